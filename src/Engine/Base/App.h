@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Engine/Base/Type.h"
+
+// What the program's application object looks like from the engine.
+class IVisApp_cl : public VRefTarget
+{
+public:
+  void Quit() { m_WantsToQuit = true; }  // the running frame ends, then Run returns false
+  bool WantsToQuit() const { return m_WantsToQuit; }
+
+  virtual bool Run() = 0;  // one whole frame; false ends the loop
+  virtual void OnUpdateScene() = 0;
+  virtual void OnLoadSceneStatus(int status, float progress, const char* text) = 0;
+
+private:
+  bool m_WantsToQuit = false;
+};
+
+class VisionApp_cl : public IVisApp_cl
+{
+public:
+  virtual bool Initialize() = 0;
+  virtual void DeInitialize() = 0;
+  virtual void Render() = 0;
+};
+
+namespace Vision
+{
+VisionApp_cl* GetApplication();  // null before the hand-over and after the end
+void SetApplication(VisionApp_cl* application);
+}

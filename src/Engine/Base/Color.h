@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+
+class VArchive;
+
+// A colour of four bytes, in memory blue, green, red, alpha: as a number 0xAARRGGBB.
+struct VColorRef
+{
+  uint8_t b = 0;
+  uint8_t g = 0;
+  uint8_t r = 0;
+  uint8_t a = 255;
+
+  constexpr VColorRef() = default;
+  // Components 0 to 255; of larger numbers the low 8 bits count.
+  constexpr VColorRef(int red, int green, int blue, int alpha = 255)
+      : b(static_cast<uint8_t>(blue)),
+        g(static_cast<uint8_t>(green)),
+        r(static_cast<uint8_t>(red)),
+        a(static_cast<uint8_t>(alpha))
+  {}
+
+  static constexpr VColorRef FromArgb(uint32_t argb)
+  {
+    return VColorRef(static_cast<int>(argb >> 16 & 255), static_cast<int>(argb >> 8 & 255),
+                     static_cast<int>(argb & 255), static_cast<int>(argb >> 24));
+  }
+  constexpr uint32_t GetArgb() const { return uint32_t(a) << 24 | uint32_t(r) << 16 | uint32_t(g) << 8 | b; }
+
+  bool operator==(const VColorRef&) const = default;
+};
+
+VColorRef VColorFromFloats(float red, float green, float blue, float alpha = 1.0f);  // 0..1, clamped
+VArchive& operator>>(VArchive& archive, VColorRef& color);
+VArchive& operator<<(VArchive& archive, const VColorRef& color);

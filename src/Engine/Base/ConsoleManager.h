@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+// The console as the engine sees it. One is installed at a time, or none.
+class IVConsoleManager
+{
+public:
+  virtual ~IVConsoleManager() = default;
+
+  virtual void Print(const VString& text) = 0;  // any thread; one call ends its line
+  virtual void Execute(const char* commandLine) = 0;
+
+  virtual void Update() = 0;  // once per frame
+  virtual void Draw() = 0;    // over the finished picture
+  virtual bool IsOpen() const = 0;
+  virtual bool OnKeyDown(int keyCode) = 0;               // true: taken; raised again for auto-repeat while open
+  virtual bool OnCharacters(std::string_view text) = 0;  // UTF-8; true: taken
+};
+
+namespace Vision
+{
+IVConsoleManager* GetConsoleManager();  // may be null
+void SetConsoleManager(IVConsoleManager* manager);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <vector>
+
+inline constexpr int kNoProfilingElement = -1;
+
+// Measures named pieces of the frame. Usable from any thread; a nested start of the same element counts once.
+class VisProfiling_cl
+{
+public:
+  static int AllocateElements(int count);  // first of so many free ids, from 1024
+
+  struct Element
+  {
+    const char* name;
+    int id;
+    int parent = kNoProfilingElement;
+    int flags = 1;
+  };
+  static void AddGroup(const char* name, const std::vector<Element>& elements);
+
+  static void StartElementProfiling(int id);
+  static void StopElementProfiling(int id);
+  static void EndFrame();  // closes the frame's measurements
+
+  struct Reading
+  {
+    float milliseconds = 0.0f;  // in the last whole frame
+    float percent = 0.0f;       // of that frame
+    float maxMilliseconds = 0.0f;
+  };
+  static Reading GetReading(int id);
+  static void ResetMaxima();
+  static std::vector<VString> GetGroupNames();
+  static std::vector<Element> GetGroup(const char* name);
+};
+
+// Measures the rest of the block.
+class VProfilingScope
+{
+public:
+  explicit VProfilingScope(int id) : m_Id(id) { VisProfiling_cl::StartElementProfiling(id); }
+  ~VProfilingScope() { VisProfiling_cl::StopElementProfiling(m_Id); }
+  VProfilingScope(const VProfilingScope&) = delete;
+  VProfilingScope& operator=(const VProfilingScope&) = delete;
+
+private:
+  int m_Id;
+};

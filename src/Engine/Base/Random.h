@@ -1,0 +1,6 @@
+#pragma once
+
+inline constexpr int kEngineRandMax = 32767;
+
+// The program's one source of random numbers, 0 to kEngineRandMax, usable from any thread.
+int EngineRand();

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Engine/Base/Sync.h"
+
+#include <memory>
+#include <thread>
+
+class VThreadManager;
+
+enum class VTaskState
+{
+  NeverScheduled = 0,
+  Scheduled = 1,
+  InProgress = 2,
+  Finished = 3
+};
+
+// Work for a worker thread. It must live until it has finished: whoever drops it waits first.
+class VThreadedTask
+{
+public:
+  virtual ~VThreadedTask() = default;
+  virtual void Run() = 0;
+  virtual void OnFinished() {}  // on the same worker, before the state becomes finished
+
+  VTaskState GetState() const { return m_State.load(std::memory_order_acquire); }
+  bool IsFinished() const { return GetState() == VTaskState::Finished; }
+
+private:
+  friend class VThreadManager;
+  std::atomic<VTaskState> m_State{VTaskState::NeverScheduled};
+};
+
+// Runs tasks on worker threads, never inside ScheduleTask. Lower numbers are more urgent; equal ones run in order.
+class VThreadManager
+{
+public:
+  explicit VThreadManager(int workerCount = 0);  // 0: one for each processor but one, at least 4
+  ~VThreadManager();                             // finishes what is scheduled
+
+  void ScheduleTask(VThreadedTask* task, int priority);  // any thread; no effect while it waits or runs
+  void WaitForTask(VThreadedTask* task);  // runs a task that no worker has taken; what it wrote is visible afterwards
+  void WaitForAllTasks();
+  int GetWorkerCount() const;
+
+private:
+  struct Impl;
+  std::unique_ptr<Impl> m_Impl;
+};
+
+namespace Vision
+{
+VThreadManager* GetThreadManager();  // made at its first use
+}
+
+// A thread of its own for work that waits a lot.
+class VBackgroundThread
+{
+public:
+  explicit VBackgroundThread(const char* name) : m_Name(name) {}
+  virtual ~VBackgroundThread();  // derived classes end and join in their own destructors
+
+  void Start();
+  void AskToEnd() { m_EndAsked.store(true, std::memory_order_release); }
+  void Join();
+  bool IsEndAsked() const { return m_EndAsked.load(std::memory_order_acquire); }
+
+protected:
+  virtual void Run() = 0;
+
+private:
+  const char* m_Name;
+  std::atomic<bool> m_EndAsked{false};
+  std::thread m_Thread;
+};

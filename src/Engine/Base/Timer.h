@@ -1,0 +1,49 @@
+#pragma once
+
+// Game time in seconds: the sum of the frames' scaled lengths. Both values stay the same during a frame.
+class IVTimer
+{
+public:
+  virtual ~IVTimer() = default;
+
+  virtual float GetTime() const = 0;  // starts at 0, never goes back
+  virtual float GetTimeDifference() const = 0;
+
+  virtual void SetSlowMotion(bool enabled) = 0;
+  virtual bool GetSlowMotion() const = 0;
+  virtual void SetSlowMotionScale(float scale) = 0;  // counts while slow motion is on
+  virtual float GetSlowMotionScale() const = 0;
+
+  virtual void Update() = 0;                     // ends the frame
+  virtual void Restart() = 0;                    // the next difference is 1/60 s, whatever time has passed
+  virtual void SetFixedStep(float seconds) = 0;  // every unscaled difference is this long; 0 goes by the clock
+};
+
+// Goes by the clock, with differences of at most a quarter of a second.
+class VFrameTimer : public IVTimer
+{
+public:
+  VFrameTimer();
+
+  float GetTime() const override { return static_cast<float>(m_Time); }
+  double GetPreciseTime() const { return m_Time; }
+  float GetTimeDifference() const override { return m_Difference; }
+  void SetSlowMotion(bool enabled) override { m_SlowMotion = enabled; }
+  bool GetSlowMotion() const override { return m_SlowMotion; }
+  void SetSlowMotionScale(float scale) override;
+  float GetSlowMotionScale() const override { return m_Scale; }
+  void Update() override;
+  void Restart() override;
+  void SetFixedStep(float seconds) override { m_FixedStep = seconds; }
+
+private:
+  double m_Time = 0.0;
+  double m_LastClock = 0.0;
+  float m_Difference = 0.0f;
+  float m_Scale = 1.0f;
+  float m_FixedStep = 0.0f;
+  bool m_SlowMotion = false;
+  bool m_Restarted = true;
+};
+
+double VGetClock();  // seconds of a steady clock

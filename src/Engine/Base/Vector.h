@@ -1,0 +1,99 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+
+class VArchive;
+
+// World and objects: right-handed, x forward, y left, z up; 1 = 1 cm. Angles in degrees where a name says nothing else.
+
+inline constexpr float kDegreesPerRadian = 57.295776f;
+
+struct hkvVec2
+{
+  float x = 0.0f;
+  float y = 0.0f;
+
+  constexpr hkvVec2() = default;
+  constexpr hkvVec2(float x, float y) : x(x), y(y) {}
+
+  constexpr hkvVec2 operator+(hkvVec2 other) const { return {x + other.x, y + other.y}; }
+  constexpr hkvVec2 operator-(hkvVec2 other) const { return {x - other.x, y - other.y}; }
+  constexpr hkvVec2 operator*(float scale) const { return {x * scale, y * scale}; }
+  constexpr bool operator==(const hkvVec2&) const = default;
+  constexpr float Dot(hkvVec2 other) const { return x * other.x + y * other.y; }
+  float GetLength() const { return std::sqrt(Dot(*this)); }
+};
+
+struct hkvVec3
+{
+  float x = 0.0f;
+  float y = 0.0f;
+  float z = 0.0f;
+
+  constexpr hkvVec3() = default;
+  constexpr hkvVec3(float x, float y, float z) : x(x), y(y), z(z) {}
+
+  // The value that stands for "no vector given": three quiet NaNs.
+  static hkvVec3 Unset();
+  bool IsUnset() const;  // exactly that value, tested by bits
+  bool IsValid() const;  // no component is infinite or NaN, tested by bits
+
+  constexpr hkvVec3 operator-() const { return {-x, -y, -z}; }
+  constexpr hkvVec3 operator+(const hkvVec3& other) const { return {x + other.x, y + other.y, z + other.z}; }
+  constexpr hkvVec3 operator-(const hkvVec3& other) const { return {x - other.x, y - other.y, z - other.z}; }
+  constexpr hkvVec3 operator*(float scale) const { return {x * scale, y * scale, z * scale}; }
+  constexpr hkvVec3 operator/(float divisor) const { return {x / divisor, y / divisor, z / divisor}; }
+  constexpr hkvVec3& operator+=(const hkvVec3& other) { return *this = *this + other; }
+  constexpr hkvVec3& operator-=(const hkvVec3& other) { return *this = *this - other; }
+  constexpr hkvVec3& operator*=(float scale) { return *this = *this * scale; }
+  constexpr bool operator==(const hkvVec3&) const = default;
+  float& operator[](int index) { return (&x)[index]; }
+  float operator[](int index) const { return (&x)[index]; }
+
+  constexpr float Dot(const hkvVec3& other) const { return x * other.x + y * other.y + z * other.z; }
+  constexpr hkvVec3 Cross(const hkvVec3& other) const
+  {
+    return {y * other.z - z * other.y, z * other.x - x * other.z, x * other.y - y * other.x};
+  }
+  constexpr float GetLengthSquared() const { return Dot(*this); }
+  float GetLength() const { return std::sqrt(Dot(*this)); }
+  float GetDistanceTo(const hkvVec3& other) const { return (*this - other).GetLength(); }
+
+  bool IsZero(float tolerance = 1e-6f) const;  // every component within the tolerance
+  void NormalizeIfNotZero();
+  hkvVec3 GetNormalized() const;                      // itself when it is zero
+  float GetAngleBetween(const hkvVec3& other) const;  // degrees, 0 to 180
+
+  void SerializeAsVisVector(VArchive& archive, float scale = 1.0f);  // three floats, both directions
+};
+
+constexpr hkvVec3 operator*(float scale, const hkvVec3& vector)
+{
+  return vector * scale;
+}
+
+struct hkvVec4
+{
+  float x = 0.0f;
+  float y = 0.0f;
+  float z = 0.0f;
+  float w = 0.0f;
+
+  constexpr hkvVec4() = default;
+  constexpr hkvVec4(float x, float y, float z, float w) : x(x), y(y), z(z), w(w) {}
+  constexpr hkvVec4(const hkvVec3& xyz, float w) : x(xyz.x), y(xyz.y), z(xyz.z), w(w) {}
+
+  constexpr hkvVec3 GetXyz() const { return {x, y, z}; }
+  constexpr hkvVec4 operator+(const hkvVec4& other) const
+  {
+    return {x + other.x, y + other.y, z + other.z, w + other.w};
+  }
+  constexpr hkvVec4 operator-(const hkvVec4& other) const
+  {
+    return {x - other.x, y - other.y, z - other.z, w - other.w};
+  }
+  constexpr hkvVec4 operator*(float scale) const { return {x * scale, y * scale, z * scale, w * scale}; }
+  constexpr bool operator==(const hkvVec4&) const = default;
+  constexpr float Dot(const hkvVec4& other) const { return x * other.x + y * other.y + z * other.z + w * other.w; }
+};

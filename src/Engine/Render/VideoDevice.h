@@ -1,0 +1,63 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <vector>
+
+struct VVideoMode
+{
+  int width = 0;
+  int height = 0;
+  int refreshRate = 60;
+  int bitsPerPixel = 32;
+  VString name;
+};
+
+enum class VVerticalSync
+{
+  Off,
+  Double,
+  Triple
+};
+
+struct VVideoConfig
+{
+  int width = 0;  // 0: the desktop's
+  int height = 0;
+  bool fullscreen = false;
+  VVerticalSync verticalSync = VVerticalSync::Double;
+};
+
+// The window with its OpenGL context. Pictures are drawn into textures, row 0 on top; Present puts the last one on the
+// screen. Main thread only.
+class VVideoDevice
+{
+public:
+  static bool Initialize(const char* title, const VVideoConfig& config);  // falls back to the desktop's mode
+  static void DeInitialize();
+  static bool HasWindow();
+
+  static bool SetMode(const VVideoConfig& config);  // false: the old mode stays, GetLastError says why
+  static const VVideoConfig& GetConfig();
+  static std::vector<VVideoMode> GetAdapterModes();
+  static int GetWidth();  // of the picture, in pixels
+  static int GetHeight();
+  static const VString& GetLastError();  // "" when there is none
+  static void ClearLastError();
+
+  static void BeginFrame();  // the back-buffer texture becomes the target, cleared to black
+  static void Present();     // copies it to the window and shows it
+
+  static void ShowErrorBox(const char* title, const char* text);
+  static int GetDebugMessageCount();  // errors and warnings that the OpenGL driver has reported so far
+};
+
+int GetXResAssert();  // screen size in pixels; only with a window
+int GetYResAssert();
+
+class VisGame_cl
+{
+public:
+  // The last finished picture with everything on it, 24 bit; ".png" and ".bmp". False after a warning.
+  static bool SaveScreenShot(const char* path, bool alpha = false, bool withInterface = true);
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <set>
+
+// Named flags of one scope. Every operation takes names in any letter case; an empty name is never set.
+class ConditionFlags
+{
+public:
+  virtual ~ConditionFlags() = default;
+  virtual bool IsFlagSet(std::string_view name, bool normalise = true) const = 0;
+  virtual void SetFlag(std::string_view name) = 0;
+  virtual void ClearFlag(std::string_view name) = 0;
+  virtual void ClearAllFlags() = 0;
+  virtual VString GetDisplayName() const = 0;
+
+protected:
+  virtual void OnFlagChanged(const char* /*event*/, const VString& /*name*/) {}  // "Start" or "Delete"
+};
+
+// The store behind a scope: lower-case names in order.
+class FlagSet
+{
+public:
+  bool Contains(std::string_view name) const;
+  bool Add(std::string_view name);     // false when it was there, or empty
+  bool Remove(std::string_view name);  // false when it was not there
+  void Clear() { m_Names.clear(); }
+  const std::set<VString>& GetNames() const { return m_Names; }
+
+private:
+  std::set<VString> m_Names;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+class IntrusiveListNode;
+
+// The links to an object: embedded in it, so that every node learns when the object goes. Main thread only.
+class IntrusiveList
+{
+public:
+  explicit IntrusiveList(void* owner = nullptr) : m_Owner(owner) {}
+  ~IntrusiveList() { Clear(); }
+  IntrusiveList(const IntrusiveList& other) : m_Owner(other.m_Owner) {}  // a copy has no links
+  IntrusiveList& operator=(const IntrusiveList&) { return *this; }
+
+  void SetOwner(void* owner) { m_Owner = owner; }
+  void* GetOwner() const { return m_Owner; }
+  IntrusiveListNode* GetFirst() const { return m_First; }
+  bool IsEmpty() const { return m_First == nullptr; }
+  void Clear();  // unlinks every node
+
+private:
+  friend class IntrusiveListNode;
+  IntrusiveListNode* m_First = nullptr;
+  IntrusiveListNode* m_Last = nullptr;
+  void* m_Owner;
+};
+
+// A weak link to the owner of a list; none once that has gone.
+class IntrusiveListNode
+{
+public:
+  IntrusiveListNode() = default;
+  IntrusiveListNode(const IntrusiveListNode& other) { LinkTo(other.m_List); }
+  IntrusiveListNode& operator=(const IntrusiveListNode& other)
+  {
+    LinkTo(other.m_List);
+    return *this;
+  }
+  ~IntrusiveListNode() { Unlink(); }
+
+  void LinkTo(IntrusiveList* list);  // leaves the old list; goes to the end of the new one, if any
+  void Unlink();
+  bool IsLinked() const { return m_List != nullptr; }
+  IntrusiveList* GetList() const { return m_List; }
+  IntrusiveListNode* GetNext() const { return m_Next; }
+  template <typename Owner>
+  Owner* GetOwner() const
+  {
+    return m_List ? static_cast<Owner*>(m_List->GetOwner()) : nullptr;
+  }
+
+private:
+  friend class IntrusiveList;
+  IntrusiveListNode* m_Next = nullptr;
+  IntrusiveListNode* m_Previous = nullptr;
+  IntrusiveList* m_List = nullptr;
+};

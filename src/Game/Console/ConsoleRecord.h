@@ -1,0 +1,176 @@
+#pragma once
+
+#include "Engine/Base/Color.h"
+#include "Engine/Base/VString.h"
+
+#include <functional>
+#include <vector>
+
+// The words of a command line; word 0 is the command as it was typed.
+class ConsoleArgs
+{
+public:
+  explicit ConsoleArgs(std::vector<VString> words) : m_Words(std::move(words)) {}
+
+  int GetCount() const { return static_cast<int>(m_Words.size()); }  // word 0 included
+  const char* GetString(int index) const;                            // "" when out of range
+  int GetInt(int index) const;                                       // 0 when out of range or no number
+  float GetFloat(int index) const;
+  bool GetBool(int index) const;      // false for nothing, "", "0", "false", "off", "no"; else true
+  VString JoinFrom(int index) const;  // the words from there on with one blank between
+
+private:
+  std::vector<VString> m_Words;
+};
+
+// Something that the console knows by name. A record registers itself when it is made, also before main, and leaves
+// when it is deleted. Names are found regardless of letter case; of two with one name the newer one is found.
+class ConsoleRecord
+{
+public:
+  ConsoleRecord(const char* name, const char* helpText);
+  virtual ~ConsoleRecord();
+  ConsoleRecord(const ConsoleRecord&) = delete;
+  ConsoleRecord& operator=(const ConsoleRecord&) = delete;
+
+  const VString& GetName() const { return m_Name; }
+  const VString& GetHelpText() const { return m_HelpText; }
+
+  virtual void Execute(const ConsoleArgs& args) = 0;
+  virtual bool HasValue() const { return false; }
+  virtual VString GetValue() const { return VString(); }
+
+private:
+  VString m_Name;
+  VString m_HelpText;
+};
+
+class ConsoleCommand : public ConsoleRecord
+{
+public:
+  using Handler = std::function<void(const ConsoleArgs& args)>;
+  ConsoleCommand(const char* name, const char* helpText, Handler handler)
+      : ConsoleRecord(name, helpText),
+        m_Handler(std::move(handler))
+  {}
+  void Execute(const ConsoleArgs& args) override { m_Handler(args); }
+
+private:
+  Handler m_Handler;
+};
+
+// A value that lies elsewhere: its owner reads it there. The name alone prints it, with a value behind it sets it.
+class ConsoleVariable : public ConsoleRecord
+{
+public:
+  using ConsoleRecord::ConsoleRecord;
+  void Execute(const ConsoleArgs& args) final;
+  bool HasValue() const final { return true; }
+
+protected:
+  virtual bool SetValue(const ConsoleArgs& args) = 0;  // from word 1 on; false after it has said why not
+};
+
+class ConsoleBoolVariable : public ConsoleVariable
+{
+public:
+  ConsoleBoolVariable(bool& storage, const char* name, const char* helpText)
+      : ConsoleVariable(name, helpText),
+        m_Storage(storage)
+  {}
+  VString GetValue() const override { return m_Storage ? "true" : "false"; }
+
+protected:
+  bool SetValue(const ConsoleArgs& args) override;
+
+private:
+  bool& m_Storage;
+};
+
+class ConsoleIntVariable : public ConsoleVariable
+{
+public:
+  ConsoleIntVariable(int& storage, const char* name, const char* helpText, int minimum = -2147483647 - 1,
+                     int maximum = 2147483647);
+  VString GetValue() const override;
+
+protected:
+  bool SetValue(const ConsoleArgs& args) override;
+
+private:
+  int& m_Storage;
+  int m_Minimum;
+  int m_Maximum;
+};
+
+class ConsoleFloatVariable : public ConsoleVariable
+{
+public:
+  ConsoleFloatVariable(float& storage, const char* name, const char* helpText, float minimum = -3.4028235e38f,
+                       float maximum = 3.4028235e38f);
+  VString GetValue() const override;
+
+protected:
+  bool SetValue(const ConsoleArgs& args) override;
+
+private:
+  float& m_Storage;
+  float m_Minimum;
+  float m_Maximum;
+};
+
+class ConsoleStringVariable : public ConsoleVariable
+{
+public:
+  ConsoleStringVariable(VString& storage, const char* name, const char* helpText)
+      : ConsoleVariable(name, helpText),
+        m_Storage(storage)
+  {}
+  VString GetValue() const override { return m_Storage; }
+
+protected:
+  bool SetValue(const ConsoleArgs& args) override;
+
+private:
+  VString& m_Storage;
+};
+
+// Red, green, blue and alpha as four numbers 0 to 255.
+class ConsoleColorVariable : public ConsoleVariable
+{
+public:
+  ConsoleColorVariable(VColorRef& storage, const char* name, const char* helpText)
+      : ConsoleVariable(name, helpText),
+        m_Storage(storage)
+  {}
+  VString GetValue() const override;
+
+protected:
+  bool SetValue(const ConsoleArgs& args) override;
+
+private:
+  VColorRef& m_Storage;
+};
+
+// Runs its command line with the arguments appended.
+class ConsoleAlias : public ConsoleRecord
+{
+public:
+  ConsoleAlias(const char* name, const char* commandLine) : ConsoleRecord(name, ""), m_CommandLine(commandLine) {}
+  void Execute(const ConsoleArgs& args) override;
+  const VString& GetCommandLine() const { return m_CommandLine; }
+
+private:
+  VString m_CommandLine;
+};
+
+ConsoleRecord* FindConsoleRecord(std::string_view name);  // or null
+VString GetConsoleVariableValue(std::string_view name);   // "" when there is no such variable
+std::vector<ConsoleRecord*> GetConsoleRecords();          // by name
+void DeleteAllConsoleRecords();
+
+// Runs commands separated by ";" outside double quotes, at once. An unknown name is reported; the rest goes on.
+void ExecuteCommandLine(const char* line);
+
+// Prints to the console whatever the setting "Debug" says. One trailing line break is absorbed.
+void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "Engine/Base/Color.h"
+#include "Engine/Base/Matrix.h"
+#include "Engine/Base/Sync.h"
+#include "Engine/Base/VString.h"
+
+#include <memory>
+#include <vector>
+
+class VisObject3D_cl;
+
+inline constexpr VColorRef kDebugWhite{255, 255, 255};
+
+// A shape that is shown for some time.
+class DebugPrimitive
+{
+public:
+  virtual ~DebugPrimitive() = default;
+  virtual void Draw(bool depthTest) const = 0;
+
+private:
+  friend class DebugPrimitiveManager;
+  double m_EndTime = 0.0;
+  bool m_WasDrawn = false;
+};
+
+class DebugTextPrimitive : public DebugPrimitive
+{
+public:
+  DebugTextPrimitive(const VString& text, const hkvVec3& position, VColorRef color)
+      : m_Text(text),
+        m_Position(position),
+        m_Color(color)
+  {}
+  void Draw(bool depthTest) const override;
+
+private:
+  VString m_Text;
+  hkvVec3 m_Position;
+  VColorRef m_Color;
+};
+
+// The timed debug shapes of the game. Shapes may be added from any thread. Durations are in seconds: 0 shows the shape
+// in exactly one picture, a negative one not at all. Nothing is added while debug output is off. Shapes without the
+// depth-test flag lie over everything.
+class DebugPrimitiveManager
+{
+public:
+  void AddLine(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f,
+               float width = 1.0f);
+  void AddLineEx(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float duration = 0.0f);
+  void AddArrow(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddFrustum(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddFrustumEx(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float duration = 0.0f);
+  void AddPoint(const hkvVec3& position, VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddPoint(const hkvVec3& position, VColorRef color, bool depthTest, float duration);
+  void AddAABB(const hkvVec3& minimum, const hkvVec3& maximum, VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddObjectAABB(const hkvVec3& center, const hkvVec3& halfSize, VColorRef color = kDebugWhite,
+                     bool depthTest = false, float duration = 0.0f);
+  void AddBox(const hkvVec3& center, const hkvMat3& rotation, const hkvVec3& size, VColorRef color = kDebugWhite,
+              bool depthTest = false, float duration = 0.0f);
+  void AddHexahedron(const hkvVec3 corners[8], VColorRef color = kDebugWhite, bool depthTest = false,
+                     float duration = 0.0f);
+  void AddAxes(const hkvMat3& rotation, const hkvVec3& position, float duration = 0.0f);
+  void AddCircle(const hkvVec3& center, float radius, const hkvVec3& normal, int segments,
+                 VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddCircleEx(const hkvVec3& center, float radius, const hkvVec3& normal, int segments, VColorRef color,
+                   bool depthTest, bool filled, float duration = 0.0f);
+  void AddDisc(const hkvVec3& center, const hkvVec3& normal, VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddCone(const hkvVec3& apex, const hkvVec3& tip, float degrees, VColorRef color = kDebugWhite,
+               float duration = 0.0f);
+  void AddSphere(const hkvVec3& center, float radius, VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddCapsule(const hkvVec3& start, const hkvVec3& end, float radius, int segments, VColorRef color = kDebugWhite,
+                  float duration = 0.0f);
+  void AddText(const VString& text, VColorRef color, float duration, const hkvVec3& position);
+  void AddTextEx(const VString& text, const hkvVec3& position, VColorRef color = kDebugWhite, float duration = 0.0f);
+  void AddText2D(const VString& text, int x, int y, VColorRef color = kDebugWhite);  // pixels; one frame
+  void AddLine2D(float x1, float y1, float x2, float y2, VColorRef color = kDebugWhite);
+
+  // The lock that guards the lists; callers that insert many shapes take it themselves.
+  VCriticalSection& GetLock() { return m_Lock; }
+  void Insert(std::unique_ptr<DebugPrimitive> primitive, bool depthTest, float duration);
+  void SetUnlocked(bool unlocked) { m_IsUnlocked = unlocked; }  // no lock is taken while on
+
+  void Draw();  // once per frame: hands the shapes to the renderer and drops those whose time is over
+
+private:
+  struct FlatShape
+  {
+    VString text;  // empty for a line
+    hkvVec2 start;
+    hkvVec2 end;
+    VColorRef color;
+  };
+
+  VCriticalSection m_Lock;
+  std::vector<std::unique_ptr<DebugPrimitive>> m_DepthTested;
+  std::vector<std::unique_ptr<DebugPrimitive>> m_Overlaid;
+  std::vector<FlatShape> m_FlatShapes;
+  bool m_IsUnlocked = false;
+};
+
+DebugPrimitiveManager& GetDebugPrimitives();
