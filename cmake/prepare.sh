@@ -1,0 +1,55 @@
+# Sourced by play, check and drive: installs missing packages, then builds a preset.
+#   prepare PRESET [TARGET ...]
+
+packages=(
+  g++ cmake ninja-build ccache mold pkg-config
+  libsdl2-dev libepoxy-dev libgl1-mesa-dri libfreetype-dev fonts-dejavu-core
+  libtinyxml-dev zlib1g-dev
+  libgtest-dev libgmock-dev libbenchmark-dev
+)
+
+install_packages() {
+  if ! command -v dpkg-query > /dev/null; then
+    for tool in g++ cmake ninja pkg-config; do
+      command -v $tool > /dev/null || missing+=" $tool"
+    done
+    for library in sdl2 epoxy freetype2 tinyxml zlib gtest gmock benchmark; do
+      pkg-config --exists $library 2> /dev/null || missing+=" $library"
+    done
+    [ -z "${missing:-}" ] && return
+    echo "This is not a Debian system; please install:$missing" >&2
+    exit 1
+  fi
+
+  local missing=()
+  local installed
+  installed=$(dpkg-query -W -f '${Package} ${db:Status-Status}\n' "${packages[@]}" 2> /dev/null || true)
+  for package in "${packages[@]}"; do
+    grep -qx "$package installed" <<< "$installed" || missing+=("$package")
+  done
+  [ ${#missing[@]} -eq 0 ] && return
+
+  echo "Installing ${missing[*]}"
+  local as_root=()
+  [ "$(id -u)" -eq 0 ] || as_root=(sudo)
+  if [ ${#as_root[@]} -gt 0 ] && ! command -v sudo > /dev/null; then
+    echo "Please install as root: apt-get install ${missing[*]}" >&2
+    exit 1
+  fi
+  "${as_root[@]}" apt-get update -qq
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" > /dev/null
+}
+
+prepare() {
+  local preset=$1
+  shift
+  install_packages
+  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" > /dev/null
+  local output
+  if [ -t 1 ]; then
+    cmake --build "build/$preset" --target "${@:-all}"
+  elif ! output=$(cmake --build "build/$preset" --target "${@:-all}" 2>&1); then
+    echo "$output" >&2
+    exit 1
+  fi
+}
