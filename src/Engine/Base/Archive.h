@@ -11,6 +11,14 @@
 class IVFileInStream;
 class IVFileOutStream;
 
+class VArchive;
+
+template <typename T>
+concept VSerializable = requires(T& value, VArchive& archive)
+{
+  value.Serialize(archive);
+};
+
 // Reads or writes objects and values, little-endian. Serialize of every class is one function for both directions:
 //   archive.Exchange(m_OpenTime);
 // Reading past the end, or a length beyond the bytes that remain, marks the archive failed; from then on everything
@@ -45,6 +53,12 @@ public:
   void Exchange(float& value);
   void Exchange(double& value);
   void Exchange(VString& value);  // int32 length, then the bytes; -1 is written by nobody and read as ""
+  // Everything with a Serialize of its own: vectors, matrices, colours, curves, owned objects.
+  template <VSerializable Value>
+  void Exchange(Value& value)
+  {
+    value.Serialize(*this);
+  }
   void ExchangeRaw(void* data, size_t size);
   template <typename Enum>
   void ExchangeEnum(Enum& value)  // as int32
@@ -81,20 +95,20 @@ private:
 };
 
 template <typename T>
-VArchive& operator<<(VArchive& archive, const T& value) requires requires(T copy)
+concept VExchangeable = requires(T& value, VArchive& archive)
 {
-  archive.Exchange(copy);
-}
+  archive.Exchange(value);
+};
+
+template <VExchangeable T>
+VArchive& operator<<(VArchive& archive, const T& value)
 {
   T copy = value;
   archive.Exchange(copy);
   return archive;
 }
-template <typename T>
-VArchive& operator>>(VArchive& archive, T& value) requires requires
-{
-  archive.Exchange(value);
-}
+template <VExchangeable T>
+VArchive& operator>>(VArchive& archive, T& value)
 {
   archive.Exchange(value);
   return archive;

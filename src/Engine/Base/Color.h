@@ -29,8 +29,8 @@ struct VColorRef
   constexpr uint32_t GetArgb() const { return uint32_t(a) << 24 | uint32_t(r) << 16 | uint32_t(g) << 8 | b; }
 
   bool operator==(const VColorRef&) const = default;
+
+  void Serialize(VArchive& archive);  // four bytes, as in memory
 };
 
 VColorRef VColorFromFloats(float red, float green, float blue, float alpha = 1.0f);  // 0..1, clamped
-VArchive& operator>>(VArchive& archive, VColorRef& color);
-VArchive& operator<<(VArchive& archive, const VColorRef& color);

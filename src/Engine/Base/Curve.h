@@ -51,5 +51,3 @@ class Curve2D : public VCurve2DBase, public VRefTarget
 {};
 
 VSmartPtr<Curve2D> ReadCurve(VArchive& archive);  // always a new curve, maybe without points
-VArchive& operator>>(VArchive& archive, VCurve2DBase& curve);
-VArchive& operator<<(VArchive& archive, VCurve2DBase& curve);

@@ -24,6 +24,8 @@ struct hkvQuat
   hkvQuat GetInverse() const;
   float Dot(const hkvQuat& other) const { return x * other.x + y * other.y + z * other.z + w * other.w; }
   static hkvQuat Slerp(const hkvQuat& from, const hkvQuat& to, float t);  // along the shorter arc
+
+  void Serialize(VArchive& archive);  // four floats
 };
 
 // Three columns. Of an object's rotation: column 0 forward, column 1 side (left), column 2 up.
@@ -51,10 +53,8 @@ struct hkvMat3
   void setLookInDirectionMatrix(const hkvVec3& direction, const hkvVec3& up = {0, 0, 1});
 
   void SerializeX(VArchive& archive);  // nine floats, column by column
+  void Serialize(VArchive& archive) { SerializeX(archive); }
 };
-
-VArchive& operator>>(VArchive& archive, hkvMat3& matrix);
-VArchive& operator<<(VArchive& archive, const hkvMat3& matrix);
 
 enum class hkvDepthRange
 {

@@ -10,6 +10,7 @@ public:
   virtual void* Alloc(size_t size, int flags = 0, const char* file = nullptr, int line = 0) = 0;  // never null
   virtual void Free(void* block, int flags = 0) = 0;                                              // null is allowed
   virtual size_t GetSize(const void* block) const = 0;                                            // bytes asked for
+  virtual int GetFlags(const void* block) const = 0;                                              // those of its Alloc
 };
 
 IVMemoryManager* GetVMemoryManager();

@@ -13,7 +13,11 @@ public:
   virtual ~VRefTarget() = default;
 
   void AddRef() const { m_References.fetch_add(1, std::memory_order_relaxed); }
-  void Release() const;
+  void Release() const
+  {
+    if (m_References.fetch_sub(1, std::memory_order_acq_rel) == 1)
+      DeleteThis();
+  }
   int GetRefCount() const { return m_References.load(std::memory_order_acquire); }
 
 protected:

@@ -26,11 +26,17 @@ public:
 
   VString& operator+=(std::string_view text);
   VString& operator+=(char character);
-  friend VString operator+(const VString& left, std::string_view right) { return VString(left) += right; }
+  friend VString operator+(VString left, std::string_view right)
+  {
+    left += right;
+    return left;
+  }
 
   // Byte-wise. A null text equals the empty one.
   friend bool operator==(const VString& left, const VString& right) { return left.m_Text == right.m_Text; }
   friend bool operator==(const VString& left, const char* right) { return left.m_Text == (right ? right : ""); }
+  friend bool operator==(const VString& left, const std::string& right) { return left.m_Text == right; }
+  friend bool operator==(const VString& left, std::string_view right) { return left.m_Text == right; }
   friend bool operator<(const VString& left, const VString& right) { return left.m_Text < right.m_Text; }
 
   int CompareI(std::string_view other) const;  // 0 when equal but for letter case

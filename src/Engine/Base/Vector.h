@@ -48,8 +48,8 @@ struct hkvVec3
   constexpr hkvVec3& operator-=(const hkvVec3& other) { return *this = *this - other; }
   constexpr hkvVec3& operator*=(float scale) { return *this = *this * scale; }
   constexpr bool operator==(const hkvVec3&) const = default;
-  float& operator[](int index) { return (&x)[index]; }
-  float operator[](int index) const { return (&x)[index]; }
+  float& operator[](int index) { return index == 0 ? x : index == 1 ? y : z; }
+  float operator[](int index) const { return index == 0 ? x : index == 1 ? y : z; }
 
   constexpr float Dot(const hkvVec3& other) const { return x * other.x + y * other.y + z * other.z; }
   constexpr hkvVec3 Cross(const hkvVec3& other) const
@@ -65,7 +65,8 @@ struct hkvVec3
   hkvVec3 GetNormalized() const;                      // itself when it is zero
   float GetAngleBetween(const hkvVec3& other) const;  // degrees, 0 to 180
 
-  void SerializeAsVisVector(VArchive& archive, float scale = 1.0f);  // three floats, both directions
+  void SerializeAsVisVector(VArchive& archive, float scale = 1.0f);  // three floats: the vector times the scale
+  void Serialize(VArchive& archive) { SerializeAsVisVector(archive); }
 };
 
 constexpr hkvVec3 operator*(float scale, const hkvVec3& vector)
