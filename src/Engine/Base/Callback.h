@@ -33,7 +33,7 @@ private:
 
 // Calls its handlers in the order of their sorting keys, then of registration. Usable before main. During a trigger
 // handlers may come, go, be deleted and trigger again: one that has gone is not called any more, one that is new is
-// first called by the next trigger. Main thread only.
+// first called by the next trigger. Main thread only; a callback must outlive its triggers.
 class VisCallback_cl
 {
 public:
@@ -44,7 +44,7 @@ public:
 
   void RegisterCallback(IVisCallbackHandler_cl* handler);    // no effect when it is registered
   void DeregisterCallback(IVisCallbackHandler_cl* handler);  // no effect when it is not
-  bool HasHandlers() const { return m_HandlerCount > 0; }
+  bool HasHandlers() const { return !m_Entries.empty(); }
 
   void TriggerCallbacks();  // with plain data
   void TriggerCallbacks(IVisCallbackDataObject_cl* data);
@@ -52,13 +52,13 @@ public:
 private:
   struct Entry
   {
-    IVisCallbackHandler_cl* handler;  // null once it has gone; swept after the outermost trigger
+    IVisCallbackHandler_cl* handler;
     int sortingKey;
+    unsigned int registration;  // rising number: a trigger leaves out the handlers that came after its start
   };
-  void SweepEntries();
+  class Walk;
 
-  std::vector<Entry> m_Entries;
-  std::vector<Entry> m_NewEntries;  // registered during a trigger
-  int m_HandlerCount = 0;
-  int m_TriggerDepth = 0;
+  std::vector<Entry> m_Entries;  // in the order of calling
+  unsigned int m_RegistrationCount = 0;
+  Walk* m_InnermostWalk = nullptr;  // triggers under way, each inside the next one's handler
 };

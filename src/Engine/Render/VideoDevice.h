@@ -54,10 +54,3 @@ public:
 
 int GetXResAssert();  // screen size in pixels; only with a window
 int GetYResAssert();
-
-class VisGame_cl
-{
-public:
-  // The last finished picture with everything on it, 24 bit; ".png" and ".bmp". False after a warning.
-  static bool SaveScreenShot(const char* path, bool alpha = false, bool withInterface = true);
-};

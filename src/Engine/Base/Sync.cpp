@@ -1,0 +1,50 @@
+#include "Engine/Base/Sync.h"
+
+#include <chrono>
+#include <fstream>
+#include <string>
+#include <thread>
+
+void VAutoResetEvent::Signal()
+{
+  {
+    std::lock_guard lock(m_Mutex);
+    m_Signalled = true;
+  }
+  m_Condition.notify_one();
+}
+
+void VAutoResetEvent::Wait()
+{
+  std::unique_lock lock(m_Mutex);
+  m_Condition.wait(lock, [this] { return m_Signalled; });
+  m_Signalled = false;
+}
+
+int VInterlockedCompareExchange(std::atomic<int>& value, int next, int comparand)
+{
+  value.compare_exchange_strong(comparand, next);
+  return comparand;
+}
+
+void VSleep(int milliseconds)
+{
+  if (milliseconds > 0)
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+  else
+    std::this_thread::yield();
+}
+
+int VGetFreeMemoryMB()
+{
+  std::ifstream file("/proc/meminfo");
+  std::string name;
+  long kilobytes = 0;
+  while (file >> name >> kilobytes)
+  {
+    if (name == "MemAvailable:")
+      return static_cast<int>(kilobytes / 1024);
+    file.ignore(256, '\n');
+  }
+  return 0;
+}

@@ -1,0 +1,36 @@
+#include "Engine/Base/Timer.h"
+
+#include <algorithm>
+#include <chrono>
+
+constexpr float kLongestDifference = 0.25f;
+constexpr float kFirstDifference = 1.0f / 60.0f;
+
+double VGetClock()
+{
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+VFrameTimer::VFrameTimer() : m_LastClock(VGetClock()) {}
+
+void VFrameTimer::SetSlowMotionScale(float scale)
+{
+  if (scale >= 0.0f)  // time never goes back
+    m_Scale = scale;
+}
+
+void VFrameTimer::Update()
+{
+  const double clock = VGetClock();
+  const float elapsed = m_Restarted ? kFirstDifference : static_cast<float>(clock - m_LastClock);
+  const float step = m_FixedStep > 0.0f ? m_FixedStep : std::min(elapsed, kLongestDifference);
+  m_LastClock = clock;
+  m_Restarted = false;
+  m_Difference = m_SlowMotion ? step * m_Scale : step;
+  m_Time += m_Difference;
+}
+
+void VFrameTimer::Restart()
+{
+  m_Restarted = true;
+}

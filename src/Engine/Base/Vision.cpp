@@ -1,0 +1,29 @@
+#include "Engine/Base/Vision.h"
+
+#include "Engine/Base/ConsoleManager.h"
+#include "Engine/Base/Timer.h"
+
+#include <atomic>
+
+namespace Vision
+{
+constinit VisionCallbacks Callbacks;
+
+static std::atomic<IVConsoleManager*> g_ConsoleManager;  // printing threads read it
+
+IVTimer* GetTimer()
+{
+  static VFrameTimer timer;
+  return &timer;
+}
+
+IVConsoleManager* GetConsoleManager()
+{
+  return g_ConsoleManager.load(std::memory_order_acquire);
+}
+
+void SetConsoleManager(IVConsoleManager* manager)
+{
+  g_ConsoleManager.store(manager, std::memory_order_release);
+}
+}
