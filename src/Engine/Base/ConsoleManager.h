@@ -2,6 +2,16 @@
 
 #include "Engine/Base/VString.h"
 
+// What a line of output is; a console may show it in its colour.
+enum class VConsoleTone
+{
+  Text,
+  Typed,   // a command line that the user has entered
+  Record,  // "name = value  help text"
+  Warning,
+  Error
+};
+
 // The console as the engine sees it. One is installed at a time, or none.
 class IVConsoleManager
 {
@@ -9,6 +19,7 @@ public:
   virtual ~IVConsoleManager() = default;
 
   virtual void Print(const VString& text) = 0;  // any thread; one call ends its line
+  virtual void PrintToned(VConsoleTone /*tone*/, const VString& text) { Print(text); }
   virtual void Execute(const char* commandLine) = 0;
 
   virtual void Update() = 0;  // once per frame

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Color.h"
+#include "Engine/Base/ConsoleManager.h"
 #include "Engine/Base/VString.h"
 
 #include <functional>
@@ -15,16 +16,18 @@ public:
   int GetCount() const { return static_cast<int>(m_Words.size()); }  // word 0 included
   const char* GetString(int index) const;                            // "" when out of range
   int GetInt(int index) const;                                       // 0 when out of range or no number
-  float GetFloat(int index) const;
+  float GetFloat(int index) const;                                   // never infinite or NaN
   bool GetBool(int index) const;      // false for nothing, "", "0", "false", "off", "no"; else true
   VString JoinFrom(int index) const;  // the words from there on with one blank between
+  void Append(const ConsoleArgs& other, int from);
 
 private:
   std::vector<VString> m_Words;
 };
 
 // Something that the console knows by name. A record registers itself when it is made, also before main, and leaves
-// when it is deleted. Names are found regardless of letter case; of two with one name the newer one is found.
+// when it is deleted, which may happen while it executes. Names are found regardless of letter case; of two with one
+// name the newer one is found. Records are made with new: those that are left at shutdown are deleted there.
 class ConsoleRecord
 {
 public:
@@ -53,7 +56,11 @@ public:
       : ConsoleRecord(name, helpText),
         m_Handler(std::move(handler))
   {}
-  void Execute(const ConsoleArgs& args) override { m_Handler(args); }
+  void Execute(const ConsoleArgs& args) override
+  {
+    const Handler handler = m_Handler;  // outlives the record
+    handler(args);
+  }
 
 private:
   Handler m_Handler;
@@ -152,16 +159,12 @@ private:
   VColorRef& m_Storage;
 };
 
-// Runs its command line with the arguments appended.
+// Runs its command line with the arguments appended. The line is also its help text.
 class ConsoleAlias : public ConsoleRecord
 {
 public:
-  ConsoleAlias(const char* name, const char* commandLine) : ConsoleRecord(name, ""), m_CommandLine(commandLine) {}
+  using ConsoleRecord::ConsoleRecord;
   void Execute(const ConsoleArgs& args) override;
-  const VString& GetCommandLine() const { return m_CommandLine; }
-
-private:
-  VString m_CommandLine;
 };
 
 ConsoleRecord* FindConsoleRecord(std::string_view name);  // or null
@@ -174,3 +177,5 @@ void ExecuteCommandLine(const char* line);
 
 // Prints to the console whatever the setting "Debug" says. One trailing line break is absorbed.
 void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);
+void ConsolePrint(VConsoleTone tone, const char* format, ...) V_PRINTF(2, 3);
+void ConsolePrintRecord(const ConsoleRecord& record, int nameWidth = 0);  // name, value and help text in a line

@@ -1,0 +1,61 @@
+#include "Game/App/DebugOutput.h"
+
+#include "Engine/Base/ConsoleManager.h"
+#include "Engine/Base/Error.h"
+
+#include <atomic>
+
+static std::atomic<bool> g_IsEnabled{false};
+static std::atomic<unsigned int> g_FrameNumber{0};
+
+static void PrintLine(VConsoleTone tone, const VString& text)
+{
+  if (IVConsoleManager* console = Vision::GetConsoleManager())
+    console->PrintToned(tone, text);
+  VisError_cl::WriteLogLine(text.Mid(0, text.GetLength() - text.EndsWith("\n")));
+}
+
+void DebugPrint(const char* format, ...)
+{
+  if (!IsDebugOutputEnabled())
+    return;
+  va_list arguments;
+  va_start(arguments, format);
+  PrintLine(VConsoleTone::Text, VFormatV(format, arguments));
+  va_end(arguments);
+}
+
+void DebugPrintFrame(const char* format, ...)
+{
+  if (!IsDebugOutputEnabled())
+    return;
+  va_list arguments;
+  va_start(arguments, format);
+  PrintLine(VConsoleTone::Text, VFormat("[%6i] ", static_cast<int>(g_FrameNumber)) + VFormatV(format, arguments));
+  va_end(arguments);
+}
+
+void DebugWarning(const char* format, ...)
+{
+  if (!IsDebugOutputEnabled())
+    return;
+  va_list arguments;
+  va_start(arguments, format);
+  PrintLine(VConsoleTone::Warning, "WARNING: " + VFormatV(format, arguments));
+  va_end(arguments);
+}
+
+bool IsDebugOutputEnabled()
+{
+  return g_IsEnabled.load(std::memory_order_relaxed);
+}
+
+void SetDebugOutputEnabled(bool enabled)
+{
+  g_IsEnabled = enabled;
+}
+
+void SetDebugFrameNumber(unsigned int frameNumber)
+{
+  g_FrameNumber = frameNumber;
+}

@@ -1,0 +1,106 @@
+#include "Game/Console/CommandLine.h"
+
+#include <cstring>
+#include <utility>
+
+namespace
+{
+// Lines can run themselves again: by an alias, by a file or through a command's own code. At the deepest level
+// everything stops, up to the line that came from outside; each level going on by itself could take for ever.
+class NestingLevel
+{
+public:
+  NestingLevel() { ++s_Depth; }
+  ~NestingLevel()
+  {
+    if (--s_Depth == 0)
+      s_IsStopped = false;
+  }
+  NestingLevel(const NestingLevel&) = delete;
+  NestingLevel& operator=(const NestingLevel&) = delete;
+
+  bool MayRun(const char* command) const
+  {
+    if (s_Depth > kMaxDepth && !s_IsStopped)
+    {
+      s_IsStopped = true;
+      ConsolePrint(VConsoleTone::Error, "%s: more than %i command lines inside each other, stopped\n", command,
+                   kMaxDepth);
+    }
+    return !s_IsStopped;
+  }
+
+private:
+  static constexpr int kMaxDepth = 16;
+  static inline int s_Depth = 0;
+  static inline bool s_IsStopped = false;
+};
+
+void ExecuteCommand(const ConsoleArgs& args)
+{
+  if (ConsoleRecord* record = FindConsoleRecord(args.GetString(0)))
+    record->Execute(args);
+  else
+    ConsolePrint(VConsoleTone::Error, "%s: unknown command\n", args.GetString(0));
+}
+
+void ExecuteCommands(const std::vector<ConsoleArgs>& commands)
+{
+  const NestingLevel level;
+  for (const ConsoleArgs& command : commands)
+    if (level.MayRun(command.GetString(0)))
+      ExecuteCommand(command);
+}
+}
+
+std::vector<ConsoleArgs> ParseCommandLine(std::string_view line)
+{
+  std::vector<ConsoleArgs> commands;
+  std::vector<VString> words;
+  VString word;
+  bool isInWord = false;
+  bool isQuoted = false;
+  const auto endWord = [&] {
+    if (std::exchange(isInWord, false))
+      words.push_back(std::exchange(word, VString()));
+  };
+  const auto endCommand = [&] {
+    endWord();
+    if (!words.empty())
+      commands.emplace_back(std::exchange(words, {}));
+  };
+
+  for (const char character : line)
+  {
+    const bool isBlank = strchr(" \t\r\n", character) != nullptr;
+    if (character == '"')
+    {
+      isQuoted = !isQuoted;
+      isInWord = true;  // "" is a word, too
+    }
+    else if (!isQuoted && character == ';')
+      endCommand();
+    else if (!isQuoted && isBlank)
+      endWord();
+    else
+    {
+      word += character;
+      isInWord = true;
+    }
+  }
+  endCommand();
+  return commands;
+}
+
+void ExecuteCommandLine(const char* line)
+{
+  ExecuteCommands(ParseCommandLine(line));  // parsed whole before it runs: a command may change the text
+}
+
+void ConsoleAlias::Execute(const ConsoleArgs& args)
+{
+  std::vector<ConsoleArgs> commands = ParseCommandLine(GetHelpText());
+  if (!commands.empty())
+    commands.back().Append(args, 1);
+  ExecuteCommands(commands);
+}
