@@ -50,4 +50,5 @@ class VCurve2D : public VCurve2DBase
 class Curve2D : public VCurve2DBase, public VRefTarget
 {};
 
-VSmartPtr<Curve2D> ReadCurve(VArchive& archive);  // always a new curve, maybe without points
+VSmartPtr<Curve2D> ReadCurve(VArchive& archive);                   // always a new curve, maybe without points
+void ExchangeCurve(VArchive& archive, VSmartPtr<Curve2D>& curve);  // null is written as a curve without points

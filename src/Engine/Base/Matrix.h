@@ -49,7 +49,8 @@ struct hkvMat3
   hkvMat3 GetTransposed() const;
   bool Invert();  // false, and unchanged, when it has no inverse
 
-  // Column 0 = the direction, column 2 as near to up as that allows. A direction along up takes (0, 1, 0) as side.
+  // Column 0 = the direction, column 2 as near to up as that allows. A direction along up takes (0, 1, 0) as side; a
+  // zero direction looks along x.
   void setLookInDirectionMatrix(const hkvVec3& direction, const hkvVec3& up = {0, 0, 1});
 
   void SerializeX(VArchive& archive);  // nine floats, column by column
