@@ -58,13 +58,27 @@ const char* GetPrefix(VisErrorKind kind)
   return "";
 }
 
-void PrintToConsole(const VString& line)
+VConsoleTone GetTone(VisErrorKind kind)
+{
+  switch (kind)
+  {
+    case VisErrorKind::Message:
+      return VConsoleTone::Text;
+    case VisErrorKind::Warning:
+      return VConsoleTone::Warning;
+    case VisErrorKind::Fatal:
+      return VConsoleTone::Error;
+  }
+  return VConsoleTone::Text;
+}
+
+void PrintToConsole(VConsoleTone tone, const VString& line)
 {
   IVConsoleManager* console = Vision::GetConsoleManager();
   if (!console || t_IsPrinting)
     return;
   t_IsPrinting = true;
-  console->Print(line);
+  console->PrintToned(tone, line);
   t_IsPrinting = false;
 }
 
@@ -99,7 +113,7 @@ void Report(VisErrorKind kind, const VString& text)
   if (isFatal || VisError_cl::IsOutputEnabled())
   {
     VisError_cl::WriteLogLine(line);
-    PrintToConsole(line);
+    PrintToConsole(GetTone(kind), line);
   }
   CallCallbacks(kind, text);
   if (isFatal || (kind == VisErrorKind::Warning && GetState().areDialogsEnabled))

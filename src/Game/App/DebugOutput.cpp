@@ -12,7 +12,7 @@ static void PrintLine(VConsoleTone tone, const VString& text)
 {
   if (IVConsoleManager* console = Vision::GetConsoleManager())
     console->PrintToned(tone, text);
-  VisError_cl::WriteLogLine(text.Mid(0, text.GetLength() - text.EndsWith("\n")));
+  VisError_cl::WriteLogLine(text);
 }
 
 void DebugPrint(const char* format, ...)
