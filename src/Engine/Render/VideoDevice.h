@@ -42,6 +42,7 @@ public:
   static std::vector<VVideoMode> GetAdapterModes();
   static int GetWidth();  // of the picture, in pixels
   static int GetHeight();
+  static void FollowWindowSize();  // VInput::Update calls it after the window's events: the picture gets a new size
   static const VString& GetLastError();  // "" when there is none
   static void ClearLastError();
 
