@@ -3,9 +3,11 @@
 #include "Engine/Base/Ref.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <string_view>
 
 class VARIABLE_LIST;
+class VArchive;
 class VModule;
 class VTypedObject;
 class VisVariable_cl;
@@ -89,7 +91,8 @@ private:
 
 namespace Vision
 {
-VModule* GetEngineModule();  // the engine's own classes
+extern VModule EngineModule;  // the engine's own classes
+VModule* GetEngineModule();
 void RegisterModule(VModule* module);
 void UnregisterModule(VModule* module);
 VType* FindType(std::string_view className);               // in all registered modules and the engine's; or null
@@ -100,6 +103,7 @@ VTypedObject* CreateInstance(std::string_view className);  // null when there is
 class VTypedObject : public VRefTarget
 {
 public:
+  static VType s_Type;
   virtual VType* GetTypeId() const = 0;
   bool IsOfType(const VType& type) const { return GetTypeId()->IsDerivedFrom(type); }
 
@@ -107,6 +111,10 @@ public:
   virtual bool SetVariable(const char* name, const char* text);
   virtual void OnVariableValueChanged(VisVariable_cl* variable, const char* text);
   VisVariable_cl* GetVariable(const char* name) const;  // or null
+
+  // Writes or reads the object's own fields, those of its base first.
+  virtual void Serialize(VArchive& archive);
+  virtual int64_t GetUniqueID() const { return 0; }  // names the object from other files; 0: nothing can
 };
 
 void ApplyVariableDefaults(VTypedObject& object);  // every variable of its list to its default
@@ -123,7 +131,21 @@ const T* VCast(const VTypedObject* object)
   return object && object->IsOfType(T::s_Type) ? static_cast<const T*>(object) : nullptr;
 }
 
-// In the class: its record. In the source file: V_DEFINE_CLASS or V_DEFINE_ABSTRACT_CLASS, which also registers it.
+// Puts a record into its module's list before main.
+struct VTypeRegistration
+{
+  explicit VTypeRegistration(VType& type) { type.GetModule()->Link(type); }
+};
+
+// A class that is made by name, in a module such as Vision::EngineModule:
+//
+//   class VaelDoor : public VaelBaseEntity
+//   {
+//     V_DECLARE_CLASS
+//     ...
+//   };
+//
+//   V_DEFINE_CLASS(VaelDoor, VaelBaseEntity, GameModule);  // in the source file
 #define V_DECLARE_CLASS             \
 public:                             \
   static VType s_Type;              \
@@ -134,18 +156,13 @@ public:                             \
                                     \
 private:
 
-struct VTypeRegistration
-{
-  explicit VTypeRegistration(VType& type) { type.GetModule()->Link(type); }
-};
-
 #define V_REGISTER_CLASS(Class) static const VTypeRegistration g_Registration##Class(Class::s_Type)
 
-#define V_DEFINE_CLASS(Class, Base, module)                                                       \
-  constinit VType Class::s_Type(                                                                  \
-      #Class, []() -> VTypedObject* { return new Class; }, sizeof(Class), &Base::s_Type, module); \
+#define V_DEFINE_CLASS(Class, Base, module)                                                        \
+  constinit VType Class::s_Type(                                                                   \
+      #Class, []() -> VTypedObject* { return new Class; }, sizeof(Class), &Base::s_Type, &module); \
   V_REGISTER_CLASS(Class)
 
-#define V_DEFINE_ABSTRACT_CLASS(Class, Base, module)                                    \
-  constinit VType Class::s_Type(#Class, nullptr, sizeof(Class), &Base::s_Type, module); \
+#define V_DEFINE_ABSTRACT_CLASS(Class, Base, module)                                     \
+  constinit VType Class::s_Type(#Class, nullptr, sizeof(Class), &Base::s_Type, &module); \
   V_REGISTER_CLASS(Class)

@@ -3,8 +3,13 @@
 #include "Engine/Base/Type.h"
 #include "Engine/Base/VString.h"
 
-#include <memory>
+#include <type_traits>
 #include <vector>
+
+struct VColorRef;
+struct hkvVec2;
+struct hkvVec3;
+struct hkvVec4;
 
 // What a variable is, with the numbers that level data and listings use.
 enum VisVariableType
@@ -13,8 +18,8 @@ enum VisVariableType
   VULPTYPE_UINT = 1,
   VULPTYPE_FLOAT = 2,
   VULPTYPE_DOUBLE = 3,
-  VULPTYPE_ENUM = 4,  // int32 member: index into the value list
-  VULPTYPE_BOOL = 5,  // int32 member: 0 or 1
+  VULPTYPE_ENUM = 4,  // index into the value list, a member of 4 bytes
+  VULPTYPE_BOOL = 5,  // a bool, or an int32 of 0 or 1
   VULPTYPE_VECTOR_INT = 6,
   VULPTYPE_VECTOR_FLOAT = 7,
   VULPTYPE_VECTOR_DOUBLE = 8,
@@ -33,8 +38,8 @@ enum VisVariableType
   VULPTYPE_FLOAT_VECTOR4 = 128,
   VULPTYPE_FLOAT_VECTOR2 = 129,
   VULPTYPE_FLOAT_MATRIX16 = 130,
-  VULPTYPE_FLOAT_COLOR4 = 131,
-  VULPTYPE_BYTE_COLOR4 = 132,  // VColorRef
+  VULPTYPE_FLOAT_COLOR4 = 131,  // red, green, blue, alpha, 0 to 1
+  VULPTYPE_BYTE_COLOR4 = 132,   // VColorRef
   VULPTYPE_CUBEMAP_ENTITY_KEY = 133,
   VULPTYPE_TEXTURE_FORMAT_STRING = 134,
   VULPTYPE_TEXTURE_FILE = 135,
@@ -44,18 +49,45 @@ enum VisVariableType
 
 const char* GetVariableTypeName(VisVariableType type);  // "INT", "ENTITY_KEY", ...; "UNKNOWN" for other numbers
 
-// Gives the address of a variable's member in an object: VMember<&VaelDoor::m_OpenTime>.
+// Gives the address of a variable's member in an object.
 using VMemberAccess = void* (*)(VTypedObject& object);
 
-template <typename Class, typename Member>
-Class VMemberClass(Member Class::*);
-
-template <auto Member>
-void* VMember(VTypedObject& object)
+template <typename>
+struct VMemberPointer;
+template <typename OwnerClass, typename MemberType>
+struct VMemberPointer<MemberType OwnerClass::*>
 {
-  using Class = decltype(VMemberClass(Member));
-  return &(static_cast<Class&>(object).*Member);
-}
+  using Owner = OwnerClass;
+  using Type = MemberType;
+};
+
+// What kind of variable a member is, unless its builder says otherwise.
+template <typename Member>
+constexpr VisVariableType VVariableTypeOf = std::is_enum_v<Member> ? VULPTYPE_ENUM : VULPTYPE_UNKNOWN;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<int32_t> = VULPTYPE_INT;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<uint32_t> = VULPTYPE_UINT;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<float> = VULPTYPE_FLOAT;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<double> = VULPTYPE_DOUBLE;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<bool> = VULPTYPE_BOOL;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<VString> = VULPTYPE_VSTRING;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<hkvVec2> = VULPTYPE_FLOAT_VECTOR2;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<hkvVec3> = VULPTYPE_VECTOR_FLOAT;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<hkvVec4> = VULPTYPE_FLOAT_VECTOR4;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<VColorRef> = VULPTYPE_BYTE_COLOR4;
+template <>
+inline constexpr VisVariableType VVariableTypeOf<char*> = VULPTYPE_PSTRING;
+template <size_t Size>
+constexpr VisVariableType VVariableTypeOf<char[Size]> = VULPTYPE_STRING;
 
 // One editable property of a class.
 class VisVariable_cl
@@ -65,7 +97,8 @@ public:
   static const char* s_szActiveCategory;
 
   // A variable without member reaches its object through OnVariableValueChanged alone. The values of an ENUM stand
-  // in the hints, split at "," when there is one, else at "/".
+  // in the hints, split at "," when there is one, else at "/". The size is that of a BOOL or a text's buffer. All texts
+  // must stay alive.
   static VisVariable_cl* NewVariable(const char* name, const char* helpText, VisVariableType type, VMemberAccess member,
                                      const char* defaultText, int size = 0, const char* hints = "");
   static void DeleteVariable(VisVariable_cl* variable);
@@ -86,6 +119,7 @@ public:
 
 private:
   VisVariable_cl() = default;
+  VString GetText(const void* member) const;
 
   const char* m_Name = "";
   const char* m_HelpText = "";
@@ -97,7 +131,15 @@ private:
   int m_Size = 0;
 };
 
-// The variables of a class, those of its base first.
+// The variables of a class, those of its base first. Builders are static functions that call their base's:
+//
+//   void VaelDoor::VaelDoor_BuildVarList(VARIABLE_LIST& list)
+//   {
+//     VaelBaseEntity_BuildVarList(list);
+//     list.Add<&VaelDoor::m_OpenTime>("OpenTime", "1", "Seconds from closed to open");
+//     list.Add<&VaelDoor::m_Kind>("DoorType", "Slide", "How it moves", "Slide/Rotate");
+//     list.AddWithoutMember("MoveCurve", "", "Progress over time", "Curve");
+//   }
 class VARIABLE_LIST
 {
 public:
@@ -107,8 +149,29 @@ public:
         m_ModelText(modelText)
   {}
   ~VARIABLE_LIST();
+  VARIABLE_LIST(const VARIABLE_LIST&) = delete;
+  VARIABLE_LIST& operator=(const VARIABLE_LIST&) = delete;
 
+  // Type: for members whose kind can't be told from their C++ type, such as model names.
+  template <auto Member, VisVariableType Type = VVariableTypeOf<typename VMemberPointer<decltype(Member)>::Type>>
+  void Add(const char* name, const char* defaultText, const char* helpText = "", const char* hints = "")
+  {
+    using Pointer = VMemberPointer<decltype(Member)>;
+    static_assert(Type != VULPTYPE_UNKNOWN, "name the variable's type as second template argument");
+    static_assert(Type != VULPTYPE_ENUM || sizeof(typename Pointer::Type) == sizeof(int32_t));
+    const VMemberAccess access = [](VTypedObject& object) -> void* {
+      return &(static_cast<typename Pointer::Owner&>(object).*Member);
+    };
+    constexpr int kSize = Type == VULPTYPE_PSTRING ? 0 : int{sizeof(typename Pointer::Type)};
+    Add(VisVariable_cl::NewVariable(name, helpText, Type, access, defaultText, kSize, hints));
+  }
+  void AddWithoutMember(const char* name, const char* defaultText, const char* helpText = "", const char* hints = "",
+                        VisVariableType type = VULPTYPE_STRING)
+  {
+    Add(VisVariable_cl::NewVariable(name, helpText, type, nullptr, defaultText, 0, hints));
+  }
   void Add(VisVariable_cl* variable) { m_Variables.push_back(variable); }  // takes it over
+
   int GetCount() const { return static_cast<int>(m_Variables.size()); }
   VisVariable_cl* Get(int index) const { return m_Variables[static_cast<size_t>(index)]; }
   VisVariable_cl* Find(std::string_view name) const;  // exact; or null
@@ -124,12 +187,14 @@ private:
   std::vector<VisVariable_cl*> m_Variables;
 };
 
-// Gives a record its list, once: V_REGISTER_VARIABLES(VaelDoor, "Door", 0, "", VaelDoor::VaelDoor_BuildVarList).
+// Gives a record its list, unless it has one. Flags and model text are only stored.
 struct VVariableRegistration
 {
-  VVariableRegistration(VType& type, const char* description, int flags, const char* modelText,
-                        void (*build)(VARIABLE_LIST& list));
+  VVariableRegistration(VType& type, void (*build)(VARIABLE_LIST& list), const char* description, int flags = 0,
+                        const char* modelText = "");
 };
 
-#define V_REGISTER_VARIABLES(Class, description, flags, modelText, build) \
-  static const VVariableRegistration g_Variables##Class(Class::s_Type, description, flags, modelText, build)
+// V_REGISTER_VARIABLES(VaelDoor, VaelDoor_BuildVarList, "Door"); a class without variables of its own names the
+// builder of its base.
+#define V_REGISTER_VARIABLES(Class, build, ...) \
+  static const VVariableRegistration g_Variables##Class(Class::s_Type, Class::build, __VA_ARGS__)
