@@ -135,8 +135,11 @@ VSmartPtr<Curve2D> ReadCurve(VArchive& archive)
 
 void ExchangeCurve(VArchive& archive, VSmartPtr<Curve2D>& curve)
 {
-  VSmartPtr<Curve2D> exchanged = archive.IsSaving() && curve ? curve : VSmartPtr<Curve2D>(new Curve2D);
-  archive.Exchange(*exchanged);
   if (archive.IsLoading())
-    curve = exchanged;
+  {
+    curve = ReadCurve(archive);
+    return;
+  }
+  VCurve2DBase none;
+  archive.Exchange(curve ? *curve : none);
 }

@@ -319,7 +319,7 @@ void hkvEulerUtil::ConvertMat3ToEuler_Rad(const hkvMat3& matrix, float& roll, fl
   const float level = std::hypot(forward.x, forward.y);
   pitch = std::atan2(-forward.z, level);
   // Straight up or down, yaw and roll turn about the same axis: all of it counts as yaw.
-  const bool isVertical = level < 1e-6f;
+  const bool isVertical = level < 1e-5f;
   yaw = isVertical ? std::atan2(-side.x, side.y) : std::atan2(forward.y, forward.x);
   roll = isVertical ? 0.0f : std::atan2(side.z, matrix.GetColumn(2).z);
 }

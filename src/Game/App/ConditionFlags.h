@@ -27,8 +27,8 @@ public:
   bool Add(std::string_view name);     // false when it was there, or empty
   bool Remove(std::string_view name);  // false when it was not there
   void Clear() { m_Names.clear(); }
-  const std::set<VString>& GetNames() const { return m_Names; }
+  const std::set<VString, VLessI>& GetNames() const { return m_Names; }
 
 private:
-  std::set<VString> m_Names;
+  std::set<VString, VLessI> m_Names;
 };

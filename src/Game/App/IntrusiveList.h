@@ -42,6 +42,7 @@ public:
   bool IsLinked() const { return m_List != nullptr; }
   IntrusiveList* GetList() const { return m_List; }
   IntrusiveListNode* GetNext() const { return m_Next; }
+  // The type must be the very one whose address the list was given.
   template <typename Owner>
   Owner* GetOwner() const
   {

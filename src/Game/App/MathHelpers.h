@@ -17,7 +17,9 @@ hkvVec3 EulerToDirection(float yaw, float pitch, float roll);
 // Moves yaw, pitch and roll (x, y, z) towards the target, by the rate in degrees per 1/60 s. True once it is there.
 bool EulerDifference(hkvVec3& current, const hkvVec3& target, float rate, float seconds);
 
-int TurnSign(const hkvVec3& a, const hkvVec3& b);  // -1 left, +1 right, 0 within one degree
+// The way to turn from a to b in the ground plane: +1 left, -1 right, 0 within one degree or without a direction.
+int TurnSign(const hkvVec3& a, const hkvVec3& b);
+// The point of the segment nearest to the given one. Gives +1 when that lies left of the segment or on it, else -1.
 float ProjectPointOntoSegment(const hkvVec3& point, const hkvVec3& start, const hkvVec3& end, hkvVec3& nearest);
 
 // Points (0, y, z) around a vertical segment of the given length, centred on the origin.

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/VString.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <string>

@@ -1,0 +1,172 @@
+#include "Game/App/TextHelpers.h"
+
+#include "Engine/Base/Files.h"
+
+#include <charconv>
+#include <optional>
+
+namespace
+{
+template <typename Text>
+std::vector<Text> SplitAt(std::string_view text, std::string_view separator)
+{
+  std::vector<Text> parts;
+  for (size_t end = text.find(separator); end != std::string_view::npos; end = text.find(separator))
+  {
+    parts.emplace_back(text.substr(0, end));
+    text.remove_prefix(end + separator.size());
+  }
+  parts.emplace_back(text);
+  return parts;
+}
+
+// The "%" comes last: what it uncovers stays as it is.
+VString Unescape(std::string_view text)
+{
+  static constexpr std::pair<const char*, char> kEscapes[] = {{"%3D", '='}, {"%3B", ';'}, {"%2C", ','}, {"%25", '%'}};
+  std::string result(text);
+  for (const auto& [escape, character] : kEscapes)
+    for (size_t at = result.find(escape); at != std::string::npos; at = result.find(escape, at + 1))
+      result.replace(at, 3, 1, character);
+  return result;
+}
+
+// A number that takes up the whole text. The empty text is 0.
+template <typename Number, typename... Format>
+std::optional<Number> ParseWhole(std::string_view text, Format... format)
+{
+  Number number = 0;
+  const char* end = text.data() + text.size();
+  const auto result = std::from_chars(text.data(), end, number, format...);
+  const bool isWhole = result.ec == std::errc() && result.ptr == end;
+  return isWhole || text.empty() ? std::optional(number) : std::nullopt;
+}
+
+template <typename Number>
+bool Store(const std::optional<Number>& number, Number& value, Number defaultValue)
+{
+  value = number.value_or(defaultValue);
+  return number.has_value();
+}
+}
+
+VString FormatString(const char* format, ...)
+{
+  va_list arguments;
+  va_start(arguments, format);
+  VString result = VFormatV(format, arguments);
+  va_end(arguments);
+  return result;
+}
+
+void TrimLeft(VString& text)
+{
+  std::string trimmed(text.View());
+  TrimLeft(trimmed);
+  text = std::move(trimmed);
+}
+
+void TrimRight(VString& text)
+{
+  std::string trimmed(text.View());
+  TrimRight(trimmed);
+  text = std::move(trimmed);
+}
+
+std::vector<VString> SplitString(std::string_view text, char separator, bool skipEmpty)
+{
+  std::vector<VString> parts = SplitAt<VString>(text, {&separator, 1});
+  if (skipEmpty)
+    std::erase_if(parts, [](const VString& part) { return part.IsEmpty(); });
+  return parts;
+}
+
+std::vector<std::string> SplitAtEscapedNewlines(std::string_view text)
+{
+  return SplitAt<std::string>(text, "\\n");
+}
+
+void TokenizeString(const char* text, std::map<VString, VString>& tokens)
+{
+  tokens.clear();
+  for (const std::string_view entry : SplitAt<std::string_view>(text ? text : "", ";"))
+  {
+    const size_t equals = entry.find('=');
+    if (equals != std::string_view::npos)
+      tokens[Unescape(entry.substr(0, equals))] = Unescape(entry.substr(equals + 1));
+  }
+}
+
+bool ParseBool(std::string_view text, bool& value)
+{
+  value = text == "1" || VCompareI(text, "true") == 0;
+  return value || text == "0" || VCompareI(text, "false") == 0;
+}
+
+bool ParseInt(std::string_view text, int& value, int defaultValue)
+{
+  return Store(ParseWhole<int>(text), value, defaultValue);
+}
+
+int ParseInt(std::string_view text)
+{
+  return ParseWhole<int>(text).value_or(0);
+}
+
+bool ParseInt64(std::string_view text, int64_t& value)
+{
+  return Store(ParseWhole<int64_t>(text), value, int64_t{0});
+}
+
+bool ParseFloat(std::string_view text, float& value, float defaultValue)
+{
+  std::string number(text);
+  if (number.size() > 1 && number.back() == 'f')
+    number.pop_back();
+  if (number.size() > 1 && number[0] == '+' && number[1] != '-')
+    number.erase(0, 1);
+  std::replace(number.begin(), number.end(), ',', '.');
+  const bool isWord = number.find_first_of("in") != std::string::npos;  // "infinity" and "nan" are no numbers here
+  return Store(isWord ? std::nullopt : ParseWhole<float>(number, std::chars_format::fixed), value, defaultValue);
+}
+
+int CompareNoCase(std::string_view left, std::string_view right)
+{
+  return VCompareI(left, right);
+}
+
+VString ToLowerCopy(std::string_view text)
+{
+  return VString(text).ToLower();
+}
+
+VString Substring(std::string_view text, int position, int length)
+{
+  const size_t start = std::min(static_cast<size_t>(std::max(position, 0)), text.size());
+  return text.substr(start, static_cast<size_t>(std::max(length, 0)));
+}
+
+bool StringEndsWith(std::string_view text, std::string_view end)
+{
+  return text.ends_with(end);
+}
+
+bool ReadFileLines(const char* fileName, std::vector<VString>& lines)
+{
+  lines.clear();
+  bool found = false;
+  const std::vector<uint8_t> content = Vision::File.ReadAll(fileName, &found);
+  if (!found)
+    return false;
+  std::string_view rest(reinterpret_cast<const char*>(content.data()), content.size());
+  while (!rest.empty())
+  {
+    const size_t lineFeed = rest.find('\n');
+    std::string_view line = rest.substr(0, lineFeed);
+    rest.remove_prefix(lineFeed == std::string_view::npos ? rest.size() : lineFeed + 1);
+    if (lineFeed != std::string_view::npos && line.ends_with('\r'))
+      line.remove_suffix(1);
+    lines.emplace_back(line);
+  }
+  return true;
+}
