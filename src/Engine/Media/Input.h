@@ -51,8 +51,21 @@ enum VKey
 };
 
 // Control codes: one number for each thing on a device. 0 is none; pad 1 to 30, mouse 31 to 49, keyboard key + 74.
+// Those below are the ones that code asks for, the others are known by their names.
 inline constexpr int kControl_None = 0;
 inline constexpr int kControl_KeyboardOffset = 74;
+
+enum VControl
+{
+  CT_PAD_START = 9,
+  CT_MOUSE_LEFT_BUTTON = 31,
+  CT_MOUSE_MIDDLE_BUTTON,
+  CT_MOUSE_RIGHT_BUTTON,
+  CT_MOUSE_WHEEL_UP,  // held for one frame a step
+  CT_MOUSE_WHEEL_DOWN,
+  CT_MOUSE_MOVE_X = 38,  // counts of this frame, right and down positive
+  CT_MOUSE_MOVE_Y
+};
 
 enum class VInputDevice
 {
@@ -61,9 +74,10 @@ enum class VInputDevice
   Mouse = 2
 };  // as bindings name them
 
-int GetControlCode(std::string_view controlName);  // "CT_KB_E" -> 143; 0 for an unknown name
+int GetControlCode(std::string_view controlName);  // "CT_KB_E", in any letter case, is 143; 0 for an unknown name
 const char* GetControlName(int controlCode);       // "" for a code without name
 VInputDevice GetControlDevice(int controlCode);
+float GetControlDeadZone(int controlCode);  // of a stick or shoulder trigger; 0 for buttons
 
 class VKeyDownData : public IVisCallbackDataObject_cl
 {
@@ -88,7 +102,11 @@ public:
   static void Reset();   // everything up, no vibration, mouse released
 
   static bool IsKeyDown(int keyCode);
-  static float GetControlValue(int controlCode, float deadZone = 0.0f);  // 0..1, axes -1..1
+  // 0..1, axes -1..1 with right and up positive, mouse movement in counts. What went down and came up again within one
+  // frame counts as held for that frame.
+  static float GetControlValue(int controlCode, float deadZone = 0.0f);
+  static bool WentDown(int controlCode);  // in this frame
+  static bool WentUp(int controlCode);
   static bool IsAnyKeyDown();
   static bool IsAnyMouseButtonDown();
   static int GetWheel();                             // running count of steps, up positive
@@ -119,6 +137,6 @@ public:
 
   // For scripts: input that no device gave. It stays down until it is let go and goes the way of real events.
   static void InjectControl(int controlCode, float value);
-  static void InjectMouseMove(float x, float y);
+  static void InjectMouseMove(float x, float y);  // by so many counts; the free cursor stops at the window's edges
   static void InjectText(const char* text);
 };

@@ -17,7 +17,7 @@ enum class VTriggerKind
 class VInputMap
 {
 public:
-  explicit VInputMap(int triggerCount);
+  explicit VInputMap(int triggerCount) : m_Triggers(static_cast<size_t>(triggerCount)) {}
   virtual ~VInputMap() = default;
 
   void MapTrigger(int trigger, VInputDevice device, int controlCode, VTriggerKind kind, float scale = 1.0f,
@@ -29,12 +29,13 @@ public:
 
   virtual void Update();  // once after each VInput::Update
   float GetTriggerState(int trigger);
+  float PeekTriggerState(int trigger) const;  // takes nothing from other readers
 
   // While on, the first reader of a press or release takes it from those behind.
   void SetReadOnce(bool readOnce) { m_ReadOnce = readOnce; }
   void ConsumeTrigger(int trigger);    // its presses and releases read 0 for the rest of the frame
   void ConsumeAll(bool held = false);  // with held, everything reads 0 until the next update
-  void SetKeyboardBlocked(bool blocked) { m_KeyboardBlocked = blocked; }  // keyboard mappings read 0
+  void SetKeyboardBlocked(bool blocked) { m_KeyboardBlocked = blocked; }  // from the next update on
 
 private:
   struct Mapping
@@ -47,12 +48,19 @@ private:
     float deadZone;
     bool wasDown = false;
     float value = 0.0f;
+
+    bool IsMomentary() const { return kind == VTriggerKind::Press || kind == VTriggerKind::Release; }
+    float ReadControl() const;
+    void Update();
   };
   struct Trigger
   {
     std::vector<Mapping> mappings;
     bool isConsumed = false;
   };
+
+  void AddMapping(int trigger, Mapping mapping);
+  const Trigger* FindTrigger(int trigger) const;
 
   std::vector<Trigger> m_Triggers;
   bool m_ReadOnce = false;
