@@ -51,6 +51,7 @@ private:
 
   void LoadTexts(const char* fileName);
   void LoadLipSync(const char* fileName);
+  void AppendResolved(std::string_view text, int nestingLeft, std::string& resolved) const;
 
   Table<VString> m_Texts;
   Table<std::vector<LipSyncKey>> m_LipSync;

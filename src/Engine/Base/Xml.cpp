@@ -1,0 +1,177 @@
+#include "Engine/Base/Xml.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+// The parser calls itself for each level.
+constexpr int kMaxDepth = 256;
+
+void ConvertLineEnds(std::string& text)
+{
+  size_t length = 0;
+  for (size_t i = 0; i < text.size(); ++i)
+  {
+    const bool isBeforeLineFeed = text[i] == '\r' && i + 1 < text.size() && text[i + 1] == '\n';
+    if (!isBeforeLineFeed)
+      text[length++] = text[i];
+  }
+  text.resize(length);
+}
+
+// Of the UTF-8 character at the start of the text; 0 when there is none.
+size_t GetCharacterLength(std::string_view text)
+{
+  const auto lead = static_cast<uint8_t>(text[0]);
+  if (lead < 0x80)
+    return 1;
+  const size_t length = lead < 0xC2 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF5 ? 4 : 0;
+  const std::string_view tail = text.substr(0, length).substr(std::min<size_t>(length, 1));
+  const bool isWhole =
+      tail.size() + 1 == length && std::ranges::all_of(tail, [](char character) { return (character & 0xC0) == 0x80; });
+  return isWhole ? length : 0;
+}
+
+// The parser steps over as many bytes as a character's first one promises, also over quotes and the end.
+void ReplaceDamagedCharacters(std::string& text, const char* fileName)
+{
+  size_t damagedCount = 0;
+  size_t firstDamaged = 0;
+  for (size_t i = 0; i < text.size();)
+  {
+    const size_t length = GetCharacterLength(std::string_view(text).substr(i));
+    if (length == 0)
+    {
+      firstDamaged = damagedCount++ == 0 ? i : firstDamaged;
+      text[i] = '?';
+    }
+    i += std::max<size_t>(length, 1);
+  }
+  if (damagedCount > 0)
+  {
+    const auto line = 1 + std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(firstDamaged), '\n');
+    VisError_cl::Warning("LoadXml: '%s' is not in UTF-8 (line #%i): %zu bytes are read as '?'.", fileName,
+                         static_cast<int>(line), damagedCount);
+  }
+}
+
+size_t FindBehind(std::string_view text, std::string_view end, size_t from)
+{
+  const size_t position = text.find(end, from);
+  return position == std::string_view::npos ? text.size() : position + end.size();
+}
+
+// Behind the ">" of an element's tag; quoted values may hold that sign too.
+size_t FindTagEnd(std::string_view text, size_t position)
+{
+  while (position < text.size() && text[position] != '>')
+  {
+    const char character = text[position++];
+    if (character == '"' || character == '\'')
+      position = FindBehind(text, {&character, 1}, position);
+  }
+  return std::min(position + 1, text.size());
+}
+
+bool IsElement(std::string_view rest)
+{
+  const char first = rest.size() > 1 ? rest[1] : '\0';
+  return first == '_' || (VLowerAscii(first) >= 'a' && VLowerAscii(first) <= 'z') || (first & 0x80) != 0 ||
+         first == 0x7F;
+}
+
+// Ends the text where elements are nested too deeply, which the parser then reports as a missing end there.
+void CutWhereTooDeep(std::string& text)
+{
+  int depth = 0;
+  size_t position = 0;
+  while ((position = text.find('<', position)) != std::string::npos)
+  {
+    const std::string_view rest = std::string_view(text).substr(position);
+    if (rest.starts_with("<!--"))
+      position = FindBehind(text, "-->", position + 4);
+    else if (rest.starts_with("<![CDATA["))
+      position = FindBehind(text, "]]>", position + 9);
+    else if (IsElement(rest))
+    {
+      if (depth == kMaxDepth)
+        return text.resize(position);
+      position = FindTagEnd(text, position);
+      const bool isEmptyElement = text[position - 2] == '/';
+      depth += isEmptyElement ? 0 : 1;
+    }
+    else
+    {
+      depth -= rest.starts_with("</") && depth > 0 ? 1 : 0;
+      // As some unknown tag a declaration ends at its first ">"; its quotes would follow rules of their own. It has
+      // nothing to say: all files are UTF-8.
+      if (VCompareI(rest.substr(0, 5), "<?xml") == 0)
+        text[position + 4] = '_';
+      position = FindBehind(text, ">", position);
+    }
+  }
+}
+}
+
+bool LoadXml(TiXmlDocument& document, const char* fileName)
+{
+  document.Clear();
+  document.ClearError();
+  document.SetValue(fileName ? fileName : "");
+
+  bool isFound = false;
+  const std::vector<uint8_t> data = Vision::File.ReadAll(fileName, &isFound);
+  if (!isFound)
+  {
+    document.SetError(TiXmlBase::TIXML_ERROR_OPENING_FILE, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
+    return false;
+  }
+  std::string text(data.begin(), data.end());
+  if (text.find('\0') != std::string::npos)
+  {
+    document.SetError(TiXmlBase::TIXML_ERROR_EMBEDDED_NULL, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
+    return false;
+  }
+  ConvertLineEnds(text);
+  ReplaceDamagedCharacters(text, document.Value());
+  CutWhereTooDeep(text);
+  document.Parse(text.c_str(), nullptr, TIXML_ENCODING_UTF8);
+  return !document.Error();
+}
+
+TiXmlElement* XMLHelper::SubNode(TiXmlElement* element, const char* name)
+{
+  return element ? element->FirstChildElement(name) : nullptr;
+}
+
+bool XMLHelper::Exchange_String(TiXmlElement* element, const char* attribute, VString& value, bool write)
+{
+  if (element && write)
+    element->SetAttribute(attribute, value.AsChar());
+  const char* text = element ? element->Attribute(attribute) : nullptr;
+  if (text)
+    value = text;
+  return text != nullptr;
+}
+
+bool XMLHelper::Exchange_Float(TiXmlElement* element, const char* attribute, float& value, bool write)
+{
+  VString text = VFormat("%.9g", value);
+  if (!Exchange_String(element, attribute, text, write))
+    return false;
+  value = static_cast<float>(std::atof(text.AsChar()));
+  return true;
+}
+
+bool XMLHelper::Exchange_Int(TiXmlElement* element, const char* attribute, int& value, bool write)
+{
+  VString text = VFormat("%i", value);
+  if (!Exchange_String(element, attribute, text, write))
+    return false;
+  value = std::atoi(text.AsChar());
+  return true;
+}
