@@ -2,6 +2,7 @@
 
 #include "Engine/Base/VString.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -23,20 +24,24 @@ public:
     VString value;
     VString defaultValue;
     std::set<VString> flags;
-    bool isChanged = false;  // the mark that option dialogs use
-    std::vector<Dependency> dependencies;
-    bool isOverruled = false;      // its value comes from "priority-config.cfg"
-    VString valueWithoutOverrule;  // what is written to the files instead
+    bool isChanged = false;                // the mark that option dialogs use
+    std::vector<Dependency> dependencies;  // the first that holds counts
+    bool isOverruled = false;              // its value comes from "priority-config.cfg"
+    VString valueWithoutOverrule;          // what is written to the files instead
   };
-  using OptionMap = std::map<VString, Option>;  // in key order
+  struct KeyLess
+  {
+    using is_transparent = void;
+    bool operator()(std::string_view left, std::string_view right) const { return left < right; }
+  };
+  using OptionMap = std::map<VString, Option, KeyLess>;  // in key order
 
-  Settings() = default;
-  ~Settings();
-  Settings(const Settings&) = delete;
-  Settings& operator=(const Settings&) = delete;
-
+  // Values come from "machine-config.cfg", "config.cfg" (in the user folder, else in the program's) and
+  // "priority-config.cfg"; later ones win. The program folder must be a data directory. Then every change is saved.
   void Load(const char* programFolder, const char* userFolder);
-  bool Save();  // every file is replaced whole or not at all
+  void ReportWarnings();            // of Load, which runs before there is a log
+  void RegisterConsoleVariables();  // "cfg." + key
+  bool Save();                      // every file is replaced whole or not at all
 
   // A missing key gives "", 0, 0.0 and false.
   const VString& GetString(std::string_view key) const;
@@ -44,10 +49,12 @@ public:
   float GetFloat(std::string_view key) const;
   bool GetBool(std::string_view key) const;  // "true", "1", "on", "yes"
 
-  // True when the value changed. Keys that the definition lacks are ignored. Writes the files when m_AutoSave is on.
+  // True when the value changed. Keys that the definition lacks are ignored. A change reaches the options that depend
+  // on this one, then m_OnChanged, then, while m_AutoSave is on, the files.
   bool Set(std::string_view key, std::string_view value);
   bool SetInt(std::string_view key, int value);
   bool SetFloat(std::string_view key, float value);
+  std::function<void(const VString& key)> m_OnChanged;
 
   OptionMap& GetOptions() { return m_Options; }
   const OptionMap& GetOptions() const { return m_Options; }
@@ -63,7 +70,28 @@ public:
   static void CopyFlagsFrom(Settings& target, const Settings& source);
 
 private:
+  using KeySet = std::set<VString, KeyLess>;
+
+  // Loading
+  void OrderDrivenOptions();
+  bool LoadValues(const VString& path, KeySet& namedKeys);
+  void FollowDrivers(const KeySet& namedKeys);
+  void AddWarning(const VString& text);
+  bool SaveFile(const char* name, std::string_view text) const;
+
+  // Changes
+  bool Change(std::string_view key, std::string_view value);
+  void LeavePreset(const Option& option, KeySet& changedKeys);
+  void ApplyDrivers(KeySet& changedKeys);
+  void NotifyChanged(const KeySet& changedKeys) const;
+
+  // What drivers ask for, by their values in force or by those that are saved.
+  using ValueOf = const VString& (*)(const Option& option);
+  const VString* GetAskedValue(const Option& option, ValueOf valueOf) const;  // null when none asks
+  const VString& GetStartValue(const Option& option, ValueOf valueOf) const;  // when no value file names the option
+
   OptionMap m_Options;
-  VString m_ProgramFolder;
+  std::vector<VString> m_DrivenKeys;  // options with dependencies; each stands behind those that it depends on
+  std::vector<VString> m_Warnings;
   VString m_UserFolder;
 };

@@ -1,0 +1,420 @@
+#include "Game/Console/Settings.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files.h"
+#include "Game/App/CloudFiles.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/SettingsDefinition.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+
+namespace
+{
+constexpr const char* kDefinitionFile = "config_definition.xml";
+constexpr const char* kMachineFile = "machine-config.cfg";
+constexpr const char* kUserFile = "config.cfg";
+constexpr const char* kPriorityFile = "priority-config.cfg";
+constexpr const char* kMachineFlag = "machine";
+
+constexpr const char* kPresetKey = "Graphics.Preset";
+constexpr const char* kCustomPreset = "custom";  // drives nothing
+
+constexpr size_t kMaxFileSize = 4 << 20;  // bytes of a value file that are read
+constexpr size_t kMaxWarnings = 50;
+constexpr int kMaxDriverSteps = 8;  // from an option over its drivers to one without any
+
+using Option = Settings::Option;
+
+const VString& GetValue(const Option& option)
+{
+  return option.value;
+}
+
+const VString& GetOwnValue(const Option& option)
+{
+  return option.isOverruled ? option.valueWithoutOverrule : option.value;
+}
+
+bool Store(Option& option, std::string_view value)
+{
+  if (option.value.View() == value)
+    return false;
+  option.value = value;
+  option.isChanged = true;
+  option.isOverruled = false;
+  return true;
+}
+
+std::string_view Trim(std::string_view text)
+{
+  const size_t start = std::min(text.find_first_not_of(kBlanks), text.size());
+  return text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
+}
+
+std::string_view TakeLine(std::string_view& text)
+{
+  const size_t end = std::min(text.find('\n'), text.size());
+  const std::string_view line = text.substr(0, end);
+  text.remove_prefix(std::min(end + 1, text.size()));
+  return line;
+}
+
+// A setting at the console.
+class SettingVariable : public ConsoleVariable
+{
+public:
+  SettingVariable(Settings& settings, const VString& key)
+      : ConsoleVariable(("cfg." + key).AsChar(), ""),
+        m_Settings(settings),
+        m_Key(key)
+  {}
+  VString GetValue() const override { return m_Settings.GetString(m_Key); }
+
+protected:
+  bool SetValue(const ConsoleArgs& args) override
+  {
+    m_Settings.Set(m_Key, args.JoinFrom(1));
+    return true;
+  }
+
+private:
+  Settings& m_Settings;
+  VString m_Key;
+};
+}
+
+// Loading
+
+void Settings::Load(const char* programFolder, const char* userFolder)
+{
+  m_UserFolder = userFolder;
+  ReadSettingsDefinition(VPathHelper::CombineDirAndFile(programFolder, kDefinitionFile).AsChar(), m_Options,
+                         [this](const VString& warning) { AddWarning(warning); });
+  OrderDrivenOptions();
+
+  KeySet namedKeys;
+  for (const char* name : {kMachineFile, kUserFile})
+  {
+    if (!LoadValues(VPathHelper::CombineDirAndFile(userFolder, name), namedKeys))
+      LoadValues(VPathHelper::CombineDirAndFile(programFolder, name), namedKeys);
+  }
+  FollowDrivers(namedKeys);
+
+  for (auto& [key, option] : m_Options)
+    option.valueWithoutOverrule = option.value;
+  LoadValues(VPathHelper::CombineDirAndFile(programFolder, kPriorityFile), namedKeys);
+  FollowDrivers(namedKeys);
+  for (auto& [key, option] : m_Options)
+    option.isOverruled = !(option.value == option.valueWithoutOverrule);
+
+  m_AutoSave = true;
+}
+
+// Conditions on unknown options and rings of options that drive each other are dropped.
+void Settings::OrderDrivenOptions()
+{
+  KeySet waitingKeys;
+  for (auto& [key, option] : m_Options)
+  {
+    for (const Dependency& dependency : option.dependencies)
+    {
+      if (!m_Options.contains(dependency.key))
+        AddWarning(VFormat("%s depends on \"%s\", which is no setting", key.AsChar(), dependency.key.AsChar()));
+    }
+    std::erase_if(option.dependencies,
+                  [this](const Dependency& dependency) { return !m_Options.contains(dependency.key); });
+    if (!option.dependencies.empty())
+      waitingKeys.insert(key);
+  }
+
+  for (int step = 0; step < kMaxDriverSteps && !waitingKeys.empty(); ++step)
+  {
+    const size_t first = m_DrivenKeys.size();
+    const auto waits = [&](const Dependency& dependency) { return waitingKeys.contains(dependency.key); };
+    std::ranges::copy_if(waitingKeys, std::back_inserter(m_DrivenKeys), [&](const VString& key) {
+      return std::ranges::none_of(m_Options.find(key)->second.dependencies, waits);
+    });
+    for (size_t i = first; i < m_DrivenKeys.size(); ++i)
+      waitingKeys.erase(m_DrivenKeys[i]);
+  }
+
+  for (const VString& key : waitingKeys)
+  {
+    AddWarning(VFormat("%s is driven in a ring or over too many steps; it stands alone now", key.AsChar()));
+    m_Options.find(key)->second.dependencies.clear();
+  }
+}
+
+// False when there is no such file.
+bool Settings::LoadValues(const VString& path, KeySet& namedKeys)
+{
+  const VInStreamPtr file = VOpenFileByPath(path.AsChar());
+  if (!file)
+    return false;
+  std::string content(std::min(static_cast<size_t>(file->GetSize()), kMaxFileSize), '\0');
+  content.resize(file->Read(content.data(), content.size()));
+  if (!file->IsAtEnd())
+    AddWarning(VFormat("%s is too long; only its beginning counts", path.AsChar()));
+
+  std::string_view text = content;
+  if (text.starts_with("\xEF\xBB\xBF"))  // some editors mark UTF-8 so
+    text.remove_prefix(3);
+  for (int lineNumber = 1; !text.empty(); ++lineNumber)
+  {
+    const std::string_view line = TakeLine(text);
+    if (line.starts_with("#") || line.starts_with("//") || Trim(line).empty())
+      continue;
+    const size_t equals = line.find('=');
+    if (equals == std::string_view::npos)
+    {
+      AddWarning(VFormat("%s, line %i: no \"=\"; the line is skipped", path.AsChar(), lineNumber));
+      continue;
+    }
+    const auto found = m_Options.find(Trim(line.substr(0, equals)));
+    if (found == m_Options.end())
+      continue;
+    found->second.value = Trim(line.substr(equals + 1));
+    namedKeys.insert(found->first);
+  }
+  return true;
+}
+
+void Settings::FollowDrivers(const KeySet& namedKeys)
+{
+  for (const VString& key : m_DrivenKeys)
+  {
+    if (namedKeys.contains(key))
+      continue;
+    Option& option = m_Options.find(key)->second;
+    option.value = GetStartValue(option, GetValue);
+  }
+}
+
+void Settings::AddWarning(const VString& text)
+{
+  if (m_Warnings.size() < kMaxWarnings)
+    m_Warnings.push_back(text);
+}
+
+void Settings::ReportWarnings()
+{
+  for (const VString& warning : m_Warnings)
+    VisError_cl::Warning("Settings: %s", warning.AsChar());
+  m_Warnings.clear();
+}
+
+void Settings::RegisterConsoleVariables()
+{
+  for (const auto& [key, option] : m_Options)
+    new SettingVariable(*this, key);
+}
+
+// Saving
+
+// Only what differs is written, so that everything else follows the drivers and the start values of newer versions.
+bool Settings::Save()
+{
+  std::string machineText;
+  std::string userText;
+  for (const auto& [key, option] : m_Options)
+  {
+    const VString& value = GetOwnValue(option);
+    if (value == GetStartValue(option, GetOwnValue))
+      continue;
+    std::string& text = option.flags.contains(kMachineFlag) ? machineText : userText;
+    text.append(key.View()).append("=").append(value.View()).append("\n");
+  }
+
+  const bool isMachineSaved = SaveFile(kMachineFile, machineText);
+  const bool isUserSaved = SaveFile(kUserFile, userText);
+  CloudFiles::Write(kUserFile, userText);
+  return isMachineSaved && isUserSaved;
+}
+
+bool Settings::SaveFile(const char* name, std::string_view text) const
+{
+  const VString path = VPathHelper::CombineDirAndFile(m_UserFolder, name);
+  const bool isSaved = VReplaceFile(path.AsChar(), text);
+  if (!isSaved)
+    VisError_cl::Warning("Settings::Save: couldn't write %s; it stays as it was", path.AsChar());
+  return isSaved;
+}
+
+// Reading
+
+const VString& Settings::GetString(std::string_view key) const
+{
+  static const VString empty;
+  const auto found = m_Options.find(key);
+  return found == m_Options.end() ? empty : found->second.value;
+}
+
+int Settings::GetInt(std::string_view key) const
+{
+  const long value = strtol(GetString(key).AsChar(), nullptr, 10);
+  return static_cast<int>(std::clamp<long>(value, INT_MIN, INT_MAX));
+}
+
+float Settings::GetFloat(std::string_view key) const
+{
+  return strtof(GetString(key).AsChar(), nullptr);
+}
+
+bool Settings::GetBool(std::string_view key) const
+{
+  const VString& value = GetString(key);
+  return value.EqualsI("true") || value.EqualsI("1") || value.EqualsI("on") || value.EqualsI("yes");
+}
+
+// Writing
+
+bool Settings::Set(std::string_view key, std::string_view value)
+{
+  if (!Change(key, value))
+    return false;
+  if (m_AutoSave)
+    Save();
+  return true;
+}
+
+bool Settings::SetInt(std::string_view key, int value)
+{
+  return Set(key, VFormat("%i", value));
+}
+
+bool Settings::SetFloat(std::string_view key, float value)
+{
+  return Set(key, VFormat("%f", static_cast<double>(value)));
+}
+
+bool Settings::Change(std::string_view key, std::string_view value)
+{
+  const auto found = m_Options.find(key);
+  if (found == m_Options.end() || key.starts_with("//"))
+    return false;
+  std::string line(value);  // a line break would begin another setting in the file
+  std::ranges::replace_if(
+      line, [](char character) { return character == '\n' || character == '\r'; }, ' ');
+  if (!Store(found->second, line))
+    return false;
+
+  KeySet changedKeys{found->first};
+  LeavePreset(found->second, changedKeys);
+  ApplyDrivers(changedKeys);
+  NotifyChanged(changedKeys);
+  return true;
+}
+
+// An option that was set to something else than the preset asks for makes the preset a custom one.
+void Settings::LeavePreset(const Option& option, KeySet& changedKeys)
+{
+  const auto preset = m_Options.find(kPresetKey);
+  const auto contradicts = [&](const Dependency& dependency) {
+    return dependency.key == kPresetKey && dependency.is == preset->second.value && !(dependency.value == option.value);
+  };
+  if (std::ranges::any_of(option.dependencies, contradicts) && Store(preset->second, kCustomPreset))
+    changedKeys.insert(preset->first);
+}
+
+void Settings::ApplyDrivers(KeySet& changedKeys)
+{
+  const auto hasChanged = [&](const Dependency& dependency) { return changedKeys.contains(dependency.key); };
+  for (const VString& key : m_DrivenKeys)
+  {
+    Option& option = m_Options.find(key)->second;
+    const VString* value = GetAskedValue(option, GetValue);
+    if (!value || std::ranges::none_of(option.dependencies, hasChanged))
+      continue;
+    option.valueWithoutOverrule = *value;
+    if (Store(option, *value))
+      changedKeys.insert(key);
+  }
+}
+
+void Settings::NotifyChanged(const KeySet& changedKeys) const
+{
+  if (m_OnChanged)
+    std::ranges::for_each(changedKeys, m_OnChanged);
+}
+
+const VString* Settings::GetAskedValue(const Option& option, ValueOf valueOf) const
+{
+  for (const Dependency& dependency : option.dependencies)
+  {
+    if (valueOf(m_Options.find(dependency.key)->second) == dependency.is)
+      return &dependency.value;
+  }
+  return nullptr;
+}
+
+const VString& Settings::GetStartValue(const Option& option, ValueOf valueOf) const
+{
+  const VString* asked = GetAskedValue(option, valueOf);
+  return asked ? *asked : option.defaultValue;
+}
+
+// Copies for option dialogs
+
+std::unique_ptr<Settings> Settings::Clone(const Settings& source)
+{
+  auto copy = std::make_unique<Settings>();
+  copy->m_Options = source.m_Options;
+  copy->m_DrivenKeys = source.m_DrivenKeys;
+  return copy;
+}
+
+std::vector<VString> Settings::GetFlaggedKeys(const Settings& settings)
+{
+  std::vector<VString> keys;
+  for (const auto& [key, option] : settings.m_Options)
+  {
+    if (option.isChanged)
+      keys.push_back(key);
+  }
+  return keys;
+}
+
+bool Settings::AnyFlaggedOptionAccepts(std::string_view flag, const Settings& settings)
+{
+  return std::ranges::any_of(settings.m_Options, [flag](const auto& entry) {
+    return entry.second.isChanged && entry.second.flags.contains(flag);
+  });
+}
+
+int Settings::CopyFlaggedValuesTo(const Settings& source, Settings& target)
+{
+  const std::vector<VString> keys = GetFlaggedKeys(source);
+  const auto differs = [&](const VString& key) {
+    const auto found = target.m_Options.find(key);
+    return found != target.m_Options.end() && !(found->second.value == source.GetString(key));
+  };
+  const auto changedCount = std::ranges::count_if(keys, differs);
+
+  for (const VString& key : keys)
+    target.Change(key, source.GetString(key));
+  // Some drivers come behind the options that they drive and have just overwritten them.
+  KeySet restoredKeys;
+  for (const VString& key : keys)
+  {
+    if (differs(key) && Store(target.m_Options.find(key)->second, source.GetString(key)))
+      restoredKeys.insert(key);
+  }
+  target.NotifyChanged(restoredKeys);
+
+  if (changedCount > 0 && target.m_AutoSave)
+    target.Save();
+  return static_cast<int>(changedCount);
+}
+
+void Settings::CopyFlagsFrom(Settings& target, const Settings& source)
+{
+  for (auto& [key, option] : target.m_Options)
+  {
+    const auto found = source.m_Options.find(key);
+    if (found != source.m_Options.end())
+      option.isChanged = found->second.isChanged;
+  }
+}
