@@ -17,10 +17,12 @@ class GameGlobals : public ConditionFlags
 {
 public:
   explicit GameGlobals(std::unique_ptr<Settings> settings);
+  ~GameGlobals() override;  // tests only
 
   Settings& GetSettings() const { return *m_Settings; }
   const TextTable& GetTexts() const { return *m_Texts; }
   const GameConstants& GetConstants() const { return m_Constants; }
+  const VString& GetVersion() const { return m_Version; }       // from "version.txt"
   VString GetDataDirectory() const { return m_DataDirectory; }  // a real folder, for readers outside the file layer
 
   // Global condition flags. "skill_difficulty_easy", "_normal" and "_hard" stand for the setting "Gameplay.difficulty".
@@ -32,7 +34,7 @@ public:
   FlagSet& GetFlags() { return m_Flags; }  // without the difficulty, as saved games keep them
 
   VString GetDifficultySetting() const;
-  int RecordLowestDifficulty();  // 0 easy, 1 normal, 2 hard; lowers m_LevelResult to it and gives that
+  int RecordLowestDifficulty();  // gives the present one: 0 easy, 1 normal, 2 hard; lowers m_LevelResult to it
 
   IVTimer& GetGameTimer() { return m_GameTimer; }  // runs in every mode and is never slowed
 
@@ -43,14 +45,18 @@ public:
   float m_LevelTime = 0.0f;  // seconds of play in the level, penalties included; saved
   int m_LevelResult = 2;     // lowest difficulty played in the level; saved
   int m_SavesThisLevel = 0;
-  bool m_IsChallenge = false;  // every difficulty flag then answers as "normal"
+  bool m_IsChallenge = false;  // the difficulty flags then answer as "normal" and can't be changed
 
 private:
   void MountData();
+  void MountTexts();
+  void MountVoices();
+  bool IsDifficultyInForce(std::string_view difficulty) const;
 
   std::unique_ptr<Settings> m_Settings;
   std::unique_ptr<TextTable> m_Texts;
   GameConstants m_Constants;
+  VString m_Version;
   VString m_DataDirectory;
   FlagSet m_Flags;
   VFrameTimer m_GameTimer;
