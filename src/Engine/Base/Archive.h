@@ -6,11 +6,12 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <type_traits>
+#include <unordered_map>
 #include <vector>
 
 class IVFileInStream;
 class IVFileOutStream;
-
 class VArchive;
 
 template <typename T>
@@ -19,10 +20,20 @@ concept VSerializable = requires(T& value, VArchive& archive)
   value.Serialize(archive);
 };
 
+template <typename T>
+concept VEnumeration = std::is_enum_v<T>;
+
 // Reads or writes objects and values, little-endian. Serialize of every class is one function for both directions:
-//   archive.Exchange(m_OpenTime);
+//
+//   void VaelDoor::Serialize(VArchive& archive)
+//   {
+//     VaelBaseEntity::Serialize(archive);
+//     archive.Exchange(m_OpenTime, m_Kind, m_Sounds);
+//     archive.ExchangeReference(m_ChildDoor);
+//   }
+//
 // Reading past the end, or a length beyond the bytes that remain, marks the archive failed; from then on everything
-// reads as 0 and "".
+// reads as 0 and "". Inside an object that costs the object alone: it is left out with a warning.
 class VArchive
 {
 public:
@@ -43,56 +54,118 @@ public:
   int32_t GetLoadingVersion() const { return m_LoadingVersion; }
   void SetLoadingVersion(int32_t version) { m_LoadingVersion = version; }
 
+  // Values
   void Exchange(bool& value);  // 1 byte
-  void Exchange(char& value);
-  void Exchange(uint8_t& value);
-  void Exchange(int16_t& value);
-  void Exchange(int32_t& value);
-  void Exchange(uint32_t& value);
-  void Exchange(int64_t& value);
-  void Exchange(float& value);
-  void Exchange(double& value);
+  void Exchange(char& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(uint8_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(int16_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(int32_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(uint32_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(int64_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(float& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(double& value) { ExchangeRaw(&value, sizeof value); }
   void Exchange(VString& value);  // int32 length, then the bytes; -1 is written by nobody and read as ""
-  // Everything with a Serialize of its own: vectors, matrices, colours, curves, owned objects.
+  template <VEnumeration Enum>
+  void Exchange(Enum& value);  // as int32
   template <VSerializable Value>
-  void Exchange(Value& value)
+  void Exchange(Value& value)  // everything with a Serialize of its own: vectors, matrices, colours, curves
   {
     value.Serialize(*this);
   }
-  void ExchangeRaw(void* data, size_t size);
-  template <typename Enum>
-  void ExchangeEnum(Enum& value)  // as int32
+  template <typename Value>
+  void Exchange(std::vector<Value>& values);  // int32 count, then the values
+  template <typename First, typename Second, typename... More>
+  void Exchange(First& first, Second& second, More&... more)
   {
-    int32_t number = static_cast<int32_t>(value);
-    Exchange(number);
-    value = static_cast<Enum>(number);
+    Exchange(first);
+    Exchange(second);
+    (Exchange(more), ...);
   }
-  // Reads a count of entries that take at least the given bytes each; one that can't fit marks the archive failed.
+  void ExchangeRaw(void* data, size_t size);
+  // A count of entries that take at least the given bytes each; reading one that can't fit gives 0 and fails.
   int32_t ExchangeCount(int32_t count, size_t bytesPerEntry);
 
-  // Objects by class name and length, so that unknown classes are skipped with a warning. Null is allowed. An object
-  // that the archive holds already is written as its index; one that is only mentioned goes by its unique ID.
+  // Objects that belong to the archive: class name and length, then what Serialize writes. Null is allowed, and the
+  // second time an object is only named. A class that nobody knows any more is skipped with a warning.
+  template <typename T>
+  void Exchange(VSmartPtr<T>& object);
   void WriteObject(VTypedObject* object);
   VSmartPtr<VTypedObject> ReadObject();
+
+  // Objects that are only mentioned: one that the archive holds already is found again there, any other by its unique
+  // ID among the living. Reads as null when there is none, or one of another class.
+  template <typename T>
+  void ExchangeReference(T*& object);
   void WriteObjectReference(VTypedObject* object);
-  VTypedObject* ReadObjectReference();  // null when nothing of that ID lives
+  VTypedObject* ReadObjectReference();
 
   void WriteProxyObject(const char* fileName);  // a resource by its file
   VString ReadProxyObject();
 
+  // How the scene finds an object by its unique ID; installed by the scene.
+  using ObjectFinder = VTypedObject* (*)(int64_t id);
+  static ObjectFinder s_FindByUniqueID;
+
 private:
-  size_t GetRemaining() const;
+  void Write(const void* data, size_t size);
+  bool Consume(void* data, size_t size);  // null data: skips
+  bool FillBuffer();
+  VSmartPtr<VTypedObject> ReadNewObject(int32_t number);
+  VSmartPtr<VTypedObject> ReadObjectBlock(const VString& className, int32_t number);
+  VTypedObject* FindObject(int32_t number) const;              // among those read
+  int32_t GetWrittenNumber(const VTypedObject* object) const;  // 0 when it is not written yet
 
   VString m_Name;
   IVFileInStream* m_In = nullptr;
   IVFileOutStream* m_Out = nullptr;
   bool m_Failed = false;
   int32_t m_LoadingVersion = kCurrentVersion;
-  std::vector<uint8_t> m_Buffer;
-  size_t m_BufferSize = 0;
-  std::vector<VSmartPtr<VTypedObject>> m_Objects;  // in the order in which they were written or read
-  std::map<const VTypedObject*, int32_t> m_ObjectIndices;
+  size_t m_BufferSize;
+  std::vector<uint8_t> m_Buffer;  // read ahead, or not written yet
+  size_t m_BufferPosition = 0;    // of the next byte to read
+  size_t m_Remaining = 0;         // bytes left to read in the innermost object, outside of objects in the stream
+  int m_ObjectDepth = 0;          // objects inside objects
+  std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // of those written, from 1
+  std::unordered_map<int32_t, VSmartPtr<VTypedObject>> m_ReadObjects;  // by the same numbers
 };
+
+template <VEnumeration Enum>
+void VArchive::Exchange(Enum& value)
+{
+  int32_t number = static_cast<int32_t>(value);
+  Exchange(number);
+  value = static_cast<Enum>(number);
+}
+
+template <typename Value>
+void VArchive::Exchange(std::vector<Value>& values)
+{
+  const int32_t count = ExchangeCount(static_cast<int32_t>(values.size()), 1);
+  if (IsLoading())
+    values.clear();
+  for (int32_t i = 0; i < count && !m_Failed; ++i)
+    Exchange(IsLoading() ? values.emplace_back() : values[static_cast<size_t>(i)]);
+}
+
+template <typename T>
+void VArchive::Exchange(VSmartPtr<T>& object)
+{
+  if (IsSaving())
+    return WriteObject(object);
+  const VSmartPtr<VTypedObject> read = ReadObject();
+  object = VCast<T>(read.Get());
+  if (read && !object)
+    read->DisposeObject();
+}
+
+template <typename T>
+void VArchive::ExchangeReference(T*& object)
+{
+  if (IsSaving())
+    WriteObjectReference(object);
+  else
+    object = VCast<T>(ReadObjectReference());
+}
 
 template <typename T>
 concept VExchangeable = requires(T& value, VArchive& archive)

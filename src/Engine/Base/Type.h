@@ -115,6 +115,7 @@ public:
   // Writes or reads the object's own fields, those of its base first.
   virtual void Serialize(VArchive& archive);
   virtual int64_t GetUniqueID() const { return 0; }  // names the object from other files; 0: nothing can
+  virtual void DisposeObject() {}                    // takes it out of the world; its last reference deletes it
 };
 
 void ApplyVariableDefaults(VTypedObject& object);  // every variable of its list to its default
