@@ -5,6 +5,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Vector.h"
 #include "Engine/Media/ControlTable.h"
+#include "Engine/Render/VideoDevice.h"
 
 #include <algorithm>
 #include <array>
@@ -387,6 +388,7 @@ void VInput::DeInitialize()
   for (int pad = 0; pad < kPadCount; ++pad)
     if (IsPadConnected(pad))
       DisconnectPad(pad);
+  s_Input = InputState();
   SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
 }
 
@@ -397,6 +399,7 @@ void VInput::Update()
   SDL_Event event;
   while (SDL_PollEvent(&event))
     HandleEvent(event);
+  VVideoDevice::FollowWindowSize();
   HandleInjectedInput();
   ReportWheelStep();
 }
