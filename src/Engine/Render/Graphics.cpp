@@ -1,0 +1,156 @@
+#include "Engine/Render/Graphics.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Render/Texture.h"
+
+#include <atomic>
+
+namespace
+{
+constexpr int kMaxLoggedMessages = 50;
+
+struct
+{
+  bool isReady = false;
+  bool hasClipControl = false;
+  GLint maxTextureSize = 0;
+  GLuint readFrameBuffer = 0;
+  VGraphicsState state;
+} g_Graphics;
+
+std::atomic<int> g_MessageCount{0};  // drivers may report from threads of their own
+
+void APIENTRY OnDriverMessage(GLenum, GLenum, GLuint id, GLenum severity, GLsizei, const GLchar* text, const void*)
+{
+  if (severity == GL_DEBUG_SEVERITY_NOTIFICATION)
+    return;
+  const int count = ++g_MessageCount;
+  if (count <= kMaxLoggedMessages)
+    VisError_cl::Warning("OpenGL message %u: %s", id, text);
+  if (count == kMaxLoggedMessages)
+    VisError_cl::Warning("OpenGL: further messages are only counted");
+}
+
+void ListenToDriver()
+{
+  if (!epoxy_has_gl_extension("GL_KHR_debug"))
+    return;
+  glEnable(GL_DEBUG_OUTPUT);
+  glDebugMessageCallback(OnDriverMessage, nullptr);
+}
+
+void SetEnabled(GLenum capability, bool enabled)
+{
+  if (enabled)
+    glEnable(capability);
+  else
+    glDisable(capability);
+}
+
+void SendBlend(const std::optional<VGraphicsState::Blend>& blend)
+{
+  SetEnabled(GL_BLEND, blend.has_value());
+  if (blend)
+    glBlendFuncSeparate(blend->sourceColor, blend->targetColor, blend->sourceAlpha, blend->targetAlpha);
+}
+
+void SendDepth(GLenum test, bool writes)
+{
+  // Without the test OpenGL writes no depth either.
+  SetEnabled(GL_DEPTH_TEST, test != GL_ALWAYS || writes);
+  glDepthFunc(test);
+  glDepthMask(writes);
+}
+
+void SendCulling(GLenum face)
+{
+  SetEnabled(GL_CULL_FACE, face != GL_NONE);
+  if (face != GL_NONE)
+    glCullFace(face);
+}
+
+void SendClip(const std::optional<VGraphicsState::Rectangle>& clip)
+{
+  SetEnabled(GL_SCISSOR_TEST, clip.has_value());
+  if (clip)
+    glScissor(clip->x, clip->y, clip->width, clip->height);
+}
+
+void SendAll(const VGraphicsState& state)
+{
+  SendBlend(state.blend);
+  SendDepth(state.depthTest, state.writesDepth);
+  SetEnabled(GL_FRAMEBUFFER_SRGB, state.writesSrgb);
+  SendCulling(state.culledFace);
+  SendClip(state.clip);
+  g_Graphics.state = state;
+}
+}
+
+bool VGraphics::Initialize()
+{
+  if (epoxy_gl_version() < 33)
+    return false;
+  g_MessageCount = 0;
+  ListenToDriver();
+  g_Graphics.hasClipControl = epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control");
+  if (g_Graphics.hasClipControl)
+    glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
+  glFrontFace(g_Graphics.hasClipControl ? GL_CW : GL_CCW);  // turned pictures turn the faces too
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &g_Graphics.maxTextureSize);
+  glGenFramebuffers(1, &g_Graphics.readFrameBuffer);
+  SendAll(VGraphicsState{});
+  g_Graphics.isReady = true;
+  return true;
+}
+
+void VGraphics::DeInitialize()
+{
+  g_Graphics.isReady = false;
+}
+
+bool VGraphics::IsReady()
+{
+  return g_Graphics.isReady;
+}
+
+void VGraphics::SetState(const VGraphicsState& state)
+{
+  const VGraphicsState& last = g_Graphics.state;
+  if (state == last)
+    return;
+  if (state.blend != last.blend)
+    SendBlend(state.blend);
+  if (state.depthTest != last.depthTest || state.writesDepth != last.writesDepth)
+    SendDepth(state.depthTest, state.writesDepth);
+  if (state.writesSrgb != last.writesSrgb)
+    SetEnabled(GL_FRAMEBUFFER_SRGB, state.writesSrgb);
+  if (state.culledFace != last.culledFace)
+    SendCulling(state.culledFace);
+  if (state.clip != last.clip)
+    SendClip(state.clip);
+  g_Graphics.state = state;
+}
+
+bool VGraphics::HasClipControl()
+{
+  return g_Graphics.hasClipControl;
+}
+
+int VGraphics::GetMaxTextureSize()
+{
+  return g_Graphics.maxTextureSize;
+}
+
+void VGraphics::BindForReading(const VTextureObject& texture)
+{
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, g_Graphics.readFrameBuffer);
+  glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.GetHandle(), 0);
+}
+
+int VGraphics::GetMessageCount()
+{
+  return g_MessageCount;
+}

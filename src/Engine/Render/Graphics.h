@@ -1,0 +1,54 @@
+#pragma once
+
+// OpenGL for the .cpp files of this folder only.
+#include <cstdint>
+#include <optional>
+
+#include <epoxy/gl.h>
+
+class VTextureObject;
+
+// How the next triangles meet the target. What a draw doesn't name has the value of the struct's default.
+struct VGraphicsState
+{
+  struct Blend
+  {
+    GLenum sourceColor = GL_SRC_ALPHA;
+    GLenum targetColor = GL_ONE_MINUS_SRC_ALPHA;
+    GLenum sourceAlpha = GL_ONE;
+    GLenum targetAlpha = GL_ONE_MINUS_SRC_ALPHA;
+    bool operator==(const Blend&) const = default;
+  };
+  struct Rectangle  // pixels, origin top left
+  {
+    int x = 0;
+    int y = 0;
+    int width = 0;
+    int height = 0;
+    bool operator==(const Rectangle&) const = default;
+  };
+
+  std::optional<Blend> blend;    // none replaces the target
+  GLenum depthTest = GL_ALWAYS;  // the comparison that a pixel must pass
+  bool writesDepth = false;
+  bool writesSrgb = false;      // encodes colours for sRGB targets; else they are stored as they are
+  GLenum culledFace = GL_NONE;  // GL_BACK or GL_FRONT; front faces are clockwise on the screen
+  std::optional<Rectangle> clip;
+  bool operator==(const VGraphicsState&) const = default;
+};
+
+// The OpenGL context of the window. The rules that hold for everything drawn: row 0 of a picture is its top, depth
+// runs from 0 near to 1 far.
+class VGraphics
+{
+public:
+  static bool Initialize();  // with the new context current
+  static void DeInitialize();
+  static bool IsReady();  // false once the context is gone, and with it every OpenGL object
+
+  static void SetState(const VGraphicsState& state);  // sends what differs from the last one
+  static bool HasClipControl();                       // without it vertex shaders turn the picture themselves
+  static int GetMaxTextureSize();
+  static void BindForReading(const VTextureObject& texture);  // source of the next copies and reads of pixels
+  static int GetMessageCount();                               // errors and warnings of the driver
+};

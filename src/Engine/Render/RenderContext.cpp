@@ -1,0 +1,233 @@
+#include "Engine/Render/RenderContext.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Render/Graphics.h"
+#include "Engine/Render/Texture.h"
+
+#include <algorithm>
+
+namespace
+{
+VSmartPtr<VisRenderContext_cl> g_CurrentContext;
+VSmartPtr<VisRenderContext_cl> g_MainContext;
+int g_TickCount = 0;
+
+// The view matrix whose rows are the given axes of the world.
+hkvMat4 MakeViewMatrix(const hkvVec3& x, const hkvVec3& y, const hkvVec3& z, const hkvVec3& position)
+{
+  const hkvMat3 rotation = hkvMat3(x, y, z).GetTransposed();
+  return hkvMat4(rotation, -(rotation * position));
+}
+
+float GetHalfTangent(float degrees)
+{
+  return std::tan(std::clamp(degrees, 0.01f, 179.0f) * 0.5f / kDegreesPerRadian);
+}
+
+float GetAngle(float halfTangent)
+{
+  return 2.0f * std::atan(halfTangent) * kDegreesPerRadian;
+}
+}
+
+hkvMat4 VisContextCamera_cl::GetWorldMatrix() const
+{
+  return MakeViewMatrix(-m_Rotation.GetColumn(1), m_Rotation.GetColumn(2), -m_Rotation.GetColumn(0), m_Position);
+}
+
+hkvMat4 VisContextCamera_cl::GetWorldToCameraTransformation() const
+{
+  return MakeViewMatrix(-m_Rotation.GetColumn(1), -m_Rotation.GetColumn(2), m_Rotation.GetColumn(0), m_Position);
+}
+
+VisRenderContext_cl::VisRenderContext_cl() : m_Camera(new VisContextCamera_cl) {}
+
+VisRenderContext_cl::~VisRenderContext_cl()
+{
+  if (m_FrameBuffer && VGraphics::IsReady())
+    glDeleteFramebuffers(1, &m_FrameBuffer);
+}
+
+void VisRenderContext_cl::SetRenderTarget(int index, VTextureObject* texture)
+{
+  m_ColorTargets[index] = texture;
+  OnTargetChanged();
+}
+
+void VisRenderContext_cl::SetDepthStencilTarget(VTextureObject* texture)
+{
+  m_DepthStencilTarget = texture;
+  OnTargetChanged();
+}
+
+void VisRenderContext_cl::OnTargetChanged()
+{
+  m_IsFrameBufferValid = false;
+  int width = 0;
+  int height = 0;
+  GetSize(width, height);
+  SetViewport(0, 0, width, height);
+}
+
+void VisRenderContext_cl::GetSize(int& width, int& height) const
+{
+  const VTextureObject* target = m_ColorTargets[0] ? m_ColorTargets[0] : m_DepthStencilTarget;
+  width = target ? target->GetWidth() : 0;
+  height = target ? target->GetHeight() : 0;
+}
+
+void VisRenderContext_cl::SetViewport(int x, int y, int width, int height)
+{
+  m_Viewport[0] = x;
+  m_Viewport[1] = y;
+  m_Viewport[2] = width;
+  m_Viewport[3] = height;
+}
+
+void VisRenderContext_cl::GetViewport(int& x, int& y, int& width, int& height) const
+{
+  x = m_Viewport[0];
+  y = m_Viewport[1];
+  width = m_Viewport[2];
+  height = m_Viewport[3];
+}
+
+void VisRenderContext_cl::SetCamera(VisContextCamera_cl* camera)
+{
+  m_Camera = camera ? camera : new VisContextCamera_cl;
+}
+
+void VisRenderContext_cl::SetFOV(float horizontal, float vertical)
+{
+  m_HorizontalFov = horizontal;
+  m_VerticalFov = vertical;
+}
+
+void VisRenderContext_cl::GetFOV(float& horizontal, float& vertical) const
+{
+  const float aspect = m_Viewport[3] > 0 ? static_cast<float>(m_Viewport[2]) / static_cast<float>(m_Viewport[3]) : 1.0f;
+  horizontal = m_HorizontalFov > 0.0f ? m_HorizontalFov : GetAngle(GetHalfTangent(m_VerticalFov) * aspect);
+  vertical = m_VerticalFov > 0.0f ? m_VerticalFov : GetAngle(GetHalfTangent(m_HorizontalFov) / aspect);
+}
+
+void VisRenderContext_cl::SetClipPlanes(float nearPlane, float farPlane)
+{
+  m_NearPlane = nearPlane;
+  m_FarPlane = farPlane;
+}
+
+void VisRenderContext_cl::GetClipPlanes(float& nearPlane, float& farPlane) const
+{
+  nearPlane = m_NearPlane;
+  farPlane = m_FarPlane;
+}
+
+void VisRenderContext_cl::SetOrthographicSize(float width, float height)
+{
+  m_OrthographicSize = {width, height};
+}
+
+void VisRenderContext_cl::SetCustomProjection(const hkvMat4& projection, bool flag)
+{
+  m_CustomProjection = projection;
+  m_ProjectionMode = flag ? ProjectionMode::CustomWithFlag : ProjectionMode::Custom;
+}
+
+hkvMat4 VisRenderContext_cl::GetProjectionMatrix() const
+{
+  if (m_ProjectionMode != ProjectionMode::Standard)
+    return m_CustomProjection;
+  hkvMat4 projection;
+  if (m_OrthographicSize.x > 0.0f && m_OrthographicSize.y > 0.0f)
+  {
+    projection.setOrthographicProjectionMatrix(m_OrthographicSize.x, m_OrthographicSize.y, m_NearPlane, m_FarPlane);
+    return projection;
+  }
+  float horizontal = 0.0f;
+  float vertical = 0.0f;
+  GetFOV(horizontal, vertical);
+  const float right = m_NearPlane * GetHalfTangent(horizontal);
+  const float top = m_NearPlane * GetHalfTangent(vertical);
+  projection.setPerspectiveProjectionMatrix(-right, right, -top, top, m_NearPlane, m_FarPlane);
+  return projection;
+}
+
+bool VisRenderContext_cl::Project(const hkvVec3& worldPoint, float& x, float& y, float* distance) const
+{
+  const hkvVec3 viewPoint = m_Camera->GetWorldMatrix().TransformPoint(worldPoint);
+  const hkvVec4 clipPoint = GetProjectionMatrix() * hkvVec4(viewPoint, 1.0f);
+  if (viewPoint.z >= 0.0f || clipPoint.w <= 0.0f)
+    return false;
+  x = static_cast<float>(m_Viewport[0]) + (0.5f + 0.5f * clipPoint.x / clipPoint.w) * static_cast<float>(m_Viewport[2]);
+  y = static_cast<float>(m_Viewport[1]) + (0.5f - 0.5f * clipPoint.y / clipPoint.w) * static_cast<float>(m_Viewport[3]);
+  if (distance)
+    *distance = -viewPoint.z;
+  return true;
+}
+
+// Leaves the frame buffer bound.
+bool VisRenderContext_cl::UpdateFrameBuffer()
+{
+  if (!m_FrameBuffer)
+    glGenFramebuffers(1, &m_FrameBuffer);
+  glBindFramebuffer(GL_FRAMEBUFFER, m_FrameBuffer);
+  GLenum drawBuffers[kMaxColorTargets];
+  for (int i = 0; i < kMaxColorTargets; ++i)
+  {
+    const GLenum attachment = GL_COLOR_ATTACHMENT0 + static_cast<GLenum>(i);
+    const VTextureObject* texture = m_ColorTargets[i];
+    glFramebufferTexture2D(GL_FRAMEBUFFER, attachment, GL_TEXTURE_2D, texture ? texture->GetHandle() : 0, 0);
+    drawBuffers[i] = texture ? attachment : GL_NONE;
+  }
+  glDrawBuffers(kMaxColorTargets, drawBuffers);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D,
+                         m_DepthStencilTarget ? m_DepthStencilTarget->GetHandle() : 0, 0);
+  return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+}
+
+bool VisRenderContext_cl::Activate()
+{
+  if (!m_IsFrameBufferValid && !UpdateFrameBuffer())
+  {
+    VisError_cl::Warning("VisRenderContext_cl::Activate: the targets of \"%s\" don't fit together", GetName());
+    if (g_CurrentContext == this)
+      g_CurrentContext = nullptr;
+    glBindFramebuffer(GL_FRAMEBUFFER, g_CurrentContext ? g_CurrentContext->m_FrameBuffer : 0);
+    return false;
+  }
+  m_IsFrameBufferValid = true;
+  glBindFramebuffer(GL_FRAMEBUFFER, m_FrameBuffer);
+  glViewport(m_Viewport[0], m_Viewport[1], m_Viewport[2], m_Viewport[3]);
+  g_CurrentContext = this;
+  return true;
+}
+
+VisRenderContext_cl* VisRenderContext_cl::GetCurrentContext()
+{
+  return g_CurrentContext;
+}
+
+void VisRenderContext_cl::Deactivate()
+{
+  g_CurrentContext = nullptr;
+}
+
+VisRenderContext_cl* VisRenderContext_cl::GetMainContext()
+{
+  return g_MainContext;
+}
+
+void VisRenderContext_cl::SetMainContext(VisRenderContext_cl* context)
+{
+  g_MainContext = context;
+}
+
+int VisRenderContext_cl::GetGlobalTickCount()
+{
+  return g_TickCount;
+}
+
+void VisRenderContext_cl::CountFrame()
+{
+  ++g_TickCount;
+}

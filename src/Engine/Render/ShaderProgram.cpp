@@ -1,0 +1,142 @@
+#include "Engine/Render/ShaderProgram.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Render/Graphics.h"
+
+#include <charconv>
+
+namespace
+{
+constexpr const char* kVersion = "#version 330 core\n";
+
+// Where the driver can't be told that pictures are top-down and depth runs from 0, the vertex stage does both.
+constexpr const char* kTurnedMain =
+    "void TurnedMain();\n"
+    "void main(){TurnedMain();gl_Position.y=-gl_Position.y;gl_Position.z=2.*gl_Position.z-gl_Position.w;}\n"
+    "#define main TurnedMain\n";
+
+std::string JoinTexts(GLenum stage, std::span<const VShaderText> texts)
+{
+  std::string source = kVersion;
+  if (stage == GL_VERTEX_SHADER && !VGraphics::HasClipControl())
+    source += kTurnedMain;
+  for (size_t i = 0; i < texts.size(); ++i)
+  {
+    source += VFormat("#line %d %d\n", texts[i].firstLine, static_cast<int>(i)).View();
+    source += texts[i].text;
+    source += '\n';
+  }
+  return source;
+}
+
+std::string GetReport(GLuint object, decltype(glGetShaderiv) getValue, decltype(glGetShaderInfoLog) getReport)
+{
+  GLint length = 0;
+  getValue(object, GL_INFO_LOG_LENGTH, &length);
+  std::string report(static_cast<size_t>(length), '\0');
+  getReport(object, length, &length, report.data());
+  report.resize(static_cast<size_t>(length));
+  return report;
+}
+
+// 0 after a warning.
+GLuint CompileStage(const char* name, GLenum stage, std::span<const VShaderText> texts)
+{
+  const std::string source = JoinTexts(stage, texts);
+  const char* begin = source.c_str();
+  const GLuint shader = glCreateShader(stage);
+  glShaderSource(shader, 1, &begin, nullptr);
+  glCompileShader(shader);
+  GLint isCompiled = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
+  if (isCompiled)
+    return shader;
+  const VString report = NameShaderFiles(GetReport(shader, glGetShaderiv, glGetShaderInfoLog), texts);
+  VisError_cl::Warning("Shader \"%s\" does not compile:\n%s", name, report.AsChar());
+  glDeleteShader(shader);
+  return 0;
+}
+
+// "12" off the front of the text.
+bool TakeNumber(std::string_view& text, int& number)
+{
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc())
+    return false;
+  text.remove_prefix(static_cast<size_t>(end - text.data()));
+  return true;
+}
+
+// Drivers begin a line with "0:12(5): ...", "0(12) : ..." or "ERROR: 0:12: ...".
+VString NameFileOfLine(std::string_view line, std::span<const VShaderText> texts)
+{
+  std::string_view rest = line;
+  for (std::string_view word : {"ERROR: ", "WARNING: "})
+    if (rest.starts_with(word))
+      rest.remove_prefix(word.size());
+  int text = 0;
+  int number = 0;
+  if (!TakeNumber(rest, text) || rest.empty() || (rest[0] != ':' && rest[0] != '('))
+    return VString(line);
+  rest.remove_prefix(1);
+  if (!TakeNumber(rest, number) || text < 0 || static_cast<size_t>(text) >= texts.size())
+    return VString(line);
+  return VFormat("%s:%d: %.*s", texts[static_cast<size_t>(text)].file, number, static_cast<int>(rest.size()),
+                 rest.data());
+}
+}
+
+VString NameShaderFiles(std::string_view report, std::span<const VShaderText> texts)
+{
+  VString named;
+  while (!report.empty())
+  {
+    const size_t end = std::min(report.find('\n'), report.size());
+    named += NameFileOfLine(report.substr(0, end), texts);
+    named += '\n';
+    report.remove_prefix(std::min(end + 1, report.size()));
+  }
+  return named;
+}
+
+std::unique_ptr<VShaderProgram> VShaderProgram::Create(const char* name, std::span<const VShaderText> vertexTexts,
+                                                       std::span<const VShaderText> pixelTexts)
+{
+  const GLuint vertexStage = CompileStage(name, GL_VERTEX_SHADER, vertexTexts);
+  const GLuint pixelStage = CompileStage(name, GL_FRAGMENT_SHADER, pixelTexts);
+  std::unique_ptr<VShaderProgram> program;
+  if (vertexStage && pixelStage)
+  {
+    program.reset(new VShaderProgram(glCreateProgram()));
+    glAttachShader(program->m_Handle, vertexStage);
+    glAttachShader(program->m_Handle, pixelStage);
+    glLinkProgram(program->m_Handle);
+    GLint isLinked = 0;
+    glGetProgramiv(program->m_Handle, GL_LINK_STATUS, &isLinked);
+    if (!isLinked)
+    {
+      const std::string report = GetReport(program->m_Handle, glGetProgramiv, glGetProgramInfoLog);
+      VisError_cl::Warning("Shader \"%s\" does not link:\n%s", name, report.c_str());
+      program.reset();
+    }
+  }
+  glDeleteShader(vertexStage);
+  glDeleteShader(pixelStage);
+  return program;
+}
+
+VShaderProgram::~VShaderProgram()
+{
+  if (VGraphics::IsReady())
+    glDeleteProgram(m_Handle);
+}
+
+void VShaderProgram::Use() const
+{
+  glUseProgram(m_Handle);
+}
+
+int VShaderProgram::FindUniform(const char* name) const
+{
+  return glGetUniformLocation(m_Handle, name);
+}
