@@ -25,7 +25,8 @@ public:
   virtual void Update() = 0;  // once per frame
   virtual void Draw() = 0;    // over the finished picture
   virtual bool IsOpen() const = 0;
-  virtual bool OnKeyDown(int keyCode) = 0;               // true: taken; raised again for auto-repeat while open
+  // True: taken, nobody else sees the key. Auto-repeat is told only while the console is open.
+  virtual bool OnKeyDown(int keyCode, bool isRepeat = false) = 0;
   virtual bool OnCharacters(std::string_view text) = 0;  // UTF-8; true: taken
 };
 

@@ -92,6 +92,20 @@ std::vector<ConsoleArgs> ParseCommandLine(std::string_view line)
   return commands;
 }
 
+VString MakeCommandLine(const ConsoleArgs& args, int from)
+{
+  if (args.GetCount() == from + 1)
+    return args.GetString(from);
+  VString line;
+  for (int i = from; i < args.GetCount(); ++i)
+  {
+    const std::string_view word = args.GetString(i);
+    const char* quote = word.empty() || word.find_first_of(" \t;") != std::string_view::npos ? "\"" : "";
+    line += VFormat("%s%s%s%s", i > from ? " " : "", quote, args.GetString(i), quote);
+  }
+  return line;
+}
+
 void ExecuteCommandLine(const char* line)
 {
   ExecuteCommands(ParseCommandLine(line));  // parsed whole before it runs: a command may change the text

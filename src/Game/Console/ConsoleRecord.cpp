@@ -1,6 +1,7 @@
 #include "Game/Console/ConsoleRecord.h"
 
 #include "Engine/Base/Error.h"
+#include "Game/Console/ConsoleScrollback.h"
 
 #include <algorithm>
 #include <charconv>
@@ -114,7 +115,7 @@ void ConsoleVariable::Execute(const ConsoleArgs& args)
   if (args.GetCount() > 1)
     SetValue(args);
   else
-    ConsolePrintRecord(*this);
+    PrintConsoleRecords({this});
 }
 
 bool ConsoleBoolVariable::SetValue(const ConsoleArgs& args)
@@ -208,12 +209,18 @@ VString GetConsoleVariableValue(std::string_view name)
   return record && record->HasValue() ? record->GetValue() : VString();
 }
 
-std::vector<ConsoleRecord*> GetConsoleRecords()
+std::vector<const ConsoleRecord*> GetConsoleRecords(std::string_view nameStart)
 {
-  std::vector<ConsoleRecord*> records;
-  for (const auto& [name, record] : GetRegistry())
+  std::vector<const ConsoleRecord*> records;
+  const Registry& registry = GetRegistry();
+  for (auto entry = registry.lower_bound(nameStart); entry != registry.end(); ++entry)
+  {
+    const std::string_view name = entry->first;
+    if (VCompareI(name.substr(0, nameStart.size()), nameStart) != 0)
+      break;
     if (records.empty() || !records.back()->GetName().EqualsI(name))
-      records.push_back(record);
+      records.push_back(entry->second);
+  }
   return records;
 }
 
@@ -245,9 +252,23 @@ void ConsolePrint(VConsoleTone tone, const char* format, ...)
   va_end(arguments);
 }
 
-void ConsolePrintRecord(const ConsoleRecord& record, int nameWidth)
+VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth)
 {
   const VString value = record.HasValue() ? " = " + record.GetValue() : VString();
-  ConsolePrint(VConsoleTone::Record, "%-*s%s  %s", nameWidth, record.GetName().AsChar(), value.AsChar(),
-               record.GetHelpText().AsChar());
+  return VFormat("%-*s%s  %s", nameWidth, record.GetName().AsChar(), value.AsChar(), record.GetHelpText().AsChar());
+}
+
+void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength)
+{
+  constexpr int kMaxNameWidth = 40;  // longer names push their line to the right
+  int nameWidth = 0;
+  for (const ConsoleRecord* record : records)
+    nameWidth = std::max(nameWidth, std::min(record->GetName().GetLength(), kMaxNameWidth));
+  for (const ConsoleRecord* record : records)
+  {
+    VString line = DescribeConsoleRecord(*record, nameWidth);
+    if (maxLineLength > 0)
+      line = CutToColumns(line, maxLineLength);
+    ConsolePrint(VConsoleTone::Record, "%s", line.AsChar());
+  }
 }

@@ -169,7 +169,7 @@ public:
 
 ConsoleRecord* FindConsoleRecord(std::string_view name);  // or null
 VString GetConsoleVariableValue(std::string_view name);   // "" when there is no such variable
-std::vector<ConsoleRecord*> GetConsoleRecords();          // by name
+std::vector<const ConsoleRecord*> GetConsoleRecords(std::string_view nameStart = "");  // by name
 void DeleteAllConsoleRecords();
 
 // Runs commands separated by ";" outside double quotes, at once. An unknown name is reported; the rest goes on.
@@ -178,4 +178,6 @@ void ExecuteCommandLine(const char* line);
 // Prints to the console whatever the setting "Debug" says. One trailing line break is absorbed.
 void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);
 void ConsolePrint(VConsoleTone tone, const char* format, ...) V_PRINTF(2, 3);
-void ConsolePrintRecord(const ConsoleRecord& record, int nameWidth = 0);  // name, value and help text in a line
+VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0);  // "name = value  help text"
+// A line for each, in columns; longer ones end at the limit, if there is one.
+void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength = 0);

@@ -1,0 +1,6 @@
+#pragma once
+
+class VaelConsole;
+
+// exec, alias, unalias, bind, unbind, help, echo, clear and quit.
+void RegisterBuiltInCommands(VaelConsole& console);

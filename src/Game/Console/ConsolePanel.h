@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Game/Console/ConsoleScrollback.h"
+
+class ConsoleInputLine;
+
+// What the console looks like: a dark panel that slides down over the picture, with the printed rows, below them the
+// line that is typed and one with a hint.
+class ConsolePanel
+{
+public:
+  void Update(bool isOpen);  // slides; once per frame
+  bool IsVisible() const { return m_Openness > 0.0f; }
+  void ShowCursor();  // it starts to blink anew
+  int GetVisibleRows() const { return m_VisibleRows; }
+
+  // The suggestion is what could follow the typed text, the hint a record's description.
+  void Draw(ConsoleScrollback& scrollback, const ConsoleInputLine& inputLine, const VString& suggestion,
+            const VString& hint);
+
+private:
+  struct Layout;
+  static void DrawRow(const ConsoleScrollback::Row& row, float y, const Layout& layout);
+  static void DrawScrollMark(const ConsoleScrollback& scrollback, const Layout& layout);
+  static void DrawHint(const VString& hint, const Layout& layout);
+  void DrawRows(const ConsoleScrollback& scrollback, const Layout& layout) const;
+  void DrawInputLine(const ConsoleInputLine& inputLine, const VString& suggestion, const Layout& layout) const;
+
+  float m_Openness = 0.0f;  // 0 hidden .. 1 all the way down
+  double m_LastClock = 0.0;
+  double m_CursorClock = 0.0;  // when the cursor began to blink
+  int m_VisibleRows = 1;
+};

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "Engine/Base/ConsoleManager.h"
+#include "Engine/Base/Files.h"
+#include "Game/Console/ConsoleInputLine.h"
+#include "Game/Console/ConsolePanel.h"
+#include "Game/Console/ConsoleScrollback.h"
+#include "Game/Console/KeyBindings.h"
+
+#include <deque>
+#include <mutex>
+
+class ConsoleRecord;
+
+// The developer console: what was printed, a line to type commands, and the panel that shows both. The key left of "1"
+// opens it while debug output is on. Made before everything that prints; lines are kept until the user folder is known.
+class VaelConsole : public IVConsoleManager
+{
+public:
+  VaelConsole();  // with the built-in commands
+  ~VaelConsole() override;
+
+  // From now on every printed line goes to "console_output.txt" and every typed one to "console_log.txt" in there,
+  // those printed before included. The lines typed in earlier sessions come back as history.
+  void OpenFiles(const char* userFolder);
+
+  void Print(const VString& text) override { PrintToned(VConsoleTone::Text, text); }
+  void PrintToned(VConsoleTone tone, const VString& text) override;
+  void Execute(const char* commandLine) override;
+
+  void Update() override;
+  void Draw() override;
+  bool IsOpen() const override { return m_IsOpen; }
+  bool OnKeyDown(int keyCode, bool isRepeat = false) override;
+  bool OnCharacters(std::string_view text) override;
+
+  void Clear();
+  KeyBindings& GetKeyBindings() { return m_KeyBindings; }
+  const ConsoleScrollback& GetScrollback() const { return m_Scrollback; }
+  const ConsoleInputLine& GetInputLine() const { return m_InputLine; }
+
+private:
+  struct PrintedText
+  {
+    VConsoleTone tone;
+    VString text;
+  };
+
+  void Type(int keyCode, bool isControlDown);
+  void RunInputLine();
+  void CompleteWord();
+  const ConsoleRecord* FindSuggestedRecord() const;
+  const ConsoleRecord* FindTypedRecord() const;
+  void TakePrintedTexts();
+  void WriteToFile(std::string_view text);
+  void SaveHistory();
+
+  bool m_IsOpen = false;
+  bool m_IgnoresCharacters = false;  // those of the key that opens the console
+  int m_WheelPosition = 0;
+  ConsoleScrollback m_Scrollback;
+  ConsoleInputLine m_InputLine;
+  ConsolePanel m_Panel;
+  KeyBindings m_KeyBindings;
+  VString m_HistoryPath;
+
+  std::mutex m_PrintLock;                  // guards the rest
+  std::deque<PrintedText> m_PrintedTexts;  // since the last update
+  VOutStreamPtr m_OutputFile;
+  bool m_HasOutputFailed = false;
+  std::string m_EarlyOutput;  // until there is a file
+};
