@@ -1,13 +1,24 @@
 #include "Engine/Base/Tasks.h"
 
 #include <algorithm>
+#include <chrono>
 #include <map>
 #include <string>
 #include <vector>
 
 #include <pthread.h>
 
-constexpr int kMinWorkerCount = 4;  // some tasks hold their worker for long
+constexpr int kMinWorkerCount = 4;                          // some tasks hold their worker for long
+constexpr auto kAlertTime = std::chrono::microseconds(50);  // waking a sleeping thread takes about as long
+
+// Looks again and again for a short while, for what mostly comes at once.
+template <typename Condition>
+static void AwaitBriefly(Condition condition)
+{
+  const auto end = std::chrono::steady_clock::now() + kAlertTime;
+  while (!condition() && std::chrono::steady_clock::now() < end)
+    std::this_thread::yield();
+}
 
 static void NameThisThread(const char* name)
 {
@@ -20,6 +31,7 @@ struct VThreadManager::Impl
   using Queue = std::multimap<int, VThreadedTask*>;  // by priority, equal ones in the order of scheduling
 
   void Work();
+  void StayAlert(std::unique_lock<std::mutex>& lock);
   VThreadedTask* Take(Queue::iterator place);  // the lock is held
   void Execute(VThreadedTask* task);
 
@@ -27,6 +39,8 @@ struct VThreadManager::Impl
   std::condition_variable taskScheduled;
   std::condition_variable taskFinished;
   Queue queue;
+  std::atomic<int> queueSize{0};  // for a look without the lock
+  int alertCount = 0;             // workers that take the next task without being woken
   int runningCount = 0;
   bool isEnding = false;
   std::vector<std::thread> workers;
@@ -36,6 +50,7 @@ VThreadedTask* VThreadManager::Impl::Take(Queue::iterator place)
 {
   VThreadedTask* task = place->second;
   queue.erase(place);
+  --queueSize;
   ++runningCount;
   task->m_State.store(VTaskState::InProgress, std::memory_order_release);
   return task;
@@ -53,12 +68,22 @@ void VThreadManager::Impl::Execute(VThreadedTask* task)
   taskFinished.notify_all();
 }
 
+void VThreadManager::Impl::StayAlert(std::unique_lock<std::mutex>& lock)
+{
+  ++alertCount;
+  lock.unlock();
+  AwaitBriefly([this] { return queueSize > 0; });
+  lock.lock();
+  --alertCount;
+}
+
 void VThreadManager::Impl::Work()
 {
   NameThisThread("Worker");
   std::unique_lock lock(mutex);
   while (true)
   {
+    StayAlert(lock);
     taskScheduled.wait(lock, [this] { return isEnding || !queue.empty(); });
     if (queue.empty())
       return;
@@ -97,6 +122,8 @@ void VThreadManager::ScheduleTask(VThreadedTask* task, int priority)
       return;
     task->m_State.store(VTaskState::Scheduled, std::memory_order_release);
     m_Impl->queue.emplace(priority, task);
+    if (++m_Impl->queueSize <= m_Impl->alertCount)
+      return;
   }
   m_Impl->taskScheduled.notify_one();
 }
@@ -112,6 +139,9 @@ void VThreadManager::WaitForTask(VThreadedTask* task)
     m_Impl->Execute(task);
     return;
   }
+  lock.unlock();
+  AwaitBriefly([task] { return task->GetState() != VTaskState::InProgress; });
+  lock.lock();
   m_Impl->taskFinished.wait(lock, [task] { return task->GetState() != VTaskState::InProgress; });
 }
 

@@ -129,7 +129,7 @@ static VString WriteNumber(std::integral auto number)
   return VString(std::to_string(number));
 }
 
-// The shortest text that reads back as the same number, never with an exponent.
+// Reads back as the same number; without an exponent.
 static VString WriteNumber(std::floating_point auto number)
 {
   char text[350];  // the longest double has 344 characters
