@@ -40,6 +40,7 @@ private:
 };
 
 std::unique_ptr<FilePlace> OpenFolderPlace(const std::string& path, bool isWritable);  // null when it can't be read
+std::unique_ptr<FilePlace> OpenPackPlace(const std::string& path);                     // of a zip archive
 
 // A plain file of the machine, read by any number of streams and threads at the same time.
 class SharedFile

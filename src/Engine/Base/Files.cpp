@@ -111,7 +111,10 @@ VisFile_cl::~VisFile_cl()
 
 bool VisFile_cl::AddDataDirectory(const char* path, bool writable)
 {
-  return m_Impl->Add(m_Impl->dataDirectories, OpenFolderPlace(GetPlacePath(path), writable));
+  const std::string placePath = GetPlacePath(path);
+  const bool isFolder = VFileHelper::ExistsDir(placePath.c_str());
+  return m_Impl->Add(m_Impl->dataDirectories,
+                     isFolder ? OpenFolderPlace(placePath, writable) : OpenPackPlace(placePath));
 }
 
 bool VisFile_cl::RemoveDataDirectory(const char* path)
@@ -128,9 +131,9 @@ bool VisFile_cl::RemoveDataDirectory(const char* path)
   return true;
 }
 
-bool VisFile_cl::AddPack(const char*)
+bool VisFile_cl::AddPack(const char* path)
 {
-  return false;
+  return m_Impl->Add(m_Impl->packs, OpenPackPlace(GetPlacePath(path)));
 }
 
 std::vector<VString> VisFile_cl::GetDataDirectories() const
