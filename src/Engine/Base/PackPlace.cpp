@@ -219,11 +219,10 @@ private:
   {
     std::vector<PackEntry>& entries = m_Entries[name.lower];
     const auto old = std::ranges::find(entries, name.exact, &PackEntry::name);
-    if (old == entries.end())
-      entries.push_back(entry);
-    else
-      *old = entry;  // tools that add to an archive write a newer one behind
-    (old == entries.end() ? entries.back() : *old).name = name.exact;
+    // Tools that add to an archive write a newer file of the same name behind.
+    PackEntry& place = old == entries.end() ? entries.emplace_back() : *old;
+    place = entry;
+    place.name = name.exact;
   }
 
   // The exact spelling wins, else the first.

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
+#include "Engine/Base/Utf8.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -23,38 +24,25 @@ void ConvertLineEnds(std::string& text)
   text.resize(length);
 }
 
-// Of the UTF-8 character at the start of the text; 0 when there is none.
-size_t GetCharacterLength(std::string_view text)
-{
-  const auto lead = static_cast<uint8_t>(text[0]);
-  if (lead < 0x80)
-    return 1;
-  const size_t length = lead < 0xC2 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF5 ? 4 : 0;
-  const std::string_view tail = text.substr(0, length).substr(std::min<size_t>(length, 1));
-  const bool isWhole =
-      tail.size() + 1 == length && std::ranges::all_of(tail, [](char character) { return (character & 0xC0) == 0x80; });
-  return isWhole ? length : 0;
-}
-
 // The parser steps over as many bytes as a character's first one promises, also over quotes and the end.
 void ReplaceDamagedCharacters(std::string& text, const char* fileName)
 {
-  size_t damagedCount = 0;
+  int damagedCount = 0;
   size_t firstDamaged = 0;
-  for (size_t i = 0; i < text.size();)
+  for (std::string_view rest = text; !rest.empty();)
   {
-    const size_t length = GetCharacterLength(std::string_view(text).substr(i));
-    if (length == 0)
-    {
-      firstDamaged = damagedCount++ == 0 ? i : firstDamaged;
-      text[i] = '?';
-    }
-    i += std::max<size_t>(length, 1);
+    const size_t position = text.size() - rest.size();
+    const char32_t character = VTakeCharacter(rest);
+    const bool isDamaged = character == kReplacementCharacter && text.size() - rest.size() == position + 1;
+    if (!isDamaged)
+      continue;
+    text[position] = '?';
+    firstDamaged = damagedCount++ == 0 ? position : firstDamaged;
   }
   if (damagedCount > 0)
   {
-    const auto line = 1 + std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(firstDamaged), '\n');
-    VisError_cl::Warning("LoadXml: '%s' is not in UTF-8 (line #%i): %zu bytes are read as '?'.", fileName,
+    const auto line = 1 + std::ranges::count(std::string_view(text).substr(0, firstDamaged), '\n');
+    VisError_cl::Warning("LoadXml: '%s' is not in UTF-8 (line #%i): %i bytes are read as '?'.", fileName,
                          static_cast<int>(line), damagedCount);
   }
 }

@@ -1,0 +1,78 @@
+#include "Engine/Base/Files.h"
+#include "tests/TempFolder.h"
+
+#include <vector>
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+// As in the game: the user folder, which changes while the program runs, then the folders of the data.
+struct GameFolders
+{
+  GameFolders()
+  {
+    machine.Write("User/config.cfg", "");
+    machine.Write("User/savegames/slot_1.vaelsave", "");
+    for (int i = 0; i < 20000; ++i)
+    {
+      const std::string name =
+          "Textures/Museum" + std::to_string(i % 40) + "/Painting_" + std::to_string(i) + "_diff.zct";
+      machine.Write((i % 2 == 0 ? "Data/" : "LocaText_en/") + name, "texture");
+      names.push_back("\\textures\\museum" + std::to_string(i % 40) + "\\painting_" + std::to_string(i) + "_diff.zct");
+    }
+    files.AddDataDirectory(machine.GetPath("User").c_str(), true);
+    files.AddDataDirectory(machine.GetPath("Data").c_str());
+    files.AddDataDirectory(machine.GetPath("LocaText_en").c_str());
+    for (const std::string& name : names)
+      files.Exists(name.c_str());  // reads the folders
+  }
+
+  const char* GetNextName()
+  {
+    m_Next = (m_Next + 7919) % names.size();
+    return names[m_Next].c_str();
+  }
+
+  TempFolder machine;
+  VisFile_cl files;
+  std::vector<std::string> names;
+
+private:
+  size_t m_Next = 0;
+};
+
+GameFolders& GetFolders()
+{
+  static GameFolders folders;
+  return folders;
+}
+}
+
+// Must stay below 2 us.
+static void LookUpFile(benchmark::State& state)
+{
+  GameFolders& folders = GetFolders();
+  for (auto _ : state)
+    benchmark::DoNotOptimize(folders.files.Exists(folders.GetNextName()));
+}
+BENCHMARK(LookUpFile);
+
+static void LookUpMissingFile(benchmark::State& state)
+{
+  GameFolders& folders = GetFolders();
+  for (auto _ : state)
+    benchmark::DoNotOptimize(folders.files.Exists("textures/museum7/missing.zct"));
+}
+BENCHMARK(LookUpMissingFile);
+
+// Mostly the operating system's share.
+static void OpenFile(benchmark::State& state)
+{
+  GameFolders& folders = GetFolders();
+  for (auto _ : state)
+    benchmark::DoNotOptimize(folders.files.Open(folders.GetNextName()));
+}
+BENCHMARK(OpenFile);
+
+BENCHMARK_MAIN();

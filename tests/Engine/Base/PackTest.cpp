@@ -1,0 +1,228 @@
+#include "Engine/Base/Files.h"
+#include "tests/HeardErrors.h"
+#include "tests/TempFolder.h"
+
+#include <algorithm>
+#include <thread>
+
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+namespace
+{
+// What the list of files says about one of them; a test may make it lie.
+struct Claims
+{
+  std::string name;
+  std::string content;
+  bool isDeflated = false;
+  uint16_t flags = 0;
+  uint16_t method = isDeflated ? 8 : 0;
+  uint32_t size = static_cast<uint32_t>(content.size());
+  int packedSizeOffset = 0;
+  uint32_t headerOffset = 0;
+};
+
+std::string Deflate(const std::string& content)
+{
+  z_stream stream = {};
+  deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, -MAX_WBITS, 9, Z_DEFAULT_STRATEGY);
+  std::string packed(deflateBound(&stream, content.size()), '\0');
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(content.data()));
+  stream.avail_in = static_cast<uInt>(content.size());
+  stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+  stream.avail_out = static_cast<uInt>(packed.size());
+  deflate(&stream, Z_FINISH);
+  packed.resize(stream.total_out);
+  deflateEnd(&stream);
+  return packed;
+}
+
+void Put16(std::string& target, size_t number)
+{
+  target += {static_cast<char>(number), static_cast<char>(number >> 8)};
+}
+void Put32(std::string& target, size_t number)
+{
+  Put16(target, number);
+  Put16(target, number >> 16);
+}
+
+// A zip archive of these files.
+std::string MakePack(const std::vector<Claims>& files)
+{
+  std::string pack;
+  std::string list;
+  for (const Claims& file : files)
+  {
+    const std::string packed = file.isDeflated ? Deflate(file.content) : file.content;
+    const auto checksum = crc32_z(0, reinterpret_cast<const Bytef*>(file.content.data()), file.content.size());
+    std::string common;  // to both headers
+    Put16(common, 20);
+    Put16(common, file.flags);
+    Put16(common, file.method);
+    Put32(common, 0);  // time
+    Put32(common, checksum);
+    Put32(common, packed.size() + static_cast<size_t>(file.packedSizeOffset));
+    Put32(common, file.size);
+    Put16(common, file.name.size());
+    Put16(common, 0);  // extra fields
+
+    list += "PK\1\2";
+    Put16(list, 20);
+    list += common;
+    list += std::string(10, '\0');  // comment, disc, attributes
+    Put32(list, pack.size() + file.headerOffset);
+    list += file.name;
+
+    pack += "PK\3\4" + common + file.name + packed;
+  }
+  const size_t listPosition = pack.size();
+  pack += list + "PK\5\6" + std::string(4, '\0');
+  Put16(pack, files.size());
+  Put16(pack, files.size());
+  Put32(pack, list.size());
+  Put32(pack, listPosition);
+  Put16(pack, 7);
+  return pack + "comment";
+}
+
+class PackTest : public testing::Test
+{
+protected:
+  bool Mount(const std::string& pack) { return m_Files.AddPack(m_Folder.Write("Data.vaelpack", pack).c_str()); }
+  std::string Read(const char* name) const
+  {
+    const std::vector<uint8_t> data = m_Files.ReadAll(name);
+    return {data.begin(), data.end()};
+  }
+
+  TempFolder m_Folder;
+  VisFile_cl m_Files;
+  HeardErrors m_Warnings;
+};
+}
+
+TEST_F(PackTest, APackIsAskedLikeAFolder)
+{
+  const std::string story(100000, 's');
+  const std::string pack = MakePack({{"Texts/stored.txt", "stored"},
+                                     {"Texts/", ""},
+                                     {"Texts\\Story.txt", story, true},
+                                     {"empty.txt", "", true},
+                                     {"both.txt", "packed"},
+                                     {"twice.txt", "old"},
+                                     {"twice.txt", "new"}});
+  ASSERT_TRUE(Mount(pack));
+  m_Folder.Write("Data/both.txt", "folder");
+  ASSERT_TRUE(m_Files.AddDataDirectory(m_Folder.GetPath("Data").c_str()));
+
+  EXPECT_EQ(Read("\\texts\\STORED.txt"), "stored");
+  EXPECT_EQ(Read("texts/story.txt"), story);
+  EXPECT_TRUE(m_Files.Exists("empty.txt"));
+  EXPECT_EQ(Read("twice.txt"), "new");
+  EXPECT_EQ(Read("both.txt"), "folder") << "folders come before packs";
+  EXPECT_FALSE(m_Files.Exists("texts"));
+  EXPECT_EQ(m_Files.GetAbsolutePath("texts/stored.txt"), "");
+
+  const VInStreamPtr stream = m_Files.Open("texts/story.txt");
+  EXPECT_TRUE(stream->SetPosFromEnd(-10));
+  char bytes[20];
+  EXPECT_EQ(stream->Read(bytes, sizeof(bytes)), 10u);
+  EXPECT_TRUE(m_Warnings.GetTexts().empty());
+
+  // An archive may also stand among the data directories, in its turn.
+  VisFile_cl others;
+  EXPECT_TRUE(others.AddDataDirectory(m_Folder.GetPath("Data.vaelpack").c_str()));
+  EXPECT_TRUE(others.Exists("both.txt"));
+}
+
+TEST_F(PackTest, DamagedFilesAreRefusedAndTheRestWorks)
+{
+  const std::string zeros(1000000, '\0');
+  const Claims sound = {"sound.txt", "sound"};
+  const struct
+  {
+    const char* name;
+    Claims file;
+  } cases[] = {
+      {"encrypted", {.name = "bad", .content = "secret", .flags = 1}},
+      {"unknown method", {.name = "bad", .content = "packed", .method = 12}},
+      {"leaves the pack", {.name = "../bad", .content = "outside"}},
+      {"stored with two sizes", {.name = "bad", .content = "four", .size = 400}},
+      {"longer than the pack", {.name = "bad", .content = "four", .size = 404, .packedSizeOffset = 400}},
+      {"begins in the middle", {.name = "bad", .content = "four", .headerOffset = 2}},
+      {"begins behind the end", {.name = "bad", .content = "four", .headerOffset = 1u << 31}},
+      {"unpacks to more than it claims", {.name = "bad", .content = zeros, .isDeflated = true, .size = 1000}},
+      {"unpacks to less than it claims", {.name = "bad", .content = zeros, .isDeflated = true, .size = 1u << 29}},
+      {"claims too much", {.name = "bad", .content = zeros, .isDeflated = true, .size = 0xFFFFFFFE}},
+      {"cut short", {.name = "bad", .content = zeros, .isDeflated = true, .packedSizeOffset = -3}},
+  };
+  for (const auto& row : cases)
+  {
+    m_Warnings.Forget();
+    VisFile_cl files;
+    ASSERT_TRUE(files.AddPack(m_Folder.Write("Data.vaelpack", MakePack({row.file, sound})).c_str())) << row.name;
+    EXPECT_EQ(files.Open("bad"), nullptr) << row.name;
+    EXPECT_EQ(files.Open("bad"), nullptr) << row.name;
+    EXPECT_EQ(files.ReadAll("sound.txt").size(), 5u) << row.name;
+    EXPECT_EQ(m_Warnings.GetTexts().size(), 1u) << row.name;
+  }
+}
+
+TEST_F(PackTest, ADamagedListOfFilesIsReportedOnce)
+{
+  const std::string pack = MakePack({{"one.txt", "one"}, {"two.txt", "two"}});
+  const size_t list = pack.find("PK\1\2");
+  const size_t secondEntry = pack.find("PK\1\2", list + 1);
+  const size_t end = pack.find("PK\5\6");
+  const auto change = [&](size_t position, char value) {
+    std::string changed = pack;
+    changed[position] = value;
+    return changed;
+  };
+  const struct
+  {
+    const char* name;
+    std::string pack;
+    bool isUsed;
+  } cases[] = {
+      {"no archive", "text", false},
+      {"empty", "", false},
+      {"cut in the middle", pack.substr(0, end), false},
+      {"list longer than the file", change(end + 14, 1), false},
+      {"list behind the end", change(end + 18, 1), false},
+      {"second entry broken", change(secondEntry, 'X'), true},
+      {"name beyond the list", change(secondEntry + 29, 1), true},
+      {"more files than there are", change(end + 10, 3), true},
+  };
+  for (const auto& row : cases)
+  {
+    m_Warnings.Forget();
+    VisFile_cl files;
+    EXPECT_EQ(files.AddPack(m_Folder.Write("Data.vaelpack", row.pack).c_str()), row.isUsed) << row.name;
+    EXPECT_EQ(files.Exists("one.txt"), row.isUsed) << row.name;
+    EXPECT_EQ(m_Warnings.GetTexts().size(), 1u) << row.name;
+  }
+  EXPECT_FALSE(m_Files.AddPack(m_Folder.GetPath("missing.vaelpack").c_str()));
+}
+
+TEST_F(PackTest, ThreadsReadAtTheSameTime)
+{
+  std::vector<Claims> contents;
+  for (int i = 0; i < 20; ++i)
+    contents.push_back({"file" + std::to_string(i), std::string(20000, static_cast<char>('a' + i)), i % 2 == 0});
+  ASSERT_TRUE(Mount(MakePack(contents)));
+
+  std::atomic<int> rightCount{0};
+  const auto readAll = [&] {
+    for (const Claims& file : contents)
+      rightCount += Read(file.name.c_str()) == file.content ? 1 : 0;
+  };
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back(readAll);
+  for (std::thread& thread : threads)
+    thread.join();
+  EXPECT_EQ(rightCount, 4 * 20);
+}
