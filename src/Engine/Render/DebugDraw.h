@@ -11,6 +11,18 @@ class VDebugDraw
 public:
   static void Line(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float width = 1.0f);
   static void Triangle(const hkvVec3& a, const hkvVec3& b, const hkvVec3& c, VColorRef color, bool depthTest);
-  static void Text(const hkvVec3& position, std::string_view text, VColorRef color);  // faces the camera, fixed size
-  static void Draw();                                                                 // draws and forgets them
+  // Faces the camera at a fixed size, its first line in the middle of the position.
+  static void Text(const hkvVec3& position, std::string_view text, VColorRef color, bool depthTest = false);
+
+  // Draws these shapes and those of DebugDraw2D over the current target's picture, then forgets them.
+  static void Draw();
+};
+
+// Flat shapes of this frame in pixels, origin top left, over those of the world. May be called at any time.
+class DebugDraw2D
+{
+public:
+  static void Line(float x1, float y1, float x2, float y2, VColorRef color, float width = 1.0f);
+  static void Rectangle(float x, float y, float width, float height, VColorRef color);
+  static void Text(float x, float y, std::string_view text, VColorRef color);
 };

@@ -52,7 +52,8 @@ public:
   }
 
 private:
-  static constexpr FT_Int32 kLoadFlags = FT_LOAD_TARGET_LIGHT;  // stems stay on whole rows, shapes keep their width
+  // Puts the stems of letters on whole pixels in both directions, which keeps small text sharp.
+  static constexpr FT_Int32 kLoadFlags = FT_LOAD_TARGET_NORMAL | FT_LOAD_FORCE_AUTOHINT;
 
   void SetSize(int size)
   {

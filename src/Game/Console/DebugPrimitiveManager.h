@@ -8,8 +8,6 @@
 #include <memory>
 #include <vector>
 
-class VisObject3D_cl;
-
 inline constexpr VColorRef kDebugWhite{255, 255, 255};
 
 // A shape that is shown for some time.
@@ -21,7 +19,8 @@ public:
 
 private:
   friend class DebugPrimitiveManager;
-  double m_EndTime = 0.0;
+  float m_Duration = 0.0f;
+  double m_EndTime = 0.0;  // counts from its first picture
   bool m_WasDrawn = false;
 };
 
@@ -51,6 +50,7 @@ public:
                float width = 1.0f);
   void AddLineEx(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float duration = 0.0f);
   void AddArrow(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f);
+  // Despite its name a line with a small head at its end.
   void AddFrustum(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f);
   void AddFrustumEx(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float duration = 0.0f);
   void AddPoint(const hkvVec3& position, VColorRef color = kDebugWhite, float duration = 0.0f);
@@ -60,7 +60,8 @@ public:
                      bool depthTest = false, float duration = 0.0f);
   void AddBox(const hkvVec3& center, const hkvMat3& rotation, const hkvVec3& size, VColorRef color = kDebugWhite,
               bool depthTest = false, float duration = 0.0f);
-  void AddHexahedron(const hkvVec3 corners[8], VColorRef color = kDebugWhite, bool depthTest = false,
+  // Four corners around one face, then those that lie opposite to them.
+  void AddHexahedron(const hkvVec3 (&corners)[8], VColorRef color = kDebugWhite, bool depthTest = false,
                      float duration = 0.0f);
   void AddAxes(const hkvMat3& rotation, const hkvVec3& position, float duration = 0.0f);
   void AddCircle(const hkvVec3& center, float radius, const hkvVec3& normal, int segments,
@@ -68,6 +69,7 @@ public:
   void AddCircleEx(const hkvVec3& center, float radius, const hkvVec3& normal, int segments, VColorRef color,
                    bool depthTest, bool filled, float duration = 0.0f);
   void AddDisc(const hkvVec3& center, const hkvVec3& normal, VColorRef color = kDebugWhite, float duration = 0.0f);
+  // Opens from the apex towards the tip, by the angle between its axis and its side.
   void AddCone(const hkvVec3& apex, const hkvVec3& tip, float degrees, VColorRef color = kDebugWhite,
                float duration = 0.0f);
   void AddSphere(const hkvVec3& center, float radius, VColorRef color = kDebugWhite, float duration = 0.0f);
@@ -93,10 +95,16 @@ private:
     hkvVec2 end;
     VColorRef color;
   };
+  using PrimitiveList = std::vector<std::unique_ptr<DebugPrimitive>>;
+
+  std::unique_lock<VCriticalSection> TakeLock();
+  void AddFlatShape(FlatShape shape);
+  static void DrawList(PrimitiveList& list, bool depthTest, double now);
+  void DrawFlatShapes();
 
   VCriticalSection m_Lock;
-  std::vector<std::unique_ptr<DebugPrimitive>> m_DepthTested;
-  std::vector<std::unique_ptr<DebugPrimitive>> m_Overlaid;
+  PrimitiveList m_DepthTested;
+  PrimitiveList m_Overlaid;
   std::vector<FlatShape> m_FlatShapes;
   bool m_IsUnlocked = false;
 };
