@@ -3,7 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
 #include "Game/App/CloudFiles.h"
-#include "Game/App/TextHelpers.h"
+#include "Game/App/KeyValueFile.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/SettingsDefinition.h"
 
@@ -22,7 +22,6 @@ constexpr const char* kMachineFlag = "machine";
 constexpr const char* kPresetKey = "Graphics.Preset";
 constexpr const char* kCustomPreset = "custom";  // drives nothing
 
-constexpr size_t kMaxFileSize = 4 << 20;  // bytes of a value file that are read
 constexpr size_t kMaxWarnings = 50;
 constexpr int kMaxDriverSteps = 8;  // from an option over its drivers to one without any
 
@@ -46,20 +45,6 @@ bool Store(Option& option, std::string_view value)
   option.isChanged = true;
   option.isOverruled = false;
   return true;
-}
-
-std::string_view Trim(std::string_view text)
-{
-  const size_t start = std::min(text.find_first_not_of(kBlanks), text.size());
-  return text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
-}
-
-std::string_view TakeLine(std::string_view& text)
-{
-  const size_t end = std::min(text.find('\n'), text.size());
-  const std::string_view line = text.substr(0, end);
-  text.remove_prefix(std::min(end + 1, text.size()));
-  return line;
 }
 
 // A setting at the console.
@@ -151,35 +136,14 @@ void Settings::OrderDrivenOptions()
 // False when there is no such file.
 bool Settings::LoadValues(const VString& path, KeySet& namedKeys)
 {
-  const VInStreamPtr file = VOpenFileByPath(path.AsChar());
-  if (!file)
-    return false;
-  std::string content(std::min(static_cast<size_t>(file->GetSize()), kMaxFileSize), '\0');
-  content.resize(file->Read(content.data(), content.size()));
-  if (!file->IsAtEnd())
-    AddWarning(VFormat("%s is too long; only its beginning counts", path.AsChar()));
-
-  std::string_view text = content;
-  if (text.starts_with("\xEF\xBB\xBF"))  // some editors mark UTF-8 so
-    text.remove_prefix(3);
-  for (int lineNumber = 1; !text.empty(); ++lineNumber)
-  {
-    const std::string_view line = TakeLine(text);
-    if (line.starts_with("#") || line.starts_with("//") || Trim(line).empty())
-      continue;
-    const size_t equals = line.find('=');
-    if (equals == std::string_view::npos)
-    {
-      AddWarning(VFormat("%s, line %i: no \"=\"; the line is skipped", path.AsChar(), lineNumber));
-      continue;
-    }
-    const auto found = m_Options.find(Trim(line.substr(0, equals)));
+  const auto setValue = [&](std::string_view key, std::string_view value) {
+    const auto found = m_Options.find(key);
     if (found == m_Options.end())
-      continue;
-    found->second.value = Trim(line.substr(equals + 1));
+      return;
+    found->second.value = value;
     namedKeys.insert(found->first);
-  }
-  return true;
+  };
+  return ReadKeyValueFile(path.AsChar(), {setValue, [this](const VString& warning) { AddWarning(warning); }});
 }
 
 void Settings::FollowDrivers(const KeySet& namedKeys)

@@ -1,0 +1,146 @@
+#include "Game/App/Campaign.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files.h"
+#include "Engine/Base/Xml.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/Settings.h"
+
+#include <algorithm>
+#include <map>
+
+namespace
+{
+constexpr int kMaxDlcCount = 20;
+constexpr const char* kProgressKey = "Campaign.Progress";
+
+CampaignLevel ReadLevel(TiXmlElement& element)
+{
+  CampaignLevel level;
+  XMLHelper::Exchange_String(&element, "id", level.id, false);
+  XMLHelper::Exchange_String(&element, "map", level.map, false);
+  level.unlockedBy = level.id;
+  XMLHelper::Exchange_String(&element, "unlockedBy", level.unlockedBy, false);
+  XMLHelper::Exchange_String(&element, "previewId", level.previewId, false);
+  XMLHelper::Exchange_String(&element, "intro", level.intro, false);
+  XMLHelper::Exchange_Int(&element, "chapter", level.chapter, false);
+  XMLHelper::Exchange_Float(&element, "gold", level.goldTime, false);
+  XMLHelper::Exchange_Float(&element, "silver", level.silverTime, false);
+  XMLHelper::Exchange_Float(&element, "bronze", level.bronzeTime, false);
+  VString challenge;
+  XMLHelper::Exchange_String(&element, "challenge", challenge, false);
+  level.isChallenge = challenge == "true";
+  return level;
+}
+
+bool IsSameScene(std::string_view left, std::string_view right)
+{
+  const auto normalise = [](char letter) { return letter == '\\' ? '/' : VLowerAscii(letter); };
+  return std::ranges::equal(left, right, {}, normalise, normalise);
+}
+
+// "level,skill points,seconds;" for each level. Entries of any other form are dropped.
+using ProgressMap = std::map<VString, LevelProgress>;
+
+ProgressMap ParseProgress(std::string_view text)
+{
+  ProgressMap entries;
+  for (const VString& entry : SplitString(text, ';', true))
+  {
+    const std::vector<VString> fields = SplitString(entry, ',');
+    LevelProgress progress;
+    if (fields.size() == 3 && ParseInt(fields[1], progress.skillPoints) && ParseFloat(fields[2], progress.bestTime))
+      entries[fields[0]] = progress;
+  }
+  return entries;
+}
+
+VString FormatProgress(const ProgressMap& entries)
+{
+  VString text;
+  for (const auto& [key, progress] : entries)
+    text += VFormat("%s,%i,%.3f;", key.AsChar(), progress.skillPoints, static_cast<double>(progress.bestTime));
+  return text;
+}
+}
+
+// Levels
+
+void Campaign::Load()
+{
+  m_Levels.clear();
+  LoadFile("campaign.xml", false);
+  for (int i = 1; i <= kMaxDlcCount; ++i)
+    LoadFile(VFormat("dlc%i.xml", i).AsChar(), true);
+}
+
+void Campaign::LoadFile(const char* fileName, bool isDlc)
+{
+  if (!Vision::File.Exists(fileName))
+    return;
+  TiXmlDocument document;
+  if (!LoadXml(document, fileName))
+  {
+    VisError_cl::Warning("Campaign::Load: %s, line %i: %s; the levels behind it are missing", fileName,
+                         document.ErrorRow(), document.ErrorDesc());
+  }
+  TiXmlElement* root = document.RootElement();
+  for (TiXmlElement* element = root ? root->FirstChildElement() : nullptr; element;
+       element = element->NextSiblingElement())
+  {
+    CampaignLevel level = ReadLevel(*element);
+    level.isDlc = isDlc;
+    if (level.id.IsEmpty() || level.map.IsEmpty())
+      VisError_cl::Warning("Campaign::Load: %s, line %i: a level without id or map is skipped", fileName,
+                           element->Row());
+    else
+      m_Levels.push_back(std::move(level));
+  }
+}
+
+void Campaign::LoadWhenEmpty()
+{
+  if (m_Levels.empty())
+    Load();
+}
+
+std::vector<CampaignLevel> Campaign::GetLevels()
+{
+  LoadWhenEmpty();
+  return m_Levels;
+}
+
+const CampaignLevel* Campaign::FindLevel(std::string_view id)
+{
+  LoadWhenEmpty();
+  const auto found = std::ranges::find(m_Levels, id, [](const CampaignLevel& level) { return level.id.View(); });
+  return found == m_Levels.end() ? nullptr : &*found;
+}
+
+const CampaignLevel* Campaign::FindLevelForScene(std::string_view sceneName)
+{
+  LoadWhenEmpty();
+  const auto found =
+      std::ranges::find_if(m_Levels, [=](const CampaignLevel& level) { return IsSameScene(level.map, sceneName); });
+  return found == m_Levels.end() ? nullptr : &*found;
+}
+
+// Progress
+
+bool Campaign::AccessLevelProgress(std::string_view key, LevelProgress& progress, bool write)
+{
+  Settings& settings = GetGameGlobals()->GetSettings();
+  ProgressMap entries = ParseProgress(settings.GetString(kProgressKey));
+  if (!write)
+  {
+    const auto found = entries.find(key);
+    progress = found == entries.end() ? LevelProgress() : found->second;
+    return found != entries.end();
+  }
+  if (key.empty() || key.find_first_of(",;") != std::string_view::npos)
+    return false;
+  entries[key] = progress;
+  settings.Set(kProgressKey, FormatProgress(entries));
+  return true;
+}

@@ -1,0 +1,52 @@
+#include "Game/App/KeyValueFile.h"
+
+#include "Engine/Base/Files.h"
+#include "Game/App/TextHelpers.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr size_t kMaxFileSize = 4 << 20;  // bytes that are read
+
+std::string_view Trim(std::string_view text)
+{
+  const size_t start = std::min(text.find_first_not_of(kBlanks), text.size());
+  return text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
+}
+
+std::string_view TakeLine(std::string_view& text)
+{
+  const size_t end = std::min(text.find('\n'), text.size());
+  const std::string_view line = text.substr(0, end);
+  text.remove_prefix(std::min(end + 1, text.size()));
+  return line;
+}
+}
+
+bool ReadKeyValueFile(const char* path, const KeyValueReader& reader)
+{
+  const VInStreamPtr file = VOpenFileByPath(path);
+  if (!file)
+    return false;
+  std::string content(std::min(static_cast<size_t>(file->GetSize()), kMaxFileSize), '\0');
+  content.resize(file->Read(content.data(), content.size()));
+  if (!file->IsAtEnd())
+    reader.onWarning(VFormat("%s is too long; only its beginning counts", path));
+
+  std::string_view text = content;
+  if (text.starts_with("\xEF\xBB\xBF"))  // some editors mark UTF-8 so
+    text.remove_prefix(3);
+  for (int lineNumber = 1; !text.empty(); ++lineNumber)
+  {
+    const std::string_view line = TakeLine(text);
+    if (line.starts_with("#") || line.starts_with("//") || Trim(line).empty())
+      continue;
+    const size_t equals = line.find('=');
+    if (equals == std::string_view::npos)
+      reader.onWarning(VFormat("%s, line %i: no \"=\"; the line is skipped", path, lineNumber));
+    else
+      reader.onValue(Trim(line.substr(0, equals)), Trim(line.substr(equals + 1)));
+  }
+  return true;
+}

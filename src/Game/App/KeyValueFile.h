@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <functional>
+
+struct KeyValueReader
+{
+  std::function<void(std::string_view key, std::string_view value)> onValue;  // without the blanks around them
+  std::function<void(const VString& text)> onWarning;
+};
+
+// Reads a plain file of lines "key=value". Lines that begin with "#" or "//" are comments. What is no such line is
+// skipped with a warning. False when there is no such file.
+bool ReadKeyValueFile(const char* path, const KeyValueReader& reader);
