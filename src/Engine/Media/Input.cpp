@@ -19,7 +19,7 @@ VisCallback_cl VInputCallbacks::OnMouseButtonDown;
 
 namespace
 {
-constexpr int kPadCount = 4;
+constexpr int kPadCount = VInput::kPadCount;
 constexpr int kPadControlCount = CT_MOUSE_LEFT_BUTTON;
 constexpr int kControlCount = kControl_KeyboardOffset + kKeyCount;
 constexpr Uint32 kVibrationLimit = 100;     // milliseconds, so that a hang of the game ends it
@@ -58,22 +58,22 @@ struct InputState
 
   std::vector<std::function<void()>> injected;  // until the next update
 };
-InputState s_Input;
+InputState g_Input;
 
 ControlState* FindState(int controlCode)
 {
   if (controlCode <= kControl_None || controlCode >= kControlCount)
     return nullptr;
   if (controlCode < kPadControlCount)
-    return &s_Input.pads[s_Input.activePad].controls[controlCode];
-  return &s_Input.controls[controlCode];
+    return &g_Input.pads[g_Input.activePad].controls[controlCode];
+  return &g_Input.controls[controlCode];
 }
 
 template <typename Function>
 void ForEachControl(Function function)
 {
-  std::for_each(s_Input.controls.begin(), s_Input.controls.end(), function);
-  for (Pad& pad : s_Input.pads)
+  std::for_each(g_Input.controls.begin(), g_Input.controls.end(), function);
+  for (Pad& pad : g_Input.pads)
     std::for_each(pad.controls.begin(), pad.controls.end(), function);
 }
 
@@ -96,14 +96,14 @@ void BeginFrame()
     state.wentUp = state.wentDown && !state.isDown;
     state.wentDown = false;
   });
-  s_Input.controls[CT_MOUSE_MOVE_X] = ControlState();
-  s_Input.controls[CT_MOUSE_MOVE_Y] = ControlState();
+  g_Input.controls[CT_MOUSE_MOVE_X] = ControlState();
+  g_Input.controls[CT_MOUSE_MOVE_Y] = ControlState();
 }
 
 void ReleaseEverything()
 {
   ForEachControl([](ControlState& state) { ChangeControl(state, 0.0f); });
-  s_Input.wheelStepsToReport = 0;
+  g_Input.wheelStepsToReport = 0;
 }
 
 void StopVibration()
@@ -125,10 +125,10 @@ void HandleKey(int controlCode, bool isDown, bool isRepeat)
   const int keyCode = controlCode - kControl_KeyboardOffset;
   if (isDown && (IsTakenByConsole(keyCode, isRepeat) || isRepeat))
     return;
-  ChangeControl(s_Input.controls[controlCode], isDown ? 1.0f : 0.0f);
+  ChangeControl(g_Input.controls[controlCode], isDown ? 1.0f : 0.0f);
   if (!isDown)
     return;
-  s_Input.isPadActiveDevice = false;
+  g_Input.isPadActiveDevice = false;
   VKeyDownData data(&VInputCallbacks::OnKeyDown, keyCode);
   VInputCallbacks::OnKeyDown.TriggerCallbacks(&data);
 }
@@ -171,27 +171,27 @@ int GetMouseButtonNumber(int controlCode)
 
 void HandleMouseButton(int controlCode, bool isDown)
 {
-  ChangeControl(s_Input.controls[controlCode], isDown ? 1.0f : 0.0f);
+  ChangeControl(g_Input.controls[controlCode], isDown ? 1.0f : 0.0f);
   if (!isDown)
     return;
-  s_Input.isPadActiveDevice = false;
+  g_Input.isPadActiveDevice = false;
   VKeyDownData data(&VInputCallbacks::OnMouseButtonDown, GetMouseButtonNumber(controlCode));
   VInputCallbacks::OnMouseButtonDown.TriggerCallbacks(&data);
 }
 
 void HandleWheel(int steps)
 {
-  s_Input.wheelCount += steps;
-  s_Input.wheelStepsToReport += steps;
-  s_Input.isPadActiveDevice = false;
+  g_Input.wheelCount += steps;
+  g_Input.wheelStepsToReport += steps;
+  g_Input.isPadActiveDevice = false;
 }
 
 void ReportWheelStep()
 {
-  int& steps = s_Input.wheelStepsToReport;
+  int& steps = g_Input.wheelStepsToReport;
   if (steps == 0)
     return;
-  ControlState& wheel = s_Input.controls[steps > 0 ? CT_MOUSE_WHEEL_UP : CT_MOUSE_WHEEL_DOWN];
+  ControlState& wheel = g_Input.controls[steps > 0 ? CT_MOUSE_WHEEL_UP : CT_MOUSE_WHEEL_DOWN];
   ChangeControl(wheel, 1.0f);
   ChangeControl(wheel, 0.0f);
   steps -= steps > 0 ? 1 : -1;
@@ -200,25 +200,21 @@ void ReportWheelStep()
 // The free cursor goes along, as far as the window reaches.
 void MoveCursor(hkvVec2 movement)
 {
-  if (s_Input.mouseMode == VInput::MouseMode::Captured)
+  if (g_Input.mouseMode == VInput::MouseMode::Captured || !VVideoDevice::HasWindow())
     return;
-  int width = 0;
-  int height = 0;
-  if (SDL_Window* window = SDL_GL_GetCurrentWindow())
-    SDL_GetWindowSize(window, &width, &height);
-  const hkvVec2 position = s_Input.mousePosition + movement;
-  s_Input.mousePosition.x = std::clamp(position.x, 0.0f, std::max(width - 1.0f, 0.0f));
-  s_Input.mousePosition.y = std::clamp(position.y, 0.0f, std::max(height - 1.0f, 0.0f));
+  const hkvVec2 position = g_Input.mousePosition + movement;
+  g_Input.mousePosition.x = std::clamp(position.x, 0.0f, VVideoDevice::GetWidth() - 1.0f);
+  g_Input.mousePosition.y = std::clamp(position.y, 0.0f, VVideoDevice::GetHeight() - 1.0f);
 }
 
 void HandleMouseMove(hkvVec2 movement)
 {
-  float& x = s_Input.controls[CT_MOUSE_MOVE_X].value;
-  float& y = s_Input.controls[CT_MOUSE_MOVE_Y].value;
+  float& x = g_Input.controls[CT_MOUSE_MOVE_X].value;
+  float& y = g_Input.controls[CT_MOUSE_MOVE_Y].value;
   x += movement.x;
   y += movement.y;
   if (std::max(std::abs(x), std::abs(y)) > kKnockAgainstMouse)
-    s_Input.isPadActiveDevice = false;
+    g_Input.isPadActiveDevice = false;
   MoveCursor(movement);
 }
 
@@ -228,15 +224,15 @@ int FindPad(SDL_JoystickID id)
 {
   SDL_GameController* device = SDL_GameControllerFromInstanceID(id);
   for (int pad = 0; pad < kPadCount; ++pad)
-    if (device && s_Input.pads[pad].device == device)
+    if (device && g_Input.pads[pad].device == device)
       return pad;
   return -1;
 }
 
 void ConnectPad(int deviceIndex)
 {
-  const auto free = std::find_if(s_Input.pads.begin(), s_Input.pads.end(), [](const Pad& pad) { return !pad.device; });
-  if (free == s_Input.pads.end())
+  const auto free = std::find_if(g_Input.pads.begin(), g_Input.pads.end(), [](const Pad& pad) { return !pad.device; });
+  if (free == g_Input.pads.end())
     return;
   SDL_GameController* device = SDL_GameControllerOpen(deviceIndex);
   if (!device)
@@ -251,9 +247,9 @@ void DisconnectPad(int pad)
 {
   if (pad < 0)
     return;
-  SDL_GameControllerClose(s_Input.pads[pad].device);
-  s_Input.pads[pad].device = nullptr;
-  for (ControlState& state : s_Input.pads[pad].controls)
+  SDL_GameControllerClose(g_Input.pads[pad].device);
+  g_Input.pads[pad].device = nullptr;
+  for (ControlState& state : g_Input.pads[pad].controls)
     ChangeControl(state, 0.0f);
 }
 
@@ -261,14 +257,14 @@ void HandlePadControl(int pad, int controlCode, float value)
 {
   if (pad < 0 || controlCode == kControl_None)
     return;
-  ControlState& state = s_Input.pads[pad].controls[controlCode];
+  ControlState& state = g_Input.pads[pad].controls[controlCode];
   ChangeControl(state, value, GetControlDeadZone(controlCode));
   if (!state.isDown)
     return;
-  if (!VInput::IsPadConnected(s_Input.activePad))
-    s_Input.activePad = pad;
-  if (pad == s_Input.activePad)
-    s_Input.isPadActiveDevice = true;
+  if (!VInput::IsPadConnected(g_Input.activePad))
+    g_Input.activePad = pad;
+  if (pad == g_Input.activePad)
+    g_Input.isPadActiveDevice = true;
 }
 
 float GetAxisValue(int axis, int value)
@@ -280,20 +276,37 @@ float GetAxisValue(int axis, int value)
 
 // Events
 
-hkvVec2 ToVector(int x, int y)
+// On some screens a window counts in larger units than pixels.
+float GetPixelsPerUnit(Uint32 windowId)
 {
-  return hkvVec2(static_cast<float>(x), static_cast<float>(y));
+  SDL_Window* window = SDL_GetWindowFromID(windowId);
+  int units = 0;
+  int pixels = 0;
+  if (window)
+  {
+    SDL_GetWindowSize(window, &units, nullptr);
+    SDL_GetWindowSizeInPixels(window, &pixels, nullptr);
+  }
+  return units > 0 && pixels > 0 ? static_cast<float>(pixels) / units : 1.0f;
+}
+
+void HandleMotion(const SDL_MouseMotionEvent& event)
+{
+  HandleMouseMove(hkvVec2(static_cast<float>(event.xrel), static_cast<float>(event.yrel)));
+  if (g_Input.mouseMode != VInput::MouseMode::Captured)
+    g_Input.mousePosition =
+        hkvVec2(static_cast<float>(event.x), static_cast<float>(event.y)) * GetPixelsPerUnit(event.windowID);
 }
 
 void HandleWindowEvent(const SDL_WindowEvent& event)
 {
   if (event.event == SDL_WINDOWEVENT_FOCUS_GAINED)
-    s_Input.hasFocus = true;
+    g_Input.hasFocus = true;
   if (event.event != SDL_WINDOWEVENT_FOCUS_LOST)
     return;
   ReleaseEverything();
   StopVibration();
-  s_Input.hasFocus = false;
+  g_Input.hasFocus = false;
 }
 
 void HandleQuit()
@@ -326,10 +339,7 @@ void HandleEvent(const SDL_Event& event)
         HandleMouseButton(button, event.type == SDL_MOUSEBUTTONDOWN);
       return;
     case SDL_MOUSEMOTION:
-      HandleMouseMove(ToVector(event.motion.xrel, event.motion.yrel));
-      if (s_Input.mouseMode != VInput::MouseMode::Captured)
-        s_Input.mousePosition = ToVector(event.motion.x, event.motion.y);
-      return;
+      return HandleMotion(event.motion);
     case SDL_MOUSEWHEEL:
       return HandleWheel(event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y);
     case SDL_CONTROLLERDEVICEADDED:
@@ -354,7 +364,7 @@ void HandleInjectedControl(int controlCode, float value)
   if (!state)
     return;
   if (GetControlDevice(controlCode) == VInputDevice::Pad)
-    return HandlePadControl(s_Input.activePad, controlCode, value);
+    return HandlePadControl(g_Input.activePad, controlCode, value);
   if (controlCode == CT_MOUSE_MOVE_X || controlCode == CT_MOUSE_MOVE_Y)
     return HandleMouseMove(controlCode == CT_MOUSE_MOVE_X ? hkvVec2(value, 0.0f) : hkvVec2(0.0f, value));
   if (isDown == state->isDown)
@@ -369,7 +379,7 @@ void HandleInjectedControl(int controlCode, float value)
 
 void HandleInjectedInput()
 {
-  for (const std::function<void()>& input : std::exchange(s_Input.injected, {}))
+  for (const std::function<void()>& input : std::exchange(g_Input.injected, {}))
     input();
 }
 }
@@ -388,7 +398,7 @@ void VInput::DeInitialize()
   for (int pad = 0; pad < kPadCount; ++pad)
     if (IsPadConnected(pad))
       DisconnectPad(pad);
-  s_Input = InputState();
+  g_Input = InputState();
   SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
 }
 
@@ -406,7 +416,7 @@ void VInput::Update()
 
 void VInput::Reset()
 {
-  s_Input.injected.clear();
+  g_Input.injected.clear();
   ReleaseEverything();
   StopVibration();
   SetMouseMode(MouseMode::Free);
@@ -443,7 +453,7 @@ bool VInput::IsKeyDown(int keyCode)
 
 bool VInput::IsAnyKeyDown()
 {
-  return std::any_of(s_Input.controls.begin() + kControl_KeyboardOffset, s_Input.controls.end(),
+  return std::any_of(g_Input.controls.begin() + kControl_KeyboardOffset, g_Input.controls.end(),
                      [](const ControlState& key) { return key.IsHeld(); });
 }
 
@@ -452,7 +462,7 @@ bool VInput::IsAnyMouseButtonDown()
   for (int control = CT_MOUSE_LEFT_BUTTON; control < kControl_KeyboardOffset; ++control)
   {
     const bool isWheel = control == CT_MOUSE_WHEEL_UP || control == CT_MOUSE_WHEEL_DOWN;
-    if (!isWheel && s_Input.controls[control].IsHeld())
+    if (!isWheel && g_Input.controls[control].IsHeld())
       return true;
   }
   return false;
@@ -467,24 +477,24 @@ VString VInput::GetKeyLabel(int keyCode)
 
 int VInput::GetWheel()
 {
-  return s_Input.wheelCount;
+  return g_Input.wheelCount;
 }
 
 void VInput::GetMouseDelta(float& x, float& y)
 {
-  x = s_Input.controls[CT_MOUSE_MOVE_X].value;
-  y = s_Input.controls[CT_MOUSE_MOVE_Y].value;
+  x = g_Input.controls[CT_MOUSE_MOVE_X].value;
+  y = g_Input.controls[CT_MOUSE_MOVE_Y].value;
 }
 
 void VInput::GetMousePosition(float& x, float& y)
 {
-  x = s_Input.mousePosition.x;
-  y = s_Input.mousePosition.y;
+  x = g_Input.mousePosition.x;
+  y = g_Input.mousePosition.y;
 }
 
 void VInput::SetMouseMode(MouseMode mode)
 {
-  s_Input.mouseMode = mode;
+  g_Input.mouseMode = mode;
   SDL_SetRelativeMouseMode(mode == MouseMode::Captured ? SDL_TRUE : SDL_FALSE);
   if (SDL_Window* window = SDL_GL_GetCurrentWindow())
     SDL_SetWindowMouseGrab(window, mode == MouseMode::Confined ? SDL_TRUE : SDL_FALSE);
@@ -499,38 +509,38 @@ void VInput::SetHardwareCursorVisible(bool visible)
 
 bool VInput::IsPadConnected(int pad)
 {
-  return pad >= 0 && pad < kPadCount && s_Input.pads[pad].device;
+  return pad >= 0 && pad < kPadCount && g_Input.pads[pad].device;
 }
 
 bool VInput::IsPadStartDown(int pad)
 {
-  return pad >= 0 && pad < kPadCount && s_Input.pads[pad].controls[CT_PAD_START].IsHeld();
+  return pad >= 0 && pad < kPadCount && g_Input.pads[pad].controls[CT_PAD_START].IsHeld();
 }
 
 void VInput::SetActivePad(int pad)
 {
-  if (pad < 0 || pad >= kPadCount || pad == s_Input.activePad)
+  if (pad < 0 || pad >= kPadCount || pad == g_Input.activePad)
     return;
-  SetVibration(s_Input.activePad, 0);
-  s_Input.activePad = pad;
+  SetVibration(g_Input.activePad, 0);
+  g_Input.activePad = pad;
 }
 
 int VInput::GetActivePad()
 {
-  return s_Input.activePad;
+  return g_Input.activePad;
 }
 
 bool VInput::IsPadActiveDevice()
 {
-  return s_Input.isPadActiveDevice;
+  return g_Input.isPadActiveDevice;
 }
 
 void VInput::SetVibration(int pad, int strength)
 {
-  if (!IsPadConnected(pad) || !s_Input.hasFocus)
+  if (!IsPadConnected(pad) || !g_Input.hasFocus)
     return;
   const Uint16 motors = static_cast<Uint16>(std::clamp(strength, 0, 0xFFFF));
-  SDL_GameControllerRumble(s_Input.pads[pad].device, motors, motors, kVibrationLimit);
+  SDL_GameControllerRumble(g_Input.pads[pad].device, motors, motors, kVibrationLimit);
 }
 
 // Clipboard
@@ -552,15 +562,15 @@ VString VInput::GetClipboardText()
 
 void VInput::InjectControl(int controlCode, float value)
 {
-  s_Input.injected.push_back([controlCode, value] { HandleInjectedControl(controlCode, value); });
+  g_Input.injected.push_back([controlCode, value] { HandleInjectedControl(controlCode, value); });
 }
 
 void VInput::InjectMouseMove(float x, float y)
 {
-  s_Input.injected.push_back([x, y] { HandleMouseMove(hkvVec2(x, y)); });
+  g_Input.injected.push_back([x, y] { HandleMouseMove(hkvVec2(x, y)); });
 }
 
 void VInput::InjectText(const char* text)
 {
-  s_Input.injected.push_back([text = VString(text)] { HandleText(text.AsChar()); });
+  g_Input.injected.push_back([text = VString(text)] { HandleText(text.AsChar()); });
 }

@@ -111,7 +111,7 @@ public:
   static bool IsAnyMouseButtonDown();
   static int GetWheel();                             // running count of steps, up positive
   static void GetMouseDelta(float& x, float& y);     // of this frame, right and down positive
-  static void GetMousePosition(float& x, float& y);  // pixels of the window
+  static void GetMousePosition(float& x, float& y);  // pixels of the picture
   static VString GetKeyLabel(int keyCode);           // what the user's keyboard prints on it
 
   enum class MouseMode
@@ -123,6 +123,7 @@ public:
   static void SetMouseMode(MouseMode mode);
   static void SetHardwareCursorVisible(bool visible);
 
+  static constexpr int kPadCount = 4;
   static bool IsPadConnected(int pad);
   static bool IsPadStartDown(int pad);  // 0 to 3
   static void SetActivePad(int pad);    // the one that controls and vibration go to
