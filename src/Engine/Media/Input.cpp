@@ -117,7 +117,7 @@ void StopVibration()
 bool IsTakenByConsole(int keyCode, bool isRepeat)
 {
   IVConsoleManager* console = Vision::GetConsoleManager();
-  return console && (!isRepeat || console->IsOpen()) && console->OnKeyDown(keyCode);
+  return console && (!isRepeat || console->IsOpen()) && console->OnKeyDown(keyCode, isRepeat);
 }
 
 void HandleKey(int controlCode, bool isDown, bool isRepeat)

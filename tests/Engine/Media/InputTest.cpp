@@ -91,7 +91,7 @@ public:
   void Update() override {}
   void Draw() override {}
   bool IsOpen() const override { return m_IsOpen; }
-  bool OnKeyDown(int keyCode) override
+  bool OnKeyDown(int keyCode, bool /*isRepeat*/) override
   {
     m_Keys.push_back(keyCode);
     return m_IsOpen;
