@@ -121,6 +121,15 @@ int32_t VArchive::ExchangeCount(int32_t count, size_t bytesPerEntry)
   return 0;
 }
 
+int32_t VArchive::ExchangeVersion(int32_t version)
+{
+  int32_t stored = version;
+  Exchange(stored);
+  if (stored > version || stored < 0)
+    m_Failed = true;
+  return m_Failed ? 0 : stored;
+}
+
 // Objects: 0 for null, the number of one that stands before, or the complement of the number of a new one, which
 // follows with class name, length and content.
 
@@ -145,20 +154,28 @@ void VArchive::WriteObject(VTypedObject* object)
   ++m_ObjectDepth;
   Exchange(number, className, length);
   const size_t start = m_Buffer.size();
-  object->Serialize(*this);
+  object->SerializeWithParts(*this);
   length = static_cast<int32_t>(m_Buffer.size() - start);
   std::memcpy(m_Buffer.data() + start - sizeof length, &length, sizeof length);
   --m_ObjectDepth;
 }
 
-VSmartPtr<VTypedObject> VArchive::ReadObject()
+VSmartPtr<VTypedObject> VArchive::MakeByName(const VString& className)
+{
+  VSmartPtr<VTypedObject> object = Vision::CreateInstance(className);
+  if (!object)
+    VisError_cl::Warning("VArchive::ReadObject: unknown class '%s', the object is left out", className.AsChar());
+  return object;
+}
+
+VSmartPtr<VTypedObject> VArchive::ReadObject(const ObjectMaker& make)
 {
   int32_t number = kNoObject;
   Exchange(number);
-  return number < 0 ? ReadNewObject(~number) : VSmartPtr<VTypedObject>(FindObject(number));
+  return number < 0 ? ReadNewObject(~number, make) : VSmartPtr<VTypedObject>(FindObject(number));
 }
 
-VSmartPtr<VTypedObject> VArchive::ReadNewObject(int32_t number)
+VSmartPtr<VTypedObject> VArchive::ReadNewObject(int32_t number, const ObjectMaker& make)
 {
   VString className;
   Exchange(className);
@@ -172,24 +189,20 @@ VSmartPtr<VTypedObject> VArchive::ReadNewObject(int32_t number)
   const size_t remainingBehind = m_Remaining - length;
   m_Remaining = length;
   ++m_ObjectDepth;
-  VSmartPtr<VTypedObject> object = ReadObjectBlock(className, number);
+  VSmartPtr<VTypedObject> object = ReadObjectBlock(className, number, make);
   --m_ObjectDepth;
   m_Failed = !Consume(nullptr, m_Remaining);
   m_Remaining = remainingBehind;
   return object;
 }
 
-VSmartPtr<VTypedObject> VArchive::ReadObjectBlock(const VString& className, int32_t number)
+VSmartPtr<VTypedObject> VArchive::ReadObjectBlock(const VString& className, int32_t number, const ObjectMaker& make)
 {
-  VSmartPtr<VTypedObject> object = Vision::CreateInstance(className);
+  VSmartPtr<VTypedObject> object = make(className);
   if (!object)
-  {
-    VisError_cl::Warning("VArchive::ReadObject: %s: unknown class '%s', the object is left out", m_Name.AsChar(),
-                         className.AsChar());
     return nullptr;
-  }
   m_ReadObjects[number] = object;
-  object->Serialize(*this);
+  object->SerializeWithParts(*this);
   if (!m_Failed)
     return object;
 

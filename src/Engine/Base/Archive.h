@@ -4,6 +4,7 @@
 #include "Engine/Base/VString.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <type_traits>
@@ -28,8 +29,10 @@ concept VEnumeration = std::is_enum_v<T>;
 //   void VaelDoor::Serialize(VArchive& archive)
 //   {
 //     VaelBaseEntity::Serialize(archive);
+//     const int version = archive.ExchangeVersion(2);
 //     archive.Exchange(m_OpenTime, m_Kind, m_Sounds);
-//     archive.ExchangeReference(m_ChildDoor);
+//     if (version >= 2)
+//       archive.ExchangeReference(m_ChildDoor);
 //   }
 //
 // Reading past the end, or a length beyond the bytes that remain, marks the archive failed; from then on everything
@@ -82,6 +85,8 @@ public:
     (Exchange(more), ...);
   }
   void ExchangeRaw(void* data, size_t size);
+  // The version of what follows, for the head of a Serialize. Reading a newer one than the given fails.
+  int32_t ExchangeVersion(int32_t version);
   // A count of entries that take at least the given bytes each; reading one that can't fit gives 0 and fails.
   int32_t ExchangeCount(int32_t count, size_t bytesPerEntry);
 
@@ -90,7 +95,10 @@ public:
   template <typename T>
   void Exchange(VSmartPtr<T>& object);
   void WriteObject(VTypedObject* object);
-  VSmartPtr<VTypedObject> ReadObject();
+  // The maker gives the object to fill, a new one or one that exists; or null to skip it.
+  using ObjectMaker = std::function<VSmartPtr<VTypedObject>(const VString& className)>;
+  VSmartPtr<VTypedObject> ReadObject(const ObjectMaker& make = MakeByName);
+  static VSmartPtr<VTypedObject> MakeByName(const VString& className);  // null, with a warning, for unknown classes
 
   // Objects that are only mentioned: one that the archive holds already is found again there, any other by its unique
   // ID among the living. Reads as null when there is none, or one of another class.
@@ -110,8 +118,8 @@ private:
   void Write(const void* data, size_t size);
   bool Consume(void* data, size_t size);  // null data: skips
   bool FillBuffer();
-  VSmartPtr<VTypedObject> ReadNewObject(int32_t number);
-  VSmartPtr<VTypedObject> ReadObjectBlock(const VString& className, int32_t number);
+  VSmartPtr<VTypedObject> ReadNewObject(int32_t number, const ObjectMaker& make);
+  VSmartPtr<VTypedObject> ReadObjectBlock(const VString& className, int32_t number, const ObjectMaker& make);
   VTypedObject* FindObject(int32_t number) const;              // among those read
   int32_t GetWrittenNumber(const VTypedObject* object) const;  // 0 when it is not written yet
 

@@ -116,6 +116,11 @@ VisVariable_cl* VTypedObject::GetVariable(const char* name) const
 
 void VTypedObject::Serialize(VArchive&) {}
 
+void VTypedObject::SerializeWithParts(VArchive& archive)
+{
+  Serialize(archive);
+}
+
 void ApplyVariableDefaults(VTypedObject& object)
 {
   const VARIABLE_LIST* list = object.GetTypeId()->GetVariables();

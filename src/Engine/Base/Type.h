@@ -112,10 +112,20 @@ public:
   virtual void OnVariableValueChanged(VisVariable_cl* variable, const char* text);
   VisVariable_cl* GetVariable(const char* name) const;  // or null
 
-  // Writes or reads the object's own fields, those of its base first.
-  virtual void Serialize(VArchive& archive);
-  virtual int64_t GetUniqueID() const { return 0; }  // names the object from other files; 0: nothing can
-  virtual void DisposeObject() {}                    // takes it out of the world; its last reference deletes it
+  virtual void Serialize(VArchive& archive);           // the object's own fields, those of its base first
+  virtual void SerializeWithParts(VArchive& archive);  // what an archive keeps of it: Serialize, then what it owns
+  virtual int64_t GetUniqueID() const { return 0; }    // names the object from other files; 0: nothing can
+  virtual void DisposeObject() {}                      // takes it out of the world; its last reference deletes it
+
+  void Release() const
+  {
+    if (GetRefCount() == 2)
+      OnOneReferenceLeaves();
+    VRefTarget::Release();
+  }
+
+protected:
+  virtual void OnOneReferenceLeaves() const {}  // after which a single one remains
 };
 
 void ApplyVariableDefaults(VTypedObject& object);  // every variable of its list to its default

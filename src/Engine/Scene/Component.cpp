@@ -1,0 +1,57 @@
+#include "Engine/Scene/Component.h"
+
+#include "Engine/Base/Variables.h"
+
+#include <map>
+
+V_DEFINE_ABSTRACT_CLASS(IVObjectComponent, VisTypedEngineObject_cl, Vision::EngineModule);
+V_REGISTER_VARIABLES(IVObjectComponent, IVObjectComponent_BuildVarList, "Component");
+
+void IVObjectComponent::IVObjectComponent_BuildVarList(VARIABLE_LIST& list)
+{
+  list.Add<&IVObjectComponent::m_ComponentID>("ComponentID", "", "Tells components of one class apart");
+}
+
+void IVObjectComponent::DisposeObject()
+{
+  if (m_Owner)
+    m_Owner->RemoveComponent(this);
+  VisTypedEngineObject_cl::DisposeObject();
+}
+
+bool IVObjectComponent::CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText)
+{
+  if (!m_Owner || m_Owner == object)
+    return true;
+  errorText += "The component belongs to another object.\r\n";
+  return false;
+}
+
+// The numbers of all component texts. Their order of registration is no property of a level: files keep the texts.
+struct ComponentTexts
+{
+  std::map<std::string, int, std::less<>> numbers{{"", 0}};
+  std::vector<const char*> texts{""};
+};
+
+static ComponentTexts& GetComponentTexts()
+{
+  static ComponentTexts& texts = *new ComponentTexts;
+  return texts;
+}
+
+int IVObjectComponent::RegisterStringID(const char* text)
+{
+  ComponentTexts& known = GetComponentTexts();
+  const auto [entry, isNew] = known.numbers.try_emplace(text, static_cast<int>(known.texts.size()));
+  if (isNew)
+    known.texts.push_back(entry->first.c_str());
+  return entry->second;
+}
+
+const char* IVObjectComponent::GetIDString(int id)
+{
+  const ComponentTexts& known = GetComponentTexts();
+  const bool isKnown = id >= 0 && static_cast<size_t>(id) < known.texts.size();
+  return isKnown ? known.texts[static_cast<size_t>(id)] : "";
+}
