@@ -220,6 +220,11 @@ void VaelConsole::Type(int keyCode, bool isControlDown)
   }
 }
 
+void VaelConsole::Execute(const char* commandLine)
+{
+  ExecuteCommandLine(commandLine);
+}
+
 void VaelConsole::RunInputLine()
 {
   const VString line = m_InputLine.Submit();

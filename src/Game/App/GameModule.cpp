@@ -1,0 +1,3 @@
+#include "Game/App/GameModule.h"
+
+constinit VModule GameModule("Vael");

@@ -1,0 +1,6 @@
+#include "Game/App/GameMain.h"
+
+int main(int argumentCount, char** arguments)
+{
+  return EndProcess(RunGame({arguments + 1, arguments + argumentCount}));
+}

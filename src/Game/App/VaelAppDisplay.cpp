@@ -1,0 +1,97 @@
+#include "Engine/Base/Error.h"
+#include "Game/App/Display.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Console/Settings.h"
+
+int VaelApp::GetScreenWidth() const
+{
+  return VVideoDevice::GetWidth();
+}
+
+int VaelApp::GetScreenHeight() const
+{
+  return VVideoDevice::GetHeight();
+}
+
+std::vector<ListedDisplayMode> VaelApp::ListDisplayModes()
+{
+  return ::ListDisplayModes(VVideoDevice::GetAdapterModes());
+}
+
+// Graphics settings
+
+static void ReportVideoError(const char* moment)
+{
+  if (VVideoDevice::GetLastError().IsEmpty())
+    return;
+  VisError_cl::SystemMessage("%s - LastError: %s", moment, VVideoDevice::GetLastError().AsChar());
+  VVideoDevice::ClearLastError();
+}
+
+// A mode that the screen refuses must not stay in the settings: every later start would ask for it again.
+static void ChangeVideoMode()
+{
+  const int mouseMode = GetMouseMode();
+  ApplyMouseMode(0);
+  const VVideoConfig wanted = GetVideoSettings();
+  if (!VVideoDevice::SetMode(wanted))
+  {
+    const VVideoConfig& kept = VVideoDevice::GetConfig();
+    VisError_cl::Warning("The screen can't show %ix%i, so it stays at %ix%i.", wanted.width, wanted.height, kept.width,
+                         kept.height);
+    StoreVideoSettings(kept);
+  }
+  ApplyMouseMode(mouseMode);
+}
+
+void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializeRendering)
+{
+  ReportVideoError("Before OnGraphicSettingsChanged");
+  if (reinitializeDevice)
+  {
+    ChangeVideoMode();
+    ReportVideoError("After deviceMode");
+  }
+  const bool changesPicture = reinitializeDevice || reinitializeRendering;
+  if (changesPicture)
+  {
+    // Display mode by GetStereoModeSetting, 0 when that one can't be had; it brings its renderer nodes.
+    ReportVideoError("After renderMode");
+  }
+  // Texture filter, mip level, shadows.
+  if (changesPicture)
+    UpdateGuiGeometry();
+}
+
+void VaelApp::UpdateGuiGeometry()
+{
+  // The interface's canvas and its place on the screen, by display mode and m_PlayGuiFlag.
+  m_OnGuiChanged.TriggerCallbacks();
+}
+
+// Brightness
+
+void VaelApp::SetBrightness(float brightness)
+{
+  Settings& settings = GetGameGlobals()->GetSettings();
+  if (brightness != settings.GetFloat("Graphics.Brightness"))
+    settings.SetFloat("Graphics.Brightness", brightness);
+  // Tone mapping of every renderer node: GetToneMappingBrightness.
+}
+
+static constexpr float kNeutralGamma = 2.2f;
+
+void VaelApp::SetGamma(float gamma)
+{
+  if (gamma != GetGamma())
+    GetGameGlobals()->GetSettings().SetFloat("Graphics.Gamma", gamma / kNeutralGamma);
+  // Tone mapping and bloom of every renderer node; shader passes and manager of the interface.
+}
+
+// Readers divide by it, so a setting that is no sensible number counts as neutral.
+float VaelApp::GetGamma() const
+{
+  const float gamma = GetGameGlobals()->GetSettings().GetFloat("Graphics.Gamma") * kNeutralGamma;
+  return gamma >= 0.1f ? gamma : kNeutralGamma;
+}

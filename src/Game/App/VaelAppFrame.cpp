@@ -1,0 +1,114 @@
+#include "Engine/Base/ConsoleManager.h"
+#include "Engine/Base/Profiling.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Input.h"
+#include "Engine/Render/DebugDraw.h"
+#include "Engine/Render/Draw2D.h"
+#include "Game/App/Display.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/IdlePicture.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Console/DebugPrimitiveManager.h"
+#include "Game/Console/Settings.h"
+#include "Game/Console/VaelInputMap.h"
+
+// A frame inside another one (a film that the game waits for) must leave everything that the outer one stands on: the
+// avatar's end, the streaming of zones and the change of scene belong to outermost frames alone.
+bool VaelApp::Run()
+{
+  const bool isNested = m_FrameDepth++ > 0;
+  ++m_FrameNumber;
+  const bool wasCameraCut = m_IsCameraCut;
+  VisProfiling_cl::StartElementProfiling(m_RunElement);
+
+  VInput::Update();
+  m_InputMap->Update();
+  DoProcessInputStep();
+  // A dead avatar: game over, unless nested, quitting or at the end of a challenge.
+  // Render-think of the entities whose zone is loaded, then of the ticking components.
+  OnUpdateScene();
+  // Projection of the main camera.
+  // In the play mode: cover finder, candidates of the selection.
+  // Field of view by m_FovX and m_FovY.
+  Render();
+  // Statistics, texture streaming, sound, dialogs.
+  VVideoDevice::Present();
+  UpdateTimers();
+  // The loading screen closes when a scene is loaded and nothing holds it.
+  m_IsCameraCut = m_IsCameraCut && !wasCameraCut;
+
+  VisProfiling_cl::StopElementProfiling(m_RunElement);
+  MeasureFrame();
+  QuitAtFrameLimit();
+  --m_FrameDepth;
+  if (!isNested)
+    PerformSceneChange();
+  return !WantsToQuit();
+}
+
+void VaelApp::DoProcessInputStep()
+{
+  // The game mode's input, unless a message box is open.
+  RequestShutdownOnAltF4();
+  if (m_InputMap->GetTriggerState(kTrigger_Screenshot) != 0.0f)
+    TakeNextScreenShot();
+}
+
+// The world runs in the modes that play; it stands still behind all others.
+void VaelApp::OnUpdateScene()
+{
+  Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();
+  Vision::Callbacks.OnNewFrame.TriggerCallbacks();
+  Vision::Callbacks.OnPerFrameUpdate.TriggerCallbacks();
+  // Pre-think: game mode, components, entities one after another.
+  // Physics: step, transforms, contact messages, answers to the queued rays.
+  // Think: entities in table order, components, then the game mode, which updates the game object.
+  RequestStartScene();
+  // Deferred removals; zone streaming, unless nested; visibility; particles.
+  Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
+  // The navigation jobs that the frame waits for.
+}
+
+void VaelApp::Render()
+{
+  VVideoDevice::BeginFrame();
+  // Render contexts in ascending priority, with the head's present orientation for a head-mounted display.
+  DrawIdlePicture();
+  // Awareness radar, screen masks, dialogs.
+  GetDebugPrimitives().Draw();
+  VDebugDraw::Draw();
+  VisMessage_cl::Draw();
+  if (IVConsoleManager* console = Vision::GetConsoleManager())
+  {
+    console->Update();
+    console->Draw();
+  }
+}
+
+void VaelApp::UpdateTimers()
+{
+  Vision::GetTimer()->Update();
+  GetGameGlobals()->GetGameTimer().Update();
+  // In the play mode without a loading screen: the level's time goes on by the game timer's difference.
+}
+
+void VaelApp::MeasureFrame()
+{
+  VisProfiling_cl::EndFrame();
+  const double now = VGetClock();
+  const float milliseconds = static_cast<float>((now - m_LastFrameEnd) * 1000.0);
+  const bool isFirstMeasurement = m_AverageFrameTime == 0.0f;
+  if (m_LastFrameEnd > 0.0)
+    m_AverageFrameTime += (milliseconds - m_AverageFrameTime) * (isFirstMeasurement ? 1.0f : 0.05f);
+  m_LastFrameEnd = now;
+}
+
+// Lets a build machine run the program for a while and look at its last picture.
+void VaelApp::QuitAtFrameLimit()
+{
+  const int limit = GetGameGlobals()->GetSettings().GetInt("Debug.QuitAfterFrames");
+  if (limit <= 0 || m_FrameNumber != static_cast<uint32_t>(limit))
+    return;
+  TakeScreenShot("last.bmp");
+  Quit();
+}
