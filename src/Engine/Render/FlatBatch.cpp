@@ -172,7 +172,7 @@ VFlatBatch::VFlatBatch(std::unique_ptr<VShaderProgram> program, std::unique_ptr<
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, m_Indices);
   DescribeVertices();
   FillIndices();
-  m_State.blend.emplace();
+  m_State.blend = VGraphicsState::Blend{};
 }
 
 VFlatBatch::~VFlatBatch()

@@ -15,7 +15,7 @@ namespace
 constexpr float kSlideSeconds = 0.14f;
 constexpr float kHeightShare = 0.5f;  // of the picture
 constexpr double kCursorBlinkSeconds = 1.06;
-constexpr float kPromptColumns = 2.0f;
+constexpr int kPromptColumns = 2;
 
 constexpr VColorRef kPanelColor(11, 13, 17, 228);
 constexpr VColorRef kInputColor(22, 26, 33, 236);
@@ -23,7 +23,7 @@ constexpr VColorRef kEdgeColor(126, 30, 36);
 constexpr VColorRef kTextColor(203, 207, 214);
 constexpr VColorRef kTypedColor(128, 158, 190);
 constexpr VColorRef kValueColor(222, 186, 116);
-constexpr VColorRef kDimColor(118, 125, 137);
+constexpr VColorRef kDimColor(130, 137, 149);
 constexpr VColorRef kWarningColor(226, 170, 84);
 constexpr VColorRef kErrorColor(226, 108, 98);
 
@@ -63,8 +63,8 @@ struct ConsolePanel::Layout
   {
     width = static_cast<float>(VVideoDevice::GetWidth());
     height = std::floor(static_cast<float>(VVideoDevice::GetHeight()) * kHeightShare);
-    textSize = std::max(std::round(height / 36.0f), 12.0f);
-    rowHeight = std::ceil(VDraw2D::GetLineHeight(textSize));
+    textSize = std::max(std::round(height / 34.0f), 12.0f);
+    rowHeight = std::round(VDraw2D::GetLineHeight(textSize) * 1.12f);
     columnWidth = VDraw2D::GetTextWidth("M", textSize);
     margin = textSize;
     gap = std::round(textSize * 0.5f);
@@ -80,12 +80,11 @@ struct ConsolePanel::Layout
   }
 };
 
-void ConsolePanel::DrawRow(const ConsoleScrollback::Row& row, float y, const Layout& layout)
+void ConsolePanel::DrawRow(const ConsoleScrollback::Row& row, float x, float y, const Layout& layout)
 {
   const std::string_view text = row.text;
   const size_t value = static_cast<size_t>(row.valueStart);
   const size_t help = static_cast<size_t>(row.helpStart);
-  float x = layout.margin + static_cast<float>(row.isContinued ? ConsoleScrollback::kIndent : 0) * layout.columnWidth;
   if (row.tone != VConsoleTone::Record)
   {
     VDraw2D::Text(x, y, text, GetColor(row.tone), layout.textSize);
@@ -109,11 +108,13 @@ void ConsolePanel::DrawScrollMark(const ConsoleScrollback& scrollback, const Lay
   VDraw2D::Text(x, y, text, kDimColor, layout.textSize);
 }
 
+// Stands below the typed text, behind the prompt.
 void ConsolePanel::DrawHint(const VString& hint, const Layout& layout)
 {
-  const VString text = MakePrintable(hint);
   const float y = layout.inputTop + layout.gap + layout.rowHeight;
-  DrawRow(ConsoleScrollback::Wrap(VConsoleTone::Record, text, layout.GetColumns()).front(), y, layout);
+  const ConsoleScrollback::Row row =
+      ConsoleScrollback::Wrap(VConsoleTone::Record, MakePrintable(hint), layout.GetColumns() - kPromptColumns).front();
+  DrawRow(row, layout.margin + kPromptColumns * layout.columnWidth, y, layout);
 }
 
 void ConsolePanel::Update(bool isOpen)
@@ -153,7 +154,9 @@ void ConsolePanel::DrawRows(const ConsoleScrollback& scrollback, const Layout& l
   for (int index = newest; index >= 0 && index > newest - m_VisibleRows; --index)
   {
     y -= layout.rowHeight;
-    DrawRow(scrollback.GetRow(index), y, layout);
+    const ConsoleScrollback::Row& row = scrollback.GetRow(index);
+    const int indent = row.isContinued ? ConsoleScrollback::kIndent : 0;
+    DrawRow(row, layout.margin + static_cast<float>(indent) * layout.columnWidth, y, layout);
   }
 }
 

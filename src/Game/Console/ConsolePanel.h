@@ -20,7 +20,7 @@ public:
 
 private:
   struct Layout;
-  static void DrawRow(const ConsoleScrollback::Row& row, float y, const Layout& layout);
+  static void DrawRow(const ConsoleScrollback::Row& row, float x, float y, const Layout& layout);
   static void DrawScrollMark(const ConsoleScrollback& scrollback, const Layout& layout);
   static void DrawHint(const VString& hint, const Layout& layout);
   void DrawRows(const ConsoleScrollback& scrollback, const Layout& layout) const;

@@ -1,6 +1,7 @@
 #include "Game/Console/ConsoleRecord.h"
 
 #include "Engine/Base/Error.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleScrollback.h"
 
 #include <algorithm>
@@ -252,21 +253,29 @@ void ConsolePrint(VConsoleTone tone, const char* format, ...)
   va_end(arguments);
 }
 
-VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth)
+VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth, int valueWidth)
 {
-  const VString value = record.HasValue() ? " = " + record.GetValue() : VString();
-  return VFormat("%-*s%s  %s", nameWidth, record.GetName().AsChar(), value.AsChar(), record.GetHelpText().AsChar());
+  const VString value = record.HasValue() ? "= " + record.GetValue() : VString();
+  return VFormat("%-*s %-*s  %s", nameWidth, record.GetName().AsChar(), valueWidth, value.AsChar(),
+                 record.GetHelpText().AsChar());
 }
 
 void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength)
 {
-  constexpr int kMaxNameWidth = 40;  // longer names push their line to the right
+  constexpr int kMaxNameWidth = 40;  // longer names and values push their line to the right
+  constexpr int kMaxValueWidth = 10;
   int nameWidth = 0;
-  for (const ConsoleRecord* record : records)
-    nameWidth = std::max(nameWidth, std::min(record->GetName().GetLength(), kMaxNameWidth));
+  int valueWidth = 0;
   for (const ConsoleRecord* record : records)
   {
-    VString line = DescribeConsoleRecord(*record, nameWidth);
+    nameWidth = std::max(nameWidth, std::min(record->GetName().GetLength(), kMaxNameWidth));
+    if (record->HasValue())
+      valueWidth = std::max(valueWidth, std::min(record->GetValue().GetLength() + 2, kMaxValueWidth));
+  }
+  for (const ConsoleRecord* record : records)
+  {
+    VString line = DescribeConsoleRecord(*record, nameWidth, valueWidth);
+    TrimRight(line);
     if (maxLineLength > 0)
       line = CutToColumns(line, maxLineLength);
     ConsolePrint(VConsoleTone::Record, "%s", line.AsChar());

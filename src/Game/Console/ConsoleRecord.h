@@ -178,6 +178,7 @@ void ExecuteCommandLine(const char* line);
 // Prints to the console whatever the setting "Debug" says. One trailing line break is absorbed.
 void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);
 void ConsolePrint(VConsoleTone tone, const char* format, ...) V_PRINTF(2, 3);
-VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0);  // "name = value  help text"
+VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0,
+                              int valueWidth = 0);  // "name = value  help"
 // A line for each, in columns; longer ones end at the limit, if there is one.
 void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength = 0);

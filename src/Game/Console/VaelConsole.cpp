@@ -27,17 +27,18 @@ std::vector<VString> ReadLinesOfFile(const VString& path)
 }
 
 // How far the names are the same. They are sorted, so the first and the last differ soonest.
-size_t GetCommonLength(const std::vector<const ConsoleRecord*>& records)
+int GetCommonLength(const std::vector<const ConsoleRecord*>& records)
 {
   const std::string_view first = records.front()->GetName();
   const std::string_view last = records.back()->GetName();
   const auto equalI = [](char left, char right) { return VLowerAscii(left) == VLowerAscii(right); };
-  return static_cast<size_t>(std::ranges::mismatch(first, last, equalI).in1 - first.begin());
+  return static_cast<int>(std::ranges::mismatch(first, last, equalI).in1 - first.begin());
 }
 
 // With the start of the help texts, so that each has one row.
-void ListMatches(std::vector<const ConsoleRecord*> matches, int columns)
+void ListMatches(const VString& word, std::vector<const ConsoleRecord*> matches, int columns)
 {
+  ConsolePrint(VConsoleTone::Typed, "%s...", word.AsChar());
   const size_t count = matches.size();
   matches.resize(std::min(count, kMaxListedMatches));
   PrintConsoleRecords(matches, columns);
@@ -143,7 +144,15 @@ void VaelConsole::Draw()
   const VString suggestion =
       suggested ? suggested->GetName().Mid(static_cast<int>(m_InputLine.GetWordBeforeCursor().size())) : VString();
   const ConsoleRecord* typed = suggested ? suggested : FindTypedRecord();
-  m_Panel.Draw(m_Scrollback, m_InputLine, suggestion, typed ? DescribeConsoleRecord(*typed) : VString());
+  m_Panel.Draw(m_Scrollback, m_InputLine, suggestion, GetHint(typed));
+}
+
+VString VaelConsole::GetHint(const ConsoleRecord* typed) const
+{
+  if (typed)
+    return DescribeConsoleRecord(*typed);
+  const bool isEmpty = m_InputLine.GetText().empty();
+  return isEmpty ? "help  lists everything. Tab completes names, Up and Down bring back earlier lines." : "";
 }
 
 // What Tab would complete the name to, if it were the only one.
@@ -205,6 +214,11 @@ void VaelConsole::Type(int keyCode, bool isControlDown)
       return RunInputLine();
     case kKey_Tab:
       return CompleteWord();
+    case kKey_Right:
+    case kKey_End:
+      if (const ConsoleRecord* suggested = FindSuggestedRecord())
+        return m_InputLine.ReplaceWordBeforeCursor(suggested->GetName());
+      break;
     case kKey_Escape:
       return m_InputLine.SetText("");
     case kKey_PageUp:
@@ -215,9 +229,8 @@ void VaelConsole::Type(int keyCode, bool isControlDown)
       if (isControlDown)
         m_InputLine.Insert(VInput::GetClipboardText());
       return;
-    default:
-      m_InputLine.OnKeyDown(keyCode, isControlDown);
   }
+  m_InputLine.OnKeyDown(keyCode, isControlDown);
 }
 
 void VaelConsole::Execute(const char* commandLine)
@@ -240,10 +253,12 @@ void VaelConsole::CompleteWord()
   const std::vector<const ConsoleRecord*> matches = GetConsoleRecords(word);
   if (word.IsEmpty() || matches.empty())
     return;
-  const std::string_view name = matches.front()->GetName();
-  m_InputLine.ReplaceWordBeforeCursor(name.substr(0, GetCommonLength(matches)));
+  const VString& name = matches.front()->GetName();
   if (matches.size() == 1)
-    m_InputLine.Insert(" ");
+    m_InputLine.ReplaceWordBeforeCursor(name + " ");
   else
-    ListMatches(matches, m_Scrollback.GetColumns());
+  {
+    m_InputLine.Insert(name.Mid(word.GetLength(), GetCommonLength(matches) - word.GetLength()));
+    ListMatches(word, matches, m_Scrollback.GetColumns());
+  }
 }

@@ -51,6 +51,7 @@ private:
   void CompleteWord();
   const ConsoleRecord* FindSuggestedRecord() const;
   const ConsoleRecord* FindTypedRecord() const;
+  VString GetHint(const ConsoleRecord* typed) const;
   void TakePrintedTexts();
   void WriteToFile(std::string_view text);
   void SaveHistory();

@@ -89,7 +89,7 @@ TEST_F(CommandLineTest, GivesAliasesTheirArguments)
   ExecuteCommandLine("alias greet say \"good; old\" friend; alias both \"say 1; greet\"");
   ExecuteCommandLine("greet \"of mine\"; BOTH 2 3");
   EXPECT_THAT(m_Said, ElementsAre("good; old friend of mine", "1", "good; old friend 2 3"));
-  EXPECT_EQ(Run("help gree"), "greet  say \"good; old\" friend\n");
+  EXPECT_EQ(Run("help gree"), "greet   say \"good; old\" friend\n");
 
   EXPECT_EQ(Run("alias greet say new; greet; unalias greet; greet"), "greet: unknown command\n");
   EXPECT_EQ(m_Said.back(), "new");
@@ -132,7 +132,7 @@ TEST_F(CommandLineTest, AnswersTheOtherBuiltInCommands)
 {
   EXPECT_EQ(Run("echo some  \"wide  text\"; echo"), "some wide  text\n\n");
   EXPECT_EQ(Run("bind E"), "usage: bind <key> <command line>\n");
-  EXPECT_THAT(Run("help"), HasSubstr("echo     Print a text.\n"));
+  EXPECT_THAT(Run("help"), HasSubstr("echo      Print a text.\n"));
   EXPECT_EQ(Run("help zzz"), "help: no name contains \"zzz\"\n");
 }
 

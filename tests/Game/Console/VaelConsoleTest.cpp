@@ -186,14 +186,17 @@ TEST_F(VaelConsoleTest, CompletesNames)
   bool flag = true;
   new ConsoleBoolVariable(flag, "test_showBones", "a help text");
   new ConsoleBoolVariable(flag, "test_showAxes", "");
-  Type("echo; TEST");
+  Type("echo; test");
   Press({kKey_Tab});
   EXPECT_EQ(GetLine(), "echo; test_show");
-  EXPECT_EQ(TakeOutput(), "test_showAxes  = true  \ntest_showBones = true  a help text\n");
-  Type("b");
+  EXPECT_EQ(TakeOutput(), "test...\ntest_showAxes  = true\ntest_showBones = true  a help text\n");
+  Type("B");
   Press({kKey_Tab});
   EXPECT_EQ(GetLine(), "echo; test_showBones ");
   Press({kKey_Tab});
   EXPECT_EQ(GetLine(), "echo; test_showBones ");
   EXPECT_EQ(TakeOutput(), "");
+  Type("; TEST_");
+  Press({kKey_Right});  // takes what is suggested
+  EXPECT_EQ(GetLine(), "echo; test_showBones ; test_showAxes");
 }
