@@ -19,9 +19,12 @@ class InputMapTest : public testing::Test
 protected:
   InputMapTest()
   {
+    VInput::Initialize();
     for (const Trigger trigger : {kPress, kHeld, kRelease, kAxis})
       m_Map.MapTrigger(trigger, VInputDevice::Keyboard, m_Key, static_cast<VTriggerKind>(trigger));
   }
+
+  ~InputMapTest() override { VInput::DeInitialize(); }
 
   // One frame with the control at this value.
   void Step(int control, float value)

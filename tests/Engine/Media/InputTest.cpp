@@ -1,6 +1,9 @@
 #include "Engine/Base/App.h"
 #include "Engine/Base/ConsoleManager.h"
 #include "Engine/Media/Input.h"
+#include "tests/Engine/Media/VirtualPad.h"
+
+#include <memory>
 
 #include <SDL.h>
 #include <gmock/gmock.h>
@@ -293,57 +296,32 @@ TEST_F(InputTest, InjectedInputGoesTheWayOfRealEvents)
   EXPECT_FALSE(VInput::IsPadActiveDevice());
 }
 
-// A pad of SDL's own making, with motors.
 class PadTest : public InputTest
 {
 protected:
   void SetUp() override
   {
     InputTest::SetUp();
-    SDL_VirtualJoystickDesc description = {};
-    description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
-    description.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
-    description.naxes = SDL_CONTROLLER_AXIS_MAX;
-    description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;
-    description.button_mask = (1u << SDL_CONTROLLER_BUTTON_MAX) - 1;
-    description.axis_mask = (1u << SDL_CONTROLLER_AXIS_MAX) - 1;
-    description.name = "Pad";
-    description.userdata = this;
-    description.Rumble = [](void* test, Uint16 strong, Uint16) {
-      static_cast<PadTest*>(test)->m_Strength = strong;
-      return 0;
-    };
-    m_Index = SDL_JoystickAttachVirtualEx(&description);
-    ASSERT_GE(m_Index, 0) << SDL_GetError();
+    m_Pad = std::make_unique<VirtualPad>();
     VInput::Update();
-    ASSERT_TRUE(VInput::IsPadConnected(0));
-    m_Joystick = SDL_JoystickOpen(m_Index);
+    ASSERT_TRUE(VInput::IsPadConnected(0)) << SDL_GetError();
   }
   void TearDown() override
   {
-    SDL_JoystickClose(m_Joystick);
-    if (VInput::IsPadConnected(0))
-      SDL_JoystickDetachVirtual(m_Index);
+    m_Pad.reset();
     InputTest::TearDown();
   }
-  void SetButton(SDL_GameControllerButton button, bool isDown)
-  {
-    SDL_JoystickSetVirtualButton(m_Joystick, button, isDown);
-  }
-  void SetAxis(SDL_GameControllerAxis axis, Sint16 value) { SDL_JoystickSetVirtualAxis(m_Joystick, axis, value); }
 
-  int m_Index = -1;
-  int m_Strength = -1;
-  SDL_Joystick* m_Joystick = nullptr;
+  std::unique_ptr<VirtualPad> m_Pad;
 };
 
 TEST_F(PadTest, ReadsButtonsSticksAndTriggers)
 {
-  SetButton(SDL_CONTROLLER_BUTTON_START, true);
-  SetAxis(SDL_CONTROLLER_AXIS_LEFTX, SDL_JOYSTICK_AXIS_MIN);
-  SetAxis(SDL_CONTROLLER_AXIS_LEFTY, SDL_JOYSTICK_AXIS_MIN);  // pushed away from the player
-  SetAxis(SDL_CONTROLLER_AXIS_RIGHTX, 4000);
-  SetAxis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, SDL_JOYSTICK_AXIS_MAX);
+  m_Pad->SetButton(SDL_CONTROLLER_BUTTON_START, true);
+  m_Pad->SetAxis(SDL_CONTROLLER_AXIS_LEFTX, SDL_JOYSTICK_AXIS_MIN);
+  m_Pad->SetAxis(SDL_CONTROLLER_AXIS_LEFTY, SDL_JOYSTICK_AXIS_MIN);  // pushed away from the player
+  m_Pad->SetAxis(SDL_CONTROLLER_AXIS_RIGHTX, 4000);
+  m_Pad->SetAxis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, SDL_JOYSTICK_AXIS_MAX);
   VInput::Update();
   EXPECT_TRUE(VInput::IsPadStartDown(0));
   EXPECT_FALSE(VInput::IsPadStartDown(1));
@@ -357,10 +335,10 @@ TEST_F(PadTest, ReadsButtonsSticksAndTriggers)
 
 TEST_F(PadTest, DeviceInUseIsTheOneThatGaveInputLast)
 {
-  SetAxis(SDL_CONTROLLER_AXIS_RIGHTX, 9000);  // within the dead zone
+  m_Pad->SetAxis(SDL_CONTROLLER_AXIS_RIGHTX, 9000);  // within the dead zone
   VInput::Update();
   EXPECT_FALSE(VInput::IsPadActiveDevice());
-  SetAxis(SDL_CONTROLLER_AXIS_RIGHTX, 12000);
+  m_Pad->SetAxis(SDL_CONTROLLER_AXIS_RIGHTX, 12000);
   VInput::Update();
   EXPECT_TRUE(VInput::IsPadActiveDevice());
   PushKey(SDL_SCANCODE_W, true);
@@ -371,26 +349,26 @@ TEST_F(PadTest, DeviceInUseIsTheOneThatGaveInputLast)
 TEST_F(PadTest, VibrationEndsByItselfAndWithTheFocus)
 {
   VInput::SetVibration(0, 15000);
-  EXPECT_EQ(m_Strength, 15000);
+  EXPECT_EQ(m_Pad->GetStrength(), 15000);
   SDL_Delay(150);
   VInput::Update();
-  EXPECT_EQ(m_Strength, 0);
+  EXPECT_EQ(m_Pad->GetStrength(), 0);
 
   VInput::SetVibration(0, 70000);
-  EXPECT_EQ(m_Strength, 65535);
+  EXPECT_EQ(m_Pad->GetStrength(), 65535);
   PushWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST);
   VInput::Update();
-  EXPECT_EQ(m_Strength, 0);
+  EXPECT_EQ(m_Pad->GetStrength(), 0);
   VInput::SetVibration(0, 15000);
-  EXPECT_EQ(m_Strength, 0);
+  EXPECT_EQ(m_Pad->GetStrength(), 0);
 }
 
 TEST_F(PadTest, UnpluggedPadLetsGo)
 {
-  SetButton(SDL_CONTROLLER_BUTTON_A, true);
+  m_Pad->SetButton(SDL_CONTROLLER_BUTTON_A, true);
   VInput::Update();
   EXPECT_EQ(VInput::GetControlValue(GetControlCode("CT_PAD_A")), 1.0f);
-  SDL_JoystickDetachVirtual(m_Index);
+  m_Pad->Unplug();
   VInput::Update();
   EXPECT_FALSE(VInput::IsPadConnected(0));
   EXPECT_EQ(VInput::GetControlValue(GetControlCode("CT_PAD_A")), 0.0f);

@@ -1,0 +1,24 @@
+#include "Engine/Base/Files.h"
+#include "Game/Console/CommandBindings.h"
+#include "tests/TempFolder.h"
+
+#include <cstdlib>
+
+// Whatever the player's file holds: the bindings are those of devices, and written down they read the same.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+  static const TempFolder folder;
+  static const bool isMounted = Vision::File.AddDataDirectory(folder.GetPath(), true);
+  if (!isMounted)
+    return 1;
+  folder.Write("input.cfg", {reinterpret_cast<const char*>(data), size});
+  CommandBindings bindings = GetBuiltInBindings();
+  ReadBindings("input.cfg", bindings);
+
+  folder.Write("input.cfg", WriteChangedBindings(bindings, GetBuiltInBindings()));
+  CommandBindings readAgain = GetBuiltInBindings();
+  ReadBindings("input.cfg", readAgain);
+  if (readAgain != bindings)
+    abort();
+  return 0;
+}
