@@ -1,0 +1,110 @@
+#pragma once
+
+#include "Engine/Base/Bounds.h"
+#include "Engine/Scene/Object3D.h"
+
+#include <vector>
+
+class IVisPhysicsObject;
+class VDynamicMesh;
+class VisAnimConfig_cl;
+class VisSurfaceTextureSet_cl;
+
+// Everything that lives in a level: it is initialised once, thinks in every frame while its switches are on, and goes
+// at the end of the pass in which it was removed.
+class VisBaseEntity_cl : public VisObject3D_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  VisBaseEntity_cl();
+  ~VisBaseEntity_cl() override;
+  static void VisBaseEntity_BuildVarList(VARIABLE_LIST& list);
+
+  // Life
+  virtual void InitFunction();
+  virtual void DeInitFunction();
+  bool IsInitialized() const { return m_IsInitialized; }
+  void Serialize(VArchive& archive) override;
+  void Remove();  // after the running pass; safe inside its own think
+
+  // Passes of a frame; both are on at first
+  virtual void PreThinkFunction() {}
+  virtual void ThinkFunction() {}
+  void SetThinkFunctionStatus(bool enabled) { m_Thinks = enabled; }
+  bool GetThinkFunctionStatus() const { return m_Thinks; }
+  void SetPreThinkFunctionStatus(bool enabled) { m_PreThinks = enabled; }
+  bool GetPreThinkFunctionStatus() const { return m_PreThinks; }
+
+  // Looks
+  virtual void SetMesh(VDynamicMesh* mesh);
+  VDynamicMesh* GetMesh() const { return m_Mesh; }
+  unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }  // 0: nowhere; all bits: in every context
+  void SetVisibleBitmask(unsigned int mask) { m_VisibleBitmask = mask; }
+  unsigned int GetSubmeshVisibleBitmask() const { return m_SubmeshBitmask; }
+  void SetSubmeshVisibleBitmask(unsigned int mask) { m_SubmeshBitmask = mask; }
+  const hkvVec3& GetScaling() const { return m_Scaling; }
+  void SetScaling(const hkvVec3& scaling);
+  float GetOpacity() const { return m_Opacity; }
+  void SetOpacity(float opacity) { m_Opacity = opacity; }
+  float GetFarClipDistance() const { return m_FarClipDistance; }  // 0 for none
+  void SetFarClipDistance(float distance) { m_FarClipDistance = distance; }
+  bool GetCastShadows() const { return m_CastShadows; }
+  void SetCastShadows(bool enabled) { m_CastShadows = enabled; }
+
+  // Boxes
+  bool GetCollisionBoundingBox(hkvAlignedBBox& box, bool worldSpace = true) const;  // false, untouched, without mesh
+  const hkvAlignedBBox& GetBoundingBox() const;                                     // world; its position without mesh
+  void SetVisibilityBoundingBox(const hkvAlignedBBox& worldBox);
+  const hkvAlignedBBox& GetVisibilityBoundingBox() const;
+  enum TraceAccuracy
+  {
+    kTrace_Nothing = 0,
+    kTrace_BoundingBox = 1,
+    kTrace_Mesh = 7
+  };
+  void SetTraceAccuracy(int accuracy) { m_TraceAccuracy = accuracy; }
+  int GetTraceAccuracy() const { return m_TraceAccuracy; }
+
+  VWeakRefTarget* GetWeakReference() { return GetWeakRefTarget(); }
+
+protected:
+  void OnDispose() override;  // DeInitFunction, when InitFunction has run
+  void LeaveScene() override;
+  void OnTransformChanged() override;
+
+private:
+  friend class VisElementManager_cl;
+  void UpdateBoundingBox() const;
+
+  VSmartPtr<VDynamicMesh> m_Mesh;
+  hkvVec3 m_Scaling{1, 1, 1};
+  mutable hkvAlignedBBox m_BoundingBox;
+  hkvAlignedBBox m_VisibilityBox;
+  mutable bool m_BoxIsStale = true;
+  bool m_HasOwnVisibilityBox = false;
+  unsigned int m_VisibleBitmask = 0xffffffffu;
+  unsigned int m_SubmeshBitmask = 0xffffffffu;
+  float m_Opacity = 1.0f;
+  float m_FarClipDistance = 0.0f;
+  int m_TraceAccuracy = kTrace_BoundingBox;
+  bool m_CastShadows = true;
+  bool m_Thinks = true;
+  bool m_PreThinks = true;
+  bool m_IsInitialized = false;
+  int m_TableIndex = -1;
+};
+
+// The table of all entities in the order of their creation. Slots may be empty, and the table may grow or lose entries
+// while somebody walks it: go by index, read the count again, skip null. A slot is used again after the frame.
+class VisElementManager_cl
+{
+public:
+  static int GetElementCount();
+  static VisBaseEntity_cl* GetElement(int index);
+
+  // Entities that join during a pass take part from the next frame on.
+  static void RunPreThink();
+  static void RunThink();
+  static void RemoveMarkedEntities();  // at the end of the passes
+};

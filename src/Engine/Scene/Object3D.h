@@ -1,0 +1,93 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/Matrix.h"
+#include "Engine/Scene/TypedEngineObject.h"
+
+#include <vector>
+
+class VisModuleSystemChild_cl;
+class VisObject3D_cl;
+
+class VisObject3DData : public IVisCallbackDataObject_cl
+{
+public:
+  VisObject3DData(VisCallback_cl* sender, VisObject3D_cl* object) : IVisCallbackDataObject_cl(sender), m_Object(object)
+  {}
+  VisObject3D_cl* m_Object;
+};
+
+// Something with a place in the world. A child keeps its place relative to its parent and follows it in the same frame.
+// Setters ignore positions and directions that are not finite.
+class VisObject3D_cl : public VisTypedEngineObject_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  static VisCallback_cl OnObject3DDestroyed;  // once per object, while it is still whole
+
+  ~VisObject3D_cl() override;
+  void Serialize(VArchive& archive) override;
+
+  // Place in the world
+  const hkvVec3& GetPosition() const { return m_Position; }
+  void SetPosition(const hkvVec3& position);
+  void IncPosition(const hkvVec3& delta) { SetPosition(m_Position + delta); }
+  const hkvMat3& GetRotationMatrix() const { return m_Rotation; }
+  void SetRotationMatrix(const hkvMat3& rotation);
+  hkvVec3 GetOrientation() const;  // yaw, pitch, roll in degrees
+  void SetOrientation(const hkvVec3& yawPitchRoll);
+  void IncOrientation(const hkvVec3& yawPitchRoll);
+  const hkvVec3& GetDirection() const { return m_Rotation.GetColumn(0); }
+  void SetDirection(const hkvVec3& direction);  // any length; zero is ignored
+
+  // Motion that the next physics step uses up; without a physics object rotation takes effect at once
+  virtual void SetRotationDelta(const hkvVec3& yawPitchRoll);
+  void IncMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser += delta; }
+  const hkvVec3& GetMotionDeltaUser() const { return m_MotionDeltaUser; }
+  void ResetMotionDeltaUser() { m_MotionDeltaUser = hkvVec3(); }
+
+  // Hierarchy; children are kept in the order in which they were attached
+  void AttachToParent(VisObject3D_cl* parent);  // keeps the place in the world; null detaches
+  void DetachFromParent() { AttachToParent(nullptr); }
+  VisObject3D_cl* GetParent() const { return m_Parent; }
+  int GetNumChildren() const { return static_cast<int>(m_Children.size()); }
+  VisObject3D_cl* GetChild(int index) const { return m_Children[static_cast<size_t>(index)]; }
+  void ResetLocalTransformation();  // puts it on its parent
+
+  void ReComputeVisibility();  // after a jump
+
+protected:
+  void OnDispose() override;   // OnObject3DDestroyed
+  void LeaveScene() override;  // children go too, except those that somebody detached before
+  virtual void OnTransformChanged() {}
+
+private:
+  friend class VisModuleSystemChild_cl;
+  void SetTransform(const hkvVec3& position, const hkvMat3& rotation);
+  void UpdateFromParent();
+  void StoreLocalTransform();
+
+  hkvVec3 m_Position;
+  hkvMat3 m_Rotation;
+  hkvVec3 m_LocalPosition;
+  hkvMat3 m_LocalRotation;
+  hkvVec3 m_MotionDeltaUser;
+  VisObject3D_cl* m_Parent = nullptr;
+  std::vector<VisObject3D_cl*> m_Children;
+  std::vector<VisModuleSystemChild_cl*> m_Listeners;
+};
+
+// Second base of things that must know when an object has moved.
+class VisModuleSystemChild_cl
+{
+public:
+  virtual ~VisModuleSystemChild_cl();
+  void ConnectToParent(VisObject3D_cl* parent);  // null disconnects
+  VisObject3D_cl* GetModuleParent() const { return m_ModuleParent; }
+  virtual void OnParentAltered() = 0;  // once for each change of its place
+
+private:
+  friend class VisObject3D_cl;
+  VisObject3D_cl* m_ModuleParent = nullptr;
+};

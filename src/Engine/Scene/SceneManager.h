@@ -1,0 +1,67 @@
+#pragma once
+
+#include "Engine/Base/Bounds.h"
+#include "Engine/Base/Color.h"
+#include "Engine/Scene/TypedEngineObject.h"
+
+#include <memory>
+#include <vector>
+
+class VisObject3D_cl;
+class VisVisibilityZone_cl;
+
+// An opening between two visibility zones.
+class VisPortal_cl
+{
+public:
+  std::vector<hkvVec3> m_Vertices;
+  VisVisibilityZone_cl* m_Zones[2] = {nullptr, nullptr};  // either may be null
+  void DebugRender(VColorRef color) const;
+};
+
+// A convex box of the scene that is one space for eyes and ears. Without any, the whole scene is one.
+class VisVisibilityZone_cl
+{
+public:
+  int m_Id = 0;
+  hkvAlignedBBox m_BoundingBox;
+  std::vector<VisPortal_cl*> m_Portals;
+  void DebugRender(VColorRef color) const;
+};
+
+struct VSceneEnvironment
+{
+  VString cubeMap;
+  float cubeMapStrength = 1.0f;
+  VString sky;
+  VColorRef ambient{0, 0, 0};
+  bool hasFog = false;
+  VColorRef fogColor;
+  float fogStart = 0.0f;
+  float fogEnd = 10000.0f;
+  float fogDensity = 1.0f;
+};
+
+// What the engine knows of the running scene.
+class IVisSceneManager_cl
+{
+public:
+  virtual ~IVisSceneManager_cl();
+  virtual VisObject3D_cl* GetStreamingReferenceSafe() const = 0;  // never null while a scene is loaded
+
+  const std::vector<std::unique_ptr<VisVisibilityZone_cl>>& GetVisibilityZones() const { return m_VisibilityZones; }
+  void FindVisibilityZones(const hkvVec3& point, std::vector<VisVisibilityZone_cl*>& zones) const;  // appends
+
+  VSceneEnvironment m_Environment;
+
+protected:
+  friend class VSceneFile;
+  std::vector<std::unique_ptr<VisVisibilityZone_cl>> m_VisibilityZones;
+  std::vector<std::unique_ptr<VisPortal_cl>> m_Portals;
+};
+
+namespace Vision
+{
+IVisSceneManager_cl* GetSceneManager();  // null between scenes
+void SetSceneManager(IVisSceneManager_cl* manager);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Engine/Scene/Entity.h"
+#include "Game/App/ConditionFlags.h"
+
+// The condition flags of the scene ("_scene") or of a zone, saved with the game.
+class ConditionManager : public VisBaseEntity_cl, public ConditionFlags
+{
+  V_DECLARE_CLASS
+
+public:
+  static ConditionManager* GetSceneConditionManager();  // made on first use; null without a game object
+
+  bool IsFlagSet(std::string_view name, bool normalise = true) const override;
+  void SetFlag(std::string_view name) override;
+  void ClearFlag(std::string_view name) override;
+  void ClearAllFlags() override { m_Flags.Clear(); }
+  VString GetDisplayName() const override { return m_Name; }
+  FlagSet& GetFlags() { return m_Flags; }
+
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
+
+  VString m_Name;
+
+private:
+  FlagSet m_Flags;
+};

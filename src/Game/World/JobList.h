@@ -1,0 +1,88 @@
+#pragma once
+
+#include "Engine/Base/Ref.h"
+#include "Engine/Base/VString.h"
+#include "Engine/Scene/TypedEngineObject.h"
+
+#include <cstdint>
+#include <vector>
+
+class VisBaseEntity_cl;
+
+inline constexpr int kJobDispose_Chain = 3;  // its chain was aborted
+
+// Something that takes time.
+class TimedJob : public VRefTarget
+{
+public:
+  virtual bool Step(float seconds) = 0;  // true once it has finished
+  virtual void Dispose(int /*code*/) {}  // it will not be stepped again, though it hasn't finished
+};
+
+// Steps its jobs once per frame. A new job is first stepped in the next pass.
+class JobList
+{
+public:
+  ~JobList();
+  void AddJob(TimedJob* job);
+  void RemoveJob(TimedJob* job);
+  void Step(float seconds);
+  void DisposeAll();
+
+private:
+  std::vector<VSmartPtr<TimedJob>> m_Jobs;
+};
+
+// Fades an entity out or in. An entity that has gone finishes it at once.
+class EntityFadeJob : public TimedJob
+{
+public:
+  EntityFadeJob(VisBaseEntity_cl* entity, float duration, bool fadeOut);
+  bool Step(float seconds) override;
+  void Dispose(int code) override;
+
+private:
+  VWeakPtr<VisBaseEntity_cl> m_Entity;
+  float m_Duration;
+  float m_Elapsed = 0.0f;
+  bool m_IsFadeOut;
+};
+
+// Raises the job notification once.
+class NotifyJob : public TimedJob
+{
+public:
+  NotifyJob(const char* eventName, intptr_t value) : m_EventName(eventName), m_Value(value) {}
+  bool Step(float seconds) override;
+
+private:
+  VString m_EventName;
+  intptr_t m_Value;
+};
+
+// One job after the other.
+class CompositeJob : public TimedJob
+{
+public:
+  static VSmartPtr<CompositeJob> Attach(TimedJob* first, TimedJob* second);
+  bool Step(float seconds) override;
+  void Dispose(int code) override;
+
+private:
+  VSmartPtr<TimedJob> m_First;  // null once it has finished
+  VSmartPtr<TimedJob> m_Second;
+};
+
+// Kept by whoever may want to abort a running job.
+class JobChain : public TimedJob
+{
+public:
+  explicit JobChain(TimedJob* firstJob) : m_Job(firstJob) {}
+  bool Step(float seconds) override;
+  void Abort();  // no further step, no notification
+
+private:
+  VSmartPtr<TimedJob> m_Job;
+};
+
+void DisposeRefObject(VSmartPtr<JobChain>& chain);  // aborts and drops it; an empty holder is fine
