@@ -320,6 +320,19 @@ void VVideoDevice::Present()
   g_Device.hasFinishedPicture = true;
 }
 
+bool VVideoDevice::ReadPicture(VImage& image)
+{
+  if (!g_Device.hasFinishedPicture)
+    return false;
+  const VTextureObject& picture = *g_Device.screen->GetRenderTarget(0);
+  image.width = picture.GetWidth();
+  image.height = picture.GetHeight();
+  image.pixels.resize(static_cast<size_t>(image.width) * static_cast<size_t>(image.height) * 3);
+  VGraphics::BindForReading(picture);
+  glReadPixels(0, 0, image.width, image.height, GL_RGB, GL_UNSIGNED_BYTE, image.pixels.data());
+  return true;
+}
+
 void VVideoDevice::ShowErrorBox(const char* title, const char* text)
 {
   const char* driver = SDL_getenv("SDL_VIDEODRIVER");
@@ -347,15 +360,9 @@ int GetYResAssert()
 
 bool VisGame_cl::SaveScreenShot(const char* path, bool /*alpha*/, bool /*withInterface*/)
 {
-  if (!VVideoDevice::HasWindow() || !g_Device.hasFinishedPicture)
-  {
-    VisError_cl::Warning("VisGame_cl::SaveScreenShot: there is no picture yet for \"%s\"", path);
-    return false;
-  }
-  const VTextureObject& picture = *g_Device.screen->GetRenderTarget(0);
-  VImage image{picture.GetWidth(), picture.GetHeight(), {}};
-  image.pixels.resize(static_cast<size_t>(image.width) * static_cast<size_t>(image.height) * 3);
-  VGraphics::BindForReading(picture);
-  glReadPixels(0, 0, image.width, image.height, GL_RGB, GL_UNSIGNED_BYTE, image.pixels.data());
-  return VSaveImage(path, image);
+  VImage image;
+  if (VVideoDevice::ReadPicture(image))
+    return VSaveImage(path, image);
+  VisError_cl::Warning("VisGame_cl::SaveScreenShot: there is no picture for \"%s\" yet", path);
+  return false;
 }

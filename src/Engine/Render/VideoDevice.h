@@ -4,6 +4,8 @@
 
 #include <vector>
 
+struct VImage;
+
 struct VVideoMode
 {
   int width = 0;
@@ -46,8 +48,9 @@ public:
   static const VString& GetLastError();  // "" when there is none
   static void ClearLastError();
 
-  static void BeginFrame();  // the back-buffer texture becomes the target, cleared to black
-  static void Present();     // copies it to the window and shows it
+  static void BeginFrame();                // the back-buffer texture becomes the target, cleared to black
+  static void Present();                   // copies it to the window and shows it
+  static bool ReadPicture(VImage& image);  // the last one presented; false when its size is gone with a change of mode
 
   static void ShowErrorBox(const char* title, const char* text);
   static int GetDebugMessageCount();  // errors and warnings that the OpenGL driver has reported so far
