@@ -26,6 +26,8 @@ struct Size
 // What is offered where the screen doesn't say what it can do.
 constexpr Size kWindowSizes[] = {{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}};
 
+constexpr int kLargestWindow = 16384;  // that SDL opens
+
 struct
 {
   SDL_Window* window = nullptr;
@@ -88,12 +90,17 @@ bool IsPossible(Size size)
 
 void ShowAsWindow(Size size)
 {
+  const bool isFullscreen = SDL_GetWindowFlags(g_Device.window) & SDL_WINDOW_FULLSCREEN;
+  if (!isFullscreen && GetWindowSize() == size)
+    return;
   SDL_SetWindowFullscreen(g_Device.window, 0);
   SDL_SetWindowSize(g_Device.window, size.width, size.height);
   const Size pixels = GetWindowSize();
   if (pixels.width > size.width)
     SDL_SetWindowSize(g_Device.window, size.width * size.width / pixels.width,
                       size.height * size.height / pixels.height);
+  const int center = static_cast<int>(SDL_WINDOWPOS_CENTERED_DISPLAY(GetDisplay()));
+  SDL_SetWindowPosition(g_Device.window, center, center);
 }
 
 bool ShowFullscreen(Size size)
@@ -190,7 +197,9 @@ bool OpenDevice(const char* title, const VVideoConfig& config)
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
     return Fail("Video", SDL_GetError());
   g_Device.isVideoStarted = true;
-  if (!OpenWindow(title, GetWantedSize(config)))
+  const Size size = GetWantedSize(config);
+  const bool isUsual = std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLargestWindow;
+  if (!OpenWindow(title, isUsual ? size : kWindowSizes[0]))
     return false;
   if (!VFlatBatch::Create())
     return Fail("Video", "the first shader does not compile");
