@@ -3,11 +3,14 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Render/Graphics.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace
 {
 constexpr const char* kVersion = "#version 330 core\n";
+
+constexpr const char* kFirstLine = "#line 1\n";
 
 // Where the driver can't be told that pictures are top-down and depth runs from 0, the vertex stage does both.
 constexpr const char* kTurnedMain =
@@ -20,10 +23,10 @@ std::string JoinTexts(GLenum stage, std::span<const VShaderText> texts)
   std::string source = kVersion;
   if (stage == GL_VERTEX_SHADER && !VGraphics::HasClipControl())
     source += kTurnedMain;
-  for (size_t i = 0; i < texts.size(); ++i)
+  source += kFirstLine;  // drivers count from here on
+  for (const VShaderText& text : texts)
   {
-    source += VFormat("#line %d %d\n", texts[i].firstLine, static_cast<int>(i)).View();
-    source += texts[i].text;
+    source += text.text;
     source += '\n';
   }
   return source;
@@ -67,22 +70,37 @@ bool TakeNumber(std::string_view& text, int& number)
   return true;
 }
 
-// Drivers begin a line with "0:12(5): ...", "0(12) : ..." or "ERROR: 0:12: ...".
-VString NameFileOfLine(std::string_view line, std::span<const VShaderText> texts)
+// The text that holds a line of all texts together, and its line there.
+const VShaderText* FindText(std::span<const VShaderText> texts, int& line)
 {
-  std::string_view rest = line;
+  for (const VShaderText& text : texts)
+  {
+    const int lineCount = static_cast<int>(std::ranges::count(text.text, '\n')) + 1;
+    if (line <= lineCount)
+    {
+      line += text.firstLine - 1;
+      return &text;
+    }
+    line -= lineCount;
+  }
+  return nullptr;
+}
+
+// Drivers begin a line with "0:12(5): ...", "0(12) : ..." or "ERROR: 0:12: ...".
+VString NameFileOfLine(std::string_view reportLine, std::span<const VShaderText> texts)
+{
+  std::string_view rest = reportLine;
   for (std::string_view word : {"ERROR: ", "WARNING: "})
     if (rest.starts_with(word))
       rest.remove_prefix(word.size());
-  int text = 0;
-  int number = 0;
-  if (!TakeNumber(rest, text) || rest.empty() || (rest[0] != ':' && rest[0] != '('))
-    return VString(line);
-  rest.remove_prefix(1);
-  if (!TakeNumber(rest, number) || text < 0 || static_cast<size_t>(text) >= texts.size())
-    return VString(line);
-  return VFormat("%s:%d: %.*s", texts[static_cast<size_t>(text)].file, number, static_cast<int>(rest.size()),
-                 rest.data());
+  int line = 0;
+  const bool hasPlace = rest.starts_with("0:") || rest.starts_with("0(");
+  rest.remove_prefix(hasPlace ? 2 : 0);
+  const VShaderText* text = hasPlace && TakeNumber(rest, line) ? FindText(texts, line) : nullptr;
+  if (!text)
+    return reportLine;
+  rest.remove_prefix(std::min(rest.find_first_not_of("): "), rest.size()));
+  return VFormat("%s:%d: ", text->file, line) + rest;
 }
 }
 

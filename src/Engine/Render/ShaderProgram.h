@@ -35,5 +35,5 @@ private:
   unsigned int m_Handle;
 };
 
-// The driver's report with file names in place of text numbers: "0:12(5): error" becomes "file:12: (5): error".
+// The driver's report with file and line of each text in place of the line in all of them together.
 VString NameShaderFiles(std::string_view report, std::span<const VShaderText> texts);

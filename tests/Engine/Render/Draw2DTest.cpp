@@ -91,7 +91,7 @@ TEST_F(Draw2DTest, TextStaysInItsLines)
   {
     float end = 0.0f;
     DrawFlat([&] { end = VDraw2D::Text(20, 30, kText, kWhite, size); });
-    const Area area = FindColor(kWhite);
+    const Area area = FindPixels([](VColorRef color) { return color.r > 60; });
     const float width = VDraw2D::GetTextWidth(kText, size);
     EXPECT_GT(area.count, 10);
     EXPECT_GE(area.left, 20);

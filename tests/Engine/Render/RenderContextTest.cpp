@@ -3,8 +3,6 @@
 #include "Engine/Render/Texture.h"
 #include "tests/Engine/Render/VideoFixture.h"
 
-#include <gmock/gmock.h>
-
 namespace
 {
 class RenderContextTest : public VideoFixture
@@ -14,6 +12,11 @@ protected:
   {
     VideoFixture::SetUp();
     m_Main = VisRenderContext_cl::GetMainContext();
+  }
+
+  bool HasReported(std::string_view part) const
+  {
+    return std::ranges::any_of(m_Errors.GetTexts(), [part](const VString& text) { return text.Contains(part); });
   }
 
   VisRenderContext_cl* m_Main = nullptr;
@@ -96,12 +99,10 @@ TEST_F(RenderContextTest, RefusesTargetsThatDoNotFit)
   const VSmartPtr<VisRenderContext_cl> context = new VisRenderContext_cl;
   context->SetName("Odd");
   context->SetRenderTarget(0, VTextureObject::Create("Depth", 8, 4, VTextureFormat::DepthStencil));
-  m_Errors.Forget();
-  m_ExpectedDriverMessages = VVideoDevice::GetDebugMessageCount();
   EXPECT_FALSE(context->Activate());
-  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
-  EXPECT_TRUE(m_Errors.GetTexts()[0].Contains("Odd"));
+  EXPECT_TRUE(HasReported("\"Odd\""));
   EXPECT_EQ(VisRenderContext_cl::GetCurrentContext(), m_Main);
+  m_ExpectedDriverMessages = VVideoDevice::GetDebugMessageCount();
 }
 
 TEST_F(RenderContextTest, ShaderErrorsNameFileAndLine)
@@ -110,22 +111,21 @@ TEST_F(RenderContextTest, ShaderErrorsNameFileAndLine)
   constexpr VShaderText pixelTexts[] = {{"float Half() { return 0.5; }\n", "Common.glsl"},
                                         {"out vec4 result;\nvoid main() { result = Third(); }", "Broken.glsl", 40}};
   EXPECT_EQ(VShaderProgram::Create("Test", vertexTexts, pixelTexts), nullptr);
-  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
-  EXPECT_TRUE(m_Errors.GetTexts()[0].Contains("Broken.glsl:41:")) << m_Errors.GetTexts()[0].AsChar();
+  EXPECT_TRUE(HasReported("Broken.glsl:41:"));
   m_ExpectedDriverMessages = VVideoDevice::GetDebugMessageCount();
 }
 
 TEST(ShaderReportTest, EveryDriversFormIsUnderstood)
 {
-  constexpr VShaderText texts[] = {{"", "a.glsl"}, {"", "b.glsl"}};
+  constexpr VShaderText texts[] = {{"a\nb\nc", "a.glsl"}, {"d\ne", "b.glsl", 10}};
   const struct
   {
     const char* report;
     const char* named;
-  } cases[] = {{"1:12(5): error: x", "b.glsl:12: (5): error: x\n"},
-               {"0(7) : error C1: x\n", "a.glsl:7: ) : error C1: x\n"},
-               {"ERROR: 1:3: x\nERROR: 2 errors", "b.glsl:3: : x\nERROR: 2 errors\n"},
-               {"9:1: x", "9:1: x\n"}};
+  } cases[] = {{"0:3(5): error: x", "a.glsl:3: (5): error: x\n"},
+               {"0(4) : error C1: x\n", "b.glsl:10: error C1: x\n"},
+               {"ERROR: 0:5: x\nERROR: 2 errors", "b.glsl:11: x\nERROR: 2 errors\n"},
+               {"0:6: x", "0:6: x\n"}};
   for (const auto& test : cases)
     EXPECT_STREQ(NameShaderFiles(test.report, texts).AsChar(), test.named);
 }

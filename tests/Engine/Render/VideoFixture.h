@@ -54,10 +54,15 @@ protected:
   };
   Area FindColor(VColorRef color) const
   {
+    return FindPixels([color](VColorRef pixel) { return pixel == color; });
+  }
+  template <typename Condition>
+  Area FindPixels(Condition condition) const
+  {
     Area area;
     for (int y = 0; y < m_Picture.height; ++y)
       for (int x = 0; x < m_Picture.width; ++x)
-        if (GetPixel(x, y) == color)
+        if (condition(GetPixel(x, y)))
           area = {std::min(area.left, x), std::min(area.top, y), std::max(area.right, x), std::max(area.bottom, y),
                   area.count + 1};
     return area;
