@@ -4,6 +4,7 @@
 #include "Engine/Media/Input.h"
 #include "Engine/Render/DebugDraw.h"
 #include "Engine/Render/Draw2D.h"
+#include "Engine/Scene/TypedEngineObject.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/IdlePicture.h"
@@ -64,7 +65,9 @@ void VaelApp::OnUpdateScene()
   // Physics: step, transforms, contact messages, answers to the queued rays.
   // Think: entities in table order, components, then the game mode, which updates the game object.
   RequestStartScene();
-  // Deferred removals; zone streaming, unless nested; visibility; particles.
+  if (m_FrameDepth == 1)  // what an outer frame stands on must stay
+    VisTypedEngineObject_cl::FreeDisposedObjects();
+  // Zone streaming, unless nested; visibility; particles.
   Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
   // The navigation jobs that the frame waits for.
 }
