@@ -1,0 +1,109 @@
+#include "Engine/Scene/MeshFile.h"
+
+#include "Engine/Base/ChunkFile.h"
+#include "Engine/Base/Error.h"
+
+#include <algorithm>
+
+namespace
+{
+// Flags of what each vertex has.
+constexpr uint32_t kHasLightmapCoords = 1;
+constexpr uint32_t kHasBones = 2;
+
+constexpr const char* kMeshChunk = "MESH";
+
+size_t GetVertexSize(uint32_t flags)
+{
+  return sizeof(VMeshVertex) + (flags & kHasLightmapCoords ? sizeof(hkvVec2) : 0) +
+         (flags & kHasBones ? sizeof(VBoneWeights) : 0);
+}
+
+void ExchangeSubmesh(VArchive& archive, VSubmeshData& submesh)
+{
+  for (VString* text : {&submesh.surfaceName, &submesh.userData, &submesh.diffuseTexture, &submesh.normalTexture,
+                        &submesh.glossTexture})
+    ExchangeShortText(archive, *text);
+  archive.Exchange(submesh.transparency, submesh.firstIndex, submesh.indexCount);
+  archive.ExchangeRaw(&submesh.levelOfDetail, sizeof submesh.levelOfDetail);
+  archive.Exchange(submesh.nearDistance, submesh.farDistance);
+}
+
+bool IsInside(const VSubmeshData& submesh, size_t indexCount)
+{
+  return submesh.firstIndex <= indexCount && submesh.indexCount <= indexCount - submesh.firstIndex &&
+         submesh.indexCount % 3 == 0;
+}
+}
+
+void VMeshData::Serialize(VArchive& archive)
+{
+  uint32_t flags = (lightmapCoords.empty() ? 0 : kHasLightmapCoords) | (boneWeights.empty() ? 0 : kHasBones);
+  archive.Exchange(boundingBox.m_vMin, boundingBox.m_vMax);
+  archive.Exchange(flags);
+  ExchangeSubmeshes(archive);
+  ExchangeVertices(archive, flags);
+  indices.resize(static_cast<size_t>(archive.ExchangeCount(static_cast<int32_t>(indices.size()), sizeof(uint32_t))));
+  archive.ExchangeRaw(indices.data(), indices.size() * sizeof(uint32_t));
+  if (archive.IsLoading() && !archive.HasFailed() && !IsSound())
+    archive.SetFailed();
+}
+
+void VMeshData::ExchangeSubmeshes(VArchive& archive)
+{
+  uint16_t count = static_cast<uint16_t>(submeshes.size());
+  archive.ExchangeRaw(&count, sizeof count);
+  submeshes.resize(count);
+  for (VSubmeshData& submesh : submeshes)
+    ExchangeSubmesh(archive, submesh);
+}
+
+void VMeshData::ExchangeVertices(VArchive& archive, uint32_t flags)
+{
+  const int32_t stored = archive.ExchangeCount(static_cast<int32_t>(vertices.size()), GetVertexSize(flags));
+  const size_t count = static_cast<size_t>(stored);
+  vertices.resize(count);
+  lightmapCoords.resize(flags & kHasLightmapCoords ? count : 0);
+  boneWeights.resize(flags & kHasBones ? count : 0);
+  for (size_t i = 0; i < count; ++i)
+  {
+    archive.ExchangeRaw(&vertices[i], sizeof(VMeshVertex));
+    if (!lightmapCoords.empty())
+      archive.ExchangeRaw(&lightmapCoords[i], sizeof(hkvVec2));
+    if (!boneWeights.empty())
+      archive.ExchangeRaw(&boneWeights[i], sizeof(VBoneWeights));
+  }
+}
+
+bool VMeshData::IsSound() const
+{
+  const auto isInside = [this](const VSubmeshData& submesh) { return IsInside(submesh, indices.size()); };
+  const auto isVertex = [this](uint32_t index) { return index < vertices.size(); };
+  return std::ranges::all_of(submeshes, isInside) && std::ranges::all_of(indices, isVertex);
+}
+
+bool LoadMeshFile(const char* fileName, VMeshData& mesh)
+{
+  bool found = false;
+  const std::vector<uint8_t> file = Vision::File.ReadAll(fileName, &found);
+  if (!found)
+  {
+    VisError_cl::Warning("LoadMeshFile: %s is missing", fileName);
+    return false;
+  }
+  std::vector<VChunk> chunks;
+  if (!ReadChunks(file, fileName, chunks))
+    return false;
+  const auto chunk = std::ranges::find_if(chunks, [](const VChunk& candidate) { return candidate.Is(kMeshChunk); });
+  if (chunk != chunks.end() && ReadChunk(*chunk, mesh))
+    return true;
+  VisError_cl::Warning("LoadMeshFile: %s %s", fileName, chunk == chunks.end() ? "holds no mesh" : "is damaged");
+  mesh = VMeshData();
+  return false;
+}
+
+std::vector<uint8_t> MakeMeshFile(VMeshData& mesh)
+{
+  const VChunk chunk = MakeChunk(kMeshChunk, mesh);
+  return WriteChunks({&chunk, 1});
+}
