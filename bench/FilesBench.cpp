@@ -1,6 +1,8 @@
 #include "Engine/Base/Files.h"
 #include "tests/TempFolder.h"
 
+#include <algorithm>
+#include <random>
 #include <vector>
 
 #include <benchmark/benchmark.h>
@@ -21,6 +23,9 @@ struct GameFolders
       machine.Write((i % 2 == 0 ? "Data/" : "LocaText_en/") + name, "texture");
       names.push_back("\\textures\\museum" + std::to_string(i % 40) + "\\painting_" + std::to_string(i) + "_diff.zct");
     }
+    std::shuffle(names.begin(), names.end(), std::minstd_rand());
+    names = std::vector<std::string>(names);  // side by side in memory: callers know their name already
+
     files.AddDataDirectory(machine.GetPath("User").c_str(), true);
     files.AddDataDirectory(machine.GetPath("Data").c_str());
     files.AddDataDirectory(machine.GetPath("LocaText_en").c_str());
@@ -30,7 +35,7 @@ struct GameFolders
 
   const char* GetNextName()
   {
-    m_Next = (m_Next + 7919) % names.size();
+    m_Next = (m_Next + 1) % names.size();
     return names[m_Next].c_str();
   }
 

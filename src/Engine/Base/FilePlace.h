@@ -2,41 +2,53 @@
 
 #include "Engine/Base/Files.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
+#include <unordered_map>
 
-// A file name as data gives it, brought to one form: components with "/" between, "." and ".." resolved.
-struct FileName
+// Brings a file name as data gives it to one form: components with "/" between, "." and ".." resolved. "" when it says
+// nothing, leaves the place where it begins, or belongs to some other machine.
+std::string NormalizeFileName(std::string_view name);
+
+// Finds by name regardless of letter case. Names that differ in nothing else stand side by side.
+struct NameHash
 {
-  explicit FileName(std::string_view name);
-
-  std::string exact;  // empty when the name says nothing, or leaves the place where it begins
-  std::string lower;  // of the same length
-  bool hasLeadingSeparator = false;
+  using is_transparent = void;
+  size_t operator()(std::string_view name) const
+  {
+    size_t hash = 0;
+    for (const char character : name)
+      hash = hash * 31 + static_cast<unsigned char>(VLowerAscii(character));
+    return hash;
+  }
 };
+struct NameEqual
+{
+  using is_transparent = void;
+  bool operator()(std::string_view left, std::string_view right) const
+  {
+    return std::ranges::equal(left, right, {}, VLowerAscii, VLowerAscii);
+  }
+};
+template <typename Value>
+using NameMap = std::unordered_multimap<std::string, Value, NameHash, NameEqual>;
 
-// The path of an added folder or pack as one of these names, so that names of the machine can be compared with it.
-std::string GetPlacePath(const char* path);
-
-// Somewhere files are looked for: a folder or a pack. Thread-safe.
+// Somewhere files are looked for: a folder or a pack. Takes names in their one form. Thread-safe.
 class FilePlace
 {
 public:
-  explicit FilePlace(std::string path) : m_Path(std::move(path)), m_Name(m_Path) {}
+  explicit FilePlace(std::string path) : m_Path(std::move(path)) {}
   virtual ~FilePlace() = default;
 
   const std::string& GetPath() const { return m_Path; }
-  // Where the part of a name below this place begins, when it is an absolute name that lies in here; else 0.
-  size_t GetOffsetBelow(const FileName& name) const;
 
-  // The name counts from the offset on.
-  virtual bool Contains(const FileName& name, size_t offset) = 0;
-  virtual VInStreamPtr Open(const FileName& name, size_t offset, const char* shownName) = 0;  // or null
-  virtual std::string GetAbsolutePath(const FileName& name, size_t offset) = 0;  // "" when it is no plain file
+  virtual bool Contains(std::string_view name) = 0;
+  virtual VInStreamPtr Open(std::string_view name, const char* shownName) = 0;  // or null
+  virtual std::string GetAbsolutePath(std::string_view name) = 0;               // "" when it is no plain file
 
 private:
   std::string m_Path;
-  FileName m_Name;
 };
 
 std::unique_ptr<FilePlace> OpenFolderPlace(const std::string& path, bool isWritable);  // null when it can't be read

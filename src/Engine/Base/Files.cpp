@@ -9,6 +9,27 @@
 
 namespace
 {
+// Absolute, with "/" between, nothing to resolve and no separator at the end.
+std::string GetPlacePath(const char* path)
+{
+  std::string withSlashes = path ? path : "";
+  std::ranges::replace(withSlashes, '\\', '/');
+  std::error_code error;
+  std::string absolute = std::filesystem::absolute(withSlashes, error).lexically_normal();
+  if (absolute.size() > 1 && absolute.ends_with('/'))
+    absolute.pop_back();
+  return absolute;
+}
+
+// What follows the place's path in an absolute name; "" when it lies elsewhere.
+std::string_view GetNameBelow(const FilePlace& place, std::string_view name)
+{
+  const std::string_view path = std::string_view(place.GetPath()).substr(1);  // names have lost that separator
+  const bool isBelow =
+      name.size() > path.size() && name[path.size()] == '/' && NameEqual()(name.substr(0, path.size()), path);
+  return isBelow ? name.substr(path.size() + 1) : "";
+}
+
 // The path as the folder's existing entries spell it, so that one file doesn't get two names that differ in case.
 std::filesystem::path GetPathForWriting(const std::filesystem::path& folder, std::string_view name)
 {
@@ -57,47 +78,38 @@ struct VisFile_cl::Impl
   struct Location
   {
     std::shared_ptr<FilePlace> place;  // null when no place has the file
-    size_t offset = 0;                 // where the name begins within the place
+    std::string name;                  // within the place
   };
   using Places = std::vector<std::shared_ptr<FilePlace>>;
 
   mutable std::shared_mutex lock;
-  Places dataDirectories;
-  Places packs;
+  Places places;  // the data directories, then the packs
+  std::ptrdiff_t dataDirectoryCount = 0;
   VString executableDirectory;
   VString userDirectory;
 
   std::mutex readLock;
   std::vector<std::unique_ptr<VFileReadTask>> reads;  // those that have finished go when the next one comes
 
-  // Absolute names are looked for in the folder that they name, then like all others.
-  Location Find(const FileName& name) const
+  Location Find(const char* askedName) const
   {
-    if (name.exact.empty())
+    std::string name = NormalizeFileName(askedName ? askedName : "");
+    if (name.empty())
       return {};
     std::shared_lock guard(lock);
-    for (const bool isAbsolute : {true, false})
+    const bool mayBeAbsolute = *askedName == '/' || *askedName == '\\';
+    for (const std::shared_ptr<FilePlace>& place : places)
     {
-      for (const Places* places : {&dataDirectories, &packs})
-      {
-        for (const std::shared_ptr<FilePlace>& place : *places)
-        {
-          const size_t offset = isAbsolute ? place->GetOffsetBelow(name) : 0;
-          if ((offset > 0) == isAbsolute && place->Contains(name, offset))
-            return {place, offset};
-        }
-      }
+      const std::string_view below = mayBeAbsolute ? GetNameBelow(*place, name) : "";
+      if (!below.empty() && place->Contains(below))
+        return {place, std::string(below)};
+    }
+    for (const std::shared_ptr<FilePlace>& place : places)
+    {
+      if (place->Contains(name))
+        return {place, std::move(name)};
     }
     return {};
-  }
-
-  bool Add(Places& places, std::shared_ptr<FilePlace> place)
-  {
-    if (!place)
-      return false;
-    std::unique_lock guard(lock);
-    places.push_back(std::move(place));
-    return true;
   }
 };
 
@@ -113,35 +125,47 @@ bool VisFile_cl::AddDataDirectory(const char* path, bool writable)
 {
   const std::string placePath = GetPlacePath(path);
   const bool isFolder = VFileHelper::ExistsDir(placePath.c_str());
-  return m_Impl->Add(m_Impl->dataDirectories,
-                     isFolder ? OpenFolderPlace(placePath, writable) : OpenPackPlace(placePath));
+  std::shared_ptr<FilePlace> place = isFolder ? OpenFolderPlace(placePath, writable) : OpenPackPlace(placePath);
+  if (!place)
+    return false;
+  std::unique_lock guard(m_Impl->lock);
+  m_Impl->places.insert(m_Impl->places.begin() + m_Impl->dataDirectoryCount++, std::move(place));
+  return true;
 }
 
 bool VisFile_cl::RemoveDataDirectory(const char* path)
 {
   const std::string placePath = GetPlacePath(path);
   std::unique_lock guard(m_Impl->lock);
-  Impl::Places& places = m_Impl->dataDirectories;
-  // The one added last: a folder that was added for a moment may have been there before.
-  const auto last =
-      std::find_if(places.rbegin(), places.rend(), [&](const auto& place) { return place->GetPath() == placePath; });
-  if (last == places.rend())
-    return false;
-  places.erase(std::prev(last.base()));
-  return true;
+  // The one added last goes: a folder that was added for a moment may have been there before.
+  for (std::ptrdiff_t i = m_Impl->dataDirectoryCount - 1; i >= 0; --i)
+  {
+    const auto place = m_Impl->places.begin() + i;
+    if ((*place)->GetPath() != placePath)
+      continue;
+    m_Impl->places.erase(place);
+    --m_Impl->dataDirectoryCount;
+    return true;
+  }
+  return false;
 }
 
 bool VisFile_cl::AddPack(const char* path)
 {
-  return m_Impl->Add(m_Impl->packs, OpenPackPlace(GetPlacePath(path)));
+  std::shared_ptr<FilePlace> pack = OpenPackPlace(GetPlacePath(path));
+  if (!pack)
+    return false;
+  std::unique_lock guard(m_Impl->lock);
+  m_Impl->places.push_back(std::move(pack));
+  return true;
 }
 
 std::vector<VString> VisFile_cl::GetDataDirectories() const
 {
   std::shared_lock guard(m_Impl->lock);
   std::vector<VString> paths;
-  for (const std::shared_ptr<FilePlace>& place : m_Impl->dataDirectories)
-    paths.emplace_back(place->GetPath());
+  for (std::ptrdiff_t i = 0; i < m_Impl->dataDirectoryCount; ++i)
+    paths.emplace_back(m_Impl->places[static_cast<size_t>(i)]->GetPath());
   return paths;
 }
 
@@ -171,21 +195,19 @@ VString VisFile_cl::GetUserDirectory() const
 
 VInStreamPtr VisFile_cl::Open(const char* name) const
 {
-  const FileName fileName(name ? name : "");
-  const Impl::Location location = m_Impl->Find(fileName);
-  return location.place ? location.place->Open(fileName, location.offset, name) : nullptr;
+  const Impl::Location file = m_Impl->Find(name);
+  return file.place ? file.place->Open(file.name, name) : nullptr;
 }
 
 bool VisFile_cl::Exists(const char* name) const
 {
-  return m_Impl->Find(FileName(name ? name : "")).place != nullptr;
+  return m_Impl->Find(name).place != nullptr;
 }
 
 VString VisFile_cl::GetAbsolutePath(const char* name) const
 {
-  const FileName fileName(name ? name : "");
-  const Impl::Location location = m_Impl->Find(fileName);
-  return location.place ? location.place->GetAbsolutePath(fileName, location.offset) : "";
+  const Impl::Location file = m_Impl->Find(name);
+  return file.place ? file.place->GetAbsolutePath(file.name) : "";
 }
 
 std::vector<uint8_t> VisFile_cl::ReadAll(const char* name, bool* found) const
@@ -204,11 +226,11 @@ VOutStreamPtr VisFile_cl::Create(const char* name) const
 {
   if (VPathHelper::IsAbsolutePath(name))
     return VCreateFileByPath(name);
-  const FileName fileName(name ? name : "");
+  const std::string fileName = NormalizeFileName(name ? name : "");
   const VString folder = GetUserDirectory();
-  if (fileName.exact.empty() || folder.IsEmpty())
+  if (fileName.empty() || folder.IsEmpty())
     return nullptr;
-  return VCreateFileByPath(GetPathForWriting(folder.AsChar(), fileName.exact).c_str());
+  return VCreateFileByPath(GetPathForWriting(folder.AsChar(), fileName).c_str());
 }
 
 VSmartPtr<VLoadingTask> VisFile_cl::PrecacheFile(const char* name) const

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
-#include <unordered_map>
 #include <vector>
 
 #include <fcntl.h>
@@ -74,20 +73,18 @@ public:
   }
 
   // Stores the path of the file, if one is wanted.
-  bool Find(const FileName& name, size_t offset, std::string* path)
+  bool Find(std::string_view name, std::string* path)
   {
     Refresh();
-    const size_t end = std::min(name.exact.find('/', offset), name.exact.size());
-    const auto found = m_Entries.find(std::string_view(name.lower).substr(offset, end - offset));
-    if (found == m_Entries.end())
-      return false;
-
-    const std::string_view exactName = std::string_view(name.exact).substr(offset, end - offset);
+    const size_t end = std::min(name.find('/'), name.size());
+    const std::string_view component = name.substr(0, end);
+    const std::string_view rest = name.substr(std::min(end + 1, name.size()));
+    const auto [first, last] = m_Entries.equal_range(component);
     for (const bool wantsExact : {true, false})
     {
-      for (Entry& entry : found->second)
+      for (auto entry = first; entry != last; ++entry)
       {
-        if ((entry.name == exactName) == wantsExact && FindIn(entry, name, end, path))
+        if ((entry->first == component) == wantsExact && FindIn(*entry, rest, path))
           return true;
       }
     }
@@ -95,27 +92,15 @@ public:
   }
 
 private:
-  struct Entry
-  {
-    std::string name;
-    std::unique_ptr<FolderIndex> folder;  // null for a file
-  };
-  struct Hash
-  {
-    using is_transparent = void;
-    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
-  };
+  using Entries = NameMap<std::unique_ptr<FolderIndex>>;  // null for files
 
-  bool FindIn(Entry& entry, const FileName& name, size_t end, std::string* path)
+  bool FindIn(Entries::value_type& entry, std::string_view rest, std::string* path)
   {
-    const bool isLast = end == name.exact.size();
-    if (entry.folder)
-      return !isLast && entry.folder->Find(name, end + 1, path);
-    if (!isLast)
-      return false;
-    if (path)
-      *path = m_Path + '/' + entry.name;
-    return true;
+    if (entry.second)
+      return !rest.empty() && entry.second->Find(rest, path);
+    if (rest.empty() && path)
+      *path = m_Path + '/' + entry.first;
+    return rest.empty();
   }
 
   void Refresh()
@@ -129,24 +114,24 @@ private:
   {
     m_Entries.clear();
     std::error_code error;
-    std::vector<Entry> entries;
+    std::vector<std::filesystem::directory_entry> items;
     for (std::filesystem::directory_iterator item(m_Path, error), end; !error && item != end; item.increment(error))
+      items.push_back(*item);
+    std::ranges::sort(items);  // the order on the disc differs between machines
+    for (const std::filesystem::directory_entry& item : items)
     {
       std::error_code unreadable;
-      if (item->is_directory(unreadable))
-        entries.push_back({item->path().filename(), std::make_unique<FolderIndex>(item->path(), m_Watch != nullptr)});
-      else if (item->is_regular_file(unreadable))
-        entries.push_back({item->path().filename(), nullptr});
+      if (item.is_directory(unreadable))
+        m_Entries.emplace(item.path().filename(), std::make_unique<FolderIndex>(item.path(), m_Watch != nullptr));
+      else if (item.is_regular_file(unreadable))
+        m_Entries.emplace(item.path().filename(), nullptr);
     }
-    std::ranges::sort(entries, {}, &Entry::name);  // the order on the disc differs between machines
-    for (Entry& entry : entries)
-      m_Entries[VString(entry.name).ToLower().AsChar()].push_back(std::move(entry));
   }
 
   std::string m_Path;
   std::unique_ptr<FolderWatch> m_Watch;  // of writable folders only
   bool m_IsRead = false;
-  std::unordered_map<std::string, std::vector<Entry>, Hash, std::equal_to<>> m_Entries;
+  Entries m_Entries;
 };
 
 class FolderPlace : public FilePlace
@@ -154,15 +139,15 @@ class FolderPlace : public FilePlace
 public:
   FolderPlace(const std::string& path, bool isWritable) : FilePlace(path), m_Index(path, isWritable) {}
 
-  bool Contains(const FileName& name, size_t offset) override
+  bool Contains(std::string_view name) override
   {
     std::lock_guard lock(m_Mutex);
-    return m_Index.Find(name, offset, nullptr);
+    return m_Index.Find(name, nullptr);
   }
 
-  VInStreamPtr Open(const FileName& name, size_t offset, const char* shownName) override
+  VInStreamPtr Open(std::string_view name, const char* shownName) override
   {
-    const std::string path = GetAbsolutePath(name, offset);
+    const std::string path = GetAbsolutePath(name);
     std::shared_ptr<const SharedFile> file = path.empty() ? nullptr : SharedFile::Open(path.c_str());
     if (!file)
       return nullptr;
@@ -170,11 +155,11 @@ public:
     return OpenPartOfFile(std::move(file), 0, size, shownName);
   }
 
-  std::string GetAbsolutePath(const FileName& name, size_t offset) override
+  std::string GetAbsolutePath(std::string_view name) override
   {
     std::string path;
     std::lock_guard lock(m_Mutex);
-    m_Index.Find(name, offset, &path);
+    m_Index.Find(name, &path);
     return path;
   }
 

@@ -7,7 +7,6 @@
 #include <mutex>
 #include <optional>
 #include <set>
-#include <unordered_map>
 
 #include <zlib.h>
 
@@ -133,12 +132,12 @@ public:
     ReadDirectory(directory);
   }
 
-  bool Contains(const FileName& name, size_t offset) override { return Find(name, offset) != nullptr; }
-  std::string GetAbsolutePath(const FileName&, size_t) override { return ""; }
+  bool Contains(std::string_view name) override { return Find(name) != nullptr; }
+  std::string GetAbsolutePath(std::string_view) override { return ""; }
 
-  VInStreamPtr Open(const FileName& name, size_t offset, const char* shownName) override
+  VInStreamPtr Open(std::string_view name, const char* shownName) override
   {
-    const PackEntry* entry = Find(name, offset);
+    const PackEntry* entry = Find(name);
     VInStreamPtr stream = entry ? OpenEntry(*entry, shownName) : nullptr;
     if (entry && !stream)
       ReportDamage(*entry);
@@ -146,12 +145,6 @@ public:
   }
 
 private:
-  struct Hash
-  {
-    using is_transparent = void;
-    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
-  };
-
   // Entries that can't be used are left out and reported together.
   void ReadDirectory(const DirectoryRange& directory)
   {
@@ -168,8 +161,8 @@ private:
       const bool isFolder = entry.name.ends_with('/') || entry.name.ends_with('\\');
       if (isFolder)
         continue;
-      const FileName name(entry.name);
-      if (!name.exact.empty() && (flags & kEncryptedFlag) == 0 && HasSoundSizes(entry))
+      const std::string name = NormalizeFileName(entry.name);
+      if (!name.empty() && (flags & kEncryptedFlag) == 0 && HasSoundSizes(entry))
         AddEntry(name, entry);
       else if (refusedCount++ == 0)
         firstRefused = entry.name;
@@ -215,25 +208,23 @@ private:
     return isInside && entry.method == kDeflated && std::max(entry.size, entry.packedSize) <= kMaxUnpackedSize;
   }
 
-  void AddEntry(const FileName& name, const PackEntry& entry)
+  void AddEntry(const std::string& name, const PackEntry& entry)
   {
-    std::vector<PackEntry>& entries = m_Entries[name.lower];
-    const auto old = std::ranges::find(entries, name.exact, &PackEntry::name);
     // Tools that add to an archive write a newer file of the same name behind.
-    PackEntry& place = old == entries.end() ? entries.emplace_back() : *old;
-    place = entry;
-    place.name = name.exact;
+    const auto [first, last] = m_Entries.equal_range(name);
+    const auto older = std::find_if(first, last, [&](const auto& other) { return other.first == name; });
+    if (older != last)
+      m_Entries.erase(older);
+    m_Entries.emplace(name, entry);
   }
 
-  // The exact spelling wins, else the first.
-  const PackEntry* Find(const FileName& name, size_t offset) const
+  const PackEntry* Find(std::string_view name) const
   {
-    const auto found = m_Entries.find(std::string_view(name.lower).substr(offset));
-    if (found == m_Entries.end())
+    const auto [first, last] = m_Entries.equal_range(name);
+    if (first == last)
       return nullptr;
-    const std::string_view exactName = std::string_view(name.exact).substr(offset);
-    const auto exact = std::ranges::find(found->second, exactName, &PackEntry::name);
-    return exact != found->second.end() ? &*exact : &found->second.front();
+    const auto exact = std::find_if(first, last, [&](const auto& entry) { return entry.first == name; });
+    return exact != last ? &exact->second : &first->second;
   }
 
   VInStreamPtr OpenEntry(const PackEntry& entry, const char* shownName) const
@@ -294,7 +285,7 @@ private:
 
   std::shared_ptr<const SharedFile> m_File;
   uint64_t m_DataEnd;  // where the list of files begins
-  std::unordered_map<std::string, std::vector<PackEntry>, Hash, std::equal_to<>> m_Entries;  // by lower-cased name
+  NameMap<PackEntry> m_Entries;
 
   std::mutex m_ReportLock;
   std::set<std::string> m_ReportedNames;

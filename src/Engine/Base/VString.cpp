@@ -153,11 +153,6 @@ VString VFormat(const char* format, ...)
   return result;
 }
 
-char VLowerAscii(char character)
-{
-  return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
-}
-
 int VCompareI(std::string_view left, std::string_view right)
 {
   // The end of a text counts as character 0.

@@ -61,7 +61,10 @@ private:
 VString VFormatV(const char* format, va_list arguments) V_PRINTF(1, 0);
 VString VFormat(const char* format, ...) V_PRINTF(1, 2);
 
-char VLowerAscii(char character);
+inline char VLowerAscii(char character)
+{
+  return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
+}
 int VCompareI(std::string_view left, std::string_view right);  // 0, or the difference of the first differing letters
 
 // Orders and finds names regardless of letter case; for maps and sets.
