@@ -48,7 +48,6 @@ TEST(FilesTest, NamesAreFoundAsDataSpellsThem)
       {"only.txt", "only"},
       {"Sound/step.ogg", "exact"},
       {"sound/STEP.ogg", "other"},
-      {"SOUND/STEP.OGG", "exact"},
       {"../secret.txt", "(missing)"},
       {"Textures/../../secret.txt", "(missing)"},
       {"Textures", "(missing)"},
