@@ -9,6 +9,10 @@ enum class VTextureFormat
   None = 0,
   Color32NoAlpha = 1,  // four bytes, the last one unused
   Color32 = 2,         // four bytes, gamma-encoded; where it matters they are read and written as linear light
+  DXT1 = 5,            // blocks of 4 x 4 pixels: of 8 bytes
+  DXT1A = 6,           // the same with holes
+  DXT3 = 7,            // of 16 bytes
+  DXT5 = 8,
   Float4 = 18,         // four 32-bit floats
   Float1 = 20,         // one 32-bit float
   DepthStencil = 68,   // 24 + 8 bits
