@@ -50,3 +50,11 @@ bool ReadKeyValueFile(const char* path, const KeyValueReader& reader)
   }
   return true;
 }
+
+VString MakeLineValue(std::string_view text)
+{
+  std::string value(Trim(text));
+  std::ranges::replace_if(
+      value, [](char character) { return character == '\n' || character == '\r'; }, ' ');
+  return value;
+}

@@ -13,3 +13,6 @@ struct KeyValueReader
 // Reads a plain file of lines "key=value". Lines that begin with "#" or "//" are comments. What is no such line is
 // skipped with a warning. False when there is no such file.
 bool ReadKeyValueFile(const char* path, const KeyValueReader& reader);
+
+// The text as such a line can hold it: without line breaks, and without blanks around it.
+VString MakeLineValue(std::string_view text);

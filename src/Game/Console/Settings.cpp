@@ -259,10 +259,7 @@ bool Settings::Change(std::string_view key, std::string_view value)
   const auto found = m_Options.find(key);
   if (found == m_Options.end() || key.starts_with("//"))
     return false;
-  std::string line(value);  // a line break would begin another setting in the file
-  std::ranges::replace_if(
-      line, [](char character) { return character == '\n' || character == '\r'; }, ' ');
-  if (!Store(found->second, line))
+  if (!Store(found->second, MakeLineValue(value)))
     return false;
 
   KeySet changedKeys{found->first};

@@ -1,13 +1,23 @@
 #include "Game/Console/SettingsDefinition.h"
 
 #include "Engine/Base/Xml.h"
+#include "Game/App/KeyValueFile.h"
 #include "Game/App/TextHelpers.h"
+
+#include <algorithm>
 
 namespace
 {
 using WarningFunction = std::function<void(const VString& warning)>;
 
 constexpr int kMaxGroupDepth = 16;
+
+// Keys begin lines of the value files.
+bool IsKey(const VString& text)
+{
+  const auto isUsable = [](char letter) { return letter > ' ' && letter <= '~' && letter != '=' && letter != '#'; };
+  return !text.IsEmpty() && !text.EndsWith(".") && std::ranges::all_of(text.View(), isUsable);
+}
 
 class DefinitionReader
 {
@@ -42,7 +52,7 @@ private:
 
   void ReadOption(const TiXmlElement& element, const VString& key, const std::set<VString>& flags)
   {
-    if (key.IsEmpty() || key.EndsWith(".") || key.View().find_first_of("=#\r\n") != std::string_view::npos)
+    if (!IsKey(key))
       return Warn(element, "an option without a usable name; it is left out");
     const auto [entry, isNew] = m_Options.try_emplace(key);
     if (!isNew)
@@ -57,10 +67,10 @@ private:
           {GetAttribute(*when, "key"), GetAttribute(*when, "is"), GetAttribute(*when, "value")});
   }
 
-  static const char* GetAttribute(const TiXmlElement& element, const char* name)
+  static VString GetAttribute(const TiXmlElement& element, const char* name)
   {
     const char* text = element.Attribute(name);
-    return text ? text : "";
+    return MakeLineValue(text ? text : "");
   }
 
   static std::vector<VString> GetFlags(const TiXmlElement& element, const char* attribute)
@@ -85,7 +95,7 @@ private:
   void Warn(const TiXmlElement& element, const char* problem)
   {
     m_Warn(VFormat("%s, line %i: <%s name=\"%s\">: %s", m_FileName, element.Row(), element.Value(),
-                   GetAttribute(element, "name"), problem));
+                   GetAttribute(element, "name").AsChar(), problem));
   }
 
   const char* m_FileName;
