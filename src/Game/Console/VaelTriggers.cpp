@@ -4,7 +4,7 @@ namespace
 {
 using Kind = VTriggerKind;
 
-constexpr float kMouseScale = 1.0f / 180000.0f;
+constexpr float kMouseScale = 1.0f / 180000.0f;  // the camera turns by 0.1 degrees a count
 
 constexpr VaelTriggerRow kTriggerRows[] = {
     {kTrigger_StickX, Kind::Axis, "", "CT_PAD_LEFT_STICK_X"},
