@@ -19,6 +19,6 @@ bool KeyBindings::Bind(const char* keyName, const VString& commandLine)
 void KeyBindings::OnKeyDown(int keyCode) const
 {
   const auto line = m_CommandLines.find(keyCode);
-  if (m_Hold == 0 && line != m_CommandLines.end())
+  if (s_Hold == 0 && line != m_CommandLines.end())
     ExecuteCommandLine(line->second.AsChar());
 }

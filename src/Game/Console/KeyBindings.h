@@ -12,7 +12,7 @@ public:
   bool Bind(const char* keyName, const VString& commandLine);  // replaces the key's line; an empty one removes it
   void OnKeyDown(int keyCode) const;
 
-  int m_Hold = 0;  // open capture dialogs and text fields; no line runs while there are any
+  static inline int s_Hold = 0;  // open capture dialogs and text fields; no line runs while there are any
 
 private:
   std::map<int, VString> m_CommandLines;  // by key code

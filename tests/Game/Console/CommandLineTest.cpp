@@ -120,9 +120,9 @@ TEST_F(CommandLineTest, RunsTheLinesOfKeys)
   EXPECT_FALSE(m_Console.OnKeyDown('E'));
   EXPECT_THAT(m_Said, ElementsAre("1", "2", "3"));
 
-  ++m_Console.GetKeyBindings().m_Hold;
+  ++KeyBindings::s_Hold;
   m_Console.OnKeyDown('E');
-  --m_Console.GetKeyBindings().m_Hold;
+  --KeyBindings::s_Hold;
   ExecuteCommandLine("unbind F5");
   m_Console.OnKeyDown(kKey_F1 + 4);
   EXPECT_EQ(m_Said.size(), 3u);

@@ -1,4 +1,5 @@
 #include "Engine/Media/Input.h"
+#include "Engine/Render/VideoDevice.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/Console/VaelConsole.h"
 #include "tests/Game/Console/ConsoleFixture.h"
@@ -199,4 +200,32 @@ TEST_F(VaelConsoleTest, CompletesNames)
   Type("; TEST_");
   Press({kKey_Right});  // takes what is suggested
   EXPECT_EQ(GetLine(), "echo; test_showBones ; test_showAxes");
+}
+
+TEST_F(VaelConsoleTest, WorksInAWindow)
+{
+  ASSERT_TRUE(VVideoDevice::Initialize("console", {.width = 640, .height = 360}));
+  const int messages = VVideoDevice::GetDebugMessageCount();
+  const auto runFrame = [this](std::initializer_list<int> keys) {
+    for (const int key : keys)
+      VInput::InjectControl(key + kControl_KeyboardOffset, 1.0f);
+    VInput::Update();
+    m_Console.Update();
+    VVideoDevice::BeginFrame();
+    m_Console.Draw();
+    VVideoDevice::Present();
+  };
+  VInput::SetClipboardText("echo \xC3\xA4\nb c");
+  runFrame({kKey_LCtrl, 'V'});
+  runFrame({kKey_Backspace});  // the whole word
+  EXPECT_EQ(GetLine(), "echo \xC3\xA4 b ");
+  runFrame({kKey_Enter});
+  EXPECT_EQ(TakeOutput(), "> echo \xC3\xA4 b \n\xC3\xA4 b\n");
+  VInput::Reset();
+  VInput::Update();
+  runFrame({kKey_Grave});
+  EXPECT_FALSE(m_Console.IsOpen());
+
+  EXPECT_EQ(VVideoDevice::GetDebugMessageCount(), messages);
+  // The window stays: what a driver keeps looks like leaks once it is unloaded.
 }
