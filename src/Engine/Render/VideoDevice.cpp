@@ -375,3 +375,11 @@ bool VisGame_cl::SaveScreenShot(const char* path, bool /*alpha*/, bool /*withInt
   VisError_cl::Warning("VisGame_cl::SaveScreenShot: there is no picture for \"%s\" yet", path);
   return false;
 }
+
+#ifdef VAEL_SANITIZE
+// Keeps the OpenGL driver in memory: the leak check takes what an unloaded library held for lost.
+extern "C" int dlclose(void*)
+{
+  return 0;
+}
+#endif
