@@ -117,7 +117,7 @@ public:
   virtual int64_t GetUniqueID() const { return 0; }    // names the object from other files; 0: nothing can
   virtual void DisposeObject() {}                      // takes it out of the world; its last reference deletes it
 
-  void Release() const
+  void Release() const  // main thread only, unlike that of other shared objects
   {
     if (GetRefCount() == 2)
       OnOneReferenceLeaves();

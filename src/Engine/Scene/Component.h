@@ -21,6 +21,8 @@ public:
   static const char* GetIDString(int id);  // "" for unknown numbers
   int GetComponentID() const { return RegisterStringID(m_ComponentID.AsChar()); }
   void SetComponentID(int id) { m_ComponentID = GetIDString(id); }
+  const VString& GetComponentIDText() const { return m_ComponentID; }
+  void SetComponentIDText(const VString& text) { m_ComponentID = text; }
 
   // Made by code: archives leave it out, unless a scene's file brought it.
   void SetMadeByCode(bool madeByCode) { m_IsMadeByCode = madeByCode; }

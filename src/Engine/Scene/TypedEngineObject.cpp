@@ -259,7 +259,7 @@ void VisTypedEngineObject_cl::WriteComponents(VArchive& archive) const
   archive.ExchangeCount(static_cast<int32_t>(archived.size()), 1);
   for (IVObjectComponent* component : archived)
   {
-    archive << VString(IVObjectComponent::GetIDString(component->GetComponentID()));
+    archive << component->GetComponentIDText();
     archive.WriteObject(component);
   }
 }
@@ -278,7 +278,7 @@ void VisTypedEngineObject_cl::ReadComponents(VArchive& archive)
     IVObjectComponent* component = VCast<IVObjectComponent>(read.Get());
     if (!component)
       continue;
-    component->SetComponentID(IVObjectComponent::RegisterStringID(id.AsChar()));
+    component->SetComponentIDText(id);
     component->SetFromSceneFile();
     AddComponent(component);
   }
@@ -289,8 +289,7 @@ IVObjectComponent* VisTypedEngineObject_cl::FindOwnComponent(const VString& clas
 {
   for (IVObjectComponent* component : m_Components)
   {
-    const bool isSame = className == component->GetTypeId()->GetClassName() &&
-                        id == IVObjectComponent::GetIDString(component->GetComponentID());
+    const bool isSame = className == component->GetTypeId()->GetClassName() && id == component->GetComponentIDText();
     if (isSame && !component->IsFromSceneFile())
       return component;
   }
