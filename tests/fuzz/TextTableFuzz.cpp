@@ -1,0 +1,24 @@
+#include "Engine/Base/Files.h"
+#include "Game/Console/TextTable.h"
+#include "tests/TempFolder.h"
+
+// The first byte says whether the rest is a table of texts or lip-sync data.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+  static const TempFolder folder;
+  static const bool isMounted = Vision::File.AddDataDirectory(folder.GetPath(), true);
+  if (!isMounted || size == 0)
+    return 0;
+  const std::string_view content(reinterpret_cast<const char*>(data) + 1, size - 1);
+  const bool isLipSync = data[0] == 'L';
+  folder.Write("texts.csv", isLipSync ? "a,Hello." : content);
+  folder.Write("lipsync.dat", isLipSync ? content : "");
+
+  TextTable table;
+  table.Load();
+  table.ResolveText("a");
+  table.GetTextWithArgument("a", "{0}");
+  table.GetRandomVariantId("a");
+  table.GetLipSync("a");
+  return 0;
+}
