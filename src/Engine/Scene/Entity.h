@@ -80,9 +80,8 @@ private:
   VSmartPtr<VDynamicMesh> m_Mesh;
   hkvVec3 m_Scaling{1, 1, 1};
   mutable hkvAlignedBBox m_BoundingBox;
-  hkvAlignedBBox m_VisibilityBox;
-  mutable bool m_BoxIsStale = true;
-  bool m_HasOwnVisibilityBox = false;
+  hkvAlignedBBox m_VisibilityBox;  // empty: the bounding box
+  mutable bool m_IsBoxStale = true;
   unsigned int m_VisibleBitmask = 0xffffffffu;
   unsigned int m_SubmeshBitmask = 0xffffffffu;
   float m_Opacity = 1.0f;
@@ -96,15 +95,22 @@ private:
 };
 
 // The table of all entities in the order of their creation. Slots may be empty, and the table may grow or lose entries
-// while somebody walks it: go by index, read the count again, skip null. A slot is used again after the frame.
+// while somebody walks it: go by index, read the count again, skip null. Empty slots go at the end of the frame.
 class VisElementManager_cl
 {
 public:
   static int GetElementCount();
   static VisBaseEntity_cl* GetElement(int index);
 
-  // Entities that join during a pass take part from the next frame on.
+  // The passes of a frame. An entity that joins in one of them takes part from the next frame on.
   static void RunPreThink();
   static void RunThink();
-  static void RemoveMarkedEntities();  // at the end of the passes
+  static void EndFrame();  // removes what asked for it, and frees what was disposed
+
+private:
+  friend class VisBaseEntity_cl;
+  struct Table;
+  static Table& GetTable();
+  static void Add(VisBaseEntity_cl& entity);
+  static void Remove(VisBaseEntity_cl& entity);
 };

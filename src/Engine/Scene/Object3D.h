@@ -26,6 +26,7 @@ class VisObject3D_cl : public VisTypedEngineObject_cl
 public:
   static VisCallback_cl OnObject3DDestroyed;  // once per object, while it is still whole
 
+  VisObject3D_cl();
   ~VisObject3D_cl() override;
   void Serialize(VArchive& archive) override;
 
@@ -42,7 +43,7 @@ public:
   void SetDirection(const hkvVec3& direction);  // any length; zero is ignored
 
   // Motion that the next physics step uses up; without a physics object rotation takes effect at once
-  virtual void SetRotationDelta(const hkvVec3& yawPitchRoll);
+  virtual void SetRotationDelta(const hkvVec3& yawPitchRoll) { IncOrientation(yawPitchRoll); }
   void IncMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser += delta; }
   const hkvVec3& GetMotionDeltaUser() const { return m_MotionDeltaUser; }
   void ResetMotionDeltaUser() { m_MotionDeltaUser = hkvVec3(); }
@@ -55,8 +56,6 @@ public:
   VisObject3D_cl* GetChild(int index) const { return m_Children[static_cast<size_t>(index)]; }
   void ResetLocalTransformation();  // puts it on its parent
 
-  void ReComputeVisibility();  // after a jump
-
 protected:
   void OnDispose() override;   // OnObject3DDestroyed
   void LeaveScene() override;  // children go too, except those that somebody detached before
@@ -65,8 +64,10 @@ protected:
 private:
   friend class VisModuleSystemChild_cl;
   void SetTransform(const hkvVec3& position, const hkvMat3& rotation);
-  void UpdateFromParent();
+  void SpreadTransform();
   void StoreLocalTransform();
+  void FollowParent();
+  void LeaveHierarchy();
 
   hkvVec3 m_Position;
   hkvMat3 m_Rotation;

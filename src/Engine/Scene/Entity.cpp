@@ -1,0 +1,204 @@
+#include "Engine/Scene/Entity.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Variables.h"
+#include "Engine/Scene/Mesh.h"
+
+#include <utility>
+
+V_DEFINE_CLASS(VisBaseEntity_cl, VisObject3D_cl, Vision::EngineModule);
+V_REGISTER_VARIABLES(VisBaseEntity_cl, VisBaseEntity_BuildVarList, "Entity");
+
+// The slots of all entities. Entities may be made and freed at any time, also before and after main.
+struct VisElementManager_cl::Table
+{
+  std::vector<VisBaseEntity_cl*> slots;
+  std::vector<VSmartPtr<VisBaseEntity_cl>> marked;  // for removal
+  int passCount = 0;                                // slots that take part in this frame's passes
+};
+
+VisElementManager_cl::Table& VisElementManager_cl::GetTable()
+{
+  static Table& table = *new Table;
+  return table;
+}
+
+VisBaseEntity_cl::VisBaseEntity_cl()
+{
+  VisElementManager_cl::Add(*this);
+}
+
+VisBaseEntity_cl::~VisBaseEntity_cl()
+{
+  VisElementManager_cl::Remove(*this);
+}
+
+void VisBaseEntity_cl::VisBaseEntity_BuildVarList(VARIABLE_LIST&) {}
+
+// Life
+
+void VisBaseEntity_cl::InitFunction()
+{
+  m_IsInitialized = true;
+}
+
+void VisBaseEntity_cl::DeInitFunction()
+{
+  m_IsInitialized = false;
+}
+
+void VisBaseEntity_cl::Serialize(VArchive& archive)
+{
+  VisObject3D_cl::Serialize(archive);
+  archive.ExchangeVersion(1);
+  VString model = m_Mesh ? m_Mesh->GetFilename() : VString();
+  archive.Exchange(model, m_Scaling, m_FarClipDistance, m_CastShadows);
+  if (archive.IsLoading() && !model.IsEmpty())
+    SetMesh(VDynamicMesh::LoadFromFile(model.AsChar()));
+}
+
+void VisBaseEntity_cl::Remove()
+{
+  VisElementManager_cl::GetTable().marked.emplace_back(this);
+}
+
+void VisBaseEntity_cl::OnDispose()
+{
+  VisObject3D_cl::OnDispose();
+  if (m_IsInitialized)
+    DeInitFunction();
+}
+
+void VisBaseEntity_cl::LeaveScene()
+{
+  VisObject3D_cl::LeaveScene();
+  VisElementManager_cl::Remove(*this);
+}
+
+// Looks
+
+void VisBaseEntity_cl::SetMesh(VDynamicMesh* mesh)
+{
+  m_Mesh = mesh;
+  m_IsBoxStale = true;
+}
+
+void VisBaseEntity_cl::SetScaling(const hkvVec3& scaling)
+{
+  if (!scaling.IsValid())
+    return;
+  m_Scaling = scaling;
+  m_IsBoxStale = true;
+}
+
+// Boxes
+
+bool VisBaseEntity_cl::GetCollisionBoundingBox(hkvAlignedBBox& box, bool worldSpace) const
+{
+  if (!m_Mesh)
+    return false;
+  box = worldSpace ? GetBoundingBox() : m_Mesh->GetBoundingBox();
+  return true;
+}
+
+const hkvAlignedBBox& VisBaseEntity_cl::GetBoundingBox() const
+{
+  if (std::exchange(m_IsBoxStale, false))
+    UpdateBoundingBox();
+  return m_BoundingBox;
+}
+
+void VisBaseEntity_cl::UpdateBoundingBox() const
+{
+  m_BoundingBox = hkvAlignedBBox(GetPosition(), GetPosition());
+  if (!m_Mesh || !m_Mesh->GetBoundingBox().IsValid())
+    return;
+  const hkvAlignedBBox& modelBox = m_Mesh->GetBoundingBox();
+  m_BoundingBox = hkvAlignedBBox();
+  for (int corner = 0; corner < 8; ++corner)
+  {
+    const hkvVec3 point(corner & 1 ? modelBox.m_vMax.x : modelBox.m_vMin.x,
+                        corner & 2 ? modelBox.m_vMax.y : modelBox.m_vMin.y,
+                        corner & 4 ? modelBox.m_vMax.z : modelBox.m_vMin.z);
+    const hkvVec3 scaled(point.x * m_Scaling.x, point.y * m_Scaling.y, point.z * m_Scaling.z);
+    m_BoundingBox.ExpandToInclude(GetPosition() + GetRotationMatrix() * scaled);
+  }
+}
+
+void VisBaseEntity_cl::SetVisibilityBoundingBox(const hkvAlignedBBox& worldBox)
+{
+  m_VisibilityBox = worldBox;
+}
+
+const hkvAlignedBBox& VisBaseEntity_cl::GetVisibilityBoundingBox() const
+{
+  return m_VisibilityBox.IsValid() ? m_VisibilityBox : GetBoundingBox();
+}
+
+void VisBaseEntity_cl::OnTransformChanged()
+{
+  m_IsBoxStale = true;
+}
+
+// The table
+
+int VisElementManager_cl::GetElementCount()
+{
+  return static_cast<int>(GetTable().slots.size());
+}
+
+VisBaseEntity_cl* VisElementManager_cl::GetElement(int index)
+{
+  return GetTable().slots[static_cast<size_t>(index)];
+}
+
+void VisElementManager_cl::Add(VisBaseEntity_cl& entity)
+{
+  Table& table = GetTable();
+  entity.m_TableIndex = static_cast<int>(table.slots.size());
+  table.slots.push_back(&entity);
+}
+
+void VisElementManager_cl::Remove(VisBaseEntity_cl& entity)
+{
+  if (entity.m_TableIndex >= 0)
+    GetTable().slots[static_cast<size_t>(std::exchange(entity.m_TableIndex, -1))] = nullptr;
+}
+
+void VisElementManager_cl::RunPreThink()
+{
+  Table& table = GetTable();
+  table.passCount = GetElementCount();
+  for (int i = 0; i < table.passCount; ++i)
+  {
+    VisBaseEntity_cl* entity = GetElement(i);
+    if (entity && entity->m_IsInitialized && entity->m_PreThinks)
+      entity->PreThinkFunction();
+  }
+}
+
+void VisElementManager_cl::RunThink()
+{
+  const Table& table = GetTable();
+  for (int i = 0; i < table.passCount; ++i)
+  {
+    VisBaseEntity_cl* entity = GetElement(i);
+    if (entity && entity->m_IsInitialized && entity->m_Thinks)
+      entity->ThinkFunction();
+  }
+}
+
+void VisElementManager_cl::EndFrame()
+{
+  Table& table = GetTable();
+  while (!table.marked.empty())  // whoever goes may take others along
+  {
+    for (const VSmartPtr<VisBaseEntity_cl>& entity : std::exchange(table.marked, {}))
+      entity->DisposeObject();
+  }
+  std::erase(table.slots, nullptr);
+  for (size_t i = 0; i < table.slots.size(); ++i)
+    table.slots[i]->m_TableIndex = static_cast<int>(i);
+  table.passCount = 0;
+  VisTypedEngineObject_cl::FreeDisposedObjects();
+}

@@ -1,0 +1,110 @@
+#include "Engine/Scene/Resource.h"
+
+#include "Engine/Base/Files.h"
+
+#include <algorithm>
+
+float VManagedResource::g_fGlobalTime = 0.0f;
+
+namespace
+{
+std::string NormalizeName(std::string_view fileName)
+{
+  std::string name(VString(fileName).ToLower().View());
+  std::replace(name.begin(), name.end(), '\\', '/');
+  return name.starts_with('/') ? name.substr(1) : name;
+}
+
+std::vector<IVResourceManager*>& GetManagerList()
+{
+  static std::vector<IVResourceManager*>& managers = *new std::vector<IVResourceManager*>;
+  return managers;
+}
+}
+
+VManagedResource::~VManagedResource()
+{
+  if (m_Manager)
+    m_Manager->ForgetResource(this);
+}
+
+void VManagedResource::EnsureLoaded()
+{
+  SetTimeStamp();
+  if (!m_IsLoaded)
+    m_IsLoaded = Reload();
+}
+
+void VManagedResource::EnsureUnloaded()
+{
+  if (m_IsLoaded)
+    Unload();
+  m_IsLoaded = false;
+}
+
+IVResourceManager::IVResourceManager(const char* name) : m_Name(name)
+{
+  GetManagerList().push_back(this);
+}
+
+IVResourceManager::~IVResourceManager()
+{
+  m_Kept.clear();
+  for (VManagedResource* resource : m_Order)
+    resource->m_Manager = nullptr;
+  std::erase(GetManagerList(), this);
+}
+
+const std::vector<IVResourceManager*>& IVResourceManager::GetManagers()
+{
+  return GetManagerList();
+}
+
+VManagedResource* IVResourceManager::FindResource(std::string_view fileName) const
+{
+  const auto entry = m_Resources.find(NormalizeName(fileName));
+  return entry == m_Resources.end() ? nullptr : entry->second;
+}
+
+void IVResourceManager::AddResource(VManagedResource* resource)
+{
+  resource->m_Manager = this;
+  m_Resources[NormalizeName(resource->GetFilename())] = resource;
+  m_Order.push_back(resource);
+  if (m_KeepsUnused)
+    m_Kept.emplace_back(resource);
+}
+
+void IVResourceManager::ForgetResource(VManagedResource* resource)
+{
+  std::erase(m_Order, resource);
+  const auto entry = m_Resources.find(NormalizeName(resource->GetFilename()));
+  if (entry != m_Resources.end() && entry->second == resource)
+    m_Resources.erase(entry);
+}
+
+void IVResourceManager::SetKeepsUnused(bool keeps)
+{
+  m_KeepsUnused = keeps;
+}
+
+int IVResourceManager::PurgeUnusedResources()
+{
+  const auto isUnused = [](const VSmartPtr<VManagedResource>& resource) { return resource->GetRefCount() == 1; };
+  return static_cast<int>(std::erase_if(m_Kept, isUnused));
+}
+
+void PurgeAllResourceManager()
+{
+  for (IVResourceManager* manager : IVResourceManager::GetManagers())
+    manager->PurgeUnusedResources();
+}
+
+void VResourceSnapshot::AddFile(std::string_view owner, std::string_view file)
+{
+  const auto isSame = [&](const Entry& entry) { return entry.file.EqualsI(file); };
+  if (std::any_of(m_Entries.begin(), m_Entries.end(), isSame))
+    return;
+  if (const VInStreamPtr stream = Vision::File.Open(VString(file).AsChar()))
+    m_Entries.push_back({VString(owner), VString(file), stream->GetSize()});
+}
