@@ -26,6 +26,7 @@ struct Size
 // What is offered where the screen doesn't say what it can do.
 constexpr Size kWindowSizes[] = {{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}};
 
+constexpr int kUsualRefreshRate = 60;
 constexpr int kLargestWindow = 16384;  // that SDL opens
 
 struct
@@ -76,7 +77,7 @@ Size GetWindowSize()
 
 Size GetWantedSize(const VVideoConfig& config)
 {
-  if (config.width != 0 || config.height != 0)
+  if (config.width != 0 && config.height != 0)
     return {config.width, config.height};
   const Size desktop = GetDesktopSize();
   return desktop.width > 0 ? desktop : kWindowSizes[0];
@@ -279,11 +280,14 @@ std::vector<VVideoMode> VVideoDevice::GetAdapterModes()
   {
     SDL_DisplayMode mode;
     if (SDL_GetDisplayMode(display, i, &mode) == 0 && mode.w > 0)
-      modes.push_back({mode.w, mode.h, mode.refresh_rate, GetBitsPerPixel(mode.format), name});
+      modes.push_back({mode.w, mode.h, mode.refresh_rate > 0 ? mode.refresh_rate : kUsualRefreshRate,
+                       GetBitsPerPixel(mode.format), name});
   }
-  if (modes.size() <= 1)
-    for (const Size& size : kWindowSizes)
-      modes.push_back({size.width, size.height, 60, 32, name});
+  if (modes.size() > 1)
+    return modes;
+  for (const Size& size : kWindowSizes)
+    if (modes.empty() || size != Size{modes[0].width, modes[0].height})
+      modes.push_back({size.width, size.height, kUsualRefreshRate, 32, name});
   return modes;
 }
 

@@ -1,0 +1,52 @@
+#include "Engine/Render/DebugDraw.h"
+#include "Engine/Render/Draw2D.h"
+#include "Engine/Render/VideoDevice.h"
+
+#include <string>
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+// The driver's work on it lies outside: under 1 ms.
+void HandOverTenThousandLetters(benchmark::State& state)
+{
+  const std::string line(200, 'a');
+  VDraw2D::Begin();
+  for (auto _ : state)
+  {
+    for (int i = 0; i < 50; ++i)
+      VDraw2D::Text(0.0f, static_cast<float>(i * 14), line);
+    state.PauseTiming();
+    VDraw2D::End();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(HandOverTenThousandLetters);
+
+// Whole frames, drawn by the processor: under 30 ms.
+void FrameWithTenThousandDebugLines(benchmark::State& state)
+{
+  for (auto _ : state)
+  {
+    for (int i = 0; i < 10000; ++i)
+    {
+      const hkvVec3 start(300.0f, static_cast<float>(i % 100 * 5 - 250), static_cast<float>(i / 100 * 3 - 150));
+      VDebugDraw::Line(start, start + hkvVec3(0.0f, 4.0f, 2.0f), {255, 255, 255}, true);
+    }
+    VVideoDevice::BeginFrame();
+    VDebugDraw::Draw();
+    VVideoDevice::Present();
+  }
+}
+BENCHMARK(FrameWithTenThousandDebugLines)->UseRealTime()->Unit(benchmark::kMillisecond);
+}
+
+int main(int argc, char** argv)
+{
+  benchmark::Initialize(&argc, argv);
+  if (!VVideoDevice::Initialize("Benchmark", {1280, 720, false, VVerticalSync::Off}))
+    return 1;
+  benchmark::RunSpecifiedBenchmarks();
+  VVideoDevice::DeInitialize();
+}
