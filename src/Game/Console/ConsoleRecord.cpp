@@ -36,8 +36,13 @@ std::optional<Number> ParseNumber(std::string_view text)
   return value;
 }
 
+VString FormatNumber(int value)
+{
+  return VFormat("%i", value);
+}
+
 // The fewest digits that read back as the same value.
-VString FormatFloat(float value)
+VString FormatNumber(float value)
 {
   char buffer[64];
   const auto format = std::abs(value) < 1e9f ? std::chars_format::fixed : std::chars_format::scientific;
@@ -53,6 +58,16 @@ bool SetWithinRange(Number& storage, std::string_view text, Number minimum, Numb
     return false;
   storage = *value;
   return true;
+}
+
+VString FormatRange(int minimum, int maximum)
+{
+  return VFormat("[%i .. %i]", minimum, maximum);
+}
+
+VString FormatRange(float minimum, float maximum)
+{
+  return VFormat("[%f .. %f]", static_cast<double>(minimum), static_cast<double>(maximum));
 }
 
 bool IsOneOf(std::string_view text, std::initializer_list<std::string_view> choices)
@@ -131,47 +146,24 @@ bool ConsoleBoolVariable::SetValue(const ConsoleArgs& args)
   return true;
 }
 
-ConsoleIntVariable::ConsoleIntVariable(int& storage, const char* name, const char* helpText, int minimum, int maximum)
-    : ConsoleVariable(name, helpText),
-      m_Storage(storage),
-      m_Minimum(minimum),
-      m_Maximum(maximum)
-{}
-
-VString ConsoleIntVariable::GetValue() const
+template <typename Number>
+VString ConsoleNumberVariable<Number>::GetValue() const
 {
-  return VFormat("%i", m_Storage);
+  return FormatNumber(m_Storage);
 }
 
-bool ConsoleIntVariable::SetValue(const ConsoleArgs& args)
+template <typename Number>
+bool ConsoleNumberVariable<Number>::SetValue(const ConsoleArgs& args)
 {
   if (SetWithinRange(m_Storage, args.GetString(1), m_Minimum, m_Maximum))
     return true;
-  ConsolePrint(VConsoleTone::Error, "%s: value must be inside [%i .. %i]\n", GetName().AsChar(), m_Minimum, m_Maximum);
+  ConsolePrint(VConsoleTone::Error, "%s: value must be inside %s\n", GetName().AsChar(),
+               FormatRange(m_Minimum, m_Maximum).AsChar());
   return false;
 }
 
-ConsoleFloatVariable::ConsoleFloatVariable(float& storage, const char* name, const char* helpText, float minimum,
-                                           float maximum)
-    : ConsoleVariable(name, helpText),
-      m_Storage(storage),
-      m_Minimum(minimum),
-      m_Maximum(maximum)
-{}
-
-VString ConsoleFloatVariable::GetValue() const
-{
-  return FormatFloat(m_Storage);
-}
-
-bool ConsoleFloatVariable::SetValue(const ConsoleArgs& args)
-{
-  if (SetWithinRange(m_Storage, args.GetString(1), m_Minimum, m_Maximum))
-    return true;
-  ConsolePrint(VConsoleTone::Error, "%s: value must be inside [%f .. %f]\n", GetName().AsChar(),
-               static_cast<double>(m_Minimum), static_cast<double>(m_Maximum));
-  return false;
-}
+template class ConsoleNumberVariable<int>;
+template class ConsoleNumberVariable<float>;
 
 bool ConsoleStringVariable::SetValue(const ConsoleArgs& args)
 {

@@ -5,6 +5,7 @@
 #include "Engine/Base/VString.h"
 
 #include <functional>
+#include <limits>
 #include <vector>
 
 // The words of a command line; word 0 is the command as it was typed.
@@ -94,37 +95,31 @@ private:
   bool& m_Storage;
 };
 
-class ConsoleIntVariable : public ConsoleVariable
+// Refuses what lies outside its range.
+template <typename Number>
+class ConsoleNumberVariable : public ConsoleVariable
 {
 public:
-  ConsoleIntVariable(int& storage, const char* name, const char* helpText, int minimum = -2147483647 - 1,
-                     int maximum = 2147483647);
+  ConsoleNumberVariable(Number& storage, const char* name, const char* helpText,
+                        Number minimum = std::numeric_limits<Number>::lowest(),
+                        Number maximum = std::numeric_limits<Number>::max())
+      : ConsoleVariable(name, helpText),
+        m_Storage(storage),
+        m_Minimum(minimum),
+        m_Maximum(maximum)
+  {}
   VString GetValue() const override;
 
 protected:
   bool SetValue(const ConsoleArgs& args) override;
 
 private:
-  int& m_Storage;
-  int m_Minimum;
-  int m_Maximum;
+  Number& m_Storage;
+  Number m_Minimum;
+  Number m_Maximum;
 };
-
-class ConsoleFloatVariable : public ConsoleVariable
-{
-public:
-  ConsoleFloatVariable(float& storage, const char* name, const char* helpText, float minimum = -3.4028235e38f,
-                       float maximum = 3.4028235e38f);
-  VString GetValue() const override;
-
-protected:
-  bool SetValue(const ConsoleArgs& args) override;
-
-private:
-  float& m_Storage;
-  float m_Minimum;
-  float m_Maximum;
-};
+using ConsoleIntVariable = ConsoleNumberVariable<int>;
+using ConsoleFloatVariable = ConsoleNumberVariable<float>;
 
 class ConsoleStringVariable : public ConsoleVariable
 {
@@ -178,7 +173,8 @@ void ExecuteCommandLine(const char* line);
 // Prints to the console whatever the setting "Debug" says. One trailing line break is absorbed.
 void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);
 void ConsolePrint(VConsoleTone tone, const char* format, ...) V_PRINTF(2, 3);
-VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0,
-                              int valueWidth = 0);  // "name = value  help"
+
+// "name = value  help text"; the widths align several.
+VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0, int valueWidth = 0);
 // A line for each, in columns; longer ones end at the limit, if there is one.
 void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength = 0);

@@ -27,9 +27,11 @@ TEST(ConsoleArgsTest, ReadsWordsOfAnyKind)
   EXPECT_EQ(args.JoinFrom(3), "word OFF  99999999999 nan  +7");
 }
 
-static bool s_StaticStorage = true;
-static const auto* s_StaticRecord = new ConsoleBoolVariable(s_StaticStorage, "test_beforeMain", "");
-static const bool s_IsFoundBeforeMain = FindConsoleRecord("TEST_BEFOREMAIN") == s_StaticRecord;
+static const bool s_IsFoundBeforeMain = [] {
+  bool storage = true;
+  const ConsoleBoolVariable record(storage, "test_beforeMain", "");
+  return FindConsoleRecord("TEST_BEFOREMAIN") == &record;
+}();
 
 TEST(ConsoleRegistryTest, WorksBeforeMain)
 {
