@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+V_DEFINE_CLASS(VisContextCamera_cl, VisObject3D_cl, Vision::EngineModule);
+
 namespace
 {
 VSmartPtr<VisRenderContext_cl> g_CurrentContext;
@@ -32,12 +34,14 @@ float GetAngle(float halfTangent)
 
 hkvMat4 VisContextCamera_cl::GetWorldMatrix() const
 {
-  return MakeViewMatrix(-m_Rotation.GetColumn(1), m_Rotation.GetColumn(2), -m_Rotation.GetColumn(0), m_Position);
+  const hkvMat3& rotation = GetRotationMatrix();
+  return MakeViewMatrix(-rotation.GetColumn(1), rotation.GetColumn(2), -rotation.GetColumn(0), GetPosition());
 }
 
 hkvMat4 VisContextCamera_cl::GetWorldToCameraTransformation() const
 {
-  return MakeViewMatrix(-m_Rotation.GetColumn(1), -m_Rotation.GetColumn(2), m_Rotation.GetColumn(0), m_Position);
+  const hkvMat3& rotation = GetRotationMatrix();
+  return MakeViewMatrix(-rotation.GetColumn(1), -rotation.GetColumn(2), rotation.GetColumn(0), GetPosition());
 }
 
 VisRenderContext_cl::VisRenderContext_cl() : m_Camera(new VisContextCamera_cl) {}

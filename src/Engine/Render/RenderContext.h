@@ -1,26 +1,19 @@
 #pragma once
 
-#include "Engine/Base/Matrix.h"
-#include "Engine/Base/Ref.h"
-#include "Engine/Base/VString.h"
+#include "Engine/Scene/Object3D.h"
 
 class VTextureObject;
 
-// Where a render context looks from.
-class VisContextCamera_cl : public VRefTarget
+// Where a render context looks from. It goes with the last who holds it.
+class VisContextCamera_cl : public VisObject3D_cl
 {
+  V_DECLARE_CLASS
+
 public:
-  const hkvVec3& GetPosition() const { return m_Position; }
-  void SetPosition(const hkvVec3& position) { m_Position = position; }
-  const hkvMat3& GetRotationMatrix() const { return m_Rotation; }  // columns forward, left, up
-  void SetRotationMatrix(const hkvMat3& rotation) { m_Rotation = rotation; }
+  VisContextCamera_cl() { SetDisposable(true); }
 
   hkvMat4 GetWorldMatrix() const;                  // from the world into the view: x right, y up, z backward
   hkvMat4 GetWorldToCameraTransformation() const;  // the same with x right, y down, z forward
-
-private:
-  hkvVec3 m_Position;
-  hkvMat3 m_Rotation;
 };
 
 // One view of the world: a camera, a projection and the textures that it is drawn into.

@@ -3,6 +3,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/DebugDraw.h"
+#include "Engine/Scene/Entity.h"
 #include "Game/App/DebugOutput.h"
 
 #include <algorithm>
@@ -183,6 +184,26 @@ void DebugPrimitiveManager::AddBox(const hkvVec3& center, const hkvMat3& rotatio
   AddHexahedron({bottom - x - y, bottom + x - y, bottom + x + y, bottom - x + y, top - x - y, top + x - y, top + x + y,
                  top - x + y},
                 color, depthTest, duration);
+}
+
+void DebugPrimitiveManager::AddObjectBox(const VisObject3D_cl& object, const hkvVec3& size, VColorRef color,
+                                         bool depthTest, float duration)
+{
+  AddBox(object.GetPosition(), object.GetRotationMatrix(), size, color, depthTest, duration);
+}
+
+void DebugPrimitiveManager::AddObjectBox(const VisBaseEntity_cl& entity, VColorRef color, bool depthTest,
+                                         float duration)
+{
+  hkvAlignedBBox box;
+  if (!entity.GetCollisionBoundingBox(box, false))
+    return;
+  const auto scale = [&](const hkvVec3& vector) {
+    const hkvVec3& scaling = entity.GetScaling();
+    return hkvVec3(vector.x * scaling.x, vector.y * scaling.y, vector.z * scaling.z);
+  };
+  const hkvVec3 center = entity.GetPosition() + entity.GetRotationMatrix() * scale(box.GetCenter());
+  AddBox(center, entity.GetRotationMatrix(), scale(box.GetExtent()), color, depthTest, duration);
 }
 
 void DebugPrimitiveManager::AddHexahedron(const hkvVec3 (&corners)[8], VColorRef color, bool depthTest, float duration)

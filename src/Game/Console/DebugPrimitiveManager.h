@@ -8,6 +8,9 @@
 #include <memory>
 #include <vector>
 
+class VisBaseEntity_cl;
+class VisObject3D_cl;
+
 inline constexpr VColorRef kDebugWhite{255, 255, 255};
 
 // A shape that is shown for some time.
@@ -60,6 +63,11 @@ public:
                      bool depthTest = false, float duration = 0.0f);
   void AddBox(const hkvVec3& center, const hkvMat3& rotation, const hkvVec3& size, VColorRef color = kDebugWhite,
               bool depthTest = false, float duration = 0.0f);
+  // The same around an object, turned like it; of an entity without a size the bounding box.
+  void AddObjectBox(const VisObject3D_cl& object, const hkvVec3& size, VColorRef color = kDebugWhite,
+                    bool depthTest = false, float duration = 0.0f);
+  void AddObjectBox(const VisBaseEntity_cl& entity, VColorRef color = kDebugWhite, bool depthTest = false,
+                    float duration = 0.0f);
   // Four corners around one face, then those that lie opposite to them.
   void AddHexahedron(const hkvVec3 (&corners)[8], VColorRef color = kDebugWhite, bool depthTest = false,
                      float duration = 0.0f);

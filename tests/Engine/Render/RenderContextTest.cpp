@@ -68,12 +68,12 @@ TEST_F(RenderContextTest, TheMissingFieldOfViewFollowsFromTheOther)
 
 TEST_F(RenderContextTest, CameraMatricesHaveTheirAxes)
 {
-  VisContextCamera_cl camera;
-  camera.SetPosition({10, 20, 30});
-  camera.SetRotationMatrix(hkvEulerUtil::ConvertEulerToMat3_Deg(90, 0, 0));  // looks along y, its left is -x
+  const VSmartPtr<VisContextCamera_cl> camera = new VisContextCamera_cl;
+  camera->SetPosition({10, 20, 30});
+  camera->SetRotationMatrix(hkvEulerUtil::ConvertEulerToMat3_Deg(90, 0, 0));  // looks along y, its left is -x
   const hkvVec3 point = hkvVec3(10, 20, 30) + hkvVec3(1, 5, 2);
-  EXPECT_TRUE((camera.GetWorldMatrix().TransformPoint(point) - hkvVec3(1, 2, -5)).IsZero(1e-4f));
-  EXPECT_TRUE((camera.GetWorldToCameraTransformation().TransformPoint(point) - hkvVec3(1, -2, 5)).IsZero(1e-4f));
+  EXPECT_TRUE((camera->GetWorldMatrix().TransformPoint(point) - hkvVec3(1, 2, -5)).IsZero(1e-4f));
+  EXPECT_TRUE((camera->GetWorldToCameraTransformation().TransformPoint(point) - hkvVec3(1, -2, 5)).IsZero(1e-4f));
 }
 
 TEST_F(RenderContextTest, DrawsIntoTexturesOfEveryFormat)
@@ -83,13 +83,11 @@ TEST_F(RenderContextTest, DrawsIntoTexturesOfEveryFormat)
        {VTextureFormat::Color32, VTextureFormat::Float4, VTextureFormat::Float1, VTextureFormat::Linear32,
         VTextureFormat::Normalized16x4, VTextureFormat::Float2, VTextureFormat::Half4})
   {
-    VisRenderContext_cl context;
-    context.AddRef();
-    context.SetRenderTarget(0, VTextureObject::Create("Target", 8, 4, format));
-    context.SetDepthStencilTarget(depth);
-    EXPECT_TRUE(context.Activate()) << static_cast<int>(format);
-    EXPECT_EQ(VisRenderContext_cl::GetCurrentContext(), &context);
-    VisRenderContext_cl::Deactivate();
+    const VSmartPtr<VisRenderContext_cl> context = new VisRenderContext_cl;
+    context->SetRenderTarget(0, VTextureObject::Create("Target", 8, 4, format));
+    context->SetDepthStencilTarget(depth);
+    EXPECT_TRUE(context->Activate()) << static_cast<int>(format);
+    EXPECT_EQ(VisRenderContext_cl::GetCurrentContext(), context);
   }
 }
 

@@ -1,10 +1,14 @@
+#include "Engine/Base/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/DebugDraw.h"
 #include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Mesh.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/Console/DebugPrimitiveManager.h"
 #include "tests/Engine/Render/VideoFixture.h"
+#include "tests/TempFolder.h"
 
 #include <thread>
 
@@ -176,6 +180,38 @@ TEST_F(DebugShapeTest, EveryShapeHasItsPlaceAndSize)
     EXPECT_NEAR(area.right, test.right, kTolerance) << test.name;
     EXPECT_NEAR(area.bottom, test.bottom, kTolerance) << test.name;
   }
+}
+
+TEST_F(DebugShapeTest, BoxesOfEntitiesFollowTheirMesh)
+{
+  const TempFolder folder;
+  VMeshData triangle;
+  triangle.boundingBox = {{0, 0, 0}, {10, 20, 30}};
+  triangle.vertices.resize(3);
+  triangle.indices = {0, 1, 2};
+  triangle.submeshes.resize(1);
+  triangle.submeshes[0].indexCount = 3;
+  const std::vector<uint8_t> file = MakeMeshFile(triangle);
+  folder.Write("box.model", std::string(file.begin(), file.end()));
+  Vision::File.AddDataDirectory(folder.GetPath());
+
+  const VSmartPtr<VisBaseEntity_cl> entity = new VisBaseEntity_cl;
+  entity->SetMesh(VDynamicMesh::LoadFromFile("box.model"));
+  entity->SetPosition({200, 0, 0});
+  entity->SetOrientation({180, 0, 0});
+  entity->SetScaling({1, 2, 1});
+  DrawFrame([&] {
+    GetDebugPrimitives().AddObjectBox(*entity, kRed);
+    GetDebugPrimitives().Draw();
+    VDebugDraw::Draw();
+  });
+  const Area area = FindPixels([](VColorRef color) { return color.r > 60; });
+  EXPECT_NEAR(area.left, 160, 1);  // 40 wide and 30 high, at a distance of 190
+  EXPECT_NEAR(area.right, 194, 1);
+  EXPECT_NEAR(area.top, 95, 1);
+  EXPECT_NEAR(area.bottom, 120, 1);
+  entity->DisposeObject();
+  Vision::File.RemoveDataDirectory(folder.GetPath());
 }
 
 TEST_F(DebugShapeTest, TextsStandInTheWorldAndOnTheScreen)
