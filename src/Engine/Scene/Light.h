@@ -4,6 +4,7 @@
 #include "Engine/Base/Color.h"
 #include "Engine/Scene/Object3D.h"
 
+#include <array>
 #include <vector>
 
 enum class VisLightType : int32_t
@@ -11,7 +12,7 @@ enum class VisLightType : int32_t
   Point = 1,
   Directional = 3,
   Spot = 5
-};  // a spot shines along its x axis
+};  // a spot and a directional light shine along their x axis
 
 class VisLightSource_cl : public VisObject3D_cl
 {
@@ -19,6 +20,7 @@ class VisLightSource_cl : public VisObject3D_cl
 
 public:
   VisLightSource_cl();
+  VisLightSource_cl(VisLightType type, const hkvVec3& position, float radius);  // goes when nobody but the scene has it
   ~VisLightSource_cl() override;
   static void VisLightSource_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
@@ -28,9 +30,9 @@ public:
 
   VisLightType GetType() const { return m_Type; }
   void SetType(VisLightType type) { m_Type = type; }
-  float GetRadius() const { return m_Radius; }
-  float GetIntensity() const { return m_Radius; }  // the same, under the name that older code knows
-  void SetRadius(float radius);
+  float GetRadius() const { return m_Radius; }          // how far it reaches
+  void SetRadius(float radius);                         // ignores what is negative or not finite
+  float GetIntensity() const { return m_Radius; }       // the same, under the name that older code knows
   float GetMultiplier() const { return m_Multiplier; }  // brightness; colour = channel / 255 * multiplier
   void SetMultiplier(float multiplier) { m_Multiplier = multiplier; }
   VColorRef GetColor() const { return m_Color; }
@@ -39,24 +41,32 @@ public:
   void SetProjectionAngle(float degrees) { m_ProjectionAngle = degrees; }
 
   bool IsOn() const { return m_Status != 0; }
-  void SetStatus(int status) { m_Status = status; }
   int GetStatus() const { return m_Status; }
+  void SetStatus(int status) { m_Status = status; }
   void Trigger() { m_Status = m_Status ? 0 : 1; }
 
-  hkvAlignedBBox GetBoundingBox() const;
+  hkvAlignedBBox GetBoundingBox() const;            // what it can reach
   int GetSortValue() const { return m_SortValue; }  // a number of its own for the light's whole life
+  // Where a point falls on the projection texture: u = planes[0] * point / planes[2] * point, v with planes[1]; points
+  // have w = 1, and row 0 is the top.
+  std::array<hkvVec4, 3> GetProjectionPlanes() const;
 
-  VString m_AttenuationTexture;
+  VString m_AttenuationTexture;  // file names; "" for the renderer's own attenuation
   VString m_ProjectionTexture;
   float m_FadeOutStart = 0.0f;
   float m_FadeOutEnd = 0.0f;  // 0 and below: never fades
-  bool m_IsStatic = false;
-  bool m_IsMovable = false;
+  bool m_IsStatic = false;    // is part of the lightmaps
+  bool m_IsMovable = false;   // its shadows are drawn again after it has moved
   bool m_NoSpecular = false;
   unsigned int m_VisibleBitmask = 0xffffffffu;
-  void* m_UserData = nullptr;
+  void* m_UserData = nullptr;  // belongs to whoever sets it
+
+protected:
+  void LeaveScene() override;
 
 private:
+  float GetTangentOfHalfCone() const;
+
   VisLightType m_Type = VisLightType::Point;
   float m_Radius = 500.0f;
   float m_Multiplier = 1.0f;

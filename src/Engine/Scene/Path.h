@@ -13,12 +13,12 @@ enum class VPathNodeType : int32_t
   Curved = 1
 };  // of the segment that begins at the node
 
-// A node in the world. Control vectors are offsets from it.
+// A node in the world. Control vectors are offsets from it. Setters ignore what is not finite.
 class VisPathNode_cl
 {
 public:
   VisPathNode_cl() = default;
-  explicit VisPathNode_cl(const hkvVec3& position) : m_Position(position) {}
+  explicit VisPathNode_cl(const hkvVec3& position) { SetPosition(position); }
 
   const hkvVec3& GetPosition() const { return m_Position; }
   void SetPosition(const hkvVec3& position);
@@ -28,11 +28,14 @@ public:
   void SetType(VPathNodeType type);
   int GetIndex() const { return m_Index; }
   VisPath_cl* GetPath() const { return m_Path; }
+  void Serialize(VArchive& archive);
 
   void* m_UserData = nullptr;  // belongs to whoever sets it
 
 private:
   friend class VisPath_cl;
+  void ForgetPathLength();
+
   hkvVec3 m_Position;
   hkvVec3 m_Control[2] = {{-8, 0, 0}, {-8, 0, 0}};
   VPathNodeType m_Type = VPathNodeType::Linear;
@@ -40,14 +43,14 @@ private:
   VisPath_cl* m_Path = nullptr;
 };
 
-// A way through the level. On a closed path the last node repeats the first.
+// A way through the level. Its nodes go along when it is moved or turned. On a closed path the last node repeats the
+// first; archives add that node when it is missing.
 class VisPath_cl : public VisObject3D_cl
 {
   V_DECLARE_CLASS
 
 public:
-  VisPath_cl();
-  ~VisPath_cl() override;
+  static void VisPath_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
 
   void AddPathNode(std::unique_ptr<VisPathNode_cl> node);
@@ -56,22 +59,36 @@ public:
   bool IsClosed() const { return m_IsClosed; }
   void SetClosed(bool closed) { m_IsClosed = closed; }
 
-  float CalcLen();  // kept until a node is added or moved
-  void ForgetLength() { m_Length = -1.0f; }
+  // What only a derived class knows of its nodes, as a level's file names it. False for unknown names.
+  virtual bool SetNodeVariable(VisPathNode_cl&, const char* /*name*/, const char* /*text*/) { return false; }
+
+  float CalcLen() const;  // kept until a node is added or changed
 
   // t outside 0..1 is clamped. False, untouched, for a path without nodes. The direction follows rising t and is never
   // zero; its length says nothing.
-  bool EvalPoint(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;  // t shared evenly by the segments
-  bool EvalPointSmooth(float t, hkvVec3& point, hkvVec3* direction = nullptr);  // t by length: constant speed
-  float GetNodeParameterSmooth(int index);                                      // where EvalPointSmooth meets the node
+  bool EvalPoint(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;        // t shared evenly by the segments
+  bool EvalPointSmooth(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;  // t by length: constant speed
+  float GetNodeParameterSmooth(int index) const;  // where EvalPointSmooth meets the node
 
   void DrawPath(float width = 1.0f) const;
 
+protected:
+  void OnTransformChanged() override;
+
 private:
-  void UpdateLength();
+  friend class VisPathNode_cl;
+  struct Curve;  // of one segment
+  int GetSegmentCount() const { return GetPathNodeCount() - 1; }
+  Curve GetCurve(int segment) const;
+  hkvVec3 GetDirection(int segment, float t) const;
+  hkvVec3 GetDirectionNear(int segment) const;
+  bool Evaluate(float nodes, hkvVec3& point, hkvVec3* direction) const;
+  const std::vector<float>& GetSampleLengths() const;
+  void CloseLoop();
 
   std::vector<std::unique_ptr<VisPathNode_cl>> m_Nodes;
-  std::vector<float> m_SampleLengths;  // length up to evenly spaced samples of each segment
-  float m_Length = -1.0f;
+  hkvVec3 m_NodesPosition;  // the path's place that the nodes stand for
+  hkvMat3 m_NodesRotation;
+  mutable std::vector<float> m_SampleLengths;  // way from the start to evenly spaced samples; empty: not known
   bool m_IsClosed = false;
 };

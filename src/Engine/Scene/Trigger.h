@@ -8,13 +8,14 @@
 
 class VisTriggerTargetComponent_cl;
 
-// Sets off its targets, in the order in which they were linked. Components are told apart by their ID texts.
+// Sets off its targets, in the order in which they were linked. Components are told apart by their ID texts. Links are
+// not archived: the level's file has them.
 class VisTriggerSourceComponent_cl : public IVObjectComponent
 {
   V_DECLARE_CLASS
 
 public:
-  explicit VisTriggerSourceComponent_cl(const char* id = "");
+  explicit VisTriggerSourceComponent_cl(const char* id = "") { SetComponentIDText(id); }
   ~VisTriggerSourceComponent_cl() override;
 
   void LinkTo(VisTriggerTargetComponent_cl* target);  // both sides; a second link to one target does nothing
@@ -36,7 +37,7 @@ class VisTriggerTargetComponent_cl : public IVObjectComponent
   V_DECLARE_CLASS
 
 public:
-  explicit VisTriggerTargetComponent_cl(const char* id = "");
+  explicit VisTriggerTargetComponent_cl(const char* id = "") { SetComponentIDText(id); }
   ~VisTriggerTargetComponent_cl() override;
 
   void OnTrigger(VisTriggerSourceComponent_cl* source);
@@ -55,14 +56,15 @@ enum class VTriggerShape : int32_t
 };
 
 // A space that notices who comes and goes: the special entity (the avatar) and the observed ones. Each box has the
-// sources "OnAvatarEnter", "OnAvatarLeave", "OnObjectEnter" and "OnObjectLeave".
+// sources "OnAvatarEnter", "OnAvatarLeave", "OnObjectEnter" and "OnObjectLeave". Who is disposed, or watched no longer,
+// leaves without setting off anything.
 class TriggerBoxEntity_cl : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
 
 public:
   TriggerBoxEntity_cl();
-  void InitFunction() override;
+  static void TriggerBoxEntity_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
   void ThinkFunction() override;
 
@@ -72,23 +74,34 @@ public:
   // While 1 the special entity neither enters nor leaves; back at 0 its new place counts once.
   static void SetSpecialEntityTeleporting(int teleporting);
 
-  bool ContainsPoint(const hkvVec3& point) const;  // by the shape
-  const hkvAlignedBBox& GetWorldBox() const { return m_WorldBox; }
+  bool ContainsPoint(const hkvVec3& point) const;  // by the shape, borders included
+  hkvAlignedBBox GetLocalBox() const;              // around the position; of a sphere, the box that holds it
+  hkvAlignedBBox GetWorldBox() const;              // holds the whole shape
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetEntitiesInside() const { return m_Inside; }
 
   VTriggerShape m_Shape = VTriggerShape::Box;
-  hkvVec3 m_Size;         // whole edge lengths of the box around the position; a cylinder's x is its diameter
-  float m_Radius = 0.0f;  // of a sphere
-  bool m_IsOriented = false;
+  hkvVec3 m_Size{100, 100, 100};  // whole edge lengths of the box around the position; a cylinder's x is its diameter
+  float m_Radius = 50.0f;         // of a sphere
+  bool m_IsOriented = false;      // boxes turn with the entity
   bool m_RemoveAfterTrigger = false;
 
 protected:
-  void UpdateWorldBox();
-  void OnTransformChanged() override { UpdateWorldBox(); }
-
-  hkvAlignedBBox m_WorldBox;
   bool m_IsInside = false;  // the special entity, or what a derived class watches
 
 private:
-  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Inside;
+  enum Event
+  {
+    kAvatarEnter,
+    kAvatarLeave,
+    kObjectEnter,
+    kObjectLeave,
+    kEventCount
+  };
+  bool IsWatching() const { return GetThinkFunctionStatus() && !IsDisposed(); }
+  void ForgetUnwatched();
+  void Watch(VisBaseEntity_cl& entity, Event enter, Event leave);
+  void Fire(Event event);
+
+  VSmartPtr<VisTriggerSourceComponent_cl> m_Sources[kEventCount];
+  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Inside;  // in the order in which they came
 };

@@ -1,0 +1,207 @@
+#include "Engine/Scene/Trigger.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Variables.h"
+#include "Engine/Scene/Game.h"
+#include "Engine/Scene/Messages.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+V_DEFINE_CLASS(VisTriggerSourceComponent_cl, IVObjectComponent, Vision::EngineModule);
+V_DEFINE_CLASS(VisTriggerTargetComponent_cl, IVObjectComponent, Vision::EngineModule);
+V_DEFINE_CLASS(TriggerBoxEntity_cl, VisBaseEntity_cl, Vision::EngineModule);
+V_REGISTER_VARIABLES(TriggerBoxEntity_cl, TriggerBoxEntity_BuildVarList, "Trigger box");
+
+// Sources and targets
+
+VisTriggerSourceComponent_cl::~VisTriggerSourceComponent_cl()
+{
+  while (!m_Targets.empty())
+    Unlink(m_Targets.back());
+}
+
+VisTriggerTargetComponent_cl::~VisTriggerTargetComponent_cl()
+{
+  while (!m_Sources.empty())
+    m_Sources.back()->Unlink(this);
+}
+
+void VisTriggerSourceComponent_cl::LinkTo(VisTriggerTargetComponent_cl* target)
+{
+  if (std::ranges::find(m_Targets, target) != m_Targets.end())
+    return;
+  m_Targets.push_back(target);
+  target->m_Sources.push_back(this);
+}
+
+void VisTriggerSourceComponent_cl::Unlink(VisTriggerTargetComponent_cl* target)
+{
+  if (std::erase(m_Targets, target) > 0)
+    std::erase(target->m_Sources, this);
+}
+
+void VisTriggerSourceComponent_cl::TriggerAllTargets()
+{
+  if (std::exchange(m_IsFiring, true))
+    return;  // doors and switches may be linked in a ring
+  for (int i = 0; i < GetTargetCount(); ++i)
+    GetTarget(i)->OnTrigger(this);
+  m_IsFiring = false;
+}
+
+void VisTriggerTargetComponent_cl::OnTrigger(VisTriggerSourceComponent_cl* source)
+{
+  VisGame_cl::SendMsg(GetOwner(), VAEL_MSG_TRIGGER, reinterpret_cast<intptr_t>(source),
+                      reinterpret_cast<intptr_t>(this));
+}
+
+// Whom boxes watch
+
+static VWeakPtr<VisBaseEntity_cl> g_SpecialEntity;
+static bool g_IsSpecialEntityTeleporting = false;
+static std::vector<VWeakPtr<VisBaseEntity_cl>> g_ObservedEntities;
+
+static auto FindEntity(const std::vector<VWeakPtr<VisBaseEntity_cl>>& entities, const VisBaseEntity_cl* entity)
+{
+  return std::ranges::find(entities, entity, &VWeakPtr<VisBaseEntity_cl>::Get);
+}
+
+static bool IsWatched(const VisBaseEntity_cl* entity)
+{
+  const bool isObserved = FindEntity(g_ObservedEntities, entity) != g_ObservedEntities.end();
+  return entity && (isObserved || entity == g_SpecialEntity.Get());
+}
+
+void TriggerBoxEntity_cl::SetSpecialEntity(VisBaseEntity_cl* entity)
+{
+  g_SpecialEntity = entity;
+}
+
+void TriggerBoxEntity_cl::SetSpecialEntityTeleporting(int teleporting)
+{
+  g_IsSpecialEntityTeleporting = teleporting != 0;
+}
+
+void TriggerBoxEntity_cl::AddObservedEntity(VisBaseEntity_cl* entity)
+{
+  RemoveObservedEntity(entity);
+  g_ObservedEntities.emplace_back(entity);
+}
+
+void TriggerBoxEntity_cl::RemoveObservedEntity(VisBaseEntity_cl* entity)
+{
+  std::erase_if(g_ObservedEntities, [&](const auto& observed) { return !observed || observed.Get() == entity; });
+}
+
+// Boxes
+
+TriggerBoxEntity_cl::TriggerBoxEntity_cl()
+{
+  constexpr const char* kSourceIDs[kEventCount] = {"OnAvatarEnter", "OnAvatarLeave", "OnObjectEnter", "OnObjectLeave"};
+  for (int i = 0; i < kEventCount; ++i)
+  {
+    m_Sources[i] = new VisTriggerSourceComponent_cl(kSourceIDs[i]);
+    AddComponent(m_Sources[i]);
+  }
+}
+
+void TriggerBoxEntity_cl::TriggerBoxEntity_BuildVarList(VARIABLE_LIST& list)
+{
+  VisBaseEntity_BuildVarList(list);
+  list.Add<&TriggerBoxEntity_cl::m_Shape>("Shape", "Box", "Form of the watched space", "Box/Sphere/Cylinder");
+  list.Add<&TriggerBoxEntity_cl::m_Size>("Size", "100/100/100", "Edge lengths around the position");
+  list.Add<&TriggerBoxEntity_cl::m_Radius>("Radius", "50", "Radius of a sphere");
+  list.Add<&TriggerBoxEntity_cl::m_IsOriented>("Oriented", "FALSE", "Turn the box with the entity");
+  list.Add<&TriggerBoxEntity_cl::m_RemoveAfterTrigger>("RemoveAfterTrigger", "FALSE", "Trigger only once");
+}
+
+void TriggerBoxEntity_cl::Serialize(VArchive& archive)
+{
+  VisBaseEntity_cl::Serialize(archive);
+  archive.ExchangeVersion(1);
+  archive.Exchange(m_Shape, m_Size, m_Radius, m_IsOriented, m_RemoveAfterTrigger);
+}
+
+hkvAlignedBBox TriggerBoxEntity_cl::GetLocalBox() const
+{
+  const hkvVec3 half = m_Shape == VTriggerShape::Sphere ? hkvVec3(m_Radius, m_Radius, m_Radius) : m_Size * 0.5f;
+  return {-half, half};
+}
+
+hkvAlignedBBox TriggerBoxEntity_cl::GetWorldBox() const
+{
+  hkvVec3 half = GetLocalBox().m_vMax;
+  if (m_Shape == VTriggerShape::Box && m_IsOriented)
+  {
+    const hkvMat3& rotation = GetRotationMatrix();
+    const hkvVec3 edges[3] = {rotation.GetColumn(0) * half.x, rotation.GetColumn(1) * half.y,
+                              rotation.GetColumn(2) * half.z};
+    for (int axis = 0; axis < 3; ++axis)
+      half[axis] = std::abs(edges[0][axis]) + std::abs(edges[1][axis]) + std::abs(edges[2][axis]);
+  }
+  return {GetPosition() - half, GetPosition() + half};
+}
+
+bool TriggerBoxEntity_cl::ContainsPoint(const hkvVec3& point) const
+{
+  const hkvVec3 offset = point - GetPosition();
+  switch (m_Shape)
+  {
+    case VTriggerShape::Sphere:
+      return offset.GetLengthSquared() <= m_Radius * m_Radius;
+    case VTriggerShape::Cylinder:
+      return GetLocalBox().Contains(offset) && hkvVec2(offset.x, offset.y).GetLength() <= m_Size.x * 0.5f;
+    case VTriggerShape::Box:
+      break;
+  }
+  return GetLocalBox().Contains(m_IsOriented ? GetRotationMatrix().GetTransposed() * offset : offset);
+}
+
+void TriggerBoxEntity_cl::ThinkFunction()
+{
+  ForgetUnwatched();
+  VisBaseEntity_cl* special = g_SpecialEntity.Get();
+  if (special && !g_IsSpecialEntityTeleporting)
+    Watch(*special, kAvatarEnter, kAvatarLeave);
+  for (size_t i = 0; i < g_ObservedEntities.size() && IsWatching(); ++i)
+  {
+    VisBaseEntity_cl* entity = g_ObservedEntities[i].Get();
+    if (entity && entity != special)
+      Watch(*entity, kObjectEnter, kObjectLeave);
+  }
+}
+
+void TriggerBoxEntity_cl::ForgetUnwatched()
+{
+  std::erase_if(m_Inside, [](const auto& entity) { return !IsWatched(entity.Get()); });
+  m_IsInside = g_SpecialEntity && FindEntity(m_Inside, g_SpecialEntity.Get()) != m_Inside.end();
+}
+
+void TriggerBoxEntity_cl::Watch(VisBaseEntity_cl& entity, Event enter, Event leave)
+{
+  // Feet stand on the very edge of a box on the floor, so the middle of the body counts.
+  const bool isInside = ContainsPoint(entity.GetBoundingBox().GetCenter());
+  const auto place = FindEntity(m_Inside, &entity);
+  if (isInside == (place != m_Inside.end()))
+    return;
+  if (isInside)
+    m_Inside.emplace_back(&entity);
+  else
+    m_Inside.erase(place);
+  if (enter == kAvatarEnter)
+    m_IsInside = isInside;
+  Fire(isInside ? enter : leave);
+}
+
+void TriggerBoxEntity_cl::Fire(Event event)
+{
+  if (m_Sources[event]->GetTargetCount() == 0)
+    return;
+  m_Sources[event]->TriggerAllTargets();
+  if (!m_RemoveAfterTrigger)
+    return;
+  SetThinkFunctionStatus(false);
+  Remove();
+}
