@@ -23,10 +23,10 @@ void VFrameTimer::Update()
 {
   const double clock = VGetClock();
   const float elapsed = m_Restarted ? kFirstDifference : static_cast<float>(clock - m_LastClock);
-  const float step = m_FixedStep > 0.0f ? m_FixedStep : std::min(elapsed, kLongestDifference);
+  m_UnslowedDifference = m_FixedStep > 0.0f ? m_FixedStep : std::min(elapsed, kLongestDifference);
   m_LastClock = clock;
   m_Restarted = false;
-  m_Difference = m_SlowMotion ? step * m_Scale : step;
+  m_Difference = m_SlowMotion ? m_UnslowedDifference * m_Scale : m_UnslowedDifference;
   m_Time += m_Difference;
 }
 

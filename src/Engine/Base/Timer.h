@@ -8,6 +8,7 @@ public:
 
   virtual float GetTime() const = 0;  // starts at 0, never goes back
   virtual float GetTimeDifference() const = 0;
+  virtual float GetUnslowedTimeDifference() const = 0;  // the same without slow motion, for what watches the game
 
   virtual void SetSlowMotion(bool enabled) = 0;
   virtual bool GetSlowMotion() const = 0;
@@ -28,6 +29,7 @@ public:
   float GetTime() const override { return static_cast<float>(m_Time); }
   double GetPreciseTime() const { return m_Time; }
   float GetTimeDifference() const override { return m_Difference; }
+  float GetUnslowedTimeDifference() const override { return m_UnslowedDifference; }
   void SetSlowMotion(bool enabled) override { m_SlowMotion = enabled; }
   bool GetSlowMotion() const override { return m_SlowMotion; }
   void SetSlowMotionScale(float scale) override;
@@ -40,6 +42,7 @@ private:
   double m_Time = 0.0;
   double m_LastClock = 0.0;
   float m_Difference = 0.0f;
+  float m_UnslowedDifference = 0.0f;
   float m_Scale = 1.0f;
   float m_FixedStep = 0.0f;
   bool m_SlowMotion = false;

@@ -19,6 +19,12 @@ void IVObjectComponent::DisposeObject()
   VisTypedEngineObject_cl::DisposeObject();
 }
 
+VisZoneResource_cl* IVObjectComponent::GetParentZone() const
+{
+  VisZoneResource_cl* zone = VisTypedEngineObject_cl::GetParentZone();
+  return zone || !m_Owner ? zone : m_Owner->GetParentZone();
+}
+
 bool IVObjectComponent::CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText)
 {
   if (!m_Owner || m_Owner == object)

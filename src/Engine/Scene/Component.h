@@ -12,6 +12,7 @@ public:
   void DisposeObject() override;                                    // also leaves its owner
 
   VisTypedEngineObject_cl* GetOwner() const { return m_Owner; }  // null while it belongs to nobody
+  VisZoneResource_cl* GetParentZone() const override;            // its own, else its owner's
   virtual void SetOwner(VisTypedEngineObject_cl* owner) { m_Owner = owner; }
   // Whether it fits the object; else why not, appended to the text.
   virtual bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText);

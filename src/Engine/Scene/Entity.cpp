@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/LightGrid.h"
 #include "Engine/Scene/Mesh.h"
 
 #include <utility>
@@ -33,7 +34,18 @@ VisBaseEntity_cl::~VisBaseEntity_cl()
   VisElementManager_cl::Remove(*this);
 }
 
-void VisBaseEntity_cl::VisBaseEntity_BuildVarList(VARIABLE_LIST&) {}
+void VisBaseEntity_cl::VisBaseEntity_BuildVarList(VARIABLE_LIST& list)
+{
+  list.Add<&VisBaseEntity_cl::m_Scaling>("Scaling", "1/1/1", "Size along its own axes");
+  list.Add<&VisBaseEntity_cl::m_CastShadows>("CastShadows", "TRUE", "Throw shadows");
+  list.Add<&VisBaseEntity_cl::m_FarClipDistance>("FarClipDistance", "0", "Distance at which it is hidden; 0 for never");
+}
+
+void VisBaseEntity_cl::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
+{
+  VisObject3D_cl::OnVariableValueChanged(variable, text);
+  m_IsBoxStale = true;
+}
 
 // Life
 
@@ -52,7 +64,7 @@ void VisBaseEntity_cl::Serialize(VArchive& archive)
   VisObject3D_cl::Serialize(archive);
   archive.ExchangeVersion(1);
   VString model = m_Mesh ? m_Mesh->GetFilename() : VString();
-  archive.Exchange(model, m_Scaling, m_FarClipDistance, m_CastShadows);
+  archive.Exchange(model, m_Scaling, m_FarClipDistance, m_CastShadows, m_VisibleBitmask);
   if (archive.IsLoading() && !model.IsEmpty())
     SetMesh(VDynamicMesh::LoadFromFile(model.AsChar()));
 }
@@ -89,6 +101,16 @@ void VisBaseEntity_cl::SetScaling(const hkvVec3& scaling)
     return;
   m_Scaling = scaling;
   m_IsBoxStale = true;
+}
+
+std::array<hkvVec3, 6> VisBaseEntity_cl::GetLightGridColors() const
+{
+  constexpr hkvVec3 kDirections[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+  std::array<hkvVec3, 6> colors;
+  const VLightGrid_cl* grid = GetRelevantLightGrid();
+  for (size_t i = 0; grid && i < colors.size(); ++i)
+    colors[i] = grid->EvaluateColorAtPosition(GetPosition() + m_LightGridSamplePoint, kDirections[i]);
+  return colors;
 }
 
 // Boxes

@@ -3,6 +3,7 @@
 #include "Engine/Base/Bounds.h"
 #include "Engine/Scene/Object3D.h"
 
+#include <array>
 #include <vector>
 
 class IVisPhysicsObject;
@@ -20,6 +21,7 @@ public:
   VisBaseEntity_cl();
   ~VisBaseEntity_cl() override;
   static void VisBaseEntity_BuildVarList(VARIABLE_LIST& list);
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
 
   // Life
   virtual void InitFunction();
@@ -52,6 +54,10 @@ public:
   bool GetCastShadows() const { return m_CastShadows; }
   void SetCastShadows(bool enabled) { m_CastShadows = enabled; }
 
+  // The light that comes from everywhere: towards +x, -x, +y, -y, +z and -z. Black without a light grid.
+  std::array<hkvVec3, 6> GetLightGridColors() const;
+  void SetLightGridSamplePoint(const hkvVec3& point) { m_LightGridSamplePoint = point; }  // from its position
+
   // Boxes
   bool GetCollisionBoundingBox(hkvAlignedBBox& box, bool worldSpace = true) const;  // false, untouched, without mesh
   const hkvAlignedBBox& GetBoundingBox() const;                                     // world; its position without mesh
@@ -79,6 +85,7 @@ private:
 
   VSmartPtr<VDynamicMesh> m_Mesh;
   hkvVec3 m_Scaling{1, 1, 1};
+  hkvVec3 m_LightGridSamplePoint;
   mutable hkvAlignedBBox m_BoundingBox;
   hkvAlignedBBox m_VisibilityBox;  // empty: the bounding box
   mutable bool m_IsBoxStale = true;
@@ -105,7 +112,7 @@ public:
   // The passes of a frame. An entity that joins in one of them takes part from the next frame on.
   static void RunPreThink();
   static void RunThink();
-  static void EndFrame();  // removes what asked for it, and frees what was disposed
+  static void EndFrame();  // after the passes: removes what asked for it, and frees what was disposed
 
 private:
   friend class VisBaseEntity_cl;

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Engine/Base/VString.h"
+
 #include <cstdint>
+#include <map>
 
 class VisBaseEntity_cl;
 class VisPath_cl;
@@ -11,9 +14,10 @@ struct hkvVec3;
 class VisGame_cl
 {
 public:
-  // Makes an entity of a class by name, places it, gives it its model and initialises it. Null when there is no such
-  // class, or no model of a name that isn't empty.
-  static VisBaseEntity_cl* CreateEntity(const char* className, const hkvVec3& position, const char* model = "");
+  // Makes an entity of a class by name, places it, gives it its model, sets its variables and initialises it. Null when
+  // no entity has such a class, or when there is no model of a name that isn't empty.
+  static VisBaseEntity_cl* CreateEntity(const char* className, const hkvVec3& position, const char* model = "",
+                                        const std::map<VString, VString>* variables = nullptr);
   static void RemoveEntity(VisBaseEntity_cl* entity);  // at the end of the frame; null is fine
   static VisPath_cl* SearchPath(const char* key);  // the first path with that key that belongs to the scene, or null
 

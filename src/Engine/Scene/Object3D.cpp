@@ -48,8 +48,8 @@ void VisObject3D_cl::LeaveScene()
   while (!m_Children.empty())
   {
     const VSmartPtr<VisObject3D_cl> child(m_Children.back());
-    child->DetachFromParent();
     child->DisposeObject();
+    child->DetachFromParent();
   }
   LeaveHierarchy();
 }
@@ -75,8 +75,16 @@ void VisObject3D_cl::SetRotationMatrix(const hkvMat3& rotation)
   SetTransform(m_Position, rotation);
 }
 
+static hkvMat3 MakeRotation(const hkvVec3& yawPitchRoll)
+{
+  return hkvEulerUtil::ConvertEulerToMat3_Deg(yawPitchRoll.x, yawPitchRoll.y, yawPitchRoll.z);
+}
+
 hkvVec3 VisObject3D_cl::GetOrientation() const
 {
+  // A rotation has several orientations. What turns on and on by small steps needs its own, not the shortest.
+  if (MakeRotation(m_Orientation) == m_Rotation)
+    return m_Orientation;
   hkvVec3 radians;
   hkvEulerUtil::ConvertMat3ToEuler_Rad(m_Rotation, radians.z, radians.y, radians.x);
   return radians * kDegreesPerRadian;
@@ -84,8 +92,10 @@ hkvVec3 VisObject3D_cl::GetOrientation() const
 
 void VisObject3D_cl::SetOrientation(const hkvVec3& yawPitchRoll)
 {
-  if (yawPitchRoll.IsValid())
-    SetRotationMatrix(hkvEulerUtil::ConvertEulerToMat3_Deg(yawPitchRoll.x, yawPitchRoll.y, yawPitchRoll.z));
+  if (!yawPitchRoll.IsValid())
+    return;
+  m_Orientation = yawPitchRoll;
+  SetRotationMatrix(MakeRotation(yawPitchRoll));
 }
 
 void VisObject3D_cl::IncOrientation(const hkvVec3& yawPitchRoll)
@@ -114,14 +124,24 @@ void VisObject3D_cl::SetTransform(const hkvVec3& position, const hkvMat3& rotati
   SpreadTransform();
 }
 
+// For lists that entries may leave while they are called.
+template <typename Entry, typename Call>
+static void CallEach(const std::vector<Entry*>& list, Call call)
+{
+  for (size_t i = 0; i < list.size();)
+  {
+    const Entry* entry = list[i];
+    call(*list[i]);
+    i += i < list.size() && list[i] == entry;
+  }
+}
+
 // To everything that depends on the place of this object.
 void VisObject3D_cl::SpreadTransform()
 {
   OnTransformChanged();
-  for (size_t i = 0; i < m_Children.size(); ++i)
-    m_Children[i]->FollowParent();
-  for (size_t i = 0; i < m_Listeners.size(); ++i)
-    m_Listeners[i]->OnParentAltered();
+  CallEach(m_Children, [](VisObject3D_cl& child) { child.FollowParent(); });
+  CallEach(m_Listeners, [](VisModuleSystemChild_cl& listener) { listener.OnParentAltered(); });
 }
 
 void VisObject3D_cl::StoreLocalTransform()

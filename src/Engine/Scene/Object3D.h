@@ -36,7 +36,7 @@ public:
   void IncPosition(const hkvVec3& delta) { SetPosition(m_Position + delta); }
   const hkvMat3& GetRotationMatrix() const { return m_Rotation; }
   void SetRotationMatrix(const hkvMat3& rotation);
-  hkvVec3 GetOrientation() const;  // yaw, pitch, roll in degrees
+  hkvVec3 GetOrientation() const;  // yaw, pitch, roll in degrees: those last set, while it still looks that way
   void SetOrientation(const hkvVec3& yawPitchRoll);
   void IncOrientation(const hkvVec3& yawPitchRoll);
   const hkvVec3& GetDirection() const { return m_Rotation.GetColumn(0); }
@@ -71,6 +71,7 @@ private:
 
   hkvVec3 m_Position;
   hkvMat3 m_Rotation;
+  hkvVec3 m_Orientation;  // as it was set last
   hkvVec3 m_LocalPosition;
   hkvMat3 m_LocalRotation;
   hkvVec3 m_MotionDeltaUser;

@@ -1,22 +1,23 @@
 #pragma once
 
 #include "Engine/Base/Bounds.h"
-#include "Engine/Base/Color.h"
+#include "Engine/Scene/LightGrid.h"
 #include "Engine/Scene/TypedEngineObject.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class VisObject3D_cl;
 class VisVisibilityZone_cl;
 
-// An opening between two visibility zones.
+// An opening between two visibility zones: a convex polygon.
 class VisPortal_cl
 {
 public:
   std::vector<hkvVec3> m_Vertices;
   VisVisibilityZone_cl* m_Zones[2] = {nullptr, nullptr};  // either may be null
-  void DebugRender(VColorRef color) const;
+  void DebugRender(float opacity = 0.5f) const;
 };
 
 // A convex box of the scene that is one space for eyes and ears. Without any, the whole scene is one.
@@ -26,7 +27,17 @@ public:
   int m_Id = 0;
   hkvAlignedBBox m_BoundingBox;
   std::vector<VisPortal_cl*> m_Portals;
-  void DebugRender(VColorRef color) const;
+  void DebugRender(float opacity = 0.5f) const;
+};
+
+// Fog over the distance. Read, changed and written back as a whole.
+struct VFogParameters
+{
+  bool isActive = false;
+  VColorRef color;
+  float start = 0.0f;  // distance from the eye
+  float end = 10000.0f;
+  float density = 1.0f;  // at the end
 };
 
 struct VSceneEnvironment
@@ -34,12 +45,8 @@ struct VSceneEnvironment
   VString cubeMap;
   float cubeMapStrength = 1.0f;
   VString sky;
-  VColorRef ambient{0, 0, 0};
-  bool hasFog = false;
-  VColorRef fogColor;
-  float fogStart = 0.0f;
-  float fogEnd = 10000.0f;
-  float fogDensity = 1.0f;
+  std::optional<VLightGrid_cl> lightGrid;  // of scenes with an ambient colour
+  VFogParameters fog;
 };
 
 // What the engine knows of the running scene.

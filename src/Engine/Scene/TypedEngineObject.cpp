@@ -4,6 +4,8 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Messages.h"
+#include "Engine/Scene/SceneManager.h"
+#include "Engine/Scene/ZoneResource.h"
 
 #include <algorithm>
 #include <set>
@@ -58,6 +60,7 @@ VisTypedEngineObject_cl::VisTypedEngineObject_cl() : m_CreationNumber(GetRegistr
 VisTypedEngineObject_cl::~VisTypedEngineObject_cl()
 {
   RemoveAllComponents();
+  VisTypedEngineObject_cl::SetParentZone(nullptr);
   ClearWeakRefTarget();
   LeaveRegistry();
 }
@@ -75,6 +78,7 @@ void VisTypedEngineObject_cl::DisposeObject()
   OnDispose();
   RemoveAllComponents();
   LeaveScene();
+  VisTypedEngineObject_cl::SetParentZone(nullptr);
   ClearWeakRefTarget();
   LeaveRegistry();
   if (!std::exchange(m_IsHeldInScene, false))
@@ -160,6 +164,28 @@ std::vector<VisTypedEngineObject_cl*> VisTypedEngineObject_cl::GetObjectsByKey(s
 {
   const auto [first, last] = GetRegistry().byKey.equal_range(key);
   return {first, last};
+}
+
+// Zones
+
+void VisTypedEngineObject_cl::SetParentZone(VisZoneResource_cl* zone)
+{
+  if (zone == m_ParentZone || (zone && m_IsDisposed))
+    return;
+  if (m_ParentZone)
+    m_ParentZone->RemoveObject(this);
+  m_ParentZone = zone;
+  if (zone)
+    zone->AddObject(this);
+}
+
+const VLightGrid_cl* VisTypedEngineObject_cl::GetRelevantLightGrid() const
+{
+  const VisZoneResource_cl* zone = GetParentZone();
+  if (zone && zone->m_LightGrid)
+    return &*zone->m_LightGrid;
+  const IVisSceneManager_cl* scene = Vision::GetSceneManager();
+  return scene && scene->m_Environment.lightGrid ? &*scene->m_Environment.lightGrid : nullptr;
 }
 
 // Components

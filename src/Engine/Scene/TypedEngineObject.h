@@ -8,8 +8,10 @@
 #include <vector>
 
 class VARIABLE_LIST;
+class VLightGrid_cl;
 class VResourceSnapshot;
 class VisTypedEngineObject_cl;
+class VisZoneResource_cl;
 
 // A text on an object by which scripts and commands find it. Several objects may share one.
 class VisObjectKey_cl
@@ -70,6 +72,11 @@ public:
   // In the order in which they were made, ignoring letter case.
   static std::vector<VisTypedEngineObject_cl*> GetObjectsByKey(std::string_view key);
 
+  // The streamed zone that it lives and goes with, or null. Children and their parents may be in different zones.
+  virtual VisZoneResource_cl* GetParentZone() const { return m_ParentZone; }
+  virtual void SetParentZone(VisZoneResource_cl* zone);
+  const VLightGrid_cl* GetRelevantLightGrid() const;  // its zone's, else the scene's, else null
+
   // Messages.h has the ids. Every override hands every message on to its base; this one passes all but saving and
   // loading on to the components.
   virtual void MessageFunction(int id, intptr_t paramA, intptr_t paramB);
@@ -121,6 +128,7 @@ private:
   bool m_IsDisposable = false;
   bool m_IsDisposed = false;
   bool m_IsHeldInScene = false;
+  VisZoneResource_cl* m_ParentZone = nullptr;
   VObjectComponentCollection m_Components;
   VSmartPtr<VWeakRefTarget> m_WeakRefTarget;  // made on first use
 };
