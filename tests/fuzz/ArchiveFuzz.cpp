@@ -39,7 +39,7 @@ private:
   std::vector<VString> m_Labels;
   VCurve2D m_Curve;
   VSmartPtr<Box> m_Content;
-  IVObjectComponent* m_Lid = nullptr;
+  VWeakPtr<IVObjectComponent> m_Lid;
 };
 
 class Lid : public IVObjectComponent

@@ -101,9 +101,17 @@ public:
   static VSmartPtr<VTypedObject> MakeByName(const VString& className);  // null, with a warning, for unknown classes
 
   // Objects that are only mentioned: one that the archive holds already is found again there, any other by its unique
-  // ID among the living. Reads as null when there is none, or one of another class.
+  // ID among the living. Reads as null when there is none, or one of another class. A mentioned object may go at any
+  // time: members are weak or counted links.
   template <typename T>
   void ExchangeReference(T*& object);
+  template <template <typename> typename Link, typename T>
+  void ExchangeReference(Link<T>& link)
+  {
+    T* object = link.Get();
+    ExchangeReference(object);
+    link = object;
+  }
   void WriteObjectReference(VTypedObject* object);
   VTypedObject* ReadObjectReference();
 

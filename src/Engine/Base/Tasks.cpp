@@ -11,13 +11,14 @@
 constexpr int kMinWorkerCount = 4;                          // some tasks hold their worker for long
 constexpr auto kAlertTime = std::chrono::microseconds(50);  // waking a sleeping thread takes about as long
 
-// Looks again and again for a short while, for what mostly comes at once.
+// Looks again and again for a short while, for what mostly comes at once. It doesn't yield: on a busy machine that
+// would cost the processor for milliseconds.
 template <typename Condition>
 static void AwaitBriefly(Condition condition)
 {
   const auto end = std::chrono::steady_clock::now() + kAlertTime;
   while (!condition() && std::chrono::steady_clock::now() < end)
-    std::this_thread::yield();
+  {}
 }
 
 static void NameThisThread(const char* name)
