@@ -1,92 +1,15 @@
 #include "Engine/Base/Files.h"
 #include "tests/HeardErrors.h"
+#include "tests/PackFile.h"
 #include "tests/TempFolder.h"
 
 #include <algorithm>
 #include <thread>
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 namespace
 {
-// What the list of files says about one of them; a test may make it lie.
-struct Claims
-{
-  std::string name;
-  std::string content;
-  bool isDeflated = false;
-  uint16_t flags = 0;
-  uint16_t method = isDeflated ? 8 : 0;
-  uint32_t size = static_cast<uint32_t>(content.size());
-  int packedSizeOffset = 0;
-  uint32_t headerOffset = 0;
-};
-
-std::string Deflate(const std::string& content)
-{
-  z_stream stream = {};
-  deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, -MAX_WBITS, 9, Z_DEFAULT_STRATEGY);
-  std::string packed(deflateBound(&stream, content.size()), '\0');
-  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(content.data()));
-  stream.avail_in = static_cast<uInt>(content.size());
-  stream.next_out = reinterpret_cast<Bytef*>(packed.data());
-  stream.avail_out = static_cast<uInt>(packed.size());
-  deflate(&stream, Z_FINISH);
-  packed.resize(stream.total_out);
-  deflateEnd(&stream);
-  return packed;
-}
-
-void Put16(std::string& target, size_t number)
-{
-  target += {static_cast<char>(number), static_cast<char>(number >> 8)};
-}
-void Put32(std::string& target, size_t number)
-{
-  Put16(target, number);
-  Put16(target, number >> 16);
-}
-
-// A zip archive of these files.
-std::string MakePack(const std::vector<Claims>& files)
-{
-  std::string pack;
-  std::string list;
-  for (const Claims& file : files)
-  {
-    const std::string packed = file.isDeflated ? Deflate(file.content) : file.content;
-    const auto checksum = crc32_z(0, reinterpret_cast<const Bytef*>(file.content.data()), file.content.size());
-    std::string common;  // to both headers
-    Put16(common, 20);
-    Put16(common, file.flags);
-    Put16(common, file.method);
-    Put32(common, 0);  // time
-    Put32(common, checksum);
-    Put32(common, packed.size() + static_cast<size_t>(file.packedSizeOffset));
-    Put32(common, file.size);
-    Put16(common, file.name.size());
-    Put16(common, 0);  // extra fields
-
-    list += "PK\1\2";
-    Put16(list, 20);
-    list += common;
-    list += std::string(10, '\0');  // comment, disc, attributes
-    Put32(list, pack.size() + file.headerOffset);
-    list += file.name;
-
-    pack += "PK\3\4" + common + file.name + packed;
-  }
-  const size_t listPosition = pack.size();
-  pack += list + "PK\5\6" + std::string(4, '\0');
-  Put16(pack, files.size());
-  Put16(pack, files.size());
-  Put32(pack, list.size());
-  Put32(pack, listPosition);
-  Put16(pack, 7);
-  return pack + "comment";
-}
-
 class PackTest : public testing::Test
 {
 protected:
@@ -140,11 +63,11 @@ TEST_F(PackTest, APackIsAskedLikeAFolder)
 TEST_F(PackTest, DamagedFilesAreRefusedAndTheRestWorks)
 {
   const std::string zeros(1000000, '\0');
-  const Claims sound = {"sound.txt", "sound"};
+  const PackedFile sound = {"sound.txt", "sound"};
   const struct
   {
     const char* name;
-    Claims file;
+    PackedFile file;
   } cases[] = {
       {"encrypted", {.name = "bad", .content = "secret", .flags = 1}},
       {"unknown method", {.name = "bad", .content = "packed", .method = 12}},
@@ -209,14 +132,14 @@ TEST_F(PackTest, ADamagedListOfFilesIsReportedOnce)
 
 TEST_F(PackTest, ThreadsReadAtTheSameTime)
 {
-  std::vector<Claims> contents;
+  std::vector<PackedFile> contents;
   for (int i = 0; i < 20; ++i)
     contents.push_back({"file" + std::to_string(i), std::string(20000, static_cast<char>('a' + i)), i % 2 == 0});
   ASSERT_TRUE(Mount(MakePack(contents)));
 
   std::atomic<int> rightCount{0};
   const auto readAll = [&] {
-    for (const Claims& file : contents)
+    for (const PackedFile& file : contents)
       rightCount += Read(file.name.c_str()) == file.content ? 1 : 0;
   };
   std::vector<std::thread> threads;

@@ -2,6 +2,8 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/Console/TextTable.h"
 #include "tests/Game/App/GlobalsFixture.h"
+#include "tests/HeardErrors.h"
+#include "tests/PackFile.h"
 
 using GameGlobalsTest = GlobalsTest;
 
@@ -12,7 +14,9 @@ TEST_F(GameGlobalsTest, FindsDataTextsAndVoicesBesideTheProgram)
   m_Program.Write("LocaText_de/texts.csv", "place,Uhrenhaus\n");
   m_Program.Write("Data/Localization_Common/Voices/en/dlg_1.ogg", "voice");
   m_User.Write("config.cfg", "Misc.Locale=de");
+  const HeardErrors errors;
   const GameGlobals& globals = Start();
+  EXPECT_TRUE(errors.GetTexts().empty());
 
   EXPECT_EQ(globals.GetVersion(), "2.1");
   EXPECT_EQ(globals.GetTexts().GetText("place"), "Uhrenhaus");
@@ -132,4 +136,21 @@ TEST_F(GameGlobalsTest, ConstantsKeepWhatTheFileLacks)
   EXPECT_EQ(constants.morvikJumpStomp.soundEffect, "boom");
   EXPECT_EQ(constants.threedirlighting[3], 4.0f);
   EXPECT_EQ(constants.dialog.listenerOffset, hkvVec3(1, 2, 3));
+}
+
+// The last one: packs stay mounted.
+TEST_F(GameGlobalsTest, PacksGoBeforeFoldersAndFilmsLieBesideThem)
+{
+  m_Program.Write("Data.vaelpack", MakePack({{"version.txt", "packed"}, {"texts_common.csv", "_audiolocale,en"}}));
+  m_Program.Write("LocaText_en.vaelpack", MakePack({{"texts.csv", "place,packed", true}}));
+  m_Program.Write("Data/version.txt", "loose");
+  m_Program.Write("LocaText_en/texts.csv", "place,loose");
+  m_Program.Write("Data/Localization_Common/Video/common/intro.wmv", "film");
+  m_Program.Write("Data/Localization_Common/Voices/en/dlg_1.ogg", "voice");
+  const GameGlobals& globals = Start();
+  EXPECT_EQ(globals.GetVersion(), "packed");
+  EXPECT_EQ(globals.GetTexts().GetText("place"), "packed");
+  EXPECT_TRUE(Vision::File.Exists("dlg_1.ogg"));
+  const VString film = globals.GetDataDirectory() + "\\Localization_Common\\Video\\common\\intro.wmv";
+  EXPECT_TRUE(Vision::File.Exists(film.AsChar()));
 }

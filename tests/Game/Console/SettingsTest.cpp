@@ -1,7 +1,7 @@
-#include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings.h"
+#include "tests/HeardErrors.h"
 #include "tests/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -53,10 +53,11 @@ protected:
 
   static std::string GetWarnings(Settings& settings)
   {
-    std::string warnings;
-    const int id = VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { warnings += text.View(); });
+    const HeardErrors errors;
     settings.ReportWarnings();
-    VisError_cl::RemoveCallback(id);
+    std::string warnings;
+    for (const VString& text : errors.GetTexts())
+      warnings.append(text.View()).append("\n");
     return warnings;
   }
 
@@ -194,11 +195,10 @@ TEST_F(SettingsTest, AFailedSaveIsReported)
 {
   const std::unique_ptr<Settings> settings = Load();
   std::filesystem::remove_all(m_User.GetPath());
-  std::string warnings;
-  const int id = VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { warnings += text.View(); });
+  const HeardErrors errors;
   EXPECT_FALSE(settings->Save());
-  VisError_cl::RemoveCallback(id);
-  EXPECT_THAT(warnings, HasSubstr("machine-config.cfg"));
+  ASSERT_EQ(errors.GetTexts().size(), 2u);
+  EXPECT_THAT(errors.GetTexts()[0].AsChar(), HasSubstr("machine-config.cfg"));
 }
 
 // The way of the option dialogs: edit a copy, take it over, put the old values back.
