@@ -7,6 +7,7 @@
 #include <numbers>
 
 // Lengths are parts of the picture's height, so that it looks the same at every size.
+static constexpr hkvVec2 kMoon(0.72f, 0.22f);  // parts of width and height
 
 static VColorRef Mix(VColorRef from, VColorRef to, float part)
 {
@@ -14,49 +15,47 @@ static VColorRef Mix(VColorRef from, VColorRef to, float part)
   return VColorRef(mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b));
 }
 
-static void DrawSky(float width, float height)
+// The moon's glow on the gradient of the sky. Small: it is drawn at the size of the picture, smoothly.
+static VSmartPtr<VTextureObject> MakeSky()
 {
+  constexpr int kWidth = 160;
+  constexpr int kHeight = 90;
   constexpr VColorRef kZenith{9, 13, 27};
   constexpr VColorRef kHorizon{38, 54, 92};
-  constexpr int kBands = 96;
-  for (int band = 0; band < kBands; ++band)
-  {
-    const float part = static_cast<float>(band) / kBands;
-    VDraw2D::Rectangle(0, std::floor(part * height), width, std::ceil(height / kBands), Mix(kZenith, kHorizon, part));
-  }
-}
-
-static void DrawDisc(hkvVec2 center, float radius, VColorRef color)
-{
-  constexpr int kSegments = 48;
-  const auto edge = [&](int segment) {
-    const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(segment) / kSegments;
-    return center + hkvVec2(std::cos(angle), std::sin(angle)) * radius;
-  };
-  for (int segment = 0; segment < kSegments; ++segment)
-    VDraw2D::Triangle(center, edge(segment), edge(segment + 1), color);
+  constexpr VColorRef kGlow{96, 124, 176};
+  std::vector<uint8_t> pixels;
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; ++x)
+    {
+      const float distance = hkvVec2(x - kMoon.x * kWidth, y - kMoon.y * kHeight).GetLength() / kHeight;
+      const VColorRef sky = Mix(kZenith, kHorizon, static_cast<float>(y) / kHeight);
+      const VColorRef color = Mix(sky, kGlow, 0.5f * std::exp(-9.0f * distance));
+      pixels.insert(pixels.end(), {color.r, color.g, color.b, 255});
+    }
+  return VTextureObject::Create("NightSky", kWidth, kHeight, VTextureFormat::Color32, pixels.data());
 }
 
 // A crescent between two arcs that meet at its horns.
 static void DrawMoon(hkvVec2 center, float radius)
 {
-  for (int ring = 1; ring <= 12; ++ring)
-    DrawDisc(center, radius * (1.0f + 0.35f * static_cast<float>(ring)), VColorRef(120, 150, 210, 6));
-
-  constexpr int kSegments = 32;
+  constexpr VColorRef kMoonlight{240, 232, 212};
   constexpr float kTilt = -0.5f;
-  const auto arc = [&](int segment, float bulge) {
+  constexpr int kSegments = 32;
+  const auto getArcPoint = [&](int segment, float bulge) {
     const float angle = std::numbers::pi_v<float> * (static_cast<float>(segment) / kSegments - 0.5f);
     const hkvVec2 point(-std::cos(angle) * bulge, std::sin(angle));
-    return center + hkvVec2(point.x * std::cos(kTilt) - point.y * std::sin(kTilt),
-                            point.x * std::sin(kTilt) + point.y * std::cos(kTilt)) *
-                        radius;
+    const hkvVec2 tilted(point.x * std::cos(kTilt) - point.y * std::sin(kTilt),
+                         point.x * std::sin(kTilt) + point.y * std::cos(kTilt));
+    return center + tilted * radius;
   };
-  constexpr VColorRef kMoonlight{240, 232, 212};
   for (int segment = 0; segment < kSegments; ++segment)
   {
-    VDraw2D::Triangle(arc(segment, 1.0f), arc(segment + 1, 1.0f), arc(segment, 0.45f), kMoonlight);
-    VDraw2D::Triangle(arc(segment + 1, 1.0f), arc(segment + 1, 0.45f), arc(segment, 0.45f), kMoonlight);
+    const hkvVec2 outer = getArcPoint(segment, 1.0f);
+    const hkvVec2 nextOuter = getArcPoint(segment + 1, 1.0f);
+    const hkvVec2 inner = getArcPoint(segment, 0.45f);
+    const hkvVec2 nextInner = getArcPoint(segment + 1, 0.45f);
+    VDraw2D::Triangle(outer, nextOuter, inner, kMoonlight);
+    VDraw2D::Triangle(nextOuter, nextInner, inner, kMoonlight);
   }
 }
 
@@ -69,9 +68,11 @@ static void DrawTown(float width, float height)
     float roof;
     bool isLit;
   };
-  constexpr House kHouses[] = {{0.16f, 0.17f, 0.05f, false}, {0.11f, 0.22f, 0.07f, true},  {0.20f, 0.14f, 0.04f, false},
-                               {0.07f, 0.27f, 0.15f, false}, {0.18f, 0.19f, 0.06f, false}, {0.13f, 0.15f, 0.08f, true},
-                               {0.22f, 0.21f, 0.05f, false}, {0.10f, 0.16f, 0.07f, false}};
+  constexpr House kHouses[] = {
+      {0.16f, 0.17f, 0.05f, false}, {0.11f, 0.22f, 0.07f, true},  {0.20f, 0.14f, 0.04f, false},
+      {0.07f, 0.23f, 0.13f, false}, {0.18f, 0.19f, 0.06f, false}, {0.13f, 0.15f, 0.08f, true},
+      {0.22f, 0.21f, 0.05f, false}, {0.10f, 0.16f, 0.07f, false}, {0.15f, 0.20f, 0.04f, false},
+      {0.12f, 0.13f, 0.06f, true},  {0.19f, 0.18f, 0.07f, false}, {0.14f, 0.22f, 0.05f, false}};
   constexpr VColorRef kWall{7, 10, 21};
   constexpr VColorRef kLamp{205, 163, 92};
   float x = -0.04f * height;
@@ -101,13 +102,15 @@ static void DrawName(float width, float height)
   VDraw2D::Line(x, y + 1.35f * size, x + textWidth, y + 1.35f * size, kBrass, 0.002f * height);
 }
 
-void DrawIdlePicture()
+IdlePicture::IdlePicture() : m_Sky(MakeSky()) {}
+
+void IdlePicture::Draw() const
 {
   const float width = static_cast<float>(VVideoDevice::GetWidth());
   const float height = static_cast<float>(VVideoDevice::GetHeight());
   VDraw2D::Begin();
-  DrawSky(width, height);
-  DrawMoon({0.72f * width, 0.22f * height}, 0.06f * height);
+  VDraw2D::Picture(m_Sky, 0, 0, width, height);
+  DrawMoon({kMoon.x * width, kMoon.y * height}, 0.06f * height);
   DrawTown(width, height);
   DrawName(width, height);
   VDraw2D::End();

@@ -4,6 +4,7 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Media/Input.h"
 #include "Game/App/Display.h"
+#include "Game/App/IdlePicture.h"
 #include "Game/Console/VaelInputMap.h"
 
 VaelApp::VaelApp() : m_RunElement(VisProfiling_cl::AllocateElements(1))
@@ -24,6 +25,7 @@ bool VaelApp::Initialize()
     return false;
   VisError_cl::SetReportDialogFunction([](const VString& text) { VVideoDevice::ShowErrorBox("Vael", text.AsChar()); });
   VInput::Initialize();
+  m_IdlePicture = std::make_unique<IdlePicture>();
   // Camera of the main render context, texture streaming, default textures, shadow maps, interface.
   OnGraphicSettingsChanged(false, true);
   ApplyMouseMode(1);
@@ -44,4 +46,5 @@ void VaelApp::DeInitialize()
   UnloadScene();
   // What teleport effects share, game object, game modes, shadow maps.
   m_InputMap = nullptr;
+  m_IdlePicture = nullptr;
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 
+class IdlePicture;
 class VaelInputMap;
 struct ListedDisplayMode;
 
@@ -89,6 +90,7 @@ private:
   bool LoadScene(const VString& name);
   void UnloadScene();
 
+  std::unique_ptr<IdlePicture> m_IdlePicture;
   std::unique_ptr<VaelInputMap> m_InputMap;
   Campaign m_Campaign;
   uint32_t m_FrameNumber = 0;

@@ -76,7 +76,7 @@ void VaelApp::Render()
 {
   VVideoDevice::BeginFrame();
   // Render contexts in ascending priority, with the head's present orientation for a head-mounted display.
-  DrawIdlePicture();
+  m_IdlePicture->Draw();
   // Awareness radar, screen masks, dialogs.
   GetDebugPrimitives().Draw();
   VDebugDraw::Draw();

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+// Plays a started game by the lines of a script, a command each, and compares what the console prints.
+class Driver
+{
+public:
+  // The game prints into outputFile; files that the script names lie in folder unless their names are absolute.
+  Driver(const std::filesystem::path& outputFile, std::filesystem::path folder);
+
+  bool Play(const std::filesystem::path& script);  // false when a line failed; each failure is reported
+  void PassOnOutput();                             // what the game has printed since the last call, to the screen
+
+private:
+  struct Command;
+  static const Command kCommands[];
+
+  void RunLine(std::string_view line);
+  void Fail(const VString& reason);
+
+  void RunFrames(const VString& count);
+  void ExecuteConsoleLine(const VString& line);
+  void PressControl(const VString& control);
+  void ReleaseControl(const VString& control);
+  void SetControl(const VString& control, float value);
+  void MoveMouse(const VString& movement);
+  void SavePicture(const VString& fileName);
+  void ExpectOutput(const VString& text);
+  void RefuseOutput(const VString& text);
+
+  std::filesystem::path m_Folder;
+  std::ifstream m_OutputFile;
+  std::string m_Output;  // since the last expectation that held
+
+  VString m_Place;  // file and line of the command
+  bool m_HasFailed = false;
+  bool m_HasGameEnded = false;
+};

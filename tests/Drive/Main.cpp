@@ -1,0 +1,125 @@
+#include "Engine/Base/Files.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/GameMain.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/App/UserFolder.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/DebugPrimitiveManager.h"
+#include "Game/Console/Settings.h"
+#include "tests/Drive/Driver.h"
+#include "tests/TempFolder.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+
+namespace
+{
+constexpr const char* kUsage = "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] FILE\n";
+
+struct Options
+{
+  std::string script;
+  std::string userFolder;  // "": a fresh one
+  std::vector<VString> gameArguments;
+  std::vector<std::string> settings = {"Debug=true",        "Screen.Fullscreen=false", "Screen.Width=1280",
+                                       "Screen.Height=720", "Screen.VSync=off",        "Video.ShowIntro=false"};
+};
+
+std::optional<Options> ReadOptions(const std::vector<std::string>& arguments)
+{
+  Options options;
+  for (size_t i = 0; i + 1 < arguments.size(); i += 2)
+  {
+    const std::string& value = arguments[i + 1];
+    if (arguments[i] == "--scene")
+      options.gameArguments = {"-scene", value.c_str()};
+    else if (arguments[i] == "--set")
+      options.settings.push_back(value);
+    else if (arguments[i] == "--user")
+      options.userFolder = std::filesystem::absolute(value);
+    else
+      return {};
+  }
+  if (arguments.size() % 2 == 0)
+    return {};
+  options.script = arguments.back();
+  return options;
+}
+
+// Behind the lines that a kept folder has already: the last one of a key counts.
+void WriteSettings(const std::vector<std::string>& settings)
+{
+  std::ofstream file(std::filesystem::path(GetUserFolder().AsChar()) / "config.cfg", std::ios::app);
+  for (const std::string& setting : settings)
+    file << setting << '\n';
+}
+
+bool AreKnown(const std::vector<std::string>& settings)
+{
+  const Settings::OptionMap& known = GetGameGlobals()->GetSettings().GetOptions();
+  bool areKnown = true;
+  for (const std::string& setting : settings)
+  {
+    const std::string_view key = std::string_view(setting).substr(0, setting.find('='));
+    if (known.find(key) != known.end())
+      continue;
+    std::printf("There is no setting \"%s\".\n", std::string(key).c_str());
+    areKnown = false;
+  }
+  return areKnown;
+}
+
+// So that scripts can look at debug shapes while no part of the game draws any.
+void DrawSampleShapes(const ConsoleArgs& args)
+{
+  const float seconds = args.GetFloat(1);
+  DebugPrimitiveManager& shapes = GetDebugPrimitives();
+  shapes.AddAxes(hkvMat3(), {300, 0, 0}, seconds);
+  shapes.AddSphere({400, 150, 0}, 60, {240, 208, 140}, seconds);
+  shapes.AddObjectAABB({400, -150, 0}, {50, 50, 50}, {134, 184, 120}, false, seconds);
+  shapes.AddArrow({400, -80, 100}, {400, 80, 100}, {214, 96, 90}, seconds);
+  shapes.AddText("sample shapes", {255, 255, 255}, seconds, {400, 0, 130});
+}
+
+int Drive(const Options& options)
+{
+  const std::filesystem::path folder = std::filesystem::current_path();  // start-up goes to that of the program
+  const std::filesystem::path script = std::filesystem::absolute(options.script);
+  if (!std::filesystem::is_regular_file(script))
+  {
+    std::printf("There is no script \"%s\".\n", options.script.c_str());
+    return EXIT_FAILURE;
+  }
+  const TempFolder freshFolder;
+  setenv("XDG_DATA_HOME", options.userFolder.empty() ? freshFolder.GetPath() : options.userFolder.c_str(), 1);
+  WriteSettings(options.settings);
+
+  if (!StartUp(options.gameArguments))
+    return kExitFailure;
+  constexpr float kFrameTime = 1.0f / 60.0f;
+  Vision::GetTimer()->SetFixedStep(kFrameTime);
+  GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
+  Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
+  new ConsoleCommand("drive_shapes", "Draw some debug shapes for so many seconds.", DrawSampleShapes);
+
+  Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder);
+  const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);
+  ShutDown();
+  driver.PassOnOutput();
+  return hasSucceeded ? EXIT_SUCCESS : EXIT_FAILURE;
+}
+}
+
+int main(int argumentCount, char** arguments)
+{
+  // Whoever wants to watch names another driver.
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  setenv("SDL_AUDIODRIVER", "dummy", 0);
+  const std::optional<Options> options = ReadOptions({arguments + 1, arguments + argumentCount});
+  if (!options)
+    std::fputs(kUsage, stderr);
+  return EndProcess(options ? Drive(*options) : EXIT_FAILURE);
+}
