@@ -1,0 +1,24 @@
+#include "Engine/Scene/Fog.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Variables.h"
+
+V_DEFINE_CLASS(VFogObject, VisObject3D_cl, Vision::EngineModule);
+V_REGISTER_VARIABLES(VFogObject, VFogObject_BuildVarList, "Fog");
+
+void VFogObject::VFogObject_BuildVarList(VARIABLE_LIST& list)
+{
+  list.Add<&VFogObject::m_ShaderLibrary>("ShaderLib", "shaders/ShapedFog.Shaderlib", "Shader library");
+  list.Add<&VFogObject::m_Effect>("Effect", "Fog", "Effect of the library");
+  list.Add<&VFogObject::m_Parameters>("Params", "", "Parameters of the effect");
+  list.Add<&VFogObject::m_Density>("Density", "0.005", "Share of light that a centimetre takes away");
+  list.Add<&VFogObject::m_IsActive>("Active", "TRUE", "Seen from the start");
+  list.Add<&VFogObject::m_Scaling>("Scaling", "100/100/100", "How far it reaches along its own axes");
+}
+
+void VFogObject::Serialize(VArchive& archive)
+{
+  VisObject3D_cl::Serialize(archive);
+  archive.ExchangeVersion(1);
+  archive.Exchange(m_ShaderLibrary, m_Effect, m_Parameters, m_Density, m_IsActive, m_Scaling);
+}
