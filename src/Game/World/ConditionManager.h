@@ -9,7 +9,10 @@ class ConditionManager : public VisBaseEntity_cl, public ConditionFlags
   V_DECLARE_CLASS
 
 public:
-  static ConditionManager* GetSceneConditionManager();  // made on first use; null without a game object
+  explicit ConditionManager(const VString& name = "");
+
+  // Made on first use and gone with the scene. Null only without a game object.
+  static ConditionManager* GetSceneConditionManager();
 
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
   void SetFlag(std::string_view name) override;

@@ -23,9 +23,7 @@ public:
 class JobList
 {
 public:
-  ~JobList();
   void AddJob(TimedJob* job);
-  void RemoveJob(TimedJob* job);
   void Step(float seconds);
   void DisposeAll();
 
@@ -37,18 +35,20 @@ private:
 class EntityFadeJob : public TimedJob
 {
 public:
-  EntityFadeJob(VisBaseEntity_cl* entity, float duration, bool fadeOut);
+  EntityFadeJob(VisBaseEntity_cl* entity, float duration, bool fadeOut);  // seconds
   bool Step(float seconds) override;
-  void Dispose(int code) override;
+  void Dispose(int code) override;  // leaves the entity opaque
 
 private:
+  float GetOpacity() const;
+
   VWeakPtr<VisBaseEntity_cl> m_Entity;
   float m_Duration;
   float m_Elapsed = 0.0f;
   bool m_IsFadeOut;
 };
 
-// Raises the job notification once.
+// Raises the job notification once. Its listeners compare the value with themselves.
 class NotifyJob : public TimedJob
 {
 public:
@@ -69,20 +69,26 @@ public:
   void Dispose(int code) override;
 
 private:
+  CompositeJob(TimedJob* first, TimedJob* second) : m_First(first), m_Second(second) {}
+
   VSmartPtr<TimedJob> m_First;  // null once it has finished
   VSmartPtr<TimedJob> m_Second;
 };
 
-// Kept by whoever may want to abort a running job.
+// What somebody keeps who may want to abort a running job:
+//
+//   m_FadeOut = new JobChain(CompositeJob::Attach(fade, notify));
+//   VaelGame::Get()->GetJobs().AddJob(m_FadeOut);
 class JobChain : public TimedJob
 {
 public:
   explicit JobChain(TimedJob* firstJob) : m_Job(firstJob) {}
   bool Step(float seconds) override;
-  void Abort();  // no further step, no notification
+  void Dispose(int code) override;
+  void Abort() { Dispose(kJobDispose_Chain); }  // no further step, no notification
 
 private:
-  VSmartPtr<TimedJob> m_Job;
+  VSmartPtr<TimedJob> m_Job;  // null once it has finished or was aborted
 };
 
 void DisposeRefObject(VSmartPtr<JobChain>& chain);  // aborts and drops it; an empty holder is fine

@@ -60,9 +60,6 @@ struct ProgramCallbacks
   VisCallback_cl OnAfterZoneLoaded;
   VisCallback_cl OnBeforeZoneUnloaded;
   VisCallback_cl OnAfterZoneUnloaded;
-
-  VisCallback_cl OnSceneUnload;  // the first thing of an unload, while everything still lives
-  VisCallback_cl OnGuiChanged;
 };
 
 extern ProgramCallbacks g_Callbacks;

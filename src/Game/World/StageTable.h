@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+class VisTypedEngineObject_cl;
 class ZoneResource;
 
 // A named area of the scene: a zone in one of its looks.
@@ -41,5 +42,7 @@ private:
 };
 
 StageTable& GetStageTable();
-void SetStageChildLayer(VaelStageState* stage, const VString& layer);
-void SetObjectActive(class VisTypedEngineObject_cl* object, bool active);  // as its kind needs it
+void SetStageChildLayer(VaelStageState* stage, const VString& layer);  // also keeps its zone active; null is fine
+
+// Shows and switches on an object, or hides and switches it off, as its kind needs it. Null is fine.
+void SetObjectActive(VisTypedEngineObject_cl* object, bool active);

@@ -13,23 +13,26 @@ class VaelComponent : public IVObjectComponent
 public:
   ~VaelComponent() override;
 
-  void SetOwner(VisTypedEngineObject_cl* owner) final;
+  void SetOwner(VisTypedEngineObject_cl* owner) final;  // one that it refuses becomes none, with a warning
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
-  void RegisterForTick();  // a second call changes nothing
+  // Ticking; second calls change nothing
+  void RegisterForTick();
   void LeaveTick();
   bool IsRegisteredForTick() const { return m_IsTicking; }
+  void RegisterForSecondList();
+  void LeaveSecondList();
 
-  // Passes of a frame; the defaults of the last two leave their list
+  // Passes of a frame. The last two leave their list unless they are overridden.
   virtual void ParallelRenderThink() {}
   virtual void PreThink() {}
   virtual void Think() { LeaveTick(); }
-  virtual void ThinkFromCallback();  // of the second list, after the think pass
+  virtual void ThinkFromCallback() { LeaveSecondList(); }  // of the second list, when everything else has thought
 
 protected:
   virtual void OnAttach() {}  // a new, different owner was set
   virtual void OnDetach() {}  // before it leaves its owner
-  virtual bool IsValidOwner(VisTypedEngineObject_cl*) { return true; }
+  virtual bool IsValidOwner(VisTypedEngineObject_cl* /*object*/) { return true; }
 
 private:
   friend class ComponentRegistry;
@@ -37,11 +40,12 @@ private:
   bool m_IsInSecondList = false;
 };
 
-// The components that are called in every frame. One that is removed is not called again in the running pass, one that
-// is added is first called in the next.
+// The components that are called in every frame, in the order in which they registered. One that is removed is not
+// called again in the running pass, one that is added is first called in the next.
 class ComponentRegistry
 {
 public:
+  ~ComponentRegistry();
   void Add(VaelComponent* component);
   void Remove(VaelComponent* component);
   void AddToSecondList(VaelComponent* component);
@@ -49,14 +53,16 @@ public:
 
   void RunParallelRenderThink();
   void RunPreThink();
-  void RunThink();  // the second list follows
+  void RunThink();
+  void RunThinkFromCallback();  // the second list
 
 private:
-  template <typename Call>
-  void RunPass(std::vector<VaelComponent*>& list, Call call);
+  using List = std::vector<VaelComponent*>;
+  void RunPass(List& list, void (VaelComponent::*pass)());
+  void RemoveFrom(List& list, VaelComponent* component);
 
   VCriticalSection m_Lock;
-  std::vector<VaelComponent*> m_Ticking;  // null for those that have gone during a pass
-  std::vector<VaelComponent*> m_Second;
+  List m_Ticking;  // null for those that have gone during a pass
+  List m_Second;
   int m_PassDepth = 0;
 };

@@ -4,6 +4,7 @@
 #include "Engine/Base/Vector.h"
 #include "Game/World/SaveSlots.h"
 
+#include <array>
 #include <map>
 #include <memory>
 
@@ -18,62 +19,96 @@ class VisLightSource_cl;
 // Things that may be blocked, several times over. Only the first push and the last pop have an effect.
 enum class BlockKind : int32_t
 {
-  Input = 0,
-  Ai = 1,
-  Gui = 2,
-  CameraManager = 3,
-  Borders = 4,
-  AvatarMood = 5,
+  Input = 0,          // the player's control of the avatar
+  Ai = 1,             // only counted
+  Gui = 2,            // interface and radar
+  CameraManager = 3,  // the player's camera
+  Borders = 4,        // cinematic bars
+  AvatarMood = 5,     // only counted
   Unused = 6
 };
 inline constexpr int kBlockKindCount = 7;
 
-// The running game: what it is made of, its frame, and its saved state. One object from start-up to shutdown.
+// What the player wants to skip of a running cutscene.
+enum class SkipRequest : int32_t
+{
+  None = 0,
+  Step = 1,  // a short press: what runs at this moment
+  Whole = 2  // held for a second: everything until the player has control again
+};
+
+struct MissionGoal
+{
+  VString zoneName;  // "" stands for every zone
+  hkvVec3 position;
+};
+
+// The running game: what it is made of, its frame, and its saved state. One object from start-up to shutdown. Main
+// thread only.
 class VaelGame
 {
 public:
   VaelGame();
   ~VaelGame();
-  bool Initialize();
+  bool Initialize();       // once, before any scene; false after a report
   void Shutdown();         // with no scene loaded
   static VaelGame* Get();  // null before start and after shutdown
-
-  // One frame, after the entities and components
-  void Update(float seconds);
-  void ProcessPlayInput();
-  unsigned int GetFrameCounter() const { return m_FrameCounter; }  // never reset
-  float GetPlayTime() const { return m_PlayTime; }
 
   // Parts
   ComponentRegistry& GetComponents() const { return *m_Components; }
   JobList& GetJobs() const { return *m_Jobs; }
   GameEventDispatcher& GetEvents() const { return *m_Events; }
-  DebugPrimitiveManager& GetDebugPrimitives() const;
+  DebugPrimitiveManager& GetDebugPrimitives() const { return *m_DebugPrimitives; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
+  VisBaseEntity_cl* m_Avatar = nullptr;                           // sets and clears itself; null between scenes
+
+  // Frame: after the entities and components, while the world runs
+  void Update();
+  int32_t GetFrameCounter() const { return m_FrameCounter; }  // counts updates; never reset
+  float GetPlayTime() const { return m_PlayTime; }            // seconds; saved
+
+  // Input of the player
+  void ProcessPlayInput();
+  bool m_IsInputHeldBack = false;  // until the controls that closed a message are let go
+  SkipRequest m_SkipRequest = SkipRequest::None;
+  bool m_IsSkipBlocked = false;  // keeps the request at none
 
   // Blocks
   void PushBlock(BlockKind kind);
   void PopBlock(BlockKind kind);
-  int GetBlockCount(BlockKind kind) const { return m_Blocks[static_cast<int>(kind)]; }
+  void ChangeBlockCount(BlockKind kind, int change);  // without any effect but the count, which never falls below 0
+  int GetBlockCount(BlockKind kind) const { return m_Blocks[static_cast<size_t>(kind)]; }
+  bool IsBlocked(BlockKind kind) const { return GetBlockCount(kind) > 0; }
 
-  // The mouse belongs to the game while somebody holds it
+  // The mouse belongs to the game while somebody holds it; holders count their own holds
   void HoldMouseCapture();
   void ReleaseMouseCapture();
 
-  // Objects
+  // Message boxes, kept by themselves
+  bool guiModal = false;
+  int modalCount = 0;
+
+  // Changes the speed of the world from one scale to another within the given real seconds; 0 does so at once.
+  void BlendTimeScale(float start, float target, float seconds);
+
+  // Objects. The variables are a text "name=value;name=value".
   VisBaseEntity_cl* SpawnEntity(const char* className, const char* model, const hkvVec3& position,
-                                const std::map<VString, VString>* variables = nullptr);  // null on failure
-  VisLightSource_cl* SpawnLight(const hkvVec3& position, int type, float radius);
+                                const char* variables = nullptr);                  // null on failure
+  VisLightSource_cl* SpawnLight(const hkvVec3& position, int type, float radius);  // goes with its last holder
   void SwitchLightOn(VisLightSource_cl* light);
   void SwitchLightOff(VisLightSource_cl* light);
 
+  // Places that the player is to reach, by name; saved
+  void UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position);
+  void RemoveMissionGoal(const VString& name);
+  const std::map<VString, MissionGoal>& GetMissionGoals() const { return m_MissionGoals; }
+
   // Scene; the application loads and unloads
-  void OnSceneStarting(const char* sceneName);
-  void OnSceneStarted();
-  void OnSceneUnloaded();  // back to the start values of a scene
-  VString m_SceneName;     // "folder/file" without extension
+  void OnSceneStarting(const VString& name);  // before its files are read; "folder/file"
+  void OnSceneUnloaded();                     // back to the start values of a scene
+  VString m_SceneName;                        // "folder/file" without extension, as its caller spelled it
   VString m_SceneFolder;
-  VString m_SceneBaseName;
+  VString m_SceneBaseName;  // without folder
   VString m_StartStage;
   bool m_ChallengeMode = false;
 
@@ -88,30 +123,47 @@ public:
   bool CanSave() const;
   bool SaveToSlot(int slot, const char* name = nullptr);  // -1: a new manual slot
   bool LoadGame(int slot);                                // checks the file; the change follows at the end of the frame
-  bool PerformPendingLoad();                              // there; true when it took place of a scene change
+  bool PerformPendingLoad();                              // there; true when it took the place of a scene change
   void QuickSave();
   void QuickLoad();
   void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }
   bool IsLoading() const { return m_IsLoading; }
 
-  int m_SkipRequest = 0;  // 0 none, 1 short press, 2 held for a second
-  bool m_SkipBlocked = false;
-
 private:
-  void UpdateSkipRequest();
-  void UpdateTimeScale();
-  void ApplySoundVolumes();
+  struct TimeScaleBlend
+  {
+    float start = 1.0f;
+    float target = 1.0f;
+    float duration = 0.0f;
+    float elapsed = 0.0f;
+    bool isActive = false;
+  };
+
+  void UpdateSkipRequest(float seconds);
+  void UpdateTimeScale(float seconds);
 
   std::unique_ptr<ComponentRegistry> m_Components;
   std::unique_ptr<JobList> m_Jobs;
   std::unique_ptr<GameEventDispatcher> m_Events;
+  std::unique_ptr<DebugPrimitiveManager> m_DebugPrimitives;
   std::unique_ptr<VaelInputMap> m_InputMap;
-  int m_Blocks[kBlockKindCount] = {};
-  int m_MouseCaptureHolds = 0;
-  unsigned int m_FrameCounter = 0;
+
+  int32_t m_FrameCounter = 0;
   float m_PlayTime = 0.0f;
+  std::array<int, kBlockKindCount> m_Blocks{};
+  int m_MouseCaptureHolds = 0;
+  float m_SkipHeldTime = 0.0f;  // seconds
+  TimeScaleBlend m_TimeScaleBlend;
+  std::map<VString, MissionGoal> m_MissionGoals;
+
   std::map<int, SaveSlotInfo> m_SaveSlots;
   int m_PendingSaveSlot = -1;
   int m_PendingLoadSlot = -1;
   bool m_IsLoading = false;
 };
+
+extern float MovementInputBlockTime;  // seconds for which the player's axes don't move the avatar
+extern bool g_homoSuperior;           // the avatar takes no damage
+extern bool g_drawPhonemDebug;        // speech on the screen
+
+void RegisterGameConsole();
