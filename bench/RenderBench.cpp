@@ -24,20 +24,24 @@ void HandOverTenThousandLetters(benchmark::State& state)
 }
 BENCHMARK(HandOverTenThousandLetters);
 
+void DrawTenThousandLines()
+{
+  for (int i = 0; i < 10000; ++i)
+  {
+    const hkvVec3 start(300.0f, static_cast<float>(i % 100 * 5 - 250), static_cast<float>(i / 100 * 3 - 150));
+    VDebugDraw::Line(start, start + hkvVec3(0.0f, 4.0f, 2.0f), {255, 255, 255}, true);
+  }
+  VVideoDevice::BeginFrame();
+  VDebugDraw::Draw();
+  VVideoDevice::Present();
+}
+
 // Whole frames, drawn by the processor: under 30 ms.
 void FrameWithTenThousandDebugLines(benchmark::State& state)
 {
+  DrawTenThousandLines();  // the driver compiles its shaders in the first frame
   for (auto _ : state)
-  {
-    for (int i = 0; i < 10000; ++i)
-    {
-      const hkvVec3 start(300.0f, static_cast<float>(i % 100 * 5 - 250), static_cast<float>(i / 100 * 3 - 150));
-      VDebugDraw::Line(start, start + hkvVec3(0.0f, 4.0f, 2.0f), {255, 255, 255}, true);
-    }
-    VVideoDevice::BeginFrame();
-    VDebugDraw::Draw();
-    VVideoDevice::Present();
-  }
+    DrawTenThousandLines();
 }
 BENCHMARK(FrameWithTenThousandDebugLines)->UseRealTime()->Unit(benchmark::kMillisecond);
 }
