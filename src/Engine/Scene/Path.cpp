@@ -145,12 +145,15 @@ VisPath_cl::Curve VisPath_cl::GetCurve(int segment) const
 hkvVec3 VisPath_cl::GetDirection(int segment, float t) const
 {
   const Curve curve = GetCurve(segment);
-  const hkvVec3 tangent = curve.GetTangent(t);
-  if (!tangent.IsZero())
-    return tangent;
-  // A control vector of zero stops the curve at its node.
-  const hkvVec3 way = curve.GetPoint(std::min(t + 0.01f, 1.0f)) - curve.GetPoint(std::max(t - 0.01f, 0.0f));
-  return way.IsZero() ? GetDirectionNear(segment) : way;
+  // A control vector of zero stops the curve at its node; it leaves towards the next point that pulls it.
+  const auto& points = curve.points;
+  for (const hkvVec3& way :
+       {curve.GetTangent(t), t < 0.5f ? points[2] - points[0] : points[3] - points[1], points[3] - points[0]})
+  {
+    if (!way.IsZero())
+      return way;
+  }
+  return GetDirectionNear(segment);
 }
 
 // Nodes may share a place: the next way on counts, else the last one before.
