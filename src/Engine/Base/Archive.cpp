@@ -80,7 +80,7 @@ void VArchive::ExchangeRaw(void* data, size_t size)
   if (Consume(data, size))
     return;
   m_Failed = true;
-  std::memset(data, 0, size);
+  std::fill_n(static_cast<uint8_t*>(data), size, uint8_t{0});  // no data and no size is allowed
 }
 
 void VArchive::Exchange(bool& value)

@@ -36,6 +36,7 @@ public:
   {
     IVObjectComponent::Serialize(archive);
     archive.Exchange(m_Strength);
+    archive.ExchangeReference(m_Partner);
   }
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override
   {
@@ -53,6 +54,7 @@ public:
   }
 
   int m_Strength = 0;
+  VWeakPtr<Lamp> m_Partner;
   int m_LastMessage = 0;
   std::function<void()> m_OnMessage;
 };
@@ -240,6 +242,22 @@ TEST_F(TypedEngineObjectTest, CopiesBringTheirComponents)
     strengths.push_back(VCast<Glow>(component)->m_Strength);
   EXPECT_EQ(strengths, (std::vector<int>{3, 4}));
   copy->DisposeObject();
+}
+
+TEST_F(TypedEngineObjectTest, CopiesPointAtThemselvesAndAtTheSameNeighbours)
+{
+  const VSmartPtr<Lamp> neighbour = new Lamp;
+  neighbour->SetUniqueID(11);
+  AddGlow()->m_Partner = m_Lamp.Get();
+  AddGlow<BrightGlow>()->m_Partner = neighbour.Get();
+
+  const VSmartPtr<VTypedObject> object = Copy(m_Lamp);
+  Lamp* copy = VCast<Lamp>(object.Get());
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->FindExactComponent<Glow>()->m_Partner.Get(), copy);
+  EXPECT_EQ(copy->FindExactComponent<BrightGlow>()->m_Partner.Get(), neighbour);
+  copy->DisposeObject();
+  neighbour->DisposeObject();
 }
 
 TEST_F(TypedEngineObjectTest, ComponentsOfTheConstructorAreFilledNotDoubled)
