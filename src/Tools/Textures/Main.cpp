@@ -1,0 +1,156 @@
+// Paints the textures of the levels.
+//
+//   VaelTextures paint DATA       all textures below DATA/Textures
+//   VaelTextures index DATA       the header file of all textures that lie there
+//   VaelTextures sheet FILE.png   a picture with all of them, lit from the upper left
+//   VaelTextures one wood_hall_oak01.png
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files.h"
+#include "Engine/Render/CompressionHelper.h"
+#include "Engine/Render/ImageFile.h"
+#include "Engine/Render/TextureFile.h"
+#include "Tools/Common/Parallel.h"
+#include "Tools/Textures/TextureMaker.h"
+
+#include <cstdio>
+#include <filesystem>
+
+namespace
+{
+bool WriteFile(const std::string& path, const std::vector<uint8_t>& content)
+{
+  VPathHelper::GetFilename(path.c_str());
+  std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+  return VReplaceFile(path.c_str(), {reinterpret_cast<const char*>(content.data()), content.size()});
+}
+
+struct TexturePart
+{
+  const char* ending;
+  std::vector<uint8_t> TexturePictures::*picture;
+};
+constexpr TexturePart kParts[] = {{"_diff.zct", &TexturePictures::diffuse},
+                                  {"_norm.zct", &TexturePictures::normal},
+                                  {"_gloss.zct", &TexturePictures::gloss}};
+
+VTextureFormat GetFormat(const TextureRecipe& recipe, const TexturePart& part)
+{
+  const bool usesAlpha = part.picture == &TexturePictures::normal ||
+                         (part.picture == &TexturePictures::diffuse && recipe.kind == TextureRecipe::CutOut);
+  return usesAlpha ? VTextureFormat::DXT5 : VTextureFormat::DXT1A;
+}
+
+bool WriteTexture(const TextureRecipe& recipe, const std::string& dataFolder)
+{
+  const std::vector<TexturePictures> levels = MakeLevels(PaintTexture(recipe), recipe.kind);
+  std::atomic<bool> succeeded = true;
+  ForEachInParallel(static_cast<int>(std::size(kParts)), [&](int index) {
+    const TexturePart& part = kParts[index];
+    const VTextureFormat format = GetFormat(recipe, part);
+    const auto encode =
+        format == VTextureFormat::DXT5 ? VCompressionHelper::EncodeDXT5 : VCompressionHelper::EncodeDXT1A;
+    std::vector<std::vector<uint8_t>> blocks(levels.size());
+    ForEachInParallel(static_cast<int>(levels.size()), [&](int i) {
+      const TexturePictures& level = levels[static_cast<size_t>(i)];
+      blocks[static_cast<size_t>(i)] = encode(level.*part.picture, level.width, level.height);
+    });
+    const std::vector<uint8_t> file = MakeZctFile(recipe.width, recipe.height, format, blocks);
+    if (!WriteFile(dataFolder + '/' + GetTexturePath(recipe.name) + part.ending, file))
+      succeeded = false;
+  });
+  return succeeded;
+}
+
+bool Paint(const std::string& dataFolder)
+{
+  const std::vector<const TextureRecipe*> recipes = GetAllTextureRecipes();
+  std::atomic<bool> succeeded = true;
+  ForEachInParallel(static_cast<int>(recipes.size()), [&](int i) {
+    if (!WriteTexture(*recipes[static_cast<size_t>(i)], dataFolder))
+      succeeded = false;
+  });
+  return succeeded;
+}
+
+bool Index(const std::string& dataFolder)
+{
+  GlobalHeaderIndex index;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(dataFolder + "/Textures"))
+  {
+    const std::string path = entry.path().string();
+    if (entry.path().extension() != ".zct")
+      continue;
+    ZctHeader header;
+    const VInStreamPtr stream = VOpenFileByPath(path.c_str());
+    if (!stream || ReadZctHeader(*stream, header) == 0)
+      return false;
+    if (!index.emplace(GetGlobalHeaderKey(path), MakeGlobalHeaderRecord(header)).second)
+      VisError_cl::Warning("VaelTextures: %s: another folder holds a texture of the same name", path.c_str());
+  }
+  return WriteFile(dataFolder + "/Textures/GlobalHeader.ZCH", WriteGlobalHeader(index));
+}
+
+// A painted texture as it looks with light from the upper left.
+void DrawLit(const TexturePictures& pictures, int left, int top, int size, VImage& target)
+{
+  for (int i = 0; i < size * size; ++i)
+  {
+    const int x = i % size, y = i / size;
+    const size_t source =
+        static_cast<size_t>(y * pictures.height / size * pictures.width + x * pictures.width / size) * 4;
+    const auto getSlope = [&](size_t channel) {
+      return static_cast<float>(pictures.normal[source + channel]) / 127.5f - 1;
+    };
+    const float light = 1.2f * std::max(0.0f, 1 - 0.8f * (getSlope(3) + getSlope(1)));
+    const float alpha = static_cast<float>(pictures.diffuse[source + 3]) / 255;
+    uint8_t* pixel = &target.pixels[static_cast<size_t>((top + y) * target.width + left + x) * 3];
+    for (size_t c = 0; c < 3; ++c)
+      pixel[c] =
+          static_cast<uint8_t>(std::min(255.0f, static_cast<float>(pictures.diffuse[source + c]) * light * alpha));
+  }
+}
+
+VImage MakeImage(int width, int height)
+{
+  return {width, height, std::vector<uint8_t>(static_cast<size_t>(width) * static_cast<size_t>(height) * 3)};
+}
+
+bool SaveSheet(const std::string& path)
+{
+  constexpr int kColumns = 8, kTile = 256, kStep = kTile + 4;
+  const std::vector<const TextureRecipe*> recipes = GetAllTextureRecipes();
+  const int count = static_cast<int>(recipes.size());
+  VImage sheet = MakeImage(kColumns * kStep, (count + kColumns - 1) / kColumns * kStep);
+  ForEachInParallel(count, [&](int i) {
+    DrawLit(PaintTexture(*recipes[static_cast<size_t>(i)]), i % kColumns * kStep, i / kColumns * kStep, kTile, sheet);
+  });
+  return VSaveImage(path.c_str(), sheet);
+}
+
+bool SaveOne(const std::string& path)
+{
+  const TextureRecipe* recipe = FindTextureRecipe(std::filesystem::path(path).stem().string());
+  if (!recipe)
+    return false;
+  constexpr int kSize = 1024;
+  VImage image = MakeImage(kSize, kSize);
+  DrawLit(PaintTexture(*recipe), 0, 0, kSize, image);
+  return VSaveImage(path.c_str(), image);
+}
+}
+
+int main(int argumentCount, char** arguments)
+{
+  VisError_cl::AddCallback([](VisErrorKind, const VString& text) { std::fprintf(stderr, "%s\n", text.AsChar()); });
+  const struct
+  {
+    std::string_view name;
+    bool (*run)(const std::string& path);
+  } kCommands[] = {{"paint", Paint}, {"index", Index}, {"sheet", SaveSheet}, {"one", SaveOne}};
+  for (const auto& command : kCommands)
+    if (argumentCount == 3 && command.name == arguments[1])
+      return command.run(arguments[2]) ? 0 : 1;
+  std::fprintf(stderr, "usage: VaelTextures paint|index DATA, or sheet|one FILE.png\n");
+  return 2;
+}

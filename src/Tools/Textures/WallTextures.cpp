@@ -1,0 +1,149 @@
+#include "Tools/Textures/Recipe.h"
+
+namespace
+{
+void PaintPlaster(Texel& texel, float u, float v, const hkvVec3& color)
+{
+  const float noise = Clouds(u, v, 5, 5, 6, 3), cracks = Rise(0.8f, 0.95f, Veins(u + 0.02f * noise, v, 7, 4, 5));
+  texel.color = color * ((0.94f + 0.10f * noise) * (1 - 0.04f * cracks));
+  texel.height = 0.14f * noise + 0.05f * Clouds(u, v, 40, 40, 2, 8);
+  texel.gloss = 0.2f;
+}
+void PaintWhitePlaster(Texel& texel, float u, float v)
+{
+  PaintPlaster(texel, u, v, Rgb(172, 164, 148));
+}
+void PaintGreyPlaster(Texel& texel, float u, float v)
+{
+  PaintPlaster(texel, u, v, Rgb(128, 128, 120));
+}
+
+// A pointed leaf from a place in a direction (radians). Distance below 0: inside.
+struct Leaf
+{
+  float x, y, direction, length, width;
+};
+
+float GetDistance(const Leaf& leaf, float x, float y)
+{
+  const float toX = x - leaf.x, toY = y - leaf.y, cosine = std::cos(leaf.direction), sine = std::sin(leaf.direction);
+  const float along = (toX * cosine + toY * sine) / leaf.length, aside = toY * cosine - toX * sine;
+  if (along < 0 || along > 1)
+    return std::hypot(toX, toY);
+  return std::fabs(aside) - leaf.width * std::sin(kPi * std::pow(along, 0.75f));
+}
+
+// Damask: a palmette in an oval frame with four-leaved stars between, every second column half a step up. Motif space:
+// x 0 on the axis to 1 at the neighbour's, y -1 to 1.
+constexpr Leaf kPalmette[] = {
+    {0, -0.12f, 1.57f, 0.50f, 0.12f},     {0, -0.10f, 0.95f, 0.46f, 0.085f},    {0, -0.12f, 0.35f, 0.42f, 0.075f},
+    {0.04f, -0.2f, -0.35f, 0.40f, 0.06f}, {0, -0.22f, -1.57f, 0.34f, 0.07f},    {0.30f, 0.10f, 1.2f, 0.34f, 0.05f},
+    {0.36f, -0.34f, -1.1f, 0.36f, 0.05f}, {0.52f, -0.1f, 0.9f, 0.30f, 0.05f},   {0, 0.5f, 1.0f, 0.26f, 0.045f},
+    {0, 0.5f, 1.57f, 0.34f, 0.05f},       {0.16f, 0.62f, 0.35f, 0.22f, 0.035f}, {0.18f, -0.62f, -0.35f, 0.22f, 0.035f},
+};
+
+float GetDamask(float x, float y)
+{
+  float distance = std::fabs(std::sqrt(x * x * 1.2f + (y - 0.02f) * (y - 0.02f) * 0.9f) - 0.80f) - 0.022f;
+  for (const Leaf& leaf : kPalmette)
+    distance = std::min(distance, GetDistance(leaf, x, y));
+  const float starX = 1 - x, starY = std::fabs(y) - 0.5f, radius = std::hypot(starX, starY);
+  distance = std::min(distance, (radius - 0.085f - 0.045f * std::cos(4 * std::atan2(starY, starX))) * 0.8f);
+  return std::min(distance, std::fabs(radius - 0.17f) - 0.009f);
+}
+
+void PaintDamask(Texel& texel, float u, float v, const hkvVec3& ground, const hkvVec3& figure)
+{
+  constexpr int kColumns = 4, kRows = 2;  // motifs of 50 x 100 cm
+  const float place = u * kColumns;
+  const float x = std::fabs(Fraction(place) - 0.5f) * 2;
+  const float y = Fraction(v * kRows + static_cast<float>(static_cast<int>(place) & 1) * 0.5f) * 2 - 1;
+  const float silk = 1 - Rise(-0.006f, 0.008f, GetDamask(x, y));
+  const float rib = 0.5f + 0.5f * std::sin(u * 2 * kPi * 200), noise = Clouds(u, v, 4, 4, 4, 3);
+  const float worn = Rise(0.5f, 0.8f, Clouds(u, v, 3, 2, 4, 14));
+  texel.color = Mix(ground, figure, silk * (1 - 0.4f * worn)) * ((0.82f + 0.34f * noise) * (0.96f + 0.06f * rib));
+  texel.height = 0.03f * silk + 0.012f * rib;
+  texel.gloss = Mix(0.15f, 0.6f, silk) * (0.7f + 0.4f * noise);
+}
+void PaintTealDamask(Texel& texel, float u, float v)
+{
+  PaintDamask(texel, u, v, Rgb(24, 55, 59), Rgb(58, 95, 90));
+}
+void PaintRedDamask(Texel& texel, float u, float v)
+{
+  PaintDamask(texel, u, v, Rgb(76, 22, 24), Rgb(111, 44, 35));
+}
+
+// Stars of one size: four or eight rays.
+void AddGoldStars(Texel& texel, float u, float v, int cells, float size, int rays)
+{
+  const Stone star = FindStone(u, v, cells, cells, 0.8f, 9 + rays);
+  if (Random(star.id, 5) < 0.25f)
+    return;
+  const float angle = std::atan2(star.toCenter.y, star.toCenter.x);
+  const float betweenRays = std::fabs(Fraction(angle * static_cast<float>(rays) / (2 * kPi)) - 0.5f) * 2;
+  const float outline = size * (0.7f + 0.6f * Random(star.id, 2)) * Mix(0.32f, 1, betweenRays * betweenRays);
+  const float gold = 1 - Rise(outline - 0.012f, outline + 0.012f, star.distance);
+  texel.color = Mix(texel.color, Rgb(214, 168, 88), gold);
+  texel.gloss = Mix(texel.gloss, 0.8f, gold);
+}
+
+void PaintStars(Texel& texel, float u, float v)  // the vault over the great clock
+{
+  texel.color = Mix(Rgb(20, 32, 62), Rgb(36, 54, 92), Clouds(u, v, 4, 4, 4, 3));
+  texel.gloss = 0.1f;
+  AddGoldStars(texel, u, v, 11, 0.07f, 4);
+  AddGoldStars(texel, u, v, 5, 0.13f, 8);
+}
+
+// Leaded panes of 40 cm, drawn dark: what shines through them is glow.
+void PaintWindow(Texel& texel, float u, float v)
+{
+  constexpr float kPane = 40, kHeight = 320;
+  const float up = (1 - v) * kHeight, x = Fraction(u * 4) * kPane, y = Fraction(up / kPane) * kPane;
+  const int pane = static_cast<int>(u * 4) * 16 + static_cast<int>(up / kPane);
+  const float toLead = std::min({x, kPane - x, y, kPane - y}), glass = Rise(0.6f, 1.2f, toLead);
+  const float brightness =
+      (0.55f + 0.45f * up / kHeight) * (0.7f + 0.3f * Random(pane, 2)) + 0.15f * (Clouds(u, v, 8, 16, 4, 3) - 0.5f);
+  texel.color = Mix(Rgb(3, 3, 4), Mix(Rgb(22, 31, 47), Rgb(46, 56, 71), brightness), glass);
+  texel.height = 0.2f * (1 - glass) + 0.1f * Clouds(u, v, 8, 16, 3, 9);
+  texel.gloss = 0.8f * glass + 0.2f;
+}
+
+void PaintPlainWhite(Texel& texel, float, float)  // of lamps: their colour is glow
+{
+  texel.color = {1, 1, 1};
+}
+
+// Multiplied with the floor under furniture: dark in the middle, white at the border.
+void PaintSoftShadow(Texel& texel, float u, float v)
+{
+  const float x = std::fabs(u * 2 - 1), y = std::fabs(v * 2 - 1);
+  const float shade = 0.8f * (1 - Rise(0.0f, 1.0f, std::hypot(x, y)));
+  texel.color = hkvVec3(1, 1, 1) * std::pow(1 - shade, 1 / 2.2f);
+}
+
+void PaintHalo(Texel& texel, float u, float v)  // added around lamps
+{
+  const float near = std::max(0.0f, 1 - std::hypot(u * 2 - 1, v * 2 - 1));
+  const float light = 0.57f * near * near + 0.43f * std::pow(near, 6.0f);
+  texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
+}
+
+constexpr TextureRecipe kTextures[] = {
+    {"simp_wall_plaster01", 512, 512, {200, 200}, PaintWhitePlaster},
+    {"simp_wall_plaster02", 512, 512, {200, 200}, PaintGreyPlaster},
+    {"simp_wall_damask01", 1024, 1024, {200, 200}, PaintTealDamask},
+    {"simp_wall_damask02", 1024, 1024, {200, 200}, PaintRedDamask},
+    {"simp_room_stars01", 512, 512, {200, 200}, PaintStars},
+    {"glas_hall_window01", 256, 512, {160, 320}, PaintWindow},
+    {"ligh_room_white01", 16, 16, {100, 100}, PaintPlainWhite},
+    {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
+    {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
+};
+}
+
+std::span<const TextureRecipe> GetWallTextures()
+{
+  return kTextures;
+}
