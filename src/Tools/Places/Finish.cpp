@@ -1,0 +1,83 @@
+#include "Tools/Places/Finish.h"
+
+#include "Tools/Textures/Recipe.h"
+
+#include <array>
+#include <iterator>
+
+namespace
+{
+using Data = FinishData;
+
+// In the order of the enumeration.
+constexpr FinishData kFinishes[] = {
+    {"wood_hall_parq", "wood_hall_parq01"},
+    {"wood_hall_oak", "wood_hall_oak01"},
+    {"conc_hall_marble", "conc_hall_marble01"},
+    {"conc_outs_cobble", "conc_outs_cobble01"},
+    {"gras_room_moss", "gras_room_moss01"},
+    {"conc_room_gravel", "conc_room_gravel01"},
+    {"clot_hall_carpet", "clot_hall_red01"},
+    {"clot_room_carpet", "clot_room_round01"},
+    {"conc_outs_ashlar", "conc_outs_wall01"},
+    {"conc_hall_stone", "conc_hall_stone01"},
+    {"simp_wall_plaster", "simp_wall_plaster01"},
+    {"simp_wall_plaster", "simp_wall_plaster02"},
+    {"simp_wall_silk", "simp_wall_damask01"},
+    {"simp_wall_silk", "simp_wall_damask02"},
+    {"simp_room_stars", "simp_room_stars01"},
+    {"conc_outs_slate", "conc_outs_slate01"},
+
+    {"wood_room_trim", "wood_trim_oak01"},
+    {"wood_room_trim", "wood_trim_walnut01"},
+    {"wood_outs_rough", "wood_outs_crate01"},
+    {"wood_outs_bark", "wood_outs_bark01"},
+    {"meta_room_brass", "meta_room_brass01"},
+    {"meta_room_gold", "meta_room_gilt01"},
+    {"meta_stai_iron", "meta_stai_iron01"},
+    {"meta_room_grate", "meta_room_grate01", "", {}, Data::CutOut},
+    {"meta_hall_slats", "meta_hall_slats01"},
+    {"meta_room_dial", "meta_room_dial01"},
+    {"clot_room_leather", "clot_room_leather01"},
+    {"clot_room_velvet", "clot_room_velvet01"},
+    {"clot_room_leather", "clot_room_books01"},
+    {"conc_room_terra", "conc_room_terra01"},
+    {"simp_room_paper", "simp_room_paper01"},
+    {"simp_wall_paper", "simp_wall_notice01"},
+    {"simp_wall_varnish", "simp_wall_paint01"},
+    {"simp_room_varnish", "simp_room_globe01"},
+
+    {"plan_outs_leaves", "plan_outs_leaves01", "", {}, Data::CutOut},
+    {"plan_room_bush", "plan_room_palm01", "", {}, Data::CutOut},
+    {"plan_room_bush", "plan_room_fern01", "", {}, Data::CutOut},
+    {"plan_wall_bush", "plan_wall_ivy01", "", {}, Data::CutOut},
+
+    {"glas_room_pane", "ligh_room_white01", "", {}, Data::Transparent},
+    {"wate_room_pond", "ligh_room_white01"},
+    {"emis_hall_window", "glas_hall_window01", "GlowColor=2.4,3.6,5.8", {2.4f, 3.6f, 5.8f}},
+    {"emis_hall_window", "glas_hall_window01", "GlowColor=30,10,1.6", {30, 10, 1.6f}},
+    {"illu_room_bulb", "ligh_room_white01", "GlowColor=9,5.6,2.6", {9, 5.6f, 2.6f}},
+    {"illu_room_bulb", "ligh_room_white01", "GlowColor=0.3,2.6,0.9", {0.3f, 2.6f, 0.9f}},
+    {"illu_room_bulb", "ligh_room_white01", "GlowColor=3,2,8", {3, 2, 8}},
+    {"emis_room_moon", "ligh_room_white01", "GlowColor=0.05,0.085,0.17", {0.05f, 0.085f, 0.17f}},
+    {"illu_halo", "effe_halo01", "", {}, Data::Effect},
+    {"ulem_shade", "effe_softshadow01", "", {}, Data::Effect},
+};
+static_assert(std::size(kFinishes) == static_cast<size_t>(Finish::Count));
+}
+
+const FinishData& GetFinishData(Finish finish)
+{
+  return kFinishes[static_cast<size_t>(finish)];
+}
+
+hkvVec2 GetTileSize(Finish finish)
+{
+  static const std::array<hkvVec2, std::size(kFinishes)> kSizes = [] {
+    std::array<hkvVec2, std::size(kFinishes)> sizes;
+    for (size_t i = 0; i < sizes.size(); ++i)
+      sizes[i] = FindTextureRecipe(kFinishes[i].texture)->tileSize;
+    return sizes;
+  }();
+  return kSizes[static_cast<size_t>(finish)];
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "Engine/Base/Vector.h"
+
+#include <cstdint>
+
+// What a surface is made of: its name, which the game reads for material, footsteps and echo, and its texture.
+enum class Finish : uint8_t
+{
+  // Floors, walls, ceilings
+  Parquet,
+  OakFloor,
+  Marble,
+  Cobble,
+  Moss,
+  Gravel,
+  Runner,
+  CompassRug,
+  Ashlar,
+  Stone,
+  WhitePlaster,
+  GreyPlaster,
+  TealDamask,
+  RedDamask,
+  GoldStars,
+  Slate,
+  // Things
+  Oak,
+  Walnut,
+  CrateWood,
+  Bark,
+  Brass,
+  Gilt,
+  Iron,
+  Grate,
+  Slats,
+  Dial,
+  Leather,
+  Velvet,
+  Books,
+  Terracotta,
+  Paper,
+  Notices,
+  Paintings,
+  GlobeMap,
+  // Plants
+  Litter,
+  PalmFrond,
+  FernFrond,
+  Ivy,
+  // Light goes through them, or comes from them
+  Glass,
+  Water,
+  NightWindow,
+  WarmWindow,
+  Bulb,
+  GreenBulb,
+  VioletBulb,
+  MoonGlow,
+  Halo,
+  SoftShadow,
+  Count
+};
+
+struct FinishData
+{
+  const char* surfaceName;
+  const char* texture;  // recipe
+  const char* userData = "";
+  hkvVec3 glow = {};  // of what shines by itself; times the texture
+  enum
+  {
+    Opaque,
+    CutOut,       // holes by alpha, seen from both sides
+    Transparent,  // no part of the baked light
+    Effect        // the same, and nothing that could be touched
+  } kind = Opaque;
+};
+
+const FinishData& GetFinishData(Finish finish);
+hkvVec2 GetTileSize(Finish finish);  // cm

@@ -1,0 +1,12 @@
+#include "Tools/Places/Parts.h"
+
+const Part* FindPart(std::string_view name)
+{
+  constexpr std::span<const Part> (*kFamilies[])() = {GetFurniture, GetExhibits,   GetArchitecture, GetPlants,
+                                                      GetYardParts, GetClockParts, GetDoors};
+  for (const auto family : kFamilies)
+    for (const Part& part : family())
+      if (part.name == name)
+        return &part;
+  return nullptr;
+}

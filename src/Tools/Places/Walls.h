@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+#include "Tools/Places/Shape.h"
+
+// An opening in a wall; x runs to the right as one looks at the wall.
+struct WallOpening
+{
+  float left = 0;
+  float right = 0;
+  float bottom = 0;
+  float top = 0;
+  bool isArched = false;
+  Finish frame = Finish::Oak;   // of its moulding and its sides
+  Finish pane = Finish::Count;  // window glass, none for doorways
+  float depth = 15;             // from the wall's face to the pane or the middle of the wall
+};
+
+struct WallBand
+{
+  Finish finish;
+  float bottom;
+  float top;
+};
+
+struct WallTrim
+{
+  Finish finish;
+  const Profile* profile;
+  float height;  // above the floor; below 0 it counts from the top
+};
+
+// How the walls of a room are dressed. Bands that reach higher than the room are cut.
+struct WallStyle
+{
+  const char* name;
+  std::vector<WallBand> bands;
+  std::vector<WallTrim> trims;
+  Finish panels = Finish::Count;  // none
+  float panelBottom = 24;
+  float panelTop = 104;
+  float panelWidth = 92;
+};
+
+const WallStyle* FindWallStyle(std::string_view name);  // or null
+
+// In the current frame: on the plane y = 0, seen from -y.
+void AddWall(Shape& shape, const WallStyle& style, float length, float height,
+             const std::vector<WallOpening>& openings);
