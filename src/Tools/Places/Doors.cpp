@@ -56,7 +56,16 @@ void BuildShutter(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Slats, {0, -4, 0}, {width, 4, height});
 }
 
-constexpr Part kParts[] = {{"door", BuildWoodenDoor}, {"glass_door", BuildGlassDoor}, {"shutter", BuildShutter}};
+void BuildDoorHood(Shape& shape,
+                   const PartOptions& options)  // a ledge over a frame as wide as size x; the origin is its top
+{
+  const float half = options.size.x / 2;
+  shape.Box(Finish::Oak, {-half, -12, 0}, {half, 0, 10}, 1);
+  shape.Sweep(Finish::Oak, Moulding::kDoorHood, {{half + 8, 0, 10}, {-half - 8, 0, 10}}, false, {0, 0, 1});
+}
+
+constexpr Part kParts[] = {
+    {"door_hood", BuildDoorHood}, {"door", BuildWoodenDoor}, {"glass_door", BuildGlassDoor}, {"shutter", BuildShutter}};
 }
 
 std::span<const Part> GetDoors()

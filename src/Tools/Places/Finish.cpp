@@ -2,6 +2,7 @@
 
 #include "Tools/Textures/Recipe.h"
 
+#include <algorithm>
 #include <array>
 #include <iterator>
 
@@ -11,57 +12,57 @@ using Data = FinishData;
 
 // In the order of the enumeration.
 constexpr FinishData kFinishes[] = {
-    {"wood_hall_parq", "wood_hall_parq01"},
-    {"wood_hall_oak", "wood_hall_oak01"},
-    {"conc_hall_marble", "conc_hall_marble01"},
-    {"conc_outs_cobble", "conc_outs_cobble01"},
-    {"gras_room_moss", "gras_room_moss01"},
-    {"conc_room_gravel", "conc_room_gravel01"},
-    {"clot_hall_carpet", "clot_hall_red01"},
-    {"clot_room_carpet", "clot_room_round01"},
-    {"conc_outs_ashlar", "conc_outs_wall01"},
-    {"conc_hall_stone", "conc_hall_stone01"},
-    {"simp_wall_plaster", "simp_wall_plaster01"},
-    {"simp_wall_plaster", "simp_wall_plaster02"},
-    {"simp_wall_silk", "simp_wall_damask01"},
-    {"simp_wall_silk", "simp_wall_damask02"},
-    {"simp_room_stars", "simp_room_stars01"},
-    {"conc_outs_slate", "conc_outs_slate01"},
+    {"parquet", "wood_hall_parq", "wood_hall_parq01"},
+    {"oak_floor", "wood_hall_oak", "wood_hall_oak01"},
+    {"marble", "conc_hall_marble", "conc_hall_marble01"},
+    {"cobble", "conc_outs_cobble", "conc_outs_cobble01"},
+    {"moss", "gras_room_moss", "gras_room_moss01"},
+    {"gravel", "conc_room_gravel", "conc_room_gravel01"},
+    {"runner", "clot_hall_carpet", "clot_hall_red01"},
+    {"compass_rug", "clot_room_carpet", "clot_room_round01"},
+    {"ashlar", "conc_outs_ashlar", "conc_outs_wall01"},
+    {"stone", "conc_hall_stone", "conc_hall_stone01"},
+    {"white_plaster", "simp_wall_plaster", "simp_wall_plaster01"},
+    {"grey_plaster", "simp_wall_plaster", "simp_wall_plaster02"},
+    {"teal_damask", "simp_wall_silk", "simp_wall_damask01"},
+    {"red_damask", "simp_wall_silk", "simp_wall_damask02"},
+    {"gold_stars", "simp_room_stars", "simp_room_stars01"},
+    {"slate", "conc_outs_slate", "conc_outs_slate01"},
 
-    {"wood_room_trim", "wood_trim_oak01"},
-    {"wood_room_trim", "wood_trim_walnut01"},
-    {"wood_outs_rough", "wood_outs_crate01"},
-    {"wood_outs_bark", "wood_outs_bark01"},
-    {"meta_room_brass", "meta_room_brass01"},
-    {"meta_room_gold", "meta_room_gilt01"},
-    {"meta_stai_iron", "meta_stai_iron01"},
-    {"meta_room_grate", "meta_room_grate01", "", {}, Data::CutOut},
-    {"meta_hall_slats", "meta_hall_slats01"},
-    {"meta_room_dial", "meta_room_dial01"},
-    {"clot_room_leather", "clot_room_leather01"},
-    {"clot_room_velvet", "clot_room_velvet01"},
-    {"clot_room_leather", "clot_room_books01"},
-    {"conc_room_terra", "conc_room_terra01"},
-    {"simp_room_paper", "simp_room_paper01"},
-    {"simp_wall_paper", "simp_wall_notice01"},
-    {"simp_wall_varnish", "simp_wall_paint01"},
-    {"simp_room_varnish", "simp_room_globe01"},
+    {"oak", "wood_room_trim", "wood_trim_oak01"},
+    {"walnut", "wood_room_trim", "wood_trim_walnut01"},
+    {"crate_wood", "wood_outs_rough", "wood_outs_crate01"},
+    {"bark", "wood_outs_bark", "wood_outs_bark01"},
+    {"brass", "meta_room_brass", "meta_room_brass01"},
+    {"gilt", "meta_room_gold", "meta_room_gilt01"},
+    {"iron", "meta_stai_iron", "meta_stai_iron01"},
+    {"grate", "meta_room_grate", "meta_room_grate01", "", {}, Data::CutOut},
+    {"slats", "meta_hall_slats", "meta_hall_slats01"},
+    {"dial", "meta_room_dial", "meta_room_dial01"},
+    {"leather", "clot_room_leather", "clot_room_leather01"},
+    {"velvet", "clot_room_velvet", "clot_room_velvet01"},
+    {"books", "clot_room_leather", "clot_room_books01"},
+    {"terracotta", "conc_room_terra", "conc_room_terra01"},
+    {"paper", "simp_room_paper", "simp_room_paper01"},
+    {"notices", "simp_wall_paper", "simp_wall_notice01"},
+    {"paintings", "simp_wall_varnish", "simp_wall_paint01"},
+    {"globe_map", "simp_room_varnish", "simp_room_globe01"},
 
-    {"plan_outs_leaves", "plan_outs_leaves01", "", {}, Data::CutOut},
-    {"plan_room_bush", "plan_room_palm01", "", {}, Data::CutOut},
-    {"plan_room_bush", "plan_room_fern01", "", {}, Data::CutOut},
-    {"plan_wall_bush", "plan_wall_ivy01", "", {}, Data::CutOut},
+    {"litter", "plan_outs_leaves", "plan_outs_leaves01", "", {}, Data::CutOut},
+    {"palm_frond", "plan_room_bush", "plan_room_palm01", "", {}, Data::CutOut},
+    {"fern_frond", "plan_room_bush", "plan_room_fern01", "", {}, Data::CutOut},
+    {"ivy", "plan_wall_bush", "plan_wall_ivy01", "", {}, Data::CutOut},
 
-    {"glas_room_pane", "ligh_room_white01", "", {}, Data::Transparent},
-    {"wate_room_pond", "ligh_room_white01"},
-    {"emis_hall_window", "glas_hall_window01", "GlowColor=2.4,3.6,5.8", {2.4f, 3.6f, 5.8f}},
-    {"emis_hall_window", "glas_hall_window01", "GlowColor=30,10,1.6", {30, 10, 1.6f}},
-    {"illu_room_bulb", "ligh_room_white01", "GlowColor=9,5.6,2.6", {9, 5.6f, 2.6f}},
-    {"illu_room_bulb", "ligh_room_white01", "GlowColor=0.3,2.6,0.9", {0.3f, 2.6f, 0.9f}},
-    {"illu_room_bulb", "ligh_room_white01", "GlowColor=3,2,8", {3, 2, 8}},
-    {"emis_room_moon", "ligh_room_white01", "GlowColor=0.05,0.085,0.17", {0.05f, 0.085f, 0.17f}},
-    {"illu_halo", "effe_halo01", "", {}, Data::Effect},
-    {"ulem_shade", "effe_softshadow01", "", {}, Data::Effect},
+    {"glass", "glas_room_pane", "glas_room_pane01", "", {}, Data::Transparent},
+    {"water", "wate_room_pond", "wate_room_pond01"},
+    {"night_window", "emis_hall_window", "glas_hall_window01", "GlowColor=2.4,3.6,5.8", {2.4f, 3.6f, 5.8f}},
+    {"warm_window", "emis_hall_window", "glas_hall_window01", "GlowColor=30,10,1.6", {30, 10, 1.6f}},
+    {"bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=9,5.6,2.6", {9, 5.6f, 2.6f}},
+    {"green_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=0.3,2.6,0.9", {0.3f, 2.6f, 0.9f}},
+    {"violet_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=3,2,8", {3, 2, 8}},
+    {"moon_glow", "emis_room_moon", "ligh_room_white01", "GlowColor=0.05,0.085,0.17", {0.05f, 0.085f, 0.17f}},
+    {"halo", "illu_halo", "effe_halo01", "", {}, Data::Effect},
+    {"soft_shadow", "ulem_shade", "effe_softshadow01", "", {}, Data::Effect},
 };
 static_assert(std::size(kFinishes) == static_cast<size_t>(Finish::Count));
 }
@@ -69,6 +70,12 @@ static_assert(std::size(kFinishes) == static_cast<size_t>(Finish::Count));
 const FinishData& GetFinishData(Finish finish)
 {
   return kFinishes[static_cast<size_t>(finish)];
+}
+
+Finish FindFinish(std::string_view name)
+{
+  const auto finish = std::ranges::find(kFinishes, name, &FinishData::name);
+  return static_cast<Finish>(finish - std::begin(kFinishes));
 }
 
 hkvVec2 GetTileSize(Finish finish)

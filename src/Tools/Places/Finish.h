@@ -3,6 +3,7 @@
 #include "Engine/Base/Vector.h"
 
 #include <cstdint>
+#include <string_view>
 
 // What a surface is made of: its name, which the game reads for material, footsteps and echo, and its texture.
 enum class Finish : uint8_t
@@ -64,6 +65,7 @@ enum class Finish : uint8_t
 
 struct FinishData
 {
+  const char* name;  // in the files that describe places
   const char* surfaceName;
   const char* texture;  // recipe
   const char* userData = "";
@@ -78,4 +80,5 @@ struct FinishData
 };
 
 const FinishData& GetFinishData(Finish finish);
-hkvVec2 GetTileSize(Finish finish);  // cm
+Finish FindFinish(std::string_view name);  // Finish::Count for a name that is not known
+hkvVec2 GetTileSize(Finish finish);        // cm

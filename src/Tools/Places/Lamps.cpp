@@ -12,7 +12,7 @@ constexpr hkvVec3 kWarm = Rgb(255, 180, 95), kCase = Rgb(255, 215, 160), kViolet
 constexpr hkvVec3 kWarmGlow(5.6f, 3.5f, 1.6f), kGreenGlow(0.4f, 3.4f, 1.2f), kVioletGlow(3, 2, 8),
     kRedGlow(8, 0.8f, 0.4f);
 
-void BuildPendant(Shape& shape, const PartOptions&)  // over a showcase
+void BuildPendant(Shape& shape)  // over a showcase
 {
   shape.Lathe(Finish::Brass, {{15, 0}, {15.4f, 0.5f}, {13, 6}, {8, 11}, {4, 13}, {3, 17}, {1, 18}, {0, 18}}, 16);
   shape.Lathe(Finish::WhitePlaster, {{0, 12}, {8, 10.5f}, {13, 5.5f}, {15, 0}}, 16);
@@ -20,7 +20,7 @@ void BuildPendant(Shape& shape, const PartOptions&)  // over a showcase
   shape.Halo({0, 0, 3}, 26);
 }
 
-void BuildPictureLamp(Shape& shape, const PartOptions&)  // above a picture's frame, whose top is the origin
+void BuildPictureLamp(Shape& shape)  // above a picture's frame, whose top is the origin
 {
   shape.Rod(Finish::Brass, {0, -4, 10}, {0, -16, 24}, 0.7f, 5);
   shape.Rod(Finish::Brass, {0, -16, 24}, {0, -26, 20}, 0.7f, 5);
@@ -29,7 +29,7 @@ void BuildPictureLamp(Shape& shape, const PartOptions&)  // above a picture's fr
   shape.Halo({0, -30, 14}, 30);
 }
 
-void BuildSconce(Shape& shape, const PartOptions&)
+void BuildSconce(Shape& shape)
 {
   shape.At({0, -1, 0}, 0, [&] { shape.Lathe(Finish::Brass, {{0, -22}, {3, -19}, {5, -12}, {3, -6}, {0, -5}}, 8); });
   shape.Rod(Finish::Brass, {0, -1, -8}, {0, -15, -10}, 1.2f);
@@ -41,15 +41,15 @@ void BuildSconce(Shape& shape, const PartOptions&)
   shape.Halo({0, -20, 16}, 44);
 }
 
-void BuildSun(Shape& shape, const PartOptions&)  // of the orrery
+void BuildSun(Shape& shape)  // of the orrery
 {
   shape.Ball(Finish::Bulb, {}, 15, 16);
   shape.Halo({}, 95);
 }
 
-void BuildChandelier(Shape& shape, const PartOptions& options)  // size z: from its middle to the ceiling
+void BuildChandelier(Shape& shape)
 {
-  shape.Rod(Finish::Iron, {0, 0, 50}, {0, 0, options.size.z}, 1, 5);
+  shape.Rod(Finish::Iron, {0, 0, 50}, {0, 0, 98}, 1, 5);
   shape.Lathe(Finish::Brass,
               {{0, -34},
                {3, -31},
@@ -84,7 +84,7 @@ void BuildChandelier(Shape& shape, const PartOptions& options)  // size z: from 
   shape.Halo({0, 0, 16}, 115);
 }
 
-void BuildDeskLamp(Shape& shape, const PartOptions&)
+void BuildDeskLamp(Shape& shape)
 {
   shape.Lathe(Finish::Brass, {{9, 0}, {9, 1.5f}, {2, 3}, {1.2f, 6}, {1.2f, 26}, {0, 27}}, 14);
   shape.Rod(Finish::GreenBulb, {-14, 0, 28}, {14, 0, 28}, 5, 10);
@@ -93,14 +93,14 @@ void BuildDeskLamp(Shape& shape, const PartOptions&)
   shape.Halo({0, 0, 28}, 40);
 }
 
-void BuildExitSign(Shape& shape, const PartOptions&)
+void BuildExitSign(Shape& shape)
 {
   shape.Box(Finish::Iron, {-20, -4, 0}, {20, 0, 16}, 0.5f);
   shape.Rectangle(Finish::GreenBulb, {-18, -4.3f, 2}, {36, 0, 0}, {0, 0, 12});
   shape.Halo({0, -6, 8}, 34);
 }
 
-void BuildStreetLantern(Shape& shape, const PartOptions&)  // its light 300 above the ground
+void BuildStreetLantern(Shape& shape)  // its light 300 above the ground
 {
   constexpr float kLight = 300;
   shape.Lathe(Finish::Iron,
@@ -131,15 +131,15 @@ void BuildStreetLantern(Shape& shape, const PartOptions&)  // its light 300 abov
   shape.SolidPost(Finish::Iron, 12, 270);
 }
 
-void BuildVioletLamp(Shape& shape, const PartOptions& options)  // size z: up to what it hangs from
+void BuildVioletLamp(Shape& shape)
 {
-  shape.Rod(Finish::Iron, {0, 0, 20}, {0, 0, options.size.z}, 0.8f, 4);
+  shape.Rod(Finish::Iron, {0, 0, 20}, {0, 0, 330}, 0.8f, 4);
   shape.Lathe(Finish::Iron, {{24, 0}, {24, 6}, {14, 16}, {5, 22}, {0, 22}}, 14);
   shape.Rod(Finish::VioletBulb, {-16, 0, 2}, {16, 0, 2}, 3, 8);
   shape.Halo({}, 90);
 }
 
-void BuildPathLamp(Shape& shape, const PartOptions&)
+void BuildPathLamp(Shape& shape)
 {
   shape.Lathe(Finish::Iron, {{5, 0}, {5, 2}, {2, 5}, {1.6f, 40}, {4, 43}}, 8);
   shape.Lathe(Finish::Bulb, {{3.4f, 43}, {4.4f, 54}}, 8);
@@ -147,7 +147,7 @@ void BuildPathLamp(Shape& shape, const PartOptions&)
   shape.Halo({0, 0, 49}, 34);
 }
 
-void BuildAlarmLamp(Shape& shape, const PartOptions&)
+void BuildAlarmLamp(Shape& shape)
 {
   shape.Box(Finish::Iron, {-9, -4, -9}, {9, 0, 9}, 1);
   shape.InFrame({0, -4, 0}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {

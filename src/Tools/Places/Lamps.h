@@ -25,7 +25,7 @@ struct LightData
 struct LampKind
 {
   const char* name;
-  void (*build)(Shape& shape, const PartOptions& options);
+  void (*build)(Shape& shape);
   hkvVec3 glow;  // of its bulb
   std::vector<LightData> lights;
 };

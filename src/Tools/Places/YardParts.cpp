@@ -177,17 +177,36 @@ void BuildGravelDisc(Shape& shape, const PartOptions& options)  // with a kerb; 
   shape.Sweep(Finish::Stone, {{0, 0}, {0, 5}, {-6, 5}, {-6, 0}}, MakeRing(options.size.x, 36), true, {0, 0, 1});
 }
 
-void BuildPath(Shape& shape, const PartOptions& options)  // cobbles between kerbs, from the origin to the size
+void BuildPath(Shape& shape, const PartOptions& options)  // of cobbles, from the origin to the size
 {
-  const hkvVec3& size = options.size;
-  shape.Rectangle(Finish::Cobble, {0, 0, 1 + 0.2f * static_cast<float>(options.variant)}, {size.x, 0, 0},
-                  {0, size.y, 0});
-  const bool runsAlongX = size.x > size.y;
-  for (const float side : {0.0f, 1.0f})
-    if (runsAlongX)
-      shape.Box(Finish::Stone, {0, side * (size.y + 6) - 6, 0}, {size.x, side * (size.y + 6), 7}, 1.5f);
-    else
-      shape.Box(Finish::Stone, {side * (size.x + 6) - 6, 0, 0}, {side * (size.x + 6), size.y, 7}, 1.5f);
+  const float height = 1 + 0.2f * static_cast<float>(options.variant);
+  shape.Rectangle(Finish::Cobble, {0, 0, height}, {options.size.x, 0, 0}, {0, options.size.y, 0});
+  shape.SolidRectangle(Finish::Cobble, {0, 0, height}, {options.size.x, 0, 0}, {0, options.size.y, 0});
+}
+
+void BuildKerb(Shape& shape, const PartOptions& options)
+{
+  shape.Box(Finish::Stone, {0, 0, 0}, {std::max(options.size.x, 6.0f), std::max(options.size.y, 6.0f), 7}, 1.5f);
+}
+
+// What stands behind the yard's east wall: the ribs of the winter garden.
+void BuildGlassHouseBehind(Shape& shape, const PartOptions&)
+{
+  for (int i = 0; i < 8; ++i)
+  {
+    const float x = 2040 + 200 * static_cast<float>(i);
+    shape.Rod(Finish::Iron, {x, 10, 0}, {x, 10, 470}, 4, 4);
+    for (int piece = 0; piece < 5; ++piece)
+    {
+      const auto at = [&](int number) {
+        return hkvVec3(x, 10 + 1390 * (1 - std::cos(static_cast<float>(number) * kPi / 10)),
+                       470 + 330 * std::sin(static_cast<float>(number) * kPi / 10));
+      };
+      shape.Rod(Finish::Iron, at(piece), at(piece + 1), 4, 4);
+    }
+  }
+  for (const float z : {470.0f, 340.0f})
+    shape.Rod(Finish::Iron, {2000, 10, z}, {3600, 10, z}, 4, 4);
 }
 
 constexpr Part kParts[] = {
@@ -203,6 +222,8 @@ constexpr Part kParts[] = {
     {"grating", BuildGrating},
     {"gravel", BuildGravelDisc},
     {"path", BuildPath},
+    {"kerb", BuildKerb},
+    {"glass_house_behind", BuildGlassHouseBehind},
 };
 }
 

@@ -110,6 +110,20 @@ void PaintWindow(Texel& texel, float u, float v)
   texel.gloss = 0.8f * glass + 0.2f;
 }
 
+void PaintPane(Texel& texel, float u, float v)  // of showcases: all but invisible, a little dusty
+{
+  texel.color = Rgb(96, 110, 112);
+  texel.alpha = 0.04f + 0.05f * Rise(0.55f, 0.8f, Clouds(u, v, 3, 3, 4, 6));
+  texel.gloss = 1 - 0.3f * Clouds(u, v, 5, 5, 3, 2);
+}
+
+void PaintWater(Texel& texel, float u, float v)
+{
+  texel.color = Rgb(22, 28, 29);
+  texel.height = 0.25f * Clouds(u, v, 7, 5, 4, 3);
+  texel.gloss = 1;
+}
+
 void PaintPlainWhite(Texel& texel, float, float)  // of lamps: their colour is glow
 {
   texel.color = {1, 1, 1};
@@ -137,6 +151,8 @@ constexpr TextureRecipe kTextures[] = {
     {"simp_wall_damask02", 1024, 1024, {200, 200}, PaintRedDamask},
     {"simp_room_stars01", 512, 512, {200, 200}, PaintStars},
     {"glas_hall_window01", 256, 512, {160, 320}, PaintWindow},
+    {"glas_room_pane01", 128, 128, {120, 120}, PaintPane, TextureRecipe::CutOut},
+    {"wate_room_pond01", 256, 256, {160, 160}, PaintWater},
     {"ligh_room_white01", 16, 16, {100, 100}, PaintPlainWhite},
     {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
