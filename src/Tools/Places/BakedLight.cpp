@@ -44,7 +44,7 @@ bool IsLit(Finish finish)  // takes part in the exchange of light
   return (kind == FinishData::Opaque || kind == FinishData::CutOut) && !isBulb;
 }
 
-RayTree MakeTree(const Shape& shape)
+std::unique_ptr<RayTree> MakeTree(const Shape& shape)
 {
   std::vector<RayTree::Triangle> triangles;
   for (uint32_t i = 0; i < shape.triangles.size(); ++i)
@@ -57,7 +57,7 @@ RayTree MakeTree(const Shape& shape)
                          shape.vertices[triangle.vertices[2]].position - corner, i,
                          GetFinishData(triangle.finish).kind == FinishData::CutOut});
   }
-  return RayTree(std::move(triangles));
+  return std::make_unique<RayTree>(std::move(triangles));
 }
 
 // What a light gives to a surface that faces it, by the game's own fall-off.
@@ -102,7 +102,9 @@ hkvVec3 GetDirectLight(const std::vector<LightData>& lights, const RayTree& tree
 }
 }
 
-BakedLight::BakedLight(const Scene& scene) : m_Shape(scene.shape)
+BakedLight::~BakedLight() = default;
+
+BakedLight::BakedLight(const Scene& scene) : m_Shape(scene.shape), m_Tree(MakeTree(scene.shape)), m_Sky(scene.sky)
 {
   for (int i = 0; i < static_cast<int>(Finish::Count); ++i)
   {
@@ -113,9 +115,8 @@ BakedLight::BakedLight(const Scene& scene) : m_Shape(scene.shape)
     m_Surfaces.push_back({albedo, {albedo.x * glow.x, albedo.y * glow.y, albedo.z * glow.z}, isNight});
   }
   LayOutCharts();
-  const RayTree tree = MakeTree(m_Shape);
-  AddDirectLight(tree, scene);
-  Gather(tree, scene);
+  AddDirectLight(scene);
+  Gather();
   FillInside();
 }
 
@@ -161,7 +162,7 @@ hkvVec2 BakedLight::GetTexCoord(const ShapeVertex& vertex) const
   return {x / static_cast<float>(m_Width), y / static_cast<float>(m_Height)};
 }
 
-void BakedLight::AddDirectLight(const RayTree& tree, const Scene& scene)
+void BakedLight::AddDirectLight(const Scene& scene)
 {
   constexpr int kPart = 256;
   const int parts = (static_cast<int>(m_Used.size()) + kPart - 1) / kPart;
@@ -170,8 +171,8 @@ void BakedLight::AddDirectLight(const RayTree& tree, const Scene& scene)
          i < std::min(m_Used.size(), static_cast<size_t>(part + 1) * kPart); ++i)
     {
       Sample& sample = m_Samples[m_Used[i]];
-      sample.direct = GetDirectLight(scene.lamps, tree, sample.position, sample.normal);
-      sample.directNight = GetBrightness(GetDirectLight(scene.night, tree, sample.position, sample.normal));
+      sample.direct = GetDirectLight(scene.lamps, *m_Tree, sample.position, sample.normal);
+      sample.directNight = GetBrightness(GetDirectLight(scene.night, *m_Tree, sample.position, sample.normal));
     }
   });
 }
@@ -189,7 +190,7 @@ size_t BakedLight::FindSample(const ShapeTriangle& triangle, float u, float v) c
 }
 
 // Each sample looks around once and remembers what it saw; then the light goes round a few times.
-void BakedLight::Gather(const RayTree& tree, const Scene& scene)
+void BakedLight::Gather()
 {
   constexpr uint32_t kNothing = ~0u;
   constexpr float kInsideShare = 0.3f;
@@ -218,7 +219,7 @@ void BakedLight::Gather(const RayTree& tree, const Scene& scene)
     for (size_t ray = 0; ray < kRays; ++ray)
     {
       const hkvVec3& d = directions[ray];
-      const RayTree::Hit hit = tree.FindFirst(sample.position, side * d.x + other * d.y + sample.normal * d.z);
+      const RayTree::Hit hit = m_Tree->FindFirst(sample.position, side * d.x + other * d.y + sample.normal * d.z);
       Seen& view = seen[i * kRays + ray];
       view = {kNothing, 0};
       if (!hit.HasMet())
@@ -231,7 +232,7 @@ void BakedLight::Gather(const RayTree& tree, const Scene& scene)
     sample.isInside = static_cast<float>(behind) > kInsideShare * kRays;
   });
 
-  const float skyNight = GetBrightness(scene.sky);
+  const float skyNight = GetBrightness(m_Sky);
   for (int bounce = 0; bounce < kBounces; ++bounce)
   {
     std::vector<std::pair<hkvVec3, float>> next(m_Used.size());
@@ -332,4 +333,17 @@ hkvVec3 BakedLight::GetMeanNear(float height) const
       ++count;
     }
   return count > 0 ? sum / count : hkvVec3();
+}
+
+hkvVec3 BakedLight::GetView(const hkvVec3& from, const hkvVec3& direction) const
+{
+  const RayTree::Hit hit = m_Tree->FindFirst(from, direction);
+  if (!hit.HasMet())
+    return m_Sky;
+  const ShapeTriangle& triangle = m_Shape.triangles[hit.number];
+  const Sample& sample = m_Samples[FindSample(triangle, hit.u, hit.v)];
+  const Surface& surface = m_Surfaces[static_cast<size_t>(triangle.finish)];
+  const hkvVec3 arriving = sample.direct + sample.light + kNightColor * (sample.directNight + sample.night);
+  return hkvVec3(arriving.x * surface.albedo.x, arriving.y * surface.albedo.y, arriving.z * surface.albedo.z) +
+         surface.glow;
 }

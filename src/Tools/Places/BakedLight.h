@@ -2,6 +2,8 @@
 
 #include "Tools/Places/Lamps.h"
 
+#include <memory>
+
 // Light that has met at least one surface, for every sample of a shape's charts, laid out as one picture. It is kept in
 // two parts, so that the lamps can go out: theirs in colour, and the night's, whose colour is always the same.
 class BakedLight
@@ -15,6 +17,7 @@ public:
     hkvVec3 sky;  // what comes from where there is nothing
   };
   explicit BakedLight(const Scene& scene);
+  ~BakedLight();
 
   int GetWidth() const { return m_Width; }
   int GetHeight() const { return m_Height; }
@@ -22,7 +25,8 @@ public:
 
   // Four bytes a pixel: 255 * sqrt(light / 2), lamps in red, green, blue, the night's brightness in alpha.
   std::vector<uint8_t> GetPixels() const;
-  hkvVec3 GetMeanNear(float height) const;  // of both, on what lies below the height
+  hkvVec3 GetMeanNear(float height) const;                               // of both, on what lies below the height
+  hkvVec3 GetView(const hkvVec3& from, const hkvVec3& direction) const;  // the colour that one sees there
 
   static constexpr hkvVec3 kNightColor{0.42f, 0.92f, 2.1f};  // of a brightness of 1
 
@@ -49,12 +53,14 @@ private:
   };
 
   void LayOutCharts();
-  void AddDirectLight(const class RayTree& tree, const Scene& scene);
-  void Gather(const RayTree& tree, const Scene& scene);
+  void AddDirectLight(const Scene& scene);
+  void Gather();
   void FillInside();
   size_t FindSample(const ShapeTriangle& triangle, float u, float v) const;
 
   const Shape& m_Shape;
+  std::unique_ptr<class RayTree> m_Tree;
+  hkvVec3 m_Sky;
   int m_Width = 0;
   int m_Height = 0;
   std::vector<Place> m_Places;      // of the charts

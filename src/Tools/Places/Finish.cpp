@@ -63,6 +63,7 @@ constexpr FinishData kFinishes[] = {
     {"moon_glow", "emis_room_moon", "ligh_room_white01", "GlowColor=0.05,0.085,0.17", {0.05f, 0.085f, 0.17f}},
     {"halo", "illu_halo", "effe_halo01", "", {}, Data::Effect},
     {"soft_shadow", "ulem_shade", "effe_softshadow01", "", {}, Data::Effect},
+    {"shaft", "ulem_shaft", "ligh_room_white01", "", {}, Data::Effect},
 };
 static_assert(std::size(kFinishes) == static_cast<size_t>(Finish::Count));
 }

@@ -60,6 +60,7 @@ enum class Finish : uint8_t
   MoonGlow,
   Halo,
   SoftShadow,
+  Shaft,
   Count
 };
 

@@ -376,6 +376,7 @@ std::unique_ptr<Place> Place::Load(const std::string& path)
   const TiXmlElement* root = place->m_Document->RootElement();
   const Attributes attributes(root);
   place->m_Zone = std::filesystem::path(path).stem().string();
+  place->firstId = static_cast<int>(attributes.GetNumber("firstId"));
   place->low = attributes.GetVector("min");
   place->high = attributes.GetVector("max");
   place->sky = attributes.GetVector("sky");

@@ -49,7 +49,8 @@ public:
   ~Place();
 
   const std::string& GetZone() const { return m_Zone; }
-  hkvVec3 low;  // of the zone's box
+  int firstId = 0;  // of the objects made from this file
+  hkvVec3 low;      // of the zone's box
   hkvVec3 high;
   Shape shape;
   std::vector<PlacedThing> things;

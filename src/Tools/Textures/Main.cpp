@@ -10,6 +10,7 @@
 #include "Engine/Render/CompressionHelper.h"
 #include "Engine/Render/ImageFile.h"
 #include "Engine/Render/TextureFile.h"
+#include "Tools/Common/Dds.h"
 #include "Tools/Common/Parallel.h"
 #include "Tools/Textures/TextureMaker.h"
 
@@ -18,13 +19,6 @@
 
 namespace
 {
-bool WriteFile(const std::string& path, const std::vector<uint8_t>& content)
-{
-  VPathHelper::GetFilename(path.c_str());
-  std::filesystem::create_directories(std::filesystem::path(path).parent_path());
-  return VReplaceFile(path.c_str(), {reinterpret_cast<const char*>(content.data()), content.size()});
-}
-
 struct TexturePart
 {
   const char* ending;
@@ -56,7 +50,7 @@ bool WriteTexture(const TextureRecipe& recipe, const std::string& dataFolder)
       blocks[static_cast<size_t>(i)] = encode(level.*part.picture, level.width, level.height);
     });
     const std::vector<uint8_t> file = MakeZctFile(recipe.width, recipe.height, format, blocks);
-    if (!WriteFile(dataFolder + '/' + GetTexturePath(recipe.name) + part.ending, file))
+    if (!WriteDataFile(dataFolder + '/' + GetTexturePath(recipe.name) + part.ending, file))
       succeeded = false;
   });
   return succeeded;
@@ -88,7 +82,7 @@ bool Index(const std::string& dataFolder)
     if (!index.emplace(GetGlobalHeaderKey(path), MakeGlobalHeaderRecord(header)).second)
       VisError_cl::Warning("VaelTextures: %s: another folder holds a texture of the same name", path.c_str());
   }
-  return WriteFile(dataFolder + "/Textures/GlobalHeader.ZCH", WriteGlobalHeader(index));
+  return WriteDataFile(dataFolder + "/Textures/GlobalHeader.ZCH", WriteGlobalHeader(index));
 }
 
 // A painted texture as it looks with light from the upper left.

@@ -137,6 +137,14 @@ void PaintSoftShadow(Texel& texel, float u, float v)
   texel.color = hkvVec3(1, 1, 1) * std::pow(1 - shade, 1 / 2.2f);
 }
 
+void PaintCrescent(Texel& texel, float u, float v)
+{
+  const float x = (u * 2 - 1) * 1.05f, y = (1 - v * 2) * 1.05f;
+  const float disc = 1 - Rise(0.97f, 1, std::hypot(x, y)), shade = Rise(0.96f, 1.01f, std::hypot(x + 0.42f, y - 0.22f));
+  texel.alpha = disc * shade;
+  texel.color = Rgb(236, 238, 240) * (0.88f + 0.2f * Clouds(u, v, 5, 5, 4, 3));
+}
+
 void PaintHalo(Texel& texel, float u, float v)  // added around lamps
 {
   const float near = std::max(0.0f, 1 - std::hypot(u * 2 - 1, v * 2 - 1));
@@ -154,6 +162,7 @@ constexpr TextureRecipe kTextures[] = {
     {"glas_room_pane01", 128, 128, {120, 120}, PaintPane, TextureRecipe::CutOut},
     {"wate_room_pond01", 256, 256, {160, 160}, PaintWater},
     {"ligh_room_white01", 16, 16, {100, 100}, PaintPlainWhite},
+    {"skyb_moon01", 256, 256, {100, 100}, PaintCrescent, TextureRecipe::CutOut},
     {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
 };

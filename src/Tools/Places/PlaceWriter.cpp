@@ -1,0 +1,423 @@
+#include "Tools/Places/PlaceWriter.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/VString.h"
+#include "Tools/Common/Dds.h"
+#include "Tools/Common/Parallel.h"
+#include "Tools/Places/BakedLight.h"
+#include "Tools/Places/Grading.h"
+#include "Tools/Places/Place.h"
+#include "Tools/Places/ShapeMesh.h"
+#include "Tools/Places/Sky.h"
+#include "Tools/Textures/Noise.h"
+
+#include <cmath>
+#include <filesystem>
+#include <map>
+
+#include <tinyxml.h>
+
+namespace
+{
+constexpr float kPieceSize = 900;  // cm, about; meshes are cut, so that the camera can leave parts out
+
+std::string Write(const hkvVec3& vector)
+{
+  return VFormat("%g/%g/%g", vector.x, vector.y, vector.z).AsChar();
+}
+
+// The objects of a zone in the form of the game's zone files.
+class ObjectList
+{
+public:
+  explicit ObjectList(const Place& place) : m_NextId(place.firstId), m_Zone(place.GetZone())
+  {
+    m_Root.SetAttribute("version", 1);
+    m_Root.SetAttribute("zone", m_Zone.c_str());
+  }
+
+  TiXmlElement* Add(const char* className, const hkvVec3& position, const std::string& key = "",
+                    const std::string& childLayer = "")
+  {
+    TiXmlElement object("Object");
+    object.SetAttribute("class", className);
+    object.SetAttribute("id", m_NextId++);
+    if (!key.empty())
+      object.SetAttribute("key", key.c_str());
+    object.SetAttribute("pos", Write(position).c_str());
+    return GetLayer(childLayer)->InsertEndChild(object)->ToElement();
+  }
+  int GetLastId() const { return m_NextId - 1; }
+
+  static void Set(TiXmlElement* parent, const char* name, const std::string& value)
+  {
+    TiXmlElement property("P");
+    property.SetAttribute("n", name);
+    property.SetAttribute("v", value.c_str());
+    parent->InsertEndChild(property);
+  }
+  static TiXmlElement* AddComponent(TiXmlElement* object, const char* className)
+  {
+    TiXmlElement component("Component");
+    component.SetAttribute("class", className);
+    return object->InsertEndChild(component)->ToElement();
+  }
+
+  std::string GetText() const
+  {
+    TiXmlPrinter printer;
+    printer.SetIndent("  ");
+    m_Root.Accept(&printer);
+    return printer.Str();
+  }
+  void SetAmbient(const hkvVec3& color)  // of what moves through the zone; bytes
+  {
+    const auto toByte = [](float share) { return std::floor(Clamp01(share) * 255 + 0.5f); };
+    m_Root.SetAttribute("ambient", Write({toByte(color.x), toByte(color.y), toByte(color.z)}).c_str());
+  }
+
+private:
+  TiXmlElement* GetLayer(const std::string& childLayer)
+  {
+    TiXmlElement*& layer = m_Layers[childLayer];
+    if (!layer)
+    {
+      TiXmlElement element("Layer");
+      element.SetAttribute("name", (childLayer.empty() ? m_Zone : m_Zone + "_child_" + childLayer).c_str());
+      layer = m_Root.InsertEndChild(element)->ToElement();
+    }
+    return layer;
+  }
+
+  int m_NextId;
+  std::string m_Zone;
+  TiXmlElement m_Root{"ZoneObjects"};
+  std::map<std::string, TiXmlElement*> m_Layers;
+};
+
+void CopyComponents(const TiXmlElement* source, const char* elementName, TiXmlElement* object)
+{
+  for (const TiXmlElement* component = source->FirstChildElement(elementName); component;
+       component = component->NextSiblingElement(elementName))
+  {
+    TiXmlElement copy(*component);
+    copy.SetValue("Component");
+    object->InsertEndChild(copy);
+  }
+}
+
+// Yaw and pitch for an object whose x axis is to show that way.
+std::string WriteDirection(const hkvVec3& direction)
+{
+  const float yaw = std::atan2(direction.y, direction.x) * kDegreesPerRadian,
+              pitch = std::asin(std::clamp(-direction.z, -1.0f, 1.0f)) * kDegreesPerRadian;
+  return Write({yaw, pitch, 0});
+}
+
+void AddShadow(TiXmlElement* object, const LightData& light)
+{
+  // Sharp enough for bars of windows, soft enough for their light.
+  constexpr float kDepthScale = 0.35f, kDepthBias = 3.5f;
+  TiXmlElement* shadow = ObjectList::AddComponent(
+      object, light.kind == LightData::Point ? "VShadowMapComponentPoint" : "VShadowMapComponentSpotDir");
+  ObjectList::Set(shadow, "ShadowMapSize", std::to_string(light.shadowSize));
+  ObjectList::Set(shadow, "FadeOutStart", "-1");
+  ObjectList::Set(shadow, "EsmDepthScale", VFormat("%g", kDepthScale * light.radius).AsChar());
+  ObjectList::Set(shadow, "EsmDepthBias", VFormat("%g", kDepthBias).AsChar());
+}
+
+void AddLight(ObjectList& objects, const PlacedLight& placed)
+{
+  const LightData& light = placed.light;
+  TiXmlElement* object = objects.Add("VisLightSource_cl", light.position, placed.key, placed.layer);
+  constexpr const char* kKinds[] = {"Point", "Spot", "Directional"};
+  if (light.kind != LightData::Point)
+    object->SetAttribute("ori", WriteDirection(light.direction).c_str());
+  ObjectList::Set(object, "Type", kKinds[light.kind]);
+  ObjectList::Set(object, "Radius", VFormat("%g", light.radius).AsChar());
+  // The brightest channel becomes 255.
+  const float brightest = std::max({light.color.x, light.color.y, light.color.z, 1e-3f});
+  const hkvVec3 color = light.color * (255 / brightest);
+  ObjectList::Set(object, "Color", Write({std::round(color.x), std::round(color.y), std::round(color.z)}));
+  ObjectList::Set(object, "Multiplier", VFormat("%.4g", light.strength * brightest).AsChar());
+  if (light.kind == LightData::Spot)
+    ObjectList::Set(object, "Angle", VFormat("%g", light.angle).AsChar());
+  if (!placed.isOn)
+    ObjectList::Set(object, "On", "FALSE");
+  if (light.shadowSize > 0)
+    AddShadow(object, light);
+  if (light.density > 0)
+  {
+    constexpr float kDensityOfLight = 0.1f;
+    ObjectList::Set(ObjectList::AddComponent(object, "VolumetricSpotComponent"), "m_IntensityDensityFactor",
+                    VFormat("%g", kDensityOfLight * light.density).AsChar());
+  }
+  if (placed.source)
+    CopyComponents(placed.source, "LightComponent", object);
+}
+
+void AddThings(ObjectList& objects, const Place& place)
+{
+  constexpr float kGlowOfLamps = 0.85f;  // the game multiplies their colour by it
+  std::map<int, int> lightIds;
+  for (size_t i = 0; i < place.lights.size(); ++i)
+  {
+    AddLight(objects, place.lights[i]);
+    lightIds[static_cast<int>(i)] = objects.GetLastId();
+  }
+  for (const PlacedThing& thing : place.things)
+  {
+    TiXmlElement* object = objects.Add("VisBaseEntity_cl", thing.position, thing.key, thing.layer);
+    object->SetAttribute("model", thing.model.c_str());
+    object->SetAttribute("ori", Write({thing.yaw, 0, 0}).c_str());
+    if (thing.lamp)
+    {
+      if (thing.lightCount > 0)
+        object->SetAttribute("light", lightIds[thing.firstLight]);
+      ObjectList::Set(ObjectList::AddComponent(object, "LightGeometry"), "BaseColor",
+                      Write(thing.lamp->glow / kGlowOfLamps));
+    }
+    CopyComponents(thing.source, "Component", object);
+  }
+}
+
+bool WriteMesh(VMeshData mesh, const std::string& dataFolder, const std::string& name)
+{
+  return WriteDataFile(dataFolder + "/" + name, MakeMeshFile(mesh));
+}
+
+// The static surfaces in pieces, each with its part of the baked light.
+bool WritePieces(const Place& place, const BakedLight& light, const std::string& dataFolder, ObjectList& objects)
+{
+  const Shape& shape = place.shape;
+  std::map<std::pair<int, int>, std::vector<uint32_t>> pieces;
+  const auto getPiece = [](float place, float low, float high)  // what lies outside belongs to the nearest one
+  {
+    const int count = std::max(1, static_cast<int>((high - low) / kPieceSize + 0.5f));
+    return std::clamp(static_cast<int>((place - low) / (high - low) * static_cast<float>(count)), 0, count - 1);
+  };
+  for (uint32_t i = 0; i < shape.triangles.size(); ++i)
+  {
+    hkvVec3 center;
+    for (const uint32_t vertex : shape.triangles[i].vertices)
+      center += shape.vertices[vertex].position / 3;
+    pieces[{getPiece(center.x, place.low.x, place.high.x), getPiece(center.y, place.low.y, place.high.y)}].push_back(i);
+  }
+  const std::string lightmap = "Textures/ligh/ligh_" + place.GetZone() + ".dds";
+  bool succeeded =
+      WriteDataFile(dataFolder + "/" + lightmap, MakeDds(light.GetPixels(), light.GetWidth(), light.GetHeight()));
+  int number = 0;
+  for (const auto& [cell, triangles] : pieces)
+  {
+    const std::string model = VFormat("Assets/places/%s_%02i.model", place.GetZone().c_str(), ++number).AsChar();
+    succeeded &= WriteMesh(MakeMesh(shape, &triangles, &light), dataFolder, model);
+    TiXmlElement* object = objects.Add("VisStaticMeshInstance_cl", {});
+    object->SetAttribute("model", model.c_str());
+    ObjectList::Set(object, "CollisionMask", "0");
+    ObjectList::Set(object, "LightmapTexture", lightmap);
+  }
+  const std::string solid = "Assets/places/" + place.GetZone() + "_solid.model";
+  objects.Add("VisStaticMeshInstance_cl", {})->SetAttribute("model", solid.c_str());
+  return succeeded && WriteMesh(MakeSolidMesh(shape), dataFolder, solid);
+}
+
+// The room as its metal and glass mirror it.
+bool WriteReflections(const Place& place, const BakedLight& light, const std::string& dataFolder)
+{
+  constexpr int kSide = 64;
+  constexpr float kGamma = 2.2f, kEyeHeight = 200;
+  const struct
+  {
+    hkvVec3 forward, right, down;
+  } kFaces[] = {{{1, 0, 0}, {0, 0, -1}, {0, -1, 0}}, {{-1, 0, 0}, {0, 0, 1}, {0, -1, 0}},
+                {{0, 1, 0}, {1, 0, 0}, {0, 0, 1}},   {{0, -1, 0}, {1, 0, 0}, {0, 0, -1}},
+                {{0, 0, 1}, {1, 0, 0}, {0, -1, 0}},  {{0, 0, -1}, {-1, 0, 0}, {0, -1, 0}}};
+  const hkvVec3 middle = (place.low + place.high) / 2, eye(middle.x, middle.y, kEyeHeight);
+  std::vector<std::vector<uint8_t>> faces(std::size(kFaces));
+  ForEachInParallel(static_cast<int>(faces.size()), [&](int number) {
+    const auto& face = kFaces[number];
+    for (int i = 0; i < kSide * kSide; ++i)
+    {
+      const auto getPlace = [&](int step) { return (static_cast<float>(step) + 0.5f) / kSide * 2 - 1; };
+      const hkvVec3 color = light.GetView(
+          eye, (face.forward + face.right * getPlace(i % kSide) + face.down * getPlace(i / kSide)).GetNormalized());
+      for (const float channel : {color.x, color.y, color.z, 1.0f})
+        faces[static_cast<size_t>(number)].push_back(
+            static_cast<uint8_t>(255 * std::pow(Clamp01(channel), 1 / kGamma) + 0.5f));
+    }
+  });
+  return WriteDataFile(dataFolder + "/Textures/cubemaps/muse/cm_" + place.GetZone() + ".dds",
+                       MakeCubeDds(faces, kSide));
+}
+
+// Planes around the light behind a window: its four sides, the window and the floor, normals outwards.
+VMeshData MakeShafts(const Place& place)
+{
+  Shape shape;
+  std::vector<std::string> userData;
+  for (const PlacedShaft& shaft : place.shafts)
+  {
+    hkvVec3 onFloor[4];
+    for (int i = 0; i < 4; ++i)
+    {
+      const hkvVec3 way = shaft.corners[i] - shaft.light;
+      onFloor[i] = shaft.light + way * (-shaft.light.z / std::min(way.z, -1.0f));
+    }
+    std::string text =
+        VFormat("ShaftColor=%.3f,%.3f,%.3f,%.3f", shaft.color.x, shaft.color.y, shaft.color.z, shaft.density).AsChar();
+    const hkvVec3 center = (shaft.corners[0] + shaft.corners[2] + onFloor[0] + onFloor[2]) / 4;
+    int plane = 0;
+    const auto addPlane = [&](const hkvVec3& a, const hkvVec3& b, const hkvVec3& c) {
+      hkvVec3 normal = (b - a).Cross(c - a).GetNormalized();
+      if (normal.Dot(center - a) > 0)
+        normal = -normal;
+      text +=
+          VFormat(";ShaftPlane%i=%.4f,%.4f,%.4f,%.1f", plane++, normal.x, normal.y, normal.z, -normal.Dot(a)).AsChar();
+      return normal;
+    };
+    const auto addFace = [&](const hkvVec3& a, const hkvVec3& b, const hkvVec3& c, const hkvVec3& d) {
+      const hkvVec3 normal = addPlane(a, b, c);
+      shape.Grid(Finish::Shaft, 2, {{a, normal, {}}, {b, normal, {}}, {d, normal, {}}, {c, normal, {}}});
+    };
+    for (int i = 0; i < 4; ++i)
+      addFace(shaft.corners[i], shaft.corners[(i + 1) % 4], onFloor[(i + 1) % 4], onFloor[i]);
+    addFace(shaft.corners[0], shaft.corners[1], shaft.corners[2], shaft.corners[3]);
+    addFace(onFloor[0], onFloor[1], onFloor[2], onFloor[3]);
+    userData.push_back(text);
+  }
+  VMeshData mesh = MakeMesh(shape);
+  // All faces have one surface; each shaft needs its own.
+  const VSubmeshData common = mesh.submeshes.front();
+  mesh.submeshes.assign(userData.size(), common);
+  const uint32_t indicesOfShaft = common.indexCount / static_cast<uint32_t>(userData.size());
+  for (size_t i = 0; i < userData.size(); ++i)
+  {
+    mesh.submeshes[i].userData = userData[i].c_str();
+    mesh.submeshes[i].firstIndex = static_cast<uint32_t>(i) * indicesOfShaft;
+    mesh.submeshes[i].indexCount = indicesOfShaft;
+  }
+  return mesh;
+}
+
+bool WriteText(const std::string& path, const std::string& text)
+{
+  return WriteDataFile(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+}
+}
+
+bool MakePlace(const std::string& placeFile, const std::string& dataFolder, const std::string& objectFolder)
+{
+  const std::unique_ptr<Place> place = Place::Load(placeFile);
+  if (!place)
+    return false;
+  const BakedLight light({place->shape, place->GetLights(false), place->GetLights(true), place->sky});
+  ObjectList objects(*place);
+  bool succeeded = WritePieces(*place, light, dataFolder, objects) && WriteReflections(*place, light, dataFolder);
+  if (!place->shafts.empty())
+  {
+    const std::string model = "Assets/places/" + place->GetZone() + "_shafts.model";
+    succeeded &= WriteMesh(MakeShafts(*place), dataFolder, model);
+    TiXmlElement* object = objects.Add("VisStaticMeshInstance_cl", {});
+    object->SetAttribute("model", model.c_str());
+    ObjectList::Set(object, "CollisionMask", "0");
+  }
+  AddThings(objects, *place);
+  objects.SetAmbient(light.GetMeanNear(250));
+  return WriteText(objectFolder + "/" + place->GetZone() + ".objects", objects.GetText()) && succeeded;
+}
+
+bool MakeSharedFiles(const std::string& placesFolder, const std::string& dataFolder)
+{
+  bool succeeded = true;
+  for (const LampKind& kind : GetLampKinds())
+  {
+    Shape shape;
+    kind.build(shape);
+    succeeded &= WriteMesh(MakeMesh(shape), dataFolder, "Assets/lamp/lamp_" + std::string(kind.name) + ".model");
+  }
+  for (const PlaceModel& model : LoadPlaceModels(placesFolder + "/models.xml"))
+  {
+    Shape shape;
+    model.part->build(shape, model.options);
+    succeeded &= WriteMesh(MakeMesh(shape), dataFolder, model.fileName);
+  }
+  VMeshData sky = MakeNightSky();
+  succeeded &= WriteMesh(std::move(sky), dataFolder, "Assets/skyb/skyb_night.model");
+  succeeded &= WriteDataFile(dataFolder + "/" + kNightSkyTexture, PaintNightSky());
+  for (const Grading& grading : MakeGradings())
+    succeeded &=
+        WriteDataFile(dataFolder + "/Textures/" + grading.name + ".dds", MakeVolumeDds(grading.pixels, kGradingSide));
+  return succeeded;
+}
+
+namespace
+{
+bool LoadFile(TiXmlDocument& document, const std::filesystem::path& path)
+{
+  if (document.LoadFile(path.c_str()) && document.RootElement())
+    return true;
+  VisError_cl::Warning("%s:%i: %s", path.c_str(), document.ErrorRow(), document.ErrorDesc());
+  return false;
+}
+
+bool SaveFile(const TiXmlDocument& document, const std::filesystem::path& path)
+{
+  TiXmlPrinter printer;
+  printer.SetIndent("  ");
+  document.Accept(&printer);
+  return WriteText(path.string(), printer.Str());
+}
+
+// Zones of a scene file take the colour that their baked light has found, unless they name one.
+bool MergeScene(const std::filesystem::path& source, const std::string& objectFolder,
+                const std::filesystem::path& target)
+{
+  TiXmlDocument scene;
+  if (!LoadFile(scene, source) || std::string_view(scene.RootElement()->Value()) != "Scene")
+    return true;
+  for (TiXmlElement* zone = scene.RootElement()->FirstChildElement("Zone"); zone;
+       zone = zone->NextSiblingElement("Zone"))
+  {
+    const char* name = zone->Attribute("name");
+    const std::filesystem::path generated =
+        std::filesystem::path(objectFolder) / (std::string(name ? name : "") + ".objects");
+    TiXmlDocument objects;
+    if (!zone->Attribute("ambient") && std::filesystem::exists(generated) && LoadFile(objects, generated))
+      zone->SetAttribute("ambient", objects.RootElement()->Attribute("ambient"));
+  }
+  return SaveFile(scene, target);
+}
+
+bool MergeZone(const std::filesystem::path& source, const std::filesystem::path& generated,
+               const std::filesystem::path& target)
+{
+  TiXmlDocument zone, objects;
+  if (!LoadFile(objects, generated))
+    return false;
+  if (!std::filesystem::exists(source))
+    return SaveFile(objects, target);
+  if (!LoadFile(zone, source))
+    return false;
+  for (const TiXmlElement* layer = objects.RootElement()->FirstChildElement("Layer"); layer;
+       layer = layer->NextSiblingElement("Layer"))
+    zone.RootElement()->InsertEndChild(*layer);
+  return SaveFile(zone, target);
+}
+}
+
+bool MergeZones(const std::string& levelFolder, const std::string& objectFolder, const std::string& targetFolder)
+{
+  const std::filesystem::path level(levelFolder), target(targetFolder);
+  bool succeeded = true;
+  for (const auto& entry : std::filesystem::directory_iterator(objectFolder))
+    if (entry.path().extension() == ".objects")
+    {
+      const std::filesystem::path name = entry.path().stem().concat(".zone");
+      succeeded &= MergeZone(level / name, entry.path(), target / name);
+    }
+  if (std::filesystem::exists(level))
+    for (const auto& entry : std::filesystem::directory_iterator(level))
+      if (entry.path().extension() == ".xml")
+        succeeded &= MergeScene(entry.path(), objectFolder, target / entry.path().filename());
+  return succeeded;
+}
