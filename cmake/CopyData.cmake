@@ -1,16 +1,24 @@
+cmake_policy(VERSION 3.25)
+
 # Lays the game data beside the program:
 #   data/program  ->  the program's own folder
 #   data/game     ->  Data
 #   data/texts/xx ->  LocaText_xx
-# Files whose source has gone are removed, so that a deleted file is missed here as it will be by players.
+# Files whose source has gone are removed, so that a deleted file is missed here as it will be by players. Files that
+# tools have made there stay: a list beside the folder tells what was copied.
 function(mirror source target)
-  file(GLOB_RECURSE old RELATIVE ${target} ${target}/*)
-  foreach(file IN LISTS old)
-    if(NOT EXISTS ${source}/${file})
-      file(REMOVE ${target}/${file})
-    endif()
-  endforeach()
+  file(GLOB_RECURSE files RELATIVE ${source} ${source}/*)
+  if(EXISTS ${target}.copied)
+    file(STRINGS ${target}.copied old)
+    foreach(file IN LISTS old)
+      if(NOT file IN_LIST files)
+        file(REMOVE ${target}/${file})
+      endif()
+    endforeach()
+  endif()
   file(COPY ${source}/ DESTINATION ${target})
+  list(JOIN files "\n" lines)
+  file(WRITE ${target}.copied "${lines}\n")
 endfunction()
 
 file(COPY ${SOURCE}/program/ DESTINATION ${TARGET})
