@@ -25,11 +25,25 @@ VisZoneResource_cl* IVObjectComponent::GetParentZone() const
   return zone || !m_Owner ? zone : m_Owner->GetParentZone();
 }
 
+// Whether the object is the component itself or hangs on it.
+static bool IsPartOf(const VisTypedEngineObject_cl* object, const IVObjectComponent* component)
+{
+  while (object && object != component)
+  {
+    const IVObjectComponent* part = VCast<IVObjectComponent>(object);
+    object = part ? part->GetOwner() : nullptr;
+  }
+  return object != nullptr;
+}
+
 bool IVObjectComponent::CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText)
 {
-  if (!m_Owner || m_Owner == object)
+  if (IsPartOf(object, this))
+    errorText += "A component can't hold itself.\r\n";
+  else if (m_Owner && m_Owner != object)
+    errorText += "The component belongs to another object.\r\n";
+  else
     return true;
-  errorText += "The component belongs to another object.\r\n";
   return false;
 }
 
