@@ -320,6 +320,8 @@ void VVideoDevice::BeginFrame()
 
 void VVideoDevice::Present()
 {
+  if (!HasWindow())
+    return;
   const VTextureObject& picture = *g_Device.screen->GetRenderTarget(0);
   const Size window = GetWindowSize();
   const bool isSameSize = window == Size{picture.GetWidth(), picture.GetHeight()};

@@ -1,6 +1,7 @@
 #include "Game/App/TextHelpers.h"
 
 #include "Engine/Base/Files.h"
+#include "Engine/Base/Vector.h"
 
 #include <charconv>
 #include <optional>
@@ -57,6 +58,11 @@ VString FormatString(const char* format, ...)
   VString result = VFormatV(format, arguments);
   va_end(arguments);
   return result;
+}
+
+VString FormatVec3(const hkvVec3& vector)
+{
+  return FormatString("%f %f %f", vector.x, vector.y, vector.z);
 }
 
 void TrimLeft(VString& text)

@@ -8,9 +8,12 @@
 #include <string>
 #include <vector>
 
+struct hkvVec3;
+
 // Text operations of the game. Letter case is a matter of ASCII letters; numbers always have "." as decimal sign.
 
 VString FormatString(const char* format, ...) V_PRINTF(1, 2);
+VString FormatVec3(const hkvVec3& vector);  // "x y z"
 
 // In place, for any text with the interface of std::string: blank, tab, CR, LF, VT, FF.
 inline constexpr const char* kBlanks = " \t\r\n\v\f";

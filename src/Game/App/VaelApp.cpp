@@ -5,7 +5,7 @@
 #include "Engine/Media/Input.h"
 #include "Game/App/Display.h"
 #include "Game/App/IdlePicture.h"
-#include "Game/Console/VaelInputMap.h"
+#include "Game/World/VaelGame.h"
 
 VaelApp::VaelApp() : m_RunElement(VisProfiling_cl::AllocateElements(1))
 {
@@ -35,8 +35,10 @@ bool VaelApp::Initialize()
 bool VaelApp::StartGame()
 {
   // Game modes, without entering one.
-  m_InputMap = std::make_unique<VaelInputMap>();
-  // Game object; background pictures of the menus.
+  m_Game = std::make_unique<VaelGame>();
+  if (!m_Game->Initialize())
+    return false;
+  // Background pictures of the menus.
   // The introduction film, when the settings want it and no scene is asked for; then the title.
   return true;
 }
@@ -44,7 +46,10 @@ bool VaelApp::StartGame()
 void VaelApp::DeInitialize()
 {
   UnloadScene();
-  // What teleport effects share, game object, game modes, shadow maps.
-  m_InputMap = nullptr;
+  // What teleport effects share.
+  if (m_Game)
+    m_Game->Shutdown();
+  m_Game = nullptr;
+  // Game modes, shadow maps.
   m_IdlePicture = nullptr;
 }

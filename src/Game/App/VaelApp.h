@@ -8,7 +8,7 @@
 #include <memory>
 
 class IdlePicture;
-class VaelInputMap;
+class VaelGame;
 struct ListedDisplayMode;
 
 // The program as the engine sees it: it runs the frames, changes the scenes and sets up the display. Main thread only.
@@ -74,11 +74,15 @@ public:
   void SetGamma(float gamma);            // neutral 2.2
   float GetGamma() const;
 
+protected:
+  virtual bool IsWorldRunning() const { return m_IsSceneLoaded; }
+
 private:
   struct SceneRequest;
 
   // Frame
   void DoProcessInputStep();
+  void UpdateWorld();
   void UpdateTimers();
   void MeasureFrame();
   void QuitAtFrameLimit();
@@ -91,7 +95,7 @@ private:
   void UnloadScene();
 
   std::unique_ptr<IdlePicture> m_IdlePicture;
-  std::unique_ptr<VaelInputMap> m_InputMap;
+  std::unique_ptr<VaelGame> m_Game;
   Campaign m_Campaign;
   uint32_t m_FrameNumber = 0;
   int m_FrameDepth = 0;  // above 1 inside another frame

@@ -4,7 +4,7 @@
 #include "Engine/Media/Input.h"
 #include "Engine/Render/DebugDraw.h"
 #include "Engine/Render/Draw2D.h"
-#include "Engine/Scene/TypedEngineObject.h"
+#include "Engine/Scene/Entity.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/IdlePicture.h"
@@ -12,6 +12,8 @@
 #include "Game/Console/DebugPrimitiveManager.h"
 #include "Game/Console/Settings.h"
 #include "Game/Console/VaelInputMap.h"
+#include "Game/World/VaelComponent.h"
+#include "Game/World/VaelGame.h"
 
 // A frame inside another one (a film that the game waits for) must leave everything that the outer one stands on: the
 // avatar's end, the streaming of zones and the change of scene belong to outermost frames alone.
@@ -23,10 +25,12 @@ bool VaelApp::Run()
   VisProfiling_cl::StartElementProfiling(m_RunElement);
 
   VInput::Update();
-  m_InputMap->Update();
+  GetInputMap()->Update();
   DoProcessInputStep();
   // A dead avatar: game over, unless nested, quitting or at the end of a challenge.
-  // Render-think of the entities whose zone is loaded, then of the ticking components.
+  // Render-think of the entities whose zone is loaded.
+  if (IsWorldRunning())
+    m_Game->GetComponents().RunParallelRenderThink();
   OnUpdateScene();
   // Projection of the main camera.
   // In the play mode: cover finder, candidates of the selection.
@@ -49,27 +53,39 @@ bool VaelApp::Run()
 
 void VaelApp::DoProcessInputStep()
 {
-  // The game mode's input, unless a message box is open.
+  if (IsWorldRunning() && m_Game->modalCount == 0)
+    m_Game->ProcessPlayInput();
   RequestShutdownOnAltF4();
-  if (m_InputMap->GetTriggerState(kTrigger_Screenshot) != 0.0f)
+  if (GetInputMap()->GetTriggerState(kTrigger_Screenshot) != 0.0f)
     TakeNextScreenShot();
 }
 
-// The world runs in the modes that play; it stands still behind all others.
 void VaelApp::OnUpdateScene()
 {
   Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();
   Vision::Callbacks.OnNewFrame.TriggerCallbacks();
   Vision::Callbacks.OnPerFrameUpdate.TriggerCallbacks();
-  // Pre-think: game mode, components, entities one after another.
-  // Physics: step, transforms, contact messages, answers to the queued rays.
-  // Think: entities in table order, components, then the game mode, which updates the game object.
+  if (IsWorldRunning())
+    UpdateWorld();
   RequestStartScene();
   if (m_FrameDepth == 1)  // what an outer frame stands on must stay
-    VisTypedEngineObject_cl::FreeDisposedObjects();
+    VisElementManager_cl::EndFrame();
   // Zone streaming, unless nested; visibility; particles.
   Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
   // The navigation jobs that the frame waits for.
+}
+
+// Runs in the modes that play; the world stands still behind all others.
+void VaelApp::UpdateWorld()
+{
+  ComponentRegistry& components = m_Game->GetComponents();
+  components.RunPreThink();
+  VisElementManager_cl::RunPreThink();
+  // Physics: step, transforms, contact messages, answers to the queued rays.
+  VisElementManager_cl::RunThink();
+  components.RunThink();
+  m_Game->Update();
+  components.RunThinkFromCallback();
 }
 
 void VaelApp::Render()

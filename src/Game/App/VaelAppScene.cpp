@@ -2,6 +2,7 @@
 #include "Engine/Base/Vision.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/VaelApp.h"
+#include "Game/World/VaelGame.h"
 
 #include <utility>
 
@@ -84,7 +85,8 @@ void VaelApp::UnloadScene()
   Vision::Callbacks.OnBeforeWorldDeInit.TriggerCallbacks();
   // Zones, then the main layer.
   Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
-  // Cooked collision meshes, unused animation files, the game object's state of the scene.
+  // Cooked collision meshes, unused animation files.
+  m_Game->OnSceneUnloaded();
   m_IsSceneLoaded = false;
 }
 

@@ -1,6 +1,8 @@
 #include "Game/Console/ConsoleRegistrations.h"
 
 #include "Game/App/CloudFiles.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/VaelGame.h"
 
 namespace
 {
@@ -21,11 +23,11 @@ constexpr Registration kRegistrations[] = {
     {"test entity", nullptr},
     {"animation", nullptr},
     {"stage portals", nullptr},
-    {"zones and game object", nullptr},
+    {"zones and game object", RegisterGameConsole},
     {"camera", nullptr},
     {"application", nullptr},
     {"steering", nullptr},
-    {"condition managers", nullptr},
+    {"condition managers", RegisterConditionConsole},
     {"skills", nullptr},
     {"cutscenes", nullptr},
     {"avatar tracker", nullptr},

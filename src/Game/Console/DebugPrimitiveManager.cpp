@@ -371,8 +371,19 @@ void DebugPrimitiveManager::DrawFlatShapes()
   m_FlatShapes.clear();
 }
 
+static DebugPrimitiveManager* g_DebugPrimitives = nullptr;
+
 DebugPrimitiveManager& GetDebugPrimitives()
 {
-  static DebugPrimitiveManager manager;
-  return manager;
+  return *g_DebugPrimitives;
+}
+
+DebugPrimitiveManager::DebugPrimitiveManager()
+{
+  g_DebugPrimitives = this;
+}
+
+DebugPrimitiveManager::~DebugPrimitiveManager()
+{
+  g_DebugPrimitives = nullptr;
 }

@@ -49,6 +49,9 @@ private:
 class DebugPrimitiveManager
 {
 public:
+  DebugPrimitiveManager();
+  ~DebugPrimitiveManager();
+
   void AddLine(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f,
                float width = 1.0f);
   void AddLineEx(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float duration = 0.0f);
@@ -117,4 +120,4 @@ private:
   bool m_IsUnlocked = false;
 };
 
-DebugPrimitiveManager& GetDebugPrimitives();
+DebugPrimitiveManager& GetDebugPrimitives();  // the game object's, which must exist

@@ -21,10 +21,9 @@ public:
   VString GetDisplayName() const override { return m_Name; }
   FlagSet& GetFlags() { return m_Flags; }
 
-  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
-
-  VString m_Name;
-
 private:
+  VString m_Name;
   FlagSet m_Flags;
 };
+
+void RegisterConditionConsole();  // "cm_set"

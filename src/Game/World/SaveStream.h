@@ -4,10 +4,10 @@
 #include "Engine/Base/Vector.h"
 
 #include <cstdint>
-#include <set>
 #include <type_traits>
 #include <vector>
 
+class FlagSet;
 class VisTypedEngineObject_cl;
 
 // The bytes of saved state, in memory: values only, little-endian, without names or padding. Reading past the end of an
@@ -77,7 +77,7 @@ void SaveGameExchangeEnum(Enum& value)
 void SaveGameExchangeVec3(hkvVec3& value);
 void SaveGameExchangeString(VString& value);
 void SaveGameExchangeVec3List(std::vector<hkvVec3>& list);
-void SerializeFlagSet(std::set<VString>& flags);  // loading replaces them
+void SerializeFlagSet(FlagSet& flags);  // loading replaces them
 
 void WriteObjectReferenceString(VisTypedEngineObject_cl* object);
 VisTypedEngineObject_cl* ReadObjectReferenceString();  // null when it can't be found

@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class ComponentRegistry;
+
 // Base of the game's own components. One that registers for ticking is called in the passes of every frame.
 class VaelComponent : public IVObjectComponent
 {
@@ -19,7 +21,7 @@ public:
   // Ticking; second calls change nothing
   void RegisterForTick();
   void LeaveTick();
-  bool IsRegisteredForTick() const { return m_IsTicking; }
+  bool IsRegisteredForTick() const { return m_TickRegistry != nullptr; }
   void RegisterForSecondList();
   void LeaveSecondList();
 
@@ -36,8 +38,8 @@ protected:
 
 private:
   friend class ComponentRegistry;
-  bool m_IsTicking = false;
-  bool m_IsInSecondList = false;
+  ComponentRegistry* m_TickRegistry = nullptr;  // the one that calls it, in its first and in its second list
+  ComponentRegistry* m_SecondRegistry = nullptr;
 };
 
 // The components that are called in every frame, in the order in which they registered. One that is removed is not

@@ -15,6 +15,7 @@ class JobList;
 class VaelInputMap;
 class VisBaseEntity_cl;
 class VisLightSource_cl;
+enum class VisLightType : int32_t;
 
 // Things that may be blocked, several times over. Only the first push and the last pop have an effect.
 enum class BlockKind : int32_t
@@ -64,8 +65,8 @@ public:
 
   // Frame: after the entities and components, while the world runs
   void Update();
-  int32_t GetFrameCounter() const { return m_FrameCounter; }  // counts updates; never reset
-  float GetPlayTime() const { return m_PlayTime; }            // seconds; saved
+  int32_t GetFrameCounter() const { return m_FrameCounter; }            // counts updates; never reset
+  float GetPlayTime() const { return static_cast<float>(m_PlayTime); }  // seconds; saved
 
   // Input of the player
   void ProcessPlayInput();
@@ -93,8 +94,8 @@ public:
 
   // Objects. The variables are a text "name=value;name=value".
   VisBaseEntity_cl* SpawnEntity(const char* className, const char* model, const hkvVec3& position,
-                                const char* variables = nullptr);                  // null on failure
-  VisLightSource_cl* SpawnLight(const hkvVec3& position, int type, float radius);  // goes with its last holder
+                                const char* variables = nullptr);                           // null on failure
+  VisLightSource_cl* SpawnLight(const hkvVec3& position, VisLightType type, float radius);  // goes with its last holder
   void SwitchLightOn(VisLightSource_cl* light);
   void SwitchLightOff(VisLightSource_cl* light);
 
@@ -139,6 +140,7 @@ private:
     bool isActive = false;
   };
 
+  bool HoldsInputBack();
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
 
@@ -149,7 +151,7 @@ private:
   std::unique_ptr<VaelInputMap> m_InputMap;
 
   int32_t m_FrameCounter = 0;
-  float m_PlayTime = 0.0f;
+  double m_PlayTime = 0.0;
   std::array<int, kBlockKindCount> m_Blocks{};
   int m_MouseCaptureHolds = 0;
   float m_SkipHeldTime = 0.0f;  // seconds
@@ -166,4 +168,4 @@ extern float MovementInputBlockTime;  // seconds for which the player's axes don
 extern bool g_homoSuperior;           // the avatar takes no damage
 extern bool g_drawPhonemDebug;        // speech on the screen
 
-void RegisterGameConsole();
+void RegisterGameConsole();  // commands and switches of the game object

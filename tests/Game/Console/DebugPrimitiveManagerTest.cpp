@@ -116,6 +116,8 @@ protected:
     SetDebugOutputEnabled(false);
     VideoFixture::TearDown();
   }
+
+  DebugPrimitiveManager m_Manager;
 };
 }
 

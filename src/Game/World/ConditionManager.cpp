@@ -1,0 +1,40 @@
+#include "Game/World/ConditionManager.h"
+
+#include "Game/App/GameModule.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/World/VaelGame.h"
+
+V_DEFINE_CLASS(ConditionManager, VisBaseEntity_cl, GameModule);
+
+ConditionManager::ConditionManager(const VString& name) : m_Name(name)
+{
+  SetPreThinkFunctionStatus(false);
+  SetThinkFunctionStatus(false);
+}
+
+ConditionManager* ConditionManager::GetSceneConditionManager()
+{
+  static VWeakPtr<ConditionManager> sceneConditions;
+  if (!sceneConditions && VaelGame::Get())
+    sceneConditions = new ConditionManager("_scene");
+  return sceneConditions.Get();
+}
+
+bool ConditionManager::IsFlagSet(std::string_view name, bool /*normalise*/) const
+{
+  return m_Flags.Contains(name);
+}
+
+void ConditionManager::SetFlag(std::string_view name)
+{
+  if (name.empty())
+    return;
+  m_Flags.Add(name);
+  OnFlagChanged("Start", ToLowerCopy(name));
+}
+
+void ConditionManager::ClearFlag(std::string_view name)
+{
+  if (m_Flags.Remove(name))
+    OnFlagChanged("Delete", ToLowerCopy(name));
+}

@@ -1,0 +1,198 @@
+#include "Game/World/VaelGame.h"
+
+#include "Engine/Base/Files.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/App/DebugOutput.h"
+#include "Game/App/Display.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Console/DebugPrimitiveManager.h"
+#include "Game/Console/VaelInputMap.h"
+#include "Game/World/GameEventDispatcher.h"
+#include "Game/World/JobList.h"
+#include "Game/World/StageTable.h"
+#include "Game/World/VaelComponent.h"
+
+static VaelGame* g_Game = nullptr;
+
+VaelGame* VaelGame::Get()
+{
+  return g_Game;
+}
+
+// Life
+
+// Camera, selection, covers and asynchronous jobs have their managers made here, too.
+VaelGame::VaelGame()
+    : m_Components(std::make_unique<ComponentRegistry>()),
+      m_Jobs(std::make_unique<JobList>()),
+      m_Events(std::make_unique<GameEventDispatcher>()),
+      m_DebugPrimitives(std::make_unique<DebugPrimitiveManager>()),
+      m_InputMap(std::make_unique<VaelInputMap>())
+{
+  g_Game = this;
+}
+
+VaelGame::~VaelGame()
+{
+  g_Game = nullptr;
+}
+
+bool VaelGame::Initialize()
+{
+  // Profiling groups of characters, cutscenes, streaming and tone mapping.
+  // What all scenes share: animation sets, pictures of the menus.
+  // Experience rules, camera modes, covers.
+  // Projectiles, weapons and grenades, then the AI, then the selection, which needs the AI's stimuli.
+  // Subtitles, blood drops, radar and interface.
+  return true;
+}
+
+void VaelGame::Shutdown()
+{
+  // Animation files, whose loading jobs are cancelled; selection; AI; animation files that were kept until now.
+}
+
+// Frame
+
+void VaelGame::Update()
+{
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  const float realSeconds = GetGameGlobals()->GetGameTimer().GetTimeDifference();
+  SetDebugFrameNumber(static_cast<unsigned int>(++m_FrameCounter));
+  m_PlayTime += seconds;
+  // A cheat menu that asked to close goes.
+  UpdateSkipRequest(realSeconds);
+  UpdateTimeScale(realSeconds);
+  // Sound volumes; hold times of talks; animation files that have arrived; the camera.
+  m_Jobs->Step(seconds);
+  m_Events->Dispatch();
+  // The selection; covers and blockers as developers see them; automatic play.
+  // AI and its asynchronous jobs, unless a message box or the pause menu is open.
+  // A pending automatic save.
+}
+
+// The cutscenes have seen a short press after one think step; a held one stays until the player has control again.
+void VaelGame::UpdateSkipRequest(float seconds)
+{
+  constexpr float kHoldTime = 1.0f;
+  if (m_SkipRequest == SkipRequest::Step || !IsBlocked(BlockKind::Input))
+    m_SkipRequest = SkipRequest::None;
+
+  const float heldBefore = m_SkipHeldTime;
+  const bool isHeld = m_InputMap->GetTriggerState(kTrigger_FastForwardHeld) != 0.0f;
+  m_SkipHeldTime = isHeld ? heldBefore + seconds : 0.0f;
+  if (heldBefore < kHoldTime && m_SkipHeldTime >= kHoldTime)
+    m_SkipRequest = SkipRequest::Whole;
+  else if (heldBefore < kHoldTime && m_InputMap->GetTriggerState(kTrigger_FastForwardReleased) != 0.0f)
+    m_SkipRequest = SkipRequest::Step;
+
+  if (m_IsSkipBlocked)
+    m_SkipRequest = SkipRequest::None;
+}
+
+// Speed of the world
+
+static void SetTimeScale(float scale)
+{
+  Vision::GetTimer()->SetSlowMotionScale(scale);
+  Vision::GetTimer()->SetSlowMotion(scale != 1.0f);
+}
+
+void VaelGame::BlendTimeScale(float start, float target, float seconds)
+{
+  m_TimeScaleBlend = {start, target, seconds, 0.0f, true};
+}
+
+void VaelGame::UpdateTimeScale(float seconds)
+{
+  TimeScaleBlend& blend = m_TimeScaleBlend;
+  if (!blend.isActive)
+    return;
+  blend.elapsed += seconds;
+  blend.isActive = blend.elapsed < blend.duration;
+  const float progress = blend.elapsed / blend.duration;
+  SetTimeScale(blend.isActive ? blend.start + (blend.target - blend.start) * progress : blend.target);
+}
+
+// Blocks
+
+// The first push of a kind stops what it stands for, and the last pop lets it go on: the avatar's movement, interface
+// and radar, the player's camera, the cinematic bars.
+void VaelGame::PushBlock(BlockKind kind)
+{
+  ChangeBlockCount(kind, 1);
+}
+
+void VaelGame::PopBlock(BlockKind kind)
+{
+  ChangeBlockCount(kind, -1);
+}
+
+void VaelGame::ChangeBlockCount(BlockKind kind, int change)
+{
+  int& count = m_Blocks[static_cast<size_t>(kind)];
+  count = std::max(0, count + change);
+}
+
+// Mouse
+
+void VaelGame::HoldMouseCapture()
+{
+  if (++m_MouseCaptureHolds == 1)
+    ApplyMouseMode(0);
+}
+
+void VaelGame::ReleaseMouseCapture()
+{
+  if (m_MouseCaptureHolds > 0 && --m_MouseCaptureHolds == 0)
+    ApplyMouseMode(1);
+}
+
+// Mission goals. The interface marks those of the current zone.
+
+void VaelGame::UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position)
+{
+  m_MissionGoals[name] = {zoneName, position};
+}
+
+void VaelGame::RemoveMissionGoal(const VString& name)
+{
+  m_MissionGoals.erase(name);
+}
+
+// Scene
+
+static bool IsChallengeScene(const VString& name)
+{
+  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(name);
+  return level && level->isChallenge;
+}
+
+void VaelGame::OnSceneStarting(const VString& name)
+{
+  const VString fileName = VPathHelper::GetFilename(name.AsChar());
+  m_SceneBaseName = VPathHelper::GetFilenameNoExt(name.AsChar());
+  m_SceneFolder = name.Mid(0, std::max(0, name.GetLength() - fileName.GetLength() - 1));
+  m_SceneName = name.Mid(0, name.GetLength() - fileName.GetLength() + m_SceneBaseName.GetLength());
+  m_ChallengeMode = IsChallengeScene(m_SceneName);
+  GetGameGlobals()->m_IsChallenge = m_ChallengeMode;
+}
+
+void VaelGame::OnSceneUnloaded()
+{
+  m_Blocks = {};
+  m_SkipRequest = SkipRequest::None;
+  m_IsSkipBlocked = false;
+  m_TimeScaleBlend = {};
+  SetTimeScale(1.0f);
+  m_PendingSaveSlot = -1;
+  m_MissionGoals.clear();
+  m_Jobs->DisposeAll();
+  MovementInputBlockTime = 0.0f;
+  m_StartStage = "";
+  m_ChallengeMode = false;
+  GetGameGlobals()->m_IsChallenge = false;
+  GetStageTable().Clear();
+}

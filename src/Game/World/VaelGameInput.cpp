@@ -1,0 +1,32 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/Console/VaelInputMap.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+float MovementInputBlockTime = 0.0f;
+
+// The key that closed a message must not act on the game, too.
+bool VaelGame::HoldsInputBack()
+{
+  const auto isFiring = [this](int trigger) { return m_InputMap->GetTriggerState(trigger) != 0.0f; };
+  m_IsInputHeldBack =
+      m_IsInputHeldBack && std::ranges::any_of(std::array{kTrigger_Pause, kTrigger_Confirm, kTrigger_Back}, isFiring);
+  return m_IsInputHeldBack;
+}
+
+void VaelGame::ProcessPlayInput()
+{
+  if (HoldsInputBack())
+    return;
+  // Nothing while the cheat menu is open.
+  // Pause, skill menu and skill ring open their screen after a short vibration; nothing else is read then.
+  // Debugging: cheat menu, free camera, selection.
+  // Quick save and quick load.
+  if (MovementInputBlockTime > 0.0f)  // else the axes move the avatar, unless its control is blocked
+    MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();
+  // The avatar's handlers, one for each trigger that fires.
+  // A drain ends when its control is let go, if the player wants it so.
+  // Skills, by slot.
+}

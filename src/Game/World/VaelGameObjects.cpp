@@ -1,0 +1,31 @@
+#include "Engine/Scene/Game.h"
+#include "Engine/Scene/Light.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/World/VaelGame.h"
+
+VisBaseEntity_cl* VaelGame::SpawnEntity(const char* className, const char* model, const hkvVec3& position,
+                                        const char* variables)
+{
+  std::map<VString, VString> values;
+  TokenizeString(variables, values);
+  return VisGame_cl::CreateEntity(className, position, model, &values);
+}
+
+VisLightSource_cl* VaelGame::SpawnLight(const hkvVec3& position, VisLightType type, float radius)
+{
+  return new VisLightSource_cl(type, position, radius);
+}
+
+// The lamp that belongs to a light glows with it.
+
+void VaelGame::SwitchLightOn(VisLightSource_cl* light)
+{
+  if (!light->IsOn())
+    light->Trigger();
+}
+
+void VaelGame::SwitchLightOff(VisLightSource_cl* light)
+{
+  if (light->IsOn())
+    light->Trigger();
+}
