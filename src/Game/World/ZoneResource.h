@@ -11,10 +11,11 @@ class ZoneResource : public VisZoneResource_cl
   V_DECLARE_CLASS
 
 public:
-  VString GetZoneName() const;  // its explicit name, else its file's; spelling kept
-  bool IsFullyLoaded() const;   // the one test for "zone loaded"
-  void Reload();                // to the end before it returns
-  ConditionManager* GetConditionManager();
+  ~ZoneResource() override;
+  VString GetZoneName() const;              // its explicit name, else its file's; spelling kept
+  bool IsFullyLoaded() const;               // the one test for "zone loaded"
+  void Reload();                            // to the end before it returns
+  ConditionManager* GetConditionManager();  // made on first use; kept while the zone is unloaded
 
   const VString& GetGradingTextureName() const { return m_GradingTexture; }  // its own, never the override
   void LoadGradingTexture();

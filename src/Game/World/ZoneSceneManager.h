@@ -35,6 +35,7 @@ public:
   static ZoneSceneManager* Get();
 
   // Zones in the order of the scene's file, the same for the scene's whole life and in every save game
+  void AddZone(ZoneResource* zone) { m_Zones.emplace_back(zone); }  // while the scene's file is read
   int GetZoneCount() const { return static_cast<int>(m_Zones.size()); }
   ZoneResource* GetZoneAt(int index) const;  // null when out of range
   int GetZoneIndex(const ZoneResource* zone) const;

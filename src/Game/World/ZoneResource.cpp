@@ -1,0 +1,26 @@
+#include "Game/World/ZoneResource.h"
+
+#include "Engine/Base/Files.h"
+#include "Game/App/GameModule.h"
+#include "Game/World/ConditionManager.h"
+
+V_DEFINE_CLASS(ZoneResource, VisZoneResource_cl, GameModule);
+
+ZoneResource::~ZoneResource() = default;
+
+VString ZoneResource::GetZoneName() const
+{
+  return m_Name.IsEmpty() ? VPathHelper::GetFilenameNoExt(m_FileName.AsChar()) : m_Name;
+}
+
+bool ZoneResource::IsFullyLoaded() const
+{
+  return m_Progress == VZoneProgress::Loaded;
+}
+
+ConditionManager* ZoneResource::GetConditionManager()
+{
+  if (!m_Conditions)
+    m_Conditions = new ConditionManager(GetZoneName());
+  return m_Conditions;
+}
