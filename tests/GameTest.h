@@ -3,6 +3,7 @@
 #include "Engine/Base/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Media/Input.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Game/App/GameGlobals.h"
@@ -57,6 +58,7 @@ protected:
       VisGame_cl::RemoveEntity(VisElementManager_cl::GetElement(i));
     VisElementManager_cl::EndFrame();
     m_App->DeInitialize();
+    VInput::Reset();
     Vision::SetApplication(nullptr);
     Vision::UnregisterModule(&GameModule);
     for (const VString& directory : Vision::File.GetDataDirectories())

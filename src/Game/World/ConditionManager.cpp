@@ -3,6 +3,9 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
+
+static constexpr const char* kSceneName = "_scene";
 
 V_DEFINE_CLASS(ConditionManager, VisBaseEntity_cl, GameModule);
 
@@ -16,8 +19,21 @@ ConditionManager* ConditionManager::GetSceneConditionManager()
 {
   static VWeakPtr<ConditionManager> sceneConditions;
   if (!sceneConditions && VaelGame::Get())
-    sceneConditions = new ConditionManager("_scene");
+    sceneConditions = new ConditionManager(kSceneName);
   return sceneConditions.Get();
+}
+
+ConditionManager* ConditionManager::Find(std::string_view name)
+{
+  if (name == kSceneName)
+    return GetSceneConditionManager();
+  const ZoneSceneManager* manager = ZoneSceneManager::Get();
+  for (int i = 0; manager && i < manager->GetZoneCount(); ++i)
+  {
+    if (manager->GetZoneAt(i)->GetZoneName().EqualsI(name))
+      return manager->GetZoneAt(i)->GetConditionManager();
+  }
+  return nullptr;
 }
 
 bool ConditionManager::IsFlagSet(std::string_view name, bool /*normalise*/) const

@@ -13,6 +13,7 @@ public:
 
   // Made on first use and gone with the scene. Null only without a game object.
   static ConditionManager* GetSceneConditionManager();
+  static ConditionManager* Find(std::string_view name);  // that of the scene or of a zone, by its name; or null
 
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
   void SetFlag(std::string_view name) override;

@@ -38,11 +38,13 @@ public:
   void Clear() { m_Stages.clear(); }
 
 private:
+  VaelStageState* AddStage(const VString& name);
+
   std::vector<std::unique_ptr<VaelStageState>> m_Stages;
 };
 
 StageTable& GetStageTable();
-void SetStageChildLayer(VaelStageState* stage, const VString& layer);  // also keeps its zone active; null is fine
+void SetStageChildLayer(const VString& stageName, const VString& layer);  // also keeps its zone active
 
 // Shows and switches on an object, or hides and switches it off, as its kind needs it. Null is fine.
 void SetObjectActive(VisTypedEngineObject_cl* object, bool active);

@@ -45,16 +45,16 @@ void RegisterGameConsole()
 
 static ConditionFlags* FindConditions(std::string_view scope)
 {
-  if (VCompareI(scope, GetGameGlobals()->GetDisplayName()) == 0)
+  if (scope == GetGameGlobals()->GetDisplayName())
     return GetGameGlobals();
-  return scope.empty() ? ConditionManager::GetSceneConditionManager() : nullptr;
+  return scope.empty() ? ConditionManager::GetSceneConditionManager() : ConditionManager::Find(scope);
 }
 
 static void SetCondition(const ConsoleArgs& args)
 {
   ConditionFlags* conditions = FindConditions(args.GetString(2));
   if (!conditions || args.GetCount() < 2)
-    return ConsolePrint("usage: cm_set <flag> [_global]");
+    return ConsolePrint("usage: cm_set <flag> [<zone> or _global]");
   conditions->SetFlag(args.GetString(1));
 }
 

@@ -1,0 +1,167 @@
+#include "Game/World/ObjectReference.h"
+
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Component.h"
+#include "Engine/Scene/Light.h"
+#include "Engine/Scene/Path.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/PositionTracker.h"
+#include "Game/World/StageTable.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/ZoneResource.h"
+
+#include <algorithm>
+
+namespace
+{
+// Special names
+
+VisTypedEngineObject_cl* GetAvatar(std::string_view)
+{
+  return VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
+}
+
+VisTypedEngineObject_cl* GetCamera(std::string_view)
+{
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
+  return context ? context->GetCamera() : nullptr;
+}
+
+VisTypedEngineObject_cl* FindStageZone(std::string_view stageName)
+{
+  VaelStageState* stage = GetStageTable().GetStage(stageName);
+  return stage ? stage->GetZone() : nullptr;
+}
+
+VisTypedEngineObject_cl* FindConditionManager(std::string_view name)
+{
+  return ConditionManager::Find(name);
+}
+
+VisTypedEngineObject_cl* FindNothing(std::string_view)
+{
+  return nullptr;
+}
+
+struct SpecialReference
+{
+  std::string_view start;
+  bool hasRest;  // else the text is that name alone
+  VisTypedEngineObject_cl* (*find)(std::string_view rest);
+};
+
+// Children of cutscenes have their forms here, too, and are found by their keys.
+constexpr SpecialReference kSpecialReferences[] = {
+    {"", false, FindNothing},          {"doof", false, FindNothing},
+    {"Avatar", false, GetAvatar},      {"Camera", false, GetCamera},
+    {"Stage:", true, FindStageZone},   {"_ConditionManager_", true, FindConditionManager},
+    {"Marker:", true, FindNothing},  // both are positions
+    {"Calculate:", true, FindNothing},
+};
+
+const SpecialReference* FindSpecialReference(std::string_view text)
+{
+  const auto fits = [text](const SpecialReference& special) {
+    return special.hasRest ? text.starts_with(special.start) : text == special.start;
+  };
+  const auto found = std::ranges::find_if(kSpecialReferences, fits);
+  return found == std::end(kSpecialReferences) ? nullptr : found;
+}
+
+// Unique IDs and keys
+
+// Of several objects with one key the first of the first kind is meant.
+int GetKindOrder(const VisTypedEngineObject_cl* object)
+{
+  const VType* kinds[] = {&VisBaseEntity_cl::s_Type, &VisPath_cl::s_Type, &VisLightSource_cl::s_Type,
+                          &VisObject3D_cl::s_Type};
+  return static_cast<int>(std::ranges::find_if(kinds, [object](const VType* kind) { return object->IsOfType(*kind); }) -
+                          kinds);
+}
+
+VisTypedEngineObject_cl* FindByIDOrKey(std::string_view text)
+{
+  int64_t id = 0;
+  if (ParseInt64(text, id) && id != 0)
+    return VisTypedEngineObject_cl::GetObjectByUniqueID(id);
+  const std::vector<VisTypedEngineObject_cl*> objects = VisTypedEngineObject_cl::GetObjectsByKey(text);
+  const auto first = std::ranges::min_element(objects, {}, GetKindOrder);
+  return first == objects.end() ? nullptr : *first;
+}
+
+// "<owner>@=<component ID>" or "<owner>@<class>"
+IVObjectComponent* FindComponent(std::string_view text)
+{
+  const size_t at = text.rfind('@');
+  if (at == std::string_view::npos)
+    return nullptr;
+  const std::string_view name = text.substr(at + 1);
+  const VisTypedEngineObject_cl* owner = ResolveObjectReference(VString(text.substr(0, at)).AsChar());
+  if (!owner || name.empty())
+    return nullptr;
+  for (IVObjectComponent* component : owner->GetComponents())
+  {
+    const bool isMeant = name[0] == '=' ? component->GetComponentIDText() == name.substr(1)
+                                        : component->GetTypeId()->GetClassName() == name;
+    if (isMeant)
+      return component;
+  }
+  return nullptr;
+}
+}
+
+VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* /*cutscene*/)
+{
+  const std::string_view reference = text ? text : "";
+  if (const SpecialReference* special = FindSpecialReference(reference))
+    return special->find(reference.substr(special->start.size()));
+  VisTypedEngineObject_cl* object = FindByIDOrKey(reference);
+  return object ? object : FindByIDOrKey(reference.substr(0, reference.find('#')));
+}
+
+VisTypedEngineObject_cl* ResolveQualifiedObjectReference(const char* text)
+{
+  if (IVObjectComponent* component = FindComponent(text ? text : ""))
+    return component;
+  return ResolveObjectReference(text);
+}
+
+static VString FormatComponentReference(const IVObjectComponent& component)
+{
+  const VString owner = FormatObjectReference(component.GetOwner());
+  if (owner.IsEmpty())
+    return "";
+  const VString& id = component.GetComponentIDText();
+  return owner + (id.IsEmpty() ? VString("@") + component.GetTypeId()->GetClassName() : "@=" + id);
+}
+
+// The unique ID comes before the key: several objects may share a key, and a saved reference must name one.
+VString FormatObjectReference(VisTypedEngineObject_cl* object)
+{
+  if (!object)
+    return "";
+  if (const ZoneResource* zone = VCast<ZoneResource>(object))
+    return "Stage:" + zone->GetZoneName();
+  if (const ConditionManager* conditions = VCast<ConditionManager>(object))
+    return "_ConditionManager_" + conditions->GetDisplayName();
+  if (const IVObjectComponent* component = VCast<IVObjectComponent>(object))
+    return FormatComponentReference(*component);
+  return object->GetUniqueID() != 0 ? UniqueIDToString(object) : object->GetObjectKey();
+}
+
+VString UniqueIDToString(const VisTypedEngineObject_cl* object)
+{
+  return object ? VString(std::to_string(object->GetUniqueID())) : VString();
+}
+
+hkvVec3 ResolvePositionReference(const char* text, Cutscene* cutscene)
+{
+  const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(text, cutscene);
+  return tracker ? tracker->GetPosition() : hkvVec3::Unset();
+}
+
+VisObject3D_cl* FindObject3DByKey(const char* text)
+{
+  return VCast<VisObject3D_cl>(ResolveQualifiedObjectReference(text));
+}

@@ -1,0 +1,56 @@
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Fog.h"
+#include "Engine/Scene/Light.h"
+#include "Game/World/StageTable.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+namespace
+{
+// What it means for each kind
+
+void SetActive(VisLightSource_cl& light, bool active)
+{
+  if (active)
+    VaelGame::Get()->SwitchLightOn(&light);
+  else
+    VaelGame::Get()->SwitchLightOff(&light);
+}
+
+void SetActive(VFogObject& fog, bool active)
+{
+  fog.SetActive(active);
+}
+
+void SetActive(VisBaseEntity_cl& entity, bool active)
+{
+  entity.SetVisibleBitmask(active ? 0xffffffffu : 0u);
+}
+
+template <typename T>
+void SetKindActive(VisTypedEngineObject_cl& object, bool active)
+{
+  SetActive(static_cast<T&>(object), active);
+}
+
+// The first row that fits counts: derived classes stand before their bases.
+constexpr struct
+{
+  const VType* kind;
+  void (*set)(VisTypedEngineObject_cl& object, bool active);
+} kKinds[] = {
+    {&VisLightSource_cl::s_Type, SetKindActive<VisLightSource_cl>},
+    {&VFogObject::s_Type, SetKindActive<VFogObject>},
+    {&VisBaseEntity_cl::s_Type, SetKindActive<VisBaseEntity_cl>},
+};
+}
+
+void SetObjectActive(VisTypedEngineObject_cl* object, bool active)
+{
+  if (!object)
+    return;
+  const auto row = std::ranges::find_if(kKinds, [&](const auto& kind) { return object->IsOfType(*kind.kind); });
+  if (row != std::end(kKinds))
+    row->set(*object, active);
+}

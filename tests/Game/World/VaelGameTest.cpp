@@ -1,0 +1,165 @@
+#include "Engine/Scene/Fog.h"
+#include "Engine/Scene/Light.h"
+#include "Game/App/Display.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/StageTable.h"
+#include "tests/GameTest.h"
+
+namespace
+{
+class VaelGameTest : public GameTest
+{
+protected:
+  static void HoldKey(const char* control, bool down)
+  {
+    VInput::InjectControl(GetControlCode(control), down ? 1.0f : 0.0f);
+  }
+  SkipRequest GetRequestAfter(float seconds)
+  {
+    RunSeconds(seconds);
+    return GetGame().m_SkipRequest;
+  }
+};
+}
+
+TEST_F(VaelGameTest, AShortPressSkipsWhatRunsNow)
+{
+  GetGame().PushBlock(BlockKind::Input);
+  HoldKey("CT_KB_ENTER", true);
+  EXPECT_EQ(GetRequestAfter(0.5f), SkipRequest::None);
+  HoldKey("CT_KB_ENTER", false);
+  EXPECT_EQ(GetRequestAfter(kFrameTime), SkipRequest::Step);
+  EXPECT_EQ(GetRequestAfter(kFrameTime), SkipRequest::None);
+}
+
+TEST_F(VaelGameTest, AHeldPressSkipsUntilThePlayerIsFree)
+{
+  GetGame().PushBlock(BlockKind::Input);
+  GetGame().BlendTimeScale(1.0f, 0.1f, 0.0f);  // slow motion doesn't make it longer
+  HoldKey("CT_KB_ENTER", true);
+  EXPECT_EQ(GetRequestAfter(1.0f - kFrameTime), SkipRequest::None);
+  EXPECT_EQ(GetRequestAfter(kFrameTime), SkipRequest::Whole);
+  HoldKey("CT_KB_ENTER", false);
+  EXPECT_EQ(GetRequestAfter(1.0f), SkipRequest::Whole);
+  GetGame().PopBlock(BlockKind::Input);
+  EXPECT_EQ(GetRequestAfter(kFrameTime), SkipRequest::None);
+
+  GetGame().m_IsSkipBlocked = true;
+  HoldKey("CT_KB_ENTER", true);
+  EXPECT_EQ(GetRequestAfter(1.0f), SkipRequest::None);
+}
+
+TEST_F(VaelGameTest, SlowsTheWorldInRealTime)
+{
+  const IVTimer& timer = *Vision::GetTimer();
+  GetGame().BlendTimeScale(1.0f, 0.5f, 1.0f);
+  RunSeconds(0.5f);
+  EXPECT_EQ(timer.GetSlowMotionScale(), 0.75f);
+  RunSeconds(0.5f);
+  EXPECT_EQ(timer.GetSlowMotionScale(), 0.5f);
+  EXPECT_EQ(timer.GetTimeDifference(), kFrameTime / 2);
+
+  GetGame().BlendTimeScale(0.5f, 1.0f, 0.0f);
+  RunFrames();
+  EXPECT_FALSE(timer.GetSlowMotion()) << "at once";
+}
+
+TEST_F(VaelGameTest, MouseBelongsToTheGameWhileSomebodyHoldsIt)
+{
+  ApplyMouseMode(1);
+  GetGame().HoldMouseCapture();
+  GetGame().HoldMouseCapture();
+  GetGame().ReleaseMouseCapture();
+  EXPECT_EQ(GetMouseMode(), 0);
+  GetGame().ReleaseMouseCapture();
+  EXPECT_EQ(GetMouseMode(), 1);
+  GetGame().ReleaseMouseCapture();  // one too many
+  GetGame().HoldMouseCapture();
+  EXPECT_EQ(GetMouseMode(), 0);
+}
+
+TEST_F(VaelGameTest, TheKeyThatClosedAMessageDoesNothingElse)
+{
+  MovementInputBlockTime = 1.0f;
+  GetGame().m_IsInputHeldBack = true;
+  HoldKey("CT_KB_ESC", true);
+  RunFrames();
+  EXPECT_EQ(MovementInputBlockTime, 1.0f);
+  RunFrames();
+  EXPECT_FALSE(GetGame().m_IsInputHeldBack);
+  EXPECT_EQ(MovementInputBlockTime, 1.0f - kFrameTime);
+}
+
+TEST_F(VaelGameTest, KnowsWhatTheSceneIsCalled)
+{
+  const struct
+  {
+    const char* given;
+    const char* name;
+    const char* folder;
+    const char* baseName;
+  } cases[] = {
+      {"Museum/Nocturne", "Museum/Nocturne", "Museum", "Nocturne"},
+      {"Museum\\Nocturne.xml", "Museum\\Nocturne", "Museum", "Nocturne"},
+      {"room", "room", "", "room"},
+  };
+  for (const auto& test : cases)
+  {
+    GetGame().OnSceneStarting(test.given);
+    EXPECT_EQ(GetGame().m_SceneName, test.name);
+    EXPECT_EQ(GetGame().m_SceneFolder, test.folder);
+    EXPECT_EQ(GetGame().m_SceneBaseName, test.baseName);
+  }
+}
+
+// A death leaves the player's control blocked; the next scene must not begin like that.
+TEST_F(VaelGameTest, EverySceneBeginsAnew)
+{
+  VaelGame& game = GetGame();
+  game.PushBlock(BlockKind::Input);
+  game.PopBlock(BlockKind::Gui);  // never pushed
+  EXPECT_EQ(game.GetBlockCount(BlockKind::Gui), 0);
+  game.UpdateMissionGoalPosition("exit", "yard", {1, 2, 3});
+  game.BlendTimeScale(1.0f, 0.5f, 0.0f);
+  game.m_StartStage = "yard";
+  GetStageTable().GetStage("yard");
+  RunFrames();
+  const int32_t frames = game.GetFrameCounter();
+
+  game.OnSceneUnloaded();
+  EXPECT_FALSE(game.IsBlocked(BlockKind::Input));
+  EXPECT_TRUE(game.GetMissionGoals().empty());
+  EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
+  EXPECT_EQ(game.m_StartStage, "");
+  EXPECT_TRUE(GetStageTable().GetStages().empty());
+  EXPECT_EQ(game.GetFrameCounter(), frames);
+}
+
+TEST_F(VaelGameTest, SwitchesEveryKindOfObject)
+{
+  VisLightSource_cl* light = GetGame().SpawnLight({0, 0, 100}, VisLightType::Spot, 300);
+  VFogObject* fog = Add<VFogObject>();
+  VisBaseEntity_cl* entity = Spawn("VisBaseEntity_cl");
+  for (const bool active : {false, false, true, true})
+  {
+    for (VisTypedEngineObject_cl* object : {static_cast<VisTypedEngineObject_cl*>(light),
+                                            static_cast<VisTypedEngineObject_cl*>(fog),
+                                            static_cast<VisTypedEngineObject_cl*>(entity),
+                                            {}})
+      SetObjectActive(object, active);
+    EXPECT_EQ(light->IsOn(), active);
+    EXPECT_EQ(fog->IsActive(), active);
+    EXPECT_EQ(entity->GetVisibleBitmask() != 0, active);
+  }
+}
+
+TEST_F(VaelGameTest, RemembersConditionsInAnyLetterCase)
+{
+  ConditionFlags& flags = *ConditionManager::GetSceneConditionManager();
+  flags.SetFlag("Alarm_Raised");
+  flags.SetFlag("");
+  EXPECT_TRUE(flags.IsFlagSet("ALARM_raised", false));
+  EXPECT_EQ(ConditionManager::GetSceneConditionManager()->GetFlags().GetNames().size(), 1u);
+  flags.ClearFlag("alarm_raised");
+  EXPECT_FALSE(flags.IsFlagSet("Alarm_Raised"));
+}
