@@ -63,19 +63,26 @@ static VWeakPtr<VisBaseEntity_cl> g_SpecialEntity;
 static bool g_IsSpecialEntityTeleporting = false;
 static std::vector<VWeakPtr<VisBaseEntity_cl>> g_ObservedEntities;
 
-static auto FindEntity(const std::vector<VWeakPtr<VisBaseEntity_cl>>& entities, const VisBaseEntity_cl* entity)
+// Also takes out those that are gone.
+static void EraseEntity(std::vector<VWeakPtr<VisBaseEntity_cl>>& entities, const VisBaseEntity_cl* entity)
 {
-  return std::ranges::find(entities, entity, &VWeakPtr<VisBaseEntity_cl>::Get);
+  std::erase_if(entities, [&](const auto& other) { return !other || other.Get() == entity; });
 }
 
-static bool IsWatched(const VisBaseEntity_cl* entity)
+void TriggerBoxEntity_cl::ForgetInAllBoxes(const VisBaseEntity_cl* entity)
 {
-  const bool isObserved = FindEntity(g_ObservedEntities, entity) != g_ObservedEntities.end();
-  return entity && (isObserved || entity == g_SpecialEntity.Get());
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    if (auto* box = VCast<TriggerBoxEntity_cl>(VisElementManager_cl::GetElement(i)))
+      EraseEntity(box->m_Inside, entity);
+  }
 }
 
 void TriggerBoxEntity_cl::SetSpecialEntity(VisBaseEntity_cl* entity)
 {
+  if (entity == g_SpecialEntity.Get())
+    return;
+  ForgetInAllBoxes(g_SpecialEntity.Get());
   g_SpecialEntity = entity;
 }
 
@@ -86,13 +93,14 @@ void TriggerBoxEntity_cl::SetSpecialEntityTeleporting(int teleporting)
 
 void TriggerBoxEntity_cl::AddObservedEntity(VisBaseEntity_cl* entity)
 {
-  RemoveObservedEntity(entity);
+  EraseEntity(g_ObservedEntities, entity);
   g_ObservedEntities.emplace_back(entity);
 }
 
 void TriggerBoxEntity_cl::RemoveObservedEntity(VisBaseEntity_cl* entity)
 {
-  std::erase_if(g_ObservedEntities, [&](const auto& observed) { return !observed || observed.Get() == entity; });
+  EraseEntity(g_ObservedEntities, entity);
+  ForgetInAllBoxes(entity);
 }
 
 // Boxes
@@ -161,7 +169,7 @@ bool TriggerBoxEntity_cl::ContainsPoint(const hkvVec3& point) const
 
 void TriggerBoxEntity_cl::ThinkFunction()
 {
-  ForgetUnwatched();
+  EraseEntity(m_Inside, nullptr);
   VisBaseEntity_cl* special = g_SpecialEntity.Get();
   if (special && !g_IsSpecialEntityTeleporting)
     Watch(*special, kAvatarEnter, kAvatarLeave);
@@ -173,25 +181,17 @@ void TriggerBoxEntity_cl::ThinkFunction()
   }
 }
 
-void TriggerBoxEntity_cl::ForgetUnwatched()
-{
-  std::erase_if(m_Inside, [](const auto& entity) { return !IsWatched(entity.Get()); });
-  m_IsInside = g_SpecialEntity && FindEntity(m_Inside, g_SpecialEntity.Get()) != m_Inside.end();
-}
-
 void TriggerBoxEntity_cl::Watch(VisBaseEntity_cl& entity, Event enter, Event leave)
 {
   // Feet stand on the very edge of a box on the floor, so the middle of the body counts.
   const bool isInside = ContainsPoint(entity.GetBoundingBox().GetCenter());
-  const auto place = FindEntity(m_Inside, &entity);
+  const auto place = std::ranges::find(m_Inside, &entity, &VWeakPtr<VisBaseEntity_cl>::Get);
   if (isInside == (place != m_Inside.end()))
     return;
   if (isInside)
     m_Inside.emplace_back(&entity);
   else
     m_Inside.erase(place);
-  if (enter == kAvatarEnter)
-    m_IsInside = isInside;
   Fire(isInside ? enter : leave);
 }
 

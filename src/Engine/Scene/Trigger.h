@@ -86,7 +86,7 @@ public:
   bool m_RemoveAfterTrigger = false;
 
 protected:
-  bool m_IsInside = false;  // the special entity, or what a derived class watches
+  bool m_IsInside = false;  // for derived classes that watch something else
 
 private:
   enum Event
@@ -97,8 +97,8 @@ private:
     kObjectLeave,
     kEventCount
   };
+  static void ForgetInAllBoxes(const VisBaseEntity_cl* entity);
   bool IsWatching() const { return GetThinkFunctionStatus() && !IsDisposed(); }
-  void ForgetUnwatched();
   void Watch(VisBaseEntity_cl& entity, Event enter, Event leave);
   void Fire(Event event);
 

@@ -173,10 +173,10 @@ void VisTypedEngineObject_cl::SetParentZone(VisZoneResource_cl* zone)
   if (zone == m_ParentZone || (zone && m_IsDisposed))
     return;
   if (m_ParentZone)
-    m_ParentZone->RemoveObject(this);
+    m_ParentZone->m_Objects.erase(m_PlaceInZone);
   m_ParentZone = zone;
   if (zone)
-    zone->AddObject(this);
+    m_PlaceInZone = zone->m_Objects.insert(zone->m_Objects.end(), this);
 }
 
 const VLightGrid_cl* VisTypedEngineObject_cl::GetRelevantLightGrid() const

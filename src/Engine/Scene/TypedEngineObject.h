@@ -5,6 +5,7 @@
 #include "Engine/Scene/ComponentCollection.h"
 
 #include <cstdint>
+#include <list>
 #include <vector>
 
 class VARIABLE_LIST;
@@ -129,6 +130,7 @@ private:
   bool m_IsDisposed = false;
   bool m_IsHeldInScene = false;
   VisZoneResource_cl* m_ParentZone = nullptr;
+  std::list<VisTypedEngineObject_cl*>::iterator m_PlaceInZone;
   VObjectComponentCollection m_Components;
   VSmartPtr<VWeakRefTarget> m_WeakRefTarget;  // made on first use
 };

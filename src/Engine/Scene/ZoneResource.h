@@ -4,6 +4,7 @@
 #include "Engine/Scene/LightGrid.h"
 #include "Engine/Scene/TypedEngineObject.h"
 
+#include <list>
 #include <optional>
 #include <vector>
 
@@ -30,13 +31,10 @@ public:
   std::optional<VLightGrid_cl> m_LightGrid;  // of zones with an ambient colour of their own
   float m_LastUseTime = 0.0f;                // of the resource clock
 
-  // Its living objects in the order in which they joined by SetParentZone.
-  const std::vector<VisTypedEngineObject_cl*>& GetObjects() const { return m_Objects; }
+  // Its living objects in the order in which they joined by SetParentZone. They may leave and end during a loop.
+  std::vector<VisTypedEngineObject_cl*> GetObjects() const { return {m_Objects.begin(), m_Objects.end()}; }
 
 private:
   friend class VisTypedEngineObject_cl;
-  void AddObject(VisTypedEngineObject_cl* object) { m_Objects.push_back(object); }
-  void RemoveObject(VisTypedEngineObject_cl* object);
-
-  std::vector<VisTypedEngineObject_cl*> m_Objects;
+  std::list<VisTypedEngineObject_cl*> m_Objects;
 };
