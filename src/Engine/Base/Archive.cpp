@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
-constexpr int kMaxObjectDepth = 64;
+constexpr int kMaxBlockDepth = 64;
 constexpr int32_t kNoObject = 0;
 constexpr int32_t kByUniqueID = -1;
 
@@ -69,7 +69,7 @@ void VArchive::Write(const void* data, size_t size)
 {
   const uint8_t* bytes = static_cast<const uint8_t*>(data);
   m_Buffer.insert(m_Buffer.end(), bytes, bytes + size);
-  if (m_ObjectDepth == 0 && m_Buffer.size() >= m_BufferSize)  // the length of an open object is filled in later
+  if (m_BlockDepth == 0 && m_Buffer.size() >= m_BufferSize)  // the length of an open block is filled in later
     Flush();
 }
 
@@ -130,6 +130,48 @@ int32_t VArchive::ExchangeVersion(int32_t version)
   return m_Failed ? 0 : stored;
 }
 
+// Blocks
+
+bool VArchive::ExchangeBlock(const std::function<void()>& exchange)
+{
+  if (IsLoading())
+    return ReadBlock(exchange);
+  WriteBlock(exchange);
+  return true;
+}
+
+void VArchive::WriteBlock(const std::function<void()>& write)
+{
+  ++m_BlockDepth;  // the buffer stays whole until the length is known
+  int32_t length = 0;
+  Exchange(length);
+  const size_t start = m_Buffer.size();
+  write();
+  length = static_cast<int32_t>(m_Buffer.size() - start);
+  std::memcpy(m_Buffer.data() + start - sizeof length, &length, sizeof length);
+  --m_BlockDepth;
+}
+
+bool VArchive::ReadBlock(const std::function<void()>& read)
+{
+  const size_t length = static_cast<size_t>(ExchangeCount(0, 1));
+  if (m_Failed || m_BlockDepth == kMaxBlockDepth)
+  {
+    m_Failed = true;
+    return false;
+  }
+  const size_t remainingBehind = m_Remaining - length;
+  m_Remaining = length;
+  ++m_BlockDepth;
+  read();
+  --m_BlockDepth;
+  const bool isGood = !m_Failed;
+  m_Failed = false;  // what follows is still good
+  m_Failed = !Consume(nullptr, m_Remaining);
+  m_Remaining = remainingBehind;
+  return isGood;
+}
+
 // Objects: 0 for null, the number of one that stands before, or the complement of the number of a new one, which
 // follows with class name, length and content.
 
@@ -149,15 +191,8 @@ void VArchive::WriteObject(VTypedObject* object)
   m_ObjectNumbers.emplace(object, number);
   number = ~number;
   VString className = object->GetTypeId()->GetClassName();
-  int32_t length = 0;
-
-  ++m_ObjectDepth;
-  Exchange(number, className, length);
-  const size_t start = m_Buffer.size();
-  object->SerializeWithParts(*this);
-  length = static_cast<int32_t>(m_Buffer.size() - start);
-  std::memcpy(m_Buffer.data() + start - sizeof length, &length, sizeof length);
-  --m_ObjectDepth;
+  Exchange(number, className);
+  WriteBlock([&] { object->SerializeWithParts(*this); });
 }
 
 VSmartPtr<VTypedObject> VArchive::MakeByName(const VString& className)
@@ -179,36 +214,19 @@ VSmartPtr<VTypedObject> VArchive::ReadNewObject(int32_t number, const ObjectMake
 {
   VString className;
   Exchange(className);
-  const size_t length = static_cast<size_t>(ExchangeCount(0, 1));
-  if (m_Failed || m_ObjectDepth == kMaxObjectDepth)
-  {
-    m_Failed = true;
-    return nullptr;
-  }
-
-  const size_t remainingBehind = m_Remaining - length;
-  m_Remaining = length;
-  ++m_ObjectDepth;
-  VSmartPtr<VTypedObject> object = ReadObjectBlock(className, number, make);
-  --m_ObjectDepth;
-  m_Failed = !Consume(nullptr, m_Remaining);
-  m_Remaining = remainingBehind;
-  return object;
-}
-
-VSmartPtr<VTypedObject> VArchive::ReadObjectBlock(const VString& className, int32_t number, const ObjectMaker& make)
-{
-  VSmartPtr<VTypedObject> object = make(className);
-  if (!object)
-    return nullptr;
-  m_ReadObjects[number] = object;
-  object->SerializeWithParts(*this);
-  if (!m_Failed)
+  VSmartPtr<VTypedObject> object;
+  const bool isGood = ReadBlock([&] {
+    object = make(className);
+    if (!object)
+      return;
+    m_ReadObjects[number] = object;
+    object->SerializeWithParts(*this);
+  });
+  if (isGood || !object)
     return object;
 
   VisError_cl::Warning("VArchive::ReadObject: %s: damaged data of a '%s', the object is left out", m_Name.AsChar(),
                        className.AsChar());
-  m_Failed = false;  // what follows the object is still good
   m_ReadObjects.erase(number);
   object->DisposeObject();
   return nullptr;

@@ -90,6 +90,9 @@ public:
   // A count of entries that take at least the given bytes each; reading one that can't fit gives 0 and fails.
   int32_t ExchangeCount(int32_t count, size_t bytesPerEntry);
 
+  // A piece with its length, so that what follows is found whatever the function reads. False when its data is damaged.
+  bool ExchangeBlock(const std::function<void()>& exchange);
+
   // Objects that belong to the archive: class name and length, then what Serialize writes. Null is allowed, and the
   // second time an object is only named. A class that nobody knows any more is skipped with a warning.
   template <typename T>
@@ -127,7 +130,8 @@ private:
   bool Consume(void* data, size_t size);  // null data: skips
   bool FillBuffer();
   VSmartPtr<VTypedObject> ReadNewObject(int32_t number, const ObjectMaker& make);
-  VSmartPtr<VTypedObject> ReadObjectBlock(const VString& className, int32_t number, const ObjectMaker& make);
+  void WriteBlock(const std::function<void()>& write);
+  bool ReadBlock(const std::function<void()>& read);
   VTypedObject* FindObject(int32_t number) const;              // among those read
   int32_t GetWrittenNumber(const VTypedObject* object) const;  // 0 when it is not written yet
 
@@ -139,8 +143,8 @@ private:
   size_t m_BufferSize;
   std::vector<uint8_t> m_Buffer;  // read ahead, or not written yet
   size_t m_BufferPosition = 0;    // of the next byte to read
-  size_t m_Remaining = 0;         // bytes left to read in the innermost object, outside of objects in the stream
-  int m_ObjectDepth = 0;          // objects inside objects
+  size_t m_Remaining = 0;         // bytes left to read in the innermost block, outside of blocks in the stream
+  int m_BlockDepth = 0;           // blocks inside blocks
   std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // of those written, from 1
   std::unordered_map<int32_t, VSmartPtr<VTypedObject>> m_ReadObjects;  // by the same numbers
 };

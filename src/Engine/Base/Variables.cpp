@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <limits>
+#include <optional>
 #include <utility>
 
 constinit const char* VisVariable_cl::s_szActiveCategory = nullptr;
@@ -114,6 +116,24 @@ static void ReadNumbers(const char* text, Number* numbers, int count)
     text = std::strpbrk(text, "/,");
     text += text != nullptr;
   }
+}
+
+// Whether ReadNumbers takes the text without leaving anything out.
+static bool AreNumbers(const char* text, int count, bool areWhole)
+{
+  for (int i = 0; *text; ++i)
+  {
+    char* end = nullptr;
+    const bool isFinite = areWhole ? (std::strtoll(text, &end, 10), true) : std::isfinite(std::strtod(text, &end));
+    if (end == text || !isFinite || i == count)
+      return false;
+    end += !areWhole && *end == 'f';  // as in "0.5f"
+    end += std::strspn(end, " \t");
+    if (*end != '/' && *end != ',')
+      return *end == '\0';
+    text = end + 1;
+  }
+  return true;
 }
 
 template <typename Number>
@@ -236,12 +256,19 @@ static void StoreBool(bool value, void* member, int size)
     *static_cast<int32_t*>(member) = value;
 }
 
+static std::optional<bool> ReadBool(std::string_view text)
+{
+  if (text == "1" || VCompareI(text, "TRUE") == 0)
+    return true;
+  if (text == "0" || VCompareI(text, "FALSE") == 0)
+    return false;
+  return {};
+}
+
 static void SetBool(std::string_view text, void* member, int size)
 {
-  const bool isTrue = text == "1" || VCompareI(text, "TRUE") == 0;
-  const bool isFalse = text == "0" || VCompareI(text, "FALSE") == 0;
-  if (isTrue || isFalse)
-    StoreBool(isTrue, member, size);
+  if (const std::optional<bool> value = ReadBool(text))
+    StoreBool(*value, member, size);
 }
 
 static const char* GetBoolName(const void* member, int size)
@@ -368,6 +395,33 @@ void VisVariable_cl::SetFromText(VTypedObject& object, const char* text) const
     case Storage::Unknown:
       return;
   }
+}
+
+bool VisVariable_cl::Accepts(const char* text) const
+{
+  const VariableKind& kind = GetKind(m_Type);
+  switch (kind.storage)
+  {
+    case Storage::Int:
+    case Storage::Uint:
+      return AreNumbers(text, kind.count, true);
+    case Storage::Float:
+    case Storage::Double:
+      return AreNumbers(text, kind.count, false);
+    case Storage::Enum:
+      return FindEnumValue(m_Hints, text) >= 0;
+    case Storage::Bool:
+      return ReadBool(text).has_value();
+    case Storage::FloatColor:
+    case Storage::ByteColor:
+      return AreNumbers(text, 4, false);
+    case Storage::Buffer:
+    case Storage::OwnedText:
+    case Storage::Text:
+    case Storage::Unknown:
+      break;
+  }
+  return true;
 }
 
 void VisVariable_cl::SetValueDirect(VTypedObject& object, const void* value, bool notify)

@@ -114,6 +114,7 @@ public:
   // The value as text, cut at the size and always terminated. Without member: the empty text.
   void GetValue(VTypedObject& object, char* buffer, size_t size) const;
   VString GetValue(VTypedObject& object) const;
+  bool Accepts(const char* text) const;                            // whether the text is a value of its type
   void SetFromText(VTypedObject& object, const char* text) const;  // the member only; a text that fits nothing keeps it
   void SetValueDirect(VTypedObject& object, const void* value, bool notify);  // the value is of the member's type
 

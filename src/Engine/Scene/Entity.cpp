@@ -4,6 +4,7 @@
 #include "Engine/Base/Variables.h"
 #include "Engine/Scene/LightGrid.h"
 #include "Engine/Scene/Mesh.h"
+#include "Engine/Scene/Placement.h"
 
 #include <utility>
 
@@ -88,6 +89,14 @@ void VisBaseEntity_cl::LeaveScene()
 }
 
 // Looks
+
+void VisBaseEntity_cl::SetPlacement(const VPlacement& placement)
+{
+  VisObject3D_cl::SetPlacement(placement);
+  SetScaling(placement.scaling);
+  if (!placement.model.IsEmpty())
+    SetMesh(VDynamicMesh::LoadFromFile(placement.model.AsChar()));
+}
 
 void VisBaseEntity_cl::SetMesh(VDynamicMesh* mesh)
 {
@@ -194,7 +203,7 @@ void VisElementManager_cl::RunPreThink()
   for (int i = 0; i < table.passCount; ++i)
   {
     VisBaseEntity_cl* entity = GetElement(i);
-    if (entity && entity->m_IsInitialized && entity->m_PreThinks)
+    if (entity && entity->m_PreThinks && entity->TakesPart())
       entity->PreThinkFunction();
   }
 }
@@ -205,7 +214,7 @@ void VisElementManager_cl::RunThink()
   for (int i = 0; i < table.passCount; ++i)
   {
     VisBaseEntity_cl* entity = GetElement(i);
-    if (entity && entity->m_IsInitialized && entity->m_Thinks)
+    if (entity && entity->m_Thinks && entity->TakesPart())
       entity->ThinkFunction();
   }
 }

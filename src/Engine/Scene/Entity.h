@@ -25,6 +25,8 @@ public:
 
   // Life
   virtual void InitFunction();
+  // Does a part of what InitFunction needs, so that a loader can prepare many side by side. True while more remains.
+  virtual bool PrepareSome() { return false; }
   virtual void DeInitFunction();
   bool IsInitialized() const { return m_IsInitialized; }
   void Serialize(VArchive& archive) override;
@@ -39,6 +41,7 @@ public:
   bool GetPreThinkFunctionStatus() const { return m_PreThinks; }
 
   // Looks
+  void SetPlacement(const VPlacement& placement) override;
   virtual void SetMesh(VDynamicMesh* mesh);
   VDynamicMesh* GetMesh() const { return m_Mesh; }
   unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }  // 0: nowhere; all bits: in every context
@@ -81,6 +84,7 @@ protected:
 
 private:
   friend class VisElementManager_cl;
+  bool TakesPart() const { return m_IsInitialized && IsInLoadedZone(); }  // in the passes of frames
   void UpdateBoundingBox() const;
 
   VSmartPtr<VDynamicMesh> m_Mesh;

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "Engine/Base/VString.h"
 #include "Engine/Base/Vector.h"
 
 #include <cstdint>
 
 class VisBaseEntity_cl;
+class VisTypedEngineObject_cl;
 
 // What VisGame_cl::SendMsg carries. Parameters that aren't named here are 0.
 enum VisMessage : int
@@ -17,15 +19,26 @@ enum VisMessage : int
   VAEL_MSG_SENSOR_MODIFICATION_DISABLE = 6,
   VAEL_MSG_QUIP = 7,  // A: const std::string*, copied by the receiver
   VAEL_MSG_MASS_CONFUSION = 8,
-  VAEL_MSG_BONE_PROXY_BINDING = 9,  // A: VSkeletalBoneProxyObject*, B: bone index
-  VAEL_MSG_BONE_MATRIX = 10,        // A: bone index, B: float[16] to fill, by columns
-  VAEL_MSG_CONTACT = 10000,         // A: the contact report, B: its size
-  VAEL_MSG_LIST_LINKS = 11003,
-  VAEL_MSG_MAY_LINK = 11004,
-  VAEL_MSG_LINKED = 11005,
-  VAEL_MSG_UNLINKED = 11006,
+  VAEL_MSG_BONE_PROXY_BINDING = 9,   // A: VSkeletalBoneProxyObject*, B: bone index
+  VAEL_MSG_BONE_MATRIX = 10,         // A: bone index, B: float[16] to fill, by columns
+  VAEL_MSG_CONTACT = 10000,          // A: the contact report, B: its size
+  VAEL_MSG_LIST_LINKS = 11003,       // A: std::vector<ObjectLink>* to append to
+  VAEL_MSG_MAY_LINK = 11004,         // A: ObjectLink*, whose isAllowed is the answer
+  VAEL_MSG_LINKED = 11005,           // A: const ObjectLink*
+  VAEL_MSG_UNLINKED = 11006,         // A: const ObjectLink*
   VAEL_MSG_DROPDOWN_VALUES = 11009,  // A: const char*, the list's name, B: the texts to append to
   VAEL_MSG_TRIGGER = 65537,          // A: source component, B: target component
+};
+
+// A place of an object to which a level's file can link another: the second wing of a door, the path of a guard.
+struct ObjectLink
+{
+  VString name;  // for people
+  VString id;    // in files
+  int type = 0;
+  int index = 0;
+  VisTypedEngineObject_cl* target = nullptr;
+  bool isAllowed = false;
 };
 
 enum class HitKind : int32_t

@@ -1,6 +1,7 @@
 #include "Engine/Scene/Object3D.h"
 
 #include "Engine/Base/Archive.h"
+#include "Engine/Scene/Placement.h"
 
 #include <algorithm>
 #include <utility>
@@ -64,6 +65,11 @@ void VisObject3D_cl::LeaveHierarchy()
 }
 
 // Place in the world
+
+void VisObject3D_cl::SetPlacement(const VPlacement& placement)
+{
+  SetTransform(placement.position, placement.rotation);
+}
 
 void VisObject3D_cl::SetPosition(const hkvVec3& position)
 {

@@ -31,6 +31,7 @@ public:
   void Serialize(VArchive& archive) override;
 
   // Place in the world
+  void SetPlacement(const VPlacement& placement) override;
   const hkvVec3& GetPosition() const { return m_Position; }
   void SetPosition(const hkvVec3& position);
   void IncPosition(const hkvVec3& delta) { SetPosition(m_Position + delta); }

@@ -1,31 +1,42 @@
 #pragma once
 
-#include "Engine/Scene/SceneManager.h"
+#include "Engine/Scene/LevelObjects.h"
+#include "Engine/Scene/ZoneResource.h"
 
-#include <functional>
+#include <memory>
 #include <set>
 
-class TiXmlElement;
-class VisZoneResource_cl;
-
-// Reads the objects of a scene or zone file: readable XML, brought into one archive by the classes' own Serialize and
-// made from that. Whatever is wrong in a file costs one warning with its line and the item, never the rest.
+// Makes the objects of a zone's file, or the scene's own. Works in steps, between which the game goes on:
+//
+//   VObjectLoader loader("Museum/yard.zone", zone, removedIDs);
+//   while (loader.CreateSomeObjects(0.002))  // once per frame
+//     ...
+//
+// What the file says is brought into one archive by the classes' own Serialize, and read from there by the objects:
+// they get exactly what their classes keep, and may do what they do after reading. Whatever is wrong in a file costs
+// one warning with its line and the item, never the rest.
 class VObjectLoader
 {
 public:
-  // Objects get the zone as parent, or none for the scene's own. IDs in the set are left out: they were removed, or
-  // live already in another zone.
-  VObjectLoader(const char* fileName, VisZoneResource_cl* zone, const std::set<int64_t>& leftOut);
-  ~VObjectLoader();
+  // The file is read on a worker thread. Objects whose ID is in the set are left out with their children: they have
+  // been removed, or live in another zone.
+  VObjectLoader(const char* zoneFileName, VisZoneResource_cl* zone, std::set<int64_t> leftOut = {});
+  explicit VObjectLoader(VLevelObjects objects, std::set<int64_t> leftOut = {});  // without a zone
+  ~VObjectLoader();  // what is made so far stays in the scene
 
-  bool ReadFile();                          // false when it can't be read; there is then nothing to create
-  bool ReadElement(TiXmlElement* objects);  // the "Objects" of a scene file
-
-  // In steps, so that the loading screen goes on: true while more remains.
+  // Goes on for about that long; true while more remains.
   bool CreateSomeObjects(double seconds);
+  void CreateAllObjects();  // returns when everything is there
 
-  const std::vector<VSmartPtr<VisTypedEngineObject_cl>>& GetObjects() const;
-  const VString& GetLayer(const VisTypedEngineObject_cl* object) const;  // child layer, "" without one
+  // For the zone: reading the file, creating objects, loaded.
+  VZoneProgress GetProgress() const;
+
+  struct LoadedObject
+  {
+    VSmartPtr<VisTypedEngineObject_cl> object;
+    VString childLayer;  // "" without one
+  };
+  std::vector<LoadedObject> GetObjects() const;  // without those that have been disposed since
 
 private:
   struct Impl;

@@ -179,6 +179,12 @@ void VisTypedEngineObject_cl::SetParentZone(VisZoneResource_cl* zone)
     m_PlaceInZone = zone->m_Objects.insert(zone->m_Objects.end(), this);
 }
 
+bool VisTypedEngineObject_cl::IsInLoadedZone() const
+{
+  const VisZoneResource_cl* zone = GetParentZone();
+  return !zone || zone->m_Progress == VZoneProgress::Loaded;
+}
+
 const VLightGrid_cl* VisTypedEngineObject_cl::GetRelevantLightGrid() const
 {
   const VisZoneResource_cl* zone = GetParentZone();
@@ -310,12 +316,11 @@ void VisTypedEngineObject_cl::ReadComponents(VArchive& archive)
   }
 }
 
-// One that the object has made for itself before its components are read: it is filled, not doubled.
-IVObjectComponent* VisTypedEngineObject_cl::FindOwnComponent(const VString& className, const VString& id) const
+IVObjectComponent* VisTypedEngineObject_cl::FindOwnComponent(std::string_view className, std::string_view id) const
 {
   for (IVObjectComponent* component : m_Components)
   {
-    const bool isSame = className == component->GetTypeId()->GetClassName() && id == component->GetComponentIDText();
+    const bool isSame = className == component->GetTypeId()->GetClassName() && component->GetComponentIDText() == id;
     if (isSame && !component->IsFromSceneFile())
       return component;
   }

@@ -13,6 +13,7 @@ class VLightGrid_cl;
 class VResourceSnapshot;
 class VisTypedEngineObject_cl;
 class VisZoneResource_cl;
+struct VPlacement;
 
 // A text on an object by which scripts and commands find it. Several objects may share one.
 class VisObjectKey_cl
@@ -58,6 +59,7 @@ public:
   virtual void Initialize() {}  // second step of making an object in code; a second call does nothing
   void Serialize(VArchive& archive) override;
   void SerializeWithParts(VArchive& archive) final;  // with the components, which are added when all is read
+  virtual void OnSerialized() {}                     // a level's loader has read it with its parts and links
   virtual bool WantsDeserializationCallback() const { return false; }
   virtual void OnDeserializationCallback() {}  // all objects of the scene or zone have been read
   void DisposeObject() override;               // a second call does nothing
@@ -76,6 +78,9 @@ public:
   // The streamed zone that it lives and goes with, or null. Children and their parents may be in different zones.
   virtual VisZoneResource_cl* GetParentZone() const { return m_ParentZone; }
   virtual void SetParentZone(VisZoneResource_cl* zone);
+  virtual void SetPlacement(const VPlacement&) {}  // where a level's file puts it, before its own data is read
+  // False while its zone is still being made: it takes no part in frames yet.
+  bool IsInLoadedZone() const;
   const VLightGrid_cl* GetRelevantLightGrid() const;  // its zone's, else the scene's, else null
 
   // Messages.h has the ids. Every override hands every message on to its base; this one passes all but saving and
@@ -89,6 +94,8 @@ public:
   const VObjectComponentCollection& GetComponents() const { return m_Components; }
   IVObjectComponent* FindComponent(const VType& type) const;       // the first of the class or one derived from it
   IVObjectComponent* FindExactComponent(const VType& type) const;  // the first of exactly this class
+  // One that the object has made for itself and no file has filled yet: it is filled, not doubled.
+  IVObjectComponent* FindOwnComponent(std::string_view className, std::string_view id) const;
   template <typename T>
   T* FindComponent() const
   {
@@ -122,7 +129,6 @@ private:
   void RemoveAllComponents();
   void WriteComponents(VArchive& archive) const;
   void ReadComponents(VArchive& archive);
-  IVObjectComponent* FindOwnComponent(const VString& className, const VString& id) const;
 
   int64_t m_UniqueID = 0;
   uint64_t m_CreationNumber;  // rises from object to object

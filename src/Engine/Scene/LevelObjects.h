@@ -1,0 +1,83 @@
+#pragma once
+
+#include "Engine/Scene/Path.h"
+#include "Engine/Scene/Placement.h"
+
+#include <cstdint>
+#include <vector>
+
+class VLevelElement;
+
+// What a level's files say about its objects. Reading them makes no object, so any thread may do it. Each record keeps
+// its line for later reports.
+
+struct VPropertyRecord
+{
+  VString name;
+  VString value;
+  int line = 0;
+};
+
+struct VComponentRecord
+{
+  const VType* type = nullptr;
+  VString id;  // its component ID
+  std::vector<VPropertyRecord> properties;
+  int line = 0;
+};
+
+struct VLinkRecord  // to an object that this one works with: a door's other wing, a guard's path
+{
+  VString id;
+  int64_t target = 0;
+  int line = 0;
+};
+
+struct VTriggerRecord  // from a trigger source of the object to a trigger target of another
+{
+  VString source;  // component IDs
+  VString targetComponent;
+  int64_t target = 0;
+  int line = 0;
+};
+
+struct VPathNodeRecord
+{
+  hkvVec3 position;  // in the world
+  hkvVec3 incoming{-8, 0, 0};
+  hkvVec3 outgoing{-8, 0, 0};
+  VPathNodeType type = VPathNodeType::Linear;
+  std::vector<VPropertyRecord> properties;  // for the path's own class
+  int line = 0;
+};
+
+struct VObjectRecord
+{
+  const VType* type = nullptr;
+  int64_t id = 0;  // 0 after a warning: nothing can name it
+  VString key;
+  VString childLayer;
+  int parent = -1;  // index in the list, always a smaller one
+  VPlacement placement;
+  std::vector<VPropertyRecord> properties;
+  std::vector<VComponentRecord> components;
+  std::vector<VLinkRecord> links;
+  std::vector<VTriggerRecord> triggers;
+  std::vector<VPathNodeRecord> nodes;
+  // For the scene's shape information
+  VString name;
+  VString vaelID;
+  int64_t light = 0;  // the lamp's light; 0 for none
+  int line = 0;
+};
+
+// The objects of one file, parents before their children.
+class VLevelObjects
+{
+public:
+  bool ReadZoneFile(const char* fileName);  // false after a warning; there are no objects then
+  void Read(const VLevelElement& parent);   // its layers and objects
+
+  VString m_FileName;
+  std::vector<VObjectRecord> m_Objects;
+};
