@@ -10,6 +10,8 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/UserFolder.h"
 #include "Game/App/VaelApp.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/ConsoleRegistrations.h"
 #include "Game/Console/Settings.h"
 #include "Game/World/VaelGame.h"
 #include "tests/HeardErrors.h"
@@ -41,6 +43,7 @@ protected:
     Vision::File.SetUserDirectory(GetUserFolder().AsChar());
     Vision::File.AddDataDirectory(GetUserFolder().AsChar(), true);
 
+    RegisterConsoleRecords();
     Vision::SetApplication(m_App);
     EXPECT_TRUE(m_App->StartGame());
     for (IVTimer* timer : {Vision::GetTimer(), &m_Globals->GetGameTimer()})
@@ -58,6 +61,7 @@ protected:
       VisGame_cl::RemoveEntity(VisElementManager_cl::GetElement(i));
     VisElementManager_cl::EndFrame();
     m_App->DeInitialize();
+    DeleteAllConsoleRecords();
     VInput::Reset();
     Vision::SetApplication(nullptr);
     Vision::UnregisterModule(&GameModule);

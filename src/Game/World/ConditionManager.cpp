@@ -6,6 +6,7 @@
 #include "Game/World/ZoneSceneManager.h"
 
 static constexpr const char* kSceneName = "_scene";
+static VWeakPtr<ConditionManager> g_SceneConditions;
 
 V_DEFINE_CLASS(ConditionManager, VisBaseEntity_cl, GameModule);
 
@@ -17,10 +18,15 @@ ConditionManager::ConditionManager(const VString& name) : m_Name(name)
 
 ConditionManager* ConditionManager::GetSceneConditionManager()
 {
-  static VWeakPtr<ConditionManager> sceneConditions;
-  if (!sceneConditions && VaelGame::Get())
-    sceneConditions = new ConditionManager(kSceneName);
-  return sceneConditions.Get();
+  if (!g_SceneConditions && VaelGame::Get())
+    g_SceneConditions = new ConditionManager(kSceneName);
+  return g_SceneConditions.Get();
+}
+
+void ConditionManager::DisposeSceneConditionManager()
+{
+  if (g_SceneConditions)
+    g_SceneConditions->DisposeObject();
 }
 
 ConditionManager* ConditionManager::Find(std::string_view name)

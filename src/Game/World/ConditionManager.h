@@ -11,8 +11,8 @@ class ConditionManager : public VisBaseEntity_cl, public ConditionFlags
 public:
   explicit ConditionManager(const VString& name = "");
 
-  // Made on first use and gone with the scene. Null only without a game object.
-  static ConditionManager* GetSceneConditionManager();
+  static ConditionManager* GetSceneConditionManager();   // made on first use; null only without a game object
+  static void DisposeSceneConditionManager();            // with the scene
   static ConditionManager* Find(std::string_view name);  // that of the scene or of a zone, by its name; or null
 
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;

@@ -9,6 +9,7 @@
 #include "Game/App/VaelApp.h"
 #include "Game/Console/DebugPrimitiveManager.h"
 #include "Game/Console/VaelInputMap.h"
+#include "Game/World/ConditionManager.h"
 #include "Game/World/GameEventDispatcher.h"
 #include "Game/World/JobList.h"
 #include "Game/World/StageTable.h"
@@ -195,4 +196,5 @@ void VaelGame::OnSceneUnloaded()
   m_ChallengeMode = false;
   GetGameGlobals()->m_IsChallenge = false;
   GetStageTable().Clear();
+  ConditionManager::DisposeSceneConditionManager();
 }

@@ -85,9 +85,10 @@ public:
   void HoldMouseCapture();
   void ReleaseMouseCapture();
 
-  // Message boxes, kept by themselves
+  // Kept by the dialogs themselves: message boxes, and those that wait for a key
   bool guiModal = false;
   int modalCount = 0;
+  int m_InputCaptureCount = 0;
 
   // Changes the speed of the world from one scale to another within the given real seconds; 0 does so at once.
   void BlendTimeScale(float start, float target, float seconds);

@@ -4,7 +4,9 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/World/ConditionManager.h"
+#include "Game/World/ObjectReference.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
 
 bool g_homoSuperior = false;
 bool g_drawPhonemDebug = false;
@@ -31,6 +33,16 @@ void Spawn(const ConsoleArgs& args)
   else
     ConsolePrint("No %s can be made.", args.GetString(1));
 }
+
+void PrintZone(const ConsoleArgs& args)
+{
+  const ZoneSceneManager* manager = ZoneSceneManager::Get();
+  const VisObject3D_cl* object = FindObject3DByKey(args.GetString(1));
+  if (!manager || (args.GetCount() > 1 && !object))
+    return ConsolePrint("There is no %s.", manager ? args.GetString(1) : "scene");
+  const auto* zone = object ? static_cast<ZoneResource*>(object->GetParentZone()) : manager->GetCurrentZone();
+  ConsolePrint("%s", zone ? zone->GetZoneName().AsChar() : "no zone");
+}
 }
 
 // The interface, the cube map and the pages of the hand-held computer have their commands here, too.
@@ -39,6 +51,7 @@ void RegisterGameConsole()
   new ConsoleBoolVariable(g_homoSuperior, "g_homoSuperior", "the avatar takes no damage");
   new ConsoleBoolVariable(g_drawPhonemDebug, "g_drawPhonemDebug", "show phomen debug info on screen...");
   new ConsoleCommand("spawn", "make an object: its class, its model or \"\", and its place", Spawn);
+  new ConsoleCommand("zone", "tell which zone an object belongs to; without its key, the current one", PrintZone);
 }
 
 // Condition flags

@@ -6,7 +6,11 @@
 
 V_DEFINE_CLASS(ZoneResource, VisZoneResource_cl, GameModule);
 
-ZoneResource::~ZoneResource() = default;
+ZoneResource::~ZoneResource()
+{
+  if (m_Conditions)
+    m_Conditions->DisposeObject();
+}
 
 VString ZoneResource::GetZoneName() const
 {

@@ -123,6 +123,7 @@ TEST_F(VaelGameTest, EverySceneBeginsAnew)
   game.BlendTimeScale(1.0f, 0.5f, 0.0f);
   game.m_StartStage = "yard";
   GetStageTable().GetStage("yard");
+  ConditionManager::GetSceneConditionManager()->SetFlag("alarm");
   RunFrames();
   const int32_t frames = game.GetFrameCounter();
 
@@ -132,6 +133,7 @@ TEST_F(VaelGameTest, EverySceneBeginsAnew)
   EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
   EXPECT_EQ(game.m_StartStage, "");
   EXPECT_TRUE(GetStageTable().GetStages().empty());
+  EXPECT_FALSE(ConditionManager::GetSceneConditionManager()->IsFlagSet("alarm"));
   EXPECT_EQ(game.GetFrameCounter(), frames);
 }
 
@@ -162,4 +164,9 @@ TEST_F(VaelGameTest, RemembersConditionsInAnyLetterCase)
   EXPECT_EQ(ConditionManager::GetSceneConditionManager()->GetFlags().GetNames().size(), 1u);
   flags.ClearFlag("alarm_raised");
   EXPECT_FALSE(flags.IsFlagSet("Alarm_Raised"));
+
+  ExecuteCommandLine("cm_set Bribed; cm_set Seen _global; cm_set Lost nowhere; cm_set");
+  EXPECT_TRUE(flags.IsFlagSet("bribed"));
+  EXPECT_TRUE(GetGameGlobals()->IsFlagSet("seen"));
+  EXPECT_FALSE(flags.IsFlagSet("seen"));
 }
