@@ -37,6 +37,12 @@ void TellUser(const VString& text)
   VisError_cl::SystemMessage("%s", text.AsChar());
 }
 
+void TellWarning(VisErrorKind kind, const VString& text)
+{
+  if (kind == VisErrorKind::Warning)
+    std::fprintf(stderr, "WARNING: %s\n", text.AsChar());
+}
+
 void InstallMemoryManager()
 {
   SetVMemoryManager(new TrackedMemoryManager);  // never deleted: globals free their memory late
@@ -81,16 +87,28 @@ void MountUserFolder()
 {
   const VString folder = GetUserFolder();
   if (access(folder.AsChar(), W_OK) != 0)
-    TellUser("The folder \"" + folder + "\" can't be written to: settings and saved games will be lost.");
+    VisError_cl::Warning("\"%s\" can't be written to: settings and saved games will be lost.", folder.AsChar());
   Vision::File.SetUserDirectory(folder.AsChar());
   Vision::File.AddDataDirectory(folder.AsChar(), true);
   g_Console->OpenFiles(folder.AsChar());
 }
 
-void TellWarning(VisErrorKind kind, const VString& text)
+void CheckGameData()
 {
-  if (kind == VisErrorKind::Warning)
-    std::fprintf(stderr, "WARNING: %s\n", text.AsChar());
+  if (!Vision::File.Exists("campaign.xml"))
+    VisError_cl::Warning("There is no game data beside the program, neither a folder \"Data\" nor \"Data.vaelpack\".");
+}
+
+bool StartEngine(VaelApp& application)
+{
+  Vision::SetApplication(&application);
+  if (application.Initialize())
+    return true;
+  const VString& reason = VVideoDevice::GetLastError();
+  TellUser("Failed to initialize the engine");
+  TellUser(reason);
+  VVideoDevice::ShowErrorBox("Vael", reason.AsChar());
+  return false;
 }
 
 void ExecuteStartCommands()
@@ -125,6 +143,7 @@ bool StartUp(const std::vector<VString>& arguments)
   InstallCrashHandler();
   InstallMemoryManager();
   VisError_cl::SetOutputEnabled(false);
+  VisError_cl::AddCallback(TellWarning);  // as early as the settings and the game's data can fail
   CreateConsole();
   Vision::RegisterModule(&GameModule);
   VisError_cl::SetReportDialogsEnabled(false);
@@ -135,16 +154,12 @@ bool StartUp(const std::vector<VString>& arguments)
   settings->ReportWarnings();
   MountUserFolder();
   const GameGlobals& globals = *new GameGlobals(std::move(settings));  // never deleted
+  CheckGameData();
   // Materials; they wait for the end of the start-up.
 
   VaelApp& application = *new VaelApp;
-  Vision::SetApplication(&application);
-  if (!application.Initialize())
-  {
-    TellUser("Failed to initialize the engine");
+  if (!StartEngine(application))
     return false;
-  }
-  VisError_cl::AddCallback(TellWarning);
   RegisterConsoleRecords();
   ExecuteStartCommands();
   GetGameGlobals()->NotifyStartUpComplete();
