@@ -108,7 +108,8 @@ void VaelApp::UpdateTimers()
 {
   Vision::GetTimer()->Update();
   GetGameGlobals()->GetGameTimer().Update();
-  // In the play mode without a loading screen: the level's time goes on by the game timer's difference.
+  if (IsWorldRunning())  // in the play mode, without a loading screen
+    GetGameGlobals()->m_LevelTime += GetGameGlobals()->GetGameTimer().GetTimeDifference();
 }
 
 void VaelApp::MeasureFrame()

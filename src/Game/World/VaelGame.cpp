@@ -181,6 +181,12 @@ void VaelGame::OnSceneStarting(const VString& name)
   GetGameGlobals()->m_IsChallenge = m_ChallengeMode;
 }
 
+VString SplitPathAtSeparator(const VString& sceneName)
+{
+  const int slash = sceneName.Find("/");
+  return sceneName.Mid((slash >= 0 ? slash : sceneName.Find("\\")) + 1);
+}
+
 void VaelGame::OnSceneUnloaded()
 {
   m_Blocks = {};

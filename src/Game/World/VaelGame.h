@@ -169,4 +169,6 @@ extern float MovementInputBlockTime;  // seconds for which the player's axes don
 extern bool g_homoSuperior;           // the avatar takes no damage
 extern bool g_drawPhonemDebug;        // speech on the screen
 
+VString SplitPathAtSeparator(const VString& sceneName);  // without its leading folder
+
 void RegisterGameConsole();  // commands and switches of the game object

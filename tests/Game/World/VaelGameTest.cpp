@@ -109,6 +109,7 @@ TEST_F(VaelGameTest, KnowsWhatTheSceneIsCalled)
     EXPECT_EQ(GetGame().m_SceneName, test.name);
     EXPECT_EQ(GetGame().m_SceneFolder, test.folder);
     EXPECT_EQ(GetGame().m_SceneBaseName, test.baseName);
+    EXPECT_EQ(SplitPathAtSeparator(GetGame().m_SceneName), test.baseName);
   }
 }
 
