@@ -182,19 +182,13 @@ bool VLevelElement::Read(const char* attribute, VColorRef& value)
   });
 }
 
-bool VLevelElement::Require(const char* attribute, VString& value)
+bool VLevelElement::HasText(const char* attribute) const
 {
-  if (Read(attribute, value) && !value.IsEmpty())
+  const char* text = m_Element.Attribute(attribute);
+  if (text && *text)
     return true;
   Warn("%s without %s, it is left out", GetName(), attribute);
   return false;
-}
-
-bool VLevelElement::Require(const char* attribute, int64_t& value)
-{
-  if (!m_Element.Attribute(attribute))
-    Warn("%s without %s, it is left out", GetName(), attribute);
-  return Read(attribute, value);
 }
 
 void VLevelElement::ReadRest(const std::function<void(const char* name, const char* value)>& read)

@@ -45,9 +45,11 @@ public:
   bool Read(const char* attribute, hkvVec3& value);    // "x/y/z"
   bool Read(const char* attribute, hkvMat3& value);    // nine numbers of a rotation, column by column
   bool Read(const char* attribute, VColorRef& value);  // "red/green/blue", 0 to 255
-  // These warn when it is missing, too.
-  bool Require(const char* attribute, VString& value);
-  bool Require(const char* attribute, int64_t& value);
+  template <typename Value>
+  bool Require(const char* attribute, Value& value)  // warns when it is missing or empty, too
+  {
+    return HasText(attribute) && Read(attribute, value);
+  }
 
   // Attributes that nobody has read: to a function, or into a warning each.
   void ReadRest(const std::function<void(const char* name, const char* value)>& read);
@@ -59,6 +61,7 @@ public:
 
 private:
   const char* Take(const char* attribute);
+  bool HasText(const char* attribute) const;
   template <typename Value, typename Reader>
   bool ReadWith(const char* attribute, Value& value, Reader read);
 

@@ -45,10 +45,11 @@ void ReadEnvironment(VLevelElement& element, VSceneFile& scene)
 // Without a good box there is no space that the element could stand for.
 bool ReadBox(VLevelElement& element, hkvAlignedBBox& box)
 {
-  if (element.Read("min", box.m_vMin) && element.Read("max", box.m_vMax) && box.IsValid())
-    return true;
-  element.Warn("%s without a box from min to max, it is left out", element.GetName());
-  return false;
+  if (!element.Require("min", box.m_vMin) || !element.Require("max", box.m_vMax))
+    return false;
+  if (!box.IsValid())
+    element.Warn("min of the %s is above its max, it is left out", element.GetName());
+  return box.IsValid();
 }
 
 void ReadExposure(VLevelElement& element, VExposure& exposure)
