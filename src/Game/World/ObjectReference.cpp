@@ -7,6 +7,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/PositionTracker.h"
+#include "Game/World/ShapeInfo.h"
 #include "Game/World/StageTable.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneResource.h"
@@ -124,7 +125,14 @@ VisTypedEngineObject_cl* ResolveQualifiedObjectReference(const char* text)
 {
   if (IVObjectComponent* component = FindComponent(text ? text : ""))
     return component;
-  return ResolveObjectReference(text);
+  if (VisTypedEngineObject_cl* object = ResolveObjectReference(text))
+    return object;
+  for (const VString& id : GetShapeInfo().Load(text))
+  {
+    if (VisTypedEngineObject_cl* object = ResolveObjectReference(id.AsChar()))
+      return object;
+  }
+  return nullptr;
 }
 
 static VString FormatComponentReference(const IVObjectComponent& component)

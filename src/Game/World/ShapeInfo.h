@@ -8,7 +8,9 @@
 
 class VisBaseEntity_cl;
 
-// Names and pairs of all objects of the scene, those of zones that aren't loaded too. Read on first use.
+// Names and pairs of all objects of the scene, those of zones that aren't loaded too. Read on first use from
+// "<scene>-shapeinfo.txt", which the build makes from the zones' files: a line for each object with its ID, shape name,
+// second text, child layer and the ID of the light that belongs to it, between tabs.
 class ShapeInfo
 {
 public:
@@ -16,7 +18,7 @@ public:
   VString GetObjectVaelID(int64_t id);
   VString GetObjectChildLayer(const VisBaseEntity_cl* entity);
   int64_t GetPairedLight(int64_t id);           // 0 for none
-  std::vector<VString> Load(const char* text);  // unique IDs of the shapes with that name or second text
+  std::vector<VString> Load(const char* text);  // IDs of the shapes with that name or second text; as in the file
   void Clear();                                 // at scene unload
 
 private:
@@ -25,9 +27,11 @@ private:
     VString name;
     VString vaelID;
     VString childLayer;
-    int64_t light;
+    int64_t light = 0;
   };
   void LoadOnce();
+  bool AddLine(std::string_view line);  // false when it makes no sense
+  const Shape& GetShape(int64_t id);    // an empty one for unknown IDs
 
   bool m_IsLoaded = false;
   std::vector<int64_t> m_Order;  // as in the file

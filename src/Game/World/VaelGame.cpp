@@ -12,6 +12,7 @@
 #include "Game/World/ConditionManager.h"
 #include "Game/World/GameEventDispatcher.h"
 #include "Game/World/JobList.h"
+#include "Game/World/ShapeInfo.h"
 #include "Game/World/StageTable.h"
 #include "Game/World/VaelComponent.h"
 
@@ -202,5 +203,6 @@ void VaelGame::OnSceneUnloaded()
   m_ChallengeMode = false;
   GetGameGlobals()->m_IsChallenge = false;
   GetStageTable().Clear();
+  GetShapeInfo().Clear();
   ConditionManager::DisposeSceneConditionManager();
 }
