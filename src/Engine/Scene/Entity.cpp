@@ -37,15 +37,8 @@ VisBaseEntity_cl::~VisBaseEntity_cl()
 
 void VisBaseEntity_cl::VisBaseEntity_BuildVarList(VARIABLE_LIST& list)
 {
-  list.Add<&VisBaseEntity_cl::m_Scaling>("Scaling", "1/1/1", "Size along its own axes");
   list.Add<&VisBaseEntity_cl::m_CastShadows>("CastShadows", "TRUE", "Throw shadows");
   list.Add<&VisBaseEntity_cl::m_FarClipDistance>("FarClipDistance", "0", "Distance at which it is hidden; 0 for never");
-}
-
-void VisBaseEntity_cl::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
-{
-  VisObject3D_cl::OnVariableValueChanged(variable, text);
-  m_IsBoxStale = true;
 }
 
 // Life

@@ -21,7 +21,6 @@ public:
   VisBaseEntity_cl();
   ~VisBaseEntity_cl() override;
   static void VisBaseEntity_BuildVarList(VARIABLE_LIST& list);
-  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
 
   // Life
   virtual void InitFunction();

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/Placement.h"
 
 V_DEFINE_CLASS(VFogObject, VisObject3D_cl, Vision::EngineModule);
 V_REGISTER_VARIABLES(VFogObject, VFogObject_BuildVarList, "Fog");
@@ -13,7 +14,6 @@ void VFogObject::VFogObject_BuildVarList(VARIABLE_LIST& list)
   list.Add<&VFogObject::m_Parameters>("Params", "", "Parameters of the effect");
   list.Add<&VFogObject::m_Density>("Density", "0.005", "Share of light that a centimetre takes away");
   list.Add<&VFogObject::m_IsActive>("Active", "TRUE", "Seen from the start");
-  list.Add<&VFogObject::m_Scaling>("Scaling", "100/100/100", "How far it reaches along its own axes");
 }
 
 void VFogObject::Serialize(VArchive& archive)
@@ -21,4 +21,10 @@ void VFogObject::Serialize(VArchive& archive)
   VisObject3D_cl::Serialize(archive);
   archive.ExchangeVersion(1);
   archive.Exchange(m_ShaderLibrary, m_Effect, m_Parameters, m_Density, m_IsActive, m_Scaling);
+}
+
+void VFogObject::SetPlacement(const VPlacement& placement)
+{
+  VisObject3D_cl::SetPlacement(placement);
+  m_Scaling = placement.scaling;
 }

@@ -10,6 +10,7 @@ class VFogObject : public VisObject3D_cl
 public:
   static void VFogObject_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
+  void SetPlacement(const VPlacement& placement) override;
 
   bool IsActive() const { return m_IsActive; }  // seen, and felt by its components
   void SetActive(bool active) { m_IsActive = active; }
@@ -18,7 +19,7 @@ public:
   VString m_Effect = "Fog";
   VString m_Parameters;  // of the effect: "BaseColor=1,0,0.5,1"
   float m_Density = 0.005f;
-  hkvVec3 m_Scaling{100, 100, 100};  // along its own axes
+  hkvVec3 m_Scaling{1, 1, 1};  // along its own axes
 
 private:
   bool m_IsActive = true;

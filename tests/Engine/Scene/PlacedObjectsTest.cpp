@@ -16,7 +16,7 @@ TEST_F(PlacedObjectsTest, KeepTheirVariablesInArchives)
     const char* className;
     std::vector<Variable> variables;
   } cases[] = {
-      {"VisBaseEntity_cl", {{"Scaling", "2/3/4"}, {"CastShadows", "FALSE"}, {"FarClipDistance", "1500"}}},
+      {"VisBaseEntity_cl", {{"CastShadows", "FALSE"}, {"FarClipDistance", "1500"}}},
       {"TriggerBoxEntity_cl",
        {{"Shape", "Cylinder"},
         {"Size", "10/20/30"},
@@ -44,8 +44,7 @@ TEST_F(PlacedObjectsTest, KeepTheirVariablesInArchives)
         {"Effect", "Haze"},
         {"Params", "BaseColor=1,0,0,1"},
         {"Density", "0.25"},
-        {"Active", "FALSE"},
-        {"Scaling", "10/20/30"}}},
+        {"Active", "FALSE"}}},
   };
   for (const auto& test : cases)
   {
