@@ -60,7 +60,7 @@ constexpr FinishData kFinishes[] = {
     {"bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=9,5.6,2.6", {9, 5.6f, 2.6f}},
     {"green_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=0.3,2.6,0.9", {0.3f, 2.6f, 0.9f}},
     {"violet_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=3,2,8", {3, 2, 8}},
-    {"moon_glow", "emis_room_moon", "ligh_room_white01", "GlowColor=0.05,0.085,0.17", {0.05f, 0.085f, 0.17f}},
+    {"moon_glow", "emis_room_moon", "ligh_room_dark01", "GlowColor=1.2,2,4", {1.2f, 2, 4}},
     {"halo", "illu_halo", "effe_halo01", "", {}, Data::Effect},
     {"soft_shadow", "ulem_shade", "effe_softshadow01", "", {}, Data::Effect},
     {"shaft", "ulem_shaft", "ligh_room_white01", "", {}, Data::Effect},

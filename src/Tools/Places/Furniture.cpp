@@ -90,9 +90,11 @@ void BuildBookcase(Shape& shape, const PartOptions& options)  // depth 36, again
   shape.Sweep(Finish::Oak, {{0, 0}, {2, 1}, {4, 4}, {8, 7}, {9, 11}, {9, 14}, {-14, 14}},
               MakeFloorRectangle({-half, -35}, {half, 0}, height), true, {0, 0, 1});
 
+  shape.Box(Finish::Oak, {-half + 5, -34, height - 4}, {half - 5, 0, height});
+
   // Rows of books between gaps; each book has its own back on the texture.
   constexpr int kBooksOnTexture = 16;
-  const int shelves = static_cast<int>(height / 42);
+  const int shelves = static_cast<int>((height - 12) / 42);
   for (int shelf = 0; shelf < shelves; ++shelf)
   {
     const float z = 12 + static_cast<float>(shelf) * (height - 12) / static_cast<float>(shelves);

@@ -1,5 +1,7 @@
 #include "Tools/Places/Mouldings.h"
 
+#include <algorithm>
+
 Path MakeFrontRectangle(float left, float right, float bottom, float top)
 {
   return {{left, 0, bottom}, {left, 0, top}, {right, 0, top}, {right, 0, bottom}};
@@ -30,8 +32,9 @@ void AddRaisedPanels(Shape& shape, Finish finish, float left, float right, float
 void AddSoftShadow(Shape& shape, float halfWidth, float halfDepth, float softness)
 {
   constexpr float kAboveFloor = 0.4f, kTexCoords[] = {0, 0.5f, 0.5f, 1};
-  const float x[] = {-halfWidth - softness, -halfWidth + softness, halfWidth - softness, halfWidth + softness};
-  const float y[] = {halfDepth + softness, halfDepth - softness, -halfDepth + softness, -halfDepth - softness};
+  const float innerX = std::max(halfWidth - softness, 0.1f), innerY = std::max(halfDepth - softness, 0.1f);
+  const float x[] = {-halfWidth - softness, -innerX, innerX, halfWidth + softness};
+  const float y[] = {halfDepth + softness, innerY, -innerY, -halfDepth - softness};
   std::vector<Shape::Point> points;
   for (int j = 0; j < 4; ++j)
     for (int i = 0; i < 4; ++i)

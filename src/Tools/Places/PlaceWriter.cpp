@@ -224,7 +224,7 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
 // The room as its metal and glass mirror it.
 bool WriteReflections(const Place& place, const BakedLight& light, const std::string& dataFolder)
 {
-  constexpr int kSide = 64;
+  constexpr int kSide = 64, kRays = 16;
   constexpr float kGamma = 2.2f, kEyeHeight = 200;
   const struct
   {
@@ -238,9 +238,16 @@ bool WriteReflections(const Place& place, const BakedLight& light, const std::st
     const auto& face = kFaces[number];
     for (int i = 0; i < kSide * kSide; ++i)
     {
-      const auto getPlace = [&](int step) { return (static_cast<float>(step) + 0.5f) / kSide * 2 - 1; };
-      const hkvVec3 color = light.GetView(
-          eye, (face.forward + face.right * getPlace(i % kSide) + face.down * getPlace(i / kSide)).GetNormalized());
+      hkvVec3 color;
+      for (int ray = 0; ray < kRays; ++ray)  // all over the pixel: thin things must not fill it
+      {
+        const auto getPlace = [&](int step, int seed) {
+          return (static_cast<float>(step) + Random(i, ray, seed)) / kSide * 2 - 1;
+        };
+        const hkvVec3 direction =
+            face.forward + face.right * getPlace(i % kSide, 1) + face.down * getPlace(i / kSide, 2);
+        color += light.GetView(eye, direction.GetNormalized()) / kRays;
+      }
       for (const float channel : {color.x, color.y, color.z, 1.0f})
         faces[static_cast<size_t>(number)].push_back(
             static_cast<uint8_t>(255 * std::pow(Clamp01(channel), 1 / kGamma) + 0.5f));

@@ -90,33 +90,28 @@ void BuildFernBed(Shape& shape, const PartOptions& options)
   }
 }
 
-// Ivy on a wall: sheets that stand a little off it, thinning out upwards. Size: width and height of what it covers.
+// Ivy on a wall: branches that stand a little off it, thinning out upwards. Size: width and height of what it covers.
 void BuildIvy(Shape& shape, const PartOptions& options)
 {
-  constexpr float kSheet = 85;
+  constexpr float kStep = 42, kSheet = 135;
   const float width = options.size.x, height = options.size.z;
-  const int columns = std::max(1, static_cast<int>(width / 55)), rows = std::max(1, static_cast<int>(height / 55));
-  for (int row = 0; row < rows; ++row)
-    for (int column = 0; column < columns; ++column)
-    {
-      const int seed = options.variant * 1000 + row * 40 + column;
-      const float up = static_cast<float>(row) / static_cast<float>(rows),
-                  aside = std::fabs(2 * (static_cast<float>(column) + 0.5f) / static_cast<float>(columns) - 1);
-      if (Random(seed, 1) < 0.75f * up + 0.35f * aside * up)
-        continue;
-      const float x =
-          width * (static_cast<float>(column) + 0.5f) / static_cast<float>(columns) + 40 * (Random(seed, 2) - 0.5f);
-      const float z =
-          height * (static_cast<float>(row) + 0.5f) / static_cast<float>(rows) + 40 * (Random(seed, 3) - 0.5f);
-      const float size = kSheet * (0.8f + 0.5f * Random(seed, 4)), lean = 0.25f * (Random(seed, 5) - 0.3f),
-                  turn = 0.7f * (Random(seed, 6) - 0.5f);
-      shape.InFrame({x, -3 - 5 * Random(seed, 7), z}, {std::cos(turn), 0, std::sin(turn)}, {0, 1, 0},
-                    {-std::sin(turn), 0, std::cos(turn)}, [&] {
-                      const float u = Random(seed, 8), v = Random(seed, 9), part = size / 110;
-                      shape.Picture(Finish::Ivy, {-size / 2, 0, -size / 2}, {size, 0, 0}, {0, -size * lean, size},
-                                    {u, v}, {u + part, v + part});
-                    });
-    }
+  const int columns = std::max(1, static_cast<int>(width / kStep)),
+            rows = std::max(1, static_cast<int>(height / kStep));
+  for (int i = 0; i < columns * rows; ++i)
+  {
+    const int seed = options.variant * 1000 + i;
+    const float across = (static_cast<float>(i % columns) + Random(seed, 2)) / static_cast<float>(columns);
+    const float up = (static_cast<float>(i / columns) + Random(seed, 3)) / static_cast<float>(rows);
+    const float reach =
+        0.35f + 0.65f * Clouds(across, 0.5f, 3, 3, 3, options.variant);  // it climbs higher in some places
+    if (up > reach || Random(seed, 1) < 0.4f * up / reach)
+      continue;
+    const float size = kSheet * (0.75f + 0.5f * Random(seed, 4)), turn = 2 * kPi * Random(seed, 6);
+    shape.InFrame({width * across, -4 - 7 * Random(seed, 7), height * up}, {std::cos(turn), 0, std::sin(turn)},
+                  {0, 1, 0}, {-std::sin(turn), 0, std::cos(turn)}, [&] {
+                    shape.Picture(Finish::Ivy, {-size / 2, 0, -size / 2}, {size, 0, 0}, {0, -size * 0.12f, size});
+                  });
+  }
 }
 
 void BuildLitter(Shape& shape, const PartOptions& options)  // a heap of fallen leaves, flat on the ground

@@ -53,7 +53,7 @@ public:
       for (uint32_t column = 0; column < kColumns; ++column)
       {
         const uint32_t corner = row * (kColumns + 1) + column;
-        AddQuad(corner, corner + 1, corner + kColumns + 2, corner + kColumns + 1);
+        AddQuad(corner, corner + kColumns + 1, corner + kColumns + 2, corner + 1);
       }
     End();
   }

@@ -71,30 +71,49 @@ void BuildCoping(Shape& shape, const PartOptions& options)  // on a free wall th
               {{options.size.x, 0, -4}, {0, 0, -4}}, false, {0, 0, 1});
 }
 
-// The house behind its front, as far as the yard sees it: the gallery's roof and the dome over the clock.
+// The house behind its front, as far as one sees it from outside: the gallery with its roof, the dome over the clock.
 void BuildHouseBehind(Shape& shape, const PartOptions&)
 {
-  shape.Box(Finish::Ashlar, {0, 0, 548}, {2000, 40, 600}, 2);
-  shape.Rectangle(Finish::Ashlar, {0, 1400, 0}, {3600, 0, 0}, {0, 0, 950});
-  shape.Box(Finish::Stone, {-20, 1380, 940}, {3620, 1450, 965}, 3);
-  for (const auto& [left, right] : {std::pair(-20.0f, 200.0f)})
-    shape.Grid(Finish::Slate, 2,
-               {{{left, 1380, 965}, {0, -0.45f, 0.89f}, {0, 4}},
-                {{3620, 1380, 965}, {0, -0.45f, 0.89f}, {18, 4}},
-                {{right, 2100, 1330}, {0, -0.45f, 0.89f}, {1, 0}},
-                {{3400, 2100, 1330}, {0, -0.45f, 0.89f}, {17, 0}}});
-  for (int i = 0; i < 4; ++i)
-    shape.Picture(Finish::NightWindow, {620 + 800 * static_cast<float>(i), 1379, 620}, {160, 0, 0}, {0, 0, 240});
+  constexpr float kFront = 1385, kBack = 3015, kEaves = 950;
+  shape.Box(Finish::Ashlar, {0, 0, 548}, {2000, 40, 600}, 2);  // parapet of the front
+  shape.Box(Finish::Ashlar, {-40, 0, 548}, {0, kFront, 600}, 2);
+  shape.Rectangle(Finish::Ashlar, {-15, kFront, 0}, {0, -kFront, 0}, {0, 0, 548});
+  shape.Rectangle(Finish::Ashlar, {-15, kFront, 440}, {3645, 0, 0}, {0, 0, kEaves - 440});
+  shape.Rectangle(Finish::Ashlar, {-15, kBack, 0}, {0, kFront - kBack, 0}, {0, 0, kEaves});
+  for (int i = 0; i < 2; ++i)
+    shape.Picture(Finish::NightWindow, {620 + 800 * static_cast<float>(i), kFront - 1, 620}, {160, 0, 0}, {0, 0, 240});
+
+  // Hipped roof
+  const hkvVec3 eaves[] = {{-40, kFront - 25, kEaves + 18},
+                           {3640, kFront - 25, kEaves + 18},
+                           {3640, kBack + 25, kEaves + 18},
+                           {-40, kBack + 25, kEaves + 18}};
+  const hkvVec3 ridge[] = {{800, 2200, 1390}, {2800, 2200, 1390}};
+  shape.Sweep(Finish::Stone, {{0, -18}, {8, -14}, {14, -6}, {16, 0}, {-20, 2}},
+              {eaves[0], eaves[3], eaves[2], eaves[1]}, true, {0, 0, 1});
+  const auto addSlope = [&](const hkvVec3& left, const hkvVec3& right, const hkvVec3& topLeft,
+                            const hkvVec3& topRight) {
+    const hkvVec3 along = (right - left).GetNormalized(), normal = along.Cross(topLeft - left).GetNormalized(),
+                  up = normal.Cross(along);
+    const hkvVec2 tile = GetTileSize(Finish::Slate);
+    std::vector<Shape::Point> points;
+    for (const hkvVec3& corner : {left, right, topLeft, topRight})
+      points.push_back({corner, normal, {(corner - left).Dot(along) / tile.x, -(corner - left).Dot(up) / tile.y}});
+    shape.Grid(Finish::Slate, 2, points);
+  };
+  addSlope(eaves[0], eaves[1], ridge[0], ridge[1]);
+  addSlope(eaves[3], eaves[0], ridge[0], ridge[0]);
+  addSlope(eaves[1], eaves[2], ridge[1], ridge[1]);
   for (const float x : {520.0f, 2900.0f})  // chimneys
     shape.Box(Finish::Ashlar, {x, 1900, 1100}, {x + 90, 1980, 1480}, 2);
 
   shape.At({4300, 2200, 0}, 0, [&] {
-    shape.Lathe(Finish::Ashlar, {{720, 0}, {720, 1060}, {740, 1070}, {740, 1100}, {700, 1110}}, 32);
+    shape.Lathe(Finish::Ashlar, {{690, 780}, {690, 1060}, {710, 1070}, {710, 1100}, {670, 1110}}, 32);
     Profile dome;
     for (int i = 0; i <= 10; ++i)
     {
       const float angle = 1.4f * static_cast<float>(i) / 10;
-      dome.emplace_back(690 * std::cos(angle), 1110 + 430 * std::sin(angle));
+      dome.emplace_back(660 * std::cos(angle), 1110 + 430 * std::sin(angle));
     }
     shape.Lathe(Finish::Slate, dome, 32);
     shape.Lathe(Finish::WarmWindow, {{105, 1535}, {105, 1640}}, 12);

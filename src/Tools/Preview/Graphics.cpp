@@ -251,5 +251,6 @@ void DrawWholeTarget()
   if (!emptyArray)
     glGenVertexArrays(1, &emptyArray);
   glBindVertexArray(emptyArray);
+  glDisable(GL_CULL_FACE);
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }

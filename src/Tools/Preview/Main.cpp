@@ -27,10 +27,10 @@ constexpr PreviewView kViews[] = {
     {"foyer", "foyer", {1750, 160, 175}, 122, 2, 85},
     {"foyer_desk", "foyer", {930, 700, 165}, 140, 12},
     {"foyer_windows", "foyer", {700, 1250, 170}, -52, 4, 80},
-    {"garden", "garden", {3480, 1190, 165}, 215, -4, 85},
+    {"garden", "garden", {3540, 1010, 165}, 200, -4, 85},
     {"garden_path", "garden", {2050, 690, 165}, 8, 2, 85},
     {"yard", "yard", {80, -1050, 180}, 44, -6, 80},
-    {"yard_start", "yard", {-1300, -1500, 170}, 38, -3, 80},
+    {"yard_start", "yard", {-1100, -1450, 170}, 38, -3, 80},
     {"yard_door", "yard", {980, -420, 165}, 128, 3},
 };
 

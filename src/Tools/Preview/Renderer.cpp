@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdio>
+#include <filesystem>
 #include <sstream>
 
 #include <epoxy/gl.h>
@@ -103,19 +104,22 @@ PreviewRenderer::PreviewRenderer(const std::string& dataFolder, const std::strin
       m_Lighting(width, height),
       m_Picture(width, height, 1, m_Geometry.depth)
 {
-  LoadPreviewScene(dataFolder + "/Museum/" + zone + ".zone", m_Scene);
+  for (const auto& file : std::filesystem::directory_iterator(dataFolder + "/Museum"))
+    if (file.path().extension() == ".zone")
+      LoadPreviewScene(file.path().string(), m_Scene);
   m_Reflections = m_Textures.LoadCube("Textures/cubemaps/muse/cm_" + zone + ".dds");
   m_Grading = m_Textures.LoadVolume("Textures/cg_" + zone + ".dds");
   for (const PreviewObject& object : m_Scene.objects)
   {
     const Model* model = LoadModel(object.model);
     const hkvMat4 world(hkvEulerUtil::ConvertEulerToMat3_Deg(object.yaw, 0, 0), object.position);
-    m_Instances.push_back({model, world, object.lightmap.empty() ? 0 : m_Textures.Load(object.lightmap), object.glow});
-    if (object.model.ends_with("_solid.model"))
+    m_Instances.push_back(
+        {model, world, object.lightmap.empty() ? 0 : m_Textures.Load(object.lightmap), object.glow, object.ambient});
+    if (object.model.ends_with(zone + "_solid.model"))
       m_Room = model->box;
   }
   if (const Model* sky = LoadModel("Assets/skyb/skyb_night.model"))
-    m_Instances.push_back({sky, hkvMat4(), 0, {}});
+    m_Instances.push_back({sky, hkvMat4(), 0, {}, {}});
 }
 
 PreviewRenderer::~PreviewRenderer() = default;
@@ -175,7 +179,8 @@ PreviewRenderer::Layer PreviewRenderer::GetLayer(const Surface& surface)
 }
 
 template <typename Prepare>
-void PreviewRenderer::DrawLayer(const PreviewProgram& program, const Camera& camera, Layer layer, Prepare prepare)
+void PreviewRenderer::DrawLayer(const PreviewProgram& program, const Camera& camera, Layer layer, Prepare prepare,
+                                bool farSides)
 {
   program.Use();
   program.Set("ViewProjection", camera.viewProjection);
@@ -185,6 +190,8 @@ void PreviewRenderer::DrawLayer(const PreviewProgram& program, const Camera& cam
   program.Set("TargetSize", static_cast<float>(m_Picture.width), static_cast<float>(m_Picture.height));
   program.Set("RoomLow", m_Room.m_vMin);
   program.Set("RoomHigh", m_Room.m_vMax);
+  glFrontFace(GL_CW);
+  glCullFace(farSides ? GL_FRONT : GL_BACK);
   for (const Instance& instance : m_Instances)
   {
     program.Set("World", instance.world);
@@ -198,6 +205,8 @@ void PreviewRenderer::DrawLayer(const PreviewProgram& program, const Camera& cam
         continue;
       const PreviewMaterial& material = surface.material;
       program.Set("Material", material.specular, material.exponent, material.reflection, material.isMetal);
+      const bool isTwoSided = surface.transparency != 0 && !farSides;
+      (isTwoSided ? glDisable : glEnable)(GL_CULL_FACE);
       program.Set("CutOut", surface.transparency == 4 ? kCutOutThreshold : 0);
       program.SetTexture("Diffuse", 0, GL_TEXTURE_2D, surface.diffuse);
       program.SetTexture("NormalMap", 1, GL_TEXTURE_2D, surface.normal);
@@ -212,18 +221,18 @@ void PreviewRenderer::DrawLayer(const PreviewProgram& program, const Camera& cam
 void PreviewRenderer::DrawGeometry(const Camera& camera)
 {
   m_Geometry.Activate();
+  glDepthMask(GL_TRUE);
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   glDisable(GL_BLEND);
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
-  glDepthMask(GL_TRUE);
   DrawLayer(m_Programs->geometry, camera, Layer::Solid, [](const Instance&, const Surface&) { return true; });
 }
 
 unsigned int PreviewRenderer::DrawShadow(const PreviewLight& light, hkvMat4& matrix)
 {
-  constexpr int kSide = 512;
+  constexpr int kSide = 1024;
   static const PreviewTarget kShadow(kSide, kSide, 1, 0, true), kBlurred(kSide, kSide);
   Camera camera;
   camera.eye = light.position;
@@ -241,8 +250,9 @@ unsigned int PreviewRenderer::DrawShadow(const PreviewLight& light, hkvMat4& mat
   glEnable(GL_DEPTH_TEST);
   m_Programs->caster.Use();
   m_Programs->caster.Set("Light", light.position, light.radius);
-  DrawLayer(m_Programs->caster, camera, Layer::Solid,
-            [](const Instance&, const Surface& surface) { return !surface.material.isEmissive; });
+  DrawLayer(
+      m_Programs->caster, camera, Layer::Solid,
+      [](const Instance&, const Surface& surface) { return !surface.material.isEmissive; }, true);
 
   glDisable(GL_DEPTH_TEST);
   m_Programs->blur.Use();
@@ -304,7 +314,7 @@ void PreviewRenderer::DrawSurfaces(const Camera& camera, bool hasPower)
   program.Set("Power", hasPower, hasPower ? 1.0f : 2.4f);
   DrawLayer(program, camera, Layer::Solid, [&](const Instance& instance, const Surface& surface) {
     program.SetTexture("BakedLight", 6, GL_TEXTURE_2D, instance.lightmap);
-    program.Set("Ambient", m_Scene.ambient, instance.lightmap != 0);
+    program.Set("Ambient", instance.ambient, instance.lightmap != 0);
     const hkvVec3 glow = instance.glow.IsZero() || !surface.material.isEmissive ? surface.glow : instance.glow;
     program.Set("Glow", hasPower || instance.glow.IsZero() ? glow : hkvVec3());
     return true;
@@ -344,17 +354,17 @@ void PreviewRenderer::DrawFog(const Camera& camera)
 void PreviewRenderer::DrawGlows(const Camera& camera, bool hasPower)
 {
   SetBlend(GL_ONE, GL_ONE);
-  glEnable(GL_CULL_FACE);  // the far sides alone
-  glCullFace(GL_BACK);
   const PreviewProgram& shaft = m_Programs->shaft;
   shaft.Use();
   shaft.SetTexture("Positions", 3, GL_TEXTURE_2D, m_Geometry.colors[1]);
-  DrawLayer(shaft, camera, Layer::Shaft, [&](const Instance&, const Surface& surface) {
-    for (const auto& [name, value] : surface.parameters)
-      shaft.Set(name.c_str(), value.x, value.y, value.z, value.w);
-    return true;
-  });
-  glDisable(GL_CULL_FACE);
+  DrawLayer(
+      shaft, camera, Layer::Shaft,
+      [&](const Instance&, const Surface& surface) {
+        for (const auto& [name, value] : surface.parameters)
+          shaft.Set(name.c_str(), value.x, value.y, value.z, value.w);
+        return true;
+      },
+      true);
   const PreviewProgram& halo = m_Programs->halo;
   halo.Use();
   halo.SetTexture("Positions", 3, GL_TEXTURE_2D, m_Geometry.colors[1]);

@@ -49,6 +49,7 @@ private:
     hkvMat4 world;
     unsigned int lightmap;  // 0 for none
     hkvVec3 glow;           // of a lamp
+    hkvVec3 ambient;
   };
   struct Camera
   {
@@ -68,7 +69,8 @@ private:
   const Model* LoadModel(const std::string& name);
   static Layer GetLayer(const Surface& surface);
   template <typename Prepare>
-  void DrawLayer(const PreviewProgram& program, const Camera& camera, Layer layer, Prepare prepare);
+  void DrawLayer(const PreviewProgram& program, const Camera& camera, Layer layer, Prepare prepare,
+                 bool farSides = false);
   void DrawGeometry(const Camera& camera);
   void DrawLights(const Camera& camera, bool hasPower);
   unsigned int DrawShadow(const PreviewLight& light, hkvMat4& matrix);

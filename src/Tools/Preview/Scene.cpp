@@ -60,7 +60,7 @@ PreviewLight ReadLight(const TiXmlElement* object)
   return light;
 }
 
-void ReadObject(const TiXmlElement* object, PreviewScene& scene)
+void ReadObject(const TiXmlElement* object, const hkvVec3& ambient, PreviewScene& scene)
 {
   const char *className = object->Attribute("class"), *model = object->Attribute("model");
   if (className && std::string_view(className) == "VisLightSource_cl" && ReadProperty(object, "On") != "FALSE")
@@ -71,7 +71,8 @@ void ReadObject(const TiXmlElement* object, PreviewScene& scene)
                            ReadProperty(object, "LightmapTexture"),
                            ReadVector(object->Attribute("pos")),
                            ReadVector(object->Attribute("ori")).x,
-                           {}});
+                           {},
+                           ambient});
   for (const TiXmlElement* component = object->FirstChildElement("Component"); component;
        component = component->NextSiblingElement("Component"))
     if (std::string_view(component->Attribute("class")) == "LightGeometry")
@@ -87,13 +88,13 @@ bool LoadPreviewScene(const std::string& zoneFile, PreviewScene& scene)
     VisError_cl::Warning("LoadPreviewScene: %s:%i: %s", zoneFile.c_str(), document.ErrorRow(), document.ErrorDesc());
     return false;
   }
-  scene.ambient = ReadVector(document.RootElement()->Attribute("ambient")) / 255;
+  const hkvVec3 ambient = ReadVector(document.RootElement()->Attribute("ambient")) / 255;
   for (const TiXmlElement* layer = document.RootElement()->FirstChildElement("Layer"); layer;
        layer = layer->NextSiblingElement("Layer"))
     if (std::string_view(layer->Attribute("name")).find("_child_") == std::string_view::npos)
       for (const TiXmlElement* object = layer->FirstChildElement("Object"); object;
            object = object->NextSiblingElement("Object"))
-        ReadObject(object, scene);
+        ReadObject(object, ambient, scene);
   return true;
 }
 

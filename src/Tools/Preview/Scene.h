@@ -25,7 +25,8 @@ struct PreviewObject
   std::string lightmap;
   hkvVec3 position;
   float yaw = 0;
-  hkvVec3 glow;  // of a lamp
+  hkvVec3 glow;     // of a lamp
+  hkvVec3 ambient;  // of its zone, for what has no baked light
 };
 
 struct PreviewLight
@@ -48,10 +49,9 @@ struct PreviewScene
 {
   std::vector<PreviewObject> objects;
   std::vector<PreviewLight> lights;
-  hkvVec3 ambient;  // of what has no baked light
 };
 
-// The zone file below the data folder, without child layers. False after a warning.
+// Adds what a zone file holds, without child layers. False after a warning.
 bool LoadPreviewScene(const std::string& zoneFile, PreviewScene& scene);
 
 // "materialsvael.xml": what the parts of a surface's name say about it.

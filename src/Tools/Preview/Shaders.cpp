@@ -91,7 +91,7 @@ uniform vec4 Step;
 out vec4 color;
 void main()
 {
-  const float weights[5] = float[](0.227, 0.194, 0.121, 0.054, 0.016);
+  const float weights[5] = float[](0.2270270, 0.1945946, 0.1216216, 0.0540541, 0.0162162);
   color = texture(Source, place) * weights[0];
   for (int i = 1; i < 5; ++i)
     color += (texture(Source, place + Step.xy * float(i)) + texture(Source, place - Step.xy * float(i))) * weights[i];

@@ -72,20 +72,25 @@ void PaintFernFrond(Texel& texel, float u, float v)
   PaintFrond(texel, u, v, 26, 0.46f, Rgb(26, 52, 26), Rgb(92, 130, 58));
 }
 
-// Ivy: lobed leaves all over a sheet, denser at the top.
+// A branch of ivy: lobed leaves that thin out towards the border of the sheet.
 void PaintIvy(Texel& texel, float u, float v)
 {
   texel.alpha = 0;
   texel.color = Rgb(30, 44, 24);
+  texel.gloss = 0.4f;
   for (int layer = 0; layer < 4; ++layer)
   {
+    constexpr int kLeaves = 12;
     const float shift = static_cast<float>(layer);
-    const Stone place = FindStone(u + 0.27f * shift, v + 0.41f * shift, 13, 13, 0.8f, 70 + layer);
-    if (Random(place.id, layer) < 0.16f)
+    const Stone place = FindStone(u + 0.27f * shift, v + 0.41f * shift, kLeaves, kLeaves, 0.8f, 70 + layer);
+    const float centerU = u + place.toCenter.x / kLeaves, centerV = v + place.toCenter.y / kLeaves;
+    const float fromMiddle = std::hypot(centerU - 0.5f, centerV - 0.5f),
+                turn = std::atan2(centerV - 0.5f, centerU - 0.5f);
+    if (fromMiddle > 0.30f + 0.09f * std::sin(3 * turn) + 0.07f * Random(place.id, layer))
       continue;
     const float angle = std::atan2(place.toCenter.y, place.toCenter.x) + 1.2f * (Random(place.id, layer, 2) - 0.5f);
-    const float lobes = 0.36f + 0.09f * std::cos(5 * (angle - kPi / 2)) + 0.06f * std::sin(angle);
-    const float outline = lobes * (0.8f + 0.4f * Random(place.id, layer, 3));
+    const float outline = (0.36f + 0.09f * std::cos(5 * (angle - kPi / 2)) + 0.06f * std::sin(angle)) *
+                          (0.8f + 0.4f * Random(place.id, layer, 3));
     if (place.distance > outline)
       continue;
     const float inside = place.distance / outline,
@@ -95,7 +100,6 @@ void PaintIvy(Texel& texel, float u, float v)
     texel.alpha = 1;
     texel.height = 0.8f * shift + 0.8f * (1 - inside * inside);
   }
-  texel.gloss = 0.4f;
 }
 
 constexpr TextureRecipe kTextures[] = {

@@ -46,7 +46,7 @@ void PaintCobble(Texel& texel, float u, float v)
   const float noise = Clouds(u, v, 24, 24, 4, 9), gap = 1 - Rise(0.02f, 0.11f, stone.edge);
   const float moss = Rise(0.45f, 0.62f, Clouds(u, v, 5, 5, 4, 31));
 
-  texel.height = 2.6f * std::sqrt(Rise(0, 0.30f, stone.edge)) + 0.35f * noise + 0.7f * Random(stone.id, 3);
+  texel.height = 2.8f * std::sqrt(Rise(-0.04f, 0.42f, stone.edge)) + 0.35f * noise + 0.7f * Random(stone.id, 3);
   texel.color = Mix(Rgb(74, 74, 78), Rgb(112, 106, 98), Random(stone.id, 2)) *
                 ((0.75f + 0.5f * Random(stone.id, 1)) * (0.75f + 0.5f * noise));
   texel.color = Mix(texel.color, Mix(Rgb(34, 31, 28), Rgb(46, 58, 28), moss), gap);
@@ -81,8 +81,8 @@ void PaintAshlar(Texel& texel, float u, float v)  // courses of 30 cm, stones of
 void PaintLimestone(Texel& texel, float u, float v)
 {
   const float noise = Clouds(u, v, 6, 6, 5, 3), layers = Clouds(u, v, 2, 14, 3, 7);
-  const float specks = Rise(0.72f, 0.9f, Bumps(u * 150, v * 150, 150, 150, 12));
-  texel.color = Mix(Rgb(134, 126, 112), Rgb(158, 149, 133), 0.5f * noise + 0.5f * layers) * (1 - 0.12f * specks);
+  const float specks = Rise(0.72f, 0.9f, Bumps(u * 250, v * 250, 250, 250, 12));
+  texel.color = Mix(Rgb(134, 126, 112), Rgb(158, 149, 133), 0.5f * noise + 0.5f * layers) * (1 - 0.06f * specks);
   texel.height = 0.05f * noise - 0.03f * specks;
   texel.gloss = 0.5f + 0.25f * noise - 0.3f * specks;
 }

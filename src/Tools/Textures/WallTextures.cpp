@@ -18,47 +18,53 @@ void PaintGreyPlaster(Texel& texel, float u, float v)
   PaintPlaster(texel, u, v, Rgb(128, 128, 120));
 }
 
-// A pointed leaf from a place in a direction (radians). Distance below 0: inside.
+// A pointed leaf from a place in a direction (radians); it may bend to its left on the way.
 struct Leaf
 {
-  float x, y, direction, length, width;
+  float x, y, direction, length, width, bend;
 };
 
-float GetDistance(const Leaf& leaf, float x, float y)
+float GetDistance(const Leaf& leaf, float x, float y)  // below 0 inside
 {
   const float toX = x - leaf.x, toY = y - leaf.y, cosine = std::cos(leaf.direction), sine = std::sin(leaf.direction);
-  const float along = (toX * cosine + toY * sine) / leaf.length, aside = toY * cosine - toX * sine;
+  const float along = (toX * cosine + toY * sine) / leaf.length;
   if (along < 0 || along > 1)
     return std::hypot(toX, toY);
-  return std::fabs(aside) - leaf.width * std::sin(kPi * std::pow(along, 0.75f));
+  const float aside = toY * cosine - toX * sine - leaf.bend * along * along;
+  return std::fabs(aside) - leaf.width * std::sin(kPi * std::pow(along, 0.8f));
 }
 
-// Damask: a palmette in an oval frame with four-leaved stars between, every second column half a step up. Motif space:
-// x 0 on the axis to 1 at the neighbour's, y -1 to 1.
-constexpr Leaf kPalmette[] = {
-    {0, -0.12f, 1.57f, 0.50f, 0.12f},     {0, -0.10f, 0.95f, 0.46f, 0.085f},    {0, -0.12f, 0.35f, 0.42f, 0.075f},
-    {0.04f, -0.2f, -0.35f, 0.40f, 0.06f}, {0, -0.22f, -1.57f, 0.34f, 0.07f},    {0.30f, 0.10f, 1.2f, 0.34f, 0.05f},
-    {0.36f, -0.34f, -1.1f, 0.36f, 0.05f}, {0.52f, -0.1f, 0.9f, 0.30f, 0.05f},   {0, 0.5f, 1.0f, 0.26f, 0.045f},
-    {0, 0.5f, 1.57f, 0.34f, 0.05f},       {0.16f, 0.62f, 0.35f, 0.22f, 0.035f}, {0.18f, -0.62f, -0.35f, 0.22f, 0.035f},
+// Damask: a pomegranate among leaves in a net of curved lines, every second column half a step up. Motif space: x 0 on
+// the axis to 1 at the neighbour's, y -1 to 1.
+constexpr Leaf kLeaves[] = {
+    {0, 0.22f, 1.57f, 0.46f, 0.055f, 0},           {0.03f, 0.20f, 1.10f, 0.42f, 0.050f, 0.06f},
+    {0.07f, 0.16f, 0.65f, 0.36f, 0.045f, 0.10f},   {0.02f, -0.24f, 0.10f, 0.62f, 0.075f, 0.26f},
+    {0.02f, -0.30f, -0.45f, 0.50f, 0.060f, 0.24f}, {0.01f, -0.34f, -1.05f, 0.40f, 0.045f, 0.12f},
+    {0, -0.30f, -1.57f, 0.42f, 0.045f, 0},         {0.56f, 0.16f, 1.9f, 0.26f, 0.035f, -0.05f},
+    {0, 0.74f, 1.57f, 0.18f, 0.035f, 0},           {0, 0.74f, 0.8f, 0.14f, 0.028f, 0.02f},
 };
 
 float GetDamask(float x, float y)
 {
-  float distance = std::fabs(std::sqrt(x * x * 1.2f + (y - 0.02f) * (y - 0.02f) * 0.9f) - 0.80f) - 0.022f;
-  for (const Leaf& leaf : kPalmette)
+  const float net = 0.5f + 0.45f * std::cos(kPi * y);
+  float distance = std::fabs(x - net) * 0.55f - 0.013f - 0.007f * std::cos(14 * kPi * y);
+  for (const Leaf& leaf : kLeaves)
     distance = std::min(distance, GetDistance(leaf, x, y));
-  const float starX = 1 - x, starY = std::fabs(y) - 0.5f, radius = std::hypot(starX, starY);
-  distance = std::min(distance, (radius - 0.085f - 0.045f * std::cos(4 * std::atan2(starY, starX))) * 0.8f);
-  return std::min(distance, std::fabs(radius - 0.17f) - 0.009f);
+  // The fruit, with a pattern of its own
+  const float fruit = std::hypot(x / 0.17f, (y + 0.02f) / 0.23f),
+              seeds = std::cos((x + y) * 46) * std::cos((x - y) * 46);
+  if (fruit < 1)
+    distance = fruit > 0.78f || seeds > 0.25f ? -0.05f : 0.05f;
+  return distance;
 }
 
 void PaintDamask(Texel& texel, float u, float v, const hkvVec3& ground, const hkvVec3& figure)
 {
-  constexpr int kColumns = 4, kRows = 2;  // motifs of 50 x 100 cm
-  const float place = u * kColumns;
-  const float x = std::fabs(Fraction(place) - 0.5f) * 2;
-  const float y = Fraction(v * kRows + static_cast<float>(static_cast<int>(place) & 1) * 0.5f) * 2 - 1;
-  const float silk = 1 - Rise(-0.006f, 0.008f, GetDamask(x, y));
+  constexpr int kColumns = 6, kRows = 2;  // motifs of 63 x 100 cm, woven into each other
+  const float place = u * kColumns, x = std::fabs(Fraction(place) - 0.5f);
+  const float y = 1 - 2 * Fraction(v * kRows + static_cast<float>(static_cast<int>(place) & 1) * 0.5f);
+  const float distance = std::min(GetDamask(x, y), GetDamask(1 - x, y > 0 ? y - 1 : y + 1));
+  const float silk = 1 - Rise(-0.006f, 0.008f, distance);
   const float rib = 0.5f + 0.5f * std::sin(u * 2 * kPi * 200), noise = Clouds(u, v, 4, 4, 4, 3);
   const float worn = Rise(0.5f, 0.8f, Clouds(u, v, 3, 2, 4, 14));
   texel.color = Mix(ground, figure, silk * (1 - 0.4f * worn)) * ((0.82f + 0.34f * noise) * (0.96f + 0.06f * rib));
@@ -120,8 +126,13 @@ void PaintPane(Texel& texel, float u, float v)  // of showcases: all but invisib
 void PaintWater(Texel& texel, float u, float v)
 {
   texel.color = Rgb(22, 28, 29);
-  texel.height = 0.25f * Clouds(u, v, 7, 5, 4, 3);
+  texel.height = 0.6f * Clouds(u, v, 9, 6, 4, 3);
   texel.gloss = 1;
+}
+
+void PaintDark(Texel& texel, float, float)  // of what shines without being bright itself
+{
+  texel.color = hkvVec3(0.25f, 0.25f, 0.25f);
 }
 
 void PaintPlainWhite(Texel& texel, float, float)  // of lamps: their colour is glow
@@ -162,6 +173,7 @@ constexpr TextureRecipe kTextures[] = {
     {"glas_room_pane01", 128, 128, {120, 120}, PaintPane, TextureRecipe::CutOut},
     {"wate_room_pond01", 256, 256, {160, 160}, PaintWater},
     {"ligh_room_white01", 16, 16, {100, 100}, PaintPlainWhite},
+    {"ligh_room_dark01", 16, 16, {100, 100}, PaintDark},
     {"skyb_moon01", 256, 256, {100, 100}, PaintCrescent, TextureRecipe::CutOut},
     {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},

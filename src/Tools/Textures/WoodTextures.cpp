@@ -136,15 +136,16 @@ void PaintCrate(Texel& texel, float u, float v)
     AddNail(texel, std::hypot(toNail, (across - nail) * kWidth));
 }
 
-void PaintBark(Texel& texel, float u, float v)  // of palms and old trees: plates with deep cracks
+void PaintBark(Texel& texel, float u, float v)  // furrows along u
 {
-  const float warp = 0.05f * Clouds(u, v, 4, 4, 3, 2);
-  const Stone plate = FindStone(u + warp, v + warp, 9, 5, 0.95f, 12);
-  const float crack = 1 - Rise(0.02f, 0.16f, plate.edge), noise = Clouds(u, v, 12, 24, 4, 6);
-  texel.color = Mix(Rgb(62, 52, 42), Rgb(104, 90, 72), noise) * (0.8f + 0.3f * Random(plate.id, 1));
-  texel.color = Mix(texel.color, Rgb(24, 20, 17), 0.85f * crack);
-  texel.color = Mix(texel.color, Rgb(70, 84, 50), 0.4f * Rise(0.55f, 0.7f, Clouds(u, v, 3, 3, 4, 9)) * (1 - crack));
-  texel.height = 1.6f * Rise(0.0f, 0.3f, plate.edge) + 0.5f * noise;
+  const float warp = 0.06f * Clouds(u, v, 4, 6, 3, 2);
+  const float ridges = 1 - std::fabs(2 * Bumps(u * 5 + 2 * warp, (v + warp) * 16, 5, 16, 6) - 1);
+  const float furrow = 1 - Rise(0.25f, 0.7f, ridges), noise = Clouds(u, v, 10, 24, 4, 6),
+              flakes = Bumps(u * 22, v * 40, 22, 40, 8);
+  texel.color = Mix(Rgb(62, 54, 45), Rgb(104, 92, 76), noise) * (0.8f + 0.3f * flakes);
+  texel.color = Mix(texel.color, Rgb(26, 22, 19), 0.7f * furrow);
+  texel.color = Mix(texel.color, Rgb(74, 86, 54), 0.35f * Rise(0.55f, 0.7f, Clouds(u, v, 3, 3, 4, 9)) * (1 - furrow));
+  texel.height = 1.4f * Rise(0.1f, 0.8f, ridges) + 0.4f * noise + 0.3f * flakes;
   texel.gloss = 0.1f;
 }
 
