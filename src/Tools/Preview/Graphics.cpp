@@ -79,7 +79,6 @@ unsigned int LoadZct(const std::string& path, bool isColor)
     glCompressedTexImage2D(GL_TEXTURE_2D, level, storage, std::max(header.width >> level, 1),
                            std::max(header.height >> level, 1), 0, static_cast<GLsizei>(size), data.data());
   }
-  glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, 4);
   return texture;
 }
 

@@ -1,7 +1,7 @@
 // Pictures of the finished data without the game: shows what the files hold.
 //
 //   VaelPreview DATA FOLDER [NAME]    all fixed views, or those whose name contains the text
-//   VaelPreview DATA FILE.png ZONE X/Y/Z YAW PITCH
+//   VaelPreview DATA FILE.png ZONE X/Y/Z YAW PITCH FOV
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
@@ -57,8 +57,12 @@ bool DrawFixedViews(const std::string& data, const std::string& folder, const ch
 
 bool DrawGivenView(char** arguments)
 {
-  PreviewView view{
-      "", arguments[3], {}, static_cast<float>(std::atof(arguments[5])), static_cast<float>(std::atof(arguments[6]))};
+  PreviewView view{"",
+                   arguments[3],
+                   {},
+                   static_cast<float>(std::atof(arguments[5])),
+                   static_cast<float>(std::atof(arguments[6])),
+                   static_cast<float>(std::atof(arguments[7]))};
   std::sscanf(arguments[4], "%f/%f/%f", &view.eye.x, &view.eye.y, &view.eye.z);
   PreviewRenderer renderer(arguments[1], view.zone, kWidth, kHeight);
   return Save(renderer, view, arguments[2]);
@@ -68,15 +72,15 @@ bool DrawGivenView(char** arguments)
 int main(int argumentCount, char** arguments)
 {
   VisError_cl::AddCallback([](VisErrorKind, const VString& text) { std::fprintf(stderr, "%s\n", text.AsChar()); });
-  if (argumentCount != 3 && argumentCount != 4 && argumentCount != 7)
+  if (argumentCount != 3 && argumentCount != 4 && argumentCount != 8)
   {
-    std::fprintf(stderr, "usage: VaelPreview DATA FOLDER [NAME], or DATA FILE.png ZONE X/Y/Z YAW PITCH\n");
+    std::fprintf(stderr, "usage: VaelPreview DATA FOLDER [NAME], or DATA FILE.png ZONE X/Y/Z YAW PITCH FOV\n");
     return 2;
   }
   Vision::File.AddDataDirectory(arguments[1]);
   if (!PreviewDevice::Initialize())
     return 1;
-  const bool succeeded = argumentCount == 7
+  const bool succeeded = argumentCount == 8
                              ? DrawGivenView(arguments)
                              : DrawFixedViews(arguments[1], arguments[2], argumentCount == 4 ? arguments[3] : "");
   return succeeded ? 0 : 1;
