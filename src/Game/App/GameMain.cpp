@@ -237,8 +237,8 @@ int RunGame(const std::vector<VString>& arguments)
 
 int EndProcess(int exitCode)
 {
-  VisError_cl::SetLogFile(nullptr);
-  std::fflush(nullptr);
+  if (std::fflush(nullptr) != 0)
+    std::perror("The last lines could not be written");
 #ifdef VAEL_SANITIZE
   return exitCode;
 #else

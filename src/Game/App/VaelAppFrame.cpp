@@ -4,6 +4,7 @@
 #include "Engine/Media/Input.h"
 #include "Engine/Render/DebugDraw.h"
 #include "Engine/Render/Draw2D.h"
+#include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
@@ -34,7 +35,7 @@ bool VaelApp::Run()
   OnUpdateScene();
   // Projection of the main camera.
   // In the play mode: cover finder, candidates of the selection.
-  // Field of view by m_FovX and m_FovY.
+  VisRenderContext_cl::GetMainContext()->SetFOV(m_FovX, m_FovY);
   Render();
   // Statistics, texture streaming, sound, dialogs.
   VVideoDevice::Present();

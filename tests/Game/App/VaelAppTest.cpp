@@ -1,7 +1,7 @@
 // The application in a running game.
 
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/RenderContext.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameMain.h"
@@ -126,6 +126,22 @@ TEST_F(VaelAppTest, CutsTheCameraForTheRestOfThisFrameAndTheNext)
   for (int frame = 0; frame < 3; ++frame)
     GetApp().Run();
   EXPECT_THAT(seen, ElementsAre(false, true, false));
+}
+
+TEST_F(VaelAppTest, ShowsTheFieldOfViewThatIsAskedFor)
+{
+  float horizontal = 0.0f;
+  float vertical = 0.0f;
+  GetApp().Run();
+  VisRenderContext_cl::GetMainContext()->GetFOV(horizontal, vertical);
+  EXPECT_FLOAT_EQ(horizontal, 90.0f);
+
+  GetApp().m_FovX = 0.0f;
+  GetApp().m_FovY = 90.0f;
+  GetApp().Run();
+  VisRenderContext_cl::GetMainContext()->GetFOV(horizontal, vertical);
+  EXPECT_FLOAT_EQ(vertical, 90.0f);
+  EXPECT_GT(horizontal, 100.0f);
 }
 
 TEST_F(VaelAppTest, EndsTheFrameInWhichItIsAskedToQuit)
