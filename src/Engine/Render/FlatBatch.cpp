@@ -321,9 +321,8 @@ void VFlatBatch::Flush()
     VGraphics::SetState(m_State);
     m_Program->Use();
     SendTarget();
-    glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, (m_Texture ? m_Texture.Get() : m_Glyphs.GetTexture())->GetHandle());
-    glBindSampler(0, m_Sampler);
+    VGraphics::BindTexture(0, GL_TEXTURE_2D, (m_Texture ? m_Texture.Get() : m_Glyphs.GetTexture())->GetHandle());
+    VGraphics::BindSampler(0, m_Sampler);
     glBindVertexArray(m_VertexArray);
     const int vertexCount = static_cast<int>(m_Vertices.size());
     const int firstVertex = m_Stream.Append(m_Vertices.data(), vertexCount, sizeof(VFlatVertex));
@@ -332,7 +331,6 @@ void VFlatBatch::Flush()
       const int quads = std::min((vertexCount - first) / kCornersPerQuad, kQuadsPerDraw);
       glDrawElementsBaseVertex(GL_TRIANGLES, quads * kIndicesPerQuad, GL_UNSIGNED_SHORT, nullptr, firstVertex + first);
     }
-    glBindSampler(0, 0);
     m_Vertices.clear();
   }
   m_Glyphs.RenewIfFull();

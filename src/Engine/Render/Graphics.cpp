@@ -3,19 +3,29 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Render/Texture.h"
 
+#include <algorithm>
 #include <atomic>
 
 namespace
 {
 constexpr int kMaxLoggedMessages = 50;
 
+struct TextureUnit
+{
+  GLenum target = GL_NONE;
+  GLuint texture = 0;
+  GLuint sampler = 0;
+};
+
 struct
 {
   bool isReady = false;
   bool hasClipControl = false;
+  bool hasCopyImage = false;
   GLint maxTextureSize = 0;
   GLuint readFrameBuffer = 0;
   VGraphicsState state;
+  TextureUnit units[VGraphics::kTextureUnits];
 } g_Graphics;
 
 std::atomic<int> g_MessageCount{0};  // drivers may report from threads of their own
@@ -94,6 +104,7 @@ bool VGraphics::Initialize()
   g_MessageCount = 0;
   ListenToDriver();
   g_Graphics.hasClipControl = epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control");
+  g_Graphics.hasCopyImage = epoxy_gl_version() >= 43 || epoxy_has_gl_extension("GL_ARB_copy_image");
   if (g_Graphics.hasClipControl)
     glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
   glFrontFace(g_Graphics.hasClipControl ? GL_CW : GL_CCW);  // turned pictures turn the faces too
@@ -102,6 +113,7 @@ bool VGraphics::Initialize()
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &g_Graphics.maxTextureSize);
   glGenFramebuffers(1, &g_Graphics.readFrameBuffer);
   SendAll(VGraphicsState{});
+  std::ranges::fill(g_Graphics.units, TextureUnit{});
   g_Graphics.isReady = true;
   return true;
 }
@@ -139,9 +151,43 @@ bool VGraphics::HasClipControl()
   return g_Graphics.hasClipControl;
 }
 
+bool VGraphics::HasCopyImage()
+{
+  return g_Graphics.hasCopyImage;
+}
+
 int VGraphics::GetMaxTextureSize()
 {
   return g_Graphics.maxTextureSize;
+}
+
+void VGraphics::BindTexture(int unit, GLenum target, GLuint texture)
+{
+  TextureUnit& last = g_Graphics.units[unit];
+  if (last.texture == texture && last.target == target)
+    return;
+  glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+  glBindTexture(target, texture);
+  last.target = target;
+  last.texture = texture;
+}
+
+void VGraphics::BindSampler(int unit, GLuint sampler)
+{
+  GLuint& last = g_Graphics.units[unit].sampler;
+  if (last != sampler)
+    glBindSampler(static_cast<GLuint>(unit), sampler);
+  last = sampler;
+}
+
+void VGraphics::DeleteTexture(GLuint texture)
+{
+  if (!g_Graphics.isReady)
+    return;
+  glDeleteTextures(1, &texture);
+  for (TextureUnit& unit : g_Graphics.units)
+    if (unit.texture == texture)
+      unit.texture = 0;  // the driver has unbound it, and may give its number to the next one
 }
 
 void VGraphics::BindForReading(const VTextureObject& texture)

@@ -48,7 +48,16 @@ public:
 
   static void SetState(const VGraphicsState& state);  // sends what differs from the last one
   static bool HasClipControl();                       // without it vertex shaders turn the picture themselves
+  static bool HasCopyImage();                         // copies between textures without drawing
   static int GetMaxTextureSize();
+
+  // What shaders read. Only differences to the last bindings are sent.
+  static constexpr int kTextureUnits = 32;
+  static constexpr int kChangingUnit = kTextureUnits;  // where textures are bound to be written
+  static void BindTexture(int unit, GLenum target, GLuint texture);
+  static void BindSampler(int unit, GLuint sampler);
+  static void DeleteTexture(GLuint texture);
+
   static void BindForReading(const VTextureObject& texture);  // source of the next copies and reads of pixels
   static int GetMessageCount();                               // errors and warnings of the driver
 };

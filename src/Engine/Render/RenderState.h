@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cstdint>
+
+// How triangles meet the target. Plain values: change them in place, what differs is sent with the next draw.
+
+enum class VBlendFactor : uint8_t
+{
+  Zero = 1,
+  One = 2,
+  SourceColor = 3,
+  InverseSourceColor = 4,
+  SourceAlpha = 5,
+  InverseSourceAlpha = 6,
+  TargetAlpha = 7,
+  InverseTargetAlpha = 8,
+  TargetColor = 9,
+  InverseTargetColor = 10,
+  SecondSourceColor = 16,  // the pixel stage's second output; then there is one target only
+  InverseSecondSourceColor = 17
+};
+
+enum class VComparison : uint8_t
+{
+  Never = 1,
+  Less = 2,
+  Equal = 3,
+  LessEqual = 4,
+  Greater = 5,
+  NotEqual = 6,
+  GreaterEqual = 7,
+  Always = 8
+};
+
+enum class VStencilOperation : uint8_t
+{
+  Keep = 1,
+  Zero = 2,
+  Replace = 3,
+  Increment = 4,
+  Decrement = 5
+};
+
+enum class VCulling : uint8_t
+{
+  None = 1,
+  Clockwise = 2,        // on the screen: front faces
+  CounterClockwise = 3  // back faces
+};
+
+struct VBlendState
+{
+  bool isEnabled = false;  // off replaces the target
+  VBlendFactor source = VBlendFactor::One;
+  VBlendFactor target = VBlendFactor::Zero;
+  VBlendFactor sourceAlpha = VBlendFactor::One;
+  VBlendFactor targetAlpha = VBlendFactor::Zero;
+  uint8_t writtenTargets = 0x0f;  // a bit for each colour target
+  bool operator==(const VBlendState&) const = default;
+};
+
+struct VRasterizerState
+{
+  VCulling culling = VCulling::CounterClockwise;
+  float depthBias = 0.0f;  // of the depth range 0 to 1
+  float slopeScaledDepthBias = 0.0f;
+  bool operator==(const VRasterizerState&) const = default;
+};
+
+struct VDepthStencilState
+{
+  bool depthTest = true;
+  bool depthWrite = true;
+  VComparison depthComparison = VComparison::LessEqual;
+  bool stencilTest = false;
+  uint8_t stencilReference = 0;
+  uint8_t stencilReadMask = 0xff;
+  uint8_t stencilWriteMask = 0xff;
+  VComparison stencilComparison = VComparison::Always;  // both faces
+  VStencilOperation stencilPass = VStencilOperation::Keep;
+  VStencilOperation stencilDepthFail = VStencilOperation::Keep;
+  VStencilOperation stencilFail = VStencilOperation::Keep;
+  bool operator==(const VDepthStencilState&) const = default;
+};
+
+enum class VTextureFilter : uint8_t
+{
+  Nearest = 0,
+  Bilinear = 1,   // the nearest level
+  Trilinear = 2,  // between levels, too
+  Anisotropic = 3,
+  Default = 4  // what the player has chosen
+};
+
+enum class VTextureAddress : uint8_t
+{
+  Repeat = 1,
+  Mirror = 2,
+  Clamp = 3
+};
+
+struct VSamplerState
+{
+  VTextureFilter filter = VTextureFilter::Default;
+  VTextureAddress address = VTextureAddress::Repeat;
+  bool readsSrgb = false;  // gives linear light
+  uint8_t anisotropy = 0;  // 0: the player's choice
+  bool operator==(const VSamplerState&) const = default;
+};
+inline constexpr VSamplerState kNearestClamped{VTextureFilter::Nearest, VTextureAddress::Clamp};    // group 2
+inline constexpr VSamplerState kNearestRepeated{VTextureFilter::Nearest, VTextureAddress::Repeat};  // group 3
+inline constexpr VSamplerState kLinearClamped{VTextureFilter::Bilinear, VTextureAddress::Clamp};
+
+// What a surface decides for those of its passes that leave it to the surface.
+struct VSurfaceState
+{
+  int transparency = 0;  // see GetDefaultBlendState
+  bool isDoubleSided = false;
+  bool writesDepth = true;
+};
+
+// States that hold for all draws until they are changed again.
+class VisRenderStates_cl
+{
+public:
+  static void SetDepthStencilState(const VDepthStencilState* state);  // in place of the passes' own; null ends that
+  static void SetDepthBias(float bias);                               // is added to the passes' own
+  static void SetSrgbWrite(bool enabled);                             // encodes colours for Color32 targets
+  static void SetReversedCulling(bool enabled);                       // for cameras that mirror the world
+
+  static void SetDefaultFilter(VTextureFilter filter, int anisotropy);  // the player's choice
+  static VTextureFilter GetDefaultFilter();
+  static int GetMaximumAnisotropy();
+};
+
+// The blend states of the transparency types of surfaces. Passes that take theirs from the surface look into the
+// active set.
+class QxRenderLoopHelper
+{
+public:
+  static void BuildDefaultBlendStates();
+  static void SetDefaultBlendStateOffscreen();  // keeps in alpha how much of the scene will show through
+  static void SetDefaultBlendStateOriginal();
+  static const VBlendState& GetDefaultBlendState(int transparency);  // of the active set
+};
