@@ -1,5 +1,6 @@
 #include "Engine/Scene/LevelObjects.h"
 
+#include "Engine/Base/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/LevelElement.h"
@@ -12,7 +13,24 @@ constexpr std::string_view kChildLayerMark = "_child_";
 
 namespace
 {
-void ReadProperty(VLevelElement& element, std::vector<VPropertyRecord>& properties)
+// Dotted names are those of a part of the object, which only the object itself knows.
+bool IsGoodProperty(const VLevelElement& element, const VType& type, const VPropertyRecord& property)
+{
+  const VARIABLE_LIST* variables = type.GetVariables();
+  const VisVariable_cl* variable = variables ? variables->Find(property.name) : nullptr;
+  const char* className = type.GetClassName();
+  if (!variable && !property.name.Contains("."))
+    element.Warn("a %s has no property %s, '%s' is left out", className, property.name.AsChar(),
+                 property.value.AsChar());
+  else if (variable && !variable->Accepts(property.value.AsChar()))
+    element.Warn("'%s' is no value for %s of a %s, it is left out", property.value.AsChar(), property.name.AsChar(),
+                 className);
+  else
+    return true;
+  return false;
+}
+
+void ReadProperty(VLevelElement& element, const VType& type, std::vector<VPropertyRecord>& properties)
 {
   VPropertyRecord property{"", "", element.GetLine()};
   if (!element.Require("n", property.name))
@@ -20,7 +38,8 @@ void ReadProperty(VLevelElement& element, std::vector<VPropertyRecord>& properti
   if (!element.Read("v", property.value))
     return element.Warn("property %s without a value, it is left out", property.name.AsChar());
   element.WarnAboutRest();
-  properties.push_back(std::move(property));
+  if (IsGoodProperty(element, type, property))
+    properties.push_back(std::move(property));
 }
 
 const VType* ReadType(VLevelElement& element, bool isComponent)
@@ -47,7 +66,7 @@ void ReadComponent(VLevelElement& element, VObjectRecord& object)
   element.WarnAboutRest();
   element.ForEachChild([&](VLevelElement& child) {
     if (child.Is("P"))
-      ReadProperty(child, component.properties);
+      ReadProperty(child, *component.type, component.properties);
     else
       child.WarnAboutName();
   });
@@ -140,9 +159,9 @@ private:
     element.Read("vaelId", object.vaelID);
     element.Read("light", object.light);
     ReadPlacement(element, *object.type, object.placement);
-    VString isClosed;
+    bool isClosed = false;
     if (object.type->IsDerivedFrom(VisPath_cl::s_Type) && element.Read("closed", isClosed))
-      object.properties.push_back({"closed", isClosed, object.line});
+      object.properties.push_back({"closed", isClosed ? "TRUE" : "FALSE", object.line});
     element.WarnAboutRest();
   }
 
@@ -166,7 +185,7 @@ private:
       std::string_view name;
       void (*read)(VLevelElement& element, VObjectRecord& object);
     } kContents[] = {
-        {"P", [](VLevelElement& child, VObjectRecord& owner) { ReadProperty(child, owner.properties); }},
+        {"P", [](VLevelElement& child, VObjectRecord& owner) { ReadProperty(child, *owner.type, owner.properties); }},
         {"Component", ReadComponent},
         {"Link", ReadLink},
         {"Trigger", ReadTrigger},

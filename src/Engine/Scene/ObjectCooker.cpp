@@ -1,7 +1,6 @@
 #include "Engine/Scene/ObjectCooker.h"
 
 #include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/LevelElement.h"
@@ -67,14 +66,9 @@ void VObjectCooker::SetProperties(VTypedObject& draft, const std::vector<VProper
 {
   for (const VPropertyRecord& property : properties)
   {
-    const char* className = draft.GetTypeId()->GetClassName();
-    const VisVariable_cl* variable = draft.GetVariable(property.name.AsChar());
-    if (variable && !variable->Accepts(property.value.AsChar()))
-      WarnAboutLevel(m_FileName, property.line, "'%s' is no value for %s of a %s, it is left out",
-                     property.value.AsChar(), property.name.AsChar(), className);
-    else if (!draft.SetVariable(property.name.AsChar(), property.value.AsChar()))
-      WarnAboutLevel(m_FileName, property.line, "a %s has no property %s, '%s' is left out", className,
-                     property.name.AsChar(), property.value.AsChar());
+    if (!draft.SetVariable(property.name.AsChar(), property.value.AsChar()))
+      WarnAboutLevel(m_FileName, property.line, "a %s has no property %s, '%s' is left out",
+                     draft.GetTypeId()->GetClassName(), property.name.AsChar(), property.value.AsChar());
   }
 }
 
