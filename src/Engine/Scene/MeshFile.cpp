@@ -4,6 +4,7 @@
 #include "Engine/Base/Error.h"
 
 #include <algorithm>
+#include <map>
 
 namespace
 {
@@ -82,7 +83,7 @@ bool VMeshData::IsSound() const
   return std::ranges::all_of(submeshes, isInside) && std::ranges::all_of(indices, isVertex);
 }
 
-bool LoadMeshFile(const char* fileName, VMeshData& mesh)
+static bool ReadMeshFile(const char* fileName, VMeshData& mesh)
 {
   bool found = false;
   const std::vector<uint8_t> file = Vision::File.ReadAll(fileName, &found);
@@ -100,6 +101,62 @@ bool LoadMeshFile(const char* fileName, VMeshData& mesh)
   VisError_cl::Warning("LoadMeshFile: %s %s", fileName, chunk == chunks.end() ? "holds no mesh" : "is damaged");
   mesh = VMeshData();
   return false;
+}
+
+// Reading ahead
+
+namespace
+{
+struct MeshesAhead
+{
+  struct Result
+  {
+    VMeshData mesh;
+    bool isGood;
+  };
+  VCriticalSection lock;
+  std::map<VString, Result> results;  // by the name that was asked for
+};
+
+MeshesAhead& GetMeshesAhead()
+{
+  static MeshesAhead& ahead = *new MeshesAhead;
+  return ahead;
+}
+}
+
+VMeshReadingTask::~VMeshReadingTask()
+{
+  MeshesAhead& ahead = GetMeshesAhead();
+  const VLock lock(ahead.lock);
+  for (const VString& fileName : m_FileNames)
+    ahead.results.erase(fileName);
+}
+
+void VMeshReadingTask::Run()
+{
+  MeshesAhead& ahead = GetMeshesAhead();
+  for (const VString& fileName : m_FileNames)
+  {
+    MeshesAhead::Result result;
+    result.isGood = ReadMeshFile(fileName.AsChar(), result.mesh);
+    const VLock lock(ahead.lock);
+    ahead.results.insert_or_assign(fileName, std::move(result));
+  }
+}
+
+bool LoadMeshFile(const char* fileName, VMeshData& mesh)
+{
+  MeshesAhead& ahead = GetMeshesAhead();
+  {
+    const VLock lock(ahead.lock);
+    if (const auto result = ahead.results.extract(fileName))
+    {
+      mesh = std::move(result.mapped().mesh);
+      return result.mapped().isGood;
+    }
+  }
+  return ReadMeshFile(fileName, mesh);
 }
 
 std::vector<uint8_t> MakeMeshFile(VMeshData& mesh)

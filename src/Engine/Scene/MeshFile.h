@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Bounds.h"
+#include "Engine/Base/Tasks.h"
 #include "Engine/Base/VString.h"
 
 #include <cstdint>
@@ -59,3 +60,15 @@ private:
 
 bool LoadMeshFile(const char* fileName, VMeshData& mesh);  // through the data directories; false after a warning
 std::vector<uint8_t> MakeMeshFile(VMeshData& mesh);        // a whole file with nothing but the mesh
+
+// Reads mesh files before they are needed. While it lives, LoadMeshFile takes from here what is ready, once.
+class VMeshReadingTask : public VThreadedTask
+{
+public:
+  explicit VMeshReadingTask(std::vector<VString> fileNames) : m_FileNames(std::move(fileNames)) {}
+  ~VMeshReadingTask() override;  // not before it has finished
+  void Run() override;
+
+private:
+  std::vector<VString> m_FileNames;
+};

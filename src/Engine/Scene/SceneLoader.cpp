@@ -6,9 +6,12 @@
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/LevelElement.h"
+#include "Engine/Scene/MeshFile.h"
 #include "Engine/Scene/ObjectCooker.h"
+#include "Engine/Scene/Resource.h"
 #include "Engine/Scene/Trigger.h"
 
+#include <algorithm>
 #include <chrono>
 #include <optional>
 #include <thread>
@@ -32,6 +35,13 @@ public:
 private:
   VString m_FileName;
 };
+
+bool IsWaitingOnDisc(const VString& model)
+{
+  const auto& managers = IVResourceManager::GetManagers();
+  const auto hasModel = [&](const IVResourceManager* manager) { return manager->FindResource(model) != nullptr; };
+  return !model.IsEmpty() && std::ranges::none_of(managers, hasModel) && Vision::File.Exists(model.AsChar());
+}
 
 // The component of that class and ID; a new one when the object has none.
 template <typename T>
@@ -68,7 +78,9 @@ struct VObjectLoader::Impl
   static const Step kSteps[];
 
   // Walking through the steps
-  bool HasFile();  // false while a worker reads it
+  bool HasFiles();  // false while a worker reads them
+  void WaitForFiles();
+  void TakeObjects(VLevelObjects objects);
   bool WorkUntil(Clock::time_point end);
   void BeginStep();
 
@@ -90,7 +102,8 @@ struct VObjectLoader::Impl
   VisTypedEngineObject_cl* FindTarget(int64_t id, int line) const;
   void ReadComponent(const VComponentRecord& record, VisTypedEngineObject_cl& owner);
 
-  std::optional<ReadTask> m_Reading;
+  std::optional<ReadTask> m_ObjectReading;
+  std::optional<VMeshReadingTask> m_MeshReading;
   VLevelObjects m_File;
   VSmartPtr<VisZoneResource_cl> m_Zone;
   std::set<int64_t> m_LeftOut;
@@ -122,39 +135,38 @@ VObjectLoader::VObjectLoader(const char* zoneFileName, VisZoneResource_cl* zone,
 {
   m_Impl->m_Zone = zone;
   m_Impl->m_LeftOut = std::move(leftOut);
-  m_Impl->m_Reading.emplace(zoneFileName);
-  Vision::GetThreadManager()->ScheduleTask(&*m_Impl->m_Reading, kReadPriority);
+  m_Impl->m_ObjectReading.emplace(zoneFileName);
+  Vision::GetThreadManager()->ScheduleTask(&*m_Impl->m_ObjectReading, kReadPriority);
 }
 
 VObjectLoader::VObjectLoader(VLevelObjects objects, std::set<int64_t> leftOut) : m_Impl(std::make_unique<Impl>())
 {
   m_Impl->m_LeftOut = std::move(leftOut);
-  m_Impl->m_File = std::move(objects);
+  m_Impl->TakeObjects(std::move(objects));
 }
 
 VObjectLoader::~VObjectLoader()
 {
-  if (m_Impl->m_Reading)
-    Vision::GetThreadManager()->WaitForTask(&*m_Impl->m_Reading);
+  m_Impl->WaitForFiles();
 }
 
 bool VObjectLoader::CreateSomeObjects(double seconds)
 {
   const auto length = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
-  return !m_Impl->HasFile() || m_Impl->WorkUntil(Clock::now() + length);
+  return !m_Impl->HasFiles() || m_Impl->WorkUntil(Clock::now() + length);
 }
 
 void VObjectLoader::CreateAllObjects()
 {
-  if (m_Impl->m_Reading)
-    Vision::GetThreadManager()->WaitForTask(&*m_Impl->m_Reading);
+  while (!m_Impl->HasFiles())
+    m_Impl->WaitForFiles();
   while (CreateSomeObjects(0.001))
     std::this_thread::yield();  // characters may wait for workers
 }
 
 VZoneProgress VObjectLoader::GetProgress() const
 {
-  if (m_Impl->m_Reading)
+  if (m_Impl->m_ObjectReading || (m_Impl->m_MeshReading && !m_Impl->m_MeshReading->IsFinished()))
     return VZoneProgress::ReadingFile;
   return m_Impl->m_Step < std::size(Impl::kSteps) ? VZoneProgress::CreatingObjects : VZoneProgress::Loaded;
 }
@@ -170,19 +182,38 @@ std::vector<VObjectLoader::LoadedObject> VObjectLoader::GetObjects() const
   return objects;
 }
 
-bool VObjectLoader::Impl::HasFile()
+bool VObjectLoader::Impl::HasFiles()
 {
-  if (m_Reading && !m_Reading->IsFinished())
-    return false;
-  if (m_Reading)
-    m_File = std::move(m_Reading->m_Objects);
-  m_Reading.reset();
-  if (m_Entries.empty())
+  if (m_ObjectReading && m_ObjectReading->IsFinished())
   {
-    for (const VObjectRecord& record : m_File.m_Objects)
-      m_Entries.push_back({&record, nullptr});
+    TakeObjects(std::move(m_ObjectReading->m_Objects));
+    m_ObjectReading.reset();
   }
-  return true;
+  return !m_ObjectReading && (!m_MeshReading || m_MeshReading->IsFinished());
+}
+
+void VObjectLoader::Impl::WaitForFiles()
+{
+  if (m_ObjectReading)
+    Vision::GetThreadManager()->WaitForTask(&*m_ObjectReading);
+  if (m_MeshReading)
+    Vision::GetThreadManager()->WaitForTask(&*m_MeshReading);
+}
+
+void VObjectLoader::Impl::TakeObjects(VLevelObjects objects)
+{
+  m_File = std::move(objects);
+  std::set<VString> models;
+  for (const VObjectRecord& record : m_File.m_Objects)
+  {
+    m_Entries.push_back({&record, nullptr});
+    if (IsWaitingOnDisc(record.placement.model))
+      models.insert(record.placement.model);
+  }
+  if (models.empty())
+    return;
+  m_MeshReading.emplace(std::vector<VString>(models.begin(), models.end()));
+  Vision::GetThreadManager()->ScheduleTask(&*m_MeshReading, kReadPriority);
 }
 
 bool VObjectLoader::Impl::WorkUntil(Clock::time_point end)

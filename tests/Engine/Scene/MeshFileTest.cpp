@@ -137,3 +137,25 @@ TEST_F(MeshFileTest, SurvivesDamagedFiles)
       ASSERT_LT(index, read.vertices.size());
   }
 }
+
+TEST_F(MeshFileTest, TakesOnceWhatATaskHasReadAhead)
+{
+  VMeshData mesh = MakeTwoTriangles();
+  ASSERT_TRUE(Load(MakeMeshFile(mesh)));
+  {
+    VMeshReadingTask reading({"some.model", "damaged.model"});
+    m_Folder.Write("damaged.model", "?");
+    reading.Run();
+    EXPECT_EQ(m_Errors.GetTexts().size(), 1u);
+    EXPECT_FALSE(LoadMeshFile("damaged.model", m_Mesh));
+    EXPECT_EQ(m_Errors.GetTexts().size(), 1u) << "told once";
+    m_Folder.Write("some.model", "");
+    m_Mesh = VMeshData();
+    EXPECT_TRUE(LoadMeshFile("some.model", m_Mesh));
+    EXPECT_EQ(m_Mesh.indices, mesh.indices);
+    EXPECT_FALSE(LoadMeshFile("some.model", m_Mesh));
+    reading.Run();
+  }
+  m_Folder.Write("some.model", AsText(MakeMeshFile(mesh)));
+  EXPECT_TRUE(LoadMeshFile("some.model", m_Mesh)) << "the task has taken what it read along";
+}
