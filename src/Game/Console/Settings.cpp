@@ -47,6 +47,11 @@ bool Store(Option& option, std::string_view value)
   return true;
 }
 
+void AppendLine(std::string& text, const VString& key, const VString& value)
+{
+  text.append(key.View()).append("=").append(value.View()).append("\n");
+}
+
 // A setting at the console.
 class SettingVariable : public ConsoleVariable
 {
@@ -78,6 +83,7 @@ void Settings::Load(const char* programFolder, const char* userFolder)
   m_UserFolder = userFolder;
   ReadSettingsDefinition(VPathHelper::CombineDirAndFile(programFolder, kDefinitionFile).AsChar(), m_Options,
                          [this](const VString& warning) { AddWarning(warning); });
+  DropUnknownDrivers();
   OrderDrivenOptions();
 
   KeySet namedKeys;
@@ -90,7 +96,9 @@ void Settings::Load(const char* programFolder, const char* userFolder)
 
   for (auto& [key, option] : m_Options)
     option.valueWithoutOverrule = option.value;
+  const ValueMap usersUnknownValues = m_UnknownValues;
   LoadValues(VPathHelper::CombineDirAndFile(programFolder, kPriorityFile), namedKeys);
+  m_UnknownValues = usersUnknownValues;
   FollowDrivers(namedKeys);
   for (auto& [key, option] : m_Options)
     option.isOverruled = !(option.value == option.valueWithoutOverrule);
@@ -98,19 +106,25 @@ void Settings::Load(const char* programFolder, const char* userFolder)
   m_AutoSave = true;
 }
 
-// Conditions on unknown options and rings of options that drive each other are dropped.
+void Settings::DropUnknownDrivers()
+{
+  for (auto& entry : m_Options)
+  {
+    std::erase_if(entry.second.dependencies, [&](const Dependency& dependency) {
+      const bool isKnown = m_Options.contains(dependency.key);
+      if (!isKnown)
+        AddWarning(VFormat("%s depends on \"%s\", which is no setting", entry.first.AsChar(), dependency.key.AsChar()));
+      return !isKnown;
+    });
+  }
+}
+
+// Options that drive each other in a ring are left to themselves.
 void Settings::OrderDrivenOptions()
 {
   KeySet waitingKeys;
-  for (auto& [key, option] : m_Options)
+  for (const auto& [key, option] : m_Options)
   {
-    for (const Dependency& dependency : option.dependencies)
-    {
-      if (!m_Options.contains(dependency.key))
-        AddWarning(VFormat("%s depends on \"%s\", which is no setting", key.AsChar(), dependency.key.AsChar()));
-    }
-    std::erase_if(option.dependencies,
-                  [this](const Dependency& dependency) { return !m_Options.contains(dependency.key); });
     if (!option.dependencies.empty())
       waitingKeys.insert(key);
   }
@@ -139,7 +153,10 @@ bool Settings::LoadValues(const VString& path, KeySet& namedKeys)
   const auto setValue = [&](std::string_view key, std::string_view value) {
     const auto found = m_Options.find(key);
     if (found == m_Options.end())
+    {
+      m_UnknownValues[key] = value;
       return;
+    }
     found->second.value = value;
     namedKeys.insert(found->first);
   };
@@ -188,9 +205,10 @@ bool Settings::Save()
     const VString& value = GetOwnValue(option);
     if (value == GetStartValue(option, GetOwnValue))
       continue;
-    std::string& text = option.flags.contains(kMachineFlag) ? machineText : userText;
-    text.append(key.View()).append("=").append(value.View()).append("\n");
+    AppendLine(option.flags.contains(kMachineFlag) ? machineText : userText, key, value);
   }
+  for (const auto& [key, value] : m_UnknownValues)
+    AppendLine(userText, key, value);
 
   const bool isMachineSaved = SaveFile(kMachineFile, machineText);
   const bool isUserSaved = SaveFile(kUserFile, userText);

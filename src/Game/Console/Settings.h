@@ -71,8 +71,10 @@ public:
 
 private:
   using KeySet = std::set<VString, KeyLess>;
+  using ValueMap = std::map<VString, VString>;
 
   // Loading
+  void DropUnknownDrivers();
   void OrderDrivenOptions();
   bool LoadValues(const VString& path, KeySet& namedKeys);
   void FollowDrivers(const KeySet& namedKeys);
@@ -92,6 +94,7 @@ private:
 
   OptionMap m_Options;
   std::vector<VString> m_DrivenKeys;  // options with dependencies; each stands behind those that it depends on
+  ValueMap m_UnknownValues;           // of a newer version, or of a damaged definition; saved as they came
   std::vector<VString> m_Warnings;
   VString m_UserFolder;
 };

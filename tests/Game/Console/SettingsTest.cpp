@@ -201,6 +201,15 @@ TEST_F(SettingsTest, AFailedSaveIsReported)
   EXPECT_THAT(errors.GetTexts()[0].AsChar(), HasSubstr("machine-config.cfg"));
 }
 
+TEST_F(SettingsTest, SettingsOfANewerVersionSurvive)
+{
+  m_User.Write("machine-config.cfg", "Graphics.Rays=many");
+  m_Program.Write("priority-config.cfg", "Graphics.Rays=none\nOther=1");
+  Load()->Set("Volume", "1");
+  EXPECT_THAT(m_User.Read("config.cfg"), HasSubstr("Graphics.Rays=many\n"));
+  EXPECT_THAT(m_User.Read("config.cfg"), Not(HasSubstr("Other")));
+}
+
 // The way of the option dialogs: edit a copy, take it over, put the old values back.
 TEST_F(SettingsTest, CopiesCarryExactlyTheMarkedValues)
 {
