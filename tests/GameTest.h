@@ -6,6 +6,7 @@
 #include "Engine/Media/Input.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
+#include "Engine/Scene/SceneLoader.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/UserFolder.h"
@@ -13,6 +14,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/ConsoleRegistrations.h"
 #include "Game/Console/Settings.h"
+#include "Game/World/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "tests/HeardErrors.h"
 #include "tests/TempFolder.h"
@@ -60,6 +62,8 @@ protected:
     for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
       VisGame_cl::RemoveEntity(VisElementManager_cl::GetElement(i));
     VisElementManager_cl::EndFrame();
+    if (VaelGame* game = VaelGame::Get())
+      game->OnSceneUnloaded();
     m_App->DeInitialize();
     DeleteAllConsoleRecords();
     VInput::Reset();
@@ -87,6 +91,24 @@ protected:
   {
     T* object = new T(arguments...);
     m_Objects.emplace_back(object);
+    return object;
+  }
+
+  // Objects as the files of levels have them: <Object class="VaelDoor" id="10" key="door"/>
+  void LoadObjects(const VString& objects)
+  {
+    m_Data.Write("Test/objects.zone", VString("<ZoneObjects version='1'><Layer>") + objects + "</Layer></ZoneObjects>");
+    VObjectLoader loader("Test/objects.zone", nullptr);
+    loader.CreateAllObjects();
+    for (const VObjectLoader::LoadedObject& loaded : loader.GetObjects())
+      m_Objects.push_back(loaded.object);
+  }
+  // An object by its ID, key or another text that names it.
+  template <typename T>
+  T* Find(const char* reference)
+  {
+    T* object = VCast<T>(ResolveObjectReference(reference));
+    EXPECT_TRUE(object) << "there is no " << T::s_Type.GetClassName() << " " << reference;
     return object;
   }
 

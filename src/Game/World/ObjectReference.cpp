@@ -121,18 +121,25 @@ VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* /*cu
   return object ? object : FindByIDOrKey(reference.substr(0, reference.find('#')));
 }
 
+// The first of such a class. Several objects may have one name, some of them in zones that aren't loaded.
+template <typename T>
+static T* FindByReferenceOrName(const char* text)
+{
+  if (T* object = VCast<T>(ResolveObjectReference(text)))
+    return object;
+  for (const VString& id : GetShapeInfo().Load(text))
+  {
+    if (T* object = VCast<T>(ResolveObjectReference(id.AsChar())))
+      return object;
+  }
+  return nullptr;
+}
+
 VisTypedEngineObject_cl* ResolveQualifiedObjectReference(const char* text)
 {
   if (IVObjectComponent* component = FindComponent(text ? text : ""))
     return component;
-  if (VisTypedEngineObject_cl* object = ResolveObjectReference(text))
-    return object;
-  for (const VString& id : GetShapeInfo().Load(text))
-  {
-    if (VisTypedEngineObject_cl* object = ResolveObjectReference(id.AsChar()))
-      return object;
-  }
-  return nullptr;
+  return FindByReferenceOrName<VisTypedEngineObject_cl>(text);
 }
 
 static VString FormatComponentReference(const IVObjectComponent& component)
@@ -171,5 +178,5 @@ hkvVec3 ResolvePositionReference(const char* text, Cutscene* cutscene)
 
 VisObject3D_cl* FindObject3DByKey(const char* text)
 {
-  return VCast<VisObject3D_cl>(ResolveQualifiedObjectReference(text));
+  return FindByReferenceOrName<VisObject3D_cl>(text);
 }

@@ -169,6 +169,7 @@ extern float MovementInputBlockTime;  // seconds for which the player's axes don
 extern bool g_homoSuperior;           // the avatar takes no damage
 extern bool g_drawPhonemDebug;        // speech on the screen
 
-VString SplitPathAtSeparator(const VString& sceneName);  // without its leading folder
+VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity);  // the one that a lamp belongs to, or null
+VString SplitPathAtSeparator(const VString& sceneName);                 // without its leading folder
 
 void RegisterGameConsole();  // commands and switches of the game object

@@ -1,6 +1,8 @@
+#include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Light.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/World/ShapeInfo.h"
 #include "Game/World/VaelGame.h"
 
 VisBaseEntity_cl* VaelGame::SpawnEntity(const char* className, const char* model, const hkvVec3& position,
@@ -28,4 +30,10 @@ void VaelGame::SwitchLightOff(VisLightSource_cl* light)
 {
   if (light->IsOn())
     light->Trigger();
+}
+
+VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity)
+{
+  const int64_t light = GetShapeInfo().GetPairedLight(entity->GetUniqueID());
+  return VCast<VisLightSource_cl>(VisTypedEngineObject_cl::GetObjectByUniqueID(light));
 }

@@ -1,3 +1,4 @@
+#include "Engine/Scene/Light.h"
 #include "Game/World/ObjectReference.h"
 #include "Game/World/ShapeInfo.h"
 #include "tests/GameTest.h"
@@ -31,6 +32,12 @@ TEST_F(ShapeInfoTest, KnowsObjectsOfZonesThatAreNotLoaded)
   EXPECT_EQ(GetShapeInfo().GetObjectChildLayer(guard), "");
   guard->SetUniqueID(20);
   EXPECT_EQ(GetShapeInfo().GetObjectChildLayer(guard), "alarm");
+
+  VisLightSource_cl* light = Add<VisLightSource_cl>();
+  light->SetUniqueID(31);
+  EXPECT_FALSE(FindLightForEntity(guard));
+  guard->SetUniqueID(30);
+  EXPECT_EQ(FindLightForEntity(guard), light);
 
   GetGame().OnSceneUnloaded();
   GetGame().OnSceneStarting("Museum/Rooftop");

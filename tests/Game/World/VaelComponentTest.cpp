@@ -128,15 +128,15 @@ TEST_F(VaelComponentTest, ReadsWhatDesignersBalance)
     const char* subType;
     float radius;
   } cases[] = {{"", 700}, {"street", 900}, {"desk", 700}};
-  for (const auto& test : cases)
+  for (int i = 0; i < 3; ++i)
   {
-    VisLightSource_cl* light = Add<VisLightSource_cl>();
-    VaelTechLevel* level = new VaelTechLevel;
-    level->m_File = "Balance\\lamp.xml";
-    level->m_SubType = test.subType;
-    light->AddComponent(level);
-    EXPECT_EQ(light->GetRadius(), test.radius) << test.subType;
+    const VString id(std::to_string(i + 1));
+    LoadObjects(VFormat(R"(<Object class="VisLightSource_cl" id="%s"><Component class="VaelTechLevel">
+                             <P n="File" v="Balance\lamp.xml"/><P n="SubType" v="%s"/></Component></Object>)",
+                        id.AsChar(), cases[i].subType));
+    EXPECT_EQ(Find<VisLightSource_cl>(id.AsChar())->GetRadius(), cases[i].radius) << cases[i].subType;
   }
+  EXPECT_TRUE(m_Errors.GetTexts().empty());
 
   for (int i = 0; i < 2; ++i)
   {
