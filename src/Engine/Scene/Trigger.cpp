@@ -134,7 +134,11 @@ void TriggerBoxEntity_cl::Serialize(VArchive& archive)
 
 hkvAlignedBBox TriggerBoxEntity_cl::GetLocalBox() const
 {
-  const hkvVec3 half = m_Shape == VTriggerShape::Sphere ? hkvVec3(m_Radius, m_Radius, m_Radius) : m_Size * 0.5f;
+  hkvVec3 half = m_Size * 0.5f;
+  if (m_Shape == VTriggerShape::Sphere)
+    half = {m_Radius, m_Radius, m_Radius};
+  else if (m_Shape == VTriggerShape::Cylinder)
+    half.y = half.x;
   return {-half, half};
 }
 

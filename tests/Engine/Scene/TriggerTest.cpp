@@ -213,7 +213,7 @@ TEST_F(TriggerBoxTest, HasSeveralShapes)
     SCOPED_TRACE(test.shape);
     m_Box->SetVariable("Shape", test.shape);
     m_Box->SetVariable("Oriented", test.isOriented);
-    m_Box->SetVariable("Size", test.shape == std::string("Cylinder") ? "200/200/50" : "200/100/50");
+    m_Box->SetVariable("Size", "200/100/50");
     EXPECT_TRUE(m_Box->ContainsPoint(m_Box->GetPosition() + test.inside));
     EXPECT_FALSE(m_Box->ContainsPoint(m_Box->GetPosition() + test.outside));
     EXPECT_TRUE(m_Box->GetWorldBox().Contains(m_Box->GetPosition() + test.inside));
