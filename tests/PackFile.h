@@ -17,6 +17,7 @@ struct PackedFile
   uint32_t size = static_cast<uint32_t>(content.size());
   int packedSizeOffset = 0;
   uint32_t headerOffset = 0;
+  bool hasLargeFields = false;  // sizes of 64 bits, as for files beyond 4 GB
 };
 
 inline std::string Deflate(const std::string& content)
@@ -53,25 +54,37 @@ inline std::string MakePack(const std::vector<PackedFile>& files)
   {
     const std::string packed = file.isDeflated ? Deflate(file.content) : file.content;
     const auto checksum = crc32_z(0, reinterpret_cast<const Bytef*>(file.content.data()), file.content.size());
+    const size_t packedSize = packed.size() + static_cast<size_t>(file.packedSizeOffset);
+    std::string extra;
+    if (file.hasLargeFields)
+    {
+      Put16(extra, 1);
+      Put16(extra, 16);
+      for (const size_t size : {size_t{file.size}, packedSize})
+      {
+        Put32(extra, size);
+        Put32(extra, 0);
+      }
+    }
     std::string common;  // to both headers
     Put16(common, 20);
     Put16(common, file.flags);
     Put16(common, file.method);
     Put32(common, 0);  // time
     Put32(common, checksum);
-    Put32(common, packed.size() + static_cast<size_t>(file.packedSizeOffset));
-    Put32(common, file.size);
+    Put32(common, file.hasLargeFields ? 0xFFFFFFFF : packedSize);
+    Put32(common, file.hasLargeFields ? 0xFFFFFFFF : file.size);
     Put16(common, file.name.size());
-    Put16(common, 0);  // extra fields
+    Put16(common, extra.size());
 
     list += "PK\1\2";
     Put16(list, 20);
     list += common;
     list += std::string(10, '\0');  // comment, disc, attributes
     Put32(list, pack.size() + file.headerOffset);
-    list += file.name;
+    list += file.name + extra;
 
-    pack += "PK\3\4" + common + file.name + packed;
+    pack += "PK\3\4" + common + file.name + extra + packed;
   }
   const size_t listPosition = pack.size();
   pack += list + "PK\5\6" + std::string(4, '\0');

@@ -44,33 +44,15 @@ thread_local std::vector<int> t_RunningCallbacks;
 thread_local bool t_IsPrinting = false;
 thread_local bool t_IsEnding = false;
 
-const char* GetPrefix(VisErrorKind kind)
+struct Manner
 {
-  switch (kind)
-  {
-    case VisErrorKind::Message:
-      return "";
-    case VisErrorKind::Warning:
-      return "WARNING: ";
-    case VisErrorKind::Fatal:
-      return "FATAL ERROR: ";
-  }
-  return "";
-}
-
-VConsoleTone GetTone(VisErrorKind kind)
-{
-  switch (kind)
-  {
-    case VisErrorKind::Message:
-      return VConsoleTone::Text;
-    case VisErrorKind::Warning:
-      return VConsoleTone::Warning;
-    case VisErrorKind::Fatal:
-      return VConsoleTone::Error;
-  }
-  return VConsoleTone::Text;
-}
+  const char* prefix;
+  VConsoleTone tone;
+};
+constexpr Manner kManners[] = {  // by VisErrorKind
+    {"", VConsoleTone::Text},
+    {"WARNING: ", VConsoleTone::Warning},
+    {"FATAL ERROR: ", VConsoleTone::Error}};
 
 void PrintToConsole(VConsoleTone tone, const VString& line)
 {
@@ -108,12 +90,13 @@ void ShowDialog(const VString& text)
 
 void Report(VisErrorKind kind, const VString& text)
 {
-  const VString line = GetPrefix(kind) + text;
+  const Manner& manner = kManners[static_cast<int>(kind)];
+  const VString line = manner.prefix + text;
   const bool isFatal = kind == VisErrorKind::Fatal;
   if (isFatal || VisError_cl::IsOutputEnabled())
   {
     VisError_cl::WriteLogLine(line);
-    PrintToConsole(GetTone(kind), line);
+    PrintToConsole(manner.tone, line);
   }
   CallCallbacks(kind, text);
   if (isFatal || (kind == VisErrorKind::Warning && GetState().areDialogsEnabled))

@@ -61,7 +61,7 @@ private:
   bool m_IsSettled = false;
 };
 
-// The entries of one folder by their lower-cased names. Folders are read when a name first leads into them, so links
+// The entries of one folder by name. Folders are read when a name first leads into them, so links
 // that go round in circles cost nothing.
 class FolderIndex
 {

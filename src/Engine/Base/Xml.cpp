@@ -65,42 +65,67 @@ size_t FindTagEnd(std::string_view text, size_t position)
   return std::min(position + 1, text.size());
 }
 
-bool IsElement(std::string_view rest)
+bool IsElement(std::string_view piece)
 {
-  const char first = rest.size() > 1 ? rest[1] : '\0';
-  return first == '_' || (VLowerAscii(first) >= 'a' && VLowerAscii(first) <= 'z') || (first & 0x80) != 0 ||
-         first == 0x7F;
+  if (piece.size() < 2 || piece[0] != '<')
+    return false;
+  const char first = VLowerAscii(piece[1]);
+  return first == '_' || (first >= 'a' && first <= 'z') || static_cast<unsigned char>(first) >= 0x7F;
 }
 
-// Ends the text where elements are nested too deeply, which the parser then reports as a missing end there.
-void CutWhereTooDeep(std::string& text)
+// Of the text, tag, comment or CDATA section that begins at the position.
+size_t FindPieceEnd(std::string_view text, size_t position)
+{
+  const std::string_view rest = text.substr(position);
+  if (rest[0] != '<')
+    return std::min(text.find('<', position), text.size());
+  if (rest.starts_with("<!--"))
+    return FindBehind(text, "-->", position + 4);
+  if (rest.starts_with("<![CDATA["))
+    return FindBehind(text, "]]>", position + 9);
+  return IsElement(rest) ? FindTagEnd(text, position) : FindBehind(text, ">", position);
+}
+
+// To the parser a reference like "&#x41" without its ";" reaches up to the next one, over any tags between.
+size_t FindDamagedReference(std::string_view piece)
+{
+  for (size_t start = piece.find("&#"); start != std::string_view::npos; start = piece.find("&#", start + 2))
+  {
+    const size_t digits = start + (piece.substr(start).starts_with("&#x") ? 3 : 2);
+    const size_t end = piece.find_first_not_of("0123456789abcdefABCDEF", digits);
+    if (end == std::string_view::npos || piece[end] != ';')
+      return start;
+  }
+  return std::string_view::npos;
+}
+
+// Ends the text where elements are nested too deeply or a reference is damaged. The parser then misses the rest and
+// reports the line.
+void CutWhereUnsafe(std::string& text)
 {
   int depth = 0;
-  size_t position = 0;
-  while ((position = text.find('<', position)) != std::string::npos)
+  for (size_t position = 0; position < text.size();)
   {
-    const std::string_view rest = std::string_view(text).substr(position);
-    if (rest.starts_with("<!--"))
-      position = FindBehind(text, "-->", position + 4);
-    else if (rest.starts_with("<![CDATA["))
-      position = FindBehind(text, "]]>", position + 9);
-    else if (IsElement(rest))
-    {
-      if (depth == kMaxDepth)
-        return text.resize(position);
-      position = FindTagEnd(text, position);
-      const bool isEmptyElement = text[position - 2] == '/';
-      depth += isEmptyElement ? 0 : 1;
-    }
-    else
-    {
-      depth -= rest.starts_with("</") && depth > 0 ? 1 : 0;
-      // As some unknown tag a declaration ends at its first ">"; its quotes would follow rules of their own. It has
-      // nothing to say: all files are UTF-8.
-      if (VCompareI(rest.substr(0, 5), "<?xml") == 0)
-        text[position + 4] = '_';
-      position = FindBehind(text, ">", position);
-    }
+    const size_t end = FindPieceEnd(text, position);
+    const std::string_view piece = std::string_view(text).substr(position, end - position);
+    const bool isElement = IsElement(piece);
+    if (isElement && depth == kMaxDepth)
+      return text.resize(position);
+
+    const bool hasReferences = isElement || piece[0] != '<';
+    const size_t damaged = hasReferences ? FindDamagedReference(piece) : std::string_view::npos;
+    if (damaged != std::string_view::npos)
+      return text.resize(position + damaged);
+
+    if (isElement && !piece.ends_with("/>"))
+      ++depth;
+    if (piece.starts_with("</") && depth > 0)
+      --depth;
+    // As some unknown tag a declaration ends at its first ">"; its quotes would follow rules of their own. It has
+    // nothing to say: all files are UTF-8.
+    if (VCompareI(piece.substr(0, 5), "<?xml") == 0)
+      text[position + 4] = '_';
+    position = end;
   }
 }
 }
@@ -126,7 +151,7 @@ bool LoadXml(TiXmlDocument& document, const char* fileName)
   }
   ConvertLineEnds(text);
   ReplaceDamagedCharacters(text, document.Value());
-  CutWhereTooDeep(text);
+  CutWhereUnsafe(text);
   document.Parse(text.c_str(), nullptr, TIXML_ENCODING_UTF8);
   return !document.Error();
 }

@@ -5,7 +5,6 @@
 #include "Engine/Base/Random.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace
 {
@@ -113,7 +112,7 @@ public:
   {
     if (count > m_Rest.size() / sizeof(Value))
       return false;
-    std::memcpy(values, m_Rest.data(), count * sizeof(Value));
+    std::copy_n(m_Rest.data(), count * sizeof(Value), reinterpret_cast<char*>(values));
     m_Rest.remove_prefix(count * sizeof(Value));
     return true;
   }

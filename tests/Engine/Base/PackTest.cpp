@@ -29,20 +29,23 @@ protected:
 TEST_F(PackTest, APackIsAskedLikeAFolder)
 {
   const std::string story(100000, 's');
-  const std::string pack = MakePack({{"Texts/stored.txt", "stored"},
-                                     {"Texts/", ""},
-                                     {"Texts\\Story.txt", story, true},
-                                     {"empty.txt", "", true},
-                                     {"both.txt", "packed"},
-                                     {"twice.txt", "old"},
-                                     {"twice.txt", "new"}});
+  const std::string pack =
+      MakePack({{"Texts/stored.txt", "stored"},
+                {"Texts/", ""},
+                {"Texts\\Story.txt", story, true},
+                {"empty.txt", "", true},
+                {.name = "large.txt", .content = story, .isDeflated = true, .hasLargeFields = true},
+                {"both.txt", "packed"},
+                {"twice.txt", "old"},
+                {"twice.txt", "new"}});
   ASSERT_TRUE(Mount(pack));
   m_Folder.Write("Data/both.txt", "folder");
   ASSERT_TRUE(m_Files.AddDataDirectory(m_Folder.GetPath("Data").c_str()));
 
   EXPECT_EQ(Read("\\texts\\STORED.txt"), "stored");
   EXPECT_EQ(Read("texts/story.txt"), story);
-  EXPECT_TRUE(m_Files.Exists("empty.txt"));
+  EXPECT_TRUE(m_Files.Open("empty.txt"));
+  EXPECT_EQ(Read("large.txt"), story);
   EXPECT_EQ(Read("twice.txt"), "new");
   EXPECT_EQ(Read("both.txt"), "folder") << "folders come before packs";
   EXPECT_FALSE(m_Files.Exists("texts"));

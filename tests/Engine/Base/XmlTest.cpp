@@ -86,7 +86,7 @@ TEST_F(XmlTest, NestingIsLimited)
   EXPECT_TRUE(Load(Repeat("<a><b/><c>text</c></a><!-- <a> -->", 1000)));
   for (const std::string_view level :
        {"<a>\n", "<a><!-- </a> -->", "<a b='</a>'>", "<a><![CDATA[</a>]]>",
-        "<a><?xml version='><!--'?><a><?xml version='-->'?>", "<a b='/'>", "<\xC3\xBC>"})
+        "<a><?xml version='><!--'?><a><?xml version='-->'?>", "<a b='/'>", "<\xC3\xBC>", "<a>&#x41 <!-- &#x41;<a> -->"})
   {
     EXPECT_FALSE(Load(Repeat(level, 100000))) << level;
   }
