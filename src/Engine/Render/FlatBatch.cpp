@@ -172,7 +172,11 @@ VFlatBatch::VFlatBatch(std::unique_ptr<VShaderProgram> program, std::unique_ptr<
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, m_Indices);
   DescribeVertices();
   FillIndices();
-  m_State.blend = VGraphicsState::Blend{};
+  m_State.blend = {.isEnabled = true,
+                   .source = VBlendFactor::SourceAlpha,
+                   .target = VBlendFactor::InverseSourceAlpha,
+                   .sourceAlpha = VBlendFactor::One,
+                   .targetAlpha = VBlendFactor::InverseSourceAlpha};
 }
 
 VFlatBatch::~VFlatBatch()
@@ -184,13 +188,11 @@ VFlatBatch::~VFlatBatch()
 
 void VFlatBatch::SetDepth(Depth depth)
 {
-  const GLenum test = depth == Depth::Ignore ? GL_ALWAYS : GL_LEQUAL;
-  const bool writes = depth == Depth::TestAndWrite;
-  if (test == m_State.depthTest && writes == m_State.writesDepth)
+  const VDepthStencilState state{.depthTest = depth != Depth::Ignore, .depthWrite = depth == Depth::TestAndWrite};
+  if (state == m_State.depthStencil)
     return;
   Flush();
-  m_State.depthTest = test;
-  m_State.writesDepth = writes;
+  m_State.depthStencil = state;
 }
 
 void VFlatBatch::SetClip(const std::optional<VGraphicsState::Rectangle>& clip)

@@ -57,26 +57,91 @@ void SetEnabled(GLenum capability, bool enabled)
     glDisable(capability);
 }
 
-void SendBlend(const std::optional<VGraphicsState::Blend>& blend)
+GLenum GetFactor(VBlendFactor factor)
 {
-  SetEnabled(GL_BLEND, blend.has_value());
-  if (blend)
-    glBlendFuncSeparate(blend->sourceColor, blend->targetColor, blend->sourceAlpha, blend->targetAlpha);
+  switch (factor)
+  {
+    case VBlendFactor::Zero:
+      return GL_ZERO;
+    case VBlendFactor::One:
+      return GL_ONE;
+    case VBlendFactor::SourceColor:
+      return GL_SRC_COLOR;
+    case VBlendFactor::InverseSourceColor:
+      return GL_ONE_MINUS_SRC_COLOR;
+    case VBlendFactor::SourceAlpha:
+      return GL_SRC_ALPHA;
+    case VBlendFactor::InverseSourceAlpha:
+      return GL_ONE_MINUS_SRC_ALPHA;
+    case VBlendFactor::TargetAlpha:
+      return GL_DST_ALPHA;
+    case VBlendFactor::InverseTargetAlpha:
+      return GL_ONE_MINUS_DST_ALPHA;
+    case VBlendFactor::TargetColor:
+      return GL_DST_COLOR;
+    case VBlendFactor::InverseTargetColor:
+      return GL_ONE_MINUS_DST_COLOR;
+    case VBlendFactor::SecondSourceColor:
+      return GL_SRC1_COLOR;
+    case VBlendFactor::InverseSecondSourceColor:
+      return GL_ONE_MINUS_SRC1_COLOR;
+  }
+  return GL_ONE;
 }
 
-void SendDepth(GLenum test, bool writes)
+// Both count from 1 in the same order.
+GLenum GetComparison(VComparison comparison)
+{
+  return GL_NEVER + static_cast<GLenum>(comparison) - static_cast<GLenum>(VComparison::Never);
+}
+
+GLenum GetOperation(VStencilOperation operation)
+{
+  constexpr GLenum kOperations[] = {GL_KEEP, GL_ZERO, GL_REPLACE, GL_INCR, GL_DECR};
+  return kOperations[static_cast<int>(operation) - static_cast<int>(VStencilOperation::Keep)];
+}
+
+void SendBlend(const VBlendState& blend)
+{
+  SetEnabled(GL_BLEND, blend.isEnabled);
+  if (blend.isEnabled)
+    glBlendFuncSeparate(GetFactor(blend.source), GetFactor(blend.target), GetFactor(blend.sourceAlpha),
+                        GetFactor(blend.targetAlpha));
+}
+
+void SendWrittenTargets(uint8_t targets)
+{
+  for (GLuint i = 0; i < 4; ++i)
+  {
+    const GLboolean isWritten = targets >> i & 1;
+    glColorMaski(i, isWritten, isWritten, isWritten, isWritten);
+  }
+}
+
+void SendRasterizer(const VRasterizerState& rasterizer)
+{
+  constexpr float kDepthSteps = 16777216.0f;  // 24 bits
+  const bool hasBias = rasterizer.depthBias != 0.0f || rasterizer.slopeScaledDepthBias != 0.0f;
+  SetEnabled(GL_POLYGON_OFFSET_FILL, hasBias);
+  if (hasBias)
+    glPolygonOffset(rasterizer.slopeScaledDepthBias, rasterizer.depthBias * kDepthSteps);
+  SetEnabled(GL_CULL_FACE, rasterizer.culling != VCulling::None);
+  if (rasterizer.culling != VCulling::None)
+    glCullFace(rasterizer.culling == VCulling::Clockwise ? GL_FRONT : GL_BACK);
+}
+
+void SendDepthStencil(const VDepthStencilState& state)
 {
   // Without the test OpenGL writes no depth either.
-  SetEnabled(GL_DEPTH_TEST, test != GL_ALWAYS || writes);
-  glDepthFunc(test);
-  glDepthMask(writes);
-}
-
-void SendCulling(GLenum face)
-{
-  SetEnabled(GL_CULL_FACE, face != GL_NONE);
-  if (face != GL_NONE)
-    glCullFace(face);
+  SetEnabled(GL_DEPTH_TEST, state.depthTest || state.depthWrite);
+  glDepthFunc(state.depthTest ? GetComparison(state.depthComparison) : GL_ALWAYS);
+  glDepthMask(state.depthWrite);
+  SetEnabled(GL_STENCIL_TEST, state.stencilTest);
+  glStencilMask(state.stencilWriteMask);
+  if (!state.stencilTest)
+    return;
+  glStencilFunc(GetComparison(state.stencilComparison), state.stencilReference, state.stencilReadMask);
+  glStencilOp(GetOperation(state.stencilFail), GetOperation(state.stencilDepthFail), GetOperation(state.stencilPass));
 }
 
 void SendClip(const std::optional<VGraphicsState::Rectangle>& clip)
@@ -89,9 +154,10 @@ void SendClip(const std::optional<VGraphicsState::Rectangle>& clip)
 void SendAll(const VGraphicsState& state)
 {
   SendBlend(state.blend);
-  SendDepth(state.depthTest, state.writesDepth);
+  SendWrittenTargets(state.blend.writtenTargets);
+  SendRasterizer(state.rasterizer);
+  SendDepthStencil(state.depthStencil);
   SetEnabled(GL_FRAMEBUFFER_SRGB, state.writesSrgb);
-  SendCulling(state.culledFace);
   SendClip(state.clip);
   g_Graphics.state = state;
 }
@@ -135,12 +201,14 @@ void VGraphics::SetState(const VGraphicsState& state)
     return;
   if (state.blend != last.blend)
     SendBlend(state.blend);
-  if (state.depthTest != last.depthTest || state.writesDepth != last.writesDepth)
-    SendDepth(state.depthTest, state.writesDepth);
+  if (state.blend.writtenTargets != last.blend.writtenTargets)
+    SendWrittenTargets(state.blend.writtenTargets);
+  if (state.rasterizer != last.rasterizer)
+    SendRasterizer(state.rasterizer);
+  if (state.depthStencil != last.depthStencil)
+    SendDepthStencil(state.depthStencil);
   if (state.writesSrgb != last.writesSrgb)
     SetEnabled(GL_FRAMEBUFFER_SRGB, state.writesSrgb);
-  if (state.culledFace != last.culledFace)
-    SendCulling(state.culledFace);
   if (state.clip != last.clip)
     SendClip(state.clip);
   g_Graphics.state = state;

@@ -1,6 +1,8 @@
 #pragma once
 
 // OpenGL for the .cpp files of this folder only.
+#include "Engine/Render/RenderState.h"
+
 #include <cstdint>
 #include <optional>
 
@@ -8,17 +10,9 @@
 
 class VTextureObject;
 
-// How the next triangles meet the target. What a draw doesn't name has the value of the struct's default.
+// How the next triangles meet the target. By default they replace what is there, in any depth.
 struct VGraphicsState
 {
-  struct Blend
-  {
-    GLenum sourceColor = GL_SRC_ALPHA;
-    GLenum targetColor = GL_ONE_MINUS_SRC_ALPHA;
-    GLenum sourceAlpha = GL_ONE;
-    GLenum targetAlpha = GL_ONE_MINUS_SRC_ALPHA;
-    bool operator==(const Blend&) const = default;
-  };
   struct Rectangle  // pixels, origin top left
   {
     int x = 0;
@@ -28,11 +22,10 @@ struct VGraphicsState
     bool operator==(const Rectangle&) const = default;
   };
 
-  std::optional<Blend> blend;    // none replaces the target
-  GLenum depthTest = GL_ALWAYS;  // the comparison that a pixel must pass
-  bool writesDepth = false;
-  bool writesSrgb = false;      // encodes colours for sRGB targets; else they are stored as they are
-  GLenum culledFace = GL_NONE;  // GL_BACK or GL_FRONT; front faces are clockwise on the screen
+  VBlendState blend;
+  VRasterizerState rasterizer{.culling = VCulling::None};
+  VDepthStencilState depthStencil{.depthTest = false, .depthWrite = false};
+  bool writesSrgb = false;  // encodes colours for sRGB targets; else they are stored as they are
   std::optional<Rectangle> clip;
   bool operator==(const VGraphicsState&) const = default;
 };

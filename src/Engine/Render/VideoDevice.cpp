@@ -131,7 +131,7 @@ void SetVerticalSync(VVerticalSync sync)
 void ClearPicture()
 {
   VGraphicsState state;
-  state.writesDepth = true;
+  state.depthStencil.depthWrite = true;
   VGraphics::SetState(state);
   glClearColor(0.0f, 0.0f, 0.0f, 1.0f);
   glClearDepth(1.0);
