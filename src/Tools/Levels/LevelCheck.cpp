@@ -1,0 +1,202 @@
+#include "Tools/Levels/LevelCheck.h"
+
+#include "Engine/Base/Files.h"
+#include "Engine/Base/Variables.h"
+#include "Engine/Scene/LevelElement.h"
+#include "Engine/Scene/Light.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr float kWallThickness = 50.0f;  // cm, at most; portals may lie in it
+
+template <typename Function>
+void ForEachFile(const VSceneFile& scene, const ZoneFiles& zones, Function function)
+{
+  function(scene.m_Objects);
+  for (const VZoneRecord& zone : scene.m_Zones)
+  {
+    const auto file = zones.find(zone.name);
+    if (file != zones.end())
+      function(file->second);
+  }
+}
+
+bool IsNumber(std::string_view text)
+{
+  return !text.empty() && text.find_first_not_of("0123456789") == text.npos;
+}
+
+// "who=guard_07;where=gate" has the name "who".
+bool HasParameter(const VObjectRecord& cutscene, std::string_view name)
+{
+  for (const VPropertyRecord& property : cutscene.properties)
+  {
+    if (property.name == "Params" && (";" + VString(property.value)).Contains((";" + VString(name) + "=").View()))
+      return true;
+  }
+  return false;
+}
+}
+
+LevelCheck::LevelCheck(const VSceneFile& scene, const ZoneFiles& zones) : m_Scene(scene), m_Zones(zones) {}
+
+void LevelCheck::Run()
+{
+  ForEachFile(m_Scene, m_Zones, [this](const VLevelObjects& file) { Collect(file); });
+  for (const Place& place : m_Places)
+    CheckObject(place);
+  CheckStages();
+  CheckPortals();
+}
+
+void LevelCheck::Collect(const VLevelObjects& file)
+{
+  for (const VObjectRecord& object : file.m_Objects)
+  {
+    const Place place{&file, &object};
+    m_Places.push_back(place);
+    for (const VString* name : {&object.key, &object.name, &object.vaelID})
+      m_Names.insert(*name);
+    if (object.id == 0)
+      continue;
+    const auto [other, isNew] = m_ByID.try_emplace(object.id, place);
+    if (!isNew)
+      WarnAboutLevel(file.m_FileName, object.line, "the ID %lli is that of another object, %s:%i",
+                     static_cast<long long>(object.id), other->second.file->m_FileName.AsChar(),
+                     other->second.object->line);
+  }
+}
+
+void LevelCheck::CheckObject(const Place& place)
+{
+  const VObjectRecord& object = *place.object;
+  const VString& fileName = place.file->m_FileName;
+  if (IsNumber(object.key))
+    WarnAboutLevel(fileName, object.line, "the key '%s' is a number, which would name an ID", object.key.AsChar());
+  if (!object.placement.model.IsEmpty() && !Vision::File.Exists(object.placement.model.AsChar()))
+    WarnAboutLevel(fileName, object.line, "there is no model '%s'", object.placement.model.AsChar());
+  if (object.type->GetClassName() == std::string_view("Avatar") && place.file != &m_Scene.m_Objects)
+    WarnAboutLevel(fileName, object.line,
+                   "an avatar in a zone would go with it; it belongs to the scene's own objects");
+  for (const VLinkRecord& link : object.links)
+    CheckTarget(place, link.target, link.line);
+  for (const VTriggerRecord& trigger : object.triggers)
+    CheckTarget(place, trigger.target, trigger.line);
+  CheckLight(place);
+  CheckReferences(place, *object.type, object.properties);
+  for (const VComponentRecord& component : object.components)
+    CheckReferences(place, *component.type, component.properties);
+}
+
+void LevelCheck::CheckTarget(const Place& place, int64_t target, int line)
+{
+  const auto found = m_ByID.find(target);
+  const char* fault = found == m_ByID.end() ? "isn't there"
+                      : found->second.file != place.file && found->second.file != &m_Scene.m_Objects
+                          ? "is in another zone, which may not be loaded"
+                          : nullptr;
+  if (fault)
+    WarnAboutLevel(place.file->m_FileName, line, "the link leads to object %lli, which %s",
+                   static_cast<long long>(target), fault);
+}
+
+void LevelCheck::CheckLight(const Place& place)
+{
+  const int64_t id = place.object->light;
+  const auto light = m_ByID.find(id);
+  if (id == 0 || (light != m_ByID.end() && light->second.object->type->IsDerivedFrom(VisLightSource_cl::s_Type)))
+    return;
+  WarnAboutLevel(place.file->m_FileName, place.object->line, "object %lli is no light", static_cast<long long>(id));
+}
+
+// References
+
+void LevelCheck::CheckReferences(const Place& place, const VType& type, const std::vector<VPropertyRecord>& properties)
+{
+  const VARIABLE_LIST* variables = type.GetVariables();
+  for (const VPropertyRecord& property : properties)
+  {
+    const VisVariable_cl* variable = variables ? variables->Find(property.name) : nullptr;
+    const bool isReference = variable && std::string_view(variable->GetHints()).starts_with("VaelReference");
+    if (isReference && !IsKnown(property.value, *place.object))
+      WarnAboutLevel(place.file->m_FileName, property.line, "%s names '%s', which isn't there", property.name.AsChar(),
+                     property.value.AsChar());
+  }
+}
+
+bool LevelCheck::IsKnown(std::string_view reference, const VObjectRecord& owner) const
+{
+  // What the game knows by itself, and what is given when a cutscene begins
+  constexpr std::string_view kNames[] = {"", "doof", "Avatar", "Camera"};
+  constexpr std::string_view kStarts[] = {"Marker:", "Calculate:", "CutsceneChild:", "_ConditionManager_", "Param"};
+  const auto isStart = [&](std::string_view start) { return reference.starts_with(start); };
+  if (std::ranges::find(kNames, reference) != std::end(kNames) || std::ranges::any_of(kStarts, isStart))
+    return true;
+  for (const std::string_view start : {"Child:", "Stage:"})
+    reference.remove_prefix(reference.starts_with(start) ? start.size() : 0);
+  if (m_Names.contains(reference) || HasParameter(owner, reference))
+    return true;
+  reference = reference.substr(0, reference.find_first_of("#@,"));  // remarks, components, bones and nodes
+  if (IsNumber(reference))
+    return m_ByID.contains(std::strtoll(std::string(reference).c_str(), nullptr, 10));
+  const auto isStage = [&](const VStageRecord& stage) { return stage.name.EqualsI(reference); };
+  return m_Names.contains(reference) || std::ranges::any_of(m_Scene.m_Stages, isStage);
+}
+
+// Scene
+
+void LevelCheck::CheckStages()
+{
+  for (const VStageRecord& stage : m_Scene.m_Stages)
+  {
+    const auto file = m_Zones.find(stage.zone);
+    const bool hasLayer = file != m_Zones.end() &&
+                          std::ranges::find(file->second.m_Objects, stage.childLayer, &VObjectRecord::childLayer) !=
+                              file->second.m_Objects.end();
+    if (!stage.childLayer.IsEmpty() && !hasLayer)
+      WarnAboutLevel(m_Scene.m_FileName, stage.line, "zone '%s' has no objects in a child layer '%s'",
+                     stage.zone.AsChar(), stage.childLayer.AsChar());
+  }
+}
+
+void LevelCheck::CheckPortals()
+{
+  for (const VPortalRecord& portal : m_Scene.m_Portals)
+  {
+    for (const VVisibilityZoneRecord& zone : m_Scene.m_VisibilityZones)
+    {
+      hkvAlignedBBox box = zone.boundingBox;
+      box.AddBoundary(kWallThickness);
+      const auto isNear = [&](const hkvVec3& point) { return box.Contains(point); };
+      if ((zone.id == portal.from || zone.id == portal.to) && !std::ranges::all_of(portal.points, isNear))
+        WarnAboutLevel(m_Scene.m_FileName, portal.line, "the portal doesn't touch visibility zone %i", zone.id);
+    }
+  }
+}
+
+// Shape information
+
+static VString AsField(const VString& text)
+{
+  std::string field(text.View());
+  std::ranges::replace_if(
+      field, [](char character) { return static_cast<unsigned char>(character) < ' '; }, ' ');
+  return VString(std::move(field));
+}
+
+VString WriteShapeInfo(const VSceneFile& scene, const ZoneFiles& zones)
+{
+  VString text;
+  ForEachFile(scene, zones, [&](const VLevelObjects& file) {
+    for (const VObjectRecord& object : file.m_Objects)
+    {
+      if (object.id != 0)
+        text += VFormat("%lli\t%s\t%s\t%s\t%lli\n", static_cast<long long>(object.id), AsField(object.name).AsChar(),
+                        AsField(object.vaelID).AsChar(), AsField(object.childLayer).AsChar(),
+                        static_cast<long long>(object.light));
+    }
+  });
+  return text;
+}

@@ -1,0 +1,109 @@
+// Checks the finished levels, and writes what the game knows of their objects while they aren't loaded.
+//
+//   VaelLevels SOURCE DATA    SOURCE: the game's data as people write them; DATA: as the build has finished them
+//
+// Faults in what people write stop the build. Objects that tools have made are behind the written ones; their faults
+// are told once each.
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files.h"
+#include "Game/App/GameModule.h"
+#include "Tools/Levels/LevelCheck.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace
+{
+namespace fs = std::filesystem;
+
+std::string ReadText(const fs::path& path)
+{
+  std::ostringstream content;
+  content << std::ifstream(path, std::ios::binary).rdbuf();
+  return content.str();
+}
+
+// Turns the reader's warnings into messages that lead to the source.
+class Report
+{
+public:
+  explicit Report(fs::path source) : m_Source(std::move(source)) {}
+
+  void Add(std::string_view text)  // "VSceneLoader: Museum/yard.zone:17: what is wrong"
+  {
+    const size_t start = text.find(": "), lineStart = text.find(':', start + 1), end = text.find(": ", lineStart);
+    if (end == text.npos)
+      return Print(std::string(text), true);
+    const std::string fileName(text.substr(start + 2, lineStart - start - 2));
+    int line = 0;
+    std::from_chars(text.data() + lineStart + 1, text.data() + end, line);
+    const std::string source = ReadText(m_Source / fileName);
+    if (line <= 1 + std::ranges::count(source, '\n'))
+      Print((m_Source / fileName).string() + std::string(text.substr(lineStart)), true);
+    else
+      Print(fileName + ", made by tools" + std::string(text.substr(end)), false);
+  }
+  int GetErrorCount() const { return m_ErrorCount; }
+
+private:
+  void Print(const std::string& text, bool isError)
+  {
+    if (!m_Printed.insert(text).second)
+      return;  // scenes share zones
+    std::fprintf(stderr, "%s\n", text.c_str());
+    m_ErrorCount += isError;
+  }
+
+  fs::path m_Source;
+  std::set<std::string> m_Printed;
+  int m_ErrorCount = 0;
+};
+
+ZoneFiles ReadZones(const VSceneFile& scene, const fs::path& folder)
+{
+  ZoneFiles zones;
+  for (const VZoneRecord& zone : scene.m_Zones)
+    zones[zone.name].ReadZoneFile((folder / (std::string(zone.name.View()) + ".zone")).c_str());
+  return zones;
+}
+
+// The scene's name is "folder/file".
+void CheckScene(const fs::path& name, const fs::path& data)
+{
+  VSceneFile scene;
+  if (!scene.Read(fs::path(name).concat(".xml").c_str()))
+    return;
+  const ZoneFiles zones = ReadZones(scene, name.parent_path());
+  LevelCheck(scene, zones).Run();
+  const fs::path shapeFile = (data / name).concat("-shapeinfo.txt");
+  if (!VReplaceFile(shapeFile.c_str(), WriteShapeInfo(scene, zones)))
+    VisError_cl::Warning("%s can't be written", shapeFile.c_str());
+}
+}
+
+int main(int argumentCount, char** arguments)
+{
+  if (argumentCount != 3)
+  {
+    std::fprintf(stderr, "usage: VaelLevels SOURCE DATA\n");
+    return 2;
+  }
+  const fs::path source(arguments[1]), data(arguments[2]);
+  Report report(source);
+  VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { report.Add(text); });
+  Vision::RegisterModule(&GameModule);
+  Vision::File.AddDataDirectory(data.c_str());
+  for (const auto& entry : fs::recursive_directory_iterator(source))
+  {
+    const bool isScene =
+        entry.path().extension() == ".xml" && ReadText(entry.path()).find("<Scene") != std::string::npos;
+    if (isScene)
+      CheckScene(fs::relative(entry.path(), source).replace_extension(), data);
+  }
+  return report.GetErrorCount() > 0 ? 1 : 0;
+}

@@ -1,0 +1,130 @@
+#include "Engine/Base/Files.h"
+#include "Engine/Base/Variables.h"
+#include "Engine/Scene/Component.h"
+#include "Engine/Scene/Entity.h"
+#include "Tools/Levels/LevelCheck.h"
+#include "tests/HeardErrors.h"
+#include "tests/TempFolder.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace
+{
+constinit VModule TestModule("Test");
+
+// A part that names other objects, as those of cutscenes do.
+class TestNode : public IVObjectComponent
+{
+  V_DECLARE_CLASS
+
+public:
+  static void BuildVarList(VARIABLE_LIST& list) { list.Add<&TestNode::m_Target>("Target", "", "", "VaelReference"); }
+  VString m_Target;
+};
+V_DEFINE_CLASS(TestNode, IVObjectComponent, TestModule);
+V_REGISTER_VARIABLES(TestNode, BuildVarList, "Node");
+
+class TestScene : public VisBaseEntity_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  static void BuildVarList(VARIABLE_LIST& list) { list.AddWithoutMember("Params", ""); }
+};
+V_DEFINE_CLASS(TestScene, VisBaseEntity_cl, TestModule);
+V_REGISTER_VARIABLES(TestScene, BuildVarList, "Scene");
+}
+
+// Two zones, "yard" with what a test puts there, and "hall".
+class LevelCheckTest : public testing::Test
+{
+protected:
+  LevelCheckTest()
+  {
+    Vision::RegisterModule(&TestModule);
+    Vision::File.AddDataDirectory(m_Folder.GetPath(), true);
+  }
+  ~LevelCheckTest() override { Vision::File.RemoveDataDirectory(m_Folder.GetPath()); }
+
+  void Check(const std::string& yard, const std::string& scene = "")
+  {
+    m_Folder.Write("Test.xml", R"(<Scene version="1"><Zone name="yard" min="0/0/0" max="9/9/9"/>
+      <Zone name="hall" min="9/0/0" max="18/9/9"/>
+      <VisZone id="1" min="0/0/0" max="900/900/900"/><VisZone id="2" min="900/0/0" max="1800/900/900"/>
+      <Objects><Object class="VisObject3D_cl" id="1" key="always"/></Objects>)" +
+                                   scene + "</Scene>");
+    m_Folder.Write("yard.zone", "<ZoneObjects version=\"1\">\n" + yard + "</ZoneObjects>");
+    m_Folder.Write("hall.zone", R"(<ZoneObjects version="1"><Layer name="hall_child_alarm">
+      <Object class="VisLightSource_cl" id="20" key="lamp" name="Red lamp"/></Layer></ZoneObjects>)");
+    m_Scene = VSceneFile();
+    m_Scene.Read("Test.xml");
+    m_Zones.clear();
+    for (const char* zone : {"yard", "hall"})
+      m_Zones[zone].ReadZoneFile((std::string(zone) + ".zone").c_str());
+    LevelCheck(m_Scene, m_Zones).Run();
+  }
+
+  TempFolder m_Folder;
+  HeardErrors m_Errors;
+  VSceneFile m_Scene;
+  ZoneFiles m_Zones;
+};
+
+TEST_F(LevelCheckTest, AcceptsWhatTheGameFinds)
+{
+  for (const char* reference : {"", "Avatar", "LAMP", "red lamp", "20", "20#the red one", "lamp,Pivot", "Marker:1,2,3",
+                                "Param2", "who", "where", "Child:hand", "Stage:yard", "lamp@=glow"})
+  {
+    SCOPED_TRACE(reference);
+    Check(std::string(R"(<Object class="TestScene" id="10"><P n="Params" v="who=guard;where=gate"/>
+            <Component class="TestNode"><P n="Target" v=")") +
+              reference + R"("/></Component><Object class="VisObject3D_cl" id="11" key="hand"/></Object>)",
+          R"(<Stage name="yard"/><Stage name="hall" childLayer="alarm"/>
+             <Portal from="1" to="2" points="885/0/0 885/100/0 885/100/200"/>)");
+    EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
+  }
+}
+
+TEST_F(LevelCheckTest, FindsWhatIsNotThere)
+{
+  const struct
+  {
+    const char* yard;
+    const char* warning;
+  } objects[] = {
+      {R"(<Object class="VisObject3D_cl" id="20"/>)", "the ID 20"},
+      {R"(<Object class="VisObject3D_cl" id="1"/>)", "the ID 1 "},
+      {R"(<Object class="VisObject3D_cl" id="10" key="17"/>)", "'17'"},
+      {R"(<Object class="VisBaseEntity_cl" id="10" model="gone.model"/>)", "gone.model"},
+      {R"(<Object class="VisBaseEntity_cl" id="10" light="1"/>)", "no light"},
+      {R"(<Object class="VisBaseEntity_cl" id="10"><Link id="a" to="99"/></Object>)", "99, which isn't there"},
+      {R"(<Object class="VisBaseEntity_cl" id="10"><Trigger source="a" to="20" target="b"/></Object>)", "another zone"},
+      {R"(<Object class="TestScene" id="10"><Component class="TestNode"><P n="Target" v="lmp"/></Component></Object>)",
+       "'lmp'"},
+      {R"(<Object class="TestScene" id="10"><Component class="TestNode"><P n="Target" v="21"/></Component></Object>)",
+       "'21'"},
+  };
+  for (const auto& test : objects)
+  {
+    SCOPED_TRACE(test.yard);
+    m_Errors.Forget();
+    Check(test.yard);
+    ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
+    EXPECT_TRUE(m_Errors.GetTexts()[0].Contains(test.warning)) << m_Errors.GetTexts()[0].AsChar();
+  }
+  for (const char* scene : {R"(<Stage name="hall" childLayer="Alarm"/>)",
+                            R"(<Portal from="1" to="2" points="500/0/0 500/100/0 500/100/200"/>)"})
+  {
+    SCOPED_TRACE(scene);
+    m_Errors.Forget();
+    Check("", scene);
+    EXPECT_EQ(m_Errors.GetTexts().size(), 1u);
+  }
+}
+
+TEST_F(LevelCheckTest, TellsTheGameOfObjectsThatAreNotLoaded)
+{
+  Check("<Object class=\"VisBaseEntity_cl\" id=\"10\" name=\"Lamp&#9;post\" vaelId=\"post\" light=\"20\"/>");
+  EXPECT_EQ(WriteShapeInfo(m_Scene, m_Zones), "1\t\t\t\t0\n10\tLamp post\tpost\t\t20\n20\tRed lamp\t\talarm\t0\n");
+}
