@@ -35,7 +35,6 @@ bool VaelApp::Run()
   OnUpdateScene();
   // Projection of the main camera.
   // In the play mode: cover finder, candidates of the selection.
-  VisRenderContext_cl::GetMainContext()->SetFOV(m_FovX, m_FovY);
   Render();
   // Statistics, texture streaming, sound, dialogs.
   VVideoDevice::Present();
@@ -91,6 +90,7 @@ void VaelApp::UpdateWorld()
 
 void VaelApp::Render()
 {
+  VisRenderContext_cl::GetMainContext()->SetFOV(m_FovX, m_FovY);
   VVideoDevice::BeginFrame();
   // Render contexts in ascending priority, with the head's present orientation for a head-mounted display.
   m_IdlePicture->Draw();
