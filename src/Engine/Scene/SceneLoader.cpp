@@ -224,7 +224,8 @@ bool VObjectLoader::Impl::WorkUntil(Clock::time_point end)
       BeginStep();
     while (m_Next < m_Entries.size())
     {
-      (this->*kSteps[m_Step])(m_Entries[m_Next++]);
+      const Step step = kSteps[m_Step];  // by itself: GCC's sanitizer misreads the index inside the call
+      (this->*step)(m_Entries[m_Next++]);
       if (Clock::now() >= end)
         return true;
     }
