@@ -4,6 +4,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input.h"
+#include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/SceneLoader.h"
@@ -46,6 +47,7 @@ protected:
     Vision::File.AddDataDirectory(GetUserFolder().AsChar(), true);
 
     RegisterConsoleRecords();
+    VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);  // for its camera
     Vision::SetApplication(m_App);
     EXPECT_TRUE(m_App->StartGame());
     for (IVTimer* timer : {Vision::GetTimer(), &m_Globals->GetGameTimer()})
@@ -68,6 +70,7 @@ protected:
     DeleteAllConsoleRecords();
     VInput::Reset();
     Vision::SetApplication(nullptr);
+    VisRenderContext_cl::SetMainContext(nullptr);
     Vision::UnregisterModule(&GameModule);
     for (const VString& directory : Vision::File.GetDataDirectories())
       Vision::File.RemoveDataDirectory(directory.AsChar());

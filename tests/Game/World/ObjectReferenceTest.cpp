@@ -61,7 +61,7 @@ TEST_F(ObjectReferenceTest, NamesObjects)
       {"", nullptr},
       {nullptr, nullptr},
       {"doof", nullptr},
-      {"Camera", nullptr},  // without a window
+      {"Camera", VisRenderContext_cl::GetMainContext()->GetCamera()},
       {"stone@=bell", m_Bell},
       {"7@=bell", nullptr},
       {"stone@VisTriggerTargetComponent_cl", m_SecondBell},
