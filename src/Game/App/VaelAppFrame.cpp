@@ -79,12 +79,13 @@ void VaelApp::OnUpdateScene()
 void VaelApp::UpdateWorld()
 {
   ComponentRegistry& components = m_Game->GetComponents();
+  // Pre-think of the game mode.
   components.RunPreThink();
   VisElementManager_cl::RunPreThink();
   // Physics: step, transforms, contact messages, answers to the queued rays.
   VisElementManager_cl::RunThink();
   components.RunThink();
-  m_Game->Update();
+  m_Game->Update();  // by the game mode
   components.RunThinkFromCallback();
 }
 
