@@ -27,13 +27,13 @@ layout(location=1) in vec2 Texel;
 layout(location=2) in vec4 Color;
 layout(location=3) in vec2 Edge;
 uniform vec4 PixelToClip;
-uniform sampler2D BaseTexture;
+uniform vec2 TexelToUv;
 out vec2 uv;
 out vec4 color;
 out vec2 edge;
 void main()
 {
-  uv = Texel / vec2(textureSize(BaseTexture, 0));
+  uv = Texel * TexelToUv;
   color = Color;
   edge = Edge / 64.0;
   gl_Position = vec4(Position.xy * PixelToClip.xy + PixelToClip.zw, Position.z, 1);
@@ -161,6 +161,7 @@ VFlatBatch& VFlatBatch::Get()
 VFlatBatch::VFlatBatch(std::unique_ptr<VShaderProgram> program, std::unique_ptr<IVFontFace> face)
     : m_Program(std::move(program)),
       m_PixelToClip(m_Program->FindUniform("PixelToClip")),
+      m_TexelToUv(m_Program->FindUniform("TexelToUv")),
       m_Stream(kStreamSize),
       m_Sampler(MakeSampler()),
       m_Glyphs(std::move(face))
@@ -323,7 +324,10 @@ void VFlatBatch::Flush()
     VGraphics::SetState(m_State);
     m_Program->Use();
     SendTarget();
-    VGraphics::BindTexture(0, GL_TEXTURE_2D, (m_Texture ? m_Texture.Get() : m_Glyphs.GetTexture())->GetHandle());
+    const VTextureObject& texture = *(m_Texture ? m_Texture.Get() : m_Glyphs.GetTexture());
+    glUniform2f(m_TexelToUv, 1.0f / static_cast<float>(texture.GetWidth()),
+                1.0f / static_cast<float>(texture.GetHeight()));
+    VGraphics::BindTexture(0, GL_TEXTURE_2D, texture.GetHandle());
     VGraphics::BindSampler(0, m_Sampler);
     glBindVertexArray(m_VertexArray);
     const int vertexCount = static_cast<int>(m_Vertices.size());
@@ -335,5 +339,6 @@ void VFlatBatch::Flush()
     }
     m_Vertices.clear();
   }
+  m_Texture = nullptr;
   m_Glyphs.RenewIfFull();
 }

@@ -58,7 +58,8 @@ private:
   void SendTarget() const;
 
   std::unique_ptr<VShaderProgram> m_Program;
-  int m_PixelToClip;  // uniform
+  int m_PixelToClip;  // uniforms
+  int m_TexelToUv;
   VVertexStream m_Stream;
   unsigned int m_VertexArray = 0;
   unsigned int m_Indices = 0;

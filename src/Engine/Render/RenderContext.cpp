@@ -169,6 +169,15 @@ bool VisRenderContext_cl::Project(const hkvVec3& worldPoint, float& x, float& y,
   return true;
 }
 
+// Textures may have got another place on the graphics card.
+bool VisRenderContext_cl::HasNewDeviceTextures() const
+{
+  for (int i = 0; i < kMaxColorTargets; ++i)
+    if (m_ColorTargets[i] && m_ColorTargets[i]->GetHandle() != m_AttachedTextures[i])
+      return true;
+  return m_DepthStencilTarget && m_DepthStencilTarget->GetHandle() != m_AttachedTextures[kMaxColorTargets];
+}
+
 // Leaves the frame buffer bound.
 bool VisRenderContext_cl::UpdateFrameBuffer()
 {
@@ -180,18 +189,20 @@ bool VisRenderContext_cl::UpdateFrameBuffer()
   {
     const GLenum attachment = GL_COLOR_ATTACHMENT0 + static_cast<GLenum>(i);
     const VTextureObject* texture = m_ColorTargets[i];
-    glFramebufferTexture2D(GL_FRAMEBUFFER, attachment, GL_TEXTURE_2D, texture ? texture->GetHandle() : 0, 0);
+    m_AttachedTextures[i] = texture ? texture->GetHandle() : 0;
+    glFramebufferTexture2D(GL_FRAMEBUFFER, attachment, GL_TEXTURE_2D, m_AttachedTextures[i], 0);
     drawBuffers[i] = texture ? attachment : GL_NONE;
   }
   glDrawBuffers(kMaxColorTargets, drawBuffers);
+  m_AttachedTextures[kMaxColorTargets] = m_DepthStencilTarget ? m_DepthStencilTarget->GetHandle() : 0;
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D,
-                         m_DepthStencilTarget ? m_DepthStencilTarget->GetHandle() : 0, 0);
+                         m_AttachedTextures[kMaxColorTargets], 0);
   return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 
 bool VisRenderContext_cl::Activate()
 {
-  if (!m_IsFrameBufferValid && !UpdateFrameBuffer())
+  if ((!m_IsFrameBufferValid || HasNewDeviceTextures()) && !UpdateFrameBuffer())
   {
     VisError_cl::Warning("VisRenderContext_cl::Activate: the targets of \"%s\" don't fit together", GetName());
     if (g_CurrentContext == this)

@@ -75,6 +75,7 @@ public:
 
 private:
   void OnTargetChanged();
+  bool HasNewDeviceTextures() const;
   bool UpdateFrameBuffer();
 
   VString m_Name;
@@ -82,6 +83,7 @@ private:
   VSmartPtr<VTextureObject> m_ColorTargets[kMaxColorTargets];
   VSmartPtr<VTextureObject> m_DepthStencilTarget;
   unsigned int m_FrameBuffer = 0;
+  unsigned int m_AttachedTextures[kMaxColorTargets + 1] = {};  // the last one: depth and stencil
   bool m_IsFrameBufferValid = false;
   int m_Viewport[4] = {0, 0, 0, 0};  // x, y, width, height
 

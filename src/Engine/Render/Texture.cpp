@@ -78,20 +78,6 @@ bool IsPossible(const VTextureLayout& layout)
          (layout.type != VTextureType::Cube || layout.width == layout.height);
 }
 
-size_t GetLevelBytes(const VTextureLayout& layout, int level)
-{
-  const FormatRow& row = *FindFormat(layout.format);
-  auto width = static_cast<size_t>(Halve(layout.width, level));
-  auto height = static_cast<size_t>(Halve(layout.height, level));
-  if (row.components == 0)
-  {
-    width = (width + kBlockSize - 1) / kBlockSize * kBlockSize;
-    height = (height + kBlockSize - 1) / kBlockSize * kBlockSize;
-  }
-  const size_t depth = layout.type == VTextureType::Volume ? static_cast<size_t>(Halve(layout.depth, level)) : 1;
-  return width * height * depth * static_cast<size_t>(row.bitsPerPixel) / 8;
-}
-
 // Room for all levels, of undefined content.
 void Allocate(const VTextureLayout& layout)
 {
@@ -138,6 +124,20 @@ void BindForChanges(const VDeviceTexture& texture)
 }
 }
 
+size_t VTextureLayout::GetLevelBytes(int level) const
+{
+  const FormatRow& row = *FindFormat(format);
+  auto levelWidth = static_cast<size_t>(Halve(width, level));
+  auto levelHeight = static_cast<size_t>(Halve(height, level));
+  if (row.components == 0)
+  {
+    levelWidth = (levelWidth + kBlockSize - 1) / kBlockSize * kBlockSize;
+    levelHeight = (levelHeight + kBlockSize - 1) / kBlockSize * kBlockSize;
+  }
+  const auto levelDepth = static_cast<size_t>(Halve(depth, level));
+  return levelWidth * levelHeight * levelDepth * static_cast<size_t>(row.bitsPerPixel) / 8;
+}
+
 VSmartPtr<VDeviceTexture> VDeviceTexture::Create(const VTextureLayout& layout)
 {
   if (!VGraphics::IsReady() || !IsPossible(layout))
@@ -174,8 +174,8 @@ size_t VDeviceTexture::GetMemorySize() const
 {
   size_t size = 0;
   for (int level = 0; level < m_Layout.levels; ++level)
-    size += GetLevelBytes(m_Layout, level);
-  return m_Layout.type == VTextureType::Cube ? size * kFaceCount : size;
+    size += m_Layout.GetLevelBytes(level);
+  return size * static_cast<size_t>(m_Layout.GetFaceCount());
 }
 
 size_t VDeviceTexture::GetTotalMemory()
@@ -189,7 +189,7 @@ void VDeviceTexture::WriteLevel(int level, const void* pixels, int face)
   const int width = Halve(m_Layout.width, level);
   const int height = Halve(m_Layout.height, level);
   const int depth = Halve(m_Layout.depth, level);
-  const auto size = static_cast<GLsizei>(GetLevelBytes(m_Layout, level));
+  const auto size = static_cast<GLsizei>(m_Layout.GetLevelBytes(level));
   const GLenum target =
       m_Layout.type == VTextureType::Cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face) : GetTarget();
   BindForChanges(*this);
@@ -216,7 +216,7 @@ void VDeviceTexture::CopyLevel(const VDeviceTexture& source, int sourceLevel, in
 {
   const int width = Halve(m_Layout.width, level);
   const int height = Halve(m_Layout.height, level);
-  const int slices = m_Layout.type == VTextureType::Cube ? kFaceCount : Halve(m_Layout.depth, level);
+  const int slices = std::max(m_Layout.GetFaceCount(), Halve(m_Layout.depth, level));
   if (VGraphics::HasCopyImage())
   {
     glCopyImageSubData(source.GetHandle(), source.GetTarget(), sourceLevel, 0, 0, 0, GetHandle(), GetTarget(), level, 0,
@@ -224,8 +224,8 @@ void VDeviceTexture::CopyLevel(const VDeviceTexture& source, int sourceLevel, in
     MarkWritten(level);
     return;
   }
-  std::vector<uint8_t> pixels(GetLevelBytes(m_Layout, level));
-  for (int face = 0; face < (m_Layout.type == VTextureType::Cube ? kFaceCount : 1); ++face)
+  std::vector<uint8_t> pixels(m_Layout.GetLevelBytes(level));
+  for (int face = 0; face < m_Layout.GetFaceCount(); ++face)
   {
     source.ReadLevel(sourceLevel, pixels.data(), face);
     WriteLevel(level, pixels.data(), face);
@@ -242,6 +242,14 @@ void VDeviceTexture::ReadLevel(int level, void* pixels, int face) const
     glGetCompressedTexImage(target, level, pixels);
   else
     glGetTexImage(target, level, row.components, row.componentType, pixels);
+}
+
+void VDeviceTexture::GenerateLevels()
+{
+  BindForChanges(*this);
+  m_WrittenLevels = (1u << m_Layout.levels) - 1;
+  UpdateVisibleLevels();
+  glGenerateMipmap(GetTarget());
 }
 
 void VDeviceTexture::SetLOD(int level)

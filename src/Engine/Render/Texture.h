@@ -40,6 +40,9 @@ struct VTextureLayout
   int levels = 1;  // each half the size of the one before, never below 1
   VTextureType type = VTextureType::Flat;
   int depth = 1;  // of volumes
+
+  size_t GetLevelBytes(int level) const;  // of one face
+  int GetFaceCount() const { return type == VTextureType::Cube ? 6 : 1; }
 };
 
 // A picture in the memory of the graphics card. Levels may come one by one and in any order: only those that have been
@@ -60,6 +63,7 @@ public:
   void Write(int x, int y, int width, int height, const void* pixels);       // a part of level 0
   void CopyLevel(const VDeviceTexture& source, int sourceLevel, int level);  // of the same size and format
   void ReadLevel(int level, void* pixels, int face = 0) const;               // waits for the graphics card
+  void GenerateLevels();                                                     // all others from level 0
   void SetLOD(int level);                                                    // the finest level that may be seen
 
   unsigned int GetHandle() const { return m_Handle; }  // for the graphics layer

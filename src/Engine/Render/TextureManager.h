@@ -3,6 +3,7 @@
 #include "Engine/Render/Texture.h"
 
 #include <cstdint>
+#include <map>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -14,14 +15,14 @@ public:
   int GetWidth() const { return m_Width; }  // 0 while it is empty
   int GetHeight() const { return m_Height; }
 
-  // Maps of one image have the same size; false, without effect, for another one or too few bytes.
-  bool AddColorMap(std::span<const uint8_t> colors, int width, int height);  // three bytes a pixel: red, green, blue
+  // Both maps of an image have the same size. False, without effect, for another one or too few bytes.
+  bool AddColorMap(std::span<const uint8_t> colors, int width, int height);       // red, green, blue
   bool AddOpacityMap(std::span<const uint8_t> opacities, int width, int height);  // one byte a pixel
   const std::vector<uint8_t>& GetColorMap() const { return m_Colors; }            // empty when it has none
   const std::vector<uint8_t>& GetOpacityMap() const { return m_Opacities; }
 
 private:
-  bool TakeSize(int width, int height, size_t bytes, size_t bytesPerPixel);
+  bool AddMap(std::vector<uint8_t>& map, size_t pixelSize, std::span<const uint8_t> data, int width, int height);
 
   int m_Width = 0;
   int m_Height = 0;
@@ -39,37 +40,51 @@ public:
   virtual bool LoadImage(const char* fileName, Image_cl& image, bool opacity) = 0;  // one map of the two
 };
 
-// All textures that have names.
+// All textures that have names. Main thread only.
 class VisTextureManager_cl : public IVResourceManager
 {
 public:
   VisTextureManager_cl();
 
-  // The same object for the same name while somebody holds it. Null after one warning when it can't be loaded.
-  // ".tga", ".dds" and ".png" are the engine's own; other types belong to providers.
+  // The same object for the same name while somebody holds it. Null when it can't be loaded, after one warning for each
+  // name. ".tga", ".dds" and ".png" are the engine's own; other types belong to providers.
   VSmartPtr<VTextureObject> Load2DTexture(const char* fileName);
   VSmartPtr<VTextureObject> Load3DTexture(const char* fileName);
-  VSmartPtr<VTextureObject> LoadCubemapTexture(const char* fileName);
+  VSmartPtr<VTextureObject> LoadCubemapTexture(const char* fileName);  // finds renderable ones by their name, too
   bool LoadImage(const char* fileName, Image_cl& image, bool opacity = false);
 
-  // Pictures that the program makes. All levels are still to be written.
+  // Pictures that the program makes. Null after a warning when the size is impossible.
   VSmartPtr<VTextureObject> Create2DTextureObject(const char* name, int width, int height, int levels,
-                                                  VTextureFormat format, int flags = 0);
+                                                  VTextureFormat format);
   VSmartPtr<VTextureObject> Create3DTextureObject(const char* name, int width, int height, int depth,
                                                   VTextureFormat format);
-
-  // Targets of render contexts.
   VSmartPtr<VTextureObject> CreateRenderable2DTexture(const char* name, int width, int height, VTextureFormat format);
   VSmartPtr<VTextureObject> CreateRenderableCubeMap(const char* name, int size, VTextureFormat format,
-                                                    bool hasLevels = false);  // LoadCubemapTexture finds it by name
+                                                    bool hasLevels = false);
 
   VTextureObject* GetPlainWhiteTexture();
-  VTextureObject* GetPlainBlackTexture();
+  VTextureObject* GetPlainBlackTexture(VTextureType type = VTextureType::Flat);
   VTextureObject* GetNeutralNormalMap();
 
-  void AddProvider(
-      IVTextureProvider& provider);  // answers for its extensions from now on; the manager keeps no ownership
+  // Providers live longer than their registration. The first one for an extension stays.
+  void AddProvider(IVTextureProvider& provider);
   void RemoveProvider(IVTextureProvider& provider);
+
+  void ReleaseFixedTextures();  // the video device, when it goes
+
+private:
+  VSmartPtr<VTextureObject> Load(const char* fileName, VTextureType type);
+  VSmartPtr<VTextureObject> LoadNew(const char* fileName);
+  VSmartPtr<VTextureObject> Create(const char* name, const VTextureLayout& layout);
+  IVTextureProvider* FindProvider(std::string_view fileName) const;
+  void WarnOnce(const char* fileName, const char* reason);
+
+  std::map<VString, IVTextureProvider*, VLessI> m_Providers;       // by extension
+  std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Aliases;  // textures that a provider has named otherwise
+  std::map<VString, const char*, VLessI> m_Failures;
+  VSmartPtr<VTextureObject> m_White;
+  VSmartPtr<VTextureObject> m_Black[3];  // by type
+  VSmartPtr<VTextureObject> m_NeutralNormal;
 };
 
 namespace Vision
@@ -83,8 +98,8 @@ class ScratchTexturePool_cl
 {
 public:
   // Index -1: any that nobody holds. Null for a format that can't be drawn into.
-  static VTextureObject* GetScratchTexture(int width, int height, VTextureFormat format, int index = 0);
+  static VSmartPtr<VTextureObject> GetScratchTexture(int width, int height, VTextureFormat format, int index = 0);
   static void PurgeUnusedTextures();       // that nobody holds
-  static void UnloadAllScratchTextures();  // gives their memory back until they are asked for again
+  static void UnloadAllScratchTextures();  // gives their memory back, until somebody draws with them again
   static void LoadAllScratchTextures();
 };

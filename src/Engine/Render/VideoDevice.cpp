@@ -6,7 +6,7 @@
 #include "Engine/Render/Graphics.h"
 #include "Engine/Render/ImageFile.h"
 #include "Engine/Render/RenderContext.h"
-#include "Engine/Render/Texture.h"
+#include "Engine/Render/TextureManager.h"
 #include "Engine/Scene/Game.h"
 
 #include <algorithm>
@@ -228,6 +228,8 @@ bool VVideoDevice::Initialize(const char* title, const VVideoConfig& config)
 void VVideoDevice::DeInitialize()
 {
   VFlatBatch::Delete();
+  ScratchTexturePool_cl::UnloadAllScratchTextures();
+  Vision::GetTextureManager().ReleaseFixedTextures();
   VisRenderContext_cl::SetMainContext(nullptr);
   VisRenderContext_cl::Deactivate();
   g_Device.screen = nullptr;
