@@ -2,7 +2,9 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Render/Graphics.h"
+#include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Texture.h"
+#include "Engine/Scene/Entity.h"
 
 #include <algorithm>
 
@@ -44,6 +46,17 @@ hkvMat4 VisContextCamera_cl::GetWorldToCameraTransformation() const
   return MakeViewMatrix(-rotation.GetColumn(1), -rotation.GetColumn(2), rotation.GetColumn(0), GetPosition());
 }
 
+void VisContextCamera_cl::Set(const hkvMat3& rotation, const hkvVec3& position)
+{
+  SetRotationMatrix(rotation);
+  SetPosition(position);
+}
+
+void VisContextCamera_cl::MarkTeleported()
+{
+  m_LastTeleportedFrame = VisRenderContext_cl::GetGlobalTickCount();
+}
+
 VisRenderContext_cl::VisRenderContext_cl() : m_Camera(new VisContextCamera_cl) {}
 
 VisRenderContext_cl::~VisRenderContext_cl()
@@ -52,15 +65,17 @@ VisRenderContext_cl::~VisRenderContext_cl()
     glDeleteFramebuffers(1, &m_FrameBuffer);
 }
 
-void VisRenderContext_cl::SetRenderTarget(int index, VTextureObject* texture)
+void VisRenderContext_cl::SetRenderTarget(int index, VTextureObject* texture, int face)
 {
   m_ColorTargets[index] = texture;
+  m_ColorFaces[index] = face;
   OnTargetChanged();
 }
 
-void VisRenderContext_cl::SetDepthStencilTarget(VTextureObject* texture)
+void VisRenderContext_cl::SetDepthStencilTarget(VTextureObject* texture, int face)
 {
   m_DepthStencilTarget = texture;
+  m_DepthStencilFace = face;
   OnTargetChanged();
 }
 
@@ -156,6 +171,51 @@ hkvMat4 VisRenderContext_cl::GetProjectionMatrix() const
   return projection;
 }
 
+const VisFrustum_cl& VisRenderContext_cl::GetViewFrustum() const
+{
+  m_ViewFrustum.Set(GetProjectionMatrix() * m_Camera->GetWorldMatrix());
+  return m_ViewFrustum;
+}
+
+void VisRenderContext_cl::SetVisibilityCollector(VisionVisibilityCollector_cl* collector)
+{
+  m_VisibilityCollector = collector;
+}
+
+void VisRenderContext_cl::SetReferenceContext(VisRenderContext_cl* context)
+{
+  m_ReferenceContext = context;
+}
+
+VisContextCamera_cl* VisRenderContext_cl::GetLevelOfDetailCamera() const
+{
+  return m_ReferenceContext ? m_ReferenceContext->GetCamera() : GetCamera();
+}
+
+void VisRenderContext_cl::SetRenderLoop(IVisRenderLoop_cl* loop)
+{
+  m_RenderLoop = loop;
+}
+
+void VisRenderContext_cl::Render()
+{
+  const VSmartPtr<IVisRenderLoop_cl> loop = m_RenderLoop;  // it may exchange itself
+  if (!loop || !Activate())
+    return;
+  m_LastRenderedFrame = g_TickCount;
+  loop->OnDoRenderLoop(m_UserData);
+}
+
+bool VisRenderContext_cl::WasRecentlyRendered() const
+{
+  return m_LastRenderedFrame >= 0 && g_TickCount - m_LastRenderedFrame <= 2;
+}
+
+void VisRenderContext_cl::RequestOcclusionQuery(VisBaseEntity_cl* entity)
+{
+  m_RequestedQueries.emplace_back(entity);
+}
+
 bool VisRenderContext_cl::Project(const hkvVec3& worldPoint, float& x, float& y, float* distance) const
 {
   const hkvVec3 viewPoint = m_Camera->GetWorldMatrix().TransformPoint(worldPoint);
@@ -178,6 +238,16 @@ bool VisRenderContext_cl::HasNewDeviceTextures() const
   return m_DepthStencilTarget && m_DepthStencilTarget->GetHandle() != m_AttachedTextures[kMaxColorTargets];
 }
 
+// Gives the texture's place on the graphics card.
+static GLuint AttachTexture(GLenum attachment, const VTextureObject* texture, int face)
+{
+  const GLuint handle = texture ? texture->GetHandle() : 0;
+  const bool isCube = texture && texture->GetType() == VTextureType::Cube;
+  const GLenum target = isCube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face) : GL_TEXTURE_2D;
+  glFramebufferTexture2D(GL_FRAMEBUFFER, attachment, target, handle, 0);
+  return handle;
+}
+
 // Leaves the frame buffer bound.
 bool VisRenderContext_cl::UpdateFrameBuffer()
 {
@@ -189,14 +259,12 @@ bool VisRenderContext_cl::UpdateFrameBuffer()
   {
     const GLenum attachment = GL_COLOR_ATTACHMENT0 + static_cast<GLenum>(i);
     const VTextureObject* texture = m_ColorTargets[i];
-    m_AttachedTextures[i] = texture ? texture->GetHandle() : 0;
-    glFramebufferTexture2D(GL_FRAMEBUFFER, attachment, GL_TEXTURE_2D, m_AttachedTextures[i], 0);
+    m_AttachedTextures[i] = AttachTexture(attachment, texture, m_ColorFaces[i]);
     drawBuffers[i] = texture ? attachment : GL_NONE;
   }
   glDrawBuffers(kMaxColorTargets, drawBuffers);
-  m_AttachedTextures[kMaxColorTargets] = m_DepthStencilTarget ? m_DepthStencilTarget->GetHandle() : 0;
-  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D,
-                         m_AttachedTextures[kMaxColorTargets], 0);
+  m_AttachedTextures[kMaxColorTargets] =
+      AttachTexture(GL_DEPTH_STENCIL_ATTACHMENT, m_DepthStencilTarget, m_DepthStencilFace);
   return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "Engine/Scene/Object3D.h"
+#include "Engine/Render/Visibility.h"
 
+class IVisRenderLoop_cl;
 class VTextureObject;
 
 // Where a render context looks from. It goes with the last who holds it.
@@ -14,6 +15,18 @@ public:
 
   hkvMat4 GetWorldMatrix() const;                  // from the world into the view: x right, y up, z backward
   hkvMat4 GetWorldToCameraTransformation() const;  // the same with x right, y down, z forward
+  void Set(const hkvMat3& rotation, const hkvVec3& position);
+
+  void ReComputeVisibility() override { ++m_VisibilityVersion; }  // with the next context that looks through it
+  int GetVisibilityVersion() const { return m_VisibilityVersion; }
+
+  // After a jump the last answers about what is hidden are worth nothing.
+  void MarkTeleported();
+  int GetLastTeleportedFrame() const { return m_LastTeleportedFrame; }  // as GetGlobalTickCount; -1 for never
+
+private:
+  int m_VisibilityVersion = 0;
+  int m_LastTeleportedFrame = -1;
 };
 
 // One view of the world: a camera, a projection and the textures that it is drawn into.
@@ -29,11 +42,22 @@ public:
   void SetName(const char* name) { m_Name = name; }
   float GetPriority() const { return m_Priority; }  // lower ones are drawn first
   void SetPriority(float priority) { m_Priority = priority; }
+  void* GetUserData() const { return m_UserData; }  // handed to the render loop
+  void SetUserData(void* data) { m_UserData = data; }
+  enum RenderFlags  // others are only stored
+  {
+    kRender_NoStaticGeometry = 0x1,
+    kRender_ScreenMasks = 0x2,
+    kRender_Profiling = 0x800,
+    kRender_NoEntities = 0x4000
+  };
+  int GetRenderFlags() const { return m_RenderFlags; }
+  void SetRenderFlags(int flags) { m_RenderFlags = flags; }
 
-  // Targets. All have the size of the first one; a new one resets the viewport to the whole of it.
-  void SetRenderTarget(int index, VTextureObject* texture);
+  // Targets. All have the size of the first one; a new one resets the viewport to the whole of it. Of cube maps a face.
+  void SetRenderTarget(int index, VTextureObject* texture, int face = 0);
   VTextureObject* GetRenderTarget(int index) const { return m_ColorTargets[index]; }
-  void SetDepthStencilTarget(VTextureObject* texture);
+  void SetDepthStencilTarget(VTextureObject* texture, int face = 0);
   VTextureObject* GetDepthStencilTarget() const { return m_DepthStencilTarget; }
   void GetSize(int& width, int& height) const;  // 0, 0 without targets
   void SetViewport(int x, int y, int width, int height);
@@ -60,9 +84,35 @@ public:
   ProjectionMode GetProjectionMode() const { return m_ProjectionMode; }
   hkvMat4 GetProjectionMatrix() const;
 
+  const VisFrustum_cl& GetViewFrustum() const;  // as it is now
+
+  // What it shows
+  unsigned int GetRenderFilterMask() const { return m_RenderFilterMask; }  // objects share a bit with it, or are hidden
+  void SetRenderFilterMask(unsigned int mask) { m_RenderFilterMask = mask; }
+  VisionVisibilityCollector_cl* GetVisibilityCollector() const { return m_VisibilityCollector; }
+  void SetVisibilityCollector(VisionVisibilityCollector_cl* collector);  // null: nothing is visible; may be shared
+  // Where distances for levels of detail are measured from, in place of its own camera; or null.
+  VisRenderContext_cl* GetReferenceContext() const { return m_ReferenceContext; }
+  void SetReferenceContext(VisRenderContext_cl* context);
+  VisContextCamera_cl* GetLevelOfDetailCamera() const;
+
   // Pixel of a point in the world, origin top left, and its distance along the view. False behind the camera; points
   // beside the picture succeed.
   bool Project(const hkvVec3& worldPoint, float& x, float& y, float* distance = nullptr) const;
+
+  // Drawing. Containers render their contexts once a frame.
+  bool IsRenderingEnabled() const { return m_IsRenderingEnabled; }
+  void SetRenderingEnabled(bool enabled) { m_IsRenderingEnabled = enabled; }
+  IVisRenderLoop_cl* GetRenderLoop() const { return m_RenderLoop; }
+  void SetRenderLoop(IVisRenderLoop_cl* loop);                      // null: it is skipped
+  void Render();                                                    // activates it and runs its loop
+  int GetLastRenderedFrame() const { return m_LastRenderedFrame; }  // as GetGlobalTickCount; -1 for never
+  bool WasRecentlyRendered() const;                                 // in this frame, the last or the one before
+
+  // Entities whose boxes are drawn against the depth of the scene, right after PrepareForLightingCallback. The
+  // collector has the answers in the next frame.
+  void RequestOcclusionQuery(VisBaseEntity_cl* entity);
+  void PerformOcclusionQueries();
 
   // Draws go to the targets of the current context.
   bool Activate();                                  // false after a warning when its targets don't fit together
@@ -80,8 +130,12 @@ private:
 
   VString m_Name;
   float m_Priority = 0.0f;
+  void* m_UserData = nullptr;
+  int m_RenderFlags = 0;
   VSmartPtr<VTextureObject> m_ColorTargets[kMaxColorTargets];
   VSmartPtr<VTextureObject> m_DepthStencilTarget;
+  int m_ColorFaces[kMaxColorTargets] = {};
+  int m_DepthStencilFace = 0;
   unsigned int m_FrameBuffer = 0;
   unsigned int m_AttachedTextures[kMaxColorTargets + 1] = {};  // the last one: depth and stencil
   bool m_IsFrameBufferValid = false;
@@ -95,4 +149,13 @@ private:
   hkvVec2 m_OrthographicSize;
   ProjectionMode m_ProjectionMode = ProjectionMode::Standard;
   hkvMat4 m_CustomProjection;
+  mutable VisFrustum_cl m_ViewFrustum;
+
+  unsigned int m_RenderFilterMask = 0xffffffffu;
+  VSmartPtr<VisionVisibilityCollector_cl> m_VisibilityCollector;
+  VSmartPtr<VisRenderContext_cl> m_ReferenceContext;
+  bool m_IsRenderingEnabled = true;
+  VSmartPtr<IVisRenderLoop_cl> m_RenderLoop;
+  int m_LastRenderedFrame = -1;
+  std::vector<VWeakPtr<VisBaseEntity_cl>> m_RequestedQueries;
 };

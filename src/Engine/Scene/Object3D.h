@@ -55,7 +55,8 @@ public:
   VisObject3D_cl* GetParent() const { return m_Parent; }
   int GetNumChildren() const { return static_cast<int>(m_Children.size()); }
   VisObject3D_cl* GetChild(int index) const { return m_Children[static_cast<size_t>(index)]; }
-  void ResetLocalTransformation();  // puts it on its parent
+  void ResetLocalTransformation();       // puts it on its parent
+  virtual void ReComputeVisibility() {}  // for views that remember what they see
 
 protected:
   void OnDispose() override;   // OnObject3DDestroyed
