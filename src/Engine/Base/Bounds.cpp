@@ -1,5 +1,7 @@
 #include "Engine/Base/Bounds.h"
 
+#include "Engine/Base/Matrix.h"
+
 #include <algorithm>
 
 bool hkvAlignedBBox::Contains(const hkvVec3& point) const
@@ -53,6 +55,21 @@ bool hkvAlignedBBox::IntersectsRay(const hkvVec3& start, const hkvVec3& end) con
     leave = std::min(leave, std::max(atMin, atMax));
   }
   return enter <= leave;
+}
+
+hkvAlignedBBox hkvAlignedBBox::GetTransformed(const hkvMat4& transform) const
+{
+  if (!IsValid())
+    return {};
+  const hkvVec3 center = transform.TransformPoint(GetCenter());
+  const hkvVec3 half = GetExtent() * 0.5f;
+  hkvVec3 reach;
+  for (int row = 0; row < 3; ++row)
+  {
+    for (int column = 0; column < 3; ++column)
+      reach[row] += std::abs(transform.At(row, column)) * half[column];
+  }
+  return {center - reach, center + reach};
 }
 
 void hkvBoundingSphere::set(const hkvVec3* points, int count)

@@ -2,6 +2,8 @@
 
 #include "Engine/Base/Vector.h"
 
+struct hkvMat4;
+
 // An axis-aligned box. Starts empty; an empty box contains nothing and grows from its first point.
 struct hkvAlignedBBox
 {
@@ -20,6 +22,7 @@ struct hkvAlignedBBox
   void ExpandToInclude(const hkvAlignedBBox& other);
   void AddBoundary(float size);                                        // grows by the size to every side
   bool IntersectsRay(const hkvVec3& start, const hkvVec3& end) const;  // the segment, not the endless ray
+  hkvAlignedBBox GetTransformed(const hkvMat4& transform) const;       // around all eight corners
 };
 
 struct hkvBoundingSphere

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/AnimConfig.h"
 #include "Engine/Scene/LightGrid.h"
 #include "Engine/Scene/Mesh.h"
 #include "Engine/Scene/Placement.h"
@@ -93,8 +94,32 @@ void VisBaseEntity_cl::SetPlacement(const VPlacement& placement)
 
 void VisBaseEntity_cl::SetMesh(VDynamicMesh* mesh)
 {
+  if (mesh == m_Mesh)
+    return;
+  SetCustomTextureSet(nullptr);
+  SetAnimConfig(nullptr);
   m_Mesh = mesh;
   m_IsBoxStale = true;
+}
+
+VSmartPtr<VisSurfaceTextureSet_cl> VisBaseEntity_cl::CreateCustomTextureSet(bool copiesSurfaces) const
+{
+  return m_Mesh ? new VisSurfaceTextureSet_cl(m_Mesh, copiesSurfaces) : nullptr;
+}
+
+void VisBaseEntity_cl::SetCustomTextureSet(VisSurfaceTextureSet_cl* set)
+{
+  m_TextureSet = set;
+}
+
+VisSurface_cl* VisBaseEntity_cl::GetSurface(int submesh) const
+{
+  return (m_TextureSet ? m_TextureSet->GetSurfaces() : m_Mesh->GetSurfaces())[static_cast<size_t>(submesh)];
+}
+
+VTextureObject* VisBaseEntity_cl::GetSurfaceTexture(int submesh, VSurfaceTexture slot) const
+{
+  return m_TextureSet ? m_TextureSet->GetTexture(submesh, slot) : GetSurface(submesh)->GetTexture(slot).GetTexture();
 }
 
 void VisBaseEntity_cl::SetScaling(const hkvVec3& scaling)
@@ -103,6 +128,44 @@ void VisBaseEntity_cl::SetScaling(const hkvVec3& scaling)
     return;
   m_Scaling = scaling;
   m_IsBoxStale = true;
+}
+
+// Bones
+
+void VisBaseEntity_cl::SetAnimConfig(VisAnimConfig_cl* config)
+{
+  m_AnimConfig = config;
+}
+
+bool VisBaseEntity_cl::GetSkinningMatrices(std::vector<hkvMat4>& matrices) const
+{
+  return m_AnimConfig && m_AnimConfig->GetFinalResult()->GetSkinningMatrices(GetWorldTransform(), matrices);
+}
+
+void VisBaseEntity_cl::GetBoneCurrentWorldSpaceTransformation(int bone, hkvVec3& position, hkvQuat& rotation) const
+{
+  const VisSkeleton_cl* skeleton = m_Mesh ? m_Mesh->GetSkeleton() : nullptr;
+  hkvMat4 transform = GetWorldTransform();
+  if (skeleton && bone >= 0 && bone < skeleton->GetBoneCount())
+  {
+    std::vector<hkvMat4> matrices;
+    if (GetSkinningMatrices(matrices))
+      transform = matrices[static_cast<size_t>(bone)];
+    transform = transform * skeleton->GetRestMatrix(bone);
+  }
+  position = transform.GetTranslation();
+  hkvMat3 axes = transform.GetRotation();
+  for (hkvVec3& axis : axes.columns)
+    axis.NormalizeIfNotZero();
+  rotation = axes.GetQuat();
+}
+
+hkvMat4 VisBaseEntity_cl::GetWorldTransform() const
+{
+  const hkvMat3& rotation = GetRotationMatrix();
+  return {hkvMat3(rotation.GetColumn(0) * m_Scaling.x, rotation.GetColumn(1) * m_Scaling.y,
+                  rotation.GetColumn(2) * m_Scaling.z),
+          GetPosition()};
 }
 
 std::array<hkvVec3, 6> VisBaseEntity_cl::GetLightGridColors() const
@@ -135,18 +198,8 @@ const hkvAlignedBBox& VisBaseEntity_cl::GetBoundingBox() const
 void VisBaseEntity_cl::UpdateBoundingBox() const
 {
   m_BoundingBox = hkvAlignedBBox(GetPosition(), GetPosition());
-  if (!m_Mesh || !m_Mesh->GetBoundingBox().IsValid())
-    return;
-  const hkvAlignedBBox& modelBox = m_Mesh->GetBoundingBox();
-  m_BoundingBox = hkvAlignedBBox();
-  for (int corner = 0; corner < 8; ++corner)
-  {
-    const hkvVec3 point(corner & 1 ? modelBox.m_vMax.x : modelBox.m_vMin.x,
-                        corner & 2 ? modelBox.m_vMax.y : modelBox.m_vMin.y,
-                        corner & 4 ? modelBox.m_vMax.z : modelBox.m_vMin.z);
-    const hkvVec3 scaled(point.x * m_Scaling.x, point.y * m_Scaling.y, point.z * m_Scaling.z);
-    m_BoundingBox.ExpandToInclude(GetPosition() + GetRotationMatrix() * scaled);
-  }
+  if (m_Mesh && m_Mesh->GetBoundingBox().IsValid())
+    m_BoundingBox = m_Mesh->GetBoundingBox().GetTransformed(GetWorldTransform());
 }
 
 void VisBaseEntity_cl::SetVisibilityBoundingBox(const hkvAlignedBBox& worldBox)

@@ -8,8 +8,11 @@
 
 class IVisPhysicsObject;
 class VDynamicMesh;
+class VTextureObject;
 class VisAnimConfig_cl;
 class VisSurfaceTextureSet_cl;
+class VisSurface_cl;
+enum class VSurfaceTexture;
 
 // Everything that lives in a level: it is initialised once, thinks in every frame while its switches are on, and goes
 // at the end of the pass in which it was removed.
@@ -43,6 +46,12 @@ public:
   void SetPlacement(const VPlacement& placement) override;
   virtual void SetMesh(VDynamicMesh* mesh);
   VDynamicMesh* GetMesh() const { return m_Mesh; }
+  // Its look in place of its mesh's; null for none. A new mesh drops it. With copies the surfaces are the set's own.
+  VSmartPtr<VisSurfaceTextureSet_cl> CreateCustomTextureSet(bool copiesSurfaces) const;  // null without mesh
+  void SetCustomTextureSet(VisSurfaceTextureSet_cl* set);
+  VisSurfaceTextureSet_cl* GetCustomTextureSet() const { return m_TextureSet; }
+  VisSurface_cl* GetSurface(int submesh) const;  // of the set, else of the mesh
+  VTextureObject* GetSurfaceTexture(int submesh, VSurfaceTexture slot) const;
   unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }  // 0: nowhere; all bits: in every context
   void SetVisibleBitmask(unsigned int mask) { m_VisibleBitmask = mask; }
   unsigned int GetSubmeshVisibleBitmask() const { return m_SubmeshBitmask; }
@@ -55,6 +64,16 @@ public:
   void SetFarClipDistance(float distance) { m_FarClipDistance = distance; }
   bool GetCastShadows() const { return m_CastShadows; }
   void SetCastShadows(bool enabled) { m_CastShadows = enabled; }
+
+  // Bones
+  void SetAnimConfig(VisAnimConfig_cl* config);  // null: it stands in its rest pose. A new mesh drops it
+  VisAnimConfig_cl* GetAnimConfig() const { return m_AnimConfig; }
+  virtual void HandleAnimations(float) {}  // moves the bones on by that time, where they move by themselves
+  // One matrix a bone, from the model at rest into the world. False while it is at rest: GetWorldTransform places it.
+  virtual bool GetSkinningMatrices(std::vector<hkvMat4>& matrices) const;
+  // Where a bone is; for one that isn't there, where the entity is.
+  void GetBoneCurrentWorldSpaceTransformation(int bone, hkvVec3& position, hkvQuat& rotation) const;
+  hkvMat4 GetWorldTransform() const;  // with scaling
 
   // The light that comes from everywhere: towards +x, -x, +y, -y, +z and -z. Black without a light grid.
   std::array<hkvVec3, 6> GetLightGridColors() const;
@@ -87,6 +106,8 @@ private:
   void UpdateBoundingBox() const;
 
   VSmartPtr<VDynamicMesh> m_Mesh;
+  VSmartPtr<VisSurfaceTextureSet_cl> m_TextureSet;
+  VSmartPtr<VisAnimConfig_cl> m_AnimConfig;
   hkvVec3 m_Scaling{1, 1, 1};
   hkvVec3 m_LightGridSamplePoint;
   mutable hkvAlignedBBox m_BoundingBox;

@@ -13,6 +13,7 @@ constexpr uint32_t kHasLightmapCoords = 1;
 constexpr uint32_t kHasBones = 2;
 
 constexpr const char* kMeshChunk = "MESH";
+constexpr const char* kSkeletonChunk = "MODL";
 
 size_t GetVertexSize(uint32_t flags)
 {
@@ -34,6 +35,27 @@ bool IsInside(const VSubmeshData& submesh, size_t indexCount)
 {
   return submesh.firstIndex <= indexCount && submesh.indexCount <= indexCount - submesh.firstIndex &&
          submesh.indexCount % 3 == 0;
+}
+
+bool IsFinite(const VMeshVertex& vertex)
+{
+  return vertex.position.IsValid() && vertex.normal.IsValid() && vertex.tangent.GetXyz().IsValid() &&
+         hkvVec3(vertex.texCoord.x, vertex.texCoord.y, vertex.tangent.w).IsValid();
+}
+
+// Vertices may only hang on bones that are there. Without a skeleton nobody looks at their bones.
+bool HasSoundBones(const VMeshData& mesh)
+{
+  const size_t boneCount = mesh.skeleton.bones.size();
+  const auto hasBones = [&](const VBoneWeights& weights) {
+    for (int i = 0; i < 4; ++i)
+    {
+      if (weights.weights[i] > 0 && weights.bones[i] >= boneCount)
+        return false;
+    }
+    return true;
+  };
+  return boneCount == 0 || std::ranges::all_of(mesh.boneWeights, hasBones);
 }
 }
 
@@ -80,7 +102,18 @@ bool VMeshData::IsSound() const
 {
   const auto isInside = [this](const VSubmeshData& submesh) { return IsInside(submesh, indices.size()); };
   const auto isVertex = [this](uint32_t index) { return index < vertices.size(); };
-  return std::ranges::all_of(submeshes, isInside) && std::ranges::all_of(indices, isVertex);
+  uint64_t usedIndices = 0;  // no triangle belongs to several submeshes
+  for (const VSubmeshData& submesh : submeshes)
+    usedIndices += submesh.indexCount;
+  return boundingBox.m_vMin.IsValid() && boundingBox.m_vMax.IsValid() && std::ranges::all_of(vertices, IsFinite) &&
+         usedIndices <= indices.size() && std::ranges::all_of(submeshes, isInside) &&
+         std::ranges::all_of(indices, isVertex);
+}
+
+static const VChunk* FindChunk(const std::vector<VChunk>& chunks, const char* id)
+{
+  const auto chunk = std::ranges::find_if(chunks, [&](const VChunk& candidate) { return candidate.Is(id); });
+  return chunk == chunks.end() ? nullptr : &*chunk;
 }
 
 static bool ReadMeshFile(const char* fileName, VMeshData& mesh)
@@ -95,10 +128,12 @@ static bool ReadMeshFile(const char* fileName, VMeshData& mesh)
   std::vector<VChunk> chunks;
   if (!ReadChunks(file, fileName, chunks))
     return false;
-  const auto chunk = std::ranges::find_if(chunks, [](const VChunk& candidate) { return candidate.Is(kMeshChunk); });
-  if (chunk != chunks.end() && ReadChunk(*chunk, mesh))
+  const VChunk* meshChunk = FindChunk(chunks, kMeshChunk);
+  const VChunk* skeletonChunk = FindChunk(chunks, kSkeletonChunk);
+  if (meshChunk && ReadChunk(*meshChunk, mesh) && (!skeletonChunk || ReadChunk(*skeletonChunk, mesh.skeleton)) &&
+      HasSoundBones(mesh))
     return true;
-  VisError_cl::Warning("LoadMeshFile: %s %s", fileName, chunk == chunks.end() ? "holds no mesh" : "is damaged");
+  VisError_cl::Warning("LoadMeshFile: %s %s", fileName, meshChunk ? "is damaged" : "holds no mesh");
   mesh = VMeshData();
   return false;
 }
@@ -161,6 +196,8 @@ bool LoadMeshFile(const char* fileName, VMeshData& mesh)
 
 std::vector<uint8_t> MakeMeshFile(VMeshData& mesh)
 {
-  const VChunk chunk = MakeChunk(kMeshChunk, mesh);
-  return WriteChunks({&chunk, 1});
+  std::vector<VChunk> chunks = {MakeChunk(kMeshChunk, mesh)};
+  if (!mesh.skeleton.bones.empty())
+    chunks.push_back(MakeChunk(kSkeletonChunk, mesh.skeleton));
+  return WriteChunks(chunks);
 }

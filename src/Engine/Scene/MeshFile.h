@@ -3,6 +3,7 @@
 #include "Engine/Base/Bounds.h"
 #include "Engine/Base/Tasks.h"
 #include "Engine/Base/VString.h"
+#include "Engine/Scene/Skeleton.h"
 
 #include <cstdint>
 #include <vector>
@@ -49,8 +50,9 @@ public:
   std::vector<hkvVec2> lightmapCoords;    // one a vertex, or none at all
   std::vector<VBoneWeights> boneWeights;  // one a vertex, or none at all
   std::vector<uint32_t> indices;          // three a triangle
+  VSkeletonData skeleton;                 // from a chunk of its own; most meshes have no bones
 
-  void Serialize(VArchive& archive);  // reading something that points outside itself fails
+  void Serialize(VArchive& archive);  // reading something that points outside itself, or isn't finite, fails
 
 private:
   void ExchangeSubmeshes(VArchive& archive);
@@ -59,7 +61,7 @@ private:
 };
 
 bool LoadMeshFile(const char* fileName, VMeshData& mesh);  // through the data directories; false after a warning
-std::vector<uint8_t> MakeMeshFile(VMeshData& mesh);        // a whole file with nothing but the mesh
+std::vector<uint8_t> MakeMeshFile(VMeshData& mesh);        // a whole file with the mesh and its skeleton
 
 // Reads mesh files before they are needed. While it lives, LoadMeshFile takes from here what is ready, once.
 class VMeshReadingTask : public VThreadedTask

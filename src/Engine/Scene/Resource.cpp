@@ -28,11 +28,15 @@ VManagedResource::~VManagedResource()
     m_Manager->ForgetResource(this);
 }
 
-void VManagedResource::EnsureLoaded()
+bool VManagedResource::EnsureLoaded()
 {
   SetTimeStamp();
-  if (!m_IsLoaded)
-    m_IsLoaded = Reload();
+  if (m_IsLoaded)
+    return true;
+  m_IsLoaded = Reload();
+  if (m_IsLoaded)
+    OnLoaded();
+  return m_IsLoaded;
 }
 
 void VManagedResource::EnsureUnloaded()
@@ -42,7 +46,7 @@ void VManagedResource::EnsureUnloaded()
   m_IsLoaded = false;
 }
 
-IVResourceManager::IVResourceManager(const char* name) : m_Name(name)
+IVResourceManager::IVResourceManager(const char* name, bool keepsUnused) : m_Name(name), m_KeepsUnused(keepsUnused)
 {
   GetManagerList().push_back(this);
 }
@@ -83,21 +87,41 @@ void IVResourceManager::ForgetResource(VManagedResource* resource)
     m_Resources.erase(entry);
 }
 
-void IVResourceManager::SetKeepsUnused(bool keeps)
+VSmartPtr<VManagedResource> IVResourceManager::LoadResource(const char* fileName,
+                                                            VManagedResource* (*make)(const char* fileName))
 {
-  m_KeepsUnused = keeps;
+  VSmartPtr<VManagedResource> resource(FindResource(fileName));
+  const bool isNew = !resource;
+  if (isNew)
+    resource = make(fileName);
+  if (!resource->EnsureLoaded())
+    return nullptr;
+  if (isNew)
+    AddResource(resource);
+  return resource;
 }
 
 int IVResourceManager::PurgeUnusedResources()
 {
-  const auto isUnused = [](const VSmartPtr<VManagedResource>& resource) { return resource->GetRefCount() == 1; };
-  return static_cast<int>(std::erase_if(m_Kept, isUnused));
+  const auto isUsed = [](const VSmartPtr<VManagedResource>& resource) {
+    return resource->GetRefCount() > 1 || (resource->GetResourceFlags() & kResource_KeepOverPurges) != 0;
+  };
+  const auto firstUnused = std::stable_partition(m_Kept.begin(), m_Kept.end(), isUsed);
+  // Out of the list first: what goes may have used others of this manager.
+  const std::vector<VSmartPtr<VManagedResource>> unused(firstUnused, m_Kept.end());
+  m_Kept.erase(firstUnused, m_Kept.end());
+  return static_cast<int>(unused.size());
 }
 
 void PurgeAllResourceManager()
 {
-  for (IVResourceManager* manager : IVResourceManager::GetManagers())
-    manager->PurgeUnusedResources();
+  int freedCount = 1;
+  while (freedCount > 0)
+  {
+    freedCount = 0;
+    for (IVResourceManager* manager : IVResourceManager::GetManagers())
+      freedCount += manager->PurgeUnusedResources();
+  }
 }
 
 void VResourceSnapshot::AddFile(std::string_view owner, std::string_view file)
