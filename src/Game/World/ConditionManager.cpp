@@ -1,7 +1,9 @@
 #include "Game/World/ConditionManager.h"
 
+#include "Engine/Scene/Messages.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/World/SaveStream.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
 
@@ -59,4 +61,11 @@ void ConditionManager::ClearFlag(std::string_view name)
 {
   if (m_Flags.Remove(name))
     OnFlagChanged("Delete", ToLowerCopy(name));
+}
+
+void ConditionManager::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
+{
+  if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
+    SerializeFlagSet(m_Flags);
+  VisBaseEntity_cl::MessageFunction(id, paramA, paramB);
 }

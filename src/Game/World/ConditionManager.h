@@ -21,6 +21,7 @@ public:
   void ClearAllFlags() override { m_Flags.Clear(); }
   VString GetDisplayName() const override { return m_Name; }
   FlagSet& GetFlags() { return m_Flags; }
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
 private:
   VString m_Name;

@@ -8,50 +8,57 @@
 #include <vector>
 
 class FlagSet;
+class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
+template <typename T>
+class VWeakPtr;
 
-// The bytes of saved state, in memory: values only, little-endian, without names or padding. Reading past the end of an
-// object's record gives zeros and empty texts, with one warning.
+// The bytes of saved state, in memory: values only, little-endian, without names or padding. Reading past the end gives
+// zeros and empty texts.
 class VaelSaveGame
 {
 public:
   VaelSaveGame() : m_IsWriting(true) {}
-  explicit VaelSaveGame(std::vector<uint8_t> data) : m_Data(std::move(data)), m_End(m_Data.size()) {}
+  explicit VaelSaveGame(std::vector<uint8_t> data) : m_IsWriting(false), m_Data(std::move(data)) {}
 
   bool IsWriting() const { return m_IsWriting; }
   void Write(const void* data, size_t size);
   void Read(void* data, size_t size);
+
+  // One function for both directions
   void Exchange(void* data, size_t size) { m_IsWriting ? Write(data, size) : Read(data, size); }
+  template <typename Number>
+  requires std::is_arithmetic_v<Number>
+  void Exchange(Number& value) { Exchange(&value, sizeof value); }
+  void Exchange(bool& value);  // 1 byte
+  void Exchange(hkvVec3& value);
+  void Exchange(VString& value);
+  int32_t ExchangeCount(size_t count, size_t bytesPerEntry);  // of what follows; reading cuts it to what can be there
 
   void WriteString(std::string_view text);  // with a NUL behind it
   void ReadString(VString& text);
   void WriteVec3List(const std::vector<hkvVec3>& list);
   void ReadVec3List(std::vector<hkvVec3>& list);
-  int32_t ReadCount(size_t bytesPerEntry);  // cut to what the rest can hold
 
-  // Records: a name, a length, the bytes. Reading is kept within the innermost open one.
-  void BeginRecord(std::string_view name);
-  void EndRecord();
-  bool OpenRecord(VString& name);  // false at the end
-  void CloseRecord();              // goes to its end; warns when less or more was read
+  // A piece with its length in front, which readers can pass over whatever it holds. A stream of its own.
+  void WriteBlock(const VaelSaveGame& block);
+  VaelSaveGame ReadBlock();
 
   size_t GetPosition() const { return m_IsWriting ? m_Data.size() : m_Position; }
-  size_t GetRemaining() const { return m_End - m_Position; }
+  size_t GetRemaining() const { return m_Data.size() - m_Position; }
+  bool HasOverrun() const { return m_HasOverrun; }  // something was read that wasn't there
   const std::vector<uint8_t>& GetData() const { return m_Data; }
   std::vector<uint8_t> TakeData() { return std::move(m_Data); }
 
 private:
-  bool m_IsWriting = false;
+  bool m_IsWriting;
   std::vector<uint8_t> m_Data;
-  size_t m_Position = 0;
-  size_t m_End = 0;  // of the innermost record
-  std::vector<size_t> m_OuterEnds;
-  std::vector<size_t> m_LengthPositions;
+  size_t m_Position = 0;  // of the next byte to read
   bool m_HasOverrun = false;
 };
 
-// The stream of the running save or load; what the operations below read or write. A stack, because a zone's state is
-// written and read inside a running save or load.
+// The stream of the running save or load, which the operations below read or write: objects call them while they answer
+// VAEL_MSG_SAVE_STATE and VAEL_MSG_LOAD_STATE. A stack, because zones are saved and restored inside a save or load.
 VaelSaveGame* GetSaveStream();  // null outside
 class SaveStreamScope
 {
@@ -62,7 +69,7 @@ public:
   SaveStreamScope& operator=(const SaveStreamScope&) = delete;
 };
 
-void SaveGameExchangeBool(bool& value);  // 1 byte
+void SaveGameExchangeBool(bool& value);  // 1 byte, all other numbers 4
 void SaveGameExchangeInt(int32_t& value);
 void SaveGameExchangeInt(uint32_t& value);
 void SaveGameExchangeInt(float& value);  // by its bits
@@ -79,5 +86,8 @@ void SaveGameExchangeString(VString& value);
 void SaveGameExchangeVec3List(std::vector<hkvVec3>& list);
 void SerializeFlagSet(FlagSet& flags);  // loading replaces them
 
+// Objects by their reference texts. What can't be found any more reads as null.
 void WriteObjectReferenceString(VisTypedEngineObject_cl* object);
-VisTypedEngineObject_cl* ReadObjectReferenceString();  // null when it can't be found
+VisTypedEngineObject_cl* ReadObjectReferenceString();
+void WriteEntityWeakRef(VaelSaveGame& stream, const VWeakPtr<VisBaseEntity_cl>& entity);
+void ReadEntityWeakRef(VaelSaveGame& stream, VWeakPtr<VisBaseEntity_cl>& entity);
