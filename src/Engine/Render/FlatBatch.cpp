@@ -121,20 +121,6 @@ void FillIndices()
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(uint16_t)), indices.data(),
                GL_STATIC_DRAW);
 }
-
-// Pictures keep their stored colours: nothing here is linear light.
-GLuint MakeSampler()
-{
-  GLuint sampler = 0;
-  glGenSamplers(1, &sampler);
-  glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-  glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-  glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-  glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-  if (epoxy_has_gl_extension("GL_EXT_texture_sRGB_decode"))
-    glSamplerParameteri(sampler, GL_TEXTURE_SRGB_DECODE_EXT, GL_SKIP_DECODE_EXT);
-  return sampler;
-}
 }
 
 bool VFlatBatch::Create()
@@ -163,7 +149,6 @@ VFlatBatch::VFlatBatch(std::unique_ptr<VShaderProgram> program, std::unique_ptr<
       m_PixelToClip(m_Program->FindUniform("PixelToClip")),
       m_TexelToUv(m_Program->FindUniform("TexelToUv")),
       m_Stream(kStreamSize),
-      m_Sampler(MakeSampler()),
       m_Glyphs(std::move(face))
 {
   glGenVertexArrays(1, &m_VertexArray);
@@ -184,7 +169,6 @@ VFlatBatch::~VFlatBatch()
 {
   glDeleteVertexArrays(1, &m_VertexArray);
   glDeleteBuffers(1, &m_Indices);
-  glDeleteSamplers(1, &m_Sampler);
 }
 
 void VFlatBatch::SetDepth(Depth depth)
@@ -328,7 +312,7 @@ void VFlatBatch::Flush()
     glUniform2f(m_TexelToUv, 1.0f / static_cast<float>(texture.GetWidth()),
                 1.0f / static_cast<float>(texture.GetHeight()));
     VGraphics::BindTexture(0, GL_TEXTURE_2D, texture.GetHandle());
-    VGraphics::BindSampler(0, m_Sampler);
+    VGraphics::BindSampler(0, VGraphics::GetSampler(kLinearClamped));  // stored colours: nothing here is linear light
     glBindVertexArray(m_VertexArray);
     const int vertexCount = static_cast<int>(m_Vertices.size());
     const int firstVertex = m_Stream.Append(m_Vertices.data(), vertexCount, sizeof(VFlatVertex));

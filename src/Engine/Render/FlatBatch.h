@@ -63,7 +63,6 @@ private:
   VVertexStream m_Stream;
   unsigned int m_VertexArray = 0;
   unsigned int m_Indices = 0;
-  unsigned int m_Sampler = 0;
 
   VGlyphCache m_Glyphs;
   std::vector<VFlatVertex> m_Vertices;        // four a shape

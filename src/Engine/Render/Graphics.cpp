@@ -17,22 +17,29 @@ struct TextureUnit
   GLuint sampler = 0;
 };
 
+constexpr size_t kSamplerCount = 1024;  // see GetSamplerIndex
+
 struct
 {
   bool isReady = false;
+  int generation = 0;
   bool hasClipControl = false;
   bool hasCopyImage = false;
   GLint maxTextureSize = 0;
   GLuint readFrameBuffer = 0;
   VGraphicsState state;
+  GLuint program = 0;
   TextureUnit units[VGraphics::kTextureUnits];
+  GLuint samplers[kSamplerCount] = {};
 } g_Graphics;
 
 std::atomic<int> g_MessageCount{0};  // drivers may report from threads of their own
 
-void APIENTRY OnDriverMessage(GLenum, GLenum, GLuint id, GLenum severity, GLsizei, const GLchar* text, const void*)
+void APIENTRY OnDriverMessage(GLenum source, GLenum, GLuint id, GLenum severity, GLsizei, const GLchar* text,
+                              const void*)
 {
-  if (severity == GL_DEBUG_SEVERITY_NOTIFICATION)
+  // Mistakes in shaders are reported with their file and line by who compiles them.
+  if (severity == GL_DEBUG_SEVERITY_NOTIFICATION || source == GL_DEBUG_SOURCE_SHADER_COMPILER)
     return;
   const int count = ++g_MessageCount;
   if (count <= kMaxLoggedMessages)
@@ -151,6 +158,32 @@ void SendClip(const std::optional<VGraphicsState::Rectangle>& clip)
     glScissor(clip->x, clip->y, clip->width, clip->height);
 }
 
+// Filter, address, decoding and anisotropy in 10 bits.
+size_t GetSamplerIndex(const VSamplerState& state)
+{
+  const size_t anisotropy = std::min<size_t>(state.anisotropy, 31);
+  return static_cast<size_t>(state.filter) | static_cast<size_t>(state.address) << 2 | size_t(state.readsSrgb) << 4 |
+         anisotropy << 5;
+}
+
+GLuint MakeSampler(const VSamplerState& state)
+{
+  constexpr GLint kMinFilters[] = {GL_NEAREST, GL_LINEAR_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_LINEAR,
+                                   GL_LINEAR_MIPMAP_LINEAR};
+  constexpr GLint kAddresses[] = {GL_REPEAT, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE};
+  GLuint sampler = 0;
+  glGenSamplers(1, &sampler);
+  glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, kMinFilters[static_cast<int>(state.filter)]);
+  glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, state.filter == VTextureFilter::Nearest ? GL_NEAREST : GL_LINEAR);
+  for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
+    glSamplerParameteri(sampler, axis, kAddresses[static_cast<int>(state.address)]);
+  if (epoxy_has_gl_extension("GL_EXT_texture_sRGB_decode"))
+    glSamplerParameteri(sampler, GL_TEXTURE_SRGB_DECODE_EXT, state.readsSrgb ? GL_DECODE_EXT : GL_SKIP_DECODE_EXT);
+  if (state.anisotropy > 1 && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+    glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, state.anisotropy);
+  return sampler;
+}
+
 void SendAll(const VGraphicsState& state)
 {
   SendBlend(state.blend);
@@ -180,6 +213,9 @@ bool VGraphics::Initialize()
   glGenFramebuffers(1, &g_Graphics.readFrameBuffer);
   SendAll(VGraphicsState{});
   std::ranges::fill(g_Graphics.units, TextureUnit{});
+  std::ranges::fill(g_Graphics.samplers, 0u);
+  g_Graphics.program = 0;
+  ++g_Graphics.generation;
   g_Graphics.isReady = true;
   return true;
 }
@@ -192,6 +228,18 @@ void VGraphics::DeInitialize()
 bool VGraphics::IsReady()
 {
   return g_Graphics.isReady;
+}
+
+int VGraphics::GetGeneration()
+{
+  return g_Graphics.generation;
+}
+
+void VGraphics::UseProgram(GLuint program)
+{
+  if (program != g_Graphics.program)
+    glUseProgram(program);
+  g_Graphics.program = program;
 }
 
 void VGraphics::SetState(const VGraphicsState& state)
@@ -248,11 +296,23 @@ void VGraphics::BindSampler(int unit, GLuint sampler)
   last = sampler;
 }
 
-void VGraphics::DeleteTexture(GLuint texture)
+GLuint VGraphics::GetSampler(const VSamplerState& state)
 {
-  if (!g_Graphics.isReady)
-    return;
-  glDeleteTextures(1, &texture);
+  VSamplerState resolved = state;
+  if (resolved.filter == VTextureFilter::Default)
+    resolved.filter = VisRenderStates_cl::GetDefaultFilter();
+  if (resolved.filter != VTextureFilter::Anisotropic)
+    resolved.anisotropy = 1;
+  else if (resolved.anisotropy == 0)
+    resolved.anisotropy = static_cast<uint8_t>(VisRenderStates_cl::GetMaximumAnisotropy());
+  GLuint& sampler = g_Graphics.samplers[GetSamplerIndex(resolved)];
+  if (!sampler)
+    sampler = MakeSampler(resolved);
+  return sampler;
+}
+
+void VGraphics::ForgetTexture(GLuint texture)
+{
   for (TextureUnit& unit : g_Graphics.units)
     if (unit.texture == texture)
       unit.texture = 0;  // the driver has unbound it, and may give its number to the next one

@@ -37,11 +37,14 @@ class VGraphics
 public:
   static bool Initialize();  // with the new context current
   static void DeInitialize();
-  static bool IsReady();  // false once the context is gone, and with it every OpenGL object
+  static bool IsReady();       // false once the context is gone, and with it every OpenGL object
+  static int GetGeneration();  // counts contexts: objects of an earlier one are gone
 
-  static void SetState(const VGraphicsState& state);  // sends what differs from the last one
-  static bool HasClipControl();                       // without it vertex shaders turn the picture themselves
-  static bool HasCopyImage();                         // copies between textures without drawing
+  static void SetState(const VGraphicsState& state);     // sends what differs from the last one
+  static void ApplyGlobalStates(VGraphicsState& state);  // those of VisRenderStates_cl
+  static void UseProgram(GLuint program);
+  static bool HasClipControl();  // without it vertex shaders turn the picture themselves
+  static bool HasCopyImage();    // copies between textures without drawing
   static int GetMaxTextureSize();
 
   // What shaders read. Only differences to the last bindings are sent.
@@ -49,7 +52,8 @@ public:
   static constexpr int kChangingUnit = kTextureUnits;  // where textures are bound to be written
   static void BindTexture(int unit, GLenum target, GLuint texture);
   static void BindSampler(int unit, GLuint sampler);
-  static void DeleteTexture(GLuint texture);
+  static GLuint GetSampler(const VSamplerState& state);
+  static void ForgetTexture(GLuint texture);  // when it is deleted
 
   static void BindForReading(const VTextureObject& texture);  // source of the next copies and reads of pixels
   static int GetMessageCount();                               // errors and warnings of the driver

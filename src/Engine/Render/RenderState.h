@@ -126,20 +126,23 @@ public:
   static void SetDepthStencilState(const VDepthStencilState* state);  // in place of the passes' own; null ends that
   static void SetDepthBias(float bias);                               // is added to the passes' own
   static void SetSrgbWrite(bool enabled);                             // encodes colours for Color32 targets
-  static void SetReversedCulling(bool enabled);                       // for cameras that mirror the world
 
-  static void SetDefaultFilter(VTextureFilter filter, int anisotropy);  // the player's choice
+  // The player's choice, for samplers that leave it to him.
+  static void SetDefaultFilter(VTextureFilter filter, int anisotropy);
   static VTextureFilter GetDefaultFilter();
   static int GetMaximumAnisotropy();
 };
 
-// The blend states of the transparency types of surfaces. Passes that take theirs from the surface look into the
-// active set.
+// The blend states of the transparency types of surfaces: 0 none, 1 multiplicative, 2 alpha, 3 additive, 4 alpha test,
+// 5 add_modulate, 6 additive_noalpha, 7 nocolorwrite, 8 modulate2x, 9 subtractive, 10 premultipliedalpha, 11 and 12
+// alpha of particles, 15 alpha without test. Passes that take theirs from the surface look into the active set.
 class QxRenderLoopHelper
 {
 public:
-  static void BuildDefaultBlendStates();
-  static void SetDefaultBlendStateOffscreen();  // keeps in alpha how much of the scene will show through
+  static constexpr int kTransparencyTypes = 16;
+  static void SetDefaultBlendStateOffscreen();  // alpha keeps how much of the scene will shine through
   static void SetDefaultBlendStateOriginal();
   static const VBlendState& GetDefaultBlendState(int transparency);  // of the active set
+  static const VBlendState& GetOriginalBlendState(int transparency);
+  static void BuildDefaultBlendStates() {}  // they are always there
 };

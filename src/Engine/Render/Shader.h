@@ -16,12 +16,16 @@ public:
   explicit VTechniqueConfig(std::string_view inclusionTags) { SetInclusionTags(inclusionTags); }
 
   void SetInclusionTags(std::string_view tags);  // "NAME;NAME2=5" in place of all earlier ones
-  void AddInclusionTag(std::string_view tag);
+  void AddInclusionTags(std::string_view tags);
+  void AddInclusionTag(std::string_view tag);  // "NAME" or "NAME=5", in place of one of that name
   void AddInclusionTag(std::string_view name, int value);
   bool HasInclusionTag(std::string_view name) const;
+  std::string_view GetTagValue(std::string_view name) const;                        // "" for none
   const std::vector<VString>& GetInclusionTags() const { return m_InclusionTags; }  // sorted, each name once
+  VString GetText() const;                                                          // all of them, as they are set
+
   void AddExclusionTag(std::string_view name);
-  bool IsCompatibleWith(const VTechniqueConfig& other) const;  // excludes nothing that the other includes
+  bool IsCompatibleWith(const VTechniqueConfig& other) const;  // neither excludes what the other includes
 
 private:
   std::vector<VString> m_InclusionTags;
@@ -43,10 +47,10 @@ public:
 
 private:
   friend class VShaderEffectLib;
-  VCompiledTechnique() = default;
+  VCompiledTechnique(const VString& name, int passType) : m_Name(name), m_PassType(passType) {}
 
   VString m_Name;
-  int m_PassType = 1;
+  int m_PassType;
   std::vector<VSmartPtr<VCompiledShaderPass>> m_Passes;
 };
 
@@ -67,7 +71,7 @@ private:
   friend class VisShaders_cl;
   VString m_Name;
   VString m_Parameters;
-  VSmartPtr<VShaderEffectLib> m_Library;
+  VShaderEffectLib* m_Library = nullptr;
   VSmartPtr<VCompiledTechnique> m_DefaultTechnique;
 };
 

@@ -26,6 +26,7 @@ public:
     int firstRegister = 0;
     int registerCount = 1;
     std::vector<float> defaults;  // up to four a register; the rest is 0
+    bool isPerObject = false;     // cheap to change for each object
   };
 
   int FindByName(std::string_view name) const;  // the first register, or -1
@@ -37,12 +38,11 @@ public:
   int registerCount = 0;
 };
 
-// The values of a stage's constants for one pass. What has changed goes to the graphics card with the next draw.
+// The values of a stage's constants for one pass. What differs from the last draw goes to the graphics card.
 class IVConstantBuffer
 {
 public:
   explicit IVConstantBuffer(std::shared_ptr<const VShaderConstantTable> table);  // with the defaults of the table
-  ~IVConstantBuffer();
   IVConstantBuffer(const IVConstantBuffer&) = delete;
   IVConstantBuffer& operator=(const IVConstantBuffer&) = delete;
 
@@ -54,15 +54,16 @@ public:
   // Registers below 0 are skipped; so are those behind the last one.
   void SetRegisters(int firstRegister, const float* values, int registerCount);
   void SetRegister(int index, const hkvVec4& value) { SetRegisters(index, &value.x, 1); }
+  void CopyValues(const IVConstantBuffer& source);  // of the same table
+  bool HasSameValues(const IVConstantBuffer& other) const { return m_Values == other.m_Values; }
   const float* GetRegister(int index) const { return &m_Values[static_cast<size_t>(index) * 4]; }
 
+  unsigned int GetVersion() const { return m_Version; }  // no other content of any buffer has the same one
+
 private:
-  friend class VShaderBinder;
   std::shared_ptr<const VShaderConstantTable> m_Table;
   std::vector<float> m_Values;
-  int m_FirstChanged;  // registers; grows until they are sent
-  int m_LastChanged;
-  unsigned int m_Handle = 0;
+  unsigned int m_Version = 0;
 };
 
 // A constant of a pass, looked up once. Writing one that the pass lacks does nothing.

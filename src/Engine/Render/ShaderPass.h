@@ -4,6 +4,7 @@
 #include "Engine/Render/RenderState.h"
 #include "Engine/Render/ShaderConstants.h"
 
+struct VPassProgram;
 class VShaderVariant;
 class VTextureObject;
 
@@ -11,17 +12,19 @@ class VTextureObject;
 enum class VSamplerTextureKind : uint8_t
 {
   None = 0,
-  Diffuse = 1,         // of the surface
-  Auxiliary = 2,       // of the surface, by index
-  Array = 4,           // of the surface, by index
-  Bound = 5,           // the pass's own, as it was set
-  Fixed = 6,           // the same, named by the library
+  Diffuse = 1,    // of the surface
+  Auxiliary = 2,  // of the surface, by index
+  Array = 4,      // of the surface, by index
+  Bound = 5,      // the pass's own, as it was set
+  Fixed6 = 6,     // the same
+  Fixed7 = 7,
   Gloss = 8,           // of the surface; else black
   Normal = 9,          // of the surface; else neutral
   ResolvedColor = 10,  // of the renderer node: its scene colour
   GBuffer1 = 11,
   GBuffer2 = 12,
-  LinearDepth = 13
+  LinearDepth = 13,
+  Fixed14 = 14  // as Bound
 };
 
 struct VShaderSampler
@@ -30,6 +33,7 @@ struct VShaderSampler
   uint8_t index = 0;  // for the kinds that need one
   VSmartPtr<VTextureObject> texture;
   VSamplerState state;
+  bool operator==(const VShaderSampler&) const = default;
 };
 
 // Vertex data that a mesh offers and a pass reads. Shaders know it under the names of GetVertexStreams.
@@ -88,7 +92,7 @@ public:
   const VString& GetName() const;  // of the pass in its library; "" for most
   const VString& GetTechniqueName() const;
 
-  // An entry of a parameter string: a constant of either stage, or a texture file for a sampler. Others are dropped.
+  // An entry of a parameter string: the numbers of a constant. False for a name that neither stage has.
   virtual bool UpdateShaderParam(const char* name, const char* value);
   virtual bool IsEqual(const VCompiledShaderPass& other) const;  // draws the same
   VSmartPtr<VCompiledShaderPass> Clone() const;                  // with its own constants and textures
@@ -119,15 +123,20 @@ public:
     return m_DrawCallback ? m_DrawCallback(*this, kind, object) : VDrawAnswer::Draw;
   }
 
-  // Drawing: Apply, then BindTexture for what the surface or the caller brings, then the triangles.
+  // Drawing: the object's values to VShaderGlobals, Apply, BindTexture for what the surface or the caller brings, then
+  // the triangles.
   bool Apply(const VSurfaceState* surface = nullptr);  // program, states, constants and own textures; false: can't draw
   void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture);  // for this draw; null is black
   void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture, const VSamplerState& state);
 
+  // Whether the object's light-grid colours matter: set them with VShaderGlobals before Apply.
+  bool UsesLightGrid() const;
+
 private:
-  friend class VCompiledTechnique;
-  friend class VShaderBinder;
+  friend class VShaderEffectLib;
   void Init(std::shared_ptr<const VShaderVariant> variant);
+  VPassProgram* GetProgram() const;
+  void SendStates(const VSurfaceState* surface) const;
 
   std::shared_ptr<const VShaderVariant> m_Variant;  // the program, shared by all passes like this one
   std::unique_ptr<IVConstantBuffer> m_Constants[kShaderStageCount];

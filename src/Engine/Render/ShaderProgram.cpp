@@ -12,24 +12,33 @@ constexpr const char* kVersion = "#version 330 core\n";
 
 constexpr const char* kFirstLine = "#line 1\n";
 
-// Where the driver can't be told that pictures are top-down and depth runs from 0, the vertex stage does both.
-constexpr const char* kTurnedMain =
-    "void TurnedMain();\n"
-    "void main(){TurnedMain();gl_Position.y=-gl_Position.y;gl_Position.z=2.*gl_Position.z-gl_Position.w;}\n"
-    "#define main TurnedMain\n";
+// The vertex stage's own main runs inside ours. Where the driver can't be told that pictures are top-down and depth runs
+// from 0, ours does both.
+constexpr const char* kWrapMain = "#define main StageMain\n";
+constexpr const char* kOuterMain =
+    "#undef main\n"
+    "void main()\n{\nStageMain();\n"
+    "#ifdef VERTEX_END\nVERTEX_END\n#endif\n";
+constexpr const char* kTurnPicture = "gl_Position.y=-gl_Position.y;gl_Position.z=2.*gl_Position.z-gl_Position.w;\n";
 
 std::string JoinTexts(GLenum stage, std::span<const VShaderText> texts)
 {
+  const bool isVertexStage = stage == GL_VERTEX_SHADER;
   std::string source = kVersion;
-  if (stage == GL_VERTEX_SHADER && !VGraphics::HasClipControl())
-    source += kTurnedMain;
+  if (isVertexStage)
+    source += kWrapMain;
   source += kFirstLine;  // drivers count from here on
   for (const VShaderText& text : texts)
   {
     source += text.text;
     source += '\n';
   }
-  return source;
+  if (!isVertexStage)
+    return source;
+  source += kOuterMain;
+  if (!VGraphics::HasClipControl())
+    source += kTurnPicture;
+  return source + "}\n";
 }
 
 std::string GetReport(GLuint object, decltype(glGetShaderiv) getValue, decltype(glGetShaderInfoLog) getReport)
@@ -143,15 +152,22 @@ std::unique_ptr<VShaderProgram> VShaderProgram::Create(const char* name, std::sp
   return program;
 }
 
+VShaderProgram::VShaderProgram(unsigned int handle) : m_Handle(handle), m_Generation(VGraphics::GetGeneration()) {}
+
 VShaderProgram::~VShaderProgram()
 {
-  if (VGraphics::IsReady())
+  if (IsAlive())
     glDeleteProgram(m_Handle);
+}
+
+bool VShaderProgram::IsAlive() const
+{
+  return VGraphics::IsReady() && m_Generation == VGraphics::GetGeneration();
 }
 
 void VShaderProgram::Use() const
 {
-  glUseProgram(m_Handle);
+  VGraphics::UseProgram(m_Handle);
 }
 
 int VShaderProgram::FindUniform(const char* name) const

@@ -15,7 +15,7 @@ struct VShaderText
 };
 
 // A linked pair of a vertex and a pixel stage. The texts of a stage are put together in their order; "#version" and
-// whatever the machine needs are put in front.
+// whatever the machine needs are put around them. A vertex stage may define VERTEX_END: it runs behind its main.
 class VShaderProgram
 {
 public:
@@ -26,13 +26,16 @@ public:
   VShaderProgram(const VShaderProgram&) = delete;
   VShaderProgram& operator=(const VShaderProgram&) = delete;
 
+  bool IsAlive() const;  // false once the window's context has gone
   void Use() const;
   int FindUniform(const char* name) const;  // -1 when there is none
   unsigned int GetHandle() const { return m_Handle; }
 
 private:
-  explicit VShaderProgram(unsigned int handle) : m_Handle(handle) {}
+  explicit VShaderProgram(unsigned int handle);
+
   unsigned int m_Handle;
+  int m_Generation;
 };
 
 // The driver's report with file and line of each text in place of the line in all of them together.

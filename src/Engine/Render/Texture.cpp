@@ -143,6 +143,7 @@ VSmartPtr<VDeviceTexture> VDeviceTexture::Create(const VTextureLayout& layout)
   if (!VGraphics::IsReady() || !IsPossible(layout))
     return nullptr;
   VSmartPtr<VDeviceTexture> texture = new VDeviceTexture(layout);
+  texture->m_Generation = VGraphics::GetGeneration();
   glGenTextures(1, &texture->m_Handle);
   BindForChanges(*texture);
   Allocate(layout);
@@ -156,7 +157,10 @@ VSmartPtr<VDeviceTexture> VDeviceTexture::Create(const VTextureLayout& layout)
 VDeviceTexture::~VDeviceTexture()
 {
   g_TotalMemory -= GetMemorySize();
-  VGraphics::DeleteTexture(m_Handle);
+  if (!VGraphics::IsReady() || m_Generation != VGraphics::GetGeneration())
+    return;
+  glDeleteTextures(1, &m_Handle);
+  VGraphics::ForgetTexture(m_Handle);
 }
 
 unsigned int VDeviceTexture::GetTarget() const
@@ -265,6 +269,7 @@ void VDeviceTexture::MarkWritten(int level)
   if (m_WrittenLevels & bit)
     return;
   m_WrittenLevels |= bit;
+  BindForChanges(*this);
   UpdateVisibleLevels();
 }
 

@@ -76,6 +76,7 @@ private:
 
   VTextureLayout m_Layout;
   unsigned int m_Handle = 0;
+  int m_Generation = 0;  // of the graphics layer
   uint32_t m_WrittenLevels = 0;  // a bit each
   int m_FinestLevel = 0;
 };
