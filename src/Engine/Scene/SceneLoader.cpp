@@ -220,11 +220,11 @@ bool VObjectLoader::Impl::WorkUntil(Clock::time_point end)
 {
   while (m_Step < std::size(kSteps))
   {
+    const Step step = kSteps[m_Step];  // by itself: GCC's sanitizer misreads an index inside the call
     if (m_Next == 0)
       BeginStep();
     while (m_Next < m_Entries.size())
     {
-      const Step step = kSteps[m_Step];  // by itself: GCC's sanitizer misreads the index inside the call
       (this->*step)(m_Entries[m_Next++]);
       if (Clock::now() >= end)
         return true;
@@ -417,4 +417,5 @@ void VObjectLoader::Impl::Initialize(Entry& entry)
   auto* entity = entry.IsThere() ? VCast<VisBaseEntity_cl>(entry.object.Get()) : nullptr;
   if (entity && !entity->IsInitialized())
     entity->InitFunction();
+  // The visibility zones that it stands in.
 }

@@ -78,7 +78,8 @@ public:
   // The streamed zone that it lives and goes with, or null. Children and their parents may be in different zones.
   virtual VisZoneResource_cl* GetParentZone() const { return m_ParentZone; }
   virtual void SetParentZone(VisZoneResource_cl* zone);
-  virtual void SetPlacement(const VPlacement&) {}  // where a level's file puts it, before its own data is read
+  // Where a level's file puts it, before its own data is read. That data names no model: the one it has stays.
+  virtual void SetPlacement(const VPlacement&) {}
   // False while its zone is still being made: it takes no part in frames yet.
   bool IsInLoadedZone() const;
   const VLightGrid_cl* GetRelevantLightGrid() const;  // its zone's, else the scene's, else null

@@ -47,6 +47,9 @@ void LevelCheck::Run()
   ForEachFile(m_Scene, m_Zones, [this](const VLevelObjects& file) { Collect(file); });
   for (const Place& place : m_Places)
     CheckObject(place);
+  CheckSky(m_Scene.m_Environment.sky, 1);
+  for (const VZoneRecord& zone : m_Scene.m_Zones)
+    CheckSky(zone.sky, zone.line);
   CheckStages();
   CheckPortals();
 }
@@ -146,6 +149,12 @@ bool LevelCheck::IsKnown(std::string_view reference, const VObjectRecord& owner)
 }
 
 // Scene
+
+void LevelCheck::CheckSky(const VString& sky, int line)
+{
+  if (!sky.IsEmpty() && !Vision::File.Exists(FindSkyModel(m_Scene.m_FileName, sky).AsChar()))
+    WarnAboutLevel(m_Scene.m_FileName, line, "SkyBoxes.xml has no sky '%s' with a model that is there", sky.AsChar());
+}
 
 void LevelCheck::CheckStages()
 {

@@ -29,6 +29,7 @@ private:
   void CheckLight(const Place& place);
   void CheckReferences(const Place& place, const VType& type, const std::vector<VPropertyRecord>& properties);
   bool IsKnown(std::string_view reference, const VObjectRecord& owner) const;
+  void CheckSky(const VString& sky, int line);
   void CheckStages();
   void CheckPortals();
 

@@ -113,7 +113,7 @@ TEST_F(LevelCheckTest, FindsWhatIsNotThere)
     ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
     EXPECT_TRUE(m_Errors.GetTexts()[0].Contains(test.warning)) << m_Errors.GetTexts()[0].AsChar();
   }
-  for (const char* scene : {R"(<Stage name="hall" childLayer="Alarm"/>)",
+  for (const char* scene : {R"(<Environment sky="night"/>)", R"(<Stage name="hall" childLayer="Alarm"/>)",
                             R"(<Portal from="1" to="2" points="500/0/0 500/100/0 500/100/200"/>)"})
   {
     SCOPED_TRACE(scene);
