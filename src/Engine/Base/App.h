@@ -2,6 +2,14 @@
 
 #include "Engine/Base/Type.h"
 
+// What OnLoadSceneStatus is told of. Loads may be inside of each other.
+enum VLoadSceneStatus
+{
+  kLoadSceneStatus_Begin = 0x100,
+  kLoadSceneStatus_Progress = 0x2000,
+  kLoadSceneStatus_End = 0x4000  // also of one that failed
+};
+
 // What the program's application object looks like from the engine.
 class IVisApp_cl : public VRefTarget
 {

@@ -2,16 +2,10 @@
 
 #include "Engine/Scene/LevelObjects.h"
 #include "Engine/Scene/SceneManager.h"
+#include "Engine/Scene/ZoneResource.h"
 
 #include <optional>
 #include <vector>
-
-struct VExposure  // of the picture
-{
-  bool isAutomatic = true;
-  float minimum = 0.0f;
-  float maximum = 0.0f;
-};
 
 struct VZoneRecord
 {

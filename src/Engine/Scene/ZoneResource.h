@@ -8,6 +8,13 @@
 #include <optional>
 #include <vector>
 
+struct VExposure  // of the picture
+{
+  bool isAutomatic = true;
+  float minimum = 0.0f;
+  float maximum = 0.0f;
+};
+
 enum class VZoneProgress : int32_t
 {
   NotLoaded = 0,

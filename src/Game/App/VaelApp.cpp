@@ -6,6 +6,7 @@
 #include "Game/App/Display.h"
 #include "Game/App/IdlePicture.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
 
 VaelApp::VaelApp() : m_RunElement(VisProfiling_cl::AllocateElements(1))
 {

@@ -9,6 +9,7 @@
 
 class IdlePicture;
 class VaelGame;
+class ZoneSceneManager;
 struct ListedDisplayMode;
 
 // The program as the engine sees it: it runs the frames, changes the scenes and sets up the display. Main thread only.
@@ -92,10 +93,13 @@ private:
   SceneRequest TakeSceneRequest();
   VString BeginLevel(const VString& id);
   bool LoadScene(const VString& name);
+  void BeginScene();
   void UnloadScene();
+  void EndWorld();
 
   std::unique_ptr<IdlePicture> m_IdlePicture;
   std::unique_ptr<VaelGame> m_Game;
+  std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
   Campaign m_Campaign;
   uint32_t m_FrameNumber = 0;
   int m_FrameDepth = 0;  // above 1 inside another frame

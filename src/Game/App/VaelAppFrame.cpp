@@ -6,6 +6,7 @@
 #include "Engine/Render/Draw2D.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Resource.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/IdlePicture.h"
@@ -15,6 +16,7 @@
 #include "Game/Console/VaelInputMap.h"
 #include "Game/World/VaelComponent.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
 
 // A frame inside another one (a film that the game waits for) must leave everything that the outer one stands on: the
 // avatar's end, the streaming of zones and the change of scene belong to outermost frames alone.
@@ -69,8 +71,12 @@ void VaelApp::OnUpdateScene()
     UpdateWorld();
   RequestStartScene();
   if (m_FrameDepth == 1)  // what an outer frame stands on must stay
+  {
     VisElementManager_cl::EndFrame();
-  // Zone streaming, unless nested; visibility; particles.
+    if (m_SceneManager)
+      m_SceneManager->UpdateStreaming();
+  }
+  // Visibility; particles.
   Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
   // The navigation jobs that the frame waits for.
 }
@@ -85,8 +91,26 @@ void VaelApp::UpdateWorld()
   // Physics: step, transforms, contact messages, answers to the queued rays.
   VisElementManager_cl::RunThink();
   components.RunThink();
-  m_Game->Update();  // by the game mode
+  DrawZoneInformation();  // this and the next by the game mode
+  m_Game->Update();
   components.RunThinkFromCallback();
+}
+
+// The level as long as there is no other picture of it.
+static void DrawBoxes()
+{
+  VisVisibilityZone_cl box;
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    const VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i);
+    box.m_BoundingBox = entity ? entity->GetBoundingBox() : hkvAlignedBBox();
+    box.DebugRender(1.0f);
+  }
+  for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
+  {
+    box.m_BoundingBox = ZoneSceneManager::Get()->GetZoneAt(i)->m_BoundingBox;
+    box.DebugRender(1.0f);
+  }
 }
 
 void VaelApp::Render()
@@ -94,7 +118,10 @@ void VaelApp::Render()
   VisRenderContext_cl::GetMainContext()->SetFOV(m_FovX, m_FovY);
   VVideoDevice::BeginFrame();
   // Render contexts in ascending priority, with the head's present orientation for a head-mounted display.
-  m_IdlePicture->Draw();
+  if (m_IsSceneLoaded)
+    DrawBoxes();
+  else
+    m_IdlePicture->Draw();
   // Awareness radar, screen masks, dialogs.
   GetDebugPrimitives().Draw();
   VDebugDraw::Draw();
@@ -110,6 +137,7 @@ void VaelApp::UpdateTimers()
 {
   Vision::GetTimer()->Update();
   GetGameGlobals()->GetGameTimer().Update();
+  VManagedResource::g_fGlobalTime = GetGameGlobals()->GetGameTimer().GetTime();
   if (IsWorldRunning())  // in the play mode, without a loading screen
     GetGameGlobals()->m_LevelTime += GetGameGlobals()->GetGameTimer().GetTimeDifference();
 }

@@ -1,8 +1,15 @@
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Files.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Scene/SceneLoader.h"
+#include "Game/App/FreeCamera.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/App/UserFolder.h"
 #include "Game/App/VaelApp.h"
+#include "Game/Console/ConsoleRecord.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
 
 #include <utility>
 
@@ -66,33 +73,108 @@ VString VaelApp::BeginLevel(const VString& id)
   return level->map;
 }
 
+// Loading
+
 // False after a warning; nothing of the scene is left then.
 bool VaelApp::LoadScene(const VString& name)
 {
-  // The loading screen opens; the texture reader pauses.
-  // The world begins: manager of the zones, renderer nodes, then the scene's objects step by step.
+  // The loading screen opens.
+  OnLoadSceneStatus(kLoadSceneStatus_Begin, 0.0f, name.AsChar());
+  Vision::Callbacks.OnWorldInit.TriggerCallbacks();
+  m_SceneManager = std::make_unique<ZoneSceneManager>();
+  Vision::SetSceneManager(m_SceneManager.get());
+  // Renderer nodes: only a new one takes all settings.
+  m_Game->OnSceneStarting(name);
+  const VString fileName = m_Game->m_SceneName + ".xml";
+  const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName);
+  OnLoadSceneStatus(kLoadSceneStatus_End, 1.0f, name.AsChar());
+  if (isLoaded)
+  {
+    BeginScene();
+    return true;
+  }
   VisError_cl::Warning("VaelApp::LoadScene: the scene \"%s\" can't be loaded; back to the title", name.AsChar());
+  EndWorld();
+  m_Game->OnSceneUnloaded();
   return false;
 }
+
+static void ResetLevelStatistics(GameGlobals& globals)
+{
+  constexpr int kHardest = 2;
+  globals.m_SavesThisLevel = 0;
+  globals.m_LevelTime = 0.0f;
+  globals.m_LevelResult = kHardest;
+  globals.RecordLowestDifficulty();
+}
+
+// Scenes in which nobody plays can be looked at.
+static void ShowStartPoint()
+{
+  constexpr hkvVec3 kEyes(0, 0, 170);
+  const VisObject3D_cl* start = ZoneSceneManager::GetStartPoint();
+  const ZoneResource* zone = ZoneSceneManager::Get()->GetCurrentZone();
+  if (start)
+    OpenFreeCamera(start->GetPosition() + kEyes, start->GetDirection());
+  else
+    OpenFreeCamera(zone ? zone->m_BoundingBox.GetCenter() : kEyes, {1, 0, 0});
+}
+
+// What designers have for every start of the scene, then what the user has for all scenes.
+static void ExecuteSceneCommands(const VString& sceneFolder)
+{
+  const VString designers = VPathHelper::CombineDirAndFile(sceneFolder, "default-scene.cfg");
+  const VString users = VPathHelper::CombineDirAndFile(GetUserFolder(), "autoexec-scene.cfg");
+  if (Vision::File.Exists(designers.AsChar()))
+    ExecuteCommandLine(FormatString("exec \"%s\"", designers.AsChar()).AsChar());
+  if (VOpenFileByPath(users.AsChar()))
+    ExecuteCommandLine(FormatString("exec \"%s\"", users.AsChar()).AsChar());
+}
+
+void VaelApp::BeginScene()
+{
+  m_IsSceneLoaded = true;
+  VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
+  Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
+  // Target markers; interface and radar begin anew; an open message box closes.
+  ResetLevelStatistics(*GetGameGlobals());
+  Vision::GetTimer()->Restart();  // no frame is as long as the loading was
+  GetGameGlobals()->GetGameTimer().Restart();
+  // The interface appears, and the player's camera takes the avatar.
+  if (!m_Game->m_Avatar)
+    ShowStartPoint();
+  ExecuteSceneCommands(m_Game->m_SceneFolder);
+  // The campaign's progress.
+}
+
+// Unloading
 
 void VaelApp::UnloadScene()
 {
   if (!m_IsSceneLoaded)
     return;
   m_OnSceneUnload.TriggerCallbacks();
-  // Cutscenes are cancelled; target markers, interface and sounds are cleared.
-  // Before any zone goes: a zone waits for its navigation jobs, and this notice empties their queues.
-  Vision::Callbacks.OnBeforeWorldDeInit.TriggerCallbacks();
-  // Zones, then the main layer.
-  Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
+  m_SceneManager->StopCutscenes();
+  // Target markers, interface and sounds are cleared.
+  CloseFreeCamera();
+  EndWorld();
   // Cooked collision meshes, unused animation files.
   m_Game->OnSceneUnloaded();
   m_IsSceneLoaded = false;
 }
 
+void VaelApp::EndWorld()
+{
+  // Before any zone goes: a zone waits for its navigation jobs, and this notice empties their queues.
+  Vision::Callbacks.OnBeforeWorldDeInit.TriggerCallbacks();
+  m_SceneManager->UnloadScene();
+  m_SceneManager = nullptr;
+  Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
+}
+
 void VaelApp::OnLoadSceneStatus(int /*status*/, float /*progress*/, const char* /*text*/)
 {
-  // 256, begin: the outermost load pauses the texture reader.
-  // 8192, progress: the loading screen is drawn again.
-  // 0x4000, end, also of a failed load: textures arrive again.
+  // Begin: the outermost load pauses the texture reader.
+  // Progress: the loading screen is drawn again.
+  // End: textures arrive again.
 }

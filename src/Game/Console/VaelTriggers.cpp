@@ -73,6 +73,7 @@ constexpr VaelTriggerRow kTriggerRows[] = {
     {kTrigger_QuickLoad, Kind::Press, "", "CT_KB_F9"},
     {kTrigger_Screenshot, Kind::Press, "", "CT_KB_F12"},
     {kTrigger_OpenCheatMenu, Kind::Press, "", "CT_KB_F10"},
+    {kTrigger_FreeCamera, Kind::Press, "", "CT_KB_F11"},
     {kTrigger_CloseCheatMenu, Kind::Press, "", "CT_PAD_B CT_KB_ESC"},
     {kTrigger_Pause, Kind::Press, "", "CT_PAD_START CT_KB_ESC"},
     {kTrigger_SkillMenu, Kind::Press, "cmd_skill_menu", "CT_PAD_BACK"},

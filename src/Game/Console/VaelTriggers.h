@@ -77,6 +77,7 @@ enum VaelTrigger
   kTrigger_QuickLoad,
   kTrigger_Screenshot,
   kTrigger_OpenCheatMenu,
+  kTrigger_FreeCamera,  // for developers
   kTrigger_CloseCheatMenu = 67,
   kTrigger_Pause = 69,
   kTrigger_SkillMenu,

@@ -23,6 +23,16 @@ void VaelStageState::SetChildLayer(const VString& layer)
   m_ChildLayer = layer;
 }
 
+void VaelStageState::ApplyPendingLayer()
+{
+  ZoneResource* zone = GetZone();
+  if (!m_IsApplyPending || !zone || !zone->IsFullyLoaded())
+    return;
+  m_IsApplyPending = false;
+  zone->GetContent().DeactivateOtherLayers(m_ChildLayer);
+  zone->GetContent().ActivateLayer(m_ChildLayer);
+}
+
 // All stages
 
 StageTable& GetStageTable()
@@ -46,6 +56,11 @@ VaelStageState* StageTable::AddStage(const VString& name)
   if (manager && !manager->GetZoneSets().empty())
     stage->m_ZoneSet = manager->GetZoneSets().front().name;
   return stage;
+}
+
+VaelStageState* GetStageOfZone(const ZoneResource* zone)
+{
+  return zone ? GetStageTable().GetStage(zone->GetZoneName()) : nullptr;
 }
 
 void SetStageChildLayer(const VString& stageName, const VString& layer)

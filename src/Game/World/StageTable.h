@@ -17,6 +17,7 @@ public:
   const VString& GetName() const { return m_Name; }
   ZoneResource* GetZone();  // null when the scene has none of that name
   void SetChildLayer(const VString& layer);
+  void ApplyPendingLayer();  // once its zone is loaded
 
   VString m_Name;
   VString m_ZoneName;
@@ -44,6 +45,7 @@ private:
 };
 
 StageTable& GetStageTable();
+VaelStageState* GetStageOfZone(const ZoneResource* zone);                 // named like it; null for null
 void SetStageChildLayer(const VString& stageName, const VString& layer);  // also keeps its zone active
 
 // Shows and switches on an object, or hides and switches it off, as its kind needs it. Null is fine.

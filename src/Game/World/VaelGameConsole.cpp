@@ -48,6 +48,7 @@ void PrintZone(const ConsoleArgs& args)
 // The interface, the cube map and the pages of the hand-held computer have their commands here, too.
 void RegisterGameConsole()
 {
+  RegisterZoneConsole();
   new ConsoleBoolVariable(g_homoSuperior, "g_homoSuperior", "the avatar takes no damage");
   new ConsoleBoolVariable(g_drawPhonemDebug, "g_drawPhonemDebug", "show phomen debug info on screen...");
   new ConsoleCommand("spawn", "make an object: its class, its model or \"\", and its place", Spawn);

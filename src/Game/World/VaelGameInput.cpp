@@ -1,5 +1,8 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Game/App/FreeCamera.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/Console/Settings.h"
 #include "Game/Console/VaelInputMap.h"
 #include "Game/World/VaelGame.h"
 
@@ -22,7 +25,9 @@ void VaelGame::ProcessPlayInput()
     return;
   // Nothing while the cheat menu is open.
   // Pause, skill menu and skill ring open their screen after a short vibration; nothing else is read then.
-  // Debugging: cheat menu, free camera, selection.
+  if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_FreeCamera) != 0.0f)
+    ToggleFreeCamera();
+  // With that setting also the cheat menu and a reset of the selection.
   // Quick save and quick load.
   if (MovementInputBlockTime > 0.0f)  // else the axes move the avatar, unless its control is blocked
     MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();

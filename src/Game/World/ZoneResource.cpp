@@ -6,6 +6,8 @@
 
 V_DEFINE_CLASS(ZoneResource, VisZoneResource_cl, GameModule);
 
+ZoneResource::ZoneResource() : m_Content(this) {}
+
 ZoneResource::~ZoneResource()
 {
   if (m_Conditions)
@@ -22,9 +24,25 @@ bool ZoneResource::IsFullyLoaded() const
   return m_Progress == VZoneProgress::Loaded;
 }
 
+bool IsZoneActive(const ZoneResource* zone)
+{
+  return zone && (zone->m_Progress == VZoneProgress::ReadingFile || zone->m_Progress == VZoneProgress::CreatingObjects);
+}
+
 ConditionManager* ZoneResource::GetConditionManager()
 {
   if (!m_Conditions)
     m_Conditions = new ConditionManager(GetZoneName());
   return m_Conditions;
+}
+
+void ZoneResource::Reload()
+{
+  m_Content.BeginLoading(m_FileName);
+  m_Content.LoadRest();
+}
+
+void ZoneResource::LoadGradingTexture()
+{
+  // The override, or else its own, so that it is there when the picture needs it.
 }

@@ -2,6 +2,7 @@
 
 #include "Engine/Scene/ZoneResource.h"
 #include "Game/App/IntrusiveList.h"
+#include "Game/World/ZoneContent.h"
 
 class ConditionManager;
 
@@ -11,15 +12,19 @@ class ZoneResource : public VisZoneResource_cl
   V_DECLARE_CLASS
 
 public:
+  ZoneResource();
   ~ZoneResource() override;
   VString GetZoneName() const;              // its explicit name, else its file's; spelling kept
   bool IsFullyLoaded() const;               // the one test for "zone loaded"
-  void Reload();                            // to the end before it returns
   ConditionManager* GetConditionManager();  // made on first use; kept while the zone is unloaded
 
-  const VString& GetGradingTextureName() const { return m_GradingTexture; }  // its own, never the override
-  void LoadGradingTexture();
+  // Objects
+  void Reload();  // loads it to the end before it returns; no effect on a loaded zone
+  void AddObject(VisTypedEngineObject_cl* object) { object->SetParentZone(this); }
+  ZoneContent& GetContent() { return m_Content; }
+  const ZoneContent& GetContent() const { return m_Content; }
 
+  // Streaming. Whoever wants a zone now, or anew, sets its state; the end of the frame does the rest.
   enum class StreamingState : int32_t
   {
     NotWanted = 0,
@@ -30,12 +35,21 @@ public:
   };
   StreamingState m_StreamingState = StreamingState::NotWanted;
   bool m_IsActive = true;  // kept loaded as a neighbour
+  int m_WantedTextureClass = 2;
+
+  // Picture
+  const VString& GetGradingTextureName() const { return m_GradingTexture; }  // its own, never the override
+  void LoadGradingTexture();
   VString m_GradingTexture;
   VString m_GradingOverride;  // "" for none
-  VString m_Exposure;
-  int m_WantedTextureClass = 2;
+  VExposure m_Exposure;
+  VString m_Sky;  // "" for the scene's
+
   IntrusiveList m_AttachedObjects;  // AI zones link themselves here
 
 private:
   VSmartPtr<ConditionManager> m_Conditions;
+  ZoneContent m_Content;
 };
+
+bool IsZoneActive(const ZoneResource* zone);  // it is being loaded

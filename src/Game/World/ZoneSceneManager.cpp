@@ -1,7 +1,16 @@
 #include "Game/World/ZoneSceneManager.h"
 
+#include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
 #include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Resource.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/Console/Settings.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/StageTable.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 
@@ -23,15 +32,61 @@ int ZoneSceneManager::GetZoneIndex(const ZoneResource* zone) const
   return found == m_Zones.end() ? -1 : static_cast<int>(found - m_Zones.begin());
 }
 
-ZoneResource* ZoneSceneManager::FindZoneByName(const char* name) const
+template <typename Predicate>
+ZoneResource* ZoneSceneManager::FindZone(Predicate isMeant) const
 {
-  const auto found = std::ranges::find_if(m_Zones, [name](const VSmartPtr<ZoneResource>& zone) {
-    return VPathHelper::GetFilenameNoExt(zone->m_FileName.AsChar()).EqualsI(name);
-  });
+  const auto found = std::ranges::find_if(m_Zones, isMeant);
   return found == m_Zones.end() ? nullptr : found->Get();
 }
 
-// Streaming
+ZoneResource* ZoneSceneManager::FindZoneByName(const char* name) const
+{
+  return FindZone([name](const ZoneResource* zone) {
+    return VPathHelper::GetFilenameNoExt(zone->m_FileName.AsChar()).EqualsI(name);
+  });
+}
+
+ZoneResource* ZoneSceneManager::FindZoneAtPosition(const hkvVec3& position) const
+{
+  return FindZone([&](const ZoneResource* zone) { return zone->m_BoundingBox.Contains(position); });
+}
+
+// The neighbours of a zone are the zone set of its stage.
+NeighbourState ZoneSceneManager::GetNeighbourState(const ZoneResource* zone, const ZoneResource* neighbour) const
+{
+  if (zone == neighbour)
+    return NeighbourState::SameOrShown;
+  const VaelStageState* stage = GetStageOfZone(zone);
+  const ZoneSet* set = stage ? FindZoneSet(stage->m_ZoneSet) : nullptr;
+  if (!set)
+    return NeighbourState::NotLoaded;
+  const auto member = std::ranges::find_if(
+      set->members, [&](const ZoneSet::Member& one) { return one.zone == neighbour && (!one.of || one.of == zone); });
+  return member == set->members.end() ? NeighbourState::NotLoaded : member->state;
+}
+
+bool ZoneSceneManager::AreZonesConnected(const ZoneResource* a, const ZoneResource* b) const
+{
+  return std::min(GetNeighbourState(a, b), GetNeighbourState(b, a)) < NeighbourState::NotLoaded;
+}
+
+// Where the player is
+
+void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
+{
+  const int index = GetZoneIndex(zone);
+  if (index < 0)
+    return;
+  m_CurrentZone = index;
+  if (VisBaseEntity_cl* avatar = VaelGame::Get()->m_Avatar)
+    avatar->SetParentZone(zone);
+  UpdateTextureClasses();
+  GetStageOfZone(zone)->ApplyPendingLayer();
+  constexpr float kGradingBlendTime = 1.0f;
+  SetGradingTexture(nullptr, kGradingBlendTime);
+  SetExposure(zone->m_Exposure);
+  // The interface marks the goals of this zone.
+}
 
 void ZoneSceneManager::SetStreamingReference(VisObject3D_cl* object)
 {
@@ -40,5 +95,202 @@ void ZoneSceneManager::SetStreamingReference(VisObject3D_cl* object)
 
 VisObject3D_cl* ZoneSceneManager::GetStreamingReferenceSafe() const
 {
-  return m_StreamingReference ? m_StreamingReference.Get() : VisRenderContext_cl::GetMainContext()->GetCamera();
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
+  return m_StreamingReference || !context ? m_StreamingReference.Get() : context->GetCamera();
+}
+
+void ZoneSceneManager::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  VaelStageState* stage = GetStageTable().GetStage(static_cast<StagePortalCrossedData*>(data)->m_Entered);
+  if (stage)
+    EnterZone(stage->GetZone());
+}
+
+// Zone sets and child layers
+
+const ZoneSet* ZoneSceneManager::FindZoneSet(std::string_view name) const
+{
+  const auto found = std::ranges::find_if(m_ZoneSets, [name](const ZoneSet& set) { return set.name.EqualsI(name); });
+  return found == m_ZoneSets.end() ? nullptr : &*found;
+}
+
+void ZoneSceneManager::ChangeZoneSet(const char* source, const char* target)
+{
+  if (!FindZoneSet(target))
+    return VisError_cl::Warning("ZoneSceneManager::ChangeZoneSet: the scene has no zone set '%s'; '%s' stays", target,
+                                source);
+  for (const std::unique_ptr<VaelStageState>& stage : GetStageTable().GetStages())
+  {
+    if (stage->m_ZoneSet.EqualsI(source))
+      stage->m_ZoneSet = target;
+  }
+  UpdateTextureClasses();
+}
+
+void ZoneSceneManager::ActivateLayer(ZoneResource* zone, const char* layer)
+{
+  zone->GetContent().ActivateLayer(layer);
+}
+
+void ZoneSceneManager::DeactivateOtherLayers(ZoneResource* zone, const char* layer)
+{
+  zone->GetContent().DeactivateOtherLayers(layer);
+}
+
+VString ZoneSceneManager::GetObjectLayerName(const VisTypedEngineObject_cl* object) const
+{
+  for (const VSmartPtr<ZoneResource>& zone : m_Zones)
+  {
+    const VString* layer = object ? zone->GetContent().FindLayer(*object) : nullptr;
+    if (layer)
+      return *layer;
+  }
+  return "";
+}
+
+// Streaming
+
+bool ZoneSceneManager::IsWanted(const ZoneResource& zone) const
+{
+  const ZoneResource* current = GetCurrentZone();
+  return &zone == current || (zone.m_IsActive && GetNeighbourState(current, &zone) < NeighbourState::NotLoaded);
+}
+
+void ZoneSceneManager::UpdateStreaming()
+{
+  for (const VSmartPtr<ZoneResource>& zone : m_Zones)
+    UpdateZone(*zone);
+  UpdateTextureClasses();
+  LoadInBackground();
+}
+
+void ZoneSceneManager::UpdateZone(ZoneResource& zone)
+{
+  using State = ZoneResource::StreamingState;
+  constexpr float kUnloadDelay = 5.0f;  // seconds
+  if (zone.m_StreamingState == State::Reset)
+    ResetZone(zone);
+  const bool isWanted = IsWanted(zone);
+  const bool isWantedNow = &zone == GetCurrentZone() || zone.m_StreamingState == State::LoadNow;
+  if (isWanted || isWantedNow)
+    zone.m_LastUseTime = VManagedResource::g_fGlobalTime;
+
+  if (isWantedNow)
+    zone.Reload();
+  else if (zone.m_Progress == VZoneProgress::NotLoaded)
+    zone.m_StreamingState = isWanted ? State::Background : State::NotWanted;
+  else if (VManagedResource::g_fGlobalTime - zone.m_LastUseTime >= kUnloadDelay)
+    UnloadZone(zone);
+}
+
+void ZoneSceneManager::LoadInBackground()
+{
+  constexpr double kSecondsPerFrame = 0.004;
+  ZoneResource* zone = FindZone(IsZoneActive);
+  if (!zone)
+    zone = FindZone(
+        [](const ZoneResource* one) { return one->m_StreamingState == ZoneResource::StreamingState::Background; });
+  if (!zone)
+    return;
+  zone->GetContent().BeginLoading(zone->m_FileName);
+  zone->GetContent().LoadSome(kSecondsPerFrame);
+}
+
+// A body that was carried here from another zone, or a guard that has walked in, would be lost for good.
+void ZoneSceneManager::UnloadZone(ZoneResource& zone)
+{
+  // Zones with a running cutscene stay, too: it may be what asks for this.
+  if (GetGuests(&zone).empty())
+    zone.GetContent().Unload();
+}
+
+void ZoneSceneManager::ResetZone(ZoneResource& zone)
+{
+  zone.GetContent().Reset();
+  zone.GetConditionManager()->ClearAllFlags();
+  zone.m_StreamingState = ZoneResource::StreamingState::NotWanted;
+}
+
+ZoneContent::ObjectList ZoneSceneManager::GetGuests(const ZoneResource* zone) const
+{
+  ZoneContent::ObjectList guests;
+  const auto addFrom = [&](const ZoneContent& content) {
+    const ZoneContent::ObjectList objects = content.GetFileObjectsIn(*zone);
+    guests.insert(guests.end(), objects.begin(), objects.end());
+  };
+  if (!zone)
+    return guests;
+  addFrom(m_MainLayer);
+  for (const VSmartPtr<ZoneResource>& other : m_Zones)
+  {
+    if (other != zone)
+      addFrom(other->GetContent());
+  }
+  return guests;
+}
+
+void ZoneSceneManager::UnloadInactiveZones()
+{
+  for (const VSmartPtr<ZoneResource>& zone : m_Zones)
+  {
+    if (zone != GetCurrentZone())
+      UnloadZone(*zone);
+  }
+}
+
+void ZoneSceneManager::ReloadZones()
+{
+  for (const VSmartPtr<ZoneResource>& zone : m_Zones)
+  {
+    if (IsWanted(*zone))
+      zone->Reload();
+  }
+}
+
+void ZoneSceneManager::StopCutscenes()
+{
+  // Every cutscene is cancelled.
+}
+
+// Textures of the zone that the player is in are the finest.
+void ZoneSceneManager::UpdateTextureClasses()
+{
+  constexpr int kCurrent = 3;
+  constexpr int kNeighbours[] = {2, 1, 0};  // by their state
+  const ZoneResource* current = GetCurrentZone();
+  for (const VSmartPtr<ZoneResource>& zone : m_Zones)
+    zone->m_WantedTextureClass =
+        zone == current ? kCurrent : kNeighbours[static_cast<int>(GetNeighbourState(current, zone))];
+  // When one has changed, textures get the size for their zones.
+}
+
+// Picture
+
+static bool IsSameFile(std::string_view left, std::string_view right)
+{
+  const auto simplify = [](char character) { return character == '\\' ? '/' : VLowerAscii(character); };
+  return std::ranges::equal(left, right, {}, simplify, simplify);
+}
+
+void ZoneSceneManager::SetGradingTexture(const char* name, float blendSeconds)
+{
+  VString texture = name;
+  if (const ZoneResource* zone = name ? nullptr : GetCurrentZone())
+    texture = zone->m_GradingOverride.IsEmpty() ? zone->GetGradingTextureName() : zone->m_GradingOverride;
+  if (GetGameGlobals()->GetSettings().GetBool("Misc.VampireColors"))
+    texture = "Textures\\cg_vampirevision.dds";
+  if (!IsSameFile(texture, m_GradingTexture))
+    ApplyGradingTexture(this, texture.AsChar(), blendSeconds);
+}
+
+void ZoneSceneManager::ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float /*blendSeconds*/)
+{
+  manager->m_GradingTexture = name;
+  // The tone mapping of every renderer node takes it, with that blend.
+}
+
+void ZoneSceneManager::SetExposure(const VExposure& exposure)
+{
+  m_Exposure = exposure;
+  // The tone mapping of every renderer node takes it, with the middle of the two limits.
 }

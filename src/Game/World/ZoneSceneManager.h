@@ -1,17 +1,17 @@
 #pragma once
 
+#include "Engine/Base/Callback.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Game/World/ZoneResource.h"
 
-#include <map>
 #include <vector>
 
-class VaelStageState;
+class VSceneFile;
 
 enum class NeighbourState : int32_t
 {
   SameOrShown = 0,
-  LoadedOnly = 1,
+  LoadedOnly = 1,  // characters stand still
   NotLoaded = 2
 };
 
@@ -20,19 +20,29 @@ struct ZoneSet
 {
   struct Member
   {
-    VString zone;
+    const ZoneResource* zone;
     NeighbourState state;
-    VString of;  // counts only for this zone's list; "" for all
+    const ZoneResource* of;  // counts only for this zone's list; null for all
   };
   VString name;
   std::vector<Member> members;
 };
 
 // The running scene: its zones, which of them are loaded, and where the player is. Null between scenes.
-class ZoneSceneManager : public IVisSceneManager_cl
+//
+// The zone that the player has entered is always loaded. Its neighbours by the zone set of its stage follow in the
+// background, one at a time; the others go when they haven't been wanted for a while.
+class ZoneSceneManager : public IVisSceneManager_cl, public IVisCallbackHandler_cl
 {
 public:
+  ZoneSceneManager();
   static ZoneSceneManager* Get();
+
+  // Life of the scene
+  bool LoadScene(const VString& fileName);  // up to the zone in which play starts; false after a warning
+  void UnloadScene();
+  static VisObject3D_cl*
+  GetStartPoint();  // the avatar; before it lives, the place that the level keeps for it; or null
 
   // Zones in the order of the scene's file, the same for the scene's whole life and in every save game
   void AddZone(ZoneResource* zone) { m_Zones.emplace_back(zone); }  // while the scene's file is read
@@ -62,22 +72,45 @@ public:
   void UnloadInactiveZones();  // all but the current one
   void ReloadZones();          // what the neighbour list wants, before it returns
   void StopCutscenes();
+  ZoneContent& GetMainLayer() { return m_MainLayer; }                 // what no zone takes along
+  ZoneContent::ObjectList GetGuests(const ZoneResource* zone) const;  // what other files have brought and is there now
 
   // Picture
   void SetGradingTexture(const char* name, float blendSeconds);  // null: the current zone's
   static void ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds);
-  void SetExposure(bool automatic, float minimum, float maximum);
-  void DrawZoneStates();
-  void DrawTextureStates();
+  void SetExposure(const VExposure& exposure);
+  void DrawZoneStates() const;
+  void DrawTextureStates() const;
 
 private:
-  friend class SceneStarter;
-  void LoadZone(ZoneResource& zone);
-  void UnloadZone(ZoneResource& zone, bool keepState);
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // a stage portal has been crossed
+
+  // The scene's file
+  void AddZones(const VSceneFile& file);
+  void AddZoneSets(const VSceneFile& file);
+  void AddStages(const VSceneFile& file);
+  ZoneResource* FindStartZone() const;
+
+  template <typename Predicate>
+  ZoneResource* FindZone(Predicate isMeant) const;
+  const ZoneSet* FindZoneSet(std::string_view name) const;
+
+  // Streaming
+  bool IsWanted(const ZoneResource& zone) const;
+  void UpdateZone(ZoneResource& zone);
+  void LoadInBackground();
+  void UnloadZone(ZoneResource& zone);
+  static void ResetZone(ZoneResource& zone);
+  void UpdateTextureClasses();
 
   std::vector<VSmartPtr<ZoneResource>> m_Zones;
   std::vector<ZoneSet> m_ZoneSets;
+  ZoneContent m_MainLayer{nullptr};
   int m_CurrentZone = -1;
   VWeakPtr<VisObject3D_cl> m_StreamingReference;
-  std::map<VString, std::vector<uint8_t>> m_SavedZoneStates;  // of zones that aren't loaded
+  VString m_GradingTexture;
+  VExposure m_Exposure;
 };
+
+void RegisterZoneConsole();  // "ShowCurrentZone", "ShowZoneStates", "ShowTextureStates"
+void DrawZoneInformation();  // what they ask for; once per frame
