@@ -83,6 +83,7 @@ private:
 
   // Frame
   void DoProcessInputStep();
+  void RunRenderThink();
   void UpdateWorld();
   void UpdateTimers();
   void MeasureFrame();

@@ -14,6 +14,7 @@
 #include "Game/Console/DebugPrimitiveManager.h"
 #include "Game/Console/Settings.h"
 #include "Game/Console/VaelInputMap.h"
+#include "Game/Entities/VaelBaseEntity.h"
 #include "Game/World/VaelComponent.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
@@ -31,9 +32,8 @@ bool VaelApp::Run()
   GetInputMap()->Update();
   DoProcessInputStep();
   // A dead avatar: game over, unless nested, quitting or at the end of a challenge.
-  // Render-think of the entities whose zone is loaded.
   if (IsWorldRunning())
-    m_Game->GetComponents().RunParallelRenderThink();
+    RunRenderThink();
   OnUpdateScene();
   // Projection of the main camera.
   // In the play mode: cover finder, candidates of the selection.
@@ -60,6 +60,12 @@ void VaelApp::DoProcessInputStep()
   RequestShutdownOnAltF4();
   if (GetInputMap()->GetTriggerState(kTrigger_Screenshot) != 0.0f)
     TakeNextScreenShot();
+}
+
+void VaelApp::RunRenderThink()
+{
+  VaelBaseEntity::RunParallelRenderThink();
+  m_Game->GetComponents().RunParallelRenderThink();
 }
 
 void VaelApp::OnUpdateScene()

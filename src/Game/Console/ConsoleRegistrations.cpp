@@ -1,6 +1,7 @@
 #include "Game/Console/ConsoleRegistrations.h"
 
 #include "Game/App/CloudFiles.h"
+#include "Game/Entities/VaelStagePortal.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
 
@@ -22,7 +23,7 @@ constexpr Registration kRegistrations[] = {
     {"covers", nullptr},
     {"test entity", nullptr},
     {"animation", nullptr},
-    {"stage portals", nullptr},
+    {"stage portals", RegisterStagePortalConsole},
     {"zones and game object", RegisterGameConsole},
     {"camera", nullptr},
     {"application", nullptr},

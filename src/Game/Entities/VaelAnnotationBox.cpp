@@ -1,0 +1,54 @@
+#include "Game/Entities/VaelAnnotationBox.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Variables.h"
+#include "Game/App/GameModule.h"
+#include "Game/World/ProgramCallbacks.h"
+
+V_DEFINE_CLASS(VaelAnnotationBox, VisObject3D_cl, GameModule);
+V_REGISTER_VARIABLES(VaelAnnotationBox, VaelAnnotationBox_BuildVarList, "A box that tells something about a place");
+
+void VaelAnnotationBox::VaelAnnotationBox_BuildVarList(VARIABLE_LIST& list)
+{
+  list.Add<&VaelAnnotationBox::m_eBoxType>("BoxType", "0", "0 leaps allowed, 1 forbidden, 2 enemies lie in wait",
+                                           "Include,Exclude,CamperBox");
+  list.Add<&VaelAnnotationBox::m_vSize>("Size", "0/0/0", "Edge lengths from the position on");
+}
+
+void VaelAnnotationBox::Serialize(VArchive& archive)
+{
+  VisObject3D_cl::Serialize(archive);
+  archive.ExchangeVersion(1);
+  archive.Exchange(m_eBoxType);
+  m_vSize.SerializeAsVisVector(archive);
+}
+
+bool VaelAnnotationBox::ContainsPoint(const hkvVec3& point) const
+{
+  const hkvVec3 local = GetRotationMatrix().GetTransposed() * (point - GetPosition());
+  return local.x >= 0.0f && local.x <= m_vSize.x && local.y >= 0.0f && local.y <= m_vSize.y && local.z >= 0.0f &&
+         local.z <= m_vSize.z;
+}
+
+void VaelAnnotationBox::Register()
+{
+  Announce(g_Callbacks.OnAnnotationBoxAdded);
+  // Boxes that allow or forbid leaps also join the cover finder's list.
+}
+
+void VaelAnnotationBox::Unregister()
+{
+  Announce(g_Callbacks.OnAnnotationBoxRemoved);
+}
+
+void VaelAnnotationBox::OnDispose()
+{
+  Unregister();
+  VisObject3D_cl::OnDispose();
+}
+
+void VaelAnnotationBox::Announce(VisCallback_cl& callback)
+{
+  ObjectCallbackData data(&callback, this);
+  callback.TriggerCallbacks(&data);
+}

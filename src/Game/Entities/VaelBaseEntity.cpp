@@ -1,0 +1,88 @@
+#include "Game/Entities/VaelBaseEntity.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Profiling.h"
+#include "Engine/Base/Variables.h"
+#include "Game/App/GameModule.h"
+
+#include <utility>
+
+V_DEFINE_CLASS(VaelBaseEntity, VisBaseEntity_cl, GameModule);
+V_REGISTER_VARIABLES(VaelBaseEntity, VaelBaseEntity_BuildVarList, "Base of the game's entities");
+
+void VaelBaseEntity::VaelBaseEntity_BuildVarList(VARIABLE_LIST& list)
+{
+  VisBaseEntity_BuildVarList(list);
+  list.Add<&VaelBaseEntity::m_IsVisible>("m_IsVisible", "TRUE", "Is currently visible");
+}
+
+// Life
+
+void VaelBaseEntity::InitFunction()
+{
+  if (!std::exchange(m_IsPrepared, true))
+  {
+    while (PrepareResources())
+    {}
+  }
+  VisBaseEntity_cl::InitFunction();
+}
+
+void VaelBaseEntity::DeInitFunction()
+{
+  if (!std::exchange(m_IsReleased, true))
+  {
+    while (ReleaseResources())
+    {}
+  }
+  VisBaseEntity_cl::DeInitFunction();
+}
+
+void VaelBaseEntity::Serialize(VArchive& archive)
+{
+  VisBaseEntity_cl::Serialize(archive);
+  archive.ExchangeVersion(1);
+  int32_t isVisible = m_IsVisible;
+  archive.Exchange(isVisible);
+  m_IsVisible = isVisible != 0;
+  ApplyVisibility();
+}
+
+// Passes of a frame
+
+static int GetRenderThinkElement()
+{
+  static const int element = [] {
+    const int id = VisProfiling_cl::AllocateElements(1);
+    VisProfiling_cl::AddGroup("Entities", {{"\tParalell Render Think Entity", id}});
+    return id;
+  }();
+  return element;
+}
+
+void VaelBaseEntity::RunParallelRenderThink()
+{
+  const VProfilingScope profiling(GetRenderThinkElement());
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    auto* entity = VCast<VaelBaseEntity>(VisElementManager_cl::GetElement(i));
+    if (entity && entity->m_WantsRenderThink && entity->IsInLoadedZone())
+      entity->ParallelRenderThink();
+  }
+}
+
+// Looks
+
+void VaelBaseEntity::SetVisible(bool visible)
+{
+  const bool wasVisible = std::exchange(m_IsVisible, visible);
+  ApplyVisibility();
+  if (visible != wasVisible)
+    OnVisibilityChanged(visible);
+}
+
+// A highlight component draws the entity itself and decides for it.
+void VaelBaseEntity::ApplyVisibility()
+{
+  SetVisibleBitmask(m_IsVisible ? ~0u : 0u);
+}

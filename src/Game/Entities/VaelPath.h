@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+#include "Engine/Scene/Path.h"
+
+#include <map>
+
+// What the game knows of a path's node: who walks there waits, or takes part in a cutscene.
+class VaelPathNodeData
+{
+public:
+  static constexpr int kParameterCount = 5;
+
+  explicit VaelPathNodeData(VisPathNode_cl* node) : m_Node(node) {}
+  virtual ~VaelPathNodeData() = default;
+  virtual void Serialize(VArchive& archive);
+
+  // The parameters for the cutscene: the pairs, then "Param1" to "Param5" where they say something.
+  std::map<VString, VString> BuildCutsceneParameters() const;
+
+  VisPathNode_cl* m_Node;
+  hkvVec3 m_FirstPosition = hkvVec3::Unset();
+  hkvVec3 m_SecondPosition = hkvVec3::Unset();
+  float m_WaitTime = 0.0f;  // seconds; 0 and below: walks on
+  VString m_Cutscene;       // reference; "" for none
+  VString m_Parameters[kParameterCount];
+  VString m_ParameterPairs;  // "key=value;key=value"
+};
+
+// A path whose every node has such a record.
+class VaelPath : public VisPath_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  ~VaelPath() override;
+  void Serialize(VArchive& archive) override;
+  bool SetNodeVariable(VisPathNode_cl& node, const char* name, const char* text) override;
+
+  static VaelPathNodeData* GetNodeData(const VisPathNode_cl& node)
+  {
+    return static_cast<VaelPathNodeData*>(node.m_UserData);  // null on nodes that were made in code
+  }
+
+private:
+  static VaelPathNodeData& GetOrMakeNodeData(VisPathNode_cl& node);
+};
