@@ -32,18 +32,21 @@ bool VaelAnnotationBox::ContainsPoint(const hkvVec3& point) const
 
 void VaelAnnotationBox::Register()
 {
+  m_IsRegistered = true;
   Announce(g_Callbacks.OnAnnotationBoxAdded);
   // Boxes that allow or forbid leaps also join the cover finder's list.
 }
 
 void VaelAnnotationBox::Unregister()
 {
+  m_IsRegistered = false;
   Announce(g_Callbacks.OnAnnotationBoxRemoved);
 }
 
 void VaelAnnotationBox::OnDispose()
 {
-  Unregister();
+  if (m_IsRegistered)
+    Unregister();
   VisObject3D_cl::OnDispose();
 }
 

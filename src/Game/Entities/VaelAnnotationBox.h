@@ -34,4 +34,6 @@ protected:
 
 private:
   void Announce(VisCallback_cl& callback);
+
+  bool m_IsRegistered = false;
 };
