@@ -121,13 +121,19 @@ static void ReadNumbers(const char* text, Number* numbers, int count)
 // Whether ReadNumbers takes the text without leaving anything out.
 static bool AreNumbers(const char* text, int count, bool areWhole)
 {
+  const auto skipNumber = [areWhole](const char* start) -> const char* {
+    char* end = nullptr;
+    if (areWhole)
+      std::strtoll(start, &end, 10);
+    else if (!std::isfinite(std::strtof(start, &end)))
+      return start;
+    return end != start && !areWhole && *end == 'f' ? end + 1 : end;  // as in "0.5f"
+  };
   for (int i = 0; *text; ++i)
   {
-    char* end = nullptr;
-    const bool isFinite = areWhole ? (std::strtoll(text, &end, 10), true) : std::isfinite(std::strtod(text, &end));
-    if (end == text || !isFinite || i == count)
+    const char* end = skipNumber(text);
+    if (end == text || i == count)
       return false;
-    end += !areWhole && *end == 'f';  // as in "0.5f"
     end += std::strspn(end, " \t");
     if (*end != '/' && *end != ',')
       return *end == '\0';

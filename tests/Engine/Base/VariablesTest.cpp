@@ -160,3 +160,30 @@ TEST(VariablesTest, LongValuesAreCutAndDirectValuesAreOfTheMembersType)
   sample.GetVariable("VSTRING")->SetValueDirect(sample, &text, false);
   EXPECT_EQ(sample.m_Text, "door");
 }
+
+TEST(VariablesTest, KnowTheTextsOfTheirType)
+{
+  const struct
+  {
+    const char* variable;
+    std::vector<const char*> good;
+    std::vector<const char*> bad;
+  } cases[] = {
+      {"INT", {"-12", "0", ""}, {"many", "1.5", "1/2", "12x"}},
+      {"FLOAT", {"0.5f", " 1", "1e3"}, {"f", "1e99", "nan", "1,2"}},
+      {"VECTOR_FLOAT", {"1/2/3", "1, 2, 3", "0", ""}, {"1/2/3/4", "1/x/3", "1 2 3"}},
+      {"BYTE_COLOR4", {"255/230/190", "1,2,3,4"}, {"red", "1/2/3/4/5"}},
+      {"Gait", {"Run", "run", "2"}, {"Fly", "", "3"}},
+      {"BOOL", {"TRUE", "false", "1"}, {"", "yes"}},
+      {"VSTRING", {"", "anything"}, {}},
+      {"Curve", {"anything"}, {}},
+  };
+  const VSmartPtr<Sample> sample = new Sample;
+  for (const auto& test : cases)
+  {
+    for (const char* text : test.good)
+      EXPECT_TRUE(sample->GetVariable(test.variable)->Accepts(text)) << test.variable << " '" << text << "'";
+    for (const char* text : test.bad)
+      EXPECT_FALSE(sample->GetVariable(test.variable)->Accepts(text)) << test.variable << " '" << text << "'";
+  }
+}
