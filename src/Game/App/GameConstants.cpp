@@ -1,5 +1,6 @@
 #include "Game/App/GameConstants.h"
 
+#include "Engine/Base/Error.h"
 #include "Engine/Base/Xml.h"
 
 #include <algorithm>
@@ -187,7 +188,11 @@ void Read(const ConstantsElement& element, GameConstants::Dialog& values)
 void GameConstants::Load()
 {
   TiXmlDocument document;
-  LoadXml(document, "constants.xml");
+  if (!LoadXml(document, "constants.xml") && document.ErrorId() != TiXmlBase::TIXML_ERROR_OPENING_FILE)
+  {
+    VisError_cl::Warning("GameConstants::Load: constants.xml, line %i: %s; what stands behind it keeps its defaults",
+                         document.ErrorRow(), document.ErrorDesc());
+  }
   const TiXmlElement* root = document.RootElement();
   Read({root, "camera"}, camera);
   Read({root, "footstep"}, footstep);
