@@ -29,8 +29,7 @@ VisMouseCamera_cl* GetFreeCamera()
 
 static VisObject3D_cl* GetMainCamera()
 {
-  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
-  return context ? context->GetCamera() : nullptr;
+  return VisRenderContext_cl::GetMainContext()->GetCamera();
 }
 
 VisObject3D_cl* GetViewCamera()
@@ -59,6 +58,6 @@ void ToggleFreeCamera()
   const VisObject3D_cl* camera = GetMainCamera();
   if (g_FreeCamera)
     CloseFreeCamera();
-  else if (camera)
+  else
     OpenFreeCamera(camera->GetPosition(), camera->GetDirection());
 }

@@ -95,8 +95,7 @@ void ZoneSceneManager::SetStreamingReference(VisObject3D_cl* object)
 
 VisObject3D_cl* ZoneSceneManager::GetStreamingReferenceSafe() const
 {
-  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
-  return m_StreamingReference || !context ? m_StreamingReference.Get() : context->GetCamera();
+  return m_StreamingReference ? m_StreamingReference.Get() : VisRenderContext_cl::GetMainContext()->GetCamera();
 }
 
 void ZoneSceneManager::OnHandleCallback(IVisCallbackDataObject_cl* data)

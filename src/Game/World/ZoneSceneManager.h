@@ -77,6 +77,7 @@ public:
 
   // Picture
   void SetGradingTexture(const char* name, float blendSeconds);  // null: the current zone's
+  const VString& GetGradingTexture() const { return m_GradingTexture; }
   static void ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds);
   void SetExposure(const VExposure& exposure);
   void DrawZoneStates() const;

@@ -1,5 +1,8 @@
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Light.h"
+#include "Engine/Scene/Resource.h"
 #include "Game/App/FreeCamera.h"
+#include "Game/Console/VaelConsole.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/StageTable.h"
@@ -138,4 +141,219 @@ TEST_F(ZoneSceneManagerTest, AVisitInTheHouse)
   EXPECT_EQ(VisElementManager_cl::GetElementCount(), 0);
   EXPECT_THAT(VisLightSource_cl::GetLights(), IsEmpty());
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
+}
+
+// What the player did stays done, until a script asks for the zone as it was.
+TEST_F(ZoneSceneManagerTest, ZonesComeBackAsTheyWereLeft)
+{
+  LoadScene();
+  WaitFor("attic");
+  Enter("attic");
+  Get(10)->DisposeObject();
+  GetZone("hall")->GetConditionManager()->SetFlag("robbed");
+  VisBaseEntity_cl* thief = Spawn("VisBaseEntity_cl");
+  thief->SetParentZone(GetZone("hall"));
+  const VWeakPtr<VisBaseEntity_cl> run(thief);
+  RunSeconds(6.0f);
+  EXPECT_FALSE(Get(11));
+  EXPECT_FALSE(run) << "goes with the zone that it is in";
+
+  Enter("stairs");
+  WaitFor("hall");
+  EXPECT_FALSE(Get(10));
+  EXPECT_TRUE(Get(11));
+  EXPECT_TRUE(GetZone("hall")->GetConditionManager()->IsFlagSet("robbed"));
+  EXPECT_THAT(GetZone("hall")->GetContent().GetRemovedIDs(), ElementsAre(10));
+
+  Enter("hall");
+  GetZone("hall")->m_IsActive = false;
+  GetZone("hall")->m_StreamingState = ZoneResource::StreamingState::Reset;
+  m_Diary.Take();
+  RunFrames();
+  EXPECT_EQ(m_Diary.Take(), "<Hall -Hall >Hall +Hall ");
+  EXPECT_TRUE(Get(10));
+  EXPECT_FALSE(GetZone("hall")->GetConditionManager()->IsFlagSet("robbed"));
+}
+
+TEST_F(ZoneSceneManagerTest, NobodyIsLostWhoWalksToAnotherZone)
+{
+  LoadScene();
+  WaitFor("attic");
+  VisTypedEngineObject_cl* guard = Get(20);
+  guard->SetParentZone(GetZone("hall"));
+  Enter("attic");
+  GetZone("stairs")->m_IsActive = false;
+  RunSeconds(6.0f);
+  EXPECT_FALSE(GetZone("stairs")->IsFullyLoaded());
+  EXPECT_TRUE(GetZone("hall")->IsFullyLoaded()) << "with a guest in it";
+  EXPECT_EQ(Get(20), guard);
+
+  Enter("stairs");
+  RunFrames();
+  EXPECT_TRUE(Get(21));
+  EXPECT_EQ(Get(20), guard) << "no double";
+
+  Enter("attic");
+  guard->DisposeObject();
+  RunSeconds(6.0f);
+  EXPECT_FALSE(GetZone("hall")->IsFullyLoaded());
+  Enter("stairs");
+  RunFrames();
+  EXPECT_FALSE(Get(20)) << "he is dead, wherever that was";
+  EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
+}
+
+TEST_F(ZoneSceneManagerTest, StagesShowOneLayerOfTheirZone)
+{
+  const auto getShown = [] {
+    const auto* dark = static_cast<VisBaseEntity_cl*>(Get(30));
+    const auto* lit = static_cast<VisLightSource_cl*>(Get(31));
+    return std::string(dark->GetVisibleBitmask() != 0 ? "dark" : "") + (lit->IsOn() ? "lit" : "");
+  };
+  LoadScene();
+  WaitFor("attic");
+  EXPECT_EQ(getShown(), "dark");
+  EXPECT_EQ(ZoneSceneManager::Get()->GetObjectLayerName(Get(31)), "lit");
+  EXPECT_EQ(ZoneSceneManager::Get()->GetObjectLayerName(Get(20)), "");
+
+  ZoneSceneManager::Get()->DeactivateOtherLayers(GetZone("attic"), "lit");
+  ZoneSceneManager::Get()->ActivateLayer(GetZone("attic"), "lit");
+  GetStageTable().GetStage("attic")->SetChildLayer("lit");
+  EXPECT_EQ(getShown(), "lit");
+
+  Enter("hall");
+  RunSeconds(6.0f);
+  Enter("attic");
+  RunFrames();
+  EXPECT_EQ(getShown(), "lit");
+
+  Enter("hall");
+  RunSeconds(6.0f);
+  SetStageChildLayer("attic", "dark");
+  EXPECT_TRUE(GetStageTable().GetStage("attic")->m_IsApplyPending);
+  Enter("attic");
+  RunFrames();
+  EXPECT_EQ(getShown(), "dark");
+  EXPECT_FALSE(GetStageTable().GetStage("attic")->m_IsApplyPending);
+}
+
+TEST_F(ZoneSceneManagerTest, ScriptsDecideWhatIsLoaded)
+{
+  LoadScene();
+  Enter("hall");
+  WaitFor("stairs");
+  ZoneSceneManager* manager = ZoneSceneManager::Get();
+  EXPECT_EQ(manager->GetNeighbourState(GetZone("hall"), GetZone("stairs")), NeighbourState::SameOrShown);
+  EXPECT_EQ(manager->GetNeighbourState(GetZone("stairs"), GetZone("hall")), NeighbourState::LoadedOnly);
+  EXPECT_FALSE(manager->AreZonesConnected(GetZone("hall"), GetZone("attic")));
+  RunSeconds(6.0f);
+  EXPECT_FALSE(GetZone("attic")->IsFullyLoaded());
+
+  manager->ChangeZoneSet("closed", "opne");
+  EXPECT_THAT(m_Errors.GetTexts(), ElementsAre(testing::Property(&VString::View, HasSubstr("opne"))));
+  EXPECT_TRUE(manager->AreZonesConnected(GetZone("hall"), GetZone("stairs")));
+  manager->ChangeZoneSet("CLOSED", "open");
+  EXPECT_TRUE(manager->AreZonesConnected(GetZone("hall"), GetZone("attic")));
+  WaitFor("attic");
+
+  m_Diary.Take();
+  manager->UnloadInactiveZones();
+  EXPECT_EQ(m_Diary.Take(), "<stairs -stairs <attic -attic ");
+  GetZone("stairs")->m_IsActive = false;
+  manager->ReloadZones();
+  EXPECT_EQ(m_Diary.Take(), ">attic +attic ");
+
+  // A script waits for a zone that the player doesn't need.
+  GetZone("stairs")->m_StreamingState = ZoneResource::StreamingState::LoadNow;
+  GetZone("stairs")->m_LastUseTime = VManagedResource::g_fGlobalTime;
+  GetZone("stairs")->Reload();
+  EXPECT_EQ(m_Diary.Take(), ">stairs +stairs ");
+  RunSeconds(6.0f);
+  EXPECT_EQ(m_Diary.Take(), "<stairs -stairs ");
+}
+
+TEST_F(ZoneSceneManagerTest, APlayerMayLeaveWhileAZoneLoads)
+{
+  LoadScene();
+  ZoneContent& attic = GetZone("attic")->GetContent();
+  attic.BeginLoading("House/attic.zone");
+  while (!Get(30))
+    attic.LoadSome(0.0);
+  EXPECT_TRUE(IsZoneActive(GetZone("attic")));
+  m_Diary.Take();
+  GetApp().m_NextScene = VaelApp::kNoScene;
+  GetApp().PerformSceneChange();
+  EXPECT_EQ(m_Diary.Take(), "stop ending <stairs -stairs +attic <attic -attic <main -main end ");
+  EXPECT_FALSE(Get(30));
+}
+
+TEST_F(ZoneSceneManagerTest, DamagedFilesAreEmptyZones)
+{
+  m_Data.Write("House/attic.zone", "<ZoneObjects version=\"1\"><Layer><Object class=\"VisBaseEn");
+  std::filesystem::remove(m_Data.GetPath("House/hall.zone"));
+  LoadScene();
+  m_Diary.Take();
+  WaitFor("attic");
+  EXPECT_EQ(m_Diary.Take(), ">Hall +Hall >attic +attic ");
+  EXPECT_EQ(m_Errors.GetTexts().size(), 2u);
+  EXPECT_THAT(GetZone("attic")->GetObjects(), IsEmpty());
+}
+
+TEST_F(ZoneSceneManagerTest, NothingIsLeftOfASceneThatCannotBeLoaded)
+{
+  const struct
+  {
+    const char* content;
+    size_t warningCount;  // the last one says what happens now
+  } cases[] = {{"", 2}, {"<Scene version=\"1\"><Zone name=\"Hall\"", 2}, {"<Scene version=\"99\"/>", 2}};
+  for (const auto& test : cases)
+  {
+    m_Errors.Forget();
+    m_Data.Write("House/Ruin.xml", test.content);
+    LoadScene("House/Ruin");
+    EXPECT_EQ(m_Diary.Take(), "world ending end ");
+    EXPECT_EQ(m_Errors.GetTexts().size(), test.warningCount);
+    EXPECT_FALSE(ZoneSceneManager::Get());
+    EXPECT_FALSE(GetApp().IsSceneLoaded());
+  }
+  LoadScene();
+  EXPECT_TRUE(GetApp().IsSceneLoaded());
+}
+
+TEST_F(ZoneSceneManagerTest, EachZoneHasItsMood)
+{
+  EXPECT_FALSE(ZoneSceneManager::Get());
+  LoadScene();
+  EXPECT_EQ(Get(20)->GetRelevantLightGrid()->EvaluateColorAtPosition({}, {}), hkvVec3(1, 0, 0));
+  Enter("hall");
+  ZoneSceneManager& manager = *ZoneSceneManager::Get();
+  EXPECT_EQ(manager.GetGradingTexture(), "Textures\\cg_hall.dds");
+  GetZone("hall")->m_GradingOverride = "Textures/cg_fire.dds";
+  manager.SetGradingTexture("Textures/cg_dream.dds", 0.25f);
+  EXPECT_EQ(manager.GetGradingTexture(), "Textures/cg_dream.dds");
+  manager.SetGradingTexture(nullptr, 0.0f);
+  EXPECT_EQ(manager.GetGradingTexture(), "Textures/cg_fire.dds");
+}
+
+TEST_F(ZoneSceneManagerTest, ASceneWithoutAvatarIsLookedAt)
+{
+  const VaelConsole console;
+  m_Data.Write("House/default-scene.cfg", "cm_set designed\n");
+  m_User.Write("Sabrel Media/Vael/autoexec-scene.cfg", "cm_set tried\n");
+  LoadScene();
+  EXPECT_TRUE(ConditionManager::GetSceneConditionManager()->IsFlagSet("designed"));
+  EXPECT_TRUE(ConditionManager::GetSceneConditionManager()->IsFlagSet("tried"));
+  ASSERT_TRUE(GetFreeCamera());
+  EXPECT_EQ(GetFreeCamera()->GetPosition(), hkvVec3(150, 50, 170));
+
+  const int key = GetControlCode("CT_KB_F11");
+  for (const bool isDeveloper : {false, true})
+  {
+    GetGameGlobals()->GetSettings().Set("Debug", isDeveloper ? "true" : "false");
+    VInput::InjectControl(key, 1.0f);
+    RunFrames();
+    VInput::InjectControl(key, 0.0f);
+    RunFrames();
+    EXPECT_EQ(GetFreeCamera() == nullptr, isDeveloper);
+  }
 }
