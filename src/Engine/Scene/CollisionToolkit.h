@@ -17,8 +17,9 @@ struct VisTraceLineInfo_t
 class VisCollisionToolkit_cl
 {
 public:
-  // True when the way is free. Static meshes count unless their collision bitmask shares no bit with the mask, entities
-  // by their trace accuracy. The second word has no effect.
+  // True when the way is free. Static meshes count unless their collision bitmask shares no bit with the mask, visible
+  // entities by their trace accuracy; a box doesn't count when the line starts inside. The second word has no effect.
   static bool TraceLine(const hkvVec3& start, const hkvVec3& end, const VisBaseEntity_cl* ignored = nullptr,
                         int mask = -1, int flags = 0, VisTraceLineInfo_t* firstHit = nullptr);
+  static bool TraceStaticMeshes(const hkvVec3& start, const hkvVec3& end, VisTraceLineInfo_t& firstHit, int mask = -1);
 };

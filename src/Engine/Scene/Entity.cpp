@@ -64,6 +64,13 @@ void VisBaseEntity_cl::Serialize(VArchive& archive)
     SetMesh(VDynamicMesh::LoadFromFile(model.AsChar()));
 }
 
+void VisBaseEntity_cl::GetDependencies(VResourceSnapshot& snapshot)
+{
+  VisObject3D_cl::GetDependencies(snapshot);
+  if (m_Mesh)
+    m_Mesh->AddFiles(snapshot);
+}
+
 void VisBaseEntity_cl::Remove()
 {
   VisElementManager_cl::GetTable().marked.emplace_back(this);

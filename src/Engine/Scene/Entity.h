@@ -32,6 +32,7 @@ public:
   virtual void DeInitFunction();
   bool IsInitialized() const { return m_IsInitialized; }
   void Serialize(VArchive& archive) override;
+  void GetDependencies(VResourceSnapshot& snapshot) override;
   void Remove();  // after the running pass; safe inside its own think
 
   // Passes of a frame; both are on at first

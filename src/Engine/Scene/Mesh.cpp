@@ -52,6 +52,12 @@ VisSurface_cl::VisSurface_cl(VBaseMesh* mesh, const VSubmeshData& data)
 VisSurface_cl::VisSurface_cl(const VisSurface_cl& other) = default;
 VisSurface_cl::~VisSurface_cl() = default;
 
+void VisSurface_cl::SetEffect(VCompiledEffect* effect, const VTechniqueConfig* config)
+{
+  if (IVisShaderProvider_cl* provider = IVisShaderProvider_cl::GetCurrent())
+    provider->SetEffect(*this, effect, config);
+}
+
 void VisSurface_cl::KeepEffect(VCompiledEffect* effect)
 {
   m_Effect = effect;
@@ -132,6 +138,12 @@ bool VBaseMesh::Reload()
   return true;
 }
 
+void VBaseMesh::OnLoaded()
+{
+  for (VisSurface_cl* surface : m_Surfaces)
+    surface->SetEffect(nullptr);
+}
+
 void VBaseMesh::Unload()
 {
   for (VisSurface_cl* surface : m_Surfaces)
@@ -141,6 +153,16 @@ void VBaseMesh::Unload()
   m_Tree.reset();
   m_DeviceData = nullptr;
   m_Data = VMeshData();
+}
+
+void VBaseMesh::AddFiles(VResourceSnapshot& snapshot) const
+{
+  snapshot.AddFile(GetFilename(), GetFilename());
+  for (const VisSurface_cl* surface : m_Surfaces)
+  {
+    for (const VTextureLink& texture : surface->m_Textures)
+      snapshot.AddFile(GetFilename(), texture.GetFileName());
+  }
 }
 
 const VMeshTree& VBaseMesh::GetTree() const

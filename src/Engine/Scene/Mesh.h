@@ -148,7 +148,8 @@ public:
   const VMeshData& GetData() const { return m_Data; }
   const std::vector<VSmartPtr<VisSurface_cl>>& GetSurfaces() const { return m_Surfaces; }  // one a submesh
   const hkvAlignedBBox& GetSubmeshBox(int submesh) const { return m_SubmeshBoxes[static_cast<size_t>(submesh)]; }
-  const VMeshTree& GetTree() const;  // finds triangles; made at its first use
+  void AddFiles(VResourceSnapshot& snapshot) const;  // its own and those of its textures
+  const VMeshTree& GetTree() const;                  // finds triangles; made at its first use
 
   VSmartPtr<VRefTarget> m_DeviceData;  // the renderer's, for as long as the mesh is loaded
 
@@ -156,10 +157,10 @@ protected:
   explicit VBaseMesh(const char* fileName);
   bool Reload() override;
   void Unload() override;
-
-  VMeshData m_Data;
+  void OnLoaded() override;
 
 private:
+  VMeshData m_Data;
   std::vector<VSmartPtr<VisSurface_cl>> m_Surfaces;
   std::vector<hkvAlignedBBox> m_SubmeshBoxes;
   mutable std::unique_ptr<VMeshTree> m_Tree;

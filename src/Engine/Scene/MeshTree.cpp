@@ -54,6 +54,19 @@ VMeshTree::VMeshTree(const VMeshData& mesh) : m_Mesh(mesh)
     if (m_Nodes[node].count > kMaxTrianglesOfLeaf)
       Split(node);
   }
+  float sum = 0.0f;
+  for (int i = 0; i < GetTriangleCount(); ++i)
+  {
+    const VTriangle triangle = GetTriangle(i);
+    sum += (triangle.b - triangle.a).Cross(triangle.c - triangle.a).GetLength();
+    m_AreaSums.push_back(sum);
+  }
+}
+
+int VMeshTree::FindTriangleByArea(float share) const
+{
+  const auto triangle = std::ranges::upper_bound(m_AreaSums, share * m_AreaSums.back());
+  return std::min(static_cast<int>(triangle - m_AreaSums.begin()), GetTriangleCount() - 1);
 }
 
 void VMeshTree::AddNode(uint32_t first, uint32_t count)
@@ -86,7 +99,7 @@ void VMeshTree::Split(uint32_t node)
 
 VTriangle VMeshTree::GetTriangle(int number) const
 {
-  const uint32_t* corners = &m_Mesh.indices[m_Triangles[static_cast<size_t>(number)]];
+  const uint32_t* corners = GetCorners(number);
   return {m_Mesh.vertices[corners[0]].position, m_Mesh.vertices[corners[1]].position,
           m_Mesh.vertices[corners[2]].position};
 }

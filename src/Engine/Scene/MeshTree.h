@@ -26,6 +26,11 @@ public:
 
   int GetTriangleCount() const { return static_cast<int>(m_Triangles.size()); }
   VTriangle GetTriangle(int number) const;
+  int FindTriangleByArea(float share) const;    // the one at that share, 0 to 1, of the whole surface
+  const uint32_t* GetCorners(int number) const  // three vertices
+  {
+    return &m_Mesh.indices[m_Triangles[static_cast<size_t>(number)]];
+  }
 
 private:
   struct Node
@@ -41,5 +46,6 @@ private:
 
   const VMeshData& m_Mesh;
   std::vector<uint32_t> m_Triangles;  // their first indices, in the order of the nodes
+  std::vector<float> m_AreaSums;      // of a triangle and all before it
   std::vector<Node> m_Nodes;
 };

@@ -4,15 +4,19 @@
 #include "Engine/Scene/Mesh.h"
 #include "Engine/Scene/Object3D.h"
 
+#include <cmath>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
 class VisBaseEntity_cl;
 class VisParticleEffectFile_cl;
 class VisParticleEffect_cl;
+class VPosedMesh;
 struct VParticleGroupData;
+struct VParticleRange;
 
 enum class VParticleGroupType
 {
@@ -46,14 +50,14 @@ class VisParticleGroup_cl : public VisObject3D_cl
   V_DECLARE_CLASS
 
 public:
-  VisParticleGroup_cl();
+  VisParticleGroup_cl(VisParticleEffect_cl* effect, const VParticleGroupData* data);
   ~VisParticleGroup_cl() override;
 
   VisParticleEffect_cl* GetEffect() const { return m_Effect; }
-  bool IsAlive() const { return m_IsAlive; }  // emits, or has particles
-  float GetAge() const { return m_Age; }      // seconds since the start
-  bool IsEndless() const { return m_LifeTime < 0.0f; }
-  float GetLifeTime() const { return m_LifeTime; }  // from the start to the last particle's end; below 0 when endless
+  bool IsAlive() const { return m_IsAlive; }        // from the start to the end of its lifetime
+  float GetAge() const { return m_Age; }            // seconds since the start
+  float GetLifeTime() const { return m_LifeTime; }  // from the start to the last particle's end; infinite when endless
+  bool IsEndless() const { return std::isinf(m_LifeTime); }
 
   // Looks
   VParticleGroupType GetType() const;
@@ -61,7 +65,7 @@ public:
   int GetTransparency() const;         // as surfaces have it
   int m_RenderOrder = 0x200;           // the render hook at which it is drawn, or kRenderOrder_Refracting
   unsigned int m_VisibleBitmask = 0xffffffffu;
-  VColorRef m_Color;  // times the colour of its particles
+  VColorRef m_Color{255, 255, 255};  // times the colour of its particles
   float GetRayLength() const { return m_RayLength; }
   void SetRayLength(float length) { m_RayLength = length; }
 
@@ -76,26 +80,44 @@ public:
 
 private:
   friend class VisParticleEffect_cl;
-  struct Motion;  // the arrays that only the simulation needs
+  struct Particle;
 
-  void Init(VisParticleEffect_cl* effect, const VParticleGroupData* data, uint32_t seed);
-  void Restart();
+  // Running
+  void Start(uint32_t seed);
   void StopEmitting();
   void Step(float seconds);
+  bool Move(Particle& particle, float seconds) const;
+  hkvVec3 GetPull(const Particle& particle) const;
+  hkvVec3 GetAnchor() const;
   void MoveParticles(const hkvVec3& delta);
-  void UpdateBoundingBox();
+
+  // Emission
+  void Emit(float seconds);
+  void AddParticle(float age, float stepSeconds);
+  hkvVec3 GetRandomDirection();
+  hkvVec3 GetRandomOffset();
+  bool GetRandomPlaceOnMesh(hkvVec3& place);
+  float GetRandom(const VParticleRange& range);
+
+  void UpdateLooks();
+  void AddLook(const hkvVec3& position, float shareOfLife, float angle);
+  VColorRef GetParticleColor(float alpha) const;
 
   VisParticleEffect_cl* m_Effect = nullptr;
   const VParticleGroupData* m_Data = nullptr;  // of the effect's file
   bool m_IsAlive = false;
   float m_Age = 0.0f;
   float m_LifeTime = 0.0f;
+  float m_EmitTime = 0.0f;  // since the start; infinite when endless
+  double m_SecondsToBirth = 0.0;
+  std::optional<hkvVec3> m_LastPosition;  // in the step before; none when it was hidden then
+  uint32_t m_RandomState = 1;
+  std::vector<Particle> m_Particles;
   float m_RayLength = 0.0f;
   std::vector<hkvVec3> m_Positions;
   std::vector<float> m_Sizes;
   std::vector<float> m_Angles;
   std::vector<VColorRef> m_Colors;
-  std::unique_ptr<Motion> m_Motion;
   hkvAlignedBBox m_BoundingBox;
 };
 
@@ -116,7 +138,7 @@ public:
   static const std::vector<VisParticleEffect_cl*>& GetEffects();
 
   VisParticleEffectFile_cl* GetFile() const { return m_File; }  // null when it is missing
-  void SetFile(VisParticleEffectFile_cl* file);                 // starts anew
+  void SetFile(VisParticleEffectFile_cl* file);                 // starts from its beginning
 
   // Running
   void Restart();           // from the start, also when it has finished
@@ -160,12 +182,17 @@ protected:
 private:
   friend class VisParticleEffectFile_cl;
   friend class VisParticleGroupManager_cl;
+  friend class VisParticleGroup_cl;
   void Step(float seconds);
+  bool IsForgotten() const;
+  const VPosedMesh* GetEmitterSurface();  // null without mesh
 
+  VString m_FileName;
   VSmartPtr<VisParticleEffectFile_cl> m_File;
   std::vector<VSmartPtr<VisParticleGroup_cl>> m_Groups;
   std::vector<VSmartPtr<VisParticleGravityPoint_cl>> m_Constraints;
   VWeakPtr<VisBaseEntity_cl> m_MeshEmitter;
+  std::unique_ptr<VPosedMesh> m_EmitterSurface;  // during a step
   hkvAlignedBBox m_BoundingBox;
   float m_Scaling = 1.0f;
   uint32_t m_Seed = 0;  // 0: another course each time

@@ -32,7 +32,11 @@ class VisStaticMeshInstance_cl;
 class VisStaticSubmeshInstance_cl
 {
 public:
-  VisStaticSubmeshInstance_cl(VisStaticMeshInstance_cl* owner, int index) : m_Owner(owner), m_Index(index) {}
+  VisStaticSubmeshInstance_cl(VisStaticMeshInstance_cl* owner, int index, unsigned int visibleBitmask)
+      : m_VisibleBitmask(visibleBitmask),
+        m_Owner(owner),
+        m_Index(index)
+  {}
 
   VisStaticMeshInstance_cl* GetMeshInstance() const { return m_Owner; }
   int GetSubmeshIndex() const { return m_Index; }
@@ -41,8 +45,7 @@ public:
   const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // world
   hkvVec3 GetCenter() const { return m_BoundingBox.GetCenter(); }
 
-  static constexpr unsigned int kDefaultVisibleBitmask = 0xffffffffu;
-  unsigned int m_VisibleBitmask = kDefaultVisibleBitmask;  // 0: never drawn
+  unsigned int m_VisibleBitmask;  // 0: never drawn
 
 private:
   friend class VisStaticMeshInstance_cl;
@@ -60,6 +63,7 @@ public:
   VisStaticMeshInstance_cl();
   ~VisStaticMeshInstance_cl() override;
   static void VisStaticMeshInstance_BuildVarList(VARIABLE_LIST& list);
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   void Serialize(VArchive& archive) override;
   void SetPlacement(const VPlacement& placement) override;
   void GetDependencies(VResourceSnapshot& snapshot) override;
@@ -77,7 +81,8 @@ public:
   // One a submesh; they move elsewhere in memory when the mesh is exchanged.
   std::span<VisStaticSubmeshInstance_cl> GetSubmeshInstances() { return m_Submeshes; }
   std::span<const VisStaticSubmeshInstance_cl> GetSubmeshInstances() const { return m_Submeshes; }
-  void SetVisibleBitmask(unsigned int mask);  // of all submeshes
+  static constexpr unsigned int kDefaultVisibleBitmask = 0xffffffffu;
+  void SetVisibleBitmask(unsigned int mask);  // of all submeshes, also those of a later mesh
 
   // What runs into it: bits of groups, 0 for nothing. The behaviour is carried for its users.
   unsigned int GetCollisionBitmask() const { return m_CollisionBitmask; }
@@ -99,6 +104,7 @@ private:
   hkvMat4 m_Transform;
   hkvAlignedBBox m_BoundingBox;
   std::vector<VisStaticSubmeshInstance_cl> m_Submeshes;
+  unsigned int m_VisibleBitmask = kDefaultVisibleBitmask;
   unsigned int m_CollisionBitmask = 0xffff;
   int m_CollisionBehavior = 1;
 };

@@ -1,23 +1,17 @@
 #pragma once
 
+#include "Engine/Base/Callback.h"
 #include "Engine/Base/Color.h"
 #include "Engine/Base/Matrix.h"
 #include "Engine/Base/Ref.h"
 
 #include <array>
 #include <optional>
-#include <span>
 #include <vector>
 
 class VTextureObject;
 
-struct VWallmarkVertex
-{
-  hkvVec3 position;
-  hkvVec2 texCoord;
-};
-
-// A picture on the surfaces of the level: a bullet hole, a footprint, a poster.
+// A picture in front of a surface of the level: a bullet hole, a footprint, a poster.
 class VParticleWallmark : public VRefTarget
 {
 public:
@@ -31,9 +25,9 @@ public:
 
   // For renderers
   VTextureObject* GetTexture() const { return m_Texture; }
-  int GetTransparency() const { return m_Transparency; }                       // as surfaces have it
-  VColorRef GetColor() const;                                                  // with what fading leaves of it
-  std::span<const VWallmarkVertex> GetVertices() const { return m_Vertices; }  // three a triangle, in the world
+  int GetTransparency() const { return m_Transparency; }                  // as surfaces have it
+  VColorRef GetColor() const;                                             // with what fading leaves of it
+  const std::array<hkvVec3, 4>& GetCorners() const { return m_Corners; }  // of the picture: from upper left, clockwise
 
 private:
   friend class VWallmarkManager;
@@ -41,39 +35,40 @@ private:
 
   hkvVec3 m_Center;
   hkvVec3 m_Normal;
+  std::array<hkvVec3, 4> m_Corners;
   VSmartPtr<VTextureObject> m_Texture;
-  int m_Transparency = 2;
+  int m_Transparency = 0;
   VColorRef m_Color;
   float m_Age = 0.0f;
   float m_LifeTime = 0.0f;  // 0 and below: endless
-  float m_FadeTime = 0.0f;  // at the end of its life
+  float m_FadeTime = 0.0f;  // the last part of its life
   bool m_IsInScene = true;
-  std::vector<VWallmarkVertex> m_Vertices;
 };
 
-class VWallmarkManager
+// All marks of the scene. They go with it.
+class VWallmarkManager : private IVisCallbackHandler_cl
 {
 public:
   static VWallmarkManager& GlobalManager();
 
-  // Column 0 of the matrix is the way that it faces; columns 1 and 2 lead to the middle of its edges. Null when the
-  // values aren't finite. Of marks that nobody holds only the newest stay.
+  // The picture faces along column 0; its middle lies as far from its left edge as column 1 is long, from its upper
+  // edge as column 2. Null when the values aren't finite. Of the marks that nobody holds only the newest stay.
   VSmartPtr<VParticleWallmark> CreateWallmark(VTextureObject* texture, int transparency, const hkvVec3& position,
                                               const hkvMat3& rotation, VColorRef color, float lifeTime, float fadeTime);
 
-  // Finds the surface behind a point against the direction, and the matrix for a mark of that size on it, turned by the
-  // angle in degrees. The mark lies that far in front. False, untouched, when there is no surface.
-  bool TryAlignWallmark(const hkvVec3& position, const hkvVec3& direction, float width, float height, float angle,
-                        hkvVec3& markPosition, hkvMat3& markRotation, float distance = 1.0f) const;
+  // The place and matrix for a mark on the surface that lies at a point across the direction. The mark is turned by the
+  // angle in degrees and keeps the distance to the surface. False, untouched, when there is none.
+  static bool TryAlignWallmark(const hkvVec3& position, const hkvVec3& direction, float width, float height,
+                               float angle, hkvVec3& markPosition, hkvMat3& markRotation, float distance = 1.0f);
 
   const std::vector<VSmartPtr<VParticleWallmark>>& GetWallmarks() const { return m_Wallmarks; }  // oldest first
   void Update(float seconds);                                                                    // once a frame
-  void RemoveAll();
 
 private:
   friend class VParticleWallmark;
-  VWallmarkManager() = default;
-  void DropOldest();
+  VWallmarkManager();
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  void LimitForgottenMarks();
 
   std::vector<VSmartPtr<VParticleWallmark>> m_Wallmarks;
 };

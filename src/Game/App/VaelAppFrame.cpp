@@ -5,8 +5,11 @@
 #include "Engine/Render/DebugDraw.h"
 #include "Engine/Render/Draw2D.h"
 #include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/BoneProxy.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Particles.h"
 #include "Engine/Scene/Resource.h"
+#include "Engine/Scene/Wallmark.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/IdlePicture.h"
@@ -68,6 +71,13 @@ void VaelApp::RunRenderThink()
   m_Game->GetComponents().RunParallelRenderThink();
 }
 
+static void UpdateParticles()
+{
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  VisParticleGroupManager_cl::Update(seconds);
+  VWallmarkManager::GlobalManager().Update(seconds);
+}
+
 void VaelApp::OnUpdateScene()
 {
   Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();
@@ -82,7 +92,9 @@ void VaelApp::OnUpdateScene()
     if (m_SceneManager)
       m_SceneManager->UpdateStreaming();
   }
-  // Visibility; particles.
+  // Visibility.
+  if (IsWorldRunning())
+    UpdateParticles();
   Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
   // The navigation jobs that the frame waits for.
 }
@@ -100,6 +112,7 @@ void VaelApp::UpdateWorld()
   DrawZoneInformation();  // this and the next by the game mode
   m_Game->Update();
   components.RunThinkFromCallback();
+  VSkeletalBoneProxyObject::UpdateAll();
 }
 
 // The level as long as there is no other picture of it.

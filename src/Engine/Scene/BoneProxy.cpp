@@ -1,0 +1,81 @@
+#include "Engine/Scene/BoneProxy.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Variables.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Game.h"
+#include "Engine/Scene/Mesh.h"
+#include "Engine/Scene/Messages.h"
+#include "Engine/Scene/Skeleton.h"
+
+V_DEFINE_CLASS(VSkeletalBoneProxyObject, VisObject3D_cl, Vision::EngineModule);
+V_REGISTER_VARIABLES(VSkeletalBoneProxyObject, VSkeletalBoneProxyObject_BuildVarList, "Bone proxy");
+
+static std::vector<VSkeletalBoneProxyObject*>& GetProxyList()
+{
+  static auto& proxies = *new std::vector<VSkeletalBoneProxyObject*>;  // they may outlast main
+  return proxies;
+}
+
+VSkeletalBoneProxyObject::VSkeletalBoneProxyObject()
+{
+  GetProxyList().push_back(this);
+}
+
+VSkeletalBoneProxyObject::~VSkeletalBoneProxyObject()
+{
+  std::erase(GetProxyList(), this);
+}
+
+void VSkeletalBoneProxyObject::LeaveScene()
+{
+  VisObject3D_cl::LeaveScene();
+  std::erase(GetProxyList(), this);
+}
+
+void VSkeletalBoneProxyObject::VSkeletalBoneProxyObject_BuildVarList(VARIABLE_LIST& list)
+{
+  list.Add<&VSkeletalBoneProxyObject::m_BoneName>("Bone", "", "Bone of the parent that it follows");
+}
+
+void VSkeletalBoneProxyObject::Serialize(VArchive& archive)
+{
+  VisObject3D_cl::Serialize(archive);
+  archive.ExchangeVersion(1);
+  archive.Exchange(m_BoneName);
+}
+
+void VSkeletalBoneProxyObject::UpdateBoneBinding(const hkvVec3& position, const hkvMat3& rotation)
+{
+  SetPosition(position);
+  SetRotationMatrix(rotation);
+  m_IsPlaced = true;
+}
+
+void VSkeletalBoneProxyObject::UpdateAll()
+{
+  const std::vector<VSkeletalBoneProxyObject*> proxies = GetProxyList();  // a message may end some
+  for (VSkeletalBoneProxyObject* proxy : proxies)
+  {
+    if (!proxy->IsDisposed())
+      proxy->FollowBone();
+  }
+}
+
+// Looks the bone up each time: the parent's mesh may have changed.
+void VSkeletalBoneProxyObject::FollowBone()
+{
+  auto* entity = VCast<VisBaseEntity_cl>(GetParent());
+  const VisSkeleton_cl* skeleton = entity && entity->GetMesh() ? entity->GetMesh()->GetSkeleton() : nullptr;
+  const int bone = skeleton ? skeleton->GetBoneIndexByName(m_BoneName) : -1;
+  if (bone < 0)
+    return;
+  m_IsPlaced = false;
+  VisGame_cl::SendMsg(entity, VAEL_MSG_BONE_PROXY_BINDING, reinterpret_cast<intptr_t>(this), bone);
+  if (m_IsPlaced)
+    return;
+  hkvVec3 position;
+  hkvQuat rotation;
+  entity->GetBoneCurrentWorldSpaceTransformation(bone, position, rotation);
+  UpdateBoneBinding(position, hkvMat3(rotation));
+}
