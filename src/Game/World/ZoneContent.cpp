@@ -136,11 +136,12 @@ void ZoneContent::GiveUpLoading()
 
 void ZoneContent::RemoveObjects()
 {
+  const ObjectList guests = ZoneSceneManager::Get()->GetGuests(m_Zone);
+  const ObjectList objects = GetObjects();
   std::erase_if(m_FileObjects, [this](const FileObject& entry) {  // the next loading brings them again
     return entry.id == 0 || (entry.object && entry.object->GetParentZone() == m_Zone);
   });
-  const ObjectList guests = ZoneSceneManager::Get()->GetGuests(m_Zone);
-  for (const VSmartPtr<VisTypedEngineObject_cl>& object : GetObjects())
+  for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
   {
     if (std::ranges::find(guests, object) == guests.end())
       object->DisposeObject();
