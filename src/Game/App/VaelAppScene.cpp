@@ -168,6 +168,7 @@ void VaelApp::EndWorld()
   // Before any zone goes: a zone waits for its navigation jobs, and this notice empties their queues.
   Vision::Callbacks.OnBeforeWorldDeInit.TriggerCallbacks();
   m_SceneManager->UnloadScene();
+  Vision::SetSceneManager(nullptr);  // nobody asks one that is half gone
   m_SceneManager = nullptr;
   Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
 }

@@ -1,6 +1,7 @@
 #include "Game/World/ZoneContent.h"
 
 #include "Engine/Base/App.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Light.h"
 #include "Game/World/ConditionManager.h"
@@ -28,6 +29,7 @@ void ZoneContent::BeginLoading(const VString& fileName)
     return;
   Announce(g_Callbacks.OnBeforeZoneLoaded, m_Zone);
   m_Loader = std::make_unique<VObjectLoader>(fileName.AsChar(), m_Zone, GetLeftOutIDs());
+  // Animation files that the zone needs are read ahead.
   SetProgress(VZoneProgress::ReadingFile);
 }
 
@@ -51,6 +53,7 @@ bool ZoneContent::LoadSome(double seconds)
 {
   if (!m_Loader)
     return false;
+  // Textures that are made meanwhile belong to the zone.
   const bool isUnfinished = m_Loader->CreateSomeObjects(seconds);
   if (isUnfinished)
     SetProgress(m_Loader->GetProgress());
@@ -63,7 +66,10 @@ void ZoneContent::LoadRest()
 {
   constexpr double kSecondsPerPicture = 0.05;  // of the loading screen
   while (LoadSome(kSecondsPerPicture))
+  {
     Vision::GetApplication()->OnLoadSceneStatus(kLoadSceneStatus_Progress, 0.0f, "");
+    VSleep(0);  // for the worker that reads the file
+  }
 }
 
 void ZoneContent::FinishLoading()
