@@ -199,6 +199,13 @@ ZoneContent::ObjectList ZoneContent::GetFileObjectsIn(const ZoneResource& zone) 
   return objects;
 }
 
+bool ZoneContent::HasTravellers() const
+{
+  return std::ranges::any_of(m_FileObjects, [this](const FileObject& entry) {
+    return entry.object && entry.object->GetParentZone() != m_Zone;
+  });
+}
+
 std::vector<int64_t> ZoneContent::GetRemovedIDs() const
 {
   std::vector<int64_t> ids;
