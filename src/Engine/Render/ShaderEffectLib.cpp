@@ -25,6 +25,14 @@ bool VShaderEffectLib::HasTechnique(std::string_view name) const
                              [&](const VTechniqueDeclaration& technique) { return technique.name == name; });
 }
 
+std::vector<VString> VShaderEffectLib::GetTechniqueNames() const
+{
+  std::vector<VString> names;
+  for (const VTechniqueDeclaration& technique : m_Text.techniques)
+    names.push_back(technique.name);
+  return names;
+}
+
 // Of those with the name, the one for the most of the tags.
 const VTechniqueDeclaration* VShaderEffectLib::FindTechnique(std::string_view name,
                                                              const VTechniqueConfig& config) const

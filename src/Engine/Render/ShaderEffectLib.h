@@ -15,6 +15,7 @@ public:
   VShaderEffectLib& operator=(const VShaderEffectLib&) = delete;
 
   bool HasTechnique(std::string_view name) const;
+  std::vector<VString> GetTechniqueNames() const;  // and those of effects
 
   // Null when there is none of that name, or its programs don't compile. Those that needn't be compiled at once are
   // when they are drawn.

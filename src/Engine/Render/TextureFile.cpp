@@ -47,7 +47,7 @@ void CompleteShortHeader(ZctHeader& header)
   {
     header.sizes[header.mipCount - 1 - level] =
         MipBytes(GetLevelSide(header.width, level), GetLevelSide(header.height, level), GetLevelFormat(header, level));
-    header.dataOffsets[level] -= kShortHeaderSize;
+    header.dataOffsets[level] = std::max(header.dataOffsets[level], 0) - kShortHeaderSize;
   }
   header.entryCount = header.mipCount;
 }
@@ -136,7 +136,11 @@ int ReadZctHeader(IVFileInStream& stream, ZctHeader& header)
   };
   bool isWhole = read(0, kShortHeaderSize) && header.mipCount <= kMaxTextureLevels;
   if (isWhole && header.magic == kMagicWithoutSizes)
-    CompleteShortHeader(header);
+  {
+    isWhole = HasPossibleCounts(header);
+    if (isWhole)
+      CompleteShortHeader(header);
+  }
   else if (isWhole && header.magic == kMagic)
   {
     size = sizeof header;

@@ -1,0 +1,86 @@
+#include "Engine/Base/Files.h"
+#include "Engine/Render/Graphics.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Render/Shader.h"
+#include "Engine/Render/ShaderGlobals.h"
+#include "Engine/Render/TextureManager.h"
+#include "Engine/Render/VideoDevice.h"
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+constexpr int kObjectCount = 1000;
+
+// A triangle of some pixels, so that little but the submission counts.
+void MakeTriangle()
+{
+  constexpr float kSmall[] = {-0.01f, 0.01f, 0, 0.01f, 0.01f, 0, -0.01f, -0.01f, 0};
+  unsigned int names[2];
+  glGenVertexArrays(1, &names[0]);
+  glGenBuffers(1, &names[1]);
+  glBindVertexArray(names[0]);
+  glBindBuffer(GL_ARRAY_BUFFER, names[1]);
+  glBufferData(GL_ARRAY_BUFFER, sizeof kSmall, kSmall, GL_STATIC_DRAW);
+  glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, 0, nullptr);
+  glEnableVertexAttribArray(0);
+}
+
+struct Material
+{
+  VSmartPtr<VCompiledTechnique> technique;
+  VSmartPtr<VTextureObject> texture;
+};
+
+std::vector<Material> MakeMaterials(int count)
+{
+  VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("ShaderLibsInferred/Composition.ShaderLib");
+  std::vector<Material> materials;
+  for (int i = 0; i < count; ++i)
+  {
+    const VString parameters = VFormat("MaterialAmbient=%f,0.5,0.5", i / 100.0);
+    materials.push_back({VisShaders_cl::CreateTechnique("CompositionPass", parameters.AsChar(), nullptr, 0, library),
+                         VTextureObject::Create("Picture", 4, 4, VTextureFormat::Color32)});
+  }
+  return materials;
+}
+
+// The processor's work on 1,000 objects, sorted by material, each with its own place, number and opacity: under 1 ms
+// with one material, 1.5 ms with 50.
+void SubmitThousandObjects(benchmark::State& state)
+{
+  MakeTriangle();
+  const std::vector<Material> materials = MakeMaterials(static_cast<int>(state.range(0)));
+  hkvMat4 world;
+  for (auto _ : state)
+  {
+    VVideoDevice::BeginFrame();
+    VShaderGlobals::SetView(*VisRenderContext_cl::GetMainContext());
+    for (int i = 0; i < kObjectCount; ++i)
+    {
+      const Material& material = materials[static_cast<size_t>(i) * materials.size() / kObjectCount];
+      VCompiledShaderPass& pass = *material.technique->GetPass(0);
+      world.m[12] = static_cast<float>(i) * 0.0001f;
+      VShaderGlobals::SetWorldMatrix(world);
+      VShaderGlobals::SetFadeAlpha(i % 2 ? 1.0f : 0.9f);
+      pass.Apply();
+      pass.BindTexture(VShaderStage::Pixel, 0, material.texture);
+      glDrawArrays(GL_TRIANGLES, 0, 3);
+    }
+    state.PauseTiming();
+    glFinish();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(SubmitThousandObjects)->Arg(1)->Arg(50)->Arg(1000)->Unit(benchmark::kMillisecond);
+}
+
+int main(int argc, char** argv)
+{
+  benchmark::Initialize(&argc, argv);
+  if (!VVideoDevice::Initialize("Benchmark", {1280, 720, false, VVerticalSync::Off}))
+    return 1;
+  Vision::File.AddDataDirectory("Data");
+  benchmark::RunSpecifiedBenchmarks();
+  VVideoDevice::DeInitialize();
+}

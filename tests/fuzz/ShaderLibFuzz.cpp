@@ -1,0 +1,19 @@
+#include "Engine/Render/ShaderLibrary.h"
+
+#include <stdlib.h>
+
+// Any text is a library; what it declares stays within its limits. "self" includes the text once more.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+  const std::string text(reinterpret_cast<const char*>(data), size);
+  const VReadShaderText readIncluded = [&](const char* name) {
+    return VString(name) == "self" ? std::optional(text) : std::nullopt;
+  };
+  const VShaderLibraryText library = VParseShaderLibrary(text, "input.ShaderLib", readIncluded);
+  for (const VTechniqueDeclaration& technique : library.techniques)
+    for (const VPassDeclaration& pass : technique.passes)
+      for (const VConstantDeclaration& constant : pass.inputs.constants)
+        if (constant.name.IsEmpty() || constant.defaults.size() > 1024)
+          abort();
+  return 0;
+}
