@@ -91,7 +91,8 @@ void VisParticleGroup_cl::Step(float seconds)
     return;
   if (GetType() == VParticleGroupType::Billboard)
   {
-    std::erase_if(m_Particles, [&](Particle& particle) { return !Move(particle, seconds); });
+    const float speedLeft = GetSpeedLeft(seconds);
+    std::erase_if(m_Particles, [&](Particle& particle) { return !Move(particle, seconds, speedLeft); });
     Emit(seconds);
   }
   m_Age += seconds;
@@ -102,13 +103,18 @@ void VisParticleGroup_cl::Step(float seconds)
     m_LastPosition.reset();
 }
 
+// The share that drag leaves of a speed.
+float VisParticleGroup_cl::GetSpeedLeft(float seconds) const
+{
+  return std::exp(-m_Data->drag * seconds);
+}
+
 // False at the end of its life.
-bool VisParticleGroup_cl::Move(Particle& particle, float seconds) const
+bool VisParticleGroup_cl::Move(Particle& particle, float seconds, float speedLeft) const
 {
   particle.age += seconds;
   const hkvVec3 before = particle.velocity;
-  particle.velocity += GetPull(particle) * seconds;
-  particle.velocity *= std::exp(-m_Data->drag * seconds);
+  particle.velocity = (before + GetPull(particle) * seconds) * speedLeft;
   particle.place += (before + particle.velocity) * (seconds * 0.5f);
   particle.angle += particle.spin * seconds;
   return particle.age < particle.life;
@@ -176,7 +182,7 @@ void VisParticleGroup_cl::AddParticle(float age, float stepSeconds)
   if (!GetRandomPlaceOnMesh(particle.place))
     particle.place = GetPosition() + wayBack * (age / stepSeconds) + GetRandomOffset();
   particle.place -= GetAnchor();
-  if (Move(particle, age))
+  if (Move(particle, age, GetSpeedLeft(age)))
     m_Particles.push_back(particle);
 }
 
@@ -242,20 +248,20 @@ void VisParticleGroup_cl::UpdateLooks()
   const hkvVec3 anchor = GetAnchor();
   for (const Particle& particle : m_Particles)
     AddLook(anchor + particle.place, particle.age / particle.life, particle.angle);
-  if (GetType() != VParticleGroupType::Ray || !m_IsAlive)
-    return;
-  AddLook(GetPosition(), std::max(0.0f, m_Age - m_EmitTime) / m_Data->life.max, 0.0f);
-  m_BoundingBox.ExpandToInclude(GetRayEnd());
+  if (GetType() == VParticleGroupType::Ray && m_IsAlive)
+  {
+    AddLook(GetPosition(), std::max(0.0f, m_Age - m_EmitTime) / m_Data->life.max, 0.0f);
+    m_BoundingBox.ExpandToInclude(GetRayEnd());
+  }
+  if (!m_Sizes.empty())
+    m_BoundingBox.AddBoundary(*std::ranges::max_element(m_Sizes));  // turned squares reach beyond half of it
 }
 
 void VisParticleGroup_cl::AddLook(const hkvVec3& position, float shareOfLife, float angle)
 {
-  const float size = std::max(0.0f, m_Data->size.GetLookupValue(shareOfLife)) * m_Effect->GetScaling();
-  hkvAlignedBBox box(position, position);
-  box.AddBoundary(size);  // turned squares reach beyond half of it
-  m_BoundingBox.ExpandToInclude(box);
+  m_BoundingBox.ExpandToInclude(position);
   m_Positions.push_back(position);
-  m_Sizes.push_back(size);
+  m_Sizes.push_back(std::max(0.0f, m_Data->size.GetLookupValue(shareOfLife)) * m_Effect->GetScaling());
   m_Angles.push_back(angle);
   m_Colors.push_back(GetParticleColor(m_Data->alpha.GetLookupValue(shareOfLife)));
 }

@@ -185,7 +185,7 @@ bool VisParticleEffect_cl::IsForgotten() const
 
 void VisParticleEffect_cl::SetScaling(float scaling)
 {
-  if (std::isfinite(scaling))
+  if (std::isfinite(scaling) && scaling >= 0.0f)
     m_Scaling = scaling;
 }
 

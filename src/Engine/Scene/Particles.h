@@ -86,7 +86,8 @@ private:
   void Start(uint32_t seed);
   void StopEmitting();
   void Step(float seconds);
-  bool Move(Particle& particle, float seconds) const;
+  float GetSpeedLeft(float seconds) const;
+  bool Move(Particle& particle, float seconds, float speedLeft) const;
   hkvVec3 GetPull(const Particle& particle) const;
   hkvVec3 GetAnchor() const;
   void MoveParticles(const hkvVec3& delta);

@@ -8,7 +8,7 @@
 class ModelFixture : public SceneFixture
 {
 protected:
-  ModelFixture() { Vision::File.AddDataDirectory(m_Folder.GetPath()); }
+  ModelFixture() { Vision::File.AddDataDirectory(m_Folder.GetPath(), true); }
   ~ModelFixture() override
   {
     PurgeAllResourceManager();
