@@ -2,7 +2,7 @@
 
 #include "Engine/Render/Draw2D.h"
 #include "Engine/Render/FlatBatch.h"
-#include "Engine/Render/RenderContext.h"
+#include "Engine/Render/RendererNode.h"
 
 #include <utility>
 
@@ -37,6 +37,7 @@ struct Stage
   std::vector<WorldTriangle> triangles;
   std::vector<WorldText> texts;
 
+  bool IsEmpty() const { return lines.empty() && triangles.empty() && texts.empty(); }
   void Clear()
   {
     lines.clear();
@@ -196,18 +197,62 @@ void VDebugDraw::Text(const hkvVec3& position, std::string_view text, VColorRef 
   g_Stages[depthTest].texts.push_back({position, text, color});
 }
 
-void VDebugDraw::Draw()
+namespace
 {
-  const Projector projector(*VisRenderContext_cl::GetMainContext());
+// The picture may have been drawn apart from the scene that it shows: then its own depth knows nothing of it.
+class SceneDepthScope
+{
+public:
+  SceneDepthScope() : m_Previous(VisRenderContext_cl::GetCurrentContext())
+  {
+    const IVRendererNode* node = VisRenderer_cl::GetCurrentNode();
+    VTextureObject* depth = node ? node->GetDepthStencilTarget() : nullptr;
+    VTextureObject* picture = m_Previous->GetRenderTarget(0);
+    if (!depth || !picture || depth == m_Previous->GetDepthStencilTarget() ||
+        depth->GetWidth() != picture->GetWidth() || depth->GetHeight() != picture->GetHeight())
+      return;
+    const VSmartPtr<VisRenderContext_cl> context = new VisRenderContext_cl;
+    context->SetName("DebugDraw");
+    context->SetRenderTarget(0, picture);
+    context->SetDepthStencilTarget(depth);
+    context->Activate();
+  }
+  ~SceneDepthScope() { m_Previous->Activate(); }
+  SceneDepthScope(const SceneDepthScope&) = delete;
+  SceneDepthScope& operator=(const SceneDepthScope&) = delete;
+
+private:
+  VSmartPtr<VisRenderContext_cl> m_Previous;
+};
+}
+
+void VDebugDraw::DrawInScene()
+{
+  Stage& stage = g_Stages[1];
+  if (stage.IsEmpty())
+    return;
+  const SceneDepthScope scope;
   VDraw2D::Begin();
-  DrawStage(projector, g_Stages[1], VFlatBatch::Depth::TestAndWrite);
-  DrawStage(projector, g_Stages[0], VFlatBatch::Depth::Ignore);
+  DrawStage(Projector(*VisRenderContext_cl::GetMainContext()), stage, VFlatBatch::Depth::TestAndWrite);
+  VDraw2D::End();
+  stage.Clear();
+}
+
+void VDebugDraw::DrawOverScene()
+{
+  VDraw2D::Begin();
+  DrawStage(Projector(*VisRenderContext_cl::GetMainContext()), g_Stages[0], VFlatBatch::Depth::Ignore);
   for (const FlatShape& shape : g_FlatShapes)
     DrawFlatShape(shape);
   VDraw2D::End();
-  for (Stage& stage : g_Stages)
-    stage.Clear();
+  g_Stages[0].Clear();
   g_FlatShapes.clear();
+}
+
+void VDebugDraw::Draw()
+{
+  DrawInScene();
+  DrawOverScene();
 }
 
 void DebugDraw2D::Line(float x1, float y1, float x2, float y2, VColorRef color, float width)

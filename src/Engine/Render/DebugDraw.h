@@ -14,8 +14,11 @@ public:
   // Faces the camera at a fixed size, its first line in the middle of the position.
   static void Text(const hkvVec3& position, std::string_view text, VColorRef color, bool depthTest = false);
 
-  // Draws these shapes and those of DebugDraw2D over the current target's picture, then forgets them.
-  static void Draw();
+  // Draw these shapes over the current target's picture, then forget them: first those with the depth test, which go by
+  // the depth of the scene's renderer node where one is being drawn, then the others with those of DebugDraw2D.
+  static void DrawInScene();
+  static void DrawOverScene();
+  static void Draw();  // both
 };
 
 // Flat shapes of this frame in pixels, origin top left, over those of the world. May be called at any time.

@@ -1,6 +1,7 @@
 #include "Engine/Render/Draw2D.h"
 
 #include "Engine/Render/FlatBatch.h"
+#include "Engine/Render/RendererNode.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,6 +45,12 @@ void VDraw2D::Picture(const VTextureObject* texture, float x, float y, float wid
                       hkvVec2 uvMax, VColorRef color)
 {
   VFlatBatch::Get().AddPicture(texture, {{x, y}, {x + width, y + height}}, {uvMin, uvMax}, color);
+}
+
+void VDraw2D::Triangles(std::span<const VSimpleVertex> corners, VTextureObject* texture, VCompiledShaderPass& pass)
+{
+  VFlatBatch::Get().Flush();
+  DeferrishlyRendererNode::RenderVertices(corners, pass, texture);
 }
 
 float VDraw2D::Text(float x, float y, std::string_view text, VColorRef color, float size)

@@ -4,7 +4,11 @@
 #include "Engine/Base/VString.h"
 #include "Engine/Base/Vector.h"
 
+#include <span>
+
+class VCompiledShaderPass;
 class VTextureObject;
+struct VSimpleVertex;
 
 // Flat drawing in pixels of the current target, origin top left, blended over what is there in the order of the calls.
 // All calls stand between Begin and End.
@@ -19,6 +23,9 @@ public:
   static void Triangle(hkvVec2 a, hkvVec2 b, hkvVec2 c, VColorRef color);
   static void Picture(const VTextureObject* texture, float x, float y, float width, float height,
                       hkvVec2 uvMin = {0, 0}, hkvVec2 uvMax = {1, 1}, VColorRef color = {255, 255, 255});
+
+  // Three corners each, their places in pixels, with a pass that turns pixels into clip coordinates.
+  static void Triangles(std::span<const VSimpleVertex> corners, VTextureObject* texture, VCompiledShaderPass& pass);
 
   // UTF-8 in the engine's own fixed-width font; line breaks start a new line. Gives the x behind the last letter.
   static float Text(float x, float y, std::string_view text, VColorRef color = {255, 255, 255}, float size = 14.0f);

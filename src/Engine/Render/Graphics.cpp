@@ -25,6 +25,7 @@ struct
   int generation = 0;
   bool hasClipControl = false;
   bool hasCopyImage = false;
+  bool hasDebugGroups = false;
   GLint maxTextureSize = 0;
   GLuint readFrameBuffer = 0;
   VGraphicsState state;
@@ -203,6 +204,7 @@ bool VGraphics::Initialize()
   g_MessageCount = 0;
   ListenToDriver();
   g_Graphics.hasClipControl = epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control");
+  g_Graphics.hasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug");
   g_Graphics.hasCopyImage = epoxy_gl_version() >= 43 || epoxy_has_gl_extension("GL_ARB_copy_image");
   if (g_Graphics.hasClipControl)
     glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
@@ -265,6 +267,11 @@ void VGraphics::SetState(const VGraphicsState& state)
 bool VGraphics::HasClipControl()
 {
   return g_Graphics.hasClipControl;
+}
+
+bool VGraphics::HasDebugGroups()
+{
+  return g_Graphics.hasDebugGroups;
 }
 
 bool VGraphics::HasCopyImage()

@@ -45,6 +45,7 @@ public:
   static void UseProgram(GLuint program);
   static bool HasClipControl();  // without it vertex shaders turn the picture themselves
   static bool HasCopyImage();    // copies between textures without drawing
+  static bool HasDebugGroups();  // names for what is drawn
   static int GetMaxTextureSize();
 
   // What shaders read. Only differences to the last bindings are sent.

@@ -11,7 +11,7 @@ class VPostProcessingBaseComponent : public IVObjectComponent
   V_DECLARE_CLASS
 
 public:
-  VPostProcessingBaseComponent() = default;
+  VPostProcessingBaseComponent();
   explicit VPostProcessingBaseComponent(IVRendererNode* node);  // becomes a component of the node
   ~VPostProcessingBaseComponent() override;
   void Serialize(VArchive& archive) override;  // version, active flag, owning node, to which it adds itself

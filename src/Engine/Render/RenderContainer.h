@@ -27,6 +27,7 @@ public:
   void RenderContexts(float fromPriority = kLowest, float toPriority = kHighest) const;  // both included
 
 private:
+  bool IsDrawn(const VisRenderContext_cl* context) const;
   std::vector<VSmartPtr<VisRenderContext_cl>> GetContextsInOrder() const;  // of equal priorities the older one first
   std::vector<VSmartPtr<VisRenderContext_cl>> m_Contexts;
 };
@@ -76,14 +77,12 @@ public:
   static const hkvVec3& GetGlobalAmbientColor();  // linear light, 0 to 1 and above
   static void SetGlobalAmbientColor(const hkvVec3& color);
 
-  // How drawn things are ordered
+  // In which order things are drawn
   enum class Sorting
   {
-    None = 0,
+    None = 0,  // as they were found
     ByTechniqueAndMesh = 5
   };
-  static void SetStaticGeometrySorting(Sorting sorting);
-  static Sorting GetStaticGeometrySorting();
-  static void SetEntitySorting(Sorting sorting);
-  static Sorting GetEntitySorting();
+  static Sorting s_StaticGeometrySorting;
+  static Sorting s_EntitySorting;
 };

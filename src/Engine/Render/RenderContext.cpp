@@ -4,7 +4,6 @@
 #include "Engine/Render/Graphics.h"
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Texture.h"
-#include "Engine/Scene/Entity.h"
 
 #include <algorithm>
 
@@ -157,7 +156,7 @@ hkvMat4 VisRenderContext_cl::GetProjectionMatrix() const
   if (m_ProjectionMode != ProjectionMode::Standard)
     return m_CustomProjection;
   hkvMat4 projection;
-  if (m_OrthographicSize.x > 0.0f && m_OrthographicSize.y > 0.0f)
+  if (IsOrthographic())
   {
     projection.setOrthographicProjectionMatrix(m_OrthographicSize.x, m_OrthographicSize.y, m_NearPlane, m_FarPlane);
     return projection;
@@ -209,11 +208,6 @@ void VisRenderContext_cl::Render()
 bool VisRenderContext_cl::WasRecentlyRendered() const
 {
   return m_LastRenderedFrame >= 0 && g_TickCount - m_LastRenderedFrame <= 2;
-}
-
-void VisRenderContext_cl::RequestOcclusionQuery(VisBaseEntity_cl* entity)
-{
-  m_RequestedQueries.emplace_back(entity);
 }
 
 bool VisRenderContext_cl::Project(const hkvVec3& worldPoint, float& x, float& y, float* distance) const

@@ -71,6 +71,7 @@ public:
   void SetClipPlanes(float nearPlane, float farPlane);
   void GetClipPlanes(float& nearPlane, float& farPlane) const;
   void SetOrthographicSize(float width, float height);  // 0, 0: perspective again
+  bool IsOrthographic() const { return m_OrthographicSize.x > 0.0f && m_OrthographicSize.y > 0.0f; }
 
   // A matrix of the caller's in place of the angles and planes. The mode keeps the flag that came with it.
   enum class ProjectionMode
@@ -108,11 +109,6 @@ public:
   void Render();                                                    // activates it and runs its loop
   int GetLastRenderedFrame() const { return m_LastRenderedFrame; }  // as GetGlobalTickCount; -1 for never
   bool WasRecentlyRendered() const;                                 // in this frame, the last or the one before
-
-  // Entities whose boxes are drawn against the depth of the scene, right after PrepareForLightingCallback. The
-  // collector has the answers in the next frame.
-  void RequestOcclusionQuery(VisBaseEntity_cl* entity);
-  void PerformOcclusionQueries();
 
   // Draws go to the targets of the current context.
   bool Activate();                                  // false after a warning when its targets don't fit together
@@ -157,5 +153,4 @@ private:
   bool m_IsRenderingEnabled = true;
   VSmartPtr<IVisRenderLoop_cl> m_RenderLoop;
   int m_LastRenderedFrame = -1;
-  std::vector<VWeakPtr<VisBaseEntity_cl>> m_RequestedQueries;
 };

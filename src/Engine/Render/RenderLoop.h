@@ -73,6 +73,7 @@ class VisionRenderLoop_cl : public IVisRenderLoop_cl
   V_DECLARE_CLASS
 
 public:
+  void OnDoRenderLoop(void* userData) override;  // clears the targets and draws all that is visible
   virtual void DrawDynamicLight() {}
   virtual void OnFieldOfViewChanged(float /*fovX*/, float /*fovY*/) {}
   virtual void OnClipPlanesChanged(float /*nearPlane*/, float /*farPlane*/) {}
@@ -102,7 +103,8 @@ public:
   {
     kClear_Color = 1,
     kClear_Depth = 2,
-    kClear_Stencil = 4
+    kClear_Stencil = 4,
+    kClear_All = 7
   };
   static void Clear(int flags, int targetMask = 1, const hkvVec4& color = {0, 0, 0, 1}, float depth = 1.0f,
                     int stencil = 0);  // a bit for each colour target
@@ -129,7 +131,8 @@ public:
   static void RenderWallMarks();
   static void RenderScreenMasks();  // all of them below kHook_BeforeScreenMasks that nobody draws himself
   static void RenderScreenMasks(const VObjectList<VisScreenMask_cl>& masks);
-  static void RenderProfiling(int stage);  // stage 1: over everything; 2: in the scene
+  static void RenderProfiling(int stage);  // in stage 1, over everything
+  static VString s_ProfilingGroup;         // which one it shows; "" for none
 
   // Groups of the visible effects that match the context's filter, farthest first.
   static void CollectParticleGroups(const VisionVisibilityCollector_cl& collector, VParticleGroupList& groups);

@@ -64,6 +64,15 @@ public:
   virtual void SetCustomProjection(const hkvMat4& projection);
 
   // Textures that effects read; null for what the node doesn't have
+  enum GBuffer
+  {
+    kGBuffer_SceneColor = 0,
+    kGBuffer_Normals = 2,
+    kGBuffer_LinearDepth = 3,
+    kGBuffer_DepthStencil = 4,
+    kGBuffer_DepthAndObject = 5,
+    kGBuffer_Lighting = 7
+  };
   virtual VTextureObject* GetGBuffer(int /*index*/) const { return nullptr; }
   virtual VTextureObject* GetLinearDepth() const { return nullptr; }
   virtual VTextureObject* GetSceneColorTarget() const;
@@ -82,6 +91,7 @@ public:
 
 protected:
   void OnDispose() override;
+  void DeleteThis() const override;
   bool m_IsInitialized = false;
 
 private:
@@ -97,9 +107,11 @@ public:
   static constexpr int kTargetCount = 11;
 
   void CreateRenderTargets(int width, int height);
-  VTextureObject* GetRenderTarget(int id) const;  // the same one until the next CreateRenderTargets; null for others
+  VTextureObject* GetRenderTarget(int id);  // made at its first use, then the same one until the next Create...
 
 private:
+  int m_Width = 0;
+  int m_Height = 0;
   std::array<VSmartPtr<VTextureObject>, kTargetCount> m_Targets;
 };
 

@@ -1,10 +1,14 @@
 #pragma once
 
-#include "Engine/Base/Color.h"
+#include "Engine/Render/MeshBuffer.h"
 #include "Engine/Render/Visibility.h"
+
+#include <array>
 
 class VCompiledTechnique;
 class VTextureObject;
+class VisScreenMask_cl;
+using VScreenMaskList = VObjectList<VisScreenMask_cl>;
 
 // A picture on the screen, placed in pixels of the main context. It leaves the screen with the last who holds it.
 class VisScreenMask_cl : public VRefTarget
@@ -52,11 +56,18 @@ public:
   void SetDrawnByEffect(bool isDrawn) { m_IsDrawnByEffect = isDrawn; }
   bool IsDrawnByEffect() const { return m_IsDrawnByEffect; }
 
-  void Draw() const;  // into the current context
+  // Into the current context
+  void Draw() const;
+  static void DrawMasks(unsigned int fromOrder, unsigned int toOrder);  // visible ones that no effect draws
+  static void DrawMasks(const VScreenMaskList& masks);
 
 private:
+  std::array<VSimpleVertex, 4> GetCorners() const;  // in pixels of the current context
+
   VSmartPtr<VTextureObject> m_Texture;
   VSmartPtr<VCompiledTechnique> m_Technique;
+  VSmartPtr<VTextureObject> m_SceneColor;
+  VSmartPtr<VTextureObject> m_SceneDepth;
   hkvVec2 m_Position;
   hkvVec2 m_Size;
   hkvVec2 m_TexelMin;
@@ -71,4 +82,3 @@ private:
   unsigned int m_RenderOrder = 0;
   bool m_IsDrawnByEffect = false;
 };
-using VScreenMaskList = VObjectList<VisScreenMask_cl>;

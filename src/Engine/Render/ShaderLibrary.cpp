@@ -439,7 +439,7 @@ private:
     const std::string_view name = attribute.name;
     const std::string_view value = attribute.value;
     int kind = 0;
-    if (name == "type" && ReadNumberUpTo(value, static_cast<int>(VSamplerTextureKind::Fixed14), kind))
+    if (name == "type" && ReadNumberUpTo(value, static_cast<int>(VSamplerTextureKind::Lightmap), kind))
     {
       sampler.kind = static_cast<VSamplerTextureKind>(kind);
       return true;

@@ -24,7 +24,8 @@ enum class VSamplerTextureKind : uint8_t
   GBuffer1 = 11,
   GBuffer2 = 12,
   LinearDepth = 13,
-  Fixed14 = 14  // as Bound
+  Fixed14 = 14,  // as Bound
+  Lightmap = 15  // of the static mesh
 };
 
 struct VShaderSampler

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
-VVertexStream::VVertexStream(size_t capacity) : m_Capacity(capacity)
+VVertexStream::VVertexStream(size_t capacity) : m_Generation(VGraphics::GetGeneration()), m_Capacity(capacity)
 {
   glGenBuffers(1, &m_Handle);
   glBindBuffer(GL_ARRAY_BUFFER, m_Handle);
@@ -14,7 +14,7 @@ VVertexStream::VVertexStream(size_t capacity) : m_Capacity(capacity)
 
 VVertexStream::~VVertexStream()
 {
-  if (VGraphics::IsReady())
+  if (VGraphics::IsReady() && m_Generation == VGraphics::GetGeneration())
     glDeleteBuffers(1, &m_Handle);
 }
 

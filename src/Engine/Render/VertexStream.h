@@ -18,6 +18,7 @@ public:
 private:
   void Renew(size_t capacity);
 
+  int m_Generation;  // of the graphics layer
   unsigned int m_Handle = 0;
   size_t m_Capacity;
   size_t m_Used = 0;

@@ -5,9 +5,12 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
+class VEntityQueries;
+class VViewRegion;
 class VisBaseEntity_cl;
 class VisContextCamera_cl;
 class VisLightSource_cl;
@@ -42,6 +45,7 @@ public:
   void Set(const hkvVec3& position, const hkvMat3& rotation, float fovX, float fovY, float nearPlane, float farPlane);
   void Set(const hkvMat4& worldToClip);  // of any projection
   void SetPlane(PlaneIndex index, const Plane& plane) { m_Planes[static_cast<size_t>(index)] = plane; }
+  void SetPlanes(std::vector<Plane> planes) { m_Planes = std::move(planes); }  // any number
   std::span<const Plane> GetPlanes() const { return m_Planes; }
 
   bool Overlaps(const hkvAlignedBBox& box) const;  // never misses one; boxes beside a corner may count
@@ -113,6 +117,7 @@ public:
   };
   explicit VisVisibilityObjectAABox_cl(int testFlags = kTest_All);
   ~VisVisibilityObjectAABox_cl() override;
+  static const std::vector<VisVisibilityObjectAABox_cl*>& GetBoxes();  // all in the scene
 
   void SetLocalBoundingBox(const hkvAlignedBBox& box);
   const hkvAlignedBBox& GetBoundingBox() const;  // around the turned box, in the world
@@ -159,28 +164,54 @@ public:
   const VParticleEffectList& GetVisibleParticleEffects() const { return m_ParticleEffects; }
   VisLightSrcCollection_cl& GetVisibleLights() { return m_Lights; }
   const VVisibilityBoxList& GetVisibleObjects() const { return m_Boxes; }
-  const std::vector<VisVisibilityZone_cl*>& GetVisibleZones() const { return m_Zones; }
+  const std::vector<VisVisibilityZone_cl*>& GetVisibleZones() const;
   VisContextCamera_cl* GetCamera() const { return m_Camera; }  // of the last update; null before
 
-  // For the steps of the game: what was seen by the last frame that was drawn
-  bool WasVisible(const VisBaseEntity_cl* entity) const;
-  bool WasVisible(const VisLightSource_cl* light) const;
+  bool CanSee(const hkvAlignedBBox& box) const;  // in the world; by frustum and zones
 
-  void SetStartZone(VisVisibilityZone_cl* zone) { m_StartZone = zone; }  // where the view begins; null: finds it
+  // For the steps of the game: entities and lights that the last picture showed
+  bool WasVisible(const VisTypedEngineObject_cl* object) const;
+
+  // Whether anything of an entity's box can be seen. Ask for it from PrepareForLightingCallback, in every frame that
+  // needs it; the boxes are then drawn against the depth of the current context.
+  void RequestOcclusionQuery(VisBaseEntity_cl* entity);
+  void PerformOcclusionQueries();
+  bool PassedOcclusionQuery(const VisBaseEntity_cl* entity);  // the latest answer; true before the first one
+
+  // Where the view begins when its camera stands in no zone.
+  void SetStartZone(VisVisibilityZone_cl* zone) { m_StartZone = zone; }
 
 protected:
   virtual void OnUpdated() {}
 
+  class SeenObjects  // found by their address alone: they may be gone
+  {
+  public:
+    void Clear();
+    void Add(const void* object);
+    bool Contains(const void* object) const;
+
+  private:
+    mutable std::vector<const void*> m_Objects;
+    mutable bool m_IsSorted = true;
+  };
+  SeenObjects m_SeenObjects;
+
 private:
-  void CollectZones(const VisRenderContext_cl& context);
   void CollectStaticGeometry(const VisRenderContext_cl& context);
   void CollectEntities(const VisRenderContext_cl& context);
   void CollectLights(const VisRenderContext_cl& context);
   void CollectParticleEffects(const VisRenderContext_cl& context);
   void CollectBoxes(const VisRenderContext_cl& context);
+  bool IsBoxVisible(VisVisibilityObjectAABox_cl& object, const hkvVec3& eye) const;
 
-  int m_UpdateFrame = -1;
+  int m_UpdateFrame = -2;
+  int m_CameraVersion = 0;
   bool m_MustRecompute = false;
+  VSmartPtr<VisContextCamera_cl> m_Camera;
+  std::unique_ptr<VViewRegion> m_Region;
+  VisVisibilityZone_cl* m_StartZone = nullptr;
+
   VEntityList m_Entities;
   VEntityList m_ForegroundEntities;
   VStaticGeometryList m_StaticGeometry;
@@ -188,9 +219,7 @@ private:
   VParticleEffectList m_ParticleEffects;
   VisLightSrcCollection_cl m_Lights;
   VVisibilityBoxList m_Boxes;
-  std::vector<VisVisibilityZone_cl*> m_Zones;
-  VisVisibilityZone_cl* m_StartZone = nullptr;
-  VSmartPtr<VisContextCamera_cl> m_Camera;
+  std::unique_ptr<VEntityQueries> m_EntityQueries;
 };
 
 // The one of the game's views.
@@ -202,7 +231,7 @@ public:
   VaelVisibilityCollector();
   ~VaelVisibilityCollector() override;
 
-  void SetEntityWasVisible(VisBaseEntity_cl* entity);  // drawn in another way than by its bitmask
+  void SetEntityWasVisible(const VisBaseEntity_cl* entity);  // drawn in another way than by its bitmask
 
   VVisibilityBoxList m_Highlights;                             // visible boxes with type bits, of this frame
   VisRenderContext_cl* m_PrepareForLightingContext = nullptr;  // of the node that owns both
@@ -229,5 +258,6 @@ public:
 
 private:
   unsigned int m_Handle = 0;
+  int m_Generation = 0;  // of the graphics layer
   bool m_IsInProgress = false;
 };

@@ -72,6 +72,7 @@ public:
   virtual void HandleAnimations(float) {}  // moves the bones on by that time, where they move by themselves
   // One matrix a bone, from the model at rest into the world. False while it is at rest: GetWorldTransform places it.
   virtual bool GetSkinningMatrices(std::vector<hkvMat4>& matrices) const;
+  virtual bool HasBonesInWorld() const { return m_AnimConfig; }  // those matrices place it, in what is skinned
   // Where a bone is; for one that isn't there, where the entity is.
   void GetBoneCurrentWorldSpaceTransformation(int bone, hkvVec3& position, hkvQuat& rotation) const;
   hkvMat4 GetWorldTransform() const;  // with scaling

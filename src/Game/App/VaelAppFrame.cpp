@@ -115,23 +115,21 @@ void VaelApp::UpdateWorld()
   VSkeletalBoneProxyObject::UpdateAll();
 }
 
-// Of a level, as long as nothing else draws it.
-static void DrawBox(const hkvAlignedBBox& box)
-{
-  VisVisibilityZone_cl zone;
-  zone.m_BoundingBox = box;
-  zone.DebugRender(1.0f);
-}
-
+// The level as long as there is no other picture of it.
 static void DrawBoxes()
 {
+  VisVisibilityZone_cl box;
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
-    if (const VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i))
-      DrawBox(entity->GetBoundingBox());
+    const VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i);
+    box.m_BoundingBox = entity ? entity->GetBoundingBox() : hkvAlignedBBox();
+    box.DebugRender(1.0f);
   }
   for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
-    DrawBox(ZoneSceneManager::Get()->GetZoneAt(i)->m_BoundingBox);
+  {
+    box.m_BoundingBox = ZoneSceneManager::Get()->GetZoneAt(i)->m_BoundingBox;
+    box.DebugRender(1.0f);
+  }
 }
 
 void VaelApp::Render()

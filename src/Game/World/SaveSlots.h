@@ -3,6 +3,7 @@
 #include "Engine/Base/VString.h"
 
 #include <cstdint>
+#include <map>
 #include <vector>
 
 inline constexpr int kSaveSlot_Quick = 0;
@@ -37,14 +38,9 @@ struct SaveFileHeader
   VString scene;  // VaelGame::m_SceneName
 };
 
-extern uint64_t g_SaveUserId;  // who plays, by the platform service; 0 without one
-
 VString GetSaveFolder();
-VString GetSaveFileName(int slot);             // its full path
-int GetSlotOfFile(std::string_view fileName);  // -1 when it isn't the file of a slot
+VString GetSaveFileName(int slot);
 
-// Without a payload only the header is read, and the file's length checked. A file that isn't loadable costs a warning.
+// Reads and writes "slot_%i.vaelsave". The old file stays until the new one is whole on disc.
 SaveSlotState ReadSaveFile(const char* path, SaveFileHeader& header, std::vector<uint8_t>* payload);
-// The old file stays until the new one is whole on disc. One that isn't loadable is kept under another name. False
-// after a warning.
 bool WriteSaveFile(const char* path, const SaveFileHeader& header, const std::vector<uint8_t>& payload);

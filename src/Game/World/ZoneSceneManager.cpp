@@ -170,10 +170,11 @@ void ZoneSceneManager::UpdateZone(ZoneResource& zone)
   if (zone.m_StreamingState == State::Reset)
     ResetZone(zone);
   const bool isWanted = IsWanted(zone);
-  if (isWanted)
+  const bool isWantedNow = &zone == GetCurrentZone() || zone.m_StreamingState == State::LoadNow;
+  if (isWanted || isWantedNow)
     zone.m_LastUseTime = VManagedResource::g_fGlobalTime;
 
-  if (&zone == GetCurrentZone() || zone.m_StreamingState == State::LoadNow)
+  if (isWantedNow)
     zone.Reload();
   else if (zone.m_Progress == VZoneProgress::NotLoaded)
     zone.m_StreamingState = isWanted ? State::Background : State::NotWanted;

@@ -1,0 +1,129 @@
+#include "Engine/Render/PostProcess.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Render/Shader.h"
+#include "Engine/Render/Texture.h"
+
+V_DEFINE_CLASS(VPostProcessingBaseComponent, IVObjectComponent, Vision::EngineModule);
+V_DEFINE_CLASS(BufferProviderPostProcessor, VPostProcessingBaseComponent, Vision::EngineModule);
+V_DEFINE_CLASS(PostProcessRenderLoop_cl, IVisRenderLoop_cl, Vision::EngineModule);
+
+VPostProcessingBaseComponent::VPostProcessingBaseComponent() = default;
+
+VPostProcessingBaseComponent::VPostProcessingBaseComponent(IVRendererNode* node)
+{
+  SetMadeByCode(true);
+  if (node)
+    node->AddComponent(this);
+}
+
+VPostProcessingBaseComponent::~VPostProcessingBaseComponent() = default;
+
+IVRendererNode* VPostProcessingBaseComponent::GetNode() const
+{
+  return VCast<IVRendererNode>(GetOwner());
+}
+
+bool VPostProcessingBaseComponent::CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText)
+{
+  if (!IVObjectComponent::CanAttachToObject(object, errorText))
+    return false;
+  if (VCast<IVRendererNode>(object))
+    return true;
+  errorText += "Component can only be added to renderer nodes.";
+  return false;
+}
+
+void VPostProcessingBaseComponent::SetOwner(VisTypedEngineObject_cl* owner)
+{
+  if (!owner && m_IsInitialized)
+    DeInitializePostProcessor();
+  IVObjectComponent::SetOwner(owner);
+}
+
+void VPostProcessingBaseComponent::SetActive(bool active)
+{
+  if (active == m_IsActive)
+    return;
+  m_IsActive = active;
+  if (!active && m_IsInitialized)
+    DeInitializePostProcessor();
+  else if (active && !m_IsInitialized && GetNode() && GetNode()->IsInitialized())
+    InitializePostProcessor();
+}
+
+void VPostProcessingBaseComponent::ReInitializePostProcessor()
+{
+  if (!m_IsInitialized)
+    return;
+  DeInitializePostProcessor();
+  InitializePostProcessor();
+}
+
+void VPostProcessingBaseComponent::Serialize(VArchive& archive)
+{
+  uint8_t version = 0;
+  IVRendererNode* node = GetNode();
+  archive.Exchange(version, m_IsActive);
+  archive.ExchangeReference(node);
+  if (archive.IsLoading() && node)
+    node->AddComponent(this);
+}
+
+void VPostProcessingBaseComponent::BlurResolvableContext(int /*mode*/, int rounds)
+{
+  static auto& technique = *new VSmartPtr<VCompiledTechnique>;
+  if (!technique)
+  {
+    VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("shaders/PostProcess.ShaderLib");
+    technique = library ? VisShaders_cl::CreateTechnique("Blur", nullptr, nullptr, 0, library) : nullptr;
+  }
+  VTextureObject* picture = VisRenderContext_cl::GetCurrentContext()->GetRenderTarget(0);
+  if (!technique || !picture)
+    return;
+  VCompiledShaderPass& pass = *technique->GetPass(0);
+  VConstantBufferRegister steps;
+  steps.Init(pass, "BlurSteps");
+  for (int i = 0; i < rounds; ++i)
+  {
+    // What is read here is a copy of the target as it was before the draw.
+    steps.Set(1.0f / static_cast<float>(picture->GetWidth()), 0.0f);
+    DeferrishlyRendererNode::RenderVertices(VRendererNodeHelper::GetFullScreenQuad(), pass, picture);
+    steps.Set(0.0f, 1.0f / static_cast<float>(picture->GetHeight()));
+    DeferrishlyRendererNode::RenderVertices(VRendererNodeHelper::GetFullScreenQuad(), pass, picture);
+  }
+}
+
+void PostProcessRenderLoop_cl::OnDoRenderLoop(void* /*userData*/)
+{
+  if (m_Effect && m_Effect->IsActive() && m_Effect->IsInitialized())
+    m_Effect->Execute();
+}
+
+// Copies of a context's colours
+
+VBufferResolver::VBufferResolver(VisRenderContext_cl* context, unsigned int renderHook)
+    : m_Context(context),
+      m_RenderHook(renderHook)
+{}
+
+VBufferResolver::~VBufferResolver() = default;
+
+bool VBufferResolver::Initialize()
+{
+  const VTextureObject* picture = m_Context ? m_Context->GetRenderTarget(0) : nullptr;
+  if (!picture)
+    return false;
+  m_Texture = VTextureObject::Create("ResolvedColors", picture->GetWidth(), picture->GetHeight(), picture->GetFormat());
+  Vision::Callbacks.OnRenderHook.RegisterCallback(this);
+  return m_Texture;
+}
+
+void VBufferResolver::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  const auto* hook = static_cast<VRenderHookData*>(data);
+  const VTextureObject* picture = m_Context->GetRenderTarget(0);
+  if (hook->m_EntryConst == m_RenderHook && hook->m_Context == m_Context && picture)
+    m_Texture->GetDeviceTexture()->CopyLevel(*picture->GetDeviceTexture(), 0, 0);
+}

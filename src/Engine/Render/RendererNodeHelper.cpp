@@ -1,0 +1,122 @@
+#include "Engine/Render/Graphics.h"
+#include "Engine/Render/RendererNode.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr float kPi = 3.14159265f;
+
+// A mesh that is made at its first use, and again for a new window.
+class SharedMesh
+{
+public:
+  template <typename Make>
+  VisMeshBuffer_cl* Get(Make make)
+  {
+    if (m_Generation != VGraphics::GetGeneration())
+      m_Mesh = make();
+    m_Generation = VGraphics::GetGeneration();
+    return m_Mesh;
+  }
+
+private:
+  VSmartPtr<VisMeshBuffer_cl> m_Mesh;
+  int m_Generation = -1;
+};
+
+void AddTriangle(std::vector<uint32_t>& indices, int a, int b, int c)
+{
+  for (const int index : {a, b, c})
+    indices.push_back(static_cast<uint32_t>(index));
+}
+
+// Its flat faces lie outside the round sphere, so that nothing in the radius is cut off.
+VSmartPtr<VisMeshBuffer_cl> MakeSphere()
+{
+  constexpr int kColumns = 16;
+  constexpr int kRows = 8;
+  const float radius = 1.0f / (std::cos(kPi / kColumns) * std::cos(kPi / (2 * kRows)));
+  std::vector<VSimpleVertex> vertices;
+  std::vector<uint32_t> indices;
+  for (int row = 0; row <= kRows; ++row)
+    for (int column = 0; column <= kColumns; ++column)
+    {
+      const float height = kPi * (static_cast<float>(row) / kRows - 0.5f);
+      const float turn = 2.0f * kPi * static_cast<float>(column) / kColumns;
+      vertices.push_back(
+          {hkvVec3(std::cos(height) * std::cos(turn), std::cos(height) * std::sin(turn), std::sin(height)) * radius,
+           {}});
+    }
+  for (int row = 0; row < kRows; ++row)
+    for (int column = 0; column < kColumns; ++column)
+    {
+      const int corner = row * (kColumns + 1) + column;
+      const int above = corner + kColumns + 1;
+      AddTriangle(indices, corner, corner + 1, above + 1);
+      AddTriangle(indices, corner, above + 1, above);
+    }
+  return VisMeshBuffer_cl::Create(vertices, indices);
+}
+
+VSmartPtr<VisMeshBuffer_cl> MakeCone()
+{
+  constexpr int kSides = 16;
+  const float radius = 1.0f / std::cos(kPi / kSides);
+  std::vector<VSimpleVertex> vertices = {{{0, 0, 0}, {}}, {{1, 0, 0}, {}}};
+  std::vector<uint32_t> indices;
+  for (int i = 0; i < kSides; ++i)
+  {
+    const float turn = 2.0f * kPi * static_cast<float>(i) / kSides;
+    vertices.push_back({{1.0f, std::cos(turn) * radius, std::sin(turn) * radius}, {}});
+    const int corner = 2 + i;
+    const int next = 2 + (i + 1) % kSides;
+    AddTriangle(indices, 0, next, corner);
+    AddTriangle(indices, 1, corner, next);
+  }
+  return VisMeshBuffer_cl::Create(vertices, indices);
+}
+
+VSmartPtr<VisMeshBuffer_cl> MakeQuad()
+{
+  constexpr VSimpleVertex kVertices[] = {
+      {{-1, 1, 0}, {0, 0}}, {{1, 1, 0}, {1, 0}}, {{1, -1, 0}, {1, 1}}, {{-1, -1, 0}, {0, 1}}};
+  constexpr uint32_t kIndices[] = {0, 1, 2, 0, 2, 3};
+  return VisMeshBuffer_cl::Create(kVertices, kIndices);
+}
+}
+
+VisMeshBuffer_cl* VRendererNodeHelper::GetFullScreenQuad()
+{
+  static auto& mesh = *new SharedMesh;
+  return mesh.Get(MakeQuad);
+}
+
+VisMeshBuffer_cl* VRendererNodeHelper::GetSphereMesh()
+{
+  static auto& mesh = *new SharedMesh;
+  return mesh.Get(MakeSphere);
+}
+
+VisMeshBuffer_cl* VRendererNodeHelper::GetConeMesh()
+{
+  static auto& mesh = *new SharedMesh;
+  return mesh.Get(MakeCone);
+}
+
+const std::array<hkvVec3, 4>& VRendererNodeHelper::GetFarCorners()
+{
+  if (!m_IsStale)
+    return m_FarCorners;
+  float fovX = 90.0f;
+  float fovY = 90.0f;
+  float nearPlane = 1.0f;
+  float farPlane = 1.0f;
+  m_Node.GetFinalFieldOfView(fovX, fovY);
+  m_Node.GetClipPlanes(nearPlane, farPlane);
+  const float x = std::tan(fovX * 0.5f / kDegreesPerRadian) * farPlane;
+  const float y = std::tan(fovY * 0.5f / kDegreesPerRadian) * farPlane;
+  m_FarCorners = {hkvVec3(-x, y, farPlane), {-x, -y, farPlane}, {x, -y, farPlane}, {x, y, farPlane}};
+  m_IsStale = false;
+  return m_FarCorners;
+}

@@ -1,0 +1,225 @@
+#include "Engine/Render/MeshDrawer.h"
+#include "Engine/Render/RenderLoop.h"
+#include "Engine/Render/RendererNode.h"
+#include "Engine/Render/Shader.h"
+#include "Engine/Render/ShaderGlobals.h"
+#include "Engine/Render/SurfaceTextures.h"
+#include "Engine/Render/TextureManager.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Particles.h"
+#include "Engine/Scene/SceneManager.h"
+#include "Engine/Scene/Wallmark.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+// The engine's own shader of that name, or null when the library is missing.
+VCompiledShaderPass* GetPass(VSmartPtr<VCompiledTechnique>& technique, const char* name)
+{
+  if (!technique)
+  {
+    VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("shaders/Particles.ShaderLib");
+    technique = library ? VisShaders_cl::CreateTechnique(name, nullptr, nullptr, 0, library) : nullptr;
+  }
+  return technique ? technique->GetPass(0) : nullptr;
+}
+
+std::array<VSimpleVertex, 4> MakeQuad(const std::array<hkvVec3, 4>& corners, VColorRef color)
+{
+  constexpr hkvVec2 kTexCoords[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  std::array<VSimpleVertex, 4> quad;
+  for (size_t i = 0; i < corners.size(); ++i)
+    quad[i] = {corners[i], kTexCoords[i], color};
+  return quad;
+}
+
+// Corners of a square that faces the eye, or of a beam that turns its broad side towards it.
+class ParticleShapes
+{
+public:
+  explicit ParticleShapes(const VisRenderContext_cl& context)
+      : m_Eye(context.GetCamera()->GetPosition()),
+        m_Right(-context.GetCamera()->GetRotationMatrix().GetColumn(1)),
+        m_Up(context.GetCamera()->GetRotationMatrix().GetColumn(2))
+  {}
+
+  void Add(const VisParticleGroup_cl& group)
+  {
+    for (int i = 0; i < group.GetParticleCount(); ++i)
+      if (group.GetType() == VParticleGroupType::Ray)
+        AddRay(group, static_cast<size_t>(i));
+      else
+        AddSquare(group, static_cast<size_t>(i));
+  }
+
+  std::vector<VSimpleVertex> m_Vertices;
+
+private:
+  void AddSquare(const VisParticleGroup_cl& group, size_t i)
+  {
+    const float angle = group.GetAngles()[i] / kDegreesPerRadian;
+    const float half = group.GetSizes()[i] * 0.5f;
+    const hkvVec3 right = (m_Right * std::cos(angle) + m_Up * std::sin(angle)) * half;
+    const hkvVec3 up = (m_Up * std::cos(angle) - m_Right * std::sin(angle)) * half;
+    const hkvVec3& center = group.GetPositions()[i];
+    AddQuad({center - right + up, center + right + up, center + right - up, center - right - up}, GetColor(group, i));
+  }
+
+  void AddRay(const VisParticleGroup_cl& group, size_t i)
+  {
+    const hkvVec3& start = group.GetPositions()[i];
+    const hkvVec3 end = group.GetRayEnd();
+    const hkvVec3 side = (end - start).Cross(m_Eye - start).GetNormalized() * (group.GetSizes()[i] * 0.5f);
+    AddQuad({start + side, end + side, end - side, start - side}, GetColor(group, i));
+  }
+
+  static VColorRef GetColor(const VisParticleGroup_cl& group, size_t i)
+  {
+    const VColorRef& color = group.GetColors()[i];
+    const VColorRef& all = group.m_Color;
+    return {color.r * all.r / 255, color.g * all.g / 255, color.b * all.b / 255, color.a * all.a / 255};
+  }
+
+  void AddQuad(const std::array<hkvVec3, 4>& corners, VColorRef color)
+  {
+    const std::array<VSimpleVertex, 4> quad = MakeQuad(corners, color);
+    m_Vertices.insert(m_Vertices.end(), quad.begin(), quad.end());
+  }
+
+  const hkvVec3 m_Eye;
+  const hkvVec3 m_Right;
+  const hkvVec3 m_Up;
+};
+
+// With the group's texture where the pass reads that of a surface, and as its first one else.
+void DrawGroup(const VisParticleGroup_cl& group, VCompiledShaderPass& pass)
+{
+  const VSurfaceState state{.transparency = group.GetTransparency(), .isDoubleSided = true, .writesDepth = false};
+  if (pass.AskDrawCallback(VDrawnObject::Other, nullptr) == VDrawAnswer::Skip || !pass.Apply(&state))
+    return;
+  VTextureObject* texture = group.GetTexture();
+  VSurfaceTextures().Bind(pass);
+  const std::vector<VShaderSampler>& samplers = pass.GetSamplers(VShaderStage::Pixel);
+  for (size_t i = 0; i < samplers.size(); ++i)
+    if (samplers[i].kind == VSamplerTextureKind::Diffuse)
+      pass.BindTexture(VShaderStage::Pixel, static_cast<int>(i),
+                       texture ? texture : Vision::GetTextureManager().GetPlainWhiteTexture());
+  ParticleShapes shapes(*VisRenderContext_cl::GetCurrentContext());
+  shapes.Add(group);
+  VMeshDrawer::DrawQuads(shapes.m_Vertices);
+}
+}
+
+// Particles
+
+void VisRenderLoopHelper_cl::CollectParticleGroups(const VisionVisibilityCollector_cl& collector,
+                                                   VParticleGroupList& groups)
+{
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
+  groups.Clear();
+  for (const VisParticleEffect_cl* effect : collector.GetVisibleParticleEffects())
+    for (int i = 0; i < effect->GetGroupCount(); ++i)
+    {
+      VisParticleGroup_cl* group = effect->GetGroup(i);
+      if (group && group->GetParticleCount() > 0 && group->m_VisibleBitmask & context->GetRenderFilterMask())
+        groups.Append(group);
+    }
+  const hkvVec3& eye = context->GetCamera()->GetPosition();
+  std::ranges::stable_sort(groups, std::greater<>(), [&](const VisParticleGroup_cl* group) {
+    return (group->GetBoundingBox().GetCenter() - eye).GetLengthSquared();
+  });
+}
+
+void VisRenderLoopHelper_cl::RenderParticleGroups(const VParticleGroupList& groups, unsigned int renderOrder)
+{
+  static auto& technique = *new VSmartPtr<VCompiledTechnique>;
+  VCompiledShaderPass* pass = groups.GetCount() > 0 ? GetPass(technique, "Particles") : nullptr;
+  if (!pass)
+    return;
+  VShaderGlobals::SetView(*VisRenderContext_cl::GetCurrentContext());
+  for (const VisParticleGroup_cl* group : groups)
+    if (static_cast<unsigned int>(group->m_RenderOrder) == renderOrder)
+      DrawGroup(*group, *pass);
+}
+
+void VisRenderLoopHelper_cl::RenderParticleGroups(const VParticleGroupList& groups, VCompiledShaderPass& pass)
+{
+  VShaderGlobals::SetView(*VisRenderContext_cl::GetCurrentContext());
+  for (const VisParticleGroup_cl* group : groups)
+    DrawGroup(*group, pass);
+}
+
+// Wall marks
+
+void VisRenderLoopHelper_cl::RenderWallMarks()
+{
+  static auto& technique = *new VSmartPtr<VCompiledTechnique>;
+  const std::vector<VSmartPtr<VParticleWallmark>>& marks = VWallmarkManager::GlobalManager().GetWallmarks();
+  VCompiledShaderPass* pass = marks.empty() ? nullptr : GetPass(technique, "WallMarks");
+  if (!pass)
+    return;
+  const VPerformanceMarker marker("Wall marks");
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
+  const VisionVisibilityCollector_cl* collector = context->GetVisibilityCollector();
+  const IVRendererNode* node = VisRenderer_cl::GetCurrentNode();
+  VShaderGlobals::SetView(*context);
+  VConstantBufferRegister normal;
+  normal.Init(*pass, "MarkNormal");
+  pass->SetTexture("LightingBuffer", node ? node->GetGBuffer(IVRendererNode::kGBuffer_Lighting) : nullptr);
+  for (const VSmartPtr<VParticleWallmark>& mark : marks)
+  {
+    hkvAlignedBBox box;
+    for (const hkvVec3& corner : mark->GetCorners())
+      box.ExpandToInclude(corner);
+    if (collector && !collector->CanSee(box))
+      continue;
+    normal.Set(hkvVec4(mark->GetNormal(), mark->m_LightGridColors ? 1.0f : 0.0f));
+    if (mark->m_LightGridColors)
+      VShaderGlobals::SetLightGridColors(*mark->m_LightGridColors);
+    const VSurfaceState state{.transparency = mark->GetTransparency(), .isDoubleSided = true, .writesDepth = false};
+    if (!pass->Apply(&state))
+      return;
+    pass->BindTexture(VShaderStage::Pixel, pass->GetSamplerIndexByName(VShaderStage::Pixel, "BaseTexture"),
+                      mark->GetTexture());
+    VMeshDrawer::DrawQuads(MakeQuad(mark->GetCorners(), mark->GetColor()));
+  }
+}
+
+// Sky
+
+// The sky's model stands around the eye, behind everything that the scene has drawn.
+void VisRenderLoopHelper_cl::RenderSky()
+{
+  const IVisSceneManager_cl* scene = Vision::GetSceneManager();
+  VDynamicMesh* mesh = scene && !scene->m_Environment.sky.IsEmpty()
+                           ? VDynamicMesh::LoadFromFile(scene->m_Environment.sky.AsChar())
+                           : nullptr;
+  if (!mesh)
+    return;
+  const VPerformanceMarker marker("Sky");
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
+  const VisMeshBuffer_cl* buffer = VisMeshBuffer_cl::GetFromMesh(*mesh);
+  VShaderGlobals::SetView(*context);
+  VShaderGlobals::SetFadeAlpha(1.0f);
+  VShaderGlobals::SetWorldMatrix(hkvMat4(hkvMat3(), context->GetCamera()->GetPosition()));
+  glDepthRange(1.0, 1.0);
+  glEnable(GL_DEPTH_CLAMP);  // however far away its corners are
+  VMeshDrawer::Ranges pieces;
+  for (size_t i = 0; i < mesh->GetSurfaces().size(); ++i)
+  {
+    const VisSurface_cl* surface = mesh->GetSurfaces()[i];
+    const VCompiledTechnique* own = surface->GetTechnique(VisSurface_cl::kTechnique_Composition);
+    const VCompiledTechnique* technique = own ? own : surface->GetTechnique();
+    if (!technique || !technique->GetPass(0)->Apply(&surface->m_State))
+      continue;
+    VSurfaceTextures{.surface = surface}.Bind(*technique->GetPass(0));
+    pieces.Clear();
+    for (const VisMeshBuffer_cl::Chunk& chunk : buffer->GetChunks(static_cast<int>(i)))
+      pieces.Add(chunk);
+    VMeshDrawer::Draw(*buffer, pieces);
+  }
+  glDisable(GL_DEPTH_CLAMP);
+  glDepthRange(0.0, 1.0);
+}
