@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
+#include "Engine/Render/PictureFile.h"
 
 #include <algorithm>
 #include <cstring>
@@ -14,7 +15,6 @@ constexpr int32_t kMagicWithoutSizes = 0x3254435A;  // "ZCT2": ends before the e
 constexpr int32_t kMagic = 0x3354435A;              // "ZCT3"
 constexpr int kShortHeaderSize = 196;
 constexpr uint8_t kLevelOfBlocks = 2;
-constexpr int kLargestSide = 1 << (kMaxTextureLevels - 1);
 
 bool IsBlockFormat(VTextureFormat format)
 {
@@ -54,7 +54,7 @@ void CompleteShortHeader(ZctHeader& header)
 
 bool HasPossibleCounts(const ZctHeader& header)
 {
-  const auto isSide = [](int side) { return side <= kLargestSide; };
+  const auto isSide = [](int side) { return side <= kLargestPictureSide; };
   const auto isCount = [](int count) { return count <= kMaxTextureLevels; };
   return isSide(header.width) && isSide(header.height) && isCount(header.mipCount) && isCount(header.entryCount);
 }
@@ -177,7 +177,7 @@ int MipBytes(int width, int height, VTextureFormat format)
 {
   if (IsBlockFormat(format))
     return std::max(width / 4, 1) * std::max(height / 4, 1) * GetBlockBytes(format);
-  return std::max(width, 1) * std::max(height, 1) * VTextureObject::GetBitsPerPixel(format) / 8;
+  return std::max(width, 1) * std::max(height, 1) * (VTextureObject::GetBitsPerPixel(format) / 8);
 }
 
 int MipChainBytes(int width, int height, int levels, VTextureFormat format)
