@@ -246,7 +246,7 @@ VOutStreamPtr VCreateFileByPath(const char* path)
   return file ? std::make_unique<PlainOutStream>(file) : nullptr;
 }
 
-bool VReplaceFile(const char* path, std::string_view content)
+bool VReplaceFile(const char* path, std::string_view content, const char* suffix)
 {
   static std::mutex oneAtATime;
   std::lock_guard lock(oneAtATime);
@@ -257,7 +257,7 @@ bool VReplaceFile(const char* path, std::string_view content)
   if (error)
     return false;
   std::filesystem::path beside = target;
-  beside += "." + std::to_string(getpid()) + ".tmp";
+  beside += suffix ? suffix : "." + std::to_string(getpid()) + ".tmp";
 
   const bool isReplaced = WriteWhole(beside.c_str(), content) && std::rename(beside.c_str(), target.c_str()) == 0;
   if (isReplaced)

@@ -44,6 +44,8 @@ public:
   // Scenes
   VString m_StartScene;  // the first one; "" begins with the title
   void PerformSceneChange();
+  bool LoadScene(const VString& name);  // false after a warning; nothing of the scene is left then
+  void UnloadScene();                   // no effect without one
   void OnLoadSceneStatus(int status, float progress, const char* text) override;
   bool IsSceneLoaded() const { return m_IsSceneLoaded; }
   VisCallback_cl m_OnSceneUnload;  // first thing of an unload, while everything still lives
@@ -93,9 +95,7 @@ private:
   void RequestStartScene();
   SceneRequest TakeSceneRequest();
   VString BeginLevel(const VString& id);
-  bool LoadScene(const VString& name);
   void BeginScene();
-  void UnloadScene();
   void EndWorld();
 
   std::unique_ptr<IdlePicture> m_IdlePicture;

@@ -115,21 +115,23 @@ void VaelApp::UpdateWorld()
   VSkeletalBoneProxyObject::UpdateAll();
 }
 
-// The level as long as there is no other picture of it.
+// Of a level, as long as nothing else draws it.
+static void DrawBox(const hkvAlignedBBox& box)
+{
+  VisVisibilityZone_cl zone;
+  zone.m_BoundingBox = box;
+  zone.DebugRender(1.0f);
+}
+
 static void DrawBoxes()
 {
-  VisVisibilityZone_cl box;
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
-    const VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i);
-    box.m_BoundingBox = entity ? entity->GetBoundingBox() : hkvAlignedBBox();
-    box.DebugRender(1.0f);
+    if (const VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i))
+      DrawBox(entity->GetBoundingBox());
   }
   for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
-  {
-    box.m_BoundingBox = ZoneSceneManager::Get()->GetZoneAt(i)->m_BoundingBox;
-    box.DebugRender(1.0f);
-  }
+    DrawBox(ZoneSceneManager::Get()->GetZoneAt(i)->m_BoundingBox);
 }
 
 void VaelApp::Render()

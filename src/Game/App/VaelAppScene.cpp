@@ -43,8 +43,17 @@ VaelApp::SceneRequest VaelApp::TakeSceneRequest()
   return request;
 }
 
+// "Continue" after an early end must not lead back into the level before this one.
+static void SaveLevelStart(VaelGame& game)
+{
+  if (GetVaelApp()->FindCampaignLevelForScene(game.m_SceneName) && !game.m_ChallengeMode)
+    game.RequestAutoSave(game.GetAutoSaveSlot());
+}
+
 void VaelApp::PerformSceneChange()
 {
+  if (m_Game->PerformPendingLoad())
+    TakeSceneRequest();  // comes too late
   if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
     return;
   SceneRequest request = TakeSceneRequest();
@@ -53,8 +62,8 @@ void VaelApp::PerformSceneChange()
   if (!request.level.IsEmpty())
     request.scene = BeginLevel(request.level);
   // The film plays to its end, or until the program is asked to quit.
-  if (request.scene != kNoScene)
-    LoadScene(request.scene);
+  if (request.scene != kNoScene && LoadScene(request.scene))
+    SaveLevelStart(*m_Game);
   // Progress that is carried on, or what the level starts with: to the new avatar.
   // In a scene the requested mode begins; without one the main menu, with the credits if they are asked for.
 }
@@ -75,7 +84,6 @@ VString VaelApp::BeginLevel(const VString& id)
 
 // Loading
 
-// False after a warning; nothing of the scene is left then.
 bool VaelApp::LoadScene(const VString& name)
 {
   // The loading screen opens.
@@ -168,6 +176,7 @@ void VaelApp::EndWorld()
   // Before any zone goes: a zone waits for its navigation jobs, and this notice empties their queues.
   Vision::Callbacks.OnBeforeWorldDeInit.TriggerCallbacks();
   m_SceneManager->UnloadScene();
+  Vision::SetSceneManager(nullptr);  // nobody asks one that is half gone
   m_SceneManager = nullptr;
   Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
 }

@@ -3,7 +3,6 @@
 #include "Engine/Base/VString.h"
 
 #include <cstdint>
-#include <map>
 #include <vector>
 
 inline constexpr int kSaveSlot_Quick = 0;
@@ -38,9 +37,14 @@ struct SaveFileHeader
   VString scene;  // VaelGame::m_SceneName
 };
 
-VString GetSaveFolder();
-VString GetSaveFileName(int slot);
+extern uint64_t g_SaveUserId;  // who plays, by the platform service; 0 without one
 
-// Reads and writes "slot_%i.vaelsave". The old file stays until the new one is whole on disc.
+VString GetSaveFolder();
+VString GetSaveFileName(int slot);             // its full path
+int GetSlotOfFile(std::string_view fileName);  // -1 when it isn't the file of a slot
+
+// Without a payload only the header is read, and the file's length checked. A file that isn't loadable costs a warning.
 SaveSlotState ReadSaveFile(const char* path, SaveFileHeader& header, std::vector<uint8_t>* payload);
+// The old file stays until the new one is whole on disc. One that isn't loadable is kept under another name. False
+// after a warning.
 bool WriteSaveFile(const char* path, const SaveFileHeader& header, const std::vector<uint8_t>& payload);

@@ -96,6 +96,13 @@ void VaelSaveGame::ReadVec3List(std::vector<hkvVec3>& list)
   Read(list.data(), list.size() * sizeof(hkvVec3));
 }
 
+std::vector<uint8_t> VaelSaveGame::ReadBytes()
+{
+  std::vector<uint8_t> bytes(GetRemaining());
+  Read(bytes.data(), bytes.size());
+  return bytes;
+}
+
 // Blocks
 
 void VaelSaveGame::WriteBlock(const VaelSaveGame& block)

@@ -39,6 +39,8 @@ public:
   void ReadString(VString& text);
   void WriteVec3List(const std::vector<hkvVec3>& list);
   void ReadVec3List(std::vector<hkvVec3>& list);
+  void WriteBytes(const std::vector<uint8_t>& bytes) { Write(bytes.data(), bytes.size()); }
+  std::vector<uint8_t> ReadBytes();  // the rest
 
   // A piece with its length in front, which readers can pass over whatever it holds. A stream of its own.
   void WriteBlock(const VaelSaveGame& block);

@@ -16,6 +16,7 @@ ZoneSceneManager::ZoneSceneManager()
 
 bool ZoneSceneManager::LoadScene(const VString& fileName)
 {
+  // How large the scene's textures may be.
   VSceneFile file;
   if (!file.Read(fileName.AsChar()))
     return false;

@@ -1,6 +1,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Light.h"
+#include "Game/Entities/VaelBaseEntity.h"
 #include "Game/World/StageTable.h"
 #include "Game/World/VaelGame.h"
 
@@ -23,6 +24,11 @@ void SetActive(VFogObject& fog, bool active)
   fog.SetActive(active);
 }
 
+void SetActive(VaelBaseEntity& entity, bool active)
+{
+  entity.SetVisible(active);
+}
+
 void SetActive(VisBaseEntity_cl& entity, bool active)
 {
   entity.SetVisibleBitmask(active ? 0xffffffffu : 0u);
@@ -42,6 +48,7 @@ constexpr struct
 } kKinds[] = {
     {&VisLightSource_cl::s_Type, SetKindActive<VisLightSource_cl>},
     {&VFogObject::s_Type, SetKindActive<VFogObject>},
+    {&VaelBaseEntity::s_Type, SetKindActive<VaelBaseEntity>},
     {&VisBaseEntity_cl::s_Type, SetKindActive<VisBaseEntity_cl>},
 };
 }

@@ -72,7 +72,7 @@ void VaelGame::Update()
   m_Events->Dispatch();
   // The selection; covers and blockers as developers see them; automatic play.
   // AI and its asynchronous jobs, unless a message box or the pause menu is open.
-  // A pending automatic save.
+  UpdateAutoSave();
 }
 
 // The cutscenes have seen a short press after one think step; a held one stays until the player has control again.

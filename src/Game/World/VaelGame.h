@@ -7,6 +7,7 @@
 #include <array>
 #include <map>
 #include <memory>
+#include <optional>
 
 class ComponentRegistry;
 class DebugPrimitiveManager;
@@ -127,11 +128,18 @@ public:
   bool LoadGame(int slot);                                // checks the file; the change follows at the end of the frame
   bool PerformPendingLoad();                              // there; true when it took the place of a scene change
   void QuickSave();
-  void QuickLoad();
-  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }
-  bool IsLoading() const { return m_IsLoading; }
+  void QuickLoad();                                             // no effect without a quick save
+  int m_SaveLimit = -1;                                         // quick saves in a level; below 0 there is none
+  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }  // as soon as the player is free
+  bool IsLoading() const { return m_IsLoading; }                // objects get back what was saved of them
 
 private:
+  struct PendingLoad
+  {
+    int slot = -1;
+    SaveFileHeader header;
+    std::vector<uint8_t> payload;
+  };
   struct TimeScaleBlend
   {
     float start = 1.0f;
@@ -144,6 +152,8 @@ private:
   bool HoldsInputBack();
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
+  void UpdateAutoSave();
+  SaveFileHeader DescribeGame(const char* name) const;
 
   std::unique_ptr<ComponentRegistry> m_Components;
   std::unique_ptr<JobList> m_Jobs;
@@ -161,7 +171,7 @@ private:
 
   std::map<int, SaveSlotInfo> m_SaveSlots;
   int m_PendingSaveSlot = -1;
-  int m_PendingLoadSlot = -1;
+  std::optional<PendingLoad> m_PendingLoad;
   bool m_IsLoading = false;
 };
 

@@ -28,7 +28,10 @@ void VaelGame::ProcessPlayInput()
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_FreeCamera) != 0.0f)
     ToggleFreeCamera();
   // With that setting also the cheat menu and a reset of the selection.
-  // Quick save and quick load.
+  if (m_InputMap->GetTriggerState(kTrigger_QuickSave) != 0.0f)
+    QuickSave();
+  if (m_InputMap->GetTriggerState(kTrigger_QuickLoad) != 0.0f)
+    QuickLoad();
   if (MovementInputBlockTime > 0.0f)  // else the axes move the avatar, unless its control is blocked
     MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();
   // The avatar's handlers, one for each trigger that fires.

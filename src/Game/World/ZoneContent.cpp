@@ -1,6 +1,7 @@
 #include "Game/World/ZoneContent.h"
 
 #include "Engine/Base/App.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Light.h"
 #include "Game/World/ConditionManager.h"
@@ -28,6 +29,7 @@ void ZoneContent::BeginLoading(const VString& fileName)
     return;
   Announce(g_Callbacks.OnBeforeZoneLoaded, m_Zone);
   m_Loader = std::make_unique<VObjectLoader>(fileName.AsChar(), m_Zone, GetLeftOutIDs());
+  // Animation files that the zone needs are read ahead.
   SetProgress(VZoneProgress::ReadingFile);
 }
 
@@ -51,6 +53,7 @@ bool ZoneContent::LoadSome(double seconds)
 {
   if (!m_Loader)
     return false;
+  // Textures that are made meanwhile belong to the zone.
   const bool isUnfinished = m_Loader->CreateSomeObjects(seconds);
   if (isUnfinished)
     SetProgress(m_Loader->GetProgress());
@@ -63,7 +66,10 @@ void ZoneContent::LoadRest()
 {
   constexpr double kSecondsPerPicture = 0.05;  // of the loading screen
   while (LoadSome(kSecondsPerPicture))
+  {
     Vision::GetApplication()->OnLoadSceneStatus(kLoadSceneStatus_Progress, 0.0f, "");
+    VSleep(0);  // for the worker that reads the file
+  }
 }
 
 void ZoneContent::FinishLoading()
@@ -136,11 +142,12 @@ void ZoneContent::GiveUpLoading()
 
 void ZoneContent::RemoveObjects()
 {
+  const ObjectList guests = ZoneSceneManager::Get()->GetGuests(m_Zone);
+  const ObjectList objects = GetObjects();
   std::erase_if(m_FileObjects, [this](const FileObject& entry) {  // the next loading brings them again
     return entry.id == 0 || (entry.object && entry.object->GetParentZone() == m_Zone);
   });
-  const ObjectList guests = ZoneSceneManager::Get()->GetGuests(m_Zone);
-  for (const VSmartPtr<VisTypedEngineObject_cl>& object : GetObjects())
+  for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
   {
     if (std::ranges::find(guests, object) == guests.end())
       object->DisposeObject();
@@ -190,6 +197,13 @@ ZoneContent::ObjectList ZoneContent::GetFileObjectsIn(const ZoneResource& zone) 
       objects.emplace_back(entry.object.Get());
   }
   return objects;
+}
+
+bool ZoneContent::HasTravellers() const
+{
+  return std::ranges::any_of(m_FileObjects, [this](const FileObject& entry) {
+    return entry.object && entry.object->GetParentZone() != m_Zone;
+  });
 }
 
 std::vector<int64_t> ZoneContent::GetRemovedIDs() const

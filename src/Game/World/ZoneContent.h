@@ -29,6 +29,7 @@ public:
   using ObjectList = std::vector<VSmartPtr<VisTypedEngineObject_cl>>;
   ObjectList GetObjects() const;                                // all that lives here now, whatever made it
   ObjectList GetFileObjectsIn(const ZoneResource& zone) const;  // what the file has brought and lives there now
+  bool HasTravellers() const;                                   // what the file has brought and lives elsewhere now
 
   // For saved games
   std::vector<int64_t> GetRemovedIDs() const;           // of objects of the file that are gone for good

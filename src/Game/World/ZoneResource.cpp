@@ -1,6 +1,7 @@
 #include "Game/World/ZoneResource.h"
 
 #include "Engine/Base/Files.h"
+#include "Engine/Scene/Resource.h"
 #include "Game/App/GameModule.h"
 #include "Game/World/ConditionManager.h"
 
@@ -38,6 +39,7 @@ ConditionManager* ZoneResource::GetConditionManager()
 
 void ZoneResource::Reload()
 {
+  m_LastUseTime = VManagedResource::g_fGlobalTime;
   m_Content.BeginLoading(m_FileName);
   m_Content.LoadRest();
 }

@@ -170,11 +170,10 @@ void ZoneSceneManager::UpdateZone(ZoneResource& zone)
   if (zone.m_StreamingState == State::Reset)
     ResetZone(zone);
   const bool isWanted = IsWanted(zone);
-  const bool isWantedNow = &zone == GetCurrentZone() || zone.m_StreamingState == State::LoadNow;
-  if (isWanted || isWantedNow)
+  if (isWanted)
     zone.m_LastUseTime = VManagedResource::g_fGlobalTime;
 
-  if (isWantedNow)
+  if (&zone == GetCurrentZone() || zone.m_StreamingState == State::LoadNow)
     zone.Reload();
   else if (zone.m_Progress == VZoneProgress::NotLoaded)
     zone.m_StreamingState = isWanted ? State::Background : State::NotWanted;

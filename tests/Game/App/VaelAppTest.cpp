@@ -7,6 +7,7 @@
 #include "Game/App/GameMain.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/Settings.h"
+#include "Game/World/VaelGame.h"
 #include "tests/HeardErrors.h"
 #include "tests/TempFolder.h"
 
@@ -93,7 +94,8 @@ TEST_F(VaelAppTest, BeginsLevelsOfTheCampaignAnew)
   const CampaignLevel first = GetApp().GetCampaignLevels().at(0);
   GetApp().m_NextLevel = first.id;
   GetApp().Run();
-  EXPECT_THAT(m_Errors->GetTexts(), Contains(Says(first.map.AsChar())));
+  EXPECT_TRUE(GetApp().IsSceneLoaded());
+  EXPECT_EQ(VaelGame::Get()->m_SceneName, first.map);
   EXPECT_FALSE(GetGameGlobals()->IsFlagSet("skill_shadow_leap_1"));
 }
 

@@ -74,7 +74,7 @@ protected:
       <Stage name="hall" zoneSet="closed" text="stage_hall"/>
       <Stage name="stairs" zoneSet="closed"/>
       <Stage name="attic" zoneSet="closed" childLayer="dark"/>
-      <Objects><Object class="VisBaseEntity_cl" id="1" key="start" pos="150/50/0"/></Objects>
+      <Objects><Object class="VisObject3D_cl" id="1" key="start" pos="150/50/0"/></Objects>
     </Scene>)");
     WriteZone("hall", R"(<Object class="VisBaseEntity_cl" id="10" key="clock"/>
                          <Object class="VisLightSource_cl" id="11" key="lamp"/>)");
@@ -138,6 +138,7 @@ TEST_F(ZoneSceneManagerTest, AVisitInTheHouse)
   RunFrames();
   EXPECT_EQ(m_Diary.Take(), "stop ending <Hall -Hall <stairs -stairs <attic -attic <main -main end ");
   EXPECT_FALSE(ZoneSceneManager::Get());
+  EXPECT_FALSE(Get(1));
   EXPECT_EQ(VisElementManager_cl::GetElementCount(), 0);
   EXPECT_THAT(VisLightSource_cl::GetLights(), IsEmpty());
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());

@@ -1,0 +1,100 @@
+#include "Engine/Base/Files.h"
+#include "Engine/Scene/Entity.h"
+#include "Game/App/GameMain.h"
+#include "Game/App/VaelApp.h"
+#include "Game/World/ZoneSceneManager.h"
+#include "tests/TempFolder.h"
+
+#include <algorithm>
+
+#include <benchmark/benchmark.h>
+#include <time.h>
+
+namespace
+{
+void ChangeScene(const char* name)
+{
+  GetVaelApp()->m_NextScene = name;
+  GetVaelApp()->PerformSceneChange();
+}
+
+double GetThreadMilliseconds()
+{
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
+}
+
+std::string MakeRoom()
+{
+  std::string text = "<ZoneObjects version=\"1\"><Layer name=\"room\">\n";
+  for (int id = 1; id <= 2000; ++id)
+  {
+    const std::string attributes = " id=\"" + std::to_string(id) + "\" pos=\"" + std::to_string(id * 10) + "/0/0\"";
+    text += id % 2 == 0
+                ? "<Object class=\"VisLightSource_cl\"" + attributes + "><P n=\"Radius\" v=\"600\"/></Object>\n"
+                : "<Object class=\"TriggerBoxEntity_cl\"" + attributes + "><P n=\"Size\" v=\"9/9/9\"/></Object>\n";
+  }
+  return text + "</Layer></ZoneObjects>";
+}
+}
+
+// The sample level, up to its first picture: under 1 s.
+static void LoadSampleLevel(benchmark::State& state)
+{
+  for (auto _ : state)
+  {
+    ChangeScene("Museum/Nocturne");
+    GetVaelApp()->Run();
+    state.PauseTiming();
+    ChangeScene(VaelApp::kNoScene);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(LoadSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// What a zone of 2,000 objects adds to a frame while it comes and goes: under 10 ms, so that no frame takes 33 ms.
+static void StreamLargeZone(benchmark::State& state)
+{
+  const TempFolder folder;
+  folder.Write("Large/House.xml", R"(<Scene version="1">
+    <Zone name="door" min="0/0/0" max="1/1/1"/><Zone name="room" min="1/0/0" max="2/1/1"/>
+    <ZoneSet name="all"><Member zone="room"/></ZoneSet></Scene>)");
+  folder.Write("Large/door.zone", "<ZoneObjects version=\"1\"/>");
+  folder.Write("Large/room.zone", MakeRoom());
+  Vision::File.AddDataDirectory(folder.GetPath());
+  ChangeScene("Large/House");
+  ZoneSceneManager& manager = *ZoneSceneManager::Get();
+  const ZoneResource& room = *manager.FindZoneByName("room");
+  double longest = 0.0;
+  const auto measure = [&](auto stream) {
+    const double start = GetThreadMilliseconds();
+    stream();
+    VisElementManager_cl::EndFrame();
+    longest = std::max(longest, GetThreadMilliseconds() - start);
+  };
+  for (auto _ : state)
+  {
+    while (!room.IsFullyLoaded())
+      measure([&] { manager.UpdateStreaming(); });
+    measure([&] { manager.UnloadInactiveZones(); });
+  }
+  state.counters["longest, ms"] = longest;
+  ChangeScene(VaelApp::kNoScene);
+  Vision::File.RemoveDataDirectory(folder.GetPath());
+}
+BENCHMARK(StreamLargeZone)->Unit(benchmark::kMillisecond);
+
+int main(int argumentCount, char** arguments)
+{
+  const TempFolder home;
+  home.Write("Sabrel Media/Vael/config.cfg", "Screen.Width=640\nScreen.Height=360\nScreen.VSync=off\n");
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  if (!StartUp({}))
+    return kExitFailure;
+  benchmark::Initialize(&argumentCount, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDown();
+  return EndProcess(kExitSuccess);
+}

@@ -1,0 +1,47 @@
+#include "Game/World/Notice.h"
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Render/Draw2D.h"
+#include "Engine/Render/VideoDevice.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/Console/TextTable.h"
+
+namespace
+{
+// Shows the last notice in every frame, whatever else runs, until its time is over.
+class Notice : public IVisCallbackHandler_cl
+{
+public:
+  void Show(const VString& text)
+  {
+    constexpr float kDuration = 5.0f;
+    m_Text = text;
+    m_SecondsLeft = kDuration;
+    Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
+  }
+
+private:
+  void OnHandleCallback(IVisCallbackDataObject_cl*) override
+  {
+    const int width = static_cast<int>(VDraw2D::GetTextWidth(m_Text));
+    VisMessage_cl::Print(1, (VVideoDevice::GetWidth() - width) / 2, VVideoDevice::GetHeight() / 4, "%s",
+                         m_Text.AsChar());
+    m_SecondsLeft -= GetGameGlobals()->GetGameTimer().GetTimeDifference();
+    if (m_SecondsLeft <= 0.0f)
+      Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(this);
+  }
+
+  VString m_Text;
+  float m_SecondsLeft = 0.0f;
+};
+}
+
+void ShowNotice(const char* textId)
+{
+  static Notice notice;
+  const VString text = GetGameGlobals()->GetTexts().GetText(textId);
+  VisError_cl::SystemMessage("%s", text.AsChar());
+  notice.Show(text);
+}

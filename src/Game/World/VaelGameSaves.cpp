@@ -1,0 +1,258 @@
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/App/CloudFiles.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Console/Settings.h"
+#include "Game/World/Notice.h"
+#include "Game/World/SaveStream.h"
+#include "Game/World/SavedWorld.h"
+#include "Game/World/StageTable.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <utility>
+
+#include <sys/stat.h>
+
+static constexpr const char* kLastUsedSlotKey = "Misc.LastUsedGameSlot";
+
+// Slots
+
+static int64_t GetFileTime(const char* path)
+{
+  struct stat state
+  {};
+  stat(path, &state);
+  return state.st_mtime;
+}
+
+static SaveSlotInfo ReadSlot(const char* path)
+{
+  SaveFileHeader header;
+  header.info.state = ReadSaveFile(path, header, nullptr);
+  if (header.info.fileTime == 0)
+    header.info.fileTime = GetFileTime(path);
+  return header.info;
+}
+
+void VaelGame::ScanSaveSlots()
+{
+  if (!m_SaveSlots.empty())
+    return;
+  VFileHelper::MkDirRecursive(GetSaveFolder().AsChar());
+  std::error_code error;
+  std::filesystem::directory_iterator file(GetSaveFolder().AsChar(), error);
+  for (; !error && file != std::filesystem::directory_iterator(); file.increment(error))
+  {
+    const int slot = GetSlotOfFile(file->path().filename().native());
+    if (slot >= 0)
+      m_SaveSlots[slot] = ReadSlot(file->path().c_str());
+  }
+}
+
+// The menus list the quick save and the automatic ones even when there are none yet.
+int VaelGame::GetSaveSlotCount() const
+{
+  int count = static_cast<int>(m_SaveSlots.size());
+  for (int slot = 0; slot < kSaveSlot_FirstManual; ++slot)
+    count += !m_SaveSlots.contains(slot);
+  return m_SaveSlots.empty() ? count : std::max(count, m_SaveSlots.rbegin()->first + 1);
+}
+
+int VaelGame::GetLastUsedSaveSlot(bool includeBroken) const
+{
+  const auto isLoadable = [](const auto& entry) { return entry.second.state == SaveSlotState::Loadable; };
+  const auto lastUsed = m_SaveSlots.find(GetGameGlobals()->GetSettings().GetInt(kLastUsedSlotKey));
+  if (lastUsed != m_SaveSlots.end() && isLoadable(*lastUsed))
+    return lastUsed->first;
+
+  const std::pair<const int, SaveSlotInfo>* newest = nullptr;
+  for (const auto& entry : m_SaveSlots)
+  {
+    const bool isCandidate = includeBroken || isLoadable(entry);
+    if (isCandidate && (!newest || entry.second.fileTime > newest->second.fileTime))
+      newest = &entry;
+  }
+  return !newest ? -1 : isLoadable(*newest) ? newest->first : -2;
+}
+
+int VaelGame::GetAutoSaveSlot() const
+{
+  int oldest = kSaveSlot_FirstAuto;
+  for (int slot = kSaveSlot_FirstAuto; slot < kSaveSlot_FirstManual; ++slot)
+  {
+    if (!m_SaveSlots.contains(slot))
+      return slot;
+    if (m_SaveSlots.at(slot).fileTime < m_SaveSlots.at(oldest).fileTime)
+      oldest = slot;
+  }
+  return oldest;
+}
+
+bool VaelGame::IsSaveSlotDlcMissing(const SaveSlotInfo& slot)
+{
+  return slot.sceneName.ToLower().BeginsWith("dlc") && !GetVaelApp()->FindCampaignLevel(slot.sceneName);
+}
+
+bool VaelGame::DeleteSaveSlot(int slot)
+{
+  const VString path = GetSaveFileName(slot);
+  std::error_code error;
+  std::filesystem::remove(path.AsChar(), error);
+  if (error)
+  {
+    VisError_cl::Warning("\"%s\" can't be deleted: %s", path.AsChar(), error.message().c_str());
+    return false;
+  }
+  CloudFiles::Delete(VPathHelper::GetFilename(path.AsChar()));
+  m_SaveSlots.erase(slot);
+  return true;
+}
+
+// Saving
+
+// A dead avatar can't be saved, nor one that hangs on a ledge.
+bool VaelGame::CanSave() const
+{
+  return GetVaelApp()->IsSceneLoaded() && !IsBlocked(BlockKind::Input) && !m_IsLoading && !GetSaveStream();
+}
+
+static int FindFreeManualSlot(const std::map<int, SaveSlotInfo>& slots)
+{
+  int slot = kSaveSlot_FirstManual;
+  std::error_code error;
+  while (slots.contains(slot) || std::filesystem::exists(GetSaveFileName(slot).AsChar(), error))
+    ++slot;
+  return slot;
+}
+
+SaveFileHeader VaelGame::DescribeGame(const char* name) const
+{
+  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(m_SceneName);
+  const VaelStageState* stage = GetStageOfZone(ZoneSceneManager::Get()->GetCurrentZone());
+  SaveFileHeader header;
+  header.userId = g_SaveUserId;
+  header.scene = m_SceneName;
+  header.info.sceneName = level ? level->id : m_SceneName;
+  header.info.fileTime = std::time(nullptr);
+  header.info.playTime = GetPlayTime();
+  // The skill points that the avatar has earned.
+  header.info.stageTextId = stage ? stage->m_TextId : VString();
+  header.info.name = name;
+  return header;
+}
+
+bool VaelGame::SaveToSlot(int slot, const char* name)
+{
+  if (!CanSave())
+    return false;
+  ScanSaveSlots();
+  if (slot < 0)
+    slot = FindFreeManualSlot(m_SaveSlots);
+  const SaveFileHeader header = DescribeGame(name);
+  if (!WriteSaveFile(GetSaveFileName(slot).AsChar(), header, SaveWorld()))
+  {
+    ShowNotice("ui_loadsave_unknown_error");  // in a message box
+    return false;
+  }
+  m_SaveSlots[slot] = header.info;
+  GetGameGlobals()->GetSettings().SetInt(kLastUsedSlotKey, slot);
+  return true;
+}
+
+void VaelGame::QuickSave()
+{
+  if (m_ChallengeMode || !CanSave())
+    return;
+  int& count = GetGameGlobals()->m_SavesThisLevel;
+  if (m_SaveLimit >= 0 && count >= m_SaveLimit)
+    return ShowNotice("ui_menu_save_noleft");  // as an event of the interface
+  ++count;                                     // before the save, which contains it
+  if (!SaveToSlot(kSaveSlot_Quick))
+    --count;
+}
+
+// Not while a benchmark runs.
+void VaelGame::UpdateAutoSave()
+{
+  if (m_PendingSaveSlot >= 0 && CanSave() && !IsBlocked(BlockKind::Borders))
+    SaveToSlot(std::exchange(m_PendingSaveSlot, -1));
+}
+
+// Loading
+
+// In a message box.
+static void ExplainState(SaveSlotState state)
+{
+  const std::map<SaveSlotState, const char*> texts = {
+      {SaveSlotState::NoDevice, "ui_xbox_game_load_no_device_text"},
+      {SaveSlotState::Newer, "ui_loadsave_unknown_error"},
+      {SaveSlotState::Foreign, "ui_xbox_game_load_foreign_text"},
+      {SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
+  };
+  ShowNotice(texts.at(state));
+}
+
+static bool IsLevelKnown(const SaveFileHeader& header)
+{
+  return !VaelGame::IsSaveSlotDlcMissing(header.info) && Vision::File.Exists((header.scene + ".xml").AsChar());
+}
+
+bool VaelGame::LoadGame(int slot)
+{
+  PendingLoad load{slot, {}, {}};
+  const SaveSlotState state = ReadSaveFile(GetSaveFileName(slot).AsChar(), load.header, &load.payload);
+  if (m_SaveSlots.contains(slot))
+    m_SaveSlots[slot].state = state;  // the menus know only headers
+  if (state != SaveSlotState::Loadable)
+  {
+    ExplainState(state);
+    return false;
+  }
+  if (!IsLevelKnown(load.header))
+  {
+    ShowNotice("ui_xbox_game_load_dlc_removed_text");  // in a message box
+    return false;
+  }
+  m_PendingLoad = std::move(load);
+  return true;
+}
+
+void VaelGame::QuickLoad()
+{
+  std::error_code error;
+  if (std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error))
+    LoadGame(kSaveSlot_Quick);
+}
+
+bool VaelGame::PerformPendingLoad()
+{
+  std::optional<PendingLoad> load = std::exchange(m_PendingLoad, std::nullopt);
+  if (!load)
+    return false;
+  SavedWorld world(std::move(load->payload));
+  // Textures keep their sizes meanwhile.
+  GetVaelApp()->UnloadScene();
+  world.PrepareScene();
+  if (!GetVaelApp()->LoadScene(load->header.scene))
+  {
+    ShowNotice("ui_loadsave_unknown_error");  // in a message box of the main menu
+    return true;
+  }
+  m_IsLoading = true;
+  world.Restore();
+  m_PlayTime = load->header.info.playTime;
+  // Skills; selection; the marks of the mission's goals.
+  m_IsLoading = false;
+  Vision::GetTimer()->Restart();  // no frame is as long as the loading was
+  GetGameGlobals()->GetGameTimer().Restart();
+  GetGameGlobals()->GetSettings().SetInt(kLastUsedSlotKey, load->slot);
+  // The play mode begins.
+  return true;
+}
