@@ -25,9 +25,7 @@ public:
 private:
   void OnHandleCallback(IVisCallbackDataObject_cl*) override
   {
-    const int width = static_cast<int>(VDraw2D::GetTextWidth(m_Text));
-    VisMessage_cl::Print(1, (VVideoDevice::GetWidth() - width) / 2, VVideoDevice::GetHeight() / 4, "%s",
-                         m_Text.AsChar());
+    VisMessage_cl::Print(1, VVideoDevice::GetWidth() / 10, VVideoDevice::GetHeight() * 3 / 4, "%s", m_Text.AsChar());
     m_SecondsLeft -= GetGameGlobals()->GetGameTimer().GetTimeDifference();
     if (m_SecondsLeft <= 0.0f)
       Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(this);

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
+#include "Game/App/CloudFiles.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/App/UserFolder.h"
 #include "Game/World/SaveStream.h"
@@ -219,12 +220,17 @@ bool WriteSaveFile(const char* path, const SaveFileHeader& header, const std::ve
 {
   VFileHelper::MkDirRecursive(GetSaveFolder().AsChar());
   const std::vector<uint8_t> file = MakeSaveFile(header, payload);
+  const std::string_view content(reinterpret_cast<const char*>(file.data()), file.size());
   const VString keptPath = IsKeptWhenReplaced(path) ? FindFreeName(path) : VString();
   const bool isFree = keptPath.IsEmpty() || std::rename(path, keptPath.AsChar()) == 0;
-  if (isFree && VReplaceFile(path, {reinterpret_cast<const char*>(file.data()), file.size()}, ".tmp"))
-    return true;
-  VisError_cl::Warning("\"%s\" can't be written. Is the disc full?", path);
-  if (isFree && !keptPath.IsEmpty())
-    std::rename(keptPath.AsChar(), path);
-  return false;
+  if (!isFree || !VReplaceFile(path, content, ".tmp"))
+  {
+    VisError_cl::Warning("\"%s\" can't be written. Is the disc full?", path);
+    if (isFree && !keptPath.IsEmpty())
+      std::rename(keptPath.AsChar(), path);
+    return false;
+  }
+  if (!CloudFiles::Write(VPathHelper::GetFilename(path), content))
+    VisError_cl::Warning("\"%s\" has no cloud copy.", path);
+  return true;
 }

@@ -48,6 +48,7 @@ bool VaelGame::Initialize()
   // Experience rules, camera modes, covers.
   // Projectiles, weapons and grenades, then the AI, then the selection, which needs the AI's stimuli.
   // Subtitles, blood drops, radar and interface.
+  ScanSaveSlots();
   return true;
 }
 

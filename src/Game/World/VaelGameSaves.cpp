@@ -199,9 +199,11 @@ static void ExplainState(SaveSlotState state)
   ShowNotice(texts.at(state));
 }
 
+// Names become part of console commands; one with a quote would bring commands of its own.
 static bool IsLevelKnown(const SaveFileHeader& header)
 {
-  return !VaelGame::IsSaveSlotDlcMissing(header.info) && Vision::File.Exists((header.scene + ".xml").AsChar());
+  return !header.scene.Contains("\"") && !VaelGame::IsSaveSlotDlcMissing(header.info) &&
+         Vision::File.Exists((header.scene + ".xml").AsChar());
 }
 
 bool VaelGame::LoadGame(int slot)

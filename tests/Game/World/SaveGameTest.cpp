@@ -14,8 +14,10 @@
 
 #include <gmock/gmock.h>
 
+using testing::Contains;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Property;
 
 namespace
 {
@@ -233,4 +235,52 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   RunFrames();
   EXPECT_EQ(Get(10)->GetPosition(), hkvVec3(11.1f, 22.2f, 33.3f));
   EXPECT_TRUE(Describe().Contains("high=dong low=ding"));
+}
+
+// A clock from the hall stands in the attic now, and the hall isn't there: only its file can bring the clock back.
+TEST_F(SaveGameTest, WhatWasCarriedToAnotherRoomStaysThere)
+{
+  const auto carry = [](const char* zone) {
+    for (const int64_t id : {11, 12})
+      Get(id)->SetParentZone(GetZone(zone));
+  };
+  Enter("stairs");
+  carry("stairs");
+  Enter("attic");
+  carry("attic");
+  Get(11)->SetPosition({260, 0, 0});
+  RunSeconds(6.0f);
+  ASSERT_FALSE(GetZone("hall")->IsFullyLoaded());
+  ASSERT_TRUE(GetGame().SaveToSlot(3));
+
+  Load(VaelApp::kNoScene);
+  ASSERT_FALSE(Get(11));
+  ASSERT_TRUE(LoadSlot(3)) << "from the title";
+  ASSERT_EQ(Get(11)->GetParentZone(), GetZone("attic"));
+  EXPECT_EQ(Get(11)->GetPosition(), hkvVec3(260, 0, 0));
+  EXPECT_EQ(Get(12)->GetPosition(), hkvVec3(270, 0, 0));
+  RunSeconds(6.0f);
+  EXPECT_FALSE(GetZone("hall")->IsFullyLoaded());
+  EXPECT_TRUE(Get(11));
+  Enter("hall");
+  EXPECT_EQ(Get(11)->GetParentZone(), GetZone("attic"));
+  EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
+}
+
+// The level has been changed since: what is missing costs a warning, and the rest is restored.
+TEST_F(SaveGameTest, LevelsMayHaveChanged)
+{
+  Enter("stairs");
+  Get(21)->SetPosition({1, 1, 1});
+  Get<Clock>(10)->SetPosition({2, 2, 2});
+  ASSERT_TRUE(GetGame().SaveToSlot(3));
+
+  WriteZone("hall", R"(<Object class="VisBaseEntity_cl" id="10"/>)");  // now without ticks and chimes
+  WriteZone("stairs", R"(<Object class="VisBaseEntity_cl" id="21"/><Object class="Clock" id="22"/>)");
+  ASSERT_TRUE(LoadSlot(3));
+  EXPECT_EQ(Get(21)->GetPosition(), hkvVec3(1, 1, 1));
+  EXPECT_EQ(Get(10)->GetPosition(), hkvVec3(2, 2, 2));
+  EXPECT_TRUE(Get(22));
+  EXPECT_THAT(m_Errors.GetTexts(), Contains(Property(&VString::View, HasSubstr("couldn't find object [20]"))));
+  EXPECT_THAT(m_Errors.GetTexts(), Contains(Property(&VString::View, HasSubstr("[10] has read less"))));
 }
