@@ -5,6 +5,8 @@
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Messages.h"
+#include "Engine/Scene/Particles.h"
+#include "Engine/Scene/StaticMesh.h"
 #include "Game/Entities/VaelBaseEntity.h"
 #include "Game/World/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -54,6 +56,24 @@ void Exchange(VaelSaveGame& stream, VFogObject& fog)
   fog.SetActive(isActive);
 }
 
+void Exchange(VaelSaveGame& stream, VisStaticMeshInstance_cl& mesh)
+{
+  for (VisStaticSubmeshInstance_cl& submesh : mesh.GetSubmeshInstances())
+    stream.Exchange(submesh.m_VisibleBitmask);
+}
+
+void Exchange(VaelSaveGame& stream, VisParticleEffect_cl& effect)
+{
+  bool isPaused = effect.IsPaused();
+  bool isFinished = effect.IsFinished();
+  stream.Exchange(effect.m_VisibleBitmask);
+  stream.Exchange(isPaused);
+  stream.Exchange(isFinished);
+  effect.SetPause(isPaused);
+  if (isFinished)
+    effect.SetFinished();
+}
+
 void Exchange(VaelSaveGame& stream, VaelBaseEntity& entity)
 {
   bool isVisible = entity.IsVisible();
@@ -69,7 +89,7 @@ void Exchange(VaelSaveGame& stream, VisBaseEntity_cl& entity)
 }
 
 template <typename T>
-void ExchangeKind(VaelSaveGame& stream, VisObject3D_cl& object)
+void ExchangeKind(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
 {
   Exchange(stream, static_cast<T&>(object));
 }
@@ -78,17 +98,19 @@ void ExchangeKind(VaelSaveGame& stream, VisObject3D_cl& object)
 constexpr struct
 {
   const VType* kind;
-  void (*exchange)(VaelSaveGame& stream, VisObject3D_cl& object);
+  void (*exchange)(VaelSaveGame& stream, VisTypedEngineObject_cl& object);
 } kKinds[] = {
     {&VisLightSource_cl::s_Type, ExchangeKind<VisLightSource_cl>},
     {&VFogObject::s_Type, ExchangeKind<VFogObject>},
+    {&VisStaticMeshInstance_cl::s_Type, ExchangeKind<VisStaticMeshInstance_cl>},
+    {&VisParticleEffect_cl::s_Type, ExchangeKind<VisParticleEffect_cl>},
     {&VaelBaseEntity::s_Type, ExchangeKind<VaelBaseEntity>},
     {&VisBaseEntity_cl::s_Type, ExchangeKind<VisBaseEntity_cl>},
 };
 }
 
 // Bodies with physics have their velocity here, too, and whether they sleep.
-void ExchangeActivity(VaelSaveGame& stream, VisObject3D_cl& object)
+void ExchangeActivity(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
 {
   const auto row = std::ranges::find_if(kKinds, [&](const auto& kind) { return object.IsOfType(*kind.kind); });
   if (row != std::end(kKinds))

@@ -14,6 +14,13 @@
 // A zone's state is a row of records: the reference text of an object or component, and a block with what is saved of
 // it. The knowledge of the zone's AI stands before them.
 
+static void ExchangeGeneralPart(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
+{
+  if (auto* object3D = VCast<VisObject3D_cl>(&object))
+    ExchangePlace(stream, *object3D);
+  ExchangeActivity(stream, object);
+}
+
 // Saving
 
 // Lights, meshes and blockers; then entities; then characters; then cutscenes, which take hold of them again.
@@ -29,11 +36,7 @@ static void WriteRecord(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
   if (reference.IsEmpty() || ResolveQualifiedObjectReference(reference.AsChar()) != &object)
     return;
   VaelSaveGame record;
-  if (VisObject3D_cl* object3D = VCast<VisObject3D_cl>(&object))
-  {
-    ExchangePlace(record, *object3D);
-    ExchangeActivity(record, *object3D);
-  }
+  ExchangeGeneralPart(record, object);
   ExchangeOwnState(record, object);
   stream.WriteString(reference);
   stream.WriteBlock(record);
@@ -80,44 +83,42 @@ void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
 }
 
 // A guard that has walked from zone to zone, a body that was carried: it came with the file of another one.
-void PutIntoZone(VisObject3D_cl& object, ZoneResource* zone)
+void PutIntoZone(VisTypedEngineObject_cl& object, ZoneResource* zone)
 {
   if (&object != VaelGame::Get()->m_Avatar)
     object.SetParentZone(zone);
 }
 
-int GetDepth(const VisObject3D_cl* object)
+int GetDepth(VisTypedEngineObject_cl* object)
 {
-  int depth = 0;
-  while ((object = object->GetParent()))
-    ++depth;
-  return depth;
+  const auto* object3D = VCast<VisObject3D_cl>(object);
+  return object3D && object3D->GetParent() ? 1 + GetDepth(object3D->GetParent()) : 0;
 }
 
-// Parents before their children, which they take along.
-void PlaceObjects(std::vector<ObjectRecord>& records)
+// Parents before their children, which they take along. Components have no general part, and may come only with what
+// their owner reads.
+void RestoreGeneralParts(std::vector<ObjectRecord>& records)
 {
   std::vector<std::pair<int, ObjectRecord*>> order;
   for (ObjectRecord& record : records)
   {
-    VisObject3D_cl* object = VCast<VisObject3D_cl>(ResolveQualifiedObjectReference(record.reference.AsChar()));
+    VisTypedEngineObject_cl* object = ResolveQualifiedObjectReference(record.reference.AsChar());
+    if (!object || object->IsOfType(IVObjectComponent::s_Type))
+      continue;
     record.object = object;
-    if (object)
-      order.emplace_back(GetDepth(object), &record);
+    order.emplace_back(GetDepth(object), &record);
   }
   std::ranges::stable_sort(order, {}, &std::pair<int, ObjectRecord*>::first);
   for (const auto& [depth, record] : order)
   {
-    auto* object = static_cast<VisObject3D_cl*>(record->object.Get());
-    PutIntoZone(*object, record->zone);
-    ExchangePlace(record->data, *object);
-    ExchangeActivity(record->data, *object);
+    PutIntoZone(*record->object.Get(), record->zone);
+    ExchangeGeneralPart(record->data, *record->object.Get());
   }
 }
 
 void RestoreOwnState(ObjectRecord& record)
 {
-  if (!record.object)  // a component, which may have come with what its owner has read
+  if (!record.object)
     record.object = VCast<IVObjectComponent>(ResolveQualifiedObjectReference(record.reference.AsChar()));
   if (!record.object)
   {
@@ -138,7 +139,7 @@ void RestoreZoneStates(const std::vector<ZoneState>& states)
   std::vector<ObjectRecord> records;
   for (const ZoneState& state : states)
     ReadRecords(state, records);
-  PlaceObjects(records);
+  RestoreGeneralParts(records);
   std::ranges::for_each(records, RestoreOwnState);
 }
 
