@@ -53,7 +53,39 @@ static void LoadSampleLevel(benchmark::State& state)
 }
 BENCHMARK(LoadSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// What a zone of 2,000 objects adds to a frame while it comes and goes: under 10 ms, so that no frame takes 33 ms.
+// Zones come and go in one frame after the other; gives the longest, without its picture.
+static double StreamZone(const char* name)
+{
+  double longest = 0.0;
+  const auto measure = [&](auto stream) {
+    const double start = GetThreadMilliseconds();
+    stream();
+    VisElementManager_cl::EndFrame();
+    longest = std::max(longest, GetThreadMilliseconds() - start);
+  };
+  ZoneSceneManager& manager = *ZoneSceneManager::Get();
+  while (!manager.FindZoneByName(name)->IsFullyLoaded())
+    measure([&] { manager.UpdateStreaming(); });
+  measure([&] { manager.UnloadInactiveZones(); });
+  return longest;
+}
+
+// What streaming adds to a frame: under 10 ms, so that no frame takes 33 ms. First the largest zone of the sample
+// level.
+static void StreamSampleZone(benchmark::State& state)
+{
+  ChangeScene("Museum/Nocturne");
+  ZoneSceneManager::Get()->SetCurrentZone(ZoneSceneManager::Get()->FindZoneByName("garden"));
+  ZoneSceneManager::Get()->UpdateStreaming();
+  double longest = 0.0;
+  for (auto _ : state)
+    longest = std::max(longest, StreamZone("gallery"));
+  state.counters["longest, ms"] = longest;
+  ChangeScene(VaelApp::kNoScene);
+}
+BENCHMARK(StreamSampleZone)->Unit(benchmark::kMillisecond);
+
+// Then a zone of 2,000 objects.
 static void StreamLargeZone(benchmark::State& state)
 {
   const TempFolder folder;
@@ -64,21 +96,9 @@ static void StreamLargeZone(benchmark::State& state)
   folder.Write("Large/room.zone", MakeRoom());
   Vision::File.AddDataDirectory(folder.GetPath());
   ChangeScene("Large/House");
-  ZoneSceneManager& manager = *ZoneSceneManager::Get();
-  const ZoneResource& room = *manager.FindZoneByName("room");
   double longest = 0.0;
-  const auto measure = [&](auto stream) {
-    const double start = GetThreadMilliseconds();
-    stream();
-    VisElementManager_cl::EndFrame();
-    longest = std::max(longest, GetThreadMilliseconds() - start);
-  };
   for (auto _ : state)
-  {
-    while (!room.IsFullyLoaded())
-      measure([&] { manager.UpdateStreaming(); });
-    measure([&] { manager.UnloadInactiveZones(); });
-  }
+    longest = std::max(longest, StreamZone("room"));
   state.counters["longest, ms"] = longest;
   ChangeScene(VaelApp::kNoScene);
   Vision::File.RemoveDataDirectory(folder.GetPath());

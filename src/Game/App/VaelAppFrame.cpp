@@ -9,6 +9,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Particles.h"
 #include "Engine/Scene/Resource.h"
+#include "Engine/Scene/StaticMesh.h"
 #include "Engine/Scene/Wallmark.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
@@ -129,6 +130,11 @@ static void DrawBoxes()
   {
     if (const VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i))
       DrawBox(entity->GetBoundingBox());
+  }
+  for (const VisStaticMeshInstance_cl* mesh : VisStaticMeshInstance_cl::GetInstances())
+  {
+    for (const VisStaticSubmeshInstance_cl& submesh : mesh->GetSubmeshInstances())
+      DrawBox(submesh.GetBoundingBox());
   }
   for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
     DrawBox(ZoneSceneManager::Get()->GetZoneAt(i)->m_BoundingBox);

@@ -4,6 +4,8 @@
 #include "Engine/Base/Sync.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Light.h"
+#include "Engine/Scene/Particles.h"
+#include "Engine/Scene/StaticMesh.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/StageTable.h"
@@ -185,6 +187,8 @@ ZoneContent::ObjectList ZoneContent::GetObjects() const
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
     add(VisElementManager_cl::GetElement(i));
   std::ranges::for_each(VisLightSource_cl::GetLights(), add);
+  std::ranges::for_each(VisStaticMeshInstance_cl::GetInstances(), add);
+  std::ranges::for_each(VisParticleEffect_cl::GetEffects(), add);
   return objects;
 }
 
