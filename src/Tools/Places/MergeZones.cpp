@@ -1,5 +1,5 @@
 #include "Engine/Base/Error.h"
-#include "Tools/Common/Dds.h"
+#include "Tools/Common/PictureFiles.h"
 #include "Tools/Places/PlaceWriter.h"
 
 #include <algorithm>

@@ -381,6 +381,7 @@ std::unique_ptr<Place> Place::Load(const std::string& path)
   place->high = attributes.GetVector("max");
   place->sky = attributes.GetVector("sky");
   place->grading = attributes.GetText("grading");
+  place->scenes = attributes.GetText("scenes");
   PlaceReader(*place).Read(root);
   return place;
 }

@@ -60,6 +60,7 @@ public:
   // Mood
   hkvVec3 sky;                                           // light from where there is nothing
   std::string grading;                                   // name of the colour table
+  std::string scenes;                                    // that show this place in mirrors and polish
   std::vector<LightData> GetLights(bool isNight) const;  // that are on at the start, without other layers
 
 private:

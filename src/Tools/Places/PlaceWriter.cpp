@@ -2,8 +2,8 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/VString.h"
-#include "Tools/Common/Dds.h"
 #include "Tools/Common/Parallel.h"
+#include "Tools/Common/PictureFiles.h"
 #include "Tools/Places/BakedLight.h"
 #include "Tools/Places/Grading.h"
 #include "Tools/Places/Place.h"
@@ -14,6 +14,7 @@
 #include <cmath>
 #include <filesystem>
 #include <map>
+#include <sstream>
 
 #include <tinyxml.h>
 
@@ -253,8 +254,13 @@ bool WriteReflections(const Place& place, const BakedLight& light, const std::st
             static_cast<uint8_t>(255 * std::pow(Clamp01(channel), 1 / kGamma) + 0.5f));
     }
   });
-  return WriteDataFile(dataFolder + "/Textures/cubemaps/muse/cm_" + place.GetZone() + ".dds",
-                       MakeCubeDds(faces, kSide));
+  const std::vector<uint8_t> file = MakeCubeDds(faces, kSide);
+  const std::string folder = dataFolder + "/Textures/cubemaps/";
+  bool succeeded = WriteDataFile(folder + "muse/cm_" + place.GetZone() + ".dds", file);
+  std::istringstream scenes(place.scenes);
+  for (std::string scene; scenes >> scene;)
+    succeeded &= WriteDataFile(folder + scene + "/cm_" + scene + ".dds", file);
+  return succeeded;
 }
 
 // Planes around the light behind a window: its four sides, the window and the floor, normals outwards.

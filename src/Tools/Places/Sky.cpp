@@ -1,6 +1,6 @@
 #include "Tools/Places/Sky.h"
 
-#include "Tools/Common/Dds.h"
+#include "Tools/Common/PictureFiles.h"
 #include "Tools/Textures/Recipe.h"
 #include "Tools/Textures/TextureMaker.h"
 

@@ -10,8 +10,9 @@
 #include "Engine/Render/CompressionHelper.h"
 #include "Engine/Render/ImageFile.h"
 #include "Engine/Render/TextureFile.h"
-#include "Tools/Common/Dds.h"
 #include "Tools/Common/Parallel.h"
+#include "Tools/Common/PictureFiles.h"
+#include "Tools/Textures/NamedPictures.h"
 #include "Tools/Textures/TextureMaker.h"
 
 #include <cstdio>
@@ -59,7 +60,7 @@ bool WriteTexture(const TextureRecipe& recipe, const std::string& dataFolder)
 bool Paint(const std::string& dataFolder)
 {
   const std::vector<const TextureRecipe*> recipes = GetAllTextureRecipes();
-  std::atomic<bool> succeeded = true;
+  std::atomic<bool> succeeded = WriteNamedPictures(dataFolder);
   ForEachInParallel(static_cast<int>(recipes.size()), [&](int i) {
     if (!WriteTexture(*recipes[static_cast<size_t>(i)], dataFolder))
       succeeded = false;

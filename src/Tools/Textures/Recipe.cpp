@@ -4,7 +4,7 @@ namespace
 {
 constexpr std::span<const TextureRecipe> (*kFamilies[])() = {GetWoodTextures,  GetStoneTextures, GetClothTextures,
                                                              GetMetalTextures, GetWallTextures,  GetPictureTextures,
-                                                             GetPlantTextures};
+                                                             GetPlantTextures, GetEffectTextures};
 }
 
 std::vector<const TextureRecipe*> GetAllTextureRecipes()

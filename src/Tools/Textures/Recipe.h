@@ -38,6 +38,7 @@ std::span<const TextureRecipe> GetMetalTextures();
 std::span<const TextureRecipe> GetWallTextures();
 std::span<const TextureRecipe> GetPictureTextures();
 std::span<const TextureRecipe> GetPlantTextures();
+std::span<const TextureRecipe> GetEffectTextures();
 
 std::vector<const TextureRecipe*> GetAllTextureRecipes();
 const TextureRecipe* FindTextureRecipe(std::string_view name);  // or null

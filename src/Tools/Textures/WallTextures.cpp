@@ -123,46 +123,6 @@ void PaintPane(Texel& texel, float u, float v)  // of showcases: all but invisib
   texel.gloss = 1 - 0.3f * Clouds(u, v, 5, 5, 3, 2);
 }
 
-void PaintWater(Texel& texel, float u, float v)
-{
-  texel.color = Rgb(22, 28, 29);
-  texel.height = 0.6f * Clouds(u, v, 9, 6, 4, 3);
-  texel.gloss = 1;
-}
-
-void PaintDark(Texel& texel, float, float)  // of what shines without being bright itself
-{
-  texel.color = hkvVec3(0.25f, 0.25f, 0.25f);
-}
-
-void PaintPlainWhite(Texel& texel, float, float)  // of lamps: their colour is glow
-{
-  texel.color = {1, 1, 1};
-}
-
-// Multiplied with the floor under furniture: dark in the middle, white at the border.
-void PaintSoftShadow(Texel& texel, float u, float v)
-{
-  const float x = std::fabs(u * 2 - 1), y = std::fabs(v * 2 - 1);
-  const float shade = 0.8f * (1 - Rise(0.0f, 1.0f, std::hypot(x, y)));
-  texel.color = hkvVec3(1, 1, 1) * std::pow(1 - shade, 1 / 2.2f);
-}
-
-void PaintCrescent(Texel& texel, float u, float v)
-{
-  const float x = (u * 2 - 1) * 1.05f, y = (1 - v * 2) * 1.05f;
-  const float disc = 1 - Rise(0.97f, 1, std::hypot(x, y)), shade = Rise(0.96f, 1.01f, std::hypot(x + 0.42f, y - 0.22f));
-  texel.alpha = disc * shade;
-  texel.color = Rgb(236, 238, 240) * (0.88f + 0.2f * Clouds(u, v, 5, 5, 4, 3));
-}
-
-void PaintHalo(Texel& texel, float u, float v)  // added around lamps
-{
-  const float near = std::max(0.0f, 1 - std::hypot(u * 2 - 1, v * 2 - 1));
-  const float light = 0.57f * near * near + 0.43f * std::pow(near, 6.0f);
-  texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
-}
-
 constexpr TextureRecipe kTextures[] = {
     {"simp_wall_plaster01", 512, 512, {200, 200}, PaintWhitePlaster},
     {"simp_wall_plaster02", 512, 512, {200, 200}, PaintGreyPlaster},
@@ -171,12 +131,6 @@ constexpr TextureRecipe kTextures[] = {
     {"simp_room_stars01", 512, 512, {200, 200}, PaintStars},
     {"glas_hall_window01", 256, 512, {160, 320}, PaintWindow},
     {"glas_room_pane01", 128, 128, {120, 120}, PaintPane, TextureRecipe::CutOut},
-    {"wate_room_pond01", 256, 256, {160, 160}, PaintWater},
-    {"ligh_room_white01", 16, 16, {100, 100}, PaintPlainWhite},
-    {"ligh_room_dark01", 16, 16, {100, 100}, PaintDark},
-    {"skyb_moon01", 256, 256, {100, 100}, PaintCrescent, TextureRecipe::CutOut},
-    {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
-    {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
 };
 }
 

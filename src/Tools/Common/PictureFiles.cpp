@@ -1,4 +1,4 @@
-#include "Tools/Common/Dds.h"
+#include "Tools/Common/PictureFiles.h"
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
@@ -66,6 +66,17 @@ std::vector<uint8_t> HalveFace(const std::vector<uint8_t>& face, int side)
             (at(x, y, channel) + at(x + 1, y, channel) + at(x, y + 1, channel) + at(x + 1, y + 1, channel) + 2) / 4));
   return half;
 }
+}
+
+std::vector<uint8_t> MakeTga(std::span<const uint8_t> pixels, int width, int height)
+{
+  constexpr uint8_t kColors = 2, kFromTopWithAlpha = 0x28;
+  const auto low = [](int value) { return static_cast<uint8_t>(value); };
+  const auto high = [](int value) { return static_cast<uint8_t>(value >> 8); };
+  std::vector<uint8_t> file = {0, 0, kColors, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+  file.insert(file.end(), {low(width), high(width), low(height), high(height), 32, kFromTopWithAlpha});
+  AppendPixels(file, pixels);
+  return file;
 }
 
 std::vector<uint8_t> MakeDds(std::span<const uint8_t> pixels, int width, int height)

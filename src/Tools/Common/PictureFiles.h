@@ -5,7 +5,8 @@
 #include <string>
 #include <vector>
 
-// Pictures of four bytes a pixel, red, green, blue, alpha, as ".dds" files without packing.
+// Pictures of four bytes a pixel, red, green, blue, alpha, as files without packing.
+std::vector<uint8_t> MakeTga(std::span<const uint8_t> pixels, int width, int height);
 std::vector<uint8_t> MakeDds(std::span<const uint8_t> pixels, int width, int height);
 std::vector<uint8_t> MakeVolumeDds(std::span<const uint8_t> pixels, int side);  // slices one behind the other
 // Faces +x, -x, +y, -y, +z, -z, each with all smaller levels behind it.
