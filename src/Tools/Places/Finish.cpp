@@ -58,7 +58,7 @@ constexpr FinishData kFinishes[] = {
     {"night_window", "emis_hall_window", "glas_hall_window01", "GlowColor=2.4,3.6,5.8", {2.4f, 3.6f, 5.8f}},
     {"warm_window", "emis_hall_window", "glas_hall_window01", "GlowColor=30,10,1.6", {30, 10, 1.6f}},
     {"bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=9,5.6,2.6", {9, 5.6f, 2.6f}},
-    {"green_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=0.3,2.6,0.9", {0.3f, 2.6f, 0.9f}},
+    {"green_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=0.03,0.8,0.2", {0.03f, 0.8f, 0.2f}},
     {"violet_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=3,2,8", {3, 2, 8}},
     {"moon_glow", "emis_room_moon", "ligh_room_dark01", "GlowColor=1.2,2,4", {1.2f, 2, 4}},
     {"halo", "illu_halo", "effe_halo01", "", {}, Data::Effect},

@@ -207,6 +207,100 @@ void BuildRunner(Shape& shape, const PartOptions& options)  // 160 wide from the
   shape.SolidRectangle(Finish::Runner, {-kWidth / 2, 0, 1}, {kWidth, 0, 0}, {0, length, 0});
 }
 
+// A round sofa for the middle of a hall, with an armillary sphere in place of the usual palm.
+void BuildRoundSofa(Shape& shape, const PartOptions&)
+{
+  constexpr int kSeats = 8, kSides = 32;
+  constexpr float kBack = 52, kBackTop = 104;
+  shape.Lathe(Finish::Walnut, {{84, 0}, {86, 2}, {86, 7}, {82, 9}, {82, 15}}, kSides);
+  shape.Lathe(Finish::Velvet, {{82, 15}, {89, 19}, {92, 27}, {93, 36}, {89, 43}, {78, 46.5f}, {62, 45}, {kBack, 42}},
+              kSides);
+  // Cushions swell between the seams of the back.
+  std::vector<Shape::Point> points;
+  constexpr int kRows = 8, kColumns = kSeats * 6;
+  for (int row = 0; row <= kRows; ++row)
+    for (int column = 0; column <= kColumns; ++column)
+    {
+      const float up = static_cast<float>(row) / kRows, angle = 2 * kPi * static_cast<float>(column) / kColumns;
+      const float seam = std::fabs(std::sin(angle * kSeats / 2)),
+                  slope = std::cos(angle * kSeats / 2) * (seam > 0 ? 1.0f : 0.0f);
+      const float radius = Mix(kBack, 30, up) + 5 * std::sqrt(seam) * std::sin(kPi * std::min(up + 0.15f, 1.0f));
+      const hkvVec3 outwards(std::cos(angle), std::sin(angle), 0), along(-outwards.y, outwards.x, 0);
+      const float lean = std::sin(angle * kSeats / 2) < 0 ? slope : -slope;
+      points.push_back({outwards * radius + hkvVec3(0, 0, Mix(42, kBackTop, up)),
+                        (outwards + along * (0.5f * lean) + hkvVec3(0, 0, 0.35f + 0.5f * up)).GetNormalized(),
+                        {angle * 50, -Mix(42, kBackTop, up)}});
+    }
+  shape.Grid(Finish::Velvet, kColumns + 1, points);
+  shape.Lathe(Finish::Walnut,
+              {{31, kBackTop - 3}, {34, kBackTop - 1}, {35, kBackTop + 2}, {33, kBackTop + 5}, {0, kBackTop + 5}},
+              kSides);
+  shape.UpTo(2000, [&] {
+    shape.Around(
+        kSeats,
+        [&] {
+          for (const hkvVec2& button : {hkvVec2(51.5f, 62), hkvVec2(44, 82)})
+            shape.Ball(Finish::Brass, {button.x, 0, button.y}, 1.5f, 6);
+        },
+        22.5f);
+  });
+  shape.At({0, 0, kBackTop + 5}, 20, [&] { BuildArmillarySphere(shape, 30); });
+  AddSoftShadow(shape, 84, 84, 24);
+  shape.SolidPost(Finish::Velvet, 92, 46);
+  shape.SolidPost(Finish::Velvet, 46, kBackTop);
+}
+
+// One drape: falls in folds, is held together by a band and opens again below it.
+void AddDrape(Shape& shape, float side, float inner, float outer, float top)
+{
+  constexpr int kColumns = 36, kRows = 14;
+  constexpr float kFolds = 6, kBand = 118, kFloor = 3;
+  const auto getPoint = [&](float across, float up) {
+    const float z = Mix(kFloor, top, up), held = std::exp(-std::pow((z - kBand) / (z < kBand ? 60.0f : 90.0f), 2.0f));
+    const float width = (outer - inner) * (1 - 0.62f * held), depth = 2.6f * (1 - 0.5f * held);
+    const float fold = std::sin(across * kFolds * 2 * kPi + 0.8f * std::sin(up * 5));
+    const float round = 5 * held * std::sin(across * kPi);  // the band pulls it into a bundle
+    return hkvVec3(side * (outer - width * (1 - across)), -9 - depth * fold - round, z);
+  };
+  std::vector<Shape::Point> points;
+  for (int row = 0; row <= kRows; ++row)
+    for (int column = 0; column <= kColumns; ++column)
+    {
+      constexpr float kStep = 0.004f;
+      const float across = static_cast<float>(column) / kColumns, up = static_cast<float>(row) / kRows;
+      hkvVec3 normal = (getPoint(across + kStep, up) - getPoint(across - kStep, up))
+                           .Cross(getPoint(across, up + kStep) - getPoint(across, up - kStep));
+      if (normal.y > 0)
+        normal = -normal;
+      const hkvVec3 position = getPoint(across, up);
+      points.push_back({position, normal.GetNormalized(), {across * 90, -position.z}});
+    }
+  shape.Grid(Finish::Velvet, kColumns + 1, points);
+  const float bundle = (outer - inner) * 0.38f;
+  shape.InFrame({side * (outer - bundle / 2), -9, kBand}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, [&] {
+    Path band;
+    for (const hkvVec3& point : MakeRing(1, 16))
+      band.push_back({point.x * (bundle / 2 + 1.5f), point.y * 9, 0});
+    shape.Sweep(Finish::Gilt, {{0, -2}, {0.8f, -1.5f}, {0.8f, 1.5f}, {0, 2}}, band, true, {0, 0, 1});
+  });
+}
+
+void BuildCurtains(Shape& shape, const PartOptions& options)  // of a window that wide, hung that high over the floor
+{
+  const float half = options.size.x / 2, top = options.size.z, outer = half + 38;
+  shape.Rod(Finish::Brass, {-outer - 8, -10, top + 4}, {outer + 8, -10, top + 4}, 1.8f, 8);
+  for (const float side : {-1.0f, 1.0f})
+  {
+    shape.Ball(Finish::Brass, {side * (outer + 10), -10, top + 4}, 4, 10);
+    shape.Rod(Finish::Brass, {side * (outer + 4), 0, top + 4}, {side * (outer + 4), -10, top + 4}, 1.2f);
+    AddDrape(shape, side, half - 22, outer, top);
+    shape.UpTo(2500, [&] {
+      for (float x = half - 18; x < outer; x += 10)
+        shape.Ring(Finish::Brass, {side * x, -10, top + 3}, {0, 1, 0}, {0, 0, 1}, 3, 0.5f, 8);
+    });
+  }
+}
+
 // Traces of people at work: a bucket with a mop, a ladder, tools.
 void BuildBucket(Shape& shape, const PartOptions&)
 {
@@ -234,10 +328,21 @@ void BuildLadder(Shape& shape, const PartOptions&)  // folded out, 230 high
 }
 
 constexpr Part kParts[] = {
-    {"bench", BuildBench},          {"desk", BuildDesk}, {"chair", BuildChair},   {"bookcase", BuildBookcase},
-    {"tall_clock", BuildTallClock}, {"post", BuildPost}, {"rope", BuildRope},     {"lectern", BuildLectern},
-    {"notice", BuildNotice},        {"rug", BuildRug},   {"runner", BuildRunner}, {"bucket", BuildBucket},
+    {"bench", BuildBench},
+    {"desk", BuildDesk},
+    {"chair", BuildChair},
+    {"bookcase", BuildBookcase},
+    {"tall_clock", BuildTallClock},
+    {"post", BuildPost},
+    {"rope", BuildRope},
+    {"lectern", BuildLectern},
+    {"notice", BuildNotice},
+    {"rug", BuildRug},
+    {"runner", BuildRunner},
+    {"bucket", BuildBucket},
     {"ladder", BuildLadder},
+    {"round_sofa", BuildRoundSofa},
+    {"curtains", BuildCurtains},
 };
 }
 

@@ -9,7 +9,7 @@ namespace
 {
 constexpr hkvVec3 kWarm = Rgb(255, 180, 95), kCase = Rgb(255, 215, 160), kViolet = Rgb(120, 52, 255),
                   kExit = Rgb(60, 200, 120);
-constexpr hkvVec3 kWarmGlow(5.6f, 3.5f, 1.6f), kGreenGlow(0.4f, 3.4f, 1.2f), kVioletGlow(3, 2, 8),
+constexpr hkvVec3 kWarmGlow(5.6f, 3.5f, 1.6f), kGreenGlow(0.03f, 0.8f, 0.2f), kVioletGlow(3, 2, 8),
     kRedGlow(8, 0.8f, 0.4f);
 
 void BuildPendant(Shape& shape)  // over a showcase
@@ -195,11 +195,11 @@ const std::vector<LampKind>& GetLampKinds()
       {"lantern",
        BuildStreetLantern,
        kWarmGlow,
-       {MakeSpot({0, 0, 300}, kDown, kWarm, 1000, 150, 3.4f, 64), MakePoint({0, 0, 300}, kWarm, 700, 1)}},
+       {MakeSpot({0, 0, 300}, kDown, kWarm, 1000, 150, 2.4f, 64), MakePoint({0, 0, 300}, kWarm, 800, 1.9f)}},
       {"violet",
        BuildVioletLamp,
        kVioletGlow,
-       {MakeSpot({}, kDown, kViolet, 900, 72, 11, 64, 1), MakePoint({0, 0, -300}, kViolet, 520, 1.1f)}},
+       {MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 64, 1), MakePoint({0, 0, -300}, kViolet, 520, 1.1f)}},
       {"path", BuildPathLamp, kWarmGlow, {MakePoint({0, 0, 60}, kWarm, 330, 1.5f)}},
       {"alarm", BuildAlarmLamp, kRedGlow, {MakePoint({0, -30, 0}, Rgb(255, 30, 20), 1100, 3.2f)}},
   };

@@ -204,6 +204,10 @@ private:
     {
       m_Place.shape.Rectangle(ceiling, {low.x, high.y, high.z}, x, -y);
       m_Place.shape.SolidRectangle(ceiling, {low.x, high.y, high.z}, x, -y);
+      // Its upper side keeps the moon out.
+      constexpr float kThickness = 30;
+      m_Place.shape.Rectangle(Finish::Slate, low - margin + hkvVec3(0, 0, high.z - low.z + kThickness),
+                              x + hkvVec3(2 * kHalfWall, 0, 0), y + hkvVec3(0, 2 * kHalfWall, 0));
     }
   }
 
@@ -335,8 +339,12 @@ private:
   void ReadLight(const TiXmlElement* element)
   {
     const Attributes attributes(element);
-    m_Place.lights.push_back({ReadLightData(attributes), attributes.GetText("key"), attributes.GetText("layer"),
-                              attributes.GetNumber("night") != 0, attributes.GetNumber("on", 1) != 0, element});
+    ForEachPlace(attributes, [&](const hkvVec3& at, int) {
+      LightData light = ReadLightData(attributes);
+      light.position = m_Place.shape.ToWorld(at);
+      m_Place.lights.push_back({light, attributes.GetText("key"), attributes.GetText("layer"),
+                                attributes.GetNumber("night") != 0, attributes.GetNumber("on", 1) != 0, element});
+    });
   }
 
   void ReadBeam(

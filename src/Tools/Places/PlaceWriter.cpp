@@ -247,7 +247,8 @@ bool WriteReflections(const Place& place, const BakedLight& light, const std::st
         };
         const hkvVec3 direction =
             face.forward + face.right * getPlace(i % kSide, 1) + face.down * getPlace(i / kSide, 2);
-        color += light.GetView(eye, direction.GetNormalized()) / kRays;
+        const hkvVec3 seen = light.GetView(eye, direction.GetNormalized());
+        color += hkvVec3(Clamp01(seen.x), Clamp01(seen.y), Clamp01(seen.z)) / kRays;
       }
       for (const float channel : {color.x, color.y, color.z, 1.0f})
         faces[static_cast<size_t>(number)].push_back(

@@ -182,6 +182,18 @@ void AddOpening(Shape& shape, const WallOpening& opening)
     AddPane(shape, opening);
 }
 
+// Windows deeper than half a wall have no other room behind them, and need an outside for the moonlight to pass.
+void AddOutside(Shape& shape, float length, float height, const std::vector<WallOpening>& openings)
+{
+  constexpr float kBehindPanes = 1;
+  const auto deepest = std::ranges::max_element(openings, {}, &WallOpening::depth);
+  if (deepest == openings.end() || deepest->depth <= WallOpening().depth)
+    return;
+  shape.InFrame({0, deepest->depth + kBehindPanes, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, [&] {
+    AddBand(shape, {Finish::Ashlar, 0, height}, length, openings);
+  });
+}
+
 // Bodies meet the wall itself and the sides of doorways.
 void AddSolidWall(Shape& shape, const WallStyle& style, float length, float height,
                   const std::vector<WallOpening>& openings)
@@ -240,5 +252,6 @@ void AddWall(Shape& shape, const WallStyle& style, float length, float height, c
                         std::max(1, static_cast<int>(width / style.panelWidth + 0.5f)), 12);
   for (const WallOpening& opening : openings)
     AddOpening(shape, opening);
+  AddOutside(shape, length, height, openings);
   AddSolidWall(shape, style, length, height, openings);
 }

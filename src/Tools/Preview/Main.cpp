@@ -16,15 +16,15 @@ namespace
 constexpr int kWidth = 1280, kHeight = 720;
 
 constexpr PreviewView kViews[] = {
-    {"gallery", "gallery", {640, 2010, 172}, 10, -3},
+    {"gallery", "gallery", {500, 2000, 172}, 13, -6},
     {"gallery_cases", "gallery", {1730, 1800, 165}, 32, 9},
     {"gallery_upper", "gallery", {900, 2790, 530}, -18, 12},
-    {"gallery_dark", "gallery", {640, 2010, 172}, 10, -3, 75, false},
+    {"gallery_dark", "gallery", {500, 2000, 172}, 13, -6, 75, false},
     {"gallery_door", "gallery", {1000, 1500, 165}, 78, 4},
     {"gallery_under", "gallery", {1000, 2800, 160}, 4, 0},
     {"clock", "clock", {3720, 1560, 165}, 40, -18, 85},
     {"clock_door", "clock", {3660, 2300, 165}, -4, -12, 85},
-    {"foyer", "foyer", {1750, 160, 175}, 122, 2, 85},
+    {"foyer", "foyer", {1880, 300, 170}, 135, 3, 85},
     {"foyer_desk", "foyer", {930, 700, 165}, 140, 12},
     {"foyer_windows", "foyer", {700, 1250, 170}, -52, 4, 80},
     {"garden", "garden", {3540, 1010, 165}, 200, -4, 85},

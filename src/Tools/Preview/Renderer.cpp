@@ -205,7 +205,7 @@ void PreviewRenderer::DrawLayer(const PreviewProgram& program, const Camera& cam
         continue;
       const PreviewMaterial& material = surface.material;
       program.Set("Material", material.specular, material.exponent, material.reflection, material.isMetal);
-      const bool isTwoSided = surface.transparency != 0 && !farSides;
+      const bool isTwoSided = (surface.transparency != 0 || surface.material.isTwoSided) && !farSides;
       (isTwoSided ? glDisable : glEnable)(GL_CULL_FACE);
       program.Set("CutOut", surface.transparency == 4 ? kCutOutThreshold : 0);
       program.SetTexture("Diffuse", 0, GL_TEXTURE_2D, surface.diffuse);
@@ -250,9 +250,8 @@ unsigned int PreviewRenderer::DrawShadow(const PreviewLight& light, hkvMat4& mat
   glEnable(GL_DEPTH_TEST);
   m_Programs->caster.Use();
   m_Programs->caster.Set("Light", light.position, light.radius);
-  DrawLayer(
-      m_Programs->caster, camera, Layer::Solid,
-      [](const Instance&, const Surface& surface) { return !surface.material.isEmissive; }, true);
+  DrawLayer(m_Programs->caster, camera, Layer::Solid,
+            [](const Instance&, const Surface& surface) { return !surface.material.isEmissive; });
 
   glDisable(GL_DEPTH_TEST);
   m_Programs->blur.Use();

@@ -143,6 +143,8 @@ PreviewMaterial PreviewMaterials::Find(const std::string& surfaceName) const
       material.reflection = getNumber(reflection, "mul", 1);
     material.isMetal |= isActive(definition->second->FirstChildElement("refraction"));
     material.isEmissive |= isActive(definition->second->FirstChildElement("emissive"));
+    if (const TiXmlElement* states = definition->second->FirstChildElement("renderstates"))
+      material.isTwoSided |= getNumber(states, "doublesided", 0) != 0;
     if (const TiXmlElement* shaders = definition->second->FirstChildElement("shaders"))
       if (const TiXmlElement* pass = shaders->FirstChildElement("pass"); pass && pass->FirstChildElement("effect"))
         material.effect = pass->FirstChildElement("effect")->GetText();

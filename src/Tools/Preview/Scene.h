@@ -16,6 +16,7 @@ struct PreviewMaterial
   float reflection = 0;
   bool isMetal = false;
   bool isEmissive = false;
+  bool isTwoSided = false;
   std::string effect;  // of materials that bring a shader of their own
 };
 
