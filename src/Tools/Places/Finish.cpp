@@ -61,6 +61,7 @@ constexpr FinishData kFinishes[] = {
     {"green_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=0.03,0.8,0.2", {0.03f, 0.8f, 0.2f}},
     {"violet_bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=3,2,8", {3, 2, 8}},
     {"moon_glow", "emis_room_moon", "ligh_room_dark01", "GlowColor=1.2,2,4", {1.2f, 2, 4}},
+    {"display", "emis_room_display", "ligh_screen_hours01", "GlowColor=1.4,1.4,1.4", {1.4f, 1.4f, 1.4f}},
     {"halo", "illu_halo", "effe_halo01", "", {}, Data::Effect},
     {"soft_shadow", "ulem_shade", "effe_softshadow01", "", {}, Data::Effect},
     {"shaft", "ulem_shaft", "ligh_room_white01", "", {}, Data::Effect},

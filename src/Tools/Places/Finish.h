@@ -58,6 +58,7 @@ enum class Finish : uint8_t
   GreenBulb,
   VioletBulb,
   MoonGlow,
+  Display,
   Halo,
   SoftShadow,
   Shaft,

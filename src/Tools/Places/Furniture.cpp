@@ -167,18 +167,6 @@ void BuildRope(Shape& shape, const PartOptions& options)  // from the origin to 
   shape.Sweep(Finish::Velvet, MakeCircle(2.3f, 6), way, false, options.size.Cross({0, 0, 1}).GetNormalized());
 }
 
-void BuildLectern(Shape& shape, const PartOptions&)  // the house's plan behind the entrance
-{
-  shape.Box(Finish::Iron, {-30, -20, 0}, {30, 20, 4}, 1);
-  shape.Rod(Finish::Iron, {0, 0, 4}, {0, 0, 110}, 3, 8);
-  shape.InFrame({0, 0, 120}, {1, 0, 0}, {0, 0.6f, 0.8f}, {0, -0.8f, 0.6f}, [&] {
-    shape.Box(Finish::Walnut, {-42, -28, 0}, {42, 28, 4}, 1);
-    shape.Picture(Finish::Notices, {-34, -22, 4.3f}, {68, 0, 0}, {0, 44, 0}, {0.335f, 0.01f}, {0.665f, 0.49f});
-  });
-  AddSoftShadow(shape, 26, 18, 14);
-  shape.SolidBox(Finish::Iron, {-30, -20, 0}, {30, 20, 130});
-}
-
 void BuildNotice(Shape& shape,
                  const PartOptions& options)  // one of the six sheets, pinned to a wall; its middle at the origin
 {
@@ -335,7 +323,6 @@ constexpr Part kParts[] = {
     {"tall_clock", BuildTallClock},
     {"post", BuildPost},
     {"rope", BuildRope},
-    {"lectern", BuildLectern},
     {"notice", BuildNotice},
     {"rug", BuildRug},
     {"runner", BuildRunner},

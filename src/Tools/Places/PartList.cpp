@@ -3,7 +3,7 @@
 const Part* FindPart(std::string_view name)
 {
   constexpr std::span<const Part> (*kFamilies[])() = {GetFurniture, GetExhibits,   GetArchitecture, GetPlants,
-                                                      GetYardParts, GetClockParts, GetDoors};
+                                                      GetYardParts, GetClockParts, GetDoors,        GetProps};
   for (const auto family : kFamilies)
     for (const Part& part : family())
       if (part.name == name)

@@ -26,6 +26,7 @@ std::span<const Part> GetPlants();
 std::span<const Part> GetYardParts();
 std::span<const Part> GetClockParts();
 std::span<const Part> GetDoors();
+std::span<const Part> GetProps();
 
 const Part* FindPart(std::string_view name);  // or null
 

@@ -24,7 +24,7 @@ constexpr PreviewView kViews[] = {
     {"gallery_under", "gallery", {1000, 2800, 160}, 4, 0},
     {"clock", "clock", {3720, 1560, 165}, 40, -18, 85},
     {"clock_door", "clock", {3660, 2300, 165}, -4, -12, 85},
-    {"foyer", "foyer", {1880, 300, 170}, 135, 3, 85},
+    {"foyer", "foyer", {1560, 130, 170}, 116, 2, 85},
     {"foyer_desk", "foyer", {930, 700, 165}, 140, 12},
     {"foyer_windows", "foyer", {700, 1250, 170}, -52, 4, 80},
     {"garden", "garden", {3540, 1010, 165}, 200, -4, 85},

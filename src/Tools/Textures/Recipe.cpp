@@ -2,9 +2,9 @@
 
 namespace
 {
-constexpr std::span<const TextureRecipe> (*kFamilies[])() = {GetWoodTextures,  GetStoneTextures, GetClothTextures,
-                                                             GetMetalTextures, GetWallTextures,  GetPictureTextures,
-                                                             GetPlantTextures, GetEffectTextures};
+constexpr std::span<const TextureRecipe> (*kFamilies[])() = {GetWoodTextures,  GetStoneTextures,  GetClothTextures,
+                                                             GetMetalTextures, GetWallTextures,   GetPictureTextures,
+                                                             GetPlantTextures, GetEffectTextures, GetScreenTextures};
 }
 
 std::vector<const TextureRecipe*> GetAllTextureRecipes()

@@ -39,6 +39,7 @@ std::span<const TextureRecipe> GetWallTextures();
 std::span<const TextureRecipe> GetPictureTextures();
 std::span<const TextureRecipe> GetPlantTextures();
 std::span<const TextureRecipe> GetEffectTextures();
+std::span<const TextureRecipe> GetScreenTextures();
 
 std::vector<const TextureRecipe*> GetAllTextureRecipes();
 const TextureRecipe* FindTextureRecipe(std::string_view name);  // or null
