@@ -43,13 +43,18 @@ void VisionRenderLoop_cl::TriggerRenderHook(unsigned int hook)
 
 namespace
 {
+float GetSquaredDistance(const hkvVec3& point)
+{
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
+  return (point - context->GetLevelOfDetailCamera()->GetPosition()).GetLengthSquared();
+}
+
 // Submeshes with levels of detail show themselves between two distances from the camera.
 bool IsInDetailRange(const VSubmeshData& submesh, const hkvVec3& center)
 {
   if (submesh.levelOfDetail < 0)
     return true;
-  const hkvVec3& eye = VisRenderContext_cl::GetCurrentContext()->GetLevelOfDetailCamera()->GetPosition();
-  const float distance = (center - eye).GetLengthSquared();
+  const float distance = GetSquaredDistance(center);
   return (submesh.nearDistance <= 0.0f || distance >= submesh.nearDistance * submesh.nearDistance) &&
          (submesh.farDistance <= 0.0f || distance < submesh.farDistance * submesh.farDistance);
 }
@@ -113,43 +118,47 @@ private:
   VMeshDrawer::Ranges m_Pieces;
 };
 
-void SortByTechniqueAndMesh(VStaticGeometryList& geometry)
+// Changing what is drawn with costs more than drawing; what can be seen through must lie over what is behind it.
+void SortForPassType(VStaticGeometryList& geometry, int passType)
 {
-  std::ranges::sort(geometry, std::less<>(), [](const VisStaticSubmeshInstance_cl* submesh) {
-    return std::pair<const void*, const void*>(submesh->GetSurface()->GetTechnique(),
-                                               submesh->GetMeshInstance()->GetMesh());
-  });
+  if (passType == 2)
+    std::ranges::stable_sort(geometry, std::greater<>(), [](const VisStaticSubmeshInstance_cl* submesh) {
+      return GetSquaredDistance(submesh->GetCenter());
+    });
+  else if (VisRenderer_cl::s_StaticGeometrySorting != VisRenderer_cl::Sorting::None)
+    std::ranges::sort(geometry, std::less<>(), [](const VisStaticSubmeshInstance_cl* submesh) {
+      return std::pair<const void*, const void*>(submesh->GetSurface()->GetTechnique(),
+                                                 submesh->GetMeshInstance()->GetMesh());
+    });
 }
 }
 
-void VisionRenderLoop_cl::SetCustomTechniqueActive(VStaticGeometryList& geometry, int techniqueSlot)
+void VisionRenderLoop_cl::SetCustomTechniqueActive(const VStaticGeometryList& geometry, int techniqueSlot)
 {
   const VPerformanceMarker marker("VisionRenderLoop_cl::SetCustomTechniqueActive");
-  bool hasSwitched = false;
   for (const VisStaticSubmeshInstance_cl* submesh : geometry)
   {
     VisSurface_cl* surface = submesh->GetSurface();
-    VCompiledTechnique* technique = surface->GetTechnique(techniqueSlot);
-    if (!technique || technique == surface->GetTechnique())
-      continue;
-    surface->SetTechnique(technique);
-    hasSwitched = true;
+    if (VCompiledTechnique* technique = surface->GetTechnique(techniqueSlot))
+      surface->SetTechnique(technique);
   }
-  if (hasSwitched && VisRenderer_cl::s_StaticGeometrySorting != VisRenderer_cl::Sorting::None)
-    SortByTechniqueAndMesh(geometry);
 }
 
 void VisionRenderLoop_cl::DrawStaticGeometryShaders(const VStaticGeometryList& geometry, int passType)
 {
   const VPerformanceMarker marker("VisionRenderLoop_cl::DrawStaticGeometryShaders");
-  StaticGeometryDrawer drawer;
-  for (const VisStaticSubmeshInstance_cl* submesh : geometry)
+  VStaticGeometryList drawn(geometry.GetCount());
+  for (VisStaticSubmeshInstance_cl* submesh : geometry)
   {
     const VCompiledTechnique* technique = submesh->GetSurface()->GetTechnique();
     if (technique && technique->GetPassType() == passType)
-      for (const VSmartPtr<VCompiledShaderPass>& pass : technique->GetPasses())
-        drawer.Draw(*submesh, *pass);
+      drawn.Append(submesh);
   }
+  SortForPassType(drawn, passType);
+  StaticGeometryDrawer drawer;
+  for (const VisStaticSubmeshInstance_cl* submesh : drawn)
+    for (const VSmartPtr<VCompiledShaderPass>& pass : submesh->GetSurface()->GetTechnique()->GetPasses())
+      drawer.Draw(*submesh, *pass);
 }
 
 void VisionRenderLoop_cl::DrawStaticGeometry(const VStaticGeometryList& geometry, VCompiledShaderPass& pass)
@@ -172,7 +181,7 @@ void AddAssignments(std::vector<VShaderAssignment>& assignments, const VisBaseEn
   for (int i = 0; i < submeshCount; ++i)
   {
     VisSurface_cl* surface = entity.GetSurface(i);
-    const VCompiledTechnique* own = surface->GetTechnique(techniqueSlot);
+    const VCompiledTechnique* own = techniqueSlot >= 0 ? surface->GetTechnique(techniqueSlot) : nullptr;
     const VCompiledTechnique* technique = own ? own : surface->GetTechnique();
     if (!technique || technique->GetPassType() != passType)
       continue;
@@ -182,55 +191,80 @@ void AddAssignments(std::vector<VShaderAssignment>& assignments, const VisBaseEn
   }
 }
 
-void BindBones(VisBaseEntity_cl& entity, VCompiledShaderPass& pass, bool isSkinned)
+// Draws parts of entities, those of one entity in a row for the least work.
+class EntityDrawer
 {
-  const int sampler = pass.GetSamplerIndexByName(VShaderStage::Vertex, "BoneMatrices");
-  if (sampler < 0)
-    return;
-  if (isSkinned)
-    pass.BindTexture(VShaderStage::Vertex, sampler, VSkinningTextures::GetForEntity(entity));
-  else if (!pass.GetSamplers(VShaderStage::Vertex)[static_cast<size_t>(sampler)].texture)
-    pass.BindTexture(VShaderStage::Vertex, sampler, VSkinningTextures::GetForRest());
-}
+public:
+  void Draw(VisBaseEntity_cl& entity, const VShaderAssignment& assignment)
+  {
+    if (&entity != m_Entity)
+      Begin(entity);
+    VCompiledShaderPass& pass = *assignment.pass;
+    if (!IsShown(assignment.submesh) || pass.AskDrawCallback(VDrawnObject::Entity, &entity) == VDrawAnswer::Skip)
+      return;
+    const bool isSkinned = pass.GetStreamMask() & kStream_Skinning && entity.HasBonesInWorld();
+    VShaderGlobals::SetWorldMatrix(isSkinned ? hkvMat4() : m_Transform);
+    if (pass.UsesLightGrid() && !m_HasLightGrid)
+    {
+      VShaderGlobals::SetLightGridColors(entity.GetLightGridColors());
+      m_HasLightGrid = true;
+    }
+    if (!pass.Apply(&assignment.surface->m_State))
+      return;
+    VSurfaceTextures{.surface = assignment.surface, .entity = &entity, .submesh = assignment.submesh}.Bind(pass);
+    BindBones(pass, isSkinned && entity.GetAnimConfig());
+    m_Pieces.Clear();
+    for (const VisMeshBuffer_cl::Chunk& chunk : m_Buffer->GetChunks(assignment.submesh))
+      m_Pieces.Add(chunk);
+    VMeshDrawer::Draw(*m_Buffer, m_Pieces);
+  }
+
+private:
+  void Begin(VisBaseEntity_cl& entity)
+  {
+    m_Entity = &entity;
+    m_Buffer = VisMeshBuffer_cl::GetFromMesh(*entity.GetMesh());
+    m_Transform = entity.GetWorldTransform();
+    m_HasLightGrid = false;
+    VShaderGlobals::SetFadeAlpha(entity.GetOpacity());
+  }
+
+  bool IsShown(int submesh) const
+  {
+    constexpr int kBits = 32;
+    const VDynamicMesh& mesh = *m_Entity->GetMesh();
+    return m_Entity->GetOpacity() > 0.0f && (submesh >= kBits || m_Entity->GetSubmeshVisibleBitmask() >> submesh & 1) &&
+           IsInDetailRange(mesh.GetData().submeshes[static_cast<size_t>(submesh)],
+                           m_Transform.TransformPoint(mesh.GetSubmeshBox(submesh).GetCenter()));
+  }
+
+  void BindBones(VCompiledShaderPass& pass, bool hasOwnBones) const
+  {
+    const std::vector<VShaderSampler>& samplers = pass.GetSamplers(VShaderStage::Vertex);
+    if (samplers.empty())
+      return;
+    const int sampler = pass.GetSamplerIndexByName(VShaderStage::Vertex, "BoneMatrices");
+    if (hasOwnBones)
+      pass.BindTexture(VShaderStage::Vertex, sampler, VSkinningTextures::GetForEntity(*m_Entity));
+    else if (sampler >= 0 && !samplers[static_cast<size_t>(sampler)].texture)
+      pass.BindTexture(VShaderStage::Vertex, sampler, VSkinningTextures::GetForRest());
+  }
+
+  VisBaseEntity_cl* m_Entity = nullptr;
+  const VisMeshBuffer_cl* m_Buffer = nullptr;
+  hkvMat4 m_Transform;
+  bool m_HasLightGrid = false;
+  VMeshDrawer::Ranges m_Pieces;
+};
 }
 
 void RenderEntityWithShaders(VisBaseEntity_cl& entity, std::span<const VShaderAssignment> assignments)
 {
   constexpr int kEntityElement = 271;  // of the engine
   const VProfilingScope scope(kEntityElement);
-  if (!entity.GetMesh() || entity.GetOpacity() <= 0.0f)
-    return;
-  const VisMeshBuffer_cl* buffer = VisMeshBuffer_cl::GetFromMesh(*entity.GetMesh());
-  const std::vector<VSubmeshData>& submeshes = entity.GetMesh()->GetData().submeshes;
-  const hkvMat4 transform = entity.GetWorldTransform();
-  bool hasLightGrid = false;
-  VShaderGlobals::SetFadeAlpha(entity.GetOpacity());
-  VMeshDrawer::Ranges pieces;
+  EntityDrawer drawer;
   for (const VShaderAssignment& assignment : assignments)
-  {
-    VCompiledShaderPass& pass = *assignment.pass;
-    const VSubmeshData& submesh = submeshes[static_cast<size_t>(assignment.submesh)];
-    const bool isHidden = assignment.submesh < 32 && !(entity.GetSubmeshVisibleBitmask() >> assignment.submesh & 1);
-    if (isHidden || pass.AskDrawCallback(VDrawnObject::Entity, &entity) == VDrawAnswer::Skip ||
-        !IsInDetailRange(submesh,
-                         transform.TransformPoint(entity.GetMesh()->GetSubmeshBox(assignment.submesh).GetCenter())))
-      continue;
-    const bool isSkinned = pass.GetStreamMask() & kStream_Skinning && entity.HasBonesInWorld();
-    VShaderGlobals::SetWorldMatrix(isSkinned ? hkvMat4() : transform);
-    if (!hasLightGrid && pass.UsesLightGrid())
-    {
-      VShaderGlobals::SetLightGridColors(entity.GetLightGridColors());
-      hasLightGrid = true;
-    }
-    if (!pass.Apply(&assignment.surface->m_State))
-      continue;
-    VSurfaceTextures{.surface = assignment.surface, .entity = &entity, .submesh = assignment.submesh}.Bind(pass);
-    BindBones(entity, pass, isSkinned && entity.GetAnimConfig());
-    pieces.Clear();
-    for (const VisMeshBuffer_cl::Chunk& chunk : buffer->GetChunks(assignment.submesh))
-      pieces.Add(chunk);
-    VMeshDrawer::Draw(*buffer, pieces);
-  }
+    drawer.Draw(entity, assignment);
 }
 
 void DrawEntityShaderPass(VisBaseEntity_cl& entity, VCompiledShaderPass& pass)
@@ -248,17 +282,31 @@ void DrawEntityShaderPass(VisBaseEntity_cl& entity, VCompiledShaderPass& pass)
 void VisionRenderLoop_cl::DrawEntitiesShaders(const VEntityList& entities, int techniqueSlot, int passType)
 {
   const VPerformanceMarker marker("VisionRenderLoop_cl::DrawEntitiesShaders");
-  VEntityList sorted = entities;
-  if (VisRenderer_cl::s_EntitySorting != VisRenderer_cl::Sorting::None)
-    std::ranges::stable_sort(sorted, std::less<>(), &VisBaseEntity_cl::GetMesh);
-  VisRenderLoopHelper_cl::BeginEntityRendering();
+  struct Part
+  {
+    VisBaseEntity_cl* entity;
+    VShaderAssignment assignment;
+    float distance;
+  };
+  std::vector<Part> parts;
   std::vector<VShaderAssignment> assignments;
-  for (VisBaseEntity_cl* entity : sorted)
+  for (VisBaseEntity_cl* entity : entities)
   {
     assignments.clear();
     AddAssignments(assignments, *entity, techniqueSlot, passType);
-    RenderEntityWithShaders(*entity, assignments);
+    const float distance = passType == 2 ? GetSquaredDistance(entity->GetPosition()) : 0.0f;
+    for (const VShaderAssignment& assignment : assignments)
+      parts.push_back({entity, assignment, distance});
   }
+  if (passType == 2)
+    std::ranges::stable_sort(parts, std::greater<>(), &Part::distance);
+  else if (VisRenderer_cl::s_EntitySorting != VisRenderer_cl::Sorting::None)
+    std::ranges::stable_sort(parts, std::less<>(), [](const Part& part) { return part.assignment.pass; });
+
+  VisRenderLoopHelper_cl::BeginEntityRendering();
+  EntityDrawer drawer;
+  for (const Part& part : parts)
+    drawer.Draw(*part.entity, part.assignment);
   VisRenderLoopHelper_cl::EndEntityRendering();
 }
 

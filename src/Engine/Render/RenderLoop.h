@@ -79,8 +79,8 @@ public:
   virtual void OnClipPlanesChanged(float /*nearPlane*/, float /*farPlane*/) {}
   virtual void OnProjectionChanged(const hkvMat4&) {}
 
-  // Surfaces of static geometry switch to their technique of a slot, where they have one; then the list is sorted.
-  static void SetCustomTechniqueActive(VStaticGeometryList& geometry, int techniqueSlot);
+  // Surfaces of static geometry switch to their technique of a slot, where they have one.
+  static void SetCustomTechniqueActive(const VStaticGeometryList& geometry, int techniqueSlot);
   static void DrawStaticGeometryShaders(const VStaticGeometryList& geometry, int passType);        // only of this type
   static void DrawStaticGeometry(const VStaticGeometryList& geometry, VCompiledShaderPass& pass);  // all with one pass
 
