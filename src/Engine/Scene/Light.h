@@ -39,6 +39,7 @@ public:
   void SetColor(VColorRef color) { m_Color = color; }
   float GetProjectionAngle() const { return m_ProjectionAngle; }  // the whole cone, degrees
   void SetProjectionAngle(float degrees) { m_ProjectionAngle = degrees; }
+  float GetTangentOfHalfCone() const;  // of an angle that can be projected, even when the light's is wider
 
   bool IsOn() const { return m_Status != 0; }
   int GetStatus() const { return m_Status; }
@@ -65,8 +66,6 @@ protected:
   void LeaveScene() override;
 
 private:
-  float GetTangentOfHalfCone() const;
-
   VisLightType m_Type = VisLightType::Point;
   float m_Radius = 500.0f;
   float m_Multiplier = 1.0f;

@@ -1,0 +1,62 @@
+#include "Game/Effects/VolumetricSpotComponent.h"
+
+#include "Engine/Base/Archive.h"
+#include "Engine/Base/Variables.h"
+#include "Engine/Render/Visibility.h"
+#include "Engine/Scene/Light.h"
+#include "Game/App/GameModule.h"
+
+V_DEFINE_CLASS(VolumetricSpotComponent, VaelComponent, GameModule);
+V_REGISTER_VARIABLES(VolumetricSpotComponent, VolumetricSpotComponent_BuildVarList,
+                     "Volume visualization for cone lights.");
+
+VolumetricSpotComponent::VolumetricSpotComponent() = default;
+VolumetricSpotComponent::~VolumetricSpotComponent() = default;
+
+void VolumetricSpotComponent::VolumetricSpotComponent_BuildVarList(VARIABLE_LIST& list)
+{
+  IVObjectComponent_BuildVarList(list);
+  list.Add<&VolumetricSpotComponent::m_MaxDensity>("Maximum density", "2.0");
+  list.Add<&VolumetricSpotComponent::m_IntensityDensityFactor>("Density multiplier", "1.25");
+}
+
+void VolumetricSpotComponent::Serialize(VArchive& archive)
+{
+  VaelComponent::Serialize(archive);
+  archive.ExchangeVersion(0);
+  archive.Exchange(m_MaxDensity, m_IntensityDensityFactor, m_StoredFloats[0], m_StoredFloats[1], m_StoredInt);
+}
+
+bool VolumetricSpotComponent::CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText)
+{
+  if (!VaelComponent::CanAttachToObject(object, errorText))
+    return false;
+  const auto* light = VCast<VisLightSource_cl>(object);
+  if (light && light->GetType() == VisLightType::Spot)
+    return true;
+  errorText = "Component can only be attached to spotlight sources";
+  return false;
+}
+
+void VolumetricSpotComponent::OnAttach()
+{
+  auto* light = static_cast<VisLightSource_cl*>(GetOwner());
+  const float length = light->GetRadius();
+  const float width = length * light->GetTangentOfHalfCone();
+  m_Box = new VisVisibilityObjectAABox_cl;
+  m_Box->AttachToParent(light);
+  m_Box->ResetLocalTransformation();
+  m_Box->SetLocalBoundingBox({{0, -width, -width}, {length, width, width}});
+  m_Box->m_UserData = this;
+  m_Box->m_TypeBits = kVisibilityTypeBits;
+  m_Box->SetActive(true);
+}
+
+void VolumetricSpotComponent::OnDetach()
+{
+  m_Box->DetachFromParent();
+  m_Box->m_UserData = nullptr;
+  m_Box->SetActive(false);
+  m_Box->DisposeObject();
+  m_Box = nullptr;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Game/World/VaelComponent.h"
+
+class VisVisibilityObjectAABox_cl;
+
+// Lets the air in the cone of a spotlight shine. Its box in the world, with these type bits and the component as user
+// data, tells the renderer when that can be seen.
+class VolumetricSpotComponent : public VaelComponent
+{
+  V_DECLARE_CLASS
+
+public:
+  static constexpr unsigned int kVisibilityTypeBits = 0x80000;
+
+  VolumetricSpotComponent();
+  ~VolumetricSpotComponent() override;
+  static void VolumetricSpotComponent_BuildVarList(VARIABLE_LIST& list);
+  void Serialize(VArchive& archive) override;
+  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
+
+  bool m_HasDensityFromIntensity = true;  // a bright light shows more of the air
+  float m_MaxDensity = 2.0f;
+  float m_IntensityDensityFactor = 1.5f;
+
+protected:
+  void OnAttach() override;
+  void OnDetach() override;
+
+private:
+  VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;
+  float m_StoredFloats[2] = {0.0f, 0.0f};  // saved games keep them
+  int32_t m_StoredInt = 0;
+};

@@ -1,0 +1,223 @@
+#include "Game/Rendering/LightTiles.h"
+
+#include <algorithm>
+#include <cmath>
+
+static float ToRadians(float degrees)
+{
+  return degrees / kDegreesPerRadian;
+}
+
+hkvVec2 GetConeFactors(float projectionAngle)
+{
+  constexpr float kNarrowest = 1.0f;
+  const float k = std::cos(ToRadians(std::max(projectionAngle, kNarrowest) * 0.5f));
+  return {k, 1.0f / (1.0f - k)};
+}
+
+// Narrow cones touch their sphere with the tip and the rim, wide ones with the rim alone.
+hkvBoundingSphere GetSpotSphere(const hkvVec3& position, const hkvVec3& direction, float projectionAngle, float range)
+{
+  const float halfAngle = ToRadians(std::clamp(projectionAngle, 0.0f, 360.0f) * 0.5f);
+  const float cosine = std::cos(halfAngle);
+  float distance = 0.0f;
+  float radius = range;
+  if (halfAngle < ToRadians(45.0f))
+    distance = radius = range * 0.5f / cosine;
+  else if (halfAngle < ToRadians(90.0f))
+  {
+    distance = range * cosine;
+    radius = range * std::sin(halfAngle);
+  }
+  return {position + direction * distance, radius};
+}
+
+// The grid
+
+void TileLightCullingTask::SetGridParameters(int renderWidth, int renderHeight, int tileWidth, int tileHeight,
+                                             float fovX, float fovY)
+{
+  const std::array<int, 4> sizes = {std::max(renderWidth, 1), std::max(renderHeight, 1), std::max(tileWidth, 1),
+                                    std::max(tileHeight, 1)};
+  const bool isSameGrid = sizes == std::array{m_RenderWidth, m_RenderHeight, m_TileWidth, m_TileHeight};
+  m_RenderWidth = sizes[0];
+  m_RenderHeight = sizes[1];
+  m_TileWidth = sizes[2];
+  m_TileHeight = sizes[3];
+  m_FovX = fovX;
+  m_FovY = fovY;
+  if (!isSameGrid)
+    RebuildGrid();
+  ComputeTileFrusta();
+}
+
+void TileLightCullingTask::RebuildGrid()
+{
+  m_TilesAcross = (m_RenderWidth + m_TileWidth - 1) / m_TileWidth;
+  m_TilesDown = (m_RenderHeight + m_TileHeight - 1) / m_TileHeight;
+  m_Tiles.assign(static_cast<size_t>(m_TilesAcross * m_TilesDown), {});
+  m_Entries.assign(m_Tiles.size() * kMaxLights, nullptr);
+  m_AreResultsReady = false;
+}
+
+void TileLightCullingTask::ComputeTileFrusta()
+{
+  const float scaleX = 1.0f / std::tan(ToRadians(m_FovX * 0.5f));
+  const float scaleY = 1.0f / std::tan(ToRadians(m_FovY * 0.5f));
+  const float stepX = 2.0f * static_cast<float>(m_TileWidth) / static_cast<float>(m_RenderWidth);
+  const float stepY = 2.0f * static_cast<float>(m_TileHeight) / static_cast<float>(m_RenderHeight);
+  for (int i = 0; i < static_cast<int>(m_Tiles.size()); ++i)
+  {
+    // The borders, from -1 to 1 over the picture
+    const float left = -1.0f + static_cast<float>(i % m_TilesAcross) * stepX;
+    const float top = -1.0f + static_cast<float>(i / m_TilesAcross) * stepY;
+    const float right = left + stepX;
+    const float bottom = top + stepY;
+
+    LightTile& tile = m_Tiles[static_cast<size_t>(i)];
+    tile.sidePlanes = {hkvVec3(-scaleX, 0, left), {0, -scaleY, top}, {scaleX, 0, -right}, {0, scaleY, -bottom}};
+    for (hkvVec3& plane : tile.sidePlanes)
+      plane.NormalizeIfNotZero();
+    for (size_t corner = 0; corner < 4; ++corner)
+      tile.cornerRays[corner] = tile.sidePlanes[corner].Cross(tile.sidePlanes[(corner + 1) % 4]).GetNormalized();
+  }
+}
+
+// The lights of a frame
+
+void TileLightCullingTask::BeginFrame(const hkvMat4& worldToCamera)
+{
+  m_WorldToCamera = worldToCamera;
+  m_Points.count = 0;
+  m_Spots.count = 0;
+  m_DirectionalCount = 0;
+}
+
+static void Add(LightTestList& list, int limit, const TiledLightRecord& light, const hkvBoundingSphere& sphere)
+{
+  if (list.count >= limit)
+    return;
+  const auto place = static_cast<size_t>(list.count++);
+  list.lights[place] = light;
+  list.centers[place] = sphere.m_vCenter;
+  list.radius[place] = sphere.m_fRadius;
+}
+
+void TileLightCullingTask::AddPoint(const TiledLightRecord& light, float range)
+{
+  Add(m_Points, kMaxPoints, light, {light.position.GetXyz(), range});
+}
+
+void TileLightCullingTask::AddSpot(const TiledLightRecord& light, float projectionAngle, float range)
+{
+  Add(m_Spots, kMaxSpots, light,
+      GetSpotSphere(light.position.GetXyz(), light.direction.GetXyz(), projectionAngle, range));
+}
+
+void TileLightCullingTask::AddDirectional(const TiledLightRecord& light)
+{
+  if (m_DirectionalCount < kMaxDirectionals)
+    m_Directionals[static_cast<size_t>(m_DirectionalCount++)] = light;
+}
+
+// The work
+
+void TileLightCullingTask::Run()
+{
+  m_Points.count = std::min(m_Points.count, kMaxLights - m_DirectionalCount);
+  m_Spots.count = std::min(m_Spots.count, kMaxLights - m_DirectionalCount - m_Points.count);
+  TransformCenters(m_Points);
+  TransformCenters(m_Spots);
+  m_EntryCount = 0;
+  for (int i = 0; i < m_DirectionalCount; ++i)
+    m_Entries[m_EntryCount++] = &m_Directionals[static_cast<size_t>(i)];
+  m_DirectionalBatch = LightBatch(m_Entries).first(m_EntryCount);
+  for (LightTile& tile : m_Tiles)
+  {
+    tile.points = FindLights(tile, m_Points);
+    tile.spots = FindLights(tile, m_Spots);
+  }
+  m_AreResultsReady = true;
+}
+
+void TileLightCullingTask::TransformCenters(LightTestList& list) const
+{
+  for (size_t i = 0; i < static_cast<size_t>(list.count); ++i)
+  {
+    const hkvVec3 center = m_WorldToCamera.TransformPoint(list.centers[i]);
+    list.x[i] = center.x;
+    list.y[i] = center.y;
+    list.z[i] = center.z;
+  }
+}
+
+namespace
+{
+template <typename T>
+using Block = std::array<T, LightTestList::kBlockSize>;  // a value for each of several lights
+using Flags = Block<int32_t>;                            // 0 or 1, as wide as the floats that they come from
+
+Block<float> Dot(const hkvVec3& vector, const float* x, const float* y, const float* z)
+{
+  Block<float> result;
+  for (size_t i = 0; i < result.size(); ++i)
+    result[i] = vector.x * x[i] + vector.y * y[i] + vector.z * z[i];
+  return result;
+}
+
+// Which spheres of a block lie beside the pyramid. They do when they lie wholly in front of one of its sides, of one of
+// its edges or of its tip, each seen from where that is the pyramid's nearest part. Spheres that only touch it are out.
+Flags FindMisses(const LightTile& tile, const LightTestList& list, size_t first)
+{
+  const float* x = &list.x[first];
+  const float* y = &list.y[first];
+  const float* z = &list.z[first];
+  const float* radius = &list.radius[first];
+
+  Flags misses = {};
+  std::array<Block<float>, 4> heights;  // above the sides
+  for (size_t side = 0; side < 4; ++side)
+  {
+    heights[side] = Dot(tile.sidePlanes[side], x, y, z);
+    for (size_t i = 0; i < misses.size(); ++i)
+      misses[i] |= heights[side][i] >= radius[i];
+  }
+
+  Flags isBehind;  // the tip
+  isBehind.fill(1);
+  for (size_t edge = 0; edge < 4; ++edge)
+  {
+    const hkvVec3& ray = tile.cornerRays[edge];
+    const Block<float> along = Dot(ray, x, y, z);
+    const Block<float>& a = heights[edge];
+    const Block<float>& b = heights[(edge + 1) % 4];
+    const float cosine = tile.sidePlanes[edge].Dot(tile.sidePlanes[(edge + 1) % 4]);
+    for (size_t i = 0; i < misses.size(); ++i)
+    {
+      const float awayX = x[i] - along[i] * ray.x;
+      const float awayY = y[i] - along[i] * ray.y;
+      const float awayZ = z[i] - along[i] * ray.z;
+      const int32_t isNearest = (a[i] >= cosine * b[i]) & (b[i] >= cosine * a[i]);
+      misses[i] |= isNearest & (awayX * awayX + awayY * awayY + awayZ * awayZ >= radius[i] * radius[i]);
+      isBehind[i] &= along[i] <= 0.0f;
+    }
+  }
+  for (size_t i = 0; i < misses.size(); ++i)
+    misses[i] |= isBehind[i] & (x[i] * x[i] + y[i] * y[i] + z[i] * z[i] >= radius[i] * radius[i]);
+  return misses;
+}
+}
+
+LightBatch TileLightCullingTask::FindLights(const LightTile& tile, const LightTestList& list)
+{
+  const size_t firstEntry = m_EntryCount;
+  const auto count = static_cast<size_t>(list.count);
+  for (size_t first = 0; first < count; first += LightTestList::kBlockSize)
+  {
+    const auto misses = FindMisses(tile, list, first);
+    for (size_t i = first; i < std::min(first + misses.size(), count); ++i)
+      if (!misses[i - first])
+        m_Entries[m_EntryCount++] = &list.lights[i];
+  }
+  return LightBatch(m_Entries).subspan(firstEntry, m_EntryCount - firstEntry);
+}

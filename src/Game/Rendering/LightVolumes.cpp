@@ -1,0 +1,82 @@
+#include "Game/Rendering/LightVolumes.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Render/RendererNode.h"
+#include "Engine/Scene/Light.h"
+
+#include <algorithm>
+#include <cmath>
+
+VisMeshBuffer_cl* GetLightVolumeMesh(const VisLightSource_cl& light)
+{
+  switch (light.GetType())
+  {
+    case VisLightType::Directional:
+      return VRendererNodeHelper::GetFullScreenQuad();
+    case VisLightType::Point:
+      return VRendererNodeHelper::GetSphereMesh();
+    default:
+      return VRendererNodeHelper::GetConeMesh();
+  }
+}
+
+hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light)
+{
+  if (light.GetType() == VisLightType::Directional)
+    return {};
+  const float length = light.GetRadius();
+  const float width = light.GetType() == VisLightType::Spot ? length * light.GetTangentOfHalfCone() : length;
+  const hkvMat3& rotation = light.GetRotationMatrix();
+  return {{rotation.GetColumn(0) * length, rotation.GetColumn(1) * width, rotation.GetColumn(2) * width},
+          light.GetPosition()};
+}
+
+bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& cameraPosition)
+{
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
+  float nearPlane = 0.0f;
+  float farPlane = 0.0f;
+  float fovX = 0.0f;
+  float fovY = 0.0f;
+  context->GetClipPlanes(nearPlane, farPlane);
+  context->GetFOV(fovX, fovY);
+  // A little more than the distance of the near plane's corners
+  const float margin = 1.5f * nearPlane / std::cos(std::max(fovX, fovY) * 0.5f / kDegreesPerRadian);
+  switch (light.GetType())
+  {
+    case VisLightType::Point:
+      return light.GetPosition().GetDistanceTo(cameraPosition) < light.GetRadius() + margin;
+    case VisLightType::Spot:
+    {
+      VisFrustum_cl frustum;
+      frustum.Set(light.GetPosition(), light.GetRotationMatrix(), light.GetProjectionAngle(),
+                  light.GetProjectionAngle(), 0.0f, light.GetRadius());
+      return IsSphereInFrustum({cameraPosition, margin}, frustum);
+    }
+    default:
+      return false;
+  }
+}
+
+bool IsSphereInFrustum(const hkvBoundingSphere& sphere, const VisFrustum_cl& frustum)
+{
+  return std::ranges::none_of(frustum.GetPlanes(), [&](const VisFrustum_cl::Plane& plane) {
+    return plane.GetDistanceTo(sphere.m_vCenter) > sphere.m_fRadius;
+  });
+}
+
+void PrepareLightClippingVolumes(LightClippingVolumeResources& resources)
+{
+  resources.fillState = resources.clearState = VDepthStencilState();
+  VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("/shaders/LightClippingVolumes.ShaderLib");
+  if (!library)
+  {
+    VisError_cl::Warning("Shader lib file for light clipping volumes could not be loaded!");
+    return;
+  }
+  if (const auto effect = VisShaders_cl::CreateEffect("LightClippingVolumesStencilFill", nullptr, 0, library))
+  {
+    resources.technique = effect->GetDefaultTechnique();
+    resources.technique->GetPass(0)->DisablePixelShader();
+  }
+}
