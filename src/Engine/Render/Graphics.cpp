@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <string_view>
 
 namespace
 {
@@ -25,6 +26,7 @@ struct
   int generation = 0;
   bool hasClipControl = false;
   bool hasCopyImage = false;
+  bool isSoftware = false;
   bool hasDebugGroups = false;
   GLint maxTextureSize = 0;
   GLuint readFrameBuffer = 0;
@@ -55,6 +57,13 @@ void ListenToDriver()
     return;
   glEnable(GL_DEBUG_OUTPUT);
   glDebugMessageCallback(OnDriverMessage, nullptr);
+}
+
+bool IsSoftwareDriver()
+{
+  const std::string_view name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  constexpr std::string_view kSoftware[] = {"llvmpipe", "softpipe"};
+  return std::ranges::any_of(kSoftware, [name](std::string_view each) { return name.find(each) != name.npos; });
 }
 
 void SetEnabled(GLenum capability, bool enabled)
@@ -205,6 +214,7 @@ bool VGraphics::Initialize()
   ListenToDriver();
   g_Graphics.hasClipControl = epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control");
   g_Graphics.hasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug");
+  g_Graphics.isSoftware = IsSoftwareDriver();
   g_Graphics.hasCopyImage = epoxy_gl_version() >= 43 || epoxy_has_gl_extension("GL_ARB_copy_image");
   if (g_Graphics.hasClipControl)
     glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
@@ -272,6 +282,11 @@ bool VGraphics::HasClipControl()
 bool VGraphics::HasDebugGroups()
 {
   return g_Graphics.hasDebugGroups;
+}
+
+bool VGraphics::IsSoftware()
+{
+  return g_Graphics.isSoftware;
 }
 
 bool VGraphics::HasCopyImage()

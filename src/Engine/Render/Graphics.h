@@ -44,6 +44,7 @@ public:
   static void ApplyGlobalStates(VGraphicsState& state);  // those of VisRenderStates_cl
   static void UseProgram(GLuint program);
   static bool HasClipControl();  // without it vertex shaders turn the picture themselves
+  static bool IsSoftware();      // the processor does all the work
   static bool HasCopyImage();    // copies between textures without drawing
   static bool HasDebugGroups();  // names for what is drawn
   static int GetMaxTextureSize();

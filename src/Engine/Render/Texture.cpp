@@ -1,10 +1,12 @@
 #include "Engine/Render/Texture.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Render/CompressionHelper.h"
 #include "Engine/Render/Graphics.h"
 
 #include <algorithm>
 #include <bit>
+#include <span>
 #include <vector>
 
 namespace
@@ -117,6 +119,24 @@ void SetChannels(GLenum target, VTextureFormat format)
     glTexParameteri(target, GL_TEXTURE_SWIZZLE_A, GL_ONE);
 }
 
+// Software drivers unpack blocks at each look, and make a program anew for each format that it meets: there pictures
+// are unpacked once.
+VTextureFormat GetStoredFormat(const VTextureLayout& layout)
+{
+  if (!VGraphics::IsSoftware() || layout.type == VTextureType::Volume)
+    return layout.format;
+  switch (layout.format)
+  {
+    case VTextureFormat::DXT1:
+      return VTextureFormat::Color32NoAlpha;
+    case VTextureFormat::DXT1A:
+    case VTextureFormat::DXT5:
+      return VTextureFormat::Color32;
+    default:
+      return layout.format;
+  }
+}
+
 void BindForChanges(const VDeviceTexture& texture)
 {
   glActiveTexture(GL_TEXTURE0 + VGraphics::kChangingUnit);
@@ -143,12 +163,14 @@ VSmartPtr<VDeviceTexture> VDeviceTexture::Create(const VTextureLayout& layout)
   if (!VGraphics::IsReady() || !IsPossible(layout))
     return nullptr;
   VSmartPtr<VDeviceTexture> texture = new VDeviceTexture(layout);
+  VTextureLayout& stored = texture->m_Stored;
+  stored.format = GetStoredFormat(layout);
   texture->m_Generation = VGraphics::GetGeneration();
   glGenTextures(1, &texture->m_Handle);
   BindForChanges(*texture);
-  Allocate(layout);
+  Allocate(stored);
   glTexParameteri(texture->GetTarget(), GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-  SetChannels(texture->GetTarget(), layout.format);
+  SetChannels(texture->GetTarget(), stored.format);
   texture->UpdateVisibleLevels();
   g_TotalMemory += texture->GetMemorySize();
   return texture;
@@ -178,7 +200,7 @@ size_t VDeviceTexture::GetMemorySize() const
 {
   size_t size = 0;
   for (int level = 0; level < m_Layout.levels; ++level)
-    size += m_Layout.GetLevelBytes(level);
+    size += m_Stored.GetLevelBytes(level);
   return size * static_cast<size_t>(m_Layout.GetFaceCount());
 }
 
@@ -189,11 +211,25 @@ size_t VDeviceTexture::GetTotalMemory()
 
 void VDeviceTexture::WriteLevel(int level, const void* pixels, int face)
 {
-  const FormatRow& row = *FindFormat(m_Layout.format);
+  if (m_Stored.format == m_Layout.format)
+    return WriteStored(level, pixels, face);
+  int width = 0;
+  int height = 0;
+  GetLevelSize(level, width, height);
+  const std::span blocks(static_cast<const uint8_t*>(pixels), m_Layout.GetLevelBytes(level));
+  const std::vector<uint8_t> unpacked = m_Layout.format == VTextureFormat::DXT5
+                                            ? VCompressionHelper::DecodeDXT5(blocks, width, height)
+                                            : VCompressionHelper::DecodeDXT1A(blocks, width, height);
+  WriteStored(level, unpacked.data(), face);
+}
+
+void VDeviceTexture::WriteStored(int level, const void* pixels, int face)
+{
+  const FormatRow& row = *FindFormat(m_Stored.format);
   const int width = Halve(m_Layout.width, level);
   const int height = Halve(m_Layout.height, level);
   const int depth = Halve(m_Layout.depth, level);
-  const auto size = static_cast<GLsizei>(m_Layout.GetLevelBytes(level));
+  const auto size = static_cast<GLsizei>(m_Stored.GetLevelBytes(level));
   const GLenum target =
       m_Layout.type == VTextureType::Cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face) : GetTarget();
   BindForChanges(*this);
@@ -210,7 +246,7 @@ void VDeviceTexture::WriteLevel(int level, const void* pixels, int face)
 
 void VDeviceTexture::Write(int x, int y, int width, int height, const void* pixels)
 {
-  const FormatRow& row = *FindFormat(m_Layout.format);
+  const FormatRow& row = *FindFormat(m_Stored.format);
   BindForChanges(*this);
   glTexSubImage2D(GetTarget(), 0, x, y, width, height, row.components, row.componentType, pixels);
   MarkWritten(0);
@@ -228,17 +264,17 @@ void VDeviceTexture::CopyLevel(const VDeviceTexture& source, int sourceLevel, in
     MarkWritten(level);
     return;
   }
-  std::vector<uint8_t> pixels(m_Layout.GetLevelBytes(level));
+  std::vector<uint8_t> pixels(m_Stored.GetLevelBytes(level));
   for (int face = 0; face < m_Layout.GetFaceCount(); ++face)
   {
     source.ReadLevel(sourceLevel, pixels.data(), face);
-    WriteLevel(level, pixels.data(), face);
+    WriteStored(level, pixels.data(), face);
   }
 }
 
 void VDeviceTexture::ReadLevel(int level, void* pixels, int face) const
 {
-  const FormatRow& row = *FindFormat(m_Layout.format);
+  const FormatRow& row = *FindFormat(m_Stored.format);
   const GLenum target =
       m_Layout.type == VTextureType::Cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face) : GetTarget();
   BindForChanges(*this);
@@ -305,6 +341,28 @@ VSmartPtr<VTextureObject> VTextureObject::Create(const char* name, int width, in
   VSmartPtr<VTextureObject> texture = Create(name, {width, height, format});
   if (texture && pixels)
     texture->GetDeviceTexture()->WriteLevel(0, pixels);
+  return texture;
+}
+
+VSmartPtr<VTextureObject> VTextureObject::CreateSolid(const char* name, VColorRef color)
+{
+  constexpr int kSide = 4;
+  const VTextureLayout layout{.width = kSide, .height = kSide, .levels = 3};
+  const VSmartPtr<VDeviceTexture> device = VDeviceTexture::Create(layout);
+  if (!device)
+    return nullptr;
+  uint8_t pixels[kSide * kSide][4];
+  for (auto& pixel : pixels)
+  {
+    pixel[0] = color.r;
+    pixel[1] = color.g;
+    pixel[2] = color.b;
+    pixel[3] = color.a;
+  }
+  for (int level = 0; level < layout.levels; ++level)
+    device->WriteLevel(level, pixels);
+  VSmartPtr<VTextureObject> texture = new VTextureObject(name, VTextureLayout());
+  texture->SetDeviceTexture(device);
   return texture;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Color.h"
 #include "Engine/Scene/Resource.h"
 
 #include <cstdint>
@@ -70,13 +71,15 @@ public:
   unsigned int GetTarget() const;
 
 private:
-  explicit VDeviceTexture(const VTextureLayout& layout) : m_Layout(layout) {}
+  explicit VDeviceTexture(const VTextureLayout& layout) : m_Layout(layout), m_Stored(layout) {}
+  void WriteStored(int level, const void* pixels, int face);
   void MarkWritten(int level);
   void UpdateVisibleLevels();
 
   VTextureLayout m_Layout;
+  VTextureLayout m_Stored;  // the same, but for the format that the graphics card has it in
   unsigned int m_Handle = 0;
-  int m_Generation = 0;  // of the graphics layer
+  int m_Generation = 0;          // of the graphics layer
   uint32_t m_WrittenLevels = 0;  // a bit each
   int m_FinestLevel = 0;
 };
@@ -90,6 +93,8 @@ public:
   static VSmartPtr<VTextureObject> Create(const char* name, int width, int height, VTextureFormat format,
                                           const void* pixels = nullptr);
   static VSmartPtr<VTextureObject> Create(const char* name, const VTextureLayout& layout);
+  // One pixel. The graphics card sees a picture like others in it, which saves software drivers a program of its own.
+  static VSmartPtr<VTextureObject> CreateSolid(const char* name, VColorRef color);
 
   const char* GetName() const { return GetFilename().AsChar(); }
   const VTextureLayout& GetLayout() const { return m_Layout; }

@@ -227,9 +227,8 @@ VSmartPtr<VTextureObject> VisTextureManager_cl::CreateRenderableCubeMap(const ch
 
 VTextureObject* VisTextureManager_cl::GetPlainWhiteTexture()
 {
-  constexpr uint8_t kWhite[] = {255, 255, 255, 255};
   if (!m_White)
-    m_White = VTextureObject::Create("<white>", 1, 1, VTextureFormat::Color32, kWhite);
+    m_White = VTextureObject::CreateSolid("<white>", {255, 255, 255});
   return m_White;
 }
 
@@ -237,7 +236,9 @@ VTextureObject* VisTextureManager_cl::GetPlainBlackTexture(VTextureType type)
 {
   constexpr uint8_t kBlack[] = {0, 0, 0, 255};
   VSmartPtr<VTextureObject>& texture = m_Black[static_cast<int>(type)];
-  if (!texture)
+  if (!texture && type == VTextureType::Flat)
+    texture = VTextureObject::CreateSolid("<black>", {0, 0, 0});
+  else if (!texture)
   {
     texture = VTextureObject::Create("<black>", {.type = type});
     for (int face = 0; texture && face < texture->GetLayout().GetFaceCount(); ++face)
@@ -248,9 +249,8 @@ VTextureObject* VisTextureManager_cl::GetPlainBlackTexture(VTextureType type)
 
 VTextureObject* VisTextureManager_cl::GetNeutralNormalMap()
 {
-  constexpr uint8_t kTowardsViewer[] = {128, 128, 255, 255};
   if (!m_NeutralNormal)
-    m_NeutralNormal = VTextureObject::Create("<normal>", 1, 1, VTextureFormat::Linear32, kTowardsViewer);
+    m_NeutralNormal = VTextureObject::CreateSolid("<normal>", {128, 128, 255});
   return m_NeutralNormal;
 }
 
