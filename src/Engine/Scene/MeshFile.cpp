@@ -43,17 +43,16 @@ bool IsFinite(const VMeshVertex& vertex)
          hkvVec3(vertex.texCoord.x, vertex.texCoord.y, vertex.tangent.w).IsValid();
 }
 
-// Vertices may only hang on bones that are there. Without a skeleton nobody looks at their bones.
+// Every vertex hangs with its whole weight on bones that are there. Without a skeleton nobody looks at that.
 bool HasSoundBones(const VMeshData& mesh)
 {
+  constexpr int kWholeWeight = 255;
   const size_t boneCount = mesh.skeleton.bones.size();
   const auto hasBones = [&](const VBoneWeights& weights) {
+    int sum = 0;
     for (int i = 0; i < 4; ++i)
-    {
-      if (weights.weights[i] > 0 && weights.bones[i] >= boneCount)
-        return false;
-    }
-    return true;
+      sum += weights.bones[i] < boneCount ? weights.weights[i] : 0;
+    return sum == kWholeWeight;
   };
   return boneCount == 0 || std::ranges::all_of(mesh.boneWeights, hasBones);
 }

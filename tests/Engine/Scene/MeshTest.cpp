@@ -135,6 +135,7 @@ TEST_F(BoneTest, RefusesSkeletonsThatPointOutsideThemselves)
       {"no rotation", [](VMeshData& mesh) { mesh.skeleton.bones[1].orientation.w = 0; }},
       {"place nowhere", [](VMeshData& mesh) { mesh.skeleton.bones[1].position = hkvVec3::Unset(); }},
       {"vertex on a missing bone", [](VMeshData& mesh) { mesh.boneWeights[5].bones[0] = 2; }},
+      {"vertex on no bone", [](VMeshData& mesh) { mesh.boneWeights[5] = {{2, 0, 0, 0}, {0, 0, 0, 0}}; }},
   };
   for (const auto& row : kCases)
   {
