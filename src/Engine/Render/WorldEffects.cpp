@@ -64,7 +64,7 @@ private:
     const hkvVec3 right = (m_Right * std::cos(angle) + m_Up * std::sin(angle)) * half;
     const hkvVec3 up = (m_Up * std::cos(angle) - m_Right * std::sin(angle)) * half;
     const hkvVec3& center = group.GetPositions()[i];
-    AddQuad({center - right + up, center + right + up, center + right - up, center - right - up}, GetColor(group, i));
+    AddQuad({center - right + up, center + right + up, center + right - up, center - right - up}, group.GetColors()[i]);
   }
 
   void AddRay(const VisParticleGroup_cl& group, size_t i)
@@ -72,14 +72,7 @@ private:
     const hkvVec3& start = group.GetPositions()[i];
     const hkvVec3 end = group.GetRayEnd();
     const hkvVec3 side = (end - start).Cross(m_Eye - start).GetNormalized() * (group.GetSizes()[i] * 0.5f);
-    AddQuad({start + side, end + side, end - side, start - side}, GetColor(group, i));
-  }
-
-  static VColorRef GetColor(const VisParticleGroup_cl& group, size_t i)
-  {
-    const VColorRef& color = group.GetColors()[i];
-    const VColorRef& all = group.m_Color;
-    return {color.r * all.r / 255, color.g * all.g / 255, color.b * all.b / 255, color.a * all.a / 255};
+    AddQuad({start + side, end + side, end - side, start - side}, group.GetColors()[i]);
   }
 
   void AddQuad(const std::array<hkvVec3, 4>& corners, VColorRef color)

@@ -74,7 +74,7 @@ public:
   std::span<const hkvVec3> GetPositions() const { return m_Positions; }  // centres; where a ray starts
   std::span<const float> GetSizes() const { return m_Sizes; }            // length of an edge; width of a ray
   std::span<const float> GetAngles() const { return m_Angles; }          // degrees, turning to the left
-  std::span<const VColorRef> GetColors() const { return m_Colors; }
+  std::span<const VColorRef> GetColors() const { return m_Colors; }      // with the group's
   hkvVec3 GetRayEnd() const;
   const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // of all particles with their sizes
 

@@ -1,6 +1,8 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Light.h"
+#include "Engine/Scene/Particles.h"
+#include "Engine/Scene/StaticMesh.h"
 #include "Game/Entities/VaelBaseEntity.h"
 #include "Game/World/StageTable.h"
 #include "Game/World/VaelGame.h"
@@ -22,6 +24,18 @@ void SetActive(VisLightSource_cl& light, bool active)
 void SetActive(VFogObject& fog, bool active)
 {
   fog.SetActive(active);
+}
+
+void SetActive(VisStaticMeshInstance_cl& mesh, bool active)
+{
+  mesh.SetVisibleBitmask(active ? VisStaticMeshInstance_cl::kDefaultVisibleBitmask : 0u);
+}
+
+void SetActive(VisParticleEffect_cl& effect, bool active)
+{
+  if (active && !effect.IsVisible())
+    effect.Restart();
+  effect.SetVisible(active);
 }
 
 void SetActive(VaelBaseEntity& entity, bool active)
@@ -48,6 +62,8 @@ constexpr struct
 } kKinds[] = {
     {&VisLightSource_cl::s_Type, SetKindActive<VisLightSource_cl>},
     {&VFogObject::s_Type, SetKindActive<VFogObject>},
+    {&VisStaticMeshInstance_cl::s_Type, SetKindActive<VisStaticMeshInstance_cl>},
+    {&VisParticleEffect_cl::s_Type, SetKindActive<VisParticleEffect_cl>},
     {&VaelBaseEntity::s_Type, SetKindActive<VaelBaseEntity>},
     {&VisBaseEntity_cl::s_Type, SetKindActive<VisBaseEntity_cl>},
 };
