@@ -89,7 +89,7 @@ void BuildDeskLamp(Shape& shape)
   shape.Lathe(Finish::Brass, {{9, 0}, {9, 1.5f}, {2, 3}, {1.2f, 6}, {1.2f, 26}, {0, 27}}, 14);
   shape.Rod(Finish::GreenBulb, {-14, 0, 28}, {14, 0, 28}, 5, 10);
   for (const float x : {-14.0f, 14.0f})
-    shape.Ball(Finish::Brass, {x, 0, 28}, 5.1f, 8);
+    shape.Ball(Finish::Brass, {x, 0, 28}, 5.8f, 10);
   shape.Halo({0, 0, 28}, 40);
 }
 

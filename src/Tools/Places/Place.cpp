@@ -412,6 +412,7 @@ std::vector<PlaceModel> LoadPlaceModels(const std::string& path)
   for (const TiXmlElement* element = document.RootElement()->FirstChildElement("Model"); element;
        element = element->NextSiblingElement("Model"))
     if (const Part* part = ReadPart(element))
-      models.push_back({Attributes(element).GetText("file"), part, ReadOptions(Attributes(element))});
+      models.push_back({Attributes(element).GetText("file"), part, ReadOptions(Attributes(element)),
+                        Attributes(element).GetNumber("turn")});
   return models;
 }

@@ -77,5 +77,6 @@ struct PlaceModel
   std::string fileName;
   const Part* part;
   PartOptions options;
+  float turn;
 };
 std::vector<PlaceModel> LoadPlaceModels(const std::string& path);

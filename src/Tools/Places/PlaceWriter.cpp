@@ -352,7 +352,7 @@ bool MakeSharedFiles(const std::string& placesFolder, const std::string& dataFol
   for (const PlaceModel& model : LoadPlaceModels(placesFolder + "/models.xml"))
   {
     Shape shape;
-    model.part->build(shape, model.options);
+    shape.At({}, model.turn, [&] { model.part->build(shape, model.options); });
     succeeded &= WriteMesh(MakeMesh(shape), dataFolder, model.fileName);
   }
   VMeshData sky = MakeNightSky();

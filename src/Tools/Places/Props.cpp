@@ -94,6 +94,22 @@ void BuildDeskSwitch(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Walnut, {-9, -7, 0}, {9, 7, 5});
 }
 
+void BuildBell(Shape& shape, const PartOptions&)
+{
+  shape.Lathe(Finish::Walnut, {{7, 0}, {7, 1.2f}, {6, 2}, {0, 2}}, 16);
+  shape.Lathe(Finish::Brass, {{5.6f, 2.6f}, {5.4f, 4}, {4, 6.6f}, {1.4f, 7.6f}, {0, 7.8f}}, 16);
+  shape.Rod(Finish::Brass, {0, 0, 7.6f}, {0, 0, 9}, 0.9f, 8);
+}
+
+void BuildPier(Shape& shape, const PartOptions& options)  // a wall's worth of stone, as large as size
+{
+  const hkvVec3& size = options.size;
+  shape.Box(Finish::Stone, {-size.x / 2, 0, 0}, {size.x / 2, size.y, size.z}, 1.5f);
+  shape.Sweep(Finish::Stone, {{0, 0}, {3, 2}, {4, 5}, {4, 8}, {0, 10}, {-8, 12}},
+              MakeFloorRectangle({-size.x / 2, 0}, {size.x / 2, size.y}, size.z - 2), true, {0, 0, 1});
+  shape.SolidBox(Finish::Stone, {-size.x / 2, 0, 0}, {size.x / 2, size.y, size.z});
+}
+
 void BuildPanel(Shape& shape, const PartOptions&)  // tells visitors where and when
 {
   shape.Lathe(Finish::Iron, {{27, 0}, {27, 2}, {10, 5}, {4, 9}, {3, 14}, {3, 104}}, 20);
@@ -229,6 +245,8 @@ constexpr Part kParts[] = {
     {"fuse_box", BuildFuseBox},
     {"desk_switch", BuildDeskSwitch},
     {"panel", BuildPanel},
+    {"bell", BuildBell},
+    {"pier", BuildPier},
     {"monitor", BuildMonitor},
     {"vase", BuildVase},
     {"radio", BuildRadio},
