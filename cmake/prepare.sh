@@ -44,6 +44,13 @@ prepare() {
   local preset=$1
   shift
   install_packages
+  [ "$preset" = release ] || build release VaelTextures VaelPlaces  # fast makers of data for the slow builds
+  build "$preset" "$@"
+}
+
+build() {
+  local preset=$1
+  shift
   [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" > /dev/null
   local output
   if [ -t 1 ]; then
