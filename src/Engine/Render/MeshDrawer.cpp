@@ -128,11 +128,8 @@ void VMeshDrawer::Draw(const VisMeshBuffer_cl& mesh, const Ranges& ranges)
   if (ranges.counts.empty())
     return;
   glBindVertexArray(mesh.m_VertexArray);
-  if (ranges.counts.size() == 1)
-    glDrawElements(GL_TRIANGLES, ranges.counts[0], GL_UNSIGNED_INT, ranges.positions[0]);
-  else
-    glMultiDrawElements(GL_TRIANGLES, ranges.counts.data(), GL_UNSIGNED_INT, ranges.positions.data(),
-                        static_cast<GLsizei>(ranges.counts.size()));
+  for (size_t i = 0; i < ranges.counts.size(); ++i)
+    glDrawElements(GL_TRIANGLES, ranges.counts[i], GL_UNSIGNED_INT, ranges.positions[i]);
 }
 
 void VMeshDrawer::Ranges::Clear()

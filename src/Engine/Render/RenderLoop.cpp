@@ -49,16 +49,6 @@ float GetSquaredDistance(const hkvVec3& point)
   return (point - context->GetLevelOfDetailCamera()->GetPosition()).GetLengthSquared();
 }
 
-// Submeshes with levels of detail show themselves between two distances from the camera.
-bool IsInDetailRange(const VSubmeshData& submesh, const hkvVec3& center)
-{
-  if (submesh.levelOfDetail < 0)
-    return true;
-  const float distance = GetSquaredDistance(center);
-  return (submesh.nearDistance <= 0.0f || distance >= submesh.nearDistance * submesh.nearDistance) &&
-         (submesh.farDistance <= 0.0f || distance < submesh.farDistance * submesh.farDistance);
-}
-
 std::array<hkvVec3, 6> GetLightGridColors(const VisStaticSubmeshInstance_cl& submesh)
 {
   std::array<hkvVec3, 6> colors;
@@ -88,8 +78,7 @@ public:
     const VisSurface_cl* surface = submesh.GetSurface();
     const VisMeshBuffer_cl* buffer = VisMeshBuffer_cl::GetFromMesh(*instance->GetMesh());
     FindPieces(submesh, *buffer);
-    if (m_Pieces.counts.empty() || !IsInDetailRange(submesh.GetSubmesh(), submesh.GetCenter()) ||
-        pass.AskDrawCallback(VDrawnObject::Other, instance) == VDrawAnswer::Skip)
+    if (m_Pieces.counts.empty() || pass.AskDrawCallback(VDrawnObject::Other, instance) == VDrawAnswer::Skip)
       return;
     VShaderGlobals::SetWorldMatrix(instance->GetTransform());
     if (pass.UsesLightGrid())
@@ -234,8 +223,8 @@ private:
     constexpr int kBits = 32;
     const VDynamicMesh& mesh = *m_Entity->GetMesh();
     return m_Entity->GetOpacity() > 0.0f && (submesh >= kBits || m_Entity->GetSubmeshVisibleBitmask() >> submesh & 1) &&
-           IsInDetailRange(mesh.GetData().submeshes[static_cast<size_t>(submesh)],
-                           m_Transform.TransformPoint(mesh.GetSubmeshBox(submesh).GetCenter()));
+           mesh.GetData().submeshes[static_cast<size_t>(submesh)].IsDrawnAt(
+               GetSquaredDistance(m_Transform.TransformPoint(mesh.GetSubmeshBox(submesh).GetCenter())));
   }
 
   void BindBones(VCompiledShaderPass& pass, bool hasOwnBones) const

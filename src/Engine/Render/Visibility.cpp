@@ -80,6 +80,7 @@ void VisionVisibilityCollector_cl::CollectStaticGeometry(const VisRenderContext_
   m_StaticGeometry.Clear();
   if (context.GetRenderFlags() & VisRenderContext_cl::kRender_NoStaticGeometry)
     return;
+  const hkvVec3& eye = context.GetLevelOfDetailCamera()->GetPosition();
   for (VisStaticMeshInstance_cl* instance : VisStaticMeshInstance_cl::GetInstances())
   {
     if (!m_Region->Overlaps(instance->GetBoundingBox()) || !instance->IsInLoadedZone())
@@ -87,6 +88,7 @@ void VisionVisibilityCollector_cl::CollectStaticGeometry(const VisRenderContext_
     const std::span<VisStaticSubmeshInstance_cl> submeshes = instance->GetSubmeshInstances();
     for (VisStaticSubmeshInstance_cl& submesh : submeshes)
       if (submesh.m_VisibleBitmask & context.GetRenderFilterMask() &&
+          submesh.GetSubmesh().IsDrawnAt((submesh.GetCenter() - eye).GetLengthSquared()) &&
           (submeshes.size() == 1 || m_Region->Overlaps(submesh.GetBoundingBox())))
         m_StaticGeometry.Append(&submesh);
   }

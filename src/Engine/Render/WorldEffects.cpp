@@ -182,13 +182,26 @@ void VisRenderLoopHelper_cl::RenderWallMarks()
 
 // Sky
 
-// The sky's model stands around the eye, behind everything that the scene has drawn.
+// Loaded once, until the scene has another one.
+static VDynamicMesh* GetSkyMesh()
+{
+  struct Sky
+  {
+    VString model;
+    VSmartPtr<VDynamicMesh> mesh;
+  };
+  static auto& sky = *new Sky;
+  const IVisSceneManager_cl* scene = Vision::GetSceneManager();
+  const VString model = scene ? scene->m_SkyModel : VString();
+  if (model != sky.model)
+    sky = {model, model.IsEmpty() ? nullptr : VDynamicMesh::LoadFromFile(model.AsChar())};
+  return sky.mesh;
+}
+
+// Stands around the eye, behind everything that the scene has drawn.
 void VisRenderLoopHelper_cl::RenderSky()
 {
-  const IVisSceneManager_cl* scene = Vision::GetSceneManager();
-  VDynamicMesh* mesh = scene && !scene->m_Environment.sky.IsEmpty()
-                           ? VDynamicMesh::LoadFromFile(scene->m_Environment.sky.AsChar())
-                           : nullptr;
+  VDynamicMesh* mesh = GetSkyMesh();
   if (!mesh)
     return;
   const VPerformanceMarker marker("Sky");

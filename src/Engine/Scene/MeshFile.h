@@ -35,9 +35,14 @@ struct VSubmeshData
   uint8_t transparency = 0;  // 0 none, 2 alpha, 4 alpha test
   uint32_t firstIndex = 0;
   uint32_t indexCount = 0;
-  int8_t levelOfDetail = -1;  // -1: always drawn
-  float nearDistance = 0.0f;  // drawn from here
+  int8_t levelOfDetail = -1;  // -1 for none
+  float nearDistance = 0.0f;  // of the camera: drawn from here
   float farDistance = 0.0f;   // to here; 0 for no limit
+  bool IsDrawnAt(float squaredDistance) const
+  {
+    return squaredDistance >= nearDistance * nearDistance &&
+           (farDistance <= 0.0f || squaredDistance < farDistance * farDistance);
+  }
 };
 
 // The "MESH" chunk of a model file.

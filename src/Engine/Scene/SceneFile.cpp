@@ -246,6 +246,7 @@ bool VSceneFile::Read(const char* fileName)
 void VSceneFile::SetUp(IVisSceneManager_cl& manager) const
 {
   manager.m_Environment = m_Environment;
+  manager.m_SkyModel = FindSkyModel(m_FileName, m_Environment.sky);
   std::unordered_map<int, VisVisibilityZone_cl*> zones;
   for (const VVisibilityZoneRecord& record : m_VisibilityZones)
   {

@@ -44,7 +44,7 @@ struct VSceneEnvironment
 {
   VString cubeMap;
   float cubeMapStrength = 1.0f;
-  VString sky;
+  VString sky;                             // a name
   std::optional<VLightGrid_cl> lightGrid;  // of scenes with an ambient colour
   VFogParameters fog;
 };
@@ -60,6 +60,7 @@ public:
   void FindVisibilityZones(const hkvVec3& point, std::vector<VisVisibilityZone_cl*>& zones) const;  // appends
 
   VSceneEnvironment m_Environment;
+  VString m_SkyModel;  // file of what is drawn around the eye; "" for none
 
 protected:
   friend class VSceneFile;

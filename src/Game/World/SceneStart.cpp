@@ -57,7 +57,7 @@ void ZoneSceneManager::AddZones(const VSceneFile& file)
       zone->m_LightGrid = VLightGrid_cl(*record.ambient);
     zone->m_GradingTexture = record.gradingTexture;
     zone->m_Exposure = record.exposure;
-    zone->m_Sky = record.sky;
+    zone->m_SkyModel = FindSkyModel(file.m_FileName, record.sky.IsEmpty() ? file.m_Environment.sky : record.sky);
     zone->m_IsActive = record.isActive;
     AddZone(zone);
   }

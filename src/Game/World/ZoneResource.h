@@ -43,7 +43,7 @@ public:
   VString m_GradingTexture;
   VString m_GradingOverride;  // "" for none
   VExposure m_Exposure;
-  VString m_Sky;  // "" for the scene's
+  VString m_SkyModel;
 
   IntrusiveList m_AttachedObjects;  // AI zones link themselves here
 

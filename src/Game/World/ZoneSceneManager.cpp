@@ -85,6 +85,7 @@ void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
   constexpr float kGradingBlendTime = 1.0f;
   SetGradingTexture(nullptr, kGradingBlendTime);
   SetExposure(zone->m_Exposure);
+  m_SkyModel = zone->m_SkyModel;
   // The interface marks the goals of this zone.
 }
 
