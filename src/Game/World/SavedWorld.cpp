@@ -11,8 +11,6 @@
 #include "Game/World/ZoneSceneManager.h"
 #include "Game/World/ZoneState.h"
 
-#include <algorithm>
-
 namespace
 {
 // The game
@@ -44,7 +42,8 @@ void ExchangeMissionGoals(VaelSaveGame& stream)
     stream.Exchange(name);
     stream.Exchange(goal.zoneName);
     stream.Exchange(goal.position);
-    game.UpdateMissionGoalPosition(name, goal.zoneName, goal.position);
+    if (!stream.IsWriting())
+      game.UpdateMissionGoalPosition(name, goal.zoneName, goal.position);
   }
 }
 
@@ -174,15 +173,17 @@ std::vector<ZoneState> ReadZones(VaelSaveGame& stream)
 
 void RestoreZones(VaelSaveGame& stream)
 {
-  ZoneSceneManager& manager = *ZoneSceneManager::Get();
-  std::vector<ZoneState> states = ReadZones(stream);
+  std::vector<ZoneState> loaded;
+  for (ZoneState& state : ReadZones(stream))
+  {
+    if (!state.zone || state.zone->IsFullyLoaded())
+      loaded.push_back(std::move(state));
+    else
+      state.zone->GetContent().m_SavedState = std::move(state.data);
+  }
   // Copies of cutscenes are made again before any object reads what was saved of it.
-  const auto firstAbsent = std::ranges::stable_partition(
-      states, [](const ZoneState& state) { return !state.zone || state.zone->IsFullyLoaded(); });
-  for (ZoneState& state : firstAbsent)
-    state.zone->GetContent().m_SavedState = std::move(state.data);
-  states.erase(firstAbsent.begin(), firstAbsent.end());
-  RestoreZoneStates(states);
+  RestoreZoneStates(loaded);
+  ZoneSceneManager& manager = *ZoneSceneManager::Get();
   manager.SetCurrentZone(manager.GetCurrentZone());  // its picture may have been overridden
 }
 

@@ -12,7 +12,7 @@
 #include <algorithm>
 
 // A zone's state is a row of records: the reference text of an object or component, and a block with what is saved of
-// it. The knowledge of the zone's AI stands before them.
+// it. What the zone's AI knows has its place before them.
 
 static void ExchangeGeneralPart(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
 {
@@ -82,7 +82,8 @@ void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
   }
 }
 
-// A guard that has walked from zone to zone, a body that was carried: it came with the file of another one.
+// A guard that has walked from zone to zone, a body that was carried: it came with the file of another one. Guards tell
+// the AI of both zones.
 void PutIntoZone(VisTypedEngineObject_cl& object, ZoneResource* zone)
 {
   if (&object != VaelGame::Get()->m_Avatar)

@@ -3,6 +3,7 @@
 #include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Messages.h"
+#include "Engine/Scene/Particles.h"
 #include "Game/App/FreeCamera.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Entities/VaelTrigger.h"
@@ -86,7 +87,8 @@ protected:
                          <Layer name="hall_child_tidy"><Object class="VaelTrigger" id="14"/></Layer>
                          <Layer name="hall_child_burnt"><Object class="VaelTrigger" id="15"/></Layer>)");
     WriteZone("stairs", R"(<Object class="Clock" id="20"/><Object class="VisBaseEntity_cl" id="21"/>)");
-    WriteZone("attic", R"(<Object class="Clock" id="30" pos="250/0/0"/><Object class="VFogObject" id="31"/>)");
+    WriteZone("attic", R"(<Object class="Clock" id="30" pos="250/0/0"/><Object class="VFogObject" id="31"/>
+                          <Object class="VisParticleEffect_cl" id="32"/>)");
     Load("House/Night");
   }
   ~SaveGameTest() override { Vision::UnregisterModule(&HouseModule); }
@@ -165,6 +167,10 @@ private:
                            ZoneSceneManager::Get()->GetZoneIndex(static_cast<ZoneResource*>(object.GetParentZone())));
     if (const auto* light = VCast<VisLightSource_cl>(&object))
       text += VFormat(" status %i", light->GetStatus());
+    if (const auto* fog = VCast<VFogObject>(&object))
+      text += VFormat(" active %i", fog->IsActive());
+    if (const auto* effect = VCast<VisParticleEffect_cl>(&object))
+      text += VFormat(" visible %i, paused %i", effect->IsVisible(), effect->IsPaused());
     if (const auto* entity = VCast<VisBaseEntity_cl>(&object))
       text += VFormat(" mask %x", entity->GetVisibleBitmask());
     if (const auto* trigger = VCast<VaelTrigger>(&object))
@@ -202,6 +208,7 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   ASSERT_FALSE(Get(10));
 
   Get<VFogObject>(31)->SetActive(false);
+  Get<VisParticleEffect_cl>(32)->SetPause(true);
   Get<VisBaseEntity_cl>(1)->SetVisibleBitmask(5);
   ZoneSceneManager::Get()->ChangeZoneSet("closed", "open");
   GetZone("hall")->m_IsActive = false;
