@@ -25,6 +25,7 @@ public:
     VString name;
     int firstRegister = 0;
     int registerCount = 1;
+    bool isArray = false;
     std::vector<float> defaults;  // up to four a register; the rest is 0
     bool isPerObject = false;     // cheap to change for each object
   };

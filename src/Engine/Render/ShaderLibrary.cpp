@@ -406,7 +406,8 @@ private:
       count = TakeUpTo(inner, ']');
     }
     int number = 0;
-    const bool isCount = IsName(count) || (ReadNumberUpTo(count, kMaxCount, number) && number > 0);
+    const bool isCount =
+        bracket == text.size() || IsName(count) || (ReadNumberUpTo(count, kMaxCount, number) && number > 0);
     if (IsName(name) && isCount)
       return true;
     Warn("\"%s\" is no name", VString(text).AsChar());

@@ -25,7 +25,7 @@ struct VShaderCondition
 struct VConstantDeclaration
 {
   VString name;
-  VString count = "1";  // of registers: a number or a tag that has one
+  VString count;  // of an array: a number or a tag that has one
   std::vector<float> defaults;
   VShaderStage stage = VShaderStage::Pixel;
   bool isPerObject = false;  // of the pixel stage, but sent with the vertices: cheap to change for each object
@@ -35,7 +35,7 @@ struct VConstantDeclaration
 struct VSamplerDeclaration
 {
   VString name;
-  VString count = "1";
+  VString count;
   VTextureType textureType = VTextureType::Flat;
   VSamplerTextureKind kind = VSamplerTextureKind::Bound;
   int index = 0;

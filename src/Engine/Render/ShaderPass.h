@@ -37,7 +37,7 @@ struct VShaderSampler
   bool operator==(const VShaderSampler&) const = default;
 };
 
-// Vertex data that a mesh offers and a pass reads. Shaders know it under the names of GetVertexStreams.
+// Vertex data that a mesh offers and a pass reads. Shaders know it under the names of kVertexStreams.
 enum VVertexStreamMask : unsigned int
 {
   kStream_Position = 0x10000000,

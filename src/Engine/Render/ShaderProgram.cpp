@@ -12,8 +12,8 @@ constexpr const char* kVersion = "#version 330 core\n";
 
 constexpr const char* kFirstLine = "#line 1\n";
 
-// The vertex stage's own main runs inside ours. Where the driver can't be told that pictures are top-down and depth runs
-// from 0, ours does both.
+// The vertex stage's own main runs inside ours. Where the driver can't be told that pictures are top-down and depth
+// runs from 0, ours does both.
 constexpr const char* kWrapMain = "#define main StageMain\n";
 constexpr const char* kOuterMain =
     "#undef main\n"

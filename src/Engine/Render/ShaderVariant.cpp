@@ -30,23 +30,19 @@ bool Holds(const VShaderCondition& condition, const VTechniqueConfig& config)
   return (isIncluded && isValue) != isNegated;
 }
 
-int ReadCount(std::string_view text, int defaultCount)
+// A number, or that of a tag; 1 without the tag.
+int GetCount(const VString& text, const VTechniqueConfig& config)
 {
-  int count = defaultCount;
-  std::from_chars(text.data(), text.data() + text.size(), count);
+  const bool isNumber = !text.IsEmpty() && text[0] >= '0' && text[0] <= '9';
+  const std::string_view digits = isNumber ? text.View() : config.GetTagValue(text);
+  int count = 1;
+  std::from_chars(digits.data(), digits.data() + digits.size(), count);
   return std::clamp(count, 1, kMaxRegisters);
 }
 
-// A number, or that of a tag; 1 without the tag.
-int GetCount(const VString& count, const VTechniqueConfig& config)
+VString GetArrayText(bool isArray, int count)
 {
-  const bool isNumber = count[0] >= '0' && count[0] <= '9';
-  return ReadCount(isNumber ? count.View() : config.GetTagValue(count), 1);
-}
-
-VString GetArrayText(int count)
-{
-  return count > 1 ? VFormat("[%i]", count) : VString();
+  return isArray ? VFormat("[%i]", count) : VString();
 }
 
 void AppendDefines(std::string& text, const VTechniqueConfig& config)
@@ -77,18 +73,15 @@ struct ObjectValue
 {
   const char* name;
   const char* uniform;
-  int count = 1;
+  VString array;  // "[6]"
 };
 
 std::string DeclareObjectValue(VShaderStage stage, const ObjectValue& value)
 {
-  const VString array = GetArrayText(value.count);
+  const char* array = value.array.AsChar();
   if (stage == VShaderStage::Pixel)
-    return VFormat("flat in vec4 Flat_%s%s;\n#define %s Flat_%s\n", value.name, array.AsChar(), value.name, value.name)
-        .AsChar();
-  return VFormat("uniform vec4 %s%s;\nflat out vec4 Flat_%s%s;\n", value.uniform, array.AsChar(), value.name,
-                 array.AsChar())
-      .AsChar();
+    return VFormat("flat in vec4 Flat_%s%s;\n#define %s Flat_%s\n", value.name, array, value.name, value.name).AsChar();
+  return VFormat("uniform vec4 %s%s;\nflat out vec4 Flat_%s%s;\n", value.uniform, array, value.name, array).AsChar();
 }
 }
 
@@ -116,7 +109,9 @@ void VShaderVariant::AddConstants(VShaderConstantTable (&tables)[kShaderStageCou
     if (!Holds(constant.condition, m_Config) || table.FindByName(constant.name) >= 0 ||
         table.registerCount + count > kMaxRegisters)
       continue;
-    table.constants.push_back({constant.name, table.registerCount, count, constant.defaults, constant.isPerObject});
+    const bool isArray = !constant.count.IsEmpty();
+    table.constants.push_back(
+        {constant.name, table.registerCount, count, isArray, constant.defaults, constant.isPerObject});
     table.registerCount += count;
   }
 }
@@ -133,7 +128,7 @@ void VShaderVariant::AddSamplers(VShaderConstantTable (&tables)[kShaderStageCoun
     m_DeclaredSamplers[stage].push_back({&sampler, count});
     for (int i = 0; i < count && m_Samplers[stage].size() < kStageUnits; ++i)
     {
-      tables[stage].samplers.push_back(count > 1 ? VFormat("%s[%i]", sampler.name.AsChar(), i) : sampler.name);
+      tables[stage].samplers.push_back(sampler.name + GetArrayText(!sampler.count.IsEmpty(), i));
       m_Samplers[stage].push_back({sampler.kind, static_cast<uint8_t>(sampler.index), nullptr, sampler.state});
       m_SamplerTypes[stage].push_back(sampler.textureType);
     }
@@ -157,28 +152,28 @@ std::string VShaderVariant::DeclareInputs(VShaderStage stage, bool hasPixelStage
     AppendAttributes(text);
     text += "uniform mat4 World;\n";
   }
-  addObjectValue({"FadeAlpha", "FadeAlpha"});
+  addObjectValue({"FadeAlpha", "FadeAlpha", {}});
   if (m_Pass.hasLightGrid)
-    addObjectValue({"LightGridColors", "LightGridColors", 6});
+    addObjectValue({"LightGridColors", "LightGridColors", "[6]"});
   for (const VShaderConstantTable::Constant& constant : GetTable(VShaderStage::Pixel)->constants)
     if (constant.isPerObject)
-      addObjectValue(
-          {constant.name.AsChar(), VFormat("Object_%s", constant.name.AsChar()).AsChar(), constant.registerCount});
+      addObjectValue({constant.name.AsChar(), VFormat("Object_%s", constant.name.AsChar()).AsChar(),
+                      GetArrayText(constant.isArray, constant.registerCount)});
   if (isVertexStage && hasPixelStage)
     text += "#define VERTEX_END " + ending + "\n";
 
   const char* prefix = kStagePrefixes[static_cast<int>(stage)];
-  const auto declare = [&](const char* type, const VString& name, int count) {
-    text += VFormat("uniform %s %s%s%s;\n", type, prefix, name.AsChar(), GetArrayText(count).AsChar());
+  const auto declare = [&](const char* type, const VString& name, const VString& array) {
+    text += VFormat("uniform %s %s%s%s;\n", type, prefix, name.AsChar(), array.AsChar());
     if (*prefix)
       text += VFormat("#define %s %s%s\n", name.AsChar(), prefix, name.AsChar());
   };
   for (const VShaderConstantTable::Constant& constant : GetTable(stage)->constants)
     if (!constant.isPerObject)
-      declare("vec4", constant.name, constant.registerCount);
-  for (const DeclaredSampler& sampler : m_DeclaredSamplers[static_cast<int>(stage)])
-    declare(kSamplerTypes[static_cast<int>(sampler.declaration->textureType)], sampler.declaration->name,
-            sampler.count);
+      declare("vec4", constant.name, GetArrayText(constant.isArray, constant.registerCount));
+  for (const auto& [sampler, count] : m_DeclaredSamplers[static_cast<int>(stage)])
+    declare(kSamplerTypes[static_cast<int>(sampler->textureType)], sampler->name,
+            GetArrayText(!sampler->count.IsEmpty(), count));
   return text;
 }
 
