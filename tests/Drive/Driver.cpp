@@ -39,7 +39,7 @@ bool Driver::Play(const std::filesystem::path& script)
     TrimLeft(line);
     TrimRight(line);
     m_Place = FormatString("%s:%i", script.c_str(), number);
-    if (!line.empty() && line[0] != '#')
+    if (!line.empty() && line[0] != '#' && !line.starts_with("options "))  // those have counted before the start
       RunLine(line);
     PassOnOutput();
   }

@@ -3,17 +3,17 @@
 #include "Engine/Base/Vision.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameMain.h"
-#include "Game/App/TextHelpers.h"
 #include "Game/App/UserFolder.h"
-#include "Game/Console/ConsoleRecord.h"
-#include "Game/Console/DebugPrimitiveManager.h"
 #include "Game/Console/Settings.h"
+#include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Driver.h"
 #include "tests/TempFolder.h"
 
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
+#include <sstream>
 
 namespace
 {
@@ -28,25 +28,48 @@ struct Options
                                        "Screen.Height=720", "Screen.VSync=off",        "Video.ShowIntro=false"};
 };
 
-std::optional<Options> ReadOptions(const std::vector<std::string>& arguments)
+// Pairs of a name and a value.
+bool ApplyOptions(const std::vector<std::string>& words, Options& options)
 {
-  Options options;
-  for (size_t i = 0; i + 1 < arguments.size(); i += 2)
+  for (size_t i = 0; i + 1 < words.size(); i += 2)
   {
-    const std::string& value = arguments[i + 1];
-    if (arguments[i] == "--scene")
+    const std::string& value = words[i + 1];
+    if (words[i] == "--scene")
       options.gameArguments = {"-scene", value.c_str()};
-    else if (arguments[i] == "--set")
+    else if (words[i] == "--set")
       options.settings.push_back(value);
-    else if (arguments[i] == "--user")
+    else if (words[i] == "--user")
       options.userFolder = std::filesystem::absolute(value);
     else
-      return {};
+      return false;
   }
-  if (arguments.size() % 2 == 0)
+  return words.size() % 2 == 0;
+}
+
+// The words behind "options", wherever such lines stand.
+std::vector<std::string> ReadScriptOptions(const std::string& script)
+{
+  std::vector<std::string> words;
+  std::ifstream file(script);
+  for (std::string line, word; std::getline(file, line);)
+  {
+    std::istringstream lineWords(line);
+    if (lineWords >> word && word == "options")
+      words.insert(words.end(), std::istream_iterator<std::string>(lineWords), {});
+  }
+  return words;
+}
+
+// Those of the command line win over the script's own.
+std::optional<Options> ReadOptions(const std::vector<std::string>& arguments)
+{
+  if (arguments.empty())
     return {};
+  Options options;
   options.script = arguments.back();
-  return options;
+  const bool areValid = ApplyOptions(ReadScriptOptions(options.script), options) &&
+                        ApplyOptions({arguments.begin(), arguments.end() - 1}, options);
+  return areValid ? std::optional(options) : std::nullopt;
 }
 
 // Behind the lines that a kept folder has already: the last one of a key counts.
@@ -72,18 +95,6 @@ bool AreKnown(const std::vector<std::string>& settings)
   return areKnown;
 }
 
-// So that scripts can look at debug shapes while no part of the game draws any.
-void DrawSampleShapes(const ConsoleArgs& args)
-{
-  const float seconds = args.GetFloat(1);
-  DebugPrimitiveManager& shapes = GetDebugPrimitives();
-  shapes.AddAxes(hkvMat3(), {300, 0, 0}, seconds);
-  shapes.AddSphere({400, 150, 0}, 60, {240, 208, 140}, seconds);
-  shapes.AddObjectAABB({400, -150, 0}, {50, 50, 50}, {134, 184, 120}, false, seconds);
-  shapes.AddArrow({400, -80, 100}, {400, 80, 100}, {214, 96, 90}, seconds);
-  shapes.AddText("sample shapes", {255, 255, 255}, seconds, {400, 0, 130});
-}
-
 int Drive(const Options& options)
 {
   const std::filesystem::path folder = std::filesystem::current_path();  // start-up goes to that of the program
@@ -103,7 +114,7 @@ int Drive(const Options& options)
   Vision::GetTimer()->SetFixedStep(kFrameTime);
   GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
   Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
-  new ConsoleCommand("drive_shapes", "Draw some debug shapes for so many seconds.", DrawSampleShapes);
+  RegisterDriveConsole();
 
   Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder);
   const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);

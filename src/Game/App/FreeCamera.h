@@ -13,3 +13,9 @@ VisObject3D_cl* GetViewCamera();     // the free camera, else the main one
 void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction);
 void CloseFreeCamera();   // no effect without one
 void ToggleFreeCamera();  // begins where the main camera is
+
+// In a scene in which nobody plays, the free camera stands for the player.
+void OpenFreeCameraAtStart();
+void TeleportFreeCamera(const hkvVec3& position);  // through no stage portal; no effect without one
+void FollowFreeCamera();           // once a frame: it flies through walls, too, and enters the zones behind them
+void RegisterFreeCameraConsole();  // "beam", "pos"

@@ -116,18 +116,6 @@ static void ResetLevelStatistics(GameGlobals& globals)
   globals.RecordLowestDifficulty();
 }
 
-// Scenes in which nobody plays can be looked at.
-static void ShowStartPoint()
-{
-  constexpr hkvVec3 kEyes(0, 0, 170);
-  const VisObject3D_cl* start = ZoneSceneManager::GetStartPoint();
-  const ZoneResource* zone = ZoneSceneManager::Get()->GetCurrentZone();
-  if (start)
-    OpenFreeCamera(start->GetPosition() + kEyes, start->GetDirection());
-  else
-    OpenFreeCamera(zone ? zone->m_BoundingBox.GetCenter() : kEyes, {1, 0, 0});
-}
-
 // What designers have for every start of the scene, then what the user has for all scenes.
 static void ExecuteSceneCommands(const VString& sceneFolder)
 {
@@ -150,7 +138,7 @@ void VaelApp::BeginScene()
   GetGameGlobals()->GetGameTimer().Restart();
   // The interface appears, and the player's camera takes the avatar.
   if (!m_Game->m_Avatar)
-    ShowStartPoint();
+    OpenFreeCameraAtStart();
   ExecuteSceneCommands(m_Game->m_SceneFolder);
   // The campaign's progress.
 }

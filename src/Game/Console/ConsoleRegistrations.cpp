@@ -1,6 +1,7 @@
 #include "Game/Console/ConsoleRegistrations.h"
 
 #include "Game/App/CloudFiles.h"
+#include "Game/App/FreeCamera.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
@@ -18,7 +19,7 @@ struct Registration
 constexpr Registration kRegistrations[] = {
     {"music", nullptr},
     {"collision", nullptr},
-    {"avatar", nullptr},
+    {"avatar", RegisterFreeCameraConsole},
     {"enemies", nullptr},
     {"covers", nullptr},
     {"test entity", nullptr},

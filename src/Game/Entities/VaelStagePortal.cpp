@@ -10,6 +10,7 @@
 #include "Game/Console/DebugPrimitiveManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/SaveStream.h"
+#include "Game/World/VaelGame.h"
 
 V_DEFINE_CLASS(VaelStagePortal, TriggerBoxEntity_cl, GameModule);
 V_REGISTER_VARIABLES(VaelStagePortal, VaelStagePortal_BuildVarList, "A passage between two stages");
@@ -47,7 +48,22 @@ void VaelStagePortal::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
 {
   if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
     GetSaveStream()->Exchange(&m_PreviousSample, sizeof m_PreviousSample);
+  // A zone that streams in again: the reference has gone on since, and not along a straight line.
+  if (id == VAEL_MSG_LOAD_STATE && !VaelGame::Get()->IsLoading())
+    m_PreviousSample = hkvVec3::Unset();
   TriggerBoxEntity_cl::MessageFunction(id, paramA, paramB);
+}
+
+void VaelStagePortal::OnReferenceTeleported()
+{
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    if (auto* portal = VCast<VaelStagePortal>(VisElementManager_cl::GetElement(i)))
+    {
+      portal->m_PreviousSample = hkvVec3::Unset();
+      portal->m_IsInside = false;
+    }
+  }
 }
 
 void VaelStagePortal::ThinkFunction()
@@ -56,7 +72,6 @@ void VaelStagePortal::ThinkFunction()
       Vision::GetSceneManager()->GetStreamingReferenceSafe()->GetPosition() + hkvVec3(0.0f, 0.0f, kSampleHeight);
   if (!sample.IsValid())
     return;
-  // While the avatar teleports only the sample is kept.
 
   const hkvAlignedBBox box = GetWorldBox();
   const bool isInside = box.Contains(sample);

@@ -16,6 +16,8 @@ public:
   void ThinkFunction() override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
+  static void OnReferenceTeleported();  // its jump crosses no portal
+
   VString m_FirstStage;    // on the side of its x axis
   VString m_SecondStage;   // on the other side
   int32_t m_Excluded = 0;  // non-zero: left out of the search for a portal between two stages

@@ -90,7 +90,7 @@ void ZoneSceneManager::AddStages(const VSceneFile& file)
 VisObject3D_cl* ZoneSceneManager::GetStartPoint()
 {
   VisObject3D_cl* avatar = VaelGame::Get()->m_Avatar;
-  return avatar ? avatar : FindObject3DByKey("start");
+  return avatar ? avatar : FindObject3DByKey("avatar");
 }
 
 // That of the stage which the avatar or a saved game names; else the one at the avatar's place; else the first.

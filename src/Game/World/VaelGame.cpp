@@ -5,6 +5,7 @@
 #include "Engine/Base/Vision.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/Display.h"
+#include "Game/App/FreeCamera.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/DebugPrimitiveManager.h"
@@ -69,6 +70,7 @@ void VaelGame::Update()
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
   // Sound volumes; hold times of talks; animation files that have arrived; the camera.
+  FollowFreeCamera();
   m_Jobs->Step(seconds);
   m_Events->Dispatch();
   // The selection; covers and blockers as developers see them; automatic play.

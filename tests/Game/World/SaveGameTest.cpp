@@ -76,7 +76,7 @@ protected:
       <Stage name="hall" zoneSet="closed" text="stage_hall" childLayer="tidy"/>
       <Stage name="stairs" zoneSet="closed" text="stage_stairs"/>
       <Stage name="attic" zoneSet="closed"/>
-      <Objects><Object class="VisBaseEntity_cl" id="1" key="start" pos="50/50/0"/>
+      <Objects><Object class="VisBaseEntity_cl" id="1" key="avatar" pos="50/50/0"/>
                <Object class="Clock" id="2" pos="10/10/10"/></Objects>
     </Scene>)");
     WriteZone("hall", R"(<Object class="Clock" id="10" key="clock"><Component class="Chime" cid="high"/>

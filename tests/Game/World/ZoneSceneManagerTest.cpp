@@ -74,7 +74,7 @@ protected:
       <Stage name="hall" zoneSet="closed" text="stage_hall"/>
       <Stage name="stairs" zoneSet="closed"/>
       <Stage name="attic" zoneSet="closed" childLayer="dark"/>
-      <Objects><Object class="VisObject3D_cl" id="1" key="start" pos="150/50/0"/></Objects>
+      <Objects><Object class="VisObject3D_cl" id="1" key="avatar" pos="150/50/0"/></Objects>
     </Scene>)");
     WriteZone("hall", R"(<Object class="VisBaseEntity_cl" id="10" key="clock"/>
                          <Object class="VisLightSource_cl" id="11" key="lamp"/>)");
