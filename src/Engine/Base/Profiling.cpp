@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 #include <mutex>
+#include <set>
 #include <utility>
 
 using Nanoseconds = int64_t;
@@ -23,6 +24,7 @@ struct ProfilingGroup
 
 static std::mutex g_Mutex;  // guards what stands below
 static std::vector<ProfilingGroup> g_Groups;
+static std::set<VString> g_ElementNames;  // that callers don't keep
 static std::array<VisProfiling_cl::Reading, kMaxElements> g_Readings;
 static Nanoseconds g_FrameStart = 0;
 
@@ -57,6 +59,20 @@ void VisProfiling_cl::AddGroup(const char* name, const std::vector<Element>& ele
     g_Groups.push_back({name, elements});
   else
     known->elements = elements;
+}
+
+int VisProfiling_cl::FindOrAddElement(const char* groupName, const char* name, int parent)
+{
+  std::lock_guard lock(g_Mutex);
+  auto group = std::ranges::find(g_Groups, groupName, &ProfilingGroup::name);
+  if (group == g_Groups.end())
+    group = g_Groups.insert(group, {groupName, {}});
+  const char* keptName = g_ElementNames.emplace(name).first->AsChar();
+  for (const Element& element : group->elements)
+    if (element.parent == parent && std::string_view(element.name) == name)
+      return element.id;
+  group->elements.push_back({keptName, AllocateElements(1), parent});
+  return group->elements.back().id;
 }
 
 void VisProfiling_cl::StartElementProfiling(int id)

@@ -20,6 +20,7 @@ public:
     int flags = 1;
   };
   static void AddGroup(const char* name, const std::vector<Element>& elements);
+  static int FindOrAddElement(const char* group, const char* name, int parent);  // its id; the name is copied
 
   static void StartElementProfiling(int id);
   static void StopElementProfiling(int id);

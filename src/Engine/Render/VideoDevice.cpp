@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <clocale>
 
 #include <SDL.h>
 
@@ -198,6 +199,7 @@ bool OpenDevice(const char* title, const VVideoConfig& config)
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
     return Fail("Video", SDL_GetError());
   g_Device.isVideoStarted = true;
+  std::setlocale(LC_NUMERIC, "C");  // whatever an input method has chosen: numbers in files have a "."
   const Size size = GetWantedSize(config);
   const bool isUsual = std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLargestWindow;
   if (!OpenWindow(title, isUsual ? size : kWindowSizes[0]))

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/ConsoleManager.h"
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Profiling.h"
 
 #include <atomic>
 
@@ -43,6 +44,11 @@ void DebugWarning(const char* format, ...)
   va_start(arguments, format);
   PrintLine(VConsoleTone::Warning, "WARNING: " + VFormatV(format, arguments));
   va_end(arguments);
+}
+
+int GetProfilingElementId(int parentElement, const char* name)
+{
+  return VisProfiling_cl::FindOrAddElement("Entities", name, parentElement);
 }
 
 bool IsDebugOutputEnabled()

@@ -8,6 +8,9 @@ void DebugPrint(const char* format, ...) V_PRINTF(1, 2);
 void DebugPrintFrame(const char* format, ...) V_PRINTF(1, 2);  // with the frame counter in front
 void DebugWarning(const char* format, ...) V_PRINTF(1, 2);     // with "WARNING: " in front
 
+// The profiling element of a class or another name below a parent, made at the first call. Callers keep the id.
+int GetProfilingElementId(int parentElement, const char* name);
+
 // Follows the setting "Debug"; also switches debug shapes. Callers with costly output test it first.
 bool IsDebugOutputEnabled();
 void SetDebugOutputEnabled(bool enabled);

@@ -30,8 +30,10 @@ void ExecuteFile(VaelConsole&, const ConsoleArgs& args)
   text.resize(file->Read(text.data(), text.size()));
   if (text.starts_with("\xEF\xBB\xBF"))  // the mark that some editors put in front of UTF-8
     text.erase(0, 3);
+  int lineNumber = 0;
   for (VString& line : SplitString(text, '\n'))
   {
+    const ConsoleFileLine place(name, ++lineNumber);
     TrimLeft(line);
     if (!line.BeginsWith("#") && !line.BeginsWith("//"))
       ExecuteCommandLine(line.AsChar());

@@ -9,6 +9,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -223,10 +224,22 @@ void DeleteAllConsoleRecords()
     delete GetRegistry().begin()->second;
 }
 
+static thread_local VString t_ErrorPlace;
+
+ConsoleFileLine::ConsoleFileLine(const VString& fileName, int lineNumber)
+    : m_OuterPlace(std::exchange(t_ErrorPlace, VFormat("%s, line %i: ", fileName.AsChar(), lineNumber)))
+{}
+
+ConsoleFileLine::~ConsoleFileLine()
+{
+  t_ErrorPlace = m_OuterPlace;
+}
+
 static void PrintFormatted(VConsoleTone tone, const char* format, va_list arguments)
 {
+  const VString place = tone == VConsoleTone::Error ? t_ErrorPlace : VString();
   if (IVConsoleManager* console = Vision::GetConsoleManager())
-    console->PrintToned(tone, VFormatV(format, arguments));
+    console->PrintToned(tone, place + VFormatV(format, arguments));
 }
 
 void ConsolePrint(const char* format, ...)

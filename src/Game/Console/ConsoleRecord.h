@@ -174,6 +174,19 @@ void ExecuteCommandLine(const char* line);
 void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);
 void ConsolePrint(VConsoleTone tone, const char* format, ...) V_PRINTF(2, 3);
 
+// While it lives, errors that this thread prints say from which line of a command file they come.
+class ConsoleFileLine
+{
+public:
+  ConsoleFileLine(const VString& fileName, int lineNumber);
+  ~ConsoleFileLine();
+  ConsoleFileLine(const ConsoleFileLine&) = delete;
+  ConsoleFileLine& operator=(const ConsoleFileLine&) = delete;
+
+private:
+  VString m_OuterPlace;  // of the file that runs this one
+};
+
 // "name = value  help text"; the widths align several.
 VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0, int valueWidth = 0);
 // A line for each, in columns; longer ones end at the limit, if there is one.

@@ -19,14 +19,6 @@ VaelInputMap* g_InputMap = nullptr;
 constexpr const char* kCustomBindingsFile = "input_custom.cfg";
 constexpr float kWalkScale = 0.5f;  // of the keys, which know no half way
 
-bool IsAnyPadStartDown()
-{
-  for (int pad = 0; pad < VInput::kPadCount; ++pad)
-    if (VInput::IsPadStartDown(pad))
-      return true;
-  return false;
-}
-
 // How often a trigger that is held for so long has fired again. The first four intervals get shorter in equal steps.
 int CountRepeats(float heldSeconds, float shortInterval, float longInterval)
 {
@@ -107,9 +99,22 @@ float VaelInputMap::GetTriggerWithRepeat(int trigger, float shortInterval, float
   return fires ? GetTriggerState(trigger) : 0.0f;
 }
 
+bool DetectActivePad()
+{
+  for (int pad = 0; pad < VInput::kPadCount; ++pad)
+  {
+    if (VInput::IsPadStartDown(pad))
+    {
+      VInput::SetActivePad(pad);
+      return true;
+    }
+  }
+  return false;
+}
+
 bool VaelInputMap::AnyInputPressed()
 {
-  const bool isHeld = IsAnyPadStartDown() || VInput::IsAnyKeyDown() || VInput::IsAnyMouseButtonDown();
+  const bool isHeld = DetectActivePad() || VInput::IsAnyKeyDown() || VInput::IsAnyMouseButtonDown();
   const bool wasHeld = std::exchange(m_WasAnyInputHeld, isHeld);
   return isHeld && !wasHeld;
 }

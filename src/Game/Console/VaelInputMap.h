@@ -65,4 +65,5 @@ private:
 
 VaelInputMap* GetInputMap();                  // null before the game object has one
 VString GetControlCodeName(int controlCode);  // of keyboard and mouse; else "?"
+bool DetectActivePad();                       // true while a pad's start is held; that one becomes the active pad
 bool RequestShutdownOnAltF4();                // true when the program will end

@@ -3,6 +3,7 @@
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Variables.h"
+#include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 
 #include <utility>
@@ -50,19 +51,10 @@ void VaelBaseEntity::Serialize(VArchive& archive)
 
 // Passes of a frame
 
-static int GetRenderThinkElement()
-{
-  static const int element = [] {
-    const int id = VisProfiling_cl::AllocateElements(1);
-    VisProfiling_cl::AddGroup("Entities", {{"\tParalell Render Think Entity", id}});
-    return id;
-  }();
-  return element;
-}
-
 void VaelBaseEntity::RunParallelRenderThink()
 {
-  const VProfilingScope profiling(GetRenderThinkElement());
+  static const int element = GetProfilingElementId(kNoProfilingElement, "\tParalell Render Think Entity");
+  const VProfilingScope profiling(element);
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
     auto* entity = VCast<VaelBaseEntity>(VisElementManager_cl::GetElement(i));

@@ -60,6 +60,8 @@ struct ProgramCallbacks
   VisCallback_cl OnAfterZoneLoaded;
   VisCallback_cl OnBeforeZoneUnloaded;
   VisCallback_cl OnAfterZoneUnloaded;
+
+  // Those of characters, the avatar, cutscenes and the guards' world join them here, with the classes of their data.
 };
 
 extern ProgramCallbacks g_Callbacks;

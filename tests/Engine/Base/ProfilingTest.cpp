@@ -34,3 +34,12 @@ TEST(ProfilingTest, NestedStartsCountOnceAndThreadsAddUp)
   VisProfiling_cl::ResetMaxima();
   EXPECT_EQ(VisProfiling_cl::GetReading(id).maxMilliseconds, 0.0f);
 }
+
+TEST(ProfilingTest, AnElementIsKnownByItsNameAndItsParent)
+{
+  const int think = VisProfiling_cl::FindOrAddElement("Entities", "Think", kNoProfilingElement);
+  const int door = VisProfiling_cl::FindOrAddElement("Entities", VString("Door").AsChar(), think);
+  EXPECT_EQ(VisProfiling_cl::FindOrAddElement("Entities", "Door", think), door);
+  EXPECT_NE(VisProfiling_cl::FindOrAddElement("Entities", "Door", kNoProfilingElement), door);
+  EXPECT_STREQ(VisProfiling_cl::GetGroup("Entities")[1].name, "Door");
+}

@@ -113,6 +113,16 @@ TEST_F(CommandLineTest, RunsFiles)
   EXPECT_EQ(m_Said.back(), "on");
 }
 
+TEST_F(CommandLineTest, NamesFileAndLineOfAMistakeAndGoesOn)
+{
+  const std::string inner = m_Folder.Write("inner.cfg", "# a comment\nfirst\n");
+  const std::string outer = m_Folder.Write("outer.cfg", "\n\nexec " + inner + "; second\nsay on\n");
+  EXPECT_EQ(Run(("exec " + outer + "; third").c_str()),
+            inner + ", line 2: first: unknown command\n" + outer +
+                ", line 3: second: unknown command\nthird: unknown command\n");
+  EXPECT_THAT(m_Said, ElementsAre("on"));
+}
+
 TEST_F(CommandLineTest, RunsTheLinesOfKeys)
 {
   EXPECT_EQ(Run("bind f5 say 1; bind E \"say 2; say 3\"; bind nokey say 4"), "bind: there is no key \"nokey\"\n");

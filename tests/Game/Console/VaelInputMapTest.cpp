@@ -187,6 +187,20 @@ TEST_F(VaelInputMapTest, AnyInputCountsOnceUntilAllIsLetGo)
   EXPECT_TRUE(m_Map->AnyInputPressed());
 }
 
+TEST_F(VaelInputMapTest, ThePadThatPressesStartPlays)
+{
+  VirtualPad first;
+  VirtualPad second;
+  VInput::Update();
+  EXPECT_FALSE(DetectActivePad());
+  EXPECT_EQ(VInput::GetActivePad(), 0);
+
+  second.SetButton(SDL_CONTROLLER_BUTTON_START, true);
+  VInput::Update();
+  EXPECT_TRUE(DetectActivePad());
+  EXPECT_EQ(VInput::GetActivePad(), 1);
+}
+
 TEST_F(VaelInputMapTest, BoundKeysHoldAndAreKept)
 {
   m_Map->BindCommand("cmd_kill", VInputDevice::Keyboard, GetControlCode("CT_KB_G"));
