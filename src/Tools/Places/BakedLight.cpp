@@ -40,8 +40,7 @@ const std::vector<hkvVec3>& GetDirections()
 bool IsLit(Finish finish)  // takes part in the exchange of light
 {
   const auto kind = GetFinishData(finish).kind;
-  const bool isBulb = finish == Finish::Bulb || finish == Finish::GreenBulb || finish == Finish::VioletBulb;
-  return (kind == FinishData::Opaque || kind == FinishData::CutOut) && !isBulb;
+  return (kind == FinishData::Opaque || kind == FinishData::CutOut) && !IsBulb(finish);
 }
 
 std::unique_ptr<RayTree> MakeTree(const Shape& shape)

@@ -234,9 +234,74 @@ void BuildPainting(Shape& shape, const PartOptions& options)  // its middle at t
                 cell + hkvVec2(kCell - kBorder, 0.5f - kBorder));
 }
 
+// The sky as a dial on a wall: stars in rings of gold, a sun with its rays. Its middle is the origin; size x: radius.
+void BuildStarChart(Shape& shape, const PartOptions& options)
+{
+  const float radius = options.size.x;
+  const hkvVec3 x(1, 0, 0), y(0, 1, 0);
+  shape.InFrame({0, -3, 0}, x, {0, 0, 1}, {0, -1, 0}, [&] {
+    shape.Disc(Finish::GoldStars, radius);
+    shape.Ring(Finish::Gilt, {}, x, y, radius, 6, 40);
+    shape.Ring(Finish::Gilt, {}, x, y, radius * 0.82f, 2.4f, 36);
+    shape.Ring(Finish::Brass, {radius * 0.14f, radius * 0.12f, 2}, x, y, radius * 0.56f, 3, 32);
+    shape.Ball(Finish::Gilt, {}, radius * 0.13f, 12);
+    shape.Around(12, [&] {
+      shape.Rod(Finish::Gilt, {radius * 0.82f, 0, 0}, {radius, 0, 0}, 2.2f, 4);
+      shape.Triangle(Finish::Gilt, {0, -radius * 0.06f, 3}, {radius * 0.34f, 0, 3}, {0, radius * 0.06f, 3});
+    });
+    shape.At({}, 50 + 97 * static_cast<float>(options.variant), [&] {
+      shape.Rod(Finish::Brass, {0, 0, 7}, {radius * 0.9f, 0, 7}, 2.2f, 5);
+      shape.Ball(Finish::WhitePlaster, {radius * 0.68f, 0, 7}, radius * 0.075f, 10);
+    });
+  });
+}
+
+// Velvet that hangs from a rod at the origin and ends in a point, with the sun on it. Size: width and length.
+void BuildBanner(Shape& shape, const PartOptions& options)
+{
+  constexpr int kColumns = 13;
+  constexpr float kOffWall = 12, kFold = 3, kPoint = 45;
+  const float half = options.size.x / 2, length = options.size.z;
+  const hkvVec2 tile = GetTileSize(Finish::Velvet);
+  std::vector<Shape::Point> points;
+  for (const bool isHem : {true, false})
+    for (int column = 0; column < kColumns; ++column)
+    {
+      const float side = 2 * static_cast<float>(column) / (kColumns - 1) - 1, wave = side * 3 * kPi;
+      const float z = isHem ? kPoint * std::fabs(side) - length : 0, fold = isHem ? kFold : kFold / 3;
+      points.push_back({{side * half, -kOffWall + fold * std::cos(wave), z},
+                        hkvVec3(-0.2f * fold * std::sin(wave), -1, 0).GetNormalized(),
+                        {side * half / tile.x, -z / tile.y}});
+    }
+  shape.Grid(Finish::Velvet, kColumns, points);
+  shape.Rod(Finish::Brass, {-half - 10, -kOffWall, 1}, {half + 10, -kOffWall, 1}, 2.4f);
+  for (const float side : {-1.0f, 1.0f})
+    shape.Rod(Finish::Gilt, {side * half, -kOffWall - kFold, kPoint - length}, {0, -kOffWall - kFold, -length}, 2.4f,
+              4);
+  shape.InFrame({0, -kOffWall - kFold - 1, -length * 0.42f}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
+    shape.Ring(Finish::Gilt, {}, {1, 0, 0}, {0, 1, 0}, half * 0.7f, 2, 20);
+    shape.Around(8, [&] {
+      shape.Triangle(Finish::Gilt, {0, -half * 0.14f, 0}, {half * 0.6f, 0, 0}, {0, half * 0.14f, 0});
+    });
+  });
+}
+
+// A column as high as a hand is held, with one of the exhibits on it, larger than those in the cases.
+void BuildPedestal(Shape& shape, const PartOptions& options)
+{
+  constexpr float kTop = 104, kScale = 2.2f;
+  shape.Box(Finish::Walnut, {-27, -27, 0}, {27, 27, 10}, 1.5f);
+  shape.Lathe(Finish::Stone, {{24, 10}, {24, 15}, {19, 20}, {17, 88}, {20, 91}, {24, 97}}, 14);
+  shape.Box(Finish::Walnut, {-28, -28, 97}, {28, 28, kTop}, 1.5f);
+  shape.At(
+      {0, 0, kTop}, 0, [&] { kExhibits[static_cast<size_t>(options.variant) % std::size(kExhibits)](shape); }, kScale);
+  AddSoftShadow(shape, 26, 26, 18);
+  shape.SolidBox(Finish::Stone, {-27, -27, 0}, {27, 27, kTop});
+}
+
 constexpr Part kParts[] = {
-    {"showcase", BuildShowcase},  {"globe", BuildGlobe},       {"orrery", BuildOrrery},
-    {"sphere", BuildSphereOnTop}, {"painting", BuildPainting},
+    {"star_chart", BuildStarChart}, {"banner", BuildBanner}, {"pedestal", BuildPedestal},  {"showcase", BuildShowcase},
+    {"globe", BuildGlobe},          {"orrery", BuildOrrery}, {"sphere", BuildSphereOnTop}, {"painting", BuildPainting},
 };
 }
 

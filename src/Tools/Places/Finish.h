@@ -57,6 +57,7 @@ enum class Finish : uint8_t
   Bulb,
   GreenBulb,
   VioletBulb,
+  RedBulb,
   MoonGlow,
   Display,
   Halo,
@@ -83,4 +84,8 @@ struct FinishData
 
 const FinishData& GetFinishData(Finish finish);
 Finish FindFinish(std::string_view name);  // Finish::Count for a name that is not known
-hkvVec2 GetTileSize(Finish finish);        // cm
+constexpr bool IsBulb(Finish finish)
+{
+  return finish >= Finish::Bulb && finish <= Finish::RedBulb;
+}
+hkvVec2 GetTileSize(Finish finish);  // cm

@@ -9,8 +9,6 @@ namespace
 {
 constexpr hkvVec3 kWarm = Rgb(255, 180, 95), kCase = Rgb(255, 215, 160), kViolet = Rgb(120, 52, 255),
                   kExit = Rgb(60, 200, 120);
-constexpr hkvVec3 kWarmGlow(5.6f, 3.5f, 1.6f), kGreenGlow(0.03f, 0.8f, 0.2f), kVioletGlow(3, 2, 8),
-    kRedGlow(8, 0.8f, 0.4f);
 
 void BuildPendant(Shape& shape)  // over a showcase
 {
@@ -151,7 +149,7 @@ void BuildAlarmLamp(Shape& shape)
 {
   shape.Box(Finish::Iron, {-9, -4, -9}, {9, 0, 9}, 1);
   shape.InFrame({0, -4, 0}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
-    shape.Lathe(Finish::Bulb, {{7, 0}, {7, 6}, {5, 10}, {0, 12}}, 12);
+    shape.Lathe(Finish::RedBulb, {{7, 0}, {7, 6}, {5, 10}, {0, 12}}, 12);
   });
   shape.Halo({0, -12, 0}, 110);
 }
@@ -184,24 +182,22 @@ constexpr hkvVec3 kDown(0, 0, -1);
 const std::vector<LampKind>& GetLampKinds()
 {
   static const std::vector<LampKind> kKinds = {
-      {"pendant", BuildPendant, kWarmGlow, {MakeSpot({0, 0, 2}, kDown, kCase, 560, 100, 4.2f)}},
-      {"picture", BuildPictureLamp, kWarmGlow, {MakeSpot({0, -40, 22}, {0, 42, -95}, kCase, 360, 124, 3.2f)}},
-      {"sconce", BuildSconce, kWarmGlow, {MakePoint({0, -36, 15}, kWarm, 430, 1.25f)}},
-      {"hall_sconce", BuildSconce, kWarmGlow, {MakePoint({0, -36, 20}, kWarm, 640, 2)}},
-      {"sun", BuildSun, kWarmGlow, {MakePoint({}, Rgb(255, 176, 92), 1500, 1.5f)}},
-      {"chandelier", BuildChandelier, kWarmGlow, {MakePoint({0, 0, 20}, Rgb(255, 186, 104), 980, 1.7f, 64)}},
-      {"desk", BuildDeskLamp, kGreenGlow, {MakePoint({0, -12, 34}, Rgb(120, 220, 150), 300, 1.5f)}},
-      {"exit", BuildExitSign, kGreenGlow, {MakePoint({0, -22, 4}, kExit, 180, 0.8f)}},
+      {"pendant", BuildPendant, {MakeSpot({0, 0, 2}, kDown, kCase, 560, 100, 4.2f)}},
+      {"picture", BuildPictureLamp, {MakeSpot({0, -40, 22}, {0, 42, -95}, kCase, 360, 124, 3.2f)}},
+      {"sconce", BuildSconce, {MakePoint({0, -36, 15}, kWarm, 430, 1.25f)}},
+      {"hall_sconce", BuildSconce, {MakePoint({0, -36, 20}, kWarm, 520, 1.7f)}},
+      {"sun", BuildSun, {MakePoint({}, Rgb(255, 176, 92), 1500, 1.5f)}},
+      {"chandelier", BuildChandelier, {MakePoint({0, 0, 20}, Rgb(255, 186, 104), 980, 1.7f, 64)}},
+      {"desk", BuildDeskLamp, {MakePoint({0, -12, 34}, Rgb(120, 220, 150), 300, 1.5f)}},
+      {"exit", BuildExitSign, {MakePoint({0, -22, 4}, kExit, 180, 0.8f)}},
       {"lantern",
        BuildStreetLantern,
-       kWarmGlow,
        {MakeSpot({0, 0, 300}, kDown, kWarm, 1000, 150, 2.4f, 64), MakePoint({0, 0, 300}, kWarm, 800, 1.9f)}},
       {"violet",
        BuildVioletLamp,
-       kVioletGlow,
        {MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 64, 1), MakePoint({0, 0, -300}, kViolet, 520, 1.1f)}},
-      {"path", BuildPathLamp, kWarmGlow, {MakePoint({0, 0, 60}, kWarm, 330, 1.5f)}},
-      {"alarm", BuildAlarmLamp, kRedGlow, {MakePoint({0, -30, 0}, Rgb(255, 30, 20), 1100, 3.2f)}},
+      {"path", BuildPathLamp, {MakePoint({0, 0, 60}, kWarm, 330, 1.5f)}},
+      {"alarm", BuildAlarmLamp, {MakePoint({0, -30, 0}, Rgb(255, 30, 20), 1100, 3.2f)}},
   };
   return kKinds;
 }

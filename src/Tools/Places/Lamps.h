@@ -26,7 +26,6 @@ struct LampKind
 {
   const char* name;
   void (*build)(Shape& shape);
-  hkvVec3 glow;  // of its bulb
   std::vector<LightData> lights;
 };
 

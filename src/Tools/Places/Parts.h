@@ -24,6 +24,7 @@ std::span<const Part> GetExhibits();
 std::span<const Part> GetArchitecture();
 std::span<const Part> GetPlants();
 std::span<const Part> GetYardParts();
+std::span<const Part> GetTownParts();
 std::span<const Part> GetClockParts();
 std::span<const Part> GetDoors();
 std::span<const Part> GetProps();

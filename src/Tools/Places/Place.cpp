@@ -298,7 +298,6 @@ private:
       thing.layer = attributes.GetText("layer");
       thing.position = m_Place.shape.ToWorld(at);
       thing.yaw = m_Yaw + attributes.GetNumber("turn");
-      thing.lamp = kind;
       thing.firstLight = static_cast<int>(m_Place.lights.size());
       thing.lightCount = static_cast<int>(kind->lights.size());
       thing.source = element;

@@ -15,7 +15,6 @@ struct PlacedThing
   std::string layer;  // child layer, "" for always
   hkvVec3 position;
   float yaw = 0;
-  const LampKind* lamp = nullptr;
   int lightCount = 0;  // of the lights that follow in the place's list, these belong to it
   int firstLight = 0;
   const TiXmlElement* source = nullptr;

@@ -159,7 +159,6 @@ void AddLight(ObjectList& objects, const PlacedLight& placed)
 
 void AddThings(ObjectList& objects, const Place& place)
 {
-  constexpr float kGlowOfLamps = 0.85f;  // the game multiplies their colour by it
   std::map<int, int> lightIds;
   for (size_t i = 0; i < place.lights.size(); ++i)
   {
@@ -171,13 +170,8 @@ void AddThings(ObjectList& objects, const Place& place)
     TiXmlElement* object = objects.Add("VisBaseEntity_cl", thing.position, thing.key, thing.layer);
     object->SetAttribute("model", thing.model.c_str());
     object->SetAttribute("ori", Write({thing.yaw, 0, 0}).c_str());
-    if (thing.lamp)
-    {
-      if (thing.lightCount > 0)
-        object->SetAttribute("light", lightIds[thing.firstLight]);
-      ObjectList::Set(ObjectList::AddComponent(object, "LightGeometry"), "BaseColor",
-                      Write(thing.lamp->glow / kGlowOfLamps));
-    }
+    if (thing.lightCount > 0)
+      object->SetAttribute("light", lightIds[thing.firstLight]);
     CopyComponents(thing.source, "Component", object);
   }
 }

@@ -2,6 +2,7 @@
 
 #include "Tools/Textures/TextureMaker.h"
 
+#include <algorithm>
 #include <map>
 #include <numeric>
 #include <unordered_map>
@@ -68,6 +69,9 @@ public:
     if (shape.halos.empty())
       return;
     StartSubmesh(Finish::Halo, 0);
+    const auto bulb = std::ranges::find_if(shape.triangles, IsBulb, &ShapeTriangle::finish);
+    if (bulb != shape.triangles.end())
+      mesh.submeshes.back().userData = GetFinishData(bulb->finish).userData;  // its colour
     for (const ShapeHalo& halo : shape.halos)
     {
       const uint32_t first = static_cast<uint32_t>(mesh.vertices.size());

@@ -30,7 +30,7 @@ const WallStyle kStyles[] = {
      134,
      100},
     {"clock",
-     {{Finish::Stone, 0, 120}, {Finish::TealDamask, 120, 300}, {Finish::WhitePlaster, 300, kWhole}},
+     {{Finish::Stone, 0, 120}, {Finish::TealDamask, 120, 300}, {Finish::GreyPlaster, 300, kWhole}},
      {{Finish::Stone, &Moulding::kSkirting, 0},
       {Finish::Stone, &Moulding::kDado, 118},
       {Finish::Gilt, &Moulding::kPictureRail, 298},

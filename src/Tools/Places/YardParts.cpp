@@ -58,7 +58,7 @@ void BuildCanopy(Shape& shape, const PartOptions& options)  // over a door in a 
     for (int i = 0; i <= 8; ++i)
     {
       const float angle = kPi / 2 * static_cast<float>(i) / 8;
-      bracket.push_back({side * (half - 8), -3 - 62 * std::sin(angle), 44 * (1 - std::cos(angle))});
+      bracket.push_back({side * (half - 8), -3 - 62 * (1 - std::cos(angle)), -16 + 62 * std::sin(angle)});
     }
     shape.Sweep(Finish::Iron, MakeCircle(1.8f, 5), bracket, false, {1, 0, 0});
   }
