@@ -5,6 +5,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 
 #include <cstdio>
 
@@ -82,7 +83,11 @@ void Driver::RunFrames(const VString& text)
   if (m_HasGameEnded)
     return Fail("the game has already ended");
   for (int frame = 0; frame < count && !m_HasGameEnded; ++frame)
+  {
+    SettleTextures();  // as if between two frames the disc had all the time it needs: pictures are the same in every
+                       // run
     m_HasGameEnded = !GetVaelApp()->Run();
+  }
 }
 
 void Driver::ExecuteConsoleLine(const VString& line)

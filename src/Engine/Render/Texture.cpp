@@ -119,24 +119,6 @@ void SetChannels(GLenum target, VTextureFormat format)
     glTexParameteri(target, GL_TEXTURE_SWIZZLE_A, GL_ONE);
 }
 
-// Software drivers unpack blocks at each look, and make a program anew for each format that it meets: there pictures
-// are unpacked once.
-VTextureFormat GetStoredFormat(const VTextureLayout& layout)
-{
-  if (!VGraphics::IsSoftware() || layout.type == VTextureType::Volume)
-    return layout.format;
-  switch (layout.format)
-  {
-    case VTextureFormat::DXT1:
-      return VTextureFormat::Color32NoAlpha;
-    case VTextureFormat::DXT1A:
-    case VTextureFormat::DXT5:
-      return VTextureFormat::Color32;
-    default:
-      return layout.format;
-  }
-}
-
 void BindForChanges(const VDeviceTexture& texture)
 {
   glActiveTexture(GL_TEXTURE0 + VGraphics::kChangingUnit);
@@ -156,6 +138,24 @@ size_t VTextureLayout::GetLevelBytes(int level) const
   }
   const auto levelDepth = static_cast<size_t>(Halve(depth, level));
   return levelWidth * levelHeight * levelDepth * static_cast<size_t>(row.bitsPerPixel) / 8;
+}
+
+// Software drivers unpack blocks at each look, and make a program anew for each format that it meets: there pictures
+// are unpacked once.
+VTextureFormat VDeviceTexture::GetStoredFormat(const VTextureLayout& layout)
+{
+  if (!VGraphics::IsSoftware() || layout.type == VTextureType::Volume)
+    return layout.format;
+  switch (layout.format)
+  {
+    case VTextureFormat::DXT1:
+      return VTextureFormat::Color32NoAlpha;
+    case VTextureFormat::DXT1A:
+    case VTextureFormat::DXT5:
+      return VTextureFormat::Color32;
+    default:
+      return layout.format;
+  }
 }
 
 VSmartPtr<VDeviceTexture> VDeviceTexture::Create(const VTextureLayout& layout)

@@ -53,6 +53,7 @@ class VDeviceTexture : public VRefTarget
 public:
   static VSmartPtr<VDeviceTexture> Create(const VTextureLayout& layout);  // null, silently, for an impossible size
   ~VDeviceTexture() override;
+  static VTextureFormat GetStoredFormat(const VTextureLayout& layout);  // what is written gets unpacked to this
 
   const VTextureLayout& GetLayout() const { return m_Layout; }
   void GetLevelSize(int level, int& width, int& height) const;

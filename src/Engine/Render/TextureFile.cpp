@@ -126,7 +126,21 @@ void Append(std::vector<uint8_t>& file, const void* data, size_t size)
 }
 }
 
+VString DescribeDamagedTexture(const char* fileName)
+{
+  return VFormat("Damaged or invalid texture file %s", fileName);
+}
+
 int ReadZctHeader(IVFileInStream& stream, ZctHeader& header)
+{
+  VString error;
+  const int size = ReadZctHeader(stream, header, error);
+  if (size == 0)
+    VisError_cl::Warning("%s", error.AsChar());
+  return size;
+}
+
+int ReadZctHeader(IVFileInStream& stream, ZctHeader& header, VString& error)
 {
   header = ZctHeader();
   int size = kShortHeaderSize;
@@ -148,13 +162,13 @@ int ReadZctHeader(IVFileInStream& stream, ZctHeader& header)
   }
   else if (isWhole)
   {
-    VisError_cl::Warning("Unsupported magic code in <%s>", stream.GetFileName());
+    error = VFormat("Unsupported magic code in <%s>", stream.GetFileName());
     return 0;
   }
   RaiseToOne(header);
   if (isWhole && HasPossibleCounts(header) && HasPossibleEntries(header, stream.GetSize() - stream.GetPos()))
     return size;
-  VisError_cl::Warning("Damaged or invalid texture file %s", stream.GetFileName());
+  error = DescribeDamagedTexture(stream.GetFileName());
   return 0;
 }
 
@@ -196,7 +210,7 @@ bool DecodeMipData(std::vector<uint8_t>& data, size_t packedSize, std::vector<ui
   if (packedSize > data.size() || uncompress(scratch.data(), &length, data.data(), packedSize) != Z_OK ||
       length % static_cast<uLongf>(GetBlockBytes(format)) != 0)
     return false;
-  data.resize(std::max<size_t>(data.size(), length));
+  data.resize(length);
   ForEachPart(length, format, [&](size_t inBlocks, size_t inParts, size_t partSize) {
     std::memcpy(&data[inBlocks], &scratch[inParts], partSize);
   });

@@ -36,12 +36,15 @@ static_assert(sizeof(ZctHeader) == 264);
 
 // Reads and checks the header; the stream then stands behind it. Its size in the file, or 0 after a warning.
 int ReadZctHeader(IVFileInStream& stream, ZctHeader& header);
+int ReadZctHeader(IVFileInStream& stream, ZctHeader& header, VString& error);  // leaves the warning to the caller
+VString DescribeDamagedTexture(const char* fileName);
 VTextureFormat GetZctFormat(int fileFormat);  // None for one that is not known
 
 int MipBytes(int width, int height, VTextureFormat format);
 int MipChainBytes(int width, int height, int levels, VTextureFormat format);  // of a level and all smaller ones
 
-// Unpacks the entry in the front of data, which then holds it ready for the graphics card. False when it is damaged.
+// Unpacks the entry in the front of data, which then holds just that, ready for the graphics card; it may be shorter
+// than the size. False when it is damaged.
 bool DecodeMipData(std::vector<uint8_t>& data, size_t packedSize, std::vector<uint8_t>& scratch, VTextureFormat format,
                    size_t size);
 

@@ -98,6 +98,17 @@ bool Image_cl::AddOpacityMap(std::span<const uint8_t> opacities, int width, int 
   return AddMap(m_Opacities, 1, opacities, width, height);
 }
 
+bool Image_cl::AddMapFromPixels(std::span<const uint8_t> pixels, int width, int height, bool opacity)
+{
+  std::vector<uint8_t> map;
+  for (size_t i = 0; i + 4 <= pixels.size(); i += 4)
+  {
+    const uint8_t* pixel = &pixels[i];
+    map.insert(map.end(), opacity ? pixel + 3 : pixel, opacity ? pixel + 4 : pixel + 3);
+  }
+  return opacity ? AddOpacityMap(map, width, height) : AddColorMap(map, width, height);
+}
+
 VisTextureManager_cl::VisTextureManager_cl() : IVResourceManager("Textures") {}
 
 VisTextureManager_cl& Vision::GetTextureManager()
@@ -178,16 +189,7 @@ bool VisTextureManager_cl::LoadImage(const char* fileName, Image_cl& image, bool
     WarnOnce(fileName, error);
     return false;
   }
-  const size_t pixelCount = picture.layout.GetLevelBytes(0) / 4;
-  std::vector<uint8_t> map;
-  map.reserve(pixelCount * (opacity ? 1 : 3));
-  for (size_t i = 0; i < pixelCount; ++i)
-  {
-    const uint8_t* pixel = &picture.pixels[i * 4];
-    map.insert(map.end(), opacity ? pixel + 3 : pixel, opacity ? pixel + 4 : pixel + 3);
-  }
-  return opacity ? image.AddOpacityMap(map, picture.layout.width, picture.layout.height)
-                 : image.AddColorMap(map, picture.layout.width, picture.layout.height);
+  return image.AddMapFromPixels(picture.pixels, picture.layout.width, picture.layout.height, opacity);
 }
 
 VSmartPtr<VTextureObject> VisTextureManager_cl::Create(const char* name, const VTextureLayout& layout)

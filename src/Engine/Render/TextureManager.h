@@ -16,9 +16,10 @@ public:
   int GetHeight() const { return m_Height; }
 
   // Both maps of an image have the same size. False, without effect, for another one or too few bytes.
-  bool AddColorMap(std::span<const uint8_t> colors, int width, int height);       // red, green, blue
-  bool AddOpacityMap(std::span<const uint8_t> opacities, int width, int height);  // one byte a pixel
-  const std::vector<uint8_t>& GetColorMap() const { return m_Colors; }            // empty when it has none
+  bool AddColorMap(std::span<const uint8_t> colors, int width, int height);                     // red, green, blue
+  bool AddOpacityMap(std::span<const uint8_t> opacities, int width, int height);                // one byte a pixel
+  bool AddMapFromPixels(std::span<const uint8_t> pixels, int width, int height, bool opacity);  // of four bytes
+  const std::vector<uint8_t>& GetColorMap() const { return m_Colors; }  // empty when it has none
   const std::vector<uint8_t>& GetOpacityMap() const { return m_Opacities; }
 
 private:

@@ -4,7 +4,9 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Media/Input.h"
 #include "Game/App/Display.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/IdlePicture.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
 
@@ -27,10 +29,22 @@ bool VaelApp::Initialize()
   VisError_cl::SetReportDialogFunction([](const VString& text) { VVideoDevice::ShowErrorBox("Vael", text.AsChar()); });
   VInput::Initialize();
   m_IdlePicture = std::make_unique<IdlePicture>();
-  // Camera of the main render context, texture streaming, default textures, shadow maps, interface.
+  // Camera of the main render context.
+  StartTextureStreaming();
+  // Default textures, shadow maps, interface.
   OnGraphicSettingsChanged(false, true);
   ApplyMouseMode(1);
   return true;
+}
+
+void VaelApp::StartTextureStreaming()
+{
+  const GameConstants::TextureManager& constants = GetGameGlobals()->GetConstants().textureManager;
+  m_TextureStreaming = std::make_unique<TextureStreamingManager>(
+      constants.TexturePanicUnloadStart, constants.TexturePanicUnloadEnd, constants.TexturePanicModeEnabled == 1.0f,
+      constants.TexturePanicResetAllPanicTextures);
+  // The atlas of the interface.
+  m_TextureStreaming->Flush();
 }
 
 bool VaelApp::StartGame()
@@ -53,4 +67,5 @@ void VaelApp::DeInitialize()
   m_Game = nullptr;
   // Game modes, shadow maps.
   m_IdlePicture = nullptr;
+  m_TextureStreaming = nullptr;
 }

@@ -8,6 +8,7 @@
 #include <memory>
 
 class IdlePicture;
+class TextureStreamingManager;
 class VaelGame;
 class ZoneSceneManager;
 struct ListedDisplayMode;
@@ -83,6 +84,8 @@ protected:
 private:
   struct SceneRequest;
 
+  void StartTextureStreaming();
+
   // Frame
   void DoProcessInputStep();
   void RunRenderThink();
@@ -99,11 +102,13 @@ private:
   void EndWorld();
 
   std::unique_ptr<IdlePicture> m_IdlePicture;
+  std::unique_ptr<TextureStreamingManager> m_TextureStreaming;  // null without a window
   std::unique_ptr<VaelGame> m_Game;
   std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
   Campaign m_Campaign;
   uint32_t m_FrameNumber = 0;
   int m_FrameDepth = 0;  // above 1 inside another frame
+  int m_LoadDepth = 0;   // of scenes
   float m_AverageFrameTime = 0.0f;
   double m_LastFrameEnd = 0.0;  // of the clock
   int m_RunElement;             // profiling

@@ -3,6 +3,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/Settings.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 
 int VaelApp::GetScreenWidth() const
 {
@@ -59,7 +60,9 @@ void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializ
     // Display mode by GetStereoModeSetting, 0 when that one can't be had; it brings its renderer nodes.
     ReportVideoError("After renderMode");
   }
-  // Texture filter, mip level, shadows.
+  // Texture filter.
+  ApplyMipLevelSetting();
+  // Shadows.
   if (changesPicture)
     UpdateGuiGeometry();
 }

@@ -19,6 +19,7 @@
 #include "Game/Console/Settings.h"
 #include "Game/Console/VaelInputMap.h"
 #include "Game/Entities/VaelBaseEntity.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelComponent.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
@@ -42,7 +43,10 @@ bool VaelApp::Run()
   // Projection of the main camera.
   // In the play mode: cover finder, candidates of the selection.
   Render();
-  // Statistics, texture streaming, sound, dialogs.
+  // Statistics.
+  if (m_TextureStreaming)
+    m_TextureStreaming->Update();
+  // Sound, dialogs.
   VVideoDevice::Present();
   UpdateTimers();
   // The loading screen closes when a scene is loaded and nothing holds it.

@@ -8,6 +8,7 @@
 #include "Game/App/UserFolder.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
 
@@ -169,9 +170,14 @@ void VaelApp::EndWorld()
   Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
 }
 
-void VaelApp::OnLoadSceneStatus(int /*status*/, float /*progress*/, const char* /*text*/)
+// The disc belongs to the scene while it loads; then all its textures come, before its first picture.
+void VaelApp::OnLoadSceneStatus(int status, float /*progress*/, const char* /*text*/)
 {
-  // Begin: the outermost load pauses the texture reader.
   // Progress: the loading screen is drawn again.
-  // End: textures arrive again.
+  if (!m_TextureStreaming)
+    return;
+  if (status == kLoadSceneStatus_Begin && m_LoadDepth++ == 0)
+    m_TextureStreaming->GetDiscReader().Pause();
+  if (status == kLoadSceneStatus_End && --m_LoadDepth == 0)
+    SettleTextures([this] { OnLoadSceneStatus(kLoadSceneStatus_Progress, 1.0f, ""); });
 }

@@ -6,6 +6,8 @@
 #include "Engine/Render/TextureManager.h"
 #include "Engine/Scene/Light.h"
 #include "Game/App/GameModule.h"
+#include "Game/Rendering/Streaming/StreamedTexture.h"
+#include "Game/World/ZoneResource.h"
 
 V_DEFINE_CLASS(VaelerLensFlare, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(VaelerLensFlare, VaelerLensFlare_BuildVarList,
@@ -58,7 +60,7 @@ void VaelerLensFlare::UpdateTexture()
 {
   m_Texture =
       LensFlareTexture.IsEmpty() ? nullptr : Vision::GetTextureManager().Load2DTexture(LensFlareTexture.AsChar());
-  // A streamed texture joins those of the zone, which ask for its levels.
+  AddTextureUser(m_Texture, VCast<ZoneResource>(GetParentZone()));
   const float degrees = m_RotationMode == RotationMode::RandomFixed
                             ? 360.0f * static_cast<float>(EngineRand()) / static_cast<float>(kEngineRandMax)
                             : Rotation;

@@ -3,6 +3,7 @@
 #include "Engine/Base/Files.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/SceneFile.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ObjectReference.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/StageTable.h"
@@ -16,7 +17,7 @@ ZoneSceneManager::ZoneSceneManager()
 
 bool ZoneSceneManager::LoadScene(const VString& fileName)
 {
-  // How large the scene's textures may be.
+  ApplyMipLevelSetting();
   VSceneFile file;
   if (!file.Read(fileName.AsChar()))
     return false;
@@ -40,7 +41,7 @@ void ZoneSceneManager::UnloadScene()
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
     zone->GetContent().Reset();
   m_MainLayer.Reset();
-  VisElementManager_cl::EndFrame();
+  FreeLeftovers();
 }
 
 void ZoneSceneManager::AddZones(const VSceneFile& file)

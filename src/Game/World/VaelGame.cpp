@@ -10,6 +10,7 @@
 #include "Game/App/VaelApp.h"
 #include "Game/Console/DebugPrimitiveManager.h"
 #include "Game/Console/VaelInputMap.h"
+#include "Game/Rendering/Streaming/StreamingProfiling.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/GameEventDispatcher.h"
 #include "Game/World/JobList.h"
@@ -44,8 +45,11 @@ VaelGame::~VaelGame()
 
 bool VaelGame::Initialize()
 {
-  // Profiling groups of characters, cutscenes, streaming and tone mapping.
+  // Profiling groups of characters, cutscenes and tone mapping.
+  RegisterStreamingProfiling();
+  m_IsPreloading = true;
   // What all scenes share: animation sets, pictures of the menus.
+  m_IsPreloading = false;
   // Experience rules, camera modes, covers.
   // Projectiles, weapons and grenades, then the AI, then the selection, which needs the AI's stimuli.
   // Subtitles, blood drops, radar and interface.

@@ -52,9 +52,10 @@ class VaelGame
 public:
   VaelGame();
   ~VaelGame();
-  bool Initialize();       // once, before any scene; false after a report
-  void Shutdown();         // with no scene loaded
-  static VaelGame* Get();  // null before start and after shutdown
+  bool Initialize();            // once, before any scene; false after a report
+  void Shutdown();              // with no scene loaded
+  static VaelGame* Get();       // null before start and after shutdown
+  bool m_IsPreloading = false;  // what all scenes share is being loaded: such textures keep their full size
 
   // Parts
   ComponentRegistry& GetComponents() const { return *m_Components; }

@@ -6,6 +6,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/Settings.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/Notice.h"
 #include "Game/World/SaveStream.h"
 #include "Game/World/SavedWorld.h"
@@ -239,7 +240,7 @@ bool VaelGame::PerformPendingLoad()
   if (!load)
     return false;
   SavedWorld world(std::move(load->payload));
-  // Textures keep their sizes meanwhile.
+  FreezeTextures();
   GetVaelApp()->UnloadScene();
   world.PrepareScene();
   if (!GetVaelApp()->LoadScene(load->header.scene))
@@ -248,10 +249,12 @@ bool VaelGame::PerformPendingLoad()
     return true;
   }
   m_IsLoading = true;
+  FreezeTextures();  // the end of the scene's load has let them go
   world.Restore();
   m_PlayTime = load->header.info.playTime;
   // Skills; selection; the marks of the mission's goals.
   m_IsLoading = false;
+  SettleTextures();
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was
   GetGameGlobals()->GetGameTimer().Restart();
   GetGameGlobals()->GetSettings().SetInt(kLastUsedSlotKey, load->slot);

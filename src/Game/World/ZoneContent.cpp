@@ -6,6 +6,7 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Particles.h"
 #include "Engine/Scene/StaticMesh.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/StageTable.h"
@@ -55,12 +56,23 @@ bool ZoneContent::LoadSome(double seconds)
 {
   if (!m_Loader)
     return false;
-  // Textures that are made meanwhile belong to the zone.
-  const bool isUnfinished = m_Loader->CreateSomeObjects(seconds);
+  const bool isUnfinished = CreateSomeObjects(seconds);
   if (isUnfinished)
     SetProgress(m_Loader->GetProgress());
   else
     FinishLoading();
+  return isUnfinished;
+}
+
+// Their textures are asked for at once: the next picture may show them already.
+bool ZoneContent::CreateSomeObjects(double seconds)
+{
+  const LoadingOwnerScope owner(m_Zone);
+  const bool isUnfinished = m_Loader->CreateSomeObjects(seconds);
+  ObjectList objects;
+  for (const VObjectLoader::LoadedObject& loaded : m_Loader->GetObjects())
+    objects.push_back(loaded.object);
+  FindSnapshotTextures(m_Zone, objects);
   return isUnfinished;
 }
 
@@ -82,7 +94,8 @@ void ZoneContent::FinishLoading()
   HideLayers();
   // The waypoints of the zone's AI.
   SetProgress(VZoneProgress::Loaded);
-  // The zone's textures, in the size for it.
+  if (TextureStreamingManager* textures = TextureStreamingManager::Get())
+    textures->RequestSetTextures(m_Zone);
   Announce(g_Callbacks.OnAfterZoneLoaded, m_Zone);
   if (!m_SavedState.empty())
     RestoreZoneState(m_Zone, std::exchange(m_SavedState, {}));
@@ -99,6 +112,7 @@ void ZoneContent::SetProgress(VZoneProgress progress)
     m_Zone->m_StreamingState = ZoneResource::StreamingState::Loaded;
   else if (progress == VZoneProgress::NotLoaded)
     m_Zone->m_StreamingState = ZoneResource::StreamingState::NotWanted;
+  ZoneSceneManager::Get()->UpdateTextureClasses();
 }
 
 // Going
@@ -126,7 +140,9 @@ void ZoneContent::Leave(bool keepsState)
   if (keepsState && isWhole)
     m_SavedState = SaveZoneState(m_Zone);
   RemoveObjects();
-  // Its animation files and textures.
+  // Its animation files.
+  if (m_Zone)
+    m_Zone->ReleaseTextures();
   SetProgress(VZoneProgress::NotLoaded);
   m_IsPresent = false;
   Announce(g_Callbacks.OnAfterZoneUnloaded, m_Zone);

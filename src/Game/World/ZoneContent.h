@@ -45,6 +45,7 @@ private:
   };
 
   std::set<int64_t> GetLeftOutIDs() const;
+  bool CreateSomeObjects(double seconds);
   void FinishLoading();
   void GiveUpLoading();
   void Leave(bool keepsState);

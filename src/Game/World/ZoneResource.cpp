@@ -1,6 +1,7 @@
 #include "Game/World/ZoneResource.h"
 
 #include "Engine/Base/Files.h"
+#include "Engine/Render/Texture.h"
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameModule.h"
 #include "Game/World/ConditionManager.h"

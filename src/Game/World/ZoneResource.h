@@ -2,12 +2,14 @@
 
 #include "Engine/Scene/ZoneResource.h"
 #include "Game/App/IntrusiveList.h"
+#include "Game/Rendering/Streaming/StreamingTextureSet.h"
 #include "Game/World/ZoneContent.h"
 
 class ConditionManager;
+class VTextureObject;
 
 // A streamed zone of the scene as the game sees it.
-class ZoneResource : public VisZoneResource_cl
+class ZoneResource : public VisZoneResource_cl, public StreamingTextureOwner
 {
   V_DECLARE_CLASS
 
@@ -35,7 +37,10 @@ public:
   };
   StreamingState m_StreamingState = StreamingState::NotWanted;
   bool m_IsActive = true;  // kept loaded as a neighbour
-  int m_WantedTextureClass = 2;
+
+  // Textures. It holds them, and is one of their users, from their first use until its objects have gone.
+  void UseTexture(VTextureObject* texture);  // null is ignored
+  void ReleaseTextures();
 
   // Picture
   const VString& GetGradingTextureName() const { return m_GradingTexture; }  // its own, never the override
@@ -50,6 +55,9 @@ public:
 private:
   VSmartPtr<ConditionManager> m_Conditions;
   ZoneContent m_Content;
+  std::set<VSmartPtr<VTextureObject>> m_Textures;
 };
 
 bool IsZoneActive(const ZoneResource* zone);  // it is being loaded
+// Loads the textures of a zone's objects and sky, as far as those are there, for the zone; null is the main layer.
+void FindSnapshotTextures(ZoneResource* zone, const ZoneContent::ObjectList& objects);

@@ -7,6 +7,7 @@
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Console/Settings.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/StageTable.h"
@@ -160,6 +161,8 @@ void ZoneSceneManager::UpdateStreaming()
 {
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
     UpdateZone(*zone);
+  if (std::exchange(m_HasLeftovers, false))
+    FreeLeftovers();
   UpdateTextureClasses();
   LoadInBackground();
 }
@@ -175,11 +178,20 @@ void ZoneSceneManager::UpdateZone(ZoneResource& zone)
     zone.m_LastUseTime = VManagedResource::g_fGlobalTime;
 
   if (&zone == GetCurrentZone() || zone.m_StreamingState == State::LoadNow)
-    zone.Reload();
+    LoadAtOnce(zone);
   else if (zone.m_Progress == VZoneProgress::NotLoaded)
     zone.m_StreamingState = isWanted ? State::Background : State::NotWanted;
   else if (VManagedResource::g_fGlobalTime - zone.m_LastUseTime >= kUnloadDelay)
     UnloadZone(zone);
+}
+
+void ZoneSceneManager::LoadAtOnce(ZoneResource& zone)
+{
+  const bool wasLoaded = zone.IsFullyLoaded();
+  zone.Reload();
+  TextureStreamingManager* textures = TextureStreamingManager::Get();
+  if (!wasLoaded && textures && !textures->m_IsFrozen)
+    textures->Flush();
 }
 
 void ZoneSceneManager::LoadInBackground()
@@ -199,8 +211,17 @@ void ZoneSceneManager::LoadInBackground()
 void ZoneSceneManager::UnloadZone(ZoneResource& zone)
 {
   // Zones with a running cutscene stay, too: it may be what asks for this.
-  if (GetGuests(&zone).empty())
-    zone.GetContent().Unload();
+  if (!GetGuests(&zone).empty())
+    return;
+  zone.GetContent().Unload();
+  m_HasLeftovers = true;
+}
+
+// Meshes that nobody shows any more would keep their textures, and those, without a user, would grow to full size.
+void ZoneSceneManager::FreeLeftovers()
+{
+  VisElementManager_cl::EndFrame();
+  PurgeAllResourceManager();
 }
 
 void ZoneSceneManager::ResetZone(ZoneResource& zone)
@@ -242,7 +263,7 @@ void ZoneSceneManager::ReloadZones()
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
   {
     if (IsWanted(*zone))
-      zone->Reload();
+      LoadAtOnce(*zone);
   }
 }
 
@@ -251,19 +272,29 @@ void ZoneSceneManager::StopCutscenes()
   // Every cutscene is cancelled.
 }
 
-// Textures of the zone that the player is in are the finest.
+// Picture
+
+// Textures of the zone that the player is in are the finest. One that is no neighbour any more may be seen until it has
+// gone, so it keeps small ones.
 void ZoneSceneManager::UpdateTextureClasses()
 {
-  constexpr int kCurrent = 3;
-  constexpr int kNeighbours[] = {2, 1, 0};  // by their state
-  const ZoneResource* current = GetCurrentZone();
+  const auto getClass = [this](const ZoneResource* zone) {
+    if (zone->m_Progress == VZoneProgress::NotLoaded)
+      return kTextureClass_Unloaded;
+    if (zone == GetCurrentZone())
+      return kTextureClass_High;
+    const bool isShown = GetNeighbourState(GetCurrentZone(), zone) == NeighbourState::SameOrShown;
+    return isShown ? kTextureClass_Medium : kTextureClass_Small;
+  };
+  bool hasChanged = false;
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
-    zone->m_WantedTextureClass =
-        zone == current ? kCurrent : kNeighbours[static_cast<int>(GetNeighbourState(current, zone))];
-  // When one has changed, textures get the size for their zones.
+  {
+    const int wanted = getClass(zone);
+    hasChanged |= std::exchange(zone->m_WantedTextureClass, wanted) != wanted;
+  }
+  if (TextureStreamingManager* textures = hasChanged ? TextureStreamingManager::Get() : nullptr)
+    textures->UpdateAllLoDs();
 }
-
-// Picture
 
 static bool IsSameFile(std::string_view left, std::string_view right)
 {

@@ -76,6 +76,7 @@ public:
   ZoneContent::ObjectList GetGuests(const ZoneResource* zone) const;  // what other files have brought and is there now
 
   // Picture
+  void UpdateTextureClasses();
   void SetGradingTexture(const char* name, float blendSeconds);  // null: the current zone's
   const VString& GetGradingTexture() const { return m_GradingTexture; }
   static void ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds);
@@ -99,15 +100,17 @@ private:
   // Streaming
   bool IsWanted(const ZoneResource& zone) const;
   void UpdateZone(ZoneResource& zone);
+  static void LoadAtOnce(ZoneResource& zone);  // with its textures
   void LoadInBackground();
   void UnloadZone(ZoneResource& zone);
   static void ResetZone(ZoneResource& zone);
-  void UpdateTextureClasses();
+  static void FreeLeftovers();
 
   std::vector<VSmartPtr<ZoneResource>> m_Zones;
   std::vector<ZoneSet> m_ZoneSets;
   ZoneContent m_MainLayer{nullptr};
   int m_CurrentZone = -1;
+  bool m_HasLeftovers = false;  // of a zone that has gone
   VWeakPtr<VisObject3D_cl> m_StreamingReference;
   VString m_GradingTexture;
   VExposure m_Exposure;

@@ -3,6 +3,7 @@
 #include "Engine/Render/Draw2D.h"
 #include "Engine/Render/VideoDevice.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/StageTable.h"
 #include "Game/World/ZoneSceneManager.h"
 
@@ -60,6 +61,19 @@ void ZoneSceneManager::DrawZoneStates() const
                          zone->m_IsActive ? "yes" : "no", GetStageOfZone(zone)->m_ChildLayer.AsChar());
 }
 
+static void DrawStreamingFigures(const TextureStreamingManager& textures, int y)
+{
+  constexpr const char* kModeNames[] = {"panic", "normal", "recovering"};
+  const auto toMebibytes = [](int64_t bytes) { return static_cast<double>(bytes) / (1 << 20); };
+  VisMessage_cl::Print(1, kLeft, y += kLineHeight, "  textures: %i, pending: %i, loading: %i, with inactive levels: %i",
+                       textures.GetTextureCount(), textures.GetPendingCount(), textures.CountLoading(),
+                       textures.CountWithInactiveLevels());
+  VisMessage_cl::Print(1, kLeft, y += kLineHeight, "  device: %.1f of %.0f MiB, level tables: %.1f MiB, memory: %s",
+                       toMebibytes(textures.GetDeviceBytes()), toMebibytes(TextureStreamingManager::kByteBudget),
+                       toMebibytes(textures.SumLevelTableBytes()),
+                       kModeNames[static_cast<int>(textures.GetMemoryMode())]);
+}
+
 void ZoneSceneManager::DrawTextureStates() const
 {
   int y = kTop + (GetZoneCount() + 2) * kLineHeight;  // both tables may be shown
@@ -67,5 +81,6 @@ void ZoneSceneManager::DrawTextureStates() const
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
     VisMessage_cl::Print(1, kLeft, y += kLineHeight, "  %-16s %i", zone->GetZoneName().AsChar(),
                          zone->m_WantedTextureClass);
-  // What the textures take, and how many are on their way.
+  if (const TextureStreamingManager* textures = TextureStreamingManager::Get())
+    DrawStreamingFigures(*textures, y + kLineHeight);
 }

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Engine/Base/Profiling.h"
+
+// The elements of the group "Streaming" that are timed.
+struct StreamingProfiling
+{
+  int textures = kNoProfilingElement;
+  int requestLoad = kNoProfilingElement;
+  int handleLoad = kNoProfilingElement;
+  int handleLoadFinish = kNoProfilingElement;
+  int discReader = kNoProfilingElement;
+};
+
+const StreamingProfiling& GetStreamingProfiling();
+void RegisterStreamingProfiling();
