@@ -124,6 +124,8 @@ void VBufferResolver::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   const auto* hook = static_cast<VRenderHookData*>(data);
   const VTextureObject* picture = m_Context->GetRenderTarget(0);
-  if (hook->m_EntryConst == m_RenderHook && hook->m_Context == m_Context && picture)
+  const VisionVisibilityCollector_cl* view = m_Context->GetVisibilityCollector();
+  const bool isSameView = view && hook->m_Context && hook->m_Context->GetVisibilityCollector() == view;
+  if (hook->m_EntryConst == m_RenderHook && (hook->m_Context == m_Context || isSameView) && picture)
     m_Texture->GetDeviceTexture()->CopyLevel(*picture->GetDeviceTexture(), 0, 0);
 }

@@ -41,6 +41,7 @@ public:
   virtual bool IsIdentity() const { return false; }
   virtual void OnComponentsChanged() {}                              // others came to the node, or left it
   virtual void CopyParametersFrom(VPostProcessingBaseComponent*) {}  // of the same class, when the node is made anew
+  virtual bool MovesToNextNode() const { return false; }  // a new node that lacks it gets one: visions of the player
   bool TestForFinalStagePostprocessor() const { return m_IsFinalStage; }  // finishes the picture
 
   void BlurResolvableContext(int mode, int rounds);  // blurs the current context's colours in place
@@ -78,7 +79,7 @@ public:
   virtual VTextureObject* GetProvidedBuffer() const { return nullptr; }
 };
 
-// Keeps a copy of a context's colours, as they are when a hook is raised in that context.
+// Keeps a copy of a context's colours, as they are when a hook is raised in it or in one that shares its collector.
 class VBufferResolver : public IVisCallbackHandler_cl
 {
 public:

@@ -315,6 +315,12 @@ void VVideoDevice::ClearLastError()
   g_Device.lastError = "";
 }
 
+void VVideoDevice::ResetMainContext()
+{
+  if (HasWindow())
+    VisRenderContext_cl::SetMainContext(g_Device.screen);
+}
+
 void VVideoDevice::BeginFrame()
 {
   VisRenderContext_cl::CountFrame();

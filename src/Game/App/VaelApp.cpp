@@ -6,11 +6,13 @@
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/IdlePicture.h"
+#include "Game/Rendering/InferredRenderLoops.h"
+#include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
 
-VaelApp::VaelApp() : m_RunElement(VisProfiling_cl::AllocateElements(1))
+VaelApp::VaelApp() : m_RenderSetup(std::make_unique<RenderSetup>()), m_RunElement(VisProfiling_cl::AllocateElements(1))
 {
   VisProfiling_cl::AddGroup("Application", {{"VaelApp::Run", m_RunElement}});
 }
@@ -29,9 +31,10 @@ bool VaelApp::Initialize()
   VisError_cl::SetReportDialogFunction([](const VString& text) { VVideoDevice::ShowErrorBox("Vael", text.AsChar()); });
   VInput::Initialize();
   m_IdlePicture = std::make_unique<IdlePicture>();
-  // Camera of the main render context.
+  m_RenderSetup->Activate(VisRenderContext_cl::GetMainContext()->GetCamera());
   StartTextureStreaming();
-  // Default textures, shadow maps, interface.
+  LoadDefaultRenderTextures();
+  // Shadow maps, interface.
   OnGraphicSettingsChanged(false, true);
   ApplyMouseMode(1);
   return true;
@@ -66,6 +69,7 @@ void VaelApp::DeInitialize()
     m_Game->Shutdown();
   m_Game = nullptr;
   // Game modes, shadow maps.
+  m_RenderSetup->Deactivate();
   m_IdlePicture = nullptr;
   m_TextureStreaming = nullptr;
 }

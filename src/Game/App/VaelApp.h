@@ -8,6 +8,8 @@
 #include <memory>
 
 class IdlePicture;
+class InferredRenderingSystem;
+class RenderSetup;
 class TextureStreamingManager;
 class VaelGame;
 class ZoneSceneManager;
@@ -66,7 +68,9 @@ public:
   float m_FovY = 0.0f;
 
   // Display
-  int GetScreenWidth() const;  // pixels
+  RenderSetup& GetRenderSetup() { return *m_RenderSetup; }
+  std::vector<InferredRenderingSystem*> GetRendererNodes() const;  // one an eye; none without a window
+  int GetScreenWidth() const;                                      // pixels
   int GetScreenHeight() const;
   static std::vector<ListedDisplayMode> ListDisplayModes();
   void OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializeRendering);
@@ -90,9 +94,13 @@ private:
   void DoProcessInputStep();
   void RunRenderThink();
   void UpdateWorld();
+  void RenderNode();
   void UpdateTimers();
   void MeasureFrame();
   void QuitAtFrameLimit();
+
+  // Display
+  void CreateRenderer();
 
   // Scenes
   void RequestStartScene();
@@ -101,6 +109,7 @@ private:
   void BeginScene();
   void EndWorld();
 
+  const std::unique_ptr<RenderSetup> m_RenderSetup;
   std::unique_ptr<IdlePicture> m_IdlePicture;
   std::unique_ptr<TextureStreamingManager> m_TextureStreaming;  // null without a window
   std::unique_ptr<VaelGame> m_Game;

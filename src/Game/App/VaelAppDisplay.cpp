@@ -1,18 +1,35 @@
 #include "Engine/Base/Error.h"
+#include "Engine/Render/RenderState.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/Settings.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+
+std::vector<InferredRenderingSystem*> VaelApp::GetRendererNodes() const
+{
+  return m_RenderSetup->GetRendererNodes();
+}
+
+// What the main node draws, which for one of two eyes is less than the window.
+static std::pair<int, int> GetPictureSize(const RenderSetup& setup)
+{
+  std::pair size(VVideoDevice::GetWidth(), VVideoDevice::GetHeight());
+  if (const InferredRenderingSystem* node = setup.GetMainRendererNode())
+    node->GetReferenceContext()->GetSize(size.first, size.second);
+  return size;
+}
 
 int VaelApp::GetScreenWidth() const
 {
-  return VVideoDevice::GetWidth();
+  return GetPictureSize(*m_RenderSetup).first;
 }
 
 int VaelApp::GetScreenHeight() const
 {
-  return VVideoDevice::GetHeight();
+  return GetPictureSize(*m_RenderSetup).second;
 }
 
 std::vector<ListedDisplayMode> VaelApp::ListDisplayModes()
@@ -46,6 +63,28 @@ static void ChangeVideoMode()
   ApplyMouseMode(mouseMode);
 }
 
+// A display mode that can't be had gives way to the plain one.
+void VaelApp::CreateRenderer()
+{
+  for (const int number : {GetStereoModeSetting(), 0})
+  {
+    m_RenderSetup->m_DisplayModeNumber = number;
+    if (m_RenderSetup->CreateDisplayMode())
+      return m_RenderSetup->CreateRendererNodesInferred();
+    VisError_cl::Warning("VaelApp::OnGraphicSettingsChanged: the screen can't show display mode %i", number);
+  }
+}
+
+static void ApplyTextureFilter()
+{
+  const Settings& settings = GetGameGlobals()->GetSettings();
+  const VString& name = settings.GetString("Graphics.TextureFilter");
+  const VTextureFilter filter = name.EqualsI("bilinear")      ? VTextureFilter::Bilinear
+                                : name.EqualsI("anisotropic") ? VTextureFilter::Anisotropic
+                                                              : VTextureFilter::Trilinear;
+  VisRenderStates_cl::SetDefaultFilter(filter, settings.GetInt("Graphics.MaxAnisotropy"));
+}
+
 void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializeRendering)
 {
   ReportVideoError("Before OnGraphicSettingsChanged");
@@ -57,10 +96,10 @@ void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializ
   const bool changesPicture = reinitializeDevice || reinitializeRendering;
   if (changesPicture)
   {
-    // Display mode by GetStereoModeSetting, 0 when that one can't be had; it brings its renderer nodes.
+    CreateRenderer();
     ReportVideoError("After renderMode");
   }
-  // Texture filter.
+  ApplyTextureFilter();
   ApplyMipLevelSetting();
   // Shadows.
   if (changesPicture)

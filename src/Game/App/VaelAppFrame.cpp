@@ -4,12 +4,11 @@
 #include "Engine/Media/Input.h"
 #include "Engine/Render/DebugDraw.h"
 #include "Engine/Render/Draw2D.h"
-#include "Engine/Render/RenderContext.h"
+#include "Engine/Render/RenderContainer.h"
 #include "Engine/Scene/BoneProxy.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Particles.h"
 #include "Engine/Scene/Resource.h"
-#include "Engine/Scene/StaticMesh.h"
 #include "Engine/Scene/Wallmark.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
@@ -19,6 +18,8 @@
 #include "Game/Console/Settings.h"
 #include "Game/Console/VaelInputMap.h"
 #include "Game/Entities/VaelBaseEntity.h"
+#include "Game/Rendering/DisplayMode.h"
+#include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelComponent.h"
 #include "Game/World/VaelGame.h"
@@ -40,8 +41,9 @@ bool VaelApp::Run()
   if (IsWorldRunning())
     RunRenderThink();
   OnUpdateScene();
-  // Projection of the main camera.
+  m_RenderSetup->UpdateProjection();
   // In the play mode: cover finder, candidates of the selection.
+  m_RenderSetup->SetFieldOfView(m_FovX, m_FovY);
   Render();
   // Statistics.
   if (m_TextureStreaming)
@@ -97,7 +99,7 @@ void VaelApp::OnUpdateScene()
     if (m_SceneManager)
       m_SceneManager->UpdateStreaming();
   }
-  // Visibility.
+  m_RenderSetup->RecomputeVisibility();
   if (IsWorldRunning())
     UpdateParticles();
   Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
@@ -120,42 +122,29 @@ void VaelApp::UpdateWorld()
   VSkeletalBoneProxyObject::UpdateAll();
 }
 
-// Of a level, as long as nothing else draws it.
-static void DrawBox(const hkvAlignedBBox& box)
+// The head may turn while shadows and cube maps are drawn: the eyes get its latest orientation.
+void VaelApp::RenderNode()
 {
-  VisVisibilityZone_cl zone;
-  zone.m_BoundingBox = box;
-  zone.DebugRender(1.0f);
-}
-
-static void DrawBoxes()
-{
-  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
-  {
-    if (const VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i))
-      DrawBox(entity->GetBoundingBox());
-  }
-  for (const VisStaticMeshInstance_cl* mesh : VisStaticMeshInstance_cl::GetInstances())
-  {
-    for (const VisStaticSubmeshInstance_cl& submesh : mesh->GetSubmeshInstances())
-      DrawBox(submesh.GetBoundingBox());
-  }
-  for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
-    DrawBox(ZoneSceneManager::Get()->GetZoneAt(i)->m_BoundingBox);
+  const DisplayMode* mode = m_RenderSetup->GetDisplayMode();
+  const bool followsHead = mode && mode->UsesHeadCamera();
+  if (followsHead)
+    m_RenderSetup->RefreshHeadOrientation();
+  VisRenderer_cl::RenderContextsOfNoNode();
+  if (followsHead)
+    m_RenderSetup->RefreshHeadOrientation();
+  // Awareness radar, before the last effect of a node draws screen masks and dialogs.
+  VisRenderer_cl::RenderNodes();
 }
 
 void VaelApp::Render()
 {
-  VisRenderContext_cl::GetMainContext()->SetFOV(m_FovX, m_FovY);
   VVideoDevice::BeginFrame();
-  // Render contexts in ascending priority, with the head's present orientation for a head-mounted display.
+  GetDebugPrimitives().Draw();
   if (m_IsSceneLoaded)
-    DrawBoxes();
+    RenderNode();
   else
     m_IdlePicture->Draw();
-  // Awareness radar, screen masks, dialogs.
-  GetDebugPrimitives().Draw();
-  VDebugDraw::Draw();
+  VDebugDraw::Draw();  // what no node has drawn
   VisMessage_cl::Draw();
   if (IVConsoleManager* console = Vision::GetConsoleManager())
   {

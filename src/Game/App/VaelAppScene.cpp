@@ -8,6 +8,7 @@
 #include "Game/App/UserFolder.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
@@ -92,7 +93,7 @@ bool VaelApp::LoadScene(const VString& name)
   Vision::Callbacks.OnWorldInit.TriggerCallbacks();
   m_SceneManager = std::make_unique<ZoneSceneManager>();
   Vision::SetSceneManager(m_SceneManager.get());
-  // Renderer nodes: only a new one takes all settings.
+  m_RenderSetup->CreateRendererNodesInferred();  // only a new one takes all settings
   m_Game->OnSceneStarting(name);
   const VString fileName = m_Game->m_SceneName + ".xml";
   const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName);

@@ -1,6 +1,11 @@
 #pragma once
 
+#include "Engine/Base/Ref.h"
 #include "Engine/Base/Vector.h"
+
+class IVRendererNode;
+class VTextureObject;
+class VisRenderContext_cl;
 
 // How the picture is shown: plainly on the whole screen, unless a derived class has other plans. Angles in degrees.
 class DisplayMode
@@ -22,6 +27,9 @@ public:
   virtual hkvVec3 GetEyeOffset(int /*eye*/) const { return {}; }  // from the head camera
   virtual bool UsesHeadCamera() const { return false; }           // which follows the player's head
   virtual hkvVec3 GetHeadOrientation() const { return {}; }       // yaw, pitch, roll
+  // What puts the pictures of two eyes on the screen; null with one eye.
+  virtual VSmartPtr<IVRendererNode> CreateOutputNode(VisRenderContext_cl& screen, VTextureObject* left,
+                                                     VTextureObject* right);
 
   // View
   float GetAspectRatio() const { return m_AspectRatio; }  // width / height

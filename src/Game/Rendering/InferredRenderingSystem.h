@@ -3,14 +3,14 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Render/RendererNode.h"
 
+#include <functional>
 #include <set>
 
 class IVisShaderProvider_cl;
-class InferredCompositionRenderLoop;
-class InferredInitialRenderLoop;
-class InferredTranslucenciesRenderLoop;
 class ShaderProviderFactory;
 class VBufferResolver;
+class VTimeOfDay;
+class VisionRenderLoop_cl;
 
 // Draws one view of the game's world. First pass: what the lights must know of each pixel. Then the lights, which are
 // effects, fill the lighting buffer. Second pass: the opaque surfaces in that light. Third pass: everything that lets
@@ -33,13 +33,14 @@ public:
   void InitializeRenderer() override;
   void DeInitializeRenderer() override;
   void SetReferenceContext(VisRenderContext_cl* context) override;
-  void SetResolution(int width, int height);
+  void SetResolution(int width, int height);  // takes its size anew from the reference context when it is another one
 
   // Passes. Effects that need the view's camera or collector take the translucency context, GetViewContext.
   VisRenderContext_cl* GetViewContext() const override { return m_TranslucencyContext; }
   VisRenderContext_cl* GetInitialPassContext() const { return m_InitialPassContext; }
   VisRenderContext_cl* GetPrepareForLightingContext() const { return m_PrepareForLightingContext; }
   VisRenderContext_cl* GetCompositionContext() const { return m_CompositionContext; }
+  VaelVisibilityCollector* GetVisibilityCollector() const;  // that all of them share; null while it is not initialised
 
   // View. Angles in degrees.
   void RequestFieldOfView(float horizontal, float vertical);  // comes back through RenderSetup in the next frame
@@ -69,7 +70,7 @@ public:
   bool RemoveComponent(IVObjectComponent* component) override;
   bool IsInternalComponent(const IVObjectComponent* component) const override;
   void MarkPostProcessorsDirty() { m_ArePostProcessorsDirty = true; }  // the next frame initialises those that aren't
-  int GetRequiredBuffers() const { return m_RequiredBuffers; }         // of all effects that it ever had
+  int GetRequiredBuffers() const;                                      // of all effects that it ever had
 
   // Shaders of surfaces
   void SetShaderProviderFactory(std::unique_ptr<ShaderProviderFactory> factory);
@@ -78,6 +79,7 @@ public:
   // Looks
   bool GetUseHDR() const { return m_UseHDR; }
   void SetUseHDR(bool useHDR);
+  void SetTimeOfDay(VTimeOfDay* timeOfDay);  // null: the world's, if that has one
   enum class ExposureMode : int32_t
   {
     Auto,
@@ -100,10 +102,40 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 private:
+  // Life
+  void ListenToEngine();
+  void CopyViewFromContext();
+  VSmartPtr<VisRenderContext_cl> CreatePassContext(const char* name, int renderFlags, float priority);
+  void CreateTranslucencyPass();
+  void CreateInitialPass();
+  void CreateCompositionPass();
+  void ReleasePasses();
+  void ActivateShaderProvider();
+  void ReleaseShaderProvider();
+
+  // Changes
+  void UpdateFinalFieldOfView();
+  void SpreadView(const std::function<void(VisionRenderLoop_cl&)>& tellLoop,
+                  const std::function<void(VPostProcessingBaseComponent&)>& tellEffect);
+  void UpdateColorResolver();
+  void UpdatePostProcessors();
+  int CountFinalStages() const;
+  void UpdateAmbient();
+  void ApplyExposure();
+
   bool m_UseHDR = true;
-  float m_AspectRatio = 0.0f;
-  int m_RequiredBuffers = 0;
+  int m_RequiredBuffers = 0;  // of effects that have left
   bool m_ArePostProcessorsDirty = false;
+  int m_LastClearFrame = -1;  // of the lighting buffer
+  VSmartPtr<VTimeOfDay> m_TimeOfDay;
+
+  int m_Width = 0;  // pixels
+  int m_Height = 0;
+  float m_AspectRatio = 0.0f;
+  hkvVec2 m_RequestedFov{90.0f, 0.0f};
+  hkvVec2 m_FinalFov{90.0f, 0.0f};  // as it is drawn
+  float m_NearPlane = 0.0f;
+  float m_FarPlane = 0.0f;
 
   VSmartPtr<VisRenderContext_cl> m_InitialPassContext;
   VSmartPtr<VisRenderContext_cl> m_PrepareForLightingContext;  // the initial pass draws it

@@ -7,6 +7,7 @@
 #include <vector>
 
 class DisplayMode;
+class IVRendererNode;
 class InferredRenderingSystem;
 
 // What the application draws the world with: a display mode, a view for each eye and the renderer node behind it. It
@@ -19,13 +20,14 @@ public:
 
   // Life
   void Activate(VisContextCamera_cl* mainCamera);  // listens to changes of the screen from now on
-  void Deactivate();
+  void Deactivate();                               // its nodes leave the renderer
   bool IsActive() const { return m_IsActive; }
 
   // What the settings decide. After a change of the number: the mode, then the nodes.
-  int m_DisplayModeNumber = 0;  // as GetStereoModeSetting
-  bool CreateDisplayMode();     // false when the screen can't show it
-  void CreateRendererNodesInferred();
+  int m_DisplayModeNumber = 0;                             // as GetStereoModeSetting
+  bool CreateDisplayMode();                                // false when the screen can't show it
+  bool SetDisplayMode(std::unique_ptr<DisplayMode> mode);  // the same with a mode of the caller's
+  void CreateRendererNodesInferred();  // new nodes take over the effects' parameters; no effect without a display mode
 
   const DisplayMode* GetDisplayMode() const { return m_DisplayMode.get(); }  // null before the first one
   std::vector<InferredRenderingSystem*> GetRendererNodes() const;            // one an eye
@@ -50,6 +52,19 @@ private:
     VSmartPtr<InferredRenderingSystem> node;
   };
 
+  // Building. The previous node may be null.
+  VSmartPtr<IVRendererNode> RemoveNodes();  // gives the first one that was drawn
+  void CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous);
+  void CreateStereoViews(VisRenderContext_cl& screen, IVRendererNode* previous);
+  VSmartPtr<InferredRenderingSystem> CreateInferredNode(VisRenderContext_cl& output, IVRendererNode* previous) const;
+  VSmartPtr<InferredRenderingSystem> CreateEyeRendererNode(const EyeView& eye, IVRendererNode* previous) const;
+  void CreateStereoOutputNode(VisRenderContext_cl& screen);
+  void AddPostProcessors(InferredRenderingSystem& node) const;
+
+  // Projections
+  void UpdateEyeProjection(const EyeView& eye) const;
+  hkvMat4 ComputeWindowProjection(const EyeView& eye, float nearPlane, float farPlane) const;
+
   bool m_IsActive = false;
   bool m_IsCreatingNodes = false;  // its own changes of the renderer are no news
   bool m_IsProjectionStale = false;
@@ -57,4 +72,5 @@ private:
   VSmartPtr<VisContextCamera_cl> m_HeadCamera;  // below the main camera; with two eyes only
   std::unique_ptr<DisplayMode> m_DisplayMode;
   std::vector<EyeView> m_Eyes;
+  VSmartPtr<IVRendererNode> m_StereoOutputNode;  // with two eyes only
 };

@@ -1,12 +1,12 @@
 // The application in a running game.
 
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/RenderContext.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameMain.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/Settings.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/World/VaelGame.h"
 #include "tests/HeardErrors.h"
 #include "tests/TempFolder.h"
@@ -135,15 +135,14 @@ TEST_F(VaelAppTest, ShowsTheFieldOfViewThatIsAskedFor)
   float horizontal = 0.0f;
   float vertical = 0.0f;
   GetApp().Run();
-  VisRenderContext_cl::GetMainContext()->GetFOV(horizontal, vertical);
+  GetApp().GetRendererNodes().at(0)->GetFinalFieldOfView(horizontal, vertical);
   EXPECT_FLOAT_EQ(horizontal, 90.0f);
 
   GetApp().m_FovX = 0.0f;
-  GetApp().m_FovY = 90.0f;
+  GetApp().m_FovY = 50.0f;
   GetApp().Run();
-  VisRenderContext_cl::GetMainContext()->GetFOV(horizontal, vertical);
-  EXPECT_FLOAT_EQ(vertical, 90.0f);
-  EXPECT_GT(horizontal, 100.0f);
+  GetApp().GetRendererNodes().at(0)->GetFinalFieldOfView(horizontal, vertical);
+  EXPECT_FLOAT_EQ(horizontal, 80.0f);
 }
 
 TEST_F(VaelAppTest, EndsTheFrameInWhichItIsAskedToQuit)

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Engine/Base/Color.h"
+#include "Engine/Base/Ref.h"
+
+class IVRendererNode;
+
+// Light that goes by the hour. A world may have one, and a renderer node one of its own in place of that.
+class VTimeOfDay : public VRefTarget
+{
+public:
+  virtual void Update(float seconds) = 0;
+  virtual VColorRef GetAmbientColor() const = 0;
+  virtual void AttachToNode(IVRendererNode* /*node*/) {}  // null detaches it
+
+  static inline VSmartPtr<VTimeOfDay> s_OfWorld;  // or null
+};

@@ -1,0 +1,340 @@
+#include "Game/Rendering/InferredRenderLoops.h"
+
+#include "Engine/Base/Vision.h"
+#include "Engine/Render/Shader.h"
+#include "Engine/Render/ShaderGlobals.h"
+#include "Engine/Render/TextureManager.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/SceneManager.h"
+#include "Engine/Scene/StaticMesh.h"
+#include "Game/App/GameModule.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderCallbacks.h"
+
+#include <algorithm>
+
+V_DEFINE_ABSTRACT_CLASS(InferredBaseRenderLoop, VisionRenderLoop_cl, GameModule);
+V_DEFINE_ABSTRACT_CLASS(InferredInitialRenderLoop, InferredBaseRenderLoop, GameModule);
+V_DEFINE_ABSTRACT_CLASS(InferredCompositionRenderLoop, InferredBaseRenderLoop, GameModule);
+V_DEFINE_ABSTRACT_CLASS(InferredTranslucenciesRenderLoop, InferredBaseRenderLoop, GameModule);
+
+namespace
+{
+using Helper = VisRenderLoopHelper_cl;
+
+constexpr const char* kInitialLibrary = "ShaderLibsInferred/Initial.ShaderLib";
+constexpr const char* kMaterialsLibrary = "ShaderLibsInferred/InferredMaterials.ShaderLib";
+
+constexpr int kOpaque = 1;  // types of passes
+constexpr int kTranslucent = 2;
+
+constexpr hkvVec4 kBlack(0, 0, 0, 1);
+constexpr hkvVec4 kWhite(1, 1, 1, 1);
+
+// Lets what lies on an opaque surface win against it.
+constexpr float kDepthBiasOverOpaque = -100.0f / (1 << 24);
+
+VSmartPtr<VCompiledTechnique> CreateTechnique(const char* libraryName, const char* name)
+{
+  VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary(libraryName);
+  return library ? VisShaders_cl::CreateTechnique(name, nullptr, nullptr, 0, library) : nullptr;
+}
+}
+
+void LoadDefaultRenderTextures()
+{
+  static auto& textures = *new std::vector<VSmartPtr<VTextureObject>>;  // the process keeps them
+  if (!textures.empty())
+    return;
+  for (const char* name : {"0.5,0.5,0.5,0.5.col", "Textures/IdentitySkinning.tga"})
+    textures.push_back(Vision::GetTextureManager().Load2DTexture(name));
+  QxRenderLoopHelper::BuildDefaultBlendStates();
+}
+
+const VaelVisibilityCollector& InferredBaseRenderLoop::GetCollector() const
+{
+  return *m_Node->GetVisibilityCollector();
+}
+
+void InferredBaseRenderLoop::DrawHook(unsigned int hook) const
+{
+  if (hook == kHook_WallMarks)
+    Helper::RenderWallMarks();
+  Helper::RenderParticleGroups(m_Particles, hook);
+  TriggerRenderHook(hook);
+}
+
+// Both opaque passes
+
+InferredOpaqueRenderLoop::InferredOpaqueRenderLoop(InferredRenderingSystem* node, int techniqueSlot)
+    : InferredBaseRenderLoop(node),
+      m_TechniqueSlot(techniqueSlot)
+{
+  VisionCallbacks& callbacks = Vision::Callbacks;
+  for (VisCallback_cl* callback : {&callbacks.OnWorldInit, &callbacks.OnWorldDeInit, &callbacks.OnModelLoaded})
+    callback->RegisterCallback(this);
+  InferredOpaqueRenderLoop::OnWorldBegins();
+}
+
+InferredOpaqueRenderLoop::~InferredOpaqueRenderLoop() = default;
+
+void InferredOpaqueRenderLoop::OnWorldBegins()
+{
+  m_IsWorldGone = false;
+  m_ClearScreen = CreateTechnique(kMaterialsLibrary, "ClearScreenDeferred");
+}
+
+void InferredOpaqueRenderLoop::OnWorldEnds()
+{
+  m_IsWorldGone = true;
+  m_ClearScreen = nullptr;
+}
+
+// Loading asks the provider as well; making shaders a second and third time would only make it slow.
+static void CompleteShaders(VDynamicMesh& model)
+{
+  IVisShaderProvider_cl* provider = IVisShaderProvider_cl::GetCurrent();
+  if (provider && std::ranges::none_of(model.GetSurfaces(), [](const auto& each) { return each->GetTechnique(); }))
+    provider->ResetModel(model);
+}
+
+void InferredOpaqueRenderLoop::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender == &Vision::Callbacks.OnWorldInit)
+    OnWorldBegins();
+  else if (data->m_pSender == &Vision::Callbacks.OnWorldDeInit)
+    OnWorldEnds();
+  else if (!m_IsWorldGone)
+    CompleteShaders(*static_cast<VModelLoadedData*>(data)->m_Mesh);
+}
+
+void InferredOpaqueRenderLoop::DrawOpaqueGeometry(const VStaticGeometryList& geometry) const
+{
+  if (geometry.GetCount() == 0)
+    return;
+  SetCustomTechniqueActive(geometry, m_TechniqueSlot);
+  DrawStaticGeometryShaders(geometry, kOpaque);
+}
+
+// Initial pass
+
+InferredInitialRenderLoop::InferredInitialRenderLoop(InferredRenderingSystem* node)
+    : InferredOpaqueRenderLoop(node, VisSurface_cl::kTechnique_Initial),
+      m_LinearDepth(CreateTechnique(kInitialLibrary, "LightingDepth"))
+{
+  if (m_LinearDepth)
+    m_DepthLinearization.Init(*m_LinearDepth->GetPass(0), VShaderStage::Pixel, "DepthLinearization");
+}
+
+InferredInitialRenderLoop::~InferredInitialRenderLoop() = default;
+
+void InferredInitialRenderLoop::OnDoRenderLoop(void* /*userData*/)
+{
+  constexpr int kStencil = 1;
+  VisRenderStates_cl::SetDepthBias(0.0f);
+  const VPerformanceMarker marker("InferredShading (Initial Pass)");
+  Helper::Clear(Helper::kClear_All, 0b10, kWhite, 1.0f, kStencil);  // normals only count where there is depth
+  DrawOpaqueGeometry(GetCollector().GetVisibleStaticGeometry(2));
+  DrawEntitiesShaders(GetCollector().GetVisibleEntities(), m_TechniqueSlot, kOpaque);
+  DrawOpaqueGeometry(GetCollector().GetVisibleStaticGeometry(1));
+  DrawForegroundEntities(kOpaque);
+  PrepareForLighting();
+  VisRenderStates_cl::SetDepthBias(kDepthBiasOverOpaque);
+}
+
+void InferredInitialRenderLoop::PrepareForLighting()
+{
+  const VPerformanceMarker marker("PrepareForLighting");
+  float nearPlane = 0.0f;
+  float farPlane = 0.0f;
+  VisRenderContext_cl::GetCurrentContext()->GetClipPlanes(nearPlane, farPlane);
+  const float range = farPlane - nearPlane;
+  m_DepthLinearization.Set(farPlane / range, -nearPlane * farPlane / range, 1.0f / farPlane);
+  if (!m_Node->GetPrepareForLightingContext()->Activate())
+    return;
+  if (m_LinearDepth)
+    m_Node->RenderVertices(m_Node->GetOverlayBufferGBuffer(), *m_LinearDepth->GetPass(0),
+                           m_Node->GetGBuffer(IVRendererNode::kGBuffer_DepthAndObject));
+  PrepareForLightingCallback.TriggerCallbacks();
+  m_Node->GetPrepareForLightingContext()->Activate();  // listeners may have drawn elsewhere
+  m_Node->GetVisibilityCollector()->PerformOcclusionQueries();
+}
+
+// Composition pass
+
+InferredCompositionRenderLoop::InferredCompositionRenderLoop(InferredRenderingSystem* node)
+    : InferredOpaqueRenderLoop(node, VisSurface_cl::kTechnique_Composition)
+{
+  if (Vision::GetSceneManager())
+    InferredCompositionRenderLoop::OnWorldBegins();
+}
+
+InferredCompositionRenderLoop::~InferredCompositionRenderLoop() = default;
+
+void InferredCompositionRenderLoop::OnWorldBegins()
+{
+  InferredOpaqueRenderLoop::OnWorldBegins();
+  m_ForegroundFill = CreateTechnique(kMaterialsLibrary, "BS_ForeGroundFillMRT4");
+  if (IVisShaderProvider_cl* provider = IVisShaderProvider_cl::GetCurrent())
+  {
+    provider->ResetAllModels(0);
+    provider->ResetStaticMeshes(0);
+  }
+}
+
+void InferredCompositionRenderLoop::OnWorldEnds()
+{
+  InferredOpaqueRenderLoop::OnWorldEnds();
+  m_ForegroundFill = nullptr;
+}
+
+void InferredCompositionRenderLoop::SplitVisibleGeometry()
+{
+  m_Geometry.Clear();
+  m_GeometryAfterEntities.Clear();
+  for (VisStaticSubmeshInstance_cl* submesh : GetCollector().GetVisibleStaticGeometry(2))
+    (submesh->GetSurface()->m_Flags & kSurface_AfterEntities ? m_GeometryAfterEntities : m_Geometry).Append(submesh);
+}
+
+// Without a depth bias: both passes compute the very same depths, and with one a wall would show through the picture
+// that hangs on it.
+void InferredCompositionRenderLoop::OnDoRenderLoop(void* /*userData*/)
+{
+  const VPerformanceMarker marker("InferredLighting (Composition Pass)");
+  int width = 0;
+  int height = 0;
+  m_Node->GetLightingBufferSize(width, height);
+  VShaderGlobals::SetLightingBufferSize(width, height);
+  SplitVisibleGeometry();
+  Helper::CollectParticleGroups(GetCollector(), m_Particles);
+  VisRenderStates_cl::SetDepthBias(0.0f);
+  Helper::Clear(Helper::kClear_Color, 1, kBlack);  // not every scene has a sky
+  DrawHook(kHook_BeforeOpaque);
+  DrawOpaqueGeometry(m_Geometry);
+  DrawEntitiesShaders(GetCollector().GetVisibleEntities(), m_TechniqueSlot, kOpaque);
+  DrawHook(kHook_AfterOpaque);
+  DrawOpaqueGeometry(m_GeometryAfterEntities);
+  DrawHook(kHook_BeforeSky);
+  Helper::RenderSky();
+  VisRenderStates_cl::SetDepthBias(kDepthBiasOverOpaque);
+}
+
+// Translucency pass
+
+InferredTranslucenciesRenderLoop::InferredTranslucenciesRenderLoop(InferredRenderingSystem* node)
+    : InferredBaseRenderLoop(node),
+      m_CopyTranslucencies(CreateTechnique(kMaterialsLibrary, "CopyTranslucencies"))
+{}
+
+InferredTranslucenciesRenderLoop::~InferredTranslucenciesRenderLoop() = default;
+
+void InferredTranslucenciesRenderLoop::OnDoRenderLoop(void* /*userData*/)
+{
+  const VPerformanceMarker marker("InferredTranslucenciesRenderLoop");
+  TriggerRenderHook(kHook_BeforeTranslucency);
+  m_Node->GetViewContext()->Activate();  // listeners may have drawn elsewhere
+  // Ambient occlusion draws into the off-screen context, in place of clearing it to black.
+  if (m_CopyTranslucencies && IsSceneSeenThroughSurfaces())
+    DrawOffscreen();
+  else
+    DrawTranslucencies();
+}
+
+void InferredTranslucenciesRenderLoop::DrawTranslucencies()
+{
+  VisRenderStates_cl::SetSrgbWrite(true);
+  Helper::CollectParticleGroups(GetCollector(), m_Particles);
+  for (const unsigned int hook : kHooksBeforeTransparent)
+    DrawHook(hook);
+  DrawEntitiesShaders(GetCollector().GetVisibleEntities(), -1, kTranslucent);
+  DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(2), kTranslucent);
+  DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(1), kTranslucent);
+  for (const unsigned int hook : kHooksAfterTransparent)
+    DrawHook(hook);
+  VisRenderStates_cl::SetSrgbWrite(false);
+}
+
+// Such a surface would need a copy of the scene's colours for each draw while those are the target.
+static bool ReadsScene(const VisSurface_cl& surface, const VTextureObject* sceneColor)
+{
+  const auto isScene = [&](const VShaderSampler& sampler) {
+    const bool fallsBack =
+        sampler.kind == VSamplerTextureKind::Auxiliary && sampler.index >= surface.m_AuxiliaryTextures.size();
+    return fallsBack || sampler.texture == sceneColor;
+  };
+  const VCompiledTechnique* technique = surface.GetTechnique();
+  return technique && technique->GetPassType() == kTranslucent &&
+         std::ranges::any_of(technique->GetPasses(), [&](const VSmartPtr<VCompiledShaderPass>& pass) {
+           return std::ranges::any_of(pass->GetSamplers(VShaderStage::Pixel), isScene);
+         });
+}
+
+bool InferredTranslucenciesRenderLoop::IsSceneSeenThroughSurfaces() const
+{
+  const VTextureObject* sceneColor = m_Node->GetSceneColorTarget();
+  for (const VisStaticSubmeshInstance_cl* submesh : GetCollector().GetVisibleStaticGeometry(2))
+    if (ReadsScene(*submesh->GetSurface(), sceneColor))
+      return true;
+  for (const VisBaseEntity_cl* entity : GetCollector().GetVisibleEntities())
+    for (int i = 0; i < std::ssize(entity->GetMesh()->GetSurfaces()); ++i)
+      if (ReadsScene(*entity->GetSurface(i), sceneColor))
+        return true;
+  return false;
+}
+
+// Surfaces draw with both targets, as particles do: those that multiply the scene write into the second one.
+void InferredTranslucenciesRenderLoop::DrawOffscreen()
+{
+  if (!m_OffscreenContext)
+    CreateOffscreenContext();
+  if (!m_OffscreenContext->Activate())
+    return;
+  Helper::Clear(Helper::kClear_Color, 0b01, kBlack);
+  Helper::Clear(Helper::kClear_Color, 0b10, kWhite);
+  QxRenderLoopHelper::SetDefaultBlendStateOffscreen();
+  DrawTranslucencies();
+  QxRenderLoopHelper::SetDefaultBlendStateOriginal();
+  m_Node->GetViewContext()->Activate();
+  m_Node->RenderVertices(m_Node->GetOverlayBufferFinal(), *m_CopyTranslucencies->GetPass(0));
+}
+
+void InferredTranslucenciesRenderLoop::CreateOffscreenContext()
+{
+  constexpr int kPoolTargets[] = {7, 8};
+  const VisRenderContext_cl& view = *m_Node->GetViewContext();
+  VCompiledShaderPass& copy = *m_CopyTranslucencies->GetPass(0);
+  m_OffscreenContext = new VisRenderContext_cl;
+  m_OffscreenContext->SetName("Translucency : Offscreen+Sub");
+  m_OffscreenContext->SetCamera(view.GetCamera());
+  m_OffscreenContext->SetVisibilityCollector(view.GetVisibilityCollector());
+  m_OffscreenContext->SetDepthStencilTarget(m_Node->GetDepthStencilTarget());
+  copy.SetTexture(VShaderStage::Pixel, 0, m_Node->GetSceneColorTarget());
+  for (int i = 0; i < std::ssize(kPoolTargets); ++i)
+  {
+    VTextureObject* target = m_Node->GetRenderTargetPool().GetRenderTarget(kPoolTargets[i]);
+    m_OffscreenContext->SetRenderTarget(i, target);
+    copy.SetTexture(VShaderStage::Pixel, i + 1, target);
+  }
+  SyncOffscreenContext();
+}
+
+void InferredTranslucenciesRenderLoop::SyncOffscreenContext()
+{
+  if (m_OffscreenContext)
+    SyncContextView(*m_Node, *m_OffscreenContext);
+}
+
+void InferredTranslucenciesRenderLoop::OnFieldOfViewChanged(float /*fovX*/, float /*fovY*/)
+{
+  SyncOffscreenContext();
+}
+
+void InferredTranslucenciesRenderLoop::OnClipPlanesChanged(float /*nearPlane*/, float /*farPlane*/)
+{
+  SyncOffscreenContext();
+}
+
+void InferredTranslucenciesRenderLoop::OnProjectionChanged(const hkvMat4& /*projection*/)
+{
+  SyncOffscreenContext();
+}
