@@ -114,7 +114,8 @@ void VGraphics::ApplyGlobalStates(VGraphicsState& state)
 {
   if (g_States.depthStencil)
     state.depthStencil = *g_States.depthStencil;
-  state.rasterizer.depthBias += g_States.depthBias;
+  if (state.depthStencil.depthComparison != VComparison::Equal)  // nothing would be equal any more
+    state.rasterizer.depthBias += g_States.depthBias;
   state.writesSrgb = g_States.writesSrgb;
 }
 

@@ -17,6 +17,7 @@
 #include "Game/Console/ConsoleRegistrations.h"
 #include "Game/Console/Settings.h"
 #include "Game/Console/VaelConsole.h"
+#include "Game/Rendering/MaterialManager.h"
 
 #include <csignal>
 #include <cstdio>
@@ -153,16 +154,16 @@ bool StartUp(const std::vector<VString>& arguments)
   OpenLog(*settings);
   settings->ReportWarnings();
   MountUserFolder();
-  const GameGlobals& globals = *new GameGlobals(std::move(settings));  // never deleted
+  GameGlobals& globals = *new GameGlobals(std::move(settings));  // never deleted
   CheckGameData();
-  // Materials; they wait for the end of the start-up.
+  globals.RegisterStartUpComplete(new MaterialManager);  // never deleted
 
   VaelApp& application = *new VaelApp;
   if (!StartEngine(application))
     return false;
   RegisterConsoleRecords();
   ExecuteStartCommands();
-  GetGameGlobals()->NotifyStartUpComplete();
+  globals.NotifyStartUpComplete();
 
   application.m_StartScene = GetStartScene(arguments);
   if (!application.StartGame())

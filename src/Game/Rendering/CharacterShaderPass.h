@@ -14,7 +14,7 @@ class CharacterShaderPass : public VaelCompiledShaderPass
 
 public:
   void PostCompileFunction() override;
-  void AddMaterialTags(const SurfaceMaterial& material, VTechniqueConfig& config) const override;
+  void AddMaterialTags(const SurfaceMaterial& material, VTechniqueConfig& config) override;
 
   // The lamps follow this entity until it is null again. The mode belongs to whoever sets it.
   void SetEntity(VisBaseEntity_cl* entity, int lightingMode = 0);
@@ -34,7 +34,7 @@ private:
 // then the colour of what comes from behind.
 using ThreeDirLights = std::array<hkvVec4, 5>;
 
-// The colours of the place are those of light grids, towards +x, -x, +y, -y, +z and -z; null counts as black. The
+// The colours of the place are those of light grids, towards +x, -x, +y, -y, +z and -z. The
 // factors: least brightness, key, behind, fill.
 ThreeDirLights ComputeThreeDirLights(const hkvVec3& fromCamera, const hkvMat3& cameraRotation,
                                      const std::array<hkvVec3, 6>& placeColors, const std::array<float, 4>& factors);

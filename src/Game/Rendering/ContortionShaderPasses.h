@@ -58,9 +58,10 @@ class WaterSurfaceShaderPass : public ContortionSurfaceShaderPass
 public:
   void PostCompileFunction() override;
   void ApplyMaterial(const SurfaceMaterial& material) override;
-  void AddMaterialTags(const SurfaceMaterial& material, VTechniqueConfig& config) const override;
+  void AddMaterialTags(const SurfaceMaterial& material, VTechniqueConfig& config) override;
 
-  float WaveMaxSpeed = 2.0f;  // phases a second
+  bool WaveScaleBySpeed = true;  // faster waves are higher
+  float WaveMaxSpeed = 2.0f;     // phases a second
   float WaveScaleHeight = 0.75f;
   float m_InverseWaveScaleSize = 1.0f;
   hkvVec4 LineSpeed{1, 1, 1, 1};
@@ -75,6 +76,8 @@ private:
   void MoveLines(float seconds);
   void SendWaves();
 
+  static constexpr int kDropCount = 2;
+  static constexpr int kRingCount = 3;
   struct Ring
   {
     float size = 0.0f;
@@ -83,15 +86,15 @@ private:
   struct Drop  // as the shader reads it
   {
     hkvVec2 position;
-    Ring rings[3];
+    Ring rings[kRingCount];
   };
   struct Line  // as the shader reads it
   {
     hkvVec2 offset;
     hkvVec2 scale;
   };
-  float m_DropTimers[2][3] = {};  // seconds until the ring begins anew
-  Drop m_Drops[2];
+  float m_DropTimers[kDropCount][kRingCount] = {};  // run down while the rings grow
+  Drop m_Drops[kDropCount];
   hkvVec2 m_LineVelocities[2];
   Line m_Lines[2];
   float m_WavePhase = 0.0f;

@@ -33,6 +33,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 private:
+  void OnStartUpComplete();
   void LoadFile(const char* fileName);
   void SetNode(IVRendererNode* node);
 

@@ -5,6 +5,7 @@
 #include "Engine/Base/Vector.h"
 
 #include <array>
+#include <optional>
 #include <vector>
 
 class VisSurface_cl;
@@ -31,6 +32,18 @@ enum class MaterialPassType
   Post        // after them
 };
 
+// The transparency types of surfaces that materials tell apart.
+enum MaterialBlendMode : int
+{
+  kBlend_None = 0,
+  kBlend_Alpha = 2,
+  kBlend_Additive = 3,
+  kBlend_AlphaTest = 4,
+  kBlend_PremultipliedAlpha = 10
+};
+
+float ReadMaterialNumber(const char* text);  // 0 for what is no finite number
+
 // A switch that definitions may leave open.
 struct MaterialSwitch
 {
@@ -53,6 +66,7 @@ struct MaterialPassShader
   VString library;  // "" for the usual ones
   VString effect;
   unsigned int flags = 0;  // VSurfaceFlags that the surface gets
+  VString origin = {};     // file and line, for warnings
 };
 
 // How a surface answers to light, how it is drawn, and with what. Either a definition from the material files, or what
@@ -72,7 +86,8 @@ public:
   hkvVec4 GetColorParam(std::string_view name, const hkvVec4& defaultColor) const;  // "r,g,b,a"; may have fewer
   float GetFloatParam(std::string_view name, float defaultValue) const;
   bool GetBoolParam(std::string_view name, bool defaultValue) const;  // on when it begins with "t" or "T"
-  int WriteExportedParams(char* buffer, int size) const;  // "name=value;" for each that fits; gives the length
+  // Appends "name=value;" for each that leaves the text shorter than the size. Gives the length added.
+  int WriteExportedParams(VString& text, int size) const;
 
   VisSurface_cl* m_Surface = nullptr;  // null for definitions
   MaterialType m_Type = MaterialType::NotSet;
@@ -91,8 +106,7 @@ public:
   MaterialSwitch m_Fresnel;  // mirrors more at flat angles
   hkvVec4 m_Ambient{0, 0, 0, 0};
 
-  bool m_HasBlendMode = false;
-  int m_BlendMode = 0;  // a transparency type of surfaces
+  std::optional<int> m_BlendMode;  // a transparency type of surfaces
   MaterialSwitch m_DoubleSided;
   MaterialSwitch m_DepthWrite{false, true};
 
@@ -114,6 +128,9 @@ private:
   void ReadUserData();
   bool Apply(const VString& prefix);  // its type and definition; false when it has no definition
   void Merge(const SurfaceMaterial& definition);
+  void MergeSwitches(const SurfaceMaterial& definition);
+  void MergeAmbient(const SurfaceMaterial& definition);
+  void MergeMultipliers(const SurfaceMaterial& definition);
   void UpdateGlossTexture();
   void ApplyPlantDefaults(std::string_view lastToken);
 };

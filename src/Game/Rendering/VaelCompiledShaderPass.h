@@ -7,6 +7,7 @@
 
 class IVRendererNode;
 class SurfaceMaterial;
+class VTechniqueConfig;
 
 // Base of the game's shader passes: it gets what the material, the renderer node and each drawn object have for the
 // constants and samplers that it declares. See docs/shaders.md.
@@ -24,25 +25,39 @@ public:
 
   // The material of the surface that it draws. Derived classes call their base's, then read settings of their own.
   virtual void ApplyMaterial(const SurfaceMaterial& material);
-  virtual void AddMaterialTags(const SurfaceMaterial& /*material*/, VTechniqueConfig& /*config*/) const {}
+  virtual void AddMaterialTags(const SurfaceMaterial& /*material*/, VTechniqueConfig& /*config*/) {}
 
-  void SetCubeMap(VTextureObject* texture) { SetTexture("CubeMap", texture); }
+  bool NoOutline = false;  // from the material
+
+  void SetCubeMap(VTextureObject* texture);  // the scene's; a material that names one of its own keeps that
+  void LoadPixelTexture(std::string_view sampler,
+                        const char* fileName);        // in its best detail; black when it is missing
   void BindRendererNode(const IVRendererNode& node);  // its buffers and sizes
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 protected:
-  // Classes whose constants change by themselves are called after each update of the scene, before it is drawn.
+  void SetPixelConstant(std::string_view name, const hkvVec4& value);
+
+  // Passes are called after each update of the scene, before it is drawn; those that override neither of the first two
+  // steps only once.
   void SetUpdated(bool isUpdated);
-  virtual void OnNewFrame() {}      // once a frame, also when the scene is updated several times in it
-  virtual void OnSceneUpdated() {}  // then this
+  virtual void OnNewFrame() { m_WantsNewFrames = false; }  // once a frame, however often the scene is updated in it
+  virtual void OnSceneUpdated();                           // then this
+  virtual void OnFirstUpdate() {}                          // then this, the first time
 
 private:
+  void SetUpBoneSampler();
+  void LoadOwnCubeMap(const char* fileName);
   static VDrawAnswer SetPerObjectData(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object);
 
   VConstantBufferRegister m_PerObjectData;  // "PerObjectData"
   std::array<int, 4> m_Indices{};           // "i0" to "i3": definitions of the material
-  bool m_HasNoOutline = false;
+  hkvVec4 m_ObjectData;                     // of the last object drawn
+  int m_BoneSampler = -1;                   // "BoneMatrices"
+  bool m_HasOwnCubeMap = false;
+  bool m_WantsNewFrames = true;
+  bool m_IsFirstUpdatePending = true;
   int64_t m_LastFrame = -1;  // of the application
 };
 
@@ -60,6 +75,7 @@ class GuiShaderPass : public VaelCompiledShaderPass
 public:
   void ApplyMaterial(const SurfaceMaterial& material) override;
   void SetGamma(float gamma);  // 1 is neutral
+  static void SetGammaOfAll(float gamma);
 };
 
 // Counts the pixels of some brightness.

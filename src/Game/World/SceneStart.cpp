@@ -3,6 +3,7 @@
 #include "Engine/Base/Files.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/SceneFile.h"
+#include "Game/Rendering/ShaderProvider.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ObjectReference.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -22,6 +23,8 @@ bool ZoneSceneManager::LoadScene(const VString& fileName)
   if (!file.Read(fileName.AsChar()))
     return false;
   file.SetUp(*this);
+  if (BaseShaderProvider* provider = BaseShaderProvider::GetCurrent())
+    provider->TakeCubeMapOfScene();
   AddZones(file);
   AddZoneSets(file);
   AddStages(file);

@@ -11,6 +11,7 @@
 #include "Game/Console/DebugPrimitiveManager.h"
 #include "Game/Console/VaelInputMap.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
+#include "Game/Rendering/ToneMappingProfiling.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/GameEventDispatcher.h"
 #include "Game/World/JobList.h"
@@ -45,8 +46,9 @@ VaelGame::~VaelGame()
 
 bool VaelGame::Initialize()
 {
-  // Profiling groups of characters, cutscenes and tone mapping.
+  // Profiling groups of characters and cutscenes.
   RegisterStreamingProfiling();
+  RegisterToneMappingProfiling();
   m_IsPreloading = true;
   // What all scenes share: animation sets, pictures of the menus.
   m_IsPreloading = false;

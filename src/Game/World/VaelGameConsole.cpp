@@ -3,6 +3,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Rendering/ShaderProvider.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ObjectReference.h"
 #include "Game/World/VaelGame.h"
@@ -45,12 +46,13 @@ void PrintZone(const ConsoleArgs& args)
 }
 }
 
-// The interface, the cube map and the pages of the hand-held computer have their commands here, too.
+// The interface and the pages of the hand-held computer have their commands here, too.
 void RegisterGameConsole()
 {
   RegisterZoneConsole();
   new ConsoleBoolVariable(g_homoSuperior, "g_homoSuperior", "the avatar takes no damage");
   new ConsoleBoolVariable(g_drawPhonemDebug, "g_drawPhonemDebug", "show phomen debug info on screen...");
+  new ConsoleCommand("SetCubemap", "scenename", SetCubemapCommand);
   new ConsoleCommand("spawn", "make an object: its class, its model or \"\", and its place", Spawn);
   new ConsoleCommand("zone", "tell which zone an object belongs to; without its key, the current one", PrintZone);
 }

@@ -181,6 +181,32 @@ bool WriteMesh(VMeshData mesh, const std::string& dataFolder, const std::string&
   return WriteDataFile(dataFolder + "/" + name, MakeMeshFile(mesh));
 }
 
+std::string GetCubeMapName(const Place& place)
+{
+  return "Textures/cubemaps/muse/cm_" + place.GetZone() + ".dds";
+}
+
+hkvVec3 GetProbe(const Place& place)  // from where the cube map sees the room
+{
+  constexpr float kEyeHeight = 200;
+  const hkvVec3 middle = (place.low + place.high) / 2;
+  return {middle.x, middle.y, kEyeHeight};
+}
+
+// Opaque surfaces mirror their own room, whichever one the eye is in; glass mirrors the scene's.
+VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
+{
+  const auto write = [](const char* name, const hkvVec3& point) {
+    return VFormat(";%s=%g,%g,%g", name, point.x, point.y, point.z);
+  };
+  constexpr uint8_t kOpaque = 0;
+  for (VSubmeshData& submesh : mesh.submeshes)
+    if (submesh.transparency == kOpaque)
+      submesh.userData += VString(";CubeMap=" + GetCubeMapName(place)) + write("RoomLow", place.low) +
+                          write("RoomHigh", place.high) + write("RoomProbe", GetProbe(place));
+  return mesh;
+}
+
 // The static surfaces in pieces, each with its part of the baked light.
 bool WritePieces(const Place& place, const BakedLight& light, const std::string& dataFolder, ObjectList& objects)
 {
@@ -205,7 +231,7 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
   for (const auto& [cell, triangles] : pieces)
   {
     const std::string model = VFormat("Assets/places/%s_%02i.model", place.GetZone().c_str(), ++number).AsChar();
-    succeeded &= WriteMesh(MakeMesh(shape, &triangles, &light), dataFolder, model);
+    succeeded &= WriteMesh(PlaceInRoom(MakeMesh(shape, &triangles, &light), place), dataFolder, model);
     TiXmlElement* object = objects.Add("VisStaticMeshInstance_cl", {});
     object->SetAttribute("model", model.c_str());
     ObjectList::Set(object, "CollisionMask", "0");
@@ -220,14 +246,14 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
 bool WriteReflections(const Place& place, const BakedLight& light, const std::string& dataFolder)
 {
   constexpr int kSide = 64, kRays = 16;
-  constexpr float kGamma = 2.2f, kEyeHeight = 200;
+  constexpr float kGamma = 2.2f;
   const struct
   {
     hkvVec3 forward, right, down;
   } kFaces[] = {{{1, 0, 0}, {0, 0, -1}, {0, -1, 0}}, {{-1, 0, 0}, {0, 0, 1}, {0, -1, 0}},
                 {{0, 1, 0}, {1, 0, 0}, {0, 0, 1}},   {{0, -1, 0}, {1, 0, 0}, {0, 0, -1}},
                 {{0, 0, 1}, {1, 0, 0}, {0, -1, 0}},  {{0, 0, -1}, {-1, 0, 0}, {0, -1, 0}}};
-  const hkvVec3 middle = (place.low + place.high) / 2, eye(middle.x, middle.y, kEyeHeight);
+  const hkvVec3 eye = GetProbe(place);
   std::vector<std::vector<uint8_t>> faces(std::size(kFaces));
   ForEachInParallel(static_cast<int>(faces.size()), [&](int number) {
     const auto& face = kFaces[number];
@@ -251,7 +277,7 @@ bool WriteReflections(const Place& place, const BakedLight& light, const std::st
   });
   const std::vector<uint8_t> file = MakeCubeDds(faces, kSide);
   const std::string folder = dataFolder + "/Textures/cubemaps/";
-  bool succeeded = WriteDataFile(folder + "muse/cm_" + place.GetZone() + ".dds", file);
+  bool succeeded = WriteDataFile(dataFolder + "/" + GetCubeMapName(place), file);
   std::istringstream scenes(place.scenes);
   for (std::string scene; scenes >> scene;)
     succeeded &= WriteDataFile(folder + scene + "/cm_" + scene + ".dds", file);
