@@ -1,4 +1,5 @@
 #include "Engine/Base/Files.h"
+#include "Engine/Base/Timer.h"
 #include "Game/App/GameMain.h"
 #include "Game/App/VaelApp.h"
 #include "Game/World/VaelGame.h"
@@ -11,7 +12,7 @@ namespace
 {
 constexpr int kSlot = 3;
 
-// The sample level with all its zones, or one of 2,000 objects, a third of them with components.
+// With all its zones.
 void LoadScene(const char* name)
 {
   GetVaelApp()->m_NextScene = name;
@@ -21,35 +22,22 @@ void LoadScene(const char* name)
     manager.GetZoneAt(i)->Reload();
 }
 
-void WriteLargeLevel(const TempFolder& folder)
-{
-  std::string objects;
-  for (int id = 1; id <= 2000; ++id)
-  {
-    constexpr const char* kClasses[] = {"TriggerBoxEntity_cl", "VisLightSource_cl", "VisBaseEntity_cl"};
-    objects += std::string("<Object class=\"") + kClasses[id % 3] + "\" id=\"" + std::to_string(id) + "\"/>";
-  }
-  folder.Write("Large/House.xml", "<Scene version=\"1\"><Zone name=\"hall\" min=\"0/0/0\" max=\"1/1/1\"/></Scene>");
-  folder.Write("Large/hall.zone", "<ZoneObjects version=\"1\">" + objects + "</ZoneObjects>");
-}
-
 // From the key press to the file on the disc: under 50 ms.
-void Save(benchmark::State& state, const char* scene)
+void SaveSampleLevel(benchmark::State& state)
 {
-  LoadScene(scene);
+  LoadScene("Museum/Nocturne");
   for (auto _ : state)
   {
     if (!VaelGame::Get()->SaveToSlot(kSlot))
       state.SkipWithError("not saved");
   }
 }
-BENCHMARK_CAPTURE(Save, SampleLevel, "Museum/Nocturne")->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Save, LargeLevel, "Large/House")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // From the key press to the restored level, the end of the old one included: under 300 ms.
-void Load(benchmark::State& state, const char* scene)
+void RestoreSampleLevel(benchmark::State& state)
 {
-  LoadScene(scene);
+  LoadScene("Museum/Nocturne");
   VaelGame::Get()->SaveToSlot(kSlot);
   for (auto _ : state)
   {
@@ -58,20 +46,70 @@ void Load(benchmark::State& state, const char* scene)
     GetVaelApp()->PerformSceneChange();
   }
 }
-BENCHMARK_CAPTURE(Load, SampleLevel, "Museum/Nocturne")->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Load, LargeLevel, "Large/House")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(RestoreSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// The curve
+
+// Of every kind that has a list of its own; a quarter of them with components and a link.
+std::string MakeZone(int64_t count)
+{
+  constexpr const char* kClasses[] = {"VaelTrigger", "VisLightSource_cl", "VisBaseEntity_cl",
+                                      "VisStaticMeshInstance_cl"};
+  std::string text = "<ZoneObjects version='1'>";
+  for (int64_t id = 1; id <= count; ++id)
+  {
+    const std::string number = std::to_string(id);
+    text += std::string("<Object class='") + kClasses[id % 4] + "' id='" + number + "' key='key_" + number + "' pos='" +
+            number + "/0/0'>";
+    text += id % 4 == 0 ? "<Trigger source='OnTriggered' to='" + std::to_string(id - 2) + "' target='Trigger'/>" : "";
+    text += "</Object>\n";
+  }
+  return text + "</ZoneObjects>";
+}
+
+// Every step in the life of a level of 1,000 to 20,000 objects, in microseconds for each object: the same in all rows.
+// The frame is one without its picture.
+void LifeOfALevel(benchmark::State& state)
+{
+  const TempFolder data;
+  data.Write("Large/House.xml", "<Scene version='1'><Zone name='hall' min='0/0/0' max='1/1/1'/></Scene>");
+  data.Write("Large/hall.zone", MakeZone(state.range(0)));
+  Vision::File.AddDataDirectory(data.GetPath());
+  const auto measure = [&state](const char* name, auto step) {
+    const double start = VGetClock();
+    step();
+    state.counters[name].value += (VGetClock() - start) * 1e6 / static_cast<double>(state.range(0));
+    state.counters[name].flags = benchmark::Counter::kAvgIterations;
+  };
+  for (auto _ : state)
+  {
+    measure("1 load", [] { LoadScene("Large/House"); });
+    measure("2 frame", [] { GetVaelApp()->OnUpdateScene(); });
+    measure("3 save", [] { VaelGame::Get()->SaveToSlot(kSlot); });
+    measure("4 unload", [] { GetVaelApp()->UnloadScene(); });
+    measure("5 restore", [] {
+      VaelGame::Get()->LoadGame(kSlot);
+      GetVaelApp()->PerformSceneChange();
+    });
+    GetVaelApp()->UnloadScene();
+  }
+  state.SetComplexityN(state.range(0));
+  Vision::File.RemoveDataDirectory(data.GetPath());
+}
+BENCHMARK(LifeOfALevel)
+    ->ArgsProduct({{1000, 2000, 5000, 10000, 20000}})
+    ->Complexity()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 }
 
 int main(int argumentCount, char** arguments)
 {
   const TempFolder home;
-  const TempFolder data;
-  WriteLargeLevel(data);
   setenv("XDG_DATA_HOME", home.GetPath(), 1);
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   if (!StartUp({}))
     return kExitFailure;
-  Vision::File.AddDataDirectory(data.GetPath());
   benchmark::Initialize(&argumentCount, arguments);
   benchmark::RunSpecifiedBenchmarks();
   ShutDown();

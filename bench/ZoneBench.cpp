@@ -1,7 +1,10 @@
 #include "Engine/Base/Files.h"
+#include "Engine/Base/Timer.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Resource.h"
 #include "Game/App/GameMain.h"
 #include "Game/App/VaelApp.h"
+#include "Game/Console/ConsoleRecord.h"
 #include "Game/World/ZoneSceneManager.h"
 #include "tests/TempFolder.h"
 
@@ -48,6 +51,7 @@ static void LoadSampleLevel(benchmark::State& state)
     GetVaelApp()->Run();
     state.PauseTiming();
     ChangeScene(VaelApp::kNoScene);
+    PurgeAllResourceManager();  // or the next round would find its meshes
     state.ResumeTiming();
   }
 }
@@ -84,6 +88,39 @@ static void StreamSampleZone(benchmark::State& state)
   ChangeScene(VaelApp::kNoScene);
 }
 BENCHMARK(StreamSampleZone)->Unit(benchmark::kMillisecond);
+
+// Whole frames with their pictures while garden and gallery come, seen from the foyer, and while they are first looked
+// at: none above 33 ms.
+static void StreamWhileDrawing(benchmark::State& state)
+{
+  double usual = 0.0;
+  double longest = 0.0;
+  const auto runFrame = [] {
+    const double start = VGetClock();
+    GetVaelApp()->Run();
+    return (VGetClock() - start) * 1e3;
+  };
+  for (auto _ : state)
+  {
+    ChangeScene(VaelApp::kNoScene);
+    PurgeAllResourceManager();
+    ChangeScene("Museum/Nocturne");
+    ZoneSceneManager& manager = *ZoneSceneManager::Get();
+    manager.ReloadZones();
+    ExecuteCommandLine("beam 655 -100 170");
+    for (int frame = 0; frame < 30; ++frame)
+      usual = runFrame();
+    ExecuteCommandLine("beam 655 100 170 foyer");
+    while (!manager.FindZoneByName("gallery")->IsFullyLoaded())
+      longest = std::max(longest, runFrame());
+    for (int frame = 0; frame < 30; ++frame)
+      longest = std::max(longest, runFrame());
+  }
+  state.counters["usual, ms"] = usual;
+  state.counters["longest, ms"] = longest;
+  ChangeScene(VaelApp::kNoScene);
+}
+BENCHMARK(StreamWhileDrawing)->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // Then a zone of 2,000 objects.
 static void StreamLargeZone(benchmark::State& state)

@@ -1,10 +1,21 @@
 #include "tests/Drive/DriveConsole.h"
 
+#include "Engine/Base/Timer.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/App/FreeCamera.h"
+#include "Game/App/UserFolder.h"
+#include "Game/App/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugPrimitiveManager.h"
+#include "Game/World/ObjectReference.h"
 #include "Game/World/ZoneSceneManager.h"
+#include "tests/WorldDescription.h"
+
+#include <csignal>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 
 namespace
 {
@@ -32,6 +43,148 @@ void PlaceCamera(const ConsoleArgs& args)
   manager.ReloadZones();
 }
 
+// Walking
+
+// One straight step, which the stage portals see in the next frame. The free camera goes along.
+void StepTo(const ConsoleArgs& args)
+{
+  VisObject3D_cl* walker = ZoneSceneManager::GetStartPoint();
+  if (!walker || !GetFreeCamera())
+    return ConsolePrint("%s: nobody is there to walk", args.GetString(0));
+  ZoneSceneManager::Get()->SetStreamingReference(walker);
+  walker->SetPosition({args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)});
+  GetFreeCamera()->SetPosition(walker->GetPosition() + hkvVec3(0, 0, 170));
+}
+
+std::vector<ZoneResource*> GetZones()
+{
+  std::vector<ZoneResource*> zones;
+  for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
+    zones.push_back(ZoneSceneManager::Get()->GetZoneAt(i));
+  return zones;
+}
+
+// What the frames of the next seconds would do for the zones, without their pictures.
+void LetZonesSettle(const ConsoleArgs&)
+{
+  constexpr float kLongEnough = 60.0f;  // seconds
+  ZoneSceneManager& manager = *ZoneSceneManager::Get();
+  const std::vector<ZoneResource*> zones = GetZones();
+  for (ZoneResource* zone : zones)
+    zone->m_LastUseTime -= kLongEnough;
+  do
+    manager.UpdateStreaming();
+  while (std::ranges::any_of(zones, [](const ZoneResource* zone) {
+    return IsZoneActive(zone) || zone->m_StreamingState == ZoneResource::StreamingState::Background;
+  }));
+
+  VString names;
+  for (const ZoneResource* zone : zones)
+    names += zone->IsFullyLoaded() ? " " + zone->GetZoneName() : VString();
+  ConsolePrint("in %s, loaded:%s.", manager.GetCurrentZone()->GetZoneName().AsChar(), names.AsChar());
+}
+
+void ChangeZoneSet(const ConsoleArgs& args)
+{
+  ZoneSceneManager::Get()->ChangeZoneSet(args.GetString(1), args.GetString(2));
+}
+
+// Objects
+
+void PrintObject(const ConsoleArgs& args)
+{
+  const VisTypedEngineObject_cl* object = ResolveObjectReference(args.GetString(1));
+  ConsolePrint("%s", object ? DescribeObject(*object).AsChar() : VFormat("no %s", args.GetString(1)).AsChar());
+}
+
+void SetVariable(const ConsoleArgs& args)
+{
+  VisTypedEngineObject_cl* object = ResolveObjectReference(args.GetString(1));
+  if (!object || !object->SetVariable(args.GetString(2), args.GetString(3)))
+    ConsolePrint("%s: that can't be set", args.GetString(0));
+}
+
+void RemoveObject(const ConsoleArgs& args)
+{
+  if (VisTypedEngineObject_cl* object = ResolveObjectReference(args.GetString(1)))
+    object->DisposeObject();
+}
+
+// The whole state
+
+// Zones that are away come for a moment: what they remember belongs to it.
+VString DescribeEverything()
+{
+  VString text = DescribeWorld();
+  for (ZoneResource* zone : GetZones())
+  {
+    if (zone->IsFullyLoaded())
+      continue;
+    zone->Reload();
+    text += "away in " + zone->GetZoneName() + "\n" + DescribeObjects(zone->GetContent());
+    zone->GetContent().Unload();
+  }
+  return text;
+}
+
+std::filesystem::path GetStateFile(const ConsoleArgs& args)
+{
+  return std::filesystem::path(GetUserFolder().AsChar()) / args.GetString(1);
+}
+
+void RememberState(const ConsoleArgs& args)
+{
+  std::ofstream(GetStateFile(args)) << DescribeEverything().View();
+}
+
+void CompareState(const ConsoleArgs& args)
+{
+  std::ifstream remembered(GetStateFile(args));
+  std::istringstream present(DescribeEverything().AsChar());
+  while (remembered || present)
+  {
+    std::string was, is;
+    std::getline(remembered, was);
+    std::getline(present, is);
+    if (was != is)
+      return ConsolePrint("the state differs from %s:\nwas %s\nis  %s", args.GetString(1), was.c_str(), is.c_str());
+  }
+  ConsolePrint("the state is exactly %s", args.GetString(1));
+}
+
+// Saved games, without a frame
+
+void Save(const ConsoleArgs& args)
+{
+  ConsolePrint(VaelGame::Get()->SaveToSlot(args.GetInt(1)) ? "saved" : "the save has failed");
+}
+
+void Load(const ConsoleArgs& args)
+{
+  if (VaelGame::Get()->LoadGame(args.GetInt(1)))
+    GetVaelApp()->PerformSceneChange();
+}
+
+// The kernel kills the process wherever it is at that time, and it does nothing but save until then.
+void DieWhileSaving(const ConsoleArgs& args)
+{
+  VaelGame& game = *VaelGame::Get();
+  const int slot = args.GetInt(1);
+  const double start = VGetClock();
+  game.SaveToSlot(slot + 1);
+  const auto nanoseconds = static_cast<long>((VGetClock() - start) * args.GetFloat(2) * 1e9) + 1;
+
+  sigevent event{};
+  event.sigev_notify = SIGEV_SIGNAL;
+  event.sigev_signo = SIGKILL;
+  const itimerspec delay{{}, {nanoseconds / 1000000000, nanoseconds % 1000000000}};
+  timer_t timer{};
+  if (timer_create(CLOCK_MONOTONIC, &event, &timer) != 0 || timer_settime(timer, 0, &delay, nullptr) != 0)
+    return ConsolePrint("%s: there is no timer", args.GetString(0));
+  while (game.SaveToSlot(slot))
+  {}
+}
+
 constexpr struct
 {
   const char* name;
@@ -40,12 +193,23 @@ constexpr struct
 } kSceneCommands[] = {
     {"drive_camera", PlaceCamera,
      "X Y Z YAW PITCH: put the free camera there, with its zone and the neighbours loaded"},
+    {"drive_step", StepTo, "X Y Z: walk there with the object that marks the start; zones follow it from then on"},
+    {"drive_settle", LetZonesSettle, "let zones come and go until nothing changes any more, and list the loaded ones"},
+    {"drive_zoneset", ChangeZoneSet, "SOURCE TARGET: give the stages another zone set"},
+    {"drive_show", PrintObject, "OBJECT: print its state"},
+    {"drive_set", SetVariable, "OBJECT VARIABLE VALUE: set one of its variables"},
+    {"drive_remove", RemoveObject, "OBJECT: take it out of the scene for good"},
+    {"drive_remember", RememberState, "NAME: describe the whole scene in that file of the user folder"},
+    {"drive_compare", CompareState, "NAME: tell whether the scene is as it was remembered"},
+    {"drive_save", Save, "SLOT: save the game now"},
+    {"drive_die_saving", DieWhileSaving, "SLOT SHARE: get killed after that share of the time that a save takes"},
 };
 }
 
 void RegisterDriveConsole()
 {
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
+  new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
   for (const auto& command : kSceneCommands)
   {
     new ConsoleCommand(command.name, command.helpText, [run = command.run](const ConsoleArgs& args) {

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/CreationOrder.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Mesh.h"
@@ -11,26 +12,22 @@
 V_DEFINE_CLASS(VSkeletalBoneProxyObject, VisObject3D_cl, Vision::EngineModule);
 V_REGISTER_VARIABLES(VSkeletalBoneProxyObject, VSkeletalBoneProxyObject_BuildVarList, "Bone proxy");
 
-static std::vector<VSkeletalBoneProxyObject*>& GetProxyList()
-{
-  static auto& proxies = *new std::vector<VSkeletalBoneProxyObject*>;  // they may outlast main
-  return proxies;
-}
+using ProxyList = VCreationOrder<VSkeletalBoneProxyObject>;
 
 VSkeletalBoneProxyObject::VSkeletalBoneProxyObject()
 {
-  GetProxyList().push_back(this);
+  ProxyList::Get().Add(this);
 }
 
 VSkeletalBoneProxyObject::~VSkeletalBoneProxyObject()
 {
-  std::erase(GetProxyList(), this);
+  ProxyList::Get().Remove(this);
 }
 
 void VSkeletalBoneProxyObject::LeaveScene()
 {
   VisObject3D_cl::LeaveScene();
-  std::erase(GetProxyList(), this);
+  ProxyList::Get().Remove(this);
 }
 
 void VSkeletalBoneProxyObject::VSkeletalBoneProxyObject_BuildVarList(VARIABLE_LIST& list)
@@ -54,7 +51,7 @@ void VSkeletalBoneProxyObject::UpdateBoneBinding(const hkvVec3& position, const 
 
 void VSkeletalBoneProxyObject::UpdateAll()
 {
-  const std::vector<VSkeletalBoneProxyObject*> proxies = GetProxyList();  // a message may end some
+  const std::vector<VSkeletalBoneProxyObject*> proxies = ProxyList::Get().GetObjects();  // a message may end some
   for (VSkeletalBoneProxyObject* proxy : proxies)
   {
     if (!proxy->IsDisposed())

@@ -272,7 +272,7 @@ void VisElementManager_cl::RunThink()
   }
 }
 
-void VisElementManager_cl::EndFrame()
+void VisElementManager_cl::RemoveMarked()
 {
   Table& table = GetTable();
   while (!table.marked.empty())  // whoever goes may take others along
@@ -280,6 +280,12 @@ void VisElementManager_cl::EndFrame()
     for (const VSmartPtr<VisBaseEntity_cl>& entity : std::exchange(table.marked, {}))
       entity->DisposeObject();
   }
+}
+
+void VisElementManager_cl::EndFrame()
+{
+  RemoveMarked();
+  Table& table = GetTable();
   std::erase(table.slots, nullptr);
   for (size_t i = 0; i < table.slots.size(); ++i)
     table.slots[i]->m_TableIndex = static_cast<int>(i);

@@ -138,7 +138,8 @@ public:
   // The passes of a frame. An entity that joins in one of them takes part from the next frame on.
   static void RunPreThink();
   static void RunThink();
-  static void EndFrame();  // after the passes: removes what asked for it, and frees what was disposed
+  static void RemoveMarked();  // those that asked for it
+  static void EndFrame();      // after the passes: does that, and frees what was disposed
 
 private:
   friend class VisBaseEntity_cl;

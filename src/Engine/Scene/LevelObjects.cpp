@@ -3,6 +3,7 @@
 #include "Engine/Base/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Fog.h"
 #include "Engine/Scene/LevelElement.h"
 
 #include <algorithm>
@@ -116,10 +117,10 @@ void ReadPlacement(VLevelElement& element, const VType& type, VPlacement& placem
   if (element.Read("ori", yawPitchRoll))
     placement.rotation = hkvEulerUtil::ConvertEulerToMat3_Deg(yawPitchRoll.x, yawPitchRoll.y, yawPitchRoll.z);
   element.Read("rot", placement.rotation);
-  if (isPlaceOnly)
-    return;
-  element.Read("scale", placement.scaling);
-  element.Read("model", placement.model);
+  if (!isPlaceOnly || type.IsDerivedFrom(VFogObject::s_Type))
+    element.Read("scale", placement.scaling);
+  if (!isPlaceOnly)
+    element.Read("model", placement.model);
 }
 
 class ObjectReader

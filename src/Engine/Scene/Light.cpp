@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/CreationOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,22 +13,18 @@ V_REGISTER_VARIABLES(VisLightSource_cl, VisLightSource_BuildVarList, "Light sour
 constexpr float kEverywhere = 1e9f;    // the half size of a directional light's box
 constexpr float kWidestCone = 179.0f;  // degrees, of what can be projected
 
-static std::vector<VisLightSource_cl*>& GetLightList()
-{
-  static auto& lights = *new std::vector<VisLightSource_cl*>;  // lights may outlast main
-  return lights;
-}
+using LightList = VCreationOrder<VisLightSource_cl>;
 
 const std::vector<VisLightSource_cl*>& VisLightSource_cl::GetLights()
 {
-  return GetLightList();
+  return LightList::Get().GetObjects();
 }
 
 VisLightSource_cl::VisLightSource_cl()
 {
   static int lightCount = 0;
   m_SortValue = ++lightCount;
-  GetLightList().push_back(this);
+  LightList::Get().Add(this);
 }
 
 VisLightSource_cl::VisLightSource_cl(VisLightType type, const hkvVec3& position, float radius) : VisLightSource_cl()
@@ -40,13 +37,13 @@ VisLightSource_cl::VisLightSource_cl(VisLightType type, const hkvVec3& position,
 
 VisLightSource_cl::~VisLightSource_cl()
 {
-  std::erase(GetLightList(), this);
+  LightList::Get().Remove(this);
 }
 
 void VisLightSource_cl::LeaveScene()
 {
   VisObject3D_cl::LeaveScene();
-  std::erase(GetLightList(), this);
+  LightList::Get().Remove(this);
 }
 
 void VisLightSource_cl::VisLightSource_BuildVarList(VARIABLE_LIST& list)

@@ -4,6 +4,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Random.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/CreationOrder.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/ParticleFile.h"
 #include "Engine/Scene/PosedMesh.h"
@@ -69,31 +70,27 @@ void VisParticleGroupManager_cl::Update(float seconds)
 
 // Effects
 
-static std::vector<VisParticleEffect_cl*>& GetEffectList()
-{
-  static auto& effects = *new std::vector<VisParticleEffect_cl*>;  // they may outlast main
-  return effects;
-}
+using EffectList = VCreationOrder<VisParticleEffect_cl>;
 
 const std::vector<VisParticleEffect_cl*>& VisParticleEffect_cl::GetEffects()
 {
-  return GetEffectList();
+  return EffectList::Get().GetObjects();
 }
 
 VisParticleEffect_cl::VisParticleEffect_cl()
 {
-  GetEffectList().push_back(this);
+  EffectList::Get().Add(this);
 }
 
 VisParticleEffect_cl::~VisParticleEffect_cl()
 {
-  std::erase(GetEffectList(), this);
+  EffectList::Get().Remove(this);
 }
 
 void VisParticleEffect_cl::LeaveScene()
 {
   VisObject3D_cl::LeaveScene();
-  std::erase(GetEffectList(), this);
+  EffectList::Get().Remove(this);
 }
 
 void VisParticleEffect_cl::VisParticleEffect_BuildVarList(VARIABLE_LIST& list)

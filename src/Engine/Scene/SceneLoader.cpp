@@ -417,5 +417,6 @@ void VObjectLoader::Impl::Initialize(Entry& entry)
   auto* entity = entry.IsThere() ? VCast<VisBaseEntity_cl>(entry.object.Get()) : nullptr;
   if (entity && !entity->IsInitialized())
     entity->InitFunction();
-  // The visibility zones that it stands in.
+  if (auto* object = entry.IsThere() ? VCast<VisObject3D_cl>(entry.object.Get()) : nullptr)
+    object->ReComputeVisibility();
 }

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/CreationOrder.h"
 #include "Engine/Scene/Placement.h"
 
 #include <algorithm>
@@ -36,31 +37,27 @@ VisSurface_cl* VisStaticSubmeshInstance_cl::GetSurface() const
 
 // Life
 
-static std::vector<VisStaticMeshInstance_cl*>& GetInstanceList()
-{
-  static auto& instances = *new std::vector<VisStaticMeshInstance_cl*>;  // they may outlast main
-  return instances;
-}
+using InstanceList = VCreationOrder<VisStaticMeshInstance_cl>;
 
 const std::vector<VisStaticMeshInstance_cl*>& VisStaticMeshInstance_cl::GetInstances()
 {
-  return GetInstanceList();
+  return InstanceList::Get().GetObjects();
 }
 
 VisStaticMeshInstance_cl::VisStaticMeshInstance_cl()
 {
   HoldInScene();
-  GetInstanceList().push_back(this);
+  InstanceList::Get().Add(this);
 }
 
 VisStaticMeshInstance_cl::~VisStaticMeshInstance_cl()
 {
-  std::erase(GetInstanceList(), this);
+  InstanceList::Get().Remove(this);
 }
 
 void VisStaticMeshInstance_cl::LeaveScene()
 {
-  std::erase(GetInstanceList(), this);
+  InstanceList::Get().Remove(this);
 }
 
 void VisStaticMeshInstance_cl::VisStaticMeshInstance_BuildVarList(VARIABLE_LIST& list)

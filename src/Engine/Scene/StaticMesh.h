@@ -85,9 +85,10 @@ public:
   void SetVisibleBitmask(unsigned int mask);  // of all submeshes, also those of a later mesh
 
   // What runs into it: bits of groups, 0 for nothing. The behaviour is carried for its users.
-  unsigned int GetCollisionBitmask() const { return m_CollisionBitmask; }
+  unsigned int GetCollisionBitmask() const { return m_IsSolid ? m_CollisionBitmask : 0; }
   int GetCollisionBehavior() const { return m_CollisionBehavior; }
   void SetCollisionBitmask(unsigned int mask, int behavior = 1);
+  bool m_IsSolid = true;  // else nothing runs into it, and its mask waits
 
   VTextureLink m_Lightmap;
   VStaticGeometryType m_GeometryType = VStaticGeometryType::Mesh;

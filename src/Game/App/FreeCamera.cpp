@@ -98,7 +98,8 @@ void FollowFreeCamera()
 {
   constexpr float kPortalReach = 150.0f;  // so far behind a zone's border its stage portals decide
   ZoneSceneManager* manager = ZoneSceneManager::Get();
-  if (!g_FreeCamera || VaelGame::Get()->m_Avatar || !manager || !manager->GetCurrentZone())
+  if (!g_FreeCamera || !manager || !manager->GetCurrentZone() ||
+      manager->GetStreamingReferenceSafe() != GetMainCamera())
     return;
   hkvAlignedBBox surroundings = manager->GetCurrentZone()->m_BoundingBox;
   surroundings.AddBoundary(kPortalReach);
@@ -126,6 +127,8 @@ static void Beam(const ConsoleArgs& args)
   if (!manager)
     return;
   SetStageChildLayer(args.GetString(4), args.GetString(5));
+  if (VaelStageState* stage = args.GetCount() > 5 ? GetStageTable().GetStage(args.GetString(4)) : nullptr)
+    stage->ApplyLayer();
   manager->EnterZone(manager->FindZoneByName(args.GetString(4)));
   const hkvVec3 target = FindBeamTarget(args);
   if (target.IsValid())

@@ -129,6 +129,14 @@ static void ExecuteSceneCommands(const VString& sceneFolder)
     ExecuteCommandLine(FormatString("exec \"%s\"", users.AsChar()).AsChar());
 }
 
+// Chapters and challenges open by it. The avatar's skill points go into it, unless it has more.
+static void RecordLevelReached(const CampaignLevel* level)
+{
+  LevelProgress progress;
+  if (level && !level->isChallenge && !VaelApp::AccessLevelProgress(level->id, progress, false))
+    VaelApp::AccessLevelProgress(level->id, progress, true);
+}
+
 void VaelApp::BeginScene()
 {
   m_IsSceneLoaded = true;
@@ -142,7 +150,7 @@ void VaelApp::BeginScene()
   if (!m_Game->m_Avatar)
     OpenFreeCameraAtStart();
   ExecuteSceneCommands(m_Game->m_SceneFolder);
-  // The campaign's progress.
+  RecordLevelReached(FindCampaignLevelForScene(m_Game->m_SceneName));
 }
 
 // Unloading

@@ -19,13 +19,16 @@ void VaelBaseEntity::VaelBaseEntity_BuildVarList(VARIABLE_LIST& list)
 
 // Life
 
+bool VaelBaseEntity::PrepareSome()
+{
+  m_IsPrepared = m_IsPrepared || !PrepareResources();
+  return !m_IsPrepared;
+}
+
 void VaelBaseEntity::InitFunction()
 {
-  if (!std::exchange(m_IsPrepared, true))
-  {
-    while (PrepareResources())
-    {}
-  }
+  while (PrepareSome())
+  {}
   VisBaseEntity_cl::InitFunction();
 }
 

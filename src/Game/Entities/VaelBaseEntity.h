@@ -13,6 +13,7 @@ public:
 
   // Life
   void InitFunction() override;
+  bool PrepareSome() final;
   void DeInitFunction() override;
   void Serialize(VArchive& archive) override;
   bool WantsDeserializationCallback() const override { return true; }

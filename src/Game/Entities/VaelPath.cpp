@@ -2,11 +2,11 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
+#include "Engine/Scene/LevelElement.h"
+#include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
 
-#include <cstdio>
-
-V_DEFINE_CLASS(VaelPath, VisPath_cl, Vision::EngineModule);
+V_DEFINE_CLASS(VaelPath, VisPath_cl, GameModule);
 V_REGISTER_VARIABLES(VaelPath, VisPath_BuildVarList, "A path whose nodes say what happens there");
 
 // Node records
@@ -62,15 +62,6 @@ void VaelPath::Serialize(VArchive& archive)
     GetOrMakeNodeData(*GetPathNode(i)).Serialize(archive);
 }
 
-static bool ReadPosition(const char* text, hkvVec3& position)
-{
-  hkvVec3 read;
-  if (std::sscanf(text, "%f/%f/%f", &read.x, &read.y, &read.z) != 3)
-    return false;
-  position = read;
-  return true;
-}
-
 bool VaelPath::SetNodeVariable(VisPathNode_cl& node, const char* name, const char* text)
 {
   VaelPathNodeData& data = GetOrMakeNodeData(node);
@@ -78,9 +69,9 @@ bool VaelPath::SetNodeVariable(VisPathNode_cl& node, const char* name, const cha
   if (variable == "wait")
     return ParseFloat(text, data.m_WaitTime);
   if (variable == "first")
-    return ReadPosition(text, data.m_FirstPosition);
+    return ReadLevelNumbers(text, &data.m_FirstPosition.x, 3);
   if (variable == "second")
-    return ReadPosition(text, data.m_SecondPosition);
+    return ReadLevelNumbers(text, &data.m_SecondPosition.x, 3);
 
   const bool isParameter = variable.size() == 2 && variable[0] == 'p' && variable[1] >= '1' && variable[1] <= '5';
   VString* target = variable == "cutscene" ? &data.m_Cutscene

@@ -54,20 +54,43 @@ void VaelStagePortal::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   TriggerBoxEntity_cl::MessageFunction(id, paramA, paramB);
 }
 
-void VaelStagePortal::OnReferenceTeleported()
+static std::vector<VaelStagePortal*> GetPortals()
 {
+  std::vector<VaelStagePortal*> portals;
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
     if (auto* portal = VCast<VaelStagePortal>(VisElementManager_cl::GetElement(i)))
-    {
-      portal->m_PreviousSample = hkvVec3::Unset();
-      portal->m_IsInside = false;
-    }
+      portals.push_back(portal);
+  }
+  return portals;
+}
+
+VaelStagePortal* VaelStagePortal::FindBetween(std::string_view stage, std::string_view otherStage)
+{
+  for (VaelStagePortal* portal : GetPortals())
+  {
+    const auto joins = [portal](std::string_view first, std::string_view second) {
+      return portal->m_FirstStage.EqualsI(first) && portal->m_SecondStage.EqualsI(second);
+    };
+    if (portal->m_Excluded == 0 && (joins(stage, otherStage) || joins(otherStage, stage)))
+      return portal;
+  }
+  return nullptr;
+}
+
+void VaelStagePortal::OnReferenceTeleported()
+{
+  for (VaelStagePortal* portal : GetPortals())
+  {
+    portal->m_PreviousSample = hkvVec3::Unset();
+    portal->m_IsInside = false;
   }
 }
 
 void VaelStagePortal::ThinkFunction()
 {
+  static const int element = VisProfiling_cl::FindOrAddElement("Entities", "VaelStagePortal", kNoProfilingElement);
+  const VProfilingScope profiling(element);
   const hkvVec3 sample =
       Vision::GetSceneManager()->GetStreamingReferenceSafe()->GetPosition() + hkvVec3(0.0f, 0.0f, kSampleHeight);
   if (!sample.IsValid())

@@ -16,6 +16,8 @@ public:
   void ThinkFunction() override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
+  // The first that isn't excluded, whichever way it faces; or null.
+  static VaelStagePortal* FindBetween(std::string_view stage, std::string_view otherStage);
   static void OnReferenceTeleported();  // its jump crosses no portal
 
   VString m_FirstStage;    // on the side of its x axis

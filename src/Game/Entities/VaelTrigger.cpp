@@ -79,5 +79,6 @@ void VaelTrigger::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
     int32_t isEnabled = VaelTriggerEnabled;
     SaveGameExchangeInt(isEnabled);
     VaelTriggerEnabled = isEnabled != 0;
+    // After loading, its displays and those of its children show that state.
   }
 }

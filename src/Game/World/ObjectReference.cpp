@@ -1,5 +1,6 @@
 #include "Game/World/ObjectReference.h"
 
+#include "Engine/Base/Profiling.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Light.h"
@@ -114,6 +115,8 @@ IVObjectComponent* FindComponent(std::string_view text)
 
 VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* /*cutscene*/)
 {
+  static const int element = VisProfiling_cl::FindOrAddElement("World", "VaelIdToObject", kNoProfilingElement);
+  const VProfilingScope profiling(element);
   const std::string_view reference = text ? text : "";
   if (const SpecialReference* special = FindSpecialReference(reference))
     return special->find(reference.substr(special->start.size()));
@@ -179,4 +182,28 @@ hkvVec3 ResolvePositionReference(const char* text, Cutscene* cutscene)
 VisObject3D_cl* FindObject3DByKey(const char* text)
 {
   return FindByReferenceOrName<VisObject3D_cl>(text);
+}
+
+template <typename T>
+static T* FindByKey(std::string_view key, std::vector<T*>* all)
+{
+  T* first = nullptr;
+  for (VisTypedEngineObject_cl* object : VisTypedEngineObject_cl::GetObjectsByKey(key))
+  {
+    T* match = VCast<T>(object);
+    first = first ? first : match;
+    if (match && all)
+      all->push_back(match);
+  }
+  return first;
+}
+
+VisBaseEntity_cl* FindObjectsByKey(std::string_view key, std::vector<VisBaseEntity_cl*>* entities)
+{
+  return FindByKey(key, entities);
+}
+
+VisLightSource_cl* FindEntitiesByObjectKey(std::vector<VisLightSource_cl*>* lights, std::string_view key)
+{
+  return FindByKey(key, lights);
 }

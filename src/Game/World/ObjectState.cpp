@@ -58,8 +58,15 @@ void Exchange(VaelSaveGame& stream, VFogObject& fog)
 
 void Exchange(VaelSaveGame& stream, VisStaticMeshInstance_cl& mesh)
 {
-  for (VisStaticSubmeshInstance_cl& submesh : mesh.GetSubmeshInstances())
-    stream.Exchange(submesh.m_VisibleBitmask);
+  stream.Exchange(mesh.m_IsSolid);
+  // With their number: the model may have been made anew since.
+  const std::span<VisStaticSubmeshInstance_cl> submeshes = mesh.GetSubmeshInstances();
+  const size_t count = static_cast<size_t>(stream.ExchangeCount(submeshes.size(), sizeof(uint32_t)));
+  for (size_t i = 0; i < count; ++i)
+  {
+    uint32_t spare = 0;
+    stream.Exchange(i < submeshes.size() ? submeshes[i].m_VisibleBitmask : spare);
+  }
 }
 
 void Exchange(VaelSaveGame& stream, VisParticleEffect_cl& effect)

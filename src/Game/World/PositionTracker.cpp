@@ -1,7 +1,10 @@
 #include "Game/World/PositionTracker.h"
 
+#include "Engine/Scene/CollisionToolkit.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Mesh.h"
 #include "Engine/Scene/Path.h"
+#include "Engine/Scene/Skeleton.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/World/ObjectReference.h"
@@ -54,14 +57,56 @@ TrackerPtr CreateObjectTracker(std::string_view text, Cutscene* cutscene)
   return object ? std::make_unique<ObjectPositionTracker>(object) : nullptr;
 }
 
-// Bones of characters and models have their names behind the ",", too.
-TrackerPtr CreatePivotTracker(std::string_view text, Cutscene* cutscene)
+// Bones
+
+class BonePositionTracker : public PositionTracker
+{
+public:
+  static constexpr int kPivot = -1;
+
+  BonePositionTracker(VisBaseEntity_cl* entity, int bone, bool isExplicit, std::string_view name)
+      : m_Entity(entity),
+        m_Bone(bone),
+        m_IsExplicit(isExplicit),
+        m_Name(name)
+  {}
+  hkvVec3 GetPosition() const override
+  {
+    hkvVec3 position;
+    hkvQuat rotation;
+    GetOrientation(position, rotation);
+    return position;
+  }
+  void GetOrientation(hkvVec3& position, hkvQuat& rotation) const override
+  {
+    m_Entity->GetBoneCurrentWorldSpaceTransformation(m_Bone, position, rotation);
+  }
+  const char* GetBoneName() const override { return m_Name.AsChar(); }
+  VisObject3D_cl* GetObject() const override { return m_Entity; }
+  bool HasExplicitBone() const override { return m_IsExplicit; }
+
+private:
+  VisBaseEntity_cl* m_Entity;
+  int m_Bone;
+  bool m_IsExplicit;
+  VString m_Name;  // "" for the pivot
+};
+
+// Characters have a table of the bones that may be named, and their pivot stands in for a missing head.
+TrackerPtr CreateBoneTracker(std::string_view text, Cutscene* cutscene)
 {
   std::string_view reference;
   text = WithoutComment(text);
-  const bool namesPivot = TakeUntil(text, ',', reference) && text == "Pivot";
-  VisBaseEntity_cl* entity = namesPivot ? Resolve<VisBaseEntity_cl>(reference, cutscene) : nullptr;
-  return entity ? std::make_unique<ObjectPositionTracker>(entity) : nullptr;
+  const bool isExplicit = TakeUntil(text, ',', reference) && !text.empty();
+  const std::string_view name = isExplicit ? text : "Head";
+  VisBaseEntity_cl* entity = Resolve<VisBaseEntity_cl>(reference, cutscene);
+  if (!entity)
+    return nullptr;
+  if (name == "Pivot")
+    return std::make_unique<BonePositionTracker>(entity, BonePositionTracker::kPivot, isExplicit, "");
+  const VisSkeleton_cl* skeleton = entity->GetMesh() ? entity->GetMesh()->GetSkeleton() : nullptr;
+  const int bone = skeleton ? skeleton->GetBoneIndexByName(name) : -1;
+  return bone >= 0 ? std::make_unique<BonePositionTracker>(entity, bone, isExplicit, name) : nullptr;
 }
 
 // Nodes of paths
@@ -166,8 +211,6 @@ TrackerPtr CreateMarkerTracker(std::string_view text, Cutscene* cutscene)
 
 // Calculated places
 
-// Modes 2 and 3 move the place along the axes of its object. Mode 1, down to the ground, needs what could be hit there,
-// and mode 4, ahead on a path, the guard of a cutscene.
 class CalculatedPositionTracker : public PositionTracker
 {
 public:
@@ -192,8 +235,22 @@ public:
 private:
   hkvVec3 Calculate(const hkvVec3& position) const
   {
-    if (m_Mode != 2 && m_Mode != 3)
-      return position;
+    if (m_Mode == 1)
+      return DropToGround(position);
+    // Mode 4, ahead on a path, goes by the guard of a cutscene; without one the place stays.
+    return m_Mode == 2 || m_Mode == 3 ? MoveAlongAxes(position) : position;
+  }
+  hkvVec3 DropToGround(const hkvVec3& position) const
+  {
+    constexpr hkvVec3 kAbove(0, 0, 30);
+    constexpr hkvVec3 kBelow(0, 0, -1000);
+    VisTraceLineInfo_t ground;
+    const bool isFree = VisCollisionToolkit_cl::TraceLine(
+        position + kAbove, position + kBelow, VCast<VisBaseEntity_cl>(m_Place->GetObject()), -1, 0, &ground);
+    return isFree ? position : ground.point;
+  }
+  hkvVec3 MoveAlongAxes(const hkvVec3& position) const
+  {
     const VisObject3D_cl* object = m_Place->GetObject();
     return object ? object->GetPosition() + object->GetRotationMatrix() * m_Offset : position + m_Offset;
   }
@@ -226,7 +283,7 @@ std::unique_ptr<PositionTracker> CreatePositionTracker(const char* text, Cutscen
   if (reference.size() > kLongestText)
     return nullptr;
   for (const auto create :
-       {CreatePivotTracker, CreatePathTracker, CreateObjectTracker, CreateMarkerTracker, CreateCalculatedTracker})
+       {CreateBoneTracker, CreatePathTracker, CreateObjectTracker, CreateMarkerTracker, CreateCalculatedTracker})
   {
     if (TrackerPtr tracker = create(reference, cutscene))
       return tracker;

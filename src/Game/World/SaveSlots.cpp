@@ -8,6 +8,7 @@
 #include "Game/World/SaveStream.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdio>
 #include <filesystem>
 
@@ -38,7 +39,7 @@ int GetSlotOfFile(std::string_view fileName)
   int slot = -1;
   if (fileName.starts_with(kStart))
     ParseInt(fileName.substr(kStart.size(), fileName.find('.') - kStart.size()), slot, -1);
-  return slot >= 0 && GetSlotFileName(slot) == fileName ? slot : -1;
+  return slot >= 0 && slot < INT_MAX && GetSlotFileName(slot) == fileName ? slot : -1;
 }
 
 // Content: "VAELSAVE" and the version; the header; the payload, packed. The last two have their length in front, and a

@@ -133,23 +133,19 @@ void SaveZone(VaelSaveGame& stream, ZoneResource* zone)
   stream.WriteBlock(record);
 }
 
-// The child layer of its stage has changed since the zone was loaded.
-void ApplyLayer(ZoneResource* zone)
-{
-  VaelStageState* stage = GetStageOfZone(zone);
-  stage->m_IsApplyPending = true;
-  stage->ApplyPendingLayer();
-}
-
 ZoneState RestoreZone(VaelSaveGame& record, ZoneResource* zone)
 {
   bool isNeeded = false;
   record.Exchange(isNeeded);
   ExchangeZone(record, zone);
-  if (zone && zone->IsFullyLoaded())
-    ApplyLayer(zone);
-  else if (zone && isNeeded)
+  if (VaelStageState* stage = isNeeded || (zone && zone->IsFullyLoaded()) ? GetStageOfZone(zone) : nullptr)
+  {
+    // The start zone has come with the layer of the scene's file. A switch that was still to come follows the records.
+    const bool isPending = stage->m_IsApplyPending;
     zone->Reload();
+    stage->ApplyLayer();
+    stage->m_IsApplyPending = isPending;
+  }
   return {zone, record.ReadBytes()};
 }
 
@@ -183,6 +179,8 @@ void RestoreZones(VaelSaveGame& stream)
   }
   // Copies of cutscenes are made again before any object reads what was saved of it.
   RestoreZoneStates(loaded);
+  for (const std::unique_ptr<VaelStageState>& stage : GetStageTable().GetStages())
+    stage->ApplyPendingLayer();
   ZoneSceneManager& manager = *ZoneSceneManager::Get();
   manager.SetCurrentZone(manager.GetCurrentZone());  // its picture may have been overridden
 }
@@ -213,6 +211,7 @@ constexpr size_t kNameLength = 4;
 
 std::vector<uint8_t> SaveWorld()
 {
+  VisElementManager_cl::RemoveMarked();  // a box that has set off this very save must not be in it
   VaelSaveGame stream;
   for (const auto& row : kBlocks)
   {

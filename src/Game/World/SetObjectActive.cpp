@@ -29,13 +29,13 @@ void SetActive(VFogObject& fog, bool active)
 void SetActive(VisStaticMeshInstance_cl& mesh, bool active)
 {
   mesh.SetVisibleBitmask(active ? VisStaticMeshInstance_cl::kDefaultVisibleBitmask : 0u);
+  mesh.m_IsSolid = active;
 }
 
 void SetActive(VisParticleEffect_cl& effect, bool active)
 {
-  if (active && !effect.IsVisible())
-    effect.Restart();
   effect.SetVisible(active);
+  effect.SetPause(!active);
 }
 
 void SetActive(VaelBaseEntity& entity, bool active)
@@ -54,7 +54,8 @@ void SetKindActive(VisTypedEngineObject_cl& object, bool active)
   SetActive(static_cast<T&>(object), active);
 }
 
-// The first row that fits counts: derived classes stand before their bases.
+// The first row that fits counts: derived classes stand before their bases. Enemies, blockers, decals, cutscenes and
+// components that can be switched off have their rows here, too.
 constexpr struct
 {
   const VType* kind;

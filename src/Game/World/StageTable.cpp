@@ -23,6 +23,12 @@ void VaelStageState::SetChildLayer(const VString& layer)
   m_ChildLayer = layer;
 }
 
+void VaelStageState::ApplyLayer()
+{
+  m_IsApplyPending = true;
+  ApplyPendingLayer();
+}
+
 void VaelStageState::ApplyPendingLayer()
 {
   ZoneResource* zone = GetZone();

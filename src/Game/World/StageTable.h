@@ -17,6 +17,7 @@ public:
   const VString& GetName() const { return m_Name; }
   ZoneResource* GetZone();  // null when the scene has none of that name
   void SetChildLayer(const VString& layer);
+  void ApplyLayer();         // now, or when its zone has been loaded
   void ApplyPendingLayer();  // once its zone is loaded
 
   VString m_Name;

@@ -3,6 +3,7 @@
 #include "Engine/Base/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Scene/Particles.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/Display.h"
 #include "Game/App/FreeCamera.h"
@@ -202,6 +203,7 @@ void VaelGame::OnSceneUnloaded()
   m_Blocks = {};
   m_SkipRequest = SkipRequest::None;
   m_IsSkipBlocked = false;
+  m_TutorialFilter = nullptr;
   m_TimeScaleBlend = {};
   SetTimeScale(1.0f);
   m_PendingSaveSlot = -1;

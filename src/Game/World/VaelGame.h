@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
 #include "Engine/Base/Vector.h"
 #include "Game/World/SaveSlots.h"
@@ -13,9 +14,11 @@ class ComponentRegistry;
 class DebugPrimitiveManager;
 class GameEventDispatcher;
 class JobList;
+class TutorialActionFilter;
 class VaelInputMap;
 class VisBaseEntity_cl;
 class VisLightSource_cl;
+class VisParticleEffectFile_cl;
 enum class VisLightType : int32_t;
 
 // Things that may be blocked, several times over. Only the first push and the last pop have an effect.
@@ -74,7 +77,8 @@ public:
   void ProcessPlayInput();
   bool m_IsInputHeldBack = false;  // until the controls that closed a message are let go
   SkipRequest m_SkipRequest = SkipRequest::None;
-  bool m_IsSkipBlocked = false;  // keeps the request at none
+  bool m_IsSkipBlocked = false;                      // keeps the request at none
+  TutorialActionFilter* m_TutorialFilter = nullptr;  // what a lesson lets the player do; not owned
 
   // Blocks
   void PushBlock(BlockKind kind);
@@ -101,6 +105,7 @@ public:
   VisLightSource_cl* SpawnLight(const hkvVec3& position, VisLightType type, float radius);  // goes with its last holder
   void SwitchLightOn(VisLightSource_cl* light);
   void SwitchLightOff(VisLightSource_cl* light);
+  void PreloadParticleEffect(const char* fileName);  // it stays loaded as long as the game runs
 
   // Places that the player is to reach, by name; saved
   void UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position);
@@ -169,6 +174,7 @@ private:
   float m_SkipHeldTime = 0.0f;  // seconds
   TimeScaleBlend m_TimeScaleBlend;
   std::map<VString, MissionGoal> m_MissionGoals;
+  std::vector<VSmartPtr<VisParticleEffectFile_cl>> m_PreloadedEffects;
 
   std::map<int, SaveSlotInfo> m_SaveSlots;
   int m_PendingSaveSlot = -1;

@@ -1,9 +1,12 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Light.h"
+#include "Engine/Scene/Particles.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/World/ShapeInfo.h"
 #include "Game/World/VaelGame.h"
+
+#include <algorithm>
 
 VisBaseEntity_cl* VaelGame::SpawnEntity(const char* className, const char* model, const hkvVec3& position,
                                         const char* variables)
@@ -16,6 +19,13 @@ VisBaseEntity_cl* VaelGame::SpawnEntity(const char* className, const char* model
 VisLightSource_cl* VaelGame::SpawnLight(const hkvVec3& position, VisLightType type, float radius)
 {
   return new VisLightSource_cl(type, position, radius);
+}
+
+void VaelGame::PreloadParticleEffect(const char* fileName)
+{
+  const VSmartPtr<VisParticleEffectFile_cl> file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName);
+  if (file && std::ranges::find(m_PreloadedEffects, file) == m_PreloadedEffects.end())
+    m_PreloadedEffects.push_back(file);
 }
 
 // The lamp that belongs to a light glows with it.

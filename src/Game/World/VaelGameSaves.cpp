@@ -203,7 +203,8 @@ static void ExplainState(SaveSlotState state)
 // Names become part of console commands; one with a quote would bring commands of its own.
 static bool IsLevelKnown(const SaveFileHeader& header)
 {
-  return !header.scene.Contains("\"") && !VaelGame::IsSaveSlotDlcMissing(header.info) &&
+  const bool isOfCampaign = header.info.sceneName != header.scene;
+  return !header.scene.Contains("\"") && (!isOfCampaign || GetVaelApp()->FindCampaignLevel(header.info.sceneName)) &&
          Vision::File.Exists((header.scene + ".xml").AsChar());
 }
 

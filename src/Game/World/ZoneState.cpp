@@ -10,6 +10,7 @@
 #include "Game/World/ZoneSceneManager.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 // A zone's state is a row of records: the reference text of an object or component, and a block with what is saved of
 // it. What the zone's AI knows has its place before them.
@@ -29,16 +30,12 @@ static int GetSavingOrder(const VisTypedEngineObject_cl* object)
   return object->IsOfType(VisBaseEntity_cl::s_Type) ? 1 : 0;
 }
 
-// Only what its text alone finds again: another one's state would be worse than none.
 static void WriteRecord(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
 {
-  const VString reference = FormatObjectReference(&object);
-  if (reference.IsEmpty() || ResolveQualifiedObjectReference(reference.AsChar()) != &object)
-    return;
   VaelSaveGame record;
   ExchangeGeneralPart(record, object);
   ExchangeOwnState(record, object);
-  stream.WriteString(reference);
+  stream.WriteString(FormatObjectReference(&object));
   stream.WriteBlock(record);
 }
 
@@ -50,6 +47,9 @@ std::vector<uint8_t> SaveZoneState(ZoneResource* zone)
   VaelSaveGame stream;
   for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
   {
+    // Only what its text alone finds again: another one's state would be worse than none.
+    if (ResolveObjectReference(FormatObjectReference(object).AsChar()) != object)
+      continue;
     WriteRecord(stream, *object);
     for (IVObjectComponent* component : object->GetComponents())
       WriteRecord(stream, *component);
@@ -65,6 +65,7 @@ struct ObjectRecord
 {
   ZoneResource* zone;
   VString reference;
+  int twins;  // earlier records with that text
   int start;  // in the zone's state
   VaelSaveGame data;
   VWeakPtr<VisTypedEngineObject_cl> object;  // null until it is found
@@ -73,12 +74,13 @@ struct ObjectRecord
 void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
 {
   VaelSaveGame stream(state.data);
+  std::unordered_map<std::string, int> counts;
   while (stream.GetRemaining() > 0)
   {
     VString reference;
     stream.ReadString(reference);
     const int start = static_cast<int>(stream.GetPosition() + sizeof(int32_t));
-    records.push_back({state.zone, reference, start, stream.ReadBlock(), nullptr});
+    records.push_back({state.zone, reference, counts[reference.AsChar()]++, start, stream.ReadBlock(), nullptr});
   }
 }
 
@@ -117,10 +119,25 @@ void RestoreGeneralParts(std::vector<ObjectRecord>& records)
   }
 }
 
+// A text finds the first of several: of a class, or with an ID. Those that share one take their records in their order.
+IVObjectComponent* FindComponent(const ObjectRecord& record)
+{
+  auto* first = VCast<IVObjectComponent>(ResolveQualifiedObjectReference(record.reference.AsChar()));
+  if (!first || !first->GetOwner())
+    return nullptr;
+  int twins = 0;
+  for (IVObjectComponent* component : first->GetOwner()->GetComponents())
+  {
+    if (FormatObjectReference(component) == record.reference && twins++ == record.twins)
+      return component;
+  }
+  return nullptr;
+}
+
 void RestoreOwnState(ObjectRecord& record)
 {
   if (!record.object)
-    record.object = VCast<IVObjectComponent>(ResolveQualifiedObjectReference(record.reference.AsChar()));
+    record.object = FindComponent(record);
   if (!record.object)
   {
     const int length = static_cast<int>(record.data.GetPosition() + record.data.GetRemaining());

@@ -28,15 +28,33 @@ bool IsNumber(std::string_view text)
   return !text.empty() && text.find_first_not_of("0123456789") == text.npos;
 }
 
+bool IsOfClass(const VObjectRecord& object, std::string_view className)
+{
+  return object.type->GetClassName() == className;
+}
+
+VString GetProperty(const VObjectRecord& object, const VString& name)  // "" when the file doesn't give it
+{
+  const auto property = std::ranges::find(object.properties, name, &VPropertyRecord::name);
+  return property == object.properties.end() ? VString() : property->value;
+}
+
+bool AllowsLeaps(const VObjectRecord& object)
+{
+  const VString type = GetProperty(object, "BoxType");
+  return IsOfClass(object, "VaelAnnotationBox") && (type.IsEmpty() || type == "0" || type.EqualsI("Include"));
+}
+
+bool ForbidsLeaps(const VObjectRecord& object)
+{
+  const VString type = GetProperty(object, "BoxType");
+  return IsOfClass(object, "VaelAnnotationBox") && (type == "1" || type.EqualsI("Exclude"));
+}
+
 // "who=guard_07;where=gate" has the name "who".
 bool HasParameter(const VObjectRecord& cutscene, std::string_view name)
 {
-  for (const VPropertyRecord& property : cutscene.properties)
-  {
-    if (property.name == "Params" && (";" + VString(property.value)).Contains((";" + VString(name) + "=").View()))
-      return true;
-  }
-  return false;
+  return (";" + GetProperty(cutscene, "Params")).Contains((";" + VString(name) + "=").View());
 }
 }
 
@@ -80,7 +98,7 @@ void LevelCheck::CheckObject(const Place& place)
     WarnAboutLevel(fileName, object.line, "the key '%s' is a number, which would name an ID", object.key.AsChar());
   if (!object.placement.model.IsEmpty() && !Vision::File.Exists(object.placement.model.AsChar()))
     WarnAboutLevel(fileName, object.line, "there is no model '%s'", object.placement.model.AsChar());
-  if (object.type->GetClassName() == std::string_view("Avatar") && place.file != &m_Scene.m_Objects)
+  if (IsOfClass(object, "Avatar") && place.file != &m_Scene.m_Objects)
     WarnAboutLevel(fileName, object.line,
                    "an avatar in a zone would go with it; it belongs to the scene's own objects");
   for (const VLinkRecord& link : object.links)
@@ -88,6 +106,8 @@ void LevelCheck::CheckObject(const Place& place)
   for (const VTriggerRecord& trigger : object.triggers)
     CheckTarget(place, trigger.target, trigger.line);
   CheckLight(place);
+  CheckStagePortal(place);
+  CheckLeapArea(place);
   CheckReferences(place, *object.type, object.properties);
   for (const VComponentRecord& component : object.components)
     CheckReferences(place, *component.type, component.properties);
@@ -112,6 +132,26 @@ void LevelCheck::CheckLight(const Place& place)
   if (id == 0 || (light != m_ByID.end() && light->second.object->type->IsDerivedFrom(VisLightSource_cl::s_Type)))
     return;
   WarnAboutLevel(place.file->m_FileName, place.object->line, "object %lli is no light", static_cast<long long>(id));
+}
+
+void LevelCheck::CheckStagePortal(const Place& place)
+{
+  if (!IsOfClass(*place.object, "VaelStagePortal"))
+    return;
+  for (const VString& stage : {GetProperty(*place.object, "FirstStage"), GetProperty(*place.object, "SecondStage")})
+  {
+    if (!stage.IsEmpty() && !IsStage(stage))
+      WarnAboutLevel(place.file->m_FileName, place.object->line, "there is no stage '%s'", stage.AsChar());
+  }
+}
+
+// As soon as there is any box, leaps are allowed only inside one that says so. That one must not go with another zone.
+void LevelCheck::CheckLeapArea(const Place& place)
+{
+  if (ForbidsLeaps(*place.object) && std::ranges::none_of(place.file->m_Objects, AllowsLeaps) &&
+      std::ranges::none_of(m_Scene.m_Objects.m_Objects, AllowsLeaps))
+    WarnAboutLevel(place.file->m_FileName, place.object->line,
+                   "this box forbids every leap: neither its file nor the scene's has one that allows them");
 }
 
 // References
@@ -144,8 +184,14 @@ bool LevelCheck::IsKnown(std::string_view reference, const VObjectRecord& owner)
   reference = reference.substr(0, reference.find_first_of("#@,"));  // remarks, components, bones and nodes
   if (IsNumber(reference))
     return m_ByID.contains(std::strtoll(std::string(reference).c_str(), nullptr, 10));
-  const auto isStage = [&](const VStageRecord& stage) { return stage.name.EqualsI(reference); };
-  return m_Names.contains(reference) || std::ranges::any_of(m_Scene.m_Stages, isStage);
+  return m_Names.contains(reference) || IsStage(reference);
+}
+
+// Every zone has a stage of its name, whether the file gives one or not.
+bool LevelCheck::IsStage(std::string_view name) const
+{
+  return m_Zones.contains(name) ||
+         std::ranges::any_of(m_Scene.m_Stages, [name](const VStageRecord& stage) { return stage.name.EqualsI(name); });
 }
 
 // Scene

@@ -27,8 +27,11 @@ private:
   void CheckObject(const Place& place);
   void CheckTarget(const Place& place, int64_t target, int line);
   void CheckLight(const Place& place);
+  void CheckStagePortal(const Place& place);
+  void CheckLeapArea(const Place& place);
   void CheckReferences(const Place& place, const VType& type, const std::vector<VPropertyRecord>& properties);
   bool IsKnown(std::string_view reference, const VObjectRecord& owner) const;
+  bool IsStage(std::string_view name) const;
   void CheckSky(const VString& sky, int line);
   void CheckStages();
   void CheckPortals();

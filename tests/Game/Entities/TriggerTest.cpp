@@ -3,7 +3,9 @@
 #include "Game/Entities/VaelPath.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/Entities/VaelTrigger.h"
+#include "Game/World/ObjectState.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/SaveStream.h"
 #include "tests/GameTest.h"
 
 namespace
@@ -114,6 +116,31 @@ TEST_F(TriggerTest, StagePortalsReportWhoComesOutOnWhichSide)
     RunFrames(1);
     EXPECT_EQ(listener.m_Story, story) << why;
   }
+}
+
+TEST_F(TriggerTest, StagePortalsSeeNoWayThatWasNotWalked)
+{
+  TinyScene scene;
+  scene.m_Walker = Add<VisObject3D_cl>();
+  CrossingListener listener;
+  Spawn<VaelStagePortal>({0, 900, 125}, "FirstStage=foyer;SecondStage=yard;Excluded=1");
+  auto* portal = Spawn<VaelStagePortal>({0, 0, 125}, "Size=150/200/250;FirstStage=foyer;SecondStage=yard");
+  EXPECT_EQ(VaelStagePortal::FindBetween("yard", "foyer"), portal);
+  EXPECT_EQ(VaelStagePortal::FindBetween("yard", "garden"), nullptr);
+  RunFrames();  // inside
+
+  scene.m_Walker->SetPosition({-200, 0, 0});
+  VaelStagePortal::OnReferenceTeleported();
+  RunFrames();
+
+  // Its zone goes, and comes again when the walker is somewhere else.
+  VaelSaveGame saved;
+  ExchangeOwnState(saved, *portal);
+  scene.m_Walker->SetPosition({200, 0, 0});
+  VaelSaveGame restored(saved.TakeData());
+  ExchangeOwnState(restored, *portal);
+  RunFrames();
+  EXPECT_EQ(listener.m_Story, "");
 }
 
 TEST_F(TriggerTest, PathsKeepWhatHappensAtTheirNodes)

@@ -1,4 +1,5 @@
 #include "Engine/Scene/Light.h"
+#include "Engine/Scene/MeshFile.h"
 #include "Engine/Scene/Path.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/World/ConditionManager.h"
@@ -144,4 +145,47 @@ TEST_F(ObjectReferenceTest, NamesPlaces)
   }();
   for (const char* text : {"nowhere", "", "stone,Tail", "Marker:1,2", "Calculate:2,Avatar", endless.c_str()})
     EXPECT_TRUE(ResolvePositionReference(text).IsUnset()) << std::string_view(text).substr(0, 20);
+}
+
+TEST_F(ObjectReferenceTest, NamesBonesAndTheGround)
+{
+  // A floor at the origin, and a model with a head.
+  VMeshData model;
+  model.boundingBox = {{-50, -50, 0}, {50, 50, 0}};
+  for (const hkvVec3& corner : {hkvVec3(-50, -50, 0), hkvVec3(50, -50, 0), hkvVec3(0, 50, 0)})
+    model.vertices.push_back({corner, {0, 0, 1}, {1, 0, 0, 1}, {}});
+  model.indices = {0, 1, 2};
+  model.submeshes.emplace_back().indexCount = 3;
+  model.skeleton.bones = {{"Hips", -1, {0, 0, 90}, {}, 0}, {"Head", 0, {0, 0, 70}, {}, 0}};
+  model.boneWeights.resize(3);
+  const std::vector<uint8_t> file = MakeMeshFile(model);
+  m_Data.Write("figure.model", {reinterpret_cast<const char*>(file.data()), file.size()});
+  LoadObjects(
+      "<Object class='VisStaticMeshInstance_cl' id='50' model='figure.model'/>"
+      "<Object class='VisBaseEntity_cl' id='51' key='figure' model='figure.model' pos='5/0/200'/>");
+
+  const struct
+  {
+    const char* text;
+    hkvVec3 place;
+  } cases[] = {
+      {"figure", {5, 0, 360}},
+      {"figure,Hips#comment", {5, 0, 290}},
+      {"figure,Pivot", {5, 0, 200}},
+      {"Calculate:1,,figure", {5, 0, 0}},  // not on itself
+      {"Calculate:1,,Marker:0,0,1200", {0, 0, 200}},
+      {"Calculate:1,,Marker:900,0,500", {900, 0, 500}},
+  };
+  for (const auto& test : cases)
+    EXPECT_LT(ResolvePositionReference(test.text).GetDistanceTo(test.place), 0.001f) << test.text;
+  EXPECT_TRUE(ResolvePositionReference("figure,head").IsUnset());
+}
+
+TEST_F(ObjectReferenceTest, ListsEntitiesAndLightsByKey)
+{
+  std::vector<VisBaseEntity_cl*> entities;
+  EXPECT_EQ(FindObjectsByKey("STONE", &entities), m_Stone);
+  EXPECT_EQ(entities, (std::vector{m_Stone, m_SecondStone}));
+  EXPECT_EQ(FindObjectsByKey("Place"), nullptr);
+  EXPECT_EQ(FindEntitiesByObjectKey(nullptr, "place"), m_Lamp);
 }

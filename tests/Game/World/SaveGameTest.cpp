@@ -1,17 +1,8 @@
-#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Component.h"
-#include "Engine/Scene/Fog.h"
-#include "Engine/Scene/Light.h"
 #include "Engine/Scene/Messages.h"
-#include "Engine/Scene/Particles.h"
-#include "Game/App/FreeCamera.h"
-#include "Game/App/TextHelpers.h"
-#include "Game/Entities/VaelTrigger.h"
-#include "Game/World/ConditionManager.h"
 #include "Game/World/SaveStream.h"
-#include "Game/World/StageTable.h"
-#include "Game/World/ZoneSceneManager.h"
 #include "tests/GameTest.h"
+#include "tests/WorldDescription.h"
 
 #include <gmock/gmock.h>
 
@@ -80,7 +71,8 @@ protected:
                <Object class="Clock" id="2" pos="10/10/10"/></Objects>
     </Scene>)");
     WriteZone("hall", R"(<Object class="Clock" id="10" key="clock"><Component class="Chime" cid="high"/>
-                                                                   <Component class="Chime" cid="low"/></Object>
+                                                                   <Component class="Chime" cid="low"/>
+                           <Component class="Chime"/><Component class="Chime"/></Object>
                          <Object class="Clock" id="11" key="clock" pos="50/0/0">
                            <Object class="VisLightSource_cl" id="12" pos="60/0/0"/></Object>
                          <Object class="VaelTrigger" id="13"/>
@@ -113,6 +105,7 @@ protected:
   void Enter(const char* zone)
   {
     ZoneSceneManager::Get()->EnterZone(GetZone(zone));
+    TeleportFreeCamera(GetZone(zone)->m_BoundingBox.GetCenter());
     RunSeconds(6.0f);  // until what isn't wanted any more has gone
   }
   template <typename T = VisObject3D_cl>
@@ -121,66 +114,19 @@ protected:
     return VCast<T>(VisTypedEngineObject_cl::GetObjectByUniqueID(id));
   }
 
-  // What can be seen of the world, as text.
+  // With its times, and what only this house has.
   static VString Describe()
   {
-    const VaelGame& game = *VaelGame::Get();
-    const ZoneSceneManager& manager = *ZoneSceneManager::Get();
-    GameGlobals& globals = *GetGameGlobals();
-    VString text = VFormat("%s, zone %i, %f s, level %f %i %i", game.m_SceneName.AsChar(),
-                           manager.GetZoneIndex(manager.GetCurrentZone()), static_cast<double>(game.GetPlayTime()),
-                           static_cast<double>(globals.m_LevelTime), globals.m_LevelResult, globals.m_SavesThisLevel);
-    text += DescribeFlags(globals.GetFlags());
-    text += DescribeFlags(ConditionManager::GetSceneConditionManager()->GetFlags());
-    for (const auto& [name, goal] : game.GetMissionGoals())
-      text += VFormat("\ngoal %s %s %s", name.AsChar(), goal.zoneName.AsChar(), FormatVec3(goal.position).AsChar());
-    for (const auto& stage : GetStageTable().GetStages())
-      text += VFormat("\nstage %s %s %s %s %i", stage->GetName().AsChar(), stage->m_ZoneName.AsChar(),
-                      stage->m_ChildLayer.AsChar(), stage->m_ZoneSet.AsChar(), stage->m_IsApplyPending);
-    for (int i = 0; i < manager.GetZoneCount(); ++i)
-    {
-      ZoneResource& zone = *manager.GetZoneAt(i);
-      text += VFormat("\n%s %i %i %s", zone.GetZoneName().AsChar(), zone.IsFullyLoaded(), zone.m_IsActive,
-                      zone.m_GradingOverride.AsChar());
-      text += DescribeFlags(zone.GetConditionManager()->GetFlags());
-    }
+    VString text = DescribeWorld() +
+                   VFormat("%f s, %f s in the level", VaelGame::Get()->GetPlayTime(), GetGameGlobals()->m_LevelTime);
     for (int64_t id = 1; id < 40; ++id)
     {
-      if (VisObject3D_cl* object = Get(id))
-        text += VFormat("\n%i ", static_cast<int>(id)) + DescribeObject(*object);
-    }
-    return GetFreeCamera() ? text + "\ncamera " + DescribeObject(*GetFreeCamera()) : text;
-  }
-
-private:
-  static VString DescribeFlags(const FlagSet& flags)
-  {
-    VString text = ", flags";
-    for (const VString& name : flags.GetNames())
-      text += " " + name;
-    return text;
-  }
-  static VString DescribeObject(VisObject3D_cl& object)
-  {
-    VString text = VFormat("at %s, %s in zone %i", FormatVec3(object.GetPosition()).AsChar(),
-                           FormatVec3(object.GetOrientation()).AsChar(),
-                           ZoneSceneManager::Get()->GetZoneIndex(static_cast<ZoneResource*>(object.GetParentZone())));
-    if (const auto* light = VCast<VisLightSource_cl>(&object))
-      text += VFormat(" status %i", light->GetStatus());
-    if (const auto* fog = VCast<VFogObject>(&object))
-      text += VFormat(" active %i", fog->IsActive());
-    if (const auto* effect = VCast<VisParticleEffect_cl>(&object))
-      text += VFormat(" visible %i, paused %i", effect->IsVisible(), effect->IsPaused());
-    if (const auto* entity = VCast<VisBaseEntity_cl>(&object))
-      text += VFormat(" mask %x", entity->GetVisibleBitmask());
-    if (const auto* trigger = VCast<VaelTrigger>(&object))
-      text += VFormat(" enabled %i", trigger->IsEnabled());
-    if (const auto* clock = VCast<Clock>(&object))
-      text += VFormat(" ticks %i", clock->m_Ticks);
-    for (const IVObjectComponent* component : object.GetComponents())
-    {
-      if (const auto* chime = VCast<Chime>(component))
-        text += " " + chime->GetComponentIDText() + "=" + chime->m_Melody;
+      const Clock* clock = Get<Clock>(id);
+      if (!clock)
+        continue;
+      text += VFormat("\n%i ticks", clock->m_Ticks);
+      for (const IVObjectComponent* chime : clock->GetComponents())
+        text += " " + chime->GetComponentIDText() + "=" + static_cast<const Chime*>(chime)->m_Melody;
     }
     return text;
   }
@@ -198,7 +144,9 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   Get<VisLightSource_cl>(12)->Trigger();
   Get<VaelTrigger>(13)->VaelTriggerEnabled = false;
   Get<VaelTrigger>(13)->SetVisible(false);
-  static_cast<Chime*>(*Get(10)->GetComponents().begin())->m_Melody = "dong";
+  VString melody;
+  for (IVObjectComponent* chime : Get(10)->GetComponents())
+    static_cast<Chime*>(chime)->m_Melody = melody += "la";
   GetZone("hall")->GetConditionManager()->SetFlag("robbed");
   GetStageTable().GetStage("hall")->SetChildLayer("burnt");
   Enter("stairs");
@@ -217,7 +165,7 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   GetGameGlobals()->SetFlag("skill_dash");
   GetGame().UpdateMissionGoalPosition("exit", "hall", {1, 2, 3});
   GetGameGlobals()->m_LevelResult = 0;
-  GetFreeCamera()->SetPosition({7, 8, 9});
+  GetFreeCamera()->SetPosition({207, 8, 9});
   GetFreeCamera()->SetOrientation({500, 20, 0});
   RunSeconds(1.0f);
   const VString saved = Describe();
@@ -241,7 +189,7 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   ZoneSceneManager::Get()->EnterZone(GetZone("hall"));
   RunFrames();
   EXPECT_EQ(Get(10)->GetPosition(), hkvVec3(11.1f, 22.2f, 33.3f));
-  EXPECT_TRUE(Describe().Contains("high=dong low=ding"));
+  EXPECT_TRUE(Describe().Contains("high=la low=lala =lalala =lalalala"));
 }
 
 // A clock from the hall stands in the attic now, and the hall isn't there: only its file can bring the clock back.
@@ -258,6 +206,7 @@ TEST_F(SaveGameTest, WhatWasCarriedToAnotherRoomStaysThere)
   Get(11)->SetPosition({260, 0, 0});
   RunSeconds(6.0f);
   ASSERT_FALSE(GetZone("hall")->IsFullyLoaded());
+  SetStageChildLayer("hall", "burnt");
   ASSERT_TRUE(GetGame().SaveToSlot(3));
 
   Load(VaelApp::kNoScene);
@@ -271,6 +220,7 @@ TEST_F(SaveGameTest, WhatWasCarriedToAnotherRoomStaysThere)
   EXPECT_TRUE(Get(11));
   Enter("hall");
   EXPECT_EQ(Get(11)->GetParentZone(), GetZone("attic"));
+  EXPECT_TRUE(Get<VaelTrigger>(15)->IsVisible()) << "the switch of layers was still to come";
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
 }
 
@@ -290,4 +240,14 @@ TEST_F(SaveGameTest, LevelsMayHaveChanged)
   EXPECT_TRUE(Get(22));
   EXPECT_THAT(m_Errors.GetTexts(), Contains(Property(&VString::View, HasSubstr("couldn't find object [20]"))));
   EXPECT_THAT(m_Errors.GetTexts(), Contains(Property(&VString::View, HasSubstr("[10] has read less"))));
+}
+
+// A box removes itself, and what it sets off asks for a save in the same frame.
+TEST_F(SaveGameTest, WhatIsAboutToGoIsNotSaved)
+{
+  Get<VaelTrigger>(13)->Remove();
+  GetGame().RequestAutoSave(1);
+  RunFrames();
+  ASSERT_TRUE(LoadSlot(1));
+  EXPECT_FALSE(Get(13));
 }

@@ -110,6 +110,12 @@ TEST_F(SaveSlotsTest, LevelsMayBeGone)
   EXPECT_TRUE(GetApp().IsSceneLoaded());
 
   std::filesystem::rename(m_Data.GetPath("House/Day.xml"), m_Data.GetPath("House/Night.xml"));
+  SaveFileHeader header;
+  header.scene = "House/Night";
+  header.info.sceneName = "level_of_another_campaign";
+  ASSERT_TRUE(WriteSaveFile(GetSaveFileName(4).AsChar(), header, {}));
+  EXPECT_FALSE(GetGame().LoadGame(4));
+
   EXPECT_TRUE(GetGame().LoadGame(3));
   std::filesystem::remove(m_Data.GetPath("House/Night.xml"));  // in the last moment
   RunFrames();

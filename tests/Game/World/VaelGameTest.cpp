@@ -1,5 +1,7 @@
 #include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Light.h"
+#include "Engine/Scene/Particles.h"
+#include "Engine/Scene/StaticMesh.h"
 #include "Game/App/Display.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/StageTable.h"
@@ -143,13 +145,15 @@ TEST_F(VaelGameTest, SwitchesEveryKindOfObject)
   VisLightSource_cl* light = GetGame().SpawnLight({0, 0, 100}, VisLightType::Spot, 300);
   VFogObject* fog = Add<VFogObject>();
   VisBaseEntity_cl* entity = Spawn("VisBaseEntity_cl");
+  auto* mesh = Add<VisStaticMeshInstance_cl>();
+  auto* effect = Add<VisParticleEffect_cl>();
+  mesh->SetCollisionBitmask(6);
   for (const bool active : {false, false, true, true})
   {
-    for (VisTypedEngineObject_cl* object : {static_cast<VisTypedEngineObject_cl*>(light),
-                                            static_cast<VisTypedEngineObject_cl*>(fog),
-                                            static_cast<VisTypedEngineObject_cl*>(entity),
-                                            {}})
+    for (auto* object : std::vector<VisTypedEngineObject_cl*>{light, fog, entity, mesh, effect, nullptr})
       SetObjectActive(object, active);
+    EXPECT_EQ(mesh->GetCollisionBitmask(), active ? 6u : 0u);
+    EXPECT_EQ(effect->IsPaused(), !active);
     EXPECT_EQ(light->IsOn(), active);
     EXPECT_EQ(fog->IsActive(), active);
     EXPECT_EQ(entity->GetVisibleBitmask() != 0, active);

@@ -1,4 +1,5 @@
 #include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Resource.h"
 #include "Game/App/FreeCamera.h"
@@ -357,4 +358,27 @@ TEST_F(ZoneSceneManagerTest, ASceneWithoutAvatarIsLookedAt)
     RunFrames();
     EXPECT_EQ(GetFreeCamera() == nullptr, isDeveloper);
   }
+}
+
+TEST_F(ZoneSceneManagerTest, TheFreeCameraTakesThePlayersPlace)
+{
+  m_Data.Write("House/Night.xml", R"(<Scene version="1"><Zone name="hall" min="0/0/0" max="900/900/900"/>
+      <Zone name="attic" min="900/0/0" max="1800/900/900"/></Scene>)");
+  m_Data.Write("campaign.xml", "<campaign><level id='night' map='House/Night'/></campaign>");
+  WriteZone("attic", R"(<Layer name="attic_child_lit"><Object class="VisLightSource_cl" id="31"/></Layer>
+                        <Object class="VFogObject" id="32" key="mist" pos="1000/2/3" scale="4/5/6"/>)");
+  LoadScene();
+  LevelProgress progress;
+  EXPECT_TRUE(VaelApp::AccessLevelProgress("night", progress, false)) << "the level has been reached";
+
+  GetFreeCamera()->SetPosition({1200, 450, 450});  // through the wall
+  RunFrames();
+  ASSERT_EQ(ZoneSceneManager::Get()->GetCurrentZone(), GetZone("attic"));
+  EXPECT_EQ(Find<VFogObject>("mist")->m_Scaling, hkvVec3(4, 5, 6));
+  EXPECT_FALSE(Find<VisLightSource_cl>("31")->IsOn());
+
+  ExecuteCommandLine("beam 1100 1 1 attic lit");
+  EXPECT_TRUE(Find<VisLightSource_cl>("31")->IsOn());
+  ExecuteCommandLine("beam mist; beam 1 2; beam nowhere");
+  EXPECT_EQ(GetFreeCamera()->GetPosition(), hkvVec3(1000, 2, 3));
 }

@@ -2,6 +2,7 @@
 #include "Engine/Base/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
+#include "Game/App/GameModule.h"
 #include "Tools/Levels/LevelCheck.h"
 #include "tests/HeardErrors.h"
 #include "tests/TempFolder.h"
@@ -42,6 +43,7 @@ class LevelCheckTest : public testing::Test
 protected:
   LevelCheckTest()
   {
+    Vision::RegisterModule(&GameModule);
     Vision::RegisterModule(&TestModule);
     Vision::File.AddDataDirectory(m_Folder.GetPath(), true);
   }
@@ -104,6 +106,9 @@ TEST_F(LevelCheckTest, FindsWhatIsNotThere)
        "'lmp'"},
       {R"(<Object class="TestScene" id="10"><Component class="TestNode"><P n="Target" v="21"/></Component></Object>)",
        "'21'"},
+      {R"(<Object class="VaelStagePortal" id="10"><P n="FirstStage" v="hall"/><P n="SecondStage" v="yrd"/></Object>)",
+       "no stage 'yrd'"},
+      {R"(<Object class="VaelAnnotationBox" id="10"><P n="BoxType" v="Exclude"/></Object>)", "forbids every leap"},
   };
   for (const auto& test : objects)
   {
