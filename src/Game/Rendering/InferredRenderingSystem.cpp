@@ -13,6 +13,7 @@
 #include "Game/App/VaelApp.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/InferredRenderLoops.h"
+#include "Game/Rendering/MaterialManager.h"
 #include "Game/Rendering/RenderCallbacks.h"
 #include "Game/Rendering/ShaderProviderFactory.h"
 
@@ -34,7 +35,8 @@ constexpr const char* kFinalStageAdvice =
 // All surfaces get their shaders anew, from whoever provides them now.
 void ReloadMaterials()
 {
-  // MaterialManager::Get()->LoadAll(), when there is one.
+  if (MaterialManager* materials = MaterialManager::Get())
+    materials->LoadAll();
 }
 }
 

@@ -140,7 +140,7 @@ void RenderSetup::CreateRendererNodesInferred()
     if (eye.camera != m_MainCamera)
       eye.camera->SetPosition(m_HeadCamera->GetPosition() + m_HeadCamera->GetRotationMatrix() * eye.offset);
     UpdateEyeProjection(eye);
-    // eye.node->SetShaderProviderFactory(std::make_unique<ShaderProviderFactory>());
+    eye.node->SetShaderProviderFactory(std::make_unique<ShaderProviderFactory>());
   }
   RecomputeVisibility();
   m_IsCreatingNodes = false;
