@@ -1,11 +1,13 @@
 #include "Game/Rendering/CharacterShaderPass.h"
 
-#include "Engine/Render/RendererNode.h"
 #include "Engine/Render/Shader.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/FreeCamera.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderSetup.h"
 
 V_DEFINE_CLASS(CharacterShaderPass, VaelCompiledShaderPass, GameModule);
 
@@ -91,7 +93,7 @@ void CharacterShaderPass::SetEntity(VisBaseEntity_cl* entity, int lightingMode)
 
 void CharacterShaderPass::OnNewFrame()
 {
-  const IVRendererNode* node = VisRenderer_cl::GetRendererNode(1);
+  const IVRendererNode* node = GetVaelApp() ? GetVaelApp()->GetRenderSetup().GetMainRendererNode() : nullptr;
   if (!node)
     return;
   float nearPlane = 0.0f;
