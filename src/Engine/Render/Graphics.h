@@ -13,14 +13,7 @@ class VTextureObject;
 // How the next triangles meet the target. By default they replace what is there, in any depth.
 struct VGraphicsState
 {
-  struct Rectangle  // pixels, origin top left
-  {
-    int x = 0;
-    int y = 0;
-    int width = 0;
-    int height = 0;
-    bool operator==(const Rectangle&) const = default;
-  };
+  using Rectangle = VPixelRectangle;
 
   VBlendState blend;
   VRasterizerState rasterizer{.culling = VCulling::None};

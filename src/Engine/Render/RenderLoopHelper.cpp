@@ -96,7 +96,8 @@ void VisRenderLoopHelper_cl::ResetMeshStreams()
 
 void VisRenderLoopHelper_cl::AddMeshStreams(const VisMeshBuffer_cl* mesh, unsigned int streamMask)
 {
-  g_Mesh.sources.push_back({mesh, streamMask});
+  if (g_Mesh.sources.empty() || mesh->GetStreamMask() & streamMask)  // a single source draws faster
+    g_Mesh.sources.push_back({mesh, streamMask});
 }
 
 void VisRenderLoopHelper_cl::SetMeshTransformation(const hkvMat4& objectToWorld)

@@ -10,6 +10,7 @@ namespace
 struct
 {
   std::optional<VDepthStencilState> depthStencil;
+  std::optional<VPixelRectangle> scissor;
   float depthBias = 0.0f;
   bool writesSrgb = false;
   VTextureFilter filter = VTextureFilter::Trilinear;
@@ -84,6 +85,11 @@ void VisRenderStates_cl::SetDepthStencilState(const VDepthStencilState* state)
   g_States.depthStencil = state ? std::optional(*state) : std::nullopt;
 }
 
+void VisRenderStates_cl::SetScissor(const std::optional<VPixelRectangle>& area)
+{
+  g_States.scissor = area;
+}
+
 void VisRenderStates_cl::SetDepthBias(float bias)
 {
   g_States.depthBias = bias;
@@ -112,6 +118,8 @@ int VisRenderStates_cl::GetMaximumAnisotropy()
 
 void VGraphics::ApplyGlobalStates(VGraphicsState& state)
 {
+  if (g_States.scissor)
+    state.clip = g_States.scissor;
   if (g_States.depthStencil)
     state.depthStencil = *g_States.depthStencil;
   if (state.depthStencil.depthComparison != VComparison::Equal)  // nothing would be equal any more

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 // How triangles meet the target. Plain values: change them in place, what differs is sent with the next draw.
 
@@ -119,13 +120,23 @@ struct VSurfaceState
   bool writesDepth = true;
 };
 
+struct VPixelRectangle  // origin top left
+{
+  int x = 0;
+  int y = 0;
+  int width = 0;
+  int height = 0;
+  bool operator==(const VPixelRectangle&) const = default;
+};
+
 // States that hold for all draws until they are changed again.
 class VisRenderStates_cl
 {
 public:
-  static void SetDepthStencilState(const VDepthStencilState* state);  // in place of the passes' own; null ends that
-  static void SetDepthBias(float bias);                               // is added to the passes' own
-  static void SetSrgbWrite(bool enabled);                             // encodes colours for Color32 targets
+  static void SetDepthStencilState(const VDepthStencilState* state);   // in place of the passes' own; null ends that
+  static void SetDepthBias(float bias);                                // is added to the passes' own
+  static void SetSrgbWrite(bool enabled);                              // encodes colours for Color32 targets
+  static void SetScissor(const std::optional<VPixelRectangle>& area);  // passes draw nothing outside; none ends that
 
   // The player's choice, for samplers that leave it to him.
   static void SetDefaultFilter(VTextureFilter filter, int anisotropy);

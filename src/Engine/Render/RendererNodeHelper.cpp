@@ -25,18 +25,18 @@ private:
   int m_Generation = -1;
 };
 
+// Clockwise from outside.
 void AddTriangle(std::vector<uint32_t>& indices, int a, int b, int c)
 {
   for (const int index : {a, b, c})
     indices.push_back(static_cast<uint32_t>(index));
 }
 
-// Its flat faces lie outside the round sphere, so that nothing in the radius is cut off.
+// Its corners lie on the round sphere, so that a camera outside the radius is never inside the mesh.
 VSmartPtr<VisMeshBuffer_cl> MakeSphere()
 {
-  constexpr int kColumns = 16;
-  constexpr int kRows = 8;
-  const float radius = 1.0f / (std::cos(kPi / kColumns) * std::cos(kPi / (2 * kRows)));
+  constexpr int kColumns = 24;
+  constexpr int kRows = 12;
   std::vector<VSimpleVertex> vertices;
   std::vector<uint32_t> indices;
   for (int row = 0; row <= kRows; ++row)
@@ -45,20 +45,20 @@ VSmartPtr<VisMeshBuffer_cl> MakeSphere()
       const float height = kPi * (static_cast<float>(row) / kRows - 0.5f);
       const float turn = 2.0f * kPi * static_cast<float>(column) / kColumns;
       vertices.push_back(
-          {hkvVec3(std::cos(height) * std::cos(turn), std::cos(height) * std::sin(turn), std::sin(height)) * radius,
-           {}});
+          {{std::cos(height) * std::cos(turn), std::cos(height) * std::sin(turn), std::sin(height)}, {}});
     }
   for (int row = 0; row < kRows; ++row)
     for (int column = 0; column < kColumns; ++column)
     {
       const int corner = row * (kColumns + 1) + column;
       const int above = corner + kColumns + 1;
-      AddTriangle(indices, corner, corner + 1, above + 1);
-      AddTriangle(indices, corner, above + 1, above);
+      AddTriangle(indices, corner, above + 1, corner + 1);
+      AddTriangle(indices, corner, above, above + 1);
     }
   return VisMeshBuffer_cl::Create(vertices, indices);
 }
 
+// Around the round cone, and inside the four-sided pyramid around that.
 VSmartPtr<VisMeshBuffer_cl> MakeCone()
 {
   constexpr int kSides = 16;
@@ -67,12 +67,12 @@ VSmartPtr<VisMeshBuffer_cl> MakeCone()
   std::vector<uint32_t> indices;
   for (int i = 0; i < kSides; ++i)
   {
-    const float turn = 2.0f * kPi * static_cast<float>(i) / kSides;
+    const float turn = 2.0f * kPi * (static_cast<float>(i) + 0.5f) / kSides;
     vertices.push_back({{1.0f, std::cos(turn) * radius, std::sin(turn) * radius}, {}});
     const int corner = 2 + i;
     const int next = 2 + (i + 1) % kSides;
-    AddTriangle(indices, 0, next, corner);
-    AddTriangle(indices, 1, corner, next);
+    AddTriangle(indices, 0, corner, next);
+    AddTriangle(indices, 1, next, corner);
   }
   return VisMeshBuffer_cl::Create(vertices, indices);
 }
@@ -108,15 +108,17 @@ const std::array<hkvVec3, 4>& VRendererNodeHelper::GetFarCorners()
 {
   if (!m_IsStale)
     return m_FarCorners;
-  float fovX = 90.0f;
-  float fovY = 90.0f;
   float nearPlane = 1.0f;
   float farPlane = 1.0f;
-  m_Node.GetFinalFieldOfView(fovX, fovY);
   m_Node.GetClipPlanes(nearPlane, farPlane);
-  const float x = std::tan(fovX * 0.5f / kDegreesPerRadian) * farPlane;
-  const float y = std::tan(fovY * 0.5f / kDegreesPerRadian) * farPlane;
-  m_FarCorners = {hkvVec3(-x, y, farPlane), {-x, -y, farPlane}, {x, -y, farPlane}, {x, y, farPlane}};
+  // The projection, unlike the angles, is what the pixels were drawn with, also when it looks past the middle.
+  const hkvMat4 projection = m_Node.GetViewContext()->GetProjectionMatrix();
+  const auto getCorner = [&](float x, float y) {
+    return hkvVec3((x + projection.At(0, 2)) / projection.At(0, 0), (y + projection.At(1, 2)) / projection.At(1, 1),
+                   1) *
+           farPlane;
+  };
+  m_FarCorners = {getCorner(-1, 1), getCorner(-1, -1), getCorner(1, -1), getCorner(1, 1)};
   m_IsStale = false;
   return m_FarCorners;
 }

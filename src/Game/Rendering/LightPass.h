@@ -2,28 +2,36 @@
 
 #include "Engine/Render/PostProcess.h"
 #include "Game/Rendering/LightVolumes.h"
+#include "Game/Rendering/LitRegion.h"
 
 class InferredRenderingSystem;
+struct LightViewConstants;
 
 // What the two effects share that add light to the lighting buffer of the game's renderer node.
 class LightPass : public VPostProcessingBaseComponent
 {
 public:
-  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;  // initialises it anew
 
 protected:
-  LightPass(InferredRenderingSystem* node, float priority, int requiredBuffers);
+  LightPass(float priority, int requiredBuffers);
+  void JoinNode(InferredRenderingSystem* node);  // may be null
 
   InferredRenderingSystem* GetSystem() const;  // its node, or null
-  void ExchangeNode(VArchive& archive);        // a loaded pass joins the node
+  bool CanInitialize() const;
+
+  // The head of its record; gives the node that a loaded pass joins when it has read the rest.
+  InferredRenderingSystem* ExchangeNode(VArchive& archive);
 
   void CreateLightContext(const char* name);  // draws into the lighting buffer, with the node's view
   void ReleaseLightContext();
-  void BindGBuffer(VCompiledShaderPass& pass) const;
-  hkvVec2 GetTexelSize() const;                           // 1 / size of the view
+  void BindGBuffer(VCompiledShaderPass& pass, const LightViewConstants& view) const;
+  hkvVec2 GetTexelSize() const;  // 1 / size of the view
+  LitView GetView() const;       // as the first pass was drawn
+
   void FinishLightingBuffer(const LightPass* otherPass);  // when the other one, which may be null, is drawn earlier
 
   LightClippingVolumeResources m_ClippingVolumes;
 };
 
-hkvVec3 GetLinearColor(const VisLightSource_cl& light);  // with its brightness
+inline constexpr int kLightShaderPreference = 112;

@@ -12,7 +12,7 @@ V_DEFINE_CLASS(VaelTiledLightShader, VCompiledShaderPass, GameModule);
 
 // The view
 
-ScreenVectors ComputeScreenVectors(IVRendererNode& node)
+ScreenVectors ComputeFrustumCorners(IVRendererNode& node)
 {
   const hkvMat3& camera = VisRenderContext_cl::GetCurrentContext()->GetCamera()->GetRotationMatrix();
   const auto toWorld = [&](const hkvVec3& corner) {
@@ -30,14 +30,23 @@ void LightViewConstants::Init(VCompiledShaderPass& pass)
   rightDirection.Init(pass, "RightDir");
   downDirection.Init(pass, "DownDir");
   transformType.Init(pass, "TransformType");
+  depthRange.Init(pass, "LightDepthRange");
+  normalTexture = pass.GetSamplerIndexByName(VShaderStage::Pixel, "NormalSpecBuffer");
+  depthTexture = pass.GetSamplerIndexByName(VShaderStage::Pixel, "DcfDepthBuffer");
 }
 
-void LightViewConstants::Set(const ScreenVectors& screen, Geometry geometry) const
+void LightViewConstants::SetCornerConstants(const ScreenVectors& screen, Geometry geometry) const
 {
   upperLeftCorner.Set({screen.upperLeftCorner, 1.0f});
   rightDirection.Set({screen.right, 0.0f});
   downDirection.Set({screen.down, 0.0f});
   transformType.Set(static_cast<float>(geometry));
+}
+
+void LightViewConstants::LimitTo(const LitRegion& region) const
+{
+  VisRenderStates_cl::SetScissor({{region.left, region.top, region.right - region.left, region.bottom - region.top}});
+  depthRange.Set(region.nearest, region.farthest);
 }
 
 // One light
@@ -47,13 +56,12 @@ void VaelLightShader::PostCompileFunction()
   VDynamicLightShader::PostCompileFunction();
   m_View.Init(*this);
   m_LightDirection.Init(*this, "LightDir");
+  m_HasOwnAttenuation.Init(*this, "HasOwnAttenuation");
   m_ShadowParameters.Init(*this, "ShadowParameters");
   m_EsmParameters.Init(*this, "EsmParameters");
   m_BlendFactor.Init(*this, "ShadowTexBlendFactor");
   m_LightProjections.Init(*this, "LightProjectionTex");
   m_BlendProjections.Init(*this, "LightProjectionTexBlend");
-  m_NormalTexture = GetSamplerIndexByName(VShaderStage::Pixel, "NormalSpecBuffer");
-  m_DepthTexture = GetSamplerIndexByName(VShaderStage::Pixel, "DcfDepthBuffer");
   m_ShadowTexture = GetSamplerIndexByName(VShaderStage::Pixel, "ShadowTex");
   m_BlendShadowTexture = GetSamplerIndexByName(VShaderStage::Pixel, "ShadowTexBlend");
 }
@@ -97,7 +105,7 @@ VDrawAnswer VaelLightExtShader::UpdateViewConstants(VCompiledShaderPass& pass, V
   int height = 0;
   node->GetViewContext()->GetSize(width, height);
   shader.m_View.inverseTextureSize.Set(1.0f / static_cast<float>(width), 1.0f / static_cast<float>(height), 1.0f, 1.0f);
-  shader.m_View.Set(ComputeScreenVectors(*node), LightViewConstants::Geometry::Volume);
+  shader.m_View.SetCornerConstants(ComputeFrustumCorners(*node), LightViewConstants::Geometry::Volume);
   return VDrawAnswer::Draw;
 }
 
@@ -112,22 +120,19 @@ void VaelTiledLightShader::PostCompileFunction()
   m_LightDirections.Init(*this, "LightDir");
 }
 
-void VaelTiledLightShader::SetLightConstants(LightBatch lights)
+void VaelTiledLightShader::SetLightConstants(LightBatch lights) const
 {
-  struct Row
-  {
-    const VConstantBufferRegister& constant;
-    hkvVec4 TiledLightRecord::*value;
-  };
-  const Row rows[] = {{m_LightColors, &TiledLightRecord::color},
-                      {m_LightPositions, &TiledLightRecord::position},
-                      {m_LightRadiiAndAngles, &TiledLightRecord::radiusAndAngle},
-                      {m_LightDirections, &TiledLightRecord::direction}};
-  for (const Row& row : rows)
-  {
+  constexpr float kFarAway = 10000000.0f;
+  constexpr LightValues kNoLight = {{}, {kFarAway, kFarAway, kFarAway, 1.0f}, {}, {}};
+  const int slotCount = std::min(m_LightsPerInstance * m_InstanceCount, kMaxLights);
+  const auto fill = [&](const VConstantBufferRegister& constant, hkvVec4 LightValues::*value) {
     std::array<hkvVec4, kMaxLights> values;
-    for (size_t i = 0; i < lights.size(); ++i)
-      values[i] = lights[i]->*row.value;
-    row.constant.Set(&values[0].x, static_cast<int>(lights.size()));
-  }
+    for (size_t i = 0; i < values.size(); ++i)
+      values[i] = i < lights.size() ? lights[i]->*value : kNoLight.*value;
+    constant.Set(&values[0].x, slotCount);
+  };
+  fill(m_LightColors, &LightValues::color);
+  fill(m_LightPositions, &LightValues::position);
+  fill(m_LightRadiiAndAngles, &LightValues::radiusAndAngle);
+  fill(m_LightDirections, &LightValues::direction);
 }

@@ -16,7 +16,7 @@ struct ScreenVectors
   hkvVec3 right;  // over the whole width
   hkvVec3 down;
 };
-ScreenVectors ComputeScreenVectors(IVRendererNode& node);  // through the camera of the current context
+ScreenVectors ComputeFrustumCorners(IVRendererNode& node);  // through the camera of the current context
 
 // What the passes of all lights need to find a pixel's place in the world again.
 struct LightViewConstants
@@ -27,13 +27,17 @@ struct LightViewConstants
     Screen = -1  // vertices in clip coordinates
   };
   void Init(VCompiledShaderPass& pass);
-  void Set(const ScreenVectors& screen, Geometry geometry) const;
+  void SetCornerConstants(const ScreenVectors& screen, Geometry geometry) const;
+  void LimitTo(const LitRegion& region) const;  // the next draw; the caller ends the scissor when all is drawn
 
   VConstantBufferRegister inverseTextureSize;  // "InvTexSizeMask"
   VConstantBufferRegister upperLeftCorner;     // "UpperLeftCorner"
   VConstantBufferRegister rightDirection;      // "RightDir"
   VConstantBufferRegister downDirection;       // "DownDir"
   VConstantBufferRegister transformType;       // "TransformType"
+  VConstantBufferRegister depthRange;          // "LightDepthRange"
+  int normalTexture = -1;                      // pixel samplers: "NormalSpecBuffer"
+  int depthTexture = -1;                       // "DcfDepthBuffer"
 };
 
 // Draws one light.
@@ -50,14 +54,13 @@ public:
   void SetBlendProjectionMatrices(std::span<const hkvMat4> matrices) const;
 
   LightViewConstants m_View;
-  VConstantBufferRegister m_LightDirection;    // "LightDir"
-  VConstantBufferRegister m_ShadowParameters;  // "ShadowParameters"
-  VConstantBufferRegister m_EsmParameters;     // "EsmParameters"
-  VConstantBufferRegister m_BlendFactor;       // "ShadowTexBlendFactor"
-  int m_NormalTexture = -1;                    // pixel samplers: "NormalSpecBuffer"
-  int m_DepthTexture = -1;                     // "DcfDepthBuffer"
-  int m_ShadowTexture = -1;                    // "ShadowTex"
-  int m_BlendShadowTexture = -1;               // "ShadowTexBlend"
+  VConstantBufferRegister m_LightDirection;     // "LightDir"
+  VConstantBufferRegister m_HasOwnAttenuation;  // "HasOwnAttenuation"
+  VConstantBufferRegister m_ShadowParameters;   // "ShadowParameters"
+  VConstantBufferRegister m_EsmParameters;      // "EsmParameters"
+  VConstantBufferRegister m_BlendFactor;        // "ShadowTexBlendFactor"
+  int m_ShadowTexture = -1;                     // pixel samplers: "ShadowTex"
+  int m_BlendShadowTexture = -1;                // "ShadowTexBlend"
 
 private:
   VConstantBufferRegister m_LightProjections;  // "LightProjectionTex"
@@ -85,9 +88,11 @@ class VaelTiledLightShader : public VCompiledShaderPass
 public:
   static constexpr int kMaxLights = 8;
   void PostCompileFunction() override;
-  void SetLightConstants(LightBatch lights);  // as many as the pass was made for
+  void SetLightConstants(LightBatch lights) const;  // slots that remain get lights that reach nothing
 
   LightViewConstants m_View;
+  int m_LightsPerInstance = 0;  // its slots, as the technique was made
+  int m_InstanceCount = 0;
 
 private:
   VConstantBufferRegister m_LightColors;          // "LightColor"

@@ -3,33 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-static float ToRadians(float degrees)
-{
-  return degrees / kDegreesPerRadian;
-}
-
-hkvVec2 GetConeFactors(float projectionAngle)
-{
-  constexpr float kNarrowest = 1.0f;
-  const float k = std::cos(ToRadians(std::max(projectionAngle, kNarrowest) * 0.5f));
-  return {k, 1.0f / (1.0f - k)};
-}
-
 // Narrow cones touch their sphere with the tip and the rim, wide ones with the rim alone.
-hkvBoundingSphere GetSpotSphere(const hkvVec3& position, const hkvVec3& direction, float projectionAngle, float range)
+hkvBoundingSphere GetSpotSphere(const LightValues& light, float range)
 {
-  const float halfAngle = ToRadians(std::clamp(projectionAngle, 0.0f, 360.0f) * 0.5f);
-  const float cosine = std::cos(halfAngle);
-  float distance = 0.0f;
-  float radius = range;
-  if (halfAngle < ToRadians(45.0f))
-    distance = radius = range * 0.5f / cosine;
-  else if (halfAngle < ToRadians(90.0f))
-  {
-    distance = range * cosine;
-    radius = range * std::sin(halfAngle);
-  }
-  return {position + direction * distance, radius};
+  const float cosine = std::max(light.radiusAndAngle.z, 0.0f);
+  const float sine = std::sqrt(1.0f - cosine * cosine);
+  const bool isNarrow = cosine > sine;
+  const float distance = isNarrow ? range * 0.5f / cosine : range * cosine;
+  return {light.position.GetXyz() + light.direction.GetXyz() * distance, isNarrow ? distance : range * sine};
 }
 
 // The grid
@@ -37,15 +18,16 @@ hkvBoundingSphere GetSpotSphere(const hkvVec3& position, const hkvVec3& directio
 void TileLightCullingTask::SetGridParameters(int renderWidth, int renderHeight, int tileWidth, int tileHeight,
                                              float fovX, float fovY)
 {
-  const std::array<int, 4> sizes = {std::max(renderWidth, 1), std::max(renderHeight, 1), std::max(tileWidth, 1),
-                                    std::max(tileHeight, 1)};
-  const bool isSameGrid = sizes == std::array{m_RenderWidth, m_RenderHeight, m_TileWidth, m_TileHeight};
-  m_RenderWidth = sizes[0];
-  m_RenderHeight = sizes[1];
+  const int width = std::max(renderWidth, 1);
+  const int height = std::max(renderHeight, 1);
+  const std::array sizes = {width, height, std::clamp(tileWidth, 1, width), std::clamp(tileHeight, 1, height)};
+  const bool isSameGrid = sizes == std::array{m_View.width, m_View.height, m_TileWidth, m_TileHeight};
+  m_View.width = sizes[0];
+  m_View.height = sizes[1];
   m_TileWidth = sizes[2];
   m_TileHeight = sizes[3];
-  m_FovX = fovX;
-  m_FovY = fovY;
+  m_View.lowerRight = {std::tan(fovX * 0.5f / kDegreesPerRadian), std::tan(fovY * 0.5f / kDegreesPerRadian)};
+  m_View.upperLeft = m_View.lowerRight * -1.0f;
   if (!isSameGrid)
     RebuildGrid();
   ComputeTileFrusta();
@@ -53,19 +35,27 @@ void TileLightCullingTask::SetGridParameters(int renderWidth, int renderHeight, 
 
 void TileLightCullingTask::RebuildGrid()
 {
-  m_TilesAcross = (m_RenderWidth + m_TileWidth - 1) / m_TileWidth;
-  m_TilesDown = (m_RenderHeight + m_TileHeight - 1) / m_TileHeight;
+  m_TilesAcross = (m_View.width + m_TileWidth - 1) / m_TileWidth;
+  m_TilesDown = (m_View.height + m_TileHeight - 1) / m_TileHeight;
   m_Tiles.assign(static_cast<size_t>(m_TilesAcross * m_TilesDown), {});
+  for (int i = 0; i < m_TilesAcross * m_TilesDown; ++i)
+  {
+    LitRegion& region = m_Tiles[static_cast<size_t>(i)].region = m_View.GetWholeRegion();
+    region.left = i % m_TilesAcross * m_TileWidth;
+    region.top = i / m_TilesAcross * m_TileHeight;
+    region.right = region.left + m_TileWidth;
+    region.bottom = region.top + m_TileHeight;
+  }
   m_Entries.assign(m_Tiles.size() * kMaxLights, nullptr);
   m_AreResultsReady = false;
 }
 
 void TileLightCullingTask::ComputeTileFrusta()
 {
-  const float scaleX = 1.0f / std::tan(ToRadians(m_FovX * 0.5f));
-  const float scaleY = 1.0f / std::tan(ToRadians(m_FovY * 0.5f));
-  const float stepX = 2.0f * static_cast<float>(m_TileWidth) / static_cast<float>(m_RenderWidth);
-  const float stepY = 2.0f * static_cast<float>(m_TileHeight) / static_cast<float>(m_RenderHeight);
+  const float scaleX = 1.0f / m_View.lowerRight.x;
+  const float scaleY = 1.0f / m_View.lowerRight.y;
+  const float stepX = 2.0f * static_cast<float>(m_TileWidth) / static_cast<float>(m_View.width);
+  const float stepY = 2.0f * static_cast<float>(m_TileHeight) / static_cast<float>(m_View.height);
   for (int i = 0; i < static_cast<int>(m_Tiles.size()); ++i)
   {
     // The borders, from -1 to 1 over the picture
@@ -87,37 +77,36 @@ void TileLightCullingTask::ComputeTileFrusta()
 
 void TileLightCullingTask::BeginFrame(const hkvMat4& worldToCamera)
 {
-  m_WorldToCamera = worldToCamera;
+  m_View.worldToCamera = worldToCamera;
   m_Points.count = 0;
   m_Spots.count = 0;
   m_DirectionalCount = 0;
 }
 
-static void Add(LightTestList& list, int limit, const TiledLightRecord& light, const hkvBoundingSphere& sphere)
+static void Add(LightTestList& list, int limit, const LightValues& light, const hkvBoundingSphere& sphere)
 {
   if (list.count >= limit)
     return;
   const auto place = static_cast<size_t>(list.count++);
-  list.lights[place] = light;
+  list.lights[place] = {light, {}};
   list.centers[place] = sphere.m_vCenter;
   list.radius[place] = sphere.m_fRadius;
 }
 
-void TileLightCullingTask::AddPoint(const TiledLightRecord& light, float range)
+void TileLightCullingTask::AddPoint(const LightValues& light, float range)
 {
   Add(m_Points, kMaxPoints, light, {light.position.GetXyz(), range});
 }
 
-void TileLightCullingTask::AddSpot(const TiledLightRecord& light, float projectionAngle, float range)
+void TileLightCullingTask::AddSpot(const LightValues& light, float range)
 {
-  Add(m_Spots, kMaxSpots, light,
-      GetSpotSphere(light.position.GetXyz(), light.direction.GetXyz(), projectionAngle, range));
+  Add(m_Spots, kMaxSpots, light, GetSpotSphere(light, range));
 }
 
-void TileLightCullingTask::AddDirectional(const TiledLightRecord& light)
+void TileLightCullingTask::AddDirectional(const LightValues& light)
 {
   if (m_DirectionalCount < kMaxDirectionals)
-    m_Directionals[static_cast<size_t>(m_DirectionalCount++)] = light;
+    m_Directionals[static_cast<size_t>(m_DirectionalCount++)] = {light, m_View.GetWholeRegion()};
 }
 
 // The work
@@ -126,8 +115,8 @@ void TileLightCullingTask::Run()
 {
   m_Points.count = std::min(m_Points.count, kMaxLights - m_DirectionalCount);
   m_Spots.count = std::min(m_Spots.count, kMaxLights - m_DirectionalCount - m_Points.count);
-  TransformCenters(m_Points);
-  TransformCenters(m_Spots);
+  PlaceInView(m_Points, &LitView::FindPointRegion);
+  PlaceInView(m_Spots, &LitView::FindSpotRegion);
   m_EntryCount = 0;
   for (int i = 0; i < m_DirectionalCount; ++i)
     m_Entries[m_EntryCount++] = &m_Directionals[static_cast<size_t>(i)];
@@ -140,14 +129,16 @@ void TileLightCullingTask::Run()
   m_AreResultsReady = true;
 }
 
-void TileLightCullingTask::TransformCenters(LightTestList& list) const
+void TileLightCullingTask::PlaceInView(LightTestList& list,
+                                       LitRegion (LitView::*findRegion)(const LightValues&) const) const
 {
   for (size_t i = 0; i < static_cast<size_t>(list.count); ++i)
   {
-    const hkvVec3 center = m_WorldToCamera.TransformPoint(list.centers[i]);
+    const hkvVec3 center = m_View.worldToCamera.TransformPoint(list.centers[i]);
     list.x[i] = center.x;
     list.y[i] = center.y;
     list.z[i] = center.z;
+    list.lights[i].region = (m_View.*findRegion)(list.lights[i]);
   }
 }
 
@@ -216,7 +207,7 @@ LightBatch TileLightCullingTask::FindLights(const LightTile& tile, const LightTe
   {
     const auto misses = FindMisses(tile, list, first);
     for (size_t i = first; i < std::min(first + misses.size(), count); ++i)
-      if (!misses[i - first])
+      if (!misses[i - first] && !list.lights[i].region.GetIntersection(tile.region).IsEmpty())
         m_Entries[m_EntryCount++] = &list.lights[i];
   }
   return LightBatch(m_Entries).subspan(firstEntry, m_EntryCount - firstEntry);

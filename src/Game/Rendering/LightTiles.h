@@ -1,20 +1,16 @@
 #pragma once
 
 #include "Engine/Base/Bounds.h"
-#include "Engine/Base/Matrix.h"
 #include "Engine/Base/Tasks.h"
+#include "Game/Rendering/LitRegion.h"
 
 #include <array>
 #include <span>
 #include <vector>
 
-// A light as its shaders read it.
-struct TiledLightRecord
+struct TiledLightRecord : LightValues
 {
-  hkvVec4 color;           // with its intensity
-  hkvVec4 position;        // w is 1
-  hkvVec4 radiusAndAngle;  // radius, 1 / radius, k = cosine of half the cone, 1 / (1 - k)
-  hkvVec4 direction;
+  LitRegion region;  // found by the culling task
 };
 
 using LightBatch = std::span<const TiledLightRecord* const>;
@@ -29,16 +25,17 @@ struct LightTestList
   int count = 0;
   std::array<TiledLightRecord, kCapacity> lights;
   std::array<hkvVec3, kCapacity> centers;  // of the spheres that the lights reach, in the world
-  std::array<float, kCapacity> x;          // in camera space
-  std::array<float, kCapacity> y;
-  std::array<float, kCapacity> z;
-  std::array<float, kCapacity> radius;
+  std::array<float, kCapacity> x = {};     // in camera space
+  std::array<float, kCapacity> y = {};
+  std::array<float, kCapacity> z = {};
+  std::array<float, kCapacity> radius = {};
 };
 
 // A part of the screen, as a pyramid of endless height with its tip in the camera. Camera space: x right, y down, z
 // forward.
 struct LightTile
 {
+  LitRegion region;                   // its pixels, at any distance
   std::array<hkvVec3, 4> sidePlanes;  // normals of length 1, outwards: left, top, right, bottom
   std::array<hkvVec3, 4> cornerRays;  // of length 1: top left, top right, bottom right, bottom left
 
@@ -58,16 +55,15 @@ public:
 
   // Sizes in pixels, angles in degrees. The last column and row may reach over the border of the picture.
   void SetGridParameters(int renderWidth, int renderHeight, int tileWidth, int tileHeight, float fovX, float fovY);
-  int GetTileWidth() const { return m_TileWidth; }
-  int GetTileHeight() const { return m_TileHeight; }
+  const LitView& GetView() const { return m_View; }
   int GetTilesAcross() const { return m_TilesAcross; }
   int GetTilesDown() const { return m_TilesDown; }
 
   // The lights of a frame. Those that find no room are left out.
   void BeginFrame(const hkvMat4& worldToCamera);
-  void AddPoint(const TiledLightRecord& light, float range);
-  void AddSpot(const TiledLightRecord& light, float projectionAngle, float range);
-  void AddDirectional(const TiledLightRecord& light);
+  void AddPoint(const LightValues& light, float range);
+  void AddSpot(const LightValues& light, float range);
+  void AddDirectional(const LightValues& light);
 
   void Run() override;
 
@@ -79,22 +75,18 @@ public:
 private:
   void RebuildGrid();
   void ComputeTileFrusta();
-  void TransformCenters(LightTestList& list) const;
+  void PlaceInView(LightTestList& list, LitRegion (LitView::*findRegion)(const LightValues&) const) const;
   LightBatch FindLights(const LightTile& tile, const LightTestList& list);
 
-  int m_RenderWidth = 0;
-  int m_RenderHeight = 0;
+  LitView m_View;
   int m_TileWidth = 0;
   int m_TileHeight = 0;
-  float m_FovX = 0.0f;
-  float m_FovY = 0.0f;
   int m_TilesAcross = 0;
   int m_TilesDown = 0;
   std::vector<LightTile> m_Tiles;
   std::vector<const TiledLightRecord*> m_Entries;  // room for kMaxLights a tile
   size_t m_EntryCount = 0;
 
-  hkvMat4 m_WorldToCamera;
   LightTestList m_Points;
   LightTestList m_Spots;
   std::array<TiledLightRecord, kMaxDirectionals> m_Directionals;
@@ -102,7 +94,5 @@ private:
   LightBatch m_DirectionalBatch;
 };
 
-// k and 1 / (1 - k) of a cone, which is never narrower than a degree.
-hkvVec2 GetConeFactors(float projectionAngle);
 // Around everything that a spotlight reaches.
-hkvBoundingSphere GetSpotSphere(const hkvVec3& position, const hkvVec3& direction, float projectionAngle, float range);
+hkvBoundingSphere GetSpotSphere(const LightValues& light, float range);

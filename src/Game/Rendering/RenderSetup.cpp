@@ -11,6 +11,8 @@
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/ShaderProviderFactory.h"
+#include "Game/Rendering/VaelLights.h"
+#include "Game/Rendering/VaelLightsNonTiled.h"
 
 #include <algorithm>
 #include <cmath>
@@ -237,7 +239,11 @@ VSmartPtr<InferredRenderingSystem> RenderSetup::CreateInferredNode(VisRenderCont
 // Each joins the node, which owns it. The order matters: effects take their input from the first one that offers it.
 void RenderSetup::AddPostProcessors(InferredRenderingSystem& node) const
 {
-  // VaelLightsNonTiled; then VaelLights, or ShadowOnly = 0 when UseStereoWindow().
+  auto* singleLights = new VaelLightsNonTiled(&node);
+  if (UseStereoWindow())
+    singleLights->ShadowOnly = 0;  // tiles need a view that looks through its middle
+  else
+    new VaelLights(&node);
 
   // VaelToneMapping.
 

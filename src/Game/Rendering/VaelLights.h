@@ -20,6 +20,7 @@ public:
   void DeInitializePostProcessor() override;
   void Execute() override;
   void SetFOV(float fovX, float fovY) override;
+  void SetCustomProjectionMatrix(const hkvMat4& projection) override;
   void OnComponentsChanged() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
@@ -29,22 +30,35 @@ public:
   int32_t TileHeight = 128;
 
 private:
-  using Techniques = std::array<VSmartPtr<VCompiledTechnique>, VaelTiledLightShader::kMaxLights>;  // for 1 to 8 lights
+  using Shaders = std::array<VSmartPtr<VaelTiledLightShader>, VaelTiledLightShader::kMaxLights>;  // for 1 to 8 lights
+  enum Kind
+  {
+    kKind_Directional,
+    kKind_Point,
+    kKind_Spot,
+    kKindCount
+  };
 
-  Techniques CompileTechniques(const char* name, VShaderEffectLib* library) const;
+  // Set-up
+  void CompileTechniques();
+  void SetupTiledPass(VaelTiledLightShader& shader, int lightsPerInstance, int instanceCount) const;
   void UpdateGrid();
-  void BuildTileMesh();
+  void BuildTileMeshes();
 
+  // Before the first pass
   void GatherVisibleLights(const VisLightSrcCollection_cl& lights);
   void GatherLight(VisLightSource_cl& light);
-  void RenderTiles();
-  void DrawLights(const Techniques& techniques, LightBatch LightTile::*lights) const;
-  static void DrawBatches(const Techniques& techniques, LightBatch lights, size_t batchSize, int firstPrimitive);
+  void WaitForCulling();
+
+  // Drawing
+  void ExecuteTiled();
+  void UpdateViewConstants() const;
+  void RenderTiles() const;
+  void DrawTileBatches(Kind kind, size_t batchSize, LightBatch lights, const LitRegion& tile, int firstPrimitive) const;
 
   TileLightCullingTask m_Culling;
-  Techniques m_DirectionalTechniques;
-  Techniques m_PointTechniques;
-  Techniques m_SpotTechniques;
-  VSmartPtr<VisMeshBuffer_cl> m_TileMesh;  // two triangles a tile, then two for the whole screen
-  bool m_IsOnlyLightPass = true;           // lights with shadows are drawn here, too
+  Shaders m_Shaders[kKindCount];                   // null for what doesn't compile
+  VSmartPtr<VisMeshBuffer_cl> m_TileMesh;          // two triangles a tile, then two for the whole screen
+  VSmartPtr<VisMeshBuffer_cl> m_LightIndexStream;  // numbers, for shaders with several instances
+  bool m_IsOnlyLightPass = true;                   // lights with shadows are drawn here, too
 };

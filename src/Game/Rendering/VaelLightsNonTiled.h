@@ -42,13 +42,15 @@ private:
     kVariantCount
   };
 
-  void CompileTechniques();
+  void CompileLightTechniqueVariants(Kind kind);
+  VSmartPtr<VCompiledTechnique> CreateLightTechniqueVariant(Kind kind, Variant variant) const;
+
   void RenderLightPass(VaelLightData& data);
-  VaelLightShader* FindShader(VaelLightData& data, const VLightShadow& shadow) const;  // null: can't be drawn
+  VCompiledTechnique* PrepareLightTechnique(VaelLightData& data, bool isFullScreen);  // null: it can't be drawn
+  VCompiledTechnique* FindTechnique(VaelLightData& data, const VLightShadow& shadow) const;
   void SetLightConstants(VaelLightShader& shader, VaelLightData& data) const;
   void SetShadowConstants(VaelLightShader& shader, VaelLightData& data, const VLightShadow& shadow) const;
-  void DrawLight(VaelLightShader& shader, const VisLightSource_cl& light) const;
 
-  VSmartPtr<VCompiledTechnique> m_Techniques[kKindCount][kVariantCount];
+  VSmartPtr<VCompiledTechnique> m_Techniques[kKindCount][kVariantCount];  // null for what doesn't compile
   VSmartPtr<VTextureObject> m_DefaultAttenuation;
 };
