@@ -11,8 +11,6 @@ class VaelFinalPostProcessor : public VPostProcessingBaseComponent
   V_DECLARE_CLASS
 
 public:
-  VaelFinalPostProcessor() = default;
-  explicit VaelFinalPostProcessor(InferredRenderingSystem* node);
   ~VaelFinalPostProcessor() override;
   static void VaelFinalPostProcessor_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
@@ -31,15 +29,24 @@ public:
   virtual int GetProvidedOutputs() const = 0;
   virtual VTextureObject* GetOutputTexture(int bits) const = 0;  // or null
 
+  // Changes of the chain make all its members begin anew with the next frame.
+  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
   void SetOwner(VisTypedEngineObject_cl* owner) override;
   void SetActive(bool active) override;
   void InitializePostProcessor() override;    // members call it first
   void DeInitializePostProcessor() override;  // members call it last
+
+  // The view, which its own context follows
   void SetFOV(float fovX, float fovY) override;
   void SetClipPlanes(float nearPlane, float farPlane) override;
   void SetCustomProjectionMatrix(const hkvMat4& projection) override;
 
 protected:
+  // Becomes a component of the node, which is null for one that is made by its name.
+  explicit VaelFinalPostProcessor(InferredRenderingSystem* node, float priority = 1e8f, int requiredBuffers = 1);
+  InferredRenderingSystem* GetSystem() const;  // its node, or null
+  void ExchangeNode(VArchive& archive);        // for the end of a member's record: a loaded one joins its node
+
   // For members, once their input is known
   void CreateTargetContext();
   void ReleaseTargetContext();
@@ -60,6 +67,10 @@ protected:
   uint8_t m_ArchiveVersion = 0;                 // of the last load
 
 private:
+  std::vector<VaelFinalPostProcessor*> GetActiveMembers() const;  // of its node, in the order in which they came
+  std::vector<VaelFinalPostProcessor*> GetOtherMembers() const;   // the same without this one
+  bool Provides(int bits) const { return (GetProvidedOutputs() & bits) == bits; }
+  VSmartPtr<VisRenderContext_cl> CreateOwnContext(const VisRenderContext_cl& output);
   void UpdateIsLast();
   void RebuildChain();
 
