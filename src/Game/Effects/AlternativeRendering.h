@@ -55,6 +55,7 @@ protected:
   void OnDetach() override;
   bool IsValidOwner(VisTypedEngineObject_cl* object) override;
 
+  static VSmartPtr<VCompiledTechnique> LoadTechnique(const char* name, const VTechniqueConfig& config);  // or null
   VaelBaseEntity* GetEntity() const;          // the owner, or null
   VCompiledShaderPass* GetPass() const;       // the first one of its technique, or null
   VSmartPtr<VCompiledTechnique> m_Technique;  // what it draws with; derived classes choose it

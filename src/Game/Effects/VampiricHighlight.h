@@ -3,24 +3,23 @@
 #include "Engine/Base/Curve.h"
 #include "Game/Effects/AlternativeRendering.h"
 
-#include <array>
-
 // The vampire sees living and dead through walls: a figure whose rim shines, and may beat like a heart.
 class VampiricHighlight : public AlternativeRendering
 {
   V_DECLARE_CLASS
 
 public:
+  VampiricHighlight();
   static void VampiricHighlight_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
   bool WantsDeserializationCallback() const override { return true; }
-  void OnDeserializationCallback() override { OnAttach(); }
+  void OnDeserializationCallback() override;
 
-  struct Colors
+  struct Colors  // light that is added to the picture; alpha: how much of the picture it covers
   {
-    hkvVec4 rim;  // alpha: how thin it is
-    hkvVec4 inverseRim;
-    hkvVec4 inner;
+    hkvVec4 rim;  // where the figure turns away from the eye
+    hkvVec4 inverseRim;  // where it faces the eye
+    hkvVec4 inner;  // everywhere
   };
   // Switches it on. With manual depth check it is seen only in front of the scene.
   void Configure(const Colors& colors, bool renderOriginal, bool manualDepthCheck, bool pulsing, float intensity);
@@ -39,18 +38,17 @@ public:
   bool IsPlacedInEditor() const { return m_IsPlacedInEditor; }
 
 protected:
-  void Activate(const Colors& colors, const VTechniqueConfig& config);
-  void SendColors();
-
-  float m_TimeMultiplier = 1.0f;
-  float m_Intensity = 1.0f;
+  float m_TimeMultiplier = 1.0f;  // how fast the shimmer rises
 
 private:
-  Colors GetPulsedColors() const;
+  void SetupTechnique(bool manualDepthCheck);
+  void StartPulse();
+  Colors AdvancePulse();
+  void SendColors();
 
   Colors m_Colors;
+  float m_Intensity = 1.0f;
   VSmartPtr<Curve2D> m_PulseCurve;  // null when it doesn't pulse
-  float m_PulseSpeed = 1.0f;        // beats a second
   float m_PulsePhase = 0.0f;        // 0 to 1
   bool m_IsPlacedInEditor = false;  // a level has it, not code
 

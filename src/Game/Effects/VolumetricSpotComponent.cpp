@@ -2,9 +2,9 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Variables.h"
-#include "Engine/Render/Visibility.h"
 #include "Engine/Scene/Light.h"
 #include "Game/App/GameModule.h"
+#include "Game/Effects/VisibilityBoxes.h"
 
 V_DEFINE_CLASS(VolumetricSpotComponent, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(VolumetricSpotComponent, VolumetricSpotComponent_BuildVarList,
@@ -16,8 +16,8 @@ VolumetricSpotComponent::~VolumetricSpotComponent() = default;
 void VolumetricSpotComponent::VolumetricSpotComponent_BuildVarList(VARIABLE_LIST& list)
 {
   IVObjectComponent_BuildVarList(list);
-  list.Add<&VolumetricSpotComponent::m_MaxDensity>("Maximum density", "2.0");
-  list.Add<&VolumetricSpotComponent::m_IntensityDensityFactor>("Density multiplier", "1.25");
+  list.Add<&VolumetricSpotComponent::m_MaxDensity>("m_MaxDensity", "2.0", "Maximum density");
+  list.Add<&VolumetricSpotComponent::m_IntensityDensityFactor>("m_IntensityDensityFactor", "1.25", "Density multiplier");
 }
 
 void VolumetricSpotComponent::Serialize(VArchive& archive)
@@ -43,20 +43,12 @@ void VolumetricSpotComponent::OnAttach()
   auto* light = static_cast<VisLightSource_cl*>(GetOwner());
   const float length = light->GetRadius();
   const float width = length * light->GetTangentOfHalfCone();
-  m_Box = new VisVisibilityObjectAABox_cl;
-  m_Box->AttachToParent(light);
-  m_Box->ResetLocalTransformation();
-  m_Box->SetLocalBoundingBox({{0, -width, -width}, {length, width, width}});
-  m_Box->m_UserData = this;
-  m_Box->m_TypeBits = kVisibilityTypeBits;
-  m_Box->SetActive(true);
+  // Like the light, it is tested in every zone that it touches.
+  m_Box = CreateVisibilityBox(*this, *light, {{0, -width, -width}, {length, width, width}}, kVisibilityTypeBits,
+                              VisVisibilityObjectAABox_cl::kTest_All);
 }
 
 void VolumetricSpotComponent::OnDetach()
 {
-  m_Box->DetachFromParent();
-  m_Box->m_UserData = nullptr;
-  m_Box->SetActive(false);
-  m_Box->DisposeObject();
-  m_Box = nullptr;
+  DisposeVisibilityBox(m_Box);
 }

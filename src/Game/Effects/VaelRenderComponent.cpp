@@ -1,0 +1,30 @@
+#include "Game/Effects/VaelRenderComponent.h"
+
+#include "Engine/Base/Variables.h"
+#include "Game/App/GameModule.h"
+#include "Game/Rendering/RenderCallbacks.h"
+
+V_DEFINE_CLASS(VaelRenderComponent, VaelComponent, GameModule);
+V_REGISTER_VARIABLES(VaelRenderComponent, IVObjectComponent_BuildVarList, "");
+
+void VaelRenderComponent::OnAttach()
+{
+  if (!m_IsReattaching)
+    OnMaterialsReloaded.RegisterCallback(this);
+}
+
+void VaelRenderComponent::OnDetach()
+{
+  if (!m_IsReattaching)
+    OnMaterialsReloaded.DeregisterCallback(this);
+}
+
+void VaelRenderComponent::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender != &OnMaterialsReloaded)
+    return;
+  m_IsReattaching = true;
+  OnDetach();
+  OnAttach();
+  m_IsReattaching = false;
+}
