@@ -1,5 +1,6 @@
 #include "Game/Entities/VaelBaseEntity.h"
 
+#include "Game/Effects/VampiricHighlight.h"
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Variables.h"
@@ -76,8 +77,10 @@ void VaelBaseEntity::SetVisible(bool visible)
     OnVisibilityChanged(visible);
 }
 
-// A highlight component draws the entity itself and decides for it.
+// A highlight that draws the entity itself has the last word; vampiric ones go by the rules of their vision alone.
 void VaelBaseEntity::ApplyVisibility()
 {
   SetVisibleBitmask(m_IsVisible ? ~0u : 0u);
+  if (auto* highlight = FindComponent<AlternativeRendering>(); highlight && !VCast<VampiricHighlight>(highlight))
+    highlight->ApplyState();
 }

@@ -36,6 +36,7 @@ bool ZoneSceneManager::LoadScene(const VString& fileName)
     SetCurrentZone(zone);
     zone->Reload();
   }
+  ApplyGradingTexture(this, m_GradingTexture.AsChar(), 0.0f);  // nothing fades over from the scene before
   return true;
 }
 

@@ -1,5 +1,6 @@
 #include "Game/World/ZoneResource.h"
 
+#include "Engine/Render/TextureManager.h"
 #include "Engine/Base/Files.h"
 #include "Engine/Render/Texture.h"
 #include "Engine/Scene/Resource.h"
@@ -47,5 +48,6 @@ void ZoneResource::Reload()
 
 void ZoneResource::LoadGradingTexture()
 {
-  // The override, or else its own, so that it is there when the picture needs it.
+  const VString& name = GetEffectiveGradingTexture();
+  m_LoadedGradingTexture = name.IsEmpty() ? nullptr : Vision::GetTextureManager().Load3DTexture(name.AsChar());
 }

@@ -44,7 +44,8 @@ public:
 
   // Picture
   const VString& GetGradingTextureName() const { return m_GradingTexture; }  // its own, never the override
-  void LoadGradingTexture();
+  const VString& GetEffectiveGradingTexture() const { return m_GradingOverride.IsEmpty() ? m_GradingTexture : m_GradingOverride; }
+  void LoadGradingTexture();  // the effective one, so that it is there when the picture needs it
   VString m_GradingTexture;
   VString m_GradingOverride;  // "" for none
   VExposure m_Exposure;
@@ -56,6 +57,7 @@ private:
   VSmartPtr<ConditionManager> m_Conditions;
   ZoneContent m_Content;
   std::set<VSmartPtr<VTextureObject>> m_Textures;
+  VSmartPtr<VTextureObject> m_LoadedGradingTexture;
 };
 
 bool IsZoneActive(const ZoneResource* zone);  // it is being loaded

@@ -1,5 +1,6 @@
 #include "Game/World/ZoneSceneManager.h"
 
+#include "Game/Effects/VaelToneMapping.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
 #include "Engine/Render/RenderContext.h"
@@ -306,21 +307,26 @@ void ZoneSceneManager::SetGradingTexture(const char* name, float blendSeconds)
 {
   VString texture = name;
   if (const ZoneResource* zone = name ? nullptr : GetCurrentZone())
-    texture = zone->m_GradingOverride.IsEmpty() ? zone->GetGradingTextureName() : zone->m_GradingOverride;
+    texture = zone->GetEffectiveGradingTexture();
   if (GetGameGlobals()->GetSettings().GetBool("Misc.VampireColors"))
     texture = "Textures\\cg_vampirevision.dds";
   if (!IsSameFile(texture, m_GradingTexture))
     ApplyGradingTexture(this, texture.AsChar(), blendSeconds);
 }
 
-void ZoneSceneManager::ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float /*blendSeconds*/)
+void ZoneSceneManager::ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds)
 {
-  manager->m_GradingTexture = name;
-  // The tone mapping of every renderer node takes it, with that blend.
+  for (VaelToneMapping* toneMapper : GetToneMappers())
+    toneMapper->SetGradingTexture(name, blendSeconds);
+  manager->m_GradingTexture = VString(name);
 }
 
 void ZoneSceneManager::SetExposure(const VExposure& exposure)
 {
-  m_Exposure = exposure;
-  // The tone mapping of every renderer node takes it, with the middle of the two limits.
+  for (VaelToneMapping* toneMapper : GetToneMappers())
+  {
+    toneMapper->m_HasAutomaticExposure = exposure.isAutomatic;
+    if (!exposure.isAutomatic)
+      toneMapper->SetExposure(exposure.minimum, exposure.maximum);
+  }
 }

@@ -80,7 +80,7 @@ public:
   void SetGradingTexture(const char* name, float blendSeconds);  // null: the current zone's
   const VString& GetGradingTexture() const { return m_GradingTexture; }
   static void ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds);
-  void SetExposure(const VExposure& exposure);
+  static void SetExposure(const VExposure& exposure);
   void DrawZoneStates() const;
   void DrawTextureStates() const;
 
@@ -113,7 +113,6 @@ private:
   bool m_HasLeftovers = false;  // of a zone that has gone
   VWeakPtr<VisObject3D_cl> m_StreamingReference;
   VString m_GradingTexture;
-  VExposure m_Exposure;
 };
 
 void RegisterZoneConsole();  // "ShowCurrentZone", "ShowZoneStates", "ShowTextureStates"
