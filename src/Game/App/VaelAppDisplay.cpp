@@ -4,9 +4,11 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/VaelApp.h"
 #include "Game/Console/Settings.h"
+#include "Game/Effects/VaelToneMapping.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/Rendering/VaelCompiledShaderPass.h"
 
 std::vector<InferredRenderingSystem*> VaelApp::GetRendererNodes() const
 {
@@ -97,6 +99,7 @@ void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializ
   if (changesPicture)
   {
     CreateRenderer();
+    SetBrightness(GetGameGlobals()->GetSettings().GetFloat("Graphics.Brightness"));
     ReportVideoError("After renderMode");
   }
   ApplyTextureFilter();
@@ -119,7 +122,11 @@ void VaelApp::SetBrightness(float brightness)
   Settings& settings = GetGameGlobals()->GetSettings();
   if (brightness != settings.GetFloat("Graphics.Brightness"))
     settings.SetFloat("Graphics.Brightness", brightness);
-  // Tone mapping of every renderer node: GetToneMappingBrightness.
+  for (VaelToneMapping* toneMapper : GetToneMappers())
+  {
+    toneMapper->m_Brightness = GetToneMappingBrightness(brightness);
+    toneMapper->SetupTechniques();
+  }
 }
 
 static constexpr float kNeutralGamma = 2.2f;
@@ -128,7 +135,13 @@ void VaelApp::SetGamma(float gamma)
 {
   if (gamma != GetGamma())
     GetGameGlobals()->GetSettings().SetFloat("Graphics.Gamma", gamma / kNeutralGamma);
-  // Tone mapping and bloom of every renderer node; shader passes and manager of the interface.
+  for (VaelToneMapping* toneMapper : GetToneMappers())
+  {
+    toneMapper->m_GammaEncode = 1.0f / GetGamma();
+    toneMapper->SetupTechniques();
+  }
+  GuiShaderPass::SetGammaOfAll(GetGamma() / kNeutralGamma);
+  // Bloom of every renderer node; the manager of the interface.
 }
 
 // Readers divide by it, so a setting that is no sensible number counts as neutral.

@@ -1,7 +1,6 @@
 #include "Game/Effects/VaelToneMapping.h"
 
 #include "Engine/Base/Archive.h"
-#include "Engine/Base/Profiling.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Variables.h"
 #include "Engine/Base/Vision.h"
@@ -10,22 +9,13 @@
 #include "Game/App/VaelApp.h"
 #include "Game/Effects/AlternativeRendering.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/ToneMappingProfiling.h"
 
 #include <algorithm>
 #include <utility>
 
 V_DEFINE_CLASS(VaelToneMapping, VaelFinalPostProcessor, GameModule);
 V_REGISTER_VARIABLES(VaelToneMapping, VaelToneMapping_BuildVarList, "Vael's Tone Mapper");
-
-static int g_ProfilingElement = kNoProfilingElement;
-
-void RegisterToneMappingProfiling()
-{
-  if (g_ProfilingElement != kNoProfilingElement)
-    return;
-  g_ProfilingElement = VisProfiling_cl::AllocateElements(1);
-  VisProfiling_cl::AddGroup("Graphics", {{"VaelToneMapping", g_ProfilingElement}});
-}
 
 std::vector<VaelToneMapping*> GetToneMappers()
 {
@@ -75,8 +65,8 @@ void VaelToneMapping::VaelToneMapping_BuildVarList(VARIABLE_LIST& list)
       "ApertureFactorDown", "0.75",
       "Speed of aperture correction as scene brightness decreases (higher values result in faster adaptation)",
       "Slider(0,10)");
-  list.Add<&VaelToneMapping::m_DropLowerPercent>("DropLowerPercent", "0.0",
-                                                 "Percent of least bright samples to drop (black value)", "Slider(0,10)");
+  list.Add<&VaelToneMapping::m_DropLowerPercent>(
+      "DropLowerPercent", "0.0", "Percent of least bright samples to drop (black value)", "Slider(0,10)");
   list.Add<&VaelToneMapping::m_DropUpperPercent>("DropUpperPercent", "0.0",
                                                  "Percent of brightest samples to drop (white value)", "Slider(0,10)");
   list.Add<&VaelToneMapping::m_MinPercentToExpose>(
@@ -337,7 +327,7 @@ void VaelToneMapping::Execute()
   if (!m_IsActive || !m_IsInitialized)
     return;
   const VPerformanceMarker marker("VaelToneMapping");
-  const VProfilingScope profiling(g_ProfilingElement);
+  const VProfilingScope profiling(g_ToneMappingProfiling.whole);
   SendExposure();
   // The histogram measures its next bucket; with automatic exposure the eye then adapts the window.
   (m_CopiesToFinal ? m_OwnContext : m_TargetContext)->Activate();
@@ -365,8 +355,10 @@ void VaelToneMapping::SendExposure()
 void VaelToneMapping::DrawPicture()
 {
   const VPerformanceMarker marker("ToneMapping/Grading");
+  const VProfilingScope profiling(g_ToneMappingProfiling.toneMap);
   if (VCompiledShaderPass* pass = GetPass())
-    DeferrishlyRendererNode::RenderVertices(DeferrishlyRendererNode::GetOverlayBufferFinal(), *pass, m_SourceTextures[0]);
+    DeferrishlyRendererNode::RenderVertices(DeferrishlyRendererNode::GetOverlayBufferFinal(), *pass,
+                                            m_SourceTextures[0]);
 }
 
 void VaelToneMapping::DrawHighlights()

@@ -105,4 +105,3 @@ private:
 };
 
 std::vector<VaelToneMapping*> GetToneMappers();  // of the application's renderer nodes
-void RegisterToneMappingProfiling();

@@ -17,9 +17,9 @@ public:
 
   struct Colors  // light that is added to the picture; alpha: how much of the picture it covers
   {
-    hkvVec4 rim;  // where the figure turns away from the eye
+    hkvVec4 rim;         // where the figure turns away from the eye
     hkvVec4 inverseRim;  // where it faces the eye
-    hkvVec4 inner;  // everywhere
+    hkvVec4 inner;       // everywhere
   };
   // Switches it on. With manual depth check it is seen only in front of the scene.
   void Configure(const Colors& colors, bool renderOriginal, bool manualDepthCheck, bool pulsing, float intensity);

@@ -17,7 +17,8 @@ void VolumetricSpotComponent::VolumetricSpotComponent_BuildVarList(VARIABLE_LIST
 {
   IVObjectComponent_BuildVarList(list);
   list.Add<&VolumetricSpotComponent::m_MaxDensity>("m_MaxDensity", "2.0", "Maximum density");
-  list.Add<&VolumetricSpotComponent::m_IntensityDensityFactor>("m_IntensityDensityFactor", "1.25", "Density multiplier");
+  list.Add<&VolumetricSpotComponent::m_IntensityDensityFactor>("m_IntensityDensityFactor", "1.25",
+                                                               "Density multiplier");
 }
 
 void VolumetricSpotComponent::Serialize(VArchive& archive)

@@ -1,11 +1,11 @@
 #include "Game/Entities/VaelBaseEntity.h"
 
-#include "Game/Effects/VampiricHighlight.h"
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Variables.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
+#include "Game/Effects/VampiricHighlight.h"
 
 #include <utility>
 

@@ -11,6 +11,7 @@
 #include "Engine/Render/VideoDevice.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/VaelApp.h"
+#include "Game/Effects/VaelToneMapping.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/InferredRenderLoops.h"
 #include "Game/Rendering/MaterialManager.h"
@@ -123,7 +124,11 @@ bool InferredRenderingSystem::SetVariable(const char* name, const char* text)
 
 void InferredRenderingSystem::ApplyExposure()
 {
-  // The tone mapping, when there is one: automatic when m_ExposureMode is Auto; the two limits.
+  auto* toneMapper = FindComponent<VaelToneMapping>();
+  if (!toneMapper)
+    return;
+  toneMapper->m_HasAutomaticExposure = m_ExposureMode == ExposureMode::Auto;
+  toneMapper->SetExposure(m_ExposureLumMin, m_ExposureLumMax);
 }
 
 void InferredRenderingSystem::InitializeRenderer()

@@ -7,6 +7,7 @@
 #include "Engine/Render/VideoDevice.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Console/Settings.h"
+#include "Game/Effects/VaelToneMapping.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
@@ -245,7 +246,7 @@ void RenderSetup::AddPostProcessors(InferredRenderingSystem& node) const
   else
     new VaelLights(&node);
 
-  // VaelToneMapping.
+  new VaelToneMapping(&node);
 
   // Outline, FXAA, depth of field, ambient occlusion, bloom, distortion, lens flares, volume lights.
   new InferredDepthFog(&node);  // draws in scenes that have fog

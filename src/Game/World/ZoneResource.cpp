@@ -1,8 +1,8 @@
 #include "Game/World/ZoneResource.h"
 
-#include "Engine/Render/TextureManager.h"
 #include "Engine/Base/Files.h"
 #include "Engine/Render/Texture.h"
+#include "Engine/Render/TextureManager.h"
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameModule.h"
 #include "Game/World/ConditionManager.h"

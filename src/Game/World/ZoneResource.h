@@ -44,7 +44,10 @@ public:
 
   // Picture
   const VString& GetGradingTextureName() const { return m_GradingTexture; }  // its own, never the override
-  const VString& GetEffectiveGradingTexture() const { return m_GradingOverride.IsEmpty() ? m_GradingTexture : m_GradingOverride; }
+  const VString& GetEffectiveGradingTexture() const
+  {
+    return m_GradingOverride.IsEmpty() ? m_GradingTexture : m_GradingOverride;
+  }
   void LoadGradingTexture();  // the effective one, so that it is there when the picture needs it
   VString m_GradingTexture;
   VString m_GradingOverride;  // "" for none

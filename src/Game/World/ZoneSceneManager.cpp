@@ -1,6 +1,5 @@
 #include "Game/World/ZoneSceneManager.h"
 
-#include "Game/Effects/VaelToneMapping.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
 #include "Engine/Render/RenderContext.h"
@@ -8,6 +7,7 @@
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Console/Settings.h"
+#include "Game/Effects/VaelToneMapping.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"

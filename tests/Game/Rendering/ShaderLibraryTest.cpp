@@ -20,7 +20,10 @@ TEST_F(ShaderLibraryTest, EverythingCompiles)
       {"InitialPass", {"ALPHATEST;VMATERIAL_NORMALMAP", "VERTEX_SKINNED_TEXTURE;VMATERIAL_NORMALMAP"}},
       {"CompositionPass", {"ALPHATEST;VMATERIAL_GLOWMAP_ADDITIVE", "VERTEX_SKINNED_TEXTURE"}},
       {"ToneMapping_Target_NoGrading", {"BLOOM", "BLOOM;BLOOM_EMISSIVE_ONLY"}},
-      {"ToneMapping_Target_GradingDouble", {"BLOOM"}},
+      {"ToneMapping_Target_GradingDouble", {"BLOOM;FXAA"}},
+      {"VampiricHighlight", {"MANUAL_DEPTH_CHECK;VERTEX_SKINNED_TEXTURE"}},
+      {"AngelicHighlight", {"MANUAL_DEPTH_CHECK;VERTEX_SKINNED_TEXTURE"}},
+      {"UvVolume", {"HACK_BLOW_UP;VERTEX_SKINNED_TEXTURE"}},
   };
   const std::filesystem::path data = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Data";
   ASSERT_TRUE(Vision::File.AddDataDirectory(data.c_str()));
