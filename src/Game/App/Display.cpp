@@ -97,7 +97,8 @@ int GetStereoModeSetting()
 
 float GetToneMappingBrightness(float brightness)
 {
-  const float light = std::pow(std::clamp(brightness, 0.0f, 2.0f) * 0.5f, 0.45775f);
+  const float setting = std::isnan(brightness) ? 1.0f : std::clamp(brightness, 0.0f, 2.0f);
+  const float light = std::pow(setting * 0.5f, 0.45775f);
   return std::pow(5.0f, light * 0.857f + 0.476f - 1.0f);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Variables.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Prefab.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Rendering/CharacterShaderPass.h"
@@ -18,7 +19,7 @@ ThreeDirLighting::ThreeDirLighting(const char* baseName, int mode) : m_BaseName(
 
 bool ThreeDirLighting::IsValidOwner(VisTypedEngineObject_cl* object)
 {
-  return VCast<VisBaseEntity_cl>(object);
+  return VCast<VisBaseEntity_cl>(object) && !VCast<VPrefabInstance>(object);
 }
 
 VisBaseEntity_cl& ThreeDirLighting::GetEntity() const

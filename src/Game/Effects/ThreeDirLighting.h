@@ -3,6 +3,8 @@
 #include "Engine/Scene/Mesh.h"
 #include "Game/Effects/VaelRenderComponent.h"
 
+class VisBaseEntity_cl;
+
 // Lets three lamps of its own follow a character or a weapon: its surfaces become those of a material that has them.
 // It puts them back whenever something else takes them away.
 class ThreeDirLighting : public VaelRenderComponent
