@@ -139,7 +139,8 @@ void VaelLightData::UpdateDistanceFade()
   if (!light || (app && m_LastFadeUpdate == app->GetFrameNumber()))
     return;
   m_LastFadeUpdate = app ? app->GetFrameNumber() : -1;
-  const hkvVec3& camera = VisRenderContext_cl::GetCurrentContext()->GetCamera()->GetPosition();
+  const VisRenderContext_cl* view = VisRenderContext_cl::GetCurrentContext();
+  const hkvVec3& camera = (view ? view : VisRenderContext_cl::GetMainContext())->GetCamera()->GetPosition();
   const float distance = light->GetPosition().GetDistanceTo(camera);
 
   constexpr float kSmallestRadius = 0.0001f;

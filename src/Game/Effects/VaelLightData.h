@@ -16,6 +16,7 @@ class VaelLightData : public VaelComponent
 public:
   static void VaelLightData_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
+  void ThinkFromCallback() override {}
 
   static VaelLightData& GetOrCreate(VisLightSource_cl& light);
   VisLightSource_cl* GetLight() const;  // its owner, or null
@@ -31,6 +32,7 @@ public:
   VTextureObject* GetProjectionTexture();
 
   // For the current view: 1 near, 0 gone. They are worked out once a frame.
+  void UpdateDistanceFade();
   float GetLightFade();
   float GetShadowFade();
   IVShadowMapComponent* GetActiveShadowMap();  // null while the light has no shadow, or that has faded
@@ -42,8 +44,6 @@ protected:
   bool IsValidOwner(VisTypedEngineObject_cl* object) override;
 
 private:
-  void UpdateDistanceFade();
-
   VWeakPtr<IVShadowMapComponent> m_ShadowMap;
   VWeakPtr<VaelerLensFlare> m_LensFlare;
   VWeakPtr<VolumetricSpotComponent> m_VolumetricSpot;
