@@ -85,7 +85,7 @@ protected:
   {
     const char* name = "simp_box";  // its first letters choose the material
     const char* userData = "";
-    const char* diffuse = "1,1,1,1.col";
+    const char* diffuse = "255,255,255,255.col";
     uint8_t transparency = 0;
   };
 
