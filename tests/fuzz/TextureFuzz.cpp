@@ -1,28 +1,43 @@
 #include "Engine/Base/Files.h"
 #include "Engine/Render/PictureFile.h"
 #include "Engine/Render/TextureFile.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Rendering/Streaming/SceneMipList.h"
+#include "Game/Rendering/Streaming/ZctLevels.h"
 
 #include <algorithm>
 
 #include <stdlib.h>
 
-static void ReadStreamedTexture(std::vector<uint8_t> file)
+// Any levels may be asked for. What is decoded has the bytes of its size, or none.
+static void ReadStreamedTexture(std::span<const uint8_t> file, int choice)
 {
-  const VInStreamPtr stream = VOpenMemoryStream(std::move(file), "input.zct");
-  ZctHeader header;
-  const int headerSize = ReadZctHeader(*stream, header);
-  const VTextureFormat format = GetZctFormat(header.format);
-  if (headerSize == 0 || format == VTextureFormat::None)
+  const VInStreamPtr stream = VOpenMemoryStream({file.begin(), file.end()}, "input.zct");
+  const LoadRequest request{.fileName = "input.zct",
+                            .firstLevel = choice % 5,
+                            .levelCount = choice % 2 == 0 ? kMaxTextureLevels : 1,
+                            .wantsPixels = choice % 3 == 0};
+  VString error;
+  std::optional<ReadResult> read = ReadZctLevels(*stream, request, error);
+  if (!read)
     return;
-  std::vector<uint8_t> scratch;
-  for (int entry = 0; entry < header.entryCount; ++entry)
+  read->request.format = GetZctFormat(read->header.format);
+  const VTextureFormat format = request.wantsPixels ? VTextureFormat::Color32 : read->request.format;
+  ZctBuffers buffers;
+  for (const DecodedMip& mip : DecodeZctMips(*read, buffers))
   {
-    const auto packedSize = static_cast<size_t>(header.compressedSizes[entry]);
-    std::vector<uint8_t> data(std::max(packedSize, static_cast<size_t>(header.sizes[entry])));
-    stream->SetPos(headerSize + header.dataOffsets[entry]);
-    stream->Read(data.data(), packedSize);
-    DecodeMipData(data, packedSize, scratch, format, static_cast<size_t>(header.sizes[entry]));
+    if (!mip.data.empty() && mip.data.size() != VTextureLayout{mip.width, mip.height, format}.GetLevelBytes(0))
+      abort();
   }
+}
+
+// The same bytes as an index, and as a scene's list of widths.
+static void ReadLists(std::span<const uint8_t> file)
+{
+  for (const auto& [name, record] : ReadGlobalHeader(file))
+    record.GetHeader();
+  SceneMipList list;
+  list.Read(SplitString({reinterpret_cast<const char*>(file.data()), file.size()}, '\n'), MipListMode::Low);
 }
 
 // The first byte chooses the kind of file. A picture that can be read has all the pixels of its layout.
@@ -35,7 +50,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
   const size_t kind = data[0] % 4;
   if (kind == std::size(kNames))
   {
-    ReadStreamedTexture({file.begin(), file.end()});
+    ReadStreamedTexture(file, data[0] / 4);
+    ReadLists(file);
     return 0;
   }
   VPicture picture;

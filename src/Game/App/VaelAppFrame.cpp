@@ -46,8 +46,8 @@ bool VaelApp::Run()
   m_RenderSetup->SetFieldOfView(m_FovX, m_FovY);
   Render();
   // Statistics.
-  if (m_TextureStreaming)
-    m_TextureStreaming->Update();
+  if (TextureStreamingManager* textures = TextureStreamingManager::Get())
+    textures->Update();
   // Sound, dialogs.
   VVideoDevice::Present();
   UpdateTimers();

@@ -183,10 +183,11 @@ void VaelApp::EndWorld()
 void VaelApp::OnLoadSceneStatus(int status, float /*progress*/, const char* /*text*/)
 {
   // Progress: the loading screen is drawn again.
-  if (!m_TextureStreaming)
+  TextureStreamingManager* textures = TextureStreamingManager::Get();
+  if (!textures)
     return;
   if (status == kLoadSceneStatus_Begin && m_LoadDepth++ == 0)
-    m_TextureStreaming->GetDiscReader().Pause();
+    textures->GetDiscReader().Pause();
   if (status == kLoadSceneStatus_End && --m_LoadDepth == 0)
     SettleTextures([this] { OnLoadSceneStatus(kLoadSceneStatus_Progress, 1.0f, ""); });
 }

@@ -1,0 +1,98 @@
+#include "Engine/Base/Profiling.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Path.h"
+#include "Game/App/FreeCamera.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/GameMain.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Rendering/Streaming/StreamingProfiling.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/ObjectReference.h"
+#include "tests/TempFolder.h"
+
+#include <algorithm>
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+constexpr float kFrameTime = 1.0f / 25.0f;  // seconds of the game
+
+struct FrameTimes  // milliseconds
+{
+  std::vector<double> streaming;  // while textures are pending
+  std::vector<double> calm;
+  std::vector<double> updates;  // the manager's share of the former
+};
+
+void Fly(FrameTimes& times)
+{
+  constexpr float kSpeed = 500.0f;  // centimetres a second: a run
+  GetVaelApp()->m_NextScene = "Museum/Nocturne";
+  GetVaelApp()->PerformSceneChange();
+  GetVaelApp()->Run();  // the first picture still belongs to the loading
+  const VisPath_cl& path = *VCast<VisPath_cl>(FindObject3DByKey("BenchmarkPath"));
+  const TextureStreamingManager& textures = *TextureStreamingManager::Get();
+  for (float way = 0.0f; way < path.CalcLen(); way += kSpeed * kFrameTime)
+  {
+    hkvVec3 position;
+    hkvVec3 direction;
+    path.EvalPointSmooth(way / path.CalcLen(), position, &direction);
+    GetFreeCamera()->SetPosition(position);
+    GetFreeCamera()->SetDirection(direction);
+    const bool wasPending = textures.GetPendingCount() > 0;
+    const double start = VGetClock();
+    GetVaelApp()->Run();
+    const bool isStreaming = wasPending || textures.GetPendingCount() > 0;
+    (isStreaming ? times.streaming : times.calm).push_back((VGetClock() - start) * 1000.0);
+    if (isStreaming)
+      times.updates.push_back(VisProfiling_cl::GetReading(GetStreamingProfiling().textures).milliseconds);
+  }
+}
+
+void Report(benchmark::State& state, const std::string& name, std::vector<double> milliseconds)
+{
+  if (milliseconds.empty())
+    return;
+  std::ranges::sort(milliseconds);
+  state.counters[name + " median"] = milliseconds[milliseconds.size() / 2];
+  state.counters[name + " longest"] = milliseconds.back();
+}
+}
+
+// A run through all rooms of the sample level at 1280 x 720: no frame over 60 ms while textures stream. The calm frames
+// show what the picture alone takes. Shaders are compiled in a flight before.
+static void FlyWhileTexturesStream(benchmark::State& state)
+{
+  FrameTimes times;
+  Fly(times);
+  times = {};
+  for (auto _ : state)
+    Fly(times);
+  Report(state, "streaming", times.streaming);
+  Report(state, "calm", times.calm);
+  Report(state, "update", times.updates);
+  state.counters["streaming frames"] = static_cast<double>(times.streaming.size());
+  state.counters["of them over 60 ms"] =
+      static_cast<double>(std::ranges::count_if(times.streaming, [](double time) { return time > 60.0; }));
+}
+BENCHMARK(FlyWhileTexturesStream)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
+
+int main(int argumentCount, char** arguments)
+{
+  const TempFolder home;
+  home.Write("Sabrel Media/Vael/config.cfg",
+             "Screen.Fullscreen=false\nScreen.Width=1280\nScreen.Height=720\nScreen.VSync=off\n");
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  if (!StartUp({}))
+    return kExitFailure;
+  Vision::GetTimer()->SetFixedStep(kFrameTime);
+  GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
+  benchmark::Initialize(&argumentCount, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDown();
+  return EndProcess(kExitSuccess);
+}
