@@ -170,6 +170,7 @@ void DieWhileSaving(const ConsoleArgs& args)
 {
   VaelGame& game = *VaelGame::Get();
   const int slot = args.GetInt(1);
+  game.SaveToSlot(slot + 1);  // the first one is slower
   const double start = VGetClock();
   game.SaveToSlot(slot + 1);
   const auto nanoseconds = static_cast<long>((VGetClock() - start) * args.GetFloat(2) * 1e9) + 1;

@@ -67,9 +67,10 @@ TEST_P(KilledWhileSavingTest, LeavesAWholeSave)
 
   for (int kill = 0; kill <= kKillsPerPlayer; ++kill)
   {
-    // The moments of all players together lie evenly over a save and the beginning of the next one.
-    const int round = kill * kPlayerCount + GetParam();
-    const double share = 1.3 * round / (kPlayerCount * kKillsPerPlayer);
+    // The moments of all players together reach to the beginning of the next save. Most are early ones: the rest of a
+    // save is waiting for the disc.
+    const double part = static_cast<double>(kill * kPlayerCount + GetParam()) / (kPlayerCount * kKillsPerPlayer);
+    const double share = 1.3 * part * part;
     const bool isKilled = kill < kKillsPerPlayer;
     const std::string newer = ReadState("new");
     std::filesystem::remove(m_Home.GetPath("Sabrel Media/Vael/found"));
@@ -82,6 +83,7 @@ TEST_P(KilledWhileSavingTest, LeavesAWholeSave)
     ASSERT_TRUE(isKilled ? WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL : status == 0) << status;
     ASSERT_THAT(output, Not(AnyOf(HasSubstr("vaelsave"), HasSubstr("VaelSaveGame"), HasSubstr("run.drive:"))));
     ASSERT_THAT(ReadState("found"), AnyOf(older, newer)) << "after " << kill << " kills";
+    RecordProperty("kill" + std::to_string(kill), ReadState("found") == older ? "older" : "newer");
     older = ReadState("found");
     ASSERT_TRUE(!isKilled || ReadState("new") != older) << "nothing was changed";
   }
