@@ -36,10 +36,18 @@ private:
 };
 }
 
-void ShowNotice(const char* textId)
+static VString Tell(const char* textId)
 {
-  static Notice notice;
   const VString text = GetGameGlobals()->GetTexts().GetText(textId);
   VisError_cl::SystemMessage("%s", text.AsChar());
+  return text;
+}
+
+void ShowNotice(const char* textId, const char* reasonId)
+{
+  static Notice notice;
+  VString text = Tell(textId);
+  if (reasonId)
+    text += "\n" + Tell(reasonId);
   notice.Show(text);
 }

@@ -60,8 +60,8 @@ void VaelComponent::RegisterForTick()
 
 void VaelComponent::LeaveTick()
 {
-  if (m_TickRegistry)
-    m_TickRegistry->Remove(this);
+  if (m_TickPlace.registry)
+    m_TickPlace.registry->Remove(this);
 }
 
 void VaelComponent::RegisterForSecondList()
@@ -72,8 +72,8 @@ void VaelComponent::RegisterForSecondList()
 
 void VaelComponent::LeaveSecondList()
 {
-  if (m_SecondRegistry)
-    m_SecondRegistry->RemoveFromSecondList(this);
+  if (m_SecondPlace.registry)
+    m_SecondPlace.registry->RemoveFromSecondList(this);
 }
 
 // The registry
@@ -81,47 +81,37 @@ void VaelComponent::LeaveSecondList()
 // Components may outlive the game object.
 ComponentRegistry::~ComponentRegistry()
 {
-  for (VaelComponent* component : m_Ticking)
-    component->m_TickRegistry = nullptr;
-  for (VaelComponent* component : m_Second)
-    component->m_SecondRegistry = nullptr;
+  for (List* list : {&m_Ticking, &m_Second})
+  {
+    CloseSlots(*list);
+    for (VaelComponent* component : list->slots)
+      component->*list->place = {};
+  }
 }
 
-void ComponentRegistry::Add(VaelComponent* component)
+void ComponentRegistry::AddTo(List& list, VaelComponent* component)
 {
   const VLock lock(m_Lock);
-  if (!std::exchange(component->m_TickRegistry, this))
-    m_Ticking.push_back(component);
-}
-
-void ComponentRegistry::Remove(VaelComponent* component)
-{
-  const VLock lock(m_Lock);
-  if (std::exchange(component->m_TickRegistry, nullptr))
-    RemoveFrom(m_Ticking, component);
-}
-
-void ComponentRegistry::AddToSecondList(VaelComponent* component)
-{
-  const VLock lock(m_Lock);
-  if (!std::exchange(component->m_SecondRegistry, this))
-    m_Second.push_back(component);
-}
-
-void ComponentRegistry::RemoveFromSecondList(VaelComponent* component)
-{
-  const VLock lock(m_Lock);
-  if (std::exchange(component->m_SecondRegistry, nullptr))
-    RemoveFrom(m_Second, component);
+  if ((component->*list.place).registry)
+    return;
+  component->*list.place = {this, list.slots.size()};
+  list.slots.push_back(component);
 }
 
 void ComponentRegistry::RemoveFrom(List& list, VaelComponent* component)
 {
-  const auto slot = std::ranges::find(list, component);
-  if (m_PassDepth > 0)
-    *slot = nullptr;
-  else
-    list.erase(slot);
+  const VLock lock(m_Lock);
+  const VaelComponent::Place place = std::exchange(component->*list.place, {});
+  if (place.registry)
+    list.slots[place.slot] = nullptr;
+}
+
+void ComponentRegistry::CloseSlots(List& list)
+{
+  if (std::erase(list.slots, nullptr) == 0)
+    return;
+  for (size_t i = 0; i < list.slots.size(); ++i)
+    (list.slots[i]->*list.place).slot = i;
 }
 
 void ComponentRegistry::RunParallelRenderThink()
@@ -149,14 +139,12 @@ void ComponentRegistry::RunPass(List& list, void (VaelComponent::*pass)())
 {
   const VLock lock(m_Lock);
   ++m_PassDepth;
-  const size_t count = list.size();
+  const size_t count = list.slots.size();
   for (size_t i = 0; i < count; ++i)
   {
-    if (VaelComponent* component = list[i]; component && component->GetOwner())
+    if (VaelComponent* component = list.slots[i]; component && component->GetOwner())
       (component->*pass)();
   }
-  if (--m_PassDepth > 0)
-    return;
-  std::erase(m_Ticking, nullptr);
-  std::erase(m_Second, nullptr);
+  if (--m_PassDepth == 0)
+    CloseSlots(list);
 }

@@ -21,7 +21,7 @@ public:
   // Ticking; second calls change nothing
   void RegisterForTick();
   void LeaveTick();
-  bool IsRegisteredForTick() const { return m_TickRegistry != nullptr; }
+  bool IsRegisteredForTick() const { return m_TickPlace.registry != nullptr; }
   void RegisterForSecondList();
   void LeaveSecondList();
 
@@ -38,8 +38,13 @@ protected:
 
 private:
   friend class ComponentRegistry;
-  ComponentRegistry* m_TickRegistry = nullptr;  // the one that calls it, in its first and in its second list
-  ComponentRegistry* m_SecondRegistry = nullptr;
+  struct Place
+  {
+    ComponentRegistry* registry = nullptr;  // the one that calls it; null while it isn't in the list
+    size_t slot = 0;
+  };
+  Place m_TickPlace;
+  Place m_SecondPlace;
 };
 
 // The components that are called in every frame, in the order in which they registered. One that is removed is not
@@ -48,10 +53,10 @@ class ComponentRegistry
 {
 public:
   ~ComponentRegistry();
-  void Add(VaelComponent* component);
-  void Remove(VaelComponent* component);
-  void AddToSecondList(VaelComponent* component);
-  void RemoveFromSecondList(VaelComponent* component);
+  void Add(VaelComponent* component) { AddTo(m_Ticking, component); }
+  void Remove(VaelComponent* component) { RemoveFrom(m_Ticking, component); }
+  void AddToSecondList(VaelComponent* component) { AddTo(m_Second, component); }
+  void RemoveFromSecondList(VaelComponent* component) { RemoveFrom(m_Second, component); }
 
   void RunParallelRenderThink();
   void RunPreThink();
@@ -59,12 +64,18 @@ public:
   void RunThinkFromCallback();  // the second list
 
 private:
-  using List = std::vector<VaelComponent*>;
-  void RunPass(List& list, void (VaelComponent::*pass)());
+  struct List
+  {
+    VaelComponent::Place VaelComponent::*place;
+    std::vector<VaelComponent*> slots;  // null for those that have gone since the last pass
+  };
+  void AddTo(List& list, VaelComponent* component);
   void RemoveFrom(List& list, VaelComponent* component);
+  void RunPass(List& list, void (VaelComponent::*pass)());
+  static void CloseSlots(List& list);
 
   VCriticalSection m_Lock;
-  List m_Ticking;  // null for those that have gone during a pass
-  List m_Second;
+  List m_Ticking{&VaelComponent::m_TickPlace, {}};
+  List m_Second{&VaelComponent::m_SecondPlace, {}};
   int m_PassDepth = 0;
 };

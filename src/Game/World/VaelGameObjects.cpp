@@ -3,6 +3,7 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Particles.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Effects/VaelLightData.h"
 #include "Game/World/ShapeInfo.h"
 #include "Game/World/VaelGame.h"
 
@@ -18,7 +19,9 @@ VisBaseEntity_cl* VaelGame::SpawnEntity(const char* className, const char* model
 
 VisLightSource_cl* VaelGame::SpawnLight(const hkvVec3& position, VisLightType type, float radius)
 {
-  return new VisLightSource_cl(type, position, radius);
+  auto* light = new VisLightSource_cl(type, position, radius);
+  VaelLightData::GetOrCreate(*light);
+  return light;
 }
 
 void VaelGame::PreloadParticleEffect(const char* fileName)

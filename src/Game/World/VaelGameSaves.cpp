@@ -159,7 +159,7 @@ bool VaelGame::SaveToSlot(int slot, const char* name)
   const SaveFileHeader header = DescribeGame(name);
   if (!WriteSaveFile(GetSaveFileName(slot).AsChar(), header, SaveWorld()))
   {
-    ShowNotice("ui_loadsave_unknown_error");  // in a message box
+    ShowNotice("ui_loadsave_unknown_error", "ui_loadsave_reason_disc");  // in a message box
     return false;
   }
   m_SaveSlots[slot] = header.info;
@@ -197,7 +197,7 @@ static void ExplainState(SaveSlotState state)
       {SaveSlotState::Foreign, "ui_xbox_game_load_foreign_text"},
       {SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
   };
-  ShowNotice(texts.at(state));
+  ShowNotice(texts.at(state), state == SaveSlotState::Newer ? "ui_loadsave_reason_newer" : nullptr);
 }
 
 // Names become part of console commands; one with a quote would bring commands of its own.

@@ -1,3 +1,4 @@
+#include "Engine/Base/Archive.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/Entities/VaelPath.h"
@@ -158,5 +159,13 @@ TEST_F(TriggerTest, PathsKeepWhatHappensAtTheirNodes)
   EXPECT_EQ(second->m_FirstPosition, hkvVec3(1, 2, 3));
   const std::map<VString, VString> expected = {{"Param2", "door"}, {"who", "a;b"}};
   EXPECT_EQ(second->BuildCutsceneParameters(), expected);
+
+  // A node that code has added has no record; it is written with an empty one.
+  path->AddPathNode(std::make_unique<VisPathNode_cl>());
+  VClipboard memory("test");
+  const VOutStreamPtr stream = memory.OpenForWriting("path");
+  VArchive archive("path", stream.get());
+  path->Serialize(archive);
+  EXPECT_EQ(VaelPath::GetNodeData(*path->GetPathNode(2))->m_WaitTime, 0.0f);
 }
 }

@@ -71,7 +71,7 @@ TEST_F(SaveSlotsTest, ExplainsFilesThatCannotBeLoaded)
       {"", SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {"A letter to Ilan, longer than a header.", SaveSlotState::Corrupt, SaveSlotState::Corrupt,
        "ui_loadsave_corrupt_text"},
-      {change(kVersion), SaveSlotState::Newer, SaveSlotState::Newer, "ui_loadsave_unknown_error"},
+      {change(kVersion), SaveSlotState::Newer, SaveSlotState::Newer, "ui_loadsave_reason_newer"},
       {change(kHeader), SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {good.substr(0, good.size() - 1), SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {good + "more", SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
@@ -192,7 +192,7 @@ TEST_F(SaveSlotsTest, KeepsTheOldSaveWhenTheNewOneCannotBeWritten)
   {
     m_Errors.Forget();
     EXPECT_FALSE(GetGame().SaveToSlot(slot));
-    EXPECT_TRUE(Says("ui_loadsave_unknown_error"));
+    EXPECT_TRUE(Says("ui_loadsave_unknown_error") && Says("ui_loadsave_reason_disc"));
     EXPECT_FALSE(m_User.Exists(GetName(slot) + ".tmp"));
   }
   setrlimit(RLIMIT_FSIZE, &limit);
