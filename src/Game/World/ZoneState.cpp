@@ -138,6 +138,8 @@ void RestoreOwnState(ObjectRecord& record)
 {
   if (!record.object)
     record.object = FindComponent(record);
+  if (!record.object && record.data.GetData().empty())
+    return;  // nothing is lost: the renderer gives lights such components when it first sees them
   if (!record.object)
   {
     const int length = static_cast<int>(record.data.GetPosition() + record.data.GetRemaining());
