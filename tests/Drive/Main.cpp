@@ -1,6 +1,7 @@
 #include "Engine/Base/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Render/VideoDevice.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameMain.h"
 #include "Game/App/UserFolder.h"
@@ -120,7 +121,10 @@ int Drive(const Options& options)
   const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);
   ShutDown();
   driver.PassOnOutput();
-  return hasSucceeded ? EXIT_SUCCESS : EXIT_FAILURE;
+  const int complaints = VVideoDevice::GetDebugMessageCount();
+  if (complaints > 0)
+    std::printf("The graphics driver has complained %i times.\n", complaints);
+  return hasSucceeded && complaints == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
 }
 }
 

@@ -55,7 +55,14 @@ void ListenToDriver()
 {
   if (!epoxy_has_gl_extension("GL_KHR_debug"))
     return;
+  GLint flags = 0;
+  glGetIntegerv(GL_CONTEXT_FLAGS, &flags);
   glEnable(GL_DEBUG_OUTPUT);
+  if (flags & GL_CONTEXT_FLAG_DEBUG_BIT)
+  {
+    glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
+    glDebugMessageControl(GL_DONT_CARE, GL_DONT_CARE, GL_DEBUG_SEVERITY_LOW, 0, nullptr, GL_TRUE);
+  }
   glDebugMessageCallback(OnDriverMessage, nullptr);
 }
 

@@ -129,6 +129,7 @@ public:
   static void RenderParticleGroups(const VParticleGroupList& groups, unsigned int renderOrder);
   static void RenderParticleGroups(const VParticleGroupList& groups, VCompiledShaderPass& pass);
   static void RenderWallMarks();
+  static void RenderFogObjects();
   static void RenderScreenMasks();  // all of them below kHook_BeforeScreenMasks that nobody draws himself
   static void RenderScreenMasks(const VObjectList<VisScreenMask_cl>& masks);
   static void RenderProfiling(int stage);  // in stage 1, over everything

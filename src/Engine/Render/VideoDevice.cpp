@@ -178,8 +178,9 @@ bool ApplyMode(const VVideoConfig& config)
   return true;
 }
 
-bool OpenWindow(const char* title, Size size)
+bool OpenWindow(const char* title, Size size, bool isChecked)
 {
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_FLAGS, isChecked ? SDL_GL_CONTEXT_DEBUG_FLAG : 0);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
@@ -202,7 +203,7 @@ bool OpenDevice(const char* title, const VVideoConfig& config)
   std::setlocale(LC_NUMERIC, "C");  // whatever an input method has chosen: numbers in files have a "."
   const Size size = GetWantedSize(config);
   const bool isUsual = std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLargestWindow;
-  if (!OpenWindow(title, isUsual ? size : kWindowSizes[0]))
+  if (!OpenWindow(title, isUsual ? size : kWindowSizes[0], config.isChecked))
     return false;
   if (!VFlatBatch::Create())
     return Fail("Video", "the first shader does not compile");

@@ -28,6 +28,8 @@ struct VVideoConfig
   int height = 0;
   bool fullscreen = false;
   VVerticalSync verticalSync = VVerticalSync::Double;
+  bool isChecked =
+      false;  // for Initialize: the driver looks for mistakes and reports each at once, which may be slower
 };
 
 // The window with its OpenGL context. Pictures are drawn into textures, row 0 on top; Present puts the last one on the

@@ -6,6 +6,7 @@
 #include "Engine/Render/SurfaceTextures.h"
 #include "Engine/Render/TextureManager.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Particles.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Engine/Scene/Wallmark.h"
@@ -177,6 +178,67 @@ void VisRenderLoopHelper_cl::RenderWallMarks()
     pass->BindTexture(VShaderStage::Pixel, pass->GetSamplerIndexByName(VShaderStage::Pixel, "BaseTexture"),
                       mark->GetTexture());
     VMeshDrawer::DrawQuads(MakeQuad(mark->GetCorners(), mark->GetColor()));
+  }
+}
+
+// Clouds of fog
+
+namespace
+{
+struct FogShader : VRefTarget
+{
+  VString source;  // everything that the technique was made from
+  VSmartPtr<VCompiledTechnique> technique;
+};
+
+// Null when its effect is missing.
+VCompiledShaderPass* GetFogPass(VFogObject& fog)
+{
+  const VString source = fog.m_ShaderLibrary + "|" + fog.m_Effect + "|" + fog.m_Parameters;
+  if (!fog.m_DeviceData)
+    fog.m_DeviceData = new FogShader;
+  auto& shader = static_cast<FogShader&>(*fog.m_DeviceData);
+  if (shader.source != source)
+  {
+    VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary(fog.m_ShaderLibrary.AsChar());
+    shader.source = source;
+    shader.technique =
+        library ? VisShaders_cl::CreateTechnique(fog.m_Effect.AsChar(), fog.m_Parameters.AsChar(), nullptr, 0, library)
+                : nullptr;
+  }
+  return shader.technique ? shader.technique->GetPass(0) : nullptr;
+}
+
+hkvMat4 GetFogTransform(const VFogObject& fog)
+{
+  const hkvMat3& axes = fog.GetRotationMatrix();
+  const hkvVec3& size = fog.m_Scaling;
+  return hkvMat4(hkvMat3(axes.GetColumn(0) * size.x, axes.GetColumn(1) * size.y, axes.GetColumn(2) * size.z),
+                 fog.GetPosition());
+}
+}
+
+void VisRenderLoopHelper_cl::RenderFogObjects()
+{
+  constexpr VSurfaceState kAlphaBlended{.transparency = 2, .writesDepth = false};
+  const VisionVisibilityCollector_cl* collector = VisRenderContext_cl::GetCurrentContext()->GetVisibilityCollector();
+  for (VFogObject* fog : VFogObject::GetFogObjects())
+  {
+    const hkvMat4 transform = GetFogTransform(*fog);
+    const hkvAlignedBBox box = hkvAlignedBBox({-1, -1, -1}, {1, 1, 1}).GetTransformed(transform);
+    const bool isSeen = fog->IsActive() && fog->IsInLoadedZone() && (!collector || collector->CanSee(box));
+    VCompiledShaderPass* pass = isSeen ? GetFogPass(*fog) : nullptr;
+    if (!pass)
+      continue;
+    const hkvVec4 density(fog->m_Density, 0, 0, 0);
+    if (!fog->m_Parameters.Contains("Density="))
+      pass->GetConstantBuffer(VShaderStage::Pixel).SetSingleParameterF("Density", &density.x);
+    const VisMeshBuffer_cl* sphere = VRendererNodeHelper::GetSphereMesh();
+    BeginMeshRendering();
+    AddMeshStreams(sphere, sphere->GetStreamMask());
+    SetMeshTransformation(transform);
+    RenderMesh(*pass, &kAlphaBlended);
+    EndMeshRendering();
   }
 }
 

@@ -7,6 +7,33 @@
 V_DEFINE_CLASS(VFogObject, VisObject3D_cl, Vision::EngineModule);
 V_REGISTER_VARIABLES(VFogObject, VFogObject_BuildVarList, "Fog");
 
+static std::vector<VFogObject*>& GetFogList()
+{
+  static auto& objects = *new std::vector<VFogObject*>;  // they may outlast main
+  return objects;
+}
+
+const std::vector<VFogObject*>& VFogObject::GetFogObjects()
+{
+  return GetFogList();
+}
+
+VFogObject::VFogObject()
+{
+  GetFogList().push_back(this);
+}
+
+VFogObject::~VFogObject()
+{
+  std::erase(GetFogList(), this);
+}
+
+void VFogObject::LeaveScene()
+{
+  VisObject3D_cl::LeaveScene();
+  std::erase(GetFogList(), this);
+}
+
 void VFogObject::VFogObject_BuildVarList(VARIABLE_LIST& list)
 {
   list.Add<&VFogObject::m_ShaderLibrary>("ShaderLib", "shaders/ShapedFog.Shaderlib", "Shader library");

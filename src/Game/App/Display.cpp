@@ -70,7 +70,7 @@ VVideoConfig GetVideoSettings()
 {
   const Settings& settings = GetSettings();
   VVideoConfig config{settings.GetInt("Screen.Width"), settings.GetInt("Screen.Height"),
-                      settings.GetBool("Screen.Fullscreen"), VVerticalSync::Off};
+                      settings.GetBool("Screen.Fullscreen"), VVerticalSync::Off, settings.GetBool("Debug")};
   for (const auto& [value, name] : kVerticalSyncNames)
     if (settings.GetString("Screen.VSync").EqualsI(name))
       config.verticalSync = value;

@@ -249,6 +249,7 @@ void InferredTranslucenciesRenderLoop::DrawTranslucencies()
   DrawEntitiesShaders(GetCollector().GetVisibleEntities(), -1, kTranslucent);
   DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(2), kTranslucent);
   DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(1), kTranslucent);
+  Helper::RenderFogObjects();
   for (const unsigned int hook : kHooksAfterTransparent)
     DrawHook(hook);
   VisRenderStates_cl::SetSrgbWrite(false);

@@ -18,7 +18,7 @@ protected:
 
   void SetUp() override
   {
-    ASSERT_TRUE(VVideoDevice::Initialize("Test", {kWidth, kHeight, false, VVerticalSync::Off}))
+    ASSERT_TRUE(VVideoDevice::Initialize("Test", {kWidth, kHeight, false, VVerticalSync::Off, true}))
         << VVideoDevice::GetLastError().AsChar();
   }
 

@@ -1,6 +1,11 @@
+#include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Shader.h"
+#include "Engine/Scene/Fog.h"
+#include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/RenderCallbacks.h"
 #include "tests/Game/Rendering/RenderingTest.h"
+
+#include <gmock/gmock.h>
 
 namespace
 {
@@ -66,6 +71,23 @@ void main() { result = vec4(texelFetch(Scene, ivec2(gl_FragCoord.xy), 0).gbr, 1)
     EXPECT_LT((seen.GetXyz() - color).GetLength(), 0.01f) << seen.x << " " << seen.y << " " << seen.z;
   }
 };
+
+class Listener : public IVisCallbackHandler_cl
+{
+public:
+  Listener(VisCallback_cl& callback, std::function<void(IVisCallbackDataObject_cl*)> hear) : m_Hear(std::move(hear))
+  {
+    callback.RegisterCallback(this);
+  }
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override { m_Hear(data); }
+
+private:
+  std::function<void(IVisCallbackDataObject_cl*)> m_Hear;
+};
+
+constexpr int kMultiplied = 1;  // kinds of transparency
+constexpr int kAlpha = 2;
+constexpr int kAdded = 3;
 }
 
 TEST_F(InferredRenderLoopsTest, WritesTheDistanceOfTheNearestSurface)
@@ -75,4 +97,137 @@ TEST_F(InferredRenderLoopsTest, WritesTheDistanceOfTheNearestSurface)
   EXPECT_NEAR(ReadTexel(*GetNode().GetLinearDepth(), kMiddleX, kMiddleY).x * 32000.0f, 900.0f, 0.5f);
   EXPECT_NEAR(ReadTexel(*GetNode().GetLinearDepth(), 0, 0).x, 1.0f, 0.004f);
   ExpectColor(kMiddleX, kMiddleY, {1, 0, 0});
+}
+
+TEST_F(InferredRenderLoopsTest, KeepsFarWallsBehindTheirPictures)
+{
+  for (const float distance : {2000.0f, 2000.0f, 2000.0f})  // in whatever order they are drawn
+    AddOpaque(MakeWall(distance), "1,0,0");
+  AddOpaque({{1997, -300, -300}, {2000, 300, 300}}, "0,1,0");
+  for (const float distance : {2000.0f, 2000.0f, 2000.0f})
+    AddOpaque(MakeWall(distance), "1,0,0");
+  DrawFrames();
+  ExpectColor(kMiddleX, kMiddleY, {0, 1, 0});
+}
+
+TEST_F(InferredRenderLoopsTest, LeavesNothingOfTheLastPictureWithoutASky)
+{
+  AddOpaque(MakeWall(500), "1,0,0");
+  DrawFrames();
+  GetCamera().SetDirection({-1, 0, 0});
+  DrawFrames();
+  ExpectColor(kMiddleX, kMiddleY, {0, 0, 0});
+}
+
+TEST_F(InferredRenderLoopsTest, RaisesTheHooksInTheirOrder)
+{
+  constexpr unsigned int kDepthIsThere = 1;
+  std::vector<unsigned int> hooks;
+  const Listener depth(PrepareForLightingCallback, [&](auto*) { hooks.push_back(kDepthIsThere); });
+  const Listener passes(Vision::Callbacks.OnRenderHook,
+                        [&](auto* data) { hooks.push_back(static_cast<VRenderHookData*>(data)->m_EntryConst); });
+  DrawFrames();
+  hooks.resize(16);  // the final stage follows
+  EXPECT_THAT(hooks, testing::ElementsAre(kDepthIsThere, 8, 0x4000, 32, 0x80000000, 0x2, 0x80, 0x20000000, 0x100, 0x200,
+                                          0x800, 0x8000, 0x10000, 0x20000, 0x40000000, 0x80000));
+}
+
+// A prism in a corner, which must see the scene, sends all of them the way over the off-screen targets.
+TEST_F(InferredRenderLoopsTest, BlendsTheSameOnAndOffTheScreen)
+{
+  AddOpaque(MakeWall(500), "0.8,0.4,0.2");
+  AddOpaque({{100, -40, -5}, {110, -30, 5}}, "0,0,1");
+  AddTranslucent({{400, -200, -100}, {401, 200, 100}}, "Glass", "0,1,0,0.5", kAlpha);
+  AddTranslucent({{300, -200, -100}, {301, 200, 100}}, "Glass", "0.5,0.5,1,1", kMultiplied);
+  AddTranslucent({{200, -200, -50}, {201, 200, 50}}, "Glass", "2,0,0,0.5", kAdded);
+  for (const bool hasPrism : {false, true})
+  {
+    if (hasPrism)
+      AddTranslucent({{100, 80, 40}, {101, 110, 60}}, "Prism", "", kAlpha);
+    DrawFrames();
+    ExpectColor(kMiddleX, kMiddleY, {1.2f, 0.35f, 0.1f});
+    ExpectColor(kMiddleX + 54, kMiddleY, {0, 0, 1});
+    ExpectColor(2, 2, hasPrism ? hkvVec3(0.4f, 0.2f, 0.8f) : hkvVec3(0.8f, 0.4f, 0.2f));
+  }
+}
+
+TEST_F(InferredRenderLoopsTest, CopiesTheOpaqueSceneForWhoeverAsks)
+{
+  AddOpaque(MakeWall(500), "1,0,0");
+  AddTranslucent(MakeWall(300), "Glass", "0,1,0,1", kAlpha);
+  AddTranslucent(MakeWall(400), "Prism", "", kAlpha);
+  GetNode().SetRequiresResolvedColorBuffer(this, true);
+  DrawFrames();
+  EXPECT_EQ(ReadTexel(*GetNode().GetResolvedColorBuffer(), kMiddleX, kMiddleY).GetXyz(), hkvVec3(1, 0, 0));
+}
+
+TEST_F(InferredRenderLoopsTest, AnswersWhetherEntitiesAreHidden)
+{
+  AddOpaque({{300, 0, -300}, {310, 300, 300}}, "1,0,0");
+  VisBaseEntity_cl* hidden = AddEntity({500, 150, 0}, 50);
+  VisBaseEntity_cl* seen = AddEntity({500, -150, 0}, 50);
+  VaelVisibilityCollector& collector = *GetNode().GetVisibilityCollector();
+  const Listener asker(PrepareForLightingCallback, [&](auto*) {
+    collector.RequestOcclusionQuery(hidden);
+    collector.RequestOcclusionQuery(seen);
+  });
+  DrawFrames(2);
+  EXPECT_FALSE(collector.PassedOcclusionQuery(hidden));
+  EXPECT_TRUE(collector.PassedOcclusionQuery(seen));
+}
+
+// Fog
+
+TEST_F(InferredRenderLoopsTest, FogGrowsWithTheDistanceAndSparesTheSky)
+{
+  AddOpaque({{1000, -2000, -2000}, {1010, 2000, 100}}, "1,0,0");
+  AddOpaque({{400, -20, -200}, {410, 20, -100}}, "1,0,0");
+  GetEnvironment().fog = {true, {0, 0, 255}, 500.0f, 1500.0f, 1.0f};
+  DrawFrames();
+  ExpectColor(kMiddleX, kMiddleY, {0.5f, 0, 0.5f});
+  ExpectColor(0, kMiddleY, {0.088f, 0, 0.912f});
+  ExpectColor(kMiddleX, kMiddleY + 60, {1, 0, 0});
+  ExpectColor(kMiddleX, 0, {0, 0, 0});
+
+  auto* fog = GetNode().FindComponent<InferredDepthFog>();
+  fog->SetVariable("RadialFog", "FALSE");
+  DrawFrames();
+  ExpectColor(0, kMiddleY, {0.5f, 0, 0.5f});
+
+  GetApp().m_FovX = 60.0f;  // what is at the border now is nearer to the middle
+  fog->SetVariable("RadialFog", "TRUE");
+  DrawFrames(2);
+  ExpectColor(0, kMiddleY, {0.346f, 0, 0.654f});
+
+  fog->SetActive(false);
+  EXPECT_FALSE(GetEnvironment().fog.isActive);
+  fog->SetActive(true);
+  GetEnvironment().fog.isActive = false;
+  DrawFrames();
+  ExpectColor(kMiddleX, kMiddleY, {1, 0, 0});
+}
+
+TEST_F(InferredRenderLoopsTest, CloudsAreAsThickAsTheWayThroughThem)
+{
+  AddOpaque(MakeWall(500), "1,0,0");
+  const VSmartPtr<VFogObject> cloud = new VFogObject;
+  cloud->m_Scaling = {150, 150, 150};
+  cloud->m_Parameters = "BaseColor=0,0,1,1";
+  const struct
+  {
+    float place;
+    float thickWay;  // centimetres
+  } cases[] = {{250, 200}, {0, 100}, {500, 100}, {700, 0}};
+  for (const auto& [place, thickWay] : cases)
+  {
+    cloud->SetPosition({place, 0, 0});
+    DrawFrames();
+    const float left = std::exp(-cloud->m_Density * thickWay);
+    ExpectColor(kMiddleX, kMiddleY, {left, 0, 1 - left});
+  }
+  cloud->SetPosition({250, 0, 0});
+  cloud->SetActive(false);
+  DrawFrames();
+  ExpectColor(kMiddleX, kMiddleY, {1, 0, 0});
+  cloud->DisposeObject();
 }

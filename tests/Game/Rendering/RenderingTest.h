@@ -47,9 +47,10 @@ protected:
   {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("XDG_DATA_HOME", m_User.GetPath(), 1);
-    m_User.Write("Sabrel Media/Vael/config.cfg",
-                 VFormat("Screen.Width=%i\nScreen.Height=%i\nScreen.Fullscreen=false\nScreen.VSync=off\n%s\n", kWidth,
-                         kHeight, settings.c_str()));
+    m_User.Write(
+        "Sabrel Media/Vael/config.cfg",
+        VFormat("Debug=true\nScreen.Width=%i\nScreen.Height=%i\nScreen.Fullscreen=false\nScreen.VSync=off\n%s\n",
+                kWidth, kHeight, settings.c_str()));
     if (!StartUp({}))
       throw std::runtime_error("no game");
     Vision::File.AddDataDirectory(m_Data.GetPath(), true);
