@@ -13,7 +13,7 @@ VPostProcessingBaseComponent::VPostProcessingBaseComponent() = default;
 
 VPostProcessingBaseComponent::VPostProcessingBaseComponent(IVRendererNode* node)
 {
-  SetMadeByCode(true);
+  SetMadeByCode(node != nullptr);
   if (node)
     node->AddComponent(this);
 }

@@ -6,6 +6,7 @@
 #include "Engine/Render/TextureManager.h"
 #include "Engine/Render/VideoDevice.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/VaelApp.h"
 #include "Game/Console/Settings.h"
 #include "Game/Effects/VaelToneMapping.h"
 #include "Game/Rendering/DisplayMode.h"
@@ -133,10 +134,13 @@ void RenderSetup::CreateRendererNodesInferred()
   if (m_IsCreatingNodes || !m_DisplayMode || !CheckScreen(screen))
     return;
   m_IsCreatingNodes = true;
+  const VSmartPtr<IVRendererNode> previous = RemoveNodes();
+  if (const VaelApp* application = GetVaelApp())  // else the first picture would have the angles of a new display mode
+    SetFieldOfView(application->m_FovX, application->m_FovY);
   if (m_DisplayModeNumber == kMonoMode)
-    CreateMonoView(*screen, RemoveNodes());
+    CreateMonoView(*screen, previous);
   else
-    CreateStereoViews(*screen, RemoveNodes());
+    CreateStereoViews(*screen, previous);
   screen->SetCamera(m_DisplayMode->UsesHeadCamera() ? m_HeadCamera : m_MainCamera);
   for (const EyeView& eye : m_Eyes)
   {
@@ -171,6 +175,7 @@ VSmartPtr<IVRendererNode> RenderSetup::RemoveNodes()
 void RenderSetup::CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous)
 {
   screen.SetCamera(m_MainCamera);  // before the node's passes take it: the screen may have looked through a head
+  screen.SetFOV(m_DisplayMode->GetHorizontalFov());
   screen.SetRenderFlags(kOutputRenderFlags);
   m_Eyes.push_back({{}, m_MainCamera, CreateInferredNode(screen, previous)});
   VisRenderer_cl::SetRendererNode(1, m_Eyes[0].node);

@@ -195,7 +195,7 @@ TEST_F(InferredRenderingSystemTest, TakesTheAmbientColorFromItselfOrTheHour)
     void Update(float) override {}
     VColorRef GetAmbientColor() const override { return {255, 255, 0}; }
   };
-  GetNode().SetVariable("AmbientColor", "0/0/255");
+  GetNode().SetVariable("AmbientColor", "0/0/1");
   DrawFrames();
   EXPECT_EQ(VisRenderer_cl::GetGlobalAmbientColor(), hkvVec3(0, 0, 1));
   GetNode().SetTimeOfDay(new Noon);
