@@ -8,6 +8,7 @@
 #include "Game/App/IdlePicture.h"
 #include "Game/Rendering/InferredRenderLoops.h"
 #include "Game/Rendering/RenderSetup.h"
+#include "Game/Rendering/Shadows/ShadowMapManager.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/ZoneSceneManager.h"
@@ -34,7 +35,8 @@ bool VaelApp::Initialize()
   m_RenderSetup->Activate(VisRenderContext_cl::GetMainContext()->GetCamera());
   StartTextureStreaming();
   LoadDefaultRenderTextures();
-  // Shadow maps, interface.
+  ShadowMapManager::Get().Initialize();
+  // The interface.
   OnGraphicSettingsChanged(false, true);
   ApplyMouseMode(1);
   return true;
@@ -68,7 +70,8 @@ void VaelApp::DeInitialize()
   if (m_Game)
     m_Game->Shutdown();
   m_Game = nullptr;
-  // Game modes, shadow maps.
+  // Game modes.
+  ShadowMapManager::Get().DeInitialize();
   m_RenderSetup->Deactivate();
   m_IdlePicture = nullptr;
   m_TextureStreaming = nullptr;

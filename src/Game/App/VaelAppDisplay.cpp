@@ -7,6 +7,7 @@
 #include "Game/Effects/VaelToneMapping.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
+#include "Game/Rendering/Shadows/ShadowMapManager.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/Rendering/VaelCompiledShaderPass.h"
 
@@ -104,7 +105,7 @@ void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializ
   }
   ApplyTextureFilter();
   ApplyMipLevelSetting();
-  // Shadows.
+  ShadowMapManager::Get().ApplySettings();
   if (changesPicture)
     UpdateGuiGeometry();
 }

@@ -17,9 +17,14 @@ ZoneResource::~ZoneResource()
     m_Conditions->DisposeObject();
 }
 
+VString GetSceneBaseName(const ZoneResource& zone)
+{
+  return VPathHelper::GetFilenameNoExt(zone.m_FileName.AsChar());
+}
+
 VString ZoneResource::GetZoneName() const
 {
-  return m_Name.IsEmpty() ? VPathHelper::GetFilenameNoExt(m_FileName.AsChar()) : m_Name;
+  return m_Name.IsEmpty() ? GetSceneBaseName(*this) : m_Name;
 }
 
 bool ZoneResource::IsFullyLoaded() const

@@ -63,6 +63,7 @@ private:
   VSmartPtr<VTextureObject> m_LoadedGradingTexture;
 };
 
-bool IsZoneActive(const ZoneResource* zone);  // it is being loaded
+VString GetSceneBaseName(const ZoneResource& zone);  // of its file, without folder and extension
+bool IsZoneActive(const ZoneResource* zone);         // it is being loaded
 // Loads the textures of a zone's objects and sky, as far as those are there, for the zone; null is the main layer.
 void FindSnapshotTextures(ZoneResource* zone, const ZoneContent::ObjectList& objects);

@@ -43,9 +43,7 @@ ZoneResource* ZoneSceneManager::FindZone(Predicate isMeant) const
 
 ZoneResource* ZoneSceneManager::FindZoneByName(const char* name) const
 {
-  return FindZone([name](const ZoneResource* zone) {
-    return VPathHelper::GetFilenameNoExt(zone->m_FileName.AsChar()).EqualsI(name);
-  });
+  return FindZone([name](const ZoneResource* zone) { return GetSceneBaseName(*zone).EqualsI(name); });
 }
 
 ZoneResource* ZoneSceneManager::FindZoneAtPosition(const hkvVec3& position) const

@@ -1,0 +1,174 @@
+#include "Game/Rendering/Shadows/ShadowMapManager.h"
+
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Light.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Console/Settings.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/Shadows/ShadowLevelChoice.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
+
+#include <optional>
+
+// Life
+
+ShadowMapManager& ShadowMapManager::Get()
+{
+  static auto& manager = *new ShadowMapManager;  // components may outlive the globals
+  return manager;
+}
+
+static std::array<VisCallback_cl*, 3> GetFrameCallbacks()
+{
+  return {&Vision::Callbacks.OnPerFrameUpdate, &Vision::Callbacks.OnNewFrame, &Vision::Callbacks.OnVisibilityPerformed};
+}
+
+void ShadowMapManager::Initialize()
+{
+  for (VisCallback_cl* callback : GetFrameCallbacks())
+    callback->RegisterCallback(this);
+  m_LastFrameNumber = 0;
+  m_SeenNodeCount = 0;
+  ReadSettings();
+}
+
+void ShadowMapManager::DeInitialize()
+{
+  for (VisCallback_cl* callback : GetFrameCallbacks())
+    callback->DeregisterCallback(this);
+}
+
+void ShadowMapManager::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender == &Vision::Callbacks.OnNewFrame)
+    return BeginFrame();
+  if (!m_Settings.isEnabled)
+    return;
+  if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)
+    AssignLevels();
+  else
+    NoteVisibleLights(*static_cast<const VRenderContextData*>(data)->m_Context);
+}
+
+// Settings
+
+void ShadowMapManager::ReadSettings()
+{
+  const Settings& settings = GetGameGlobals()->GetSettings();
+  m_Settings = {.isEnabled = settings.GetBool("Graphics.Shadow.Enabled"),
+                .dynamicMax = settings.GetInt("Graphics.Shadow.DynamicMax"),
+                .resolutionFactor = settings.GetFloat("Graphics.Shadow.DynamicResolutionFactor"),
+                .fadeInMargin = settings.GetFloat("Graphics.Shadow.DynamicResolutionFadeIn"),
+                .upperSizeLimit = settings.GetInt("Graphics.Shadow.ShadowUpperLimit"),
+                .distanceFadeFactor = settings.GetFloat("Graphics.Shadow.DistanceFadeFactor")};
+}
+
+void ShadowMapManager::ApplySettings()
+{
+  ReadSettings();
+  for (IVShadowMapComponent* component : m_Components)
+    if (component)
+      ApplyEnabled(*component);
+}
+
+void ShadowMapManager::ApplyEnabled(IVShadowMapComponent& component) const
+{
+  if (component.m_Enabled == m_Settings.isEnabled && (m_Settings.isEnabled || !component.m_IsInitialized))
+    return;
+  component.m_Enabled = m_Settings.isEnabled;
+  if (!component.m_IsRegistered)
+    return;
+  if (!m_Settings.isEnabled)
+    component.DeInitializeShadows();
+  else if (VString reason; component.CanAttachToObject(component.GetOwner(), reason))
+    component.m_Enabled = component.InitializeShadows();
+}
+
+// Components
+
+void ShadowMapManager::AddComponent(IVShadowMapComponent& component)
+{
+  const auto freePlace = std::ranges::find(m_Components, nullptr);
+  (freePlace != m_Components.end() ? *freePlace : m_Components.emplace_back()) = &component;
+  ApplyEnabled(component);
+}
+
+void ShadowMapManager::RemoveComponent(IVShadowMapComponent& component)
+{
+  std::ranges::replace(m_Components, &component, nullptr);
+}
+
+// Which lights are seen
+
+void ShadowMapManager::BeginFrame()
+{
+  const uint32_t frame = GetVaelApp()->GetFrameNumber();
+  if (std::exchange(m_LastFrameNumber, frame) == frame)
+    return;
+  m_SeenNodeCount = 0;
+  for (IVShadowMapComponent* component : m_Components)
+    if (component)
+      component->m_IsVisibleThisFrame = false;
+}
+
+// A light that one eye sees is active, so nothing is decided before the last one has looked.
+void ShadowMapManager::NoteVisibleLights(const VisRenderContext_cl& context)
+{
+  const std::vector<InferredRenderingSystem*> nodes = GetVaelApp()->GetRendererNodes();
+  if (std::ranges::find(nodes, &context, &IVRendererNode::GetViewContext) == nodes.end())
+    return;
+  const VisionVisibilityCollector_cl* collector = context.GetVisibilityCollector();
+  for (IVShadowMapComponent* component : m_Components)
+    if (component && collector && collector->WasVisible(component->GetLight()))
+      component->m_IsVisibleThisFrame |= component->GetLight()->GetMultiplier() > 0.0f;
+
+  if (++m_SeenNodeCount < nodes.size())
+    return;
+  m_SeenNodeCount = 0;
+  for (IVShadowMapComponent* component : m_Components)
+    if (component)
+      Activate(*component);
+}
+
+// A light that leaves the view while its shadow fades to another level stays active to the end of that.
+void ShadowMapManager::Activate(IVShadowMapComponent& component)
+{
+  VShadowMapLevelSet* levels = component.GetLevelSet();
+  const bool isVisible = std::exchange(component.m_IsVisibleThisFrame, false);
+  const bool isActive = isVisible || (component.m_IsActive && levels && levels->IsSwitching());
+  const bool hasChanged = std::exchange(component.m_IsActive, isActive) != isActive;
+  if (!levels)
+    return;
+  if (hasChanged)
+    levels->SetEnabled(isActive);
+  if (isActive)
+    levels->Update();
+}
+
+// Levels
+
+// That of the avatar. While a level has none, that of somebody who stands where zones are streamed from.
+static std::optional<hkvAlignedBBox> GetAvatarBox()
+{
+  const VaelGame* game = VaelGame::Get();
+  if (game && game->m_Avatar)
+    return game->m_Avatar->GetBoundingBox();
+  if (!game || !ZoneSceneManager::Get())
+    return std::nullopt;
+  constexpr hkvVec3 kHalfBody(30, 30, 90);
+  const hkvVec3& place = ZoneSceneManager::Get()->GetStreamingReferenceSafe()->GetPosition();
+  return hkvAlignedBBox(place - kHalfBody, place + kHalfBody);
+}
+
+void ShadowMapManager::AssignLevels()
+{
+  ShadowLevelChoice choice(m_Settings, GetAvatarBox());
+  for (IVShadowMapComponent* component : m_Components)
+    if (component && component->GetLevelSet())
+      choice.Consider(*component);
+  choice.GrantDynamicLevels();
+  choice.GrantOneNearLevel();
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Engine/Render/RenderLoop.h"
+#include "Game/Rendering/Shadows/ShadowFillSet.h"
+
+class VShadowMapGeneratorBase;
+
+// Draws what casts shadows into the view of a shadow map that is the current context.
+class VShadowMapRenderLoop : public IVisRenderLoop_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  explicit VShadowMapRenderLoop(VShadowMapGeneratorBase* generator = nullptr);
+  void OnDoRenderLoop(void* userData) override;
+
+private:
+  int FindCurrentView() const;  // or -1
+  void DrawView(int view);
+
+  // Choosing
+  VisFrustum_cl GetReceiverFrustum(int view) const;
+  bool IsShadowSeen(const hkvAlignedBBox& caster) const;
+  bool IsCaster(const VisBaseEntity_cl& entity) const;
+  bool IsCaster(const VisStaticSubmeshInstance_cl& submesh) const;
+  void SortIntoBuckets(const VStaticGeometryList& geometry);
+
+  // Drawing
+  VCompiledShaderPass* PrepareOwnPass(const VisSurface_cl& surface, int view) const;  // null when it has none
+  void DrawEntities(const VEntityList& entities, int view);
+  void DrawEntity(VisBaseEntity_cl& entity, int view);
+  void DrawBuckets() const;
+  void DrawSurfaceSpecific(int view) const;
+
+  VShadowMapGeneratorBase* m_Generator;  // owns it
+
+  // Of one view; they keep their memory
+  std::array<VStaticGeometryList, VShadowFillSet::kFillCount> m_Buckets;
+  VStaticGeometryList m_SurfaceSpecific;  // whose surfaces bring their own pass
+  std::vector<VShaderAssignment> m_Assignments;
+};
