@@ -31,7 +31,7 @@ void DrawSampleShapes(const ConsoleArgs& args)
   shapes.AddText("sample shapes", {255, 255, 255}, seconds, {400, 0, 130});
 }
 
-// Pictures need not wait for the streaming.
+// Pictures need not wait for the streaming, nor for the colours of the zone to fade in.
 void PlaceCamera(const ConsoleArgs& args)
 {
   ZoneSceneManager& manager = *ZoneSceneManager::Get();
@@ -41,6 +41,7 @@ void PlaceCamera(const ConsoleArgs& args)
     camera->SetOrientation({args.GetFloat(4), args.GetFloat(5), 0.0f});
   manager.EnterZone(manager.FindZoneAtPosition(position));
   manager.ReloadZones();
+  ZoneSceneManager::ApplyGradingTexture(&manager, manager.GetGradingTexture().AsChar(), 0.0f);
 }
 
 // Walking
