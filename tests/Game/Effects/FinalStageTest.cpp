@@ -85,7 +85,7 @@ protected:
   // Makes every colour this one.
   const char* MakeTable(const char* name, VColorRef color)
   {
-    const std::vector<VColorRef> texels(8, color);
+    const std::vector<std::array<uint8_t, 4>> texels(8, {color.r, color.g, color.b, 255});
     m_Tables.push_back(Vision::GetTextureManager().Create3DTextureObject(name, 2, 2, 2, VTextureFormat::Color32));
     m_Tables.back()->GetDeviceTexture()->WriteLevel(0, texels.data());
     return name;
@@ -264,6 +264,7 @@ protected:
   GradingFadeTest()
   {
     MakeLinear();
+    DrawFrames();  // no time passes in the first one
     MakeTable("green.dds", {0, 200, 0});
     MakeTable("blue.dds", {0, 0, 200});
     Fade(MakeTable("red.dds", {200, 0, 0}), 0);
