@@ -188,7 +188,7 @@ Flags FindMisses(const LightTile& tile, const LightTestList& list, size_t first)
       const float awayX = x[i] - along[i] * ray.x;
       const float awayY = y[i] - along[i] * ray.y;
       const float awayZ = z[i] - along[i] * ray.z;
-      const int32_t isNearest = (a[i] >= cosine * b[i]) & (b[i] >= cosine * a[i]);
+      const int32_t isNearest = int32_t{a[i] >= cosine * b[i]} & int32_t{b[i] >= cosine * a[i]};
       misses[i] |= isNearest & (awayX * awayX + awayY * awayY + awayZ * awayZ >= radius[i] * radius[i]);
       isBehind[i] &= along[i] <= 0.0f;
     }
