@@ -153,8 +153,9 @@ int main(int argc, char** argv)
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
   setenv("XDG_DATA_HOME", user.GetPath(), 1);
-  user.Write("Sabrel Media/Vael/config.cfg",
-             "Screen.Width=1280\nScreen.Height=720\nScreen.Fullscreen=false\nScreen.VSync=off\nVideo.ShowIntro=false\n");
+  user.Write(
+      "Sabrel Media/Vael/config.cfg",
+      "Screen.Width=1280\nScreen.Height=720\nScreen.Fullscreen=false\nScreen.VSync=off\nVideo.ShowIntro=false\n");
   if (!StartUp({"-scene", "Museum/Nocturne"}))
     return EXIT_FAILURE;
   DrawFrames(1);

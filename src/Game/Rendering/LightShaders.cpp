@@ -56,7 +56,6 @@ void VaelLightShader::PostCompileFunction()
   VDynamicLightShader::PostCompileFunction();
   m_View.Init(*this);
   m_LightDirection.Init(*this, "LightDir");
-  m_HasOwnAttenuation.Init(*this, "HasOwnAttenuation");
   m_ShadowParameters.Init(*this, "ShadowParameters");
   m_EsmParameters.Init(*this, "EsmParameters");
   m_BlendFactor.Init(*this, "ShadowTexBlendFactor");

@@ -54,13 +54,12 @@ public:
   void SetBlendProjectionMatrices(std::span<const hkvMat4> matrices) const;
 
   LightViewConstants m_View;
-  VConstantBufferRegister m_LightDirection;     // "LightDir"
-  VConstantBufferRegister m_HasOwnAttenuation;  // "HasOwnAttenuation"
-  VConstantBufferRegister m_ShadowParameters;   // "ShadowParameters"
-  VConstantBufferRegister m_EsmParameters;      // "EsmParameters"
-  VConstantBufferRegister m_BlendFactor;        // "ShadowTexBlendFactor"
-  int m_ShadowTexture = -1;                     // pixel samplers: "ShadowTex"
-  int m_BlendShadowTexture = -1;                // "ShadowTexBlend"
+  VConstantBufferRegister m_LightDirection;    // "LightDir"
+  VConstantBufferRegister m_ShadowParameters;  // "ShadowParameters"
+  VConstantBufferRegister m_EsmParameters;     // "EsmParameters"
+  VConstantBufferRegister m_BlendFactor;       // "ShadowTexBlendFactor"
+  int m_ShadowTexture = -1;                    // pixel samplers: "ShadowTex"
+  int m_BlendShadowTexture = -1;               // "ShadowTexBlend"
 
 private:
   VConstantBufferRegister m_LightProjections;  // "LightProjectionTex"

@@ -63,6 +63,7 @@ void VaelLightsNonTiled::DeInitializePostProcessor()
     return;
   for (auto& variants : m_Techniques)
     std::ranges::fill(variants, nullptr);
+  m_OwnAttenuationTechniques.clear();
   m_DefaultAttenuation = nullptr;
   m_ClippingVolumes = {};
   ReleaseLightContext();
@@ -75,7 +76,8 @@ void VaelLightsNonTiled::CompileLightTechniqueVariants(Kind kind)
     m_Techniques[kind][variant] = CreateLightTechniqueVariant(kind, static_cast<Variant>(variant));
 }
 
-VSmartPtr<VCompiledTechnique> VaelLightsNonTiled::CreateLightTechniqueVariant(Kind kind, Variant variant) const
+VSmartPtr<VCompiledTechnique> VaelLightsNonTiled::CreateLightTechniqueVariant(Kind kind, Variant variant,
+                                                                              const char* moreTags) const
 {
   constexpr const char* kNames[kKindCount] = {"Deferred_PointLight", "Deferred_PointLightProjected",
                                               "Deferred_SpotLight", "Deferred_SpotLightProjected",
@@ -83,7 +85,8 @@ VSmartPtr<VCompiledTechnique> VaelLightsNonTiled::CreateLightTechniqueVariant(Ki
   constexpr const char* kTags[kVariantCount] = {"", "VLIGHT_SPECULAR", "INTEGRATED_ESM;VLIGHT_SPECULAR",
                                                 "INTEGRATED_ESM;INTEGRATED_ESM_BLEND;VLIGHT_SPECULAR"};
   VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("ShaderLibsInferred/VaelLights_NonTiled.ShaderLib");
-  const VTechniqueConfig config(kTags[variant]);
+  VTechniqueConfig config(kTags[variant]);
+  config.AddInclusionTags(moreTags);
   auto technique = library ? VisShaders_cl::CreateTechnique(kNames[kind], nullptr, &config, 2, library) : nullptr;
   if (technique && VCast<VaelLightShader>(technique->GetPass(0)))
     return technique;
@@ -185,23 +188,35 @@ VCompiledTechnique* VaelLightsNonTiled::PrepareLightTechnique(VaelLightData& dat
   return technique;
 }
 
-VCompiledTechnique* VaelLightsNonTiled::FindTechnique(VaelLightData& data, const VLightShadow& shadow) const
+VCompiledTechnique* VaelLightsNonTiled::FindTechnique(VaelLightData& data, const VLightShadow& shadow)
 {
   const VisLightSource_cl& light = *data.GetLight();
   Variant variant = light.m_NoSpecular ? kVariant_Plain : kVariant_Specular;
   if (shadow.current.texture)
     variant = shadow.target.texture ? kVariant_ShadowBlend : kVariant_Shadow;
   const bool isProjected = data.GetProjectionTexture();
+  const bool hasOwnAttenuation = data.GetAttenuationTexture();
   switch (light.GetType())
   {
     case VisLightType::Point:
-      return m_Techniques[isProjected ? kKind_PointProjected : kKind_Point][variant];
+      return GetTechnique(isProjected ? kKind_PointProjected : kKind_Point, variant, hasOwnAttenuation);
     case VisLightType::Spot:
-      return m_Techniques[isProjected ? kKind_SpotProjected : kKind_Spot][variant];
+      return GetTechnique(isProjected ? kKind_SpotProjected : kKind_Spot, variant, hasOwnAttenuation);
     case VisLightType::Directional:
-      return m_Techniques[kKind_Directional][variant];
+      return GetTechnique(kKind_Directional, variant, hasOwnAttenuation);
   }
   return nullptr;
+}
+
+// Few lights have a fall-off of their own; all others would pay for a shader that can read one.
+VCompiledTechnique* VaelLightsNonTiled::GetTechnique(Kind kind, Variant variant, bool hasOwnAttenuation)
+{
+  if (!hasOwnAttenuation)
+    return m_Techniques[kind][variant];
+  const auto [entry, isNew] = m_OwnAttenuationTechniques.try_emplace({kind, variant});
+  if (isNew)
+    entry->second = CreateLightTechniqueVariant(kind, variant, "OWN_ATTENUATION");
+  return entry->second;
 }
 
 void VaelLightsNonTiled::SetLightConstants(VaelLightShader& shader, VaelLightData& data) const
@@ -215,7 +230,6 @@ void VaelLightsNonTiled::SetLightConstants(VaelLightShader& shader, VaelLightDat
   shader.m_LightColor.Set(values.color);
 
   VTextureObject* attenuation = data.GetAttenuationTexture();
-  shader.m_HasOwnAttenuation.Set(attenuation ? 1.0f : 0.0f);
   shader.SetTexture(VShaderStage::Pixel, shader.m_AttenuationTexture,
                     attenuation ? attenuation : m_DefaultAttenuation.Get());
 

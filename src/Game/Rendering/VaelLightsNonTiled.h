@@ -2,6 +2,8 @@
 
 #include "Game/Rendering/LightPass.h"
 
+#include <map>
+
 class VaelLightData;
 class VaelLightShader;
 struct VLightShadow;
@@ -43,14 +45,17 @@ private:
   };
 
   void CompileLightTechniqueVariants(Kind kind);
-  VSmartPtr<VCompiledTechnique> CreateLightTechniqueVariant(Kind kind, Variant variant) const;
+  VSmartPtr<VCompiledTechnique> CreateLightTechniqueVariant(Kind kind, Variant variant,
+                                                            const char* moreTags = "") const;
 
   void RenderLightPass(VaelLightData& data);
   VCompiledTechnique* PrepareLightTechnique(VaelLightData& data, bool isFullScreen);  // null: it can't be drawn
-  VCompiledTechnique* FindTechnique(VaelLightData& data, const VLightShadow& shadow) const;
+  VCompiledTechnique* FindTechnique(VaelLightData& data, const VLightShadow& shadow);
+  VCompiledTechnique* GetTechnique(Kind kind, Variant variant, bool hasOwnAttenuation);
   void SetLightConstants(VaelLightShader& shader, VaelLightData& data) const;
   void SetShadowConstants(VaelLightShader& shader, VaelLightData& data, const VLightShadow& shadow) const;
 
   VSmartPtr<VCompiledTechnique> m_Techniques[kKindCount][kVariantCount];  // null for what doesn't compile
+  std::map<std::pair<Kind, Variant>, VSmartPtr<VCompiledTechnique>> m_OwnAttenuationTechniques;  // made when needed
   VSmartPtr<VTextureObject> m_DefaultAttenuation;
 };
