@@ -8,7 +8,7 @@
 #include "Game/App/VaelApp.h"
 #include "Game/Effects/VaelerLensFlare.h"
 #include "Game/Effects/VolumetricSpotComponent.h"
-#include "Game/Rendering/ShadowMapComponent.h"
+#include "Game/Rendering/Shadows/ShadowMapComponentKinds.h"
 
 #include <algorithm>
 
@@ -67,7 +67,8 @@ void VaelLightData::UpdateLinkedComponents()
   const VisLightSource_cl* light = GetLight();
   if (!light)
     return;
-  m_ShadowMap = light->FindComponent<IVShadowMapComponent>();
+  IVShadowMapComponent* spotShadow = light->FindComponent<VShadowMapComponentSpotDir>();
+  m_ShadowMap = spotShadow ? spotShadow : light->FindComponent<VShadowMapComponentPoint>();
   m_LensFlare = light->FindComponent<VaelerLensFlare>();
   m_VolumetricSpot = light->FindComponent<VolumetricSpotComponent>();
 }

@@ -16,12 +16,14 @@ class RenderComponentsTest : public RenderingTest
 protected:
   static constexpr VampiricHighlight::Colors kAllRed{.rim = {}, .inverseRim = {}, .inner = {1, 0, 0, 1}};
 
-  RenderComponentsTest()
+  RenderComponentsTest() { AddCube(); }
+  ~RenderComponentsTest() override { m_Cube->DisposeObject(); }
+
+  void AddCube()
   {
     const VString model = MakeModel({{-50, -50, -50}, {50, 50, 50}}, Look());
     m_Cube = VCast<VaelBaseEntity>(VisGame_cl::CreateEntity("VaelBaseEntity", {300, 0, 0}, model.AsChar()));
   }
-  ~RenderComponentsTest() override { m_Cube->DisposeObject(); }
 
   template <typename T>
   T* Attach()
@@ -64,6 +66,24 @@ TEST_F(RenderComponentsTest, WithTheDepthCheckWallsHideItButItsOwnerDoesNot)
   EXPECT_TRUE(IsDrawnAsUsual());
   AddStatic(MakeWall(200));
   EXPECT_EQ(DrawRed(), 0);
+}
+
+TEST_F(RenderComponentsTest, AHighlightIsSeenInARoomThatNoOpeningLeadsTo)
+{
+  m_Data.Write("Test/Rooms.xml", R"(<Scene version="1">
+    <VisZone id="1" min="-100/-100/-100" max="100/100/100"/><VisZone id="2" min="200/-100/-100" max="400/100/100"/>
+  </Scene>)");
+  GetApp().UnloadScene();
+  ASSERT_TRUE(GetApp().LoadScene("Test/Rooms"));
+  CloseFreeCamera();
+  VisElementManager_cl::EndFrame();
+  GetCamera().Set(hkvMat3(), {0, 0, 0});
+  AddCube();
+  DrawFrames();
+  ASSERT_FALSE(GetNode().GetVisibilityCollector()->WasVisible(m_Cube));
+
+  Attach<VampiricHighlight>()->Configure(kAllRed, false, false, false, 1.0f);
+  EXPECT_EQ(DrawRed(), 255);
 }
 
 TEST_F(RenderComponentsTest, AngelsAreHiddenByWalls)
