@@ -1,0 +1,193 @@
+// Whole frames of the sample level, at the middle settings.
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Render/Graphics.h"
+#include "Engine/Render/RenderLoop.h"
+#include "Engine/Render/Shader.h"
+#include "Engine/Render/VideoDevice.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/App/FreeCamera.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/GameMain.h"
+#include "Game/App/VaelApp.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderSetup.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/ZoneSceneManager.h"
+#include "tests/TempFolder.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+struct View
+{
+  const char* name;
+  hkvVec3 position;
+  hkvVec3 orientation;
+  int milliseconds;  // to reach at 1280 x 720; half of it at 640 x 360
+};
+constexpr View kViews[] = {
+    {"yard", {-700, -1300, 170}, {45, -5, 0}, 30}, {"foyer", {655, 250, 170}, {50, 0, 0}, 40},
+    {"garden", {2200, 680, 170}, {10, 0, 0}, 40},  {"gallery", {300, 2800, 600}, {-25, 15, 0}, 50},
+    {"clock", {3800, 2300, 170}, {0, -15, 0}, 40},
+};
+
+InferredRenderingSystem& GetNode()
+{
+  return *GetVaelApp()->GetRenderSetup().GetMainRendererNode();
+}
+
+double GetMilliseconds(clockid_t clock)
+{
+  timespec time{};
+  clock_gettime(clock, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
+}
+
+void DrawFrame()
+{
+  GetVaelApp()->Run();
+  glFinish();
+}
+
+void SetWidth(int width)
+{
+  if (VVideoDevice::GetWidth() != width)
+    VVideoDevice::SetMode({width, width * 9 / 16, false, VVerticalSync::Off});
+}
+
+// With its textures, and after all fades.
+void Visit(const View& view)
+{
+  constexpr int kLongFrames = 7;
+  ZoneSceneManager& zones = *ZoneSceneManager::Get();
+  TeleportFreeCamera(view.position);
+  GetFreeCamera()->SetOrientation(view.orientation);
+  zones.EnterZone(zones.FindZoneAtPosition(view.position));
+  zones.ReloadZones();
+  for (int i = 0; i < kLongFrames; ++i)
+  {
+    TextureStreamingManager::Get()->Flush();
+    DrawFrame();
+  }
+}
+
+void Frame(benchmark::State& state, const View& view, int width)
+{
+  SetWidth(width);
+  Visit(view);
+  std::vector<double> times;
+  const double mainThreadStart = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID);
+  for (auto _ : state)
+  {
+    const double start = VGetClock();
+    DrawFrame();
+    times.push_back((VGetClock() - start) * 1000.0);
+  }
+  const double mainThread = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID) - mainThreadStart;
+  state.counters["main_thread"] = {mainThread, benchmark::Counter::kAvgIterations};  // vertices are all its work
+  std::ranges::sort(times);
+  state.counters["median"] = times[times.size() / 2];
+  state.counters["to_reach"] = view.milliseconds * (width < 1280 ? 0.5 : 1.0);
+}
+
+// Stands in for the loop of a pass, and waits for the driver before and after it.
+class TimedLoop : public IVisRenderLoop_cl
+{
+public:
+  TimedLoop(IVisRenderLoop_cl* loop, benchmark::Counter& sum) : m_Loop(loop), m_Sum(sum) {}
+
+  void OnDoRenderLoop(void* userData) override
+  {
+    glFinish();
+    const double start = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+    m_Loop->OnDoRenderLoop(userData);
+    glFinish();
+    m_Sum += GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - start;
+  }
+
+  const VSmartPtr<IVisRenderLoop_cl> m_Loop;
+
+private:
+  benchmark::Counter& m_Sum;
+};
+
+// Where the time goes: the processor's milliseconds for each pass, all threads together.
+void Passes(benchmark::State& state, const View& view)
+{
+  SetWidth(1280);
+  Visit(view);
+  const IVRenderContextContainer& passes = GetNode().GetContextContainer();
+  for (int i = 0; i < passes.GetContextCount(); ++i)
+  {
+    VisRenderContext_cl& pass = *passes.GetContext(i);
+    const std::string_view name = pass.GetName();
+    benchmark::Counter& sum = state.counters[std::string(name.substr(name.rfind(' ') + 1))];
+    sum.flags = benchmark::Counter::kAvgIterations;
+    pass.SetRenderLoop(new TimedLoop(pass.GetRenderLoop(), sum));
+  }
+  for (auto _ : state)
+    DrawFrame();
+  for (int i = 0; i < passes.GetContextCount(); ++i)
+    passes.GetContext(i)->SetRenderLoop(static_cast<TimedLoop*>(passes.GetContext(i)->GetRenderLoop())->m_Loop);
+}
+
+// The limit to compare with: as many passes as a frame has, each copying a whole picture, and the way to the window.
+void BarePasses(benchmark::State& state, int width)
+{
+  constexpr int kPasses = 8;  // initial, linear depth, two of lights, composition, fog, translucency, tone mapping
+  SetWidth(width);
+  const VSmartPtr<VCompiledTechnique> copy = VisShaders_cl::CreateTechnique("LightingDepth");
+  for (auto _ : state)
+  {
+    VVideoDevice::BeginFrame();
+    for (int i = 0; i < kPasses; ++i)
+    {
+      VisRenderContext_cl* pass = i % 2 ? VisRenderContext_cl::GetMainContext() : GetNode().GetViewContext();
+      pass->Activate();
+      GetNode().RenderVertices(GetNode().GetOverlayBufferFinal(), *copy->GetPass(0), GetNode().GetLinearDepth());
+    }
+    VVideoDevice::Present();
+    glFinish();
+  }
+}
+
+template <typename... Arguments>
+void Register(const VString& name, Arguments... arguments)
+{
+  constexpr int kFrames = 15;
+  benchmark::RegisterBenchmark(name.AsChar(), arguments...)
+      ->Iterations(kFrames)
+      ->MeasureProcessCPUTime()
+      ->UseRealTime()
+      ->Unit(benchmark::kMillisecond);
+}
+}
+
+int main(int argc, char** argv)
+{
+  const TempFolder user;
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  setenv("XDG_DATA_HOME", user.GetPath(), 1);
+  user.Write("Sabrel Media/Vael/config.cfg", "Screen.Fullscreen=false\nScreen.VSync=off\n");
+  benchmark::Initialize(&argc, argv);
+  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
+    return 1;
+  for (IVTimer* timer : {Vision::GetTimer(), &GetGameGlobals()->GetGameTimer()})
+    timer->SetFixedStep(0.2f);
+  for (const int width : {1280, 640})
+  {
+    for (const View& view : kViews)
+      Register(VFormat("Frame/%s/%i", view.name, width), Frame, view, width);
+    Register(VFormat("BarePasses/%i", width), BarePasses, width);
+  }
+  for (const View& view : kViews)
+    Register(VFormat("Passes/%s", view.name), Passes, view);
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDown();
+}
