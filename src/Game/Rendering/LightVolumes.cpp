@@ -1,6 +1,7 @@
 #include "Game/Rendering/LightVolumes.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/RendererNode.h"
 #include "Engine/Scene/Light.h"
 
@@ -67,7 +68,11 @@ bool IsSphereInFrustum(const hkvBoundingSphere& sphere, const VisFrustum_cl& fru
 
 void PrepareLightClippingVolumes(LightClippingVolumeResources& resources)
 {
-  resources.fillState = resources.clearState = VDepthStencilState();
+  resources.fillState = {.depthWrite = false, .depthComparison = VComparison::Less, .stencilTest = true};
+  resources.clearState = resources.fillState;
+  resources.fillState.stencilPass = VStencilOperation::Replace;
+  resources.clearState.stencilComparison = VComparison::NotEqual;
+  resources.clearState.stencilWriteMask = 0;
   VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("/shaders/LightClippingVolumes.ShaderLib");
   if (!library)
   {
@@ -79,4 +84,29 @@ void PrepareLightClippingVolumes(LightClippingVolumeResources& resources)
     resources.technique = effect->GetDefaultTechnique();
     resources.technique->GetPass(0)->DisablePixelShader();
   }
+}
+
+constexpr uint8_t kUnmarked = 1;
+
+void MarkPixelsBehindLight(LightClippingVolumeResources& resources, const VisLightSource_cl& light)
+{
+  using Helper = VisRenderLoopHelper_cl;
+  if (resources.fillState.stencilReference == UINT8_MAX)
+  {
+    Helper::Clear(Helper::kClear_Stencil, 0, {}, 1.0f, kUnmarked);
+    ForgetLightMarks(resources);
+  }
+  resources.clearState.stencilReference = ++resources.fillState.stencilReference;
+  if (!resources.technique || light.GetType() == VisLightType::Directional)
+    return;
+  VisRenderStates_cl::SetDepthStencilState(&resources.fillState);
+  Helper::SetMeshTransformation(ComputeLightVolumeTransform(light));
+  Helper::AddMeshStreams(GetLightVolumeMesh(light), kStream_Position);
+  Helper::RenderMesh(*resources.technique->GetPass(0));
+  Helper::ResetMeshStreams();
+}
+
+void ForgetLightMarks(LightClippingVolumeResources& resources)
+{
+  resources.fillState.stencilReference = kUnmarked;
 }

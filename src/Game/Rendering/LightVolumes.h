@@ -17,11 +17,16 @@ bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& ca
 
 bool IsSphereInFrustum(const hkvBoundingSphere& sphere, const VisFrustum_cl& frustum);  // touching counts
 
-// For light passes that mark the pixels inside a volume before they draw.
+// The depth test can only spare a light what stands before its volume. What lies behind it is marked in the stencil.
 struct LightClippingVolumeResources
 {
-  VSmartPtr<VCompiledTechnique> technique;  // null when its library is missing
-  VDepthStencilState fillState;
-  VDepthStencilState clearState;
+  VSmartPtr<VCompiledTechnique> technique;  // null when its library is missing: nothing is marked then
+  VDepthStencilState fillState;             // marks
+  VDepthStencilState clearState;            // draws where the pixels are clear of the mark
 };
 void PrepareLightClippingVolumes(LightClippingVolumeResources& resources);
+
+// Marks the current context's stencil with a number that no other light has had since ForgetLightMarks; the light is
+// then drawn with the clear state. Stands between BeginMeshRendering and EndMeshRendering, and takes their streams.
+void MarkPixelsBehindLight(LightClippingVolumeResources& resources, const VisLightSource_cl& light);
+void ForgetLightMarks(LightClippingVolumeResources& resources);  // the stencil is as the first pass leaves it

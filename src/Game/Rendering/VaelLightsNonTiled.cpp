@@ -17,7 +17,6 @@ V_REGISTER_VARIABLES(VaelLightsNonTiled, VaelLightsNonTiled_BuildVarList, "Non t
 
 constexpr float kPriority = 1000100.0f;
 constexpr int kRequiredBuffers = 14;
-constexpr VDepthStencilState kLightDepthState = {.depthWrite = false, .depthComparison = VComparison::Less};
 
 VaelLightsNonTiled::VaelLightsNonTiled(InferredRenderingSystem* node) : LightPass(kPriority, kRequiredBuffers)
 {
@@ -102,6 +101,7 @@ void VaelLightsNonTiled::Execute()
   InferredRenderingSystem& node = *GetSystem();
   node.ClearLightingBufferOnce();
   DeferredShadingHelpers_cl::SetShaderPreference(kLightShaderPreference);
+  ForgetLightMarks(m_ClippingVolumes);
   VisLightSrcCollection_cl& lights =
       VisRenderContext_cl::GetCurrentContext()->GetVisibilityCollector()->GetVisibleLights();
   if (!ShadowOnly)
@@ -147,8 +147,9 @@ void VaelLightsNonTiled::RenderLightPass(VaelLightData& data)
 
   auto& shader = static_cast<VaelLightShader&>(*technique->GetPass(0));
   shader.m_View.LimitTo(region);
-  VisRenderStates_cl::SetDepthStencilState(&kLightDepthState);
   VisRenderLoopHelper_cl::BeginMeshRendering();
+  MarkPixelsBehindLight(m_ClippingVolumes, light);
+  VisRenderStates_cl::SetDepthStencilState(&m_ClippingVolumes.clearState);
   VisRenderLoopHelper_cl::SetMeshTransformation(isFullScreen ? hkvMat4() : ComputeLightVolumeTransform(light));
   VisRenderLoopHelper_cl::AddMeshStreams(
       isFullScreen ? VRendererNodeHelper::GetFullScreenQuad() : GetLightVolumeMesh(light),

@@ -28,8 +28,9 @@ public:
     screen->GetSize(m_Width, m_Height);
     m_Node = new InferredRenderingSystem(screen, false, static_cast<float>(m_Width) / static_cast<float>(m_Height));
     m_Node->RemovePostprocessors();
+    m_Node->GetInitialPassContext()->SetRenderLoop(new StencilLoop);
     for (VisRenderContext_cl* context :
-         {m_Node->GetInitialPassContext(), m_Node->GetCompositionContext(), m_Node->GetViewContext()})
+         {m_Node->GetCompositionContext(), m_Node->GetViewContext()})
       context->SetRenderLoop(nullptr);
     LookFrom({0, 0, 200}, {1, 0, -0.2f});
   }
@@ -98,6 +99,14 @@ public:
   }
 
 private:
+  class StencilLoop : public IVisRenderLoop_cl  // all that is left of the first pass
+  {
+    void OnDoRenderLoop(void*) override
+    {
+      VisRenderLoopHelper_cl::Clear(VisRenderLoopHelper_cl::kClear_Stencil, 0, {}, 1.0f, 1);
+    }
+  };
+
   static float ToClip(int pixel, int size)
   {
     return (static_cast<float>(pixel) + 0.5f) * 2 / static_cast<float>(size) - 1;
