@@ -69,6 +69,7 @@ void VaelLights::DeInitializePostProcessor()
   WaitForCulling();
   m_Culling.m_AreResultsReady = false;
   std::ranges::fill(m_Shaders, Shaders());
+  m_AreShadersWarm = false;
   m_TileMesh = m_LightIndexStream = nullptr;
   m_ClippingVolumes = {};
   ReleaseLightContext();
@@ -239,14 +240,26 @@ void VaelLights::UpdateViewConstants() const
         shader->m_View.SetCornerConstants(screen, LightViewConstants::Geometry::Screen);
 }
 
+// Drivers finish a shader at its first draw. That must not wait until a turn of the camera makes a batch of a new size.
+void VaelLights::WarmUpShaders() const
+{
+  VisRenderStates_cl::SetScissor(VPixelRectangle());
+  for (const Kind kind : {kKind_Point, kKind_Spot})
+    for (VaelTiledLightShader* shader : m_Shaders[kind])
+      if (shader)
+        VisRenderLoopHelper_cl::RenderMesh(*shader, 0, kTrianglesPerTile);
+}
+
 // Batches of one size are drawn in a row, over all tiles, so that each shader is needed once.
-void VaelLights::RenderTiles() const
+void VaelLights::RenderTiles()
 {
   UpdateViewConstants();
   VisRenderLoopHelper_cl::BeginMeshRendering();
   VisRenderLoopHelper_cl::AddMeshStreams(m_TileMesh, kStream_Position);
   if (const VaelTiledLightShader* shader = m_Shaders[kKind_Point][0])
     VisRenderLoopHelper_cl::AddMeshStreams(m_LightIndexStream, shader->GetStreamMask());
+  if (!std::exchange(m_AreShadersWarm, true))
+    WarmUpShaders();
 
   const int wholeScreen = m_TileMesh->GetPrimitiveCount() - kTrianglesPerTile;
   for (size_t size = VaelTiledLightShader::kMaxLights; size > 0; --size)

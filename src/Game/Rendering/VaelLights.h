@@ -53,12 +53,14 @@ private:
   // Drawing
   void ExecuteTiled();
   void UpdateViewConstants() const;
-  void RenderTiles() const;
+  void WarmUpShaders() const;
+  void RenderTiles();
   void DrawTileBatches(Kind kind, size_t batchSize, LightBatch lights, const LitRegion& tile, int firstPrimitive) const;
 
   TileLightCullingTask m_Culling;
   Shaders m_Shaders[kKindCount];                   // null for what doesn't compile
   VSmartPtr<VisMeshBuffer_cl> m_TileMesh;          // two triangles a tile, then two for the whole screen
   VSmartPtr<VisMeshBuffer_cl> m_LightIndexStream;  // numbers, for shaders with several instances
-  bool m_IsOnlyLightPass = true;                   // lights with shadows are drawn here, too
+  bool m_AreShadersWarm = false;
+  bool m_IsOnlyLightPass = true;  // lights with shadows are drawn here, too
 };

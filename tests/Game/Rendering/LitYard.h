@@ -28,9 +28,8 @@ public:
     screen->GetSize(m_Width, m_Height);
     m_Node = new InferredRenderingSystem(screen, false, static_cast<float>(m_Width) / static_cast<float>(m_Height));
     m_Node->RemovePostprocessors();
-    m_Node->GetInitialPassContext()->SetRenderLoop(new StencilLoop);
-    for (VisRenderContext_cl* context :
-         {m_Node->GetCompositionContext(), m_Node->GetViewContext()})
+    m_Node->GetInitialPassContext()->SetRenderLoop(new EmptyFirstPass);
+    for (VisRenderContext_cl* context : {m_Node->GetCompositionContext(), m_Node->GetViewContext()})
       context->SetRenderLoop(nullptr);
     LookFrom({0, 0, 200}, {1, 0, -0.2f});
   }
@@ -99,11 +98,12 @@ public:
   }
 
 private:
-  class StencilLoop : public IVisRenderLoop_cl  // all that is left of the first pass
+  class EmptyFirstPass : public IVisRenderLoop_cl  // leaves stencil and depth bias as the real one does
   {
     void OnDoRenderLoop(void*) override
     {
       VisRenderLoopHelper_cl::Clear(VisRenderLoopHelper_cl::kClear_Stencil, 0, {}, 1.0f, 1);
+      VisRenderStates_cl::SetDepthBias(-100.0f / (1 << 24));
     }
   };
 
