@@ -27,15 +27,14 @@ struct FrameTimes  // milliseconds
   std::vector<double> updates;  // the manager's share of the former
 };
 
-void Fly(FrameTimes& times)
+void Fly(float speed, FrameTimes& times)  // centimetres a second
 {
-  constexpr float kSpeed = 500.0f;  // centimetres a second: a run
   GetVaelApp()->m_NextScene = "Museum/Nocturne";
   GetVaelApp()->PerformSceneChange();
   GetVaelApp()->Run();  // the first picture still belongs to the loading
   const VisPath_cl& path = *VCast<VisPath_cl>(FindObject3DByKey("BenchmarkPath"));
   const TextureStreamingManager& textures = *TextureStreamingManager::Get();
-  for (float way = 0.0f; way < path.CalcLen(); way += kSpeed * kFrameTime)
+  for (float way = 0.0f; way < path.CalcLen(); way += speed * kFrameTime)
   {
     hkvVec3 position;
     hkvVec3 direction;
@@ -63,14 +62,15 @@ void Report(benchmark::State& state, const std::string& name, std::vector<double
 }
 
 // A run through all rooms of the sample level at 1280 x 720: no frame over 60 ms while textures stream. The calm frames
-// show what the picture alone takes. Shaders are compiled in a flight before.
+// show what the picture alone takes. Shaders are compiled in a fast flight before.
 static void FlyWhileTexturesStream(benchmark::State& state)
 {
+  constexpr float kRunningSpeed = 500.0f;
   FrameTimes times;
-  Fly(times);
+  Fly(8.0f * kRunningSpeed, times);
   times = {};
   for (auto _ : state)
-    Fly(times);
+    Fly(kRunningSpeed, times);
   Report(state, "streaming", times.streaming);
   Report(state, "calm", times.calm);
   Report(state, "update", times.updates);

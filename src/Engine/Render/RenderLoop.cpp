@@ -14,6 +14,8 @@
 #include "Engine/Scene/LightGrid.h"
 #include "Engine/Scene/StaticMesh.h"
 
+#include <unordered_map>
+
 V_DEFINE_ABSTRACT_CLASS(IVisRenderLoop_cl, VisTypedEngineObject_cl, Vision::EngineModule);
 V_DEFINE_CLASS(VisionRenderLoop_cl, IVisRenderLoop_cl, Vision::EngineModule);
 
@@ -107,6 +109,19 @@ private:
   VMeshDrawer::Ranges m_Pieces;
 };
 
+// Brings items of one key together, in the order in which the keys first occur. Sorting by addresses would do that,
+// too, but what lies in one plane would then be drawn in another order in each run.
+template <typename Items, typename GetKey>
+void GroupBy(Items& items, GetKey getKey)
+{
+  std::unordered_map<const void*, size_t> ranks;
+  std::vector<std::pair<size_t, std::ranges::range_value_t<Items>>> ranked;
+  for (const auto& item : items)
+    ranked.emplace_back(ranks.try_emplace(getKey(item), ranks.size()).first->second, item);
+  std::ranges::stable_sort(ranked, {}, [](const auto& entry) { return entry.first; });
+  std::ranges::transform(ranked, items.begin(), [](const auto& entry) { return entry.second; });
+}
+
 // Changing what is drawn with costs more than drawing; what can be seen through must lie over what is behind it.
 void SortForPassType(VStaticGeometryList& geometry, int passType)
 {
@@ -115,10 +130,7 @@ void SortForPassType(VStaticGeometryList& geometry, int passType)
       return GetSquaredDistance(submesh->GetCenter());
     });
   else if (VisRenderer_cl::s_StaticGeometrySorting != VisRenderer_cl::Sorting::None)
-    std::ranges::sort(geometry, std::less<>(), [](const VisStaticSubmeshInstance_cl* submesh) {
-      return std::pair<const void*, const void*>(submesh->GetSurface()->GetTechnique(),
-                                                 submesh->GetMeshInstance()->GetMesh());
-    });
+    GroupBy(geometry, [](const VisStaticSubmeshInstance_cl* submesh) { return submesh->GetSurface()->GetTechnique(); });
 }
 }
 
@@ -290,7 +302,7 @@ void VisionRenderLoop_cl::DrawEntitiesShaders(const VEntityList& entities, int t
   if (passType == 2)
     std::ranges::stable_sort(parts, std::greater<>(), &Part::distance);
   else if (VisRenderer_cl::s_EntitySorting != VisRenderer_cl::Sorting::None)
-    std::ranges::stable_sort(parts, std::less<>(), [](const Part& part) { return part.assignment.pass; });
+    GroupBy(parts, [](const Part& part) { return part.assignment.pass; });
 
   VisRenderLoopHelper_cl::BeginEntityRendering();
   EntityDrawer drawer;

@@ -248,9 +248,12 @@ bool StreamedTexture::Load(StreamingBudget& budget)
     return false;
   if (m_LoadedLevel == m_TargetLevel)
     return true;
-  if (budget.requests > 0)
-    RequestLoad();
+  if (budget.requests == 0 || budget.requestBytes == 0)
+    return false;
+  RequestLoad();
   Spend(budget.requests, 1);
+  for (int level = m_TargetLevel; level < m_LoadedLevel; ++level)
+    Spend(budget.requestBytes, static_cast<int>(GetDeviceLayout(0).GetLevelBytes(level)));
   return false;
 }
 

@@ -19,7 +19,10 @@ struct StreamingBudget
   int requests = 0;           // reads
   int freeDrops = 1;          // that may go beyond the drop bytes
   int dropBytes = 4 * kMebibyte;
-  int uploadBytes = 4 * kMebibyte;  // as the graphics card takes them; the upload that passes it is the last one
+
+  // Counted as the graphics card takes them. The texture that passes the limit is the last one.
+  int uploadBytes = 4 * kMebibyte;
+  int requestBytes = uploadBytes;  // with more, workers would take the frame's processors for levels that only wait
 };
 
 // The texture of a ".zct" file. It holds its small levels up to the one that its users ask for. A change of their wish
