@@ -1,6 +1,5 @@
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Files.h"
-#include "Engine/Render/TextureManager.h"
 #include "Game/App/GameModule.h"
 #include "Game/Effects/VaelLightData.h"
 #include "Game/Rendering/LightShaders.h"
@@ -12,8 +11,6 @@
 
 #include <filesystem>
 #include <functional>
-
-#include <gmock/gmock.h>
 
 namespace
 {
@@ -172,6 +169,23 @@ TEST_F(LightPassesTest, EachOfManyLightsIsDrawnOnce)
   EXPECT_TRUE(DrawsAllLights()) << "in the next frame";
 }
 
+TEST_F(LightPassesTest, NoLightIsKeptOffByTheMarksOfAnother)
+{
+  AddNonTiledPassAlone();
+  m_Yard->AddLight(Point, {400, 0, 170}, 60);
+  for (int i = 0; i < 253; ++i)  // until the stencil has no numbers left
+    m_Yard->AddLight(Point, {400, 300, 170}, 10);
+  const auto draw = [&] {
+    m_Yard->Draw();
+    return m_Yard->ReadLight();
+  };
+  m_Yard->AddLight(Point, {1400, 0, 100}, 600);  // behind the first
+  const std::vector<hkvVec4> afterMany = draw();
+  m_Yard->RemoveLights();
+  m_Yard->AddLight(Point, {1400, 0, 100}, 600);
+  EXPECT_TRUE(afterMany == draw());
+}
+
 TEST_F(LightPassesTest, TilesFollowTheViewAndTheirSettings)
 {
   AddBothPasses();
@@ -269,6 +283,84 @@ TEST_F(LightPassesTest, MissingShadersCostTheirLightsOnly)
                               return std::string_view(text).ends_with("Could not compile technique Deferred_SpotLight");
                             }),
       4);
+}
+
+TEST_F(LightPassesTest, LightsDoWithoutTheirClippingVolumes)
+{
+  m_Data.Write("shaders/LightClippingVolumes.ShaderLib", "");
+  AddNonTiledPassAlone();
+  m_Yard->AddLight(Spot, {600, 0, 200}, 600);
+  EXPECT_TRUE(DrawsAllLights());
+}
+
+TEST_F(LightPassesTest, PassesComeOutOfAnArchiveWithTheirSettings)
+{
+  const VSmartPtr<VaelLights> tiled = new VaelLights;
+  const VSmartPtr<VaelLightsNonTiled> nonTiled = new VaelLightsNonTiled;
+  tiled->SetVariable("DebugTiles", "TRUE");
+  tiled->SetVariable("LightDistanceOptimization", "FALSE");
+  tiled->SetVariable("TileHeight", "32");
+  nonTiled->SetVariable("ShadowOnly", "FALSE");
+  const VSmartPtr<InferredRenderingSystem> saved = new InferredRenderingSystem;
+  saved->AddComponent(tiled);
+  saved->AddComponent(nonTiled);
+  VClipboard clipboard("Test");
+  VArchive("Test", clipboard.OpenForWriting("node").get()).WriteObject(saved);
+
+  VSmartPtr<InferredRenderingSystem> loaded;
+  VArchive("Test", clipboard.OpenForReading("node").get()).Exchange(loaded);
+  ASSERT_TRUE(loaded && loaded->GetPostProcessors().size() == 2);
+  const VaelLights& read = *loaded->FindExactComponent<VaelLights>();
+  EXPECT_EQ(std::tuple(read.DebugTiles, read.LightDistanceOptimization, read.TileWidth, read.TileHeight),
+            std::tuple(0, 0, 128, 32));
+  EXPECT_FALSE(loaded->FindExactComponent<VaelLightsNonTiled>()->ShadowOnly);
+}
+
+// Makes its pass and uses it twice while a node draws, and tells what it had for the width of the picture.
+class OwnLightLoop : public IVisRenderLoop_cl
+{
+public:
+  void OnDoRenderLoop(void*) override
+  {
+    if (!m_Technique)
+      m_Technique =
+          VisShaders_cl::CreateTechnique("Own", nullptr, nullptr, 0, VisShaders_cl::LoadShaderLibrary("Own.ShaderLib"));
+    auto& shader = *VCast<VaelLightExtShader>(m_Technique->GetPass(0));
+    for (int use = 0; use < 2; ++use)
+    {
+      shader.m_View.inverseTextureSize.Set(1.0f);
+      shader.AskDrawCallback(VDrawnObject::Other, nullptr);
+      m_Widths.push_back(std::lround(1.0f / *shader.GetConstantBuffer(VShaderStage::Pixel).GetRegister(0)));
+    }
+  }
+
+  VSmartPtr<VCompiledTechnique> m_Technique;
+  std::vector<long> m_Widths;
+};
+
+TEST_F(LightPassesTest, LightShadersOfMaterialsFollowTheViewOnceAFrame)
+{
+  m_Data.Write("Own.ShaderLib", R"(@include "shaders/Common.ShaderLib"
+@technique "Own"
+@pass vertex=fullScreen class=VaelLightExtShader
+@const InvTexSizeMask)");
+  const VSmartPtr<OwnLightLoop> loop = new OwnLightLoop;
+  m_Yard->GetNode()->GetCompositionContext()->SetRenderLoop(loop);
+  m_Yard->Draw();
+  m_Yard->Draw();
+  EXPECT_EQ(loop->m_Widths, (std::vector<long>{kWidth, 1, kWidth, 1}));
+}
+
+TEST_F(LightPassesTest, TheCameraIsInsideAVolumeJustBeforeItsNearPlaneIs)
+{
+  ASSERT_TRUE(m_Yard->GetNode()->GetViewContext()->Activate());  // the margin is 1.5 / cos 45 = 2.12
+  const VisLightSource_cl& point = *m_Yard->AddLight(Point, {}, 100);
+  EXPECT_TRUE(IsCameraInsideLightVolume(point, {0, 102.1f, 0}));
+  EXPECT_FALSE(IsCameraInsideLightVolume(point, {0, 102.2f, 0}));
+  const VisLightSource_cl& spot = *m_Yard->AddLight(Spot, {}, 100, {1, 0, 0});
+  EXPECT_TRUE(IsCameraInsideLightVolume(spot, {50, 52.9f, 0}));
+  EXPECT_FALSE(IsCameraInsideLightVolume(spot, {50, 53.1f, 0}));
+  EXPECT_FALSE(IsCameraInsideLightVolume(spot, {102.2f, 0, 0}));
 }
 
 TEST_F(LightPassesTest, PassesThatLeaveTheirNodeDrawNoMore)
