@@ -210,5 +210,8 @@ LightBatch TileLightCullingTask::FindLights(const LightTile& tile, const LightTe
       if (!misses[i - first] && !list.lights[i].region.GetIntersection(tile.region).IsEmpty())
         m_Entries[m_EntryCount++] = &list.lights[i];
   }
-  return LightBatch(m_Entries).subspan(firstEntry, m_EntryCount - firstEntry);
+  // Lights that are drawn together should end together: none of them is then drawn far beyond its own reach.
+  const auto found = std::span(m_Entries).subspan(firstEntry, m_EntryCount - firstEntry);
+  std::ranges::sort(found, {}, [](const TiledLightRecord* light) { return std::pair(light->region.farthest, light); });
+  return found;
 }
