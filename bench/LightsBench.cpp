@@ -1,4 +1,3 @@
-#include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Light.h"
@@ -8,7 +7,6 @@
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/VaelLights.h"
-#include "Game/Rendering/VaelLightsNonTiled.h"
 #include "Game/World/ZoneSceneManager.h"
 #include "tests/TempFolder.h"
 
@@ -17,33 +15,22 @@
 
 #include <benchmark/benchmark.h>
 
-// The sample level at 1280 x 720. "CPU" is the time of all threads together.
+// The sample level's gallery at 1280 x 720. "CPU" is the time of all threads together.
 namespace
 {
-struct View
-{
-  hkvVec3 position;
-  float yaw;
-  float pitch;
-};
-constexpr View kYard = {{-1300, -1600, 170}, 40, -5};
-constexpr View kFoyer = {{655, 250, 170}, 60, 0};
-constexpr View kGarden = {{2200, 680, 170}, 0, 0};
-constexpr View kGallery = {{150, 2100, 300}, 0, 8};
-constexpr View kClockRoom = {{3700, 2300, 170}, 0, -10};
-
 void DrawFrames(int count)
 {
   for (int i = 0; i < count; ++i)
     GetVaelApp()->Run();
 }
 
-void GoTo(const View& view)
+void GoToGallery()
 {
-  TeleportFreeCamera(view.position);
-  GetFreeCamera()->SetOrientation({view.yaw, view.pitch, 0.0f});
+  constexpr hkvVec3 kPlace(150, 2100, 300);
+  TeleportFreeCamera(kPlace);
+  GetFreeCamera()->SetOrientation({0, 8, 0});
   ZoneSceneManager& zones = *ZoneSceneManager::Get();
-  zones.EnterZone(zones.FindZoneAtPosition(view.position));
+  zones.EnterZone(zones.FindZoneAtPosition(kPlace));
   zones.ReloadZones();
   DrawFrames(10);
 }
@@ -54,7 +41,7 @@ class Lamps
 public:
   explicit Lamps(int64_t count)
   {
-    GoTo(kGallery);
+    GoToGallery();
     for (VisLightSource_cl* light : VisLightSource_cl::GetLights())
       if (light->IsOn())
         m_SwitchedOff.emplace_back(light)->Trigger();
@@ -83,25 +70,6 @@ private:
   std::vector<VSmartPtr<VisLightSource_cl>> m_SwitchedOff;
 };
 
-// With the culling, over the surfaces of the last frame.
-template <typename Pass>
-void MeasurePass(benchmark::State& state)
-{
-  InferredRenderingSystem& node = *GetVaelApp()->GetRenderSetup().GetMainRendererNode();
-  VisRenderContext_cl& context = *node.FindExactComponent<Pass>()->GetTargetContext();
-  VOcclusionQuery query;
-  int pixels = 0;
-  for (auto _ : state)
-  {
-    node.GetContextContainer().PerformVisibility();
-    query.Begin();
-    context.Render();
-    query.End();
-    query.TakeResult(pixels, true);  // waits for the drawing
-  }
-  state.counters["screens"] = pixels / (1280.0 * 720.0);
-}
-
 void Configure(benchmark::internal::Benchmark* benchmark)
 {
   benchmark->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
@@ -116,39 +84,30 @@ void FrameWithUnshadowedLights(benchmark::State& state)
 }
 BENCHMARK(FrameWithUnshadowedLights)->Arg(20)->Arg(200)->Apply(Configure);
 
-// Their share of those frames.
+// Their share of those frames: culling and tiles, over the surfaces of the last frame.
 void UnshadowedLightsAlone(benchmark::State& state)
 {
   const Lamps lamps(state.range(0));
-  MeasurePass<VaelLights>(state);
+  InferredRenderingSystem& node = *GetVaelApp()->GetRenderSetup().GetMainRendererNode();
+  VisRenderContext_cl& context = *node.FindExactComponent<VaelLights>()->GetTargetContext();
+  VOcclusionQuery query;
+  int pixels = 0;
+  for (auto _ : state)
+  {
+    node.GetContextContainer().PerformVisibility();
+    query.Begin();
+    context.Render();
+    query.End();
+    query.TakeResult(pixels, true);  // waits for the drawing
+  }
+  state.counters["screens"] = pixels / (1280.0 * 720.0);
 }
 BENCHMARK(UnshadowedLightsAlone)->Arg(20)->Arg(200)->Apply(Configure);
-
-// The level's own lights. Both kinds together: a quarter of the place's frame.
-void TiledLights(benchmark::State& state, const View& view)
-{
-  GoTo(view);
-  MeasurePass<VaelLights>(state);
-}
-
-void ShadowedLights(benchmark::State& state, const View& view)
-{
-  GoTo(view);
-  MeasurePass<VaelLightsNonTiled>(state);
-}
 }
 
 int main(int argc, char** argv)
 {
   benchmark::Initialize(&argc, argv);
-  const std::pair<std::string, View> places[] = {
-      {"yard", kYard}, {"foyer", kFoyer}, {"garden", kGarden}, {"gallery", kGallery}, {"clock", kClockRoom}};
-  for (const auto& [name, view] : places)
-  {
-    benchmark::RegisterBenchmark(("TiledLights/" + name).c_str(), TiledLights, view)->Apply(Configure);
-    benchmark::RegisterBenchmark(("ShadowedLights/" + name).c_str(), ShadowedLights, view)->Apply(Configure);
-  }
-
   const TempFolder user;
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
