@@ -11,6 +11,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameMain.h"
 #include "Game/App/VaelApp.h"
+#include "Game/Console/Settings.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
@@ -94,6 +95,27 @@ void Frame(benchmark::State& state, const View& view, int width)
   std::ranges::sort(times);
   state.counters["median"] = times[times.size() / 2];
   state.counters["to_reach"] = view.milliseconds * (width < 1280 ? 0.5 : 1.0);
+}
+
+// The frames in which all shadow maps of a view are drawn for the first time. The slowest must stay under 60 ms.
+void FirstShadows(benchmark::State& state, const View& view)
+{
+  SetWidth(1280);
+  Visit(view);
+  for (const char* enabled : {"false", "true"})
+  {
+    GetGameGlobals()->GetSettings().Set("Graphics.Shadow.Enabled", enabled);
+    GetVaelApp()->OnGraphicSettingsChanged(false, false);
+  }
+  std::vector<double> times;
+  for (auto _ : state)
+  {
+    const double start = VGetClock();
+    DrawFrame();
+    times.push_back((VGetClock() - start) * 1000.0);
+  }
+  state.counters["slowest"] = std::ranges::max(times);
+  state.counters["last"] = times.back();  // draws no static map any more
 }
 
 // Stands in for the loop of a pass, and waits for the driver before and after it.
@@ -188,6 +210,8 @@ int main(int argc, char** argv)
   }
   for (const View& view : kViews)
     Register(VFormat("Passes/%s", view.name), Passes, view);
+  for (const View& view : kViews)
+    Register(VFormat("FirstShadows/%s", view.name), FirstShadows, view);
   benchmark::RunSpecifiedBenchmarks();
   ShutDown();
 }

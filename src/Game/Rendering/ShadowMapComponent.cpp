@@ -3,6 +3,7 @@
 #include "Engine/Base/Archive.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Render/TextureManager.h"
 #include "Engine/Scene/Light.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/VaelApp.h"
@@ -297,6 +298,7 @@ bool IVShadowMapComponent::InitializeShadows()
   m_LevelSet = levelSet;
   m_VolumeMesh = ChooseVolumeMesh();
   m_IsInitialized = true;
+  m_IsWaiting = true;
   return true;
 }
 
@@ -338,7 +340,7 @@ bool IVShadowMapComponent::ReinitializeShadows()
 // just moved, is a frame late.
 void IVShadowMapComponent::RenderShadowMapNow()
 {
-  if (m_LevelSet)
+  if (m_LevelSet && !m_IsWaiting)
     m_LevelSet->RenderNow();
 }
 
@@ -348,7 +350,9 @@ VLightShadow IVShadowMapComponent::GetShadow() const
   if (!m_LevelSet)
     return shadow;
   shadow.current = {m_LevelSet->GetShadowMapTexture(), m_LevelSet->GetTextureMatrices()};
-  if (m_LevelSet->IsSwitching())
+  if (m_IsWaiting)
+    shadow.current.texture = Vision::GetTextureManager().GetPlainBlackTexture();
+  else if (m_LevelSet->IsSwitching())
   {
     shadow.target = {m_LevelSet->GetTargetMap().GetShadowMapTexture(), m_LevelSet->GetTargetTextureMatrices()};
     shadow.blend = m_LevelSet->GetBlend();

@@ -148,6 +148,8 @@ private:
   bool m_IsInitialized = false;
   bool m_IsActive = false;
   bool m_IsVisibleThisFrame = false;
+  bool m_IsWaiting = false;  // for its turn to be drawn for the first time; its light is dark until then
+  bool m_IsStale = false;    // casters have come into the world since its maps were drawn
 };
 
 float GetShadowDistanceFadeFactor();  // scales the distances at which shadows fade; a setting of the player

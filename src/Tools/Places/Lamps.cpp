@@ -154,25 +154,40 @@ void BuildAlarmLamp(Shape& shape)
   shape.Halo({0, -12, 0}, 110);
 }
 
-LightData MakePoint(const hkvVec3& at, const hkvVec3& color, float radius, float strength, int shadowSize = 0)
+LightData MakePoint(const hkvVec3& at, const hkvVec3& color, float radius, float strength)
 {
   LightData light;
   light.position = at;
   light.color = color;
   light.radius = radius;
   light.strength = strength;
-  light.shadowSize = shadowSize;
   return light;
 }
 
 LightData MakeSpot(const hkvVec3& at, const hkvVec3& direction, const hkvVec3& color, float radius, float angle,
-                   float strength, int shadowSize = 0, float density = 0)
+                   float strength, float density = 0)
 {
-  LightData light = MakePoint(at, color, radius, strength, shadowSize);
+  LightData light = MakePoint(at, color, radius, strength);
   light.kind = LightData::Spot;
   light.direction = direction.GetNormalized();
   light.angle = angle;
   light.density = density;
+  return light;
+}
+
+// The lamp's own body, within the start, casts none: it shines all over.
+LightData WithShadow(LightData light, int size, float start)
+{
+  light.shadowSize = size;
+  light.shadowStart = start;
+  return light;
+}
+
+// Only for small maps with few casters: it is drawn in every frame while the avatar is near.
+LightData WithMovingShadow(const LightData& bare, int size, float start)
+{
+  LightData light = WithShadow(bare, size, start);
+  light.hasMovingShadows = true;
   return light;
 }
 
@@ -187,15 +202,17 @@ const std::vector<LampKind>& GetLampKinds()
       {"sconce", BuildSconce, {MakePoint({0, -36, 15}, kWarm, 430, 1.25f)}},
       {"hall_sconce", BuildSconce, {MakePoint({0, -36, 20}, kWarm, 520, 1.7f)}},
       {"sun", BuildSun, {MakePoint({}, Rgb(255, 176, 92), 1500, 1.5f)}},
-      {"chandelier", BuildChandelier, {MakePoint({0, 0, 20}, Rgb(255, 186, 104), 980, 1.7f, 64)}},
+      {"chandelier", BuildChandelier, {WithShadow(MakePoint({0, 0, 20}, Rgb(255, 186, 104), 980, 1.7f), 128, 75)}},
       {"desk", BuildDeskLamp, {MakePoint({0, -12, 34}, Rgb(120, 220, 150), 300, 1.5f)}},
       {"exit", BuildExitSign, {MakePoint({0, -22, 4}, kExit, 180, 0.8f)}},
       {"lantern",
        BuildStreetLantern,
-       {MakeSpot({0, 0, 300}, kDown, kWarm, 1000, 150, 2.4f, 64), MakePoint({0, 0, 300}, kWarm, 800, 1.9f)}},
+       {WithShadow(MakeSpot({0, 0, 300}, kDown, kWarm, 1000, 150, 2.4f), 192, 45),
+        MakePoint({0, 0, 300}, kWarm, 800, 1.9f)}},
       {"violet",
        BuildVioletLamp,
-       {MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 64, 1), MakePoint({0, 0, -300}, kViolet, 520, 1.1f)}},
+       {WithMovingShadow(MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 1), 64, 20),
+        MakePoint({0, 0, -300}, kViolet, 520, 1.1f)}},
       {"path", BuildPathLamp, {MakePoint({0, 0, 60}, kWarm, 330, 1.5f)}},
       {"alarm", BuildAlarmLamp, {MakePoint({0, -30, 0}, Rgb(255, 30, 20), 1100, 3.2f)}},
   };

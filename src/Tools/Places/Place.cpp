@@ -325,6 +325,7 @@ private:
     light.strength = attributes.GetNumber("strength", 1);
     light.angle = attributes.GetNumber("angle");
     light.shadowSize = static_cast<int>(attributes.GetNumber("shadow"));
+    light.shadowStart = attributes.GetNumber("shadowStart", light.shadowStart);
     light.kind = attributes.Has("angle") ? LightData::Spot : LightData::Point;
     if (attributes.Has("direction"))
     {

@@ -117,11 +117,14 @@ std::string WriteDirection(const hkvVec3& direction)
 
 void AddShadow(TiXmlElement* object, const LightData& light)
 {
-  // Sharp enough for bars of windows, soft enough for their light.
-  constexpr float kDepthScale = 0.35f, kDepthBias = 3.5f;
+  // The light must die slowly enough behind a caster that the step from texel to texel on a slanting floor is small
+  // against it; else the blur of the map gives no soft border.
+  constexpr float kDepthScale = 0.05f, kDepthBias = 1.5f;  // per cm, cm
   TiXmlElement* shadow = ObjectList::AddComponent(
       object, light.kind == LightData::Point ? "VShadowMapComponentPoint" : "VShadowMapComponentSpotDir");
   ObjectList::Set(shadow, "ShadowMapSize", std::to_string(light.shadowSize));
+  ObjectList::Set(shadow, "NearClip", VFormat("%g", light.shadowStart).AsChar());
+  ObjectList::Set(shadow, "IsStatic", light.hasMovingShadows ? "FALSE" : "TRUE");
   ObjectList::Set(shadow, "FadeOutStart", "-1");
   ObjectList::Set(shadow, "EsmDepthScale", VFormat("%g", kDepthScale * light.radius).AsChar());
   ObjectList::Set(shadow, "EsmDepthBias", VFormat("%g", kDepthBias).AsChar());

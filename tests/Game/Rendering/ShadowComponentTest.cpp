@@ -57,9 +57,9 @@ TEST_F(ShadowComponentTest, OnlySomeVariablesMakeTheMapsAnew)
   IVShadowMapComponent& shadow = AddShadow({}, 500, Point);
   for (const auto& test : cases)
   {
-    const VSmartPtr<VTextureObject> before = shadow.GetShadow().current.texture;
+    const VSmartPtr<VTextureObject> before = shadow.GetLevelSet()->GetShadowMapTexture();
     shadow.SetVariable(test.name, test.value);
-    EXPECT_EQ(shadow.GetShadow().current.texture != before, test.isNew) << test.name;
+    EXPECT_EQ(shadow.GetLevelSet()->GetShadowMapTexture() != before, test.isNew) << test.name;
   }
   EXPECT_THAT(shadow.m_Bias, ElementsAre(7, 7, 7, 7));
   EXPECT_EQ(shadow.m_NearClip, 0.001f);

@@ -47,6 +47,29 @@ TEST_F(ShadowManagerTest, OnlyLightsInViewAreActive)
   EXPECT_FALSE(behind.IsActive() || dark.IsActive());
 }
 
+TEST_F(ShadowManagerTest, LargeMapsTakeTurnsUnlessTheCameraJumps)
+{
+  AddStatic(MakeWall(400));
+  const auto drawThreeLights = [&](int frames) {
+    for (int i = 0; i < 3; ++i)
+      m_Lamps.push_back(&AddShadow({}, 1000, Spot, {{"ShadowMapSize", "512"}}));
+    std::vector<float> light;
+    for (int frame = 0; frame < frames; ++frame)
+    {
+      DrawFrames();
+      light.push_back(GetLight(kMiddleX, kMiddleY).x);
+    }
+    return light;
+  };
+  DrawFrames(2);
+  const std::vector<float> inTurns = drawThreeLights(4);
+  const float one = inTurns[0];
+  EXPECT_GT(one, 0.1f);
+  EXPECT_THAT(inTurns, testing::Pointwise(testing::FloatNear(0.01f), {one, 2 * one, 3 * one, 3 * one}));
+  GetCamera().MarkTeleported();
+  EXPECT_NEAR(drawThreeLights(1)[0], 6 * one, 0.02f);
+}
+
 TEST_F(ShadowManagerTest, LevelsFollowTheAvatarWithoutFlicker)
 {
   AddLamp({});

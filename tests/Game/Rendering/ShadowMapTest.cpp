@@ -1,6 +1,6 @@
 #include "Engine/Render/Shader.h"
 #include "Game/Rendering/Shadows/ShadowMapGenerator.h"
-#include "Game/World/VaelGame.h"
+#include "Game/World/ZoneSceneManager.h"
 #include "tests/Game/Rendering/ShadowTest.h"
 
 using enum VisLightType;
@@ -149,6 +149,22 @@ TEST_F(ShadowMapTest, StaticMapsAreDrawnOnceAndAfterTheirLightHasMoved)
   EXPECT_TRUE(IsHidden(shadow));
   DrawFrames();
   EXPECT_EQ(CountShadowViews(), 0);
+}
+
+TEST_F(ShadowMapTest, StaticMapsAreDrawnAgainWhenAZoneComesIntoTheirLight)
+{
+  const IVShadowMapComponent& shadow = AddSpot();
+  DrawFrames(2);
+  AddEntity({200, 0, 0}, 40);
+  for (const bool isInLight : {false, true})
+  {
+    auto* zone = new ZoneResource;
+    zone->m_BoundingBox = {{-500, -500, -500}, {isInLight ? 500.0f : -100.0f, 500, 500}};
+    zone->m_Progress = VZoneProgress::Loaded;
+    ZoneSceneManager::Get()->AddZone(zone);
+    DrawFrames();
+    EXPECT_EQ(IsHidden(shadow), isInLight);
+  }
 }
 
 TEST_F(ShadowMapTest, DynamicMapsFollowWhatCanShadeTheView)

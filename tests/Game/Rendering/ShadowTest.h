@@ -35,7 +35,7 @@ protected:
 
   static int GetTextureSize(const IVShadowMapComponent& shadow)
   {
-    return shadow.GetShadow().current.texture->GetWidth();
+    return shadow.GetLevelSet()->GetShadowMapTexture()->GetWidth();
   }
   static int CountShadowViews()
   {

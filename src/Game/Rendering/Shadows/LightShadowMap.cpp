@@ -110,6 +110,11 @@ void VLightShadowMap::Update()
   if (!GetLight().m_IsMovable || GetLightState() == m_LightState)
     return;
   FollowLight();
+  Redraw();
+}
+
+void VLightShadowMap::Redraw()
+{
   if (m_Generator)
     m_Generator->ForgetPicture();
   else

@@ -68,6 +68,7 @@ public:
   void Update() override;
   void SetEnabled(bool enabled) override;
   void RenderNow() override;
+  void Redraw();  // once more, even when it is static
 
   IVShadowMapComponent& GetComponent() const { return m_Component; }
   bool IsStatic() const { return m_IsStatic; }

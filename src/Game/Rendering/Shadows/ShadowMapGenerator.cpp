@@ -106,6 +106,12 @@ void VShadowMapGeneratorBase::SetEnabled(bool enabled)
   EnableContexts();
 }
 
+void VShadowMapGeneratorBase::ForgetPicture()
+{
+  m_IsRendered = false;
+  EnableContexts();
+}
+
 void VShadowMapGeneratorBase::EnableContexts()
 {
   const bool isDone = m_IsRendered && m_ShadowMap.IsStatic();

@@ -21,7 +21,7 @@ public:
   void Update();     // takes the player's view as it is now
   void RenderNow();  // unless it is rendered; the current context stays
   bool IsRendered() const { return m_IsRendered; }
-  void ForgetPicture() { m_IsRendered = false; }  // its cameras have moved
+  void ForgetPicture();  // it is to be drawn again
 
   // For its render loop. A round draws every view once.
   void BeginView();  // clears the texture before the first one

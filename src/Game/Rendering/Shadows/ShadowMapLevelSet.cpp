@@ -67,6 +67,13 @@ void VShadowMapLevelSet::RenderNow()
       map->RenderNow();
 }
 
+void VShadowMapLevelSet::Redraw()
+{
+  for (VLightShadowMap* map : m_Levels)
+    if (map)
+      map->Redraw();
+}
+
 void VShadowMapLevelSet::SwitchTo(Level level)
 {
   if (!CreateLevel(level))

@@ -30,6 +30,7 @@ public:
   void Update() override;  // also moves the fade on
   void SetEnabled(bool enabled) override;
   void RenderNow() override;
+  void Redraw();
 
   // Switching
   void SwitchTo(Level level);  // at once when the component isn't active; not at all when its map can't be made

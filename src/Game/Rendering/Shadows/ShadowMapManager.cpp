@@ -1,6 +1,7 @@
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
 
 #include "Engine/Base/Vision.h"
+#include "Engine/Render/Texture.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Light.h"
 #include "Game/App/GameGlobals.h"
@@ -125,9 +126,15 @@ void ShadowMapManager::NoteVisibleLights(const VisRenderContext_cl& context)
     if (component && collector && collector->WasVisible(component->GetLight()))
       component->m_IsVisibleThisFrame |= component->GetLight()->GetMultiplier() > 0.0f;
 
-  if (++m_SeenNodeCount < nodes.size())
-    return;
+  if (++m_SeenNodeCount == nodes.size())
+    ActivateVisibleLights();
+}
+
+void ShadowMapManager::ActivateVisibleLights()
+{
   m_SeenNodeCount = 0;
+  NoteNewZones();
+  RationDrawing();
   for (IVShadowMapComponent* component : m_Components)
     if (component)
       Activate(*component);
@@ -137,7 +144,7 @@ void ShadowMapManager::NoteVisibleLights(const VisRenderContext_cl& context)
 void ShadowMapManager::Activate(IVShadowMapComponent& component)
 {
   VShadowMapLevelSet* levels = component.GetLevelSet();
-  const bool isVisible = std::exchange(component.m_IsVisibleThisFrame, false);
+  const bool isVisible = std::exchange(component.m_IsVisibleThisFrame, false) && !component.m_IsWaiting;
   const bool isActive = isVisible || (component.m_IsActive && levels && levels->IsSwitching());
   const bool hasChanged = std::exchange(component.m_IsActive, isActive) != isActive;
   if (!levels)
@@ -146,6 +153,54 @@ void ShadowMapManager::Activate(IVShadowMapComponent& component)
     levels->SetEnabled(isActive);
   if (isActive)
     levels->Update();
+}
+
+// Which static maps are drawn
+
+// A map that was drawn before a zone came would let its light through that zone's walls.
+void ShadowMapManager::NoteNewZones()
+{
+  const std::vector<const ZoneResource*> known = std::exchange(m_LoadedZones, {});
+  const ZoneSceneManager* scene = ZoneSceneManager::Get();
+  for (int i = 0; scene && i < scene->GetZoneCount(); ++i)
+  {
+    const ZoneResource* zone = scene->GetZoneAt(i);
+    if (!zone->IsFullyLoaded())
+      continue;
+    m_LoadedZones.push_back(zone);
+    if (std::ranges::find(known, zone) != known.end())
+      continue;
+    for (IVShadowMapComponent* component : m_Components)
+      if (component && component->GetLight()->GetBoundingBox().Overlaps(zone->m_BoundingBox))
+        component->m_IsStale = true;
+  }
+}
+
+static bool HasCameraJumped()
+{
+  const int jump = VisRenderContext_cl::GetMainContext()->GetCamera()->GetLastTeleportedFrame();
+  return GetVaelApp()->m_IsCameraCut || (jump >= 0 && VisRenderContext_cl::GetGlobalTickCount() - jump <= 1);
+}
+
+// The lights of a room come into view together, and their maps would stall that frame: they take turns, while they are
+// still at its border. After a jump everything is new, and a slow frame shows less than lights that come one by one.
+void ShadowMapManager::RationDrawing() const
+{
+  constexpr int kTexelsOfFrame = 512 * 512;
+  int texels = 0;
+  for (IVShadowMapComponent* component : m_Components)
+  {
+    VShadowMapLevelSet* levels = component && component->m_IsVisibleThisFrame ? component->GetLevelSet() : nullptr;
+    if (!levels || !(component->m_IsWaiting || component->m_IsStale))
+      continue;
+    const VTextureObject& texture = *levels->GetShadowMapTexture();
+    const int size = HasCameraJumped() ? 0 : texture.GetWidth() * texture.GetHeight();
+    if (texels > 0 && texels + size > kTexelsOfFrame)
+      return;
+    texels += size;
+    levels->Redraw();
+    component->m_IsWaiting = component->m_IsStale = false;
+  }
 }
 
 // Levels

@@ -8,6 +8,7 @@
 
 class IVShadowMapComponent;
 class VisRenderContext_cl;
+class ZoneResource;
 
 // The player's choices under "Graphics.Shadow".
 struct ShadowSettings
@@ -47,13 +48,19 @@ private:
   // Which lights are seen
   void BeginFrame();
   void NoteVisibleLights(const VisRenderContext_cl& context);
+  void ActivateVisibleLights();
   static void Activate(IVShadowMapComponent& component);
+
+  // Which static maps are drawn
+  void NoteNewZones();
+  void RationDrawing() const;
 
   // Levels
   void AssignLevels();
 
   ShadowSettings m_Settings;
   std::vector<IVShadowMapComponent*> m_Components;  // null for places that are free
+  std::vector<const ZoneResource*> m_LoadedZones;   // in the last frame; only compared
   uint32_t m_LastFrameNumber = 0;
   size_t m_SeenNodeCount = 0;  // whose visibility is known in this frame
 };
