@@ -70,10 +70,12 @@ private:
     Split(triangles.subspan(half));
   }
 
-  void Write(std::span<const Triangle> triangles)
+  void Write(std::span<Triangle> triangles)
   {
     if (triangles.empty())
       return;
+    // Neighbours together again: drivers remember only the last few vertices.
+    std::ranges::stable_sort(triangles, {}, [](const Triangle& each) { return std::ranges::min(each.indices); });
     VisMeshBuffer_cl::Chunk& chunk = m_Chunks.emplace_back();
     chunk.firstIndex = static_cast<uint32_t>(m_Indices.size());
     chunk.indexCount = static_cast<uint32_t>(triangles.size() * 3);

@@ -123,13 +123,29 @@ void VMeshDrawer::DrawQuads(std::span<const VSimpleVertex> vertices)
   }
 }
 
+// Software drivers work on vertices in the caller's thread, and their other threads get no pixels before the pass ends.
+// Handing the work over in portions lets both run side by side.
+static void KeepDriverBusy(int triangles)
+{
+  constexpr int kPortion = 16000;  // smaller ones cost more than they save
+  static int waitingTriangles = 0;
+  waitingTriangles += triangles;
+  if (waitingTriangles < kPortion || !VGraphics::IsSoftware())
+    return;
+  waitingTriangles = 0;
+  glFlush();
+}
+
 void VMeshDrawer::Draw(const VisMeshBuffer_cl& mesh, const Ranges& ranges)
 {
   if (ranges.counts.empty())
     return;
   glBindVertexArray(mesh.m_VertexArray);
   for (size_t i = 0; i < ranges.counts.size(); ++i)
+  {
     glDrawElements(GL_TRIANGLES, ranges.counts[i], GL_UNSIGNED_INT, ranges.positions[i]);
+    KeepDriverBusy(ranges.counts[i] / 3);
+  }
 }
 
 void VMeshDrawer::Ranges::Clear()

@@ -128,13 +128,33 @@ InferredInitialRenderLoop::InferredInitialRenderLoop(InferredRenderingSystem* no
 
 InferredInitialRenderLoop::~InferredInitialRenderLoop() = default;
 
+// What is hidden when its turn comes costs little. By the farthest corner, furniture comes before the room around it.
+static VStaticGeometryList SortNearToFar(const VStaticGeometryList& geometry)
+{
+  const hkvVec3& eye = VisRenderContext_cl::GetCurrentContext()->GetCamera()->GetPosition();
+  std::vector<std::pair<float, VisStaticSubmeshInstance_cl*>> byDistance;
+  for (VisStaticSubmeshInstance_cl* submesh : geometry)
+  {
+    const hkvAlignedBBox& box = submesh->GetBoundingBox();
+    hkvVec3 toCorner;
+    for (int axis = 0; axis < 3; ++axis)
+      toCorner[axis] = std::max(eye[axis] - box.m_vMin[axis], box.m_vMax[axis] - eye[axis]);
+    byDistance.emplace_back(toCorner.GetLengthSquared(), submesh);
+  }
+  std::ranges::stable_sort(byDistance, {}, [](const auto& entry) { return entry.first; });
+  VStaticGeometryList sorted(geometry.GetCount());
+  for (const auto& [distance, submesh] : byDistance)
+    sorted.Append(submesh);
+  return sorted;
+}
+
 void InferredInitialRenderLoop::OnDoRenderLoop(void* /*userData*/)
 {
   constexpr int kStencil = 1;
   VisRenderStates_cl::SetDepthBias(0.0f);
   const VPerformanceMarker marker("InferredShading (Initial Pass)");
   Helper::Clear(Helper::kClear_All, 0b10, kWhite, 1.0f, kStencil);  // normals only count where there is depth
-  DrawOpaqueGeometry(GetCollector().GetVisibleStaticGeometry(2));
+  DrawOpaqueGeometry(SortNearToFar(GetCollector().GetVisibleStaticGeometry(2)));
   DrawEntitiesShaders(GetCollector().GetVisibleEntities(), m_TechniqueSlot, kOpaque);
   DrawOpaqueGeometry(GetCollector().GetVisibleStaticGeometry(1));
   DrawForegroundEntities(kOpaque);
