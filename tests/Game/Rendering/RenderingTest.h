@@ -88,6 +88,7 @@ protected:
     const char* userData = "";
     const char* diffuse = "255,255,255,255.col";
     uint8_t transparency = 0;
+    bool isSkinned = false;  // to one bone
   };
 
   // Fills the view at that distance.
@@ -103,6 +104,11 @@ protected:
     mesh.boundingBox = box;
     for (int side = 0; side < 6; ++side)
       AddSide(mesh, box, side / 2, side % 2 == 0 ? 1.0f : -1.0f);
+    if (look.isSkinned)
+    {
+      mesh.boneWeights.resize(mesh.vertices.size());
+      mesh.skeleton.bones.emplace_back();
+    }
     VSubmeshData& submesh = mesh.submeshes.emplace_back();
     submesh.surfaceName = look.name;
     submesh.userData = look.userData;

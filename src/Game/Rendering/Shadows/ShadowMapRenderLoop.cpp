@@ -101,7 +101,7 @@ bool VShadowMapRenderLoop::IsShadowSeen(const hkvAlignedBBox& caster) const
 
 bool VShadowMapRenderLoop::IsCaster(const VisBaseEntity_cl& entity) const
 {
-  // Static maps leave out animated characters whose state machine is not set up yet.
+  // Animated characters: no casters of a static map before their state machine is set up.
   return entity.GetCastShadows() && IsShadowSeen(entity.GetBoundingBox());
 }
 
