@@ -122,8 +122,9 @@ TEST_F(InferredRenderingSystemTest, WarnsUnlessItHasOneFinalStage)
   EXPECT_EQ(CountWarnings("has more than one Final Stage"), 1);
 
   const auto* provider = new BufferProviderPostProcessor(&GetNode());
+  const auto* internal = new InferredFinalResolve(&GetNode());
   GetNode().RemovePostprocessors();
-  EXPECT_THAT(GetNode().GetPostProcessors(), testing::ElementsAre(provider));
+  EXPECT_THAT(GetNode().GetPostProcessors(), testing::ElementsAre(provider, internal));
   DrawFrames(2);
   EXPECT_EQ(CountWarnings("has no Final Stage"), 1);
 }

@@ -2,6 +2,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "tests/Game/Rendering/RenderingTest.h"
 
 #include <gmock/gmock.h>
@@ -118,6 +119,33 @@ TEST_F(RenderSetupTest, RecoversFromNewSizesAndSettingsWithoutALeak)
   EXPECT_EQ(changeEverything(), first);
   const VTextureObject& target = *GetNode().GetSceneColorTarget();
   EXPECT_LT(std::get<0>(first), 12 * target.GetMemorySize());  // nothing of the large picture is left
+  EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
+}
+
+// Shadows, mirror images, grading, exposure and fog all hang on the node or on its shader provider.
+TEST_F(RenderSetupTest, ShowsTheSameMuseumAfterANewSize)
+{
+  GetApp().UnloadScene();
+  ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
+  Vision::GetTimer()->SetFixedStep(0.25f);
+  DrawFrames(6);                              // the grading fades in
+  Vision::GetTimer()->SetFixedStep(0.0001f);  // nothing sways
+  const auto takePicture = [&] {
+    TextureStreamingManager::Get()->Flush();
+    GetGameGlobals()->GetGameTimer().SetFixedStep(0.25f);  // all fades end
+    DrawFrames(8);
+    return std::pair(m_Picture.pixels, VDeviceTexture::GetTotalMemory());
+  };
+  const auto [before, memoryBefore] = takePicture();
+  Resize(200, 200);
+  DrawFrames();
+  Resize(kWidth, kHeight);
+  const auto [after, memoryAfter] = takePicture();
+  int changes = 0;
+  for (size_t i = 0; i < before.size(); ++i)
+    changes += std::abs(before[i] - after[i]) > 4;
+  EXPECT_LT(changes, kWidth * kHeight / 200);
+  EXPECT_LE(memoryAfter, memoryBefore);
   EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
 }
 
