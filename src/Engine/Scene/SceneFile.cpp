@@ -39,6 +39,7 @@ void ReadEnvironment(VLevelElement& element, VSceneFile& scene)
   element.Read("fogColor", environment.fog.color);
   element.Read("fogStart", environment.fog.start);
   element.Read("fogEnd", environment.fog.end);
+  element.Read("fogDensity", environment.fog.density);
   element.WarnAboutRest();
 }
 
