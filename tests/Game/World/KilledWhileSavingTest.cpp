@@ -14,8 +14,8 @@ using testing::Not;
 
 namespace
 {
-constexpr int kPlayerCount = 10;  // tests of their own, so that they run side by side
-constexpr int kKillsPerPlayer = 10;
+constexpr int kPlayerCount = 20;  // tests of their own, so that they run side by side
+constexpr int kKillsPerPlayer = 5;
 
 class KilledWhileSavingTest : public testing::TestWithParam<int>
 {
@@ -24,7 +24,9 @@ protected:
   int Play(const std::string& script) const
   {
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "VaelDrive";
-    m_Home.Write("run.drive", "options --user . --set Screen.Width=160 --set Screen.Height=90\n" + script + "\n");
+    m_Home.Write(
+        "run.drive",
+        "options --user . --set Screen.Width=160 --set Screen.Height=90 --set Graphics.Preset=low\n" + script + "\n");
     const std::string command = "cd \"$VAEL_HOME\" && exec \"$VAEL_PROGRAM\" run.drive > output.txt 2>&1";
     setenv("VAEL_HOME", m_Home.GetPath(), 1);
     setenv("VAEL_PROGRAM", program.c_str(), 1);
