@@ -116,7 +116,7 @@ void AlternativeRendering::ApplyState()
 
 void AlternativeRendering::Start()
 {
-  m_HidesOwner = true;
+  ownerHidden = true;
   if (!m_RenderOriginal)
     GetEntity()->SetVisibleBitmask(0);
   CreateBox();
@@ -127,7 +127,7 @@ void AlternativeRendering::Stop()
 {
   Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(this);
   DisposeVisibilityBox(m_Box);
-  if (std::exchange(m_HidesOwner, false))
+  if (std::exchange(ownerHidden, false))
     GetEntity()->SetVisibleBitmask(GetEntity()->IsVisible() ? ~0u : 0u);
 }
 

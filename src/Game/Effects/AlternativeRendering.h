@@ -68,6 +68,6 @@ private:
   void CollectCollectors();
 
   VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;                  // null while it isn't shown
-  bool m_HidesOwner = false;                                     // the owner's visibility is this component's business
+  bool ownerHidden = false;                                      // the owner's visibility is this component's business
   std::vector<VSmartPtr<VaelVisibilityCollector>> m_Collectors;  // of all renderer nodes
 };

@@ -18,6 +18,7 @@ V_REGISTER_VARIABLES(VaelLightData, VaelLightData_BuildVarList, "");
 void VaelLightData::VaelLightData_BuildVarList(VARIABLE_LIST& list)
 {
   IVObjectComponent_BuildVarList(list);
+  VisVariable_cl::s_szActiveCategory = "Vael Light Data";
   list.Add<&VaelLightData::m_RenderDistance>("m_RenderDistance", "-1.0");
 }
 
@@ -109,13 +110,13 @@ VTextureObject* VaelLightData::GetProjectionTexture()
 
 float VaelLightData::GetLightFade()
 {
-  UpdateDistanceFade();
+  UpdateDistanceFadeOnceAFrame();
   return m_LightFade;
 }
 
 float VaelLightData::GetShadowFade()
 {
-  UpdateDistanceFade();
+  UpdateDistanceFadeOnceAFrame();
   return m_ShadowFade;
 }
 
@@ -133,11 +134,18 @@ static float FadeBetween(float start, float end, float distance)
   return distance <= start ? 1.0f : 1.0f - (distance - start) / (end - start);
 }
 
+void VaelLightData::UpdateDistanceFadeOnceAFrame()
+{
+  const VaelApp* app = GetVaelApp();
+  if (!app || m_LastFadeUpdate != app->GetFrameNumber())
+    UpdateDistanceFade();
+}
+
 void VaelLightData::UpdateDistanceFade()
 {
   const VaelApp* app = GetVaelApp();
   const VisLightSource_cl* light = GetLight();
-  if (!light || (app && m_LastFadeUpdate == app->GetFrameNumber()))
+  if (!light)
     return;
   m_LastFadeUpdate = app ? app->GetFrameNumber() : -1;
   const VisRenderContext_cl* view = VisRenderContext_cl::GetCurrentContext();

@@ -31,7 +31,7 @@ public:
   VTextureObject* GetAttenuationTexture();
   VTextureObject* GetProjectionTexture();
 
-  // For the current view: 1 near, 0 gone. They are worked out once a frame.
+  // For the current view: 1 near, 0 gone. They are worked out once a frame, and at each update.
   void UpdateDistanceFade();
   float GetLightFade();
   float GetShadowFade();
@@ -44,6 +44,8 @@ protected:
   bool IsValidOwner(VisTypedEngineObject_cl* object) override;
 
 private:
+  void UpdateDistanceFadeOnceAFrame();
+
   VWeakPtr<IVShadowMapComponent> m_ShadowMap;
   VWeakPtr<VaelerLensFlare> m_LensFlare;
   VWeakPtr<VolumetricSpotComponent> m_VolumetricSpot;

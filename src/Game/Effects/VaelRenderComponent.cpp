@@ -9,13 +9,13 @@ V_REGISTER_VARIABLES(VaelRenderComponent, IVObjectComponent_BuildVarList, "");
 
 void VaelRenderComponent::OnAttach()
 {
-  if (!m_IsReattaching)
+  if (!reattaching)
     OnMaterialsReloaded.RegisterCallback(this);
 }
 
 void VaelRenderComponent::OnDetach()
 {
-  if (!m_IsReattaching)
+  if (!reattaching)
     OnMaterialsReloaded.DeregisterCallback(this);
 }
 
@@ -23,8 +23,8 @@ void VaelRenderComponent::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender != &OnMaterialsReloaded)
     return;
-  m_IsReattaching = true;
+  reattaching = true;
   OnDetach();
   OnAttach();
-  m_IsReattaching = false;
+  reattaching = false;
 }

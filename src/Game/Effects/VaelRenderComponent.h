@@ -18,5 +18,5 @@ protected:
   void OnDetach() override;
 
 private:
-  bool m_IsReattaching = false;
+  bool reattaching = false;
 };

@@ -19,6 +19,7 @@ VaelerLensFlare::~VaelerLensFlare() = default;
 void VaelerLensFlare::VaelerLensFlare_BuildVarList(VARIABLE_LIST& list)
 {
   IVObjectComponent_BuildVarList(list);
+  VisVariable_cl::s_szActiveCategory = "Vael Lens Flare";
   list.Add<&VaelerLensFlare::Status, VULPTYPE_BOOL>("Status", "TRUE", "Light trigger status");
   list.Add<&VaelerLensFlare::LensFlareTexture>("LensFlareTexture", "", "Textures/effe/effe_lensflare1_diff.zct");
   list.Add<&VaelerLensFlare::ScaleFactor>("ScaleFactor", "2.5", "Size scale factor", "CLAMP(0,20)");

@@ -33,7 +33,7 @@ void VampiricHighlight::Serialize(VArchive& archive)
 {
   AlternativeRendering::Serialize(archive);
   archive.Exchange(m_EditorHighlightType);
-  m_IsPlacedInEditor |= archive.IsLoading();
+  placedInEditor |= archive.IsLoading();
 }
 
 void VampiricHighlight::OnDeserializationCallback()

@@ -35,7 +35,7 @@ public:
     SoundTrap
   };
   HighlightType m_EditorHighlightType = HighlightType::Radio;
-  bool IsPlacedInEditor() const { return m_IsPlacedInEditor; }
+  bool IsPlacedInEditor() const { return placedInEditor; }
 
 protected:
   float m_TimeMultiplier = 1.0f;  // how fast the shimmer rises
@@ -50,7 +50,7 @@ private:
   float m_Intensity = 1.0f;
   VSmartPtr<Curve2D> m_PulseCurve;  // null when it doesn't pulse
   float m_PulsePhase = 0.0f;        // 0 to 1
-  bool m_IsPlacedInEditor = false;  // a level has it, not code
+  bool placedInEditor = false;      // a level has it, not code
 
   VConstantBufferRegister m_RimColor;     // "RimColor"
   VConstantBufferRegister m_InvRimColor;  // "InvRimColor"

@@ -53,8 +53,8 @@ void ContortionShaderPass::PostCompileFunction()
 void ContortionShaderPass::SetSceneTextures(VTextureObject* scene, VTextureObject* blurred,
                                             VTextureObject* /*surfaceBlurred*/, float width, float height)
 {
-  SetTexture("BlurredSceneTexture", blurred);
-  SetTexture("SceneTexture", scene);
+  BindPixelTexture("BlurredSceneTexture", blurred);
+  BindPixelTexture("SceneTexture", scene);
   SetPixelConstant("InvTexSizeMask", {1.0f / width, 1.0f / height, 1.0f, width / height});
 }
 

@@ -157,6 +157,12 @@ VSmartPtr<SurfaceMaterial> ReadDefinition(const TiXmlElement& element)
       material->SetParam(name, ReadText(*param, "value"), false);
   return material;
 }
+
+void WarnAboutUnreadFile(const char* fileName, int line, const char* reason)
+{
+  WarnAboutMaterial(
+      VFormat("%s:%i: %s Its materials are left out; their surfaces look plain.", fileName, line, reason));
+}
 }
 
 std::vector<MaterialEntry> ReadMaterialFile(const char* fileName)
@@ -164,12 +170,15 @@ std::vector<MaterialEntry> ReadMaterialFile(const char* fileName)
   TiXmlDocument document;
   if (!LoadXml(document, fileName))
   {
-    WarnAboutMaterial(VFormat("%s:%i: %s Its materials are left out; their surfaces look plain.", fileName,
-                              document.ErrorRow(), document.ErrorDesc()));
+    WarnAboutUnreadFile(fileName, document.ErrorRow(), document.ErrorDesc());
     return {};
   }
+  const TiXmlElement* root = document.FirstChildElement("materials");
+  if (!root)
+    WarnAboutUnreadFile(fileName, document.RootElement() ? document.RootElement()->Row() : 1,
+                        "There is no element <materials>.");
   std::vector<MaterialEntry> entries;
-  for (const TiXmlElement* element : GetChildren(document.FirstChildElement("materials"), "material"))
+  for (const TiXmlElement* element : GetChildren(root, "material"))
     entries.push_back({element->Attribute("prefix"), SplitString(VString(element->Attribute("synonyms")), ',', true),
                        ReadDefinition(*element)});
   return entries;

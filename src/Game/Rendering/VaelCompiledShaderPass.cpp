@@ -90,20 +90,20 @@ void VaelCompiledShaderPass::LoadPixelTexture(std::string_view sampler, const ch
 {
   const VSmartPtr<VTextureObject> texture = Vision::GetTextureManager().Load2DTexture(fileName);
   KeepTextureAtFullSize(texture);
-  SetTexture(sampler, texture);
+  BindPixelTexture(sampler, texture);
 }
 
 void VaelCompiledShaderPass::LoadOwnCubeMap(const char* fileName)
 {
   const VSmartPtr<VTextureObject> texture = Vision::GetTextureManager().LoadCubemapTexture(fileName);
   m_HasOwnCubeMap = texture != nullptr;
-  SetTexture("CubeMap", texture);
+  BindPixelTexture("CubeMap", texture);
 }
 
 void VaelCompiledShaderPass::SetCubeMap(VTextureObject* texture)
 {
   if (!m_HasOwnCubeMap)
-    SetTexture("CubeMap", texture);
+    BindPixelTexture("CubeMap", texture);
 }
 
 void VaelCompiledShaderPass::SetPixelConstant(std::string_view name, const hkvVec4& value)
@@ -238,4 +238,27 @@ void FilmGrainShaderPass::OnSceneUpdated()
   const IVTimer& engine = *Vision::GetTimer();
   const IVTimer& game = GetGameGlobals()->GetGameTimer();
   m_Timer.Set(engine.GetTime(), engine.GetTimeDifference(), game.GetTime(), game.GetTimeDifference());
+}
+
+// Plants
+
+void VegetationShaderPass::PostCompileFunction()
+{
+  VaelCompiledShaderPass::PostCompileFunction();
+  m_WindRegister.Init(*this, VShaderStage::Vertex, "VegetationParams");
+  m_BaseZRegister.Init(*this, VShaderStage::Vertex, "fBaseZ");
+}
+
+void VegetationShaderPass::OnFirstUpdate()
+{
+  m_Wind = GetVertexConstant(m_WindRegister);
+  m_BaseZ = GetVertexConstant(m_BaseZRegister);
+}
+
+hkvVec4 VegetationShaderPass::GetVertexConstant(const VConstantBufferRegister& constant) const
+{
+  if (!constant.IsPresent())
+    return {};
+  const float* values = GetConstantBuffer(VShaderStage::Vertex).GetRegister(constant.GetRegister());
+  return {values[0], values[1], values[2], values[3]};
 }

@@ -30,8 +30,9 @@ public:
   bool NoOutline = false;  // from the material
 
   void SetCubeMap(VTextureObject* texture);  // the scene's; a material that names one of its own keeps that
-  void LoadPixelTexture(std::string_view sampler,
-                        const char* fileName);        // in its best detail; black when it is missing
+  // Both do nothing without such a sampler. A file comes in its best detail; null and a missing one are black.
+  void BindPixelTexture(std::string_view sampler, VTextureObject* texture) { SetTexture(sampler, texture); }
+  void LoadPixelTexture(std::string_view sampler, const char* fileName);
   void BindRendererNode(const IVRendererNode& node);  // its buffers and sizes
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
@@ -110,4 +111,21 @@ private:
 class VegetationShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
+
+public:
+  void PostCompileFunction() override;
+
+  // What the shaders have been given, as of the first update
+  hkvVec4 m_Wind;   // "VegetationParams"
+  hkvVec4 m_BaseZ;  // "fBaseZ"
+
+protected:
+  void OnNewFrame() override {}
+  void OnFirstUpdate() override;
+
+private:
+  hkvVec4 GetVertexConstant(const VConstantBufferRegister& constant) const;  // 0 for one that it lacks
+
+  VConstantBufferRegister m_WindRegister;
+  VConstantBufferRegister m_BaseZRegister;
 };

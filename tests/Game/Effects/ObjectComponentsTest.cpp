@@ -38,6 +38,17 @@ TEST_F(ObjectComponentsTest, LightsFadeWithTheDistanceOfTheCamera)
   }
 }
 
+TEST_F(ObjectComponentsTest, FadesHoldForAFrameUnlessTheyAreUpdated)
+{
+  auto* light = Add<VisLightSource_cl>(VisLightType::Point, hkvVec3(), 500.0f);
+  VaelLightData& data = VaelLightData::GetOrCreate(*light);
+  EXPECT_EQ(data.GetLightFade(), 1.0f);
+  light->SetMultiplier(0.0f);
+  EXPECT_EQ(data.GetLightFade(), 1.0f);
+  data.UpdateDistanceFade();
+  EXPECT_EQ(data.GetLightFade(), 0.0f);
+}
+
 TEST_F(ObjectComponentsTest, LightDataFindsThePartsOfItsLight)
 {
   auto* light = Add<VisLightSource_cl>(VisLightType::Spot, hkvVec3(), 500.0f);

@@ -5,6 +5,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/Effects/SelectionComponent.h"
 #include "Game/Rendering/CharacterShaderPass.h"
+#include "Game/Rendering/ContortionShaderPasses.h"
 #include "Game/Rendering/RenderCallbacks.h"
 #include "tests/Game/Rendering/MaterialFixture.h"
 
@@ -20,6 +21,29 @@ protected:
     VisCallback_cl startUpComplete;
     startUpComplete.RegisterCallback(&m_Materials);
     startUpComplete.TriggerCallbacks();
+  }
+
+  // The pass of a surface whose shaders are of this class and declare this.
+  template <typename Pass>
+  Pass& MakePass(const char* declarations, const char* userData = "")
+  {
+    static int libraryCount = 0;
+    const VString library = VFormat("Own%i.ShaderLib", libraryCount++);
+    m_Data.Write(library, VFormat("@code v\nvoid main() { gl_Position = vec4(0.0); }\n@code p\nvoid main() {}\n"
+                                  "@effect \"Own\"\n@pass vertex=v pixel=p class=%s\n%s\n",
+                                  Pass::s_Type.GetClassName(), declarations));
+    LoadMaterials(
+        VFormat("<material prefix='own'><shaders><pass><lib>%s</lib><effect>Own</effect></pass></shaders>"
+                "</material>",
+                library.AsChar()));
+    return dynamic_cast<Pass&>(GetPass(MakeSurface({"own", userData})));
+  }
+
+  static void UpdateScene(float seconds)
+  {
+    Vision::GetTimer()->SetFixedStep(seconds);
+    Vision::GetTimer()->Update();
+    Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
   }
 
   static int DrawAndGetNumber(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object)
@@ -84,12 +108,10 @@ TEST_F(ShaderPassTest, OnlyWaterGoesOnMovingAndStaysInItsBounds)
   EXPECT_FALSE(Vision::Callbacks.OnUpdateSceneFinished.HasHandlers());
 
   const VCompiledShaderPass& water = GetPass(MakeSurface({"wate", "WaveMaxSpeed=0.5;WaveScaleSize=0"}));
-  Vision::GetTimer()->SetFixedStep(0.25f);
   std::vector<float> lastLines;
   for (int frame = 1; frame <= 41; ++frame)
   {
-    Vision::GetTimer()->Update();
-    Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
+    UpdateScene(0.25f);
     const std::vector<float> drops = GetConstant(water, "DropParameters"), lines = GetConstant(water, "LineParameters");
     for (const float place : {drops[0], drops[1], drops[8], drops[9], lines[0], lines[1], lines[4], lines[5]})
       EXPECT_TRUE(place >= 0.0f && place < 1.0f) << place;
@@ -99,6 +121,49 @@ TEST_F(ShaderPassTest, OnlyWaterGoesOnMovingAndStaysInItsBounds)
   }
   EXPECT_THAT(GetConstant(water, "TimeParameters"), Holds({0.125f, 0.38268f, 0, 0}));
   EXPECT_THAT(GetConstant(water, "WaveParameters"), Holds({0.5f, 0.8f, 1, 0}));
+}
+
+TEST_F(ShaderPassTest, SamplersGetThePicturesThatTheMaterialNames)
+{
+  auto& pass = MakePass<InferredLitShaderPass>("@sampler Dirt\n@sampler Moss",
+                                               "Dirt=Textures/IdentitySkinning.tga;Moss=lost.tga;Rust=unread.tga");
+  EXPECT_THAT(GetTexture(pass, "Dirt")->GetName(), testing::HasSubstr("IdentitySkinning"));
+  EXPECT_FALSE(GetTexture(pass, "Moss"));
+  EXPECT_THAT(GetWarnings(), testing::ElementsAre(testing::HasSubstr("lost.tga")));
+}
+
+TEST_F(ShaderPassTest, AShellRipplesAtTheSpeedOfItsMaterialOverTheBlurOfSurfaces)
+{
+  auto& shell = MakePass<UvVolumeShaderPass>(
+      "@const TimeParameters\n@const RippleParameters\n@const InvTexSizeMask\n"
+      "@sampler SceneTexture\n@sampler BlurredSceneTexture",
+      "ScaleSpeed=0.5");
+  UpdateScene(0.25f);
+  UpdateScene(0.25f);
+  EXPECT_THAT(GetConstant(shell, "TimeParameters"), Holds({0.25f, 1, 0.83581f, 0.18738f}));
+  EXPECT_THAT(GetConstant(shell, "RippleParameters"), Holds({0.5f, 0.5f, 0, 0}));
+
+  const auto makePicture = [] { return VTextureObject::Create("copy", 8, 4, VTextureFormat::Color32); };
+  const VSmartPtr<VTextureObject> scene = makePicture(), blurred = makePicture(), surfaceBlurred = makePicture();
+  shell.SetSceneTextures(scene, blurred, surfaceBlurred, 8, 4);
+  EXPECT_EQ(GetTexture(shell, "SceneTexture"), scene);
+  EXPECT_EQ(GetTexture(shell, "BlurredSceneTexture"), surfaceBlurred);
+  EXPECT_THAT(GetConstant(shell, "InvTexSizeMask"), Holds({0.125f, 0.25f, 1, 2}));
+}
+
+TEST_F(ShaderPassTest, TheInterfaceFollowsTheGamma)
+{
+  const auto& pass = MakePass<GuiShaderPass>("@const GammaModRcp");
+  GuiShaderPass::SetGammaOfAll(1.25f);
+  EXPECT_THAT(GetConstant(pass, "GammaModRcp"), Holds({0.8f, 0, 0, 0}));
+}
+
+TEST_F(ShaderPassTest, PlantsKnowTheWindThatTheArtistGaveThem)
+{
+  const auto& plant = MakePass<VegetationShaderPass>("@vconst VegetationParams", "VegetationParams=1,2,3");
+  UpdateScene(0.25f);
+  EXPECT_EQ(plant.m_Wind, hkvVec4(1, 2, 3, 0));
+  EXPECT_EQ(plant.m_BaseZ, hkvVec4(0, 0, 0, 0));
 }
 
 TEST(ThreeDirLightsTest, LampsTakeTheColoursOfThePlaceAndNeverStayDark)

@@ -46,6 +46,7 @@ TEST_F(ShaderProviderTest, TheGamesMaterialsBringTheirShaders)
                {{"wate_room_pond"}, "WaterInitial", "CompositionPass"},
                {{"plan_room_bush"}, "VegetationInitial", "VegetationComposition"},
                {{"clot", "", "char_guard.model"}, "CharacterInitial", "CharacterComposition"},
+               {{"meta", "base=weapon;noreplace=true"}, "CharacterInitial", "CharacterComposition"},
                {{"night", "", "skyb_night.model"}, "InitialPass", "Sky"}};
   for (const auto& test : cases)
   {

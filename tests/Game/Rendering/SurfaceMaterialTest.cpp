@@ -1,4 +1,4 @@
-#include "Game/Rendering/SurfaceMaterial.h"
+#include "Game/Rendering/MaterialFile.h"
 #include "tests/Game/Rendering/MaterialFixture.h"
 
 using testing::ElementsAre;
@@ -136,4 +136,16 @@ TEST_F(SurfaceMaterialTest, AddOnsReplaceDefinitionsAndADamagedOneIsToldOnce)
   EXPECT_TRUE(m_Materials.FindDefinition("wood")->m_Specular.isOn);
   EXPECT_EQ(m_Materials.FindDefinition("wood")->m_DefinitionIndex, 3);
   EXPECT_THAT(GetWarnings(), ElementsAre(HasSubstr("materialsvael_dlc3.xml:3: ")));
+}
+
+TEST_F(SurfaceMaterialTest, WithoutDefinitionsSurfacesArePlainAfterOneWarning)
+{
+  InstallProvider();
+  m_Data.Write("materialsvael.xml", "\n<material prefix='glas'/>");
+  m_Materials.LoadAll();
+  m_Materials.LoadAll();
+  EXPECT_EQ(MakeSurface({"glas"}).GetTechnique()->GetName(), "InitialPass");
+  EXPECT_THAT(GetWarnings(), ElementsAre(StartsWith("materialsvael.xml:2: There is no element <materials>.")));
+  EXPECT_TRUE(ReadMaterialFile("lost.xml").empty());
+  EXPECT_THAT(GetWarnings(), ElementsAre(testing::_, StartsWith("lost.xml:")));
 }
