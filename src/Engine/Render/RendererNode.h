@@ -20,6 +20,7 @@ public:
   static VisMeshBuffer_cl* GetFullScreenQuad();  // clip coordinates at depth 0, two triangles
   static VisMeshBuffer_cl* GetSphereMesh();      // radius 1
   static VisMeshBuffer_cl* GetConeMesh();        // from the origin along x to 1, where its radius is 1
+  static VisMeshBuffer_cl* GetCubeMesh();        // from the origin to (1, 1, 1)
 
   // From the eye to the corners of the far plane: upper left, lower left, lower right, upper right. In the node's view:
   // x right, y up, z forward.

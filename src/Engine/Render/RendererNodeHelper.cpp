@@ -77,6 +77,25 @@ VSmartPtr<VisMeshBuffer_cl> MakeCone()
   return VisMeshBuffer_cl::Create(vertices, indices);
 }
 
+VSmartPtr<VisMeshBuffer_cl> MakeCube()
+{
+  std::vector<VSimpleVertex> vertices;  // the bits of a corner's number are its coordinates
+  for (const float z : {0.0f, 1.0f})
+    for (const float y : {0.0f, 1.0f})
+      for (const float x : {0.0f, 1.0f})
+        vertices.push_back({{x, y, z}, {}});
+  std::vector<uint32_t> indices;
+  for (int axis = 0; axis < 3; ++axis)
+  {
+    const int across = 1 << axis, u = 1 << (axis + 1) % 3, v = 1 << (axis + 2) % 3;
+    AddTriangle(indices, 0, u, u + v);
+    AddTriangle(indices, 0, u + v, v);
+    AddTriangle(indices, across, across + u + v, across + u);
+    AddTriangle(indices, across, across + v, across + u + v);
+  }
+  return VisMeshBuffer_cl::Create(vertices, indices);
+}
+
 VSmartPtr<VisMeshBuffer_cl> MakeQuad()
 {
   constexpr VSimpleVertex kVertices[] = {
@@ -102,6 +121,12 @@ VisMeshBuffer_cl* VRendererNodeHelper::GetConeMesh()
 {
   static auto& mesh = *new SharedMesh;
   return mesh.Get(MakeCone);
+}
+
+VisMeshBuffer_cl* VRendererNodeHelper::GetCubeMesh()
+{
+  static auto& mesh = *new SharedMesh;
+  return mesh.Get(MakeCube);
 }
 
 const std::array<hkvVec3, 4>& VRendererNodeHelper::GetFarCorners()

@@ -61,6 +61,8 @@ void VisLightSource_cl::VisLightSource_BuildVarList(VARIABLE_LIST& list)
   list.Add<&VisLightSource_cl::m_IsStatic>("Static", "FALSE", "Is part of the lightmaps");
   list.Add<&VisLightSource_cl::m_IsMovable>("Movable", "FALSE", "Its shadows follow when it moves");
   list.Add<&VisLightSource_cl::m_NoSpecular>("NoSpecular", "FALSE", "Leave out highlights");
+  list.Add<&VisLightSource_cl::m_ClipMin>("ClipMin", "0/0/0", "Lowest corner of the box that it is kept in");
+  list.Add<&VisLightSource_cl::m_ClipMax>("ClipMax", "0/0/0", "Highest corner; a box without volume keeps nothing in");
 }
 
 void VisLightSource_cl::Serialize(VArchive& archive)
@@ -69,6 +71,7 @@ void VisLightSource_cl::Serialize(VArchive& archive)
   archive.ExchangeVersion(1);
   archive.Exchange(m_Type, m_Radius, m_Multiplier, m_Color, m_ProjectionAngle, m_Status, m_FadeOutStart, m_FadeOutEnd);
   archive.Exchange(m_AttenuationTexture, m_ProjectionTexture, m_IsStatic, m_IsMovable, m_NoSpecular, m_VisibleBitmask);
+  archive.Exchange(m_ClipMin, m_ClipMax);
 }
 
 void VisLightSource_cl::SetRadius(float radius)
@@ -79,6 +82,8 @@ void VisLightSource_cl::SetRadius(float radius)
 
 hkvAlignedBBox VisLightSource_cl::GetBoundingBox() const
 {
+  if (HasClippingBox())
+    return GetClippingBox();
   const float reach = m_Type == VisLightType::Directional ? kEverywhere : m_Radius;
   hkvVec3 low(-reach, -reach, -reach);
   hkvVec3 high(reach, reach, reach);

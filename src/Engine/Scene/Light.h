@@ -46,6 +46,13 @@ public:
   void SetStatus(int status) { m_Status = status; }
   void Trigger() { m_Status = m_Status ? 0 : 1; }
 
+  // A light with a clipping box lights nothing outside it, and costs nothing there: the moon of one yard.
+  bool HasClippingBox() const
+  {
+    return m_ClipMin.x < m_ClipMax.x && m_ClipMin.y < m_ClipMax.y && m_ClipMin.z < m_ClipMax.z;
+  }
+  hkvAlignedBBox GetClippingBox() const { return {m_ClipMin, m_ClipMax}; }  // in the world
+
   hkvAlignedBBox GetBoundingBox() const;            // what it can reach
   int GetSortValue() const { return m_SortValue; }  // a number of its own for the light's whole life
   // Where a point falls on the projection texture: u = planes[0] * point / planes[2] * point, v with planes[1]; points
@@ -71,6 +78,8 @@ private:
   float m_Multiplier = 1.0f;
   VColorRef m_Color{255, 255, 255};
   float m_ProjectionAngle = 90.0f;
+  hkvVec3 m_ClipMin;
+  hkvVec3 m_ClipMax;
   int m_Status = 1;
   int m_SortValue;
 };

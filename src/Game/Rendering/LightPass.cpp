@@ -2,6 +2,8 @@
 
 #include "Engine/Base/Archive.h"
 #include "Engine/Render/Texture.h"
+#include "Engine/Scene/Light.h"
+#include "Game/Effects/VaelLightData.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/LightShaders.h"
 
@@ -98,4 +100,9 @@ void LightPass::FinishLightingBuffer(const LightPass* otherPass)
 {
   if (!otherPass || m_Priority > otherPass->GetPriority())
     GetSystem()->ResolveLightingBuffer();
+}
+
+bool NeedsOwnVolume(VaelLightData& data)
+{
+  return data.GetActiveShadowMap() || data.GetLight()->HasClippingBox();
 }

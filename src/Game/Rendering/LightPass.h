@@ -5,6 +5,7 @@
 #include "Game/Rendering/LitRegion.h"
 
 class InferredRenderingSystem;
+class VaelLightData;
 struct LightViewConstants;
 
 // What the two effects share that add light to the lighting buffer of the game's renderer node.
@@ -35,3 +36,6 @@ protected:
 };
 
 inline constexpr int kLightShaderPreference = 112;
+
+// Tiles know neither shadows nor clipping boxes.
+bool NeedsOwnVolume(VaelLightData& data);

@@ -8,8 +8,15 @@
 #include <algorithm>
 #include <cmath>
 
+bool IsEverywhere(const VisLightSource_cl& light)
+{
+  return light.GetType() == VisLightType::Directional && !light.HasClippingBox();
+}
+
 VisMeshBuffer_cl* GetLightVolumeMesh(const VisLightSource_cl& light)
 {
+  if (light.HasClippingBox())
+    return VRendererNodeHelper::GetCubeMesh();
   switch (light.GetType())
   {
     case VisLightType::Directional:
@@ -23,6 +30,11 @@ VisMeshBuffer_cl* GetLightVolumeMesh(const VisLightSource_cl& light)
 
 hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light)
 {
+  if (light.HasClippingBox())
+  {
+    const hkvVec3 size = light.GetClippingBox().GetExtent();
+    return {hkvMat3({size.x, 0, 0}, {0, size.y, 0}, {0, 0, size.z}), light.GetClippingBox().m_vMin};
+  }
   if (light.GetType() == VisLightType::Directional)
     return {};
   const float length = light.GetRadius();
@@ -43,6 +55,12 @@ bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& ca
   context->GetFOV(fovX, fovY);
   // A little more than the distance of the near plane's corners
   const float margin = 1.5f * nearPlane / std::cos(std::max(fovX, fovY) * 0.5f / kDegreesPerRadian);
+  if (light.HasClippingBox())
+  {
+    hkvAlignedBBox box = light.GetClippingBox();
+    box.AddBoundary(margin);
+    return box.Contains(cameraPosition);
+  }
   switch (light.GetType())
   {
     case VisLightType::Point:
@@ -97,7 +115,7 @@ void MarkPixelsBehindLight(LightClippingVolumeResources& resources, const VisLig
     ForgetLightMarks(resources);
   }
   resources.clearState.stencilReference = ++resources.fillState.stencilReference;
-  if (!resources.technique || light.GetType() == VisLightType::Directional)
+  if (!resources.technique || IsEverywhere(light))
     return;
   VisRenderStates_cl::SetDepthStencilState(&resources.fillState);
   Helper::SetMeshTransformation(ComputeLightVolumeTransform(light));

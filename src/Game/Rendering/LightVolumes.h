@@ -10,6 +10,7 @@ class VisLightSource_cl;
 class VisMeshBuffer_cl;
 
 // What a light reaches, as a mesh: a sphere, a cone, or the whole screen for directional lights.
+bool IsEverywhere(const VisLightSource_cl& light);  // it has no volume
 VisMeshBuffer_cl* GetLightVolumeMesh(const VisLightSource_cl& light);
 hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light);  // places the mesh in the world
 // Whether the current view stands so close that its near plane could cut the mesh open.

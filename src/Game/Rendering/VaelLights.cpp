@@ -183,7 +183,7 @@ void VaelLights::GatherVisibleLights(const VisLightSrcCollection_cl& lights)
 void VaelLights::GatherLight(VisLightSource_cl& light)
 {
   VaelLightData& data = VaelLightData::GetOrCreate(light);
-  if (data.GetLightFade() <= 0.0f || (!m_IsOnlyLightPass && data.GetActiveShadowMap()))
+  if (data.GetLightFade() <= 0.0f || (!m_IsOnlyLightPass && NeedsOwnVolume(data)))
     return;
   if (!LightDistanceOptimization)
     data.m_RenderDistance = -1.0f;

@@ -109,7 +109,7 @@ void VaelLightsNonTiled::Execute()
   for (VisLightSource_cl* light : lights)
   {
     VaelLightData* data = light ? &VaelLightData::GetOrCreate(*light) : nullptr;
-    if (!data || data->GetLightFade() <= 0.0f || (ShadowOnly && !data->GetActiveShadowMap()))
+    if (!data || data->GetLightFade() <= 0.0f || (ShadowOnly && !NeedsOwnVolume(*data)))
       continue;
     const VPerformanceMarker lightMarker("VaelLightsNonTiled:LightPass");
     RenderLightPass(*data);
@@ -137,7 +137,7 @@ void VaelLightsNonTiled::RenderLightPass(VaelLightData& data)
   const VPerformanceMarker marker("VaelLightsNonTiled:RenderLightPass");
   const VisLightSource_cl& light = *data.GetLight();
   const hkvVec3& eye = VisRenderContext_cl::GetCurrentContext()->GetCamera()->GetPosition();
-  const bool isFullScreen = light.GetType() == VisLightType::Directional || IsCameraInsideLightVolume(light, eye);
+  const bool isFullScreen = IsEverywhere(light) || IsCameraInsideLightVolume(light, eye);
   const LitRegion region = FindLitRegion(light, GetView());
   const VCompiledTechnique* technique = region.IsEmpty() ? nullptr : PrepareLightTechnique(data, isFullScreen);
   if (!technique)

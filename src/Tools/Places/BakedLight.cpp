@@ -79,7 +79,7 @@ float GetReach(const LightData& light, const hkvVec3& position, const hkvVec3& n
   if (light.kind == LightData::Spot)
   {
     const float border = std::cos(light.angle / 2 / kDegreesPerRadian);
-    cone = Clamp01((-toLight.Dot(light.direction) - border) / (1 - border) * (light.shadowSize > 0 ? 2.5f : 1));
+    cone = Clamp01((-toLight.Dot(light.direction) - border) / (1 - border));
   }
   return nearness * nearness * facing * cone;
 }

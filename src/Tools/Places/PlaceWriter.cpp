@@ -146,6 +146,9 @@ void AddLight(ObjectList& objects, const PlacedLight& placed)
   ObjectList::Set(object, "Multiplier", VFormat("%.4g", light.strength * brightest).AsChar());
   if (light.kind == LightData::Spot)
     ObjectList::Set(object, "Angle", VFormat("%g", light.angle).AsChar());
+  for (const auto& [attribute, property] : {std::pair("clipMin", "ClipMin"), std::pair("clipMax", "ClipMax")})
+    if (const char* corner = placed.source ? placed.source->Attribute(attribute) : nullptr)
+      ObjectList::Set(object, property, corner);
   if (!placed.isOn)
     ObjectList::Set(object, "On", "FALSE");
   if (light.shadowSize > 0)

@@ -186,6 +186,22 @@ TEST_F(LightPassesTest, NoLightIsKeptOffByTheMarksOfAnother)
   EXPECT_TRUE(afterMany == draw());
 }
 
+TEST_F(LightPassesTest, AClippingBoxKeepsALightIn)
+{
+  AddBothPasses();
+  for (const VisLightType type : {Point, Directional})
+    for (const char* nearCorner : {"-100.3/-200.3/-10", "500.3/-200.3/-10"})  // around the camera, and before it
+    {
+      VisLightSource_cl* light = m_Yard->AddLight(type, {600, 0, 300}, 2000, {0.5f, 0.3f, -1});
+      light->SetVariable("ClipMin", nearCorner);
+      light->SetVariable("ClipMax", "900.3/300.3/400");
+      EXPECT_TRUE(DrawsAllLights([&](const hkvVec3& place) {
+        return light->GetClippingBox().Contains(place) ? 1.0f : 0.0f;
+      })) << nearCorner;
+      m_Yard->RemoveLights();
+    }
+}
+
 TEST_F(LightPassesTest, TilesFollowTheViewAndTheirSettings)
 {
   AddBothPasses();
