@@ -99,7 +99,7 @@ private:
     const std::span<const VisMeshBuffer_cl::Chunk> chunks = buffer.GetChunks(submesh.GetSubmeshIndex());
     const hkvMat4& transform = submesh.GetMeshInstance()->GetTransform();
     const bool isInPlace = transform == hkvMat4();
-    const bool isTested = m_Collector && chunks.size() > 1;
+    const bool isTested = m_Collector && chunks.size() > 1 && !submesh.GetMeshInstance()->m_IsBackdrop;
     for (const VisMeshBuffer_cl::Chunk& chunk : chunks)
       if (!isTested || m_Collector->CanSee(isInPlace ? chunk.box : chunk.box.GetTransformed(transform)))
         m_Pieces.Add(chunk);

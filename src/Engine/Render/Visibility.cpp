@@ -83,13 +83,16 @@ void VisionVisibilityCollector_cl::CollectStaticGeometry(const VisRenderContext_
   const hkvVec3& eye = context.GetLevelOfDetailCamera()->GetPosition();
   for (VisStaticMeshInstance_cl* instance : VisStaticMeshInstance_cl::GetInstances())
   {
-    if (!m_Region->Overlaps(instance->GetBoundingBox()) || !instance->IsInLoadedZone())
+    const auto canSee = [&](const hkvAlignedBBox& box) {
+      return instance->m_IsBackdrop ? m_Region->OverlapsFrustum(box) : m_Region->Overlaps(box);
+    };
+    if (!canSee(instance->GetBoundingBox()) || !instance->IsInLoadedZone())
       continue;
     const std::span<VisStaticSubmeshInstance_cl> submeshes = instance->GetSubmeshInstances();
     for (VisStaticSubmeshInstance_cl& submesh : submeshes)
       if (submesh.m_VisibleBitmask & context.GetRenderFilterMask() &&
           submesh.GetSubmesh().IsDrawnAt((submesh.GetCenter() - eye).GetLengthSquared()) &&
-          (submeshes.size() == 1 || m_Region->Overlaps(submesh.GetBoundingBox())))
+          (submeshes.size() == 1 || canSee(submesh.GetBoundingBox())))
         m_StaticGeometry.Append(&submesh);
   }
 }

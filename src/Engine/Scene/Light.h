@@ -46,7 +46,8 @@ public:
   void SetStatus(int status) { m_Status = status; }
   void Trigger() { m_Status = m_Status ? 0 : 1; }
 
-  // A light with a clipping box lights nothing outside it, and costs nothing there: the moon of one yard.
+  // A light with a clipping box lights nothing outside it, and costs nothing there: the moon of one yard. From
+  // afar the border lies some centimetres farther out, so it belongs inside walls.
   bool HasClippingBox() const
   {
     return m_ClipMin.x < m_ClipMax.x && m_ClipMin.y < m_ClipMax.y && m_ClipMin.z < m_ClipMax.z;

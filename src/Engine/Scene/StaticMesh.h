@@ -93,6 +93,7 @@ public:
   VTextureLink m_Lightmap;
   VStaticGeometryType m_GeometryType = VStaticGeometryType::Mesh;
   bool m_CastsShadows = true;
+  bool m_IsBackdrop = false;     // seen from afar over walls and roofs: no room hides it
   unsigned int m_UserFlags = 0;  // belong to whoever sets them
 
 protected:

@@ -18,7 +18,7 @@
 
 ZoneSceneManager* ZoneSceneManager::Get()
 {
-  return static_cast<ZoneSceneManager*>(Vision::GetSceneManager());
+  return dynamic_cast<ZoneSceneManager*>(Vision::GetSceneManager());
 }
 
 // Zones

@@ -119,8 +119,8 @@ void BuildRailing(Shape& shape, const hkvVec3& from, const hkvVec3& to)
     shape.Ball(Finish::Brass, post + up * (kHeight + 4), 4.2f, 8);
   }
   shape.UpTo(2500, [&] {
-    for (int i = 0; i < bars; ++i)
-      shape.Ring(Finish::Brass, at(static_cast<float>(i) + 0.5f, bars) + up * (kHeight - 12.2f), along, up, 4.6f, 0.7f,
+    for (int i = 0; i < bars; i += 3)
+      shape.Ring(Finish::Brass, at(static_cast<float>(i) + 0.5f, bars) + up * (kHeight - 12.2f), along, up, 5.6f, 1.0f,
                  8);
   });
   shape.SolidRectangle(Finish::Iron, from + side * 2, way, up * kHeight);
@@ -143,7 +143,7 @@ void BuildMezzanine(Shape& shape, const PartOptions& options)
   const Profile kEdge = {{6, 27}, {-4, 27}, {-4, 24}, {-2, 21}, {0, 20}, {0, 4}, {-2, 3}, {-2, 0}, {6, 0}};
   shape.Sweep(Finish::Iron, kEdge, {{0, depth, under}, {0, 0, under}, {length, 0, under}}, false, {0, 0, 1});
   shape.UpTo(3000, [&] {
-    for (float x = 50; x < length; x += 100)
+    for (float x = 50; x < length; x += 200)
     {
       shape.Ring(Finish::Brass, {x, -3, under + 14}, {1, 0, 0}, {0, 0, 1}, 5.5f, 0.8f, 12);
       shape.Ball(Finish::Brass, {x, -3, under + 14}, 2.2f, 6);

@@ -104,6 +104,8 @@ private:
 void Shape::Box(Finish finish, const hkvVec3& low, const hkvVec3& high, float bevel)
 {
   constexpr float kSides[] = {-1, 1};
+  constexpr float kFinestBevel = 1.2f;  // finer ones cost 32 triangles, and flicker
+  bevel = bevel < kFinestBevel ? 0 : bevel;
   BoxMaker maker(*this, finish, low, high, bevel);
   for (int axis = 0; axis < 3; ++axis)
     for (const float side : kSides)

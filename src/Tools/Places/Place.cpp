@@ -238,10 +238,14 @@ private:
       return;
     PartOptions options = ReadOptions(attributes);
     const int firstVariant = options.variant;
+    const size_t firstTriangle = m_Place.shape.triangles.size();
     ForEachPlace(attributes, [&](const hkvVec3& at, int index) {
       options.variant = firstVariant + index;
       m_Place.shape.At(at, attributes.GetNumber("turn"), [&] { part->build(m_Place.shape, options); });
     });
+    if (attributes.GetNumber("backdrop") != 0)
+      for (size_t i = firstTriangle; i < m_Place.shape.triangles.size(); ++i)
+        m_Place.backdrop.insert(static_cast<uint32_t>(i));
   }
 
   void ReadGroup(const TiXmlElement* element)  // what is in it is placed relative to it

@@ -3,6 +3,7 @@
 #include "Tools/Places/Lamps.h"
 
 #include <memory>
+#include <set>
 #include <string>
 
 class TiXmlElement;
@@ -52,6 +53,7 @@ public:
   hkvVec3 low;      // of the zone's box
   hkvVec3 high;
   Shape shape;
+  std::set<uint32_t> backdrop;  // triangles of the shape that show other rooms from outside
   std::vector<PlacedThing> things;
   std::vector<PlacedLight> lights;
   std::vector<PlacedShaft> shafts;

@@ -217,6 +217,7 @@ VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
 bool WritePieces(const Place& place, const BakedLight& light, const std::string& dataFolder, ObjectList& objects)
 {
   const Shape& shape = place.shape;
+  constexpr std::pair kBackdrop(-1, -1);
   std::map<std::pair<int, int>, std::vector<uint32_t>> pieces;
   const auto getPiece = [](float place, float low, float high)  // what lies outside belongs to the nearest one
   {
@@ -228,7 +229,8 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
     hkvVec3 center;
     for (const uint32_t vertex : shape.triangles[i].vertices)
       center += shape.vertices[vertex].position / 3;
-    pieces[{getPiece(center.x, place.low.x, place.high.x), getPiece(center.y, place.low.y, place.high.y)}].push_back(i);
+    const std::pair cell(getPiece(center.x, place.low.x, place.high.x), getPiece(center.y, place.low.y, place.high.y));
+    pieces[place.backdrop.contains(i) ? kBackdrop : cell].push_back(i);
   }
   const std::string lightmap = "Textures/ligh/ligh_" + place.GetZone() + ".dds";
   bool succeeded =
@@ -242,6 +244,8 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
     object->SetAttribute("model", model.c_str());
     ObjectList::Set(object, "CollisionMask", "0");
     ObjectList::Set(object, "LightmapTexture", lightmap);
+    if (cell == kBackdrop)
+      ObjectList::Set(object, "Backdrop", "TRUE");
   }
   const std::string solid = "Assets/places/" + place.GetZone() + "_solid.model";
   objects.Add("VisStaticMeshInstance_cl", {})->SetAttribute("model", solid.c_str());

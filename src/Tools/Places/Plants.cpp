@@ -17,7 +17,7 @@ struct Fronds
 // Leaves that bend down under their weight. Each is folded along its stem, so that it has a face from every side.
 void AddFronds(Shape& shape, const hkvVec3& from, const Fronds& fronds, int seed)
 {
-  constexpr int kPieces = 7;
+  constexpr int kPieces = 5;
   constexpr float kGoldenAngle = 137.5f, kFold = 0.35f;
   for (int i = 0; i < fronds.count; ++i)
   {
@@ -36,7 +36,7 @@ void AddFronds(Shape& shape, const hkvVec3& from, const Fronds& fronds, int seed
                             (up - hkvVec3(0, side * kFold, 0)).GetNormalized(),
                             {0.5f + side * 0.5f, v}});
         stem += along * (length / kPieces);
-        angle -= 0.13f + 0.045f * static_cast<float>(piece);
+        angle -= 0.2f + 0.088f * static_cast<float>(piece);
       }
       shape.Grid(fronds.finish, 3, points);
     });

@@ -194,9 +194,9 @@ void Shape::Ring(Finish finish, const hkvVec3& center, const hkvVec3& x, const h
                  float thickness, int sides)
 {
   const int enough = static_cast<int>(7 + radius * 0.55f + std::sqrt(radius));
+  const int tubeSides = thickness < 1.3f ? 3 : thickness < 3 ? 4 : 6;
   InFrame(center, x, y, x.Cross(y), [&] {
-    Sweep(finish, MakeCircle(thickness, thickness < 1.3f ? 4 : 6), MakeRing(radius, std::min(sides, enough)), true,
-          {0, 0, 1});
+    Sweep(finish, MakeCircle(thickness, tubeSides), MakeRing(radius, std::min(sides, enough)), true, {0, 0, 1});
   });
 }
 

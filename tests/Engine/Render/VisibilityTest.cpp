@@ -115,6 +115,19 @@ TEST_F(VisibilityTest, WallsHideWhatNoDoorShows)
   EXPECT_TRUE(IsSeen(third1));
 }
 
+TEST_F(VisibilityTest, NoRoomHidesABackdrop)
+{
+  Rooms rooms;
+  rooms.AddRoom({-100, -500, -100}, {300, 500, 100});
+  rooms.AddRoom({300, -500, -100}, {800, 500, 100});
+  VisStaticMeshInstance_cl* roof = AddStatic(kRed, {{{400, -50, 50}, {500, 50, 150}}});
+  DrawWorld();
+  EXPECT_EQ(GetCollector().GetVisibleStaticGeometry(2).GetCount(), 0);
+  roof->SetVariable("Backdrop", "TRUE");
+  DrawWorld();
+  EXPECT_EQ(GetCollector().GetVisibleStaticGeometry(2).GetCount(), 1);
+}
+
 TEST_F(VisibilityTest, BoxesAreReportedWhileTheyAreActiveAndInSight)
 {
   using Box = VisVisibilityObjectAABox_cl;

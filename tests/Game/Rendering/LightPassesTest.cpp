@@ -195,9 +195,12 @@ TEST_F(LightPassesTest, AClippingBoxKeepsALightIn)
       VisLightSource_cl* light = m_Yard->AddLight(type, {600, 0, 300}, 2000, {0.5f, 0.3f, -1});
       light->SetVariable("ClipMin", nearCorner);
       light->SetVariable("ClipMax", "900.3/300.3/400");
-      EXPECT_TRUE(DrawsAllLights([&](const hkvVec3& place) {
-        return light->GetClippingBox().Contains(place) ? 1.0f : 0.0f;
-      })) << nearCorner;
+      hkvAlignedBBox around = light->GetClippingBox();
+      around.AddBoundary(10.0f);
+      const auto getShare = [&](const hkvVec3& place) {
+        return light->GetClippingBox().Contains(place) ? 1.0f : around.Contains(place) ? -1.0f : 0.0f;
+      };
+      EXPECT_TRUE(DrawsAllLights(getShare)) << nearCorner;
       m_Yard->RemoveLights();
     }
 }

@@ -3,6 +3,7 @@
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/ZoneSceneManager.h"
 #include "tests/Game/Rendering/RenderingTest.h"
 
 #include <gmock/gmock.h>
@@ -127,6 +128,7 @@ TEST_F(RenderSetupTest, ShowsTheSameMuseumAfterANewSize)
 {
   GetApp().UnloadScene();
   ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
+  ZoneSceneManager::Get()->ReloadZones();  // the foyer behind the door would come in its own time
   Vision::GetTimer()->SetFixedStep(0.25f);
   DrawFrames(6);                              // the grading fades in
   Vision::GetTimer()->SetFixedStep(0.0001f);  // nothing sways
