@@ -116,6 +116,12 @@ TEST_F(SaveSlotsTest, LevelsMayBeGone)
   ASSERT_TRUE(WriteSaveFile(GetSaveFileName(4).AsChar(), header, {}));
   EXPECT_FALSE(GetGame().LoadGame(4));
 
+  // Not even where there is such a scene: its name would bring a command into the console.
+  m_Data.Write("House\"; quit/Night.xml", "<Scene version='1'/>");
+  header.scene = header.info.sceneName = "House\"; quit/Night";
+  ASSERT_TRUE(WriteSaveFile(GetSaveFileName(4).AsChar(), header, {}));
+  EXPECT_FALSE(GetGame().LoadGame(4));
+
   EXPECT_TRUE(GetGame().LoadGame(3));
   std::filesystem::remove(m_Data.GetPath("House/Night.xml"));  // in the last moment
   RunFrames();
