@@ -116,6 +116,7 @@ BakedLight::BakedLight(const Scene& scene) : m_Shape(scene.shape), m_Tree(MakeTr
   LayOutCharts();
   AddDirectLight(scene);
   Gather();
+  LiftDarkness();
   FillInside();
 }
 
@@ -193,6 +194,7 @@ void BakedLight::Gather()
 {
   constexpr uint32_t kNothing = ~0u;
   constexpr float kInsideShare = 0.3f;
+  constexpr float kNear = 150;  // cm
   struct Seen
   {
     uint32_t sample;
@@ -221,6 +223,7 @@ void BakedLight::Gather()
       const RayTree::Hit hit = m_Tree->FindFirst(sample.position, side * d.x + other * d.y + sample.normal * d.z);
       Seen& view = seen[i * kRays + ray];
       view = {kNothing, 0};
+      sample.openness += Clamp01(hit.distance / kNear) / kRays;
       if (!hit.HasMet())
         continue;
       const ShapeTriangle& triangle = m_Shape.triangles[hit.number];
@@ -260,6 +263,18 @@ void BakedLight::Gather()
     });
     for (size_t i = 0; i < m_Used.size(); ++i)
       std::tie(m_Samples[m_Used[i]].light, m_Samples[m_Used[i]].night) = next[i];
+  }
+}
+
+// The player lives in the dark and must see his way there: where no light comes, the night stands in for it.
+void BakedLight::LiftDarkness()
+{
+  constexpr float kLeastLight = 0.024f;
+  for (const uint32_t pixel : m_Used)
+  {
+    Sample& sample = m_Samples[pixel];
+    const float light = GetBrightness(sample.light) + sample.night;
+    sample.night += kLeastLight * sample.openness * std::exp(-light / kLeastLight);
   }
 }
 

@@ -39,6 +39,7 @@ private:
     hkvVec3 light;   // the result
     float directNight = 0;
     float night = 0;
+    float openness = 0;     // 0 in a crack, 1 with nothing near
     bool isInside = false;  // of something solid: takes the light beside it
   };
   struct Surface
@@ -55,6 +56,7 @@ private:
   void LayOutCharts();
   void AddDirectLight(const Scene& scene);
   void Gather();
+  void LiftDarkness();
   void FillInside();
   size_t FindSample(const ShapeTriangle& triangle, float u, float v) const;
 

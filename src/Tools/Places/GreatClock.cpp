@@ -66,6 +66,12 @@ void BuildCage(Shape& shape)  // columns, arches, and dark panelling behind, so 
   });
   shape.Box(Finish::Walnut, {-136, 92, 44}, {136, 100, 508}, 1);
   shape.At({0, 92, 0}, 0, [&] { AddRaisedPanels(shape, Finish::Walnut, -132, 132, 52, 200, 3, 8); });
+  shape.At({0, 100, 0}, 180, [&] {  // the doors that the clockmaker opens
+    AddRaisedPanels(shape, Finish::Walnut, -132, 132, 52, 200, 3, 8);
+    AddRaisedPanels(shape, Finish::Walnut, -132, 132, 230, 420, 3, 8);
+    for (const float z : {215.0f, 435.0f})
+      shape.Box(Finish::Brass, {-136, -3, z - 5}, {136, 0, z + 5}, 1);
+  });
   for (const float z : {226.0f, 452.0f})
     shape.Box(Finish::Iron, {-136, -2, z - 5}, {136, 8, z + 5}, 1);
   shape.Sweep(Finish::Brass, kBeam, MakeFloorRectangle({-160, -120}, {160, 120}, 508), true, {0, 0, 1});
