@@ -76,7 +76,7 @@ char* VPathHelper::GetFileDir(const char* path, char* buffer)
 
 const char* VPathHelper::GetFilename(const char* path)
 {
-  return path ? path + GetView(path).find_last_of(kSeparators) + 1 : "";
+  return path ? path + (GetView(path).find_last_of(kSeparators) + 1) : "";
 }
 
 char* VPathHelper::GetFilenameNoExt(char* buffer, const char* path)
