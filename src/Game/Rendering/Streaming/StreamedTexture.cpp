@@ -48,6 +48,14 @@ VString RemoveLeadingSeparator(const VString& name)
   return hasSeparator && !name.Mid(1).BeginsWith("\\") ? name.Mid(1) : name;
 }
 
+int CountBytes(const std::vector<DecodedMip>& mips)
+{
+  size_t bytes = 0;
+  for (const DecodedMip& mip : mips)
+    bytes += mip.data.size();
+  return static_cast<int>(bytes);
+}
+
 void Spend(int& budget, int amount)
 {
   budget = std::max(budget - amount, 0);
@@ -310,12 +318,14 @@ bool StreamedTexture::HandleLoad(StreamingBudget& budget)
     return false;
   if (!m_ArrivedLevels)
     return true;
-  if (budget.uploadBytes == 0)
+  const int bytes = CountBytes(*m_ArrivedLevels);
+  if (std::min(bytes, StreamingBudget::kUploadBytes) > budget.uploadBytes)
     return false;
+  Spend(budget.uploadBytes, bytes);
   const VProfilingScope finishProfiling(GetStreamingProfiling().handleLoadFinish);
   const std::vector<DecodedMip> mips = *std::exchange(m_ArrivedLevels, std::nullopt);
   if (ChangeMip())
-    Upload(mips, budget);
+    Upload(mips);
   return true;
 }
 
@@ -348,15 +358,13 @@ bool StreamedTexture::AreRequestedLevels(const std::vector<DecodedMip>& mips) co
 }
 
 // The target may have changed since they were asked for.
-void StreamedTexture::Upload(const std::vector<DecodedMip>& mips, StreamingBudget& budget)
+void StreamedTexture::Upload(const std::vector<DecodedMip>& mips)
 {
   for (const DecodedMip& mip : mips)
   {
     const int deviceLevel = m_RequestFirstLevel + mip.level - m_BaseLevel;
-    if (deviceLevel < 0)
-      continue;
-    GetDeviceTexture()->WriteLevel(deviceLevel, mip.data.data());
-    Spend(budget.uploadBytes, static_cast<int>(mip.data.size()));
+    if (deviceLevel >= 0)
+      GetDeviceTexture()->WriteLevel(deviceLevel, mip.data.data());
   }
   m_LoadedLevel = std::max(m_RequestFirstLevel, m_BaseLevel);
   m_Manager->SetHasInactiveLevels(this, m_LoadedLevel < m_ActiveLevel);

@@ -20,8 +20,9 @@ struct StreamingBudget
   int freeDrops = 1;          // that may go beyond the drop bytes
   int dropBytes = 4 * kMebibyte;
 
-  // Counted as the graphics card takes them. The texture that passes the limit is the last one.
-  int uploadBytes = 4 * kMebibyte;
+  // Counted as the graphics card takes them. A texture that is larger has a frame to itself.
+  static constexpr int kUploadBytes = 2 * kMebibyte;
+  int uploadBytes = kUploadBytes;
   int requestBytes = uploadBytes;  // with more, workers would take the frame's processors for levels that only wait
 };
 
@@ -90,7 +91,7 @@ private:
   bool HandleLoad(StreamingBudget& budget);
   bool PollLoad();
   bool AreRequestedLevels(const std::vector<DecodedMip>& mips) const;
-  void Upload(const std::vector<DecodedMip>& mips, StreamingBudget& budget);
+  void Upload(const std::vector<DecodedMip>& mips);
   void CancelLoad();
   void GiveUp(const VString& reason);
 
