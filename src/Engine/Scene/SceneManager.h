@@ -57,6 +57,7 @@ public:
   virtual VisObject3D_cl* GetStreamingReferenceSafe() const = 0;  // never null while a scene is loaded
 
   const std::vector<std::unique_ptr<VisVisibilityZone_cl>>& GetVisibilityZones() const { return m_VisibilityZones; }
+  const std::vector<std::unique_ptr<VisPortal_cl>>& GetPortals() const { return m_Portals; }
   void FindVisibilityZones(const hkvVec3& point, std::vector<VisVisibilityZone_cl*>& zones) const;  // appends
 
   VSceneEnvironment m_Environment;

@@ -270,6 +270,7 @@ void InferredTranslucenciesRenderLoop::DrawTranslucencies()
   DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(2), kTranslucent);
   DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(1), kTranslucent);
   Helper::RenderFogObjects();
+  m_DoorwayVeils.Draw();
   for (const unsigned int hook : kHooksAfterTransparent)
     DrawHook(hook);
   VisRenderStates_cl::SetSrgbWrite(false);

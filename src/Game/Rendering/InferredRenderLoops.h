@@ -2,6 +2,7 @@
 
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/ShaderConstants.h"
+#include "Game/Rendering/DoorwayVeils.h"
 
 class InferredRenderingSystem;
 class VCompiledTechnique;
@@ -104,6 +105,7 @@ private:
 
   VSmartPtr<VisRenderContext_cl> m_OffscreenContext;  // added light, and what is left of the scene; made when needed
   VSmartPtr<VCompiledTechnique> m_CopyTranslucencies;
+  DoorwayVeils m_DoorwayVeils;
 };
 
 // Textures that shaders fall back on, once at the start.

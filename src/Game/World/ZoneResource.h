@@ -53,6 +53,7 @@ public:
   VString m_GradingOverride;  // "" for none
   VExposure m_Exposure;
   VString m_SkyModel;
+  float m_Presence = 0.0f;  // 0 to 1: how much of it is seen through the openings of its neighbours
 
   IntrusiveList m_AttachedObjects;  // AI zones link themselves here
 

@@ -2,6 +2,8 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Resource.h"
@@ -150,6 +152,8 @@ VString ZoneSceneManager::GetObjectLayerName(const VisTypedEngineObject_cl* obje
 
 // Streaming
 
+constexpr float kUnloadDelay = 5.0f;  // seconds
+
 bool ZoneSceneManager::IsWanted(const ZoneResource& zone) const
 {
   const ZoneResource* current = GetCurrentZone();
@@ -159,7 +163,10 @@ bool ZoneSceneManager::IsWanted(const ZoneResource& zone) const
 void ZoneSceneManager::UpdateStreaming()
 {
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
+  {
     UpdateZone(*zone);
+    UpdatePresence(*zone);
+  }
   if (std::exchange(m_HasLeftovers, false))
     FreeLeftovers();
   UpdateTextureClasses();
@@ -169,7 +176,6 @@ void ZoneSceneManager::UpdateStreaming()
 void ZoneSceneManager::UpdateZone(ZoneResource& zone)
 {
   using State = ZoneResource::StreamingState;
-  constexpr float kUnloadDelay = 5.0f;  // seconds
   if (zone.m_StreamingState == State::Reset)
     ResetZone(zone);
   const bool isWanted = IsWanted(zone);
@@ -184,10 +190,20 @@ void ZoneSceneManager::UpdateZone(ZoneResource& zone)
     UnloadZone(zone);
 }
 
+void ZoneSceneManager::UpdatePresence(ZoneResource& zone) const
+{
+  constexpr float kFadeTime = 0.8f;  // seconds
+  const float unwantedTime = VManagedResource::g_fGlobalTime - zone.m_LastUseTime;
+  const bool isLeaving = zone.IsFullyLoaded() && unwantedTime > kUnloadDelay - kFadeTime && GetGuests(&zone).empty();
+  const float step = Vision::GetTimer()->GetUnslowedTimeDifference() / kFadeTime;
+  zone.m_Presence = zone.IsFullyLoaded() ? std::clamp(zone.m_Presence + (isLeaving ? -step : step), 0.0f, 1.0f) : 0.0f;
+}
+
 void ZoneSceneManager::LoadAtOnce(ZoneResource& zone)
 {
   const bool wasLoaded = zone.IsFullyLoaded();
   zone.Reload();
+  zone.m_Presence = 1.0f;
   TextureStreamingManager* textures = TextureStreamingManager::Get();
   if (!wasLoaded && textures && !textures->m_IsFrozen)
     textures->Flush();

@@ -100,6 +100,7 @@ private:
   // Streaming
   bool IsWanted(const ZoneResource& zone) const;
   void UpdateZone(ZoneResource& zone);
+  void UpdatePresence(ZoneResource& zone) const;
   static void LoadAtOnce(ZoneResource& zone);  // with its textures
   void LoadInBackground();
   void UnloadZone(ZoneResource& zone);
