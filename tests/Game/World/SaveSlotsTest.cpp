@@ -277,7 +277,8 @@ TEST_F(SaveSlotsTest, SurvivesAKillAtAnyMoment)
 {
   ASSERT_TRUE(GetGame().SaveToSlot(3));
   std::mt19937 random(1);  // NOLINT: the same moments every time
-  std::uniform_int_distribution<int> microseconds(0, 10000);
+  std::uniform_real_distribution<double> share(0.0, 1.0);
+  std::chrono::duration<double> span(0.01);  // stays near the time of a save, however busy the machine is
   int newSaves = 0;
   for (int i = 0; i < 100; ++i)
   {
@@ -286,14 +287,16 @@ TEST_F(SaveSlotsTest, SurvivesAKillAtAnyMoment)
     const pid_t child = fork();
     while (child == 0)
       GetGame().SaveToSlot(3);
-    std::this_thread::sleep_for(std::chrono::microseconds(microseconds(random)));
+    std::this_thread::sleep_for(span * share(random));
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
 
     SaveFileHeader header;
     std::vector<uint8_t> payload;
     ASSERT_EQ(ReadSaveFile(GetSaveFileName(3).AsChar(), header, &payload), SaveSlotState::Loadable);
-    newSaves += header.info.playTime == playTime;
+    const bool isNew = header.info.playTime == playTime;
+    newSaves += isNew;
+    span = std::min(span * (isNew ? 0.8 : 1.25), std::chrono::duration<double>(1.0));
   }
   EXPECT_GT(newSaves, 0) << "no process has come so far";
   EXPECT_LT(newSaves, 100) << "none was killed before its first save";
