@@ -75,10 +75,7 @@ void VPostProcessingBaseComponent::BlurResolvableContext(int /*mode*/, int round
 {
   static auto& technique = *new VSmartPtr<VCompiledTechnique>;
   if (!technique)
-  {
-    VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("shaders/PostProcess.ShaderLib");
-    technique = library ? VisShaders_cl::CreateTechnique("Blur", nullptr, nullptr, 0, library) : nullptr;
-  }
+    technique = VisShaders_cl::LoadTechnique("shaders/PostProcess.ShaderLib", "Blur");
   VTextureObject* picture = VisRenderContext_cl::GetCurrentContext()->GetRenderTarget(0);
   if (!technique || !picture)
     return;

@@ -120,10 +120,7 @@ void VisScreenMask_cl::Draw() const
 {
   static auto& plainTechnique = *new VSmartPtr<VCompiledTechnique>;
   if (!m_Technique && !plainTechnique)
-  {
-    VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("shaders/Interface.ShaderLib");
-    plainTechnique = library ? VisShaders_cl::CreateTechnique("Interface", nullptr, nullptr, 0, library) : nullptr;
-  }
+    plainTechnique = VisShaders_cl::LoadTechnique("shaders/Interface.ShaderLib", "Interface");
   VCompiledTechnique* technique = m_Technique ? m_Technique.Get() : plainTechnique.Get();
   if (!technique)
     return;

@@ -210,6 +210,13 @@ VSmartPtr<VCompiledTechnique> VisShaders_cl::CreateTechnique(const char* name, c
   return source->CreateTechnique(name, config ? *config : VTechniqueConfig(), parameters ? parameters : "", true);
 }
 
+VSmartPtr<VCompiledTechnique> VisShaders_cl::LoadTechnique(const char* libraryName, const char* name,
+                                                           const VTechniqueConfig* config, const char* parameters)
+{
+  VShaderEffectLib* library = LoadShaderLibrary(libraryName);
+  return library ? CreateTechnique(name, parameters, config, 0, library) : nullptr;
+}
+
 VSmartPtr<VCompiledEffect> VisShaders_cl::CreateEffect(const char* name, const char* parameters, int /*flags*/,
                                                        VShaderEffectLib* library)
 {

@@ -87,6 +87,10 @@ public:
   static VSmartPtr<VCompiledTechnique> CreateTechnique(const char* name, const char* parameters = nullptr,
                                                        const VTechniqueConfig* config = nullptr, int flags = 0,
                                                        VShaderEffectLib* library = nullptr);
+  // Both of the above; null when either fails.
+  static VSmartPtr<VCompiledTechnique> LoadTechnique(const char* libraryName, const char* name,
+                                                     const VTechniqueConfig* config = nullptr,
+                                                     const char* parameters = nullptr);
   static VSmartPtr<VCompiledEffect> CreateEffect(const char* name, const char* parameters = nullptr, int flags = 0,
                                                  VShaderEffectLib* library = nullptr);
 

@@ -20,10 +20,7 @@ namespace
 VCompiledShaderPass* GetPass(VSmartPtr<VCompiledTechnique>& technique, const char* name)
 {
   if (!technique)
-  {
-    VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("shaders/Particles.ShaderLib");
-    technique = library ? VisShaders_cl::CreateTechnique(name, nullptr, nullptr, 0, library) : nullptr;
-  }
+    technique = VisShaders_cl::LoadTechnique("shaders/Particles.ShaderLib", name);
   return technique ? technique->GetPass(0) : nullptr;
 }
 
@@ -200,11 +197,9 @@ VCompiledShaderPass* GetFogPass(VFogObject& fog)
   auto& shader = static_cast<FogShader&>(*fog.m_DeviceData);
   if (shader.source != source)
   {
-    VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary(fog.m_ShaderLibrary.AsChar());
     shader.source = source;
-    shader.technique =
-        library ? VisShaders_cl::CreateTechnique(fog.m_Effect.AsChar(), fog.m_Parameters.AsChar(), nullptr, 0, library)
-                : nullptr;
+    shader.technique = VisShaders_cl::LoadTechnique(fog.m_ShaderLibrary.AsChar(), fog.m_Effect.AsChar(), nullptr,
+                                                    fog.m_Parameters.AsChar());
   }
   return shader.technique ? shader.technique->GetPass(0) : nullptr;
 }

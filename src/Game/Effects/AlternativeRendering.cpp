@@ -197,8 +197,7 @@ void AlternativeRendering::CollectCollectors()
 
 VSmartPtr<VCompiledTechnique> AlternativeRendering::LoadTechnique(const char* name, const VTechniqueConfig& config)
 {
-  VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("ShaderLibsInferred/Materials.ShaderLib");
-  return library ? VisShaders_cl::CreateTechnique(name, nullptr, &config, 2, library) : nullptr;
+  return VisShaders_cl::LoadTechnique("ShaderLibsInferred/Materials.ShaderLib", name, &config);
 }
 
 VCompiledShaderPass* AlternativeRendering::GetPass() const

@@ -184,13 +184,6 @@ VTextureObject* VaelToneMapping::GetOutputTexture(int bits) const
 
 // Shaders
 
-static VSmartPtr<VCompiledTechnique> CreateTechnique(const char* libraryName, const char* name,
-                                                     const VTechniqueConfig* config = nullptr)
-{
-  VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary(libraryName);
-  return library ? VisShaders_cl::CreateTechnique(name, nullptr, config, 2, library) : nullptr;
-}
-
 static void SetConstant(VCompiledShaderPass& pass, const char* name, const hkvVec4& value)
 {
   pass.GetConstantBuffer(VShaderStage::Pixel).SetSingleParameterF(name, &value.x);
@@ -222,8 +215,8 @@ void VaelToneMapping::SetupTechniques()
                                                             : "ToneMapping_Target_NoGrading";
   const VTechniqueConfig config = GetTechniqueConfig();
   m_LuminanceValues = {};
-  m_CopyTechnique = CreateTechnique("ShaderLibs/Effects.ShaderLib", "DownsampleHalf");
-  m_Technique = CreateTechnique("ShaderLibs/ToneMapping.ShaderLib", name, &config);
+  m_CopyTechnique = VisShaders_cl::LoadTechnique("ShaderLibs/Effects.ShaderLib", "DownsampleHalf");
+  m_Technique = VisShaders_cl::LoadTechnique("ShaderLibs/ToneMapping.ShaderLib", name, &config);
   if (VCompiledShaderPass* pass = GetPass())
     SendConstants(*pass);
   ApplyGradingTextures();

@@ -22,11 +22,8 @@ static void AddVeil(const VisPortal_cl& portal, float opacity, std::vector<VSimp
       triangles.push_back({portal.m_Vertices[corner], {}, color});
 }
 
-DoorwayVeils::DoorwayVeils()
-{
-  if (VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("ShaderLibs/Effects.ShaderLib"))
-    m_Technique = VisShaders_cl::CreateTechnique("DoorwayVeil", nullptr, nullptr, 0, library);
-}
+DoorwayVeils::DoorwayVeils() : m_Technique(VisShaders_cl::LoadTechnique("ShaderLibs/Effects.ShaderLib", "DoorwayVeil"))
+{}
 
 DoorwayVeils::~DoorwayVeils() = default;
 

@@ -126,10 +126,8 @@ void InferredDepthFog::CreateTechnique()
   VTechniqueConfig config(GetMultisampleTag(GetNode()->GetMultisampleType()));
   if (RadialFog)
     config.AddInclusionTag("FOG_RADIAL");
-  VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("ShaderLibs/Effects.ShaderLib");
-  m_Technique = library
-                    ? VisShaders_cl::CreateTechnique("DistanceFog", GetShaderParameters().AsChar(), &config, 0, library)
-                    : nullptr;
+  m_Technique = VisShaders_cl::LoadTechnique("ShaderLibs/Effects.ShaderLib", "DistanceFog", &config,
+                                             GetShaderParameters().AsChar());
 }
 
 void InferredDepthFog::SetFOV(float /*fovX*/, float /*fovY*/)

@@ -33,12 +33,6 @@ constexpr hkvVec4 kWhite(1, 1, 1, 1);
 
 // Lets what lies on an opaque surface win against it.
 constexpr float kDepthBiasOverOpaque = -100.0f / (1 << 24);
-
-VSmartPtr<VCompiledTechnique> CreateTechnique(const char* libraryName, const char* name)
-{
-  VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary(libraryName);
-  return library ? VisShaders_cl::CreateTechnique(name, nullptr, nullptr, 0, library) : nullptr;
-}
 }
 
 void LoadDefaultRenderTextures()
@@ -81,7 +75,7 @@ InferredOpaqueRenderLoop::~InferredOpaqueRenderLoop() = default;
 void InferredOpaqueRenderLoop::OnWorldBegins()
 {
   m_IsWorldGone = false;
-  m_ClearScreen = CreateTechnique(kMaterialsLibrary, "ClearScreenDeferred");
+  m_ClearScreen = VisShaders_cl::LoadTechnique(kMaterialsLibrary, "ClearScreenDeferred");
 }
 
 void InferredOpaqueRenderLoop::OnWorldEnds()
@@ -120,7 +114,7 @@ void InferredOpaqueRenderLoop::DrawOpaqueGeometry(const VStaticGeometryList& geo
 
 InferredInitialRenderLoop::InferredInitialRenderLoop(InferredRenderingSystem* node)
     : InferredOpaqueRenderLoop(node, VisSurface_cl::kTechnique_Initial),
-      m_LinearDepth(CreateTechnique(kInitialLibrary, "LightingDepth"))
+      m_LinearDepth(VisShaders_cl::LoadTechnique(kInitialLibrary, "LightingDepth"))
 {
   if (m_LinearDepth)
     m_DepthLinearization.Init(*m_LinearDepth->GetPass(0), VShaderStage::Pixel, "DepthLinearization");
@@ -194,7 +188,7 @@ InferredCompositionRenderLoop::~InferredCompositionRenderLoop() = default;
 void InferredCompositionRenderLoop::OnWorldBegins()
 {
   InferredOpaqueRenderLoop::OnWorldBegins();
-  m_ForegroundFill = CreateTechnique(kMaterialsLibrary, "BS_ForeGroundFillMRT4");
+  m_ForegroundFill = VisShaders_cl::LoadTechnique(kMaterialsLibrary, "BS_ForeGroundFillMRT4");
   if (IVisShaderProvider_cl* provider = IVisShaderProvider_cl::GetCurrent())
   {
     provider->ResetAllModels(0);
@@ -243,7 +237,7 @@ void InferredCompositionRenderLoop::OnDoRenderLoop(void* /*userData*/)
 
 InferredTranslucenciesRenderLoop::InferredTranslucenciesRenderLoop(InferredRenderingSystem* node)
     : InferredBaseRenderLoop(node),
-      m_CopyTranslucencies(CreateTechnique(kMaterialsLibrary, "CopyTranslucencies"))
+      m_CopyTranslucencies(VisShaders_cl::LoadTechnique(kMaterialsLibrary, "CopyTranslucencies"))
 {}
 
 InferredTranslucenciesRenderLoop::~InferredTranslucenciesRenderLoop() = default;
