@@ -1,5 +1,5 @@
-#include "Engine/Base/Files.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "tests/Support/TempFolder.h"
 
 #include <algorithm>
 #include <random>

@@ -1,14 +1,14 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Light.h"
-#include "Game/App/FreeCamera.h"
-#include "Game/App/GameMain.h"
-#include "Game/App/VaelApp.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/Lights/VaelLights.h"
 #include "Game/Rendering/RenderSetup.h"
-#include "Game/Rendering/VaelLights.h"
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/TempFolder.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/TempFolder.h"
 
 #include <cmath>
 #include <cstdlib>

@@ -1,7 +1,7 @@
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Scene/Entity.h"
-#include "Engine/Scene/SceneLoader.h"
-#include "tests/TempFolder.h"
+#include "Engine/Scene/Loading/SceneLoader.h"
+#include "tests/Support/TempFolder.h"
 
 #include <algorithm>
 #include <thread>

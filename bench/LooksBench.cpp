@@ -1,8 +1,8 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Scene/CollisionToolkit.h"
-#include "Engine/Scene/Particles.h"
-#include "Engine/Scene/StaticMesh.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Scene/Meshes/CollisionToolkit.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "tests/Support/TempFolder.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
-#include "Engine/Render/DebugDraw.h"
-#include "Engine/Render/Draw2D.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Engine/Render/Overlay/DebugDraw.h"
+#include "Engine/Render/Overlay/Draw2D.h"
 
 #include <string>
 

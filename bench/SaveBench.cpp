@@ -1,10 +1,10 @@
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
-#include "Game/App/GameMain.h"
-#include "Game/App/VaelApp.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/TempFolder.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/TempFolder.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,10 +1,10 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Render/Graphics.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Render/Device/Graphics.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/RenderContext.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/ShaderGlobals.h"
-#include "Engine/Render/TextureManager.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Shaders/ShaderGlobals.h"
+#include "Engine/Render/Textures/TextureManager.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,4 +1,4 @@
-#include "tests/TempFolder.h"
+#include "tests/Support/TempFolder.h"
 
 #include <benchmark/benchmark.h>
 #include <spawn.h>

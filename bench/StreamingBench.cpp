@@ -3,14 +3,14 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Path.h"
-#include "Game/App/FreeCamera.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/GameMain.h"
-#include "Game/App/VaelApp.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
-#include "Game/World/ObjectReference.h"
-#include "tests/TempFolder.h"
+#include "Game/World/References/ObjectReference.h"
+#include "tests/Support/TempFolder.h"
 
 #include <algorithm>
 

@@ -1,14 +1,14 @@
-#include "Engine/Render/Graphics.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Device/Graphics.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Scene/Camera.h"
-#include "Game/App/FreeCamera.h"
-#include "Game/App/GameMain.h"
-#include "Game/App/VaelApp.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/TempFolder.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/TempFolder.h"
 
 #include <benchmark/benchmark.h>
 

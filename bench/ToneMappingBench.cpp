@@ -1,8 +1,8 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Render/TextureManager.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameModule.h"
-#include "Game/Effects/VaelToneMapping.h"
+#include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <filesystem>

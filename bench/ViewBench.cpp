@@ -1,13 +1,13 @@
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/RenderContainer.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Shaders/Shader.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
-#include "Engine/Scene/StaticMesh.h"
-#include "tests/TempFolder.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
+#include "tests/Support/TempFolder.h"
 
 #include <cstdlib>
 

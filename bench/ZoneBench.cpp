@@ -1,12 +1,12 @@
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Resource.h"
-#include "Game/App/GameMain.h"
-#include "Game/App/VaelApp.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/TempFolder.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/TempFolder.h"
 
 #include <algorithm>
 

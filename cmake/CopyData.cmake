@@ -22,8 +22,19 @@ function(mirror source target)
 endfunction()
 
 file(COPY ${SOURCE}/program/ DESTINATION ${TARGET})
-mirror(${SOURCE}/game ${TARGET}/Data)
 file(GLOB languages RELATIVE ${SOURCE}/texts ${SOURCE}/texts/*)
+
+# A build that takes its data from another one only links to that build's folders.
+if(FINISHED)
+  list(TRANSFORM languages PREPEND LocaText_)
+  foreach(folder IN ITEMS Data ${languages})
+    file(REMOVE_RECURSE ${TARGET}/${folder})
+    file(CREATE_LINK ${FINISHED}/${folder} ${TARGET}/${folder} SYMBOLIC)
+  endforeach()
+  return()
+endif()
+
+mirror(${SOURCE}/game ${TARGET}/Data)
 foreach(language IN LISTS languages)
   mirror(${SOURCE}/texts/${language} ${TARGET}/LocaText_${language})
 endforeach()

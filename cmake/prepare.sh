@@ -4,7 +4,9 @@
 packages=(
   g++ cmake ninja-build ccache mold pkg-config
   libsdl2-dev libepoxy-dev libgl1-mesa-dri libfreetype-dev fonts-dejavu-core
-  libtinyxml-dev zlib1g-dev
+  libtinyxml-dev zlib1g-dev libpng-dev
+  libbullet-dev librecast-dev
+  libopenal-dev
   libgtest-dev libgmock-dev libbenchmark-dev
 )
 
@@ -13,7 +15,7 @@ install_packages() {
     for tool in g++ cmake ninja pkg-config; do
       command -v $tool > /dev/null || missing+=" $tool"
     done
-    for library in sdl2 epoxy freetype2 tinyxml zlib gtest gmock benchmark; do
+    for library in sdl2 epoxy freetype2 tinyxml zlib libpng bullet openal gtest gmock benchmark; do
       pkg-config --exists $library 2> /dev/null || missing+=" $library"
     done
     [ -z "${missing:-}" ] && return
@@ -44,14 +46,17 @@ prepare() {
   local preset=$1
   shift
   install_packages
-  [ "$preset" = release ] || build release VaelTextures VaelPlaces  # fast makers of data for the slow builds
+  [ "$preset" = release ] || build release MadeData  # the slower builds take their data from this one
   build "$preset" "$@"
 }
 
 build() {
   local preset=$1
   shift
-  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" > /dev/null
+  if [ ! -f "build/$preset/build.ninja" ]; then
+    echo "Building for the first time ($preset). This takes a few minutes." >&2
+    cmake --preset "$preset" > /dev/null
+  fi
   local output
   if [ -t 1 ]; then
     cmake --build "build/$preset" --target "${@:-all}"

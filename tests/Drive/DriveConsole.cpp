@@ -2,14 +2,14 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Scene/Camera.h"
-#include "Game/App/FreeCamera.h"
-#include "Game/App/UserFolder.h"
-#include "Game/App/VaelApp.h"
+#include "Game/App/Platform/UserFolder.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/ConsoleRecord.h"
-#include "Game/Console/DebugPrimitiveManager.h"
-#include "Game/World/ObjectReference.h"
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/WorldDescription.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/WorldDescription.h"
 
 #include <csignal>
 #include <ctime>

@@ -1,9 +1,9 @@
 #include "tests/Drive/Driver.h"
 
-#include "Engine/Media/Input.h"
+#include "Engine/Media/Input/Input.h"
 #include "Engine/Scene/Game.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/App/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 

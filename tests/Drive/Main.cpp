@@ -1,14 +1,14 @@
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/GameMain.h"
-#include "Game/App/UserFolder.h"
-#include "Game/Console/Settings.h"
+#include "Game/App/Platform/UserFolder.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/Console/Settings/Settings.h"
 #include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Driver.h"
-#include "tests/TempFolder.h"
+#include "tests/Support/TempFolder.h"
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,6 +1,6 @@
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Curve.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Math/Curve.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Scene/Component.h"
 
 #include <cstdlib>

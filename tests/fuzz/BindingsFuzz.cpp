@@ -1,6 +1,6 @@
-#include "Engine/Base/Files.h"
-#include "Game/Console/CommandBindings.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "Game/Console/Input/CommandBindings.h"
+#include "tests/Support/TempFolder.h"
 
 #include <cstdlib>
 

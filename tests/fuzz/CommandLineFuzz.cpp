@@ -1,4 +1,4 @@
-#include "Engine/Media/Input.h"
+#include "Engine/Media/Input/Input.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/VaelConsole.h"

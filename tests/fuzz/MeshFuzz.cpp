@@ -1,10 +1,10 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Scene/AnimConfig.h"
-#include "Engine/Scene/CollisionToolkit.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Scene/Entity.h"
-#include "Engine/Scene/PosedMesh.h"
-#include "Engine/Scene/StaticMesh.h"
-#include "tests/TempFolder.h"
+#include "Engine/Scene/Meshes/AnimConfig.h"
+#include "Engine/Scene/Meshes/CollisionToolkit.h"
+#include "Engine/Scene/Meshes/PosedMesh.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
+#include "tests/Support/TempFolder.h"
 
 // Any model loads or fails; one that has loaded can be placed, posed and hit.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)

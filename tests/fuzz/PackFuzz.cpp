@@ -1,5 +1,5 @@
-#include "Engine/Base/Files.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "tests/Support/TempFolder.h"
 
 // Any archive can be mounted or is refused; what it holds under these names can be read.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)

@@ -1,15 +1,15 @@
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
-#include "Game/App/VaelApp.h"
-#include "Game/Console/Settings.h"
-#include "Game/World/SaveSlots.h"
-#include "Game/World/SavedWorld.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/World/Saves/SaveSlots.h"
+#include "Game/World/Saves/SavedWorld.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/TempFolder.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/TempFolder.h"
 
 #include <cstdlib>
 

@@ -1,6 +1,6 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Scene/SceneFile.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Scene/Loading/SceneFile.h"
+#include "tests/Support/TempFolder.h"
 
 #include <cstdlib>
 

@@ -1,6 +1,6 @@
-#include "Engine/Base/Files.h"
-#include "Game/Console/Settings.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "Game/Console/Settings/Settings.h"
+#include "tests/Support/TempFolder.h"
 
 // The input is a definition and, behind the first byte 0, a value file. Whatever they hold, what was saved is what the
 // next start reads.

@@ -1,4 +1,4 @@
-#include "Engine/Render/ShaderLibrary.h"
+#include "Engine/Render/Shaders/ShaderLibrary.h"
 
 #include <stdlib.h>
 

@@ -1,6 +1,6 @@
-#include "Engine/Base/Files.h"
-#include "Game/Console/TextTable.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "Game/Console/Texts/TextTable.h"
+#include "tests/Support/TempFolder.h"
 
 // The first byte says whether the rest is a table of texts or lip-sync data.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)

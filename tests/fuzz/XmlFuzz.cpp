@@ -1,6 +1,6 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Base/Xml.h"
-#include "tests/TempFolder.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Files/Xml.h"
+#include "tests/Support/TempFolder.h"
 
 // Any document loads or fails; what has loaded can be walked and freed.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)

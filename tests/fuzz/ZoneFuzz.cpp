@@ -1,9 +1,9 @@
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Loading/SceneLoader.h"
 #include "Engine/Scene/Messages.h"
-#include "Engine/Scene/SceneLoader.h"
-#include "tests/TempFolder.h"
+#include "tests/Support/TempFolder.h"
 
 #include <cstdlib>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Type.h"
+#include "Engine/Base/Types/Type.h"
 
 // What OnLoadSceneStatus is told of. Loads may be inside of each other.
 enum VLoadSceneStatus

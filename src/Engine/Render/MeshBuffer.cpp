@@ -1,7 +1,7 @@
 #include "Engine/Render/MeshBuffer.h"
 
-#include "Engine/Render/Graphics.h"
-#include "Engine/Scene/Mesh.h"
+#include "Engine/Render/Device/Graphics.h"
+#include "Engine/Scene/Meshes/Mesh.h"
 
 #include <algorithm>
 #include <cstddef>

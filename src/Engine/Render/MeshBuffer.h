@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Engine/Base/Bounds.h"
-#include "Engine/Base/Color.h"
-#include "Engine/Render/ShaderPass.h"
+#include "Engine/Base/Math/Bounds.h"
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Render/Shaders/ShaderPass.h"
 
 #include <cstdint>
 #include <span>

@@ -1,6 +1,6 @@
 #include "Engine/Render/MeshDrawer.h"
 
-#include "Engine/Render/VertexStream.h"
+#include "Engine/Render/Device/VertexStream.h"
 
 #include <algorithm>
 #include <cstddef>

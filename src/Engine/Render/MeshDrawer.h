@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Render/Graphics.h"
+#include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/MeshBuffer.h"
 
 // Sends triangles to the graphics card, with whatever program and state are set.

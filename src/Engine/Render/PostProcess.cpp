@@ -1,9 +1,9 @@
 #include "Engine/Render/PostProcess.h"
 
-#include "Engine/Base/Archive.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/Texture.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Textures/Texture.h"
 
 V_DEFINE_CLASS(VPostProcessingBaseComponent, IVObjectComponent, Vision::EngineModule);
 V_DEFINE_CLASS(BufferProviderPostProcessor, VPostProcessingBaseComponent, Vision::EngineModule);

@@ -4,7 +4,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/RendererNode.h"
-#include "Engine/Render/ShaderGlobals.h"
+#include "Engine/Render/Shaders/ShaderGlobals.h"
 #include "Engine/Scene/SceneManager.h"
 
 #include <algorithm>

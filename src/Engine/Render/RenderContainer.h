@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Ref.h"
-#include "Engine/Base/Vector.h"
 
 #include <limits>
 #include <vector>

@@ -1,9 +1,9 @@
 #include "Engine/Render/RenderContext.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Render/Graphics.h"
+#include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/RenderLoop.h"
-#include "Engine/Render/Texture.h"
+#include "Engine/Render/Textures/Texture.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Render/Visibility.h"
+#include "Engine/Render/Visibility/Visibility.h"
 
 class IVisRenderLoop_cl;
 class VTextureObject;

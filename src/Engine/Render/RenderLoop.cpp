@@ -3,16 +3,16 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/MeshDrawer.h"
+#include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContainer.h"
 #include "Engine/Render/RenderContext.h"
-#include "Engine/Render/ScreenMask.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/ShaderGlobals.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Shaders/ShaderGlobals.h"
 #include "Engine/Render/Skinning.h"
-#include "Engine/Render/SurfaceTextures.h"
+#include "Engine/Render/Textures/SurfaceTextures.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/LightGrid.h"
-#include "Engine/Scene/StaticMesh.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
 
 #include <unordered_map>
 

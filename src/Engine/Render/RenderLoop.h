@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Callback.h"
 #include "Engine/Render/MeshBuffer.h"
-#include "Engine/Render/Visibility.h"
+#include "Engine/Render/Visibility/Visibility.h"
 
 class VisScreenMask_cl;
 class VisSurface_cl;

@@ -1,12 +1,12 @@
 #include "Engine/Base/Profiling.h"
-#include "Engine/Render/Draw2D.h"
 #include "Engine/Render/MeshDrawer.h"
+#include "Engine/Render/Overlay/Draw2D.h"
+#include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
-#include "Engine/Render/ScreenMask.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/ShaderGlobals.h"
-#include "Engine/Render/SurfaceTextures.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Shaders/ShaderGlobals.h"
+#include "Engine/Render/Textures/SurfaceTextures.h"
 
 #include <cassert>
 

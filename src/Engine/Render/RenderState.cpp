@@ -1,6 +1,6 @@
 #include "Engine/Render/RenderState.h"
 
-#include "Engine/Render/Graphics.h"
+#include "Engine/Render/Device/Graphics.h"
 
 #include <algorithm>
 #include <array>

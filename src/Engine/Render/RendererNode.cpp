@@ -4,10 +4,10 @@
 #include "Engine/Render/MeshDrawer.h"
 #include "Engine/Render/PostProcess.h"
 #include "Engine/Render/RenderLoop.h"
-#include "Engine/Render/ShaderGlobals.h"
-#include "Engine/Render/Texture.h"
-#include "Engine/Scene/Mesh.h"
-#include "Engine/Scene/StaticMesh.h"
+#include "Engine/Render/Shaders/ShaderGlobals.h"
+#include "Engine/Render/Textures/Texture.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "Engine/Render/Graphics.h"
+#include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/RendererNode.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "Engine/Render/Skinning.h"
 
-#include "Engine/Render/Graphics.h"
+#include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/RenderContext.h"
-#include "Engine/Render/Texture.h"
+#include "Engine/Render/Textures/Texture.h"
 #include "Engine/Scene/Entity.h"
 
 #include <algorithm>

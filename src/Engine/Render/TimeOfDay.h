@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Color.h"
+#include "Engine/Base/Math/Color.h"
 #include "Engine/Base/Ref.h"
 
 class IVRendererNode;

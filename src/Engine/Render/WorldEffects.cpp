@@ -1,15 +1,15 @@
 #include "Engine/Render/MeshDrawer.h"
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/RendererNode.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/ShaderGlobals.h"
-#include "Engine/Render/SurfaceTextures.h"
-#include "Engine/Render/TextureManager.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Shaders/ShaderGlobals.h"
+#include "Engine/Render/Textures/SurfaceTextures.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Fog.h"
-#include "Engine/Scene/Particles.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Particles/Wallmark.h"
 #include "Engine/Scene/SceneManager.h"
-#include "Engine/Scene/Wallmark.h"
 
 #include <algorithm>
 #include <array>

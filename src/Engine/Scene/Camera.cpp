@@ -1,10 +1,10 @@
 #include "Engine/Scene/Camera.h"
 
-#include "Engine/Base/Archive.h"
 #include "Engine/Base/Timer.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Media/Input.h"
+#include "Engine/Media/Input/Input.h"
 #include "Engine/Render/RenderContext.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "Engine/Scene/Component.h"
 
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Variables.h"
 
 #include <map>
 

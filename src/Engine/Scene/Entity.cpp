@@ -1,10 +1,10 @@
 #include "Engine/Scene/Entity.h"
 
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
-#include "Engine/Scene/AnimConfig.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/LightGrid.h"
-#include "Engine/Scene/Mesh.h"
+#include "Engine/Scene/Meshes/AnimConfig.h"
+#include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Placement.h"
 
 #include <utility>

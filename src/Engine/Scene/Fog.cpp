@@ -1,7 +1,7 @@
 #include "Engine/Scene/Fog.h"
 
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Placement.h"
 
 V_DEFINE_CLASS(VFogObject, VisObject3D_cl, Vision::EngineModule);

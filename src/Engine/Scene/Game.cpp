@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Scene/Entity.h"
-#include "Engine/Scene/Mesh.h"
+#include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Path.h"
 
 void VisGame_cl::SendMsg(VisTypedEngineObject_cl* target, int id, intptr_t paramA, intptr_t paramB)

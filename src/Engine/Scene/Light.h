@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Engine/Base/Bounds.h"
-#include "Engine/Base/Color.h"
+#include "Engine/Base/Math/Bounds.h"
+#include "Engine/Base/Math/Color.h"
 #include "Engine/Scene/Object3D.h"
 
 #include <array>

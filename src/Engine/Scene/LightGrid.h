@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Engine/Base/Color.h"
-#include "Engine/Base/Vector.h"
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Base/Math/Vector.h"
 
 // The light that comes from everywhere, for what moves through a zone or a scene: one colour for all places and
 // directions. Colours are red, green and blue, 0 to 1.

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
-#include "Engine/Base/Vector.h"
 
 #include <cstdint>
 

@@ -1,6 +1,6 @@
 #include "Engine/Scene/Object3D.h"
 
-#include "Engine/Base/Archive.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Scene/Placement.h"
 
 #include <algorithm>

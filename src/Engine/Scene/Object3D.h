@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
-#include "Engine/Base/Matrix.h"
+#include "Engine/Base/Math/Matrix.h"
 #include "Engine/Scene/TypedEngineObject.h"
 
 #include <vector>

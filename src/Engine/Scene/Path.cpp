@@ -1,8 +1,8 @@
 #include "Engine/Scene/Path.h"
 
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
-#include "Engine/Render/DebugDraw.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
+#include "Engine/Render/Overlay/DebugDraw.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Matrix.h"
+#include "Engine/Base/Math/Matrix.h"
 #include "Engine/Base/VString.h"
 
 // Where a level's file puts an object, and by which model it is seen.

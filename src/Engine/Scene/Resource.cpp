@@ -1,6 +1,6 @@
 #include "Engine/Scene/Resource.h"
 
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "Engine/Scene/SceneManager.h"
 
-#include "Engine/Render/DebugDraw.h"
+#include "Engine/Render/Overlay/DebugDraw.h"
 
 static IVisSceneManager_cl* g_SceneManager = nullptr;
 

@@ -1,7 +1,7 @@
 #include "Engine/Scene/Trigger.h"
 
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Bounds.h"
+#include "Engine/Base/Math/Bounds.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
 

@@ -1,7 +1,7 @@
 #include "Engine/Scene/TypedEngineObject.h"
 
-#include "Engine/Base/Archive.h"
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/SceneManager.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Type.h"
+#include "Engine/Base/Types/Type.h"
 #include "Engine/Base/VString.h"
 #include "Engine/Scene/ComponentCollection.h"
 

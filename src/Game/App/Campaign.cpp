@@ -1,11 +1,11 @@
 #include "Game/App/Campaign.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
-#include "Engine/Base/Xml.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Files/Xml.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Console/Settings.h"
+#include "Game/Console/Settings/Settings.h"
 
 #include <algorithm>
 #include <map>

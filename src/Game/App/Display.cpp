@@ -1,12 +1,12 @@
 #include "Game/App/Display.h"
 
-#include "Engine/Base/Files.h"
-#include "Engine/Media/Input.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Media/Input/Input.h"
 #include "Engine/Scene/Game.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/Platform/UserFolder.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/App/UserFolder.h"
-#include "Game/Console/Settings.h"
+#include "Game/Console/Settings/Settings.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Device/VideoDevice.h"
 
 // A picture size that the options offer.
 struct ListedDisplayMode

@@ -1,7 +1,7 @@
 #include "Game/App/GameConstants.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Xml.h"
+#include "Engine/Base/Files/Xml.h"
 
 #include <algorithm>
 #include <cstdlib>

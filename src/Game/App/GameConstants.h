@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Engine/Base/Color.h"
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
-#include "Engine/Base/Vector.h"
 
 #include <array>
 

@@ -1,11 +1,11 @@
 #include "Game/App/GameGlobals.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Console/Settings.h"
-#include "Game/Console/TextTable.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Console/Texts/TextTable.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,5 +1,5 @@
 #pragma once
 
-#include "Engine/Base/Type.h"
+#include "Engine/Base/Types/Type.h"
 
 extern VModule GameModule;  // all classes of the game that are made by name

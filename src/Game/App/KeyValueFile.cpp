@@ -1,6 +1,6 @@
 #include "Game/App/KeyValueFile.h"
 
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/App/TextHelpers.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "Game/App/MathHelpers.h"
 
-#include "Engine/Base/Curve.h"
-#include "Engine/Base/Random.h"
+#include "Engine/Base/Math/Curve.h"
+#include "Engine/Base/Math/Random.h"
 #include "Game/App/TextHelpers.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Matrix.h"
+#include "Engine/Base/Math/Matrix.h"
 #include "Engine/Base/Ref.h"
 
 class Curve2D;

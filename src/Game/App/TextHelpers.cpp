@@ -1,7 +1,7 @@
 #include "Game/App/TextHelpers.h"
 
-#include "Engine/Base/Files.h"
-#include "Engine/Base/Vector.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Math/Vector.h"
 
 #include <charconv>
 #include <optional>

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/App.h"
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/CommandLine.h"
 #include "Game/Console/VaelConsole.h"

@@ -1,7 +1,7 @@
 #include "Game/Console/ConsoleInputLine.h"
 
 #include "Engine/Base/Utf8.h"
-#include "Engine/Media/Input.h"
+#include "Engine/Media/Input/Input.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "Game/Console/ConsolePanel.h"
 
 #include "Engine/Base/Timer.h"
-#include "Engine/Render/Draw2D.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Engine/Render/Overlay/Draw2D.h"
 #include "Game/Console/ConsoleInputLine.h"
 #include "Game/Console/ConsoleScrollback.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Engine/Base/Color.h"
 #include "Engine/Base/ConsoleManager.h"
+#include "Engine/Base/Math/Color.h"
 #include "Engine/Base/VString.h"
 
 #include <functional>

@@ -1,6 +1,6 @@
 #include "Game/Console/KeyBindings.h"
 
-#include "Engine/Media/Input.h"
+#include "Engine/Media/Input/Input.h"
 #include "Game/Console/ConsoleRecord.h"
 
 bool KeyBindings::Bind(const char* keyName, const VString& commandLine)

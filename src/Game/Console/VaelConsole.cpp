@@ -1,6 +1,6 @@
 #include "Game/Console/VaelConsole.h"
 
-#include "Engine/Media/Input.h"
+#include "Engine/Media/Input/Input.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/BuiltInCommands.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Base/ConsoleManager.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/Console/ConsoleInputLine.h"
 #include "Game/Console/ConsolePanel.h"
 #include "Game/Console/ConsoleScrollback.h"

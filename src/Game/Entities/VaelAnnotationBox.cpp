@@ -1,7 +1,7 @@
 #include "Game/Entities/VaelAnnotationBox.h"
 
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Game/App/GameModule.h"
 #include "Game/World/ProgramCallbacks.h"
 

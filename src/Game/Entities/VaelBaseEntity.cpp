@@ -1,11 +1,13 @@
 #include "Game/Entities/VaelBaseEntity.h"
 
-#include "Engine/Base/Archive.h"
 #include "Engine/Base/Profiling.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
-#include "Game/Effects/VampiricHighlight.h"
+#include "Game/Effects/Components/VampiricHighlight.h"
+#include "Game/World/ObjectKinds.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <utility>
 
@@ -17,6 +19,16 @@ void VaelBaseEntity::VaelBaseEntity_BuildVarList(VARIABLE_LIST& list)
   VisBaseEntity_BuildVarList(list);
   list.Add<&VaelBaseEntity::m_IsVisible>("m_IsVisible", "TRUE", "Is currently visible");
 }
+
+static void ExchangeVisibility(VaelSaveGame& stream, VaelBaseEntity& entity)
+{
+  bool isVisible = entity.IsVisible();
+  stream.Exchange(isVisible);
+  entity.SetVisible(isVisible);
+}
+
+static const bool s_IsBaseEntityKindRegistered =
+    RegisterObjectKind<VaelBaseEntity>({&VaelBaseEntity::SetVisible, ExchangeVisibility});
 
 // Life
 

@@ -1,8 +1,8 @@
 #include "Game/Entities/VaelPath.h"
 
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
-#include "Engine/Scene/LevelElement.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
+#include "Engine/Scene/Loading/LevelElement.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
 

@@ -1,15 +1,15 @@
 #include "Game/Entities/VaelStagePortal.h"
 
-#include "Engine/Base/Archive.h"
 #include "Engine/Base/Profiling.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Game/App/GameModule.h"
 #include "Game/Console/ConsoleRecord.h"
-#include "Game/Console/DebugPrimitiveManager.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/World/ProgramCallbacks.h"
-#include "Game/World/SaveStream.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 V_DEFINE_CLASS(VaelStagePortal, TriggerBoxEntity_cl, GameModule);

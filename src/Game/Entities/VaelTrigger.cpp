@@ -1,11 +1,11 @@
 #include "Game/Entities/VaelTrigger.h"
 
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/App/GameModule.h"
-#include "Game/World/SaveStream.h"
+#include "Game/World/Saves/SaveStream.h"
 
 V_DEFINE_CLASS(VaelTrigger, VaelBaseEntity, GameModule);
 V_REGISTER_VARIABLES(VaelTrigger, VaelTrigger_BuildVarList, "A switch that the player can use");

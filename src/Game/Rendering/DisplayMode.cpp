@@ -1,7 +1,7 @@
 #include "Game/Rendering/DisplayMode.h"
 
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/RendererNode.h"
-#include "Engine/Render/VideoDevice.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Ref.h"
-#include "Engine/Base/Vector.h"
 
 class IVRendererNode;
 class VTextureObject;

@@ -2,8 +2,8 @@
 
 #include "Engine/Render/MeshBuffer.h"
 #include "Engine/Render/RendererNode.h"
-#include "Engine/Render/Shader.h"
-#include "Game/World/ZoneSceneManager.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <cmath>
 

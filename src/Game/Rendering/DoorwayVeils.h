@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Render/ShaderPass.h"
+#include "Engine/Render/Shaders/ShaderPass.h"
 
 class VCompiledTechnique;
 

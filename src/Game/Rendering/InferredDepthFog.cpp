@@ -1,9 +1,9 @@
 #include "Game/Rendering/InferredDepthFog.h"
 
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/Texture.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Textures/Texture.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Game/App/GameModule.h"
 #include "Game/Rendering/InferredRenderingSystem.h"

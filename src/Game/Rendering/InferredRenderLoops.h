@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Render/RenderLoop.h"
-#include "Engine/Render/ShaderConstants.h"
+#include "Engine/Render/Shaders/ShaderConstants.h"
 #include "Game/Rendering/DoorwayVeils.h"
 
 class InferredRenderingSystem;

@@ -2,19 +2,19 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/PostProcess.h"
-#include "Engine/Render/TextureManager.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/VaelApp.h"
-#include "Game/Console/Settings.h"
-#include "Game/Effects/VaelToneMapping.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
-#include "Game/Rendering/ShaderProviderFactory.h"
-#include "Game/Rendering/VaelLights.h"
-#include "Game/Rendering/VaelLightsNonTiled.h"
+#include "Game/Rendering/Lights/VaelLights.h"
+#include "Game/Rendering/Lights/VaelLightsNonTiled.h"
+#include "Game/Rendering/Materials/ShaderProviderFactory.h"
 
 #include <algorithm>
 #include <cmath>

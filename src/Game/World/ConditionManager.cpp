@@ -3,9 +3,9 @@
 #include "Engine/Scene/Messages.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/World/SaveStream.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/ZoneSceneManager.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 static constexpr const char* kSceneName = "_scene";
 static VWeakPtr<ConditionManager> g_SceneConditions;

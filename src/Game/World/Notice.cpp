@@ -3,10 +3,10 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/Draw2D.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Engine/Render/Overlay/Draw2D.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/Console/TextTable.h"
+#include "Game/Console/Texts/TextTable.h"
 
 namespace
 {

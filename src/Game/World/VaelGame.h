@@ -1,9 +1,9 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
-#include "Engine/Base/Vector.h"
-#include "Game/World/SaveSlots.h"
+#include "Game/World/Saves/SaveSlots.h"
 
 #include <array>
 #include <map>

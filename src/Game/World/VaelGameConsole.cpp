@@ -3,11 +3,11 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
-#include "Game/Rendering/ShaderProvider.h"
+#include "Game/Rendering/Materials/ShaderProvider.h"
 #include "Game/World/ConditionManager.h"
-#include "Game/World/ObjectReference.h"
+#include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/ZoneSceneManager.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 bool g_homoSuperior = false;
 bool g_drawPhonemDebug = false;

@@ -1,9 +1,9 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Game/App/FreeCamera.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/Console/Settings.h"
-#include "Game/Console/VaelInputMap.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Settings/Settings.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Light.h"
-#include "Engine/Scene/Particles.h"
+#include "Engine/Scene/Particles/Particles.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Effects/VaelLightData.h"
-#include "Game/World/ShapeInfo.h"
+#include "Game/Effects/Components/VaelLightData.h"
+#include "Game/World/References/ShapeInfo.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "Game/World/VaelTechLevel.h"
 
-#include "Engine/Base/Archive.h"
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Variables.h"
-#include "Engine/Base/Xml.h"
+#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 

@@ -1,7 +1,7 @@
 #include "Tools/Common/PictureFiles.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,9 +1,9 @@
 #include "Tools/Levels/LevelCheck.h"
 
-#include "Engine/Base/Files.h"
-#include "Engine/Base/Variables.h"
-#include "Engine/Scene/LevelElement.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Light.h"
+#include "Engine/Scene/Loading/LevelElement.h"
 
 #include <algorithm>
 

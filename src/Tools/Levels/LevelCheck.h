@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Scene/SceneFile.h"
+#include "Engine/Scene/Loading/SceneFile.h"
 
 #include <map>
 #include <set>

@@ -6,7 +6,7 @@
 // are told once each.
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/App/GameModule.h"
 #include "Tools/Levels/LevelCheck.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Vector.h"
+#include "Engine/Base/Math/Vector.h"
 
 #include <cstdint>
 #include <string_view>

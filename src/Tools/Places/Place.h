@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Tools/Places/Lamps.h"
+#include "Tools/Places/Catalogue/Lamps.h"
 
 #include <memory>
 #include <set>

@@ -4,11 +4,11 @@
 #include "Engine/Base/VString.h"
 #include "Tools/Common/Parallel.h"
 #include "Tools/Common/PictureFiles.h"
-#include "Tools/Places/BakedLight.h"
-#include "Tools/Places/Grading.h"
+#include "Tools/Places/Baking/BakedLight.h"
+#include "Tools/Places/Baking/Grading.h"
+#include "Tools/Places/Baking/Sky.h"
+#include "Tools/Places/Geometry/ShapeMesh.h"
 #include "Tools/Places/Place.h"
-#include "Tools/Places/ShapeMesh.h"
-#include "Tools/Places/Sky.h"
 #include "Tools/Textures/Noise.h"
 
 #include <cmath>

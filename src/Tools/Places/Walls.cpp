@@ -1,6 +1,6 @@
 #include "Tools/Places/Walls.h"
 
-#include "Tools/Places/Mouldings.h"
+#include "Tools/Places/Geometry/Mouldings.h"
 #include "Tools/Textures/Noise.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Base/VString.h"
-#include "Tools/Places/Shape.h"
+#include "Tools/Places/Geometry/Shape.h"
 
 // An opening in a wall; x runs to the right as one looks at the wall.
 struct WallOpening

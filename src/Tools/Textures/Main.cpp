@@ -6,10 +6,10 @@
 //   VaelTextures one wood_hall_oak01.png
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
-#include "Engine/Render/CompressionHelper.h"
-#include "Engine/Render/ImageFile.h"
-#include "Engine/Render/TextureFile.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Render/Images/CompressionHelper.h"
+#include "Engine/Render/Images/ImageFile.h"
+#include "Engine/Render/Images/TextureFile.h"
 #include "Tools/Common/Parallel.h"
 #include "Tools/Common/PictureFiles.h"
 #include "Tools/Textures/NamedPictures.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Vector.h"
+#include "Engine/Base/Math/Vector.h"
 
 #include <algorithm>
 #include <cmath>

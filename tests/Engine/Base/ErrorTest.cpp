@@ -1,5 +1,5 @@
-#include "tests/HeardErrors.h"
-#include "tests/TempFolder.h"
+#include "tests/Support/HeardErrors.h"
+#include "tests/Support/TempFolder.h"
 
 #include <thread>
 #include <vector>

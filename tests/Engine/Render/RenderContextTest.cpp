@@ -1,7 +1,7 @@
 #include "Engine/Render/RenderContext.h"
-#include "Engine/Render/ShaderProgram.h"
-#include "Engine/Render/Texture.h"
-#include "tests/Engine/Render/VideoFixture.h"
+#include "Engine/Render/Shaders/ShaderProgram.h"
+#include "Engine/Render/Textures/Texture.h"
+#include "tests/Support/VideoFixture.h"
 
 namespace
 {

@@ -1,5 +1,5 @@
 #include "Engine/Render/MeshBuffer.h"
-#include "tests/Engine/Render/WorldFixture.h"
+#include "tests/Support/WorldFixture.h"
 
 namespace
 {

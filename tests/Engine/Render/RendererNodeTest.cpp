@@ -1,7 +1,7 @@
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/DebugDraw.h"
+#include "Engine/Render/Overlay/DebugDraw.h"
 #include "Engine/Render/PostProcess.h"
-#include "tests/Engine/Render/WorldFixture.h"
+#include "tests/Support/WorldFixture.h"
 
 #include <functional>
 

@@ -1,6 +1,6 @@
-#include "Engine/Scene/Particles.h"
-#include "Engine/Scene/Wallmark.h"
-#include "tests/Engine/Render/WorldFixture.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Particles/Wallmark.h"
+#include "tests/Support/WorldFixture.h"
 
 #include <filesystem>
 

@@ -1,9 +1,9 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Media/Input.h"
+#include "Engine/Media/Input/Input.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Game.h"
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "tests/Support/SceneFixture.h"
 
 namespace
 {

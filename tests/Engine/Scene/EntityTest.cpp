@@ -1,7 +1,7 @@
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Game.h"
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "tests/Support/SceneFixture.h"
 
 #include <functional>
 

@@ -1,7 +1,7 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Engine/Scene/ZoneResource.h"
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "tests/Support/SceneFixture.h"
 
 #include <algorithm>
 

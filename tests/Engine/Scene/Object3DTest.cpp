@@ -1,4 +1,4 @@
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "tests/Support/SceneFixture.h"
 
 #include <limits>
 

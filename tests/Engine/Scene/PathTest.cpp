@@ -1,6 +1,6 @@
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Path.h"
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "tests/Support/SceneFixture.h"
 
 #include <limits>
 

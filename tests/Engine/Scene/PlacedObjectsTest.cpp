@@ -1,5 +1,5 @@
-#include "Engine/Base/Variables.h"
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "Engine/Base/Types/Variables.h"
+#include "tests/Support/SceneFixture.h"
 
 // What a level's file sets on the classes that it can place, by the names that the files use.
 class PlacedObjectsTest : public SceneFixture

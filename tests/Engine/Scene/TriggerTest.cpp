@@ -1,12 +1,12 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Trigger.h"
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "tests/Support/SceneFixture.h"
 
 #include <functional>
 
 namespace
 {
-constinit VModule TestModule("Test");
+constinit VModule TriggerTestModule("Test");
 
 // Writes down which of its targets have gone off.
 class Bell : public VisBaseEntity_cl
@@ -40,7 +40,7 @@ public:
   std::function<void()> m_OnRing;
 };
 
-V_DEFINE_CLASS(Bell, VisBaseEntity_cl, TestModule);
+V_DEFINE_CLASS(Bell, VisBaseEntity_cl, TriggerTestModule);
 
 class TriggerTest : public SceneFixture
 {

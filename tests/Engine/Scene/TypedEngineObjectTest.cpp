@@ -1,6 +1,6 @@
-#include "Engine/Base/Archive.h"
-#include "Engine/Base/Files.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
@@ -11,7 +11,7 @@
 
 namespace
 {
-constinit VModule TestModule("Test");
+constinit VModule TypedEngineObjectTestModule("Test");
 
 class Lamp : public VisTypedEngineObject_cl
 {
@@ -79,24 +79,24 @@ public:
   Glow* m_Glow = new Glow;
 };
 
-V_DEFINE_CLASS(Lamp, VisTypedEngineObject_cl, TestModule);
-V_DEFINE_CLASS(Glow, IVObjectComponent, TestModule);
-V_DEFINE_CLASS(BrightGlow, Glow, TestModule);
-V_DEFINE_CLASS(NightLamp, Lamp, TestModule);
+V_DEFINE_CLASS(Lamp, VisTypedEngineObject_cl, TypedEngineObjectTestModule);
+V_DEFINE_CLASS(Glow, IVObjectComponent, TypedEngineObjectTestModule);
+V_DEFINE_CLASS(BrightGlow, Glow, TypedEngineObjectTestModule);
+V_DEFINE_CLASS(NightLamp, Lamp, TypedEngineObjectTestModule);
 
 class TypedEngineObjectTest : public testing::Test
 {
 protected:
   TypedEngineObjectTest()
   {
-    Vision::RegisterModule(&TestModule);
+    Vision::RegisterModule(&TypedEngineObjectTestModule);
     Lamp::s_DeletedCount = 0;
   }
   ~TypedEngineObjectTest() override
   {
     m_Lamp->DisposeObject();
     VisTypedEngineObject_cl::FreeDisposedObjects();
-    Vision::UnregisterModule(&TestModule);
+    Vision::UnregisterModule(&TypedEngineObjectTestModule);
   }
 
   template <typename Component = Glow>

@@ -1,6 +1,6 @@
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/ZoneResource.h"
-#include "tests/Engine/Scene/SceneFixture.h"
+#include "tests/Support/SceneFixture.h"
 
 namespace
 {

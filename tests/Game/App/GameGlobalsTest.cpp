@@ -1,9 +1,9 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/Console/TextTable.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "tests/Game/App/GlobalsFixture.h"
-#include "tests/HeardErrors.h"
-#include "tests/PackFile.h"
+#include "tests/Support/HeardErrors.h"
+#include "tests/Support/PackFile.h"
 
 using GameGlobalsTest = GlobalsTest;
 

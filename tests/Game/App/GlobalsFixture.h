@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/Console/Settings.h"
-#include "tests/TempFolder.h"
+#include "Game/Console/Settings/Settings.h"
+#include "tests/Support/TempFolder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Engine/Base/Curve.h"
+#include "Engine/Base/Math/Curve.h"
 #include "Game/App/MathHelpers.h"
 
 #include <algorithm>

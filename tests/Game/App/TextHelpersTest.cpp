@@ -1,4 +1,4 @@
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/App/TextHelpers.h"
 
 #include <cfloat>

@@ -1,6 +1,6 @@
 #include "Engine/Base/App.h"
-#include "Engine/Base/Files.h"
-#include "Engine/Media/Input.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Media/Input/Input.h"
 #include "Game/Console/CommandLine.h"
 #include "tests/Game/Console/ConsoleFixture.h"
 

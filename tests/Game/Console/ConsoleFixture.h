@@ -2,7 +2,7 @@
 
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/VaelConsole.h"
-#include "tests/TempFolder.h"
+#include "tests/Support/TempFolder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "Engine/Media/Input.h"
-#include "Engine/Render/VideoDevice.h"
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/Console/VaelConsole.h"
 #include "tests/Game/Console/ConsoleFixture.h"

@@ -1,7 +1,7 @@
 #include "Game/Entities/VaelAnnotationBox.h"
 #include "Game/Entities/VaelBaseEntity.h"
 #include "Game/World/ProgramCallbacks.h"
-#include "tests/GameTest.h"
+#include "tests/Support/GameTest.h"
 
 namespace
 {

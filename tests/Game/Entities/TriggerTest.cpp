@@ -1,13 +1,13 @@
-#include "Engine/Base/Archive.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/Entities/VaelPath.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/Entities/VaelTrigger.h"
-#include "Game/World/ObjectState.h"
 #include "Game/World/ProgramCallbacks.h"
-#include "Game/World/SaveStream.h"
-#include "tests/GameTest.h"
+#include "Game/World/Saves/ObjectState.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "tests/Support/GameTest.h"
 
 namespace
 {

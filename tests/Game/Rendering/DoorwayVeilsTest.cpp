@@ -1,5 +1,5 @@
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/Game/Rendering/RenderingTest.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/RenderingTest.h"
 
 using DoorwayVeilsTest = RenderingTest;
 

@@ -1,9 +1,9 @@
 #include "Engine/Render/RenderLoop.h"
-#include "Engine/Render/Shader.h"
+#include "Engine/Render/Shaders/Shader.h"
 #include "Engine/Scene/Fog.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/RenderCallbacks.h"
-#include "tests/Game/Rendering/RenderingTest.h"
+#include "tests/Support/RenderingTest.h"
 
 #include <gmock/gmock.h>
 

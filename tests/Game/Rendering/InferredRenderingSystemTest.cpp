@@ -1,9 +1,9 @@
-#include "Engine/Base/Archive.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Render/PostProcess.h"
-#include "Engine/Render/Shader.h"
+#include "Engine/Render/Shaders/Shader.h"
 #include "Engine/Render/TimeOfDay.h"
 #include "Game/Rendering/InferredDepthFog.h"
-#include "tests/Game/Rendering/RenderingTest.h"
+#include "tests/Support/RenderingTest.h"
 
 #include <gmock/gmock.h>
 

@@ -3,8 +3,8 @@
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
-#include "Game/World/ZoneSceneManager.h"
-#include "tests/Game/Rendering/RenderingTest.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/RenderingTest.h"
 
 #include <gmock/gmock.h>
 

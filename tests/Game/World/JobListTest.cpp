@@ -1,7 +1,7 @@
 #include "Game/World/GameEventDispatcher.h"
 #include "Game/World/JobList.h"
 #include "Game/World/ProgramCallbacks.h"
-#include "tests/GameTest.h"
+#include "tests/Support/GameTest.h"
 
 #include <functional>
 

@@ -1,7 +1,7 @@
 #include "Engine/Scene/Light.h"
 #include "Game/World/VaelComponent.h"
 #include "Game/World/VaelTechLevel.h"
-#include "tests/GameTest.h"
+#include "tests/Support/GameTest.h"
 
 #include <functional>
 

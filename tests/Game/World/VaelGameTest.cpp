@@ -1,11 +1,12 @@
 #include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Light.h"
-#include "Engine/Scene/Particles.h"
-#include "Engine/Scene/StaticMesh.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
+#include "Engine/Scene/Particles/Particles.h"
 #include "Game/App/Display.h"
 #include "Game/World/ConditionManager.h"
-#include "Game/World/StageTable.h"
-#include "tests/GameTest.h"
+#include "Game/World/ObjectKinds.h"
+#include "Game/World/Zones/StageTable.h"
+#include "tests/Support/GameTest.h"
 
 namespace
 {

@@ -1,11 +1,11 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameModule.h"
 #include "Tools/Levels/LevelCheck.h"
-#include "tests/HeardErrors.h"
-#include "tests/TempFolder.h"
+#include "tests/Support/HeardErrors.h"
+#include "tests/Support/TempFolder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
-#include "Engine/Base/Files.h"
-#include "Engine/Render/TextureFile.h"
-#include "Engine/Scene/MeshFile.h"
-#include "tests/HeardErrors.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Render/Images/TextureFile.h"
+#include "Engine/Scene/Meshes/MeshFile.h"
+#include "tests/Support/HeardErrors.h"
 
 #include <filesystem>
 

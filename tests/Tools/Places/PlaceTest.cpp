@@ -1,8 +1,8 @@
-#include "Tools/Places/BakedLight.h"
+#include "Tools/Places/Baking/BakedLight.h"
 #include "Tools/Places/Place.h"
 #include "Tools/Places/PlaceWriter.h"
-#include "tests/HeardErrors.h"
-#include "tests/TempFolder.h"
+#include "tests/Support/HeardErrors.h"
+#include "tests/Support/TempFolder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "Tools/Places/Parts.h"
-#include "Tools/Places/RayTree.h"
-#include "Tools/Places/Shape.h"
+#include "Tools/Places/Baking/RayTree.h"
+#include "Tools/Places/Catalogue/Parts.h"
+#include "Tools/Places/Geometry/Shape.h"
 #include "Tools/Places/Walls.h"
 #include "Tools/Textures/Noise.h"
 

@@ -1,6 +1,6 @@
 #include "Game/Rendering/Shadows/LightShadowMap.h"
 
-#include "Engine/Render/TextureManager.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Engine/Scene/Light.h"
 #include "Game/Rendering/Shadows/ShadowFillSet.h"
 #include "Game/Rendering/Shadows/ShadowMapGenerator.h"

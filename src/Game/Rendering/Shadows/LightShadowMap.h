@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Render/RenderContext.h"
-#include "Game/Rendering/ShadowMapComponent.h"
+#include "Game/Rendering/Shadows/ShadowMapComponent.h"
 
 class VShadowFillSet;
 class VShadowMapGeneratorBase;

@@ -2,11 +2,11 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Render/RendererNode.h"
-#include "Engine/Render/TextureManager.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Engine/Scene/Light.h"
-#include "Engine/Scene/Mesh.h"
-#include "Game/Rendering/ShadowShaderPasses.h"
+#include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/Rendering/Shadows/LightShadowMap.h"
+#include "Game/Rendering/Shadows/ShadowShaderPasses.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/Texture.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Textures/Texture.h"
 
 #include <array>
 #include <optional>

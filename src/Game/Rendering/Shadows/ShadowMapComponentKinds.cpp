@@ -1,6 +1,6 @@
 #include "Game/Rendering/Shadows/ShadowMapComponentKinds.h"
 
-#include "Engine/Base/Archive.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Render/RendererNode.h"
 #include "Engine/Scene/Light.h"
 #include "Game/App/GameModule.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Game/Rendering/ShadowMapComponent.h"
+#include "Game/Rendering/Shadows/ShadowMapComponent.h"
 
 // The shadow of a point light. All its views have the bias of the first.
 class VShadowMapComponentPoint : public IVShadowMapComponent

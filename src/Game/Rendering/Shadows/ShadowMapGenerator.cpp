@@ -2,8 +2,8 @@
 
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RendererNode.h"
-#include "Engine/Render/Shader.h"
-#include "Engine/Render/TextureManager.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Engine/Scene/Light.h"
 #include "Game/Rendering/Shadows/ShadowFillSet.h"
 #include "Game/Rendering/Shadows/ShadowMapRenderLoop.h"

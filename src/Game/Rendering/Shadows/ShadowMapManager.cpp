@@ -1,16 +1,16 @@
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
 
 #include "Engine/Base/Vision.h"
-#include "Engine/Render/Texture.h"
+#include "Engine/Render/Textures/Texture.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Light.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/VaelApp.h"
-#include "Game/Console/Settings.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Settings/Settings.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Shadows/ShadowLevelChoice.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/ZoneSceneManager.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <optional>
 

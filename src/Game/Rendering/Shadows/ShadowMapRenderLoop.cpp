@@ -4,7 +4,7 @@
 #include "Engine/Render/RendererNode.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Light.h"
-#include "Engine/Scene/StaticMesh.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
 #include "Game/App/GameModule.h"
 #include "Game/Rendering/Shadows/ShadowMapComponentKinds.h"
 #include "Game/Rendering/Shadows/ShadowMapGenerator.h"

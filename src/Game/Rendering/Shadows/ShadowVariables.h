@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Base/Variables.h"
+#include "Engine/Base/Types/Variables.h"
 
 #include <algorithm>
 #include <initializer_list>

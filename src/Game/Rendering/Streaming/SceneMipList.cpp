@@ -1,13 +1,13 @@
 #include "Game/Rendering/Streaming/SceneMipList.h"
 
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Game/App/TextHelpers.h"
 
 #include <cstdlib>
 
 constexpr int kExtensionLength = 4;  // ".zct"
 
-static VString RemoveExtension(const VString& name)
+static VString CutMipListExtension(const VString& name)
 {
   return name.GetLength() < kExtensionLength ? name : name.Mid(0, name.GetLength() - kExtensionLength);
 }
@@ -29,12 +29,12 @@ void SceneMipList::Read(std::span<const VString> lines, MipListMode mode)
       continue;
     const VString name = VPathHelper::GetFilename(columns[0].AsChar());
     const VString& width = columns[mode == MipListMode::Low ? 2 : 1];
-    m_Widths[name.Contains(".") ? RemoveExtension(name) : name] = std::atoi(width.AsChar());
+    m_Widths[name.Contains(".") ? CutMipListExtension(name) : name] = std::atoi(width.AsChar());
   }
 }
 
 int SceneMipList::Find(const char* fileName) const
 {
-  const auto entry = fileName ? m_Widths.find(RemoveExtension(VPathHelper::GetFilename(fileName))) : m_Widths.end();
+  const auto entry = fileName ? m_Widths.find(CutMipListExtension(VPathHelper::GetFilename(fileName))) : m_Widths.end();
   return entry == m_Widths.end() ? -1 : entry->second;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Engine/Render/Texture.h"
-#include "Game/Rendering/Streaming/StreamingTextureSet.h"
+#include "Engine/Render/Textures/Texture.h"
+#include "Game/App/StreamingTextureSet.h"
 #include "Game/Rendering/Streaming/ZctLevels.h"
 
 #include <set>

@@ -1,6 +1,6 @@
 #include "Game/Rendering/Streaming/StreamingTextureDiscReader.h"
 
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 
 #include <utility>
 

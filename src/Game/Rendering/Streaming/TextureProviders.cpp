@@ -1,8 +1,8 @@
 #include "Game/Rendering/Streaming/TextureProviders.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
-#include "Engine/Render/PictureFile.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Render/Images/PictureFile.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Rendering/Streaming/StreamedTexture.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Render/TextureManager.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Game/Rendering/Streaming/ZctLevels.h"
 
 #include <functional>

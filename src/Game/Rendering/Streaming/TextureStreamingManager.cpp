@@ -1,16 +1,16 @@
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Console/Settings.h"
+#include "Game/Console/Settings/Settings.h"
 #include "Game/Rendering/Streaming/StreamedTexture.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/ZoneResource.h"
+#include "Game/World/Zones/ZoneResource.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "Game/Rendering/Streaming/ZctLevels.h"
 
-#include "Engine/Base/Files.h"
-#include "Engine/Render/CompressionHelper.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Render/Images/CompressionHelper.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/Render/TextureFile.h"
+#include "Engine/Render/Images/TextureFile.h"
 
 #include <optional>
 #include <vector>

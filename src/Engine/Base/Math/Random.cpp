@@ -1,0 +1,14 @@
+#include "Engine/Base/Math/Random.h"
+
+#include <atomic>
+#include <cstdint>
+
+int EngineRand()
+{
+  // SplitMix64: the shared state is a mere counter, so threads never wait for each other.
+  static std::atomic<uint64_t> counter{0};
+  uint64_t bits = counter.fetch_add(0x9E3779B97F4A7C15u, std::memory_order_relaxed) + 0x9E3779B97F4A7C15u;
+  bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9u;
+  bits = (bits ^ (bits >> 27)) * 0x94D049BB133111EBu;
+  return static_cast<int>((bits ^ (bits >> 31)) & kEngineRandMax);
+}

@@ -1,0 +1,222 @@
+#pragma once
+
+#include "Engine/Base/Types/Type.h"
+#include "Engine/Base/VString.h"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <type_traits>
+#include <unordered_map>
+#include <vector>
+
+class IVFileInStream;
+class IVFileOutStream;
+class VArchive;
+
+template <typename T>
+concept VSerializable = requires(T& value, VArchive& archive)
+{
+  value.Serialize(archive);
+};
+
+template <typename T>
+concept VEnumeration = std::is_enum_v<T>;
+
+// Reads or writes objects and values, little-endian. Serialize of every class is one function for both directions:
+//
+//   void VaelDoor::Serialize(VArchive& archive)
+//   {
+//     VaelBaseEntity::Serialize(archive);
+//     const int version = archive.ExchangeVersion(2);
+//     archive.Exchange(m_OpenTime, m_Kind, m_Sounds);
+//     if (version >= 2)
+//       archive.ExchangeReference(m_ChildDoor);
+//   }
+//
+// Reading past the end, or a length beyond the bytes that remain, marks the archive failed; from then on everything
+// reads as 0 and "". Inside an object that costs the object alone: it is left out with a warning.
+class VArchive
+{
+public:
+  VArchive(const char* name, IVFileInStream* stream, int bufferSize = 4096);
+  VArchive(const char* name, IVFileOutStream* stream, int bufferSize = 4096);
+  ~VArchive();  // writes what is buffered; the stream stays the caller's
+  VArchive(const VArchive&) = delete;
+  VArchive& operator=(const VArchive&) = delete;
+
+  const VString& GetName() const { return m_Name; }
+  bool IsLoading() const { return m_In != nullptr; }
+  bool IsSaving() const { return m_Out != nullptr; }
+  bool HasFailed() const { return m_Failed; }
+  void SetFailed() { m_Failed = true; }
+  void Flush();
+
+  static constexpr int32_t kCurrentVersion = 1;
+  int32_t GetLoadingVersion() const { return m_LoadingVersion; }
+  void SetLoadingVersion(int32_t version) { m_LoadingVersion = version; }
+
+  // Values
+  void Exchange(bool& value);  // 1 byte
+  void Exchange(char& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(uint8_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(int16_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(int32_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(uint32_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(int64_t& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(float& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(double& value) { ExchangeRaw(&value, sizeof value); }
+  void Exchange(VString& value);  // int32 length, then the bytes; -1 is written by nobody and read as ""
+  template <VEnumeration Enum>
+  void Exchange(Enum& value);  // as int32
+  template <VSerializable Value>
+  void Exchange(Value& value)  // everything with a Serialize of its own: vectors, matrices, colours, curves
+  {
+    value.Serialize(*this);
+  }
+  template <typename Value>
+  void Exchange(std::vector<Value>& values);  // int32 count, then the values
+  template <typename First, typename Second, typename... More>
+  void Exchange(First& first, Second& second, More&... more)
+  {
+    Exchange(first);
+    Exchange(second);
+    (Exchange(more), ...);
+  }
+  void ExchangeRaw(void* data, size_t size);
+  // The version of what follows, for the head of a Serialize. Reading a newer one than the given fails.
+  int32_t ExchangeVersion(int32_t version);
+  // A count of entries that take at least the given bytes each; reading one that can't fit gives 0 and fails.
+  int32_t ExchangeCount(int32_t count, size_t bytesPerEntry);
+
+  // A piece with its length, so that what follows is found whatever the function reads. False when its data is damaged.
+  bool ExchangeBlock(const std::function<void()>& exchange);
+
+  // Objects that belong to the archive: class name and length, then what Serialize writes. Null is allowed, and the
+  // second time an object is only named. A class that nobody knows any more is skipped with a warning.
+  template <typename T>
+  void Exchange(VSmartPtr<T>& object);
+  void WriteObject(VTypedObject* object);
+  // The maker gives the object to fill, a new one or one that exists; or null to skip it.
+  using ObjectMaker = std::function<VSmartPtr<VTypedObject>(const VString& className)>;
+  VSmartPtr<VTypedObject> ReadObject(const ObjectMaker& make = MakeByName);
+  static VSmartPtr<VTypedObject> MakeByName(const VString& className);  // null, with a warning, for unknown classes
+
+  // Objects that are only mentioned: one that the archive holds already is found again there, any other by its unique
+  // ID among the living. Reads as null when there is none, or one of another class. A mentioned object may go at any
+  // time: members are weak or counted links.
+  template <typename T>
+  void ExchangeReference(T*& object);
+  template <template <typename> typename Link, typename T>
+  void ExchangeReference(Link<T>& link)
+  {
+    T* object = link.Get();
+    ExchangeReference(object);
+    link = object;
+  }
+  void WriteObjectReference(VTypedObject* object);
+  VTypedObject* ReadObjectReference();
+
+  void WriteProxyObject(const char* fileName);  // a resource by its file
+  VString ReadProxyObject();
+
+  // How the scene finds an object by its unique ID; installed by the scene.
+  using ObjectFinder = VTypedObject* (*)(int64_t id);
+  static ObjectFinder s_FindByUniqueID;
+
+private:
+  void Write(const void* data, size_t size);
+  bool Consume(void* data, size_t size);  // null data: skips
+  bool FillBuffer();
+  VSmartPtr<VTypedObject> ReadNewObject(int32_t number, const ObjectMaker& make);
+  void WriteBlock(const std::function<void()>& write);
+  bool ReadBlock(const std::function<void()>& read);
+  VTypedObject* FindObject(int32_t number) const;              // among those read
+  int32_t GetWrittenNumber(const VTypedObject* object) const;  // 0 when it is not written yet
+
+  VString m_Name;
+  IVFileInStream* m_In = nullptr;
+  IVFileOutStream* m_Out = nullptr;
+  bool m_Failed = false;
+  int32_t m_LoadingVersion = kCurrentVersion;
+  size_t m_BufferSize;
+  std::vector<uint8_t> m_Buffer;  // read ahead, or not written yet
+  size_t m_BufferPosition = 0;    // of the next byte to read
+  size_t m_Remaining = 0;         // bytes left to read in the innermost block, outside of blocks in the stream
+  int m_BlockDepth = 0;           // blocks inside blocks
+  std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // of those written, from 1
+  std::unordered_map<int32_t, VSmartPtr<VTypedObject>> m_ReadObjects;  // by the same numbers
+};
+
+template <VEnumeration Enum>
+void VArchive::Exchange(Enum& value)
+{
+  int32_t number = static_cast<int32_t>(value);
+  Exchange(number);
+  value = static_cast<Enum>(number);
+}
+
+template <typename Value>
+void VArchive::Exchange(std::vector<Value>& values)
+{
+  const int32_t count = ExchangeCount(static_cast<int32_t>(values.size()), 1);
+  if (IsLoading())
+    values.clear();
+  for (int32_t i = 0; i < count && !m_Failed; ++i)
+    Exchange(IsLoading() ? values.emplace_back() : values[static_cast<size_t>(i)]);
+}
+
+template <typename T>
+void VArchive::Exchange(VSmartPtr<T>& object)
+{
+  if (IsSaving())
+    return WriteObject(object);
+  const VSmartPtr<VTypedObject> read = ReadObject();
+  object = VCast<T>(read.Get());
+  if (read && !object)
+    read->DisposeObject();
+}
+
+template <typename T>
+void VArchive::ExchangeReference(T*& object)
+{
+  if (IsSaving())
+    WriteObjectReference(object);
+  else
+    object = VCast<T>(ReadObjectReference());
+}
+
+template <typename T>
+concept VExchangeable = requires(T& value, VArchive& archive)
+{
+  archive.Exchange(value);
+};
+
+template <VExchangeable T>
+VArchive& operator<<(VArchive& archive, const T& value)
+{
+  T copy = value;
+  archive.Exchange(copy);
+  return archive;
+}
+template <VExchangeable T>
+VArchive& operator>>(VArchive& archive, T& value)
+{
+  archive.Exchange(value);
+  return archive;
+}
+
+// A store of named byte streams in memory, written first and read afterwards. Not the system's clipboard.
+class VClipboard
+{
+public:
+  explicit VClipboard(const char* name) : m_Name(name) {}
+
+  std::unique_ptr<IVFileOutStream> OpenForWriting(const char* streamName);  // replaces what the name held
+  std::unique_ptr<IVFileInStream> OpenForReading(const char* streamName);   // null without such a stream
+
+private:
+  VString m_Name;
+  std::map<std::string, std::shared_ptr<std::vector<uint8_t>>, std::less<>> m_Streams;
+};

@@ -1,0 +1,122 @@
+#include "Engine/Media/Input/InputMap.h"
+
+#include "Engine/Base/ConsoleManager.h"
+
+#include <cmath>
+
+void VInputMap::MapTrigger(int trigger, VInputDevice device, int controlCode, VTriggerKind kind, float scale,
+                           float deadZone)
+{
+  AddMapping(trigger, {device, controlCode, kControl_None, kind, scale, deadZone});
+}
+
+void VInputMap::MapTriggerWithModifier(int trigger, int modifierCode, VInputDevice device, int controlCode,
+                                       VTriggerKind kind)
+{
+  AddMapping(trigger, {device, controlCode, modifierCode, kind, 1.0f, 0.0f});
+}
+
+void VInputMap::AddMapping(int trigger, Mapping mapping)
+{
+  if (!FindTrigger(trigger))
+    return;
+  mapping.wasDown = mapping.ReadControl() != 0.0f;  // what is held while it is being mapped is no new press
+  m_Triggers[trigger].mappings.push_back(mapping);
+}
+
+void VInputMap::ClearMappings()
+{
+  for (Trigger& trigger : m_Triggers)
+    trigger.mappings.clear();
+}
+
+void VInputMap::Update()
+{
+  const IVConsoleManager* console = Vision::GetConsoleManager();
+  const bool isKeyboardBlocked = m_KeyboardBlocked || (console && console->IsOpen());
+  for (Trigger& trigger : m_Triggers)
+  {
+    for (Mapping& mapping : trigger.mappings)
+    {
+      // A key that comes up meanwhile is released when the keyboard is back.
+      if (isKeyboardBlocked && mapping.device == VInputDevice::Keyboard)
+        mapping.value = 0.0f;
+      else
+        mapping.Update();
+    }
+    trigger.isConsumed = false;
+  }
+  m_AllConsumed = false;
+}
+
+float VInputMap::Mapping::ReadControl() const
+{
+  if (modifier != kControl_None && VInput::GetControlValue(modifier) == 0.0f)
+    return 0.0f;
+  return VInput::GetControlValue(control, deadZone);
+}
+
+void VInputMap::Mapping::Update()
+{
+  const float read = ReadControl();
+  const bool isDown = read != 0.0f;
+  bool fires = false;
+  switch (kind)
+  {
+    case VTriggerKind::Press:
+      fires = isDown && (!wasDown || VInput::WentDown(control));
+      break;
+    case VTriggerKind::Held:
+      fires = isDown;
+      break;
+    case VTriggerKind::Release:
+      fires = wasDown && (!isDown || VInput::WentUp(control));
+      break;
+    case VTriggerKind::Axis:
+      value = read * scale;
+      return;
+  }
+  value = fires ? scale : 0.0f;
+  wasDown = isDown;
+}
+
+const VInputMap::Trigger* VInputMap::FindTrigger(int trigger) const
+{
+  return trigger >= 0 && trigger < GetTriggerCount() ? &m_Triggers[trigger] : nullptr;
+}
+
+float VInputMap::PeekTriggerState(int trigger) const
+{
+  const Trigger* found = FindTrigger(trigger);
+  if (!found || m_AllConsumed)
+    return 0.0f;
+  float state = 0.0f;
+  for (const Mapping& mapping : found->mappings)
+  {
+    const bool counts = !found->isConsumed || !mapping.IsMomentary();
+    if (counts && std::abs(mapping.value) > std::abs(state))
+      state = mapping.value;
+  }
+  return state;
+}
+
+float VInputMap::GetTriggerState(int trigger)
+{
+  const float state = PeekTriggerState(trigger);
+  if (m_ReadOnce && state != 0.0f)
+    ConsumeTrigger(trigger);
+  return state;
+}
+
+void VInputMap::ConsumeTrigger(int trigger)
+{
+  if (FindTrigger(trigger))
+    m_Triggers[trigger].isConsumed = true;
+}
+
+void VInputMap::ConsumeAll(bool held)
+{
+  for (Trigger& trigger : m_Triggers)
+    trigger.isConsumed = true;
+  m_AllConsumed |= held;
+}

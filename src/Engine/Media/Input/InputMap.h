@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Engine/Media/Input/Input.h"
+
+#include <vector>
+
+enum class VTriggerKind
+{
+  Press,    // non-zero only in the frame in which the control goes down
+  Held,     // in every frame while it is down
+  Release,  // in the frame in which it comes up
+  Axis,
+};
+
+// Turns controls into numbered triggers. A trigger's value is that of its mapping with the greatest magnitude, the same
+// for every reader of a frame.
+class VInputMap
+{
+public:
+  explicit VInputMap(int triggerCount) : m_Triggers(static_cast<size_t>(triggerCount)) {}
+  virtual ~VInputMap() = default;
+
+  void MapTrigger(int trigger, VInputDevice device, int controlCode, VTriggerKind kind, float scale = 1.0f,
+                  float deadZone = 0.0f);
+  // The control counts only while the other one is down, too.
+  void MapTriggerWithModifier(int trigger, int modifierCode, VInputDevice device, int controlCode, VTriggerKind kind);
+  void ClearMappings();
+  int GetTriggerCount() const { return static_cast<int>(m_Triggers.size()); }
+
+  virtual void Update();  // once after each VInput::Update
+  float GetTriggerState(int trigger);
+  float PeekTriggerState(int trigger) const;  // takes nothing from other readers
+
+  // While on, the first reader of a press or release takes it from those behind.
+  void SetReadOnce(bool readOnce) { m_ReadOnce = readOnce; }
+  void ConsumeTrigger(int trigger);    // its presses and releases read 0 for the rest of the frame
+  void ConsumeAll(bool held = false);  // with held, everything reads 0 until the next update
+  void SetKeyboardBlocked(bool blocked) { m_KeyboardBlocked = blocked; }  // from the next update on
+
+private:
+  struct Mapping
+  {
+    VInputDevice device;
+    int control;
+    int modifier;
+    VTriggerKind kind;
+    float scale;
+    float deadZone;
+    bool wasDown = false;
+    float value = 0.0f;
+
+    bool IsMomentary() const { return kind == VTriggerKind::Press || kind == VTriggerKind::Release; }
+    float ReadControl() const;
+    void Update();
+  };
+  struct Trigger
+  {
+    std::vector<Mapping> mappings;
+    bool isConsumed = false;
+  };
+
+  void AddMapping(int trigger, Mapping mapping);
+  const Trigger* FindTrigger(int trigger) const;
+
+  std::vector<Trigger> m_Triggers;
+  bool m_ReadOnce = false;
+  bool m_AllConsumed = false;
+  bool m_KeyboardBlocked = false;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Base/VString.h"
+
+#include <span>
+
+class VCompiledShaderPass;
+class VTextureObject;
+struct VSimpleVertex;
+
+// Flat drawing in pixels of the current target, origin top left, blended over what is there in the order of the calls.
+// All calls stand between Begin and End.
+class VDraw2D
+{
+public:
+  static void Begin();
+  static void End();
+
+  static void Rectangle(float x, float y, float width, float height, VColorRef color);
+  static void Line(float x1, float y1, float x2, float y2, VColorRef color, float width = 1.0f);
+  static void Triangle(hkvVec2 a, hkvVec2 b, hkvVec2 c, VColorRef color);
+  static void Picture(const VTextureObject* texture, float x, float y, float width, float height,
+                      hkvVec2 uvMin = {0, 0}, hkvVec2 uvMax = {1, 1}, VColorRef color = {255, 255, 255});
+
+  // Three corners each, their places in pixels, with a pass that turns pixels into clip coordinates.
+  static void Triangles(std::span<const VSimpleVertex> corners, VTextureObject* texture, VCompiledShaderPass& pass);
+
+  // UTF-8 in the engine's own fixed-width font; line breaks start a new line. Gives the x behind the last letter.
+  static float Text(float x, float y, std::string_view text, VColorRef color = {255, 255, 255}, float size = 14.0f);
+  static float GetTextWidth(std::string_view text, float size = 14.0f);  // of its widest line
+  static float GetLineHeight(float size = 14.0f);
+
+  static void SetClipRectangle(float x, float y, float width, float height);
+  static void ResetClipRectangle();
+};
+
+// Lines of text for this frame, drawn over the picture.
+class VisMessage_cl
+{
+public:
+  static void Print(int fontIndex, int x, int y, const char* format, ...) V_PRINTF(4, 5);
+  static void Print(int fontIndex, int x, int y, VColorRef color, const char* format, ...) V_PRINTF(5, 6);
+  static int GetMaxLines();
+  static void SetMaxLines(int count);  // further lines of a frame are dropped
+  static void Draw();                  // draws and forgets them
+};

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Render/Device/Graphics.h"
+#include "Engine/Render/Device/VertexStream.h"
+#include "Engine/Render/Overlay/GlyphCache.h"
+#include "Engine/Render/Shaders/ShaderProgram.h"
+
+// A corner of something flat. The distance from the middle of a line and the line's half width give it soft edges.
+struct VFlatVertex
+{
+  hkvVec3 position;  // pixels of the target and depth
+  hkvVec2 texel;     // place in the texture, in its pixels
+  VColorRef color;
+  int16_t edgeDistance = 0;  // both in 1/64 pixel
+  int16_t edgeHalfWidth = kNoEdge;
+
+  static constexpr int16_t kNoEdge = 32767;
+  static constexpr float kEdgeUnits = 64.0f;
+};
+
+// The one stream behind everything that is drawn in pixels: shapes, letters and pictures, on the screen and at places
+// of the world. Draws as little as the changes between the shapes allow, in their order.
+class VFlatBatch
+{
+public:
+  static bool Create();  // with the window
+  static void Delete();
+  static VFlatBatch& Get();
+
+  enum class Depth
+  {
+    Ignore,
+    Test,
+    TestAndWrite
+  };
+  void SetDepth(Depth depth);
+  void SetClip(const std::optional<VGraphicsState::Rectangle>& clip);
+
+  void AddRectangle(float x, float y, float width, float height, VColorRef color);
+  void AddPicture(const VTextureObject* texture, const hkvVec2 (&corners)[2], const hkvVec2 (&uvs)[2], VColorRef color);
+  void AddLine(const hkvVec3& start, const hkvVec3& end, VColorRef color, float width);  // ends are pixel centres
+  void AddQuad(const hkvVec3 (&corners)[4], VColorRef color);                            // around its border
+  float AddText(const hkvVec3& position, std::string_view text, VColorRef color, float size);
+  void Flush();  // to the current render context
+
+  float GetTextWidth(std::string_view text, float size);
+  float GetLineHeight(float size);
+
+private:
+  VFlatBatch(std::unique_ptr<VShaderProgram> program, std::unique_ptr<IVFontFace> face);
+  ~VFlatBatch();
+  friend std::default_delete<VFlatBatch>;
+
+  void SetTexture(const VTextureObject* texture);
+  void AddGlyph(const VGlyph& glyph, const hkvVec3& position, VColorRef color);
+  void SendTarget() const;
+
+  std::unique_ptr<VShaderProgram> m_Program;
+  int m_PixelToClip;  // uniforms
+  int m_TexelToUv;
+  VVertexStream m_Stream;
+  unsigned int m_VertexArray = 0;
+  unsigned int m_Indices = 0;
+
+  VGlyphCache m_Glyphs;
+  std::vector<VFlatVertex> m_Vertices;        // four a shape
+  VSmartPtr<const VTextureObject> m_Texture;  // null: that of the letters, where shapes find their white too
+  VGraphicsState m_State;
+};

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "Engine/Render/Shaders/ShaderPass.h"
+
+#include <span>
+
+class VDynamicMesh;
+class VisLightSource_cl;
+class VisSurface_cl;
+
+// Which variant of a technique is wanted: each tag becomes a "#define" for its shaders.
+class VTechniqueConfig
+{
+public:
+  VTechniqueConfig() = default;
+  explicit VTechniqueConfig(std::string_view inclusionTags) { SetInclusionTags(inclusionTags); }
+
+  void SetInclusionTags(std::string_view tags);  // "NAME;NAME2=5" in place of all earlier ones
+  void AddInclusionTags(std::string_view tags);
+  void AddInclusionTag(std::string_view tag);  // "NAME" or "NAME=5", in place of one of that name
+  void AddInclusionTag(std::string_view name, int value);
+  bool HasInclusionTag(std::string_view name) const;
+  std::string_view GetTagValue(std::string_view name) const;                        // "" for none
+  const std::vector<VString>& GetInclusionTags() const { return m_InclusionTags; }  // sorted, each name once
+  VString GetText() const;                                                          // all of them, as they are set
+
+  void AddExclusionTag(std::string_view name);
+  bool IsCompatibleWith(const VTechniqueConfig& other) const;  // neither excludes what the other includes
+
+private:
+  std::vector<VString> m_InclusionTags;
+  std::vector<VString> m_ExclusionTags;
+};
+
+// The passes that draw something. Everybody who creates one has constants and textures of his own.
+class VCompiledTechnique : public VRefTarget
+{
+public:
+  const VString& GetName() const { return m_Name; }
+  int GetPassType() const { return m_PassType; }  // 1 opaque, 2 after all opaque passes
+  int GetPassCount() const { return static_cast<int>(m_Passes.size()); }
+  VCompiledShaderPass* GetPass(int index) const { return m_Passes[static_cast<size_t>(index)]; }
+  std::span<const VSmartPtr<VCompiledShaderPass>> GetPasses() const { return m_Passes; }
+
+  void ApplyParameters(std::string_view parameters);  // "Name=a,b,c,d;Name2=...", to all passes
+  VSmartPtr<VCompiledTechnique> Clone() const;
+
+private:
+  friend class VShaderEffectLib;
+  VCompiledTechnique(const VString& name, int passType) : m_Name(name), m_PassType(passType) {}
+
+  VString m_Name;
+  int m_PassType;
+  std::vector<VSmartPtr<VCompiledShaderPass>> m_Passes;
+};
+
+class VShaderEffectLib;
+
+// A family of techniques for surfaces: the surface's tags choose among them.
+class VCompiledEffect : public VRefTarget
+{
+public:
+  const VString& GetName() const { return m_Name; }
+  VCompiledTechnique* GetDefaultTechnique() const { return m_DefaultTechnique; }  // without tags; never null
+
+  // A new technique with the effect's parameters, or null when none fits both or it doesn't compile.
+  VSmartPtr<VCompiledTechnique> FindCompatibleTechnique(const VTechniqueConfig* config,
+                                                        const VTechniqueConfig* globalConfig = nullptr) const;
+
+private:
+  friend class VisShaders_cl;
+  VString m_Name;
+  VString m_Parameters;
+  VShaderEffectLib* m_Library = nullptr;
+  VSmartPtr<VCompiledTechnique> m_DefaultTechnique;
+};
+
+// The shaders of the game, by name, from ".ShaderLib" files. What fails is reported once, with file and line.
+class VisShaders_cl
+{
+public:
+  // Null when it is missing. Loading a library again costs nothing; names take any letter case and separator.
+  static VShaderEffectLib* LoadShaderLibrary(const char* fileName, int flags = 0);
+
+  // Null when there is no such technique, or it doesn't compile with these tags. Without library all loaded ones are
+  // searched. The flags have no effect.
+  static VSmartPtr<VCompiledTechnique> CreateTechnique(const char* name, const char* parameters = nullptr,
+                                                       const VTechniqueConfig* config = nullptr, int flags = 0,
+                                                       VShaderEffectLib* library = nullptr);
+  // Both of the above; null when either fails.
+  static VSmartPtr<VCompiledTechnique> LoadTechnique(const char* libraryName, const char* name,
+                                                     const VTechniqueConfig* config = nullptr,
+                                                     const char* parameters = nullptr);
+  static VSmartPtr<VCompiledEffect> CreateEffect(const char* name, const char* parameters = nullptr, int flags = 0,
+                                                 VShaderEffectLib* library = nullptr);
+
+  static const VTechniqueConfig& GetGlobalTechniqueConfig();
+  static void SetGlobalTechniqueConfig(const VTechniqueConfig& config);  // for techniques made from now on
+};
+
+// Gives surfaces their shaders.
+class IVisShaderProvider_cl : public VTypedObject
+{
+  V_DECLARE_CLASS
+
+public:
+  static IVisShaderProvider_cl* GetCurrent();  // or null: surfaces then have no shaders and are not drawn
+  static void SetCurrent(IVisShaderProvider_cl* provider);
+  static void ResetCurrent() { SetCurrent(nullptr); }
+
+  // Asked for every surface of a loaded model or static mesh. Without effect the provider chooses.
+  virtual void SetEffect(VisSurface_cl& surface, VCompiledEffect* effect, const VTechniqueConfig* config) = 0;
+  virtual VCompiledTechnique* GetDynamicLightShader(VisLightSource_cl& light) = 0;  // or null
+  virtual void ResetAllModels(int flags) = 0;                                       // makes all their effects anew
+  virtual void ResetModel(VDynamicMesh& mesh) = 0;
+  virtual void ResetStaticMeshes(int flags) = 0;
+  virtual VString GetDefaultParamStringForSurface(const VisSurface_cl& surface) = 0;
+  virtual const char* GetShaderLibraryFolder() const = 0;
+};

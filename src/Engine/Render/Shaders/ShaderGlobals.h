@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Engine/Base/Math/Matrix.h"
+
+#include <array>
+
+class VisRenderContext_cl;
+
+// Values that every shader can read without declaring them. Their names in GLSL stand beside them.
+class VShaderGlobals
+{
+public:
+  // The view, set before its first draw: "View", "ViewProjection", "EyePosition", "ContextSize" (w, h, 1/w, 1/h) and
+  // "ContextClipPlanes" (near, far, 1/(far - near), 0)
+  static void SetView(const VisRenderContext_cl& context);
+  static void SetView(const hkvMat4& worldToView, const hkvMat4& projection);  // other matrices for the same target
+
+  // The scene
+  static void SetTime(float seconds);                                               // "GlobalTime".x
+  static void SetAmbientColor(const hkvVec3& color);                                // "GlobalAmbient"
+  static void SetFog(const hkvVec3& color, float start, float end, float density);  // "FogColor"; "FogRange" (start,
+                                                                                    // end, 1/(end - start), density)
+  static void SetLightingBufferSize(int width, int height);                         // "LightingBufferSize", as above
+
+  // The object, kept until the next one sets them
+  static void SetWorldMatrix(const hkvMat4& matrix);                     // "World"
+  static void SetFadeAlpha(float opacity);                               // "FadeAlpha".x, 1 at first
+  static void SetLightGridColors(const std::array<hkvVec3, 6>& colors);  // "LightGridColors"[6]
+};

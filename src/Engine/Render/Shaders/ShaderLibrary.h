@@ -1,0 +1,101 @@
+#pragma once
+
+#include "Engine/Render/Shaders/ShaderPass.h"
+#include "Engine/Render/Textures/Texture.h"
+
+#include <functional>
+#include <optional>
+
+// The text of a ".ShaderLib" file as it says it; data/game/shaders/README.md explains the format.
+
+struct VCodeBlock
+{
+  VString name;
+  std::string text;
+  VString file;
+  int firstLine = 1;
+};
+
+// What follows "if=": a tag that must be there, or with "!" must not, or "TAG=value".
+struct VShaderCondition
+{
+  VString text;  // "" always holds
+};
+
+struct VConstantDeclaration
+{
+  VString name;
+  VString count;  // of an array: a number or a tag that has one
+  std::vector<float> defaults;
+  VShaderStage stage = VShaderStage::Pixel;
+  bool isPerObject = false;  // of the pixel stage, but sent with the vertices: cheap to change for each object
+  VShaderCondition condition;
+};
+
+struct VSamplerDeclaration
+{
+  VString name;
+  VString count;
+  VTextureType textureType = VTextureType::Flat;
+  VSamplerTextureKind kind = VSamplerTextureKind::Bound;
+  int index = 0;
+  VSamplerState state;
+  VShaderStage stage = VShaderStage::Pixel;
+  VShaderCondition condition;
+};
+
+struct VInputDeclarations
+{
+  VString name;
+  std::vector<VConstantDeclaration> constants;
+  std::vector<VSamplerDeclaration> samplers;
+};
+
+struct VPassDeclaration
+{
+  VString name;
+  VString vertexCode;
+  VString pixelCode;  // "" draws depth and stencil only
+  VString className = "VCompiledShaderPass";
+  VString defines;  // as tags
+  VBlendState blend;
+  VRasterizerState rasterizer;
+  VDepthStencilState depthStencil;
+  bool takesBlendFromSurface = false;
+  bool takesCullingFromSurface = false;
+  bool takesDepthWriteFromSurface = false;
+  bool hasLightGrid = false;
+  VInputDeclarations inputs;
+  VString file;
+  int line = 0;
+};
+
+struct VTechniqueDeclaration
+{
+  VString name;
+  VString tags;  // it is for configurations that have them all
+  bool isEffect = false;
+  int passType = 1;
+  std::vector<VPassDeclaration> passes;
+};
+
+struct VShaderLibraryText
+{
+  std::vector<VCodeBlock> code;
+  std::vector<VInputDeclarations> inputs;
+  std::vector<VTechniqueDeclaration> techniques;
+
+  const VCodeBlock* FindCode(std::string_view name) const;  // the last one; or null
+};
+
+inline bool VIsNameLetter(char letter)  // of GLSL names
+{
+  const char lower = VLowerAscii(letter);
+  return (lower >= 'a' && lower <= 'z') || (letter >= '0' && letter <= '9') || letter == '_';
+}
+
+// Each mistake is a warning with file and line, and costs its line only. Included files come from the function, which
+// gives none for a missing one.
+using VReadShaderText = std::function<std::optional<std::string>(const char* fileName)>;
+VShaderLibraryText VParseShaderLibrary(std::string_view text, const char* fileName,
+                                       const VReadShaderText& readIncluded);

@@ -1,0 +1,164 @@
+#pragma once
+
+#include "Engine/Base/Types/Type.h"
+#include "Engine/Render/RenderState.h"
+#include "Engine/Render/Shaders/ShaderConstants.h"
+
+struct VPassProgram;
+class VShaderVariant;
+class VTextureObject;
+
+// Where the texture of a sampler comes from.
+enum class VSamplerTextureKind : uint8_t
+{
+  None = 0,
+  Diffuse = 1,    // of the surface
+  Auxiliary = 2,  // of the surface, by index
+  Array = 4,      // of the surface, by index
+  Bound = 5,      // the pass's own, as it was set
+  Fixed6 = 6,     // the same
+  Fixed7 = 7,
+  Gloss = 8,           // of the surface; else black
+  Normal = 9,          // of the surface; else neutral
+  ResolvedColor = 10,  // of the renderer node: its scene colour
+  GBuffer1 = 11,
+  GBuffer2 = 12,
+  LinearDepth = 13,
+  Fixed14 = 14,  // as Bound
+  Lightmap = 15  // of the static mesh
+};
+
+struct VShaderSampler
+{
+  VSamplerTextureKind kind = VSamplerTextureKind::Bound;
+  uint8_t index = 0;  // for the kinds that need one
+  VSmartPtr<VTextureObject> texture;
+  VSamplerState state;
+  bool operator==(const VShaderSampler&) const = default;
+};
+
+// Vertex data that a mesh offers and a pass reads. Shaders know it under the names of kVertexStreams.
+enum VVertexStreamMask : unsigned int
+{
+  kStream_Position = 0x10000000,
+  kStream_Normal = 0x1,
+  kStream_TexCoord = 0x2,
+  kStream_Tangent = 0x4,
+  kStream_LightCoord = 0x8,
+  kStream_Color = 0x10,
+  kStream_Instance = 0x20,  // a number for each corner, as particles and light tiles use it
+  kStream_BoneIndices = 0x80,
+  kStream_BoneWeights = 0x100,
+  kStream_Skinning = kStream_BoneIndices | kStream_BoneWeights
+};
+struct VVertexStreamInfo
+{
+  VVertexStreamMask mask;
+  const char* name;
+  int location;  // the attribute of the vertex stage
+};
+inline constexpr VVertexStreamInfo kVertexStreams[] = {
+    {kStream_Position, "VertexPosition", 0},     {kStream_Normal, "VertexNormal", 1},
+    {kStream_TexCoord, "VertexTexCoord", 2},     {kStream_Tangent, "VertexTangent", 3},
+    {kStream_BoneIndices, "VertexBones", 4},     {kStream_BoneWeights, "VertexWeights", 5},
+    {kStream_LightCoord, "VertexLightCoord", 6}, {kStream_Color, "VertexColor", 7},
+    {kStream_Instance, "VertexInstance", 8},
+};
+
+enum class VDrawnObject
+{
+  Other = 6,  // a mesh or particles
+  Entity = 7
+};
+
+enum class VDrawAnswer
+{
+  Draw = 0,
+  Skip = 4
+};
+
+// One program with everything that it is drawn with: constants, textures and states. Libraries name the class of their
+// passes, so games give them abilities of their own; the engine makes one object for each pass of each technique.
+class VCompiledShaderPass : public VTypedObject
+{
+  V_DECLARE_CLASS
+
+public:
+  VCompiledShaderPass();
+  ~VCompiledShaderPass() override;
+
+  // Life. Derived classes look up their constants and samplers in PostCompileFunction.
+  virtual bool PreCompileFunction() { return true; }  // false: there is no such technique
+  virtual void PostCompileFunction() {}
+  const VString& GetName() const;  // of the pass in its library; "" for most
+  const VString& GetTechniqueName() const;
+
+  // An entry of a parameter string: the numbers of a constant. False for a name that neither stage has.
+  virtual bool UpdateShaderParam(const char* name, const char* value);
+  virtual bool IsEqual(const VCompiledShaderPass& other) const;  // draws the same
+  VSmartPtr<VCompiledShaderPass> Clone() const;                  // with its own constants and textures
+
+  // Constants
+  IVConstantBuffer& GetConstantBuffer(VShaderStage stage) { return *m_Constants[static_cast<int>(stage)]; }
+  const IVConstantBuffer& GetConstantBuffer(VShaderStage stage) const { return *m_Constants[static_cast<int>(stage)]; }
+
+  // Samplers, in the order of the library. Changing one has its effect with the next draw.
+  std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) { return m_Samplers[static_cast<int>(stage)]; }
+  int GetSamplerCount(VShaderStage stage) const { return static_cast<int>(m_Samplers[static_cast<int>(stage)].size()); }
+  int GetSamplerIndexByName(VShaderStage stage, std::string_view name) const;  // or -1
+  void SetTexture(VShaderStage stage, int sampler, VTextureObject* texture);   // as Bound; -1 is skipped
+  void SetTexture(std::string_view pixelSampler, VTextureObject* texture);  // does nothing when it has no such sampler
+
+  // States
+  VBlendState m_Blend;
+  VRasterizerState m_Rasterizer;
+  VDepthStencilState m_DepthStencil;
+  void DisablePixelShader();           // draws depth and stencil only
+  unsigned int GetStreamMask() const;  // the vertex data that it reads
+
+  // Is asked before each object that is drawn with the pass.
+  using DrawCallback = VDrawAnswer (*)(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object);
+  void SetDrawCallback(DrawCallback callback) { m_DrawCallback = callback; }
+  VDrawAnswer AskDrawCallback(VDrawnObject kind, VTypedObject* object)
+  {
+    return m_DrawCallback ? m_DrawCallback(*this, kind, object) : VDrawAnswer::Draw;
+  }
+
+  // Drawing: the object's values to VShaderGlobals, Apply, BindTexture for what the surface or the caller brings, then
+  // the triangles.
+  bool Apply(const VSurfaceState* surface = nullptr);  // program, states, constants and own textures; false: can't draw
+  void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture);  // for this draw; null is black
+  void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture, const VSamplerState& state);
+
+  // Whether the object's light-grid colours matter: set them with VShaderGlobals before Apply.
+  bool UsesLightGrid() const;
+
+private:
+  friend class VShaderEffectLib;
+  void Init(std::shared_ptr<const VShaderVariant> variant);
+  VPassProgram* GetProgram() const;
+  void SendStates(const VSurfaceState* surface) const;
+
+  std::shared_ptr<const VShaderVariant> m_Variant;  // the program, shared by all passes like this one
+  std::unique_ptr<IVConstantBuffer> m_Constants[kShaderStageCount];
+  std::vector<VShaderSampler> m_Samplers[kShaderStageCount];
+  DrawCallback m_DrawCallback = nullptr;
+  bool m_HasPixelShader = true;
+};
+
+// A pass that lights the scene with one light.
+class VDynamicLightShader : public VCompiledShaderPass
+{
+  V_DECLARE_CLASS
+
+public:
+  void PostCompileFunction() override;
+
+  VConstantBufferRegister m_LightPosition;        // "LightPosition"
+  VConstantBufferRegister m_LightRadius;          // "LightRadius"
+  VConstantBufferRegister m_LightAngle;           // "LightAngle"
+  VConstantBufferRegister m_LightColor;           // "LightColor"
+  VConstantBufferRegister m_ProjectionPlanes[3];  // "ProjPlane0" to "ProjPlane2"
+  int m_AttenuationTexture = -1;                  // pixel samplers: "AttenuationTexture"
+  int m_ProjectionTexture = -1;                   // "ProjectionTexture"
+};

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "Engine/Base/Math/Matrix.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Shaders/ShaderLibrary.h"
+#include "Engine/Render/Shaders/ShaderProgram.h"
+
+// A program with the places of its constants and what they hold at the moment.
+struct VPassProgram
+{
+  struct Uniform
+  {
+    int location;
+    int firstRegister;
+    int count;
+  };
+
+  std::unique_ptr<VShaderProgram> program;
+  std::vector<Uniform> constants[kShaderStageCount];  // those that it uses
+  std::vector<float> sentValues[kShaderStageCount];
+  unsigned int sentVersions[kShaderStageCount] = {};  // of the constant buffers
+  unsigned int usedSamplers[kShaderStageCount] = {};  // a bit each
+  unsigned int streamMask = 0;
+
+  struct ObjectValue
+  {
+    int location = -1;
+    unsigned int sentVersion = 0;
+  };
+  ObjectValue world;
+  ObjectValue fadeAlpha;
+  ObjectValue lightGrid;
+};
+
+// One pass of a technique as one set of tags makes it. Shared by all passes like it; its programs are compiled when
+// they are first asked for.
+class VShaderVariant
+{
+public:
+  VShaderVariant(const VShaderLibraryText& library, const VTechniqueDeclaration& technique,
+                 const VPassDeclaration& pass, const VTechniqueConfig& config);
+
+  const VPassDeclaration& GetDeclaration() const { return m_Pass; }
+  const VString& GetTechniqueName() const { return m_Technique.name; }
+  const std::shared_ptr<const VShaderConstantTable>& GetTable(VShaderStage stage) const
+  {
+    return m_Tables[static_cast<int>(stage)];
+  }
+  const std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) const  // as they are at first
+  {
+    return m_Samplers[static_cast<int>(stage)];
+  }
+  VTextureType GetSamplerType(VShaderStage stage, int sampler) const
+  {
+    return m_SamplerTypes[static_cast<int>(stage)][static_cast<size_t>(sampler)];
+  }
+
+  // Null when it doesn't compile, after one warning. Without pixel stage only depth and stencil come out.
+  VPassProgram* GetProgram(bool hasPixelStage) const;
+
+private:
+  struct DeclaredSampler
+  {
+    const VSamplerDeclaration* declaration;
+    int count;
+  };
+  struct Slot
+  {
+    std::unique_ptr<VPassProgram> program;
+    int failedGeneration = -1;  // of the graphics layer
+  };
+
+  void AddConstants(VShaderConstantTable (&tables)[kShaderStageCount]);
+  void AddSamplers(VShaderConstantTable (&tables)[kShaderStageCount]);
+  std::unique_ptr<VPassProgram> Compile(bool hasPixelStage) const;
+  std::string DeclareInputs(VShaderStage stage, bool hasPixelStage) const;
+  void FindInputs(VPassProgram& program) const;
+
+  const VShaderLibraryText& m_Library;
+  const VTechniqueDeclaration& m_Technique;
+  const VPassDeclaration& m_Pass;
+  VTechniqueConfig m_Config;  // with the pass's own definitions
+  std::shared_ptr<const VShaderConstantTable> m_Tables[kShaderStageCount];
+  std::vector<VShaderSampler> m_Samplers[kShaderStageCount];
+  std::vector<VTextureType> m_SamplerTypes[kShaderStageCount];
+  std::vector<DeclaredSampler> m_DeclaredSamplers[kShaderStageCount];
+  mutable Slot m_Programs[2];
+};
+
+// What draws set with VShaderGlobals. Versions count the changes.
+struct VObjectValues
+{
+  hkvMat4 world;
+  hkvVec4 fadeAlpha{1, 1, 1, 1};
+  hkvVec4 lightGrid[6];
+  unsigned int worldVersion = 1;
+  unsigned int fadeAlphaVersion = 1;
+  unsigned int lightGridVersion = 1;
+};
+const VObjectValues& VGetObjectValues();
+void VSendViewValues();  // when they have changed
+bool VIsViewMirrored();
+inline constexpr const char* kViewBlockName = "ViewValues";
+inline constexpr unsigned int kViewBlockBinding = 0;
+extern const char* const kViewBlockText;  // its GLSL

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Engine/Render/Visibility/Visibility.h"
+
+// The part of the world that a view can see: its frustum, in scenes with visibility zones cut by the openings between
+// them.
+class VViewRegion
+{
+public:
+  void Update(const VisRenderContext_cl& context, VisVisibilityZone_cl* startZone);
+  bool Overlaps(const hkvAlignedBBox& box) const;
+  bool OverlapsFrustum(const hkvAlignedBBox& box) const { return m_Frustum.Overlaps(box); }
+  bool OverlapsInZones(const hkvAlignedBBox& box, std::span<VisVisibilityZone_cl* const> zones) const;
+  const std::vector<VisVisibilityZone_cl*>& GetZones() const { return m_VisibleZones; }
+
+private:
+  struct Room
+  {
+    VisVisibilityZone_cl* zone;
+    std::vector<VisFrustum_cl> views;  // what of it is seen through each way that leads there
+  };
+  class Walk;
+
+  const Room* FindRoom(const VisVisibilityZone_cl* zone) const;
+
+  VisFrustum_cl m_Frustum;
+  bool m_HasRooms = false;  // false: nothing but the frustum counts
+  std::vector<Room> m_Rooms;
+  std::vector<VisVisibilityZone_cl*> m_VisibleZones;
+};

@@ -1,0 +1,92 @@
+#include "Engine/Scene/Loading/ObjectCooker.h"
+
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Scene/Component.h"
+#include "Engine/Scene/Game.h"
+#include "Engine/Scene/Loading/LevelElement.h"
+#include "Engine/Scene/Messages.h"
+
+#include <algorithm>
+
+// What is disposed is in no table and no list any more, and goes on as mere data.
+static VSmartPtr<VisTypedEngineObject_cl> MakeDraft(const VType& type)
+{
+  VSmartPtr<VisTypedEngineObject_cl> draft(static_cast<VisTypedEngineObject_cl*>(type.CreateInstance()));
+  draft->DisposeObject();
+  ApplyVariableDefaults(*draft);
+  return draft;
+}
+
+void VObjectCooker::WriteObject(VArchive& archive, const VObjectRecord& record,
+                                const VisTypedEngineObject_cl& object) const
+{
+  const VSmartPtr<VisTypedEngineObject_cl> draft = MakeDraft(*record.type);
+  draft->SetUniqueID(object.GetUniqueID());
+  draft->SetObjectKey(record.key);
+  VPlacement placement = record.placement;
+  placement.model = "";  // the object has it already
+  draft->SetPlacement(placement);
+  SetProperties(*draft, record.properties);
+  for (const VPathNodeRecord& node : record.nodes)
+    AddNode(static_cast<VisPath_cl&>(*draft), node);
+  for (const VLinkRecord& link : record.links)
+    Link(*draft, link);
+  draft->Serialize(archive);
+}
+
+void VObjectCooker::WriteComponent(VArchive& archive, const VComponentRecord& record,
+                                   VisTypedEngineObject_cl& owner) const
+{
+  const VSmartPtr<VisTypedEngineObject_cl> draft = MakeDraft(*record.type);
+  IVObjectComponent& component = static_cast<IVObjectComponent&>(*draft);
+  component.SetComponentIDText(record.id);
+  component.IVObjectComponent::SetOwner(&owner);  // the base's alone: it isn't attached
+  SetProperties(component, record.properties);
+  archive << component.GetComponentIDText();
+  component.Serialize(archive);
+  component.IVObjectComponent::SetOwner(nullptr);
+}
+
+void VObjectCooker::AddNode(VisPath_cl& path, const VPathNodeRecord& record) const
+{
+  auto owned = std::make_unique<VisPathNode_cl>(record.position);
+  VisPathNode_cl& node = *owned;
+  node.SetControlVectors(record.incoming, record.outgoing);
+  node.SetType(record.type);
+  path.AddPathNode(std::move(owned));
+  for (const VPropertyRecord& property : record.properties)
+  {
+    if (!path.SetNodeVariable(node, property.name.AsChar(), property.value.AsChar()))
+      WarnAboutLevel(m_FileName, property.line, "the nodes of a %s have no %s '%s', it is left out",
+                     path.GetTypeId()->GetClassName(), property.name.AsChar(), property.value.AsChar());
+  }
+}
+
+void VObjectCooker::SetProperties(VTypedObject& draft, const std::vector<VPropertyRecord>& properties) const
+{
+  for (const VPropertyRecord& property : properties)
+  {
+    if (!draft.SetVariable(property.name.AsChar(), property.value.AsChar()))
+      WarnAboutLevel(m_FileName, property.line, "a %s has no property %s, '%s' is left out",
+                     draft.GetTypeId()->GetClassName(), property.name.AsChar(), property.value.AsChar());
+  }
+}
+
+void VObjectCooker::Link(VisTypedEngineObject_cl& draft, const VLinkRecord& record) const
+{
+  std::vector<ObjectLink> links;
+  VisGame_cl::SendMsg(&draft, VAEL_MSG_LIST_LINKS, reinterpret_cast<intptr_t>(&links));
+  const auto link = std::ranges::find(links, record.id, &ObjectLink::id);
+  if (link == links.end())
+    return WarnAboutLevel(m_FileName, record.line, "a %s has no link %s, it is left out",
+                          draft.GetTypeId()->GetClassName(), record.id.AsChar());
+  link->target = m_FindTarget(record.target, record.line);
+  if (!link->target)
+    return;
+  VisGame_cl::SendMsg(&draft, VAEL_MSG_MAY_LINK, reinterpret_cast<intptr_t>(&*link));
+  if (link->isAllowed)
+    VisGame_cl::SendMsg(&draft, VAEL_MSG_LINKED, reinterpret_cast<intptr_t>(&*link));
+  else
+    WarnAboutLevel(m_FileName, record.line, "%s of a %s can't be a %s, the link is left out", record.id.AsChar(),
+                   draft.GetTypeId()->GetClassName(), link->target->GetTypeId()->GetClassName());
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "Engine/Base/Math/Bounds.h"
+#include "Engine/Base/Tasks.h"
+#include "Engine/Base/VString.h"
+#include "Engine/Scene/Meshes/Skeleton.h"
+
+#include <cstdint>
+#include <vector>
+
+class VArchive;
+
+struct VMeshVertex
+{
+  hkvVec3 position;
+  hkvVec3 normal;
+  hkvVec4 tangent;   // w: -1 where the texture is mirrored; bitangent = w * (normal x tangent)
+  hkvVec2 texCoord;  // v grows downwards
+};
+
+struct VBoneWeights
+{
+  uint8_t bones[4] = {0, 0, 0, 0};
+  uint8_t weights[4] = {255, 0, 0, 0};  // sum 255
+};
+
+// Triangles of one surface. Its name and user data choose the material, so they stay as the artist wrote them.
+struct VSubmeshData
+{
+  VString surfaceName;
+  VString userData;
+  VString diffuseTexture;  // "" for none; the same below
+  VString normalTexture;
+  VString glossTexture;
+  uint8_t transparency = 0;  // 0 none, 2 alpha, 4 alpha test
+  uint32_t firstIndex = 0;
+  uint32_t indexCount = 0;
+  int8_t levelOfDetail = -1;  // -1 for none
+  float nearDistance = 0.0f;  // of the camera: drawn from here
+  float farDistance = 0.0f;   // to here; 0 for no limit
+  bool IsDrawnAt(float squaredDistance) const
+  {
+    return squaredDistance >= nearDistance * nearDistance &&
+           (farDistance <= 0.0f || squaredDistance < farDistance * farDistance);
+  }
+};
+
+// The "MESH" chunk of a model file.
+class VMeshData
+{
+public:
+  hkvAlignedBBox boundingBox;  // set by whoever makes the mesh
+  std::vector<VSubmeshData> submeshes;
+  std::vector<VMeshVertex> vertices;
+  std::vector<hkvVec2> lightmapCoords;    // one a vertex, or none at all
+  std::vector<VBoneWeights> boneWeights;  // one a vertex, or none at all
+  std::vector<uint32_t> indices;          // three a triangle
+  VSkeletonData skeleton;                 // from a chunk of its own; most meshes have no bones
+
+  void Serialize(VArchive& archive);  // reading something that points outside itself, or isn't finite, fails
+
+private:
+  void ExchangeSubmeshes(VArchive& archive);
+  void ExchangeVertices(VArchive& archive, uint32_t flags);
+  bool IsSound() const;
+};
+
+bool LoadMeshFile(const char* fileName, VMeshData& mesh);  // through the data directories; false after a warning
+std::vector<uint8_t> MakeMeshFile(VMeshData& mesh);        // a whole file with the mesh and its skeleton
+
+// Reads mesh files before they are needed. While it lives, LoadMeshFile takes from here what is ready, once.
+class VMeshReadingTask : public VThreadedTask
+{
+public:
+  explicit VMeshReadingTask(std::vector<VString> fileNames) : m_FileNames(std::move(fileNames)) {}
+  ~VMeshReadingTask() override;  // not before it has finished
+  void Run() override;
+
+private:
+  std::vector<VString> m_FileNames;
+};

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "Engine/Base/Math/Matrix.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Engine/Scene/TypedEngineObject.h"
+
+#include <span>
+#include <vector>
+
+// The geometry of walls, floors and furniture that never moves.
+class VStaticMesh : public VBaseMesh
+{
+public:
+  static IVResourceManager& GetManager();
+  static VStaticMesh* LoadFromFile(const char* fileName);  // null after one warning
+
+  bool IsDynamic() const override { return false; }
+
+private:
+  explicit VStaticMesh(const char* fileName) : VBaseMesh(fileName) {}
+};
+
+enum class VStaticGeometryType
+{
+  Mesh = 1,
+  Terrain = 2
+};
+
+class VisStaticMeshInstance_cl;
+
+// A submesh in its place: what renderers collect and draw.
+class VisStaticSubmeshInstance_cl
+{
+public:
+  VisStaticSubmeshInstance_cl(VisStaticMeshInstance_cl* owner, int index, unsigned int visibleBitmask)
+      : m_VisibleBitmask(visibleBitmask),
+        m_Owner(owner),
+        m_Index(index)
+  {}
+
+  VisStaticMeshInstance_cl* GetMeshInstance() const { return m_Owner; }
+  int GetSubmeshIndex() const { return m_Index; }
+  const VSubmeshData& GetSubmesh() const;
+  VisSurface_cl* GetSurface() const;
+  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // world
+  hkvVec3 GetCenter() const { return m_BoundingBox.GetCenter(); }
+
+  unsigned int m_VisibleBitmask;  // 0: never drawn
+
+private:
+  friend class VisStaticMeshInstance_cl;
+  VisStaticMeshInstance_cl* m_Owner;
+  int m_Index;
+  hkvAlignedBBox m_BoundingBox;
+};
+
+// A static mesh in the level. It has no place in the hierarchy of objects and moves only when code sets its transform.
+class VisStaticMeshInstance_cl : public VisTypedEngineObject_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  VisStaticMeshInstance_cl();
+  ~VisStaticMeshInstance_cl() override;
+  static void VisStaticMeshInstance_BuildVarList(VARIABLE_LIST& list);
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
+  void Serialize(VArchive& archive) override;
+  void SetPlacement(const VPlacement& placement) override;
+  void GetDependencies(VResourceSnapshot& snapshot) override;
+
+  // All that are in the scene, in the order of their creation.
+  static const std::vector<VisStaticMeshInstance_cl*>& GetInstances();
+
+  VStaticMesh* GetMesh() const { return m_Mesh; }  // null when it is missing
+  void SetMesh(VStaticMesh* mesh);
+  const hkvMat4& GetTransform() const { return m_Transform; }  // its axes are as long as the scaling along them
+  void SetTransform(const hkvMat4& transform);                 // one that isn't finite is ignored
+  hkvVec3 GetPosition() const { return m_Transform.GetTranslation(); }
+  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // world; its position without mesh
+
+  // One a submesh; they move elsewhere in memory when the mesh is exchanged.
+  std::span<VisStaticSubmeshInstance_cl> GetSubmeshInstances() { return m_Submeshes; }
+  std::span<const VisStaticSubmeshInstance_cl> GetSubmeshInstances() const { return m_Submeshes; }
+  static constexpr unsigned int kDefaultVisibleBitmask = 0xffffffffu;
+  void SetVisibleBitmask(unsigned int mask);  // of all submeshes, also those of a later mesh
+
+  // What runs into it: bits of groups, 0 for nothing. The behaviour is carried for its users.
+  unsigned int GetCollisionBitmask() const { return m_IsSolid ? m_CollisionBitmask : 0; }
+  int GetCollisionBehavior() const { return m_CollisionBehavior; }
+  void SetCollisionBitmask(unsigned int mask, int behavior = 1);
+  bool m_IsSolid = true;  // else nothing runs into it, and its mask waits
+
+  VTextureLink m_Lightmap;
+  VStaticGeometryType m_GeometryType = VStaticGeometryType::Mesh;
+  bool m_CastsShadows = true;
+  bool m_IsBackdrop = false;     // seen from afar over walls and roofs: no room hides it
+  unsigned int m_UserFlags = 0;  // belong to whoever sets them
+
+protected:
+  void LeaveScene() override;
+
+private:
+  void UpdateBoundingBoxes();
+
+  VSmartPtr<VStaticMesh> m_Mesh;
+  hkvMat4 m_Transform;
+  hkvAlignedBBox m_BoundingBox;
+  std::vector<VisStaticSubmeshInstance_cl> m_Submeshes;
+  unsigned int m_VisibleBitmask = kDefaultVisibleBitmask;
+  unsigned int m_CollisionBitmask = 0xffff;
+  int m_CollisionBehavior = 1;
+};

@@ -1,0 +1,236 @@
+#pragma once
+
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Engine/Scene/Object3D.h"
+
+#include <cmath>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+class VisBaseEntity_cl;
+class VisParticleEffectFile_cl;
+class VisParticleEffect_cl;
+class VPosedMesh;
+struct VParticleGroupData;
+struct VParticleRange;
+
+enum class VParticleGroupType
+{
+  Ray = 1,       // one beam along the effect's x axis
+  Billboard = 5  // squares that face the camera
+};
+
+inline constexpr int kRenderOrder_Refracting = 0x10000000;  // shifts the scene behind it by a normal texture
+
+// Pulls the particles of the effects that it is attached to.
+class VisParticleGravityPoint_cl : public VRefTarget
+{
+public:
+  VisParticleGravityPoint_cl(float radius, float strength, bool isActive = true, bool fallsOff = true)
+      : m_Radius(radius),
+        m_Strength(strength),
+        m_IsActive(isActive),
+        m_FallsOff(fallsOff)
+  {}
+
+  hkvVec3 m_Position;
+  float m_Radius;    // of the full pull
+  float m_Strength;  // cm/s²; below 0 it pushes
+  bool m_IsActive;
+  bool m_FallsOff;  // outside the radius, with the square of the distance
+};
+
+// One kind of particle in a running effect. What a renderer needs lies in arrays with one entry a living particle.
+class VisParticleGroup_cl : public VisObject3D_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  VisParticleGroup_cl(VisParticleEffect_cl* effect, const VParticleGroupData* data);
+  ~VisParticleGroup_cl() override;
+
+  VisParticleEffect_cl* GetEffect() const { return m_Effect; }
+  bool IsAlive() const { return m_IsAlive; }        // from the start to the end of its lifetime
+  float GetAge() const { return m_Age; }            // seconds since the start
+  float GetLifeTime() const { return m_LifeTime; }  // from the start to the last particle's end; infinite when endless
+  bool IsEndless() const { return std::isinf(m_LifeTime); }
+
+  // Looks
+  VParticleGroupType GetType() const;
+  VTextureObject* GetTexture() const;  // or null
+  int GetTransparency() const;         // as surfaces have it
+  int m_RenderOrder = 0x200;           // the render hook at which it is drawn, or kRenderOrder_Refracting
+  unsigned int m_VisibleBitmask = 0xffffffffu;
+  VColorRef m_Color{255, 255, 255};  // times the colour of its particles
+  float GetRayLength() const { return m_RayLength; }
+  void SetRayLength(float length) { m_RayLength = length; }
+
+  // Its particles, in the world
+  int GetParticleCount() const { return static_cast<int>(m_Positions.size()); }
+  std::span<const hkvVec3> GetPositions() const { return m_Positions; }  // centres; where a ray starts
+  std::span<const float> GetSizes() const { return m_Sizes; }            // length of an edge; width of a ray
+  std::span<const float> GetAngles() const { return m_Angles; }          // degrees, turning to the left
+  std::span<const VColorRef> GetColors() const { return m_Colors; }      // with the group's
+  hkvVec3 GetRayEnd() const;
+  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // of all particles with their sizes
+
+private:
+  friend class VisParticleEffect_cl;
+  struct Particle;
+
+  // Running
+  void Start(uint32_t seed);
+  void StopEmitting();
+  void Step(float seconds);
+  float GetSpeedLeft(float seconds) const;
+  bool Move(Particle& particle, float seconds, float speedLeft) const;
+  hkvVec3 GetPull(const Particle& particle) const;
+  hkvVec3 GetAnchor() const;
+  void MoveParticles(const hkvVec3& delta);
+
+  // Emission
+  void Emit(float seconds);
+  void AddParticle(float age, float stepSeconds);
+  hkvVec3 GetRandomDirection();
+  hkvVec3 GetRandomOffset();
+  bool GetRandomPlaceOnMesh(hkvVec3& place);
+  float GetRandom(const VParticleRange& range);
+
+  void UpdateLooks();
+  void AddLook(const hkvVec3& position, float shareOfLife, float angle);
+  VColorRef GetParticleColor(float alpha) const;
+
+  VisParticleEffect_cl* m_Effect = nullptr;
+  const VParticleGroupData* m_Data = nullptr;  // of the effect's file
+  bool m_IsAlive = false;
+  float m_Age = 0.0f;
+  float m_LifeTime = 0.0f;
+  float m_EmitTime = 0.0f;  // since the start; infinite when endless
+  double m_SecondsToBirth = 0.0;
+  std::optional<hkvVec3> m_LastPosition;  // in the step before; none when it was hidden then
+  uint32_t m_RandomState = 1;
+  std::vector<Particle> m_Particles;
+  float m_RayLength = 0.0f;
+  std::vector<hkvVec3> m_Positions;
+  std::vector<float> m_Sizes;
+  std::vector<float> m_Angles;
+  std::vector<VColorRef> m_Colors;
+  hkvAlignedBBox m_BoundingBox;
+};
+
+// An effect in the scene. Its particles live in the world: those that are under way stay behind when it moves, unless
+// their file attaches them.
+class VisParticleEffect_cl : public VisObject3D_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  VisParticleEffect_cl();
+  ~VisParticleEffect_cl() override;
+  static void VisParticleEffect_BuildVarList(VARIABLE_LIST& list);
+  void Serialize(VArchive& archive) override;
+  void GetDependencies(VResourceSnapshot& snapshot) override;
+
+  // All that are in the scene, in the order of their creation.
+  static const std::vector<VisParticleEffect_cl*>& GetEffects();
+
+  VisParticleEffectFile_cl* GetFile() const { return m_File; }  // null when it is missing
+  void SetFile(VisParticleEffectFile_cl* file);                 // starts from its beginning
+
+  // Running
+  void Restart();           // from the start, also when it has finished
+  void SetFinished();       // emits no more; living particles run out
+  bool IsFinished() const;  // nothing lives any more
+  void SetPause(bool paused) { m_IsPaused = paused; }
+  bool IsPaused() const { return m_IsPaused; }
+  // Disposed when it has finished; else it stays and can be restarted.
+  void SetRemoveWhenFinished(bool remove) { m_IsRemovedWhenFinished = remove; }
+  bool IsRemovedWhenFinished() const { return m_IsRemovedWhenFinished; }
+
+  // Looks
+  void SetVisible(bool visible) { m_VisibleBitmask = visible ? 0xffffffffu : 0; }  // time goes on all the same
+  bool IsVisible() const { return m_VisibleBitmask != 0; }
+  unsigned int m_VisibleBitmask = 0xffffffffu;
+  float GetScaling() const { return m_Scaling; }
+  void SetScaling(float scaling);   // of sizes, ways and speeds
+  void SetColor(VColorRef color);   // of all groups
+  void SetAlpha(float alpha);       // of all groups, 0 to 1
+  void SetRayLength(float length);  // of all groups
+  using VisObject3D_cl::IncPosition;
+  void IncPosition(const hkvVec3& delta, bool takesParticles);
+
+  // The groups in the order of the file
+  int GetGroupCount() const { return static_cast<int>(m_Groups.size()); }
+  VisParticleGroup_cl* GetGroup(int index) const;  // null when it is dead
+
+  const hkvAlignedBBox& GetVisibilityBoundingBox() const { return m_BoundingBox; }  // its position without particles
+  void UpdateVisibilityBoundingBox();                                               // at once; else once a frame
+
+  // Influences
+  void SetMeshEmitter(VisBaseEntity_cl* entity);  // groups of shape "mesh" start on its surface; or null
+  VisBaseEntity_cl* GetMeshEmitter() const;
+  void AddConstraint(VisParticleGravityPoint_cl* constraint);  // no effect when it is there
+  void RemoveConstraint(VisParticleGravityPoint_cl* constraint);
+  const std::vector<VSmartPtr<VisParticleGravityPoint_cl>>& GetConstraints() const { return m_Constraints; }
+
+protected:
+  void LeaveScene() override;
+
+private:
+  friend class VisParticleEffectFile_cl;
+  friend class VisParticleGroupManager_cl;
+  friend class VisParticleGroup_cl;
+  void Step(float seconds);
+  bool IsForgotten() const;
+  const VPosedMesh* GetEmitterSurface();  // null without mesh
+
+  VString m_FileName;
+  VSmartPtr<VisParticleEffectFile_cl> m_File;
+  std::vector<VSmartPtr<VisParticleGroup_cl>> m_Groups;
+  std::vector<VSmartPtr<VisParticleGravityPoint_cl>> m_Constraints;
+  VWeakPtr<VisBaseEntity_cl> m_MeshEmitter;
+  std::unique_ptr<VPosedMesh> m_EmitterSurface;  // during a step
+  hkvAlignedBBox m_BoundingBox;
+  float m_Scaling = 1.0f;
+  uint32_t m_Seed = 0;  // 0: another course each time
+  bool m_IsPaused = false;
+  bool m_IsRemovedWhenFinished = false;
+  bool m_IsMadeByCode = false;
+};
+
+// What an effect does, from "particles/*.xml".
+class VisParticleEffectFile_cl : public VManagedResource
+{
+public:
+  ~VisParticleEffectFile_cl() override;
+
+  // A running effect; the orientation is yaw, pitch and roll.
+  VisParticleEffect_cl* CreateParticleEffectInstance(const hkvVec3& position, const hkvVec3& orientation = {},
+                                                     float scaling = 1.0f, uint32_t seed = 0);
+  const std::vector<std::unique_ptr<VParticleGroupData>>& GetGroups() const { return m_Groups; }
+
+protected:
+  bool Reload() override;
+  void Unload() override;
+
+private:
+  friend class VisParticleGroupManager_cl;
+  explicit VisParticleEffectFile_cl(const char* fileName);
+  std::vector<std::unique_ptr<VParticleGroupData>> m_Groups;
+};
+
+class VisParticleGroupManager_cl : public IVResourceManager
+{
+public:
+  static VisParticleGroupManager_cl& GlobalManager();
+
+  VSmartPtr<VisParticleEffectFile_cl> LoadFromFile(const char* fileName);  // null when it is missing or damaged
+  static void Update(float seconds);                                       // all effects; once a frame
+
+private:
+  VisParticleGroupManager_cl();
+};

@@ -1,6 +1,0 @@
-#include "Game/App/GameMain.h"
-
-int main(int argumentCount, char** arguments)
-{
-  return EndProcess(RunGame({arguments + 1, arguments + argumentCount}));
-}

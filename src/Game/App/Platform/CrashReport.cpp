@@ -1,0 +1,137 @@
+#include "Game/App/Platform/CrashReport.h"
+
+#include "Engine/Base/Files/Files.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/Platform/UserFolder.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/Settings/Settings.h"
+
+#include <atomic>
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <initializer_list>
+
+#include <execinfo.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+// A crashed process may hold any lock and have a broken heap. The functions that write notes therefore touch nothing
+// but these buffers and call only what is allowed in signal handlers.
+namespace
+{
+char g_Path[kMaxPathSize];
+char g_Comment[1024];
+std::atomic<bool> g_HasNote{false};
+std::atomic<pid_t> g_CrashedThread{0};
+alignas(16) char g_SignalStack[64 * 1024];  // a stack overflow leaves none to run on
+
+struct FatalSignal
+{
+  int number;
+  const char* name;
+};
+constexpr FatalSignal kFatalSignals[] = {
+    {SIGSEGV, "SIGSEGV: memory that isn't there"},
+    {SIGBUS, "SIGBUS: memory that can't be reached"},
+    {SIGILL, "SIGILL: no instruction"},
+    {SIGFPE, "SIGFPE: impossible arithmetic"},
+    {SIGABRT, "SIGABRT: the program gave up"},
+};
+
+template <size_t size>
+void Copy(char (&target)[size], const char* text)
+{
+  const size_t length = strnlen(text, size - 1);
+  memcpy(target, text, length);
+  target[length] = '\0';
+}
+
+void Write(int file, std::initializer_list<const char*> texts)
+{
+  // There is nobody to tell about a failure.
+  for (const char* text : texts)
+    [[maybe_unused]] const ssize_t written = write(file, text, strlen(text));
+}
+
+// The first note of a process replaces those of earlier ones.
+void WriteNote(const char* reason)
+{
+  const int mode = g_HasNote.exchange(true) ? O_APPEND : O_TRUNC;
+  const int file = open(g_Path, O_WRONLY | O_CREAT | O_CLOEXEC | mode, 0600);
+  if (file < 0)
+    return;
+  Write(file, {g_Comment, "\n", reason, "\n"});
+  void* frames[64];
+  backtrace_symbols_fd(frames, backtrace(frames, 64), file);
+  Write(file, {"\n"});
+  close(file);
+}
+
+const char* GetSignalName(int number)
+{
+  for (const FatalSignal& signal : kFatalSignals)
+  {
+    if (signal.number == number)
+      return signal.name;
+  }
+  return "";
+}
+
+void OnFatalSignal(int number)
+{
+  pid_t nobody = 0;
+  if (g_CrashedThread.compare_exchange_strong(nobody, gettid()))
+  {
+    WriteNote(GetSignalName(number));
+    Write(STDERR_FILENO, {"The game has crashed. What is known about it stands in ", g_Path, "\n"});
+  }
+  while (g_CrashedThread != gettid())
+    pause();  // the other thread is writing its note and ends the process
+  _exit(-1);
+}
+}
+
+void InstallCrashHandler()
+{
+  Copy(g_Path, VPathHelper::CombineDirAndFile(GetUserFolder(), "crash.txt").AsChar());
+
+  void* frame;
+  backtrace(&frame, 1);  // the first call loads a library
+
+  stack_t stack{};
+  stack.ss_sp = g_SignalStack;
+  stack.ss_size = sizeof(g_SignalStack);
+  sigaltstack(&stack, nullptr);
+
+  struct sigaction action
+  {};
+  action.sa_handler = OnFatalSignal;
+  action.sa_flags = SA_ONSTACK | SA_NODEFER;
+  for (const FatalSignal& signal : kFatalSignals)
+    sigaction(signal.number, &action, nullptr);
+}
+
+void SetCrashDumpComment(const char* modeName, const char* sceneName)
+{
+  if (!SteamUserStats())
+    return;
+  const GameGlobals& globals = *GetGameGlobals();
+  const VString comment =
+      FormatString("Version: %s\nMode: %s\nScene: %s\nLocale: %s", globals.GetVersion().AsChar(),
+                   modeName ? modeName : "null", sceneName, globals.GetSettings().GetString("Misc.Locale").AsChar());
+  SteamAPI_SetMiniDumpComment(comment.AsChar());
+}
+
+void SteamAPI_SetMiniDumpComment(const char* text)
+{
+  Copy(g_Comment, text);
+}
+
+void SteamAPI_WriteMiniDump(unsigned int id)
+{
+  char reason[32];
+  snprintf(reason, sizeof(reason), "Note %u", id);
+  WriteNote(reason);
+}

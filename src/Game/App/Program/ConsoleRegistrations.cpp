@@ -1,0 +1,43 @@
+#include "Game/App/Program/ConsoleRegistrations.h"
+
+#include "Game/App/Platform/CloudFiles.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Entities/VaelStagePortal.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/VaelGame.h"
+
+// SelectionManager, PlayGameMode and GUIIngame register their records later, when they are created.
+void RegisterConsoleRecords()
+{
+  // TODO(sound): music.
+
+  // TODO(characters): collision.
+
+  RegisterFreeCameraConsole();
+  // TODO(avatar): the avatar's records, with leak_memory, throw_exception and throw_exception2.
+  // TODO(ai): enemies.
+  // TODO(entities): covers.
+
+  // TODO(characters): test entity, animation.
+
+  RegisterStagePortalConsole();
+  RegisterGameConsole();
+  // TODO(avatar): camera.
+
+  // TODO(characters): steering.
+
+  RegisterConditionConsole();
+  // TODO(avatar): skills, instant kills.
+  // TODO(cutscenes): cutscenes.
+  // TODO(entities): avatar tracker.
+  // TODO(ai): weapons, awareness radar.
+
+  // TODO(interface): in-game interface.
+
+  // TODO(characters): physic blockers, asynchronous jobs.
+
+  // TODO(ai): action profiling, memory, debug switches, one-time stimulus, sensor, world, tree library, tree instance,
+  // covers, execution logger, zones, search waypoints, lines of fire, trace tests, navigation-mesh blacklist, commands,
+  // position evaluators, quips, module.
+  RegisterSteamCloudCommands();
+}

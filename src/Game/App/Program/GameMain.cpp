@@ -1,0 +1,248 @@
+#include "Game/App/Program/GameMain.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/GameModule.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/Platform/CrashReport.h"
+#include "Game/App/Platform/LightFxController.h"
+#include "Game/App/Platform/TrackedMemoryManager.h"
+#include "Game/App/Platform/UserFolder.h"
+#include "Game/App/Program/ConsoleRegistrations.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Console/VaelConsole.h"
+#include "Game/Rendering/Materials/MaterialManager.h"
+
+#include <csignal>
+#include <cstdio>
+#include <exception>
+#include <filesystem>
+#include <utility>
+
+#include <unistd.h>
+
+namespace
+{
+VaelConsole* g_Console = nullptr;  // never deleted: the last lines go through it
+
+// For whoever started the program, with or without a log.
+void TellUser(const VString& text)
+{
+  std::fprintf(stderr, "%s\n", text.AsChar());
+  VisError_cl::SystemMessage("%s", text.AsChar());
+}
+
+void TellWarning(VisErrorKind kind, const VString& text)
+{
+  if (kind == VisErrorKind::Warning)
+    std::fprintf(stderr, "WARNING: %s\n", text.AsChar());
+}
+
+void InstallMemoryManager()
+{
+  SetVMemoryManager(new TrackedMemoryManager);  // never deleted: globals free their memory late
+  // The animation runtime takes its memory there too.
+}
+
+void CreateConsole()
+{
+  g_Console = new VaelConsole;
+  Vision::SetConsoleManager(g_Console);
+}
+
+void EnterProgramFolder()
+{
+  std::error_code error;
+  const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+  std::filesystem::current_path(folder, error);
+  Vision::File.SetExecutableDirectory(folder.c_str());
+}
+
+// The program's folder is a data directory only for this long: nothing else in it is game data.
+std::unique_ptr<Settings> LoadSettings()
+{
+  const VString folder = Vision::File.GetExecutableDirectory();
+  Vision::File.AddDataDirectory(folder.AsChar());
+  auto settings = std::make_unique<Settings>();
+  settings->Load(folder.AsChar(), GetUserFolder().AsChar());
+  settings->RegisterConsoleVariables();
+  Vision::File.RemoveDataDirectory(folder.AsChar());
+  return settings;
+}
+
+void OpenLog(const Settings& settings)
+{
+  if (!settings.GetBool("Debug") && !settings.GetBool("Debug.Log"))
+    return;
+  VisError_cl::SetOutputEnabled(true);
+  VisError_cl::SetLogFile(VPathHelper::CombineDirAndFile(GetUserFolder(), "log.txt").AsChar());
+}
+
+void MountUserFolder()
+{
+  const VString folder = GetUserFolder();
+  if (access(folder.AsChar(), W_OK) != 0)
+    VisError_cl::Warning("\"%s\" can't be written to: settings and saved games will be lost.", folder.AsChar());
+  Vision::File.SetUserDirectory(folder.AsChar());
+  Vision::File.AddDataDirectory(folder.AsChar(), true);
+  g_Console->OpenFiles(folder.AsChar());
+}
+
+void CheckGameData()
+{
+  if (!Vision::File.Exists("campaign.xml"))
+    VisError_cl::Warning("There is no game data beside the program, neither a folder \"Data\" nor \"Data.vaelpack\".");
+}
+
+bool StartEngine(VaelApp& application)
+{
+  Vision::SetApplication(&application);
+  if (application.Initialize())
+    return true;
+  const VString& reason = VVideoDevice::GetLastError();
+  TellUser("Failed to initialize the engine");
+  TellUser(reason);
+  VVideoDevice::ShowErrorBox("Vael", reason.AsChar());
+  return false;
+}
+
+void ExecuteStartCommands()
+{
+  ExecuteCommandLine(FormatString("exec \"%s/autoexec.cfg\"", GetUserFolder().AsChar()).AsChar());
+}
+
+VString GetStartScene(const std::vector<VString>& arguments)
+{
+  VString scene = GetGameGlobals()->GetSettings().GetString("Scene");
+  for (size_t i = 0; i + 1 < arguments.size(); ++i)
+    if (arguments[i] == "-scene")
+      scene = arguments[i + 1];
+  return scene;
+}
+
+// It needs a scene to run through, so it begins with the first one.
+void RequestBenchmark(VaelApp& application)
+{
+  constexpr int kBenchmarkMode = 3;
+  if (application.m_StartScene.IsEmpty())
+    return VisError_cl::Warning("The setting \"Benchmark\" needs a start scene; the game begins as usual.");
+  application.m_NextScene = std::exchange(application.m_StartScene, VString());
+  application.m_NextModeIndex = kBenchmarkMode;
+}
+}
+
+// Start-up
+
+bool StartUp(const std::vector<VString>& arguments)
+{
+  InstallCrashHandler();
+  InstallMemoryManager();
+  VisError_cl::SetOutputEnabled(false);
+  VisError_cl::AddCallback(TellWarning);  // as early as the settings and the game's data can fail
+  CreateConsole();
+  Vision::RegisterModule(&GameModule);
+  VisError_cl::SetReportDialogsEnabled(false);
+  EnterProgramFolder();
+  StartStatistics();
+  std::unique_ptr<Settings> settings = LoadSettings();
+  OpenLog(*settings);
+  settings->ReportWarnings();
+  MountUserFolder();
+  GameGlobals& globals = *new GameGlobals(std::move(settings));  // never deleted
+  CheckGameData();
+  globals.RegisterStartUpComplete(new MaterialManager);  // never deleted
+
+  VaelApp& application = *new VaelApp;
+  if (!StartEngine(application))
+    return false;
+  RegisterConsoleRecords();
+  ExecuteStartCommands();
+  globals.NotifyStartUpComplete();
+
+  application.m_StartScene = GetStartScene(arguments);
+  if (!application.StartGame())
+  {
+    GetLightFx().SetEnabled(false);
+    return false;
+  }
+  if (globals.GetSettings().GetBool("Benchmark"))
+    RequestBenchmark(application);
+  return true;
+}
+
+// Shutdown
+
+namespace
+{
+// What a destructor would write too late: none of a global object runs.
+void WriteOpenFiles()
+{
+  Settings& settings = GetGameGlobals()->GetSettings();
+  if (settings.m_AutoSaveHold > 0)
+    settings.Save();  // an option dialog was open
+  SteamUserStats()->StoreStats();
+}
+
+// Whoever asks a second time must not cut off what is being written.
+void IgnoreQuitSignals()
+{
+  std::signal(SIGINT, SIG_IGN);
+  std::signal(SIGTERM, SIG_IGN);
+}
+}
+
+void ShutDown()
+{
+  VisError_cl::SystemMessage("Beginning shutdown");
+  IgnoreQuitSignals();
+  VInput::Reset();
+  // The quit mode: the old mode leaves while interface, sound and game object still live.
+  WriteOpenFiles();
+  GetVaelApp()->DeInitialize();
+  Vision::SetApplication(nullptr);
+  DeleteAllConsoleRecords();
+  VInput::DeInitialize();
+  Vision::UnregisterModule(&GameModule);
+  // Dialogs and their templates.
+  VVideoDevice::DeInitialize();
+  VisError_cl::SystemMessage("That's all folks! Have a nice day.");
+  GetLightFx().SetEnabled(false);
+}
+
+int RunGame(const std::vector<VString>& arguments)
+{
+  try
+  {
+    if (!StartUp(arguments))
+      return kExitFailure;
+    while (GetVaelApp()->Run())
+    {}
+    ShutDown();
+    return kExitSuccess;
+  }
+  catch (const std::exception& exception)
+  {
+    VisError_cl::FatalError("The game ends unexpectedly: %s", exception.what());
+  }
+  catch (...)
+  {
+    VisError_cl::FatalError("The game ends unexpectedly.");
+  }
+}
+
+int EndProcess(int exitCode)
+{
+  if (std::fflush(nullptr) != 0)
+    std::perror("The last lines could not be written");
+#ifdef VAEL_SANITIZE
+  return exitCode;
+#else
+  _exit(exitCode);
+#endif
+}

@@ -1,0 +1,6 @@
+#include "Game/App/Program/GameMain.h"
+
+int main(int argumentCount, char** arguments)
+{
+  return EndProcess(RunGame({arguments + 1, arguments + argumentCount}));
+}

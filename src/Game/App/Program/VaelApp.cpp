@@ -1,0 +1,78 @@
+#include "Game/App/Program/VaelApp.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Profiling.h"
+#include "Engine/Media/Input/Input.h"
+#include "Game/App/Display.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Program/IdlePicture.h"
+#include "Game/Rendering/InferredRenderLoops.h"
+#include "Game/Rendering/RenderSetup.h"
+#include "Game/Rendering/Shadows/ShadowMapManager.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+VaelApp::VaelApp() : m_RenderSetup(std::make_unique<RenderSetup>()), m_RunElement(VisProfiling_cl::AllocateElements(1))
+{
+  VisProfiling_cl::AddGroup("Application", {{"VaelApp::Run", m_RunElement}});
+}
+
+VaelApp::~VaelApp() = default;
+
+VaelApp* GetVaelApp()
+{
+  return static_cast<VaelApp*>(Vision::GetApplication());
+}
+
+bool VaelApp::Initialize()
+{
+  if (!VVideoDevice::Initialize("Vael", GetVideoSettings()))
+    return false;
+  VisError_cl::SetReportDialogFunction([](const VString& text) { VVideoDevice::ShowErrorBox("Vael", text.AsChar()); });
+  VInput::Initialize();
+  m_IdlePicture = std::make_unique<IdlePicture>();
+  m_RenderSetup->Activate(VisRenderContext_cl::GetMainContext()->GetCamera());
+  StartTextureStreaming();
+  LoadDefaultRenderTextures();
+  ShadowMapManager::Get().Initialize();
+  // The interface.
+  OnGraphicSettingsChanged(false, true);
+  ApplyMouseMode(1);
+  return true;
+}
+
+void VaelApp::StartTextureStreaming()
+{
+  const GameConstants::TextureManager& constants = GetGameGlobals()->GetConstants().textureManager;
+  m_TextureStreaming = std::make_unique<TextureStreamingManager>(
+      constants.TexturePanicUnloadStart, constants.TexturePanicUnloadEnd, constants.TexturePanicModeEnabled == 1.0f,
+      constants.TexturePanicResetAllPanicTextures);
+  // The atlas of the interface.
+  m_TextureStreaming->Flush();
+}
+
+bool VaelApp::StartGame()
+{
+  // Game modes, without entering one.
+  m_Game = std::make_unique<VaelGame>();
+  if (!m_Game->Initialize())
+    return false;
+  // Background pictures of the menus.
+  // The introduction film, when the settings want it and no scene is asked for; then the title.
+  return true;
+}
+
+void VaelApp::DeInitialize()
+{
+  UnloadScene();
+  // What teleport effects share.
+  if (m_Game)
+    m_Game->Shutdown();
+  m_Game = nullptr;
+  // Game modes.
+  ShadowMapManager::Get().DeInitialize();
+  m_RenderSetup->Deactivate();
+  m_IdlePicture = nullptr;
+  m_TextureStreaming = nullptr;
+}

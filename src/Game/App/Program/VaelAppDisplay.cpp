@@ -1,0 +1,153 @@
+#include "Engine/Base/Error.h"
+#include "Engine/Render/RenderState.h"
+#include "Game/App/Display.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Effects/PostProcess/VaelToneMapping.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/Materials/VaelCompiledShaderPass.h"
+#include "Game/Rendering/RenderSetup.h"
+#include "Game/Rendering/Shadows/ShadowMapManager.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
+
+std::vector<InferredRenderingSystem*> VaelApp::GetRendererNodes() const
+{
+  return m_RenderSetup->GetRendererNodes();
+}
+
+// What the main node draws, which for one of two eyes is less than the window.
+static std::pair<int, int> GetPictureSize(const RenderSetup& setup)
+{
+  std::pair size(VVideoDevice::GetWidth(), VVideoDevice::GetHeight());
+  if (const InferredRenderingSystem* node = setup.GetMainRendererNode())
+    node->GetReferenceContext()->GetSize(size.first, size.second);
+  return size;
+}
+
+int VaelApp::GetScreenWidth() const
+{
+  return GetPictureSize(*m_RenderSetup).first;
+}
+
+int VaelApp::GetScreenHeight() const
+{
+  return GetPictureSize(*m_RenderSetup).second;
+}
+
+std::vector<ListedDisplayMode> VaelApp::ListDisplayModes()
+{
+  return ::ListDisplayModes(VVideoDevice::GetAdapterModes());
+}
+
+// Graphics settings
+
+static void ReportVideoError(const char* moment)
+{
+  if (VVideoDevice::GetLastError().IsEmpty())
+    return;
+  VisError_cl::SystemMessage("%s - LastError: %s", moment, VVideoDevice::GetLastError().AsChar());
+  VVideoDevice::ClearLastError();
+}
+
+// A mode that the screen refuses must not stay in the settings: every later start would ask for it again.
+static void ChangeVideoMode()
+{
+  const int mouseMode = GetMouseMode();
+  ApplyMouseMode(0);
+  const VVideoConfig wanted = GetVideoSettings();
+  if (!VVideoDevice::SetMode(wanted))
+  {
+    const VVideoConfig& kept = VVideoDevice::GetConfig();
+    VisError_cl::Warning("The screen can't show %ix%i, so it stays at %ix%i.", wanted.width, wanted.height, kept.width,
+                         kept.height);
+    StoreVideoSettings(kept);
+  }
+  ApplyMouseMode(mouseMode);
+}
+
+// A display mode that can't be had gives way to the plain one.
+void VaelApp::CreateRenderer()
+{
+  for (const int number : {GetStereoModeSetting(), 0})
+  {
+    m_RenderSetup->m_DisplayModeNumber = number;
+    if (m_RenderSetup->CreateDisplayMode())
+      return m_RenderSetup->CreateRendererNodesInferred();
+    VisError_cl::Warning("VaelApp::OnGraphicSettingsChanged: the screen can't show display mode %i", number);
+  }
+}
+
+static void ApplyTextureFilter()
+{
+  const Settings& settings = GetGameGlobals()->GetSettings();
+  const VString& name = settings.GetString("Graphics.TextureFilter");
+  const VTextureFilter filter = name.EqualsI("bilinear")      ? VTextureFilter::Bilinear
+                                : name.EqualsI("anisotropic") ? VTextureFilter::Anisotropic
+                                                              : VTextureFilter::Trilinear;
+  VisRenderStates_cl::SetDefaultFilter(filter, settings.GetInt("Graphics.MaxAnisotropy"));
+}
+
+void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializeRendering)
+{
+  ReportVideoError("Before OnGraphicSettingsChanged");
+  if (reinitializeDevice)
+  {
+    ChangeVideoMode();
+    ReportVideoError("After deviceMode");
+  }
+  const bool changesPicture = reinitializeDevice || reinitializeRendering;
+  if (changesPicture)
+  {
+    CreateRenderer();
+    SetBrightness(GetGameGlobals()->GetSettings().GetFloat("Graphics.Brightness"));
+    ReportVideoError("After renderMode");
+  }
+  ApplyTextureFilter();
+  ApplyMipLevelSetting();
+  ShadowMapManager::Get().ApplySettings();
+  if (changesPicture)
+    UpdateGuiGeometry();
+}
+
+void VaelApp::UpdateGuiGeometry()
+{
+  // The interface's canvas and its place on the screen, by display mode and m_PlayGuiFlag.
+  m_OnGuiChanged.TriggerCallbacks();
+}
+
+// Brightness
+
+void VaelApp::SetBrightness(float brightness)
+{
+  Settings& settings = GetGameGlobals()->GetSettings();
+  if (brightness != settings.GetFloat("Graphics.Brightness"))
+    settings.SetFloat("Graphics.Brightness", brightness);
+  for (VaelToneMapping* toneMapper : GetToneMappers())
+  {
+    toneMapper->m_Brightness = GetToneMappingBrightness(brightness);
+    toneMapper->SetupTechniques();
+  }
+}
+
+static constexpr float kNeutralGamma = 2.2f;
+
+void VaelApp::SetGamma(float gamma)
+{
+  if (gamma != GetGamma())
+    GetGameGlobals()->GetSettings().SetFloat("Graphics.Gamma", gamma / kNeutralGamma);
+  for (VaelToneMapping* toneMapper : GetToneMappers())
+  {
+    toneMapper->m_GammaEncode = 1.0f / GetGamma();
+    toneMapper->SetupTechniques();
+  }
+  GuiShaderPass::SetGammaOfAll(GetGamma() / kNeutralGamma);
+  // Bloom of every renderer node; the manager of the interface.
+}
+
+// Readers divide by it, so a setting that is no sensible number counts as neutral.
+float VaelApp::GetGamma() const
+{
+  const float gamma = GetGameGlobals()->GetSettings().GetFloat("Graphics.Gamma") * kNeutralGamma;
+  return gamma >= 0.1f ? gamma : kNeutralGamma;
+}

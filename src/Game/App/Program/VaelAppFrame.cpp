@@ -1,0 +1,184 @@
+#include "Engine/Base/ConsoleManager.h"
+#include "Engine/Base/Profiling.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Render/Overlay/DebugDraw.h"
+#include "Engine/Render/Overlay/Draw2D.h"
+#include "Engine/Render/RenderContainer.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Meshes/BoneProxy.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Particles/Wallmark.h"
+#include "Engine/Scene/Resource.h"
+#include "Game/App/Display.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Program/IdlePicture.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Entities/VaelBaseEntity.h"
+#include "Game/Rendering/DisplayMode.h"
+#include "Game/Rendering/RenderSetup.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/VaelComponent.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+// A frame inside another one (a film that the game waits for) must leave everything that the outer one stands on: the
+// avatar's end, the streaming of zones and the change of scene belong to outermost frames alone.
+bool VaelApp::Run()
+{
+  const bool isNested = m_FrameDepth++ > 0;
+  ++m_FrameNumber;
+  const bool wasCameraCut = m_IsCameraCut;
+  VisProfiling_cl::StartElementProfiling(m_RunElement);
+
+  VInput::Update();
+  GetInputMap()->Update();
+  DoProcessInputStep();
+  // A dead avatar: game over, unless nested, quitting or at the end of a challenge.
+  if (IsWorldRunning())
+    RunRenderThink();
+  OnUpdateScene();
+  m_RenderSetup->UpdateProjection();
+  // In the play mode: cover finder, candidates of the selection.
+  m_RenderSetup->SetFieldOfView(m_FovX, m_FovY);
+  Render();
+  // Statistics.
+  if (TextureStreamingManager* textures = TextureStreamingManager::Get())
+    textures->Update();
+  // Sound, dialogs.
+  VVideoDevice::Present();
+  UpdateTimers();
+  // The loading screen closes when a scene is loaded and nothing holds it.
+  m_IsCameraCut = m_IsCameraCut && !wasCameraCut;
+
+  VisProfiling_cl::StopElementProfiling(m_RunElement);
+  MeasureFrame();
+  QuitAtFrameLimit();
+  --m_FrameDepth;
+  if (!isNested)
+    PerformSceneChange();
+  return !WantsToQuit();
+}
+
+void VaelApp::DoProcessInputStep()
+{
+  if (IsWorldRunning() && m_Game->modalCount == 0)
+    m_Game->ProcessPlayInput();
+  RequestShutdownOnAltF4();
+  if (GetInputMap()->GetTriggerState(kTrigger_Screenshot) != 0.0f)
+    TakeNextScreenShot();
+}
+
+void VaelApp::RunRenderThink()
+{
+  VaelBaseEntity::RunParallelRenderThink();
+  m_Game->GetComponents().RunParallelRenderThink();
+}
+
+static void UpdateParticles()
+{
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  VisParticleGroupManager_cl::Update(seconds);
+  VWallmarkManager::GlobalManager().Update(seconds);
+}
+
+void VaelApp::OnUpdateScene()
+{
+  Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();
+  Vision::Callbacks.OnNewFrame.TriggerCallbacks();
+  Vision::Callbacks.OnPerFrameUpdate.TriggerCallbacks();
+  if (IsWorldRunning())
+    UpdateWorld();
+  RequestStartScene();
+  if (m_FrameDepth == 1)  // what an outer frame stands on must stay
+  {
+    VisElementManager_cl::EndFrame();
+    if (m_SceneManager)
+      m_SceneManager->UpdateStreaming();
+  }
+  m_RenderSetup->RecomputeVisibility();
+  if (IsWorldRunning())
+    UpdateParticles();
+  Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
+  // The navigation jobs that the frame waits for.
+}
+
+// Runs in the modes that play; the world stands still behind all others.
+void VaelApp::UpdateWorld()
+{
+  ComponentRegistry& components = m_Game->GetComponents();
+  // Pre-think of the game mode.
+  components.RunPreThink();
+  VisElementManager_cl::RunPreThink();
+  // Physics: step, transforms, contact messages, answers to the queued rays.
+  VisElementManager_cl::RunThink();
+  components.RunThink();
+  DrawZoneInformation();  // this and the next by the game mode
+  m_Game->Update();
+  components.RunThinkFromCallback();
+  VSkeletalBoneProxyObject::UpdateAll();
+}
+
+// The head may turn while shadows and cube maps are drawn: the eyes get its latest orientation.
+void VaelApp::RenderNode()
+{
+  const DisplayMode* mode = m_RenderSetup->GetDisplayMode();
+  const bool followsHead = mode && mode->UsesHeadCamera();
+  if (followsHead)
+    m_RenderSetup->RefreshHeadOrientation();
+  VisRenderer_cl::RenderContextsOfNoNode();
+  if (followsHead)
+    m_RenderSetup->RefreshHeadOrientation();
+  // Awareness radar, before the last effect of a node draws screen masks and dialogs.
+  VisRenderer_cl::RenderNodes();
+}
+
+void VaelApp::Render()
+{
+  VVideoDevice::BeginFrame();
+  GetDebugPrimitives().Draw();
+  if (m_IsSceneLoaded)
+    RenderNode();
+  else
+    m_IdlePicture->Draw();
+  VDebugDraw::Draw();  // what no node has drawn
+  VisMessage_cl::Draw();
+  if (IVConsoleManager* console = Vision::GetConsoleManager())
+  {
+    console->Update();
+    console->Draw();
+  }
+}
+
+void VaelApp::UpdateTimers()
+{
+  Vision::GetTimer()->Update();
+  GetGameGlobals()->GetGameTimer().Update();
+  VManagedResource::g_fGlobalTime = GetGameGlobals()->GetGameTimer().GetTime();
+  if (IsWorldRunning())  // in the play mode, without a loading screen
+    GetGameGlobals()->m_LevelTime += GetGameGlobals()->GetGameTimer().GetTimeDifference();
+}
+
+void VaelApp::MeasureFrame()
+{
+  VisProfiling_cl::EndFrame();
+  const double now = VGetClock();
+  const float milliseconds = static_cast<float>((now - m_LastFrameEnd) * 1000.0);
+  const bool isFirstMeasurement = m_AverageFrameTime == 0.0f;
+  if (m_LastFrameEnd > 0.0)
+    m_AverageFrameTime += (milliseconds - m_AverageFrameTime) * (isFirstMeasurement ? 1.0f : 0.05f);
+  m_LastFrameEnd = now;
+}
+
+// Lets a build machine run the program for a while and look at its last picture.
+void VaelApp::QuitAtFrameLimit()
+{
+  const int limit = GetGameGlobals()->GetSettings().GetInt("Debug.QuitAfterFrames");
+  if (limit <= 0 || m_FrameNumber != static_cast<uint32_t>(limit))
+    return;
+  TakeScreenShot("last.bmp");
+  Quit();
+}

@@ -1,0 +1,193 @@
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Loading/SceneLoader.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Platform/UserFolder.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Rendering/RenderSetup.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <utility>
+
+struct VaelApp::SceneRequest
+{
+  VString scene;
+  VString level;
+  VString video;
+  int modeIndex;
+  bool showsCredits;
+  bool carriesProgress;
+};
+
+// The title's first act: the scene that the program was started with.
+void VaelApp::RequestStartScene()
+{
+  if (!m_StartScene.IsEmpty())
+    m_NextScene = std::exchange(m_StartScene, VString());
+}
+
+// Clears every member: the next caller may write only some of them.
+VaelApp::SceneRequest VaelApp::TakeSceneRequest()
+{
+  SceneRequest request;
+  request.scene = std::exchange(m_NextScene, VString());
+  request.level = std::exchange(m_NextLevel, VString());
+  request.video = std::exchange(m_NextVideo, VString());
+  request.modeIndex = std::exchange(m_NextModeIndex, 0);
+  request.showsCredits = std::exchange(m_ShowCreditsOnMainMenu, false);
+  request.carriesProgress = std::exchange(m_CarryAvatarProgress, false);
+  return request;
+}
+
+// "Continue" after an early end must not lead back into the level before this one.
+static void SaveLevelStart(VaelGame& game)
+{
+  if (GetVaelApp()->FindCampaignLevelForScene(game.m_SceneName) && !game.m_ChallengeMode)
+    game.RequestAutoSave(game.GetAutoSaveSlot());
+}
+
+void VaelApp::PerformSceneChange()
+{
+  if (m_Game->PerformPendingLoad())
+    TakeSceneRequest();  // comes too late
+  if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
+    return;
+  SceneRequest request = TakeSceneRequest();
+  // Progress that is carried on: the avatar's experience and skill points are kept.
+  UnloadScene();
+  if (!request.level.IsEmpty())
+    request.scene = BeginLevel(request.level);
+  // The film plays to its end, or until the program is asked to quit.
+  if (request.scene != kNoScene && LoadScene(request.scene))
+    SaveLevelStart(*m_Game);
+  // Progress that is carried on, or what the level starts with: to the new avatar.
+  // In a scene the requested mode begins; without one the main menu, with the credits if they are asked for.
+}
+
+// A new game in a level of the campaign: nothing learned or done before counts. Gives its scene.
+VString VaelApp::BeginLevel(const VString& id)
+{
+  const CampaignLevel* level = FindCampaignLevel(id);
+  if (!level)
+  {
+    VisError_cl::Warning("VaelApp::PerformSceneChange: the campaign has no level \"%s\"; back to the title",
+                         id.AsChar());
+    return kNoScene;
+  }
+  GetGameGlobals()->ClearAllFlags();
+  return level->map;
+}
+
+// Loading
+
+bool VaelApp::LoadScene(const VString& name)
+{
+  // The loading screen opens.
+  OnLoadSceneStatus(kLoadSceneStatus_Begin, 0.0f, name.AsChar());
+  Vision::Callbacks.OnWorldInit.TriggerCallbacks();
+  m_SceneManager = std::make_unique<ZoneSceneManager>();
+  Vision::SetSceneManager(m_SceneManager.get());
+  m_RenderSetup->CreateRendererNodesInferred();  // only a new one takes all settings
+  m_Game->OnSceneStarting(name);
+  const VString fileName = m_Game->m_SceneName + ".xml";
+  const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName);
+  OnLoadSceneStatus(kLoadSceneStatus_End, 1.0f, name.AsChar());
+  if (isLoaded)
+  {
+    BeginScene();
+    return true;
+  }
+  VisError_cl::Warning("VaelApp::LoadScene: the scene \"%s\" can't be loaded; back to the title", name.AsChar());
+  EndWorld();
+  m_Game->OnSceneUnloaded();
+  return false;
+}
+
+static void ResetLevelStatistics(GameGlobals& globals)
+{
+  constexpr int kHardest = 2;
+  globals.m_SavesThisLevel = 0;
+  globals.m_LevelTime = 0.0f;
+  globals.m_LevelResult = kHardest;
+  globals.RecordLowestDifficulty();
+}
+
+// What designers have for every start of the scene, then what the user has for all scenes.
+static void ExecuteSceneCommands(const VString& sceneFolder)
+{
+  const VString designers = VPathHelper::CombineDirAndFile(sceneFolder, "default-scene.cfg");
+  const VString users = VPathHelper::CombineDirAndFile(GetUserFolder(), "autoexec-scene.cfg");
+  if (Vision::File.Exists(designers.AsChar()))
+    ExecuteCommandLine(FormatString("exec \"%s\"", designers.AsChar()).AsChar());
+  if (VOpenFileByPath(users.AsChar()))
+    ExecuteCommandLine(FormatString("exec \"%s\"", users.AsChar()).AsChar());
+}
+
+// Chapters and challenges open by it. The avatar's skill points go into it, unless it has more.
+static void RecordLevelReached(const CampaignLevel* level)
+{
+  LevelProgress progress;
+  if (level && !level->isChallenge && !VaelApp::AccessLevelProgress(level->id, progress, false))
+    VaelApp::AccessLevelProgress(level->id, progress, true);
+}
+
+void VaelApp::BeginScene()
+{
+  m_IsSceneLoaded = true;
+  VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
+  Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
+  // Target markers; interface and radar begin anew; an open message box closes.
+  ResetLevelStatistics(*GetGameGlobals());
+  Vision::GetTimer()->Restart();  // no frame is as long as the loading was
+  GetGameGlobals()->GetGameTimer().Restart();
+  // The interface appears, and the player's camera takes the avatar.
+  if (!m_Game->m_Avatar)
+    OpenFreeCameraAtStart();
+  ExecuteSceneCommands(m_Game->m_SceneFolder);
+  RecordLevelReached(FindCampaignLevelForScene(m_Game->m_SceneName));
+}
+
+// Unloading
+
+void VaelApp::UnloadScene()
+{
+  if (!m_IsSceneLoaded)
+    return;
+  m_OnSceneUnload.TriggerCallbacks();
+  m_SceneManager->StopCutscenes();
+  // Target markers, interface and sounds are cleared.
+  CloseFreeCamera();
+  EndWorld();
+  // Cooked collision meshes, unused animation files.
+  m_Game->OnSceneUnloaded();
+  m_IsSceneLoaded = false;
+}
+
+void VaelApp::EndWorld()
+{
+  // Before any zone goes: a zone waits for its navigation jobs, and this notice empties their queues.
+  Vision::Callbacks.OnBeforeWorldDeInit.TriggerCallbacks();
+  m_SceneManager->UnloadScene();
+  Vision::SetSceneManager(nullptr);  // nobody asks one that is half gone
+  m_SceneManager = nullptr;
+  Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
+}
+
+// The disc belongs to the scene while it loads; then all its textures come, before its first picture.
+void VaelApp::OnLoadSceneStatus(int status, float /*progress*/, const char* /*text*/)
+{
+  // Progress: the loading screen is drawn again.
+  TextureStreamingManager* textures = TextureStreamingManager::Get();
+  if (!textures)
+    return;
+  if (status == kLoadSceneStatus_Begin && m_LoadDepth++ == 0)
+    textures->GetDiscReader().Pause();
+  if (status == kLoadSceneStatus_End && --m_LoadDepth == 0)
+    SettleTextures([this] { OnLoadSceneStatus(kLoadSceneStatus_Progress, 1.0f, ""); });
+}

@@ -1,0 +1,41 @@
+#include "Game/Effects/Components/SelectionComponent.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Types/Variables.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Entity.h"
+#include "Game/App/GameModule.h"
+
+#include <algorithm>
+
+V_DEFINE_CLASS(SelectionComponent, VaelComponent, GameModule);
+V_REGISTER_VARIABLES(SelectionComponent, IVObjectComponent_BuildVarList,
+                     "Visualizes the entity it is attached to as selected.");
+
+VisBaseEntity_cl* SelectedEntity = nullptr;
+
+void SelectionComponent::OnAttach()
+{
+  SelectedEntity = VCast<VisBaseEntity_cl>(GetOwner());
+  m_Fade = 0.0f;
+  RegisterForTick();
+  UpdateOutlines();
+}
+
+void SelectionComponent::OnDetach()
+{
+  LeaveTick();
+  SelectedEntity = nullptr;
+}
+
+void SelectionComponent::Think()
+{
+  constexpr float kFadesPerSecond = 4.0f;
+  m_Fade = std::min(m_Fade + kFadesPerSecond * Vision::GetTimer()->GetTimeDifference(), 1.0f);
+  UpdateOutlines();
+}
+
+void SelectionComponent::UpdateOutlines()
+{
+  // The outlines of all renderer nodes take GetColor and m_IsEmissive.
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Base/Math/Vector.h"
+#include "Game/World/VaelComponent.h"
+
+class VTextureObject;
+
+// A flare that a lamp draws over the picture when the camera looks at it.
+class VaelerLensFlare : public VaelComponent
+{
+  V_DECLARE_CLASS
+
+public:
+  VaelerLensFlare();
+  ~VaelerLensFlare() override;
+  static void VaelerLensFlare_BuildVarList(VARIABLE_LIST& list);
+  void Serialize(VArchive& archive) override;
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
+
+  VTextureObject* GetTexture() const { return m_Texture; }  // or null
+  float GetRotation() const { return m_RotationRadians; }   // a random one is drawn anew with each load
+
+  enum class RotationMode : int32_t
+  {
+    Fixed,
+    RandomFixed,
+    Distance
+  };
+  int32_t Status = 1;  // 0 while the lamp is off
+  VString LensFlareTexture;
+  float ScaleFactor = 2.5f;
+  RotationMode m_RotationMode = RotationMode::Fixed;
+  float Rotation = 0.01f;             // degrees; a unit of distance with RotationMode::Distance
+  VColorRef ColorOverwrite{0, 0, 0};  // black: the light's
+  float RadiusOverwrite = 0.0f;       // 0: the light's
+  float AngleOverwrite = 0.0f;        // 0: the light's
+  float BloomFactor = 0.25f;
+  hkvVec3 PositionOffset;  // in the light's space
+
+protected:
+  void OnAttach() override { UpdateTexture(); }
+  void OnDetach() override { UpdateTexture(); }
+  bool IsValidOwner(VisTypedEngineObject_cl* object) override;
+
+private:
+  void UpdateTexture();
+
+  VSmartPtr<VTextureObject> m_Texture;
+  float m_RotationRadians = 0.0f;
+};

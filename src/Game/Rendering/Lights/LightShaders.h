@@ -1,0 +1,101 @@
+#pragma once
+
+#include "Engine/Base/Math/Matrix.h"
+#include "Engine/Render/Shaders/ShaderPass.h"
+#include "Game/Rendering/Lights/LightTiles.h"
+
+#include <array>
+#include <span>
+
+class IVRendererNode;
+
+// Where the screen lies in the world: vectors from the eye to the far plane, and along it.
+struct ScreenVectors
+{
+  hkvVec3 upperLeftCorner;
+  hkvVec3 right;  // over the whole width
+  hkvVec3 down;
+};
+ScreenVectors ComputeFrustumCorners(IVRendererNode& node);  // through the camera of the current context
+
+// What the passes of all lights need to find a pixel's place in the world again.
+struct LightViewConstants
+{
+  enum class Geometry
+  {
+    Volume = 1,  // a mesh in the world
+    Screen = -1  // vertices in clip coordinates
+  };
+  void Init(VCompiledShaderPass& pass);
+  void SetCornerConstants(const ScreenVectors& screen, Geometry geometry) const;
+  void LimitTo(const LitRegion& region) const;  // the next draw; the caller ends the scissor when all is drawn
+
+  VConstantBufferRegister inverseTextureSize;  // "InvTexSizeMask"
+  VConstantBufferRegister upperLeftCorner;     // "UpperLeftCorner"
+  VConstantBufferRegister rightDirection;      // "RightDir"
+  VConstantBufferRegister downDirection;       // "DownDir"
+  VConstantBufferRegister transformType;       // "TransformType"
+  VConstantBufferRegister depthRange;          // "LightDepthRange"
+  int normalTexture = -1;                      // pixel samplers: "NormalSpecBuffer"
+  int depthTexture = -1;                       // "DcfDepthBuffer"
+};
+
+// Draws one light.
+class VaelLightShader : public VDynamicLightShader
+{
+  V_DECLARE_CLASS
+
+public:
+  void PostCompileFunction() override;
+
+  // Matrices from the world into a shadow map, one a view.
+  static constexpr int kMaxShadowViews = 4;
+  void SetLightProjectionMatrices(std::span<const hkvMat4> matrices) const;
+  void SetBlendProjectionMatrices(std::span<const hkvMat4> matrices) const;
+
+  LightViewConstants m_View;
+  VConstantBufferRegister m_LightDirection;    // "LightDir"
+  VConstantBufferRegister m_ShadowParameters;  // "ShadowParameters"
+  VConstantBufferRegister m_EsmParameters;     // "EsmParameters"
+  VConstantBufferRegister m_BlendFactor;       // "ShadowTexBlendFactor"
+  int m_ShadowTexture = -1;                    // pixel samplers: "ShadowTex"
+  int m_BlendShadowTexture = -1;               // "ShadowTexBlend"
+
+private:
+  VConstantBufferRegister m_LightProjections;  // "LightProjectionTex"
+  VConstantBufferRegister m_BlendProjections;  // "LightProjectionTexBlend"
+};
+
+// The same for materials that are drawn by others: it follows the view by itself.
+class VaelLightExtShader : public VaelLightShader
+{
+  V_DECLARE_CLASS
+
+public:
+  void PostCompileFunction() override;
+
+private:
+  static VDrawAnswer UpdateViewConstants(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object);
+  int m_LastUpdateTick = 0;
+};
+
+// Draws several lights into a tile of the screen.
+class VaelTiledLightShader : public VCompiledShaderPass
+{
+  V_DECLARE_CLASS
+
+public:
+  static constexpr int kMaxLights = 8;
+  void PostCompileFunction() override;
+  void SetLightConstants(LightBatch lights) const;  // slots that remain get lights that reach nothing
+
+  LightViewConstants m_View;
+  int m_LightsPerInstance = 0;  // its slots, as the technique was made
+  int m_InstanceCount = 0;
+
+private:
+  VConstantBufferRegister m_LightColors;          // "LightColor"
+  VConstantBufferRegister m_LightPositions;       // "LightPos"
+  VConstantBufferRegister m_LightRadiiAndAngles;  // "LightRadiusAngle"
+  VConstantBufferRegister m_LightDirections;      // "LightDir"
+};

@@ -1,0 +1,92 @@
+// The object kinds of the engine's classes, which cannot register with the game themselves.
+
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Fog.h"
+#include "Engine/Scene/Light.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/World/ObjectKinds.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
+
+namespace
+{
+void SetLightActive(VisLightSource_cl& light, bool active)
+{
+  if (active)
+    VaelGame::Get()->SwitchLightOn(&light);
+  else
+    VaelGame::Get()->SwitchLightOff(&light);
+}
+
+void ExchangeLight(VaelSaveGame& stream, VisLightSource_cl& light)
+{
+  bool isOn = light.IsOn();
+  stream.Exchange(isOn);
+  SetLightActive(light, isOn);
+}
+
+void ExchangeFog(VaelSaveGame& stream, VFogObject& fog)
+{
+  bool isActive = fog.IsActive();
+  stream.Exchange(isActive);
+  fog.SetActive(isActive);
+}
+
+void SetMeshActive(VisStaticMeshInstance_cl& mesh, bool active)
+{
+  mesh.SetVisibleBitmask(active ? VisStaticMeshInstance_cl::kDefaultVisibleBitmask : 0u);
+  mesh.m_IsSolid = active;
+}
+
+void ExchangeMesh(VaelSaveGame& stream, VisStaticMeshInstance_cl& mesh)
+{
+  stream.Exchange(mesh.m_IsSolid);
+  // The count is saved too, because the model may have been rebuilt since.
+  const std::span<VisStaticSubmeshInstance_cl> submeshes = mesh.GetSubmeshInstances();
+  const size_t count = static_cast<size_t>(stream.ExchangeCount(submeshes.size(), sizeof(uint32_t)));
+  for (size_t i = 0; i < count; ++i)
+  {
+    uint32_t spare = 0;
+    stream.Exchange(i < submeshes.size() ? submeshes[i].m_VisibleBitmask : spare);
+  }
+}
+
+void SetParticlesActive(VisParticleEffect_cl& effect, bool active)
+{
+  effect.SetVisible(active);
+  effect.SetPause(!active);
+}
+
+void ExchangeParticles(VaelSaveGame& stream, VisParticleEffect_cl& effect)
+{
+  bool isPaused = effect.IsPaused();
+  bool isFinished = effect.IsFinished();
+  stream.Exchange(effect.m_VisibleBitmask);
+  stream.Exchange(isPaused);
+  stream.Exchange(isFinished);
+  effect.SetPause(isPaused);
+  if (isFinished)
+    effect.SetFinished();
+}
+
+void SetEntityActive(VisBaseEntity_cl& entity, bool active)
+{
+  entity.SetVisibleBitmask(active ? 0xffffffffu : 0u);
+}
+
+void ExchangeEntity(VaelSaveGame& stream, VisBaseEntity_cl& entity)
+{
+  uint32_t mask = entity.GetVisibleBitmask();
+  stream.Exchange(mask);
+  entity.SetVisibleBitmask(mask);
+}
+
+const bool s_AreEngineKindsRegistered[] = {
+    RegisterObjectKind<VisLightSource_cl>({SetLightActive, ExchangeLight}),
+    RegisterObjectKind<VFogObject>({&VFogObject::SetActive, ExchangeFog}),
+    RegisterObjectKind<VisStaticMeshInstance_cl>({SetMeshActive, ExchangeMesh}),
+    RegisterObjectKind<VisParticleEffect_cl>({SetParticlesActive, ExchangeParticles}),
+    RegisterObjectKind<VisBaseEntity_cl>({SetEntityActive, ExchangeEntity, SavingOrder::Entities}),
+};
+}

@@ -1,0 +1,209 @@
+#include "Game/World/References/ObjectReference.h"
+
+#include "Engine/Base/Profiling.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Component.h"
+#include "Engine/Scene/Light.h"
+#include "Engine/Scene/Path.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/References/PositionTracker.h"
+#include "Game/World/References/ShapeInfo.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/StageTable.h"
+#include "Game/World/Zones/ZoneResource.h"
+
+#include <algorithm>
+
+namespace
+{
+// Special names
+
+VisTypedEngineObject_cl* GetAvatar(std::string_view)
+{
+  return VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
+}
+
+VisTypedEngineObject_cl* GetCamera(std::string_view)
+{
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
+  return context ? context->GetCamera() : nullptr;
+}
+
+VisTypedEngineObject_cl* FindStageZone(std::string_view stageName)
+{
+  VaelStageState* stage = GetStageTable().GetStage(stageName);
+  return stage ? stage->GetZone() : nullptr;
+}
+
+VisTypedEngineObject_cl* FindConditionManager(std::string_view name)
+{
+  return ConditionManager::Find(name);
+}
+
+VisTypedEngineObject_cl* FindNothing(std::string_view)
+{
+  return nullptr;
+}
+
+struct SpecialReference
+{
+  std::string_view start;
+  bool hasRest;  // else the text is that name alone
+  VisTypedEngineObject_cl* (*find)(std::string_view rest);
+};
+
+// Children of cutscenes have their forms here, too, and are found by their keys.
+constexpr SpecialReference kSpecialReferences[] = {
+    {"", false, FindNothing},          {"doof", false, FindNothing},
+    {"Avatar", false, GetAvatar},      {"Camera", false, GetCamera},
+    {"Stage:", true, FindStageZone},   {"_ConditionManager_", true, FindConditionManager},
+    {"Marker:", true, FindNothing},  // both are positions
+    {"Calculate:", true, FindNothing},
+};
+
+const SpecialReference* FindSpecialReference(std::string_view text)
+{
+  const auto fits = [text](const SpecialReference& special) {
+    return special.hasRest ? text.starts_with(special.start) : text == special.start;
+  };
+  const auto found = std::ranges::find_if(kSpecialReferences, fits);
+  return found == std::end(kSpecialReferences) ? nullptr : found;
+}
+
+// Unique IDs and keys
+
+// Of several objects with one key the first of the first kind is meant.
+int GetKindOrder(const VisTypedEngineObject_cl* object)
+{
+  const VType* kinds[] = {&VisBaseEntity_cl::s_Type, &VisPath_cl::s_Type, &VisLightSource_cl::s_Type,
+                          &VisObject3D_cl::s_Type};
+  return static_cast<int>(std::ranges::find_if(kinds, [object](const VType* kind) { return object->IsOfType(*kind); }) -
+                          kinds);
+}
+
+VisTypedEngineObject_cl* FindByIDOrKey(std::string_view text)
+{
+  int64_t id = 0;
+  if (ParseInt64(text, id) && id != 0)
+    return VisTypedEngineObject_cl::GetObjectByUniqueID(id);
+  const std::vector<VisTypedEngineObject_cl*> objects = VisTypedEngineObject_cl::GetObjectsByKey(text);
+  const auto first = std::ranges::min_element(objects, {}, GetKindOrder);
+  return first == objects.end() ? nullptr : *first;
+}
+
+// "<owner>@=<component ID>" or "<owner>@<class>"
+IVObjectComponent* FindComponent(std::string_view text)
+{
+  const size_t at = text.rfind('@');
+  if (at == std::string_view::npos)
+    return nullptr;
+  const std::string_view name = text.substr(at + 1);
+  const VisTypedEngineObject_cl* owner = ResolveObjectReference(VString(text.substr(0, at)).AsChar());
+  if (!owner || name.empty())
+    return nullptr;
+  for (IVObjectComponent* component : owner->GetComponents())
+  {
+    const bool isMeant = name[0] == '=' ? component->GetComponentIDText() == name.substr(1)
+                                        : component->GetTypeId()->GetClassName() == name;
+    if (isMeant)
+      return component;
+  }
+  return nullptr;
+}
+}
+
+VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* /*cutscene*/)
+{
+  static const int element = VisProfiling_cl::FindOrAddElement("World", "VaelIdToObject", kNoProfilingElement);
+  const VProfilingScope profiling(element);
+  const std::string_view reference = text ? text : "";
+  if (const SpecialReference* special = FindSpecialReference(reference))
+    return special->find(reference.substr(special->start.size()));
+  VisTypedEngineObject_cl* object = FindByIDOrKey(reference);
+  return object ? object : FindByIDOrKey(reference.substr(0, reference.find('#')));
+}
+
+// The first of such a class. Several objects may have one name, some of them in zones that aren't loaded.
+template <typename T>
+static T* FindByReferenceOrName(const char* text)
+{
+  if (T* object = VCast<T>(ResolveObjectReference(text)))
+    return object;
+  for (const VString& id : GetShapeInfo().Load(text))
+  {
+    if (T* object = VCast<T>(ResolveObjectReference(id.AsChar())))
+      return object;
+  }
+  return nullptr;
+}
+
+VisTypedEngineObject_cl* ResolveQualifiedObjectReference(const char* text)
+{
+  if (IVObjectComponent* component = FindComponent(text ? text : ""))
+    return component;
+  return FindByReferenceOrName<VisTypedEngineObject_cl>(text);
+}
+
+static VString FormatComponentReference(const IVObjectComponent& component)
+{
+  const VString owner = FormatObjectReference(component.GetOwner());
+  if (owner.IsEmpty())
+    return "";
+  const VString& id = component.GetComponentIDText();
+  return owner + (id.IsEmpty() ? VString("@") + component.GetTypeId()->GetClassName() : "@=" + id);
+}
+
+// The unique ID comes before the key: several objects may share a key, and a saved reference must name one.
+VString FormatObjectReference(VisTypedEngineObject_cl* object)
+{
+  if (!object)
+    return "";
+  if (const ZoneResource* zone = VCast<ZoneResource>(object))
+    return "Stage:" + zone->GetZoneName();
+  if (const ConditionManager* conditions = VCast<ConditionManager>(object))
+    return "_ConditionManager_" + conditions->GetDisplayName();
+  if (const IVObjectComponent* component = VCast<IVObjectComponent>(object))
+    return FormatComponentReference(*component);
+  return object->GetUniqueID() != 0 ? UniqueIDToString(object) : object->GetObjectKey();
+}
+
+VString UniqueIDToString(const VisTypedEngineObject_cl* object)
+{
+  return object ? VString(std::to_string(object->GetUniqueID())) : VString();
+}
+
+hkvVec3 ResolvePositionReference(const char* text, Cutscene* cutscene)
+{
+  const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(text, cutscene);
+  return tracker ? tracker->GetPosition() : hkvVec3::Unset();
+}
+
+VisObject3D_cl* FindObject3DByKey(const char* text)
+{
+  return FindByReferenceOrName<VisObject3D_cl>(text);
+}
+
+template <typename T>
+static T* FindByKey(std::string_view key, std::vector<T*>* all)
+{
+  T* first = nullptr;
+  for (VisTypedEngineObject_cl* object : VisTypedEngineObject_cl::GetObjectsByKey(key))
+  {
+    T* match = VCast<T>(object);
+    first = first ? first : match;
+    if (match && all)
+      all->push_back(match);
+  }
+  return first;
+}
+
+VisBaseEntity_cl* FindObjectsByKey(std::string_view key, std::vector<VisBaseEntity_cl*>* entities)
+{
+  return FindByKey(key, entities);
+}
+
+VisLightSource_cl* FindEntitiesByObjectKey(std::vector<VisLightSource_cl*>* lights, std::string_view key)
+{
+  return FindByKey(key, lights);
+}

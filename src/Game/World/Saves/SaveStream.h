@@ -1,0 +1,95 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Base/VString.h"
+
+#include <cstdint>
+#include <type_traits>
+#include <vector>
+
+class FlagSet;
+class VisBaseEntity_cl;
+class VisTypedEngineObject_cl;
+template <typename T>
+class VWeakPtr;
+
+// The bytes of saved state, in memory: values only, little-endian, without names or padding. Reading past the end gives
+// zeros and empty texts.
+class VaelSaveGame
+{
+public:
+  VaelSaveGame() : m_IsWriting(true) {}
+  explicit VaelSaveGame(std::vector<uint8_t> data) : m_IsWriting(false), m_Data(std::move(data)) {}
+
+  bool IsWriting() const { return m_IsWriting; }
+  void Write(const void* data, size_t size);
+  void Read(void* data, size_t size);
+
+  // One function for both directions
+  void Exchange(void* data, size_t size) { m_IsWriting ? Write(data, size) : Read(data, size); }
+  template <typename Number>
+  requires std::is_arithmetic_v<Number>
+  void Exchange(Number& value) { Exchange(&value, sizeof value); }
+  void Exchange(bool& value);  // 1 byte
+  void Exchange(hkvVec3& value);
+  void Exchange(VString& value);
+  int32_t ExchangeCount(size_t count, size_t bytesPerEntry);  // of what follows; reading cuts it to what can be there
+
+  void WriteString(std::string_view text);  // with a NUL behind it
+  void ReadString(VString& text);
+  void WriteVec3List(const std::vector<hkvVec3>& list);
+  void ReadVec3List(std::vector<hkvVec3>& list);
+  void WriteBytes(const std::vector<uint8_t>& bytes) { Write(bytes.data(), bytes.size()); }
+  std::vector<uint8_t> ReadBytes();  // the rest
+
+  // A piece with its length in front, which readers can pass over whatever it holds. A stream of its own.
+  void WriteBlock(const VaelSaveGame& block);
+  VaelSaveGame ReadBlock();
+
+  size_t GetPosition() const { return m_IsWriting ? m_Data.size() : m_Position; }
+  size_t GetRemaining() const { return m_Data.size() - m_Position; }
+  bool HasOverrun() const { return m_HasOverrun; }  // something was read that wasn't there
+  const std::vector<uint8_t>& GetData() const { return m_Data; }
+  std::vector<uint8_t> TakeData() { return std::move(m_Data); }
+
+private:
+  bool m_IsWriting;
+  std::vector<uint8_t> m_Data;
+  size_t m_Position = 0;  // of the next byte to read
+  bool m_HasOverrun = false;
+};
+
+// The stream of the running save or load, which the operations below read or write: objects call them while they answer
+// VAEL_MSG_SAVE_STATE and VAEL_MSG_LOAD_STATE. A stack, because zones are saved and restored inside a save or load.
+VaelSaveGame* GetSaveStream();  // null outside
+class SaveStreamScope
+{
+public:
+  explicit SaveStreamScope(VaelSaveGame& stream);
+  ~SaveStreamScope();
+  SaveStreamScope(const SaveStreamScope&) = delete;
+  SaveStreamScope& operator=(const SaveStreamScope&) = delete;
+};
+
+void SaveGameExchangeBool(bool& value);  // 1 byte, all other numbers 4
+void SaveGameExchangeInt(int32_t& value);
+void SaveGameExchangeInt(uint32_t& value);
+void SaveGameExchangeFloat(float& value);
+template <typename Enum>
+void SaveGameExchangeEnum(Enum& value)
+{
+  static_assert(sizeof(Enum) == 4, "saved enumerations have a 32-bit base type");
+  int32_t number = static_cast<int32_t>(value);
+  SaveGameExchangeInt(number);
+  value = static_cast<Enum>(number);
+}
+void SaveGameExchangeVec3(hkvVec3& value);
+void SaveGameExchangeString(VString& value);
+void SaveGameExchangeVec3List(std::vector<hkvVec3>& list);
+void SerializeFlagSet(FlagSet& flags);  // loading replaces them
+
+// Objects by their reference texts. What can't be found any more reads as null.
+void WriteObjectReferenceString(VisTypedEngineObject_cl* object);
+VisTypedEngineObject_cl* ReadObjectReferenceString();
+void WriteEntityWeakRef(VaelSaveGame& stream, const VWeakPtr<VisBaseEntity_cl>& entity);
+void ReadEntityWeakRef(VaelSaveGame& stream, VWeakPtr<VisBaseEntity_cl>& entity);

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <memory>
+#include <vector>
+
+class VisTypedEngineObject_cl;
+class ZoneResource;
+
+// A named area of the scene: a zone in one of its looks.
+class VaelStageState
+{
+public:
+  explicit VaelStageState(const VString& name) : m_Name(name), m_ZoneName(name) {}
+
+  const VString& GetName() const { return m_Name; }
+  ZoneResource* GetZone();  // null when the scene has none of that name
+  void SetChildLayer(const VString& layer);
+  void ApplyLayer();         // now, or when its zone has been loaded
+  void ApplyPendingLayer();  // once its zone is loaded
+
+  VString m_Name;
+  VString m_ZoneName;
+  VString m_ChildLayer;
+  VString m_ZoneSet;
+  VString m_TextId;               // shown for saves
+  bool m_IsApplyPending = false;  // the layer is switched when the zone has been loaded
+
+private:
+  ZoneResource* m_Zone = nullptr;
+};
+
+// The stages of the running scene, in the order of their creation.
+class StageTable
+{
+public:
+  VaelStageState* GetStage(const VString& name);  // made on first request; null for an empty name
+  const std::vector<std::unique_ptr<VaelStageState>>& GetStages() const { return m_Stages; }
+  void Clear() { m_Stages.clear(); }
+
+private:
+  VaelStageState* AddStage(const VString& name);
+
+  std::vector<std::unique_ptr<VaelStageState>> m_Stages;
+};
+
+StageTable& GetStageTable();
+VaelStageState* GetStageOfZone(const ZoneResource* zone);                 // named like it; null for null
+void SetStageChildLayer(const VString& stageName, const VString& layer);  // also keeps its zone active

@@ -1,0 +1,164 @@
+#include "Game/World/Zones/ZoneState.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Scene/Component.h"
+#include "Engine/Scene/Entity.h"
+#include "Game/World/ObjectKinds.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/ObjectState.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+// A zone's state is a row of records: the reference text of an object or component, and a block with what is saved of
+// it. What the zone's AI knows has its place before them.
+
+static void ExchangeGeneralPart(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
+{
+  if (auto* object3D = VCast<VisObject3D_cl>(&object))
+    ExchangeTransform(stream, *object3D);
+  ExchangeActivity(stream, object);
+}
+
+// Saving
+
+static void WriteRecord(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
+{
+  VaelSaveGame record;
+  ExchangeGeneralPart(record, object);
+  ExchangeOwnState(record, object);
+  stream.WriteString(FormatObjectReference(&object));
+  stream.WriteBlock(record);
+}
+
+std::vector<uint8_t> SaveZoneState(ZoneResource* zone)
+{
+  ZoneContent& content = zone ? zone->GetContent() : ZoneSceneManager::Get()->GetMainLayer();
+  ZoneContent::ObjectList objects = content.GetObjects();
+  std::ranges::stable_sort(objects, {}, [](const auto& object) { return GetSavingOrder(*object); });
+  VaelSaveGame stream;
+  for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
+  {
+    // Only what its text alone finds again: another one's state would be worse than none.
+    if (ResolveObjectReference(FormatObjectReference(object).AsChar()) != object)
+      continue;
+    WriteRecord(stream, *object);
+    for (IVObjectComponent* component : object->GetComponents())
+      WriteRecord(stream, *component);
+  }
+  return stream.TakeData();
+}
+
+// Restoring
+
+namespace
+{
+struct ObjectRecord
+{
+  ZoneResource* zone;
+  VString reference;
+  int twins;  // earlier records with that text
+  int start;  // in the zone's state
+  VaelSaveGame data;
+  VWeakPtr<VisTypedEngineObject_cl> object;  // null until it is found
+};
+
+void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
+{
+  VaelSaveGame stream(state.data);
+  std::unordered_map<std::string, int> counts;
+  while (stream.GetRemaining() > 0)
+  {
+    VString reference;
+    stream.ReadString(reference);
+    const int start = static_cast<int>(stream.GetPosition() + sizeof(int32_t));
+    records.push_back({state.zone, reference, counts[reference.AsChar()]++, start, stream.ReadBlock(), nullptr});
+  }
+}
+
+// A guard that has walked from zone to zone, a body that was carried: it came with the file of another one. Guards tell
+// the AI of both zones.
+void PutIntoZone(VisTypedEngineObject_cl& object, ZoneResource* zone)
+{
+  if (&object != VaelGame::Get()->m_Avatar)
+    object.SetParentZone(zone);
+}
+
+int GetDepth(VisTypedEngineObject_cl* object)
+{
+  const auto* object3D = VCast<VisObject3D_cl>(object);
+  return object3D && object3D->GetParent() ? 1 + GetDepth(object3D->GetParent()) : 0;
+}
+
+// Parents before their children, which they take along. Components have no general part, and may come only with what
+// their owner reads.
+void RestoreGeneralParts(std::vector<ObjectRecord>& records)
+{
+  std::vector<std::pair<int, ObjectRecord*>> order;
+  for (ObjectRecord& record : records)
+  {
+    VisTypedEngineObject_cl* object = ResolveQualifiedObjectReference(record.reference.AsChar());
+    if (!object || object->IsOfType(IVObjectComponent::s_Type))
+      continue;
+    record.object = object;
+    order.emplace_back(GetDepth(object), &record);
+  }
+  std::ranges::stable_sort(order, {}, &std::pair<int, ObjectRecord*>::first);
+  for (const auto& [depth, record] : order)
+  {
+    PutIntoZone(*record->object.Get(), record->zone);
+    ExchangeGeneralPart(record->data, *record->object.Get());
+  }
+}
+
+// A text finds the first of several: of a class, or with an ID. Those that share one take their records in their order.
+IVObjectComponent* FindComponent(const ObjectRecord& record)
+{
+  auto* first = VCast<IVObjectComponent>(ResolveQualifiedObjectReference(record.reference.AsChar()));
+  if (!first || !first->GetOwner())
+    return nullptr;
+  int twins = 0;
+  for (IVObjectComponent* component : first->GetOwner()->GetComponents())
+  {
+    if (FormatObjectReference(component) == record.reference && twins++ == record.twins)
+      return component;
+  }
+  return nullptr;
+}
+
+void RestoreOwnState(ObjectRecord& record)
+{
+  if (!record.object)
+    record.object = FindComponent(record);
+  if (!record.object && record.data.GetData().empty())
+    return;  // nothing is lost: the renderer gives lights such components when it first sees them
+  if (!record.object)
+  {
+    const int length = static_cast<int>(record.data.GetPosition() + record.data.GetRemaining());
+    return VisError_cl::Warning(
+        "VaelSaveGame::LoadAllObjetcs: couldn't find object [%s], setting stream to: %i = %i + %i (end = start + len)",
+        record.reference.AsChar(), record.start + length, record.start, length);
+  }
+  ExchangeOwnState(record.data, *record.object.Get());
+  if (record.data.HasOverrun() || record.data.GetRemaining() > 0)
+    VisError_cl::Warning("VaelSaveGame::LoadAllObjetcs: [%s] has read %s than was saved of it",
+                         record.reference.AsChar(), record.data.HasOverrun() ? "more" : "less");
+}
+}
+
+void RestoreZoneStates(const std::vector<ZoneState>& states)
+{
+  std::vector<ObjectRecord> records;
+  for (const ZoneState& state : states)
+    ReadRecords(state, records);
+  RestoreGeneralParts(records);
+  std::ranges::for_each(records, RestoreOwnState);
+}
+
+void RestoreZoneState(ZoneResource* zone, const std::vector<uint8_t>& state)
+{
+  RestoreZoneStates({{zone, state}});
+}

@@ -1,0 +1,55 @@
+# The steps that make game data: one for each kind of output and each scene. A step runs again when its own sources have
+# changed; a change to the engine alone makes no new data.
+if(VAEL_DATA_FROM)
+  add_custom_target(MadeData)
+  add_dependencies(MadeData GameData)
+  return()
+endif()
+
+# vael_step(NAME COMMENT COMMAND ... [DEPENDS files and targets] [SOURCES patterns] [AFTER steps])
+function(vael_step name comment)
+  cmake_parse_arguments(step "" "" "COMMAND;DEPENDS;SOURCES;AFTER" ${ARGN})
+  set(sources "")
+  if(step_SOURCES)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${step_SOURCES})
+  endif()
+  list(TRANSFORM step_AFTER REPLACE "(.+)" "${CMAKE_BINARY_DIR}/\\1.stamp")
+  set(stamp ${CMAKE_BINARY_DIR}/${name}.stamp)
+  add_custom_command(OUTPUT ${stamp} COMMAND ${step_COMMAND} COMMAND ${CMAKE_COMMAND} -E touch ${stamp}
+                     DEPENDS ${step_DEPENDS} ${sources} ${step_AFTER} COMMENT ${comment} VERBATIM)
+  set(steps ${steps} ${stamp} PARENT_SCOPE)
+endfunction()
+
+set(source ${CMAKE_SOURCE_DIR}/data)
+set(data ${CMAKE_BINARY_DIR}/Data)
+set(engine ${CMAKE_SOURCE_DIR}/src/Engine)
+
+# Textures
+
+vael_step(Textures "Textures" COMMAND VaelTextures paint ${data} SOURCES Textures/*
+          DEPENDS ${engine}/Render/Images/TextureFile.cpp ${engine}/Render/Images/CompressionHelper.cpp)
+vael_step(TextureIndex "Index of textures" COMMAND VaelTextures index ${data} AFTER Textures)
+
+# Scenes
+
+set(meshFormat ${engine}/Scene/Meshes/MeshFile.cpp)
+vael_step(SharedModels "Shared models" COMMAND VaelPlaces shared ${source}/places ${data}
+          SOURCES Places/* Textures/* DEPENDS ${source}/places/models.xml ${meshFormat})
+
+file(GLOB scenes CONFIGURE_DEPENDS RELATIVE ${source}/places ${source}/places/*)
+list(FILTER scenes EXCLUDE REGEX "\\.")
+foreach(scene IN LISTS scenes)
+  set(objects ${CMAKE_BINARY_DIR}/Objects/${scene})
+  vael_step(Places${scene} "${scene}: meshes and baked light"
+            COMMAND VaelPlaces scene ${source}/places/${scene} ${data} ${objects}
+            SOURCES Places/* Textures/* ${source}/places/${scene}/* DEPENDS ${meshFormat})
+  vael_step(Zones${scene} "${scene}: zones" COMMAND VaelPlaces merge ${source}/game/${scene} ${objects} ${data}/${scene}
+            SOURCES ${source}/game/${scene}/* AFTER Places${scene} GameData)
+  list(APPEND zoneSteps Zones${scene})
+endforeach()
+
+vael_step(Levels "Checking the levels" COMMAND VaelLevels ${source}/game ${data} DEPENDS VaelLevels
+          AFTER ${zoneSteps} SharedModels)
+
+add_custom_target(MadeData ALL DEPENDS ${steps})
+add_dependencies(MadeData GameData)

@@ -1,0 +1,13 @@
+#include "Tools/Places/Catalogue/Parts.h"
+
+const Part* FindPart(std::string_view name)
+{
+  constexpr std::span<const Part> (*kFamilies[])() = {GetFurniture,  GetExhibits,  GetArchitecture,
+                                                      GetPlants,     GetYardParts, GetTownParts,
+                                                      GetClockParts, GetDoors,     GetProps};
+  for (const auto family : kFamilies)
+    for (const Part& part : family())
+      if (part.name == name)
+        return &part;
+  return nullptr;
+}

@@ -1,0 +1,264 @@
+#include "Tools/Places/Catalogue/Parts.h"
+#include "Tools/Textures/Noise.h"
+
+#include <cmath>
+
+// Things that the player or the guards use.
+
+namespace
+{
+void AddDisplay(Shape& shape, float width, float height)  // on the plane y = 0, its lower edge in the middle of x
+{
+  shape.Picture(Finish::Display, {-width / 2, -0.2f, 0}, {width, 0, 0}, {0, 0, height});
+  shape.Sweep(Finish::Brass, {{1.6f, 0}, {1.6f, 1}, {0.8f, 1.4f}, {0, 0.4f}},
+              MakeFrontRectangle(-width / 2, width / 2, 0, height), true, {0, -1, 0});
+}
+
+void BuildCameraMount(Shape& shape, const PartOptions& options)  // a tube down from the ceiling, as long as size z
+{
+  shape.Rod(Finish::Iron, {0, 0, 16}, {0, 0, options.size.z}, 2, 8);
+  shape.Lathe(Finish::Iron, {{0, 12}, {5, 12}, {5, 17}, {2, 19}}, 12);
+}
+
+void BuildCameraFork(Shape& shape, const PartOptions&)  // turns about z
+{
+  shape.Lathe(Finish::Brass, {{0, 9}, {4.4f, 9}, {4.4f, 12}, {0, 12}}, 12);
+  shape.Box(Finish::Brass, {-2, -9, 8}, {2, 9, 10}, 0.4f);
+  for (const float y : {-9.0f, 7.4f})
+    shape.Box(Finish::Brass, {-2, y, -2.5f}, {2, y + 1.6f, 9}, 0.4f);
+}
+
+void BuildCamera(Shape& shape, const PartOptions&)  // looks along x and nods between the fork's arms
+{
+  shape.Box(Finish::Walnut, {-15, -6, -6}, {11, 6, 6}, 0.8f);
+  for (const float x : {-14.0f, 7.0f})
+    shape.Box(Finish::Brass, {x, -6.5f, -6.5f}, {x + 3, 6.5f, 6.5f}, 0.5f);
+  shape.Rod(Finish::Brass, {0, -8, 0}, {0, 8, 0}, 1.2f, 8);
+  shape.InFrame({11, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}, [&] {
+    shape.Lathe(Finish::Brass, {{5, 0}, {5, 5}, {5.8f, 6}, {5.8f, 10}, {4.8f, 10}, {4.2f, 6}}, 16);
+    shape.Lathe(Finish::Dial, {{4.2f, 6}, {3, 7.4f}, {0, 8}}, 12);  // the glass
+  });
+  shape.Rod(Finish::Iron, {-15, 0, 2}, {-19, 0, 8}, 0.7f, 5);
+}
+
+void BuildLever(Shape& shape, const PartOptions&)  // on a wall, its plate's lower edge at the origin
+{
+  shape.Box(Finish::Iron, {-13, -3, 0}, {13, 0, 46}, 0.8f);
+  shape.Box(Finish::Brass, {-3, -3.6f, 4}, {3, -2.6f, 28}, 0.3f);
+  for (const float x : {-10.5f, 10.5f})
+    for (const float z : {2.5f, 43.5f})
+      shape.Ball(Finish::Brass, {x, -3, z}, 1.1f, 6);
+  shape.Rod(Finish::Iron, {0, -2, 12}, {0, -20, 25}, 1.3f, 6);
+  shape.Ball(Finish::Leather, {0, -21, 26}, 3.2f, 10);
+  shape.At({0, -3, 32}, 0, [&] { AddDisplay(shape, 15, 9); });
+  shape.Rod(Finish::Iron, {8, -2, 46}, {8, -2, 190}, 1.4f, 6);
+  shape.SolidBox(Finish::Iron, {-13, -4, 0}, {13, 0, 46});
+}
+
+void BuildFuseBox(Shape& shape, const PartOptions&)  // on a wall, open
+{
+  constexpr float kHalf = 26, kHeight = 74, kDepth = 18;
+  shape.Box(Finish::Iron, {-kHalf, -2, 0}, {kHalf, 0, kHeight});
+  for (const float x : {-kHalf, kHalf - 1.5f})
+    shape.Box(Finish::Iron, {x, -kDepth, 0}, {x + 1.5f, 0, kHeight}, 0.3f);
+  for (const float z : {0.0f, kHeight - 1.5f})
+    shape.Box(Finish::Iron, {-kHalf, -kDepth, z}, {kHalf, 0, z + 1.5f}, 0.3f);
+  shape.At({-kHalf, -kDepth, 0}, -112, [&] {
+    shape.Box(Finish::Iron, {0, -0.7f, 0}, {2 * kHalf, 0.7f, kHeight}, 0.3f);
+  });
+  for (int i = 0; i < 8; ++i)  // porcelain fuses between copper
+  {
+    const float x = -18 + 12 * static_cast<float>(i % 4), z = i < 4 ? 14.0f : 34.0f;
+    shape.At({x, -6, z}, 0, [&] {
+      shape.Lathe(Finish::WhitePlaster, {{0, 0}, {3, 0}, {3, 12}, {0, 12}}, 10);
+      shape.Lathe(Finish::Brass, {{0, 12}, {2, 12}, {2, 14.5f}, {0, 14.5f}}, 8);
+      shape.Lathe(Finish::Brass, {{0, -2.5f}, {2, -2.5f}, {2, 0}}, 8);
+    });
+  }
+  shape.Rod(Finish::Brass, {-20, -3, 11}, {20, -3, 11}, 0.8f, 5);
+  shape.Rod(Finish::Brass, {-20, -3, 49}, {20, -3, 49}, 0.8f, 5);
+  shape.At({0, -2.4f, 54}, 0, [&] { AddDisplay(shape, 24, 14); });
+  for (const float x : {-14.0f, 0.0f, 14.0f})
+    shape.Rod(Finish::Iron, {x, -8, kHeight}, {x, -8, kHeight + 130}, 1.8f, 6);
+  shape.SolidBox(Finish::Iron, {-kHalf, -kDepth, 0}, {kHalf, 0, kHeight});
+}
+
+void BuildDeskSwitch(Shape& shape, const PartOptions&)
+{
+  shape.Box(Finish::Walnut, {-9, -7, 0}, {9, 7, 4}, 0.6f);
+  shape.Box(Finish::Brass, {-7, -5, 4}, {7, 5, 4.6f}, 0.2f);
+  shape.At({-3, 0, 4.6f}, 0, [&] { shape.Lathe(Finish::Leather, {{2.4f, 0}, {2.4f, 1.4f}, {0, 2}}, 12); });
+  shape.InFrame({3.6f, 0, 4.7f}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
+    shape.Picture(Finish::Display, {-2.4f, 0, -3}, {4.8f, 0, 0}, {0, 0, 6});
+  });
+  shape.SolidBox(Finish::Walnut, {-9, -7, 0}, {9, 7, 5});
+}
+
+void BuildBell(Shape& shape, const PartOptions&)
+{
+  shape.Lathe(Finish::Walnut, {{7, 0}, {7, 1.2f}, {6, 2}, {0, 2}}, 16);
+  shape.Lathe(Finish::Brass, {{5.6f, 2.6f}, {5.4f, 4}, {4, 6.6f}, {1.4f, 7.6f}, {0, 7.8f}}, 16);
+  shape.Rod(Finish::Brass, {0, 0, 7.6f}, {0, 0, 9}, 0.9f, 8);
+}
+
+void BuildPier(Shape& shape, const PartOptions& options)  // a wall's worth of stone, as large as size
+{
+  const hkvVec3& size = options.size;
+  shape.Box(Finish::Stone, {-size.x / 2, 0, 0}, {size.x / 2, size.y, size.z}, 1.5f);
+  shape.Sweep(Finish::Stone, {{0, 0}, {3, 2}, {4, 5}, {4, 8}, {0, 10}, {-8, 12}},
+              MakeFloorRectangle({-size.x / 2, 0}, {size.x / 2, size.y}, size.z - 2), true, {0, 0, 1});
+  shape.SolidBox(Finish::Stone, {-size.x / 2, 0, 0}, {size.x / 2, size.y, size.z});
+}
+
+void BuildPanel(Shape& shape, const PartOptions&)  // tells visitors where and when
+{
+  shape.Lathe(Finish::Iron, {{27, 0}, {27, 2}, {10, 5}, {4, 9}, {3, 14}, {3, 104}}, 20);
+  shape.InFrame({0, -8, 98}, {1, 0, 0}, {0, 0.9f, 0.43f}, {0, -0.43f, 0.9f}, [&] {
+    shape.Box(Finish::Walnut, {-41, 0, -3}, {41, 5, 53}, 1.2f);
+    AddDisplay(shape, 66, 49.5f);
+  });
+  AddSoftShadow(shape, 24, 24, 14);
+  shape.SolidBox(Finish::Iron, {-27, -12, 0}, {27, 12, 150});
+}
+
+void BuildMonitor(Shape& shape, const PartOptions&)  // a picture tube in a cabinet
+{
+  shape.Box(Finish::Walnut, {-24, -15, 0}, {24, 17, 38}, 2);
+  shape.Box(Finish::Walnut, {-14, 17, 5}, {14, 27, 33}, 2);
+  shape.At({-3, -15, 6}, 0, [&] { AddDisplay(shape, 35, 26); });
+  for (const float z : {10.0f, 18.0f, 26.0f})
+    shape.InFrame({19.5f, -15, z}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
+      shape.Lathe(Finish::Brass, {{2, 0}, {1.8f, 2}, {0, 2.4f}}, 10);
+    });
+  shape.SolidBox(Finish::Walnut, {-24, -15, 0}, {24, 27, 38});
+}
+
+void BuildVase(Shape& shape, const PartOptions&)
+{
+  shape.Lathe(Finish::Terracotta,
+              {{9, 0},
+               {9.5f, 2},
+               {8, 4},
+               {13, 14},
+               {17, 27},
+               {17, 36},
+               {12, 47},
+               {7, 52},
+               {6.4f, 57},
+               {9.6f, 62},
+               {9, 62},
+               {5.4f, 57},
+               {0, 50}},
+              20);
+  for (const auto& [radius, z] : {std::pair(17.3f, 29.0f), std::pair(17.2f, 34.0f), std::pair(9.7f, 61.6f)})
+    shape.Ring(Finish::Gilt, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius, 0.5f, 24);
+  shape.SolidPost(Finish::Terracotta, 16, 62);
+}
+
+void BuildRadio(Shape& shape, const PartOptions&)
+{
+  shape.Box(Finish::Walnut, {-22, -11, 0}, {22, 11, 24}, 3);
+  shape.Picture(Finish::Velvet, {-19, -11.2f, 4}, {22, 0, 0}, {0, 0, 16}, {0, 0}, {0.3f, 0.2f});
+  for (int i = 0; i < 5; ++i)
+    shape.Box(Finish::Brass, {-19, -12, 5.5f + 3 * static_cast<float>(i)}, {3, -11, 6.3f + 3 * static_cast<float>(i)});
+  shape.Picture(Finish::Dial, {6, -11.2f, 9}, {12, 0, 0}, {0, 0, 12});
+  for (const float x : {8.0f, 16.0f})
+    shape.InFrame({x, -11, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
+      shape.Lathe(Finish::Brass, {{1.8f, 0}, {1.6f, 2}, {0, 2.3f}}, 10);
+    });
+  shape.Rod(Finish::Brass, {18, 6, 23}, {30, 8, 66}, 0.3f, 4);
+  shape.SolidBox(Finish::Walnut, {-22, -11, 0}, {22, 11, 24});
+}
+
+void BuildDiary(Shape& shape, const PartOptions&)
+{
+  shape.Box(Finish::Paper, {-7.5f, -10.5f, 0.4f}, {7.5f, 10.5f, 2.6f});
+  for (const float z : {0.0f, 2.6f})
+    shape.Box(Finish::Leather, {-8, -11, z}, {8, 11, z + 0.5f}, 0.15f);
+  shape.Box(Finish::Leather, {-8.4f, -11, 0}, {-7.6f, 11, 3.1f}, 0.2f);
+  shape.Box(Finish::Velvet, {2, -14, 0.2f}, {2.8f, -10, 0.4f});  // its ribbon
+  shape.SolidBox(Finish::Leather, {-8, -11, 0}, {8, 11, 3});
+}
+
+void BuildCoffeeTable(Shape& shape, const PartOptions&)  // with a samovar
+{
+  constexpr float kTop = 74;
+  shape.Lathe(Finish::Oak, {{24, 0}, {24, 3}, {8, 8}, {5, 14}, {4, 40}, {7, 46}, {4, 52}, {6, 68}, {34, 70}}, 20);
+  shape.Lathe(Finish::Oak, {{34, 70}, {37, 71}, {37, 73}, {35, kTop}, {0, kTop}}, 24);
+  shape.At({0, 8, kTop}, 0, [&] {
+    shape.Lathe(Finish::Brass,
+                {{8, 0},
+                 {8, 3},
+                 {4, 5},
+                 {5, 8},
+                 {10, 12},
+                 {12, 22},
+                 {11, 32},
+                 {12, 33},
+                 {7, 37},
+                 {3, 39},
+                 {3, 44},
+                 {4, 45},
+                 {0, 47}},
+                20);
+    for (const float side : {-1.0f, 1.0f})
+      shape.Ring(Finish::Brass, {side * 13, 0, 24}, {1, 0, 0}, {0, 0, 1}, 3.4f, 0.7f, 12);
+    shape.Rod(Finish::Brass, {0, -11, 12}, {0, -17, 11}, 1, 6);
+    shape.Rod(Finish::Brass, {0, -16, 11}, {0, -16, 15}, 0.6f, 5);
+  });
+  for (const hkvVec2& at : {hkvVec2(-19, -12), hkvVec2(-8, -22), hkvVec2(20, -9)})
+    shape.At({at.x, at.y, kTop}, 0, [&] {
+      shape.Lathe(Finish::WhitePlaster, {{2, 0}, {6, 0.8f}, {6, 1.2f}, {2, 1}}, 12);
+      shape.Lathe(Finish::WhitePlaster, {{2, 1}, {3.6f, 4}, {4, 7}, {3.6f, 7}, {2.6f, 3}, {0, 2.4f}}, 12);
+    });
+  AddSoftShadow(shape, 26, 26, 18);
+  shape.SolidPost(Finish::Oak, 36, kTop);
+}
+
+// Particles rise from these; nobody sees them.
+void BuildLandingRing(Shape& shape, const PartOptions&)
+{
+  shape.Ring(Finish::MoonGlow, {0, 0, 2}, {1, 0, 0}, {0, 1, 0}, 38, 2, 24);
+}
+
+void BuildCoverArch(Shape& shape, const PartOptions&)  // the cover stands behind it
+{
+  Path arch;
+  for (int i = 0; i <= 16; ++i)
+  {
+    const float angle = kPi * static_cast<float>(i) / 16;
+    arch.push_back({38 * std::cos(angle), 0, 92 * std::sin(angle)});
+  }
+  shape.Sweep(Finish::MoonGlow, MakeCircle(2, 6), arch, false, {0, -1, 0});
+}
+
+void BuildLedgeBar(Shape& shape, const PartOptions&)
+{
+  shape.Rod(Finish::MoonGlow, {-45, 0, 0}, {45, 0, 0}, 2, 8);
+}
+
+constexpr Part kPropsParts[] = {
+    {"camera_mount", BuildCameraMount},
+    {"camera_fork", BuildCameraFork},
+    {"camera", BuildCamera},
+    {"lever", BuildLever},
+    {"fuse_box", BuildFuseBox},
+    {"desk_switch", BuildDeskSwitch},
+    {"panel", BuildPanel},
+    {"bell", BuildBell},
+    {"pier", BuildPier},
+    {"monitor", BuildMonitor},
+    {"vase", BuildVase},
+    {"radio", BuildRadio},
+    {"diary", BuildDiary},
+    {"coffee_table", BuildCoffeeTable},
+    {"landing_ring", BuildLandingRing},
+    {"cover_arch", BuildCoverArch},
+    {"ledge_bar", BuildLedgeBar},
+};
+}
+
+std::span<const Part> GetProps()
+{
+  return kPropsParts;
+}

@@ -1,0 +1,123 @@
+#include "Tools/Places/Geometry/Shape.h"
+#include "Tools/Textures/Noise.h"
+
+#include <cmath>
+
+// A box with six faces, drawn in by the bevel, and strips between them whose corners keep the normals of the faces:
+// that looks like rounded edges.
+class BoxMaker
+{
+public:
+  BoxMaker(Shape& shape, Finish finish, const hkvVec3& low, const hkvVec3& high, float bevel)
+      : m_Shape(shape),
+        m_Finish(finish),
+        m_Tile(GetTileSize(finish)),
+        m_Center((low + high) / 2),
+        m_Half((high - low) / 2),
+        m_Bevel(std::min(bevel, 0.9f * std::min({m_Half.x, m_Half.y, m_Half.z})))
+  {
+    // Boxes beside each other must not show the same grain.
+    const hkvVec3 place = shape.ToWorld(m_Center);
+    m_GrainStart = Random(static_cast<int>(place.x * 7), static_cast<int>(place.y * 5), static_cast<int>(place.z * 3));
+  }
+
+  void AddFace(int axis, float side)
+  {
+    std::vector<ShapeVertex> corners;
+    for (const float second : {-1.0f, 1.0f})
+      for (const float first : {-1.0f, 1.0f})
+        corners.push_back(GetCorner(axis, MakeSigns(axis, side, first, second)));
+    m_Shape.AddChart(2, corners);
+    for (size_t i = 0; i < corners.size(); ++i)
+      m_FaceCorners[GetFace(axis, side)][i] = corners[i];
+    m_Shape.AddFaces(m_Finish, corners, {{0, 1, 3}, {0, 3, 2}});
+  }
+
+  void AddEdge(int axis, float side, float nextSide)  // between a face of this axis and one of the next
+  {
+    std::vector<ShapeVertex> corners;
+    for (const int face : {axis, (axis + 1) % 3})
+      for (const float end : {-1.0f, 1.0f})
+        corners.push_back(GetCorner(face, MakeSigns(axis, side, nextSide, end)));
+    for (size_t i = 0; i < corners.size(); ++i)
+      TakeLight(corners[i], axis, side, nextSide, i % 2 ? 1.0f : -1.0f);
+    m_Shape.AddFaces(m_Finish, corners, {{0, 1, 3}, {0, 3, 2}});
+  }
+
+  void AddTip(float x, float y, float z)
+  {
+    std::vector<ShapeVertex> corners;
+    for (int axis = 0; axis < 3; ++axis)
+    {
+      corners.push_back(GetCorner(axis, {x, y, z}));
+      TakeLight(corners.back(), 0, x, y, z);
+    }
+    m_Shape.AddFaces(m_Finish, corners, {{0, 1, 2}});
+  }
+
+private:
+  using Signs = hkvVec3;  // -1 or 1 on each axis
+
+  static size_t GetFace(int axis, float side) { return static_cast<size_t>(axis * 2 + (side > 0)); }
+  static Signs MakeSigns(int axis, float own, float next, float last)
+  {
+    Signs signs;
+    signs[axis] = own;
+    signs[(axis + 1) % 3] = next;
+    signs[(axis + 2) % 3] = last;
+    return signs;
+  }
+
+  ShapeVertex GetCorner(int axis, const Signs& signs) const  // of the face of that axis
+  {
+    hkvVec3 offset, normal;
+    for (int i = 0; i < 3; ++i)
+      offset[i] = signs[i] * (m_Half[i] - (i == axis ? 0 : m_Bevel));
+    normal[axis] = signs[axis];
+    int along = (axis + 1) % 3, across = (axis + 2) % 3;  // the grain runs along the longer side
+    if (m_Half[across] > m_Half[along])
+      std::swap(along, across);
+    const hkvVec3 fromLow = offset + m_Half;
+    return m_Shape.Place({m_Center + offset,
+                          normal,
+                          {fromLow[along] / m_Tile.x + m_GrainStart, fromLow[across] / m_Tile.y + 3 * m_GrainStart}});
+  }
+
+  // The baked light of a face's corner. A strip takes all of it from one face: between charts there is none.
+  void TakeLight(ShapeVertex& vertex, int axis, float side, float next, float last) const
+  {
+    const ShapeVertex& corner = m_FaceCorners[GetFace(axis, side)][static_cast<size_t>((next > 0) + 2 * (last > 0))];
+    vertex.chart = corner.chart;
+    vertex.lightPlace = corner.lightPlace;
+  }
+
+  Shape& m_Shape;
+  Finish m_Finish;
+  hkvVec2 m_Tile;
+  hkvVec3 m_Center;
+  hkvVec3 m_Half;
+  float m_Bevel;
+  float m_GrainStart;
+  std::array<std::array<ShapeVertex, 4>, 6> m_FaceCorners;
+};
+
+void Shape::Box(Finish finish, const hkvVec3& low, const hkvVec3& high, float bevel)
+{
+  constexpr float kSides[] = {-1, 1};
+  constexpr float kFinestBevel = 1.2f;  // finer ones cost 32 triangles, and flicker
+  bevel = bevel < kFinestBevel ? 0 : bevel;
+  BoxMaker maker(*this, finish, low, high, bevel);
+  for (int axis = 0; axis < 3; ++axis)
+    for (const float side : kSides)
+      maker.AddFace(axis, side);
+  if (bevel <= 0)
+    return;
+  for (const float a : kSides)
+    for (const float b : kSides)
+    {
+      for (int axis = 0; axis < 3; ++axis)
+        maker.AddEdge(axis, a, b);
+      for (const float c : kSides)
+        maker.AddTip(a, b, c);
+    }
+}

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+#include "Tools/Places/Finish.h"
+
+#include <array>
+#include <functional>
+#include <vector>
+
+// Lengths in cm, angles in degrees anticlockwise from above.
+
+struct ShapeVertex
+{
+  hkvVec3 position;
+  hkvVec3 normal;
+  hkvVec4 tangent;
+  hkvVec2 texCoord;
+  int chart = -1;      // where its baked light is
+  hkvVec2 lightPlace;  // in the chart, 0..1
+};
+
+// A surface spread out for baked light: samples in a grid, the outer ones on its border.
+struct LightChart
+{
+  int columns = 0;
+  int rows = 0;
+  std::vector<hkvVec3> positions;
+  std::vector<hkvVec3> normals;
+};
+
+// A glow around a lamp that always faces the eye.
+struct ShapeHalo
+{
+  hkvVec3 center;
+  float radius;
+};
+
+struct ShapeTriangle
+{
+  uint32_t vertices[3];
+  Finish finish;
+  uint8_t reach;  // drawn up to this distance in units of 5 m; 0 for no limit
+};
+
+// Points of a moulding or a turned piece.
+using Profile = std::vector<hkvVec2>;
+using Path = std::vector<hkvVec3>;
+
+Profile MakeCircle(float radius, int sides);
+Path MakeRing(float radius, int sides, float z = 0);
+
+// What the parts are built of. Everything takes its texture's scale from its size.
+class Shape
+{
+public:
+  std::vector<ShapeVertex> vertices;
+  std::vector<ShapeTriangle> triangles;
+  std::vector<LightChart> charts;
+  std::vector<ShapeHalo> halos;
+
+  // Simplified surfaces that bodies and shots meet; they are not drawn.
+  std::vector<hkvVec3> solidVertices;
+  std::vector<ShapeTriangle> solidTriangles;
+
+  // Places
+  using Build = std::function<void()>;
+  void At(const hkvVec3& position, float yaw, const Build& build, float scale = 1);
+  void InFrame(const hkvVec3& origin, const hkvVec3& x, const hkvVec3& y, const hkvVec3& z, const Build& build);
+  void Mirrored(const Build& build);                            // once as it is and once turned by 180 degrees
+  void Around(int count, const Build& build, float start = 0);  // turned again and again about z
+  void UpTo(float distance, const Build& build);                // small things that are left out farther away
+
+  // Flat
+  void Rectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up,
+                 hkvVec2 textureStart = {});
+  // A part of the texture, its upper left and lower right corner given.
+  void Picture(Finish finish, const hkvVec3& lowerLeft, const hkvVec3& right, const hkvVec3& up, hkvVec2 from = {0, 0},
+               hkvVec2 to = {1, 1});
+  void Triangle(Finish finish, const hkvVec3& a, const hkvVec3& b,
+                const hkvVec3& c);                                 // seen where it turns anticlockwise
+  void Disc(Finish finish, float radius, float irregularity = 0);  // in the plane of x and y, facing z
+
+  // Solid
+  void Box(Finish finish, const hkvVec3& low, const hkvVec3& high, float bevel = 0);
+  void Lathe(Finish finish, const Profile& profile, int sides = 16);  // (radius, z) from bottom to top
+  void Ball(Finish finish, const hkvVec3& center, float radius, int sides = 12);
+  void Rod(Finish finish, const hkvVec3& from, const hkvVec3& to, float radius, int sides = 6);
+  void Ring(Finish finish, const hkvVec3& center, const hkvVec3& x, const hkvVec3& y, float radius, float thickness,
+            int sides = 28);
+  // A profile along a flat way: first number to the left of the way, second along up. Visible is the right-hand side of
+  // the profile's own direction. Corners are mitred, shallow ones smooth.
+  void Sweep(Finish finish, const Profile& profile, const Path& way, bool isClosed, const hkvVec3& up);
+  void Gear(Finish finish, float radius, int teeth, float thickness, int spokes = 5);
+
+  void Halo(const hkvVec3& center, float radius) { halos.push_back({ToWorld(center), radius}); }
+
+  // Freely: a grid of points, row by row, with normals. The outside is where the normals point.
+  struct Point
+  {
+    hkvVec3 position;
+    hkvVec3 normal;
+    hkvVec2 texCoord;
+  };
+  void Grid(Finish finish, int columns, const std::vector<Point>& points);
+
+  // What can't be walked through
+  void SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high);
+  void SolidPost(Finish finish, float radius, float height);
+  void SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up);
+
+  hkvVec3 ToWorld(const hkvVec3& point) const { return m_Frame.ToWorld(point); }
+  hkvVec3 TurnToWorld(const hkvVec3& direction) const { return m_Frame.Turn(direction); }
+
+private:
+  struct Frame
+  {
+    hkvVec3 x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1}, origin;
+    hkvVec3 Turn(const hkvVec3& d) const { return x * d.x + y * d.y + z * d.z; }
+    hkvVec3 ToWorld(const hkvVec3& p) const { return origin + Turn(p); }
+  };
+
+  friend class BoxMaker;
+  using Face = std::array<uint32_t, 3>;
+  ShapeVertex Place(const Point& point) const;
+  void AddChart(size_t columns, std::vector<ShapeVertex>& corners);  // of a grid; gives the corners their place in it
+  void AddFaces(Finish finish, std::vector<ShapeVertex> corners, const std::vector<Face>& faces);
+
+  Frame m_Frame;
+  uint8_t m_Reach = 0;
+};

@@ -1,0 +1,154 @@
+#include "Tools/Places/Geometry/ShapeMesh.h"
+
+#include "Tools/Textures/TextureMaker.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+#include <unordered_map>
+
+namespace
+{
+constexpr uint8_t kTransparency_Alpha = 2, kTransparency_AlphaTest = 4;
+constexpr float kReachUnit = 500;
+
+VSubmeshData MakeSubmesh(Finish finish, uint8_t reach)
+{
+  const FinishData& data = GetFinishData(finish);
+  const std::string texture = GetTexturePath(data.texture);
+  VSubmeshData submesh;
+  submesh.surfaceName = data.surfaceName;
+  submesh.userData = data.userData;
+  submesh.diffuseTexture = texture + "_diff.zct";
+  if (data.kind != FinishData::Effect)
+  {
+    submesh.normalTexture = texture + "_norm.zct";
+    submesh.glossTexture = texture + "_gloss.zct";
+  }
+  if (data.kind == FinishData::CutOut)
+    submesh.transparency = kTransparency_AlphaTest;
+  else if (data.kind != FinishData::Opaque)
+    submesh.transparency = kTransparency_Alpha;
+  submesh.farDistance = static_cast<float>(reach) * kReachUnit;
+  return submesh;
+}
+
+class MeshMaker
+{
+public:
+  explicit MeshMaker(const BakedLight* light) : m_Light(light) {}
+
+  void Add(const Shape& shape, const std::vector<uint32_t>& triangles)
+  {
+    // One submesh for each surface and reach.
+    std::map<std::pair<Finish, uint8_t>, std::vector<uint32_t>> groups;
+    for (const uint32_t number : triangles)
+      groups[{shape.triangles[number].finish, shape.triangles[number].reach}].push_back(number);
+    std::unordered_map<uint32_t, uint32_t> known;
+    for (const auto& [group, members] : groups)
+    {
+      StartSubmesh(group.first, group.second);
+      for (const uint32_t number : members)
+      {
+        const uint32_t* corners = shape.triangles[number].vertices;
+        for (const uint32_t corner : {corners[0], corners[2], corners[1]})  // clockwise in the file
+        {
+          const auto [place, isNew] = known.emplace(corner, static_cast<uint32_t>(mesh.vertices.size()));
+          if (isNew)
+            AddVertex(shape.vertices[corner]);
+          mesh.indices.push_back(place->second);
+        }
+      }
+      EndSubmesh();
+    }
+  }
+
+  // A glow is four corners in one place; its own shader spreads them by the radius, which stands in the tangent.
+  void AddHalos(const Shape& shape)
+  {
+    if (shape.halos.empty())
+      return;
+    StartSubmesh(Finish::Halo, 0);
+    const auto bulb = std::ranges::find_if(shape.triangles, IsBulb, &ShapeTriangle::finish);
+    if (bulb != shape.triangles.end())
+      mesh.submeshes.back().userData = GetFinishData(bulb->finish).userData;  // its colour
+    for (const ShapeHalo& halo : shape.halos)
+    {
+      const uint32_t first = static_cast<uint32_t>(mesh.vertices.size());
+      for (const hkvVec2& corner : {hkvVec2(0, 0), hkvVec2(1, 0), hkvVec2(1, 1), hkvVec2(0, 1)})
+        mesh.vertices.push_back({halo.center, {0, 0, 1}, {halo.radius, 0, 0, 1}, corner});
+      for (const uint32_t corner : {0, 1, 2, 0, 2, 3})
+        mesh.indices.push_back(first + corner);
+      const hkvVec3 reach(halo.radius, halo.radius, halo.radius);
+      mesh.boundingBox.ExpandToInclude(hkvAlignedBBox(halo.center - reach, halo.center + reach));
+    }
+    EndSubmesh();
+  }
+
+  void AddSolid(const Shape& shape)
+  {
+    constexpr float kNeverDrawn = 0.1f;
+    std::map<Finish, std::vector<const ShapeTriangle*>> groups;
+    for (const ShapeTriangle& triangle : shape.solidTriangles)
+      groups[triangle.finish].push_back(&triangle);
+    for (const hkvVec3& position : shape.solidVertices)
+    {
+      mesh.vertices.push_back({position, {0, 0, 1}, {1, 0, 0, 1}, {}});
+      mesh.boundingBox.ExpandToInclude(position);
+    }
+    for (const auto& [finish, triangles] : groups)
+    {
+      StartSubmesh(finish, 0);
+      mesh.submeshes.back().farDistance = kNeverDrawn;
+      for (const ShapeTriangle* triangle : triangles)
+        mesh.indices.insert(mesh.indices.end(), {triangle->vertices[0], triangle->vertices[2], triangle->vertices[1]});
+      EndSubmesh();
+    }
+  }
+
+  VMeshData mesh;
+
+private:
+  void StartSubmesh(Finish finish, uint8_t reach)
+  {
+    mesh.submeshes.push_back(MakeSubmesh(finish, reach));
+    mesh.submeshes.back().firstIndex = static_cast<uint32_t>(mesh.indices.size());
+  }
+  void EndSubmesh()
+  {
+    VSubmeshData& submesh = mesh.submeshes.back();
+    submesh.indexCount = static_cast<uint32_t>(mesh.indices.size()) - submesh.firstIndex;
+  }
+  void AddVertex(const ShapeVertex& vertex)
+  {
+    mesh.vertices.push_back({vertex.position, vertex.normal, vertex.tangent, vertex.texCoord});
+    mesh.boundingBox.ExpandToInclude(vertex.position);
+    if (m_Light)
+      mesh.lightmapCoords.push_back(m_Light->GetTexCoord(vertex));
+  }
+
+  const BakedLight* m_Light;
+};
+}
+
+VMeshData MakeMesh(const Shape& shape, const std::vector<uint32_t>* triangles, const BakedLight* light)
+{
+  std::vector<uint32_t> all;
+  if (!triangles)
+  {
+    all.resize(shape.triangles.size());
+    std::iota(all.begin(), all.end(), 0u);
+  }
+  MeshMaker maker(light);
+  maker.Add(shape, triangles ? *triangles : all);
+  if (!triangles)
+    maker.AddHalos(shape);
+  return std::move(maker.mesh);
+}
+
+VMeshData MakeSolidMesh(const Shape& shape)
+{
+  MeshMaker maker(nullptr);
+  maker.AddSolid(shape);
+  return std::move(maker.mesh);
+}

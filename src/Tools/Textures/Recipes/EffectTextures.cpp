@@ -1,0 +1,110 @@
+#include "Tools/Textures/Recipe.h"
+
+// Water, glow, and what lies on other surfaces.
+
+namespace
+{
+void PaintWater(Texel& texel, float u, float v)
+{
+  texel.color = Rgb(22, 28, 29);
+  texel.height = 0.6f * Clouds(u, v, 9, 6, 4, 3);
+  texel.gloss = 1;
+}
+
+void PaintRipples(Texel& texel, float u, float v)  // for what seems to lie behind moving water
+{
+  const float warpedU = u + 0.03f * Clouds(u, v, 4, 4, 2, 7), warpedV = v + 0.03f * Clouds(u, v, 4, 4, 2, 8);
+  const float rings = std::sin(2 * kPi * (3 * warpedU + 2 * warpedV)) + std::sin(2 * kPi * (5 * warpedV - 2 * warpedU));
+  texel.color = Rgb(92, 110, 120);
+  texel.height = 1.1f * Clouds(u, v, 6, 6, 4, 3) + 0.25f * rings;
+  texel.gloss = 1;
+}
+
+void PaintDark(Texel& texel, float, float)  // of what shines without being bright itself
+{
+  texel.color = hkvVec3(0.25f, 0.25f, 0.25f);
+}
+
+void PaintPlainWhite(Texel& texel, float, float)  // of lamps: their colour is glow
+{
+  texel.color = {1, 1, 1};
+}
+
+void PaintPlainGrey(Texel& texel, float, float)  // of displays that are off
+{
+  texel.color = hkvVec3(0.1f, 0.1f, 0.1f);
+}
+
+// Multiplied with the floor under furniture: dark in the middle, white at the border.
+void PaintSoftShadow(Texel& texel, float u, float v)
+{
+  const float x = std::fabs(u * 2 - 1), y = std::fabs(v * 2 - 1);
+  const float shade = 0.8f * (1 - Rise(0.0f, 1.0f, std::hypot(x, y)));
+  texel.color = hkvVec3(1, 1, 1) * std::pow(1 - shade, 1 / 2.2f);
+}
+
+void PaintCrescent(Texel& texel, float u, float v)
+{
+  const float x = (u * 2 - 1) * 1.05f, y = (1 - v * 2) * 1.05f;
+  const float disc = 1 - Rise(0.97f, 1, std::hypot(x, y)), shade = Rise(0.96f, 1.01f, std::hypot(x + 0.42f, y - 0.22f));
+  texel.alpha = disc * shade;
+  texel.color = Rgb(236, 238, 240) * (0.88f + 0.2f * Clouds(u, v, 5, 5, 4, 3));
+}
+
+void PaintHalo(Texel& texel, float u, float v)  // added around lamps
+{
+  const float near = std::max(0.0f, 1 - std::hypot(u * 2 - 1, v * 2 - 1));
+  const float light = 0.57f * near * near + 0.43f * std::pow(near, 6.0f);
+  texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
+}
+
+void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizontal streak of a film lens
+{
+  const float x = u * 2 - 1, y = v * 2 - 1, radius = std::hypot(x, y), near = std::max(0.0f, 1 - radius);
+  const float border = Rise(1, 0.7f, std::fabs(x)) * Rise(1, 0.7f, std::fabs(y));
+  const float streak = 0.5f * std::exp(-std::fabs(y) * 60) * (1 - std::fabs(x)), core = std::pow(near, 9.0f);
+  const hkvVec3 light = hkvVec3(1, 0.96f, 0.88f) * core + hkvVec3(0.42f, 0.62f, 1) * streak +
+                        hkvVec3(1, 0.9f, 0.8f) * (0.05f * near * near);
+  for (int i = 0; i < 3; ++i)
+    texel.color[i] = std::pow(Clamp01(light[i] * border), 1 / 2.2f);
+}
+
+// The print of a left boot, toes up: what blood a treaded sole leaves on a floor.
+void PaintBloodyBoot(Texel& texel, float u, float v)
+{
+  const float noise = Clouds(u, v, 5, 10, 4, 3), rough = 0.06f * (noise - 0.5f);
+  const float ball = std::hypot((u - 0.53f - 0.12f * (0.3f - v)) / 0.37f, (v - 0.33f) / 0.30f),
+              heel = std::hypot((u - 0.46f) / 0.27f, (v - 0.82f) / 0.15f), border = std::min(ball, heel) + rough;
+  const float tread = Line(Fraction(v * 13 + 0.8f * std::fabs(u - 0.5f)) - 0.5f, 0.26f, 0.08f);
+  const float rim = Rise(0.84f, 0.9f, border), wet = std::max(tread, rim) * Rise(1, 0.95f, border);
+  texel.alpha = 0.9f * wet * Rise(0.28f, 0.5f, noise + 0.1f * rim);
+  texel.color = Mix(Rgb(70, 4, 6), Rgb(34, 2, 4), noise);
+  texel.height = 0.05f * texel.alpha;
+  texel.gloss = 0.9f;
+}
+
+void PaintRightBloodyBoot(Texel& texel, float u, float v)
+{
+  PaintBloodyBoot(texel, 1 - u, v);
+}
+
+constexpr TextureRecipe kEffectTextures[] = {
+    {"wate_room_pond01", 256, 256, {160, 160}, PaintWater},
+    {"effe_watersurface", 256, 256, {100, 100}, PaintRipples},
+    {"ligh_room_white01", 16, 16, {100, 100}, PaintPlainWhite},
+    {"ligh_room_dark01", 16, 16, {100, 100}, PaintDark},
+    {"colo_grey90", 16, 16, {100, 100}, PaintPlainGrey},
+    {"test_blank", 16, 16, {100, 100}, PaintPlainWhite},
+    {"skyb_moon01", 256, 256, {100, 100}, PaintCrescent, TextureRecipe::CutOut},
+    {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
+    {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
+    {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
+    {"deca_bloodybootleft", 128, 256, {12, 24}, PaintBloodyBoot, TextureRecipe::CutOut},
+    {"deca_bloodybootright", 128, 256, {12, 24}, PaintRightBloodyBoot, TextureRecipe::CutOut},
+};
+}
+
+std::span<const TextureRecipe> GetEffectTextures()
+{
+  return kEffectTextures;
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Fog.h"
+#include "Engine/Scene/Light.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Entities/VaelTrigger.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/StageTable.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+
+// What can be seen of the running scene, as lines of text. It knows nothing of how games are saved, and so can tell
+// whether a loaded one is the same. Clocks are left out.
+
+inline VString DescribeExactly(const hkvVec3& vector)
+{
+  return VFormat("%.9g/%.9g/%.9g", vector.x, vector.y, vector.z);
+}
+
+inline VString DescribeFlags(const FlagSet& flags)
+{
+  VString text = ", flags";
+  for (const VString& name : flags.GetNames())
+    text += " " + name;
+  return text;
+}
+
+inline VString DescribeObject(const VisTypedEngineObject_cl& object)
+{
+  VString text = VFormat("%lli %s:", static_cast<long long>(object.GetUniqueID()), object.GetObjectKey().AsChar());
+  if (const auto* trigger = VCast<VaelTrigger>(&object))
+    text += trigger->IsEnabled() ? " enabled" : " disabled";
+  if (const auto* light = VCast<VisLightSource_cl>(&object))
+    text += light->IsOn() ? " on" : " off";
+  if (const auto* fog = VCast<VFogObject>(&object))
+    text += fog->IsActive() ? " on" : " off";
+  if (const auto* effect = VCast<VisParticleEffect_cl>(&object))
+    text += VFormat(" visible %i, paused %i", effect->IsVisible(), effect->IsPaused());
+  if (const auto* entity = VCast<VisBaseEntity_cl>(&object))
+    text += VFormat(" mask %x", entity->GetVisibleBitmask());
+  if (const auto* place = VCast<VisObject3D_cl>(&object))
+    text += " at " + DescribeExactly(place->GetPosition()) + ", turned " + DescribeExactly(place->GetOrientation());
+  if (const auto* mesh = VCast<VisStaticMeshInstance_cl>(&object))
+  {
+    text += VFormat(" collision %x, masks", mesh->GetCollisionBitmask());
+    for (const VisStaticSubmeshInstance_cl& submesh : mesh->GetSubmeshInstances())
+      text += VFormat(" %x", submesh.m_VisibleBitmask);
+  }
+  return text;
+}
+
+// Those that a level's file has brought.
+inline VString DescribeObjects(const ZoneContent& content)
+{
+  ZoneContent::ObjectList objects = content.GetObjects();
+  std::ranges::sort(objects, {}, [](const auto& object) { return object->GetUniqueID(); });
+  VString text;
+  for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
+    text += object->GetUniqueID() != 0 ? "  " + DescribeObject(*object) + "\n" : VString();
+  return text;
+}
+
+inline VString DescribeWorld()
+{
+  const VaelGame& game = *VaelGame::Get();
+  ZoneSceneManager& manager = *ZoneSceneManager::Get();
+  GameGlobals& globals = *GetGameGlobals();
+  VString text = VFormat("game: result %i, saves %i", globals.m_LevelResult, globals.m_SavesThisLevel) +
+                 DescribeFlags(globals.GetFlags()) + "\n";
+  for (const auto& [name, goal] : game.GetMissionGoals())
+    text += "goal " + name + ": " + goal.zoneName + " " + DescribeExactly(goal.position) + "\n";
+  for (const auto& stage : GetStageTable().GetStages())
+    text += VFormat("stage %s: zone %s, layer %s, set %s\n", stage->GetName().AsChar(), stage->m_ZoneName.AsChar(),
+                    stage->m_ChildLayer.AsChar(), stage->m_ZoneSet.AsChar());
+  if (GetFreeCamera())
+    text += "camera " + DescribeObject(*GetFreeCamera()) + "\n";
+  text += "scene " + game.m_SceneName + DescribeFlags(ConditionManager::GetSceneConditionManager()->GetFlags()) + "\n" +
+          DescribeObjects(manager.GetMainLayer());
+  for (int i = 0; i < manager.GetZoneCount(); ++i)
+  {
+    ZoneResource& zone = *manager.GetZoneAt(i);
+    text += VFormat("zone %s: current %i, loaded %i, active %i, grading %s", zone.GetZoneName().AsChar(),
+                    &zone == manager.GetCurrentZone(), zone.IsFullyLoaded(), zone.m_IsActive,
+                    zone.m_GradingOverride.AsChar());
+    text += DescribeFlags(zone.GetConditionManager()->GetFlags()) + "\n" + DescribeObjects(zone.GetContent());
+  }
+  return text;
+}
