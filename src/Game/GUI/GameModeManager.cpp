@@ -1,0 +1,63 @@
+#include "Game/GUI/GameModeManager.h"
+
+#include "Game/App/Platform/CrashReport.h"
+#include "Game/World/VaelGame.h"
+
+static GameModeManager* g_GameModeManager = nullptr;
+
+GameModeManager* GetGameModeManager()
+{
+  return g_GameModeManager;
+}
+
+GameModeManager::GameModeManager()
+{
+  g_GameModeManager = this;
+  // TODO(interface): create the modes.
+}
+
+GameModeManager::~GameModeManager()
+{
+  m_CurrentMode = nullptr;
+  for (VSmartPtr<GameMode>& mode : m_Modes)
+    mode = nullptr;
+  g_GameModeManager = nullptr;
+}
+
+// Switching
+
+void GameModeManager::SwitchMode(GameMode* mode)
+{
+  if (mode == m_CurrentMode)
+    return;
+  if (m_CurrentMode)
+    m_CurrentMode->OnLeave(mode);
+  m_CurrentMode = mode;
+
+  const VaelGame* game = VaelGame::Get();
+  SetCrashDumpComment(mode ? mode->GetTypeId()->GetClassName() : nullptr, game ? game->m_SceneName.AsChar() : "");
+  // TODO(avatar): after leaving the play mode call Avatar::ApplyWorldSpeedup, so that no slow motion reaches a menu.
+  if (mode)
+    mode->OnEnter();
+}
+
+void GameModeManager::Update()
+{
+  if (m_CurrentMode)
+    m_CurrentMode->Update();
+}
+
+// Lookups
+
+GameMode* GameModeManager::GetMode(int index) const
+{
+  return index >= 0 && index < kGameModeCount ? m_Modes[index].Get() : nullptr;
+}
+
+GameMode* GameModeManager::FindModeOfType(const VType& type) const
+{
+  for (GameMode* mode : m_Modes)
+    if (mode && mode->IsOfType(type))
+      return mode;
+  return nullptr;
+}

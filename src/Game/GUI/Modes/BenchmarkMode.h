@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Engine/Base/Files.h"
+#include "Engine/Base/Matrix.h"
+#include "Game/GUI/GameMode.h"
+
+class VisPath_cl;
+
+// An automatic performance run: the camera circles along the level's "BenchmarkPath" with the avatar in tow, the frame
+// rate goes into "Bench_<scene folder>.csv" in the user folder, and the program ends with the path. The camera advances
+// by frames, not by time, so that every run renders the same pictures.
+class BenchmarkMode : public GameMode
+{
+  V_DECLARE_CLASS
+
+public:
+  BenchmarkMode();
+
+  void ProcessInput() override {}
+  void Update() override;
+  void OnEnter() override;
+  void OnLeave(GameMode* next) override;
+  bool RunsWorld() const override { return true; }
+
+private:
+  void PlaceCamera(const hkvVec3& point);
+  void UpdateLog(const hkvVec3& avatarPosition);
+  void CloseLog();
+
+  VWeakPtr<VisPath_cl> m_Path;
+  float m_PathParameter = 0.0f;  // 0 .. 1
+  hkvVec3 m_ViewDirection{1.0f, 0.0f, 0.0f};
+  hkvQuat m_TurnStep;  // applied to the view direction in every frame
+
+  VOutStreamPtr m_Log;  // null if the file could not be created
+  int m_FramesSinceLine = 0;
+  float m_SecondsSinceFlush = 0.0f;
+};
