@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Engine/Base/Files.h"
-#include "Engine/Base/Matrix.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Math/Matrix.h"
 #include "Game/GUI/GameMode.h"
 
 class VisPath_cl;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
-#include "Engine/Base/Vector.h"
+#include "Engine/Base/Math/Vector.h"
 #include "Game/GUI/GameMode.h"
 
 class VisScreenMask_cl;
