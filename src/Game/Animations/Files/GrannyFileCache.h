@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <cstdint>
+#include <vector>
+
+struct granny_file;
+struct granny_file_info;
+struct grp_collection;
+struct gstate_character_info;
+
+// The animation data that characters share: the files of the catalogue "GrannyFiles.csv", each loaded at most once and
+// kept while a zone needs it; the bytes of the state-machine files and the character infos parsed from them; the
+// ragdoll collection. Names are bare file names, without folder and extension, and case-sensitive.
+//
+// GetEntry, GetFileInfo, GetFileInfoFromPath, IsListed and IsLoaded may be called from any thread; everything else
+// belongs to the main thread.
+class GrannyFileCache
+{
+public:
+  // Bits 0 to 29 of a requester mask are zone indices.
+  static constexpr uint32_t kHeldWithoutRequester = 1u << 30;  // until the scene is unloaded
+  static constexpr uint32_t kPermanent = 1u << 31;
+
+  struct Entry
+  {
+    granny_file* file = nullptr;  // null when it isn't loaded or couldn't be read
+    granny_file_info* info = nullptr;
+    bool isLoaded = false;  // also after a failed read, which is not repeated
+    uint32_t requesters = 0;
+  };
+
+  // Life
+  static void LoadCatalogue();
+  static void SetPermanentMode(bool permanent);  // files that are loaded while it is on survive FreeUnused
+  static void UpdatePendingJobs();               // once a frame: takes over the files that have arrived
+  static void FreeUnused();                      // after a scene is unloaded
+  static void FreeAll();                         // at shutdown; the catalogue goes, too
+
+  // Animation files. The first three load a listed file at once, and return null for a name that isn't listed.
+  static const Entry* GetEntry(std::string_view name);
+  static granny_file_info* GetFileInfo(std::string_view name);
+  // Resolves the clips of a state machine. The path must contain a backslash; the other parameters are ignored.
+  static granny_file_info* GetFileInfoFromPath(gstate_character_info* character, const char* path, void* userData);
+  static bool IsListed(std::string_view name);
+  static bool IsLoaded(std::string_view name);
+
+  // Loading ahead for a requester: the index of a zone, or -1 for none
+  static bool PreCache(int requester, const VString& name);  // in the background; false when it is loaded already
+  static bool IsPreCachePending(std::string_view name);
+  static void PreCacheFromPath(const char* path, int requester);  // at once
+  static void AddRequester(std::string_view name, int requester);
+  static void ReleaseRequester(int requester);  // frees the files that nobody else has asked for
+
+  // Whole files as bytes, counted. Null when the file can't be opened.
+  static const std::vector<uint8_t>* GetRawFileData(const VString& path);
+  static void ReleaseRawFileData(const VString& path);
+
+  // Takes over a parsed state-machine file and one count of its bytes. Without an info or a file it parses the path.
+  static gstate_character_info* LoadCharacterInfo(gstate_character_info* info, const VString& path, granny_file* file);
+  static void ReleaseCharacterInfo(gstate_character_info* info);
+
+  static grp_collection* GetRagdollCollection();  // counted; null when the file is missing or damaged
+  static void ReleaseRagdollCollection(grp_collection* collection);
+
+  static float GetGrannyMemoryMB();  // of all files, poses and state machines
+
+private:
+  static void AddLoadedFile(const VString& name, granny_file* file, uint32_t requesters);
+};
