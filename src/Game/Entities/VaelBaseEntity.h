@@ -31,6 +31,7 @@ public:
   // Looks
   void SetVisible(bool visible);
   bool IsVisible() const { return m_IsVisible; }
+  bool m_IsAlwaysVisible = false;  // counts as seen by the camera, wherever it is
 
 protected:
   virtual void OnVisibilityChanged(bool /*visible*/) {}

@@ -47,6 +47,7 @@ public:
 struct ProgramCallbacks
 {
   VisCallback_cl OnAnimationEvent;      // NamedEventData
+  VisCallback_cl OnAnimationFinished;   // AnimationFinishedData
   VisCallback_cl OnJobNotification;     // NamedEventData: "FinishedFadeOut", "FinishedFadeIn"; value: who is meant
   VisCallback_cl OnAnnotationBoxAdded;  // ObjectCallbackData, as for all that follow
   VisCallback_cl OnAnnotationBoxRemoved;

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <cstdint>
+
+// Which clips a character's state machines play. Levels store the numbers.
+enum class AnimationSet : int32_t
+{
+  Auto = 0,  // taken from the table of models while the character loads
+  Avatar = 1,
+  Enemy = 2,
+  Female = 3,
+  Male = 4,
+  Ghoul = 5,
+  PistolEnemy = 6,
+  SniperEnemy = 7,
+  M17Heavy = 8,
+  KestorMorvik = 9,
+  Corvane = 10
+};
+
+const char* GetAnimationSetName(AnimationSet set);                // "" for an unknown number
+bool FindAnimationSet(std::string_view name, AnimationSet& set);  // case-sensitive; false leaves the set as it is
+
+// One "char" element of AnimationSets.xml.
+struct AnimationSetEntry
+{
+  VString animset;
+  float headVocalBlendAmount = 60.0f;  // strength of the lip shapes, percent
+  bool hasLod = true;
+};
+
+void LoadAnimationSets();  // only while the table is empty
+void FreeAnimationSets();
+const AnimationSetEntry* FindAnimationSetEntry(const VString& modelFile);  // with extension, without folder; or null
+
+inline constexpr const char* kCharacterMachineFile = "Granny_SM/Character.gsf";
+inline constexpr const char* kCutsceneCharacterMachineFile = "Granny_SM/CutsceneCharacter.gsf";
+inline constexpr const char* kHeadMachineFile = "Granny_SM/Head.gsf";
+inline constexpr const char* kSimpleObjectMachineFile = "Granny_SM/CutsceneAnim.gsf";
+
+// Loads the catalogue, the state machines and the clips that many characters play; they stay for the whole process.
+void PreloadSharedAnimations();
+void PreloadAnimationWithEffects(const char* name);  // the clip, and the particle effects that its events name
