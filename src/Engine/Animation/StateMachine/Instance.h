@@ -1,0 +1,79 @@
+#pragma once
+
+#include "Engine/Animation/AnimationFile.h"
+#include "Engine/Animation/StateMachine/Sources.h"
+#include "Engine/Animation/StateMachine/StateMachine.h"
+
+// From a state-machine file to a running character. Loading uses no global state, so it may run on a worker thread.
+
+// Files
+GStateCharacterInfo* GStateGetCharacterInfo(GrannyFile* file);  // lives as long as the file; null for other files
+int GStateGetIndexFromSetName(const GStateCharacterInfo& info, std::string_view name);  // exact; -1 when there is none
+
+// Called with "Granny\<name>.gr2"; returns null, silently, for a name that does not exist. A clip is looked for with
+// the prefix of its set, then with that of the set's base, and so on. Clips that are found nowhere play "pla_idle".
+using GStateFileResolver = GrannyFileInfo* (*)(GStateCharacterInfo* info, const char* path, void* user);
+// Both return false, after one warning, when clips are missing. Bound animations outlive their files.
+bool GStateBindCharacterFileReferences(GStateCharacterInfo& info, GStateFileResolver resolve, void* user);
+bool GStateBindCharacterFileReferencesForSetIdx(GStateCharacterInfo& info, int setIndex, GStateFileResolver resolve,
+                                                void* user);
+
+namespace gstate
+{
+struct QueuedEvent
+{
+  float seconds;  // into the step
+  VSmartPtr<const GrannyAnimation> animation;
+  const GrannyTextEntry* entry;
+};
+}
+
+// The state machines of one character. It needs neither the info nor any file once it has been made.
+class GStateInstance : public GrannyAllocated
+{
+public:
+  GStateInstance(std::unique_ptr<gstate::state_machine> top, float startTime, const GrannyModel& sourceModel,
+                 const GrannyModel& targetModel);
+
+  gstate::state_machine* GetTopMachine() const { return m_Top.get(); }  // never null
+
+  float GetTime() const { return static_cast<float>(m_Time); }
+  void SetTime(float time) { m_Time = time; }  // the nodes play on undisturbed
+  unsigned GetStepNumber() const { return m_StepNumber; }
+  float GetSecondsAgo(float time) const;  // 0 for the future, and for what is now within the precision of a float
+
+  void Advance(float seconds);
+  void RaiseEvents(float start, float length);
+  void Sample(gstate::Node& node, GrannyPoseCache& cache, float allowedError, GrannyLocalPose& pose) const;
+
+private:
+  std::unique_ptr<gstate::state_machine> m_Top;
+  VSmartPtr<const GrannyModel> m_SourceModel;
+  VSmartPtr<const GrannyModel> m_TargetModel;
+  double m_Time;
+  unsigned m_StepNumber = 0;
+  float m_StepSeconds = 0.0f;
+  GrannyArray<gstate::QueuedEvent> m_Events;  // of the last step, not raised yet
+};
+
+// Instances
+// The animations were made for the source model; their positions are shifted by the difference of the two rest poses.
+// Tracks find their bones by name. Null for a bad set index or a null model.
+GStateInstance* GStateInstantiateRetargetedCharacter(const GStateCharacterInfo& info, float startTime, int setIndex,
+                                                     const GrannyModel* sourceModel, const GrannyModel* targetModel);
+void GStateFreeInstance(GStateInstance* instance);
+gstate::state_machine* GStateGetStateMachine(const GStateInstance* instance);  // the top one; null for null
+
+// Time and sampling
+void GStateAdvanceTime(GStateInstance& instance, float seconds);  // a negative step counts as 0
+float GStateInstanceTime(const GStateInstance& instance);
+void GStateResetTime(GStateInstance& instance);  // sets the instance's clock to 0
+// A pose from the cache, to be released by the caller. Bones beyond the level of detail are at rest.
+GrannyLocalPose* GStateSampleAnimationLOD(GStateInstance& instance, GrannyPoseCache& cache, float allowedError);
+
+// Text events
+// Raises the events of the last advance that lie in (start, start + length], in time order and once each. The range is
+// read as by Node::GetRootMotion. The hook may change the state machines, and may free the instance.
+void GStateProcessInterval(GStateInstance& instance, float start, float length);
+using GStateEventHook = void (*)(const char* text, intptr_t topMachine);  // the address of the instance's top machine
+void GStateSetEventHook(GStateEventHook hook);                            // process-wide; null for none

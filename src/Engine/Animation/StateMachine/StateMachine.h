@@ -1,0 +1,130 @@
+#pragma once
+
+#include "Engine/Animation/StateMachine/Node.h"
+
+namespace gstate
+{
+class state_machine;
+
+// A cross-fade from one state of a machine to another. Both states keep playing while it runs.
+class Transition : public Node
+{
+public:
+  enum class Trigger
+  {
+    Request,
+    End,          // starts when the state has as much time left as the transition lasts
+    AfterEnd,     // starts in the step after the state has ended, out of its held last pose
+    TimeInState,  // starts a fixed time after the state was entered
+  };
+
+  explicit Transition(Trigger trigger, float secondsInState = 0.0f)
+      : Node(NodeKind::Transition),
+        m_Trigger(trigger),
+        m_SecondsInState(secondsInState)
+  {}
+  static bool IsKind(NodeKind kind) { return kind == NodeKind::Transition; }
+
+  Trigger GetTrigger() const { return m_Trigger; }
+  bool IsAutomatic() const { return m_Trigger != Trigger::Request; }
+  bool IsRunning() const;
+  Node* GetSource() const;  // while it runs, the state being left; otherwise null for a transition from any state
+  Node* GetTarget() const { return m_Target; }
+  // A null source is any state. A null target, or a node of another machine, changes nothing. Restarts a running
+  // transition.
+  void SetNodes(Node* source, Node* target);
+
+  float GetDuration() const { return m_Duration; }
+  void SetDuration(float seconds);  // 0 switches at once
+  bool IsEnabled() const { return m_IsEnabled; }
+  void SetEnabled(bool enabled) { m_IsEnabled = enabled; }  // a disabled transition never starts
+
+private:
+  friend class state_machine;
+  state_machine* GetMachine() const;
+  bool LeadsOutOf(const Node* state) const;
+
+  Trigger m_Trigger;
+  float m_SecondsInState;
+  float m_Duration = 0.0f;
+  bool m_IsEnabled = true;
+  Node* m_Source = nullptr;
+  Node* m_Target = nullptr;
+};
+
+// Plays one of its children, or a transition between two of them. In a machine that is not playing, requests switch at
+// once, and the choice holds until the machine is entered. A machine that is left goes back to its start state.
+class state_machine : public container
+{
+public:
+  // With a blend time above 0, an unnamed transition of that duration leads from any state to any other.
+  explicit state_machine(float blendSeconds = 0.0f);
+  static bool IsKind(NodeKind kind) { return kind == NodeKind::StateMachine; }
+
+  // Children
+  Node* AddChild(std::unique_ptr<Node> child);  // a state, a transition or another node; returns it
+  void DeleteChild(Node* child);                // frees it, with every transition from and to it
+
+  // State
+  Node* GetActiveElement() const;  // the running transition, or else the current state; null without states
+  Node* GetCurrentState() const { return m_Running ? nullptr : m_Current; }  // null while a transition runs
+  Transition* GetRunningTransition() const { return m_Running; }
+  Node* GetStartState() const { return m_Start; }
+  void SetStartState(Node* state);  // no effect for a node that is not a state of this machine
+
+  // Transitions
+  std::vector<Transition*> GetOutgoingTransitions(const Node* state) const;  // its own, then those from any state
+  Transition* FindTransitionByName(std::string_view name) const;             // from whichever state; ignores case
+
+  // Requests through a transition. False while a transition runs, when the target is current, or when none qualifies.
+  bool StartTransitionTo(Node* state);
+  bool StartTransitionToNamed(std::string_view stateName) { return StartTransitionTo(FindChildByName(stateName)); }
+  bool StartNamedTransition(std::string_view transitionName);  // out of the current state
+
+  // Requests with fallbacks: a running transition is cancelled (its target becomes current), and without a transition
+  // to the state the machine switches directly. False only for a node that is not a state of this machine.
+  bool ChangeTo(Node* state);
+  bool ChangeToNamed(std::string_view stateName) { return ChangeTo(FindChildByName(stateName)); }
+  bool Force(Node* state);  // switches without a blend; restarts the current state
+
+  void Enter() override;
+  void Leave() override;
+  StepMotion Advance(const Step& step) override;
+  void Sample(const Sampling& sampling, std::span<GrannyTransform> pose) override;
+  float GetRemainingSeconds() const override;
+  float GetCyclesPerSecond() const override;
+
+private:
+  friend class Transition;
+
+  bool IsState(const Node* node) const { return node && node->GetParent() == this && node->HasPose(); }
+  template <typename Predicate>
+  Transition* FindOutgoing(Predicate isWanted) const;
+  Transition* FindTransitionTo(Node* state);
+  Transition* FindAutomaticTransition() const;
+  float GetSecondsUntilStart(const Transition& transition, const Step& step) const;
+  float GetTargetWeight(float elapsed) const;
+
+  void Start(Transition& transition);
+  void StartAutomatically(Transition& transition);
+  void Retarget();
+  void FinishTransition();
+  void CancelTransition();
+  void SwitchTo(Node* state);
+  StepMotion Play(const Step& step);
+
+  GrannyArray<std::unique_ptr<Transition>> m_Transitions;
+  Transition m_Unnamed;  // its target is set whenever it starts
+  Node* m_Start = nullptr;
+  Node* m_Current = nullptr;  // the target while a transition runs
+  float m_SecondsInState = 0.0f;
+
+  Transition* m_Running = nullptr;
+  Node* m_Leaving = nullptr;
+  float m_Elapsed = 0.0f;  // of the running transition
+
+  // The pose at the moment a transition was cancelled. It fades out, so that the body does not jump.
+  GrannyArray<GrannyTransform> m_CancelledPose;
+  float m_CancelFadeLeft = 0.0f;  // seconds
+};
+}
