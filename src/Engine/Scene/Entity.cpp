@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
+#include "Engine/Physics/PhysicsObject.h"
 #include "Engine/Scene/LightGrid.h"
 #include "Engine/Scene/Meshes/AnimConfig.h"
 #include "Engine/Scene/Meshes/Mesh.h"
@@ -183,6 +184,19 @@ std::array<hkvVec3, 6> VisBaseEntity_cl::GetLightGridColors() const
   for (size_t i = 0; grid && i < colors.size(); ++i)
     colors[i] = grid->EvaluateColorAtPosition(GetPosition() + m_LightGridSamplePoint, kDirections[i]);
   return colors;
+}
+
+// Physics
+
+void VisBaseEntity_cl::SetPhysicsObject(vPhysXObject* object)
+{
+  m_PhysicsObject = object;
+}
+
+void VisBaseEntity_cl::DeletePhysicsObject()
+{
+  if (const VSmartPtr<vPhysXObject> object = std::exchange(m_PhysicsObject, nullptr))
+    RemoveComponent(object);
 }
 
 // Boxes

@@ -6,12 +6,12 @@
 #include <array>
 #include <vector>
 
-class IVisPhysicsObject;
 class VDynamicMesh;
 class VTextureObject;
 class VisAnimConfig_cl;
 class VisSurfaceTextureSet_cl;
 class VisSurface_cl;
+class vPhysXObject;
 enum class VSurfaceTexture;
 
 // Everything that lives in a level: it is initialised once, thinks in every frame while its switches are on, and goes
@@ -81,6 +81,11 @@ public:
   std::array<hkvVec3, 6> GetLightGridColors() const;
   void SetLightGridSamplePoint(const hkvVec3& point) { m_LightGridSamplePoint = point; }  // from its position
 
+  // The body that moves it. The entity keeps it also while it is not among its components, and so not in the world.
+  void SetPhysicsObject(vPhysXObject* object);
+  vPhysXObject* GetPhysicsObject() const { return m_PhysicsObject; }
+  void DeletePhysicsObject();  // also removes the component
+
   // Boxes
   bool GetCollisionBoundingBox(hkvAlignedBBox& box, bool worldSpace = true) const;  // false, untouched, without mesh
   const hkvAlignedBBox& GetBoundingBox() const;                                     // world; its position without mesh
@@ -110,6 +115,7 @@ private:
   VSmartPtr<VDynamicMesh> m_Mesh;
   VSmartPtr<VisSurfaceTextureSet_cl> m_TextureSet;
   VSmartPtr<VisAnimConfig_cl> m_AnimConfig;
+  VSmartPtr<vPhysXObject> m_PhysicsObject;
   hkvVec3 m_Scaling{1, 1, 1};
   hkvVec3 m_LightGridSamplePoint;
   mutable hkvAlignedBBox m_BoundingBox;

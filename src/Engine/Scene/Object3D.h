@@ -46,6 +46,7 @@ public:
   // Motion that the next physics step uses up; without a physics object rotation takes effect at once
   virtual void SetRotationDelta(const hkvVec3& yawPitchRoll) { IncOrientation(yawPitchRoll); }
   void IncMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser += delta; }
+  void SetMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser = delta; }
   const hkvVec3& GetMotionDeltaUser() const { return m_MotionDeltaUser; }
   void ResetMotionDeltaUser() { m_MotionDeltaUser = hkvVec3(); }
 

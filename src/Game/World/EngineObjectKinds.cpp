@@ -36,12 +36,14 @@ void ExchangeFog(VaelSaveGame& stream, VFogObject& fog)
 void SetMeshActive(VisStaticMeshInstance_cl& mesh, bool active)
 {
   mesh.SetVisibleBitmask(active ? VisStaticMeshInstance_cl::kDefaultVisibleBitmask : 0u);
-  mesh.m_IsSolid = active;
+  mesh.SetSolid(active);
 }
 
 void ExchangeMesh(VaelSaveGame& stream, VisStaticMeshInstance_cl& mesh)
 {
-  stream.Exchange(mesh.m_IsSolid);
+  bool isSolid = mesh.IsSolid();
+  stream.Exchange(isSolid);
+  mesh.SetSolid(isSolid);
   // The count is saved too, because the model may have been rebuilt since.
   const std::span<VisStaticSubmeshInstance_cl> submeshes = mesh.GetSubmeshInstances();
   const size_t count = static_cast<size_t>(stream.ExchangeCount(submeshes.size(), sizeof(uint32_t)));

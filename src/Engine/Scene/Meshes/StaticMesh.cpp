@@ -37,6 +37,8 @@ VisSurface_cl* VisStaticSubmeshInstance_cl::GetSurface() const
 
 // Life
 
+constinit VisCallback_cl VisStaticMeshInstance_cl::OnCollisionChanged;
+
 using InstanceList = VCreationOrder<VisStaticMeshInstance_cl>;
 
 const std::vector<VisStaticMeshInstance_cl*>& VisStaticMeshInstance_cl::GetInstances()
@@ -58,6 +60,7 @@ VisStaticMeshInstance_cl::~VisStaticMeshInstance_cl()
 void VisStaticMeshInstance_cl::LeaveScene()
 {
   InstanceList::Get().Remove(this);
+  ReportCollisionChange();
 }
 
 void VisStaticMeshInstance_cl::VisStaticMeshInstance_BuildVarList(VARIABLE_LIST& list)
@@ -72,6 +75,7 @@ void VisStaticMeshInstance_cl::OnVariableValueChanged(VisVariable_cl* variable, 
   VisTypedEngineObject_cl::OnVariableValueChanged(variable, text);
   if (std::string_view(variable->GetName()) == "LightmapTexture")
     m_Lightmap.SetFileName(text);
+  ReportCollisionChange();
 }
 
 void VisStaticMeshInstance_cl::Serialize(VArchive& archive)
@@ -121,6 +125,7 @@ void VisStaticMeshInstance_cl::SetMesh(VStaticMesh* mesh)
   for (int i = 0; mesh && i < static_cast<int>(mesh->GetSurfaces().size()); ++i)
     m_Submeshes.emplace_back(this, i, m_VisibleBitmask);
   UpdateBoundingBoxes();
+  ReportCollisionChange();
 }
 
 void VisStaticMeshInstance_cl::SetTransform(const hkvMat4& transform)
@@ -129,6 +134,7 @@ void VisStaticMeshInstance_cl::SetTransform(const hkvMat4& transform)
     return;
   m_Transform = transform;
   UpdateBoundingBoxes();
+  ReportCollisionChange();
 }
 
 void VisStaticMeshInstance_cl::UpdateBoundingBoxes()
@@ -147,8 +153,23 @@ void VisStaticMeshInstance_cl::SetVisibleBitmask(unsigned int mask)
     submesh.m_VisibleBitmask = mask;
 }
 
+// Collision
+
 void VisStaticMeshInstance_cl::SetCollisionBitmask(unsigned int mask, int behavior)
 {
   m_CollisionBitmask = mask;
   m_CollisionBehavior = behavior;
+  ReportCollisionChange();
+}
+
+void VisStaticMeshInstance_cl::SetSolid(bool solid)
+{
+  m_IsSolid = solid;
+  ReportCollisionChange();
+}
+
+void VisStaticMeshInstance_cl::ReportCollisionChange()
+{
+  VStaticMeshInstanceData data(&OnCollisionChanged, *this);
+  OnCollisionChanged.TriggerCallbacks(&data);
 }

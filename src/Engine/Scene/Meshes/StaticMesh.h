@@ -88,7 +88,11 @@ public:
   unsigned int GetCollisionBitmask() const { return m_IsSolid ? m_CollisionBitmask : 0; }
   int GetCollisionBehavior() const { return m_CollisionBehavior; }
   void SetCollisionBitmask(unsigned int mask, int behavior = 1);
-  bool m_IsSolid = true;  // else nothing runs into it, and its mask waits
+  bool IsSolid() const { return m_IsSolid; }  // else nothing runs into it, and its mask waits
+  void SetSolid(bool solid);
+  // Mesh, transform or collision mask of an instance has changed, or it leaves the scene. Data:
+  // VStaticMeshInstanceData.
+  static VisCallback_cl OnCollisionChanged;
 
   VTextureLink m_Lightmap;
   VStaticGeometryType m_GeometryType = VStaticGeometryType::Mesh;
@@ -101,6 +105,7 @@ protected:
 
 private:
   void UpdateBoundingBoxes();
+  void ReportCollisionChange();
 
   VSmartPtr<VStaticMesh> m_Mesh;
   hkvMat4 m_Transform;
@@ -109,4 +114,15 @@ private:
   unsigned int m_VisibleBitmask = kDefaultVisibleBitmask;
   unsigned int m_CollisionBitmask = 0xffff;
   int m_CollisionBehavior = 1;
+  bool m_IsSolid = true;
+};
+
+class VStaticMeshInstanceData : public IVisCallbackDataObject_cl
+{
+public:
+  VStaticMeshInstanceData(VisCallback_cl* sender, VisStaticMeshInstance_cl& instance)
+      : IVisCallbackDataObject_cl(sender),
+        m_Instance(instance)
+  {}
+  VisStaticMeshInstance_cl& m_Instance;
 };

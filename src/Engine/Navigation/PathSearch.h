@@ -1,0 +1,108 @@
+#pragma once
+
+#include "Engine/Base/Ref.h"
+#include "Engine/Navigation/NavMesh.h"
+
+#include <memory>
+
+// The cost rules of one search. Runs on the searching thread, so it holds copies and no live objects.
+class CompiledSearchConfig : public VRefTarget
+{
+public:
+  // The distance between the nodes' middle points. Overrides multiply it by 1 or more. The last parameter is the cost
+  // of the way up to the first node.
+  virtual float computeEdgeCosts(const NavMeshNode& from, const NavMeshNode& to, float costSoFar) const;
+};
+
+// Describes the cost rules of a search. The default is the walking distance.
+class SearchConfig
+{
+public:
+  virtual ~SearchConfig() = default;
+  virtual VSmartPtr<CompiledSearchConfig> compile() const { return new CompiledSearchConfig; }
+};
+
+enum class SearchResult : int32_t
+{
+  Pending = 0,
+  Found = 3,
+  NoPath = 4
+};
+
+struct SearchPathPoint
+{
+  hkvVec3 position;   // the mesh's height offset above the ground
+  float cost = 0.0f;  // of the way from the start
+};
+
+// The question and the answer of one search.
+struct SearchRequest
+{
+  // Both ends as NavMeshContainer::searchNearestPoint returned them.
+  SearchRequest(const NavMeshPoint& start, const NavMeshPoint& goal, const SearchConfig& config)
+      : start(start),
+        goal(goal),
+        config(config.compile())
+  {}
+
+  NavMeshPoint start;
+  NavMeshPoint goal;
+  VSmartPtr<CompiledSearchConfig> config;
+  int pathDetail = 1;  // 0: only the cost is wanted, and the path holds start and goal alone
+
+  SearchResult result = SearchResult::Pending;
+  std::vector<SearchPathPoint> path;  // from start to goal; straight lines between the points stay on the mesh
+};
+
+// The state of one search: A* over the nodes, then the corridor is pulled taut. Belongs to one thread.
+class PathSearchInstance
+{
+public:
+  PathSearchInstance(float subdivisionLength, const NavMeshContainer& mesh);
+
+  bool init(SearchRequest& request);  // false when an end has no node; the request must outlive the search
+  bool run(int maxSteps = -1);        // visits up to that many nodes, -1 all; true while the search is not complete
+
+private:
+  struct NodeState
+  {
+    float cost = 3.4028235e38f;  // of the best known way from the start
+    uint32_t previous = ~0u;
+  };
+  struct OpenNode
+  {
+    float estimate;  // of the whole path through the node
+    float cost;
+    uint32_t index;
+    bool operator<(const OpenNode& other) const { return estimate > other.estimate; }
+  };
+  void Open(uint32_t index, uint32_t previous, float cost);
+  void Expand(const OpenNode& open);
+  void Finish();
+
+  float m_SubdivisionLength;
+  const NavMeshContainer& m_Mesh;
+  SearchRequest* m_Request = nullptr;  // null while no search runs
+  uint32_t m_GoalIndex = 0;
+  std::vector<NodeState> m_States;
+  std::vector<OpenNode> m_OpenHeap;
+};
+
+// Searches whose paths have their points at most the subdivision length apart.
+class SubdivisionPathSearch
+{
+public:
+  SubdivisionPathSearch(float subdivisionLength, const NavMeshContainer& mesh)
+      : m_SubdivisionLength(subdivisionLength),
+        m_Mesh(mesh)
+  {}
+
+  std::unique_ptr<PathSearchInstance> createInstance() const
+  {
+    return std::make_unique<PathSearchInstance>(m_SubdivisionLength, m_Mesh);
+  }
+
+private:
+  float m_SubdivisionLength;
+  const NavMeshContainer& m_Mesh;
+};

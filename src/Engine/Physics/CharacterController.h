@@ -1,0 +1,74 @@
+#pragma once
+
+#include "Engine/Physics/PhysicsObject.h"
+
+// An upright capsule that is moved rather than simulated: it slides along walls, climbs steps and hovers over the
+// ground. Each step moves it by the entity's user motion delta, its own motion delta and gravity.
+class vPhysXCharacterController : public vPhysXObject
+{
+  V_DECLARE_CLASS
+
+public:
+  vPhysXCharacterController();
+
+  // Size. The capsule is height + 2 * radius tall.
+  void InitCapsule(float height, float radius, float groundClearance, float stepHeight, float pushMass,
+                   float stepValue);
+  float GetCapsuleHeight() const { return m_Height; }
+  void SetCapsuleHeight(float height);
+  float GetCapsuleRadius() const { return m_Radius; }
+  void SetCapsuleRadius(float radius);
+  const hkvVec3& GetOffset() const { return m_Offset; }  // of the capsule's centre from the entity
+  void SetOffset(const hkvVec3& offset);
+  hkvVec3 GetAlignmentOffset() const { return -m_Offset; }
+  void SetAlignmentOffset(const hkvVec3& offset) { SetOffset(-offset); }
+  float m_StepValue = 10.0f;  // stored only
+
+  // Collision
+  void SetControllerGroup(int group, NxCCTInteractionFlag interaction = NXIF_INTERACTION_USE_FILTER) override;
+  int GetControllerGroup() const { return m_Group; }
+  NxCCTInteractionFlag GetInteractionFlag() const { return m_Interaction; }
+  void SetFilterMask(uint32_t mask);  // the groups that stop it; with 0 it moves freely
+  uint32_t GetFilterMask() const { return m_FilterMask; }
+  void SetCollisionEnabled(bool enabled);  // off: it moves freely and stops nothing, but rays still hit it
+  bool IsCollisionEnabled() const { return m_IsCollisionEnabled; }
+
+  // Gravity. After a landing the velocity is still that of the fall while the contact messages are sent.
+  void SetControllerGravityEnabled(bool enabled) override { m_IsGravityEnabled = enabled; }
+  bool IsGravityEnabled() const { return m_IsGravityEnabled; }
+  void SetGravityVelocity(const hkvVec3& velocity);
+  const hkvVec3& GetGravityVelocity() const { return m_GravityVelocity; }
+  // Without gravity a walking controller follows ground up to a step below. Clear it while an animation sets the
+  // height.
+  bool m_SettlesOnGround = true;
+
+  // Results of the last step
+  bool IsOnGround() const { return m_IsOnGround; }
+  hkvVec3 GetVelocity() const override { return m_Velocity; }
+
+protected:
+  VSmartPtr<BulletActor> CreateActor() override;
+  hkvMat4 GetActorPose() const override;
+  void BeginStep(const hkvVec3& motionDelta, float seconds) override;
+  void EndStep() override;
+
+private:
+  hkvVec3 Sweep(const hkvVec3& motion, float seconds);  // returns the entity's new position
+  void Resize(float height, float radius);
+  void ApplyFilter(BulletActor& actor) const;
+
+  float m_Height = 80.0f;
+  float m_Radius = 30.0f;
+  float m_GroundClearance = 10.0f;  // between the ground and the capsule's lowest point
+  float m_StepHeight = 25.0f;       // of the highest step that it climbs
+  float m_PushMass = 75.0f;         // kg with which it pushes dynamic bodies
+  hkvVec3 m_Offset{0.0f, 0.0f, 80.0f};
+  int m_Group = kCollisionGroup_Character;
+  NxCCTInteractionFlag m_Interaction = NXIF_INTERACTION_USE_FILTER;
+  uint32_t m_FilterMask = kCollisionMask_Controller;
+  bool m_IsCollisionEnabled = true;
+  bool m_IsGravityEnabled = true;
+  bool m_IsOnGround = false;
+  hkvVec3 m_GravityVelocity;
+  hkvVec3 m_Velocity;
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Physics/CollisionGroups.h"
+
+#include <memory>
+#include <vector>
+
+class NxActor;
+class NxScene;
+class PhysicsWorld;
+class StaticCollision;
+class VisStaticMeshInstance_cl;
+class vPhysXObject;
+class vPhysXRayCast;
+
+// The physics of the running program: one scene, its step in the frame, and the queue of rays. Main thread only,
+// except PerformRaycast.
+class vPhysXModule : private IVisCallbackHandler_cl
+{
+public:
+  vPhysXModule();  // at most one exists at a time
+  ~vPhysXModule() override;
+  static vPhysXModule* Get();  // null before start-up and after shutdown
+
+  // The physics step of a frame: motion deltas, simulation, transforms written back, contact messages, queued rays.
+  void Step(float seconds);
+  void SetPhysicsTickCount(int ticksPerSecond, int maxTicksPerFrame = 4);  // 60 at first; time beyond that is dropped
+
+  // Rays
+  void EnqueueRaycast(vPhysXRayCast* ray, uint32_t mask = kCollisionMask_Sight);  // answered by the next step
+  void PerformRaycast(vPhysXRayCast* ray, uint32_t mask);                         // at once; any thread
+  void RegisterDelete(vPhysXRayCast* ray);  // takes ownership; no callback reaches the ray any more
+
+  // Scene
+  NxScene* GetNxScene() const { return m_Scene.get(); }
+  NxActor* GetStaticActor(VisStaticMeshInstance_cl& instance);  // null while the instance has no collision
+  void ClearCookedMeshCache();                                  // keeps the meshes that are in use
+
+private:
+  friend class vPhysXObject;
+  friend class vPhysXRayCast;
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  void Dequeue(vPhysXRayCast& ray);
+  void ApplyMotionDeltas(float seconds);
+  void Simulate(float seconds);
+  void CastQueuedRays();
+
+  std::unique_ptr<PhysicsWorld> m_World;
+  std::unique_ptr<StaticCollision> m_StaticCollision;
+  std::unique_ptr<NxScene> m_Scene;
+  std::vector<vPhysXObject*> m_Objects;  // those with an actor of their own, in the order in which they got it
+  std::vector<vPhysXRayCast*> m_QueuedRays;
+  vPhysXRayCast* m_RunningRay = nullptr;  // the queued ray whose callbacks are running
+  std::unique_ptr<vPhysXRayCast> m_ReleasedRunningRay;
+  float m_TickSeconds = 1.0f / 60.0f;
+  int m_MaxTicksPerFrame = 4;
+  float m_UnsimulatedSeconds = 0.0f;
+};

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "Engine/Base/Math/Matrix.h"
+#include "Engine/Physics/CollisionGroups.h"
+#include "Engine/Scene/Component.h"
+
+#include <memory>
+
+class BulletActor;
+class NxActor;
+class VisBaseEntity_cl;
+
+enum class PhysicsMode : int32_t
+{
+  Dynamic = 0,
+  Static = 1,
+  Kinematic = 2
+};
+
+enum NxCCTInteractionFlag : int32_t
+{
+  NXIF_INTERACTION_INCLUDE = 0,     // other controllers always stop it
+  NXIF_INTERACTION_EXCLUDE = 1,     // never
+  NXIF_INTERACTION_USE_FILTER = 2,  // when its filter mask admits their group
+};
+
+// Base of an entity's bodies: rigid body, character controller and ragdoll. It is in the world while it is a component
+// of an entity and the module exists; outside of that it keeps its settings. Positions are those of the entity: a body
+// follows an entity that code has moved, and moves the entity in turn.
+class vPhysXObject : public IVObjectComponent
+{
+  V_DECLARE_CLASS
+
+public:
+  vPhysXObject();
+  ~vPhysXObject() override;
+
+  // Life
+  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;  // entities only
+  void SetOwner(VisTypedEngineObject_cl* owner) override;
+  VisBaseEntity_cl* GetOwnerEntity() const;
+  NxActor* GetActor() const;      // null while it is not in the world
+  void SetEnabled(bool enabled);  // off takes it out of the world, as for a hidden layer
+  bool IsEnabled() const { return m_IsEnabled; }
+
+  // Motion
+  void SetPosition(const hkvVec3& position);  // places body and entity at once, without a sweep; velocities stay
+  void SetRotationMatrix(const hkvMat3& rotation);
+  void IncMotionDelta(const hkvVec3& delta);  // world space; added to the motion of the next step
+  virtual hkvVec3 GetVelocity() const;        // cm/s
+
+  // Operations of one kind of body, which the others ignore
+  virtual void SetPhysicsMode(PhysicsMode) {}  // rebuilds the actor, also for the same mode
+  virtual void SetControllerGroup(int /*group*/, NxCCTInteractionFlag = NXIF_INTERACTION_USE_FILTER) {}
+  virtual void SetControllerGravityEnabled(bool) {}
+
+protected:
+  friend class vPhysXModule;
+
+  virtual VSmartPtr<BulletActor> CreateActor();  // called with an owner and a module; may return null
+  virtual hkvMat4 GetActorPose() const;          // for the entity's present place
+  void RebuildActor();
+  void PlaceActor();
+
+  // The physics step
+  virtual void BeginStep(const hkvVec3& /*motionDelta*/, float /*seconds*/) {}
+  virtual void WriteBack() {}  // after the simulation
+  virtual void EndStep() {}    // after the contact messages
+
+  VSmartPtr<BulletActor> m_Actor;
+
+private:
+  void RemoveActor();
+
+  hkvVec3 m_MotionDelta;
+  bool m_IsEnabled = true;
+};
+
+// Parameter A of VAEL_MSG_CONTACT; parameter B is kContactReportSize. The receiver's own partner comes first.
+struct vPhysXContactReport
+{
+  struct Partner
+  {
+    vPhysXObject* object = nullptr;  // null for a static mesh
+    NxActor* actor = nullptr;
+    const char* actorName = "";
+  };
+  Partner partners[2];
+};
+inline constexpr intptr_t kContactReportSize = sizeof(vPhysXContactReport);
+
+// The index of the partner that does not belong to the entity; -1 when the entity is no partner.
+int Vael_GetPhysXCollisionPartnerIndexes(const vPhysXContactReport* report, const VisBaseEntity_cl* entity);

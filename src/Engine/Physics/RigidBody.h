@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Engine/Physics/PhysicsObject.h"
+
+enum class PhysicsGeometry : int32_t
+{
+  Box = 0,
+  Sphere = 1,
+  File = 2,  // the <body> elements of an XML file; the hull when that can't be read
+  Hull = 3,  // convex hull of the entity's mesh
+  Mesh = 4   // the mesh's triangles; a dynamic body gets the hull
+};
+
+// A single solid body for an entity. Set the fields before adding the component; later changes take effect with
+// SetPhysicsMode. Sizes are scaled with the entity.
+class vPhysXRigidBody : public vPhysXObject
+{
+  V_DECLARE_CLASS
+
+public:
+  static void vPhysXRigidBody_BuildVarList(VARIABLE_LIST& list);
+  void Serialize(VArchive& archive) override;
+
+  void SetPhysicsMode(PhysicsMode mode) override;
+  PhysicsMode GetPhysicsMode() const;  // Kinematic also while the actor's kinematic flag is raised
+  void SetMass(float mass);            // kg; 0 takes it from density and volume
+  float GetMass() const { return m_Mass; }
+  void SetGroup(int group);  // kept when the actor is rebuilt
+  int GetGroup() const;      // at first kCollisionGroup_DynamicBody for a dynamic body, else kCollisionGroup_Level
+
+  PhysicsMode m_MotionType = PhysicsMode::Dynamic;  // numbers without a name mean dynamic
+  PhysicsGeometry m_Geometry = PhysicsGeometry::Box;
+  float m_Density = 10.0f;        // kg per cubic metre
+  float m_Radius = 0.0f;          // 0 takes the sphere from the mesh's bounding box
+  hkvVec3 m_BoxSize;              // whole size; 0 takes the box from the mesh's bounding box
+  hkvVec3 m_BoxOffset;            // in the entity's space
+  bool m_DebugRendering = false;  // draws the shape's outline in every step
+  int32_t m_ExtraValue = 0;       // stored only
+  VString m_FileName;
+
+protected:
+  VSmartPtr<BulletActor> CreateActor() override;
+  void BeginStep(const hkvVec3& motionDelta, float seconds) override;
+  void WriteBack() override;
+
+private:
+  static constexpr int kGroupByMode = -1;
+
+  float m_Mass = 0.0f;
+  int m_Group = kGroupByMode;
+  hkvMat4 m_EntityPose;  // after the last step; a difference means that code has moved the entity
+};

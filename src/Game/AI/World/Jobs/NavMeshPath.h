@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Engine/Navigation/PathSearch.h"
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
+
+#include <cfloat>
+
+class VisPath_cl;
+
+// Moves the point onto the navigation mesh below it. False leaves the point unchanged.
+bool SnapToNavMeshGround(hkvVec3& point);
+
+// Searches a path between the mesh points within the radius of start and goal, on the calling thread. Appends its
+// points, which lie the mesh's height offset above the ground; with a path detail of 0 only the two ends. Points and
+// cost may be null, and stay untouched when there is no path.
+bool SearchNavMeshPath(const hkvVec3& start, const hkvVec3& goal, float searchRadius, int pathDetail,
+                       std::vector<hkvVec3>* points, float* cost, const SearchConfig& config);
+
+// The same search as a job. Read its results once it is done.
+class SearchXaitPathJob : public XaitAsyncTask
+{
+public:
+  // Without a configuration it searches the shortest path.
+  SearchXaitPathJob(const hkvVec3& start, const hkvVec3& goal, float searchRadius,
+                    std::unique_ptr<SearchConfig> config = nullptr);
+
+  void Execute() override;
+  bool IsHighPriority() const override { return true; }
+  VString GetName() const override { return "SearchXaitPathJob"; }
+
+  // Results
+  bool IsFound() const { return m_IsFound; }
+  const std::vector<hkvVec3>& GetPoints() const { return m_Points; }
+  float GetSegmentLength(size_t point) const;  // the distance from the point before it; 0 for the first
+  float GetPathCost() const { return m_PathCost; }
+  VSmartPtr<VisPath_cl> CreateVisPath() const;  // main thread; the path is no part of the scene
+
+private:
+  std::unique_ptr<SearchConfig> m_Config;
+  hkvVec3 m_Start;
+  hkvVec3 m_Goal;
+  float m_SearchRadius;
+  int m_PathDetail = 1;
+  std::vector<hkvVec3> m_Points;
+  bool m_IsFound = false;
+  float m_PathCost = FLT_MAX;
+};
