@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Engine/Media/Sound/SoundLibrary.h"
+#include "Engine/Media/Sound/SoundTrack.h"
+
+#include <list>
+
+// A playing event: walks through its stages and starts a track for each sound that a stage picks. Once it has ended it
+// touches neither the library nor the device again, so handles may outlive both.
+class VEventInstance final : public VSoundInstance
+{
+public:
+  VEventInstance(VSoundLibrary& library, const VSoundEventDefinition& event, VSoundFileSet files,
+                 const VSoundStart& start);
+
+  // For the game
+  const char* GetEventPath() const override { return m_Path.AsChar(); }
+  bool IsPlaying() const override { return m_Event != nullptr; }
+  bool IsStarting() const override { return IsPlaying() && !m_HasBeenUpdated; }
+  int GetLength() const override;
+  int GetPosition() const override;
+  void Stop() override;
+  void KeyOff() override;
+  void SetParameter(std::string_view name, float value) override;
+  void Set3D(const hkvVec3& position, const hkvVec3& orientation) override;
+  void SetInstanceVolume(float volume) override;
+
+  // For the manager, while it plays
+  const VSoundEventDefinition& GetEvent() const { return *m_Event; }
+  void FadeIn(float seconds);
+  void FadeOut(float seconds) { m_Fade.Start(0.0f, seconds); }  // and stop
+  void Advance(float seconds);
+  void Freeze();  // for this update: gives its voices back
+  void PrepareTracks(float groupGain, float groupPitch, std::vector<VSoundTrack*>& tracks);  // appends them
+  bool m_IsPaused = false;                                                                   // by SetPaused
+
+private:
+  const VSoundStageDefinition& GetStage() const { return m_Event->stages[m_StageIndex]; }
+  bool IsPastLastStage() const { return m_StageIndex == m_Event->stages.size(); }
+  void EnterStage(size_t index);
+  void LeaveStage(size_t nextIndex);
+  bool StartTracks();
+  std::vector<size_t> FindCandidates() const;
+  size_t PickOne(const std::vector<size_t>& candidates) const;
+  bool IsStageOver() const;
+  void StopWhenSilent();
+
+  VSoundLibrary& m_Library;
+  const VSoundEventDefinition* m_Event;  // null after the end
+  VString m_Path;
+  VSoundFileSet m_Files;
+  std::vector<float> m_Parameters;
+  std::optional<hkvVec3> m_Position;  // none for a 2D sound
+  float m_Volume = 1.0f;
+  float m_Pitch = 1.0f;  // of the last mix, with parameters and time scale
+  VSoundFade m_Fade;
+  bool m_HasBeenUpdated = false;
+
+  size_t m_StageIndex = 0;
+  std::vector<double> m_StageLengths;  // seconds; of a stage that is still to come, its longest sound
+  bool m_IsLooping = false;            // the stage only ends with a key-off
+  int m_PendingKeyOffs = 0;
+  std::list<VSoundTrack> m_Tracks;        // of the current stage
+  std::list<VSoundTrack> m_FadingTracks;  // of earlier stages
+};

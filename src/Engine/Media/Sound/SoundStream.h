@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Engine/Base/Ref.h"
+#include "Engine/Media/Sound/SampleSource.h"
+
+#include <memory>
+
+class VSoundDevice;
+class VSoundVoice;
+
+// The sound of a video, and its clock. The clock runs on the frame time and is steered towards the sound that is being
+// heard, so it is smooth, and goes on when the samples have ended or the device fails.
+class VSoundStream : public VRefTarget
+{
+public:
+  VSoundStream(std::unique_ptr<VSampleSource> source, float volume) : m_Source(std::move(source)), m_Volume(volume) {}
+
+  double GetTime() const { return m_Time; }  // seconds since the start; never goes back
+  bool IsStopped() const { return m_IsStopped; }
+  void Stop();
+
+  void Update(VSoundDevice* device, float seconds);  // by the sound manager; the device may be null
+
+private:
+  void Start(VSoundDevice* device);
+  double GetCorrection(float seconds);
+
+  std::shared_ptr<VSampleSource> m_Source;
+  float m_Volume;
+  VSoundDevice* m_Device = nullptr;
+  VSoundVoice* m_Voice = nullptr;
+  bool m_HasStarted = false;
+  bool m_IsStopped = false;
+  double m_Time = 0.0;
+  double m_LatestHeardTime = -1.0;
+  float m_StalledSeconds = 0.0f;  // for which the device has not advanced
+};
