@@ -8,7 +8,8 @@
 using GrannyAllocateFunction = void* (*)(size_t size);  // never returns null; aligned to 16 bytes
 using GrannyDeallocateFunction = void (*)(void* block);
 
-// Blocks that are alive go back to the allocator that made them. Null selects the C++ heap.
+// Call it at start-up, before other threads use the runtime. Live blocks go back to the allocator that made them. Null
+// selects the C++ heap.
 void GrannySetAllocator(GrannyAllocateFunction allocate, GrannyDeallocateFunction deallocate);
 void* GrannyAllocate(size_t size);
 void GrannyDeallocate(void* block);

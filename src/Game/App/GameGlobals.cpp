@@ -74,7 +74,6 @@ GameGlobals::GameGlobals(std::unique_ptr<Settings> settings)
   m_Constants.Load();
   m_Texts->Load();
   MountVoices();
-  // The animation state machines' events go to OnAnimationEvent from here on.
 }
 
 GameGlobals::~GameGlobals()

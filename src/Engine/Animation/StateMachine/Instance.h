@@ -36,10 +36,12 @@ public:
                  const GrannyModel& targetModel);
 
   gstate::state_machine* GetTopMachine() const { return m_Top.get(); }  // never null
+  int GetBoneCount() const { return m_TargetModel->skeleton.GetBoneCount(); }
 
   float GetTime() const { return static_cast<float>(m_Time); }
   void SetTime(float time) { m_Time = time; }  // the nodes play on undisturbed
   unsigned GetStepNumber() const { return m_StepNumber; }
+  float GetStepSeconds() const { return m_StepSeconds; }  // of the last advance
   float GetSecondsAgo(float time) const;  // 0 for the future, and for what is now within the precision of a float
 
   void Advance(float seconds);
@@ -47,6 +49,8 @@ public:
   void Sample(gstate::Node& node, GrannyPoseCache& cache, float allowedError, GrannyLocalPose& pose) const;
 
 private:
+  float GetTimeTolerance() const;
+
   std::unique_ptr<gstate::state_machine> m_Top;
   VSmartPtr<const GrannyModel> m_SourceModel;
   VSmartPtr<const GrannyModel> m_TargetModel;

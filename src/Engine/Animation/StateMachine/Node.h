@@ -117,7 +117,6 @@ protected:
 private:
   // The most recent advance of the instance that played this node.
   unsigned m_StepNumber = 0;
-  float m_StepSeconds = 0.0f;
   GrannyRootMotion m_StepMotion;
   GrannyRootMotion m_StepMotionWithoutLeaving;
 };

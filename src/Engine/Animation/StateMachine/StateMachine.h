@@ -63,7 +63,8 @@ public:
 
   // Children
   Node* AddChild(std::unique_ptr<Node> child);  // a state, a transition or another node; returns it
-  void DeleteChild(Node* child);                // frees it, with every transition from and to it
+  // Frees a source, with every transition from and to it, or a transition. Other nodes stay: blends may refer to them.
+  void DeleteChild(Node* child);
 
   // State
   Node* GetActiveElement() const;  // the running transition, or else the current state; null without states
@@ -109,7 +110,7 @@ private:
   void StartAutomatically(Transition& transition);
   void Retarget();
   void FinishTransition();
-  void CancelTransition();
+  void KeepPoseForFade();
   void SwitchTo(Node* state);
   StepMotion Play(const Step& step);
 

@@ -128,22 +128,30 @@ void CutWhereUnsafe(std::string& text)
     position = end;
   }
 }
-}
 
-bool LoadXml(TiXmlDocument& document, const char* fileName)
+void ResetDocument(TiXmlDocument& document, const char* fileName)
 {
   document.Clear();
   document.ClearError();
   document.SetValue(fileName ? fileName : "");
+}
+}
 
+bool LoadXml(TiXmlDocument& document, const char* fileName)
+{
   bool isFound = false;
   const std::vector<uint8_t> data = Vision::File.ReadAll(fileName, &isFound);
-  if (!isFound)
-  {
-    document.SetError(TiXmlBase::TIXML_ERROR_OPENING_FILE, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
-    return false;
-  }
-  std::string text(data.begin(), data.end());
+  if (isFound)
+    return ParseXml(document, {reinterpret_cast<const char*>(data.data()), data.size()}, fileName);
+  ResetDocument(document, fileName);
+  document.SetError(TiXmlBase::TIXML_ERROR_OPENING_FILE, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
+  return false;
+}
+
+bool ParseXml(TiXmlDocument& document, std::string_view content, const char* fileName)
+{
+  ResetDocument(document, fileName);
+  std::string text(content);
   if (text.find('\0') != std::string::npos)
   {
     document.SetError(TiXmlBase::TIXML_ERROR_EMBEDDED_NULL, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);

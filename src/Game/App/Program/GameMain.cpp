@@ -1,5 +1,6 @@
 #include "Game/App/Program/GameMain.h"
 
+#include "Engine/Animation/StateMachine/Instance.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Media/Input/Input.h"
@@ -18,6 +19,7 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/VaelConsole.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
+#include "Game/World/ProgramCallbacks.h"
 
 #include <csignal>
 #include <cstdio>
@@ -47,7 +49,8 @@ void TellWarning(VisErrorKind kind, const VString& text)
 void InstallMemoryManager()
 {
   SetVMemoryManager(new TrackedMemoryManager);  // never deleted: globals free their memory late
-  // The animation runtime takes its memory there too.
+  GrannySetAllocator([](size_t size) { return GetVMemoryManager()->Alloc(size); },
+                     [](void* block) { GetVMemoryManager()->Free(block); });
 }
 
 void CreateConsole()
@@ -155,6 +158,7 @@ bool StartUp(const std::vector<VString>& arguments)
   settings->ReportWarnings();
   MountUserFolder();
   GameGlobals& globals = *new GameGlobals(std::move(settings));  // never deleted
+  GStateSetEventHook(ForwardAnimationEvent);
   CheckGameData();
   globals.RegisterStartUpComplete(new MaterialManager);  // never deleted
 
