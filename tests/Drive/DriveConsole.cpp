@@ -1,5 +1,6 @@
 #include "tests/Drive/DriveConsole.h"
 
+#include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/App/Platform/UserFolder.h"
@@ -74,8 +75,10 @@ void LetZonesSettle(const ConsoleArgs&)
   for (ZoneResource* zone : zones)
     zone->m_LastUseTime -= kLongEnough;
   do
+  {
+    Vision::GetThreadManager()->RunHeldTasks();
     manager.UpdateStreaming();
-  while (std::ranges::any_of(zones, [](const ZoneResource* zone) {
+  } while (std::ranges::any_of(zones, [](const ZoneResource* zone) {
     return IsZoneActive(zone) || zone->m_StreamingState == ZoneResource::StreamingState::Background;
   }));
 

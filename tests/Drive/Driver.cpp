@@ -1,6 +1,8 @@
 #include "tests/Drive/Driver.h"
 
+#include "Engine/Base/Tasks.h"
 #include "Engine/Media/Input/Input.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Scene/Game.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
@@ -17,8 +19,11 @@ struct Driver::Command
 
 const Driver::Command Driver::kCommands[] = {
     {"frames", &Driver::RunFrames},            // N
+    {"await", &Driver::AwaitOutput},           // N TEXT
+    {"monkey", &Driver::RunMonkey},            // N
+    {"draw", &Driver::SetDrawing},             // on or off
     {"console", &Driver::ExecuteConsoleLine},  // LINE
-    {"press", &Driver::PressControl},          // CONTROL, by its name
+    {"press", &Driver::PressControl},          // CONTROL [VALUE]
     {"release", &Driver::ReleaseControl},      // CONTROL
     {"mouse", &Driver::MoveMouse},             // DX DY, right and down positive
     {"shot", &Driver::SavePicture},            // FILE.png
@@ -26,9 +31,18 @@ const Driver::Command Driver::kCommands[] = {
     {"refuse", &Driver::RefuseOutput},         // TEXT that must not stand there
 };
 
-Driver::Driver(const std::filesystem::path& outputFile, std::filesystem::path folder)
+static std::pair<VString, VString> SplitFirstWord(std::string_view text)
+{
+  const VString word = text.substr(0, text.find(' '));
+  VString rest = text.substr(word.View().size());
+  TrimLeft(rest);
+  return {word, rest};
+}
+
+Driver::Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed)
     : m_Folder(std::move(folder)),
-      m_OutputFile(outputFile, std::ios::binary)
+      m_OutputFile(outputFile, std::ios::binary),
+      m_Monkey(seed)
 {}
 
 bool Driver::Play(const std::filesystem::path& script)
@@ -39,7 +53,7 @@ bool Driver::Play(const std::filesystem::path& script)
   {
     TrimLeft(line);
     TrimRight(line);
-    m_Place = FormatString("%s:%i", script.c_str(), number);
+    m_Location = FormatString("%s:%i", script.c_str(), number);
     if (!line.empty() && line[0] != '#' && !line.starts_with("options "))  // those have counted before the start
       RunLine(line);
     PassOnOutput();
@@ -49,9 +63,7 @@ bool Driver::Play(const std::filesystem::path& script)
 
 void Driver::RunLine(std::string_view line)
 {
-  const VString name = line.substr(0, line.find(' '));
-  VString argument = line.substr(name.View().size());
-  TrimLeft(argument);
+  const auto [name, argument] = SplitFirstWord(line);
   for (const Command& command : kCommands)
     if (name == command.name)
       return argument.IsEmpty() ? Fail("\"" + name + "\" of what?") : (this->*command.run)(argument);
@@ -60,7 +72,7 @@ void Driver::RunLine(std::string_view line)
 
 void Driver::Fail(const VString& reason)
 {
-  std::printf("%s: %s\n", m_Place.AsChar(), reason.AsChar());
+  std::printf("%s: %s\n", m_Location.AsChar(), reason.AsChar());
   m_HasFailed = true;
 }
 
@@ -73,21 +85,82 @@ void Driver::PassOnOutput()
   m_Output += text;
 }
 
+bool Driver::ReadFrameCount(const VString& text, int& count)
+{
+  if (!ParseInt(text, count))
+    Fail("\"" + text + "\" is no number of frames");
+  else if (m_HasGameEnded)
+    Fail("the game has already ended");
+  else
+    return true;
+  return false;
+}
+
+// All background work finishes between two frames, so its results arrive in the same frame in every run.
+void Driver::RunFrame()
+{
+  Vision::GetThreadManager()->RunHeldTasks();
+  SettleTextures();
+  m_HasGameEnded = !GetVaelApp()->Run();
+}
+
+bool Driver::TakeOutputThrough(const VString& text)
+{
+  PassOnOutput();
+  const size_t position = m_Output.find(text);
+  if (position != std::string::npos)
+    m_Output.erase(0, position + text.View().size());
+  return position != std::string::npos;
+}
+
 // Commands
 
 void Driver::RunFrames(const VString& text)
 {
   int count = 0;
-  if (!ParseInt(text, count))
-    return Fail("\"" + text + "\" is no number of frames");
-  if (m_HasGameEnded)
-    return Fail("the game has already ended");
+  if (!ReadFrameCount(text, count))
+    return;
   for (int frame = 0; frame < count && !m_HasGameEnded; ++frame)
+    RunFrame();
+}
+
+void Driver::AwaitOutput(const VString& countAndText)
+{
+  const auto [number, text] = SplitFirstWord(countAndText.View());
+  int count = 0;
+  if (!ReadFrameCount(number, count))
+    return;
+  if (text.IsEmpty())
+    return Fail("\"await\" needs a text");
+  for (int frame = 0; !TakeOutputThrough(text); ++frame)
   {
-    SettleTextures();  // as if between two frames the disc had all the time it needs: pictures are the same in every
-                       // run
-    m_HasGameEnded = !GetVaelApp()->Run();
+    if (frame >= count || m_HasGameEnded)
+      return Fail(FormatString("awaited \"%s\" for %i frames, but the output was:\n", text.AsChar(), frame) + m_Output);
+    RunFrame();
   }
+}
+
+void Driver::RunMonkey(const VString& text)
+{
+  int count = 0;
+  if (!ReadFrameCount(text, count))
+    return;
+  for (int frame = 0; frame < count; ++frame)
+  {
+    m_Monkey.Act();
+    RunFrame();
+    if (std::exchange(m_HasGameEnded, false))
+      Monkey::UndoQuit();
+  }
+  m_Monkey.ReleaseAll();
+}
+
+void Driver::SetDrawing(const VString& onOrOff)
+{
+  if (onOrOff != "on" && onOrOff != "off")
+    return Fail("drawing is either \"on\" or \"off\"");
+  VVideoDevice::SetDrawing(onOrOff == "on");
+  GetVaelApp()->m_IsCameraCut |= VVideoDevice::IsDrawing();  // the renderer catches up in one frame
 }
 
 void Driver::ExecuteConsoleLine(const VString& line)
@@ -95,9 +168,13 @@ void Driver::ExecuteConsoleLine(const VString& line)
   ExecuteCommandLine(line.AsChar());
 }
 
-void Driver::PressControl(const VString& control)
+void Driver::PressControl(const VString& controlAndValue)
 {
-  SetControl(control, 1.0f);
+  const auto [control, text] = SplitFirstWord(controlAndValue.View());
+  float value = 1.0f;
+  if (!text.IsEmpty() && !(ParseFloat(text, value) && std::abs(value) <= 1.0f))
+    return Fail("\"" + text + "\" is no value from -1 to 1");
+  SetControl(control, value);
 }
 
 void Driver::ReleaseControl(const VString& control)
@@ -132,11 +209,8 @@ void Driver::SavePicture(const VString& fileName)
 
 void Driver::ExpectOutput(const VString& text)
 {
-  PassOnOutput();
-  const size_t position = m_Output.find(text);
-  if (position == std::string::npos)
-    return Fail("expected \"" + text + "\", but the output was:\n" + m_Output);
-  m_Output.erase(0, position + text.View().size());
+  if (!TakeOutputThrough(text))
+    Fail("expected \"" + text + "\", but the output was:\n" + m_Output);
 }
 
 void Driver::RefuseOutput(const VString& text)

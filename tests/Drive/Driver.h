@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/VString.h"
+#include "tests/Drive/Monkey.h"
 
 #include <filesystem>
 #include <fstream>
@@ -11,7 +12,7 @@ class Driver
 {
 public:
   // The game prints into outputFile; files that the script names lie in folder unless their names are absolute.
-  Driver(const std::filesystem::path& outputFile, std::filesystem::path folder);
+  Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed);
 
   bool Play(const std::filesystem::path& script);  // false when a line failed; each failure is reported
   void PassOnOutput();                             // what the game has printed since the last call, to the screen
@@ -23,9 +24,16 @@ private:
   void RunLine(std::string_view line);
   void Fail(const VString& reason);
 
+  bool ReadFrameCount(const VString& text, int& count);
+  void RunFrame();
+  bool TakeOutputThrough(const VString& text);
+
   void RunFrames(const VString& count);
+  void AwaitOutput(const VString& countAndText);
+  void RunMonkey(const VString& count);
+  void SetDrawing(const VString& onOrOff);
   void ExecuteConsoleLine(const VString& line);
-  void PressControl(const VString& control);
+  void PressControl(const VString& controlAndValue);
   void ReleaseControl(const VString& control);
   void SetControl(const VString& control, float value);
   void MoveMouse(const VString& movement);
@@ -37,7 +45,9 @@ private:
   std::ifstream m_OutputFile;
   std::string m_Output;  // since the last expectation that held
 
-  VString m_Place;  // file and line of the command
+  Monkey m_Monkey;
+
+  VString m_Location;  // file and line of the command
   bool m_HasFailed = false;
   bool m_HasGameEnded = false;
 };

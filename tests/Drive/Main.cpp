@@ -1,10 +1,13 @@
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/GameMain.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Console/Settings/Settings.h"
 #include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Driver.h"
@@ -18,12 +21,13 @@
 
 namespace
 {
-constexpr const char* kUsage = "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] FILE\n";
+constexpr const char* kUsage = "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] [--seed N] FILE\n";
 
 struct Options
 {
   std::string script;
   std::string userFolder;  // "": a fresh one
+  int seed = 1;
   std::vector<VString> gameArguments;
   std::vector<std::string> settings = {"Debug=true",        "Screen.Fullscreen=false", "Screen.Width=1280",
                                        "Screen.Height=720", "Screen.VSync=off",        "Video.ShowIntro=false"};
@@ -41,7 +45,7 @@ bool ApplyOptions(const std::vector<std::string>& words, Options& options)
       options.settings.push_back(value);
     else if (words[i] == "--user")
       options.userFolder = std::filesystem::absolute(value);
-    else
+    else if (words[i] != "--seed" || !ParseInt(value, options.seed))
       return false;
   }
   return words.size() % 2 == 0;
@@ -109,6 +113,9 @@ int Drive(const Options& options)
   setenv("XDG_DATA_HOME", options.userFolder.empty() ? freshFolder.GetPath() : options.userFolder.c_str(), 1);
   WriteSettings(options.settings);
 
+  const auto seed = static_cast<unsigned int>(options.seed);
+  SeedEngineRand(seed);
+  Vision::GetThreadManager()->SetLockstep(true);
   if (!StartUp(options.gameArguments))
     return kExitFailure;
   constexpr float kFrameTime = 1.0f / 60.0f;
@@ -117,7 +124,7 @@ int Drive(const Options& options)
   Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
   RegisterDriveConsole();
 
-  Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder);
+  Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder, seed);
   const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);
   ShutDown();
   driver.PassOnOutput();

@@ -15,6 +15,7 @@ class IVisApp_cl : public VRefTarget
 {
 public:
   void Quit() { m_WantsToQuit = true; }  // the running frame ends, then Run returns false
+  void CancelQuit() { m_WantsToQuit = false; }
   bool WantsToQuit() const { return m_WantsToQuit; }
 
   virtual bool Run() = 0;  // one whole frame; false ends the loop

@@ -1,5 +1,7 @@
 #include "Engine/Base/Sync.h"
 
+#include "Engine/Base/Tasks.h"
+
 #include <chrono>
 #include <fstream>
 #include <string>
@@ -29,6 +31,8 @@ int VInterlockedCompareExchange(std::atomic<int>& value, int next, int comparand
 
 void VSleep(int milliseconds)
 {
+  if (VThreadManager::IsLockstep())
+    Vision::GetThreadManager()->RunHeldTasks();
   if (milliseconds > 0)
     std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
   else

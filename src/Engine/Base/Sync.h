@@ -36,5 +36,5 @@ inline int VInterlockedExchange(std::atomic<int>& value, int next)
 // Stores next when the value equals comparand; gives the old value.
 int VInterlockedCompareExchange(std::atomic<int>& value, int next, int comparand);
 
-void VSleep(int milliseconds);  // 0 yields
+void VSleep(int milliseconds);  // 0 yields; loops that poll a task must call it, or they hang in lockstep
 int VGetFreeMemoryMB();         // physical memory that programs could still take

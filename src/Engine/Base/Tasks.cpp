@@ -1,5 +1,7 @@
 #include "Engine/Base/Tasks.h"
 
+#include "Engine/Base/Timer.h"
+
 #include <algorithm>
 #include <chrono>
 #include <map>
@@ -10,6 +12,8 @@
 
 constexpr int kMinWorkerCount = 4;                          // some tasks hold their worker for long
 constexpr auto kAlertTime = std::chrono::microseconds(50);  // waking a sleeping thread takes about as long
+
+static thread_local bool t_IsLockstep = false;
 
 // Looks again and again for a short while, for what mostly comes at once. It doesn't yield: on a busy machine that
 // would cost the processor for milliseconds.
@@ -33,13 +37,15 @@ struct VThreadManager::Impl
 
   void Work();
   void StayAlert(std::unique_lock<std::mutex>& lock);
-  VThreadedTask* Take(Queue::iterator place);  // the lock is held
+  VThreadedTask* Take(Queue& from, Queue::iterator entry);  // the lock is held
+  bool RunIfQueued(Queue& from, VThreadedTask* task);       // null: the most urgent one
   void Execute(VThreadedTask* task);
 
   std::mutex mutex;
   std::condition_variable taskScheduled;
   std::condition_variable taskFinished;
   Queue queue;
+  Queue held;                     // for the thread that is in lockstep
   std::atomic<int> queueSize{0};  // for a look without the lock
   int alertCount = 0;             // workers that take the next task without being woken
   int runningCount = 0;
@@ -47,14 +53,26 @@ struct VThreadManager::Impl
   std::vector<std::thread> workers;
 };
 
-VThreadedTask* VThreadManager::Impl::Take(Queue::iterator place)
+VThreadedTask* VThreadManager::Impl::Take(Queue& from, Queue::iterator entry)
 {
-  VThreadedTask* task = place->second;
-  queue.erase(place);
-  --queueSize;
+  VThreadedTask* task = entry->second;
+  from.erase(entry);
+  queueSize = static_cast<int>(queue.size());
   ++runningCount;
   task->m_State.store(VTaskState::InProgress, std::memory_order_release);
   return task;
+}
+
+bool VThreadManager::Impl::RunIfQueued(Queue& from, VThreadedTask* task)
+{
+  std::unique_lock lock(mutex);
+  const auto entry = task ? std::ranges::find(from, task, &Queue::value_type::second) : from.begin();
+  if (entry == from.end())
+    return false;
+  task = Take(from, entry);
+  lock.unlock();
+  Execute(task);
+  return true;
 }
 
 void VThreadManager::Impl::Execute(VThreadedTask* task)
@@ -88,7 +106,7 @@ void VThreadManager::Impl::Work()
     taskScheduled.wait(lock, [this] { return isEnding || !queue.empty(); });
     if (queue.empty())
       return;
-    VThreadedTask* task = Take(queue.begin());
+    VThreadedTask* task = Take(queue, queue.begin());
     lock.unlock();
     Execute(task);
     lock.lock();
@@ -122,8 +140,8 @@ void VThreadManager::ScheduleTask(VThreadedTask* task, int priority)
     if (state == VTaskState::Scheduled || state == VTaskState::InProgress)
       return;
     task->m_State.store(VTaskState::Scheduled, std::memory_order_release);
-    m_Impl->queue.emplace(priority, task);
-    if (++m_Impl->queueSize <= m_Impl->alertCount)
+    (t_IsLockstep ? m_Impl->held : m_Impl->queue).emplace(priority, task);
+    if (t_IsLockstep || ++m_Impl->queueSize <= m_Impl->alertCount)
       return;
   }
   m_Impl->taskScheduled.notify_one();
@@ -131,32 +149,38 @@ void VThreadManager::ScheduleTask(VThreadedTask* task, int priority)
 
 void VThreadManager::WaitForTask(VThreadedTask* task)
 {
-  std::unique_lock lock(m_Impl->mutex);
-  const auto place = std::ranges::find(m_Impl->queue, task, &Impl::Queue::value_type::second);
-  if (place != m_Impl->queue.end())
-  {
-    m_Impl->Take(place);
-    lock.unlock();
-    m_Impl->Execute(task);
+  if (m_Impl->RunIfQueued(m_Impl->queue, task) || (t_IsLockstep && m_Impl->RunIfQueued(m_Impl->held, task)))
     return;
-  }
-  lock.unlock();
-  AwaitBriefly([task] { return task->GetState() != VTaskState::InProgress; });
-  lock.lock();
-  m_Impl->taskFinished.wait(lock, [task] { return task->GetState() != VTaskState::InProgress; });
+  const auto isOver = [task] { return task->GetState() != VTaskState::InProgress; };
+  AwaitBriefly(isOver);
+  std::unique_lock lock(m_Impl->mutex);
+  m_Impl->taskFinished.wait(lock, isOver);
 }
 
 void VThreadManager::WaitForAllTasks()
 {
+  RunHeldTasks();
+  while (m_Impl->RunIfQueued(m_Impl->queue, nullptr))
+  {}
   std::unique_lock lock(m_Impl->mutex);
-  while (!m_Impl->queue.empty())
-  {
-    VThreadedTask* task = m_Impl->Take(m_Impl->queue.begin());
-    lock.unlock();
-    m_Impl->Execute(task);
-    lock.lock();
-  }
   m_Impl->taskFinished.wait(lock, [this] { return m_Impl->runningCount == 0; });
+}
+
+void VThreadManager::SetLockstep(bool isLockstep)
+{
+  RunHeldTasks();
+  t_IsLockstep = isLockstep;
+}
+
+bool VThreadManager::IsLockstep()
+{
+  return t_IsLockstep;
+}
+
+void VThreadManager::RunHeldTasks()
+{
+  while (t_IsLockstep && m_Impl->RunIfQueued(m_Impl->held, nullptr))
+  {}
 }
 
 int VThreadManager::GetWorkerCount() const
@@ -171,6 +195,17 @@ VThreadManager* GetThreadManager()
   static VThreadManager manager;
   return &manager;
 }
+}
+
+VTimeBudget::VTimeBudget(double seconds) : m_End(VGetClock() + seconds)
+{
+  constexpr double kStepsPerSecond = 50000.0;  // about the rate at which zone objects pass a loading step
+  m_StepsLeft = static_cast<int>(std::min(seconds * kStepsPerSecond, 1e9));
+}
+
+bool VTimeBudget::IsSpent()
+{
+  return t_IsLockstep ? --m_StepsLeft <= 0 : VGetClock() >= m_End;
 }
 
 VBackgroundThread::~VBackgroundThread()

@@ -43,6 +43,12 @@ public:
   void WaitForAllTasks();
   int GetWorkerCount() const;
 
+  // Lockstep makes a run repeatable on any machine. Tasks that the calling thread schedules from now on stay away from
+  // the workers: that thread runs them itself, in order, when it waits for them, sleeps or calls RunHeldTasks.
+  void SetLockstep(bool isLockstep);
+  static bool IsLockstep();  // true on the thread that asked for it
+  void RunHeldTasks();
+
 private:
   struct Impl;
   std::unique_ptr<Impl> m_Impl;
@@ -52,6 +58,18 @@ namespace Vision
 {
 VThreadManager* GetThreadManager();  // made at its first use
 }
+
+// The time that a piece of work may take in one frame. In lockstep it counts steps instead of reading the clock.
+class VTimeBudget
+{
+public:
+  explicit VTimeBudget(double seconds);
+  bool IsSpent();  // call it after each step
+
+private:
+  double m_End;  // on VGetClock
+  int m_StepsLeft;
+};
 
 // A thread of its own for work that waits a lot.
 class VBackgroundThread

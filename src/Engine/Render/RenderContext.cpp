@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Render/Device/Graphics.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Textures/Texture.h"
 
@@ -202,7 +203,10 @@ void VisRenderContext_cl::Render()
   if (!loop || !Activate())
     return;
   m_LastRenderedFrame = g_TickCount;
-  loop->OnDoRenderLoop(m_UserData);
+  if (VVideoDevice::IsDrawing())
+    loop->OnDoRenderLoop(m_UserData);
+  else
+    loop->OnSkipRenderLoop();
 }
 
 bool VisRenderContext_cl::WasRecentlyRendered() const

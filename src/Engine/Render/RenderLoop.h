@@ -58,6 +58,7 @@ class IVisRenderLoop_cl : public VisTypedEngineObject_cl
 
 public:
   virtual void OnDoRenderLoop(void* userData) = 0;  // with the context current; gets its user data
+  virtual void OnSkipRenderLoop() {}  // called instead while drawing is off: do only what game logic depends on
 };
 
 struct VShaderAssignment  // a part of an entity and what it is drawn with

@@ -156,6 +156,13 @@ void InferredInitialRenderLoop::OnDoRenderLoop(void* /*userData*/)
   VisRenderStates_cl::SetDepthBias(kDepthBiasOverOpaque);
 }
 
+// Listeners that draw must check VVideoDevice::IsDrawing.
+void InferredInitialRenderLoop::OnSkipRenderLoop()
+{
+  PrepareForLightingCallback.TriggerCallbacks();
+  m_Node->GetVisibilityCollector()->PerformOcclusionQueries();
+}
+
 void InferredInitialRenderLoop::PrepareForLighting()
 {
   const VPerformanceMarker marker("PrepareForLighting");

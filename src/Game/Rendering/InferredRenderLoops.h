@@ -54,6 +54,7 @@ public:
   explicit InferredInitialRenderLoop(InferredRenderingSystem* node);
   ~InferredInitialRenderLoop() override;
   void OnDoRenderLoop(void* userData) override;
+  void OnSkipRenderLoop() override;
 
 private:
   void PrepareForLighting();

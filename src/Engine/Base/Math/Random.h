@@ -4,3 +4,4 @@ inline constexpr int kEngineRandMax = 32767;
 
 // The program's one source of random numbers, 0 to kEngineRandMax, usable from any thread.
 int EngineRand();
+void SeedEngineRand(unsigned int seed);  // the same seed gives the same sequence

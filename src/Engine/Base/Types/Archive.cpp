@@ -90,6 +90,13 @@ void VArchive::Exchange(bool& value)
   value = byte != 0;
 }
 
+void VArchive::ExchangeBoolAsInt(bool& value)
+{
+  int32_t number = value;
+  Exchange(number);
+  value = number != 0;
+}
+
 void VArchive::Exchange(VString& value)
 {
   int32_t length = value.GetLength();

@@ -58,7 +58,8 @@ public:
   void SetLoadingVersion(int32_t version) { m_LoadingVersion = version; }
 
   // Values
-  void Exchange(bool& value);  // 1 byte
+  void Exchange(bool& value);           // 1 byte
+  void ExchangeBoolAsInt(bool& value);  // 4 bytes
   void Exchange(char& value) { ExchangeRaw(&value, sizeof value); }
   void Exchange(uint8_t& value) { ExchangeRaw(&value, sizeof value); }
   void Exchange(int16_t& value) { ExchangeRaw(&value, sizeof value); }

@@ -1,6 +1,7 @@
 #include "Engine/Render/Device/VideoDevice.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/Images/ImageFile.h"
@@ -28,7 +29,8 @@ struct Size
 constexpr Size kWindowSizes[] = {{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}};
 
 constexpr int kUsualRefreshRate = 60;
-constexpr int kLargestWindow = 16384;  // that SDL opens
+constexpr int kMinimizedFrameTime = 200;  // milliseconds; vertical sync does not slow a hidden window down
+constexpr int kLargestWindow = 16384;     // that SDL opens
 
 struct
 {
@@ -39,6 +41,7 @@ struct
   VString lastError;
   VSmartPtr<VisRenderContext_cl> screen;  // draws into the back buffer
   bool hasFinishedPicture = false;
+  bool isDrawing = true;
 } g_Device;
 
 bool Fail(const char* what, const char* why)
@@ -326,13 +329,27 @@ void VVideoDevice::BeginFrame()
 {
   VisRenderContext_cl::CountFrame();
   g_Device.screen->Activate();
-  ClearPicture();
+  if (IsDrawing())
+    ClearPicture();
+}
+
+void VVideoDevice::SetDrawing(bool isDrawing)
+{
+  g_Device.isDrawing = isDrawing;
+  g_Device.hasFinishedPicture &= isDrawing;
+}
+
+bool VVideoDevice::IsDrawing()
+{
+  return g_Device.isDrawing;
 }
 
 void VVideoDevice::Present()
 {
-  if (!HasWindow())
+  if (!HasWindow() || !IsDrawing())
     return;
+  if (SDL_GetWindowFlags(g_Device.window) & SDL_WINDOW_MINIMIZED)
+    VSleep(kMinimizedFrameTime);
   const VTextureObject& picture = *g_Device.screen->GetRenderTarget(0);
   const Size window = GetWindowSize();
   const bool isSameSize = window == Size{picture.GetWidth(), picture.GetHeight()};

@@ -55,6 +55,10 @@ public:
   static void Present();                   // copies it to the window and shows it
   static bool ReadPicture(VImage& image);  // the last one presented; false when its size is gone with a change of mode
 
+  // While drawing is off, frames still cull and answer occlusion queries, but produce no pixels.
+  static void SetDrawing(bool isDrawing);
+  static bool IsDrawing();
+
   static void ShowErrorBox(const char* title, const char* text);
   static int GetDebugMessageCount();  // errors and warnings that the OpenGL driver has reported so far
 };

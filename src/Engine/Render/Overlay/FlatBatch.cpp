@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Utf8.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/RenderContext.h"
 
 #include <algorithm>
@@ -303,6 +304,8 @@ void VFlatBatch::SendTarget() const
 
 void VFlatBatch::Flush()
 {
+  if (!VVideoDevice::IsDrawing())
+    m_Vertices.clear();
   if (!m_Vertices.empty())
   {
     VGraphics::SetState(m_State);

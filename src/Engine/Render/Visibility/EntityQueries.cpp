@@ -1,9 +1,11 @@
 #include "Engine/Render/Visibility/EntityQueries.h"
 
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/MeshDrawer.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Shaders/ShaderProgram.h"
+#include "Engine/Scene/Meshes/CollisionToolkit.h"
 
 namespace
 {
@@ -67,6 +69,24 @@ private:
   const VShaderProgram* m_Program;
   const VisMeshBuffer_cl* m_Cube;
 };
+
+// Answers an occlusion query without the GPU: true if a ray from the camera reaches the box at one of 27 points.
+bool IsReachedByRays(const VisRenderContext_cl& context, const hkvAlignedBBox& box)
+{
+  if (!context.GetViewFrustum().Overlaps(box))
+    return false;
+  const hkvVec3& eye = context.GetCamera()->GetPosition();
+  const hkvVec3 step = box.GetExtent() * 0.49f;
+  constexpr float kOffsets[] = {0.0f, 1.0f, -1.0f};
+  for (int i = 0; i < 27; ++i)
+  {
+    const hkvVec3 offset(kOffsets[i % 3] * step.x, kOffsets[i / 3 % 3] * step.y, kOffsets[i / 9] * step.z);
+    VisTraceLineInfo_t hit;
+    if (VisCollisionToolkit_cl::TraceStaticMeshes(eye, box.GetCenter() + offset, hit) || box.Contains(hit.point))
+      return true;
+  }
+  return false;
+}
 }
 
 VEntityQueries::Query* VEntityQueries::Find(const VisBaseEntity_cl* entity)
@@ -97,7 +117,9 @@ void VEntityQueries::Perform()
   float nearPlane = 0.0f;
   float farPlane = 0.0f;
   context->GetClipPlanes(nearPlane, farPlane);
-  const BoxDrawer drawer(*context);
+  std::optional<BoxDrawer> drawer;
+  if (VVideoDevice::IsDrawing())
+    drawer.emplace(*context);
   for (const std::unique_ptr<Query>& query : m_Queries)
   {
     query->isRequested = false;
@@ -105,9 +127,11 @@ void VEntityQueries::Perform()
     box.AddBoundary(nearPlane * kMargin);
     if (box.Contains(context->GetCamera()->GetPosition()))
       query->hasPassed = true;
+    else if (!drawer)
+      query->hasPassed = IsReachedByRays(*context, box);
     else if (!query->counter.IsInProgress() && query->counter.Begin())
     {
-      drawer.Draw(box);
+      drawer->Draw(box);
       query->counter.End();
     }
   }

@@ -1,3 +1,4 @@
+#include "Engine/Base/Tasks.h"
 #include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/Visibility/Visibility.h"
 
@@ -33,6 +34,8 @@ bool VOcclusionQuery::IsResultReady() const
 {
   if (!m_IsInProgress || g_IsCounting || m_Generation != VGraphics::GetGeneration())
     return false;
+  if (VThreadManager::IsLockstep())
+    return true;  // reading the result waits for the GPU, so it always arrives in the same frame
   GLuint isAvailable = 0;
   glGetQueryObjectuiv(m_Handle, GL_QUERY_RESULT_AVAILABLE, &isAvailable);
   return isAvailable != 0;

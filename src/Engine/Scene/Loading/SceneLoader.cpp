@@ -12,7 +12,6 @@
 #include "Engine/Scene/Trigger.h"
 
 #include <algorithm>
-#include <chrono>
 #include <optional>
 #include <thread>
 
@@ -20,8 +19,6 @@ VString VSceneLoader::s_sLastLoadedScene;
 
 namespace
 {
-using Clock = std::chrono::steady_clock;
-
 constexpr int kReadPriority = 3;  // behind what a frame waits for
 
 class ReadTask : public VThreadedTask
@@ -81,7 +78,7 @@ struct VObjectLoader::Impl
   bool HasFiles();  // false while a worker reads them
   void WaitForFiles();
   void TakeObjects(VLevelObjects objects);
-  bool WorkUntil(Clock::time_point end);
+  bool Work(VTimeBudget budget);
   void BeginStep();
 
   // The steps
@@ -152,8 +149,7 @@ VObjectLoader::~VObjectLoader()
 
 bool VObjectLoader::CreateSomeObjects(double seconds)
 {
-  const auto length = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
-  return !m_Impl->HasFiles() || m_Impl->WorkUntil(Clock::now() + length);
+  return !m_Impl->HasFiles() || m_Impl->Work(VTimeBudget(seconds));
 }
 
 void VObjectLoader::CreateAllObjects()
@@ -161,7 +157,7 @@ void VObjectLoader::CreateAllObjects()
   while (!m_Impl->HasFiles())
     m_Impl->WaitForFiles();
   while (CreateSomeObjects(0.001))
-    std::this_thread::yield();  // characters may wait for workers
+    VSleep(0);  // characters may wait for workers
 }
 
 VZoneProgress VObjectLoader::GetProgress() const
@@ -216,7 +212,7 @@ void VObjectLoader::Impl::TakeObjects(VLevelObjects objects)
   Vision::GetThreadManager()->ScheduleTask(&*m_MeshReading, kReadPriority);
 }
 
-bool VObjectLoader::Impl::WorkUntil(Clock::time_point end)
+bool VObjectLoader::Impl::Work(VTimeBudget budget)
 {
   while (m_Step < std::size(kSteps))
   {
@@ -226,7 +222,7 @@ bool VObjectLoader::Impl::WorkUntil(Clock::time_point end)
     while (m_Next < m_Entries.size())
     {
       (this->*step)(m_Entries[m_Next++]);
-      if (Clock::now() >= end)
+      if (budget.IsSpent())
         return true;
     }
     m_Next = 0;

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameGlobals.h"
@@ -88,7 +89,7 @@ void TextureStreamingManager::Flush(const std::function<void()>& afterEachRound)
   m_DiscReader.Resume();
   while (m_PendingCount > 0 && m_MemoryMode == MemoryMode::Normal)
   {
-    if (VGetClock() > end)
+    if (VGetClock() > end && !VThreadManager::IsLockstep())
       return VisError_cl::Warning(
           "TextureStreamingManager::Flush: %i textures haven't come in %.0f s; the game goes on", m_PendingCount,
           kPatience);
