@@ -15,6 +15,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Support/HeardErrors.h"
@@ -50,6 +51,7 @@ protected:
     VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);  // for its camera
     Vision::SetApplication(m_App);
     EXPECT_TRUE(m_App->StartGame());
+    GetGameModeManager()->SwitchMode(kGameMode_Play);
     for (IVTimer* timer : {Vision::GetTimer(), &m_Globals->GetGameTimer()})
     {
       timer->SetFixedStep(kFrameTime);
@@ -134,7 +136,7 @@ private:
   class WindowlessApp : public VaelApp
   {
     void Render() override {}
-    bool IsWorldRunning() const override { return true; }
+    bool HasWorld() const override { return true; }
   };
 
   static std::unique_ptr<Settings> LoadSettings(const char* program)

@@ -88,6 +88,22 @@ void StoreVideoSettings(const VVideoConfig& config)
       settings.Set("Screen.VSync", name);
 }
 
+void ApplyFirstStartSettings()
+{
+  Settings& settings = GetSettings();
+  if (!settings.IsFirstStart() || !VVideoDevice::IsSoftwareDriver())
+    return;
+  const std::pair<const char*, const char*> kValues[] = {
+      {"Graphics.Preset", "low"}, {"Screen.Fullscreen", "false"}, {"Screen.Width", "960"}, {"Screen.Height", "540"}};
+  for (const auto& [key, value] : kValues)
+  {
+    const auto option = settings.GetOptions().find(std::string_view(key));
+    if (option != settings.GetOptions().end() && !option->second.isOverruled)
+      settings.Set(key, value);
+  }
+  VVideoDevice::SetMode(GetVideoSettings());
+}
+
 int GetStereoModeSetting()
 {
   const VString& setting = GetSettings().GetString("Screen.Stereo3D.Mode");

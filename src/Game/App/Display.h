@@ -15,7 +15,8 @@ std::vector<ListedDisplayMode> ListDisplayModes(const std::vector<VVideoMode>& a
 // The settings of the display
 VVideoConfig GetVideoSettings();
 void StoreVideoSettings(const VVideoConfig& config);
-int GetStereoModeSetting();                        // 0 none, 1 to 6 stereo pictures, 7 a head-mounted display
+void ApplyFirstStartSettings();  // once the window is open; lowers the start values for a software driver
+int GetStereoModeSetting();      // 0 none, 1 to 6 stereo pictures, 7 a head-mounted display
 float GetToneMappingBrightness(float brightness);  // what the tone mapping takes for the player's 0 to 2
 
 // 0 gives the mouse to the game; 1 frees it, with a cursor for the interface. Dialogs put the old mode back.

@@ -1,6 +1,9 @@
 #include "Game/GUI/GameModeManager.h"
 
 #include "Game/App/Platform/CrashReport.h"
+#include "Game/GUI/Modes/BenchmarkMode.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
+#include "Game/GUI/Modes/QuitGameMode.h"
 #include "Game/World/VaelGame.h"
 
 static GameModeManager* g_GameModeManager = nullptr;
@@ -13,7 +16,12 @@ GameModeManager* GetGameModeManager()
 GameModeManager::GameModeManager()
 {
   g_GameModeManager = this;
-  // TODO(interface): create the modes.
+  m_Modes[kGameMode_Play] = new PlayGameMode;
+  m_Modes[kGameMode_Quit] = new QuitGameMode;
+  m_Modes[kGameMode_Benchmark] = new BenchmarkMode;
+  // TODO(sound): VideoMode.
+  // TODO(interface): the menu modes.
+  // TODO(avatar): GameOverMode, SkillRingMode, ChallengeIntroMode and ChallengeExtroMode.
 }
 
 GameModeManager::~GameModeManager()

@@ -12,6 +12,7 @@ class VideoMode;
 // A mode's fixed place in the manager's table.
 enum GameModeIndex
 {
+  kGameMode_None = -1,
   kGameMode_Play = 0,
   kGameMode_GameOver,
   kGameMode_Quit,

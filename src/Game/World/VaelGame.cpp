@@ -12,6 +12,8 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/ToneMappingProfiling.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/GameEventDispatcher.h"
@@ -63,6 +65,11 @@ bool VaelGame::Initialize()
 void VaelGame::Shutdown()
 {
   // Animation files, whose loading jobs are cancelled; selection; AI; animation files that were kept until now.
+}
+
+PlayGameMode* VaelGame::GetPlayGameMode() const
+{
+  return GetCurrentGameMode<PlayGameMode>();
 }
 
 // Frame
@@ -130,16 +137,35 @@ void VaelGame::UpdateTimeScale(float seconds)
 
 // Blocks
 
-// The first push of a kind stops what it stands for, and the last pop lets it go on: the avatar's movement, interface
-// and radar, the player's camera, the cinematic bars.
 void VaelGame::PushBlock(BlockKind kind)
 {
   ChangeBlockCount(kind, 1);
+  if (GetBlockCount(kind) == 1)
+    OnFirstBlockPushed(kind);
 }
 
 void VaelGame::PopBlock(BlockKind kind)
 {
+  const bool isLast = GetBlockCount(kind) == 1;
   ChangeBlockCount(kind, -1);
+  if (isLast)
+    OnLastBlockPopped(kind);
+}
+
+void VaelGame::OnFirstBlockPushed(BlockKind kind)
+{
+  // TODO(avatar): the input block stops the avatar's movement, the camera block the player's camera.
+  // TODO(interface): the GUI block hides the HUD.
+  if (kind == BlockKind::Borders && GetPlayGameMode())
+    GetPlayGameMode()->ShowLetterbox();
+}
+
+void VaelGame::OnLastBlockPopped(BlockKind kind)
+{
+  // TODO(avatar): the player's camera takes over again.
+  // TODO(interface): in the play mode the HUD comes back.
+  if (kind == BlockKind::Borders)  // in any mode, or the bars would stay forever
+    GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();
 }
 
 void VaelGame::ChangeBlockCount(BlockKind kind, int change)
@@ -200,6 +226,8 @@ VString SplitPathAtSeparator(const VString& sceneName)
 
 void VaelGame::OnSceneUnloaded()
 {
+  if (IsBlocked(BlockKind::Borders))
+    OnLastBlockPopped(BlockKind::Borders);
   m_Blocks = {};
   m_SkipRequest = SkipRequest::None;
   m_IsSkipBlocked = false;

@@ -14,6 +14,7 @@ class ComponentRegistry;
 class DebugPrimitiveManager;
 class GameEventDispatcher;
 class JobList;
+class PlayGameMode;
 class TutorialActionFilter;
 class VaelInputMap;
 class VisBaseEntity_cl;
@@ -66,6 +67,7 @@ public:
   GameEventDispatcher& GetEvents() const { return *m_Events; }
   DebugPrimitiveManager& GetDebugPrimitives() const { return *m_DebugPrimitives; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
+  PlayGameMode* GetPlayGameMode() const;                          // null while another mode is current
   VisBaseEntity_cl* m_Avatar = nullptr;                           // sets and clears itself; null between scenes
 
   // Frame: after the entities and components, while the world runs
@@ -155,7 +157,10 @@ private:
     bool isActive = false;
   };
 
+  void OnFirstBlockPushed(BlockKind kind);
+  void OnLastBlockPopped(BlockKind kind);
   bool HoldsInputBack();
+  bool OpenMenuScreen();
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
   void UpdateAutoSave();

@@ -6,6 +6,8 @@
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/Notice.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -179,10 +181,9 @@ void VaelGame::QuickSave()
     --count;
 }
 
-// Not while a benchmark runs.
 void VaelGame::UpdateAutoSave()
 {
-  if (m_PendingSaveSlot >= 0 && CanSave() && !IsBlocked(BlockKind::Borders))
+  if (m_PendingSaveSlot >= 0 && CanSave() && !IsBlocked(BlockKind::Borders) && !GetCurrentGameMode<BenchmarkMode>())
     SaveToSlot(std::exchange(m_PendingSaveSlot, -1));
 }
 
@@ -244,7 +245,7 @@ bool VaelGame::PerformPendingLoad()
   FreezeTextures();
   GetVaelApp()->UnloadScene();
   world.PrepareScene();
-  if (!GetVaelApp()->LoadScene(load->header.scene))
+  if (!GetVaelApp()->LoadScene(load->header.scene, kGameMode_None))
   {
     ShowNotice("ui_loadsave_unknown_error");  // in a message box of the main menu
     return true;
@@ -259,6 +260,6 @@ bool VaelGame::PerformPendingLoad()
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was
   GetGameGlobals()->GetGameTimer().Restart();
   GetGameGlobals()->GetSettings().SetInt(kLastUsedSlotKey, load->slot);
-  // The play mode begins.
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
   return true;
 }

@@ -69,7 +69,8 @@ TEST_F(VaelGameTest, SlowsTheWorldInRealTime)
 
 TEST_F(VaelGameTest, MouseBelongsToTheGameWhileSomebodyHoldsIt)
 {
-  ApplyMouseMode(1);
+  GetGameModeManager()->SwitchMode(kGameMode_None);  // the play mode has a hold of its own
+  EXPECT_EQ(GetMouseMode(), 1);
   GetGame().HoldMouseCapture();
   GetGame().HoldMouseCapture();
   GetGame().ReleaseMouseCapture();

@@ -254,6 +254,11 @@ bool VVideoDevice::HasWindow()
   return g_Device.screen;
 }
 
+bool VVideoDevice::IsSoftwareDriver()
+{
+  return VGraphics::IsSoftware();
+}
+
 bool VVideoDevice::SetMode(const VVideoConfig& config)
 {
   const VVideoConfig oldConfig = g_Device.config;

@@ -18,6 +18,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/VaelConsole.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/World/ProgramCallbacks.h"
 
@@ -132,11 +133,10 @@ VString GetStartScene(const std::vector<VString>& arguments)
 // It needs a scene to run through, so it begins with the first one.
 void RequestBenchmark(VaelApp& application)
 {
-  constexpr int kBenchmarkMode = 3;
   if (application.m_StartScene.IsEmpty())
     return VisError_cl::Warning("The setting \"Benchmark\" needs a start scene; the game begins as usual.");
   application.m_NextScene = std::exchange(application.m_StartScene, VString());
-  application.m_NextModeIndex = kBenchmarkMode;
+  application.m_NextModeIndex = kGameMode_Benchmark;
 }
 }
 
@@ -206,7 +206,6 @@ void ShutDown()
   VisError_cl::SystemMessage("Beginning shutdown");
   IgnoreQuitSignals();
   VInput::Reset();
-  // The quit mode: the old mode leaves while interface, sound and game object still live.
   WriteOpenFiles();
   GetVaelApp()->DeInitialize();
   Vision::SetApplication(nullptr);

@@ -6,6 +6,7 @@
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/IdlePicture.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/Rendering/InferredRenderLoops.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
@@ -29,6 +30,7 @@ bool VaelApp::Initialize()
 {
   if (!VVideoDevice::Initialize("Vael", GetVideoSettings()))
     return false;
+  ApplyFirstStartSettings();
   VisError_cl::SetReportDialogFunction([](const VString& text) { VVideoDevice::ShowErrorBox("Vael", text.AsChar()); });
   VInput::Initialize();
   m_IdlePicture = std::make_unique<IdlePicture>();
@@ -54,7 +56,7 @@ void VaelApp::StartTextureStreaming()
 
 bool VaelApp::StartGame()
 {
-  // Game modes, without entering one.
+  m_GameModes = std::make_unique<GameModeManager>();
   m_Game = std::make_unique<VaelGame>();
   if (!m_Game->Initialize())
     return false;
@@ -65,12 +67,14 @@ bool VaelApp::StartGame()
 
 void VaelApp::DeInitialize()
 {
+  if (m_GameModes)  // the last mode leaves while GUI, sound and game object still exist
+    m_GameModes->SwitchMode(kGameMode_Quit);
   UnloadScene();
   // What teleport effects share.
   if (m_Game)
     m_Game->Shutdown();
   m_Game = nullptr;
-  // Game modes.
+  m_GameModes = nullptr;
   ShadowMapManager::Get().DeInitialize();
   m_RenderSetup->Deactivate();
   m_IdlePicture = nullptr;

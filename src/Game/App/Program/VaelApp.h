@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 
+class GameModeManager;
 class IdlePicture;
 class InferredRenderingSystem;
 class RenderSetup;
@@ -47,8 +48,10 @@ public:
   // Scenes
   VString m_StartScene;  // the first one; "" begins with the title
   void PerformSceneChange();
-  bool LoadScene(const VString& name);  // false after a warning; nothing of the scene is left then
-  void UnloadScene();                   // no effect without one
+  // Leaves the current game mode, loads, and enters the given mode (a GameModeIndex). False after a warning: nothing
+  // of the scene is left then, and the main menu is shown.
+  bool LoadScene(const VString& name, int modeIndex = 0);
+  void UnloadScene();  // no effect without one
   void OnLoadSceneStatus(int status, float progress, const char* text) override;
   bool IsSceneLoaded() const { return m_IsSceneLoaded; }
   VisCallback_cl m_OnSceneUnload;  // first thing of an unload, while everything still lives
@@ -76,14 +79,15 @@ public:
   void OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializeRendering);
   void UpdateGuiGeometry();
   VisCallback_cl m_OnGuiChanged;
-  int m_PlayGuiFlag = 0;  // 1 while a play screen is up: the interface's layout
+  int m_PlayGuiFlag = 0;                   // 1 while a play screen is up: the interface's layout
+  void SetPlayGuiFlag(bool isPlayScreen);  // updates the GUI geometry if the flag changes
 
   void SetBrightness(float brightness);  // 0 to 2, neutral 1
   void SetGamma(float gamma);            // neutral 2.2
   float GetGamma() const;
 
 protected:
-  virtual bool IsWorldRunning() const { return m_IsSceneLoaded; }
+  virtual bool HasWorld() const { return m_IsSceneLoaded; }  // tests run objects without a scene
 
 private:
   struct SceneRequest;
@@ -91,6 +95,7 @@ private:
   void StartTextureStreaming();
 
   // Frame
+  bool IsWorldRunning() const;
   void DoProcessInputStep();
   void RunRenderThink();
   void UpdateWorld();
@@ -105,6 +110,7 @@ private:
   // Scenes
   void RequestStartScene();
   SceneRequest TakeSceneRequest();
+  void EnterRequestedMode(const SceneRequest& request);
   VString BeginLevel(const VString& id);
   void BeginScene();
   void EndWorld();
@@ -112,6 +118,7 @@ private:
   const std::unique_ptr<RenderSetup> m_RenderSetup;
   std::unique_ptr<IdlePicture> m_IdlePicture;
   std::unique_ptr<TextureStreamingManager> m_TextureStreaming;  // null without a window
+  std::unique_ptr<GameModeManager> m_GameModes;                 // null until StartGame
   std::unique_ptr<VaelGame> m_Game;
   std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
   Campaign m_Campaign;

@@ -11,6 +11,8 @@
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 
+#include <utility>
+
 std::vector<InferredRenderingSystem*> VaelApp::GetRendererNodes() const
 {
   return m_RenderSetup->GetRendererNodes();
@@ -114,6 +116,12 @@ void VaelApp::UpdateGuiGeometry()
 {
   // The interface's canvas and its place on the screen, by display mode and m_PlayGuiFlag.
   m_OnGuiChanged.TriggerCallbacks();
+}
+
+void VaelApp::SetPlayGuiFlag(bool isPlayScreen)
+{
+  if (std::exchange(m_PlayGuiFlag, isPlayScreen) != int{isPlayScreen})
+    UpdateGuiGeometry();
 }
 
 // Brightness

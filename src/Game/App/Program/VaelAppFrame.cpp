@@ -18,6 +18,8 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Entities/VaelBaseEntity.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
@@ -37,12 +39,13 @@ bool VaelApp::Run()
   VInput::Update();
   GetInputMap()->Update();
   DoProcessInputStep();
-  // A dead avatar: game over, unless nested, quitting or at the end of a challenge.
+  // TODO(avatar): a dead avatar enters the game-over mode, unless nested, quitting or in the challenge outro.
   if (IsWorldRunning())
     RunRenderThink();
   OnUpdateScene();
   m_RenderSetup->UpdateProjection();
-  // In the play mode: cover finder, candidates of the selection.
+  if (PlayGameMode* play = m_Game->GetPlayGameMode())
+    play->ParallelRenderThink();
   m_RenderSetup->SetFieldOfView(m_FovX, m_FovY);
   Render();
   // Statistics.
@@ -63,10 +66,17 @@ bool VaelApp::Run()
   return !WantsToQuit();
 }
 
+bool VaelApp::IsWorldRunning() const
+{
+  const GameMode* mode = m_GameModes->GetCurrentMode();
+  return HasWorld() && mode && mode->RunsWorld();
+}
+
 void VaelApp::DoProcessInputStep()
 {
-  if (IsWorldRunning() && m_Game->modalCount == 0)
-    m_Game->ProcessPlayInput();
+  GameMode* mode = m_GameModes->GetCurrentMode();
+  if (mode && m_Game->modalCount == 0)
+    mode->ProcessInput();
   RequestShutdownOnAltF4();
   if (GetInputMap()->GetTriggerState(kTrigger_Screenshot) != 0.0f)
     TakeNextScreenShot();
@@ -90,8 +100,12 @@ void VaelApp::OnUpdateScene()
   Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();
   Vision::Callbacks.OnNewFrame.TriggerCallbacks();
   Vision::Callbacks.OnPerFrameUpdate.TriggerCallbacks();
+  if (GameMode* mode = m_GameModes->GetCurrentMode())
+    mode->PreThink();
   if (IsWorldRunning())
     UpdateWorld();
+  else
+    m_GameModes->Update();
   RequestStartScene();
   if (m_FrameDepth == 1)  // what an outer frame stands on must stay
   {
@@ -110,14 +124,12 @@ void VaelApp::OnUpdateScene()
 void VaelApp::UpdateWorld()
 {
   ComponentRegistry& components = m_Game->GetComponents();
-  // Pre-think of the game mode.
   components.RunPreThink();
   VisElementManager_cl::RunPreThink();
   // Physics: step, transforms, contact messages, answers to the queued rays.
   VisElementManager_cl::RunThink();
   components.RunThink();
-  DrawZoneInformation();  // this and the next by the game mode
-  m_Game->Update();
+  m_GameModes->Update();
   components.RunThinkFromCallback();
   VSkeletalBoneProxyObject::UpdateAll();
 }
@@ -158,7 +170,7 @@ void VaelApp::UpdateTimers()
   Vision::GetTimer()->Update();
   GetGameGlobals()->GetGameTimer().Update();
   VManagedResource::g_fGlobalTime = GetGameGlobals()->GetGameTimer().GetTime();
-  if (IsWorldRunning())  // in the play mode, without a loading screen
+  if (m_Game->GetPlayGameMode())  // TODO(interface): not while the loading screen shows.
     GetGameGlobals()->m_LevelTime += GetGameGlobals()->GetGameTimer().GetTimeDifference();
 }
 

@@ -8,6 +8,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
@@ -63,11 +64,22 @@ void VaelApp::PerformSceneChange()
   UnloadScene();
   if (!request.level.IsEmpty())
     request.scene = BeginLevel(request.level);
-  // The film plays to its end, or until the program is asked to quit.
-  if (request.scene != kNoScene && LoadScene(request.scene))
+  // TODO(sound): the requested video plays to its end, or until the program is asked to quit.
+  if (request.scene != kNoScene && LoadScene(request.scene, kGameMode_None))
     SaveLevelStart(*m_Game);
   // Progress that is carried on, or what the level starts with: to the new avatar.
-  // In a scene the requested mode begins; without one the main menu, with the credits if they are asked for.
+  EnterRequestedMode(request);
+}
+
+void VaelApp::EnterRequestedMode(const SceneRequest& request)
+{
+  if (m_IsSceneLoaded)
+  {
+    GameMode* mode = m_GameModes->GetMode(request.modeIndex);
+    return m_GameModes->SwitchMode(mode ? mode : m_GameModes->GetMode(kGameMode_Play));
+  }
+  m_GameModes->SwitchMode(kGameMode_MainMenu);
+  // TODO(interface): the credits.
 }
 
 // A new game in a level of the campaign: nothing learned or done before counts. Gives its scene.
@@ -86,8 +98,9 @@ VString VaelApp::BeginLevel(const VString& id)
 
 // Loading
 
-bool VaelApp::LoadScene(const VString& name)
+bool VaelApp::LoadScene(const VString& name, int modeIndex)
 {
+  m_GameModes->SwitchMode(kGameMode_None);  // the dialogs of a menu would cover the loading screen
   // The loading screen opens.
   OnLoadSceneStatus(kLoadSceneStatus_Begin, 0.0f, name.AsChar());
   Vision::Callbacks.OnWorldInit.TriggerCallbacks();
@@ -101,11 +114,13 @@ bool VaelApp::LoadScene(const VString& name)
   if (isLoaded)
   {
     BeginScene();
+    m_GameModes->SwitchMode(m_GameModes->GetMode(modeIndex));
     return true;
   }
   VisError_cl::Warning("VaelApp::LoadScene: the scene \"%s\" can't be loaded; back to the title", name.AsChar());
   EndWorld();
   m_Game->OnSceneUnloaded();
+  m_GameModes->SwitchMode(kGameMode_MainMenu);
   return false;
 }
 

@@ -8,14 +8,10 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/World/References/ObjectReference.h"
-#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
-#include <utility>
-
 static VWeakPtr<VisMouseCamera_cl> g_FreeCamera;
-static bool g_HoldsMouse = false;
 
 VisMouseCamera_cl* CreateFreeMouseCamera(const hkvVec3& position, const hkvVec3& direction)
 {
@@ -47,15 +43,11 @@ void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction)
 {
   // The player's camera lets go.
   CreateFreeMouseCamera(position, direction);
-  if (!std::exchange(g_HoldsMouse, true))
-    VaelGame::Get()->HoldMouseCapture();
 }
 
 void CloseFreeCamera()
 {
   VisGame_cl::RemoveEntity(g_FreeCamera.Get());
-  if (std::exchange(g_HoldsMouse, false))
-    VaelGame::Get()->ReleaseMouseCapture();
   // The player's camera takes over again.
 }
 

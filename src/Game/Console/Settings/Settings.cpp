@@ -87,10 +87,12 @@ void Settings::Load(const char* programFolder, const char* userFolder)
   OrderDrivenOptions();
 
   KeySet namedKeys;
+  m_IsFirstStart = true;
   for (const char* name : {kMachineFile, kUserFile})
   {
-    if (!LoadValues(VPathHelper::CombineDirAndFile(userFolder, name), namedKeys))
-      LoadValues(VPathHelper::CombineDirAndFile(programFolder, name), namedKeys);
+    if (LoadValues(VPathHelper::CombineDirAndFile(userFolder, name), namedKeys) ||
+        LoadValues(VPathHelper::CombineDirAndFile(programFolder, name), namedKeys))
+      m_IsFirstStart = false;
   }
   FollowDrivers(namedKeys);
 

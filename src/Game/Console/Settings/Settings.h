@@ -39,9 +39,10 @@ public:
   // Values come from "machine-config.cfg", "config.cfg" (in the user folder, else in the program's) and
   // "priority-config.cfg"; later ones win. The program folder must be a data directory. Then every change is saved.
   void Load(const char* programFolder, const char* userFolder);
-  void ReportWarnings();            // of Load, which runs before there is a log
-  void RegisterConsoleVariables();  // "cfg." + key
-  bool Save();                      // every file is replaced whole or not at all
+  bool IsFirstStart() const { return m_IsFirstStart; }  // Load has found no value file
+  void ReportWarnings();                                // of Load, which runs before there is a log
+  void RegisterConsoleVariables();                      // "cfg." + key
+  bool Save();                                          // every file is replaced whole or not at all
 
   // A missing key gives "", 0, 0.0 and false.
   const VString& GetString(std::string_view key) const;
@@ -97,4 +98,5 @@ private:
   ValueMap m_UnknownValues;           // of a newer version, or of a damaged definition; saved as they came
   std::vector<VString> m_Warnings;
   VString m_UserFolder;
+  bool m_IsFirstStart = false;
 };

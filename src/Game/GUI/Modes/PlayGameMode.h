@@ -48,6 +48,7 @@ private:
   {
     hkvVec4 bloomParameters;
     bool isOnlyEmissive = false;
+    bool isAutomatic = false;
     float minimum = 0.0f;
     float maximum = 0.0f;
   };

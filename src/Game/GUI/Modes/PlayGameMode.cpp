@@ -1,0 +1,248 @@
+#include "Game/GUI/Modes/PlayGameMode.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Engine/Render/Overlay/ScreenMask.h"
+#include "Engine/Render/RenderContext.h"
+#include "Game/App/GameModule.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Effects/PostProcess/VaelToneMapping.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/Rendering/RenderSetup.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+#include <numbers>
+#include <utility>
+
+V_DEFINE_ABSTRACT_CLASS(PlayGameMode, GameMode, GameModule);
+
+PlayGameMode::PlayGameMode()
+{
+  GetVaelApp()->m_OnGuiChanged.RegisterCallback(this);
+}
+
+PlayGameMode::~PlayGameMode() = default;
+
+// Game mode
+
+void PlayGameMode::ProcessInput()
+{
+  VaelGame::Get()->ProcessPlayInput();
+}
+
+void PlayGameMode::Update()
+{
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  DrawZoneInformation();
+  VaelGame::Get()->Update();
+  // TODO(interface): GUIIngame::Update.
+  UpdateLetterbox(seconds);
+  UpdateFlashEffect(seconds);
+}
+
+void PlayGameMode::ParallelRenderThink()
+{
+  // TODO(entities): CoverFinder::Update.
+  // TODO(avatar): SelectionManager::UpdateCandidates.
+}
+
+static void CountStereoPlay()
+{
+  constexpr int kStereoPlayStatistic = 28;
+  if (GetVaelApp()->GetRenderSetup().m_DisplayModeNumber != 0)
+    GetAchievementTracker().IncrementStat(kStereoPlayStatistic);
+}
+
+void PlayGameMode::OnEnter()
+{
+  GetVaelApp()->SetPlayGuiFlag(true);
+  CountStereoPlay();
+  VSoundManager::GlobalManager().SetPaused(false);
+  // TODO(interface): show the HUD.
+  // TODO(ai): enable the awareness radar unless the interface is blocked.
+  CreateLetterboxBars();
+  // TODO(avatar): Avatar::ApplyWorldSpeedup, and release the commands whose controls came up in another mode.
+  SetMouseHoldTaken(m_IsMouseHoldWanted);
+}
+
+void PlayGameMode::OnLeave(GameMode* /*next*/)
+{
+  GetVaelApp()->SetPlayGuiFlag(false);
+  VSoundManager::GlobalManager().SetPaused(true);
+  // TODO(interface): hide the HUD.
+  // TODO(ai): disable the awareness radar.
+  m_TopBar = nullptr;
+  m_BottomBar = nullptr;
+  GetInputMap()->StopForceFeedback();
+  SetMouseHoldTaken(false);
+}
+
+void PlayGameMode::OnHandleCallback(IVisCallbackDataObject_cl* /*data*/)
+{
+  if (GetCurrentGameMode() == this)  // the bars must not reappear behind a menu
+    CreateLetterboxBars();
+}
+
+// Mouse
+
+void PlayGameMode::SetMouseHoldWanted(bool isWanted)
+{
+  m_IsMouseHoldWanted = isWanted;
+  SetMouseHoldTaken(isWanted && GetCurrentGameMode() == this);
+}
+
+void PlayGameMode::SetMouseHoldTaken(bool isTaken)
+{
+  if (std::exchange(m_IsMouseHoldTaken, isTaken) == isTaken)
+    return;
+  if (isTaken)
+    VaelGame::Get()->HoldMouseCapture();
+  else
+    VaelGame::Get()->ReleaseMouseCapture();
+}
+
+// Letterbox
+
+static hkvVec2 GetLetterboxScreenSize()
+{
+  return {static_cast<float>(GetVaelApp()->GetScreenWidth()), static_cast<float>(GetVaelApp()->GetScreenHeight())};
+}
+
+// The bars crop the screen to 16:9 and then cover another 75 of every 1080 lines.
+static float ComputeLetterboxBarHeight()
+{
+  const hkvVec2 screen = GetLetterboxScreenSize();
+  const float excess = std::max(0.0f, (screen.y - screen.x * 9.0f / 16.0f) / 2.0f);
+  return excess + (screen.y - 2.0f * excess) * 75.0f / 1080.0f;
+}
+
+static void SetLetterboxHudOffset(float /*pixels*/)
+{
+  // TODO(interface): GUIIngame::SetHudOffset.
+}
+
+static VisScreenMask_cl* CreateLetterboxBar()
+{
+  constexpr int kAlphaBlended = 4;
+  auto* bar = new VisScreenMask_cl("255,255,255,255.col");
+  bar->SetZVal(0.0f);
+  bar->SetTransparency(kAlphaBlended);
+  bar->SetColor({0, 0, 0, 255});
+  return bar;
+}
+
+void PlayGameMode::ShowLetterbox()
+{
+  if (m_LetterboxState == LetterboxState::SlidingIn || m_LetterboxState == LetterboxState::Shown)
+    return;
+  m_BarHeight = ComputeLetterboxBarHeight();
+  m_LetterboxState = LetterboxState::SlidingIn;
+  float verticalFov = 0.0f;
+  VisRenderContext_cl::GetMainContext()->GetFOV(m_FovBeforeLetterbox, verticalFov);
+  SetLetterboxHudOffset(m_BarHeight);
+}
+
+void PlayGameMode::HideLetterbox()
+{
+  if (m_LetterboxState != LetterboxState::Hidden)
+    m_LetterboxState = LetterboxState::SlidingOut;
+}
+
+void PlayGameMode::CreateLetterboxBars()
+{
+  if (!VVideoDevice::HasWindow())
+    return;
+  m_TopBar = CreateLetterboxBar();
+  m_BottomBar = CreateLetterboxBar();
+  if (m_LetterboxState != LetterboxState::Hidden)  // the screen may have a new size
+  {
+    m_BarHeight = ComputeLetterboxBarHeight();
+    SetLetterboxHudOffset(m_BarHeight);
+  }
+  PlaceLetterboxBars();
+}
+
+void PlayGameMode::UpdateLetterbox(float seconds)
+{
+  constexpr float kSlideSeconds = 1.5f;
+  constexpr float kCinematicFov = 90.0f;
+  if (m_LetterboxState == LetterboxState::SlidingIn)
+  {
+    m_BarFraction = std::min(m_BarFraction + seconds / kSlideSeconds, 1.0f);
+    if (m_BarFraction == 1.0f)
+      m_LetterboxState = LetterboxState::Shown;
+    GetVaelApp()->m_FovX = std::lerp(m_FovBeforeLetterbox, kCinematicFov, m_BarFraction);
+    GetVaelApp()->m_FovY = 0.0f;
+  }
+  else if (m_LetterboxState == LetterboxState::SlidingOut)
+  {
+    m_BarFraction = std::max(m_BarFraction - seconds / kSlideSeconds, 0.0f);
+    if (m_BarFraction == 0.0f)
+    {
+      m_LetterboxState = LetterboxState::Hidden;
+      SetLetterboxHudOffset(0.0f);
+    }
+  }
+  PlaceLetterboxBars();
+}
+
+void PlayGameMode::PlaceLetterboxBars()
+{
+  if (!m_TopBar || !m_BottomBar)
+    return;
+  const hkvVec2 screen = GetLetterboxScreenSize();
+  for (VisScreenMask_cl* bar : {m_TopBar.Get(), m_BottomBar.Get()})
+  {
+    bar->SetVisible(m_LetterboxState != LetterboxState::Hidden);
+    bar->SetTargetSize(screen.x, GetLetterboxHeight());
+  }
+  m_BottomBar->SetPos(0.0f, screen.y - GetLetterboxHeight());
+}
+
+// Flash
+
+// A flash during another one restarts the effect but keeps the exposure that the first one saved.
+void PlayGameMode::StartFlashEffect(float strength, float seconds)
+{
+  if (!(seconds > 0.0f))
+    return;
+  if (m_FlashDuration == 0.0f)
+  {
+    for (VaelToneMapping* toneMapper : GetToneMappers())
+    {
+      m_SavedExposure = {toneMapper->GetBloomParameters(), toneMapper->IsOnlyEmissive(),
+                         toneMapper->m_HasAutomaticExposure != 0, toneMapper->m_MinimumExposure,
+                         toneMapper->m_MaximumExposure};
+      toneMapper->m_HasAutomaticExposure = false;
+    }
+  }
+  m_FlashFactor = 2.0f * strength;
+  m_FlashDuration = seconds;
+  m_FlashElapsed = 0.0f;
+}
+
+void PlayGameMode::UpdateFlashEffect(float seconds)
+{
+  if (m_FlashDuration == 0.0f)
+    return;
+  m_FlashElapsed += seconds;
+  const bool hasEnded = m_FlashElapsed >= m_FlashDuration;
+  const float fadeOut = std::clamp(2.0f * m_FlashElapsed / m_FlashDuration - 1.0f, 0.0f, 1.0f);
+  const float intensity = hasEnded ? 0.0f : (std::cos(fadeOut * std::numbers::pi_v<float>) + 1.0f) / 2.0f;
+
+  const SavedExposure& saved = m_SavedExposure;
+  for (VaelToneMapping* toneMapper : GetToneMappers())
+  {
+    toneMapper->SetExposure(saved.minimum, saved.maximum / (m_FlashFactor * intensity + 1.0f));
+    toneMapper->SetParameters(saved.bloomParameters, hasEnded && saved.isOnlyEmissive);
+    toneMapper->m_HasAutomaticExposure = hasEnded && saved.isAutomatic;
+  }
+  if (hasEnded)
+    m_FlashDuration = 0.0f;
+}
