@@ -204,7 +204,8 @@ public:
     if (!IsShown(assignment.submesh) || pass.AskDrawCallback(VDrawnObject::Entity, &entity) == VDrawAnswer::Skip)
       return;
     const bool isSkinned = pass.GetStreamMask() & kStream_Skinning && entity.HasBonesInWorld();
-    VShaderGlobals::SetWorldMatrix(isSkinned ? hkvMat4() : m_Transform);
+    VTextureObject* pose = isSkinned ? VSkinningTextures::GetForEntity(entity) : nullptr;
+    VShaderGlobals::SetWorldMatrix(pose ? hkvMat4() : m_Transform);
     if (pass.UsesLightGrid() && !m_HasLightGrid)
     {
       VShaderGlobals::SetLightGridColors(entity.GetLightGridColors());
@@ -213,7 +214,7 @@ public:
     if (!pass.Apply(&assignment.surface->m_State))
       return;
     VSurfaceTextures{.surface = assignment.surface, .entity = &entity, .submesh = assignment.submesh}.Bind(pass);
-    BindBones(pass, isSkinned && entity.GetAnimConfig());
+    BindBones(pass, pose);
     m_Pieces.Clear();
     for (const VisMeshBuffer_cl::Chunk& chunk : m_Buffer->GetChunks(assignment.submesh))
       m_Pieces.Add(chunk);
@@ -239,14 +240,14 @@ private:
                GetSquaredDistance(m_Transform.TransformPoint(mesh.GetSubmeshBox(submesh).GetCenter())));
   }
 
-  void BindBones(VCompiledShaderPass& pass, bool hasOwnBones) const
+  static void BindBones(VCompiledShaderPass& pass, VTextureObject* pose)
   {
     const std::vector<VShaderSampler>& samplers = pass.GetSamplers(VShaderStage::Vertex);
     if (samplers.empty())
       return;
     const int sampler = pass.GetSamplerIndexByName(VShaderStage::Vertex, "BoneMatrices");
-    if (hasOwnBones)
-      pass.BindTexture(VShaderStage::Vertex, sampler, VSkinningTextures::GetForEntity(*m_Entity));
+    if (pose)
+      pass.BindTexture(VShaderStage::Vertex, sampler, pose);
     else if (sampler >= 0 && !samplers[static_cast<size_t>(sampler)].texture)
       pass.BindTexture(VShaderStage::Vertex, sampler, VSkinningTextures::GetForRest());
   }

@@ -20,6 +20,7 @@ struct EntityTexture
   VWeakPtr<VisBaseEntity_cl> entity;
   VSmartPtr<VTextureObject> texture;
   int frame = -1;  // of its content
+  bool isPosed = false;
 };
 std::vector<EntityTexture>& GetTextures()
 {
@@ -73,9 +74,10 @@ VTextureObject* VSkinningTextures::GetForEntity(VisBaseEntity_cl& entity)
   if (entry->frame != frame)
   {
     std::vector<hkvMat4> matrices;
-    entity.GetSkinningMatrices(matrices);
-    WriteMatrices(*entry->texture, matrices);
+    entry->isPosed = entity.GetSkinningMatrices(matrices);
+    if (entry->isPosed)
+      WriteMatrices(*entry->texture, matrices);
     entry->frame = frame;
   }
-  return entry->texture;
+  return entry->isPosed ? entry->texture.Get() : nullptr;
 }

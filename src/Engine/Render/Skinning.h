@@ -7,6 +7,6 @@ class VisBaseEntity_cl;
 class VSkinningTextures
 {
 public:
-  static VTextureObject* GetForEntity(VisBaseEntity_cl& entity);  // where its configuration puts its bones
+  static VTextureObject* GetForEntity(VisBaseEntity_cl& entity);  // its pose in world space; null while it is at rest
   static VTextureObject* GetForRest();                            // leaves vertices where they are
 };

@@ -65,6 +65,8 @@ public:
   void SetFarClipDistance(float distance) { m_FarClipDistance = distance; }
   bool GetCastShadows() const { return m_CastShadows; }
   void SetCastShadows(bool enabled) { m_CastShadows = enabled; }
+  static constexpr unsigned int kFlag_Distortion = 0x40000;  // drawn by the distortion effect, not as translucent
+  unsigned int m_RenderFlags = 0;
 
   // Bones
   void SetAnimConfig(VisAnimConfig_cl* config);  // null: it stands in its rest pose. A new mesh drops it

@@ -147,7 +147,7 @@ void InferredInitialRenderLoop::OnDoRenderLoop(void* /*userData*/)
   constexpr int kStencil = 1;
   VisRenderStates_cl::SetDepthBias(0.0f);
   const VPerformanceMarker marker("InferredShading (Initial Pass)");
-  Helper::Clear(Helper::kClear_All, 0b10, kWhite, 1.0f, kStencil);  // normals only count where there is depth
+  Helper::Clear(Helper::kClear_All, 0b11, kWhite, 1.0f, kStencil);  // white is the material index of lit surfaces
   DrawOpaqueGeometry(SortNearToFar(GetCollector().GetVisibleStaticGeometry(2)));
   DrawEntitiesShaders(GetCollector().GetVisibleEntities(), m_TechniqueSlot, kOpaque);
   DrawOpaqueGeometry(GetCollector().GetVisibleStaticGeometry(1));
@@ -261,15 +261,38 @@ void InferredTranslucenciesRenderLoop::OnDoRenderLoop(void* /*userData*/)
     DrawTranslucencies();
 }
 
+bool IsDistortionEntity(const VisBaseEntity_cl& entity)
+{
+  const bool hasSurface = entity.GetMesh() && !entity.GetMesh()->GetSurfaces().empty();
+  return entity.m_RenderFlags & VisBaseEntity_cl::kFlag_Distortion ||
+         (hasSurface && entity.GetSurface(0)->m_Flags & kSurface_Distortion);
+}
+
+// Surfaces with a pass of their own are drawn by the distortion effect and by the lights.
+void InferredTranslucenciesRenderLoop::DrawTranslucentSurfaces() const
+{
+  constexpr unsigned int kOwnPass = kSurface_Distortion | kSurface_BeforeSky | kSurface_LightGeometry;
+  VEntityList entities;
+  for (VisBaseEntity_cl* entity : GetCollector().GetVisibleEntities())
+    if (!IsDistortionEntity(*entity))
+      entities.Append(entity);
+  DrawEntitiesShaders(entities, -1, kTranslucent);
+
+  VStaticGeometryList geometry;
+  for (const int list : {2, 1})
+    for (VisStaticSubmeshInstance_cl* submesh : GetCollector().GetVisibleStaticGeometry(list))
+      if (!(submesh->GetSurface()->m_Flags & kOwnPass))
+        geometry.Append(submesh);
+  DrawStaticGeometryShaders(geometry, kTranslucent);
+}
+
 void InferredTranslucenciesRenderLoop::DrawTranslucencies()
 {
   VisRenderStates_cl::SetSrgbWrite(true);
   Helper::CollectParticleGroups(GetCollector(), m_Particles);
   for (const unsigned int hook : kHooksBeforeTransparent)
     DrawHook(hook);
-  DrawEntitiesShaders(GetCollector().GetVisibleEntities(), -1, kTranslucent);
-  DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(2), kTranslucent);
-  DrawStaticGeometryShaders(GetCollector().GetVisibleStaticGeometry(1), kTranslucent);
+  DrawTranslucentSurfaces();
   Helper::RenderFogObjects();
   m_DoorwayVeils.Draw();
   for (const unsigned int hook : kHooksAfterTransparent)

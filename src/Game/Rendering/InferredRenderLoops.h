@@ -100,6 +100,7 @@ public:
 private:
   bool IsSceneSeenThroughSurfaces() const;
   void DrawTranslucencies();
+  void DrawTranslucentSurfaces() const;
   void DrawOffscreen();
   void CreateOffscreenContext();
   void SyncOffscreenContext();
@@ -108,6 +109,9 @@ private:
   VSmartPtr<VCompiledTechnique> m_CopyTranslucencies;
   DoorwayVeils m_DoorwayVeils;
 };
+
+// Whether the distortion effect draws the entity in place of the translucency pass.
+bool IsDistortionEntity(const VisBaseEntity_cl& entity);
 
 // Textures that shaders fall back on, once at the start.
 void LoadDefaultRenderTextures();

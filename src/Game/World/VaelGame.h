@@ -107,7 +107,8 @@ public:
   VisLightSource_cl* SpawnLight(const hkvVec3& position, VisLightType type, float radius);  // goes with its last holder
   void SwitchLightOn(VisLightSource_cl* light);
   void SwitchLightOff(VisLightSource_cl* light);
-  void PreloadParticleEffect(const char* fileName);  // it stays loaded as long as the game runs
+  void SetLightGeometryState(const VisLightSource_cl* light, bool isOn);  // the glow of the lamp that is paired with it
+  void PreloadParticleEffect(const char* fileName);                       // it stays loaded as long as the game runs
 
   // Places that the player is to reach, by name; saved
   void UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position);

@@ -3,6 +3,7 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Effects/Components/LightGeometry.h"
 #include "Game/Effects/Components/VaelLightData.h"
 #include "Game/World/References/ShapeInfo.h"
 #include "Game/World/VaelGame.h"
@@ -35,14 +36,29 @@ void VaelGame::PreloadParticleEffect(const char* fileName)
 
 void VaelGame::SwitchLightOn(VisLightSource_cl* light)
 {
-  if (!light->IsOn())
-    light->Trigger();
+  if (light->IsOn())
+    return;
+  light->Trigger();
+  SetLightGeometryState(light, true);
 }
 
 void VaelGame::SwitchLightOff(VisLightSource_cl* light)
 {
-  if (light->IsOn())
-    light->Trigger();
+  if (!light->IsOn())
+    return;
+  light->Trigger();
+  SetLightGeometryState(light, false);
+}
+
+void VaelGame::SetLightGeometryState(const VisLightSource_cl* light, bool isOn)
+{
+  const auto* lamp = VisTypedEngineObject_cl::GetObjectByUniqueID(GetShapeInfo().GetPairedEntity(light->GetUniqueID()));
+  auto* glow = lamp ? lamp->FindExactComponent<LightGeometry>() : nullptr;
+  if (!glow)
+    return;
+  const VColorRef color = light->GetColor();
+  glow->BaseColor = hkvVec4(hkvVec3(color.r, color.g, color.b) * (light->GetMultiplier() / 255.0f), 0.0f);
+  glow->SetStatus(isOn);
 }
 
 VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity)

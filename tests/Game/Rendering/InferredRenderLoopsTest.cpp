@@ -144,11 +144,49 @@ TEST_F(InferredRenderLoopsTest, BlendsTheSameOnAndOffTheScreen)
   {
     if (hasPrism)
       AddTranslucent({{100, 80, 40}, {101, 110, 60}}, "Prism", "", kAlpha);
-    DrawFrames();
+    DrawFrames(3);
     ExpectColor(kMiddleX, kMiddleY, {1.2f, 0.35f, 0.1f});
     ExpectColor(kMiddleX + 54, kMiddleY, {0, 0, 1});
     ExpectColor(2, 2, hasPrism ? hkvVec3(0.4f, 0.2f, 0.8f) : hkvVec3(0.8f, 0.4f, 0.2f));
   }
+}
+
+TEST_F(InferredRenderLoopsTest, SkyKeepsNoMaterialOfWhatHasCrossedIt)
+{
+  VisBaseEntity_cl* lamp = AddEntity({300, 0, 0}, 50, {.name = "illu_bulb"});
+  const auto getMaterial = [&] { return ReadTexel(*GetNode().GetGBuffer(2), kMiddleX, kMiddleY).w * 255.0f; };
+  DrawFrames(2);
+  EXPECT_NEAR(getMaterial(), 254.0f, 0.1f);
+  lamp->SetPosition({300, 200, 0});
+  DrawFrames(2);
+  EXPECT_NEAR(getMaterial(), 255.0f, 0.1f);
+}
+
+TEST_F(InferredRenderLoopsTest, SkinnedEntitiesAreDrawnAtRestAndInTheirPose)
+{
+  struct Figure : VisBaseEntity_cl
+  {
+    bool HasBonesInWorld() const override { return true; }
+    bool GetSkinningMatrices(std::vector<hkvMat4>& matrices) const override
+    {
+      matrices = pose;
+      return !pose.empty();
+    }
+    std::vector<hkvMat4> pose;
+  };
+  const VSmartPtr<Figure> figure = new Figure;
+  figure->SetMesh(VDynamicMesh::LoadFromFile(MakeModel({{-20, -20, -20}, {20, 20, 20}}, {.isSkinned = true}).AsChar()));
+  figure->SetPosition({300, 0, 0});
+  figure->InitFunction();
+  const auto isDrawnAt = [&](int x) { return ReadTexel(*GetNode().GetLinearDepth(), x, kMiddleY).x < 0.5f; };
+  DrawFrames(2);
+  EXPECT_TRUE(isDrawnAt(kMiddleX));
+
+  figure->pose = {hkvMat4(hkvMat3(), {300, -150, 0})};
+  DrawFrames(2);
+  EXPECT_FALSE(isDrawnAt(kMiddleX));
+  EXPECT_TRUE(isDrawnAt(kMiddleX + kWidth / 4));
+  figure->DisposeObject();
 }
 
 TEST_F(InferredRenderLoopsTest, CopiesTheOpaqueSceneForWhoeverAsks)

@@ -128,9 +128,10 @@ GLenum GetOperation(VStencilOperation operation)
 void SendBlend(const VBlendState& blend)
 {
   SetEnabled(GL_BLEND, blend.isEnabled);
-  if (blend.isEnabled)
-    glBlendFuncSeparate(GetFactor(blend.source), GetFactor(blend.target), GetFactor(blend.sourceAlpha),
-                        GetFactor(blend.targetAlpha));
+  // Dual-source factors forbid a second render target even while blending is off, so they must not stay behind.
+  const VBlendState& factors = blend.isEnabled ? blend : VBlendState();
+  glBlendFuncSeparate(GetFactor(factors.source), GetFactor(factors.target), GetFactor(factors.sourceAlpha),
+                      GetFactor(factors.targetAlpha));
 }
 
 void SendWrittenTargets(uint8_t targets)

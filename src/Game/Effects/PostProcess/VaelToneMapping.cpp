@@ -129,6 +129,7 @@ void VaelToneMapping::CopyParametersFrom(VPostProcessingBaseComponent* other)
   m_FadeSeconds = source->m_FadeSeconds;
   m_GradingLerp = source->m_GradingLerp;
   m_IsOnlyEmissive = source->m_IsOnlyEmissive;
+  m_HasAutomaticExposure = source->m_HasAutomaticExposure;
   m_MinimumExposure = source->m_MinimumExposure;
   m_MaximumExposure = source->m_MaximumExposure;
   m_MiddleExposure = source->m_MiddleExposure;
@@ -150,6 +151,7 @@ void VaelToneMapping::InitializePostProcessor()
   const int wanted = CollectRequiredInputs();
   m_HasFxaaOutput = wanted & AntiAliasSource;
   m_CopiesToFinal = (wanted & BloomSource) && m_RendersToFinal;
+  m_BloomSource = nullptr;
   if (wanted & BloomSource)
   {
     constexpr int kBloomTarget = 9;
@@ -163,12 +165,12 @@ void VaelToneMapping::InitializePostProcessor()
   // The histogram of luminances, with its overlay for m_DebugOutput, is set up last.
 }
 
+// The bloom source stays: a bloom that re-initialises itself asks for it before this effect is initialised again.
 void VaelToneMapping::DeInitializePostProcessor()
 {
   m_LuminanceValues = {};
   m_Technique = nullptr;
   m_CopyTechnique = nullptr;
-  m_BloomSource = nullptr;
   std::ranges::fill(m_SourceTextures, nullptr);
   ReleaseTargetContext();
   VaelFinalPostProcessor::DeInitializePostProcessor();
@@ -290,6 +292,11 @@ void VaelToneMapping::SetGradingTexture(const char* fileName, float blendSeconds
   m_FadeSeconds = std::max(kShortestFade, blendSeconds);
   m_FadeState = FadeState::FirstHalf;
   m_GradingLerp = 0.0f;
+  if (m_FadeSeconds == kShortestFade)  // fades advance after drawing, which would show the old table once more
+  {
+    m_GradingTextures[0] = std::exchange(m_GradingTextures[1], nullptr);
+    m_FadeState = FadeState::Idle;
+  }
   ApplyGradingTextures();
 }
 

@@ -27,6 +27,13 @@ VString ShapeInfo::GetObjectChildLayer(const VisBaseEntity_cl* entity)
   return entity ? GetShape(entity->GetUniqueID()).childLayer : VString();
 }
 
+int64_t ShapeInfo::GetPairedEntity(int64_t lightID)
+{
+  LoadOnce();
+  const auto entity = std::ranges::find(m_Order, lightID, [this](int64_t id) { return GetShape(id).light; });
+  return lightID != 0 && entity != m_Order.end() ? *entity : 0;
+}
+
 int64_t ShapeInfo::GetPairedLight(int64_t id)
 {
   return GetShape(id).light;

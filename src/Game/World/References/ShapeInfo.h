@@ -18,6 +18,7 @@ public:
   VString GetObjectVaelID(int64_t id);
   VString GetObjectChildLayer(const VisBaseEntity_cl* entity);
   int64_t GetPairedLight(int64_t id);           // 0 for none
+  int64_t GetPairedEntity(int64_t lightID);     // the reverse; 0 for none
   std::vector<VString> Load(const char* text);  // IDs of the shapes with that name or second text; as in the file
   void Clear();                                 // at scene unload
 

@@ -1,0 +1,215 @@
+#include "Game/Effects/Components/VaelDecal.h"
+
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Render/Textures/TextureManager.h"
+#include "Engine/Scene/LightGrid.h"
+#include "Engine/Scene/Object3D.h"
+#include "Engine/Scene/Particles/Wallmark.h"
+#include "Engine/Scene/Resource.h"
+#include "Game/App/GameModule.h"
+#include "Game/Rendering/Streaming/StreamedTexture.h"
+#include "Game/World/ObjectKinds.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <cmath>
+#include <utility>
+
+V_DEFINE_CLASS(VaelDecal, VisTypedEngineObject_cl, GameModule);
+V_REGISTER_VARIABLES(VaelDecal, VaelDecal_BuildVarList, "");
+
+static constexpr const char* kBlankDecalTexture = "Textures/test/test_blank_diff.zct";
+
+static void ExchangeDecalVisibility(VaelSaveGame& stream, VaelDecal& decal)
+{
+  bool isVisible = decal.IsVisible();
+  stream.Exchange(isVisible);
+  decal.SetVisible(isVisible);
+}
+
+static const bool s_IsDecalKindRegistered =
+    RegisterObjectKind<VaelDecal>({&VaelDecal::SetVisible, ExchangeDecalVisibility});
+
+// Life
+
+VaelDecal::VaelDecal(const char* textureName) : m_TextureName(textureName)
+{
+  Vision::Callbacks.OnBeforeWorldDeInit.RegisterCallback(this);
+}
+
+VaelDecal::~VaelDecal()
+{
+  RemoveWallmark();
+}
+
+// These are the fields that level files fill. A pre-placed decal takes its rotation from the object's orientation and
+// its half extents from the object's scaling.
+void VaelDecal::VaelDecal_BuildVarList(VARIABLE_LIST& list)
+{
+  list.Add<&VaelDecal::m_IsVisible>("Visible", "TRUE");
+  list.Add<&VaelDecal::m_Direction>("Direction", "0/0/1");
+  list.Add<&VaelDecal::m_SizeX>("SizeX", "24");
+  list.Add<&VaelDecal::m_SizeY>("SizeY", "24");
+  list.Add<&VaelDecal::m_Angle>("Angle", "0");
+  list.Add<&VaelDecal::m_Color>("Color", "255/255/255/255");
+  list.Add<&VaelDecal::m_Transparency>("Transparency", "2");
+  list.Add<&VaelDecal::m_TextureName>("Texture", "");
+  list.Add<&VaelDecal::m_IsPrePlaced>("PrePlaced", "FALSE");
+}
+
+void VaelDecal::Serialize(VArchive& archive)
+{
+  constexpr int32_t kVersion = 3;
+  VisTypedEngineObject_cl::Serialize(archive);
+  int32_t version = kVersion;
+  archive.Exchange(version);
+  if (version < 1 || version > kVersion)
+    return;
+  archive.Exchange(m_IsVisible, m_Position, m_Direction, m_SizeX);
+  if (version >= 2)
+    archive.Exchange(m_SizeY);
+  else
+    m_SizeY = m_SizeX;
+  archive.Exchange(m_Angle, m_Color, m_Transparency, m_TextureName);
+  if (version >= 3)
+    return archive.Exchange(m_IsPrePlaced, m_Rotation);
+  m_IsPrePlaced = false;
+  m_Rotation = hkvMat3();
+}
+
+void VaelDecal::OnDeserializationCallback()
+{
+  if (!GetParentZone() && ZoneSceneManager::Get())
+    if (ZoneResource* zone = ZoneSceneManager::Get()->FindZoneAtPosition(m_Position))
+      zone->AddObject(this);
+  if (GetParentZone() && !std::exchange(m_IsOwnedByZone, true))
+    HoldInScene();
+  ComputeProjection();
+  Update();
+}
+
+void VaelDecal::GetDependencies(VResourceSnapshot& snapshot)
+{
+  if (!m_TextureName.IsEmpty())
+    snapshot.AddFile("Textures", m_TextureName);
+}
+
+void VaelDecal::SetParentZone(VisZoneResource_cl* zone)
+{
+  VisTypedEngineObject_cl::SetParentZone(zone);
+  UpdateLightGridColor();
+}
+
+void VaelDecal::OnHandleCallback(IVisCallbackDataObject_cl* /*data*/)
+{
+  SetVisible(false);
+}
+
+// Placement
+
+void VaelDecal::SetPlacement(const hkvVec3& direction, const hkvVec3& position, float angle)
+{
+  constexpr float kSize = 24.0f;
+  constexpr int kAlphaBlended = 2;
+  m_Position = position;
+  m_Direction = direction;
+  m_SizeX = m_SizeY = kSize;
+  m_Angle = angle;
+  m_Color = {255, 255, 255, 255};
+  m_Transparency = kAlphaBlended;
+  m_IsPrePlaced = false;
+  ComputeProjection();
+  Update();
+}
+
+void VaelDecal::SetPlacement(const VPlacement& placement)
+{
+  m_Position = placement.position;
+  for (int i = 0; i < 3; ++i)
+    m_Rotation.SetColumn(i, placement.rotation.GetColumn(i) * placement.scaling[i]);
+}
+
+// The frame of a decal that has found no surface to lie on.
+static hkvMat3 MakeFreeDecalFrame(const hkvVec3& direction, const hkvVec2& size, float degrees)
+{
+  const hkvVec3 reference = std::abs(direction.x) > 0.5f ? hkvVec3(0, 1, 0) : hkvVec3(1, 0, 0);
+  const hkvVec3 across = direction.Cross(reference);
+  const hkvVec3 halfWidth = direction.Cross(across).GetNormalized() * (size.x * 0.5f);
+  const hkvVec3 halfHeight = across.GetNormalized() * (size.y * 0.5f);
+  const float cosine = std::cos(degrees / kDegreesPerRadian), sine = std::sin(degrees / kDegreesPerRadian);
+  return {direction, halfWidth * cosine + halfHeight * sine, halfHeight * cosine - halfWidth * sine};
+}
+
+void VaelDecal::ComputeProjection()
+{
+  m_MarkPosition = m_Position;
+  if (m_IsPrePlaced)
+    return;
+  hkvVec2 size(1.0f, 1.0f);
+  if (m_Texture)
+  {
+    const float aspect = static_cast<float>(m_Texture->GetWidth()) / static_cast<float>(m_Texture->GetHeight());
+    size = aspect >= 1.0f ? hkvVec2(m_SizeX, m_SizeY / aspect) : hkvVec2(m_SizeX * aspect, m_SizeY);
+  }
+  if (VWallmarkManager::TryAlignWallmark(m_Position, m_Direction, size.x, size.y, m_Angle, m_MarkPosition, m_Rotation))
+    return;
+  m_Rotation = MakeFreeDecalFrame(m_Direction, size, m_Angle);
+  m_MarkPosition = m_Position + m_Direction;
+}
+
+// The wall mark
+
+void VaelDecal::SetVisible(bool isVisible)
+{
+  if (std::exchange(m_IsVisible, isVisible) != isVisible)
+    Update();
+}
+
+void VaelDecal::Update()
+{
+  constexpr float kEndless = -1.0f;
+  RemoveWallmark();
+  if (!m_IsVisible || IsDisposed())
+    return;
+  if (!m_Texture)
+  {
+    LoadTexture();
+    ComputeProjection();
+  }
+  if (!m_Texture)
+    return;
+  m_Wallmark = VWallmarkManager::GlobalManager().CreateWallmark(m_Texture, m_Transparency, m_MarkPosition, m_Rotation,
+                                                                m_Color, kEndless, 0.0f);
+  UpdateLightGridColor();
+}
+
+void VaelDecal::LoadTexture()
+{
+  if (!m_TextureName.IsEmpty())
+    m_Texture = Vision::GetTextureManager().Load2DTexture(m_TextureName.AsChar());
+  if (!m_Texture)
+    m_Texture = Vision::GetTextureManager().Load2DTexture(kBlankDecalTexture);
+  // A streamed texture without a user would stay transparent.
+  if (auto* zone = VCast<ZoneResource>(GetParentZone()))
+    AddTextureUser(m_Texture, zone);
+  else
+    KeepTextureAtFullSize(m_Texture);
+}
+
+// The mark faces one way only, so the colour for its normal serves all six directions.
+void VaelDecal::UpdateLightGridColor()
+{
+  if (!m_Wallmark)
+    return;
+  const VLightGrid_cl* grid = GetRelevantLightGrid();
+  m_Wallmark->m_LightGridColors.emplace().fill(
+      grid ? grid->EvaluateColorAtPosition(m_Wallmark->GetCenter(), m_Wallmark->GetNormal()) : hkvVec3());
+}
+
+void VaelDecal::RemoveWallmark()
+{
+  if (const VSmartPtr<VParticleWallmark> mark = std::exchange(m_Wallmark, nullptr))
+    mark->Remove();
+}
