@@ -30,6 +30,20 @@ vael_step(Textures "Textures" COMMAND VaelTextures paint ${data} SOURCES Texture
           DEPENDS ${engine}/Render/Images/TextureFile.cpp ${engine}/Render/Images/CompressionHelper.cpp)
 vael_step(TextureIndex "Index of textures" COMMAND VaelTextures index ${data} AFTER Textures)
 
+# Sounds
+
+set(sounds ${source}/sounds)
+vael_step(SoundEffects "Sound effects and events" COMMAND VaelSounds effects ${sounds} ${data}
+          SOURCES Sounds/* ${sounds}/*)
+vael_step(Music "Music" COMMAND VaelSounds music ${sounds} ${data} SOURCES Sounds/* DEPENDS ${sounds}/music.txt)
+file(GLOB languages CONFIGURE_DEPENDS RELATIVE ${source}/texts ${source}/texts/*)
+foreach(language IN LISTS languages)
+  set(texts ${source}/texts/${language}/texts.csv)
+  vael_step(Voices_${language} "Voices (${language})"
+            COMMAND VaelSounds voices ${sounds} ${texts} ${data}/Localization_Common/Voices/${language}
+            SOURCES Sounds/* DEPENDS ${sounds}/sounds.txt ${texts})
+endforeach()
+
 # Scenes
 
 set(meshFormat ${engine}/Scene/Meshes/MeshFile.cpp)

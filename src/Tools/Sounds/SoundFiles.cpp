@@ -1,0 +1,52 @@
+#include "Tools/Sounds/SoundFiles.h"
+
+#include <filesystem>
+#include <memory>
+
+#include <sndfile.h>
+
+namespace
+{
+using SoundFileHandle = std::unique_ptr<SNDFILE, decltype(&sf_close)>;
+
+SoundFileHandle CreateSoundFile(const std::string& path, size_t channelCount, int format)
+{
+  std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+  SF_INFO info = {};
+  info.samplerate = static_cast<int>(kSampleRate);
+  info.channels = static_cast<int>(channelCount);
+  info.format = format;
+  SoundFileHandle file(sf_open(path.c_str(), SFM_WRITE, &info), sf_close);
+  if (!file)
+    throw std::runtime_error(path + ": " + sf_strerror(nullptr));
+  return file;
+}
+
+// In blocks, because the Vorbis encoder puts all that it is given on the stack.
+void WriteSamples(SoundFileHandle file, const std::string& path, const std::vector<const Wave*>& channels)
+{
+  constexpr size_t kBlockLength = 4096;
+  const size_t length = channels[0]->size();
+  for (size_t start = 0; start < length; start += kBlockLength)
+  {
+    Wave block;
+    for (size_t i = start; i < std::min(start + kBlockLength, length); ++i)
+      for (const Wave* channel : channels)
+        block.push_back(std::clamp((*channel)[i], -1.0f, 1.0f));
+    if (sf_write_float(file.get(), block.data(), std::ssize(block)) != std::ssize(block))
+      throw std::runtime_error(path + ": " + sf_strerror(file.get()));
+  }
+}
+}
+
+void WriteWavFile(const std::string& path, const std::vector<const Wave*>& channels)
+{
+  WriteSamples(CreateSoundFile(path, channels.size(), SF_FORMAT_WAV | SF_FORMAT_PCM_16), path, channels);
+}
+
+void WriteOggFile(const std::string& path, const std::vector<const Wave*>& channels, double quality)
+{
+  SoundFileHandle file = CreateSoundFile(path, channels.size(), SF_FORMAT_OGG | SF_FORMAT_VORBIS);
+  sf_command(file.get(), SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
+  WriteSamples(std::move(file), path, channels);
+}
