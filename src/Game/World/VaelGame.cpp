@@ -83,7 +83,8 @@ void VaelGame::Update()
   // A cheat menu that asked to close goes.
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
-  // Sound volumes; hold times of talks; animation files that have arrived; the camera.
+  m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
+  // Hold times of talks; animation files that have arrived; the camera.
   FollowFreeCamera();
   m_Jobs->Step(seconds);
   m_Events->Dispatch();
@@ -233,6 +234,7 @@ void VaelGame::OnSceneUnloaded()
   m_IsSkipBlocked = false;
   m_TutorialFilter = nullptr;
   m_TimeScaleBlend = {};
+  m_ListenerHoldTime = 0.0f;
   SetTimeScale(1.0f);
   m_PendingSaveSlot = -1;
   m_MissionGoals.clear();

@@ -101,6 +101,11 @@ public:
   // Changes the speed of the world from one scale to another within the given real seconds; 0 does so at once.
   void BlendTimeScale(float start, float target, float seconds);
 
+  // Sound
+  void UpdateSound();        // once a frame, in every mode: volumes, listener, sound manager
+  void ApplySoundVolumes();  // from the settings
+  void SyncSoundListener();  // while this is called again and again, the listener stays where the avatar stood
+
   // Objects. The variables are a text "name=value;name=value".
   VisBaseEntity_cl* SpawnEntity(const char* className, const char* model, const hkvVec3& position,
                                 const char* variables = nullptr);                           // null on failure
@@ -179,6 +184,8 @@ private:
   int m_MouseCaptureHolds = 0;
   float m_SkipHeldTime = 0.0f;  // seconds
   TimeScaleBlend m_TimeScaleBlend;
+  float m_ListenerHoldTime = 0.0f;  // seconds until the listener returns to the camera
+  hkvVec3 m_HeldListenerPosition;
   std::map<VString, MissionGoal> m_MissionGoals;
   std::vector<VSmartPtr<VisParticleEffectFile_cl>> m_PreloadedEffects;
 

@@ -1,6 +1,15 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <span>
+
+// For decoded samples: a damaged file may hold anything, and one NaN would silence the whole mix.
+inline void LimitSamples(std::span<float> samples)
+{
+  for (float& sample : samples)
+    sample = std::isnan(sample) ? 0.0f : std::clamp(sample, -2.0f, 2.0f);
+}
 
 // Produces mono or stereo samples on demand. Once it plays, only the streaming thread reads from it.
 class VSampleSource

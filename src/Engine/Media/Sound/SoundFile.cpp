@@ -16,13 +16,6 @@ constexpr int kHighestSampleRate = 192000;
 constexpr int kLongestFile = 6 * 3600;  // seconds; a header that claims more is damaged
 constexpr float kWaveAmplitude = 0.1f;
 
-// Float files may hold anything, and one NaN would silence the whole mix.
-void LimitSamples(std::span<float> samples)
-{
-  for (float& sample : samples)
-    sample = std::isnan(sample) ? 0.0f : std::clamp(sample, -2.0f, 2.0f);
-}
-
 class EncodedReader final : public VSoundReader
 {
 public:

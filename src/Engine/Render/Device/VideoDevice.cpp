@@ -381,11 +381,15 @@ bool VVideoDevice::ReadPicture(VImage& image)
   return true;
 }
 
+bool VVideoDevice::IsUnattended()
+{
+  const VString driver = SDL_getenv("SDL_VIDEODRIVER");
+  return driver == "offscreen" || driver == "dummy";
+}
+
 void VVideoDevice::ShowErrorBox(const char* title, const char* text)
 {
-  const char* driver = SDL_getenv("SDL_VIDEODRIVER");
-  const bool isUnattended = driver && (VString(driver) == "offscreen" || VString(driver) == "dummy");
-  if (!isUnattended)
+  if (!IsUnattended())
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text, g_Device.window);
 }
 

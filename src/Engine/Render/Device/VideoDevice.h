@@ -41,6 +41,7 @@ public:
   static void DeInitialize();
   static bool HasWindow();
   static bool IsSoftwareDriver();  // OpenGL runs on the CPU; needs a window
+  static bool IsUnattended();  // the program was told to run without a display
 
   static bool SetMode(const VVideoConfig& config);  // false: the old mode stays, GetLastError says why
   static const VVideoConfig& GetConfig();

@@ -9,8 +9,6 @@
 // SelectionManager, PlayGameMode and GUIIngame register their records later, when they are created.
 void RegisterConsoleRecords()
 {
-  // TODO(sound): music.
-
   // TODO(characters): collision.
 
   RegisterFreeCameraConsole();

@@ -3,6 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Profiling.h"
 #include "Engine/Media/Input/Input.h"
+#include "Engine/Media/Sound/SoundManager.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/IdlePicture.h"
@@ -26,6 +27,14 @@ VaelApp* GetVaelApp()
   return static_cast<VaelApp*>(Vision::GetApplication());
 }
 
+// A run without a display, such as a test, stays off the loudspeakers.
+static void StartSound()
+{
+  VSoundManager& sound = VSoundManager::GlobalManager();
+  sound.Initialize(VVideoDevice::IsUnattended() ? VSoundOutput::Loopback : VSoundOutput::Device);
+  sound.LoadProject("fmod\\vael.fev");
+}
+
 bool VaelApp::Initialize()
 {
   if (!VVideoDevice::Initialize("Vael", GetVideoSettings()))
@@ -33,6 +42,7 @@ bool VaelApp::Initialize()
   ApplyFirstStartSettings();
   VisError_cl::SetReportDialogFunction([](const VString& text) { VVideoDevice::ShowErrorBox("Vael", text.AsChar()); });
   VInput::Initialize();
+  StartSound();
   m_IdlePicture = std::make_unique<IdlePicture>();
   m_RenderSetup->Activate(VisRenderContext_cl::GetMainContext()->GetCamera());
   StartTextureStreaming();
@@ -75,6 +85,7 @@ void VaelApp::DeInitialize()
     m_Game->Shutdown();
   m_Game = nullptr;
   m_GameModes = nullptr;
+  VSoundManager::GlobalManager().DeInitialize();
   ShadowMapManager::Get().DeInitialize();
   m_RenderSetup->Deactivate();
   m_IdlePicture = nullptr;

@@ -51,7 +51,8 @@ bool VaelApp::Run()
   // Statistics.
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->Update();
-  // Sound, dialogs.
+  m_Game->UpdateSound();
+  // Dialogs.
   VVideoDevice::Present();
   UpdateTimers();
   // The loading screen closes when a scene is loaded and nothing holds it.

@@ -1,6 +1,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Scene/Loading/SceneLoader.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
@@ -164,6 +165,7 @@ void VaelApp::BeginScene()
   // The interface appears, and the player's camera takes the avatar.
   if (!m_Game->m_Avatar)
     OpenFreeCameraAtStart();
+  VSoundManager::GlobalManager().SetMusic("vael/music/default");  // until a script chooses another
   ExecuteSceneCommands(m_Game->m_SceneFolder);
   RecordLevelReached(FindCampaignLevelForScene(m_Game->m_SceneName));
 }
@@ -176,7 +178,8 @@ void VaelApp::UnloadScene()
     return;
   m_OnSceneUnload.TriggerCallbacks();
   m_SceneManager->StopCutscenes();
-  // Target markers, interface and sounds are cleared.
+  // Target markers and interface are cleared.
+  VSoundManager::GlobalManager().StopAll();
   CloseFreeCamera();
   EndWorld();
   // Cooked collision meshes, unused animation files.

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Engine/Base/Tasks.h"
+#include "Engine/Media/Video/MediaDecoder.h"
+
+#include <deque>
+#include <optional>
+#include <vector>
+
+struct SwsContext;
+
+struct VVideoPicture
+{
+  double time;                  // seconds at which it is due
+  std::vector<uint8_t> pixels;  // red, green, blue, alpha; rows without gaps
+};
+
+// A thread that decodes and scales the pictures of a video a little ahead of their time.
+class VPictureQueue final : private VBackgroundThread
+{
+public:
+  VPictureQueue(VMediaDecoder& decoder, int width, int height);  // the decoder belongs to the thread until the end
+  ~VPictureQueue() override;
+
+  void WaitForNext();  // until a picture is queued or there are no more
+  std::optional<VVideoPicture> TakeIfDue(double time);
+  bool HasEnded() const;  // every picture has been taken
+
+private:
+  static constexpr size_t kLength = 6;
+
+  void Run() override;
+  std::optional<VVideoPicture> DecodePicture();
+
+  VMediaDecoder& m_Decoder;
+  SwsContext* m_Scaler = nullptr;
+  int m_Width;
+  int m_Height;
+
+  mutable std::mutex m_Lock;
+  std::condition_variable m_Changed;
+  std::deque<VVideoPicture> m_Pictures;
+  bool m_IsDecoding = true;
+};
