@@ -10,6 +10,7 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/SoundRecording.h"
 #include "tests/Support/WorldDescription.h"
 
 #include <csignal>
@@ -43,6 +44,18 @@ void PlaceCamera(const ConsoleArgs& args)
   manager.EnterZone(manager.FindZoneAtPosition(position));
   manager.ReloadZones();
   ZoneSceneManager::ApplyGradingTexture(&manager, manager.GetGradingTexture().AsChar(), 0.0f);
+}
+
+// The events that play, and where the last frame's mix is louder.
+void PrintSounds(const ConsoleArgs&)
+{
+  VString events;
+  for (const VString& path : VSoundManager::GlobalManager().GetPlayingEvents())
+    events += " " + path;
+  SoundRecording mix;
+  mix.AddLastMix();
+  const char* side = mix.GetBalance() > 3 ? "left" : mix.GetBalance() < -3 ? "right" : "centre";
+  ConsolePrint("playing:%s; %s (%.0f dB)", events.AsChar(), mix.GetLevel() < -80 ? "silent" : side, mix.GetLevel());
 }
 
 // Walking
@@ -215,6 +228,7 @@ void RegisterDriveConsole()
 {
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
+  new ConsoleCommand("drive_sounds", "print what is to be heard", PrintSounds);
   for (const auto& command : kSceneCommands)
   {
     new ConsoleCommand(command.name, command.helpText, [run = command.run](const ConsoleArgs& args) {
