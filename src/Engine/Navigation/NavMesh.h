@@ -108,6 +108,7 @@ public:
 
 private:
   struct CellRange;
+  void ChooseGridSpacing();
   void BuildGrid();
   CellRange GetCells(const hkvAlignedBBox& box) const;
   template <typename Visitor>

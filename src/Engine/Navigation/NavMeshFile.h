@@ -19,6 +19,8 @@ struct NavMeshData
     VString name;
     std::vector<hkvVec3> vertices;
     std::vector<Node> nodes;
+
+    std::array<hkvVec3, 3> GetCorners(const Node& node) const;
   };
 
   float heightOffset = 10.0f;
@@ -31,6 +33,6 @@ struct NavMeshData
   void LinkNeighbours();
 };
 
-std::vector<uint8_t> WriteNavMeshFile(const NavMeshData& data);
+std::vector<uint8_t> WriteNavMeshFile(NavMeshData data);
 // Nothing, after one warning with the name, when the bytes are not a sound mesh.
 std::optional<NavMeshData> ReadNavMeshFile(std::span<const uint8_t> bytes, const char* fileName);

@@ -64,20 +64,21 @@ public:
   bool run(int maxSteps = -1);        // visits up to that many nodes, -1 all; true while the search is not complete
 
 private:
+  static constexpr uint32_t kNoNode = ~0u;
   struct NodeState
   {
     float cost = 3.4028235e38f;  // of the best known way from the start
-    uint32_t previous = ~0u;
+    uint32_t previous = kNoNode;
+    bool isClosed = false;
   };
   struct OpenNode
   {
     float estimate;  // of the whole path through the node
-    float cost;
     uint32_t index;
     bool operator<(const OpenNode& other) const { return estimate > other.estimate; }
   };
   void Open(uint32_t index, uint32_t previous, float cost);
-  void Expand(const OpenNode& open);
+  void Expand(uint32_t index);
   void Finish();
 
   float m_SubdivisionLength;

@@ -2,6 +2,8 @@
 
 #include "Engine/Physics/PhysicsObject.h"
 
+struct ShapeContact;
+
 // An upright capsule that is moved rather than simulated: it slides along walls, climbs steps and hovers over the
 // ground. Each step moves it by the entity's user motion delta, its own motion delta and gravity.
 class vPhysXCharacterController : public vPhysXObject
@@ -47,15 +49,21 @@ public:
   hkvVec3 GetVelocity() const override { return m_Velocity; }
 
 protected:
-  VSmartPtr<BulletActor> CreateActor() override;
+  VSmartPtr<BulletActor> CreateActor(PhysicsWorld& world) override;
   hkvMat4 GetActorPose() const override;
   void BeginStep(const hkvVec3& motionDelta, float seconds) override;
   void EndStep() override;
 
 private:
-  hkvVec3 Sweep(const hkvVec3& motion, float seconds);  // returns the entity's new position
+  static constexpr float kRestTolerance = 0.05f;  // cm of rounding error that don't count as motion
+
   void Resize(float height, float radius);
-  void ApplyFilter(BulletActor& actor) const;
+  void ApplyFilter();
+  uint32_t GetSolidMask() const { return m_IsCollisionEnabled ? m_FilterMask : 0; }
+  bool IsStoppedBy(const BulletActor& actor) const;
+  bool FollowsGround(const hkvVec3& motion) const;
+  hkvVec3 Sweep(const hkvVec3& motion, float seconds);  // returns how far the capsule gets
+  void PushBody(const ShapeContact& contact, const hkvVec3& velocity) const;
 
   float m_Height = 80.0f;
   float m_Radius = 30.0f;

@@ -11,6 +11,7 @@ class NxScene;
 class PhysicsWorld;
 class StaticCollision;
 class VisStaticMeshInstance_cl;
+class VisTypedEngineObject_cl;
 class vPhysXObject;
 class vPhysXRayCast;
 
@@ -41,19 +42,22 @@ private:
   friend class vPhysXObject;
   friend class vPhysXRayCast;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
-  void Dequeue(vPhysXRayCast& ray);
+  void ForEachObject(void (vPhysXObject::*step)());
   void ApplyMotionDeltas(float seconds);
   void Simulate(float seconds);
+  void Cast(vPhysXRayCast& ray) const;
   void CastQueuedRays();
+  void ForgetRay(vPhysXRayCast& ray);
+  void ForgetObject(const VisTypedEngineObject_cl& object);
 
   std::unique_ptr<PhysicsWorld> m_World;
   std::unique_ptr<StaticCollision> m_StaticCollision;
   std::unique_ptr<NxScene> m_Scene;
   std::vector<vPhysXObject*> m_Objects;  // those with an actor of their own, in the order in which they got it
-  std::vector<vPhysXRayCast*> m_QueuedRays;
+  std::vector<vPhysXRayCast*> m_KnownRays;  // all that were ever queued and still exist
+  std::vector<vPhysXRayCast*> m_QueuedRays;  // null where one was deleted
   vPhysXRayCast* m_RunningRay = nullptr;  // the queued ray whose callbacks are running
   std::unique_ptr<vPhysXRayCast> m_ReleasedRunningRay;
   float m_TickSeconds = 1.0f / 60.0f;
   int m_MaxTicksPerFrame = 4;
-  float m_UnsimulatedSeconds = 0.0f;
 };

@@ -4,10 +4,9 @@
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Scene/Component.h"
 
-#include <memory>
-
 class BulletActor;
 class NxActor;
+class PhysicsWorld;
 class VisBaseEntity_cl;
 
 enum class PhysicsMode : int32_t
@@ -57,7 +56,7 @@ public:
 protected:
   friend class vPhysXModule;
 
-  virtual VSmartPtr<BulletActor> CreateActor();  // called with an owner and a module; may return null
+  virtual VSmartPtr<BulletActor> CreateActor(PhysicsWorld& world);  // called with an owner; may return null
   virtual hkvMat4 GetActorPose() const;          // for the entity's present place
   void RebuildActor();
   void PlaceActor();
@@ -71,6 +70,7 @@ protected:
 
 private:
   void RemoveActor();
+  void TakeMotionDeltas(float seconds);
 
   hkvVec3 m_MotionDelta;
   bool m_IsEnabled = true;

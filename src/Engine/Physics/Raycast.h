@@ -25,7 +25,7 @@ struct VisPhysicsHit_t
   hkvVec3 normal;  // unit length, towards the side that the ray came from
   VisHitType type = VisHitType::None;
   int group = 0;                              // collision group of the shape
-  VisTypedEngineObject_cl* object = nullptr;  // the static mesh instance or entity; valid in the frame of the cast
+  VisTypedEngineObject_cl* object = nullptr;  // the static mesh instance or entity
   VString surfaceName;                        // of a triangle mesh's surface; empty for other shapes
 
   bool IsStored() const { return fraction <= 1.0f; }
@@ -42,7 +42,8 @@ public:
     m_IsDone = false;
   }
   virtual ~VisPhysicsRaycastBase_cl() = default;
-  virtual bool OnHit(const VisPhysicsHit_t& hit) = 0;  // for each hit, in any order; false ends the cast
+  // For each hit, in any order; false ends the cast. It must not call into the physics module.
+  virtual bool OnHit(const VisPhysicsHit_t& hit) = 0;
   virtual void OnFinished() { m_IsDone = true; }       // once for each cast, after its last hit
   virtual bool WantsAllHits() const = 0;
 
@@ -65,10 +66,11 @@ public:
   // A ray that only keeps its closest hit says so here, and gets that hit alone, which is much cheaper.
   virtual bool WantsOnlyClosestHit() const { return false; }
   virtual bool IsIgnored(const VisTypedEngineObject_cl*) const { return false; }
-  // The object is about to be deleted while the ray is queued.
+  // The object leaves the scene. Called for every ray that has ever been queued.
   virtual void ForgetObject(const VisTypedEngineObject_cl*) {}
 
 private:
   friend class vPhysXModule;
+  bool m_IsKnown = false;
   bool m_IsQueued = false;
 };

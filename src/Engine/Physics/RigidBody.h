@@ -2,6 +2,9 @@
 
 #include "Engine/Physics/PhysicsObject.h"
 
+class ActorShape;
+struct PrimitiveShape;
+
 enum class PhysicsGeometry : int32_t
 {
   Box = 0,
@@ -39,12 +42,17 @@ public:
   VString m_FileName;
 
 protected:
-  VSmartPtr<BulletActor> CreateActor() override;
+  VSmartPtr<BulletActor> CreateActor(PhysicsWorld& world) override;
   void BeginStep(const hkvVec3& motionDelta, float seconds) override;
   void WriteBack() override;
 
 private:
   static constexpr int kGroupByMode = -1;
+
+  std::vector<PrimitiveShape> DescribePrimitives() const;
+  ActorShape CreateShape(PhysicsWorld& world) const;
+  float ComputeMass(const ActorShape& shape) const;
+  void DrawOutline() const;
 
   float m_Mass = 0.0f;
   int m_Group = kGroupByMode;

@@ -6,6 +6,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 #include "Game/Effects/Components/VampiricHighlight.h"
+#include "Game/Entities/Physics/RigidBodyState.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/Saves/SaveStream.h"
 
@@ -20,15 +21,22 @@ void VaelBaseEntity::VaelBaseEntity_BuildVarList(VARIABLE_LIST& list)
   list.Add<&VaelBaseEntity::m_IsVisible>("m_IsVisible", "TRUE", "Is currently visible");
 }
 
-static void ExchangeVisibility(VaelSaveGame& stream, VaelBaseEntity& entity)
+static void SetBaseEntityActive(VaelBaseEntity& entity, bool active)
+{
+  entity.SetVisible(active);
+  SetRigidBodyEnabled(entity, active);
+}
+
+static void ExchangeBaseEntity(VaelSaveGame& stream, VaelBaseEntity& entity)
 {
   bool isVisible = entity.IsVisible();
   stream.Exchange(isVisible);
   entity.SetVisible(isVisible);
+  ExchangeRigidBodyState(stream, entity);
 }
 
 static const bool s_IsBaseEntityKindRegistered =
-    RegisterObjectKind<VaelBaseEntity>({&VaelBaseEntity::SetVisible, ExchangeVisibility});
+    RegisterObjectKind<VaelBaseEntity>({SetBaseEntityActive, ExchangeBaseEntity});
 
 // Life
 

@@ -4,6 +4,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
@@ -12,6 +13,8 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/ToneMappingProfiling.h"
+#include "Game/Entities/Physics/CollisionDebug.h"
+#include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
@@ -31,9 +34,10 @@ VaelGame* VaelGame::Get()
 
 // Life
 
-// Camera, selection, covers and asynchronous jobs have their managers made here, too.
+// Camera, selection and covers have their managers made here, too.
 VaelGame::VaelGame()
-    : m_Components(std::make_unique<ComponentRegistry>()),
+    : m_AsyncManager(std::make_unique<XaitAsyncManager>()),
+      m_Components(std::make_unique<ComponentRegistry>()),
       m_Jobs(std::make_unique<JobList>()),
       m_Events(std::make_unique<GameEventDispatcher>()),
       m_DebugPrimitives(std::make_unique<DebugPrimitiveManager>()),
@@ -88,8 +92,14 @@ void VaelGame::Update()
   FollowFreeCamera();
   m_Jobs->Step(seconds);
   m_Events->Dispatch();
-  // The selection; covers and blockers as developers see them; automatic play.
-  // AI and its asynchronous jobs, unless a message box or the pause menu is open.
+  // The selection; covers as developers see them; automatic play.
+  VaelPhysicBlocker::DebugDrawAll();
+  DrawCollisionDebug();
+  if (modalCount == 0)  // the pause menu does not update the game at all
+  {
+    // TODO(ai): AIModule::Update.
+    m_AsyncManager->Update();
+  }
   UpdateAutoSave();
 }
 

@@ -20,6 +20,7 @@ class VaelInputMap;
 class VisBaseEntity_cl;
 class VisLightSource_cl;
 class VisParticleEffectFile_cl;
+class XaitAsyncManager;
 enum class VisLightType : int32_t;
 
 // Things that may be blocked, several times over. Only the first push and the last pop have an effect.
@@ -66,6 +67,7 @@ public:
   JobList& GetJobs() const { return *m_Jobs; }
   GameEventDispatcher& GetEvents() const { return *m_Events; }
   DebugPrimitiveManager& GetDebugPrimitives() const { return *m_DebugPrimitives; }
+  XaitAsyncManager& GetAsyncManager() const { return *m_AsyncManager; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
   PlayGameMode* GetPlayGameMode() const;                          // null while another mode is current
   VisBaseEntity_cl* m_Avatar = nullptr;                           // sets and clears itself; null between scenes
@@ -172,6 +174,7 @@ private:
   void UpdateAutoSave();
   SaveFileHeader DescribeGame(const char* name) const;
 
+  std::unique_ptr<XaitAsyncManager> m_AsyncManager;  // outlives the owners of jobs
   std::unique_ptr<ComponentRegistry> m_Components;
   std::unique_ptr<JobList> m_Jobs;
   std::unique_ptr<GameEventDispatcher> m_Events;

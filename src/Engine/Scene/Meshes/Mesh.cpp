@@ -124,9 +124,14 @@ VBaseMesh::~VBaseMesh()
   VBaseMesh::Unload();
 }
 
+bool VBaseMesh::ReadData(VMeshData& data)
+{
+  return LoadMeshFile(GetFilename().AsChar(), data);
+}
+
 bool VBaseMesh::Reload()
 {
-  if (!LoadMeshFile(GetFilename().AsChar(), m_Data))
+  if (!ReadData(m_Data))
     return false;
   for (const VSubmeshData& submesh : m_Data.submeshes)
   {

@@ -155,6 +155,7 @@ public:
 
 protected:
   explicit VBaseMesh(const char* fileName);
+  virtual bool ReadData(VMeshData& data);  // from the file
   bool Reload() override;
   void Unload() override;
   void OnLoaded() override;

@@ -25,6 +25,23 @@ VStaticMesh* VStaticMesh::LoadFromFile(const char* fileName)
   return static_cast<VStaticMesh*>(GetManager().LoadResource(fileName, make).Get());  // which keeps it
 }
 
+VSmartPtr<VStaticMesh> VStaticMesh::CreateFromData(const char* name, VMeshData data)
+{
+  struct MeshInMemory : VStaticMesh
+  {
+    MeshInMemory(const char* name, VMeshData source) : VStaticMesh(name), m_Source(std::move(source)) {}
+    bool ReadData(VMeshData& target) override
+    {
+      target = m_Source;
+      return true;
+    }
+    const VMeshData m_Source;
+  };
+  const VSmartPtr<VStaticMesh> mesh = new MeshInMemory(name, std::move(data));
+  mesh->EnsureLoaded();
+  return mesh;
+}
+
 const VSubmeshData& VisStaticSubmeshInstance_cl::GetSubmesh() const
 {
   return m_Owner->GetMesh()->GetData().submeshes[static_cast<size_t>(m_Index)];

@@ -12,11 +12,12 @@ class VStaticMesh : public VBaseMesh
 {
 public:
   static IVResourceManager& GetManager();
-  static VStaticMesh* LoadFromFile(const char* fileName);  // null after one warning
+  static VStaticMesh* LoadFromFile(const char* fileName);                          // null after one warning
+  static VSmartPtr<VStaticMesh> CreateFromData(const char* name, VMeshData data);  // unknown to the manager
 
   bool IsDynamic() const override { return false; }
 
-private:
+protected:
   explicit VStaticMesh(const char* fileName) : VBaseMesh(fileName) {}
 };
 

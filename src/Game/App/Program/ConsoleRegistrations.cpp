@@ -1,7 +1,10 @@
 #include "Game/App/Program/ConsoleRegistrations.h"
 
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Entities/Physics/CollisionDebug.h"
+#include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
@@ -9,7 +12,7 @@
 // SelectionManager, PlayGameMode and GUIIngame register their records later, when they are created.
 void RegisterConsoleRecords()
 {
-  // TODO(characters): collision.
+  RegisterCollisionConsole();
 
   RegisterFreeCameraConsole();
   // TODO(avatar): the avatar's records, with leak_memory, throw_exception and throw_exception2.
@@ -32,7 +35,8 @@ void RegisterConsoleRecords()
 
   // TODO(interface): in-game interface.
 
-  // TODO(characters): physic blockers, asynchronous jobs.
+  RegisterVaelPhysicBlockerConsole();
+  RegisterXaitAsyncConsoleCommands();
 
   // TODO(ai): action profiling, memory, debug switches, one-time stimulus, sensor, world, tree library, tree instance,
   // covers, execution logger, zones, search waypoints, lines of fire, trace tests, navigation-mesh blacklist, commands,

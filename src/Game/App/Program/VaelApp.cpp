@@ -4,6 +4,8 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Physics/PhysicsModule.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/IdlePicture.h"
@@ -66,6 +68,8 @@ void VaelApp::StartTextureStreaming()
 
 bool VaelApp::StartGame()
 {
+  m_Physics = std::make_unique<vPhysXModule>();
+  GetEnginePlugin_VXaitMapEnginePlugin()->Initialize();
   m_GameModes = std::make_unique<GameModeManager>();
   m_Game = std::make_unique<VaelGame>();
   if (!m_Game->Initialize())
@@ -86,6 +90,8 @@ void VaelApp::DeInitialize()
   m_Game = nullptr;
   m_GameModes = nullptr;
   VSoundManager::GlobalManager().DeInitialize();
+  GetEnginePlugin_VXaitMapEnginePlugin()->DeInitialize();
+  m_Physics = nullptr;
   ShadowMapManager::Get().DeInitialize();
   m_RenderSetup->Deactivate();
   m_IdlePicture = nullptr;

@@ -14,6 +14,7 @@ class RenderSetup;
 class TextureStreamingManager;
 class VaelGame;
 class ZoneSceneManager;
+class vPhysXModule;
 struct ListedDisplayMode;
 
 // The program as the engine sees it: it runs the frames, changes the scenes and sets up the display. Main thread only.
@@ -54,6 +55,7 @@ public:
   void UnloadScene();  // no effect without one
   void OnLoadSceneStatus(int status, float progress, const char* text) override;
   bool IsSceneLoaded() const { return m_IsSceneLoaded; }
+  bool MayStartJobs() const;       // asynchronous jobs wait for the scene and for the end of the loading screen
   VisCallback_cl m_OnSceneUnload;  // first thing of an unload, while everything still lives
 
   // Campaign
@@ -119,6 +121,7 @@ private:
   std::unique_ptr<IdlePicture> m_IdlePicture;
   std::unique_ptr<TextureStreamingManager> m_TextureStreaming;  // null without a window
   std::unique_ptr<GameModeManager> m_GameModes;                 // null until StartGame
+  std::unique_ptr<vPhysXModule> m_Physics;
   std::unique_ptr<VaelGame> m_Game;
   std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
   Campaign m_Campaign;

@@ -2,6 +2,7 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
+#include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Render/Overlay/DebugDraw.h"
 #include "Engine/Render/Overlay/Draw2D.h"
 #include "Engine/Render/RenderContainer.h"
@@ -10,6 +11,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Particles/Wallmark.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/IdlePicture.h"
@@ -118,7 +120,7 @@ void VaelApp::OnUpdateScene()
   if (IsWorldRunning())
     UpdateParticles();
   Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
-  // The navigation jobs that the frame waits for.
+  m_Game->GetAsyncManager().WaitForTasks();
 }
 
 // Runs in the modes that play; the world stands still behind all others.
@@ -127,7 +129,7 @@ void VaelApp::UpdateWorld()
   ComponentRegistry& components = m_Game->GetComponents();
   components.RunPreThink();
   VisElementManager_cl::RunPreThink();
-  // Physics: step, transforms, contact messages, answers to the queued rays.
+  m_Physics->Step(Vision::GetTimer()->GetTimeDifference());
   VisElementManager_cl::RunThink();
   components.RunThink();
   m_GameModes->Update();

@@ -2,6 +2,7 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Scene/Loading/SceneLoader.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
@@ -170,6 +171,11 @@ void VaelApp::BeginScene()
   RecordLevelReached(FindCampaignLevelForScene(m_Game->m_SceneName));
 }
 
+bool VaelApp::MayStartJobs() const
+{
+  return HasWorld();  // TODO(interface): and not IsLoadingScreenShowing().
+}
+
 // Unloading
 
 void VaelApp::UnloadScene()
@@ -182,7 +188,8 @@ void VaelApp::UnloadScene()
   VSoundManager::GlobalManager().StopAll();
   CloseFreeCamera();
   EndWorld();
-  // Cooked collision meshes, unused animation files.
+  m_Physics->ClearCookedMeshCache();
+  // Unused animation files.
   m_Game->OnSceneUnloaded();
   m_IsSceneLoaded = false;
 }

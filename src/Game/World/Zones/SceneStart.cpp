@@ -1,6 +1,7 @@
 // How a scene begins and ends.
 
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Loading/SceneFile.h"
 #include "Game/Rendering/Materials/ShaderProvider.h"
@@ -16,6 +17,17 @@ ZoneSceneManager::ZoneSceneManager()
   g_Callbacks.OnStagePortalCrossed.RegisterCallback(this);
 }
 
+// It lies beside the scene's file and has its name.
+static void LoadNavMeshOfScene(const VSceneFile& file)
+{
+  char folder[kMaxPathSize];
+  VPathHelper::GetFileDir(file.m_FileName.AsChar(), folder);
+  const VString name =
+      VPathHelper::CombineDirAndFile(folder, VPathHelper::GetFilenameNoExt(file.m_FileName.AsChar()) + ".nav");
+  if (VXaitMapNavmesh* mesh = VXaitMapNavmeshResourceManager::GlobalManager().Load(name.AsChar()))
+    mesh->CreateStaticMesh();
+}
+
 bool ZoneSceneManager::LoadScene(const VString& fileName)
 {
   ApplyMipLevelSetting();
@@ -28,7 +40,7 @@ bool ZoneSceneManager::LoadScene(const VString& fileName)
   AddZones(file);
   AddZoneSets(file);
   AddStages(file);
-  // The navigation mesh.
+  LoadNavMeshOfScene(file);
   m_MainLayer.BeginLoading(std::move(file.m_Objects));
   m_MainLayer.LoadRest();
   if (ZoneResource* zone = FindStartZone())

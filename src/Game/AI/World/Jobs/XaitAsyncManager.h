@@ -76,7 +76,7 @@ private:
   static XaitAsyncTask* PopNextJob(XaitAsyncQueue& queue);
   static void FinishJob(XaitAsyncTask* job);
   static void DrainQueue(XaitAsyncQueue& queue);
-  static void ShowQueue(XaitAsyncQueue& queue, float x);
+  static void ShowQueue(XaitAsyncQueue& queue, int x);
   static VString DescribeJob(const XaitAsyncTask& job);
 
   XaitAsyncQueue m_Queues[2];  // high priority, low priority

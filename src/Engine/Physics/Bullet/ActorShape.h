@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Engine/Physics/Bullet/Conversion.h"
+#include "Engine/Physics/Bullet/CookedMesh.h"
+#include "Engine/Physics/ShapeFile.h"
+
+#include <BulletCollision/CollisionShapes/btCollisionShape.h>
+#include <span>
+
+// The collision shape of an actor, with everything that it is made of. The factories give an empty shape when there
+// is nothing to collide with.
+class ActorShape
+{
+public:
+  static ActorShape FromPrimitive(const PrimitiveShape& primitive);
+  static ActorShape FromPrimitives(std::span<const PrimitiveShape> primitives);
+  static ActorShape FromHull(const VMeshData& mesh, const hkvVec3& scaling);
+  static ActorShape FromTriangles(CookedMesh& mesh, const hkvVec3& scaling);
+
+  btCollisionShape* Get() const { return m_Shape; }
+  const btTransform& GetFrame() const { return m_Frame; }  // of the shape and its centre of mass, in the actor's frame
+  float GetVolume() const { return m_Volume; }             // cubic metres
+  float GetSmallestRadius() const;                         // metres: half of its thinnest extent
+  const CookedMesh* GetMesh() const { return m_Mesh; }     // null unless it is made of triangles
+
+private:
+  btCollisionShape* Keep(std::unique_ptr<btCollisionShape> shape);
+
+  VSmartPtr<CookedMesh> m_Mesh;
+  std::vector<std::unique_ptr<btCollisionShape>> m_OwnedShapes;
+  btCollisionShape* m_Shape = nullptr;
+  btTransform m_Frame = btTransform::getIdentity();
+  float m_Volume = 0.0f;
+};

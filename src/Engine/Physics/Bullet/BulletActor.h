@@ -1,0 +1,141 @@
+#pragma once
+
+#include "Engine/Physics/Actor.h"
+#include "Engine/Physics/Bullet/ActorShape.h"
+#include "Engine/Physics/PhysicsObject.h"
+
+#include <BulletDynamics/Dynamics/btRigidBody.h>
+
+class PhysicsWorld;
+
+enum class ActorRole
+{
+  StaticMesh,
+  Body,
+  Controller,
+  Limb
+};
+
+struct ActorDescription
+{
+  ActorRole role = ActorRole::Body;
+  PhysicsMode mode = PhysicsMode::Static;
+  int group = kCollisionGroup_Level;
+  hkvMat4 pose{};
+  float mass = 1.0f;  // kg
+  VisTypedEngineObject_cl* owner = nullptr;
+  vPhysXObject* object = nullptr;
+  VString name{};
+};
+
+// An actor as a Bullet rigid body. It is in the world from its construction until Leave, and merely keeps its values
+// afterwards.
+class BulletActor final : public NxActor
+{
+public:
+  BulletActor(PhysicsWorld& world, ActorShape shape, const ActorDescription& description);
+  ~BulletActor() override;
+  void Leave();
+  static BulletActor& Of(const btCollisionObject& body) { return *static_cast<BulletActor*>(body.getUserPointer()); }
+  static BulletActor& Of(const btBroadphaseProxy& proxy);
+
+  // NxActor
+  const VString& GetName() const override { return m_Name; }
+  vPhysXObject* GetPhysicsObject() const override { return m_Object; }
+  VisTypedEngineObject_cl* GetOwner() const override { return m_Owner; }
+  int GetGroup() const override { return m_Body.getUserIndex(); }
+  void SetGroup(int group) override;
+  hkvMat4 GetGlobalPose() const override;
+  void SetGlobalPose(const hkvMat4& pose) override;
+  void MoveGlobalPose(const hkvMat4& pose) override;
+  bool IsStatic() const override { return m_Mode == PhysicsMode::Static; }
+  bool ReadBodyFlag(NxBodyFlag flag) const override;
+  void RaiseBodyFlag(NxBodyFlag flag) override { SetBodyFlag(flag, true); }
+  void ClearBodyFlag(NxBodyFlag flag) override { SetBodyFlag(flag, false); }
+  void WakeUp(float counter = kWakeCounter) override;
+  void PutToSleep() override;
+  bool IsSleeping() const override;
+  float GetMass() const override { return m_Mass; }
+  void SetMass(float mass) override;
+  void SetExtraSolverIterations(int count) override;
+  hkvVec3 GetLinearVelocity() const override { return FromBullet(m_Body.getLinearVelocity()); }
+  void SetLinearVelocity(const hkvVec3& velocity) override;
+  hkvVec3 GetAngularVelocity() const override { return FromBulletDirection(m_Body.getAngularVelocity()); }
+  void SetAngularVelocity(const hkvVec3& velocity) override;
+  hkvVec3 GetAngularMomentum() const override;
+  void SetAngularMomentum(const hkvVec3& momentum) override;
+  void AddForce(const hkvVec3& force, NxForceMode mode) override;
+
+  // Description
+  PhysicsWorld* GetWorld() const { return m_World; }  // null after Leave
+  btRigidBody& GetBody() { return m_Body; }
+  const btRigidBody& GetBody() const { return m_Body; }
+  const ActorShape& GetShape() const { return m_Shape; }
+  void SetShape(ActorShape shape);
+  ActorRole GetRole() const { return m_Role; }
+  PhysicsMode GetMode() const { return m_Mode; }
+  bool IsDynamic() const { return m_Mode == PhysicsMode::Dynamic; }
+  uint64_t GetSerialNumber() const { return m_SerialNumber; }  // never used twice in a world
+
+  // Filtering
+  bool IsInMask(uint32_t mask) const { return !m_IsLost && IsGroupInMask(GetGroup(), mask); }
+  bool CollidesInSimulation(const BulletActor& other) const;
+  void SetControllerMask(uint32_t mask);  // the groups that a controller's capsule is solid for
+  uint32_t GetControllerMask() const { return m_ControllerMask; }
+
+  // Moves that come from the owner, which TakeMoved does not report back
+  void Place(const hkvMat4& pose);
+  void Follow(const hkvMat4& pose);
+  bool TakeMoved();              // whether it has moved since the last call
+  hkvMat4 GetDrawnPose() const;  // advanced by the time that has not been simulated yet
+
+  void DriveTo(const hkvMat4& pose);  // with velocities, during the next step
+  bool ReportsContacts() const { return m_Role != ActorRole::Limb || m_IsDriven; }
+  void Push(const hkvVec3& impulse, const hkvVec3& point);
+  void SetSuspended(bool suspended);  // a suspended actor keeps its place, velocity and sleep state
+  void UpdateJoints();
+
+  // Steps of the world
+  void BeginStep(float seconds, float simulatedSeconds);
+  void BeginTick();
+  void EndTick();
+  void EndStep();
+
+private:
+  hkvMat4 GetTargetPose() const override;
+  void SetBodyFlag(NxBodyFlag flag, bool isRaised);
+  void ApplyMode();
+  void SetBodyTransform(const btTransform& transform);
+  void MoveToTarget(float seconds);
+  void DriveToTarget(float seconds);
+  void WakeJoinedActors();
+  void IgnoreOverlappedControllers();
+  void UndoTunnelling();
+  void SetLost(bool isLost);
+  void ApplySimulationState(bool isSleeping);
+
+  PhysicsWorld* m_World;
+  ActorShape m_Shape;
+  btRigidBody m_Body;
+  const ActorRole m_Role;
+  PhysicsMode m_Mode;
+  const VString m_Name;
+  const uint64_t m_SerialNumber;
+  VisTypedEngineObject_cl* m_Owner;
+  vPhysXObject* m_Object;
+  float m_Mass;
+  btVector3 m_Inertia{0, 0, 0};  // about the shape's axes
+  float m_SmallestRadius = 0.0f;
+  uint32_t m_ControllerMask = 0;
+  std::vector<uint64_t> m_IgnoredControllers;  // serial numbers
+
+  std::optional<btTransform> m_Target;  // of the pending move
+  hkvVec3 m_PendingAcceleration;
+  btVector3 m_TickStart{0, 0, 0};
+  bool m_HasGravity = true;
+  bool m_HasMoved = false;
+  bool m_IsDriven = false;
+  bool m_IsSuspended = false;
+  bool m_SleepsWhenResumed = false;
+  bool m_IsLost = false;  // fell out of the world or lost its pose; placing it brings it back
+};

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "Engine/Physics/Bullet/BulletActor.h"
+
+#include <btBulletDynamicsCommon.h>
+#include <mutex>
+#include <set>
+#include <shared_mutex>
+#include <thread>
+
+inline constexpr float kPhysicsGravity = 980.0f;  // cm/s^2, downwards
+
+// Bullet's world with its actors, joints and contacts. Only the main thread changes it, and holds the write lock while
+// it changes anything that a ray reads.
+class PhysicsWorld
+{
+public:
+  static constexpr int kSolverIterations = 20;
+
+  PhysicsWorld();
+  ~PhysicsWorld();  // the remaining actors leave
+
+  // Threads
+  bool IsMainThread() const { return std::this_thread::get_id() == m_MainThread; }
+  [[nodiscard]] std::unique_lock<std::shared_mutex> LockForWriting() { return std::unique_lock(m_Lock); }
+  [[nodiscard]] std::shared_lock<std::shared_mutex> LockForReading() const;  // does not lock on the main thread
+
+  // Content
+  uint64_t TakeSerialNumber() { return ++m_LastSerialNumber; }
+  void Add(BulletActor& actor);
+  void Remove(BulletActor& actor);  // with its joints
+  void AddJoint(std::unique_ptr<btTypedConstraint> joint);  // its two actors don't collide
+  void RefreshPairs(BulletActor& actor);  // after a change of what it collides with; the caller holds the lock
+  void DropPairs(BulletActor& actor);
+  const std::vector<BulletActor*>& GetMovableActors() const { return m_MovableActors; }
+  CookedMeshCache& GetCookedMeshes() { return m_CookedMeshes; }
+  btDiscreteDynamicsWorld& GetBulletWorld() { return m_World; }
+  const btDbvtBroadphase& GetBroadphase() const { return m_Broadphase; }
+
+  // The step
+  void Simulate(float frameSeconds, int tickCount, float tickSeconds);
+  void AddContact(BulletActor& first, BulletActor& second);  // once in a step for each pair
+  void SendContactMessages();
+  float m_UnsimulatedSeconds = 0.0f;  // less than a tick
+
+private:
+  using PairKey = std::pair<uint64_t, uint64_t>;
+  struct PairFilter : btOverlapFilterCallback
+  {
+    bool needBroadphaseCollision(btBroadphaseProxy* first, btBroadphaseProxy* second) const override;
+  };
+  struct BulletWorld : btDiscreteDynamicsWorld
+  {
+    using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
+    void saveKinematicState(btScalar) override {}  // actors set the velocities of their kinematic moves themselves
+  };
+  static PairKey GetPairKey(const BulletActor& first, const BulletActor& second);
+  void Tick(float seconds);
+  void CollectNewTouches();
+  void WakeActorsTouching(const BulletActor& actor);
+
+  const std::thread::id m_MainThread = std::this_thread::get_id();
+  mutable std::shared_mutex m_Lock;
+  CookedMeshCache m_CookedMeshes;
+
+  PairFilter m_PairFilter;
+  btDefaultCollisionConfiguration m_Configuration;
+  btCollisionDispatcher m_Dispatcher{&m_Configuration};
+  btDbvtBroadphase m_Broadphase;
+  btSequentialImpulseConstraintSolver m_Solver;
+  BulletWorld m_World{&m_Dispatcher, &m_Broadphase, &m_Solver, &m_Configuration};
+
+  uint64_t m_LastSerialNumber = 0;
+  std::vector<BulletActor*> m_MovableActors;  // dynamic and kinematic, in the order of their creation
+  std::vector<std::unique_ptr<btTypedConstraint>> m_Joints;
+  std::set<PairKey> m_Touching;  // after the last tick
+  std::map<PairKey, std::array<VSmartPtr<BulletActor>, 2>> m_Contacts;  // to be reported
+};

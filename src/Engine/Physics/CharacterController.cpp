@@ -1,0 +1,206 @@
+#include "Engine/Physics/CharacterController.h"
+
+#include "Engine/Physics/Bullet/CapsuleMove.h"
+#include "Engine/Scene/Entity.h"
+
+#include <algorithm>
+
+V_DEFINE_CLASS(vPhysXCharacterController, vPhysXObject, Vision::EngineModule);
+
+vPhysXCharacterController::vPhysXCharacterController()
+{
+  SetMadeByCode(true);
+}
+
+// Size
+
+static ActorShape MakeControllerShape(float height, float radius)
+{
+  return ActorShape::FromPrimitive({.kind = PrimitiveShape::Kind::Capsule, .radius = radius, .length = height});
+}
+
+void vPhysXCharacterController::InitCapsule(float height, float radius, float groundClearance, float stepHeight,
+                                            float pushMass, float stepValue)
+{
+  Resize(height, radius);
+  m_GroundClearance = groundClearance;
+  m_StepHeight = stepHeight;
+  m_PushMass = pushMass;
+  m_StepValue = stepValue;
+}
+
+void vPhysXCharacterController::SetCapsuleHeight(float height)
+{
+  Resize(height, m_Radius);
+}
+
+void vPhysXCharacterController::SetCapsuleRadius(float radius)
+{
+  Resize(m_Height, radius);
+}
+
+void vPhysXCharacterController::Resize(float height, float radius)
+{
+  if (!std::isfinite(height + radius) || height < 0.0f || radius <= 0.0f || (height == m_Height && radius == m_Radius))
+    return;
+  m_Height = height;
+  m_Radius = radius;
+  if (m_Actor)
+    m_Actor->SetShape(MakeControllerShape(height, radius));
+}
+
+void vPhysXCharacterController::SetOffset(const hkvVec3& offset)
+{
+  if (!offset.IsValid())
+    return;
+  m_Offset = offset;
+  PlaceActor();
+}
+
+hkvMat4 vPhysXCharacterController::GetActorPose() const
+{
+  return {hkvMat3(), GetOwnerEntity()->GetPosition() + m_Offset};
+}
+
+VSmartPtr<BulletActor> vPhysXCharacterController::CreateActor(PhysicsWorld& world)
+{
+  const VSmartPtr<BulletActor> actor = new BulletActor(world, MakeControllerShape(m_Height, m_Radius),
+                                                       {.role = ActorRole::Controller,
+                                                        .mode = PhysicsMode::Kinematic,
+                                                        .group = m_Group,
+                                                        .pose = GetActorPose(),
+                                                        .mass = m_PushMass,
+                                                        .owner = GetOwner(),
+                                                        .object = this});
+  actor->SetControllerMask(GetSolidMask());
+  m_IsOnGround = false;
+  return actor;
+}
+
+// Collision
+
+void vPhysXCharacterController::SetControllerGroup(int group, NxCCTInteractionFlag interaction)
+{
+  if (group < 0 || group >= kCollisionGroupCount)
+    return;
+  m_Group = group;
+  m_Interaction = interaction;
+  ApplyFilter();
+}
+
+void vPhysXCharacterController::SetFilterMask(uint32_t mask)
+{
+  m_FilterMask = mask;
+  ApplyFilter();
+}
+
+void vPhysXCharacterController::SetCollisionEnabled(bool enabled)
+{
+  m_IsCollisionEnabled = enabled;
+  ApplyFilter();
+}
+
+void vPhysXCharacterController::ApplyFilter()
+{
+  if (!m_Actor)
+    return;
+  m_Actor->SetGroup(m_Group);
+  m_Actor->SetControllerMask(GetSolidMask());
+}
+
+bool vPhysXCharacterController::IsStoppedBy(const BulletActor& actor) const
+{
+  if (&actor == m_Actor || actor.GetRole() == ActorRole::Limb)
+    return false;
+  if (actor.GetRole() != ActorRole::Controller)
+    return actor.IsInMask(m_FilterMask);
+  return actor.GetControllerMask() != 0 && m_Interaction != NXIF_INTERACTION_EXCLUDE &&
+         actor.IsInMask(m_Interaction == NXIF_INTERACTION_INCLUDE ? ~0u : m_FilterMask);
+}
+
+void vPhysXCharacterController::SetGravityVelocity(const hkvVec3& velocity)
+{
+  if (velocity.IsValid())
+    m_GravityVelocity = velocity;
+}
+
+// The physics step
+
+void vPhysXCharacterController::BeginStep(const hkvVec3& motionDelta, float seconds)
+{
+  VisBaseEntity_cl& entity = *GetOwnerEntity();
+  const hkvVec3 start = entity.GetPosition();
+  const hkvVec3 motion = motionDelta + (m_IsGravityEnabled ? m_GravityVelocity * seconds : hkvVec3());
+  const bool collides = GetSolidMask() != 0;
+  m_IsOnGround = m_IsOnGround && collides;
+  const hkvVec3 moved = collides ? Sweep(motion, seconds) : motion;
+  m_Velocity = seconds > 0.0f ? moved / seconds : hkvVec3();
+  if (m_IsGravityEnabled && collides && !m_IsOnGround)
+    m_GravityVelocity.z -= kPhysicsGravity * seconds;
+  if (moved != hkvVec3())
+    entity.SetPosition(start + moved);
+  if (!(m_Actor->GetGlobalPosition() - entity.GetPosition() - m_Offset).IsZero(kRestTolerance))
+    PlaceActor();
+}
+
+void vPhysXCharacterController::EndStep()
+{
+  if (m_IsOnGround && m_IsGravityEnabled)
+    m_GravityVelocity = {};
+}
+
+// A walking character keeps to the ground on its way down stairs and slopes, but one that jumps or falls does not.
+bool vPhysXCharacterController::FollowsGround(const hkvVec3& motion) const
+{
+  constexpr float kCreep = 0.5f;  // cm; characters on a slope give themselves a slight upward velocity
+  const float stride = std::hypot(motion.x, motion.y);
+  if (m_IsGravityEnabled)
+    return m_IsOnGround && motion.z <= (m_SettlesOnGround ? stride + kCreep : 0.0f);
+  return m_SettlesOnGround && stride > 0.0f;
+}
+
+hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
+{
+  PhysicsWorld& world = *m_Actor->GetWorld();
+  const btTransform pose = ToBullet(GetActorPose());
+  const std::vector<ShapeContact> embedded =
+      FindOverlaps(world, *m_Actor->GetShape().Get(), pose,
+                   [this](const BulletActor& actor) { return actor.IsDynamic() && IsStoppedBy(actor); });
+  const ActorFilter filter = [this, &embedded](const BulletActor& actor) {
+    return IsStoppedBy(actor) && std::ranges::none_of(embedded, [&actor](const ShapeContact& contact) {
+             constexpr float kRestingDepth = 4.0f;  // a body that leans on the capsule is still in its way
+             return contact.actor == &actor && contact.depth > kRestingDepth;
+           });
+  };
+
+  const hkvVec3 center = GetActorPose().GetTranslation();
+  CapsuleMove move(world, {m_Radius, m_Height, m_GroundClearance, m_StepHeight}, center, filter);
+  const hkvVec3 sideways = hkvVec3(motion.x, motion.y, 0.0f) + move.FindWayOutOfKinematicBodies();
+  if (!m_IsGravityEnabled && sideways.IsZero() && motion.z == 0.0f)
+    return {};
+  move.MoveSideways(sideways);
+  move.MoveVertically(motion.z, FollowsGround(motion) ? m_StepHeight : 0.0f);
+
+  m_IsOnGround = move.GetGround().has_value();
+  if (m_IsOnGround)
+    world.AddContact(*m_Actor, *move.GetGround()->actor);
+  for (const ShapeContact& obstacle : move.GetObstacles())
+  {
+    world.AddContact(*m_Actor, *obstacle.actor);
+    if (obstacle.actor->IsDynamic() && seconds > 0.0f)
+      PushBody(obstacle, sideways / seconds);
+  }
+  const hkvVec3 moved = move.GetCenter() - center;
+  return motion.IsZero() && moved.IsZero(kRestTolerance) ? hkvVec3() : moved;
+}
+
+// An inelastic collision between the body and the controller's push mass.
+void vPhysXCharacterController::PushBody(const ShapeContact& contact, const hkvVec3& velocity) const
+{
+  constexpr float kMaxPushSpeed = 600.0f;  // a dash must not fire crates across the room
+  BulletActor& body = *contact.actor;
+  const hkvVec3 direction = hkvVec3(-contact.normal.x, -contact.normal.y, 0.0f).GetNormalized();
+  const float closingSpeed = std::min(velocity.Dot(direction), kMaxPushSpeed) - body.GetLinearVelocity().Dot(direction);
+  if (closingSpeed > 0.0f)
+    body.Push(direction * (closingSpeed * m_PushMass * body.GetMass() / (m_PushMass + body.GetMass())), contact.point);
+}

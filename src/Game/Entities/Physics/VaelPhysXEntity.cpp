@@ -1,0 +1,95 @@
+#include "Game/Entities/Physics/VaelPhysXEntity.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/Actor.h"
+#include "Engine/Scene/Messages.h"
+#include "Game/App/GameModule.h"
+#include "Game/App/SoundEvents.h"
+
+V_DEFINE_CLASS(VaelPhysXEntity, vPhysXEntity, GameModule);
+V_REGISTER_VARIABLES(VaelPhysXEntity, VaelPhysXEntity_BuildVarList,
+                     "Vael Physics Entity.Same as vPhysXEntity but also Raises Noise Events on collision");
+
+void VaelPhysXEntity::VaelPhysXEntity_BuildVarList(VARIABLE_LIST& list)
+{
+  vPhysXEntity_BuildVarList(list);
+  list.Add<&VaelPhysXEntity::CollisionSoundEventName>("CollisionSoundEventName", "vael/sfx/physics/physics_cardboardbox",
+                                                      "Sound event name to play on collision.");
+  list.Add<&VaelPhysXEntity::CollisionMinVelocity>(
+      "CollisionMinVelocity", "20",
+      "min velocity the object needs to make a sound (i.e. throw kAIStimulus_SuspiciousNoise stimulus and play sound "
+      "file with 0.25f volume");
+  list.Add<&VaelPhysXEntity::CollisionMaxVelocity>(
+      "CollisionMaxVelocity", "100", "max velocity the object needs to play the sound with 1.0f volume..");
+}
+
+// Life
+
+void VaelPhysXEntity::InitFunction()
+{
+  vPhysXEntity::InitFunction();
+  SetTraceAccuracy(kTrace_BoundingBox);
+  if (vPhysXRigidBody* body = GetRigidBody())
+    body->SetPhysicsMode(body->GetPhysicsMode());
+  if (NxActor* actor = GetActor())
+    actor->PutToSleep();
+}
+
+void VaelPhysXEntity::ThinkFunction()
+{
+  constexpr float kBelowTheWorld = -10000.0f;
+  if (GetPosition().z >= kBelowTheWorld)
+    return;
+  if (NxActor* actor = GetActor())
+    actor->PutToSleep();
+  SetThinkFunctionStatus(false);
+}
+
+void VaelPhysXEntity::Serialize(VArchive& archive)
+{
+  vPhysXEntity::Serialize(archive);
+  uint8_t version = 1;
+  archive.Exchange(version);
+  if (version == 1)
+    archive.Exchange(CollisionSoundEventName, CollisionMinVelocity, CollisionMaxVelocity);
+}
+
+void VaelPhysXEntity::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
+{
+  if (id == VAEL_MSG_CONTACT && paramA != 0)
+    PlayCollisionSound();
+  vPhysXEntity::MessageFunction(id, paramA, paramB);
+}
+
+void VaelPhysXEntity::PlayCollisionSound()
+{
+  constexpr float kSoundInterval = 0.5f;  // seconds
+  const vPhysXRigidBody* body = GetRigidBody();
+  if (!body || body->GetPhysicsMode() != PhysicsMode::Dynamic || CollisionSoundEventName.IsEmpty())
+    return;
+  const float now = Vision::GetTimer()->GetTime();
+  if (body->GetVelocity().GetLength() < CollisionMinVelocity || now - m_LastSoundTime <= kSoundInterval)
+    return;
+  m_LastSoundTime = now;
+  PlaySoundEvent(GetPosition(), CollisionSoundEventName.AsChar());
+}
+
+// Motion
+
+void VaelPhysXEntity::MakeKinematic()
+{
+  if (NxActor* actor = GetActor())
+    actor->RaiseBodyFlag(NX_BF_KINEMATIC);
+}
+
+void VaelPhysXEntity::MakeDynamic()
+{
+  NxActor* actor = GetActor();
+  if (!actor)
+    return;
+  actor->ClearBodyFlag(NX_BF_KINEMATIC);
+  actor->WakeUp();
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Game/Entities/Physics/vPhysXEntity.h"
+
+// A physics entity that starts asleep and makes a sound when it hits something.
+class VaelPhysXEntity : public vPhysXEntity
+{
+  V_DECLARE_CLASS
+
+public:
+  static void VaelPhysXEntity_BuildVarList(VARIABLE_LIST& list);
+
+  // Life
+  void InitFunction() override;
+  void ThinkFunction() override;
+  void Serialize(VArchive& archive) override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
+
+  // A kinematic entity follows its parent or its own position; a dynamic one falls.
+  void MakeKinematic();
+  void MakeDynamic();
+
+  VString CollisionSoundEventName = "vael/sfx/physics/physics_cardboardbox";  // empty for none
+  float CollisionMinVelocity = 20.0f;                                         // cm/s after the collision
+  float CollisionMaxVelocity = 100.0f;                                        // stored only
+
+private:
+  void PlayCollisionSound();
+
+  float m_LastSoundTime = 0.0f;
+};
