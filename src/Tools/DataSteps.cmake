@@ -44,6 +44,12 @@ foreach(language IN LISTS languages)
             SOURCES Sounds/* DEPENDS ${sounds}/sounds.txt ${texts})
 endforeach()
 
+# Animations
+
+vael_step(Motion "Animations" COMMAND VaelMotion make ${source}/motion/all.motion ${data}
+          SOURCES Motion/* ${source}/motion/* DEPENDS ${engine}/Animation/HumanoidRig.cpp ${engine}/Animation/AnimationChunks.cpp)
+vael_step(AnimationCatalogue "Catalogue of models and animations" COMMAND VaelMotion list ${data} AFTER Motion)
+
 # Scenes
 
 set(meshFormat ${engine}/Scene/Meshes/MeshFile.cpp)

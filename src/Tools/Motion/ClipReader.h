@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Tools/Motion/Clip.h"
+
+namespace Motion
+{
+// Reads a motion text and the texts that it includes. Empty, after a warning with file and line, when one has an error.
+std::optional<std::vector<Clip>> ReadClips(const std::string& path);
+
+const Clip* FindClip(const std::vector<Clip>& clips, std::string_view name);  // or null
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Tools/Motion/Figure.h"
+#include "Tools/Motion/Footwork.h"
+
+// Two-bone solves that put feet and palms where the clip wants them.
+namespace Motion
+{
+struct LegGoal
+{
+  FootState foot;
+  float hipsTurn = 0.0f;  // about the vertical
+  float kneeOut = 0.0f;
+  float maxHeel = 0.0f;
+  bool isInGait = false;
+  float flight = 0.0f;  // weight of the angles below against the foot's place
+  Values angles{};      // thigh forward, thigh outwards, knee, toes down
+};
+
+// Both need the hips.
+void SolveLeg(Figure& figure, Side side, const LegGoal& goal);
+float FindMissingReach(const Figure& figure, Side side, const LegGoal& goal);  // cm that the hips must come down
+
+// The ball and the heel of the sole: in the rest pose, and for a foot that stands flat at a place.
+std::array<hkvVec3, 2> GetRestSole(Side side);
+std::array<hkvVec3, 2> GetSoleAt(Side side, const FootPlace& place);
+
+struct ArmGoal
+{
+  Values angles{};  // forward, outwards, inward twist, elbow
+  Values wrist{};   // bend, side, roll
+  float shrug = 0.0f;
+  bool staysAboveFloor = false;
+
+  float placeWeight = 0.0f;  // of the place below against the angles
+  hkvVec3 palm;
+  float elbowOut = 0.0f;
+
+  float aimWeight = 0.0f;
+  hkvQuat aim;  // turns x into the direction of the barrel
+};
+
+void SolveArm(Figure& figure, Side side, const ArmGoal& goal);  // needs the chest
+hkvVec3 GetPalm(const Figure& figure, Side side);
+hkvVec3 GetPointOnWeapon(const Figure& figure, const hkvVec3& point);  // along the barrel, left, up
+}

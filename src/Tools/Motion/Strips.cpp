@@ -1,0 +1,185 @@
+#include "Tools/Motion/Strips.h"
+
+#include "Tools/Motion/Easing.h"
+
+namespace Motion
+{
+namespace
+{
+using namespace HumanoidRig;
+
+constexpr int kPhaseCount = 10;
+constexpr int kCellWidth = 156;  // pixels
+constexpr int kCellHeight = 180;
+constexpr int kFloorRow = 168;
+constexpr float kPixelsPerCm = 0.8f;
+constexpr float kViewTilt = 8.0f;  // degrees from above
+
+constexpr hkvVec3 kTrunkColour{0.42f, 0.41f, 0.48f};
+constexpr hkvVec3 kPartnerColour{0.42f, 0.58f, 0.30f};
+constexpr hkvVec3 kSkinColour{0.95f, 0.78f, 0.66f};
+constexpr hkvVec3 kDarkColour{0.15f, 0.12f, 0.10f};
+constexpr hkvVec3 kSideColours[] = {{0.30f, 0.50f, 0.85f}, {0.90f, 0.52f, 0.25f}};
+
+enum class Paint
+{
+  Trunk,
+  Limb,
+  Skin,
+  Dark
+};
+
+// A cone with round ends on the left half of the rest pose; it is mirrored for the right half.
+struct Cone
+{
+  int bone;
+  Paint paint;
+  hkvVec3 from;
+  float fromRadius;
+  hkvVec3 to;
+  float toRadius;
+};
+constexpr Cone kCones[] = {
+    {kHips, Paint::Trunk, {-1.8f, 5.6f, 93}, 10.4f, {0, 4.2f, 107}, 9.3f},
+    {kSpine, Paint::Trunk, {0, 4.2f, 107}, 9.3f, {0.5f, 5.6f, 120}, 10},
+    {kSpine1, Paint::Trunk, {0.5f, 5.6f, 120}, 10, {0, 8, 133}, 10.3f},
+    {kSpine2, Paint::Trunk, {0, 8, 133}, 10.3f, {-1.6f, 9.6f, 141}, 8.2f},
+    {kNeck, Paint::Skin, {0.3f, 0, 150}, 5, {1.4f, 0, 161}, 5},
+    {kHead, Paint::Dark, {0.5f, 0, 171}, 8.4f, {2.5f, 0, 172}, 8},
+    {kHead, Paint::Skin, {4, 0, 169}, 7.6f, {8, 0, 160}, 3.6f},
+    {kHead, Paint::Skin, {11, 0, 168}, 1.5f, {14, 0, 165}, 1.6f},
+    {kLeftArm, Paint::Limb, {0, 17.5f, 145}, 6, {0, 46, 146}, 4.7f},
+    {kLeftForeArm, Paint::Limb, {0, 46, 146}, 4.7f, {0, 69.5f, 146}, 3.5f},
+    {kLeftHand, Paint::Skin, {0, 73, 146}, 3, {0, 85, 142}, 2.4f},
+    {kLeftHand, Paint::Skin, {2, 74, 146}, 2, {7, 79, 145}, 1.3f},
+    {kLeftUpLeg, Paint::Limb, {-0.6f, 8.2f, 91}, 9, {1.2f, 9, 50}, 5.8f},
+    {kLeftLeg, Paint::Limb, {1.2f, 9, 50}, 5.8f, {-2, 9, 12}, 4.4f},
+    {kLeftFoot, Paint::Dark, {-4.4f, 9, 4}, 4, {9, 9.4f, 3.6f}, 4},
+    {kLeftToeBase, Paint::Dark, {10.5f, 9.3f, 3.5f}, 3.9f, {17, 9.2f, 2.7f}, 2.8f},
+};
+
+// One phase of a clip, drawn as shaded spheres with a depth buffer.
+class Cell
+{
+public:
+  Cell(VImage& image, int column, int row, float viewDegrees, const hkvVec3& centre)
+      : m_Image(image),
+        m_Left(column * kCellWidth),
+        m_Top(row * kCellHeight),
+        m_View{{}, LeanRight(kViewTilt) * TurnLeft(-viewDegrees)},
+        m_Depths(kCellWidth * kCellHeight, std::numeric_limits<float>::max())
+  {
+    m_View.position = m_View.orientation * -centre;
+  }
+
+  // Dots at fixed places show whether feet slide.
+  void DrawFloor()
+  {
+    constexpr float kSpacing = 25.0f;
+    const hkvVec3 centre = m_View.GetInverse().position;
+    for (int i = -4; i <= 4; ++i)
+    {
+      for (int j = -2; j <= 2; ++j)
+      {
+        const hkvVec3 dot(std::round(centre.x / kSpacing) + static_cast<float>(i),
+                          std::round(centre.y / kSpacing) + static_cast<float>(j), 0);
+        DrawSphere(dot * kSpacing, 1.2f, {0.6f, 0.6f, 0.6f});
+      }
+    }
+  }
+
+  void DrawFigure(const Figure& figure, bool isPartner)
+  {
+    for (const Cone& cone : kCones)
+    {
+      for (const Side side : kSides)
+      {
+        const int bone = GetRestPosition(cone.bone).y > 0.0f ? cone.bone + static_cast<int>(side) : cone.bone;
+        const auto carry = [&](const hkvVec3& point) {
+          return figure.Carry(bone, {point.x, point.y * GetSign(side), point.z});
+        };
+        const hkvVec3 colours[] = {isPartner ? kPartnerColour : kTrunkColour,
+                                   isPartner ? Mix(kSideColours[side], kPartnerColour, 0.8f) : kSideColours[side],
+                                   kSkinColour, kDarkColour};
+        DrawCone(carry(cone.from), cone.fromRadius, carry(cone.to), cone.toRadius,
+                 colours[static_cast<int>(cone.paint)]);
+      }
+    }
+  }
+
+  void DrawCone(const hkvVec3& from, float fromRadius, const hkvVec3& to, float toRadius, const hkvVec3& colour)
+  {
+    const float count = std::ceil(from.GetDistanceTo(to));
+    for (float i = 0.0f; i <= count; ++i)
+      DrawSphere(Mix(from, to, i / count), Mix(fromRadius, toRadius, i / count), colour);
+  }
+
+private:
+  void DrawSphere(const hkvVec3& centre, float radius, const hkvVec3& colour)
+  {
+    const hkvVec3 seen = m_View.TransformPoint(centre) * kPixelsPerCm;  // x right, y away, z up
+    const float size = radius * kPixelsPerCm;
+    const float middleX = seen.x + kCellWidth / 2;
+    const float middleY = kFloorRow - seen.z;
+    const int lastX = std::min(static_cast<int>(middleX + size) + 1, kCellWidth - 1);
+    const int lastY = std::min(static_cast<int>(middleY + size) + 1, kCellHeight - 1);
+    for (int y = std::max(static_cast<int>(middleY - size), 0); y <= lastY; ++y)
+    {
+      for (int x = std::max(static_cast<int>(middleX - size), 0); x <= lastX; ++x)
+      {
+        const float right = (static_cast<float>(x) - middleX) / size;
+        const float up = (middleY - static_cast<float>(y)) / size;
+        const float facing = std::sqrt(1.0f - right * right - up * up);  // NaN outside the sphere
+        float& depth = m_Depths[static_cast<size_t>(y * kCellWidth + x)];
+        if (!(seen.y - facing * size < depth))
+          continue;
+        depth = seen.y - facing * size;
+        const hkvVec3 lit = colour * std::clamp(0.35f + 0.55f * facing + 0.25f * up + 0.1f * right, 0.0f, 1.0f);
+        for (int channel = 0; channel < 3; ++channel)
+          m_Image.pixels[static_cast<size_t>(((m_Top + y) * m_Image.width + m_Left + x) * 3 + channel)] =
+              static_cast<uint8_t>(lit[channel] * 255.0f);
+      }
+    }
+  }
+
+  VImage& m_Image;
+  int m_Left;
+  int m_Top;
+  GrannyTransform m_View;
+  std::vector<float> m_Depths;
+};
+
+void DrawStrip(VImage& image, int row, const BakedClip& baked, float viewDegrees)
+{
+  const Clip& clip = baked.performer.GetClip();
+  for (int phase = 0; phase < kPhaseCount; ++phase)
+  {
+    const float seconds = clip.seconds * static_cast<float>(phase) / (clip.Repeats() ? kPhaseCount : kPhaseCount - 1);
+    Figure figure = PlayBack(*baked.animation, seconds);
+    figure.Move(baked.performer.GetPlacement());
+    const std::optional<Figure> partner =
+        baked.partner ? std::optional(baked.partner->GetFigure(seconds)) : std::nullopt;
+    hkvVec3 centre = Mix(figure[kSpine].position, partner.value_or(figure)[kSpine].position, 0.5f);
+    centre.z = std::max(figure[kHead].position.z - 180.0f, 0.0f);
+
+    Cell cell(image, phase, row, viewDegrees, centre);
+    cell.DrawFloor();
+    cell.DrawFigure(figure, false);
+    if (partner)
+      cell.DrawFigure(*partner, true);
+    if (!clip.keys.curves[kAim].empty())
+      cell.DrawCone(GetPointOnWeapon(figure, {-4, 0, 6}), 2.0f, GetPointOnWeapon(figure, {30, 0, 6}), 1.2f,
+                    kDarkColour);
+  }
+}
+}
+
+VImage DrawStrips(std::span<const Clip* const> clips, const std::vector<Clip>& allClips, float viewDegrees)
+{
+  VImage image{kPhaseCount * kCellWidth, static_cast<int>(clips.size()) * kCellHeight, {}};
+  image.pixels.resize(static_cast<size_t>(image.width * image.height * 3), 232);
+  for (size_t row = 0; row < clips.size(); ++row)
+    DrawStrip(image, static_cast<int>(row), BakedClip(*clips[row], allClips), viewDegrees);
+  return image;
+}
+}
