@@ -69,6 +69,8 @@ protected:
   explicit IVGUIContext(VCompiledTechnique* technique);
 
 private:
+  friend class VWindowBase;
+
   enum class Anchor
   {
     None,
@@ -76,10 +78,12 @@ private:
     World
   };
 
+  void Open(VDialog& dialog);
   void RebuildTransform();
   void UpdateMouseOver();
   bool GetPaintTransform(VGuiTransform& transform) const;
 
+  const std::shared_ptr<IVGUIContext*> m_Self;  // what windows hold; null from the end of the destructor on
   VDialogCollection m_Dialogs;
   VSmartPtr<VDialog> m_ModalDialog;
   VWindowWeakPtr<VWindowBase> m_Focus;

@@ -8,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <vector>
 
 class IVGUIContext;
@@ -48,6 +49,7 @@ public:
 
   // Resources. A texture name without extension is a ".zct" file below "Textures/GUI"; "white" is plain white.
   VSmartPtr<VTextureObject> LoadTexture(std::string_view fileName, std::string_view folder = {});  // or null
+  bool HasTexture(std::string_view fileName) const;  // as a file or in the atlas
   VTextureObject* GetPlainWhiteTexture();                                                          // or null
   VaelTextureAtlas& GetGuiAtlas() { return *m_Atlas; }
   VGuiFont* LoadFont(std::string_view name);          // never null: a missing font warns and draws nothing
@@ -55,6 +57,8 @@ public:
   const VDialogTemplates& GetTemplates();
   VCompiledTechnique* GetDefaultTechnique();  // alpha blended, with the gamma applied; null without a window
   void SetGamma(float gamma);                 // 1 is neutral
+
+  void WarnOnce(const VString& text);  // a dialog that is opened again does not repeat its warnings
 
   // ID names as numbers above 0, stable until the process ends
   static int GetID(std::string_view name);
@@ -79,7 +83,7 @@ private:
   VGUIManager();
   ~VGUIManager() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
-  void PaintCursor(const IVGUIContext& context);
+  void PaintCursor(const VisRenderContext_cl* target);
 
   std::vector<IVGUIContext*> m_Contexts;
   std::unique_ptr<VGraphicsInfo> m_Graphics;
@@ -91,6 +95,7 @@ private:
   std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Textures;  // kept, so that a reopened page is complete at once
   VSmartPtr<VCompiledTechnique> m_DefaultTechnique;
   float m_Gamma = 1.0f;
+  std::set<VString> m_Warnings;
 
   std::function<VString(std::string_view)> m_TextSource;
   std::function<bool()> m_DeviceSource;

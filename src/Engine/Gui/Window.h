@@ -69,7 +69,7 @@ public:
   int GetID() const { return m_ID; }  // VGUIManager::GetID of the name; 0 without a name
   VWindowBase* GetOwner() const { return m_Owner; }
   void SetOwner(VWindowBase* owner) { m_Owner = owner; }
-  IVGUIContext* GetContext() const { return m_Context; }  // null until set, and once the context is gone
+  IVGUIContext* GetContext() const { return m_Context ? *m_Context : nullptr; }  // null once the context is gone
   void SetContext(IVGUIContext* context);                 // also for all items
 
   // Status
@@ -125,11 +125,13 @@ public:
 protected:
   virtual void OnStatusFlagsChanged(int /*oldFlags*/, int /*newFlags*/) {}
   void ExpireWeakReferences();
+  void RenewWeakReferences();  // references made from now on are valid again
   void BuildItems(TiXmlElement* element, const char* path);  // appends a control for each "control" child
 
 private:
   template <typename T>
   friend class VWindowWeakPtr;
+  friend class VMenuItemCollection;
 
   // Where "place" puts the window on the canvas, per axis.
   enum class Placement : uint8_t
@@ -142,14 +144,16 @@ private:
   };
 
   void ReadPlacement(TiXmlElement* element);
+  void PlaceOnCanvas();
   void RunTweens(float seconds);
   const std::shared_ptr<VWindowBase*>& GetWeakTarget();
 
   VString m_IDName;
   int m_ID = 0;
   VWindowBase* m_Owner = nullptr;
-  IVGUIContext* m_Context = nullptr;
+  std::shared_ptr<IVGUIContext*> m_Context;
   int m_Status = kStatus_Visible | kStatus_Enabled;
+  bool m_IsStandIn = false;  // for a missing control, whose missing items are not reported again
 
   hkvVec2 m_Position;
   hkvVec2 m_Size;
