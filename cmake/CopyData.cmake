@@ -35,6 +35,18 @@ if(FINISHED)
 endif()
 
 mirror(${SOURCE}/game ${TARGET}/Data)
+
+# The typefaces of the interface come from their Debian packages, with their licences.
+set(fonts ${TARGET}/Data/GUI/Fonts)
+foreach(face IN ITEMS Lato-Medium Lato-Semibold Lato-Bold Vollkorn-Medium Vollkorn-SemiBold)
+  string(REGEX REPLACE "-.*" "" family ${face})
+  string(TOLOWER ${family} family)
+  file(COPY /usr/share/fonts/truetype/${family}/${face}.ttf DESTINATION ${fonts})
+  if(EXISTS /usr/share/doc/fonts-${family}/copyright)
+    file(COPY_FILE /usr/share/doc/fonts-${family}/copyright ${fonts}/${family}-licence.txt ONLY_IF_DIFFERENT)
+  endif()
+endforeach()
+
 foreach(language IN LISTS languages)
   mirror(${SOURCE}/texts/${language} ${TARGET}/LocaText_${language})
 endforeach()

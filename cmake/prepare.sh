@@ -4,6 +4,7 @@
 packages=(
   g++ cmake ninja-build ccache mold pkg-config
   libsdl2-dev libepoxy-dev libgl1-mesa-dri libfreetype-dev fonts-dejavu-core
+  fonts-lato fonts-vollkorn
   libtinyxml-dev zlib1g-dev libpng-dev
   libbullet-dev librecast-dev
   libopenal-dev libsndfile1-dev

@@ -10,8 +10,8 @@
 class TiXmlDocument;
 class TiXmlElement;
 
-// Checked reading of the attributes of interface files. Each Read returns whether it has changed the variable: a missing
-// attribute leaves it alone, and so does a malformed one, after a warning with file and line.
+// Checked reading of the attributes of interface files. Each Read returns whether it has changed the variable: a
+// missing attribute leaves it alone, and so does a malformed one, after a warning with file and line.
 class VGuiAttributes
 {
 public:

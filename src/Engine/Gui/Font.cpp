@@ -14,11 +14,11 @@
 namespace
 {
 constexpr const char* kFontFolder = "GUI\\Fonts\\";
-constexpr int kGlyphPageSize = 1024;          // pixels
-constexpr float kLargestGlyphSize = 320.0f;   // pixels; larger text is stretched
-constexpr float kSizeStepsPerPixel = 4.0f;    // sizes are rounded to these
-constexpr int kGlyphPhases = 3;               // horizontal positions within a pixel that small glyphs are drawn at
-constexpr float kLargestPhasedSize = 40.0f;   // pixels; larger glyphs stand on whole pixels
+constexpr int kGlyphPageSize = 1024;         // pixels
+constexpr float kLargestGlyphSize = 320.0f;  // pixels; larger text is stretched
+constexpr float kSizeStepsPerPixel = 4.0f;   // sizes are rounded to these
+constexpr int kGlyphPhases = 3;              // horizontal positions within a pixel that small glyphs are drawn at
+constexpr float kLargestPhasedSize = 40.0f;  // pixels; larger glyphs stand on whole pixels
 
 // White with the coverage as alpha, and a transparent border of one pixel for the filter to read.
 std::vector<uint8_t> MakeGlyphPixels(const VLetterPicture& picture)
@@ -153,8 +153,9 @@ const VGuiFont::Glyph& VGuiFont::GetGlyph(VGraphicsInfo& graphics, char32_t char
   const hkvVec2 size(static_cast<float>(picture.width), static_cast<float>(picture.height));
   const hkvVec2 texel(static_cast<float>(x + 1), static_cast<float>(y + 1));
   constexpr float kTexelSize = 1.0f / kGlyphPageSize;
-  return m_Glyphs[key] = {VRectanglef::FromSize({static_cast<float>(picture.left), static_cast<float>(-picture.top)}, size),
-                          VRectanglef::FromSize(texel * kTexelSize, size * kTexelSize)};
+  return m_Glyphs[key] = {
+             VRectanglef::FromSize({static_cast<float>(picture.left), static_cast<float>(-picture.top)}, size),
+             VRectanglef::FromSize(texel * kTexelSize, size * kTexelSize)};
 }
 
 bool VGuiFont::Allocate(int width, int height, int& x, int& y)

@@ -118,9 +118,9 @@ static VRectanglef GetAnimationFrame(const VImageState& image, double seconds)
       static_cast<int>(image.loops ? std::fmod(elapsed, image.frameCount) : std::min(elapsed, image.frameCount - 1.0));
   const int rows = (image.frameCount + image.frameColumns - 1) / image.frameColumns;
   const hkvVec2 size(1.0f / static_cast<float>(image.frameColumns), 1.0f / static_cast<float>(rows));
-  return VRectanglef::FromSize(
-      {static_cast<float>(frame % image.frameColumns) * size.x, static_cast<float>(frame / image.frameColumns) * size.y},
-      size);
+  return VRectanglef::FromSize({static_cast<float>(frame % image.frameColumns) * size.x,
+                                static_cast<float>(frame / image.frameColumns) * size.y},
+                               size);
 }
 
 // The centred part of a picture that has the proportions of the box.

@@ -28,7 +28,9 @@ VGUIManager& VGUIManager::GlobalManager()
   return manager;
 }
 
-VGUIManager::VGUIManager() : m_Graphics(std::make_unique<VGraphicsInfo>()), m_Atlas(std::make_unique<VaelTextureAtlas>())
+VGUIManager::VGUIManager()
+    : m_Graphics(std::make_unique<VGraphicsInfo>()),
+      m_Atlas(std::make_unique<VaelTextureAtlas>())
 {
   Vision::Callbacks.OnRenderHook.RegisterCallback(this);
 }
@@ -262,8 +264,9 @@ bool VGUIManager::IsMouseActive() const
 // The cursor belongs to the last context that is laid out for the whole screen.
 void VGUIManager::PaintCursor(const VisRenderContext_cl* target)
 {
-  const auto found = std::find_if(m_Contexts.rbegin(), m_Contexts.rend(),
-                                  [](const IVGUIContext* context) { return context->IsActive() && !context->IsFixed(); });
+  const auto found = std::find_if(m_Contexts.rbegin(), m_Contexts.rend(), [](const IVGUIContext* context) {
+    return context->IsActive() && !context->IsFixed();
+  });
   if (!IsMouseActive() || m_UsesHardwareCursor || found == m_Contexts.rend() || !GetDefaultTechnique())
     return;
   const IVGUIContext& context = **found;

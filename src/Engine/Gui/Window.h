@@ -125,7 +125,7 @@ public:
 protected:
   virtual void OnStatusFlagsChanged(int /*oldFlags*/, int /*newFlags*/) {}
   void ExpireWeakReferences();
-  void RenewWeakReferences();  // references made from now on are valid again
+  void RenewWeakReferences();                                // references made from now on are valid again
   void BuildItems(TiXmlElement* element, const char* path);  // appends a control for each "control" child
 
 private:

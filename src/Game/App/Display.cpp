@@ -1,10 +1,12 @@
 #include "Game/App/Display.h"
 
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Gui/GuiManager.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Scene/Game.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Settings/Settings.h"
 
@@ -123,12 +125,11 @@ float GetToneMappingBrightness(float brightness)
 void ApplyMouseMode(int mode)
 {
   g_MouseMode = mode;
-  if (mode == 0)
-    return VInput::SetMouseMode(VInput::MouseMode::Captured);
   const bool isWholeScreen = VVideoDevice::GetConfig().fullscreen || GetSettings().GetBool("Debug.Fullscreen");
   const bool isConfined = isWholeScreen && GetSettings().GetBool("Mouse.Capture");
-  VInput::SetMouseMode(isConfined ? VInput::MouseMode::Confined : VInput::MouseMode::Free);
-  VInput::SetHardwareCursorVisible(GetSettings().GetBool("Mouse.Hardware"));  // else the interface draws one
+  const bool usesHardwareCursor =
+      GetSettings().GetBool("Mouse.Hardware") && (!GetVaelApp() || GetVaelApp()->AllowsHardwareCursor());
+  VGUIManager::GlobalManager().SetMouseMode(mode != 0, usesHardwareCursor, isConfined);
 }
 
 int GetMouseMode()

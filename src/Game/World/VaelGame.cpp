@@ -16,6 +16,9 @@
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/BloodDrop.h"
+#include "Game/GUI/Hud/CheatMenu.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
 #include "Game/World/ConditionManager.h"
@@ -24,6 +27,7 @@
 #include "Game/World/References/ShapeInfo.h"
 #include "Game/World/VaelComponent.h"
 #include "Game/World/Zones/StageTable.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 static VaelGame* g_Game = nullptr;
 
@@ -61,7 +65,9 @@ bool VaelGame::Initialize()
   m_IsPreloading = false;
   // Experience rules, camera modes, covers.
   // Projectiles, weapons and grenades, then the AI, then the selection, which needs the AI's stimuli.
-  // Subtitles, blood drops, radar and interface.
+  BloodDrop::LoadTrace();
+  // TODO(ai): create the awareness radar.
+  m_GUIIngame = std::make_unique<GUIIngame>();
   ScanSaveSlots();
   return true;
 }
@@ -84,7 +90,8 @@ void VaelGame::Update()
   const float realSeconds = GetGameGlobals()->GetGameTimer().GetTimeDifference();
   SetDebugFrameNumber(static_cast<unsigned int>(++m_FrameCounter));
   m_PlayTime += seconds;
-  // A cheat menu that asked to close goes.
+  if (!GetCheatMenu())
+    m_CheatMenu = nullptr;
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
@@ -166,7 +173,8 @@ void VaelGame::PopBlock(BlockKind kind)
 void VaelGame::OnFirstBlockPushed(BlockKind kind)
 {
   // TODO(avatar): the input block stops the avatar's movement, the camera block the player's camera.
-  // TODO(interface): the GUI block hides the HUD.
+  if (kind == BlockKind::Gui)
+    m_GUIIngame->SetVisible(false);  // TODO(ai): and disable the radar.
   if (kind == BlockKind::Borders && GetPlayGameMode())
     GetPlayGameMode()->ShowLetterbox();
 }
@@ -174,7 +182,8 @@ void VaelGame::OnFirstBlockPushed(BlockKind kind)
 void VaelGame::OnLastBlockPopped(BlockKind kind)
 {
   // TODO(avatar): the player's camera takes over again.
-  // TODO(interface): in the play mode the HUD comes back.
+  if (kind == BlockKind::Gui && GetPlayGameMode())
+    m_GUIIngame->SetVisible(true);  // TODO(ai): and enable the radar.
   if (kind == BlockKind::Borders)  // in any mode, or the bars would stay forever
     GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();
 }
@@ -199,16 +208,48 @@ void VaelGame::ReleaseMouseCapture()
     ApplyMouseMode(1);
 }
 
-// Mission goals. The interface marks those of the current zone.
+// Cheat menu
+
+void VaelGame::OpenCheatMenu()
+{
+  m_CheatMenu = nullptr;  // the old one restores what it has changed before the new one saves it
+  m_CheatMenu = std::make_unique<CheatMenu>();
+}
+
+CheatMenu* VaelGame::GetCheatMenu() const
+{
+  return m_CheatMenu && m_CheatMenu->IsOpen() ? m_CheatMenu.get() : nullptr;
+}
+
+// Mission goals. The HUD marks those of the current zone.
+
+static bool IsGoalInCurrentZone(const MissionGoal& goal)
+{
+  const ZoneResource* zone = ZoneSceneManager::Get() ? ZoneSceneManager::Get()->GetCurrentZone() : nullptr;
+  return goal.zoneName.IsEmpty() || (zone && zone->GetZoneName().EqualsI(goal.zoneName));
+}
 
 void VaelGame::UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position)
 {
   m_MissionGoals[name] = {zoneName, position};
+  if (IsGoalInCurrentZone(m_MissionGoals[name]))
+    m_GUIIngame->SetMissionMarker(name, position);
+  else
+    m_GUIIngame->RemoveMissionMarker(name);
 }
 
 void VaelGame::RemoveMissionGoal(const VString& name)
 {
+  m_GUIIngame->RemoveMissionMarker(name);
   m_MissionGoals.erase(name);
+}
+
+void VaelGame::RebuildMissionMarkers()
+{
+  m_GUIIngame->ClearMissionMarkers();
+  for (const auto& [name, goal] : m_MissionGoals)
+    if (IsGoalInCurrentZone(goal))
+      m_GUIIngame->SetMissionMarker(name, goal.position);
 }
 
 // Scene
@@ -248,6 +289,7 @@ void VaelGame::OnSceneUnloaded()
   SetTimeScale(1.0f);
   m_PendingSaveSlot = -1;
   m_MissionGoals.clear();
+  m_CheatMenu = nullptr;
   m_Jobs->DisposeAll();
   MovementInputBlockTime = 0.0f;
   m_StartStage = "";

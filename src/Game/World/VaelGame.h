@@ -10,8 +10,10 @@
 #include <memory>
 #include <optional>
 
+class CheatMenu;
 class ComponentRegistry;
 class DebugPrimitiveManager;
+class GUIIngame;
 class GameEventDispatcher;
 class JobList;
 class PlayGameMode;
@@ -70,6 +72,7 @@ public:
   XaitAsyncManager& GetAsyncManager() const { return *m_AsyncManager; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
   PlayGameMode* GetPlayGameMode() const;                          // null while another mode is current
+  GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }   // null before Initialize
   VisBaseEntity_cl* m_Avatar = nullptr;                           // sets and clears itself; null between scenes
 
   // Frame: after the entities and components, while the world runs
@@ -83,6 +86,10 @@ public:
   SkipRequest m_SkipRequest = SkipRequest::None;
   bool m_IsSkipBlocked = false;                      // keeps the request at none
   TutorialActionFilter* m_TutorialFilter = nullptr;  // what a lesson lets the player do; not owned
+
+  // Cheat menu
+  void OpenCheatMenu();             // replaces an open one
+  CheatMenu* GetCheatMenu() const;  // null unless one is open
 
   // Blocks
   void PushBlock(BlockKind kind);
@@ -120,6 +127,7 @@ public:
   // Places that the player is to reach, by name; saved
   void UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position);
   void RemoveMissionGoal(const VString& name);
+  void RebuildMissionMarkers();  // of the goals of the current zone
   const std::map<VString, MissionGoal>& GetMissionGoals() const { return m_MissionGoals; }
 
   // Scene; the application loads and unloads
@@ -180,6 +188,8 @@ private:
   std::unique_ptr<GameEventDispatcher> m_Events;
   std::unique_ptr<DebugPrimitiveManager> m_DebugPrimitives;
   std::unique_ptr<VaelInputMap> m_InputMap;
+  std::unique_ptr<GUIIngame> m_GUIIngame;
+  std::unique_ptr<CheatMenu> m_CheatMenu;
 
   int32_t m_FrameCounter = 0;
   double m_PlayTime = 0.0;

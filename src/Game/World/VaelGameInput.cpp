@@ -21,13 +21,14 @@ bool VaelGame::HoldsInputBack()
 
 void VaelGame::ProcessPlayInput()
 {
-  if (HoldsInputBack())
+  if (HoldsInputBack() || GetCheatMenu())
     return;
-  // Nothing while the cheat menu is open.
   // Pause, skill menu and skill ring open their screen after a short vibration; nothing else is read then.
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_FreeCamera) != 0.0f)
     ToggleFreeCamera();
-  // With that setting also the cheat menu and a reset of the selection.
+  if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_OpenCheatMenu) != 0.0f)
+    return OpenCheatMenu();
+  // TODO(avatar): with that setting also a reset of the selection.
   if (m_InputMap->GetTriggerState(kTrigger_QuickSave) != 0.0f)
     QuickSave();
   if (m_InputMap->GetTriggerState(kTrigger_QuickLoad) != 0.0f)

@@ -6,10 +6,11 @@
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
-#include "Game/World/Notice.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/Saves/SavedWorld.h"
 #include "Game/World/VaelGame.h"
@@ -161,7 +162,7 @@ bool VaelGame::SaveToSlot(int slot, const char* name)
   const SaveFileHeader header = DescribeGame(name);
   if (!WriteSaveFile(GetSaveFileName(slot).AsChar(), header, SaveWorld()))
   {
-    ShowNotice("ui_loadsave_unknown_error", "ui_loadsave_reason_disc");  // in a message box
+    m_GUIIngame->ShowMessageBox("ui_loadsave_write_failed");
     return false;
   }
   m_SaveSlots[slot] = header.info;
@@ -175,7 +176,7 @@ void VaelGame::QuickSave()
     return;
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_SaveLimit >= 0 && count >= m_SaveLimit)
-    return ShowNotice("ui_menu_save_noleft");  // as an event of the interface
+    return m_GUIIngame->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_menu_save_noleft"));
   ++count;                                     // before the save, which contains it
   if (!SaveToSlot(kSaveSlot_Quick))
     --count;
@@ -189,16 +190,15 @@ void VaelGame::UpdateAutoSave()
 
 // Loading
 
-// In a message box.
-static void ExplainState(SaveSlotState state)
+static const char* GetExplanationId(SaveSlotState state)
 {
   const std::map<SaveSlotState, const char*> texts = {
       {SaveSlotState::NoDevice, "ui_xbox_game_load_no_device_text"},
-      {SaveSlotState::Newer, "ui_loadsave_unknown_error"},
+      {SaveSlotState::Newer, "ui_loadsave_too_new"},
       {SaveSlotState::Foreign, "ui_xbox_game_load_foreign_text"},
       {SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
   };
-  ShowNotice(texts.at(state), state == SaveSlotState::Newer ? "ui_loadsave_reason_newer" : nullptr);
+  return texts.at(state);
 }
 
 // Names become part of console commands; one with a quote would bring commands of its own.
@@ -217,12 +217,12 @@ bool VaelGame::LoadGame(int slot)
     m_SaveSlots[slot].state = state;  // the menus know only headers
   if (state != SaveSlotState::Loadable)
   {
-    ExplainState(state);
+    m_GUIIngame->ShowMessageBox(GetExplanationId(state));
     return false;
   }
   if (!IsLevelKnown(load.header))
   {
-    ShowNotice("ui_xbox_game_load_dlc_removed_text");  // in a message box
+    m_GUIIngame->ShowMessageBox("ui_xbox_game_load_dlc_removed_text");
     return false;
   }
   m_PendingLoad = std::move(load);
@@ -247,14 +247,15 @@ bool VaelGame::PerformPendingLoad()
   world.PrepareScene();
   if (!GetVaelApp()->LoadScene(load->header.scene, kGameMode_None))
   {
-    ShowNotice("ui_loadsave_unknown_error");  // in a message box of the main menu
+    m_GUIIngame->ShowMessageBox("ui_loadsave_unknown_error");
     return true;
   }
   m_IsLoading = true;
   FreezeTextures();  // the end of the scene's load has let them go
   world.Restore();
   m_PlayTime = load->header.info.playTime;
-  // Skills; selection; the marks of the mission's goals.
+  // TODO(avatar): restore skills and selection.
+  RebuildMissionMarkers();
   m_IsLoading = false;
   SettleTextures();
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was

@@ -333,6 +333,11 @@ void VVideoDevice::ResetMainContext()
 void VVideoDevice::BeginFrame()
 {
   VisRenderContext_cl::CountFrame();
+  BeginPicture();
+}
+
+void VVideoDevice::BeginPicture()
+{
   g_Device.screen->Activate();
   if (IsDrawing())
     ClearPicture();

@@ -54,6 +54,7 @@ public:
 
   static void ResetMainContext();          // the one of the back buffer is the main one again
   static void BeginFrame();                // the back-buffer texture becomes the target, cleared to black
+  static void BeginPicture();              // the same between two frames, without counting one
   static void Present();                   // copies it to the window and shows it
   static bool ReadPicture(VImage& image);  // the last one presented; false when its size is gone with a change of mode
 

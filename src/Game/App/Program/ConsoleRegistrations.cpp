@@ -6,6 +6,7 @@
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/Entities/VaelStagePortal.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
 
@@ -33,7 +34,7 @@ void RegisterConsoleRecords()
   // TODO(entities): avatar tracker.
   // TODO(ai): weapons, awareness radar.
 
-  // TODO(interface): in-game interface.
+  RegisterGUIIngameConsole();
 
   RegisterVaelPhysicBlockerConsole();
   RegisterXaitAsyncConsoleCommands();

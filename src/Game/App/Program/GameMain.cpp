@@ -212,7 +212,6 @@ void ShutDown()
   DeleteAllConsoleRecords();
   VInput::DeInitialize();
   Vision::UnregisterModule(&GameModule);
-  // Dialogs and their templates.
   VVideoDevice::DeInitialize();
   VisError_cl::SystemMessage("That's all folks! Have a nice day.");
   GetLightFx().SetEnabled(false);

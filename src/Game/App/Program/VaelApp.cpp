@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Profiling.h"
+#include "Engine/Gui/Context.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Navigation/NavMeshResource.h"
@@ -10,6 +11,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/IdlePicture.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/LoadingScreen.h"
 #include "Game/Rendering/InferredRenderLoops.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
@@ -17,7 +19,10 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
-VaelApp::VaelApp() : m_RenderSetup(std::make_unique<RenderSetup>()), m_RunElement(VisProfiling_cl::AllocateElements(1))
+VaelApp::VaelApp()
+    : m_RenderSetup(std::make_unique<RenderSetup>()),
+      m_LoadingScreen(std::make_unique<LoadingScreen>()),
+      m_RunElement(VisProfiling_cl::AllocateElements(1))
 {
   VisProfiling_cl::AddGroup("Application", {{"VaelApp::Run", m_RunElement}});
 }
@@ -50,9 +55,7 @@ bool VaelApp::Initialize()
   StartTextureStreaming();
   LoadDefaultRenderTextures();
   ShadowMapManager::Get().Initialize();
-  // The interface.
   OnGraphicSettingsChanged(false, true);
-  ApplyMouseMode(1);
   return true;
 }
 
@@ -62,14 +65,13 @@ void VaelApp::StartTextureStreaming()
   m_TextureStreaming = std::make_unique<TextureStreamingManager>(
       constants.TexturePanicUnloadStart, constants.TexturePanicUnloadEnd, constants.TexturePanicModeEnabled == 1.0f,
       constants.TexturePanicResetAllPanicTextures);
-  // The atlas of the interface.
-  m_TextureStreaming->Flush();
 }
 
 bool VaelApp::StartGame()
 {
   m_Physics = std::make_unique<vPhysXModule>();
   GetEnginePlugin_VXaitMapEnginePlugin()->Initialize();
+  StartGui();
   m_GameModes = std::make_unique<GameModeManager>();
   m_Game = std::make_unique<VaelGame>();
   if (!m_Game->Initialize())
@@ -85,6 +87,7 @@ void VaelApp::DeInitialize()
     m_GameModes->SwitchMode(kGameMode_Quit);
   UnloadScene();
   // What teleport effects share.
+  ShutDownGui();
   if (m_Game)
     m_Game->Shutdown();
   m_Game = nullptr;

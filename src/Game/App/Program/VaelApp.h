@@ -8,8 +8,10 @@
 #include <memory>
 
 class GameModeManager;
+class IVGUIContext;
 class IdlePicture;
 class InferredRenderingSystem;
+class LoadingScreen;
 class RenderSetup;
 class TextureStreamingManager;
 class VaelGame;
@@ -58,6 +60,13 @@ public:
   bool MayStartJobs() const;       // asynchronous jobs wait for the scene and for the end of the loading screen
   VisCallback_cl m_OnSceneUnload;  // first thing of an unload, while everything still lives
 
+  // Loading screen
+  bool IsLoadingScreenShowing() const;  // open and not yet fading out
+  float GetLoadingScreenFade() const;   // 1 while it is open, 0 once it is gone
+  void CloseLoadingScreen();            // fades it out; no effect without one
+  void RenderLoadingScreen();           // a whole picture, outside the frames
+  bool m_HoldsLoadingScreen = false;    // keeps it open in the loaded scene, until the avatar or a cutscene clears it
+
   // Campaign
   void LoadCampaign() { m_Campaign.Load(); }
   std::vector<CampaignLevel> GetCampaignLevels() { return m_Campaign.GetLevels(); }
@@ -79,6 +88,8 @@ public:
   int GetScreenHeight() const;
   static std::vector<ListedDisplayMode> ListDisplayModes();
   void OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializeRendering);
+  bool AllowsHardwareCursor() const;
+  IVGUIContext* GetGUIContext() const { return m_GuiContext; }  // the main one; null before StartGame
   void UpdateGuiGeometry();
   VisCallback_cl m_OnGuiChanged;
   int m_PlayGuiFlag = 0;                   // 1 while a play screen is up: the interface's layout
@@ -96,12 +107,20 @@ private:
 
   void StartTextureStreaming();
 
+  // Interface
+  void StartGui();
+  void UpdateGui();
+  void ShutDownGui();
+  void OpenLoadingScreen(const VString& sceneName);
+  void UpdateLoadingScreen();
+
   // Frame
   bool IsWorldRunning() const;
   void DoProcessInputStep();
   void RunRenderThink();
   void UpdateWorld();
   void RenderNode();
+  void RenderWithoutScene();
   void UpdateTimers();
   void MeasureFrame();
   void QuitAtFrameLimit();
@@ -122,6 +141,8 @@ private:
   std::unique_ptr<TextureStreamingManager> m_TextureStreaming;  // null without a window
   std::unique_ptr<GameModeManager> m_GameModes;                 // null until StartGame
   std::unique_ptr<vPhysXModule> m_Physics;
+  VSmartPtr<IVGUIContext> m_GuiContext;
+  const std::unique_ptr<LoadingScreen> m_LoadingScreen;
   std::unique_ptr<VaelGame> m_Game;
   std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
   Campaign m_Campaign;

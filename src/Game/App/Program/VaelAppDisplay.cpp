@@ -1,4 +1,5 @@
 #include "Engine/Base/Error.h"
+#include "Engine/Gui/GuiManager.h"
 #include "Engine/Render/RenderState.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
@@ -150,7 +151,8 @@ void VaelApp::SetGamma(float gamma)
     toneMapper->SetupTechniques();
   }
   GuiShaderPass::SetGammaOfAll(GetGamma() / kNeutralGamma);
-  // Bloom of every renderer node; the manager of the interface.
+  VGUIManager::GlobalManager().SetGamma(GetGamma() / kNeutralGamma);
+  // Bloom of every renderer node.
 }
 
 // Readers divide by it, so a setting that is no sensible number counts as neutral.

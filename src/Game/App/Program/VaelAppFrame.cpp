@@ -6,6 +6,7 @@
 #include "Engine/Render/Overlay/DebugDraw.h"
 #include "Engine/Render/Overlay/Draw2D.h"
 #include "Engine/Render/RenderContainer.h"
+#include "Engine/Render/RenderLoop.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Meshes/BoneProxy.h"
 #include "Engine/Scene/Particles/Particles.h"
@@ -54,10 +55,10 @@ bool VaelApp::Run()
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->Update();
   m_Game->UpdateSound();
-  // Dialogs.
+  UpdateGui();
   VVideoDevice::Present();
   UpdateTimers();
-  // The loading screen closes when a scene is loaded and nothing holds it.
+  UpdateLoadingScreen();
   m_IsCameraCut = m_IsCameraCut && !wasCameraCut;
 
   VisProfiling_cl::StopElementProfiling(m_RunElement);
@@ -151,6 +152,13 @@ void VaelApp::RenderNode()
   VisRenderer_cl::RenderNodes();
 }
 
+void VaelApp::RenderWithoutScene()
+{
+  m_IdlePicture->Draw();
+  VisRenderLoopHelper_cl::RenderScreenMasks();
+  VisionRenderLoop_cl::TriggerRenderHook(kHook_Gui);
+}
+
 void VaelApp::Render()
 {
   VVideoDevice::BeginFrame();
@@ -158,7 +166,7 @@ void VaelApp::Render()
   if (m_IsSceneLoaded)
     RenderNode();
   else
-    m_IdlePicture->Draw();
+    RenderWithoutScene();
   VDebugDraw::Draw();  // what no node has drawn
   VisMessage_cl::Draw();
   if (IVConsoleManager* console = Vision::GetConsoleManager())
@@ -173,7 +181,7 @@ void VaelApp::UpdateTimers()
   Vision::GetTimer()->Update();
   GetGameGlobals()->GetGameTimer().Update();
   VManagedResource::g_fGlobalTime = GetGameGlobals()->GetGameTimer().GetTime();
-  if (m_Game->GetPlayGameMode())  // TODO(interface): not while the loading screen shows.
+  if (m_Game->GetPlayGameMode() && !IsLoadingScreenShowing())
     GetGameGlobals()->m_LevelTime += GetGameGlobals()->GetGameTimer().GetTimeDifference();
 }
 

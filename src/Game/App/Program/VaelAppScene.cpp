@@ -10,7 +10,10 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/LoadingScreen.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
@@ -58,7 +61,10 @@ static void SaveLevelStart(VaelGame& game)
 void VaelApp::PerformSceneChange()
 {
   if (m_Game->PerformPendingLoad())
-    TakeSceneRequest();  // comes too late
+  {
+    TakeSceneRequest();            // comes too late
+    m_HoldsLoadingScreen = false;  // the cutscene that would release it has played before the save
+  }
   if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
     return;
   SceneRequest request = TakeSceneRequest();
@@ -103,7 +109,7 @@ VString VaelApp::BeginLevel(const VString& id)
 bool VaelApp::LoadScene(const VString& name, int modeIndex)
 {
   m_GameModes->SwitchMode(kGameMode_None);  // the dialogs of a menu would cover the loading screen
-  // The loading screen opens.
+  OpenLoadingScreen(name);
   OnLoadSceneStatus(kLoadSceneStatus_Begin, 0.0f, name.AsChar());
   Vision::Callbacks.OnWorldInit.TriggerCallbacks();
   m_SceneManager = std::make_unique<ZoneSceneManager>();
@@ -113,6 +119,7 @@ bool VaelApp::LoadScene(const VString& name, int modeIndex)
   const VString fileName = m_Game->m_SceneName + ".xml";
   const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName);
   OnLoadSceneStatus(kLoadSceneStatus_End, 1.0f, name.AsChar());
+  m_LoadingScreen->RestartClock();
   if (isLoaded)
   {
     BeginScene();
@@ -123,6 +130,7 @@ bool VaelApp::LoadScene(const VString& name, int modeIndex)
   EndWorld();
   m_Game->OnSceneUnloaded();
   m_GameModes->SwitchMode(kGameMode_MainMenu);
+  CloseLoadingScreen();
   return false;
 }
 
@@ -159,11 +167,14 @@ void VaelApp::BeginScene()
   m_IsSceneLoaded = true;
   VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
-  // Target markers; interface and radar begin anew; an open message box closes.
+  // TODO(avatar): load the target markers. TODO(ai): reset the radar.
+  m_Game->GetGUIIngame()->Reset();
+  MessageBoxDialog::CloseCurrent();
   ResetLevelStatistics(*GetGameGlobals());
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was
   GetGameGlobals()->GetGameTimer().Restart();
-  // The interface appears, and the player's camera takes the avatar.
+  m_Game->GetGUIIngame()->SetVisible(true);
+  // TODO(avatar): the player's camera takes the avatar.
   if (!m_Game->m_Avatar)
     OpenFreeCameraAtStart();
   VSoundManager::GlobalManager().SetMusic("vael/music/default");  // until a script chooses another
@@ -184,8 +195,9 @@ void VaelApp::UnloadScene()
     return;
   m_OnSceneUnload.TriggerCallbacks();
   m_SceneManager->StopCutscenes();
-  // Target markers and interface are cleared.
+  // TODO(avatar): clear the target markers. TODO(ai): reset the radar.
   VSoundManager::GlobalManager().StopAll();
+  m_Game->GetGUIIngame()->Reset();
   CloseFreeCamera();
   EndWorld();
   m_Physics->ClearCookedMeshCache();
@@ -207,7 +219,8 @@ void VaelApp::EndWorld()
 // The disc belongs to the scene while it loads; then all its textures come, before its first picture.
 void VaelApp::OnLoadSceneStatus(int status, float /*progress*/, const char* /*text*/)
 {
-  // Progress: the loading screen is drawn again.
+  if (status == kLoadSceneStatus_Progress)
+    RenderLoadingScreen();
   TextureStreamingManager* textures = TextureStreamingManager::Get();
   if (!textures)
     return;

@@ -7,6 +7,7 @@
 #include <map>
 
 class ScreenMaskHandle;
+class VSoundObject;
 class VisScreenMask_cl;
 
 // The heads-up display. Its dialogs open in the main GUI context on first need and are then kept. The game object owns
@@ -54,6 +55,8 @@ public:
 
   // Blood points
   void ReloadBloodPoints();
+  // TODO(avatar): UpdateBloodPoints, FadeRefreshSkillIcon, FlickerSkillIcon, FlashBloodPointSlots, ShowHitDirection,
+  // and the skill selector.
 
   // Mission markers, by goal name. The game object writes the positions.
   struct MissionMarker
@@ -80,6 +83,7 @@ private:
   static VDialog* OpenOnFirstNeed(DialogRef& dialog, const char* fileName);
   VDialog* OpenBelowLetterbox(DialogRef& dialog, const char* fileName) const;
   void HideElements();
+  void HideDamageFeedback();
   void CloseProgressBar();
   void UpdateEventText(float seconds);
   void UpdateNotices(float seconds);
@@ -99,6 +103,7 @@ private:
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
   std::vector<HitIndicator> m_HitIndicators;
+  VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;
   std::map<VString, MissionMarker> m_MissionMarkers;
 

@@ -88,7 +88,7 @@ void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
   SetGradingTexture(nullptr, kGradingBlendTime);
   SetExposure(zone->m_Exposure);
   m_SkyModel = zone->m_SkyModel;
-  // The interface marks the goals of this zone.
+  VaelGame::Get()->RebuildMissionMarkers();
 }
 
 void ZoneSceneManager::SetStreamingReference(VisObject3D_cl* object)

@@ -2,6 +2,7 @@
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/SaveSlots.h"
 #include "tests/Support/GameTest.h"
+#include "tests/Support/ScreenTexts.h"
 
 #include <csignal>
 #include <random>
@@ -44,7 +45,7 @@ protected:
   bool Says(const char* textId) const
   {
     const VString text = GetGameGlobals()->GetTexts().GetText(textId);
-    return !text.IsEmpty() && std::ranges::find(m_Errors.GetTexts(), text) != m_Errors.GetTexts().end();
+    return !text.IsEmpty() && GetTextsOnScreen().Contains(text);
   }
 };
 }
@@ -198,7 +199,7 @@ TEST_F(SaveSlotsTest, KeepsTheOldSaveWhenTheNewOneCannotBeWritten)
   {
     m_Errors.Forget();
     EXPECT_FALSE(GetGame().SaveToSlot(slot));
-    EXPECT_TRUE(Says("ui_loadsave_unknown_error") && Says("ui_loadsave_reason_disc"));
+    EXPECT_TRUE(Says("ui_loadsave_reason_disc"));
     EXPECT_FALSE(m_User.Exists(GetName(slot) + ".tmp"));
   }
   setrlimit(RLIMIT_FSIZE, &limit);

@@ -1,0 +1,165 @@
+#include "Game/GUI/Controls/MessageBoxDialog.h"
+
+#include "Engine/Gui/Context.h"
+#include "Engine/Gui/GuiManager.h"
+#include "Game/App/GameModule.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/GUI/Controls/Buttons.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/World/VaelGame.h"
+
+V_DEFINE_CLASS(MessageBoxDialog, VDialog, GameModule);
+
+static MessageBoxDialog* g_CurrentMessageBox = nullptr;  // cleared when the box closes
+
+// Opening and closing
+
+MessageBoxDialog* MessageBoxDialog::GetCurrent()
+{
+  return g_CurrentMessageBox;
+}
+
+static MessageBoxDialog* OpenMessageBoxFile(IVGUIContext& context, const char* fileName)
+{
+  VDialog* dialog = context.ShowDialog(fileName);
+  auto* box = VCast<MessageBoxDialog>(dialog);
+  if (dialog && !box)
+  {
+    VGUIManager::GlobalManager().WarnOnce(VFormat("%s is not a MessageBoxDialog and is left out", fileName));
+    dialog->Close();
+  }
+  return box;
+}
+
+void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, MessageBoxMode mode, bool big,
+                            Callback onYes, Callback onNo)
+{
+  if (!context)
+    return;
+  const VSmartPtr<IVGUIContext> heldContext = context;  // the old box's callback may leave the menu that owns it
+  if (const VSmartPtr<MessageBoxDialog> old = VCast<MessageBoxDialog>(context->GetModalDialog());
+      old && !old->IsFadingOut())
+    old->Cancel();
+
+  MessageBoxDialog* box =
+      OpenMessageBoxFile(*context, big ? "GUI\\Dialogs\\MessageBoxBig.xml" : "GUI\\Dialogs\\MessageBox.xml");
+  if (!box)
+    return;
+  g_CurrentMessageBox = box;
+  box->Items().Require("text").SetTextId(textId);
+  box->onYes = std::move(onYes);
+  box->onNo = std::move(onNo);
+  box->mode = mode;
+  box->SetButtonTexts();
+  box->UpdateButtons();
+  context->SetModalDialog(box);
+  box->TakeModal();
+
+  // The press that opened the box must not answer it.
+  if (VaelInputMap* input = GetInputMap())
+    for (const int trigger : {kTrigger_Confirm, kTrigger_Enter, kTrigger_Back})
+      input->ConsumeTrigger(trigger);
+}
+
+void MessageBoxDialog::CloseCurrent()
+{
+  if (g_CurrentMessageBox)
+    g_CurrentMessageBox->Close();
+}
+
+void MessageBoxDialog::OnClosing()
+{
+  VDialog::OnClosing();
+  ReleaseModal();
+  if (g_CurrentMessageBox == this)
+    g_CurrentMessageBox = nullptr;
+}
+
+// Modal state
+
+void MessageBoxDialog::TakeModal()
+{
+  VaelGame* game = VaelGame::Get();
+  if (!game)
+    return;
+  m_HoldsModal = true;
+  game->guiModal = true;
+  ++game->modalCount;
+  // TODO(avatar): the first box switches the camera manager's input off.
+}
+
+void MessageBoxDialog::ReleaseModal()
+{
+  VDialog::FadeOut();
+  VaelGame* game = VaelGame::Get();
+  if (!std::exchange(m_HoldsModal, false) || !game)
+    return;
+  game->guiModal = false;
+  --game->modalCount;
+  // TODO(avatar): after the last box, switch the camera's input on again and let it reload its input tuning.
+}
+
+// Buttons
+
+void MessageBoxDialog::SetButtonTexts()
+{
+  const bool isYesNo = mode == MessageBoxMode::YesNo;
+  const VString yes = isYesNo ? "ui_button_yes" : "ui_button_ok";
+  const VString no = isYesNo ? "ui_button_no" : "ui_back";
+  Items().Require("yes").SetTextId(yes);
+  Items().Require("yes_button").SetTextId(yes + "_plain");
+  Items().Require("no").SetTextId(no);
+  Items().Require("no_button").SetTextId(no + "_plain");
+}
+
+void MessageBoxDialog::UpdateButtons()
+{
+  const bool usesMouse = IsMouseActive(*this);
+  const bool isNotice = mode == MessageBoxMode::Ok;
+  Items().Require("ok").SetVisible(!usesMouse && isNotice);
+  Items().Require("yes").SetVisible(!usesMouse && !isNotice);
+  Items().Require("no").SetVisible(!usesMouse && !isNotice);
+  Items().Require("ok_button").SetVisible(usesMouse && isNotice);
+  Items().Require("yes_button").SetVisible(usesMouse && !isNotice);
+  Items().Require("no_button").SetVisible(usesMouse && !isNotice);
+}
+
+// Answering
+
+void MessageBoxDialog::OnTick(float seconds)
+{
+  VDialog::OnTick(seconds);
+  RequestShutdownOnAltF4();
+  UpdateButtons();
+  if (IsFadingOut())
+    return;
+
+  if (TakeButtonClick(Items(), "no_button") || IsTriggered(kTrigger_Back))
+  {
+    PlayMenuFeedback(kMenuSound_Cancel);
+    Cancel();
+  }
+  else if (TakeButtonClick(Items(), "yes_button") || TakeButtonClick(Items(), "ok_button") ||
+           (!IsMouseActive(*this) && IsTriggered(kTrigger_Confirm)) || IsTriggered(kTrigger_Enter))
+  {
+    PlayMenuFeedback(kMenuSound_Confirm);
+    Confirm();
+  }
+  GetInputMap()->ConsumeAll(true);  // nothing behind the box acts, not even on the press that answered it
+}
+
+void MessageBoxDialog::Confirm()
+{
+  FadeOut();
+  if (onYes)
+    onYes();
+}
+
+void MessageBoxDialog::Cancel()
+{
+  FadeOut();
+  if (onNo)
+    onNo();
+  else if (mode == MessageBoxMode::Ok && onYes)
+    onYes();
+}

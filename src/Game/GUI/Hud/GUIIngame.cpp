@@ -1,0 +1,242 @@
+#include "Game/GUI/Hud/GUIIngame.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Gui/Context.h"
+#include "Engine/Media/Sound/SoundObject.h"
+#include "Engine/Render/Overlay/ScreenMask.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Hud/ScreenMaskHandle.h"
+#include "Game/World/VaelGame.h"
+
+bool g_HideBloodMask = false;
+bool g_NoHitpointRegenSound = false;
+
+GUIIngame* GetGUIIngame()
+{
+  const VaelGame* game = VaelGame::Get();
+  return game ? game->GetGUIIngame() : nullptr;
+}
+
+namespace
+{
+void SetDialogVisible(VDialog* dialog, bool visible)
+{
+  if (dialog)
+    dialog->SetVisible(visible);
+}
+
+void FadeOutIfVisible(VDialog* dialog)
+{
+  if (dialog && dialog->IsVisible())
+    dialog->FadeOut();
+}
+
+template <typename Reference>
+void CloseAndForget(Reference& dialog)
+{
+  if (VDialog* open = dialog.Get())
+    open->Close();
+  dialog = nullptr;
+}
+
+// Console
+
+GUIIngame* RequireGUIIngame()
+{
+  GUIIngame* hud = GetGUIIngame();
+  if (!hud)
+    ConsolePrint("There is no GUIIngame at the moment.");
+  return hud;
+}
+
+void ProgressBarCommand(const ConsoleArgs& args)
+{
+  GUIIngame* hud = RequireGUIIngame();
+  if (!hud)
+    return;
+  if (args.GetCount() < 2)
+    return hud->FadeOutProgressBar();
+  float fraction = 0.0f;
+  ParseFloat(args.GetString(1), fraction);
+  hud->SetProgressBar(fraction);
+}
+
+void ShowGuiCommand(const ConsoleArgs& args)
+{
+  if (args.GetCount() < 2)
+    return ConsolePrint("usage: ShowGui true/false");
+  if (GUIIngame* hud = RequireGUIIngame())
+    hud->SetVisible(args.GetBool(1));
+  // TODO(avatar): switch the selection's markers, too.
+}
+
+void ReloadBloodPointsCommand(const ConsoleArgs&)
+{
+  if (GUIIngame* hud = RequireGUIIngame())
+    hud->ReloadBloodPoints();
+}
+}
+
+void RegisterGUIIngameConsole()
+{
+  new ConsoleBoolVariable(g_HideBloodMask, "gui_hideBloodMask", "hide the damage mask");
+  new ConsoleBoolVariable(g_NoHitpointRegenSound, "gui_noHitpointRegenSound", "suppress the dying sound");
+  new ConsoleCommand("ShowGui", "usage: ShowGui true/false", ShowGuiCommand);
+  new ConsoleCommand("ReloadBloodPoints", "Refresh and force-show bloodpoints UI.", ReloadBloodPointsCommand);
+}
+
+// Life
+
+GUIIngame::GUIIngame()
+{
+  if (!FindConsoleRecord("ui_progressbar"))
+    new ConsoleCommand("ui_progressbar", "Test UI progress bar", ProgressBarCommand);
+  Vision::Callbacks.OnWorldDeInit.RegisterCallback(this);
+  GetVaelApp()->m_OnGuiChanged.RegisterCallback(this);
+}
+
+GUIIngame::~GUIIngame()
+{
+  ClearMissionMarkers();
+  StopDyingSound();
+}
+
+void GUIIngame::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender != &Vision::Callbacks.OnWorldDeInit)
+  {
+    m_DamageMask = nullptr;  // the next update builds it for the new screen size
+    return;
+  }
+  ClearMissionMarkers();
+  StopDyingSound();
+}
+
+void GUIIngame::Reset()
+{
+  ClearMissionMarkers();
+  StopDyingSound();
+
+  SetDialogVisible(m_EventTextDialog, false);
+  if (m_EventTextDialog)
+    m_EventTextDialog->Items().Require("TEXT").SetText("");
+  SetDialogVisible(m_NoticeDialog, false);
+  SetDialogVisible(m_DamageOverTimeDialog, false);
+  SetDialogVisible(m_SubtitleDialog, false);
+  m_Notices.clear();
+  m_NoticeTimer = 0.0f;
+  m_TutorialMessageId = 0;
+  FadeOutIfVisible(m_TutorialDialog);
+  ShowDebugHint(nullptr, "");
+
+  CloseAndForget(m_BloodPointsDialog);
+  m_LastBloodPoints = m_LastBloodCapacity = -1;
+  CloseAndForget(m_SkillSelectorDialog);
+  CloseAndForget(m_XpDialog);
+  CloseAndForget(m_ShadowLeapHelpDialog);
+  ClosePlayerChoice();
+  CloseProgressBar();
+  HideDamageFeedback();
+}
+
+// Visibility
+
+void GUIIngame::SetVisible(bool visible, bool keepBloodPoints)
+{
+  m_IsVisible = visible;
+  if (!keepBloodPoints)
+    SetDialogVisible(m_BloodPointsDialog, visible && !VaelGame::Get()->m_SceneName.ContainsI("Sanctuary"));
+  for (const auto& [name, marker] : m_MissionMarkers)
+    if (marker.context)
+      marker.context->SetRender(visible);
+  if (!visible)
+    HideElements();
+  else if (m_TutorialMessageId != 0 && m_TutorialDialog &&
+           (!m_TutorialDialog->IsVisible() || m_TutorialDialog->IsFadingOut()))
+    m_TutorialDialog->FadeIn();
+  SetDialogVisible(m_ShadowLeapHelpDialog, visible);
+}
+
+void GUIIngame::HideElements()
+{
+  HideDamageFeedback();
+  SetDialogVisible(m_SkillSelectorDialog, false);
+  CloseProgressBar();
+  FadeOutIfVisible(m_TutorialDialog);
+  SetDialogVisible(m_ShadowLeapDialog, false);
+  SetDialogVisible(m_DamageOverTimeDialog, false);
+  SetDialogVisible(m_NoticeDialog, false);
+  StopDyingSound();
+  CloseAndForget(m_ChallengeDialog);
+}
+
+void GUIIngame::HideDamageFeedback()
+{
+  m_HitIndicators.clear();
+  if (m_DamageMask)
+    m_DamageMask->SetVisible(false);
+}
+
+void GUIIngame::StopDyingSound()
+{
+  if (VSoundInstance* sound = GetSoundInstance(m_DyingSound))
+    sound->Stop();
+  m_DyingSound = nullptr;
+}
+
+// Frame
+
+// The event text runs down without an avatar, too: a scene that is only flown through also shows such texts.
+void GUIIngame::Update()
+{
+  const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
+  UpdateEventText(seconds);
+  if (!VaelGame::Get()->m_Avatar || !m_IsVisible)
+    return;
+  // TODO(avatar): mission markers, UpdateBloodPoints, shadow-leap gauge and hint, damage-over-time gauge.
+  UpdateNotices(seconds);
+  // TODO(avatar): the highlight of the skill icon, the challenge panel.
+  UpdateHitIndicators(seconds);
+  // TODO(avatar): damage mask with the dying sound, cooldown of the current skill.
+}
+
+void GUIIngame::UpdateHitIndicators(float seconds)
+{
+  constexpr float kAlphaPerSecond = 255.0f * 2.0f;
+  for (HitIndicator& indicator : m_HitIndicators)
+  {
+    indicator.remainingSeconds -= seconds;
+    indicator.mask->GetMask().SetColor({255, 255, 255, static_cast<int>(indicator.remainingSeconds * kAlphaPerSecond)});
+  }
+  std::erase_if(m_HitIndicators, [](const HitIndicator& indicator) { return indicator.remainingSeconds <= 0.0f; });
+}
+
+// Blood points
+
+void GUIIngame::ReloadBloodPoints()
+{
+  m_LastBloodPoints = -1;
+  CloseAndForget(m_BloodPointsDialog);
+  // TODO(avatar): UpdateBloodPoints with force.
+}
+
+// Mission markers
+
+void GUIIngame::SetMissionMarker(const VString& name, const hkvVec3& position)
+{
+  m_MissionMarkers[name].position = position;
+}
+
+void GUIIngame::RemoveMissionMarker(const VString& name)
+{
+  m_MissionMarkers.erase(name);
+}
+
+void GUIIngame::ClearMissionMarkers()
+{
+  m_MissionMarkers.clear();
+}

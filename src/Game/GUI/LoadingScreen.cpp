@@ -1,0 +1,80 @@
+#include "Game/GUI/LoadingScreen.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Gui/Context.h"
+#include "Engine/Gui/GuiManager.h"
+#include "Game/App/Campaign.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/Texts/TextTable.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/VaelGame.h"
+
+void LoadingScreen::Open(IVGUIContext& context, const CampaignLevel* level)
+{
+  if (!std::exchange(m_HoldsMouse, true))
+    VaelGame::Get()->HoldMouseCapture();
+  context.CloseDialog(m_Dialog);
+  m_Dialog = context.ShowDialog("GUI\\Dialogs\\LoadingScreen.xml");
+  m_OpenedAt = VGetClock();
+  m_HandStep = -1;
+  if (!m_Dialog)
+    return;
+  m_Dialog->Items().Require("HINT").SetTextId(GetGameGlobals()->GetTexts().GetRandomVariantId("ui_loading_hint"));
+  if (level)
+  {
+    m_Dialog->Items().Require("TEXT").SetTextId(FormatString("ui_scene_%s_name", level->id.AsChar()));
+    ShowPreview(*level);
+  }
+  if (TextureStreamingManager* textures = TextureStreamingManager::Get())
+    textures->Flush();  // the disc reader pauses while the scene loads
+}
+
+void LoadingScreen::ShowPreview(const CampaignLevel& level)
+{
+  VGUIManager& manager = VGUIManager::GlobalManager();
+  const VString name = FormatString("Textures/GUI/level_preview/chapter_preview_%s.zct", level.previewId.AsChar());
+  if (manager.HasTexture(name))
+    SetImageStatesTexture(m_Dialog->Items().Require("preview"), manager.LoadTexture(name));
+}
+
+void LoadingScreen::FadeOut()
+{
+  if (m_Dialog)
+    m_Dialog->FadeOutAndDelete();
+  if (std::exchange(m_HoldsMouse, false))
+    VaelGame::Get()->ReleaseMouseCapture();
+}
+
+// Clock
+
+bool LoadingScreen::FollowRealTime()
+{
+  return SetClock(VGetClock() - m_OpenedAt);
+}
+
+void LoadingScreen::RestartClock()
+{
+  SetClock(0.0);
+}
+
+void LoadingScreen::Advance(float seconds)
+{
+  SetClock(m_Seconds + seconds);
+}
+
+// The hand jumps, because the screen is redrawn too rarely for a smooth turn.
+bool LoadingScreen::SetClock(double seconds)
+{
+  constexpr double kStepsPerSecond = 5.0;
+  constexpr float kDegreesPerStep = 6.0f;
+  m_Seconds = seconds;
+  const int step = static_cast<int>(seconds * kStepsPerSecond);
+  if (!m_Dialog || std::exchange(m_HandStep, step) == step)
+    return false;
+  VTransform2D rotation;
+  RotateControlOnRing(m_Dialog->Items().Require("RING"), rotation, m_Dialog->Items().Require("SELECTOR"),
+                      static_cast<float>(step) * kDegreesPerStep / kDegreesPerRadian);
+  return true;
+}
