@@ -28,7 +28,9 @@ set(engine ${CMAKE_SOURCE_DIR}/src/Engine)
 
 vael_step(Textures "Textures" COMMAND VaelTextures paint ${data} SOURCES Textures/*
           DEPENDS ${engine}/Render/Images/TextureFile.cpp ${engine}/Render/Images/CompressionHelper.cpp)
-vael_step(TextureIndex "Index of textures" COMMAND VaelTextures index ${data} AFTER Textures)
+vael_step(InterfaceTextures "Textures of the interface" COMMAND VaelInterface shapes ${source}/interface/shapes.txt ${data}
+          SOURCES Interface/* DEPENDS ${source}/interface/shapes.txt GameData)
+vael_step(TextureIndex "Index of textures" COMMAND VaelTextures index ${data} AFTER Textures InterfaceTextures)
 
 # Sounds
 
