@@ -9,6 +9,7 @@ packages=(
   libbullet-dev librecast-dev
   libopenal-dev libsndfile1-dev
   libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libswscale-dev
+  libmeshoptimizer-dev
   libgtest-dev libgmock-dev libbenchmark-dev
 )
 

@@ -30,7 +30,7 @@ vael_step(Textures "Textures" COMMAND VaelTextures paint ${data} SOURCES Texture
           DEPENDS ${engine}/Render/Images/TextureFile.cpp ${engine}/Render/Images/CompressionHelper.cpp)
 vael_step(InterfaceTextures "Textures of the interface" COMMAND VaelInterface shapes ${source}/interface/shapes.txt ${data}
           SOURCES Interface/* DEPENDS ${source}/interface/shapes.txt GameData)
-vael_step(TextureIndex "Index of textures" COMMAND VaelTextures index ${data} AFTER Textures InterfaceTextures)
+vael_step(TextureIndex "Index of textures" COMMAND VaelTextures index ${data} AFTER Textures InterfaceTextures Characters)
 
 # Sounds
 
@@ -46,11 +46,14 @@ foreach(language IN LISTS languages)
             SOURCES Sounds/* DEPENDS ${sounds}/sounds.txt ${texts})
 endforeach()
 
-# Animations
+# Characters and animations
 
+file(GLOB persons CONFIGURE_DEPENDS ${source}/characters/*.person)
+vael_step(Characters "Characters" COMMAND VaelCharacters ${data} ${persons} SOURCES Characters/*
+          DEPENDS ${persons} ${engine}/Animation/HumanoidRig.cpp ${engine}/Scene/Meshes/MeshFile.cpp)
 vael_step(Motion "Animations" COMMAND VaelMotion make ${source}/motion/all.motion ${data}
           SOURCES Motion/* ${source}/motion/* DEPENDS ${engine}/Animation/HumanoidRig.cpp ${engine}/Animation/AnimationChunks.cpp)
-vael_step(AnimationCatalogue "Catalogue of models and animations" COMMAND VaelMotion list ${data} AFTER Motion)
+vael_step(AnimationCatalogue "Catalogue of models and animations" COMMAND VaelMotion list ${data} AFTER Motion Characters)
 
 # Scenes
 

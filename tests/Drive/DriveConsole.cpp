@@ -3,6 +3,7 @@
 #include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Entity.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
@@ -121,6 +122,16 @@ void SetVariable(const ConsoleArgs& args)
     ConsolePrint("%s: that can't be set", args.GetString(0));
 }
 
+void SpawnEntity(const ConsoleArgs& args)
+{
+  const hkvVec3 position(args.GetFloat(4), args.GetFloat(5), args.GetFloat(6));
+  VisBaseEntity_cl* entity = VaelGame::Get()->SpawnEntity(args.GetString(2), args.GetString(3), position);
+  if (!entity)
+    return ConsolePrint("%s: that can't be created", args.GetString(0));
+  entity->SetObjectKey(args.GetString(1));
+  entity->SetOrientation({args.GetFloat(7), 0.0f, 0.0f});
+}
+
 void RemoveObject(const ConsoleArgs& args)
 {
   if (VisTypedEngineObject_cl* object = ResolveObjectReference(args.GetString(1)))
@@ -216,6 +227,7 @@ constexpr struct
     {"drive_zoneset", ChangeZoneSet, "SOURCE TARGET: give the stages another zone set"},
     {"drive_show", PrintObject, "OBJECT: print its state"},
     {"drive_set", SetVariable, "OBJECT VARIABLE VALUE: set one of its variables"},
+    {"drive_spawn", SpawnEntity, "KEY CLASS MODEL X Y Z YAW: create an entity"},
     {"drive_remove", RemoveObject, "OBJECT: take it out of the scene for good"},
     {"drive_remember", RememberState, "NAME: describe the whole scene in that file of the user folder"},
     {"drive_compare", CompareState, "NAME: tell whether the scene is as it was remembered"},

@@ -8,7 +8,7 @@
 
 class GrannyEntity;
 class JobChain;
-class VSoundEvent;
+class VSoundObject;
 class VisBaseEntity_cl;
 class VisParticleEffectFile_cl;
 class VisParticleEffect_cl;
@@ -46,7 +46,6 @@ private:
   static constexpr size_t kAffectorCount = 8;
 
   VSmartPtr<JobChain> StartFade(bool fadeOut);
-  void ShakeCamera(int milliseconds, float rumbleFactor) const;
   void SetRagdollEnabled(bool enabled) const;
   void HideOwner();
   void StopVanishSound();
@@ -61,7 +60,7 @@ private:
 
   VWeakPtr<VisBaseEntity_cl> m_Owner;
   VWeakPtr<VisBaseEntity_cl> m_MeshSource;
-  bool m_CameraShake;
+  [[maybe_unused]] bool m_CameraShake;  // TODO(avatar): shake the camera with it.
 
   TeleportPhase m_Phase = TeleportPhase::Done;
   float m_TrailTime = 0.0f;    // seconds until the limbs pull evenly
@@ -76,5 +75,5 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_AppearSilentEffect;
   VSmartPtr<JobChain> m_VanishJobs;
   VSmartPtr<JobChain> m_AppearJobs;
-  VSmartPtr<VSoundEvent> m_VanishSound;
+  VSmartPtr<VSoundObject> m_VanishSound;
 };

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
 
 // Carries one object: a cover, an annotation box, a zone resource (null for the main layer).
@@ -16,6 +17,16 @@ public:
         m_Object(object)
   {}
   VisTypedEngineObject_cl* m_Object;
+};
+
+class EntityEventData : public IVisCallbackDataObject_cl
+{
+public:
+  EntityEventData(VisCallback_cl* sender, VisBaseEntity_cl* entity)
+      : IVisCallbackDataObject_cl(sender),
+        m_Entity(entity)
+  {}
+  VisBaseEntity_cl* m_Entity;
 };
 
 // A named event: of an animation's state machine, or of a timed job.
@@ -53,6 +64,9 @@ struct ProgramCallbacks
   VisCallback_cl OnAnnotationBoxRemoved;
   VisCallback_cl OnCoverAdded;
   VisCallback_cl OnCoverRemoved;
+
+  VisCallback_cl OnMovementFinished;  // EntityEventData: it has reached its destination
+  VisCallback_cl OnMovementStopped;   // EntityEventData: its move has failed or was stopped
 
   VisCallback_cl OnStagePortalCrossed;  // StagePortalCrossedData
 

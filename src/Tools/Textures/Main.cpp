@@ -7,7 +7,6 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
-#include "Engine/Render/Images/CompressionHelper.h"
 #include "Engine/Render/Images/ImageFile.h"
 #include "Engine/Render/Images/TextureFile.h"
 #include "Tools/Common/Parallel.h"
@@ -20,49 +19,13 @@
 
 namespace
 {
-struct TexturePart
-{
-  const char* ending;
-  std::vector<uint8_t> TexturePictures::*picture;
-};
-constexpr TexturePart kParts[] = {{"_diff.zct", &TexturePictures::diffuse},
-                                  {"_norm.zct", &TexturePictures::normal},
-                                  {"_gloss.zct", &TexturePictures::gloss}};
-
-VTextureFormat GetFormat(const TextureRecipe& recipe, const TexturePart& part)
-{
-  const bool usesAlpha = part.picture == &TexturePictures::normal ||
-                         (part.picture == &TexturePictures::diffuse && recipe.kind == TextureRecipe::CutOut);
-  return usesAlpha ? VTextureFormat::DXT5 : VTextureFormat::DXT1A;
-}
-
-bool WriteTexture(const TextureRecipe& recipe, const std::string& dataFolder)
-{
-  const std::vector<TexturePictures> levels = MakeLevels(PaintTexture(recipe), recipe.kind);
-  std::atomic<bool> succeeded = true;
-  ForEachInParallel(static_cast<int>(std::size(kParts)), [&](int index) {
-    const TexturePart& part = kParts[index];
-    const VTextureFormat format = GetFormat(recipe, part);
-    const auto encode =
-        format == VTextureFormat::DXT5 ? VCompressionHelper::EncodeDXT5 : VCompressionHelper::EncodeDXT1A;
-    std::vector<std::vector<uint8_t>> blocks(levels.size());
-    ForEachInParallel(static_cast<int>(levels.size()), [&](int i) {
-      const TexturePictures& level = levels[static_cast<size_t>(i)];
-      blocks[static_cast<size_t>(i)] = encode(level.*part.picture, level.width, level.height);
-    });
-    const std::vector<uint8_t> file = MakeZctFile(recipe.width, recipe.height, format, blocks);
-    if (!WriteDataFile(dataFolder + '/' + GetTexturePath(recipe.name) + part.ending, file))
-      succeeded = false;
-  });
-  return succeeded;
-}
-
 bool Paint(const std::string& dataFolder)
 {
   const std::vector<const TextureRecipe*> recipes = GetAllTextureRecipes();
   std::atomic<bool> succeeded = WriteNamedPictures(dataFolder);
   ForEachInParallel(static_cast<int>(recipes.size()), [&](int i) {
-    if (!WriteTexture(*recipes[static_cast<size_t>(i)], dataFolder))
+    const TextureRecipe& recipe = *recipes[static_cast<size_t>(i)];
+    if (!WriteTextureFiles(PaintTexture(recipe), recipe.kind, dataFolder + '/' + GetTexturePath(recipe.name)))
       succeeded = false;
   });
   return succeeded;

@@ -1,8 +1,12 @@
 #include "Tools/Textures/TextureMaker.h"
 
+#include "Engine/Render/Images/CompressionHelper.h"
+#include "Engine/Render/Images/TextureFile.h"
 #include "Tools/Common/Parallel.h"
+#include "Tools/Common/PictureFiles.h"
 
 #include <array>
+#include <atomic>
 
 namespace
 {
@@ -191,6 +195,34 @@ std::vector<TexturePictures> MakeLevels(TexturePictures full, TextureRecipe::Kin
     for (size_t i = 1; i < levels.size(); ++i)
       KeepCoverage(levels[i].diffuse, GetCoverage(levels[0].diffuse, 1));
   return levels;
+}
+
+bool WriteTextureFiles(TexturePictures full, TextureRecipe::Kind kind, const std::string& path)
+{
+  const struct
+  {
+    const char* ending;
+    std::vector<uint8_t> TexturePictures::*picture;
+    bool usesAlpha;
+  } parts[] = {{"_diff.zct", &TexturePictures::diffuse, kind == TextureRecipe::CutOut},
+               {"_norm.zct", &TexturePictures::normal, true},
+               {"_gloss.zct", &TexturePictures::gloss, false}};
+
+  const std::vector<TexturePictures> levels = MakeLevels(std::move(full), kind);
+  std::atomic<bool> succeeded = true;
+  ForEachInParallel(static_cast<int>(std::size(parts)), [&](int index) {
+    const auto& part = parts[index];
+    const auto encode = part.usesAlpha ? VCompressionHelper::EncodeDXT5 : VCompressionHelper::EncodeDXT1A;
+    std::vector<std::vector<uint8_t>> blocks(levels.size());
+    ForEachInParallel(static_cast<int>(levels.size()), [&](int i) {
+      const TexturePictures& level = levels[static_cast<size_t>(i)];
+      blocks[static_cast<size_t>(i)] = encode(level.*part.picture, level.width, level.height);
+    });
+    const VTextureFormat format = part.usesAlpha ? VTextureFormat::DXT5 : VTextureFormat::DXT1A;
+    if (!WriteDataFile(path + part.ending, MakeZctFile(levels[0].width, levels[0].height, format, blocks)))
+      succeeded = false;
+  });
+  return succeeded;
 }
 
 hkvVec3 GetMeanLight(const TextureRecipe& recipe)

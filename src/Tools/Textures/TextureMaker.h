@@ -20,6 +20,9 @@ TexturePictures PaintTexture(const TextureRecipe& recipe);
 // share of leaves, and the dullness of what is rough.
 std::vector<TexturePictures> MakeLevels(TexturePictures full, TextureRecipe::Kind kind);
 
+// Compresses all levels into the three files whose names are the path and "_diff.zct", "_norm.zct" and "_gloss.zct".
+bool WriteTextureFiles(TexturePictures full, TextureRecipe::Kind kind, const std::string& path);
+
 hkvVec3 GetMeanLight(const TextureRecipe& recipe);  // the share of white light that the surface gives back
 
 // "Textures/wood/wood_hall_oak01", to be followed by "_diff.zct" and so on.

@@ -5,10 +5,10 @@
 #include <cstdint>
 #include <vector>
 
-struct granny_file;
-struct granny_file_info;
+class GStateCharacterInfo;
+struct GrannyFile;
+struct GrannyFileInfo;
 struct grp_collection;
-struct gstate_character_info;
 
 // The animation data that characters share: the files of the catalogue "GrannyFiles.csv", each loaded at most once and
 // kept while a zone needs it; the bytes of the state-machine files and the character infos parsed from them; the
@@ -25,8 +25,8 @@ public:
 
   struct Entry
   {
-    granny_file* file = nullptr;  // null when it isn't loaded or couldn't be read
-    granny_file_info* info = nullptr;
+    GrannyFile* file = nullptr;  // null when it isn't loaded or couldn't be read
+    GrannyFileInfo* info = nullptr;
     bool isLoaded = false;  // also after a failed read, which is not repeated
     uint32_t requesters = 0;
   };
@@ -40,16 +40,17 @@ public:
 
   // Animation files. The first three load a listed file at once, and return null for a name that isn't listed.
   static const Entry* GetEntry(std::string_view name);
-  static granny_file_info* GetFileInfo(std::string_view name);
+  static GrannyFileInfo* GetFileInfo(std::string_view name);
   // Resolves the clips of a state machine. The path must contain a backslash; the other parameters are ignored.
-  static granny_file_info* GetFileInfoFromPath(gstate_character_info* character, const char* path, void* userData);
+  static GrannyFileInfo* GetFileInfoFromPath(GStateCharacterInfo* character, const char* path, void* userData);
   static bool IsListed(std::string_view name);
   static bool IsLoaded(std::string_view name);
 
   // Loading ahead for a requester: the index of a zone, or -1 for none
   static bool PreCache(int requester, const VString& name);  // in the background; false when it is loaded already
   static bool IsPreCachePending(std::string_view name);
-  static void PreCacheFromPath(const char* path, int requester);  // at once
+  static void PreCacheFromPath(const char* path, int requester);                          // at once
+  static void AddLoadedFile(const VString& name, GrannyFile* file, uint32_t requesters);  // takes over the file
   static void AddRequester(std::string_view name, int requester);
   static void ReleaseRequester(int requester);  // frees the files that nobody else has asked for
 
@@ -58,14 +59,11 @@ public:
   static void ReleaseRawFileData(const VString& path);
 
   // Takes over a parsed state-machine file and one count of its bytes. Without an info or a file it parses the path.
-  static gstate_character_info* LoadCharacterInfo(gstate_character_info* info, const VString& path, granny_file* file);
-  static void ReleaseCharacterInfo(gstate_character_info* info);
+  static GStateCharacterInfo* LoadCharacterInfo(GStateCharacterInfo* info, const VString& path, GrannyFile* file);
+  static void ReleaseCharacterInfo(GStateCharacterInfo* info);
 
   static grp_collection* GetRagdollCollection();  // counted; null when the file is missing or damaged
   static void ReleaseRagdollCollection(grp_collection* collection);
 
   static float GetGrannyMemoryMB();  // of all files, poses and state machines
-
-private:
-  static void AddLoadedFile(const VString& name, granny_file* file, uint32_t requesters);
 };

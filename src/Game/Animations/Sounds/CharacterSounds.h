@@ -3,7 +3,6 @@
 #include "Engine/Base/VString.h"
 
 #include <map>
-#include <set>
 
 class GrannyEntity;
 
@@ -27,6 +26,7 @@ using QuipVariants = std::map<VString, int>;
 // such line. The entity may be null.
 VString BuildQuipEventName(const GrannyEntity* entity, QuipVariants& lastVariants, const VString& quipName);
 
-// Replaces the "$IK_" placeholders of kill animations by the sounds and particle files that suit the victim's body.
-void ResolveIkEventNames(const GrannyEntity* entity, std::set<VString>& names);
+// Replaces the "$IK_" placeholders among the values of an animation event by the sounds and particle files that suit
+// the entity's body.
+void ResolveIkEventNames(const GrannyEntity* entity, std::map<VString, VString>& parameters);
 VString ResolveIkEventName(const CharacterSoundSet& victim, const VString& name);  // other names stay as they are

@@ -24,7 +24,8 @@ public:
   VaelSteerer();
   ~VaelSteerer() override;
   void SetEnabled(bool enabled);  // stops the move; a disabled steerer neither thinks nor is avoided
-  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
+  void MessageFunction(int id, intptr_t paramA,
+                       intptr_t paramB) override;  // one that is marked as made by code isn't saved
 
   // Passes of a frame
   void ParallelRenderThink() override;
@@ -42,14 +43,15 @@ public:
                      float arrivalRadius, bool handOver);
   void SetRequest(const SteerRequest& request);
   void QueueOrStartRequest(const SteerRequest& request);
-  // An owner that is far from the path walks there first when it may approach, and is teleported when no way leads there.
+  // An owner that is far from the path walks there first when it may approach, and is teleported when no way leads
+  // there.
   bool StartRequest(const SteerRequest& request, bool mayApproach);
 
   // The running move
   void Stop(bool notify);  // drops the queue, too
   void ResetPath();        // drops the move silently and starts the next queued request
   void SetSpeedFactor(float speedFactor);
-  void UpdateSpeeds();  // from the owner's move type
+  void UpdateSpeeds();                                         // from the owner's move type
   void SetAvoidOthers(bool avoid) { m_AvoidsOthers = avoid; }  // each move starts with true
 
   // State
@@ -76,7 +78,6 @@ private:
   struct PathRange;
 
   // Starting and ending
-  void DropMove();
   void EnterPath(const SteerRequest& request, VisPath_cl& path);
   PathRange ChooseRange(const SteerRequest& request);
   bool StartApproach(const SteerRequest& request, VisPath_cl* approachPath);
@@ -85,7 +86,7 @@ private:
   bool StartNextRequest();
   void FinishPath();
   void OnDestinationReached(const hkvVec3& position);
-  void CancelOwnerSlide() const;
+  void NotifyStarted() const;
   void NotifyListeners(VisCallback_cl& callback) const;
 
   // Path searches
@@ -116,6 +117,7 @@ private:
   hkvVec3 AvoidCrowdAtGoal();
   std::optional<hkvVec3> AvoidSteerer(const VaelSteerer& other);
   hkvVec3 AvoidObstacles();
+  bool MustAvoid(const VaelSteerer& other) const;
   void LeavePath(float seconds);
 
   // Places on the path
@@ -126,6 +128,7 @@ private:
   void DrawPaths() const;
 
   // Saved games
+  void ForgetMove();
   void ExchangeMove();
   void ExchangeQueue();
   bool IsMoveSound() const;

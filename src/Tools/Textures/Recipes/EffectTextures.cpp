@@ -58,6 +58,13 @@ void PaintHalo(Texel& texel, float u, float v)  // added around lamps
   texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
 }
 
+void PaintSmoke(Texel& texel, float u, float v)  // one puff; particles give it their colour
+{
+  const float billows = Clouds(u, v, 4, 4, 4, 11), near = 1 - std::hypot(u * 2 - 1, v * 2 - 1);
+  texel.alpha = Rise(0, 0.25f, near) * Rise(0.25f, 1.25f, near + 0.9f * (billows - 0.25f));
+  texel.color = hkvVec3(1, 1, 1) * (0.7f + 0.3f * billows);
+}
+
 void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizontal streak of a film lens
 {
   const float x = u * 2 - 1, y = v * 2 - 1, radius = std::hypot(x, y), near = std::max(0.0f, 1 - radius);
@@ -98,6 +105,7 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"skyb_moon01", 256, 256, {100, 100}, PaintCrescent, TextureRecipe::CutOut},
     {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
+    {"effe_smoke01", 128, 128, {100, 100}, PaintSmoke, TextureRecipe::CutOut},
     {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
     {"deca_bloodybootleft", 128, 256, {12, 24}, PaintBloodyBoot, TextureRecipe::CutOut},
     {"deca_bloodybootright", 128, 256, {12, 24}, PaintRightBloodyBoot, TextureRecipe::CutOut},

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "Tools/Characters/Figure/Hand.h"
+#include "Tools/Characters/Figure/ModellingPose.h"
+
+// A person from the shoulders down, in the modelling pose. Every garment is a solid layer: the layer below, inflated
+// and cut. Thin shells that nearly touch would turn into a sieve on the grid.
+class Body
+{
+public:
+  // Cloth that hangs free is made thicker, by a factor from 1, for the coarse grids of distant levels of detail.
+  Body(const Person& person, const ModellingPose& pose, float clothThickness);
+
+  NearestLayer Sample(const hkvVec3& p) const;
+
+  float GetTorsoDistance(const hkvVec3& p) const;          // bare, with the slope of the shoulders
+  float GetSleeveDistance(const hkvVec3& armPoint) const;  // the point is in the left arm's rest space
+  float GetChestFront(float z, float y = 0) const;         // x of the bare torso's front
+
+private:
+  struct Place;
+  Place Locate(const hkvVec3& p) const;
+
+  // Body.cpp
+  void AddBareTorso(const Place& at, NearestLayer& layers) const;
+  void AddBareLeg(const Place& at, NearestLayer& layers) const;
+  void AddArmAndHand(const Place& at, NearestLayer& layers) const;
+
+  // Clothes.cpp
+  void AddTrousers(const Place& at, NearestLayer& layers) const;
+  void AddShoe(const Place& at, NearestLayer& layers) const;
+  void AddShirt(const Place& at, NearestLayer& layers) const;
+  void AddTie(const Place& at, NearestLayer& layers) const;
+  void AddVest(const Place& at, NearestLayer& layers) const;
+  void AddApron(const Place& at, NearestLayer& layers) const;
+  void AddJacket(const Place& at, NearestLayer& layers) const;
+  void AddJacketTrimmings(const Place& at, NearestLayer& layers) const;
+  void AddCoat(const Place& at, NearestLayer& layers) const;
+  void AddCoatTrimmings(const Place& at, NearestLayer& layers) const;
+  void AddCape(const Place& at, NearestLayer& layers) const;
+
+  // Gear.cpp
+  void AddBelt(const Place& at, NearestLayer& layers) const;
+  void AddBreastplate(const Place& at, NearestLayer& layers) const;
+  void AddLimbPlates(const Place& at, NearestLayer& layers) const;
+  void AddHarness(const Place& at, NearestLayer& layers) const;
+  void AddWindingKey(const Place& at, NearestLayer& layers) const;
+
+  const Person& m_Person;
+  const ModellingPose& m_Pose;
+  float m_ClothThickness;
+  Loft m_Torso, m_Arm, m_Sleeve, m_Leg, m_TrouserLeg, m_Skirt;
+  Hand m_LeftHand, m_RightHand;
+};
+
+// A point, and the values there that several layers need.
+struct Body::Place
+{
+  hkvVec3 p;
+  hkvVec3 left;            // mirrored to the left side
+  hkvVec3 arm, leg, foot;  // in the rest spaces of the left limbs
+  float torso = 0;         // distances
+  float sleeve = 0;
+  float trouserLeg = 0;
+  float armFolds = 0;  // heights of the cloth's folds
+  float legFolds = 0;
+  float torsoFolds = 0;
+};
+
+// Half the width of a jacket's opening at a height; its lowest point is at the other height.
+inline float GetLapelGap(float z, float opening)
+{
+  return z > opening ? 0.12f + 0.4f * (z - opening) * (1 - 0.008f * (z - opening)) : 0;
+}
