@@ -124,7 +124,7 @@ void AddShadow(TiXmlElement* object, const LightData& light)
       object, light.kind == LightData::Point ? "VShadowMapComponentPoint" : "VShadowMapComponentSpotDir");
   ObjectList::Set(shadow, "ShadowMapSize", std::to_string(light.shadowSize));
   ObjectList::Set(shadow, "NearClip", VFormat("%g", light.shadowStart).AsChar());
-  ObjectList::Set(shadow, "IsStatic", light.hasMovingShadows ? "FALSE" : "TRUE");
+  ObjectList::Set(shadow, "IsStatic", "FALSE");  // the few that are brightest at the avatar are drawn in every frame
   ObjectList::Set(shadow, "FadeOutStart", "-1");
   ObjectList::Set(shadow, "EsmDepthScale", VFormat("%g", kDepthScale * light.radius).AsChar());
   ObjectList::Set(shadow, "EsmDepthBias", VFormat("%g", kDepthBias).AsChar());

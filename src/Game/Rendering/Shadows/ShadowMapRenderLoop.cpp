@@ -99,9 +99,19 @@ bool VShadowMapRenderLoop::IsShadowSeen(const hkvAlignedBBox& caster) const
   return m_Generator->GetShadowMap().IsStatic() || VisRenderLoopHelper_cl::CompareLightFrustumDistances(caster);
 }
 
+// A character or another animated entity, or something that one of them carries.
+static bool IsAnimated(const VisObject3D_cl& object)
+{
+  const auto* entity = VCast<VisBaseEntity_cl>(&object);
+  if (entity && entity->GetMesh() && entity->GetMesh()->GetSkeleton())
+    return true;
+  return object.GetParent() && IsAnimated(*object.GetParent());
+}
+
 bool VShadowMapRenderLoop::IsCaster(const VisBaseEntity_cl& entity) const
 {
-  // Animated characters: no casters of a static map before their state machine is set up.
+  if (m_Generator->GetShadowMap().IsStatic() && IsAnimated(entity))  // its shadow would stay behind
+    return false;
   return entity.GetCastShadows() && IsShadowSeen(entity.GetBoundingBox());
 }
 

@@ -183,14 +183,6 @@ LightData WithShadow(LightData light, int size, float start)
   return light;
 }
 
-// Only for small maps with few casters: it is drawn in every frame while the avatar is near.
-LightData WithMovingShadow(const LightData& bare, int size, float start)
-{
-  LightData light = WithShadow(bare, size, start);
-  light.hasMovingShadows = true;
-  return light;
-}
-
 constexpr hkvVec3 kDown(0, 0, -1);
 }
 
@@ -211,7 +203,7 @@ const std::vector<LampKind>& GetLampKinds()
         MakePoint({0, 0, 300}, kWarm, 800, 1.9f)}},
       {"violet",
        BuildVioletLamp,
-       {WithMovingShadow(MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 1), 64, 20),
+       {WithShadow(MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 1), 64, 20),
         MakePoint({0, 0, -300}, kViolet, 520, 1.1f)}},
       {"path", BuildPathLamp, {MakePoint({0, 0, 60}, kWarm, 330, 1.5f)}},
       {"alarm", BuildAlarmLamp, {MakePoint({0, -30, 0}, Rgb(255, 30, 20), 1100, 3.2f)}},

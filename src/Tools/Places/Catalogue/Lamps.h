@@ -16,11 +16,10 @@ struct LightData
   hkvVec3 color{1, 1, 1};
   float radius = 500;
   float strength = 1;
-  float angle = 0;                // whole cone, degrees
-  int shadowSize = 0;             // 0 casts none
-  float shadowStart = 20;         // what is nearer casts none
-  bool hasMovingShadows = false;  // near the avatar its shadow is drawn anew in every frame
-  float density = 0;              // of the light's visible cone; 0 for none
+  float angle = 0;         // whole cone, degrees
+  int shadowSize = 0;      // 0 casts none
+  float shadowStart = 20;  // what is nearer casts none
+  float density = 0;       // of the light's visible cone; 0 for none
 };
 
 // A body that shines with the lights that belong to it; places are relative to its origin.
