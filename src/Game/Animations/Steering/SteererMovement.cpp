@@ -1,0 +1,361 @@
+// The frame of a steerer: it takes its owner's position, moves a point along the path, and hands the step back.
+
+#include "Engine/Base/Profiling.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Steering/SteeringShared.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr float kPredictionTime = 2.0f / 3.0f;  // seconds, like the next three
+constexpr float kStuckTime = 2.0f;              // between the checks of progress
+constexpr float kHandOverTime = 0.25f;
+constexpr float kShortestStep = 0.0001f;
+constexpr float kLeastProgress = 20.0f;  // cm, like the next four
+constexpr float kBrakingRadius = 40.0f;
+constexpr float kLookAhead = 20.0f;
+constexpr float kRejoinDistance = 20.0f;
+constexpr float kEvasionRadius = 80.0f;  // from the path, within which an evading steerer is left alone
+constexpr float kMaxAcceleration = 600.0f;
+constexpr float kRejoinDegrees = 15.0f;
+
+hkvVec3 LimitLength(const hkvVec3& vector, float limit)
+{
+  return vector.GetLengthSquared() > limit * limit ? vector.GetNormalized() * limit : vector;
+}
+
+void DrawSteeredPath(const VisPath_cl& path, VColorRef color)
+{
+  const int segments = 8 * path.GetPathNodeCount();
+  hkvVec3 start, end;
+  path.EvalPoint(0.0f, end);
+  for (int i = 1; i <= segments; ++i)
+  {
+    start = end;
+    path.EvalPoint(static_cast<float>(i) / static_cast<float>(segments), end);
+    GetDebugPrimitives().AddLine(start, end, color);
+  }
+}
+}
+
+// Passes
+
+void VaelSteerer::Think()
+{
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  if (!IsBusy() || seconds == 0.0f)
+    return;
+
+  const VProfilingScope profiling(GetSteeringProfiling().think);
+  const VSmartPtr<VaelSteerer> self = this;  // a listener to the end of the move may remove the component
+  UpdateLock();
+  CheckSearch();
+  if (m_Path)
+    CheckRepath();
+  if (!m_Path)
+    return;
+
+  m_HasMovedThisFrame = false;
+  if (!UpdatePosition(seconds))
+    return;
+  RunFixedSteps(seconds);
+  ApplyMovement();
+}
+
+void VaelSteerer::ParallelRenderThink()
+{
+  if (!m_Path)
+    m_PredictedPosition = m_Object ? m_Object->GetPosition() : m_Position;
+  else if (m_IsOnPath)
+    m_PredictedPosition = GetPointAt(GetArcPositionAhead(m_DesiredSpeed * kPredictionTime));
+  else
+    m_PredictedPosition = Extrapolate(kPredictionTime);
+}
+
+// Steps of a frame
+
+// A slide ends when the player loses control; the steering itself goes on.
+void VaelSteerer::UpdateLock()
+{
+  const bool isLocked = VaelGame::Get()->IsBlocked(BlockKind::Input);
+  if (isLocked == std::exchange(m_WasLocked, isLocked))
+    return;
+  m_HasLockStarted = isLocked;
+  if (isLocked && m_Character)
+    m_Character->StopMoving();
+}
+
+// Returns false when the steerer has given up and put its owner at the destination.
+bool VaelSteerer::UpdatePosition(float seconds)
+{
+  if (!m_Object)
+    return true;
+  const hkvVec3 position = m_Object->GetPosition();
+  if (IsHopelesslyStuck(position, seconds))
+  {
+    TeleportOwner(m_Destination, true);
+    FinishPath();
+    return false;
+  }
+  if (g_ShowSteering)
+  {
+    GetDebugPrimitives().AddLine(m_PreviousPosition, m_PreviousPosition + (position - m_PreviousPosition) / seconds);
+    GetDebugPrimitives().AddLine(m_PreviousPosition, m_PreviousPosition + m_AppliedVelocity, {0, 255, 255});
+  }
+
+  m_Position = m_PreviousPosition = position;
+  m_SquaredDistanceToDestination = GetHorizontal(m_Destination - position).GetLengthSquared();
+  if (HasArrived())
+    FinishPath();
+  return true;
+}
+
+// An owner that makes no progress gets a new path; one that fails the next check too is hopeless.
+bool VaelSteerer::IsHopelesslyStuck(const hkvVec3& ownerPosition, float seconds)
+{
+  if (m_Velocity == hkvVec3())
+    return false;
+  m_Displacement += ownerPosition - m_PreviousPosition;
+  m_StuckTime -= seconds;
+  if (m_StuckTime > 0.0f)
+    return false;
+
+  const bool isStuck = m_Displacement.GetLengthSquared() < kLeastProgress * kLeastProgress;
+  if (isStuck && m_WasStuck)
+    return true;
+  if (isStuck)
+    StartRepath();
+  m_WasStuck = isStuck;
+  m_Displacement = {};
+  m_StuckTime = kStuckTime;
+  return false;
+}
+
+bool VaelSteerer::HasArrived() const
+{
+  if (m_HandsOver)
+    return m_HasHandedOver && m_Character->GetSlideTimeLeft() <= 0.0f;
+  return m_SquaredDistanceToDestination < m_ArrivalRadiusSquared &&
+         std::abs(m_Destination.z - m_Position.z) < kArrivalHeight;
+}
+
+void VaelSteerer::RunFixedSteps(float seconds)
+{
+  for (m_TimeAccumulator -= seconds; m_TimeAccumulator < 0.0f;)
+  {
+    m_IntegrationStep = std::min(kFixedSteeringStep, -m_TimeAccumulator);
+    m_TimeAccumulator += m_IntegrationStep;
+    if (m_IntegrationStep > kShortestStep)
+      Integrate(m_IntegrationStep);
+  }
+}
+
+// The accelerations are tuned to act with the square root of the step.
+void VaelSteerer::Integrate(float seconds)
+{
+  if (m_OffPathTime > 0.0f)
+    m_OffPathTime -= seconds;
+  const hkvVec3 acceleration = LimitLength(CalculateAccelerations(), kMaxAcceleration);
+  const bool isFirstStep = std::exchange(m_IsFirstStep, false);
+  if (!IsBusy())
+    return;
+
+  m_Velocity = GetHorizontal(m_Velocity + acceleration * std::sqrt(seconds));
+  if (m_Velocity.GetLength() > m_MaxSpeed)
+    m_Velocity = LimitLength(m_Velocity, m_MaxSpeed);
+  else if (isFirstStep && !acceleration.IsZero())
+    m_Velocity = GetHorizontal(acceleration.GetNormalized()) * m_DesiredSpeed;
+  m_Position += m_Velocity * seconds;
+  if (g_ShowSteering)
+    GetDebugPrimitives().AddPoint(m_Destination, {0, 0, 255});
+}
+
+void VaelSteerer::ApplyMovement()
+{
+  if (std::exchange(m_HasMovedThisFrame, true) || m_HasHandedOver)
+    return;
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  m_AppliedVelocity = LimitLength((m_Position - m_PreviousPosition) / seconds, m_DesiredSpeed);
+  if (m_Character)
+  {
+    const VProfilingScope profiling(GetSteeringProfiling().move);
+    m_Character->Move(m_AppliedVelocity.x / m_MaxSpeed, m_AppliedVelocity.y / m_MaxSpeed);
+  }
+  else if (m_Object)
+  {
+    m_Position = m_PreviousPosition + m_AppliedVelocity * seconds;
+    m_Object->SetPosition(m_Position);
+  }
+}
+
+// Accelerations
+
+hkvVec3 VaelSteerer::CalculateAccelerations()
+{
+  const VProfilingScope profiling(GetSteeringProfiling().accelerations);
+  hkvVec3 acceleration;
+  if (!m_IsFirstStep)
+  {
+    const hkvVec3 evasion = AvoidSteerers();
+    const bool meetsBeyondGoal =
+        IsBusy() && (m_PredictedPosition - m_Position).GetLengthSquared() > m_SquaredDistanceToDestination;
+    acceleration = (meetsBeyondGoal ? hkvVec3() : evasion) + AvoidObstacles();
+  }
+  acceleration += FollowPath();
+  if (acceleration != hkvVec3() || m_Velocity.GetLength() >= m_DesiredSpeed)
+    return acceleration;
+
+  const bool isStanding = m_Velocity.x == 0.0f && m_Velocity.y == 0.0f;
+  return GetHorizontal(isStanding && m_Object ? m_Object->GetDirection() : m_Velocity).GetNormalized() * m_DesiredSpeed;
+}
+
+hkvVec3 VaelSteerer::Seek(const hkvVec3& target) const
+{
+  return (target - m_Position).GetNormalized() * m_DesiredSpeed - m_Velocity;
+}
+
+hkvVec3 VaelSteerer::Arrive(const hkvVec3& target, float radius) const
+{
+  const hkvVec3 offset = target - m_Position;
+  const float share = std::clamp(offset.GetLengthSquared() / (radius * radius), 0.25f, 1.0f);
+  return offset.GetNormalized() * (m_DesiredSpeed * share) - m_Velocity;
+}
+
+hkvVec3 VaelSteerer::FollowPath()
+{
+  const VProfilingScope profiling(GetSteeringProfiling().followPath);
+  if (!m_Path)
+    return Arrive(m_Position, 1.0f);
+  if (g_ShowSteering)
+    DrawPaths();
+
+  m_PathPoint = GetPointAt(m_ArcPosition);
+  ApplyEndFacing();
+  if (TryHandOver())
+    return {};
+  if (!m_HandsOver &&
+      (m_ArcPosition == m_TargetArcPosition || m_SquaredDistanceToDestination < kBrakingRadius * kBrakingRadius))
+  {
+    // A destination in the middle of a path is passed at full speed.
+    const hkvVec3 target(m_Destination.x, m_Destination.y, m_Position.z);
+    const bool isEndOfPath = m_TargetArcPosition == 0.0f || m_TargetArcPosition == m_Path->CalcLen();
+    return isEndOfPath ? Arrive(target, kBrakingRadius) : Seek(target);
+  }
+
+  const float squaredDistance = AdvanceArcPosition();
+  if (m_OffPathTime <= 0.0f || squaredDistance < kRejoinDistance * kRejoinDistance)
+    m_IsOnPath = true;
+  if (!m_IsOnPath)
+    return ReturnToPath(squaredDistance);
+  const hkvVec3 ahead = GetPointAt(GetArcPositionAhead(kLookAhead));
+  return Seek({ahead.x, ahead.y, m_Position.z});
+}
+
+void VaelSteerer::ApplyEndFacing()
+{
+  if (m_IsEndFacingApplied || !m_EndFacing.IsValid() || !m_Character ||
+      (m_Destination - m_PathPoint).GetLengthSquared() > m_SlowDownRadiusSquared)
+    return;
+  m_Character->UpdateAimDirection(m_EndFacing);
+  m_IsEndFacingApplied = true;
+  if (g_ShowSteering)
+    GetDebugPrimitives().AddLine(m_Destination, m_Destination + m_EndFacing * 100.0f, {0, 255, 0}, 0.0f, 2.0f);
+}
+
+// Lets the owner slide the rest of the way, onto the ground at the destination.
+bool VaelSteerer::TryHandOver()
+{
+  if (!m_HandsOver || m_HasHandedOver || !m_IsOnPath || GetRemainingLength() >= m_DesiredSpeed * kHandOverTime / 2)
+    return false;
+  hkvVec3 target = m_Destination, ground;
+  if (!m_Character->FindGroundBelow(target + hkvVec3(0, 0, 100), ground, {0, 0, -200}))
+    target.z = ground.z + 0.5f;
+  m_Character->SetDesiredMovement(target, m_EndFacing, kHandOverTime);
+  m_HasHandedOver = true;
+  return true;
+}
+
+// Moves on along the path for as long as that comes nearer. Returns the squared horizontal distance that remains.
+float VaelSteerer::AdvanceArcPosition()
+{
+  float best = GetHorizontal(m_PathPoint - m_Position).GetLengthSquared();
+  for (float candidate; (candidate = GetArcPositionAhead(m_IntegrationStep * m_DesiredSpeed)) != m_ArcPosition;)
+  {
+    const hkvVec3 point = GetPointAt(candidate);
+    const float distance = GetHorizontal(point - m_Position).GetLengthSquared();
+    if (distance > best)
+      break;
+    m_ArcPosition = candidate;
+    m_PathPoint = point;
+    best = distance;
+  }
+  if (g_ShowSteering)
+    GetDebugPrimitives().AddPoint(m_PathPoint);
+  return best;
+}
+
+// Close to the path an evading steerer coasts; farther out it heads back at a flat angle.
+hkvVec3 VaelSteerer::ReturnToPath(float squaredDistance) const
+{
+  const float radius = std::min(m_OffPathTime, 1.0f) * kEvasionRadius;
+  if (g_ShowSteering)
+    GetDebugPrimitives().AddCircle(m_Position, radius, {0, 0, 1}, 16);
+  if (m_Velocity != hkvVec3() && squaredDistance < radius * radius)
+    return {};
+
+  hkvVec3 tangent;
+  GetPointAt(m_ArcPosition, &tangent);
+  const float degrees = TurnSign(m_Velocity, m_PathPoint - m_Position) < 0 ? -kRejoinDegrees : kRejoinDegrees;
+  return Seek(m_Position + RotateAroundUpAxis(tangent.GetNormalized() * static_cast<float>(m_Direction), degrees));
+}
+
+// Places on the path
+
+hkvVec3 VaelSteerer::GetPointAt(float arcPosition, hkvVec3* tangent) const
+{
+  const float length = m_Path->CalcLen();
+  hkvVec3 point = m_Destination;
+  m_Path->EvalPointSmooth(length > 0.0f ? arcPosition / length : 0.0f, point, tangent);
+  return point;
+}
+
+float VaelSteerer::GetArcPositionAhead(float distance) const
+{
+  return m_Direction > 0 ? std::min(m_ArcPosition + distance, m_TargetArcPosition)
+                         : std::max(m_ArcPosition - distance, m_TargetArcPosition);
+}
+
+float VaelSteerer::GetRemainingLength() const
+{
+  return std::abs(m_TargetArcPosition - m_ArcPosition);
+}
+
+hkvVec3 VaelSteerer::Extrapolate(float seconds) const
+{
+  if (IsBusy())
+    return m_Position + m_Velocity * seconds;
+  return m_Object ? m_Object->GetPosition() : hkvVec3::Unset();
+}
+
+float VaelSteerer::GetTimeToPathEnd() const
+{
+  if (!m_Path)
+    return 0.0f;
+  const float detour = m_IsOnPath ? 0.0f : Extrapolate(m_OffPathTime).GetDistanceTo(m_PathPoint);
+  return (GetRemainingLength() + detour) / m_DesiredSpeed;
+}
+
+void VaelSteerer::DrawPaths() const
+{
+  DrawSteeredPath(*m_Path, {255, 255, 0});
+  for (const QueuedRequest& queued : m_Queue)
+    if (queued.nodeOwner)
+      DrawSteeredPath(*queued.nodeOwner, {64, 64, 0});
+}

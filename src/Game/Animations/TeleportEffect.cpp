@@ -1,0 +1,278 @@
+#include "Game/Animations/TeleportEffect.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/World/JobList.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr float kTeleportFadeTime = 0.5f;  // seconds, like the next three
+constexpr float kTrailTime = 0.8f;
+constexpr float kFlightDelay = 0.4f;
+constexpr float kAppearTime = 0.1f;
+constexpr hkvVec3 kFlightSpin{18.0f, 24.0f, 6.0f};  // radians a second
+
+constexpr BoneIndices kAffectorBones[] = {BONE_RIGHT_LEG, BONE_LEFT_LEG,   BONE_RIGHT_FOOT, BONE_LEFT_FOOT,
+                                          BONE_LEFT_HAND, BONE_RIGHT_HAND, BONE_LEFT_ARM,   BONE_RIGHT_ARM};
+
+struct SharedParticles
+{
+  const char* fileName;
+  VSmartPtr<VisParticleEffectFile_cl> file = nullptr;
+};
+SharedParticles g_VanishParticles{"particles/part_vanisheffect.xml"};
+SharedParticles g_AppearParticles{"particles/part_appeareffect.xml"};
+SharedParticles g_SilentAppearParticles{"particles/part_appeareffectsilent.xml"};
+SharedParticles g_FlightParticles{"particles/part_teleportflight.xml"};
+SharedParticles g_TrailParticles{"particles/TeleportTrailEffect.xml"};  // only kept loaded
+constexpr SharedParticles* kSharedParticles[] = {&g_VanishParticles, &g_AppearParticles, &g_SilentAppearParticles,
+                                                 &g_FlightParticles, &g_TrailParticles};
+
+bool IsAppearSilent()
+{
+  return GetGameGlobals()->IsFlagSet("skill_shadow_leap_3");
+}
+
+// In cm/s²: slack while the body dissolves, then a sharp tug.
+float GetLimbPull(float trailTime)
+{
+  return trailTime > 0.0f ? std::clamp(((0.2f - trailTime) * 500.0f + 1.0f) * 50.0f, 10.0f, 500.0f) : 200.0f;
+}
+
+GrannyEntity* AsCharacter(const VWeakPtr<VisBaseEntity_cl>& entity)
+{
+  return VCast<GrannyEntity>(entity.Get());
+}
+}
+
+// Life
+
+// TODO(avatar): a mesh source that has a proxy-mesh component emits from that component's entity, and the affectors
+// then follow the avatar's bones.
+TeleportEffect::TeleportEffect(VisBaseEntity_cl* owner, VisBaseEntity_cl* meshSource, bool cameraShake)
+    : m_Owner(owner),
+      m_MeshSource(meshSource),
+      m_CameraShake(cameraShake)
+{
+  for (SharedParticles* particles : kSharedParticles)
+    if (!particles->file)
+      particles->file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(particles->fileName);
+  for (VSmartPtr<VisParticleGravityPoint_cl>& affector : m_Affectors)
+    affector = new VisParticleGravityPoint_cl(40.0f, 50.0f);
+}
+
+TeleportEffect::~TeleportEffect()
+{
+  StopVanishSound();
+}
+
+void TeleportEffect::ReleaseSharedResources()
+{
+  for (SharedParticles* particles : kSharedParticles)
+    particles->file = nullptr;
+}
+
+// Phases
+
+void TeleportEffect::StartVanish()
+{
+  m_TrailTime = kTrailTime;
+  DisposeRefObject(m_AppearJobs);
+  DisposeRefObject(m_VanishJobs);  // its notice would hide the owner in the middle of a later appearance
+  m_Phase = TeleportPhase::Vanishing;
+
+  m_VanishEffect = CreateParticles(g_VanishParticles.file);
+  if (m_VanishEffect)
+    for (VisParticleGravityPoint_cl* affector : m_Affectors)
+      m_VanishEffect->AddConstraint(affector);
+  m_VanishJobs = StartFade(true);
+  m_FlightDelay = kFlightDelay;
+  // TODO(avatar): with m_CameraShake, shake the player's camera for 1000 ms without rumble: axis speeds 1, all other
+  // speeds and all limits 3.
+  m_VanishSound = PlaySoundEvent("vael/sfx/character/teleport_new");
+}
+
+void TeleportEffect::StartAppear()
+{
+  m_AppearSpawned = false;
+  DisposeRefObject(m_VanishJobs);
+  DisposeRefObject(m_AppearJobs);
+  if (m_Owner)
+    m_Owner->ReComputeVisibility();
+  if (VaelBaseEntity* owner = VCast<VaelBaseEntity>(m_Owner.Get()))
+    owner->m_IsAlwaysVisible = false;
+  SetRagdollEnabled(false);
+
+  m_Phase = TeleportPhase::Appearing;
+  m_AppearTime = kAppearTime;
+  m_AppearJobs = StartFade(false);
+  // TODO(avatar): with m_CameraShake, the shake of StartVanish for 500 ms with full rumble.
+  StopVanishSound();
+  PlaySoundEvent(IsAppearSilent() ? "vael/sfx/character/teleport_appear_silent" : "vael/sfx/character/teleport_appear");
+  if (m_Owner)
+    m_Owner->SetScaling({1, 1, 1});
+
+  // The avatar's particles wait for the next update, when its body has taken its new place.
+  const GrannyEntity* character = AsCharacter(m_Owner);
+  if (!character || !character->IsAvatar())
+    CreateAppearParticles();
+}
+
+void TeleportEffect::Stop()
+{
+  DisposeRefObject(m_VanishJobs);
+  DisposeRefObject(m_AppearJobs);
+  m_Phase = TeleportPhase::Done;
+  for (VisParticleEffect_cl* effect : {m_VanishEffect, m_AppearEffect, m_AppearSilentEffect, m_FlightEffect})
+    if (effect)
+      effect->SetFinished();
+  SetRagdollEnabled(false);
+  if (m_Owner)
+    m_Owner->SetScaling({1, 1, 1});
+}
+
+void TeleportEffect::Reset()
+{
+  g_Callbacks.OnJobNotification.DeregisterCallback(this);
+}
+
+VSmartPtr<JobChain> TeleportEffect::StartFade(bool fadeOut)
+{
+  const VSmartPtr<JobChain> chain = new JobChain(CompositeJob::Attach(
+      new EntityFadeJob(m_Owner.Get(), kTeleportFadeTime, fadeOut),
+      new NotifyJob(fadeOut ? "FinishedFadeOut" : "FinishedFadeIn", reinterpret_cast<intptr_t>(this))));
+  VaelGame::Get()->GetJobs().AddJob(chain);
+  g_Callbacks.OnJobNotification.RegisterCallback(this);
+  return chain;
+}
+
+void TeleportEffect::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  const auto& event = *static_cast<NamedEventData*>(data);
+  if (event.m_Value != reinterpret_cast<intptr_t>(this))
+    return;
+  if (event.m_Name == "FinishedFadeIn")
+    m_Phase = TeleportPhase::Done;
+  else if (event.m_Name == "FinishedFadeOut")
+  {
+    HideOwner();
+    SetRagdollEnabled(true);
+    m_Phase = TeleportPhase::Gone;
+    if (m_VanishEffect)
+      m_VanishEffect->DetachFromParent();
+  }
+}
+
+void TeleportEffect::HideOwner()
+{
+  if (VaelBaseEntity* owner = VCast<VaelBaseEntity>(m_Owner.Get()))
+    owner->SetVisible(false);
+  else if (m_Owner)
+    m_Owner->SetVisibleBitmask(0);
+}
+
+void TeleportEffect::SetRagdollEnabled(bool enabled) const
+{
+  if (GrannyEntity* character = AsCharacter(m_Owner))
+    character->SetRagdollEnabled(enabled);
+}
+
+void TeleportEffect::StopVanishSound()
+{
+  if (VSoundInstance* sound = GetSoundInstance(m_VanishSound))
+    sound->Stop();
+  m_VanishSound = nullptr;
+}
+
+// Frame
+
+void TeleportEffect::Update()
+{
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  UpdateAffectors(seconds);
+  UpdateAppearTime(seconds);
+  if (m_Phase == TeleportPhase::Gone)
+    SpinRagdoll(seconds);
+  else if (m_Phase == TeleportPhase::Vanishing)
+    UpdateFlightDelay(seconds);
+}
+
+// The trail time runs down once for each affector, so the limbs start to pull one after the other.
+void TeleportEffect::UpdateAffectors(float seconds)
+{
+  const GrannyEntity* character = AsCharacter(m_MeshSource);
+  hkvVec3 position;  // a missing bone keeps the one before it
+  hkvQuat rotation;
+  for (size_t i = 0; i < kAffectorCount; ++i)
+  {
+    if (character)
+      character->GetBoneWorldPose(character->GetGrannyBone(kAffectorBones[i]), position, rotation);
+    m_Affectors[i]->m_Position = position;
+    m_Affectors[i]->m_Strength = GetLimbPull(m_TrailTime);
+    if (m_TrailTime > 0.0f)
+      m_TrailTime -= seconds;
+  }
+}
+
+void TeleportEffect::UpdateAppearTime(float seconds)
+{
+  if (m_AppearTime < 0.0f)
+    return;
+  CreateAppearParticles();
+  m_AppearTime -= seconds;
+  if (m_AppearTime < 0.0f && m_FlightEffect)
+    m_FlightEffect->SetFinished();
+}
+
+void TeleportEffect::UpdateFlightDelay(float seconds)
+{
+  if (m_FlightDelay <= 0.0f)
+    return;
+  m_FlightDelay -= seconds;
+  if (m_FlightDelay > 0.0f)
+    return;
+  if (m_FlightEffect)  // of a vanish that never ended; it would emit for ever
+    m_FlightEffect->SetFinished();
+  m_FlightEffect = CreateParticles(g_FlightParticles.file);
+}
+
+void TeleportEffect::SpinRagdoll(float seconds) const
+{
+  if (GrannyEntity* character = AsCharacter(m_Owner))
+    character->RotateRagdollHips(kFlightSpin * seconds);
+}
+
+// Particles
+
+// Returns null when the file or the mesh source is missing.
+VisParticleEffect_cl* TeleportEffect::CreateParticles(VisParticleEffectFile_cl* file) const
+{
+  VisBaseEntity_cl* source = m_MeshSource.Get();
+  if (!file || !source)
+    return nullptr;
+  const float height = source->GetMesh() ? source->GetMesh()->GetBoundingBox().GetExtent().z : 0.0f;
+  VisParticleEffect_cl* effect =
+      file->CreateParticleEffectInstance(source->GetPosition() + hkvVec3(0, 0, height / 2), source->GetOrientation());
+  effect->SetMeshEmitter(source);
+  effect->AttachToParent(source);
+  return effect;
+}
+
+void TeleportEffect::CreateAppearParticles()
+{
+  if (std::exchange(m_AppearSpawned, true))
+    return;
+  if (IsAppearSilent())
+    m_AppearSilentEffect = CreateParticles(g_SilentAppearParticles.file);
+  else
+    m_AppearEffect = CreateParticles(g_AppearParticles.file);
+}
