@@ -11,6 +11,7 @@
 #include "Game/Console/Settings/Settings.h"
 #include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Driver.h"
+#include "tests/Drive/FigureCommands.h"
 #include "tests/Support/TempFolder.h"
 
 #include <cstdio>
@@ -123,6 +124,7 @@ int Drive(const Options& options)
   GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
   Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
   RegisterDriveConsole();
+  RegisterFigureCommands();
 
   Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder, seed);
   const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);

@@ -15,12 +15,16 @@
 class CharacterRagdoll;
 class CharacterRig;
 class GrannyEntityLoadTask;
+class VSkeletalBoneProxyObject;
+class VisSkeleton_cl;
 class vPhysXCharacterController;
 struct CharacterRecord;
+struct GrannyFileInfo;
 struct LoadedStateMachine;
+struct vPhysXContactReport;
 namespace gstate
 {
-class transition;
+class Transition;
 }
 
 // An animated character: the base of the avatar, the guards and the figures of cutscenes. It joins a skeleton, a body
@@ -83,45 +87,50 @@ public:
   // States (States.cpp). Paths such as "Normal|Move|UpperBody|Reload" ignore letter case. A request never hangs: a
   // state that no transition reaches is switched to directly.
   gstate::state_machine* GetRootStateMachine() const;  // of the body; null without one
-  gstate::node* FindState(std::string_view path) const;
-  gstate::node* GetState(BodyState state) const { return BodyStateTable[state]; }
-  gstate::node* GetState(CoverState state) const { return m_CoverStateTable[state]; }
-  gstate::node* GetState(HeadState state) const { return HeadStateTable[state]; }
-  bool GoToState(gstate::node* state);  // enters its parents too
+  gstate::Node* FindState(std::string_view path) const;
+  gstate::Node* GetState(BodyState state) const { return BodyStateTable[state]; }
+  gstate::Node* GetState(CoverState state) const { return m_CoverStateTable[state]; }
+  gstate::Node* GetState(HeadState state) const { return HeadStateTable[state]; }
+  bool GoToState(gstate::Node* state);  // enters its parents too
   bool GoToStateByPath(std::string_view path);
-  bool RequestChangeTo(gstate::node* state);  // in its own machine only; false when it is current already
+  bool RequestChangeTo(gstate::Node* state);  // in its own machine only; false when it is current already
   bool RequestChangeToByPath(std::string_view path);
-  void RequestChangeToByName(gstate::node* state);
-  bool RequestStateRecursive(gstate::node* state, bool force);  // enters its parents, but changes no start state
+  void RequestChangeToByName(gstate::Node* state);
+  bool RequestStateRecursive(gstate::Node* state, bool force);  // enters its parents, but changes no start state
   bool RequestStateByPath(std::string_view path);
-  void RequestRootState(gstate::node* state);
+  void RequestRootState(gstate::Node* state);
   void ReturnToIdle();
-  void ForceState(gstate::node* state);  // without a transition, in its own machine only
+  void ForceState(gstate::Node* state);  // without a transition, in its own machine only
   void ForceStateByPath(std::string_view path);
-  void ForceStateRecursive(gstate::node* machine, std::string_view childName);  // the name is case-sensitive
-  void ForceStatePathTo(gstate::node* state);                                   // forces its parents too
+  void ForceStateRecursive(gstate::Node* machine, std::string_view childName);  // the name is case-sensitive
+  void ForceStatePathTo(gstate::Node* state);                                   // forces its parents too
   void ForceStatePathByPath(std::string_view path);
-  bool IsStateCurrent(const gstate::node* state) const;  // false for both ends of a running transition
-  bool IsStateActive(const gstate::node* state) const;   // true for both
+  bool IsStateCurrent(const gstate::Node* state) const;  // false for both ends of a running transition
+  bool IsStateActive(const gstate::Node* state) const;   // true for both
+  template <typename... States>
+  bool IsAnyActive(States... states) const
+  {
+    return (IsStateActive(GetState(states)) || ...);
+  }
   bool IsInStateByPath(std::string_view path) const;
   bool IsInTransition() const { return GetRootTransition() != nullptr; }
-  gstate::transition* GetRootTransition() const;
+  gstate::Transition* GetRootTransition() const;
   VString GetRootTransitionSourceName() const;
   VString GetRootTransitionTargetName() const;
   VString GetCurrentStatePath() const;                // ends at the first blend or layer
   std::vector<VString> GetCurrentStatePaths() const;  // one for each active leaf
   const char* GetActiveMoveStateName() const;         // of the upper-body action; null while that layer rests
-  float GetNodeParameter(const gstate::node* parameters, int index) const;  // -1 without a body state machine
-  void SetNodeParameter(gstate::node* parameters, int index, float value);
+  float GetNodeParameter(const gstate::Node* parameters, int index) const;  // -1 without a body state machine
+  void SetNodeParameter(gstate::Node* parameters, int index, float value);
   void SetAvatarParameter(float value);
   bool IsNodeParameterInRange() const;  // whether the character moves sideways or backwards
 
   // Facts about states and clips (AnimationQueries.cpp)
   std::vector<TextTrackEntry> GetStateTextTrackEntries(std::string_view path) const;
-  float GetNodeBaseMotionSpeed(const gstate::node* source) const;  // at playback speed 1
+  float GetNodeBaseMotionSpeed(const gstate::Node* source) const;  // at playback speed 1
   float GetStateBaseMotionSpeed(std::string_view path) const;
-  void GetAnimationDisplacement(const char* name, hkvVec3& translation, hkvVec3& direction);
-  void SetNodePlaybackDuration(gstate::node* source, float seconds);
+  void GetAnimationDisplacement(const char* name, hkvVec3& translation, hkvVec3& direction) const;
+  void SetNodePlaybackDuration(gstate::Node* source, float seconds);
 
   // Playback (Playback.cpp). The play calls return a request id, or 0 when nothing plays. Every id is answered by
   // exactly one g_Callbacks.OnAnimationFinished.
@@ -157,8 +166,8 @@ public:
   void StopMoving() { SetDesiredMovement(hkvVec3::Unset(), hkvVec3::Unset(), 0.0f); }
   float GetSlideTimeLeft() const { return m_Slide.remaining; }
   // Translations are in entity space, rotations are yaw, pitch and roll in degrees.
-  void GetNodeRootMotion(const gstate::node* source, hkvVec3& translation, hkvVec3& rotation) const;
-  void GetNodeRootMotionOverRange(gstate::node* state, hkvVec3& translation, hkvVec3& rotation, float time,
+  void GetNodeRootMotion(const gstate::Node* source, hkvVec3& translation, hkvVec3& rotation) const;
+  void GetNodeRootMotionOverRange(const gstate::Node* state, hkvVec3& translation, hkvVec3& rotation, float time,
                                   float delta) const;
 
   // The body in the physics world (Controller.cpp)
@@ -197,7 +206,7 @@ public:
   void EnterCover(const hkvVec3& position, const hkvVec3& direction, const hkvVec2& sideReference, CoverSize size);
   void LeaveCover();
   bool IsInEnemyCover() const;
-  bool StartCoverLeanIn();  // both return true once the character is there
+  bool StartCoverLeanIn();  // both return true when the character is there or on its way
   bool StartCoverLeanOut();
   bool IsCoverLeanInActive() const;
   bool IsCoverLeanOutActive() const;
@@ -250,7 +259,6 @@ public:
   bool GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& rotation) const;  // false writes nothing
   bool GetBoneWorldPose(int bone, hkvVec3& position, hkvQuat& rotation) const;
   hkvVec3 GetBonePosition(BoneIndices bone) const;  // the entity's position for a missing bone
-  void BuildWorldPose();
   void ApplyPoseToSkeleton();
   bool GetSkinningMatrices(std::vector<hkvMat4>& matrices) const override;
   bool HasBonesInWorld() const override;
@@ -286,7 +294,9 @@ public:
 
   // Animation events and footsteps (Events.cpp)
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  std::optional<CutsceneEvent> ParseCutsceneEvent(const VString& text);  // nothing for other events
   void PreloadFootstepSounds() const;
+  const VString& GetLastFootstepText() const { return m_LastFootstepText; }
   void SetFootprintsVisible(bool visible);
   void RemoveExpiredFootprints();
   const std::vector<Footprint>& GetFootprints() const { return m_Footprints; }
@@ -311,33 +321,45 @@ protected:
   void OnTransformChanged() override;
 
 private:
-  enum class LoadState : uint8_t
+  enum class LoadProgress : uint8_t
   {
     NotStarted,
     ModelPrepared,
     Loaded
   };
 
+  // GrannyEntity.cpp
+  void BindBoneProxy(VSkeletalBoneProxyObject& proxy, int engineBone) const;
+  void GetSkinningMatrix(int engineBone, float* columns) const;
+
   // Loading.cpp
   void PrepareModel();
+  const AnimationSetEntry* FindModelEntry() const;
   void ChooseAnimationSet();
   void LoadModel(const VString& name);
   void StartLoadTask();
-  void TakeLoadTaskResults();
   void WaitForLoadTask() const;
+  void TakeLoadTaskResults();
   void SetupCutsceneAnimEntity();
   void SetupCharacter(bool isSwitching);
   void SetupBodyStates();
+  void SetupPhysics(bool isSwitching);
   void AddCharacterLighting();
   void EnterStartState();
   void EnterStaticPose();
   void SetHeadVocalBlend();
 
   // SavedState.cpp
-  CharacterRecord DescribeState();
   void ExchangeSavedState(CharacterRecord& record);
-  void RestoreState(const CharacterRecord& record);
-  void RestorePlaybacks(const CharacterRecord& record);
+  void SaveState();
+  void DescribePlaybacks(CharacterRecord& record) const;
+  void DescribeRagdoll(CharacterRecord& record) const;
+  void LoadState();
+  void RestoreRagdoll(const CharacterRecord& record);
+  void RestoreStates(const CharacterRecord& record);
+  void RestorePhysics(const CharacterRecord& record);
+  void RestoreOneShot(const CharacterRecord& record);
+  void RestoreNoBlendOneShot(const CharacterRecord& record);
 
   // FrameUpdate.cpp
   bool IsInShownZone() const;
@@ -346,32 +368,35 @@ private:
   bool WasSeenByCamera() const;
   void AdvanceAnimation(bool selectMesh);
   void MergeFace(float seconds, float lod);
+  void UpdateAnimatedBody();
   void RaiseAnimationEvents();
   void CatchFallOutOfWorld();
   void UpdateMovement();
-  void UpdateBookkeeping();
+  void UpdatePlaybacks();
+  void UpdateFaceAndLayers();
   void UpdateAnimationSync();
 
   // States.cpp
   void ResolveBodyStates();
   void ResolveHeadStates();
   void InitStateMachineParameters();
-  bool ChangeState(gstate::state_machine& machine, gstate::node& state);
-  void ApplyStartStateRule(gstate::node& state);
+  bool ChangeState(gstate::state_machine& machine, gstate::Node& state);
+  void ApplyStartStateRule(gstate::Node& state);
   void StampRequest();
-  template <typename... States>
-  bool IsAnyActive(States... states) const
-  {
-    return (IsStateActive(GetState(states)) || ...);
-  }
+  float GetTimeSinceRequest() const { return m_fStateMachineTime - m_RequestStamp.instanceTime; }
 
   // Playback.cpp
   gstate::anim_source* GetSlotSource(int slot) const;
-  void LinkOneShotTransitions(int slot, const AnimPlayRequest& request);
   void SetPlaybackSpeed(gstate::anim_source& source, const AnimPlayRequest& request);
+  int LoadOneShotSlot(int slot, const VString& name, const GrannyFileInfo& file, const AnimPlayRequest& request);
+  void EnterOneShotSlot(int slot, const AnimPlayRequest& request, bool isAlternating);
+  void HoldOneShot(int slot);
   void UpdateOneShotSlots();
   void EndOneShotSlot(int slot);
+  gstate::anim_source* GetNoBlendSource() const;
+  int StartNoBlendOneShot(const AnimPlayRequest& request);
   void UpdateNoBlendOneShot();
+  void EndNoBlendOneShot();
   void UpdateCreatedCutsceneNodes();
   gstate::anim_source* CutPlaybackShort(int requestId);
   void AdvanceAtOnce(float seconds);
@@ -384,16 +409,20 @@ private:
   void MeasureMoveSpeeds();
   float GetWalkShare() const;
   void MoveWhileAiming(float x, float y);
+  void MoveForward(float x, float y);
   void RotateFacing();
   void DriveByInput(float x, float y);
   hkvVec3 SteerAvatar(const hkvVec3& input, float speed);
   void DriveTowards(const hkvVec3& lookPoint, float x, float y);
-  void UpdateTurn();
   bool IsTurnClipActive() const;
+  void UpdateTurn();
+  void PlayTurnClip(float angleToRight);
+  void CompletePreciseTurn();
 
   // RootMotion.cpp
   void ExtractRootMotion();
   void FollowGroundSlope();
+  void ApplyRootMotion();
   void ApplyRootMotionTranslation();
   void ApplyRootMotionRotation();
   bool SlideStep();
@@ -404,9 +433,12 @@ private:
   // Controller.cpp
   void CreateCharacterController();
   void CreateRigidBody();
-  void PlaceBody(const hkvVec3& position);  // the entity and its physics object
+  void PlaceBody(const hkvVec3& position);  // the entity and its controller
   void StartHeadroomTest(MOVETYPE type);
+  void FinishHeadroomTest();
   void UpdateMoveTypeState();
+  void HoldOnWall();
+  void LetGoOfWall();
   void RequestMoveTypeStates();
   void UpdateControllerForMoveType();
   void SetCapsule(const CapsuleRecord& capsule);
@@ -421,21 +453,26 @@ private:
   void RequestDialogTransition(const char* name);
   void RequestStoryIdle(const char* transition);
   void ResetFace();
-  bool ChangeFaceState(gstate::node* state, bool immediate);
   void UpdateFaceStates();
   void UpdateBlink();
 
   // Aiming.cpp, BoneIk.cpp
   hkvQuat GetAimAxes(BoneIndices bone) const;
+  float GetBlendOutStep();
   void StartAiming(const hkvVec3& direction);
   bool IsAimedAlong(const hkvVec3& direction) const;
   void UpdateAiming();
-  void AimSpine();
+  void UpdateAimBlend();
+  void FollowAimTarget();
+  void AimSpine(const hkvVec3& origin);
+  void BendSpineTowards(const hkvVec3& point);
   void UpdateBodyYawTarget();
   void UpdateHeadLookAt();
   void UpdateLookTimers();
-  float GetBlendOutStep();
   void UpdateArmIk();
+  int FindBoneToSolve(const char* name, float weight) const;
+  void SolveLegIk(const char* footBone, const hkvVec3& target, float weight);
+  void SolveToeIk(const char* toeBone, const hkvVec3& target, float weight);
 
   // FootPlacement.cpp
   void InitFootIkReference();
@@ -444,35 +481,43 @@ private:
   float GetFootIkBlendRate(bool enable);
   void CycleGroundProbes(bool isStanding);
   void StoreGroundProbe(bool isStanding);
+  void RelaxHips();
   void ProbeGroundWhileMoving();
   void SolveFootIk();
-  void LowerHips(float offset);
-  FootTarget GetDesiredFootTarget(int footSlot, int toeSlot) const;
-  void SolveLegIk(const char* footBone, const hkvVec3& target, float weight);
-  void SolveToeIk(const char* toeBone, const hkvVec3& target, float weight);
+  float GetLowerGroundHeight() const;
+  FootTarget GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const;
+  void PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target);
 
   // Skeleton.cpp
+  const VisSkeleton_cl* GetEngineSkeleton() const;
   void ResolveBoneMaps();
   void EnableSkinningTexture();
+  void UpdateSkinning();
   void UpdateVisibilityBounds();
 
   // Ragdoll.cpp
   void CreateRagdollMapping();
+  void PlaceRagdollAtPose();
+  void EnableRagdoll();
+  void DisableRagdoll();
+  void OnRagdollContact(const vPhysXContactReport& report);
   void UpdateRagdoll();
   void FollowRagdoll();
   void RestoreSavedRagdoll();
-  void OnRagdollContact(intptr_t report);
 
   // Events.cpp
   void HandleAnimationEvent(const VString& text);
-  void AddFootprint(bool isLeft);
-  static void CreateFootprintDecal(Footprint& footprint);
+  VString GetFootstepEvent(const VString& surface) const;
   void PlayFootstep(bool isLeft);
+  void AddFootprint(bool isLeft);
+  void DeleteFootprints();
 
   // DebugDisplay.cpp
   void DrawDebugInfo();
-  void DrawStateBlock();
+  void DrawCutsceneInfo() const;
   void DrawAimingDebug() const;
+  void DrawStateBlock() const;
+  void DrawLodDebug() const;
   void DrawSkeletonDebug() const;
   void DrawFootstepDebug();
   void DrawSyncBars(const GrannyEntity& partner) const;
@@ -488,7 +533,7 @@ private:
   VString m_VoiceOverride;
 
   // Loaded data
-  LoadState m_LoadState = LoadState::NotStarted;
+  LoadProgress m_LoadState = LoadProgress::NotStarted;
   bool m_bInitialised = false;
   bool m_IsSimple = false;
   bool m_HasLod = true;

@@ -5,6 +5,8 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
+#include "Game/Animations/GrannyEntity.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
@@ -57,11 +59,14 @@ VaelGame::~VaelGame()
 
 bool VaelGame::Initialize()
 {
-  // Profiling groups of characters and cutscenes.
+  RegisterGrannyProfiling();
+  // TODO(cutscenes): their profiling group.
   RegisterStreamingProfiling();
   RegisterToneMappingProfiling();
   m_IsPreloading = true;
-  // What all scenes share: animation sets, pictures of the menus.
+  LoadAnimationSets();
+  PreloadSharedAnimations();
+  // What all scenes share: pictures of the menus.
   m_IsPreloading = false;
   // Experience rules, camera modes, covers.
   // Projectiles, weapons and grenades, then the AI, then the selection, which needs the AI's stimuli.
@@ -74,7 +79,11 @@ bool VaelGame::Initialize()
 
 void VaelGame::Shutdown()
 {
-  // Animation files, whose loading jobs are cancelled; selection; AI; animation files that were kept until now.
+  FreeAnimationSets();
+  GrannyFileCache::FreeAll();
+  // TODO(avatar): shut the selection down.
+  // TODO(ai): shut the AI down.
+  GrannyFileCache::FreeUnused();
 }
 
 PlayGameMode* VaelGame::GetPlayGameMode() const
@@ -184,7 +193,7 @@ void VaelGame::OnLastBlockPopped(BlockKind kind)
   // TODO(avatar): the player's camera takes over again.
   if (kind == BlockKind::Gui && GetPlayGameMode())
     m_GUIIngame->SetVisible(true);  // TODO(ai): and enable the radar.
-  if (kind == BlockKind::Borders)  // in any mode, or the bars would stay forever
+  if (kind == BlockKind::Borders)   // in any mode, or the bars would stay forever
     GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();
 }
 

@@ -6,7 +6,7 @@
 #include "Game/App/IntrusiveList.h"
 
 #include <cstdint>
-#include <vector>
+#include <map>
 
 // The small records that make up a GrannyEntity. Centimetres, seconds and degrees unless noted.
 
@@ -14,7 +14,7 @@ class RaycastRequest;
 class VaelDecal;
 namespace gstate
 {
-class node;
+class Node;
 }
 
 // Selects the capsule, the speeds and the locomotion states.
@@ -54,6 +54,8 @@ struct CapsuleRecord
   float height = 0.0f;  // of the cylinder between the two caps
   float step = 0.0f;
   hkvVec3 offset;  // centre of the controller, relative to the entity
+
+  bool operator==(const CapsuleRecord&) const = default;
 };
 
 struct ControllerState
@@ -101,10 +103,9 @@ struct LocomotionState
 
 struct RootMotion
 {
-  hkvVec3 translation;       // of this frame, in entity space
-  hkvVec3 rotation;          // of this frame: yaw, pitch, roll
-  bool isDelivered = false;  // the state machine answered this frame's query
-  bool isBlended = true;     // false: a state that is being left contributes nothing
+  hkvVec3 translation;    // of this frame, in entity space
+  hkvVec3 rotation;       // of this frame: yaw, pitch, roll
+  bool isBlended = true;  // false: a state that is being left contributes nothing
 };
 
 // Carries a character to a place in a given time.
@@ -234,6 +235,8 @@ struct UpperBodyLayer
   ArmMask rightArm;
   bool isWeaponDrawn = false;
 
+  bool IsBoundForRest() const { return state == LayerState::AtRest || state == LayerState::Raising; }
+  float Step(float parameter, float change);  // returns the parameter's next value
   void StartLowering();
   void StartRaising();  // both arms return into the layer too
 };
@@ -287,8 +290,8 @@ enum class LipShape : int32_t
 struct FaceState
 {
   Mood m_Mood = Mood::Angry;  // becomes neutral when the head has loaded
-  gstate::node* moodNode = nullptr;
-  gstate::node* vocalNode = nullptr;
+  gstate::Node* moodNode = nullptr;
+  gstate::Node* vocalNode = nullptr;
   float secondsUntilBlink = 0.0f;
 };
 
@@ -309,6 +312,13 @@ struct RequestStamp
 {
   float engineTime = 0.0f;
   float instanceTime = 0.0f;
+};
+
+// An animation event of the form "cutscene:<reference>:key=value;key=value".
+struct CutsceneEvent
+{
+  VString reference;
+  std::map<VString, VString> parameters;  // "Param1" is the character
 };
 
 struct Footprint

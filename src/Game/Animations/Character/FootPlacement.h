@@ -91,5 +91,6 @@ struct FootPlacement
   std::array<hkvVec3, 4> m_FootRefOffset;  // by probe slot: the bone relative to the root, in the standing pose
   FootStepper stepper;
 
+  GroundSurface* GetSurface(int slot);  // null for the toes
   float GetWeight() const { return m_FootIkBlend / m_FootIkBlendMax; }
 };

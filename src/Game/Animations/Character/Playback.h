@@ -83,8 +83,6 @@ struct OneShotSlot
   float finishLead = 0.0f;
   bool loops = false;
   OneShotAlignment alignment;
-
-  void ExchangeSavedState();
 };
 
 // A state that was added to the upper-body machine for one playback.
@@ -99,16 +97,15 @@ struct CreatedCutsceneNode
 struct PlaybackState
 {
   std::array<OneShotSlot, 2> slots;  // alternate, so that one one-shot can blend into the next
-  int currentSlot = 0;
-  bool isOneShotPlaying = false;  // "Cutscene1" or "Cutscene2" was active at the last check
-  bool isFootIkOff = true;        // of the latest request
+  bool isOneShotPlaying = false;     // "Cutscene1" or "Cutscene2" was active at the last check
+  bool isFootIkOff = true;           // of the latest request
 
   OneShotSlot noBlend;
   bool isNoBlendActive = false;
 
   std::vector<CreatedCutsceneNode> createdNodes;  // in order of creation
   bool hadCreatedNodes = false;
-  float layerTarget = 1.0f;  // where the upper-body layer parameter was heading before the first created node
+  bool returnsToRest = true;  // the upper-body layer was bound for rest before the first created node
 
   bool IsAnyOneShotPlaying() const { return isOneShotPlaying || isNoBlendActive; }
 };

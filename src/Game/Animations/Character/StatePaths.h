@@ -6,7 +6,7 @@
 
 namespace gstate
 {
-class node;
+class Node;
 }
 
 // The states that code addresses in every frame. Each character looks their paths up once after loading.
@@ -178,7 +178,7 @@ template <typename State>
 class StateTable
 {
 public:
-  gstate::node* operator[](State state) const { return m_Nodes[static_cast<size_t>(state)]; }
+  gstate::Node* operator[](State state) const { return m_Nodes[static_cast<size_t>(state)]; }
   bool IsFilled() const { return m_IsFilled; }
 
   template <typename Finder>
@@ -190,6 +190,6 @@ public:
   }
 
 private:
-  std::array<gstate::node*, static_cast<size_t>(State::Count)> m_Nodes{};
+  std::array<gstate::Node*, static_cast<size_t>(State::Count)> m_Nodes{};
   bool m_IsFilled = false;
 };

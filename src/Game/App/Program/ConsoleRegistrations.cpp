@@ -1,7 +1,9 @@
 #include "Game/App/Program/ConsoleRegistrations.h"
 
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
+#include "Game/Animations/TestEntity.h"
 #include "Game/App/Platform/CloudFiles.h"
+#include "Game/App/Program/MemoryOverlay.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
@@ -20,7 +22,9 @@ void RegisterConsoleRecords()
   // TODO(ai): enemies.
   // TODO(entities): covers.
 
-  // TODO(characters): test entity, animation.
+  RegisterTestEntityConsole();
+  RegisterGrannyConsole();
+  RegisterMemoryOverlayConsole();
 
   RegisterStagePortalConsole();
   RegisterGameConsole();

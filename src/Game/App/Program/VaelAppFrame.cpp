@@ -16,6 +16,7 @@
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/IdlePicture.h"
+#include "Game/App/Program/MemoryOverlay.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -162,6 +163,7 @@ void VaelApp::RenderWithoutScene()
 void VaelApp::Render()
 {
   VVideoDevice::BeginFrame();
+  DrawMemoryOverlay();
   GetDebugPrimitives().Draw();
   if (m_IsSceneLoaded)
     RenderNode();

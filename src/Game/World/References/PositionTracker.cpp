@@ -5,6 +5,7 @@
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Meshes/Skeleton.h"
 #include "Engine/Scene/Path.h"
+#include "Game/Animations/GrannyEntity.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/World/References/ObjectReference.h"
@@ -79,7 +80,9 @@ public:
   }
   void GetOrientation(hkvVec3& position, hkvQuat& rotation) const override
   {
-    m_Entity->GetBoneCurrentWorldSpaceTransformation(m_Bone, position, rotation);
+    const auto* character = VCast<GrannyEntity>(m_Entity);
+    if (!character || !character->GetBoneWorldPose(m_Bone, position, rotation))
+      m_Entity->GetBoneCurrentWorldSpaceTransformation(character ? kPivot : m_Bone, position, rotation);
   }
   const char* GetBoneName() const override { return m_Name.AsChar(); }
   VisObject3D_cl* GetObject() const override { return m_Entity; }
@@ -92,7 +95,19 @@ private:
   VString m_Name;  // "" for the pivot
 };
 
-// Characters have a table of the bones that may be named, and their pivot stands in for a missing head.
+// Of a character, only the bones of its table may be named. Returns -1 when there is no such bone.
+int FindTrackedBone(const VisBaseEntity_cl& entity, std::string_view name)
+{
+  if (const auto* character = VCast<GrannyEntity>(&entity))
+  {
+    BoneIndices bone = BONE_HEAD;
+    return FindBoneIndexByName(name, bone) ? character->GetGrannyBone(bone) : -1;
+  }
+  const VisSkeleton_cl* skeleton = entity.GetMesh() ? entity.GetMesh()->GetSkeleton() : nullptr;
+  return skeleton ? skeleton->GetBoneIndexByName(name) : -1;
+}
+
+// A character's pivot stands in for a missing head.
 TrackerPtr CreateBoneTracker(std::string_view text, Cutscene* cutscene)
 {
   std::string_view reference;
@@ -102,10 +117,11 @@ TrackerPtr CreateBoneTracker(std::string_view text, Cutscene* cutscene)
   VisBaseEntity_cl* entity = Resolve<VisBaseEntity_cl>(reference, cutscene);
   if (!entity)
     return nullptr;
-  if (name == "Pivot")
+  const auto* character = VCast<GrannyEntity>(entity);
+  const bool lacksBone = character && !character->HasBone(name);
+  if (name == "Pivot" || (lacksBone && !isExplicit))
     return std::make_unique<BonePositionTracker>(entity, BonePositionTracker::kPivot, isExplicit, "");
-  const VisSkeleton_cl* skeleton = entity->GetMesh() ? entity->GetMesh()->GetSkeleton() : nullptr;
-  const int bone = skeleton ? skeleton->GetBoneIndexByName(name) : -1;
+  const int bone = lacksBone ? -1 : FindTrackedBone(*entity, name);
   return bone >= 0 ? std::make_unique<BonePositionTracker>(entity, bone, isExplicit, name) : nullptr;
 }
 

@@ -6,6 +6,8 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/StaticMesh.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Resource.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ObjectKinds.h"
@@ -33,7 +35,6 @@ void ZoneContent::BeginLoading(const VString& fileName)
     return;
   Announce(g_Callbacks.OnBeforeZoneLoaded, m_Zone);
   m_Loader = std::make_unique<VObjectLoader>(fileName.AsChar(), m_Zone, GetLeftOutIDs());
-  // Animation files that the zone needs are read ahead.
   SetProgress(VZoneProgress::ReadingFile);
 }
 
@@ -87,11 +88,24 @@ void ZoneContent::LoadRest()
   }
 }
 
+// The files stay loaded for as long as the zone does.
+static void PreCacheAnimationFiles(const ZoneContent::ObjectList& objects, int zoneIndex)
+{
+  VResourceSnapshot snapshot;
+  for (VisTypedEngineObject_cl* object : objects)
+    if (VCast<VisBaseEntity_cl>(object))
+      object->GetDependencies(snapshot);
+  for (const VResourceSnapshot::Entry& entry : snapshot.GetEntries())
+    if (entry.file.ToLower().EndsWith(".gr2"))
+      GrannyFileCache::PreCacheFromPath(entry.file.AsChar(), zoneIndex);
+}
+
 void ZoneContent::FinishLoading()
 {
   for (VObjectLoader::LoadedObject& loaded : m_Loader->GetObjects())
     m_FileObjects.push_back({loaded.object->GetUniqueID(), std::move(loaded.childLayer), loaded.object.Get()});
   m_Loader.reset();
+  PreCacheAnimationFiles(GetObjects(), ZoneSceneManager::Get()->GetZoneIndex(m_Zone));
   HideLayers();
   // The waypoints of the zone's AI.
   SetProgress(VZoneProgress::Loaded);
@@ -141,7 +155,7 @@ void ZoneContent::Leave(bool keepsState)
   if (keepsState && isWhole)
     m_SavedState = SaveZoneState(m_Zone);
   RemoveObjects();
-  // Its animation files.
+  GrannyFileCache::ReleaseRequester(ZoneSceneManager::Get()->GetZoneIndex(m_Zone));
   if (m_Zone)
     m_Zone->ReleaseTextures();
   SetProgress(VZoneProgress::NotLoaded);

@@ -1,0 +1,70 @@
+#include "Game/Animations/Character/CharacterRagdoll.h"
+
+#include "Engine/Physics/PhysicsModule.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
+
+#include <algorithm>
+#include <utility>
+
+void CharacterRagdoll::TakeCollection()
+{
+  if (!m_pRagdollCollection)
+    m_pRagdollCollection = GrannyFileCache::GetRagdollCollection();
+}
+
+bool CharacterRagdoll::CreateMapping(const GrannyModelInstance& model, VisBaseEntity_cl& owner)
+{
+  constexpr float kMassFactor = 10.0f;  // the game's impulses are tuned for it
+  constexpr int kExtraSolverIterations = 2;
+  vPhysXModule* physics = vPhysXModule::Get();
+  if (m_pRagdollMapping || !m_pRagdollCollection || !physics)
+    return false;
+  m_pRagdollMapping = grp_createMapping(*m_pRagdollCollection, *physics->GetNxScene(), model, owner);
+  for (int i = 0; m_pRagdollMapping && i < grp_getNumActors(*m_pRagdollMapping); ++i)
+  {
+    NxActor* actor = m_Actors.emplace_back(grp_getActor(*m_pRagdollMapping, i));
+    actor->SetMass(actor->GetMass() * kMassFactor);
+    actor->SetExtraSolverIterations(kExtraSolverIterations);
+  }
+  return m_pRagdollMapping != nullptr;
+}
+
+void CharacterRagdoll::Release()
+{
+  m_Actors.clear();
+  grp_releaseMapping(std::exchange(m_pRagdollMapping, nullptr));
+  if (m_pRagdollCollection)
+    GrannyFileCache::ReleaseRagdollCollection(std::exchange(m_pRagdollCollection, nullptr));
+}
+
+NxActor* CharacterRagdoll::FindActor(const char* name) const
+{
+  return m_pRagdollMapping && name ? grp_findActorByName(*m_pRagdollMapping, name) : nullptr;
+}
+
+bool CharacterRagdoll::AreActorsAsleep() const
+{
+  return std::ranges::all_of(m_Actors, &NxActor::IsSleeping);
+}
+
+void CharacterRagdoll::PutToSleep()
+{
+  std::ranges::for_each(m_Actors, &NxActor::PutToSleep);
+}
+
+void CharacterRagdoll::RestartSleepTest(const hkvVec3& position)
+{
+  constexpr float kRestingTime = 5.0f;  // seconds
+  m_RestingPosition = position;
+  m_SecondsUntilSleep = kRestingTime;
+}
+
+void CharacterRagdoll::RunSleepTest(const hkvVec3& position, float seconds)
+{
+  constexpr float kRestingRadius = 5.0f;
+  if (position.GetDistanceTo(m_RestingPosition) > kRestingRadius)
+    RestartSleepTest(position);
+  m_SecondsUntilSleep -= seconds;
+  if (m_SecondsUntilSleep <= 0.0f)
+    PutToSleep();
+}

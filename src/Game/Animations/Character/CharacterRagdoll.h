@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Engine/Animation/Pose.h"
+#include "Engine/Physics/Ragdoll.h"
+
+#include <array>
+#include <vector>
+
+// The ragdoll of one character. Its actors are kinematic and follow the animation until it is enabled.
+class CharacterRagdoll
+{
+public:
+  CharacterRagdoll() = default;
+  ~CharacterRagdoll() { Release(); }
+  CharacterRagdoll(const CharacterRagdoll&) = delete;
+  CharacterRagdoll& operator=(const CharacterRagdoll&) = delete;
+
+  // Life
+  void TakeCollection();  // from the file cache, unless it is held already
+  bool CreateMapping(const GrannyModelInstance& model, VisBaseEntity_cl& owner);  // true when it made a new one
+  void Release();
+  grp_mapping* GetMapping() const { return m_pRagdollMapping; }  // null until it is first needed
+
+  // Actors; none without a mapping
+  const std::vector<NxActor*>& GetActors() const { return m_Actors; }  // the first one is the hips
+  NxActor* FindActor(const char* name) const;
+  bool AreActorsAsleep() const;
+  void PutToSleep();
+
+  // Puts the actors to sleep once the body has stayed in one place for some seconds.
+  void RestartSleepTest(const hkvVec3& position);
+  void RunSleepTest(const hkvVec3& position, float seconds);
+
+  bool m_IsEnabled = false;
+
+  // Armed: the actors are dynamic but still follow the animation, until one of them hits something
+  bool m_IsArmed = false;
+  std::array<GrannyWorldPose, 2> m_ArmedPoses;  // of the last two frames
+  size_t m_ArmedPoseIndex = 0;                  // of the older one
+
+  // From a saved game
+  int m_RagdollRestoreFrames = -1;  // thinks until the ragdoll is enabled again; -1 for none
+  std::vector<hkvMat4> m_RagdollActorPoses;
+  bool m_bRagdollAsleep = false;
+
+private:
+  grp_collection* m_pRagdollCollection = nullptr;
+  grp_mapping* m_pRagdollMapping = nullptr;
+  std::vector<NxActor*> m_Actors;
+  hkvVec3 m_RestingPosition;
+  float m_SecondsUntilSleep = 0.0f;
+};

@@ -1,0 +1,318 @@
+#include "Game/Animations/Character/CharacterRig.h"
+
+#include "Engine/Animation/StateMachine/Instance.h"
+#include "Engine/Scene/Meshes/Skeleton.h"
+#include "Engine/Scene/Object3D.h"
+
+#include <algorithm>
+#include <numbers>
+
+// Poses and matrices
+
+void ReleaseCachedPose(CachedPose& holder)
+{
+  if (holder.cache)
+    GrannyReleaseCachePose(*holder.cache, holder.pose);
+  holder = {};
+}
+
+void SampleIntoCachedPose(CachedPose& holder, GrannyPoseCache& cache, GStateInstance& instance, float lod)
+{
+  ReleaseCachedPose(holder);
+  holder = {GStateSampleAnimationLOD(instance, cache, lod), &cache};
+}
+
+void TransposeMatrix4(float* destination, const float* source)
+{
+  if (!source)
+    return;
+  for (int row = 0; row < 4; ++row)
+    for (int column = 0; column < 4; ++column)
+      destination[row * 4 + column] = source[column * 4 + row];
+}
+
+void BuildCompositeTransform(const hkvMat4& matrix, GrannyMatrix4& out, const hkvQuat* extraRotation)
+{
+  const hkvQuat rotation = matrix.GetRotation().GetQuat();
+  out =
+      GrannyBuildCompositeTransform4x4({matrix.GetTranslation(), extraRotation ? rotation * *extraRotation : rotation});
+}
+
+static int LookUpBone(const std::vector<int>& map, int bone)
+{
+  return bone >= 0 && bone < std::ssize(map) ? map[static_cast<size_t>(bone)] : -1;
+}
+
+// Model
+
+CharacterRig::CharacterRig(const VisObject3D_cl& owner) : m_Owner(owner)
+{
+  ResolveBoneMaps(nullptr);
+}
+
+void CharacterRig::LoadModel(const GrannyFileInfo* file)
+{
+  ReleasePose();
+  m_pModelInstance.reset();
+  m_FileModel = nullptr;
+  m_pModel = nullptr;
+  if (!file || file->models.empty())
+    return;
+  const auto named =
+      std::ranges::find_if(file->models, [](const auto& model) { return model->name == kGrannyRootName; });
+  m_FileModel = (named != file->models.end() ? *named : file->models.front()).Get();
+  m_pModel = new GrannyModel(*m_FileModel);
+  m_pModelInstance.reset(GrannyInstantiateModel(*m_pModel));
+}
+
+void CharacterRig::RetargetSkeleton(const VisSkeleton_cl* skeleton)
+{
+  if (!m_pModel || !skeleton)
+    return;
+  for (GrannyBone& bone : m_pModel->skeleton.bones)
+  {
+    const int engineBone = skeleton->GetBoneIndexByName(bone.name);
+    if (engineBone < 0)
+      continue;
+    bone.localTransform = {skeleton->GetLocalPosition(engineBone), skeleton->GetLocalOrientation(engineBone)};
+    TransposeMatrix4(bone.inverseWorld.m, skeleton->GetInverseRestMatrix(engineBone).m);
+  }
+}
+
+// Bone maps
+
+void CharacterRig::ResolveBoneMaps(const VisSkeleton_cl* skeleton)
+{
+  ClearBoneMaps();
+  if (m_pModel && skeleton)
+  {
+    m_EngineToGrannyBone.assign(static_cast<size_t>(skeleton->GetBoneCount()), -1);
+    for (int bone = 0; bone < GetSkeleton().GetBoneCount(); ++bone)
+    {
+      const int engineBone = skeleton->GetBoneIndexByName(GetSkeleton().GetBone(bone).name);
+      m_GrannyToEngineBone.push_back(engineBone);
+      if (engineBone >= 0)
+        m_EngineToGrannyBone[static_cast<size_t>(engineBone)] = bone;
+    }
+  }
+  for (size_t i = 0; i < BONE_COUNT; ++i)
+  {
+    const char* name = GetBoneName(static_cast<BoneIndices>(i));
+    m_NamedEngineBones[i] = skeleton ? skeleton->GetBoneIndexByName(name) : -1;
+    m_NamedGrannyBones[i] = -1;
+    if (m_pModel)
+      GrannyFindBoneByName(GetSkeleton(), name, m_NamedGrannyBones[i]);
+  }
+}
+
+void CharacterRig::ClearBoneMaps()
+{
+  m_GrannyToEngineBone.clear();
+  m_EngineToGrannyBone.clear();
+}
+
+int CharacterRig::ToGrannyBone(int engineBone) const
+{
+  return LookUpBone(m_EngineToGrannyBone, engineBone);
+}
+
+int CharacterRig::FindBone(std::string_view name) const
+{
+  int bone = -1;
+  if (m_pModel)
+    GrannyFindBoneByNameLowercase(GetSkeleton(), name, bone);
+  return bone;
+}
+
+// Level of detail
+
+void CharacterRig::BuildHeadTrackMask()
+{
+  m_HeadBones.clear();
+  const int head = GetGrannyBone(BONE_HEAD);
+  if (head < 0)
+    return;
+  for (int bone = head + 1; bone < GetSkeleton().GetBoneCount(); ++bone)  // parents come before their children
+  {
+    const int parent = GetSkeleton().GetBone(bone).parent;
+    if (parent == head || std::ranges::binary_search(m_HeadBones, parent))
+      m_HeadBones.push_back(bone);
+  }
+}
+
+float FindLodErrorForBoneCount(const GrannySkeleton& skeleton, int bone)
+{
+  constexpr float kLargestError = 300.0f;
+  if (skeleton.bones.empty())
+    return 0.0f;
+  const float error = skeleton.GetBone(std::clamp(bone, 0, skeleton.GetBoneCount() - 1)).lodError;
+  const auto run = std::ranges::equal_range(skeleton.bones, error, std::greater(), &GrannyBone::lodError);
+  if (run.begin() != skeleton.bones.begin())
+    return error < kLargestError ? std::min(std::prev(run.begin())->lodError, kLargestError) : 0.0f;
+  if (run.end() == skeleton.bones.end() || run.end()->lodError >= kLargestError)
+    return 0.0f;
+  return std::nextafter(run.end()->lodError, kLargestError);
+}
+
+void CharacterRig::InitLod(int screenHeight)
+{
+  constexpr int kFewestBonesToReduce = 15;
+  constexpr int kAlwaysKeptBone = 13;
+  constexpr float kErrorPixels = 6.0f;
+  constexpr float kFieldOfView = std::numbers::pi_v<float> / 2.0f;
+  if (!m_pModel || GetSkeleton().GetBoneCount() < kFewestBonesToReduce)
+    return;
+  m_pModel->skeleton.lodType = GrannySkeletonLodType::Estimated;
+  if (screenHeight > 0)
+    m_fLodError = GrannyFindAllowedLODError(kErrorPixels, static_cast<float>(screenHeight), kFieldOfView, 1.0f);
+  const int lastKeptBone =
+      std::max({kAlwaysKeptBone, GetGrannyBone(BONE_RIGHT_FOREARM), GetGrannyBone(BONE_LEFT_FOREARM)});
+  m_fMaxLodError = std::max(FindLodErrorForBoneCount(GetSkeleton(), lastKeptBone) - 2.0f, 0.0f);
+  if (!m_HeadBones.empty())
+    m_fHeadLodThreshold = FindLodErrorForBoneCount(GetSkeleton(), m_HeadBones.back());
+}
+
+float CharacterRig::GetLodValue(float cameraDistance, float horizontalFov) const
+{
+  constexpr float kCloseUpDistance = 400.0f;
+  const float distance = cameraDistance > kCloseUpDistance ? cameraDistance : std::sqrt(cameraDistance);
+  return std::min(m_fMaxLodError, m_fLodError * (horizontalFov / 90.0f) * distance);
+}
+
+bool CharacterRig::IsFaceWithinLod(float lod) const
+{
+  return !m_HeadBones.empty() && m_fHeadLodThreshold > lod;
+}
+
+// Local pose
+
+void CharacterRig::Sample(GStateInstance& body, float lod)
+{
+  SampleIntoCachedPose(m_SampledPose, m_BodyPoseCache, body, lod);
+  m_AppliedHipOffset = 0.0f;
+  InvalidateWorldPose();
+}
+
+void CharacterRig::MergeFace(GStateInstance& head, float lod, std::span<const BoneIndices> keptBones)
+{
+  CachedPose face;
+  SampleIntoCachedPose(face, m_HeadPoseCache, head, lod);
+  for (const int bone : m_HeadBones)
+  {
+    if (std::ranges::none_of(keptBones, [&](BoneIndices kept) { return GetGrannyBone(kept) == bone; }))
+      *GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone) = *GrannyGetLocalPoseTransform(*face.pose, bone);
+  }
+  ReleaseCachedPose(face);
+}
+
+void CharacterRig::ReleasePose()
+{
+  ReleaseCachedPose(m_SampledPose);
+}
+
+// The x axis of the hips' parent points up.
+void CharacterRig::LowerHips(float offset)
+{
+  GrannyTransform* hips =
+      HasPose() ? GrannyGetLocalPoseTransform(*m_SampledPose.pose, GetGrannyBone(BONE_HIPS)) : nullptr;
+  if (!hips || offset == m_AppliedHipOffset)
+    return;
+  hips->position.x -= offset - m_AppliedHipOffset;
+  m_AppliedHipOffset = offset;
+  InvalidateWorldPose();
+}
+
+void CharacterRig::SetPoseFromWorld(const GrannyWorldPose& world)
+{
+  GrannyLocalPoseFromWorldPoseNoScale(GetSkeleton(), world, GetRootTransform(), *m_SampledPose.pose);
+  m_AppliedHipOffset = 0.0f;
+  InvalidateWorldPose();
+}
+
+// World pose
+
+void CharacterRig::BuildWorldPose() const
+{
+  if (m_IsWorldPoseValid)
+    return;
+  const hkvMat4 placement(m_Owner.GetRotationMatrix(), m_Owner.GetPosition());
+  BuildCompositeTransform(placement, m_RootTransform, &m_pModel->initialPlacement.orientation);
+  GrannyBuildWorldPoseNoComposite(GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_WorldPose);
+  m_IsWorldPoseValid = true;
+}
+
+const GrannyWorldPose& CharacterRig::GetWorldPose() const
+{
+  BuildWorldPose();
+  return m_WorldPose;
+}
+
+const GrannyMatrix4& CharacterRig::GetRootTransform() const
+{
+  BuildWorldPose();
+  return m_RootTransform;
+}
+
+const GrannyMatrix4* CharacterRig::GetBoneMatrix(int bone) const
+{
+  return HasPose() ? GrannyGetWorldPose4x4(GetWorldPose(), bone) : nullptr;
+}
+
+GrannyIKPose CharacterRig::GetIkPose()
+{
+  BuildWorldPose();
+  return {GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_WorldPose};
+}
+
+// Skinning
+
+void CharacterRig::EnableSkinning(const VisSkeleton_cl& skeleton)
+{
+  m_SkinningBuffer.assign(static_cast<size_t>(skeleton.GetBoneCount()), hkvMat4());
+  m_BoneBounds.reset();
+}
+
+void CharacterRig::DisableSkinning()
+{
+  m_SkinningBuffer.clear();
+  m_BoneBounds.reset();
+}
+
+void CharacterRig::BuildSkinningMatrices()
+{
+  const GrannyMatrix4 root = GrannyBuildCompositeTransform4x4({hkvVec3(), m_pModel->initialPlacement.orientation});
+  GrannyBuildWorldPose(GetSkeleton(), *m_SampledPose.pose, root, m_ModelPose);
+  for (size_t bone = 0; bone < m_GrannyToEngineBone.size(); ++bone)
+  {
+    const int engineBone = m_GrannyToEngineBone[bone];
+    if (engineBone >= 0 && engineBone < std::ssize(m_SkinningBuffer))
+      TransposeMatrix4(m_SkinningBuffer[static_cast<size_t>(engineBone)].m, m_ModelPose.composites[bone].m);
+  }
+}
+
+void CharacterRig::ComputeBoneBounds(const VisSkeleton_cl& skeleton, bool ofAllBones)
+{
+  hkvAlignedBBox bounds(hkvVec3{}, hkvVec3{});
+  const auto include = [&](int bone) {
+    const int engineBone = LookUpBone(m_GrannyToEngineBone, bone);
+    const GrannyMatrix4* matrix = GrannyGetWorldPose4x4(m_ModelPose, bone);
+    if (!matrix || engineBone < 0 || engineBone >= skeleton.GetBoneCount() ||
+        !skeleton.GetBoundingBox(engineBone).IsValid())
+      return;
+    hkvMat4 transform;
+    TransposeMatrix4(transform.m, matrix->m);
+    bounds.ExpandToInclude(skeleton.GetBoundingBox(engineBone).GetTransformed(transform));
+  };
+  if (ofAllBones)
+  {
+    for (int bone = 0; bone < GetSkeleton().GetBoneCount(); ++bone)
+      include(bone);
+  }
+  else
+  {
+    for (const BoneIndices bone :
+         {BONE_LEFT_HAND, BONE_RIGHT_HAND, BONE_LEFT_FOOT, BONE_RIGHT_FOOT, BONE_HEAD, BONE_ROOT})
+      include(GetGrannyBone(bone));
+  }
+  m_BoneBounds = bounds;
+}

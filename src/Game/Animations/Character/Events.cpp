@@ -1,0 +1,177 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/Animations/Character/CharacterDebug.h"
+#include "Game/Animations/Character/Directions.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Sounds/CharacterSounds.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Effects/Components/VaelDecal.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/References/ObjectReference.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr std::string_view kSoundEventPrefix = "sound:";
+constexpr std::string_view kCutsceneEventPrefix = "cutscene:";
+
+// A surface's name begins with its material or its kind of trap, and may name the kind of room further on.
+constexpr const char* kFootstepMaterials[] = {"clot", "conc", "gras", "meta", "wate", "wood"};
+constexpr std::string_view kTrapPrefix = "trap_";
+constexpr struct
+{
+  const char* surface;
+  const char* event;
+} kTrapSounds[] = {
+    {"trap_glas", "vael/sfx/footsteps/trap_glass"}, {"trap_leaf", "vael/sfx/footsteps/trap_leaves"},
+    {"trap_wate", "vael/sfx/footsteps/trap_water"}, {"trap_pape", "vael/sfx/footsteps/trap_paper"},
+    {"trap_", "vael/sfx/footsteps/trap_garbage"},
+};
+constexpr const char* kRoomTypes[] = {"_outs", "_room", "_hall", "_corr", "_stai", "_bath"};
+
+void SelectAcousticEnvironment(const VString& surface)
+{
+  const auto room = std::ranges::find_if(kRoomTypes, [&](const char* type) { return surface.Find(type, 1) >= 0; });
+  if (room != std::end(kRoomTypes))
+    VSoundManager::GlobalManager().SetEnvironment(*room + 1);
+}
+
+void CreateFootprintDecal(Footprint& footprint)
+{
+  footprint.decal = new VaelDecal(footprint.isLeft ? "Textures/deca/deca_bloodybootleft_diff.zct"
+                                                   : "Textures/deca/deca_bloodybootright_diff.zct");
+  footprint.decal->SetPlacement({0, 0, 1}, footprint.position, footprint.angle);
+  footprint.decal->SetVisible(true);
+}
+}
+
+// Events of the body's clips
+
+void GrannyEntity::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  // TODO(avatar): the hidden avatar still handles its events while it is zoomed.
+  if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !IsVisible())
+    return;
+  const auto& event = static_cast<const NamedEventData&>(*data);
+  if (m_Body && event.m_Value == reinterpret_cast<intptr_t>(GetRootStateMachine()))
+    HandleAnimationEvent(event.m_Name);
+}
+
+void GrannyEntity::HandleAnimationEvent(const VString& text)
+{
+  if (g_CharacterSwitches.showAnimEvents)
+    ShowTextAbove(*this, 210.0f, FormatString("Event: %s", text.AsChar()), CharacterColors::kGreen, 0.5f);
+  if (text.BeginsWith(kSoundEventPrefix))
+    PlaySoundEvent(GetPosition(), text.View().substr(kSoundEventPrefix.size()));
+  // TODO(cutscenes): start the cutscene that ParseCutsceneEvent names, with its parameters and this character as actor.
+
+  const bool isLeftStep = text == "FootstepStimulusLeft";
+  if (!isLeftStep && text != "FootstepStimulusRight")
+    return;
+  AddFootprint(isLeftStep);
+  PlayFootstep(isLeftStep);
+}
+
+std::optional<CutsceneEvent> GrannyEntity::ParseCutsceneEvent(const VString& text)
+{
+  if (!text.BeginsWith(kCutsceneEventPrefix))
+    return std::nullopt;
+  const VString rest = text.View().substr(kCutsceneEventPrefix.size());
+  const int colon = rest.Find(":");
+  CutsceneEvent event{rest.Mid(0, colon), {}};
+  TokenizeString(rest.Mid(colon + 1).AsChar(), event.parameters);
+  ResolveIkEventNames(this, event.parameters);
+  event.parameters["Param1"] = FormatObjectReference(this);
+  return event;
+}
+
+// Footsteps
+
+void GrannyEntity::PreloadFootstepSounds() const
+{
+  if (m_FootstepEventPrefix.IsEmpty())
+    return;
+  for (const char* material : kFootstepMaterials)
+    VSoundManager::GlobalManager().PreloadEvent(m_FootstepEventPrefix + material);
+}
+
+VString GrannyEntity::GetFootstepEvent(const VString& surface) const
+{
+  for (const auto& trap : kTrapSounds)
+  {
+    if (surface.BeginsWith(trap.surface))
+      return trap.event;
+  }
+  if (m_AnimSetId == AnimationSet::KestorMorvik)
+    return m_FootstepEventPrefix + "meta";
+  const auto material =
+      std::ranges::find_if(kFootstepMaterials, [&](const char* name) { return surface.BeginsWith(name); });
+  return m_FootstepEventPrefix + (material != std::end(kFootstepMaterials) ? *material : "conc");
+}
+
+void GrannyEntity::PlayFootstep(bool isLeft)
+{
+  const VString& underFoot = (isLeft ? m_Feet.underLeftFoot : m_Feet.underRightFoot).name;
+  const VString& surface = m_Feet.underOrigin.name.BeginsWith(kTrapPrefix) ? m_Feet.underOrigin.name : underFoot;
+  if (IsAvatar())
+    SelectAcousticEnvironment(surface);
+  if (m_FootstepEventPrefix.IsEmpty())
+    return;
+
+  // Sound events play sneaking steps below a velocity of 0.3, and ordinary ones above it.
+  // TODO(avatar): in cover the avatar's speed is clamped to the sneaking range unscaled, and the skill value
+  // "strider_sound_footstep_volume" sets the volume of its steps.
+  const float speed = GetMoveSpeedParameter();
+  const float velocity = IsSneaking() ? std::clamp(speed * 0.3f, 0.01f, 0.29f) : std::clamp(speed, 0.31f, 0.99f);
+  const VString event = GetFootstepEvent(surface);
+  m_LastFootstepText.Format("footsteps: %s   soundEventName: %s   velocity: %f (raw: %f)", surface.AsChar(),
+                            event.AsChar(), velocity, speed);
+
+  VSoundStart start{.position = GetPosition(), .orientation = GetDirection()};
+  start.parameters[0] = {"velocity", velocity};
+  if (!surface.BeginsWith(kTrapPrefix))
+    start.parameters[1] = {"rightfoot", isLeft ? 0.1f : 0.9f};
+  VSoundManager::GlobalManager().PlayEvent(event, start);
+  // TODO(ai): the avatar emits kAIStimulus_SoundTrap on a trap, and kAIStimulus_SuspiciousNoise while it runs.
+}
+
+// Footprints
+
+void GrannyEntity::AddFootprint(bool isLeft)
+{
+  constexpr float kTextureAngle = 45.0f;  // degrees: the boot lies diagonally in its texture
+  RemoveExpiredFootprints();
+  const GroundSurface& ground = isLeft ? m_Feet.underLeftFoot : m_Feet.underRightFoot;
+  m_Footprints.push_back({Vision::GetTimer()->GetTime(), ground.point, kTextureAngle - GetYaw(GetDirection()), isLeft,
+                          ground.name, nullptr});
+  if (m_bFootprintsVisible)
+    CreateFootprintDecal(m_Footprints.back());
+}
+
+void GrannyEntity::RemoveExpiredFootprints()
+{
+  const float oldestTime = Vision::GetTimer()->GetTime() - GetGameGlobals()->GetConstants().footstep.historyTimeout;
+  std::erase_if(m_Footprints, [oldestTime](const Footprint& footprint) { return footprint.time < oldestTime; });
+}
+
+void GrannyEntity::DeleteFootprints()
+{
+  m_bFootprintsVisible = false;
+  m_Footprints.clear();
+}
+
+void GrannyEntity::SetFootprintsVisible(bool visible)
+{
+  if (std::exchange(m_bFootprintsVisible, visible) == visible)
+    return;
+  for (Footprint& footprint : m_Footprints)
+  {
+    if (visible)
+      CreateFootprintDecal(footprint);
+    else
+      footprint.decal = nullptr;
+  }
+}

@@ -1,0 +1,102 @@
+#include "Engine/Base/Math/Random.h"
+#include "Game/Animations/Character/StateMachines.h"
+#include "Game/Animations/GrannyEntity.h"
+
+namespace
+{
+constexpr HeadState kMoodStates[] = {HeadState::MoodAngry,     HeadState::MoodNeutral,   HeadState::MoodHappy,
+                                     HeadState::MoodSad,       HeadState::MoodSurprised, HeadState::MoodPain,
+                                     HeadState::MoodSuspicious};
+constexpr HeadState kVocalStates[] = {HeadState::VocalA, HeadState::VocalE, HeadState::VocalF,      HeadState::VocalL,
+                                      HeadState::VocalM, HeadState::VocalO, HeadState::VocalR,      HeadState::VocalU,
+                                      HeadState::VocalW, HeadState::VocalS, HeadState::VocalNeutral};
+
+// Without a fallback: the request fails while a transition runs.
+bool StartFaceTransition(gstate::Node* state)
+{
+  gstate::state_machine* machine = GetOwningMachine(state);
+  return machine && machine->StartTransitionTo(state);
+}
+
+bool ChangeFaceState(gstate::Node* state, bool immediate)
+{
+  gstate::state_machine* machine = GetOwningMachine(state);
+  return machine && (immediate ? machine->Force(state) : machine->StartTransitionTo(state));
+}
+
+// Seconds. One blink in ten is followed by a quick second one.
+float DrawBlinkInterval()
+{
+  const auto draw = [] { return static_cast<float>(EngineRand()) / kEngineRandMax; };
+  return draw() < 0.1f ? draw() : 4.0f + 2.0f * draw();
+}
+}
+
+void GrannyEntity::ResetFace()
+{
+  SetMood(Mood::Neutral, true, false);
+  SetFaceVocal(LipShape::Neutral, true);
+}
+
+bool GrannyEntity::SetMood(Mood mood, bool immediate, bool raised)
+{
+  const auto index = static_cast<size_t>(mood);
+  if (!m_Head || index >= std::size(kMoodStates))
+    return false;
+  SetNodeParameter(GetState(HeadState::Parameters), kParameter_RaisedMood, raised ? 1.0f : 0.0f);
+  m_Face.m_Mood = mood;
+  m_Face.moodNode = GetState(kMoodStates[index]);
+  return ChangeFaceState(m_Face.moodNode, immediate);
+}
+
+bool GrannyEntity::SetFaceVocal(LipShape shape, bool immediate)
+{
+  const auto index = static_cast<size_t>(shape);
+  if (!m_Head || index >= std::size(kVocalStates))
+    return false;
+  if (shape != LipShape::Neutral)
+    SetNodeParameter(GetState(HeadState::Parameters), kParameter_RaisedMood, 0.0f);
+  m_Face.vocalNode = GetState(kVocalStates[index]);
+  return ChangeFaceState(m_Face.vocalNode, immediate);
+}
+
+// Repeats the requests that a running transition has refused.
+void GrannyEntity::UpdateFaceStates()
+{
+  StartFaceTransition(m_Face.moodNode);
+  StartFaceTransition(m_Face.vocalNode);
+}
+
+// Blinking
+
+bool GrannyEntity::AreEyesOpen() const
+{
+  return m_Head && IsActiveElement(GetState(HeadState::EyesOpen));
+}
+
+bool GrannyEntity::AreEyesClosed() const
+{
+  return m_Head && IsActiveElement(GetState(HeadState::EyesClosed));
+}
+
+void GrannyEntity::RequestEyesOpen()
+{
+  if (AreEyesClosed())
+    StartFaceTransition(GetState(HeadState::EyesOpen));
+}
+
+void GrannyEntity::RequestEyesClosed()
+{
+  if (AreEyesOpen())
+    StartFaceTransition(GetState(HeadState::EyesClosed));
+}
+
+void GrannyEntity::UpdateBlink()
+{
+  RequestEyesOpen();
+  m_Face.secondsUntilBlink -= m_fTimeStep;
+  if (m_Face.secondsUntilBlink > 0.0f)
+    return;
+  RequestEyesClosed();
+  m_Face.secondsUntilBlink = DrawBlinkInterval();
+}

@@ -1,0 +1,281 @@
+#include "Game/Animations/Character/FootPlacement.h"
+
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Game/Animations/Character/CharacterDebug.h"
+#include "Game/Animations/Character/CharacterRig.h"
+#include "Game/Animations/Character/Directions.h"
+#include "Game/Animations/Character/LoadTask.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace
+{
+constexpr BoneIndices kProbeBones[] = {BONE_LEFT_FOOT, BONE_RIGHT_FOOT, BONE_LEFT_TOE, BONE_RIGHT_TOE};  // by slot
+
+constexpr float kHipRelaxation = 1.0f / 1.1f;  // per frame
+
+// The ground heights under the ankle and the toe of one foot.
+struct GroundHeights
+{
+  float foot;
+  float toe;
+};
+
+// A ray that has hit nothing borrows the height of the other one.
+GroundHeights GetGroundHeights(const GroundProbe& foot, const GroundProbe& toe, float fallback)
+{
+  const float footHeight = foot.hit ? foot.point.z : toe.hit ? toe.point.z : fallback;
+  return {footHeight, toe.hit ? toe.point.z : footHeight};
+}
+}
+
+// Stepping
+
+FootStepper::Targets FootStepper::Update(const Targets& desired, float seconds)
+{
+  auto& [left, right] = m_Feet;
+  for (Foot& foot : m_Feet)
+    foot.time += foot.isStepping ? seconds : 0.0f;
+  if (!left.current.IsSet())
+  {
+    left.current = desired[0];
+    right.current = desired[1];
+  }
+  StartStepIfNeeded(left, right, desired[0], seconds);
+  StartStepIfNeeded(right, left, desired[1], seconds);
+  return {Advance(left, desired[0]), Advance(right, desired[1])};
+}
+
+void FootStepper::StartStepIfNeeded(Foot& foot, const Foot& other, const FootTarget& desired, float seconds)
+{
+  constexpr float kStepDistance = 20.0f;
+  if (foot.isStepping || other.isStepping || Flatten(desired.foot - foot.current.foot).GetLength() <= kStepDistance)
+    return;
+  foot.isStepping = true;
+  foot.time = seconds;
+  m_StepDuration = 0.3f + 0.15f * static_cast<float>(EngineRand()) / kEngineRandMax;
+}
+
+FootTarget FootStepper::Advance(Foot& foot, const FootTarget& desired) const
+{
+  constexpr float kStepHeight = 15.0f;
+  if (foot.time >= m_StepDuration)
+    foot = {desired};
+  if (!foot.isStepping)
+    return foot.current;
+  const float progress = foot.time / m_StepDuration;
+  const hkvVec3 lift(0.0f, 0.0f, kStepHeight * std::sin(progress * std::numbers::pi_v<float>));
+  return {Interpolate(foot.current.foot, desired.foot, progress) + lift,
+          Interpolate(foot.current.toe, desired.toe, progress) + lift};
+}
+
+// Life
+
+// Measures how high ankles and toes are above the ground while the character stands.
+void GrannyEntity::InitFootIkReference()
+{
+  if (!m_Body || !GetEngineSkeleton())
+    return;
+  GStateResetTime(*m_Body->instance);
+  GStateAdvanceTime(*m_Body->instance, 1.0f);
+  m_fStateMachineTime = GStateInstanceTime(*m_Body->instance);
+  m_Rig->Sample(*m_Body->instance, 0.0f);
+  ApplyPoseToSkeleton();
+  for (size_t slot = 0; slot < std::size(kProbeBones); ++slot)
+    m_Feet.m_FootRefOffset[slot] = GetBonePosition(kProbeBones[slot]) - GetBonePosition(BONE_ROOT);
+}
+
+void GrannyEntity::ResetAfterTeleport()
+{
+  ResetFootStepTargets();
+  m_Feet.m_GroundProbes = {};
+  m_Feet.m_HipOffset = 0.0f;
+  m_Feet.m_GroundProbeSlot = kProbe_None;
+}
+
+// Fading
+
+void GrannyEntity::UpdateFootIk()
+{
+  if (m_IsSimple)
+    return;
+  if (IsRagdollEnabled() && !m_Feet.m_FootIkHold)
+    return SetRigidBodyCollision(false);
+  UpdateFootIkBlend(m_Feet.m_FootIkHold || !(IsAnyActive(BodyState::Locomotion) || IsTurnClipActive()));
+}
+
+// The change of the blend per second.
+float GrannyEntity::GetFootIkBlendRate(bool enable)
+{
+  const bool isHeld = m_Feet.m_FootIkHold;
+  if (!isHeld && (!m_Feet.m_FootIkAllowed || (IsPlayingOneShot() && m_Playback.isFootIkOff) ||
+                  m_Feet.m_GroundProbeCycle != FootPlacement::Cycle::Complete))
+    return -1.0f;
+  const int slot = GetActiveOneShotSlot();
+  if ((slot >= 0 && m_Playback.slots[static_cast<size_t>(slot)].alignment.IsRunning()) ||
+      IsAnyActive(BodyState::EnemyPanicFromAbortedDrain))
+    return -2.0f;
+  const bool isCrouching = m_MoveType == MOVE_SNEAK || m_MoveType == MOVE_COVER || IsAnyActive(BodyState::StandSneak);
+  return isHeld || (enable && !isCrouching) ? 1.0f : -1.0f;
+}
+
+void GrannyEntity::UpdateFootIkBlend(bool enable)
+{
+  if (!m_Rig->HasPose())
+    return;
+  const VProfilingScope profiling(g_CharacterProfiling.footIk);
+  if (std::exchange(m_Feet.m_FootIkLastEnable, enable) != enable && enable)
+    m_Feet.m_GroundProbeCycle = FootPlacement::Cycle::NotStarted;
+  m_Feet.m_FootIkBlend =
+      std::clamp(m_Feet.m_FootIkBlend + GetFootIkBlendRate(enable) * m_fTimeStep, 0.0f, m_Feet.m_FootIkBlendMax);
+  if (g_CharacterSwitches.showFootIk)
+    ShowTextAbove(*this, 120.0f, FormatString("FootIkBlend: %f", m_Feet.m_FootIkBlend), CharacterColors::kWhite);
+
+  if (m_Feet.m_FootIkBlend > 0.0f)
+    return SolveFootIk();
+  ResetFootStepTargets();
+  const bool isCivilian = m_AnimSetId == AnimationSet::Female || m_AnimSetId == AnimationSet::Male;
+  if (!m_Feet.m_FootIkAllowed || isCivilian)
+    return;
+  if (enable)
+    SolveFootIk();
+  else
+    ProbeGroundWhileMoving();
+}
+
+// Ground rays
+
+void GrannyEntity::CycleGroundProbes(bool isStanding)
+{
+  constexpr float kRayStartHeight = 50.0f;
+  constexpr float kStandingRayDepth = 80.0f;
+  constexpr float kMovingRayDepth = 100.0f;
+  RaycastRequest& ray = *m_Feet.m_GroundProbeRay;
+  vPhysXModule* physics = vPhysXModule::Get();
+  if (!physics || !ray.m_IsDone)
+    return;
+  if (m_Feet.m_GroundProbeSlot != kProbe_None)
+    StoreGroundProbe(isStanding);
+
+  const int slot = m_Feet.m_GroundProbeSlot = (m_Feet.m_GroundProbeSlot + 1) % kProbe_Count;
+  if (isStanding && slot == kProbe_LeftFoot && m_Feet.m_GroundProbeCycle == FootPlacement::Cycle::NotStarted)
+    m_Feet.m_GroundProbeCycle = FootPlacement::Cycle::Started;
+  const hkvVec3 position = slot == kProbe_Origin ? GetPosition() : GetBonePosition(kProbeBones[slot]);
+  const float depth = isStanding || slot == kProbe_Origin ? kStandingRayDepth : kMovingRayDepth;
+  ray.Aim(position + hkvVec3(0.0f, 0.0f, kRayStartHeight), position - hkvVec3(0.0f, 0.0f, depth), this);
+  physics->EnqueueRaycast(&ray, kCollisionMask_Ground);
+}
+
+void GrannyEntity::StoreGroundProbe(bool isStanding)
+{
+  const RaycastRequest& ray = *m_Feet.m_GroundProbeRay;
+  const int slot = m_Feet.m_GroundProbeSlot;
+  if (isStanding && slot == kProbe_RightToe && m_Feet.m_GroundProbeCycle == FootPlacement::Cycle::Started)
+  {
+    m_Feet.m_GroundProbeCycle = FootPlacement::Cycle::Complete;
+    ResetFootStepTargets();
+  }
+  m_Feet.m_GroundProbes[static_cast<size_t>(slot)] = {ray.m_HasHit, ray.m_Hit.point};
+
+  // TODO(entities): a VaelSoundTrap without a surface name gives its m_SoundName.
+  if (GroundSurface* surface = m_Feet.GetSurface(slot); surface && !isStanding && ray.m_HasHit)
+    *surface = {ray.m_Hit.surfaceName.IsEmpty() ? "NULL" : ray.m_Hit.surfaceName, ray.m_Hit.point};
+
+  if (!g_CharacterSwitches.showFootIk)
+    return;
+  GetDebugPrimitives().AddLine(ray.m_Start, ray.m_End, ray.m_HasHit ? CharacterColors::kGreen : CharacterColors::kBlue);
+  if (ray.m_HasHit)
+    GetDebugPrimitives().AddPoint(ray.m_Hit.point, CharacterColors::kRed);
+}
+
+GroundSurface* FootPlacement::GetSurface(int slot)
+{
+  return slot == kProbe_LeftFoot    ? &underLeftFoot
+         : slot == kProbe_RightFoot ? &underRightFoot
+         : slot == kProbe_Origin    ? &underOrigin
+                                    : nullptr;
+}
+
+// Solving
+
+void GrannyEntity::RelaxHips()
+{
+  constexpr float kNegligibleOffset = 0.001f;
+  if (!NeedsPose())
+    return;
+  m_Feet.m_HipOffset = std::abs(m_Feet.m_HipOffset) > kNegligibleOffset ? m_Feet.m_HipOffset * kHipRelaxation : 0.0f;
+  m_Rig->LowerHips(m_Feet.m_HipOffset);
+}
+
+void GrannyEntity::ProbeGroundWhileMoving()
+{
+  CycleGroundProbes(false);
+  const auto& probes = m_Feet.m_GroundProbes;
+  if (m_MoveType != MOVE_SNEAK && (probes[kProbe_LeftFoot].hit || probes[kProbe_RightFoot].hit))
+    RelaxHips();
+}
+
+void GrannyEntity::SolveFootIk()
+{
+  CycleGroundProbes(true);
+  const auto& probes = m_Feet.m_GroundProbes;
+  const bool hasGround = (probes[kProbe_LeftFoot].hit || probes[kProbe_LeftToe].hit) &&
+                         (probes[kProbe_RightFoot].hit || probes[kProbe_RightToe].hit) &&
+                         m_Feet.m_GroundProbeCycle == FootPlacement::Cycle::Complete;
+  if (!m_Feet.m_FootIkHold && !(hasGround && NeedsPose()))
+    return RelaxHips();
+
+  if (!m_Feet.m_FootIkHold)
+    m_Feet.m_HipOffset = m_Feet.GetWeight() * (GetPosition().z - GetLowerGroundHeight());
+  m_Rig->LowerHips(m_Feet.m_HipOffset);
+  const FootStepper::Targets targets = m_Feet.stepper.Update(
+      {GetDesiredFootTarget(kProbe_LeftFoot, kProbe_LeftToe), GetDesiredFootTarget(kProbe_RightFoot, kProbe_RightToe)},
+      m_fTimeStep);
+  PlaceFoot(BONE_LEFT_FOOT, BONE_LEFT_TOE, targets[0]);
+  PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1]);
+}
+
+// A foot whose own ray has hit the ground counts before one that only has its toe's.
+float GrannyEntity::GetLowerGroundHeight() const
+{
+  const auto& probes = m_Feet.m_GroundProbes;
+  const float left = GetGroundHeights(probes[kProbe_LeftFoot], probes[kProbe_LeftToe], GetPosition().z).foot;
+  const float right = GetGroundHeights(probes[kProbe_RightFoot], probes[kProbe_RightToe], GetPosition().z).foot;
+  if (!probes[kProbe_RightFoot].hit)
+    return left;
+  return probes[kProbe_LeftFoot].hit ? std::min(left, right) : right;
+}
+
+// On the edge of a step the toe hangs down a little, but the heel hardly does.
+FootTarget GrannyEntity::GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const
+{
+  constexpr float kDeepestToe = 20.0f;
+  constexpr float kDeepestHeel = 5.0f;
+  GroundHeights ground =
+      GetGroundHeights(m_Feet.m_GroundProbes[footSlot], m_Feet.m_GroundProbes[toeSlot], GetPosition().z);
+  ground.toe = std::max(ground.toe, ground.foot - kDeepestToe);
+  ground.foot = std::max(ground.foot, ground.toe - kDeepestHeel);
+
+  FootTarget target{GetBonePosition(kProbeBones[footSlot]), GetBonePosition(kProbeBones[toeSlot])};
+  target.foot.z = ground.foot + m_Feet.m_FootRefOffset[footSlot].z;
+  target.toe.z = ground.toe + m_Feet.m_FootRefOffset[toeSlot].z;
+  return target;
+}
+
+void GrannyEntity::PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target)
+{
+  constexpr float kLeastDistanceBelowHips = 10.0f;
+  if (target.foot.z < GetBonePosition(BONE_HIPS).z - kLeastDistanceBelowHips)
+    SolveLegIk(GetBoneName(foot), target.foot, m_Feet.GetWeight());
+  SolveToeIk(GetBoneName(toe), target.toe, m_Feet.GetWeight());
+  if (!g_CharacterSwitches.showFootIk)
+    return;
+  GetDebugPrimitives().AddPoint(target.foot, CharacterColors::kBlue);
+  GetDebugPrimitives().AddPoint(target.toe, CharacterColors::kBlue);
+}

@@ -1,0 +1,320 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Render/RenderContainer.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Render/RendererNode.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/Character/CharacterDebug.h"
+#include "Game/Animations/Character/CharacterRagdoll.h"
+#include "Game/Animations/Character/CharacterRig.h"
+#include "Game/Animations/Character/LoadTask.h"
+#include "Game/Animations/Character/StateMachines.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+
+// Who needs how much
+
+// After a camera cut, the last picture says nothing about who is seen now.
+static bool IsCameraCut()
+{
+  return GetVaelApp() && GetVaelApp()->m_IsCameraCut;
+}
+
+static bool HasShown(const VisRenderContext_cl* context, const GrannyEntity& character)
+{
+  return context && context->GetVisibilityCollector() && context->GetVisibilityCollector()->WasVisible(&character);
+}
+
+// Shadow maps count too: a character round the corner can be seen by its shadow.
+bool GrannyEntity::WasSeenByCamera() const
+{
+  for (int slot = 0; slot < VisRenderer_cl::kNodeSlots; ++slot)
+  {
+    const IVRendererNode* node = VisRenderer_cl::GetRendererNode(slot);
+    if (node && HasShown(node->GetViewContext(), *this))
+      return true;
+  }
+  const IVRenderContextContainer& others = VisRenderer_cl::GetContextContainer();
+  for (int i = 0; i < others.GetContextCount(); ++i)
+  {
+    if (others.GetContext(i)->WasRecentlyRendered() && HasShown(others.GetContext(i), *this))
+      return true;
+  }
+  return false;
+}
+
+bool GrannyEntity::NeedsPose() const
+{
+  return m_bWasVisible || IsCameraCut();
+}
+
+bool GrannyEntity::IsInShownZone() const
+{
+  const ZoneSceneManager* zones = ZoneSceneManager::Get();
+  const ZoneResource* current = zones ? zones->GetCurrentZone() : nullptr;
+  const ZoneResource* own = VCast<ZoneResource>(GetParentZone());
+  return !current || !own || zones->GetNeighbourState(current, own) == NeighbourState::SameOrShown;
+}
+
+float GrannyEntity::GetLodValue() const
+{
+  const VisRenderContext_cl* view = VisRenderContext_cl::GetMainContext();
+  if (!view)
+    return 0.0f;
+  float horizontalFov = 0.0f;
+  float verticalFov = 0.0f;
+  view->GetFOV(horizontalFov, verticalFov);
+  return m_Rig->GetLodValue(view->GetCamera()->GetPosition().GetDistanceTo(GetPosition()), horizontalFov);
+}
+
+// Before the engine's frame
+
+void GrannyEntity::ParallelRenderThink()
+{
+  m_fTimeStep = m_fSpeedFactor * Vision::GetTimer()->GetTimeDifference();
+  m_Motion.translation = m_Motion.rotation = hkvVec3();
+  m_bUpdateThisFrame = m_AnimSetId == AnimationSet::Avatar || IsInShownZone();
+  if (!m_bUpdateThisFrame && !IsCameraCut())
+    return;
+  // TODO(avatar): also wait until the game object has its avatar.
+  if (!m_bInitialised || m_UsePreviewPoseAsStaticPose || IsRagdollAsleep() || !IsShownOrAvatar())
+    return;
+
+  m_bUseDetailMesh = GetMesh() != GetRenderMesh();
+  if (!m_bUseDetailMesh)
+    AdvanceAnimation(false);
+  ExtractRootMotion();
+  if (!m_Playback.IsAnyOneShotPlaying())
+    FollowGroundSlope();
+  if (m_Body)
+    m_fStateMachineTime = GStateInstanceTime(*m_Body->instance);
+
+  if (m_MoveType == MOVE_CLIMB || IsRagdollEnabled())
+    return;
+  m_Aim.isAtLimit = false;
+  UpdateAiming();
+  UpdateHeadLookAt();
+  UpdateLookTimers();
+}
+
+void GrannyEntity::AdvanceAnimation(bool selectMesh)
+{
+  if (!std::exchange(m_Locomotion.hasMovedThisFrame, false) && !m_Turn.isTurning && IsAnyActive(BodyState::Locomotion))
+    StopMoving();
+  if (IsRagdollEnabled())
+    return;
+  if (selectMesh)
+    SelectDetailMesh();
+  if (NeedsPose())
+    SampleAnimations(m_fTimeStep);
+  else if (m_Body)
+    GStateAdvanceTime(*m_Body->instance, m_fTimeStep);
+  if (m_ArmReach.m_ArmIkMode != ArmIkMode::Off)
+    UpdateArmIk();
+}
+
+void GrannyEntity::SampleAnimations(float seconds)
+{
+  if (!m_Body)
+    return;
+  const VProfilingScope profiling(g_CharacterProfiling.sampling);
+  const float lod = GetLodValue();
+  GStateAdvanceTime(*m_Body->instance, seconds);
+  m_Rig->Sample(*m_Body->instance, lod);
+  if (m_Head && m_Rig->IsFaceWithinLod(lod))
+    MergeFace(seconds, lod);
+}
+
+// In a neutral mood the body's clip keeps the brows and the lids, except during a blink.
+void GrannyEntity::MergeFace(float seconds, float lod)
+{
+  constexpr BoneIndices kEyeBones[] = {BONE_RIGHT_EYEBROW,  BONE_LEFT_EYEBROW,    BONE_RIGHT_LOWER_LID,
+                                       BONE_LEFT_LOWER_LID, BONE_RIGHT_UPPER_LID, BONE_LEFT_UPPER_LID};
+  constexpr size_t kWithoutUpperLids = 4;
+  GStateAdvanceTime(*m_Head->instance, seconds);
+  const size_t keptCount = m_Face.m_Mood != Mood::Neutral ? 0
+                           : AreEyesOpen()                ? std::size(kEyeBones)
+                                                          : kWithoutUpperLids;
+  m_Rig->MergeFace(*m_Head->instance, lod, std::span(kEyeBones, keptCount));
+}
+
+// Before physics
+
+void GrannyEntity::PreThinkFunction()
+{
+  if (!m_bInitialised || m_UsePreviewPoseAsStaticPose)
+    return;
+  const bool isTumbling = IsRagdollEnabled() && !IsRagdollAsleep();
+  if (!isTumbling && !IsCameraCut() && !(m_bUpdateThisFrame && IsShownOrAvatar()))
+    return;
+
+  if (m_bUseDetailMesh)
+    AdvanceAnimation(true);
+  if (!IsRagdollEnabled())
+    UpdateAnimatedBody();
+  UpdateRagdoll();
+  if (NeedsPose() && !IsRagdollEnabled())
+    ApplyPoseToSkeleton();
+}
+
+void GrannyEntity::UpdateAnimatedBody()
+{
+  if (m_Ragdoll->m_RagdollRestoreFrames < 0)
+    RaiseAnimationEvents();
+  SettleCapsule();
+  if (m_IsSimple)
+    return;
+  UpdateFootIk();
+
+  const VProfilingScope profiling(g_CharacterProfiling.aiming);
+  if (m_MoveType == MOVE_CLIMB)
+    SetDirection(m_Aim.direction);
+  if (m_Turn.isTurning && !IsEnemyInCover() && !m_Playback.IsAnyOneShotPlaying())
+    UpdateTurn();
+}
+
+void GrannyEntity::RaiseAnimationEvents()
+{
+  if (m_Body)
+    GStateProcessInterval(*m_Body->instance, GStateInstanceTime(*m_Body->instance) - m_fTimeStep, m_fTimeStep);
+}
+
+// After physics
+
+void GrannyEntity::ThinkFunction()
+{
+  DrawDebugInfo();
+  RestoreSavedRagdoll();
+  if (!m_bUpdateThisFrame && !IsCameraCut())
+    return;
+  if (m_NeverChangePosition && !IsRagdollEnabled())
+    PlaceBody(m_InitialPosition);
+  m_bWasVisible = m_IsAlwaysVisible || WasSeenByCamera();
+  if (m_UsePreviewPoseAsStaticPose)
+    return;
+
+  const VProfilingScope profiling(g_CharacterProfiling.think);
+  CatchFallOutOfWorld();
+  if (IsShownOrAvatar() && m_Rig->IsModelReady())
+  {
+    UpdateMovement();
+    UpdatePlaybacks();
+    UpdateFaceAndLayers();
+  }
+  if (g_CharacterSwitches.footsteps)
+    DrawFootstepDebug();
+}
+
+// The ground is searched from above, since it no longer lies below the character.
+void GrannyEntity::CatchFallOutOfWorld()
+{
+  constexpr float kWorldHalfHeight = 10000.0f;
+  if (GetPosition().z >= -kWorldHalfHeight)
+    return;
+  hkvVec3 ground(GetPosition().x, GetPosition().y, kWorldHalfHeight);
+  if (!SnapToNavMeshGround(ground))
+    ground = m_InitialPosition;
+  // TODO(avatar): the avatar dies here.
+  StopPhysicsMotion();
+  PlaceBody(ground);
+}
+
+void GrannyEntity::UpdateMovement()
+{
+  constexpr float kAimWeightRate = 2.0f;  // per second
+  if (!IsRagdollEnabled())
+  {
+    const float change = kAimWeightRate * m_fTimeStep;
+    m_Aim.m_fAimWeight = std::clamp(m_Aim.m_fAimWeight + (IsWeaponBusy() ? change : -change), 0.0f, 1.0f);
+    if (m_Body)
+      ApplyRootMotion();
+    if (m_Sync.m_SyncRequested)
+      UpdateAnimationSync();
+  }
+  if (IsEnemy())
+    SetRunBlend(m_Locomotion.isRunBlendOn);
+  if (IsEnemyInCover() && m_Slide.remaining <= 0.0f && !IsRagdollEnabled())
+  {
+    PlaceBody(m_Cover.position);
+    SetDirection(-m_Cover.direction);
+  }
+  if (!IsAnyActive(BodyState::Locomotion))
+    m_Locomotion.facing = GetDirection();
+  if (m_Capsules.m_CapsuleSettleFrames == 0)
+    ApplyPendingCapsule();
+  UpdateMoveTypeState();
+}
+
+void GrannyEntity::UpdatePlaybacks()
+{
+  UpdateOneShotSlots();
+  UpdateNoBlendOneShot();
+  UpdateCreatedCutsceneNodes();
+  if (!m_Playback.IsAnyOneShotPlaying())
+    m_Motion.isBlended = true;
+}
+
+void GrannyEntity::UpdateFaceAndLayers()
+{
+  if (m_IsSimple)
+    return;
+  UpdateFaceStates();
+  UpdateBlink();
+  UpdateLayerBlends();
+  if (IsAnyActive(BodyState::Locomotion) || IsRagdollEnabled())
+    return;
+  SetMoveSpeedParameters(0.0f);
+  SetNodeParameter(GetState(BodyState::LocomotionParameters), kParameter_RunBlend, 0.0f);
+}
+
+// Paired animations
+
+void GrannyEntity::StartAnimationSync(GrannyEntity* partner, float offset, const VString& ownState,
+                                      const VString& partnerState, float strength)
+{
+  if (!partner)
+    return;
+  m_Sync.m_SyncLink.LinkTo(&partner->m_WeakRefs);
+  m_Sync.m_fSyncOffset = offset;
+  m_Sync.m_SyncState = ownState;
+  m_Sync.m_SyncPartnerState = partnerState;
+  m_Sync.m_fSyncStrength = strength;
+  m_Sync.m_SyncRequested = true;
+  m_Sync.m_SyncEstablished = false;
+}
+
+void GrannyEntity::StopAnimationSync()
+{
+  if (auto* partner = m_Sync.m_SyncLink.GetOwner<GrannyEntity>())
+    partner->m_fSpeedFactor = 1.0f;
+  m_fSpeedFactor = 1.0f;
+  m_Sync = {};
+  m_Sync.m_SyncEstablished = true;
+  m_RequestStamp = {};
+}
+
+// The one that is ahead slows down by the factor by which the other speeds up.
+void GrannyEntity::UpdateAnimationSync()
+{
+  constexpr float kLargestFactor = 2.0f;
+  auto* partner = m_Sync.m_SyncLink.GetOwner<GrannyEntity>();
+  if (!partner || !partner->IsInStateByPath(m_Sync.m_SyncPartnerState) || !IsInStateByPath(m_Sync.m_SyncState))
+  {
+    if (!partner || m_Sync.m_SyncEstablished)
+      StopAnimationSync();
+    return;
+  }
+  m_Sync.m_SyncEstablished = true;
+  const float lead = GetTimeSinceRequest() - partner->GetTimeSinceRequest() - m_Sync.m_fSyncOffset;
+  const float factor =
+      std::clamp(1.0f + m_Sync.m_fSyncStrength * std::abs(lead), 1.0f / kLargestFactor, kLargestFactor);
+  m_fSpeedFactor = lead > 0.0f ? 1.0f / factor : factor;
+  partner->m_fSpeedFactor = 1.0f / m_fSpeedFactor;
+  if (g_CharacterSwitches.showAnimSyncBars)
+    DrawSyncBars(*partner);
+}

@@ -1,0 +1,74 @@
+#include "Game/Animations/Character/LoadTask.h"
+
+#include "Game/Animations/Files/GrannyFileCache.h"
+
+LoadedStateMachine::~LoadedStateMachine()
+{
+  GrannyFileCache::ReleaseCharacterInfo(infoKey);
+}
+
+GrannyEntityLoadTask::MachineFile::MachineFile(const char* filePath)
+    : path(filePath),
+      bytes(filePath ? GrannyFileCache::GetRawFileData(path) : nullptr)
+{
+  if (!bytes || !bytes->empty())
+    return;
+  GrannyFileCache::ReleaseRawFileData(path);
+  bytes = nullptr;
+}
+
+GrannyEntityLoadTask::MachineFile::~MachineFile()
+{
+  if (bytes)
+    GrannyFileCache::ReleaseRawFileData(path);
+}
+
+GrannyEntityLoadTask::GrannyEntityLoadTask(const VString& animationSet, const char* bodyFile, const char* headFile,
+                                           const GrannyModel* fileModel, const GrannyModel* model)
+    : m_AnimationSet(animationSet),
+      m_FileModel(fileModel),
+      m_Model(model),
+      m_Body(bodyFile),
+      m_Head(headFile)
+{}
+
+GrannyEntityLoadTask::~GrannyEntityLoadTask()
+{
+  if (GetState() != VTaskState::NeverScheduled)
+    Vision::GetThreadManager()->WaitForTask(this);
+}
+
+void GrannyEntityLoadTask::Run()
+{
+  Load(m_Body);
+  Load(m_Head);
+}
+
+void GrannyEntityLoadTask::Load(MachineFile& file) const
+{
+  if (!file.bytes)
+    return;
+  file.parsed.reset(GrannyReadEntireFileFromMemory(file.bytes->size(), file.bytes->data(), file.path.AsChar()));
+  GStateCharacterInfo* info = file.parsed ? GStateGetCharacterInfo(file.parsed.get()) : nullptr;
+  if (!info)
+    return;
+  const int set = m_AnimationSet.IsEmpty() ? -1 : GStateGetIndexFromSetName(*info, m_AnimationSet);
+  if (set >= 0)
+    GStateBindCharacterFileReferencesForSetIdx(*info, set, GrannyFileCache::GetFileInfoFromPath, nullptr);
+  else
+    GStateBindCharacterFileReferences(*info, GrannyFileCache::GetFileInfoFromPath, nullptr);
+  file.instance.reset(GStateInstantiateRetargetedCharacter(*info, 0.0f, std::max(set, 0), m_FileModel, m_Model));
+}
+
+// The cache takes over the parsed file together with the count of its bytes.
+std::unique_ptr<LoadedStateMachine> GrannyEntityLoadTask::Take(MachineFile& file)
+{
+  if (!file.instance)
+    return nullptr;
+  auto machine = std::make_unique<LoadedStateMachine>();
+  machine->instance = std::move(file.instance);
+  GStateCharacterInfo* info = GStateGetCharacterInfo(file.parsed.get());
+  machine->infoKey = GrannyFileCache::LoadCharacterInfo(info, file.path, file.parsed.release());
+  file.bytes = nullptr;
+  return machine;
+}

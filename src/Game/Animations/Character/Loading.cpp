@@ -1,0 +1,316 @@
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Game/Animations/Character/CharacterRagdoll.h"
+#include "Game/Animations/Character/CharacterRig.h"
+#include "Game/Animations/Character/LoadTask.h"
+#include "Game/Animations/Character/StateMachines.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Sounds/AnimationNames.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Effects/Components/ThreeDirLighting.h"
+#include "Game/World/ProgramCallbacks.h"
+
+static VString GetGrannyFilePath(const VString& name)
+{
+  return FormatString("Granny\\%s.gr2", name.AsChar());
+}
+
+// The resumable step
+
+bool GrannyEntity::LoadStateMachines()
+{
+  if (m_LoadState == LoadProgress::Loaded)
+    return false;
+  if (m_LoadState == LoadProgress::NotStarted)
+    PrepareModel();
+  if (!m_LoadTask)
+    StartLoadTask();
+  if (m_LoadTask && !m_LoadTask->IsFinished())
+    return true;
+
+  TakeLoadTaskResults();
+  ResolveBoneMaps();
+  if (m_IsSimple)
+    SetupCutsceneAnimEntity();
+  else
+    SetupCharacter(false);
+  m_LoadState = LoadProgress::Loaded;
+  return false;
+}
+
+void GrannyEntity::PrepareModel()
+{
+  m_LoadState = LoadProgress::ModelPrepared;
+  m_fTimeStep = Vision::GetTimer()->GetTimeDifference();
+  if (m_InitialPosition == hkvVec3())  // it was made by code, not read from a level
+    m_InitialPosition = GetPosition();
+  if (!GetMesh())
+    return;
+  SetLightGridSamplePoint(GetMesh()->GetBoundingBox().GetCenter());
+  const VString modelName = VPathHelper::GetFilenameNoExt(GetMesh()->GetFilename().AsChar());
+  m_IsSimple = !modelName.Contains("char_");
+  if (!m_IsSimple)
+    ChooseAnimationSet();
+  LoadModel(modelName);
+}
+
+const AnimationSetEntry* GrannyEntity::FindModelEntry() const
+{
+  return GetMesh() ? FindAnimationSetEntry(VPathHelper::GetFilename(GetMesh()->GetFilename().AsChar())) : nullptr;
+}
+
+// The property wins over the table of models.
+void GrannyEntity::ChooseAnimationSet()
+{
+  const AnimationSetEntry* entry = FindModelEntry();
+  m_HasLod = !entry || entry->hasLod;
+  if (m_AnimSetId != AnimationSet::Auto)
+    m_AnimSetName = ::GetAnimationSetName(m_AnimSetId);
+  else
+    m_AnimSetName = entry && !entry->animset.IsEmpty() ? entry->animset : ::GetAnimationSetName(AnimationSet::Avatar);
+  FindAnimationSet(m_AnimSetName, m_AnimSetId);
+}
+
+void GrannyEntity::LoadModel(const VString& name)
+{
+  const GrannyFileInfo* file = GrannyFileCache::GetFileInfo(name);
+  m_Rig->LoadModel(file);
+  if (!m_Rig->IsModelReady() && (file || !GrannyFileCache::IsListed(name)))  // the reader reports a damaged file itself
+    VisError_cl::Warning("GrannyEntity::LoadModel: '%s' %s; the model is not animated",
+                         GetGrannyFilePath(name).AsChar(),
+                         file ? "holds no skeleton" : "is not listed in GrannyFiles.csv");
+  m_Rig->RetargetSkeleton(GetEngineSkeleton());
+  ResolveBoneMaps();
+  OnModelLoaded();
+}
+
+void GrannyEntity::StartLoadTask()
+{
+  constexpr int kLoadPriority = 2;
+  if (!m_Rig->IsModelReady())
+    return;
+  const char* bodyFile = m_IsSimple                ? kSimpleObjectMachineFile
+                         : m_UseSimpleStateMachine ? kCutsceneCharacterMachineFile
+                                                   : kCharacterMachineFile;
+  m_LoadTask = std::make_unique<GrannyEntityLoadTask>(m_AnimSetName, bodyFile, m_IsSimple ? nullptr : kHeadMachineFile,
+                                                      m_Rig->GetFileModel(), m_Rig->GetModel());
+  if (m_LoadTask->HasBodyFile())
+    return Vision::GetThreadManager()->ScheduleTask(m_LoadTask.get(), kLoadPriority);
+  m_LoadTask.reset();
+  VisError_cl::Warning("GrannyEntity::LoadStateMachines: '%s' is missing or empty; the model is not animated",
+                       bodyFile);
+}
+
+void GrannyEntity::WaitForLoadTask() const
+{
+  if (m_LoadTask)
+    Vision::GetThreadManager()->WaitForTask(m_LoadTask.get());
+}
+
+void GrannyEntity::TakeLoadTaskResults()
+{
+  if (!m_LoadTask)
+    return;
+  m_Body = m_LoadTask->TakeBody();
+  m_Head = m_LoadTask->TakeHead();
+  m_LoadTask.reset();
+  m_fStateMachineTime = 0.0f;
+}
+
+// Everything that points into the state machines goes with them.
+bool GrannyEntity::ReleaseStateMachines()
+{
+  m_LoadTask.reset();
+  BodyStateTable = {};
+  HeadStateTable = {};
+  m_CoverStateTable = {};
+  m_Playback = {};
+  m_Face.moodNode = m_Face.vocalNode = nullptr;
+  m_Body.reset();
+  m_Head.reset();
+  return false;
+}
+
+// Setting up
+
+// Guards keep their upper-body layer on, because it holds their weapon.
+void GrannyEntity::SetupBodyStates()
+{
+  ResolveBodyStates();
+  if (m_AnimSetId == AnimationSet::Avatar || m_AnimSetId == AnimationSet::Female || m_AnimSetId == AnimationSet::Male)
+    InitStateMachineParameters();
+}
+
+void GrannyEntity::SetupCutsceneAnimEntity()
+{
+  if (!m_Rig->IsModelReady())
+    return;
+  SetupBodyStates();
+  CreateRigidBody();
+  SetRagdollEnabled(false);
+  SetFootIkEnabled(false);
+  EnableSkinningTexture();
+  ForceState(FindState("Idle"));
+}
+
+void GrannyEntity::SetupCharacter(bool isSwitching)
+{
+  m_Ragdoll->TakeCollection();
+  SetupBodyStates();
+  ResolveHeadStates();
+  ResolveCoverStates(m_Cover.size != CoverSize::Small);
+  ResetFace();
+  SetupPhysics(isSwitching);
+  EnableSkinningTexture();
+  m_DetailMesh = GetMesh();
+  m_Locomotion.facing = GetDirection();
+  MeasureMoveSpeeds();
+  if (!m_UsePreviewPoseAsStaticPose)
+  {
+    LeaveSpecialMoveState();
+    AddCharacterLighting();
+  }
+  if (!m_PreviewAnimationPose.IsEmpty() && !IsAvatar())
+    PlayAnimationByName(m_PreviewAnimationPose);
+}
+
+// Only the avatar's ragdoll is made in advance; the others get theirs when they first fall.
+void GrannyEntity::SetupPhysics(bool isSwitching)
+{
+  if (IsAvatar())
+    CreateRagdollMapping();
+  if (!GetPhysicsObject())
+    CreateCharacterController();
+  if (isSwitching)
+    return;
+  if (!IsVisible())
+    DetachCharacterController();
+  if (IsAvatar())
+    TeleportTo(GetPosition(), false, true);
+}
+
+void GrannyEntity::AddCharacterLighting()
+{
+  if (!FindComponent<ThreeDirLighting>())
+    AddComponent(new ThreeDirLighting("char", m_AnimSetName != ::GetAnimationSetName(AnimationSet::Avatar)));
+}
+
+void GrannyEntity::SetAnimationSet(const VString& name)
+{
+  if (name == m_AnimSetName)
+    return;
+  FlushAnimationFinished();
+  ReleaseStateMachines();
+  m_AnimSetName = name;
+  FindAnimationSet(name, m_AnimSetId);
+  if (m_LoadState != LoadProgress::Loaded)
+    return;  // the next loading step starts with the new set
+
+  m_UpperBody = {};
+  m_Capsules.m_PrevMoveType = MOVE_NORMAL;  // so that the next think requests the states of the move type again
+  StartLoadTask();
+  WaitForLoadTask();
+  TakeLoadTaskResults();
+  if (m_IsSimple)
+    SetupCutsceneAnimEntity();
+  else
+    SetupCharacter(true);
+  SetHeadVocalBlend();
+  SampleAnimations(0.1f);
+  ApplyPoseToSkeleton();
+}
+
+// Initialisation
+
+void GrannyEntity::InitFunction()
+{
+  while (PrepareSome())
+    WaitForLoadTask();
+  VaelBaseEntity::InitFunction();
+
+  m_Rig->BuildHeadTrackMask();
+  if (!m_UsePreviewPoseAsStaticPose)
+    m_Rig->InitLod(GetVaelApp() ? GetVaelApp()->GetScreenHeight() : 0);
+  EnterStartState();
+  if (m_UsePreviewPoseAsStaticPose && !m_PreviewAnimationPose.IsEmpty())
+    EnterStaticPose();
+  ApplyPoseToSkeleton();
+
+  SetControllerCollisionFlag(true);
+  SetRagdollCollision(true);
+  if (m_Controller)
+    SetRigidBodyCollision(true);
+  ResetAfterTeleport();
+  m_Locomotion.input = hkvVec3();
+  SetHeadVocalBlend();
+  g_Callbacks.OnAnimationEvent.RegisterCallback(this);
+  m_bInitialised = true;
+}
+
+void GrannyEntity::EnterStartState()
+{
+  if (m_IsSimple)
+    return ForceStateByPath("Normal");
+  ForceStatePathTo(GetState(BodyState::StandStill));
+  InitFootIkReference();
+  PlaceRagdollAtPose();
+}
+
+// For the drunk and the dead: one moment of a clip, sampled once.
+void GrannyEntity::EnterStaticPose()
+{
+  DetachCharacterController();
+  if (!PlayAnimationByName(m_PreviewAnimationPose, true))
+    return;
+  const int slot = GetActiveOneShotSlot();
+  HoldOneShot(slot);
+  GStateResetTime(*m_Body->instance);
+  m_fStateMachineTime = 0.0f;
+  SampleAnimations(GetSlotSource(slot)->GetDuration() * m_PreviewAnimationTime);
+}
+
+void GrannyEntity::SetHeadVocalBlend()
+{
+  if (const AnimationSetEntry* entry = FindModelEntry())
+    SetNodeParameter(GetState(HeadState::Parameters), kParameter_VocalStrength, entry->headVocalBlendAmount * 0.01f);
+}
+
+void GrannyEntity::DeInitFunction()
+{
+  VaelBaseEntity::DeInitFunction();
+  m_bInitialised = false;
+  g_Callbacks.OnAnimationEvent.DeregisterCallback(this);
+  ReleaseSkinningTexture();
+  m_Rig->ClearBoneMaps();
+  DeleteFootprints();
+}
+
+// A character that goes while it is still loading has had no InitFunction, and gets no DeInitFunction.
+void GrannyEntity::OnDispose()
+{
+  VaelBaseEntity::OnDispose();
+  if (m_Sync.m_SyncRequested)
+    StopAnimationSync();
+  m_WeakRefs.Clear();
+  ReleaseStateMachines();
+  m_Ragdoll->Release();
+}
+
+void GrannyEntity::GetDependencies(VResourceSnapshot& snapshot)
+{
+  VaelBaseEntity::GetDependencies(snapshot);
+  if (!GetMesh())
+    return;
+  const VString& meshFile = GetMesh()->GetFilename();
+  snapshot.AddFile(meshFile, GetGrannyFilePath(VPathHelper::GetFilenameNoExt(meshFile.AsChar())));
+  if (m_PreviewAnimationPose.IsEmpty())
+    return;
+  m_PreviewAnimationPose = AdaptAnimationName(m_PreviewAnimationPose, this);
+  snapshot.AddFile(meshFile, GetGrannyFilePath(m_PreviewAnimationPose));
+}

@@ -1,0 +1,296 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Game/Animations/Character/CharacterDebug.h"
+#include "Game/Animations/Character/CharacterRagdoll.h"
+#include "Game/Animations/Character/CharacterRig.h"
+#include "Game/Animations/GrannyEntity.h"
+
+#include <algorithm>
+
+static constexpr float kRecoverySampleTime =
+    0.1f;  // seconds of animation that bring the body out of the ragdoll's pose
+
+// Switching
+
+void GrannyEntity::CreateRagdollMapping()
+{
+  if (!m_Rig->IsModelReady() || !m_Ragdoll->CreateMapping(*m_Rig->GetModelInstance(), *this))
+    return;
+  SetRagdollCollision(true);
+  MakeRagdollKinematic();
+  PlaceRagdollAtPose();
+}
+
+void GrannyEntity::PlaceRagdollAtPose()
+{
+  if (m_Ragdoll->GetMapping() && m_Rig->HasPose())
+    grp_setWorldPose(*m_Ragdoll->GetMapping(), m_Rig->GetWorldPose());
+}
+
+bool GrannyEntity::IsRagdollEnabled() const
+{
+  return m_Ragdoll->m_IsEnabled;
+}
+
+bool GrannyEntity::IsRagdollAsleep() const
+{
+  return IsRagdollEnabled() && m_Ragdoll->AreActorsAsleep();
+}
+
+void GrannyEntity::SetRagdollEnabled(bool enable)
+{
+  m_Ragdoll->m_IsArmed = false;
+  if (enable)
+    EnableRagdoll();
+  else
+    DisableRagdoll();
+}
+
+void GrannyEntity::EnableRagdoll()
+{
+  CreateRagdollMapping();
+  SetRagdollCollision(true);
+  MakeRagdollDynamic();
+  if (m_Controller)
+    m_Controller->SetControllerGravityEnabled(false);
+  DetachCharacterController();
+  m_Ragdoll->m_IsEnabled = true;
+  m_Ragdoll->RestartSleepTest(GetPosition());
+  FlushAnimationFinished();
+}
+
+void GrannyEntity::DisableRagdoll()
+{
+  if (std::exchange(m_Ragdoll->m_IsEnabled, false))
+  {
+    SampleAnimations(kRecoverySampleTime);
+    ApplyPoseToSkeleton();
+  }
+  RestoreControllerGravity();
+  MakeRagdollKinematic();
+  AttachCharacterController();
+  if (m_Controller)
+    m_Controller->SetControllerGroup(GetControllerCollisionGroup());
+  SetRagdollCollision(true);
+}
+
+void GrannyEntity::HitRagdollActor(const hkvVec3& impulse, const char* actorName)
+{
+  SetRagdollEnabled(true);
+  AddForceToRagdollActor(actorName, impulse);
+}
+
+void GrannyEntity::ResetRagdoll()
+{
+  if (!m_Ragdoll->GetMapping())
+    return;
+  MakeRagdollDynamic();
+  SampleAnimations(kRecoverySampleTime);
+  PlaceRagdollAtPose();  // also stops the actors
+}
+
+// Armed for collision
+
+void GrannyEntity::ActivateRagdollOnCollision()
+{
+  if (m_Ragdoll->m_IsArmed || !m_Rig->HasPose())
+    return;
+  CreateRagdollMapping();
+  MakeRagdollDynamic();
+  DetachCharacterController();
+  SetRagdollActorsGroup(kCollisionGroup_Debris);
+  m_Ragdoll->m_IsArmed = true;
+  m_Ragdoll->m_ArmedPoseIndex = 0;
+  m_Ragdoll->m_ArmedPoses.fill(m_Rig->GetWorldPose());
+}
+
+// The feet touch the floor all the time, and other characters are no obstacle.
+void GrannyEntity::OnRagdollContact(const vPhysXContactReport& report)
+{
+  const auto& [own, other] = report.partners;
+  const auto isLimb = [this](const NxActor* actor) { return std::ranges::count(m_Ragdoll->GetActors(), actor) > 0; };
+  if (!m_Ragdoll->m_IsArmed || !isLimb(own.actor) || !other.actor || isLimb(other.actor) ||
+      VCast<vPhysXCharacterController>(other.object))
+    return;
+  if (own.actor->GetName() == GetBoneName(BONE_LEFT_FOOT) || own.actor->GetName() == GetBoneName(BONE_RIGHT_FOOT))
+    return;
+  grp_moveWorldPoseDynamic(*m_Ragdoll->GetMapping(), m_Ragdoll->m_ArmedPoses[m_Ragdoll->m_ArmedPoseIndex]);
+  m_Ragdoll->m_ArmedPoses = {};
+  SetRagdollEnabled(true);
+}
+
+// Every frame
+
+void GrannyEntity::UpdateRagdoll()
+{
+  CharacterRagdoll& ragdoll = *m_Ragdoll;
+  if (!m_Rig->HasPose() || !ragdoll.GetMapping() || IsRagdollAsleep())
+    return;
+  const VProfilingScope profiling(g_CharacterProfiling.ragdoll);
+  if (ragdoll.m_IsEnabled)
+  {
+    ragdoll.RunSleepTest(GetPosition(), Vision::GetTimer()->GetTimeDifference());
+    FollowRagdoll();
+  }
+  else if (ragdoll.m_IsArmed)
+  {
+    grp_moveWorldPoseDynamic(*ragdoll.GetMapping(), m_Rig->GetWorldPose());
+    ragdoll.m_ArmedPoses[ragdoll.m_ArmedPoseIndex] = m_Rig->GetWorldPose();
+    ragdoll.m_ArmedPoseIndex = 1 - ragdoll.m_ArmedPoseIndex;
+  }
+  else
+    grp_moveWorldPose(*ragdoll.GetMapping(), m_Rig->GetWorldPose());
+}
+
+// The entity moves to the hips first, because the pose is relative to it. The skinning is updated here, since it no
+// longer is once the ragdoll sleeps.
+void GrannyEntity::FollowRagdoll()
+{
+  const hkvVec3 hips = m_Ragdoll->GetActors().front()->GetGlobalPosition();
+  if (!hips.IsValid())
+    return ResetRagdoll();
+  PlaceBody(hips);
+  GrannyWorldPose pose = m_Rig->GetWorldPose();
+  grp_getWorldPose(*m_Ragdoll->GetMapping(), m_Rig->GetRootTransform(), pose);
+  m_Rig->SetPoseFromWorld(pose);
+  UpdateSkinning();
+}
+
+void GrannyEntity::RestoreSavedRagdoll()
+{
+  CharacterRagdoll& ragdoll = *m_Ragdoll;
+  if (ragdoll.m_RagdollRestoreFrames < 0 || --ragdoll.m_RagdollRestoreFrames > 0)
+    return;
+  ragdoll.m_RagdollRestoreFrames = -1;
+  SetRagdollEnabled(true);
+  const std::vector<hkvMat4> poses = std::exchange(ragdoll.m_RagdollActorPoses, {});
+  for (size_t i = 0; i < std::min(poses.size(), ragdoll.GetActors().size()); ++i)
+  {
+    ragdoll.GetActors()[i]->SetGlobalPose(poses[i]);
+    ragdoll.GetActors()[i]->SetLinearVelocity({});
+    ragdoll.GetActors()[i]->SetAngularVelocity({});
+  }
+  UpdateRagdoll();
+  if (ragdoll.m_bRagdollAsleep)
+    ragdoll.PutToSleep();
+}
+
+// All actors
+
+void GrannyEntity::MakeRagdollKinematic()
+{
+  for (NxActor* actor : m_Ragdoll->GetActors())
+    actor->RaiseBodyFlag(NX_BF_KINEMATIC);
+}
+
+void GrannyEntity::MakeRagdollDynamic()
+{
+  for (NxActor* actor : m_Ragdoll->GetActors())
+  {
+    actor->ClearBodyFlag(NX_BF_KINEMATIC);
+    actor->WakeUp();
+  }
+  EnableRagdollGravity();
+}
+
+void GrannyEntity::DisableRagdollGravity()
+{
+  for (NxActor* actor : m_Ragdoll->GetActors())
+    actor->RaiseBodyFlag(NX_BF_DISABLE_GRAVITY);
+}
+
+void GrannyEntity::EnableRagdollGravity()
+{
+  for (NxActor* actor : m_Ragdoll->GetActors())
+    actor->ClearBodyFlag(NX_BF_DISABLE_GRAVITY);
+}
+
+void GrannyEntity::SetRagdollActorsGroup(int group)
+{
+  for (NxActor* actor : m_Ragdoll->GetActors())
+    actor->SetGroup(group);
+}
+
+void GrannyEntity::SetRagdollCollision(bool on)
+{
+  SetRagdollActorsGroup(on ? GetRagdollCollisionGroup() : kCollisionGroup_None);
+}
+
+// Single actors
+
+void GrannyEntity::SetRagdollActorCollision(const char* actorName, bool on)
+{
+  if (NxActor* actor = m_Ragdoll->FindActor(actorName))
+    actor->SetGroup(on ? GetRagdollCollisionGroup() : kCollisionGroup_None);
+}
+
+void GrannyEntity::GetRagdollActorPosition(const char* actorName, hkvVec3& position) const
+{
+  if (const NxActor* actor = m_Ragdoll->FindActor(actorName))
+    position = actor->GetGlobalPosition();
+}
+
+hkvVec3 GrannyEntity::GetRagdollSpineVelocity() const
+{
+  const NxActor* spine = m_Ragdoll->FindActor(GetBoneName(BONE_SPINE2));
+  return spine ? spine->GetLinearVelocity() : hkvVec3();
+}
+
+void GrannyEntity::MoveRagdollActor(const char* actorName, const hkvVec3& position)
+{
+  NxActor* actor = m_Ragdoll->FindActor(actorName);
+  if (!actor)
+    return;
+  actor->RaiseBodyFlag(NX_BF_KINEMATIC);
+  if (actor->GetGlobalPosition() != position)
+    actor->MoveGlobalPosition(position);
+}
+
+void GrannyEntity::ReleaseRagdollActor(const char* actorName)
+{
+  NxActor* actor = m_Ragdoll->FindActor(actorName);
+  if (!actor)
+    return;
+  actor->ClearBodyFlag(NX_BF_KINEMATIC);
+  actor->WakeUp();
+}
+
+void GrannyEntity::AddForceToRagdollActor(const char* actorName, const hkvVec3& impulse)
+{
+  if (NxActor* actor = m_Ragdoll->FindActor(actorName))
+    actor->AddForce(impulse, NX_IMPULSE);
+}
+
+void GrannyEntity::SetRagdollActorVelocity(const char* actorName, const hkvVec3& velocity)
+{
+  NxActor* actor = m_Ragdoll->FindActor(actorName);
+  if (!actor)
+    return;
+  actor->WakeUp();
+  actor->SetLinearVelocity(velocity);
+  actor->SetAngularVelocity({});
+}
+
+void GrannyEntity::PushRagdollHips(const hkvVec3& offset)
+{
+  NxActor* hips = m_Ragdoll->FindActor(GetBoneName(BONE_HIPS));
+  if (!hips)
+    return;
+  hips->RaiseBodyFlag(NX_BF_KINEMATIC);
+  hips->WakeUp();
+  hips->MoveGlobalPosition(hips->GetGlobalPosition() + offset);
+}
+
+void GrannyEntity::RotateRagdollHips(const hkvVec3& radians)
+{
+  NxActor* hips = m_Ragdoll->FindActor(GetBoneName(BONE_HIPS));
+  if (!hips)
+    return;
+  const hkvVec3 degrees = radians * kDegreesPerRadian;
+  const hkvQuat turn = hkvQuat::FromAxisAndAngle({1, 0, 0}, degrees.x) *
+                       hkvQuat::FromAxisAndAngle({0, 1, 0}, degrees.y) *
+                       hkvQuat::FromAxisAndAngle({0, 0, 1}, degrees.z);
+  hips->RaiseBodyFlag(NX_BF_KINEMATIC);
+  hips->MoveGlobalOrientation(hkvMat3(turn) * hips->GetGlobalOrientation());
+}

@@ -1,0 +1,251 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/Character/CharacterDebug.h"
+#include "Game/Animations/Character/CharacterRig.h"
+#include "Game/Animations/Character/Directions.h"
+#include "Game/Animations/Character/StateMachines.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+
+#include <algorithm>
+
+// From the state machine
+
+// Writes the translation in entity space and the rotation as yaw, pitch and roll in degrees; nothing when it has a NaN.
+static void ConvertRootMotion(const GrannyRootMotion& motion, const GrannyModel* model, hkvVec3& translation,
+                              hkvVec3& rotation)
+{
+  if (!motion.translation.IsValid() || !motion.rotation.IsValid())
+    return;
+  translation = model ? model->initialPlacement.orientation * motion.translation : motion.translation;
+  rotation = hkvVec3(motion.rotation.z, motion.rotation.y, motion.rotation.x) * kDegreesPerRadian;
+}
+
+void GrannyEntity::GetNodeRootMotion(const gstate::Node* node, hkvVec3& translation, hkvVec3& rotation) const
+{
+  if (const auto* source = gstate::NodeCast<gstate::anim_source>(node))
+    ConvertRootMotion(source->GetAccumulatedMotion(), m_Rig->GetModel(), translation, rotation);
+}
+
+void GrannyEntity::GetNodeRootMotionOverRange(const gstate::Node* node, hkvVec3& translation, hkvVec3& rotation,
+                                              float time, float delta) const
+{
+  if (node)
+    ConvertRootMotion(node->GetRootMotion(time, delta, m_Motion.isBlended), m_Rig->GetModel(), translation, rotation);
+}
+
+void GrannyEntity::ExtractRootMotion()
+{
+  m_Motion.translation = m_Motion.rotation = hkvVec3();
+  GetNodeRootMotionOverRange(GetRootStateMachine(), m_Motion.translation, m_Motion.rotation, m_fStateMachineTime,
+                             m_fTimeStep);
+}
+
+// Slopes
+
+// Moves the point onto the navigation mesh under it or, failing that, near it.
+static bool ProjectToNavMesh(hkvVec3& point)
+{
+  constexpr float kSearchRadius = 100.0f;
+  const NavMeshContainer* mesh = GetSceneNavMesh();
+  if (!mesh)
+    return false;
+  if (hkvVec3 ground = point;
+      SnapToNavMeshGround(ground) && std::abs(ground.z - point.z) < mesh->GetVerticalTolerance())
+  {
+    point = ground;
+    return true;
+  }
+  const NavMeshPoint nearest = mesh->searchNearestPoint(point, kSearchRadius);
+  if (nearest.node.IsValid())
+    point = nearest.position - hkvVec3(0.0f, 0.0f, mesh->GetHeightOffset());
+  return nearest.node.IsValid();
+}
+
+// The direction from a position to the ground a little further on; zero when that is straight above or below.
+static hkvVec3 MeasureSlope(const hkvVec3& position, const hkvVec3& direction)
+{
+  constexpr float kLookAhead = 50.0f;
+  if (direction.IsZero())
+    return {};
+  hkvVec3 start = position;
+  hkvVec3 end = position + direction * kLookAhead;
+  ProjectToNavMesh(start);
+  if (!ProjectToNavMesh(end))
+    end = start + direction * kLookAhead;
+  const hkvVec3 slope = end - hkvVec3(start.x, start.y, position.z);
+  return slope.x == 0.0f && slope.y == 0.0f ? hkvVec3() : slope.GetNormalized();
+}
+
+// Tilts this frame's motion, which the clips give for level ground.
+void GrannyEntity::FollowGroundSlope()
+{
+  constexpr float kSmoothing = 40.0f;  // per second
+  constexpr float kGravity = 980.0f;
+  LocomotionState& state = m_Locomotion;
+  const hkvVec3 direction =
+      IsAnyActive(BodyState::Locomotion) ? state.desiredDirection : GetRotationMatrix() * m_Motion.translation;
+  state.m_SlopeRaw = MeasureSlope(GetPosition(), direction);
+  const float rise = std::lerp(state.m_SlopeSmoothed.z, state.m_SlopeRaw.z, std::min(kSmoothing * m_fTimeStep, 1.0f));
+  state.m_SlopeSmoothed = {state.m_SlopeRaw.x, state.m_SlopeRaw.y, rise};
+
+  hkvVec3 tilted = m_Motion.translation.GetNormalized();
+  tilted.z = state.m_SlopeSmoothed.GetNormalized().z;
+  m_Motion.translation = tilted.GetNormalized() * m_Motion.translation.GetLength();
+  if (rise > 0.0f && !direction.IsZero() && m_Controller && m_Controller->IsGravityEnabled())
+    m_Controller->SetGravityVelocity({0.0f, 0.0f, 0.5f * kGravity * m_fTimeStep});
+}
+
+// To the entity
+
+void GrannyEntity::ApplyRootMotion()
+{
+  if (m_Controller)
+    m_Controller->m_SettlesOnGround = !m_Playback.IsAnyOneShotPlaying() && m_MoveType != MOVE_CLIMB;
+  ApplyRootMotionTranslation();
+  ApplyRootMotionRotation();
+  UpdateAlignment();
+}
+
+// Only the part of the motion that leads along the direction, on the motion's slope.
+static hkvVec3 ProjectMotion(const hkvVec3& motion, const hkvVec3& direction)
+{
+  if (direction.IsZero() || motion.IsZero())
+    return motion;
+  hkvVec3 projected = direction * Flatten(motion).Dot(direction);
+  projected.z = projected.GetLength() * motion.z / motion.GetLength();
+  return projected;
+}
+
+void GrannyEntity::ApplyRootMotionTranslation()
+{
+  if (SlideStep() || m_Capsules.m_CapsuleSettleFrames >= 0 || m_NeverChangePosition)
+    return;
+  hkvVec3 motion = GetRotationMatrix() * m_Motion.translation;
+  if (const hkvVec3 input = std::exchange(m_Locomotion.input, {}); !input.IsZero())
+    motion = input.GetNormalized() * m_Motion.translation.GetLength() + hkvVec3(0.0f, 0.0f, m_Motion.translation.z);
+  if (m_AnimSetId == AnimationSet::Avatar && !m_Playback.IsAnyOneShotPlaying())
+    motion = ProjectMotion(motion, m_Locomotion.desiredDirection);
+
+  if (IsRagdollEnabled() || motion == hkvVec3())
+    return;
+  if (HasControllerAttached())
+    IncMotionDeltaUser(motion);
+  else
+    IncPosition(motion);
+}
+
+void GrannyEntity::ApplyRootMotionRotation()
+{
+  const hkvVec3 rotation = m_IsSimple ? m_Motion.rotation : hkvVec3(m_Motion.rotation.x, 0.0f, 0.0f);
+  if (!m_NeverChangePosition && rotation != hkvVec3())
+    SetRotationDelta(rotation);
+}
+
+// Slides
+
+void GrannyEntity::SetDesiredMovement(const hkvVec3& targetPosition, const hkvVec3& targetDirection, float duration)
+{
+  if (m_IsSimple)
+    return;
+  if (m_bInitialised)
+    RequestChangeTo(GetState(BodyState::StandStill));
+  if (!(duration > 0.0f))
+    return;
+  const bool hasDirection = targetDirection.IsValid() && !Flatten(targetDirection).IsZero();
+  m_Slide = {duration, duration, targetPosition, hasDirection ? Flatten(targetDirection) : GetDirection()};
+}
+
+// Each step covers the elapsed share of what remains, so the last one arrives exactly.
+bool GrannyEntity::SlideStep()
+{
+  if (m_Slide.remaining <= 0.0f)
+    return false;
+  m_Slide.remaining = std::max(m_Slide.remaining - Vision::GetTimer()->GetTimeDifference(), 0.0f);
+  const float fraction = 1.0f - m_Slide.remaining / m_Slide.duration;
+  PlaceBody(Interpolate(m_Slide.position, GetPosition(), 1.0f - fraction));
+  SetDirection(RotateAroundUpAxis(GetDirection(), GetYawBetween(GetDirection(), m_Slide.direction) * fraction));
+  return true;
+}
+
+// Alignment of one-shots
+
+void GrannyEntity::SetupAlignment(int slot, const AnimPlayRequest& request)
+{
+  if (OneShotAlignment& other = m_Playback.slots[static_cast<size_t>(1 - slot)].alignment; other.duration > 0.0f)
+  {
+    other.elapsed = other.duration;
+    StepAlignment(other);
+  }
+  OneShotAlignment& alignment = m_Playback.slots[static_cast<size_t>(slot)].alignment;
+  alignment = {};
+  alignment.targetPosition = request.m_vTargetPosition;
+  alignment.targetDirection = Flatten(request.m_vTargetDirection);
+  alignment.turnTime = request.m_fTurnAlignTime;
+  alignment.isFromStart = request.m_AlignFromStart;
+  if (request.m_vTargetPosition.IsValid() && request.m_vTargetDirection.IsValid())
+    alignment.duration =
+        std::min(GetSlotSource(slot)->GetDuration(), std::max(request.m_fAlignTime, request.m_fTurnAlignTime));
+}
+
+void GrannyEntity::UpdateAlignment()
+{
+  const int slot = GetActiveOneShotSlot();
+  if (slot < 0)
+    return;
+  OneShotAlignment& alignment = m_Playback.slots[static_cast<size_t>(slot)].alignment;
+  if (alignment.duration <= 0.0f || alignment.elapsed < 0.0f)
+    return;
+  alignment.elapsed += m_fTimeStep;
+  const float overshoot = std::max(alignment.elapsed - alignment.duration, 0.0f);
+
+  hkvVec3 translation;
+  hkvVec3 rotation;
+  if (overshoot < m_fTimeStep)
+    GetNodeRootMotionOverRange(GetSlotSource(slot), translation, rotation, m_fStateMachineTime - m_fTimeStep,
+                               m_fTimeStep - overshoot);
+  alignment.translation += RotateAroundUpAxis(translation, alignment.rotation.x);
+  alignment.rotation.x += rotation.x;
+  StepAlignment(alignment);
+}
+
+// Moves the character towards where it would be now if it had started the clip at the target.
+void GrannyEntity::StepAlignment(OneShotAlignment& alignment)
+{
+  if (!alignment.IsRunning())
+    return;
+  if (!alignment.isFromStart || !alignment.startPosition.IsValid())
+  {
+    alignment.startPosition = GetPosition();
+    alignment.startDirection = GetDirection();
+  }
+  const float moveShare = std::clamp((alignment.elapsed - alignment.turnTime) / alignment.duration, 0.0f, 1.0f);
+  const float turnShare =
+      alignment.turnTime > 0.0f ? std::min(alignment.elapsed / alignment.turnTime, 1.0f) : moveShare;
+  const float targetYaw = GetYaw(alignment.targetDirection);
+
+  if (alignment.elapsed >= alignment.turnTime)
+  {
+    const hkvVec3 goal = alignment.targetPosition + RotateAroundUpAxis(alignment.translation, targetYaw);
+    const hkvVec3 position = Interpolate(alignment.startPosition, goal, moveShare);
+    if (m_Feet.m_FootIkHold)
+      m_Feet.m_HipOffset = alignment.startPosition.z - position.z;
+    if (HasControllerAttached())
+      SetMotionDeltaUser(position - GetPosition());
+    else
+      SetPosition(position);
+  }
+  const float startYaw = GetYaw(alignment.startDirection);
+  const float yaw = startYaw + WrapAngle180(targetYaw + alignment.rotation.x - startYaw) * turnShare;
+  SetRotationDelta({WrapAngle180(yaw - GetYaw(GetDirection())), 0.0f, 0.0f});
+
+  if (g_CharacterSwitches.showVirtualMotionDelta)
+    GetDebugPrimitives().AddLine(alignment.targetPosition,
+                                 alignment.targetPosition + alignment.targetDirection.GetNormalized() * 100.0f,
+                                 CharacterColors::kWhite, 10.0f);
+  if (alignment.elapsed >= alignment.duration)
+    alignment.Cancel();
+}

@@ -1,0 +1,96 @@
+#include "tests/Drive/FigureCommands.h"
+
+#include "Engine/Scene/Game.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/World/References/ObjectReference.h"
+
+#include <algorithm>
+
+namespace
+{
+hkvVec3 GetVectorArgument(const ConsoleArgs& args, int first)
+{
+  return {args.GetFloat(first), args.GetFloat(first + 1), args.GetFloat(first + 2)};
+}
+
+void SpawnFigure(const ConsoleArgs& args)
+{
+  const VString model = VFormat("Assets/char/char_%s.model", args.GetString(2));
+  auto* figure =
+      VCast<GrannyEntity>(VisGame_cl::CreateEntity("GrannyEntity", GetVectorArgument(args, 3), model.AsChar()));
+  if (!figure)
+    return ConsolePrint("drive_figure: there is no %s", model.AsChar());
+  figure->SetObjectKey(args.GetString(1));
+  figure->SetOrientation({args.GetFloat(6), 0.0f, 0.0f});
+  figure->m_FootstepEventPrefix = "vael/sfx/footsteps/footstep_guard_";
+}
+
+// Actions. Their own arguments begin at word 3.
+
+void GoTo(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  if (!GetSteerer(&figure))
+    figure.AddComponent(new VaelSteerer);
+  GetSteerer(&figure)->MoveTo(GetVectorArgument(args, 3), args.GetCount() > 6 ? args.GetFloat(6) : 1.0f);
+}
+
+void LookAtPoint(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  figure.LookAt(GetVectorArgument(args, 3));
+  figure.m_Look.m_fLookTimeLeft = 60.0f;
+}
+
+void PrintWhereabouts(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  const hkvVec3& position = figure.GetPosition();
+  const char* doing = figure.IsRagdollAsleep()    ? "lies"
+                      : figure.IsRagdollEnabled() ? "falls"
+                      : figure.IsSteererBusy()    ? "walks"
+                                                  : "stands";
+  ConsolePrint("%s %s at %.0f %.0f %.0f, ankles at %.0f and %.0f, in %s", args.GetString(1), doing, position.x,
+               position.y, position.z, figure.GetBonePosition(BONE_LEFT_FOOT).z,
+               figure.GetBonePosition(BONE_RIGHT_FOOT).z, figure.GetCurrentStatePath().AsChar());
+}
+
+constexpr struct FigureAction
+{
+  const char* name;
+  void (*run)(GrannyEntity& figure, const ConsoleArgs& args);
+} kFigureActions[] = {
+    {"goto", GoTo},
+    {"look", LookAtPoint},
+    {"where", PrintWhereabouts},
+    {"aim", [](GrannyEntity& figure, const ConsoleArgs& args) { figure.AimAt(GetVectorArgument(args, 3), 0.0f); }},
+    {"turn",
+     [](GrannyEntity& figure, const ConsoleArgs& args) { figure.TurnTowards(GetVectorArgument(args, 3), true); }},
+    {"fall", [](GrannyEntity& figure,
+                const ConsoleArgs& args) { figure.HitRagdollActor(GetVectorArgument(args, 3), "Spine2"); }},
+    {"play",
+     [](GrannyEntity& figure, const ConsoleArgs& args) { figure.PlayAnimation(AnimPlayRequest(args.GetString(3))); }},
+    {"state", [](GrannyEntity& figure, const ConsoleArgs& args) { figure.GoToStateByPath(args.GetString(3)); }},
+    {"draw", [](GrannyEntity& figure, const ConsoleArgs&) { figure.DrawWeapon(); }},
+    {"sneak", [](GrannyEntity& figure, const ConsoleArgs&) { figure.SetMoveType(MOVE_SNEAK); }},
+    {"footprints", [](GrannyEntity& figure, const ConsoleArgs&) { figure.SetFootprintsVisible(true); }},
+};
+
+void DirectFigure(const ConsoleArgs& args)
+{
+  auto* figure = VCast<GrannyEntity>(ResolveObjectReference(args.GetString(1)));
+  const auto action = std::ranges::find(kFigureActions, std::string_view(args.GetString(2)), &FigureAction::name);
+  if (!figure || action == std::end(kFigureActions))
+    return ConsolePrint("drive_act: there is no character '%s' with an action '%s'", args.GetString(1),
+                        args.GetString(2));
+  action->run(*figure, args);
+}
+}
+
+void RegisterFigureCommands()
+{
+  new ConsoleCommand("drive_figure", "KEY NAME X Y Z YAW: spawn a character with the model char_NAME", SpawnFigure);
+  new ConsoleCommand("drive_act",
+                     "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
+                     "play CLIP, state PATH, draw, sneak, footprints, where",
+                     DirectFigure);
+}
