@@ -104,7 +104,9 @@ void VaelGame::Update()
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
-  // Hold times of talks; animation files that have arrived; the camera.
+  // TODO(cutscenes): the hold times of talks.
+  GrannyFileCache::UpdatePendingJobs();
+  // TODO(avatar): update the camera.
   FollowFreeCamera();
   m_Jobs->Step(seconds);
   m_Events->Dispatch();

@@ -2,6 +2,7 @@
 
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/TestEntity.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/MemoryOverlay.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
@@ -30,7 +31,7 @@ void RegisterConsoleRecords()
   RegisterGameConsole();
   // TODO(avatar): camera.
 
-  // TODO(characters): steering.
+  RegisterSteeringConsole();
 
   RegisterConditionConsole();
   // TODO(avatar): skills, instant kills.

@@ -7,6 +7,7 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/PhysicsModule.h"
+#include "Game/Animations/TeleportEffect.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/IdlePicture.h"
@@ -86,7 +87,7 @@ void VaelApp::DeInitialize()
   if (m_GameModes)  // the last mode leaves while GUI, sound and game object still exist
     m_GameModes->SwitchMode(kGameMode_Quit);
   UnloadScene();
-  // What teleport effects share.
+  TeleportEffect::ReleaseSharedResources();
   ShutDownGui();
   if (m_Game)
     m_Game->Shutdown();

@@ -4,6 +4,7 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Scene/Loading/SceneLoader.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
@@ -201,7 +202,7 @@ void VaelApp::UnloadScene()
   CloseFreeCamera();
   EndWorld();
   m_Physics->ClearCookedMeshCache();
-  // Unused animation files.
+  GrannyFileCache::FreeUnused();
   m_Game->OnSceneUnloaded();
   m_IsSceneLoaded = false;
 }
