@@ -1,10 +1,10 @@
 #include "tests/Drive/FigureCommands.h"
 
-#include "Engine/Scene/Game.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/World/References/ObjectReference.h"
+#include "tests/Drive/Troupe.h"
 
 #include <algorithm>
 
@@ -18,13 +18,15 @@ hkvVec3 GetVectorArgument(const ConsoleArgs& args, int first)
 void SpawnFigure(const ConsoleArgs& args)
 {
   const VString model = VFormat("Assets/char/char_%s.model", args.GetString(2));
-  auto* figure =
-      VCast<GrannyEntity>(VisGame_cl::CreateEntity("GrannyEntity", GetVectorArgument(args, 3), model.AsChar()));
+  GrannyEntity* figure = Troupe::Get().Add(args.GetString(1), model, GetVectorArgument(args, 3));
   if (!figure)
     return ConsolePrint("drive_figure: there is no %s", model.AsChar());
-  figure->SetObjectKey(args.GetString(1));
   figure->SetOrientation({args.GetFloat(6), 0.0f, 0.0f});
-  figure->m_FootstepEventPrefix = "vael/sfx/footsteps/footstep_guard_";
+}
+
+void SendTroupe(const ConsoleArgs& args)
+{
+  Troupe::Get().SendTo(GetVectorArgument(args, 1), std::max(1, args.GetInt(4)), args.GetFloat(5));
 }
 
 // Actions. Their own arguments begin at word 3.
@@ -89,6 +91,8 @@ void DirectFigure(const ConsoleArgs& args)
 void RegisterFigureCommands()
 {
   new ConsoleCommand("drive_figure", "KEY NAME X Y Z YAW: spawn a character with the model char_NAME", SpawnFigure);
+  new ConsoleCommand("drive_troupe", "X Y Z ROW SPEED: send all figures to stand there in rows of that length",
+                     SendTroupe);
   new ConsoleCommand("drive_act",
                      "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
                      "play CLIP, state PATH, draw, sneak, footprints, where",

@@ -1,0 +1,105 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Scene/Game.h"
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/TempFolder.h"
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+constexpr float kFrameTime = 1.0f / 60.0f;
+constexpr int kCrowdSize = 40;
+
+hkvVec3 GetPlaceInRows(const hkvVec3& corner, int index)
+{
+  return corner + hkvVec3(static_cast<float>(index % 10), static_cast<float>(index / 10), 0) * 120.0f;
+}
+
+// Returns the seconds that the steerers have taken.
+double RunFrame()
+{
+  VaelGame& game = *VaelGame::Get();
+  VaelBaseEntity::RunParallelRenderThink();
+  VisElementManager_cl::RunPreThink();
+  vPhysXModule::Get()->Step(kFrameTime);
+  VisElementManager_cl::RunThink();
+  game.GetAsyncManager().Update();
+  Vision::GetThreadManager()->WaitForAllTasks();
+
+  const double start = VGetClock();
+  game.GetComponents().RunParallelRenderThink();
+  game.GetComponents().RunThink();
+  return VGetClock() - start;
+}
+
+// Forty guards all set out at once. The mean frame of the steerers must stay under 1 ms, and nobody may get stuck: a
+// steerer that gives up teleports its owner.
+void CrowdThroughOneDoor(benchmark::State& state, hkvVec3 from, hkvVec3 to)
+{
+  std::vector<GrannyEntity*> crowd;
+  for (int i = 0; i < kCrowdSize; ++i)
+  {
+    crowd.push_back(static_cast<GrannyEntity*>(
+        VisGame_cl::CreateEntity("GrannyEntity", GetPlaceInRows(from, i), "Assets/char/char_museguard01.model")));
+    crowd.back()->AddComponent(new VaelSteerer);
+    GetSteerer(crowd.back())->MoveTo(GetPlaceInRows(to, i));
+  }
+
+  double total = 0, longest = 0, frames = 0, stuck = 0;
+  for (auto _ : state)
+  {
+    for (; std::ranges::any_of(crowd, &GrannyEntity::IsSteererBusy) && frames < 180 / kFrameTime; ++frames)
+    {
+      std::vector<hkvVec3> before;
+      for (const GrannyEntity* guard : crowd)
+        before.push_back(guard->GetPosition());
+      const double seconds = RunFrame();
+      total += seconds;
+      longest = std::max(longest, seconds);
+      for (size_t i = 0; i < crowd.size(); ++i)
+        stuck += crowd[i]->GetPosition().GetDistanceTo(before[i]) > 40.0f;
+    }
+    state.SetIterationTime(total / frames);
+  }
+  for (int i = 0; i < kCrowdSize; ++i)
+    stuck += crowd[static_cast<size_t>(i)]->GetPosition().GetDistanceTo(GetPlaceInRows(to, i)) > 150.0f;
+  state.counters = {{"longest ms", longest * 1000}, {"game seconds", frames * kFrameTime}, {"stuck", stuck}};
+  std::ranges::for_each(crowd, VisGame_cl::RemoveEntity);
+  VisElementManager_cl::EndFrame();
+}
+// 110 and 200 cm wide.
+BENCHMARK_CAPTURE(CrowdThroughOneDoor, ServiceDoor, {100, 200, 0}, {-300, -1200, 0})
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(CrowdThroughOneDoor, HallDoors, {100, 200, 0}, {900, 2250, 0})
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+}
+
+int main(int argumentCount, char** arguments)
+{
+  const TempFolder home;
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
+    return kExitFailure;
+  GetVaelApp()->CloseLoadingScreen();
+  for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
+    ZoneSceneManager::Get()->GetZoneAt(i)->Reload();
+  Vision::GetTimer()->SetFixedStep(kFrameTime);
+  Vision::GetTimer()->Update();
+  benchmark::Initialize(&argumentCount, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDown();
+  return EndProcess(kExitSuccess);
+}
