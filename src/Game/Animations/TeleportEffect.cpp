@@ -111,6 +111,8 @@ void TeleportEffect::StartAppear()
   if (VaelBaseEntity* owner = VCast<VaelBaseEntity>(m_Owner.Get()))
     owner->m_IsAlwaysVisible = false;
   SetRagdollEnabled(false);
+  if (m_Phase == TeleportPhase::Gone)
+    SetOwnerVisible(true);
 
   m_Phase = TeleportPhase::Appearing;
   m_AppearTime = kAppearTime;
@@ -164,7 +166,7 @@ void TeleportEffect::OnHandleCallback(IVisCallbackDataObject_cl* data)
     m_Phase = TeleportPhase::Done;
   else if (event.m_Name == "FinishedFadeOut")
   {
-    HideOwner();
+    SetOwnerVisible(false);
     SetRagdollEnabled(true);
     m_Phase = TeleportPhase::Gone;
     if (m_VanishEffect)
@@ -172,12 +174,12 @@ void TeleportEffect::OnHandleCallback(IVisCallbackDataObject_cl* data)
   }
 }
 
-void TeleportEffect::HideOwner()
+void TeleportEffect::SetOwnerVisible(bool visible) const
 {
   if (VaelBaseEntity* owner = VCast<VaelBaseEntity>(m_Owner.Get()))
-    owner->SetVisible(false);
+    owner->SetVisible(visible);
   else if (m_Owner)
-    m_Owner->SetVisibleBitmask(0);
+    m_Owner->SetVisibleBitmask(visible ? ~0u : 0);
 }
 
 void TeleportEffect::SetRagdollEnabled(bool enabled) const

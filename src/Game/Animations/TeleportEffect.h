@@ -47,7 +47,7 @@ private:
 
   VSmartPtr<JobChain> StartFade(bool fadeOut);
   void SetRagdollEnabled(bool enabled) const;
-  void HideOwner();
+  void SetOwnerVisible(bool visible) const;
   void StopVanishSound();
 
   // Particles

@@ -116,8 +116,7 @@ VMeshData MakeSkinnedMesh(const Figure& figure, const FigureMesh& source)
 VSubmeshData DescribeSubmesh(const Person& person, const SubmeshPlan& plan, const std::string& texturePath)
 {
   VSubmeshData submesh;
-  submesh.surfaceName = person.name + "_" + plan.name;
-  submesh.userData = person.bronze || person.harness ? "SpecMod=1.1;SpecExp=40" : "SpecMod=0.6;SpecExp=28";
+  submesh.surfaceName = person.name + (person.bronze || person.harness ? "_metallic_" : "_") + plan.name;
   submesh.diffuseTexture = texturePath + "_diff.zct";
   submesh.normalTexture = texturePath + "_norm.zct";
   submesh.glossTexture = texturePath + "_gloss.zct";

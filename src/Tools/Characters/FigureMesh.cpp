@@ -28,9 +28,10 @@ hkvVec3 MagnifyHead(const Figure& figure, hkvVec3 p)
   return Ripple(Bulge(p, {11, 0, 167}, 12, 1.1f), 0.1f, 10);
 }
 
-hkvVec3 MagnifyBody(const Figure& figure, const hkvVec3& p)
+hkvVec3 MagnifyBody(const Figure& figure, hkvVec3 p)
 {
   const hkvVec3 hand = figure.pose.GetMatrix(HumanoidRig::kLeftHand).TransformPoint({1, 81, 143.5f});
+  p = Bulge(p, {2, 0, 150}, 11, 1.2f);  // the neckline must stay under the collar
   return Ripple(Bulge(p, {hand.x, p.y > 0 ? hand.y : -hand.y, hand.z}, 14, 1.1f), 0.55f, 30);
 }
 

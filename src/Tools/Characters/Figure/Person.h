@@ -23,7 +23,7 @@ struct Feature
   explicit operator bool() const { return isPresent; }
 };
 
-// The description of one character; docs/characters.md explains the file. Lengths are cm, the other numbers are
+// The description of one character; docs/cast.md explains the file. Lengths are cm, the other numbers are
 // factors.
 struct Person
 {
