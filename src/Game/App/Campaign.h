@@ -4,6 +4,8 @@
 
 #include <vector>
 
+inline constexpr const char* kFirstCampaignLevel = "sanc";  // a new game starts here; it is always unlocked
+
 // One level of the campaign.
 struct CampaignLevel
 {

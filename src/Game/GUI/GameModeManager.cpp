@@ -2,8 +2,14 @@
 
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
+#include "Game/GUI/Modes/InGameMenuMode.h"
+#include "Game/GUI/Modes/MainMenuMode.h"
+#include "Game/GUI/Modes/PdaMode.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
+#include "Game/GUI/Modes/PreTitleMode.h"
 #include "Game/GUI/Modes/QuitGameMode.h"
+#include "Game/GUI/Modes/SkillMenuMode.h"
+#include "Game/GUI/Modes/TutorialMessageMode.h"
 #include "Game/World/VaelGame.h"
 
 static GameModeManager* g_GameModeManager = nullptr;
@@ -20,7 +26,12 @@ GameModeManager::GameModeManager()
   m_Modes[kGameMode_Quit] = new QuitGameMode;
   m_Modes[kGameMode_Benchmark] = new BenchmarkMode;
   // TODO(sound): VideoMode.
-  // TODO(interface): the menu modes.
+  m_Modes[kGameMode_SkillMenu] = new SkillMenuMode;
+  m_Modes[kGameMode_InGameMenu] = new InGameMenuMode;
+  m_Modes[kGameMode_TutorialMessage] = new TutorialMessageMode;
+  m_Modes[kGameMode_MainMenu] = new MainMenuMode;
+  m_Modes[kGameMode_PreTitle] = new PreTitleMode(*FindMainMenuMode());
+  m_Modes[kGameMode_Pda] = new PdaMode;
   // TODO(avatar): GameOverMode, SkillRingMode, ChallengeIntroMode and ChallengeExtroMode.
 }
 
@@ -60,6 +71,21 @@ void GameModeManager::Update()
 GameMode* GameModeManager::GetMode(int index) const
 {
   return index >= 0 && index < kGameModeCount ? m_Modes[index].Get() : nullptr;
+}
+
+MainMenuMode* GameModeManager::FindMainMenuMode() const
+{
+  return FindMode<MainMenuMode>();
+}
+
+PdaMode* GameModeManager::FindPdaMode() const
+{
+  return FindMode<PdaMode>();
+}
+
+SkillMenuMode* FindSkillMenuMode()
+{
+  return g_GameModeManager ? g_GameModeManager->FindMode<SkillMenuMode>() : nullptr;
 }
 
 GameMode* GameModeManager::FindModeOfType(const VType& type) const

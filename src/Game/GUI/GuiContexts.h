@@ -4,7 +4,7 @@
 #include "Game/Rendering/DisplayMode.h"
 
 class VGUIMainContext;
-struct VGuiAtlasImage;
+struct VAtlasImage;
 
 // GUI space: how the client area of a GUI context maps to the screen. The display mode defines it, separately for menus
 // and for play (VaelApp::m_PlayGuiFlag). Menu contexts are stretched to it; fixed contexts keep a uniform scale.
@@ -12,7 +12,7 @@ struct VGuiAtlasImage;
 // New active contexts in the present GUI space.
 VSmartPtr<VGUIMainContext> CreateMenuGUIContext();
 VSmartPtr<VGUIMainContext> CreateHudGUIContext();                               // fixed
-VSmartPtr<VGUIMainContext> CreateImageGUIContext(const VGuiAtlasImage& image);  // fixed, as large as the image
+VSmartPtr<VGUIMainContext> CreateImageGUIContext(const VAtlasImage& image);  // fixed, as large as the image
 
 // Updates every context after a change of the screen size, the display mode or the play flag.
 void ApplyGUISpace();

@@ -21,6 +21,7 @@
 #include "Game/GUI/Hud/BloodDrop.h"
 #include "Game/GUI/Hud/CheatMenu.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
 #include "Game/World/ConditionManager.h"
@@ -66,7 +67,7 @@ bool VaelGame::Initialize()
   m_IsPreloading = true;
   LoadAnimationSets();
   PreloadSharedAnimations();
-  // What all scenes share: pictures of the menus.
+  LoadMenuBackgroundTextures(false, *GetGameModeManager()->FindMainMenuMode());
   m_IsPreloading = false;
   // Experience rules, camera modes, covers.
   // Projectiles, weapons and grenades, then the AI, then the selection, which needs the AI's stimuli.

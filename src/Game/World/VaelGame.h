@@ -12,6 +12,7 @@
 
 class CheatMenu;
 class ComponentRegistry;
+class ConsoleArgs;
 class DebugPrimitiveManager;
 class GUIIngame;
 class GameEventDispatcher;
@@ -82,6 +83,7 @@ public:
 
   // Input of the player
   void ProcessPlayInput();
+  bool OpenMenuOnInput();          // the pause menu or the skill menu, if its control is pressed
   bool m_IsInputHeldBack = false;  // until the controls that closed a message are let go
   SkipRequest m_SkipRequest = SkipRequest::None;
   bool m_IsSkipBlocked = false;                      // keeps the request at none
@@ -130,6 +132,8 @@ public:
   void RebuildMissionMarkers();  // of the goals of the current zone
   const std::map<VString, MissionGoal>& GetMissionGoals() const { return m_MissionGoals; }
 
+  static void PdaCommand(const ConsoleArgs& args);  // "pda <text ID>" shows that page
+
   // Scene; the application loads and unloads
   void OnSceneStarting(const VString& name);  // before its files are read; "folder/file"
   void OnSceneUnloaded();                     // back to the start values of a scene
@@ -176,7 +180,6 @@ private:
   void OnFirstBlockPushed(BlockKind kind);
   void OnLastBlockPopped(BlockKind kind);
   bool HoldsInputBack();
-  bool OpenMenuScreen();
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
   void UpdateAutoSave();

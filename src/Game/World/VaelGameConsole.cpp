@@ -3,6 +3,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/Rendering/Materials/ShaderProvider.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/References/ObjectReference.h"
@@ -46,13 +47,20 @@ void PrintZone(const ConsoleArgs& args)
 }
 }
 
-// The interface and the pages of the hand-held computer have their commands here, too.
+void VaelGame::PdaCommand(const ConsoleArgs& args)
+{
+  if (!ZoneSceneManager::Get() || args.GetCount() < 2)
+    return ConsolePrint("usage, in a level: pda <text id>");
+  OpenPdaMode(args.GetString(1));
+}
+
 void RegisterGameConsole()
 {
   RegisterZoneConsole();
   new ConsoleBoolVariable(g_homoSuperior, "g_homoSuperior", "the avatar takes no damage");
   new ConsoleBoolVariable(g_drawPhonemDebug, "g_drawPhonemDebug", "show phomen debug info on screen...");
   new ConsoleCommand("SetCubemap", "scenename", SetCubemapCommand);
+  new ConsoleCommand("pda", "show a letter or note by its text id", VaelGame::PdaCommand);
   new ConsoleCommand("spawn", "make an object: its class, its model or \"\", and its place", Spawn);
   new ConsoleCommand("zone", "tell which zone an object belongs to; without its key, the current one", PrintZone);
 }

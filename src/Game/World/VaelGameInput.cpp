@@ -4,6 +4,8 @@
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -19,11 +21,23 @@ bool VaelGame::HoldsInputBack()
   return m_IsInputHeldBack;
 }
 
+bool VaelGame::OpenMenuOnInput()
+{
+  const bool pauses = IsTriggered(kTrigger_Pause);
+  if (!pauses && !(m_Avatar && IsTriggered(kTrigger_SkillMenu)))  // the skills are the avatar's
+    return false;
+  PlayConfirmVibration();
+  GetGameModeManager()->SwitchMode(pauses ? kGameMode_InGameMenu : kGameMode_SkillMenu);
+  return true;
+}
+
 void VaelGame::ProcessPlayInput()
 {
   if (HoldsInputBack() || GetCheatMenu())
     return;
-  // Pause, skill menu and skill ring open their screen after a short vibration; nothing else is read then.
+  if (OpenMenuOnInput())
+    return;
+  // TODO(avatar): the skill ring opens in the same way.
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_FreeCamera) != 0.0f)
     ToggleFreeCamera();
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_OpenCheatMenu) != 0.0f)

@@ -30,6 +30,7 @@ struct VVideoConfig
   VVerticalSync verticalSync = VVerticalSync::Double;
   bool isChecked =
       false;  // for Initialize: the driver looks for mistakes and reports each at once, which may be slower
+  bool operator==(const VVideoConfig&) const = default;
 };
 
 // The window with its OpenGL context. Pictures are drawn into textures, row 0 on top; Present puts the last one on the

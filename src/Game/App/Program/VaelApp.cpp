@@ -10,9 +10,9 @@
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/Program/IdlePicture.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/LoadingScreen.h"
+#include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/Rendering/InferredRenderLoops.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
@@ -51,7 +51,6 @@ bool VaelApp::Initialize()
   VisError_cl::SetReportDialogFunction([](const VString& text) { VVideoDevice::ShowErrorBox("Vael", text.AsChar()); });
   VInput::Initialize();
   StartSound();
-  m_IdlePicture = std::make_unique<IdlePicture>();
   m_RenderSetup->Activate(VisRenderContext_cl::GetMainContext()->GetCamera());
   StartTextureStreaming();
   LoadDefaultRenderTextures();
@@ -77,8 +76,9 @@ bool VaelApp::StartGame()
   m_Game = std::make_unique<VaelGame>();
   if (!m_Game->Initialize())
     return false;
-  // Background pictures of the menus.
-  // The introduction film, when the settings want it and no scene is asked for; then the title.
+  LoadMenuBackgroundTextures(true, *m_GameModes->FindMainMenuMode());
+  // TODO(sound): the intro video, when the settings want it and no scene is asked for.
+  m_GameModes->SwitchMode(kGameMode_PreTitle);
   return true;
 }
 
@@ -98,6 +98,5 @@ void VaelApp::DeInitialize()
   m_Physics = nullptr;
   ShadowMapManager::Get().DeInitialize();
   m_RenderSetup->Deactivate();
-  m_IdlePicture = nullptr;
   m_TextureStreaming = nullptr;
 }

@@ -9,7 +9,6 @@
 
 class GameModeManager;
 class IVGUIContext;
-class IdlePicture;
 class InferredRenderingSystem;
 class LoadingScreen;
 class RenderSetup;
@@ -47,6 +46,8 @@ public:
   bool m_ShowCreditsOnMainMenu = false;
   bool m_CarryAvatarProgress = false;
   static constexpr const char* kNoScene = "<noscene>";
+  void RequestScene(const VString& name, int modeIndex);  // without a video
+  void RequestLevel(const VString& id, const VString& video, int modeIndex);
 
   // Scenes
   VString m_StartScene;  // the first one; "" begins with the title
@@ -69,6 +70,7 @@ public:
 
   // Campaign
   void LoadCampaign() { m_Campaign.Load(); }
+  bool m_IsCampaignChanged = false;  // downloadable levels came or went; the menu that reloads the campaign clears it
   std::vector<CampaignLevel> GetCampaignLevels() { return m_Campaign.GetLevels(); }
   const CampaignLevel* FindCampaignLevel(std::string_view id) { return m_Campaign.FindLevel(id); }  // or null
   const CampaignLevel* FindCampaignLevelForScene(std::string_view name) { return m_Campaign.FindLevelForScene(name); }
@@ -127,9 +129,9 @@ private:
 
   // Display
   void CreateRenderer();
+  void FollowScreenSize();
 
   // Scenes
-  void RequestStartScene();
   SceneRequest TakeSceneRequest();
   void EnterRequestedMode(const SceneRequest& request);
   VString BeginLevel(const VString& id);
@@ -137,7 +139,6 @@ private:
   void EndWorld();
 
   const std::unique_ptr<RenderSetup> m_RenderSetup;
-  std::unique_ptr<IdlePicture> m_IdlePicture;
   std::unique_ptr<TextureStreamingManager> m_TextureStreaming;  // null without a window
   std::unique_ptr<GameModeManager> m_GameModes;                 // null until StartGame
   std::unique_ptr<vPhysXModule> m_Physics;
@@ -150,8 +151,9 @@ private:
   int m_FrameDepth = 0;  // above 1 inside another frame
   int m_LoadDepth = 0;   // of scenes
   float m_AverageFrameTime = 0.0f;
-  double m_LastFrameEnd = 0.0;  // of the clock
-  int m_RunElement;             // profiling
+  double m_LastFrameEnd = 0.0;          // of the clock
+  std::pair<int, int> m_GuiScreenSize;  // pixels, at the last UpdateGuiGeometry
+  int m_RunElement;                     // profiling
   bool m_IsSceneLoaded = false;
 };
 

@@ -6,6 +6,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
+#include "Game/GUI/GuiContexts.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Materials/VaelCompiledShaderPass.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -115,8 +116,16 @@ void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializ
 
 void VaelApp::UpdateGuiGeometry()
 {
-  // The interface's canvas and its place on the screen, by display mode and m_PlayGuiFlag.
+  m_GuiScreenSize = {VVideoDevice::GetWidth(), VVideoDevice::GetHeight()};
+  ApplyGUISpace();
   m_OnGuiChanged.TriggerCallbacks();
+}
+
+// The player may resize the window at any time.
+void VaelApp::FollowScreenSize()
+{
+  if (m_GuiScreenSize != std::pair(VVideoDevice::GetWidth(), VVideoDevice::GetHeight()))
+    UpdateGuiGeometry();
 }
 
 void VaelApp::SetPlayGuiFlag(bool isPlayScreen)

@@ -15,7 +15,6 @@
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/Program/IdlePicture.h"
 #include "Game/App/Program/MemoryOverlay.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
@@ -41,6 +40,7 @@ bool VaelApp::Run()
   VisProfiling_cl::StartElementProfiling(m_RunElement);
 
   VInput::Update();
+  FollowScreenSize();
   GetInputMap()->Update();
   DoProcessInputStep();
   // TODO(avatar): a dead avatar enters the game-over mode, unless nested, quitting or in the challenge outro.
@@ -111,7 +111,6 @@ void VaelApp::OnUpdateScene()
     UpdateWorld();
   else
     m_GameModes->Update();
-  RequestStartScene();
   if (m_FrameDepth == 1)  // what an outer frame stands on must stay
   {
     VisElementManager_cl::EndFrame();
@@ -155,7 +154,6 @@ void VaelApp::RenderNode()
 
 void VaelApp::RenderWithoutScene()
 {
-  m_IdlePicture->Draw();
   VisRenderLoopHelper_cl::RenderScreenMasks();
   VisionRenderLoop_cl::TriggerRenderHook(kHook_Gui);
 }

@@ -15,6 +15,7 @@
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/LoadingScreen.h"
+#include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
@@ -32,11 +33,18 @@ struct VaelApp::SceneRequest
   bool carriesProgress;
 };
 
-// The title's first act: the scene that the program was started with.
-void VaelApp::RequestStartScene()
+void VaelApp::RequestScene(const VString& name, int modeIndex)
 {
-  if (!m_StartScene.IsEmpty())
-    m_NextScene = std::exchange(m_StartScene, VString());
+  m_NextScene = name;
+  m_NextVideo = "";
+  m_NextModeIndex = modeIndex;
+}
+
+void VaelApp::RequestLevel(const VString& id, const VString& video, int modeIndex)
+{
+  m_NextLevel = id;
+  m_NextVideo = video;
+  m_NextModeIndex = modeIndex;
 }
 
 // Clears every member: the next caller may write only some of them.
@@ -88,7 +96,8 @@ void VaelApp::EnterRequestedMode(const SceneRequest& request)
     return m_GameModes->SwitchMode(mode ? mode : m_GameModes->GetMode(kGameMode_Play));
   }
   m_GameModes->SwitchMode(kGameMode_MainMenu);
-  // TODO(interface): the credits.
+  if (request.showsCredits)
+    m_GameModes->FindMainMenuMode()->ShowCredits();
 }
 
 // A new game in a level of the campaign: nothing learned or done before counts. Gives its scene.

@@ -75,7 +75,7 @@ constexpr VaelTriggerRow kTriggerRows[] = {
     {kTrigger_OpenCheatMenu, Kind::Press, "", "CT_KB_F10"},
     {kTrigger_FreeCamera, Kind::Press, "", "CT_KB_F11"},
     {kTrigger_CloseCheatMenu, Kind::Press, "", "CT_PAD_B CT_KB_ESC"},
-    {kTrigger_Pause, Kind::Press, "", "CT_PAD_START CT_KB_ESC"},
+    {kTrigger_Pause, Kind::Press, "", "CT_PAD_START CT_KB_ESC CT_MOUSE_BUTTON_4"},
     {kTrigger_SkillMenu, Kind::Press, "cmd_skill_menu", "CT_PAD_BACK"},
     {kTrigger_PadY, Kind::Press, "", "CT_PAD_Y"},
     {kTrigger_PreviousPage, Kind::Press, "", "CT_PAD_LEFT_SHOULDER CT_KB_PAGEUP CT_MOUSE_WHEEL_UP"},

@@ -12,6 +12,7 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -41,7 +42,7 @@ void PlayGameMode::Update()
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   DrawZoneInformation();
   VaelGame::Get()->Update();
-  // TODO(interface): GUIIngame::Update.
+  GetGUIIngame()->Update();
   UpdateLetterbox(seconds);
   UpdateFlashEffect(seconds);
 }
@@ -59,23 +60,32 @@ static void CountStereoPlay()
     GetAchievementTracker().IncrementStat(kStereoPlayStatistic);
 }
 
+static void ShowPlayInterface()
+{
+  GUIIngame& hud = *GetGUIIngame();
+  hud.SetVisible(!VaelGame::Get()->IsBlocked(BlockKind::Gui), false);  // TODO(ai): the awareness radar likewise.
+  VDialog* tutorial = hud.GetTutorialDialog();
+  if (tutorial && hud.m_TutorialMessageId != 0 && (!tutorial->IsVisible() || tutorial->IsFadingOut()))
+    tutorial->FadeIn();
+}
+
 void PlayGameMode::OnEnter()
 {
   GetVaelApp()->SetPlayGuiFlag(true);
   CountStereoPlay();
   VSoundManager::GlobalManager().SetPaused(false);
-  // TODO(interface): show the HUD.
-  // TODO(ai): enable the awareness radar unless the interface is blocked.
+  ShowPlayInterface();
   CreateLetterboxBars();
   // TODO(avatar): Avatar::ApplyWorldSpeedup, and release the commands whose controls came up in another mode.
   SetMouseHoldTaken(m_IsMouseHoldWanted);
 }
 
-void PlayGameMode::OnLeave(GameMode* /*next*/)
+void PlayGameMode::OnLeave(GameMode* next)
 {
   GetVaelApp()->SetPlayGuiFlag(false);
   VSoundManager::GlobalManager().SetPaused(true);
-  // TODO(interface): hide the HUD.
+  const bool keepsBloodPoints = next && next == GetGameModeManager()->GetMode(kGameMode_SkillRing);
+  GetGUIIngame()->SetVisible(false, keepsBloodPoints);
   // TODO(ai): disable the awareness radar.
   m_TopBar = nullptr;
   m_BottomBar = nullptr;
@@ -122,11 +132,6 @@ static float ComputeLetterboxBarHeight()
   return excess + (screen.y - 2.0f * excess) * 75.0f / 1080.0f;
 }
 
-static void SetLetterboxHudOffset(float /*pixels*/)
-{
-  // TODO(interface): GUIIngame::SetHudOffset.
-}
-
 static VisScreenMask_cl* CreateLetterboxBar()
 {
   constexpr int kAlphaBlended = 4;
@@ -145,7 +150,7 @@ void PlayGameMode::ShowLetterbox()
   m_LetterboxState = LetterboxState::SlidingIn;
   float verticalFov = 0.0f;
   VisRenderContext_cl::GetMainContext()->GetFOV(m_FovBeforeLetterbox, verticalFov);
-  SetLetterboxHudOffset(m_BarHeight);
+  GetGUIIngame()->SetHudOffset(m_BarHeight);
 }
 
 void PlayGameMode::HideLetterbox()
@@ -163,7 +168,7 @@ void PlayGameMode::CreateLetterboxBars()
   if (m_LetterboxState != LetterboxState::Hidden)  // the screen may have a new size
   {
     m_BarHeight = ComputeLetterboxBarHeight();
-    SetLetterboxHudOffset(m_BarHeight);
+    GetGUIIngame()->SetHudOffset(m_BarHeight);
   }
   PlaceLetterboxBars();
 }
@@ -186,7 +191,7 @@ void PlayGameMode::UpdateLetterbox(float seconds)
     if (m_BarFraction == 0.0f)
     {
       m_LetterboxState = LetterboxState::Hidden;
-      SetLetterboxHudOffset(0.0f);
+      GetGUIIngame()->SetHudOffset(0.0f);
     }
   }
   PlaceLetterboxBars();

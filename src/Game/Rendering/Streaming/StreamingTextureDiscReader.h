@@ -46,6 +46,7 @@ public:
   // The thread
   void Pause();  // after the read in hand; requests wait
   void Resume() { m_IsPauseRequested = false; }
+  bool IsPauseRequested() const { return m_IsPauseRequested; }
   bool IsPaused() const { return m_IsPaused; }  // the thread has seen the wish
   void Stop();                                  // returns when nothing runs any more
 

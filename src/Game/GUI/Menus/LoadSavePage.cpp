@@ -1,0 +1,297 @@
+#include "Game/GUI/Menus/LoadSavePage.h"
+
+#include "Engine/Gui/Context.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/GameModule.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/GUI/Controls/Buttons.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Controls/MessageBoxDialog.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/MenuHelpers.h"
+#include "Game/GUI/Menus/LoadSaveMenuDialog.h"
+#include "Game/GUI/Menus/SaveDescription.h"
+#include "Game/GUI/Modes/InGameMenuMode.h"
+#include "Game/World/VaelGame.h"
+
+#include <limits>
+#include <tuple>
+
+V_DEFINE_CLASS(LoadSavePage, VDialog, GameModule);
+
+static constexpr int kNewSavePosition = kSaveSlot_FirstManual;
+
+static const SaveSlotInfo* FindSave(int slot)
+{
+  const std::map<int, SaveSlotInfo>& saves = VaelGame::Get()->GetSaveSlots();
+  const auto found = saves.find(slot);
+  return found == saves.end() ? nullptr : &found->second;
+}
+
+// The existing saves with slot numbers from first up to end: loadable ones newest first, then the broken ones.
+static std::vector<int> SortSaves(int first, int end)
+{
+  std::vector<int> slots;
+  for (const auto& entry : VaelGame::Get()->GetSaveSlots())
+    if (entry.first >= first && entry.first < end)
+      slots.push_back(entry.first);
+  std::ranges::sort(slots, std::greater(), [](int slot) {
+    const bool isIntact = FindSave(slot)->state == SaveSlotState::Loadable;
+    return std::tuple(isIntact, isIntact ? FindSave(slot)->fileTime : 0, slot);
+  });
+  return slots;
+}
+
+bool LoadSavePage::IsSaveMode()
+{
+  const auto* pause = GetCurrentGameMode<InGameMenuMode>();
+  return pause && pause->m_IsSaving;
+}
+
+int LoadSavePage::CountPages()
+{
+  const int positions = VaelGame::Get()->GetSaveSlotCount() + (IsSaveMode() ? 1 : 0);
+  return (positions + kEntryCount - 1) / kEntryCount;
+}
+
+// Life
+
+void LoadSavePage::Fill(int pageIndex, LoadSaveMenuDialog& menu)
+{
+  m_PageIndex = pageIndex;
+  m_Menu = &menu;
+  BuildSlotOrder();
+  for (int entry = 0; entry < kEntryCount; ++entry)
+    FillEntry(entry);
+  MirrorHighlightImages();
+
+  m_Navigator.highlightMode = MenuNavigator::kHighlight_Blink;
+  HighlightMenuControl(m_Navigator, Items(), "LoadSaveEntry");
+  OnEntryFocused(false);
+}
+
+void LoadSavePage::FadeOut()
+{
+  if (const VSmartPtr<VDialog> description = std::exchange(m_Description, nullptr))
+    description->FadeOutAndDelete();
+  m_FocusedEntry = nullptr;
+  VDialog::FadeOut();
+}
+
+void LoadSavePage::OnClosing()
+{
+  VDialog::OnClosing();
+  CloseAndRelease(m_Description);
+}
+
+// The list
+
+void LoadSavePage::BuildSlotOrder()
+{
+  constexpr int kNoEnd = std::numeric_limits<int>::max();
+  if (!IsSaveMode())
+  {
+    m_EntryToSlot = SortSaves(0, kNoEnd);
+    return;
+  }
+  m_EntryToSlot = SortSaves(kSaveSlot_FirstAuto, kSaveSlot_FirstManual);
+  m_EntryToSlot.insert(m_EntryToSlot.begin(), kSaveSlot_Quick);
+  m_EntryToSlot.resize(kNewSavePosition + 1, -1);
+  std::ranges::copy(SortSaves(kSaveSlot_FirstManual, kNoEnd), std::back_inserter(m_EntryToSlot));
+}
+
+int LoadSavePage::GetSlotAt(int position) const
+{
+  const bool isListed = position >= 0 && position < std::ssize(m_EntryToSlot);
+  return isListed && FindSave(m_EntryToSlot[position]) ? m_EntryToSlot[position] : -1;
+}
+
+bool LoadSavePage::IsNewSaveEntry(int position) const
+{
+  return IsSaveMode() && position == kNewSavePosition;
+}
+
+int LoadSavePage::GetSelectedIndex() const
+{
+  const VSmartPtr<VDlgControlBase> focused = m_Navigator.GetCurrentItem();
+  int entry = 0;
+  const bool isEntry = focused && ParseInt(focused->GetIDName(), entry) && entry >= 0 && entry < kEntryCount;
+  return isEntry ? m_PageIndex * kEntryCount + entry : -1;
+}
+
+int LoadSavePage::GetSelectedSlot() const
+{
+  return GetSlotAt(GetSelectedIndex());
+}
+
+void LoadSavePage::FillEntry(int entry)
+{
+  const int position = m_PageIndex * kEntryCount + entry;
+  const VString id = FormatString("%i", entry);
+  const SaveSlotInfo* save = FindSave(GetSlotAt(position));
+  const bool isIntact = save && save->state == SaveSlotState::Loadable;
+  FillIcon(entry, IsSaveMode() ? position : GetSlotAt(position));
+  SetItemVisible(*this, id + "_time", isIntact);
+  SetItemVisible(*this, id + "_dash", isIntact);
+
+  VDlgControlBase& button = Items().Require(id);
+  if (IsNewSaveEntry(position))
+    return button.SetTextId("ui_loadsave_newsaveslot");
+  button.SetEnabled(save && !(IsSaveMode() && position < kNewSavePosition));
+  if (!isIntact)
+    return button.SetTextId(save ? "ui_loadsave_corrupt_file" : "ui_loadsave_emptyslothint");
+  button.SetTextId(GetSaveLevelTextId(*save));
+  ShowSaveStage(Items().Require(id + "_stage"), *save);
+  Items().Require(id + "_time").SetText(FormatPlayTime(save->playTime, ":"));
+}
+
+void LoadSavePage::FillIcon(int entry, int slot)
+{
+  auto* icon = Items().FindItem<VImageControl>(FormatString("%i_icon", entry));
+  if (!icon)
+    return;
+  if (slot == kSaveSlot_Quick)
+    SetImageStatesTextureFile(icon->Image(), "\\Textures\\GUI\\menu_loadsave\\quicksave.zct");
+  else if (slot >= kSaveSlot_FirstAuto && slot < kSaveSlot_FirstManual)
+    SetImageStatesTextureFile(icon->Image(), "\\Textures\\GUI\\icon_save_in_progress.zct");
+  else
+    icon->Image().SetTexture(nullptr);
+}
+
+// Varies the one highlight picture from row to row.
+void LoadSavePage::MirrorHighlightImages()
+{
+  for (int entry = 0; entry < kEntryCount; ++entry)
+  {
+    auto* image = Items().FindItem<VImageControl>(FormatString("%i_image", entry));
+    if (!image || entry % 5 == 0)
+      continue;
+    VRectanglef range = kUnitRectangle;
+    if (entry % 2 != 0)
+      std::swap(range.min.x, range.max.x);
+    if (entry % 3 != 0)
+      std::swap(range.min.y, range.max.y);
+    SetImageStatesTextureRect(image->Image(), range);
+  }
+}
+
+void LoadSavePage::UpdateDeleteHelp(VDialog& menu) const
+{
+  // TODO(avatar): nothing can be deleted in the game-over mode.
+  const bool canDelete = GetSelectedSlot() >= 0;
+  SetItemVisible(menu, "help_delete", canDelete && !IsMouseActive(menu));
+  SetItemVisible(menu, "delete_button", canDelete && IsMouseActive(menu));
+}
+
+// Focus
+
+void LoadSavePage::OnMenuTick(float /*seconds*/)
+{
+  if (TakeDescriptionButtonClick())
+    return OnEntryFocused(true);
+  const MenuChoice choice = NavigateMenu(m_Navigator, true, false, true);
+  if (!choice.name.IsEmpty())
+    OnEntryFocused(choice.confirmed);
+}
+
+// The button under the description does the same as confirming the entry. It is there for the mouse only.
+bool LoadSavePage::TakeDescriptionButtonClick()
+{
+  if (!m_Description)
+    return false;
+  VItemContainer& working = m_Description->Items().Require<VItemContainer>("working_savegame");
+  working.Items().Require("button_load").SetVisible(IsMouseActive(*this) && working.IsVisible());
+  return TakeButtonClick(working.Items(), "button_load");
+}
+
+void LoadSavePage::OnEntryFocused(bool isConfirmed)
+{
+  if (m_FocusedEntry != m_Navigator.GetCurrentItem())
+  {
+    SetEntryHighlighted(m_FocusedEntry, false);
+    m_FocusedEntry = m_Navigator.GetCurrentItem();
+    SetEntryHighlighted(m_FocusedEntry, true);
+    UpdateDescription();
+  }
+  if (isConfirmed && IsSaveMode())
+    ConfirmSaving(GetSelectedIndex());
+  else if (isConfirmed)
+    ConfirmLoading(GetSelectedIndex());
+}
+
+void LoadSavePage::SetEntryHighlighted(const VDlgControlBase* entry, bool isHighlighted)
+{
+  if (VDlgControlBase* image = entry ? Items().FindItem(entry->GetIDName() + "_image") : nullptr)
+    image->SetSelected(isHighlighted);
+}
+
+void LoadSavePage::UpdateDescription()
+{
+  if (GetSelectedIndex() < 0)
+    return;
+  if (!m_Description)
+    m_Description = GetContext()->ShowDialog("GUI\\Dialogs\\LoadSaveDescription.xml");
+  if (m_Description)
+    DescribeSave(*m_Description, FindSave(GetSelectedSlot()), GetSelectedSlot(), IsSaveMode());
+}
+
+// Loading and saving
+
+void LoadSavePage::ConfirmLoading(int position)
+{
+  const SaveSlotInfo* save = FindSave(GetSlotAt(position));
+  if (!save || !IsSaveLoadable(*save))
+    return;
+  PlayMenuSound(kMenuSound_Confirm);
+  if (GetCurrentGameMode<InGameMenuMode>())
+    MessageBoxDialog::Show(GetContext(), "ui_menu_load_q", MessageBoxMode::YesNo, false,
+                           BindWeakly(&LoadSavePage::LoadSlot, position));
+  else
+    LoadSlot(position);
+}
+
+void LoadSavePage::LoadSlot(int position)
+{
+  if (GetVaelApp()->m_IsCampaignChanged)
+    GetVaelApp()->LoadCampaign();
+  const int slot = GetSlotAt(position);
+  if (slot < 0 || !IsSaveLoadable(*FindSave(slot)))
+    return;
+  CloseAndRelease(m_Description);
+  // The list knows only headers. Damage further in comes to light now, and the list must then show it.
+  if (!VaelGame::Get()->LoadGame(slot) && m_Menu)
+    m_Menu->ShowPage(true);
+}
+
+void LoadSavePage::ConfirmSaving(int position)
+{
+  PlayMenuSound(kMenuSound_Confirm);
+  if (GetSlotAt(position) >= 0)
+    MessageBoxDialog::Show(GetContext(), "ui_menu_save_overwrite_q", MessageBoxMode::YesNo, false,
+                           BindWeakly(&LoadSavePage::SaveToSlot, position));
+  else
+    SaveToSlot(position);
+}
+
+// After a failure the menu stays open, so that the player can make room and try again.
+void LoadSavePage::SaveToSlot(int position)
+{
+  VaelGame& game = *VaelGame::Get();
+  int& savesUsed = GetGameGlobals()->m_SavesThisLevel;
+  if (game.m_SaveLimit >= 0 && savesUsed >= game.m_SaveLimit)
+    return;
+  ++savesUsed;  // before the save, which contains the count
+  if (game.SaveToSlot(GetSlotAt(position)))
+    CloseMenu();
+  else
+    --savesUsed;
+}
+
+void LoadSavePage::CloseMenu()
+{
+  if (auto* pause = GetCurrentGameMode<InGameMenuMode>())
+    pause->ReplaceDialog(nullptr);
+  else
+    FadeOut();
+}

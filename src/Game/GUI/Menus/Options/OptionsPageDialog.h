@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Game/App/Display.h"
+#include "Game/GUI/Menus/Options/OptionRowsDialog.h"
+
+struct OptionsPageRow;
+
+// One tab of the options: gameplay, video or sound. Its dialog file decides which rows it has.
+class OptionsPageDialog : public OptionRowsDialog
+{
+  V_DECLARE_CLASS
+
+public:
+  bool Build(TiXmlElement* element, const char* path, bool write) override;
+
+  VString m_PendingSubDialog;  // ID of the row whose dialog opens when the page has been accepted
+  bool m_Finished = false;     // an accept has come to its end: the page has left or has restored the old settings
+
+private:
+  void OnMenuTick(float seconds) override;
+
+  // Settings
+  void Leave() override;
+  void OnSettingsRestored() override;
+  void OnSettingChanged(const Settings& settings, const VString& key) override;
+
+  // Rows
+  void RefreshRows() override;
+  void ChangeRow(const VString& row, int direction, std::optional<float> delta) override;
+  void OnRowConfirmed(const VString& row) override;
+  void ChangeSlider(const OptionsPageRow& row, int direction, std::optional<float> delta);
+  void CycleValue(const OptionsPageRow& row, int direction);
+  std::vector<VString> GetChoices(const OptionsPageRow& row) const;
+  VString GetChoice(const OptionsPageRow& row) const;
+  void OpenSubDialog(const VString& row);
+
+  // Resolution
+  void ListResolutions();
+  void CycleResolution(int direction);
+
+  std::vector<ListedDisplayMode> m_Resolutions;  // the largest first; includes the present size
+  int m_ResolutionIndex = 0;                     // of the one shown
+};

@@ -1,0 +1,96 @@
+// Dialog classes of a few lines each, which dialog files name.
+
+#include "Engine/Base/Files/Xml.h"
+#include "Engine/Gui/Controls/Controls.h"
+#include "Game/App/GameModule.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Controls/MenuNavigator.h"
+#include "Game/GUI/MenuHelpers.h"
+#include "Game/GUI/Menus/MenuDialog.h"
+
+#include <algorithm>
+
+// The wheel of answers in a conversation. GUIIngame drives everything but the pad hints.
+class PlayerChoiceDialog : public VDialog
+{
+  V_DECLARE_CLASS
+
+public:
+  void OnTick(float seconds) override
+  {
+    VDialog::OnTick(seconds);
+    for (const char* hint : {"confirm", "select"})
+      SetItemVisible(*this, hint, !IsMouseActive(*this));
+  }
+};
+
+V_DEFINE_CLASS(PlayerChoiceDialog, VDialog, GameModule);
+
+// A letter that the player has found. Its "text" scrolls inside "frame".
+class PdaHintDialog : public MenuDialog
+{
+  V_DECLARE_CLASS
+
+private:
+  void OnMenuTick(float seconds) override
+  {
+    if (m_MaxScroll < 0.0f)  // the mode sets the text after Build
+      MeasureText();
+    int dx = 0;
+    int dy = 0;
+    ReadMenuDirection(dx, dy);
+    Scroll(dy, seconds);
+  }
+
+  void MeasureText()
+  {
+    const float height = GetLabel().GetLineHeight() * static_cast<float>(std::max(GetLabel().GetNumLines(), 1));
+    const float overflow = height - GetFrame().GetSize().y;
+    m_MaxScroll = std::max(overflow, 0.0f);
+    if (overflow < 0.0f)
+      SetItemVisible(*this, "scroll", false);
+  }
+
+  void Scroll(int direction, float seconds)
+  {
+    constexpr float kSpeed = 200.0f;  // units per second
+    if (direction == 0)
+      return;
+    m_ScrollOffset = std::clamp(m_ScrollOffset + static_cast<float>(direction) * seconds * kSpeed, 0.0f, m_MaxScroll);
+    GetLabel().SetPosition({0.0f, -m_ScrollOffset});
+  }
+
+  VItemContainer& GetFrame() { return Items().Require<VItemContainer>("frame"); }
+  VTextLabel& GetLabel() { return GetFrame().Items().Require<VTextLabel>("text"); }
+
+  float m_ScrollOffset = 0.0f;
+  float m_MaxScroll = -1.0f;  // negative until the text has been measured
+};
+
+V_DEFINE_CLASS(PdaHintDialog, VDialog, GameModule);
+
+// Fades itself out after <timeUntilFadeOut time="seconds"/>, or as soon as it is shown after that time.
+class AutoFadeOut : public VDialog
+{
+  V_DECLARE_CLASS
+
+public:
+  bool Build(TiXmlElement* element, const char* path, bool write) override
+  {
+    XMLHelper::Exchange_Float(XMLHelper::SubNode(element, "timeUntilFadeOut"), "time", m_RemainingSeconds, write);
+    return VDialog::Build(element, path, write);
+  }
+
+  void OnTick(float seconds) override
+  {
+    VDialog::OnTick(seconds);
+    m_RemainingSeconds -= seconds;
+    if (m_RemainingSeconds < 0.0f && IsVisible())
+      FadeOut();
+  }
+
+private:
+  float m_RemainingSeconds = 1.0f;
+};
+
+V_DEFINE_CLASS(AutoFadeOut, VDialog, GameModule);
