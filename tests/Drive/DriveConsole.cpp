@@ -9,6 +9,7 @@
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/SoundRecording.h"
@@ -57,6 +58,12 @@ void PrintSounds(const ConsoleArgs&)
   mix.AddLastMix();
   const char* side = mix.GetBalance() > 3 ? "left" : mix.GetBalance() < -3 ? "right" : "centre";
   ConsolePrint("playing:%s; %s (%.0f dB)", events.AsChar(), mix.GetLevel() < -80 ? "silent" : side, mix.GetLevel());
+}
+
+void PrintMode(const ConsoleArgs&)
+{
+  const GameMode* mode = GetCurrentGameMode();
+  ConsolePrint("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none");
 }
 
 // Walking
@@ -239,6 +246,7 @@ constexpr struct
 void RegisterDriveConsole()
 {
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
+  new ConsoleCommand("drive_mode", "print the class of the current game mode", PrintMode);
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
   new ConsoleCommand("drive_sounds", "print what is to be heard", PrintSounds);
   for (const auto& command : kSceneCommands)

@@ -8,6 +8,8 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "tests/Support/ScreenControls.h"
+#include "tests/Support/ScreenTexts.h"
 
 #include <cstdio>
 
@@ -26,6 +28,10 @@ const Driver::Command Driver::kCommands[] = {
     {"press", &Driver::PressControl},          // CONTROL [VALUE]
     {"release", &Driver::ReleaseControl},      // CONTROL
     {"mouse", &Driver::MoveMouse},             // DX DY, right and down positive
+    {"tap", &Driver::TapControl},              // CONTROL [COUNT]
+    {"click", &Driver::ClickControl},          // ID of a control on the screen
+    {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
+    {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"expect", &Driver::ExpectOutput},         // TEXT that must stand in the output behind the last one that did
     {"refuse", &Driver::RefuseOutput},         // TEXT that must not stand there
@@ -218,4 +224,45 @@ void Driver::RefuseOutput(const VString& text)
   PassOnOutput();
   if (m_Output.find(text) != std::string::npos)
     Fail("refused \"" + text + "\", but the output was:\n" + m_Output);
+}
+
+// Menus
+
+// Afterwards every fade and every repeat delay of the menus is over.
+void Driver::TapControl(const VString& controlAndCount)
+{
+  const auto [control, count] = SplitFirstWord(controlAndCount.View());
+  for (int taps = count.IsEmpty() ? 1 : ParseInt(count); taps > 0; --taps)
+  {
+    SetControl(control, 1.0f);
+    RunFrames("1");
+    SetControl(control, 0.0f);
+    if (!m_HasGameEnded)
+      RunFrames("40");
+  }
+}
+
+void Driver::ClickControl(const VString& name)
+{
+  const VDlgControlBase* control = FindControlOnScreen(name);
+  if (!control)
+    return Fail("there is no \"" + name + "\" on the screen, which shows:\n" + GetTextsOnScreen());
+  MoveMouseTo(*control);
+  RunFrames("2");
+  TapControl("CT_MOUSE_LEFT_BUTTON");
+}
+
+void Driver::ExpectOnScreen(const VString& text)
+{
+  if (!GetTextsOnScreen().Contains(text))
+    Fail("expected to see \"" + text + "\", but the screen shows:\n" + GetTextsOnScreen());
+}
+
+void Driver::DrawAndSavePicture(const VString& fileName)
+{
+  const bool wasDrawing = VVideoDevice::IsDrawing();
+  SetDrawing("on");
+  RunFrames("1");
+  SavePicture(fileName);
+  SetDrawing(wasDrawing ? "on" : "off");
 }

@@ -41,6 +41,11 @@ private:
   void ExpectOutput(const VString& text);
   void RefuseOutput(const VString& text);
 
+  void TapControl(const VString& controlAndCount);
+  void ClickControl(const VString& name);
+  void ExpectOnScreen(const VString& text);
+  void DrawAndSavePicture(const VString& fileName);
+
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;
   std::string m_Output;  // since the last expectation that held

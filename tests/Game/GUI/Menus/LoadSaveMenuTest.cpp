@@ -1,0 +1,142 @@
+#include "tests/Game/GUI/MenuTest.h"
+
+namespace
+{
+class LoadSaveMenuTest : public MenuTest
+{
+protected:
+  // The list shows the slot number as minutes played. Higher slots are newer.
+  void MakeSaves(std::initializer_list<int> slots)
+  {
+    for (const int slot : slots)
+    {
+      ASSERT_TRUE(GetGame().SaveToSlot(slot));
+      GetGame().GetSaveSlots()[slot].playTime = 60.0f * static_cast<float>(slot);
+      GetGame().GetSaveSlots()[slot].fileTime = 1000 + slot;
+    }
+  }
+  // The slots of the page's entries; "-" for one that shows no intact save.
+  static std::string ListPage()
+  {
+    std::string list;
+    for (int entry = 0; entry < 10; ++entry)
+    {
+      const VDlgControlBase* time = FindControlOnScreen(FormatString("%i_time", entry));
+      list += time ? std::to_string(ParseInt(time->GetText().Mid(3))) + " " : "- ";
+    }
+    return list;
+  }
+  static bool HasSave(int slot) { return GetGame().GetSaveSlots().contains(slot); }
+  static std::string GetFileName(int slot) { return "savegames/slot_" + std::to_string(slot) + ".vaelsave"; }
+};
+}
+
+TEST_F(LoadSaveMenuTest, ListsNewestFirstAndKeepsTheFixedSlotsOnTopForSaving)
+{
+  MakeSaves({0, 1, 2, 3, 4, 7});
+  GetGame().GetSaveSlots()[7].state = SaveSlotState::Corrupt;
+  GetGame().GetSaveSlots()[1].fileTime = 2000;
+  Tap("KB_ESC");
+  Click("load");
+  EXPECT_EQ(ListPage(), "1 4 3 2 0 - - - - - ");
+  EXPECT_EQ(TextOf("5"), GetText("ui_loadsave_corrupt_file"));
+  EXPECT_EQ(TextOf("type"), GetText("ui_loadsave_autosave"));
+  EXPECT_FALSE(IsEnabled("6"));
+
+  Click("back_button save");
+  EXPECT_EQ(ListPage(), "0 1 2 - 4 3 - - - - ");
+  EXPECT_FALSE(IsEnabled("0") || IsEnabled("1") || IsEnabled("2"));
+  EXPECT_TRUE(IsSelected("3"));
+  EXPECT_FALSE(FindControlOnScreen("delete_button"));
+}
+
+TEST_F(LoadSaveMenuTest, SavesAnewAtOnceAndAsksBeforeOverwriting)
+{
+  Tap("KB_ESC");
+  EXPECT_FALSE(IsEnabled("load"));
+  Click("save 3");
+  EXPECT_TRUE(HasSave(3));
+  EXPECT_EQ(GetMode(), "PlayGameMode");
+
+  GetGame().GetSaveSlots()[3].fileTime = 5;
+  Tap("KB_ESC");
+  Click("save 4 no_button");
+  EXPECT_EQ(GetGame().GetSaveSlots()[3].fileTime, 5);
+  Click("4 yes_button");
+  EXPECT_GT(GetGame().GetSaveSlots()[3].fileTime, 5);
+  EXPECT_FALSE(HasSave(4));
+}
+
+TEST_F(LoadSaveMenuTest, DeletesTheSaveThatIsShownOnALaterPage)
+{
+  MakeSaves({3, 4, 5, 6, 7, 8, 9, 10});
+  Tap("KB_ESC");
+  Click("save next");
+  EXPECT_EQ(ListPage(), "4 3 - - - - - - - - ");
+  Tap("KB_DELETE");
+  PointAt("1");  // the mouse on its way to the answer must not move the focus
+  Click("yes_button");
+  EXPECT_FALSE(HasSave(4));
+  EXPECT_TRUE(HasSave(3));
+  EXPECT_EQ(ListPage(), "3 - - - - - - - - - ");
+}
+
+TEST_F(LoadSaveMenuTest, DamagedSaveExplainsItselfAndCanBeDeleted)
+{
+  MakeSaves({3});
+  std::string file = m_User.Read("Sabrel Media/Vael/" + GetFileName(3));
+  file[file.size() - 6] ^= 0x40;  // behind the header, so only loading finds it
+  ReplaceFile(GetFileName(3), file);
+  GoToMainMenu();
+  Click("load 0");
+  EXPECT_EQ(TextOf("text"), GetText("ui_loadsave_corrupt_text"));
+  Tap("KB_ENTER");
+  EXPECT_EQ(TextOf("0"), GetText("ui_loadsave_corrupt_file"));
+  EXPECT_EQ(TextOf("reason_title"), GetText("ui_loadsave_corrupt_title"));
+
+  Tap("KB_ENTER");
+  EXPECT_EQ(GetMode(), "MainMenuMode");
+  Tap("PAD_Y PAD_A");
+  EXPECT_FALSE(m_User.Exists("Sabrel Media/Vael/" + GetFileName(3)));
+  Tap("PAD_B");
+  EXPECT_FALSE(IsEnabled("continue"));
+}
+
+TEST_F(LoadSaveMenuTest, LimitCountsOnlySavesThatSucceed)
+{
+  GetGame().m_SaveLimit = 1;
+  const std::string folder = m_User.GetPath("Sabrel Media/Vael/savegames");
+  std::filesystem::remove_all(folder);
+  ReplaceFile("savegames", "a file in the folder's place");
+  Tap("KB_ESC");
+  EXPECT_EQ(TextOf("save"), "Save (1 left)");
+  Click("save 3 ok_button");
+  EXPECT_TRUE(Shows("ui_loadsave_newsaveslot"));
+
+  std::filesystem::remove(folder);
+  Click("3");
+  Tap("KB_ESC");
+  EXPECT_EQ(TextOf("save"), "Save (0 left)");
+  EXPECT_FALSE(IsEnabled("save"));
+}
+
+TEST_F(LoadSaveMenuTest, PauseMenuAdaptsToChallengesAndBlocks)
+{
+  GetSettings().Set("Debug", "false");
+  GetGame().PushBlock(BlockKind::Input);
+  Tap("KB_ESC");
+  EXPECT_FALSE(IsEnabled("save"));
+  EXPECT_FALSE(FindControlOnScreen("cheats") || FindControlOnScreen("replay"));
+  const float quitY = FindControlOnScreen("quit")->GetPosition().y;
+  Click("exittomainmenu");
+  Tap("KB_ESC");  // answers the question and nothing else
+  EXPECT_EQ(GetMode(), "InGameMenuMode");
+
+  Tap("PAD_START");
+  GetGame().PopBlock(BlockKind::Input);
+  GetGame().m_ChallengeMode = true;
+  Tap("PAD_START");
+  EXPECT_FALSE(IsEnabled("save"));
+  EXPECT_TRUE(IsEnabled("replay"));
+  EXPECT_EQ(FindControlOnScreen("quit")->GetPosition().y, quitY + 70.0f);
+}
