@@ -70,6 +70,8 @@ foreach(scene IN LISTS scenes)
             SOURCES Places/* Textures/* ${source}/places/${scene}/* DEPENDS ${meshFormat})
   vael_step(Zones${scene} "${scene}: zones" COMMAND VaelPlaces merge ${source}/game/${scene} ${objects} ${data}/${scene}
             SOURCES ${source}/game/${scene}/* AFTER Places${scene} GameData)
+  vael_step(Navigation${scene} "${scene}: navigation mesh" COMMAND VaelNavigation ${data} ${scene}
+            SOURCES Navigation/* DEPENDS ${engine}/Navigation/NavMeshFile.cpp AFTER Zones${scene} SharedModels)
   list(APPEND zoneSteps Zones${scene})
 endforeach()
 

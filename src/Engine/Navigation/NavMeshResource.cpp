@@ -17,7 +17,7 @@ static VMeshData MakeDisplayTriangles(const NavMeshContainer& container)
   VMeshData mesh;
   for (const NavMeshNode& node : container.GetNodes())
   {
-    for (const hkvVec3& corner : node.vertices)
+    for (const hkvVec3& corner : {node.vertices[0], node.vertices[2], node.vertices[1]})
     {
       const hkvVec3 position = corner + hkvVec3(0, 0, container.GetHeightOffset());
       mesh.indices.push_back(static_cast<uint32_t>(mesh.vertices.size()));

@@ -151,7 +151,7 @@ void PhysicsWorld::AddContact(BulletActor& first, BulletActor& second)
 static void SendContactMessage(BulletActor& receiver, BulletActor& partner)
 {
   auto* entity = VCast<VisBaseEntity_cl>(receiver.GetOwner());
-  if (!entity || !partner.GetWorld() || !receiver.ReportsContacts())
+  if (!entity || !partner.GetWorld() || partner.GetOwner() == entity || !receiver.ReportsContacts())
     return;
   const auto describe = [](BulletActor& actor) {
     return vPhysXContactReport::Partner{actor.GetPhysicsObject(), &actor, actor.GetName().AsChar()};

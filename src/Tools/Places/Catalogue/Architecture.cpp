@@ -188,6 +188,7 @@ void BuildStairs(Shape& shape, const PartOptions&)
     shape.SolidRectangle(Finish::Oak, {x + kTread, kHalf, 0}, {-kTread, 0, 0}, {0, 0, z + kRise});
   }
   const hkvVec3 top(kTread * kSteps, 0, kRise * kSteps);
+  shape.SolidRectangle(Finish::Oak, {top.x, -kHalf, 0}, {0, 2 * kHalf, 0}, {0, 0, top.z});
   for (const float side : {-96.0f, 96.0f})
   {
     BuildRailing(shape, {10, side, 14}, top + hkvVec3(0, side, 8));

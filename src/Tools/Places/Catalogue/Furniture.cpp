@@ -165,6 +165,7 @@ void BuildRope(Shape& shape, const PartOptions& options)  // from the origin to 
     way.push_back(options.size * share + hkvVec3(0, 0, kHeight - 4 * kSag * share * (1 - share)));
   }
   shape.Sweep(Finish::Velvet, MakeCircle(2.3f, 6), way, false, options.size.Cross({0, 0, 1}).GetNormalized());
+  shape.SolidRectangle(Finish::Velvet, {0, 0, kHeight - kSag}, options.size, {0, 0, kSag});
 }
 
 void BuildNotice(Shape& shape,
@@ -180,6 +181,7 @@ void BuildNotice(Shape& shape,
 void BuildRug(Shape& shape, const PartOptions&)
 {
   shape.At({0, 0, 1.2f}, 0, [&] { shape.Disc(Finish::CompassRug, 209); });
+  shape.SolidDisc(Finish::CompassRug, 200, 1.2f);
 }
 
 void BuildRunner(Shape& shape, const PartOptions& options)  // 160 wide from the origin along y

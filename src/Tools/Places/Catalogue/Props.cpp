@@ -237,7 +237,13 @@ void BuildLedgeBar(Shape& shape, const PartOptions&)
   shape.Rod(Finish::MoonGlow, {-45, 0, 0}, {45, 0, 0}, 2, 8);
 }
 
+void BuildBlock(Shape& shape, const PartOptions&)  // a cube of 1 m, which invisible blockers scale to their size
+{
+  shape.Box(Finish::Stone, {-50, -50, 0}, {50, 50, 100});
+}
+
 constexpr Part kPropsParts[] = {
+    {"block", BuildBlock},
     {"camera_mount", BuildCameraMount},
     {"camera_fork", BuildCameraFork},
     {"camera", BuildCamera},

@@ -37,8 +37,10 @@ void BuildBarrel(Shape& shape, const PartOptions&)
 
 void BuildPuddle(Shape& shape, const PartOptions& options)  // size: half its length and width
 {
-  shape.InFrame({0, 0, 0.8f}, {options.size.x / 100, 0, 0}, {0, options.size.y / 100, 0}, {0, 0, 1},
-                [&] { shape.Disc(Finish::Water, 100, 0.28f); });
+  shape.InFrame({0, 0, 0.8f}, {options.size.x / 100, 0, 0}, {0, options.size.y / 100, 0}, {0, 0, 1}, [&] {
+    shape.Disc(Finish::Water, 100, 0.28f);
+    shape.SolidDisc(Finish::Water, 92, 0);
+  });
 }
 
 void BuildDoorstep(Shape& shape, const PartOptions& options)  // two low steps before a door as wide as size x
@@ -187,12 +189,13 @@ void BuildPond(Shape& shape, const PartOptions&)  // round, 340 across, with a b
 void BuildGrating(Shape& shape, const PartOptions& options)
 {
   shape.Rectangle(Finish::Grate, {0, 0, options.size.z}, {options.size.x, 0, 0}, {0, options.size.y, 0});
-  shape.SolidRectangle(Finish::Grate, {0, 0, options.size.z}, {options.size.x, 0, 0}, {0, options.size.y, 0});
+  shape.SolidBox(Finish::Grate, {}, options.size);
 }
 
 void BuildGravelDisc(Shape& shape, const PartOptions& options)  // with a kerb; size x: its radius
 {
   shape.At({0, 0, 1.5f}, 0, [&] { shape.Disc(Finish::Gravel, options.size.x); });
+  shape.SolidDisc(Finish::Gravel, 0.96f * options.size.x, 1.5f);
   shape.Sweep(Finish::Stone, {{0, 0}, {0, 5}, {-6, 5}, {-6, 0}}, MakeRing(options.size.x, 36), true, {0, 0, 1});
 }
 

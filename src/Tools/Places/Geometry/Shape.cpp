@@ -315,17 +315,26 @@ void Shape::SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high)
   SolidRectangle(finish, low + y, x, y * -1.0f);
 }
 
-void Shape::SolidPost(Finish finish, float radius, float height)
+static Path MakeSolidRing(float radius, float height)  // an octagon around the circle
 {
   constexpr int kSides = 8;
-  const Path ring = MakeRing(radius / std::cos(kPi / kSides), kSides);
+  return MakeRing(radius / std::cos(kPi / kSides), kSides, height);
+}
+
+void Shape::SolidPost(Finish finish, float radius, float height)
+{
+  const Path ring = MakeSolidRing(radius, 0);
   for (size_t i = 0; i < ring.size(); ++i)
-  {
-    const hkvVec3 &from = ring[i], &to = ring[(i + 1) % ring.size()], top(0, 0, height);
-    SolidRectangle(finish, from, to - from, top);
-    const uint32_t first = static_cast<uint32_t>(solidVertices.size());
-    for (const hkvVec3& point : {top, from + top, to + top})
-      solidVertices.push_back(m_Frame.ToWorld(point));
-    solidTriangles.push_back({{first, first + 1, first + 2}, finish, 0});
-  }
+    SolidRectangle(finish, ring[i], ring[(i + 1) % ring.size()] - ring[i], {0, 0, height});
+  SolidDisc(finish, radius, height);
+}
+
+void Shape::SolidDisc(Finish finish, float radius, float height)
+{
+  const Path ring = MakeSolidRing(radius, height);
+  const uint32_t first = static_cast<uint32_t>(solidVertices.size());
+  for (const hkvVec3& point : ring)
+    solidVertices.push_back(m_Frame.ToWorld(point));
+  for (uint32_t i = 1; i + 1 < ring.size(); ++i)
+    solidTriangles.push_back({{first, first + i, first + i + 1}, finish, 0});
 }

@@ -106,6 +106,7 @@ public:
   // What can't be walked through
   void SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high);
   void SolidPost(Finish finish, float radius, float height);
+  void SolidDisc(Finish finish, float radius, float height);  // facing up: a floor with a footstep sound of its own
   void SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up);
 
   hkvVec3 ToWorld(const hkvVec3& point) const { return m_Frame.ToWorld(point); }

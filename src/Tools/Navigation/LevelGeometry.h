@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Engine/Scene/Meshes/MeshTree.h"
+
+#include <optional>
+
+// The collision triangles of a scene that a walking character has to respect, in world space.
+struct LevelGeometry
+{
+  std::vector<VString> zoneNames;
+  std::vector<VTriangle> triangles;  // counter-clockwise from outside
+  std::vector<int> triangleZones;    // one for each triangle
+  std::vector<hkvVec3> starts;       // places where characters are put
+
+  // Reads the scene's file and its zone files through the data directories. Nothing after a warning.
+  static std::optional<LevelGeometry> Load(const VString& sceneFile);
+};
