@@ -319,7 +319,8 @@ void GrannyEntity::CompletePreciseTurn()
   if (std::abs(GetYawBetween(GetDirection(), m_Turn.direction)) >= kAngleTolerance)
     return;
   SetDirection(m_Turn.direction);
-  m_Turn.isFinished = !IsTurnClipActive();  // the clip goes on turning the character while it fades out
+  // The clip goes on turning the character while it fades out.
+  m_Turn.isFinished = !IsTurnClipActive() && m_Motion.rotation.x == 0.0f;
 }
 
 // The steerer
