@@ -5,6 +5,7 @@
 #include "Game/Animations/Character/BoneIndices.h"
 #include "Game/Animations/Character/CharacterState.h"
 #include "Game/Animations/Character/FootPlacement.h"
+#include "Game/Animations/Character/LoadedStateMachine.h"
 #include "Game/Animations/Character/Playback.h"
 #include "Game/Animations/Character/StatePaths.h"
 #include "Game/Entities/VaelBaseEntity.h"
@@ -20,7 +21,6 @@ class VisSkeleton_cl;
 class vPhysXCharacterController;
 struct CharacterRecord;
 struct GrannyFileInfo;
-struct LoadedStateMachine;
 struct vPhysXContactReport;
 namespace gstate
 {
@@ -541,8 +541,8 @@ private:
   const std::unique_ptr<CharacterRig> m_Rig;
   const std::unique_ptr<CharacterRagdoll> m_Ragdoll;
   std::unique_ptr<GrannyEntityLoadTask> m_LoadTask;  // while the state machines load
-  std::unique_ptr<LoadedStateMachine> m_Body;        // null without one
-  std::unique_ptr<LoadedStateMachine> m_Head;
+  LoadedStateMachine m_pBodyInstance;
+  LoadedStateMachine m_pHeadInstance;
   StateTable<BodyState> BodyStateTable;
   StateTable<HeadState> HeadStateTable;
   StateTable<CoverState> m_CoverStateTable;

@@ -95,7 +95,7 @@ float GrannyEntity::GetStateBaseMotionSpeed(std::string_view path) const
 void GrannyEntity::GetAnimationDisplacement(const char* name, hkvVec3& translation, hkvVec3& direction) const
 {
   const GrannyAnimation* animation = FindFirstAnimation(name);
-  if (!animation || !m_Body)
+  if (!animation || !m_pBodyInstance)
     return;
   gstate::anim_source source;
   source.BindAnimation(animation);

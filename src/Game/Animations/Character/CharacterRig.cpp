@@ -188,7 +188,7 @@ bool CharacterRig::IsFaceWithinLod(float lod) const
 
 void CharacterRig::Sample(GStateInstance& body, float lod)
 {
-  SampleIntoCachedPose(m_SampledPose, m_BodyPoseCache, body, lod);
+  SampleIntoCachedPose(m_SampledPose, m_pBodyPoseCache, body, lod);
   m_AppliedHipOffset = 0.0f;
   InvalidateWorldPose();
 }
@@ -196,7 +196,7 @@ void CharacterRig::Sample(GStateInstance& body, float lod)
 void CharacterRig::MergeFace(GStateInstance& head, float lod, std::span<const BoneIndices> keptBones)
 {
   CachedPose face;
-  SampleIntoCachedPose(face, m_HeadPoseCache, head, lod);
+  SampleIntoCachedPose(face, m_pHeadPoseCache, head, lod);
   for (const int bone : m_HeadBones)
   {
     if (std::ranges::none_of(keptBones, [&](BoneIndices kept) { return GetGrannyBone(kept) == bone; }))
@@ -237,14 +237,14 @@ void CharacterRig::BuildWorldPose() const
     return;
   const hkvMat4 placement(m_Owner.GetRotationMatrix(), m_Owner.GetPosition());
   BuildCompositeTransform(placement, m_RootTransform, &m_pModel->initialPlacement.orientation);
-  GrannyBuildWorldPoseNoComposite(GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_WorldPose);
+  GrannyBuildWorldPoseNoComposite(GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_pWorldPose);
   m_IsWorldPoseValid = true;
 }
 
 const GrannyWorldPose& CharacterRig::GetWorldPose() const
 {
   BuildWorldPose();
-  return m_WorldPose;
+  return m_pWorldPose;
 }
 
 const GrannyMatrix4& CharacterRig::GetRootTransform() const
@@ -261,7 +261,7 @@ const GrannyMatrix4* CharacterRig::GetBoneMatrix(int bone) const
 GrannyIKPose CharacterRig::GetIkPose()
 {
   BuildWorldPose();
-  return {GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_WorldPose};
+  return {GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_pWorldPose};
 }
 
 // Skinning
@@ -281,12 +281,12 @@ void CharacterRig::DisableSkinning()
 void CharacterRig::BuildSkinningMatrices()
 {
   const GrannyMatrix4 root = GrannyBuildCompositeTransform4x4({hkvVec3(), m_pModel->initialPlacement.orientation});
-  GrannyBuildWorldPose(GetSkeleton(), *m_SampledPose.pose, root, m_ModelPose);
+  GrannyBuildWorldPose(GetSkeleton(), *m_SampledPose.pose, root, m_pWorldPose2);
   for (size_t bone = 0; bone < m_GrannyToEngineBone.size(); ++bone)
   {
     const int engineBone = m_GrannyToEngineBone[bone];
     if (engineBone >= 0 && engineBone < std::ssize(m_SkinningBuffer))
-      TransposeMatrix4(m_SkinningBuffer[static_cast<size_t>(engineBone)].m, m_ModelPose.composites[bone].m);
+      TransposeMatrix4(m_SkinningBuffer[static_cast<size_t>(engineBone)].m, m_pWorldPose2.composites[bone].m);
   }
 }
 
@@ -295,7 +295,7 @@ void CharacterRig::ComputeBoneBounds(const VisSkeleton_cl& skeleton, bool ofAllB
   hkvAlignedBBox bounds(hkvVec3{}, hkvVec3{});
   const auto include = [&](int bone) {
     const int engineBone = LookUpBone(m_GrannyToEngineBone, bone);
-    const GrannyMatrix4* matrix = GrannyGetWorldPose4x4(m_ModelPose, bone);
+    const GrannyMatrix4* matrix = GrannyGetWorldPose4x4(m_pWorldPose2, bone);
     if (!matrix || engineBone < 0 || engineBone >= skeleton.GetBoneCount() ||
         !skeleton.GetBoundingBox(engineBone).IsValid())
       return;

@@ -103,16 +103,16 @@ private:
   float m_fHeadLodThreshold = 0.0f;
   float m_fMaxLodError = 0.0f;
 
-  GrannyPoseCache m_BodyPoseCache;
-  GrannyPoseCache m_HeadPoseCache;
+  GrannyPoseCache m_pBodyPoseCache;
+  GrannyPoseCache m_pHeadPoseCache;
   CachedPose m_SampledPose;
   float m_AppliedHipOffset = 0.0f;  // already subtracted from the sampled pose
 
   mutable GrannyMatrix4 m_RootTransform;
-  mutable GrannyWorldPose m_WorldPose;
+  mutable GrannyWorldPose m_pWorldPose;
   mutable bool m_IsWorldPoseValid = false;
 
-  GrannyWorldPose m_ModelPose;  // the last pose that was handed to the renderer
+  GrannyWorldPose m_pWorldPose2;  // in model space: the last pose that was handed to the renderer
   std::vector<hkvMat4> m_SkinningBuffer;
   std::optional<hkvAlignedBBox> m_BoneBounds;
 };

@@ -56,7 +56,7 @@ void GrannyEntity::OnHandleCallback(IVisCallbackDataObject_cl* data)
   if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !IsVisible())
     return;
   const auto& event = static_cast<const NamedEventData&>(*data);
-  if (m_Body && event.m_Value == reinterpret_cast<intptr_t>(GetRootStateMachine()))
+  if (m_pBodyInstance && event.m_Value == reinterpret_cast<intptr_t>(GetRootStateMachine()))
     HandleAnimationEvent(event.m_Name);
 }
 

@@ -41,7 +41,7 @@ void GrannyEntity::ResetFace()
 bool GrannyEntity::SetMood(Mood mood, bool immediate, bool raised)
 {
   const auto index = static_cast<size_t>(mood);
-  if (!m_Head || index >= std::size(kMoodStates))
+  if (!m_pHeadInstance || index >= std::size(kMoodStates))
     return false;
   SetNodeParameter(GetState(HeadState::Parameters), kParameter_RaisedMood, raised ? 1.0f : 0.0f);
   m_Face.m_Mood = mood;
@@ -52,7 +52,7 @@ bool GrannyEntity::SetMood(Mood mood, bool immediate, bool raised)
 bool GrannyEntity::SetFaceVocal(LipShape shape, bool immediate)
 {
   const auto index = static_cast<size_t>(shape);
-  if (!m_Head || index >= std::size(kVocalStates))
+  if (!m_pHeadInstance || index >= std::size(kVocalStates))
     return false;
   if (shape != LipShape::Neutral)
     SetNodeParameter(GetState(HeadState::Parameters), kParameter_RaisedMood, 0.0f);
@@ -71,12 +71,12 @@ void GrannyEntity::UpdateFaceStates()
 
 bool GrannyEntity::AreEyesOpen() const
 {
-  return m_Head && IsActiveElement(GetState(HeadState::EyesOpen));
+  return m_pHeadInstance && IsActiveElement(GetState(HeadState::EyesOpen));
 }
 
 bool GrannyEntity::AreEyesClosed() const
 {
-  return m_Head && IsActiveElement(GetState(HeadState::EyesClosed));
+  return m_pHeadInstance && IsActiveElement(GetState(HeadState::EyesClosed));
 }
 
 void GrannyEntity::RequestEyesOpen()

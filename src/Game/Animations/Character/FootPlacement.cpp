@@ -5,7 +5,7 @@
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
-#include "Game/Animations/Character/LoadTask.h"
+#include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
@@ -80,12 +80,12 @@ FootTarget FootStepper::Advance(Foot& foot, const FootTarget& desired) const
 // Measures how high ankles and toes are above the ground while the character stands.
 void GrannyEntity::InitFootIkReference()
 {
-  if (!m_Body || !GetEngineSkeleton())
+  if (!m_pBodyInstance || !GetEngineSkeleton())
     return;
-  GStateResetTime(*m_Body->instance);
-  GStateAdvanceTime(*m_Body->instance, 1.0f);
-  m_fStateMachineTime = GStateInstanceTime(*m_Body->instance);
-  m_Rig->Sample(*m_Body->instance, 0.0f);
+  GStateResetTime(*m_pBodyInstance);
+  GStateAdvanceTime(*m_pBodyInstance, 1.0f);
+  m_fStateMachineTime = GStateInstanceTime(*m_pBodyInstance);
+  m_Rig->Sample(*m_pBodyInstance, 0.0f);
   ApplyPoseToSkeleton();
   for (size_t slot = 0; slot < std::size(kProbeBones); ++slot)
     m_Feet.m_FootRefOffset[slot] = GetBonePosition(kProbeBones[slot]) - GetBonePosition(BONE_ROOT);

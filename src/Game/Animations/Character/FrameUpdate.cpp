@@ -9,7 +9,6 @@
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRagdoll.h"
 #include "Game/Animations/Character/CharacterRig.h"
-#include "Game/Animations/Character/LoadTask.h"
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/Program/VaelApp.h"
@@ -91,8 +90,8 @@ void GrannyEntity::ParallelRenderThink()
   ExtractRootMotion();
   if (!m_Playback.IsAnyOneShotPlaying())
     FollowGroundSlope();
-  if (m_Body)
-    m_fStateMachineTime = GStateInstanceTime(*m_Body->instance);
+  if (m_pBodyInstance)
+    m_fStateMachineTime = GStateInstanceTime(*m_pBodyInstance);
 
   if (m_MoveType == MOVE_CLIMB || IsRagdollEnabled())
     return;
@@ -112,21 +111,21 @@ void GrannyEntity::AdvanceAnimation(bool selectMesh)
     SelectDetailMesh();
   if (NeedsPose())
     SampleAnimations(m_fTimeStep);
-  else if (m_Body)
-    GStateAdvanceTime(*m_Body->instance, m_fTimeStep);
+  else if (m_pBodyInstance)
+    GStateAdvanceTime(*m_pBodyInstance, m_fTimeStep);
   if (m_ArmReach.m_ArmIkMode != ArmIkMode::Off)
     UpdateArmIk();
 }
 
 void GrannyEntity::SampleAnimations(float seconds)
 {
-  if (!m_Body)
+  if (!m_pBodyInstance)
     return;
   const VProfilingScope profiling(g_CharacterProfiling.sampling);
   const float lod = GetLodValue();
-  GStateAdvanceTime(*m_Body->instance, seconds);
-  m_Rig->Sample(*m_Body->instance, lod);
-  if (m_Head && m_Rig->IsFaceWithinLod(lod))
+  GStateAdvanceTime(*m_pBodyInstance, seconds);
+  m_Rig->Sample(*m_pBodyInstance, lod);
+  if (m_pHeadInstance && m_Rig->IsFaceWithinLod(lod))
     MergeFace(seconds, lod);
 }
 
@@ -136,11 +135,11 @@ void GrannyEntity::MergeFace(float seconds, float lod)
   constexpr BoneIndices kEyeBones[] = {BONE_RIGHT_EYEBROW,  BONE_LEFT_EYEBROW,    BONE_RIGHT_LOWER_LID,
                                        BONE_LEFT_LOWER_LID, BONE_RIGHT_UPPER_LID, BONE_LEFT_UPPER_LID};
   constexpr size_t kWithoutUpperLids = 4;
-  GStateAdvanceTime(*m_Head->instance, seconds);
+  GStateAdvanceTime(*m_pHeadInstance, seconds);
   const size_t keptCount = m_Face.m_Mood != Mood::Neutral ? 0
                            : AreEyesOpen()                ? std::size(kEyeBones)
                                                           : kWithoutUpperLids;
-  m_Rig->MergeFace(*m_Head->instance, lod, std::span(kEyeBones, keptCount));
+  m_Rig->MergeFace(*m_pHeadInstance, lod, std::span(kEyeBones, keptCount));
 }
 
 // Before physics
@@ -180,8 +179,8 @@ void GrannyEntity::UpdateAnimatedBody()
 
 void GrannyEntity::RaiseAnimationEvents()
 {
-  if (m_Body)
-    GStateProcessInterval(*m_Body->instance, GStateInstanceTime(*m_Body->instance) - m_fTimeStep, m_fTimeStep);
+  if (m_pBodyInstance)
+    GStateProcessInterval(*m_pBodyInstance, GStateInstanceTime(*m_pBodyInstance) - m_fTimeStep, m_fTimeStep);
 }
 
 // After physics
@@ -231,7 +230,7 @@ void GrannyEntity::UpdateMovement()
   {
     const float change = kAimWeightRate * m_fTimeStep;
     m_Aim.m_fAimWeight = std::clamp(m_Aim.m_fAimWeight + (IsWeaponBusy() ? change : -change), 0.0f, 1.0f);
-    if (m_Body)
+    if (m_pBodyInstance)
       ApplyRootMotion();
     if (m_Sync.m_SyncRequested)
       UpdateAnimationSync();

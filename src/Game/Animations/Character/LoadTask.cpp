@@ -1,11 +1,7 @@
 #include "Game/Animations/Character/LoadTask.h"
 
+#include "Game/Animations/Character/LoadedStateMachine.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
-
-LoadedStateMachine::~LoadedStateMachine()
-{
-  GrannyFileCache::ReleaseCharacterInfo(infoKey);
-}
 
 GrannyEntityLoadTask::MachineFile::MachineFile(const char* filePath)
     : path(filePath),
@@ -61,14 +57,11 @@ void GrannyEntityLoadTask::Load(MachineFile& file) const
 }
 
 // The cache takes over the parsed file together with the count of its bytes.
-std::unique_ptr<LoadedStateMachine> GrannyEntityLoadTask::Take(MachineFile& file)
+void GrannyEntityLoadTask::Take(MachineFile& file, LoadedStateMachine& machine)
 {
   if (!file.instance)
-    return nullptr;
-  auto machine = std::make_unique<LoadedStateMachine>();
-  machine->instance = std::move(file.instance);
+    return;
   GStateCharacterInfo* info = GStateGetCharacterInfo(file.parsed.get());
-  machine->infoKey = GrannyFileCache::LoadCharacterInfo(info, file.path, file.parsed.release());
+  machine.Set(std::move(file.instance), GrannyFileCache::LoadCharacterInfo(info, file.path, file.parsed.release()));
   file.bytes = nullptr;
-  return machine;
 }

@@ -3,14 +3,7 @@
 #include "Engine/Animation/StateMachine/Instance.h"
 #include "Engine/Base/Tasks.h"
 
-// A running state machine, and the key under which the file cache holds the file that it came from.
-struct LoadedStateMachine
-{
-  ~LoadedStateMachine();
-
-  std::unique_ptr<GStateInstance> instance;  // never null
-  GStateCharacterInfo* infoKey = nullptr;
-};
+class LoadedStateMachine;
 
 // Parses a character's state-machine files and instantiates them on a worker thread. The task keeps its results until
 // the main thread takes them, so the worker never touches the character. Create and delete it on the main thread.
@@ -25,9 +18,9 @@ public:
   bool HasBodyFile() const { return m_Body.bytes != nullptr; }  // false when it is missing or empty
   void Run() override;
 
-  // Once the task has finished. Null when the file is missing or damaged.
-  std::unique_ptr<LoadedStateMachine> TakeBody() { return Take(m_Body); }
-  std::unique_ptr<LoadedStateMachine> TakeHead() { return Take(m_Head); }
+  // Once the task has finished. A missing or damaged file leaves the machine as it is.
+  void TakeBody(LoadedStateMachine& machine) { Take(m_Body, machine); }
+  void TakeHead(LoadedStateMachine& machine) { Take(m_Head, machine); }
 
 private:
   struct MachineFile
@@ -41,7 +34,7 @@ private:
     std::unique_ptr<GStateInstance> instance;
   };
   void Load(MachineFile& file) const;
-  static std::unique_ptr<LoadedStateMachine> Take(MachineFile& file);
+  static void Take(MachineFile& file, LoadedStateMachine& machine);
 
   const VString m_AnimationSet;
   const VSmartPtr<const GrannyModel> m_FileModel;

@@ -117,8 +117,8 @@ void GrannyEntity::TakeLoadTaskResults()
 {
   if (!m_LoadTask)
     return;
-  m_Body = m_LoadTask->TakeBody();
-  m_Head = m_LoadTask->TakeHead();
+  m_LoadTask->TakeBody(m_pBodyInstance);
+  m_LoadTask->TakeHead(m_pHeadInstance);
   m_LoadTask.reset();
   m_fStateMachineTime = 0.0f;
 }
@@ -132,8 +132,8 @@ bool GrannyEntity::ReleaseStateMachines()
   m_CoverStateTable = {};
   m_Playback = {};
   m_Face.moodNode = m_Face.vocalNode = nullptr;
-  m_Body.reset();
-  m_Head.reset();
+  m_pBodyInstance.Reset();
+  m_pHeadInstance.Reset();
   return false;
 }
 
@@ -270,7 +270,7 @@ void GrannyEntity::EnterStaticPose()
     return;
   const int slot = GetActiveOneShotSlot();
   HoldOneShot(slot);
-  GStateResetTime(*m_Body->instance);
+  GStateResetTime(*m_pBodyInstance);
   m_fStateMachineTime = 0.0f;
   SampleAnimations(GetSlotSource(slot)->GetDuration() * m_PreviewAnimationTime);
 }

@@ -1,7 +1,6 @@
 #include "Game/Animations/Character/Playback.h"
 
 #include "Game/Animations/Character/CharacterDebug.h"
-#include "Game/Animations/Character/LoadTask.h"
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
@@ -85,7 +84,7 @@ void GrannyEntity::NotifyOnce(Record& playback)
 
 void GrannyEntity::NotifyAnimationFinished(const VString& name, int requestId)
 {
-  if (!m_Body)
+  if (!m_pBodyInstance)
     return;
   if (g_CharacterSwitches.showAnimEvents)
     ShowTextAbove(*this, 160.0f, FormatString("AnimationFinished: %s", name.AsChar()), CharacterColors::kBlue, 3.0f);
@@ -128,7 +127,7 @@ bool GrannyEntity::IsPlayingOneShotNamed(const VString& name) const
 
 int GrannyEntity::GetActiveOneShotSlot() const
 {
-  const gstate::Node* chosen = m_Body ? GetChosenState(*GetRootStateMachine()) : nullptr;
+  const gstate::Node* chosen = m_pBodyInstance ? GetChosenState(*GetRootStateMachine()) : nullptr;
   if (!chosen)
     return -1;
   if (chosen == GetSlotSource(1))
@@ -230,7 +229,7 @@ void GrannyEntity::HoldOneShot(int index)
 
 void GrannyEntity::UpdateOneShotSlots()
 {
-  if (!m_Body)
+  if (!m_pBodyInstance)
     return;
   for (int index = 0; index < 2; ++index)
   {
@@ -422,7 +421,7 @@ void GrannyEntity::AdvanceAtOnce(float seconds)
 {
   m_fTimeStep = seconds;
   SampleAnimations(seconds);
-  m_fStateMachineTime = GStateInstanceTime(*m_Body->instance);
+  m_fStateMachineTime = GStateInstanceTime(*m_pBodyInstance);
   ExtractRootMotion();
   RaiseAnimationEvents();
   UpdatePlaybacks();

@@ -1,6 +1,5 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Game/Animations/Character/LoadTask.h"
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
 
@@ -8,7 +7,7 @@
 
 gstate::state_machine* GrannyEntity::GetRootStateMachine() const
 {
-  return m_Body ? GStateGetStateMachine(m_Body->instance.get()) : nullptr;
+  return GStateGetStateMachine(m_pBodyInstance.Get());
 }
 
 gstate::Node* GrannyEntity::FindState(std::string_view path) const
@@ -24,7 +23,8 @@ void GrannyEntity::ResolveBodyStates()
 
 void GrannyEntity::ResolveHeadStates()
 {
-  const gstate::state_machine* root = m_Head ? GStateGetStateMachine(m_Head->instance.get()) : GetRootStateMachine();
+  const gstate::state_machine* root =
+      m_pHeadInstance ? GStateGetStateMachine(m_pHeadInstance.Get()) : GetRootStateMachine();
   HeadStateTable.Fill(
       [root](HeadState state) { return root ? root->FindChildRecursively(GetStatePath(state)) : nullptr; });
 }
@@ -219,7 +219,7 @@ bool GrannyEntity::IsInStateByPath(std::string_view path) const
 
 gstate::Transition* GrannyEntity::GetRootTransition() const
 {
-  return m_Body ? GetRootStateMachine()->GetRunningTransition() : nullptr;
+  return m_pBodyInstance ? GetRootStateMachine()->GetRunningTransition() : nullptr;
 }
 
 VString GrannyEntity::GetRootTransitionSourceName() const
@@ -236,7 +236,7 @@ VString GrannyEntity::GetRootTransitionTargetName() const
 
 VString GrannyEntity::GetCurrentStatePath() const
 {
-  const gstate::Node* node = m_Body ? GetRootStateMachine()->GetCurrentState() : nullptr;
+  const gstate::Node* node = m_pBodyInstance ? GetRootStateMachine()->GetCurrentState() : nullptr;
   VString path = node ? node->GetName() : VString();
   while (const auto* machine = gstate::NodeCast<gstate::state_machine>(node))
   {
@@ -271,7 +271,7 @@ static void CollectLeafPaths(const gstate::Node& node, const VString& path, std:
 std::vector<VString> GrannyEntity::GetCurrentStatePaths() const
 {
   std::vector<VString> paths;
-  if (const gstate::Node* state = m_Body ? GetRootStateMachine()->GetCurrentState() : nullptr)
+  if (const gstate::Node* state = m_pBodyInstance ? GetRootStateMachine()->GetCurrentState() : nullptr)
     CollectLeafPaths(*state, state->GetName(), paths);
   return paths;
 }
@@ -288,7 +288,7 @@ const char* GrannyEntity::GetActiveMoveStateName() const
 
 float GrannyEntity::GetNodeParameter(const gstate::Node* node, int index) const
 {
-  if (!m_Body)
+  if (!m_pBodyInstance)
     return -1.0f;
   const auto* parameters = gstate::NodeCast<gstate::parameters>(node);
   return parameters ? parameters->GetValue(index) : 0.0f;
@@ -296,7 +296,7 @@ float GrannyEntity::GetNodeParameter(const gstate::Node* node, int index) const
 
 void GrannyEntity::SetNodeParameter(gstate::Node* node, int index, float value)
 {
-  if (auto* parameters = gstate::NodeCast<gstate::parameters>(node); parameters && m_Body)
+  if (auto* parameters = gstate::NodeCast<gstate::parameters>(node); parameters && m_pBodyInstance)
     parameters->SetValue(index, value);
 }
 
