@@ -163,9 +163,9 @@ void GStateInstance::RaiseEvents(float start, float length)
   const auto isOutside = [&](const gstate::QueuedEvent& event) {
     return event.seconds < end - length - gstate::kTimeTolerance || event.seconds > end + gstate::kTimeTolerance;
   };
-  const auto inside = std::ranges::stable_partition(m_Events, isOutside);
-  const std::vector<gstate::QueuedEvent> events(inside.begin(), inside.end());
-  m_Events.erase(inside.begin(), inside.end());
+  const auto inside = std::stable_partition(m_Events.begin(), m_Events.end(), isOutside);
+  const std::vector<gstate::QueuedEvent> events(inside, m_Events.end());
+  m_Events.erase(inside, m_Events.end());
 
   // From here on only locals are used: a listener may advance or free this instance.
   const intptr_t topMachine = reinterpret_cast<intptr_t>(m_Top.get());

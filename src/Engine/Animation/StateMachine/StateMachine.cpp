@@ -131,7 +131,8 @@ std::vector<Transition*> state_machine::GetOutgoingTransitions(const Node* state
     if (transition->LeadsOutOf(state))
       outgoing.push_back(transition.get());
   }
-  std::ranges::stable_partition(outgoing, [](const Transition* transition) { return transition->m_Source != nullptr; });
+  std::stable_partition(outgoing.begin(), outgoing.end(),
+                        [](const Transition* transition) { return transition->m_Source != nullptr; });
   return outgoing;
 }
 
