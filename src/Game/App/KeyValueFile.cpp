@@ -4,6 +4,7 @@
 #include "Game/App/TextHelpers.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace
 {
@@ -24,13 +25,18 @@ std::string_view TakeLine(std::string_view& text)
 }
 }
 
-bool ReadKeyValueFile(const char* path, const KeyValueReader& reader)
+KeyValueResult ReadKeyValueFile(const char* path, const KeyValueReader& reader)
 {
+  std::error_code error;
+  if (std::filesystem::symlink_status(path, error).type() == std::filesystem::file_type::not_found)
+    return KeyValueResult::Missing;
   const VInStreamPtr file = VOpenFileByPath(path);
-  if (!file)
-    return false;
-  std::string content(std::min(static_cast<size_t>(file->GetSize()), kMaxFileSize), '\0');
-  content.resize(file->Read(content.data(), content.size()));
+  std::string content(file ? std::min(static_cast<size_t>(file->GetSize()), kMaxFileSize) : 0, '\0');
+  if (!file || file->Read(content.data(), content.size()) != content.size())
+  {
+    reader.onWarning(VFormat("%s can't be read. It is left as it is, and changes will not be saved to it.", path));
+    return KeyValueResult::Unreadable;
+  }
   if (!file->IsAtEnd())
     reader.onWarning(VFormat("%s is too long; only its beginning counts", path));
 
@@ -48,7 +54,7 @@ bool ReadKeyValueFile(const char* path, const KeyValueReader& reader)
     else
       reader.onValue(Trim(line.substr(0, equals)), Trim(line.substr(equals + 1)));
   }
-  return true;
+  return KeyValueResult::Read;
 }
 
 VString MakeLineValue(std::string_view text)

@@ -132,7 +132,7 @@ bool ParseFloat(std::string_view text, float& value, float defaultValue)
   if (number.size() > 1 && number[0] == '+' && number[1] != '-')
     number.erase(0, 1);
   std::replace(number.begin(), number.end(), ',', '.');
-  const bool isWord = number.find_first_of("in") != std::string::npos;  // "infinity" and "nan" are no numbers here
+  const bool isWord = number.find_first_of("inIN") != std::string::npos;  // "infinity" and "nan" are no numbers here
   return Store(isWord ? std::nullopt : ParseWhole<float>(number, std::chars_format::fixed), value, defaultValue);
 }
 

@@ -111,6 +111,11 @@ void ExecuteCommandLine(const char* line)
   ExecuteCommands(ParseCommandLine(line));  // parsed whole before it runs: a command may change the text
 }
 
+void ExecuteCommandFile(const VString& path)
+{
+  ExecuteCommands({ConsoleArgs({"exec", path})});
+}
+
 void ConsoleAlias::Execute(const ConsoleArgs& args)
 {
   std::vector<ConsoleArgs> commands = ParseCommandLine(GetHelpText());

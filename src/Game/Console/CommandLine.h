@@ -9,3 +9,6 @@ std::vector<ConsoleArgs> ParseCommandLine(std::string_view line);
 // The words from there on as a command line that gives them again. One word alone is taken as the whole line: that is
 // how a line with ";" comes as an argument.
 VString MakeCommandLine(const ConsoleArgs& args, int from);
+
+// Runs "exec" on a file. The path is never parsed, so it may contain quotes and semicolons.
+void ExecuteCommandFile(const VString& path);

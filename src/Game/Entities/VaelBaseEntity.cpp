@@ -67,10 +67,15 @@ void VaelBaseEntity::Serialize(VArchive& archive)
 {
   VisBaseEntity_cl::Serialize(archive);
   archive.ExchangeVersion(1);
-  int32_t isVisible = m_IsVisible;
-  archive.Exchange(isVisible);
-  m_IsVisible = isVisible != 0;
+  archive.ExchangeBoolAsInt(m_IsVisible);
   ApplyVisibility();
+}
+
+void VaelBaseEntity::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
+{
+  VisBaseEntity_cl::OnVariableValueChanged(variable, text);
+  if (std::string_view(variable->GetName()) == "m_IsVisible")
+    ApplyVisibility();
 }
 
 // Passes of a frame

@@ -16,6 +16,7 @@ public:
   bool PrepareSome() final;
   void DeInitFunction() override;
   void Serialize(VArchive& archive) override;
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override { InitFunction(); }
   // Work that takes many steps, once in its life each; true while more of it remains.

@@ -60,9 +60,7 @@ void VaelTrigger::InitFunction()
 void VaelTrigger::Serialize(VArchive& archive)
 {
   VaelBaseEntity::Serialize(archive);
-  int32_t isEnabled = VaelTriggerEnabled;
-  archive.Exchange(isEnabled);
-  VaelTriggerEnabled = isEnabled != 0;
+  archive.ExchangeBoolAsInt(VaelTriggerEnabled);
 }
 
 void VaelTrigger::MessageFunction(int id, intptr_t paramA, intptr_t paramB)

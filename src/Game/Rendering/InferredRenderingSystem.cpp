@@ -102,12 +102,12 @@ void InferredRenderingSystem::InferredRenderingSystem_BuildVarList(VARIABLE_LIST
 void InferredRenderingSystem::Serialize(VArchive& archive)
 {
   uint8_t version = 0;
-  int32_t useHDR = m_UseHDR;
-  archive.Exchange(version, useHDR, m_ParticleRenderingMode);
+  archive.Exchange(version);
+  archive.ExchangeBoolAsInt(m_UseHDR);
+  archive.Exchange(m_ParticleRenderingMode);
   for (hkvVec4* color : {&m_AmbientColor, &m_NonLightGridAmbientColor})
     archive.Exchange(color->x, color->y, color->z, color->w);
   archive.Exchange(m_ExposureMode, m_ExposureLumMin, m_ExposureLumMax);
-  m_UseHDR = useHDR != 0;
   if (archive.IsLoading())
     InitializeRenderer();
   DeferrishlyRendererNode::Serialize(archive);

@@ -10,6 +10,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/Platform/CrashReport.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
@@ -119,7 +120,7 @@ void VaelGame::Update()
     // TODO(ai): AIModule::Update.
     m_AsyncManager->Update();
   }
-  UpdateAutoSave();
+  m_Saves.UpdateAutoSave();
 }
 
 // The cutscenes have seen a short press after one think step; a held one stays until the player has control again.
@@ -278,6 +279,7 @@ void VaelGame::OnSceneStarting(const VString& name)
   m_SceneBaseName = VPathHelper::GetFilenameNoExt(name.AsChar());
   m_SceneFolder = name.Mid(0, std::max(0, name.GetLength() - fileName.GetLength() - 1));
   m_SceneName = name.Mid(0, name.GetLength() - fileName.GetLength() + m_SceneBaseName.GetLength());
+  SetCrashDumpComment("Loading", m_SceneName.AsChar());
   m_ChallengeMode = IsChallengeScene(m_SceneName);
   GetGameGlobals()->m_IsChallenge = m_ChallengeMode;
 }
@@ -299,7 +301,7 @@ void VaelGame::OnSceneUnloaded()
   m_TimeScaleBlend = {};
   m_ListenerHoldTime = 0.0f;
   SetTimeScale(1.0f);
-  m_PendingSaveSlot = -1;
+  m_Saves.RequestAutoSave(-1);
   m_MissionGoals.clear();
   m_CheatMenu = nullptr;
   m_Jobs->DisposeAll();

@@ -3,7 +3,7 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
-#include "Game/World/Saves/SaveSlots.h"
+#include "Game/World/Saves/SaveGames.h"
 
 #include <array>
 #include <map>
@@ -80,6 +80,7 @@ public:
   void Update();
   int32_t GetFrameCounter() const { return m_FrameCounter; }            // counts updates; never reset
   float GetPlayTime() const { return static_cast<float>(m_PlayTime); }  // seconds; saved
+  void SetPlayTime(float seconds) { m_PlayTime = seconds; }
 
   // Input of the player
   void ProcessPlayInput();
@@ -118,8 +119,8 @@ public:
   void SyncSoundListener();  // while this is called again and again, the listener stays where the avatar stood
 
   // Objects. The variables are a text "name=value;name=value".
-  VisBaseEntity_cl* SpawnEntity(const char* className, const char* model, const hkvVec3& position,
-                                const char* variables = nullptr);                           // null on failure
+  VSmartPtr<VisBaseEntity_cl> SpawnEntity(const char* className, const char* model, const hkvVec3& position,
+                                          const char* variables = nullptr);                 // null on failure
   VisLightSource_cl* SpawnLight(const hkvVec3& position, VisLightType type, float radius);  // goes with its last holder
   void SwitchLightOn(VisLightSource_cl* light);
   void SwitchLightOff(VisLightSource_cl* light);
@@ -143,31 +144,26 @@ public:
   VString m_StartStage;
   bool m_ChallengeMode = false;
 
-  // Saved games
-  void ScanSaveSlots();  // only while the table is empty
-  std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_SaveSlots; }
-  int GetSaveSlotCount() const;
-  int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 none, -2 the chosen one is not loadable
-  int GetAutoSaveSlot() const;
-  static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot);
-  bool DeleteSaveSlot(int slot);
-  bool CanSave() const;
-  bool SaveToSlot(int slot, const char* name = nullptr);  // -1: a new manual slot
-  bool LoadGame(int slot);                                // checks the file; the change follows at the end of the frame
-  bool PerformPendingLoad();                              // there; true when it took the place of a scene change
-  void QuickSave();
-  void QuickLoad();                                             // no effect without a quick save
-  int m_SaveLimit = -1;                                         // quick saves in a level; below 0 there is none
-  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }  // as soon as the player is free
-  bool IsLoading() const { return m_IsLoading; }                // objects get back what was saved of them
+  // Saved games; SaveGames describes each operation
+  SaveGames& GetSaves() { return m_Saves; }
+  void ScanSaveSlots() { m_Saves.ScanSaveSlots(); }
+  std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_Saves.GetSaveSlots(); }
+  int GetSaveSlotCount() const { return m_Saves.GetSaveSlotCount(); }
+  int GetLastUsedSaveSlot(bool includeBroken) const { return m_Saves.GetLastUsedSaveSlot(includeBroken); }
+  int GetAutoSaveSlot() const { return m_Saves.GetAutoSaveSlot(); }
+  static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot) { return SaveGames::IsSaveSlotDlcMissing(slot); }
+  bool DeleteSaveSlot(int slot) { return m_Saves.DeleteSaveSlot(slot); }
+  bool CanSave() const { return m_Saves.CanSave(); }
+  bool SaveToSlot(int slot, const char* name = nullptr) { return m_Saves.SaveToSlot(slot, name); }
+  bool LoadGame(int slot) { return m_Saves.LoadGame(slot); }
+  bool PerformPendingLoad() { return m_Saves.PerformPendingLoad(); }
+  void QuickSave() { m_Saves.QuickSave(); }
+  void QuickLoad() { m_Saves.QuickLoad(); }
+  void RequestAutoSave(int slot) { m_Saves.RequestAutoSave(slot); }
+  bool IsLoading() const { return m_Saves.IsLoading(); }
+  int m_SaveLimit = -1;  // quick saves allowed in a level; negative for no limit
 
 private:
-  struct PendingLoad
-  {
-    int slot = -1;
-    SaveFileHeader header;
-    std::vector<uint8_t> payload;
-  };
   struct TimeScaleBlend
   {
     float start = 1.0f;
@@ -182,8 +178,6 @@ private:
   bool HoldsInputBack();
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
-  void UpdateAutoSave();
-  SaveFileHeader DescribeGame(const char* name) const;
 
   std::unique_ptr<XaitAsyncManager> m_AsyncManager;  // outlives the owners of jobs
   std::unique_ptr<ComponentRegistry> m_Components;
@@ -205,10 +199,7 @@ private:
   std::map<VString, MissionGoal> m_MissionGoals;
   std::vector<VSmartPtr<VisParticleEffectFile_cl>> m_PreloadedEffects;
 
-  std::map<int, SaveSlotInfo> m_SaveSlots;
-  int m_PendingSaveSlot = -1;
-  std::optional<PendingLoad> m_PendingLoad;
-  bool m_IsLoading = false;
+  SaveGames m_Saves{*this};
 };
 
 extern float MovementInputBlockTime;  // seconds for which the player's axes don't move the avatar

@@ -10,8 +10,8 @@
 
 #include <algorithm>
 
-VisBaseEntity_cl* VaelGame::SpawnEntity(const char* className, const char* model, const hkvVec3& position,
-                                        const char* variables)
+VSmartPtr<VisBaseEntity_cl> VaelGame::SpawnEntity(const char* className, const char* model, const hkvVec3& position,
+                                                  const char* variables)
 {
   std::map<VString, VString> values;
   TokenizeString(variables, values);

@@ -4,6 +4,7 @@
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Loading/LevelElement.h"
+#include "Engine/Scene/Loading/ObjectCooker.h"
 
 #include <algorithm>
 
@@ -63,8 +64,8 @@ LevelCheck::LevelCheck(const VSceneFile& scene, const ZoneFiles& zones) : m_Scen
 void LevelCheck::Run()
 {
   ForEachFile(m_Scene, m_Zones, [this](const VLevelObjects& file) { Collect(file); });
-  for (const Place& place : m_Places)
-    CheckObject(place);
+  for (const Entry& entry : m_Entries)
+    CheckObject(entry);
   CheckSky(m_Scene.m_Environment.sky, 1);
   for (const VZoneRecord& zone : m_Scene.m_Zones)
     CheckSky(zone.sky, zone.line);
@@ -76,13 +77,13 @@ void LevelCheck::Collect(const VLevelObjects& file)
 {
   for (const VObjectRecord& object : file.m_Objects)
   {
-    const Place place{&file, &object};
-    m_Places.push_back(place);
+    const Entry entry{&file, &object};
+    m_Entries.push_back(entry);
     for (const VString* name : {&object.key, &object.name, &object.vaelID})
       m_Names.insert(*name);
     if (object.id == 0)
       continue;
-    const auto [other, isNew] = m_ByID.try_emplace(object.id, place);
+    const auto [other, isNew] = m_ByID.try_emplace(object.id, entry);
     if (!isNew)
       WarnAboutLevel(file.m_FileName, object.line, "the ID %lli is that of another object, %s:%i",
                      static_cast<long long>(object.id), other->second.file->m_FileName.AsChar(),
@@ -90,81 +91,82 @@ void LevelCheck::Collect(const VLevelObjects& file)
   }
 }
 
-void LevelCheck::CheckObject(const Place& place)
+void LevelCheck::CheckObject(const Entry& entry)
 {
-  const VObjectRecord& object = *place.object;
-  const VString& fileName = place.file->m_FileName;
+  const VObjectRecord& object = *entry.object;
+  const VString& fileName = entry.file->m_FileName;
   if (IsNumber(object.key))
     WarnAboutLevel(fileName, object.line, "the key '%s' is a number, which would name an ID", object.key.AsChar());
   if (!object.placement.model.IsEmpty() && !Vision::File.Exists(object.placement.model.AsChar()))
     WarnAboutLevel(fileName, object.line, "there is no model '%s'", object.placement.model.AsChar());
-  if (IsOfClass(object, "Avatar") && place.file != &m_Scene.m_Objects)
+  if (IsOfClass(object, "Avatar") && entry.file != &m_Scene.m_Objects)
     WarnAboutLevel(fileName, object.line,
                    "an avatar in a zone would go with it; it belongs to the scene's own objects");
   for (const VLinkRecord& link : object.links)
-    CheckTarget(place, link.target, link.line);
+    CheckTarget(entry, link.target, link.line);
   for (const VTriggerRecord& trigger : object.triggers)
-    CheckTarget(place, trigger.target, trigger.line);
-  CheckLight(place);
-  CheckStagePortal(place);
-  CheckLeapArea(place);
-  CheckReferences(place, *object.type, object.properties);
+    CheckTarget(entry, trigger.target, trigger.line);
+  VObjectCooker(fileName, nullptr).CheckProperties(object);
+  CheckLight(entry);
+  CheckStagePortal(entry);
+  CheckLeapArea(entry);
+  CheckReferences(entry, *object.type, object.properties);
   for (const VComponentRecord& component : object.components)
-    CheckReferences(place, *component.type, component.properties);
+    CheckReferences(entry, *component.type, component.properties);
 }
 
-void LevelCheck::CheckTarget(const Place& place, int64_t target, int line)
+void LevelCheck::CheckTarget(const Entry& entry, int64_t target, int line)
 {
   const auto found = m_ByID.find(target);
   const char* fault = found == m_ByID.end() ? "isn't there"
-                      : found->second.file != place.file && found->second.file != &m_Scene.m_Objects
+                      : found->second.file != entry.file && found->second.file != &m_Scene.m_Objects
                           ? "is in another zone, which may not be loaded"
                           : nullptr;
   if (fault)
-    WarnAboutLevel(place.file->m_FileName, line, "the link leads to object %lli, which %s",
+    WarnAboutLevel(entry.file->m_FileName, line, "the link leads to object %lli, which %s",
                    static_cast<long long>(target), fault);
 }
 
-void LevelCheck::CheckLight(const Place& place)
+void LevelCheck::CheckLight(const Entry& entry)
 {
-  const int64_t id = place.object->light;
+  const int64_t id = entry.object->light;
   const auto light = m_ByID.find(id);
   if (id == 0 || (light != m_ByID.end() && light->second.object->type->IsDerivedFrom(VisLightSource_cl::s_Type)))
     return;
-  WarnAboutLevel(place.file->m_FileName, place.object->line, "object %lli is no light", static_cast<long long>(id));
+  WarnAboutLevel(entry.file->m_FileName, entry.object->line, "object %lli is no light", static_cast<long long>(id));
 }
 
-void LevelCheck::CheckStagePortal(const Place& place)
+void LevelCheck::CheckStagePortal(const Entry& entry)
 {
-  if (!IsOfClass(*place.object, "VaelStagePortal"))
+  if (!IsOfClass(*entry.object, "VaelStagePortal"))
     return;
-  for (const VString& stage : {GetProperty(*place.object, "FirstStage"), GetProperty(*place.object, "SecondStage")})
+  for (const VString& stage : {GetProperty(*entry.object, "FirstStage"), GetProperty(*entry.object, "SecondStage")})
   {
     if (!stage.IsEmpty() && !IsStage(stage))
-      WarnAboutLevel(place.file->m_FileName, place.object->line, "there is no stage '%s'", stage.AsChar());
+      WarnAboutLevel(entry.file->m_FileName, entry.object->line, "there is no stage '%s'", stage.AsChar());
   }
 }
 
 // As soon as there is any box, leaps are allowed only inside one that says so. That one must not go with another zone.
-void LevelCheck::CheckLeapArea(const Place& place)
+void LevelCheck::CheckLeapArea(const Entry& entry)
 {
-  if (ForbidsLeaps(*place.object) && std::ranges::none_of(place.file->m_Objects, AllowsLeaps) &&
+  if (ForbidsLeaps(*entry.object) && std::ranges::none_of(entry.file->m_Objects, AllowsLeaps) &&
       std::ranges::none_of(m_Scene.m_Objects.m_Objects, AllowsLeaps))
-    WarnAboutLevel(place.file->m_FileName, place.object->line,
+    WarnAboutLevel(entry.file->m_FileName, entry.object->line,
                    "this box forbids every leap: neither its file nor the scene's has one that allows them");
 }
 
 // References
 
-void LevelCheck::CheckReferences(const Place& place, const VType& type, const std::vector<VPropertyRecord>& properties)
+void LevelCheck::CheckReferences(const Entry& entry, const VType& type, const std::vector<VPropertyRecord>& properties)
 {
   const VARIABLE_LIST* variables = type.GetVariables();
   for (const VPropertyRecord& property : properties)
   {
     const VisVariable_cl* variable = variables ? variables->Find(property.name) : nullptr;
     const bool isReference = variable && std::string_view(variable->GetHints()).starts_with("VaelReference");
-    if (isReference && !IsKnown(property.value, *place.object))
-      WarnAboutLevel(place.file->m_FileName, property.line, "%s names '%s', which isn't there", property.name.AsChar(),
+    if (isReference && !IsKnown(property.value, *entry.object))
+      WarnAboutLevel(entry.file->m_FileName, property.line, "%s names '%s', which isn't there", property.name.AsChar(),
                      property.value.AsChar());
   }
 }

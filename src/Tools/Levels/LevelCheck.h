@@ -18,18 +18,18 @@ public:
   void Run();
 
 private:
-  struct Place
+  struct Entry
   {
     const VLevelObjects* file;
     const VObjectRecord* object;
   };
   void Collect(const VLevelObjects& file);
-  void CheckObject(const Place& place);
-  void CheckTarget(const Place& place, int64_t target, int line);
-  void CheckLight(const Place& place);
-  void CheckStagePortal(const Place& place);
-  void CheckLeapArea(const Place& place);
-  void CheckReferences(const Place& place, const VType& type, const std::vector<VPropertyRecord>& properties);
+  void CheckObject(const Entry& entry);
+  void CheckTarget(const Entry& entry, int64_t target, int line);
+  void CheckLight(const Entry& entry);
+  void CheckStagePortal(const Entry& entry);
+  void CheckLeapArea(const Entry& entry);
+  void CheckReferences(const Entry& entry, const VType& type, const std::vector<VPropertyRecord>& properties);
   bool IsKnown(std::string_view reference, const VObjectRecord& owner) const;
   bool IsStage(std::string_view name) const;
   void CheckSky(const VString& sky, int line);
@@ -38,8 +38,8 @@ private:
 
   const VSceneFile& m_Scene;
   const ZoneFiles& m_Zones;
-  std::vector<Place> m_Places;
-  std::unordered_map<int64_t, Place> m_ByID;
+  std::vector<Entry> m_Entries;
+  std::unordered_map<int64_t, Entry> m_ByID;
   std::set<VString, VLessI> m_Names;  // object keys, shape names and second texts
 };
 

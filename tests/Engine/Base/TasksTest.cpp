@@ -102,3 +102,22 @@ TEST(ThreadManagerTest, FinishedTasksMayBeScheduledAgainFromAnyThread)
   }
   EXPECT_EQ(total, kRounds);
 }
+
+TEST(LockstepTest, TasksRunOnlyWhenAskedForAndInOrder)
+{
+  VThreadManager manager(2);
+  manager.SetLockstep(true);
+  std::string order;
+  Task late([&] { order += 'c'; });
+  Task urgent([&] { order += 'b'; });
+  Task awaited([&] { order += 'a'; });
+  manager.ScheduleTask(&late, 5);
+  manager.ScheduleTask(&urgent, 1);
+  manager.ScheduleTask(&awaited, 9);
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // time enough for a worker to take one
+  manager.WaitForTask(&awaited);
+  EXPECT_EQ(order, "a");
+  manager.RunHeldTasks();
+  EXPECT_EQ(order, "abc");
+  manager.SetLockstep(false);
+}

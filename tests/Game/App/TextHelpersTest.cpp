@@ -126,6 +126,8 @@ TEST(TextHelpers, ParsesFloats)
       {"inf", false, kDefault},
       {"infinity", false, kDefault},
       {"nan", false, kDefault},
+      {"NaN", false, kDefault},
+      {"INF", false, kDefault},
   };
   for (const auto& [text, succeeds, expected] : cases)
   {

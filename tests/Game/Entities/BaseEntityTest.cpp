@@ -89,4 +89,12 @@ TEST_F(BaseEntityTest, AnnotationBoxesSpanFromTheirCornerAndAreAnnounced)
   box->DisposeObject();
   EXPECT_EQ(listener.m_Count, 0);
 }
+
+TEST_F(BaseEntityTest, FollowsItsVisibilityVariable)
+{
+  auto* entity = Spawn<VaelBaseEntity>({}, "m_IsVisible=FALSE");
+  EXPECT_EQ(entity->GetVisibleBitmask(), 0u);
+  entity->SetVariable("m_IsVisible", "TRUE");
+  EXPECT_NE(entity->GetVisibleBitmask(), 0u);
+}
 }

@@ -1,4 +1,5 @@
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
@@ -20,8 +21,15 @@ class TestNode : public IVObjectComponent
   V_DECLARE_CLASS
 
 public:
-  static void BuildVarList(VARIABLE_LIST& list) { list.Add<&TestNode::m_Target>("Target", "", "", "VaelReference"); }
+  static void BuildVarList(VARIABLE_LIST& list)
+  {
+    list.Add<&TestNode::m_Target>("Target", "", "", "VaelReference");
+    list.Add<&TestNode::m_Forgotten>("Forgotten", "45", "");
+  }
+  void Serialize(VArchive& archive) override { archive.Exchange(m_Target); }
+
   VString m_Target;
+  float m_Forgotten = 45.0f;
 };
 V_DEFINE_CLASS(TestNode, IVObjectComponent, TestModule);
 V_REGISTER_VARIABLES(TestNode, BuildVarList, "Node");
@@ -96,6 +104,8 @@ TEST_F(LevelCheckTest, FindsWhatIsNotThere)
     const char* warning;
   } objects[] = {
       {R"(<Object class="VisObject3D_cl" id="20"/>)", "the ID 20"},
+      {R"(<Object class="TestScene" id="10"><Component class="TestNode"><P n="Forgotten" v="80"/></Component></Object>)",
+       "yard.zone:2: Forgotten is '80' here but loads as '45"},
       {R"(<Object class="VisObject3D_cl" id="1"/>)", "the ID 1 "},
       {R"(<Object class="VisObject3D_cl" id="10" key="17"/>)", "'17'"},
       {R"(<Object class="VisBaseEntity_cl" id="10" model="gone.model"/>)", "gone.model"},

@@ -12,7 +12,8 @@ inline bool IsSeparator(char character)
   return character == '/' || character == '\\';
 }
 
-std::string WithSlashes(const char* path);  // backslashes replaced; null gives ""
+// Turns backslashes into slashes, except inside the names of folders that exist. Null gives "".
+std::string ToNativePath(const char* path);
 
 // Brings a file name as data gives it to one form: components with "/" between, "." and ".." resolved. "" when it says
 // nothing, leaves the mount where it begins, or belongs to some other machine.

@@ -1,6 +1,7 @@
 #include "Engine/Base/Files/FileMount.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace
 {
@@ -44,9 +45,14 @@ std::string NormalizeFileName(std::string_view name)
   return result;
 }
 
-std::string WithSlashes(const char* path)
+std::string ToNativePath(const char* path)
 {
   std::string result = path ? path : "";
-  std::ranges::replace(result, '\\', '/');
+  const size_t firstBackslash = result.find('\\');
+  size_t end = result.size();
+  std::error_code error;
+  while (end > firstBackslash && !std::filesystem::is_directory(result.substr(0, end), error))
+    end = result.find_last_of("/\\", end - 1);
+  std::replace(result.begin() + static_cast<ptrdiff_t>(end), result.end(), '\\', '/');
   return result;
 }

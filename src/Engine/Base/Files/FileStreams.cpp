@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -227,7 +228,7 @@ VInStreamPtr VOpenMemoryStream(std::vector<uint8_t> data, const char* name)
 
 VInStreamPtr VOpenFileByPath(const char* path)
 {
-  std::shared_ptr<const SharedFile> file = SharedFile::Open(WithSlashes(path).c_str());
+  std::shared_ptr<const SharedFile> file = SharedFile::Open(ToNativePath(path).c_str());
   if (!file)
     return nullptr;
   const int64_t size = file->GetSize();
@@ -236,22 +237,22 @@ VInStreamPtr VOpenFileByPath(const char* path)
 
 VOutStreamPtr VCreateFileByPath(const char* path)
 {
-  FILE* file = std::fopen(WithSlashes(path).c_str(), "wbe");
+  FILE* file = std::fopen(ToNativePath(path).c_str(), "wbe");
   return file ? std::make_unique<PlainOutStream>(file) : nullptr;
 }
 
-bool VReplaceFile(const char* path, std::string_view content, const char* suffix)
+bool VReplaceFile(const char* path, std::string_view content)
 {
   static std::mutex oneAtATime;
   std::lock_guard lock(oneAtATime);
 
   // A link stays one: what it leads to is replaced.
   std::error_code error;
-  const std::filesystem::path target = std::filesystem::weakly_canonical(WithSlashes(path), error);
+  const std::filesystem::path target = std::filesystem::weakly_canonical(ToNativePath(path), error);
   if (error)
     return false;
   std::filesystem::path beside = target;
-  beside += suffix ? suffix : "." + std::to_string(getpid()) + ".tmp";
+  beside += "." + std::to_string(getpid()) + ".tmp";
 
   const bool isReplaced = WriteWhole(beside.c_str(), content) && std::rename(beside.c_str(), target.c_str()) == 0;
   if (isReplaced)
@@ -259,4 +260,19 @@ bool VReplaceFile(const char* path, std::string_view content, const char* suffix
   else
     std::remove(beside.c_str());
   return isReplaced;
+}
+
+void VRemoveAbandonedFiles(const char* folder)
+{
+  std::error_code error;
+  std::filesystem::directory_iterator file(folder, error);
+  for (; !error && file != std::filesystem::directory_iterator(); file.increment(error))
+  {
+    if (file->path().extension() != ".tmp")
+      continue;
+    const std::string number = file->path().stem().extension();  // with its dot
+    const pid_t writer = number.empty() ? 0 : std::atoi(number.c_str() + 1);
+    if (writer > 0 && kill(writer, 0) != 0 && errno == ESRCH)
+      std::remove(file->path().c_str());
+  }
 }

@@ -12,10 +12,8 @@ namespace
 // Absolute, with "/" between, nothing to resolve and no separator at the end.
 std::string GetMountPath(const char* path)
 {
-  std::string withSlashes = path ? path : "";
-  std::ranges::replace(withSlashes, '\\', '/');
   std::error_code error;
-  std::string absolute = std::filesystem::absolute(withSlashes, error).lexically_normal();
+  std::string absolute = std::filesystem::absolute(ToNativePath(path), error).lexically_normal();
   if (absolute.size() > 1 && absolute.ends_with('/'))
     absolute.pop_back();
   return absolute;

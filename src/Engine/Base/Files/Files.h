@@ -94,8 +94,9 @@ VInStreamPtr VOpenMemoryStream(std::vector<uint8_t> data, const char* name);
 VInStreamPtr VOpenFileByPath(const char* path);     // a plain file of the machine; or null
 VOutStreamPtr VCreateFileByPath(const char* path);  // replaces it; or null
 // Writes beside the file and renames, so that the old content stays whatever happens. False: the old file is untouched.
-// What a killed process leaves beside it ends in the suffix; without one the name is the process's own.
-bool VReplaceFile(const char* path, std::string_view content, const char* suffix = nullptr);
+bool VReplaceFile(const char* path, std::string_view content);
+// Deletes the temporary files that processes left in a folder when they were killed inside VReplaceFile.
+void VRemoveAbandonedFiles(const char* folder);
 
 class VFileHelper
 {

@@ -31,13 +31,13 @@ std::string_view WithoutExtension(std::string_view fileName)
 bool VFileHelper::ExistsDir(const char* path)
 {
   std::error_code error;
-  return std::filesystem::is_directory(WithSlashes(path), error);
+  return std::filesystem::is_directory(ToNativePath(path), error);
 }
 
 bool VFileHelper::MkDirRecursive(const char* path)
 {
   std::error_code error;
-  std::filesystem::create_directories(WithSlashes(path), error);
+  std::filesystem::create_directories(ToNativePath(path), error);
   return ExistsDir(path);
 }
 

@@ -50,6 +50,7 @@ struct InputState
   int activePad = 0;
   bool isPadActiveDevice = false;
   bool hasFocus = true;
+  bool isConsoleOpen = false;  // the game gets no mouse input then, and the cursor is free
 
   VInput::MouseMode mouseMode = VInput::MouseMode::Free;
   hkvVec2 mousePosition;
@@ -154,6 +155,22 @@ void FollowConsoleWithTextInput()
 
 // Mouse
 
+void SendMouseMode()
+{
+  const VInput::MouseMode mode = g_Input.isConsoleOpen ? VInput::MouseMode::Free : g_Input.mouseMode;
+  SDL_SetRelativeMouseMode(mode == VInput::MouseMode::Captured ? SDL_TRUE : SDL_FALSE);
+  if (SDL_Window* window = SDL_GL_GetCurrentWindow())
+    SDL_SetWindowMouseGrab(window, mode == VInput::MouseMode::Confined ? SDL_TRUE : SDL_FALSE);
+}
+
+void FollowConsoleWithMouse()
+{
+  const IVConsoleManager* console = Vision::GetConsoleManager();
+  const bool isOpen = console && console->IsOpen();
+  if (std::exchange(g_Input.isConsoleOpen, isOpen) != isOpen)
+    SendMouseMode();
+}
+
 int GetMouseButtonNumber(int controlCode)
 {
   switch (controlCode)
@@ -171,6 +188,8 @@ int GetMouseButtonNumber(int controlCode)
 
 void HandleMouseButton(int controlCode, bool isDown)
 {
+  if (isDown && g_Input.isConsoleOpen)
+    return;
   ChangeControl(g_Input.controls[controlCode], isDown ? 1.0f : 0.0f);
   if (!isDown)
     return;
@@ -209,6 +228,8 @@ void MoveCursor(hkvVec2 movement)
 
 void HandleMouseMove(hkvVec2 movement)
 {
+  if (g_Input.isConsoleOpen)
+    return;
   float& x = g_Input.controls[CT_MOUSE_MOVE_X].value;
   float& y = g_Input.controls[CT_MOUSE_MOVE_Y].value;
   x += movement.x;
@@ -406,6 +427,7 @@ void VInput::Update()
 {
   BeginFrame();
   FollowConsoleWithTextInput();
+  FollowConsoleWithMouse();
   SDL_Event event;
   while (SDL_PollEvent(&event))
     HandleEvent(event);
@@ -495,9 +517,7 @@ void VInput::GetMousePosition(float& x, float& y)
 void VInput::SetMouseMode(MouseMode mode)
 {
   g_Input.mouseMode = mode;
-  SDL_SetRelativeMouseMode(mode == MouseMode::Captured ? SDL_TRUE : SDL_FALSE);
-  if (SDL_Window* window = SDL_GL_GetCurrentWindow())
-    SDL_SetWindowMouseGrab(window, mode == MouseMode::Confined ? SDL_TRUE : SDL_FALSE);
+  SendMouseMode();
 }
 
 void VInput::SetHardwareCursorVisible(bool visible)

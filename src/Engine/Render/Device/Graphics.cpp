@@ -73,6 +73,16 @@ bool IsSoftwareDriver()
   return std::ranges::any_of(kSoftware, [name](std::string_view each) { return name.find(each) != name.npos; });
 }
 
+void ReportMissingExtensions()
+{
+  constexpr std::pair<const char*, const char*> kExtensions[] = {
+      {"GL_EXT_texture_sRGB_decode", "the picture will be far too dark"},
+      {"GL_EXT_texture_compression_s3tc", "most textures will be missing"}};
+  for (const auto& [name, consequence] : kExtensions)
+    if (!epoxy_has_gl_extension(name))
+      VisError_cl::Warning("The graphics driver lacks %s, so %s. Please update it.", name, consequence);
+}
+
 void SetEnabled(GLenum capability, bool enabled)
 {
   if (enabled)
@@ -220,6 +230,7 @@ bool VGraphics::Initialize()
     return false;
   g_MessageCount = 0;
   ListenToDriver();
+  ReportMissingExtensions();
   g_Graphics.hasClipControl = epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control");
   g_Graphics.hasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug");
   g_Graphics.isSoftware = IsSoftwareDriver();

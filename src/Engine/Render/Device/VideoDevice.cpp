@@ -181,8 +181,44 @@ bool ApplyMode(const VVideoConfig& config)
   return true;
 }
 
+bool IsWindowless(const char* driver)
+{
+  return driver && (VString(driver) == "offscreen" || VString(driver) == "dummy");
+}
+
+// By default Xlib ends the process at any error, and asking for OpenGL without a driver is one. While this object
+// lives, such errors are left to SDL's calls to report.
+class XErrorGuard
+{
+public:
+  XErrorGuard() : m_Library(VString(SDL_GetCurrentVideoDriver()) == "x11" ? SDL_LoadObject("libX11.so.6") : nullptr)
+  {
+    if (m_Library)
+      m_SetHandler = reinterpret_cast<SetHandler>(SDL_LoadFunction(m_Library, "XSetErrorHandler"));
+    if (m_SetHandler)
+      m_OldHandler = m_SetHandler([](void*, void*) { return 0; });
+  }
+  ~XErrorGuard()
+  {
+    if (m_SetHandler)
+      m_SetHandler(m_OldHandler);
+    SDL_UnloadObject(m_Library);
+  }
+  XErrorGuard(const XErrorGuard&) = delete;
+  XErrorGuard& operator=(const XErrorGuard&) = delete;
+
+private:
+  using Handler = int (*)(void* display, void* event);
+  using SetHandler = Handler (*)(Handler);
+
+  void* m_Library;
+  SetHandler m_SetHandler = nullptr;
+  Handler m_OldHandler = nullptr;
+};
+
 bool OpenWindow(const char* title, Size size, bool isChecked)
 {
+  const XErrorGuard guard;
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_FLAGS, isChecked ? SDL_GL_CONTEXT_DEBUG_FLAG : 0);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
@@ -191,10 +227,10 @@ bool OpenWindow(const char* title, Size size, bool isChecked)
   g_Device.window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width, size.height,
                                      SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!g_Device.window)
-    return Fail("Window", SDL_GetError());
+    return Fail("No window with OpenGL can be opened", SDL_GetError());
   g_Device.context = SDL_GL_CreateContext(g_Device.window);
   if (!g_Device.context)
-    return Fail("OpenGL 3.3", SDL_GetError());
+    return Fail("The game needs a graphics driver with OpenGL 3.3", SDL_GetError());
   return VGraphics::Initialize() || Fail("OpenGL 3.3", "the driver is too old");
 }
 
@@ -203,6 +239,9 @@ bool OpenDevice(const char* title, const VVideoConfig& config)
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
     return Fail("Video", SDL_GetError());
   g_Device.isVideoStarted = true;
+  if (IsWindowless(SDL_GetCurrentVideoDriver()) && !SDL_getenv("SDL_VIDEODRIVER"))
+    return Fail("There is no display",
+                "start the game from a desktop, or set SDL_VIDEODRIVER=offscreen to run it unseen");
   std::setlocale(LC_NUMERIC, "C");  // whatever an input method has chosen: numbers in files have a "."
   const Size size = GetWantedSize(config);
   const bool isUsual = std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLargestWindow;
@@ -388,8 +427,7 @@ bool VVideoDevice::ReadPicture(VImage& image)
 
 bool VVideoDevice::IsUnattended()
 {
-  const VString driver = SDL_getenv("SDL_VIDEODRIVER");
-  return driver == "offscreen" || driver == "dummy";
+  return IsWindowless(SDL_getenv("SDL_VIDEODRIVER"));
 }
 
 void VVideoDevice::ShowErrorBox(const char* title, const char* text)

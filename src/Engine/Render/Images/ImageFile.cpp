@@ -3,8 +3,6 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 
-#include <zlib.h>
-
 namespace
 {
 constexpr size_t kBytesPerPixel = 3;
@@ -14,69 +12,11 @@ size_t GetRowSize(const VImage& image)
   return static_cast<size_t>(image.width) * kBytesPerPixel;
 }
 
-void AppendBigEndian(std::string& file, uint32_t value)
-{
-  for (int shift = 24; shift >= 0; shift -= 8)
-    file += static_cast<char>(value >> shift & 255);
-}
-
 void AppendLittleEndian(std::string& file, uint32_t value, int bytes)
 {
   for (int i = 0; i < bytes; ++i)
     file += static_cast<char>(value >> 8 * i & 255);
 }
-
-void AppendChunk(std::string& file, std::string_view type, std::string_view data)
-{
-  AppendBigEndian(file, static_cast<uint32_t>(data.size()));
-  const size_t start = file.size();
-  file += type;
-  file += data;
-  const auto* checked = reinterpret_cast<const Bytef*>(file.data() + start);
-  AppendBigEndian(file, static_cast<uint32_t>(crc32(0, checked, static_cast<uInt>(file.size() - start))));
-}
-
-// Each row as its differences to the one above, which pack well.
-std::string FilterRows(const VImage& image)
-{
-  constexpr char kDifferenceToRowAbove = 2;
-  const size_t rowSize = GetRowSize(image);
-  std::string rows;
-  rows.reserve((rowSize + 1) * static_cast<size_t>(image.height));
-  for (size_t y = 0; y < static_cast<size_t>(image.height); ++y)
-  {
-    const uint8_t* row = image.pixels.data() + y * rowSize;
-    rows += kDifferenceToRowAbove;
-    for (size_t i = 0; i < rowSize; ++i)
-      rows += static_cast<char>(row[i] - (y > 0 ? row[i - rowSize] : 0));
-  }
-  return rows;
-}
-
-std::string Compress(std::string_view data)
-{
-  constexpr int kFast = 3;
-  uLongf size = compressBound(data.size());
-  std::string packed(size, '\0');
-  compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(data.data()), data.size(),
-            kFast);
-  packed.resize(size);
-  return packed;
-}
-}
-
-std::string VEncodePng(const VImage& image)
-{
-  std::string header;
-  AppendBigEndian(header, static_cast<uint32_t>(image.width));
-  AppendBigEndian(header, static_cast<uint32_t>(image.height));
-  header += std::string_view("\x08\x02\x00\x00\x00", 5);  // 8 bits a colour, red green blue, nothing special
-
-  std::string file("\x89PNG\r\n\x1A\n");
-  AppendChunk(file, "IHDR", header);
-  AppendChunk(file, "IDAT", Compress(FilterRows(image)));
-  AppendChunk(file, "IEND", "");
-  return file;
 }
 
 std::string VEncodeBmp(const VImage& image)
@@ -128,7 +68,8 @@ bool VSaveImage(const char* path, const VImage& image)
     VisError_cl::Warning("VSaveImage: \"%s\" is neither a .png nor a .bmp file", path);
     return false;
   }
-  if (VReplaceFile(path, isPng ? VEncodePng(image) : VEncodeBmp(image)))
+  const std::string file = isPng ? VEncodePng(image) : VEncodeBmp(image);
+  if (!file.empty() && VReplaceFile(path, file))
     return true;
   VisError_cl::Warning("VSaveImage: \"%s\" can't be written", path);
   return false;

@@ -115,6 +115,12 @@ VSmartPtr<VCompiledTechnique> VShaderEffectLib::CreateTechnique(std::string_view
   const VTechniqueDeclaration* declaration = FindTechnique(name, config);
   if (!declaration)
     return nullptr;
+  if (declaration->passes.empty())
+  {
+    VisError_cl::Warning("VShaderEffectLib: the technique \"%s\" has no pass and is left out",
+                         declaration->name.AsChar());
+    return nullptr;
+  }
   const VSmartPtr<VCompiledTechnique> technique = new VCompiledTechnique(declaration->name, declaration->passType);
   for (const std::shared_ptr<const VShaderVariant>& variant : GetVariants(*declaration, config))
   {

@@ -476,6 +476,8 @@ private:
         constant.condition.text = attribute.value;
       else if (attribute.name == "per" && attribute.value == "object" && stage == VShaderStage::Pixel)
         constant.isPerObject = true;
+      else if (attribute.name == "stages" && attribute.value == "both" && stage == VShaderStage::Vertex)
+        constant.isInBothStages = true;
       else
         WarnUnknown(attribute);
     inputs->constants.push_back(std::move(constant));

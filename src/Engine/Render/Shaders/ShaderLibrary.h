@@ -28,7 +28,8 @@ struct VConstantDeclaration
   VString count;  // of an array: a number or a tag that has one
   std::vector<float> defaults;
   VShaderStage stage = VShaderStage::Pixel;
-  bool isPerObject = false;  // of the pixel stage, but sent with the vertices: cheap to change for each object
+  bool isPerObject = false;     // a pixel constant that software drivers get through the vertex stage
+  bool isInBothStages = false;  // a vertex constant that the pixel stage may read too
   VShaderCondition condition;
 };
 

@@ -67,8 +67,8 @@ void AppendAttributes(std::string& text)
     text += VFormat("layout(location=%i) in %s %s;\n", stream.location, kAttributeTypes[stream.location], stream.name);
 }
 
-// A value of the object: the vertex stage hands it on, so that changing it for each draw leaves the state of the pixel
-// stage alone, which software drivers copy whenever it changes.
+// A pixel constant that changes with every draw. Software drivers copy the pixel stage's state whenever it changes, so
+// there the vertex stage passes the value on as an output. On a GPU it is a plain uniform.
 struct ObjectValue
 {
   const char* name;
@@ -79,6 +79,11 @@ struct ObjectValue
 std::string DeclareObjectValue(VShaderStage stage, const ObjectValue& value)
 {
   const char* array = value.array.AsChar();
+  if (!VGraphics::IsSoftware())
+  {
+    const VString alias = stage == VShaderStage::Pixel ? VFormat("#define %s %s\n", value.name, value.uniform) : "";
+    return VFormat("uniform vec4 %s%s;\n%s", value.uniform, array, alias.AsChar()).AsChar();
+  }
   if (stage == VShaderStage::Pixel)
     return VFormat("flat in vec4 Flat_%s%s;\n#define %s Flat_%s\n", value.name, array, value.name, value.name).AsChar();
   return VFormat("uniform vec4 %s%s;\nflat out vec4 Flat_%s%s;\n", value.uniform, array, value.name, array).AsChar();
@@ -140,6 +145,8 @@ std::string VShaderVariant::DeclareInputs(VShaderStage stage, bool hasPixelStage
   const bool isVertexStage = stage == VShaderStage::Vertex;
   std::string text = isVertexStage ? "#define VERTEX_STAGE 1\n" : "#define PIXEL_STAGE 1\n";
   AppendDefines(text, m_Config);
+  if (VGraphics::IsSoftware())
+    text += "#define SOFTWARE_DRIVER 1\n";
   text += kViewBlockText;
   std::string ending;  // of the vertex stage
   const auto addObjectValue = [&](const ObjectValue& value) {
@@ -159,20 +166,24 @@ std::string VShaderVariant::DeclareInputs(VShaderStage stage, bool hasPixelStage
     if (constant.isPerObject)
       addObjectValue({constant.name.AsChar(), VFormat("Object_%s", constant.name.AsChar()).AsChar(),
                       GetArrayText(constant.isArray, constant.registerCount)});
-  if (isVertexStage && hasPixelStage)
+  if (isVertexStage && hasPixelStage && VGraphics::IsSoftware())
     text += "#define VERTEX_END " + ending + "\n";
 
-  const char* prefix = kStagePrefixes[static_cast<int>(stage)];
-  const auto declare = [&](const char* type, const VString& name, const VString& array) {
+  const auto declare = [&](VShaderStage owner, const char* type, const VString& name, const VString& array) {
+    const char* prefix = kStagePrefixes[static_cast<int>(owner)];
     text += VFormat("uniform %s %s%s%s;\n", type, prefix, name.AsChar(), array.AsChar());
     if (*prefix)
       text += VFormat("#define %s %s%s\n", name.AsChar(), prefix, name.AsChar());
   };
   for (const VShaderConstantTable::Constant& constant : GetTable(stage)->constants)
     if (!constant.isPerObject)
-      declare("vec4", constant.name, GetArrayText(constant.isArray, constant.registerCount));
+      declare(stage, "vec4", constant.name, GetArrayText(constant.isArray, constant.registerCount));
+  for (const VConstantDeclaration& constant : m_Pass.inputs.constants)
+    if (!isVertexStage && constant.isInBothStages && Holds(constant.condition, m_Config))
+      declare(VShaderStage::Vertex, "vec4", constant.name,
+              GetArrayText(!constant.count.IsEmpty(), GetCount(constant.count, m_Config)));
   for (const auto& [sampler, count] : m_DeclaredSamplers[static_cast<int>(stage)])
-    declare(kSamplerTypes[static_cast<int>(sampler->textureType)], sampler->name,
+    declare(stage, kSamplerTypes[static_cast<int>(sampler->textureType)], sampler->name,
             GetArrayText(!sampler->count.IsEmpty(), count));
   return text;
 }

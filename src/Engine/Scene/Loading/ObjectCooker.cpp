@@ -1,6 +1,8 @@
 #include "Engine/Scene/Loading/ObjectCooker.h"
 
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Loading/LevelElement.h"
@@ -45,6 +47,48 @@ void VObjectCooker::WriteComponent(VArchive& archive, const VComponentRecord& re
   archive << component.GetComponentIDText();
   component.Serialize(archive);
   component.IVObjectComponent::SetOwner(nullptr);
+}
+
+void VObjectCooker::CheckProperties(const VObjectRecord& record) const
+{
+  const VSmartPtr<VisTypedEngineObject_cl> owner = MakeDraft(*record.type);
+  CheckRoundTrip(*owner, record.properties);
+  for (const VComponentRecord& componentRecord : record.components)
+  {
+    const VSmartPtr<VisTypedEngineObject_cl> draft = MakeDraft(*componentRecord.type);
+    IVObjectComponent& component = static_cast<IVObjectComponent&>(*draft);
+    component.IVObjectComponent::SetOwner(owner);
+    CheckRoundTrip(component, componentRecord.properties);
+    component.IVObjectComponent::SetOwner(nullptr);
+  }
+}
+
+void VObjectCooker::CheckRoundTrip(VisTypedEngineObject_cl& draft, const std::vector<VPropertyRecord>& properties) const
+{
+  if (properties.empty())
+    return;
+  SetProperties(draft, properties);
+  VClipboard storage("Check");
+  {
+    const VOutStreamPtr stream = storage.OpenForWriting("Object");
+    VArchive archive(m_FileName.AsChar(), stream.get());
+    draft.Serialize(archive);
+  }
+  const VSmartPtr<VisTypedEngineObject_cl> loaded(
+      static_cast<VisTypedEngineObject_cl*>(draft.GetTypeId()->CreateInstance()));
+  loaded->DisposeObject();
+  const VInStreamPtr stream = storage.OpenForReading("Object");
+  VArchive archive(m_FileName.AsChar(), stream.get());
+  loaded->Serialize(archive);
+
+  for (const VPropertyRecord& property : properties)
+  {
+    const VisVariable_cl* variable = draft.GetVariable(property.name.AsChar());
+    if (variable && variable->GetValue(*loaded) != variable->GetValue(draft))
+      WarnAboutLevel(m_FileName, property.line, "%s is '%s' here but loads as '%s': %s::Serialize does not keep it",
+                     property.name.AsChar(), property.value.AsChar(), variable->GetValue(*loaded).AsChar(),
+                     draft.GetTypeId()->GetClassName());
+  }
 }
 
 void VObjectCooker::AddNode(VisPath_cl& path, const VPathNodeRecord& record) const

@@ -23,7 +23,11 @@ public:
   void WriteObject(VArchive& archive, const VObjectRecord& record, const VisTypedEngineObject_cl& object) const;
   void WriteComponent(VArchive& archive, const VComponentRecord& record, VisTypedEngineObject_cl& owner) const;
 
+  // Warns about each property of the object and its components that does not survive the class's Serialize.
+  void CheckProperties(const VObjectRecord& record) const;
+
 private:
+  void CheckRoundTrip(VisTypedEngineObject_cl& draft, const std::vector<VPropertyRecord>& properties) const;
   void AddNode(VisPath_cl& path, const VPathNodeRecord& record) const;
   void SetProperties(VTypedObject& draft, const std::vector<VPropertyRecord>& properties) const;
   void Link(VisTypedEngineObject_cl& draft, const VLinkRecord& record) const;

@@ -145,8 +145,10 @@ void AchievementTracker::Load(const char* path)
 {
   *this = AchievementTracker();
   m_Path = path;
-  ReadKeyValueFile(path, {[this](std::string_view key, std::string_view value) { ReadValue(key, value); },
-                          [](const VString& warning) { VisError_cl::Warning("Statistics: %s", warning.AsChar()); }});
+  const KeyValueResult result = ReadKeyValueFile(
+      path, {[this](std::string_view key, std::string_view value) { ReadValue(key, value); },
+             [](const VString& warning) { VisError_cl::Warning("Statistics: %s", warning.AsChar()); }});
+  m_IsFileUnreadable = result == KeyValueResult::Unreadable;
 }
 
 void AchievementTracker::ReadValue(std::string_view key, std::string_view value)
@@ -164,6 +166,8 @@ void AchievementTracker::ReadValue(std::string_view key, std::string_view value)
 
 bool AchievementTracker::StoreStats()
 {
+  if (m_IsFileUnreadable)
+    return false;
   VString text;
   for (const TrackedStatistic& statistic : kStatistics)
     text += VFormat("%s=%i\n", statistic.apiName, GetStat(statistic.key));

@@ -49,6 +49,7 @@ private:
   void ReadValue(std::string_view key, std::string_view value);
 
   VString m_Path;
+  bool m_IsFileUnreadable = false;        // then it is never overwritten
   std::map<int, int> m_Values;            // by key
   std::set<VString> m_Achievements;       // names of those reached
   std::vector<unsigned int> m_ReadMails;  // hashes of their text ids

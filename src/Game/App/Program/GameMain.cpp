@@ -15,6 +15,7 @@
 #include "Game/App/Program/ConsoleRegistrations.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Console/CommandLine.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/VaelConsole.h"
@@ -93,15 +94,21 @@ void MountUserFolder()
   const VString folder = GetUserFolder();
   if (access(folder.AsChar(), W_OK) != 0)
     VisError_cl::Warning("\"%s\" can't be written to: settings and saved games will be lost.", folder.AsChar());
+  VRemoveAbandonedFiles(folder.AsChar());
   Vision::File.SetUserDirectory(folder.AsChar());
   Vision::File.AddDataDirectory(folder.AsChar(), true);
   g_Console->OpenFiles(folder.AsChar());
 }
 
-void CheckGameData()
+bool CheckGameData()
 {
-  if (!Vision::File.Exists("campaign.xml"))
-    VisError_cl::Warning("There is no game data beside the program, neither a folder \"Data\" nor \"Data.vaelpack\".");
+  constexpr const char* kText =
+      "There is no game data beside the program, neither a folder \"Data\" nor \"Data.vaelpack\".";
+  if (Vision::File.Exists("campaign.xml"))
+    return true;
+  TellUser(kText);
+  VVideoDevice::ShowErrorBox("Vael", kText);
+  return false;
 }
 
 bool StartEngine(VaelApp& application)
@@ -118,7 +125,7 @@ bool StartEngine(VaelApp& application)
 
 void ExecuteStartCommands()
 {
-  ExecuteCommandLine(FormatString("exec \"%s/autoexec.cfg\"", GetUserFolder().AsChar()).AsChar());
+  ExecuteCommandFile(GetUserFolder() + "/autoexec.cfg");
 }
 
 VString GetStartScene(const std::vector<VString>& arguments)
@@ -159,7 +166,9 @@ bool StartUp(const std::vector<VString>& arguments)
   MountUserFolder();
   GameGlobals& globals = *new GameGlobals(std::move(settings));  // never deleted
   GStateSetEventHook(ForwardAnimationEvent);
-  CheckGameData();
+  SetCrashDumpComment(nullptr, "");
+  if (!CheckGameData())
+    return false;
   globals.RegisterStartUpComplete(new MaterialManager);  // never deleted
 
   VaelApp& application = *new VaelApp;

@@ -107,6 +107,7 @@ void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializ
     SetBrightness(GetGameGlobals()->GetSettings().GetFloat("Graphics.Brightness"));
     ReportVideoError("After renderMode");
   }
+  m_IsCameraCut = true;  // all shadow maps are drawn in the next frame, not one after the other
   ApplyTextureFilter();
   ApplyMipLevelSetting();
   ShadowMapManager::Get().ApplySettings();
@@ -168,5 +169,5 @@ void VaelApp::SetGamma(float gamma)
 float VaelApp::GetGamma() const
 {
   const float gamma = GetGameGlobals()->GetSettings().GetFloat("Graphics.Gamma") * kNeutralGamma;
-  return gamma >= 0.1f ? gamma : kNeutralGamma;
+  return gamma >= 0.1f && gamma <= 10.0f ? gamma : kNeutralGamma;
 }

@@ -10,6 +10,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Console/CommandLine.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
@@ -111,6 +112,7 @@ VString VaelApp::BeginLevel(const VString& id)
     return kNoScene;
   }
   GetGameGlobals()->ClearAllFlags();
+  m_Game->SetPlayTime(0.0f);
   return level->map;
 }
 
@@ -159,9 +161,9 @@ static void ExecuteSceneCommands(const VString& sceneFolder)
   const VString designers = VPathHelper::CombineDirAndFile(sceneFolder, "default-scene.cfg");
   const VString users = VPathHelper::CombineDirAndFile(GetUserFolder(), "autoexec-scene.cfg");
   if (Vision::File.Exists(designers.AsChar()))
-    ExecuteCommandLine(FormatString("exec \"%s\"", designers.AsChar()).AsChar());
+    ExecuteCommandFile(designers);
   if (VOpenFileByPath(users.AsChar()))
-    ExecuteCommandLine(FormatString("exec \"%s\"", users.AsChar()).AsChar());
+    ExecuteCommandFile(users);
 }
 
 // Chapters and challenges open by it. The avatar's skill points go into it, unless it has more.
@@ -175,6 +177,7 @@ static void RecordLevelReached(const CampaignLevel* level)
 void VaelApp::BeginScene()
 {
   m_IsSceneLoaded = true;
+  m_IsCameraCut = true;
   VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
   // TODO(avatar): load the target markers. TODO(ai): reset the radar.

@@ -15,6 +15,7 @@ static VWeakPtr<VisMouseCamera_cl> g_FreeCamera;
 
 VisMouseCamera_cl* CreateFreeMouseCamera(const hkvVec3& position, const hkvVec3& direction)
 {
+  VisGame_cl::RemoveEntity(g_FreeCamera.Get());
   auto* camera = static_cast<VisMouseCamera_cl*>(VisGame_cl::CreateEntity("VisMouseCamera_cl", position));
   if (camera)
     camera->SetDirection(direction);

@@ -375,7 +375,10 @@ static DebugPrimitiveManager* g_DebugPrimitives = nullptr;
 
 DebugPrimitiveManager& GetDebugPrimitives()
 {
-  return *g_DebugPrimitives;
+  if (g_DebugPrimitives)
+    return *g_DebugPrimitives;
+  static auto& spare = *new DebugPrimitiveManager;  // takes shapes while there is no game object
+  return spare;
 }
 
 DebugPrimitiveManager::DebugPrimitiveManager()

@@ -162,7 +162,11 @@ bool Settings::LoadValues(const VString& path, KeySet& namedKeys)
     found->second.value = value;
     namedKeys.insert(found->first);
   };
-  return ReadKeyValueFile(path.AsChar(), {setValue, [this](const VString& warning) { AddWarning(warning); }});
+  const KeyValueResult result =
+      ReadKeyValueFile(path.AsChar(), {setValue, [this](const VString& warning) { AddWarning(warning); }});
+  if (result == KeyValueResult::Unreadable)
+    m_UnreadablePaths.push_back(path);
+  return result != KeyValueResult::Missing;
 }
 
 void Settings::FollowDrivers(const KeySet& namedKeys)
@@ -221,6 +225,8 @@ bool Settings::Save()
 bool Settings::SaveFile(const char* name, std::string_view text) const
 {
   const VString path = VPathHelper::CombineDirAndFile(m_UserFolder, name);
+  if (std::ranges::find(m_UnreadablePaths, path) != m_UnreadablePaths.end())
+    return false;
   const bool isSaved = VReplaceFile(path.AsChar(), text);
   if (!isSaved)
     VisError_cl::Warning("Settings::Save: couldn't write %s; it stays as it was", path.AsChar());

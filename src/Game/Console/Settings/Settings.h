@@ -99,4 +99,5 @@ private:
   std::vector<VString> m_Warnings;
   VString m_UserFolder;
   bool m_IsFirstStart = false;
+  std::vector<VString> m_UnreadablePaths;  // never overwritten
 };

@@ -46,11 +46,10 @@ void AlternativeRendering::Serialize(VArchive& archive)
 {
   VaelRenderComponent::Serialize(archive);
   int32_t version = 0;
-  int32_t isActive = m_IsActive;
-  int32_t renderOriginal = m_RenderOriginal;
-  archive.Exchange(version, isActive, renderOriginal, m_TypeId);
-  m_IsActive = isActive != 0;
-  m_RenderOriginal = renderOriginal != 0;
+  archive.Exchange(version);
+  archive.ExchangeBoolAsInt(m_IsActive);
+  archive.ExchangeBoolAsInt(m_RenderOriginal);
+  archive.Exchange(m_TypeId);
 }
 
 void AlternativeRendering::OnVariableValueChanged(VisVariable_cl* variable, const char* text)

@@ -121,29 +121,22 @@ void IVShadowMapComponent::IVShadowMapComponent_BuildVarList(VARIABLE_LIST& list
   AddMiscVariables(list);
 }
 
-void IVShadowMapComponent::ExchangeAsInt(VArchive& archive, bool& value)
-{
-  int32_t number = value;
-  archive.Exchange(number);
-  value = number != 0;
-}
-
 void IVShadowMapComponent::Serialize(VArchive& archive)
 {
   VaelComponent::Serialize(archive);
   uint8_t version = 0;  // in its low four bits; all versions have the same fields
   archive.Exchange(version);
-  ExchangeAsInt(archive, m_Enabled);
+  archive.ExchangeBoolAsInt(m_Enabled);
   archive.Exchange(m_GeometryTypes);
-  ExchangeAsInt(archive, m_UseQuarterSizeShadowTexture);
+  archive.ExchangeBoolAsInt(m_UseQuarterSizeShadowTexture);
   archive.Exchange(m_ShadowMappingMode, m_ShadowMapSize, m_SampleRadius, m_SampleRadiusScaleWithDistance);
-  ExchangeAsInt(archive, m_UseSurfaceSpecificShadowShaders);
+  archive.ExchangeBoolAsInt(m_UseSurfaceSpecificShadowShaders);
   archive.ExchangeRaw(m_Bias.data(), sizeof m_Bias);
   archive.ExchangeRaw(m_SlopeScaled.data(), sizeof m_SlopeScaled);
   archive.Exchange(m_FilterBitmask, m_NearClip, m_AmbientColor, m_ShadowBoxExtrudeMultiplier);
-  ExchangeAsInt(archive, m_FrontFacingShadows);
+  archive.ExchangeBoolAsInt(m_FrontFacingShadows);
   archive.Exchange(m_FadeOutEnd, m_FadeOutStart);
-  ExchangeAsInt(archive, m_IsStatic);
+  archive.ExchangeBoolAsInt(m_IsStatic);
   archive.Exchange(m_EsmStrength, m_EsmDepthScale, m_EsmDepthBias, m_EsmBlurDirection, m_EsmBlurAmount);
   if (archive.IsLoading() && m_ShadowMappingMode == kMode_Chs)
     m_ShadowMappingMode = kMode_Pcss16;

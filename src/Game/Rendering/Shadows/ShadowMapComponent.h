@@ -132,7 +132,6 @@ protected:
   void OnAttach() override;
   void OnDetach() override;
   virtual VisMeshBuffer_cl* ChooseVolumeMesh() const;
-  static void ExchangeAsInt(VArchive& archive, bool& value);
 
 private:
   friend class ShadowMapManager;

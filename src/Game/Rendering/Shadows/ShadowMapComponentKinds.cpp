@@ -81,7 +81,7 @@ void VShadowMapComponentSpotDir::Serialize(VArchive& archive)
   IVShadowMapComponent::Serialize(archive);
   archive.Exchange(m_CascadeCount, m_CascadeSelection);
   archive.ExchangeRaw(m_CascadeRange.data(), sizeof m_CascadeRange);
-  ExchangeAsInt(archive, m_OverestimateCascades);
+  archive.ExchangeBoolAsInt(m_OverestimateCascades);
   archive.Exchange(m_CameraUpdateInterval, m_CameraUpdateAngle, m_FadeOutStart, m_FadeOutEnd);
 }
 

@@ -139,6 +139,8 @@ void StreamedTexture::SetLoD(int textureClass)
 {
   if (!m_Manager || m_Manager->m_IsFrozen || GetLevelCount() == 0)
     return;
+  if (std::exchange(m_LastClass, textureClass) != textureClass)
+    m_FinestSoundLevel = 0;  // a read that failed gets another chance
   if (textureClass == kTextureClass_Unloaded)
   {
     ReleaseLevels();
@@ -339,9 +341,9 @@ bool StreamedTexture::PollLoad()
   if (state == LoadState::Unknown)
     return false;
   if (state == LoadState::Failed)
-    GiveUp(result.error);
+    GiveUp(m_RequestFirstLevel, result.error);
   else if (!AreRequestedLevels(*result.mips))
-    GiveUp(DescribeDamagedTexture(GetName()));
+    GiveUp(m_RequestFirstLevel, DescribeDamagedTexture(GetName()));
   else
     m_ArrivedLevels = std::move(result.mips);
   return true;
@@ -376,13 +378,14 @@ void StreamedTexture::CancelLoad()
   m_ArrivedLevels.reset();
 }
 
-// It keeps the levels that it has and never asks for finer ones again. With none it shows that it is missing.
-void StreamedTexture::GiveUp(const VString& reason)
+// Settles for the mip levels that are coarser than this one until the class changes. With none left it shows green.
+void StreamedTexture::GiveUp(int level, const VString& reason)
 {
-  if (m_FinestSoundLevel == 0)
+  if (!std::exchange(m_HasWarned, true))
     VisError_cl::Warning("%s", reason.AsChar());
-  m_TargetLevel = m_FinestSoundLevel = m_LoadedLevel;
-  if (m_LoadedLevel == GetLevelCount())
+  m_FinestSoundLevel = level < m_MaxDrop ? level + 1 : m_LoadedLevel;
+  m_TargetLevel = std::max(m_TargetLevel, m_FinestSoundLevel);
+  if (m_FinestSoundLevel == GetLevelCount())
     ReleaseLevels();
 }
 
@@ -409,7 +412,8 @@ bool StreamedTexture::ChangeMip()
   if (!device)
   {
     ReleaseLevels();
-    GiveUp(VFormat("StreamedTexture::ChangeMip: the graphics card can't hold %s; it shows green", GetName()));
+    GiveUp(GetLevelCount() - 1,
+           VFormat("StreamedTexture::ChangeMip: the graphics card can't hold %s; it shows green", GetName()));
     return false;
   }
   int bytes = 0;

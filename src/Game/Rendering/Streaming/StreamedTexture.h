@@ -93,7 +93,7 @@ private:
   bool AreRequestedLevels(const std::vector<DecodedMip>& mips) const;
   void Upload(const std::vector<DecodedMip>& mips);
   void CancelLoad();
-  void GiveUp(const VString& reason);
+  void GiveUp(int level, const VString& reason);
 
   // The device texture
   VTextureLayout GetDeviceLayout(int firstLevel) const;
@@ -110,12 +110,14 @@ private:
   std::vector<int> m_LevelBytes{0};
   int m_DeviceBytes = 0;
 
-  int m_BaseLevel = 0;          // is level 0 of the device texture
-  int m_LoadedLevel = 0;        // the finest that the device texture holds
-  int m_ActiveLevel = 0;        // the finest that it shows
-  int m_TargetLevel = 0;        // the finest that is wanted
-  int m_MaxDrop = 0;            // the target is never coarser
-  int m_MinDrop = 0;            // nor finer: the scene's cap
+  int m_BaseLevel = 0;                   // is level 0 of the device texture
+  int m_LoadedLevel = 0;                 // the finest that the device texture holds
+  int m_ActiveLevel = 0;                 // the finest that it shows
+  int m_TargetLevel = 0;                 // the finest that is wanted
+  int m_MaxDrop = 0;                     // the target is never coarser
+  int m_MinDrop = 0;                     // nor finer: the scene's cap
+  int m_LastClass = kTextureClass_None;  // of the last SetLoD
+  bool m_HasWarned = false;
   int m_FinestSoundLevel = 0;   // above 0 once finer ones have turned out to be unreadable
   bool m_NeedsReapply = false;  // it was unloaded: the next class queues it even with the same target
 

@@ -200,13 +200,15 @@ bool TextureStreamingManager::FindGlobalHeader(const char* fileName, ZctHeader& 
 
 void TextureStreamingManager::LoadSceneMipList(MipListMode mode)
 {
-  if (mode == MipListMode::Full || !VaelGame::Get())
-    return;
   std::vector<VString> lines;
-  ReadFileLines((VaelGame::Get()->m_SceneName + ".mip").AsChar(), lines);
+  if (mode != MipListMode::Full && VaelGame::Get())
+    ReadFileLines((VaelGame::Get()->m_SceneName + ".mip").AsChar(), lines);
   m_SceneMipList.Read(lines, mode);
   for (StreamedTexture* texture : m_Textures)
-    texture->SetWidthCap(FindMipListEntry(texture->GetName()));
+  {
+    const int cap = FindMipListEntry(texture->GetName());
+    texture->SetWidthCap(cap > 0 ? cap : texture->GetWidth());  // the previous list's cap must not stay
+  }
 }
 
 // Memory

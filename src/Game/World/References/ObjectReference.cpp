@@ -12,6 +12,7 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneResource.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
 
@@ -32,8 +33,10 @@ VisTypedEngineObject_cl* GetCamera(std::string_view)
 
 VisTypedEngineObject_cl* FindStageZone(std::string_view stageName)
 {
-  VaelStageState* stage = GetStageTable().GetStage(stageName);
-  return stage ? stage->GetZone() : nullptr;
+  if (VaelStageState* stage = GetStageTable().FindStage(stageName))
+    return stage->GetZone();
+  const ZoneSceneManager* manager = ZoneSceneManager::Get();  // every zone has an implicit stage of its name
+  return manager ? manager->FindZoneByName(VString(stageName).AsChar()) : nullptr;
 }
 
 VisTypedEngineObject_cl* FindConditionManager(std::string_view name)

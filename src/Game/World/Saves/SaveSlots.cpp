@@ -48,7 +48,8 @@ int GetSlotOfFile(std::string_view fileName)
 namespace
 {
 constexpr std::string_view kMagic = "VAELSAVE";
-constexpr uint32_t kVersion = 1;
+// Raise it whenever a class changes what it saves. Readers know only the current layout, so other versions are refused.
+constexpr uint32_t kVersion = 2;
 
 uint32_t GetChecksum(const std::vector<uint8_t>& data)
 {
@@ -118,8 +119,9 @@ void ReadStart(SaveFileReader& file)
   if (!std::ranges::equal(magic, kMagic))
     file.Fail(SaveSlotState::Corrupt, "it is no saved game");
   const uint32_t version = file.ReadNumber<uint32_t>();
-  if (version > kVersion)
-    file.Fail(SaveSlotState::Newer, VFormat("it has version %u, and this game knows %u", version, kVersion));
+  if (version != kVersion)
+    file.Fail(version > kVersion ? SaveSlotState::Newer : SaveSlotState::Corrupt,
+              VFormat("it has version %u, and this game knows %u", version, kVersion));
 }
 
 void ReadHeader(SaveFileReader& file, SaveFileHeader& header)
@@ -224,7 +226,7 @@ bool WriteSaveFile(const char* path, const SaveFileHeader& header, const std::ve
   const std::string_view content(reinterpret_cast<const char*>(file.data()), file.size());
   const VString keptPath = IsKeptWhenReplaced(path) ? FindFreeName(path) : VString();
   const bool isFree = keptPath.IsEmpty() || std::rename(path, keptPath.AsChar()) == 0;
-  if (!isFree || !VReplaceFile(path, content, ".tmp"))
+  if (!isFree || !VReplaceFile(path, content))
   {
     VisError_cl::Warning("\"%s\" can't be written. Is the disc full?", path);
     if (isFree && !keptPath.IsEmpty())

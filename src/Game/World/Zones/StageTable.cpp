@@ -51,8 +51,14 @@ VaelStageState* StageTable::GetStage(const VString& name)
 {
   if (name.IsEmpty())
     return nullptr;
+  VaelStageState* stage = FindStage(name);
+  return stage ? stage : AddStage(name);
+}
+
+VaelStageState* StageTable::FindStage(const VString& name) const
+{
   const auto found = std::ranges::find_if(m_Stages, [&](const auto& stage) { return stage->GetName().EqualsI(name); });
-  return found != m_Stages.end() ? found->get() : AddStage(name);
+  return found != m_Stages.end() ? found->get() : nullptr;
 }
 
 VaelStageState* StageTable::AddStage(const VString& name)

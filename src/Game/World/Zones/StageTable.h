@@ -35,7 +35,8 @@ private:
 class StageTable
 {
 public:
-  VaelStageState* GetStage(const VString& name);  // made on first request; null for an empty name
+  VaelStageState* GetStage(const VString& name);         // made on first request; null for an empty name
+  VaelStageState* FindStage(const VString& name) const;  // null if it does not exist yet
   const std::vector<std::unique_ptr<VaelStageState>>& GetStages() const { return m_Stages; }
   void Clear() { m_Stages.clear(); }
 

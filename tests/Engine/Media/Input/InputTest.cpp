@@ -185,7 +185,11 @@ TEST_F(InputTest, ConsoleComesFirst)
   PushKey(SDL_SCANCODE_W, true);
   PushKey(SDL_SCANCODE_W, true, true);
   VInput::InjectText("wä");
+  VInput::InjectMouseMove(30.0f, 0.0f);
+  VInput::InjectControl(CT_MOUSE_LEFT_BUTTON, 1.0f);
   VInput::Update();
+  EXPECT_EQ(VInput::GetControlValue(CT_MOUSE_MOVE_X), 0.0f);
+  EXPECT_FALSE(VInput::IsAnyMouseButtonDown());
   EXPECT_THAT(console.m_Keys, ElementsAre(kW, kW));
   EXPECT_EQ(console.m_Text, "wä");
   EXPECT_FALSE(VInput::IsKeyDown(kW));

@@ -1,12 +1,12 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Device/Graphics.h"
+#include "Engine/Render/Images/PictureFile.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Game.h"
 #include "tests/Support/TempFolder.h"
 #include "tests/Support/VideoFixture.h"
 
 #include <gmock/gmock.h>
-#include <zlib.h>
 
 namespace
 {
@@ -125,14 +125,9 @@ TEST(ImageFileTest, PngHoldsEveryPixel)
   EXPECT_EQ(file.substr(0, 8), "\x89PNG\r\n\x1A\n");
   EXPECT_EQ(file.substr(12, 13), std::string("IHDR\0\0\0\3\0\0\0\2\x08", 13));
 
-  const size_t data = file.find("IDAT") + 4;
-  uint8_t rows[20];
-  uLongf size = sizeof(rows);
-  ASSERT_EQ(uncompress(rows, &size, reinterpret_cast<const Bytef*>(file.data() + data), file.size() - data), Z_OK);
-  ASSERT_EQ(size, sizeof(rows));
-  for (size_t i = 0; i < 9; ++i)
-  {
-    EXPECT_EQ(rows[1 + i], image.pixels[i]);
-    EXPECT_EQ(static_cast<uint8_t>(rows[11 + i] + rows[1 + i]), image.pixels[9 + i]);  // differences to the row above
-  }
+  VPicture picture;
+  ASSERT_EQ(VReadPng({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, picture), nullptr);
+  ASSERT_EQ(picture.pixels.size(), 24u);
+  for (size_t i = 0; i < image.pixels.size(); ++i)
+    EXPECT_EQ(picture.pixels[i / 3 * 4 + i % 3], image.pixels[i]) << i;
 }

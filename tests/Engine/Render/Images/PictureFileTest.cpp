@@ -29,7 +29,9 @@ Bytes Tga(int type, int width, int height, int bits, int origin, const Bytes& da
 
 Bytes PngChunk(const Bytes& type, const Bytes& data)
 {
-  return Number(uint32_t(data.size()), 4, true) + type + data + Bytes(4, '\0');
+  const Bytes content = type + data;
+  const uLong sum = crc32_z(0, reinterpret_cast<const Bytef*>(content.data()), content.size());
+  return Number(uint32_t(data.size()), 4, true) + content + Number(uint32_t(sum), 4, true);
 }
 
 Bytes Png(int width, int height, int bits, int type, bool isInterlaced, const Bytes& rows, const Bytes& extra = "")

@@ -319,3 +319,9 @@ TEST_F(ShaderTest, HandsOnTheValuesOfObjects)
   VShaderGlobals::SetWorldMatrix(hkvMat4());
   VShaderGlobals::SetFadeAlpha(1.0f);
 }
+
+TEST_F(ShaderTest, ATechniqueWithoutPassesIsLeftOut)
+{
+  VShaderEffectLib* library = Load("@technique \"Test\"\n@pas vertex=vertex\n");
+  EXPECT_FALSE(VisShaders_cl::CreateTechnique("Test", nullptr, nullptr, 0, library));
+}

@@ -1,3 +1,4 @@
+#include "Engine/Base/Tasks.h"
 #include "Engine/Scene/Light.h"
 #include "tests/Support/WorldFixture.h"
 
@@ -163,14 +164,25 @@ TEST_F(VisibilityTest, QueriesTellWhatIsHidden)
   around->SetVisibleBitmask(0);
   AddStatic(kGreen, {{{200, -50, -50}, {210, 50, 50}}});
   EXPECT_TRUE(GetCollector().PassedOcclusionQuery(hidden));  // before the first answer
-  for (int frame = 0; frame < 3; ++frame)
-    DrawFrame([&] {
+  Vision::GetThreadManager()->SetLockstep(true);             // answers come in a fixed frame
+  for (const bool isDrawing : {true, false})                 // by the GPU, then by rays
+  {
+    SCOPED_TRACE(isDrawing);
+    VVideoDevice::SetDrawing(isDrawing);
+    for (int frame = 0; frame < 3; ++frame)
+    {
+      VVideoDevice::BeginFrame();
       VisRenderer_cl::RenderContextsOfNoNode();
       for (VisBaseEntity_cl* entity : {hidden, open, around})
         GetCollector().RequestOcclusionQuery(entity);
       GetCollector().PerformOcclusionQueries();
-    });
-  EXPECT_FALSE(GetCollector().PassedOcclusionQuery(hidden));
-  EXPECT_TRUE(GetCollector().PassedOcclusionQuery(open));
-  EXPECT_TRUE(GetCollector().PassedOcclusionQuery(around));
+      VVideoDevice::Present();
+    }
+    EXPECT_FALSE(GetCollector().PassedOcclusionQuery(hidden));
+    EXPECT_TRUE(GetCollector().PassedOcclusionQuery(open));
+    EXPECT_TRUE(GetCollector().PassedOcclusionQuery(around));
+    std::swap(hidden, open);
+    hidden->SetPosition({400, 0, 0});
+    open->SetPosition({400, 200, 0});
+  }
 }

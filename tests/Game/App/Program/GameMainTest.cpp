@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdio>
 #include <thread>
+#include <utility>
 
 #include <fcntl.h>
 #include <gmock/gmock.h>
@@ -114,6 +115,42 @@ TEST_F(GameMainTest, FailsWithoutGraphics)
   EXPECT_THAT(ReadUserFile("log.txt"), HasSubstr("Failed to initialize the engine\n"));
 }
 
+TEST_F(GameMainTest, FailsWithoutADisplay)
+{
+  EXPECT_EQ(Run({}, {"SDL_VIDEODRIVER", "DISPLAY", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR=/nowhere"}), 255);  // unset
+  EXPECT_THAT(m_Said, HasSubstr("Failed to initialize the engine\n"));
+}
+
+TEST_F(GameMainTest, NamesAMissingExtensionOfTheDriver)
+{
+  Configure("Debug.QuitAfterFrames=1\n");
+  Run({}, {"LIBGL_ALWAYS_SOFTWARE=1", "MESA_EXTENSION_OVERRIDE=-GL_EXT_texture_sRGB_decode"});
+  EXPECT_THAT(m_Said, HasSubstr("lacks GL_EXT_texture_sRGB_decode"));
+}
+
+TEST_F(GameMainTest, TakesAnyCharacterInTheNameOfTheUserFolder)
+{
+  const std::string home = "a\\b\";echo injected;\"c";
+  m_Home.Write(home + "/Sabrel Media/Vael/config.cfg", "Debug=true\nDebug.QuitAfterFrames=1\n");
+  m_Home.Write(home + "/Sabrel Media/Vael/autoexec.cfg", "echo good evening\n");
+  const std::string variable = std::string("XDG_DATA_HOME=") + m_Home.GetPath() + "/" + home;
+  EXPECT_EQ(Run({}, {variable.c_str()}), 0);
+  EXPECT_EQ(m_Home.Read(home + "/Sabrel Media/Vael/console_output.txt"),
+            std::string("good evening\nBeginning shutdown\n") + kGoodbye);
+}
+
+TEST_F(GameMainTest, RemovesTemporaryFilesOfDeadProcessesOnly)
+{
+  const std::string dead = "Sabrel Media/Vael/savegames/slot_0.vaelsave.2000000000.tmp";
+  const std::string living = "Sabrel Media/Vael/savegames/slot_0.vaelsave." + std::to_string(getpid()) + ".tmp";
+  Configure("Debug.QuitAfterFrames=1\n");
+  m_Home.Write(dead, "half");
+  m_Home.Write(living, "half");
+  EXPECT_EQ(Run(), 0);
+  EXPECT_FALSE(m_Home.Exists(dead));
+  EXPECT_TRUE(m_Home.Exists(living));
+}
+
 TEST_F(GameMainTest, NamesWhatItMisses)
 {
   // The user's folder can't be made.
@@ -124,12 +161,14 @@ TEST_F(GameMainTest, NamesWhatItMisses)
   const TempFolder elsewhere;
   std::filesystem::copy(m_ProgramFolder / "VaelApp", elsewhere.GetPath());
   std::filesystem::copy(m_ProgramFolder / "config_definition.xml", elsewhere.GetPath());
-  m_ProgramFolder = elsewhere.GetPath();
+  const path programFolder = std::exchange(m_ProgramFolder, elsewhere.GetPath());
   Configure("Debug.QuitAfterFrames=2\n");
-  EXPECT_EQ(Run(), 0);
+  EXPECT_EQ(Run(), 255);
   EXPECT_THAT(m_Said, HasSubstr("There is no game data beside the program"));
 
   // Settings that are none.
+  for (const char* folder : {"Data", "LocaText_en"})
+    std::filesystem::create_directory_symlink(programFolder / folder, m_ProgramFolder / folder);
   elsewhere.Write("config_definition.xml", "<settings><option name='Debug.QuitAfterFrames' default='2'/><group");
   Configure(std::string("\0\xff\xfe=\n=\nDebug.QuitAfterFrames=2\n", 31));
   EXPECT_EQ(Run(), 0);

@@ -179,7 +179,7 @@ TEST_F(VaelAppTest, KeepsThePictureWhenTheScreenRefusesANewSize)
 
 TEST_F(VaelAppTest, TakesSenselessGammaAsNeutral)
 {
-  for (const char* setting : {"0", "-1", "nan", "none"})
+  for (const char* setting : {"0", "-1", "nan", "none", "180"})
   {
     GetSettings().Set("Graphics.Gamma", setting);
     EXPECT_FLOAT_EQ(GetApp().GetGamma(), 2.2f) << setting;

@@ -292,3 +292,18 @@ TEST(SettingsDefinitionTest, StartValuesAreWhatTheStartPresetAsksFor)
   EXPECT_EQ(settings.GetInt("Graphics.Shadow.DynamicMax"), 0);
   EXPECT_TRUE(settings.GetBool("Graphics.Shadow.Enabled"));
 }
+
+TEST_F(SettingsTest, NeverWritesOverAFileThatItCouldNotRead)
+{
+  // A link to a disc that isn't mounted yet; unlike missing permissions, that also stops root.
+  const TempFolder disc;
+  std::filesystem::create_symlink(std::string(disc.GetPath()) + "/kept.cfg",
+                                  std::string(m_User.GetPath()) + "/config.cfg");
+  const std::unique_ptr<Settings> settings = Load();
+  EXPECT_THAT(GetWarnings(*settings), HasSubstr("config.cfg can't be read"));
+
+  disc.Write("kept.cfg", "Campaign.Progress=far\n");
+  settings->Set("Volume", "1");
+  EXPECT_FALSE(settings->Save());
+  EXPECT_EQ(disc.Read("kept.cfg"), "Campaign.Progress=far\n");
+}

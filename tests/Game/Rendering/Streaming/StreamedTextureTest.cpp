@@ -96,12 +96,33 @@ TEST_F(StreamedTextureTest, KeepsItsSoundLevelsWhenFinerOnesAreDamaged)
   Start();
   StreamingTextureOwner zone;
   const VSmartPtr<StreamedTexture> rock = Load("rock", &zone);
-  for (const int wanted : {2, 3, 1, 3})
+  for (const auto& [wanted, level] : {std::pair(2, 2), {3, 1}, {1, 3}, {3, 1}})  // only level 0 is damaged
   {
     Want(zone, wanted);
-    EXPECT_TRUE(Shows(*rock, wanted == kTextureClass_Small ? 3 : 2)) << wanted;
+    EXPECT_TRUE(Shows(*rock, level)) << wanted;
   }
   EXPECT_EQ(m_Errors.GetTexts().size(), 1u);
+
+  // The fault may have been the disc's: the next change of class reads the file again.
+  WriteTexture("rock", MakeFile(1024, 1024));
+  Want(zone, kTextureClass_Small);
+  Want(zone, kTextureClass_High);
+  EXPECT_TRUE(Shows(*rock, 0));
+}
+
+TEST_F(StreamedTextureTest, FullMipLevelLiftsTheCapsOfAnEarlierList)
+{
+  WriteTexture("rock", 1024, 1024);
+  Start();
+  StreamingTextureOwner zone;
+  const VSmartPtr<StreamedTexture> rock = Load("rock", &zone);
+  rock->SetWidthCap(256);
+  Want(zone, kTextureClass_High);
+  EXPECT_TRUE(Shows(*rock, 2));
+
+  m_Manager->LoadSceneMipList(MipListMode::Full);
+  m_Manager->Flush();
+  EXPECT_TRUE(Shows(*rock, 0));
 }
 
 TEST_F(StreamedTextureTest, StaysAsItIsWhileFrozen)

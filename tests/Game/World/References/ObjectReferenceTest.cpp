@@ -4,6 +4,7 @@
 #include "Engine/Scene/Trigger.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/GameTest.h"
 
@@ -107,6 +108,8 @@ TEST_F(ObjectReferenceTest, FindsZonesAndTheirFlags)
   manager.AddZone(yard);
   EXPECT_EQ(ResolveObjectReference("Stage:yard"), yard);
   EXPECT_EQ(FormatObjectReference(yard), "Stage:Yard");
+  EXPECT_EQ(ResolveObjectReference("Stage:typo"), nullptr);
+  EXPECT_EQ(GetStageTable().FindStage("typo"), nullptr);  // or it would be saved
   EXPECT_EQ(ResolveObjectReference("_ConditionManager_yard"), yard->GetConditionManager());
   EXPECT_EQ(FormatObjectReference(yard->GetConditionManager()), "_ConditionManager_Yard");
 }

@@ -1,3 +1,5 @@
+#include "Game/World/Saves/SaveGames.h"
+
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
@@ -45,11 +47,12 @@ static SaveSlotInfo ReadSlot(const char* path)
   return header.info;
 }
 
-void VaelGame::ScanSaveSlots()
+void SaveGames::ScanSaveSlots()
 {
   if (!m_SaveSlots.empty())
     return;
   VFileHelper::MkDirRecursive(GetSaveFolder().AsChar());
+  VRemoveAbandonedFiles(GetSaveFolder().AsChar());
   std::error_code error;
   std::filesystem::directory_iterator file(GetSaveFolder().AsChar(), error);
   for (; !error && file != std::filesystem::directory_iterator(); file.increment(error))
@@ -61,7 +64,7 @@ void VaelGame::ScanSaveSlots()
 }
 
 // The menus list the quick save and the automatic ones even when there are none yet.
-int VaelGame::GetSaveSlotCount() const
+int SaveGames::GetSaveSlotCount() const
 {
   int count = static_cast<int>(m_SaveSlots.size());
   for (int slot = 0; slot < kSaveSlot_FirstManual; ++slot)
@@ -69,7 +72,7 @@ int VaelGame::GetSaveSlotCount() const
   return m_SaveSlots.empty() ? count : std::max(count, m_SaveSlots.rbegin()->first + 1);
 }
 
-int VaelGame::GetLastUsedSaveSlot(bool includeBroken) const
+int SaveGames::GetLastUsedSaveSlot(bool includeBroken) const
 {
   const auto isLoadable = [](const auto& entry) { return entry.second.state == SaveSlotState::Loadable; };
   const auto lastUsed = m_SaveSlots.find(GetGameGlobals()->GetSettings().GetInt(kLastUsedSlotKey));
@@ -86,7 +89,7 @@ int VaelGame::GetLastUsedSaveSlot(bool includeBroken) const
   return !newest ? -1 : isLoadable(*newest) ? newest->first : -2;
 }
 
-int VaelGame::GetAutoSaveSlot() const
+int SaveGames::GetAutoSaveSlot() const
 {
   int oldest = kSaveSlot_FirstAuto;
   for (int slot = kSaveSlot_FirstAuto; slot < kSaveSlot_FirstManual; ++slot)
@@ -99,12 +102,12 @@ int VaelGame::GetAutoSaveSlot() const
   return oldest;
 }
 
-bool VaelGame::IsSaveSlotDlcMissing(const SaveSlotInfo& slot)
+bool SaveGames::IsSaveSlotDlcMissing(const SaveSlotInfo& slot)
 {
   return slot.sceneName.ToLower().BeginsWith("dlc") && !GetVaelApp()->FindCampaignLevel(slot.sceneName);
 }
 
-bool VaelGame::DeleteSaveSlot(int slot)
+bool SaveGames::DeleteSaveSlot(int slot)
 {
   const VString path = GetSaveFileName(slot);
   std::error_code error;
@@ -122,9 +125,9 @@ bool VaelGame::DeleteSaveSlot(int slot)
 // Saving
 
 // A dead avatar can't be saved, nor one that hangs on a ledge.
-bool VaelGame::CanSave() const
+bool SaveGames::CanSave() const
 {
-  return GetVaelApp()->IsSceneLoaded() && !IsBlocked(BlockKind::Input) && !m_IsLoading && !GetSaveStream();
+  return GetVaelApp()->IsSceneLoaded() && !m_Game.IsBlocked(BlockKind::Input) && !m_IsLoading && !GetSaveStream();
 }
 
 static int FindFreeManualSlot(const std::map<int, SaveSlotInfo>& slots)
@@ -136,23 +139,35 @@ static int FindFreeManualSlot(const std::map<int, SaveSlotInfo>& slots)
   return slot;
 }
 
-SaveFileHeader VaelGame::DescribeGame(const char* name) const
+// Later than every other save, even within the same second, so that the order of the slots never depends on timing.
+int64_t SaveGames::GetTimeOfNewSave() const
 {
-  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(m_SceneName);
+  constexpr int64_t kLongestLead = 3600;  // seconds; a save further in the future was made with a wrong clock
+  const int64_t now = std::time(nullptr);
+  int64_t time = now;
+  for (const auto& [slot, info] : m_SaveSlots)
+    if (info.fileTime < now + kLongestLead)
+      time = std::max(time, info.fileTime + 1);
+  return time;
+}
+
+SaveFileHeader SaveGames::DescribeGame(const char* name) const
+{
+  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(m_Game.m_SceneName);
   const VaelStageState* stage = GetStageOfZone(ZoneSceneManager::Get()->GetCurrentZone());
   SaveFileHeader header;
   header.userId = g_SaveUserId;
-  header.scene = m_SceneName;
-  header.info.sceneName = level ? level->id : m_SceneName;
-  header.info.fileTime = std::time(nullptr);
-  header.info.playTime = GetPlayTime();
+  header.scene = m_Game.m_SceneName;
+  header.info.sceneName = level ? level->id : m_Game.m_SceneName;
+  header.info.fileTime = GetTimeOfNewSave();
+  header.info.playTime = m_Game.GetPlayTime();
   // The skill points that the avatar has earned.
   header.info.stageTextId = stage ? stage->m_TextId : VString();
   header.info.name = name;
   return header;
 }
 
-bool VaelGame::SaveToSlot(int slot, const char* name)
+bool SaveGames::SaveToSlot(int slot, const char* name)
 {
   if (!CanSave())
     return false;
@@ -162,7 +177,7 @@ bool VaelGame::SaveToSlot(int slot, const char* name)
   const SaveFileHeader header = DescribeGame(name);
   if (!WriteSaveFile(GetSaveFileName(slot).AsChar(), header, SaveWorld()))
   {
-    m_GUIIngame->ShowMessageBox("ui_loadsave_write_failed");
+    GetGUIIngame()->ShowMessageBox("ui_loadsave_write_failed");
     return false;
   }
   m_SaveSlots[slot] = header.info;
@@ -170,21 +185,22 @@ bool VaelGame::SaveToSlot(int slot, const char* name)
   return true;
 }
 
-void VaelGame::QuickSave()
+void SaveGames::QuickSave()
 {
-  if (m_ChallengeMode || !CanSave())
+  if (m_Game.m_ChallengeMode || !CanSave())
     return;
   int& count = GetGameGlobals()->m_SavesThisLevel;
-  if (m_SaveLimit >= 0 && count >= m_SaveLimit)
-    return m_GUIIngame->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_menu_save_noleft"));
-  ++count;                                     // before the save, which contains it
+  if (m_Game.m_SaveLimit >= 0 && count >= m_Game.m_SaveLimit)
+    return GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_menu_save_noleft"));
+  ++count;  // before the save, which contains it
   if (!SaveToSlot(kSaveSlot_Quick))
     --count;
 }
 
-void VaelGame::UpdateAutoSave()
+void SaveGames::UpdateAutoSave()
 {
-  if (m_PendingSaveSlot >= 0 && CanSave() && !IsBlocked(BlockKind::Borders) && !GetCurrentGameMode<BenchmarkMode>())
+  if (m_PendingSaveSlot >= 0 && CanSave() && !m_Game.IsBlocked(BlockKind::Borders) &&
+      !GetCurrentGameMode<BenchmarkMode>())
     SaveToSlot(std::exchange(m_PendingSaveSlot, -1));
 }
 
@@ -209,7 +225,7 @@ static bool IsLevelKnown(const SaveFileHeader& header)
          Vision::File.Exists((header.scene + ".xml").AsChar());
 }
 
-bool VaelGame::LoadGame(int slot)
+bool SaveGames::LoadGame(int slot)
 {
   PendingLoad load{slot, {}, {}};
   const SaveSlotState state = ReadSaveFile(GetSaveFileName(slot).AsChar(), load.header, &load.payload);
@@ -217,26 +233,26 @@ bool VaelGame::LoadGame(int slot)
     m_SaveSlots[slot].state = state;  // the menus know only headers
   if (state != SaveSlotState::Loadable)
   {
-    m_GUIIngame->ShowMessageBox(GetExplanationId(state));
+    GetGUIIngame()->ShowMessageBox(GetExplanationId(state));
     return false;
   }
   if (!IsLevelKnown(load.header))
   {
-    m_GUIIngame->ShowMessageBox("ui_xbox_game_load_dlc_removed_text");
+    GetGUIIngame()->ShowMessageBox("ui_xbox_game_load_dlc_removed_text");
     return false;
   }
   m_PendingLoad = std::move(load);
   return true;
 }
 
-void VaelGame::QuickLoad()
+void SaveGames::QuickLoad()
 {
   std::error_code error;
   if (std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error))
     LoadGame(kSaveSlot_Quick);
 }
 
-bool VaelGame::PerformPendingLoad()
+bool SaveGames::PerformPendingLoad()
 {
   std::optional<PendingLoad> load = std::exchange(m_PendingLoad, std::nullopt);
   if (!load)
@@ -247,15 +263,15 @@ bool VaelGame::PerformPendingLoad()
   world.PrepareScene();
   if (!GetVaelApp()->LoadScene(load->header.scene, kGameMode_None))
   {
-    m_GUIIngame->ShowMessageBox("ui_loadsave_unknown_error");
+    GetGUIIngame()->ShowMessageBox("ui_loadsave_unknown_error");
     return true;
   }
   m_IsLoading = true;
   FreezeTextures();  // the end of the scene's load has let them go
   world.Restore();
-  m_PlayTime = load->header.info.playTime;
+  m_Game.SetPlayTime(load->header.info.playTime);
   // TODO(avatar): restore skills and selection.
-  RebuildMissionMarkers();
+  m_Game.RebuildMissionMarkers();
   m_IsLoading = false;
   SettleTextures();
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Game/World/Saves/SaveSlots.h"
+
+#include <map>
+#include <optional>
+
+class VaelGame;
+
+// The player's saved games: the table of slots, saving into them, and the load or automatic save that is waiting for
+// its moment. VaelGame owns it and forwards the operations that the rest of the game calls.
+class SaveGames
+{
+public:
+  explicit SaveGames(VaelGame& game) : m_Game(game) {}
+
+  // Slots
+  void ScanSaveSlots();  // reads the files' headers; does nothing once the table has entries
+  std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_SaveSlots; }
+  int GetSaveSlotCount() const;
+  int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 if there is none, -2 if it is not loadable
+  int GetAutoSaveSlot() const;                        // a free automatic slot, or else the oldest
+  static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot);
+  bool DeleteSaveSlot(int slot);
+
+  // Saving
+  bool CanSave() const;
+  bool SaveToSlot(int slot, const char* name = nullptr);  // slot -1 creates a new manual slot
+  void QuickSave();
+  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }  // -1 withdraws the request
+  void UpdateAutoSave();                                        // saves as soon as the player is in control
+
+  // Loading
+  bool LoadGame(int slot);    // checks the file now; the scene changes at the end of the frame
+  void QuickLoad();           // does nothing without a quick save
+  bool PerformPendingLoad();  // returns true if a load was waiting; it then replaces any other scene change
+  bool IsLoading() const { return m_IsLoading; }  // true while objects read their saved state
+
+private:
+  struct PendingLoad
+  {
+    int slot = -1;
+    SaveFileHeader header;
+    std::vector<uint8_t> payload;
+  };
+
+  int64_t GetTimeOfNewSave() const;
+  SaveFileHeader DescribeGame(const char* name) const;
+
+  VaelGame& m_Game;
+  std::map<int, SaveSlotInfo> m_SaveSlots;
+  int m_PendingSaveSlot = -1;
+  std::optional<PendingLoad> m_PendingLoad;
+  bool m_IsLoading = false;
+};
