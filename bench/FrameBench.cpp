@@ -1,4 +1,4 @@
-// Whole frames of the sample level, at the middle settings.
+// Whole frames of the sample level, at the medium preset unless their names say otherwise.
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
@@ -12,6 +12,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Effects/PostProcess/VaelOfField.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
@@ -78,10 +79,41 @@ void Visit(const View& view)
   }
 }
 
-void Frame(benchmark::State& state, const View& view, int width)
+void Prepare(const View& view, int width, const char* preset = "medium")
 {
   SetWidth(width);
+  GetGameGlobals()->GetSettings().Set("Graphics.Preset", preset);
+  GetVaelApp()->OnGraphicSettingsChanged(false, true);
   Visit(view);
+}
+
+// The free camera sees everything sharp. This focuses as the player's camera does, just before each picture.
+class FocusOnFigure : public IVisCallbackHandler_cl
+{
+public:
+  FocusOnFigure() { Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this); }
+  void OnHandleCallback(IVisCallbackDataObject_cl* /*data*/) override
+  {
+    if (const InferredRenderingSystem* node = GetVaelApp()->GetRenderSetup().GetMainRendererNode())
+      node->FindComponent<VaelOfField>()->SetBlurParams({.fullSharpArea = 1000, .focusPoint = 300});
+  }
+};
+
+double CountTrianglesOfFrame()
+{
+  GLuint query = 0, count = 0;
+  glGenQueries(1, &query);
+  glBeginQuery(GL_PRIMITIVES_GENERATED, query);
+  DrawFrame();
+  glEndQuery(GL_PRIMITIVES_GENERATED);
+  glGetQueryObjectuiv(query, GL_QUERY_RESULT, &count);
+  glDeleteQueries(1, &query);
+  return count;
+}
+
+void MeasureFrames(benchmark::State& state)
+{
+  state.counters["triangles"] = CountTrianglesOfFrame();
   std::vector<double> times;
   const double mainThreadStart = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID);
   for (auto _ : state)
@@ -94,14 +126,41 @@ void Frame(benchmark::State& state, const View& view, int width)
   state.counters["main_thread"] = {mainThread, benchmark::Counter::kAvgIterations};  // vertices are all its work
   std::ranges::sort(times);
   state.counters["median"] = times[times.size() / 2];
-  state.counters["to_reach"] = view.milliseconds * (width < 1280 ? 0.5 : 1.0);
+}
+
+// With all effects a frame may take 35 % longer than without.
+void Frame(benchmark::State& state, const View& view, int width)
+{
+  Prepare(view, width);
+  MeasureFrames(state);
+  state.counters["to_reach"] = view.milliseconds * (width < 1280 ? 0.5 : 1.0) * 1.35;
+}
+
+void FrameWithoutEffects(benchmark::State& state, const View& view)
+{
+  Prepare(view, 1280);
+  for (const char* type :
+       {"VaelOutline", "FXAA", "VaelOfField", "VaelSSAO", "Bloom", "LensFlareEffects", "VolumeEffects"})
+    for (VPostProcessingBaseComponent* effect : GetNode().GetPostProcessors())
+      if (std::string_view(type) == effect->GetTypeId()->GetClassName())
+        effect->SetActive(false);
+  DrawFrame();
+  MeasureFrames(state);
+  state.counters["to_reach"] = view.milliseconds;
+}
+
+// What a machine without a graphics card plays at: 30 frames a second.
+void LowPreset(benchmark::State& state, const View& view)
+{
+  Prepare(view, 960, "low");
+  MeasureFrames(state);
+  state.counters["to_reach"] = 1000.0 / 30.0;
 }
 
 // The frames in which all shadow maps of a view are drawn for the first time. The slowest must stay under 60 ms.
 void FirstShadows(benchmark::State& state, const View& view)
 {
-  SetWidth(1280);
-  Visit(view);
+  Prepare(view, 1280);
   for (const char* enabled : {"false", "true"})
   {
     GetGameGlobals()->GetSettings().Set("Graphics.Shadow.Enabled", enabled);
@@ -140,15 +199,17 @@ private:
 };
 
 // Where the time goes: the processor's milliseconds for each pass, all threads together.
-void Passes(benchmark::State& state, const View& view)
+void Passes(benchmark::State& state, const View& view, int width, const char* preset)
 {
-  SetWidth(1280);
-  Visit(view);
+  Prepare(view, width, preset);
   const IVRenderContextContainer& passes = GetNode().GetContextContainer();
   for (int i = 0; i < passes.GetContextCount(); ++i)
   {
     VisRenderContext_cl& pass = *passes.GetContext(i);
-    const std::string_view name = pass.GetName();
+    const auto* effect = VCast<PostProcessRenderLoop_cl>(pass.GetRenderLoop())
+                             ? static_cast<VPostProcessingBaseComponent*>(pass.GetUserData())
+                             : nullptr;
+    const std::string_view name = effect ? effect->GetTypeId()->GetClassName() : pass.GetName();
     benchmark::Counter& sum = state.counters[std::string(name.substr(name.rfind(' ') + 1))];
     sum.flags = benchmark::Counter::kAvgIterations;
     pass.SetRenderLoop(new TimedLoop(pass.GetRenderLoop(), sum));
@@ -209,9 +270,15 @@ int main(int argc, char** argv)
     Register(VFormat("BarePasses/%i", width), BarePasses, width);
   }
   for (const View& view : kViews)
-    Register(VFormat("Passes/%s", view.name), Passes, view);
+  {
+    Register(VFormat("FrameWithoutEffects/%s", view.name), FrameWithoutEffects, view);
+    Register(VFormat("LowPreset/%s", view.name), LowPreset, view);
+    Register(VFormat("Passes/%s", view.name), Passes, view, 1280, "medium");
+    Register(VFormat("PassesOfLowPreset/%s", view.name), Passes, view, 960, "low");
+  }
   for (const View& view : kViews)
     Register(VFormat("FirstShadows/%s", view.name), FirstShadows, view);
+  const FocusOnFigure focus;
   benchmark::RunSpecifiedBenchmarks();
   ShutDown();
 }

@@ -42,15 +42,15 @@ protected:
   static constexpr int kMiddleY = kHeight / 2;
   static constexpr float kFrameTime = 1.0f / 64.0f;
 
-  // Settings are lines of "Key=value".
+  // Settings are lines of "Key=value". The effects that blur or shade every pixel are off unless they say otherwise.
   explicit RenderingTest(const std::string& settings = "")
   {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("XDG_DATA_HOME", m_User.GetPath(), 1);
-    m_User.Write(
-        "Sabrel Media/Vael/config.cfg",
-        VFormat("Debug=true\nScreen.Width=%i\nScreen.Height=%i\nScreen.Fullscreen=false\nScreen.VSync=off\n%s\n",
-                kWidth, kHeight, settings.c_str()));
+    m_User.Write("Sabrel Media/Vael/config.cfg",
+                 VFormat("Debug=true\nScreen.Width=%i\nScreen.Height=%i\nScreen.Fullscreen=false\nScreen.VSync=off\n"
+                         "Graphics.FXAA=false\nGraphics.DOF=off\nGraphics.SSAO=off\n%s\n",
+                         kWidth, kHeight, settings.c_str()));
     if (!StartUp({}))
       throw std::runtime_error("no game");
     Vision::File.AddDataDirectory(m_Data.GetPath(), true);

@@ -3,7 +3,9 @@
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Shaders/Shader.h"
-#include "Engine/Render/Textures/Texture.h"
+#include "Engine/Render/Textures/TextureManager.h"
+
+#include <algorithm>
 
 V_DEFINE_CLASS(VPostProcessingBaseComponent, IVObjectComponent, Vision::EngineModule);
 V_DEFINE_CLASS(BufferProviderPostProcessor, VPostProcessingBaseComponent, Vision::EngineModule);
@@ -71,25 +73,41 @@ void VPostProcessingBaseComponent::Serialize(VArchive& archive)
     node->AddComponent(this);
 }
 
+// The rounds run on a copy of a quarter of the size, where they cost a sixteenth.
 void VPostProcessingBaseComponent::BlurResolvableContext(int /*mode*/, int rounds)
 {
-  static auto& technique = *new VSmartPtr<VCompiledTechnique>;
-  if (!technique)
-    technique = VisShaders_cl::LoadTechnique("shaders/PostProcess.ShaderLib", "Blur");
-  VTextureObject* picture = VisRenderContext_cl::GetCurrentContext()->GetRenderTarget(0);
-  if (!technique || !picture)
+  constexpr const char* kLibrary = "shaders/PostProcess.ShaderLib";
+  constexpr int kReduction = 4;
+  static auto& blur = *new VSmartPtr<VCompiledTechnique>(VisShaders_cl::LoadTechnique(kLibrary, "Blur"));
+  static auto& resample = *new VSmartPtr<VCompiledTechnique>(VisShaders_cl::LoadTechnique(kLibrary, "Resample"));
+  const VSmartPtr<VisRenderContext_cl> context = VisRenderContext_cl::GetCurrentContext();
+  VTextureObject* picture = context->GetRenderTarget(0);
+  if (!blur || !resample || !picture)
     return;
-  VCompiledShaderPass& pass = *technique->GetPass(0);
+  const int width = std::max(picture->GetWidth() / kReduction, 1),
+            height = std::max(picture->GetHeight() / kReduction, 1);
+  const VSmartPtr<VTextureObject> reduced =
+      ScratchTexturePool_cl::GetScratchTexture(width, height, picture->GetFormat(), -1);
+  const VSmartPtr<VisRenderContext_cl> reducedContext = new VisRenderContext_cl;
+  reducedContext->SetRenderTarget(0, reduced);
+  if (!reducedContext->Activate())
+    return;
+  const auto draw = [](const VCompiledTechnique& technique, VTextureObject* source) {
+    DeferrishlyRendererNode::RenderVertices(VRendererNodeHelper::GetFullScreenQuad(), *technique.GetPass(0), source);
+  };
+  draw(*resample, picture);
   VConstantBufferRegister steps;
-  steps.Init(pass, "BlurSteps");
+  steps.Init(*blur->GetPass(0), "BlurSteps");
   for (int i = 0; i < rounds; ++i)
   {
-    // What is read here is a copy of the target as it was before the draw.
-    steps.Set(1.0f / static_cast<float>(picture->GetWidth()), 0.0f);
-    DeferrishlyRendererNode::RenderVertices(VRendererNodeHelper::GetFullScreenQuad(), pass, picture);
-    steps.Set(0.0f, 1.0f / static_cast<float>(picture->GetHeight()));
-    DeferrishlyRendererNode::RenderVertices(VRendererNodeHelper::GetFullScreenQuad(), pass, picture);
+    // A shader that reads its own target gets a copy of it as it was before the draw.
+    steps.Set(0.5f / static_cast<float>(width), 0.0f);
+    draw(*blur, reduced);
+    steps.Set(0.0f, 0.5f / static_cast<float>(height));
+    draw(*blur, reduced);
   }
+  context->Activate();
+  draw(*resample, reduced);
 }
 
 void PostProcessRenderLoop_cl::OnDoRenderLoop(void* /*userData*/)

@@ -312,3 +312,9 @@ void VisRenderContext_cl::CountFrame()
 {
   ++g_TickCount;
 }
+
+void VisRenderContext_cl::CopyColorsTo(VTextureObject& texture) const
+{
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, m_FrameBuffer);
+  texture.GetDeviceTexture()->CopyFromFrameBuffer();
+}

@@ -111,8 +111,9 @@ public:
   bool WasRecentlyRendered() const;                                 // in this frame, the last or the one before
 
   // Draws go to the targets of the current context.
-  bool Activate();                                  // false after a warning when its targets don't fit together
-  static VisRenderContext_cl* GetCurrentContext();  // or null
+  bool Activate();                                   // false after a warning when its targets don't fit together
+  void CopyColorsTo(VTextureObject& texture) const;  // from its first target, while it is current; of the same size
+  static VisRenderContext_cl* GetCurrentContext();   // or null
   static void Deactivate();
   static VisRenderContext_cl* GetMainContext();  // the whole picture; null without a window
   static void SetMainContext(VisRenderContext_cl* context);

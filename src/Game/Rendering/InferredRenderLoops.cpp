@@ -8,6 +8,7 @@
 #include "Engine/Scene/Meshes/StaticMesh.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Game/App/GameModule.h"
+#include "Game/Effects/PostProcess/VaelSSAO.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderCallbacks.h"
 
@@ -196,7 +197,7 @@ void InferredCompositionRenderLoop::OnWorldBegins()
 {
   InferredOpaqueRenderLoop::OnWorldBegins();
   m_ForegroundFill = VisShaders_cl::LoadTechnique(kMaterialsLibrary, "BS_ForeGroundFillMRT4");
-  if (IVisShaderProvider_cl* provider = IVisShaderProvider_cl::GetCurrent())
+  if (IVisShaderProvider_cl* provider = m_Node->DrawsCubeFace() ? nullptr : IVisShaderProvider_cl::GetCurrent())
   {
     provider->ResetAllModels(0);
     provider->ResetStaticMeshes(0);
@@ -254,7 +255,9 @@ void InferredTranslucenciesRenderLoop::OnDoRenderLoop(void* /*userData*/)
   const VPerformanceMarker marker("InferredTranslucenciesRenderLoop");
   TriggerRenderHook(kHook_BeforeTranslucency);
   m_Node->GetViewContext()->Activate();  // listeners may have drawn elsewhere
-  // Ambient occlusion draws into the off-screen context, in place of clearing it to black.
+  // Multiplying the scene directly gives the same picture as the off-screen targets would, without needing them.
+  if (auto* occlusion = m_Node->FindComponent<VaelSSAO>(); occlusion && occlusion->IsActive())
+    occlusion->Execute(*m_Node->GetViewContext());
   if (m_CopyTranslucencies && IsSceneSeenThroughSurfaces())
     DrawOffscreen();
   else

@@ -147,7 +147,8 @@ void InferredRenderingSystem::InitializeRenderer()
   CreateCompositionPass();
   GetRendererNodeHelper().InvalidateFrustum();
   InitializePostProcessors();
-  VisRenderer_cl::SetGlobalAmbientColor(m_AmbientColor.GetXyz());
+  if (!DrawsCubeFace())
+    VisRenderer_cl::SetGlobalAmbientColor(m_AmbientColor.GetXyz());
   ActivateShaderProvider();
   m_IsInitialized = true;
 }
@@ -265,6 +266,12 @@ VaelVisibilityCollector* InferredRenderingSystem::GetVisibilityCollector() const
                                : nullptr;
 }
 
+bool InferredRenderingSystem::DrawsCubeFace() const
+{
+  const VTextureObject* output = GetReferenceContext() ? GetReferenceContext()->GetRenderTarget(0) : nullptr;
+  return output && output->GetType() == VTextureType::Cube;
+}
+
 // View
 
 void InferredRenderingSystem::CopyViewFromContext()
@@ -274,7 +281,8 @@ void InferredRenderingSystem::CopyViewFromContext()
     return;
   hkvVec2 angles;
   reference->GetFOV(angles.x, angles.y);
-  RequestFieldOfView(angles.x, angles.y);
+  if (!DrawsCubeFace())
+    RequestFieldOfView(angles.x, angles.y);
   InferredRenderingSystem::SetFieldOfView(angles.x, angles.y);
   reference->GetClipPlanes(m_NearPlane, m_FarPlane);
   m_ResolveRenderHook = kHook_ResolveColor;

@@ -42,6 +42,10 @@ public:
   VisRenderContext_cl* GetCompositionContext() const { return m_CompositionContext; }
   VaelVisibilityCollector* GetVisibilityCollector() const;  // that all of them share; null while it is not initialised
 
+  // Such a node only borrows the scene: it leaves the field of view, the ambient light and the shaders of surfaces
+  // alone, and gets no interface drawn over its picture.
+  bool DrawsCubeFace() const;
+
   // View. Angles in degrees.
   void RequestFieldOfView(float horizontal, float vertical);  // comes back through RenderSetup in the next frame
   void SetFieldOfView(float horizontal, float vertical) override;

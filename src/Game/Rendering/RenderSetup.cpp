@@ -8,7 +8,16 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Effects/PostProcess/Bloom.h"
+#include "Game/Effects/PostProcess/ContortionEffects.h"
+#include "Game/Effects/PostProcess/FXAA.h"
+#include "Game/Effects/PostProcess/LensFlareEffects.h"
+#include "Game/Effects/PostProcess/VaelOfField.h"
+#include "Game/Effects/PostProcess/VaelOutline.h"
+#include "Game/Effects/PostProcess/VaelSSAO.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
+#include "Game/Effects/PostProcess/VolumeEffects.h"
+#include "Game/Effects/Stereo/HmdDisplayMode.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
@@ -63,6 +72,45 @@ void TakeOverParameters(InferredRenderingSystem& node, const IVRendererNode& pre
       static_cast<VPostProcessingBaseComponent*>(effect)->CopyParametersFrom(old);
   }
 }
+
+void ApplyDepthOfFieldSetting(VaelOfField& effect, const VString& quality)
+{
+  constexpr std::string_view kQualities[] = {"low", "medium", "high"};
+  if (const auto* found = std::ranges::find(kQualities, quality.View()); found != std::end(kQualities))
+    effect.PassCount = static_cast<int32_t>(found - kQualities) + 1;
+  effect.BuildSampleKernel();
+}
+
+void ApplyOcclusionSetting(VaelSSAO& effect, const VString& quality)
+{
+  const bool isHigh = quality == "high";
+  effect.Threshold = 0.547f;
+  effect.Amount = 5.0f;
+  effect.SetQuality(isHigh ? 1 : 0);
+  effect.OuterRange = isHigh ? 20.0f : 14.0f;
+  effect.OuterMaxDistance = isHigh ? 80.0f : 60.0f;
+  if (isHigh)
+    effect.InnerRange = 10.0f;
+  effect.m_IsHalfResolution = true;
+  effect.NumBlurPasses = isHigh ? 2 : 1;
+}
+
+void ApplyEffectSettings(InferredRenderingSystem& node, const DisplayMode& mode)
+{
+  const Settings& settings = GetSettings();
+  node.FindComponent<LensFlareEffects>()->SetActive(settings.GetBool("Graphics.LensFlare"));
+  node.FindComponent<FXAA>()->SetActive(settings.GetBool("Graphics.FXAA") && !mode.ForbidsFXAA());
+  node.FindComponent<VolumeEffects>()->SetActive(settings.GetBool("Graphics.Volumes"));
+
+  VaelOfField& depthOfField = *node.FindComponent<VaelOfField>();
+  depthOfField.SetActive(settings.GetString("Graphics.DOF") != "off" && mode.AllowsDepthOfField());
+  ApplyDepthOfFieldSetting(depthOfField, settings.GetString("Graphics.DOF"));
+
+  VaelSSAO& occlusion = *node.FindComponent<VaelSSAO>();
+  occlusion.SetActive(settings.GetString("Graphics.SSAO") != "off");
+  if (occlusion.IsActive())
+    ApplyOcclusionSetting(occlusion, settings.GetString("Graphics.SSAO"));
+}
 }
 
 // Life
@@ -108,8 +156,11 @@ void RenderSetup::OnHandleCallback(IVisCallbackDataObject_cl* data)
 
 bool RenderSetup::CreateDisplayMode()
 {
-  // Other numbers are those of the stereo pictures and of the head-mounted display.
-  return SetDisplayMode(m_DisplayModeNumber == kMonoMode ? std::make_unique<DisplayMode>() : nullptr);
+  if (m_DisplayModeNumber == kMonoMode)
+    return SetDisplayMode(std::make_unique<DisplayMode>());
+  if (m_DisplayModeNumber == kHeadMountedMode)
+    return SetDisplayMode(std::make_unique<HmdDisplayMode>());
+  return SetDisplayMode(std::make_unique<StereoDisplayMode>(static_cast<StereoMode>(m_DisplayModeNumber)));
 }
 
 bool RenderSetup::SetDisplayMode(std::unique_ptr<DisplayMode> mode)
@@ -135,12 +186,7 @@ void RenderSetup::CreateRendererNodesInferred()
     return;
   m_IsCreatingNodes = true;
   const VSmartPtr<IVRendererNode> previous = RemoveNodes();
-  if (const VaelApp* application = GetVaelApp())  // else the first picture would have the angles of a new display mode
-    SetFieldOfView(application->m_FovX, application->m_FovY);
-  if (m_DisplayModeNumber == kMonoMode)
-    CreateMonoView(*screen, previous);
-  else
-    CreateStereoViews(*screen, previous);
+  CreateViews(*screen, previous);
   screen->SetCamera(m_DisplayMode->UsesHeadCamera() ? m_HeadCamera : m_MainCamera);
   for (const EyeView& eye : m_Eyes)
   {
@@ -170,6 +216,22 @@ VSmartPtr<IVRendererNode> RenderSetup::RemoveNodes()
     VisRenderer_cl::GetContextContainer().RemoveContext(node->GetReferenceContext());
   }
   return first;
+}
+
+// A new node requests the angles of its context as they are drawn; the game's own request must outlast that.
+void RenderSetup::CreateViews(VisRenderContext_cl& screen, IVRendererNode* previous)
+{
+  VaelApp* application = GetVaelApp();
+  const hkvVec2 request = application ? hkvVec2(application->m_FovX, application->m_FovY) : hkvVec2();
+  SetFieldOfView(request.x, request.y);  // else the first picture would have the angles of a new display mode
+  if (m_DisplayModeNumber == kMonoMode)
+    CreateMonoView(screen, previous);
+  else
+    CreateStereoViews(screen, previous);
+  if (request == hkvVec2())
+    return;
+  application->m_FovX = request.x;
+  application->m_FovY = request.y;
 }
 
 void RenderSetup::CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous)
@@ -238,7 +300,7 @@ VSmartPtr<InferredRenderingSystem> RenderSetup::CreateInferredNode(VisRenderCont
   AddPostProcessors(*node);
   if (previous)
     TakeOverParameters(*node, *previous);
-  // The settings switch off or tune: lens flares, FXAA, volume lights, depth of field, ambient occlusion.
+  ApplyEffectSettings(*node, *m_DisplayMode);
   return node;
 }
 
@@ -252,8 +314,14 @@ void RenderSetup::AddPostProcessors(InferredRenderingSystem& node) const
     new VaelLights(&node);
 
   new VaelToneMapping(&node);
-
-  // Outline, FXAA, depth of field, ambient occlusion, bloom, distortion, lens flares, volume lights.
+  new VaelOutline(&node);
+  new FXAA(&node);
+  new VaelOfField(&node);
+  new VaelSSAO(&node);
+  new Bloom(&node);
+  new ContortionEffects(&node);
+  new LensFlareEffects(&node);
+  new VolumeEffects(&node);
   new InferredDepthFog(&node);  // draws in scenes that have fog
 }
 

@@ -54,6 +54,7 @@ private:
 
   // Building. The previous node may be null.
   VSmartPtr<IVRendererNode> RemoveNodes();  // gives the first one that was drawn
+  void CreateViews(VisRenderContext_cl& screen, IVRendererNode* previous);
   void CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous);
   void CreateStereoViews(VisRenderContext_cl& screen, IVRendererNode* previous);
   VSmartPtr<InferredRenderingSystem> CreateInferredNode(VisRenderContext_cl& output, IVRendererNode* previous) const;

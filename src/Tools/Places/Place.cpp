@@ -304,6 +304,7 @@ private:
       thing.yaw = m_Yaw + attributes.GetNumber("turn");
       thing.firstLight = static_cast<int>(m_Place.lights.size());
       thing.lightCount = static_cast<int>(kind->lights.size());
+      thing.glow = kind->glow;
       thing.source = element;
       m_Place.things.push_back(thing);
       m_Place.shape.At(at, attributes.GetNumber("turn"), [&] {
@@ -394,6 +395,7 @@ std::unique_ptr<Place> Place::Load(const std::string& path)
   place->sky = attributes.GetVector("sky");
   place->grading = attributes.GetText("grading");
   place->scenes = attributes.GetText("scenes");
+  place->capturedCubeMap = attributes.GetText("capturedCubeMap");
   PlaceReader(*place).Read(root);
   return place;
 }

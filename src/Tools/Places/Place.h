@@ -18,6 +18,7 @@ struct PlacedThing
   float yaw = 0;
   int lightCount = 0;  // of the lights that follow in the place's list, these belong to it
   int firstLight = 0;
+  float glow = 0;  // luminance of a lamp's bulbs
   const TiXmlElement* source = nullptr;
 };
 
@@ -59,9 +60,10 @@ public:
   std::vector<PlacedShaft> shafts;
 
   // Mood
-  hkvVec3 sky;                                           // light from where there is nothing
-  std::string grading;                                   // name of the colour table
-  std::string scenes;                                    // that show this place in mirrors and polish
+  hkvVec3 sky;                  // light from where there is nothing
+  std::string grading;          // name of the colour table
+  std::string scenes;           // that show this place in mirrors and polish
+  std::string capturedCubeMap;  // name of the one that the game captures for metal and glass; "" for none
   std::vector<LightData> GetLights(bool isNight) const;  // that are on at the start, without other layers
 
 private:

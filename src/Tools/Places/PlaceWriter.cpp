@@ -130,6 +130,28 @@ void AddShadow(TiXmlElement* object, const LightData& light)
   ObjectList::Set(shadow, "EsmDepthBias", VFormat("%g", kDepthBias).AsChar());
 }
 
+void AddLensFlare(TiXmlElement* object, const LightData& light)
+{
+  TiXmlElement* flare = ObjectList::AddComponent(object, "VaelerLensFlare");
+  ObjectList::Set(flare, "LensFlareTexture", "Textures/effe/effe_lensflare1_diff.zct");
+  ObjectList::Set(flare, "ScaleFactor", VFormat("%g", light.flareScale).AsChar());
+  ObjectList::Set(flare, "Rotation", "0");
+  ObjectList::Set(flare, "RadiusOverwrite", "3000");  // it is seen from much farther than it lights
+  ObjectList::Set(flare, "AngleOverwrite", "3600");   // and from all sides
+}
+
+// The game gives a lamp the colour of its light whenever that is switched; the multiplier brings it to the bulbs' glow.
+void AddGlow(TiXmlElement* object, const PlacedLight& placed, float luminance)
+{
+  constexpr float kLowestLinearMultiplier = 0.8f;
+  const hkvVec3 color = placed.light.color * placed.light.strength;
+  const float multiplier = std::max(luminance / color.Dot({0.299f, 0.587f, 0.114f}), kLowestLinearMultiplier);
+  TiXmlElement* glow = ObjectList::AddComponent(object, "LightGeometry");
+  ObjectList::Set(glow, "Status", placed.isOn ? "TRUE" : "FALSE");
+  ObjectList::Set(glow, "BaseColor", Write(color));
+  ObjectList::Set(glow, "ColorMultiplierNew", VFormat("%.3g", multiplier).AsChar());
+}
+
 void AddLight(ObjectList& objects, const PlacedLight& placed)
 {
   const LightData& light = placed.light;
@@ -159,6 +181,8 @@ void AddLight(ObjectList& objects, const PlacedLight& placed)
     ObjectList::Set(ObjectList::AddComponent(object, "VolumetricSpotComponent"), "m_IntensityDensityFactor",
                     VFormat("%g", kDensityOfLight * light.density).AsChar());
   }
+  if (light.flareScale > 0)
+    AddLensFlare(object, light);
   if (placed.source)
     CopyComponents(placed.source, "LightComponent", object);
 }
@@ -177,7 +201,10 @@ void AddThings(ObjectList& objects, const Place& place)
     object->SetAttribute("model", thing.model.c_str());
     object->SetAttribute("ori", Write({thing.yaw, 0, 0}).c_str());
     if (thing.lightCount > 0)
+    {
       object->SetAttribute("light", lightIds[thing.firstLight]);
+      AddGlow(object, place.lights[static_cast<size_t>(thing.firstLight)], thing.glow);
+    }
     CopyComponents(thing.source, "Component", object);
   }
 }
@@ -199,7 +226,8 @@ hkvVec3 GetProbe(const Place& place)  // from where the cube map sees the room
   return {middle.x, middle.y, kEyeHeight};
 }
 
-// Opaque surfaces mirror their own room, whichever one the eye is in; glass mirrors the scene's.
+// Opaque surfaces mirror their own room, whichever one the eye is in; glass mirrors the scene's. Where the game
+// captures a cube map, metal and glass switch to that.
 VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
 {
   const auto write = [](const char* name, const hkvVec3& point) {
@@ -207,9 +235,14 @@ VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
   };
   constexpr uint8_t kOpaque = 0;
   for (VSubmeshData& submesh : mesh.submeshes)
+  {
+    const bool isShiny = submesh.surfaceName.BeginsWith("meta") || submesh.surfaceName.BeginsWith("glas");
+    if (isShiny && !place.capturedCubeMap.empty())
+      submesh.userData += VString(";CapturedCubeMap=" + place.capturedCubeMap);
     if (submesh.transparency == kOpaque)
       submesh.userData += VString(";CubeMap=" + GetCubeMapName(place)) + write("RoomLow", place.low) +
                           write("RoomHigh", place.high) + write("RoomProbe", GetProbe(place));
+  }
   return mesh;
 }
 

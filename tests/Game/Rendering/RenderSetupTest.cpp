@@ -176,7 +176,7 @@ TEST_F(RenderSetupTest, ReplacesNodesThatOthersInstall)
 
 TEST_F(RenderSetupTest, ShowsOnePictureWhenTheModeCantBeHad)
 {
-  GetSettings().Set("Screen.Stereo3D.Mode", "interlaced");
+  GetSettings().Set("Screen.Stereo3D.Mode", "rift");  // no headset is connected
   GetApp().OnGraphicSettingsChanged(false, true);
   EXPECT_EQ(GetSetup().m_DisplayModeNumber, 0);
   EXPECT_EQ(GetSetup().GetRendererNodes().size(), 1u);

@@ -36,6 +36,7 @@ struct Stage
   std::vector<WorldLine> lines;
   std::vector<WorldTriangle> triangles;
   std::vector<WorldText> texts;
+  bool isDrawnByNode = false;  // the shapes are kept for the nodes that follow
 
   bool IsEmpty() const { return lines.empty() && triangles.empty() && texts.empty(); }
   void Clear()
@@ -43,6 +44,7 @@ struct Stage
     lines.clear();
     triangles.clear();
     texts.clear();
+    isDrawnByNode = false;
   }
 };
 
@@ -226,6 +228,13 @@ private:
 };
 }
 
+// A node draws the shapes with the view of its own eye, in the pixels of its own picture.
+static Projector GetCurrentProjector()
+{
+  const IVRendererNode* node = VisRenderer_cl::GetCurrentNode();
+  return Projector(node ? *node->GetViewContext() : *VisRenderContext_cl::GetMainContext());
+}
+
 void VDebugDraw::DrawInScene()
 {
   Stage& stage = g_Stages[1];
@@ -233,24 +242,34 @@ void VDebugDraw::DrawInScene()
     return;
   const SceneDepthScope scope;
   VDraw2D::Begin();
-  DrawStage(Projector(*VisRenderContext_cl::GetMainContext()), stage, VFlatBatch::Depth::TestAndWrite);
+  DrawStage(GetCurrentProjector(), stage, VFlatBatch::Depth::TestAndWrite);
   VDraw2D::End();
-  stage.Clear();
+  stage.isDrawnByNode = VisRenderer_cl::GetCurrentNode();
+  if (!stage.isDrawnByNode)
+    stage.Clear();
 }
 
 void VDebugDraw::DrawOverScene()
 {
   VDraw2D::Begin();
-  DrawStage(Projector(*VisRenderContext_cl::GetMainContext()), g_Stages[0], VFlatBatch::Depth::Ignore);
+  DrawStage(GetCurrentProjector(), g_Stages[0], VFlatBatch::Depth::Ignore);
   for (const FlatShape& shape : g_FlatShapes)
     DrawFlatShape(shape);
   VDraw2D::End();
+  g_Stages[0].isDrawnByNode = VisRenderer_cl::GetCurrentNode();
+  if (g_Stages[0].isDrawnByNode)
+    return;
   g_Stages[0].Clear();
   g_FlatShapes.clear();
 }
 
 void VDebugDraw::Draw()
 {
+  if (g_Stages[0].isDrawnByNode)
+    g_FlatShapes.clear();
+  for (Stage& stage : g_Stages)
+    if (stage.isDrawnByNode)
+      stage.Clear();
   DrawInScene();
   DrawOverScene();
 }

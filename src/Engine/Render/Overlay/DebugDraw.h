@@ -18,7 +18,8 @@ public:
   // the depth of the scene's renderer node where one is being drawn, then the others with those of DebugDraw2D.
   static void DrawInScene();
   static void DrawOverScene();
-  static void Draw();  // both
+  // A node that draws them leaves them for the other eye. Draw ends the frame: it draws what no node has drawn.
+  static void Draw();
 };
 
 // Flat shapes of this frame in pixels, origin top left, over those of the world. May be called at any time.

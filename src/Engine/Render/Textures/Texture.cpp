@@ -284,6 +284,13 @@ void VDeviceTexture::ReadLevel(int level, void* pixels, int face) const
     glGetTexImage(target, level, row.components, row.componentType, pixels);
 }
 
+void VDeviceTexture::CopyFromFrameBuffer()
+{
+  BindForChanges(*this);
+  glCopyTexSubImage2D(GetTarget(), 0, 0, 0, 0, 0, m_Layout.width, m_Layout.height);
+  MarkWritten(0);
+}
+
 void VDeviceTexture::GenerateLevels()
 {
   BindForChanges(*this);

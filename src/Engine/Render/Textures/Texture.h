@@ -65,8 +65,9 @@ public:
   void Write(int x, int y, int width, int height, const void* pixels);       // a part of level 0
   void CopyLevel(const VDeviceTexture& source, int sourceLevel, int level);  // of the same size and format
   void ReadLevel(int level, void* pixels, int face = 0) const;               // waits for the graphics card
-  void GenerateLevels();                                                     // all others from level 0
-  void SetLOD(int level);                                                    // the finest level that may be seen
+  void CopyFromFrameBuffer();  // level 0, from the one that is bound for reading
+  void GenerateLevels();       // all others from level 0
+  void SetLOD(int level);      // the finest level that may be seen
 
   unsigned int GetHandle() const { return m_Handle; }  // for the graphics layer
   unsigned int GetTarget() const;

@@ -5,6 +5,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Effects/PostProcess/Bloom.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/GUI/GuiContexts.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
@@ -160,6 +161,13 @@ void VaelApp::SetGamma(float gamma)
     toneMapper->m_GammaEncode = 1.0f / GetGamma();
     toneMapper->SetupTechniques();
   }
+  for (const InferredRenderingSystem* node : GetRendererNodes())
+    if (auto* bloom = node->FindComponent<Bloom>())
+    {
+      bloom->m_GammaMod = 1.0f / GetGamma();
+      if (bloom->IsInitialized())
+        bloom->SyncToneMapping();
+    }
   GuiShaderPass::SetGammaOfAll(GetGamma() / kNeutralGamma);
   VGUIManager::GlobalManager().SetGamma(GetGamma() / kNeutralGamma);
   // Bloom of every renderer node.

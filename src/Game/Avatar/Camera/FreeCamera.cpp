@@ -5,8 +5,11 @@
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Game.h"
 #include "Game/App/DebugOutput.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Effects/PostProcess/VaelOfField.h"
 #include "Game/Entities/VaelStagePortal.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -87,9 +90,20 @@ void TeleportFreeCamera(const hkvVec3& position)
   VaelStagePortal::OnReferenceTeleported();
 }
 
+// The free camera has no subject to focus on.
+static void KeepEverythingSharp()
+{
+  if (const VaelApp* application = GetVaelApp())
+    for (const InferredRenderingSystem* node : application->GetRendererNodes())
+      if (auto* depthOfField = node->FindComponent<VaelOfField>())
+        depthOfField->SetBlurParams({.blurRadius = 0.0f});
+}
+
 void FollowFreeCamera()
 {
   constexpr float kPortalReach = 150.0f;  // so far behind a zone's border its stage portals decide
+  if (g_FreeCamera)
+    KeepEverythingSharp();
   ZoneSceneManager* manager = ZoneSceneManager::Get();
   if (!g_FreeCamera || !manager || !manager->GetCurrentZone() ||
       manager->GetStreamingReferenceSafe() != GetMainCamera())

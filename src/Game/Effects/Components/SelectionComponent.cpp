@@ -5,8 +5,12 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameModule.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Effects/PostProcess/VaelOutline.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
+#include <utility>
 
 V_DEFINE_CLASS(SelectionComponent, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(SelectionComponent, IVObjectComponent_BuildVarList,
@@ -37,5 +41,15 @@ void SelectionComponent::Think()
 
 void SelectionComponent::UpdateOutlines()
 {
-  // The outlines of all renderer nodes take GetColor and m_IsEmissive.
+  if (!GetVaelApp())
+    return;
+  for (const InferredRenderingSystem* node : GetVaelApp()->GetRendererNodes())
+  {
+    auto* outline = node->FindComponent<VaelOutline>();
+    if (!outline)
+      continue;
+    outline->SetSelectionColor(GetColor());
+    if (std::exchange(outline->Selection_Emissive, m_IsEmissive) != m_IsEmissive)
+      outline->UpdateParameters();
+  }
 }

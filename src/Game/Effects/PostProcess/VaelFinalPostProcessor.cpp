@@ -241,6 +241,8 @@ void VaelFinalPostProcessor::SetCustomProjectionMatrix(const hkvMat4& projection
 
 void VaelFinalPostProcessor::ExecuteDrawDebug()
 {
+  if (GetSystem()->DrawsCubeFace())
+    return;
   const VPerformanceMarker marker("ExecuteDrawDebug");
   VisRenderLoopHelper_cl::RenderProfiling(2);
   VDebugDraw::DrawInScene();
@@ -253,6 +255,8 @@ void VaelFinalPostProcessor::ExecuteSceneFinished()
   if (flags & VisRenderContext_cl::kRender_Profiling)
     VisRenderLoopHelper_cl::RenderProfiling(1);
   VisionRenderLoop_cl::TriggerRenderHook(kHook_BeforeScreenMasks);
+  if (GetSystem()->DrawsCubeFace())
+    return;
   if (flags & VisRenderContext_cl::kRender_ScreenMasks)
     VisRenderLoopHelper_cl::RenderScreenMasks();
   VisionRenderLoop_cl::TriggerRenderHook(kHook_Gui);

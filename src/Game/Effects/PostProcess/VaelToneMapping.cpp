@@ -162,12 +162,14 @@ void VaelToneMapping::InitializePostProcessor()
   m_SourceTextures[1] = node->GetGBuffer(IVRendererNode::kGBuffer_Normals);
   m_IsInitialized = true;
   SetupTechniques();
-  // The histogram of luminances, with its overlay for m_DebugOutput, is set up last.
+  Vision::Callbacks.OnRenderHook.RegisterCallback(this);
 }
 
 // The bloom source stays: a bloom that re-initialises itself asks for it before this effect is initialised again.
 void VaelToneMapping::DeInitializePostProcessor()
 {
+  Vision::Callbacks.OnRenderHook.DeregisterCallback(this);
+  m_Histogram = nullptr;
   m_LuminanceValues = {};
   m_Technique = nullptr;
   m_CopyTechnique = nullptr;
@@ -328,8 +330,8 @@ void VaelToneMapping::Execute()
     return;
   const VPerformanceMarker marker("VaelToneMapping");
   const VProfilingScope profiling(g_ToneMappingProfiling.whole);
+  UpdateExposure();
   SendExposure();
-  // The histogram measures its next bucket; with automatic exposure the eye then adapts the window.
   (m_CopiesToFinal ? m_OwnContext : m_TargetContext)->Activate();
   DrawPicture();
   VisionRenderLoop_cl::TriggerRenderHook(kHook_AfterGrading);
@@ -344,12 +346,48 @@ void VaelToneMapping::Execute()
     CopyToFinalTarget();
 }
 
+AdaptationSettings VaelToneMapping::GetAdaptationSettings() const
+{
+  return {m_HistoBucketExponent, m_HistogramMax,     m_DropLowerPercent,  m_DropUpperPercent,
+          m_MinPercentToExpose,  m_ApertureFactorUp, m_ApertureFactorDown};
+}
+
+// The eye waits for a whole histogram: the dark buckets are measured first, and alone they would blind it.
+void VaelToneMapping::UpdateExposure()
+{
+  if (!m_HasAutomaticExposure && !m_DebugOutput)
+  {
+    m_Histogram = nullptr;
+    return;
+  }
+  if (!m_Histogram)
+    m_Histogram = std::make_unique<LuminanceHistogram>(*GetSystem());
+  m_Histogram->Measure(GetAdaptationSettings());
+  if (!m_HasAutomaticExposure || !m_Histogram->IsComplete())
+    return;
+  const ExposureWindow window =
+      AdaptExposure({m_MinimumExposure, m_MaximumExposure, m_MiddleExposure}, m_Histogram->GetCounts(),
+                    GetAdaptationSettings(), Vision::GetTimer()->GetUnslowedTimeDifference());
+  m_MinimumExposure = window.minimum;
+  m_MaximumExposure = window.maximum;
+  m_MiddleExposure = window.middle;
+}
+
+void VaelToneMapping::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  const bool isOwnInterface =
+      static_cast<VRenderHookData*>(data)->m_EntryConst == kHook_Gui && VisRenderer_cl::GetCurrentNode() == GetNode();
+  if (isOwnInterface && m_DebugOutput && m_Histogram)
+    m_Histogram->DrawOverlay(GetAdaptationSettings(), {m_MinimumExposure, m_MaximumExposure, m_MiddleExposure});
+}
+
 // The shader divides by the width of the window.
 void VaelToneMapping::SendExposure()
 {
   const float minimum = std::max(m_MinimumExposure, 0.0f);
   const float least = minimum + 0.0001f;
-  m_LuminanceValues.Set(minimum, std::max(m_MaximumExposure, least), std::max(m_MiddleExposure, least));
+  m_LuminanceValues.Set(minimum, std::max(m_MaximumExposure, least), std::max(m_MiddleExposure, least),
+                        m_HasAutomaticExposure ? 1.0f : 0.0f);
 }
 
 void VaelToneMapping::DrawPicture()

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "Engine/Render/Shaders/Shader.h"
+#include "Game/Effects/PostProcess/LuminanceHistogram.h"
 #include "Game/Effects/PostProcess/VaelFinalPostProcessor.h"
 
 // Turns light of any strength into the colours of the screen: a window of luminances, then a table of colours for the
 // mood of the place, with fades from one table to the next. Highlights are drawn over the result.
-class VaelToneMapping : public VaelFinalPostProcessor
+class VaelToneMapping : public VaelFinalPostProcessor, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
 
@@ -26,6 +27,7 @@ public:
   int GetProvidedOutputs() const override { return BloomSource | AntiAliasSource | FullImage | ColorImage; }
   VTextureObject* GetOutputTexture(int bits) const override;
   void Execute() override;
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   // Grading. A fade that is under way never gets longer by the next one.
   void SetGradingTexture(const char* fileName, float blendSeconds);  // "" fades to no grading
@@ -42,6 +44,7 @@ public:
   float m_MinimumExposure = 0.0f;
   float m_MaximumExposure = 4.0f;
   float m_MiddleExposure = 2.0f;
+  const LuminanceHistogram* GetHistogram() const { return m_Histogram.get(); }  // or null
 
   // The player's settings
   float m_GammaEncode = 0.455f;  // exponent
@@ -68,6 +71,8 @@ private:
   void ApplyGradingTextures();
   void AdvanceFade();
 
+  AdaptationSettings GetAdaptationSettings() const;
+  void UpdateExposure();
   void SendExposure();
   void DrawPicture();
   void DrawHighlights();
@@ -93,6 +98,7 @@ private:
   float m_FadeSeconds = 0.0f;  // with the weight above this makes the very first table come at once
 
   // How the eye measures and adapts; the shares run from 0 to 1
+  std::unique_ptr<LuminanceHistogram> m_Histogram;  // null while neither the eye nor the overlay needs it
   bool m_DebugOutput = false;
   float m_HistoBucketExponent = 3.0f;
   float m_HistogramMax = 5.0f;

@@ -6,7 +6,11 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/Shaders/Shader.h"
 #include "Game/App/GameModule.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Effects/PostProcess/ContortionEffects.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Materials/SurfaceMaterial.h"
+#include "Game/Rendering/RenderSetup.h"
 
 #include <numbers>
 
@@ -47,7 +51,9 @@ void SendCameraRows(const VConstantBufferRegister& rows)
 void ContortionShaderPass::PostCompileFunction()
 {
   VaelCompiledShaderPass::PostCompileFunction();
-  // The distortion effect of the main renderer node binds its copy of the scene.
+  const InferredRenderingSystem* node = GetVaelApp() ? GetVaelApp()->GetRenderSetup().GetMainRendererNode() : nullptr;
+  if (auto* effects = node ? node->FindComponent<ContortionEffects>() : nullptr)
+    effects->BindSceneCopy(*this);
 }
 
 void ContortionShaderPass::SetSceneTextures(VTextureObject* scene, VTextureObject* blurred,

@@ -9,6 +9,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Effects/Components/SelectionComponent.h"
+#include "Game/Effects/CubeMapHandle.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/Rendering/Materials/SurfaceMaterial.h"
 #include "Game/Rendering/Streaming/StreamedTexture.h"
@@ -84,6 +85,19 @@ void VaelCompiledShaderPass::ApplyMaterial(const SurfaceMaterial& material)
     else
       LoadPixelTexture(param.name, param.value.AsChar());
   }
+  const MaterialParam* captured = material.FindParam("CapturedCubeMap");
+  m_CapturedCubeMapName = captured ? captured->value : VString();
+  BindCapturedCubeMap();
+}
+
+void VaelCompiledShaderPass::BindCapturedCubeMap()
+{
+  VTextureObject* texture =
+      m_CapturedCubeMapName.IsEmpty() ? nullptr : CubeMapHandle_cl::FindCapturedCubeMap(m_CapturedCubeMapName);
+  if (!texture)
+    return;
+  m_HasOwnCubeMap = true;
+  BindPixelTexture("CubeMap", texture);
 }
 
 void VaelCompiledShaderPass::LoadPixelTexture(std::string_view sampler, const char* fileName)

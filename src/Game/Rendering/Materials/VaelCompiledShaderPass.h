@@ -30,6 +30,9 @@ public:
   bool NoOutline = false;  // from the material
 
   void SetCubeMap(VTextureObject* texture);  // the scene's; a material that names one of its own keeps that
+  // A material may name a cube map that the level captures ("CapturedCubeMap"). It replaces the material's other one
+  // once it is complete, whichever of the two is loaded first.
+  void BindCapturedCubeMap();
   // Both do nothing without such a sampler. A file comes in its best detail; null and a missing one are black.
   void BindPixelTexture(std::string_view sampler, VTextureObject* texture) { SetTexture(sampler, texture); }
   void LoadPixelTexture(std::string_view sampler, const char* fileName);
@@ -57,6 +60,7 @@ private:
   hkvVec4 m_ObjectData;                     // of the last object drawn
   int m_BoneSampler = -1;                   // "BoneMatrices"
   bool m_HasOwnCubeMap = false;
+  VString m_CapturedCubeMapName;
   bool m_WantsNewFrames = true;
   bool m_IsFirstUpdatePending = true;
   int64_t m_LastFrame = -1;  // of the application

@@ -222,6 +222,13 @@ void BuildSphereOnTop(Shape& shape, const PartOptions& options)
   BuildArmillarySphere(shape, options.size.x);
 }
 
+void BuildMirror(Shape& shape, const PartOptions& options)  // a framed plate, its middle at the origin, on a wall
+{
+  const float x = options.size.x / 2, z = options.size.z / 2;
+  shape.Sweep(Finish::Gilt, Moulding::kPictureFrame, MakeFrontRectangle(-x, x, -z, z), true, {0, -1, 0});
+  shape.Rectangle(Finish::Brass, {-x, -1.2f, -z}, {2 * x, 0, 0}, {0, 0, 2 * z});
+}
+
 void BuildPainting(Shape& shape, const PartOptions& options)  // its middle at the origin, on a wall
 {
   constexpr int kColumns = 4;
@@ -300,8 +307,9 @@ void BuildPedestal(Shape& shape, const PartOptions& options)
 }
 
 constexpr Part kExhibitsParts[] = {
-    {"star_chart", BuildStarChart}, {"banner", BuildBanner}, {"pedestal", BuildPedestal},  {"showcase", BuildShowcase},
-    {"globe", BuildGlobe},          {"orrery", BuildOrrery}, {"sphere", BuildSphereOnTop}, {"painting", BuildPainting},
+    {"star_chart", BuildStarChart}, {"banner", BuildBanner},     {"pedestal", BuildPedestal},
+    {"showcase", BuildShowcase},    {"globe", BuildGlobe},       {"orrery", BuildOrrery},
+    {"sphere", BuildSphereOnTop},   {"painting", BuildPainting}, {"mirror", BuildMirror},
 };
 }
 

@@ -183,6 +183,12 @@ LightData WithShadow(LightData light, int size, float start)
   return light;
 }
 
+LightData WithFlare(LightData light, float scale)
+{
+  light.flareScale = scale;
+  return light;
+}
+
 constexpr hkvVec3 kDown(0, 0, -1);
 }
 
@@ -195,18 +201,20 @@ const std::vector<LampKind>& GetLampKinds()
       {"hall_sconce", BuildSconce, {MakePoint({0, -36, 20}, kWarm, 520, 1.7f)}},
       {"sun", BuildSun, {MakePoint({}, Rgb(255, 176, 92), 1500, 1.5f)}},
       {"chandelier", BuildChandelier, {WithShadow(MakePoint({0, 0, 20}, Rgb(255, 186, 104), 980, 1.7f), 128, 75)}},
-      {"desk", BuildDeskLamp, {MakePoint({0, -12, 34}, Rgb(120, 220, 150), 300, 1.5f)}},
-      {"exit", BuildExitSign, {MakePoint({0, -22, 4}, kExit, 180, 0.8f)}},
+      {"desk", BuildDeskLamp, {MakePoint({0, -12, 34}, Rgb(120, 220, 150), 300, 1.5f)}, 0.9f},
+      {"exit", BuildExitSign, {MakePoint({0, -22, 4}, kExit, 180, 0.8f)}, 0.9f},
       {"lantern",
        BuildStreetLantern,
        {WithShadow(MakeSpot({0, 0, 300}, kDown, kWarm, 1000, 150, 2.4f), 192, 45),
-        MakePoint({0, 0, 300}, kWarm, 800, 1.9f)}},
+        WithFlare(MakePoint({0, 0, 300}, kWarm, 800, 1.9f), 0.9f),
+        MakeSpot({0, 0, 310}, kDown, kWarm, 440, 80, 0.3f, 260)}},
       {"violet",
        BuildVioletLamp,
-       {WithShadow(MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 1), 64, 20),
-        MakePoint({0, 0, -300}, kViolet, 520, 1.1f)}},
+       {WithShadow(MakeSpot({}, kDown, kViolet, 900, 72, 4.5f, 2.5f), 64, 20),
+        MakePoint({0, 0, -300}, kViolet, 520, 1.1f)},
+       2.4f},
       {"path", BuildPathLamp, {MakePoint({0, 0, 60}, kWarm, 330, 1.5f)}},
-      {"alarm", BuildAlarmLamp, {MakePoint({0, -30, 0}, Rgb(255, 30, 20), 1100, 3.2f)}},
+      {"alarm", BuildAlarmLamp, {MakePoint({0, -30, 0}, Rgb(255, 30, 20), 1100, 3.2f)}, 2.9f},
   };
   return kKinds;
 }

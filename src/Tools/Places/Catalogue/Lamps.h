@@ -20,6 +20,7 @@ struct LightData
   int shadowSize = 0;      // 0 casts none
   float shadowStart = 20;  // what is nearer casts none
   float density = 0;       // of the light's visible cone; 0 for none
+  float flareScale = 0;    // of its lens flare; 0 for none
 };
 
 // A body that shines with the lights that belong to it; places are relative to its origin.
@@ -27,7 +28,8 @@ struct LampKind
 {
   const char* name;
   void (*build)(Shape& shape);
-  std::vector<LightData> lights;
+  std::vector<LightData> lights;  // the body glows with the first one
+  float glow = 3.9f;              // luminance of its bulbs
 };
 
 const std::vector<LampKind>& GetLampKinds();

@@ -95,6 +95,15 @@ void PaintRightBloodyBoot(Texel& texel, float u, float v)
   PaintBloodyBoot(texel, 1 - u, v);
 }
 
+void PaintOldBlood(Texel& texel, float u, float v)  // a dried pool that somebody has wiped, with drops around it
+{
+  const float noise = Clouds(u, v, 6, 6, 4, 11), radius = std::hypot(u * 2 - 1, (v * 2 - 1) * 1.3f);
+  const float pool = Rise(0.62f, 0.56f, radius + 0.9f * (noise - 0.5f));
+  const float drops = Rise(0.7f, 0.73f, Clouds(u, v, 20, 20, 2, 12)) * Rise(0.95f, 0.7f, radius);
+  texel.alpha = std::max(pool * (0.45f + 0.6f * Clouds(u, v, 2, 24, 2, 13)), 0.8f * drops) * Rise(1, 0.9f, radius);
+  texel.color = Mix(Rgb(58, 12, 10), Rgb(30, 8, 8), noise);
+}
+
 constexpr TextureRecipe kEffectTextures[] = {
     {"wate_room_pond01", 256, 256, {160, 160}, PaintWater},
     {"effe_watersurface", 256, 256, {100, 100}, PaintRipples},
@@ -109,6 +118,7 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
     {"deca_bloodybootleft", 128, 256, {12, 24}, PaintBloodyBoot, TextureRecipe::CutOut},
     {"deca_bloodybootright", 128, 256, {12, 24}, PaintRightBloodyBoot, TextureRecipe::CutOut},
+    {"deca_bloodold", 256, 256, {90, 90}, PaintOldBlood, TextureRecipe::CutOut},
 };
 }
 

@@ -1,6 +1,7 @@
 #include "Tools/Textures/Recipe.h"
 
-// Pictures on displays: one colour of light on dark glass. Objects of the level choose them by name.
+// Pictures on displays, in one colour of light on dark glass, and posters with the same kind of drawing. Objects of the
+// level choose them by name.
 
 namespace
 {
@@ -113,7 +114,44 @@ void PaintScreen(Texel& texel, float u, float v)
   texel.gloss = 1;
 }
 
-constexpr hkvVec2 kSize(40, 30);
+float DrawOrbits(const Point& point)
+{
+  const float orbits = std::max({Ring(point, 0.55f, 0.012f), Ring(point, 0.9f, 0.012f), Ring(point, 1.25f, 0.012f)});
+  return std::max({orbits, Disc(point, {}, 0.26f), Disc(point, {0.39f, 0.39f}, 0.08f),
+                   Disc(point, {-0.85f, 0.3f}, 0.13f), Disc(point, {0.43f, -1.17f}, 0.1f)});
+}
+
+float DrawMoth(const Point& point)
+{
+  const Point side{std::fabs(point.x), point.y};
+  const float wings = std::max(Disc({side.x * 0.75f, side.y - 0.35f * side.x}, {0.52f, 0.1f}, 0.45f),
+                               Disc(side, {0.46f, -0.5f}, 0.38f));
+  const float eyes = Disc(side, {0.8f, 0.42f}, 0.17f) - Disc(side, {0.8f, 0.42f}, 0.07f);
+  return std::max({0.8f * (wings - eyes), Draw(side, {{0, 0.4f}, {0, -0.6f}}, 0.07f),
+                   Draw(side, {{0, 0.4f}, {0.12f, 0.85f}, {0.36f, 1.1f}}, 0.012f)});
+}
+
+constexpr hkvVec3 kPosterBlue = Rgb(28, 44, 84), kPosterWine = Rgb(104, 26, 32), kPosterCream = Rgb(226, 210, 170),
+                  kPosterGold = Rgb(222, 176, 92);
+
+// An emblem in a ruled border, with a headline and lines of small print below it.
+template <float (*draw)(const Point&), const hkvVec3& paper, const hkvVec3& ink>
+void PaintPoster(Texel& texel, float u, float v)
+{
+  const Point point{(u - 0.5f) * 3.4f, (0.5f - v) * 6.8f};
+  const float border = Line(std::max(std::fabs(point.x) - 1.55f, std::fabs(point.y) - 3.25f), 0.012f, 0.015f);
+  const auto print = [&](float y, float halfHeight, float halfWidth, int line) {
+    const float letter = point.x / (1.5f * halfHeight) + 40;
+    const bool isInked = Fraction(letter) < 0.72f && Random(static_cast<int>(letter), line, 5) > 0.17f;
+    return isInked && std::fabs(point.x) < halfWidth ? Line(point.y - y, halfHeight, 0.015f) : 0.0f;
+  };
+  const float inked =
+      std::max({draw({point.x, point.y - 1.15f}), border, print(-1.1f, 0.16f, 1.2f, 0), print(-1.8f, 0.05f, 1.05f, 1),
+                print(-2.1f, 0.05f, 1.2f, 2), print(-2.4f, 0.05f, 0.75f, 3)});
+  texel.color = Mix(paper, ink, Clamp01(inked)) * (0.9f + 0.2f * Clouds(u, v, 3, 6, 4, 2));
+}
+
+constexpr hkvVec2 kSize(40, 30), kPosterSize(60, 120);
 constexpr TextureRecipe kScreenTextures[] = {
     {"ligh_screen_hours01", 512, 512, kSize, PaintScreen<DrawHours, kAmber>},
     {"ligh_screen_closed01", 512, 512, kSize, PaintScreen<DrawClosed, kScreenRed>},
@@ -121,6 +159,10 @@ constexpr TextureRecipe kScreenTextures[] = {
     {"ligh_screen_shut01", 256, 256, kSize, PaintScreen<DrawShut, kScreenRed>},
     {"ligh_screen_ready01", 256, 256, kSize, PaintScreen<DrawReady, kGreen>},
     {"ligh_screen_power01", 256, 256, kSize, PaintScreen<DrawPower, kAmber>},
+    {"deca_poster01", 256, 512, kPosterSize, PaintPoster<DrawOrbits, kPosterBlue, kPosterGold>},
+    {"deca_poster02", 256, 512, kPosterSize, PaintPoster<DrawHours, kPosterWine, kPosterCream>},
+    {"deca_poster03", 256, 512, kPosterSize, PaintPoster<DrawMoth, kPosterCream, kPosterBlue>},
+    {"deca_poster04", 256, 512, kPosterSize, PaintPoster<DrawClosed, kPosterCream, kPosterWine>},
 };
 }
 

@@ -149,20 +149,15 @@ TEST_F(RenderComponentsTest, AShellComesAndGoesWithItsOwner)
     }
 }
 
-TEST_F(RenderComponentsTest, AShellWaitsForWhoeverDistortsThePicture)
+TEST_F(RenderComponentsTest, AShellIsDrawnByTheDistortionEffect)
 {
   auto* shell = Attach<UvShell>();
-  DrawFrames();
-  EXPECT_EQ(GetPixel(kMiddleX, kMiddleY).b, 0);
+  DrawFrames(2);
   const VVisibilityBoxList& boxes = GetNode().GetVisibilityCollector()->m_Highlights;
   ASSERT_EQ(boxes.GetCount(), 1);
   EXPECT_EQ(boxes.Get(0)->m_TypeBits, 0x40000u);
   EXPECT_EQ(boxes.Get(0)->m_UserData, shell);
 
-  GetNode().GetViewContext()->Activate();
-  VisRenderLoopHelper_cl::BeginEntityRendering();
-  shell->Render();
-  VisRenderLoopHelper_cl::EndEntityRendering();
   const hkvVec4 color = GetSceneColor(kMiddleX, kMiddleY);
   EXPECT_GT(color.z, color.x);
   EXPECT_GT(color.x, color.y);

@@ -2,6 +2,7 @@
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Render/Overlay/DebugDraw.h"
 #include "Engine/Render/Textures/TextureManager.h"
+#include "Game/Effects/PostProcess/Bloom.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/RenderingTest.h"
@@ -63,6 +64,8 @@ protected:
   explicit FinalStageTest(const std::string& settings = "") : RenderingTest(settings)
   {
     Vision::Callbacks.OnRenderHook.RegisterCallback(this);
+    GetNode().FindComponent<Bloom>()->SetActive(false);  // the tests build their own chains
+    GetToneMapper().m_HasAutomaticExposure = 0;
   }
 
   // Colours on the screen are then the light of the scene.

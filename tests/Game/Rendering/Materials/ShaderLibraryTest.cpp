@@ -27,6 +27,12 @@ TEST_F(ShaderLibraryTest, EverythingCompiles)
       {"ToneMapping_Target_GradingDouble", {"BLOOM;FXAA"}},
       {"VampiricHighlight", {"MANUAL_DEPTH_CHECK;VERTEX_SKINNED_TEXTURE"}},
       {"AngelicHighlight", {"MANUAL_DEPTH_CHECK;VERTEX_SKINNED_TEXTURE"}},
+      {"Bloom_Combine", {"BLUR_STAGES=15;MANUAL_COMBINE"}},
+      {"Copy_Geometry", {"VERTEX_SKINNED_TEXTURE;HACK_BLOW_UP"}},
+      {"DeferredShadingSSVO", {"NUM_RADII=2;COMPRESSED_DEPTH"}},
+      {"DeferredShadingSSAO", {"NUM_PASSES=64;NORMAL_BUFFER_AVAILABLE;SUPPORTS_SHEARED_MATRIX"}},
+      {"RenderVolume", {"NO_VIEW_TRANSFORM"}},
+      {"CopyTextureAnaglyph", {"Greyscale;LuminanceEqualization"}},
       {"UvVolume", {"HACK_BLOW_UP;VERTEX_SKINNED_TEXTURE"}},
   };
   const std::filesystem::path data = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Data";

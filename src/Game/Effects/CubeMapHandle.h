@@ -1,0 +1,90 @@
+#pragma once
+
+#include "Engine/Scene/Entity.h"
+#include "Game/Effects/PostProcess/EffectPass.h"
+
+#include <array>
+
+// Draws the scene around its position into a cube map, once or at intervals. Materials find the cube map by its name,
+// which is also the entity's key. Each face has a render context and a renderer node of its own while it is active.
+class CubeMapHandle_cl : public VisBaseEntity_cl, public IVisCallbackHandler_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  // Life
+  CubeMapHandle_cl();
+  ~CubeMapHandle_cl() override;
+  static void CubeMapHandle_BuildVarList(VARIABLE_LIST& list);
+  void Serialize(VArchive& archive) override;
+  void InitFunction() override;
+  void DeInitFunction() override;
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+
+  // Creates the cube map and has it drawn again. Null and "" stand for "<Cubemap>".
+  void SetCubeMapTexture(const char* name, int size);
+  VTextureObject* GetCubeMap() const { return m_CubeMap; }  // or null
+  bool IsCapturing() const { return m_IsActive; }           // false once the last refresh is done
+  // The cube map of that name when all its faces have been drawn; else null.
+  static VTextureObject* FindCapturedCubeMap(std::string_view name);
+
+  int32_t m_iSize = 128;  // pixels
+  int32_t m_bUpdate = 0;
+  float m_fUpdateInterval = 1.0f;  // seconds
+  int32_t m_iUpdateCount = 1000000000;
+  float m_fNearClipPlane = 5.0f;  // 0 and below: the main context's
+  float m_fFarClipPlane = 32000.0f;
+  int32_t m_iBlurPasses = 0;
+  int32_t m_bGenMipMaps = 0;
+  bool m_DrawsOneFacePerRefresh = false;
+
+private:
+  class FaceLoop;
+  static constexpr int kFaceCount = 6;
+  static constexpr unsigned int kAllFaces = (1u << kFaceCount) - 1;
+  enum class State
+  {
+    New,
+    Started,
+    RenderOnce,  // waits for the faces to be drawn
+    Finished,
+    Periodic,
+    Delayed  // finished, but must be drawn again
+  };
+  struct Face
+  {
+    VSmartPtr<VisRenderContext_cl> context;
+    VSmartPtr<InferredRenderingSystem> node;
+  };
+
+  // Faces
+  void Activate();
+  void Deactivate();
+  void CreateFace(int index);
+  void SetRenderedFaces(unsigned int mask);  // a bit for each face
+  void RenderFace(int index);
+
+  // Refreshing
+  void StepRefresh();
+  void StepPeriodicRefresh();
+  void BeginRefresh();
+  void ForceRefresh();
+
+  // Blur
+  void CreateBlurResources();
+  void Blur(VisRenderContext_cl& face);
+
+  VString m_TextureName;
+  VSmartPtr<VTextureObject> m_CubeMap;
+  VSmartPtr<VTextureObject> m_DepthCubeMap;
+  std::array<Face, kFaceCount> m_Faces;
+  bool m_IsActive = false;
+  State m_State = State::New;
+  float m_SecondsSinceRefresh = 0.0f;
+  int m_RefreshDelay = 0;  // frames
+  int m_CurrentFace = -1;
+  unsigned int m_CapturedFaces = 0;
+
+  VSmartPtr<VTextureObject> m_BlurBuffer;
+  EffectPass m_BlurPasses[2];  // horizontal, vertical
+};

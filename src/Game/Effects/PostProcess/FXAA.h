@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Game/Effects/PostProcess/EffectPass.h"
+#include "Game/Effects/PostProcess/VaelFinalPostProcessor.h"
+
+// Fast approximate anti-aliasing: one pass over the tone-mapped picture, which has its luminance in alpha.
+class FXAA : public VaelFinalPostProcessor
+{
+  V_DECLARE_CLASS
+
+public:
+  explicit FXAA(InferredRenderingSystem* node = nullptr);
+  void Serialize(VArchive& archive) override;
+  void InitializePostProcessor() override;
+  void DeInitializePostProcessor() override;
+
+  int GetRequiredInputs() const override { return AntiAliasSource; }
+  int GetProvidedOutputs() const override { return FullImage | ColorImage; }
+  VTextureObject* GetOutputTexture(int /*bits*/) const override { return m_RenderTarget; }
+  void Execute() override;
+
+  static EffectPass CreatePass(VTextureObject& source);  // draws the smoothed source into the current context
+
+private:
+  EffectPass m_Pass;
+};
