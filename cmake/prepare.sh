@@ -61,7 +61,7 @@ build() {
     cmake --preset "$preset" > /dev/null
   fi
   local output
-  if [ -t 1 ]; then
+  if [ -t 1 ] || [ -n "${SHOW_PROGRESS:-}" ]; then
     cmake --build "build/$preset" --target "${@:-all}"
   elif ! output=$(cmake --build "build/$preset" --target "${@:-all}" 2>&1); then
     echo "$output" >&2

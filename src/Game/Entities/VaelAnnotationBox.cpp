@@ -34,11 +34,12 @@ void VaelAnnotationBox::Register()
 {
   m_IsRegistered = true;
   Announce(g_Callbacks.OnAnnotationBoxAdded);
-  // Boxes that allow or forbid leaps also join the cover finder's list.
+  // TODO(entities): add boxes that allow or forbid leaps to the cover finder's list.
 }
 
 void VaelAnnotationBox::Unregister()
 {
+  // TODO(entities): remove it from the cover finder's list.
   m_IsRegistered = false;
   Announce(g_Callbacks.OnAnnotationBoxRemoved);
 }

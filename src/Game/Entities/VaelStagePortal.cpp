@@ -89,6 +89,8 @@ void VaelStagePortal::OnReferenceTeleported()
 
 void VaelStagePortal::ThinkFunction()
 {
+  // TODO(avatar): skip the crossing test after the avatar has teleported, or call OnReferenceTeleported at each
+  // teleport.
   static const int element = VisProfiling_cl::FindOrAddElement("Entities", "VaelStagePortal", kNoProfilingElement);
   const VProfilingScope profiling(element);
   const hkvVec3 sample =

@@ -36,7 +36,7 @@ bool SwitchOnOffTextureName(char (&buffer)[kTextureNameSize], const char* textur
 VaelTrigger::VaelTrigger()
 {
   AddComponent(new VisTriggerTargetComponent_cl("Trigger"));
-  // It joins the things that the player can use, until it is disposed.
+  // TODO(entities): register it with the selection manager, and deregister it when it is disposed.
 }
 
 void VaelTrigger::VaelTrigger_BuildVarList(VARIABLE_LIST& list)
@@ -49,7 +49,7 @@ void VaelTrigger::VaelTrigger_BuildVarList(VARIABLE_LIST& list)
 void VaelTrigger::InitFunction()
 {
   VaelBaseEntity::InitFunction();
-  // A body for the player's hand and a display for the state.
+  // TODO(entities): create its kinematic body and its DisplayComponent.
   m_Source = FindComponent<VisTriggerSourceComponent_cl>();
   if (m_Source)
     return;
@@ -77,6 +77,6 @@ void VaelTrigger::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
     int32_t isEnabled = VaelTriggerEnabled;
     SaveGameExchangeInt(isEnabled);
     VaelTriggerEnabled = isEnabled != 0;
-    // After loading, its displays and those of its children show that state.
+    // TODO(entities): after loading, call SetDisplayState for its displays and those of its children.
   }
 }

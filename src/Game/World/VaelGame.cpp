@@ -42,7 +42,7 @@ VaelGame* VaelGame::Get()
 
 // Life
 
-// Camera, selection and covers have their managers made here, too.
+// TODO(avatar): create the camera manager, the selection manager and the cover finder.
 VaelGame::VaelGame()
     : m_AsyncManager(std::make_unique<XaitAsyncManager>()),
       m_Components(std::make_unique<ComponentRegistry>()),
@@ -70,8 +70,9 @@ bool VaelGame::Initialize()
   PreloadSharedAnimations();
   LoadMenuBackgroundTextures(false, *GetGameModeManager()->FindMainMenuMode());
   m_IsPreloading = false;
-  // Experience rules, camera modes, covers.
-  // Projectiles, weapons and grenades, then the AI, then the selection, which needs the AI's stimuli.
+  // TODO(avatar): load the experience rules, the camera modes and the cover finder's settings.
+  // TODO(ai): load projectiles, weapons and grenades, then call AIModule::Init.
+  // TODO(avatar): initialise the selection manager after that, because it needs the AI's stimuli.
   BloodDrop::LoadTrace();
   // TODO(ai): create the awareness radar.
   m_GUIIngame = std::make_unique<GUIIngame>();
@@ -106,13 +107,15 @@ void VaelGame::Update()
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
-  // TODO(cutscenes): the hold times of talks.
+  // TODO(cutscenes): count down the hold time of cinematic dialogues (HoldCinematicDialog, UpgradeToCinematicDialog).
   GrannyFileCache::UpdatePendingJobs();
   // TODO(avatar): update the camera.
-  FollowFreeCamera();
+  FollowFreeCamera();  // TODO(avatar): drop this once the avatar drives zone streaming.
   m_Jobs->Step(seconds);
   m_Events->Dispatch();
-  // The selection; covers as developers see them; automatic play.
+  // TODO(avatar): update the selection manager.
+  // TODO(entities): UpdateCoverVisibility; covers raise OnCoverAdded and OnCoverRemoved.
+  // TODO(cutscenes): update the AutoPlayDriver.
   VaelPhysicBlocker::DebugDrawAll();
   DrawCollisionDebug();
   if (modalCount == 0)  // the pause menu does not update the game at all
@@ -292,6 +295,8 @@ VString SplitPathAtSeparator(const VString& sceneName)
 
 void VaelGame::OnSceneUnloaded()
 {
+  // TODO(avatar): detach the camera and clear what it follows.
+  // TODO(cutscenes): reset the cinematic dialogue.
   if (IsBlocked(BlockKind::Borders))
     OnLastBlockPopped(BlockKind::Borders);
   m_Blocks = {};

@@ -49,7 +49,8 @@ void VaelGame::ProcessPlayInput()
     QuickLoad();
   if (MovementInputBlockTime > 0.0f)  // else the axes move the avatar, unless its control is blocked
     MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();
-  // The avatar's handlers, one for each trigger that fires.
-  // A drain ends when its control is let go, if the player wants it so.
-  // Skills, by slot.
+  // TODO(avatar): call HandleMoveInput and the avatar's handler for each trigger that fires. When play is resumed, also
+  // call the release handlers of the controls that were let go in the meantime.
+  // TODO(avatar): with "Gameplay.HoldKeyForDrain", end a drain when its control is released.
+  // TODO(avatar): select skills by slot.
 }

@@ -1,8 +1,8 @@
 #include "Game/App/Program/ConsoleRegistrations.h"
 
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
-#include "Game/Animations/TestEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/Animations/TestEntity.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/MemoryOverlay.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
@@ -29,7 +29,8 @@ void RegisterConsoleRecords()
 
   RegisterStagePortalConsole();
   RegisterGameConsole();
-  // TODO(avatar): camera.
+  // TODO(avatar): camera; g_homoSuperior has no reader yet.
+  // TODO(cutscenes): g_drawPhonemDebug has no reader yet.
 
   RegisterSteeringConsole();
 

@@ -44,6 +44,7 @@ bool VaelApp::Run()
   GetInputMap()->Update();
   DoProcessInputStep();
   // TODO(avatar): a dead avatar enters the game-over mode, unless nested, quitting or in the challenge outro.
+  // In that mode it is left out of the pre-think and think passes.
   if (IsWorldRunning())
     RunRenderThink();
   OnUpdateScene();
@@ -52,7 +53,6 @@ bool VaelApp::Run()
     play->ParallelRenderThink();
   m_RenderSetup->SetFieldOfView(m_FovX, m_FovY);
   Render();
-  // Statistics.
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->Update();
   m_Game->UpdateSound();
@@ -148,7 +148,7 @@ void VaelApp::RenderNode()
   VisRenderer_cl::RenderContextsOfNoNode();
   if (followsHead)
     m_RenderSetup->RefreshHeadOrientation();
-  // Awareness radar, before the last effect of a node draws screen masks and dialogs.
+  // TODO(ai): draw the awareness radar here, before the nodes draw screen masks and dialogs.
   VisRenderer_cl::RenderNodes();
 }
 

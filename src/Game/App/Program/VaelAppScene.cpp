@@ -78,14 +78,14 @@ void VaelApp::PerformSceneChange()
   if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
     return;
   SceneRequest request = TakeSceneRequest();
-  // Progress that is carried on: the avatar's experience and skill points are kept.
+  // TODO(avatar): if the request carries progress over, remember the avatar's experience and skill points.
   UnloadScene();
   if (!request.level.IsEmpty())
     request.scene = BeginLevel(request.level);
   // TODO(sound): the requested video plays to its end, or until the program is asked to quit.
   if (request.scene != kNoScene && LoadScene(request.scene, kGameMode_None))
     SaveLevelStart(*m_Game);
-  // Progress that is carried on, or what the level starts with: to the new avatar.
+  // TODO(avatar): give the new avatar the carried progress, or the level's start points.
   EnterRequestedMode(request);
 }
 
@@ -166,7 +166,8 @@ static void ExecuteSceneCommands(const VString& sceneFolder)
     ExecuteCommandFile(users);
 }
 
-// Chapters and challenges open by it. The avatar's skill points go into it, unless it has more.
+// The progress entry unlocks chapters and challenges.
+// TODO(avatar): store the avatar's skill points in it, and raise an existing entry.
 static void RecordLevelReached(const CampaignLevel* level)
 {
   LevelProgress progress;
@@ -187,7 +188,7 @@ void VaelApp::BeginScene()
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was
   GetGameGlobals()->GetGameTimer().Restart();
   m_Game->GetGUIIngame()->SetVisible(true);
-  // TODO(avatar): the player's camera takes the avatar.
+  // TODO(avatar): attach the camera to the avatar, and drop the free camera as its stand-in.
   if (!m_Game->m_Avatar)
     OpenFreeCameraAtStart();
   VSoundManager::GlobalManager().SetMusic("vael/music/default");  // until a script chooses another
@@ -206,7 +207,7 @@ void VaelApp::UnloadScene()
 {
   if (!m_IsSceneLoaded)
     return;
-  m_OnSceneUnload.TriggerCallbacks();
+  m_OnSceneUnload.TriggerCallbacks();  // TODO(avatar): the skills listen to this.
   m_SceneManager->StopCutscenes();
   // TODO(avatar): clear the target markers. TODO(ai): reset the radar.
   VSoundManager::GlobalManager().StopAll();

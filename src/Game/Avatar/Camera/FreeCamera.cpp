@@ -45,14 +45,14 @@ VisObject3D_cl* GetViewCamera()
 
 void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction)
 {
-  // The player's camera lets go.
+  // TODO(avatar): detach the player's camera.
   CreateFreeMouseCamera(position, direction);
 }
 
 void CloseFreeCamera()
 {
   VisGame_cl::RemoveEntity(g_FreeCamera.Get());
-  // The player's camera takes over again.
+  // TODO(avatar): attach the player's camera again.
 }
 
 void ToggleFreeCamera()
@@ -139,7 +139,7 @@ static void Beam(const ConsoleArgs& args)
   manager->EnterZone(manager->FindZoneByName(args.GetString(4)));
   const hkvVec3 target = FindBeamTarget(args);
   if (target.IsValid())
-    TeleportFreeCamera(target);  // an avatar goes in its place, and the selection begins anew
+    TeleportFreeCamera(target);  // TODO(avatar): teleport the avatar instead, and reset the selection.
 }
 
 // As the command that leads there.
@@ -157,6 +157,7 @@ static void PrintPosition(const ConsoleArgs& args)
   DebugPrint("%s", line.AsChar());
 }
 
+// TODO(avatar): move "beam" and "pos" to the avatar's console records and make them act on the avatar.
 void RegisterFreeCameraConsole()
 {
   new ConsoleCommand("beam",

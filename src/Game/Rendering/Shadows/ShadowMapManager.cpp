@@ -205,7 +205,7 @@ void ShadowMapManager::RationDrawing() const
 
 // Levels
 
-// That of the avatar. While a level has none, that of somebody who stands where zones are streamed from.
+// The avatar's box or, in a level without one, a box of that size at the streaming reference.
 static std::optional<hkvAlignedBBox> GetAvatarBox()
 {
   const VaelGame* game = VaelGame::Get();

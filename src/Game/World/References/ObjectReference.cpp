@@ -22,6 +22,7 @@ namespace
 
 VisTypedEngineObject_cl* GetAvatar(std::string_view)
 {
+  // TODO(avatar): fall back to the first entity of class Avatar.
   return VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
 }
 
@@ -56,7 +57,8 @@ struct SpecialReference
   VisTypedEngineObject_cl* (*find)(std::string_view rest);
 };
 
-// Children of cutscenes have their forms here, too, and are found by their keys.
+// TODO(cutscenes): add "Child:" and "CutsceneChild:", and expand "Param%i" through the cutscene argument
+// (ExpandParamReference, ExpandParamReferenceWithDefault).
 constexpr SpecialReference kSpecialReferences[] = {
     {"", false, FindNothing},          {"doof", false, FindNothing},
     {"Avatar", false, GetAvatar},      {"Camera", false, GetCamera},
@@ -157,6 +159,7 @@ static VString FormatComponentReference(const IVObjectComponent& component)
   return owner + (id.IsEmpty() ? VString("@") + component.GetTypeId()->GetClassName() : "@=" + id);
 }
 
+// TODO(cutscenes): write and resolve the suffix "@Cutscene:n", and add ReadCutsceneReference.
 // The unique ID comes before the key: several objects may share a key, and a saved reference must name one.
 VString FormatObjectReference(VisTypedEngineObject_cl* object)
 {

@@ -253,7 +253,7 @@ private:
   {
     if (m_Mode == 1)
       return DropToGround(position);
-    // Mode 4, ahead on a path, goes by the guard of a cutscene; without one the place stays.
+    // TODO(cutscenes): mode 4, a point ahead on a path, measured from the cutscene's guard.
     return m_Mode == 2 || m_Mode == 3 ? MoveAlongAxes(position) : position;
   }
   hkvVec3 DropToGround(const hkvVec3& position) const

@@ -124,7 +124,7 @@ bool SaveGames::DeleteSaveSlot(int slot)
 
 // Saving
 
-// A dead avatar can't be saved, nor one that hangs on a ledge.
+// TODO(avatar): refuse to save while the avatar is dead or hangs on a ledge.
 bool SaveGames::CanSave() const
 {
   return GetVaelApp()->IsSceneLoaded() && !m_Game.IsBlocked(BlockKind::Input) && !m_IsLoading && !GetSaveStream();
@@ -161,7 +161,7 @@ SaveFileHeader SaveGames::DescribeGame(const char* name) const
   header.info.sceneName = level ? level->id : m_Game.m_SceneName;
   header.info.fileTime = GetTimeOfNewSave();
   header.info.playTime = m_Game.GetPlayTime();
-  // The skill points that the avatar has earned.
+  // TODO(avatar): store the skill points that the avatar has earned.
   header.info.stageTextId = stage ? stage->m_TextId : VString();
   header.info.name = name;
   return header;
@@ -189,6 +189,8 @@ void SaveGames::QuickSave()
 {
   if (m_Game.m_ChallengeMode || !CanSave())
     return;
+  // TODO(avatar): take the limit from the skill value "difficulty_save_amount".
+  // TODO(cutscenes): the autosave node resets this count.
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_Game.m_SaveLimit >= 0 && count >= m_Game.m_SaveLimit)
     return GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_menu_save_noleft"));

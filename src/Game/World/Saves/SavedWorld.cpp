@@ -23,7 +23,7 @@ void ExchangeLevel(VaelSaveGame& stream)
   stream.Exchange(globals.m_SavesThisLevel);
   stream.Exchange(VaelGame::Get()->m_ChallengeMode);
   globals.m_IsChallenge = VaelGame::Get()->m_ChallengeMode;
-  // Whether the player has taken somebody down.
+  // TODO(avatar): whether the player has taken somebody down.
 }
 
 void ExchangeGlobalFlags(VaelSaveGame& stream)
@@ -47,7 +47,7 @@ void ExchangeMissionGoals(VaelSaveGame& stream)
   }
 }
 
-// The player's camera begins again where its mode has it now.
+// TODO(avatar): save the position of the player's camera mode instead of the free camera's.
 void ExchangeCamera(VaelSaveGame& stream)
 {
   VisObject3D_cl* camera = GetFreeCamera();
@@ -177,7 +177,7 @@ void RestoreZones(VaelSaveGame& stream)
     else
       state.zone->GetContent().m_SavedState = std::move(state.data);
   }
-  // Copies of cutscenes are made again before any object reads what was saved of it.
+  // TODO(cutscenes): save the list of cutscene copies, and recreate them here before any object reads its state.
   RestoreZoneStates(loaded);
   for (const std::unique_ptr<VaelStageState>& stage : GetStageTable().GetStages())
     stage->ApplyPendingLayer();

@@ -106,10 +106,13 @@ void ZoneSceneManager::AddStages(const VSceneFile& file)
 
 VisObject3D_cl* ZoneSceneManager::GetStartPoint()
 {
+  // TODO(avatar): drop the stand-in object with the key "avatar", here and in the museum's scene file.
   VisObject3D_cl* avatar = VaelGame::Get()->m_Avatar;
   return avatar ? avatar : FindObject3DByKey("avatar");
 }
 
+// TODO(avatar): the avatar fills an empty m_StartStage, and calls SetStreamingReference,
+// TriggerBoxEntity_cl::SetSpecialEntity and SetSpecialEntityTeleporting.
 // That of the stage which the avatar or a saved game names; else the one at the avatar's place; else the first.
 ZoneResource* ZoneSceneManager::FindStartZone() const
 {

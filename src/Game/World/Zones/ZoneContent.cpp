@@ -107,7 +107,8 @@ void ZoneContent::FinishLoading()
   m_Loader.reset();
   PreCacheAnimationFiles(GetObjects(), ZoneSceneManager::Get()->GetZoneIndex(m_Zone));
   HideLayers();
-  // The waypoints of the zone's AI.
+  // TODO(ai): PollWaypointLoadTask. The AI listens to the zone callbacks, and must accept that HideLayers runs before
+  // its zone is active and that a load which is given up reports an empty zone.
   SetProgress(VZoneProgress::Loaded);
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->RequestSetTextures(m_Zone);
@@ -283,7 +284,9 @@ void ZoneContent::DeactivateOtherLayers(const VString& layer)
   SetLayersActive(false, [&](const VString& name) { return !name.EqualsI(layer); });
 }
 
-// Objects that have gone to another zone don't care.
+// Objects that have moved to another zone are skipped.
+// TODO(ai): register an ObjectKind for enemies; a layer switch only hides and shows the dead.
+// TODO(cutscenes): register one for cutscenes, with SavingOrder::Cutscenes.
 template <typename Predicate>
 void ZoneContent::SetLayersActive(bool active, Predicate isMeant)
 {

@@ -225,7 +225,7 @@ void ZoneSceneManager::LoadInBackground()
 // A body that was carried here from another zone, or a guard that has walked in, would be lost for good.
 void ZoneSceneManager::UnloadZone(ZoneResource& zone)
 {
-  // Zones with a running cutscene stay, too: it may be what asks for this.
+  // TODO(cutscenes): keep a zone with a running cutscene, which may be the one that asks for the unload.
   if (!GetGuests(&zone).empty())
     return;
   zone.GetContent().Unload();
@@ -284,7 +284,7 @@ void ZoneSceneManager::ReloadZones()
 
 void ZoneSceneManager::StopCutscenes()
 {
-  // Every cutscene is cancelled.
+  // TODO(cutscenes): cancel every cutscene.
 }
 
 // Picture

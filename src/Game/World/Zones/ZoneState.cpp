@@ -13,8 +13,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-// A zone's state is a row of records: the reference text of an object or component, and a block with what is saved of
-// it. What the zone's AI knows has its place before them.
+// A zone's state is a list of records: the reference string of an object or component, and a block with its data.
+// TODO(ai): call AIZone::Save and AIZone::Load before the records.
 
 static void ExchangeGeneralPart(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
 {
@@ -42,7 +42,7 @@ std::vector<uint8_t> SaveZoneState(ZoneResource* zone)
   VaelSaveGame stream;
   for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
   {
-    // Only what its text alone finds again: another one's state would be worse than none.
+    // Skip objects whose reference string does not resolve back to them.
     if (ResolveObjectReference(FormatObjectReference(object).AsChar()) != object)
       continue;
     WriteRecord(stream, *object);
@@ -79,8 +79,8 @@ void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
   }
 }
 
-// A guard that has walked from zone to zone, a body that was carried: it came with the file of another one. Guards tell
-// the AI of both zones.
+// An object may have been saved in another zone than the one whose file created it, such as a body that was carried.
+// TODO(ai): call Enemy::ChangeZone for guards, before they get the load message.
 void PutIntoZone(VisTypedEngineObject_cl& object, ZoneResource* zone)
 {
   if (&object != VaelGame::Get()->m_Avatar)
