@@ -3,6 +3,7 @@
 if(VAEL_DATA_FROM)
   add_custom_target(MadeData)
   add_dependencies(MadeData GameData)
+  add_custom_target(MadeFilms)
   return()
 endif()
 
@@ -80,3 +81,15 @@ vael_step(Levels "Checking the levels" COMMAND VaelLevels ${source}/game ${data}
 
 add_custom_target(MadeData ALL DEPENDS ${steps})
 add_dependencies(MadeData GameData)
+
+# Films. They have a target of their own, because the game itself takes their pictures and must be built first.
+
+set(steps "")
+vael_step(Intro "The intro"
+          COMMAND ${CMAKE_COMMAND} -DDRIVE=$<TARGET_FILE_DIR:VaelDrive>/VaelDrive
+                  -DFILMS=$<TARGET_FILE_DIR:VaelFilms>/VaelFilms -DSOURCE=${source}/films/intro
+                  -DSTILLS=${CMAKE_BINARY_DIR}/Stills/intro -DDATA=${data}
+                  -DFILM=${data}/Localization_Common/Video/common/intro.wmv -P ${CMAKE_SOURCE_DIR}/cmake/MakeFilm.cmake
+          SOURCES Films/* ${source}/films/intro.* AFTER PlacesMuseum SoundEffects Music Voices_en)
+add_custom_target(MadeFilms ALL DEPENDS ${steps})
+add_dependencies(MadeFilms MadeData VaelDrive VaelFilms)

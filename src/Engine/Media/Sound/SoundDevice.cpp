@@ -26,6 +26,15 @@ void FillBuffer(ALuint buffer, std::span<const float> samples, int channelCount,
                static_cast<ALsizei>(samples.size_bytes()), sampleRate);
 }
 
+// The default is linear, which dulls every sound whose pitch varies or whose rate is not the device's.
+ALint FindCubicResampler()
+{
+  for (ALint index = 0; index < alGetInteger(AL_NUM_RESAMPLERS_SOFT); ++index)
+    if (VString(alGetStringiSOFT(AL_RESAMPLER_NAME_SOFT, index)).BeginsWith("Cubic"))
+      return index;
+  return alGetInteger(AL_DEFAULT_RESAMPLER_SOFT);
+}
+
 ALint GetSourceInteger(ALuint source, ALenum name)
 {
   ALint value = 0;
@@ -61,6 +70,7 @@ VSoundVoice::VSoundVoice(unsigned int reverbSlot) : m_ReverbSlot(reverbSlot)
   alGenSources(1, &m_Source);
   alSourcef(m_Source, AL_MAX_GAIN, kMaxVoiceGain);
   alSourcei(m_Source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);  // stereo files go to the speakers as they are
+  alSourcei(m_Source, AL_SOURCE_RESAMPLER_SOFT, FindCubicResampler());
   alGenBuffers(kBlockCount, m_Blocks.data());
   if (!m_ReverbSlot)
     return;

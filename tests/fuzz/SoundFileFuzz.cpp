@@ -1,0 +1,18 @@
+#include "Engine/Media/Sound/SoundFile.h"
+
+#include <cmath>
+
+// Any recording decodes or fails. One that decodes has a length, and gives finite samples from any position.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+  const std::shared_ptr<VSoundFile> file = VSoundFile::Decode({data, data + size});
+  if (!file)
+    return 0;
+  const std::unique_ptr<VSoundReader> reader = file->OpenReader();
+  std::vector<float> samples(4096);
+  reader->Seek(file->GetFrameCount() / 2);
+  samples.resize(reader->Read(samples));
+  if (file->GetLength() <= 0 || !std::ranges::all_of(samples, [](float sample) { return std::isfinite(sample); }))
+    abort();
+  return 0;
+}
