@@ -257,7 +257,7 @@ int main(int argc, char** argv)
   const TempFolder user;
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("XDG_DATA_HOME", user.GetPath(), 1);
-  user.Write("Sabrel Media/Vael/config.cfg", "Screen.Fullscreen=false\nScreen.VSync=off\n");
+  user.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\nScreen.Fullscreen=false\nScreen.VSync=off\n");
   benchmark::Initialize(&argc, argv);
   if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
     return 1;

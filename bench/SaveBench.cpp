@@ -107,7 +107,7 @@ int main(int argumentCount, char** arguments)
 {
   const TempFolder home;
   setenv("XDG_DATA_HOME", home.GetPath(), 1);
-  home.Write("Sabrel Media/Vael/config.cfg", "Graphics.Preset=medium\n");
+  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\nGraphics.Preset=medium\n");
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   if (!StartUp({}))
     return kExitFailure;

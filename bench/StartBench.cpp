@@ -16,7 +16,7 @@ static void StartToFirstPicture(benchmark::State& state)
     state.PauseTiming();
     const TempFolder home;
     setenv("XDG_DATA_HOME", home.GetPath(), 1);
-    home.Write("Sabrel Media/Vael/config.cfg", "Debug.QuitAfterFrames=1\n");
+    home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\nDebug.QuitAfterFrames=1\n");
     state.ResumeTiming();
 
     char* const arguments[] = {const_cast<char*>(program.c_str()), nullptr};

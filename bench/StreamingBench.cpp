@@ -83,8 +83,9 @@ BENCHMARK(FlyWhileTexturesStream)->Iterations(1)->UseRealTime()->Unit(benchmark:
 int main(int argumentCount, char** arguments)
 {
   const TempFolder home;
-  home.Write("Sabrel Media/Vael/config.cfg",
-             "Screen.Fullscreen=false\nScreen.Width=1280\nScreen.Height=720\nScreen.VSync=off\n");
+  home.Write(
+      "Sabrel Media/Vael/config.cfg",
+      "Video.ShowIntro=false\nScreen.Fullscreen=false\nScreen.Width=1280\nScreen.Height=720\nScreen.VSync=off\n");
   setenv("XDG_DATA_HOME", home.GetPath(), 1);
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   if (!StartUp({}))

@@ -64,7 +64,8 @@ int main(int argc, char** argv)
 {
   benchmark::Initialize(&argc, argv);
   TempFolder user;
-  user.Write("Sabrel Media/Vael/config.cfg", "Screen.Width=1280\nScreen.Height=720\nScreen.Fullscreen=false\n");
+  user.Write("Sabrel Media/Vael/config.cfg",
+             "Video.ShowIntro=false\nScreen.Width=1280\nScreen.Height=720\nScreen.Fullscreen=false\n");
   setenv("XDG_DATA_HOME", user.GetPath(), 1);
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))

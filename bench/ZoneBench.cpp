@@ -145,7 +145,8 @@ BENCHMARK(StreamLargeZone)->Unit(benchmark::kMillisecond);
 int main(int argumentCount, char** arguments)
 {
   const TempFolder home;
-  home.Write("Sabrel Media/Vael/config.cfg", "Screen.Width=640\nScreen.Height=360\nScreen.VSync=off\n");
+  home.Write("Sabrel Media/Vael/config.cfg",
+             "Video.ShowIntro=false\nScreen.Width=640\nScreen.Height=360\nScreen.VSync=off\n");
   setenv("XDG_DATA_HOME", home.GetPath(), 1);
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   if (!StartUp({}))

@@ -39,6 +39,7 @@ protected:
   GameTest()
   {
     setenv("XDG_DATA_HOME", m_User.GetPath(), 1);
+    m_User.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     Vision::File.SetExecutableDirectory(program.c_str());
     Vision::RegisterModule(&GameModule);

@@ -49,7 +49,7 @@ protected:
     setenv("XDG_DATA_HOME", m_User.GetPath(), 1);
     m_User.Write("Sabrel Media/Vael/config.cfg",
                  VFormat("Debug=true\nScreen.Width=%i\nScreen.Height=%i\nScreen.Fullscreen=false\nScreen.VSync=off\n"
-                         "Graphics.FXAA=false\nGraphics.DOF=off\nGraphics.SSAO=off\n%s\n",
+                         "Graphics.FXAA=false\nGraphics.DOF=off\nGraphics.SSAO=off\nVideo.ShowIntro=false\n%s\n",
                          kWidth, kHeight, settings.c_str()));
     if (!StartUp({}))
       throw std::runtime_error("no game");

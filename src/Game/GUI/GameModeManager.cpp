@@ -10,6 +10,7 @@
 #include "Game/GUI/Modes/QuitGameMode.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/GUI/Modes/TutorialMessageMode.h"
+#include "Game/GUI/Modes/VideoMode.h"
 #include "Game/World/VaelGame.h"
 
 static GameModeManager* g_GameModeManager = nullptr;
@@ -25,7 +26,7 @@ GameModeManager::GameModeManager()
   m_Modes[kGameMode_Play] = new PlayGameMode;
   m_Modes[kGameMode_Quit] = new QuitGameMode;
   m_Modes[kGameMode_Benchmark] = new BenchmarkMode;
-  // TODO(sound): VideoMode.
+  m_Modes[kGameMode_Video] = new VideoMode;
   m_Modes[kGameMode_SkillMenu] = new SkillMenuMode;
   m_Modes[kGameMode_InGameMenu] = new InGameMenuMode;
   m_Modes[kGameMode_TutorialMessage] = new TutorialMessageMode;
@@ -76,6 +77,11 @@ GameMode* GameModeManager::GetMode(int index) const
 MainMenuMode* GameModeManager::FindMainMenuMode() const
 {
   return FindMode<MainMenuMode>();
+}
+
+VideoMode* GameModeManager::FindVideoMode() const
+{
+  return FindMode<VideoMode>();
 }
 
 PdaMode* GameModeManager::FindPdaMode() const

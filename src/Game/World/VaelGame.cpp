@@ -24,6 +24,7 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
+#include "Game/GUI/Modes/VideoMode.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/GameEventDispatcher.h"
@@ -73,6 +74,7 @@ bool VaelGame::Initialize()
   // TODO(avatar): load the experience rules, the camera modes and the cover finder's settings.
   // TODO(ai): load projectiles, weapons and grenades, then call AIModule::Init.
   // TODO(avatar): initialise the selection manager after that, because it needs the AI's stimuli.
+  VideoMode::LoadSubtitles();
   BloodDrop::LoadTrace();
   // TODO(ai): create the awareness radar.
   m_GUIIngame = std::make_unique<GUIIngame>();
@@ -82,6 +84,7 @@ bool VaelGame::Initialize()
 
 void VaelGame::Shutdown()
 {
+  VideoMode::UnloadSubtitles();
   FreeAnimationSets();
   GrannyFileCache::FreeAll();
   // TODO(avatar): shut the selection down.

@@ -19,7 +19,7 @@
 class MenuTest : public RenderingTest
 {
 protected:
-  explicit MenuTest(const std::string& settings = "") : RenderingTest("Video.ShowIntro=false\n" + settings)
+  explicit MenuTest(const std::string& settings = "") : RenderingTest(settings)
   {
     VVideoDevice::SetDrawing(false);
     Settle();

@@ -13,6 +13,7 @@
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/LoadingScreen.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
+#include "Game/GUI/Modes/VideoMode.h"
 #include "Game/Rendering/InferredRenderLoops.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
@@ -77,9 +78,27 @@ bool VaelApp::StartGame()
   if (!m_Game->Initialize())
     return false;
   LoadMenuBackgroundTextures(true, *m_GameModes->FindMainMenuMode());
-  // TODO(sound): the intro video, when the settings want it and no scene is asked for.
-  m_GameModes->SwitchMode(kGameMode_PreTitle);
+  ShowIntroAndTitle();
   return true;
+}
+
+void VaelApp::ShowIntroAndTitle()
+{
+  if (GetGameGlobals()->GetSettings().GetBool("Video.ShowIntro") && m_StartScene.IsEmpty())
+  {
+    m_GameModes->FindVideoMode()->m_PromptsBeforeBack = false;
+    PlaySkippableVideo("intro");
+  }
+  m_GameModes->SwitchMode(kGameMode_PreTitle);
+}
+
+void VaelApp::PlaySkippableVideo(const VString& name)
+{
+  VideoMode& mode = *m_GameModes->FindVideoMode();
+  m_GameModes->SwitchMode(&mode);
+  mode.m_IsSkippable = true;
+  mode.QueueVideo(name);
+  mode.PlayQueue();
 }
 
 void VaelApp::DeInitialize()

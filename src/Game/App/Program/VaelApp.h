@@ -28,10 +28,12 @@ public:
   // Life
   bool Initialize() override;  // window, input and display; false when there is nothing to draw on
   bool StartGame();            // what stands behind the first screen; false after a report
+  void ShowIntroAndTitle();
   void DeInitialize() override;
 
   // Frame
-  bool Run() override;  // may also be called inside a frame, by whoever waits for a film; false ends the loop
+  bool Run() override;    // false ends the loop
+  bool RunNestedFrame();  // for code that waits for a video: the frame streams no zones and changes no scene
   void OnUpdateScene() override;
   void Render() override;
   uint32_t GetFrameNumber() const { return m_FrameNumber; }  // never reset; what happens once a frame compares it
@@ -133,6 +135,7 @@ private:
 
   // Scenes
   SceneRequest TakeSceneRequest();
+  void PlaySkippableVideo(const VString& name);  // returns when it has ended, still in the video mode
   void EnterRequestedMode(const SceneRequest& request);
   VString BeginLevel(const VString& id);
   void BeginScene();

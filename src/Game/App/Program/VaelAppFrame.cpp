@@ -71,6 +71,14 @@ bool VaelApp::Run()
   return !WantsToQuit();
 }
 
+bool VaelApp::RunNestedFrame()
+{
+  ++m_FrameDepth;
+  const bool goesOn = Run();
+  --m_FrameDepth;
+  return goesOn;
+}
+
 bool VaelApp::IsWorldRunning() const
 {
   const GameMode* mode = m_GameModes->GetCurrentMode();

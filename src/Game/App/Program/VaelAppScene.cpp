@@ -82,7 +82,12 @@ void VaelApp::PerformSceneChange()
   UnloadScene();
   if (!request.level.IsEmpty())
     request.scene = BeginLevel(request.level);
-  // TODO(sound): the requested video plays to its end, or until the program is asked to quit.
+  if (!request.video.IsEmpty())
+  {
+    PlaySkippableVideo(request.video);
+    if (WantsToQuit())
+      return;
+  }
   if (request.scene != kNoScene && LoadScene(request.scene, kGameMode_None))
     SaveLevelStart(*m_Game);
   // TODO(avatar): give the new avatar the carried progress, or the level's start points.

@@ -12,6 +12,7 @@
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
+#include "Game/GUI/Modes/VideoMode.h"
 #include "Game/World/VaelGame.h"
 
 #include <utility>
@@ -37,8 +38,9 @@ void PreTitleMode::OnEnter()
 
 void PreTitleMode::ProcessInput()
 {
-  // TODO(sound): a press that skipped the intro counts too.
-  if (!IsGuiAtlasLoaded() || !GetInputMap()->AnyInputPressed())
+  if (!IsGuiAtlasLoaded())
+    return;
+  if (!GetInputMap()->AnyInputPressed() && !GetGameModeManager()->FindVideoMode()->m_WasSkippedByPlayer)
     return;
   PlayMenuSound("vael/sfx/menu/menu_pressstart");
   m_IsStartPressed = true;

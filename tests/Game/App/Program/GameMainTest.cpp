@@ -28,7 +28,10 @@ class GameMainTest : public testing::Test
 {
 protected:
   // What the player's folder holds before the start.
-  void Configure(const std::string& lines) { m_Home.Write("Sabrel Media/Vael/config.cfg", lines); }
+  void Configure(const std::string& lines)
+  {
+    m_Home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n" + lines);
+  }
   std::string ReadUserFile(const std::string& name) const { return m_Home.Read("Sabrel Media/Vael/" + name); }
 
   void Start(const std::vector<const char*>& arguments = {}, const std::vector<const char*>& environment = {})

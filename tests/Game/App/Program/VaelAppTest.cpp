@@ -30,7 +30,8 @@ protected:
   VaelAppTest()
   {
     setenv("XDG_DATA_HOME", m_Home.GetPath(), 1);
-    m_Home.Write("Sabrel Media/Vael/config.cfg", "Screen.Width=320\nScreen.Height=200\nScreen.Fullscreen=false\n");
+    m_Home.Write("Sabrel Media/Vael/config.cfg",
+                 "Video.ShowIntro=false\nScreen.Width=320\nScreen.Height=200\nScreen.Fullscreen=false\n");
     if (!StartUp({}))
       throw std::runtime_error("no game");
     m_Errors = std::make_unique<HeardErrors>();
@@ -68,7 +69,7 @@ TEST_F(VaelAppTest, TakesTheWholeRequestForAScene)
 {
   VaelApp& app = GetApp();
   app.m_NextScene = "Nowhere/One";
-  app.m_NextVideo = "intro";
+  app.m_NextVideo = "no_such_video";
   app.m_NextModeIndex = 12;
   app.m_ShowCreditsOnMainMenu = true;
   app.m_CarryAvatarProgress = true;
