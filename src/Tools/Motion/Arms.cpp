@@ -40,8 +40,10 @@ public:
     if (m_Goal.placeWeight > 0.0f)
     {
       const ArmPose placed = FromPalm(m_Goal.palm, GetElbowSide(m_Goal.palm));
-      arm = {hkvQuat::Slerp(arm.upperArm, placed.upperArm, m_Goal.placeWeight),
-             Mix(arm.elbow, placed.elbow, m_Goal.placeWeight)};
+      // The more bent elbow prevails on the way, so that the hand stays near the body instead of swinging out wide.
+      const float weight = m_Goal.placeWeight;
+      const float bias = weight * (1.0f - weight) * std::abs(placed.elbow - arm.elbow);
+      arm = {hkvQuat::Slerp(arm.upperArm, placed.upperArm, weight), Mix(arm.elbow, placed.elbow, weight) + bias};
     }
     if (m_Goal.staysAboveFloor)
       arm = LiftOffFloor(arm);

@@ -24,9 +24,21 @@ GrannyTransform GetLocalTransform(const Figure& figure, int bone)
   return GetBoneFrame(figure, Figure::GetParent(bone)).GetInverse() * GetBoneFrame(figure, bone);
 }
 
+Channel GetFaceChannel(int bone)
+{
+  if (bone == kJaw)
+    return kFaceJaw;
+  if (bone == kLeftMouth || bone == kRightMouth)
+    return kFaceCorners;
+  return bone == kLeftBrow || bone == kRightBrow ? kFaceBrows : kFaceLids;
+}
+
+// A face moves only what it names, so that the mood shows through open lids and a silent mouth.
 bool HasTrack(const Clip& clip, int bone)
 {
-  return clip.isFace ? bone >= kBodyBoneCount : bone < kBodyBoneCount && bone != kWeapon && bone != kHolster;
+  if (clip.isFace)
+    return bone >= kBodyBoneCount && !clip.keys.curves[GetFaceChannel(bone)].empty();
+  return bone < kBodyBoneCount && bone != kWeapon && bone != kHolster;
 }
 
 GrannyTrack MakeTrack(const std::vector<Figure>& frames, int bone)

@@ -426,3 +426,18 @@ TEST(StateMachineFile, ADamagedFileIsRefusedWithOneWarningThatNamesTheLine)
     EXPECT_TRUE(errors.GetTexts()[0].Contains("Bad.gsf, line 2")) << errors.GetTexts()[0].AsChar();
   }
 }
+
+// Open lids must not undo the narrowed eyes of a mood.
+TEST_F(StateMachineTest, AnUpperLayerLeavesBonesAloneThatItsClipHasNoTrackFor)
+{
+  AddClip("mood", {10});
+  AddClip("closed", {30});
+  m_Clips["open"].animations = {new GrannyAnimation};
+  Load(R"(<machine><layer name="Face"><anim clip="mood"/>
+          <machine name="Lids" blend="0.2"><anim name="Open" clip="open"/><anim name="Closed" clip="closed"/></machine>
+          </layer></machine>)");
+  EXPECT_EQ(GetMark(), 10.0f);
+  Machine("Face|Lids").ChangeToNamed("Closed");
+  Run(0.1f);
+  EXPECT_NEAR(GetMark(), 20.0f, 0.01f);
+}

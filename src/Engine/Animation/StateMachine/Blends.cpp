@@ -136,7 +136,8 @@ void Layer::Sample(const Sampling& sampling, std::span<GrannyTransform> pose)
     const float weight = overlay.weighting.GetWeight();
     if (weight <= 0.0f)
       continue;
-    const ScratchPose upper(*overlay.node, sampling, pose.size());
+    const ScratchPose upper(*overlay.node, {sampling.skeleton, sampling.sourceSkeleton, sampling.cache, pose},
+                            pose.size());
     const GrannyTrackMask* mask =
         overlay.weighting.mask ? &overlay.weighting.mask->GetBoundMask(sampling.skeleton) : nullptr;
     for (size_t bone = 0; bone < pose.size(); ++bone)

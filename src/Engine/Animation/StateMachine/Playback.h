@@ -64,6 +64,7 @@ struct Sampling
   const GrannySkeleton& skeleton;
   const GrannySkeleton& sourceSkeleton;  // that the animations were made for
   GrannyPoseCache& cache;
+  std::span<const GrannyTransform> below{};  // in an upper layer, the pose under it: bones without a track keep that
 };
 
 // A second pose, sampled from a node, to blend into the first.

@@ -148,9 +148,12 @@ void anim_source::MapTracks(const Sampling& sampling)
 
 void anim_source::Sample(const Sampling& sampling, std::span<GrannyTransform> pose)
 {
-  Node::Sample(sampling, pose);
   if (!m_Animation)
-    return;
+    return Node::Sample(sampling, pose);
+  if (sampling.below.empty())
+    Node::Sample(sampling, pose);
+  else
+    std::ranges::copy(sampling.below, pose.begin());
   if (!m_AreTracksMapped)
     MapTracks(sampling);
   const GrannyAnimation::FramePosition at = m_Animation->FindFrame(m_Clock);
