@@ -10,6 +10,7 @@ packages=(
   libopenal-dev libsndfile1-dev
   libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libswscale-dev
   libmeshoptimizer-dev
+  glslang-tools
   libgtest-dev libgmock-dev libbenchmark-dev
 )
 

@@ -430,6 +430,22 @@ void RenderSetup::RecomputeVisibility()
   }
 }
 
+void RenderSetup::DrawWithoutScene(const std::function<void()>& draw)
+{
+  if (!m_StereoOutputNode)
+    return draw();
+  for (const EyeView& eye : m_Eyes)
+  {
+    VisRenderContext_cl& picture = *eye.node->GetReferenceContext();
+    SyncContextView(*eye.node, picture);
+    if (!picture.Activate())
+      continue;
+    VisRenderLoopHelper_cl::Clear(VisRenderLoopHelper_cl::kClear_All);
+    draw();
+  }
+  RenderStereoOutput();
+}
+
 void RenderSetup::RenderStereoOutput()
 {
   if (m_StereoOutputNode)

@@ -3,6 +3,7 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Render/RenderContext.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -33,12 +34,16 @@ public:
   std::vector<InferredRenderingSystem*> GetRendererNodes() const;            // one an eye
   InferredRenderingSystem* GetMainRendererNode() const;                      // the last of them, or null
 
+  VisContextCamera_cl* GetMainCamera() const { return m_MainCamera; }  // the game's, above the head and the eyes
+
   // Each frame
   void UpdateProjection();
   void SetFieldOfView(float horizontal, float vertical);  // degrees; one that is 0 follows from the other
   void RefreshHeadOrientation();                          // as late as possible before drawing
   void RecomputeVisibility();                             // after cameras have moved
-  void RenderStereoOutput();                              // puts the eyes' pictures on the screen, outside of frames
+  void DrawWithoutScene(
+      const std::function<void()>& draw);  // calls it once for each eye, with its picture as the target
+  void RenderStereoOutput();               // puts the eyes' pictures on the screen, outside of frames
 
   bool UseStereoWindow() const;  // the screen is a window into a world behind it
 

@@ -7,6 +7,7 @@
 #include "Tools/Places/Baking/BakedLight.h"
 #include "Tools/Places/Baking/Grading.h"
 #include "Tools/Places/Baking/Sky.h"
+#include "Tools/Places/Geometry/MeshLevels.h"
 #include "Tools/Places/Geometry/ShapeMesh.h"
 #include "Tools/Places/Place.h"
 #include "Tools/Textures/Noise.h"
@@ -272,7 +273,9 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
   for (const auto& [cell, triangles] : pieces)
   {
     const std::string model = VFormat("Assets/places/%s_%02i.model", place.GetZone().c_str(), ++number).AsChar();
-    succeeded &= WriteMesh(PlaceInRoom(MakeMesh(shape, &triangles, &light), place), dataFolder, model);
+    VMeshData mesh = PlaceInRoom(MakeMesh(shape, &triangles, &light), place);
+    AddLevelsOfDetail(mesh);
+    succeeded &= WriteMesh(std::move(mesh), dataFolder, model);
     TiXmlElement* object = objects.Add("VisStaticMeshInstance_cl", {});
     object->SetAttribute("model", model.c_str());
     ObjectList::Set(object, "CollisionMask", "0");
@@ -410,7 +413,9 @@ bool MakeSharedFiles(const std::string& placesFolder, const std::string& dataFol
   {
     Shape shape;
     kind.build(shape);
-    succeeded &= WriteMesh(MakeMesh(shape), dataFolder, "Assets/lamp/lamp_" + std::string(kind.name) + ".model");
+    VMeshData mesh = MakeMesh(shape);
+    AddLevelsOfDetail(mesh);
+    succeeded &= WriteMesh(std::move(mesh), dataFolder, "Assets/lamp/lamp_" + std::string(kind.name) + ".model");
   }
   for (const PlaceModel& model : LoadPlaceModels(placesFolder + "/models.xml"))
   {

@@ -1,3 +1,4 @@
+#include "Engine/Render/Shaders/Shader.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/RenderingTest.h"
 
@@ -24,6 +25,19 @@ TEST_F(DoorwayVeilsTest, ARoomComesOutOfTheFogAndSinksBackIntoIt)
   const auto getHaze = [this] { return GetSceneColor(kMiddleX, kMiddleY).x / 0.25f; };  // a veil is dimmer than the fog
   EXPECT_NEAR(getHaze(), 1.0f, 0.01f);
   EXPECT_EQ(GetSceneColor(kMiddleX + 60, kMiddleY).x, 0.0f);
+
+  // A surface that reads the scene sends all translucency, the veil too, through the off-screen targets.
+  m_Data.Write("Test/Prism.ShaderLib",
+               "@code v\nvoid main() { gl_Position = vec4(0); }\n@technique \"Prism\" passtype=2\n"
+               "@pass vertex=v\n@sampler Scene type=2\n");
+  VisStaticMeshInstance_cl* prism = AddStatic({{100, 60, 0}, {101, 70, 10}});
+  prism->GetMesh()->GetSurfaces()[0]->ReleaseTechniques();
+  prism->GetMesh()->GetSurfaces()[0]->SetTechnique(VisShaders_cl::LoadTechnique("Test/Prism.ShaderLib", "Prism"));
+  VisBaseEntity_cl* lamp = AddEntity({400, 0, 0}, 50, {.name = "illu_lamp"});
+  DrawFrames(3);
+  EXPECT_NEAR(getHaze(), 1.0f, 0.01f);
+  lamp->SetVisibleBitmask(0);
+  prism->SetVisibleBitmask(0);
 
   for (IVTimer* timer : {Vision::GetTimer(), &GetGameGlobals()->GetGameTimer()})
     timer->SetFixedStep(0.1f);

@@ -8,6 +8,7 @@
 #include "Game/Effects/PostProcess/Bloom.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/GUI/GuiContexts.h"
+#include "Game/GUI/HeadsetPanel.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Materials/VaelCompiledShaderPass.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -120,6 +121,7 @@ void VaelApp::UpdateGuiGeometry()
 {
   m_GuiScreenSize = {VVideoDevice::GetWidth(), VVideoDevice::GetHeight()};
   ApplyGUISpace();
+  UpdateHeadsetPanel();
   m_OnGuiChanged.TriggerCallbacks();
 }
 

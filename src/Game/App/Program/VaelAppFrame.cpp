@@ -162,8 +162,10 @@ void VaelApp::RenderNode()
 
 void VaelApp::RenderWithoutScene()
 {
-  VisRenderLoopHelper_cl::RenderScreenMasks();
-  VisionRenderLoop_cl::TriggerRenderHook(kHook_Gui);
+  m_RenderSetup->DrawWithoutScene([] {
+    VisRenderLoopHelper_cl::RenderScreenMasks();
+    VisionRenderLoop_cl::TriggerRenderHook(kHook_Gui);
+  });
 }
 
 void VaelApp::Render()

@@ -8,6 +8,7 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/GuiSetup.h"
+#include "Game/GUI/HeadsetPanel.h"
 #include "Game/GUI/LoadingScreen.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/Rendering/DisplayMode.h"
@@ -31,6 +32,7 @@ void VaelApp::ShutDownGui()
 {
   VGUIManager::GlobalManager().DeInit();
   m_GuiContext = nullptr;
+  ReleaseHeadsetPanel();
 }
 
 // Of the dialogs, the first one that reads a press takes it, so that one "back" does not close two pages.
@@ -91,6 +93,9 @@ void VaelApp::RenderLoadingScreen()
     return;
   m_RenderSetup->UpdateProjection();
   VVideoDevice::BeginPicture();
-  VGUIManager::GlobalManager().Render();
+  m_RenderSetup->DrawWithoutScene([] {
+    VGUIManager::GlobalManager().Render();
+    DrawHeadsetPanel();
+  });
   VVideoDevice::Present();
 }

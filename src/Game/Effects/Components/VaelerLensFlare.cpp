@@ -53,7 +53,7 @@ bool VaelerLensFlare::IsValidOwner(VisTypedEngineObject_cl* object)
 void VaelerLensFlare::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
 {
   VaelComponent::OnVariableValueChanged(variable, text);
-  if (GetOwner())
+  if (GetOwner() && !IsDisposed())  // the level loader fills a disposed draft, which needs no texture
     UpdateTexture();
 }
 

@@ -317,6 +317,20 @@ TEST_F(GradingFadeTest, ANewSceneHasNothingOfTheOldColours)
   EXPECT_TRUE(Shows(kUngraded, 2));
 }
 
+TEST_F(FinalStageTest, ANewNodeKeepsAFixedExposure)
+{
+  GetApp().OnGraphicSettingsChanged(false, true);
+  DrawFrames(2);
+  EXPECT_FALSE(GetToneMapper().m_HasAutomaticExposure);
+}
+
+TEST_F(FinalStageTest, AScenesFirstTableGradesItsFirstFrame)
+{
+  GetToneMapper().SetGradingTexture(MakeTable("red.dds", {200, 0, 0}), 2.0f);
+  for (int frame = 0; frame < 2; ++frame)
+    EXPECT_TRUE(Shows({200, 0, 0}));
+}
+
 TEST_F(FinalStageTest, ArchivesKeepTablesAndEyeButNotThePlayersSettings)
 {
   const VSmartPtr<VaelToneMapping> saved = new VaelToneMapping;

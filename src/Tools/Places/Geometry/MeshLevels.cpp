@@ -1,0 +1,87 @@
+#include "Tools/Places/Geometry/MeshLevels.h"
+
+#include "Engine/Scene/Meshes/MeshFile.h"
+
+#include <algorithm>
+
+#include <meshoptimizer.h>
+
+namespace
+{
+using Indices = std::vector<uint32_t>;
+
+constexpr struct
+{
+  float distance;  // cm from the camera to the submesh's rim
+  float error;     // cm
+} kDetailLevels[] = {{250, 0.8f}, {800, 2.5f}, {1600, 5.0f}};
+
+Indices Simplify(const VMeshData& mesh, const Indices& indices, float error)
+{
+  const float* positions = &mesh.vertices.front().position.x;
+  const float scale = meshopt_simplifyScale(positions, mesh.vertices.size(), sizeof(VMeshVertex));
+  Indices simple(indices.size());
+  simple.resize(meshopt_simplify(simple.data(), indices.data(), indices.size(), positions, mesh.vertices.size(),
+                                 sizeof(VMeshVertex), 0, error / scale, 0, nullptr));
+  return simple;
+}
+
+// The game measures distances to the centre of a submesh's box. Triangles without area at the original's outermost
+// vertices give every level the same box, so that exactly one of them is drawn at any distance.
+Indices MakeBoxKeepers(const VMeshData& mesh, const Indices& indices)
+{
+  Indices keepers;
+  for (int axis = 0; axis < 3; ++axis)
+  {
+    const auto [low, high] =
+        std::ranges::minmax(indices, {}, [&](uint32_t index) { return mesh.vertices[index].position[axis]; });
+    keepers.insert(keepers.end(), {low, low, low, high, high, high});
+  }
+  return keepers;
+}
+
+float GetRadius(const VMeshData& mesh, const Indices& indices)
+{
+  hkvAlignedBBox box;
+  for (const uint32_t index : indices)
+    box.ExpandToInclude(mesh.vertices[index].position);
+  return (box.m_vMax - box.m_vMin).GetLength() * 0.5f;
+}
+
+void AddLevelsOfSubmesh(VMeshData& mesh, size_t submesh)
+{
+  constexpr size_t kLeastSaving = 100 * 3;  // indices: a level costs a surface with shaders of its own
+  constexpr float kShareOfRadius = 0.6f;    // little of a submesh lies in the corners of its box
+  const VSubmeshData original = mesh.submeshes[submesh];
+  const auto first = mesh.indices.begin() + original.firstIndex;
+  const Indices indices(first, first + original.indexCount);
+  const Indices keepers = MakeBoxKeepers(mesh, indices);
+  const float reach = GetRadius(mesh, indices) * kShareOfRadius;
+  for (const auto& [distance, error] : kDetailLevels)
+  {
+    if (original.farDistance > 0.0f && reach + distance >= original.farDistance)
+      return;
+    Indices simple = Simplify(mesh, indices, error);
+    const size_t finerCount = mesh.submeshes[submesh].indexCount;
+    if (simple.size() + std::max(kLeastSaving, finerCount / 8) > finerCount)
+      continue;
+    simple.insert(simple.end(), keepers.begin(), keepers.end());
+    VSubmeshData level = original;
+    level.firstIndex = static_cast<uint32_t>(mesh.indices.size());
+    level.indexCount = static_cast<uint32_t>(simple.size());
+    level.nearDistance = mesh.submeshes[submesh].farDistance = reach + distance;
+    submesh = mesh.submeshes.size();
+    mesh.submeshes.push_back(level);
+    mesh.indices.insert(mesh.indices.end(), simple.begin(), simple.end());
+  }
+}
+}
+
+void AddLevelsOfDetail(VMeshData& mesh)
+{
+  constexpr uint8_t kOpaque = 0;
+  const size_t count = mesh.submeshes.size();
+  for (size_t i = 0; i < count; ++i)
+    if (mesh.submeshes[i].transparency == kOpaque && mesh.submeshes[i].indexCount > 0)
+      AddLevelsOfSubmesh(mesh, i);
+}

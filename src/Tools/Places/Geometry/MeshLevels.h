@@ -1,0 +1,7 @@
+#pragma once
+
+class VMeshData;
+
+// Gives the dense opaque submeshes simpler versions, which take their place from the distance at which the difference
+// is about a pixel. They share the mesh's vertices, and with them its baked light.
+void AddLevelsOfDetail(VMeshData& mesh);
