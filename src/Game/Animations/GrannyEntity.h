@@ -186,7 +186,8 @@ public:
   void StopPhysicsMotion();
   void SetRigidBodyCollision(bool on);
   void SetControllerCollisionFlag(bool on);
-  void SetVisible(bool visible);  // unlike the base's, also switches collision and foot placement
+  void SetVisible(bool visible);     // unlike the base's, also switches collision and foot placement
+  void SetLayerActive(bool active);  // shows or hides it with its layer, and keeps its collision settings
 
   // Upper body and weapon (UpperBody.cpp)
   void RequestUpperBodyState(std::string_view name, bool force);

@@ -7,6 +7,7 @@
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/Entities/Physics/RigidBodyState.h"
 
 namespace
 {
@@ -136,6 +137,16 @@ void GrannyEntity::SetVisible(bool visible)
   SetFootIkEnabled(visible);
   SetRigidBodyCollision(visible);
   SetControllerCollisionFlag(visible);
+}
+
+void GrannyEntity::SetLayerActive(bool active)
+{
+  VaelBaseEntity::SetVisible(active);
+  SetRigidBodyEnabled(*this, active);
+  if (!active)
+    DetachCharacterController();
+  else if (!IsRagdollEnabled() && !m_UsePreviewPoseAsStaticPose)
+    AttachCharacterController();
 }
 
 // Placement

@@ -145,8 +145,11 @@ void GrannyEntity::AddFootprint(bool isLeft)
   constexpr float kTextureAngle = 45.0f;  // degrees: the boot lies diagonally in its texture
   RemoveExpiredFootprints();
   const GroundSurface& ground = isLeft ? m_Feet.underLeftFoot : m_Feet.underRightFoot;
-  m_Footprints.push_back({Vision::GetTimer()->GetTime(), ground.point, kTextureAngle - GetYaw(GetDirection()), isLeft,
-                          ground.name, nullptr});
+  const hkvVec3 underAnkle =
+      Flatten(GetBonePosition(isLeft ? BONE_LEFT_FOOT : BONE_RIGHT_FOOT)) + hkvVec3(0.0f, 0.0f, GetPosition().z);
+  const hkvVec3 position = ground.name.IsEmpty() ? underAnkle : ground.point;  // civilians cast no ground rays
+  m_Footprints.push_back(
+      {Vision::GetTimer()->GetTime(), position, kTextureAngle - GetYaw(GetDirection()), isLeft, ground.name, nullptr});
   if (m_bFootprintsVisible)
     CreateFootprintDecal(m_Footprints.back());
 }

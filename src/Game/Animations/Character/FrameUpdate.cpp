@@ -11,6 +11,7 @@
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
+#include "Game/App/DebugOutput.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -146,6 +147,8 @@ void GrannyEntity::MergeFace(float seconds, float lod)
 
 void GrannyEntity::PreThinkFunction()
 {
+  static const int element = GetProfilingElementId(kNoProfilingElement, "GrannyEntity pre-think");
+  const VProfilingScope passProfiling(element);
   if (!m_bInitialised || m_UsePreviewPoseAsStaticPose)
     return;
   const bool isTumbling = IsRagdollEnabled() && !IsRagdollAsleep();
@@ -187,6 +190,8 @@ void GrannyEntity::RaiseAnimationEvents()
 
 void GrannyEntity::ThinkFunction()
 {
+  static const int element = GetProfilingElementId(kNoProfilingElement, "GrannyEntity think");
+  const VProfilingScope passProfiling(element);
   DrawDebugInfo();
   RestoreSavedRagdoll();
   if (!m_bUpdateThisFrame && !IsCameraCut())

@@ -16,8 +16,8 @@
 
 V_DEFINE_CLASS(GrannyEntity, VaelBaseEntity, GameModule);
 V_REGISTER_VARIABLES(GrannyEntity, BuildVariableList, "Animated character");
-static const bool s_IsCharacterKindRegistered =
-    RegisterObjectKind<GrannyEntity>({.savingOrder = SavingOrder::Characters});
+static const bool s_IsCharacterKindRegistered = RegisterObjectKind<GrannyEntity>(
+    {.setActive = &GrannyEntity::SetLayerActive, .savingOrder = SavingOrder::Characters});
 
 GrannyEntity::GrannyEntity()
     : m_Rig(std::make_unique<CharacterRig>(*this)),

@@ -14,11 +14,21 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Effects/Components/ThreeDirLighting.h"
+#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ProgramCallbacks.h"
 
 static VString GetGrannyFilePath(const VString& name)
 {
   return FormatString("Granny\\%s.gr2", name.AsChar());
+}
+
+// A texture is otherwise first asked for when it is drawn, and a spawned character would be black in that picture.
+static void RequestTextures(const VDynamicMesh& mesh)
+{
+  if (!TextureStreamingManager::Get())
+    return;
+  for (const VisSurface_cl* surface : mesh.GetSurfaces())
+    std::ranges::for_each(surface->m_Textures, &VTextureLink::GetTexture);
 }
 
 // The resumable step
@@ -52,6 +62,7 @@ void GrannyEntity::PrepareModel()
     m_InitialPosition = GetPosition();
   if (!GetMesh())
     return;
+  RequestTextures(*GetMesh());
   SetLightGridSamplePoint(GetMesh()->GetBoundingBox().GetCenter());
   const VString modelName = VPathHelper::GetFilenameNoExt(GetMesh()->GetFilename().AsChar());
   m_IsSimple = !modelName.Contains("char_");

@@ -189,6 +189,12 @@ TEST_F(CharacterPose, LeavesFootprintsForFiveSeconds)
   RunSeconds(5.5f);
   m_Guard->RemoveExpiredFootprints();
   EXPECT_TRUE(prints.empty());
+
+  m_Guard->SetAnimationSet("Female");
+  m_Guard->m_Feet.underLeftFoot = {};
+  Walk(*m_Guard, {kWalkInput, 0, 0}, 0.75f);
+  ASSERT_FALSE(prints.empty());
+  EXPECT_TRUE(IsCloseTo(prints[0].position, m_Guard->GetPosition(), 100.0f)) << "also without ground rays";
 }
 
 TEST_F(CharacterPose, ReadsCutsceneEvents)
