@@ -79,6 +79,18 @@ endforeach()
 vael_step(Levels "Checking the levels" COMMAND VaelLevels ${source}/game ${data} DEPENDS VaelLevels
           AFTER ${zoneSteps} SharedModels)
 
+# Pictures for the menus, taken in the finished levels. They wait for all data, but only a new place or texture or a
+# changed view takes them again.
+
+add_custom_target(LevelData DEPENDS ${steps})
+add_dependencies(LevelData GameData)
+set(stills ${CMAKE_BINARY_DIR}/MenuStills)
+vael_step(Stills "Pictures of the levels" COMMAND VaelStills ${source}/interface/stills.xml ${stills}
+          DEPENDS LevelData ${source}/interface/stills.xml AFTER PlacesMuseum Textures)
+vael_step(StillTextures "Textures of the levels' pictures" COMMAND VaelInterface stills ${stills} ${data} AFTER Stills)
+vael_step(StillIndex "Index of textures, with the levels' pictures" COMMAND VaelTextures index ${data}
+          AFTER StillTextures)
+
 add_custom_target(MadeData ALL DEPENDS ${steps})
 add_dependencies(MadeData GameData)
 

@@ -245,6 +245,7 @@ constexpr struct
 
 void RegisterDriveConsole()
 {
+  RegisterHudCommands();
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
   new ConsoleCommand("drive_mode", "print the class of the current game mode", PrintMode);
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);

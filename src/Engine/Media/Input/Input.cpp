@@ -219,9 +219,11 @@ void ReportWheelStep()
 // The free cursor goes along, as far as the window reaches.
 void MoveCursor(hkvVec2 movement)
 {
-  if (g_Input.mouseMode == VInput::MouseMode::Captured || !VVideoDevice::HasWindow())
+  if (g_Input.mouseMode == VInput::MouseMode::Captured)
     return;
-  const hkvVec2 position = g_Input.mousePosition + movement;
+  const hkvVec2 position = g_Input.mousePosition = g_Input.mousePosition + movement;
+  if (!VVideoDevice::HasWindow())
+    return;
   g_Input.mousePosition.x = std::clamp(position.x, 0.0f, VVideoDevice::GetWidth() - 1.0f);
   g_Input.mousePosition.y = std::clamp(position.y, 0.0f, VVideoDevice::GetHeight() - 1.0f);
 }

@@ -203,7 +203,7 @@ void VaelApp::BeginScene()
 
 bool VaelApp::MayStartJobs() const
 {
-  return HasWorld();  // TODO(interface): and not IsLoadingScreenShowing().
+  return HasWorld() && !IsLoadingScreenShowing();
 }
 
 // Unloading

@@ -74,6 +74,8 @@ void ChaptersMenuDialog::AddEntry(const CampaignLevel& level)
   preview->SetSize({804.0f, 1080.0f});
   const VString picture = FormatString("chapter_preview_%s.zct", level.previewId.AsChar());
   preview->Image().SetTexture(VGUIManager::GlobalManager().LoadTexture(picture, "\\Textures\\GUI\\level_preview"));
+  for (VImageState& state : preview->Image())
+    state.covers = true;  // the picture is as wide as the loading screen
   preview->SetAlpha(m_Entries.empty() ? 1.0f : 0.0f);
   m_Entries.push_back({level, preview});
 }

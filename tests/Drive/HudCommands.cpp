@@ -1,0 +1,51 @@
+#include "Engine/Gui/Context.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Controls/MessageBoxDialog.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "tests/Drive/DriveConsole.h"
+
+namespace
+{
+void OperateHud(const ConsoleArgs& args)
+{
+  GUIIngame& hud = *GetGUIIngame();
+  const VString operation = args.GetString(1);
+  const VString text = args.JoinFrom(2);
+  if (operation == "event")
+    hud.ShowEventText(text);
+  else if (operation == "subtitle")
+    hud.ShowSubtitle(text);
+  else if (operation == "tutorial")
+    hud.ShowTutorialMessage(text, "");
+  else if (operation == "choice")
+    hud.ShowPlayerChoice({args.GetString(2), args.GetString(3), args.GetString(4), args.GetString(5)}, 0x3F);
+  else if (operation == "ask")
+    MessageBoxDialog::Show(GetMainGUIContext(), text, MessageBoxMode::YesNo, false);
+  else if (operation == "reset")
+    hud.Reset();
+  else
+    ConsolePrint("%s: there is no operation \"%s\"", args.GetString(0), operation.AsChar());
+}
+
+void ShowDialogFile(const ConsoleArgs& args)
+{
+  const VSmartPtr<IVGUIContext> context = GetMainGUIContext();
+  if (args.GetCount() < 2)
+    return context->CloseAllDialogs();
+  VDialog* dialog = context->ShowDialog(VFormat("GUI\\Dialogs\\%s.xml", args.GetString(1)).AsChar());
+  if (!dialog)
+    return;
+  dialog->FadeIn();
+  for (int i = 2; i + 1 < args.GetCount(); i += 2)
+    dialog->Items().Require(args.GetString(i)).SetText(args.GetString(i + 1));
+}
+}
+
+void RegisterHudCommands()
+{
+  new ConsoleCommand("drive_hud", "event TEXT | subtitle TEXT | tutorial ID | choice ID... | ask ID | reset",
+                     OperateHud);
+  new ConsoleCommand("drive_dialog", "NAME [ITEM TEXT]...: open a dialog file; without a name close them all",
+                     ShowDialogFile);
+}

@@ -1,0 +1,76 @@
+// The game's own dialog files, and the loading screen.
+
+#include "Engine/Gui/TextStates.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "tests/Game/GUI/MenuTest.h"
+#include "tests/Support/ScreenTexts.h"
+
+#include <filesystem>
+
+namespace
+{
+using DialogFilesTest = MenuTest;
+
+void ExpectTextsToFit(VWindowBase& window)
+{
+  if (VTextStates* texts = window.GetTextStates())
+  {
+    const hkvVec2 size = texts->GetLayout(kState_Normal, window.GetSize().x).GetSize();
+    const VString text = window.GetText();
+    EXPECT_LE(size.x + std::abs((*texts)[kState_Normal].offset.x), window.GetSize().x) << text.AsChar();
+    EXPECT_LE(size.y, window.GetSize().y + 8.0f) << text.AsChar();  // a line is higher than its letters
+    EXPECT_FALSE(text.Contains("{")) << text.AsChar();
+    EXPECT_TRUE(texts->GetTextId().IsEmpty() || !text.IsEmpty()) << texts->GetTextId().AsChar();
+  }
+  if (const VMenuItemCollection* items = window.GetItems())
+    for (VDlgControlBase* item : *items)
+      ExpectTextsToFit(*item);
+}
+
+// TODO(avatar): these files name classes that come with the skills and the game-over mode.
+bool WaitsForItsClass(const std::string& name)
+{
+  return name == "SkillMenu" || name == "SkillMenuDescription" || name == "SkillSelector" || name == "Dead";
+}
+}
+
+TEST_F(DialogFilesTest, EveryFileOpensWithoutAWarningAndItsTextsFit)
+{
+  GetGameModeManager()->SwitchMode(kGameMode_None);
+  Tap("PAD_X");  // hints with signs are laid out for the pad; the mouse has buttons instead
+  const VSmartPtr<IVGUIContext> context = GetMainGUIContext();
+  const HeardErrors errors;
+  const std::filesystem::path data = GetGameGlobals()->GetDataDirectory().AsChar();
+  for (const auto& entry : std::filesystem::directory_iterator(data / "GUI/Dialogs"))
+  {
+    const std::string name = entry.path().stem();
+    SCOPED_TRACE(name);
+    if (WaitsForItsClass(name))
+      continue;
+    EXPECT_TRUE(context->ShowDialog(("GUI\\Dialogs\\" + name + ".xml").c_str()));
+    for (VDialog* dialog : context->GetDialogs())
+      ExpectTextsToFit(*dialog);
+    context->CloseAllDialogs();
+  }
+  for (const VString& error : errors.GetTexts())
+    ADD_FAILURE() << error.AsChar();
+}
+
+TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock)
+{
+  GetGameGlobals()->SetFlag("_StartLoadingScreenFade");
+  ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
+  VaelGame& game = *VaelGame::Get();
+  game.m_Avatar = game.SpawnEntity("VisBaseEntity_cl", "", {});
+  RunSeconds(1.0f);
+  EXPECT_TRUE(GetApp().IsLoadingScreenShowing() && GetTextsOnScreen().Contains("Nocturne"));
+  EXPECT_FALSE(GetGameGlobals()->IsFlagSet("_StartLoadingScreenFade"));
+  EXPECT_EQ(GetGameGlobals()->m_LevelTime, 0.0f);
+
+  game.m_Avatar = nullptr;
+  RunSeconds(0.25f);
+  EXPECT_TRUE(!GetApp().IsLoadingScreenShowing() && GetApp().GetLoadingScreenFade() > 0.0f);
+  RunSeconds(0.5f);
+  EXPECT_EQ(GetApp().GetLoadingScreenFade(), 0.0f);
+  EXPECT_GT(GetGameGlobals()->m_LevelTime, 0.5f);
+}

@@ -1,0 +1,218 @@
+#include "Engine/Gui/Controls/Controls.h"
+#include "Game/Console/Texts/TextTable.h"
+#include "Game/GUI/Controls/ProgressBars.h"
+#include "Game/GUI/Hud/BloodDrop.h"
+#include "Game/GUI/Hud/CheatMenu.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "tests/Support/GuiGameTest.h"
+#include "tests/Support/ScreenTexts.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+class HudTest : public GuiGameTest
+{
+protected:
+  HudTest()
+  {
+    GetGame().m_Avatar = Spawn("VisBaseEntity_cl");
+    GetGameModeManager()->SwitchMode(kGameMode_Play);
+  }
+  ~HudTest() override { GetGame().m_Avatar = nullptr; }
+
+  GUIIngame& GetHud() { return *GetGUIIngame(); }
+  VString GetLine(const char* id) { return m_Globals->GetTexts().ResolveText(id) + "\n"; }
+  VDialog* FindDialog(const char* name)
+  {
+    for (VDialog* dialog : GetMainGUIContext()->GetDialogs())
+      if (dialog->GetFileName().Contains(name))
+        return dialog;
+    return nullptr;
+  }
+};
+}
+
+TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
+{
+  GetGame().BlendTimeScale(0.1f, 0.1f, 0.0f);
+  for (const char* id : {"ui_notice_ai_hostile", "ui_notice_ai_suspicious", "ui_notice_ai_hostile"})
+    GetHud().QueueNotice(id);
+  RunSeconds(1.0f);
+  GetGame().PushBlock(BlockKind::Gui);
+  RunSeconds(5.0f);
+  EXPECT_EQ(GetTextsOnScreen(), "");
+  GetGame().PopBlock(BlockKind::Gui);
+  RunSeconds(1.4f);
+  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_hostile")) << "it gets the rest of its time";
+  RunSeconds(1.0f);
+  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_suspicious"));
+  RunSeconds(3.0f);
+  EXPECT_EQ(GetTextsOnScreen(), "");
+}
+
+TEST_F(HudTest, AFoundBodyCostsTimeInAChallenge)
+{
+  GetGame().m_ChallengeMode = true;
+  m_Globals->m_LevelTime = 0.0f;
+  GetHud().QueueNotice("ui_notice_ai_bodyfound");
+  EXPECT_EQ(m_Globals->m_LevelTime, 10.0f);
+  EXPECT_EQ(GetTextsOnScreen(), "Penalty (+10)\n");
+}
+
+TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
+{
+  GetHud().SetHudOffset(30.0f);
+  GetHud().ShowEventText("old");
+  RunSeconds(2.5f);
+  GetHud().ShowEventText("new");
+  RunSeconds(2.5f);
+  EXPECT_EQ(GetTextsOnScreen(), "new\r\nold\n");
+  GetHud().SetHudOffset(75.0f);
+  const VDialog& dialog = *FindDialog("EventText");
+  EXPECT_EQ(dialog.GetPosition().y - dialog.GetStartPosition().y, 75.0f);
+
+  GetHud().ShowEventText("");
+  RunSeconds(0.3f);
+  GetHud().ShowEventText("alone");
+  EXPECT_EQ(GetTextsOnScreen(), "alone\n");
+}
+
+TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
+{
+  EXPECT_EQ(GetHud().ShowTutorialMessage("infotext_leap", "plain"), 1);
+  Tap("CT_KB_W");
+  EXPECT_EQ(GetTextsOnScreen(), GetLine("infotext_leap_mouse"));
+  Tap("CT_PAD_X");
+  EXPECT_EQ(GetTextsOnScreen(), GetLine("infotext_leap"));
+  for (const float hiddenTime : {0.05f, 1.0f})
+  {
+    GetHud().SetVisible(false);
+    RunSeconds(hiddenTime);
+    EXPECT_EQ(GetTextsOnScreen(), "");
+    GetHud().SetVisible(true);
+    EXPECT_EQ(GetTextsOnScreen(), GetLine("infotext_leap"));
+  }
+}
+
+TEST_F(HudTest, AChoicePreselectsTheDifficulty)
+{
+  m_Globals->GetSettings().Set("Gameplay.difficulty", "normal");
+  EXPECT_EQ(
+      GetHud().ShowPlayerChoice({"choice_difficultyeasy", "choice_difficultynormal", "choice_difficultyhard"}, 0x3B),
+      1);
+  VMenuItemCollection& items = FindDialog("PlayerChoice")->Items();
+  EXPECT_TRUE(items.Require("TEXT2").IsSelected());
+  EXPECT_NEAR(items.Require<VImageControl>("SELECTOR").Image()[kState_Normal].transform->xAxis.x, 0.5f, 1e-5f);
+  const std::vector<VRectanglef> boxes = GetHud().GetPlayerChoiceTextBoxes();
+  ASSERT_EQ(boxes.size(), 6u);
+  EXPECT_EQ(boxes[1], items.Require("TEXT2").GetBoundingBox());
+  EXPECT_EQ(boxes[2], VRectanglef()) << "masked out";
+
+  GetHud().SetPlayerChoiceSelection(0.5f, 0);
+  EXPECT_TRUE(items.Require("TEXT1").IsSelected() && !items.Require("TEXT2").IsSelected());
+  EXPECT_EQ(GetHud().ShowPlayerChoice({"continue"}, 1), -1);
+}
+
+TEST_F(HudTest, BarsClampTheirValues)
+{
+  for (const auto& [value, fraction] : {std::pair(-0.5f, 0.0f), {0.25f, 0.25f}, {2.0f, 1.0f}})
+  {
+    ExecuteCommandLine(VFormat("ui_progressbar %f", value).AsChar());
+    EXPECT_EQ(FindDialog("Progressbar")->Items().Require("BAR").GetSize().x, 408.0f * fraction);
+  }
+  ExecuteCommandLine("ui_progressbar");
+  RunSeconds(0.3f);
+  EXPECT_EQ(FindDialog("Progressbar"), nullptr);
+
+  GetHud().SetXpProgress(0.25f);
+  auto& bar = FindDialog("XpProgress")->Items().Require<ProgressBar>("xp");
+  EXPECT_TRUE(bar.image[kState_Normal].range.max.x == 0.25f && bar.backImage[kState_Normal].range.min.x == 0.25f);
+  GetHud().SetXpProgress(9.0f);
+  EXPECT_EQ(bar.value, 1.0f);
+}
+
+TEST_F(HudTest, AResetLeavesNothingOfTheScene)
+{
+  GetHud().QueueNotice("ui_notice_ai_hostile");
+  GetHud().QueueNotice("ui_notice_ai_suspicious");
+  GetHud().ShowEventText("event");
+  GetHud().ShowTutorialMessage("infotext_walk", "walk");
+  EXPECT_EQ(GetHud().ShowSubtitle("one"), 1);
+  EXPECT_EQ(GetHud().ShowSubtitle("two"), 2);
+  GetHud().ShowPlayerChoice({"continue"}, 1);
+  GetHud().SetProgressBar(0.5f);
+  GetGame().UpdateMissionGoalPosition("here", "", {1, 2, 3});
+  GetGame().UpdateMissionGoalPosition("there", "another zone", {1, 2, 3});
+  RunFrames();
+  EXPECT_EQ(GetHud().GetMissionMarkers().size(), 1u);
+
+  GetHud().Reset();
+  GetHud().SetVisible(true);
+  RunSeconds(1.0f);
+  for (const VDialog* dialog : GetMainGUIContext()->GetDialogs())
+    EXPECT_FALSE(dialog->IsVisible()) << dialog->GetFileName().AsChar();
+  EXPECT_TRUE(GetHud().GetMissionMarkers().empty());
+}
+
+TEST_F(HudTest, BloodTrailsRestartOnlyWhereTheTraceLetsThem)
+{
+  const std::pair<const char*, bool> cases[] = {{"0 0 3400\nnot a line\n", true}, {"0 0 0\n", false}, {"", false}};
+  for (const auto& [trace, restarts] : cases)
+  {
+    m_Data.Write("GUI/blood_drop_trace.txt", trace);
+    BloodDrop::LoadTrace();
+    auto& drop = ShowDialog("<DIALOG><control ID='a' class='BloodDrop' size='500,1080'/></DIALOG>")
+                     .Items()
+                     .Require<BloodDrop>("a");
+    for (int second = 0; second < 30; ++second)
+      drop.OnTick(1.0f);
+    ASSERT_EQ(drop.GetTrails().size(), 8u);
+    for (const BloodDrop::Trail& trail : drop.GetTrails())
+      EXPECT_EQ(trail.progress < 2.45f, restarts) << trace;
+  }
+}
+
+// Cheat menu
+
+TEST_F(HudTest, TheCheatMenuRunsEntriesOfBothFiles)
+{
+  VString log;
+  new ConsoleCommand("log", "", [&](const ConsoleArgs& args) { log += args.GetString(1); });
+  m_Data.Write("GUI/cheatmenu.txt", "log a\r\n# note\r\n\r\n=Two\r\nlog b\r\nlog c");
+  m_Data.Write("GUI/cheatmenu_Yard.txt", "=Three\nlog d\n");
+  GetGame().m_SceneName = "Museum/Yard";
+  GetGame().OpenCheatMenu();
+  const CheatMenu& menu = *GetGame().GetCheatMenu();
+  EXPECT_EQ(menu.GetTitle(), "GUI/cheatmenu_Yard.txt");
+  ASSERT_EQ(menu.GetEntries().size(), 3u);
+  EXPECT_TRUE(menu.GetEntries()[0].name == "unknown" && menu.GetEntries()[1].name == "Two");
+
+  Tap("CT_KB_ENTER");
+  Hold("CT_KB_DOWN", 1.0f);
+  RunSeconds(1.0f);
+  Hold("CT_KB_DOWN", 0.0f);
+  EXPECT_EQ(menu.GetSelection(), 2);
+  Tap("CT_KB_2");
+  EXPECT_EQ(GetGame().GetCheatMenu(), nullptr);
+
+  GetGame().OpenCheatMenu();
+  Tap("CT_PAD_DOWN");
+  Tap("CT_PAD_A");
+  GetGame().OpenCheatMenu();
+  Tap("CT_KB_ESC");
+  EXPECT_EQ(log, "bca");
+  EXPECT_TRUE(!GetGame().GetCheatMenu() && GetGame().GetPlayGameMode()) << "the key that closes it does not pause";
+}
+
+TEST_F(HudTest, CheatNamesShowConsoleVariables)
+{
+  VString value = "7";
+  VString loop = "$test.loop";
+  new ConsoleStringVariable(value, "test_value", "");
+  new ConsoleStringVariable(loop, "test.loop", "");
+  const std::pair<const char*, const char*> cases[] = {
+      {"a $test_value, $unknown!", "a 7, !"}, {"5 $ each", "5 $ each"}, {"end$", "end$"}, {"$test.loop", "$test.loop"}};
+  for (const auto& [text, expanded] : cases)
+    EXPECT_EQ(ExpandConsoleVariables(text), expanded);
+}
