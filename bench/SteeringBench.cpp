@@ -20,7 +20,7 @@ constexpr int kCrowdSize = 40;
 
 hkvVec3 GetPlaceInRows(const hkvVec3& corner, int index)
 {
-  return corner + hkvVec3(static_cast<float>(index % 10), static_cast<float>(index / 10), 0) * 120.0f;
+  return corner + hkvVec3(static_cast<float>(index % 8), static_cast<float>(index / 8), 0) * 120.0f;
 }
 
 // Returns the seconds that the steerers have taken.
@@ -76,11 +76,11 @@ void CrowdThroughOneDoor(benchmark::State& state, hkvVec3 from, hkvVec3 to)
   VisElementManager_cl::EndFrame();
 }
 // 110 and 200 cm wide.
-BENCHMARK_CAPTURE(CrowdThroughOneDoor, ServiceDoor, {100, 200, 0}, {-300, -1200, 0})
+BENCHMARK_CAPTURE(CrowdThroughOneDoor, ServiceDoor, {150, 200, 0}, {400, -1450, 0})
     ->UseManualTime()
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(CrowdThroughOneDoor, HallDoors, {100, 200, 0}, {900, 2250, 0})
+BENCHMARK_CAPTURE(CrowdThroughOneDoor, HallDoors, {150, 1900, 0}, {150, 200, 0})
     ->UseManualTime()
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);

@@ -30,6 +30,7 @@ Troupe::Troupe()
 
 GrannyEntity* Troupe::Add(const VString& key, const VString& model, const hkvVec3& position)
 {
+  m_SceneName = VaelGame::Get()->m_SceneName;
   GrannyEntity* figure = Spawn({key, model}, position);
   if (figure)
     m_Members.push_back({key, model});
@@ -71,7 +72,7 @@ void Troupe::OnHandleCallback(IVisCallbackDataObject_cl* data)
     return Watch();
   if (static_cast<ObjectCallbackData*>(data)->m_Object)
     return;
-  if (!VaelGame::Get()->IsLoading())
+  if (VaelGame::Get()->m_SceneName != m_SceneName)
     m_Members.clear();
   for (Member& member : m_Members)
   {

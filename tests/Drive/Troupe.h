@@ -8,8 +8,8 @@
 
 class GrannyEntity;
 
-// The figures that a script has spawned. No level holds them, so the troupe brings them back when a saved game is
-// loaded. It also sends them all to one place, and prints what goes wrong on the way.
+// The figures that a script has spawned. No level holds them, so the troupe spawns them again whenever their scene is
+// loaded, in time for their saved state. It also sends them all to one place, and prints what goes wrong on the way.
 class Troupe : private IVisCallbackHandler_cl
 {
 public:
@@ -33,6 +33,7 @@ private:
   void Watch();
   static GrannyEntity* Spawn(const Member& member, const hkvVec3& position);
 
+  VString m_SceneName;
   std::vector<Member> m_Members;
   int m_Mishaps = 0;  // on the present way
 };

@@ -118,6 +118,27 @@ bool vPhysXCharacterController::IsStoppedBy(const BulletActor& actor) const
          actor.IsInMask(m_Interaction == NXIF_INTERACTION_INCLUDE ? ~0u : m_FilterMask);
 }
 
+bool vPhysXCharacterController::SqueezesPast(const BulletActor& actor) const
+{
+  return m_Give > 0.0f && actor.GetRole() == ActorRole::Controller &&
+         static_cast<const vPhysXCharacterController*>(actor.GetPhysicsObject())->m_Give > 0.0f;
+}
+
+// It grows with the controller's own stride, so a standing one stays, and the depth is the same at every speed.
+hkvVec3 vPhysXCharacterController::GetCrowdPressure(const std::vector<ShapeContact>& overlaps, float stride) const
+{
+  constexpr float kMostStrides = 1.5f;
+  hkvVec3 strides;
+  for (const ShapeContact& contact : overlaps)
+  {
+    if (stride == 0.0f || !SqueezesPast(*contact.actor))
+      continue;
+    strides += hkvVec3(contact.normal.x, contact.normal.y, 0.0f) * (contact.depth / m_Give);
+    m_Actor->GetWorld()->AddContact(*m_Actor, *contact.actor);
+  }
+  return strides.GetNormalized() * (std::min(strides.GetLength(), kMostStrides) * stride);
+}
+
 void vPhysXCharacterController::SetGravityVelocity(const hkvVec3& velocity)
 {
   if (velocity.IsValid())
@@ -163,11 +184,12 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
 {
   PhysicsWorld& world = *m_Actor->GetWorld();
   const btTransform pose = ToBullet(GetActorPose());
-  const std::vector<ShapeContact> embedded =
-      FindOverlaps(world, *m_Actor->GetShape().Get(), pose,
-                   [this](const BulletActor& actor) { return actor.IsDynamic() && IsStoppedBy(actor); });
+  const std::vector<ShapeContact> embedded = FindOverlaps(
+      world, *m_Actor->GetShape().Get(), pose,
+      [this](const BulletActor& actor) { return (actor.IsDynamic() || SqueezesPast(actor)) && IsStoppedBy(actor); });
   const ActorFilter filter = [this, &embedded](const BulletActor& actor) {
-    return IsStoppedBy(actor) && std::ranges::none_of(embedded, [&actor](const ShapeContact& contact) {
+    return IsStoppedBy(actor) && !SqueezesPast(actor) &&
+           std::ranges::none_of(embedded, [&actor](const ShapeContact& contact) {
              constexpr float kRestingDepth = 4.0f;  // a body that leans on the capsule is still in its way
              return contact.actor == &actor && contact.depth > kRestingDepth;
            });
@@ -175,7 +197,8 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
 
   const hkvVec3 center = GetActorPose().GetTranslation();
   CapsuleMove move(world, {m_Radius, m_Height, m_GroundClearance, m_StepHeight}, center, filter);
-  const hkvVec3 sideways = hkvVec3(motion.x, motion.y, 0.0f) + move.FindWayOutOfKinematicBodies();
+  const hkvVec3 sideways = hkvVec3(motion.x, motion.y, 0.0f) + move.FindWayOutOfKinematicBodies() +
+                           GetCrowdPressure(embedded, std::hypot(motion.x, motion.y));
   if (!m_IsGravityEnabled && sideways.IsZero() && motion.z == 0.0f)
     return {};
   move.MoveSideways(sideways);

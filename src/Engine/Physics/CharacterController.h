@@ -2,6 +2,8 @@
 
 #include "Engine/Physics/PhysicsObject.h"
 
+#include <vector>
+
 struct ShapeContact;
 
 // An upright capsule that is moved rather than simulated: it slides along walls, climbs steps and hovers over the
@@ -34,6 +36,9 @@ public:
   uint32_t GetFilterMask() const { return m_FilterMask; }
   void SetCollisionEnabled(bool enabled);  // off: it moves freely and stops nothing, but rays still hit it
   bool IsCollisionEnabled() const { return m_IsCollisionEnabled; }
+  // Two controllers that both give way don't stop each other dead: a walking one sinks this many cm into the other and
+  // slips round it. Rigid capsules would wedge in every doorway. 0 is rigid.
+  float m_Give = 0.0f;
 
   // Gravity. After a landing the velocity is still that of the fall while the contact messages are sent.
   void SetControllerGravityEnabled(bool enabled) override { m_IsGravityEnabled = enabled; }
@@ -61,6 +66,8 @@ private:
   void ApplyFilter();
   uint32_t GetSolidMask() const { return m_IsCollisionEnabled ? m_FilterMask : 0; }
   bool IsStoppedBy(const BulletActor& actor) const;
+  bool SqueezesPast(const BulletActor& actor) const;
+  hkvVec3 GetCrowdPressure(const std::vector<ShapeContact>& overlaps, float stride) const;
   bool FollowsGround(const hkvVec3& motion) const;
   hkvVec3 Sweep(const hkvVec3& motion, float seconds);  // returns how far the capsule gets
   void PushBody(const ShapeContact& contact, const hkvVec3& velocity) const;

@@ -215,6 +215,19 @@ TEST_F(SteererTest, TwoWhoMeetHeadOnKeepRight)
   EXPECT_EQ(m_Arrivals, 2);
 }
 
+TEST_F(SteererTest, TwoCharactersSqueezePastEachOtherInANarrowDoor)
+{
+  for (const float side : {-1.0f, 1.0f})
+    m_Scenery.AddSolidBox({-15, std::min(55 * side, 1000 * side), 0}, {15, std::max(55 * side, 1000 * side), 300});
+  PhysicsScenery::AddFlatNavMesh(
+      {-615, -195, 0}, {615, 195, 0}, [](const hkvVec3& p) { return std::abs(p.x) > 50 || p.y == 0; }, 30);
+  VaelSteerer &east = AddSteerer(SpawnCharacter({-300, 0, 0})), &west = AddSteerer(SpawnCharacter({300, 0, 0}));
+  east.MoveTo({500, 0, 0});
+  west.MoveTo({-500, 0, 0});
+  EXPECT_LT(RunUntilIdle(east) + RunUntilIdle(west), 8.5f);  // one that is stuck is teleported after 9 s
+  EXPECT_EQ(m_Arrivals, 2);
+}
+
 TEST_F(SteererTest, AnOccupiedGoalCountsAsReachedFromNearby)
 {
   AddOpenGround();

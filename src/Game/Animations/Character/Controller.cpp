@@ -67,6 +67,7 @@ void GrannyEntity::CreateCharacterController()
 
   m_Controller = new vPhysXCharacterController;
   m_Controller->SetMadeByCode(true);
+  m_Controller->m_Give = IsAvatar() ? 0.0f : m_Capsules.m_CapsuleNormal.radius;  // people turn their shoulders
   SetPhysicsObject(m_Controller);
   ReinitCapsuleController(m_Capsules.m_CapsuleNormal);
   AttachCharacterController();

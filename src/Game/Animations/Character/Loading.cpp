@@ -16,6 +16,7 @@
 #include "Game/Effects/Components/ThreeDirLighting.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Zones/ZoneResource.h"
 
 static VString GetGrannyFilePath(const VString& name)
 {
@@ -244,6 +245,7 @@ void GrannyEntity::InitFunction()
   while (PrepareSome())
     WaitForLoadTask();
   VaelBaseEntity::InitFunction();
+  FindSnapshotTextures(nullptr, {this});  // else each level of detail would be black when it is first drawn
 
   m_Rig->BuildHeadTrackMask();
   if (!m_UsePreviewPoseAsStaticPose)

@@ -46,6 +46,8 @@ float Hand::GetDistance(const hkvVec3& restPoint) const
   palm = Join(palm, Ellipsoid(p, {2.4f, 3.6f, -1.1f}, {2.1f, 3.6f, 1.6f}), 1.4f);
   palm = Join(palm, Ellipsoid(p, {-2.7f, 3.4f, -1.0f}, {1.4f, 3.3f, 1.4f}), 1.2f);
 
+  palm = Join(palm, Ellipsoid(p, {0, 1.2f, -0.1f}, {3.1f, 4.5f, 1.9f}), 1);  // the wrist
+
   float fingers = kFarAway;
   for (const Finger& finger : m_Fingers)
   {
