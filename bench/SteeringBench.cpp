@@ -91,6 +91,7 @@ int main(int argumentCount, char** arguments)
   const TempFolder home;
   setenv("XDG_DATA_HOME", home.GetPath(), 1);
   home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
+  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
     return kExitFailure;

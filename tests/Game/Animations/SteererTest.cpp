@@ -228,6 +228,25 @@ TEST_F(SteererTest, TwoCharactersSqueezePastEachOtherInANarrowDoor)
   EXPECT_EQ(m_Arrivals, 2);
 }
 
+TEST_F(SteererTest, ACharacterSetsOutRoundSomebodyWhoStandsOnItsPath)
+{
+  AddOpenGround();
+  for (const float distance : {70.0f, 100.0f, 130.0f, 160.0f, 300.0f})
+  {
+    GrannyEntity *walker = SpawnCharacter(), *bystander = SpawnCharacter({-distance, 0, 0});
+    AddSteerer(bystander);
+    AddSteerer(walker).MoveTo({-600, 0, 0});  // it must turn round first
+    float closest = distance;
+    const float seconds = RunUntilIdle(*GetSteerer(walker), [&] {
+      closest = std::min(closest, walker->GetPosition().GetDistanceTo(bystander->GetPosition()));
+    });
+    EXPECT_LT(seconds, 8.5f) << distance;
+    EXPECT_GT(closest, 40.0f) << distance;
+    walker->DisposeObject();
+    bystander->DisposeObject();
+  }
+}
+
 TEST_F(SteererTest, AnOccupiedGoalCountsAsReachedFromNearby)
 {
   AddOpenGround();

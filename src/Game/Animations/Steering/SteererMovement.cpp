@@ -24,6 +24,7 @@ constexpr float kLookAhead = 20.0f;
 constexpr float kRejoinDistance = 20.0f;
 constexpr float kEvasionRadius = 80.0f;  // from the path, within which an evading steerer is left alone
 constexpr float kMaxAcceleration = 600.0f;
+constexpr float kStallingShare = 0.6f;  // of the desired speed
 constexpr float kRejoinDegrees = 15.0f;
 
 hkvVec3 LimitLength(const hkvVec3& vector, float limit)
@@ -249,8 +250,11 @@ hkvVec3 VaelSteerer::FollowPath()
     return isEndOfPath ? Arrive(target, kBrakingRadius) : Seek(target);
   }
 
+  // The pull of the path and an evasion can cancel each other. A steerer that they have slowed down stays off the path,
+  // or it would dither in front of somebody who stands on it.
   const float squaredDistance = AdvanceArcPosition();
-  if (m_OffPathTime <= 0.0f || squaredDistance < kRejoinDistance * kRejoinDistance)
+  const bool isStalling = m_Velocity.GetLength() < kStallingShare * m_DesiredSpeed;
+  if (m_OffPathTime <= 0.0f || (squaredDistance < kRejoinDistance * kRejoinDistance && !isStalling))
     m_IsOnPath = true;
   if (!m_IsOnPath)
     return ReturnToPath(squaredDistance);
