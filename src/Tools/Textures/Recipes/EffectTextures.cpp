@@ -77,7 +77,7 @@ void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizont
 }
 
 // The print of a left boot, toes up: what blood a treaded sole leaves on a floor.
-void PaintBloodyBoot(Texel& texel, float u, float v)
+void PaintBootPrint(Texel& texel, float u, float v)
 {
   const float noise = Clouds(u, v, 5, 10, 4, 3), rough = 0.06f * (noise - 0.5f);
   const float ball = std::hypot((u - 0.53f - 0.12f * (0.3f - v)) / 0.37f, (v - 0.33f) / 0.30f),
@@ -85,14 +85,17 @@ void PaintBloodyBoot(Texel& texel, float u, float v)
   const float tread = Line(Fraction(v * 13 + 0.8f * std::fabs(u - 0.5f)) - 0.5f, 0.26f, 0.08f);
   const float rim = Rise(0.84f, 0.9f, border), wet = std::max(tread, rim) * Rise(1, 0.95f, border);
   texel.alpha = 0.9f * wet * Rise(0.28f, 0.5f, noise + 0.1f * rim);
-  texel.color = Mix(Rgb(70, 4, 6), Rgb(34, 2, 4), noise);
+  texel.color = Mix(Rgb(170, 12, 14), Rgb(90, 4, 8), noise);
   texel.height = 0.05f * texel.alpha;
   texel.gloss = 0.9f;
 }
 
-void PaintRightBloodyBoot(Texel& texel, float u, float v)
+// Characters turn their footprints for a boot that lies diagonally, with its toes towards the upper right corner.
+template <bool IsLeft>
+void PaintBloodyBoot(Texel& texel, float u, float v)
 {
-  PaintBloodyBoot(texel, 1 - u, v);
+  const float toRight = (u + v - 1) * 1.4f, toHeel = (v - u) * 0.6f;  // in widths and lengths of the boot
+  PaintBootPrint(texel, 0.5f + (IsLeft ? toRight : -toRight), 0.5f + toHeel);
 }
 
 void PaintOldBlood(Texel& texel, float u, float v)  // a dried pool that somebody has wiped, with drops around it
@@ -116,9 +119,9 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
     {"effe_smoke01", 128, 128, {100, 100}, PaintSmoke, TextureRecipe::CutOut},
     {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
-    {"deca_bloodybootleft", 128, 256, {12, 24}, PaintBloodyBoot, TextureRecipe::CutOut},
-    {"deca_bloodybootright", 128, 256, {12, 24}, PaintRightBloodyBoot, TextureRecipe::CutOut},
     {"deca_bloodold", 256, 256, {90, 90}, PaintOldBlood, TextureRecipe::CutOut},
+    {"deca_bloodybootleft", 256, 256, {24, 24}, PaintBloodyBoot<true>, TextureRecipe::CutOut},
+    {"deca_bloodybootright", 256, 256, {24, 24}, PaintBloodyBoot<false>, TextureRecipe::CutOut},
 };
 }
 
