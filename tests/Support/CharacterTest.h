@@ -62,6 +62,10 @@ protected:
         {"pla_turn_r90", 1.0f, {}, -90.0f},
         {"pla_turn_l180", 1.0f, {}, 180.0f},
         {"pla_turn_r180", 1.0f, {}, -180.0f},
+        {"pla_aim_turn_l90", 1.0f, {}, 90.0f},
+        {"pla_aim_turn_r90", 1.0f, {}, -90.0f},
+        {"pla_aim_turn_l180", 1.0f, {}, 180.0f},
+        {"pla_aim_turn_r180", 1.0f, {}, -180.0f},
         {"pla_wave", 2.0f},
         {"pla_lunge", 2.0f, {200, 0, 0}},
     };

@@ -404,7 +404,7 @@ private:
   template <typename Record>
   void NotifyOnce(Record& playback);
   void NotifyAnimationFinished(const VString& name, int requestId);
-  void FlushAnimationFinished();
+  void FlushAnimationFinished(PlaybackState& playbacks);
 
   // Locomotion.cpp
   void MeasureMoveSpeeds();

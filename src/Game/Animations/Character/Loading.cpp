@@ -217,7 +217,7 @@ void GrannyEntity::SetAnimationSet(const VString& name)
 {
   if (name == m_AnimSetName)
     return;
-  FlushAnimationFinished();
+  PlaybackState interrupted = m_Playback;
   ReleaseStateMachines();
   m_AnimSetName = name;
   FindAnimationSet(name, m_AnimSetId);
@@ -236,6 +236,7 @@ void GrannyEntity::SetAnimationSet(const VString& name)
   SetHeadVocalBlend();
   SampleAnimations(0.1f);
   ApplyPoseToSkeleton();
+  FlushAnimationFinished(interrupted);  // last, so that a listener's next clip plays on the new state machines
 }
 
 // Initialisation

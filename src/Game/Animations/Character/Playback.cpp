@@ -92,18 +92,18 @@ void GrannyEntity::NotifyAnimationFinished(const VString& name, int requestId)
   g_Callbacks.OnAnimationFinished.TriggerCallbacks(&data);
 }
 
-// The state machines of a ragdoll stand still, so no playback would ever reach its end.
-void GrannyEntity::FlushAnimationFinished()
+// Reports the playbacks that will never reach their end.
+void GrannyEntity::FlushAnimationFinished(PlaybackState& playbacks)
 {
-  for (OneShotSlot& slot : m_Playback.slots)
+  for (OneShotSlot& slot : playbacks.slots)
   {
     if (slot.wasActive)
       NotifyOnce(slot);
   }
-  if (m_Playback.noBlend.wasActive)
-    NotifyOnce(m_Playback.noBlend);
-  for (size_t i = 0; i < m_Playback.createdNodes.size(); ++i)
-    NotifyOnce(m_Playback.createdNodes[i]);
+  if (playbacks.noBlend.wasActive)
+    NotifyOnce(playbacks.noBlend);
+  for (size_t i = 0; i < playbacks.createdNodes.size(); ++i)
+    NotifyOnce(playbacks.createdNodes[i]);
 }
 
 // One-shots in the two slots

@@ -57,7 +57,7 @@ void GrannyEntity::EnableRagdoll()
   DetachCharacterController();
   m_Ragdoll->m_IsEnabled = true;
   m_Ragdoll->RestartSleepTest(GetPosition());
-  FlushAnimationFinished();
+  FlushAnimationFinished(m_Playback);  // the state machines of a ragdoll stand still
 }
 
 void GrannyEntity::DisableRagdoll()

@@ -51,6 +51,7 @@ protected:
 TEST_F(CharacterInLevel, StandsStillWhereNobodyCanSeeIt)
 {
   ZoneSceneManager::Get()->ReloadZones();
+  RunFrames(2);  // the start of a scene is a camera cut
   GrannyEntity* shown = Find<GrannyEntity>("20");
   GrannyEntity* hidden = Find<GrannyEntity>("30");
   shown->PlayAnimationByName("pla_lunge");
