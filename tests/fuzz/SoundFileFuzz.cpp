@@ -2,6 +2,12 @@
 
 #include <cmath>
 
+// libsndfile keeps a few kilobytes of the Vorbis decoder when it rejects a file's header.
+extern "C" const char* __lsan_default_suppressions()
+{
+  return "leak:libvorbis\n";
+}
+
 // Any recording decodes or fails. One that decodes has a length, and gives finite samples from any position.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <numeric>
 #include <regex>
 
 #include <gtest/gtest.h>
@@ -124,6 +125,29 @@ TEST_F(GameSoundsTest, TheMusicGrowsWithTheAlarmAndStaysCentred)
     EXPECT_NEAR(GetLoudness(music, LoudnessSpan::Whole), lufs, 1.5) << intensity;
     EXPECT_NEAR(music.GetBalance(), 0, 2.5) << intensity;
   }
+}
+
+TEST_F(GameSoundsTest, StreamedMusicLoopsToTheSampleAndResumesWhereItWasFrozen)
+{
+  constexpr size_t kLoopLength = 64 * VSoundManager::kMixRate;
+  const auto getDifference = [](const float* first, const float* second) {
+    return std::transform_reduce(first, first + 20000, second, 0.0f, std::plus(),
+                                 [](float a, float b) { return std::abs(a - b); }) /
+           20000;
+  };
+  const VSoundObjectPtr music = m_Sound.PlayEvent("vael/music/menu");
+  m_Sound.Update(0);
+  const std::vector<float> round = SoundRecording::Record(70).left;
+  EXPECT_LT(getDifference(&round[5000], &round[5000 + kLoopLength]), 1e-4);
+
+  m_Sound.SetGamePaused(true);
+  m_Sound.Update(0);
+  SoundRecording::Record(3);
+  m_Sound.SetGamePaused(false);
+  EXPECT_NEAR(music->GetInstance()->GetPosition(), 6000, 1);
+  m_Sound.Update(0);
+  const std::vector<float> resumed = SoundRecording::Record(1).left;
+  EXPECT_LT(getDifference(&resumed[5000], &round[5000 + 6 * VSoundManager::kMixRate]), 2e-3);
 }
 
 TEST_F(GameSoundsTest, AGuardsStepTwelveMetresAwayRisesAboveTheCalmMusic)

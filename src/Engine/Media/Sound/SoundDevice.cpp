@@ -209,6 +209,7 @@ struct VSoundDevice::Backend
 {
   static std::unique_ptr<Backend> Open(VSoundOutput output);
   ~Backend();
+  bool IsConnected() const;
 
   bool isLoopback = false;
   ALCdevice* device = nullptr;
@@ -262,6 +263,13 @@ VSoundDevice::Backend::~Backend()
     alcCloseDevice(device);
 }
 
+bool VSoundDevice::Backend::IsConnected() const
+{
+  ALCint isConnected = ALC_TRUE;
+  alcGetIntegerv(device, ALC_CONNECTED, 1, &isConnected);
+  return isConnected == ALC_TRUE;
+}
+
 class VSoundDevice::StreamingThread final : public VBackgroundThread
 {
 public:
@@ -275,7 +283,8 @@ public:
 private:
   void Run() override
   {
-    for (; !IsEndAsked(); VSleep(kRefillMilliseconds))
+    // An unplugged device reports every block as played at once, and would have us decode without end.
+    for (; !IsEndAsked() && m_Device.m_Backend->IsConnected(); VSleep(kRefillMilliseconds))
       m_Device.RefillStreams();
   }
 

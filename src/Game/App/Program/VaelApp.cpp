@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Profiling.h"
+#include "Engine/Base/Tasks.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Media/Sound/SoundManager.h"
@@ -36,11 +37,12 @@ VaelApp* GetVaelApp()
   return static_cast<VaelApp*>(Vision::GetApplication());
 }
 
-// A run without a display, such as a test, stays off the loudspeakers.
+// Tests and driven runs stay off the loudspeakers, whose clock they could not keep up with.
 static void StartSound()
 {
   VSoundManager& sound = VSoundManager::GlobalManager();
-  sound.Initialize(VVideoDevice::IsUnattended() ? VSoundOutput::Loopback : VSoundOutput::Device);
+  const bool isSilent = VVideoDevice::IsUnattended() || Vision::GetThreadManager()->IsLockstep();
+  sound.Initialize(isSilent ? VSoundOutput::Loopback : VSoundOutput::Device);
   sound.LoadProject("fmod\\vael.fev");
 }
 
