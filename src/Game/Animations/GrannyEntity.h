@@ -129,6 +129,7 @@ public:
   std::vector<TextTrackEntry> GetStateTextTrackEntries(std::string_view path) const;
   float GetNodeBaseMotionSpeed(const gstate::Node* source) const;  // at playback speed 1
   float GetStateBaseMotionSpeed(std::string_view path) const;
+  // The clip's whole root motion: the translation negated, from its end back to its start, and the final facing.
   void GetAnimationDisplacement(const char* name, hkvVec3& translation, hkvVec3& direction) const;
   void SetNodePlaybackDuration(gstate::Node* source, float seconds);
 
@@ -338,9 +339,11 @@ private:
   const AnimationSetEntry* FindModelEntry() const;
   void ChooseAnimationSet();
   void LoadModel(const VString& name);
+  const char* GetBodyMachineFile() const;
   void StartLoadTask();
   void WaitForLoadTask() const;
   void TakeLoadTaskResults();
+  void ReportMissingStates() const;
   void SetupCutsceneAnimEntity();
   void SetupCharacter(bool isSwitching);
   void SetupBodyStates();
@@ -384,6 +387,7 @@ private:
   bool ChangeState(gstate::state_machine& machine, gstate::Node& state);
   void ApplyStartStateRule(gstate::Node& state);
   void StampRequest();
+  std::vector<VString> GetStatePathsToSave() const;
   float GetTimeSinceRequest() const { return m_fStateMachineTime - m_RequestStamp.instanceTime; }
 
   // Playback.cpp

@@ -101,6 +101,7 @@ void GrannyEntity::GetAnimationDisplacement(const char* name, hkvVec3& translati
   source.BindAnimation(animation);
   hkvVec3 rotation;
   GetNodeRootMotion(&source, translation, rotation);
+  translation = -translation;
   direction = EulerToDirection(rotation.x, rotation.y, rotation.z);
 }
 

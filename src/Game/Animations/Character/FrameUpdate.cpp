@@ -199,7 +199,7 @@ void GrannyEntity::ThinkFunction()
   if (m_NeverChangePosition && !IsRagdollEnabled())
     PlaceBody(m_InitialPosition);
   m_bWasVisible = m_IsAlwaysVisible || WasSeenByCamera();
-  if (m_UsePreviewPoseAsStaticPose)
+  if (m_UsePreviewPoseAsStaticPose || !IsInLoadedZone())
     return;
 
   const VProfilingScope profiling(g_CharacterProfiling.think);

@@ -16,6 +16,7 @@ public:
   ~GrannyEntityLoadTask() override;  // waits for the worker
 
   bool HasBodyFile() const { return m_Body.bytes != nullptr; }  // false when it is missing or empty
+  bool HasHeadFile() const { return m_Head.bytes != nullptr; }
   void Run() override;
 
   // Once the task has finished. A missing or damaged file leaves the machine as it is.

@@ -32,6 +32,22 @@ static void RequestTextures(const VDynamicMesh& mesh)
     std::ranges::for_each(surface->m_Textures, &VTextureLink::GetTexture);
 }
 
+// One warning for all the entries of a table that a file lacks.
+template <typename Entry, typename Predicate>
+static void WarnAboutMissing(const char* file, const char* kind, Entry count, const char* (*getName)(Entry),
+                             Predicate isMissing)
+{
+  std::vector<const char*> names;
+  for (int i = 0; i < static_cast<int>(count); ++i)
+  {
+    if (isMissing(static_cast<Entry>(i)))
+      names.push_back(getName(static_cast<Entry>(i)));
+  }
+  if (!names.empty())
+    VisError_cl::Warning("GrannyEntity::LoadStateMachines: '%s' lacks %zu %s, first '%s'; the model goes without them",
+                         file, names.size(), kind, names.front());
+}
+
 // The resumable step
 
 bool GrannyEntity::LoadStateMachines()
@@ -51,6 +67,7 @@ bool GrannyEntity::LoadStateMachines()
     SetupCutsceneAnimEntity();
   else
     SetupCharacter(false);
+  ReportMissingStates();
   m_LoadState = LoadProgress::Loaded;
   return false;
 }
@@ -99,7 +116,17 @@ void GrannyEntity::LoadModel(const VString& name)
                          file ? "holds no skeleton" : "is not listed in GrannyFiles.csv");
   m_Rig->RetargetSkeleton(GetEngineSkeleton());
   ResolveBoneMaps();
+  if (m_Rig->IsModelReady() && !m_IsSimple)
+    WarnAboutMissing(GetGrannyFilePath(name).AsChar(), "bones", BONE_COUNT, GetBoneName,
+                     [this](BoneIndices bone) { return GetGrannyBone(bone) < 0; });
   OnModelLoaded();
+}
+
+const char* GrannyEntity::GetBodyMachineFile() const
+{
+  if (m_IsSimple)
+    return kSimpleObjectMachineFile;
+  return m_UseSimpleStateMachine ? kCutsceneCharacterMachineFile : kCharacterMachineFile;
 }
 
 void GrannyEntity::StartLoadTask()
@@ -107,16 +134,19 @@ void GrannyEntity::StartLoadTask()
   constexpr int kLoadPriority = 2;
   if (!m_Rig->IsModelReady())
     return;
-  const char* bodyFile = m_IsSimple                ? kSimpleObjectMachineFile
-                         : m_UseSimpleStateMachine ? kCutsceneCharacterMachineFile
-                                                   : kCharacterMachineFile;
-  m_LoadTask = std::make_unique<GrannyEntityLoadTask>(m_AnimSetName, bodyFile, m_IsSimple ? nullptr : kHeadMachineFile,
+  const char* headFile = m_IsSimple ? nullptr : kHeadMachineFile;
+  m_LoadTask = std::make_unique<GrannyEntityLoadTask>(m_AnimSetName, GetBodyMachineFile(), headFile,
                                                       m_Rig->GetFileModel(), m_Rig->GetModel());
-  if (m_LoadTask->HasBodyFile())
-    return Vision::GetThreadManager()->ScheduleTask(m_LoadTask.get(), kLoadPriority);
-  m_LoadTask.reset();
-  VisError_cl::Warning("GrannyEntity::LoadStateMachines: '%s' is missing or empty; the model is not animated",
-                       bodyFile);
+  if (!m_LoadTask->HasBodyFile())
+  {
+    m_LoadTask.reset();
+    return VisError_cl::Warning("GrannyEntity::LoadStateMachines: '%s' is missing or empty; the model is not animated",
+                                GetBodyMachineFile());
+  }
+  if (headFile && !m_LoadTask->HasHeadFile())
+    VisError_cl::Warning("GrannyEntity::LoadStateMachines: '%s' is missing or empty; the face is not animated",
+                         headFile);
+  Vision::GetThreadManager()->ScheduleTask(m_LoadTask.get(), kLoadPriority);
 }
 
 void GrannyEntity::WaitForLoadTask() const
@@ -133,6 +163,22 @@ void GrannyEntity::TakeLoadTaskResults()
   m_LoadTask->TakeHead(m_pHeadInstance);
   m_LoadTask.reset();
   m_fStateMachineTime = 0.0f;
+}
+
+// The two reduced body machines only have to play one-shots.
+void GrannyEntity::ReportMissingStates() const
+{
+  const bool needsEveryState = !m_IsSimple && !m_UseSimpleStateMachine;
+  const auto isMissing = [&](BodyState state) {
+    const bool isOneShot =
+        state == BodyState::Cutscene1 || state == BodyState::Cutscene2 || state == BodyState::OneShotNoBlend;
+    return (needsEveryState || isOneShot) && !GetState(state);
+  };
+  if (m_pBodyInstance)
+    WarnAboutMissing(GetBodyMachineFile(), "states", BodyState::Count, GetStatePath, isMissing);
+  if (m_pHeadInstance)
+    WarnAboutMissing(kHeadMachineFile, "states", HeadState::Count, GetStatePath,
+                     [this](HeadState state) { return !GetState(state); });
 }
 
 // Everything that points into the state machines goes with them.

@@ -184,7 +184,7 @@ void GrannyEntity::SaveState()
   record.hasController = HasControllerAttached();
   record.isFootIkConfigured = m_Feet.m_FootIkConfigured;
   record.moveType = m_MoveType;
-  record.statePaths = GetCurrentStatePaths();
+  record.statePaths = GetStatePathsToSave();
   if (const auto* body = FindComponent<vPhysXRigidBody>(); body && m_IsSimple)
     record.rigidBodyGroup = body->GetGroup();
   if (m_Controller)

@@ -247,32 +247,48 @@ VString GrannyEntity::GetCurrentStatePath() const
   return path;
 }
 
-// Appends the paths of the current states below a node. A machine in a transition has none.
-static void CollectLeafPaths(const gstate::Node& node, const VString& path, std::vector<VString>& paths)
+using StateSelector = gstate::Node* (*)(const gstate::state_machine& machine);
+
+// Appends the paths of the leaves below a node, following the selected state of each machine.
+static void CollectLeafPaths(const gstate::Node& node, const VString& path, StateSelector select,
+                             std::vector<VString>& paths)
 {
   if (const auto* machine = gstate::NodeCast<gstate::state_machine>(&node))
   {
-    const gstate::Node* state = machine->GetCurrentState();
+    const gstate::Node* state = select(*machine);
     if (!state)
       return;
     const VString statePath = path + "|" + state->GetName();
     const size_t countBefore = paths.size();
-    CollectLeafPaths(*state, statePath, paths);
+    CollectLeafPaths(*state, statePath, select, paths);
     if (paths.size() == countBefore)
       paths.push_back(statePath);
   }
   else if (const auto* blend = gstate::NodeCast<gstate::container>(&node))
   {
     for (int i = 0; i < blend->GetChildCount(); ++i)
-      CollectLeafPaths(*blend->GetChild(i), path + "|" + blend->GetChild(i)->GetName(), paths);
+      CollectLeafPaths(*blend->GetChild(i), path + "|" + blend->GetChild(i)->GetName(), select, paths);
   }
 }
 
 std::vector<VString> GrannyEntity::GetCurrentStatePaths() const
 {
+  const StateSelector getCurrent = [](const gstate::state_machine& machine) { return machine.GetCurrentState(); };
   std::vector<VString> paths;
-  if (const gstate::Node* state = m_pBodyInstance ? GetRootStateMachine()->GetCurrentState() : nullptr)
-    CollectLeafPaths(*state, state->GetName(), paths);
+  if (const gstate::Node* state = m_pBodyInstance ? getCurrent(*GetRootStateMachine()) : nullptr)
+    CollectLeafPaths(*state, state->GetName(), getCurrent, paths);
+  return paths;
+}
+
+// A running transition counts as its target, and a one-shot as the states that the character returns to.
+std::vector<VString> GrannyEntity::GetStatePathsToSave() const
+{
+  const gstate::Node* state = m_pBodyInstance ? GetChosenState(*GetRootStateMachine()) : nullptr;
+  if (!gstate::NodeCast<gstate::container>(state))
+    state = FindState("Normal");
+  std::vector<VString> paths;
+  if (state)
+    CollectLeafPaths(*state, state->GetName(), GetChosenState, paths);
   return paths;
 }
 

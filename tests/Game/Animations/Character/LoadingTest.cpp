@@ -14,6 +14,11 @@ TEST_F(CharacterLoading, StandsReadyWithEveryStateAndBone)
     EXPECT_TRUE(guard->GetState(static_cast<BodyState>(state))) << GetStatePath(static_cast<BodyState>(state));
   for (int state = 0; state < static_cast<int>(HeadState::Count); ++state)
     EXPECT_TRUE(guard->GetState(static_cast<HeadState>(state))) << GetStatePath(static_cast<HeadState>(state));
+  for (int state = 0; state < static_cast<int>(CoverState::Count); ++state)
+  {
+    for (const bool isBig : {false, true})
+      EXPECT_TRUE(guard->FindState(GetStatePath(static_cast<CoverState>(state), isBig))) << state << " " << isBig;
+  }
   for (int bone = 0; bone < BONE_COUNT; ++bone)
     EXPECT_GE(guard->GetGrannyBone(static_cast<BoneIndices>(bone)), 0);
   EXPECT_TRUE(guard->IsStateCurrent(guard->GetState(BodyState::StandNormal)));
@@ -165,6 +170,9 @@ static void ExerciseEverything(GrannyEntity& character, const std::function<void
   EXPECT_TRUE(character.GetPosition().IsValid() && character.GetBonePosition(BONE_HEAD).IsValid());
 }
 
+constexpr const char* kOneStateMachine =
+    R"(<gsf version="1"><set name="Enemy" prefix="pla_"/><machine name=""><anim name="Normal" clip="idle"/></machine></gsf>)";
+
 struct DamagedData
 {
   const char* name;
@@ -179,6 +187,9 @@ INSTANTIATE_TEST_SUITE_P(Files, DamagedCharacter,
                                          DamagedData{"EmptyBody", "Granny_SM/Character.gsf", "", false},
                                          DamagedData{"Body", "Granny_SM/Character.gsf", "<gsf><machine", false},
                                          DamagedData{"Head", "Granny_SM/Head.gsf", "<gsf><machine", true},
+                                         DamagedData{"EmptyHead", "Granny_SM/Head.gsf", "", true},
+                                         DamagedData{"BodyStates", "Granny_SM/Character.gsf", kOneStateMachine, true},
+                                         DamagedData{"HeadStates", "Granny_SM/Head.gsf", kOneStateMachine, true},
                                          DamagedData{"Ragdoll", "ragdoll/collection.xml", "<ragdoll", true}),
                          [](const auto& row) { return row.param.name; });
 
@@ -198,16 +209,18 @@ TEST_P(DamagedCharacter, WarnsOnceAndGoesWithoutThatDetail)
 TEST_F(CharacterLoading, DoesWithoutMeshBonesOrStates)
 {
   WriteModel("char_stump", HumanoidRig::GetJoints().first(3));
-  m_Data.Write(
-      kCutsceneCharacterMachineFile,
-      R"(<gsf version="1"><set name="Enemy" prefix="pla_"/><machine name="" start="Only"><anim name="Only" clip="idle"/></machine></gsf>)");
+  m_Data.Write(kCutsceneCharacterMachineFile, kOneStateMachine);
   ReloadAnimations();
   for (const ConsoleRecord* record : GetConsoleRecords("granny_"))
     ExecuteCommandLine((record->GetName() + " 1").AsChar());
 
   const auto runFrames = [this] { RunFrames(8); };
   ExerciseEverything(*Spawn<GrannyEntity>(), runFrames);
-  ExerciseEverything(*SpawnCharacter({}, "char_stump.model"), runFrames);
+  m_Errors.Forget();
+  GrannyEntity* stump = SpawnCharacter({}, "char_stump.model");
+  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
+  EXPECT_TRUE(m_Errors.GetTexts()[0].Contains("char_stump.gr2' lacks 26 bones, first 'Head'"));
+  ExerciseEverything(*stump, runFrames);
   ExerciseEverything(*SpawnCharacter({}, "crate.model"), runFrames);
   ExerciseEverything(*SpawnCharacter({}, kGuardModel, {{"UseSimpleStateMachine", "TRUE"}}), runFrames);
   ExerciseEverything(*SpawnPlayer(), runFrames);

@@ -175,7 +175,7 @@ TEST_F(CharacterPlayback, AnswersQuestionsAboutClips)
   hkvVec3 translation;
   hkvVec3 direction;
   m_Guard->GetAnimationDisplacement("pla_lunge", translation, direction);
-  EXPECT_TRUE(IsCloseTo(translation, {200, 0, 0}, 0.01f));
+  EXPECT_TRUE(IsCloseTo(translation, {-200, 0, 0}, 0.01f));
   m_Guard->GetAnimationDisplacement("pla_turn_l90", translation, direction);
   EXPECT_TRUE(IsCloseTo(direction, {0, 1, 0}, 0.001f));
 }

@@ -70,6 +70,22 @@ TEST_F(SavedCharacter, StaysInItsCover)
   EXPECT_TRUE(IsCloseTo(m_Guard->GetPosition(), {50, 20, 0}, 0.01f));
 }
 
+TEST_F(SavedCharacter, KeepsItsStatesThroughATransitionOrAOneShot)
+{
+  m_Guard->EnterCover({50, 20, 0}, {0, 1, 0}, {1, 0}, CoverSize::Big);
+  RunFrames(2);
+  SaveAndLoad();
+  RunSeconds(1.0f);
+  EXPECT_EQ(m_Guard->GetCurrentStatePath(), "Normal|EnemyCover|CoverBig|Idle|Normal");
+
+  m_Guard->PlayAnimation(AnimPlayRequest("pla_wave"));
+  RunSeconds(1.0f);
+  SaveAndLoad();
+  EXPECT_TRUE(m_Guard->IsPlayingOneShotNamed("pla_wave"));
+  RunSeconds(2.0f);
+  EXPECT_EQ(m_Guard->GetCurrentStatePath(), "Normal|EnemyCover|CoverBig|Idle|Normal");
+}
+
 TEST_F(SavedCharacter, ResumesItsClipAndReportsItOnce)
 {
   for (const bool isOverlay : {false, true})
