@@ -113,7 +113,7 @@ bool vPhysXCharacterController::IsStoppedBy(const BulletActor& actor) const
   if (&actor == m_Actor || actor.GetRole() == ActorRole::Limb)
     return false;
   if (actor.GetRole() != ActorRole::Controller)
-    return actor.IsInMask(m_FilterMask);
+    return actor.IsInMask(m_FilterMask) && !actor.IgnoresController(*m_Actor);
   return actor.GetControllerMask() != 0 && m_Interaction != NXIF_INTERACTION_EXCLUDE &&
          actor.IsInMask(m_Interaction == NXIF_INTERACTION_INCLUDE ? ~0u : m_FilterMask);
 }

@@ -137,6 +137,19 @@ std::vector<NxActor*> NxScene::FindActorsNear(const NxSphere& sphere) const
   return actors;
 }
 
+// Debugging
+
+std::vector<NxDebugRenderable::Primitive<2>> NxDebugRenderable::GetWireframe() const
+{
+  std::vector<Primitive<2>> wireframe = lines;
+  for (const auto& [corners, color] : triangles)
+  {
+    for (size_t i = 0; i < 3; ++i)
+      wireframe.push_back({{corners[i], corners[(i + 1) % 3]}, color});
+  }
+  return wireframe;
+}
+
 NxDebugRenderable NxScene::getDebugRenderable() const
 {
   NxDebugRenderable renderable;

@@ -62,6 +62,8 @@ struct NxDebugRenderable
   std::vector<Primitive<1>> points;
   std::vector<Primitive<2>> lines;
   std::vector<Primitive<3>> triangles;
+
+  std::vector<Primitive<2>> GetWireframe() const;  // the lines and the edges of the triangles
 };
 
 // Immediate queries against the exact shapes of the world. Main thread only, except raycastClosestShape. Shapes that

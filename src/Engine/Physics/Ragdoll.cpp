@@ -1,6 +1,7 @@
 #include "Engine/Physics/Ragdoll.h"
 
 #include "Engine/Animation/Pose.h"
+#include "Engine/Physics/Bullet/JointFriction.h"
 #include "Engine/Physics/Bullet/PhysicsWorld.h"
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/Entity.h"
@@ -78,9 +79,10 @@ std::unique_ptr<btTypedConstraint> MakeRagdollJoint(const grp_mapping& mapping, 
   if (joint.isHinge)
   {
     const hkvMat4 frame = pivot * hkvMat4(joint.hingeFrame, {});
-    auto hinge = std::make_unique<btHingeConstraint>(to.actor->GetBody(), from.actor->GetBody(),
-                                                     ToLimbFrame(mapping, to, frame), ToLimbFrame(mapping, from, frame));
-    hinge->setLimit(btRadians(joint.minimum), btRadians(joint.maximum));
+    auto hinge = std::make_unique<btHingeConstraint>(
+        to.actor->GetBody(), from.actor->GetBody(), ToLimbFrame(mapping, to, frame), ToLimbFrame(mapping, from, frame));
+    constexpr float kSoftness = 0.9f, kBias = 0.3f, kBounce = 0.0f;
+    hinge->setLimit(btRadians(joint.minimum), btRadians(joint.maximum), kSoftness, kBias, kBounce);
     return hinge;
   }
   auto cone = std::make_unique<btConeTwistConstraint>(parent.actor->GetBody(), child.actor->GetBody(),
@@ -143,8 +145,10 @@ grp_mapping* grp_createMapping(const grp_collection& collection, NxScene& scene,
   for (const JointDescription& joint : collection.joints)
   {
     const grp_mapping::Limb *from = mapping->FindLimb(joint.from), *to = mapping->FindLimb(joint.to);
-    if (from && to)
-      scene.GetWorld().AddJoint(MakeRagdollJoint(*mapping, joint, *from, *to));
+    if (!from || !to)
+      continue;
+    scene.GetWorld().AddJoint(MakeRagdollJoint(*mapping, joint, *from, *to));
+    scene.GetWorld().AddJoint(std::make_unique<JointFriction>(from->actor->GetBody(), to->actor->GetBody()));
   }
   return mapping->limbs.empty() ? nullptr : mapping.release();
 }

@@ -194,6 +194,6 @@ void vPhysXRigidBody::DrawOutline() const
 {
   NxDebugRenderable outline;
   AddActorOutline(*m_Actor, outline);
-  for (const auto& line : outline.lines)
+  for (const auto& line : outline.GetWireframe())
     VDebugDraw::Line(line.points[0], line.points[1], line.color, false);
 }

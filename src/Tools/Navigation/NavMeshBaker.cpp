@@ -43,11 +43,12 @@ private:
 };
 
 // Splits edges, the longest first, in both faces that share them. The AI takes the middles of nodes as places to stand
-// and to search, so no edge may be long; and a face that spans both a floor and stairs would miss the ground.
-class EdgeSplitter
+// and to search, so no edge may be long; and a face that spans both a floor and stairs would miss the ground. Edges on
+// level ground are flipped towards a Delaunay triangulation, because slivers mislead the path search.
+class MeshRefiner
 {
 public:
-  EdgeSplitter(WalkableMesh& mesh, const GroundFinder& ground) : m_Mesh(mesh), m_Ground(ground)
+  MeshRefiner(WalkableMesh& mesh, const GroundFinder& ground) : m_Mesh(mesh), m_Ground(ground)
   {
     for (size_t face = 0; face < mesh.faces.size(); ++face)
       Register(face);
@@ -55,7 +56,7 @@ public:
 
   void Run()
   {
-    while (!m_Queue.empty())
+    for (FlipEdges(); !m_Queue.empty(); FlipEdges())
     {
       const auto [length, edge] = m_Queue.top();
       m_Queue.pop();
@@ -73,9 +74,50 @@ private:
     for (size_t k = 0; k < 3; ++k)
     {
       const Edge edge(corners[k], corners[(k + 1) % 3]);
+      m_FlipCandidates.push_back(edge);
       if (m_FaceOfEdge.insert_or_assign(edge, face).second)
         m_Queue.emplace(m_Mesh.vertices[edge.first].GetDistanceTo(m_Mesh.vertices[edge.second]), edge);
     }
+  }
+
+  void FlipEdges()
+  {
+    while (!m_FlipCandidates.empty())
+    {
+      const Edge edge = m_FlipCandidates.back();
+      m_FlipCandidates.pop_back();
+      if (m_FaceOfEdge.contains(edge) && m_FaceOfEdge.contains({edge.second, edge.first}))
+        FlipIfBetter(edge.first, edge.second);
+    }
+  }
+
+  uint32_t GetOppositeCorner(uint32_t from, uint32_t to) const
+  {
+    const std::array<uint32_t, 3>& corners = m_Mesh.faces[m_FaceOfEdge.at({from, to})].corners;
+    return corners[0] + corners[1] + corners[2] - from - to;
+  }
+
+  void FlipIfBetter(uint32_t from, uint32_t to)
+  {
+    constexpr float kLevelTolerance = 25.0f;  // one step
+    constexpr float kFlipAngle = 181.0f;      // beyond 180 degrees, so that a square is not flipped for ever
+    const size_t leftFace = m_FaceOfEdge.at({from, to}), rightFace = m_FaceOfEdge.at({to, from});
+    const uint32_t left = GetOppositeCorner(from, to), right = GetOppositeCorner(to, from);
+    const std::vector<hkvVec3>& at = m_Mesh.vertices;
+    const auto [lowest, highest] = std::minmax({at[from].z, at[to].z, at[left].z, at[right].z});
+    const auto getAngle = [&](uint32_t corner) {
+      const hkvVec3 a = at[from] - at[corner], b = at[to] - at[corner];
+      return std::atan2(std::abs(a.Cross(b).z), a.x * b.x + a.y * b.y) * kDegreesPerRadian;
+    };
+    if (m_Mesh.faces[leftFace].zone != m_Mesh.faces[rightFace].zone || highest - lowest > kLevelTolerance ||
+        getAngle(left) + getAngle(right) < kFlipAngle)
+      return;
+    m_FaceOfEdge.erase({from, to});
+    m_FaceOfEdge.erase({to, from});
+    m_Mesh.faces[leftFace].corners = {from, right, left};
+    m_Mesh.faces[rightFace].corners = {to, left, right};
+    Register(leftFace);
+    Register(rightFace);
   }
 
   void SplitIfNeeded(const Edge& edge, float length)
@@ -112,7 +154,8 @@ private:
   WalkableMesh& m_Mesh;
   const GroundFinder& m_Ground;
   std::map<Edge, size_t> m_FaceOfEdge;
-  std::priority_queue<std::pair<float, Edge>> m_Queue;
+  std::priority_queue<std::pair<float, Edge>> m_Queue;  // edges to split, by length
+  std::vector<Edge> m_FlipCandidates;
 };
 
 NavMeshData SortIntoSectors(const WalkableMesh& mesh, const std::vector<VString>& zoneNames)
@@ -217,6 +260,6 @@ std::optional<NavMeshData> BakeNavMesh(const LevelGeometry& geometry)
   for (hkvVec3& vertex : mesh->vertices)
     vertex = ground.Drop(vertex, kDropFromAbove, kDropToBelow);
   DropUnreachableFaces(*mesh, geometry.starts);
-  EdgeSplitter(*mesh, ground).Run();
+  MeshRefiner(*mesh, ground).Run();
   return SortIntoSectors(*mesh, geometry.zoneNames);
 }

@@ -9,7 +9,8 @@
 
 namespace
 {
-constexpr float kCellHeight = 5.0f;
+// Fine, because heights are rounded to it: a rim that is a little higher than a step must not pass for one.
+constexpr float kCellHeight = 1.0f;
 constexpr int kHeadroomCells = static_cast<int>(180.0f / kCellHeight);
 constexpr int kStepCells = static_cast<int>(25.0f / kCellHeight);
 constexpr int kRadiusCells = static_cast<int>(WalkableMesh::kWallDistance / WalkableMesh::kCellSize);
@@ -53,6 +54,7 @@ bool RasterizeLevel(rcContext& context, const LevelGeometry& geometry, rcHeightf
   float low[3], high[3];
   int width = 0, depth = 0;
   rcCalcBounds(coordinates.data(), 3 * count, low, high);
+  low[1] -= 0.5f * kCellHeight;
   high[1] += kCellHeight;
   rcCalcGridSize(low, high, WalkableMesh::kCellSize, &width, &depth);
   return rcCreateHeightfield(&context, field, width, depth, low, high, WalkableMesh::kCellSize, kCellHeight) &&

@@ -13,8 +13,6 @@ constexpr float kRestitution = 0.1f;
 constexpr float kLinearDamping = 0.05f;
 constexpr float kAngularDamping = 0.3f;
 constexpr float kMaxAngularSpeed = 15.0f;  // radians per second
-constexpr float kSleepLinearSpeed = 0.1f;  // metres per second
-constexpr float kSleepAngularSpeed = 0.6f;
 constexpr float kLostHeight = -10000.0f;
 constexpr float kJumpDistance = 100.0f;  // a longer kinematic move is a teleport and has no velocity
 
@@ -45,7 +43,7 @@ BulletActor::BulletActor(PhysicsWorld& world, ActorShape shape, const ActorDescr
   m_Body.setFriction(std::sqrt(kFriction));  // Bullet multiplies the values of both partners
   m_Body.setRestitution(std::sqrt(kRestitution));
   m_Body.setDamping(kLinearDamping, kAngularDamping);
-  m_Body.setSleepingThresholds(kSleepLinearSpeed, kSleepAngularSpeed);
+  m_Body.setSleepingThresholds(BT_LARGE_FLOAT, BT_LARGE_FLOAT);  // StayAwakeWhileMoving decides
   ApplyMode();
   m_Body.setCenterOfMassTransform(ToBullet(description.pose) * m_Shape.GetFrame());
   m_Body.setInterpolationWorldTransform(m_Body.getWorldTransform());
@@ -110,9 +108,13 @@ bool BulletActor::CollidesInSimulation(const BulletActor& other) const
   if (other.IsDynamic())
     return true;
   if (other.m_Role == ActorRole::Controller)
-    return m_Role == ActorRole::Body && IsInMask(other.m_ControllerMask) &&
-           std::ranges::count(m_IgnoredControllers, other.m_SerialNumber) == 0;
+    return m_Role == ActorRole::Body && IsInMask(other.m_ControllerMask) && !IgnoresController(other);
   return other.m_Role != ActorRole::Limb && other.IsInMask(kCollisionMask_StopsDynamicBody);
+}
+
+bool BulletActor::IgnoresController(const BulletActor& controller) const
+{
+  return std::ranges::count(m_IgnoredControllers, controller.m_SerialNumber) > 0;
 }
 
 // A piece that falls off its wearer would be shot out of the wearer's capsule.
@@ -188,7 +190,7 @@ void BulletActor::DriveTo(const hkvMat4& pose)
 
 bool BulletActor::TakeMoved()
 {
-  return std::exchange(m_HasMoved, false) && !m_IsLost;
+  return std::exchange(m_HasMoved, false) || (IsDynamic() && m_Body.isActive());
 }
 
 void BulletActor::SetBodyTransform(const btTransform& transform)
@@ -438,16 +440,31 @@ void BulletActor::EndTick()
     return SetLost(true);
   m_Body.setAngularVelocity(ClampLength(m_Body.getAngularVelocity(), kMaxAngularSpeed));
   UndoTunnelling();
+  StayAwakeWhileMoving();
   m_World->GetBulletWorld().updateSingleAabb(&m_Body);
 }
 
-// Walls are thin triangles, and a body whose centre has passed one is pushed out on the wrong side. Bullet's own
-// continuous collision is no help: it also stops a limb at its neighbours.
+// Bullet's rule goes by speed, and one trembling foot would keep a whole corpse awake. Here an actor may sleep when it
+// has stayed in one place for Bullet's deactivation time.
+void BulletActor::StayAwakeWhileMoving()
+{
+  constexpr float kRestDistance = 0.02f;  // metres
+  constexpr float kRestAngle = 0.15f;     // radians
+  const btTransform& pose = m_Body.getWorldTransform();
+  if (pose.getOrigin().distance(m_RestPose.getOrigin()) < kRestDistance &&
+      pose.getRotation().angleShortestPath(m_RestPose.getRotation()) < kRestAngle)
+    return;
+  m_RestPose = pose;
+  m_Body.setDeactivationTime(std::min(0.0f, m_Body.getDeactivationTime()));
+}
+
+// Walls and floors are thin triangles, and a body whose centre has passed one, at speed or under a heavy load, is
+// pushed out on the wrong side. Bullet's own continuous collision is no help: it also stops a limb at its neighbours.
 void BulletActor::UndoTunnelling()
 {
   const float depth = 0.5f * m_SmallestRadius;
   const btVector3 motion = m_Body.getCenterOfMassPosition() - m_TickStart;
-  if (motion.length2() < depth * depth)
+  if (motion.fuzzyZero())
     return;
   const auto isObstacle = [this](const BulletActor& other) {
     return !other.IsDynamic() && CollidesInSimulation(other);

@@ -80,6 +80,7 @@ public:
   // Filtering
   bool IsInMask(uint32_t mask) const { return !m_IsLost && IsGroupInMask(GetGroup(), mask); }
   bool CollidesInSimulation(const BulletActor& other) const;
+  bool IgnoresController(const BulletActor& controller) const;  // it overlapped the controller on becoming dynamic
   void SetControllerMask(uint32_t mask);  // the groups that a controller's capsule is solid for
   uint32_t GetControllerMask() const { return m_ControllerMask; }
 
@@ -111,6 +112,7 @@ private:
   void WakeJoinedActors();
   void IgnoreOverlappedControllers();
   void UndoTunnelling();
+  void StayAwakeWhileMoving();
   void SetLost(bool isLost);
   void ApplySimulationState(bool isSleeping);
 
@@ -132,6 +134,7 @@ private:
   std::optional<btTransform> m_Target;  // of the pending move
   hkvVec3 m_PendingAcceleration;
   btVector3 m_TickStart{0, 0, 0};
+  btTransform m_RestPose = btTransform::getIdentity();  // where it last moved noticeably
   bool m_HasGravity = true;
   bool m_HasMoved = false;
   bool m_IsDriven = false;

@@ -10,7 +10,9 @@ PhysicsWorld::PhysicsWorld()
 {
   m_Broadphase.getOverlappingPairCache()->setOverlapFilterCallback(&m_PairFilter);
   m_World.setForceUpdateAllAabbs(false);
+  m_World.getDispatchInfo().m_enableSatConvex = true;  // without it boxes don't use their polyhedral features
   m_World.getSolverInfo().m_numIterations = kSolverIterations;
+  m_World.getSolverInfo().m_splitImpulsePenetrationThreshold = 0.0f;  // pushing bodies apart never gives them speed
   m_World.getSolverInfo().m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS;
 }
 

@@ -29,7 +29,7 @@ static void DrawCollisionShapes(NxScene& scene)
 {
   const float scale = scene.GetVisualizationScale();
   scene.SetVisualizationScale(1.0f);
-  for (const auto& [points, color] : scene.getDebugRenderable().lines)
+  for (const auto& [points, color] : scene.getDebugRenderable().GetWireframe())
   {
     if (IsNearCamera((points[0] + points[1]) * 0.5f))
       VDebugDraw::Line(points[0], points[1], color, true);
