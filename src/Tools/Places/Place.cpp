@@ -419,6 +419,6 @@ std::vector<PlaceModel> LoadPlaceModels(const std::string& path)
        element = element->NextSiblingElement("Model"))
     if (const Part* part = ReadPart(element))
       models.push_back({Attributes(element).GetText("file"), part, ReadOptions(Attributes(element)),
-                        Attributes(element).GetNumber("turn")});
+                        Attributes(element).GetNumber("turn"), Attributes(element).GetNumber("loose") != 0});
   return models;
 }

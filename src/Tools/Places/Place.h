@@ -81,5 +81,6 @@ struct PlaceModel
   const Part* part;
   PartOptions options;
   float turn;
+  bool isLoose;  // it may tumble, so it has no painted shadow under it
 };
 std::vector<PlaceModel> LoadPlaceModels(const std::string& path);

@@ -421,6 +421,9 @@ bool MakeSharedFiles(const std::string& placesFolder, const std::string& dataFol
   {
     Shape shape;
     shape.At({}, model.turn, [&] { model.part->build(shape, model.options); });
+    if (model.isLoose)
+      std::erase_if(shape.triangles,
+                    [](const ShapeTriangle& triangle) { return triangle.finish == Finish::SoftShadow; });
     succeeded &= WriteMesh(MakeMesh(shape), dataFolder, model.fileName);
   }
   VMeshData sky = MakeNightSky();
