@@ -5,8 +5,10 @@
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Game.h"
 #include "Game/App/DebugOutput.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/Settings/Settings.h"
 #include "Game/Effects/PostProcess/VaelOfField.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
@@ -79,6 +81,15 @@ void OpenFreeCameraAtStart()
 {
   const VisObject3D_cl* start = ZoneSceneManager::GetStartPoint();
   OpenFreeCamera(GetStartPosition(), start ? start->GetDirection() : hkvVec3(1, 0, 0));
+}
+
+void ApplyFreeCameraFieldOfView()
+{
+  const float degrees = GetGameGlobals()->GetSettings().GetFloat("FOV.Fixed");
+  if (!g_FreeCamera || !(degrees > 0.0f))
+    return;
+  GetVaelApp()->m_FovX = degrees;
+  GetVaelApp()->m_FovY = 0.0f;
 }
 
 void TeleportFreeCamera(const hkvVec3& position)

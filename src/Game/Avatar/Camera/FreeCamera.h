@@ -16,6 +16,7 @@ void ToggleFreeCamera();  // begins where the main camera is
 
 // In a scene in which nobody plays, the free camera stands for the player.
 void OpenFreeCameraAtStart();
+void ApplyFreeCameraFieldOfView();                 // the player's setting; no effect without a free camera
 void TeleportFreeCamera(const hkvVec3& position);  // through no stage portal; no effect without one
 void FollowFreeCamera();           // once a frame: it flies through walls, too, and enters the zones behind them
 void RegisterFreeCameraConsole();  // "beam", "pos"

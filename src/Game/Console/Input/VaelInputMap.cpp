@@ -175,7 +175,8 @@ bool RequestShutdownOnAltF4()
   VisionApp_cl* application = Vision::GetApplication();
   if (!application || !g_InputMap || g_InputMap->GetTriggerState(kTrigger_AltF4) == 0.0f)
     return false;
-  VisError_cl::SystemMessage("Shutdown requested: Alt+F4");
+  if (!application->WantsToQuit())  // the frame and every open menu ask
+    VisError_cl::SystemMessage("Shutdown requested: Alt+F4");
   application->Quit();
   return true;
 }

@@ -1,4 +1,3 @@
-#include "Engine/Gui/GuiManager.h"
 #include "Engine/Gui/Tween.h"
 #include "Engine/Render/Textures/Texture.h"
 #include "Game/App/GameGlobals.h"
@@ -38,7 +37,7 @@ private:
   void Back();
   void Start();
 
-  bool m_IsChallengeMode = false;
+  bool m_ChallengeMode = false;
   std::vector<Entry> m_Entries;  // the unlocked levels, in campaign order
   int m_Current = 0;
 };
@@ -50,9 +49,9 @@ bool ChaptersMenuDialog::Build(TiXmlElement* element, const char* path, bool wri
   if (!VDialog::Build(element, path, write))
     return false;
   const MainMenuMode* mode = GetCurrentMainMenuMode();
-  m_IsChallengeMode = mode && mode->ShowsChallenges();
+  m_ChallengeMode = mode && mode->ShowsChallenges();
   for (const CampaignLevel& level : GetVaelApp()->GetCampaignLevels())
-    if (level.isChallenge == m_IsChallengeMode && (level.id == kFirstCampaignLevel || IsLevelUnlocked(level)))
+    if (level.isChallenge == m_ChallengeMode && (level.id == kFirstCampaignLevel || IsLevelUnlocked(level)))
       AddEntry(level);
   if (m_Entries.empty())
     return true;  // the first tick goes back: the mode does not know this page until Build has returned
@@ -72,8 +71,7 @@ void ChaptersMenuDialog::AddEntry(const CampaignLevel& level)
   preview->SetIDName(level.id);
   preview->SetPosition({1116.0f, 0.0f});
   preview->SetSize({804.0f, 1080.0f});
-  const VString picture = FormatString("chapter_preview_%s.zct", level.previewId.AsChar());
-  preview->Image().SetTexture(VGUIManager::GlobalManager().LoadTexture(picture, "\\Textures\\GUI\\level_preview"));
+  preview->Image().SetTexture(LoadLevelPreview(FormatString("chapter_preview_%s.zct", level.previewId.AsChar())));
   for (VImageState& state : preview->Image())
     state.covers = true;  // the picture is as wide as the loading screen
   preview->SetAlpha(m_Entries.empty() ? 1.0f : 0.0f);
@@ -97,7 +95,7 @@ void ChaptersMenuDialog::OnMenuTick(float seconds)
 void ChaptersMenuDialog::Back()
 {
   PlayMenuFeedback(kMenuSound_Cancel);
-  ReturnToFirstMenuPage(m_IsChallengeMode ? "challenges" : "chapters");
+  ReturnToFirstMenuPage(m_ChallengeMode ? "challenges" : "chapters");
 }
 
 void ChaptersMenuDialog::Start()
@@ -170,10 +168,10 @@ void ChaptersMenuDialog::DescribeLevel(const CampaignLevel& level)
   LevelProgress progress;
   VaelApp::AccessLevelProgress(level.id, progress, false);
   const VString skillLabel = GetGameGlobals()->GetTexts().GetText("ui_loadsave_skill");
-  const bool hasPoints = !m_IsChallengeMode && progress.skillPoints != 0;
+  const bool hasPoints = !m_ChallengeMode && progress.skillPoints != 0;
   Items().Require("sp").SetText(hasPoints ? FormatString("%s: %i", skillLabel.AsChar(), progress.skillPoints) : "");
 
-  const bool hasRecord = m_IsChallengeMode && progress.bestTime != 0.0f;
+  const bool hasRecord = m_ChallengeMode && progress.bestTime != 0.0f;
   for (const char* name : {"time_header", "time", "time_cup"})
     SetItemVisible(*this, name, hasRecord);
   if (!hasRecord)

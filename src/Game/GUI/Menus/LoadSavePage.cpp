@@ -141,7 +141,7 @@ void LoadSavePage::FillEntry(int entry)
   button.SetEnabled(save && !(IsSaveMode() && position < kNewSavePosition));
   if (!isIntact)
     return button.SetTextId(save ? "ui_loadsave_corrupt_file" : "ui_loadsave_emptyslothint");
-  button.SetTextId(GetSaveLevelTextId(*save));
+  button.SetTextId(GetSlotText(*save));
   ShowSaveStage(Items().Require(id + "_stage"), *save);
   Items().Require(id + "_time").SetText(FormatPlayTime(save->playTime, ":"));
 }

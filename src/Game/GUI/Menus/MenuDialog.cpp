@@ -1,20 +1,23 @@
 #include "Game/GUI/Menus/MenuDialog.h"
 
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Gui/Context.h"
+#include "Engine/Gui/GuiManager.h"
 #include "Engine/Gui/Tween.h"
+#include "Engine/Render/Textures/Texture.h"
+#include "Game/App/Campaign.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
-#include "Engine/Base/Error.h"
-#include "Game/App/GameGlobals.h"
-#include "Game/App/Campaign.h"
-#include "Game/App/TextHelpers.h"
-#include "Game/Console/Settings/Settings.h"
-#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 
 void MenuDialog::OnTick(float seconds)
@@ -41,7 +44,8 @@ VDialog* MenuDialog::ShowChildDialog(const char* fileName, const VType& type)
   VDialog* child = GetContext()->ShowDialog(fileName);
   if (!child || child->IsOfType(type))
     return child;
-  VisError_cl::Warning("MenuDialog: the class of \"%s\" must be %s; the page is skipped", fileName, type.GetClassName());
+  VisError_cl::Warning("MenuDialog: the class of \"%s\" must be %s; the page is skipped", fileName,
+                       type.GetClassName());
   child->Close();
   return nullptr;
 }
@@ -113,6 +117,16 @@ bool IsLevelUnlocked(const CampaignLevel& level)
 VString FormatChapterText(int chapter)
 {
   return FormatString("%s \uE103 %i", GetGameGlobals()->GetTexts().GetText("ui_menu_chapters").AsChar(), chapter);
+}
+
+VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName)
+{
+  VGUIManager& gui = VGUIManager::GlobalManager();
+  const VString path = "\\Textures\\GUI\\level_preview\\" + fileName;
+  const VSmartPtr<VTextureObject> preview = Vision::File.Exists(path.AsChar()) ? gui.LoadTexture(path) : nullptr;
+  if (preview && preview->GetWidth() > 1 && preview->GetHeight() > 1)
+    return preview;
+  return gui.LoadTexture("\\Textures\\GUI\\menus_fullscreen\\menu_fullscreen_mainmenu.zct");
 }
 
 // Navigation

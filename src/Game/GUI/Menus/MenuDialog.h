@@ -5,6 +5,7 @@
 #include <functional>
 
 class MenuNavigator;
+class VTextureObject;
 struct CampaignLevel;
 
 // Base of the full-screen menu dialogs. Once a menu fades out it no longer reacts, so that a double click or a repeated
@@ -20,7 +21,8 @@ protected:
   bool IsBackRequested();  // the back command, or a click on "back_button"
   void ShowDeviceHints();  // "help" for the pad, "back_button" for keyboard and mouse
 
-  // Opens a page or another part of this menu in the same context. Null, after a warning, unless the file has that class.
+  // Opens a page or another part of this menu in the same context. Null, after a warning, unless the file has that
+  // class.
   template <typename Child>
   Child* ShowChildDialog(const char* fileName)
   {
@@ -54,6 +56,7 @@ private:
 
 bool IsLevelUnlocked(const CampaignLevel& level);  // by progress, as downloaded content, or for developers
 VString FormatChapterText(int chapter);
+VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName);  // the main menu's picture if there is none
 
 // Navigation between dialogs, in whichever of main menu and pause menu is current. The argument names the entry or row
 // that the next dialog focuses.

@@ -1,8 +1,6 @@
 #include "Game/GUI/Menus/SaveDescription.h"
 
-#include "Engine/Base/Files/Files.h"
 #include "Engine/Gui/Controls/Controls.h"
-#include "Engine/Gui/GuiManager.h"
 #include "Engine/Render/Textures/Texture.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
@@ -18,7 +16,7 @@
 static constexpr const char* kClockSeparator = " \uE103:\uE105 ";
 static constexpr const char* kDateSeparator = " \uE103-\uE105 ";
 
-VString GetSaveLevelTextId(const SaveSlotInfo& save)
+VString GetSlotText(const SaveSlotInfo& save)
 {
   const VString id = FormatString("ui_scene_%s_name", save.sceneName.AsChar());
   if (GetGameGlobals()->GetTexts().HasText(id))
@@ -31,7 +29,8 @@ void ShowSaveStage(VWindowBase& label, const SaveSlotInfo& save)
   if (save.stageTextId.IsEmpty())
     label.SetText("");
   else
-    label.SetTextId(GetGameGlobals()->GetTexts().HasText(save.stageTextId) ? save.stageTextId : "ui_scene_unknown_name");
+    label.SetTextId(GetGameGlobals()->GetTexts().HasText(save.stageTextId) ? save.stageTextId
+                                                                           : "ui_scene_unknown_name");
 }
 
 VString FormatPlayTime(float seconds, const char* separator)
@@ -71,16 +70,6 @@ static const char* GetSlotTypeTextId(int slot)
   return slot < kSaveSlot_FirstManual ? "ui_loadsave_autosave" : "ui_loadsave_manual";
 }
 
-static VSmartPtr<VTextureObject> LoadSavePreview(const VString& sceneName)
-{
-  VGUIManager& gui = VGUIManager::GlobalManager();
-  const VString name = FormatString("\\Textures\\GUI\\level_preview\\loadsave_preview_%s.zct", sceneName.AsChar());
-  const VSmartPtr<VTextureObject> preview = Vision::File.Exists(name.AsChar()) ? gui.LoadTexture(name) : nullptr;
-  if (preview && preview->GetWidth() > 1 && preview->GetHeight() > 1)
-    return preview;
-  return gui.LoadTexture("\\Textures\\GUI\\menus_fullscreen\\menu_fullscreen_mainmenu.zct");
-}
-
 static void ShowSaveTime(VMenuItemCollection& facts, std::time_t fileTime)
 {
   std::tm local{};
@@ -97,11 +86,12 @@ static void ShowSaveFacts(VMenuItemCollection& facts, const SaveSlotInfo& save, 
   facts.Require("playtime").SetText(FormatPlayTime(save.playTime, kClockSeparator));
   facts.Require("chapter").SetText(FormatChapterText(level ? level->chapter : 0));
   facts.Require("type").SetTextId(GetSlotTypeTextId(slot));
-  facts.Require("name").SetTextId(GetSaveLevelTextId(save));
+  facts.Require("name").SetTextId(GetSlotText(save));
   ShowSaveStage(facts.Require("stage"), save);
   ShowSaveTime(facts, save.fileTime);
   facts.Require("skill").SetText(FormatString("%d", save.skill));
-  facts.Require<VImageControl>("screenshot").Image().SetTexture(LoadSavePreview(save.sceneName));
+  const VString preview = FormatString("loadsave_preview_%s.zct", save.sceneName.AsChar());
+  facts.Require<VImageControl>("screenshot").Image().SetTexture(LoadLevelPreview(preview));
 }
 
 static void ShowEmptySlotFacts(VMenuItemCollection& facts)

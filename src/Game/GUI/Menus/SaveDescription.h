@@ -8,7 +8,7 @@ struct SaveSlotInfo;
 
 // Texts about a saved game, for the list and for the description beside it.
 
-VString GetSaveLevelTextId(const SaveSlotInfo& save);
+VString GetSlotText(const SaveSlotInfo& save);  // the text ID of its level
 void ShowSaveStage(VWindowBase& label, const SaveSlotInfo& save);
 VString FormatPlayTime(float seconds, const char* separator);  // hours and minutes
 bool IsSaveLoadable(const SaveSlotInfo& save);                 // intact, and its level is installed

@@ -9,6 +9,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/GUI/GameModeManager.h"
@@ -75,6 +76,7 @@ void PlayGameMode::OnEnter()
   CountStereoPlay();
   VSoundManager::GlobalManager().SetPaused(false);
   ShowPlayInterface();
+  ApplyFreeCameraFieldOfView();  // the options may have changed it
   CreateLetterboxBars();
   // TODO(avatar): Avatar::ApplyWorldSpeedup, and release the commands whose controls came up in another mode.
   SetMouseHoldTaken(m_IsMouseHoldWanted);

@@ -189,3 +189,20 @@ TEST_F(VaelAppTest, TakesSenselessGammaAsNeutral)
   EXPECT_FLOAT_EQ(GetSettings().GetFloat("Graphics.Gamma"), 0.5f);
   EXPECT_FLOAT_EQ(GetApp().GetGamma(), 1.1f);
 }
+
+TEST(FirstStartTest, ChoosesLowDetailInAWindowForASoftwareDriverOnce)
+{
+  const TempFolder home;
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+  ASSERT_TRUE(StartUp({"-scene", "Skips/TheIntro"}));
+  EXPECT_EQ(GetVaelApp()->GetScreenWidth(), 960);
+  EXPECT_EQ(GetVaelApp()->GetScreenHeight(), 540);
+  EXPECT_FALSE(VVideoDevice::GetConfig().fullscreen);
+  ShutDown();
+  EXPECT_THAT(home.Read("Sabrel Media/Vael/machine-config.cfg"), HasSubstr("Graphics.Preset=low"));
+
+  Settings nextStart;
+  nextStart.Load(home.GetPath(), home.GetPath("Sabrel Media/Vael").c_str());
+  EXPECT_FALSE(nextStart.IsFirstStart());
+}

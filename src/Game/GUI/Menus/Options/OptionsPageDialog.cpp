@@ -209,14 +209,15 @@ void OptionsPageDialog::ListResolutions()
   m_Resolutions = VaelApp::ListDisplayModes();
   auto current = std::ranges::lower_bound(m_Resolutions, size, std::greater(), getSize);
   if (current == m_Resolutions.end() || getSize(*current) != size)
-    current = m_Resolutions.insert(current, {size.first, size.second, 0, FormatString("%ix%i", size.first, size.second)});
+    current =
+        m_Resolutions.insert(current, {size.first, size.second, 0, FormatString("%ix%i", size.first, size.second)});
   m_ResolutionIndex = static_cast<int>(current - m_Resolutions.begin());
   GetValueLabel("resolution").SetText(current->name);
 }
 
 void OptionsPageDialog::CycleResolution(int direction)
 {
-  if (m_Resolutions.empty() || !BeginValueStep("resolution", direction))
+  if (m_Resolutions.size() < 2 || !BeginValueStep("resolution", direction))
     return;
   const int count = static_cast<int>(m_Resolutions.size());
   m_ResolutionIndex = (m_ResolutionIndex + direction + count) % count;

@@ -1,5 +1,6 @@
 #include "Game/GUI/Menus/Options/TabbedDialog.h"
 
+#include "Engine/Gui/Context.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/MenuHelpers.h"
 
@@ -30,7 +31,7 @@ void TabbedDialog::SetPage(VDialog* page)
 
 VString TabbedDialog::NavigateTabs()
 {
-  SetItemVisible(*this, "help_prevnext", !IsMouseActive(*this));
+  SetItemVisible(*this, "help_prevnext", !IsMouseActive(*this) && !GetContext()->GetModalDialog());
   NavigateMenu(m_Tabs, false, false, true);
   const VSmartPtr<VDlgControlBase> tab = m_Tabs.GetCurrentItem();
   return tab && tab != m_CurrentTab ? tab->GetIDName() : VString();

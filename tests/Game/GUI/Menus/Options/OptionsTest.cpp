@@ -109,6 +109,13 @@ TEST_F(OptionsTest, MouseDragsSlidersAndStepsBothWays)
   EXPECT_EQ(TextOf("difficulty_value"), "Hard");
 }
 
+TEST_F(OptionsTest, FieldOfViewReachesTheFreeCamera)
+{
+  OpenFreeCameraAtStart();
+  OpenOptions("video graphics_other fov_right fov_right ok_button ok_button continue");
+  EXPECT_EQ(GetApp().m_FovX, 92.0f);
+}
+
 TEST_F(OptionsTest, ValuesOutsideTheChoices)
 {
   GetSettings().Set("Screen.VSync", "true");
