@@ -51,8 +51,8 @@ bool LoadSavePage::IsSaveMode()
 
 int LoadSavePage::CountPages()
 {
-  const int positions = VaelGame::Get()->GetSaveSlotCount() + (IsSaveMode() ? 1 : 0);
-  return (positions + kEntryCount - 1) / kEntryCount;
+  const int lastPosition = VaelGame::Get()->GetSaveSlotCount() - (IsSaveMode() ? 0 : 1);
+  return lastPosition / kEntryCount + 1;
 }
 
 // Life

@@ -143,6 +143,14 @@ TEST_F(MainMenuTest, CreditsFormatTheirLinesAndEnd)
   EXPECT_TRUE(IsPlaying("vael/music/menu"));
 }
 
+TEST_F(MainMenuTest, EndOfTheCampaignShowsTheCredits)
+{
+  GetApp().m_ShowCreditsOnMainMenu = true;
+  GoToMainMenu();
+  EXPECT_TRUE(Shows("credits_thanks"));
+  EXPECT_FALSE(Shows("newgame"));
+}
+
 TEST_F(MainMenuTest, DamagedPagesLeadBack)
 {
   ReplaceFile("credits.txt", "");

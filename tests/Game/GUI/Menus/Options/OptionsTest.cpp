@@ -162,6 +162,13 @@ TEST_F(OptionsTest, QuittingInsteadOfAnsweringKeepsTheOldVideoMode)
   EXPECT_EQ(GetGame().modalCount, 0);
 }
 
+TEST_F(OptionsTest, CanBeLeftWhenTheQuestionCannotBeShown)
+{
+  ReplaceFile("GUI/Dialogs/MessageBoxBig.xml", "");
+  OpenOptions("video vsync ok_button");
+  EXPECT_TRUE(IsSelected("options"));
+}
+
 TEST_F(OptionsTest, RefusedVideoModeComesBackByItself)
 {
   GetSettings().SetInt("Screen.Width", 10000000);
