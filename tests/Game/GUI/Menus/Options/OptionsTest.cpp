@@ -121,6 +121,8 @@ TEST_F(OptionsTest, ValuesOutsideTheChoices)
   GetSettings().Set("Screen.VSync", "true");
   GetSettings().Set("Graphics.SSAO", "ultra");
   GetSettings().Set("Misc.AmbientNpcs", "7");
+  GetSettings().Set("Graphics.FXAA", "true");
+  GetSettings().Set("Graphics.Volumes", "true");
   OpenOptions("video");
   EXPECT_EQ(TextOf("vsync_value"), "Off");
   EXPECT_EQ(TextOf("resolution_value"), "320x180");
