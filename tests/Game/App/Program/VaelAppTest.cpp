@@ -120,6 +120,7 @@ TEST_F(VaelAppTest, LeavesTheSceneAloneInsideOfAFrame)
 
 TEST_F(VaelAppTest, CutsTheCameraForTheRestOfThisFrameAndTheNext)
 {
+  GetApp().Run();  // a new renderer starts with a cut
   std::vector<bool> seen;
   FrameHandler cutscene([&] {
     seen.push_back(GetApp().m_IsCameraCut);
