@@ -18,13 +18,15 @@ constexpr float kFastFactor = 5.0f;
 constexpr float kDegreesPerCount = 0.1f;  // of the mouse
 constexpr float kSteepestPitch = 89.0f;
 
-// Free camera
-
-static VisContextCamera_cl* GetMainCamera()
+VisContextCamera_cl* GetMainCamera()
 {
   const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
-  return context ? context->GetCamera() : nullptr;
+  VisContextCamera_cl* camera = context ? context->GetCamera() : nullptr;
+  auto* aboveHead = camera ? VCast<VisContextCamera_cl>(camera->GetParent()) : nullptr;
+  return aboveHead ? aboveHead : camera;
 }
+
+// Free camera
 
 void VisMouseCamera_cl::InitFunction()
 {

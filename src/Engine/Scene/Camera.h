@@ -2,6 +2,12 @@
 
 #include "Engine/Scene/Entity.h"
 
+class VisContextCamera_cl;
+
+// The camera that the game moves; null without a window. In a head-mounted display the main context looks through a
+// head camera below it.
+VisContextCamera_cl* GetMainCamera();
+
 // Takes the main camera along and flies through the level, also where time runs slowly: W A S D, E up and Q down,
 // faster with shift, turned by the mouse.
 class VisMouseCamera_cl : public VisBaseEntity_cl

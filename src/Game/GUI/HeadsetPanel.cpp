@@ -4,6 +4,7 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Render/Textures/Texture.h"
+#include "Engine/Scene/Camera.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Effects/PostProcess/EffectPass.h"
 #include "Game/Rendering/DisplayMode.h"
@@ -67,7 +68,7 @@ public:
     VGUIManager::GlobalManager().RenderInto(m_Context);
     eye->Activate();
 
-    const VisContextCamera_cl& body = *GetVaelApp()->GetRenderSetup().GetMainCamera();
+    const VisContextCamera_cl& body = *GetMainCamera();
     VisRenderLoopHelper_cl::BeginMeshRendering();
     VisRenderLoopHelper_cl::AddMeshStreams(m_Mesh, m_Mesh->GetStreamMask());
     VisRenderLoopHelper_cl::SetMeshTransformation(hkvMat4(body.GetRotationMatrix(), body.GetPosition()));

@@ -34,8 +34,6 @@ public:
   std::vector<InferredRenderingSystem*> GetRendererNodes() const;            // one an eye
   InferredRenderingSystem* GetMainRendererNode() const;                      // the last of them, or null
 
-  VisContextCamera_cl* GetMainCamera() const { return m_MainCamera; }  // the game's, above the head and the eyes
-
   // Each frame
   void UpdateProjection();
   void SetFieldOfView(float horizontal, float vertical);  // degrees; one that is 0 follows from the other

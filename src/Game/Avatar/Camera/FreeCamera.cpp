@@ -35,14 +35,9 @@ VisMouseCamera_cl* GetFreeCamera()
   return g_FreeCamera.Get();
 }
 
-static VisObject3D_cl* GetMainCamera()
-{
-  return VisRenderContext_cl::GetMainContext()->GetCamera();
-}
-
 VisObject3D_cl* GetViewCamera()
 {
-  return g_FreeCamera ? g_FreeCamera.Get() : GetMainCamera();
+  return g_FreeCamera ? static_cast<VisObject3D_cl*>(g_FreeCamera.Get()) : GetMainCamera();
 }
 
 void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction)

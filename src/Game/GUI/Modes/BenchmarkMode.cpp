@@ -4,6 +4,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Path.h"
@@ -78,7 +79,7 @@ void BenchmarkMode::PlaceCamera(const hkvVec3& point)
   constexpr float kDistance = 100.0f;
   m_ViewDirection = hkvMat3(m_TurnStep) * m_ViewDirection;
   const hkvMat3 rotation(RotationBetweenVectors({1, 0, 0}, m_ViewDirection));
-  VisRenderContext_cl::GetMainContext()->GetCamera()->Set(rotation, point + kHeight - m_ViewDirection * kDistance);
+  GetMainCamera()->Set(rotation, point + kHeight - m_ViewDirection * kDistance);
 }
 
 // Log

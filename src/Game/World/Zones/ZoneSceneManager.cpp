@@ -5,6 +5,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameGlobals.h"
@@ -98,7 +99,7 @@ void ZoneSceneManager::SetStreamingReference(VisObject3D_cl* object)
 
 VisObject3D_cl* ZoneSceneManager::GetStreamingReferenceSafe() const
 {
-  return m_StreamingReference ? m_StreamingReference.Get() : VisRenderContext_cl::GetMainContext()->GetCamera();
+  return m_StreamingReference ? m_StreamingReference.Get() : GetMainCamera();
 }
 
 void ZoneSceneManager::OnHandleCallback(IVisCallbackDataObject_cl* data)

@@ -69,9 +69,10 @@ void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizont
 {
   const float x = u * 2 - 1, y = v * 2 - 1, radius = std::hypot(x, y), near = std::max(0.0f, 1 - radius);
   const float border = Rise(1, 0.7f, std::fabs(x)) * Rise(1, 0.7f, std::fabs(y));
-  const float streak = 0.5f * std::exp(-std::fabs(y) * 60) * (1 - std::fabs(x)), core = std::pow(near, 9.0f);
+  const float streak = std::exp(-std::fabs(y) * 90) * (1 - std::fabs(x)) * (1 - std::fabs(x)),
+              core = std::pow(near, 24.0f);
   const hkvVec3 light = hkvVec3(1, 0.96f, 0.88f) * core + hkvVec3(0.42f, 0.62f, 1) * streak +
-                        hkvVec3(1, 0.9f, 0.8f) * (0.05f * near * near);
+                        hkvVec3(1, 0.9f, 0.8f) * (0.006f * near * near);
   for (int i = 0; i < 3; ++i)
     texel.color[i] = std::pow(Clamp01(light[i] * border), 1 / 2.2f);
 }

@@ -4,6 +4,7 @@
 #include "Engine/Render/Overlay/Draw2D.h"
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Textures/TextureManager.h"
+#include "Engine/Scene/Camera.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "tests/Support/RenderingTest.h"
 
@@ -124,6 +125,10 @@ TEST_F(StereoTest, TheHeadsetDecidesTheViewAndTheCameraFollowsTheHead)
   EXPECT_NEAR(std::asin(forward.z), 0.25f, 0.001f);
   EXPECT_GT(GetPixel(kWidth / 4, kMiddleY).g, 20);
   EXPECT_EQ(GetPixel(1, 1), VColorRef(0, 0, 0));  // beyond the warped picture
+
+  GetMainCamera()->SetOrientation({90, 0, 0});  // the body turns, and the head with it
+  GetApp().GetRenderSetup().UpdateProjection();
+  EXPECT_NEAR(GetCamera().GetOrientation().x, 90 + 0.5f * kDegreesPerRadian, 0.1f);
 
   for (const char* key : {"CT_KB_K", "CT_KB_LALT"})
     VInput::InjectControl(GetControlCode(key), 1.0f);
