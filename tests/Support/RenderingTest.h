@@ -3,6 +3,7 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Gui/Context.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/Images/ImageFile.h"
 #include "Engine/Render/Textures/Texture.h"
@@ -57,7 +58,7 @@ protected:
     for (IVTimer* timer : {Vision::GetTimer(), &GetGameGlobals()->GetGameTimer()})
       timer->SetFixedStep(kFrameTime);
     m_Data.Write("Test/Empty.xml", "<Scene version='1'/>");
-    EXPECT_TRUE(GetApp().LoadScene("Test/Empty"));
+    EXPECT_TRUE(LoadScene("Test/Empty"));
     CloseFreeCamera();
     VisElementManager_cl::EndFrame();
     GetCamera().Set(hkvMat3(), {0, 0, 0});
@@ -79,6 +80,15 @@ protected:
   InferredRenderingSystem& GetNode() { return *GetApp().GetRenderSetup().GetMainRendererNode(); }
   VisContextCamera_cl& GetCamera() { return *VisRenderContext_cl::GetMainContext()->GetCamera(); }
   VSceneEnvironment& GetEnvironment() { return Vision::GetSceneManager()->m_Environment; }
+
+  // The loading screen is gone afterwards.
+  bool LoadScene(const char* name)
+  {
+    const bool isLoaded = GetApp().LoadScene(name);
+    GetApp().CloseLoadingScreen();
+    GetApp().GetGUIContext()->Tick(1.0f);  // longer than its fade
+    return isLoaded;
+  }
 
   // Things
 

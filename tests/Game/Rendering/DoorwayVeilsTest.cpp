@@ -15,7 +15,7 @@ TEST_F(DoorwayVeilsTest, ARoomComesOutOfTheFogAndSinksBackIntoIt)
   for (const char* file : {"Test/hall.zone", "Test/room.zone"})
     m_Data.Write(file, "<ZoneObjects version='1'/>");
   GetApp().UnloadScene();
-  ASSERT_TRUE(GetApp().LoadScene("Test/House"));
+  ASSERT_TRUE(LoadScene("Test/House"));
   CloseFreeCamera();
   GetCamera().Set(hkvMat3(), {0, 0, 0});
   ZoneResource& room = *ZoneSceneManager::Get()->FindZoneByName("room");

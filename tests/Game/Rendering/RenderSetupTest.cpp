@@ -116,10 +116,11 @@ TEST_F(RenderSetupTest, RecoversFromNewSizesAndSettingsWithoutALeak)
     return std::tuple(VDeviceTexture::GetTotalMemory(), VisRenderer_cl::GetContextContainer().GetContextCount(),
                       GetCamera().GetRefCount());
   };
+  const size_t before = VDeviceTexture::GetTotalMemory();  // the interface's pictures
   const auto first = changeEverything();
   EXPECT_EQ(changeEverything(), first);
   const VTextureObject& target = *GetNode().GetSceneColorTarget();
-  EXPECT_LT(std::get<0>(first), 12 * target.GetMemorySize());  // nothing of the large picture is left
+  EXPECT_LT(std::get<0>(first), before + 12 * target.GetMemorySize());  // nothing of the large picture is left
   EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
 }
 
@@ -127,7 +128,7 @@ TEST_F(RenderSetupTest, RecoversFromNewSizesAndSettingsWithoutALeak)
 TEST_F(RenderSetupTest, ShowsTheSameMuseumAfterANewSize)
 {
   GetApp().UnloadScene();
-  ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
+  ASSERT_TRUE(LoadScene("Museum/Nocturne"));
   ZoneSceneManager::Get()->ReloadZones();  // the foyer behind the door would come in its own time
   Vision::GetTimer()->SetFixedStep(0.25f);
   DrawFrames(6);                              // the grading fades in

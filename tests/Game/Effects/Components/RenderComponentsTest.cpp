@@ -74,7 +74,7 @@ TEST_F(RenderComponentsTest, AHighlightIsSeenInARoomThatNoOpeningLeadsTo)
     <VisZone id="1" min="-100/-100/-100" max="100/100/100"/><VisZone id="2" min="200/-100/-100" max="400/100/100"/>
   </Scene>)");
   GetApp().UnloadScene();
-  ASSERT_TRUE(GetApp().LoadScene("Test/Rooms"));
+  ASSERT_TRUE(LoadScene("Test/Rooms"));
   CloseFreeCamera();
   VisElementManager_cl::EndFrame();
   GetCamera().Set(hkvMat3(), {0, 0, 0});

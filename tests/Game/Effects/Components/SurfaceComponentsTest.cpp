@@ -155,7 +155,7 @@ TEST_F(SurfaceComponentsTest, ACubeMapCapturesEachDirectionOnceAndReachesItsMate
 TEST_F(SurfaceComponentsTest, TheMuseumsLampsGoDarkWithTheirLights)
 {
   GetApp().UnloadScene();
-  ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
+  ASSERT_TRUE(LoadScene("Museum/Nocturne"));
   DrawFrames();
   VisLightSource_cl* light = nullptr;
   LightGeometry* glow = nullptr;

@@ -313,7 +313,7 @@ TEST_F(GradingFadeTest, GoesOnOnANewRendererNode)
 TEST_F(GradingFadeTest, ANewSceneHasNothingOfTheOldColours)
 {
   GetApp().UnloadScene();
-  ASSERT_TRUE(GetApp().LoadScene("Test/Empty"));
+  ASSERT_TRUE(LoadScene("Test/Empty"));
   EXPECT_TRUE(Shows(kUngraded, 2));
 }
 
@@ -326,7 +326,7 @@ TEST_F(FinalStageTest, ANewNodeKeepsAFixedExposure)
 
 TEST_F(FinalStageTest, AScenesFirstTableGradesItsFirstFrame)
 {
-  GetToneMapper().SetGradingTexture(MakeTable("red.dds", {200, 0, 0}), 2.0f);
+  GetToneMapper().SetGradingTexture(MakeTable("red.dds", {200, 0, 0}), 0.0f);  // as the loading of a scene does
   for (int frame = 0; frame < 2; ++frame)
     EXPECT_TRUE(Shows({200, 0, 0}));
 }

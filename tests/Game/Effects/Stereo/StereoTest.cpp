@@ -174,7 +174,7 @@ TEST_F(StereoTest, AnyMixOfSettingsGivesAWholePictureAndNothingLeaks)
     EXPECT_EQ(m_InterfaceDraws, number % 7 == 0 ? 2 : 4);
     EXPECT_GT(GetPixel(4, 4).g, 100);
     const VColorRef wall = GetPixel(m_Picture.width - 3, m_Picture.height - 3);
-    EXPECT_THAT(wall.g, testing::AllOf(testing::Gt(25), testing::Lt(70)));
+    EXPECT_THAT(wall.g, testing::AllOf(testing::Gt(25), testing::Lt(100)));  // it glows, so it blooms
   }
   EXPECT_EQ(measureMemory(), memory);
   for (const VString& text : m_Errors.GetTexts())
