@@ -1,5 +1,6 @@
 #include "Game/GUI/LoadingScreen.h"
 
+#include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
@@ -49,14 +50,10 @@ void LoadingScreen::FadeOut()
 
 // Clock
 
+// In lockstep no picture may depend on how long the loading takes.
 bool LoadingScreen::FollowRealTime()
 {
-  return SetClock(VGetClock() - m_OpenedAt);
-}
-
-void LoadingScreen::RestartClock()
-{
-  SetClock(0.0);
+  return SetClock(Vision::GetThreadManager()->IsLockstep() ? 0.0 : VGetClock() - m_OpenedAt);
 }
 
 void LoadingScreen::Advance(float seconds)

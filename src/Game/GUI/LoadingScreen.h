@@ -16,7 +16,6 @@ public:
 
   // The clock's hand follows the real time while no frames run. False while the picture would not change.
   bool FollowRealTime();
-  void RestartClock();          // when the load has ended, so that later pictures do not depend on its duration
   void Advance(float seconds);  // in frames
 
 private:

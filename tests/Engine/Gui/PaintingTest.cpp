@@ -122,3 +122,13 @@ TEST_F(PaintingTest, AFullGlyphPageStartsOverWithoutLosingText)
   Paint();
   EXPECT_TRUE(m_Picture.pixels == before);
 }
+
+TEST_F(PaintingTest, AMissingTextureIsReportedWithItsLineAndLeftOut)
+{
+  Show("<DIALOG>" + Box("place='fill'") +
+       "\n<control class='VImageControl' place='fill'><image texture='lost.png'/></control></DIALOG>");
+  Paint();
+  EXPECT_EQ(GetPixel(5, 5), kRed);
+  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
+  EXPECT_TRUE(m_Errors.GetTexts()[0].Contains("Dialog1.xml (line #3): the texture \"lost.png\""));
+}

@@ -1,7 +1,10 @@
 // The game's own dialog files, and the loading screen.
 
 #include "Engine/Gui/TextStates.h"
+#include "Engine/Render/Overlay/ScreenMask.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "tests/Game/GUI/MenuTest.h"
 #include "tests/Support/ScreenTexts.h"
 
@@ -73,4 +76,20 @@ TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock
   RunSeconds(0.5f);
   EXPECT_EQ(GetApp().GetLoadingScreenFade(), 0.0f);
   EXPECT_GT(GetGameGlobals()->m_LevelTime, 0.5f);
+}
+
+TEST_F(DialogFilesTest, ScreenMasksShowAtlasImagesAndPlainTextures)
+{
+  const VSmartPtr<ScreenMaskHandle> arrow = new ScreenMaskHandle("Textures/GUI/hit_direction.zct");
+  EXPECT_TRUE(arrow->IsFromAtlas());
+  EXPECT_EQ(arrow->GetMask().GetTargetSize(), hkvVec2(60, 160));
+  const VSmartPtr<ScreenMaskHandle> ring = new ScreenMaskHandle("Textures/GUI/hud/awareness_ring.zct");
+  EXPECT_TRUE(!ring->IsFromAtlas() && ring->GetWidth() == 520);
+
+  const size_t maskCount = VisScreenMask_cl::GetScreenMasks().size();
+  for (const ScreenMaskHandle* owner : {arrow.Get(), arrow.Get(), ring.Get()})
+    GetGUIIngame()->ShowDebugHint(owner, "hint");
+  EXPECT_EQ(VisScreenMask_cl::GetScreenMasks().size(), maskCount + 1) << "one backdrop";
+  GetGUIIngame()->ShowDebugHint(nullptr, "");
+  EXPECT_EQ(VisScreenMask_cl::GetScreenMasks().size(), maskCount);
 }

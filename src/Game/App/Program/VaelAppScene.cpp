@@ -15,7 +15,6 @@
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
-#include "Game/GUI/LoadingScreen.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
@@ -136,7 +135,6 @@ bool VaelApp::LoadScene(const VString& name, int modeIndex)
   const VString fileName = m_Game->m_SceneName + ".xml";
   const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName);
   OnLoadSceneStatus(kLoadSceneStatus_End, 1.0f, name.AsChar());
-  m_LoadingScreen->RestartClock();
   if (isLoaded)
   {
     BeginScene();

@@ -29,10 +29,17 @@ bool MouseButton::Build(TiXmlElement* element, const char* path, bool write)
   return VPushButton::Build(element, path, write);
 }
 
+// Hidden dialogs and containers still tick their items.
+static bool IsShownWithOwners(const VWindowBase& window)
+{
+  return window.IsVisible() && (!window.GetOwner() || IsShownWithOwners(*window.GetOwner()));
+}
+
 void MouseButton::OnTick(float seconds)
 {
   VPushButton::OnTick(seconds);
-  if (IsVisible() && Image()[GetCurrentState()].color.a != 0 && IsMouseInside(*this) && IsTriggered(kTrigger_Confirm))
+  if (IsShownWithOwners(*this) && Image()[GetCurrentState()].color.a != 0 && IsMouseInside(*this) &&
+      IsTriggered(kTrigger_Confirm))
     clicked = true;
 }
 

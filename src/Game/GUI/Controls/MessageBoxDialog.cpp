@@ -19,16 +19,30 @@ MessageBoxDialog* MessageBoxDialog::GetCurrent()
   return g_CurrentMessageBox;
 }
 
-static MessageBoxDialog* OpenMessageBoxFile(IVGUIContext& context, const char* fileName)
+// Stands in for a damaged file: menus wait for their answers, and some can't be left without one.
+static constexpr const char* kFallbackMessageBox = R"(<root>
+  <DIALOG class="MessageBoxDialog" place="center" size="900,400" order="-100" deleteAfterFadeOut="true">
+    <control class="VImageControl" place="fill"><image texture="white" color="0,0,0,230"/></control>
+    <control ID="text" class="VTextLabel" size="900,320"><text wrap="true" align="center" valign="center"/></control>
+    <control ID="yes" class="VTextLabel" pos="250,340"/>
+    <control ID="no" class="VTextLabel" pos="550,340"/>
+    <control ID="ok" class="VTextLabel" pos="400,340"><text id="ui_button_ok"/></control>
+    <control ID="yes_button" class="MouseButton" pos="250,340" size="200,50"/>
+    <control ID="no_button" class="MouseButton" pos="550,340" size="200,50"/>
+    <control ID="ok_button" class="MouseButton" pos="400,340" size="200,50"><text id="ui_button_ok_plain"/></control>
+  </DIALOG></root>)";
+
+static MessageBoxDialog& OpenMessageBoxFile(IVGUIContext& context, const char* fileName)
 {
   VDialog* dialog = context.ShowDialog(fileName);
-  auto* box = VCast<MessageBoxDialog>(dialog);
-  if (dialog && !box)
-  {
-    VGUIManager::GlobalManager().WarnOnce(VFormat("%s is not a MessageBoxDialog and is left out", fileName));
-    dialog->Close();
-  }
-  return box;
+  if (auto* box = VCast<MessageBoxDialog>(dialog))
+    return *box;
+  VGUIManager& manager = VGUIManager::GlobalManager();
+  if (dialog)
+    manager.WarnOnce(VFormat("%s is not a MessageBoxDialog; a plain one takes its place", fileName));
+  context.CloseDialog(dialog);
+  dialog = context.ShowDialog(VDialogResourceMemory(manager, kFallbackMessageBox).CreateInstance(&context));
+  return static_cast<MessageBoxDialog&>(*dialog);
 }
 
 void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, MessageBoxMode mode, bool big,
@@ -42,9 +56,7 @@ void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, Mess
     old->Cancel();
 
   MessageBoxDialog* box =
-      OpenMessageBoxFile(*context, big ? "GUI\\Dialogs\\MessageBoxBig.xml" : "GUI\\Dialogs\\MessageBox.xml");
-  if (!box)
-    return;
+      &OpenMessageBoxFile(*context, big ? "GUI\\Dialogs\\MessageBoxBig.xml" : "GUI\\Dialogs\\MessageBox.xml");
   g_CurrentMessageBox = box;
   box->Items().Require("text").SetTextId(textId);
   box->onYes = std::move(onYes);

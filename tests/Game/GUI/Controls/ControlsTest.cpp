@@ -131,6 +131,17 @@ TEST_F(ControlsTest, TheMouseFocusesWhenItMovesAndConfirmsOnlyWhatItIsOver)
   EXPECT_EQ(menu.m_Chosen, "cbb") << "a fading menu chooses nothing more";
 }
 
+TEST_F(ControlsTest, OnlyAMouseButtonThatCanBeSeenTakesAClick)
+{
+  VDialog& dialog = ShowDialog(R"(<DIALOG>
+    <control ID="group" class="VItemContainer" visible="false"><control ID="a" class="MouseButton" size="9,9"/></control>
+    <control ID="clear" class="MouseButton" size="9,9" alpha="0"/>
+    <control ID="shown" class="MouseButton" size="9,9"/></DIALOG>)");
+  Tap("CT_MOUSE_LEFT_BUTTON");
+  EXPECT_TRUE(TakeButtonClick(dialog.Items(), "shown")) << "an earlier button would have taken the press";
+  EXPECT_FALSE(TakeButtonClick(dialog.Items(), "shown"));
+}
+
 // Bars
 
 TEST_F(ControlsTest, ATickBarLightsTicksAndReportsDrags)
@@ -234,4 +245,17 @@ TEST_F(ControlsTest, EveryMessageBoxGivesItsModalCountBack)
   MessageBoxDialog::Show(VSmartPtr<IVGUIContext>(new VGUIMainContext), "ui_title", MessageBoxMode::Ok, false);
   EXPECT_EQ(GetGame().modalCount, 0) << "the box has gone with its context";
   EXPECT_EQ(m_Answers, "no");
+}
+
+TEST_F(ControlsTest, AQuestionCanBeAnsweredWithoutItsFile)
+{
+  m_Data.Write("GUI/Dialogs/MessageBox.xml", "<root><DIALOG");
+  m_Errors.Forget();
+  for (const char* control : {"CT_PAD_A", "CT_PAD_B"})
+  {
+    Ask(MessageBoxMode::YesNo);
+    Tap(control);
+  }
+  EXPECT_EQ(m_Answers, "yesno");
+  EXPECT_EQ(m_Errors.GetTexts().size(), 1u);
 }
