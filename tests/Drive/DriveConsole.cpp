@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
+#include "Engine/Gui/Context.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/Platform/UserFolder.h"
@@ -35,9 +36,17 @@ void DrawSampleShapes(const ConsoleArgs& args)
   shapes.AddText("sample shapes", {255, 255, 255}, seconds, {400, 0, 130});
 }
 
-// Pictures need not wait for the streaming, nor for the colours of the zone to fade in.
+void SkipLoadingScreenFade()
+{
+  for (VDialog* dialog : GetVaelApp()->GetGUIContext()->GetDialogs())
+    if (dialog->GetFileName().Contains("LoadingScreen"))
+      return dialog->Close();
+}
+
+// Pictures need not wait for the streaming, the loading screen, or the colours of the zone to fade in.
 void PlaceCamera(const ConsoleArgs& args)
 {
+  SkipLoadingScreenFade();
   ZoneSceneManager& manager = *ZoneSceneManager::Get();
   const hkvVec3 position(args.GetFloat(1), args.GetFloat(2), args.GetFloat(3));
   TeleportFreeCamera(position);
