@@ -3,9 +3,11 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Navigation/NavMeshFile.h"
+#include "Engine/Render/Shaders/Shader.h"
 #include "Engine/Scene/Meshes/StaticMesh.h"
 
 #include <limits>
+#include <utility>
 
 constinit VisCallback_cl VXaitCallbacks::OnAfterNavMeshLoaded;
 
@@ -50,13 +52,18 @@ void VXaitMapNavmesh::CreateStaticMesh()
   m_StaticMesh->SetCollisionBitmask(0);
   m_StaticMesh->m_CastsShadows = false;
   m_StaticMesh->SetMesh(VStaticMesh::CreateFromData(m_FileName.AsChar(), MakeDisplayTriangles(m_Container)));
-  SetNavmeshVisiblility(false);
+  m_StaticMesh->SetVisibleBitmask(0);
 }
 
 void VXaitMapNavmesh::SetNavmeshVisiblility(bool visible)
 {
-  if (m_StaticMesh)
-    m_StaticMesh->SetVisibleBitmask(visible ? VisStaticMeshInstance_cl::kDefaultVisibleBitmask : 0u);
+  if (!m_StaticMesh || std::exchange(m_IsVisible, visible) == visible)
+    return;
+  m_StaticMesh->SetVisibleBitmask(visible ? VisStaticMeshInstance_cl::kDefaultVisibleBitmask : 0u);
+  // The shader provider leaves this surface alone.
+  VisSurface_cl& surface = *m_StaticMesh->GetMesh()->GetSurfaces().front();
+  if (!surface.GetTechnique())
+    surface.SetTechnique(VisShaders_cl::LoadTechnique("ShaderLibs/Navigation.ShaderLib", "NavMesh"));
 }
 
 // Manager

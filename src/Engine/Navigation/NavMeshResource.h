@@ -25,6 +25,7 @@ private:
   VString m_FileName;
   NavMeshContainer m_Container;
   VSmartPtr<VisStaticMeshInstance_cl> m_StaticMesh;
+  bool m_IsVisible = false;
 };
 
 // The navigation meshes in load order; a scene has one. Loading and unloading happen on the main thread while no job

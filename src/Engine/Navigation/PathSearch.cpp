@@ -10,9 +10,12 @@ float CompiledSearchConfig::computeEdgeCosts(const NavMeshNode& from, const NavM
   return from.middle.GetDistanceTo(to.middle);
 }
 
-PathSearchInstance::PathSearchInstance(float subdivisionLength, const NavMeshContainer& mesh)
+PathSearchInstance::PathSearchInstance(float subdivisionLength, const NavMeshContainer& mesh,
+                                       std::pmr::memory_resource& allocator)
     : m_SubdivisionLength(subdivisionLength),
-      m_Mesh(mesh)
+      m_Mesh(mesh),
+      m_States(&allocator),
+      m_OpenHeap(&allocator)
 {}
 
 bool PathSearchInstance::init(SearchRequest& request)

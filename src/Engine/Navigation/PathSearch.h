@@ -4,6 +4,13 @@
 #include "Engine/Navigation/NavMesh.h"
 
 #include <memory>
+#include <memory_resource>
+
+struct MapMemoryPool
+{
+  // The memory of searches; any thread may use it.
+  static std::pmr::memory_resource& getLowAllocThreadSafeAllocator() { return *std::pmr::new_delete_resource(); }
+};
 
 // The cost rules of one search. Runs on the searching thread, so it holds copies and no live objects.
 class CompiledSearchConfig : public VRefTarget
@@ -58,7 +65,8 @@ struct SearchRequest
 class PathSearchInstance
 {
 public:
-  PathSearchInstance(float subdivisionLength, const NavMeshContainer& mesh);
+  PathSearchInstance(float subdivisionLength, const NavMeshContainer& mesh,
+                     std::pmr::memory_resource& allocator = MapMemoryPool::getLowAllocThreadSafeAllocator());
 
   bool init(SearchRequest& request);  // false when an end has no node; the request must outlive the search
   bool run(int maxSteps = -1);        // visits up to that many nodes, -1 all; true while the search is not complete
@@ -85,8 +93,8 @@ private:
   const NavMeshContainer& m_Mesh;
   SearchRequest* m_Request = nullptr;  // null while no search runs
   uint32_t m_GoalIndex = 0;
-  std::vector<NodeState> m_States;
-  std::vector<OpenNode> m_OpenHeap;
+  std::pmr::vector<NodeState> m_States;
+  std::pmr::vector<OpenNode> m_OpenHeap;
 };
 
 // Searches whose paths have their points at most the subdivision length apart.
@@ -98,9 +106,10 @@ public:
         m_Mesh(mesh)
   {}
 
-  std::unique_ptr<PathSearchInstance> createInstance() const
+  std::unique_ptr<PathSearchInstance> createInstance(
+      std::pmr::memory_resource& allocator = MapMemoryPool::getLowAllocThreadSafeAllocator()) const
   {
-    return std::make_unique<PathSearchInstance>(m_SubdivisionLength, m_Mesh);
+    return std::make_unique<PathSearchInstance>(m_SubdivisionLength, m_Mesh, allocator);
   }
 
 private:

@@ -17,12 +17,13 @@ void RegisterCollisionConsole()
   new ConsoleBoolVariable(collision_showShapes, "collision_showShapes", "draw the outlines of all collision shapes");
   new ConsoleBoolVariable(collision_showNavMesh, "collision_showNavMesh", "draw the navigation mesh");
   new ConsoleFloatVariable(collision_showDistance, "collision_showDistance",
-                           "distance from the camera up to which shapes and navigation mesh are drawn", 0.0f);
+                           "distance from the camera up to which outlines are drawn", 0.0f);
 }
 
 static bool IsNearCamera(const hkvVec3& point)
 {
-  return point.GetDistanceTo(VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition()) <= collision_showDistance;
+  return point.GetDistanceTo(VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition()) <=
+         collision_showDistance;
 }
 
 static void DrawCollisionShapes(NxScene& scene)
@@ -37,9 +38,8 @@ static void DrawCollisionShapes(NxScene& scene)
   scene.SetVisualizationScale(scale);
 }
 
-static void DrawNavMeshNodes(const NavMeshContainer& mesh)
+static void DrawNavMeshEdges(const NavMeshContainer& mesh)
 {
-  constexpr VColorRef kSectorColors[] = {{0, 160, 255, 70}, {255, 160, 0, 70}, {0, 255, 100, 70}, {255, 80, 200, 70}};
   constexpr VColorRef kBorderColor(255, 255, 255), kEdgeColor(255, 255, 255, 60);
   const hkvVec3 raise(0, 0, mesh.GetHeightOffset());
   for (const NavMeshNode& node : mesh.GetNodes())
@@ -47,8 +47,6 @@ static void DrawNavMeshNodes(const NavMeshContainer& mesh)
     if (!IsNearCamera(node.middle))
       continue;
     const auto& corners = node.vertices;
-    VDebugDraw::Triangle(corners[0] + raise, corners[1] + raise, corners[2] + raise,
-                         kSectorColors[node.surfaceType % std::size(kSectorColors)], true);
     for (size_t k = 0; k < 3; ++k)
       VDebugDraw::Line(corners[k] + raise, corners[(k + 1) % 3] + raise,
                        node.neighbours[k].IsValid() ? kEdgeColor : kBorderColor, true);
@@ -59,6 +57,10 @@ void DrawCollisionDebug()
 {
   if (collision_showShapes && vPhysXModule::Get())
     DrawCollisionShapes(*vPhysXModule::Get()->GetNxScene());
-  if (collision_showNavMesh && GetSceneNavMesh())
-    DrawNavMeshNodes(*GetSceneNavMesh());
+  VXaitMapNavmesh* navMesh = VXaitMapNavmeshResourceManager::GlobalManager().GetResourceByIndex(0);
+  if (!navMesh)
+    return;
+  navMesh->SetNavmeshVisiblility(collision_showNavMesh);
+  if (collision_showNavMesh)
+    DrawNavMeshEdges(*navMesh->GetNavmeshContainer());
 }
