@@ -93,8 +93,11 @@ TEST_F(VaelAppTest, BeginsLevelsOfTheCampaignAnew)
   EXPECT_TRUE(GetGameGlobals()->IsFlagSet("skill_shadow_leap_1"));
 
   const CampaignLevel first = GetApp().GetCampaignLevels().at(0);
+  VaelGame::Get()->SetPlayTime(600.0f);
   GetApp().m_NextLevel = first.id;
   GetApp().Run();
+  EXPECT_EQ(VaelGame::Get()->GetPlayTime(), 0.0f);
+  EXPECT_TRUE(GetApp().m_IsCameraCut);  // or the lamps would come on one by one
   EXPECT_TRUE(GetApp().IsSceneLoaded());
   EXPECT_EQ(VaelGame::Get()->m_SceneName, first.map);
   EXPECT_FALSE(GetGameGlobals()->IsFlagSet("skill_shadow_leap_1"));
