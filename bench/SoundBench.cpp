@@ -72,7 +72,7 @@ static void StartFootstep(benchmark::State& state)
 BENCHMARK(StartFootstep)->Unit(benchmark::kMicrosecond);
 
 // The 720p intro in real time at 60 frames a second, on a sound device that plays in real time (one without output,
-// unless ALSOFT_DRIVERS names another). No picture is dropped, and each is uploaded within 40 ms of its sound.
+// unless ALSOFT_DRIVERS names another). No picture is dropped, and each appears within 40 ms of its sound.
 static void PlayIntro(benchmark::State& state)
 {
   VSoundManager& sound = StartSound(VSoundOutput::Device);
@@ -82,26 +82,26 @@ static void PlayIntro(benchmark::State& state)
     return state.SkipWithError("there is no window or no intro");
   video.SetVideoTarget(VTextureObject::Create("Video", 1280, 720, VTextureFormat::Color32), {0, 0, 1280, 720});
 
-  double worstOffset = 0;
+  std::vector<int> offsets;  // positive when the picture is late
   for (auto _ : state)
   {
     video.StartVideo();
-    sound.Update(0);
-    const double start = VGetClock();  // the device plays the sound from this moment on
-    for (double last = start; !video.FinishedPlaying();)
+    for (double last = VGetClock(); !video.FinishedPlaying();)
     {
-      while (VGetClock() < last + 1.0 / 60)
-        VSleep(1);
       const int shown = video.GetPictureTime();
       video.UpdateTexture();
+      while (VGetClock() < last + 1.0 / 60)  // the picture appears at the end of the frame
+        VSleep(1);
       const double now = VGetClock();
-      if (video.GetPictureTime() != shown)
-        worstOffset = std::max(worstOffset, std::abs((now - start) * 1000 - video.GetPictureTime()));
       sound.Update(static_cast<float>(now - std::exchange(last, now)));
+      if (video.GetPictureTime() != shown)
+        offsets.push_back(video.GetHeardTime() - video.GetPictureTime());
     }
   }
   state.counters["dropped"] = video.GetDroppedFrameCount();
-  state.counters["worst_offset_ms"] = worstOffset;
+  std::ranges::sort(offsets);
+  state.counters["median_offset_ms"] = offsets.at(offsets.size() / 2);
+  state.counters["worst_offset_ms"] = std::max(-offsets.front(), offsets.back());
   video.DeInitVideo();
   sound.DeInitialize();
   VVideoDevice::DeInitialize();

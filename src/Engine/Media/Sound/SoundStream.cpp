@@ -16,10 +16,10 @@ void VSoundStream::Update(VSoundDevice* device, float seconds)
 {
   if (m_IsStopped)
     return;
-  if (m_HasStarted)
-    m_Time += std::max(0.0, seconds + GetCorrection(seconds));
-  else
-    Start(device);
+  if (!m_HasStarted)
+    return Start(device);
+  m_Time += std::max(0.0, seconds + GetCorrection(seconds));
+  m_FrameTime = seconds;
 }
 
 void VSoundStream::Start(VSoundDevice* device)

@@ -15,7 +15,9 @@ class VSoundStream : public VRefTarget
 public:
   VSoundStream(std::unique_ptr<VSampleSource> source, float volume) : m_Source(std::move(source)), m_Volume(volume) {}
 
-  double GetTime() const { return m_Time; }  // seconds since the start; never goes back
+  double GetTime() const { return m_Time; }                  // seconds since the start; never goes back
+  float GetFrameTime() const { return m_FrameTime; }         // seconds of the last update
+  double GetHeardTime() const { return m_LatestHeardTime; }  // as the device has reported it; negative before that
   bool IsStopped() const { return m_IsStopped; }
   void Stop();
 
@@ -32,6 +34,7 @@ private:
   bool m_HasStarted = false;
   bool m_IsStopped = false;
   double m_Time = 0.0;
+  float m_FrameTime = 0.0f;
   double m_LatestHeardTime = -1.0;
   float m_StalledSeconds = 0.0f;  // for which the device has not advanced
 };

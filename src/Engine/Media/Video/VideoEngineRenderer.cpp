@@ -59,13 +59,15 @@ struct VideoEngineRenderer::Playback
 // Without a sound device the clock is the game's own, and waiting for the decoder makes every run the same.
 std::optional<VVideoPicture> VideoEngineRenderer::Playback::TakeNewestPicture()
 {
-  constexpr double kRoundingSeconds = 0.001;
+  // The clock dates from the end of the last frame. The picture appears at the end of this one and stays for the next.
+  constexpr double kFramesAhead = 1.5, kMostSecondsAhead = 0.05;
+  const double time = sound->GetTime() + std::min(kFramesAhead * sound->GetFrameTime(), kMostSecondsAhead);
   std::optional<VVideoPicture> newest;
   while (true)
   {
     if (!VSoundManager::GlobalManager().HasDevice())
       pictures->WaitForNext();
-    std::optional<VVideoPicture> picture = pictures->TakeIfDue(sound->GetTime() + kRoundingSeconds);
+    std::optional<VVideoPicture> picture = pictures->TakeIfDue(time);
     if (!picture)
       return newest;
     droppedFrames += newest.has_value();
@@ -204,4 +206,10 @@ int VideoEngineRenderer::GetDroppedFrameCount() const
 int VideoEngineRenderer::GetPictureTime() const
 {
   return m_Playback ? static_cast<int>(m_Playback->pictureTime * 1000.0) : 0;
+}
+
+int VideoEngineRenderer::GetHeardTime() const
+{
+  return m_Playback && m_Playback->sound ? static_cast<int>(std::max(0.0, m_Playback->sound->GetHeardTime()) * 1000.0)
+                                         : 0;
 }

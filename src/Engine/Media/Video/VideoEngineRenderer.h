@@ -43,6 +43,7 @@ public:
   // Statistics
   int GetDroppedFrameCount() const;
   int GetPictureTime() const;  // milliseconds at which the picture in the texture is due
+  int GetHeardTime() const;    // milliseconds of sound that have left the speakers, by the device's own report
 
 private:
   struct Playback;
