@@ -78,7 +78,6 @@ bool VaelGame::Initialize()
   BloodDrop::LoadTrace();
   // TODO(ai): create the awareness radar.
   m_GUIIngame = std::make_unique<GUIIngame>();
-  ScanSaveSlots();
   return true;
 }
 

@@ -25,6 +25,12 @@ static VString GetBenchmarkLogName(const VString& sceneName)
   return "Bench_" + (separator >= 0 ? sceneName.Mid(0, separator) : VString("undefined")) + ".csv";
 }
 
+static void EnterBenchmarkZone(const hkvVec3& position)
+{
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->SetCurrentZone(zones->FindZoneAtPosition(position));
+}
+
 BenchmarkMode::BenchmarkMode() : m_TurnStep(RotationBetweenVectors(RotateAroundUpAxis({1, 0, 0}, 1.0f), {1, 0, 0})) {}
 
 void BenchmarkMode::OnEnter()
@@ -34,12 +40,10 @@ void BenchmarkMode::OnEnter()
   // TODO(avatar): switch the camera manager's handheld motion off.
 
   hkvVec3 start;
-  ZoneSceneManager* zones = ZoneSceneManager::Get();
   if (!m_Path || !m_Path->EvalPointSmooth(0.0f, start))
     return;
   CloseFreeCamera();
-  if (zones)
-    zones->SetCurrentZone(zones->FindZoneAtPosition(start));
+  EnterBenchmarkZone(start);
 }
 
 void BenchmarkMode::OnLeave(GameMode* /*next*/)
@@ -64,6 +68,10 @@ void BenchmarkMode::Update()
     game.m_Avatar->SetPosition(point);
     // TODO(avatar): let it walk along the path's tangent, without gravity and collision.
     UpdateLog(game.m_Avatar->GetPosition());
+  }
+  else
+  {
+    EnterBenchmarkZone(point);  // the camera flies too high to cross the stage portals
   }
 
   if (m_PathParameter <= 1.0f)

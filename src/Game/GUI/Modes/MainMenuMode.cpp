@@ -13,6 +13,7 @@
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/VaelGame.h"
 
 #include <utility>
 
@@ -43,6 +44,7 @@ void MainMenuMode::OnEnter()
 {
   StartMenuMusic();
   GetVaelApp()->LoadCampaign();
+  VaelGame::Get()->ScanSaveSlots();  // a start that skipped the title has not read them yet
   GetVaelApp()->CloseLoadingScreen();
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->GetDiscReader().Resume();
