@@ -2,8 +2,11 @@
 
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/Animations/TeleportEffect.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/World/JobList.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/VaelGame.h"
 #include "tests/Drive/Troupe.h"
 
 #include <algorithm>
@@ -38,6 +41,43 @@ void GoTo(GrannyEntity& figure, const ConsoleArgs& args)
   GetSteerer(&figure)->MoveTo(GetVectorArgument(args, 3), args.GetCount() > 6 ? args.GetFloat(6) : 1.0f);
 }
 
+// Drives a teleport effect as the avatar would: vanish, fly for a moment, appear at the target.
+class TeleportJob : public TimedJob
+{
+public:
+  TeleportJob(GrannyEntity& figure, const hkvVec3& target)
+      : m_Figure(&figure),
+        m_Target(target),
+        m_Effect(&figure, &figure, false)
+  {
+    m_Effect.StartVanish();
+  }
+
+  bool Step(float seconds) override
+  {
+    if (!m_Figure)
+      return true;
+    m_Effect.Update();
+    if (m_Effect.GetPhase() == TeleportPhase::Gone && (m_FlightTime -= seconds) <= 0.0f)
+    {
+      m_Effect.StartAppear();
+      m_Figure->TeleportTo(m_Target, true, true);
+    }
+    return m_Effect.GetPhase() == TeleportPhase::Done;
+  }
+
+private:
+  VWeakPtr<GrannyEntity> m_Figure;
+  hkvVec3 m_Target;
+  TeleportEffect m_Effect;
+  float m_FlightTime = 0.2f;  // seconds
+};
+
+void Teleport(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  VaelGame::Get()->GetJobs().AddJob(new TeleportJob(figure, GetVectorArgument(args, 3)));
+}
+
 void LookAtPoint(GrannyEntity& figure, const ConsoleArgs& args)
 {
   figure.LookAt(GetVectorArgument(args, 3));
@@ -62,6 +102,7 @@ constexpr struct FigureAction
   void (*run)(GrannyEntity& figure, const ConsoleArgs& args);
 } kFigureActions[] = {
     {"goto", GoTo},
+    {"teleport", Teleport},
     {"look", LookAtPoint},
     {"where", PrintWhereabouts},
     {"aim", [](GrannyEntity& figure, const ConsoleArgs& args) { figure.AimAt(GetVectorArgument(args, 3), 0.0f); }},
@@ -95,6 +136,6 @@ void RegisterFigureCommands()
                      SendTroupe);
   new ConsoleCommand("drive_act",
                      "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
-                     "play CLIP, state PATH, draw, sneak, footprints, where",
+                     "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, where",
                      DirectFigure);
 }

@@ -138,8 +138,10 @@ void TeleportEffect::Stop()
     if (effect)
       effect->SetFinished();
   SetRagdollEnabled(false);
-  if (m_Owner)
-    m_Owner->SetScaling({1, 1, 1});
+  if (!m_Owner)
+    return;
+  m_Owner->SetScaling({1, 1, 1});
+  m_Owner->SetOpacity(1.0f);  // a finished fade-out has left it at 0
 }
 
 void TeleportEffect::Reset()

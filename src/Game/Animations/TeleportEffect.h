@@ -35,7 +35,7 @@ public:
   // Both may be called in any phase
   void StartVanish();
   void StartAppear();
-  void Stop();    // aborts the teleport
+  void Stop();    // aborts the teleport; the caller shows an owner that is hidden already
   void Reset();   // ignores the end of the running fade
   void Update();  // once a frame; without it there is no pull of the limbs, no flight effect and no spin
   TeleportPhase GetPhase() const { return m_Phase; }

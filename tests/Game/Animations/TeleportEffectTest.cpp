@@ -73,6 +73,16 @@ TEST_F(TeleportEffectTest, AnInterruptedVanishNeverHidesTheBody)
   }
 }
 
+TEST_F(TeleportEffectTest, ABodyThatIsStoppedInFlightCanBeShownAgain)
+{
+  m_Effect.StartVanish();
+  Play(0.7f);
+  m_Effect.Stop();
+  Play(1.5f);
+  EXPECT_EQ(m_Player->GetOpacity(), 1.0f);
+  EXPECT_FALSE(m_Player->IsRagdollEnabled() || FindParticles("part_"));
+}
+
 TEST_F(TeleportEffectTest, OthersAppearWithoutUpdatesAndMayGoMeanwhile)
 {
   m_Globals->SetFlag("skill_shadow_leap_3");

@@ -189,6 +189,7 @@ void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool sn
   hkvVec3 ground;
   const bool hasGround = snapToGround && !FindGroundBelow(position + kSearchHeight, ground, -kSearchHeight);
   PlaceBody(hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position);
+  ResetFootStepTargets();  // a planted foot would stretch its leg back to the old place
   if (!resetToIdle)
     return;
   if (gstate::Node* idle = FindState("Idle"))

@@ -391,7 +391,8 @@ void VaelSteerer::Stop(bool notify)
 void VaelSteerer::ResetPath()
 {
   ClearPath();
-  StartNextRequest();
+  if (!StartNextRequest())
+    Stop(true);
 }
 
 void VaelSteerer::ClearPath()

@@ -28,7 +28,7 @@ Stuff GetStuff(const Person& person, Material material)
   {
     // clang-format off
     case Material::Skin:      return {person.skin.color, 0.38f, 0.2f, 0.004f, 0.15f};
-    case Material::Eye:       return {person.eyes.color, 0.92f, 0};
+    case Material::Eye:       return {person.eyes.color, 0.45f, 0};
     case Material::Teeth:     return {{0.62f, 0.57f, 0.45f}, 0.6f, 0};
     case Material::Claw:      return {{0.03f, 0.025f, 0.02f}, 0.65f, 0.3f};
     case Material::Hair:      return {person.hair.color, 0.5f, 0};
