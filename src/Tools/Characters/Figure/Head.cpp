@@ -117,13 +117,15 @@ float Head::GetSkull(const Place& at) const
   skull = Join(skull, lowerJaw, 2.2f);
 
   // Cheekbone, cheek, and the hollow below them: a large volume pressed in gently, since a small one leaves a hole.
-  skull = Join(skull, Ellipsoid(p, {6.6f, 4.75f, 167.9f}, {2.1f, 1.6f, 1.3f}) - cheek * 0.35f, 2.4f);
-  skull = Join(skull, Ellipsoid(p, {6, 3.5f, 164.6f + 0.6f * soft}, {2.7f, 2.2f + 0.35f * soft, 3.2f}), 2.4f);
-  skull = Trim(skull, -Ellipsoid(p, {7.6f, 8.5f + 0.9f * soft - 0.5f * cheek, 163.4f}, {3.4f, 2.7f, 3.2f}), 2);
-
   skull =
-      Join(skull, Capsule(p, {9.35f, 1.3f, 172.2f}, {7.9f, 4.9f, 172.9f}, 0.75f * m_Person.brow, 0.6f * m_Person.brow),
-           1.8f);
+      Join(skull, Ellipsoid(p, {6.6f, 4.75f, 167.9f}, {2.1f, 1.6f, 1.3f}) - cheek * 0.35f + 0.3f * soft, 2.4f + soft);
+  skull = Join(skull, Ellipsoid(p, {6, 3.5f, 164.6f + 0.6f * soft}, {2.7f, 2.2f + 0.35f * soft, 3.2f}), 2.4f);
+  skull = Trim(skull, -Ellipsoid(p, {7.6f, 8.5f + 1.5f * soft - 0.5f * cheek, 163.4f}, {3.4f, 2.7f, 3.2f}), 2);
+
+  skull = Join(skull,
+               Capsule(p, {9.35f, 1.3f, 172.2f}, {7.9f, 4.9f - 0.9f * soft, 172.9f}, 0.75f * m_Person.brow,
+                       0.6f * m_Person.brow),
+               1.8f);
   return Trim(skull, -Ellipsoid(p, {10.3f, 3.2f, 170.5f}, {2.3f, 2.1f, 1.5f}), 1.3f);  // eye socket
 }
 
