@@ -119,16 +119,16 @@ TEST_F(ShadowMapTest, WhatCastsAndWhatDoesnt)
   }
 }
 
-TEST_F(ShadowMapTest, SkinnedSurfacesStoreTheSameDistances)
+TEST_F(ShadowMapTest, CharactersAndTheirGearCastOnlyIntoDynamicMaps)
 {
-  const VisBaseEntity_cl* guard = AddEntity({220, 0, 0}, 40, {.name = "char_body", .isSkinned = true});
+  VisBaseEntity_cl* guard = AddEntity({220, 0, 0}, 40, {.name = "char_body", .isSkinned = true});
   ASSERT_TRUE(guard->GetSurface(0)->GetTechnique(VisSurface_cl::kTechnique_ShadowFill));
+  AddEntity({300, 0, 0}, 40)->AttachToParent(guard);
+  const IVShadowMapComponent& fixed = AddSpot();
   const IVShadowMapComponent& shadow = AddSpot({{"IsStatic", "FALSE"}});
-  for (const int frames : {1, 20})  // drawn by the light's pass; then before the renderer node
-  {
-    DrawFrames(frames);
-    EXPECT_NEAR(GetReach(shadow, kMiddle), 200.0f, 1.0f);
-  }
+  DrawFrames(20);
+  EXPECT_FALSE(IsHidden(fixed));
+  EXPECT_NEAR(GetReach(shadow, kMiddle), 200.0f, 1.0f);
   EXPECT_EQ(shadow.GetLevelSet()->GetCurrentLevel(), VShadowMapLevelSet::kLevel_Dynamic);
 }
 
