@@ -27,6 +27,7 @@ V_DEFINE_ABSTRACT_CLASS(PlayGameMode, GameMode, GameModule);
 PlayGameMode::PlayGameMode()
 {
   GetVaelApp()->m_OnGuiChanged.RegisterCallback(this);
+  GetVaelApp()->m_OnSceneUnload.RegisterCallback(this);
 }
 
 PlayGameMode::~PlayGameMode() = default;
@@ -95,10 +96,19 @@ void PlayGameMode::OnLeave(GameMode* next)
   SetMouseHoldTaken(false);
 }
 
-void PlayGameMode::OnHandleCallback(IVisCallbackDataObject_cl* /*data*/)
+void PlayGameMode::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
-  if (GetCurrentGameMode() == this)  // the bars must not reappear behind a menu
+  if (data->m_pSender == &GetVaelApp()->m_OnSceneUnload)
+    OnSceneUnload();
+  else if (GetCurrentGameMode() == this)  // the bars must not reappear behind a menu
     CreateLetterboxBars();
+}
+
+// A flash that outlived its scene would blind the next one and then give it the old scene's exposure.
+void PlayGameMode::OnSceneUnload()
+{
+  UpdateFlashEffect(m_FlashDuration);
+  SetMouseHoldWanted(true);
 }
 
 // Mouse

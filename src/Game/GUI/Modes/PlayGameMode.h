@@ -53,7 +53,8 @@ private:
     float maximum = 0.0f;
   };
 
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the GUI geometry has changed
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the GUI geometry changes, or the scene ends
+  void OnSceneUnload();
 
   void CreateLetterboxBars();
   void UpdateLetterbox(float seconds);

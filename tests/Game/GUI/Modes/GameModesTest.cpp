@@ -126,6 +126,23 @@ TEST_F(GameModesTest, FlashHoldsThenEasesBackToTheSavedExposure)
   EXPECT_FALSE(toneMapper.m_HasAutomaticExposure);
 }
 
+TEST_F(GameModesTest, FlashAndFreeMouseEndWithTheirScene)
+{
+  GetToneMappers().at(0)->SetExposure(0.5f, 9.0f);
+  GetPlayMode().StartFlashEffect(100.0f, 5.0f);
+  GetPlayMode().SetMouseHoldWanted(false);
+  RunSeconds(0.5f);
+  GetApp().RequestScene("Test/Empty", kGameMode_Play);
+  RunSeconds(2 * kFrameTime);
+  EXPECT_EQ(GetMouseMode(), 0);
+
+  VaelToneMapping& toneMapper = *GetToneMappers().at(0);
+  toneMapper.m_HasAutomaticExposure = false;
+  toneMapper.SetExposure(1.0f, 3.0f);
+  RunSeconds(5.0f);
+  EXPECT_EQ(toneMapper.m_MaximumExposure, 3.0f);
+}
+
 TEST_F(GameModesTest, ContextsFollowTheScreen)
 {
   const VSmartPtr<VGUIMainContext> menu = CreateMenuGUIContext();
