@@ -26,6 +26,7 @@ public:
 
 private:
   void OnMenuTick(float seconds) override;
+  void ShowLevelName();
   void SetUpSaveEntry();
   void UseChallengeLayout();
   void OnItem(const VString& name, bool isChosen);
@@ -50,6 +51,7 @@ bool InGameMenuDialog::Build(TiXmlElement* element, const char* path, bool write
   const Settings& settings = GetGameGlobals()->GetSettings();
   if (!settings.GetBool("Debug") && !settings.GetBool("Debug.Cheatmenu"))
     Items().Remove(Items().FindItem("cheats"));
+  ShowLevelName();
   SetUpSaveEntry();
   SetEntryEnabled("load", !game.GetSaveSlots().empty());
   if (game.m_ChallengeMode)
@@ -61,6 +63,13 @@ bool InGameMenuDialog::Build(TiXmlElement* element, const char* path, bool write
     m_Entries.SelectByName(focusName);
   MoveAcceptHint();
   return true;
+}
+
+void InGameMenuDialog::ShowLevelName()
+{
+  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
+  if (VDlgControlBase* title = level ? Items().FindItem("title") : nullptr)
+    title->SetTextId(FormatString("ui_scene_%s_name", level->id.AsChar()));
 }
 
 void InGameMenuDialog::SetUpSaveEntry()
@@ -107,7 +116,8 @@ void InGameMenuDialog::MoveAcceptHint()
   m_FocusedItem = m_Entries.GetCurrentItem();
   hint->SetVisible(m_FocusedItem != nullptr);
   if (m_FocusedItem)
-    hint->Animate<PositionTween>(TweenMode::Queue, hkvVec2(hint->GetPosition().x, m_FocusedItem->GetPosition().y), 0.1f);
+    hint->Animate<PositionTween>(TweenMode::Queue, hkvVec2(hint->GetPosition().x, m_FocusedItem->GetPosition().y),
+                                 0.1f);
 }
 
 // Entries

@@ -49,10 +49,24 @@ bool LoadSavePage::IsSaveMode()
   return pause && pause->m_IsSaving;
 }
 
+// The slot number at each list position; -1 for the new save and for an absent automatic save.
+static std::vector<int> BuildSlotOrder()
+{
+  constexpr int kNoEnd = std::numeric_limits<int>::max();
+  if (!LoadSavePage::IsSaveMode())
+    return SortSaves(0, kNoEnd);
+  std::vector<int> slots = SortSaves(kSaveSlot_FirstAuto, kSaveSlot_FirstManual);
+  slots.insert(slots.begin(), kSaveSlot_Quick);
+  slots.resize(kNewSavePosition + 1, -1);
+  std::ranges::copy(SortSaves(kSaveSlot_FirstManual, kNoEnd), std::back_inserter(slots));
+  return slots;
+}
+
+// The list closes the gaps that deleted saves leave between the slot numbers, so no page after the first is empty.
 int LoadSavePage::CountPages()
 {
-  const int lastPosition = VaelGame::Get()->GetSaveSlotCount() - (IsSaveMode() ? 0 : 1);
-  return lastPosition / kEntryCount + 1;
+  const int positions = static_cast<int>(BuildSlotOrder().size());
+  return std::max((positions + kEntryCount - 1) / kEntryCount, 1);
 }
 
 // Life
@@ -61,7 +75,7 @@ void LoadSavePage::Fill(int pageIndex, LoadSaveMenuDialog& menu)
 {
   m_PageIndex = pageIndex;
   m_Menu = &menu;
-  BuildSlotOrder();
+  m_EntryToSlot = BuildSlotOrder();
   for (int entry = 0; entry < kEntryCount; ++entry)
     FillEntry(entry);
   MirrorHighlightImages();
@@ -86,20 +100,6 @@ void LoadSavePage::OnClosing()
 }
 
 // The list
-
-void LoadSavePage::BuildSlotOrder()
-{
-  constexpr int kNoEnd = std::numeric_limits<int>::max();
-  if (!IsSaveMode())
-  {
-    m_EntryToSlot = SortSaves(0, kNoEnd);
-    return;
-  }
-  m_EntryToSlot = SortSaves(kSaveSlot_FirstAuto, kSaveSlot_FirstManual);
-  m_EntryToSlot.insert(m_EntryToSlot.begin(), kSaveSlot_Quick);
-  m_EntryToSlot.resize(kNewSavePosition + 1, -1);
-  std::ranges::copy(SortSaves(kSaveSlot_FirstManual, kNoEnd), std::back_inserter(m_EntryToSlot));
-}
 
 int LoadSavePage::GetSlotAt(int position) const
 {

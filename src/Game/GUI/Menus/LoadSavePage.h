@@ -32,11 +32,10 @@ private:
   void OnMenuTick(float seconds) override;
 
   // The list. A position counts entries over all pages.
-  void BuildSlotOrder();
   void FillEntry(int entry);
   void FillIcon(int entry, int slot);
   void MirrorHighlightImages();
-  int GetSelectedIndex() const;  // the focused position, or -1
+  int GetSelectedIndex() const;       // the focused position, or -1
   int GetSlotAt(int position) const;  // -1 for an empty entry and for the new save
   bool IsNewSaveEntry(int position) const;
 

@@ -81,6 +81,24 @@ TEST_F(LoadSaveMenuTest, DeletesTheSaveThatIsShownOnALaterPage)
   EXPECT_EQ(ListPage(), "3 - - - - - - - - - ");
 }
 
+TEST_F(LoadSaveMenuTest, FlipsOnlyToPagesThatShowSaves)
+{
+  MakeSaves({3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 45});
+  Tap("KB_ESC");
+  Click("load");
+  for (const auto& [forth, back] : {std::pair("KB_RIGHT", "KB_LEFT"), std::pair("PAD_RIGHT", "PAD_LEFT_SHOULDER")})
+  {
+    Tap(forth);
+    Tap(forth);
+    EXPECT_EQ(ListPage(), "3 - - - - - - - - - ") << forth;
+    Tap(back);
+    EXPECT_EQ(ListPage(), "45 12 11 10 9 8 7 6 5 4 ") << back;
+  }
+  Tap("PAD_RIGHT PAD_Y PAD_A");  // the last page goes with its last save
+  EXPECT_FALSE(HasSave(3));
+  EXPECT_EQ(ListPage(), "45 12 11 10 9 8 7 6 5 4 ");
+}
+
 TEST_F(LoadSaveMenuTest, DamagedSaveExplainsItselfAndCanBeDeleted)
 {
   MakeSaves({3});
@@ -118,6 +136,13 @@ TEST_F(LoadSaveMenuTest, LimitCountsOnlySavesThatSucceed)
   Tap("KB_ESC");
   EXPECT_EQ(TextOf("save"), "Save (0 left)");
   EXPECT_FALSE(IsEnabled("save"));
+}
+
+TEST_F(LoadSaveMenuTest, PauseMenuNamesTheLevel)
+{
+  GetGame().m_SceneName = GetApp().FindCampaignLevel("rooftop")->map;
+  Tap("KB_ESC");
+  EXPECT_EQ(TextOf("title"), GetText("ui_scene_rooftop_name"));
 }
 
 TEST_F(LoadSaveMenuTest, PauseMenuAdaptsToChallengesAndBlocks)
