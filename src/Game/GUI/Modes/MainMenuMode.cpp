@@ -9,6 +9,8 @@
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Input/VaelTriggers.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/MenuHelpers.h"
@@ -73,9 +75,12 @@ void MainMenuMode::FadeOutTitlePicture()
   }
 }
 
-// The other pages cover the frame with a veil and bring hints of their own.
 void MainMenuMode::ProcessInput()
 {
+  if (!m_Page && IsTriggered(kTrigger_Back))  // the main page's file is damaged, so there is no entry for quitting
+    GetVaelApp()->Quit();
+
+  // The other pages cover the frame with a veil and bring hints of their own.
   const bool isMainPage = m_Page && m_Page->GetFileName() == kMainPageFile;
   if (m_Frame)
     SetItemVisible(*m_Frame, "help", isMainPage && !m_Context->IsMouseActive());

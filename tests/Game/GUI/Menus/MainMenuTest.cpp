@@ -177,3 +177,12 @@ TEST_F(MainMenuTest, DamagedPagesLeadBack)
   Click("newgame");
   EXPECT_TRUE(Shows("ui_xbox_warn_autosaves"));
 }
+
+TEST_F(MainMenuTest, BackQuitsWhenTheMainPageIsDamaged)
+{
+  ReplaceFile("GUI/Dialogs/MainMenu_Main.xml", "<root><DIALOG");
+  GoToMainMenu();
+  EXPECT_FALSE(GetApp().WantsToQuit());
+  Tap("PAD_B");
+  EXPECT_TRUE(GetApp().WantsToQuit());
+}
