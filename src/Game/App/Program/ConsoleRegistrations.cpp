@@ -13,7 +13,6 @@
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
 
-// SelectionManager, PlayGameMode and GUIIngame register their records later, when they are created.
 void RegisterConsoleRecords()
 {
   RegisterCollisionConsole();

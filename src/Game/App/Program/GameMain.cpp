@@ -178,6 +178,7 @@ bool StartUp(const std::vector<VString>& arguments)
   ExecuteStartCommands();
   globals.NotifyStartUpComplete();
 
+  GetLightFx().SetEnabled(globals.GetSettings().GetBool("AlienFX.Enabled"));
   application.m_StartScene = GetStartScene(arguments);
   if (!application.StartGame())
   {

@@ -172,7 +172,6 @@ void VaelApp::SetGamma(float gamma)
     }
   GuiShaderPass::SetGammaOfAll(GetGamma() / kNeutralGamma);
   VGUIManager::GlobalManager().SetGamma(GetGamma() / kNeutralGamma);
-  // Bloom of every renderer node.
 }
 
 // Readers divide by it, so a setting that is no sensible number counts as neutral.

@@ -178,8 +178,6 @@ void OptionsDialogBase::AskKeepNewSettings()
   MessageBoxDialog::Show(GetWindowContext(*this), "ui_warn_acceptnewsettings", MessageBoxMode::OkBack, true,
                          BindWeakly(&OptionsDialogBase::OnKeepNewSettings),
                          BindWeakly(&OptionsDialogBase::OnRestoreOldSettings));
-  if (!MessageBoxDialog::GetCurrent())  // its file is damaged, so no answer will come
-    OnKeepNewSettings();
 }
 
 void OptionsDialogBase::OnKeepNewSettings()

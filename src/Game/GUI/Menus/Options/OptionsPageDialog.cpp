@@ -223,8 +223,22 @@ void OptionsPageDialog::CycleResolution(int direction)
   m_ResolutionIndex = (m_ResolutionIndex + direction + count) % count;
   const ListedDisplayMode& mode = m_Resolutions[m_ResolutionIndex];
   GetValueLabel("resolution").SetText(mode.name);
+  const VVideoConfig stored = GetVideoSettings();
+  if (!stored.fullscreen && stored.width == mode.width && stored.height == mode.height)
+    StoreWindowSize();
   SetInt(mode.width, "Screen.Width");
   SetInt(mode.height, "Screen.Height");
+}
+
+// The player may have resized the window since its size was stored. Choosing the stored size is then a change, too.
+void OptionsPageDialog::StoreWindowSize()
+{
+  for (const auto& [key, pixels] :
+       {std::pair("Screen.Width", VVideoDevice::GetWidth()), std::pair("Screen.Height", VVideoDevice::GetHeight())})
+  {
+    GetGameGlobals()->GetSettings().SetInt(key, pixels);
+    SetInt(pixels, key);
+  }
 }
 
 // Sub-dialogs

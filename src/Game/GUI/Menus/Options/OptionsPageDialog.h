@@ -37,6 +37,7 @@ private:
   // Resolution
   void ListResolutions();
   void CycleResolution(int direction);
+  void StoreWindowSize();
 
   std::vector<ListedDisplayMode> m_Resolutions;  // the largest first; includes the present size
   int m_ResolutionIndex = 0;                     // of the one shown

@@ -155,6 +155,19 @@ TEST_F(OptionsTest, NewVideoModeMustBeConfirmed)
   EXPECT_THAT(ReadSettingsFiles(), HasSubstr("Screen.Width=" + std::to_string(VVideoDevice::GetWidth())));
 }
 
+TEST_F(OptionsTest, StoredSizeCanBeChosenAfterTheWindowWasResized)
+{
+  const ListedDisplayMode smallest = VaelApp::ListDisplayModes().back();
+  GetSettings().SetInt("Screen.Width", smallest.width);
+  GetSettings().SetInt("Screen.Height", smallest.height);
+  OpenOptions("video");
+  PointAt("resolution");
+  Tap("KB_LEFT KB_ESC");
+  EXPECT_EQ(VVideoDevice::GetWidth(), smallest.width);
+  Tap("KB_ESC");
+  EXPECT_EQ(VVideoDevice::GetWidth(), kWidth);
+}
+
 TEST_F(OptionsTest, QuittingInsteadOfAnsweringKeepsTheOldVideoMode)
 {
   OpenOptions("video vsync ok_button");
@@ -164,10 +177,12 @@ TEST_F(OptionsTest, QuittingInsteadOfAnsweringKeepsTheOldVideoMode)
   EXPECT_EQ(GetGame().modalCount, 0);
 }
 
-TEST_F(OptionsTest, CanBeLeftWhenTheQuestionCannotBeShown)
+TEST_F(OptionsTest, CanBeLeftWhenTheQuestionsFileIsDamaged)
 {
   ReplaceFile("GUI/Dialogs/MessageBoxBig.xml", "");
   OpenOptions("video vsync ok_button");
+  EXPECT_TRUE(Shows("ui_warn_acceptnewsettings"));
+  Tap("KB_ENTER");
   EXPECT_TRUE(IsSelected("options"));
 }
 
