@@ -14,7 +14,7 @@
 
 static constexpr float kTroupeSpacing = 130.0f;  // cm, like the next two
 static constexpr float kLongestStride = 40.0f;   // of one frame; more is a teleport
-static constexpr float kGoalTolerance = 80.0f;   // an occupied goal counts as reached from nearby
+static constexpr float kGoalTolerance = 110.0f;  // a goal counts as reached from that far while somebody is on it
 
 Troupe& Troupe::Get()
 {

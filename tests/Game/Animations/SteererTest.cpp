@@ -231,11 +231,17 @@ TEST_F(SteererTest, TwoCharactersSqueezePastEachOtherInANarrowDoor)
 TEST_F(SteererTest, ACharacterSetsOutRoundSomebodyWhoStandsOnItsPath)
 {
   AddOpenGround();
-  for (const float distance : {70.0f, 100.0f, 130.0f, 160.0f, 300.0f})
+  const struct
+  {
+    float distance, yaw;  // at yaw 0 the walker must turn round first
+  } kStarts[] = {{70, 180}, {70, 90}, {70, 0}, {130, 180}, {130, 0}, {300, 180}};
+  for (const auto [distance, yaw] : kStarts)
   {
     GrannyEntity *walker = SpawnCharacter(), *bystander = SpawnCharacter({-distance, 0, 0});
+    walker->SetOrientation({yaw, 0, 0});
+    RunFrames(2);
     AddSteerer(bystander);
-    AddSteerer(walker).MoveTo({-600, 0, 0});  // it must turn round first
+    AddSteerer(walker).MoveTo({-600, 0, 0});
     float closest = distance;
     const float seconds = RunUntilIdle(*GetSteerer(walker), [&] {
       closest = std::min(closest, walker->GetPosition().GetDistanceTo(bystander->GetPosition()));
