@@ -275,6 +275,15 @@ void VCompiledShaderPass::SendStates(const VSurfaceState* surface) const
   VGraphics::SetState(state);
 }
 
+// A software driver filters anisotropically by visiting every texel under the pixel, and only mip levels bound their
+// number. Where the coordinates jump, as they do in a shadow map at each silhouette, it would visit millions.
+static VSamplerState LimitAnisotropy(VSamplerState state, const VTextureObject& texture)
+{
+  if (VGraphics::IsSoftware() && texture.GetDeviceTexture()->GetLayout().levels == 1)
+    state.anisotropy = 1;
+  return state;
+}
+
 void VCompiledShaderPass::BindTexture(VShaderStage stage, int sampler, VTextureObject* texture)
 {
   if (sampler >= 0 && sampler < GetSamplerCount(stage))
@@ -300,7 +309,7 @@ void VCompiledShaderPass::BindTexture(VShaderStage stage, int sampler, VTextureO
     return;
   const int unit = kFirstUnitOfStage[stageIndex] + sampler;
   VGraphics::BindTexture(unit, source->GetDeviceTexture()->GetTarget(), source->GetHandle());
-  VGraphics::BindSampler(unit, VGraphics::GetSampler(state));
+  VGraphics::BindSampler(unit, VGraphics::GetSampler(LimitAnisotropy(state, *source)));
 }
 
 void VDynamicLightShader::PostCompileFunction()

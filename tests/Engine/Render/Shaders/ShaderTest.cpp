@@ -254,6 +254,27 @@ TEST_F(ShaderTest, ReadsTexturesOfEveryType)
   EXPECT_EQ(Draw(technique).r, 0) << "a texture of another type is none";
 }
 
+// On a software driver, anisotropic reads of a shadow map made one frame take minutes.
+TEST_F(ShaderTest, ASoftwareDriverUsesAnisotropyOnlyWithMipLevels)
+{
+  const VSmartPtr<VCompiledTechnique> technique = Make("texture(Picture, gl_FragCoord.xy)", "@sampler Picture");
+  const auto getAnisotropy = [&](int levels) {
+    technique->GetPass(0)->SetTexture("Picture",
+                                      VTextureObject::Create("Picture", {4, 4, VTextureFormat::Color32, levels}));
+    GLint sampler = 0, anisotropy = 0;
+    DrawFrame([&] {
+      DrawTriangle(*technique->GetPass(0));
+      glGetIntegeri_v(GL_SAMPLER_BINDING, 0, &sampler);
+    });
+    glGetSamplerParameteriv(static_cast<GLuint>(sampler), GL_TEXTURE_MAX_ANISOTROPY_EXT, &anisotropy);
+    return anisotropy;
+  };
+  VisRenderStates_cl::SetDefaultFilter(VTextureFilter::Anisotropic, 8);
+  EXPECT_EQ(getAnisotropy(3), 8);
+  EXPECT_EQ(getAnisotropy(1), VGraphics::IsSoftware() ? 1 : 8);
+  VisRenderStates_cl::SetDefaultFilter(VTextureFilter::Default, 1);
+}
+
 TEST_F(ShaderTest, ReadsTheTargetThatItDrawsInto)
 {
   const VSmartPtr<VCompiledTechnique> fill = Make("vec4(0.2, 0.4, 0.6, 1)");
