@@ -175,7 +175,7 @@ void VaelApp::Render()
   GetDebugPrimitives().Draw();
   if (m_IsSceneLoaded)
     RenderNode();
-  else
+  else if (VVideoDevice::IsDrawing())
     RenderWithoutScene();
   VDebugDraw::Draw();  // what no node has drawn
   VisMessage_cl::Draw();
