@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr float kTextSize = 14.0f;
+constexpr float kTextSize = DebugDraw2D::kTextSize;
 
 struct WorldLine
 {
@@ -60,7 +60,7 @@ struct FlatShape
   hkvVec2 start;
   hkvVec2 end;  // of a rectangle its size
   VColorRef color;
-  float width = 1.0f;
+  float size = 1.0f;  // pixels: the width of a line, the font size of a text
   VString text;
 };
 
@@ -175,11 +175,11 @@ void DrawFlatShape(const FlatShape& shape)
   switch (shape.kind)
   {
     case FlatShape::Kind::Line:
-      return VDraw2D::Line(shape.start.x, shape.start.y, shape.end.x, shape.end.y, shape.color, shape.width);
+      return VDraw2D::Line(shape.start.x, shape.start.y, shape.end.x, shape.end.y, shape.color, shape.size);
     case FlatShape::Kind::Rectangle:
       return VDraw2D::Rectangle(shape.start.x, shape.start.y, shape.end.x, shape.end.y, shape.color);
     case FlatShape::Kind::Text:
-      VDraw2D::Text(shape.start.x, shape.start.y, shape.text, shape.color, kTextSize);
+      VDraw2D::Text(shape.start.x, shape.start.y, shape.text, shape.color, shape.size);
   }
 }
 }
@@ -284,7 +284,7 @@ void DebugDraw2D::Rectangle(float x, float y, float width, float height, VColorR
   g_FlatShapes.push_back({FlatShape::Kind::Rectangle, {x, y}, {width, height}, color, 1.0f, {}});
 }
 
-void DebugDraw2D::Text(float x, float y, std::string_view text, VColorRef color)
+void DebugDraw2D::Text(float x, float y, std::string_view text, VColorRef color, float size)
 {
-  g_FlatShapes.push_back({FlatShape::Kind::Text, {x, y}, {}, color, 1.0f, text});
+  g_FlatShapes.push_back({FlatShape::Kind::Text, {x, y}, {}, color, size, text});
 }

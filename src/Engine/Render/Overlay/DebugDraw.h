@@ -26,7 +26,9 @@ public:
 class DebugDraw2D
 {
 public:
+  static constexpr float kTextSize = 14.0f;  // pixels
+
   static void Line(float x1, float y1, float x2, float y2, VColorRef color, float width = 1.0f);
   static void Rectangle(float x, float y, float width, float height, VColorRef color);
-  static void Text(float x, float y, std::string_view text, VColorRef color);
+  static void Text(float x, float y, std::string_view text, VColorRef color, float size = kTextSize);
 };

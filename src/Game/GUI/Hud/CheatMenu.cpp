@@ -23,6 +23,7 @@ constexpr float kCheatRowHeight = 30.0f;
 constexpr float kCheatTitleHeight = 25.0f;
 constexpr float kCheatMargin = 10.0f;
 constexpr float kCheatTextIndent = 20.0f;
+constexpr float kCheatTextSize = 12.0f;  // the largest at which the hint line fits the panel
 
 void DrawCheatFrame(const VRectanglef& box, VColorRef color)
 {
@@ -137,6 +138,8 @@ bool CheatMenu::LoadFile(const VString& fileName)
 
 void CheatMenu::OnHandleCallback(IVisCallbackDataObject_cl* /*data*/)
 {
+  if (VaelGame::Get()->modalCount > 0)  // the keys belong to the message box
+    return m_Panel->SetVisible(false);
   if (IsTriggered(kTrigger_CloseCheatMenu))
     return Close();
   Navigate();
@@ -209,19 +212,21 @@ void CheatMenu::Draw() const
   const hkvVec2 origin = GetOrigin();
   const hkvVec2 margin(kCheatMargin, kCheatMargin);
   const VRectanglef frame{origin - margin, GetRow(GetEntryCount() - 1).max + margin};
+  m_Panel->SetVisible(true);
   m_Panel->SetPos(frame.min.x, frame.min.y);
   m_Panel->SetTargetSize(frame.GetSize().x, frame.GetSize().y);
   DrawCheatFrame(frame, white);
 
   const float textX = origin.x + kCheatTextIndent;
-  DebugDraw2D::Text(textX, origin.y - 7.0f, FormatString("Cheat menu '%s'", m_Title.AsChar()), white);
-  DebugDraw2D::Text(textX, origin.y + 7.0f, "(up/down to select, accept with blue X)", white);
+  DebugDraw2D::Text(textX, origin.y - 7.0f, FormatString("Cheat menu '%s'", m_Title.AsChar()), white, kCheatTextSize);
+  DebugDraw2D::Text(textX, origin.y + 7.0f, "(up/down to select, accept with blue X)", white, kCheatTextSize);
   for (int i = 0; i < GetEntryCount(); ++i)
   {
     const VRectanglef row = GetRow(i);
     const VString name = ExpandConsoleVariables(m_Entries[static_cast<size_t>(i)].name);
     DrawCheatFrame(row, white);
-    DebugDraw2D::Text(textX, row.GetCenter().y - 6.0f, FormatString("%i  - %s", i + 1, name.AsChar()), white);
+    DebugDraw2D::Text(textX, row.GetCenter().y - 6.0f, FormatString("%i  - %s", i + 1, name.AsChar()), white,
+                      kCheatTextSize);
     if (i == m_Selection)
       DrawCheatFrame({row.min + hkvVec2(1.0f, 1.0f), row.max - hkvVec2(1.0f, 1.0f)}, yellow);
   }

@@ -205,6 +205,20 @@ TEST_F(HudTest, TheCheatMenuRunsEntriesOfBothFiles)
   EXPECT_TRUE(!GetGame().GetCheatMenu() && GetGame().GetPlayGameMode()) << "the key that closes it does not pause";
 }
 
+TEST_F(HudTest, TheCheatMenuWaitsBehindAMessageBox)
+{
+  m_Data.Write("GUI/cheatmenu.txt", "=Hide\nShowGui false");
+  GetHud().SetVisible(true);
+  GetGame().OpenCheatMenu();
+  Tap("CT_KB_DOWN");
+  GetHud().ShowMessageBox("ui_title");
+  Tap("CT_KB_1");
+  Tap("CT_KB_ENTER");
+  EXPECT_TRUE(GetGame().modalCount == 0 && GetGame().GetCheatMenu() && GetHud().IsVisible());
+  Tap("CT_KB_ENTER");
+  EXPECT_FALSE(GetHud().IsVisible());
+}
+
 TEST_F(HudTest, CheatNamesShowConsoleVariables)
 {
   VString value = "7";
