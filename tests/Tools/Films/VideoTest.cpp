@@ -153,13 +153,14 @@ TEST_F(VideoTest, FindsItsFileInAnySpellingAndSkipsBadOnes)
   WriteFilm();
   const TempFolder& folder = m_Sound.GetFolder();
   EXPECT_TRUE(Start(folder.GetPath("video\\FILM.wmv")));
-  EXPECT_FALSE(Start(folder.GetPath("missing.wmv")));
   EXPECT_TRUE(m_Errors.GetTexts().empty());
 
+  EXPECT_FALSE(Start(folder.GetPath("missing.wmv")));
   EXPECT_FALSE(Start(folder.Write("text.wmv", "This is no film.")));
   EXPECT_TRUE(m_Video.FinishedPlaying());
-  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
-  EXPECT_THAT(m_Errors.GetTexts()[0].AsChar(), HasSubstr("text.wmv"));
+  ASSERT_EQ(m_Errors.GetTexts().size(), 2u);
+  EXPECT_THAT(m_Errors.GetTexts()[0].AsChar(), HasSubstr("missing.wmv"));
+  EXPECT_THAT(m_Errors.GetTexts()[1].AsChar(), HasSubstr("text.wmv"));
 }
 
 TEST_F(VideoTest, ADamagedFilmAlwaysEndsWithAtMostOneWarning)

@@ -90,7 +90,12 @@ bool VideoEngineRenderer::InitVideo(const char* path, float volume)
 {
   DeInitVideo();
   const VString file = FindVideoFile(path);
-  const VFFmpeg* ffmpeg = file.IsEmpty() ? nullptr : VFFmpeg::Get();
+  if (file.IsEmpty())
+  {
+    VisError_cl::Warning("VideoEngineRenderer::InitVideo: %s is missing; the video is skipped", path);
+    return false;
+  }
+  const VFFmpeg* ffmpeg = VFFmpeg::Get();
   if (!ffmpeg)
     return false;
 

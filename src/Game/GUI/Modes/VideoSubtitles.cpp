@@ -1,5 +1,4 @@
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Files/Xml.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
@@ -56,7 +55,7 @@ void ReadVideoSubtitles(const TiXmlElement& video, const VString& audioLocale)
 
 void VideoMode::LoadSubtitles()
 {
-  if (!g_VideoSubtitles.empty() || !Vision::File.Exists(kSubtitleFile))
+  if (!g_VideoSubtitles.empty())
     return;
   TiXmlDocument document;
   if (!LoadXml(document, kSubtitleFile))

@@ -134,7 +134,7 @@ TEST_F(GameMainTest, NamesAMissingExtensionOfTheDriver)
 TEST_F(GameMainTest, TakesAnyCharacterInTheNameOfTheUserFolder)
 {
   const std::string home = "a\\b\";echo injected;\"c";
-  m_Home.Write(home + "/Sabrel Media/Vael/config.cfg", "Debug=true\nDebug.QuitAfterFrames=1\n");
+  m_Home.Write(home + "/Sabrel Media/Vael/config.cfg", "Debug=true\nDebug.QuitAfterFrames=1\nVideo.ShowIntro=false\n");
   m_Home.Write(home + "/Sabrel Media/Vael/autoexec.cfg", "echo good evening\n");
   const std::string variable = std::string("XDG_DATA_HOME=") + m_Home.GetPath() + "/" + home;
   EXPECT_EQ(Run({}, {variable.c_str()}), 0);
@@ -149,7 +149,7 @@ TEST_F(GameMainTest, RemovesTemporaryFilesOfDeadProcessesOnly)
   Configure("Debug.QuitAfterFrames=1\n");
   m_Home.Write(dead, "half");
   m_Home.Write(living, "half");
-  EXPECT_EQ(Run(), 0);
+  EXPECT_EQ(Run({"-scene", "Nowhere/Two"}), 0);  // the saves are read on leaving the title
   EXPECT_FALSE(m_Home.Exists(dead));
   EXPECT_TRUE(m_Home.Exists(living));
 }

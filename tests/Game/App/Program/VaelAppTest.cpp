@@ -74,7 +74,7 @@ TEST_F(VaelAppTest, TakesTheWholeRequestForAScene)
   app.m_ShowCreditsOnMainMenu = true;
   app.m_CarryAvatarProgress = true;
   EXPECT_TRUE(app.Run());
-  EXPECT_THAT(m_Errors->GetTexts(), ElementsAre(Says("Nowhere/One")));
+  EXPECT_THAT(m_Errors->GetTexts(), ElementsAre(Says("no_such_video.wmv is missing"), Says("Nowhere/One")));
   EXPECT_TRUE(app.m_NextScene.IsEmpty() && app.m_NextVideo.IsEmpty());
   EXPECT_TRUE(app.m_NextModeIndex == 0 && !app.m_ShowCreditsOnMainMenu && !app.m_CarryAvatarProgress);
 
