@@ -1,6 +1,7 @@
 // The game's own dialog files, and the loading screen.
 
 #include "Engine/Gui/TextStates.h"
+#include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -76,6 +77,17 @@ TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock
   RunSeconds(0.5f);
   EXPECT_EQ(GetApp().GetLoadingScreenFade(), 0.0f);
   EXPECT_GT(GetGameGlobals()->m_LevelTime, 0.5f);
+}
+
+TEST_F(DialogFilesTest, TheLoadingScreenHoldsBackNeitherAClickSoundNorAMessageBox)
+{
+  const VSoundObjectPtr click = VSoundManager::GlobalManager().PlayEvent(kMenuSound_Confirm);
+  ASSERT_TRUE(GetSoundInstance(click) && GetApp().LoadScene("Museum/Nocturne"));
+  EXPECT_FALSE(click->GetInstance()->IsStarting());
+
+  GetGUIIngame()->ShowMessageBox("ui_title");
+  EXPECT_TRUE(GetApp().IsLoadingScreenShowing());
+  EXPECT_TRUE(GetMainGUIContext()->GetFirstOpenDialog()->GetFileName().Contains("MessageBox"));
 }
 
 TEST_F(DialogFilesTest, ScreenMasksShowAtlasImagesAndPlainTextures)

@@ -1,5 +1,6 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
+#include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
@@ -56,6 +57,7 @@ void VaelApp::OpenLoadingScreen(const VString& sceneName)
   m_LoadingScreen->Open(*m_GuiContext, FindCampaignLevelForScene(sceneName));
   m_HoldsLoadingScreen = true;
   GetGameGlobals()->ClearFlag("_StartLoadingScreenFade");
+  VSoundManager::GlobalManager().Update(0.0f);  // or the menu's last click would sound only after the loading
   RenderLoadingScreen();
 }
 
