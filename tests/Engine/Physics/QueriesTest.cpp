@@ -37,7 +37,8 @@ TEST_F(QueriesTest, ARayDescribesTheNearestShapeThatItsFilterAdmits)
 TEST_F(QueriesTest, VeryLongRaysStayExactAndSenselessOnesHitNothing)
 {
   m_Scenery.AddSolidBox({500, -100, 0}, {520, 100, 300});
-  EXPECT_NEAR_POINT(GetScene().raycastClosestShape({0, 0, 50}, {1e7f, 0, 50}, {}).value().point, hkvVec3(500, 0, 50), 0.1f);
+  EXPECT_NEAR_POINT(GetScene().raycastClosestShape({0, 0, 50}, {1e7f, 0, 50}, {}).value().point, hkvVec3(500, 0, 50),
+                    0.1f);
   EXPECT_FALSE(GetScene().raycastClosestShape({500, 0, 50}, {500, 0, 50}, {}));
   EXPECT_FALSE(GetScene().raycastClosestShape({0, 0, 50}, hkvVec3::Unset(), {}));
   EXPECT_FALSE(GetScene().raycastClosestShape({-3e38f, 0, 50}, {3e38f, 0, 50}, {}));
@@ -91,7 +92,8 @@ TEST_F(QueriesTest, SweepsStopAtTheFirstShapeOrAtOnceInsideOne)
   const auto hits = GetScene().linearCapsuleSweep({{0, 0, 50}, {0, 0, 150}, 20}, {200, 0, 0}, {});
   ASSERT_FALSE(hits.empty());
   EXPECT_NEAR(hits.front().point.x, 100, 0.2f);
-  EXPECT_EQ(GetScene().linearCapsuleSweep({{90, 0, 50}, {90, 0, 150}, 20}, {-50, 0, 0}, {}).at(0).point, hkvVec3(90, 0, 50));
+  EXPECT_EQ(GetScene().linearCapsuleSweep({{90, 0, 50}, {90, 0, 150}, 20}, {-50, 0, 0}, {}).at(0).point,
+            hkvVec3(90, 0, 50));
 }
 
 TEST_F(QueriesTest, TheGroundIsTheHighestFloorOnTheWayDownAndNeverALowCeiling)
@@ -125,7 +127,8 @@ TEST_F(QueriesTest, RaysFromFourThreadsAreRightWhileTheWorldChanges)
 {
   m_Scenery.AddFloor();
   for (int i = 0; i < 50; ++i)
-    m_Scenery.AddSolidBox({30.0f * static_cast<float>(i), 0, 0}, {30.0f * static_cast<float>(i + 1), 50, static_cast<float>(i + 1)});
+    m_Scenery.AddSolidBox({30.0f * static_cast<float>(i), 0, 0},
+                          {30.0f * static_cast<float>(i + 1), 50, static_cast<float>(i + 1)});
   RunSteps();
   std::atomic<bool> isOver = false;
   std::atomic<int> wrongAnswers = 0;
@@ -137,7 +140,6 @@ TEST_F(QueriesTest, RaysFromFourThreadsAreRightWhileTheWorldChanges)
         const float column = static_cast<float>(n % 50), x = 30 * column + 11;
         const auto hit = GetScene().raycastClosestShape({x, 20, 500}, {x, 20, -100}, {.staticOnly = true});
         wrongAnswers += !hit || std::abs(hit->point.z - column - 1) > 0.1f;
-        std::this_thread::yield();
       }
     });
   for (int frame = 0; frame < 60; ++frame)

@@ -22,9 +22,25 @@ PhysicsWorld::~PhysicsWorld()
     BulletActor::Of(*m_World.getCollisionObjectArray()[count - 1]).Leave();
 }
 
+// Threads
+
+// std::shared_mutex prefers readers: threads that cast ray after ray would lock the main thread out until they finish.
+// So new rays are held back while the main thread waits.
+std::unique_lock<std::shared_mutex> PhysicsWorld::LockForWriting()
+{
+  ++m_WaitingWriters;
+  std::unique_lock lock(m_Lock);
+  --m_WaitingWriters;
+  m_WaitingWriters.notify_all();
+  return lock;
+}
+
 std::shared_lock<std::shared_mutex> PhysicsWorld::LockForReading() const
 {
-  return IsMainThread() ? std::shared_lock<std::shared_mutex>() : std::shared_lock(m_Lock);
+  if (IsMainThread())
+    return {};
+  m_WaitingWriters.wait(1);
+  return std::shared_lock(m_Lock);
 }
 
 // Content

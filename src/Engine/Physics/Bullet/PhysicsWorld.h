@@ -2,11 +2,13 @@
 
 #include "Engine/Physics/Bullet/BulletActor.h"
 
-#include <btBulletDynamicsCommon.h>
+#include <atomic>
 #include <mutex>
 #include <set>
 #include <shared_mutex>
 #include <thread>
+
+#include <btBulletDynamicsCommon.h>
 
 inline constexpr float kPhysicsGravity = 980.0f;  // cm/s^2, downwards
 
@@ -22,13 +24,13 @@ public:
 
   // Threads
   bool IsMainThread() const { return std::this_thread::get_id() == m_MainThread; }
-  [[nodiscard]] std::unique_lock<std::shared_mutex> LockForWriting() { return std::unique_lock(m_Lock); }
+  [[nodiscard]] std::unique_lock<std::shared_mutex> LockForWriting();        // goes before waiting rays
   [[nodiscard]] std::shared_lock<std::shared_mutex> LockForReading() const;  // does not lock on the main thread
 
   // Content
   uint64_t TakeSerialNumber() { return ++m_LastSerialNumber; }
   void Add(BulletActor& actor);
-  void Remove(BulletActor& actor);  // with its joints
+  void Remove(BulletActor& actor);                          // with its joints
   void AddJoint(std::unique_ptr<btTypedConstraint> joint);  // its two actors don't collide
   void RefreshPairs(BulletActor& actor);  // after a change of what it collides with; the caller holds the lock
   void DropPairs(BulletActor& actor);
@@ -61,6 +63,7 @@ private:
 
   const std::thread::id m_MainThread = std::this_thread::get_id();
   mutable std::shared_mutex m_Lock;
+  std::atomic<int> m_WaitingWriters{0};
   CookedMeshCache m_CookedMeshes;
 
   PairFilter m_PairFilter;
@@ -73,6 +76,6 @@ private:
   uint64_t m_LastSerialNumber = 0;
   std::vector<BulletActor*> m_MovableActors;  // dynamic and kinematic, in the order of their creation
   std::vector<std::unique_ptr<btTypedConstraint>> m_Joints;
-  std::set<PairKey> m_Touching;  // after the last tick
+  std::set<PairKey> m_Touching;                                         // after the last tick
   std::map<PairKey, std::array<VSmartPtr<BulletActor>, 2>> m_Contacts;  // to be reported
 };
