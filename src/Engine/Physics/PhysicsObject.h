@@ -38,8 +38,8 @@ public:
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;  // entities only
   void SetOwner(VisTypedEngineObject_cl* owner) override;
   VisBaseEntity_cl* GetOwnerEntity() const;
-  NxActor* GetActor() const;      // null while it is not in the world
-  void SetEnabled(bool enabled);  // off takes it out of the world, as for a hidden layer
+  NxActor* GetActor() const;              // null while it is not in the world
+  virtual void SetEnabled(bool enabled);  // off takes it out of the world, as for a hidden layer
   bool IsEnabled() const { return m_IsEnabled; }
 
   // Motion
@@ -57,7 +57,7 @@ protected:
   friend class vPhysXModule;
 
   virtual VSmartPtr<BulletActor> CreateActor(PhysicsWorld& world);  // called with an owner; may return null
-  virtual hkvMat4 GetActorPose() const;          // for the entity's present place
+  virtual hkvMat4 GetActorPose() const;                             // for the entity's present place
   void RebuildActor();
   void PlaceActor();
 

@@ -9,6 +9,7 @@
 #include "Engine/Scene/Meshes/Mesh.h"
 
 #include <algorithm>
+#include <utility>
 
 V_DEFINE_CLASS(vPhysXRigidBody, vPhysXObject, Vision::EngineModule);
 V_REGISTER_VARIABLES(vPhysXRigidBody, vPhysXRigidBody_BuildVarList, "Rigid body");
@@ -40,6 +41,7 @@ void vPhysXRigidBody::Serialize(VArchive& archive)
 void vPhysXRigidBody::SetPhysicsMode(PhysicsMode mode)
 {
   m_MotionType = mode;
+  m_KeptMotion.reset();
   RebuildActor();
 }
 
@@ -81,6 +83,40 @@ int vPhysXRigidBody::GetGroup() const
   if (m_Group != kGroupByMode)
     return m_Group;
   return GetPhysicsMode() == PhysicsMode::Dynamic ? kCollisionGroup_DynamicBody : kCollisionGroup_Level;
+}
+
+// Motion state
+
+vPhysXRigidBody::MotionState vPhysXRigidBody::GetMotionState() const
+{
+  const bool isKinematic = GetPhysicsMode() == PhysicsMode::Kinematic;
+  if (!m_Actor || isKinematic)
+    return m_KeptMotion.value_or(MotionState{.isKinematic = isKinematic});
+  return {false, m_Actor->IsSleeping(), m_Actor->GetLinearVelocity(), m_Actor->GetAngularVelocity()};
+}
+
+void vPhysXRigidBody::SetMotionState(const MotionState& state)
+{
+  m_KeptMotion = m_Actor ? std::nullopt : std::optional(state);
+  if (!m_Actor)
+    return;
+  if (state.isKinematic)
+    return m_Actor->RaiseBodyFlag(NX_BF_KINEMATIC);
+  m_Actor->ClearBodyFlag(NX_BF_KINEMATIC);
+  if (state.isSleeping)
+    return m_Actor->PutToSleep();
+  m_Actor->SetLinearVelocity(state.linearVelocity);
+  m_Actor->SetAngularVelocity(state.angularVelocity);
+  m_Actor->WakeUp();
+}
+
+void vPhysXRigidBody::SetEnabled(bool enabled)
+{
+  if (m_Actor && !enabled)
+    m_KeptMotion = GetMotionState();
+  vPhysXObject::SetEnabled(enabled);
+  if (m_Actor && m_KeptMotion)
+    SetMotionState(*std::exchange(m_KeptMotion, std::nullopt));
 }
 
 // Shape

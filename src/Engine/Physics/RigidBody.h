@@ -2,6 +2,8 @@
 
 #include "Engine/Physics/PhysicsObject.h"
 
+#include <optional>
+
 class ActorShape;
 struct PrimitiveShape;
 
@@ -31,6 +33,18 @@ public:
   void SetGroup(int group);  // kept when the actor is rebuilt
   int GetGroup() const;      // at first kCollisionGroup_DynamicBody for a dynamic body, else kCollisionGroup_Level
 
+  // A disabled body keeps its motion state and resumes it when it is enabled again.
+  struct MotionState
+  {
+    bool isKinematic = false;
+    bool isSleeping = false;
+    hkvVec3 linearVelocity{};
+    hkvVec3 angularVelocity{};
+  };
+  MotionState GetMotionState() const;
+  void SetMotionState(const MotionState& state);
+  void SetEnabled(bool enabled) override;
+
   PhysicsMode m_MotionType = PhysicsMode::Dynamic;  // numbers without a name mean dynamic
   PhysicsGeometry m_Geometry = PhysicsGeometry::Box;
   float m_Density = 10.0f;        // kg per cubic metre
@@ -56,5 +70,6 @@ private:
 
   float m_Mass = 0.0f;
   int m_Group = kGroupByMode;
-  hkvMat4 m_EntityPose;  // after the last step; a difference means that code has moved the entity
+  std::optional<MotionState> m_KeptMotion;  // while there is no actor
+  hkvMat4 m_EntityPose;                     // after the last step; a difference means that code has moved the entity
 };

@@ -20,6 +20,25 @@ TEST_F(RigidBodyTest, AStackOfCratesComesToRestAndFallsWhenItsBaseGoes)
   EXPECT_NEAR(GetPosition(crates[2]).z, 60, 1.5f);
 }
 
+TEST_F(RigidBodyTest, ADisabledBodyResumesAsItWas)
+{
+  vPhysXRigidBody *asleep = AddBox({0, 0, 0}), *held = AddBox({200, 0, 0}), *flying = AddBox({400, 0, 0});
+  asleep->GetActor()->PutToSleep();
+  held->GetActor()->RaiseBodyFlag(NX_BF_KINEMATIC);
+  flying->GetActor()->SetLinearVelocity({600, 0, 0});
+  for (const bool enabled : {false, true})
+  {
+    for (vPhysXRigidBody* body : {asleep, held, flying})
+      body->SetEnabled(enabled);
+    EXPECT_TRUE(asleep->GetMotionState().isSleeping);
+    EXPECT_TRUE(held->GetMotionState().isKinematic);
+    RunSteps(10);
+  }
+  EXPECT_NEAR_POINT(GetPosition(asleep), hkvVec3(0, 0, 0), 0.01f);
+  EXPECT_NEAR_POINT(GetPosition(held), hkvVec3(200, 0, 0), 0.01f);
+  EXPECT_NEAR(GetPosition(flying).x, 500, 2);
+}
+
 TEST_F(RigidBodyTest, FallsAlikeAtAnyFrameRateAndTickCount)
 {
   const struct

@@ -1,59 +1,8 @@
 #include "Game/Entities/Physics/RigidBodyState.h"
 
-#include "Engine/Physics/Actor.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/World/Saves/SaveStream.h"
-
-namespace
-{
-struct RigidBodyState
-{
-  bool isEnabled = true;
-  bool isKinematic = false;
-  bool isSleeping = true;
-  hkvVec3 linearVelocity;
-  hkvVec3 angularVelocity;
-
-  void Read(const vPhysXRigidBody& body)
-  {
-    isEnabled = body.IsEnabled();
-    isKinematic = body.GetPhysicsMode() == PhysicsMode::Kinematic;
-    const NxActor* actor = body.GetActor();
-    if (!actor || isKinematic)
-      return;
-    isSleeping = actor->IsSleeping();
-    linearVelocity = actor->GetLinearVelocity();
-    angularVelocity = actor->GetAngularVelocity();
-  }
-
-  void Apply(vPhysXRigidBody& body) const
-  {
-    body.SetEnabled(isEnabled);
-    body.SetPosition(body.GetOwnerEntity()->GetPosition());
-    NxActor* actor = body.GetActor();
-    if (!actor)
-      return;
-    if (isKinematic)
-      return actor->RaiseBodyFlag(NX_BF_KINEMATIC);
-    actor->ClearBodyFlag(NX_BF_KINEMATIC);
-    if (isSleeping)
-      return actor->PutToSleep();
-    actor->SetLinearVelocity(linearVelocity);
-    actor->SetAngularVelocity(angularVelocity);
-    actor->WakeUp();
-  }
-
-  void Exchange(VaelSaveGame& stream)
-  {
-    stream.Exchange(isEnabled);
-    stream.Exchange(isKinematic);
-    stream.Exchange(isSleeping);
-    stream.Exchange(linearVelocity);
-    stream.Exchange(angularVelocity);
-  }
-};
-}
 
 void SetRigidBodyEnabled(VisBaseEntity_cl& entity, bool enabled)
 {
@@ -68,10 +17,16 @@ void ExchangeRigidBodyState(VaelSaveGame& stream, VisBaseEntity_cl& entity)
   stream.Exchange(hasBody);
   if (!hasBody)
     return;
-  RigidBodyState state;
-  if (stream.IsWriting())
-    state.Read(*body);
-  state.Exchange(stream);
-  if (body && !stream.IsWriting())
-    state.Apply(*body);
+  bool isEnabled = body && body->IsEnabled();
+  auto motion = body ? body->GetMotionState() : vPhysXRigidBody::MotionState();
+  stream.Exchange(isEnabled);
+  stream.Exchange(motion.isKinematic);
+  stream.Exchange(motion.isSleeping);
+  stream.Exchange(motion.linearVelocity);
+  stream.Exchange(motion.angularVelocity);
+  if (!body || stream.IsWriting())
+    return;
+  body->SetEnabled(isEnabled);
+  body->SetPosition(entity.GetPosition());
+  body->SetMotionState(motion);
 }
