@@ -79,15 +79,17 @@ TEST_F(CharacterInLevel, BlocksNothingWhileItsLayerIsHidden)
 
 TEST_F(CharacterInLevel, GoesWithItsSceneAtAnyMomentOfLoading)
 {
-  Vision::GetThreadManager()->SetLockstep(true);
-  for (int frames = 0; frames < 12; ++frames)
+  for (const bool isLockstep : {true, false})  // lockstep reaches every moment; real workers expose races
   {
-    GetApp().UnloadScene();
-    EXPECT_EQ(CountCharacters(), 0);
-    ASSERT_TRUE(GetApp().LoadScene("House/Night"));
-    RunFrames(frames);
+    Vision::GetThreadManager()->SetLockstep(isLockstep);
+    for (int frames = 0; frames < 12; ++frames)
+    {
+      GetApp().UnloadScene();
+      EXPECT_EQ(CountCharacters(), 0);
+      ASSERT_TRUE(GetApp().LoadScene("House/Night"));
+      RunFrames(frames);
+    }
   }
-  Vision::GetThreadManager()->SetLockstep(false);
 }
 
 TEST_F(CharacterInLevel, ComesBackFromASavedGame)
