@@ -111,7 +111,7 @@ void TeleportEffect::StartAppear()
   if (VaelBaseEntity* owner = VCast<VaelBaseEntity>(m_Owner.Get()))
     owner->m_IsAlwaysVisible = false;
   SetRagdollEnabled(false);
-  if (m_Phase == TeleportPhase::Gone)
+  if (m_IsOwnerHidden)
     SetOwnerVisible(true);
 
   m_Phase = TeleportPhase::Appearing;
@@ -142,6 +142,8 @@ void TeleportEffect::Stop()
     return;
   m_Owner->SetScaling({1, 1, 1});
   m_Owner->SetOpacity(1.0f);  // a finished fade-out has left it at 0
+  if (m_IsOwnerHidden)
+    SetOwnerVisible(true);
 }
 
 void TeleportEffect::Reset()
@@ -176,8 +178,9 @@ void TeleportEffect::OnHandleCallback(IVisCallbackDataObject_cl* data)
   }
 }
 
-void TeleportEffect::SetOwnerVisible(bool visible) const
+void TeleportEffect::SetOwnerVisible(bool visible)
 {
+  m_IsOwnerHidden = !visible;
   if (VaelBaseEntity* owner = VCast<VaelBaseEntity>(m_Owner.Get()))
     owner->SetVisible(visible);
   else if (m_Owner)

@@ -47,7 +47,7 @@ private:
 
   VSmartPtr<JobChain> StartFade(bool fadeOut);
   void SetRagdollEnabled(bool enabled) const;
-  void SetOwnerVisible(bool visible) const;
+  void SetOwnerVisible(bool visible);
   void StopVanishSound();
 
   // Particles
@@ -67,6 +67,7 @@ private:
   float m_FlightDelay = 0.0f;  // seconds until the flight effect starts
   float m_AppearTime = -1.0f;  // seconds until the flight effect ends; below 0 it has ended
   bool m_AppearSpawned = false;
+  bool m_IsOwnerHidden = false;  // by this effect; it stays so when a new vanish starts
 
   std::array<VSmartPtr<VisParticleGravityPoint_cl>, kAffectorCount> m_Affectors;  // one at each limb
   VSmartPtr<VisParticleEffect_cl> m_VanishEffect;

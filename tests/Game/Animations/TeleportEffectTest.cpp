@@ -83,6 +83,24 @@ TEST_F(TeleportEffectTest, ABodyThatIsStoppedInFlightCanBeShownAgain)
   EXPECT_FALSE(m_Player->IsRagdollEnabled() || FindParticles("part_"));
 }
 
+TEST_F(TeleportEffectTest, ABodyThatHasVanishedAlwaysComesBack)
+{
+  for (const bool vanishesAgain : {false, true})
+  {
+    for (const auto end : {&TeleportEffect::StartAppear, &TeleportEffect::Stop})
+    {
+      m_Effect.StartVanish();
+      Play(0.7f);
+      if (vanishesAgain)
+        m_Effect.StartVanish();
+      (m_Effect.*end)();
+      Play(1.0f);
+      EXPECT_TRUE(m_Player->IsVisible() && !m_Player->IsRagdollEnabled());
+      EXPECT_EQ(m_Player->GetOpacity(), 1.0f);
+    }
+  }
+}
+
 TEST_F(TeleportEffectTest, OthersAppearWithoutUpdatesAndMayGoMeanwhile)
 {
   m_Globals->SetFlag("skill_shadow_leap_3");
