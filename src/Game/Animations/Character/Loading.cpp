@@ -8,20 +8,15 @@
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/LoadTask.h"
 #include "Game/Animations/Character/StateMachines.h"
+#include "Game/Animations/Files/AsyncPreCacheJob.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Sounds/AnimationNames.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/App/TextHelpers.h"
 #include "Game/Effects/Components/ThreeDirLighting.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Zones/ZoneResource.h"
-
-static VString GetGrannyFilePath(const VString& name)
-{
-  return FormatString("Granny\\%s.gr2", name.AsChar());
-}
 
 // A texture is otherwise first asked for when it is drawn, and a spawned character would be black in that picture.
 static void RequestTextures(const VDynamicMesh& mesh)
@@ -112,12 +107,12 @@ void GrannyEntity::LoadModel(const VString& name)
   m_Rig->LoadModel(file);
   if (!m_Rig->IsModelReady() && (file || !GrannyFileCache::IsListed(name)))  // the reader reports a damaged file itself
     VisError_cl::Warning("GrannyEntity::LoadModel: '%s' %s; the model is not animated",
-                         GetGrannyFilePath(name).AsChar(),
+                         GetAnimationFilePath(name).AsChar(),
                          file ? "holds no skeleton" : "is not listed in GrannyFiles.csv");
   m_Rig->RetargetSkeleton(GetEngineSkeleton());
   ResolveBoneMaps();
   if (m_Rig->IsModelReady() && !m_IsSimple)
-    WarnAboutMissing(GetGrannyFilePath(name).AsChar(), "bones", BONE_COUNT, GetBoneName,
+    WarnAboutMissing(GetAnimationFilePath(name).AsChar(), "bones", BONE_COUNT, GetBoneName,
                      [this](BoneIndices bone) { return GetGrannyBone(bone) < 0; });
   OnModelLoaded();
 }
@@ -368,9 +363,9 @@ void GrannyEntity::GetDependencies(VResourceSnapshot& snapshot)
   if (!GetMesh())
     return;
   const VString& meshFile = GetMesh()->GetFilename();
-  snapshot.AddFile(meshFile, GetGrannyFilePath(VPathHelper::GetFilenameNoExt(meshFile.AsChar())));
+  snapshot.AddFile(meshFile, GetAnimationFilePath(VPathHelper::GetFilenameNoExt(meshFile.AsChar())));
   if (m_PreviewAnimationPose.IsEmpty())
     return;
   m_PreviewAnimationPose = AdaptAnimationName(m_PreviewAnimationPose, this);
-  snapshot.AddFile(meshFile, GetGrannyFilePath(m_PreviewAnimationPose));
+  snapshot.AddFile(meshFile, GetAnimationFilePath(m_PreviewAnimationPose));
 }
