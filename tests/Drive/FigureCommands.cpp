@@ -7,6 +7,7 @@
 #include "Game/World/JobList.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
+#include "tests/Drive/FootWatch.h"
 #include "tests/Drive/Troupe.h"
 
 #include <algorithm>
@@ -104,6 +105,7 @@ constexpr struct FigureAction
     {"goto", GoTo},
     {"teleport", Teleport},
     {"look", LookAtPoint},
+    {"watchfeet", [](GrannyEntity& figure, const ConsoleArgs&) { FootWatch::Get().Start(figure); }},
     {"where", PrintWhereabouts},
     {"aim", [](GrannyEntity& figure, const ConsoleArgs& args) { figure.AimAt(GetVectorArgument(args, 3), 0.0f); }},
     {"turn",
@@ -134,8 +136,10 @@ void RegisterFigureCommands()
   new ConsoleCommand("drive_figure", "KEY NAME X Y Z YAW: spawn a character with the model char_NAME", SpawnFigure);
   new ConsoleCommand("drive_troupe", "X Y Z ROW SPEED: send all figures to stand there in rows of that length",
                      SendTroupe);
+  new ConsoleCommand("drive_feet", "report on the feet that drive_act has been watching",
+                     [](const ConsoleArgs&) { FootWatch::Get().Report(); });
   new ConsoleCommand("drive_act",
                      "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
-                     "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, where",
+                     "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where",
                      DirectFigure);
 }

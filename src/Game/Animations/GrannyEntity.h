@@ -491,7 +491,12 @@ private:
   void SolveFootIk();
   float GetLowerGroundHeight() const;
   FootTarget GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const;
-  void PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target);
+  void PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target, float weight);
+  void RecordAnimatedFeet();
+  void FitStrideToGround();
+  void UpdateStride(const FootStepper::Targets& animated);
+  void SolveStride(const FootStepper::Targets& animated, float weight);
+  float GetHipDropToReach(BoneIndices foot, const hkvVec3& animated, const hkvVec3& target) const;
 
   // Skeleton.cpp
   const VisSkeleton_cl* GetEngineSkeleton() const;

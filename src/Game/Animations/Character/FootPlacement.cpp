@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
@@ -94,6 +95,7 @@ void GrannyEntity::InitFootIkReference()
 void GrannyEntity::ResetAfterTeleport()
 {
   ResetFootStepTargets();
+  m_Feet.stride = {};
   m_Feet.m_GroundProbes = {};
   m_Feet.m_HipOffset = 0.0f;
   m_Feet.m_GroundProbeSlot = kProbe_None;
@@ -107,6 +109,7 @@ void GrannyEntity::UpdateFootIk()
     return;
   if (IsRagdollEnabled() && !m_Feet.m_FootIkHold)
     return SetRigidBodyCollision(false);
+  RecordAnimatedFeet();
   UpdateFootIkBlend(m_Feet.m_FootIkHold || !(IsAnyActive(BodyState::Locomotion) || IsTurnClipActive()));
 }
 
@@ -237,8 +240,8 @@ void GrannyEntity::SolveFootIk()
   const FootStepper::Targets targets = m_Feet.stepper.Update(
       {GetDesiredFootTarget(kProbe_LeftFoot, kProbe_LeftToe), GetDesiredFootTarget(kProbe_RightFoot, kProbe_RightToe)},
       m_fTimeStep);
-  PlaceFoot(BONE_LEFT_FOOT, BONE_LEFT_TOE, targets[0]);
-  PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1]);
+  PlaceFoot(BONE_LEFT_FOOT, BONE_LEFT_TOE, targets[0], m_Feet.GetWeight());
+  PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1], m_Feet.GetWeight());
 }
 
 // A foot whose own ray has hit the ground counts before one that only has its toe's.
@@ -268,14 +271,102 @@ FootTarget GrannyEntity::GetDesiredFootTarget(GroundProbeSlot footSlot, GroundPr
   return target;
 }
 
-void GrannyEntity::PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target)
+void GrannyEntity::PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target, float weight)
 {
   constexpr float kLeastDistanceBelowHips = 10.0f;
   if (target.foot.z < GetBonePosition(BONE_HIPS).z - kLeastDistanceBelowHips)
-    SolveLegIk(GetBoneName(foot), target.foot, m_Feet.GetWeight());
-  SolveToeIk(GetBoneName(toe), target.toe, m_Feet.GetWeight());
+    SolveLegIk(GetBoneName(foot), target.foot, weight);
+  SolveToeIk(GetBoneName(toe), target.toe, weight);
   if (!g_CharacterSwitches.showFootIk)
     return;
   GetDebugPrimitives().AddPoint(target.foot, CharacterColors::kBlue);
   GetDebugPrimitives().AddPoint(target.toe, CharacterColors::kBlue);
+}
+
+// Stairs and slopes
+
+void GrannyEntity::RecordAnimatedFeet()
+{
+  if (!NeedsPose() || !m_Rig->HasPose())
+    return;
+  const hkvMat3 toEntity = GetRotationMatrix().GetTransposed();
+  const auto locate = [&](BoneIndices bone) { return toEntity * (GetBonePosition(bone) - GetPosition()); };
+  m_Feet.animatedFeet = {
+      {{locate(BONE_LEFT_FOOT), locate(BONE_LEFT_TOE)}, {locate(BONE_RIGHT_FOOT), locate(BONE_RIGHT_TOE)}}};
+}
+
+// Runs after the physics step, which lifts the body over each edge by an amount that is not known before.
+void GrannyEntity::FitStrideToGround()
+{
+  std::optional<FootStepper::Targets> animated = std::exchange(m_Feet.animatedFeet, std::nullopt);
+  if (!animated || !m_Rig->HasPose() || IsRagdollEnabled())
+  {
+    m_Feet.stride = {};
+    return;
+  }
+  const VProfilingScope profiling(g_CharacterProfiling.footIk);
+  for (FootTarget& foot : *animated)
+    foot = {GetPosition() + GetRotationMatrix() * foot.foot, GetPosition() + GetRotationMatrix() * foot.toe};
+  UpdateStride(*animated);
+  if (const float weight = m_Feet.stride.GetWeight() * (1.0f - m_Feet.GetWeight()); weight > 0.0f)
+    SolveStride(*animated, weight);
+}
+
+// When a running stride spans more steps than the legs can, the leading foot wins and the other one lifts off early.
+void GrannyEntity::SolveStride(const FootStepper::Targets& animated, float weight)
+{
+  constexpr float kFoldedLeg = 22.0f;  // least height of the hips above an ankle
+  FootStepper::Targets targets;
+  std::array<float, 2> neededDrops;
+  for (size_t side = 0; side < targets.size(); ++side)
+  {
+    const auto& [foot, toe] = animated[side];
+    const hkvVec3 offset = m_Feet.stride.GetOffset(side);
+    targets[side] = {Interpolate(GetBonePosition(kProbeBones[kProbe_LeftFoot + side]), foot + offset, weight),
+                     Interpolate(GetBonePosition(kProbeBones[kProbe_LeftToe + side]), toe + offset, weight)};
+    neededDrops[side] = GetHipDropToReach(kProbeBones[kProbe_LeftFoot + side], foot, foot + offset);
+  }
+  const float largestDrop = GetBonePosition(BONE_HIPS).z - kFoldedLeg - std::max(targets[0].foot.z, targets[1].foot.z);
+  m_Rig->LowerHips(m_Feet.m_HipOffset + weight * m_Feet.stride.UpdateHipDrop(neededDrops, largestDrop, m_fTimeStep));
+  for (FootTarget& target : targets)
+    target.foot.z = std::min(target.foot.z, GetBonePosition(BONE_HIPS).z - kFoldedLeg);
+  PlaceFoot(BONE_LEFT_FOOT, BONE_LEFT_TOE, targets[0], 1.0f);
+  PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1], 1.0f);
+  ApplyPoseToSkeleton();
+}
+
+void GrannyEntity::UpdateStride(const FootStepper::Targets& animated)
+{
+  StrideFitter::AnimatedFeet feet;
+  for (size_t side = 0; side < feet.size(); ++side)
+  {
+    const auto& [foot, toe] = animated[side];
+    const float soleHeight = std::min(foot.z - m_Feet.m_FootRefOffset[kProbe_LeftFoot + side].z,
+                                      toe.z - m_Feet.m_FootRefOffset[kProbe_LeftToe + side].z);
+    feet[side] = {toe, GetDirection(), soleHeight - GetPosition().z};
+  }
+  const vPhysXModule* physics = vPhysXModule::Get();
+  const bool isAllowed = physics && m_Feet.m_FootIkAllowed && !m_Feet.m_FootIkHold && !m_Playback.IsAnyOneShotPlaying();
+  m_Feet.stride.Update(GetPosition(), feet, isAllowed, m_fTimeStep, [&](const hkvVec3& start, float depth) {
+    const NxQueryFilter filter{.mask = kCollisionMask_Ground, .ignoredObjects = {this, nullptr}};
+    const auto hit = physics->GetNxScene()->raycastClosestShape(start, start - hkvVec3(0.0f, 0.0f, depth), filter);
+    return hit ? std::optional(hit->point.z) : std::nullopt;
+  });
+}
+
+// How far the hips must sink from their animated height, so that the leg need not be straighter than in the clip.
+float GrannyEntity::GetHipDropToReach(BoneIndices foot, const hkvVec3& animated, const hkvVec3& target) const
+{
+  constexpr float kLongestReach = 0.98f;  // share of the straight leg
+  const int ankle = GetGrannyBone(foot);
+  const int knee = ankle >= 0 ? m_Rig->GetSkeleton().GetBone(ankle).parent : -1;
+  const int hip = knee >= 0 ? m_Rig->GetSkeleton().GetBone(knee).parent : -1;
+  if (hip < 0)
+    return 0.0f;
+  const auto locate = [this](int bone) { return m_Rig->GetBoneMatrix(bone)->GetTranslation(); };
+  const float legLength = locate(hip).GetDistanceTo(locate(knee)) + locate(knee).GetDistanceTo(locate(ankle));
+  const hkvVec3 joint = locate(hip) + hkvVec3(0.0f, 0.0f, m_Feet.m_HipOffset);
+  const float reach = std::max(kLongestReach * legLength, joint.GetDistanceTo(animated));
+  const float height = std::sqrt(std::max(reach * reach - Flatten(target - joint).GetLengthSquared(), 0.0f));
+  return joint.z - target.z - height;
 }

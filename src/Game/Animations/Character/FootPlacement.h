@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
+#include "Game/Animations/Character/StrideFitter.h"
 
 #include <array>
 
@@ -90,6 +91,9 @@ struct FootPlacement
 
   std::array<hkvVec3, 4> m_FootRefOffset;  // by probe slot: the bone relative to the root, in the standing pose
   FootStepper stepper;
+
+  StrideFitter stride;                               // takes over as far as m_FootIkBlend has faded out
+  std::optional<FootStepper::Targets> animatedFeet;  // in entity space, before any solve; only set for a fresh pose
 
   GroundSurface* GetSurface(int slot);  // null for the toes
   float GetWeight() const { return m_FootIkBlend / m_FootIkBlendMax; }

@@ -198,6 +198,7 @@ void GrannyEntity::ThinkFunction()
     return;
   if (m_NeverChangePosition && !IsRagdollEnabled())
     PlaceBody(m_InitialPosition);
+  FitStrideToGround();
   m_bWasVisible = m_IsAlwaysVisible || WasSeenByCamera();
   if (m_UsePreviewPoseAsStaticPose || !IsInLoadedZone())
     return;

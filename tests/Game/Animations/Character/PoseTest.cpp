@@ -124,7 +124,35 @@ TEST_F(CharacterPose, StandsWithOneFootOnEachStep)
 
   m_Guard->SetMoveType(MOVE_SNEAK);
   RunSeconds(1.5f);
-  EXPECT_NEAR(m_Guard->GetBonePosition(BONE_RIGHT_FOOT).z, kAnkleHeight, 0.1f);
+  EXPECT_EQ(m_Guard->m_Feet.m_FootIkBlend, 0.0f);
+  EXPECT_NEAR(m_Guard->GetBonePosition(BONE_RIGHT_FOOT).z, kAnkleHeight - 17.0f, 0.5f) << "the stride fitter took over";
+}
+
+// The walk on stairs needs real clips: tests/Drive/characters-stairs.drive checks it.
+TEST_F(CharacterPose, StandsOnTheGroundWithoutTheStandingPlacement)
+{
+  const struct
+  {
+    const char* what;
+    float rightGround;
+    bool isAllowed;
+    float rightSole;
+  } kCases[] = {
+      {"a step down", -17, true, -17}, {"a ledge", -90, true, 0}, {"foot placement switched off", -17, false, 0}};
+  float x = 0.0f;
+  for (const auto& test : kCases)
+  {
+    x += 1000.0f;
+    m_Scenery.AddSolidBox({x - 200, 0, -200}, {x + 200, 200, 0});
+    m_Scenery.AddSolidBox({x - 200, -200, -200}, {x + 200, 0, test.rightGround});
+    GrannyEntity* civilian = SpawnCharacter({x, 0, 0});
+    civilian->SetAnimationSet("Female");
+    civilian->SetFootIkEnabled(test.isAllowed);
+    RunSeconds(1.0f);
+    EXPECT_EQ(civilian->m_Feet.m_FootIkBlend, 0.0f);
+    EXPECT_NEAR(civilian->GetBonePosition(BONE_LEFT_FOOT).z, kAnkleHeight, 0.5f) << test.what;
+    EXPECT_NEAR(civilian->GetBonePosition(BONE_RIGHT_FOOT).z, kAnkleHeight + test.rightSole, 0.5f) << test.what;
+  }
 }
 
 TEST(FootStepper, MovesOneFootAtATimeInAnArc)

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Scene/TypedEngineObject.h"
+
+#include <array>
+
+class GrannyEntity;
+
+// Checks the feet of one figure against the collision geometry in every frame.
+class FootWatch : private IVisCallbackHandler_cl
+{
+public:
+  static FootWatch& Get();
+
+  void Start(GrannyEntity& figure);
+  void Report() const;  // prints in how many frames neither foot rested on the ground, and in how many one was in it
+
+private:
+  FootWatch();
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+
+  VWeakPtr<GrannyEntity> m_Figure;
+  std::array<hkvVec3, 2> m_LastBalls;
+  int m_Frames = 0;
+  int m_UnsupportedFrames = 0;
+  int m_SunkenFrames = 0;
+};
