@@ -14,18 +14,8 @@
 #include "Game/Animations/Sounds/AnimationNames.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Effects/Components/ThreeDirLighting.h"
-#include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Zones/ZoneResource.h"
-
-// A texture is otherwise first asked for when it is drawn, and a spawned character would be black in that picture.
-static void RequestTextures(const VDynamicMesh& mesh)
-{
-  if (!TextureStreamingManager::Get())
-    return;
-  for (const VisSurface_cl* surface : mesh.GetSurfaces())
-    std::ranges::for_each(surface->m_Textures, &VTextureLink::GetTexture);
-}
 
 // One warning for all the entries of a table that a file lacks.
 template <typename Entry, typename Predicate>
@@ -75,7 +65,6 @@ void GrannyEntity::PrepareModel()
     m_InitialPosition = GetPosition();
   if (!GetMesh())
     return;
-  RequestTextures(*GetMesh());
   SetLightGridSamplePoint(GetMesh()->GetBoundingBox().GetCenter());
   const VString modelName = VPathHelper::GetFilenameNoExt(GetMesh()->GetFilename().AsChar());
   m_IsSimple = !modelName.Contains("char_");
@@ -287,7 +276,7 @@ void GrannyEntity::InitFunction()
   while (PrepareSome())
     WaitForLoadTask();
   VaelBaseEntity::InitFunction();
-  FindSnapshotTextures(nullptr, {this});  // else each level of detail would be black when it is first drawn
+  FindSnapshotTextures(nullptr, {this});  // a texture that is only requested when drawn starts out black
 
   m_Rig->BuildHeadTrackMask();
   if (!m_UsePreviewPoseAsStaticPose)
