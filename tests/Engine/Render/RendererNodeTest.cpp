@@ -240,4 +240,8 @@ TEST_F(RendererNodeTest, DebugShapesHideBehindTheScene)
   const Area area = FindColor({255, 255, 0});
   EXPECT_NEAR(area.left, 160, 1);
   EXPECT_EQ(area.right, kWidth - 1);
+
+  // The shapes are kept for further nodes until the frame ends, and are not drawn a second time then.
+  DrawFrame([] { VDebugDraw::Draw(); });
+  EXPECT_EQ(FindColor({255, 255, 0}).count, 0);
 }
