@@ -4,6 +4,7 @@
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
 
+#include <algorithm>
 #include <utility>
 
 PhysicsWorld::PhysicsWorld()
