@@ -2,15 +2,15 @@
 
 #include "Engine/Base/Types/Type.h"
 
-// What OnLoadSceneStatus is told of. Loads may be inside of each other.
+// Status codes passed to OnLoadSceneStatus. Loads may be nested.
 enum VLoadSceneStatus
 {
   kLoadSceneStatus_Begin = 0x100,
   kLoadSceneStatus_Progress = 0x2000,
-  kLoadSceneStatus_End = 0x4000  // also of one that failed
+  kLoadSceneStatus_End = 0x4000  // also sent after a failed load
 };
 
-// What the program's application object looks like from the engine.
+// The engine's interface to the application object.
 class IVisApp_cl : public VRefTarget
 {
 public:
@@ -36,6 +36,6 @@ public:
 
 namespace Vision
 {
-VisionApp_cl* GetApplication();  // null before the hand-over and after the end
+VisionApp_cl* GetApplication();  // null before SetApplication and after shutdown
 void SetApplication(VisionApp_cl* application);
 }

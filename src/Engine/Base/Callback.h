@@ -4,8 +4,8 @@
 
 class VisCallback_cl;
 
-// What a callback hands to its handlers; classes derived from it carry more. Handlers that listen to several
-// callbacks tell them apart by m_pSender.
+// Base of the data that a callback passes to its handlers. A handler registered with several callbacks tells them apart
+// by m_pSender.
 class IVisCallbackDataObject_cl
 {
 public:
@@ -19,21 +19,22 @@ class IVisCallbackHandler_cl
 {
 public:
   IVisCallbackHandler_cl() = default;
-  IVisCallbackHandler_cl(const IVisCallbackHandler_cl&) {}  // a copy is registered nowhere
+  IVisCallbackHandler_cl(const IVisCallbackHandler_cl&) {}  // a copy is not registered anywhere
   IVisCallbackHandler_cl& operator=(const IVisCallbackHandler_cl&) { return *this; }
-  virtual ~IVisCallbackHandler_cl();  // leaves every callback that still holds it
+  virtual ~IVisCallbackHandler_cl();  // deregisters from all callbacks
 
   virtual void OnHandleCallback(IVisCallbackDataObject_cl* data) = 0;
-  virtual int GetCallbackSortingKey(VisCallback_cl* callback);  // lowest first; 0
+  virtual int GetCallbackSortingKey(VisCallback_cl* callback);  // handlers with lower keys are called first; default 0
 
 private:
   friend class VisCallback_cl;
   std::vector<VisCallback_cl*> m_Callbacks;
 };
 
-// Calls its handlers in the order of their sorting keys, then of registration. Usable before main. During a trigger
-// handlers may come, go, be deleted and trigger again: one that has gone is not called any more, one that is new is
-// first called by the next trigger. Main thread only; a callback must outlive its triggers.
+// An event that calls its handlers in order of sorting key, then of registration. Safe to use in static initialisers.
+// While it is being triggered, handlers may be added, removed or deleted and may trigger it again: a removed handler is
+// not called, and a new one is first called by the next trigger. Main thread only; the callback must outlive its
+// triggers.
 class VisCallback_cl
 {
 public:
@@ -42,11 +43,11 @@ public:
   VisCallback_cl(const VisCallback_cl&) = delete;
   VisCallback_cl& operator=(const VisCallback_cl&) = delete;
 
-  void RegisterCallback(IVisCallbackHandler_cl* handler);    // no effect when it is registered
-  void DeregisterCallback(IVisCallbackHandler_cl* handler);  // no effect when it is not
+  void RegisterCallback(IVisCallbackHandler_cl* handler);    // ignored if already registered
+  void DeregisterCallback(IVisCallbackHandler_cl* handler);  // ignored if not registered
   bool HasHandlers() const { return !m_Entries.empty(); }
 
-  void TriggerCallbacks();  // with plain data
+  void TriggerCallbacks();  // passes a data object that names only the sender
   void TriggerCallbacks(IVisCallbackDataObject_cl* data);
 
 private:
@@ -54,11 +55,11 @@ private:
   {
     IVisCallbackHandler_cl* handler;
     int sortingKey;
-    unsigned int registration;  // rising number: a trigger leaves out the handlers that came after its start
+    unsigned int registration;  // sequence number, so that a trigger can skip handlers added after it began
   };
   class Walk;
 
-  std::vector<Entry> m_Entries;  // in the order of calling
+  std::vector<Entry> m_Entries;  // in calling order
   unsigned int m_RegistrationCount = 0;
-  Walk* m_InnermostWalk = nullptr;  // triggers under way, each inside the next one's handler
+  Walk* m_InnermostWalk = nullptr;  // innermost of the nested triggers in progress
 };

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/VString.h"
 
-// What a line of output is; a console may show it in its colour.
+// The kind of an output line, which the console may show in its own colour.
 enum class VConsoleTone
 {
   Text,
@@ -12,22 +12,22 @@ enum class VConsoleTone
   Error
 };
 
-// The console as the engine sees it. One is installed at a time, or none.
+// The engine's interface to the developer console. At most one is installed.
 class IVConsoleManager
 {
 public:
   virtual ~IVConsoleManager() = default;
 
-  virtual void Print(const VString& text) = 0;  // any thread; one call ends its line
+  virtual void Print(const VString& text) = 0;  // prints one line; callable from any thread
   virtual void PrintToned(VConsoleTone /*tone*/, const VString& text) { Print(text); }
   virtual void Execute(const char* commandLine) = 0;
 
   virtual void Update() = 0;  // once per frame
-  virtual void Draw() = 0;    // over the finished picture
+  virtual void Draw() = 0;    // draws over the finished frame
   virtual bool IsOpen() const = 0;
-  // True: taken, nobody else sees the key. Auto-repeat is told only while the console is open.
+  // Returns true if the console consumed the key. Auto-repeats are passed only while the console is open.
   virtual bool OnKeyDown(int keyCode, bool isRepeat = false) = 0;
-  virtual bool OnCharacters(std::string_view text) = 0;  // UTF-8; true: taken
+  virtual bool OnCharacters(std::string_view text) = 0;  // UTF-8; returns true if consumed
 };
 
 namespace Vision

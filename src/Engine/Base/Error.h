@@ -11,7 +11,7 @@ enum class VisErrorKind
   Fatal
 };
 
-// Reports of the whole program: to the log file, the installed console and the error callbacks. Usable from any thread.
+// The program's warnings and messages, sent to the log file, the console and the error callbacks. Thread-safe.
 class VisError_cl
 {
 public:
@@ -19,18 +19,18 @@ public:
   static void Warning(const char* format, ...) V_PRINTF(1, 2);
   [[noreturn]] static void FatalError(const char* format, ...) V_PRINTF(1, 2);  // ends the process with exit code -1
 
-  // Output to log and console; off at first. Error callbacks hear everything all the same.
+  // Enables output to the log and the console; initially off. Error callbacks are called either way.
   static void SetOutputEnabled(bool enabled);
   static bool IsOutputEnabled();
   static bool SetLogFile(const char* path);         // flushed after each line; null closes it
   static void WriteLogLine(std::string_view line);  // log file only, also while output is off
 
-  // Message boxes, once there is a window to show them: always for fatal errors, for warnings while enabled.
+  // Shows message boxes once a window exists: always for fatal errors, and for warnings while enabled.
   using DialogFunction = void (*)(const VString& text);
   static void SetReportDialogFunction(DialogFunction show);  // or null
-  static void SetReportDialogsEnabled(bool enabled);         // on at first
+  static void SetReportDialogsEnabled(bool enabled);         // initially on
 
   using Callback = std::function<void(VisErrorKind kind, const VString& text)>;
-  static int AddCallback(Callback callback);  // not called again for errors that it causes itself
-  static void RemoveCallback(int id);         // a call that runs on another thread may still end afterwards
+  static int AddCallback(Callback callback);  // a callback is not called for errors that it raises itself
+  static void RemoveCallback(int id);         // a call in progress on another thread may still finish afterwards
 };

@@ -6,11 +6,11 @@
 
 inline constexpr int kNoProfilingElement = -1;
 
-// Measures named pieces of the frame. Usable from any thread; a nested start of the same element counts once.
+// Times named sections of the frame. Thread-safe; nested starts of the same element count once.
 class VisProfiling_cl
 {
 public:
-  static int AllocateElements(int count);  // first of so many free ids, from 1024
+  static int AllocateElements(int count);  // reserves consecutive ids and returns the first; ids start at 1024
 
   struct Element
   {
@@ -20,7 +20,8 @@ public:
     int flags = 1;
   };
   static void AddGroup(const char* name, const std::vector<Element>& elements);
-  static int FindOrAddElement(const char* group, const char* name, int parent);  // its id; the name is copied
+  // Returns the element's id; the name is copied.
+  static int FindOrAddElement(const char* group, const char* name, int parent);
 
   static void StartElementProfiling(int id);
   static void StopElementProfiling(int id);
@@ -38,7 +39,7 @@ public:
   static std::vector<Element> GetGroup(const char* name);
 };
 
-// Measures the rest of the block.
+// Times the enclosing scope.
 class VProfilingScope
 {
 public:

@@ -3,12 +3,12 @@
 #include <atomic>
 #include <utility>
 
-// Base of shared objects. The count starts at 0 and may be changed from any thread; the last release deletes.
+// Base of reference-counted objects. The count starts at 0 and is atomic; the last release deletes the object.
 class VRefTarget
 {
 public:
   VRefTarget() = default;
-  VRefTarget(const VRefTarget&) {}  // a copy has references of its own
+  VRefTarget(const VRefTarget&) {}  // a copy starts with its own count
   VRefTarget& operator=(const VRefTarget&) { return *this; }
   virtual ~VRefTarget() = default;
 
@@ -27,7 +27,7 @@ private:
   mutable std::atomic<int> m_References{0};
 };
 
-// Holds one reference, or nothing. Takes the new object before it releases the old one.
+// A counted pointer, possibly null. On assignment it references the new object before releasing the old one.
 template <typename T>
 class VSmartPtr
 {

@@ -15,7 +15,7 @@ enum class VTaskState
   Finished = 3
 };
 
-// Work for a worker thread. It must live until it has finished: whoever drops it waits first.
+// A job for a worker thread. Its owner must wait for it to finish before deleting it.
 class VThreadedTask
 {
 public:
@@ -31,15 +31,16 @@ private:
   std::atomic<VTaskState> m_State{VTaskState::NeverScheduled};
 };
 
-// Runs tasks on worker threads, never inside ScheduleTask. Lower numbers are more urgent; equal ones run in order.
+// The thread pool. Tasks never run inside ScheduleTask. Lower priority numbers run first, equal ones in order.
 class VThreadManager
 {
 public:
-  explicit VThreadManager(int workerCount = 0);  // 0: one for each processor but one, at least 4
+  explicit VThreadManager(int workerCount = 0);  // 0 means the processor count minus one, but at least 4
   ~VThreadManager();                             // finishes what is scheduled
 
-  void ScheduleTask(VThreadedTask* task, int priority);  // any thread; no effect while it waits or runs
-  void WaitForTask(VThreadedTask* task);  // runs a task that no worker has taken; what it wrote is visible afterwards
+  void ScheduleTask(VThreadedTask* task, int priority);  // any thread; ignored while the task is queued or running
+  // Runs the task itself if no worker has started it; its results are visible afterwards.
+  void WaitForTask(VThreadedTask* task);
   void WaitForAllTasks();
   int GetWorkerCount() const;
 
@@ -56,7 +57,7 @@ private:
 
 namespace Vision
 {
-VThreadManager* GetThreadManager();  // made at its first use
+VThreadManager* GetThreadManager();  // created on first use
 }
 
 // The time that a piece of work may take in one frame. In lockstep it counts steps instead of reading the clock.
@@ -71,12 +72,12 @@ private:
   int m_StepsLeft;
 };
 
-// A thread of its own for work that waits a lot.
+// A dedicated thread for work that often blocks.
 class VBackgroundThread
 {
 public:
   explicit VBackgroundThread(const char* name) : m_Name(name) {}
-  virtual ~VBackgroundThread();  // derived classes end and join in their own destructors
+  virtual ~VBackgroundThread();  // derived classes must end and join the thread in their own destructors
 
   void Start();
   void AskToEnd() { m_EndAsked.store(true, std::memory_order_release); }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Game time in seconds: the sum of the frames' scaled lengths. Both values stay the same during a frame.
+// Game time in seconds, the sum of the scaled frame times. Time and difference are constant during a frame.
 class IVTimer
 {
 public:
@@ -8,19 +8,19 @@ public:
 
   virtual float GetTime() const = 0;  // starts at 0, never goes back
   virtual float GetTimeDifference() const = 0;
-  virtual float GetUnslowedTimeDifference() const = 0;  // the same without slow motion, for what watches the game
+  virtual float GetUnslowedTimeDifference() const = 0;  // the frame time without slow motion
 
   virtual void SetSlowMotion(bool enabled) = 0;
   virtual bool GetSlowMotion() const = 0;
-  virtual void SetSlowMotionScale(float scale) = 0;  // counts while slow motion is on
+  virtual void SetSlowMotionScale(float scale) = 0;  // applies while slow motion is on
   virtual float GetSlowMotionScale() const = 0;
 
   virtual void Update() = 0;                     // ends the frame
-  virtual void Restart() = 0;                    // the next difference is 1/60 s, whatever time has passed
-  virtual void SetFixedStep(float seconds) = 0;  // every unscaled difference is this long; 0 goes by the clock
+  virtual void Restart() = 0;                    // the next difference is 1/60 s, however much time has passed
+  virtual void SetFixedStep(float seconds) = 0;  // fixes every unscaled difference; 0 returns to the clock
 };
 
-// Goes by the clock, with differences of at most a quarter of a second.
+// A timer that follows the real clock. Frame times are capped at a quarter of a second.
 class VFrameTimer : public IVTimer
 {
 public:

@@ -4,8 +4,8 @@
 
 inline constexpr char32_t kReplacementCharacter = 0xFFFD;
 
-// Takes the next character off a text that is not empty. A byte that belongs to no valid character is taken alone and
-// gives kReplacementCharacter.
+// Removes and returns the first code point of a non-empty text. An invalid byte is consumed on its own and returns
+// kReplacementCharacter.
 char32_t VTakeCharacter(std::string_view& text);
 
 inline bool VIsContinuationByte(char byte)

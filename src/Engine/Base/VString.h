@@ -6,7 +6,7 @@
 
 #define V_PRINTF(formatIndex, firstArgument) __attribute__((format(printf, formatIndex, firstArgument)))
 
-// A mutable text of bytes, UTF-8 by convention. Letter case is a matter of ASCII letters only, whatever the locale.
+// A mutable byte string, UTF-8 by convention. Case conversion and comparison affect only ASCII letters, in any locale.
 class VString
 {
 public:
@@ -32,14 +32,14 @@ public:
     return left;
   }
 
-  // Byte-wise. A null text equals the empty one.
+  // Compares byte by byte. A null pointer equals the empty string.
   friend bool operator==(const VString& left, const VString& right) { return left.m_Text == right.m_Text; }
   friend bool operator==(const VString& left, const char* right) { return left.m_Text == (right ? right : ""); }
   friend bool operator==(const VString& left, const std::string& right) { return left.m_Text == right; }
   friend bool operator==(const VString& left, std::string_view right) { return left.m_Text == right; }
   friend bool operator<(const VString& left, const VString& right) { return left.m_Text < right.m_Text; }
 
-  int CompareI(std::string_view other) const;  // 0 when equal but for letter case
+  int CompareI(std::string_view other) const;  // 0 if equal, ignoring case
   bool EqualsI(std::string_view other) const { return CompareI(other) == 0; }
   VString ToLower() const;
   VString ToUpper() const;
@@ -57,7 +57,7 @@ private:
   std::string m_Text;
 };
 
-// The one formatter behind every printf-like operation of the program. Takes "%I64d" for 64-bit numbers too.
+// The formatter behind all printf-style functions of the program. Also accepts "%I64d" for 64-bit numbers.
 VString VFormatV(const char* format, va_list arguments) V_PRINTF(1, 0);
 VString VFormat(const char* format, ...) V_PRINTF(1, 2);
 
@@ -67,7 +67,7 @@ inline char VLowerAscii(char character)
 }
 int VCompareI(std::string_view left, std::string_view right);  // 0, or the difference of the first differing letters
 
-// Orders and finds names regardless of letter case; for maps and sets.
+// Case-insensitive comparator for maps and sets.
 struct VLessI
 {
   using is_transparent = void;

@@ -4,7 +4,7 @@
 
 class IVTimer;
 
-// Notices of the engine. Without data unless a class below carries some.
+// The engine's global callbacks. They carry no data unless a data class is documented for them.
 struct VisionCallbacks
 {
   // Each frame

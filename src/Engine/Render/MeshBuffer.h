@@ -10,7 +10,7 @@
 class VBaseMesh;
 class VMeshData;
 
-// A corner of what effects draw: full-screen quads, volumes, quads in the world.
+// The vertex format of effects: full-screen quads, light volumes and world-space quads.
 struct VSimpleVertex
 {
   hkvVec3 position;
@@ -18,7 +18,7 @@ struct VSimpleVertex
   VColorRef color{255, 255, 255};
 };
 
-// Triangles in the memory of the graphics card.
+// Vertex and index buffers on the GPU.
 class VisMeshBuffer_cl : public VRefTarget
 {
 public:
@@ -26,8 +26,9 @@ public:
   static VSmartPtr<VisMeshBuffer_cl> Create(std::span<const VSimpleVertex> vertices,
                                             std::span<const uint32_t> indices = {});
   static VSmartPtr<VisMeshBuffer_cl> Create(const VMeshData& mesh);
-  static VSmartPtr<VisMeshBuffer_cl> CreateNumbers(int count);  // kStream_Instance alone: 0, 1, 2 and so on
-  static VisMeshBuffer_cl* GetFromMesh(VBaseMesh& mesh);        // made at its first use, then shared
+  // Only a kStream_Instance stream, counting 0, 1, 2 and so on.
+  static VSmartPtr<VisMeshBuffer_cl> CreateNumbers(int count);
+  static VisMeshBuffer_cl* GetFromMesh(VBaseMesh& mesh);  // created on first use, then shared
   ~VisMeshBuffer_cl() override;
 
   int GetVertexCount() const { return m_VertexCount; }
@@ -35,38 +36,38 @@ public:
   int GetPrimitiveCount() const { return (m_IndexCount > 0 ? m_IndexCount : m_VertexCount) / 3; }
   unsigned int GetStreamMask() const;
 
-  // The triangles of a submesh in pieces, so that views can leave out what lies beside them. Neighbours in the list are
-  // neighbours in the buffer.
+  // A contiguous range of a submesh's triangles that can be frustum-culled on its own. Chunks are listed in buffer
+  // order.
   struct Chunk
   {
     hkvAlignedBBox box;  // model space
     uint32_t firstIndex;
     uint32_t indexCount;
   };
-  std::span<const Chunk> GetChunks(int submesh) const;  // none for other meshes than models
+  std::span<const Chunk> GetChunks(int submesh) const;  // empty unless the buffer was created from a model
 
 private:
   friend class VMeshDrawer;
-  struct Stream  // where one kind of vertex data lies
+  struct Stream  // the layout of one vertex attribute
   {
     VVertexStreamMask mask;
     int components;
-    unsigned int type;  // of OpenGL
+    unsigned int type;  // the OpenGL component type
     int stride;
     uint32_t offset;
   };
 
   VisMeshBuffer_cl();
   void Fill(std::span<const std::span<const uint8_t>> parts, std::span<const uint32_t> indices);
-  void Describe(unsigned int streamMask) const;  // its streams to the vertex array that is bound
+  void Describe(unsigned int streamMask) const;  // sets up the attributes in the bound vertex array
 
   int m_VertexCount = 0;
   int m_IndexCount = 0;
   std::vector<Stream> m_Streams;
   std::vector<Chunk> m_Chunks;
-  std::vector<uint32_t> m_FirstChunks;  // of each submesh, then the end of the last one
+  std::vector<uint32_t> m_FirstChunks;  // the first chunk of each submesh, followed by the total count
 
-  int m_Generation;  // of the graphics layer
+  int m_Generation;  // of the OpenGL context that owns it
   unsigned int m_VertexArray = 0;
   unsigned int m_Buffers[2] = {0, 0};  // vertices, indices
 };

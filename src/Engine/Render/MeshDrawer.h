@@ -3,7 +3,7 @@
 #include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/MeshBuffer.h"
 
-// Sends triangles to the graphics card, with whatever program and state are set.
+// Issues draw calls with the current program and state.
 class VMeshDrawer
 {
 public:
@@ -15,19 +15,20 @@ public:
     const VisMeshBuffer_cl* mesh;
     unsigned int streamMask;
   };
-  static void Draw(std::span<const Source> sources, int firstPrimitive, int primitiveCount);  // indices of the first
+  // Uses the first source's indices.
+  static void Draw(std::span<const Source> sources, int firstPrimitive, int primitiveCount);
 
-  // Vertices that are needed once.
+  // Draws transient vertices.
   static void DrawTriangles(std::span<const VSimpleVertex> vertices);
-  static void DrawQuads(std::span<const VSimpleVertex> vertices);  // four corners each, around the border
+  static void DrawQuads(std::span<const VSimpleVertex> vertices);  // four corners each, in order around the quad
 
-  // Many pieces of one mesh at once.
+  // Several index ranges of one mesh, drawn together.
   struct Ranges
   {
     std::vector<GLsizei> counts;         // of indices
-    std::vector<const void*> positions;  // in the index buffer
+    std::vector<const void*> positions;  // byte offsets in the index buffer
     void Clear();
-    void Add(const VisMeshBuffer_cl::Chunk& chunk);  // joins it to the last one when it follows that
+    void Add(const VisMeshBuffer_cl::Chunk& chunk);  // merges it with the previous range if they are adjacent
   };
   static void Draw(const VisMeshBuffer_cl& mesh, const Ranges& ranges);
 };

@@ -5,7 +5,7 @@
 #include "Engine/Render/RendererNode.h"
 #include "Engine/Scene/Component.h"
 
-// An effect of a renderer node: it draws into its target context while it is active.
+// Base of post-processing effects, which are components of a renderer node and draw into their target context.
 class VPostProcessingBaseComponent : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -14,7 +14,7 @@ public:
   VPostProcessingBaseComponent();
   explicit VPostProcessingBaseComponent(IVRendererNode* node);  // becomes a component of the node
   ~VPostProcessingBaseComponent() override;
-  void Serialize(VArchive& archive) override;  // version, active flag, owning node, to which it adds itself
+  void Serialize(VArchive& archive) override;  // version, active flag and owning node; loading adds it to that node
 
   IVRendererNode* GetNode() const;                         // its owner, or null
   void SetOwner(VisTypedEngineObject_cl* owner) override;  // null de-initialises it first
@@ -23,7 +23,7 @@ public:
   virtual void Execute() {}  // draws, with the target context current
   virtual void InitializePostProcessor() {}
   virtual void DeInitializePostProcessor() {}
-  void ReInitializePostProcessor();  // both, only when it is initialised
+  void ReInitializePostProcessor();  // de-initialises and initialises it; ignored unless it is initialised
   bool IsInitialized() const { return m_IsInitialized; }
 
   bool IsActive() const { return m_IsActive; }
@@ -31,7 +31,7 @@ public:
   float GetPriority() const { return m_Priority; }
   int GetRequiredBuffers() const { return m_RequiredBuffers; }
 
-  // Changes of the node's view. The base keeps nothing of them.
+  // Notifications of changes to the node's view. The base class ignores them.
   virtual void SetFOV(float /*fovX*/, float /*fovY*/) {}
   virtual void SetClipPlanes(float /*nearPlane*/, float /*farPlane*/) {}
   virtual void SetCustomProjectionMatrix(const hkvMat4&) {}
@@ -39,10 +39,12 @@ public:
   VisRenderContext_cl* GetTargetContext() const { return m_TargetContext; }
   virtual void SetTargetContext(VisRenderContext_cl* context) { m_TargetContext = context; }
   virtual bool IsIdentity() const { return false; }
-  virtual void OnComponentsChanged() {}                              // others came to the node, or left it
-  virtual void CopyParametersFrom(VPostProcessingBaseComponent*) {}  // of the same class, when the node is made anew
-  virtual bool MovesToNextNode() const { return false; }  // a new node that lacks it gets one: visions of the player
-  bool TestForFinalStagePostprocessor() const { return m_IsFinalStage; }  // finishes the picture
+  virtual void OnComponentsChanged() {}  // another component was added to the node or removed
+  // From the old node's effect of the same class, when the node is rebuilt.
+  virtual void CopyParametersFrom(VPostProcessingBaseComponent*) {}
+  // True if a rebuilt node must get this effect too, as with vision effects.
+  virtual bool MovesToNextNode() const { return false; }
+  bool TestForFinalStagePostprocessor() const { return m_IsFinalStage; }  // true if it writes the final image
 
   void BlurResolvableContext(int mode, int rounds);  // blurs the current context's colours in place
 
@@ -50,8 +52,8 @@ protected:
   bool m_IsActive = true;
   bool m_IsInitialized = false;
   bool m_IsFinalStage = false;
-  float m_Priority = 0.0f;    // of its context; lower ones are drawn and initialised first
-  int m_RequiredBuffers = 0;  // bits for the node
+  float m_Priority = 0.0f;    // its context's priority; lower values are initialised and drawn first
+  int m_RequiredBuffers = 0;  // bit mask of the buffers that it needs from the node
   VSmartPtr<VisRenderContext_cl> m_TargetContext;
   VSmartPtr<VTextureObject> m_SourceTextures[2];
 };
@@ -69,7 +71,7 @@ private:
   VWeakPtr<VPostProcessingBaseComponent> m_Effect;
 };
 
-// An effect whose result others read.
+// An effect whose output texture is read by other effects.
 class BufferProviderPostProcessor : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS
@@ -79,14 +81,14 @@ public:
   virtual VTextureObject* GetProvidedBuffer() const { return nullptr; }
 };
 
-// Keeps a copy of a context's colours, as they are when a hook is raised in it or in one that shares its collector.
+// Copies a context's colour target when a render hook is raised in that context or in one sharing its collector.
 class VBufferResolver : public IVisCallbackHandler_cl
 {
 public:
   VBufferResolver(VisRenderContext_cl* context, unsigned int renderHook);
   ~VBufferResolver() override;
 
-  bool Initialize();  // false when the context has no colours to copy
+  bool Initialize();  // false if the context has no colour target
   void SetRenderHook(unsigned int renderHook) { m_RenderHook = renderHook; }
   VTextureObject* GetTexture() const { return m_Texture; }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;

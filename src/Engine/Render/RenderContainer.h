@@ -10,29 +10,30 @@
 class IVRendererNode;
 class VisRenderContext_cl;
 
-// Views that are drawn each frame, lower priorities first. Contexts and containers may change while it draws: contexts
-// that have gone are left out.
+// A set of render contexts that are drawn every frame, lowest priority first. Contexts may be added or removed during
+// rendering.
 class IVRenderContextContainer
 {
 public:
-  void AddContext(VisRenderContext_cl* context);     // no effect when it is here
-  void RemoveContext(VisRenderContext_cl* context);  // no effect when it isn't
+  void AddContext(VisRenderContext_cl* context);     // ignored if it is already there
+  void RemoveContext(VisRenderContext_cl* context);  // ignored if it is not there
   int GetContextCount() const { return static_cast<int>(m_Contexts.size()); }
   VisRenderContext_cl* GetContext(int index) const { return m_Contexts[static_cast<size_t>(index)]; }
 
-  // Finds out what the enabled contexts see and raises OnVisibilityPerformed for each, with that context current.
+  // Runs visibility culling for each enabled context and raises OnVisibilityPerformed with that context current.
   void PerformVisibility() const;
   static constexpr float kLowest = std::numeric_limits<float>::lowest();
   static constexpr float kHighest = std::numeric_limits<float>::max();
-  void RenderContexts(float fromPriority = kLowest, float toPriority = kHighest) const;  // both included
+  void RenderContexts(float fromPriority = kLowest, float toPriority = kHighest) const;  // inclusive range
 
 private:
   bool IsDrawn(const VisRenderContext_cl* context) const;
-  std::vector<VSmartPtr<VisRenderContext_cl>> GetContextsInOrder() const;  // of equal priorities the older one first
+  // Equal priorities keep their insertion order.
+  std::vector<VSmartPtr<VisRenderContext_cl>> GetContextsInOrder() const;
   std::vector<VSmartPtr<VisRenderContext_cl>> m_Contexts;
 };
 
-// What Vision::Callbacks.OnVisibilityPerformed carries.
+// The data of Vision::Callbacks.OnVisibilityPerformed.
 class VRenderContextData : public IVisCallbackDataObject_cl
 {
 public:
@@ -40,10 +41,10 @@ public:
       : IVisCallbackDataObject_cl(sender),
         m_Context(context)
   {}
-  VisRenderContext_cl* m_Context;  // the current one, too
+  VisRenderContext_cl* m_Context;  // also the current context
 };
 
-// What OnRendererNodeChanged carries; OnRendererNodeSwitching and OnBeforeRendererNodeDeleted have the node alone.
+// The data of OnRendererNodeChanged. OnRendererNodeSwitching and OnBeforeRendererNodeDeleted set only m_Node.
 class VRendererNodeData : public IVisCallbackDataObject_cl
 {
 public:
@@ -53,34 +54,35 @@ public:
         m_OldNode(oldNode),
         m_Slot(slot)
   {}
-  IVRendererNode* m_Node;     // now in the slot, or null
-  IVRendererNode* m_OldNode;  // before it, or null
+  IVRendererNode* m_Node;     // the slot's new node, or null
+  IVRendererNode* m_OldNode;  // the slot's previous node, or null
   int m_Slot;
 };
 
-// Draws the frame: first the contexts of no node (shadows, cube maps), then the nodes.
+// Renders the frame: first the global contexts (shadow maps, cube maps), then the renderer nodes.
 class VisRenderer_cl
 {
 public:
-  static IVRenderContextContainer& GetContextContainer();  // of no node
+  static IVRenderContextContainer& GetContextContainer();  // the contexts that belong to no node
 
-  // Nodes. Slots from 1 on are drawn in their order; slot 0 only keeps its node.
+  // Renderer nodes. Slots 1 and up are rendered in order; slot 0 only keeps its node alive.
   static constexpr int kNodeSlots = 16;
   static IVRendererNode* GetRendererNode(int slot);             // or null
-  static void SetRendererNode(int slot, IVRendererNode* node);  // raises OnRendererNodeChanged when that is another one
+  static void SetRendererNode(int slot, IVRendererNode* node);  // raises OnRendererNodeChanged if the node differs
   static IVRendererNode* GetCurrentNode();                      // the one that is being drawn, or null
 
   static void RenderContextsOfNoNode();
   static void RenderNodes();
-  static void RenderNode(IVRendererNode& node);  // raises OnRendererNodeSwitching, then visibility and all its contexts
+  // Raises OnRendererNodeSwitching, then culls and renders the node's contexts.
+  static void RenderNode(IVRendererNode& node);
 
   static const hkvVec3& GetGlobalAmbientColor();  // linear light, 0 to 1 and above
   static void SetGlobalAmbientColor(const hkvVec3& color);
 
-  // In which order things are drawn
+  // Draw order
   enum class Sorting
   {
-    None = 0,  // as they were found
+    None = 0,  // in the order that culling found them
     ByTechniqueAndMesh = 5
   };
   static Sorting s_StaticGeometrySorting;

@@ -5,7 +5,7 @@
 class IVisRenderLoop_cl;
 class VTextureObject;
 
-// Where a render context looks from. It goes with the last who holds it.
+// The camera of a render context. It is deleted with its last reference.
 class VisContextCamera_cl : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -13,14 +13,14 @@ class VisContextCamera_cl : public VisObject3D_cl
 public:
   VisContextCamera_cl() { SetDisposable(true); }
 
-  hkvMat4 GetWorldMatrix() const;                  // from the world into the view: x right, y up, z backward
+  hkvMat4 GetWorldMatrix() const;                  // the view matrix: x right, y up, z backward
   hkvMat4 GetWorldToCameraTransformation() const;  // the same with x right, y down, z forward
   void Set(const hkvMat3& rotation, const hkvVec3& position);
 
-  void ReComputeVisibility() override { ++m_VisibilityVersion; }  // with the next context that looks through it
+  void ReComputeVisibility() override { ++m_VisibilityVersion; }  // takes effect at the next culling with this camera
   int GetVisibilityVersion() const { return m_VisibilityVersion; }
 
-  // After a jump the last answers about what is hidden are worth nothing.
+  // Marks a camera jump, which invalidates earlier occlusion results.
   void MarkTeleported();
   int GetLastTeleportedFrame() const { return m_LastTeleportedFrame; }  // as GetGlobalTickCount; -1 for never
 
@@ -29,7 +29,7 @@ private:
   int m_LastTeleportedFrame = -1;
 };
 
-// One view of the world: a camera, a projection and the textures that it is drawn into.
+// One view of the world: a camera, a projection and render targets.
 class VisRenderContext_cl : public VRefTarget
 {
 public:
@@ -44,7 +44,7 @@ public:
   void SetPriority(float priority) { m_Priority = priority; }
   void* GetUserData() const { return m_UserData; }  // handed to the render loop
   void SetUserData(void* data) { m_UserData = data; }
-  enum RenderFlags  // others are only stored
+  enum RenderFlags  // other flags are stored but have no effect
   {
     kRender_NoStaticGeometry = 0x1,
     kRender_ScreenMasks = 0x2,
@@ -54,7 +54,7 @@ public:
   int GetRenderFlags() const { return m_RenderFlags; }
   void SetRenderFlags(int flags) { m_RenderFlags = flags; }
 
-  // Targets. All have the size of the first one; a new one resets the viewport to the whole of it. Of cube maps a face.
+  // Render targets, which must all have the same size. Setting one resets the viewport. The face applies to cube maps.
   void SetRenderTarget(int index, VTextureObject* texture, int face = 0);
   VTextureObject* GetRenderTarget(int index) const { return m_ColorTargets[index]; }
   void SetDepthStencilTarget(VTextureObject* texture, int face = 0);
@@ -65,15 +65,16 @@ public:
 
   // View
   VisContextCamera_cl* GetCamera() const { return m_Camera; }  // never null
-  void SetCamera(VisContextCamera_cl* camera);                 // null gives it one of its own
-  void SetFOV(float horizontal, float vertical = 0.0f);        // degrees; 0 follows from the other and the viewport
-  void GetFOV(float& horizontal, float& vertical) const;       // as they are drawn
+  void SetCamera(VisContextCamera_cl* camera);                 // null creates a default camera
+  // Degrees; 0 derives an angle from the other one and the aspect ratio.
+  void SetFOV(float horizontal, float vertical = 0.0f);
+  void GetFOV(float& horizontal, float& vertical) const;  // the effective angles
   void SetClipPlanes(float nearPlane, float farPlane);
   void GetClipPlanes(float& nearPlane, float& farPlane) const;
-  void SetOrthographicSize(float width, float height);  // 0, 0: perspective again
+  void SetOrthographicSize(float width, float height);  // 0, 0 returns to perspective
   bool IsOrthographic() const { return m_OrthographicSize.x > 0.0f && m_OrthographicSize.y > 0.0f; }
 
-  // A matrix of the caller's in place of the angles and planes. The mode keeps the flag that came with it.
+  // A custom projection matrix overrides the field of view and clip planes. The mode records the flag passed with it.
   enum class ProjectionMode
   {
     Standard = 0,
@@ -85,40 +86,40 @@ public:
   ProjectionMode GetProjectionMode() const { return m_ProjectionMode; }
   hkvMat4 GetProjectionMatrix() const;
 
-  const VisFrustum_cl& GetViewFrustum() const;  // as it is now
+  const VisFrustum_cl& GetViewFrustum() const;  // computed from the current camera
 
-  // What it shows
-  unsigned int GetRenderFilterMask() const { return m_RenderFilterMask; }  // objects share a bit with it, or are hidden
+  // Visibility
+  // An object is drawn only if its mask shares a bit with this one.
+  unsigned int GetRenderFilterMask() const { return m_RenderFilterMask; }
   void SetRenderFilterMask(unsigned int mask) { m_RenderFilterMask = mask; }
   VisionVisibilityCollector_cl* GetVisibilityCollector() const { return m_VisibilityCollector; }
   void SetVisibilityCollector(VisionVisibilityCollector_cl* collector);  // null: nothing is visible; may be shared
-  // Where distances for levels of detail are measured from, in place of its own camera; or null.
+  // The context whose camera is used for level-of-detail distances, or null to use this context's own.
   VisRenderContext_cl* GetReferenceContext() const { return m_ReferenceContext; }
   void SetReferenceContext(VisRenderContext_cl* context);
   VisContextCamera_cl* GetLevelOfDetailCamera() const;
 
-  // Pixel of a point in the world, origin top left, and its distance along the view. False behind the camera; points
-  // beside the picture succeed.
+  // Projects a world point to pixels (origin top left) and view depth. Returns false only if it is behind the camera.
   bool Project(const hkvVec3& worldPoint, float& x, float& y, float* distance = nullptr) const;
 
   // Drawing. Containers render their contexts once a frame.
   bool IsRenderingEnabled() const { return m_IsRenderingEnabled; }
   void SetRenderingEnabled(bool enabled) { m_IsRenderingEnabled = enabled; }
   IVisRenderLoop_cl* GetRenderLoop() const { return m_RenderLoop; }
-  void SetRenderLoop(IVisRenderLoop_cl* loop);                      // null: it is skipped
+  void SetRenderLoop(IVisRenderLoop_cl* loop);                      // a context without a loop is skipped
   void Render();                                                    // activates it and runs its loop
   int GetLastRenderedFrame() const { return m_LastRenderedFrame; }  // as GetGlobalTickCount; -1 for never
-  bool WasRecentlyRendered() const;                                 // in this frame, the last or the one before
+  bool WasRecentlyRendered() const;                                 // in this frame or one of the two before
 
-  // Draws go to the targets of the current context.
-  bool Activate();                                   // false after a warning when its targets don't fit together
+  // Draw calls go to the targets of the current context.
+  bool Activate();                                   // warns and returns false if the frame buffer is incomplete
   void CopyColorsTo(VTextureObject& texture) const;  // from its first target, while it is current; of the same size
   static VisRenderContext_cl* GetCurrentContext();   // or null
   static void Deactivate();
-  static VisRenderContext_cl* GetMainContext();  // the whole picture; null without a window
+  static VisRenderContext_cl* GetMainContext();  // the context of the whole screen; null without a window
   static void SetMainContext(VisRenderContext_cl* context);
   static int GetGlobalTickCount();  // frames drawn so far
-  static void CountFrame();         // the video device, at the begin of each
+  static void CountFrame();         // called by the video device at the start of each frame
 
 private:
   void OnTargetChanged();
@@ -134,7 +135,7 @@ private:
   int m_ColorFaces[kMaxColorTargets] = {};
   int m_DepthStencilFace = 0;
   unsigned int m_FrameBuffer = 0;
-  unsigned int m_AttachedTextures[kMaxColorTargets + 1] = {};  // the last one: depth and stencil
+  unsigned int m_AttachedTextures[kMaxColorTargets + 1] = {};  // the last entry is the depth-stencil target
   bool m_IsFrameBufferValid = false;
   int m_Viewport[4] = {0, 0, 0, 0};  // x, y, width, height
 

@@ -7,7 +7,7 @@
 class VisScreenMask_cl;
 class VisSurface_cl;
 
-// Marks what is drawn during a block for debuggers of graphics.
+// Labels the draw calls of a scope for GPU debuggers.
 class VPerformanceMarker
 {
 public:
@@ -17,14 +17,14 @@ public:
   VPerformanceMarker& operator=(const VPerformanceMarker&) = delete;
 };
 
-// Places in the drawing of a picture where others may draw too, in the order in which they are raised.
+// Points in the frame at which other code may draw, in the order in which they are raised.
 enum VRenderHook : unsigned int
 {
   // Composition pass
   kHook_BeforeOpaque = 0x8,
   kHook_AfterOpaque = 0x4000,
   kHook_BeforeSky = 0x20,
-  // Translucency pass, which goes on with the two lists below
+  // Translucency pass, continued by the two lists below
   kHook_BeforeTranslucency = 0x80000000,
   // Final stage
   kHook_AfterGrading = 0x80004000,
@@ -38,7 +38,7 @@ inline constexpr unsigned int kHook_ResolveColor = 0x100;
 inline constexpr unsigned int kHooksBeforeTransparent[] = {kHook_WallMarks, 0x80, 0x20000000, kHook_ResolveColor};
 inline constexpr unsigned int kHooksAfterTransparent[] = {0x200, 0x800, 0x8000, 0x10000, 0x20000, 0x40000000, 0x80000};
 
-// What Vision::Callbacks.OnRenderHook carries.
+// The data of Vision::Callbacks.OnRenderHook.
 class VRenderHookData : public IVisCallbackDataObject_cl
 {
 public:
@@ -51,17 +51,17 @@ public:
   unsigned int m_EntryConst;       // VRenderHook
 };
 
-// Draws what a render context shows.
+// Draws the content of a render context.
 class IVisRenderLoop_cl : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
 
 public:
-  virtual void OnDoRenderLoop(void* userData) = 0;  // with the context current; gets its user data
+  virtual void OnDoRenderLoop(void* userData) = 0;  // called with the context current and its user data
   virtual void OnSkipRenderLoop() {}  // called instead while drawing is off: do only what game logic depends on
 };
 
-struct VShaderAssignment  // a part of an entity and what it is drawn with
+struct VShaderAssignment  // a submesh of an entity with its surface and shader pass
 {
   int submesh;
   VisSurface_cl* surface;
@@ -80,22 +80,22 @@ public:
   virtual void OnClipPlanesChanged(float /*nearPlane*/, float /*farPlane*/) {}
   virtual void OnProjectionChanged(const hkvMat4&) {}
 
-  // Surfaces of static geometry switch to their technique of a slot, where they have one.
+  // Switches static geometry to the technique in the given slot, for surfaces that have one.
   static void SetCustomTechniqueActive(const VStaticGeometryList& geometry, int techniqueSlot);
-  static void DrawStaticGeometryShaders(const VStaticGeometryList& geometry, int passType);        // only of this type
+  static void DrawStaticGeometryShaders(const VStaticGeometryList& geometry, int passType);  // only passes of this type
   static void DrawStaticGeometry(const VStaticGeometryList& geometry, VCompiledShaderPass& pass);  // all with one pass
 
   static void DrawEntitiesShaders(const VEntityList& entities, int techniqueSlot, int passType);
-  static void DrawForegroundEntities(int /*passType*/) {}  // there are none
+  static void DrawForegroundEntities(int /*passType*/) {}  // the engine has no foreground entities
 
   static void TriggerRenderHook(unsigned int hook);
 };
 
-// Draws one entity. Both stand between BeginEntityRendering and EndEntityRendering.
+// Draw one entity. Both must be called between BeginEntityRendering and EndEntityRendering.
 void DrawEntityShaderPass(VisBaseEntity_cl& entity, VCompiledShaderPass& pass);
 void RenderEntityWithShaders(VisBaseEntity_cl& entity, std::span<const VShaderAssignment> assignments);
 
-// Single steps of drawing, for loops and effects of the game.
+// Low-level drawing operations for the game's render loops and effects.
 class VisRenderLoopHelper_cl
 {
 public:
@@ -108,38 +108,42 @@ public:
     kClear_All = 7
   };
   static void Clear(int flags, int targetMask = 1, const hkvVec4& color = {0, 0, 0, 1}, float depth = 1.0f,
-                    int stencil = 0);  // a bit for each colour target
+                    int stencil = 0);  // targetMask has a bit for each colour target
 
   static void BeginEntityRendering();
   static void EndEntityRendering();
 
-  // Any mesh: between the brackets set what is needed, then draw. Brackets don't nest.
-  static void BeginMeshRendering();  // with the identity as transformation, without streams and textures
+  // Drawing arbitrary meshes: set streams and textures between Begin and End, then render. The pairs must not be
+  // nested.
+  static void BeginMeshRendering();  // starts with the identity transform and no streams or textures
   static void ResetMeshStreams();
-  static void AddMeshStreams(const VisMeshBuffer_cl* mesh, unsigned int streamMask);  // the first one has the indices
+  // The first mesh supplies the indices.
+  static void AddMeshStreams(const VisMeshBuffer_cl* mesh, unsigned int streamMask);
   static void SetMeshTransformation(const hkvMat4& objectToWorld);
-  static void BindMeshTexture(int sampler, VTextureObject* texture);  // in place of the pass's own, until EndMesh...
+  // Overrides the pass's texture until EndMeshRendering.
+  static void BindMeshTexture(int sampler, VTextureObject* texture);
   static void BindMeshTexture(int sampler, VTextureObject* texture, const VSamplerState& state);
   static void RenderMesh(VCompiledShaderPass& pass, const VSurfaceState* surface = nullptr);  // all triangles
   static void RenderMesh(VCompiledShaderPass& pass, int firstPrimitive, int primitiveCount,
                          const VSurfaceState* surface = nullptr);
   static void EndMeshRendering();
 
-  // Parts of the picture
+  // Parts of the scene
   static void RenderSky();
   static void RenderParticleGroups(const VParticleGroupList& groups, unsigned int renderOrder);
   static void RenderParticleGroups(const VParticleGroupList& groups, VCompiledShaderPass& pass);
   static void RenderWallMarks();
   static void RenderFogObjects();
-  static void RenderScreenMasks();  // all of them below kHook_BeforeScreenMasks that nobody draws himself
+  static void RenderScreenMasks();  // the masks below kHook_BeforeScreenMasks that no effect draws itself
   static void RenderScreenMasks(const VObjectList<VisScreenMask_cl>& masks);
-  static void RenderProfiling(int stage);  // in stage 1, over everything
-  static VString s_ProfilingGroup;         // which one it shows; "" for none
+  static void RenderProfiling(int stage);  // draws the profiling overlay in stage 1
+  static VString s_ProfilingGroup;         // the group that the overlay shows; "" for none
 
   // Groups of the visible effects that match the context's filter, farthest first.
   static void CollectParticleGroups(const VisionVisibilityCollector_cl& collector, VParticleGroupList& groups);
 
-  // Can the shadow of a box fall into the frustum? The first call prepares many of the second.
+  // Shadow caster culling: call the first function once for a light, then the second to test whether a box's shadow can
+  // reach the frustum.
   static void ComputeLightFrustumDistances(const hkvVec3& lightPosition, const VisFrustum_cl& frustum);
   static bool CompareLightFrustumDistances(const hkvAlignedBBox& box);
 };
@@ -147,5 +151,5 @@ public:
 class DeferredShadingHelpers_cl
 {
 public:
-  static void SetShaderPreference(int) {}  // there is only one kind of shaders
+  static void SetShaderPreference(int) {}  // ignored: there is only one shader model
 };

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-// How triangles meet the target. Plain values: change them in place, what differs is sent with the next draw.
+// Pipeline states as plain values. Changes are sent to the GPU with the next draw call.
 
 enum class VBlendFactor : uint8_t
 {
@@ -17,7 +17,7 @@ enum class VBlendFactor : uint8_t
   InverseTargetAlpha = 8,
   TargetColor = 9,
   InverseTargetColor = 10,
-  SecondSourceColor = 16,  // the pixel stage's second output; then there is one target only
+  SecondSourceColor = 16,  // dual-source blending, which allows only one target
   InverseSecondSourceColor = 17
 };
 
@@ -45,13 +45,13 @@ enum class VStencilOperation : uint8_t
 enum class VCulling : uint8_t
 {
   None = 1,
-  Clockwise = 2,        // on the screen: front faces
-  CounterClockwise = 3  // back faces
+  Clockwise = 2,        // in screen space; culls front faces
+  CounterClockwise = 3  // culls back faces
 };
 
 struct VBlendState
 {
-  bool isEnabled = false;  // off replaces the target
+  bool isEnabled = false;  // when off, the output replaces the target
   VBlendFactor source = VBlendFactor::One;
   VBlendFactor target = VBlendFactor::Zero;
   VBlendFactor sourceAlpha = VBlendFactor::One;
@@ -63,7 +63,7 @@ struct VBlendState
 struct VRasterizerState
 {
   VCulling culling = VCulling::CounterClockwise;
-  float depthBias = 0.0f;  // of the depth range 0 to 1
+  float depthBias = 0.0f;  // as a fraction of the depth range
   float slopeScaledDepthBias = 0.0f;
   bool operator==(const VRasterizerState&) const = default;
 };
@@ -87,10 +87,10 @@ struct VDepthStencilState
 enum class VTextureFilter : uint8_t
 {
   Nearest = 0,
-  Bilinear = 1,   // the nearest level
-  Trilinear = 2,  // between levels, too
+  Bilinear = 1,   // uses the nearest mip level
+  Trilinear = 2,  // also blends between mip levels
   Anisotropic = 3,
-  Default = 4  // what the player has chosen
+  Default = 4  // the filter from the graphics settings
 };
 
 enum class VTextureAddress : uint8_t
@@ -104,15 +104,15 @@ struct VSamplerState
 {
   VTextureFilter filter = VTextureFilter::Default;
   VTextureAddress address = VTextureAddress::Repeat;
-  bool readsSrgb = false;  // gives linear light
-  uint8_t anisotropy = 0;  // 0: the player's choice
+  bool readsSrgb = false;  // decodes sRGB to linear
+  uint8_t anisotropy = 0;  // 0 uses the graphics settings
   bool operator==(const VSamplerState&) const = default;
 };
 inline constexpr VSamplerState kNearestClamped{VTextureFilter::Nearest, VTextureAddress::Clamp};    // group 2
 inline constexpr VSamplerState kNearestRepeated{VTextureFilter::Nearest, VTextureAddress::Repeat};  // group 3
 inline constexpr VSamplerState kLinearClamped{VTextureFilter::Bilinear, VTextureAddress::Clamp};
 
-// What a surface decides for those of its passes that leave it to the surface.
+// Render state that a surface supplies to passes which ask for it.
 struct VSurfaceState
 {
   int transparency = 0;  // see GetDefaultBlendState
@@ -129,16 +129,17 @@ struct VPixelRectangle  // origin top left
   bool operator==(const VPixelRectangle&) const = default;
 };
 
-// States that hold for all draws until they are changed again.
+// Global overrides that apply to all draw calls until they are changed.
 class VisRenderStates_cl
 {
 public:
-  static void SetDepthStencilState(const VDepthStencilState* state);   // in place of the passes' own; null ends that
-  static void SetDepthBias(float bias);                                // is added to the passes' own
-  static void SetSrgbWrite(bool enabled);                              // encodes colours for Color32 targets
-  static void SetScissor(const std::optional<VPixelRectangle>& area);  // passes draw nothing outside; none ends that
+  // Overrides the passes' own state; null ends the override.
+  static void SetDepthStencilState(const VDepthStencilState* state);
+  static void SetDepthBias(float bias);    // added to each pass's own bias
+  static void SetSrgbWrite(bool enabled);  // converts to sRGB when writing to Color32 targets
+  static void SetScissor(const std::optional<VPixelRectangle>& area);  // nullopt disables the scissor test
 
-  // The player's choice, for samplers that leave it to him.
+  // The texture filter from the graphics settings, used by samplers set to Default.
   static void SetDefaultFilter(VTextureFilter filter, int anisotropy);
   static VTextureFilter GetDefaultFilter();
   static int GetMaximumAnisotropy();
@@ -151,9 +152,9 @@ class QxRenderLoopHelper
 {
 public:
   static constexpr int kTransparencyTypes = 16;
-  static void SetDefaultBlendStateOffscreen();  // alpha keeps how much of the scene will shine through
+  static void SetDefaultBlendStateOffscreen();  // the target's alpha accumulates transmittance
   static void SetDefaultBlendStateOriginal();
   static const VBlendState& GetDefaultBlendState(int transparency);  // of the active set
   static const VBlendState& GetOriginalBlendState(int transparency);
-  static void BuildDefaultBlendStates() {}  // they are always there
+  static void BuildDefaultBlendStates() {}  // nothing to do: the states are constants
 };

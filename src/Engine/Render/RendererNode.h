@@ -11,21 +11,21 @@
 class IVRendererNode;
 class VPostProcessingBaseComponent;
 
-// Meshes and directions that effects of a node draw with.
+// Shared meshes and frustum data for a node's effects.
 class VRendererNodeHelper
 {
 public:
   explicit VRendererNodeHelper(IVRendererNode& node) : m_Node(node) {}
 
-  static VisMeshBuffer_cl* GetFullScreenQuad();  // clip coordinates at depth 0, two triangles
+  static VisMeshBuffer_cl* GetFullScreenQuad();  // two triangles in clip space at depth 0
   static VisMeshBuffer_cl* GetSphereMesh();      // radius 1
-  static VisMeshBuffer_cl* GetConeMesh();        // from the origin along x to 1, where its radius is 1
+  static VisMeshBuffer_cl* GetConeMesh();        // apex at the origin, base of radius 1 at x = 1
   static VisMeshBuffer_cl* GetCubeMesh();        // from the origin to (1, 1, 1)
 
-  // From the eye to the corners of the far plane: upper left, lower left, lower right, upper right. In the node's view:
-  // x right, y up, z forward.
+  // Vectors from the eye to the far plane's corners (upper left, lower left, lower right, upper right), in a view space
+  // with x right, y up and z forward.
   const std::array<hkvVec3, 4>& GetFarCorners();
-  void InvalidateFrustum() { m_IsStale = true; }  // after a change of the view
+  void InvalidateFrustum() { m_IsStale = true; }  // call it after the view has changed
 
 private:
   IVRendererNode& m_Node;
@@ -33,7 +33,7 @@ private:
   std::array<hkvVec3, 4> m_FarCorners;
 };
 
-// Draws one picture of the world with the contexts of its container. Effects are its components.
+// Renders one image of the world through a set of render contexts. Post-processing effects are its components.
 class IVRendererNode : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
@@ -44,13 +44,13 @@ public:
   ~IVRendererNode() override;
 
   // Life
-  virtual void InitializeRenderer() { m_IsInitialized = true; }  // the same as long as it is initialised
+  virtual void InitializeRenderer() { m_IsInitialized = true; }  // does nothing if already initialised
   virtual void DeInitializeRenderer() { m_IsInitialized = false; }
-  void ReInitializeRenderer();  // both, only when it is initialised
+  void ReInitializeRenderer();  // de-initialises and initialises it; ignored unless it is initialised
   bool IsInitialized() const { return m_IsInitialized; }
 
-  // Contexts. The reference context is the one that the node was built on: its targets take the finished picture. The
-  // view context has the node's camera, projection and collector; in simple nodes both are one.
+  // Contexts. The reference context is the one the node was built on, and receives the final image. The view context
+  // holds the node's camera, projection and visibility collector. In simple nodes they are the same.
   VisRenderContext_cl* GetReferenceContext() const;  // null without a window
   virtual void SetReferenceContext(VisRenderContext_cl* context) { m_ReferenceContext = context; }
   virtual VisRenderContext_cl* GetViewContext() const { return GetReferenceContext(); }
@@ -59,12 +59,12 @@ public:
 
   // View. Angles in degrees.
   virtual void SetFieldOfView(float fovX, float fovY);
-  virtual void GetFinalFieldOfView(float& fovX, float& fovY) const;  // as it is drawn
+  virtual void GetFinalFieldOfView(float& fovX, float& fovY) const;  // the effective angles
   virtual void SetClipPlanes(float nearPlane, float farPlane);
   virtual void GetClipPlanes(float& nearPlane, float& farPlane) const;
   virtual void SetCustomProjection(const hkvMat4& projection);
 
-  // Textures that effects read; null for what the node doesn't have
+  // Textures for effects to read; null if the node has no such buffer
   enum GBuffer
   {
     kGBuffer_SceneColor = 0,
@@ -82,7 +82,7 @@ public:
   virtual bool IsResolvedColorBufferRequired(const void* /*key*/) const { return false; }
   virtual VTextureObject* GetResolvedColorBuffer() const { return nullptr; }
   virtual void SetResolveRenderHook(unsigned int /*hook*/) {}
-  virtual int GetMultisampleType() const { return 0; }  // none
+  virtual int GetMultisampleType() const { return 0; }  // no multisampling
 
   // Effects
   virtual void RemovePostprocessors();
@@ -101,14 +101,14 @@ private:
   VRendererNodeHelper m_Helper;
 };
 
-// The targets of a node that draws in several steps, by number.
+// The render targets of a multi-pass node, by id.
 class RenderTargetPool
 {
 public:
   static constexpr int kTargetCount = 11;
 
   void CreateRenderTargets(int width, int height);
-  VTextureObject* GetRenderTarget(int id);  // made at its first use, then the same one until the next Create...
+  VTextureObject* GetRenderTarget(int id);  // created on first use and kept until the targets are created again
 
 private:
   int m_Width = 0;
@@ -116,7 +116,7 @@ private:
   std::array<VSmartPtr<VTextureObject>, kTargetCount> m_Targets;
 };
 
-// A node that keeps what it knows of the scene's surfaces in textures and lights them later.
+// A node that renders surface attributes into a G-buffer and lights them in a later pass.
 class DeferrishlyRendererNode : public IVRendererNode
 {
   V_DECLARE_CLASS
@@ -128,20 +128,20 @@ public:
   bool GetConstructionFlag() const { return m_ConstructionFlag; }
   RenderTargetPool& GetRenderTargetPool() { return *m_Pool; }
 
-  // Quads in clip coordinates that fill the target, whatever its size; or a part of it, by fractions of the screen.
+  // Clip-space quads that cover the whole target, or a part given in fractions of the screen.
   static VisMeshBuffer_cl* GetOverlayBuffer(int width, int height);
   static VSmartPtr<VisMeshBuffer_cl> GetOverlayBuffer(int width, int height, hkvVec2 upperLeft, hkvVec2 lowerRight);
   static VisMeshBuffer_cl* GetOverlayBufferFinal();
   static VisMeshBuffer_cl* GetOverlayBufferGBuffer();
   static VisMeshBuffer_cl* GetHalfOverlayBuffer();
 
-  // Draws into the current context's targets. A texture goes to sampler 0; the others are the pass's own.
+  // Draws into the current context. The texture, if given, is bound to sampler 0.
   static void RenderVertices(const VisMeshBuffer_cl* mesh, VCompiledShaderPass& pass,
                              VTextureObject* texture = nullptr);
-  // Two or more triangles in pixels of the target.
+  // Draws triangles given in target pixels.
   static void RenderVertices(std::span<const VSimpleVertex> vertices, VCompiledShaderPass& pass,
                              VTextureObject* texture = nullptr);
-  // Visible static geometry whose surfaces have one of the flags, with their techniques of the moment.
+  // Draws the visible static geometry whose surfaces have any of the flags, with their current techniques.
   void RenderStaticGeometryUserFlags(unsigned int surfaceFlags, bool unused = false);
 
 protected:

@@ -5,7 +5,7 @@
 
 class IVRendererNode;
 
-// Light that goes by the hour. A world may have one, and a renderer node one of its own in place of that.
+// Time-of-day lighting. The world may have one, and a renderer node may override it with its own.
 class VTimeOfDay : public VRefTarget
 {
 public:

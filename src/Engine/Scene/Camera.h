@@ -8,15 +8,15 @@ class VisContextCamera_cl;
 // head camera below it.
 VisContextCamera_cl* GetMainCamera();
 
-// Takes the main camera along and flies through the level, also where time runs slowly: W A S D, E up and Q down,
-// faster with shift, turned by the mouse.
+// A free-flying camera that carries the main camera and ignores slow motion. W A S D move, E rises, Q sinks, Shift is
+// faster and the mouse turns it.
 class VisMouseCamera_cl : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
 
 public:
   void InitFunction() override;
-  void DeInitFunction() override;  // lets go of the main camera, which stays where it is
+  void DeInitFunction() override;  // releases the main camera, which stays where it is
   void ThinkFunction() override;
 
 private:
@@ -24,7 +24,7 @@ private:
   void Fly();
 };
 
-// A view that scripts cut to: it looks along its x axis.
+// A camera position that scripts can cut to. It looks along its x axis.
 class CameraPositionEntity : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -34,8 +34,8 @@ public:
   static void CameraPositionEntity_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
 
-  float m_FovX = 0.0f;  // degrees; 0 for 90
-  // Depth of field; 0 in either leaves it as it is.
+  float m_FovX = 0.0f;  // degrees; 0 means 90
+  // Depth of field; if either value is 0, the current setting is kept.
   float m_FocusPoint = 0.0f;
   float m_FocusDepth = 0.0f;
 };

@@ -2,22 +2,23 @@
 
 #include "Engine/Scene/TypedEngineObject.h"
 
-// A part that adds something to an object of the scene. The object holds it from AddComponent to RemoveComponent.
+// Base of components, which add behaviour to a scene object. The owner references it from AddComponent to
+// RemoveComponent.
 class IVObjectComponent : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
 
 public:
   static void IVObjectComponent_BuildVarList(VARIABLE_LIST& list);  // "ComponentID"
-  void DisposeObject() override;                                    // also leaves its owner
+  void DisposeObject() override;                                    // also removes it from its owner
 
-  VisTypedEngineObject_cl* GetOwner() const { return m_Owner; }  // null while it belongs to nobody
+  VisTypedEngineObject_cl* GetOwner() const { return m_Owner; }  // null while it is not attached
   VisZoneResource_cl* GetParentZone() const override;            // its own, else its owner's
   virtual void SetOwner(VisTypedEngineObject_cl* owner) { m_Owner = owner; }
-  // Whether it fits the object; else why not, appended to the text.
+  // Returns whether it can be attached to the object. If not, the reason is appended to errorText.
   virtual bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText);
 
-  // Texts by which components of one class are told apart. Each has one number for the whole run; "" has 0.
+  // ID strings distinguish components of the same class. Each is interned as a number for the whole run; "" is 0.
   static int RegisterStringID(const char* text);
   static const char* GetIDString(int id);  // "" for unknown numbers
   int GetComponentID() const { return RegisterStringID(m_ComponentID.AsChar()); }
@@ -25,7 +26,7 @@ public:
   const VString& GetComponentIDText() const { return m_ComponentID; }
   void SetComponentIDText(const VString& text) { m_ComponentID = text; }
 
-  // Made by code: archives leave it out, unless a scene's file brought it.
+  // A component created by code is not archived, unless it also came from a scene file.
   void SetMadeByCode(bool madeByCode) { m_IsMadeByCode = madeByCode; }
   bool IsMadeByCode() const { return m_IsMadeByCode; }
   bool IsFromSceneFile() const { return m_IsFromSceneFile; }

@@ -9,8 +9,8 @@ class IVObjectComponent;
 class VType;
 class VisTypedEngineObject_cl;
 
-// The components of one object, in the order in which they were added. Components may come and go during a loop over
-// them: those that have gone are left out, new ones come at the end.
+// The components of one object, in the order in which they were added. They may be added or removed during iteration:
+// removed ones are skipped and new ones are visited last.
 //
 //   for (IVObjectComponent* component : object->GetComponents())
 class VObjectComponentCollection
@@ -45,7 +45,7 @@ private:
   void Add(IVObjectComponent* component);
   void Remove(const IVObjectComponent* component);
 
-  // Emptied slots stay while a loop runs.
+  // Slots of removed components are kept during iteration.
   mutable std::vector<VSmartPtr<IVObjectComponent>> m_Slots;
   mutable int m_LoopCount = 0;
   int m_Count = 0;

@@ -3,13 +3,13 @@
 #include <unordered_map>
 #include <vector>
 
-// All objects of a kind in the order of their creation. One leaves in constant time, also when thousands go with their
-// zone: its slot is only closed when somebody asks for the list.
+// A list of all objects of a class in creation order. Removal takes constant time, because empty slots are compacted
+// only when the list is read.
 template <typename T>
 class VCreationOrder
 {
 public:
-  // The one list of the kind. It lives until the process ends: objects may outlast main.
+  // The list for T. It is never destroyed, because objects may outlive main.
   static VCreationOrder& Get()
   {
     static VCreationOrder& list = *new VCreationOrder;
@@ -18,17 +18,17 @@ public:
 
   void Add(T* object)
   {
-    if (m_Objects.size() > 2 * m_Slots.size())  // nobody may ever ask
+    if (m_Objects.size() > 2 * m_Slots.size())  // compact even if the list is never read
       CloseSlots();
     m_Slots[object] = m_Objects.size();
     m_Objects.push_back(object);
   }
-  void Remove(const T* object)  // no effect when it isn't there
+  void Remove(const T* object)  // ignored if it is not in the list
   {
     if (const auto slot = m_Slots.extract(object))
       m_Objects[slot.mapped()] = nullptr;
   }
-  const std::vector<T*>& GetObjects()  // good until one comes or goes
+  const std::vector<T*>& GetObjects()  // valid until an object is added or removed
   {
     if (m_Objects.size() > m_Slots.size())
       CloseSlots();

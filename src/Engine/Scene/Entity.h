@@ -14,8 +14,8 @@ class VisSurface_cl;
 class vPhysXObject;
 enum class VSurfaceTexture;
 
-// Everything that lives in a level: it is initialised once, thinks in every frame while its switches are on, and goes
-// at the end of the pass in which it was removed.
+// Base of the active objects of a level. An entity is initialised once, thinks every frame while thinking is enabled,
+// and is disposed at the end of the pass in which it was removed.
 class VisBaseEntity_cl : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -27,15 +27,16 @@ public:
 
   // Life
   virtual void InitFunction();
-  // Does a part of what InitFunction needs, so that a loader can prepare many side by side. True while more remains.
+  // Does a slice of the work that InitFunction needs, so that a loader can interleave many entities. Returns true while
+  // work remains.
   virtual bool PrepareSome() { return false; }
   virtual void DeInitFunction();
   bool IsInitialized() const { return m_IsInitialized; }
   void Serialize(VArchive& archive) override;
   void GetDependencies(VResourceSnapshot& snapshot) override;
-  void Remove();  // after the running pass; safe inside its own think
+  void Remove();  // deferred to the end of the current pass; safe inside ThinkFunction
 
-  // Passes of a frame; both are on at first
+  // Per-frame passes; both are initially enabled
   virtual void PreThinkFunction() {}
   virtual void ThinkFunction() {}
   void SetThinkFunctionStatus(bool enabled) { m_Thinks = enabled; }
@@ -43,17 +44,18 @@ public:
   void SetPreThinkFunctionStatus(bool enabled) { m_PreThinks = enabled; }
   bool GetPreThinkFunctionStatus() const { return m_PreThinks; }
 
-  // Looks
+  // Appearance
   void SetPlacement(const VPlacement& placement) override;
   virtual void SetMesh(VDynamicMesh* mesh);
   VDynamicMesh* GetMesh() const { return m_Mesh; }
-  // Its look in place of its mesh's; null for none. A new mesh drops it. With copies the surfaces are the set's own.
+  // A texture set overrides the mesh's surfaces for this entity, and is dropped when the mesh changes. With
+  // copiesSurfaces it owns copies of them.
   VSmartPtr<VisSurfaceTextureSet_cl> CreateCustomTextureSet(bool copiesSurfaces) const;  // null without mesh
   void SetCustomTextureSet(VisSurfaceTextureSet_cl* set);
   VisSurfaceTextureSet_cl* GetCustomTextureSet() const { return m_TextureSet; }
-  VisSurface_cl* GetSurface(int submesh) const;  // of the set, else of the mesh
+  VisSurface_cl* GetSurface(int submesh) const;  // from the texture set if there is one, else from the mesh
   VTextureObject* GetSurfaceTexture(int submesh, VSurfaceTexture slot) const;
-  unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }  // 0: nowhere; all bits: in every context
+  unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }  // 0 hides it; all bits show it in every context
   void SetVisibleBitmask(unsigned int mask) { m_VisibleBitmask = mask; }
   unsigned int GetSubmeshVisibleBitmask() const { return m_SubmeshBitmask; }
   void SetSubmeshVisibleBitmask(unsigned int mask) { m_SubmeshBitmask = mask; }
@@ -69,28 +71,31 @@ public:
   unsigned int m_RenderFlags = 0;
 
   // Bones
-  void SetAnimConfig(VisAnimConfig_cl* config);  // null: it stands in its rest pose. A new mesh drops it
+  void SetAnimConfig(VisAnimConfig_cl* config);  // null selects the rest pose; dropped when the mesh changes
   VisAnimConfig_cl* GetAnimConfig() const { return m_AnimConfig; }
-  virtual void HandleAnimations(float) {}  // moves the bones on by that time, where they move by themselves
-  // One matrix a bone, from the model at rest into the world. False while it is at rest: GetWorldTransform places it.
+  virtual void HandleAnimations(float) {}  // advances self-running bone animation
+  // Returns a matrix for each bone, from bind pose to world space. Returns false in the rest pose; GetWorldTransform
+  // applies then.
   virtual bool GetSkinningMatrices(std::vector<hkvMat4>& matrices) const;
-  virtual bool HasBonesInWorld() const { return m_AnimConfig; }  // those matrices place it, in what is skinned
-  // Where a bone is; for one that isn't there, where the entity is.
+  // True if the skinning matrices include the world transform.
+  virtual bool HasBonesInWorld() const { return m_AnimConfig; }
+  // Returns a bone's world transform, or the entity's if there is no such bone.
   void GetBoneCurrentWorldSpaceTransformation(int bone, hkvVec3& position, hkvQuat& rotation) const;
   hkvMat4 GetWorldTransform() const;  // with scaling
 
-  // The light that comes from everywhere: towards +x, -x, +y, -y, +z and -z. Black without a light grid.
+  // The ambient light along +x, -x, +y, -y, +z and -z. Black without a light grid.
   std::array<hkvVec3, 6> GetLightGridColors() const;
-  void SetLightGridSamplePoint(const hkvVec3& point) { m_LightGridSamplePoint = point; }  // from its position
+  void SetLightGridSamplePoint(const hkvVec3& point) { m_LightGridSamplePoint = point; }  // relative to its position
 
-  // The body that moves it. The entity keeps it also while it is not among its components, and so not in the world.
+  // The entity's physics body. It is simulated only while it is also one of the entity's components.
   void SetPhysicsObject(vPhysXObject* object);
   vPhysXObject* GetPhysicsObject() const { return m_PhysicsObject; }
   void DeletePhysicsObject();  // also removes the component
 
   // Boxes
-  bool GetCollisionBoundingBox(hkvAlignedBBox& box, bool worldSpace = true) const;  // false, untouched, without mesh
-  const hkvAlignedBBox& GetBoundingBox() const;                                     // world; its position without mesh
+  // Returns false and leaves the box unchanged without a mesh.
+  bool GetCollisionBoundingBox(hkvAlignedBBox& box, bool worldSpace = true) const;
+  const hkvAlignedBBox& GetBoundingBox() const;  // world space; just its position without a mesh
   void SetVisibilityBoundingBox(const hkvAlignedBBox& worldBox);
   const hkvAlignedBBox& GetVisibilityBoundingBox() const;
   enum TraceAccuracy
@@ -105,13 +110,13 @@ public:
   VWeakRefTarget* GetWeakReference() { return GetWeakRefTarget(); }
 
 protected:
-  void OnDispose() override;  // DeInitFunction, when InitFunction has run
+  void OnDispose() override;  // calls DeInitFunction if InitFunction has run
   void LeaveScene() override;
   void OnTransformChanged() override;
 
 private:
   friend class VisElementManager_cl;
-  bool TakesPart() const { return m_IsInitialized && IsInLoadedZone(); }  // in the passes of frames
+  bool TakesPart() const { return m_IsInitialized && IsInLoadedZone(); }  // whether the per-frame passes call it
   void UpdateBoundingBox() const;
 
   VSmartPtr<VDynamicMesh> m_Mesh;
@@ -121,7 +126,7 @@ private:
   hkvVec3 m_Scaling{1, 1, 1};
   hkvVec3 m_LightGridSamplePoint;
   mutable hkvAlignedBBox m_BoundingBox;
-  hkvAlignedBBox m_VisibilityBox;  // empty: the bounding box
+  hkvAlignedBBox m_VisibilityBox;  // if empty, the bounding box is used
   mutable bool m_IsBoxStale = true;
   unsigned int m_VisibleBitmask = 0xffffffffu;
   unsigned int m_SubmeshBitmask = 0xffffffffu;
@@ -135,19 +140,19 @@ private:
   int m_TableIndex = -1;
 };
 
-// The table of all entities in the order of their creation. Slots may be empty, and the table may grow or lose entries
-// while somebody walks it: go by index, read the count again, skip null. Empty slots go at the end of the frame.
+// The table of all entities in creation order. Slots may be null, and the table may change during iteration: iterate by
+// index, re-read the count and skip null. Empty slots are compacted at the end of the frame.
 class VisElementManager_cl
 {
 public:
   static int GetElementCount();
   static VisBaseEntity_cl* GetElement(int index);
 
-  // The passes of a frame. An entity that joins in one of them takes part from the next frame on.
+  // The per-frame passes. An entity created during one is first called in the next frame.
   static void RunPreThink();
   static void RunThink();
-  static void RemoveMarked();  // those that asked for it
-  static void EndFrame();      // after the passes: does that, and frees what was disposed
+  static void RemoveMarked();  // disposes the entities on which Remove was called
+  static void EndFrame();      // calls RemoveMarked and frees disposed objects
 
 private:
   friend class VisBaseEntity_cl;

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// A cloud of fog in the level. Its shape, by the shader, reaches as far from the position as the scaling says.
+// A local fog volume. The shader defines its shape, and the scaling its extent around the position.
 class VFogObject : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -17,16 +17,16 @@ public:
   void SetPlacement(const VPlacement& placement) override;
   static const std::vector<VFogObject*>& GetFogObjects();  // all in the scene
 
-  bool IsActive() const { return m_IsActive; }  // seen, and felt by its components
+  bool IsActive() const { return m_IsActive; }  // whether it is drawn and its components have an effect
   void SetActive(bool active) { m_IsActive = active; }
 
   VString m_ShaderLibrary = "shaders/ShapedFog.Shaderlib";
   VString m_Effect = "Fog";
-  VString m_Parameters;  // of the effect: "BaseColor=1,0,0.5,1"
+  VString m_Parameters;  // shader parameters, such as "BaseColor=1,0,0.5,1"
   float m_Density = 0.005f;
   hkvVec3 m_Scaling{1, 1, 1};  // along its own axes
 
-  VSmartPtr<VRefTarget> m_DeviceData;  // the renderer's
+  VSmartPtr<VRefTarget> m_DeviceData;  // owned by the renderer
 
 protected:
   void LeaveScene() override;

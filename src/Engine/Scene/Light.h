@@ -20,7 +20,8 @@ class VisLightSource_cl : public VisObject3D_cl
 
 public:
   VisLightSource_cl();
-  VisLightSource_cl(VisLightType type, const hkvVec3& position, float radius);  // goes when nobody but the scene has it
+  // Disposed once only the scene references it.
+  VisLightSource_cl(VisLightType type, const hkvVec3& position, float radius);
   ~VisLightSource_cl() override;
   static void VisLightSource_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
@@ -31,44 +32,44 @@ public:
   VisLightType GetType() const { return m_Type; }
   void SetType(VisLightType type) { m_Type = type; }
   float GetRadius() const { return m_Radius; }          // how far it reaches
-  void SetRadius(float radius);                         // ignores what is negative or not finite
-  float GetIntensity() const { return m_Radius; }       // the same, under the name that older code knows
+  void SetRadius(float radius);                         // negative and non-finite values are ignored
+  float GetIntensity() const { return m_Radius; }       // another name for GetRadius
   float GetMultiplier() const { return m_Multiplier; }  // brightness; colour = channel / 255 * multiplier
   void SetMultiplier(float multiplier) { m_Multiplier = multiplier; }
   VColorRef GetColor() const { return m_Color; }
   void SetColor(VColorRef color) { m_Color = color; }
-  float GetProjectionAngle() const { return m_ProjectionAngle; }  // the whole cone, degrees
+  float GetProjectionAngle() const { return m_ProjectionAngle; }  // full cone angle in degrees
   void SetProjectionAngle(float degrees) { m_ProjectionAngle = degrees; }
-  float GetTangentOfHalfCone() const;  // of an angle that can be projected, even when the light's is wider
+  float GetTangentOfHalfCone() const;  // the angle is clamped to what a projection can show
 
   bool IsOn() const { return m_Status != 0; }
   int GetStatus() const { return m_Status; }
   void SetStatus(int status) { m_Status = status; }
   void Trigger() { m_Status = m_Status ? 0 : 1; }
 
-  // A light with a clipping box lights nothing outside it, and costs nothing there: the moon of one yard. From
-  // afar the border lies some centimetres farther out, so it belongs inside walls.
+  // A clipping box confines a light, such as the moon over one yard, and saves the cost of the pixels outside. Its edge
+  // is imprecise by some centimetres at a distance, so put it inside walls.
   bool HasClippingBox() const
   {
     return m_ClipMin.x < m_ClipMax.x && m_ClipMin.y < m_ClipMax.y && m_ClipMin.z < m_ClipMax.z;
   }
   hkvAlignedBBox GetClippingBox() const { return {m_ClipMin, m_ClipMax}; }  // in the world
 
-  hkvAlignedBBox GetBoundingBox() const;            // what it can reach
-  int GetSortValue() const { return m_SortValue; }  // a number of its own for the light's whole life
-  // Where a point falls on the projection texture: u = planes[0] * point / planes[2] * point, v with planes[1]; points
-  // have w = 1, and row 0 is the top.
+  hkvAlignedBBox GetBoundingBox() const;            // encloses everything that it can light
+  int GetSortValue() const { return m_SortValue; }  // a unique, stable sort key
+  // Planes that map a world point (w = 1) to the projection texture: u = dot(planes[0], point) / dot(planes[2], point),
+  // and v likewise with planes[1]. Row 0 is the top.
   std::array<hkvVec4, 3> GetProjectionPlanes() const;
 
-  VString m_AttenuationTexture;  // file names; "" for the renderer's own attenuation
+  VString m_AttenuationTexture;  // file names; "" selects the default attenuation
   VString m_ProjectionTexture;
   float m_FadeOutStart = 0.0f;
-  float m_FadeOutEnd = 0.0f;  // 0 and below: never fades
-  bool m_IsStatic = false;    // is part of the lightmaps
-  bool m_IsMovable = false;   // its shadows are drawn again after it has moved
+  float m_FadeOutEnd = 0.0f;  // 0 or less: never fades
+  bool m_IsStatic = false;    // baked into the lightmaps
+  bool m_IsMovable = false;   // its shadow maps are redrawn when it moves
   bool m_NoSpecular = false;
   unsigned int m_VisibleBitmask = 0xffffffffu;
-  void* m_UserData = nullptr;  // belongs to whoever sets it
+  void* m_UserData = nullptr;  // not owned by the light
 
 protected:
   void LeaveScene() override;

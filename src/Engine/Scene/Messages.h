@@ -8,13 +8,13 @@
 class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
 
-// What VisGame_cl::SendMsg carries. Parameters that aren't named here are 0.
+// Message ids for VisGame_cl::SendMsg. A and B are its parameters; those not listed are 0.
 enum VisMessage : int
 {
   VAEL_MSG_SMART_OBJECT_EVENT = 1,  // A: const int*, 2 new event sequence, 0 interaction finished
   VAEL_MSG_HIT = 2,                 // A: const HitRecord*
-  VAEL_MSG_SAVE_STATE = 3,          // the current save stream is set up; components get it from the saver, not here
-  VAEL_MSG_LOAD_STATE = 4,          // likewise
+  VAEL_MSG_SAVE_STATE = 3,  // the save stream is current; not forwarded to components, which get their own message
+  VAEL_MSG_LOAD_STATE = 4,  // likewise
   VAEL_MSG_SENSOR_MODIFICATION_ENABLE = 5,  // A: const std::string*, the modification's name
   VAEL_MSG_SENSOR_MODIFICATION_DISABLE = 6,
   VAEL_MSG_QUIP = 7,  // A: const std::string*, copied by the receiver
@@ -30,11 +30,11 @@ enum VisMessage : int
   VAEL_MSG_TRIGGER = 65537,          // A: source component, B: target component
 };
 
-// A place of an object to which a level's file can link another: the second wing of a door, the path of a guard.
+// A link slot of an object, which a level file can connect to another object, such as a door's second wing.
 struct ObjectLink
 {
-  VString name;  // for people
-  VString id;    // in files
+  VString name;  // display name
+  VString id;    // the name used in level files
   int type = 0;
   int index = 0;
   VisTypedEngineObject_cl* target = nullptr;

@@ -17,33 +17,34 @@ public:
   VisObject3D_cl* m_Object;
 };
 
-// Something with a place in the world. A child keeps its place relative to its parent and follows it in the same frame.
-// Setters ignore positions and directions that are not finite.
+// An object with a position and rotation. A child keeps its transform relative to its parent and follows it
+// immediately. Setters ignore non-finite values.
 class VisObject3D_cl : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
 
 public:
-  static VisCallback_cl OnObject3DDestroyed;  // once per object, while it is still whole
+  static VisCallback_cl OnObject3DDestroyed;  // raised once for each object, while it is still intact
 
   VisObject3D_cl();
   ~VisObject3D_cl() override;
   void Serialize(VArchive& archive) override;
 
-  // Place in the world
+  // World transform
   void SetPlacement(const VPlacement& placement) override;
   const hkvVec3& GetPosition() const { return m_Position; }
   void SetPosition(const hkvVec3& position);
   void IncPosition(const hkvVec3& delta) { SetPosition(m_Position + delta); }
   const hkvMat3& GetRotationMatrix() const { return m_Rotation; }
   void SetRotationMatrix(const hkvMat3& rotation);
-  hkvVec3 GetOrientation() const;  // yaw, pitch, roll in degrees: those last set, while it still looks that way
+  // Yaw, pitch and roll in degrees; the angles last set, if they still match the rotation.
+  hkvVec3 GetOrientation() const;
   void SetOrientation(const hkvVec3& yawPitchRoll);
   void IncOrientation(const hkvVec3& yawPitchRoll);
   const hkvVec3& GetDirection() const { return m_Rotation.GetColumn(0); }
   void SetDirection(const hkvVec3& direction);  // any length; zero is ignored
 
-  // Motion that the next physics step uses up; without a physics object rotation takes effect at once
+  // Motion applied by the next physics step; without a physics object, rotation applies immediately
   virtual void SetRotationDelta(const hkvVec3& yawPitchRoll) { IncOrientation(yawPitchRoll); }
   void IncMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser += delta; }
   void SetMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser = delta; }
@@ -51,17 +52,17 @@ public:
   void ResetMotionDeltaUser() { m_MotionDeltaUser = hkvVec3(); }
 
   // Hierarchy; children are kept in the order in which they were attached
-  void AttachToParent(VisObject3D_cl* parent);  // keeps the place in the world; null detaches
+  void AttachToParent(VisObject3D_cl* parent);  // keeps the world transform; null detaches
   void DetachFromParent() { AttachToParent(nullptr); }
   VisObject3D_cl* GetParent() const { return m_Parent; }
   int GetNumChildren() const { return static_cast<int>(m_Children.size()); }
   VisObject3D_cl* GetChild(int index) const { return m_Children[static_cast<size_t>(index)]; }
-  void ResetLocalTransformation();       // puts it on its parent
-  virtual void ReComputeVisibility() {}  // for views that remember what they see
+  void ResetLocalTransformation();       // moves it to its parent's transform
+  virtual void ReComputeVisibility() {}  // invalidates cached culling results
 
 protected:
-  void OnDispose() override;   // OnObject3DDestroyed
-  void LeaveScene() override;  // children go too, except those that somebody detached before
+  void OnDispose() override;   // raises OnObject3DDestroyed
+  void LeaveScene() override;  // also disposes the children that are still attached
   virtual void OnTransformChanged() {}
 
 private:
@@ -74,7 +75,7 @@ private:
 
   hkvVec3 m_Position;
   hkvMat3 m_Rotation;
-  hkvVec3 m_Orientation;  // as it was set last
+  hkvVec3 m_Orientation;  // the angles last set
   hkvVec3 m_LocalPosition;
   hkvMat3 m_LocalRotation;
   hkvVec3 m_MotionDeltaUser;
@@ -83,14 +84,14 @@ private:
   std::vector<VisModuleSystemChild_cl*> m_Listeners;
 };
 
-// Second base of things that must know when an object has moved.
+// A mix-in for classes that must be told when an object moves.
 class VisModuleSystemChild_cl
 {
 public:
   virtual ~VisModuleSystemChild_cl();
   void ConnectToParent(VisObject3D_cl* parent);  // null disconnects
   VisObject3D_cl* GetModuleParent() const { return m_ModuleParent; }
-  virtual void OnParentAltered() = 0;  // once for each change of its place
+  virtual void OnParentAltered() = 0;  // called for each change of the parent's transform
 
 private:
   friend class VisObject3D_cl;

@@ -13,7 +13,7 @@ enum class VPathNodeType : int32_t
   Curved = 1
 };  // of the segment that begins at the node
 
-// A node in the world. Control vectors are offsets from it. Setters ignore what is not finite.
+// A path node in world space. Control vectors are offsets from its position. Setters ignore non-finite values.
 class VisPathNode_cl
 {
 public:
@@ -30,7 +30,7 @@ public:
   VisPath_cl* GetPath() const { return m_Path; }
   void Serialize(VArchive& archive);
 
-  void* m_UserData = nullptr;  // belongs to whoever sets it
+  void* m_UserData = nullptr;  // not owned by the node
 
 private:
   friend class VisPath_cl;
@@ -43,8 +43,8 @@ private:
   VisPath_cl* m_Path = nullptr;
 };
 
-// A way through the level. Its nodes go along when it is moved or turned. On a closed path the last node repeats the
-// first; archives add that node when it is missing.
+// A path through the level. Its nodes move and turn with it. On a closed path the last node repeats the first; loading
+// adds that node if it is missing.
 class VisPath_cl : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -59,16 +59,17 @@ public:
   bool IsClosed() const { return m_IsClosed; }
   void SetClosed(bool closed) { m_IsClosed = closed; }
 
-  // What only a derived class knows of its nodes, as a level's file names it. False for unknown names.
+  // Sets a subclass's per-node property from a level file. Returns false for unknown names.
   virtual bool SetNodeVariable(VisPathNode_cl&, const char* /*name*/, const char* /*text*/) { return false; }
 
-  float CalcLen() const;  // kept until a node is added or changed
+  float CalcLen() const;  // cached until a node is added or changed
 
-  // t outside 0..1 is clamped. False, untouched, for a path without nodes. The direction follows rising t and is never
-  // zero; its length says nothing.
-  bool EvalPoint(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;        // t shared evenly by the segments
-  bool EvalPointSmooth(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;  // t by length: constant speed
-  float GetNodeParameterSmooth(int index) const;  // where EvalPointSmooth meets the node
+  // t is clamped to 0..1. Both return false for a path without nodes. The direction points towards increasing t, is
+  // never zero and is not normalised.
+  bool EvalPoint(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;  // each segment gets an equal share of t
+  // T is proportional to distance, for constant speed.
+  bool EvalPointSmooth(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;
+  float GetNodeParameterSmooth(int index) const;  // the t at which EvalPointSmooth reaches the node
 
   void DrawPath(float width = 1.0f) const;
 
@@ -87,8 +88,8 @@ private:
   void CloseLoop();
 
   std::vector<std::unique_ptr<VisPathNode_cl>> m_Nodes;
-  hkvVec3 m_NodesPosition;  // the path's place that the nodes stand for
+  hkvVec3 m_NodesPosition;  // the path's transform when the nodes were last updated
   hkvMat3 m_NodesRotation;
-  mutable std::vector<float> m_SampleLengths;  // way from the start to evenly spaced samples; empty: not known
+  mutable std::vector<float> m_SampleLengths;  // cumulative lengths at evenly spaced t; empty until computed
   bool m_IsClosed = false;
 };

@@ -3,7 +3,7 @@
 #include "Engine/Base/Math/Matrix.h"
 #include "Engine/Base/VString.h"
 
-// Where a level's file puts an object, and by which model it is seen.
+// The transform and model that a level file gives an object.
 struct VPlacement
 {
   hkvVec3 position;

@@ -2,8 +2,8 @@
 
 #include "Engine/Scene/Entity.h"
 
-// The handle of a group of objects that an editor places as one. Levels hold the objects themselves; components that
-// need a real entity refuse this one.
+// The editor's handle for a group of objects placed together. Levels contain the objects themselves; components that
+// need a real entity refuse to attach to it.
 class VPrefabInstance : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS

@@ -10,11 +10,11 @@ class IVResourceManager;
 
 enum VResourceFlags : int
 {
-  kResource_KeepOverPurges = 0x200  // others are carried for their users
+  kResource_KeepOverPurges = 0x200  // other flags are stored but have no effect
 };
 
-// Something loaded from a file and shared by all who ask for that name. Its manager forgets it with the last of them,
-// or keeps it until a purge. Main thread only.
+// A resource loaded from a file and shared by name. Its manager either drops it with the last reference or caches it
+// until a purge. Main thread only.
 class VManagedResource : public VRefTarget
 {
 public:
@@ -23,9 +23,9 @@ public:
   explicit VManagedResource(const char* fileName) : m_FileName(fileName) {}
   ~VManagedResource() override;
 
-  const VString& GetFilename() const { return m_FileName; }  // as it was asked for first
+  const VString& GetFilename() const { return m_FileName; }  // spelled as in the first request
   bool IsLoaded() const { return m_IsLoaded; }
-  bool EnsureLoaded();  // marks it as used, too; false when it can't be loaded
+  bool EnsureLoaded();  // also marks it as used; returns false if it can't be loaded
   void EnsureUnloaded();
 
   int GetResourceFlags() const { return m_Flags; }
@@ -36,7 +36,7 @@ public:
 protected:
   virtual bool Reload() = 0;
   virtual void Unload() = 0;
-  virtual void OnLoaded() {}  // it is complete: others may look at it
+  virtual void OnLoaded() {}  // called once it is complete
 
 private:
   friend class IVResourceManager;
@@ -47,11 +47,11 @@ private:
   bool m_IsLoaded = false;
 };
 
-// The resources of one kind, by name: "\" and "/", a leading separator and letter case make no difference.
+// The resources of one kind. Names are compared ignoring case, separator style and a leading separator.
 class IVResourceManager
 {
 public:
-  // One that keeps unused resources holds them until a purge: for what is costly to load again.
+  // With keepsUnused, unreferenced resources stay cached until a purge. Use it for those that are expensive to load.
   explicit IVResourceManager(const char* name, bool keepsUnused = false);
   virtual ~IVResourceManager();
   static const std::vector<IVResourceManager*>& GetManagers();
@@ -61,10 +61,10 @@ public:
   VManagedResource* GetResourceByIndex(int index) const { return m_Order[static_cast<size_t>(index)]; }
   VManagedResource* FindResource(std::string_view fileName) const;  // or null
 
-  void AddResource(VManagedResource* resource);  // in place of an earlier one of that name
-  // The one of that name, made and loaded when there is none. Null when it can't be loaded.
+  void AddResource(VManagedResource* resource);  // replaces any resource of the same name
+  // Returns the named resource, creating and loading it if necessary. Returns null if it can't be loaded.
   VSmartPtr<VManagedResource> LoadResource(const char* fileName, VManagedResource* (*make)(const char* fileName));
-  int PurgeUnusedResources();  // frees those that nobody but the manager holds; gives their number
+  int PurgeUnusedResources();  // frees unreferenced resources and returns their number
 
 private:
   friend class VManagedResource;
@@ -77,9 +77,9 @@ private:
   std::vector<VSmartPtr<VManagedResource>> m_Kept;
 };
 
-void PurgeAllResourceManager();  // frees every resource that nobody uses, and what only those have used
+void PurgeAllResourceManager();  // frees all unreferenced resources, including those that only they referenced
 
-// The files that objects need: written when a level is made.
+// A list of the files that objects depend on, written when a level is built.
 class VResourceSnapshot
 {
 public:
@@ -89,7 +89,7 @@ public:
     VString file;
     int64_t size;
   };
-  void AddFile(std::string_view owner, std::string_view file);  // once each; files that can't be opened are left out
+  void AddFile(std::string_view owner, std::string_view file);  // duplicates and missing files are skipped
   const std::vector<Entry>& GetEntries() const { return m_Entries; }
 
 private:

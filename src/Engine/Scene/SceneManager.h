@@ -20,7 +20,7 @@ public:
   void DebugRender(float opacity = 0.5f) const;
 };
 
-// A convex box of the scene that is one space for eyes and ears. Without any, the whole scene is one.
+// A convex region used for portal culling and sound propagation. A scene without any is a single region.
 class VisVisibilityZone_cl
 {
 public:
@@ -30,26 +30,26 @@ public:
   void DebugRender(float opacity = 0.5f) const;
 };
 
-// Fog over the distance. Read, changed and written back as a whole.
+// Distance fog. Read, modify and write it back as a whole.
 struct VFogParameters
 {
   bool isActive = false;
   VColorRef color;
   float start = 0.0f;  // distance from the eye
   float end = 10000.0f;
-  float density = 1.0f;  // at the end
+  float density = 1.0f;  // at the end distance
 };
 
 struct VSceneEnvironment
 {
   VString cubeMap;
   float cubeMapStrength = 1.0f;
-  VString sky;                             // a name
-  std::optional<VLightGrid_cl> lightGrid;  // of scenes with an ambient colour
+  VString sky;                             // a name from SkyBoxes.xml
+  std::optional<VLightGrid_cl> lightGrid;  // set if the scene has an ambient colour
   VFogParameters fog;
 };
 
-// What the engine knows of the running scene.
+// The engine's interface to the running scene.
 class IVisSceneManager_cl
 {
 public:
@@ -61,7 +61,7 @@ public:
   void FindVisibilityZones(const hkvVec3& point, std::vector<VisVisibilityZone_cl*>& zones) const;  // appends
 
   VSceneEnvironment m_Environment;
-  VString m_SkyModel;  // file of what is drawn around the eye; "" for none
+  VString m_SkyModel;  // model file of the sky box; "" for none
 
 protected:
   friend class VSceneFile;

@@ -8,8 +8,8 @@
 
 class VisTriggerTargetComponent_cl;
 
-// Sets off its targets, in the order in which they were linked. Components are told apart by their ID texts. Links are
-// not archived: the level's file has them.
+// A trigger source, which fires its targets in link order. Components are identified by their ID strings. Links are not
+// archived; they come from the level file.
 class VisTriggerSourceComponent_cl : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -18,12 +18,12 @@ public:
   explicit VisTriggerSourceComponent_cl(const char* id = "") { SetComponentIDText(id); }
   ~VisTriggerSourceComponent_cl() override;
 
-  void LinkTo(VisTriggerTargetComponent_cl* target);  // both sides; a second link to one target does nothing
+  void LinkTo(VisTriggerTargetComponent_cl* target);  // links both sides; a duplicate link is ignored
   void Unlink(VisTriggerTargetComponent_cl* target);
   int GetTargetCount() const { return static_cast<int>(m_Targets.size()); }
   VisTriggerTargetComponent_cl* GetTarget(int index) const { return m_Targets[static_cast<size_t>(index)]; }
 
-  // Every target in order; the count is read again after each. While it runs, being fired again does nothing.
+  // Fires every target in order, allowing for changes to the list. Recursive calls are ignored.
   void TriggerAllTargets();
 
 private:
@@ -31,7 +31,7 @@ private:
   bool m_IsFiring = false;
 };
 
-// Tells its owner, by message 65537, that a source has gone off.
+// Sends VAEL_MSG_TRIGGER to its owner when a source fires.
 class VisTriggerTargetComponent_cl : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -55,9 +55,9 @@ enum class VTriggerShape : int32_t
   Cylinder = 2
 };
 
-// A space that notices who comes and goes: the special entity (the avatar) and the observed ones. Each box has the
-// sources "OnAvatarEnter", "OnAvatarLeave", "OnObjectEnter" and "OnObjectLeave". Who is disposed, or watched no longer,
-// leaves without setting off anything.
+// A volume that detects the special entity (the avatar) and observed entities entering and leaving. It has the sources
+// "OnAvatarEnter", "OnAvatarLeave", "OnObjectEnter" and "OnObjectLeave". An entity that is disposed or no longer
+// observed leaves without firing anything.
 class TriggerBoxEntity_cl : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -71,18 +71,19 @@ public:
   static void SetSpecialEntity(VisBaseEntity_cl* entity);  // or none
   static void AddObservedEntity(VisBaseEntity_cl* entity);
   static void RemoveObservedEntity(VisBaseEntity_cl* entity);
-  // While 1 the special entity neither enters nor leaves; back at 0 its new place counts once.
+  // While this is 1, the special entity neither enters nor leaves boxes. Its new position is evaluated once it returns
+  // to 0.
   static void SetSpecialEntityTeleporting(int teleporting);
 
-  bool ContainsPoint(const hkvVec3& point) const;  // by the shape, borders included
-  hkvAlignedBBox GetLocalBox() const;              // around the position; of a sphere, the box that holds it
+  bool ContainsPoint(const hkvVec3& point) const;  // tests the actual shape, boundary included
+  hkvAlignedBBox GetLocalBox() const;              // relative to the position; for a sphere, its bounding box
   hkvAlignedBBox GetWorldBox() const;              // holds the whole shape
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetEntitiesInside() const { return m_Inside; }
 
   VTriggerShape m_Shape = VTriggerShape::Box;
-  hkvVec3 m_Size{100, 100, 100};  // whole edge lengths of the box around the position; a cylinder's x is its diameter
+  hkvVec3 m_Size{100, 100, 100};  // full edge lengths, centred on the position; x is a cylinder's diameter
   float m_Radius = 50.0f;         // of a sphere
-  bool m_IsOriented = false;      // boxes turn with the entity
+  bool m_IsOriented = false;      // the box rotates with the entity
   bool m_RemoveAfterTrigger = false;
 
 protected:
@@ -103,5 +104,5 @@ private:
   void Fire(Event event);
 
   VSmartPtr<VisTriggerSourceComponent_cl> m_Sources[kEventCount];
-  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Inside;  // in the order in which they came
+  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Inside;  // in order of entry
 };

@@ -15,7 +15,7 @@ class VisTypedEngineObject_cl;
 class VisZoneResource_cl;
 struct VPlacement;
 
-// A text on an object by which scripts and commands find it. Several objects may share one.
+// A name by which scripts and console commands find an object. Keys need not be unique.
 class VisObjectKey_cl
 {
 public:
@@ -28,23 +28,23 @@ protected:
   VString m_ObjectKey;
 };
 
-// Names an object for as long as it lives, and outlives it. Held through VWeakPtr.
+// The control block behind VWeakPtr: it points to an object while that lives, and outlives it.
 class VWeakRefTarget : public VRefTarget
 {
 public:
   explicit VWeakRefTarget(VisTypedEngineObject_cl* object) : m_Object(object) {}
-  VisTypedEngineObject_cl* GetObject() const { return m_Object; }  // null from its disposal on
+  VisTypedEngineObject_cl* GetObject() const { return m_Object; }  // null once the object is disposed
 
 private:
   friend class VisTypedEngineObject_cl;
   VisTypedEngineObject_cl* m_Object;
 };
 
-// Base of everything that a level is made of: entities, lights, paths, meshes, components. Main thread only.
+// Base of all objects in a level: entities, lights, paths, meshes and components. Main thread only.
 //
-// Objects of the scene hold a reference on themselves until DisposeObject. Disposing takes an object out of everything
-// that knows it, at once; its memory goes with the last reference, and never inside the pass that disposed it. Who
-// still holds it may go on reading its data.
+// A scene object holds a reference to itself until DisposeObject. Disposing removes it from all lists immediately. It
+// is deleted with its last reference, but never during the pass that disposed it, so holders of a reference may still
+// read its data.
 class VisTypedEngineObject_cl : public VTypedObject, public VisObjectKey_cl
 {
   V_DECLARE_CLASS
@@ -56,46 +56,50 @@ public:
   VisTypedEngineObject_cl& operator=(const VisTypedEngineObject_cl&) = delete;
 
   // Life
-  virtual void Initialize() {}  // second step of making an object in code; a second call does nothing
+  virtual void Initialize() {}  // second phase of creating an object in code; repeated calls are ignored
   void Serialize(VArchive& archive) override;
-  void SerializeWithParts(VArchive& archive) final;  // with the components, which are added when all is read
-  virtual void OnSerialized() {}                     // a level's loader has read it with its parts and links
+  // Includes the components, which are attached after everything is read.
+  void SerializeWithParts(VArchive& archive) final;
+  virtual void OnSerialized() {}  // called when the level loader has read it with its components and links
   virtual bool WantsDeserializationCallback() const { return false; }
-  virtual void OnDeserializationCallback() {}  // all objects of the scene or zone have been read
-  void DisposeObject() override;               // a second call does nothing
+  virtual void OnDeserializationCallback() {}  // called when all objects of the scene or zone have been read
+  void DisposeObject() override;               // repeated calls are ignored
   bool IsDisposed() const { return m_IsDisposed; }
-  void SetDisposable(bool disposable) { m_IsDisposable = disposable; }  // goes when only the scene still holds it
-  static void FreeDisposedObjects();                                    // after each pass over the scene's objects
+  // If set, it is disposed once only the scene references it.
+  void SetDisposable(bool disposable) { m_IsDisposable = disposable; }
+  static void FreeDisposedObjects();  // after each pass over the scene's objects
 
   // Names
-  int64_t GetUniqueID() const override { return m_UniqueID; }  // the same in every save game; 0: made at run time
-  void SetUniqueID(int64_t id);                                // of several objects with one ID the last is found
+  // Stable across saved games; 0 for objects created at run time.
+  int64_t GetUniqueID() const override { return m_UniqueID; }
+  void SetUniqueID(int64_t id);  // if IDs collide, look-ups find the latest object
   void SetObjectKey(std::string_view key);
   static VisTypedEngineObject_cl* GetObjectByUniqueID(int64_t id);
-  // In the order in which they were made, ignoring letter case.
+  // Returns all objects with the key, ignoring case, in creation order.
   static std::vector<VisTypedEngineObject_cl*> GetObjectsByKey(std::string_view key);
 
-  // The streamed zone that it lives and goes with, or null. Children and their parents may be in different zones.
+  // The streamed zone that owns the object, or null. A child may be in another zone than its parent.
   virtual VisZoneResource_cl* GetParentZone() const { return m_ParentZone; }
   virtual void SetParentZone(VisZoneResource_cl* zone);
-  // Where a level's file puts it, before its own data is read. That data names no model: the one it has stays.
+  // Applies the transform and model from a level file. Called before Serialize, which keeps that model.
   virtual void SetPlacement(const VPlacement&) {}
-  // False while its zone is still being made: it takes no part in frames yet.
+  // False while its zone is still loading; the object is not updated until then.
   bool IsInLoadedZone() const;
   const VLightGrid_cl* GetRelevantLightGrid() const;  // its zone's, else the scene's, else null
 
-  // Messages.h has the ids. Every override hands every message on to its base; this one passes all but saving and
-  // loading on to the components.
+  // The ids are in Messages.h. Overrides must pass every message to their base class. This one forwards all messages
+  // except save and load to the components.
   virtual void MessageFunction(int id, intptr_t paramA, intptr_t paramB);
 
   // Components
   virtual bool CanAddComponent(IVObjectComponent*, VString& /*errorText*/) { return true; }
-  virtual bool AddComponent(IVObjectComponent* component);     // false after a warning: one of the two refuses it
-  virtual bool RemoveComponent(IVObjectComponent* component);  // false when it isn't here
+  virtual bool AddComponent(IVObjectComponent* component);     // warns and returns false if either side refuses
+  virtual bool RemoveComponent(IVObjectComponent* component);  // returns false if it is not attached
   const VObjectComponentCollection& GetComponents() const { return m_Components; }
   IVObjectComponent* FindComponent(const VType& type) const;       // the first of the class or one derived from it
   IVObjectComponent* FindExactComponent(const VType& type) const;  // the first of exactly this class
-  // One that the object has made for itself and no file has filled yet: it is filled, not doubled.
+  // Finds a component that the object created itself and that no file has filled yet, so that loading does not
+  // duplicate it.
   IVObjectComponent* FindOwnComponent(std::string_view className, std::string_view id) const;
   template <typename T>
   T* FindComponent() const
@@ -112,11 +116,11 @@ public:
   VWeakRefTarget* GetWeakRefTarget();                  // null once it is disposed
 
 protected:
-  void HoldInScene();  // for constructors of the scene's classes: the reference that DisposeObject takes back
+  void HoldInScene();  // called by constructors of scene objects; DisposeObject releases this reference
 
   // Steps of DisposeObject
-  virtual void OnDispose() {}   // the object is still whole
-  virtual void LeaveScene() {}  // without components now: children, tables
+  virtual void OnDispose() {}   // the object is still intact
+  virtual void LeaveScene() {}  // after the components are gone: detach children, leave tables
 
   void OnOneReferenceLeaves() const override;
 
@@ -132,17 +136,17 @@ private:
   void ReadComponents(VArchive& archive);
 
   int64_t m_UniqueID = 0;
-  uint64_t m_CreationNumber;  // rises from object to object
+  uint64_t m_CreationNumber;  // increases with each object
   bool m_IsDisposable = false;
   bool m_IsDisposed = false;
   bool m_IsHeldInScene = false;
   VisZoneResource_cl* m_ParentZone = nullptr;
   std::list<VisTypedEngineObject_cl*>::iterator m_PlaceInZone;
   VObjectComponentCollection m_Components;
-  VSmartPtr<VWeakRefTarget> m_WeakRefTarget;  // made on first use
+  VSmartPtr<VWeakRefTarget> m_WeakRefTarget;  // created on first use
 };
 
-// A link that doesn't keep its object alive: null once that is disposed.
+// A weak pointer to a scene object. It becomes null when the object is disposed.
 template <typename T>
 class VWeakPtr
 {

@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-struct VExposure  // of the picture
+struct VExposure  // tone-mapping exposure
 {
   bool isAutomatic = true;
   float minimum = 0.0f;
@@ -23,7 +23,7 @@ enum class VZoneProgress : int32_t
   Loaded = 3
 };
 
-// A file of objects that is loaded and unloaded as a whole while the scene runs.
+// A streaming zone: a file of objects that is loaded and unloaded as a whole while the scene runs.
 class VisZoneResource_cl : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
@@ -35,10 +35,10 @@ public:
   VString m_FileName;  // "Museum/yard.zone"
   hkvAlignedBBox m_BoundingBox;
   VZoneProgress m_Progress = VZoneProgress::NotLoaded;
-  std::optional<VLightGrid_cl> m_LightGrid;  // of zones with an ambient colour of their own
-  float m_LastUseTime = 0.0f;                // of the resource clock
+  std::optional<VLightGrid_cl> m_LightGrid;  // set if the zone has its own ambient colour
+  float m_LastUseTime = 0.0f;                // on VManagedResource::g_fGlobalTime
 
-  // Its living objects in the order in which they joined by SetParentZone. They may leave and end during a loop.
+  // Returns a copy of the list of its live objects, in the order in which they joined.
   std::vector<VisTypedEngineObject_cl*> GetObjects() const { return {m_Objects.begin(), m_Objects.end()}; }
 
 private:

@@ -9,36 +9,37 @@ inline constexpr const char* kFirstCampaignLevel = "sanc";  // a new game starts
 // One level of the campaign.
 struct CampaignLevel
 {
-  VString id;          // also in the ids of its texts: "ui_scene_%s_name"
+  VString id;          // also part of its text ids, such as "ui_scene_%s_name"
   VString map;         // its scene, as Folder/Scene
-  VString unlockedBy;  // key of the progress that makes it available
-  VString previewId;   // in the names of its pictures
-  VString intro;       // film before it
+  VString unlockedBy;  // the progress key that unlocks it
+  VString previewId;   // part of the file names of its preview images
+  VString intro;       // video played before it
   int chapter = 0;
   bool isChallenge = false;
-  bool isDlc = false;     // came later, with a file of its own
+  bool isDlc = false;     // downloadable content, listed in its own file
   float goldTime = 0.0f;  // seconds
   float silverTime = 0.0f;
   float bronzeTime = 0.0f;
 };
 
-// What the player has reached in a level.
+// The player's progress in a level.
 struct LevelProgress
 {
   int skillPoints = 0;
-  float bestTime = 0.0f;  // seconds, of a challenge; 0 for none
+  float bestTime = 0.0f;  // best challenge time in seconds; 0 for none
 };
 
-// The levels in the order of "campaign.xml" and "dlc1.xml" to "dlc20.xml". Look-ups load them when there are none yet.
+// The levels from "campaign.xml" and "dlc1.xml" to "dlc20.xml", in file order. They are loaded on first use.
 class Campaign
 {
 public:
   void Load();
   std::vector<CampaignLevel> GetLevels();
   const CampaignLevel* FindLevel(std::string_view id);                 // or null
-  const CampaignLevel* FindLevelForScene(std::string_view sceneName);  // "/" and "\" are the same, as is letter case
+  const CampaignLevel* FindLevelForScene(std::string_view sceneName);  // ignores case and separator style
 
-  // Entries of the setting "Campaign.Progress". Reading a missing one gives false and an empty record.
+  // Reads or writes an entry of the setting "Campaign.Progress". Reading a missing entry returns false and an empty
+  // record.
   static bool AccessLevelProgress(std::string_view key, LevelProgress& progress, bool write);
 
 private:

@@ -4,7 +4,7 @@
 
 #include <set>
 
-// Named flags of one scope. Every operation takes names in any letter case; an empty name is never set.
+// Named flags of one scope. Names are case-insensitive, and an empty name is never set.
 class ConditionFlags
 {
 public:
@@ -19,13 +19,13 @@ protected:
   virtual void OnFlagChanged(const char* /*event*/, const VString& /*name*/) {}  // "Start" or "Delete"
 };
 
-// The store behind a scope: lower-case names in order.
+// The storage of a flag scope: a sorted set of lower-case names.
 class FlagSet
 {
 public:
   bool Contains(std::string_view name) const;
-  bool Add(std::string_view name);     // false when it was there, or empty
-  bool Remove(std::string_view name);  // false when it was not there
+  bool Add(std::string_view name);     // false if it was already set or the name is empty
+  bool Remove(std::string_view name);  // false if it was not set
   void Clear() { m_Names.clear(); }
   const std::set<VString, VLessI>& GetNames() const { return m_Names; }
 

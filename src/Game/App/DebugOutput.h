@@ -2,16 +2,16 @@
 
 #include "Engine/Base/VString.h"
 
-// Lines for developers, in the console and the log. All are silent unless the setting "Debug" is true.
-// Each call ends its line; one line break at the end of the text is dropped. Usable from any thread.
+// Debug output to the console and the log, silent unless the setting "Debug" is true. Each call prints one line; a
+// trailing line break is dropped. Thread-safe.
 void DebugPrint(const char* format, ...) V_PRINTF(1, 2);
 void DebugPrintFrame(const char* format, ...) V_PRINTF(1, 2);  // with the frame counter in front
 void DebugWarning(const char* format, ...) V_PRINTF(1, 2);     // with "WARNING: " in front
 
-// The profiling element of a class or another name below a parent, made at the first call. Callers keep the id.
+// Returns the id of a named profiling element below a parent, creating it on first use. Callers should cache the id.
 int GetProfilingElementId(int parentElement, const char* name);
 
-// Follows the setting "Debug"; also switches debug shapes. Callers with costly output test it first.
+// Mirrors the setting "Debug", and also enables debug shapes. Test it before building expensive output.
 bool IsDebugOutputEnabled();
 void SetDebugOutputEnabled(bool enabled);
-void SetDebugFrameNumber(unsigned int frameNumber);  // the game object's counter
+void SetDebugFrameNumber(unsigned int frameNumber);  // the number that DebugPrintFrame shows

@@ -2,26 +2,26 @@
 
 #include "Engine/Render/Device/VideoDevice.h"
 
-// A picture size that the options offer.
+// A resolution offered in the options.
 struct ListedDisplayMode
 {
   int width = 0;
   int height = 0;
   int refreshRate = 0;
-  VString name;  // with its shape: "1920x1080@60Hz (16:9)"
+  VString name;  // with the aspect ratio: "1920x1080@60Hz (16:9)"
 };
 std::vector<ListedDisplayMode> ListDisplayModes(const std::vector<VVideoMode>& adapterModes);  // the largest first
 
-// The settings of the display
+// Display settings
 VVideoConfig GetVideoSettings();
 void StoreVideoSettings(const VVideoConfig& config);
 void ApplyFirstStartSettings();  // once the window is open; lowers the start values for a software driver
-int GetStereoModeSetting();      // 0 none, 1 to 6 stereo pictures, 7 a head-mounted display
-float GetToneMappingBrightness(float brightness);  // what the tone mapping takes for the player's 0 to 2
+int GetStereoModeSetting();      // 0 none, 1 to 6 the stereo modes, 7 head-mounted display
+float GetToneMappingBrightness(float brightness);  // converts the player's setting, 0 to 2, to the tone mapper's factor
 
-// 0 gives the mouse to the game; 1 frees it, with a cursor for the interface. Dialogs put the old mode back.
+// Mode 0 captures the mouse for the game; mode 1 frees it and shows a cursor. Dialogs restore the previous mode.
 void ApplyMouseMode(int mode);
 int GetMouseMode();
 
-bool TakeScreenShot(const VString& fileName);  // into the folder for them; false after a warning
-void TakeNextScreenShot();                     // under the first free number
+bool TakeScreenShot(const VString& fileName);  // into the screenshot folder; warns and returns false on failure
+void TakeNextScreenShot();                     // uses the first unused number as file name

@@ -6,8 +6,8 @@
 
 #include <array>
 
-// Numbers for the game's designers, from "constants.xml". Read once; what the file lacks keeps the values below.
-// Elements and attributes are named like the members. Centimetres, seconds and degrees unless said.
+// Tuning values from "constants.xml", read once. Missing values keep the defaults below. The XML elements and
+// attributes have the members' names. Units are centimetres, seconds and degrees unless noted.
 struct GameConstants
 {
   void Load();
@@ -32,7 +32,7 @@ struct GameConstants
 
   struct Footstep
   {
-    float historyTimeout = 5.0f;            // life of a footprint
+    float historyTimeout = 5.0f;            // lifetime of a footprint
     float suspiciousNoiseRunBoost = 25.0f;  // percent
   } footstep;
 
@@ -99,13 +99,13 @@ struct GameConstants
 
   struct Challenge
   {
-    int penalty = 10;  // seconds for being noticed
+    int penalty = 10;  // seconds added for being noticed
   } challenge;
 
   struct Dialog
   {
-    float upgradeDistance = 1000.0f;  // from here on a talk is no longer told in pictures
+    float upgradeDistance = 1000.0f;  // beyond this distance a dialogue is not shown as a cinematic
     float upgradeHeight = 250.0f;
-    hkvVec3 listenerOffset{0.0f, 0.0f, 150.0f};  // the ear of the player, from the avatar
+    hkvVec3 listenerOffset{0.0f, 0.0f, 150.0f};  // the sound listener's offset from the avatar
   } dialog;
 };

@@ -11,41 +11,43 @@
 class Settings;
 class TextTable;
 
-// What the whole process shares: settings, texts, constants, the global condition flags. Made once at start-up, never
+// Process-wide state: settings, texts, constants and the global condition flags. Created at start-up and never
 // destroyed.
 class GameGlobals : public ConditionFlags
 {
 public:
   explicit GameGlobals(std::unique_ptr<Settings> settings);
-  ~GameGlobals() override;  // tests only
+  ~GameGlobals() override;  // only tests destroy it
 
   Settings& GetSettings() const { return *m_Settings; }
   const TextTable& GetTexts() const { return *m_Texts; }
   const GameConstants& GetConstants() const { return m_Constants; }
-  const VString& GetVersion() const { return m_Version; }       // from "version.txt"
-  VString GetDataDirectory() const { return m_DataDirectory; }  // a real folder, for readers outside the file layer
+  const VString& GetVersion() const { return m_Version; }  // from "version.txt"
+  // A folder on disk, for code that bypasses the virtual file system.
+  VString GetDataDirectory() const { return m_DataDirectory; }
 
-  // Global condition flags. "skill_difficulty_easy", "_normal" and "_hard" stand for the setting "Gameplay.difficulty".
+  // Global condition flags. "skill_difficulty_easy", "_normal" and "_hard" map to the setting "Gameplay.difficulty".
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
   void SetFlag(std::string_view name) override;
   void ClearFlag(std::string_view name) override;
-  void ClearAllFlags() override;  // the difficulty stays
+  void ClearAllFlags() override;  // keeps the difficulty
   VString GetDisplayName() const override;
-  FlagSet& GetFlags() { return m_Flags; }  // without the difficulty, as saved games keep them
+  FlagSet& GetFlags() { return m_Flags; }  // without the difficulty flags; this is what is saved
 
   VString GetDifficultySetting() const;
-  int RecordLowestDifficulty();  // gives the present one: 0 easy, 1 normal, 2 hard; lowers m_LevelResult to it
+  // Returns the current difficulty (0 easy, 1 normal, 2 hard) and lowers m_LevelResult to it.
+  int RecordLowestDifficulty();
 
   IVTimer& GetGameTimer() { return m_GameTimer; }  // runs in every mode and is never slowed
 
-  // Start-up complete: told once; a handler that comes later is called at once.
+  // Calls the handler once start-up is complete, or immediately if it already is.
   void RegisterStartUpComplete(IVisCallbackHandler_cl* handler);
   void NotifyStartUpComplete();
 
   float m_LevelTime = 0.0f;  // seconds of play in the level, penalties included; saved
   int m_LevelResult = 2;     // lowest difficulty played in the level; saved
   int m_SavesThisLevel = 0;
-  bool m_IsChallenge = false;  // the difficulty flags then answer as "normal" and can't be changed
+  bool m_IsChallenge = false;  // the difficulty flags then read as "normal" and can't be changed
 
 private:
   void MountData();
@@ -64,4 +66,4 @@ private:
   bool m_IsStartUpComplete = false;
 };
 
-GameGlobals* GetGameGlobals();  // null before start-up step 10
+GameGlobals* GetGameGlobals();  // null until start-up has loaded the settings

@@ -2,4 +2,4 @@
 
 #include "Engine/Base/Types/Type.h"
 
-extern VModule GameModule;  // all classes of the game that are made by name
+extern VModule GameModule;  // the type records of all game classes

@@ -2,7 +2,8 @@
 
 class IntrusiveListNode;
 
-// The links to an object: embedded in it, so that every node learns when the object goes. Main thread only.
+// The list of weak links to an object. It is embedded in that object, so all links are cleared when the object is
+// destroyed. Main thread only.
 class IntrusiveList
 {
 public:
@@ -24,7 +25,7 @@ private:
   void* m_Owner;
 };
 
-// A weak link to the owner of a list; none once that has gone.
+// A weak link to the owner of an IntrusiveList; null once the owner is destroyed.
 class IntrusiveListNode
 {
 public:
@@ -37,12 +38,12 @@ public:
   }
   ~IntrusiveListNode() { Unlink(); }
 
-  void LinkTo(IntrusiveList* list);  // leaves the old list; goes to the end of the new one, if any
+  void LinkTo(IntrusiveList* list);  // unlinks first, then appends itself to the list, which may be null
   void Unlink();
   bool IsLinked() const { return m_List != nullptr; }
   IntrusiveList* GetList() const { return m_List; }
   IntrusiveListNode* GetNext() const { return m_Next; }
-  // The type must be the very one whose address the list was given.
+  // Owner must be exactly the type whose address was given to the list.
   template <typename Owner>
   Owner* GetOwner() const
   {

@@ -6,7 +6,7 @@
 
 struct KeyValueReader
 {
-  std::function<void(std::string_view key, std::string_view value)> onValue;  // without the blanks around them
+  std::function<void(std::string_view key, std::string_view value)> onValue;  // both are trimmed
   std::function<void(const VString& text)> onWarning;
 };
 
@@ -17,9 +17,9 @@ enum class KeyValueResult
   Unreadable  // after a warning. Do not write over such a file: its values would be lost.
 };
 
-// Reads a plain file of lines "key=value". Lines that begin with "#" or "//" are comments. What is no such line is
-// skipped with a warning.
+// Reads a file of "key=value" lines from disk. Lines that start with "#" or "//" are comments; other malformed lines
+// are skipped with a warning.
 KeyValueResult ReadKeyValueFile(const char* path, const KeyValueReader& reader);
 
-// The text as such a line can hold it: without line breaks, and without blanks around it.
+// Makes a text safe to store as a value: trimmed, with line breaks replaced by blanks.
 VString MakeLineValue(std::string_view text);

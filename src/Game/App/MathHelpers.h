@@ -10,21 +10,23 @@ hkvVec3 RotateAroundUpAxis(const hkvVec3& vector, float degrees);
 
 hkvQuat RotationBetweenVectors(const hkvVec3& from, const hkvVec3& to);  // the shortest arc
 hkvVec3 RotateVectorTowards(const hkvVec3& direction, const hkvVec3& target, float maxDegrees);
-hkvQuat RotateTowards(const hkvQuat& rotation, const hkvQuat& target, float maxDegrees);  // turns the x axes together
+// Turns its x axis towards the target's.
+hkvQuat RotateTowards(const hkvQuat& rotation, const hkvQuat& target, float maxDegrees);
 
 void DirectionToEuler(const hkvVec3& direction, float& yaw, float& pitch, float& roll);
 hkvVec3 EulerToDirection(float yaw, float pitch, float roll);
-// Moves yaw, pitch and roll (x, y, z) towards the target, by the rate in degrees per 1/60 s. True once it is there.
+// Moves yaw, pitch and roll (x, y, z) towards the target at a rate in degrees per 1/60 s. Returns true on arrival.
 bool EulerDifference(hkvVec3& current, const hkvVec3& target, float rate, float seconds);
 
-// The way to turn from a to b in the ground plane: +1 left, -1 right, 0 within one degree or without a direction.
+// The direction of the turn from a to b in the ground plane: +1 left, -1 right, 0 if within one degree or if a vector
+// is zero.
 int TurnSign(const hkvVec3& a, const hkvVec3& b);
-// The point of the segment nearest to the given one. Gives +1 when that lies left of the segment or on it, else -1.
+// Finds the nearest point on the segment. Returns +1 if the given point is left of the segment or on it, else -1.
 float ProjectPointOntoSegment(const hkvVec3& point, const hkvVec3& start, const hkvVec3& end, hkvVec3& nearest);
 
 // Points (0, y, z) around a vertical segment of the given length, centred on the origin.
 hkvVec3 RandomPointInCapsuleArea(float length, float radius);
 hkvVec3 RandomPointAroundCapsuleArea(float length, float radius);  // 50 to 100 outside the radius
 
-// "x,y,in x,in y,out x,out y#..." Never null; fewer than two whole points give a curve without points.
+// Parses "x,y,in x,in y,out x,out y#...". Never null; fewer than two complete points give an empty curve.
 VSmartPtr<Curve2D> ParseCurve(const char* text);

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Ref.h"
 
-// Levels of detail of textures, by how much of them is wanted.
+// Texture level-of-detail classes: how much of the mip chain should be loaded.
 enum TextureClass : int
 {
   kTextureClass_None = -1,
@@ -14,16 +14,16 @@ enum TextureClass : int
 
 class StreamingTextureOwner;
 
-// Stands for an owner among the users of textures, which may outlive it.
+// A counted handle to a texture owner. Textures hold it, and it may outlive the owner.
 class StreamingTextureSet : public VRefTarget
 {
 public:
   explicit StreamingTextureSet(const StreamingTextureOwner* owner) : m_Owner(owner) {}
 
-  const StreamingTextureOwner* m_Owner;  // null once it is gone
+  const StreamingTextureOwner* m_Owner;  // null once the owner is destroyed
 };
 
-// Something that uses textures and says how fine it wants them: as a rule a zone.
+// A user of streamed textures that chooses their level of detail; usually a zone.
 class StreamingTextureOwner
 {
 public:
@@ -32,15 +32,15 @@ public:
   StreamingTextureOwner& operator=(const StreamingTextureOwner&) = delete;
   virtual ~StreamingTextureOwner();
 
-  StreamingTextureSet* GetStreamingTextureSet();  // made on first use
+  StreamingTextureSet* GetStreamingTextureSet();  // created on first use
 
-  int m_WantedTextureClass = kTextureClass_Medium;  // after a change: TextureStreamingManager::UpdateAllLoDs
+  int m_WantedTextureClass = kTextureClass_Medium;  // call TextureStreamingManager::UpdateAllLoDs after changing it
 
 private:
   VSmartPtr<StreamingTextureSet> m_TextureSet;
 };
 
-// While it lives, new textures take the owner as their first user.
+// Textures created during this scope get the owner as their first user.
 class LoadingOwnerScope
 {
 public:

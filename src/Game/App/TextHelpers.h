@@ -10,12 +10,12 @@
 
 struct hkvVec3;
 
-// Text operations of the game. Letter case is a matter of ASCII letters; numbers always have "." as decimal sign.
+// String helpers. Only ASCII letters have a case, and numbers are always written with a decimal point.
 
 VString FormatString(const char* format, ...) V_PRINTF(1, 2);
 VString FormatVec3(const hkvVec3& vector);  // "x y z"
 
-// In place, for any text with the interface of std::string: blank, tab, CR, LF, VT, FF.
+// The trim functions remove these characters in place, from any type with the interface of std::string.
 inline constexpr const char* kBlanks = " \t\r\n\v\f";
 template <typename Text>
 void TrimLeft(Text& text)
@@ -31,17 +31,19 @@ void TrimLeft(VString& text);
 void TrimRight(VString& text);
 
 std::vector<VString> SplitString(std::string_view text, char separator, bool skipEmpty = false);
-std::vector<std::string> SplitAtEscapedNewlines(std::string_view text);  // at the two characters "\" "n"
+std::vector<std::string> SplitAtEscapedNewlines(std::string_view text);  // splits at each backslash followed by "n"
 
-// "key=value;key=value" with %3D %3B %2C %25 for = ; , %. Entries without "=" are skipped; nothing is trimmed.
+// Parses "key=value;key=value", where %3D %3B %2C %25 escape = ; , and %. Entries without "=" are skipped, and nothing
+// is trimmed.
 void TokenizeString(const char* text, std::map<VString, VString>& tokens);
 
-// Parse a whole text. A text that is no such value stores the default and gives false.
+// These parse the whole text. On failure they store the default and return false.
 bool ParseBool(std::string_view text, bool& value);  // "0", "1", "true", "false"; the default is false
 bool ParseInt(std::string_view text, int& value, int defaultValue = 0);  // "" is 0
 int ParseInt(std::string_view text);
 bool ParseInt64(std::string_view text, int64_t& value);
-bool ParseFloat(std::string_view text, float& value, float defaultValue = 0.0f);  // "" is 0; "," and a last "f" go too
+// "" is 0; also accepts a decimal comma and a trailing "f".
+bool ParseFloat(std::string_view text, float& value, float defaultValue = 0.0f);
 
 int CompareNoCase(std::string_view left, std::string_view right);
 VString ToLowerCopy(std::string_view text);

@@ -4,17 +4,16 @@
 
 class ConsoleInputLine;
 
-// What the console looks like: a dark panel that slides down over the picture, with the printed rows, below them the
-// line that is typed and one with a hint.
+// Draws the console: a dark panel that slides down over the screen, with the output, the input line and a hint line.
 class ConsolePanel
 {
 public:
-  void Update(bool isOpen);  // slides; once per frame
+  void Update(bool isOpen);  // animates the slide; call once a frame
   bool IsVisible() const { return m_Openness > 0.0f; }
-  void ShowCursor();  // it starts to blink anew
+  void ShowCursor();  // restarts the blinking
   int GetVisibleRows() const { return m_VisibleRows; }
 
-  // The suggestion is what could follow the typed text, the hint a record's description.
+  // The suggestion is a completion of the typed text; the hint is a record's description.
   void Draw(ConsoleScrollback& scrollback, const ConsoleInputLine& inputLine, const VString& suggestion,
             const VString& hint);
 

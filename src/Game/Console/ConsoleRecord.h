@@ -16,19 +16,19 @@ public:
 
   int GetCount() const { return static_cast<int>(m_Words.size()); }  // word 0 included
   const char* GetString(int index) const;                            // "" when out of range
-  int GetInt(int index) const;                                       // 0 when out of range or no number
+  int GetInt(int index) const;                                       // 0 if out of range or not a number
   float GetFloat(int index) const;                                   // never infinite or NaN
-  bool GetBool(int index) const;      // false for nothing, "", "0", "false", "off", "no"; else true
-  VString JoinFrom(int index) const;  // the words from there on with one blank between
+  bool GetBool(int index) const;      // false if missing, "", "0", "false", "off" or "no"
+  VString JoinFrom(int index) const;  // joins the words from that index on with single blanks
   void Append(const ConsoleArgs& other, int from);
 
 private:
   std::vector<VString> m_Words;
 };
 
-// Something that the console knows by name. A record registers itself when it is made, also before main, and leaves
-// when it is deleted, which may happen while it executes. Names are found regardless of letter case; of two with one
-// name the newer one is found. Records are made with new: those that are left at shutdown are deleted there.
+// A named console command or variable. It registers itself on construction, even before main, and deregisters on
+// deletion, which may happen while it executes. Names are case-insensitive, and a newer record hides an older one of
+// the same name. Create records with new; shutdown deletes those that are left.
 class ConsoleRecord
 {
 public:
@@ -59,7 +59,7 @@ public:
   {}
   void Execute(const ConsoleArgs& args) override
   {
-    const Handler handler = m_Handler;  // outlives the record
+    const Handler handler = m_Handler;  // a copy, because the command may delete its own record
     handler(args);
   }
 
@@ -67,7 +67,8 @@ private:
   Handler m_Handler;
 };
 
-// A value that lies elsewhere: its owner reads it there. The name alone prints it, with a value behind it sets it.
+// A console variable bound to storage that its subsystem owns. Its name alone prints the value; with an argument it
+// sets it.
 class ConsoleVariable : public ConsoleRecord
 {
 public:
@@ -76,7 +77,8 @@ public:
   bool HasValue() const final { return true; }
 
 protected:
-  virtual bool SetValue(const ConsoleArgs& args) = 0;  // from word 1 on; false after it has said why not
+  // Reads from word 1 on; prints the reason and returns false on failure.
+  virtual bool SetValue(const ConsoleArgs& args) = 0;
 };
 
 class ConsoleBoolVariable : public ConsoleVariable
@@ -95,7 +97,7 @@ private:
   bool& m_Storage;
 };
 
-// Refuses what lies outside its range.
+// A numeric variable that rejects values outside its range.
 template <typename Number>
 class ConsoleNumberVariable : public ConsoleVariable
 {
@@ -164,17 +166,17 @@ public:
 
 ConsoleRecord* FindConsoleRecord(std::string_view name);  // or null
 VString GetConsoleVariableValue(std::string_view name);   // "" when there is no such variable
-std::vector<const ConsoleRecord*> GetConsoleRecords(std::string_view nameStart = "");  // by name
+std::vector<const ConsoleRecord*> GetConsoleRecords(std::string_view nameStart = "");  // sorted by name
 void DeleteAllConsoleRecords();
 
-// Runs commands separated by ";" outside double quotes, at once. An unknown name is reported; the rest goes on.
+// Immediately runs commands separated by ";" outside double quotes. An unknown command is reported and skipped.
 void ExecuteCommandLine(const char* line);
 
-// Prints to the console whatever the setting "Debug" says. One trailing line break is absorbed.
+// Prints to the console regardless of the setting "Debug". One trailing line break is dropped.
 void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);
 void ConsolePrint(VConsoleTone tone, const char* format, ...) V_PRINTF(2, 3);
 
-// While it lives, errors that this thread prints say from which line of a command file they come.
+// During this scope, console errors printed by this thread name the command file and line.
 class ConsoleFileLine
 {
 public:
@@ -184,10 +186,10 @@ public:
   ConsoleFileLine& operator=(const ConsoleFileLine&) = delete;
 
 private:
-  VString m_OuterPlace;  // of the file that runs this one
+  VString m_OuterPlace;  // restored when a nested file ends
 };
 
-// "name = value  help text"; the widths align several.
+// Formats "name = value  help text". The widths pad the columns.
 VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0, int valueWidth = 0);
-// A line for each, in columns; longer ones end at the limit, if there is one.
+// Prints one aligned line for each record, truncated to maxLineLength unless that is 0.
 void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength = 0);

@@ -5,31 +5,31 @@
 #include <deque>
 #include <vector>
 
-// Valid UTF-8 without control characters, one column a character: tabs become blanks, the rest visible marks.
+// Converts to valid UTF-8 with one column a character: tabs become blanks and other control characters visible marks.
 VString MakePrintable(std::string_view text);
 int CountColumns(std::string_view printableText);
 std::string_view CutToColumns(std::string_view printableText, int columns);
 
-// The printed lines, wrapped once to the width that they are shown in. The oldest go when there are too many.
+// The console's output, word-wrapped to the display width. The oldest rows are dropped when it is full.
 class ConsoleScrollback
 {
 public:
   static constexpr int kMaxRows = 10000;
-  static constexpr int kIndent = 2;  // columns in front of a row that continues a line
+  static constexpr int kIndent = 2;  // indentation of continuation rows, in columns
 
   struct Row
   {
     VString text;
     VConsoleTone tone;
-    bool isContinued;  // belongs to the line of the row above
-    // In a record's line: where its value and its help text begin, in bytes of this row.
+    bool isContinued;  // continues the row above
+    // For a record's line: the byte offsets in this row at which the value and the help text begin.
     int valueStart;
     int helpStart;
   };
 
   static std::vector<Row> Wrap(VConsoleTone tone, std::string_view printableText, int columns);  // at least one row
 
-  void Add(VConsoleTone tone, std::string_view text);  // several lines when it holds line breaks
+  void Add(VConsoleTone tone, std::string_view text);  // the text may contain line breaks
   void Clear();
   void SetColumns(int columns);
   int GetColumns() const { return m_Columns; }
@@ -37,7 +37,7 @@ public:
   int GetRowCount() const { return static_cast<int>(m_Rows.size()); }
   const Row& GetRow(int index) const { return m_Rows[static_cast<size_t>(index)]; }  // the oldest first
 
-  // How far the view is above the newest row. It stays with its text when rows come.
+  // The number of rows that the view is scrolled up. It stays on the same text when rows are added.
   int GetScroll() const { return m_Scroll; }
   void Scroll(int rows, int visibleRows);  // up positive; stops at both ends
   void ScrollToEnd() { m_Scroll = 0; }

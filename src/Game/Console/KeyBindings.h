@@ -8,11 +8,12 @@
 class KeyBindings
 {
 public:
-  // Keys by their control names without "CT_KB_", in any letter case. False for an unknown one.
-  bool Bind(const char* keyName, const VString& commandLine);  // replaces the key's line; an empty one removes it
+  // Keys are given by their control names without "CT_KB_", in any case. Returns false for an unknown key.
+  bool Bind(const char* keyName, const VString& commandLine);  // replaces the key's binding; an empty line removes it
   void OnKeyDown(int keyCode) const;
 
-  static inline int s_Hold = 0;  // open capture dialogs and text fields; no line runs while there are any
+  // Number of open key-capture dialogs and text fields; bindings are suspended while it is not 0.
+  static inline int s_Hold = 0;
 
 private:
   std::map<int, VString> m_CommandLines;  // by key code

@@ -12,16 +12,16 @@
 
 class ConsoleRecord;
 
-// The developer console: what was printed, a line to type commands, and the panel that shows both. The key left of "1"
-// opens it while debug output is on. Made before everything that prints; lines are kept until the user folder is known.
+// The developer console: output, input line and panel. The key left of "1" opens it while debug output is on. It is
+// created before anything prints, and buffers lines until the user folder is known.
 class VaelConsole : public IVConsoleManager
 {
 public:
   VaelConsole();  // with the built-in commands
   ~VaelConsole() override;
 
-  // From now on every printed line goes to "console_output.txt" and every typed one to "console_log.txt" in there,
-  // those printed before included. The lines typed in earlier sessions come back as history.
+  // Starts writing output to "console_output.txt", including what was printed earlier, and typed lines to
+  // "console_log.txt". Loads the history of earlier sessions.
   void OpenFiles(const char* userFolder);
 
   void Print(const VString& text) override { PrintToned(VConsoleTone::Text, text); }
@@ -57,7 +57,7 @@ private:
   void SaveHistory();
 
   bool m_IsOpen = false;
-  bool m_IgnoresCharacters = false;  // those of the key that opens the console
+  bool m_IgnoresCharacters = false;  // swallows the character of the key that opened the console
   int m_WheelPosition = 0;
   ConsoleScrollback m_Scrollback;
   ConsoleInputLine m_InputLine;
@@ -65,9 +65,9 @@ private:
   KeyBindings m_KeyBindings;
   VString m_HistoryPath;
 
-  std::mutex m_PrintLock;                  // guards the rest
+  std::mutex m_PrintLock;                  // guards the members below
   std::deque<PrintedText> m_PrintedTexts;  // since the last update
   VOutStreamPtr m_OutputFile;
   bool m_HasOutputFailed = false;
-  std::string m_EarlyOutput;  // until there is a file
+  std::string m_EarlyOutput;  // buffered until the file is open
 };

@@ -5,11 +5,11 @@
 enum AnnotationBoxType : int32_t
 {
   kAnnotationBox_Include = 0,   // the avatar may leap here
-  kAnnotationBox_Exclude = 1,   // and not here
+  kAnnotationBox_Exclude = 1,   // the avatar may not leap here
   kAnnotationBox_CamperBox = 2  // enemies lie in wait here
 };
 
-// A box that tells something about a place. It spans from its position along its own positive axes.
+// A box that marks an area for gameplay. It extends from its position along its positive local axes.
 class VaelAnnotationBox : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -20,9 +20,9 @@ public:
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override { Register(); }
 
-  bool ContainsPoint(const hkvVec3& point) const;  // its faces belong to it
+  bool ContainsPoint(const hkvVec3& point) const;  // boundary included
 
-  // Tell the rest of the game that it has come or goes
+  // Announce the box to the rest of the game, and withdraw it
   virtual void Register();
   virtual void Unregister();
 

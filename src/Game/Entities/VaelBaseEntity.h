@@ -2,7 +2,7 @@
 
 #include "Engine/Scene/Entity.h"
 
-// Base of what designers place in a level. One that doesn't override a pass of the frame drops out of it after its
+// Base of the game's placeable entities. A per-frame pass that a subclass doesn't override disables itself after its
 // first call.
 class VaelBaseEntity : public VisBaseEntity_cl
 {
@@ -19,20 +19,20 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override { InitFunction(); }
-  // Work that takes many steps, once in its life each; true while more of it remains.
+  // Incremental set-up and tear-down, each run once in the entity's life. Return true while work remains.
   virtual bool PrepareResources() { return false; }
   virtual bool ReleaseResources() { return false; }
 
-  // Passes of a frame
+  // Per-frame passes
   void PreThinkFunction() override { SetPreThinkFunctionStatus(false); }
   void ThinkFunction() override { SetThinkFunctionStatus(false); }
   virtual void ParallelRenderThink() { m_WantsRenderThink = false; }
   static void RunParallelRenderThink();  // of all entities whose zone is loaded
 
-  // Looks
+  // Appearance
   void SetVisible(bool visible);
   bool IsVisible() const { return m_IsVisible; }
-  bool m_IsAlwaysVisible = false;  // counts as seen by the camera, wherever it is
+  bool m_IsAlwaysVisible = false;  // always counts as seen by the camera
 
 protected:
   virtual void OnVisibilityChanged(bool /*visible*/) {}

@@ -5,7 +5,7 @@
 
 #include <map>
 
-// What the game knows of a path's node: who walks there waits, or takes part in a cutscene.
+// The game's data for a path node: a character that reaches it may wait or start a cutscene.
 class VaelPathNodeData
 {
 public:
@@ -15,19 +15,19 @@ public:
   virtual ~VaelPathNodeData() = default;
   virtual void Serialize(VArchive& archive);
 
-  // The parameters for the cutscene: the pairs, then "Param1" to "Param5" where they say something.
+  // Returns the cutscene's parameters: the key-value pairs, then the non-empty "Param1" to "Param5".
   std::map<VString, VString> BuildCutsceneParameters() const;
 
   VisPathNode_cl* m_Node;
   hkvVec3 m_FirstPosition = hkvVec3::Unset();
   hkvVec3 m_SecondPosition = hkvVec3::Unset();
-  float m_WaitTime = 0.0f;  // seconds; 0 and below: walks on
+  float m_WaitTime = 0.0f;  // seconds; 0 or less does not stop
   VString m_Cutscene;       // reference; "" for none
   VString m_Parameters[kParameterCount];
   VString m_ParameterPairs;  // "key=value;key=value"
 };
 
-// A path whose every node has such a record.
+// A path with a VaelPathNodeData on every node.
 class VaelPath : public VisPath_cl
 {
   V_DECLARE_CLASS
@@ -39,7 +39,7 @@ public:
 
   static VaelPathNodeData* GetNodeData(const VisPathNode_cl& node)
   {
-    return static_cast<VaelPathNodeData*>(node.m_UserData);  // null on nodes that were made in code
+    return static_cast<VaelPathNodeData*>(node.m_UserData);  // null for nodes created in code
   }
 
 private:

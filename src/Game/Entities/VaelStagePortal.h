@@ -2,7 +2,8 @@
 
 #include "Engine/Scene/Trigger.h"
 
-// An invisible box between two stages. Who carries the scene's streaming through it enters the stage on that side.
+// An invisible box between two stages. When the streaming reference passes through it, the stage on that side is
+// entered.
 class VaelStagePortal : public TriggerBoxEntity_cl
 {
   V_DECLARE_CLASS
@@ -16,11 +17,11 @@ public:
   void ThinkFunction() override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  // The first that isn't excluded, whichever way it faces; or null.
+  // Returns the first portal between the two stages that is not excluded, in either direction, or null.
   static VaelStagePortal* FindBetween(std::string_view stage, std::string_view otherStage);
-  static void OnReferenceTeleported();  // its jump crosses no portal
+  static void OnReferenceTeleported();  // keeps a teleport from counting as a crossing
 
-  VString m_FirstStage;    // on the side of its x axis
+  VString m_FirstStage;    // on the positive x side
   VString m_SecondStage;   // on the other side
   int32_t m_Excluded = 0;  // non-zero: left out of the search for a portal between two stages
 

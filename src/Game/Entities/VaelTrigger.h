@@ -4,15 +4,15 @@
 
 class VisTriggerSourceComponent_cl;
 
-// Every target of the source, in the order in which they were linked; null is fine.
+// Fires all targets of the source in link order. The source may be null.
 void FireTriggerTargets(VisTriggerSourceComponent_cl* source);
 
 inline constexpr size_t kTextureNameSize = 4096;
-// Copies a texture's name with its ending switched between "_on_diff." and "_off_diff.". False when it has neither, or
-// is in that state already.
+// Copies a texture name, swapping "_on_diff." and "_off_diff.". Returns false if it has neither or is already in that
+// state.
 bool SwitchOnOffTextureName(char (&buffer)[kTextureNameSize], const char* textureName, bool on);
 
-// A switch. The player uses it; triggers that reach it go on to its own targets, whether it may be used or not.
+// A switch that the player can use. Incoming triggers are passed on to its targets even while it is disabled.
 class VaelTrigger : public VaelBaseEntity
 {
   V_DECLARE_CLASS

@@ -7,7 +7,7 @@ class IVRendererNode;
 class VTextureObject;
 class VisRenderContext_cl;
 
-// How the picture is shown: plainly on the whole screen, unless a derived class has other plans. Angles in degrees.
+// How the image is presented. This base class is plain full-screen mono; subclasses add stereo. Angles are in degrees.
 class DisplayMode
 {
 public:
@@ -17,17 +17,17 @@ public:
   DisplayMode& operator=(const DisplayMode&) = delete;
 
   // Life
-  virtual bool Initialize();  // false when it can't be had, or is initialised already
+  virtual bool Initialize();  // fails if the mode is unavailable or already initialised
   virtual bool DeInitialize();
   virtual void Update() {}  // each frame
 
   // Eyes
   int GetEyeCount() const { return m_EyeCount; }
   virtual void GetEyeResolution(int& width, int& height) const;   // pixels
-  virtual hkvVec3 GetEyeOffset(int /*eye*/) const { return {}; }  // from the head camera
-  virtual bool UsesHeadCamera() const { return false; }           // which follows the player's head
+  virtual hkvVec3 GetEyeOffset(int /*eye*/) const { return {}; }  // relative to the head camera
+  virtual bool UsesHeadCamera() const { return false; }           // true if the camera follows head tracking
   virtual hkvVec3 GetHeadOrientation() const { return {}; }       // yaw, pitch, roll
-  // What puts the pictures of two eyes on the screen; null with one eye.
+  // Creates the node that combines both eyes' images on the screen; null in mono.
   virtual VSmartPtr<IVRendererNode> CreateOutputNode(VisRenderContext_cl& screen, VTextureObject* left,
                                                      VTextureObject* right);
 
@@ -37,20 +37,20 @@ public:
   float GetVerticalFov() const { return m_VerticalFov; }
   virtual void SetFieldOfView(float horizontal, float vertical);
 
-  // What doesn't go with it
+  // Features that a mode may rule out
   virtual bool AllowsDepthOfField() const { return true; }
   virtual bool ForbidsFXAA() const { return false; }
   virtual bool AllowsHardwareCursor() const { return true; }
 
-  // Interface. The layout is the application's choice between its play and menu screens.
+  // GUI placement. The layout is VaelApp::m_PlayGuiFlag: play screen or menu.
   struct GuiViewport
   {
     float width = 0.0f;  // pixels
     float height = 0.0f;
-    float x = 0.0f;  // of the upper left corner, as parts of the picture
+    float x = 0.0f;  // upper left corner, as fractions of the screen
     float y = 0.0f;
   };
-  virtual hkvVec2 GetGuiResolution(int layout) const;  // of its canvas
+  virtual hkvVec2 GetGuiResolution(int layout) const;  // size of the GUI canvas
   virtual GuiViewport GetGuiViewport(int layout) const;
   virtual bool RendersGuiToTexture() const { return false; }
 

@@ -4,14 +4,14 @@
 
 class VCompiledTechnique;
 
-// Fills the openings to zones that aren't there with dark fog, in place of the sky that would show in
-// them. As such a zone comes its room appears out of that haze, and it sinks into it before it goes.
+// Covers doorways to unloaded zones with dark fog, where the sky would otherwise show. The fog fades out when the zone
+// has loaded, and back in before it unloads.
 class DoorwayVeils
 {
 public:
   DoorwayVeils();
   ~DoorwayVeils();
-  void Draw() const;  // into the current context, over what lies behind the openings
+  void Draw() const;  // into the current context
 
 private:
   VSmartPtr<VCompiledTechnique> m_Technique;

@@ -5,7 +5,7 @@
 class InferredRenderingSystem;
 class VCompiledTechnique;
 
-// Lays the scene's fog over everything opaque, by its distance. The sky stays as it is.
+// Applies distance fog to the opaque scene. The sky is not affected.
 class InferredDepthFog : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS
@@ -17,16 +17,16 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
-  void SetActive(bool active) override;  // switches the scene's fog, too
+  void SetActive(bool active) override;  // also switches the scene's fog
   void InitializePostProcessor() override;
   void DeInitializePostProcessor() override;
   void SetFOV(float fovX, float fovY) override;
   void CopyParametersFrom(VPostProcessingBaseComponent* other) override;
   void Execute() override;
 
-  VString GetShaderParameters() const;  // while it is initialised
+  VString GetShaderParameters() const;  // valid while it is initialised
 
-  int32_t RadialFog = 1;  // the distance is that from the eye; 0: along the view
+  int32_t RadialFog = 1;  // non-zero measures distance from the eye, 0 along the view direction
 
 private:
   void CreateTargetContext(InferredRenderingSystem& node);
@@ -35,15 +35,15 @@ private:
   VSmartPtr<VCompiledTechnique> m_Technique;
 };
 
-// The place where a node with several samples a pixel would join them. The game's node has one, so nothing is drawn.
+// The multisample resolve step. The game's node is not multisampled, so it draws nothing.
 class InferredFinalResolve : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS
 
 public:
-  using VPostProcessingBaseComponent::VPostProcessingBaseComponent;  // a node's own way to get one
+  using VPostProcessingBaseComponent::VPostProcessingBaseComponent;  // only the node itself creates one
   ~InferredFinalResolve() override;
-  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;  // never
+  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;  // always refuses
   void DeInitializePostProcessor() override;
   void Execute() override;
 };

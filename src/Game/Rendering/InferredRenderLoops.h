@@ -17,14 +17,13 @@ public:
 
 protected:
   const VaelVisibilityCollector& GetCollector() const;
-  void DrawHook(unsigned int hook) const;  // the particles whose place it is, then its listeners
+  void DrawHook(unsigned int hook) const;  // draws the particles of that render order, then raises the hook
 
   InferredRenderingSystem* m_Node;  // owns the loop
   VParticleGroupList m_Particles{512};
 };
 
-// What the two passes over the opaque surfaces share: those surfaces need their shaders, for as long as there is a
-// world.
+// Base of the two opaque passes. It keeps the surfaces' shaders assigned for as long as a world exists.
 class InferredOpaqueRenderLoop : public InferredBaseRenderLoop, public IVisCallbackHandler_cl
 {
 public:
@@ -38,14 +37,14 @@ protected:
   virtual void OnWorldEnds();
   void DrawOpaqueGeometry(const VStaticGeometryList& geometry) const;
 
-  const int m_TechniqueSlot;  // of the surfaces
+  const int m_TechniqueSlot;  // which of the surfaces' techniques it draws
 
 private:
   bool m_IsWorldGone = false;
   VSmartPtr<VCompiledTechnique> m_ClearScreen;
 };
 
-// Writes normals, gloss and depth of the opaque surfaces, then the linear depth that the lights read.
+// The G-buffer pass: writes normals, gloss and depth of the opaque surfaces, then the linear depth for the lights.
 class InferredInitialRenderLoop : public InferredOpaqueRenderLoop
 {
   V_DECLARE_CLASS
@@ -63,7 +62,7 @@ private:
   VConstantBufferRegister m_DepthLinearization;
 };
 
-// Draws the opaque surfaces in the light that has been gathered, then the sky.
+// The composition pass: shades the opaque surfaces with the lighting buffer, then draws the sky.
 class InferredCompositionRenderLoop : public InferredOpaqueRenderLoop
 {
   V_DECLARE_CLASS
@@ -83,8 +82,8 @@ private:
   VStaticGeometryList m_GeometryAfterEntities;
 };
 
-// Draws everything that lets light through. When some of it must see the opaque scene, all goes into targets of its
-// own, which are then laid over the scene; else straight onto the scene, which gives the same picture for less.
+// The translucency pass. If a surface needs to read the opaque scene, the pass renders off screen and composites the
+// result; otherwise it blends directly onto the scene, which is cheaper.
 class InferredTranslucenciesRenderLoop : public InferredBaseRenderLoop
 {
   V_DECLARE_CLASS
@@ -105,13 +104,13 @@ private:
   void CreateOffscreenContext();
   void SyncOffscreenContext();
 
-  VSmartPtr<VisRenderContext_cl> m_OffscreenContext;  // added light, and what is left of the scene; made when needed
+  VSmartPtr<VisRenderContext_cl> m_OffscreenContext;  // accumulates added light and transmittance; created on demand
   VSmartPtr<VCompiledTechnique> m_CopyTranslucencies;
   DoorwayVeils m_DoorwayVeils;
 };
 
-// Whether the distortion effect draws the entity in place of the translucency pass.
+// True if the entity is drawn by the distortion effect instead of the translucency pass.
 bool IsDistortionEntity(const VisBaseEntity_cl& entity);
 
-// Textures that shaders fall back on, once at the start.
+// Loads the shaders' fallback textures. Call it once at start-up.
 void LoadDefaultRenderTextures();

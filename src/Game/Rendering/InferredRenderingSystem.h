@@ -12,17 +12,17 @@ class VBufferResolver;
 class VTimeOfDay;
 class VisionRenderLoop_cl;
 
-// Draws one view of the game's world. First pass: what the lights must know of each pixel. Then the lights, which are
-// effects, fill the lighting buffer. Second pass: the opaque surfaces in that light. Third pass: everything that lets
-// light through. The last effects turn the result into the picture.
+// The game's renderer node, which draws one view with a light pre-pass. The initial pass fills the G-buffer; the light
+// effects accumulate into the lighting buffer; the composition pass shades the opaque surfaces; the translucency pass
+// follows; and the final-stage effects produce the image.
 class InferredRenderingSystem : public DeferrishlyRendererNode, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
 
 public:
-  InferredRenderingSystem();  // on the main context; InitializeRenderer is the caller's
-  // Without a context the node draws on the main one. The aspect ratio (width / height) completes a field of view of
-  // which only one angle is given; 0: the shape of the picture does.
+  InferredRenderingSystem();  // uses the main context; the caller must call InitializeRenderer
+  // Without a context the node draws on the main one. The aspect ratio (width / height) derives a missing field-of-view
+  // angle; 0 uses the target's own ratio.
   InferredRenderingSystem(VisRenderContext_cl* referenceContext, bool constructionFlag, float aspectRatio);
   ~InferredRenderingSystem() override;
   static void InferredRenderingSystem_BuildVarList(VARIABLE_LIST& list);
@@ -33,21 +33,21 @@ public:
   void InitializeRenderer() override;
   void DeInitializeRenderer() override;
   void SetReferenceContext(VisRenderContext_cl* context) override;
-  void SetResolution(int width, int height);  // takes its size anew from the reference context when it is another one
+  void SetResolution(int width, int height);  // if the size differs, resizes to the reference context
 
-  // Passes. Effects that need the view's camera or collector take the translucency context, GetViewContext.
+  // Passes. Effects that need the view's camera or collector use GetViewContext, which is the translucency context.
   VisRenderContext_cl* GetViewContext() const override { return m_TranslucencyContext; }
   VisRenderContext_cl* GetInitialPassContext() const { return m_InitialPassContext; }
   VisRenderContext_cl* GetPrepareForLightingContext() const { return m_PrepareForLightingContext; }
   VisRenderContext_cl* GetCompositionContext() const { return m_CompositionContext; }
-  VaelVisibilityCollector* GetVisibilityCollector() const;  // that all of them share; null while it is not initialised
+  VaelVisibilityCollector* GetVisibilityCollector() const;  // shared by all passes; null until initialised
 
   // Such a node only borrows the scene: it leaves the field of view, the ambient light and the shaders of surfaces
   // alone, and gets no interface drawn over its picture.
   bool DrawsCubeFace() const;
 
   // View. Angles in degrees.
-  void RequestFieldOfView(float horizontal, float vertical);  // comes back through RenderSetup in the next frame
+  void RequestFieldOfView(float horizontal, float vertical);  // applied through RenderSetup in the next frame
   void SetFieldOfView(float horizontal, float vertical) override;
   void GetFinalFieldOfView(float& horizontal, float& vertical) const override;
   void SetClipPlanes(float nearPlane, float farPlane) override;
@@ -60,30 +60,31 @@ public:
   VTextureObject* GetSceneColorTarget() const override;
   VTextureObject* GetDepthStencilTarget() const override;
   void GetLightingBufferSize(int& width, int& height) const;
-  void ClearLightingBufferOnce();  // the first light of a frame does it, with the buffer as a current target
-  void ResolveLightingBuffer() {}  // what is read while it is drawn to is a copy anyway
+  void ClearLightingBufferOnce();  // the first light pass of a frame calls it, with the buffer bound as target
+  void ResolveLightingBuffer() {}  // nothing to do: a target that is read while bound is copied automatically
 
-  // A copy of the scene's colours, made in each frame while somebody needs it.
+  // A copy of the scene colour, made every frame while at least one key requires it.
   void SetRequiresResolvedColorBuffer(const void* key, bool isRequired) override;
   bool IsResolvedColorBufferRequired(const void* key) const override { return m_ResolveRequesters.contains(key); }
-  VTextureObject* GetResolvedColorBuffer() const override;  // null, with a warning, when nobody has asked for it
+  VTextureObject* GetResolvedColorBuffer() const override;  // warns and returns null if nothing has requested it
   void SetResolveRenderHook(unsigned int hook) override;
 
   // Effects
   bool AddComponent(IVObjectComponent* component) override;
   bool RemoveComponent(IVObjectComponent* component) override;
   bool IsInternalComponent(const IVObjectComponent* component) const override;
-  void MarkPostProcessorsDirty() { m_ArePostProcessorsDirty = true; }  // the next frame initialises those that aren't
-  int GetRequiredBuffers() const;                                      // of all effects that it ever had
+  // The next frame initialises any that are not initialised.
+  void MarkPostProcessorsDirty() { m_ArePostProcessorsDirty = true; }
+  int GetRequiredBuffers() const;  // the union over all effects that it has ever had
 
-  // Shaders of surfaces
+  // Surface shaders
   void SetShaderProviderFactory(std::unique_ptr<ShaderProviderFactory> factory);
   IVisShaderProvider_cl* GetShaderProvider() const { return m_ShaderProvider; }
 
-  // Looks
+  // Appearance
   bool GetUseHDR() const { return m_UseHDR; }
   void SetUseHDR(bool useHDR);
-  void SetTimeOfDay(VTimeOfDay* timeOfDay);  // null: the world's, if that has one
+  void SetTimeOfDay(VTimeOfDay* timeOfDay);  // null uses the world's, if any
   enum class ExposureMode : int32_t
   {
     Auto,
@@ -100,8 +101,8 @@ public:
   hkvVec4 m_AmbientColor{0, 0, 0, 1};              // of the whole scene
   hkvVec4 m_NonLightGridAmbientColor{0, 0, 0, 1};  // of stages without a light grid
   ExposureMode m_ExposureMode = ExposureMode::Auto;
-  float m_ExposureLumMin = 0.0f;  // luminance of black, unless the exposure is automatic
-  float m_ExposureLumMax = 0.5f;  // of white
+  float m_ExposureLumMin = 0.0f;  // the luminance mapped to black, unless exposure is automatic
+  float m_ExposureLumMax = 0.5f;  // the luminance mapped to white
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
@@ -128,25 +129,25 @@ private:
   void ApplyExposure();
 
   bool m_UseHDR = true;
-  int m_RequiredBuffers = 0;  // of effects that have left
+  int m_RequiredBuffers = 0;  // accumulated from removed effects
   bool m_ArePostProcessorsDirty = false;
-  int m_LastClearFrame = -1;  // of the lighting buffer
+  int m_LastClearFrame = -1;  // when the lighting buffer was last cleared
   VSmartPtr<VTimeOfDay> m_TimeOfDay;
 
   int m_Width = 0;  // pixels
   int m_Height = 0;
   float m_AspectRatio = 0.0f;
   hkvVec2 m_RequestedFov{90.0f, 0.0f};
-  hkvVec2 m_FinalFov{90.0f, 0.0f};  // as it is drawn
+  hkvVec2 m_FinalFov{90.0f, 0.0f};  // the effective angles
   float m_NearPlane = 0.0f;
   float m_FarPlane = 0.0f;
 
   VSmartPtr<VisRenderContext_cl> m_InitialPassContext;
-  VSmartPtr<VisRenderContext_cl> m_PrepareForLightingContext;  // the initial pass draws it
+  VSmartPtr<VisRenderContext_cl> m_PrepareForLightingContext;  // rendered by the initial pass
   VSmartPtr<VisRenderContext_cl> m_CompositionContext;
   VSmartPtr<VisRenderContext_cl> m_TranslucencyContext;
 
-  std::unique_ptr<VBufferResolver> m_ColorResolver;  // while there are requesters
+  std::unique_ptr<VBufferResolver> m_ColorResolver;  // exists while the resolved colour is required
   std::set<const void*> m_ResolveRequesters;
   unsigned int m_ResolveRenderHook = 0x100;
 
@@ -155,5 +156,5 @@ private:
   VSmartPtr<IVisShaderProvider_cl> m_PreviousShaderProvider;
 };
 
-// Gives the context of an effect the angles, planes and projection of the node's view.
+// Copies the field of view, clip planes and projection of the node's view to an effect's context.
 void SyncContextView(const InferredRenderingSystem& node, VisRenderContext_cl& context);

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Callback.h"
 
-// Notices of the renderer that carry no data.
-extern VisCallback_cl RendererDeInitializedCallback;  // a node of the game has released its targets and shaders
-extern VisCallback_cl PrepareForLightingCallback;     // the depth of the opaque scene is there, its light isn't yet
+// Renderer callbacks without data.
+extern VisCallback_cl RendererDeInitializedCallback;  // a renderer node has released its targets and shaders
+extern VisCallback_cl PrepareForLightingCallback;     // after the opaque depth is drawn, before lighting
 extern VisCallback_cl OnMaterialsReloaded;            // all surfaces have new shaders

@@ -11,8 +11,8 @@ class DisplayMode;
 class IVRendererNode;
 class InferredRenderingSystem;
 
-// What the application draws the world with: a display mode, a view for each eye and the renderer node behind it. It
-// makes all that anew whenever the screen changes. Main thread only.
+// The application's rendering set-up: the display mode, and a view and renderer node for each eye. It rebuilds them
+// whenever the screen changes. Main thread only.
 class RenderSetup : public IVisCallbackHandler_cl
 {
 public:
@@ -20,43 +20,43 @@ public:
   ~RenderSetup() override;
 
   // Life
-  void Activate(VisContextCamera_cl* mainCamera);  // listens to changes of the screen from now on
-  void Deactivate();                               // its nodes leave the renderer
+  void Activate(VisContextCamera_cl* mainCamera);  // starts listening for screen changes
+  void Deactivate();                               // removes its nodes from the renderer
   bool IsActive() const { return m_IsActive; }
 
-  // What the settings decide. After a change of the number: the mode, then the nodes.
-  int m_DisplayModeNumber = 0;                             // as GetStereoModeSetting
-  bool CreateDisplayMode();                                // false when the screen can't show it
-  bool SetDisplayMode(std::unique_ptr<DisplayMode> mode);  // the same with a mode of the caller's
-  void CreateRendererNodesInferred();  // new nodes take over the effects' parameters; no effect without a display mode
+  // After changing the mode number, call CreateDisplayMode and then CreateRendererNodesInferred.
+  int m_DisplayModeNumber = 0;                             // a value of GetStereoModeSetting
+  bool CreateDisplayMode();                                // false if the screen does not support it
+  bool SetDisplayMode(std::unique_ptr<DisplayMode> mode);  // the same with a given mode
+  void CreateRendererNodesInferred();  // new nodes inherit the effects' parameters; needs a display mode
 
   const DisplayMode* GetDisplayMode() const { return m_DisplayMode.get(); }  // null before the first one
-  std::vector<InferredRenderingSystem*> GetRendererNodes() const;            // one an eye
+  std::vector<InferredRenderingSystem*> GetRendererNodes() const;            // one for each eye
   InferredRenderingSystem* GetMainRendererNode() const;                      // the last of them, or null
 
   // Each frame
   void UpdateProjection();
-  void SetFieldOfView(float horizontal, float vertical);  // degrees; one that is 0 follows from the other
+  void SetFieldOfView(float horizontal, float vertical);  // degrees; 0 derives an angle from the other
   void RefreshHeadOrientation();                          // as late as possible before drawing
   void RecomputeVisibility();                             // after cameras have moved
   void DrawWithoutScene(
       const std::function<void()>& draw);  // calls it once for each eye, with its picture as the target
-  void RenderStereoOutput();               // puts the eyes' pictures on the screen, outside of frames
+  void RenderStereoOutput();               // composites both eyes onto the screen outside the normal frame
 
-  bool UseStereoWindow() const;  // the screen is a window into a world behind it
+  bool UseStereoWindow() const;  // true if the eyes use off-axis projections that meet in the screen plane
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 private:
   struct EyeView
   {
-    hkvVec3 offset;                         // from the head camera
+    hkvVec3 offset;                         // relative to the head camera
     VSmartPtr<VisContextCamera_cl> camera;  // the main camera unless there are two eyes
     VSmartPtr<InferredRenderingSystem> node;
   };
 
-  // Building. The previous node may be null.
-  VSmartPtr<IVRendererNode> RemoveNodes();  // gives the first one that was drawn
+  // Building the nodes. The previous node may be null.
+  VSmartPtr<IVRendererNode> RemoveNodes();  // returns the first rendered node
   void CreateViews(VisRenderContext_cl& screen, IVRendererNode* previous);
   void CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous);
   void CreateStereoViews(VisRenderContext_cl& screen, IVRendererNode* previous);
@@ -70,11 +70,11 @@ private:
   hkvMat4 ComputeWindowProjection(const EyeView& eye, float nearPlane, float farPlane) const;
 
   bool m_IsActive = false;
-  bool m_IsCreatingNodes = false;  // its own changes of the renderer are no news
+  bool m_IsCreatingNodes = false;  // ignore the renderer callbacks that it causes itself
   bool m_IsProjectionStale = false;
   VSmartPtr<VisContextCamera_cl> m_MainCamera;
-  VSmartPtr<VisContextCamera_cl> m_HeadCamera;  // below the main camera; with two eyes only
+  VSmartPtr<VisContextCamera_cl> m_HeadCamera;  // a child of the main camera; stereo only
   std::unique_ptr<DisplayMode> m_DisplayMode;
   std::vector<EyeView> m_Eyes;
-  VSmartPtr<IVRendererNode> m_StereoOutputNode;  // with two eyes only
+  VSmartPtr<IVRendererNode> m_StereoOutputNode;  // stereo only
 };

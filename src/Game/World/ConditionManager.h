@@ -11,9 +11,9 @@ class ConditionManager : public VisBaseEntity_cl, public ConditionFlags
 public:
   explicit ConditionManager(const VString& name = "");
 
-  static ConditionManager* GetSceneConditionManager();   // made on first use; null only without a game object
-  static void DisposeSceneConditionManager();            // with the scene
-  static ConditionManager* Find(std::string_view name);  // that of the scene or of a zone, by its name; or null
+  static ConditionManager* GetSceneConditionManager();   // created on first use; null only without a game object
+  static void DisposeSceneConditionManager();            // when the scene is unloaded
+  static ConditionManager* Find(std::string_view name);  // finds the scene's or a zone's manager by name; or null
 
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
   void SetFlag(std::string_view name) override;

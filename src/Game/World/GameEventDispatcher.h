@@ -5,13 +5,13 @@
 #include <memory>
 #include <vector>
 
-// Something that is to be done once, on the main thread.
+// An action to be run once on the main thread.
 class BaseEvent
 {
 public:
   virtual ~BaseEvent() = default;
   virtual void Run() = 0;
-  virtual bool IsFinished() const { return true; }  // asked after each run; else it runs again in the next frame
+  virtual bool IsFinished() const { return true; }  // checked after each run; if false it runs again in the next frame
 };
 
 // An event that goes on over several frames.
@@ -28,11 +28,11 @@ private:
   bool m_IsFinished = false;
 };
 
-// Carries out events at one point of the frame, in the order in which they were posted.
+// Runs events at a fixed point of the frame, in the order in which they were posted.
 class GameEventDispatcher
 {
 public:
-  void Post(std::unique_ptr<BaseEvent> event);  // from any thread; one that an event posts runs in the next frame
+  void Post(std::unique_ptr<BaseEvent> event);  // thread-safe; an event posted by another event runs in the next frame
   void Dispatch();
 
 private:

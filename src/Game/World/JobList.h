@@ -11,12 +11,12 @@ class VisBaseEntity_cl;
 
 inline constexpr int kJobDispose_Chain = 3;  // its chain was aborted
 
-// Something that takes time.
+// A job that is stepped every frame until it finishes.
 class TimedJob : public VRefTarget
 {
 public:
   virtual bool Step(float seconds) = 0;  // true once it has finished
-  virtual void Dispose(int /*code*/) {}  // it will not be stepped again, though it hasn't finished
+  virtual void Dispose(int /*code*/) {}  // called when it is dropped before finishing
 };
 
 // Steps its jobs once per frame. A new job is first stepped in the next pass.
@@ -31,7 +31,7 @@ private:
   std::vector<VSmartPtr<TimedJob>> m_Jobs;
 };
 
-// Fades an entity out or in. An entity that has gone finishes it at once.
+// Fades an entity out or in. It finishes immediately if the entity is gone.
 class EntityFadeJob : public TimedJob
 {
 public:
@@ -48,7 +48,7 @@ private:
   bool m_IsFadeOut;
 };
 
-// Raises the job notification once. Its listeners compare the value with themselves.
+// Raises OnJobNotification once. Listeners compare the value with their own address.
 class NotifyJob : public TimedJob
 {
 public:
@@ -60,7 +60,7 @@ private:
   intptr_t m_Value;
 };
 
-// One job after the other.
+// Runs two jobs in sequence.
 class CompositeJob : public TimedJob
 {
 public:
@@ -75,7 +75,7 @@ private:
   VSmartPtr<TimedJob> m_Second;
 };
 
-// What somebody keeps who may want to abort a running job:
+// A handle that can abort a running job:
 //
 //   m_FadeOut = new JobChain(CompositeJob::Attach(fade, notify));
 //   VaelGame::Get()->GetJobs().AddJob(m_FadeOut);
@@ -85,10 +85,10 @@ public:
   explicit JobChain(TimedJob* firstJob) : m_Job(firstJob) {}
   bool Step(float seconds) override;
   void Dispose(int code) override;
-  void Abort() { Dispose(kJobDispose_Chain); }  // no further step, no notification
+  void Abort() { Dispose(kJobDispose_Chain); }  // no further steps and no notification
 
 private:
   VSmartPtr<TimedJob> m_Job;  // null once it has finished or was aborted
 };
 
-void DisposeRefObject(VSmartPtr<JobChain>& chain);  // aborts and drops it; an empty holder is fine
+void DisposeRefObject(VSmartPtr<JobChain>& chain);  // aborts the chain and resets the pointer; null is ignored

@@ -8,7 +8,7 @@
 class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
 
-// Carries one object: a cover, an annotation box, a zone resource (null for the main layer).
+// Callback data with one object: a cover, an annotation box or a zone (null for the main layer).
 class ObjectCallbackData : public IVisCallbackDataObject_cl
 {
 public:
@@ -29,7 +29,7 @@ public:
   VisBaseEntity_cl* m_Entity;
 };
 
-// A named event: of an animation's state machine, or of a timed job.
+// A named event from an animation state machine or a timed job.
 class NamedEventData : public IVisCallbackDataObject_cl
 {
 public:
@@ -39,7 +39,7 @@ public:
         m_Value(value)
   {}
   VString m_Name;
-  intptr_t m_Value;  // compared, never followed
+  intptr_t m_Value;  // only compared, never dereferenced
 };
 
 class StagePortalCrossedData : public IVisCallbackDataObject_cl
@@ -54,12 +54,13 @@ public:
   VString m_Left;
 };
 
-// Notices that the game's subsystems send each other.
+// The callbacks through which the game's subsystems notify each other.
 struct ProgramCallbacks
 {
-  VisCallback_cl OnAnimationEvent;      // NamedEventData
-  VisCallback_cl OnAnimationFinished;   // AnimationFinishedData
-  VisCallback_cl OnJobNotification;     // NamedEventData: "FinishedFadeOut", "FinishedFadeIn"; value: who is meant
+  VisCallback_cl OnAnimationEvent;     // NamedEventData
+  VisCallback_cl OnAnimationFinished;  // AnimationFinishedData
+  // NamedEventData: "FinishedFadeOut" or "FinishedFadeIn"; the value is the addressee.
+  VisCallback_cl OnJobNotification;
   VisCallback_cl OnAnnotationBoxAdded;  // ObjectCallbackData, as for all that follow
   VisCallback_cl OnAnnotationBoxRemoved;
   VisCallback_cl OnCoverAdded;
@@ -70,13 +71,13 @@ struct ProgramCallbacks
 
   VisCallback_cl OnStagePortalCrossed;  // StagePortalCrossedData
 
-  // Strictly in pairs for each zone, and for the main layer with a null object.
+  // Always raised in before/after pairs for each zone, and with a null object for the main layer.
   VisCallback_cl OnBeforeZoneLoaded;
   VisCallback_cl OnAfterZoneLoaded;
   VisCallback_cl OnBeforeZoneUnloaded;
   VisCallback_cl OnAfterZoneUnloaded;
 
-  // Those of characters, the avatar, cutscenes and the guards' world join them here, with the classes of their data.
+  // TODO(avatar): add the avatar's callbacks, with their data classes; likewise for cutscenes and the AI.
 };
 
 extern ProgramCallbacks g_Callbacks;

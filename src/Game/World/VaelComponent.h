@@ -7,7 +7,7 @@
 
 class ComponentRegistry;
 
-// Base of the game's own components. One that registers for ticking is called in the passes of every frame.
+// Base of the game's components. One that registers for ticking is called in the per-frame passes.
 class VaelComponent : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -15,21 +15,21 @@ class VaelComponent : public IVObjectComponent
 public:
   ~VaelComponent() override;
 
-  void SetOwner(VisTypedEngineObject_cl* owner) final;  // one that it refuses becomes none, with a warning
+  void SetOwner(VisTypedEngineObject_cl* owner) final;  // an unsuitable owner is refused with a warning
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
-  // Ticking; second calls change nothing
+  // Ticking; repeated calls are ignored
   void RegisterForTick();
   void LeaveTick();
   bool IsRegisteredForTick() const { return m_TickPlace.registry != nullptr; }
   void RegisterForSecondList();
   void LeaveSecondList();
 
-  // Passes of a frame. The last two leave their list unless they are overridden.
+  // Per-frame passes. The last two deregister themselves unless they are overridden.
   virtual void ParallelRenderThink() {}
   virtual void PreThink() {}
   virtual void Think() { LeaveTick(); }
-  virtual void ThinkFromCallback() { LeaveSecondList(); }  // of the second list, when everything else has thought
+  virtual void ThinkFromCallback() { LeaveSecondList(); }  // for the second list, after all other thinking
 
 protected:
   virtual void OnAttach() {}  // a new, different owner was set
@@ -40,15 +40,15 @@ private:
   friend class ComponentRegistry;
   struct Place
   {
-    ComponentRegistry* registry = nullptr;  // the one that calls it; null while it isn't in the list
+    ComponentRegistry* registry = nullptr;  // null while it is not registered
     size_t slot = 0;
   };
   Place m_TickPlace;
   Place m_SecondPlace;
 };
 
-// The components that are called in every frame, in the order in which they registered. One that is removed is not
-// called again in the running pass, one that is added is first called in the next.
+// The components that tick every frame, in registration order. One removed during a pass is not called again, and one
+// added is first called in the next pass.
 class ComponentRegistry
 {
 public:
@@ -67,7 +67,7 @@ private:
   struct List
   {
     VaelComponent::Place VaelComponent::*place;
-    std::vector<VaelComponent*> slots;  // null for those that have gone since the last pass
+    std::vector<VaelComponent*> slots;  // null for components removed since the last pass
   };
   void AddTo(List& list, VaelComponent* component);
   void RemoveFrom(List& list, VaelComponent* component);

@@ -26,44 +26,44 @@ class VisParticleEffectFile_cl;
 class XaitAsyncManager;
 enum class VisLightType : int32_t;
 
-// Things that may be blocked, several times over. Only the first push and the last pop have an effect.
+// Things that can be blocked. Blocks nest: only the first push and the last pop have an effect.
 enum class BlockKind : int32_t
 {
   Input = 0,          // the player's control of the avatar
-  Ai = 1,             // only counted
+  Ai = 1,             // only counted here
   Gui = 2,            // interface and radar
   CameraManager = 3,  // the player's camera
   Borders = 4,        // cinematic bars
-  AvatarMood = 5,     // only counted
+  AvatarMood = 5,     // only counted here
   Unused = 6
 };
 inline constexpr int kBlockKindCount = 7;
 
-// What the player wants to skip of a running cutscene.
+// How much of a running cutscene the player wants to skip.
 enum class SkipRequest : int32_t
 {
   None = 0,
-  Step = 1,  // a short press: what runs at this moment
-  Whole = 2  // held for a second: everything until the player has control again
+  Step = 1,  // a short press skips the current step
+  Whole = 2  // holding for a second skips until the player has control again
 };
 
 struct MissionGoal
 {
-  VString zoneName;  // "" stands for every zone
+  VString zoneName;  // "" means any zone
   hkvVec3 position;
 };
 
-// The running game: what it is made of, its frame, and its saved state. One object from start-up to shutdown. Main
-// thread only.
+// The game object: it owns the game's managers, updates them every frame and holds the state of the session. It exists
+// from start-up to shutdown. Main thread only.
 class VaelGame
 {
 public:
   VaelGame();
   ~VaelGame();
-  bool Initialize();            // once, before any scene; false after a report
+  bool Initialize();            // once, before any scene; reports and returns false on failure
   void Shutdown();              // with no scene loaded
   static VaelGame* Get();       // null before start and after shutdown
-  bool m_IsPreloading = false;  // what all scenes share is being loaded: such textures keep their full size
+  bool m_IsPreloading = false;  // true while shared resources load; their textures stay at full resolution
 
   // Parts
   ComponentRegistry& GetComponents() const { return *m_Components; }
@@ -74,21 +74,21 @@ public:
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
   PlayGameMode* GetPlayGameMode() const;                          // null while another mode is current
   GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }   // null before Initialize
-  VisBaseEntity_cl* m_Avatar = nullptr;                           // sets and clears itself; null between scenes
+  VisBaseEntity_cl* m_Avatar = nullptr;  // TODO(avatar): make this an Avatar*, set and cleared by the avatar itself.
 
-  // Frame: after the entities and components, while the world runs
+  // Called after the entities and components have thought, while the world is running
   void Update();
   int32_t GetFrameCounter() const { return m_FrameCounter; }            // counts updates; never reset
   float GetPlayTime() const { return static_cast<float>(m_PlayTime); }  // seconds; saved
   void SetPlayTime(float seconds) { m_PlayTime = seconds; }
 
-  // Input of the player
+  // Player input
   void ProcessPlayInput();
   bool OpenMenuOnInput();          // the pause menu or the skill menu, if its control is pressed
-  bool m_IsInputHeldBack = false;  // until the controls that closed a message are let go
+  bool m_IsInputHeldBack = false;  // ignores input until the controls that closed a message are released
   SkipRequest m_SkipRequest = SkipRequest::None;
-  bool m_IsSkipBlocked = false;                      // keeps the request at none
-  TutorialActionFilter* m_TutorialFilter = nullptr;  // what a lesson lets the player do; not owned
+  bool m_IsSkipBlocked = false;                      // forces the request to None
+  TutorialActionFilter* m_TutorialFilter = nullptr;  // the actions that a tutorial allows; not owned
 
   // Cheat menu
   void OpenCheatMenu();             // replaces an open one
@@ -97,20 +97,20 @@ public:
   // Blocks
   void PushBlock(BlockKind kind);
   void PopBlock(BlockKind kind);
-  void ChangeBlockCount(BlockKind kind, int change);  // without any effect but the count, which never falls below 0
+  void ChangeBlockCount(BlockKind kind, int change);  // changes only the count, which never falls below 0
   int GetBlockCount(BlockKind kind) const { return m_Blocks[static_cast<size_t>(kind)]; }
   bool IsBlocked(BlockKind kind) const { return GetBlockCount(kind) > 0; }
 
-  // The mouse belongs to the game while somebody holds it; holders count their own holds
+  // The mouse is captured while the hold count is above 0; every hold needs a release
   void HoldMouseCapture();
   void ReleaseMouseCapture();
 
-  // Kept by the dialogs themselves: message boxes, and those that wait for a key
+  // Maintained by the dialogs: open message boxes, and dialogs that wait for a key
   bool guiModal = false;
   int modalCount = 0;
   int m_InputCaptureCount = 0;
 
-  // Changes the speed of the world from one scale to another within the given real seconds; 0 does so at once.
+  // Blends the time scale from start to target over the given real seconds; 0 applies it immediately.
   void BlendTimeScale(float start, float target, float seconds);
 
   // Sound
@@ -120,14 +120,15 @@ public:
 
   // Objects. The variables are a text "name=value;name=value".
   VSmartPtr<VisBaseEntity_cl> SpawnEntity(const char* className, const char* model, const hkvVec3& position,
-                                          const char* variables = nullptr);                 // null on failure
-  VisLightSource_cl* SpawnLight(const hkvVec3& position, VisLightType type, float radius);  // goes with its last holder
+                                          const char* variables = nullptr);  // null on failure
+  // Disposed with its last reference.
+  VisLightSource_cl* SpawnLight(const hkvVec3& position, VisLightType type, float radius);
   void SwitchLightOn(VisLightSource_cl* light);
   void SwitchLightOff(VisLightSource_cl* light);
   void SetLightGeometryState(const VisLightSource_cl* light, bool isOn);  // the glow of the lamp that is paired with it
   void PreloadParticleEffect(const char* fileName);                       // it stays loaded as long as the game runs
 
-  // Places that the player is to reach, by name; saved
+  // Named positions that the player is to reach; saved
   void UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position);
   void RemoveMissionGoal(const VString& name);
   void RebuildMissionMarkers();  // of the goals of the current zone
@@ -135,9 +136,9 @@ public:
 
   static void PdaCommand(const ConsoleArgs& args);  // "pda <text ID>" shows that page
 
-  // Scene; the application loads and unloads
+  // Scene notifications from the application
   void OnSceneStarting(const VString& name);  // before its files are read; "folder/file"
-  void OnSceneUnloaded();                     // back to the start values of a scene
+  void OnSceneUnloaded();                     // resets all per-scene state
   VString m_SceneName;                        // "folder/file" without extension, as its caller spelled it
   VString m_SceneFolder;
   VString m_SceneBaseName;  // without folder
@@ -202,11 +203,11 @@ private:
   SaveGames m_Saves{*this};
 };
 
-extern float MovementInputBlockTime;  // seconds for which the player's axes don't move the avatar
+extern float MovementInputBlockTime;  // seconds for which movement input is ignored
 extern bool g_homoSuperior;           // the avatar takes no damage
-extern bool g_drawPhonemDebug;        // speech on the screen
+extern bool g_drawPhonemDebug;        // shows lip-sync data on the screen
 
-VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity);  // the one that a lamp belongs to, or null
-VString SplitPathAtSeparator(const VString& sceneName);                 // without its leading folder
+VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity);  // the light paired with a lamp entity, or null
+VString SplitPathAtSeparator(const VString& sceneName);                 // removes the leading folder
 
 void RegisterGameConsole();  // commands and switches of the game object

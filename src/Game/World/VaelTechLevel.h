@@ -4,7 +4,7 @@
 
 class TiXmlDocument;
 
-// Sets its owner's variables from a file, so that designers balance all objects of a kind in one place:
+// Sets its owner's variables from a file, so that designers can balance all objects of a kind in one file:
 //
 //   <root>
 //     <value name="HitPoints" default="3"/>
@@ -18,13 +18,13 @@ public:
   static void VaelTechLevel_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
 
-  void ReadValues();  // happens by itself when it is attached; again after a change of the members
+  void ReadValues();  // runs on attachment; call it again after changing the members
 
-  // Kept for the whole run. Null after a warning when it can't be read.
+  // Files are cached for the whole run. Warns and returns null if the file can't be read.
   static const TiXmlDocument* LoadFile(const VString& fileName);
 
   VString m_File;
-  VString m_SubType;  // of these values; "" for those that stand directly in the root
+  VString m_SubType;  // selects a <subtype>; "" uses the values directly under the root
 
 protected:
   void OnAttach() override;

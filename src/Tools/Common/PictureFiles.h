@@ -5,12 +5,12 @@
 #include <string>
 #include <vector>
 
-// Pictures of four bytes a pixel, red, green, blue, alpha, as files without packing.
+// Encode RGBA pixels as uncompressed image files.
 std::vector<uint8_t> MakeTga(std::span<const uint8_t> pixels, int width, int height);
 std::vector<uint8_t> MakeDds(std::span<const uint8_t> pixels, int width, int height);
-std::vector<uint8_t> MakeVolumeDds(std::span<const uint8_t> pixels, int side);  // slices one behind the other
-// Faces +x, -x, +y, -y, +z, -z, each with all smaller levels behind it.
+std::vector<uint8_t> MakeVolumeDds(std::span<const uint8_t> pixels, int side);  // the slices follow each other
+// Faces +x, -x, +y, -y, +z and -z, each followed by its mip levels.
 std::vector<uint8_t> MakeCubeDds(std::span<const std::vector<uint8_t>> faces, int side);
 
-// Makes missing folders. False after a warning.
+// Creates missing folders. Warns and returns false on failure.
 bool WriteDataFile(const std::string& path, std::span<const uint8_t> content);

@@ -9,8 +9,8 @@
 // Zone files by the name of the zone.
 using ZoneFiles = std::map<VString, VLevelObjects, VLessI>;
 
-// Looks for what the reading of single files can't see: whether everything that is named is there. Each fault is a
-// warning with file and line.
+// Checks a scene across its files: that every link and reference resolves and every property survives loading. Each
+// fault is a warning with file and line.
 class LevelCheck
 {
 public:
@@ -40,8 +40,8 @@ private:
   const ZoneFiles& m_Zones;
   std::vector<Entry> m_Entries;
   std::unordered_map<int64_t, Entry> m_ByID;
-  std::set<VString, VLessI> m_Names;  // object keys, shape names and second texts
+  std::set<VString, VLessI> m_Names;  // object keys, shape names and Vael IDs
 };
 
-// One line for each object of the scene and its zones, as the game reads them.
+// Returns the shape-info file: one line for each object of the scene and its zones.
 VString WriteShapeInfo(const VSceneFile& scene, const ZoneFiles& zones);

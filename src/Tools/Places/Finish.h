@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-// What a surface is made of: its name, which the game reads for material, footsteps and echo, and its texture.
+// A surface finish: a material name, from which the game derives footsteps and echo, and a texture.
 enum class Finish : uint8_t
 {
   // Floors, walls, ceilings
@@ -49,7 +49,7 @@ enum class Finish : uint8_t
   PalmFrond,
   FernFrond,
   Ivy,
-  // Light goes through them, or comes from them
+  // Transparent or emissive
   Glass,
   Water,
   NightWindow,
@@ -68,22 +68,22 @@ enum class Finish : uint8_t
 
 struct FinishData
 {
-  const char* name;  // in the files that describe places
+  const char* name;  // as written in the files of data/places
   const char* surfaceName;
-  const char* texture;  // recipe
+  const char* texture;  // name of its texture recipe
   const char* userData = "";
-  hkvVec3 glow = {};  // of what shines by itself; times the texture
+  hkvVec3 glow = {};  // emissive colour, multiplied by the texture
   enum
   {
     Opaque,
-    CutOut,       // holes by alpha, seen from both sides
-    Transparent,  // no part of the baked light
-    Effect        // the same, and nothing that could be touched
+    CutOut,       // alpha-tested and double-sided
+    Transparent,  // ignored by the light baker
+    Effect        // likewise, and without collision
   } kind = Opaque;
 };
 
 const FinishData& GetFinishData(Finish finish);
-Finish FindFinish(std::string_view name);  // Finish::Count for a name that is not known
+Finish FindFinish(std::string_view name);  // Finish::Count if the name is unknown
 constexpr bool IsBulb(Finish finish)
 {
   return finish >= Finish::Bulb && finish <= Finish::RedBulb;

@@ -8,15 +8,15 @@
 
 class TiXmlElement;
 
-// An object of the game that stands in a place: a lamp, or a thing that may move.
+// A game object in a room: a lamp, or a prop that may move.
 struct PlacedThing
 {
   std::string model;  // file
   std::string key;
-  std::string layer;  // child layer, "" for always
+  std::string layer;  // child layer; "" if it is always present
   hkvVec3 position;
   float yaw = 0;
-  int lightCount = 0;  // of the lights that follow in the place's list, these belong to it
+  int lightCount = 0;  // how many of the following lights in the room's list belong to it
   int firstLight = 0;
   float glow = 0;  // luminance of a lamp's bulbs
   const TiXmlElement* source = nullptr;
@@ -27,12 +27,12 @@ struct PlacedLight
   LightData light;
   std::string key;
   std::string layer;
-  bool isNight = false;                  // from outside: stays on without power
-  bool isOn = true;                      // at the start
-  const TiXmlElement* source = nullptr;  // its components go to the game as they are
+  bool isNight = false;                  // outdoor light, which stays on without power
+  bool isOn = true;                      // initially
+  const TiXmlElement* source = nullptr;  // its components are copied to the zone file unchanged
 };
 
-// Moonlight in the air behind a window.
+// A shaft of moonlight behind a window.
 struct PlacedShaft
 {
   hkvVec3 light;
@@ -41,16 +41,16 @@ struct PlacedShaft
   float density;
 };
 
-// What a zone looks like, made from a readable file. See data/places.
+// The geometry, lights and mood of one zone, built from a file in data/places.
 class Place
 {
 public:
-  // Null after a warning. Unknown names in the file cost a warning with their line, and the element.
+  // Warns and returns null on failure. An element with an unknown name is skipped with a warning.
   static std::unique_ptr<Place> Load(const std::string& path);
   ~Place();
 
   const std::string& GetZone() const { return m_Zone; }
-  int firstId = 0;  // of the objects made from this file
+  int firstId = 0;  // the first ID for objects generated from this file
   hkvVec3 low;      // of the zone's box
   hkvVec3 high;
   Shape shape;
@@ -60,11 +60,11 @@ public:
   std::vector<PlacedShaft> shafts;
 
   // Mood
-  hkvVec3 sky;                  // light from where there is nothing
+  hkvVec3 sky;                  // the light of rays that hit nothing
   std::string grading;          // name of the colour table
-  std::string scenes;           // that show this place in mirrors and polish
+  std::string scenes;           // the scenes that use this room as their reflection cube map
   std::string capturedCubeMap;  // name of the one that the game captures for metal and glass; "" for none
-  std::vector<LightData> GetLights(bool isNight) const;  // that are on at the start, without other layers
+  std::vector<LightData> GetLights(bool isNight) const;  // those that are initially on and in no child layer
 
 private:
   friend class PlaceReader;
@@ -74,7 +74,7 @@ private:
   std::unique_ptr<class TiXmlDocument> m_Document;
 };
 
-// Models that the level's own objects ask for by file name: "data/places/models.xml".
+// A model from "data/places/models.xml", which level objects refer to by file name.
 struct PlaceModel
 {
   std::string fileName;

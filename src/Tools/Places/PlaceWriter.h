@@ -2,13 +2,13 @@
 
 #include <string>
 
-// Makes the files of a zone: meshes in pieces, baked light, reflections, and the objects that show them, which wait in
-// the folder for generated objects until MergeZones puts them into the level's own files.
+// Generates a zone's meshes, lightmap and reflections. The objects that show them are written to objectFolder, for
+// MergeZones to add to the level's files.
 bool MakePlace(const std::string& placeFile, const std::string& dataFolder, const std::string& objectFolder);
 
-// Model files of lamps and of what "models.xml" names, colour tables.
+// Generates the lamp models, the models of "models.xml", the sky and the grading tables.
 bool MakeSharedFiles(const std::string& placesFolder, const std::string& dataFolder);
 
-// For each "<zone>.zone" and scene file of the level's folder: writes it to the target folder with the generated
-// objects and colours added. A zone without a file of its own gets one.
+// Copies each "<zone>.zone" and scene file of the level to the target folder, adding the generated objects and colours.
+// A zone without a file gets a new one.
 bool MergeZones(const std::string& levelFolder, const std::string& objectFolder, const std::string& targetFolder);

@@ -11,7 +11,7 @@ struct WallOpening
   float bottom = 0;
   float top = 0;
   bool isArched = false;
-  Finish frame = Finish::Oak;   // of its moulding and its sides
+  Finish frame = Finish::Oak;   // of its moulding and reveals
   Finish pane = Finish::Count;  // window glass, none for doorways
   float depth = 15;             // from the wall's face to the pane or the middle of the wall
 };
@@ -27,16 +27,16 @@ struct WallTrim
 {
   Finish finish;
   const Profile* profile;
-  float height;  // above the floor; below 0 it counts from the top
+  float height;  // above the floor; a negative value counts down from the top
 };
 
-// How the walls of a room are dressed. Bands that reach higher than the room are cut.
+// The decoration of a room's walls. Bands are clipped to the room's height.
 struct WallStyle
 {
   const char* name;
   std::vector<WallBand> bands;
   std::vector<WallTrim> trims;
-  Finish panels = Finish::Count;  // none
+  Finish panels = Finish::Count;  // Finish::Count for none
   float panelBottom = 24;
   float panelTop = 104;
   float panelWidth = 92;
@@ -44,6 +44,6 @@ struct WallStyle
 
 const WallStyle* FindWallStyle(std::string_view name);  // or null
 
-// In the current frame: on the plane y = 0, seen from -y.
+// Adds a wall in the shape's current transform, on the plane y = 0 and facing -y.
 void AddWall(Shape& shape, const WallStyle& style, float length, float height,
              const std::vector<WallOpening>& openings);

@@ -2,5 +2,5 @@
 
 #include <string>
 
-// Small pictures that the game loads by fixed names. False after a warning.
+// Writes the small textures that the game loads by fixed names. Warns and returns false on failure.
 bool WriteNamedPictures(const std::string& dataFolder);

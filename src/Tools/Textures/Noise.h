@@ -7,7 +7,7 @@
 
 inline constexpr float kPi = 3.14159265f;
 
-// Small helpers of everything that is drawn by formulas.
+// Helpers for procedural textures.
 constexpr float Mix(float a, float b, float share)
 {
   return a + (b - a) * share;
@@ -24,7 +24,7 @@ inline float Fraction(float value)
 {
   return value - std::floor(value);
 }
-// 0 up to the first value, 1 from the second one on, smooth between; also downwards.
+// Smoothstep from 0 at the first value to 1 at the second; the values may be in either order.
 constexpr float Rise(float from, float to, float value)
 {
   const float share = Clamp01((value - from) / (to - from));
@@ -36,19 +36,19 @@ constexpr int Wrap(int value, int count)
   return rest < 0 ? rest + count : rest;
 }
 
-// Always the same number 0..1 for the same arguments.
+// A hash of the arguments, in 0..1.
 float Random(int a, int b = 0, int c = 0);
 
-// Noise 0..1 over the unit square that repeats beyond its borders. Cells: how many bumps fit into the square.
-float Bumps(float x, float y, int cellsX, int cellsY, int seed);                // positions in cells
-float Clouds(float u, float v, int cellsU, int cellsV, int octaves, int seed);  // finer ones over coarse ones
+// Tileable noise in 0..1 over the unit square. The cell counts set its frequency.
+float Bumps(float x, float y, int cellsX, int cellsY, int seed);                // x and y are in cells
+float Clouds(float u, float v, int cellsU, int cellsV, int octaves, int seed);  // fractal noise
 float Veins(float u, float v, int cells, int octaves, int seed);                // near 1 along thin lines
 
-// The square divided into irregular stones.
+// Voronoi cells over the unit square, for irregular stones.
 struct Stone
 {
   float distance = 1e9f;  // from its centre, in cells
-  float edge = 1e9f;      // to the nearest neighbour's border
+  float edge = 1e9f;      // distance to the nearest border
   int id = 0;
   hkvVec2 toCenter;
 };

@@ -6,16 +6,16 @@
 #include <string_view>
 #include <vector>
 
-// One point of a texture.
+// One sample of a procedural texture.
 struct Texel
 {
-  hkvVec3 color{0.5f, 0.5f, 0.5f};  // as it is stored: gamma-encoded, 0..1
-  float height = 0.0f;              // cm; the normal map follows from it
-  float gloss = 0.5f;               // how much of the material's highlight is left, 0..1
+  hkvVec3 color{0.5f, 0.5f, 0.5f};  // gamma-encoded, 0..1
+  float height = 0.0f;              // cm; the normal map is derived from it
+  float gloss = 0.5f;               // scales the material's specular highlight, 0..1
   float alpha = 1.0f;
 };
 
-// A texture is a formula over its tile: u to the right, v downwards, 0..1.
+// A procedural texture: a function over its tile, with u to the right and v downwards, both 0..1.
 struct TextureRecipe
 {
   const char* name;  // without "_diff", "_norm", "_gloss"
@@ -26,7 +26,7 @@ struct TextureRecipe
   enum Kind
   {
     Solid,
-    CutOut  // alpha says where there is something
+    CutOut  // alpha-tested
   };
   Kind kind = Solid;
 };
@@ -44,7 +44,7 @@ std::span<const TextureRecipe> GetScreenTextures();
 std::vector<const TextureRecipe*> GetAllTextureRecipes();
 const TextureRecipe* FindTextureRecipe(std::string_view name);  // or null
 
-// For the formulas
+// Helpers for recipes
 
 constexpr hkvVec3 Rgb(int red, int green, int blue)
 {
@@ -55,7 +55,7 @@ constexpr hkvVec3 Scale(const hkvVec3& a, const hkvVec3& b)
   return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
 
-// A soft line: 1 up to half the width from the centre, 0 one softness further out.
+// A soft line: 1 within halfWidth of its centre, fading to 0 over the softness.
 constexpr float Line(float distance, float halfWidth, float softness)
 {
   return 1 - Rise(halfWidth, halfWidth + softness, distance < 0 ? -distance : distance);

@@ -4,7 +4,7 @@
 
 #include <string>
 
-// A recipe as pictures of four bytes a pixel, rows from the top.
+// The rendered maps of a recipe, as RGBA pixels, top row first.
 struct TexturePictures
 {
   int width = 0;
@@ -16,14 +16,14 @@ struct TexturePictures
 
 TexturePictures PaintTexture(const TextureRecipe& recipe);
 
-// With all smaller levels, the full size first. They keep what a plain mean would lose: brightness of light, the holes'
-// share of leaves, and the dullness of what is rough.
+// Builds the mip chain, full size first. Unlike a plain average, it preserves linear brightness and the alpha coverage
+// of foliage, and dulls the gloss of rough surfaces.
 std::vector<TexturePictures> MakeLevels(TexturePictures full, TextureRecipe::Kind kind);
 
 // Compresses all levels into the three files whose names are the path and "_diff.zct", "_norm.zct" and "_gloss.zct".
 bool WriteTextureFiles(TexturePictures full, TextureRecipe::Kind kind, const std::string& path);
 
-hkvVec3 GetMeanLight(const TextureRecipe& recipe);  // the share of white light that the surface gives back
+hkvVec3 GetMeanLight(const TextureRecipe& recipe);  // the surface's mean albedo
 
-// "Textures/wood/wood_hall_oak01", to be followed by "_diff.zct" and so on.
+// Returns a path such as "Textures/wood/wood_hall_oak01", to which "_diff.zct" and so on are appended.
 std::string GetTexturePath(std::string_view recipeName);

@@ -5,8 +5,8 @@
 
 #include <span>
 
-// "VGR1" files hold models, meshes and animations as a row of chunks. Their order counts: a chunk may belong to the one
-// before it. Readers pass over chunks that they don't know.
+// "VGR1" files store models, meshes and animations as a sequence of chunks. Order matters, because a chunk may belong
+// to the preceding one. Readers skip unknown chunks.
 struct VChunk
 {
   char id[5] = "";  // four letters
@@ -15,13 +15,14 @@ struct VChunk
   bool Is(const char* name) const { return std::string_view(id) == name; }
 };
 
-bool ReadChunks(std::span<const uint8_t> file, const char* fileName, std::vector<VChunk>& chunks);  // or a warning
+// Warns and returns false on failure.
+bool ReadChunks(std::span<const uint8_t> file, const char* fileName, std::vector<VChunk>& chunks);
 std::vector<uint8_t> WriteChunks(std::span<const VChunk> chunks);
 
-// Texts of chunks: uint16 length and the bytes.
+// Reads or writes a string in chunk format: a uint16 length, then the bytes.
 void ExchangeShortText(VArchive& archive, VString& text);
 
-// The content of a chunk by the Serialize of a value.
+// Creates a chunk from a value's Serialize.
 template <VSerializable Value>
 VChunk MakeChunk(const char* id, Value& value)
 {
@@ -38,7 +39,7 @@ VChunk MakeChunk(const char* id, Value& value)
 }
 
 template <VSerializable Value>
-bool ReadChunk(const VChunk& chunk, Value& value)  // false when it is damaged
+bool ReadChunk(const VChunk& chunk, Value& value)  // returns false if the chunk is damaged
 {
   const VInStreamPtr stream = VOpenMemoryStream(chunk.data, chunk.id);
   VArchive archive(chunk.id, stream.get());

@@ -15,11 +15,11 @@ inline bool IsSeparator(char character)
 // Turns backslashes into slashes, except inside the names of folders that exist. Null gives "".
 std::string ToNativePath(const char* path);
 
-// Brings a file name as data gives it to one form: components with "/" between, "." and ".." resolved. "" when it says
-// nothing, leaves the mount where it begins, or belongs to some other machine.
+// Normalises a file name from game data: "/" as separator, "." and ".." resolved. Returns "" if the name is empty,
+// escapes the mount's root, or names a drive or network share.
 std::string NormalizeFileName(std::string_view name);
 
-// Finds by name regardless of letter case. Names that differ in nothing else stand side by side.
+// Case-insensitive hash of a file name.
 struct NameHash
 {
   using is_transparent = void;
@@ -42,7 +42,7 @@ struct NameEqual
 template <typename Value>
 using NameMap = std::unordered_multimap<std::string, Value, NameHash, NameEqual>;
 
-// Somewhere files are looked for: a folder or a pack. Takes names in their one form. Thread-safe.
+// A folder or pack that is searched for files. Expects normalised names. Thread-safe.
 class FileMount
 {
 public:
@@ -53,7 +53,7 @@ public:
 
   virtual bool Contains(std::string_view name) = 0;
   virtual VInStreamPtr Open(std::string_view name, const char* shownName) = 0;  // or null
-  virtual std::string GetAbsolutePath(std::string_view name) = 0;               // "" when it is no plain file
+  virtual std::string GetAbsolutePath(std::string_view name) = 0;  // "" if the file is not a plain file on disk
 
 private:
   std::string m_Path;
@@ -62,17 +62,17 @@ private:
 std::unique_ptr<FileMount> OpenFolderMount(const std::string& path, bool isWritable);  // null when it can't be read
 std::unique_ptr<FileMount> OpenPackMount(const std::string& path);                     // of a zip archive
 
-// A plain file of the machine, read by any number of streams and threads at the same time.
+// An open file on disk that any number of streams and threads may read concurrently.
 class SharedFile
 {
 public:
-  static std::shared_ptr<const SharedFile> Open(const char* path);  // null when it is no regular file
+  static std::shared_ptr<const SharedFile> Open(const char* path);  // null unless the path is a regular file
   ~SharedFile();
   SharedFile(const SharedFile&) = delete;
   SharedFile& operator=(const SharedFile&) = delete;
 
   int64_t GetSize() const { return m_Size; }
-  size_t ReadAt(int64_t position, void* buffer, size_t size) const;  // bytes read
+  size_t ReadAt(int64_t position, void* buffer, size_t size) const;  // returns the number of bytes read
 
 private:
   SharedFile(int descriptor, int64_t size) : m_Descriptor(descriptor), m_Size(size) {}
@@ -81,5 +81,5 @@ private:
   int64_t m_Size;
 };
 
-// A stream over a part of the file, which the caller has checked to lie inside.
+// Opens a stream over a range of the file. The caller must have checked that the range is inside the file.
 VInStreamPtr OpenPartOfFile(std::shared_ptr<const SharedFile> file, int64_t begin, int64_t size, const char* name);

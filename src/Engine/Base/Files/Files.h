@@ -8,18 +8,20 @@
 #include <memory>
 #include <vector>
 
-// One stream belongs to one thread.
+// An input stream. Not thread-safe.
 class IVFileInStream
 {
 public:
   virtual ~IVFileInStream() = default;
-  virtual size_t Read(void* buffer, size_t size) = 0;  // bytes read
+  virtual size_t Read(void* buffer, size_t size) = 0;  // returns the number of bytes read
   virtual int64_t GetPos() const = 0;
-  virtual bool SetPos(int64_t position) = 0;  // from the start; false, and unmoved, outside the file
+  // Absolute position; returns false and does not move if it is outside the file.
+  virtual bool SetPos(int64_t position) = 0;
   virtual int64_t GetSize() const = 0;
   virtual const char* GetFileName() const = 0;
 
-  // Reads count groups of values, one letter each: "i" int32, "f" float, "c" byte. Little-endian. Bytes read.
+  // Reads count groups of little-endian values. The types are one letter each: "i" int32, "f" float, "c" byte. Returns
+  // the number of bytes read.
   size_t Read(void* buffer, const char* types, int count);
   bool Skip(int64_t offset) { return SetPos(GetPos() + offset); }
   bool SetPosFromEnd(int64_t offset) { return SetPos(GetSize() + offset); }
@@ -30,21 +32,21 @@ class IVFileOutStream
 {
 public:
   virtual ~IVFileOutStream() = default;
-  virtual size_t Write(const void* data, size_t size) = 0;  // bytes written
+  virtual size_t Write(const void* data, size_t size) = 0;  // returns the number of bytes written
   virtual bool Flush() = 0;
-  virtual bool Close() = 0;  // false when anything could not be written
+  virtual bool Close() = 0;  // returns false if any write failed
   bool WriteText(std::string_view text) { return Write(text.data(), text.size()) == text.size(); }
 };
 
 using VInStreamPtr = std::unique_ptr<IVFileInStream>;
 using VOutStreamPtr = std::unique_ptr<IVFileOutStream>;
 
-// A read of a whole file in the background.
+// Reads a whole file in the background.
 class VLoadingTask : public VRefTarget
 {
 public:
   bool IsInProgress() const { return m_InProgress.load(std::memory_order_acquire); }
-  // Once it is no longer in progress; empty for a missing file.
+  // Valid once the task has finished; empty if the file is missing.
   const std::vector<uint8_t>& GetData() const { return m_Data; }
 
 private:
@@ -54,15 +56,15 @@ private:
   std::vector<uint8_t> m_Data;
 };
 
-// The data directories and packs. Names take "\" or "/", any letter case and one leading separator, and never leave
-// the mount that they are looked for in. The first mount added that has the file wins. Thread-safe.
+// The virtual file system of data directories and packs. Names are case-insensitive, may use "\" or "/" and one leading
+// separator, and cannot escape a mount. The earliest mount that has the file wins. Thread-safe.
 class VisFile_cl
 {
 public:
   VisFile_cl();
   ~VisFile_cl();
 
-  // A folder, or a zip archive asked like one. False when it can't be read.
+  // Mounts a folder or a zip archive. Returns false if it can't be read.
   bool AddDataDirectory(const char* path, bool writable = false);
   bool RemoveDataDirectory(const char* path);
   bool AddPack(const char* path);  // searched after all data directories
@@ -70,14 +72,14 @@ public:
 
   void SetExecutableDirectory(const char* path);
   VString GetExecutableDirectory() const;
-  void SetUserDirectory(const char* path);  // where Create puts relative names
+  void SetUserDirectory(const char* path);  // the folder in which Create puts relative names
   VString GetUserDirectory() const;
 
-  VInStreamPtr Open(const char* name) const;  // or null, silently
+  VInStreamPtr Open(const char* name) const;  // returns null without a warning if there is no such file
   bool Exists(const char* name) const;
-  VString GetAbsolutePath(const char* name) const;  // of a plain file; "" when it lies in a pack or nowhere
+  VString GetAbsolutePath(const char* name) const;  // "" if the file is missing or inside a pack
   std::vector<uint8_t> ReadAll(const char* name, bool* found = nullptr) const;
-  VOutStreamPtr Create(const char* name) const;  // absolute names as they are; or null
+  VOutStreamPtr Create(const char* name) const;  // absolute names are used unchanged; null on failure
   VSmartPtr<VLoadingTask> PrecacheFile(const char* name) const;
 
 private:
@@ -91,9 +93,9 @@ extern VisFile_cl& File;
 }
 
 VInStreamPtr VOpenMemoryStream(std::vector<uint8_t> data, const char* name);
-VInStreamPtr VOpenFileByPath(const char* path);     // a plain file of the machine; or null
-VOutStreamPtr VCreateFileByPath(const char* path);  // replaces it; or null
-// Writes beside the file and renames, so that the old content stays whatever happens. False: the old file is untouched.
+VInStreamPtr VOpenFileByPath(const char* path);     // opens a file on disk, bypassing the mounts; null on failure
+VOutStreamPtr VCreateFileByPath(const char* path);  // overwrites an existing file; null on failure
+// Replaces a file atomically by writing a temporary file and renaming it. On failure the old file is untouched.
 bool VReplaceFile(const char* path, std::string_view content);
 // Deletes the temporary files that processes left in a folder when they were killed inside VReplaceFile.
 void VRemoveAbandonedFiles(const char* folder);
@@ -102,10 +104,10 @@ class VFileHelper
 {
 public:
   static bool ExistsDir(const char* path);
-  static bool MkDirRecursive(const char* path);  // true also when it exists
+  static bool MkDirRecursive(const char* path);  // also returns true if it already exists
 };
 
-inline constexpr int kMaxPathSize = 4096;  // of the buffers below; longer results are cut
+inline constexpr int kMaxPathSize = 4096;  // size of the buffers below; longer results are truncated
 
 class VPathHelper
 {
@@ -113,7 +115,7 @@ public:
   static char* CombineDirAndFile(char* buffer, const char* folder, const char* file);  // with exactly one separator
   static VString CombineDirAndFile(std::string_view folder, std::string_view file);
   static char* GetFileDir(const char* path, char* buffer);  // without the last separator
-  static const char* GetFilename(const char* path);         // the part behind the last separator
+  static const char* GetFilename(const char* path);         // the part after the last separator
   static char* GetFilenameNoExt(char* buffer, const char* path);
   static VString GetFilenameNoExt(const char* path);
   static bool IsAbsolutePath(const char* path);  // "x:", two separators, or one leading "/"

@@ -4,13 +4,13 @@
 
 #include <tinyxml.h>
 
-// Reads a document through the data directories. False with the document's error set when the file is missing or
-// damaged. The document's value is the file's name.
+// Loads a document from the data directories. Returns false and sets the document's error if the file is missing or
+// damaged. The document's Value() is the file name.
 bool LoadXml(TiXmlDocument& document, const char* fileName);
 bool ParseXml(TiXmlDocument& document, std::string_view content, const char* fileName);  // the same from memory
 
-// Reading and writing of dialog files with one call. Reading leaves the variable as it is when the element is null or
-// lacks the attribute; the result tells whether it was there.
+// Reads or writes an attribute of a dialog file with one call. Reading leaves the variable unchanged if the element is
+// null or lacks the attribute, and returns whether the attribute was present.
 class XMLHelper
 {
 public:

@@ -15,14 +15,14 @@ struct hkvAlignedBBox
 
   bool IsValid() const { return m_vMin.x <= m_vMax.x && m_vMin.y <= m_vMax.y && m_vMin.z <= m_vMax.z; }
   hkvVec3 GetCenter() const { return (m_vMin + m_vMax) * 0.5f; }
-  hkvVec3 GetExtent() const { return m_vMax - m_vMin; }  // whole size on each axis
+  hkvVec3 GetExtent() const { return m_vMax - m_vMin; }  // full size along each axis
   bool Contains(const hkvVec3& point) const;             // borders included
   bool Overlaps(const hkvAlignedBBox& other) const;      // touching counts
   void ExpandToInclude(const hkvVec3& point);
   void ExpandToInclude(const hkvAlignedBBox& other);
-  void AddBoundary(float size);                                        // grows by the size to every side
-  bool IntersectsRay(const hkvVec3& start, const hkvVec3& end) const;  // the segment, not the endless ray
-  hkvAlignedBBox GetTransformed(const hkvMat4& transform) const;       // around all eight corners
+  void AddBoundary(float size);                                        // grows by the size on every side
+  bool IntersectsRay(const hkvVec3& start, const hkvVec3& end) const;  // tests the line segment, not an infinite ray
+  hkvAlignedBBox GetTransformed(const hkvMat4& transform) const;       // encloses all eight transformed corners
 };
 
 struct hkvBoundingSphere

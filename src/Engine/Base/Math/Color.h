@@ -13,7 +13,7 @@ struct VColorRef
   uint8_t a = 255;
 
   constexpr VColorRef() = default;
-  // Components 0 to 255; of larger numbers the low 8 bits count.
+  // Components range from 0 to 255; larger values are truncated to their low 8 bits.
   constexpr VColorRef(int red, int green, int blue, int alpha = 255)
       : b(static_cast<uint8_t>(blue)),
         g(static_cast<uint8_t>(green)),

@@ -14,8 +14,8 @@ struct VCurvePoint
   hkvVec2 tangentOut;  // offset from the point
 };
 
-// y over x: cubic Bézier pieces between neighbouring points; zero tangents give straight lines.
-// A curve without points counts as no curve: readers test HasPoints.
+// A function y(x) made of cubic Bézier segments; zero tangents give straight lines. A curve without points means "no
+// curve", so callers should test HasPoints.
 class VCurve2DBase
 {
 public:
@@ -27,11 +27,11 @@ public:
   void Clear();
 
   float GetMaxX() const;          // 0 without points
-  float GetValue(float x) const;  // end values outside the points; 0 without points
+  float GetValue(float x) const;  // clamped to the end values; 0 without points
 
-  // The lookup: evenly spaced samples over x = 0 .. range, read with t = 0 .. 1.
+  // Builds a lookup table of evenly spaced samples over x = 0 .. range, to be read with t = 0 .. 1.
   void CreateLookup(int sampleCount, float range = 1.0f);
-  void UpdateCurve();  // makes the lookup anew after points were changed
+  void UpdateCurve();  // rebuilds the lookup table after points have changed
   bool HasLookup() const { return !m_Lookup.empty(); }
   float GetLookupValue(float t) const;
 
@@ -46,7 +46,7 @@ private:
 class VCurve2D : public VCurve2DBase
 {};
 
-// The shared form, deleted with its last reference.
+// A reference-counted curve.
 class Curve2D : public VCurve2DBase, public VRefTarget
 {};
 

@@ -4,7 +4,7 @@
 
 struct hkvMat3;
 
-// A rotation. Identity (0, 0, 0, 1); products turn the right-hand rotation first.
+// A rotation quaternion with identity (0, 0, 0, 1). In a product the right-hand rotation is applied first.
 struct hkvQuat
 {
   float x = 0.0f;
@@ -20,7 +20,7 @@ struct hkvQuat
   hkvVec3 operator*(const hkvVec3& vector) const;
   constexpr bool operator==(const hkvQuat&) const = default;
 
-  void Normalize();  // a quaternion without length becomes the identity
+  void Normalize();  // a zero quaternion becomes the identity
   hkvQuat GetInverse() const;
   float Dot(const hkvQuat& other) const { return x * other.x + y * other.y + z * other.z + w * other.w; }
   static hkvQuat Slerp(const hkvQuat& from, const hkvQuat& to, float t);  // along the shorter arc
@@ -28,7 +28,7 @@ struct hkvQuat
   void Serialize(VArchive& archive);  // four floats
 };
 
-// Three columns. Of an object's rotation: column 0 forward, column 1 side (left), column 2 up.
+// A column-major 3x3 matrix. In an object's rotation, column 0 is forward, column 1 left and column 2 up.
 struct hkvMat3
 {
   hkvVec3 columns[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
@@ -47,7 +47,7 @@ struct hkvMat3
   hkvMat3 operator*(const hkvMat3& other) const;
   hkvVec3 operator*(const hkvVec3& vector) const;
   hkvMat3 GetTransposed() const;
-  bool Invert();  // false, and unchanged, when it has no inverse
+  bool Invert();  // returns false and changes nothing if the matrix is singular
 
   // Column 0 = the direction, column 2 as near to up as that allows. A direction along up takes (0, 1, 0) as side; a
   // zero direction looks along x.
@@ -82,9 +82,9 @@ struct hkvMat4
   hkvVec3 TransformPoint(const hkvVec3& point) const;  // without dividing by w
   hkvVec3 TransformDirection(const hkvVec3& direction) const;
   hkvMat4 GetTransposed() const;
-  bool invert();  // false, and unchanged, when it has no inverse
+  bool invert();  // returns false and changes nothing if the matrix is singular
 
-  // View space of the projections: x right, y up, z backward. The four borders lie on the near plane.
+  // Projections use a view space with x right, y up and z backward. The four edges are given on the near plane.
   void setPerspectiveProjectionMatrix(float left, float right, float bottom, float top, float nearPlane, float farPlane,
                                       hkvDepthRange range = hkvDepthRange::ZeroToOne);
   void setPerspectiveProjectionMatrixFromFovX(float fovX, float aspect, float nearPlane, float farPlane,

@@ -5,7 +5,8 @@
 
 class VArchive;
 
-// World and objects: right-handed, x forward, y left, z up; 1 = 1 cm. Angles in degrees where a name says nothing else.
+// Coordinates are right-handed, with x forward, y left and z up, in centimetres. Angles are in degrees unless a name
+// says otherwise.
 
 inline constexpr float kDegreesPerRadian = 57.295776f;
 
@@ -36,7 +37,7 @@ struct hkvVec3
 
   // The value that stands for "no vector given": three quiet NaNs.
   static hkvVec3 Unset();
-  bool IsUnset() const;  // exactly that value, tested by bits
+  bool IsUnset() const;  // compares the bit pattern with Unset()
   bool IsValid() const;  // no component is infinite or NaN, tested by bits
 
   constexpr hkvVec3 operator-() const { return {-x, -y, -z}; }
@@ -62,7 +63,7 @@ struct hkvVec3
 
   bool IsZero(float tolerance = 1e-6f) const;  // every component within the tolerance
   void NormalizeIfNotZero();
-  hkvVec3 GetNormalized() const;                      // itself when it is zero
+  hkvVec3 GetNormalized() const;                      // a zero vector is returned unchanged
   float GetAngleBetween(const hkvVec3& other) const;  // degrees, 0 to 180
 
   void SerializeAsVisVector(VArchive& archive, float scale = 1.0f);  // three floats: the vector times the scale

@@ -35,14 +35,14 @@ concept VEnumeration = std::is_enum_v<T>;
 //       archive.ExchangeReference(m_ChildDoor);
 //   }
 //
-// Reading past the end, or a length beyond the bytes that remain, marks the archive failed; from then on everything
-// reads as 0 and "". Inside an object that costs the object alone: it is left out with a warning.
+// Reading past the end, or reading a length greater than the remaining bytes, marks the archive as failed; all further
+// reads return 0 or "". A failure inside an object affects only that object, which is skipped with a warning.
 class VArchive
 {
 public:
   VArchive(const char* name, IVFileInStream* stream, int bufferSize = 4096);
   VArchive(const char* name, IVFileOutStream* stream, int bufferSize = 4096);
-  ~VArchive();  // writes what is buffered; the stream stays the caller's
+  ~VArchive();  // flushes the buffer; does not close the stream
   VArchive(const VArchive&) = delete;
   VArchive& operator=(const VArchive&) = delete;
 
@@ -68,11 +68,11 @@ public:
   void Exchange(int64_t& value) { ExchangeRaw(&value, sizeof value); }
   void Exchange(float& value) { ExchangeRaw(&value, sizeof value); }
   void Exchange(double& value) { ExchangeRaw(&value, sizeof value); }
-  void Exchange(VString& value);  // int32 length, then the bytes; -1 is written by nobody and read as ""
+  void Exchange(VString& value);  // int32 length, then the bytes; a length of -1 reads as ""
   template <VEnumeration Enum>
   void Exchange(Enum& value);  // as int32
   template <VSerializable Value>
-  void Exchange(Value& value)  // everything with a Serialize of its own: vectors, matrices, colours, curves
+  void Exchange(Value& value)  // any type with its own Serialize: vectors, matrices, colours, curves
   {
     value.Serialize(*this);
   }
@@ -86,27 +86,29 @@ public:
     (Exchange(more), ...);
   }
   void ExchangeRaw(void* data, size_t size);
-  // The version of what follows, for the head of a Serialize. Reading a newer one than the given fails.
+  // Reads or writes a version number at the start of a Serialize. Reading a version newer than the given one fails.
   int32_t ExchangeVersion(int32_t version);
-  // A count of entries that take at least the given bytes each; reading one that can't fit gives 0 and fails.
+  // Reads or writes an entry count. Reading fails and returns 0 if that many entries of the given minimum size cannot
+  // fit.
   int32_t ExchangeCount(int32_t count, size_t bytesPerEntry);
 
-  // A piece with its length, so that what follows is found whatever the function reads. False when its data is damaged.
+  // Wraps data in a length-prefixed block, so that reading continues after it however much the function reads. Returns
+  // false if the block is damaged.
   bool ExchangeBlock(const std::function<void()>& exchange);
 
-  // Objects that belong to the archive: class name and length, then what Serialize writes. Null is allowed, and the
-  // second time an object is only named. A class that nobody knows any more is skipped with a warning.
+  // Reads or writes an owned object, which may be null: class name, length, then its Serialize. An object that occurs
+  // again is stored as a back reference. Unknown classes are skipped with a warning.
   template <typename T>
   void Exchange(VSmartPtr<T>& object);
   void WriteObject(VTypedObject* object);
-  // The maker gives the object to fill, a new one or one that exists; or null to skip it.
+  // Returns the object to read into, new or existing, or null to skip it.
   using ObjectMaker = std::function<VSmartPtr<VTypedObject>(const VString& className)>;
   VSmartPtr<VTypedObject> ReadObject(const ObjectMaker& make = MakeByName);
   static VSmartPtr<VTypedObject> MakeByName(const VString& className);  // null, with a warning, for unknown classes
 
-  // Objects that are only mentioned: one that the archive holds already is found again there, any other by its unique
-  // ID among the living. Reads as null when there is none, or one of another class. A mentioned object may go at any
-  // time: members are weak or counted links.
+  // Reads or writes a reference to an object that the archive does not own. It is resolved among the archive's objects
+  // first, then by unique ID among the live ones, and reads as null if it is missing or of another class. Store the
+  // result in a weak or counted pointer.
   template <typename T>
   void ExchangeReference(T*& object);
   template <template <typename> typename Link, typename T>
@@ -119,7 +121,7 @@ public:
   void WriteObjectReference(VTypedObject* object);
   VTypedObject* ReadObjectReference();
 
-  void WriteProxyObject(const char* fileName);  // a resource by its file
+  void WriteProxyObject(const char* fileName);  // stores a resource by its file name
   VString ReadProxyObject();
 
   // How the scene finds an object by its unique ID; installed by the scene.
@@ -128,13 +130,13 @@ public:
 
 private:
   void Write(const void* data, size_t size);
-  bool Consume(void* data, size_t size);  // null data: skips
+  bool Consume(void* data, size_t size);  // skips the bytes if data is null
   bool FillBuffer();
   VSmartPtr<VTypedObject> ReadNewObject(int32_t number, const ObjectMaker& make);
   void WriteBlock(const std::function<void()>& write);
   bool ReadBlock(const std::function<void()>& read);
-  VTypedObject* FindObject(int32_t number) const;              // among those read
-  int32_t GetWrittenNumber(const VTypedObject* object) const;  // 0 when it is not written yet
+  VTypedObject* FindObject(int32_t number) const;              // among the objects read so far
+  int32_t GetWrittenNumber(const VTypedObject* object) const;  // 0 if it has not been written yet
 
   VString m_Name;
   IVFileInStream* m_In = nullptr;
@@ -142,11 +144,11 @@ private:
   bool m_Failed = false;
   int32_t m_LoadingVersion = kCurrentVersion;
   size_t m_BufferSize;
-  std::vector<uint8_t> m_Buffer;  // read ahead, or not written yet
+  std::vector<uint8_t> m_Buffer;  // bytes read ahead, or waiting to be written
   size_t m_BufferPosition = 0;    // of the next byte to read
-  size_t m_Remaining = 0;         // bytes left to read in the innermost block, outside of blocks in the stream
-  int m_BlockDepth = 0;           // blocks inside blocks
-  std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // of those written, from 1
+  size_t m_Remaining = 0;         // bytes left in the innermost block, or in the stream when outside any block
+  int m_BlockDepth = 0;           // nesting depth
+  std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // of the objects written, starting at 1
   std::unordered_map<int32_t, VSmartPtr<VTypedObject>> m_ReadObjects;  // by the same numbers
 };
 
@@ -208,13 +210,13 @@ VArchive& operator>>(VArchive& archive, T& value)
   return archive;
 }
 
-// A store of named byte streams in memory, written first and read afterwards. Not the system's clipboard.
+// Named in-memory byte streams that are written first and read afterwards. Unrelated to the system clipboard.
 class VClipboard
 {
 public:
   explicit VClipboard(const char* name) : m_Name(name) {}
 
-  std::unique_ptr<IVFileOutStream> OpenForWriting(const char* streamName);  // replaces what the name held
+  std::unique_ptr<IVFileOutStream> OpenForWriting(const char* streamName);  // replaces any stream of that name
   std::unique_ptr<IVFileInStream> OpenForReading(const char* streamName);   // null without such a stream
 
 private:

@@ -12,8 +12,8 @@ class VModule;
 class VTypedObject;
 class VisVariable_cl;
 
-// The record of one class: its name, how to make it, its base. Records are constant-initialised, so that static
-// initialisers may link and follow them in any order; after main has begun they never change.
+// Run-time type record of a class: its name, factory function and base. Records are constant-initialised, so static
+// initialisers may use them in any order. They never change once main has begun.
 class VType
 {
 public:
@@ -36,9 +36,9 @@ public:
   bool IsDerivedFrom(const VType& other) const;  // true for the type itself
 
   bool IsAbstract() const { return m_Create == nullptr; }
-  VTypedObject* CreateInstance() const;  // null for abstract classes; only constructs, Initialize is the caller's
+  VTypedObject* CreateInstance() const;  // null for abstract classes; the caller must call Initialize
 
-  VARIABLE_LIST* GetVariables() const;  // its own list, else that of the nearest base with one; may be null
+  VARIABLE_LIST* GetVariables() const;  // the class's own list, or that of the nearest base that has one; may be null
   void SetVariables(VARIABLE_LIST* list) { m_Variables = list; }
   bool HasOwnVariables() const { return m_Variables != nullptr; }
 
@@ -54,7 +54,7 @@ private:
   VType* m_Next = nullptr;  // in the module's list
 };
 
-// The classes of one part of the program, in the order in which they were linked.
+// A list of type records, in the order in which they were linked.
 class VModule
 {
 public:
@@ -62,7 +62,7 @@ public:
 
   const char* GetName() const { return m_Name; }
   void Link(VType& type);
-  VType* FindType(std::string_view className) const;  // exact letter case
+  VType* FindType(std::string_view className) const;  // case-sensitive
   template <typename Visitor>
   void ForEachType(Visitor visit) const
   {
@@ -78,7 +78,7 @@ private:
   VType* m_Last = nullptr;
 };
 
-// Empties a module's list when the process leaves main in the ordinary way.
+// Clears a module's list when the process exits normally.
 class VModuleCleanup
 {
 public:
@@ -99,7 +99,7 @@ VType* FindType(std::string_view className);               // in all registered 
 VTypedObject* CreateInstance(std::string_view className);  // null when there is no such class or it is abstract
 }
 
-// Base of everything that has a record. Counted: who keeps an object beyond a call holds a VSmartPtr.
+// Base of all classes with a type record. Reference-counted: hold a VSmartPtr to keep an object beyond a call.
 class VTypedObject : public VRefTarget
 {
 public:
@@ -107,17 +107,17 @@ public:
   virtual VType* GetTypeId() const = 0;
   bool IsOfType(const VType& type) const { return GetTypeId()->IsDerivedFrom(type); }
 
-  // Writes a variable from text, then calls OnVariableValueChanged. False, without effect, for an unknown name.
+  // Sets a variable from text, then calls OnVariableValueChanged. Returns false if the name is unknown.
   virtual bool SetVariable(const char* name, const char* text);
   virtual void OnVariableValueChanged(VisVariable_cl* variable, const char* text);
   VisVariable_cl* GetVariable(const char* name) const;  // or null
 
-  virtual void Serialize(VArchive& archive);           // the object's own fields, those of its base first
-  virtual void SerializeWithParts(VArchive& archive);  // what an archive keeps of it: Serialize, then what it owns
-  virtual int64_t GetUniqueID() const { return 0; }    // names the object from other files; 0: nothing can
-  virtual void DisposeObject() {}                      // takes it out of the world; its last reference deletes it
+  virtual void Serialize(VArchive& archive);           // the object's own fields, after those of its base
+  virtual void SerializeWithParts(VArchive& archive);  // Serialize, followed by the objects that it owns
+  virtual int64_t GetUniqueID() const { return 0; }    // identifies the object across files; 0 if it has no ID
+  virtual void DisposeObject() {}  // removes it from the world; it is deleted with its last reference
 
-  void Release() const  // main thread only, unlike that of other shared objects
+  void Release() const  // main thread only, unlike VRefTarget::Release
   {
     if (GetRefCount() == 2)
       OnOneReferenceLeaves();
@@ -125,12 +125,12 @@ public:
   }
 
 protected:
-  virtual void OnOneReferenceLeaves() const {}  // after which a single one remains
+  virtual void OnOneReferenceLeaves() const {}  // called when a release leaves exactly one reference
 };
 
-void ApplyVariableDefaults(VTypedObject& object);  // every variable of its list to its default
+void ApplyVariableDefaults(VTypedObject& object);  // sets every variable to its default
 
-// The object as the given class, or null. In place of dynamic_cast.
+// Returns the object as the given class, or null. Use it instead of dynamic_cast.
 template <typename T>
 T* VCast(VTypedObject* object)
 {
@@ -142,13 +142,13 @@ const T* VCast(const VTypedObject* object)
   return object && object->IsOfType(T::s_Type) ? static_cast<const T*>(object) : nullptr;
 }
 
-// Puts a record into its module's list before main.
+// Links a type record into its module during static initialisation.
 struct VTypeRegistration
 {
   explicit VTypeRegistration(VType& type) { type.GetModule()->Link(type); }
 };
 
-// A class that is made by name, in a module such as Vision::EngineModule:
+// Declares a class that can be created by name, in a module such as Vision::EngineModule:
 //
 //   class VaelDoor : public VaelBaseEntity
 //   {

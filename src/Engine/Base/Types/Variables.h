@@ -11,7 +11,7 @@ struct hkvVec2;
 struct hkvVec3;
 struct hkvVec4;
 
-// What a variable is, with the numbers that level data and listings use.
+// The type of a variable. The numbers appear in level data and listings.
 enum VisVariableType
 {
   VULPTYPE_INT = 0,
@@ -49,7 +49,7 @@ enum VisVariableType
 
 const char* GetVariableTypeName(VisVariableType type);  // "INT", "ENTITY_KEY", ...; "UNKNOWN" for other numbers
 
-// Gives the address of a variable's member in an object.
+// Returns the address of a variable's member in an object.
 using VMemberAccess = void* (*)(VTypedObject& object);
 
 template <typename>
@@ -61,7 +61,7 @@ struct VMemberPointer<MemberType OwnerClass::*>
   using Type = MemberType;
 };
 
-// What kind of variable a member is, unless its builder says otherwise.
+// The variable type deduced from a member's C++ type.
 template <typename Member>
 constexpr VisVariableType VVariableTypeOf = std::is_enum_v<Member> ? VULPTYPE_ENUM : VULPTYPE_UNKNOWN;
 template <>
@@ -93,12 +93,12 @@ constexpr VisVariableType VVariableTypeOf<char[Size]> = VULPTYPE_STRING;
 class VisVariable_cl
 {
 public:
-  // The category given to variables that are made from now on; may be null. Builders run one after the other.
+  // The category of variables created from now on; may be null. Variable lists are never built concurrently.
   static const char* s_szActiveCategory;
 
-  // A variable without member reaches its object through OnVariableValueChanged alone. The values of an ENUM stand
-  // in the hints, split at "," when there is one, else at "/". The size is that of a BOOL or a text's buffer. All texts
-  // must stay alive.
+  // A variable without a member reaches its object only through OnVariableValueChanged. An ENUM lists its values in the
+  // hints, separated by "," or, if there is no comma, by "/". The size is that of a BOOL or of a string buffer. The
+  // strings are not copied.
   static VisVariable_cl* NewVariable(const char* name, const char* helpText, VisVariableType type, VMemberAccess member,
                                      const char* defaultText, int size = 0, const char* hints = "");
   static void DeleteVariable(VisVariable_cl* variable);
@@ -111,11 +111,12 @@ public:
   VisVariableType GetType() const { return m_Type; }
   bool HasMember() const { return m_Member != nullptr; }
 
-  // The value as text, cut at the size and always terminated. Without member: the empty text.
+  // Returns the value as text, truncated to the size and always terminated. A variable without a member gives "".
   void GetValue(VTypedObject& object, char* buffer, size_t size) const;
   VString GetValue(VTypedObject& object) const;
-  bool Accepts(const char* text) const;                            // whether the text is a value of its type
-  void SetFromText(VTypedObject& object, const char* text) const;  // the member only; a text that fits nothing keeps it
+  bool Accepts(const char* text) const;  // whether the text parses as the variable's type
+  // Sets only the member; invalid text leaves it unchanged.
+  void SetFromText(VTypedObject& object, const char* text) const;
   void SetValueDirect(VTypedObject& object, const void* value, bool notify);  // the value is of the member's type
 
 private:
@@ -153,7 +154,7 @@ public:
   VARIABLE_LIST(const VARIABLE_LIST&) = delete;
   VARIABLE_LIST& operator=(const VARIABLE_LIST&) = delete;
 
-  // Type: for members whose kind can't be told from their C++ type, such as model names.
+  // Pass Type for members whose variable type can't be deduced, such as model names.
   template <auto Member, VisVariableType Type = VVariableTypeOf<typename VMemberPointer<decltype(Member)>::Type>>
   void Add(const char* name, const char* defaultText, const char* helpText = "", const char* hints = "")
   {
@@ -171,11 +172,11 @@ public:
   {
     Add(VisVariable_cl::NewVariable(name, helpText, type, nullptr, defaultText, 0, hints));
   }
-  void Add(VisVariable_cl* variable) { m_Variables.push_back(variable); }  // takes it over
+  void Add(VisVariable_cl* variable) { m_Variables.push_back(variable); }  // takes ownership
 
   int GetCount() const { return static_cast<int>(m_Variables.size()); }
   VisVariable_cl* Get(int index) const { return m_Variables[static_cast<size_t>(index)]; }
-  VisVariable_cl* Find(std::string_view name) const;  // exact; or null
+  VisVariable_cl* Find(std::string_view name) const;  // case-sensitive; null if not found
 
   const char* GetDescription() const { return m_Description; }
   int GetFlags() const { return m_Flags; }
@@ -188,7 +189,7 @@ private:
   std::vector<VisVariable_cl*> m_Variables;
 };
 
-// Gives a record its list, unless it has one. Flags and model text are only stored.
+// Attaches a variable list to a type record that has none. The flags and the model text are stored but unused.
 struct VVariableRegistration
 {
   VVariableRegistration(VType& type, void (*build)(VARIABLE_LIST& list), const char* description, int flags = 0,

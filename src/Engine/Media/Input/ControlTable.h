@@ -1,6 +1,6 @@
 #pragma once
 
-// What a device reports, by the number that the input library gives it.
+// The kind of device input that a control is read from.
 enum class VControlSource
 {
   None,  // movement, wheel
@@ -10,5 +10,5 @@ enum class VControlSource
   PadAxis
 };
 
-int FindControl(VControlSource source, int number);  // its control code; 0 for one that the game has no code for
-int GetKeyScanCode(int keyCode);                     // 0 for a key code without key
+int FindControl(VControlSource source, int number);  // returns the control code, or 0 if the game has none for it
+int GetKeyScanCode(int keyCode);                     // 0 for an unassigned key code

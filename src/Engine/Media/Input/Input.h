@@ -3,8 +3,8 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/VString.h"
 
-// Engine key codes of the keys that code asks for; letters and digits are their upper-case ASCII codes. Keys are taken
-// by their place on the keyboard, so W A S D lie together on every layout.
+// Key codes of the keys that the code refers to; letters and digits use their upper-case ASCII codes. Keys are
+// identified by physical position, so W A S D stay together on every layout.
 enum VKey
 {
   kKey_LShift = 2,
@@ -50,8 +50,8 @@ enum VKey
   kKeyCount = 149
 };
 
-// Control codes: one number for each thing on a device. 0 is none; pad 1 to 30, mouse 31 to 49, keyboard key + 74.
-// Those below are the ones that code asks for, the others are known by their names.
+// A control code identifies one key, button or axis: 0 is none, 1 to 30 the pad, 31 to 49 the mouse, and a key is its
+// key code + 74. Only the codes used in code are listed; look up the others by name.
 inline constexpr int kControl_None = 0;
 inline constexpr int kControl_KeyboardOffset = 74;
 
@@ -61,9 +61,9 @@ enum VControl
   CT_MOUSE_LEFT_BUTTON = 31,
   CT_MOUSE_MIDDLE_BUTTON,
   CT_MOUSE_RIGHT_BUTTON,
-  CT_MOUSE_WHEEL_UP,  // held for one frame a step
+  CT_MOUSE_WHEEL_UP,  // each wheel step counts as held for one frame
   CT_MOUSE_WHEEL_DOWN,
-  CT_MOUSE_MOVE_X = 38,  // counts of this frame, right and down positive
+  CT_MOUSE_MOVE_X = 38,  // movement in this frame, in counts; right and down are positive
   CT_MOUSE_MOVE_Y
 };
 
@@ -72,7 +72,7 @@ enum class VInputDevice
   Pad = 0,
   Keyboard = 1,
   Mouse = 2
-};  // as bindings name them
+};  // the numbers are stored in bindings
 
 int GetControlCode(std::string_view controlName);  // "CT_KB_E", in any letter case, is 143; 0 for an unknown name
 const char* GetControlName(int controlCode);       // "" for a code without name
@@ -99,11 +99,11 @@ public:
   static void Initialize();
   static void DeInitialize();
   static void Update();  // reads the window's events; closing the window asks the application to quit
-  static void Reset();   // everything up, no vibration, mouse released
+  static void Reset();   // releases all controls, stops vibration and frees the mouse
 
   static bool IsKeyDown(int keyCode);
-  // 0..1, axes -1..1 with right and up positive, mouse movement in counts. What went down and came up again within one
-  // frame counts as held for that frame.
+  // Returns 0..1 for buttons, -1..1 for axes (right and up positive) and counts for mouse movement. A control pressed
+  // and released within one frame counts as held for that frame.
   static float GetControlValue(int controlCode, float deadZone = 0.0f);
   static bool WentDown(int controlCode);  // in this frame
   static bool WentUp(int controlCode);
@@ -111,8 +111,8 @@ public:
   static bool IsAnyMouseButtonDown();
   static int GetWheel();                             // running count of steps, up positive
   static void GetMouseDelta(float& x, float& y);     // of this frame, right and down positive
-  static void GetMousePosition(float& x, float& y);  // pixels of the picture
-  static VString GetKeyLabel(int keyCode);           // what the user's keyboard prints on it
+  static void GetMousePosition(float& x, float& y);  // in back-buffer pixels
+  static VString GetKeyLabel(int keyCode);           // the key's label in the user's keyboard layout
 
   enum class MouseMode
   {
@@ -126,9 +126,9 @@ public:
   static constexpr int kPadCount = 4;
   static bool IsPadConnected(int pad);
   static bool IsPadStartDown(int pad);  // 0 to 3
-  static void SetActivePad(int pad);    // the one that controls and vibration go to
+  static void SetActivePad(int pad);    // selects the pad that is read and that vibrates
   static int GetActivePad();
-  static void SetVibration(int pad, int strength);  // 0 to 65535; fades by itself when it isn't renewed
+  static void SetVibration(int pad, int strength);  // 0 to 65535; stops by itself unless it is renewed
 
   // The device that gave input last: true for a pad, false for keyboard and mouse.
   static bool IsPadActiveDevice();
@@ -136,8 +136,8 @@ public:
   static void SetClipboardText(const char* text);  // the system's
   static VString GetClipboardText();
 
-  // For scripts: input that no device gave. It stays down until it is let go and goes the way of real events.
+  // Synthetic input for scripts, handled like real events. A control stays down until it is released.
   static void InjectControl(int controlCode, float value);
-  static void InjectMouseMove(float x, float y);  // by so many counts; the free cursor stops at the window's edges
+  static void InjectMouseMove(float x, float y);  // in counts; a free cursor stops at the window's edges
   static void InjectText(const char* text);
 };

@@ -12,8 +12,8 @@ enum class VTriggerKind
   Axis,
 };
 
-// Turns controls into numbered triggers. A trigger's value is that of its mapping with the greatest magnitude, the same
-// for every reader of a frame.
+// Maps controls to numbered triggers. A trigger takes the value of its mapping with the greatest magnitude, and keeps
+// it for the whole frame.
 class VInputMap
 {
 public:
@@ -22,16 +22,16 @@ public:
 
   void MapTrigger(int trigger, VInputDevice device, int controlCode, VTriggerKind kind, float scale = 1.0f,
                   float deadZone = 0.0f);
-  // The control counts only while the other one is down, too.
+  // The control counts only while the modifier is held.
   void MapTriggerWithModifier(int trigger, int modifierCode, VInputDevice device, int controlCode, VTriggerKind kind);
   void ClearMappings();
   int GetTriggerCount() const { return static_cast<int>(m_Triggers.size()); }
 
   virtual void Update();  // once after each VInput::Update
   float GetTriggerState(int trigger);
-  float PeekTriggerState(int trigger) const;  // takes nothing from other readers
+  float PeekTriggerState(int trigger) const;  // reads without consuming
 
-  // While on, the first reader of a press or release takes it from those behind.
+  // While this is on, reading a press or release consumes it for later readers.
   void SetReadOnce(bool readOnce) { m_ReadOnce = readOnce; }
   void ConsumeTrigger(int trigger);    // its presses and releases read 0 for the rest of the frame
   void ConsumeAll(bool held = false);  // with held, everything reads 0 until the next update

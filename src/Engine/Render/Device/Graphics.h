@@ -1,6 +1,6 @@
 #pragma once
 
-// OpenGL for the .cpp files of this folder only.
+// OpenGL state and helpers. Only the .cpp files of Engine/Render may include this header.
 #include "Engine/Render/RenderState.h"
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 class VTextureObject;
 
-// How the next triangles meet the target. By default they replace what is there, in any depth.
+// The pipeline state of a draw call. The default has no blending, no culling and no depth test.
 struct VGraphicsState
 {
   using Rectangle = VPixelRectangle;
@@ -18,38 +18,37 @@ struct VGraphicsState
   VBlendState blend;
   VRasterizerState rasterizer{.culling = VCulling::None};
   VDepthStencilState depthStencil{.depthTest = false, .depthWrite = false};
-  bool writesSrgb = false;  // encodes colours for sRGB targets; else they are stored as they are
+  bool writesSrgb = false;  // converts linear output to sRGB on write
   std::optional<Rectangle> clip;
   bool operator==(const VGraphicsState&) const = default;
 };
 
-// The OpenGL context of the window. The rules that hold for everything drawn: row 0 of a picture is its top, depth
-// runs from 0 near to 1 far.
+// The window's OpenGL context. In every render target, row 0 is the top and depth runs from 0 (near) to 1 (far).
 class VGraphics
 {
 public:
   static bool Initialize();  // with the new context current
   static void DeInitialize();
-  static bool IsReady();       // false once the context is gone, and with it every OpenGL object
-  static int GetGeneration();  // counts contexts: objects of an earlier one are gone
+  static bool IsReady();       // false once the context and all its objects are gone
+  static int GetGeneration();  // increases with each new context; objects of earlier ones are invalid
 
-  static void SetState(const VGraphicsState& state);     // sends what differs from the last one
-  static void ApplyGlobalStates(VGraphicsState& state);  // those of VisRenderStates_cl
+  static void SetState(const VGraphicsState& state);     // sends only the changes to the driver
+  static void ApplyGlobalStates(VGraphicsState& state);  // applies the overrides of VisRenderStates_cl
   static void UseProgram(GLuint program);
-  static bool HasClipControl();  // without it vertex shaders turn the picture themselves
-  static bool IsSoftware();      // the processor does all the work
+  static bool HasClipControl();  // without it, vertex shaders flip the image themselves
+  static bool IsSoftware();      // the driver renders on the CPU
   static bool HasCopyImage();    // copies between textures without drawing
-  static bool HasDebugGroups();  // names for what is drawn
+  static bool HasDebugGroups();  // can label draw calls for GPU debuggers
   static int GetMaxTextureSize();
 
-  // What shaders read. Only differences to the last bindings are sent.
+  // Texture and sampler bindings. Redundant bindings are filtered out.
   static constexpr int kTextureUnits = 32;
-  static constexpr int kChangingUnit = kTextureUnits;  // where textures are bound to be written
+  static constexpr int kChangingUnit = kTextureUnits;  // the unit used for uploads
   static void BindTexture(int unit, GLenum target, GLuint texture);
   static void BindSampler(int unit, GLuint sampler);
   static GLuint GetSampler(const VSamplerState& state);
-  static void ForgetTexture(GLuint texture);  // when it is deleted
+  static void ForgetTexture(GLuint texture);  // call it when a texture is deleted
 
-  static void BindForReading(const VTextureObject& texture);  // source of the next copies and reads of pixels
+  static void BindForReading(const VTextureObject& texture);  // makes it the source of blits and read-backs
   static int GetMessageCount();                               // errors and warnings of the driver
 };

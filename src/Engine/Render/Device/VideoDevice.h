@@ -24,17 +24,16 @@ enum class VVerticalSync
 
 struct VVideoConfig
 {
-  int width = 0;  // 0: the desktop's
+  int width = 0;  // 0 uses the desktop's size
   int height = 0;
   bool fullscreen = false;
   VVerticalSync verticalSync = VVerticalSync::Double;
-  bool isChecked =
-      false;  // for Initialize: the driver looks for mistakes and reports each at once, which may be slower
+  bool isChecked = false;  // creates a debug context, in which the driver reports errors immediately; may be slower
   bool operator==(const VVideoConfig&) const = default;
 };
 
-// The window with its OpenGL context. Pictures are drawn into textures, row 0 on top; Present puts the last one on the
-// screen. Main thread only.
+// The window and its OpenGL context. Frames are rendered into a back-buffer texture, row 0 on top, which Present shows.
+// Main thread only.
 class VVideoDevice
 {
 public:
@@ -42,22 +41,23 @@ public:
   static void DeInitialize();
   static bool HasWindow();
   static bool IsSoftwareDriver();  // OpenGL runs on the CPU; needs a window
-  static bool IsUnattended();  // the program was told to run without a display
+  static bool IsUnattended();      // the program was told to run without a display
 
-  static bool SetMode(const VVideoConfig& config);  // false: the old mode stays, GetLastError says why
+  static bool SetMode(const VVideoConfig& config);  // on failure the old mode stays and GetLastError gives the reason
   static const VVideoConfig& GetConfig();
   static std::vector<VVideoMode> GetAdapterModes();
-  static int GetWidth();  // of the picture, in pixels
+  static int GetWidth();  // of the back buffer, in pixels
   static int GetHeight();
-  static void FollowWindowSize();  // VInput::Update calls it after the window's events: the picture gets a new size
+  static void FollowWindowSize();        // resizes the back buffer; called by VInput::Update after the window's events
   static const VString& GetLastError();  // "" when there is none
   static void ClearLastError();
 
-  static void ResetMainContext();          // the one of the back buffer is the main one again
-  static void BeginFrame();                // the back-buffer texture becomes the target, cleared to black
-  static void BeginPicture();              // the same between two frames, without counting one
-  static void Present();                   // copies it to the window and shows it
-  static bool ReadPicture(VImage& image);  // the last one presented; false when its size is gone with a change of mode
+  static void ResetMainContext();  // makes the back buffer's context the main context again
+  static void BeginFrame();        // the back-buffer texture becomes the target, cleared to black
+  static void BeginPicture();      // the same between two frames, without counting one
+  static void Present();           // copies it to the window and shows it
+  // Reads the last presented frame; fails if the back buffer has been resized since.
+  static bool ReadPicture(VImage& image);
 
   // While drawing is off, frames still cull and answer occlusion queries, but produce no pixels.
   static void SetDrawing(bool isDrawing);

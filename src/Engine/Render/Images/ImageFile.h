@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-// Three bytes a pixel, red, green, blue; rows from the top without gaps.
+// An RGB image with three bytes a pixel, in tightly packed rows, top row first.
 struct VImage
 {
   int width = 0;
@@ -15,5 +15,5 @@ struct VImage
 std::string VEncodePng(const VImage& image);
 std::string VEncodeBmp(const VImage& image);
 
-// ".png" or ".bmp", by the path. False after a warning; a file that was there is then untouched.
+// Saves as ".png" or ".bmp", depending on the extension. On failure it warns and leaves an existing file untouched.
 bool VSaveImage(const char* path, const VImage& image);

@@ -6,21 +6,22 @@
 #include <span>
 #include <vector>
 
-// A picture from a file, ready for the graphics card.
+// A decoded image file, ready for upload to the GPU.
 struct VPicture
 {
   VTextureLayout layout;
-  std::vector<uint8_t> pixels;  // face by face; of each face its levels, the finest first
+  std::vector<uint8_t> pixels;  // face by face, each with its mip levels, largest first
 };
 
-// Readers of whole files; they believe no size and no count. Each gives what is wrong with the file, or null.
-const char* VReadDds(std::span<const uint8_t> file, VPicture& picture);  // flat, volume or cube; 24, 32 bit, DXT1 to 5
+// Image decoders, which validate all sizes and counts. Each returns null on success, or a description of the error.
+// 2D, volume or cube map; 24 or 32 bits, or DXT1 to DXT5.
+const char* VReadDds(std::span<const uint8_t> file, VPicture& picture);
 const char* VReadTga(std::span<const uint8_t> file, VPicture& picture);
 const char* VReadPng(std::span<const uint8_t> file, VPicture& picture);
 
-// By the ending of the name.
+// Chooses the decoder by the file's extension.
 const char* VReadPicture(std::string_view fileName, std::span<const uint8_t> file, VPicture& picture);
 bool VIsPictureFile(std::string_view fileName);
 
-// Longer sides are taken for damage.
+// A larger width or height is treated as a damaged file.
 inline constexpr int kLargestPictureSide = 8192;

@@ -10,12 +10,13 @@
 
 class IVFileInStream;
 
-// Streamed textures, ".zct": the levels of a picture packed one by one, the smallest first, so that the beginning of
-// the file is enough for a small picture. Level 0 is the full size; entry k of the tables holds level count - 1 - k.
+// The streamed texture format, ".zct". Each mip level is compressed separately and the smallest comes first, so a
+// low-resolution texture needs only the start of the file. Level 0 is the full size; table entry k holds level count -
+// 1 - k.
 //
-// Contents by name: "_diff" colours with alpha, "_gloss" grey, "_norm" directions: x in alpha, y in green, red and blue
-// full. Read x as red * alpha, then pictures without alpha and plain normal maps give the right direction too; z
-// follows from x and y.
+// The name's suffix gives the content: "_diff" is colour with alpha, "_gloss" is grey, and "_norm" is a normal map with
+// x in alpha, y in green, and red and blue at maximum. Shaders read x as red * alpha, which also works for ordinary
+// normal maps, and reconstruct z.
 inline constexpr int kMaxTextureLevels = 16;
 
 struct ZctHeader
@@ -24,31 +25,30 @@ struct ZctHeader
   int32_t width = 1;
   int32_t height = 1;
   int32_t mipCount = 1;
-  int32_t format = 0;                           // of the file; see GetZctFormat
+  int32_t format = 0;                           // the file's format code; see GetZctFormat
   int32_t dataOffsets[kMaxTextureLevels] = {};  // from the end of the header
   int32_t compressedSizes[kMaxTextureLevels] = {};
-  uint8_t levelCompression[kMaxTextureLevels] = {};  // by level: 2 for blocks
+  uint8_t levelCompression[kMaxTextureLevels] = {};  // for each mip level; 2 means block-compressed
   float unused[8] = {};
   int32_t entryCount = 1;
-  int32_t sizes[kMaxTextureLevels] = {};  // of the unpacked entries
+  int32_t sizes[kMaxTextureLevels] = {};  // uncompressed size of each entry
 };
 static_assert(sizeof(ZctHeader) == 264);
 
-// Reads and checks the header; the stream then stands behind it. Its size in the file, or 0 after a warning.
+// Reads and validates the header, leaving the stream after it. Returns the header's size, or warns and returns 0.
 int ReadZctHeader(IVFileInStream& stream, ZctHeader& header);
 int ReadZctHeader(IVFileInStream& stream, ZctHeader& header, VString& error);  // leaves the warning to the caller
 VString DescribeDamagedTexture(const char* fileName);
-VTextureFormat GetZctFormat(int fileFormat);  // None for one that is not known
+VTextureFormat GetZctFormat(int fileFormat);  // None if the code is unknown
 
 int MipBytes(int width, int height, VTextureFormat format);
 int MipChainBytes(int width, int height, int levels, VTextureFormat format);  // of a level and all smaller ones
 
-// Unpacks the entry in the front of data, which then holds just that, ready for the graphics card; it may be shorter
-// than the size. False when it is damaged.
+// Decompresses the entry at the start of data in place, ready for upload. Returns false if it is damaged.
 bool DecodeMipData(std::vector<uint8_t>& data, size_t packedSize, std::vector<uint8_t>& scratch, VTextureFormat format,
                    size_t size);
 
-// "Textures\GlobalHeader.ZCH" knows the headers of all textures.
+// An entry of "Textures\GlobalHeader.ZCH", the index of all textures' headers.
 struct GlobalHeaderRecord
 {
   uint16_t width = 1;
@@ -66,11 +66,11 @@ struct GlobalHeaderRecord
 static_assert(sizeof(GlobalHeaderRecord) == 204);
 
 using GlobalHeaderIndex = std::map<VString, GlobalHeaderRecord>;  // by GetGlobalHeaderKey
-VString GetGlobalHeaderKey(std::string_view fileName);            // lower case, without folder and ending
+VString GetGlobalHeaderKey(std::string_view fileName);            // lower case, without folder and extension
 GlobalHeaderIndex ReadGlobalHeader(std::span<const uint8_t> file);
 std::vector<uint8_t> WriteGlobalHeader(const GlobalHeaderIndex& index);
 GlobalHeaderRecord MakeGlobalHeaderRecord(const ZctHeader& header);
 
-// Level 0 first, each half the size of the one before, as blocks of the format: DXT1A or DXT5.
+// Builds a file from DXT1A or DXT5 mip levels, starting with level 0.
 std::vector<uint8_t> MakeZctFile(int width, int height, VTextureFormat format,
                                  std::span<const std::vector<uint8_t>> levels);

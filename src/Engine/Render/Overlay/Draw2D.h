@@ -10,8 +10,8 @@ class VCompiledShaderPass;
 class VTextureObject;
 struct VSimpleVertex;
 
-// Flat drawing in pixels of the current target, origin top left, blended over what is there in the order of the calls.
-// All calls stand between Begin and End.
+// 2D drawing into the current target, in pixels from the top left, alpha-blended in call order. All calls must be
+// between Begin and End.
 class VDraw2D
 {
 public:
@@ -24,10 +24,11 @@ public:
   static void Picture(const VTextureObject* texture, float x, float y, float width, float height,
                       hkvVec2 uvMin = {0, 0}, hkvVec2 uvMax = {1, 1}, VColorRef color = {255, 255, 255});
 
-  // Three corners each, their places in pixels, with a pass that turns pixels into clip coordinates.
+  // Draws triangles given in pixels. The pass must convert pixels to clip coordinates.
   static void Triangles(std::span<const VSimpleVertex> corners, VTextureObject* texture, VCompiledShaderPass& pass);
 
-  // UTF-8 in the engine's own fixed-width font; line breaks start a new line. Gives the x behind the last letter.
+  // Draws UTF-8 text, which may contain line breaks, in the engine's monospaced font. Returns the x after the last
+  // glyph.
   static float Text(float x, float y, std::string_view text, VColorRef color = {255, 255, 255}, float size = 14.0f);
   static float GetTextWidth(std::string_view text, float size = 14.0f);  // of its widest line
   static float GetLineHeight(float size = 14.0f);
@@ -36,7 +37,7 @@ public:
   static void ResetClipRectangle();
 };
 
-// Lines of text for this frame, drawn over the picture.
+// Lines of debug text shown over the current frame.
 class VisMessage_cl
 {
 public:
@@ -44,5 +45,5 @@ public:
   static void Print(int fontIndex, int x, int y, VColorRef color, const char* format, ...) V_PRINTF(5, 6);
   static int GetMaxLines();
   static void SetMaxLines(int count);  // further lines of a frame are dropped
-  static void Draw();                  // draws and forgets them
+  static void Draw();                  // draws the lines and clears them
 };

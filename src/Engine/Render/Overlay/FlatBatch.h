@@ -7,11 +7,11 @@
 #include "Engine/Render/Overlay/GlyphCache.h"
 #include "Engine/Render/Shaders/ShaderProgram.h"
 
-// A corner of something flat. The distance from the middle of a line and the line's half width give it soft edges.
+// A 2D vertex. The distance from a line's centre and the line's half width are used for anti-aliasing.
 struct VFlatVertex
 {
-  hkvVec3 position;  // pixels of the target and depth
-  hkvVec2 texel;     // place in the texture, in its pixels
+  hkvVec3 position;  // x and y in target pixels, and depth
+  hkvVec2 texel;     // texture coordinates in texels
   VColorRef color;
   int16_t edgeDistance = 0;  // both in 1/64 pixel
   int16_t edgeHalfWidth = kNoEdge;
@@ -20,12 +20,12 @@ struct VFlatVertex
   static constexpr float kEdgeUnits = 64.0f;
 };
 
-// The one stream behind everything that is drawn in pixels: shapes, letters and pictures, on the screen and at places
-// of the world. Draws as little as the changes between the shapes allow, in their order.
+// The batch behind all pixel-space drawing: shapes, glyphs and images. It keeps their order and starts a new draw call
+// only when state or texture changes.
 class VFlatBatch
 {
 public:
-  static bool Create();  // with the window
+  static bool Create();  // call it once the window exists
   static void Delete();
   static VFlatBatch& Get();
 
@@ -41,7 +41,7 @@ public:
   void AddRectangle(float x, float y, float width, float height, VColorRef color);
   void AddPicture(const VTextureObject* texture, const hkvVec2 (&corners)[2], const hkvVec2 (&uvs)[2], VColorRef color);
   void AddLine(const hkvVec3& start, const hkvVec3& end, VColorRef color, float width);  // ends are pixel centres
-  void AddQuad(const hkvVec3 (&corners)[4], VColorRef color);                            // around its border
+  void AddQuad(const hkvVec3 (&corners)[4], VColorRef color);  // corners in order around the quad
   float AddText(const hkvVec3& position, std::string_view text, VColorRef color, float size);
   void Flush();  // to the current render context
 
@@ -58,14 +58,15 @@ private:
   void SendTarget() const;
 
   std::unique_ptr<VShaderProgram> m_Program;
-  int m_PixelToClip;  // uniforms
+  int m_PixelToClip;  // uniform locations
   int m_TexelToUv;
   VVertexStream m_Stream;
   unsigned int m_VertexArray = 0;
   unsigned int m_Indices = 0;
 
   VGlyphCache m_Glyphs;
-  std::vector<VFlatVertex> m_Vertices;        // four a shape
-  VSmartPtr<const VTextureObject> m_Texture;  // null: that of the letters, where shapes find their white too
+  std::vector<VFlatVertex> m_Vertices;  // four for each shape
+  // Null selects the glyph atlas, which also has a white texel for plain shapes.
+  VSmartPtr<const VTextureObject> m_Texture;
   VGraphicsState m_State;
 };

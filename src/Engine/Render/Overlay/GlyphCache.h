@@ -6,7 +6,7 @@
 #include <map>
 #include <unordered_map>
 
-// Where a letter lies in the cache's texture and how it stands on its line.
+// A glyph's rectangle in the atlas and its offset within a line.
 struct VGlyph
 {
   int texelX = 0;
@@ -17,20 +17,20 @@ struct VGlyph
   int top = 0;   // from the top of the line, down
 };
 
-// All letters drawn so far in one texture, which grows with them. Each pixel holds brightness and alpha, so that a
-// letter brings its own dark border and one multiplication gives it its colour.
+// A growing atlas of all glyphs drawn so far. Texels store brightness and alpha, so a glyph can include a dark outline
+// and still be tinted by multiplication.
 class VGlyphCache
 {
 public:
   explicit VGlyphCache(std::unique_ptr<IVFontFace> face);
 
   const IVFontFace::Metrics& GetMetrics(int size);
-  // Null when the texture is full; Renew makes room. With a border it can be read over any picture.
+  // Returns null if the atlas is full; see RenewIfFull. The border keeps text readable on any background.
   const VGlyph* Find(uint32_t letter, int size, bool hasBorder);
-  void RenewIfFull();  // forgets all letters; only while no draw waits for them
+  void RenewIfFull();  // clears the atlas; no pending draw may still use it
 
   const VTextureObject* GetTexture() const { return m_Texture; }
-  static constexpr float kWhiteTexel = 1.5f;  // x and y of a place that is white
+  static constexpr float kWhiteTexel = 1.5f;  // x and y of a white texel
 
 private:
   struct Page
@@ -47,9 +47,9 @@ private:
   void Store(const VGlyph& glyph, const std::vector<uint8_t>& pixels);
 
   std::unique_ptr<IVFontFace> m_Face;
-  std::map<int, Page> m_Pages;  // by size
+  std::map<int, Page> m_Pages;  // by font size
   VSmartPtr<VTextureObject> m_Texture;
-  std::vector<uint8_t> m_Pixels;  // what the texture holds
+  std::vector<uint8_t> m_Pixels;  // CPU copy of the texture
   int m_RowX = 0;
   int m_RowY = 0;
   int m_RowHeight = 0;

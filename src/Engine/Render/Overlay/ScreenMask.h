@@ -10,7 +10,7 @@ class VTextureObject;
 class VisScreenMask_cl;
 using VScreenMaskList = VObjectList<VisScreenMask_cl>;
 
-// A picture on the screen, placed in pixels of the main context. It leaves the screen with the last who holds it.
+// A screen overlay image, positioned in pixels of the main context. It is shown for as long as it is referenced.
 class VisScreenMask_cl : public VRefTarget
 {
 public:
@@ -30,35 +30,36 @@ public:
   hkvVec2 GetPos() const { return m_Position; }
   void SetTargetSize(float width, float height) { m_Size = {width, height}; }
   hkvVec2 GetTargetSize() const { return m_Size; }
-  void SetTextureRange(float left, float top, float right, float bottom);  // texels; at first the whole picture
+  void SetTextureRange(float left, float top, float right, float bottom);  // in texels; initially the whole texture
   void SetWrapping(bool horizontal, bool vertical);
-  void SetRotation(float degrees) { m_Rotation = degrees; }  // counter-clockwise around its middle
+  void SetRotation(float degrees) { m_Rotation = degrees; }  // counter-clockwise around its centre
   void SetZVal(float depth) { m_Depth = depth; }             // 0 is nearest
   float GetZVal() const { return m_Depth; }
 
-  // Looks
-  void SetColor(VColorRef color) { m_Color = color; }  // times the picture
+  // Appearance
+  void SetColor(VColorRef color) { m_Color = color; }  // multiplies the texture
   VColorRef GetColor() const { return m_Color; }
-  void SetTransparency(int type) { m_Transparency = type; }  // of surfaces; every type but 0 blends with alpha
+  // A surface transparency type; all but 0 use alpha blending.
+  void SetTransparency(int type) { m_Transparency = type; }
   void SetVisible(bool visible) { m_VisibleBitmask = visible ? 0xffffffffu : 0; }
   void SetVisibleBitmask(unsigned int mask) { m_VisibleBitmask = mask; }
   unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }
-  void SetTechnique(VCompiledTechnique* technique);  // its first pass draws in place of the plain picture
+  void SetTechnique(VCompiledTechnique* technique);  // its first pass replaces the default shader
   VCompiledTechnique* GetTechnique() const { return m_Technique; }
 
-  // What the scene looks like without it: pixel samplers "SceneColor" and "SceneDepth" of its technique.
+  // Sets the scene's colour and depth for the technique's "SceneColor" and "SceneDepth" samplers.
   void SetSources(VTextureObject* color, VTextureObject* depth);
 
-  // The render hook with which it is drawn: all below kHook_BeforeScreenMasks in the step of the masks, lower ones
-  // first, unless some effect draws them itself.
+  // Sets the render hook at which the mask is drawn. Orders below kHook_BeforeScreenMasks are drawn together with the
+  // other masks, lowest first, unless an effect draws them itself.
   void SetRenderOrder(unsigned int order) { m_RenderOrder = order; }
   unsigned int GetRenderOrder() const { return m_RenderOrder; }
   void SetDrawnByEffect(bool isDrawn) { m_IsDrawnByEffect = isDrawn; }
   bool IsDrawnByEffect() const { return m_IsDrawnByEffect; }
 
-  // Into the current context
+  // Drawing into the current context
   void Draw() const;
-  static void DrawMasks(unsigned int fromOrder, unsigned int toOrder);  // visible ones that no effect draws
+  static void DrawMasks(unsigned int fromOrder, unsigned int toOrder);  // the visible masks that no effect draws itself
   static void DrawMasks(const VScreenMaskList& masks);
 
 private:
@@ -71,7 +72,7 @@ private:
   hkvVec2 m_Position;
   hkvVec2 m_Size;
   hkvVec2 m_TexelMin;
-  hkvVec2 m_TexelMax;  // 0, 0: the whole picture
+  hkvVec2 m_TexelMax;  // 0, 0 selects the whole texture
   bool m_WrapsHorizontally = false;
   bool m_WrapsVertically = false;
   float m_Rotation = 0.0f;

@@ -8,21 +8,21 @@ class VDynamicMesh;
 class VisLightSource_cl;
 class VisSurface_cl;
 
-// Which variant of a technique is wanted: each tag becomes a "#define" for its shaders.
+// Selects a variant of a technique. Each tag becomes a "#define" in its shaders.
 class VTechniqueConfig
 {
 public:
   VTechniqueConfig() = default;
   explicit VTechniqueConfig(std::string_view inclusionTags) { SetInclusionTags(inclusionTags); }
 
-  void SetInclusionTags(std::string_view tags);  // "NAME;NAME2=5" in place of all earlier ones
+  void SetInclusionTags(std::string_view tags);  // "NAME;NAME2=5"; replaces all tags
   void AddInclusionTags(std::string_view tags);
-  void AddInclusionTag(std::string_view tag);  // "NAME" or "NAME=5", in place of one of that name
+  void AddInclusionTag(std::string_view tag);  // "NAME" or "NAME=5"; replaces a tag of the same name
   void AddInclusionTag(std::string_view name, int value);
   bool HasInclusionTag(std::string_view name) const;
   std::string_view GetTagValue(std::string_view name) const;                        // "" for none
   const std::vector<VString>& GetInclusionTags() const { return m_InclusionTags; }  // sorted, each name once
-  VString GetText() const;                                                          // all of them, as they are set
+  VString GetText() const;  // all tags, in the format of SetInclusionTags
 
   void AddExclusionTag(std::string_view name);
   bool IsCompatibleWith(const VTechniqueConfig& other) const;  // neither excludes what the other includes
@@ -32,7 +32,7 @@ private:
   std::vector<VString> m_ExclusionTags;
 };
 
-// The passes that draw something. Everybody who creates one has constants and textures of his own.
+// A list of shader passes. Each instance has its own constants and textures.
 class VCompiledTechnique : public VRefTarget
 {
 public:
@@ -63,7 +63,8 @@ public:
   const VString& GetName() const { return m_Name; }
   VCompiledTechnique* GetDefaultTechnique() const { return m_DefaultTechnique; }  // without tags; never null
 
-  // A new technique with the effect's parameters, or null when none fits both or it doesn't compile.
+  // Creates a technique with the effect's parameters. Returns null if none matches the configurations or it fails to
+  // compile.
   VSmartPtr<VCompiledTechnique> FindCompatibleTechnique(const VTechniqueConfig* config,
                                                         const VTechniqueConfig* globalConfig = nullptr) const;
 
@@ -75,19 +76,19 @@ private:
   VSmartPtr<VCompiledTechnique> m_DefaultTechnique;
 };
 
-// The shaders of the game, by name, from ".ShaderLib" files. What fails is reported once, with file and line.
+// Loads shaders by name from ".ShaderLib" files. Each error is reported once, with file and line.
 class VisShaders_cl
 {
 public:
-  // Null when it is missing. Loading a library again costs nothing; names take any letter case and separator.
+  // Returns null if the file is missing. Libraries are cached; names are case-insensitive and take either separator.
   static VShaderEffectLib* LoadShaderLibrary(const char* fileName, int flags = 0);
 
-  // Null when there is no such technique, or it doesn't compile with these tags. Without library all loaded ones are
-  // searched. The flags have no effect.
+  // Returns null if the technique is missing or fails to compile with these tags. Without a library, all loaded ones
+  // are searched. The flags parameter is ignored.
   static VSmartPtr<VCompiledTechnique> CreateTechnique(const char* name, const char* parameters = nullptr,
                                                        const VTechniqueConfig* config = nullptr, int flags = 0,
                                                        VShaderEffectLib* library = nullptr);
-  // Both of the above; null when either fails.
+  // Loads the library and creates the technique; returns null if either step fails.
   static VSmartPtr<VCompiledTechnique> LoadTechnique(const char* libraryName, const char* name,
                                                      const VTechniqueConfig* config = nullptr,
                                                      const char* parameters = nullptr);
@@ -95,23 +96,23 @@ public:
                                                  VShaderEffectLib* library = nullptr);
 
   static const VTechniqueConfig& GetGlobalTechniqueConfig();
-  static void SetGlobalTechniqueConfig(const VTechniqueConfig& config);  // for techniques made from now on
+  static void SetGlobalTechniqueConfig(const VTechniqueConfig& config);  // applies to techniques created from now on
 };
 
-// Gives surfaces their shaders.
+// Assigns shaders to surfaces.
 class IVisShaderProvider_cl : public VTypedObject
 {
   V_DECLARE_CLASS
 
 public:
-  static IVisShaderProvider_cl* GetCurrent();  // or null: surfaces then have no shaders and are not drawn
+  static IVisShaderProvider_cl* GetCurrent();  // may be null; surfaces then have no shaders and are not drawn
   static void SetCurrent(IVisShaderProvider_cl* provider);
   static void ResetCurrent() { SetCurrent(nullptr); }
 
-  // Asked for every surface of a loaded model or static mesh. Without effect the provider chooses.
+  // Called for every surface of a loaded model or static mesh. If the effect is null, the provider chooses one.
   virtual void SetEffect(VisSurface_cl& surface, VCompiledEffect* effect, const VTechniqueConfig* config) = 0;
   virtual VCompiledTechnique* GetDynamicLightShader(VisLightSource_cl& light) = 0;  // or null
-  virtual void ResetAllModels(int flags) = 0;                                       // makes all their effects anew
+  virtual void ResetAllModels(int flags) = 0;  // recreates the effects of all models
   virtual void ResetModel(VDynamicMesh& mesh) = 0;
   virtual void ResetStaticMeshes(int flags) = 0;
   virtual VString GetDefaultParamStringForSurface(const VisSurface_cl& surface) = 0;

@@ -15,8 +15,7 @@ enum class VShaderStage
 };
 inline constexpr int kShaderStageCount = 2;
 
-// The constants and samplers that a stage of a pass declares, whether its program uses them or not. A register holds
-// four floats.
+// The constants and samplers that one stage of a pass declares, including unused ones. A register holds four floats.
 class VShaderConstantTable
 {
 public:
@@ -26,7 +25,7 @@ public:
     int firstRegister = 0;
     int registerCount = 1;
     bool isArray = false;
-    std::vector<float> defaults;  // up to four a register; the rest is 0
+    std::vector<float> defaults;  // up to four for each register; missing values are 0
     bool isPerObject = false;     // cheap to change for each object
   };
 
@@ -39,27 +38,27 @@ public:
   int registerCount = 0;
 };
 
-// The values of a stage's constants for one pass. What differs from the last draw goes to the graphics card.
+// The constant values of one stage of a pass. Only changes are uploaded to the GPU.
 class IVConstantBuffer
 {
 public:
-  explicit IVConstantBuffer(std::shared_ptr<const VShaderConstantTable> table);  // with the defaults of the table
+  explicit IVConstantBuffer(std::shared_ptr<const VShaderConstantTable> table);  // starts with the table's defaults
   IVConstantBuffer(const IVConstantBuffer&) = delete;
   IVConstantBuffer& operator=(const IVConstantBuffer&) = delete;
 
   const VShaderConstantTable& GetTable() const { return *m_Table; }
 
-  // Four floats a register. False, without effect, for a name that the stage lacks; more registers than the constant
-  // has are dropped.
+  // Sets a constant, four floats to a register. Returns false if the stage has no such constant. Surplus registers are
+  // ignored.
   bool SetSingleParameterF(std::string_view name, const float* values, int registerCount = 1);
-  // Registers below 0 are skipped; so are those behind the last one.
+  // Registers outside the table are ignored.
   void SetRegisters(int firstRegister, const float* values, int registerCount);
   void SetRegister(int index, const hkvVec4& value) { SetRegisters(index, &value.x, 1); }
-  void CopyValues(const IVConstantBuffer& source);  // of the same table
+  void CopyValues(const IVConstantBuffer& source);  // the source must use the same table
   bool HasSameValues(const IVConstantBuffer& other) const { return m_Values == other.m_Values; }
   const float* GetRegister(int index) const { return &m_Values[static_cast<size_t>(index) * 4]; }
 
-  unsigned int GetVersion() const { return m_Version; }  // no other content of any buffer has the same one
+  unsigned int GetVersion() const { return m_Version; }  // unique across all buffers and all changes
 
 private:
   std::shared_ptr<const VShaderConstantTable> m_Table;
@@ -67,11 +66,12 @@ private:
   unsigned int m_Version = 0;
 };
 
-// A constant of a pass, looked up once. Writing one that the pass lacks does nothing.
+// A cached handle to a constant of a pass. Writes are ignored if the pass has no such constant.
 class VConstantBufferRegister
 {
 public:
-  bool Init(VCompiledShaderPass& pass, std::string_view name);  // pixel stage first; false when neither has it
+  // Searches the pixel stage first; false if neither stage has it.
+  bool Init(VCompiledShaderPass& pass, std::string_view name);
   bool Init(VCompiledShaderPass& pass, VShaderStage stage, std::string_view name);
   bool IsPresent() const { return m_Buffer != nullptr; }
   int GetRegister() const { return m_Register; }  // or -1

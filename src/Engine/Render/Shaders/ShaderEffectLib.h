@@ -5,8 +5,7 @@
 #include <map>
 #include <set>
 
-// A shader library in use: what its file says, and the variants of its techniques that have been asked for. It stays
-// for the life of the program.
+// A loaded shader library with a cache of its compiled variants. It lives until the program ends.
 class VShaderEffectLib
 {
 public:
@@ -15,16 +14,16 @@ public:
   VShaderEffectLib& operator=(const VShaderEffectLib&) = delete;
 
   bool HasTechnique(std::string_view name) const;
-  std::vector<VString> GetTechniqueNames() const;  // and those of effects
+  std::vector<VString> GetTechniqueNames() const;  // including those of effects
 
-  // Null when there is none of that name, or its programs don't compile. Those that needn't be compiled at once are
-  // when they are drawn.
+  // Returns null if there is no such technique or it fails to compile. Unless compilesAtOnce is set, programs are
+  // compiled when first drawn.
   VSmartPtr<VCompiledTechnique> CreateTechnique(std::string_view name, const VTechniqueConfig& config,
                                                 std::string_view parameters, bool compilesAtOnce);
 
 private:
   using Words = std::set<std::string, std::less<>>;
-  using Variants = std::vector<std::shared_ptr<const VShaderVariant>>;  // a pass each
+  using Variants = std::vector<std::shared_ptr<const VShaderVariant>>;  // one for each pass
 
   const VTechniqueDeclaration* FindTechnique(std::string_view name, const VTechniqueConfig& config) const;
   const Words& GetWords(const VTechniqueDeclaration& technique);
@@ -34,5 +33,6 @@ private:
 
   const VShaderLibraryText m_Text;
   std::map<const VTechniqueDeclaration*, Words> m_Words;
-  std::map<std::pair<const VTechniqueDeclaration*, VString>, Variants> m_Variants;  // by the tags that matter
+  // Keyed by technique and relevant tags.
+  std::map<std::pair<const VTechniqueDeclaration*, VString>, Variants> m_Variants;
 };

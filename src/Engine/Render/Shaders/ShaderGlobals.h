@@ -6,14 +6,15 @@
 
 class VisRenderContext_cl;
 
-// Values that every shader can read without declaring them. Their names in GLSL stand beside them.
+// Values that every shader can read without declaring them. Their GLSL names are given in quotes.
 class VShaderGlobals
 {
 public:
   // The view, set before its first draw: "View", "ViewProjection", "EyePosition", "ContextSize" (w, h, 1/w, 1/h) and
   // "ContextClipPlanes" (near, far, 1/(far - near), 0)
   static void SetView(const VisRenderContext_cl& context);
-  static void SetView(const hkvMat4& worldToView, const hkvMat4& projection);  // other matrices for the same target
+  // Overrides the matrices for the same target.
+  static void SetView(const hkvMat4& worldToView, const hkvMat4& projection);
 
   // The scene
   static void SetTime(float seconds);                                               // "GlobalTime".x
@@ -22,8 +23,8 @@ public:
                                                                                     // end, 1/(end - start), density)
   static void SetLightingBufferSize(int width, int height);                         // "LightingBufferSize", as above
 
-  // The object, kept until the next one sets them
+  // Per-object values, kept until they are set again
   static void SetWorldMatrix(const hkvMat4& matrix);                     // "World"
-  static void SetFadeAlpha(float opacity);                               // "FadeAlpha".x, 1 at first
+  static void SetFadeAlpha(float opacity);                               // "FadeAlpha".x, initially 1
   static void SetLightGridColors(const std::array<hkvVec3, 6>& colors);  // "LightGridColors"[6]
 };

@@ -6,7 +6,7 @@
 #include <functional>
 #include <optional>
 
-// The text of a ".ShaderLib" file as it says it; data/game/shaders/README.md explains the format.
+// The parsed content of a ".ShaderLib" file. docs/shaders.md describes the format.
 
 struct VCodeBlock
 {
@@ -16,16 +16,16 @@ struct VCodeBlock
   int firstLine = 1;
 };
 
-// What follows "if=": a tag that must be there, or with "!" must not, or "TAG=value".
+// The condition after "if=": "TAG", "!TAG" or "TAG=value".
 struct VShaderCondition
 {
-  VString text;  // "" always holds
+  VString text;  // "" is always true
 };
 
 struct VConstantDeclaration
 {
   VString name;
-  VString count;  // of an array: a number or a tag that has one
+  VString count;  // array length: a number, or a tag whose value is one
   std::vector<float> defaults;
   VShaderStage stage = VShaderStage::Pixel;
   bool isPerObject = false;     // a pixel constant that software drivers get through the vertex stage
@@ -58,7 +58,7 @@ struct VPassDeclaration
   VString vertexCode;
   VString pixelCode;  // "" draws depth and stencil only
   VString className = "VCompiledShaderPass";
-  VString defines;  // as tags
+  VString defines;  // extra tags
   VBlendState blend;
   VRasterizerState rasterizer;
   VDepthStencilState depthStencil;
@@ -74,7 +74,7 @@ struct VPassDeclaration
 struct VTechniqueDeclaration
 {
   VString name;
-  VString tags;  // it is for configurations that have them all
+  VString tags;  // a configuration must have all of these tags
   bool isEffect = false;
   int passType = 1;
   std::vector<VPassDeclaration> passes;
@@ -86,17 +86,16 @@ struct VShaderLibraryText
   std::vector<VInputDeclarations> inputs;
   std::vector<VTechniqueDeclaration> techniques;
 
-  const VCodeBlock* FindCode(std::string_view name) const;  // the last one; or null
+  const VCodeBlock* FindCode(std::string_view name) const;  // the last block of that name, or null
 };
 
-inline bool VIsNameLetter(char letter)  // of GLSL names
+inline bool VIsNameLetter(char letter)  // true for characters allowed in GLSL identifiers
 {
   const char lower = VLowerAscii(letter);
   return (lower >= 'a' && lower <= 'z') || (letter >= '0' && letter <= '9') || letter == '_';
 }
 
-// Each mistake is a warning with file and line, and costs its line only. Included files come from the function, which
-// gives none for a missing one.
+// Returns the text of an included file, or nullopt if it is missing. The parser skips invalid lines with a warning.
 using VReadShaderText = std::function<std::optional<std::string>(const char* fileName)>;
 VShaderLibraryText VParseShaderLibrary(std::string_view text, const char* fileName,
                                        const VReadShaderText& readIncluded);

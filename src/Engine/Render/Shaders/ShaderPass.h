@@ -15,16 +15,16 @@ enum class VSamplerTextureKind : uint8_t
   Diffuse = 1,    // of the surface
   Auxiliary = 2,  // of the surface, by index
   Array = 4,      // of the surface, by index
-  Bound = 5,      // the pass's own, as it was set
-  Fixed6 = 6,     // the same
+  Bound = 5,      // the texture set on the pass
+  Fixed6 = 6,     // same as Bound
   Fixed7 = 7,
-  Gloss = 8,           // of the surface; else black
-  Normal = 9,          // of the surface; else neutral
-  ResolvedColor = 10,  // of the renderer node: its scene colour
+  Gloss = 8,           // of the surface; black if it has none
+  Normal = 9,          // of the surface; flat if it has none
+  ResolvedColor = 10,  // the renderer node's copy of the scene colour
   GBuffer1 = 11,
   GBuffer2 = 12,
   LinearDepth = 13,
-  Fixed14 = 14,  // as Bound
+  Fixed14 = 14,  // same as Bound
   Lightmap = 15  // of the static mesh
 };
 
@@ -37,7 +37,7 @@ struct VShaderSampler
   bool operator==(const VShaderSampler&) const = default;
 };
 
-// Vertex data that a mesh offers and a pass reads. Shaders know it under the names of kVertexStreams.
+// Vertex attributes that a mesh provides and a pass reads. kVertexStreams lists their GLSL names.
 enum VVertexStreamMask : unsigned int
 {
   kStream_Position = 0x10000000,
@@ -46,7 +46,7 @@ enum VVertexStreamMask : unsigned int
   kStream_Tangent = 0x4,
   kStream_LightCoord = 0x8,
   kStream_Color = 0x10,
-  kStream_Instance = 0x20,  // a number for each corner, as particles and light tiles use it
+  kStream_Instance = 0x20,  // a per-vertex index, used by particles and light tiles
   kStream_BoneIndices = 0x80,
   kStream_BoneWeights = 0x100,
   kStream_Skinning = kStream_BoneIndices | kStream_BoneWeights
@@ -55,7 +55,7 @@ struct VVertexStreamInfo
 {
   VVertexStreamMask mask;
   const char* name;
-  int location;  // the attribute of the vertex stage
+  int location;  // attribute location in the vertex shader
 };
 inline constexpr VVertexStreamInfo kVertexStreams[] = {
     {kStream_Position, "VertexPosition", 0},     {kStream_Normal, "VertexNormal", 1},
@@ -77,8 +77,8 @@ enum class VDrawAnswer
   Skip = 4
 };
 
-// One program with everything that it is drawn with: constants, textures and states. Libraries name the class of their
-// passes, so games give them abilities of their own; the engine makes one object for each pass of each technique.
+// A shader program with its constants, textures and render states. A library may name a subclass for a pass, so that
+// the game can add behaviour. Each technique instance has its own pass objects.
 class VCompiledShaderPass : public VTypedObject
 {
   V_DECLARE_CLASS
@@ -88,25 +88,26 @@ public:
   ~VCompiledShaderPass() override;
 
   // Life. Derived classes look up their constants and samplers in PostCompileFunction.
-  virtual bool PreCompileFunction() { return true; }  // false: there is no such technique
+  virtual bool PreCompileFunction() { return true; }  // returning false rejects the whole technique
   virtual void PostCompileFunction() {}
   const VString& GetName() const;  // of the pass in its library; "" for most
   const VString& GetTechniqueName() const;
 
-  // An entry of a parameter string: the numbers of a constant. False for a name that neither stage has.
+  // Sets a constant from one entry of a parameter string. Returns false if neither stage has that constant.
   virtual bool UpdateShaderParam(const char* name, const char* value);
-  virtual bool IsEqual(const VCompiledShaderPass& other) const;  // draws the same
+  virtual bool IsEqual(const VCompiledShaderPass& other) const;  // true if both would draw identically
   VSmartPtr<VCompiledShaderPass> Clone() const;                  // with its own constants and textures
 
   // Constants
   IVConstantBuffer& GetConstantBuffer(VShaderStage stage) { return *m_Constants[static_cast<int>(stage)]; }
   const IVConstantBuffer& GetConstantBuffer(VShaderStage stage) const { return *m_Constants[static_cast<int>(stage)]; }
 
-  // Samplers, in the order of the library. Changing one has its effect with the next draw.
+  // Samplers, in declaration order. Changes take effect with the next draw call.
   std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) { return m_Samplers[static_cast<int>(stage)]; }
   int GetSamplerCount(VShaderStage stage) const { return static_cast<int>(m_Samplers[static_cast<int>(stage)].size()); }
   int GetSamplerIndexByName(VShaderStage stage, std::string_view name) const;  // or -1
-  void SetTexture(VShaderStage stage, int sampler, VTextureObject* texture);   // as Bound; -1 is skipped
+  // Makes the sampler Bound; index -1 is ignored.
+  void SetTexture(VShaderStage stage, int sampler, VTextureObject* texture);
   void SetTexture(std::string_view pixelSampler, VTextureObject* texture);  // does nothing when it has no such sampler
 
   // States
@@ -114,9 +115,9 @@ public:
   VRasterizerState m_Rasterizer;
   VDepthStencilState m_DepthStencil;
   void DisablePixelShader();           // draws depth and stencil only
-  unsigned int GetStreamMask() const;  // the vertex data that it reads
+  unsigned int GetStreamMask() const;  // the vertex attributes that it reads
 
-  // Is asked before each object that is drawn with the pass.
+  // Called before each object is drawn with the pass.
   using DrawCallback = VDrawAnswer (*)(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object);
   void SetDrawCallback(DrawCallback callback) { m_DrawCallback = callback; }
   VDrawAnswer AskDrawCallback(VDrawnObject kind, VTypedObject* object)
@@ -124,13 +125,15 @@ public:
     return m_DrawCallback ? m_DrawCallback(*this, kind, object) : VDrawAnswer::Draw;
   }
 
-  // Drawing: the object's values to VShaderGlobals, Apply, BindTexture for what the surface or the caller brings, then
-  // the triangles.
-  bool Apply(const VSurfaceState* surface = nullptr);  // program, states, constants and own textures; false: can't draw
-  void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture);  // for this draw; null is black
+  // To draw: set the object's VShaderGlobals, call Apply, bind surface textures with BindTexture, then issue the draw
+  // call.
+  // Binds program, states, constants and textures; false if it can't draw.
+  bool Apply(const VSurfaceState* surface = nullptr);
+  // For this draw call only; null binds black.
+  void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture);
   void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture, const VSamplerState& state);
 
-  // Whether the object's light-grid colours matter: set them with VShaderGlobals before Apply.
+  // If true, set the object's light-grid colours in VShaderGlobals before Apply.
   bool UsesLightGrid() const;
 
 private:
@@ -139,7 +142,7 @@ private:
   VPassProgram* GetProgram() const;
   void SendStates(const VSurfaceState* surface) const;
 
-  std::shared_ptr<const VShaderVariant> m_Variant;  // the program, shared by all passes like this one
+  std::shared_ptr<const VShaderVariant> m_Variant;  // shared by all instances of this pass
   std::unique_ptr<IVConstantBuffer> m_Constants[kShaderStageCount];
   std::vector<VShaderSampler> m_Samplers[kShaderStageCount];
   DrawCallback m_DrawCallback = nullptr;

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-// A piece of GLSL with the place it comes from, for messages.
+// A piece of GLSL with its file and line, for error messages.
 struct VShaderText
 {
   std::string_view text;
@@ -14,12 +14,12 @@ struct VShaderText
   int firstLine = 1;
 };
 
-// A linked pair of a vertex and a pixel stage. The texts of a stage are put together in their order; "#version" and
-// whatever the machine needs are put around them. A vertex stage may define VERTEX_END: it runs behind its main.
+// A linked vertex and fragment shader. The texts of each stage are concatenated and wrapped in "#version" and
+// driver-specific code. A vertex shader may define VERTEX_END, which runs after its main.
 class VShaderProgram
 {
 public:
-  // Null after a warning that names file and line.
+  // On failure it warns with file and line and returns null.
   static std::unique_ptr<VShaderProgram> Create(const char* name, std::span<const VShaderText> vertexTexts,
                                                 std::span<const VShaderText> pixelTexts);
   ~VShaderProgram();
@@ -38,5 +38,5 @@ private:
   int m_Generation;
 };
 
-// The driver's report with file and line of each text in place of the line in all of them together.
+// Rewrites the line numbers in the driver's log as file and line of the original texts.
 VString NameShaderFiles(std::string_view report, std::span<const VShaderText> texts);

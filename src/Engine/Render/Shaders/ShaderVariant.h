@@ -5,7 +5,7 @@
 #include "Engine/Render/Shaders/ShaderLibrary.h"
 #include "Engine/Render/Shaders/ShaderProgram.h"
 
-// A program with the places of its constants and what they hold at the moment.
+// A linked program with its uniform locations and the values last uploaded to them.
 struct VPassProgram
 {
   struct Uniform
@@ -16,10 +16,10 @@ struct VPassProgram
   };
 
   std::unique_ptr<VShaderProgram> program;
-  std::vector<Uniform> constants[kShaderStageCount];  // those that it uses
+  std::vector<Uniform> constants[kShaderStageCount];  // the active uniforms
   std::vector<float> sentValues[kShaderStageCount];
   unsigned int sentVersions[kShaderStageCount] = {};  // of the constant buffers
-  unsigned int usedSamplers[kShaderStageCount] = {};  // a bit each
+  unsigned int usedSamplers[kShaderStageCount] = {};  // a bit for each sampler
   unsigned int streamMask = 0;
 
   struct ObjectValue
@@ -32,8 +32,8 @@ struct VPassProgram
   ObjectValue lightGrid;
 };
 
-// One pass of a technique as one set of tags makes it. Shared by all passes like it; its programs are compiled when
-// they are first asked for.
+// One pass of a technique, compiled for one set of tags. Shared by all instances of the pass; its programs are compiled
+// on first use.
 class VShaderVariant
 {
 public:
@@ -46,7 +46,7 @@ public:
   {
     return m_Tables[static_cast<int>(stage)];
   }
-  const std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) const  // as they are at first
+  const std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) const  // with their initial settings
   {
     return m_Samplers[static_cast<int>(stage)];
   }
@@ -55,7 +55,7 @@ public:
     return m_SamplerTypes[static_cast<int>(stage)][static_cast<size_t>(sampler)];
   }
 
-  // Null when it doesn't compile, after one warning. Without pixel stage only depth and stencil come out.
+  // Warns once and returns null if compilation fails. Without a pixel stage only depth and stencil are written.
   VPassProgram* GetProgram(bool hasPixelStage) const;
 
 private:
@@ -67,7 +67,7 @@ private:
   struct Slot
   {
     std::unique_ptr<VPassProgram> program;
-    int failedGeneration = -1;  // of the graphics layer
+    int failedGeneration = -1;  // the OpenGL context in which compilation failed
   };
 
   void AddConstants(VShaderConstantTable (&tables)[kShaderStageCount]);
@@ -79,7 +79,7 @@ private:
   const VShaderLibraryText& m_Library;
   const VTechniqueDeclaration& m_Technique;
   const VPassDeclaration& m_Pass;
-  VTechniqueConfig m_Config;  // with the pass's own definitions
+  VTechniqueConfig m_Config;  // including the pass's own defines
   std::shared_ptr<const VShaderConstantTable> m_Tables[kShaderStageCount];
   std::vector<VShaderSampler> m_Samplers[kShaderStageCount];
   std::vector<VTextureType> m_SamplerTypes[kShaderStageCount];
@@ -87,7 +87,7 @@ private:
   mutable Slot m_Programs[2];
 };
 
-// What draws set with VShaderGlobals. Versions count the changes.
+// The per-object values set through VShaderGlobals, with version counters to detect changes.
 struct VObjectValues
 {
   hkvMat4 world;
@@ -98,8 +98,8 @@ struct VObjectValues
   unsigned int lightGridVersion = 1;
 };
 const VObjectValues& VGetObjectValues();
-void VSendViewValues();  // when they have changed
+void VSendViewValues();  // uploads them if they have changed
 bool VIsViewMirrored();
 inline constexpr const char* kViewBlockName = "ViewValues";
 inline constexpr unsigned int kViewBlockBinding = 0;
-extern const char* const kViewBlockText;  // its GLSL
+extern const char* const kViewBlockText;  // GLSL declaration of the view's uniform block

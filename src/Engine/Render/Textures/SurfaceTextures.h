@@ -5,15 +5,15 @@
 class VisBaseEntity_cl;
 class VisSurface_cl;
 
-// What a draw brings for the samplers of its pass that don't have textures of their own.
+// Supplies the textures for a pass's samplers that come from the surface being drawn.
 struct VSurfaceTextures
 {
   const VisSurface_cl* surface = nullptr;
-  const VisBaseEntity_cl* entity = nullptr;  // which may show other textures than the surface's
+  const VisBaseEntity_cl* entity = nullptr;  // may override the surface's textures
   int submesh = 0;                           // of the entity
   VTextureObject* lightmap = nullptr;
 
-  void Bind(VCompiledShaderPass& pass) const;  // after Apply
+  void Bind(VCompiledShaderPass& pass) const;  // call it after Apply
 
 private:
   VTextureObject* Find(const VShaderSampler& sampler) const;

@@ -5,22 +5,22 @@
 
 #include <cstdint>
 
-// Bytes and floats stand in memory in the order red, green, blue, alpha. Colours are gamma-encoded; whether a shader
-// reads them as linear light is for its sampler to say.
+// Channels are stored in RGBA order. Colours are gamma-encoded; the sampler decides whether a shader reads them as
+// linear.
 enum class VTextureFormat
 {
   None = 0,
   Color32NoAlpha = 1,  // four bytes, the last one unused
-  Color32 = 2,         // four bytes; as a target it takes linear light when the draw asks for that
-  DXT1 = 5,            // blocks of 4 x 4 pixels: of 8 bytes
-  DXT1A = 6,           // the same with holes
-  DXT3 = 7,            // of 16 bytes
+  Color32 = 2,         // four bytes; supports sRGB writes as a render target
+  DXT1 = 5,            // 8 bytes for each block of 4 x 4 pixels
+  DXT1A = 6,           // the same with 1-bit alpha
+  DXT3 = 7,            // 16 bytes for each block
   DXT5 = 8,
   Float4 = 18,        // four 32-bit floats
   Float1 = 20,        // one 32-bit float
   DepthStencil = 68,  // 24 + 8 bits
-  Linear32 = 100,     // four bytes, as they are
-  CoverageShade,      // two bytes: brightness, which is read as grey, and alpha
+  Linear32 = 100,     // four bytes without sRGB conversion
+  CoverageShade,      // two bytes: luminance and alpha
   Normalized16x4,
   Float2,
   Half4
@@ -38,38 +38,40 @@ struct VTextureLayout
   int width = 1;
   int height = 1;
   VTextureFormat format = VTextureFormat::Color32;
-  int levels = 1;  // each half the size of the one before, never below 1
+  int levels = 1;  // mip levels
   VTextureType type = VTextureType::Flat;
-  int depth = 1;  // of volumes
+  int depth = 1;  // of volume textures
 
   size_t GetLevelBytes(int level) const;  // of one face
   int GetFaceCount() const { return type == VTextureType::Cube ? 6 : 1; }
 };
 
-// A picture in the memory of the graphics card. Levels may come one by one and in any order: only those that have been
-// written are ever seen, so a texture with its small levels alone is already a blurred picture. Main thread only.
+// A texture in GPU memory. Mip levels can be uploaded in any order and only uploaded ones are sampled, so a texture is
+// usable as soon as its smallest levels are there. Main thread only.
 class VDeviceTexture : public VRefTarget
 {
 public:
-  static VSmartPtr<VDeviceTexture> Create(const VTextureLayout& layout);  // null, silently, for an impossible size
+  // Returns null without a warning if the size is invalid.
+  static VSmartPtr<VDeviceTexture> Create(const VTextureLayout& layout);
   ~VDeviceTexture() override;
-  static VTextureFormat GetStoredFormat(const VTextureLayout& layout);  // what is written gets unpacked to this
+  // The format on the GPU; uploads are decompressed to it if it differs.
+  static VTextureFormat GetStoredFormat(const VTextureLayout& layout);
 
   const VTextureLayout& GetLayout() const { return m_Layout; }
   void GetLevelSize(int level, int& width, int& height) const;
   size_t GetMemorySize() const;  // bytes of all levels
   static size_t GetTotalMemory();
 
-  // Rows from the top without gaps; all slices of a volume at once.
+  // Uploads tightly packed rows, top row first; for a volume, all slices at once.
   void WriteLevel(int level, const void* pixels, int face = 0);
-  void Write(int x, int y, int width, int height, const void* pixels);       // a part of level 0
-  void CopyLevel(const VDeviceTexture& source, int sourceLevel, int level);  // of the same size and format
-  void ReadLevel(int level, void* pixels, int face = 0) const;               // waits for the graphics card
+  void Write(int x, int y, int width, int height, const void* pixels);       // updates a rectangle of level 0
+  void CopyLevel(const VDeviceTexture& source, int sourceLevel, int level);  // the levels must match in size and format
+  void ReadLevel(int level, void* pixels, int face = 0) const;               // stalls until the GPU has finished
   void CopyFromFrameBuffer();  // level 0, from the one that is bound for reading
-  void GenerateLevels();       // all others from level 0
-  void SetLOD(int level);      // the finest level that may be seen
+  void GenerateLevels();       // generates the mip chain from level 0
+  void SetLOD(int level);      // the most detailed mip level that may be sampled
 
-  unsigned int GetHandle() const { return m_Handle; }  // for the graphics layer
+  unsigned int GetHandle() const { return m_Handle; }  // the OpenGL texture name
   unsigned int GetTarget() const;
 
 private:
@@ -79,23 +81,24 @@ private:
   void UpdateVisibleLevels();
 
   VTextureLayout m_Layout;
-  VTextureLayout m_Stored;  // the same, but for the format that the graphics card has it in
+  VTextureLayout m_Stored;  // the same layout with the format used on the GPU
   unsigned int m_Handle = 0;
-  int m_Generation = 0;          // of the graphics layer
-  uint32_t m_WrittenLevels = 0;  // a bit each
+  int m_Generation = 0;          // of the OpenGL context that owns it
+  uint32_t m_WrittenLevels = 0;  // a bit for each mip level
   int m_FinestLevel = 0;
 };
 
-// A texture by name. Its size is that of the full picture, whatever the device texture holds of it at the moment.
+// A named texture resource. Its size is the full resolution, however many mip levels are currently loaded.
 class VTextureObject : public VManagedResource
 {
 public:
-  // One level, without a manager. Without pixels the content is undefined. Null after a warning when the size is
-  // impossible.
+  // Creates an unmanaged texture with one mip level. Without pixels the content is undefined. Warns and returns null if
+  // the size is invalid.
   static VSmartPtr<VTextureObject> Create(const char* name, int width, int height, VTextureFormat format,
                                           const void* pixels = nullptr);
   static VSmartPtr<VTextureObject> Create(const char* name, const VTextureLayout& layout);
-  // One pixel. The graphics card sees a picture like others in it, which saves software drivers a program of its own.
+  // Creates a single-colour texture. It is stored like an ordinary image, so that software drivers need no extra shader
+  // variant for it.
   static VSmartPtr<VTextureObject> CreateSolid(const char* name, VColorRef color);
 
   const char* GetName() const { return GetFilename().AsChar(); }
@@ -107,17 +110,18 @@ public:
   VTextureFormat GetFormat() const { return m_Layout.format; }
   VTextureType GetType() const { return m_Layout.type; }
   static int GetBitsPerPixel(VTextureFormat format);
-  static unsigned int ToDeviceFormat(VTextureFormat format);  // the name that the graphics card has for it
+  static unsigned int ToDeviceFormat(VTextureFormat format);  // the OpenGL internal format
 
-  // Several textures may show one device texture, as those that wait for their own show a placeholder's.
-  VDeviceTexture* GetDeviceTexture() const { return m_DeviceTexture; }  // null shows black
+  // Textures may share a device texture, for example a placeholder while they are loading.
+  VDeviceTexture* GetDeviceTexture() const { return m_DeviceTexture; }  // null samples as black
   void SetDeviceTexture(VDeviceTexture* texture) { m_DeviceTexture = texture; }
 
-  void Write(int x, int y, int width, int height, const void* pixels);  // rows without gaps; inside the picture
-  unsigned int GetHandle() const;  // for the graphics layer; 0 without device texture
+  // Tightly packed rows; the rectangle must be inside the texture.
+  void Write(int x, int y, int width, int height, const void* pixels);
+  unsigned int GetHandle() const;  // the OpenGL texture name; 0 without a device texture
 
-  virtual size_t GetMemorySize() const;    // its own bytes and those of the device texture
-  virtual VString GetDescription() const;  // for lists of resources
+  virtual size_t GetMemorySize() const;    // CPU and GPU bytes together
+  virtual VString GetDescription() const;  // for resource listings
 
 protected:
   explicit VTextureObject(const char* fileName) : VManagedResource(fileName) {}

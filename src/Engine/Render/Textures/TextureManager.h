@@ -8,17 +8,17 @@
 #include <string_view>
 #include <vector>
 
-// A picture in memory, as the readers of files make it. Rows from the top without gaps.
+// An image in memory with separate colour and opacity maps, in tightly packed rows, top row first.
 class Image_cl
 {
 public:
   int GetWidth() const { return m_Width; }  // 0 while it is empty
   int GetHeight() const { return m_Height; }
 
-  // Both maps of an image have the same size. False, without effect, for another one or too few bytes.
+  // Both maps must have the same size. These return false if the size differs or the data is too short.
   bool AddColorMap(std::span<const uint8_t> colors, int width, int height);                     // red, green, blue
   bool AddOpacityMap(std::span<const uint8_t> opacities, int width, int height);                // one byte a pixel
-  bool AddMapFromPixels(std::span<const uint8_t> pixels, int width, int height, bool opacity);  // of four bytes
+  bool AddMapFromPixels(std::span<const uint8_t> pixels, int width, int height, bool opacity);  // from RGBA pixels
   const std::vector<uint8_t>& GetColorMap() const { return m_Colors; }  // empty when it has none
   const std::vector<uint8_t>& GetOpacityMap() const { return m_Opacities; }
 
@@ -31,30 +31,31 @@ private:
   std::vector<uint8_t> m_Opacities;
 };
 
-// Reads the textures of some file types.
+// Loads textures of certain file types.
 class IVTextureProvider
 {
 public:
   virtual ~IVTextureProvider() = default;
-  virtual std::vector<std::string_view> GetExtensions() const = 0;                  // without the dot
-  virtual VSmartPtr<VTextureObject> CreateTexture(const char* fileName) = 0;        // or null
-  virtual bool LoadImage(const char* fileName, Image_cl& image, bool opacity) = 0;  // one map of the two
+  virtual std::vector<std::string_view> GetExtensions() const = 0;            // without the dot
+  virtual VSmartPtr<VTextureObject> CreateTexture(const char* fileName) = 0;  // or null
+  // Loads either the colour map or the opacity map.
+  virtual bool LoadImage(const char* fileName, Image_cl& image, bool opacity) = 0;
 };
 
-// All textures that have names. Main thread only.
+// The cache of all named textures. Main thread only.
 class VisTextureManager_cl : public IVResourceManager
 {
 public:
   VisTextureManager_cl();
 
-  // The same object for the same name while somebody holds it. Null when it can't be loaded, after one warning for each
-  // name. ".tga", ".dds" and ".png" are the engine's own; other types belong to providers.
+  // Returns the cached texture while anything references it. Returns null if it can't be loaded, warning once for each
+  // name. The engine reads ".tga", ".dds" and ".png"; providers read other types.
   VSmartPtr<VTextureObject> Load2DTexture(const char* fileName);
   VSmartPtr<VTextureObject> Load3DTexture(const char* fileName);
-  VSmartPtr<VTextureObject> LoadCubemapTexture(const char* fileName);  // finds renderable ones by their name, too
+  VSmartPtr<VTextureObject> LoadCubemapTexture(const char* fileName);  // also finds render-target cube maps by name
   bool LoadImage(const char* fileName, Image_cl& image, bool opacity = false);
 
-  // Pictures that the program makes. Null after a warning when the size is impossible.
+  // Create textures at run time. They warn and return null if the size is invalid.
   VSmartPtr<VTextureObject> Create2DTextureObject(const char* name, int width, int height, int levels,
                                                   VTextureFormat format);
   VSmartPtr<VTextureObject> Create3DTextureObject(const char* name, int width, int height, int depth,
@@ -67,11 +68,11 @@ public:
   VTextureObject* GetPlainBlackTexture(VTextureType type = VTextureType::Flat);
   VTextureObject* GetNeutralNormalMap();
 
-  // Providers live longer than their registration. The first one for an extension stays.
+  // A provider must outlive its registration. The first provider registered for an extension wins.
   void AddProvider(IVTextureProvider& provider);
   void RemoveProvider(IVTextureProvider& provider);
 
-  void ReleaseFixedTextures();  // the video device, when it goes
+  void ReleaseFixedTextures();  // called when the video device shuts down
 
 private:
   VSmartPtr<VTextureObject> Load(const char* fileName, VTextureType type);
@@ -80,8 +81,9 @@ private:
   IVTextureProvider* FindProvider(std::string_view fileName) const;
   void WarnOnce(const char* fileName, const char* reason);
 
-  std::map<VString, IVTextureProvider*, VLessI> m_Providers;       // by extension
-  std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Aliases;  // textures that a provider has named otherwise
+  std::map<VString, IVTextureProvider*, VLessI> m_Providers;  // by extension
+  // Textures that a provider returned under another name.
+  std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Aliases;
   std::map<VString, const char*, VLessI> m_Failures;
   VSmartPtr<VTextureObject> m_White;
   VSmartPtr<VTextureObject> m_Black[3];  // by type
@@ -93,14 +95,14 @@ namespace Vision
 VisTextureManager_cl& GetTextureManager();
 }
 
-// Targets that effects borrow for a moment. The same size, format and index give the same texture, so users overwrite
-// each other.
+// Temporary render targets shared among effects. The same size, format and index return the same texture, so its
+// content does not persist.
 class ScratchTexturePool_cl
 {
 public:
-  // Index -1: any that nobody holds. Null for a format that can't be drawn into.
+  // Index -1 returns any unreferenced texture. Returns null if the format is not renderable.
   static VSmartPtr<VTextureObject> GetScratchTexture(int width, int height, VTextureFormat format, int index = 0);
-  static void PurgeUnusedTextures();       // that nobody holds
-  static void UnloadAllScratchTextures();  // gives their memory back, until somebody draws with them again
+  static void PurgeUnusedTextures();       // frees the unreferenced ones
+  static void UnloadAllScratchTextures();  // frees their GPU memory until they are next used
   static void LoadAllScratchTextures();
 };

@@ -3,12 +3,12 @@
 #include "Engine/Render/Visibility/Visibility.h"
 #include "Engine/Scene/Entity.h"
 
-// Asks the graphics card which entities are hidden behind the scene.
+// Occlusion queries for entities: answered by the GPU, or by rays while drawing is off.
 class VEntityQueries
 {
 public:
   void Request(VisBaseEntity_cl* entity);
-  void Perform();  // draws the boxes of all that were requested since the last time
+  void Perform();  // issues the queries requested since the last call
   bool HasPassed(const VisBaseEntity_cl* entity);
 
 private:

@@ -2,8 +2,7 @@
 
 #include "Engine/Render/Visibility/Visibility.h"
 
-// The part of the world that a view can see: its frustum, in scenes with visibility zones cut by the openings between
-// them.
+// The visible region of a view: its frustum, narrowed by portal culling in scenes with visibility zones.
 class VViewRegion
 {
 public:
@@ -17,14 +16,14 @@ private:
   struct Room
   {
     VisVisibilityZone_cl* zone;
-    std::vector<VisFrustum_cl> views;  // what of it is seen through each way that leads there
+    std::vector<VisFrustum_cl> views;  // one clipped frustum for each chain of portals that leads here
   };
   class Walk;
 
   const Room* FindRoom(const VisVisibilityZone_cl* zone) const;
 
   VisFrustum_cl m_Frustum;
-  bool m_HasRooms = false;  // false: nothing but the frustum counts
+  bool m_HasRooms = false;  // if false, only the frustum is tested
   std::vector<Room> m_Rooms;
   std::vector<VisVisibilityZone_cl*> m_VisibleZones;
 };

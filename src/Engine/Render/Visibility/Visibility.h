@@ -21,7 +21,7 @@ class VisStaticSubmeshInstance_cl;
 class VisVisibilityObjectAABox_cl;
 class VisVisibilityZone_cl;
 
-// The planes around what a view can see. Without planes it contains everything.
+// A convex set of planes for culling. With no planes it contains everything.
 class VisFrustum_cl
 {
 public:
@@ -29,7 +29,7 @@ public:
   {
     hkvVec3 normal;
     float distance = 0.0f;
-    float GetDistanceTo(const hkvVec3& point) const { return normal.Dot(point) + distance; }  // above 0 is outside
+    float GetDistanceTo(const hkvVec3& point) const { return normal.Dot(point) + distance; }  // positive outside
   };
   enum PlaneIndex
   {
@@ -41,21 +41,21 @@ public:
     kPlane_Bottom
   };
 
-  // Looks along the rotation's x axis; whole angles in degrees.
+  // Builds a frustum that looks along the rotation's x axis. The angles are the full field of view in degrees.
   void Set(const hkvVec3& position, const hkvMat3& rotation, float fovX, float fovY, float nearPlane, float farPlane);
-  void Set(const hkvMat4& worldToClip);  // of any projection
+  void Set(const hkvMat4& worldToClip);  // extracts the planes from any view-projection matrix
   void SetPlane(PlaneIndex index, const Plane& plane) { m_Planes[static_cast<size_t>(index)] = plane; }
   void SetPlanes(std::vector<Plane> planes) { m_Planes = std::move(planes); }  // any number
   std::span<const Plane> GetPlanes() const { return m_Planes; }
 
-  bool Overlaps(const hkvAlignedBBox& box) const;  // never misses one; boxes beside a corner may count
+  bool Overlaps(const hkvAlignedBBox& box) const;  // conservative: may be true for a box just outside a corner
   bool Contains(const hkvVec3& point) const;
 
 private:
   std::vector<Plane> m_Planes;  // in the order of their indices, or none
 };
 
-// Objects found for a moment, without references. Entries may be null.
+// A temporary list of objects that holds no references. Entries may be null.
 template <typename T>
 class VObjectList
 {
@@ -89,21 +89,21 @@ class VisLightSrcCollection_cl : public VObjectList<VisLightSource_cl>
 {
 public:
   using VObjectList::VObjectList;
-  void SortByComponents();  // lights that are drawn alike stand together
+  void SortByComponents();  // groups lights that are rendered the same way
 };
 
 // The visibility zones that an object is tested in.
 class VisObject3DVisData_cl
 {
 public:
-  void UpdateNodeList(std::span<VisVisibilityZone_cl* const> zones);  // none: in all of them
+  void UpdateNodeList(std::span<VisVisibilityZone_cl* const> zones);  // an empty list means all zones
   const std::vector<VisVisibilityZone_cl*>& GetZones() const { return m_Zones; }
 
 private:
   std::vector<VisVisibilityZone_cl*> m_Zones;
 };
 
-// A box that moves with its parent and is reported while a view sees it.
+// A box that moves with its parent and is listed by visibility collectors while it is in view.
 class VisVisibilityObjectAABox_cl : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -120,15 +120,15 @@ public:
   static const std::vector<VisVisibilityObjectAABox_cl*>& GetBoxes();  // all in the scene
 
   void SetLocalBoundingBox(const hkvAlignedBBox& box);
-  const hkvAlignedBBox& GetBoundingBox() const;  // around the turned box, in the world
+  const hkvAlignedBBox& GetBoundingBox() const;  // world-space bounds of the rotated box
   int GetTestFlags() const { return m_TestFlags; }
   VisObject3DVisData_cl& GetObjectVisibilityData() { return m_VisibilityData; }
 
-  bool IsActive() const { return m_IsActive; }  // only then it is reported; at first it isn't
+  bool IsActive() const { return m_IsActive; }  // only active boxes are culled and listed; initially false
   void SetActive(bool active) { m_IsActive = active; }
 
   float m_FarClipDistance = 0.0f;  // 0 for none
-  unsigned int m_TypeBits = 0;     // tell its users apart
+  unsigned int m_TypeBits = 0;     // lets users recognise their own boxes
   VTypedObject* m_UserData = nullptr;
 
 protected:
@@ -144,7 +144,7 @@ private:
   VisObject3DVisData_cl m_VisibilityData;
 };
 
-// Finds what a view sees, once a frame. Contexts that share a collector share its answers.
+// Culls the scene for a view, once a frame. Contexts that share a collector share its results.
 class VisionVisibilityCollector_cl : public VTypedObject
 {
   V_DECLARE_CLASS
@@ -153,38 +153,38 @@ public:
   VisionVisibilityCollector_cl();
   ~VisionVisibilityCollector_cl() override;
 
-  void Update(const VisRenderContext_cl& context);       // does nothing the second time in a frame
-  void RaiseRecomputeFlag() { m_MustRecompute = true; }  // does it again, even in the same frame
+  void Update(const VisRenderContext_cl& context);       // ignored if it has already run in this frame
+  void RaiseRecomputeFlag() { m_MustRecompute = true; }  // forces the next Update to run
 
-  // What is visible. An object is when its bitmask and the filter of the context share a bit, its box touches the
-  // frustum, it lies within its far-clip distance and, in scenes with visibility zones, in a visible one.
+  // Culling results. An object is visible if its bitmask shares a bit with the context's filter, its box overlaps the
+  // frustum, it is within its far-clip distance and, in scenes with visibility zones, it is in a visible zone.
   const VEntityList& GetVisibleEntities() const { return m_Entities; }
   const VEntityList& GetVisibleForegroundEntities() const { return m_ForegroundEntities; }  // always empty
-  const VStaticGeometryList& GetVisibleStaticGeometry(int passType) const;                  // 2: all of it; 1: none
+  const VStaticGeometryList& GetVisibleStaticGeometry(int passType) const;  // pass type 2 returns all of it, 1 none
   const VParticleEffectList& GetVisibleParticleEffects() const { return m_ParticleEffects; }
   VisLightSrcCollection_cl& GetVisibleLights() { return m_Lights; }
   const VVisibilityBoxList& GetVisibleObjects() const { return m_Boxes; }
   const std::vector<VisVisibilityZone_cl*>& GetVisibleZones() const;
-  VisContextCamera_cl* GetCamera() const { return m_Camera; }  // of the last update; null before
+  VisContextCamera_cl* GetCamera() const { return m_Camera; }  // the camera of the last update; null before the first
 
-  bool CanSee(const hkvAlignedBBox& box) const;  // in the world; by frustum and zones
+  bool CanSee(const hkvAlignedBBox& box) const;  // tests a world-space box against frustum and portals
 
-  // For the steps of the game: entities and lights that the last picture showed
+  // For game logic: whether an entity or light passed culling in the last frame
   bool WasVisible(const VisTypedEngineObject_cl* object) const;
 
-  // Whether anything of an entity's box can be seen. Ask for it from PrepareForLightingCallback, in every frame that
-  // needs it; the boxes are then drawn against the depth of the current context.
+  // Requests an occlusion query for an entity's box. Call it from PrepareForLightingCallback in every frame that needs
+  // the result; the box is tested against the current context's depth buffer.
   void RequestOcclusionQuery(VisBaseEntity_cl* entity);
   void PerformOcclusionQueries();
-  bool PassedOcclusionQuery(const VisBaseEntity_cl* entity);  // the latest answer; true before the first one
+  bool PassedOcclusionQuery(const VisBaseEntity_cl* entity);  // the latest result; true until the first one arrives
 
-  // Where the view begins when its camera stands in no zone.
+  // The zone in which portal culling starts when the camera is outside all zones.
   void SetStartZone(VisVisibilityZone_cl* zone) { m_StartZone = zone; }
 
 protected:
   virtual void OnUpdated() {}
 
-  class SeenObjects  // found by their address alone: they may be gone
+  class SeenObjects  // compares addresses only, because the objects may have been deleted
   {
   public:
     void Clear();
@@ -222,7 +222,7 @@ private:
   std::unique_ptr<VEntityQueries> m_EntityQueries;
 };
 
-// The one of the game's views.
+// The visibility collector used by the game's views.
 class VaelVisibilityCollector : public VisionVisibilityCollector_cl
 {
   V_DECLARE_CLASS
@@ -231,17 +231,18 @@ public:
   VaelVisibilityCollector();
   ~VaelVisibilityCollector() override;
 
-  void SetEntityWasVisible(const VisBaseEntity_cl* entity);  // drawn in another way than by its bitmask
+  void SetEntityWasVisible(const VisBaseEntity_cl* entity);  // for entities that an effect draws despite their bitmask
 
-  VVisibilityBoxList m_Highlights;                             // visible boxes with type bits, of this frame
+  VVisibilityBoxList m_Highlights;                             // this frame's visible boxes that have type bits
   VisRenderContext_cl* m_PrepareForLightingContext = nullptr;  // of the node that owns both
-  bool m_DrawsFrontFaces = false;                              // of shadow views
+  bool m_DrawsFrontFaces = false;                              // for shadow views
 
 protected:
   void OnUpdated() override;
 };
 
-// Counts the pixels that pass the depth test between Begin and End. The answer comes a frame or two later.
+// A GPU query that counts the pixels passing the depth test between Begin and End. The result arrives a frame or two
+// later.
 class VOcclusionQuery
 {
 public:
@@ -250,14 +251,14 @@ public:
   VOcclusionQuery(const VOcclusionQuery&) = delete;
   VOcclusionQuery& operator=(const VOcclusionQuery&) = delete;
 
-  bool Begin();  // false while another query counts
+  bool Begin();  // fails while another query is active
   void End();
   bool IsInProgress() const { return m_IsInProgress; }  // from Begin until the result has been taken
   bool IsResultReady() const;
-  bool TakeResult(int& pixels, bool wait = false);  // false when there is none, or none yet
+  bool TakeResult(int& pixels, bool wait = false);  // returns false if no result is available
 
 private:
   unsigned int m_Handle = 0;
-  int m_Generation = 0;  // of the graphics layer
+  int m_Generation = 0;  // of the OpenGL context that owns it
   bool m_IsInProgress = false;
 };

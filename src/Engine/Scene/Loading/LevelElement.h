@@ -11,19 +11,19 @@
 class TiXmlAttribute;
 class TiXmlElement;
 
-// Says "VSceneLoader: Museum/yard.zone:17: " and then what is wrong and what happens instead.
+// Warns with a prefix such as "VSceneLoader: Museum/yard.zone:17: ". Say what is wrong and what happens instead.
 void WarnAboutLevel(const VString& fileName, int line, const char* format, ...) V_PRINTF(3, 4);
 
-// "1.5/2/-3" into as many finite numbers. False, untouched, for any other text.
+// Parses text such as "1.5/2/-3" into count finite numbers. Returns false and leaves them unchanged for any other text.
 bool ReadLevelNumbers(std::string_view text, float* numbers, int count);
 
-// An element of a level's file. What Read finds goes into the variable, which keeps its value when the attribute is
-// missing, or is bad and costs a warning.
+// An XML element of a level file. Read leaves the variable unchanged if the attribute is missing or invalid, and warns
+// if it is invalid.
 class VLevelElement
 {
 public:
-  // Opens the file and hands on its outermost element. False after a warning: there is no such file, it is damaged, has
-  // another outermost element, or is of a version that isn't known.
+  // Opens the file and passes its root element to the function. Warns and returns false if the file is missing or
+  // damaged, or has the wrong root or an unknown version.
   static bool ReadFile(const char* fileName, std::string_view rootName,
                        const std::function<void(VLevelElement& root)>& read);
 
@@ -36,7 +36,7 @@ public:
   const char* GetName() const;
   bool Is(std::string_view name) const { return name == GetName(); }
 
-  // True when the attribute is there and good.
+  // Each returns true if the attribute is present and valid.
   bool Read(const char* attribute, VString& value);
   bool Read(const char* attribute, bool& value);  // "0", "1", "FALSE", "TRUE"
   bool Read(const char* attribute, int& value);
@@ -46,18 +46,18 @@ public:
   bool Read(const char* attribute, hkvMat3& value);    // nine numbers of a rotation, column by column
   bool Read(const char* attribute, VColorRef& value);  // "red/green/blue", 0 to 255
   template <typename Value>
-  bool Require(const char* attribute, Value& value)  // warns when it is missing or empty, too
+  bool Require(const char* attribute, Value& value)  // also warns if it is missing or empty
   {
     return HasText(attribute) && Read(attribute, value);
   }
 
-  // Attributes that nobody has read: to a function, or into a warning each.
+  // Handle the attributes that have not been read, either by passing them to a function or by warning about each.
   void ReadRest(const std::function<void(const char* name, const char* value)>& read);
   void WarnAboutRest();
 
   void ForEachChild(const std::function<void(VLevelElement& child)>& read) const;
   void Warn(const char* format, ...) const V_PRINTF(2, 3);
-  void WarnAboutName() const;  // an element that doesn't belong here
+  void WarnAboutName() const;  // reports this element as unexpected
 
 private:
   const char* Take(const char* attribute);

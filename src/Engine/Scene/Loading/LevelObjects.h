@@ -8,8 +8,8 @@
 
 class VLevelElement;
 
-// What a level's files say about its objects. Reading them makes no object, so any thread may do it. Each record keeps
-// its line for later reports.
+// The parsed object descriptions of a level file. Parsing creates no objects, so it may run on any thread. Each record
+// keeps its line number for warnings.
 
 struct VPropertyRecord
 {
@@ -26,7 +26,7 @@ struct VComponentRecord
   int line = 0;
 };
 
-struct VLinkRecord  // to an object that this one works with: a door's other wing, a guard's path
+struct VLinkRecord  // a link to a related object, such as a door's other wing or a guard's path
 {
   VString id;
   int64_t target = 0;
@@ -47,17 +47,17 @@ struct VPathNodeRecord
   hkvVec3 incoming{-8, 0, 0};
   hkvVec3 outgoing{-8, 0, 0};
   VPathNodeType type = VPathNodeType::Linear;
-  std::vector<VPropertyRecord> properties;  // for the path's own class
+  std::vector<VPropertyRecord> properties;  // for subclasses of the path
   int line = 0;
 };
 
 struct VObjectRecord
 {
   const VType* type = nullptr;
-  int64_t id = 0;  // 0 after a warning: nothing can name it
+  int64_t id = 0;  // 0 if the ID was invalid; the object can't be referenced then
   VString key;
   VString childLayer;
-  int parent = -1;  // index in the list, always a smaller one
+  int parent = -1;  // index of an earlier record, or -1
   VPlacement placement;
   std::vector<VPropertyRecord> properties;
   std::vector<VComponentRecord> components;
@@ -67,7 +67,7 @@ struct VObjectRecord
   // For the scene's shape information
   VString name;
   VString vaelID;
-  int64_t light = 0;  // the lamp's light; 0 for none
+  int64_t light = 0;  // ID of the light that belongs to this lamp; 0 for none
   int line = 0;
 };
 
@@ -75,7 +75,7 @@ struct VObjectRecord
 class VLevelObjects
 {
 public:
-  bool ReadZoneFile(const char* fileName);  // false after a warning; there are no objects then
+  bool ReadZoneFile(const char* fileName);  // on failure it warns and leaves the list empty
   void Read(const VLevelElement& parent);   // its layers and objects
 
   VString m_FileName;

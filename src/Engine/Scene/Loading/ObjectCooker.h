@@ -7,13 +7,13 @@
 class VArchive;
 struct VLinkRecord;
 
-// Brings what a level's file says about an object into an archive, in the form that the object's class reads. For that
-// it makes a draft of the class, which never joins the scene, sets its variables and lets it write itself. The object
-// itself must stand in its place already: drafts of components belong to it, and some look around from there.
+// Converts an object record of a level file into the archive format of the object's class. It creates a temporary
+// "draft" instance outside the scene, sets its variables and serialises it. The real object must already be positioned,
+// because component drafts use it as their owner.
 class VObjectCooker
 {
 public:
-  // The finder gives the target of a link, or null after a warning.
+  // Returns the target of a link, or warns and returns null.
   using TargetFinder = std::function<VisTypedEngineObject_cl*(int64_t id, int line)>;
   VObjectCooker(const VString& fileName, TargetFinder findTarget)
       : m_FileName(fileName),

@@ -9,24 +9,24 @@
 
 struct VZoneRecord
 {
-  VString name;  // also of its file, "<name>.zone" beside the scene's
+  VString name;  // its file is "<name>.zone", beside the scene's
   hkvAlignedBBox boundingBox;
   std::optional<VColorRef> ambient;
   VString gradingTexture;
-  VString sky;  // "" for the scene's
+  VString sky;  // "" uses the scene's sky
   VExposure exposure;
-  bool isActive = true;  // kept loaded as a neighbour
+  bool isActive = true;  // stays loaded while it is a neighbour
   int line = 0;
 };
 
-// Which zones are there at the same time.
+// Defines which zones are loaded together.
 struct VZoneSetRecord
 {
   struct Member
   {
     VString zone;
     int state = 1;  // 0 shown and updated, 1 loaded only, 2 not loaded
-    VString of;     // the one zone whose list it belongs to; "" for all
+    VString of;     // the zone in whose neighbour list this entry is; "" for all zones
     int line = 0;
   };
   VString name;
@@ -34,13 +34,13 @@ struct VZoneSetRecord
   int line = 0;
 };
 
-struct VStageRecord  // a zone in one of its looks
+struct VStageRecord  // a zone with a choice of child layer
 {
   VString name;
   VString zone;
   VString childLayer;
   VString zoneSet;
-  VString textID;  // shown for saves
+  VString textID;  // text id shown in the list of saved games
   int line = 0;
 };
 
@@ -51,7 +51,7 @@ struct VVisibilityZoneRecord
   int line = 0;
 };
 
-struct VPortalRecord  // one serves both sides
+struct VPortalRecord  // one portal serves both directions
 {
   int from = 0;  // IDs of visibility zones; 0 for none
   int to = 0;
@@ -59,8 +59,7 @@ struct VPortalRecord  // one serves both sides
   int line = 0;
 };
 
-// The description of a scene, "Museum/Nocturne.xml". Items that name something which isn't there cost a warning and are
-// left out.
+// A parsed scene file such as "Museum/Nocturne.xml". Items with broken references are skipped with a warning.
 class VSceneFile
 {
 public:
@@ -70,13 +69,13 @@ public:
 
   VString m_FileName;
   VSceneEnvironment m_Environment;
-  std::vector<VZoneRecord> m_Zones;  // their order never changes: save games keep their numbers
+  std::vector<VZoneRecord> m_Zones;  // the order must not change, because saved games store indices
   std::vector<VZoneSetRecord> m_ZoneSets;
   std::vector<VStageRecord> m_Stages;
   std::vector<VVisibilityZoneRecord> m_VisibilityZones;
   std::vector<VPortalRecord> m_Portals;
-  VLevelObjects m_Objects;  // the scene's own, which stay when zones go
+  VLevelObjects m_Objects;  // objects outside any zone, which are always loaded
 };
 
-// The model of a sky, by "SkyBoxes.xml" beside the scene's file; "" when there is none of that name.
+// Looks up a sky's model in the "SkyBoxes.xml" beside the scene file. Returns "" if the name is unknown.
 VString FindSkyModel(const VString& sceneFileName, const VString& sky);

@@ -6,29 +6,28 @@
 #include <memory>
 #include <set>
 
-// Makes the objects of a zone's file, or the scene's own. Works in steps, between which the game goes on:
+// Creates the objects of a zone file or of the scene itself. It works incrementally, so the game can keep running:
 //
 //   VObjectLoader loader("Museum/yard.zone", zone, removedIDs);
 //   while (loader.CreateSomeObjects(0.002))  // once per frame
 //     ...
 //
-// What the file says is brought into one archive by the classes' own Serialize, and read from there by the objects:
-// they get exactly what their classes keep, and may do what they do after reading. Whatever is wrong in a file costs
-// one warning with its line and the item, never the rest.
+// Each object's description is written to an archive through its class's Serialize, and the object then reads it back.
+// An invalid item in a file is skipped with one warning that names its line.
 class VObjectLoader
 {
 public:
-  // The file is read on a worker thread. Objects whose ID is in the set are left out with their children: they have
-  // been removed, or live in another zone.
+  // The file is read on a worker thread. Objects whose IDs are in leftOut are skipped along with their children; they
+  // have been removed or have moved to another zone.
   VObjectLoader(const char* zoneFileName, VisZoneResource_cl* zone, std::set<int64_t> leftOut = {});
   explicit VObjectLoader(VLevelObjects objects, std::set<int64_t> leftOut = {});  // without a zone
-  ~VObjectLoader();  // what is made so far stays in the scene
+  ~VObjectLoader();  // objects created so far stay in the scene
 
-  // Goes on for about that long; true while more remains.
+  // Works for about that long. Returns true while work remains.
   bool CreateSomeObjects(double seconds);
-  void CreateAllObjects();  // returns when everything is there
+  void CreateAllObjects();  // blocks until loading is complete
 
-  // For the zone: reading the file, creating objects, loaded.
+  // The loading state to report for the zone.
   VZoneProgress GetProgress() const;
 
   struct LoadedObject
@@ -36,7 +35,7 @@ public:
     VSmartPtr<VisTypedEngineObject_cl> object;
     VString childLayer;  // "" without one
   };
-  std::vector<LoadedObject> GetObjects() const;  // without those that have been disposed since
+  std::vector<LoadedObject> GetObjects() const;  // except those disposed in the meantime
 
 private:
   struct Impl;

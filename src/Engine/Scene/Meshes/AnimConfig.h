@@ -8,10 +8,10 @@ class VDynamicMesh;
 
 enum class VBoneOverride
 {
-  Final = 5  // the values are the bone's matrix for skinning: from the model at rest into the world
+  Final = 5  // the values form the bone's skinning matrix, from bind pose to world space
 };
 
-// Where the bones of an entity end up.
+// The final bone transforms of an entity.
 class VisAnimFinalSkeletalResult_cl : public VRefTarget
 {
 public:
@@ -19,13 +19,13 @@ public:
 
   VisSkeleton_cl* GetSkeleton() const { return m_Skeleton; }
 
-  // Bones that code moves. Both ignore bones that aren't there and values that aren't finite.
+  // Override bones from code. Invalid bone indices and non-finite values are ignored.
   void SetCustomBoneRotation(int bone, const hkvQuat& rotation, VBoneOverride mode = VBoneOverride::Final);
   void SetCustomBoneTranslation(int bone, const hkvVec3& translation, VBoneOverride mode = VBoneOverride::Final);
   void ResetCustomBones();
 
-  // One matrix a bone, from the model at rest into the world. Bones that nobody moves stay at rest on the entity; false
-  // when all of them do.
+  // Returns a matrix for each bone, from bind pose to world space. Bones without an override follow the entity; returns
+  // false if none has one.
   bool GetSkinningMatrices(const hkvMat4& entityTransform, std::vector<hkvMat4>& matrices) const;
 
 private:
@@ -35,13 +35,13 @@ private:
     hkvQuat rotation;
     hkvVec3 translation;
   };
-  CustomBone* TakeCustomBone(int bone);  // from now on set; null when it isn't there
+  CustomBone* TakeCustomBone(int bone);  // marks the bone as overridden; null for an invalid index
 
   VSmartPtr<VisSkeleton_cl> m_Skeleton;
-  std::vector<CustomBone> m_CustomBones;  // one a bone
+  std::vector<CustomBone> m_CustomBones;  // one for each bone
 };
 
-// How an entity that is no character moves its bones. Without one it stands in its rest pose.
+// Bone animation for entities that are not characters. Without one, an entity is in its rest pose.
 class VisAnimConfig_cl : public VRefTarget
 {
 public:

@@ -2,7 +2,7 @@
 
 #include "Engine/Scene/Object3D.h"
 
-// A point on a bone of its parent, which is an entity: what hangs on the proxy follows the bone.
+// Follows a bone of its parent entity, so that objects attached to the proxy follow that bone.
 class VSkeletalBoneProxyObject : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -14,10 +14,11 @@ public:
   void Serialize(VArchive& archive) override;
 
   const VString& GetBoneName() const { return m_BoneName; }
-  void SetBoneName(const VString& name) { m_BoneName = name; }               // of the parent's skeleton, exactly
-  void UpdateBoneBinding(const hkvVec3& position, const hkvMat3& rotation);  // by characters, from message 9
+  void SetBoneName(const VString& name) { m_BoneName = name; }  // case-sensitive
+  // Called by characters in answer to VAEL_MSG_BONE_PROXY_BINDING.
+  void UpdateBoneBinding(const hkvVec3& position, const hkvMat3& rotation);
 
-  static void UpdateAll();  // once a frame, when all have thought
+  static void UpdateAll();  // once a frame, after the think pass
 
 protected:
   void LeaveScene() override;
@@ -26,5 +27,5 @@ private:
   void FollowBone();
 
   VString m_BoneName;
-  bool m_IsPlaced = false;  // by the character that was asked
+  bool m_IsPlaced = false;  // the character has answered the request
 };

@@ -13,12 +13,13 @@ struct VisTraceLineInfo_t
   VisTypedEngineObject_cl* object = nullptr;  // a static mesh or an entity
 };
 
-// Questions to the geometry that is seen, without the physics.
+// Ray tests against the rendered geometry, independent of the physics.
 class VisCollisionToolkit_cl
 {
 public:
-  // True when the way is free. Static meshes count unless their collision bitmask shares no bit with the mask, visible
-  // entities by their trace accuracy; a box doesn't count when the line starts inside. The second word has no effect.
+  // Returns true if nothing is hit. Static meshes are tested if their collision bitmask shares a bit with the mask, and
+  // visible entities according to their trace accuracy; a box that contains the start is ignored. The flags parameter
+  // is ignored.
   static bool TraceLine(const hkvVec3& start, const hkvVec3& end, const VisBaseEntity_cl* ignored = nullptr,
                         int mask = -1, int flags = 0, VisTraceLineInfo_t* firstHit = nullptr);
   static bool TraceStaticMeshes(const hkvVec3& start, const hkvVec3& end, VisTraceLineInfo_t& firstHit, int mask = -1);

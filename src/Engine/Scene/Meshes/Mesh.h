@@ -26,7 +26,7 @@ inline constexpr int kSurfaceTextureCount = 3;
 
 enum class VLightingMethod
 {
-  None = 0,  // full bright
+  None = 0,  // unlit
   Lightmap = 1,
   LightGrid = 2,
   DirectedLightmap = 8
@@ -37,13 +37,13 @@ enum VSurfaceFlags : unsigned int
   kSurface_NoDynamicShadow = 0x1,
   kSurface_LightCoords = 0x2,
   kSurface_Skinned = 0x4,
-  kSurface_Distortion = 0x10000,  // this and the ones below: drawn in a pass of their own
+  kSurface_Distortion = 0x10000,  // this flag and the following ones select a special pass
   kSurface_BeforeSky = 0x20000,
   kSurface_AfterEntities = 0x40000,
   kSurface_LightGeometry = 0x80000
 };
 
-// A texture by file, which is loaded when somebody looks at it, or as an object.
+// A texture given either as an object or by file name; a file is loaded on first use.
 class VTextureLink
 {
 public:
@@ -61,11 +61,10 @@ public:
 private:
   VString m_FileName;
   mutable VSmartPtr<VTextureObject> m_Texture;
-  mutable bool m_IsLoaded = true;  // or has failed to
+  mutable bool m_IsLoaded = true;  // also true after a failed load
 };
 
-// The look of a part of a mesh, as the renderer and gameplay see and change it. The shader provider makes its
-// techniques from the name and the user data.
+// The material of a submesh. The shader provider creates its techniques from the name and the user data.
 class VisSurface_cl : public VRefTarget
 {
 public:
@@ -78,12 +77,12 @@ public:
   };
 
   VisSurface_cl(VBaseMesh* mesh, const VSubmeshData& data);
-  VisSurface_cl(const VisSurface_cl& other);  // shares textures and techniques until one of the two changes them
+  VisSurface_cl(const VisSurface_cl& other);  // shares textures and techniques until either side changes them
   VisSurface_cl& operator=(const VisSurface_cl&) = delete;
   ~VisSurface_cl() override;
 
-  const VString& GetName() const { return m_Name; }  // as the artist wrote it: material, footsteps and echo go by it
-  VBaseMesh* GetMesh() const { return m_Mesh; }      // null once that is gone
+  const VString& GetName() const { return m_Name; }  // selects the material, and with it footstep sounds and echo
+  VBaseMesh* GetMesh() const { return m_Mesh; }      // null after the mesh is deleted
   void SetMesh(VBaseMesh* mesh) { m_Mesh = mesh; }
 
   VString m_UserData;  // "base=gold;GlowColor=1,0,0"
@@ -98,15 +97,15 @@ public:
   unsigned int m_Flags = 0;  // VSurfaceFlags
 
   // Shaders
-  void SetEffect(VCompiledEffect* effect, const VTechniqueConfig* config = nullptr);  // null: the provider chooses
+  void SetEffect(VCompiledEffect* effect, const VTechniqueConfig* config = nullptr);  // null lets the provider choose
   VCompiledEffect* GetEffect() const { return m_Effect; }
-  void KeepEffect(VCompiledEffect* effect);  // for the provider, which sets the techniques itself
-  VCompiledTechnique* GetTechnique() const { return m_Technique; }  // what it is drawn with at present
+  void KeepEffect(VCompiledEffect* effect);  // only stores it; for providers that set the techniques themselves
+  VCompiledTechnique* GetTechnique() const { return m_Technique; }  // the currently active technique
   void SetTechnique(VCompiledTechnique* technique);
   VCompiledTechnique* GetTechnique(int slot) const { return m_Techniques[slot]; }  // or null
   void SetTechnique(int slot, VCompiledTechnique* technique);
   void ReleaseTechniques();
-  int m_AssignmentMarker = 0;  // the provider's
+  int m_AssignmentMarker = 0;  // for the shader provider's use
 
 private:
   VString m_Name;
@@ -116,42 +115,43 @@ private:
   VSmartPtr<VCompiledTechnique> m_Techniques[kTechniqueCount];
 };
 
-// The look of one entity in place of its mesh's.
+// Overrides a mesh's surfaces or textures for one entity.
 class VisSurfaceTextureSet_cl : public VRefTarget
 {
 public:
-  // With copies its surfaces are its own and may be changed freely; else they are the mesh's, and only the textures
-  // that are set here differ.
+  // With copiesSurfaces the set owns copies of the surfaces, which may be changed freely. Otherwise it shares the
+  // mesh's surfaces and overrides only textures.
   VisSurfaceTextureSet_cl(VBaseMesh* mesh, bool copiesSurfaces);
   ~VisSurfaceTextureSet_cl() override;
 
   VBaseMesh* GetMesh() const { return m_Mesh; }
-  const std::vector<VSmartPtr<VisSurface_cl>>& GetSurfaces() const { return m_Surfaces; }  // one a submesh
+  const std::vector<VSmartPtr<VisSurface_cl>>& GetSurfaces() const { return m_Surfaces; }  // one for each submesh
   VTextureObject* GetTexture(int surface, VSurfaceTexture slot) const;
-  void SetTexture(int surface, VSurfaceTexture slot, VTextureObject* texture);  // null: the surface's again
+  // Null restores the surface's own texture.
+  void SetTexture(int surface, VSurfaceTexture slot, VTextureObject* texture);
 
 private:
   VSmartPtr<VBaseMesh> m_Mesh;
   bool m_OwnsSurfaces;
   std::vector<VSmartPtr<VisSurface_cl>> m_Surfaces;
-  std::vector<VSmartPtr<VTextureObject>> m_Textures;  // kSurfaceTextureCount a surface
+  std::vector<VSmartPtr<VTextureObject>> m_Textures;  // kSurfaceTextureCount entries for each surface
 };
 
-// Triangles with surfaces, shared by name.
+// A mesh resource: triangles and their surfaces, shared by file name.
 class VBaseMesh : public VManagedResource
 {
 public:
   ~VBaseMesh() override;
 
-  virtual bool IsDynamic() const = 0;                                          // of entities, which move
+  virtual bool IsDynamic() const = 0;  // true for entity models, false for static geometry
   const hkvAlignedBBox& GetBoundingBox() const { return m_Data.boundingBox; }  // model space
   const VMeshData& GetData() const { return m_Data; }
-  const std::vector<VSmartPtr<VisSurface_cl>>& GetSurfaces() const { return m_Surfaces; }  // one a submesh
+  const std::vector<VSmartPtr<VisSurface_cl>>& GetSurfaces() const { return m_Surfaces; }  // one for each submesh
   const hkvAlignedBBox& GetSubmeshBox(int submesh) const { return m_SubmeshBoxes[static_cast<size_t>(submesh)]; }
-  void AddFiles(VResourceSnapshot& snapshot) const;  // its own and those of its textures
-  const VMeshTree& GetTree() const;                  // finds triangles; made at its first use
+  void AddFiles(VResourceSnapshot& snapshot) const;  // adds its own file and those of its textures
+  const VMeshTree& GetTree() const;                  // the bounding-volume hierarchy; built on first use
 
-  VSmartPtr<VRefTarget> m_DeviceData;  // the renderer's, for as long as the mesh is loaded
+  VSmartPtr<VRefTarget> m_DeviceData;  // the renderer's GPU buffers, kept while the mesh is loaded
 
 protected:
   explicit VBaseMesh(const char* fileName);
@@ -167,7 +167,7 @@ private:
   mutable std::unique_ptr<VMeshTree> m_Tree;
 };
 
-// The model of entities.
+// The mesh of an entity.
 class VDynamicMesh : public VBaseMesh
 {
 public:
@@ -187,7 +187,7 @@ private:
   VSmartPtr<VisSkeleton_cl> m_Skeleton;
 };
 
-// What Vision::Callbacks.OnModelLoaded carries. The model's surfaces have their shaders already.
+// The data of Vision::Callbacks.OnModelLoaded. The model's surfaces already have their shaders.
 class VModelLoadedData : public IVisCallbackDataObject_cl
 {
 public:

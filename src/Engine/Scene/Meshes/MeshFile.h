@@ -24,20 +24,20 @@ struct VBoneWeights
   uint8_t weights[4] = {255, 0, 0, 0};  // sum 255
 };
 
-// Triangles of one surface. Its name and user data choose the material, so they stay as the artist wrote them.
+// The triangles of one surface. The name and user data select the material and must be kept as authored.
 struct VSubmeshData
 {
   VString surfaceName;
   VString userData;
-  VString diffuseTexture;  // "" for none; the same below
+  VString diffuseTexture;  // "" for none, like the other textures
   VString normalTexture;
   VString glossTexture;
   uint8_t transparency = 0;  // 0 none, 2 alpha, 4 alpha test
   uint32_t firstIndex = 0;
   uint32_t indexCount = 0;
   int8_t levelOfDetail = -1;  // -1 for none
-  float nearDistance = 0.0f;  // of the camera: drawn from here
-  float farDistance = 0.0f;   // to here; 0 for no limit
+  float nearDistance = 0.0f;  // minimum camera distance at which it is drawn
+  float farDistance = 0.0f;   // maximum camera distance; 0 for no limit
   bool IsDrawnAt(float squaredDistance) const
   {
     return squaredDistance >= nearDistance * nearDistance &&
@@ -49,15 +49,15 @@ struct VSubmeshData
 class VMeshData
 {
 public:
-  hkvAlignedBBox boundingBox;  // set by whoever makes the mesh
+  hkvAlignedBBox boundingBox;  // the creator of the mesh must set it
   std::vector<VSubmeshData> submeshes;
   std::vector<VMeshVertex> vertices;
-  std::vector<hkvVec2> lightmapCoords;    // one a vertex, or none at all
-  std::vector<VBoneWeights> boneWeights;  // one a vertex, or none at all
-  std::vector<uint32_t> indices;          // three a triangle
+  std::vector<hkvVec2> lightmapCoords;    // one for each vertex, or empty
+  std::vector<VBoneWeights> boneWeights;  // one for each vertex, or empty
+  std::vector<uint32_t> indices;          // three for each triangle
   VSkeletonData skeleton;                 // from a chunk of its own; most meshes have no bones
 
-  void Serialize(VArchive& archive);  // reading something that points outside itself, or isn't finite, fails
+  void Serialize(VArchive& archive);  // reading fails on out-of-range indices and non-finite numbers
 
 private:
   void ExchangeSubmeshes(VArchive& archive);
@@ -68,12 +68,12 @@ private:
 bool LoadMeshFile(const char* fileName, VMeshData& mesh);  // through the data directories; false after a warning
 std::vector<uint8_t> MakeMeshFile(VMeshData& mesh);        // a whole file with the mesh and its skeleton
 
-// Reads mesh files before they are needed. While it lives, LoadMeshFile takes from here what is ready, once.
+// Preloads mesh files on a worker. While the task exists, LoadMeshFile takes finished meshes from it, each once.
 class VMeshReadingTask : public VThreadedTask
 {
 public:
   explicit VMeshReadingTask(std::vector<VString> fileNames) : m_FileNames(std::move(fileNames)) {}
-  ~VMeshReadingTask() override;  // not before it has finished
+  ~VMeshReadingTask() override;  // the task must have finished
   void Run() override;
 
 private:

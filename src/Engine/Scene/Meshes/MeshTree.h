@@ -11,23 +11,24 @@ struct VTriangle
   hkvVec3 c;
 };
 
-// Where a line from start to end crosses a triangle, from either side: 0 to 1; more when it doesn't.
+// Returns the fraction, 0 to 1, at which the segment hits either side of the triangle; greater than 1 for a miss.
 float VTraceTriangle(const hkvVec3& start, const hkvVec3& end, const VTriangle& triangle);
 
-// Finds the triangles of a mesh by place: boxes in boxes. Of submeshes with levels of detail the finest counts.
+// Bounding-volume hierarchy over a mesh's triangles. Only the most detailed level of detail is included.
 class VMeshTree
 {
 public:
-  explicit VMeshTree(const VMeshData& mesh);  // which must outlive it
+  explicit VMeshTree(const VMeshData& mesh);  // the mesh must outlive the tree
 
-  // The first triangle that the line crosses and where, 0 to 1; -1, untouched, without any.
+  // Returns the first triangle hit and sets the fraction, 0 to 1. Returns -1 and leaves the fraction unchanged for a
+  // miss.
   int TraceLine(const hkvVec3& start, const hkvVec3& end, float& fraction) const;
   void ForEachTriangleInside(const hkvAlignedBBox& box, const std::function<void(const VTriangle&)>& visit) const;
 
   int GetTriangleCount() const { return static_cast<int>(m_Triangles.size()); }
   VTriangle GetTriangle(int number) const;
-  int FindTriangleByArea(float share) const;    // the one at that share, 0 to 1, of the whole surface
-  const uint32_t* GetCorners(int number) const  // three vertices
+  int FindTriangleByArea(float share) const;    // for area-weighted sampling; the share runs from 0 to 1
+  const uint32_t* GetCorners(int number) const  // its three vertex indices
   {
     return &m_Mesh.indices[m_Triangles[static_cast<size_t>(number)]];
   }
@@ -36,8 +37,8 @@ private:
   struct Node
   {
     hkvAlignedBBox box;
-    uint32_t first = 0;  // of its triangles, or of its two children
-    uint32_t count = 0;  // of triangles; 0 for a node with children
+    uint32_t first = 0;  // index of its first triangle, or of the first of its two children
+    uint32_t count = 0;  // triangle count; 0 for an inner node
   };
   void AddNode(uint32_t first, uint32_t count);
   void Split(uint32_t node);
@@ -45,7 +46,7 @@ private:
   void VisitNodes(Test isWanted, Visitor visit) const;
 
   const VMeshData& m_Mesh;
-  std::vector<uint32_t> m_Triangles;  // their first indices, in the order of the nodes
-  std::vector<float> m_AreaSums;      // of a triangle and all before it
+  std::vector<uint32_t> m_Triangles;  // index-buffer offset of each triangle, in node order
+  std::vector<float> m_AreaSums;      // cumulative triangle areas
   std::vector<Node> m_Nodes;
 };

@@ -7,7 +7,7 @@
 
 class VisBaseEntity_cl;
 
-// The triangles of an entity where they are at the moment, with the pose of its bones. The entity has a mesh.
+// An entity's triangles in its current pose, skinned on the CPU. The entity must have a mesh.
 class VPosedMesh
 {
 public:
@@ -23,5 +23,5 @@ private:
   const VMeshTree& m_Tree;
   const VMeshData& m_Mesh;
   hkvMat4 m_Transform;
-  std::vector<hkvMat4> m_Bones;  // empty: at rest
+  std::vector<hkvMat4> m_Bones;  // empty in the rest pose
 };

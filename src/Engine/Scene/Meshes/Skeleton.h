@@ -14,7 +14,7 @@ class VMeshData;
 struct VBoneData
 {
   VString name;
-  int16_t parent = -1;  // a smaller index; -1 for none
+  int16_t parent = -1;  // index of an earlier bone; -1 for a root
   hkvVec3 position;     // at rest, relative to the parent
   hkvQuat orientation;
   float levelOfDetailError = 0.0f;
@@ -24,26 +24,26 @@ struct VBoneData
 struct VSkeletonData
 {
   VString name;
-  hkvVec3 position;  // where the model starts
+  hkvVec3 position;  // the model's initial placement
   hkvQuat orientation;
   std::vector<VBoneData> bones;
 
-  void Serialize(VArchive& archive);  // reading parents that don't come first, or places that aren't finite, fails
+  void Serialize(VArchive& archive);  // reading fails if a parent follows its child or a transform is not finite
 };
 
 // The bones of a model in its rest pose.
 class VisSkeleton_cl : public VRefTarget
 {
 public:
-  explicit VisSkeleton_cl(const VMeshData& mesh);  // with at least one bone
+  explicit VisSkeleton_cl(const VMeshData& mesh);  // the mesh must have at least one bone
 
   int GetBoneCount() const { return static_cast<int>(m_Bones.size()); }
-  int GetBoneIndexByName(std::string_view name) const;  // exact; -1 when there is none
+  int GetBoneIndexByName(std::string_view name) const;  // case-sensitive; -1 if not found
   const VString& GetBoneName(int bone) const { return Get(bone).data.name; }
   int GetParent(int bone) const { return Get(bone).data.parent; }
   const hkvVec3& GetLocalPosition(int bone) const { return Get(bone).data.position; }  // relative to its parent
   const hkvQuat& GetLocalOrientation(int bone) const { return Get(bone).data.orientation; }
-  const hkvMat4& GetRestMatrix(int bone) const { return Get(bone).rest; }  // from the bone into the model
+  const hkvMat4& GetRestMatrix(int bone) const { return Get(bone).rest; }  // from bone space to model space
   const hkvMat4& GetInverseRestMatrix(int bone) const { return Get(bone).inverseRest; }
   const hkvAlignedBBox& GetBoundingBox(int bone) const { return Get(bone).box; }  // in the bone's space; may be empty
 
@@ -53,7 +53,7 @@ private:
     VBoneData data;
     hkvMat4 rest;
     hkvMat4 inverseRest;
-    hkvAlignedBBox box;  // of the vertices that it moves most
+    hkvAlignedBBox box;  // encloses the vertices for which it has the greatest weight
   };
   const Bone& Get(int bone) const { return m_Bones[static_cast<size_t>(bone)]; }
 

@@ -29,7 +29,7 @@ enum class VStaticGeometryType
 
 class VisStaticMeshInstance_cl;
 
-// A submesh in its place: what renderers collect and draw.
+// A positioned submesh, the unit in which static geometry is culled and drawn.
 class VisStaticSubmeshInstance_cl
 {
 public:
@@ -55,7 +55,8 @@ private:
   hkvAlignedBBox m_BoundingBox;
 };
 
-// A static mesh in the level. It has no place in the hierarchy of objects and moves only when code sets its transform.
+// An instance of a static mesh in the level. It is not part of the object hierarchy and moves only through
+// SetTransform.
 class VisStaticMeshInstance_cl : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
@@ -74,22 +75,23 @@ public:
 
   VStaticMesh* GetMesh() const { return m_Mesh; }  // null when it is missing
   void SetMesh(VStaticMesh* mesh);
-  const hkvMat4& GetTransform() const { return m_Transform; }  // its axes are as long as the scaling along them
-  void SetTransform(const hkvMat4& transform);                 // one that isn't finite is ignored
+  const hkvMat4& GetTransform() const { return m_Transform; }  // includes scaling
+  void SetTransform(const hkvMat4& transform);                 // a non-finite transform is ignored
   hkvVec3 GetPosition() const { return m_Transform.GetTranslation(); }
-  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // world; its position without mesh
+  // World space; just its position without a mesh.
+  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }
 
-  // One a submesh; they move elsewhere in memory when the mesh is exchanged.
+  // One for each submesh. The span is invalidated when the mesh changes.
   std::span<VisStaticSubmeshInstance_cl> GetSubmeshInstances() { return m_Submeshes; }
   std::span<const VisStaticSubmeshInstance_cl> GetSubmeshInstances() const { return m_Submeshes; }
   static constexpr unsigned int kDefaultVisibleBitmask = 0xffffffffu;
-  void SetVisibleBitmask(unsigned int mask);  // of all submeshes, also those of a later mesh
+  void SetVisibleBitmask(unsigned int mask);  // applies to all submeshes, including those of a later mesh
 
-  // What runs into it: bits of groups, 0 for nothing. The behaviour is carried for its users.
+  // The collision groups that it blocks; 0 for none. The collision behaviour is stored for the physics to read.
   unsigned int GetCollisionBitmask() const { return m_IsSolid ? m_CollisionBitmask : 0; }
   int GetCollisionBehavior() const { return m_CollisionBehavior; }
   void SetCollisionBitmask(unsigned int mask, int behavior = 1);
-  bool IsSolid() const { return m_IsSolid; }  // else nothing runs into it, and its mask waits
+  bool IsSolid() const { return m_IsSolid; }  // if false nothing collides with it, but its mask is kept
   void SetSolid(bool solid);
   // Mesh, transform or collision mask of an instance has changed, or it leaves the scene. Data:
   // VStaticMeshInstanceData.
@@ -98,8 +100,8 @@ public:
   VTextureLink m_Lightmap;
   VStaticGeometryType m_GeometryType = VStaticGeometryType::Mesh;
   bool m_CastsShadows = true;
-  bool m_IsBackdrop = false;     // seen from afar over walls and roofs: no room hides it
-  unsigned int m_UserFlags = 0;  // belong to whoever sets them
+  bool m_IsBackdrop = false;     // distant scenery that portal culling never hides
+  unsigned int m_UserFlags = 0;  // free for the game's use
 
 protected:
   void LeaveScene() override;

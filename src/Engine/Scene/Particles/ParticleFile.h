@@ -19,27 +19,28 @@ struct VParticleRange
   float max = 0.0f;
 };
 
-// A group of particles as a file describes it. Directions are those of the effect, lengths are cm at scaling 1.
+// A particle group as described by its file. Directions are in the effect's space; lengths are centimetres at scaling
+// 1.
 struct VParticleGroupData
 {
   VParticleGroupData();
 
-  // Looks
+  // Appearance
   VParticleGroupType type = VParticleGroupType::Billboard;
   VTextureLink texture;
-  int transparency = 12;  // as surfaces have it: alpha for particles
+  int transparency = 12;  // a surface transparency type; 12 is particle alpha
   VColorRef color;
   int renderOrder = 0x200;
-  bool isRefracting = false;  // then the texture is a normal map, and the order has no effect
-  bool isAttached = false;    // particles go along with the effect
+  bool isRefracting = false;  // the texture is then a normal map, and the render order is ignored
+  bool isAttached = false;    // particles move with the effect
 
   // Emission
   float rate = 20.0f;     // particles a second
-  int burst = 0;          // at the start
-  float emitTime = 1.0f;  // 0: endless
-  int maxCount = 100;     // at one time
+  int burst = 0;          // particles emitted at the start
+  float emitTime = 1.0f;  // 0 emits forever
+  int maxCount = 100;     // alive at the same time
   VParticleShape shape = VParticleShape::Point;
-  hkvVec3 extent;  // whole size of the shape
+  hkvVec3 extent;  // full size of the shape
 
   // Each particle
   VParticleRange life{1.0f, 1.0f};
@@ -48,10 +49,10 @@ struct VParticleGroupData
   hkvVec3 direction{0, 0, 1};
   float spread = 0.0f;   // degrees away from the direction
   float gravity = 0.0f;  // cm/s² downwards
-  float drag = 0.0f;     // share of its speed that it loses in a second, at first
-  VCurve2DBase size;     // over the share of its life
+  float drag = 0.0f;     // exponential loss of speed, per second
+  VCurve2DBase size;     // over normalised lifetime
   VCurve2DBase alpha;
 };
 
-// False when the file is missing, or after a warning when it is damaged. A wrong value costs a warning and itself.
+// Returns false if the file is missing, or with a warning if it is damaged. An invalid value is skipped with a warning.
 bool ReadParticleFile(const char* fileName, std::vector<std::unique_ptr<VParticleGroupData>>& groups);

@@ -24,7 +24,7 @@ enum class VParticleGroupType
   Billboard = 5  // squares that face the camera
 };
 
-inline constexpr int kRenderOrder_Refracting = 0x10000000;  // shifts the scene behind it by a normal texture
+inline constexpr int kRenderOrder_Refracting = 0x10000000;  // distorts the scene behind it with a normal map
 
 // Pulls the particles of the effects that it is attached to.
 class VisParticleGravityPoint_cl : public VRefTarget
@@ -38,13 +38,13 @@ public:
   {}
 
   hkvVec3 m_Position;
-  float m_Radius;    // of the full pull
-  float m_Strength;  // cm/s²; below 0 it pushes
+  float m_Radius;    // within which the full strength applies
+  float m_Strength;  // cm/s²; negative values repel
   bool m_IsActive;
-  bool m_FallsOff;  // outside the radius, with the square of the distance
+  bool m_FallsOff;  // inverse-square falloff outside the radius
 };
 
-// One kind of particle in a running effect. What a renderer needs lies in arrays with one entry a living particle.
+// One kind of particle in a running effect. Renderers read its arrays, which have an entry for each living particle.
 class VisParticleGroup_cl : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -56,25 +56,25 @@ public:
   VisParticleEffect_cl* GetEffect() const { return m_Effect; }
   bool IsAlive() const { return m_IsAlive; }        // from the start to the end of its lifetime
   float GetAge() const { return m_Age; }            // seconds since the start
-  float GetLifeTime() const { return m_LifeTime; }  // from the start to the last particle's end; infinite when endless
+  float GetLifeTime() const { return m_LifeTime; }  // until its last particle dies; infinite if it emits forever
   bool IsEndless() const { return std::isinf(m_LifeTime); }
 
-  // Looks
+  // Appearance
   VParticleGroupType GetType() const;
   VTextureObject* GetTexture() const;  // or null
-  int GetTransparency() const;         // as surfaces have it
+  int GetTransparency() const;         // a surface transparency type
   int m_RenderOrder = 0x200;           // the render hook at which it is drawn, or kRenderOrder_Refracting
   unsigned int m_VisibleBitmask = 0xffffffffu;
-  VColorRef m_Color{255, 255, 255};  // times the colour of its particles
+  VColorRef m_Color{255, 255, 255};  // multiplies the particles' colours
   float GetRayLength() const { return m_RayLength; }
   void SetRayLength(float length) { m_RayLength = length; }
 
-  // Its particles, in the world
+  // Its particles, in world space
   int GetParticleCount() const { return static_cast<int>(m_Positions.size()); }
   std::span<const hkvVec3> GetPositions() const { return m_Positions; }  // centres; where a ray starts
-  std::span<const float> GetSizes() const { return m_Sizes; }            // length of an edge; width of a ray
-  std::span<const float> GetAngles() const { return m_Angles; }          // degrees, turning to the left
-  std::span<const VColorRef> GetColors() const { return m_Colors; }      // with the group's
+  std::span<const float> GetSizes() const { return m_Sizes; }            // edge length, or the width of a ray
+  std::span<const float> GetAngles() const { return m_Angles; }          // degrees, counter-clockwise
+  std::span<const VColorRef> GetColors() const { return m_Colors; }      // already multiplied by the group's colour
   hkvVec3 GetRayEnd() const;
   const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // of all particles with their sizes
 
@@ -105,13 +105,13 @@ private:
   VColorRef GetParticleColor(float alpha) const;
 
   VisParticleEffect_cl* m_Effect = nullptr;
-  const VParticleGroupData* m_Data = nullptr;  // of the effect's file
+  const VParticleGroupData* m_Data = nullptr;  // owned by the effect's file
   bool m_IsAlive = false;
   float m_Age = 0.0f;
   float m_LifeTime = 0.0f;
   float m_EmitTime = 0.0f;  // since the start; infinite when endless
   double m_SecondsToBirth = 0.0;
-  std::optional<hkvVec3> m_LastPosition;  // in the step before; none when it was hidden then
+  std::optional<hkvVec3> m_LastPosition;  // at the previous step; empty if it was hidden then
   uint32_t m_RandomState = 1;
   std::vector<Particle> m_Particles;
   float m_RayLength = 0.0f;
@@ -122,8 +122,8 @@ private:
   hkvAlignedBBox m_BoundingBox;
 };
 
-// An effect in the scene. Its particles live in the world: those that are under way stay behind when it moves, unless
-// their file attaches them.
+// A particle effect in the scene. Particles are simulated in world space, so they stay behind when the effect moves,
+// unless the file attaches them.
 class VisParticleEffect_cl : public VisObject3D_cl
 {
   V_DECLARE_CLASS
@@ -139,24 +139,24 @@ public:
   static const std::vector<VisParticleEffect_cl*>& GetEffects();
 
   VisParticleEffectFile_cl* GetFile() const { return m_File; }  // null when it is missing
-  void SetFile(VisParticleEffectFile_cl* file);                 // starts from its beginning
+  void SetFile(VisParticleEffectFile_cl* file);                 // restarts the effect
 
   // Running
   void Restart();           // from the start, also when it has finished
-  void SetFinished();       // emits no more; living particles run out
-  bool IsFinished() const;  // nothing lives any more
+  void SetFinished();       // stops emitting; living particles finish their lives
+  bool IsFinished() const;  // no particle is alive or still to come
   void SetPause(bool paused) { m_IsPaused = paused; }
   bool IsPaused() const { return m_IsPaused; }
-  // Disposed when it has finished; else it stays and can be restarted.
+  // If set, the effect is disposed when it finishes; otherwise it stays and can be restarted.
   void SetRemoveWhenFinished(bool remove) { m_IsRemovedWhenFinished = remove; }
   bool IsRemovedWhenFinished() const { return m_IsRemovedWhenFinished; }
 
-  // Looks
-  void SetVisible(bool visible) { m_VisibleBitmask = visible ? 0xffffffffu : 0; }  // time goes on all the same
+  // Appearance
+  void SetVisible(bool visible) { m_VisibleBitmask = visible ? 0xffffffffu : 0; }  // a hidden effect keeps running
   bool IsVisible() const { return m_VisibleBitmask != 0; }
   unsigned int m_VisibleBitmask = 0xffffffffu;
   float GetScaling() const { return m_Scaling; }
-  void SetScaling(float scaling);   // of sizes, ways and speeds
+  void SetScaling(float scaling);   // scales sizes, distances and speeds
   void SetColor(VColorRef color);   // of all groups
   void SetAlpha(float alpha);       // of all groups, 0 to 1
   void SetRayLength(float length);  // of all groups
@@ -167,13 +167,14 @@ public:
   int GetGroupCount() const { return static_cast<int>(m_Groups.size()); }
   VisParticleGroup_cl* GetGroup(int index) const;  // null when it is dead
 
-  const hkvAlignedBBox& GetVisibilityBoundingBox() const { return m_BoundingBox; }  // its position without particles
-  void UpdateVisibilityBoundingBox();                                               // at once; else once a frame
+  // Just its position if there are no particles.
+  const hkvAlignedBBox& GetVisibilityBoundingBox() const { return m_BoundingBox; }
+  void UpdateVisibilityBoundingBox();  // immediately; it also runs once a frame
 
   // Influences
-  void SetMeshEmitter(VisBaseEntity_cl* entity);  // groups of shape "mesh" start on its surface; or null
+  void SetMeshEmitter(VisBaseEntity_cl* entity);  // groups of shape "mesh" emit from its surface; may be null
   VisBaseEntity_cl* GetMeshEmitter() const;
-  void AddConstraint(VisParticleGravityPoint_cl* constraint);  // no effect when it is there
+  void AddConstraint(VisParticleGravityPoint_cl* constraint);  // ignored if already added
   void RemoveConstraint(VisParticleGravityPoint_cl* constraint);
   const std::vector<VSmartPtr<VisParticleGravityPoint_cl>>& GetConstraints() const { return m_Constraints; }
 
@@ -193,22 +194,22 @@ private:
   std::vector<VSmartPtr<VisParticleGroup_cl>> m_Groups;
   std::vector<VSmartPtr<VisParticleGravityPoint_cl>> m_Constraints;
   VWeakPtr<VisBaseEntity_cl> m_MeshEmitter;
-  std::unique_ptr<VPosedMesh> m_EmitterSurface;  // during a step
+  std::unique_ptr<VPosedMesh> m_EmitterSurface;  // cached during a step
   hkvAlignedBBox m_BoundingBox;
   float m_Scaling = 1.0f;
-  uint32_t m_Seed = 0;  // 0: another course each time
+  uint32_t m_Seed = 0;  // 0 picks a new random seed for each run
   bool m_IsPaused = false;
   bool m_IsRemovedWhenFinished = false;
   bool m_IsMadeByCode = false;
 };
 
-// What an effect does, from "particles/*.xml".
+// The definition of a particle effect, loaded from "particles/*.xml".
 class VisParticleEffectFile_cl : public VManagedResource
 {
 public:
   ~VisParticleEffectFile_cl() override;
 
-  // A running effect; the orientation is yaw, pitch and roll.
+  // Starts an effect. The orientation is yaw, pitch and roll.
   VisParticleEffect_cl* CreateParticleEffectInstance(const hkvVec3& position, const hkvVec3& orientation = {},
                                                      float scaling = 1.0f, uint32_t seed = 0);
   const std::vector<std::unique_ptr<VParticleGroupData>>& GetGroups() const { return m_Groups; }

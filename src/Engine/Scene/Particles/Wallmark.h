@@ -11,7 +11,7 @@
 
 class VTextureObject;
 
-// A picture in front of a surface of the level: a bullet hole, a footprint, a poster.
+// A flat decal on a level surface, such as a bullet hole, a footprint or a poster.
 class VParticleWallmark : public VRefTarget
 {
 public:
@@ -19,15 +19,16 @@ public:
 
   const hkvVec3& GetCenter() const { return m_Center; }
   const hkvVec3& GetNormal() const { return m_Normal; }
-  void Remove();                                            // from the scene, at once
-  bool IsInScene() const { return m_IsInScene; }            // false after Remove, or when its time is over
-  std::optional<std::array<hkvVec3, 6>> m_LightGridColors;  // towards +x, -x, +y, -y, +z and -z; else full bright
+  void Remove();                                  // from the scene, at once
+  bool IsInScene() const { return m_IsInScene; }  // false after Remove, or once it has expired
+  // Ambient light along +x, -x, +y, -y, +z and -z; unlit if empty.
+  std::optional<std::array<hkvVec3, 6>> m_LightGridColors;
 
   // For renderers
   VTextureObject* GetTexture() const { return m_Texture; }
-  int GetTransparency() const { return m_Transparency; }                  // as surfaces have it
-  VColorRef GetColor() const;                                             // with what fading leaves of it
-  const std::array<hkvVec3, 4>& GetCorners() const { return m_Corners; }  // of the picture: from upper left, clockwise
+  int GetTransparency() const { return m_Transparency; }                  // a surface transparency type
+  VColorRef GetColor() const;                                             // including the fade-out
+  const std::array<hkvVec3, 4>& GetCorners() const { return m_Corners; }  // clockwise from the upper left
 
 private:
   friend class VWallmarkManager;
@@ -40,24 +41,24 @@ private:
   int m_Transparency = 0;
   VColorRef m_Color;
   float m_Age = 0.0f;
-  float m_LifeTime = 0.0f;  // 0 and below: endless
-  float m_FadeTime = 0.0f;  // the last part of its life
+  float m_LifeTime = 0.0f;  // 0 or less: lasts forever
+  float m_FadeTime = 0.0f;  // length of the fade at the end of its life
   bool m_IsInScene = true;
 };
 
-// All marks of the scene. They go with it.
+// Owns the scene's wall marks and clears them when the scene is unloaded.
 class VWallmarkManager : private IVisCallbackHandler_cl
 {
 public:
   static VWallmarkManager& GlobalManager();
 
-  // The picture faces along column 0; its middle lies as far from its left edge as column 1 is long, from its upper
-  // edge as column 2. Null when the values aren't finite. Of the marks that nobody holds only the newest stay.
+  // Column 0 of the matrix is the normal; the lengths of columns 1 and 2 are half the width and half the height.
+  // Returns null for non-finite values. Marks that nothing else references are recycled, oldest first.
   VSmartPtr<VParticleWallmark> CreateWallmark(VTextureObject* texture, int transparency, const hkvVec3& position,
                                               const hkvMat3& rotation, VColorRef color, float lifeTime, float fadeTime);
 
-  // The place and matrix for a mark on the surface that lies at a point across the direction. The mark is turned by the
-  // angle in degrees and keeps the distance to the surface. False, untouched, when there is none.
+  // Finds the surface near a position that faces the direction, and returns the position and matrix of a mark on it,
+  // rotated by the angle in degrees and offset by the distance. Returns false if there is no such surface.
   static bool TryAlignWallmark(const hkvVec3& position, const hkvVec3& direction, float width, float height,
                                float angle, hkvVec3& markPosition, hkvMat3& markRotation, float distance = 1.0f);
 

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-// A statistic over all games and the achievement that its target brings.
+// A persistent statistic, and the achievement that is unlocked when it reaches its target.
 struct TrackedStatistic
 {
   const char* apiName;
@@ -15,7 +15,7 @@ struct TrackedStatistic
   int key;
 };
 
-// What a platform offers for statistics.
+// The platform's interface for statistics and achievements.
 class ISteamUserStats
 {
 public:
@@ -24,7 +24,7 @@ public:
   virtual bool StoreStats() = 0;
 };
 
-// Counts what the player has done over all games, and keeps it in a file. Main thread only.
+// Tracks the player's statistics and achievements across all games, in a local file. Main thread only.
 class AchievementTracker : public ISteamUserStats
 {
 public:
@@ -32,7 +32,7 @@ public:
 
   static std::span<const TrackedStatistic> GetStatistics();
 
-  // Unknown keys read 0 and can't be set. With onlyRaise a value that is as high already stays.
+  // Unknown keys read as 0 and can't be set. With onlyRaise, a lower value is ignored.
   void SetStat(int key, int value, bool onlyRaise = false);
   int GetStat(int key) const;
   void IncrementStat(int key);
@@ -40,7 +40,7 @@ public:
   void RecordChallengeMedal(std::string_view sceneName, int levelResult);  // 0 easy, 1 normal, 2 hard
   void RecordReadMail(std::string_view textId);
 
-  // Also for names that no statistic leads to.
+  // Also accepts achievements that are not tied to a statistic.
   bool SetAchievement(const char* apiName) override;
   bool IsAchieved(std::string_view apiName) const;
   bool StoreStats() override;
@@ -51,9 +51,9 @@ private:
   VString m_Path;
   bool m_IsFileUnreadable = false;        // then it is never overwritten
   std::map<int, int> m_Values;            // by key
-  std::set<VString> m_Achievements;       // names of those reached
+  std::set<VString> m_Achievements;       // names of the unlocked ones
   std::vector<unsigned int> m_ReadMails;  // hashes of their text ids
-  std::map<VString, int> m_LevelResults;  // by level, of those that were ended
+  std::map<VString, int> m_LevelResults;  // by level, for the completed levels
 };
 
 AchievementTracker& GetAchievementTracker();

@@ -4,8 +4,8 @@
 
 #include <string>
 
-// Copies of settings and saved games at a platform service. There is none here, so a copy never exists and callers
-// always end at their local file. A copy never changes the result of the local save, nor the reverse.
+// Cloud copies of settings and saved games. This platform has no cloud service, so no copy ever exists and callers use
+// their local file. The local save and the cloud copy succeed or fail independently.
 class CloudFiles
 {
 public:

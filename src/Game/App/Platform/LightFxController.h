@@ -1,7 +1,7 @@
 #pragma once
 
-// Keyboard and case lighting that shows the player's health. No library for it exists on this system, so it is never
-// available, and the options hide their row for it.
+// Keyboard and case lighting that shows the player's health. This platform has no library for it, so it is never
+// available and the options hide its row.
 class LightFxController
 {
 public:

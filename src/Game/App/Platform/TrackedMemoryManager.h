@@ -4,8 +4,8 @@
 
 #include <atomic>
 
-// Counts the memory that the program asks for, on the heap of the default manager. Blocks from before it was installed
-// are freed like its own but were never counted.
+// A memory manager that counts allocations, on top of the default heap. Blocks allocated before it was installed can be
+// freed through it but are not counted.
 class TrackedMemoryManager : public IVMemoryManager
 {
 public:
@@ -14,7 +14,7 @@ public:
   size_t GetSize(const void* block) const override;
   int GetFlags(const void* block) const override;
 
-  size_t GetAllocatedBytes() const { return m_AllocatedBytes; }  // as asked for, without overhead
+  size_t GetAllocatedBytes() const { return m_AllocatedBytes; }  // requested sizes, without overhead
   size_t GetBlockCount() const { return m_BlockCount; }
 
 private:

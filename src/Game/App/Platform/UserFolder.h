@@ -2,7 +2,7 @@
 
 #include "Engine/Base/VString.h"
 
-// "Sabrel Media/Vael" in the user's data folder: settings, logs, pictures and saved games. Made when it is missing,
-// readable by the user alone. Without a separator at the end.
+// Returns "Sabrel Media/Vael" in the user's data folder, without a trailing separator. It holds settings, logs,
+// screenshots and saved games, and is created with private permissions if it is missing.
 VString GetUserFolder();
-VString GetScreenshotFolder();  // callers make it when they write there
+VString GetScreenshotFolder();  // not created here; callers do that before writing

@@ -1,5 +1,5 @@
 #pragma once
 
-// Registers the console records of all subsystems, in their fixed order. Once, after the application has been
-// initialised and before the game object is made.
+// Registers the console records of all subsystems in a fixed order. Call it once, after the application is initialised
+// and before the game object is created.
 void RegisterConsoleRecords();

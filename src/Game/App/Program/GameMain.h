@@ -7,13 +7,14 @@
 inline constexpr int kExitSuccess = 0;
 inline constexpr int kExitFailure = -1;  // the shell sees 255
 
-// The life of the program: start-up, frames, shutdown. Gives the exit code.
-int RunGame(const std::vector<VString>& arguments);  // those behind the program's name
+// Runs the whole program: start-up, frame loop and shutdown. Returns the exit code.
+int RunGame(const std::vector<VString>& arguments);  // arguments without the program's name
 
-// The same in parts, for those who run the frames themselves.
-bool StartUp(const std::vector<VString>& arguments);  // false after a report: there is nothing to shut down then
+// The same in separate steps, for callers that run the frames themselves.
+// Reports the error and returns false on failure; do not call ShutDown then.
+bool StartUp(const std::vector<VString>& arguments);
 void ShutDown();
 
-// Ends the process at once, with everything written: no destructor of a global object runs. A build for leak checkers
-// gives the code back instead, to return it from main.
+// Flushes all output and exits without running global destructors. Sanitizer builds return the code instead, for main
+// to return, so that the leak check runs.
 int EndProcess(int exitCode);

@@ -18,7 +18,7 @@ class ZoneSceneManager;
 class vPhysXModule;
 struct ListedDisplayMode;
 
-// The program as the engine sees it: it runs the frames, changes the scenes and sets up the display. Main thread only.
+// The application: it runs the frames, changes scenes and sets up the display. Main thread only.
 class VaelApp : public VisionApp_cl
 {
 public:
@@ -26,8 +26,8 @@ public:
   ~VaelApp() override;
 
   // Life
-  bool Initialize() override;  // window, input and display; false when there is nothing to draw on
-  bool StartGame();            // what stands behind the first screen; false after a report
+  bool Initialize() override;  // opens window, input and display; returns false if there is nothing to draw on
+  bool StartGame();            // creates the game object and the game modes; reports and returns false on failure
   void ShowIntroAndTitle();
   void DeInitialize() override;
 
@@ -36,14 +36,14 @@ public:
   bool RunNestedFrame();  // for code that waits for a video: the frame streams no zones and changes no scene
   void OnUpdateScene() override;
   void Render() override;
-  uint32_t GetFrameNumber() const { return m_FrameNumber; }  // never reset; what happens once a frame compares it
+  uint32_t GetFrameNumber() const { return m_FrameNumber; }  // never reset; compare it to do something once a frame
   float GetAverageFrameTime() const { return m_AverageFrameTime; }  // milliseconds
-  bool m_IsCameraCut = false;  // set in a frame, it holds for the rest of it and the whole next one
+  bool m_IsCameraCut = false;  // once set, it stays true for the rest of this frame and all of the next
 
-  // The next scene. Whoever wants a change writes these; the end of the frame takes and clears them all.
+  // Set these to request a scene change. They are consumed and cleared at the end of the frame.
   VString m_NextScene;      // kNoScene goes back to the title
-  VString m_NextLevel;      // a level of the campaign that begins anew, in place of a scene
-  VString m_NextVideo;      // covers the change
+  VString m_NextLevel;      // starts a campaign level afresh, instead of m_NextScene
+  VString m_NextVideo;      // played during the change
   int m_NextModeIndex = 0;  // game mode in the new scene
   bool m_ShowCreditsOnMainMenu = false;
   bool m_CarryAvatarProgress = false;
@@ -52,7 +52,7 @@ public:
   void RequestLevel(const VString& id, const VString& video, int modeIndex);
 
   // Scenes
-  VString m_StartScene;  // the first one; "" begins with the title
+  VString m_StartScene;  // "" starts at the title screen
   void PerformSceneChange();
   // Leaves the current game mode, loads, and enters the given mode (a GameModeIndex). False after a warning: nothing
   // of the scene is left then, and the main menu is shown.
@@ -61,7 +61,7 @@ public:
   void OnLoadSceneStatus(int status, float progress, const char* text) override;
   bool IsSceneLoaded() const { return m_IsSceneLoaded; }
   bool MayStartJobs() const;       // asynchronous jobs wait for the scene and for the end of the loading screen
-  VisCallback_cl m_OnSceneUnload;  // first thing of an unload, while everything still lives
+  VisCallback_cl m_OnSceneUnload;  // raised first during an unload, while all objects still exist
 
   // Loading screen
   bool IsLoadingScreenShowing() const;  // open and not yet fading out
@@ -81,13 +81,13 @@ public:
     return Campaign::AccessLevelProgress(key, progress, write);
   }
 
-  // Field of view that is asked for, in degrees; 0 follows from the other one and the picture's shape
+  // The requested field of view in degrees; 0 derives an angle from the other one and the aspect ratio
   float m_FovX = 90.0f;
   float m_FovY = 0.0f;
 
   // Display
   RenderSetup& GetRenderSetup() { return *m_RenderSetup; }
-  std::vector<InferredRenderingSystem*> GetRendererNodes() const;  // one an eye; none without a window
+  std::vector<InferredRenderingSystem*> GetRendererNodes() const;  // one for each eye; empty without a window
   int GetScreenWidth() const;                                      // pixels
   int GetScreenHeight() const;
   static std::vector<ListedDisplayMode> ListDisplayModes();
@@ -96,7 +96,7 @@ public:
   IVGUIContext* GetGUIContext() const { return m_GuiContext; }  // the main one; null before StartGame
   void UpdateGuiGeometry();
   VisCallback_cl m_OnGuiChanged;
-  int m_PlayGuiFlag = 0;                   // 1 while a play screen is up: the interface's layout
+  int m_PlayGuiFlag = 0;                   // 1 while a play screen is shown; selects the GUI layout
   void SetPlayGuiFlag(bool isPlayScreen);  // updates the GUI geometry if the flag changes
 
   void SetBrightness(float brightness);  // 0 to 2, neutral 1
@@ -151,13 +151,13 @@ private:
   std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
   Campaign m_Campaign;
   uint32_t m_FrameNumber = 0;
-  int m_FrameDepth = 0;  // above 1 inside another frame
-  int m_LoadDepth = 0;   // of scenes
+  int m_FrameDepth = 0;  // greater than 1 in a nested frame
+  int m_LoadDepth = 0;   // nesting depth of scene loads
   float m_AverageFrameTime = 0.0f;
-  double m_LastFrameEnd = 0.0;          // of the clock
+  double m_LastFrameEnd = 0.0;          // on VGetClock
   std::pair<int, int> m_GuiScreenSize;  // pixels, at the last UpdateGuiGeometry
-  int m_RunElement;                     // profiling
+  int m_RunElement;                     // profiling element id
   bool m_IsSceneLoaded = false;
 };
 
-VaelApp* GetVaelApp();  // null before its start and after its end
+VaelApp* GetVaelApp();  // null before start-up and after shutdown

@@ -4,19 +4,20 @@ class VisMouseCamera_cl;
 class VisObject3D_cl;
 struct hkvVec3;
 
-// The camera that flies through the level. While there is one, the world is seen by it. Null after a warning.
+// Creates the free-flying debug camera, replacing any existing one. The main camera follows it. Warns and returns null
+// on failure.
 VisMouseCamera_cl* CreateFreeMouseCamera(const hkvVec3& position, const hkvVec3& direction);
 VisMouseCamera_cl* GetFreeCamera();  // or null
 VisObject3D_cl* GetViewCamera();     // the free camera, else the main one
 
-// For people at the game: the mouse turns it.
+// Creates the free camera and captures the mouse for it.
 void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction);
 void CloseFreeCamera();   // no effect without one
-void ToggleFreeCamera();  // begins where the main camera is
+void ToggleFreeCamera();  // starts at the main camera's position
 
-// In a scene in which nobody plays, the free camera stands for the player.
+// In a scene without an avatar, the free camera stands in for the player.
 void OpenFreeCameraAtStart();
 void ApplyFreeCameraFieldOfView();                 // the player's setting; no effect without a free camera
-void TeleportFreeCamera(const hkvVec3& position);  // through no stage portal; no effect without one
-void FollowFreeCamera();           // once a frame: it flies through walls, too, and enters the zones behind them
+void TeleportFreeCamera(const hkvVec3& position);  // does not trigger stage portals; ignored without a free camera
+void FollowFreeCamera();  // call once a frame; enters the zone that the camera has flown into, even through a wall
 void RegisterFreeCameraConsole();  // "beam", "pos"

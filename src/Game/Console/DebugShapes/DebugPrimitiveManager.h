@@ -23,7 +23,7 @@ public:
 private:
   friend class DebugPrimitiveManager;
   float m_Duration = 0.0f;
-  double m_EndTime = 0.0;  // counts from its first picture
+  double m_EndTime = 0.0;  // measured from the first frame in which it is drawn
   bool m_WasDrawn = false;
 };
 
@@ -43,9 +43,9 @@ private:
   VColorRef m_Color;
 };
 
-// The timed debug shapes of the game. Shapes may be added from any thread. Durations are in seconds: 0 shows the shape
-// in exactly one picture, a negative one not at all. Nothing is added while debug output is off. Shapes without the
-// depth-test flag lie over everything.
+// The game's timed debug shapes, which may be added from any thread. Durations are in seconds; 0 shows a shape for
+// exactly one frame, and a negative value not at all. Nothing is added while debug output is off. Shapes without the
+// depth test are drawn over everything.
 class DebugPrimitiveManager
 {
 public:
@@ -56,7 +56,7 @@ public:
                float width = 1.0f);
   void AddLineEx(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float duration = 0.0f);
   void AddArrow(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f);
-  // Despite its name a line with a small head at its end.
+  // Despite the name, this draws a line with a small arrowhead.
   void AddFrustum(const hkvVec3& start, const hkvVec3& end, VColorRef color = kDebugWhite, float duration = 0.0f);
   void AddFrustumEx(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float duration = 0.0f);
   void AddPoint(const hkvVec3& position, VColorRef color = kDebugWhite, float duration = 0.0f);
@@ -66,12 +66,12 @@ public:
                      bool depthTest = false, float duration = 0.0f);
   void AddBox(const hkvVec3& center, const hkvMat3& rotation, const hkvVec3& size, VColorRef color = kDebugWhite,
               bool depthTest = false, float duration = 0.0f);
-  // The same around an object, turned like it; of an entity without a size the bounding box.
+  // A box around an object, with its rotation. For an entity, a zero size selects its bounding box.
   void AddObjectBox(const VisObject3D_cl& object, const hkvVec3& size, VColorRef color = kDebugWhite,
                     bool depthTest = false, float duration = 0.0f);
   void AddObjectBox(const VisBaseEntity_cl& entity, VColorRef color = kDebugWhite, bool depthTest = false,
                     float duration = 0.0f);
-  // Four corners around one face, then those that lie opposite to them.
+  // The corners are four around one face, followed by the four opposite them.
   void AddHexahedron(const hkvVec3 (&corners)[8], VColorRef color = kDebugWhite, bool depthTest = false,
                      float duration = 0.0f);
   void AddAxes(const hkvMat3& rotation, const hkvVec3& position, float duration = 0.0f);
@@ -80,7 +80,7 @@ public:
   void AddCircleEx(const hkvVec3& center, float radius, const hkvVec3& normal, int segments, VColorRef color,
                    bool depthTest, bool filled, float duration = 0.0f);
   void AddDisc(const hkvVec3& center, const hkvVec3& normal, VColorRef color = kDebugWhite, float duration = 0.0f);
-  // Opens from the apex towards the tip, by the angle between its axis and its side.
+  // A cone that opens from the apex towards the tip, with the given half angle.
   void AddCone(const hkvVec3& apex, const hkvVec3& tip, float degrees, VColorRef color = kDebugWhite,
                float duration = 0.0f);
   void AddSphere(const hkvVec3& center, float radius, VColorRef color = kDebugWhite, float duration = 0.0f);
@@ -94,9 +94,9 @@ public:
   // The lock that guards the lists; callers that insert many shapes take it themselves.
   VCriticalSection& GetLock() { return m_Lock; }
   void Insert(std::unique_ptr<DebugPrimitive> primitive, bool depthTest, float duration);
-  void SetUnlocked(bool unlocked) { m_IsUnlocked = unlocked; }  // no lock is taken while on
+  void SetUnlocked(bool unlocked) { m_IsUnlocked = unlocked; }  // disables locking
 
-  void Draw();  // once per frame: hands the shapes to the renderer and drops those whose time is over
+  void Draw();  // call once a frame; submits the shapes and drops the expired ones
 
 private:
   struct FlatShape
@@ -120,4 +120,4 @@ private:
   bool m_IsUnlocked = false;
 };
 
-DebugPrimitiveManager& GetDebugPrimitives();  // the game object's, which must exist
+DebugPrimitiveManager& GetDebugPrimitives();  // the game object's manager, or a spare one while there is none

@@ -5,10 +5,10 @@
 #include <array>
 #include <vector>
 
-// What the player can bind keys and mouse buttons to.
+// The number of commands to which the player can bind keys and mouse buttons.
 inline constexpr int kCommandCount = 24;
 
-int FindCommandIndex(std::string_view commandName);  // kCommandCount when it is no command
+int FindCommandIndex(std::string_view commandName);  // kCommandCount if the name is unknown
 const char* GetCommandName(int command);
 
 struct ControlBinding
@@ -18,15 +18,15 @@ struct ControlBinding
   bool operator==(const ControlBinding&) const = default;
 };
 
-// For each command its controls, the one that texts show first.
+// The controls of each command. The first one is shown in prompts.
 using CommandBindings = std::array<std::vector<ControlBinding>, kCommandCount>;
 
 CommandBindings GetBuiltInBindings();
 
-// From a file of the data directories, if it is there. Each line "command=control control ..." replaces that command's
-// controls; none behind the "=" leave it unbound. Lines that begin with "#" are notes. What is unknown is reported with
-// its place and changes nothing.
+// Reads bindings from a file in the data directories, if it exists. A line "command=control control ..." replaces that
+// command's controls, and an empty list unbinds it. Lines that start with "#" are comments. Unknown names are reported
+// with their line and ignored.
 void ReadBindings(const char* fileName, CommandBindings& bindings);
 
-// The lines that turn the second bindings into the first.
+// Returns the lines for those commands whose bindings differ from "from".
 VString WriteChangedBindings(const CommandBindings& bindings, const CommandBindings& from);

@@ -6,7 +6,7 @@
 
 #include <array>
 
-// The game's triggers: fixed controls of pad, menus and mouse, and what the player has bound to the commands.
+// The game's input map: the fixed pad, menu and mouse controls, plus the player's bindings.
 class VaelInputMap : public VInputMap
 {
 public:
@@ -16,39 +16,44 @@ public:
   void Update() override;
 
   // Reading
-  hkvVec2 GetMovementAxes(bool withWalkScaling = true);  // x right, y forward; by key a walk unless running
-  // Fires at once and then again while the trigger is held, from the long interval on ever sooner; in seconds.
+  // x right, y forward; keys give walking speed unless run is held.
+  hkvVec2 GetMovementAxes(bool withWalkScaling = true);
+  // Auto-repeat: fires on the press and again while the trigger is held, speeding up from the long interval to the
+  // short one, in seconds.
   float GetTriggerWithRepeat(int trigger, float shortInterval, float longInterval);
-  bool AnyInputPressed();          // once, when a key, mouse button or pad's start is held after none was
-  bool m_WasAnyInputHeld = false;  // the latch behind it
+  bool AnyInputPressed();  // true once when a key, mouse button or the pad's Start goes down after none was held
+  bool m_WasAnyInputHeld = false;  // the latch of AnyInputPressed
   int m_ActiveDevice = 0;          // the one that gave input last: 0 keyboard and mouse, 1 pad
 
   // Commands
   CommandBindings m_CommandBindings;
-  void BindCommand(std::string_view commandName, VInputDevice device, int controlCode);  // 0 unbinds; written at once
-  int GetFirstControl(std::string_view commandName) const;                               // 0 without one
+  // Control 0 unbinds; saves the bindings immediately.
+  void BindCommand(std::string_view commandName, VInputDevice device, int controlCode);
+  int GetFirstControl(std::string_view commandName) const;  // 0 without one
 
   // Texts
   VString GetControlDisplayName(std::string_view controlName, bool shortForm = false) const;
   VString GetControlText(std::string_view controlName, bool shortForm = true) const;
-  // A text that is one sign for a command or control gives what stands for it on the device in use; others stay.
+  // If the text is a placeholder for a command or control, returns its label for the active device; other text is
+  // returned unchanged.
   VString ResolveSign(const VString& text) const;
 
-  // Pad vibration that starts at the strength, 0 to 65535, and falls over each period of 1 / frequency seconds.
+  // Vibrates the pad in a sawtooth that starts at the strength, 0 to 65535, and falls over each period of 1 / frequency
+  // seconds.
   void PlayForceFeedback(int strength, float frequency, float seconds);
   void StopForceFeedback();
 
 private:
   struct HeldTime
   {
-    float now = -1.0f;  // seconds since it began to fire, negative while it doesn't
+    float now = -1.0f;  // seconds since it first fired; negative while it is released
     float before = -1.0f;
   };
   struct ForceFeedback
   {
     int strength = 0;
     float frequency = 0.0f;
-    float seconds = 0.0f;  // 0 while nothing shakes
+    float seconds = 0.0f;  // 0 while there is no vibration
     float elapsed = 0.0f;
   };
 
@@ -64,6 +69,6 @@ private:
 };
 
 VaelInputMap* GetInputMap();                  // null before the game object has one
-VString GetControlCodeName(int controlCode);  // of keyboard and mouse; else "?"
-bool DetectActivePad();                       // true while a pad's start is held; that one becomes the active pad
-bool RequestShutdownOnAltF4();                // true when the program will end
+VString GetControlCodeName(int controlCode);  // for keyboard and mouse; otherwise "?"
+bool DetectActivePad();                       // if a pad's Start is held, makes it the active pad and returns true
+bool RequestShutdownOnAltF4();                // returns true if it requested the shutdown

@@ -4,7 +4,7 @@
 
 #include <span>
 
-// What the game reads. A command's press, hold and release are triggers of their own.
+// The logical inputs that the game reads. A command has separate triggers for press, hold and release.
 enum InputTrigger
 {
   // Moving and looking
@@ -20,7 +20,7 @@ enum InputTrigger
   kTrigger_MouseX,  // movement of this frame in counts / 180000, right positive
   kTrigger_MouseY,  // down positive
 
-  // Commands going down
+  // Commands pressed
   kTrigger_ActivateSkill = 12,
   kTrigger_SkillRing,
   kTrigger_CancelLeap,
@@ -60,7 +60,7 @@ enum InputTrigger
   kTrigger_ZoomToggleHeld,
   kTrigger_FastForwardHeld,
 
-  // Commands let go
+  // Commands released
   kTrigger_FastForwardReleased,
   kTrigger_KillReleased,
   kTrigger_DragCorpseReleased,
@@ -69,7 +69,7 @@ enum InputTrigger
   kTrigger_ShadowLeapReleased,
 
   // Program and menus
-  kTrigger_AltF4,  // the one trigger with a modifier, mapped apart from the rows
+  kTrigger_AltF4,  // the only trigger with a modifier; not in the table of rows
   kTrigger_Console,
   kTrigger_MenuY,  // arrow keys, down positive
   kTrigger_MenuX,  // right positive
@@ -100,9 +100,9 @@ struct VaelTriggerRow
 {
   InputTrigger trigger;
   VTriggerKind kind;
-  const char* command;   // what is bound to it fires the trigger; "" for none
-  const char* controls;  // these always do; names with blanks between
+  const char* command;   // the controls bound to this command fire the trigger; "" for none
+  const char* controls;  // fixed controls that also fire it, separated by blanks
   float scale = 1.0f;
 };
 
-std::span<const VaelTriggerRow> GetTriggerRows();  // a trigger may have several
+std::span<const VaelTriggerRow> GetTriggerRows();  // a trigger may have several rows

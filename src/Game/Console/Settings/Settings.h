@@ -8,8 +8,8 @@
 #include <set>
 #include <vector>
 
-// The program's settings: dotted keys with texts as values. "config_definition.xml" says which keys there are, with
-// their start values and flags; the value files hold what differs. Main thread only.
+// The settings store: dotted keys with string values. "config_definition.xml" defines the keys, their defaults and
+// their flags; the value files hold only what differs. Main thread only.
 class Settings
 {
 public:
@@ -24,10 +24,10 @@ public:
     VString value;
     VString defaultValue;
     std::set<VString> flags;
-    bool isChanged = false;                // the mark that option dialogs use
-    std::vector<Dependency> dependencies;  // the first that holds counts
+    bool isChanged = false;                // used by the option dialogs
+    std::vector<Dependency> dependencies;  // the first matching one applies
     bool isOverruled = false;              // its value comes from "priority-config.cfg"
-    VString valueWithoutOverrule;          // what is written to the files instead
+    VString valueWithoutOverrule;          // the value that is saved instead
   };
   struct KeyLess
   {
@@ -36,13 +36,13 @@ public:
   };
   using OptionMap = std::map<VString, Option, KeyLess>;  // in key order
 
-  // Values come from "machine-config.cfg", "config.cfg" (in the user folder, else in the program's) and
-  // "priority-config.cfg"; later ones win. The program folder must be a data directory. Then every change is saved.
+  // Loads "machine-config.cfg" and "config.cfg" (from the user folder, else from the program's), then
+  // "priority-config.cfg"; later files win. The program folder must be mounted. From then on every change is saved.
   void Load(const char* programFolder, const char* userFolder);
   bool IsFirstStart() const { return m_IsFirstStart; }  // Load has found no value file
-  void ReportWarnings();                                // of Load, which runs before there is a log
-  void RegisterConsoleVariables();                      // "cfg." + key
-  bool Save();                                          // every file is replaced whole or not at all
+  void ReportWarnings();            // prints the warnings of Load, which runs before the log is open
+  void RegisterConsoleVariables();  // "cfg." + key
+  bool Save();                      // each file is replaced atomically
 
   // A missing key gives "", 0, 0.0 and false.
   const VString& GetString(std::string_view key) const;
@@ -50,8 +50,8 @@ public:
   float GetFloat(std::string_view key) const;
   bool GetBool(std::string_view key) const;  // "true", "1", "on", "yes"
 
-  // True when the value changed. Keys that the definition lacks are ignored. A change reaches the options that depend
-  // on this one, then m_OnChanged, then, while m_AutoSave is on, the files.
+  // Returns true if the value changed. Undefined keys are ignored. A change updates dependent options, raises
+  // m_OnChanged and, while m_AutoSave is on, saves the files.
   bool Set(std::string_view key, std::string_view value);
   bool SetInt(std::string_view key, int value);
   bool SetFloat(std::string_view key, float value);
@@ -67,7 +67,7 @@ public:
   static std::unique_ptr<Settings> Clone(const Settings& source);  // never writes a file
   static std::vector<VString> GetFlaggedKeys(const Settings& settings);
   static bool AnyFlaggedOptionAccepts(std::string_view flag, const Settings& settings);
-  static int CopyFlaggedValuesTo(const Settings& source, Settings& target);  // how many changed
+  static int CopyFlaggedValuesTo(const Settings& source, Settings& target);  // returns the number of values changed
   static void CopyFlagsFrom(Settings& target, const Settings& source);
 
 private:
@@ -88,14 +88,15 @@ private:
   void ApplyDrivers(KeySet& changedKeys);
   void NotifyChanged(const KeySet& changedKeys) const;
 
-  // What drivers ask for, by their values in force or by those that are saved.
+  // Selects whether dependencies are evaluated on the effective values or on the saved ones.
   using ValueOf = const VString& (*)(const Option& option);
-  const VString* GetAskedValue(const Option& option, ValueOf valueOf) const;  // null when none asks
-  const VString& GetStartValue(const Option& option, ValueOf valueOf) const;  // when no value file names the option
+  // The value that its dependencies select, or null.
+  const VString* GetAskedValue(const Option& option, ValueOf valueOf) const;
+  const VString& GetStartValue(const Option& option, ValueOf valueOf) const;  // its value if no file sets it
 
   OptionMap m_Options;
-  std::vector<VString> m_DrivenKeys;  // options with dependencies; each stands behind those that it depends on
-  ValueMap m_UnknownValues;           // of a newer version, or of a damaged definition; saved as they came
+  std::vector<VString> m_DrivenKeys;  // the options with dependencies, in topological order
+  ValueMap m_UnknownValues;           // keys missing from the definition; saved back unchanged
   std::vector<VString> m_Warnings;
   VString m_UserFolder;
   bool m_IsFirstStart = false;

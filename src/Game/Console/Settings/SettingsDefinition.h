@@ -2,7 +2,6 @@
 
 #include "Game/Console/Settings/Settings.h"
 
-// Adds the options that a definition file describes, without their values from other files. What can't be used is left
-// out with a warning.
+// Adds the options of a definition file, with their defaults. Invalid entries are skipped with a warning.
 void ReadSettingsDefinition(const char* fileName, Settings::OptionMap& options,
                             const std::function<void(const VString& warning)>& warn);

@@ -22,7 +22,7 @@ struct LipSync
   std::vector<LipSyncKey> keys;
 };
 
-// The localised texts by id. Loaded once at start-up, only read afterwards. Ids are compared exactly.
+// The localised texts by id. Loaded at start-up and read-only afterwards. Ids are case-sensitive.
 class TextTable
 {
 public:
@@ -30,8 +30,9 @@ public:
 
   VString GetText(std::string_view id) const;  // "" for a missing id, which is logged once
   bool HasText(std::string_view id) const;
-  VString GetTextWithArgument(std::string_view id, std::string_view argument) const;  // in place of each "{0}"
-  VString ResolveText(std::string_view id) const;  // with the texts of nested "{id}"s
+  // Replaces each "{0}" with the argument.
+  VString GetTextWithArgument(std::string_view id, std::string_view argument) const;
+  VString ResolveText(std::string_view id) const;  // also expands nested "{id}" references
 
   // Variants: id + "_v1", "_v2" and so on without gaps.
   int CountVariants(std::string_view id) const;

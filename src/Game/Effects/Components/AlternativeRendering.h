@@ -7,9 +7,8 @@ class VaelBaseEntity;
 class VaelVisibilityCollector;
 class VisVisibilityObjectAABox_cl;
 
-// Draws its owner in a way of its own, in place of the usual one or over it, so that it can be seen through walls and
-// without light. While that is shown, a box with the component as user data tells the renderer when it can be seen; the
-// renderer then calls Render.
+// Base of highlights, which draw their owner unlit and through walls, instead of or on top of its normal rendering.
+// While shown, it keeps a visibility box with itself as user data; the renderer calls Render when that box is in view.
 class AlternativeRendering : public VaelRenderComponent
 {
   V_DECLARE_CLASS
@@ -21,11 +20,11 @@ public:
   void Serialize(VArchive& archive) override;
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
 
-  // Shows or hides it by m_IsActive and by the owner's visibility. Whoever changes one of them calls this.
+  // Shows or hides it according to m_IsActive and the owner's visibility. Call it after changing either.
   void ApplyState();
   bool IsShown() const { return m_Box; }
 
-  // For the renderer, with the target and the view that it wants
+  // Called by the renderer with its target and view already set
   virtual void Render();
   virtual void DrawOwnerWithPass(VCompiledShaderPass& pass);
   enum VisibilityTypeBits : unsigned int
@@ -38,15 +37,15 @@ public:
 
   bool m_IsActive = true;
   bool m_RenderOriginal = false;  // draw the owner as usual, too
-  bool m_DepthPrePass = false;    // this and the type are carried for their users
-  bool m_PreDepthClear = true;    // against the depth of the scene
+  bool m_DepthPrePass = false;    // this and the type id are stored but have no effect here
+  bool m_PreDepthClear = true;    // tests against the scene's depth
   enum class RenderingType : int32_t
   {
     VampireSight,
     Selection
   };
   RenderingType m_TypeId = RenderingType::VampireSight;
-  float m_FarClip = 0.0f;  // 0: the owner's
+  float m_FarClip = 0.0f;  // 0 uses the owner's
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
@@ -58,7 +57,7 @@ protected:
   static VSmartPtr<VCompiledTechnique> LoadTechnique(const char* name, const VTechniqueConfig& config);  // or null
   VaelBaseEntity* GetEntity() const;          // the owner, or null
   VCompiledShaderPass* GetPass() const;       // the first one of its technique, or null
-  VSmartPtr<VCompiledTechnique> m_Technique;  // what it draws with; derived classes choose it
+  VSmartPtr<VCompiledTechnique> m_Technique;  // chosen by the derived class
 
 private:
   void Start();
@@ -67,7 +66,7 @@ private:
   void UpdateZonesOfBox();
   void CollectCollectors();
 
-  VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;                  // null while it isn't shown
-  bool ownerHidden = false;                                      // the owner's visibility is this component's business
+  VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;  // null while it isn't shown
+  bool ownerHidden = false;                      // this component currently controls the owner's visibility
   std::vector<VSmartPtr<VaelVisibilityCollector>> m_Collectors;  // of all renderer nodes
 };

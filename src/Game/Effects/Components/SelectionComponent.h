@@ -5,9 +5,10 @@
 
 class VisBaseEntity_cl;
 
-extern VisBaseEntity_cl* SelectedEntity;  // what the player could use now, or null; shaders and outlines read it
+// The player's current interaction target, or null; read by shaders and the outline.
+extern VisBaseEntity_cl* SelectedEntity;
 
-// Shows that its entity is selected: the outline around it fades in.
+// Fades in an outline around its entity while that is selected.
 class SelectionComponent : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -15,8 +16,8 @@ class SelectionComponent : public VaelComponent
 public:
   void Think() override;
 
-  hkvVec3 GetColor() const { return m_Color * m_Fade; }  // of the outline at the moment
-  bool m_IsEmissive = true;                              // the outline shines
+  hkvVec3 GetColor() const { return m_Color * m_Fade; }  // the outline's current colour
+  bool m_IsEmissive = true;                              // the outline is emissive
 
 protected:
   void OnAttach() override;

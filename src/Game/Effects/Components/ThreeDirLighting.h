@@ -5,14 +5,14 @@
 
 class VisBaseEntity_cl;
 
-// Lets three lamps of its own follow a character or a weapon: its surfaces become those of a material that has them.
-// It puts them back whenever something else takes them away.
+// Gives a character or weapon its own three-point lighting by switching its surfaces to a material that has it. It
+// reapplies the surfaces whenever something replaces them.
 class ThreeDirLighting : public VaelRenderComponent
 {
   V_DECLARE_CLASS
 
 public:
-  // The mode is handed to the shader passes: 0 the avatar, 1 other characters, 2 weapons.
+  // The mode is passed to the shaders: 0 for the avatar, 1 for other characters, 2 for weapons.
   explicit ThreeDirLighting(const char* baseName = "char", int mode = 1);
   void Think() override;
 
@@ -28,6 +28,6 @@ private:
   void SetLitEntity(VisBaseEntity_cl* entity);
 
   VSmartPtr<VisSurfaceTextureSet_cl> m_Surfaces;  // null while the owner has no mesh
-  VString m_BaseName;                             // of the material
+  VString m_BaseName;                             // the material's name
   int m_Mode;
 };

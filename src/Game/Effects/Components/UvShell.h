@@ -2,7 +2,7 @@
 
 #include "Game/Effects/Components/AlternativeRendering.h"
 
-// A rippling violet shell around its owner, which stays as it is.
+// Draws a rippling violet shell around its owner, which is still rendered normally.
 class UvShell : public AlternativeRendering
 {
   V_DECLARE_CLASS

@@ -8,7 +8,8 @@ class VaelerLensFlare;
 class VisLightSource_cl;
 class VolumetricSpotComponent;
 
-// What the renderer knows of a light: how far it and its shadow have faded, and the other components that matter to it.
+// The renderer's per-light data: distance fades of the light and its shadow, and cached pointers to its other
+// components.
 class VaelLightData : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -21,7 +22,7 @@ public:
   static VaelLightData& GetOrCreate(VisLightSource_cl& light);
   VisLightSource_cl* GetLight() const;  // its owner, or null
 
-  // Parts of the light, or null. Whoever adds or removes one updates them.
+  // The light's other components, or null. Call UpdateLinkedComponents after adding or removing one.
   void UpdateLinkedComponents();
   IVShadowMapComponent* GetShadowMap() const;
   VaelerLensFlare* GetLensFlare() const;
@@ -31,13 +32,14 @@ public:
   VTextureObject* GetAttenuationTexture();
   VTextureObject* GetProjectionTexture();
 
-  // For the current view: 1 near, 0 gone. They are worked out once a frame, and at each update.
+  // Distance fades for the current view, from 1 (near) to 0 (faded out). They are cached for the frame; the Update
+  // functions recompute them.
   void UpdateDistanceFade();
   float GetLightFade();
   float GetShadowFade();
-  IVShadowMapComponent* GetActiveShadowMap();  // null while the light has no shadow, or that has faded
+  IVShadowMapComponent* GetActiveShadowMap();  // null if the light has no shadow or it has faded out
 
-  float m_RenderDistance = -1.0f;  // tiles farther from the light leave it out; -1: its radius
+  float m_RenderDistance = -1.0f;  // tiles farther away than this skip the light; -1 uses its radius
 
 protected:
   void OnDetach() override;
@@ -51,7 +53,7 @@ private:
   VWeakPtr<VolumetricSpotComponent> m_VolumetricSpot;
   VTextureLink m_AttenuationTexture;
   VTextureLink m_ProjectionTexture;
-  int64_t m_LastFadeUpdate = -1;  // frame of the application
+  int64_t m_LastFadeUpdate = -1;  // application frame number
   float m_ShadowFade = 0.0f;
   float m_LightFade = 0.0f;
 };

@@ -3,8 +3,8 @@
 #include "Engine/Base/Callback.h"
 #include "Game/World/VaelComponent.h"
 
-// Base of components that change how their owner is drawn. New materials make new shaders, so it attaches itself anew
-// after them.
+// Base of components that change how their owner is drawn. It re-attaches itself when the materials are reloaded,
+// because that replaces the shaders.
 class VaelRenderComponent : public VaelComponent, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -13,7 +13,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 protected:
-  // Derived classes call these first and last.
+  // Overrides must call the base class first when attaching and last when detaching.
   void OnAttach() override;
   void OnDetach() override;
 

@@ -6,7 +6,7 @@
 
 class VTextureObject;
 
-// A flare that a lamp draws over the picture when the camera looks at it.
+// A lens flare, drawn over the scene when the camera can see its light.
 class VaelerLensFlare : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -19,7 +19,7 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
 
   VTextureObject* GetTexture() const { return m_Texture; }  // or null
-  float GetRotation() const { return m_RotationRadians; }   // a random one is drawn anew with each load
+  float GetRotation() const { return m_RotationRadians; }   // a random rotation is chosen anew at each load
 
   enum class RotationMode : int32_t
   {
@@ -31,10 +31,10 @@ public:
   VString LensFlareTexture;
   float ScaleFactor = 2.5f;
   RotationMode m_RotationMode = RotationMode::Fixed;
-  float Rotation = 0.01f;             // degrees; a unit of distance with RotationMode::Distance
-  VColorRef ColorOverwrite{0, 0, 0};  // black: the light's
-  float RadiusOverwrite = 0.0f;       // 0: the light's
-  float AngleOverwrite = 0.0f;        // 0: the light's
+  float Rotation = 0.01f;             // degrees; per unit of distance with RotationMode::Distance
+  VColorRef ColorOverwrite{0, 0, 0};  // black uses the light's colour
+  float RadiusOverwrite = 0.0f;       // 0 uses the light's radius
+  float AngleOverwrite = 0.0f;        // 0 uses the light's angle
   float BloomFactor = 0.25f;
   hkvVec3 PositionOffset;  // in the light's space
 

@@ -3,7 +3,8 @@
 #include "Engine/Base/Math/Curve.h"
 #include "Game/Effects/Components/AlternativeRendering.h"
 
-// The vampire sees living and dead through walls: a figure whose rim shines, and may beat like a heart.
+// The highlight of vampiric vision: a silhouette with a glowing rim, visible through walls, that may pulse like a
+// heartbeat.
 class VampiricHighlight : public AlternativeRendering
 {
   V_DECLARE_CLASS
@@ -15,13 +16,13 @@ public:
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override;
 
-  struct Colors  // light that is added to the picture; alpha: how much of the picture it covers
+  struct Colors  // RGB is added to the scene; alpha is how much it covers the scene
   {
-    hkvVec4 rim;         // where the figure turns away from the eye
-    hkvVec4 inverseRim;  // where it faces the eye
-    hkvVec4 inner;       // everywhere
+    hkvVec4 rim;         // at grazing angles
+    hkvVec4 inverseRim;  // where the surface faces the camera
+    hkvVec4 inner;       // over the whole silhouette
   };
-  // Switches it on. With manual depth check it is seen only in front of the scene.
+  // Activates the highlight. With manualDepthCheck it is hidden where the scene is in front of it.
   void Configure(const Colors& colors, bool renderOriginal, bool manualDepthCheck, bool pulsing, float intensity);
 
   void Render() override;
@@ -38,7 +39,7 @@ public:
   bool IsPlacedInEditor() const { return placedInEditor; }
 
 protected:
-  float m_TimeMultiplier = 1.0f;  // how fast the shimmer rises
+  float m_TimeMultiplier = 1.0f;  // speed of the shimmer
 
 private:
   void SetupTechnique(bool manualDepthCheck);
@@ -50,14 +51,14 @@ private:
   float m_Intensity = 1.0f;
   VSmartPtr<Curve2D> m_PulseCurve;  // null when it doesn't pulse
   float m_PulsePhase = 0.0f;        // 0 to 1
-  bool placedInEditor = false;      // a level has it, not code
+  bool placedInEditor = false;      // loaded from a level rather than created by code
 
   VConstantBufferRegister m_RimColor;     // "RimColor"
   VConstantBufferRegister m_InvRimColor;  // "InvRimColor"
   VConstantBufferRegister m_InnerColor;   // "InnerColor"
 };
 
-// The sight of angels, who are known by another glow.
+// The variant of the highlight that is used for angels.
 class AngelicHighlight : public VampiricHighlight
 {
   V_DECLARE_CLASS

@@ -2,9 +2,9 @@
 
 #include "Engine/Render/Visibility/Visibility.h"
 
-// A box that moves with an object and, while a view sees it, leads the renderer to the component that wants to draw.
-// The bounds are in the object's space.
+// Creates a visibility box that follows the parent and carries the component as user data, so that the renderer finds
+// the component when the box is in view. The bounds are in the parent's space.
 VSmartPtr<VisVisibilityObjectAABox_cl> CreateVisibilityBox(VTypedObject& component, VisObject3D_cl& parent,
                                                            const hkvAlignedBBox& bounds, unsigned int typeBits,
                                                            int testFlags);
-void DisposeVisibilityBox(VSmartPtr<VisVisibilityObjectAABox_cl>& box);  // null afterwards; may be null before
+void DisposeVisibilityBox(VSmartPtr<VisVisibilityObjectAABox_cl>& box);  // resets the pointer; null is ignored

@@ -4,8 +4,8 @@
 
 class VisVisibilityObjectAABox_cl;
 
-// Lets the air in the cone of a spotlight shine. Its box in the world, with these type bits and the component as user
-// data, tells the renderer when that can be seen.
+// Draws the volumetric light cone of a spotlight. The renderer finds it through a visibility box that has these type
+// bits and the component as user data.
 class VolumetricSpotComponent : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -19,7 +19,7 @@ public:
   void Serialize(VArchive& archive) override;
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
-  bool m_HasDensityFromIntensity = true;  // a bright light shows more of the air
+  bool m_HasDensityFromIntensity = true;  // the density scales with the light's brightness
   float m_MaxDensity = 2.0f;
   float m_IntensityDensityFactor = 1.5f;
 
@@ -29,6 +29,6 @@ protected:
 
 private:
   VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;
-  float m_StoredFloats[2] = {0.0f, 0.0f};  // saved games keep them
+  float m_StoredFloats[2] = {0.0f, 0.0f};  // only carried through serialisation
   int32_t m_StoredInt = 0;
 };

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Profiling.h"
 
-// The elements of the group "Graphics" that tone mapping is measured by.
+// The tone mapper's profiling elements in the group "Graphics".
 struct ToneMappingProfiling
 {
   int whole = kNoProfilingElement;

@@ -4,8 +4,8 @@
 #include "Game/Effects/PostProcess/LuminanceHistogram.h"
 #include "Game/Effects/PostProcess/VaelFinalPostProcessor.h"
 
-// Turns light of any strength into the colours of the screen: a window of luminances, then a table of colours for the
-// mood of the place, with fades from one table to the next. Highlights are drawn over the result.
+// Tone mapping and colour grading: maps an exposure range of luminances to the display, then applies a 3D lookup table,
+// cross-fading between tables. Highlights are drawn over the result.
 class VaelToneMapping : public VaelFinalPostProcessor, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -22,24 +22,25 @@ public:
   void InitializePostProcessor() override;
   void DeInitializePostProcessor() override;
 
-  // Its place in the chain
+  // Inputs and outputs in the final-stage chain
   int GetRequiredInputs() const override { return 0; }
   int GetProvidedOutputs() const override { return BloomSource | AntiAliasSource | FullImage | ColorImage; }
   VTextureObject* GetOutputTexture(int bits) const override;
   void Execute() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // Grading. A fade that is under way never gets longer by the next one.
+  // Colour grading. A new fade never extends one that is in progress.
   void SetGradingTexture(const char* fileName, float blendSeconds);  // "" fades to no grading
 
-  // For bloom: threshold, 1 / highest, exponent, strength; and whether only what shines by itself counts.
+  // Bloom extraction parameters: threshold, 1 / maximum, exponent and strength; and whether only emissive surfaces
+  // bloom.
   void SetParameters(const hkvVec4& bloomParameters, bool onlyEmissive);
   const hkvVec4& GetBloomParameters() const { return m_BloomParameters; }
   bool IsOnlyEmissive() const { return m_IsOnlyEmissive; }
 
-  // The window of luminances; at first the one that the game's grading tables are made for. Automatic exposure leaves
-  // it to the adaptation of the eye, and where it is for as long as that has measured nothing.
-  void SetExposure(float minimum, float maximum);  // the middle lies between them
+  // The exposure range; initially the one for which the grading tables are made. With automatic exposure, eye
+  // adaptation moves it as soon as it has a measurement.
+  void SetExposure(float minimum, float maximum);  // the mid-point is set between them
   int32_t m_HasAutomaticExposure = 1;
   float m_MinimumExposure = 0.0f;
   float m_MaximumExposure = 4.0f;
@@ -48,8 +49,8 @@ public:
 
   // The player's settings
   float m_GammaEncode = 0.455f;  // exponent
-  float m_Brightness = 1.0f;     // factor of the light
-  void SetupTechniques();        // after a change of one of them; no effect until it is initialised
+  float m_Brightness = 1.0f;     // multiplies the scene's light
+  void SetupTechniques();        // call it after changing either; ignored until initialised
 
 private:
   enum class GradingMode : int32_t
@@ -61,8 +62,8 @@ private:
   enum class FadeState
   {
     Idle,
-    FirstHalf,  // the old table is the first one
-    SecondHalf  // the new one is
+    FirstHalf,  // the old table is in the first slot
+    SecondHalf  // the new table is in the first slot
   };
 
   VCompiledShaderPass* GetPass() const;  // or null
@@ -83,26 +84,27 @@ private:
   VSmartPtr<VCompiledTechnique> m_CopyTechnique;
   VConstantBufferRegister m_LuminanceValues;  // "LuminanceValues"
   bool m_HasFxaaOutput = false;
-  bool m_CopiesToFinal = false;  // the output has no room for the bloom's texture, so it draws into its own first
+  // The output can't be combined with the bloom target, so it renders to its own texture and copies.
+  bool m_CopiesToFinal = false;
 
   // Bloom
-  VSmartPtr<VTextureObject> m_BloomSource;  // null while nobody reads it
+  VSmartPtr<VTextureObject> m_BloomSource;  // null while no effect reads it
   hkvVec4 m_BloomParameters;
   bool m_IsOnlyEmissive = true;
 
   // Grading
   VSmartPtr<VTextureObject> m_GradingTextures[2];
   GradingMode m_GradingMode = GradingMode::None;
-  float m_GradingLerp = 1.0f;  // 0: the first table .. 1: the second; a missing one doesn't grade
+  float m_GradingLerp = 1.0f;  // blend from the first table (0) to the second (1); a missing table is neutral
   FadeState m_FadeState = FadeState::Idle;
-  float m_FadeSeconds = 0.0f;  // with the weight above this makes the very first table come at once
+  float m_FadeSeconds = 0.0f;  // together with the initial blend, 0 makes the first table apply immediately
 
-  // How the eye measures and adapts; the shares run from 0 to 1
+  // Eye adaptation parameters; fractions run from 0 to 1
   std::unique_ptr<LuminanceHistogram> m_Histogram;  // null while neither the eye nor the overlay needs it
   bool m_DebugOutput = false;
   float m_HistoBucketExponent = 3.0f;
   float m_HistogramMax = 5.0f;
-  float m_MaxMapsToLum = 1.0f;  // what the top of the window becomes
+  float m_MaxMapsToLum = 1.0f;  // the output for the top of the exposure range
   float m_ApertureFactorUp = 0.7f;
   float m_ApertureFactorDown = 0.7f;
   float m_DropLowerPercent = 0.05f;

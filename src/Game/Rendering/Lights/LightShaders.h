@@ -9,7 +9,7 @@
 
 class IVRendererNode;
 
-// Where the screen lies in the world: vectors from the eye to the far plane, and along it.
+// World-space vectors that reconstruct view rays: from the eye to a corner of the far plane, and along its edges.
 struct ScreenVectors
 {
   hkvVec3 upperLeftCorner;
@@ -18,7 +18,7 @@ struct ScreenVectors
 };
 ScreenVectors ComputeFrustumCorners(IVRendererNode& node);  // through the camera of the current context
 
-// What the passes of all lights need to find a pixel's place in the world again.
+// The constants from which light shaders reconstruct a pixel's world position.
 struct LightViewConstants
 {
   enum class Geometry
@@ -28,7 +28,8 @@ struct LightViewConstants
   };
   void Init(VCompiledShaderPass& pass);
   void SetCornerConstants(const ScreenVectors& screen, Geometry geometry) const;
-  void LimitTo(const LitRegion& region) const;  // the next draw; the caller ends the scissor when all is drawn
+  // Sets scissor and depth range for the next draw; the caller resets the scissor.
+  void LimitTo(const LitRegion& region) const;
 
   VConstantBufferRegister inverseTextureSize;  // "InvTexSizeMask"
   VConstantBufferRegister upperLeftCorner;     // "UpperLeftCorner"
@@ -48,7 +49,7 @@ class VaelLightShader : public VDynamicLightShader
 public:
   void PostCompileFunction() override;
 
-  // Matrices from the world into a shadow map, one a view.
+  // World-to-shadow-map matrices, one for each view.
   static constexpr int kMaxShadowViews = 4;
   void SetLightProjectionMatrices(std::span<const hkvMat4> matrices) const;
   void SetBlendProjectionMatrices(std::span<const hkvMat4> matrices) const;
@@ -66,7 +67,7 @@ private:
   VConstantBufferRegister m_BlendProjections;  // "LightProjectionTexBlend"
 };
 
-// The same for materials that are drawn by others: it follows the view by itself.
+// A light shader for use by other materials; it updates its view constants itself.
 class VaelLightExtShader : public VaelLightShader
 {
   V_DECLARE_CLASS
@@ -87,10 +88,10 @@ class VaelTiledLightShader : public VCompiledShaderPass
 public:
   static constexpr int kMaxLights = 8;
   void PostCompileFunction() override;
-  void SetLightConstants(LightBatch lights) const;  // slots that remain get lights that reach nothing
+  void SetLightConstants(LightBatch lights) const;  // unused slots are filled with lights that have no effect
 
   LightViewConstants m_View;
-  int m_LightsPerInstance = 0;  // its slots, as the technique was made
+  int m_LightsPerInstance = 0;  // the number of light slots that it was compiled with
   int m_InstanceCount = 0;
 
 private:

@@ -15,51 +15,49 @@ struct TiledLightRecord : LightValues
 
 using LightBatch = std::span<const TiledLightRecord* const>;
 
-// Lights of one kind. What the test of the tiles needs stands in arrays of its own, so that the processor can work on
-// several lights at once.
+// The lights of one type. The tile test's inputs are kept as separate arrays so that it vectorises.
 struct LightTestList
 {
-  static constexpr int kCapacity = 200;  // whole blocks of kBlockSize
+  static constexpr int kCapacity = 200;  // a multiple of kBlockSize
   static constexpr int kBlockSize = 8;
 
   int count = 0;
   std::array<TiledLightRecord, kCapacity> lights;
-  std::array<hkvVec3, kCapacity> centers;  // of the spheres that the lights reach, in the world
+  std::array<hkvVec3, kCapacity> centers;  // of the lights' bounding spheres, in world space
   std::array<float, kCapacity> x = {};     // in camera space
   std::array<float, kCapacity> y = {};
   std::array<float, kCapacity> z = {};
   std::array<float, kCapacity> radius = {};
 };
 
-// A part of the screen, as a pyramid of endless height with its tip in the camera. Camera space: x right, y down, z
-// forward.
+// A screen tile, as an infinite pyramid with its apex at the camera. Camera space has x right, y down and z forward.
 struct LightTile
 {
-  LitRegion region;                   // its pixels, at any distance
-  std::array<hkvVec3, 4> sidePlanes;  // normals of length 1, outwards: left, top, right, bottom
-  std::array<hkvVec3, 4> cornerRays;  // of length 1: top left, top right, bottom right, bottom left
+  LitRegion region;                   // its pixels, at any depth
+  std::array<hkvVec3, 4> sidePlanes;  // outward unit normals: left, top, right, bottom
+  std::array<hkvVec3, 4> cornerRays;  // unit vectors: top left, top right, bottom right, bottom left
 
-  LightBatch points;  // that reach it
+  LightBatch points;  // the lights that touch the tile
   LightBatch spots;
 };
 
-// Finds out which lights reach which tile of the screen, on a worker thread. The main thread fills the lists, schedules
-// the task, and waits for it before it reads the tiles or calls anything here again.
+// Culls lights against screen tiles on a worker thread. The main thread fills the lists and schedules the task, and
+// must wait for it before reading the tiles or calling anything else here.
 class TileLightCullingTask : public VThreadedTask
 {
 public:
   static constexpr int kMaxPoints = 196;
   static constexpr int kMaxSpots = 196;
   static constexpr int kMaxDirectionals = 32;
-  static constexpr int kMaxLights = 256;  // of all kinds; spots are left out first, then points
+  static constexpr int kMaxLights = 256;  // in total; spotlights are dropped first, then point lights
 
-  // Sizes in pixels, angles in degrees. The last column and row may reach over the border of the picture.
+  // Sizes are in pixels and angles in degrees. The last column and row may extend past the screen.
   void SetGridParameters(int renderWidth, int renderHeight, int tileWidth, int tileHeight, float fovX, float fovY);
   const LitView& GetView() const { return m_View; }
   int GetTilesAcross() const { return m_TilesAcross; }
   int GetTilesDown() const { return m_TilesDown; }
 
-  // The lights of a frame. Those that find no room are left out.
+  // Collect the frame's lights. Lights beyond the capacity are dropped.
   void BeginFrame(const hkvMat4& worldToCamera);
   void AddPoint(const LightValues& light, float range);
   void AddSpot(const LightValues& light, float range);
@@ -69,8 +67,8 @@ public:
 
   // Results
   std::span<const LightTile> GetTiles() const { return m_Tiles; }    // row by row
-  LightBatch GetDirectionals() const { return m_DirectionalBatch; }  // which reach all of them
-  bool m_AreResultsReady = false;                                    // cleared by whoever has drawn them
+  LightBatch GetDirectionals() const { return m_DirectionalBatch; }  // these affect every tile
+  bool m_AreResultsReady = false;                                    // cleared by the caller after drawing
 
 private:
   void RebuildGrid();
@@ -84,7 +82,7 @@ private:
   int m_TilesAcross = 0;
   int m_TilesDown = 0;
   std::vector<LightTile> m_Tiles;
-  std::vector<const TiledLightRecord*> m_Entries;  // room for kMaxLights a tile
+  std::vector<const TiledLightRecord*> m_Entries;  // kMaxLights entries for each tile
   size_t m_EntryCount = 0;
 
   LightTestList m_Points;
@@ -94,5 +92,5 @@ private:
   LightBatch m_DirectionalBatch;
 };
 
-// Around everything that a spotlight reaches.
+// Returns the bounding sphere of a spotlight's cone.
 hkvBoundingSphere GetSpotSphere(const LightValues& light, float range);

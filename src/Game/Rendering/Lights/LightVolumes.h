@@ -9,25 +9,25 @@ class VisFrustum_cl;
 class VisLightSource_cl;
 class VisMeshBuffer_cl;
 
-// What a light reaches, as a mesh: a sphere, a cone, or the whole screen for directional lights.
-bool IsEverywhere(const VisLightSource_cl& light);  // it has no volume
+// A light's volume is a sphere or a cone mesh. Directional lights cover the whole screen.
+bool IsEverywhere(const VisLightSource_cl& light);  // true if it has no volume
 VisMeshBuffer_cl* GetLightVolumeMesh(const VisLightSource_cl& light);
-hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light);  // places the mesh in the world
-// Whether the current view stands so close that its near plane could cut the mesh open.
+hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light);  // the mesh's world transform
+// True if the camera is so close that the near plane could clip the mesh.
 bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& cameraPosition);
 
 bool IsSphereInFrustum(const hkvBoundingSphere& sphere, const VisFrustum_cl& frustum);  // touching counts
 
-// The depth test can only spare a light what stands before its volume. What lies behind it is marked in the stencil.
+// The depth test rejects only pixels in front of a light's volume; pixels behind it are masked in the stencil buffer.
 struct LightClippingVolumeResources
 {
-  VSmartPtr<VCompiledTechnique> technique;  // null when its library is missing: nothing is marked then
-  VDepthStencilState fillState;             // marks
-  VDepthStencilState clearState;            // draws where the pixels are clear of the mark
+  VSmartPtr<VCompiledTechnique> technique;  // null if its library is missing; nothing is masked then
+  VDepthStencilState fillState;             // writes the stencil mask
+  VDepthStencilState clearState;            // passes only unmasked pixels
 };
 void PrepareLightClippingVolumes(LightClippingVolumeResources& resources);
 
-// Marks the current context's stencil with a number that no other light has had since ForgetLightMarks; the light is
-// then drawn with the clear state. Stands between BeginMeshRendering and EndMeshRendering, and takes their streams.
+// Masks the pixels behind the light with a stencil value not used since ForgetLightMarks; draw the light with
+// clearState afterwards. Call it between BeginMeshRendering and EndMeshRendering; it replaces the mesh streams.
 void MarkPixelsBehindLight(LightClippingVolumeResources& resources, const VisLightSource_cl& light);
-void ForgetLightMarks(LightClippingVolumeResources& resources);  // the stencil is as the first pass leaves it
+void ForgetLightMarks(LightClippingVolumeResources& resources);  // call it when the initial pass has reset the stencil

@@ -4,8 +4,8 @@
 #include "Game/Rendering/Lights/LightShaders.h"
 #include "Game/Rendering/Lights/LightTiles.h"
 
-// Adds the lights without shadows to the lighting buffer, up to eight at once: the screen is divided into tiles, and
-// each is drawn with the lights that reach it.
+// The tiled light pass, for lights without shadows. The screen is divided into tiles, and each tile is drawn with up to
+// eight of its lights at a time.
 class VaelLights : public LightPass, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -24,8 +24,8 @@ public:
   void OnComponentsChanged() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  int32_t DebugTiles = 0;                 // is only kept
-  int32_t LightDistanceOptimization = 1;  // 0: lights forget their render distances
+  int32_t DebugTiles = 0;                 // stored but unused
+  int32_t LightDistanceOptimization = 1;  // 0 ignores the lights' render distances
   int32_t TileWidth = 128;                // pixels
   int32_t TileHeight = 128;
 
@@ -45,7 +45,7 @@ private:
   void UpdateGrid();
   void BuildTileMeshes();
 
-  // Before the first pass
+  // Before the initial pass
   void GatherVisibleLights(const VisLightSrcCollection_cl& lights);
   void GatherLight(VisLightSource_cl& light);
   void WaitForCulling();
@@ -58,9 +58,9 @@ private:
   void DrawTileBatches(Kind kind, size_t batchSize, LightBatch lights, const LitRegion& tile, int firstPrimitive) const;
 
   TileLightCullingTask m_Culling;
-  Shaders m_Shaders[kKindCount];                   // null for what doesn't compile
-  VSmartPtr<VisMeshBuffer_cl> m_TileMesh;          // two triangles a tile, then two for the whole screen
-  VSmartPtr<VisMeshBuffer_cl> m_LightIndexStream;  // numbers, for shaders with several instances
+  Shaders m_Shaders[kKindCount];                   // null where compilation failed
+  VSmartPtr<VisMeshBuffer_cl> m_TileMesh;          // two triangles for each tile, then two for the whole screen
+  VSmartPtr<VisMeshBuffer_cl> m_LightIndexStream;  // instance indices
   bool m_AreShadersWarm = false;
-  bool m_IsOnlyLightPass = true;  // lights with shadows are drawn here, too
+  bool m_IsOnlyLightPass = true;  // if set, lights with shadows are drawn here too
 };

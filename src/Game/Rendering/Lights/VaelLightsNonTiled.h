@@ -8,7 +8,7 @@ class VaelLightData;
 class VaelLightShader;
 struct VLightShadow;
 
-// Adds lights to the lighting buffer one by one, each over the pixels of its volume. Only here lights have shadows.
+// The non-tiled light pass: draws each light's volume into the lighting buffer. Only this pass supports shadows.
 class VaelLightsNonTiled : public LightPass
 {
   V_DECLARE_CLASS
@@ -23,7 +23,7 @@ public:
   void DeInitializePostProcessor() override;
   void Execute() override;
 
-  int32_t ShadowOnly = 1;  // lights without a shadow are those of VaelLights
+  int32_t ShadowOnly = 1;  // leaves lights without shadows to VaelLights
 
 private:
   enum Kind
@@ -40,7 +40,7 @@ private:
     kVariant_Plain,
     kVariant_Specular,
     kVariant_Shadow,
-    kVariant_ShadowBlend,  // from one shadow map to another
+    kVariant_ShadowBlend,  // cross-fades between two shadow maps
     kVariantCount
   };
 
@@ -49,13 +49,14 @@ private:
                                                             const char* moreTags = "") const;
 
   void RenderLightPass(VaelLightData& data);
-  VCompiledTechnique* PrepareLightTechnique(VaelLightData& data, bool isFullScreen);  // null: it can't be drawn
+  // Null if the light can't be drawn.
+  VCompiledTechnique* PrepareLightTechnique(VaelLightData& data, bool isFullScreen);
   VCompiledTechnique* FindTechnique(VaelLightData& data, const VLightShadow& shadow);
   VCompiledTechnique* GetTechnique(Kind kind, Variant variant, bool hasOwnAttenuation);
   void SetLightConstants(VaelLightShader& shader, VaelLightData& data) const;
   void SetShadowConstants(VaelLightShader& shader, VaelLightData& data, const VLightShadow& shadow) const;
 
-  VSmartPtr<VCompiledTechnique> m_Techniques[kKindCount][kVariantCount];  // null for what doesn't compile
-  std::map<std::pair<Kind, Variant>, VSmartPtr<VCompiledTechnique>> m_OwnAttenuationTechniques;  // made when needed
+  VSmartPtr<VCompiledTechnique> m_Techniques[kKindCount][kVariantCount];  // null where compilation failed
+  std::map<std::pair<Kind, Variant>, VSmartPtr<VCompiledTechnique>> m_OwnAttenuationTechniques;  // created on demand
   VSmartPtr<VTextureObject> m_DefaultAttenuation;
 };

@@ -6,8 +6,8 @@
 
 class VisBaseEntity_cl;
 
-// Characters, which three lamps follow: they take their colours from the light of the place, and stand so that the
-// figure shows well from where the camera is.
+// The shader pass of characters, with three-point lighting. The lights take their colours from the local ambient light
+// and are placed relative to the camera, so that the figure stays readable.
 class CharacterShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -16,7 +16,7 @@ public:
   void PostCompileFunction() override;
   void AddMaterialTags(const SurfaceMaterial& material, VTechniqueConfig& config) override;
 
-  // The lamps follow this entity until it is null again. The mode belongs to whoever sets it.
+  // Sets the entity that the lights follow, or null. The mode is only stored for the caller.
   void SetEntity(VisBaseEntity_cl* entity, int lightingMode = 0);
 
 protected:
@@ -30,11 +30,11 @@ private:
   VConstantBufferRegister m_ThreeDirLighting;  // "ThreeDirLighting"
 };
 
-// What the shaders of characters read: direction and colour of the key light, direction and colour of the fill light,
-// then the colour of what comes from behind.
+// The constants of character shaders: direction and colour of the key light, direction and colour of the fill light,
+// and the colour of the back light.
 using ThreeDirLights = std::array<hkvVec4, 5>;
 
-// The colours of the place are those of light grids, towards +x, -x, +y, -y, +z and -z. The
-// factors: least brightness, key, behind, fill.
+// The ambient colours are those of the light grid along +x, -x, +y, -y, +z and -z. The factors are minimum brightness,
+// key, back and fill.
 ThreeDirLights ComputeThreeDirLights(const hkvVec3& fromCamera, const hkvMat3& cameraRotation,
                                      const std::array<hkvVec3, 6>& placeColors, const std::array<float, 4>& factors);

@@ -4,7 +4,7 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Game/Rendering/Materials/VaelCompiledShaderPass.h"
 
-// Distorts a copy of the scene. The effect that makes the copy hands it over.
+// A pass that distorts a copy of the scene, which the distortion effect supplies.
 class ContortionShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -12,12 +12,13 @@ class ContortionShaderPass : public VaelCompiledShaderPass
 public:
   void PostCompileFunction() override;
 
-  // "SceneTexture", "BlurredSceneTexture" and their size in pixels; null without a copy. Surfaces take the second blur.
+  // Sets "SceneTexture", "BlurredSceneTexture" and their size in pixels; the textures may be null. Surface passes use
+  // surfaceBlurred.
   virtual void SetSceneTextures(VTextureObject* scene, VTextureObject* blurred, VTextureObject* surfaceBlurred,
                                 float width, float height);
 };
 
-// The same on surfaces of the scene.
+// A distortion pass for surfaces in the scene.
 class ContortionSurfaceShaderPass : public ContortionShaderPass
 {
   V_DECLARE_CLASS
@@ -27,7 +28,7 @@ public:
                         float height) override;
 };
 
-// The shell around what is in ultraviolet light: it ripples.
+// The rippling shell around objects in ultraviolet light.
 class UvVolumeShaderPass : public ContortionSurfaceShaderPass
 {
   V_DECLARE_CLASS
@@ -36,7 +37,7 @@ public:
   void PostCompileFunction() override;
   void ApplyMaterial(const SurfaceMaterial& material) override;
 
-  float ScaleSpeed = 0.0f;   // phases a second
+  float ScaleSpeed = 0.0f;   // cycles per second
   float ScaleHeight = 0.0f;  // of the ripples
 
 protected:
@@ -50,7 +51,7 @@ private:
 };
 void LoadRippleTexture(UvVolumeShaderPass& pass);
 
-// Water, and what makes the sight swim: rings of two drops and two drifting lines.
+// Water and watery screen distortion: the ripples of two drops and two scrolling wave layers.
 class WaterSurfaceShaderPass : public ContortionSurfaceShaderPass
 {
   V_DECLARE_CLASS
@@ -61,12 +62,12 @@ public:
   void AddMaterialTags(const SurfaceMaterial& material, VTechniqueConfig& config) override;
 
   bool WaveScaleBySpeed = true;  // faster waves are higher
-  float WaveMaxSpeed = 2.0f;     // phases a second
+  float WaveMaxSpeed = 2.0f;     // cycles per second
   float WaveScaleHeight = 0.75f;
   float m_InverseWaveScaleSize = 1.0f;
   hkvVec4 LineSpeed{1, 1, 1, 1};
   hkvVec4 LineScale{1, 1, 1, 1};
-  void RandomizeWaves();  // after a change of the lines
+  void RandomizeWaves();  // call it after changing the wave layers
 
 protected:
   void OnSceneUpdated() override;
@@ -83,17 +84,17 @@ private:
     float size = 0.0f;
     float scale = 4.0f;
   };
-  struct Drop  // as the shader reads it
+  struct Drop  // laid out as the shader reads it
   {
     hkvVec2 position;
     Ring rings[kRingCount];
   };
-  struct Line  // as the shader reads it
+  struct Line  // laid out as the shader reads it
   {
     hkvVec2 offset;
     hkvVec2 scale;
   };
-  float m_DropTimers[kDropCount][kRingCount] = {};  // run down while the rings grow
+  float m_DropTimers[kDropCount][kRingCount] = {};  // count down while the rings expand
   Drop m_Drops[kDropCount];
   hkvVec2 m_LineVelocities[2];
   Line m_Lines[2];

@@ -10,7 +10,9 @@ struct MaterialEntry
   VSmartPtr<SurfaceMaterial> definition;
 };
 
-std::vector<MaterialEntry> ReadMaterialFile(const char* fileName);  // none, after a warning, when it can't be read
+// Warns and returns nothing if the file can't be read.
+std::vector<MaterialEntry> ReadMaterialFile(const char* fileName);
 
-// Materials are read again with each new renderer, and many surfaces share one: each fault is told only once.
+// Reports each distinct warning only once, because materials are shared by many surfaces and reloaded with every new
+// renderer.
 void WarnAboutMaterial(const VString& text);

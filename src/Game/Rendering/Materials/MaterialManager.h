@@ -11,8 +11,8 @@ class IVRendererNode;
 class SurfaceMaterial;
 class VaelCompiledShaderPass;
 
-// The material definitions of the game, from "materialsvael.xml" and "materialsvael_dlc1.xml" to "..._dlc20.xml", and
-// all shader passes that need something of the renderer. Made once at start-up; reads the files at its end.
+// Holds the material definitions from "materialsvael.xml" and "materialsvael_dlc1.xml" to "..._dlc20.xml", and the list
+// of shader passes that need renderer data. Created once; it reads the files when start-up is complete.
 class MaterialManager : public IVisCallbackHandler_cl
 {
 public:
@@ -20,12 +20,12 @@ public:
   ~MaterialManager() override;
   static MaterialManager* Get();  // or null
 
-  // Reads the files again and gives all surfaces new shaders. A later definition replaces an earlier one of its name.
+  // Reloads the files and reassigns all surfaces' shaders. A later definition replaces an earlier one of the same name.
   void LoadAll();
-  const SurfaceMaterial* FindDefinition(const VString& prefix) const;  // exact letter case; or null
-  const VString& ResolveSynonym(const VString& name) const;            // the name itself when it is none
+  const SurfaceMaterial* FindDefinition(const VString& prefix) const;  // case-sensitive; null if not found
+  const VString& ResolveSynonym(const VString& name) const;            // returns the name itself if it is not a synonym
 
-  // Shader passes. They get buffers and sizes of the renderer node that is being drawn.
+  // Registered passes receive the buffers and sizes of the renderer node being drawn.
   void RegisterShaderPass(VaelCompiledShaderPass& pass);
   void UnregisterShaderPass(VaelCompiledShaderPass& pass) { m_ShaderPasses.erase(&pass); }
   const std::set<VaelCompiledShaderPass*>& GetShaderPasses() const { return m_ShaderPasses; }

@@ -8,7 +8,7 @@ class SurfaceMaterial;
 class VTextureObject;
 class VisBaseEntity_cl;
 
-// What the game's shader providers share: the picture of the surroundings that surfaces mirror.
+// Base of the game's shader providers. It holds the environment cube map for reflections.
 class BaseShaderProvider : public IVisShaderProvider_cl, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -16,16 +16,16 @@ class BaseShaderProvider : public IVisShaderProvider_cl, public IVisCallbackHand
 public:
   explicit BaseShaderProvider(bool usesBakedLight);
   ~BaseShaderProvider() override;
-  static BaseShaderProvider* GetCurrent();  // null when there is none, or one of another kind
+  static BaseShaderProvider* GetCurrent();  // null if the current provider is not one of these
 
-  // From its material; all techniques of the surface are new.
+  // Recreates all techniques of the surface from the material.
   virtual void CreateSurfaceEffects(VisSurface_cl& surface, const SurfaceMaterial& material, int flags) = 0;
-  virtual void CreateMaterialEffects(VisSurface_cl& surface, int flags) = 0;  // finds its material itself
-  bool HasEffects() const { return m_HasEffects; }                            // for the present world
+  virtual void CreateMaterialEffects(VisSurface_cl& surface, int flags) = 0;  // derives the material from the surface
+  bool HasEffects() const { return m_HasEffects; }  // true once the current world's shaders are assigned
 
-  // The strength scales how much all surfaces mirror; those that have their shaders keep theirs.
+  // The strength scales all reflections. Surfaces that already have shaders are not updated.
   void SetCubeMap(const char* path, float strength);
-  void TakeCubeMapOfScene();                                // no effect when the scene names none
+  void TakeCubeMapOfScene();                                // ignored if the scene names none
   VTextureObject* GetCubeMap() const { return m_CubeMap; }  // or null
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
@@ -41,8 +41,8 @@ private:
   float m_CubeMapStrength = 1.0f;
 };
 
-// Gives each surface one technique for the pass that prepares the lights and one for the pass that uses them, or a
-// single one when it is drawn after the opaque surfaces. A surface whose shaders are missing or damaged is chequered.
+// Gives each opaque surface a technique for the initial pass and one for the composition pass, and each translucent
+// surface a single one. A surface with missing or broken shaders is drawn chequered.
 class InferredShaderProvider : public BaseShaderProvider
 {
   V_DECLARE_CLASS
@@ -62,7 +62,7 @@ public:
   void CreateMaterialEffects(VisSurface_cl& surface, int flags) override;
 
 private:
-  // Null after a warning. They leave the parameters that the composition gets, too.
+  // These warn and return null on failure. They also output the parameters that the composition pass shares.
   VSmartPtr<VCompiledEffect> CreateInitialEffect(VisSurface_cl& surface, const SurfaceMaterial& material, int flags,
                                                  VString& parameters);
   VSmartPtr<VCompiledEffect> CreateUnlitEffect(VisSurface_cl& surface, const SurfaceMaterial& material, int flags,
@@ -71,21 +71,21 @@ private:
                                                   VString& parameters) const;
   VString BuildParamString(const VisSurface_cl& surface, const SurfaceMaterial& material) const;
 
-  // False without effect, or when nothing of it compiles.
+  // These return false if the effect is null or none of its techniques compiles.
   bool AssignInitialTechnique(VisSurface_cl& surface, const SurfaceMaterial& material, VCompiledEffect* effect);
   bool AssignCompositionTechnique(VisSurface_cl& surface, const SurfaceMaterial& material, VCompiledEffect* effect);
   void BindTechnique(VCompiledTechnique& technique, const SurfaceMaterial& material, VisSurface_cl& surface);
 };
 
-// Only its name is known, to files that speak of it.
+// Exists only so that files which name this class still load.
 class VaelDeferredShaderProvider : public BaseShaderProvider
 {
   V_DECLARE_CLASS
 };
 
-// The surroundings of a scene of the game; those of the museum for other names.
+// Selects the environment cube map for a scene. Unknown scenes get the museum's.
 void SelectSceneCubeMap(std::string_view sceneName, BaseShaderProvider& provider);
 void SetCubemapCommand(const ConsoleArgs& args);
 
-// What techniques that draw whole entities must know of this one.
+// Returns the technique tags needed to draw this entity, such as skinning.
 VTechniqueConfig GetSkinnedTechniqueConfig(const VisBaseEntity_cl* entity);

@@ -5,7 +5,7 @@
 class IVRendererNode;
 class IVisShaderProvider_cl;
 
-// Makes what gives the surfaces of the game their shaders.
+// Creates the game's shader provider.
 class ShaderProviderFactory
 {
 public:

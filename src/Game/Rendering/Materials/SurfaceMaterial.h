@@ -10,11 +10,11 @@
 
 class VisSurface_cl;
 
-// What a name says about a surface, apart from the definitions that it chooses.
+// The type of surface that a material name implies, independent of its definition.
 enum class MaterialType
 {
   Simple = 0,
-  Defined = 1,  // by a definition that says no type
+  Defined = 1,  // has a definition but no particular type
   Plant = 2,
   Light = 3,
   SelfLit = 4,
@@ -22,17 +22,17 @@ enum class MaterialType
   GlassProp = 6,
   Character = 7,
   SkyBox = 8,
-  NotSet = 9  // only while it is being found out
+  NotSet = 9  // not determined yet
 };
 
 enum class MaterialPassType
 {
-  Undefined,  // as Pre
+  Undefined,  // treated as Pre
   Pre,        // drawn with the opaque surfaces
-  Post        // after them
+  Post        // drawn after the opaque surfaces
 };
 
-// The transparency types of surfaces that materials tell apart.
+// The surface transparency types that materials distinguish.
 enum MaterialBlendMode : int
 {
   kBlend_None = 0,
@@ -42,9 +42,9 @@ enum MaterialBlendMode : int
   kBlend_PremultipliedAlpha = 10
 };
 
-float ReadMaterialNumber(const char* text);  // 0 for what is no finite number
+float ReadMaterialNumber(const char* text);  // 0 unless the text is a finite number
 
-// A switch that definitions may leave open.
+// A boolean that a definition may leave unset.
 struct MaterialSwitch
 {
   bool isPresent = false;
@@ -52,41 +52,43 @@ struct MaterialSwitch
   void Set(bool on) { *this = {true, on}; }
 };
 
-// A setting by name, for shaders of its own kind.
+// A named parameter for custom shaders.
 struct MaterialParam
 {
   VString name;
   VString value;
-  bool isExported = false;  // the artist's: all shaders of the surface get it
+  bool isExported = false;  // set by the artist; passed to all shaders of the surface
 };
 
-// The shaders of a material in place of the usual ones.
+// A material's override of the default shaders.
 struct MaterialPassShader
 {
-  VString library;  // "" for the usual ones
+  VString library;  // "" uses the default library
   VString effect;
-  unsigned int flags = 0;  // VSurfaceFlags that the surface gets
+  unsigned int flags = 0;  // VSurfaceFlags to set on the surface
   VString origin = {};     // file and line, for warnings
 };
 
-// How a surface answers to light, how it is drawn, and with what. Either a definition from the material files, or what
-// the name of one surface, its model and the artist's notes make of the definitions.
+// Describes how a surface is lit and drawn, and with which shaders. It is either a definition from the material files,
+// or the result of applying definitions to one surface according to its name, model and user data.
 class SurfaceMaterial : public VRefTarget
 {
 public:
-  SurfaceMaterial() = default;  // says nothing yet
-  // Finds out about a surface. Gives it a gloss texture where its material needs one.
+  SurfaceMaterial() = default;  // an empty material
+  // Derives the material of a surface. Also assigns a gloss texture to the surface if the material needs one.
   explicit SurfaceMaterial(VisSurface_cl* surface);
 
   void ApplyRenderStates(VisSurface_cl& surface) const;
 
-  // Settings by name
-  const MaterialParam* FindParam(std::string_view name) const;                      // or null
-  void SetParam(std::string_view name, std::string_view value, bool isExported);    // one that is there stays exported
-  hkvVec4 GetColorParam(std::string_view name, const hkvVec4& defaultColor) const;  // "r,g,b,a"; may have fewer
+  // Named parameters
+  const MaterialParam* FindParam(std::string_view name) const;  // or null
+  // An existing exported parameter stays exported.
+  void SetParam(std::string_view name, std::string_view value, bool isExported);
+  // "r,g,b,a"; trailing components are optional.
+  hkvVec4 GetColorParam(std::string_view name, const hkvVec4& defaultColor) const;
   float GetFloatParam(std::string_view name, float defaultValue) const;
-  bool GetBoolParam(std::string_view name, bool defaultValue) const;  // on when it begins with "t" or "T"
-  // Appends "name=value;" for each that leaves the text shorter than the size. Gives the length added.
+  bool GetBoolParam(std::string_view name, bool defaultValue) const;  // true if the value starts with "t" or "T"
+  // Appends "name=value;" for each exported parameter that fits within the size. Returns the length added.
   int WriteExportedParams(VString& text, int size) const;
 
   VisSurface_cl* m_Surface = nullptr;  // null for definitions
@@ -103,10 +105,10 @@ public:
   MaterialSwitch m_Reflection;
   MaterialSwitch m_Refraction;
   MaterialSwitch m_Emissive;
-  MaterialSwitch m_Fresnel;  // mirrors more at flat angles
+  MaterialSwitch m_Fresnel;  // reflects more at grazing angles
   hkvVec4 m_Ambient{0, 0, 0, 0};
 
-  std::optional<int> m_BlendMode;  // a transparency type of surfaces
+  std::optional<int> m_BlendMode;  // a surface transparency type
   MaterialSwitch m_DoubleSided;
   MaterialSwitch m_DepthWrite{false, true};
 
@@ -119,14 +121,14 @@ public:
   std::array<MaterialPassShader, 2> m_Passes;
 
   static constexpr int kMaxIndices = 8;
-  int m_IndexCount = 0;  // of the definitions that were applied
+  int m_IndexCount = 0;  // number of definitions applied
   std::array<int, kMaxIndices> m_Indices{};
-  int m_DefinitionIndex = 0;  // of a definition: its place in the files, from 1
+  int m_DefinitionIndex = 0;  // for a definition: its position in the files, starting at 1
 
 private:
   void Resolve();
   void ReadUserData();
-  bool Apply(const VString& prefix);  // its type and definition; false when it has no definition
+  bool Apply(const VString& prefix);  // applies that prefix's type and definition; false if it has no definition
   void Merge(const SurfaceMaterial& definition);
   void MergeSwitches(const SurfaceMaterial& definition);
   void MergeAmbient(const SurfaceMaterial& definition);

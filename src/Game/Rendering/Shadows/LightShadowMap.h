@@ -7,24 +7,24 @@ class VShadowFillSet;
 class VShadowMapGeneratorBase;
 struct VDepthStencilState;
 
-// One camera of a shadow map, and its rectangle of the texture.
+// One camera of a shadow map and its rectangle in the texture.
 class VShadowMapView
 {
 public:
   void PlaceInTexture(hkvVec2 middle, hkvVec2 size);  // in texture coordinates
   hkvMat4 GetTextureMatrix() const;
-  void SetFOV(float horizontal, float vertical);  // this and the next two: of both contexts
+  void SetFOV(float horizontal, float vertical);  // this and the next two apply to both contexts
   void SetClipPlanes(float nearPlane, float farPlane);
   void SetViewport(int textureWidth, int textureHeight);
-  void CopyTemplate();  // camera and projection into a new render context
+  void CopyTemplate();  // copies camera and projection to the render context
   VisContextCamera_cl& GetCamera() const { return *m_TemplateContext->GetCamera(); }
 
   float m_OrthographicSize = 0.0f;                          // 0 for perspective
   VSmartPtr<VisRenderContext_cl> m_TemplateContext;         // keeps camera and projection for the map's whole life
-  VSmartPtr<VisRenderContext_cl> m_RenderContext;           // draws it; null without a generator
-  const VDepthStencilState* m_DepthStencilState = nullptr;  // in place of that of the fill passes
+  VSmartPtr<VisRenderContext_cl> m_RenderContext;           // null while there is no generator
+  const VDepthStencilState* m_DepthStencilState = nullptr;  // overrides the fill passes' own state
 
-  struct Cascade  // the sphere around a slice of the player's view
+  struct Cascade  // bounding sphere of a slice of the camera's frustum
   {
     float centerDistance = 0.0f;
     float radius = 0.0f;
@@ -33,30 +33,31 @@ public:
   Cascade m_Cascade;
 
 private:
-  hkvMat4 m_AtlasMatrix;  // from clip coordinates into the rectangle
+  hkvMat4 m_AtlasMatrix;  // from clip space to its rectangle in the texture
   hkvVec2 m_TopLeft;
   hkvVec2 m_Size;
 };
 
-// A shadow map as those see it who use it.
+// Read-only view of a shadow map, for the light passes.
 class IVShadowMapProvider : public VRefTarget
 {
 public:
   virtual VTextureObject* GetShadowMapTexture() const = 0;
   virtual int GetViewCount() const = 0;
   virtual VShadowMapView& GetView(int index) = 0;
-  virtual std::span<const hkvMat4> GetTextureMatrices() const = 0;  // from the world into the texture, one a view
-  virtual void Update() = 0;                                        // once a frame while its light is seen
-  virtual void SetEnabled(bool enabled) = 0;                        // whether frames draw it
-  virtual void RenderNow() = 0;                                     // unless it has been drawn
+  virtual std::span<const hkvMat4> GetTextureMatrices() const = 0;  // world-to-texture matrices, one for each view
+  virtual void Update() = 0;                                        // once a frame while its light is visible
+  virtual void SetEnabled(bool enabled) = 0;                        // whether it is rendered as part of the frame
+  virtual void RenderNow() = 0;                                     // does nothing if it is already rendered
 };
 
-// The shadow map of a light at one resolution. A static one is drawn once and keeps the texture alone, until its light
-// moves; any other is drawn in every frame.
+// A light's shadow map at one resolution. A static map is rendered once, and again only when its light moves; a dynamic
+// one is rendered every frame.
 class VLightShadowMap : public IVShadowMapProvider
 {
 public:
-  // Ready to be drawn, of the class for the component's light; null when there can be none. Size: texels of one view.
+  // Creates the right kind of map for the component's light, or returns null if that is impossible. The size is in
+  // texels for each view.
   static VSmartPtr<VLightShadowMap> Create(IVShadowMapComponent& component, int size, bool isStatic);
   ~VLightShadowMap() override;
 
@@ -68,13 +69,13 @@ public:
   void Update() override;
   void SetEnabled(bool enabled) override;
   void RenderNow() override;
-  void Redraw();  // once more, even when it is static
+  void Redraw();  // renders it again, even if it is static
 
   IVShadowMapComponent& GetComponent() const { return m_Component; }
   bool IsStatic() const { return m_IsStatic; }
   VShadowFillSet& GetFillSet() const { return *m_FillSet; }
-  VShadowMapGeneratorBase* GetGenerator() const { return m_Generator; }           // null when there is nothing to draw
-  VTextureObject* GetDepthStencilTarget() const { return m_DepthStencilTarget; }  // the same
+  VShadowMapGeneratorBase* GetGenerator() const { return m_Generator; }           // null once a static map is finished
+  VTextureObject* GetDepthStencilTarget() const { return m_DepthStencilTarget; }  // likewise null then
 
 protected:
   VLightShadowMap(IVShadowMapComponent& component, int viewCount);
@@ -97,22 +98,22 @@ private:
   LightState GetLightState() const;
   void FollowLight();
   bool CreateRenderTargets();
-  bool CreateGenerator();  // with its targets
+  bool CreateGenerator();  // also creates the render targets
   void RemoveGenerator();
 
-  IVShadowMapComponent& m_Component;  // owns it
+  IVShadowMapComponent& m_Component;  // the owner
   const int m_ViewCount;
   bool m_IsStatic = true;
   std::array<VShadowMapView, IVShadowMapComponent::kMaxViews> m_Views;
   std::array<hkvMat4, IVShadowMapComponent::kMaxViews> m_TextureMatrices;
-  LightState m_LightState;  // that the cameras were placed for
+  LightState m_LightState;  // the state for which the cameras were placed
   VSmartPtr<VShadowFillSet> m_FillSet;
   VSmartPtr<VShadowMapGeneratorBase> m_Generator;
   VSmartPtr<VTextureObject> m_Texture;
   VSmartPtr<VTextureObject> m_DepthStencilTarget;
 };
 
-// Looks through the four faces of a tetrahedron. The diagonals cut the texture into a triangle for each.
+// A point light's shadow map: four views through the faces of a tetrahedron, each in one triangle of the texture.
 class VLightShadowMapPoint : public VLightShadowMap
 {
 public:
@@ -124,7 +125,7 @@ protected:
   VSmartPtr<VShadowMapGeneratorBase> MakeGenerator() override;
 };
 
-// Looks along its light.
+// The shadow map of a spot or directional light.
 class VLightShadowMapSpotDir : public VLightShadowMap
 {
 public:

@@ -9,7 +9,7 @@
 class VLightShadowMap;
 class VisRenderContext_cl;
 
-// The shaders and formats that a shadow map of one mode is drawn with.
+// The shaders and texture formats for rendering a shadow map in one mode.
 class VShadowFillSet : public VRefTarget
 {
 public:
@@ -23,44 +23,45 @@ public:
     kFillCount
   };
 
-  static VSmartPtr<VShadowFillSet> Create(int mode);  // null for a number that is no mode
-  virtual void Init(VLightShadowMap& shadowMap) = 0;  // once that has its texture
+  static VSmartPtr<VShadowFillSet> Create(int mode);  // null for an unknown mode
+  virtual void Init(VLightShadowMap& shadowMap) = 0;  // call it once the map has its texture
 
   VTextureFormat GetColorFormat() const { return VTextureFormat::Float1; }
   VTextureFormat GetDepthStencilFormat() const { return VTextureFormat::DepthStencil; }
-  hkvVec4 GetClearColor() const { return {1, 1, 1, 1}; }  // as far away as the light reaches
+  hkvVec4 GetClearColor() const { return {1, 1, 1, 1}; }  // the maximum distance
 
-  static std::optional<Fill> GetFill(const VisSurface_cl& surface);                 // none: light goes through it
-  VCompiledShaderPass* GetPass(Fill fill) const;                                    // null when the shaders are missing
-  void PrepareView(int view) const;                                                 // all passes of the set
-  void PreparePass(VCompiledShaderPass& pass, int view, bool isDoubleSided) const;  // also one that a surface brings
-  virtual void PostProcess() {}  // when all views are drawn; may leave another context current
+  static std::optional<Fill> GetFill(const VisSurface_cl& surface);  // nullopt if the surface casts no shadow
+  VCompiledShaderPass* GetPass(Fill fill) const;                     // null when the shaders are missing
+  void PrepareView(int view) const;                                  // sets the view's constants on all passes
+  // Also works for a surface's own pass.
+  void PreparePass(VCompiledShaderPass& pass, int view, bool isDoubleSided) const;
+  virtual void PostProcess() {}  // after all views are drawn; may change the current context
 
 protected:
   void CreateTechniques(VLightShadowMap& shadowMap, const char* library, const VTechniqueConfig& config);
   void DisableOpaquePixelShaders() const;
 
-  VLightShadowMap* m_ShadowMap = nullptr;  // owns it
+  VLightShadowMap* m_ShadowMap = nullptr;  // the owner
 
 private:
   std::array<VSmartPtr<VCompiledTechnique>, kFillCount> m_Techniques;
 };
 
-// The depth of the projection.
+// Stores projected depth.
 class VShadowFillSetDepth : public VShadowFillSet
 {
 public:
   void Init(VLightShadowMap& shadowMap) override;
 };
 
-// Depth that grows evenly with the distance.
+// Stores linear depth.
 class VShadowFillSetLinear : public VShadowFillSet
 {
 public:
   void Init(VLightShadowMap& shadowMap) override;
 };
 
-// The distance from the light over its radius, blurred: exponential shadows.
+// Exponential shadow maps (ESM): stores the distance to the light divided by its radius, and blurs it.
 class VShadowFillSetEsm : public VShadowFillSetLinear
 {
 public:
@@ -78,6 +79,6 @@ private:
   VSmartPtr<VCompiledTechnique> m_BlurVertical;
   VSmartPtr<VCompiledTechnique> m_Copy;
   VSmartPtr<VCompiledTechnique> m_Mix;
-  VSmartPtr<VisRenderContext_cl> m_Contexts[2];  // of a scratch texture and of the shadow map
-  int m_NextContext = 0;                         // the other one has the picture
+  VSmartPtr<VisRenderContext_cl> m_Contexts[2];  // ping-pong between a scratch texture and the shadow map
+  int m_NextContext = 0;                         // the other one holds the current image
 };

@@ -6,7 +6,8 @@
 
 struct ShadowSettings;
 
-// One frame's choice of the levels of all shadows. Going down is free; going up is rationed, as new maps must be drawn.
+// Chooses the detail level of every shadow for one frame. Lowering a level is free; raising one is rationed, because it
+// needs a new map.
 class ShadowLevelChoice
 {
 public:
@@ -15,8 +16,8 @@ public:
         m_Avatar(avatar)
   {}
 
-  // In this order
-  void Consider(const IVShadowMapComponent& component);  // each that has a level set
+  // Call these in order
+  void Consider(const IVShadowMapComponent& component);  // for each component that has a level set
   void GrantDynamicLevels();                             // to the lights that matter most to the avatar
   void GrantOneNearLevel() const;
 
@@ -32,6 +33,6 @@ private:
 
   const ShadowSettings& m_Settings;
   const std::optional<hkvAlignedBBox> m_Avatar;
-  std::vector<Candidate> m_Candidates[VShadowMapLevelSet::kLevelCount];  // that want a level, or have it
-  int m_DynamicCount = 0;                                                // of the maps that are drawn in every frame
+  std::vector<Candidate> m_Candidates[VShadowMapLevelSet::kLevelCount];  // those that want or have each level
+  int m_DynamicCount = 0;                                                // number of maps rendered every frame
 };

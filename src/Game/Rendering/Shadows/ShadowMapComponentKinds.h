@@ -2,7 +2,7 @@
 
 #include "Game/Rendering/Shadows/ShadowMapComponent.h"
 
-// The shadow of a point light. All its views have the bias of the first.
+// The shadow of a point light. All its views use the first view's bias.
 class VShadowMapComponentPoint : public IVShadowMapComponent
 {
   V_DECLARE_CLASS
@@ -14,7 +14,7 @@ public:
   void SetBias(int view, float value) override;
 };
 
-// The shadow of a spot or directional light, or of a point light that is taken for a spot.
+// The shadow of a spot or directional light, or of a point light treated as a spot.
 class VShadowMapComponentSpotDir : public IVShadowMapComponent
 {
   V_DECLARE_CLASS
@@ -39,12 +39,13 @@ public:
 
   // Cascades
   void SetCascadeCount(unsigned int count);  // 1 to 4; always 1 for a spot
-  void ComputeCascadeSpheres();  // around the slices of the camera's view, into the views of the current map
+  void ComputeCascadeSpheres();              // fits the current map's views around the slices of the camera's frustum
 
   float m_SpotAngle = 45.0f;  // degrees, for a point light
   int32_t m_CascadeCount = 2;
   CascadeSelection m_CascadeSelection = CascadeSelection::ByInterval;
-  std::array<float, kMaxViews> m_CascadeRange = {1000, 3000, 9000, 27000};  // where each ends, from the near plane
+  // Far distance of each cascade, from the near plane.
+  std::array<float, kMaxViews> m_CascadeRange = {1000, 3000, 9000, 27000};
   bool m_OverestimateCascades = true;
   float m_CameraUpdateInterval = 200.0f;
   float m_CameraUpdateAngle = 5.0f;

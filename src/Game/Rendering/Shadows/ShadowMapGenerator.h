@@ -6,35 +6,36 @@
 class VCompiledTechnique;
 class VShadowMapRenderLoop;
 
-// Draws a shadow map: gives each of its views a render context, which frames draw before the renderer nodes.
+// Renders a shadow map. Each view gets a render context, which is drawn before the renderer nodes.
 class VShadowMapGeneratorBase : public VRefTarget, public IVisCallbackHandler_cl
 {
 public:
   // Life
   ~VShadowMapGeneratorBase() override;
   virtual void Initialize();
-  void DeInitialize();  // before its map goes
+  void DeInitialize();  // call it before the map is destroyed
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   // Drawing
   void SetEnabled(bool enabled);
-  void Update();     // takes the player's view as it is now
-  void RenderNow();  // unless it is rendered; the current context stays
+  void Update();     // follows the player's current view
+  void RenderNow();  // renders it unless that is done; keeps the current context
   bool IsRendered() const { return m_IsRendered; }
-  void ForgetPicture();  // it is to be drawn again
+  void ForgetPicture();  // marks it for rendering again
 
-  // For its render loop. A round draws every view once.
-  void BeginView();  // clears the texture before the first one
+  // Called by its render loop. One round draws every view once.
+  void BeginView();  // clears the texture before the first view
   void AddCaster(VisBaseEntity_cl* entity) { m_Casters.push_back(entity); }
-  void EndView(int view);  // finishes the picture after the last one
+  void EndView(int view);  // post-processes the map after the last view
 
   VLightShadowMap& GetShadowMap() const { return m_ShadowMap; }
   const VisFrustum_cl& GetMainFrustum() const { return m_MainFrustum; }
-  const std::vector<VisBaseEntity_cl*>& GetCasters() const { return m_Casters; }  // of the last round; they may be gone
+  // Of the last round; the pointers may be dangling.
+  const std::vector<VisBaseEntity_cl*>& GetCasters() const { return m_Casters; }
 
 protected:
   explicit VShadowMapGeneratorBase(VLightShadowMap& shadowMap);
-  virtual void Clear();  // the current context's viewport is the whole texture
+  virtual void Clear();  // called with a viewport that covers the whole texture
 
   VSmartPtr<VCompiledTechnique> m_ClearTechnique;  // null when the shaders are missing
 
@@ -43,17 +44,17 @@ private:
   int GetRenderFlags() const;
   void EnableContexts();
 
-  VLightShadowMap& m_ShadowMap;  // owns it
+  VLightShadowMap& m_ShadowMap;  // the owner
   VWeakPtr<IVRendererNode> m_RendererNode;
-  VSmartPtr<VShadowMapRenderLoop> m_RenderLoop;  // of all views; null unless it is initialised
+  VSmartPtr<VShadowMapRenderLoop> m_RenderLoop;  // shared by all views; null until initialised
   VisFrustum_cl m_MainFrustum;
   std::vector<VisBaseEntity_cl*> m_Casters;
-  unsigned int m_RenderedViews = 0;  // of this round, a bit each
+  unsigned int m_RenderedViews = 0;  // a bit for each view drawn in this round
   bool m_IsEnabled = false;
   bool m_IsRendered = false;
 };
 
-// The rectangles of its views overlap; the stencil keeps each inside its triangle.
+// The views' rectangles overlap, so the stencil buffer confines each to its triangle.
 class VShadowMapGeneratorPoint : public VShadowMapGeneratorBase
 {
 public:

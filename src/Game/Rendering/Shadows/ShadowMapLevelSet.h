@@ -2,22 +2,22 @@
 
 #include "Game/Rendering/Shadows/LightShadowMap.h"
 
-// The shadow maps of a light in up to three levels. It shows one of them, and fades to another when it is told to.
+// A light's shadow maps at up to three levels of detail. One is current, and switching cross-fades to another.
 class VShadowMapLevelSet : public IVShadowMapProvider
 {
 public:
   enum Level
   {
-    kLevel_Far = 0,      // coarse, drawn once; always there
-    kLevel_Near = 1,     // fine, drawn once
-    kLevel_Dynamic = 2,  // fine, drawn in every frame
+    kLevel_Far = 0,      // low resolution, rendered once; always exists
+    kLevel_Near = 1,     // high resolution, rendered once
+    kLevel_Dynamic = 2,  // high resolution, rendered every frame
     kLevelCount
   };
 
   // Life
   explicit VShadowMapLevelSet(IVShadowMapComponent& component) : m_Component(component) {}
-  bool Init(int baseSize);  // false when the light can have no map; then nothing else may be called
-  void ReleaseLevels();     // the same afterwards
+  bool Init(int baseSize);  // false if the light can't have a map; call nothing else then
+  void ReleaseLevels();     // call nothing else afterwards
 
   // Of the current level
   VTextureObject* GetShadowMapTexture() const override { return GetCurrentMap().GetShadowMapTexture(); }
@@ -27,13 +27,13 @@ public:
   std::span<const hkvMat4> GetTargetTextureMatrices() const { return GetTargetMap().GetTextureMatrices(); }
 
   // For all levels
-  void Update() override;  // also moves the fade on
+  void Update() override;  // also advances the cross-fade
   void SetEnabled(bool enabled) override;
   void RenderNow() override;
   void Redraw();
 
   // Switching
-  void SwitchTo(Level level);  // at once when the component isn't active; not at all when its map can't be made
+  void SwitchTo(Level level);  // immediate if the component is inactive; ignored if the map can't be created
   bool IsSwitching() const { return m_CurrentLevel != m_TargetLevel; }
   bool Uses(Level level) const { return m_CurrentLevel == level || m_TargetLevel == level; }
   Level GetCurrentLevel() const { return m_CurrentLevel; }
@@ -48,7 +48,7 @@ private:
   void ReleaseUnusedLevels();
   void FinishSwitch();
 
-  IVShadowMapComponent& m_Component;  // owns it
+  IVShadowMapComponent& m_Component;  // the owner
   std::array<VSmartPtr<VLightShadowMap>, kLevelCount> m_Levels;
   int m_BaseSize = 0;
   Level m_CurrentLevel = kLevel_Far;

@@ -10,19 +10,19 @@ class IVShadowMapComponent;
 class VisRenderContext_cl;
 class ZoneResource;
 
-// The player's choices under "Graphics.Shadow".
+// The player's settings under "Graphics.Shadow".
 struct ShadowSettings
 {
   bool isEnabled = false;
-  int dynamicMax = 0;               // maps that are drawn in every frame; 0 leaves all lights at their coarsest
+  int dynamicMax = 0;               // maximum number of dynamic maps; 0 keeps all lights at their lowest level
   float resolutionFactor = 0.0f;    // of the maps near the avatar
-  float fadeInMargin = 0.0f;        // how far beyond a light's reach the avatar is near it
+  float fadeInMargin = 0.0f;        // distance beyond a light's radius within which the avatar counts as near
   int upperSizeLimit = 0;           // texels, of the maps near the avatar
   float distanceFadeFactor = 0.0f;  // scales the distances at which shadows fade
 };
 
-// Governs the shadows of all lights: switches them on and off, lets only the maps of visible lights be drawn, and gives
-// those around the avatar finer maps and moving shadows.
+// Manages all shadows: enables and disables them, renders only the maps of visible lights, and gives the lights around
+// the avatar higher resolution and dynamic shadows.
 class ShadowMapManager : public IVisCallbackHandler_cl
 {
 public:
@@ -37,7 +37,7 @@ public:
   void ApplySettings();
   const ShadowSettings& GetSettings() const { return m_Settings; }
 
-  // Components call these themselves
+  // Called by the components
   void AddComponent(IVShadowMapComponent& component);
   void RemoveComponent(IVShadowMapComponent& component);
 
@@ -45,13 +45,13 @@ private:
   void ReadSettings();
   void ApplyEnabled(IVShadowMapComponent& component) const;
 
-  // Which lights are seen
+  // Visible lights
   void BeginFrame();
   void NoteVisibleLights(const VisRenderContext_cl& context);
   void ActivateVisibleLights();
   static void Activate(IVShadowMapComponent& component);
 
-  // Which static maps are drawn
+  // Scheduling of static maps
   void NoteNewZones();
   void RationDrawing() const;
 
@@ -59,8 +59,8 @@ private:
   void AssignLevels();
 
   ShadowSettings m_Settings;
-  std::vector<IVShadowMapComponent*> m_Components;  // null for places that are free
-  std::vector<const ZoneResource*> m_LoadedZones;   // in the last frame; only compared
+  std::vector<IVShadowMapComponent*> m_Components;  // null for free slots
+  std::vector<const ZoneResource*> m_LoadedZones;   // as of the last frame; never dereferenced
   uint32_t m_LastFrameNumber = 0;
-  size_t m_SeenNodeCount = 0;  // whose visibility is known in this frame
+  size_t m_SeenNodeCount = 0;  // nodes whose culling has finished in this frame
 };

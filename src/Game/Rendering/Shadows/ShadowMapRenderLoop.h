@@ -5,7 +5,7 @@
 
 class VShadowMapGeneratorBase;
 
-// Draws what casts shadows into the view of a shadow map that is the current context.
+// Draws the shadow casters of one shadow-map view into the current context.
 class VShadowMapRenderLoop : public IVisRenderLoop_cl
 {
   V_DECLARE_CLASS
@@ -32,10 +32,10 @@ private:
   void DrawBuckets() const;
   void DrawSurfaceSpecific(int view) const;
 
-  VShadowMapGeneratorBase* m_Generator;  // owns it
+  VShadowMapGeneratorBase* m_Generator;  // the owner
 
-  // Of one view; they keep their memory
+  // Scratch lists for one view, reused to avoid allocations
   std::array<VStaticGeometryList, VShadowFillSet::kFillCount> m_Buckets;
-  VStaticGeometryList m_SurfaceSpecific;  // whose surfaces bring their own pass
+  VStaticGeometryList m_SurfaceSpecific;  // surfaces that have their own shadow pass
   std::vector<VShaderAssignment> m_Assignments;
 };

@@ -2,7 +2,7 @@
 
 #include "Engine/Render/Shaders/ShaderPass.h"
 
-// Draws what casts shadows into a shadow map. Whoever draws the map sets these for each of its views.
+// Renders shadow casters into a shadow map. The caller sets these constants for each view.
 class VShadowMapFillShaderPass : public VCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -15,7 +15,7 @@ public:
   VConstantBufferRegister m_EsmParameters;  // "EsmParameters"
 };
 
-// For libraries whose shaders receive shadows by themselves. The game's own lights don't use it.
+// For shader libraries that sample shadow maps themselves. The game's lights don't use it.
 class VShadowMapApplyShaderPass : public VCompiledShaderPass
 {
   V_DECLARE_CLASS

@@ -6,9 +6,9 @@
 #include <initializer_list>
 #include <string_view>
 
-// What the variable lists of the shadow components share.
+// Helpers for the variable lists of the shadow components.
 
-// The editor's group for the variables that are added during a block.
+// Sets the editor category of the variables added during this scope.
 class VariableCategory
 {
 public:
@@ -18,7 +18,7 @@ public:
   VariableCategory& operator=(const VariableCategory&) = delete;
 };
 
-// One float of an array as a variable.
+// Adds one float of an array as a variable.
 template <auto Array, size_t Index>
 void AddElement(VARIABLE_LIST& list, const char* name, const char* defaultText, const char* helpText)
 {

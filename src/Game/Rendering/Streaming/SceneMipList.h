@@ -5,21 +5,21 @@
 #include <map>
 #include <span>
 
-// Which column of a scene's list counts.
+// Selects the column of a scene's mip list.
 enum class MipListMode
 {
-  Full = 0,  // none
+  Full = 0,  // no limits
   High = 1,
   Low = 2
 };
-MipListMode GetMipListMode(const VString& setting);  // a value of "Graphics.MipLevel"; high for one that is not known
+MipListMode GetMipListMode(const VString& setting);  // parses "Graphics.MipLevel"; unknown values give High
 
-// The greatest widths that textures may have in a scene. Its file has a line for each: "rock_diff.zct,1024,512".
+// The maximum widths of a scene's textures, read from lines such as "rock_diff.zct,1024,512".
 class SceneMipList
 {
 public:
-  void Read(std::span<const VString> lines, MipListMode mode);  // in place of what it held
-  int Find(const char* fileName) const;                         // -1 without an entry; letter case matters
+  void Read(std::span<const VString> lines, MipListMode mode);  // replaces the content
+  int Find(const char* fileName) const;                         // -1 if there is no entry; case-sensitive
 
 private:
   std::map<VString, int> m_Widths;  // by name without folder and extension

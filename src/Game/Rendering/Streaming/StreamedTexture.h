@@ -8,28 +8,28 @@
 
 class TextureStreamingManager;
 
-// What one pass of the manager may still do. The first step of each kind is taken whatever its size.
+// The remaining budget of one streaming update. The first operation of each kind is allowed whatever its size.
 struct StreamingBudget
 {
   static constexpr int kMebibyte = 1 << 20;
 
-  int freeLevels = 1;         // that may be activated beyond the bytes
-  int levelOperations = 32;   // levels activated or dropped
-  int bytes = 4 * kMebibyte;  // the same
-  int requests = 0;           // reads
-  int freeDrops = 1;          // that may go beyond the drop bytes
+  int freeLevels = 1;         // mip levels that may be activated in excess of the byte budget
+  int levelOperations = 32;   // mip levels that may be activated or dropped
+  int bytes = 4 * kMebibyte;  // bytes that may be activated or dropped
+  int requests = 0;           // reads that may be started
+  int freeDrops = 1;          // drops allowed in excess of the drop budget
   int dropBytes = 4 * kMebibyte;
 
-  // Counted as the graphics card takes them. A texture that is larger has a frame to itself.
+  // In GPU bytes. A larger texture is uploaded alone in its frame.
   static constexpr int kUploadBytes = 2 * kMebibyte;
   int uploadBytes = kUploadBytes;
-  int requestBytes = uploadBytes;  // with more, workers would take the frame's processors for levels that only wait
+  int requestBytes = uploadBytes;  // more would keep workers busy decoding levels that then only wait
 };
 
-// The texture of a ".zct" file. It holds its small levels up to the one that its users ask for. A change of their wish
-// only puts it on the manager's list; the steps below then bring it there over some frames. Main thread only.
+// A streamed ".zct" texture. It keeps its mip levels from the smallest up to the one that its users need. A change of
+// that level only queues it with the manager, which loads or drops levels over the following frames. Main thread only.
 //
-// Level 0 is the full size, and the count of levels stands for "none": base <= loaded <= count.
+// Level 0 is the full size, and the level count means "none": base <= loaded <= count.
 class StreamedTexture : public VTextureObject
 {
 public:
@@ -46,12 +46,12 @@ public:
 
   // Life
   StreamedTexture(TextureStreamingManager& manager, const char* fileName, const VTextureLayout& layout);
-  // A picture in the atlas of the interface. It has no levels of its own.
+  // Creates an image inside the GUI atlas, which has no mip levels of its own.
   StreamedTexture(TextureStreamingManager& manager, const char* fileName, int width, int height, VDeviceTexture* atlas);
   ~StreamedTexture() override;
-  void LeaveManager();  // it stays as it is
+  void LeaveManager();  // stops streaming and keeps its current levels
 
-  // What is wanted
+  // Requested level of detail
   void SetLoD(int textureClass);  // no effect while the manager is frozen
   int GetRequiredLoD();
   void ApplyRequiredLoD() { SetLoD(GetRequiredLoD()); }
@@ -60,23 +60,24 @@ public:
   bool IsUsedBy(StreamingTextureOwner* owner) const;
   bool HasUsers() const { return !m_Users.empty(); }
   void SetWidthCap(int width);            // below 1: no effect
-  int m_FixedClass = kTextureClass_None;  // whatever the users want
-  bool m_IsForced = false;                // small, while memory is short
+  int m_FixedClass = kTextureClass_None;  // overrides what the users ask for
+  bool m_IsForced = false;                // forced to low resolution while memory is short
 
-  // Steps of the manager; each is true when it has nothing more to do
-  bool Step(StreamingBudget& budget);  // all three
+  // Streaming steps, called by the manager; each returns true when it is done
+  bool Step(StreamingBudget& budget);  // runs all three
   bool Drop(StreamingBudget& budget);
   bool Load(StreamingBudget& budget);
   bool Activate(StreamingBudget& budget);
   bool HasLevelsToDrop() const { return m_LoadedLevel < m_TargetLevel; }
   bool m_IsIdle = true;  // not on the manager's pending list
 
-  // What it holds
+  // Current state
   Kind GetKind() const { return m_Kind; }
   int GetTargetLevel() const { return m_TargetLevel; }
   int GetLoadedLevel() const { return m_LoadedLevel; }
   int GetActiveLevel() const { return m_ActiveLevel; }
-  int GetLevelBytes(int level) const { return m_LevelBytes[static_cast<size_t>(level)]; }  // with all smaller ones
+  // Including all smaller levels.
+  int GetLevelBytes(int level) const { return m_LevelBytes[static_cast<size_t>(level)]; }
   size_t GetMemorySize() const override { return sizeof(*this) + static_cast<size_t>(m_DeviceBytes); }
   VString GetDescription() const override;
 
@@ -104,30 +105,30 @@ private:
   void SetActiveLevel(int level);
   void SetDeviceBytes(int bytes);
 
-  TextureStreamingManager* m_Manager;  // null once that is gone
+  TextureStreamingManager* m_Manager;  // null once the manager is destroyed
   std::set<VSmartPtr<StreamingTextureSet>> m_Users;
   Kind m_Kind = Kind::Other;
   std::vector<int> m_LevelBytes{0};
   int m_DeviceBytes = 0;
 
-  int m_BaseLevel = 0;                   // is level 0 of the device texture
-  int m_LoadedLevel = 0;                 // the finest that the device texture holds
-  int m_ActiveLevel = 0;                 // the finest that it shows
-  int m_TargetLevel = 0;                 // the finest that is wanted
-  int m_MaxDrop = 0;                     // the target is never coarser
-  int m_MinDrop = 0;                     // nor finer: the scene's cap
+  int m_BaseLevel = 0;                   // the level that is level 0 of the device texture
+  int m_LoadedLevel = 0;                 // the most detailed level uploaded
+  int m_ActiveLevel = 0;                 // the most detailed level being sampled
+  int m_TargetLevel = 0;                 // the most detailed level wanted
+  int m_MaxDrop = 0;                     // the coarsest allowed target
+  int m_MinDrop = 0;                     // the finest allowed target, from the scene's mip list
   int m_LastClass = kTextureClass_None;  // of the last SetLoD
   bool m_HasWarned = false;
-  int m_FinestSoundLevel = 0;   // above 0 once finer ones have turned out to be unreadable
-  bool m_NeedsReapply = false;  // it was unloaded: the next class queues it even with the same target
+  int m_FinestSoundLevel = 0;   // greater than 0 if more detailed levels failed to load
+  bool m_NeedsReapply = false;  // it was unloaded, so the next SetLoD queues it even if the target is unchanged
 
-  int m_Ticket = 0;  // of the read on its way
+  int m_Ticket = 0;  // of the read in progress
   int m_RequestFirstLevel = 0;
   int m_RequestLevelCount = 0;
-  std::optional<std::vector<DecodedMip>> m_ArrivedLevels;  // they wait for a frame with time to upload them
+  std::optional<std::vector<DecodedMip>> m_ArrivedLevels;  // decoded levels waiting for upload budget
 };
 
-// For any texture, or null: those that aren't streamed stay as they are.
+// These accept any texture or null; textures that are not streamed are left alone.
 StreamedTexture* FindStreamedTexture(VTextureObject* texture);  // or null
 void KeepTextureAtFullSize(VTextureObject* texture);
 void AddTextureUser(VTextureObject* texture, StreamingTextureOwner* owner);

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Profiling.h"
 
-// The elements of the group "Streaming" that are timed.
+// The profiling elements of the group "Streaming".
 struct StreamingProfiling
 {
   int textures = kNoProfilingElement;

@@ -5,12 +5,12 @@
 #include <array>
 #include <optional>
 
-// A ring of so many items between threads. At each of its ends only one thread at a time may wait.
+// A bounded ring buffer between threads. Only one thread at a time may wait at each end.
 template <typename Item, size_t kCapacity>
 class StreamingQueue
 {
 public:
-  bool TryPush(Item item)  // false when it is full
+  bool TryPush(Item item)  // returns false if it is full
   {
     const VLock lock(m_Lock);
     if (GetFreeSlotCount() == 0)
@@ -29,7 +29,7 @@ public:
     return std::move(m_Slots[m_PoppedCount++ % kCapacity]);
   }
 
-  Item Pop()  // waits for one
+  Item Pop()  // blocks until there is an item
   {
     while (true)
     {
@@ -51,7 +51,7 @@ public:
       m_SpaceAvailable.Wait();
   }
 
-  // Keeps other threads out over several operations, none of which may wait.
+  // Hold it to make several non-blocking operations atomic.
   VCriticalSection& GetLock() { return m_Lock; }
 
 private:

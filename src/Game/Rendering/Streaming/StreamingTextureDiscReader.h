@@ -10,23 +10,23 @@
 struct LoadResult
 {
   int ticket = 0;
-  std::optional<std::vector<DecodedMip>> mips;  // none when the file couldn't be read
-  VString error;                                // why not
+  std::optional<std::vector<DecodedMip>> mips;  // empty if the file couldn't be read
+  VString error;                                // the reason for the failure
 };
 
 enum class LoadState
 {
-  Unknown = 0,  // withdrawn, or left lying for too long
+  Unknown = 0,  // cancelled, or not collected in time
   Finished = 1,
   Loading = 2,
   Failed = 3
 };
 
-// Reads levels of textures on a thread of its own and has workers decode them:
+// Reads texture mip levels on its own thread and has worker tasks decode them:
 //
 //   main thread -> requests -> this thread -> a free decode task -> results -> main thread
 //
-// The three queues are all that the threads share. Everything public is for the main thread.
+// The threads share only the three queues. All public functions are for the main thread.
 class StreamingTextureDiscReader : private VBackgroundThread
 {
 public:
@@ -36,19 +36,19 @@ public:
   ~StreamingTextureDiscReader() override;
 
   // Reads
-  int RequestLoad(LoadRequest request);  // its ticket; 0 when too many are waiting
+  int RequestLoad(LoadRequest request);  // returns a ticket, or 0 if the queue is full
   bool HasRoomForRequest() const { return m_Requests.GetFreeSlotCount() > 0; }
-  VCriticalSection& GetRequestLock() { return m_Requests.GetLock(); }  // while it is held no read begins
-  void Cancel(int& ticket);                                            // which becomes 0
-  void CollectResults();                                               // once per frame, before the polls
-  LoadState Poll(int ticket, LoadResult& result);  // a result is handed over once, then its ticket is unknown
+  VCriticalSection& GetRequestLock() { return m_Requests.GetLock(); }  // no read starts while it is held
+  void Cancel(int& ticket);                                            // resets the ticket to 0
+  void CollectResults();                                               // once a frame, before any Poll
+  LoadState Poll(int ticket, LoadResult& result);  // a result is returned once; after that its ticket is unknown
 
   // The thread
-  void Pause();  // after the read in hand; requests wait
+  void Pause();  // takes effect after the current read; requests stay queued
   void Resume() { m_IsPauseRequested = false; }
   bool IsPauseRequested() const { return m_IsPauseRequested; }
-  bool IsPaused() const { return m_IsPaused; }  // the thread has seen the wish
-  void Stop();                                  // returns when nothing runs any more
+  bool IsPaused() const { return m_IsPaused; }  // true once the thread has paused
+  void Stop();                                  // blocks until all work has ended
 
 private:
   class DecodeTask : public VThreadedTask
@@ -67,7 +67,7 @@ private:
   struct FinishedLoad
   {
     LoadResult result;
-    int age = 0;  // collections
+    int age = 0;  // calls of CollectResults since it arrived
   };
 
   void Run() override;
@@ -88,5 +88,5 @@ private:
   // Main thread
   int m_NextTicket = 1;
   std::map<int, FinishedLoad> m_Finished;  // by ticket
-  std::set<int> m_Outstanding;             // tickets that somebody waits for
+  std::set<int> m_Outstanding;             // tickets that have not been collected or cancelled
 };

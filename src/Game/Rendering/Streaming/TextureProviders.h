@@ -11,17 +11,19 @@ inline constexpr const char* kMissingTexture = "0,255,0,255.col";
 
 VString AppendZctExtension(std::string_view name);
 
-// Makes streamed textures from what the index knows of them, without opening their files.
+// Creates streamed textures from the header index, without opening their files.
 class ZctTextureProvider : public IVTextureProvider
 {
 public:
   explicit ZctTextureProvider(TextureStreamingManager& manager) : m_Manager(manager) {}
 
   std::vector<std::string_view> GetExtensions() const override;
-  VSmartPtr<VTextureObject> CreateTexture(const char* fileName) override;  // green, after a warning, when it can't be
-  bool LoadImage(const char* fileName, Image_cl& image, bool opacity) override;  // at once and in full size
+  // Warns and returns a green texture on failure.
+  VSmartPtr<VTextureObject> CreateTexture(const char* fileName) override;
+  // Loads the full resolution synchronously.
+  bool LoadImage(const char* fileName, Image_cl& image, bool opacity) override;
 
-  // Set by the interface, whose atlas comes before the files.
+  // Set by the GUI, whose atlas takes precedence over files.
   struct AtlasImage
   {
     VTextureObject* atlas;
@@ -37,8 +39,8 @@ private:
   ZctBuffers m_Buffers;
 };
 
-// Textures of one pixel, named by its colour: "255,128,0,255.col". Whole numbers are bytes, those below 1 fractions of
-// 255; a single one is a grey. With ".lincol" the numbers are linear light.
+// Creates one-pixel textures from names such as "255,128,0,255.col". Whole numbers are bytes, numbers below 1 are
+// fractions, and a single number is a grey. With ".lincol" the values are linear.
 class ColorTextureProvider : public IVTextureProvider
 {
 public:

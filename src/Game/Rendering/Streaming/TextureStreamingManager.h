@@ -9,47 +9,47 @@
 class StreamedTexture;
 class StreamingTextureOwner;
 
-// Brings all streamed textures to the sizes that their users ask for, a little in each frame, and makes them small when
-// the machine runs out of memory. While it lives, the engine loads ".zct" and ".col" textures. Main thread only.
+// Streams all textures towards the resolution that their users need, within a per-frame budget, and shrinks them when
+// memory runs low. While it exists, the engine can load ".zct" and ".col" textures. Main thread only.
 class TextureStreamingManager
 {
 public:
-  // Megabytes of free memory: below the first textures shrink, above the second they grow again one by one, from the
-  // last on all at once.
+  // The thresholds are megabytes of free memory: below unloadStart textures shrink, above unloadEnd they recover one by
+  // one, and above resetAll all at once.
   TextureStreamingManager(float unloadStart, float unloadEnd, bool isPanicEnabled, float resetAll);
   virtual ~TextureStreamingManager();
   static TextureStreamingManager* Get();  // null without a window
 
   // Streaming
   void Update();  // once per frame
-  // Until nothing is pending or memory is short, for 10 s at the most. It resumes the reader.
+  // Resumes the reader and blocks until nothing is pending or memory is short. Gives up after 10 s, except in lockstep.
   void Flush(const std::function<void()>& afterEachRound = {});
-  void UpdateAllLoDs();                                   // after owners have changed their wishes
-  void RequestSetTextures(StreamingTextureOwner* owner);  // after one has come or gone
+  void UpdateAllLoDs();                                   // call it after an owner has changed its wanted class
+  void RequestSetTextures(StreamingTextureOwner* owner);  // call it after an owner has been loaded or unloaded
   void RemoveUser(StreamingTextureOwner* owner);          // from all textures
   bool IsManaged(const VTextureObject* texture) const;
   StreamingTextureDiscReader& GetDiscReader() { return m_DiscReader; }
-  bool m_IsFrozen = false;  // no texture changes its class, drops levels or asks for some
+  bool m_IsFrozen = false;  // no texture changes its class, drops levels or requests any
 
   // Files
   bool FindGlobalHeader(const char* fileName, ZctHeader& header) const;
-  void LoadSceneMipList(MipListMode mode);  // of the game's scene; in full mode the last one stays
+  void LoadSceneMipList(MipListMode mode);  // loads the current scene's list; Full removes all limits
   int FindMipListEntry(const char* fileName) const { return m_SceneMipList.Find(fileName); }
   ZctTextureProvider& GetZctProvider() { return m_ZctProvider; }
 
-  // Figures
+  // Statistics
   enum class MemoryMode
   {
     Panic = 0,
     Normal = 1,
     Recovering = 2
   };
-  static constexpr int64_t kByteBudget = 900 << 20;  // shown, not enforced
+  static constexpr int64_t kByteBudget = 900 << 20;  // displayed but not enforced
   MemoryMode GetMemoryMode() const { return m_MemoryMode; }
   int GetTextureCount() const { return static_cast<int>(m_Textures.size()); }
   int GetPendingCount() const { return m_PendingCount; }
   int CountWithInactiveLevels() const { return static_cast<int>(m_WithInactiveLevels.size()); }
-  int CountLoading() const { return 0; }  // those on their way count as pending
+  int CountLoading() const { return 0; }  // always 0: textures being read count as pending
   int64_t GetDeviceBytes() const { return m_DeviceBytes; }
   int64_t SumLevelTableBytes() const;
 
@@ -63,8 +63,8 @@ private:
   void AddPending(StreamedTexture* texture);
   void SetHasInactiveLevels(StreamedTexture* texture, bool hasSome);
   void AddDeviceBytes(int bytes) { m_DeviceBytes += bytes; }
-  VDeviceTexture* GetPlaceholder();  // transparent: for textures that have nothing to show yet
-  VDeviceTexture* GetStandIn();      // green: for those that never will
+  VDeviceTexture* GetPlaceholder();  // transparent; shown until the first level is loaded
+  VDeviceTexture* GetStandIn();      // green; shown if loading has failed
 
   void LoadGlobalHeader();
   int ProcessPending(bool dropsOnly);
@@ -81,7 +81,7 @@ private:
   StreamingTextureDiscReader m_DiscReader;
   std::set<StreamedTexture*, std::less<>> m_Textures;
   std::set<StreamedTexture*> m_WithInactiveLevels;
-  std::vector<StreamedTexture*> m_Pending;  // slots become null, and go at the next update
+  std::vector<StreamedTexture*> m_Pending;  // finished entries become null and are removed at the next update
   int m_PendingCount = 0;
   int64_t m_DeviceBytes = 0;
   VSmartPtr<VTextureObject> m_Placeholder;
@@ -93,8 +93,8 @@ private:
   ColorTextureProvider m_ColorProvider;
 };
 
-// For callers that also run without a window, where there is no manager.
+// These do nothing if there is no manager, as when running without a window.
 void FreezeTextures();
-// Ends a freeze, and returns when all have the size that is wanted of them.
+// Ends a freeze and blocks until all textures have their wanted resolution.
 void SettleTextures(const std::function<void()>& afterEachRound = {});
-void ApplyMipLevelSetting();  // the scene's list of widths, by "Graphics.MipLevel"
+void ApplyMipLevelSetting();  // reloads the scene's mip list according to "Graphics.MipLevel"

@@ -5,35 +5,34 @@
 #include <optional>
 #include <vector>
 
-// The way of some levels from a ".zct" file to where they can be uploaded. Nothing here touches shared data, so it runs
-// on any thread.
+// Reading and decoding of mip levels from a ".zct" file. Nothing here touches shared data, so it may run on any thread.
 
-// An order to read the levels from firstLevel on.
+// A request to read mip levels, starting at firstLevel.
 struct LoadRequest
 {
   VString fileName;
   int firstLevel = 0;
-  int levelCount = 0;  // 0: no order, it only wakes the reader
+  int levelCount = 0;  // 0 only wakes the reader
   int mipCount = -1;
-  int priority = 0;  // of the decoding: 5, the most urgent, to 7
+  int priority = 0;  // decoding priority, from 5 (most urgent) to 7
   int ticket = 0;
   VTextureFormat format = VTextureFormat::None;
-  bool wantsPixels = false;  // the graphics card keeps no blocks: they are unpacked, too
+  bool wantsPixels = false;  // also decompress the DXT blocks, for drivers that store plain pixels
 };
 
 struct ReadResult
 {
   LoadRequest request;
-  ZctHeader header;           // of a texture that begins at the first level; entries that weren't read have no size
-  std::vector<uint8_t> data;  // of those that were, still packed
+  ZctHeader header;           // rebased so that firstLevel is level 0; entries that were not read have size 0
+  std::vector<uint8_t> data;  // the entries that were read, still compressed
 };
 
 struct DecodedMip
 {
-  int level = 0;  // counted from the request's first one
+  int level = 0;  // relative to the request's firstLevel
   int width = 0;
   int height = 0;
-  std::vector<uint8_t> data;  // empty when it is of no use
+  std::vector<uint8_t> data;  // empty if the level is damaged
 };
 
 struct ZctBuffers
@@ -43,5 +42,5 @@ struct ZctBuffers
 };
 
 std::optional<ReadResult> ReadZctLevels(IVFileInStream& stream, const LoadRequest& request, VString& error);
-void AllocateZctBuffers(const ZctHeader& header, ZctBuffers& buffers);                 // room for any of its entries
-std::vector<DecodedMip> DecodeZctMips(const ReadResult& result, ZctBuffers& buffers);  // the finest first
+void AllocateZctBuffers(const ZctHeader& header, ZctBuffers& buffers);  // large enough for any of its entries
+std::vector<DecodedMip> DecodeZctMips(const ReadResult& result, ZctBuffers& buffers);  // the most detailed level first

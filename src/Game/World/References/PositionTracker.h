@@ -9,22 +9,22 @@ class Cutscene;
 class VisObject3D_cl;
 class VisPathNode_cl;
 
-// Knows where a place is at this moment that a level names by text. It keeps nothing alive: drop it before what it
-// follows can go.
+// Follows a position that a level names by text. It holds no references, so delete it before its target can be
+// destroyed.
 class PositionTracker
 {
 public:
   virtual ~PositionTracker() = default;
   virtual hkvVec3 GetPosition() const = 0;
   virtual void GetOrientation(hkvVec3& position, hkvQuat& rotation) const = 0;
-  virtual VisPathNode_cl* GetPathNode() const { return nullptr; }  // on which it stands
-  virtual VisObject3D_cl* GetObject() const { return nullptr; }    // that it follows
+  virtual VisPathNode_cl* GetPathNode() const { return nullptr; }  // the node that it is on, if any
+  virtual VisObject3D_cl* GetObject() const { return nullptr; }    // the object that it follows, if any
   virtual const char* GetBoneName() const { return nullptr; }      // "" for an entity's pivot
-  virtual bool HasExplicitBone() const { return false; }           // the text has named it
-  virtual VString GetZoneName() const { return ""; }               // written into a marker's text
+  virtual bool HasExplicitBone() const { return false; }           // true if the text named the bone
+  virtual VString GetZoneName() const { return ""; }               // the zone named in a marker's text
 };
 
-// Null when the text names no place:
+// Returns null if the text does not resolve. The forms are:
 //
 //   <object>                                   an entity at its bone "Head", if it has one
 //   <entity>,<bone>  <entity>,Pivot

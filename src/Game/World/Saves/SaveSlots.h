@@ -29,7 +29,7 @@ struct SaveSlotInfo
   VString name;
 };
 
-// What stands in front of a save file's packed content.
+// The header that precedes a save file's compressed payload.
 struct SaveFileHeader
 {
   uint64_t userId = 0;
@@ -37,14 +37,14 @@ struct SaveFileHeader
   VString scene;  // VaelGame::m_SceneName
 };
 
-extern uint64_t g_SaveUserId;  // who plays, by the platform service; 0 without one
+extern uint64_t g_SaveUserId;  // the player's platform user id; 0 without a platform service
 
 VString GetSaveFolder();
 VString GetSaveFileName(int slot);             // its full path
-int GetSlotOfFile(std::string_view fileName);  // -1 when it isn't the file of a slot
+int GetSlotOfFile(std::string_view fileName);  // -1 if it is not the name of a slot's file
 
-// Without a payload only the header is read, and the file's length checked. A file that isn't loadable costs a warning.
+// If payload is null, only the header is read and the file's length checked. Warns if the file is not loadable.
 SaveSlotState ReadSaveFile(const char* path, SaveFileHeader& header, std::vector<uint8_t>* payload);
-// The old file stays until the new one is whole on disc. One that isn't loadable is kept under another name. False
-// after a warning.
+// Replaces the file atomically. An existing file that is not loadable is kept under another name. Warns and returns
+// false on failure.
 bool WriteSaveFile(const char* path, const SaveFileHeader& header, const std::vector<uint8_t>& payload);

@@ -13,8 +13,8 @@ class VisTypedEngineObject_cl;
 template <typename T>
 class VWeakPtr;
 
-// The bytes of saved state, in memory: values only, little-endian, without names or padding. Reading past the end gives
-// zeros and empty texts.
+// An in-memory stream of saved state: raw little-endian values without names or padding. Reading past the end returns
+// zeros and empty strings.
 class VaelSaveGame
 {
 public:
@@ -25,7 +25,7 @@ public:
   void Write(const void* data, size_t size);
   void Read(void* data, size_t size);
 
-  // One function for both directions
+  // These read or write, depending on the stream's direction
   void Exchange(void* data, size_t size) { m_IsWriting ? Write(data, size) : Read(data, size); }
   template <typename Number>
   requires std::is_arithmetic_v<Number>
@@ -33,22 +33,23 @@ public:
   void Exchange(bool& value);  // 1 byte
   void Exchange(hkvVec3& value);
   void Exchange(VString& value);
-  int32_t ExchangeCount(size_t count, size_t bytesPerEntry);  // of what follows; reading cuts it to what can be there
+  // An entry count; reading clamps it to what the remaining bytes can hold.
+  int32_t ExchangeCount(size_t count, size_t bytesPerEntry);
 
-  void WriteString(std::string_view text);  // with a NUL behind it
+  void WriteString(std::string_view text);  // NUL-terminated
   void ReadString(VString& text);
   void WriteVec3List(const std::vector<hkvVec3>& list);
   void ReadVec3List(std::vector<hkvVec3>& list);
   void WriteBytes(const std::vector<uint8_t>& bytes) { Write(bytes.data(), bytes.size()); }
-  std::vector<uint8_t> ReadBytes();  // the rest
+  std::vector<uint8_t> ReadBytes();  // all remaining bytes
 
-  // A piece with its length in front, which readers can pass over whatever it holds. A stream of its own.
+  // A nested stream with a length prefix, so that readers can skip it whatever it contains.
   void WriteBlock(const VaelSaveGame& block);
   VaelSaveGame ReadBlock();
 
   size_t GetPosition() const { return m_IsWriting ? m_Data.size() : m_Position; }
   size_t GetRemaining() const { return m_Data.size() - m_Position; }
-  bool HasOverrun() const { return m_HasOverrun; }  // something was read that wasn't there
+  bool HasOverrun() const { return m_HasOverrun; }  // true after a read past the end
   const std::vector<uint8_t>& GetData() const { return m_Data; }
   std::vector<uint8_t> TakeData() { return std::move(m_Data); }
 
@@ -59,9 +60,10 @@ private:
   bool m_HasOverrun = false;
 };
 
-// The stream of the running save or load, which the operations below read or write: objects call them while they answer
-// VAEL_MSG_SAVE_STATE and VAEL_MSG_LOAD_STATE. A stack, because zones are saved and restored inside a save or load.
-VaelSaveGame* GetSaveStream();  // null outside
+// The stream of the save or load in progress, which the functions below use. Objects call them while handling
+// VAEL_MSG_SAVE_STATE and VAEL_MSG_LOAD_STATE. Streams form a stack, because zones are saved and restored within a save
+// or load.
+VaelSaveGame* GetSaveStream();  // null outside a save or load
 class SaveStreamScope
 {
 public:
@@ -71,7 +73,7 @@ public:
   SaveStreamScope& operator=(const SaveStreamScope&) = delete;
 };
 
-void SaveGameExchangeBool(bool& value);  // 1 byte, all other numbers 4
+void SaveGameExchangeBool(bool& value);  // 1 byte; all other numbers take 4
 void SaveGameExchangeInt(int32_t& value);
 void SaveGameExchangeInt(uint32_t& value);
 void SaveGameExchangeFloat(float& value);
@@ -88,7 +90,7 @@ void SaveGameExchangeString(VString& value);
 void SaveGameExchangeVec3List(std::vector<hkvVec3>& list);
 void SerializeFlagSet(FlagSet& flags);  // loading replaces them
 
-// Objects by their reference texts. What can't be found any more reads as null.
+// Objects are stored as reference strings. One that no longer exists reads as null.
 void WriteObjectReferenceString(VisTypedEngineObject_cl* object);
 VisTypedEngineObject_cl* ReadObjectReferenceString();
 void WriteEntityWeakRef(VaelSaveGame& stream, const VWeakPtr<VisBaseEntity_cl>& entity);

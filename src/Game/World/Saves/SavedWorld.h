@@ -4,8 +4,8 @@
 
 #include <map>
 
-// What a saved game remembers of the running one. It consists of named blocks: unknown ones are passed over, and for
-// those that an older version didn't write the scene's own values stay.
+// Serialises the running game as a list of named blocks. On loading, unknown blocks are skipped and missing ones leave
+// the scene's defaults.
 std::vector<uint8_t> SaveWorld();
 
 class SavedWorld
@@ -13,8 +13,8 @@ class SavedWorld
 public:
   explicit SavedWorld(std::vector<uint8_t> data);
 
-  void PrepareScene();  // between two scenes: what must be there before the objects come
-  void Restore();       // into the scene that has been loaded afresh
+  void PrepareScene();  // restores what must be set before the scene is loaded
+  void Restore();       // restores the rest into the freshly loaded scene
 
 private:
   void RestoreBlocks(bool beforeScene);

@@ -8,7 +8,7 @@
 class VisTypedEngineObject_cl;
 class ZoneResource;
 
-// A named area of the scene: a zone in one of its looks.
+// A named area of the scene: a zone with a choice of child layer and zone set.
 class VaelStageState
 {
 public:
@@ -24,7 +24,7 @@ public:
   VString m_ZoneName;
   VString m_ChildLayer;
   VString m_ZoneSet;
-  VString m_TextId;               // shown for saves
+  VString m_TextId;               // text id shown in the list of saved games
   bool m_IsApplyPending = false;  // the layer is switched when the zone has been loaded
 
 private:
@@ -35,7 +35,7 @@ private:
 class StageTable
 {
 public:
-  VaelStageState* GetStage(const VString& name);         // made on first request; null for an empty name
+  VaelStageState* GetStage(const VString& name);         // created on first request; null for an empty name
   VaelStageState* FindStage(const VString& name) const;  // null if it does not exist yet
   const std::vector<std::unique_ptr<VaelStageState>>& GetStages() const { return m_Stages; }
   void Clear() { m_Stages.clear(); }
@@ -47,5 +47,5 @@ private:
 };
 
 StageTable& GetStageTable();
-VaelStageState* GetStageOfZone(const ZoneResource* zone);                 // named like it; null for null
+VaelStageState* GetStageOfZone(const ZoneResource* zone);  // the stage with the zone's name; null for a null zone
 void SetStageChildLayer(const VString& stageName, const VString& layer);  // also keeps its zone active

@@ -4,22 +4,22 @@
 
 class ZoneResource;
 
-// What a level's file has brought into the scene: the objects of a zone or, without a zone, those of the main layer.
-// They come and go in a fixed order, with a notice at each end.
+// The objects loaded from one level file: a zone's or, without a zone, the main layer's. Loading and unloading follow a
+// fixed order and raise a callback at their start and end.
 class ZoneContent
 {
 public:
   explicit ZoneContent(ZoneResource* zone) : m_Zone(zone) {}
 
-  // Coming: in steps, between which the game goes on, or at once. A file that can't be read gives no objects.
+  // Loading, either incrementally over several frames or at once. An unreadable file gives no objects.
   void BeginLoading(const VString& fileName);
   void BeginLoading(VLevelObjects objects);
-  bool LoadSome(double seconds);  // for about that long; true while more remains
+  bool LoadSome(double seconds);  // works for about that long; returns true while work remains
   void LoadRest();
 
-  // Going. Objects of other files stay, and so does the avatar.
-  void Unload();  // the next loading finds all as it was left
-  void Reset();   // it finds all as in the file
+  // Unloading. Objects from other files are kept, and so is the avatar.
+  void Unload();  // keeps the objects' state for the next load
+  void Reset();   // discards their state, so the next load starts from the file
 
   // Child layers
   void ActivateLayer(const VString& layer);
@@ -27,14 +27,14 @@ public:
   const VString* FindLayer(const VisTypedEngineObject_cl& object) const;  // null when it isn't from this file
 
   using ObjectList = std::vector<VSmartPtr<VisTypedEngineObject_cl>>;
-  ObjectList GetObjects() const;                                // all that lives here now, whatever made it
-  ObjectList GetFileObjectsIn(const ZoneResource& zone) const;  // what the file has brought and lives there now
-  bool HasTravellers() const;                                   // what the file has brought and lives elsewhere now
+  ObjectList GetObjects() const;                                // all objects now in this zone, wherever they came from
+  ObjectList GetFileObjectsIn(const ZoneResource& zone) const;  // this file's objects that are now in the given zone
+  bool HasTravellers() const;  // true if any of this file's objects is now in another zone
 
   // For saved games
-  std::vector<int64_t> GetRemovedIDs() const;           // of objects of the file that are gone for good
-  void SetRemovedIDs(const std::vector<int64_t>& ids);  // they go now, or don't come when it is loaded
-  std::vector<uint8_t> m_SavedState;                    // while it isn't loaded; empty for none
+  std::vector<int64_t> GetRemovedIDs() const;           // this file's objects that were removed permanently
+  void SetRemovedIDs(const std::vector<int64_t>& ids);  // removes them now, or skips them at the next load
+  std::vector<uint8_t> m_SavedState;                    // kept while it is unloaded; empty for none
 
 private:
   struct FileObject
@@ -57,9 +57,9 @@ private:
   void SetProgress(VZoneProgress progress);
 
   ZoneResource* m_Zone;      // null for the main layer
-  bool m_IsPresent = false;  // from the first notice of its coming to the last one of its going
+  bool m_IsPresent = false;  // true from the start of loading to the end of unloading
   std::unique_ptr<VObjectLoader> m_Loader;
-  // While loaded: everything that the file has brought. While not: what it must not bring again, because it is gone for
-  // good or lives in another zone.
+  // While loaded: all objects created from the file. While unloaded: those that must not be created again, because they
+  // were removed or have moved to another zone.
   std::vector<FileObject> m_FileObjects;
 };

@@ -8,7 +8,7 @@
 class ConditionManager;
 class VTextureObject;
 
-// A streamed zone of the scene as the game sees it.
+// The game's streaming zone.
 class ZoneResource : public VisZoneResource_cl, public StreamingTextureOwner
 {
   V_DECLARE_CLASS
@@ -17,16 +17,16 @@ public:
   ZoneResource();
   ~ZoneResource() override;
   VString GetZoneName() const;              // its explicit name, else its file's; spelling kept
-  bool IsFullyLoaded() const;               // the one test for "zone loaded"
-  ConditionManager* GetConditionManager();  // made on first use; kept while the zone is unloaded
+  bool IsFullyLoaded() const;               // the only correct test for "zone loaded"
+  ConditionManager* GetConditionManager();  // created on first use; kept while the zone is unloaded
 
   // Objects
-  void Reload();  // loads it to the end before it returns; no effect on a loaded zone
+  void Reload();  // loads it completely before returning; ignored if it is loaded
   void AddObject(VisTypedEngineObject_cl* object) { object->SetParentZone(this); }
   ZoneContent& GetContent() { return m_Content; }
   const ZoneContent& GetContent() const { return m_Content; }
 
-  // Streaming. Whoever wants a zone now, or anew, sets its state; the end of the frame does the rest.
+  // Streaming. Set the state to request a load or a reset; it is carried out at the end of the frame.
   enum class StreamingState : int32_t
   {
     NotWanted = 0,
@@ -36,9 +36,9 @@ public:
     Reset = 5
   };
   StreamingState m_StreamingState = StreamingState::NotWanted;
-  bool m_IsActive = true;  // kept loaded as a neighbour
+  bool m_IsActive = true;  // stays loaded while it is a neighbour
 
-  // Textures. It holds them, and is one of their users, from their first use until its objects have gone.
+  // Textures. The zone references them and counts as their user until it is unloaded.
   void UseTexture(VTextureObject* texture);  // null is ignored
   void ReleaseTextures();
 
@@ -48,12 +48,12 @@ public:
   {
     return m_GradingOverride.IsEmpty() ? m_GradingTexture : m_GradingOverride;
   }
-  void LoadGradingTexture();  // the effective one, so that it is there when the picture needs it
+  void LoadGradingTexture();  // preloads the effective grading table
   VString m_GradingTexture;
   VString m_GradingOverride;  // "" for none
   VExposure m_Exposure;
   VString m_SkyModel;
-  float m_Presence = 0.0f;  // 0 to 1: how much of it is seen through the openings of its neighbours
+  float m_Presence = 0.0f;  // 0 to 1: how far it has faded in behind its doorways
 
   IntrusiveList m_AttachedObjects;  // AI zones link themselves here
 
@@ -65,6 +65,7 @@ private:
 };
 
 VString GetSceneBaseName(const ZoneResource& zone);  // of its file, without folder and extension
-bool IsZoneActive(const ZoneResource* zone);         // it is being loaded
-// Loads the textures of a zone's objects and sky, as far as those are there, for the zone; null is the main layer.
+bool IsZoneActive(const ZoneResource* zone);         // true while it is being loaded
+// Registers the zone as a user of the textures of its sky and of the objects loaded so far. A null zone is the main
+// layer.
 void FindSnapshotTextures(ZoneResource* zone, const ZoneContent::ObjectList& objects);

@@ -11,27 +11,28 @@ class VSceneFile;
 enum class NeighbourState : int32_t
 {
   SameOrShown = 0,
-  LoadedOnly = 1,  // characters stand still
+  LoadedOnly = 1,  // loaded, but its characters are not updated
   NotLoaded = 2
 };
 
-// A named list of which zones stand beside which.
+// A named list of which zones neighbour each other.
 struct ZoneSet
 {
   struct Member
   {
     const ZoneResource* zone;
     NeighbourState state;
-    const ZoneResource* of;  // counts only for this zone's list; null for all
+    const ZoneResource* of;  // the zone to whose neighbour list this applies; null for all
   };
   VString name;
   std::vector<Member> members;
 };
 
-// The running scene: its zones, which of them are loaded, and where the player is. Null between scenes.
+// Manages the running scene: its zones, their streaming, and the zone that the player is in. Exists only while a scene
+// is loaded.
 //
-// The zone that the player has entered is always loaded. Its neighbours by the zone set of its stage follow in the
-// background, one at a time; the others go when they haven't been wanted for a while.
+// The player's zone is always loaded. Its neighbours, according to its stage's zone set, load in the background one at
+// a time. Other zones unload after a delay.
 class ZoneSceneManager : public IVisSceneManager_cl, public IVisCallbackHandler_cl
 {
 public:
@@ -39,12 +40,11 @@ public:
   static ZoneSceneManager* Get();
 
   // Life of the scene
-  bool LoadScene(const VString& fileName);  // up to the zone in which play starts; false after a warning
+  bool LoadScene(const VString& fileName);  // loads the scene and its start zone; warns and returns false on failure
   void UnloadScene();
-  static VisObject3D_cl*
-  GetStartPoint();  // the avatar; before it lives, the place that the level keeps for it; or null
+  static VisObject3D_cl* GetStartPoint();  // the avatar, or else the level's start marker, or null
 
-  // Zones in the order of the scene's file, the same for the scene's whole life and in every save game
+  // Zones in the order of the scene file, which saved games rely on
   void AddZone(ZoneResource* zone) { m_Zones.emplace_back(zone); }  // while the scene's file is read
   int GetZoneCount() const { return static_cast<int>(m_Zones.size()); }
   ZoneResource* GetZoneAt(int index) const;  // null when out of range
@@ -55,7 +55,7 @@ public:
   bool AreZonesConnected(const ZoneResource* a, const ZoneResource* b) const;
 
   ZoneResource* GetCurrentZone() const { return GetZoneAt(m_CurrentZone); }
-  void SetCurrentZone(ZoneResource* zone);  // null changes nothing
+  void SetCurrentZone(ZoneResource* zone);  // null is ignored
   void EnterZone(ZoneResource* zone) { SetCurrentZone(zone); }
   void SetStreamingReference(VisObject3D_cl* object);  // or null
   VisObject3D_cl* GetStreamingReferenceSafe() const override;
@@ -69,15 +69,16 @@ public:
 
   // Streaming
   void UpdateStreaming();      // once per frame, after the passes
-  void UnloadInactiveZones();  // all but the current one
-  void ReloadZones();          // what the neighbour list wants, before it returns
+  void UnloadInactiveZones();  // unloads all zones but the current one
+  void ReloadZones();          // loads all wanted neighbours before returning
   void StopCutscenes();
-  ZoneContent& GetMainLayer() { return m_MainLayer; }                 // what no zone takes along
-  ZoneContent::ObjectList GetGuests(const ZoneResource* zone) const;  // what other files have brought and is there now
+  ZoneContent& GetMainLayer() { return m_MainLayer; }  // the objects that belong to no zone
+  // Objects from other files that are now in the zone.
+  ZoneContent::ObjectList GetGuests(const ZoneResource* zone) const;
 
   // Picture
   void UpdateTextureClasses();
-  void SetGradingTexture(const char* name, float blendSeconds);  // null: the current zone's
+  void SetGradingTexture(const char* name, float blendSeconds);  // null selects the current zone's
   const VString& GetGradingTexture() const { return m_GradingTexture; }
   static void ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds);
   static void SetExposure(const VExposure& exposure);
@@ -111,10 +112,10 @@ private:
   std::vector<ZoneSet> m_ZoneSets;
   ZoneContent m_MainLayer{nullptr};
   int m_CurrentZone = -1;
-  bool m_HasLeftovers = false;  // of a zone that has gone
+  bool m_HasLeftovers = false;  // an unloaded zone has left resources to free
   VWeakPtr<VisObject3D_cl> m_StreamingReference;
   VString m_GradingTexture;
 };
 
 void RegisterZoneConsole();  // "ShowCurrentZone", "ShowZoneStates", "ShowTextureStates"
-void DrawZoneInformation();  // what they ask for; once per frame
+void DrawZoneInformation();  // draws those displays; call once a frame

@@ -5,13 +5,13 @@
 
 class ZoneResource;
 
-// What has happened to the objects of a loaded zone; for the main layer without a zone. Kept in memory while the zone
-// is unloaded, and part of saved games. Its flags and what has been removed aren't in it: ConditionManager and
-// ZoneContent keep them all the time.
+// Serialises the objects of a loaded zone, or of the main layer if the zone is null. The result is kept while the zone
+// is unloaded, and is part of saved games. Flags and removed objects are not included; ConditionManager and ZoneContent
+// keep those.
 std::vector<uint8_t> SaveZoneState(ZoneResource* zone);
 void RestoreZoneState(ZoneResource* zone, const std::vector<uint8_t>& state);
 
-// Several at once: all objects are in their places before the first one reads what its class has saved.
+// When several zones are restored together, all objects are positioned before any of them reads its own state.
 struct ZoneState
 {
   ZoneResource* zone;

@@ -4,8 +4,8 @@
 
 #include <memory>
 
-// Light that has met at least one surface, for every sample of a shape's charts, laid out as one picture. It is kept in
-// two parts, so that the lamps can go out: theirs in colour, and the night's, whose colour is always the same.
+// Bakes indirect light for a shape's lightmap charts and packs it into one texture. Lamp light and night light are kept
+// apart so that the lamps can be switched off: the lamps' in colour, the night's as a brightness of a fixed colour.
 class BakedLight
 {
 public:
@@ -14,7 +14,7 @@ public:
     const Shape& shape;
     const std::vector<LightData>& lamps;
     const std::vector<LightData>& night;
-    hkvVec3 sky;  // what comes from where there is nothing
+    hkvVec3 sky;  // the radiance of rays that hit nothing
   };
   explicit BakedLight(const Scene& scene);
   ~BakedLight();
@@ -23,30 +23,30 @@ public:
   int GetHeight() const { return m_Height; }
   hkvVec2 GetTexCoord(const ShapeVertex& vertex) const;  // 0..1
 
-  // Four bytes a pixel: 255 * sqrt(light / 2), lamps in red, green, blue, the night's brightness in alpha.
+  // RGBA bytes encoded as 255 * sqrt(light / 2): lamp light in RGB and night brightness in alpha.
   std::vector<uint8_t> GetPixels() const;
-  hkvVec3 GetMeanNear(float height) const;                               // of both, on what lies below the height
-  hkvVec3 GetView(const hkvVec3& from, const hkvVec3& direction) const;  // the colour that one sees there
+  hkvVec3 GetMeanNear(float height) const;  // the mean of both parts over the surfaces below that height
+  hkvVec3 GetView(const hkvVec3& from, const hkvVec3& direction) const;  // the colour seen along a ray
 
-  static constexpr hkvVec3 kNightColor{0.42f, 0.92f, 2.1f};  // of a brightness of 1
+  static constexpr hkvVec3 kNightColor{0.42f, 0.92f, 2.1f};  // the night light at brightness 1
 
 private:
   struct Sample
   {
     hkvVec3 position;
     hkvVec3 normal;
-    hkvVec3 direct;  // lamps
+    hkvVec3 direct;  // direct light from the lamps
     hkvVec3 light;   // the result
     float directNight = 0;
     float night = 0;
-    float openness = 0;     // 0 in a crack, 1 with nothing near
-    bool isInside = false;  // of something solid: takes the light beside it
+    float openness = 0;     // ambient occlusion: 0 in a crack, 1 in the open
+    bool isInside = false;  // inside solid geometry; it copies its neighbours' light
   };
   struct Surface
   {
     hkvVec3 albedo;
     hkvVec3 glow;
-    bool isNight;  // its glow counts as the night's
+    bool isNight;  // its emission counts as night light
   };
   struct Place
   {
@@ -65,8 +65,8 @@ private:
   hkvVec3 m_Sky;
   int m_Width = 0;
   int m_Height = 0;
-  std::vector<Place> m_Places;      // of the charts
-  std::vector<Sample> m_Samples;    // by pixel
+  std::vector<Place> m_Places;      // where each chart is in the lightmap
+  std::vector<Sample> m_Samples;    // one for each pixel
   std::vector<uint32_t> m_Used;     // pixels that belong to a chart
-  std::vector<Surface> m_Surfaces;  // by finish
+  std::vector<Surface> m_Surfaces;  // indexed by Finish
 };

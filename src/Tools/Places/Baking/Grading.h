@@ -4,14 +4,14 @@
 #include <string_view>
 #include <vector>
 
-// Colour tables that give each room its mood. They are looked up by the gamma-encoded brightness of a picture whose
-// window reaches from 0 to kGradingWindow, and hold the curve of film, so that lamps fade softly into white.
+// The colour-grading tables that give each room its mood. They are indexed by gamma-encoded colour for an exposure
+// range of 0 to kGradingWindow, and include a filmic curve so that lamps roll off softly to white.
 inline constexpr float kGradingWindow = 4;
 inline constexpr int kGradingSide = 32;
 
 struct Grading
 {
   const char* name;
-  std::vector<uint8_t> pixels;  // red fastest, then green, then blue
+  std::vector<uint8_t> pixels;  // red varies fastest, then green, then blue
 };
 std::vector<Grading> MakeGradings();

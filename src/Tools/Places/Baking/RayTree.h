@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-// Answers what a ray meets first among many triangles.
+// Bounding-volume hierarchy for finding the first triangle that a ray hits.
 class RayTree
 {
 public:
@@ -14,17 +14,17 @@ public:
   {
     hkvVec3 corner;
     hkvVec3 toSecond;
-    hkvVec3 toThird;  // seen from outside the corners run anticlockwise
-    uint32_t number;  // the caller's
-    bool hasHoles;    // of leaves: half of the rays go through
+    hkvVec3 toThird;  // corners are counter-clockwise seen from outside
+    uint32_t number;  // the caller's index
+    bool hasHoles;    // foliage: half of the rays pass through
   };
   struct Hit
   {
     uint32_t number = ~0u;
     float distance = 1e9f;
-    float u = 0;  // share of the second corner, and of the third
+    float u = 0;  // barycentric weights of the second and third corners
     float v = 0;
-    bool isBehind = false;  // the triangle was met from inside
+    bool isBehind = false;  // a back face was hit
 
     bool HasMet() const { return number != ~0u; }
   };
@@ -38,8 +38,8 @@ private:
   struct Node
   {
     hkvAlignedBBox box;
-    uint32_t first;  // triangle of a leaf, else the second child; the first one follows the node
-    uint32_t count;  // triangles of a leaf, else 0
+    uint32_t first;  // a leaf's first triangle, or the second child; the first child follows the node
+    uint32_t count;  // a leaf's triangle count; 0 for an inner node
   };
 
   void Split(uint32_t node, uint32_t begin, uint32_t end, int depth);

@@ -2,28 +2,28 @@
 
 #include "Tools/Places/Catalogue/Parts.h"
 
-// Light as the game takes it: red, green, blue of 0 to 1 times the strength. It fades to nothing at the radius.
+// A light for the game: an RGB colour from 0 to 1 and a strength. It falls off to zero at the radius.
 struct LightData
 {
   enum
   {
     Point,
     Spot,
-    Sun  // parallel; only its direction counts
+    Sun  // directional
   } kind = Point;
   hkvVec3 position;
   hkvVec3 direction{0, 0, -1};
   hkvVec3 color{1, 1, 1};
   float radius = 500;
   float strength = 1;
-  float angle = 0;         // whole cone, degrees
-  int shadowSize = 0;      // 0 casts none
-  float shadowStart = 20;  // what is nearer casts none
-  float density = 0;       // of the light's visible cone; 0 for none
+  float angle = 0;         // full cone angle in degrees
+  int shadowSize = 0;      // 0 casts no shadow
+  float shadowStart = 20;  // near plane of the shadow map
+  float density = 0;       // of its volumetric cone; 0 for none
   float flareScale = 0;    // of its lens flare; 0 for none
 };
 
-// A body that shines with the lights that belong to it; places are relative to its origin.
+// A lamp model with its lights, whose positions are relative to its origin.
 struct LampKind
 {
   const char* name;

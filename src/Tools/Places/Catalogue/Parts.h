@@ -7,12 +7,12 @@
 
 struct PartOptions
 {
-  int variant = 0;  // parts of the same kind differ by it
-  hkvVec3 size;     // of parts that come in any size, cm
+  int variant = 0;  // selects among variations of the part
+  hkvVec3 size;     // for resizable parts, in cm
 };
 
-// A thing that is placed by its name. It stands on the floor at the origin, or hangs on a wall at y = 0, with its front
-// towards -y.
+// A catalogue item that scene descriptions place by name. It stands on the floor at the origin, or hangs on a wall at y
+// = 0, and faces -y.
 struct Part
 {
   const char* name;
@@ -31,7 +31,7 @@ std::span<const Part> GetProps();
 
 const Part* FindPart(std::string_view name);  // or null
 
-// Parts that others are made of
+// Building blocks shared by several parts
 void BuildArmillarySphere(Shape& shape, float radius);
 void BuildDoorLeaf(Shape& shape, Finish finish, float width, float height);  // hinges at x = 0
 void BuildCube(Shape& shape, float size);

@@ -2,7 +2,7 @@
 
 #include "Tools/Places/Geometry/Shape.h"
 
-// Profiles of mouldings in cm: how far they stand out, and how high.
+// Moulding profiles as (depth, height) points in cm.
 namespace Moulding
 {
 inline const Profile kSkirting = {{2.6f, 0}, {2.6f, 14}, {2.0f, 15}, {1.2f, 16.5f}, {1.0f, 18.5f}, {0, 19}};
@@ -21,14 +21,14 @@ inline const Profile kTableTop = {{0, 0}, {3, 1}, {4, 3}, {4, 5}, {2, 6}, {-8, 6
 inline const Profile kDoorHood = {{0, 0}, {4, 2}, {6, 5}, {12, 8}, {14, 12}, {0, 14}};
 }
 
-// Things stand with their front towards -y. On a front x runs to the right and z up.
+// Parts face -y. Seen from the front, x runs to the right and z up.
 
-Path MakeFrontRectangle(float left, float right, float bottom, float top);  // the way around it, for Sweep with up -y
-Path MakeFloorRectangle(hkvVec2 low, hkvVec2 high, float z);                // the way around it, for Sweep with up z
+Path MakeFrontRectangle(float left, float right, float bottom, float top);  // an outline for Sweep with up = -y
+Path MakeFloorRectangle(hkvVec2 low, hkvVec2 high, float z);                // an outline for Sweep with up = z
 
 void AddRaisedPanel(Shape& shape, Finish finish, float left, float right, float bottom, float top);
 void AddRaisedPanels(Shape& shape, Finish finish, float left, float right, float bottom, float top, int count,
                      float gap = 4);
 
-// Soft dark on the floor under something that stands there.
+// Adds a soft blob shadow on the floor.
 void AddSoftShadow(Shape& shape, float halfWidth, float halfDepth, float softness = 22);

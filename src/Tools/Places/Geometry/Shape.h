@@ -15,11 +15,11 @@ struct ShapeVertex
   hkvVec3 normal;
   hkvVec4 tangent;
   hkvVec2 texCoord;
-  int chart = -1;      // where its baked light is
-  hkvVec2 lightPlace;  // in the chart, 0..1
+  int chart = -1;      // its lightmap chart
+  hkvVec2 lightPlace;  // coordinates in that chart, 0..1
 };
 
-// A surface spread out for baked light: samples in a grid, the outer ones on its border.
+// A lightmap chart: a grid of samples over a surface, with the outer ones on its border.
 struct LightChart
 {
   int columns = 0;
@@ -28,7 +28,7 @@ struct LightChart
   std::vector<hkvVec3> normals;
 };
 
-// A glow around a lamp that always faces the eye.
+// A billboard glow around a lamp.
 struct ShapeHalo
 {
   hkvVec3 center;
@@ -39,17 +39,17 @@ struct ShapeTriangle
 {
   uint32_t vertices[3];
   Finish finish;
-  uint8_t reach;  // drawn up to this distance in units of 5 m; 0 for no limit
+  uint8_t reach;  // draw distance in units of 5 m; 0 for no limit
 };
 
-// Points of a moulding or a turned piece.
+// The cross-section of a moulding or a lathed piece.
 using Profile = std::vector<hkvVec2>;
 using Path = std::vector<hkvVec3>;
 
 Profile MakeCircle(float radius, int sides);
 Path MakeRing(float radius, int sides, float z = 0);
 
-// What the parts are built of. Everything takes its texture's scale from its size.
+// A mesh builder for the parts. Texture coordinates follow from the real size of each surface.
 class Shape
 {
 public:
@@ -58,7 +58,7 @@ public:
   std::vector<LightChart> charts;
   std::vector<ShapeHalo> halos;
 
-  // Simplified surfaces that bodies and shots meet; they are not drawn.
+  // Simplified collision geometry, which is not drawn.
   std::vector<hkvVec3> solidVertices;
   std::vector<ShapeTriangle> solidTriangles;
 
@@ -66,18 +66,18 @@ public:
   using Build = std::function<void()>;
   void At(const hkvVec3& position, float yaw, const Build& build, float scale = 1);
   void InFrame(const hkvVec3& origin, const hkvVec3& x, const hkvVec3& y, const hkvVec3& z, const Build& build);
-  void Mirrored(const Build& build);                            // once as it is and once turned by 180 degrees
-  void Around(int count, const Build& build, float start = 0);  // turned again and again about z
-  void UpTo(float distance, const Build& build);                // small things that are left out farther away
+  void Mirrored(const Build& build);  // builds it twice, the second time turned by 180 degrees
+  void Around(int count, const Build& build, float start = 0);  // builds count copies evenly around the z axis
+  void UpTo(float distance, const Build& build);                // builds details that are culled beyond the distance
 
   // Flat
   void Rectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up,
                  hkvVec2 textureStart = {});
-  // A part of the texture, its upper left and lower right corner given.
+  // A quad that shows a rectangle of the texture, given by its upper left and lower right corners.
   void Picture(Finish finish, const hkvVec3& lowerLeft, const hkvVec3& right, const hkvVec3& up, hkvVec2 from = {0, 0},
                hkvVec2 to = {1, 1});
   void Triangle(Finish finish, const hkvVec3& a, const hkvVec3& b,
-                const hkvVec3& c);                                 // seen where it turns anticlockwise
+                const hkvVec3& c);                                 // the front face is counter-clockwise
   void Disc(Finish finish, float radius, float irregularity = 0);  // in the plane of x and y, facing z
 
   // Solid
@@ -87,14 +87,15 @@ public:
   void Rod(Finish finish, const hkvVec3& from, const hkvVec3& to, float radius, int sides = 6);
   void Ring(Finish finish, const hkvVec3& center, const hkvVec3& x, const hkvVec3& y, float radius, float thickness,
             int sides = 28);
-  // A profile along a flat way: first number to the left of the way, second along up. Visible is the right-hand side of
-  // the profile's own direction. Corners are mitred, shallow ones smooth.
+  // Extrudes a profile along a planar path. A profile point is (offset to the left of the path, offset along up), and
+  // the surface faces to the right of the profile's direction. Corners are mitred, and shallow ones are shaded
+  // smoothly.
   void Sweep(Finish finish, const Profile& profile, const Path& way, bool isClosed, const hkvVec3& up);
   void Gear(Finish finish, float radius, int teeth, float thickness, int spokes = 5);
 
   void Halo(const hkvVec3& center, float radius) { halos.push_back({ToWorld(center), radius}); }
 
-  // Freely: a grid of points, row by row, with normals. The outside is where the normals point.
+  // A free-form surface from a grid of points, row by row. It faces where the normals point.
   struct Point
   {
     hkvVec3 position;
@@ -103,7 +104,7 @@ public:
   };
   void Grid(Finish finish, int columns, const std::vector<Point>& points);
 
-  // What can't be walked through
+  // Collision geometry
   void SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high);
   void SolidPost(Finish finish, float radius, float height);
   void SolidDisc(Finish finish, float radius, float height);  // facing up: a floor with a footstep sound of its own
@@ -123,7 +124,8 @@ private:
   friend class BoxMaker;
   using Face = std::array<uint32_t, 3>;
   ShapeVertex Place(const Point& point) const;
-  void AddChart(size_t columns, std::vector<ShapeVertex>& corners);  // of a grid; gives the corners their place in it
+  // Adds a lightmap chart for a grid and sets the vertices' coordinates in it.
+  void AddChart(size_t columns, std::vector<ShapeVertex>& corners);
   void AddFaces(Finish finish, std::vector<ShapeVertex> corners, const std::vector<Face>& faces);
 
   Frame m_Frame;

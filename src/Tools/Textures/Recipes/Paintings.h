@@ -2,13 +2,13 @@
 
 #include "Engine/Base/Math/Vector.h"
 
-// The museum's paintings on one sheet, four beside each other in two rows.
+// The museum's paintings, in an atlas of four columns and two rows.
 inline constexpr int kPaintingColumns = 4;
 inline constexpr int kPaintingRows = 2;
 
 enum class Painting
 {
-  MoonlitSea,  // 3 : 2, as all but the portraits and flowers
+  MoonlitSea,  // 3 : 2, like all but the portraits and the flowers
   Astronomer,  // 4 : 5
   Evening,
   Collector,  // 4 : 5
