@@ -12,6 +12,8 @@ struct ListedDisplayMode
 };
 std::vector<ListedDisplayMode> ListDisplayModes(const std::vector<VVideoMode>& adapterModes);  // the largest first
 
+inline constexpr int kHeadMountedMode = 7;  // of GetStereoModeSetting
+
 // Display settings
 VVideoConfig GetVideoSettings();
 void StoreVideoSettings(const VVideoConfig& config);

@@ -4,6 +4,7 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Render/Textures/Texture.h"
+#include "Game/App/Display.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -19,7 +20,6 @@ static const DisplayMode* GetGuiDisplayMode()
 // The uniform scale at which the main context's client area fits its GUI space.
 static float ComputeFixedGuiScale()
 {
-  constexpr int kHeadMountedDisplay = 7;
   constexpr float kHeadMountedScale = 0.65f;
   const VSmartPtr<IVGUIContext> main = GetMainGUIContext();
   if (!main)
@@ -27,7 +27,7 @@ static float ComputeFixedGuiScale()
   const hkvVec2 space = main->GetGUISpaceSize();
   const hkvVec2 client = main->GetClientSize();
   const float scale = std::min(space.x / client.x, space.y / client.y);
-  return GetVaelApp()->GetRenderSetup().m_DisplayModeNumber == kHeadMountedDisplay ? scale * kHeadMountedScale : scale;
+  return GetVaelApp()->GetRenderSetup().m_DisplayModeNumber == kHeadMountedMode ? scale * kHeadMountedScale : scale;
 }
 
 // Creation

@@ -5,6 +5,7 @@
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/PostProcess.h"
 #include "Engine/Render/Textures/TextureManager.h"
+#include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Settings/Settings.h"
@@ -31,7 +32,6 @@
 namespace
 {
 constexpr int kMonoMode = 0;
-constexpr int kHeadMountedMode = 7;
 constexpr int kOutputRenderFlags = 0x82E26;  // screen masks and profiling among them
 
 const Settings& GetSettings()

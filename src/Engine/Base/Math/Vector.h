@@ -75,6 +75,12 @@ constexpr hkvVec3 operator*(float scale, const hkvVec3& vector)
   return vector * scale;
 }
 
+// The vector's part in the ground plane.
+constexpr hkvVec3 Flatten(const hkvVec3& vector)
+{
+  return {vector.x, vector.y, 0.0f};
+}
+
 struct hkvVec4
 {
   float x = 0.0f;

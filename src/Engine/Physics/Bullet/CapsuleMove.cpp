@@ -7,14 +7,9 @@ namespace
 constexpr int kMaxSlides = 4;
 constexpr float kWalkableNormalZ = 0.7f;  // slopes of up to 45 degrees
 constexpr float kWallNormalZ = 0.05f;
-constexpr float kBackOff = 0.12f;         // cm from a hit; Bullet takes anything within 0.1 for a touch
+constexpr float kBackOff = 0.12f;  // cm from a hit; Bullet takes anything within 0.1 for a touch
 constexpr float kSmallestMotion = 0.001f;
 constexpr hkvVec3 kUpward(0, 0, 1);
-
-hkvVec3 FlattenVector(const hkvVec3& vector)
-{
-  return {vector.x, vector.y, 0.0f};
-}
 
 btTransform GetUprightPose(const hkvVec3& center)
 {
@@ -43,7 +38,7 @@ hkvVec3 CapsuleMove::FindWayOutOfKinematicBodies() const
   };
   hkvVec3 way;
   for (const ShapeContact& contact : FindOverlaps(m_World, shape, GetUprightPose(m_Center), isKinematicBody))
-    way += FlattenVector(contact.normal) * contact.depth;
+    way += Flatten(contact.normal) * contact.depth;
   return way;
 }
 
@@ -76,7 +71,7 @@ CapsuleMove::Slide CapsuleMove::SlideAlongWalls(float lift, const hkvVec3& motio
       slide.center += rest;
       break;
     }
-    const hkvVec3 wallNormal = FlattenVector(hit->normal).GetNormalized();
+    const hkvVec3 wallNormal = Flatten(hit->normal).GetNormalized();
     slide.center += rest * hit->fraction + wallNormal * kBackOff;
     slide.obstacles.push_back(*hit);
     rest = (rest - wallNormal * rest.Dot(wallNormal)) * (1.0f - hit->fraction);
@@ -115,7 +110,8 @@ std::vector<ShapeContact> CapsuleMove::ProbeBelow(const hkvVec3& center, float l
 {
   const btSphereShape lowerEnd(m_Settings.radius * kMetresPerUnit);
   const hkvVec3 start = center + kUpward * (lift - 0.5f * m_Settings.height);
-  std::vector<ShapeContact> hits = SweepShape(m_World, lowerEnd, GetUprightPose(start), kUpward * -(lift + depth), m_Filter);
+  std::vector<ShapeContact> hits =
+      SweepShape(m_World, lowerEnd, GetUprightPose(start), kUpward * -(lift + depth), m_Filter);
   std::erase_if(hits, [](const ShapeContact& hit) { return hit.normal.z < kWallNormalZ; });
   return hits;
 }
@@ -129,7 +125,7 @@ bool CapsuleMove::CanStandOn(const ShapeContact& contact) const
     return false;
   if (contact.normal.z >= kWalkableNormalZ)
     return true;
-  const hkvVec3 behind = contact.point - FlattenVector(contact.normal).GetNormalized() * kBehindEdge;
+  const hkvVec3 behind = contact.point - Flatten(contact.normal).GetNormalized() * kBehindEdge;
   const auto surface = CastClosestRay(m_World, behind + kUpward * kReach, behind - kUpward * kReach,
                                       [&contact](const BulletActor& actor) { return &actor == contact.actor; });
   return surface && surface->normal.z >= kWalkableNormalZ;

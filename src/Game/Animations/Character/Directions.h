@@ -4,11 +4,6 @@
 
 // Directions in the ground plane. Angles are in degrees.
 
-inline hkvVec3 Flatten(const hkvVec3& vector)
-{
-  return {vector.x, vector.y, 0.0f};
-}
-
 inline float GetYaw(const hkvVec3& direction)  // from the x axis, positive to the left
 {
   return std::atan2(direction.y, direction.x) * kDegreesPerRadian;

@@ -132,7 +132,7 @@ std::optional<hkvVec3> VaelSteerer::AvoidSteerer(const VaelSteerer& other)
 hkvVec3 VaelSteerer::AvoidObstacles()
 {
   const VProfilingScope profiling(GetSteeringProfiling().avoidObstacles);
-  const hkvVec3 ahead = GetHorizontal(m_PredictedPosition - m_Position);
+  const hkvVec3 ahead = Flatten(m_PredictedPosition - m_Position);
   if (m_IsOnPath || !m_Path || ahead.GetLengthSquared() > m_SquaredDistanceToDestination ||
       !IsPlaceBlocked(m_PredictedPosition))
     return {};

@@ -112,7 +112,7 @@ bool VaelSteerer::UpdatePosition(float seconds)
   }
 
   m_Position = m_PreviousPosition = position;
-  m_SquaredDistanceToDestination = GetHorizontal(m_Destination - position).GetLengthSquared();
+  m_SquaredDistanceToDestination = Flatten(m_Destination - position).GetLengthSquared();
   if (HasArrived())
     FinishPath();
   return true;
@@ -168,11 +168,11 @@ void VaelSteerer::Integrate(float seconds)
   if (!IsBusy())
     return;
 
-  m_Velocity = GetHorizontal(m_Velocity + acceleration * std::sqrt(seconds));
+  m_Velocity = Flatten(m_Velocity + acceleration * std::sqrt(seconds));
   if (m_Velocity.GetLength() > m_MaxSpeed)
     m_Velocity = LimitLength(m_Velocity, m_MaxSpeed);
   else if (isFirstStep && !acceleration.IsZero())
-    m_Velocity = GetHorizontal(acceleration.GetNormalized()) * m_DesiredSpeed;
+    m_Velocity = Flatten(acceleration.GetNormalized()) * m_DesiredSpeed;
   m_Position += m_Velocity * seconds;
   if (g_ShowSteering)
     GetDebugPrimitives().AddPoint(m_Destination, {0, 0, 255});
@@ -214,7 +214,7 @@ hkvVec3 VaelSteerer::CalculateAccelerations()
     return acceleration;
 
   const bool isStanding = m_Velocity.x == 0.0f && m_Velocity.y == 0.0f;
-  return GetHorizontal(isStanding && m_Object ? m_Object->GetDirection() : m_Velocity).GetNormalized() * m_DesiredSpeed;
+  return Flatten(isStanding && m_Object ? m_Object->GetDirection() : m_Velocity).GetNormalized() * m_DesiredSpeed;
 }
 
 hkvVec3 VaelSteerer::Seek(const hkvVec3& target) const
@@ -289,11 +289,11 @@ bool VaelSteerer::TryHandOver()
 // Moves on along the path for as long as that comes nearer. Returns the squared horizontal distance that remains.
 float VaelSteerer::AdvanceArcPosition()
 {
-  float best = GetHorizontal(m_PathPoint - m_Position).GetLengthSquared();
+  float best = Flatten(m_PathPoint - m_Position).GetLengthSquared();
   for (float candidate; (candidate = GetArcPositionAhead(m_IntegrationStep * m_DesiredSpeed)) != m_ArcPosition;)
   {
     const hkvVec3 point = GetPointAt(candidate);
-    const float distance = GetHorizontal(point - m_Position).GetLengthSquared();
+    const float distance = Flatten(point - m_Position).GetLengthSquared();
     if (distance > best)
       break;
     m_ArcPosition = candidate;

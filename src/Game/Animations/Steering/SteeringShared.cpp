@@ -68,7 +68,7 @@ VSmartPtr<VisPath_cl> CalculateApproachPath(const hkvVec3& start, const hkvVec3&
   for (const SearchPathPoint& point : request.path)
     points.push_back(point.position - hkvVec3(0, 0, mesh->GetHeightOffset()));
   points.front() = start;
-  if (GetHorizontal(request.goal.position - goal).GetLength() > kGoalTolerance)
+  if (Flatten(request.goal.position - goal).GetLength() > kGoalTolerance)
     points.back() = goal;
   return MakeRuntimePath(points);
 }

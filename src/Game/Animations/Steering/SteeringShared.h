@@ -23,11 +23,6 @@ struct SteeringProfiling
 };
 const SteeringProfiling& GetSteeringProfiling();  // the first call registers the elements
 
-inline hkvVec3 GetHorizontal(const hkvVec3& vector)
-{
-  return {vector.x, vector.y, 0.0f};
-}
-
 VSmartPtr<VisPath_cl> MakeRuntimePath(std::span<const hkvVec3> points);  // straight segments; no part of the scene
 
 // Searches the navigation mesh at once. Returns null when an end is far from the mesh or no way leads there.

@@ -144,7 +144,7 @@ void VaelSteerer::MoveToWithConfig(const hkvVec3& position, std::unique_ptr<Sear
     return Stop(true);
 
   const hkvVec3 offset = position - m_Object->GetPosition();
-  if (GetHorizontal(offset).GetLength() < arrivalRadius && std::abs(offset.z) < kArrivalHeight)
+  if (Flatten(offset).GetLength() < arrivalRadius && std::abs(offset.z) < kArrivalHeight)
   {
     Stop(false);
     return OnDestinationReached(position);

@@ -9,6 +9,7 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/Textures/TextureManager.h"
+#include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
@@ -204,10 +205,9 @@ void VideoMode::CreatePicture()
 
 void VideoMode::PlacePicture()
 {
-  constexpr int kHeadMountedDisplay = 7;
   VaelApp& app = *GetVaelApp();
   VVideoRect area = FitAspectRect(app.GetScreenWidth(), app.GetScreenHeight(), kVideoPictureWidth, kVideoPictureHeight);
-  if (app.GetRenderSetup().m_DisplayModeNumber == kHeadMountedDisplay)
+  if (app.GetRenderSetup().m_DisplayModeNumber == kHeadMountedMode)
   {
     const int marginX = area.GetWidth() / 4, marginY = area.GetHeight() / 4;
     area = {area.x0 + marginX, area.y0 + marginY, area.x1 - marginX, area.y1 - marginY};
