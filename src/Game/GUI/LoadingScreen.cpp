@@ -12,10 +12,23 @@
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 
+// Its pictures are loaded at once, because the disc reader pauses while the scene loads. Loading a saved game freezes
+// the textures, which must not keep these pictures out.
 void LoadingScreen::Open(IVGUIContext& context, const CampaignLevel* level)
 {
   if (!std::exchange(m_HoldsMouse, true))
     VaelGame::Get()->HoldMouseCapture();
+  TextureStreamingManager* textures = TextureStreamingManager::Get();
+  const bool wasFrozen = textures && std::exchange(textures->m_IsFrozen, false);
+  ShowDialog(context, level);
+  if (!textures)
+    return;
+  textures->Flush();
+  textures->m_IsFrozen = wasFrozen;
+}
+
+void LoadingScreen::ShowDialog(IVGUIContext& context, const CampaignLevel* level)
+{
   context.CloseDialog(m_Dialog);
   m_Dialog = context.ShowDialog("GUI\\Dialogs\\LoadingScreen.xml");
   m_OpenedAt = VGetClock();
@@ -28,8 +41,6 @@ void LoadingScreen::Open(IVGUIContext& context, const CampaignLevel* level)
     m_Dialog->Items().Require("TEXT").SetTextId(FormatString("ui_scene_%s_name", level->id.AsChar()));
     ShowPreview(*level);
   }
-  if (TextureStreamingManager* textures = TextureStreamingManager::Get())
-    textures->Flush();  // the disc reader pauses while the scene loads
 }
 
 void LoadingScreen::ShowPreview(const CampaignLevel& level)

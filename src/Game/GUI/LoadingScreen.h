@@ -19,6 +19,7 @@ public:
   void Advance(float seconds);  // in frames
 
 private:
+  void ShowDialog(IVGUIContext& context, const CampaignLevel* level);
   void ShowPreview(const CampaignLevel& level);
   bool SetClock(double seconds);
 

@@ -87,7 +87,7 @@ void TextureStreamingManager::Flush(const std::function<void()>& afterEachRound)
   constexpr double kPatience = 10.0;  // seconds
   const double end = VGetClock() + kPatience;
   m_DiscReader.Resume();
-  while (m_PendingCount > 0 && m_MemoryMode == MemoryMode::Normal)
+  while (m_PendingCount > 0 && m_MemoryMode == MemoryMode::Normal && !m_IsFrozen)  // frozen ones never arrive
   {
     if (VGetClock() > end && !VThreadManager::IsLockstep())
       return VisError_cl::Warning(

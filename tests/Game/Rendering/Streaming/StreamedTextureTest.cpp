@@ -1,5 +1,7 @@
 #include "tests/Game/Rendering/Streaming/StreamingFixture.h"
 
+#include <gmock/gmock.h>
+
 using StreamedTextureTest = StreamingFixture;
 
 TEST_F(StreamedTextureTest, GrowsAndShrinksWithTheClassOfItsUser)
@@ -141,6 +143,8 @@ TEST_F(StreamedTextureTest, StaysAsItIsWhileFrozen)
   zone.m_WantedTextureClass = kTextureClass_Unloaded;
   m_Manager->UpdateAllLoDs();
   RunFrames(3);
+  m_Manager->Flush();  // must not wait for what cannot come
+  EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
   EXPECT_TRUE(Shows(*rock, 0));
 
   Want(zone, kTextureClass_Medium);

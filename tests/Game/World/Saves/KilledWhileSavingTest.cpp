@@ -26,7 +26,8 @@ protected:
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "VaelDrive";
     m_Home.Write(
         "run.drive",
-        "options --user . --set Screen.Width=160 --set Screen.Height=90 --set Graphics.Preset=low\n" + script + "\n");
+        "options --user . --set Screen.Width=160 --set Screen.Height=90 --set Graphics.Preset=low\ndraw off\n" +
+            script + "\n");
     const std::string command = "cd \"$VAEL_HOME\" && exec \"$VAEL_PROGRAM\" run.drive > output.txt 2>&1";
     setenv("VAEL_HOME", m_Home.GetPath(), 1);
     setenv("VAEL_PROGRAM", program.c_str(), 1);
