@@ -468,4 +468,11 @@ extern "C" int dlclose(void*)
 {
   return 0;
 }
+
+// GCC 12's leak check guesses the extent of the driver's thread-local storage from its address, and crashes when the
+// heap's layout makes that guess wrong. It finds that storage without guessing, too.
+extern "C" const char* __asan_default_options()
+{
+  return "intercept_tls_get_addr=0";
+}
 #endif
