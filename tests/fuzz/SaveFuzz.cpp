@@ -36,6 +36,9 @@ public:
     Vision::File.AddDataDirectory(m_Folder.GetPath());
     new GameGlobals(std::make_unique<Settings>());  // never deleted
     VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);
+    // The game is never shut down, so global destructors must not take it apart.
+    AddRef();
+    VisRenderContext_cl::GetMainContext()->AddRef();
     Vision::SetApplication(this);
     StartGame();
   }

@@ -9,7 +9,6 @@
 #include "Engine/Render/Textures/Texture.h"
 
 #include <algorithm>
-#include <ranges>
 
 // Life
 
@@ -118,8 +117,9 @@ bool IVGUIContext::IsMouseActive() const
 
 static VWindowBase* FindControlAt(const VMenuItemCollection& items, hkvVec2 point)
 {
-  for (VDlgControlBase* item : items | std::views::reverse)
+  for (auto entry = items.end(); entry != items.begin();)  // the last one is on top
   {
+    VDlgControlBase* item = *--entry;
     if (!item->IsVisible())
       continue;
     const VMenuItemCollection* children = item->GetItems();
@@ -253,9 +253,12 @@ void IVGUIContext::Paint(VGraphicsInfo& graphics, Layer layer)
   graphics.Begin(transform, *technique);
   if (layer == Layer::Normal)
     graphics.DrawQuad(m_Picture, {{}, m_ClientSize}, m_PictureRange, {255, 255, 255});
-  for (VDialog* dialog : m_Dialogs | std::views::reverse)
+  for (auto entry = m_Dialogs.end(); entry != m_Dialogs.begin();)
+  {
+    VDialog* dialog = *--entry;
     if ((dialog->GetOrder() <= kDialogOrder_Topmost) == (layer == Layer::Topmost))
       dialog->Paint(graphics, 1.0f);
+  }
   graphics.Flush();
   m_IsPainting = false;
 }

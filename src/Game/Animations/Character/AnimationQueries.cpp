@@ -5,6 +5,8 @@
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/MathHelpers.h"
 
+#include <algorithm>
+
 // Clips by name
 
 static const GrannyAnimation* FindFirstAnimation(const char* name)

@@ -146,12 +146,13 @@ float FindLodErrorForBoneCount(const GrannySkeleton& skeleton, int bone)
   if (skeleton.bones.empty())
     return 0.0f;
   const float error = skeleton.GetBone(std::clamp(bone, 0, skeleton.GetBoneCount() - 1)).lodError;
-  const auto run = std::ranges::equal_range(skeleton.bones, error, std::greater(), &GrannyBone::lodError);
-  if (run.begin() != skeleton.bones.begin())
-    return error < kLargestError ? std::min(std::prev(run.begin())->lodError, kLargestError) : 0.0f;
-  if (run.end() == skeleton.bones.end() || run.end()->lodError >= kLargestError)
+  const auto first = std::ranges::lower_bound(skeleton.bones, error, std::greater(), &GrannyBone::lodError);
+  const auto last = std::ranges::upper_bound(skeleton.bones, error, std::greater(), &GrannyBone::lodError);
+  if (first != skeleton.bones.begin())
+    return error < kLargestError ? std::min(std::prev(first)->lodError, kLargestError) : 0.0f;
+  if (last == skeleton.bones.end() || last->lodError >= kLargestError)
     return 0.0f;
-  return std::nextafter(run.end()->lodError, kLargestError);
+  return std::nextafter(last->lodError, kLargestError);
 }
 
 void CharacterRig::InitLod(int screenHeight)

@@ -93,7 +93,7 @@ private:
   bool m_IsVisible = false;
   float m_HudOffset = 0.0f;
 
-  int m_SkillSelectorSlot = -1;
+  [[maybe_unused]] int m_SkillSelectorSlot = -1;  // TODO(avatar): read by the skill selector.
   VSmartPtr<VDialog> m_SkillSelectorDialog;
   DialogRef m_BloodPointsDialog;
   int m_LastBloodPoints = -1;

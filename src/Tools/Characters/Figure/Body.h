@@ -72,3 +72,9 @@ inline float GetLapelGap(float z, float opening)
 {
   return z > opening ? 0.12f + 0.4f * (z - opening) * (1 - 0.008f * (z - opening)) : 0;
 }
+
+// Cuts the opening for the neck out of a garment, given as a signed distance.
+inline float CutNeckHole(float distance, const hkvVec3& left, float height)
+{
+  return Trim(distance, Min(left.z - height, 8.6f - left.y), 0.4f);
+}

@@ -10,11 +10,6 @@ float GetNearestInRow(float z, float first, float spacing, int count)
   return first + spacing * std::clamp(std::round((z - first) / spacing), 0.0f, static_cast<float>(count - 1));
 }
 
-float CutNeckHole(float distance, const hkvVec3& left, float height)
-{
-  return Trim(distance, Min(left.z - height, 8.6f - left.y), 0.4f);
-}
-
 float GetJacketEase(float z)
 {
   return 1.7f + 0.05f * Max(0, 106 - z) + 0.5f * Rise(112, 100, z);
