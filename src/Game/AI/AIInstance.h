@@ -1,0 +1,85 @@
+#pragma once
+
+#include "Game/AI/AIActionMgr.h"
+#include "Game/AI/AIContext.h"
+#include "Game/AI/AIDebug.h"
+#include "Game/AI/AIKnowledge.h"
+#include "Game/AI/BehaviorTree/AIBehaviorTree.h"
+#include "Game/AI/IAIInstance.h"
+#include "Game/AI/Senses/AISensor.h"
+#include "Game/AI/Senses/JunctionDetector.h"
+#include "Game/AI/World/KnownCorpses.h"
+#include "Game/AI/World/Queries/NavMeshBlacklist.h"
+
+class AIAsyncJob_CheckLineOfFireToThreat;
+
+// The mind of one guard. It owns what is private to the guard, and runs it once a frame: perception, then a tick of the
+// behaviour tree, then the actions. Main thread only.
+class AIInstance final : public IAIInstance, public AIObject
+{
+public:
+  // Life
+  AIInstance(Enemy& enemy, EnemyAIData& enemyData);
+  ~AIInstance() override;
+  void EngineInitFunction(EnemyCharacterSetup& setup, const char* subID) override;
+  void EngineMessageFunction(int id, intptr_t paramA) override;
+  void ChangeZone(ZoneResource* zone) override;
+  void Update() override;
+
+  // State
+  const AIContext& GetContext() const override { return m_Context; }
+  AIContext& GetContext() { return m_Context; }
+  const AIEnemyOwnerView& GetOwnerView() const override { return m_OwnerView; }
+  bool HasBeenSuspicious() const override { return m_TouchedStates[kAIStateType_Suspicious]; }
+  bool HasBeenFullyAware() const override { return m_HasBeenFullyAware; }
+  bool HasBeenHostile() const override { return m_TouchedStates[kAIStateType_Hostile]; }
+  bool IsSuspicious() const override { return m_Knowledge.state.type == kAIStateType_Suspicious; }
+  bool IsFullyAware() const override { return m_Knowledge.avatarAwareness == 1.0f; }
+  bool IsHostile() const override { return m_Knowledge.state.type == kAIStateType_Hostile; }
+  bool HasNewerThreatPerception() const override;
+  bool WasLureEventChecked() const override { return m_Knowledge.checkedConditions[1]; }
+
+  // What others make it do
+  void morvikStomp(const GameConstants::Stomp& stomp) override;
+  void AbortForCutscene() override;
+  void SetTestAction(std::unique_ptr<AIAction> action) { m_TestAction = std::move(action); }  // replaces all thinking
+
+  // Debugging
+  void AddDebugMessage(const char* text, VColorRef color, float seconds) override;
+  bool GetViewCone(float& angleX, float& angleY, float& distance, float& distanceNear,
+                   float& full360Radius) const override;
+  void PrintDetails() const;  // to the console
+  static const AIVector<AIInstance*>& GetAll();
+  static AIInstance* FindByNumber(int number);  // or null
+
+private:
+  // A touch by the avatar, which the guard feels a little later
+  struct AIAvatarBump
+  {
+    hkvVec3 position;
+    float time = 0.0f;  // on the zone's clock
+    bool isPending = false;
+    bool isDraining = false;  // the avatar was draining the guard, and still is
+  };
+
+  AIContext m_Context;
+  AIEnemyOwnerView m_OwnerView;
+  int m_InitCount = 0;
+  int m_LastUpdateFrame = 0;
+  float m_PreviousAwareness = 0.0f;
+  bool m_TouchedStates[kAICount<AIStateType>] = {};
+  bool m_HasBeenFullyAware = false;
+  AIAvatarBump m_AvatarBump;
+
+  AIActionMgr m_ActionMgr;
+  AISensor m_Sensor;
+  AIKnowledge m_Knowledge;
+  AIKnownCorpseList m_KnownCorpses;
+  AIBehaviorTree m_BehaviorTree;
+  AINavMeshBlacklist m_NavMeshBlacklist;
+  AIDebugMessageList m_DebugMessages;
+  AIExpectedWeaponState m_WeaponState;
+  AIJunctionDetector m_JunctionDetector;
+  std::unique_ptr<AIAction> m_TestAction;
+  AIAsyncJob_CheckLineOfFireToThreat* m_LineOfFireJob = nullptr;  // handed back to the job manager
+};

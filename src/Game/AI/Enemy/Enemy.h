@@ -1,0 +1,245 @@
+#pragma once
+
+#include "Engine/Media/Sound/SoundObject.h"
+#include "Game/AI/AITypes.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/App/GameConstants.h"
+
+#include <memory>
+
+class AIStimulusWrapperSet;
+class Cutscene;
+class Grenade;
+class IAIInstance;
+class JobChain;
+class VaelPhysXEntity;
+class VisLightSource_cl;
+class VisParticleEffectFile_cl;
+class VisParticleEffect_cl;
+class VisPath_cl;
+class Weapon;
+class ZoneResource;
+struct EnemyAIData;
+struct GrenadeDef;
+struct vPhysXContactReport;
+
+enum EnemyState : int32_t
+{
+  kEnemyState_Normal = 0,
+  kEnemyState_Dead = 1,         // for good
+  kEnemyState_Deactivated = 2,  // without brain: hidden, or shown as an extra
+  kEnemyState_Confused = 3
+};
+
+// The mark above an enemy's head.
+enum class AIStateEffect : int32_t
+{
+  Suspicious = 0,
+  Aware = 1,
+  None = 2
+};
+
+// What an enemy's character definition gives it.
+struct EnemyCharacterSetup
+{
+  VString weaponDef;
+  VString spitWeaponDef;
+  int hitPoints = 1;
+  VString animSet;
+  AICharacterType characterType = kAICharacterType_Default;
+  VString footStepPrefix;
+};
+
+// A guard, or anybody else in the level who is not the player. Its AI instance decides what it does; its character
+// definition says what it carries and how it behaves. Level scripts take it over through cutscenes. Main thread only.
+class Enemy : public GrannyEntity
+{
+  V_DECLARE_CLASS
+
+public:
+  // Life (Enemy.cpp, EnemySavedState.cpp)
+  Enemy();
+  ~Enemy() override;
+  static void BuildVariableList(VARIABLE_LIST& list);
+  bool PrepareResources() override;
+  bool ReleaseResources() override;
+  void InitFunction() override;
+  void DeInitFunction() override;
+  void Serialize(VArchive& archive) override;
+  void GetDependencies(VResourceSnapshot& snapshot) override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+
+  // Passes of a frame
+  void PreThinkFunction() override;
+  void ThinkFunction() override;
+
+  // What it is to the character and its steerer
+  bool IsEnemy() const override { return true; }
+  void RestoreControllerGravity() override {}  // guards walk on the navigation mesh
+  void AttachCharacterController() override;
+  int GetRagdollCollisionGroup() const override;
+  int GetControllerCollisionGroup() const override;
+  void OnSteeringStopped() override;
+  void OnSteeringArrived(const hkvVec3& destination) override;
+  void OnSteeringStarted() override;
+
+  // State
+  EnemyState GetState() const { return m_State; }
+  bool IsActive() const { return m_State == kEnemyState_Normal || m_State == kEnemyState_Confused; }
+  bool IsDeactivatedAndHidden() const { return m_State == kEnemyState_Deactivated && !IsVisible(); }
+  bool IsCombatantType() const;  // one that fights
+  AICharacterType GetCharacterType() const { return m_CharacterType; }
+  const VString& GetCharacterDefSubID() const { return m_CharacterDefSubID; }
+  IAIInstance* GetAI() const { return m_AIInstance.get(); }  // null until its resources are loaded
+  EnemyAIData* GetAIData() const { return m_AIData.get(); }  // likewise
+  int GetHomeZoneIndex() const { return m_HomeZoneIndex; }   // where it came to life; -1 for the main layer
+  void SetActive(bool active, bool withSteerer);
+  void Deactivate();  // switches its brain off and hides it
+  void ChangeZone(ZoneResource* zone);
+
+  // Harm (EnemyHarm.cpp)
+  // Pushes the body with the impulse, which may be unset, at the named ragdoll actor.
+  void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
+  void FadeOutBody(float seconds);  // once
+  bool IsFadingOut() const { return m_FadeOutChain; }
+  void SetConfused(float seconds, bool abortedDrain);  // 0 ends the confusion
+  void EndConfusion();
+  float GetConfusionTime() const { return m_ConfusionTime; }          // seconds left
+  bool WasDrainAborted() const { return m_IsAbortedDrainConfusion; }  // the last confusion comes from an aborted drain
+
+  // Its post
+  // With an unset position it guards the place where it stands, and patrols.
+  void SetGuardPosition(const hkvVec3& position, const hkvVec3& direction, bool isDefensePoint);
+  void UpdateBrainGuardPoints();
+  void SetPatrolPath(VisPath_cl* path);  // or null
+
+  // Cutscenes that want to take it over, and those that have
+  void AttachCutscene(Cutscene* cutscene);
+  void SetCutsceneFinished(Cutscene* cutscene);  // its AI has accepted the cutscene
+  void DetachCutscene(Cutscene* cutscene);
+
+  // Equipment (EnemyEquipment.cpp)
+  void ShowEquipment(bool visible);                     // and the enemy itself
+  Weapon* GetWeapon() const;                            // or null
+  Grenade* ThrowGrenade(const GrenadeDef& definition);  // returns the one in its hand, or null
+  void StartGrenadeCurve(const hkvVec3& target);
+  void ForwardStomp(const GameConstants::Stomp& stomp);
+
+  // Marks (EnemyEffects.cpp)
+  void ShowAIStateEffect(AIStateEffect effect);  // for half a second
+
+  // Properties
+  int32_t m_BloodPoints = 1;  // left to be drunk
+  int32_t m_MeleeCounterPercentage = 50;
+  bool m_IsLastKillAllowed = true;
+  bool m_HasFlashlight = false;
+  bool m_IsSelectable = true;                // by the player
+  bool m_IsReinforcementFutzi = false;       // wakes up when its zone turns hostile
+  bool m_PreserveWeaponStateInIdle = false;  // a drawn weapon stays in its hand
+
+  int32_t m_HitPoints = 1;
+
+  // Written by the player's attacks and skills
+  bool m_InstantKillReaction = false;  // a skill has ended its confusion
+  bool m_VanishOnDeath = false;
+  bool m_IsKilledSilently = false;  // it had noticed nothing
+  bool m_IsBeingKilled = false;
+
+  // Written by the selection manager
+  int m_LastOcclusionFrame = 0;
+  int m_VisibleFrameCount = 0;
+
+protected:
+  void OnDispose() override;
+
+private:
+  struct AIStateMark
+  {
+    VSmartPtr<VisParticleEffect_cl> effect;
+    float scale = 0.0f;  // 0 to 1
+  };
+  struct EnergyPart
+  {
+    VWeakPtr<VaelPhysXEntity> entity;
+    bool wasDropped = false;
+  };
+  struct ViewConeDisplay;
+  static constexpr const char* kEnergyPartModel = "Assets\\weap\\weap_energy.model";
+
+  // Enemy.cpp
+  void AddMissingComponents();
+  void ApplyCharacterDef();
+  void ApplyTechLevelValues();
+  void ReleaseAI();
+  void UpdateAI(bool runsAI);
+  void UpdateUpperBodyLayer();
+  void UpdateRemainingPathLength();
+
+  // EnemySavedState.cpp
+  void ExchangeSavedState();
+  void ExchangePatrolPath();
+  void ExchangeAIData();
+  void PushDoor(const vPhysXContactReport& report) const;
+
+  // EnemyHarm.cpp
+  void ShutDown();
+  void Collapse(const hkvVec3& impulse, const char* boneName);
+  void Vanish();
+  void OnBodyFadedOut();
+  void StartConfusionEffect();
+  void UpdateConfusion();
+  void UpdateCorpseStimuli();
+
+  // EnemyEquipment.cpp
+  void HandleAnimationEvent(const VString& name);
+  void CreateFlashlight();
+  void UpdateFlashlight();
+  void SwitchFlashlightOff();
+  void CreateEnergyWeaponParts();
+  void UpdateEnergyWeaponParts();
+  static void DropEnergyWeaponPart(EnergyPart& part);
+  void RemoveDroppedEnergyParts();
+
+  // EnemyEffects.cpp
+  hkvVec3 GetMarkPosition() const;
+  void UpdateAIStateEffects();
+  void FinishAIStateEffects();
+  void DrawDebug();
+  void DrawViewCone();
+
+  // State
+  std::unique_ptr<EnemyAIData> m_AIData;  // outlives the AI
+  std::unique_ptr<IAIInstance> m_AIInstance;
+  std::unique_ptr<EnemyCharacterSetup> m_CharacterSetup;  // until InitFunction applies it
+  std::unique_ptr<AIStimulusWrapperSet> m_CorpseStimuli;
+  EnemyState m_State = kEnemyState_Normal;
+  AICharacterType m_CharacterType = kAICharacterType_Default;
+  VString m_CharacterDefSubID;
+  VSmartPtr<VisPath_cl> m_PatrolPath;
+  int32_t m_HomeZoneIndex = -1;
+
+  // Death and confusion
+  bool m_IsCorpseNoticeable = true;
+  VSmartPtr<VisParticleEffect_cl> m_DisappearEffect;
+  VSoundObjectPtr m_KillSound;
+  VSmartPtr<JobChain> m_FadeOutChain;
+  float m_ConfusionTime = 0.0f;  // seconds left
+  bool m_IsAbortedDrainConfusion = false;
+  VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;
+
+  // Equipment
+  VSmartPtr<VisLightSource_cl> m_Flashlight;
+  VSmartPtr<VisParticleEffect_cl> m_FlashlightCone;
+  EnergyPart m_EnergyParts[2];
+
+  // Marks above its head
+  AIStateMark m_SuspiciousMark;
+  AIStateMark m_AwareMark;
+  AIStateEffect m_AIStateEffect = AIStateEffect::None;
+  float m_AIStateEffectTimer = 0.0f;                   // seconds
+  std::unique_ptr<ViewConeDisplay> m_ViewConeDisplay;  // while it is shown
+};
+
+void RegisterEnemyConsole();
