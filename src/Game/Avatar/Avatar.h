@@ -1,0 +1,350 @@
+#pragma once
+
+#include "Game/Animations/GrannyEntity.h"
+
+#include <array>
+#include <cfloat>
+
+class Avatar;
+class Cutscene;
+class Enemy;
+class RaycastRequest;
+class SearchXaitPathJob;
+class SkillManager;
+class TeleportEffect;
+class UvLight;
+class VSoundObject;
+class VaelDoor;
+class VaelLedge;
+class VisParticleEffect_cl;
+enum AIStimulusType : int;
+struct CoverCandidate;
+struct HitRecord;
+struct VVariableAttributes;
+
+// How the avatar moves. Saved.
+enum class AvatarMoveState : int32_t
+{
+  Normal = 0,
+  InCover = 1,
+  WalkingToCover = 2,        // this, 4 and 7 belong to approach moves that nothing starts
+  EnteringCover = 3,         // by a dash or a teleport from normal movement
+  WalkingBetweenCovers = 4,  //
+  ChangingCover = 5,         // by a dash or a teleport from another cover
+  TeleportingToCover = 6,    // a dash that goes on as a teleport
+  HoldingCoverAgain = 7,     //
+  TeleportingToLedge = 8,
+  OnLedge = 9,
+  ClimbingRailing = 10,
+  LeavingLedge = 11  // passes into Normal at once
+};
+
+// Asks one of the avatar's extra sets of visibility stimuli to act for one frame, as if the avatar stood elsewhere.
+struct PendingStimulusRecord
+{
+  bool pending = false;
+  hkvVec3 position;
+  bool hasVelocity = false;
+  hkvVec3 velocity;  // the normal of the cover's wall: from its other side the avatar is not seen
+  bool lowerWhenSneaking = false;
+  int owner = 0;  // handed on to the stimuli
+};
+
+// The player's character, a vampire. One stands in every scene that can be played, and VaelGame::m_Avatar points to it
+// while it is initialised. Each heading names the file that implements it.
+class Avatar : public GrannyEntity
+{
+  V_DECLARE_CLASS
+
+public:
+  Avatar();
+  ~Avatar() override;
+  static void BuildVariableList(VARIABLE_LIST& list);
+  void GetVariableAttributes(const VisVariable_cl& variable, VVariableAttributes& attributes) const;  // for editors
+
+  // Life (Avatar.cpp)
+  void InitFunction() override;
+  void DeInitFunction() override;
+  void Serialize(VArchive& archive) override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
+  bool IsAvatar() const override { return true; }
+  int GetRagdollCollisionGroup() const override { return 31; }
+  int GetControllerCollisionGroup() const override { return 30; }
+  SkillManager& GetSkillManager();  // loads the skills at the first call
+
+  // Frame (AvatarThink.cpp)
+  void PreThinkFunction() override;
+  void ThinkFunction() override;
+
+  // Controls (AvatarActions.cpp). VaelGame calls one handler for each trigger that fires.
+  void OnVampiricVision();
+  void OnVampiricVisionHeld();
+  void OnVampiricVisionReleased();
+  void OnActivateSkillPressed();
+  void OnKillPressed();  // opens, triggers or takes cover; else holding on drains and letting go kills
+  void OnKillHeld();
+  void OnKillReleased();
+  void OnDragPressed();
+  void OnDragReleased();
+  void OnCoverPressed();
+  void OnCoverHeld();
+  void OnCoverReleased();
+  void OnShadowLeapPressed();
+  void OnShadowLeapCancelled();
+  void OnShadowLeapReleased();
+  void OnSneakTogglePressed();
+  void OnZoomTogglePressed();
+  bool CanAct() const;
+  bool IsCastingRangedSkill() const;
+  bool IsOpeningDoor() const;
+  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // or about to, with the control held
+  static void PlayOpenDoor(VaelDoor* door, Avatar* avatar);
+  static void ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded);
+  void EnterCutsceneMode(bool full);  // ends skills; full: also dragging and special moves
+
+  // Movement (AvatarMovement.cpp)
+  void HandleMoveInput(float right, float forward);  // call every frame; each from -1 to 1
+  static hkvVec3 GetCameraRelativeMove(float right, float forward);
+  void UpdateCameraModeForSpeed(float speed);  // a share of the run speed
+  static void AttachCamera(Avatar* avatar);
+  void UpdateSneakSpeeds();  // call it when the values of the skills have changed
+
+  // Dragging, dash and teleport (AvatarMoves.cpp)
+  void StartDragging(GrannyEntity* body);
+  void StopDragging();
+  void StartDash(const hkvVec3& target);
+  void FinishDash(bool arrived);
+  void StartTeleport(const hkvVec3& target);
+  void FinishTeleport(bool atTarget);  // false: where the avatar is now
+
+  // Damage (AvatarDamage.cpp). A source that is not valid stands for damage without a direction.
+  void ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, bool playHitReaction);
+  void ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight* uvLight);  // in every frame in its light
+  void Stun(float stunTime, float stunImmunity);                                  // seconds
+  void Die(const hkvVec3& source);
+  float GetMaxHitPoints() const;
+  bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
+  void AddBloodPoints(int amount, bool playSound);
+  void RemoveBloodPoints(int amount);
+  void ApplyWorldSpeedup();  // call it when a skill that slows the world starts or stops, or the game mode changes
+  bool IsShadowKillSelected() const;
+  bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // false leaves the radius alone
+
+  // Cover, ledges and zoom (AvatarCover.cpp)
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  bool StartCoverMove(const CoverCandidate& target, bool dash);
+  void LeaveCover(bool stopSteerer);
+  bool FindCoverSwitch(float direction);
+  void StartRailingJump(VaelLedge* ledge, const hkvVec3& target);
+  void EnterLedge();
+  void LeaveLedge();
+  void TryClimbOverRailing();
+  void FinishLedgeMove();
+  void SetZoom(bool on);
+
+  // Experience (AvatarExperience.cpp)
+  void AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus);
+
+  static void RegisterConsoleCommands();  // AvatarConsole.cpp
+
+  // State that the rest of the game reads and sets
+  bool m_bAlive = true;
+  bool m_bControlEnabled = true;   // false: most controls do nothing
+  bool m_bMovementEnabled = true;  // false: the avatar only walks
+  AvatarMoveState m_eMoveState = AvatarMoveState::Normal;
+  bool m_bSneaking = false;
+  bool m_bTeleporting = false;
+  bool m_bDashing = false;
+  bool m_bDragging = false;
+  bool m_bZoomed = false;
+  bool m_bShadowLeapPressed = false;                // a leap is prepared
+  uint8_t m_iPlacedCountdown = 0;                   // frames for which the avatar counts as just placed
+  hkvVec3 m_vDesiredMove;                           // of the last movement input, in the world
+  float m_fTimeSinceSneaking = 0.0f;                // seconds; 0 while sneaking
+  float m_fSpeedMultiplier = 0.0f;                  // of the movement input, while its time runs
+  float m_fSpeedMultiplierTime = 0.0f;              // seconds
+  std::array<int, 4> m_DpadSkillSlots{0, 7, 0, 0};  // up, right, down, left; 0 for none
+  float m_fDamageTaken = 0.0f;                      // hit points
+  float m_fDotTimeLeft = 0.0f;                      // of damage over time, in seconds
+  float m_fDotDuration = 0.0f;
+  float m_fRegenerationTimeLeft = 0.0f;  // of the skill, in seconds
+  float m_fRegenerationRate = 0.0f;      // hit points per second
+  hkvVec3 m_CameraLookAtHit;             // the point in the middle of the picture
+  PendingStimulusRecord m_PendingStimulus1;
+  PendingStimulusRecord m_PendingStimulus2;
+
+  // Properties, which "Avatar/avatar.xml" may set
+  float StepHeight = 60.0f;  // not read
+  VString StartStage;
+  int BloodPoints = 0;
+  int BloodPointsMax = 5;
+  float HitPointsMaxBase = 100.0f;
+  float RegenerationSpeed = 10.0f;   // hit points per second
+  float HPRegenerationDelay = 1.0f;  // seconds after a hit
+  float StunRetaliation = 100.0f;    // not read
+  VString DamageParticleEffect;
+
+  int XP = 0;
+  int UnusedSkillPoints = 0;
+  int XPNeededForSkillPoint = 5000;
+
+  float ShakeOnDamage_DurationInMs = 500.0f;
+  float ShakeOnDamage_RollSpeed = 3.0f;  // speeds in shakes per second
+  float ShakeOnDamage_RollLimit = 11.25f;
+  float ShakeOnDamage_PitchSpeed = 0.0f;
+  float ShakeOnDamage_PitchLimit = 0.0f;
+  float ShakeOnDamage_YawSpeed = 0.0f;
+  float ShakeOnDamage_YawLimit = 0.0f;
+  float ShakeOnDamage_XaxisSpeed = 0.0f;
+  float ShakeOnDamage_XaxisLimit = 0.0f;
+  float ShakeOnDamage_YaxisSpeed = 2.0f;
+  float ShakeOnDamage_YaxisLimit = 10.0f;
+  float ShakeOnDamage_ZaxisSpeed = 5.0f;
+  float ShakeOnDamage_ZaxisLimit = 15.0f;
+  float ZoomFovOverwrite = 0.29f;  // factor on the field of view
+
+  int AvatarSneakSpeedSlow = 150;  // cm/s
+  int AvatarSneakSpeedFast = 200;
+  float DraggingDistanceMin = 150.0f;  // nearer bodies are not pulled
+  float DraggingDistanceMax = 300.0f;  // a body further behind holds the avatar back
+  float DraggingDistanceMaxStart = 200.0f;
+  float DraggingAvatarSpeedFactor = 0.5f;
+  float DraggingPowerMin = 150.0f;
+  float DraggingPowerMax = 500.0f;
+
+  float CoverSwitchDistanceMin = 150.0f;
+  float CoverWalkDistanceMax = 400.0f;
+  float CoverDashDistanceMax = 200.0f;
+  float CoverLTdeltaX = 25.0f;
+  float StealthCoverSwitchDistanceMax = 100.0f;
+  float UnCoverTimeMS = 250.0f;
+  float CoverGuiOffset_Z = 50.0f;
+  float LedgeWalkDistanceMax = 400.0f;
+  float LedgeTeleportOffset_Lookdir = -30.0f;
+  float LedgeTeleportOffset_Z = -95.0f;
+  float LedgeOverlapTestOffset_Lookdir = -25.0f;
+  float LedgeOverlapTestOffset_Z = -150.0f;
+  float LedgeWalkToOffset_Lookdir = -150.0f;
+  float UnLedgeOverlapTestOffset_Look = 105.0f;
+  float UnLedgeOverlapTestOffset_Z = 55.0f;
+
+  float MaxMeleeStartDistance = 90.0f;     // not read
+  float MaxMeleeDamageDistance = 150.0f;   // not read
+  int MinStimuliForForEnemyAwareness = 2;  // seen in one frame
+
+  // 0 forbids a skill although it has been learned
+  int SkillVampireVision = 1;
+  int SkillVampiricRegeneration = 1;
+  int SkillTeleportCover = 1;
+  int SkillCover = 1;
+  int SkillConfuse = 1;
+  int SkillTeleportInstantKill = 1;
+  int SkillInstantKill = 1;
+  int SkillDrain = 1;
+  int SkillDragcorpse = 1;
+  int SkillSneak = 1;
+  int SkillLedge = 1;
+  int SkillDestroyCorpse = 1;
+  int SkillMultiLeap = 1;
+  int SkillRevertAlert = 1;
+  int SkillShadow = 1;
+  int SkillShadowLure = 1;
+  int SkillShadowPath = 1;
+  int SkillShadowPull = 1;
+  int SkillShadowShield = 1;
+  int SkillSpeedBuff = 1;
+
+protected:
+  void OnDispose() override;
+
+private:
+  // Avatar.cpp
+  void OnHit(const HitRecord& hit);
+  void SaySomething(const VString& textId);
+  void ExchangeState();
+  void KeepTexturesSharp() const;
+
+  // AvatarThink.cpp
+  bool IsLoaded() const;
+  void UpdateLoadingScreen() const;
+  void SnapToStart();
+  void UpdateCameraRay();
+  void UpdateDamageOverTime(float seconds);
+  void UpdateUvLight();
+  void UpdateTimers(float seconds);
+  void UpdateVampiricRegeneration(float seconds);
+  void DrawDebugInfo() const;
+
+  // AvatarMovement.cpp
+  void MoveNormally();
+  void MoveInCover();
+  void HangOnLedge();
+  void ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor);
+
+  // AvatarMoves.cpp
+  void ChooseGrabBone(const GrannyEntity& body);
+  void UpdateDragging();
+  void UpdateDash();
+  void UpdateTeleport();
+
+  // AvatarDamage.cpp
+  void PlayHitReaction(const hkvVec3& source);
+  void UpdateRegeneration();
+  void UpdateStimuli();
+  void SayPainQuip();
+
+  // AvatarCover.cpp
+  void UpdateCoverAndLedge();
+  void UpdateZoomFocus();
+  void UpdateSkillVision();
+  void ReleaseCoverHands();
+
+  std::unique_ptr<SkillManager> m_pSkillManager;  // created by GetSkillManager
+  std::unique_ptr<TeleportEffect> m_pTeleportEffect;
+  hkvVec3 m_vStartPosition;
+  bool m_bFirstThinkSnap = false;       // still to be placed on the ground
+  bool m_bLeaveCoverAfterLoad = false;  // unless its control is held
+  hkvVec3 m_vLastGravityVelocity;       // the last one that was not zero
+  RaycastRequest* m_pCameraRay = nullptr;
+  // TODO(ai): AIStimulusWrapperSet m_VisibleStimuli, m_ExtraStimuli1, m_ExtraStimuli2.
+
+  // Controls
+  float m_fKillHoldTime = -FLT_MAX;  // seconds; negative: the press has done something already
+
+  // Moves
+  hkvVec3 m_vTeleportTarget;
+  bool m_bTeleportFirstFrame = false;
+  hkvVec3 m_vDashTarget;
+  SearchXaitPathJob* m_pDashPathJob = nullptr;  // handed back to the job manager
+  float m_fDashProgress = 0.0f;                 // share of the path
+  int m_iDashWaitFrames = 0;                    // for the path
+  VSmartPtr<VisParticleEffect_cl> m_pDashEffect;
+  VWeakPtr<GrannyEntity> m_pDraggedBody;
+  float m_fDragSpeedFactor = 1.0f;
+  VSmartPtr<VSoundObject> m_pDragSound;
+  VString m_GrabBone;
+  VString m_GrabBone2;  // the other leg, if the avatar holds one
+
+  // Damage
+  float m_fTimeSinceHit = 0.0f;  // seconds
+  float m_fDotDamage = 0.0f;     // of each second of damage over time
+  bool m_bInUvLight = false;     // in this frame
+  bool m_bWasInUvLight = false;  // in the last frame
+  VSmartPtr<VSoundObject> m_pUvBurnSound;
+  VSmartPtr<VSoundObject> m_pQuipSound;
+  float m_fQuipCooldown = 0.0f;  // seconds
+  VWeakPtr<Cutscene> m_pStunCutscene;
+  float m_fWorldTimeFactor = 1.0f;
+  bool m_bWorldSlowed = false;
+  hkvVec3 m_vStimulusVelocity;  // see PendingStimulusRecord
+
+  // Cover, ledges and zoom
+  // TODO(avatar): CoverCandidate m_CoverTarget, the cover of the running or last move; VSmartPtr<LedgeOccupancy>
+  // m_pLedgeToken, held while the avatar uses a ledge.
+  int m_iCoverSide = 0;           // 1: the cover is on the avatar's left
+  float m_fCoverSideSign = 0.0f;  // +1 or -1; chooses the states and the camera mode
+  int m_iCoverApproachKind = 0;   // 0 slide, 1 roll, 3 none
+  bool m_bCoverMoveStarted = false;
+  hkvVec3 m_vClimbPosition;  // on the ledge, then beyond the railing
+  RaycastRequest* m_pZoomRay = nullptr;
+};
