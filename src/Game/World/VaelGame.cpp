@@ -13,6 +13,7 @@
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/ToneMappingProfiling.h"
@@ -43,14 +44,15 @@ VaelGame* VaelGame::Get()
 
 // Life
 
-// TODO(avatar): create the camera manager, the selection manager and the cover finder.
+// TODO(avatar): create the camera manager and the cover finder.
 VaelGame::VaelGame()
     : m_AsyncManager(std::make_unique<XaitAsyncManager>()),
       m_Components(std::make_unique<ComponentRegistry>()),
       m_Jobs(std::make_unique<JobList>()),
       m_Events(std::make_unique<GameEventDispatcher>()),
       m_DebugPrimitives(std::make_unique<DebugPrimitiveManager>()),
-      m_InputMap(std::make_unique<VaelInputMap>())
+      m_InputMap(std::make_unique<VaelInputMap>()),
+      m_SelectionManager(std::make_unique<SelectionManager>())
 {
   g_Game = this;
 }
@@ -73,7 +75,7 @@ bool VaelGame::Initialize()
   m_IsPreloading = false;
   // TODO(avatar): load the experience rules, the camera modes and the cover finder's settings.
   // TODO(ai): load projectiles, weapons and grenades, then call AIModule::Init.
-  // TODO(avatar): initialise the selection manager after that, because it needs the AI's stimuli.
+  m_SelectionManager->Init();  // after the AI, whose stimuli it needs
   VideoMode::LoadSubtitles();
   BloodDrop::LoadTrace();
   // TODO(ai): create the awareness radar.
@@ -86,7 +88,7 @@ void VaelGame::Shutdown()
   VideoMode::UnloadSubtitles();
   FreeAnimationSets();
   GrannyFileCache::FreeAll();
-  // TODO(avatar): shut the selection down.
+  m_SelectionManager->DeInit();
   // TODO(ai): shut the AI down.
   GrannyFileCache::FreeUnused();
 }
@@ -115,7 +117,7 @@ void VaelGame::Update()
   FollowFreeCamera();  // TODO(avatar): drop this once the avatar drives zone streaming.
   m_Jobs->Step(seconds);
   m_Events->Dispatch();
-  // TODO(avatar): update the selection manager.
+  m_SelectionManager->Update();
   // TODO(entities): UpdateCoverVisibility; covers raise OnCoverAdded and OnCoverRemoved.
   // TODO(cutscenes): update the AutoPlayDriver.
   VaelPhysicBlocker::DebugDrawAll();

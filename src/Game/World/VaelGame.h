@@ -18,6 +18,7 @@ class GUIIngame;
 class GameEventDispatcher;
 class JobList;
 class PlayGameMode;
+class SelectionManager;
 class TutorialActionFilter;
 class VaelInputMap;
 class VisBaseEntity_cl;
@@ -71,6 +72,7 @@ public:
   GameEventDispatcher& GetEvents() const { return *m_Events; }
   DebugPrimitiveManager& GetDebugPrimitives() const { return *m_DebugPrimitives; }
   XaitAsyncManager& GetAsyncManager() const { return *m_AsyncManager; }
+  SelectionManager& GetSelectionManager() const { return *m_SelectionManager; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
   PlayGameMode* GetPlayGameMode() const;                          // null while another mode is current
   GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }   // null before Initialize
@@ -186,6 +188,7 @@ private:
   std::unique_ptr<GameEventDispatcher> m_Events;
   std::unique_ptr<DebugPrimitiveManager> m_DebugPrimitives;
   std::unique_ptr<VaelInputMap> m_InputMap;
+  std::unique_ptr<SelectionManager> m_SelectionManager;
   std::unique_ptr<GUIIngame> m_GUIIngame;
   std::unique_ptr<CheatMenu> m_CheatMenu;
 

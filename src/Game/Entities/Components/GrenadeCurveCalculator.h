@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+#include "Game/World/VaelComponent.h"
+
+#include <array>
+#include <utility>
+
+class RaycastRequest;
+
+// Finds a parabola from an enemy's hand to a target that no obstacle blocks. It tests one segment a frame, and steeper
+// and flatter curves when one is blocked.
+class GrenadeCurveCalculator : public VaelComponent
+{
+  V_DECLARE_CLASS
+
+public:
+  GrenadeCurveCalculator();
+  ~GrenadeCurveCalculator() override;
+  void Think() override;
+
+  void StartThrow(const hkvVec3& start, const hkvVec3& target);  // restarts a running search
+  bool IsBusy() const { return m_IsBusy; }
+  // False after the search if every curve is blocked.
+  bool IsResultReady() const { return m_IsResultReady; }
+  // The height above the start at the horizontal distance x is slope * (x - curvature * x * x).
+  void GetThrowResult(float& slope, float& curvature, hkvVec3& target, hkvVec3& start);  // clears the result
+
+protected:
+  void OnAttach() override;
+  void OnDetach() override;
+
+private:
+  static constexpr int kSegmentCount = 10;
+  static constexpr int kRetryCount = 10;
+
+  std::array<float, kRetryCount> m_RetrySlopes{};
+  int m_Attempt = 0;
+  float m_Slope = 0.0f;
+  float m_Curvature = 0.0f;
+  hkvVec3 m_Start;
+  hkvVec3 m_Target;
+  bool m_IsBusy = false;
+  bool m_IsResultReady = false;
+  RaycastRequest* m_Ray = nullptr;
+  std::array<std::pair<hkvVec3, hkvVec3>, kSegmentCount> m_Segments;
+  int m_Segment = 0;  // the next one to test
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class PositionTracker;
+class RaycastRequest;
+class VisObject3D_cl;
+
+// Finds out how much of the avatar an observer sees: a light or a camera. It tests points on the avatar's body against
+// a cone and the line of sight, with one ray at a time.
+class AvatarTracker
+{
+public:
+  AvatarTracker(float viewAngle, float range);  // the largest angle off the observer's direction, in degrees
+  ~AvatarTracker();
+  AvatarTracker(const AvatarTracker&) = delete;
+  AvatarTracker& operator=(const AvatarTracker&) = delete;
+  static void RegisterConsoleCommands();
+
+  void Update(const VisObject3D_cl& observer);               // once a frame
+  int FindNextPointInView(const VisObject3D_cl& observer);   // an index, or -1
+  uint32_t GetVisibleBits() const { return m_VisibleBits; }  // a bit for each body point
+  bool IsAvatarSeen() const { return m_VisibleBits != 0; }
+  const hkvVec3& GetLastSeenPoint() const { return m_LastSeenPoint; }
+
+  float m_SeenTime = 0.0f;  // seconds of uninterrupted sight; its owner may set it
+
+private:
+  RaycastRequest* m_Ray = nullptr;
+  uint32_t m_VisibleBits = 0;
+  int m_NextPoint = 0;  // where the next search starts
+  int m_RayPoint = -1;  // the body point that the ray goes to
+  hkvVec3 m_LastSeenPoint;
+  float m_ViewAngle;
+  float m_SquaredRange;
+  std::vector<std::unique_ptr<PositionTracker>> m_BodyPoints;
+};

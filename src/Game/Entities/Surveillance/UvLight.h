@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Game/World/VaelComponent.h"
+
+#include <memory>
+
+class AvatarTracker;
+
+// Ultraviolet light that hurts the avatar while it shines on it. On a light source the avatar must be in its view; on
+// any other owner, such as a fog volume, triggers tell when it enters and leaves.
+class UvLight : public VaelComponent
+{
+  V_DECLARE_CLASS
+
+public:
+  UvLight();
+  ~UvLight() override;
+  void Think() override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
+
+  static bool IsObjectActive(const VisTypedEngineObject_cl* object);  // whether it shines
+  bool IsAvatarLit() const;
+  float GetDamageRate() const { return m_DamageRate; }  // per second; grows while the avatar stays in the light
+
+protected:
+  void OnAttach() override;
+  void OnDetach() override;
+
+private:
+  float m_DamageRate = 0.0f;
+  std::unique_ptr<AvatarTracker> m_Tracker;  // null unless the owner is a light source
+  bool m_IsAvatarInside = false;             // as the triggers told
+  float m_PulseTimer = 0.0f;                 // seconds since the last pulse, without a tracker
+};
