@@ -1,0 +1,136 @@
+#pragma once
+
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Base/Profiling.h"
+#include "Game/AI/BehaviorTree/AIBTParamDict.h"
+#include "Game/App/IntrusiveList.h"
+
+#include <memory>
+
+class AIAction;
+class AIActionDescriptor;
+struct AIContext;
+
+// The values count differently from those of tree nodes.
+enum AIActionStatus : int32_t
+{
+  kAIActionStatus_NotStarted,
+  kAIActionStatus_Running,
+  kAIActionStatus_Succeeded,
+  kAIActionStatus_Failed
+};
+
+class AIActionListener
+{
+public:
+  virtual ~AIActionListener() = default;
+  virtual void OnActionSucceeded(AIAction& action) = 0;
+  virtual void OnActionFailed(AIAction& action) = 0;
+};
+
+// Something that a guard does because its behaviour tree wants it, for one frame or many. The guard's AIActionMgr owns
+// it, and deletes it when it has succeeded or failed. Main thread only.
+class AIAction : public AIObject
+{
+public:
+  explicit AIAction(AIContext& context);
+  virtual ~AIAction() = default;
+  AIAction(const AIAction&) = delete;
+  AIAction& operator=(const AIAction&) = delete;
+
+  virtual AIActionStatus doStartExecution() = 0;
+  virtual AIActionStatus doExecute() = 0;      // once a frame while it runs; the first time in the frame of its start
+  virtual void doAbort() {}                    // undoes what it holds on to, when it is stopped before its end
+  virtual void serialize(bool /*writing*/) {}  // what its parameters don't tell; with the functions of SaveStream.h
+  virtual VString getDebugText() { return {}; }
+
+  void Start();    // doStartExecution, timed; its answer becomes the status
+  void Execute();  // doExecute, likewise
+  void PrintDebugLine(const char* prefix, VColorRef color, float seconds);  // to the guard's debug messages
+
+  AIActionStatus m_Status = kAIActionStatus_NotStarted;
+  const AIActionDescriptor* m_Descriptor = nullptr;  // names the action in messages
+  AIList<AIActionListener*> m_Listeners;             // told when it has succeeded or failed
+  IntrusiveList m_Watchers{this};                    // cleared when the action is deleted
+  int m_StartProfilingId = kNoProfilingElement;
+  int m_ExecuteProfilingId = kNoProfilingElement;
+
+protected:
+  AIContext& m_Context;  // the guard
+
+private:
+  int m_StartFrame;  // of the game
+};
+
+// An action that is done at once.
+class AIInstantAction : public AIAction
+{
+public:
+  using AIAction::AIAction;
+  virtual bool doInstant() = 0;  // returns whether it succeeded
+
+  AIActionStatus doStartExecution() final { return doInstant() ? kAIActionStatus_Succeeded : kAIActionStatus_Failed; }
+  AIActionStatus doExecute() final { return kAIActionStatus_Failed; }  // not reached
+};
+
+// Makes an action whenever a node of a behaviour tree starts. Holds the parameters of that node.
+class AIActionCreator : public AIObject
+{
+public:
+  virtual ~AIActionCreator() = default;
+  virtual std::unique_ptr<AIAction> create(AIContext& context) const = 0;
+};
+
+// A kind of action, by whose name, such as "$moveTo", tree files ask for it. Kinds register themselves before main; a
+// later one replaces an earlier one of the same name.
+class AIActionDescriptor
+{
+public:
+  explicit AIActionDescriptor(const char* key);
+  virtual ~AIActionDescriptor() = default;
+  AIActionDescriptor(const AIActionDescriptor&) = delete;
+  AIActionDescriptor& operator=(const AIActionDescriptor&) = delete;
+  static const AIActionDescriptor* Find(std::string_view key);  // null if there is none
+  static AIVector<AIString> ListNames();                        // sorted
+
+  virtual std::unique_ptr<AIActionCreator> makeCreator(AIBTParamDict& params) const = 0;
+  const char* GetKey() const { return m_Key; }
+
+private:
+  const char* m_Key;
+};
+
+template <typename Action, typename... Specs>
+class AIActionDescriptorOf final : public AIActionDescriptor
+{
+public:
+  explicit AIActionDescriptorOf(const char* key, Specs... specs) : AIActionDescriptor(key), m_Specs(specs...) {}
+
+  std::unique_ptr<AIActionCreator> makeCreator(AIBTParamDict& params) const override
+  {
+    return std::make_unique<Creator>(ReadAIBTParams(params, m_Specs));
+  }
+
+private:
+  using Values = decltype(ReadAIBTParams(std::declval<AIBTParamDict&>(), std::declval<const std::tuple<Specs...>&>()));
+
+  struct Creator : AIActionCreator
+  {
+    explicit Creator(Values parameters) : values(std::move(parameters)) {}
+    std::unique_ptr<AIAction> create(AIContext& context) const override
+    {
+      return std::apply([&](const auto&... value) { return std::make_unique<Action>(context, value...); }, values);
+    }
+    Values values;
+  };
+
+  std::tuple<Specs...> m_Specs;
+};
+
+// Makes a class of actions known. Its constructor takes the guard's context, followed by the values of the parameters:
+//   static const auto s_Wait = RegisterAIAction<AIAction_Wait>("$wait", AIBTFloatParamSpec("$seconds"));
+template <typename Action, typename... Specs>
+AIActionDescriptorOf<Action, Specs...> RegisterAIAction(const char* key, Specs... specs)
+{
+  return AIActionDescriptorOf<Action, Specs...>(key, specs...);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Game/AI/AIAction.h"
+
+// Runs the actions of one guard, and owns them.
+class AIActionMgr
+{
+public:
+  explicit AIActionMgr(AIContext& context) : m_Context(context) {}
+  ~AIActionMgr();  // deletes all actions without aborting them
+  AIActionMgr(const AIActionMgr&) = delete;
+  AIActionMgr& operator=(const AIActionMgr&) = delete;
+
+  void AddPending(std::unique_ptr<AIAction> action);  // starts in the next update
+  void AddRunning(std::unique_ptr<AIAction> action);  // goes on where a saved game has left it
+  void RemoveAction(AIAction* action);                // aborted if it has started; ignored if it is not here
+  void Update();                                      // once a frame, after the behaviour tree's tick
+
+private:
+  AIContext& m_Context;
+  AIList<std::unique_ptr<AIAction>> m_Running;
+  AIList<std::unique_ptr<AIAction>> m_Pending;
+  bool m_IsUpdating = false;
+};

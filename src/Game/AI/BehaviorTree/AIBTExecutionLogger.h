@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Engine/Base/Files/Files.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
+
+// Writes every tick of one guard's tree to a text file, while "AIBTExecutionLogger_Enable" is in force.
+class AIBTExecutionLogger
+{
+public:
+  AIBTExecutionLogger();
+  ~AIBTExecutionLogger();
+  AIBTExecutionLogger(const AIBTExecutionLogger&) = delete;
+  AIBTExecutionLogger& operator=(const AIBTExecutionLogger&) = delete;
+  static bool IsEnabled();  // for all guards
+
+  void SetNames(int aiNumber, std::string_view btAlias);  // the log's file is named after the guard's number
+  void BeginFrame();
+  void WriteLine(std::string_view text, bool isIndented);
+  void EndFrame();
+  void ChangeIndent(int change) { m_Indent += change; }
+
+private:
+  friend void RegisterAIBTExecutionLoggerConsole();
+  bool ensureFileIsCreated();
+  void Close();
+
+  AIString m_FileName;
+  AIString m_BTAlias;
+  VOutStreamPtr m_File;
+  bool m_HasCreationFailed = false;  // not tried again until logging is disabled
+  int m_Indent = 0;
+};
+
+void RegisterAIBTExecutionLoggerConsole();

@@ -1,0 +1,140 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+#include "Game/AI/BehaviorTree/AIBTNode.h"
+#include "Game/AI/BehaviorTree/AIBTParamDict.h"
+#include "Game/AI/BehaviorTree/AIGates.h"
+
+class AIBTNodeType;
+class TiXmlElement;
+
+inline constexpr const char* kAIBTLibFile = "AIBT/BTLib.xml";
+
+// Listeners that may come and go while they are notified.
+template <typename Listener>
+class AIBTListenerList
+{
+public:
+  void Register(Listener* listener) { (m_IsNotifying ? m_Pending : m_Listeners).push_back(listener); }
+  void Unregister(Listener* listener)
+  {
+    std::erase(m_Pending, listener);
+    if (m_IsNotifying)
+      std::replace(m_Listeners.begin(), m_Listeners.end(), listener, static_cast<Listener*>(nullptr));
+    else
+      std::erase(m_Listeners, listener);
+  }
+  void Notify(void (Listener::*operation)(std::string_view alias), std::string_view alias)
+  {
+    m_IsNotifying = true;
+    for (size_t i = 0; i < m_Listeners.size(); ++i)
+      if (m_Listeners[i])
+        (m_Listeners[i]->*operation)(alias);
+    m_IsNotifying = false;
+    std::erase(m_Listeners, nullptr);
+    m_Listeners.insert(m_Listeners.end(), m_Pending.begin(), m_Pending.end());
+    m_Pending.clear();
+  }
+
+private:
+  AIVector<Listener*> m_Listeners;
+  AIVector<Listener*> m_Pending;  // registered during a notification
+  bool m_IsNotifying = false;
+};
+
+class AIBTTreeReloadListener
+{
+public:
+  virtual ~AIBTTreeReloadListener() = default;
+  virtual void OnTreeReloaded(std::string_view treeAlias) = 0;
+};
+
+class AIBTSubtreeReloadListener
+{
+public:
+  virtual ~AIBTSubtreeReloadListener() = default;
+  virtual void OnSubtreeReloaded(std::string_view subtreeAlias) = 0;
+};
+
+// An element of a subtree file, from which each guard makes a node of its own.
+struct AIBTNodeBlueprint : AIObject
+{
+  AIBTNodeBlueprint();
+  bool Parse(const TiXmlElement& element, VString& error);
+  std::unique_ptr<AIBTNode> InstantiateNode(const AIBTConstructionContext& context);
+
+  int line = 0;
+  const AIBTNodeType* type = nullptr;
+  AIBTParamDict params;
+  AIVector<std::unique_ptr<AIBTNodeBlueprint>> children;
+  bool areKeysReported = false;  // mistakes in the parameters are reported once, not for every guard
+  int number;                    // unique in this run of the program
+};
+
+// A subtree file.
+struct AIBTSubtreeDef : AIObject
+{
+  bool LoadFromFile(const VString& path, VString& error);  // keeps what it has if that fails
+  std::unique_ptr<AIBTNode> Instantiate(const AIBTConstructionContext& context) const;
+
+  AIString file;
+  std::unique_ptr<AIBTNodeBlueprint> root;
+};
+
+// A tree file with its subtrees.
+class AIBTTreeDef : public AIObject
+{
+public:
+  explicit AIBTTreeDef(std::string_view alias) : m_Alias(alias) {}
+  bool LoadFromFile(const VString& path, VString& error);  // keeps what it has if that fails
+  const AIBTSubtreeDef* FindSubtree(std::string_view alias) const { return AIFindByName(alias, m_Subtrees); }
+  bool ReloadSubtree(std::string_view alias, VString& error);
+
+  const AIString& GetAlias() const { return m_Alias; }
+  const AIString& GetRootAlias() const { return m_RootAlias; }
+  const AIBTSubtreeDef* GetRootSubtree() const { return FindSubtree(m_RootAlias); }
+  const AIMap<AIString, std::unique_ptr<AIBTSubtreeDef>>& GetSubtrees() const { return m_Subtrees; }
+  AIBTListenerList<AIBTSubtreeReloadListener>& GetSubtreeListeners() { return m_SubtreeListeners; }
+
+private:
+  AIString m_Alias;
+  AIString m_RootAlias;
+  AIMap<AIString, std::unique_ptr<AIBTSubtreeDef>> m_Subtrees;
+  AIBTListenerList<AIBTSubtreeReloadListener> m_SubtreeListeners;
+};
+
+// The behaviour trees of all guards, and the gates and regulators that these trees may use.
+class AIBTLib
+{
+public:
+  AIBTLib();
+  ~AIBTLib();
+  AIBTLib(const AIBTLib&) = delete;
+  AIBTLib& operator=(const AIBTLib&) = delete;
+  static AIBTLib* Get();  // null before AIModule::Init and after AIModule::DeInit
+
+  bool LoadFromFile(VString& error);  // kAIBTLibFile and all that it names; stops at the first error
+  void Clear();
+  AIBTTreeDef* FindTree(std::string_view alias) const { return AIFindByName(alias, m_Trees); }
+  const AIMap<AIString, std::unique_ptr<AIBTTreeDef>>& GetTrees() const { return m_Trees; }
+  AIBTListenerList<AIBTTreeReloadListener>& GetTreeListeners() { return m_TreeListeners; }
+
+  // Every zone has objects of its own for the declared names. Call them in this order.
+  void CreateRegulators(AIRegulatorMap& regulators) const;
+  void CreateGates(AIGateMap& gates) const;
+  void CreateGateSyncs(AIGateMap& gates, AIGateSyncMap& gateSyncs) const;
+
+  // Load a file again and rebuild the trees of the guards that use it
+  void ReloadTree(const char* treeAlias);
+  void ReloadSubtree(const char* treeAlias, const char* subtreeAlias);
+
+private:
+  AIMap<AIString, AIString> m_TreeFiles;  // by alias
+  AIMap<AIString, std::unique_ptr<AIBTTreeDef>> m_Trees;
+  AIMap<AIString, int> m_Regulators;  // the largest number of guards inside
+  AISet<AIString> m_Gates;
+  AIMap<AIString, std::pair<AIString, AIString>> m_GateSyncs;  // the names of two gates
+  AIBTListenerList<AIBTTreeReloadListener> m_TreeListeners;
+};
+
+void RegisterAIBTLibConsole();

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
+
+#include <memory>
+
+class AIBTExecutionLogger;
+class AIBehaviorTree;
+struct AIContext;
+
+// The result of a tick.
+enum class AIBTNodeStatus : int32_t
+{
+  RUNNING,  // to be ticked again in the next frame
+  SUCCEEDED,
+  FAILED
+};
+
+// Where a node comes from and whom it belongs to.
+struct AIBTConstructionContext
+{
+  AIBehaviorTree& owner;
+  const char* file;  // of the subtree; only valid during construction
+  int line;
+  int blueprintNumber;
+};
+
+// A node in the behaviour tree of one guard. A parent ticks its children with tickChild, and aborts a child that it
+// leaves while that may still be running. Main thread only.
+class AIBTNode : public AIObject
+{
+public:
+  explicit AIBTNode(const AIBTConstructionContext& context);
+  virtual ~AIBTNode();  // deletes the children
+  AIBTNode(const AIBTNode&) = delete;
+  AIBTNode& operator=(const AIBTNode&) = delete;
+
+  // Running
+  virtual AIBTNodeStatus doExecute() = 0;  // one tick
+  virtual void abort() = 0;                // stops whatever runs and returns to the initial state
+  static AIBTNodeStatus tickChild(AIBTNode& child);
+
+  // Saved games. A tree must have the same shape when it is loaded.
+  virtual void serialize(bool saving) = 0;  // the node's own state
+  void serializeTree(bool saving);          // of the node and all below it
+
+  // Debugging
+  virtual VString debugText();  // one line about the node's state
+  void logExecution(AIBTExecutionLogger& logger);
+  void drawDebugView(float& verticalOffset);  // centimetres relative to 150 above the guard's feet
+
+  AIContext& GetAI() const;
+  AIBehaviorTree& GetOwner() const { return m_Owner; }
+  const AIVector<std::unique_ptr<AIBTNode>>& GetChildren() const { return m_Children; }
+  AIBTNodeStatus GetLastStatus() const { return m_LastStatus; }
+  int GetLastFrame() const { return m_LastFrame; }  // of the game, in which the node was ticked; -1 before that
+  int GetBlueprintNumber() const { return m_BlueprintNumber; }
+
+protected:
+  void AddChild(std::unique_ptr<AIBTNode> child);
+  void DeleteChildren() { m_Children.clear(); }
+
+private:
+  friend struct AIBTNodeBlueprint;
+
+  VString DescribeState();
+
+  AIString m_TypeName;
+  AIBTNode* m_Parent = nullptr;
+  int m_LastFrame = -1;
+  AIBTNodeStatus m_LastStatus = AIBTNodeStatus::RUNNING;
+  AIString m_DebugComment;
+  int m_BlueprintNumber;
+  AIBehaviorTree& m_Owner;
+  AIVector<std::unique_ptr<AIBTNode>> m_Children;  // in the order of the file
+};

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
+
+#include <tuple>
+
+// The name of a parameter and, unless it is required, its default.
+template <typename T>
+struct AIBTParamSpec
+{
+  explicit constexpr AIBTParamSpec(const char* name) : key(name) {}
+  constexpr AIBTParamSpec(const char* name, T value) : key(name), defaultValue(value), hasDefault(true) {}
+
+  const char* key;
+  T defaultValue{};
+  bool hasDefault = false;
+};
+using AIBTFloatParamSpec = AIBTParamSpec<float>;
+using AIBTBoolParamSpec = AIBTParamSpec<bool>;
+using AIBTIntParamSpec = AIBTParamSpec<int>;
+using AIBTStringParamSpec = AIBTParamSpec<const char*>;
+
+// A required parameter that holds the name of a value: AIBTEnumParamSpec{"eventType", ParseAIEventType}.
+template <typename Enum>
+struct AIBTEnumParamSpec
+{
+  const char* key;
+  Enum (*parse)(const char* name);
+  Enum invalid{};  // what parse returns for unknown names
+};
+
+// The text parameters of a behaviour-tree node. It notes which of them are read, are missing or hold nonsense, so that
+// the mistakes of a tree's author can be reported. Whatever is wrong reads as the default, or as 0 without one.
+class AIBTParamDict
+{
+public:
+  void SetValue(std::string_view key, std::string_view value);  // replaces an older value
+  const AIString* GetValue(std::string_view key);               // null, and noted as missing, if there is none
+  void Clear();
+
+  float ReadFloat(const AIBTFloatParamSpec& spec);
+  int ReadInt(const AIBTIntParamSpec& spec);
+  bool ReadBool(const AIBTBoolParamSpec& spec);
+  AIString ReadString(const AIBTStringParamSpec& spec);
+  template <typename Enum>
+  Enum ReadEnum(const AIBTEnumParamSpec<Enum>& spec)
+  {
+    const AIString* text = GetValue(spec.key);
+    const Enum value = text ? spec.parse(text->c_str()) : spec.invalid;
+    if (text && value == spec.invalid)
+      AddBadKey(spec.key);
+    return value;
+  }
+
+  // Reports, sorted by key
+  AIVector<AIString> GetMissingKeys() const;
+  AIVector<AIString> GetUnusedKeys() const;
+  AIVector<AIString> GetUnusedPlainKeys() const;   // without those that begin with "$", which belong to the leaves
+  AIMap<AIString, AIString> GetBadValues() const;  // by key
+  void AddBadKey(std::string_view key);            // notes that nothing can be made of its value
+
+private:
+  struct Entry
+  {
+    AIString value;
+    bool isUsed = false;
+  };
+
+  const AIString* FindValue(std::string_view key, bool isOptional);
+  template <typename T, typename Parser>
+  T Read(const AIBTParamSpec<T>& spec, Parser parse);
+
+  AIMap<AIString, Entry> m_Values;
+  AISet<AIString> m_MissingKeys;
+  AISet<AIString> m_BadKeys;
+};
+
+inline float ReadAIBTParam(AIBTParamDict& params, const AIBTFloatParamSpec& spec)
+{
+  return params.ReadFloat(spec);
+}
+inline int ReadAIBTParam(AIBTParamDict& params, const AIBTIntParamSpec& spec)
+{
+  return params.ReadInt(spec);
+}
+inline bool ReadAIBTParam(AIBTParamDict& params, const AIBTBoolParamSpec& spec)
+{
+  return params.ReadBool(spec);
+}
+inline AIString ReadAIBTParam(AIBTParamDict& params, const AIBTStringParamSpec& spec)
+{
+  return params.ReadString(spec);
+}
+template <typename Enum>
+Enum ReadAIBTParam(AIBTParamDict& params, const AIBTEnumParamSpec<Enum>& spec)
+{
+  return params.ReadEnum(spec);
+}
+
+// Reads parameters in the given order into a tuple.
+template <typename... Specs>
+auto ReadAIBTParams(AIBTParamDict& params, const std::tuple<Specs...>& specs)
+{
+  return std::apply(
+      [&](const Specs&... spec) {
+        return std::tuple<decltype(ReadAIBTParam(params, spec))...>{ReadAIBTParam(params, spec)...};
+      },
+      specs);
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
+#include "Game/App/IntrusiveList.h"
+
+#include <memory>
+
+class AIGate;
+class AIGateSync;
+class AIRegulator;
+struct AIContext;
+struct AIDebugTextLine;
+
+// Regulators, gates and gate-syncs let the guards of a zone act together without knowing one another. The library of
+// behaviour trees declares them, and each AI zone owns one object for every declared name. Main thread only.
+using AIRegulatorMap = AIMap<AIString, std::unique_ptr<AIRegulator>>;
+using AIGateMap = AIMap<AIString, std::unique_ptr<AIGate>>;
+using AIGateSyncMap = AIMap<AIString, std::unique_ptr<AIGateSync>>;
+
+// The guards that are running a decorated branch.
+class AIEntitySet
+{
+public:
+  void Enter(AIContext& ai) { m_Entities.insert(&ai); }  // no effect if it is inside already
+  void Leave(AIContext& ai) { m_Entities.erase(&ai); }
+  int GetCount() const { return static_cast<int>(m_Entities.size()); }
+
+private:
+  AISet<AIContext*> m_Entities;
+};
+
+// Admits a limited number of guards to the branches that it decorates.
+class AIRegulator : public AIEntitySet
+{
+public:
+  explicit AIRegulator(int maxEntities) : m_MaxEntities(maxEntities) {}
+  static void Create(const AIString& name, AIRegulatorMap& regulators, int maxEntities);
+  static void DestroyAll(AIRegulatorMap& regulators) { regulators.clear(); }
+  static void DumpAll(const AIRegulatorMap& regulators, std::vector<AIDebugTextLine>& lines);
+
+  int GetMaxEntities() const { return m_MaxEntities; }
+
+private:
+  int m_MaxEntities;
+};
+
+// Counts the guards that are running a branch, for the conditions of others.
+class AIGate : public AIEntitySet
+{
+public:
+  static void Create(const AIString& name, AIGateMap& gates);
+  static void DestroyAll(AIGateMap& gates) { gates.clear(); }
+  static void DumpAll(const AIGateMap& gates, std::vector<AIDebugTextLine>& lines);
+
+  IntrusiveList m_References{this};  // the links of the conditions that ask for this gate
+};
+
+// Tells whether two gates hold equally many guards, as of the last update of the zone.
+class AIGateSync
+{
+public:
+  AIGateSync(const AIGate& gate1, const AIGate& gate2) : m_Gate1(gate1), m_Gate2(gate2) { Refresh(); }
+  static void Create(const AIString& name, AIGateSyncMap& gateSyncs, const AIGate& gate1, const AIGate& gate2);
+  static void RefreshAll(AIGateSyncMap& gateSyncs);                        // once in every update of the zone
+  static void DestroyAll(AIGateSyncMap& gateSyncs) { gateSyncs.clear(); }  // before the gates
+  static void DumpAll(const AIGateSyncMap& gateSyncs, std::vector<AIDebugTextLine>& lines);
+
+  bool IsInSync() const { return m_IsInSync; }
+  IntrusiveList m_References{this};
+
+private:
+  void Refresh() { m_IsInSync = m_Gate1.GetCount() == m_Gate2.GetCount(); }
+
+  const AIGate& m_Gate1;
+  const AIGate& m_Gate2;
+  bool m_IsInSync;
+};
