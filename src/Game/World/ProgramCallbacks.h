@@ -65,6 +65,10 @@ struct ProgramCallbacks
   VisCallback_cl OnAnnotationBoxRemoved;
   VisCallback_cl OnCoverAdded;
   VisCallback_cl OnCoverRemoved;
+  VisCallback_cl OnCamperSpotAdded;
+  VisCallback_cl OnCamperSpotRemoved;
+  VisCallback_cl OnAIWaypointAdded;
+  VisCallback_cl OnAIWaypointRemoved;
 
   VisCallback_cl OnMovementFinished;  // EntityEventData: it has reached its destination
   VisCallback_cl OnMovementStopped;   // EntityEventData: its move has failed or was stopped

@@ -69,9 +69,14 @@ float SearchXaitPathJob::GetSegmentLength(size_t point) const
 
 VSmartPtr<VisPath_cl> SearchXaitPathJob::CreateVisPath() const
 {
+  return ::CreateVisPath(m_Points);
+}
+
+VSmartPtr<VisPath_cl> CreateVisPath(const std::vector<hkvVec3>& points)
+{
   const VSmartPtr<VisPath_cl> path = new VisPath_cl;
   path->DisposeObject();
-  for (const hkvVec3& point : m_Points)
+  for (const hkvVec3& point : points)
     path->AddPathNode(std::make_unique<VisPathNode_cl>(point));
   return path;
 }

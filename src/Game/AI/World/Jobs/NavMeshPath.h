@@ -16,6 +16,9 @@ bool SnapToNavMeshGround(hkvVec3& point);
 bool SearchNavMeshPath(const hkvVec3& start, const hkvVec3& goal, float searchRadius, int pathDetail,
                        std::vector<hkvVec3>* points, float* cost, const SearchConfig& config);
 
+VSmartPtr<VisPath_cl> CreateVisPath(
+    const std::vector<hkvVec3>& points);  // main thread; the path is no part of the scene
+
 // The same search as a job. Read its results once it is done.
 class SearchXaitPathJob : public XaitAsyncTask
 {
@@ -33,7 +36,7 @@ public:
   const std::vector<hkvVec3>& GetPoints() const { return m_Points; }
   float GetSegmentLength(size_t point) const;  // the distance from the point before it; 0 for the first
   float GetPathCost() const { return m_PathCost; }
-  VSmartPtr<VisPath_cl> CreateVisPath() const;  // main thread; the path is no part of the scene
+  VSmartPtr<VisPath_cl> CreateVisPath() const;
 
 private:
   std::unique_ptr<SearchConfig> m_Config;

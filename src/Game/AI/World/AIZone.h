@@ -1,0 +1,182 @@
+#pragma once
+
+#include "Engine/Base/Ref.h"
+#include "Engine/Base/VString.h"
+#include "Game/AI/AITypes.h"
+#include "Game/AI/World/KnownCorpses.h"
+
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+class AIAsyncJob;
+class AICamperBoxMgr;
+class AICoverMgr;
+class AILineOfFireRegistry;
+class AIPositionSnapshot;
+class AIQuipMgr;
+class AITacticInstance;
+class AIWaypointMgr;
+class AIZone;
+class AIZoneRequestQueue;
+class AwarenessRadar;
+class VisParticleEffect_cl;
+class VisPath_cl;
+class VisPathNode_cl;
+class ZoneResource;
+struct AIContext;
+struct AISensorModification;
+
+enum AIZoneStatus : int
+{
+  kZoneStatus_Invalid = 0,
+  kZoneStatus_Loading = 1,
+  kZoneStatus_Active = 2,
+  kZoneStatus_Unloading = 3
+};
+
+enum AISearchCountdownState : int
+{
+  kAISearchCountdown_StartPending = 0,
+  kAISearchCountdown_Running = 1,
+  kAISearchCountdown_Expired = 2
+};
+
+// What a zone knows about the threat. Times are on the zone's clock.
+struct AIZoneTargetInfo
+{
+  bool valid = false;            // a guard perceives the threat right now
+  hkvVec3 threatPosition;        // as last reported; the last known position (LKP) once valid is false
+  hkvVec3 threatMotion;          // velocity
+  float threatAimHeight = 0.0f;  // to aim at, above the position
+  float threatHeight = 0.0f;
+  float threatTime = 0.0f;  // of the last report
+  AILKPSourceType lkpSourceType = kAILKPSourceType_Invalid;
+  float lkpTime = 0.0f;
+  std::vector<hkvVec3> lkpArea;  // walkable positions in a ring around the LKP, where guards search
+  float lkpAreaRadius = 0.0f;
+};
+
+// The pillars that a boss jumps down from. Empty in every zone without such an arena.
+struct AIPillarInfo
+{
+  hkvVec3 landingPoint;
+  hkvVec3 jumpDirection;   // of length 1
+  VisPathNode_cl* pillar;  // the arena path's node on top of it
+};
+struct AIPillarArena
+{
+  std::vector<AIPillarInfo> pillars;
+  VSmartPtr<VisPath_cl> path;
+  std::vector<VWeakPtr<VisBaseEntity_cl>> hackedTerminals;
+};
+
+// What the guards of a zone share. Each of them points to it.
+struct AIZoneContext
+{
+  explicit AIZoneContext(AIZone& owner);
+  ~AIZoneContext();
+
+  AIZone& zone;
+  VString zoneName;            // "" for the main layer
+  float clock = 0.0f;          // seconds for which the zone was updated; saved
+  float idleStartTime = 0.0f;  // when the zone last stopped being hostile
+  AIZoneTargetInfo targetInfo;
+  int sector = -1;  // the zone's part of the navigation mesh; -1 for none
+  AIPillarArena pillarArena;
+
+  // Never null
+  std::unique_ptr<AICoverMgr> covers;
+  std::unique_ptr<AICamperBoxMgr> camperBoxes;
+  std::unique_ptr<AIWaypointMgr> waypoints;
+  std::unique_ptr<AILineOfFireRegistry> linesOfFire;
+  std::unique_ptr<AIZoneRequestQueue> requests;
+  AIQuipMgr* quips = nullptr;  // TODO(ai): create it with the zone.
+
+  // TODO(ai): add the regulators, gates and gateSyncs of the behaviour trees.
+  std::vector<std::unique_ptr<AITacticInstance>> tactics;
+
+  std::vector<VSmartPtr<VisParticleEffect_cl>> particleEffects;  // that the boss has attached
+  std::map<VString, std::set<const AIContext*>> debugTags;       // the guards inside each tag of the behaviour trees
+};
+
+// The knowledge that the guards of a streamed zone share about the threat, and the managers of what they use together.
+class AIZone
+{
+public:
+  explicit AIZone(ZoneResource* zone);  // null for the main layer
+  ~AIZone();
+  AIZone(const AIZone&) = delete;
+  AIZone& operator=(const AIZone&) = delete;
+
+  // Life, directed by AIZoneMgr and the zone's loading
+  AIZoneStatus m_Status = kZoneStatus_Invalid;
+  void OnZoneLoaded();
+  void FindNavMeshSector();
+  bool PollWaypointLoadTask();  // true while the waypoint tables load
+  bool HasRunningJobs() const;
+  void Update();
+
+  AIZoneContext& GetContext() { return m_Context; }
+  const AIZoneContext& GetContext() const { return m_Context; }
+  ZoneResource* GetZoneResource() const { return m_ZoneResource; }
+  bool IsCurrentZone() const;  // the player is in it
+
+  // Guards
+  void AddAI(AIContext& ai);
+  void RemoveAI(AIContext& ai);
+  const std::vector<AIContext*>& GetAIs() const { return m_AIs; }
+  bool HasPendingReinforcements() const { return !m_Reinforcements.empty(); }
+  // False when no guard is alive and active. The distance may be null.
+  bool GetDistanceToNearestAI(const hkvVec3& position, float* distance) const;
+  // Where the guard stands or is going to stand. isCurrent may be null.
+  static hkvVec3 GetOccupiedPosition(const AIContext& ai, bool* isCurrent = nullptr);
+  void CollectOtherAIs(AIPositionSnapshot& snapshot, const AIContext& ai) const;
+  void ResetBehaviorTrees();  // of the guards that are in their home zone
+
+  // The threat
+  void SetTarget(VisBaseEntity_cl* entity);  // it is perceived right now
+  void TakeThreatFromAI(const AIContext& ai);
+  void SetLKP(AILKPSourceType type);  // at the target info's threat position
+  int GetAlertLevel() const;          // 3 with a hostile guard, 2 while one perceives the threat, else 1
+  void MarkAIsNearTeleport(const hkvVec3& position);  // guards that see the avatar vanish there
+
+  // Timers, in seconds
+  float GetHostileTimer() const { return m_HostileTimer; }  // the zone stays hostile for that long
+  void SetHostileTimer(float seconds) { m_HostileTimer = seconds; }
+  void StartSearchCountdown(float seconds);  // only when its start is pending
+  void ExpireSearchCountdown() { m_SearchCountdownState = kAISearchCountdown_Expired; }
+  AISearchCountdownState GetSearchCountdownState() const { return m_SearchCountdownState; }
+
+  // Corpses and terminals
+  void AddKnownCorpse(VisBaseEntity_cl* entity) { m_KnownCorpses.Add(entity); }
+  bool IsKnownCorpse(const VisBaseEntity_cl* entity) const { return m_KnownCorpses.Contains(entity); }
+  void AddHackedTerminal(VisBaseEntity_cl* entity);
+
+  // Changes the senses of all guards in the zone. An unknown name changes nothing.
+  void SetSensorModification(const char* name);
+  void ClearSensorModification() { m_SensorModification = nullptr; }
+  const AISensorModification* GetSensorModification() const { return m_SensorModification; }  // null for none
+
+  // Saved games, through the current save stream
+  void Save() { Serialize(); }
+  void Load() { Serialize(); }
+
+  static void RegisterConsoleCommands();
+
+private:
+  friend class AIAsyncJob;
+  void Serialize();
+
+  ZoneResource* m_ZoneResource;
+  std::vector<AIContext*> m_AIs;
+  std::vector<AIContext*> m_Reinforcements;  // deactivated guards that come when the zone turns hostile
+  std::map<AIAsyncJob*, int> m_PendingJobs;  // with the frame of their creation
+  AIKnownCorpseList m_KnownCorpses;
+  float m_HostileTimer = 0.0f;
+  float m_SearchCountdown = 0.0f;
+  AISearchCountdownState m_SearchCountdownState = kAISearchCountdown_StartPending;
+  const AISensorModification* m_SensorModification = nullptr;
+  AIZoneContext m_Context;
+};

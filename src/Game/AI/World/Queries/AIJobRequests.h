@@ -1,0 +1,132 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+#include "Game/AI/AITypes.h"
+
+#include <deque>
+#include <vector>
+
+class AIAsyncJob_GetBullrushPath;
+class AIAsyncJob_GetNearestWaypoint;
+class AIAsyncJob_NavMeshPositionQuery;
+class AIAsyncJob_RequestPathToLKPArea;
+class AIWaypoint;
+struct AIContext;
+
+enum AIRequestStatus : int
+{
+  kAIRequestStatus_NotStarted = 0,
+  kAIRequestStatus_Running = 1,
+  kAIRequestStatus_Succeeded = 2,
+  kAIRequestStatus_Failed = 3
+};
+
+// A question of a guard to its zone. The action that asks owns the request and puts it into the zone's queue; the
+// answer goes into the guard's knowledge as its request destination.
+class AIJobRequest
+{
+public:
+  explicit AIJobRequest(AIContext& ai) : m_AI(ai) {}
+  virtual ~AIJobRequest() = default;
+  AIJobRequest(const AIJobRequest&) = delete;
+  AIJobRequest& operator=(const AIJobRequest&) = delete;
+
+  virtual AIRequestStatus Start() = 0;
+  virtual AIRequestStatus Update() = 0;
+  virtual void Cancel() {}  // gives its job back
+  AIRequestStatus GetStatus() const { return m_Status; }
+  const AIContext& GetAI() const { return m_AI; }
+
+protected:
+  AIRequestStatus SucceedWith(const hkvVec3& destination);
+
+  AIContext& m_AI;
+
+private:
+  friend class AIZoneRequestQueue;
+  AIRequestStatus m_Status = kAIRequestStatus_NotStarted;
+};
+
+// Serves the requests of a zone one after the other.
+class AIZoneRequestQueue
+{
+public:
+  void Add(AIJobRequest& request) { m_Waiting.push_back(&request); }
+  void Remove(AIJobRequest& request);       // cancels it, too
+  void RemoveAllOfAI(const AIContext& ai);  // they stay with their actions
+  void Update();
+
+private:
+  std::deque<AIJobRequest*> m_Waiting;
+  AIJobRequest* m_Current = nullptr;  // is being served, and waits no longer
+};
+
+// Where to stand. The evaluators rate the positions around the guard.
+class AINavMeshPositionRequest : public AIJobRequest
+{
+public:
+  // With binary tests only, the guard stays where it is as long as that position passes every test.
+  AINavMeshPositionRequest(AIContext& ai, std::vector<AINavMeshPositionEvaluatorType> evaluators, bool binaryTestsOnly);
+  ~AINavMeshPositionRequest() override { Cancel(); }
+  AIRequestStatus Start() override;
+  AIRequestStatus Update() override;
+  void Cancel() override;
+
+private:
+  std::vector<AINavMeshPositionEvaluatorType> m_Evaluators;
+  bool m_BinaryTestsOnly;
+  AIAsyncJob_NavMeshPositionQuery* m_Job = nullptr;
+};
+
+class AIBullrushPathRequest : public AIJobRequest
+{
+public:
+  AIBullrushPathRequest(AIContext& ai, AIBullrushTargetType target) : AIJobRequest(ai), m_Target(target) {}
+  ~AIBullrushPathRequest() override { Cancel(); }
+  AIRequestStatus Start() override;
+  AIRequestStatus Update() override;
+  void Cancel() override;
+
+private:
+  AIBullrushTargetType m_Target;
+  AIAsyncJob_GetBullrushPath* m_Job = nullptr;
+};
+
+// The nearest free camper spot of the camper box that the guard is in. Answered at once.
+class AICamperSpotRequest : public AIJobRequest
+{
+public:
+  using AIJobRequest::AIJobRequest;
+  AIRequestStatus Start() override;
+  AIRequestStatus Update() override { return kAIRequestStatus_Succeeded; }
+};
+
+class AIPathToLKPAreaRequest : public AIJobRequest
+{
+public:
+  AIPathToLKPAreaRequest(AIContext& ai, float areaRadius) : AIJobRequest(ai), m_AreaRadius(areaRadius) {}
+  ~AIPathToLKPAreaRequest() override { Cancel(); }
+  AIRequestStatus Start() override;
+  AIRequestStatus Update() override;
+  void Cancel() override;
+
+private:
+  float m_AreaRadius;
+  AIAsyncJob_RequestPathToLKPArea* m_Job = nullptr;
+};
+
+// The next search waypoint of the guard, or the nearest one if it has none yet.
+class AISearchWaypointRequest : public AIJobRequest
+{
+public:
+  using AIJobRequest::AIJobRequest;
+  ~AISearchWaypointRequest() override { Cancel(); }
+  AIRequestStatus Start() override;
+  AIRequestStatus Update() override;
+  void Cancel() override;
+
+private:
+  AIRequestStatus Finish(AIWaypoint* waypoint);
+
+  AIAsyncJob_GetNearestWaypoint* m_Job = nullptr;
+};

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Color.h"
+#include "Game/Entities/VaelBaseEntity.h"
+
+#include <vector>
+
+class AIPositionSnapshot;
+class AIWaypointMgr;
+class AIZone;
+struct AIContext;
+
+// A place where guards look for a player that they have lost.
+class AIWaypoint : public VaelBaseEntity
+{
+  V_DECLARE_CLASS
+
+public:
+  bool PrepareResources() override;
+  void DeInitFunction() override;
+  void Serialize(VArchive& archive) override;
+
+  int GetIndex() const { return m_Index; }  // in its manager; -1 without one
+  AIWaypointMgr* GetManager() const { return m_Manager; }
+  void DebugDraw(VColorRef color) const;
+
+private:
+  friend class AIWaypointMgr;
+  int m_Index = -1;
+  AIWaypointMgr* m_Manager = nullptr;
+  bool m_IsRegistered = false;
+};
+
+// The search waypoints of a zone. The build computes which of them see each other and how far apart they are. From that
+// the manager keeps, for each waypoint, the probability that the threat is there.
+class AIWaypointMgr : public IVisCallbackHandler_cl
+{
+public:
+  explicit AIWaypointMgr(AIZone& zone);
+  ~AIWaypointMgr() override;
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  static AIWaypointMgr* GetCurrent();  // of the zone that the player is in; or null
+
+  // Reads the tables on a worker, while nobody else uses the manager. Returns false with a reason.
+  bool LoadTables(VString& errorText);
+  void Update();
+
+  // Waypoints; all but the first two may return null
+  int GetWaypointCount() const { return static_cast<int>(m_Entries.size()); }
+  AIWaypoint* GetWaypoint(int index) const { return GetEntry(index).waypoint; }
+  AIWaypoint* FindWaypointByUniqueID(int64_t id) const;
+  AIWaypoint* FindNearestWaypoint(const hkvVec3& position) const;
+  AIWaypoint* GetRandomFarWaypoint(const hkvVec3& position) const;  // at least 1000 away
+  void CollectFreeWaypoints(const AIPositionSnapshot& snapshot, std::vector<AIWaypoint*>& waypoints) const;
+
+  // The tables, by index
+  bool CanSee(int from, int to) const;
+  float GetPathDistance(int from, int to) const;  // negative when there is no way
+
+  // The search
+  void StartSearchAt(const hkvVec3& position);  // the threat was last known to be there
+  void InitProbabilityDistribution();
+  void SetProbability(const AIWaypoint& waypoint, float probability);
+  void DistributeProbability(const AIWaypoint& waypoint);  // a guard looks around from there
+  AIWaypoint* ChooseNextSearchWaypoint(const AIContext& ai, const AIWaypoint& current) const;  // or null
+  bool IsEveryWaypointVisited() const { return m_IsEveryWaypointVisited; }
+
+  static void RegisterConsoleCommands();
+
+private:
+  struct Entry
+  {
+    AIWaypoint* waypoint;
+    int row = -1;              // in the tables; -1 for a waypoint that came after they were loaded
+    float probability = 0.0f;  // that the threat is there
+    float lastSeen = 0.0f;     // on the zone's clock
+    bool isVisited = false;
+  };
+  const Entry& GetEntry(int index) const { return m_Entries[static_cast<size_t>(index)]; }
+  float GetClock() const;
+  void RemoveWaypoint(AIWaypoint& waypoint);
+  float GetNearness(int from, int to) const;  // the inverse of the distance
+
+  // Debugging
+  struct Console;
+  static void RegisterSearchVariables();
+  static bool ShowPathDistanceRatings(float duration);
+  void DebugDraw() const;
+  void DrawPairs() const;
+  AIWaypoint* FindWaypointBeforeCamera() const;  // or null
+
+  AIZone& m_Zone;
+  std::vector<Entry> m_Entries;
+  int m_RowCount = 0;
+  std::vector<bool> m_Visibility;  // rows of the tables; both are symmetric
+  std::vector<float> m_Reachability;
+  bool m_IsEveryWaypointVisited = true;
+};
