@@ -1,0 +1,63 @@
+#include "Game/AI/DefinitionReader.h"
+
+#include <cstdlib>
+
+const TiXmlElement* AIDefinitionReader::Load(const char* fileName, const char* rootName)
+{
+  m_HasFailed = true;
+  if (!LoadXml(m_Document, fileName))
+  {
+    const VString place = m_Document.ErrorRow() > 0 ? VFormat(" in line #%i", m_Document.ErrorRow()) : VString();
+    m_ErrorText.Format("Could not load file: %s%s.", m_Document.ErrorDesc(), place.AsChar());
+    return nullptr;
+  }
+  const TiXmlElement* root = m_Document.FirstChildElement(rootName);
+  if (!root)
+  {
+    m_ErrorText.Format("Root element <%s> not found.", rootName);
+    return nullptr;
+  }
+  m_HasFailed = false;
+  return root->FirstChildElement();
+}
+
+void AIDefinitionReader::Fail(const TiXmlElement& element, const char* format, ...)
+{
+  if (m_HasFailed)
+    return;
+  m_HasFailed = true;
+  va_list arguments;
+  va_start(arguments, format);
+  m_ErrorText = VFormat("Line #%i: ", element.Row()) + VFormatV(format, arguments);
+  va_end(arguments);
+}
+
+VString AIDefinitionReader::ReadAttribute(const TiXmlElement& element, const char* name)
+{
+  const char* text = element.Attribute(name);
+  if (!text)
+    Fail(element, "<%s> element is missing the '%s' attribute.", element.Value(), name);
+  return text;
+}
+
+VString AIDefinitionReader::ReadText(const TiXmlElement& element, const char* child)
+{
+  const char* text = FindChildText(element, child);
+  if (!text)
+    Fail(element, "<%s> element is missing the <%s> sub-element.", element.Value(), child);
+  return text;
+}
+
+float AIDefinitionReader::ReadFloat(const TiXmlElement& element, const char* child)
+{
+  return std::strtof(ReadText(element, child).AsChar(), nullptr);
+}
+
+const char* FindChildText(const TiXmlElement& element, const char* child)
+{
+  const TiXmlElement* found = element.FirstChildElement(child);
+  if (!found)
+    return nullptr;
+  const char* text = found->GetText();
+  return text ? text : "";
+}

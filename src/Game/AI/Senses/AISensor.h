@@ -1,0 +1,76 @@
+#pragma once
+
+#include "Engine/Base/Math/Matrix.h"
+#include "Engine/Scene/Entity.h"
+#include "Game/AI/AITypes.h"
+#include "Game/AI/Senses/SensorConfig.h"
+
+#include <list>
+
+class AwarenessRadar;
+struct AIContext;
+struct AIStimulusDef;
+struct AIStimulusInstance;
+
+// What a guard has perceived of one source. Times are on the clock of its zone.
+struct AISenseRecord
+{
+  const AIStimulusDef* stimulusDef = nullptr;
+  VWeakPtr<VisBaseEntity_cl> source;  // null for a stimulus without one
+  int stimulusDebugID = 0;            // of the stimulus that created the record
+  float lastSenseTime = 0.0f;
+  hkvVec3 pos;
+  hkvVec3 motion;               // the avatar's velocity
+  int numSensesInSequence = 0;  // stimuli in this frame, such as visible parts of a body
+  float awarenessGain = 0.0f;   // in this frame, when everything was perceived
+  float awareness = 0.0f;       // 0 to 1, which is certain
+  float cooldownDelay = 0.0f;   // seconds until the awareness begins to fall
+};
+
+// The eyes and ears of one guard. It tests every stimulus in the world once a frame and writes what the guard has
+// learned into its AIKnowledge.
+class AISensor
+{
+public:
+  explicit AISensor(AIContext& context);
+
+  // Each frame, in this order
+  void Update();
+  void ClearSensorConfig();                               // a guard whose tree then selects none perceives nothing
+  void SelectSensorConfig(const AISensorConfig& config);  // for the next update; the first call in a frame counts
+
+  void SetSensorModification(const AISensorModification& modification) { m_Modification = modification; }
+  void ClearSensorModification() { m_Modification = {}; }
+  const AISensorModification& GetSensorModification() const { return m_Modification; }  // unnamed when there is none
+
+  void ProcessStimulus(const AIStimulusInstance& stimulus);  // perceives it, if it can
+  void ForgetAvatar();                                       // see AIResetAvatarAwareness
+
+  // State
+  bool enabled = true;                                          // perceives nothing while it is false
+  const hkvVec3& GetEyePosition() const { return m_EyePos; }    // NaN until the first update
+  const AISensorConfig& GetConfig() const { return m_Config; }  // in effect
+  const std::list<AISenseRecord>& GetRecords() const { return m_Records; }
+  // Angles in degrees
+  bool GetViewParameters(float& angleX, float& angleY, float& distance, float& distanceNear,
+                         float& full360Radius) const;
+  void ReportToAwarenessRadar(AwarenessRadar& radar) const;
+
+  void Serialize();  // through the current save stream
+
+  void DebugShowSenseRecords(const char* typeFilter) const;  // type names separated by blanks; "" for all
+  static void RegisterConsoleVariables();
+
+private:
+  AIContext& m_Context;
+  hkvVec3 m_EyePos;
+  hkvMat3 m_EyeRot;
+  std::list<AISenseRecord> m_Records;
+  float m_BlockedUntil[kAICount<AIStimulusType>] = {};
+  const AISensorConfig* m_SelectedConfig = nullptr;
+  AISensorConfig m_Config;
+  AISensorModification m_Modification;
+};
+
+// Makes the guard forget that it has ever perceived the avatar.
+void AIResetAvatarAwareness(AIContext& context);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+
+#include <array>
+#include <optional>
+
+class AIAsyncJob_TraceLinesAgainstGeometry;
+struct AIContext;
+
+// Notices side openings that a guard walks past, and raises kAIEventType_JunctionEncountered.
+class AIJunctionDetector
+{
+public:
+  explicit AIJunctionDetector(AIContext& context) : m_Context(context) {}
+  ~AIJunctionDetector() { CancelJob(); }
+  AIJunctionDetector(const AIJunctionDetector&) = delete;
+  AIJunctionDetector& operator=(const AIJunctionDetector&) = delete;
+
+  void Update();     // once a frame
+  void CancelJob();  // before the guard leaves its zone
+
+private:
+  AIContext& m_Context;
+  std::optional<hkvVec3> m_SamplePosition;           // of the guard, at the last junction
+  std::array<float, 2> m_FreeLengths{{1.0f, 1.0f}};  // left and right, as shares of the probes' length
+  AIAsyncJob_TraceLinesAgainstGeometry* m_TraceJob = nullptr;
+};
