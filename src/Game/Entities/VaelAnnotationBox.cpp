@@ -3,7 +3,9 @@
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
 #include "Game/App/GameModule.h"
+#include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/VaelGame.h"
 
 V_DEFINE_CLASS(VaelAnnotationBox, VisObject3D_cl, GameModule);
 V_REGISTER_VARIABLES(VaelAnnotationBox, VaelAnnotationBox_BuildVarList, "A box that tells something about a place");
@@ -33,13 +35,15 @@ bool VaelAnnotationBox::ContainsPoint(const hkvVec3& point) const
 void VaelAnnotationBox::Register()
 {
   m_IsRegistered = true;
+  if (VaelGame* game = VaelGame::Get(); game && m_eBoxType != kAnnotationBox_CamperBox)
+    game->GetCoverFinder().AddAnnotationBox(*this);
   Announce(g_Callbacks.OnAnnotationBoxAdded);
-  // TODO(entities): add boxes that allow or forbid leaps to the cover finder's list.
 }
 
 void VaelAnnotationBox::Unregister()
 {
-  // TODO(entities): remove it from the cover finder's list.
+  if (VaelGame* game = VaelGame::Get())
+    game->GetCoverFinder().RemoveAnnotationBox(*this);
   m_IsRegistered = false;
   Announce(g_Callbacks.OnAnnotationBoxRemoved);
 }

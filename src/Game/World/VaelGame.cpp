@@ -12,11 +12,14 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/ToneMappingProfiling.h"
+#include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/Entities/Cover/VaelCover.h"
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/GUI/GameModeManager.h"
@@ -44,7 +47,6 @@ VaelGame* VaelGame::Get()
 
 // Life
 
-// TODO(avatar): create the camera manager and the cover finder.
 VaelGame::VaelGame()
     : m_AsyncManager(std::make_unique<XaitAsyncManager>()),
       m_Components(std::make_unique<ComponentRegistry>()),
@@ -52,6 +54,8 @@ VaelGame::VaelGame()
       m_Events(std::make_unique<GameEventDispatcher>()),
       m_DebugPrimitives(std::make_unique<DebugPrimitiveManager>()),
       m_InputMap(std::make_unique<VaelInputMap>()),
+      m_CameraManager(std::make_unique<CameraManager>()),
+      m_CoverFinder(new CoverFinder),
       m_SelectionManager(std::make_unique<SelectionManager>())
 {
   g_Game = this;
@@ -73,7 +77,9 @@ bool VaelGame::Initialize()
   PreloadSharedAnimations();
   LoadMenuBackgroundTextures(false, *GetGameModeManager()->FindMainMenuMode());
   m_IsPreloading = false;
-  // TODO(avatar): load the experience rules, the camera modes and the cover finder's settings.
+  // TODO(avatar): load the experience rules.
+  m_CameraManager->Init();
+  m_CoverFinder->Init();
   // TODO(ai): load projectiles, weapons and grenades, then call AIModule::Init.
   m_SelectionManager->Init();  // after the AI, whose stimuli it needs
   VideoMode::LoadSubtitles();
@@ -113,12 +119,12 @@ void VaelGame::Update()
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
   // TODO(cutscenes): count down the hold time of cinematic dialogues (HoldCinematicDialog, UpgradeToCinematicDialog).
   GrannyFileCache::UpdatePendingJobs();
-  // TODO(avatar): update the camera.
+  m_CameraManager->Update(seconds);
   FollowFreeCamera();  // TODO(avatar): drop this once the avatar drives zone streaming.
   m_Jobs->Step(seconds);
   m_Events->Dispatch();
   m_SelectionManager->Update();
-  // TODO(entities): UpdateCoverVisibility; covers raise OnCoverAdded and OnCoverRemoved.
+  UpdateCoverVisibility();
   // TODO(cutscenes): update the AutoPlayDriver.
   VaelPhysicBlocker::DebugDrawAll();
   DrawCollisionDebug();

@@ -10,9 +10,11 @@
 #include <memory>
 #include <optional>
 
+class CameraManager;
 class CheatMenu;
 class ComponentRegistry;
 class ConsoleArgs;
+class CoverFinder;
 class DebugPrimitiveManager;
 class GUIIngame;
 class GameEventDispatcher;
@@ -72,6 +74,8 @@ public:
   GameEventDispatcher& GetEvents() const { return *m_Events; }
   DebugPrimitiveManager& GetDebugPrimitives() const { return *m_DebugPrimitives; }
   XaitAsyncManager& GetAsyncManager() const { return *m_AsyncManager; }
+  CameraManager& GetCameraManager() const { return *m_CameraManager; }
+  CoverFinder& GetCoverFinder() const { return *m_CoverFinder; }
   SelectionManager& GetSelectionManager() const { return *m_SelectionManager; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
   PlayGameMode* GetPlayGameMode() const;                          // null while another mode is current
@@ -188,6 +192,8 @@ private:
   std::unique_ptr<GameEventDispatcher> m_Events;
   std::unique_ptr<DebugPrimitiveManager> m_DebugPrimitives;
   std::unique_ptr<VaelInputMap> m_InputMap;
+  std::unique_ptr<CameraManager> m_CameraManager;
+  VSmartPtr<CoverFinder> m_CoverFinder;
   std::unique_ptr<SelectionManager> m_SelectionManager;
   std::unique_ptr<GUIIngame> m_GUIIngame;
   std::unique_ptr<CheatMenu> m_CheatMenu;

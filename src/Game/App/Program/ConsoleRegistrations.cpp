@@ -5,7 +5,9 @@
 #include "Game/Animations/TestEntity.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/MemoryOverlay.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Entities/Cover/VaelCover.h"
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/Entities/VaelStagePortal.h"
@@ -20,7 +22,7 @@ void RegisterConsoleRecords()
   RegisterFreeCameraConsole();
   // TODO(avatar): the avatar's records, with leak_memory, throw_exception and throw_exception2.
   // TODO(ai): enemies.
-  // TODO(entities): covers.
+  RegisterCoverConsole();
 
   RegisterTestEntityConsole();
   RegisterGrannyConsole();
@@ -28,7 +30,7 @@ void RegisterConsoleRecords()
 
   RegisterStagePortalConsole();
   RegisterGameConsole();
-  // TODO(avatar): camera; g_homoSuperior has no reader yet.
+  RegisterCameraConsole();
   // TODO(cutscenes): g_drawPhonemDebug has no reader yet.
 
   RegisterSteeringConsole();

@@ -12,6 +12,7 @@
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
+#include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -51,7 +52,7 @@ void PlayGameMode::Update()
 
 void PlayGameMode::ParallelRenderThink()
 {
-  // TODO(entities): CoverFinder::Update.
+  VaelGame::Get()->GetCoverFinder().Update();
   // TODO(avatar): SelectionManager::UpdateCandidates.
 }
 

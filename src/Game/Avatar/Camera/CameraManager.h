@@ -1,0 +1,141 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Base/VString.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+class CameraMode;
+class TiXmlElement;
+class VisObject3D_cl;
+struct hkvMat3;
+enum class CameraModeType : int32_t;
+
+// The modes that the program asks for. "CameraModes.xml" defines them by these numbers.
+enum CameraModeId : int32_t
+{
+  kCameraMode_None = 0,
+  kCameraMode_Walk = 1,
+  kCameraMode_Run = 2,
+  kCameraMode_CoverLeft = 3,
+  kCameraMode_CoverRight = 4,
+  kCameraMode_Sneak = 5,
+  kCameraMode_Stand = 6,
+  kCameraMode_Teleport = 7,  // also that of cutscenes with a target
+  kCameraMode_Ledge = 9,
+  kCameraMode_Drag = 10,
+  kCameraMode_SneakStand = 12,
+  kCameraMode_SneakDrag = 13,
+  kCameraMode_Death = 14,  // circles its target
+  kCameraMode_Circle = 15  // the same
+};
+
+// Smoothing after a switch of modes: factors below 1 slow the change of each value down. They rise to 1 over the time.
+struct CameraBlend
+{
+  float distance = 1.0f;
+  float height = 1.0f;
+  float side = 1.0f;
+  float time = 0.0f;  // seconds
+};
+
+// What the camera focuses on; distances in centimetres.
+struct DepthOfFieldParams
+{
+  float nearFocus = 0.0f;
+  float focusPoint = 0.0f;
+  float focusDepth = 90000000.0f;
+  float focusDepthSecond = 90000000.0f;
+  float blurRadius = 0.0f;
+  float blurScaleX = 1.0f;
+  float blurScaleY = 1.0f;
+  float blurOffsetX = 0.0f;
+  float blurOffsetY = 0.0f;
+};
+
+// Swings about and along the camera's axes that fade out. Speeds are shakes per second, limits degrees or centimetres.
+struct CameraShake
+{
+  hkvVec3 axisSpeeds;
+  hkvVec3 axisLimits;
+  float rollSpeed = 0.0f;
+  float duration = 0.0f;  // milliseconds
+  float pitchSpeed = 0.0f;
+  float rollLimit = 0.0f;
+  float pitchLimit = 0.0f;
+  float yawSpeed = 0.0f;
+  float yawLimit = 0.0f;
+  bool isPlayerCameraOnly = false;  // leaves the cameras of cutscenes still
+};
+
+// The player's camera: its modes, its focus, its field of view and its shakes. The game object owns it. Main thread
+// only.
+class CameraManager
+{
+public:
+  CameraManager();
+  ~CameraManager();
+  void Init();                 // loads the modes
+  void Update(float seconds);  // once a frame, after the entities have moved
+
+  // While set, the player's camera moves the main camera. Whoever shows something else clears it.
+  bool m_IsPlayerCameraActive = false;
+  void StopHandheldManipulation();  // clears it and ends the effects of the player's camera
+
+  // Modes. A switch to the current mode and target does nothing; one to an undefined mode gives the camera away.
+  void SwitchMode(int modeId, VisObject3D_cl* target, const CameraBlend& blend);
+  void SwitchModeWithTarget(VisObject3D_cl* target, int modeId) { SwitchMode(modeId, target, m_SwitchSmoothness); }
+  void SwitchModeKeepTarget(int modeId);
+  int GetCurrentModeId() const { return m_CurrentModeId; }
+  CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // or null
+  hkvVec3 GetActiveModePosition() const;                        // zero unless the player's camera is active
+  bool LoadModesFile(const VString& path, bool reload);
+  void ClearModes();
+
+  // Player settings
+  void UpdateInvertY();
+  void UpdateSensitivity();
+  bool IsInvertY() const { return m_IsInvertY; }
+  bool IsNotInvertY() const { return !m_IsInvertY; }
+  float m_SensitivityX = 1.0f;
+  float m_SensitivityY = 1.0f;
+  bool m_ScalesSensitivityByZoom = false;
+  float m_ZoomFieldOfView = 0.0f;  // degrees; 0 for no zoom
+
+  // Depth of field. Values that aren't finite are ignored.
+  void ResetParameters();  // leaves the zoom field of view
+  void SetModeOverrides(float focusDepth, float focusPoint, float blurRadius);
+  struct ViewParameters  // while the camera turns fast
+  {
+    float nearFocus;
+    float focusPoint;
+    float focusDepth;
+    float focusDepthSecond;
+    float speedMax;  // degrees per second at which they apply in full
+    float blurScale;
+    float blurOffsetScale;
+  };
+  ViewParameters GetViewParameters() const;
+  void CopyViewParameters(const ViewParameters& parameters);
+  void SyncRenderContext();                                      // resets them
+  void SetHandheldManipulation(float yawRate, float pitchRate);  // blurs along the turn; 1 is the full speed
+  bool m_HasMotionDepthOfField = true;
+
+  // Shakes. A new one is ignored while one runs. The rumble factor is the pad's share in it.
+  void AddCameraShake(const CameraShake& shake, float rumbleFactor);
+  void ClearShakes();
+
+private:
+  int m_CurrentModeId = kCameraMode_None;
+  CameraMode* m_CurrentMode = nullptr;
+  CameraBlend m_SwitchSmoothness{0.2f, 0.2f, 0.2f, 1.5f};
+  bool m_IsInvertY = false;
+};
+
+// Of the main view; false without one.
+bool GetDepthOfFieldParameters(float& focusPoint, float& focusDepth, float& blurRadius);
+
+void RegisterCameraConsole();

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Engine/Base/Math/Matrix.h"
+#include "Engine/Scene/Object3D.h"
+
+class CameraManager;
+class TiXmlElement;
+struct CameraBlend;
+
+// The numbers are those of the "type" names in "CameraModes.xml".
+enum class CameraModeType : int32_t
+{
+  Fixed = 1,  // known to the file only: it makes no mode
+  Orbit = 2,
+  HeadMounted = 3
+};
+
+// A way of looking at a target. The camera manager owns the modes and advances the current one once a frame. Distances
+// are centimetres, angles degrees; a positive pitch looks down.
+class CameraMode
+{
+public:
+  explicit CameraMode(const CameraManager& manager);
+  virtual ~CameraMode() = default;
+  CameraMode(const CameraMode&) = delete;
+  CameraMode& operator=(const CameraMode&) = delete;
+
+  virtual void Load(const TiXmlElement& element, bool reload);  // a reload leaves the view where it is
+  virtual CameraModeType GetType() const = 0;
+
+  // Choosing the view. With snap the main camera takes it at once.
+  virtual void OnActivate(const hkvVec3& point, bool snap) = 0;           // looks at the target from the point's side
+  virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;  // nothing when it is that near already
+  virtual void TakeOverFromCamera() { SnapToTarget(); }                   // keeps the direction of the main camera
+  virtual void CopyFrom(const CameraMode& previous);
+
+  // Moves the view by a frame, in steps of one millisecond, so that it moves alike at every frame rate.
+  void Advance(const CameraBlend& blend, float seconds);
+  virtual float GetDistanceError() const = 0;  // how far distance, height and side are from what the mode wants
+  float GetFieldOfView() const;                // horizontal, from the player's settings
+
+  VisObject3D_cl* GetTarget() const { return m_Target.Get(); }  // null without one, or when it has gone
+  void SetTarget(VisObject3D_cl* target) { m_Target = target; }
+  const hkvVec3& GetCameraPosition() const { return m_CameraPosition; }
+  const hkvQuat& GetCameraRotation() const { return m_CameraRotation; }
+
+  float Smoothness = 0.5f;  // rate per second at which the view approaches what is wanted
+  float FOVMod = 1.0f;      // factor on the player's field of view
+
+protected:
+  virtual void Step(const CameraBlend& blend, float seconds, bool isLast) = 0;
+  void SnapToTarget();
+
+  const CameraManager& m_Manager;
+  hkvVec3 m_TargetPosition;  // follows the target smoothly within a frame
+  hkvMat3 m_TargetRotation;
+  hkvVec3 m_CameraPosition;
+  hkvQuat m_CameraRotation;
+  float m_MouseSmoothingFactor;  // 0 to 1
+  float m_MouseSmoothingTime;    // seconds
+
+private:
+  float m_StepRemainder = 0.0f;  // seconds
+  bool m_IsStepping = false;
+  VWeakPtr<VisObject3D_cl> m_Target;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Game/Entities/Cover/VaelDockingObject.h"
+
+// A place where guards take cover. It is announced through OnCoverAdded and OnCoverRemoved.
+class VaelCover : public VaelDockingObject
+{
+  V_DECLARE_CLASS
+
+public:
+  void OnLoaded() override;
+
+protected:
+  void OnDispose() override;
+
+private:
+  bool m_IsRegistered = false;
+};
+
+void UpdateCoverVisibility();  // once a frame: follows g_showVaelCovers
+void RegisterCoverConsole();

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Engine/Scene/Meshes/StaticMesh.h"
+
+#include <array>
+
+class VaelDockingObject;
+
+// Held by the character that uses a docking object. It outlives the object, which may stream out meanwhile.
+class LedgeOccupancy : public VRefTarget
+{
+public:
+  explicit LedgeOccupancy(VaelDockingObject& object) : m_Object(&object) {}
+  VaelDockingObject* GetObject() const { return m_Object; }  // null once it has gone
+
+private:
+  friend class VaelDockingObject;
+  VaelDockingObject* m_Object;
+};
+
+// The faces of the mesh's bounding box, in the order of the level files.
+enum class DockingSide
+{
+  PlusX,
+  PlusY,
+  MinusY,
+  MinusX
+};
+inline constexpr int kDockingSideCount = 4;
+
+// An invisible static mesh along a wall or an edge. Characters may use the sides of its box that are switched on.
+class VaelDockingObject : public VisStaticMeshInstance_cl, public IVisCallbackHandler_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  VaelDockingObject();
+  ~VaelDockingObject() override;
+  static void VaelDockingObject_BuildVarList(VARIABLE_LIST& list);
+
+  // Life
+  void Serialize(VArchive& archive) override;
+  bool WantsDeserializationCallback() const override { return true; }
+  void OnDeserializationCallback() override { OnLoaded(); }
+  virtual void OnLoaded();
+
+  bool HasSide(DockingSide side) const { return m_HasSide[static_cast<size_t>(side)]; }
+  LedgeOccupancy* GetOccupancy();  // created on first use
+
+  // Debugging
+  void SetShown(bool isShown);
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+
+protected:
+  void OnDispose() override;
+
+private:
+  template <DockingSide Side>
+  static void AddSideVariable(VARIABLE_LIST& list, const char* name, const char* helpText);
+
+  std::array<bool, kDockingSideCount> m_HasSide{};
+  std::array<int32_t, 2> m_Values{};  // stored with the level; without a meaning
+  bool m_IsShown = false;
+  VSmartPtr<LedgeOccupancy> m_Occupancy;
+};
