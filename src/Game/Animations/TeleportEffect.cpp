@@ -7,6 +7,7 @@
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/World/JobList.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
@@ -83,6 +84,21 @@ void TeleportEffect::ReleaseSharedResources()
 
 // Phases
 
+static void ShakePlayerCamera(float milliseconds, float rumbleFactor)
+{
+  VaelGame::Get()->GetCameraManager().AddCameraShake({.axisSpeeds = {1, 1, 1},
+                                                      .axisLimits = {3, 3, 3},
+                                                      .rollSpeed = 3.0f,
+                                                      .duration = milliseconds,
+                                                      .pitchSpeed = 3.0f,
+                                                      .rollLimit = 3.0f,
+                                                      .pitchLimit = 3.0f,
+                                                      .yawSpeed = 3.0f,
+                                                      .yawLimit = 3.0f,
+                                                      .isPlayerCameraOnly = true},
+                                                     rumbleFactor);
+}
+
 void TeleportEffect::StartVanish()
 {
   m_TrailTime = kTrailTime;
@@ -96,8 +112,8 @@ void TeleportEffect::StartVanish()
       m_VanishEffect->AddConstraint(affector);
   m_VanishJobs = StartFade(true);
   m_FlightDelay = kFlightDelay;
-  // TODO(avatar): with m_CameraShake, shake the player's camera for 1000 ms without rumble: axis speeds 1, all other
-  // speeds and all limits 3.
+  if (m_CameraShake)
+    ShakePlayerCamera(1000.0f, 0.0f);
   m_VanishSound = PlaySoundEvent("vael/sfx/character/teleport_new");
 }
 
@@ -117,7 +133,8 @@ void TeleportEffect::StartAppear()
   m_Phase = TeleportPhase::Appearing;
   m_AppearTime = kAppearTime;
   m_AppearJobs = StartFade(false);
-  // TODO(avatar): with m_CameraShake, the shake of StartVanish for 500 ms with full rumble.
+  if (m_CameraShake)
+    ShakePlayerCamera(500.0f, 1.0f);
   StopVanishSound();
   PlaySoundEvent(IsAppearSilent() ? "vael/sfx/character/teleport_appear_silent" : "vael/sfx/character/teleport_appear");
   if (m_Owner)

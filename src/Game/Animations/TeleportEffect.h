@@ -60,7 +60,7 @@ private:
 
   VWeakPtr<VisBaseEntity_cl> m_Owner;
   VWeakPtr<VisBaseEntity_cl> m_MeshSource;
-  [[maybe_unused]] bool m_CameraShake;  // TODO(avatar): shake the camera with it.
+  bool m_CameraShake;
 
   TeleportPhase m_Phase = TeleportPhase::Done;
   float m_TrailTime = 0.0f;    // seconds until the limbs pull evenly

@@ -12,6 +12,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -198,7 +199,9 @@ void VaelGame::PopBlock(BlockKind kind)
 
 void VaelGame::OnFirstBlockPushed(BlockKind kind)
 {
-  // TODO(avatar): the input block stops the avatar's movement, the camera block the player's camera.
+  // TODO(avatar): the input block stops the avatar's movement.
+  if (kind == BlockKind::CameraManager)
+    m_CameraManager->StopHandheldManipulation();
   if (kind == BlockKind::Gui)
     m_GUIIngame->SetVisible(false);  // TODO(ai): and disable the radar.
   if (kind == BlockKind::Borders && GetPlayGameMode())
@@ -207,7 +210,8 @@ void VaelGame::OnFirstBlockPushed(BlockKind kind)
 
 void VaelGame::OnLastBlockPopped(BlockKind kind)
 {
-  // TODO(avatar): the player's camera takes over again.
+  if (kind == BlockKind::CameraManager)
+    m_CameraManager->TakeOver();
   if (kind == BlockKind::Gui && GetPlayGameMode())
     m_GUIIngame->SetVisible(true);  // TODO(ai): and enable the radar.
   if (kind == BlockKind::Borders)   // in any mode, or the bars would stay forever
@@ -218,6 +222,22 @@ void VaelGame::ChangeBlockCount(BlockKind kind, int change)
 {
   int& count = m_Blocks[static_cast<size_t>(kind)];
   count = std::max(0, count + change);
+}
+
+// Camera
+
+void VaelGame::AttachPlayerCamera()
+{
+  if (!m_Avatar)
+    return;
+  m_CameraManager->TakeOver();
+  Avatar::AttachCamera(static_cast<Avatar*>(m_Avatar));
+}
+
+void VaelGame::DetachPlayerCamera()
+{
+  m_CameraManager->StopHandheldManipulation();
+  m_CameraManager->SwitchMode(kCameraMode_None, nullptr, {});
 }
 
 // Mouse
@@ -305,7 +325,7 @@ VString SplitPathAtSeparator(const VString& sceneName)
 
 void VaelGame::OnSceneUnloaded()
 {
-  // TODO(avatar): detach the camera and clear what it follows.
+  DetachPlayerCamera();
   // TODO(cutscenes): reset the cinematic dialogue.
   if (IsBlocked(BlockKind::Borders))
     OnLastBlockPopped(BlockKind::Borders);

@@ -107,6 +107,10 @@ public:
   int GetBlockCount(BlockKind kind) const { return m_Blocks[static_cast<size_t>(kind)]; }
   bool IsBlocked(BlockKind kind) const { return GetBlockCount(kind) > 0; }
 
+  // The player's camera follows the avatar while it is attached; no effect without an avatar
+  void AttachPlayerCamera();
+  void DetachPlayerCamera();
+
   // The mouse is captured while the hold count is above 0; every hold needs a release
   void HoldMouseCapture();
   void ReleaseMouseCapture();

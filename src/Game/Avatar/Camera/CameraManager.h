@@ -1,17 +1,16 @@
 #pragma once
 
-#include "Engine/Base/Math/Vector.h"
+#include "Engine/Base/Math/Matrix.h"
 #include "Engine/Base/VString.h"
 
 #include <map>
 #include <memory>
-#include <optional>
 #include <vector>
 
 class CameraMode;
 class TiXmlElement;
+class TiXmlNode;
 class VisObject3D_cl;
-struct hkvMat3;
 enum class CameraModeType : int32_t;
 
 // The modes that the program asks for. "CameraModes.xml" defines them by these numbers.
@@ -76,14 +75,17 @@ struct CameraShake
 class CameraManager
 {
 public:
+  // Life
   CameraManager();
   ~CameraManager();
   void Init();                 // loads the modes
   void Update(float seconds);  // once a frame, after the entities have moved
 
-  // While set, the player's camera moves the main camera. Whoever shows something else clears it.
+  // While it is active, the player's camera moves the main camera. Whoever shows something else stops it meanwhile.
   bool m_IsPlayerCameraActive = false;
-  void StopHandheldManipulation();  // clears it and ends the effects of the player's camera
+  void TakeOver();
+  void StopHandheldManipulation();
+  bool m_StaysBehindTarget = false;
 
   // Modes. A switch to the current mode and target does nothing; one to an undefined mode gives the camera away.
   void SwitchMode(int modeId, VisObject3D_cl* target, const CameraBlend& blend);
@@ -91,7 +93,8 @@ public:
   void SwitchModeKeepTarget(int modeId);
   int GetCurrentModeId() const { return m_CurrentModeId; }
   CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // or null
-  hkvVec3 GetActiveModePosition() const;                        // zero unless the player's camera is active
+  bool IsCircling() const { return m_CurrentModeId == kCameraMode_Death || m_CurrentModeId == kCameraMode_Circle; }
+  hkvVec3 GetActiveModePosition() const;  // zero unless the player's camera is active
   bool LoadModesFile(const VString& path, bool reload);
   void ClearModes();
 
@@ -126,13 +129,83 @@ public:
 
   // Shakes. A new one is ignored while one runs. The rumble factor is the pad's share in it.
   void AddCameraShake(const CameraShake& shake, float rumbleFactor);
-  void ClearShakes();
+  void ClearShakes() { m_Shakes.clear(); }
+
+  int GetCollisionProfilingElement() const { return m_FirstProfilingElement + 2; }
 
 private:
+  struct RunningShake : CameraShake
+  {
+    float timeLeft = 0.0f;  // milliseconds
+  };
+  struct View
+  {
+    hkvVec3 position;
+    hkvMat3 rotation;
+    bool operator==(const View&) const = default;
+  };
+
+  using ModeKey = std::pair<CameraModeType, int>;
+
+  // CameraModesFile.cpp
+  void CreateDefaultModes();
+  bool ReadModesFile(const TiXmlNode& document, bool reload, VString& fault);
+  void ReadMode(const TiXmlElement& element, bool reload, VString& fault);
+  template <typename Mode>
+  void LoadMode(const ModeKey& key, const TiXmlElement& element, bool reload, VString& fault);
+
+  // CameraManager.cpp
+  CameraMode* FindMode(const ModeKey& key) const;
+  bool MovesMainCamera() const;
+  void UpdateSwitchBlend(float seconds);
+  void UpdateFieldOfView(float seconds);
+
+  // CameraEffects.cpp
+  static void PushDepthOfField(const DepthOfFieldParams& focus);
+  void UpdateDepthOfField(float seconds);
+  void UpdateMotionDepthOfField(const hkvVec3& previousDirection, float seconds);
+  static void RumblePad(const CameraShake& shake, float factor);
+  void UpdateShakes(float seconds);
+  void TakeBackShake();
+  void ShakeMainCamera();
+  void EvaluateShake(const RunningShake& shake, const hkvMat3& rotation, hkvVec3& position, hkvVec3& angles) const;
+
+  std::map<ModeKey, std::unique_ptr<CameraMode>> m_Modes;
+  VString m_LoadedFile;     // "" before the first successful load
+  VString m_ReportedFault;  // a fault is reported once, however often the file is read
+  CameraModeType m_CurrentType;
   int m_CurrentModeId = kCameraMode_None;
   CameraMode* m_CurrentMode = nullptr;
   CameraBlend m_SwitchSmoothness{0.2f, 0.2f, 0.2f, 1.5f};
+  CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // of the last switch
   bool m_IsInvertY = false;
+
+  // The current sets approach their targets. The motion set has its weight while the camera turns.
+  DepthOfFieldParams m_DefaultFocus, m_TargetDefaultFocus;
+  DepthOfFieldParams m_MotionFocus, m_TargetMotionFocus;
+  float m_AngularSpeed = 0.0f;  // of the main camera, degrees per second
+  float m_MotionWeight = 0.0f;  // 0 to 1
+  float m_MotionSpeedMax = 0.0f;
+  float m_MotionBlurScale = 0.0f;
+  float m_MotionBlurOffsetScale = 0.0f;
+
+  std::vector<RunningShake> m_Shakes;
+  View m_StillView;   // without the shake
+  View m_ShakenView;  // as the last frame left the main camera
+  int m_FirstProfilingElement = 0;
+};
+
+// Stops the player's camera as long as this exists.
+class PlayerCameraPause
+{
+public:
+  PlayerCameraPause();
+  ~PlayerCameraPause();
+  PlayerCameraPause(const PlayerCameraPause&) = delete;
+  PlayerCameraPause& operator=(const PlayerCameraPause&) = delete;
+
+private:
+  bool m_WasActive;
 };
 
 // Of the main view; false without one.

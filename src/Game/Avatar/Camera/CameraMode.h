@@ -15,6 +15,18 @@ enum class CameraModeType : int32_t
   HeadMounted = 3
 };
 
+// An element of "CameraModes.xml" with one child for each value. The first fault in the file is noted with its line.
+class CameraFileElement
+{
+public:
+  CameraFileElement(const TiXmlElement& element, VString& fault) : m_Element(element), m_Fault(fault) {}
+  void Read(const char* child, float& value, const char* attribute = "value");  // a faulty text leaves the value
+
+private:
+  const TiXmlElement& m_Element;
+  VString& m_Fault;  // "" while there is none
+};
+
 // A way of looking at a target. The camera manager owns the modes and advances the current one once a frame. Distances
 // are centimetres, angles degrees; a positive pitch looks down.
 class CameraMode
@@ -25,17 +37,18 @@ public:
   CameraMode(const CameraMode&) = delete;
   CameraMode& operator=(const CameraMode&) = delete;
 
-  virtual void Load(const TiXmlElement& element, bool reload);  // a reload leaves the view where it is
+  virtual void Load(CameraFileElement& element, bool reload);  // a reload leaves the view where it is
   virtual CameraModeType GetType() const = 0;
 
   // Choosing the view. With snap the main camera takes it at once.
   virtual void OnActivate(const hkvVec3& point, bool snap) = 0;           // looks at the target from the point's side
-  virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;  // nothing when it is that near already
+  virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;  // unless it is that near already
   virtual void TakeOverFromCamera() { SnapToTarget(); }                   // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
 
   // Moves the view by a frame, in steps of one millisecond, so that it moves alike at every frame rate.
   void Advance(const CameraBlend& blend, float seconds);
+  void ApplyToMainCamera() const;
   virtual float GetDistanceError() const = 0;  // how far distance, height and side are from what the mode wants
   float GetFieldOfView() const;                // horizontal, from the player's settings
 
@@ -52,15 +65,15 @@ protected:
   void SnapToTarget();
 
   const CameraManager& m_Manager;
-  hkvVec3 m_TargetPosition;  // follows the target smoothly within a frame
+  hkvVec3 m_TargetPosition;  // reaches the target's position with the last step of a frame
   hkvMat3 m_TargetRotation;
   hkvVec3 m_CameraPosition;
   hkvQuat m_CameraRotation;
-  float m_MouseSmoothingFactor;  // 0 to 1
+  float m_MouseSmoothingFactor;  // 0 to 1: the share of a mouse movement that is smoothed
   float m_MouseSmoothingTime;    // seconds
+  bool m_IsStepping = false;
 
 private:
   float m_StepRemainder = 0.0f;  // seconds
-  bool m_IsStepping = false;
   VWeakPtr<VisObject3D_cl> m_Target;
 };

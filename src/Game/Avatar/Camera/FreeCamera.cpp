@@ -13,6 +13,7 @@
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -42,14 +43,16 @@ VisObject3D_cl* GetViewCamera()
 
 void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction)
 {
-  // TODO(avatar): detach the player's camera.
+  VaelGame::Get()->DetachPlayerCamera();
   CreateFreeMouseCamera(position, direction);
 }
 
 void CloseFreeCamera()
 {
+  if (!g_FreeCamera)
+    return;
   VisGame_cl::RemoveEntity(g_FreeCamera.Get());
-  // TODO(avatar): attach the player's camera again.
+  VaelGame::Get()->AttachPlayerCamera();
 }
 
 void ToggleFreeCamera()

@@ -3,14 +3,18 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Game/App/GameModule.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/World/VaelGame.h"
 
+#include <optional>
+
 V_DEFINE_CLASS(MessageBoxDialog, VDialog, GameModule);
 
 static MessageBoxDialog* g_CurrentMessageBox = nullptr;  // cleared when the box closes
+static std::optional<PlayerCameraPause> g_CameraPause;   // while any box is open
 
 // Opening and closing
 
@@ -97,7 +101,8 @@ void MessageBoxDialog::TakeModal()
   m_HoldsModal = true;
   game->guiModal = true;
   ++game->modalCount;
-  // TODO(avatar): the first box switches the camera manager's input off.
+  if (game->modalCount == 1)
+    g_CameraPause.emplace();
 }
 
 void MessageBoxDialog::ReleaseModal()
@@ -108,7 +113,11 @@ void MessageBoxDialog::ReleaseModal()
     return;
   game->guiModal = false;
   --game->modalCount;
-  // TODO(avatar): after the last box, switch the camera's input on again and let it reload its input tuning.
+  if (game->modalCount > 0)
+    return;
+  g_CameraPause.reset();
+  game->GetCameraManager().UpdateInvertY();
+  game->GetCameraManager().UpdateSensitivity();
 }
 
 // Buttons

@@ -68,7 +68,7 @@ VString ExpandConsoleVariables(const VString& text)
 CheatMenu::CheatMenu() : m_Title("GUI/cheatmenu.txt")
 {
   Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
-  // TODO(avatar): return the avatar to idle; switch camera control off, reset its parameters and its handheld shake.
+  // TODO(avatar): return the avatar to idle.
   m_RaisedMessageLimit = VisMessage_cl::GetMaxLines() < 1;
   if (m_RaisedMessageLimit)
   {
@@ -96,7 +96,7 @@ void CheatMenu::Close()
   if (!std::exchange(m_IsOpen, false))
     return;
   Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(this);
-  // TODO(avatar): switch camera control on again if it was on, and reset the camera's parameters.
+  m_CameraPause.reset();
   if (m_RaisedMessageLimit && VisMessage_cl::GetMaxLines() == 1)
     VisMessage_cl::SetMaxLines(m_SavedMessageLimit);
   m_Panel = nullptr;

@@ -4,6 +4,9 @@
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
 #include "Engine/Gui/Rectangle.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+
+#include <optional>
 
 class VisScreenMask_cl;
 
@@ -47,6 +50,7 @@ private:
   bool m_RaisedMessageLimit = false;
   int m_SavedMessageLimit = -1;  // of the engine's message list
   bool m_IsOpen = true;
+  std::optional<PlayerCameraPause> m_CameraPause{std::in_place};
 };
 
 // Replaces each "$name" by the value of that console variable; an unknown name by nothing.

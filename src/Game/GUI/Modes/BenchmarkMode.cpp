@@ -12,6 +12,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -37,12 +38,12 @@ void BenchmarkMode::OnEnter()
 {
   m_Path = VisGame_cl::SearchPath("BenchmarkPath");
   m_Log = Vision::File.Create(GetBenchmarkLogName(VaelGame::Get()->m_SceneName).AsChar());
-  // TODO(avatar): switch the camera manager's handheld motion off.
 
   hkvVec3 start;
   if (!m_Path || !m_Path->EvalPointSmooth(0.0f, start))
     return;
   CloseFreeCamera();
+  VaelGame::Get()->GetCameraManager().StopHandheldManipulation();
   EnterBenchmarkZone(start);
 }
 

@@ -3,6 +3,8 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/ObjectState.h"
@@ -47,9 +49,24 @@ void ExchangeMissionGoals(VaelSaveGame& stream)
   }
 }
 
-// TODO(avatar): save the position of the player's camera mode instead of the free camera's.
+// Restored after the avatar, at which it looks.
+void ExchangePlayerCamera(VaelSaveGame& stream)
+{
+  const CameraManager& manager = VaelGame::Get()->GetCameraManager();
+  hkvVec3 position = manager.GetActiveModePosition();
+  stream.Exchange(position);
+  CameraMode* mode = manager.GetCurrentMode();
+  if (stream.IsWriting() || !mode)
+    return;
+  if (position.IsZero())
+    mode->ResetBehindTarget(0.0f, true);
+  else
+    mode->OnActivate(position, true);
+}
+
 void ExchangeCamera(VaelSaveGame& stream)
 {
+  ExchangePlayerCamera(stream);
   VisObject3D_cl* camera = GetFreeCamera();
   bool isFree = camera != nullptr;
   stream.Exchange(isFree);
@@ -203,8 +220,8 @@ constexpr struct
   void (*exchange)(VaelSaveGame& stream);
 } kBlocks[] = {
     {"LEVL", false, ExchangeLevel},        {"FLAG", true, ExchangeGlobalFlags},  // the avatar's skills among them
-    {"GOAL", false, ExchangeMissionGoals}, {"CAMR", false, ExchangeCamera},     {"STRT", true, ExchangeStartStage},
-    {"STAG", false, ExchangeStages},       {"ZONE", false, ExchangeZones},
+    {"GOAL", false, ExchangeMissionGoals}, {"STRT", true, ExchangeStartStage},  {"STAG", false, ExchangeStages},
+    {"ZONE", false, ExchangeZones},        {"CAMR", false, ExchangeCamera},
 };
 constexpr size_t kNameLength = 4;
 }

@@ -4,6 +4,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/ProgressBars.h"
@@ -110,8 +111,10 @@ void OptionsPageDialog::OnSettingChanged(const Settings& settings, const VString
     GetVaelApp()->SetBrightness(settings.GetFloat(key));
   else if (key.EqualsI("graphics.gamma"))
     GetVaelApp()->SetGamma(settings.GetFloat(key) * kNeutralGamma);
-  // TODO(avatar): "gameplay.invertcontrollery" calls CameraManager::UpdateInvertY; "gameplay.x_sensitivity" and
-  // "gameplay.y_sensitivity" set CameraManager::m_SensitivityX and m_SensitivityY to 4 ^ (value - 1).
+  else if (key.EqualsI("gameplay.invertcontrollery"))
+    VaelGame::Get()->GetCameraManager().UpdateInvertY();
+  else if (key.EqualsI("gameplay.x_sensitivity") || key.EqualsI("gameplay.y_sensitivity"))
+    VaelGame::Get()->GetCameraManager().UpdateSensitivity();
 }
 
 // Rows

@@ -1,0 +1,127 @@
+#include "Game/Avatar/Camera/CameraMode.h"
+
+#include "Engine/Base/Files/Xml.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderSetup.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+// The file
+
+void CameraFileElement::Read(const char* child, float& value, const char* attribute)
+{
+  const TiXmlElement* element = m_Element.FirstChildElement(child);
+  const char* text = element ? element->Attribute(attribute) : nullptr;
+  float number = 0.0f;
+  if (text && *text && ParseFloat(text, number) && std::isfinite(number))
+    value = number;
+  else if (m_Fault.IsEmpty())
+    m_Fault = VFormat("(%i): '%s' needs a child '%s' with a number in '%s'", element ? element->Row() : m_Element.Row(),
+                      m_Element.Value(), child, attribute);
+}
+
+void CameraMode::Load(CameraFileElement& element, bool /*reload*/)
+{
+  element.Read("Smoothness", Smoothness);
+  element.Read("FOVMod", FOVMod);
+}
+
+// Life
+
+CameraMode::CameraMode(const CameraManager& manager) : m_Manager(manager)
+{
+  constexpr float kLeastSmoothingTime = 0.016f;
+  const Settings& settings = GetGameGlobals()->GetSettings();
+  m_MouseSmoothingFactor = std::clamp(settings.GetFloat("Mouse.SmoothingFactor"), 0.0f, 1.0f);
+  m_MouseSmoothingTime = std::max(settings.GetFloat("Mouse.SmoothingTime"), kLeastSmoothingTime);
+}
+
+void CameraMode::SnapToTarget()
+{
+  const VisObject3D_cl* target = GetTarget();
+  if (!target || m_IsStepping)
+    return;
+  m_TargetPosition = target->GetPosition();
+  m_TargetRotation = target->GetRotationMatrix();
+}
+
+void CameraMode::CopyFrom(const CameraMode& previous)
+{
+  if (previous.GetTarget() != GetTarget())
+    return;
+  m_TargetPosition = previous.m_TargetPosition;
+  m_TargetRotation = previous.m_TargetRotation;
+}
+
+void CameraMode::ApplyToMainCamera() const
+{
+  if (VisContextCamera_cl* camera = GetMainCamera())
+    camera->Set(hkvMat3(m_CameraRotation), m_CameraPosition);
+}
+
+// Motion
+
+// A character's position of this frame comes from the frame time of two frames ago.
+static float DelayFrameTime(float seconds)
+{
+  static std::array<float, 3> times{};
+  static size_t next = 0;
+  times[next] = seconds;
+  next = (next + 1) % times.size();
+  return times[next];
+}
+
+void CameraMode::Advance(const CameraBlend& blend, float seconds)
+{
+  constexpr float kStepSeconds = 0.001f;
+  constexpr float kStepsPerSecond = 999.99994f;  // a whole number of steps is not rounded down to one less
+  const float elapsed = DelayFrameTime(seconds) + m_StepRemainder;
+  const int stepCount = static_cast<int>(elapsed * kStepsPerSecond);
+  m_StepRemainder = elapsed - static_cast<float>(stepCount) * kStepSeconds;
+
+  const VisObject3D_cl* target = GetTarget();
+  const hkvVec3 targetMotion = target ? target->GetPosition() - m_TargetPosition : hkvVec3();
+  if (target)
+    m_TargetRotation = target->GetRotationMatrix();
+  if (const VisContextCamera_cl* camera = GetMainCamera())
+    m_CameraPosition = camera->GetPosition();
+  m_IsStepping = true;
+  for (int i = 0; i < stepCount; ++i)
+  {
+    m_TargetPosition += targetMotion * (kStepSeconds / elapsed);
+    Step(blend, kStepSeconds, i == stepCount - 1);
+  }
+  m_IsStepping = false;
+}
+
+// Field of view
+
+// The angle under which the player sees the screen.
+static float CalculateScreenAngle(const Settings& settings)
+{
+  constexpr float kCentimetresPerInch = 2.54f;
+  int width = 0, height = 0;
+  if (const InferredRenderingSystem* node = GetVaelApp()->GetRenderSetup().GetMainRendererNode())
+    node->GetViewContext()->GetSize(width, height);
+  const float aspect = height > 0 ? static_cast<float>(width) / static_cast<float>(height) : 16.0f / 9.0f;
+  const float diagonal = settings.GetFloat("Screen.DiagonalInch") * kCentimetresPerInch;
+  const float screenWidth = diagonal * aspect / std::sqrt(aspect * aspect + 1.0f);
+  return 2.0f * std::atan2(screenWidth / 2.0f, settings.GetFloat("Screen.Distance")) * kDegreesPerRadian;
+}
+
+float CameraMode::GetFieldOfView() const
+{
+  const Settings& settings = GetGameGlobals()->GetSettings();
+  const bool isCalculated = settings.GetString("FOV.Mode") == "calculate";
+  const float degrees = isCalculated && GetVaelApp() ? CalculateScreenAngle(settings) : settings.GetFloat("FOV.Fixed");
+  return std::clamp(degrees * FOVMod, 1.0f, 179.0f);
+}

@@ -1,0 +1,411 @@
+#include "Game/Avatar/Camera/OrbitCameraMode.h"
+
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/App/DebugOutput.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+// Angles
+
+static float WrapAngle180(float degrees)
+{
+  while (degrees > 180.0f)
+    degrees -= 360.0f;
+  while (degrees < -180.0f)
+    degrees += 360.0f;
+  return degrees;
+}
+
+void OrbitCameraMode::WrapYaw()
+{
+  const float wrapped = WrapAngle180(m_Current.yaw);
+  m_Wanted.yaw += wrapped - m_Current.yaw;
+  m_Current.yaw = wrapped;
+}
+
+void OrbitCameraMode::ClampPitch()
+{
+  for (float* pitch : {&m_Current.pitch, &m_Wanted.pitch})
+    *pitch = std::min(std::max(WrapAngle180(*pitch), m_PitchLowerLimit), m_PitchUpperLimit);
+}
+
+static hkvMat3 MakeRotation(float yaw, float pitch)
+{
+  return hkvEulerUtil::ConvertEulerToMat3_Deg(yaw, pitch, 0.0f);
+}
+
+// Yaw, pitch and roll in degrees.
+static hkvVec3 GetAngles(const hkvMat3& rotation)
+{
+  hkvVec3 angles;
+  hkvEulerUtil::ConvertMat3ToEuler_Rad(rotation, angles.z, angles.y, angles.x);
+  return angles * kDegreesPerRadian;
+}
+
+// The file
+
+void OrbitCameraMode::Load(CameraFileElement& element, bool reload)
+{
+  CameraMode::Load(element, reload);
+  Angles start = m_Wanted;
+  float ignoresOrientation = m_IgnoresTargetOrientation ? 1.0f : 0.0f;
+  element.Read("Yaw", start.yaw);
+  element.Read("Pitch", start.pitch);
+  element.Read("Pitch", m_PitchLowerLimit, "limitLow");
+  element.Read("Pitch", m_PitchUpperLimit, "limitHigh");
+  element.Read("Distance", m_WantedOffset.distance);
+  element.Read("HeightCorrection", m_WantedOffset.height);
+  element.Read("SideCorrection", m_WantedOffset.side);
+  element.Read("IgnoreBaseEntitiesOrientation", ignoresOrientation);
+  m_IgnoresTargetOrientation = ignoresOrientation != 0.0f;
+  if (reload)
+    return;
+  m_Current = m_Wanted = start;
+  m_Offset = m_WantedOffset;
+}
+
+// Choosing the view
+
+void OrbitCameraMode::OnActivate(const hkvVec3& point, bool snap)
+{
+  if (!GetTarget())
+    return;
+  SnapToTarget();
+  const hkvVec3 view = m_TargetPosition - point;
+  const float yaw = std::atan2(m_WantedOffset.side, m_WantedOffset.distance) * kDegreesPerRadian +
+                    std::atan2(view.y, view.x) * kDegreesPerRadian;
+  m_Current = m_Wanted = {yaw, 0.0f};
+  if (snap)
+    SnapView();
+}
+
+void OrbitCameraMode::ResetBehindTarget(float toleranceDegrees, bool snap)
+{
+  SnapToTarget();
+  const hkvVec3 angles = GetTarget() ? GetAngles(m_TargetRotation) : hkvVec3();
+  if (GetTarget() && std::abs(WrapAngle180(m_Wanted.yaw - angles.x)) < toleranceDegrees)
+    return;
+  m_Current = m_Wanted = {WrapAngle180(angles.x), 0.0f};
+  if (!GetTarget())
+    return;
+  m_Base = {angles.x, angles.y};
+  if (VisContextCamera_cl* camera = GetMainCamera())
+    camera->SetRotationMatrix(MakeRotation(m_Wanted.yaw, m_Wanted.pitch));
+  if (snap)
+    SnapView();
+}
+
+void OrbitCameraMode::SnapView()
+{
+  constexpr float kForever = std::numeric_limits<float>::max();
+  UpdateWantedPosition({}, kForever);
+  SmoothAndCollide(kForever, true);
+  ApplyToMainCamera();
+}
+
+void OrbitCameraMode::TakeOverFromCamera()
+{
+  SnapToTarget();
+  const VisContextCamera_cl* camera = GetMainCamera();
+  const hkvVec3 angles = camera ? GetAngles(camera->GetRotationMatrix()) : hkvVec3();
+  m_Current = m_Wanted = {angles.x, angles.y};
+}
+
+void OrbitCameraMode::CopyFrom(const CameraMode& previous)
+{
+  constexpr float kCirclingPitch = 20.0f;
+  if (previous.GetType() != GetType())
+    return;
+  CameraMode::CopyFrom(previous);
+  const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
+  m_Offset = orbit.m_Offset;
+  m_Current = orbit.m_Current;
+  m_Wanted = orbit.m_Wanted;
+  if (m_Manager.IsCircling())
+    m_Wanted.pitch = kCirclingPitch;
+  ClampPitch();
+  WrapYaw();
+}
+
+float OrbitCameraMode::GetDistanceError() const
+{
+  return hkvVec3(m_WantedOffset.distance, m_WantedOffset.height, m_WantedOffset.side)
+      .GetDistanceTo({m_Offset.distance, m_Offset.height, m_Offset.side});
+}
+
+// Motion. The mouse and the walls count once a frame, in its last step.
+
+void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
+{
+  if (!GetTarget())
+    return;
+  HandleInput(seconds, isLast);
+  UpdateWantedPosition(blend, seconds);
+  SmoothAndCollide(seconds, isLast);
+}
+
+void OrbitCameraMode::HandleInput(float seconds, bool isLast)
+{
+  if (!m_IgnoresTargetOrientation)
+    TurnWithTarget();
+  if (m_Manager.IsCircling())
+  {
+    CircleSlowly(seconds);
+    return;
+  }
+  const float fullView = GetGameGlobals()->GetSettings().GetFloat("FOV.Fixed");
+  const bool isZoomed = m_Manager.m_ScalesSensitivityByZoom && m_Manager.m_ZoomFieldOfView > 0.0f && fullView > 0.0f;
+  const float zoom = isZoomed ? m_Manager.m_ZoomFieldOfView / fullView : 1.0f;
+  const float factorX = m_Manager.m_SensitivityX * zoom;
+  const float factorY = m_Manager.m_SensitivityY * zoom * (IsPitchInverted() ? -1.0f : 1.0f);
+  if (isLast)
+    TurnByMouse(factorX, factorY);
+  TurnByStick(factorX, factorY, seconds);
+}
+
+void OrbitCameraMode::TurnWithTarget()
+{
+  const hkvVec3 angles = GetAngles(m_TargetRotation);
+  const Angles turn{WrapAngle180(angles.x - m_Base.yaw), angles.y - m_Base.pitch};
+  m_Base = {angles.x, angles.y};
+  if (turn.yaw == 0.0f && turn.pitch == 0.0f)
+    return;
+  DebugPrint("%f, %f", turn.yaw, turn.pitch);
+  m_Current.yaw += 0.5f * turn.yaw;
+  m_Current.pitch += 0.5f * turn.pitch;
+  m_Wanted.yaw += turn.yaw;
+  m_Wanted.pitch += turn.pitch;
+  ClampPitch();
+}
+
+static constexpr float kDegreesPerInput = 180.0f;
+
+void OrbitCameraMode::TurnByMouse(float factorX, float factorY)
+{
+  constexpr float kMouseScale = 100.0f;
+  VaelInputMap* input = GetInputMap();
+  if (!input)
+    return;
+  const float yaw = input->GetTriggerState(kTrigger_MouseX) * kMouseScale * -kDegreesPerInput * factorX;
+  const float pitch = input->GetTriggerState(kTrigger_MouseY) * kMouseScale * kDegreesPerInput * factorY;
+  m_Current.yaw += (1.0f - m_MouseSmoothingFactor) * yaw;
+  m_Current.pitch += (1.0f - m_MouseSmoothingFactor) * pitch;
+  m_Wanted.yaw += yaw;
+  m_Wanted.pitch += pitch;
+  ClampPitch();
+}
+
+void OrbitCameraMode::TurnByStick(float factorX, float factorY, float seconds)
+{
+  VaelInputMap* input = GetInputMap();
+  if (!input)
+    return;
+  m_Wanted.yaw += input->GetTriggerState(kTrigger_LookX) * -kDegreesPerInput * factorX * seconds;
+  m_Wanted.pitch += input->GetTriggerState(kTrigger_LookY) * kDegreesPerInput * factorY * seconds;
+  ClampPitch();
+}
+
+// The pitch is drawn towards its end, fast from afar and gently when it is near.
+void OrbitCameraMode::CircleSlowly(float seconds)
+{
+  constexpr float kYawPerSecond = -10.8f;
+  constexpr float kPitch = 22.0f;
+  constexpr float kNearPitch = 4.0f;  // degrees
+  const float share = std::clamp((kPitch - m_Current.pitch) / kNearPitch, -1.0f, 1.0f);
+  m_Wanted.pitch = m_Current.pitch + share * share * share;
+  m_Wanted.yaw += kYawPerSecond * m_Manager.m_SensitivityX * seconds;
+  ClampPitch();
+}
+
+bool OrbitCameraMode::IsPitchInverted() const
+{
+  return m_Manager.IsInvertY();
+}
+
+// Near a ledge, a camera that looks down rises to see what is below.
+float OrbitCameraMode::GetLedgeLift() const
+{
+  constexpr float kMaxLift = 200.0f;
+  constexpr float kFullLiftDistance = 100.0f, kNoLiftDistance = 200.0f;
+  const SelectionManager* selection = GetSelectionManager();
+  const float distance = selection ? selection->GetNearestLedgeDistance() : kNoLiftDistance;
+  const float nearness = (kNoLiftDistance - distance) / (kNoLiftDistance - kFullLiftDistance);
+  return m_Wanted.pitch / 90.0f * kMaxLift * std::clamp(nearness, 0.0f, 1.0f);
+}
+
+void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float seconds)
+{
+  const auto approach = [&](float& value, float wanted, float factor) {
+    value += (wanted - value) * std::clamp(Smoothness * seconds * factor, 0.0f, 1.0f);
+  };
+  approach(m_Offset.distance, m_WantedOffset.distance, blend.distance);
+  approach(m_Offset.height, m_WantedOffset.height, blend.height);
+  approach(m_Offset.side, m_WantedOffset.side, blend.side);
+  SnapToTarget();
+  m_WantedPosition = m_TargetPosition + hkvVec3(0.0f, 0.0f, m_Offset.height) +
+                     MakeRotation(m_Wanted.yaw, m_Wanted.pitch) * hkvVec3(-m_Offset.distance, 0.0f, GetLedgeLift()) +
+                     MakeRotation(m_Wanted.yaw, 0.0f) * hkvVec3(0.0f, m_Offset.side, 0.0f);
+}
+
+void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
+{
+  const bool usesPad = GetInputMap() && GetInputMap()->m_ActiveDevice == 1;
+  const float padShare = std::clamp(Smoothness * seconds, 0.0f, 1.0f);
+  m_CameraPosition += (m_WantedPosition - m_CameraPosition) * (usesPad ? padShare : 1.0f);
+  if (collides)
+    StayOutOfWalls();
+  SmoothAngles(usesPad ? padShare : std::clamp(seconds / m_MouseSmoothingTime, 0.0f, 1.0f));
+  m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
+}
+
+void OrbitCameraMode::SmoothAngles(float share)
+{
+  m_Current.yaw += WrapAngle180(m_Wanted.yaw - m_Current.yaw) * share;
+  m_Current.pitch += (m_Wanted.pitch - m_Current.pitch) * share;
+  WrapYaw();
+}
+
+// Walls
+
+static const NxScene* GetPhysicsScene()
+{
+  return vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
+}
+
+static constexpr NxQueryFilter kCameraFilter{.mask = kCollisionMask_Camera};
+
+// The share of the motion that a sphere can move before it hits something.
+static float CameraSweepFraction(const hkvVec3& start, const hkvVec3& motion, float radius)
+{
+  return GetPhysicsScene()->linearSphereSweep({start, radius}, motion, kCameraFilter);
+}
+
+static bool IsSphereFree(const hkvVec3& center, float radius)
+{
+  return GetPhysicsScene()->overlapSphereShapes({center, radius}, kCameraFilter) == 0;
+}
+
+// The distance from the camera to the corners of the near planes of all views, with some space.
+static float ComputeNearPlaneRadius()
+{
+  constexpr float kSpace = 5.0f;
+  float radius = 0.0f;
+  const VisContextCamera_cl* camera = GetMainCamera();
+  if (!camera || !GetVaelApp())
+    return kSpace;
+  for (const InferredRenderingSystem* node : GetVaelApp()->GetRendererNodes())
+  {
+    float nearPlane = 0.0f, farPlane = 0.0f, fovX = 0.0f, fovY = 0.0f;
+    node->GetClipPlanes(nearPlane, farPlane);
+    node->GetFinalFieldOfView(fovX, fovY);
+    const float x = std::tan(fovX / 2.0f / kDegreesPerRadian);
+    const float y = std::tan(fovY / 2.0f / kDegreesPerRadian);
+    const float eyeOffset = node->GetViewContext()->GetCamera()->GetPosition().GetDistanceTo(camera->GetPosition());
+    radius = std::max(radius, eyeOffset + nearPlane * std::sqrt(x * x + 1.0f + y * y));
+  }
+  return std::clamp(radius + kSpace, 1.0f, 100.0f);
+}
+
+// Probes three directions around that of the motion. Returns the way back from the nearest wall by which a sphere of
+// the radius gets the missing space; zero when it needs none.
+static hkvVec3 FindWayFromWalls(const hkvVec3& start, const hkvVec3& motion, float radius, float missingSpace)
+{
+  constexpr float kForward = 0.8164966f;  // makes the probes unit vectors
+  constexpr float kSideways = 0.8660254f;
+  const float length = missingSpace * 2.0f;
+  const hkvVec3 forward = motion.GetNormalized() * kForward;
+  const hkvVec3 side = forward.Cross({1, 0, 0}).IsZero(1e-5f) ? hkvVec3(0, 1, 0) : hkvVec3(1, 0, 0);
+  const hkvVec3 across = forward.Cross(side).GetNormalized();
+  const hkvVec3 third = across.Cross(forward) * (kSideways / 3.0f);
+  float nearest = 1.0f;
+  hkvVec3 way;
+  for (const hkvVec3& probe :
+       {forward + across * 0.5f + third, forward - across * 0.5f + third, forward - third * 2.0f})
+  {
+    const float fraction = CameraSweepFraction(start, probe * length, radius);
+    if (fraction >= nearest)
+      continue;
+    nearest = fraction;
+    way = probe * -std::max(missingSpace - length * fraction, 0.0f);
+  }
+  return way;
+}
+
+// Makes room for a sphere around the start of the motion: pushes the start away from the walls ahead, or makes the
+// sphere smaller where there is no room.
+static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius, int depth)
+{
+  constexpr float kLeastRadius = 25.0f;
+  if (radius < kLeastRadius || IsSphereFree(start, radius))
+    return;
+  float freeRadius = kLeastRadius, blockedRadius = radius;
+  for (int i = 0; i < 5; ++i)
+  {
+    const float middle = (freeRadius + blockedRadius) / 2.0f;
+    (IsSphereFree(start, middle) ? freeRadius : blockedRadius) = middle;
+  }
+  const hkvVec3 push = depth > 0 ? FindWayFromWalls(start, motion, freeRadius, radius - freeRadius) : hkvVec3();
+  if (push.IsZero())
+  {
+    radius = freeRadius;
+    return;
+  }
+  start += push;
+  AvoidCollision(start, motion, radius, depth - 1);
+}
+
+void OrbitCameraMode::StayOutOfWalls()
+{
+  if (!GetPhysicsScene())
+    return;
+  SnapToTarget();
+  hkvVec3 start = m_TargetPosition + hkvVec3(0.0f, 0.0f, m_Offset.height);
+  const hkvVec3 motion = m_CameraPosition - start;
+  float radius = ComputeNearPlaneRadius();
+  AvoidCollision(start, motion, radius, 3);
+  const float fraction = CameraSweepFraction(start, motion, radius);
+  if (fraction < 1.0f)
+    m_CameraPosition = start + motion * fraction;
+}
+
+// Head-mounted displays
+
+void HeadMountedCameraMode::Load(CameraFileElement& element, bool reload)
+{
+  constexpr float kLeastPitch = -30.0f, kMaxPitch = 40.0f;
+  OrbitCameraMode::Load(element, reload);
+  m_PitchLowerLimit = std::max(m_PitchLowerLimit, kLeastPitch);
+  m_PitchUpperLimit = std::min(m_PitchUpperLimit, kMaxPitch);
+}
+
+void HeadMountedCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
+{
+  OrbitCameraMode::Step(blend, seconds, isLast);
+  m_CameraRotation = MakeRotation(GetAngles(hkvMat3(m_CameraRotation)).x, 0.0f).GetQuat();
+}
+
+void HeadMountedCameraMode::HandleInput(float seconds, bool isLast)
+{
+  constexpr float kThreshold = 0.6f;
+  constexpr float kLevel = 0.0f, kFromBelow = -10.0f, kFromAbove = 40.0f;
+  OrbitCameraMode::HandleInput(seconds, isLast);
+  const float stick = GetInputMap() ? -GetInputMap()->GetTriggerState(kTrigger_LookY) : 0.0f;
+  m_Wanted.pitch = stick > kThreshold ? kFromAbove : stick < -kThreshold ? kFromBelow : kLevel;
+}
+
+bool HeadMountedCameraMode::IsPitchInverted() const
+{
+  return m_Manager.IsNotInvertY();
+}

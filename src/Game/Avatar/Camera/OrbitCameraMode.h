@@ -1,0 +1,77 @@
+#pragma once
+
+#include "Game/Avatar/Camera/CameraMode.h"
+
+// Circles its target at a distance, as the mouse and the right stick ask, and stays out of walls.
+class OrbitCameraMode : public CameraMode
+{
+public:
+  using CameraMode::CameraMode;
+
+  void Load(CameraFileElement& element, bool reload) override;
+  CameraModeType GetType() const override { return CameraModeType::Orbit; }
+
+  void OnActivate(const hkvVec3& point, bool snap) override;
+  void ResetBehindTarget(float toleranceDegrees, bool snap) override;
+  void TakeOverFromCamera() override;
+  void CopyFrom(const CameraMode& previous) override;
+  float GetDistanceError() const override;
+
+protected:
+  void Step(const CameraBlend& blend, float seconds, bool isLast) override;
+  virtual void HandleInput(float seconds, bool isLast);
+  virtual bool IsPitchInverted() const;
+
+  struct Angles
+  {
+    float yaw = 0.0f;
+    float pitch = 0.0f;
+  };
+  Angles m_Wanted;  // what the player asks for
+  float m_PitchLowerLimit = -181.0f;
+  float m_PitchUpperLimit = 181.0f;
+
+private:
+  // Where the camera stands, seen from its target
+  struct Offset
+  {
+    float distance = 200.0f;
+    float height = 100.0f;  // of the orbit's centre above the target
+    float side = -100.0f;   // to the left
+  };
+
+  void TurnWithTarget();
+  void TurnByMouse(float factorX, float factorY);
+  void TurnByStick(float factorX, float factorY, float seconds);
+  void CircleSlowly(float seconds);
+  void ClampPitch();
+  float GetLedgeLift() const;
+  void UpdateWantedPosition(const CameraBlend& blend, float seconds);
+  void SmoothAndCollide(float seconds, bool collides);
+  void StayOutOfWalls();
+  void SmoothAngles(float share);
+  void WrapYaw();
+  void SnapView();
+
+  Offset m_WantedOffset;
+  Offset m_Offset;
+  Angles m_Current;  // follows the wanted ones
+  Angles m_Base;     // the target's, when it was last followed
+  hkvVec3 m_WantedPosition;
+  bool m_IgnoresTargetOrientation = true;
+};
+
+// The orbit for a head-mounted display: the player's head looks up and down, so the stick only chooses among heights.
+class HeadMountedCameraMode : public OrbitCameraMode
+{
+public:
+  using OrbitCameraMode::OrbitCameraMode;
+
+  void Load(CameraFileElement& element, bool reload) override;
+  CameraModeType GetType() const override { return CameraModeType::HeadMounted; }
+
+protected:
+  void Step(const CameraBlend& blend, float seconds, bool isLast) override;
+  void HandleInput(float seconds, bool isLast) override;
+  bool IsPitchInverted() const override;
+};
