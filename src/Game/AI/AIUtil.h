@@ -21,14 +21,10 @@ struct AICoverSpot;
 struct AILocationInfo;
 struct AnimPlayRequest;
 
-// What the AI's rays hit.
-inline constexpr uint32_t kAIGeometryFilter = 0x001EFFFE;
-inline constexpr uint32_t kAISightFilter = 0xFF55FFFE;
-
 // Rays, from any thread. True when nothing is in the way.
 
-// The hit point may be null; without a hit it becomes the end. A debug duration of 0 or more draws the ray for so many
-// seconds.
+// The filter is a collision mask. The hit point may be null; without a hit it becomes the end. A debug duration of 0 or
+// more draws the ray for so many seconds.
 bool AITraceLine(const hkvVec3& start, const hkvVec3& end, hkvVec3* hit, uint32_t filter, float debugDuration = -1.0f);
 // Tries several heights of a body of the given height that stands at the target. The hit point may be null.
 bool TraceLineAtBodyHeights(const hkvVec3& target, const hkvVec3& from, float height, hkvVec3* hit = nullptr);
@@ -53,7 +49,7 @@ void AISerializeCoverSpotRef(const AIContext& context, AICoverSpotLink& spot);
 void AISerializeCamperSpotRef(const AIContext& context, VWeakPtr<AICamperSpot>& spot);
 void AISerializeWaypointRef(const AIContext& context, VWeakPtr<AIWaypoint>& waypoint);
 void AISerializePillarClimbSpotIndex(const AIContext& context, int& index);
-void AISerializeCutsceneRef(VWeakPtr<Cutscene>& cutscene);
+void AISerializeCutsceneRef(VSmartPtr<Cutscene>& cutscene);
 void AISerializeEntityRefList(std::vector<VWeakPtr<VisBaseEntity_cl>>& entities);
 void AISerializeParticleEffectRef(VSmartPtr<VisParticleEffect_cl>& effect);
 

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "Engine/Base/Math/Matrix.h"
+#include "Engine/Render/Visibility/Visibility.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/AITypes.h"
 #include "Game/AI/Senses/SensorConfig.h"
 
 #include <list>
+#include <optional>
 
 class AwarenessRadar;
 struct AIContext;
@@ -19,8 +21,8 @@ struct AISenseRecord
   VWeakPtr<VisBaseEntity_cl> source;  // null for a stimulus without one
   int stimulusDebugID = 0;            // of the stimulus that created the record
   float lastSenseTime = 0.0f;
-  hkvVec3 pos;
-  hkvVec3 motion;               // the avatar's velocity
+  hkvVec3 pos{};
+  hkvVec3 motion{};             // the avatar's velocity
   int numSensesInSequence = 0;  // stimuli in this frame, such as visible parts of a body
   float awarenessGain = 0.0f;   // in this frame, when everything was perceived
   float awareness = 0.0f;       // 0 to 1, which is certain
@@ -62,11 +64,38 @@ public:
   static void RegisterConsoleVariables();
 
 private:
+  void UpdateEye();
+
+  // Perception
+  bool CanPerceive(const AIStimulusInstance& stimulus) const;
+  bool IsInReachableZone(const AIStimulusInstance& stimulus) const;
+  std::optional<float> GetReach(const AIStimulusInstance& stimulus) const;
+  bool IsNearEnough(const AIStimulusInstance& stimulus) const;
+  bool IsFacing(const AIStimulusInstance& stimulus) const;
+  bool IsKnownCorpse(const AIStimulusInstance& stimulus) const;
+  bool CanHear(const AIStimulusInstance& stimulus) const;
+  bool CanSee(const AIStimulusInstance& stimulus) const;
+
+  // Knowledge
+  void LearnFromNoise(const AIStimulusInstance& stimulus) const;
+  float GetAcquireTime(const hkvVec3& position) const;
+  void UpdateRecord(const AIStimulusInstance& stimulus);
+  void UpdateAwareness(AIStimulusType type, int minStimuli, int allStimuli);  // stimuli of one source in a frame
+  bool MayForget(const AISenseRecord& record) const;
+  bool MayAwarenessCoolDown() const;
+  bool IsExposedForCooldown() const;
+  void UpdateThreatKnowledge();
+  void LocateThreat(const AISenseRecord& record) const;
+  void UpdateCorpseKnowledge();
+
   AIContext& m_Context;
   hkvVec3 m_EyePos;
-  hkvMat3 m_EyeRot;
+  hkvMat3 m_EyeRot;  // column 0 is the viewing direction
+  VisFrustum_cl m_ViewCone;
+  hkvVec3 m_ViewOrigin;         // the tip of the cone, behind the eye
+  float m_ViewDistance = 0.0f;  // from there
   std::list<AISenseRecord> m_Records;
-  float m_BlockedUntil[kAICount<AIStimulusType>] = {};
+  float m_BlockedUntil[kAICount<AIStimulusType>] = {};  // times until which stimuli of a type are ignored
   const AISensorConfig* m_SelectedConfig = nullptr;
   AISensorConfig m_Config;
   AISensorModification m_Modification;

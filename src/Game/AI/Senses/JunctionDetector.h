@@ -21,8 +21,12 @@ public:
   void CancelJob();  // before the guard leaves its zone
 
 private:
+  void StartProbes();
+  void ReadProbes();
+  void ReportJunction(const hkvVec3& direction);
+
   AIContext& m_Context;
-  std::optional<hkvVec3> m_SamplePosition;           // of the guard, at the last junction
-  std::array<float, 2> m_FreeLengths{{1.0f, 1.0f}};  // left and right, as shares of the probes' length
-  AIAsyncJob_TraceLinesAgainstGeometry* m_TraceJob = nullptr;
+  std::optional<hkvVec3> m_SamplePosition;                     // of the guard, at the last junction
+  std::array<float, 2> m_FreeLengths{{500.0f, 500.0f}};        // to the left and to the right, at the last probe
+  AIAsyncJob_TraceLinesAgainstGeometry* m_TraceJob = nullptr;  // handed back to the job manager
 };
