@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+class Cutscene;
 class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
 
@@ -40,6 +41,18 @@ public:
   {}
   VString m_Name;
   intptr_t m_Value;  // only compared, never dereferenced
+};
+
+class CutsceneEndedData : public IVisCallbackDataObject_cl
+{
+public:
+  CutsceneEndedData(VisCallback_cl* sender, Cutscene* cutscene, bool isCancelled)
+      : IVisCallbackDataObject_cl(sender),
+        m_Cutscene(cutscene),
+        m_IsCancelled(isCancelled)
+  {}
+  Cutscene* m_Cutscene;
+  bool m_IsCancelled;
 };
 
 class StagePortalCrossedData : public IVisCallbackDataObject_cl
@@ -81,7 +94,10 @@ struct ProgramCallbacks
   VisCallback_cl OnBeforeZoneUnloaded;
   VisCallback_cl OnAfterZoneUnloaded;
 
-  // TODO(avatar): add the avatar's callbacks, with their data classes; likewise for cutscenes and the AI.
+  VisCallback_cl OnCutsceneEnded;     // CutsceneEndedData
+  VisCallback_cl OnAvatarTeleported;  // by a cutscene's node; no data
+
+  // TODO(avatar): add the avatar's callbacks, with their data classes; likewise for the AI.
 };
 
 extern ProgramCallbacks g_Callbacks;

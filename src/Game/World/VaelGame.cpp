@@ -18,6 +18,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Effects/PostProcess/ToneMappingProfiling.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/VaelCover.h"
@@ -70,7 +71,7 @@ VaelGame::~VaelGame()
 bool VaelGame::Initialize()
 {
   RegisterGrannyProfiling();
-  // TODO(cutscenes): their profiling group.
+  RegisterCutsceneProfiling();
   RegisterStreamingProfiling();
   RegisterToneMappingProfiling();
   m_IsPreloading = true;

@@ -7,6 +7,7 @@
 #include "Game/App/Program/MemoryOverlay.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Cover/VaelCover.h"
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
@@ -37,7 +38,7 @@ void RegisterConsoleRecords()
 
   RegisterConditionConsole();
   // TODO(avatar): skills, instant kills.
-  // TODO(cutscenes): cutscenes.
+  RegisterCutsceneConsoleCommands();
   // TODO(entities): avatar tracker.
   // TODO(ai): weapons, awareness radar.
 

@@ -1,0 +1,131 @@
+#pragma once
+
+#include "Engine/Base/Math/Curve.h"
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Base/Types/Variables.h"
+#include "Game/App/GameModule.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/Cutscenes/Node.h"
+
+#include <initializer_list>
+#include <unordered_map>
+
+// All that a class of nodes needs stands in one .cpp file of its family in Cutscenes/Nodes:
+//
+//   // Waits until the object is near its target.
+//   class WaitUntilNearNode : public Node
+//   {
+//     V_DECLARE_CLASS
+//
+//   public:
+//     static void AddProperties(NodeProperties& list)
+//     {
+//       list.Add<&WaitUntilNearNode::m_Target>("Target", "", "What to wait for", "VaelReference");
+//       list.Add<&WaitUntilNearNode::m_Distance>("Distance", "300", "In cm");
+//     }
+//     bool IsFinished() override { ... GetObject<VisObject3D_cl>() ... FindObject<VisObject3D_cl>("Target", m_Target) }
+//
+//   private:
+//     VString m_Target;
+//     float m_Distance = 300.0f;
+//   };
+//   V_DEFINE_NODE(WaitUntilNearNode, Node);
+//
+// That makes the class known to levels and to the console, and archives its properties. State that a saved game must
+// keep is exchanged by an override of ExchangeState.
+
+// The properties that a class of nodes adds to those of Node. An archive holds them in the order in which they are
+// added.
+class NodeProperties
+{
+public:
+  // As VARIABLE_LIST::Add
+  template <auto Member>
+  void Add(const char* name, const char* defaultText, const char* helpText, const char* hints = "")
+  {
+    AddTransient<Member>(name, defaultText, helpText, hints);
+    AddField(name, ExchangeMember<Member>);
+  }
+  // One that levels do not keep, such as a preview switch of the editor.
+  template <auto Member>
+  void AddTransient(const char* name, const char* defaultText, const char* helpText, const char* hints = "")
+  {
+    m_List.Add<Member>(name, defaultText, helpText, hints);
+  }
+  // A VSmartPtr<Curve2D>, which is set from points "x,y,in x,in y,out x,out y#...". With samples it gets a lookup table
+  // of so many for each point.
+  template <auto Member>
+  void AddCurve(const char* name, const char* defaultText, const char* helpText, int samplesPerPoint = 0)
+  {
+    AddCurve(name, defaultText, helpText, samplesPerPoint, ExchangeMember<Member>,
+             [](Node& node) -> VSmartPtr<Curve2D>& { return GetMember<Member>(node); });
+  }
+
+  // Where archives differ from the order above
+  void SetArchiveVersion(int32_t version);  // comes before the properties
+  void SetArchiveOrder(std::initializer_list<const char*> names);
+
+private:
+  friend class NodeClassRegistration;
+  friend void ExchangeNodeProperties(VArchive& archive, Node& node);
+  friend void SetNodeCurve(Node& node, std::string_view name, const char* text);
+  struct Record;
+  using Exchange = void (*)(VArchive& archive, Node& node);
+  using GetCurve = VSmartPtr<Curve2D>& (*)(Node& node);
+
+  NodeProperties(VARIABLE_LIST& list, Record& record) : m_List(list), m_Record(record) {}
+  static std::unordered_map<const VType*, Record>& GetRecords();
+  void AddField(const char* name, Exchange exchange);
+  void AddCurve(const char* name, const char* defaultText, const char* helpText, int samplesPerPoint, Exchange exchange,
+                GetCurve get);
+
+  template <auto Member>
+  static auto& GetMember(Node& node)
+  {
+    return static_cast<typename VMemberPointer<decltype(Member)>::Owner&>(node).*Member;
+  }
+  template <auto Member>
+  static void ExchangeMember(VArchive& archive, Node& node)
+  {
+    auto& value = GetMember<Member>(node);
+    using Value = std::remove_reference_t<decltype(value)>;
+    if constexpr (std::is_same_v<Value, bool>)
+      archive.ExchangeBoolAsInt(value);
+    else if constexpr (std::is_same_v<Value, VSmartPtr<Curve2D>>)
+      ExchangeCurve(archive, value);
+    else
+      archive.Exchange(value);
+  }
+
+  VARIABLE_LIST& m_List;
+  Record& m_Record;
+};
+
+inline constexpr int kNodeListFlags = 3;
+
+class NodeClassRegistration
+{
+public:
+  // The texts default to the class's name without "Node"; the category has a blank before it.
+  NodeClassRegistration(VType& type, void (*addProperties)(NodeProperties& list), const char* description = nullptr,
+                        const char* category = nullptr);
+
+  template <typename Class>
+  static constexpr auto GetAdder() -> void (*)(NodeProperties& list)
+  {
+    if constexpr (requires { &Class::AddProperties; })
+      return &Class::AddProperties;
+    else
+      return nullptr;
+  }
+};
+
+// What Node does with the properties of its classes
+void ExchangeNodeProperties(VArchive& archive, Node& node);
+void SetNodeCurve(Node& node, std::string_view name, const char* text);  // ignores properties that are no curves
+
+// V_DEFINE_NODE(RandomNode, Node, "Finishes with one of several channels", " Random"); the texts may be left out.
+#define V_DEFINE_NODE(Class, Base, ...)                  \
+  V_DEFINE_CLASS(Class, Base, GameModule);               \
+  static const NodeClassRegistration g_NodeClass##Class( \
+      Class::s_Type, NodeClassRegistration::GetAdder<Class>() __VA_OPT__(, ) __VA_ARGS__)

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Game/Cutscenes/Node.h"
+
+// A node that loads animation files ahead of time, at the first zone that is loaded after its construction.
+class PreCacheNode : public Node, public IVisCallbackHandler_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  PreCacheNode();
+  bool IsFinished() override;  // not before its files are there
+
+  virtual bool WantsPreCacheOnZoneLoad() { return true; }
+  virtual bool StartPreCache() { return false; }      // true if the node has to wait for its files
+  virtual bool IsPreCachePending() { return false; }  // true while it waits
+
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+};
