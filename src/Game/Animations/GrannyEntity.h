@@ -262,6 +262,8 @@ public:
   bool GetBoneWorldPose(int bone, hkvVec3& position, hkvQuat& rotation) const;
   hkvVec3 GetBonePosition(BoneIndices bone) const;  // the entity's position for a missing bone
   void ApplyPoseToSkeleton();
+  // From the bind pose to world space, for a bone of the mesh's skeleton. False for an index without a bone.
+  bool GetPoseBoneMatrix(int engineBone, hkvMat4& matrix) const;
   bool GetSkinningMatrices(std::vector<hkvMat4>& matrices) const override;
   bool HasBonesInWorld() const override;
   void ReleaseSkinningTexture();
@@ -332,7 +334,6 @@ private:
 
   // GrannyEntity.cpp
   void BindBoneProxy(VSkeletalBoneProxyObject& proxy, int engineBone) const;
-  void GetSkinningMatrix(int engineBone, float* columns) const;
 
   // Loading.cpp
   void PrepareModel();

@@ -128,6 +128,7 @@ public:
   void RemoveBloodPoints(int amount);
   void ApplyWorldSpeedup();  // call it when a skill that slows the world starts or stops, or the game mode changes
   bool IsShadowKillSelected() const;
+  const hkvVec3& GetCoverNormal() const { return m_vStimulusVelocity; }  // of the wall that hides him, else zero
   bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // false leaves the radius alone
 
   // Cover, ledges and zoom (AvatarCover.cpp)

@@ -21,7 +21,8 @@ enum DoorType : int32_t
   DOOR_ROTATING = 1  // swings away from its opener
 };
 
-// A door that the player, guards, triggers and cutscenes open. Its two linked doors always follow it.
+// A door that the player, guards, triggers and cutscenes open. Its two linked doors always follow it. Its pose at the
+// start of the level is the closed one.
 class VaelDoor : public VaelBaseEntity, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -29,7 +30,6 @@ class VaelDoor : public VaelBaseEntity, public IVisCallbackHandler_cl
 public:
   // Life
   VaelDoor();
-  ~VaelDoor() override;
   static void VaelDoor_BuildVarList(VARIABLE_LIST& list);
   void InitFunction() override;
   void DeInitFunction() override;
@@ -37,17 +37,17 @@ public:
   void Serialize(VArchive& archive) override;
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // a zone was loaded
 
   // Use. A disabled door only moves when it is forced. The opener is a position or null.
   void Open(bool force, const hkvVec3* opener);
   void Close(bool force);
   void Toggle(const hkvVec3* opener);  // also fires the door's trigger, even if the door is disabled
-  void Enable();
-  void Disable();
+  void Enable() { SetEnabled(true); }
+  void Disable() { SetEnabled(false); }
   DoorState GetState() const { return m_State; }
-  VaelDoor* GetParentDoor() const { return m_ParentDoor.Get(); }
-  VaelDoor* GetChildDoor() const { return m_ChildDoor.Get(); }
+  VaelDoor* GetParentDoor() const { return m_LinkedDoors[0].Get(); }
+  VaelDoor* GetChildDoor() const { return m_LinkedDoors[1].Get(); }
 
   bool IsOpen = false;
   bool PlayerCanOpen = true;
@@ -60,7 +60,24 @@ public:
   bool AffectParentTriggers = true;  // the triggers linked to the door are enabled and disabled with it
 
 private:
+  void SetEnabled(bool enabled);
+  void SwitchLinkedTriggers(bool enabled);
+  void SwingAwayFrom(const hkvVec3& opener);
+  void SetUpPose();
+  void CreateParts();
+  void StepTimer(float seconds);
+  float GetProgress() const;
+  void PlayMoveSound(const char* ending) const;
+  void ExchangeState();
+  void RestoreState();
+
   DoorState m_State = DoorState::Closed;
-  VWeakPtr<VaelDoor> m_ParentDoor;
-  VWeakPtr<VaelDoor> m_ChildDoor;
+  hkvVec3 m_OpeningOffset;  // from the closed to the open pose
+  hkvVec3 m_StartPosition;  // when closed
+  hkvVec3 m_StartOrientation;
+  float m_MotionTimer = 0.0f;  // seconds; 0 when closed, OpenTime when open
+  VSmartPtr<Curve2D> m_MoveCurve;
+  VWeakPtr<VaelDoor> m_LinkedDoors[2];  // parent and child
+  VSmartPtr<vPhysXRigidBody> m_Body;    // null if a level gives the door a body of its own, which keeps it still
+  VSmartPtr<VisTriggerSourceComponent_cl> m_Source;  // fires at every use
 };

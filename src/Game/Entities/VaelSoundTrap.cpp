@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
+#include "Engine/Physics/RigidBody.h"
 #include "Game/App/GameModule.h"
 
 V_DEFINE_CLASS(VaelSoundTrap, VaelBaseEntity, GameModule);
@@ -20,10 +21,22 @@ void VaelSoundTrap::VaelSoundTrap_BuildVarList(VARIABLE_LIST& list)
 
 void VaelSoundTrap::InitFunction()
 {
-  VaelBaseEntity::InitFunction();  // TODO(entities): create its body.
+  VaelBaseEntity::InitFunction();
+  auto* body = new vPhysXRigidBody;
+  body->m_MotionType = PhysicsMode::Kinematic;
+  body->m_Geometry = PhysicsGeomMesh ? PhysicsGeometry::Mesh : PhysicsGeometry::Box;
+  body->SetMadeByCode(true);
+  SetPhysicsObject(body);
+  AddComponent(body);
 }
 
 void VaelSoundTrap::Serialize(VArchive& archive)
 {
   VaelBaseEntity::Serialize(archive);
+  uint8_t version = 2;
+  archive.Exchange(version, m_SoundName);
+  if (version != 2)
+    return;
+  archive.ExchangeBoolAsInt(IsStepTrap);
+  archive.ExchangeBoolAsInt(PhysicsGeomMesh);
 }

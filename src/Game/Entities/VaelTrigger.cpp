@@ -2,9 +2,12 @@
 
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
+#include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/App/GameModule.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Effects/Components/DisplayComponent.h"
 #include "Game/World/Saves/SaveStream.h"
 
 V_DEFINE_CLASS(VaelTrigger, VaelBaseEntity, GameModule);
@@ -33,10 +36,20 @@ bool SwitchOnOffTextureName(char (&buffer)[kTextureNameSize], const char* textur
   return isSwitched;
 }
 
+void SwitchDisplay(VisTypedEngineObject_cl& object, bool on)
+{
+  auto* display = object.FindComponent<DisplayComponent>();
+  const char* texture = display ? display->GetDisplayTexture() : nullptr;
+  if (!texture)
+    return;
+  char name[kTextureNameSize];
+  SwitchOnOffTextureName(name, texture, on);
+  display->SetTexture(name);
+}
+
 VaelTrigger::VaelTrigger()
 {
   AddComponent(new VisTriggerTargetComponent_cl("Trigger"));
-  // TODO(entities): register it with the selection manager, and deregister it when it is disposed.
 }
 
 void VaelTrigger::VaelTrigger_BuildVarList(VARIABLE_LIST& list)
@@ -49,12 +62,31 @@ void VaelTrigger::VaelTrigger_BuildVarList(VARIABLE_LIST& list)
 void VaelTrigger::InitFunction()
 {
   VaelBaseEntity::InitFunction();
-  // TODO(entities): create its kinematic body and its DisplayComponent.
+  if (SelectionManager* selection = GetSelectionManager())
+    selection->RegisterEntity(this);
+  CreateBodyAndDisplay();
   m_Source = FindComponent<VisTriggerSourceComponent_cl>();
   if (m_Source)
     return;
   m_Source = new VisTriggerSourceComponent_cl("OnTriggered");
   AddComponent(m_Source);
+}
+
+void VaelTrigger::CreateBodyAndDisplay()
+{
+  if (!FindComponent<vPhysXRigidBody>())
+  {
+    auto* body = new vPhysXRigidBody;
+    body->m_MotionType = PhysicsMode::Kinematic;
+    body->SetMadeByCode(true);
+    AddComponent(body);
+  }
+  if (!FindComponent<DisplayComponent>())
+  {
+    auto* display = new DisplayComponent;
+    display->SetMadeByCode(true);
+    AddComponent(display);
+  }
 }
 
 void VaelTrigger::Serialize(VArchive& archive)
@@ -77,6 +109,17 @@ void VaelTrigger::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
     int32_t isEnabled = VaelTriggerEnabled;
     SaveGameExchangeInt(isEnabled);
     VaelTriggerEnabled = isEnabled != 0;
-    // TODO(entities): after loading, call SetDisplayState for its displays and those of its children.
+  }
+  if (id == VAEL_MSG_LOAD_STATE)
+    SetDisplayState(VaelTriggerEnabled);
+}
+
+void VaelTrigger::SetDisplayState(bool on)
+{
+  SwitchDisplay(*this, on);
+  for (int i = 0; i < GetNumChildren(); ++i)
+  {
+    if (VCast<VisBaseEntity_cl>(GetChild(i)))
+      SwitchDisplay(*GetChild(i), on);
   }
 }

@@ -11,6 +11,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/Entities/VaelSoundTrap.h"
 
 #include <algorithm>
 #include <numbers>
@@ -175,6 +176,14 @@ void GrannyEntity::CycleGroundProbes(bool isStanding)
   physics->EnqueueRaycast(&ray, kCollisionMask_Ground);
 }
 
+static VString GetGroundName(const VisPhysicsHit_t& hit)
+{
+  if (!hit.surfaceName.IsEmpty())
+    return hit.surfaceName;
+  const auto* trap = VCast<VaelSoundTrap>(hit.object);
+  return trap && trap->IsStepTrap ? trap->m_SoundName : VString("NULL");
+}
+
 void GrannyEntity::StoreGroundProbe(bool isStanding)
 {
   const RaycastRequest& ray = *m_Feet.m_GroundProbeRay;
@@ -186,9 +195,8 @@ void GrannyEntity::StoreGroundProbe(bool isStanding)
   }
   m_Feet.m_GroundProbes[static_cast<size_t>(slot)] = {ray.m_HasHit, ray.m_Hit.point};
 
-  // TODO(entities): a VaelSoundTrap without a surface name gives its m_SoundName.
   if (GroundSurface* surface = m_Feet.GetSurface(slot); surface && !isStanding && ray.m_HasHit)
-    *surface = {ray.m_Hit.surfaceName.IsEmpty() ? "NULL" : ray.m_Hit.surfaceName, ray.m_Hit.point};
+    *surface = {GetGroundName(ray.m_Hit), ray.m_Hit.point};
 
   if (!g_CharacterSwitches.showFootIk)
     return;

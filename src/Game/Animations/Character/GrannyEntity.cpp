@@ -94,7 +94,8 @@ void GrannyEntity::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
       BindBoneProxy(*reinterpret_cast<VSkeletalBoneProxyObject*>(paramA), static_cast<int>(paramB));
       break;
     case VAEL_MSG_BONE_MATRIX:
-      GetSkinningMatrix(static_cast<int>(paramA), reinterpret_cast<float*>(paramB));
+      if (hkvMat4 matrix; GetPoseBoneMatrix(static_cast<int>(paramA), matrix))
+        std::ranges::copy(matrix.m, reinterpret_cast<float*>(paramB));
       break;
     case VAEL_MSG_CONTACT:
       if (IsEnemy())
@@ -115,11 +116,11 @@ void GrannyEntity::BindBoneProxy(VSkeletalBoneProxyObject& proxy, int engineBone
   proxy.UpdateBoneBinding(position, rotation);
 }
 
-void GrannyEntity::GetSkinningMatrix(int engineBone, float* columns) const
+bool GrannyEntity::GetPoseBoneMatrix(int engineBone, hkvMat4& matrix) const
 {
   const std::vector<hkvMat4>& matrices = m_Rig->GetSkinningBuffer();
   if (engineBone < 0 || engineBone >= std::ssize(matrices))
-    return;
-  const hkvMat4 matrix = hkvMat4(GetRotationMatrix(), GetPosition()) * matrices[static_cast<size_t>(engineBone)];
-  std::ranges::copy(matrix.m, columns);
+    return false;
+  matrix = hkvMat4(GetRotationMatrix(), GetPosition()) * matrices[static_cast<size_t>(engineBone)];
+  return true;
 }

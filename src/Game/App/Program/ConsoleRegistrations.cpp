@@ -11,6 +11,7 @@
 #include "Game/Entities/Cover/VaelCover.h"
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
+#include "Game/Entities/Surveillance/AvatarTracker.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
@@ -39,7 +40,7 @@ void RegisterConsoleRecords()
   RegisterConditionConsole();
   // TODO(avatar): skills, instant kills.
   RegisterCutsceneConsoleCommands();
-  // TODO(entities): avatar tracker.
+  AvatarTracker::RegisterConsoleCommands();
   // TODO(ai): weapons, awareness radar.
 
   RegisterGUIIngameConsole();

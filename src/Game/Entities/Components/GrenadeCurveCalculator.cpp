@@ -1,7 +1,13 @@
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 
+#include "Engine/Physics/CollisionGroups.h"
+#include "Engine/Physics/PhysicsModule.h"
 #include "Game/App/GameModule.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
 
 V_DEFINE_CLASS(GrenadeCurveCalculator, VaelComponent, GameModule);
 
@@ -15,9 +21,21 @@ GrenadeCurveCalculator::~GrenadeCurveCalculator()
   ReleaseRayCast(m_Ray);
 }
 
-// TODO(ai): search for a free curve.
-void GrenadeCurveCalculator::Think() {}
-void GrenadeCurveCalculator::StartThrow(const hkvVec3&, const hkvVec3&) {}
+void GrenadeCurveCalculator::OnDetach()
+{
+  LeaveTick();
+}
+
+void GrenadeCurveCalculator::StartThrow(const hkvVec3& start, const hkvVec3& target)
+{
+  m_Start = start;
+  m_Target = target;
+  m_RetryCount = 0;
+  m_IsBusy = true;
+  m_IsResultReady = false;
+  SetSlope(1.0f);
+  RegisterForTick();
+}
 
 void GrenadeCurveCalculator::GetThrowResult(float& slope, float& curvature, hkvVec3& target, hkvVec3& start)
 {
@@ -28,5 +46,64 @@ void GrenadeCurveCalculator::GetThrowResult(float& slope, float& curvature, hkvV
   m_IsResultReady = false;
 }
 
-void GrenadeCurveCalculator::OnAttach() {}
-void GrenadeCurveCalculator::OnDetach() {}
+// The search
+
+void GrenadeCurveCalculator::Think()
+{
+  if (!m_IsBusy || !m_Ray->m_IsDone)
+    return;
+  if (m_Ray->m_HasHit)
+    TryNextSlope();
+  else if (m_Segment == kSegmentCount)
+    Finish(true);
+  else
+    TestSegment(m_Segment++);
+}
+
+void GrenadeCurveCalculator::Finish(bool found)
+{
+  m_IsBusy = false;
+  m_IsResultReady = found;
+}
+
+// The parabola with this slope at the start that passes through the target.
+void GrenadeCurveCalculator::SetSlope(float slope)
+{
+  const hkvVec3 way = m_Target - m_Start;
+  const float distance = std::max(hkvVec3(way.x, way.y, 0.0f).GetLength(), 1.0f);  // straight up there is no parabola
+  m_Slope = slope;
+  m_Curvature = (distance - way.z / slope) / (distance * distance);
+  for (int i = 0; i <= kSegmentCount; ++i)
+  {
+    const float share = static_cast<float>(i) / kSegmentCount;
+    const float x = share * distance;
+    m_Points[static_cast<size_t>(i)] =
+        m_Start + hkvVec3(way.x * share, way.y * share, (x - m_Curvature * x * x) * slope);
+  }
+  m_Segment = 0;
+  m_Ray->Reset();
+  m_Ray->m_HasHit = false;
+}
+
+void GrenadeCurveCalculator::TestSegment(int segment)
+{
+  const size_t point = static_cast<size_t>(segment);
+  m_Ray->Aim(m_Points[point], m_Points[point + 1], GetOwner(), VaelGame::Get()->m_Avatar);
+  vPhysXModule::Get()->EnqueueRaycast(m_Ray, kCollisionMask_Sight);
+}
+
+// From a steep throw to one that is aimed slightly downwards.
+void GrenadeCurveCalculator::TryNextSlope()
+{
+  constexpr int kMaxRetries = 10;
+  constexpr float kSteepest = 2.23716f;
+  constexpr float kStep = 0.265786f;
+  constexpr float kTargetRadius = 5.0f;  // what stands there may be hit
+
+  if (m_RetryCount == kMaxRetries)
+    Finish(false);
+  else if ((m_Ray->m_Hit.point - m_Target).GetLength() < kTargetRadius)
+    Finish(true);
+  else
+    SetSlope(kSteepest - kStep * static_cast<float>(m_RetryCount++));
+}

@@ -4,7 +4,6 @@
 #include "Game/World/VaelComponent.h"
 
 #include <array>
-#include <utility>
 
 class RaycastRequest;
 
@@ -27,22 +26,24 @@ public:
   void GetThrowResult(float& slope, float& curvature, hkvVec3& target, hkvVec3& start);  // clears the result
 
 protected:
-  void OnAttach() override;
   void OnDetach() override;
 
 private:
   static constexpr int kSegmentCount = 10;
-  static constexpr int kRetryCount = 10;
 
-  std::array<float, kRetryCount> m_RetrySlopes{};
-  int m_Attempt = 0;
-  float m_Slope = 0.0f;
+  void SetSlope(float slope);
+  void TestSegment(int segment);
+  void TryNextSlope();
+  void Finish(bool found);
+
+  int m_RetryCount = 0;
+  float m_Slope = 0.0f;  // height gained over the horizontal distance at the start
   float m_Curvature = 0.0f;
   hkvVec3 m_Start;
   hkvVec3 m_Target;
   bool m_IsBusy = false;
   bool m_IsResultReady = false;
   RaycastRequest* m_Ray = nullptr;
-  std::array<std::pair<hkvVec3, hkvVec3>, kSegmentCount> m_Segments;
-  int m_Segment = 0;  // the next one to test
+  std::array<hkvVec3, kSegmentCount + 1> m_Points;  // on the curve
+  int m_Segment = 0;                                // the next one to test
 };

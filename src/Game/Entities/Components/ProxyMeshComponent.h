@@ -19,6 +19,9 @@ protected:
   void OnDetach() override;
 
 private:
+  void FindBones();
+
   VSmartPtr<VisBaseEntity_cl> m_Proxy;
   GrannyEntity* m_Character = nullptr;  // the owner
+  std::vector<int> m_Bones;             // those of the character for each of the proxy; -1 where it has none
 };

@@ -1,14 +1,12 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
+#include "Engine/Scene/TypedEngineObject.h"
 
-#include <cstdint>
-#include <memory>
-#include <vector>
-
-class PositionTracker;
+class Avatar;
 class RaycastRequest;
 class VisObject3D_cl;
+enum BoneIndices : int;
 
 // Finds out how much of the avatar an observer sees: a light or a camera. It tests points on the avatar's body against
 // a cone and the line of sight, with one ray at a time.
@@ -22,7 +20,7 @@ public:
   static void RegisterConsoleCommands();
 
   void Update(const VisObject3D_cl& observer);               // once a frame
-  int FindNextPointInView(const VisObject3D_cl& observer);   // an index, or -1
+  int FindNextPointInView(const VisObject3D_cl& observer);   // a body point that could be seen, or -1
   uint32_t GetVisibleBits() const { return m_VisibleBits; }  // a bit for each body point
   bool IsAvatarSeen() const { return m_VisibleBits != 0; }
   const hkvVec3& GetLastSeenPoint() const { return m_LastSeenPoint; }
@@ -30,6 +28,13 @@ public:
   float m_SeenTime = 0.0f;  // seconds of uninterrupted sight; its owner may set it
 
 private:
+  Avatar* FindVisibleAvatar();
+  bool IsInView(const hkvVec3& point, const VisObject3D_cl& observer) const;
+  void TakeRayResult();
+  void LaunchRay(const VisObject3D_cl& observer, int point);
+  hkvVec3 GetPointPosition(int point) const;
+  void DrawDebug(const VisObject3D_cl& observer) const;
+
   RaycastRequest* m_Ray = nullptr;
   uint32_t m_VisibleBits = 0;
   int m_NextPoint = 0;  // where the next search starts
@@ -37,5 +42,6 @@ private:
   hkvVec3 m_LastSeenPoint;
   float m_ViewAngle;
   float m_SquaredRange;
-  std::vector<std::unique_ptr<PositionTracker>> m_BodyPoints;
+  VWeakPtr<Avatar> m_Avatar;
+  std::vector<BoneIndices> m_BodyPoints;  // the bones that the avatar has
 };

@@ -4,7 +4,9 @@
 
 #include <memory>
 
+class Avatar;
 class AvatarTracker;
+class VisLightSource_cl;
 
 // Ultraviolet light that hurts the avatar while it shines on it. On a light source the avatar must be in its view; on
 // any other owner, such as a fog volume, triggers tell when it enters and leaves.
@@ -27,6 +29,11 @@ protected:
   void OnDetach() override;
 
 private:
+  void ShineOn(Avatar& avatar);  // with a tracker
+  void Surround(Avatar& avatar);
+  bool IsInLight(const Avatar& avatar, const VisLightSource_cl& light) const;
+  void Burn(Avatar& avatar, bool isPulse);
+
   float m_DamageRate = 0.0f;
   std::unique_ptr<AvatarTracker> m_Tracker;  // null unless the owner is a light source
   bool m_IsAvatarInside = false;             // as the triggers told
