@@ -16,6 +16,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Cover/VaelCover.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -242,6 +243,11 @@ static void ExchangeObjectReference(VSmartPtr<T>& object)
     WriteObjectReferenceString(object);
   else
     object = VCast<T>(ReadObjectReferenceString());
+}
+
+void AISerializeCutsceneRef(VSmartPtr<Cutscene>& cutscene)
+{
+  ExchangeObjectReference(cutscene);
 }
 
 void AISerializeParticleEffectRef(VSmartPtr<VisParticleEffect_cl>& effect)

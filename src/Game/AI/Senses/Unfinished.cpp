@@ -3,12 +3,13 @@
 #include "Game/AI/AIDebug.h"
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/AIUtil.h"
+#include "Game/AI/Enemy/Enemy.h"
 
-void AISerializeCutsceneRef(VSmartPtr<Cutscene>&) {}
 void RegisterAICommands() {}
 
-// Yields to the real one.
+// These yield to the real ones.
 __attribute__((weak)) AICoverSpotLink& AICoverSpotLink::operator=(AICoverSpot*)
 {
   return *this;
 }
+__attribute__((weak)) void Enemy::SetGuardPosition(const hkvVec3&, const hkvVec3&, bool) {}

@@ -35,8 +35,11 @@ public:
   static const std::vector<BrainSpecialization*>& GetGlobal();  // those that hold for all guards, oldest first
 
   Hook m_Hook = kHook_None;
-  VString m_Cutscene;                   // reference; else the owner, if that is a cutscene
-  std::array<VString, 4> m_Parameters;  // "Param2" to "Param5": references
+  VString m_Cutscene;  // reference; else the owner, if that is a cutscene
+  VString m_Param2;    // the cutscene's parameters: references
+  VString m_Param3;
+  VString m_Param4;
+  VString m_Param5;
   bool Activated = true;
 
 protected:
@@ -67,27 +70,32 @@ class OstroSniperPointBase : public VaelComponent
   V_DECLARE_CLASS
 
 public:
-  static constexpr int kLookAtCount = 5;
-
   static void OstroSniperPointBase_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
+  bool WantsDeserializationCallback() const override { return true; }
+  void OnDeserializationCallback() override { ResolvePoints(); }
 
   const hkvVec3& GetPosition() const { return m_ResolvedPosition; }
   const std::vector<hkvVec3>& GetLookAts() const { return m_ResolvedLookAts; }
   void GetRandomLookAt(hkvVec3& position, float& value) const;  // zeros when there is none
   void DebugDraw() const;
 
-  VString m_Position;  // position references
-  std::array<VString, kLookAtCount> m_LookAts;
-  std::array<float, kLookAtCount> m_LookAtValues{};
+  // Position references
+  VString Position;
+  VString LookAt1;
+  VString LookAt2;
+  VString LookAt3;
+  VString LookAt4;
+  VString LookAt5;
 
 protected:
   void OnAttach() override;
   bool IsValidOwner(VisTypedEngineObject_cl* object) override;
 
 private:
-  void Resolve();
+  void ResolvePoints();
 
+  std::array<float, 5> m_LookAtValues{};  // no property sets them
   hkvVec3 m_ResolvedPosition;
   std::vector<hkvVec3> m_ResolvedLookAts;
 };

@@ -1,16 +1,18 @@
 #pragma once
 
 #include "Engine/Scene/Entity.h"
-#include "Game/App/IntrusiveList.h"
 
 #include <memory>
+#include <set>
 #include <vector>
 
+class AIInstance;
 class AIStimulusWrapper;
 class Cutscene;
+class Enemy;
 
-// Invites guards to a scripted interaction, such as getting a coffee. Guards that accept gather in GetActors; when
-// there are enough of them, the linked cutscene runs with them as its parameters.
+// Offers guards a scripted interaction, such as getting a coffee. When enough of those that see it are free, the linked
+// cutscene runs with them as its parameters.
 class SmartObject : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -33,30 +35,37 @@ public:
   ~SmartObject() override;
   static void SmartObject_BuildVarList(VARIABLE_LIST& list);
   void InitFunction() override;
+  bool WantsDeserializationCallback() const override { return true; }
+  void OnDeserializationCallback() override { InitFunction(); }
   void ThinkFunction() override;
   void Serialize(VArchive& archive) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  // Guards
-  bool Join(VisBaseEntity_cl& actor);   // false when it is in use, full or cooling down
-  void Leave(VisBaseEntity_cl& actor);  // before the interaction has started
-  const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetActors() const { return m_Actors; }
   Interaction GetInteraction() const { return m_Interaction; }
+  const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetActors() const { return m_Actors; }
 
-  // Cutscenes. The names of the sequence are those that the actors play, such as "idle_exit".
+  // For the cutscene. It names events such as "idle_exit"; when one of them happens, it gets the flag "exit".
   void SetEventSequence(std::vector<VString> names);
-  const std::vector<VString>& GetEventSequence() const { return m_EventNames; }
-  void GetStateEvents(std::vector<VString>& names) const;  // appends the outcomes of its context, such as "exit"
+  void GetStateEvents(std::vector<VString>& names) const;  // appends the flags of the object's context
 
   int32_t NumRequiredActors = 1;
-  Context ContextKind = Context::Idle;  // what guards must be doing to accept
+  Context ContextKind = Context::Idle;  // what the guards must be doing
   float Cooldown = 10.0f;               // seconds
-  IntrusiveList m_WeakRefs{this};       // the links of others to this object
 
 private:
+  void UpdateStimulus();
+  void GatherActors();
+  bool IsFree(const AIInstance& ai) const;
+  bool IsInContext(const Enemy& enemy) const;
+  void StartCutscene();
+  void ReportEvents();
+  void FinishInteraction();
+  void SendToActors(int event);
+
   VWeakPtr<Cutscene> m_Cutscene;
   Interaction m_Interaction = Interaction::Idle;
-  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Actors;  // in the order in which they joined
+  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Actors;  // those of the last interaction stay in the list
+  std::set<VisBaseEntity_cl*> m_Observers;           // saw it since the last frame; some may be gone
   std::unique_ptr<AIStimulusWrapper> m_Stimulus;
   std::vector<VString> m_EventNames;
   float m_CooldownTimer = 0.0f;  // seconds

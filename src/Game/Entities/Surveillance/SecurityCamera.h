@@ -1,18 +1,22 @@
 #pragma once
 
+#include "Engine/Base/Math/Color.h"
+#include "Engine/Media/Sound/SoundObject.h"
 #include "Game/Entities/VaelBaseEntity.h"
 
 #include <array>
 #include <memory>
 
 class AvatarTracker;
+class GrannyEntity;
 class RaycastRequest;
 class VisLightSource_cl;
 class VisParticleEffect_cl;
+class VisPathNode_cl;
 class VisPath_cl;
 
 // A camera that sweeps along a path, follows the avatar when it sees it, and raises the alarm when it has seen it for
-// long enough. Its light and laser beams tell its state.
+// long enough. Its light and laser beams tell its state. The constants "securitycamera" tune it.
 class SecurityCamera : public VaelBaseEntity
 {
   V_DECLARE_CLASS
@@ -39,19 +43,83 @@ public:
   State GetState() const { return m_State; }
   float GetAwareness() const { return m_Awareness; }  // 0 to 1
 
-  // References. The parts default to the camera itself.
+  // References
   VString Path;
-  VString YawPart;
+  VString YawPart;  // the parts that turn; the camera itself without them
   VString PitchPart;
   VString Light;
-  VString Lense;
+  VString Lense;  // without it the camera is switched off
   bool Enabled = true;
-  hkvVec3 LenseOffset;
+  hkvVec3 LenseOffset;  // of the lens from the axes of both parts
 
 protected:
   void OnVisibilityChanged(bool visible) override;
 
 private:
+  // The yaws that the path covers. Yaws are measured from its middle, so that the camera never turns the other way.
+  struct Sweep
+  {
+    float middle = 0.0f;  // degrees
+    float reach = 0.0f;   // to each side; 180 all round
+  };
+  struct Laser
+  {
+    VSmartPtr<VisParticleEffect_cl> beam;
+    hkvVec3 direction;
+    float length = 0.0f;
+  };
+
+  bool FindParts();
+  void SwitchOff();
+  void ExchangeState();
+
+  // Motion
+  void StepMotion();
+  bool FindPath();
+  void SweepAlongPath();
+  void ChooseNextNode();
+  float GetYawTo(const hkvVec3& point) const;
+  bool TurnTowards(const hkvVec3& point);  // true on arrival
+  bool StepYaw(float target, float maxStep);
+  void UpdateTurnSound(const hkvVec3& oldDirection);
+
+  // Watch
+  void Watch();
+  void SeeAvatar(const GrannyEntity& avatar);
+  void LoseAvatar();
+  void RaiseAlarm();
+
+  // Looks
+  void UpdateVisuals();
+  VColorRef GetStateColor() const;
+  void AimLasers();
+  void MeasureLasers();
+
+  VWeakPtr<VisPath_cl> m_Path;
+  VWeakPtr<VisObject3D_cl> m_YawPart;
+  VWeakPtr<VisObject3D_cl> m_PitchPart;
+  VWeakPtr<VisObject3D_cl> m_Lens;
+  VWeakPtr<VisLightSource_cl> m_Light;
+  bool m_IsLightMissing = false;  // neither light nor lasers show anything
+
   State m_State = State::Inactive;
+  float m_Yaw = 0.0f;    // degrees
+  float m_Pitch = 0.0f;  // downwards
+  Sweep m_Sweep;
+  bool m_IsPathUnusable = false;  // it never turns
+  int32_t m_NodeIndex = 0;
+  int32_t m_PathDirection = 1;   // 1 or -1
+  float m_NodeWaitTimer = 0.0f;  // seconds
+  VSoundObjectPtr m_TurnSound;
+
+  std::unique_ptr<AvatarTracker> m_Tracker;
   float m_Awareness = 0.0f;
+  float m_TrajectoryTimer = 0.0f;  // seconds for which it follows the avatar's last motion
+  hkvVec3 m_LastSeenPoint;
+  hkvVec3 m_TrackedVelocity;
+
+  std::array<Laser, 2> m_Lasers;
+  VSmartPtr<VisParticleEffect_cl> m_LaserPlane;
+  RaycastRequest* m_LaserRay = nullptr;
+  size_t m_MeasuredLaser = 0;
 };

@@ -7,7 +7,7 @@ AwarenessRadar::AwarenessRadar() = default;
 AwarenessRadar::~AwarenessRadar() = default;
 void AwarenessRadar::Reset() {}
 void AwarenessRadar::OnHandleCallback(IVisCallbackDataObject_cl*) {}
-void AwarenessRadar::ReportAwareness(float, VisBaseEntity_cl*) {}
+void AwarenessRadar::ReportAwareness(float, VisObject3D_cl*) {}
 void AwarenessRadar::SetAwarenessState(int state)
 {
   m_State = state;

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Math/Color.h"
 #include "Engine/Gui/Dialog.h"
-#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Object3D.h"
 
 #include <set>
 #include <vector>
@@ -28,7 +28,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   // Reports, in every frame. The awareness is 0 to 1.
-  void ReportAwareness(float awareness, VisBaseEntity_cl* observer);
+  void ReportAwareness(float awareness, VisObject3D_cl* observer);
   void SetAwarenessState(int state);
   int GetAwarenessState() const { return m_State; }
   void SetHostileTime(float remaining, float full);  // seconds until the guards calm down, for the bar
@@ -38,19 +38,19 @@ public:
 
   // What the last frame has reported
   float GetMaxAwareness() const { return m_LastMaximum; }
-  VisBaseEntity_cl* GetTopObserver() const { return m_TopObserver.Get(); }
+  VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }
 
   bool m_IsEnabled = true;  // false while the interface is blocked
 
 private:
   struct Arrow
   {
-    VWeakPtr<VisBaseEntity_cl> observer;
+    VWeakPtr<VisObject3D_cl> observer;
     VSmartPtr<ScreenMaskHandle> mask;
   };
 
   int m_State = Normal;
-  VWeakPtr<VisBaseEntity_cl> m_TopObserver;
+  VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;
   std::vector<Arrow> m_Arrows;
