@@ -2,6 +2,7 @@
 
 #include "Engine/Navigation/PathSearch.h"
 #include "Game/AI/AITypes.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
 #include <memory>
 #include <vector>
@@ -38,7 +39,7 @@ private:
   AITacticType m_Type;
 };
 
-using AITacticList = std::vector<std::unique_ptr<AITacticInstance>>;
+using AITacticList = AIVector<std::unique_ptr<AITacticInstance>>;
 
 // The zone's instance of that type that accepts the guard, else a new one; null when none does.
 AITacticInstance* FindOrCreateTacticInstance(AITacticList& tactics, AIContext& ai, AITacticType type);

@@ -3,11 +3,10 @@
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
 #include "Game/AI/AITypes.h"
+#include "Game/AI/BehaviorTree/AIGates.h"
 #include "Game/AI/World/KnownCorpses.h"
 
-#include <map>
 #include <memory>
-#include <set>
 #include <vector>
 
 class AIAsyncJob;
@@ -26,6 +25,7 @@ class VisPath_cl;
 class VisPathNode_cl;
 class ZoneResource;
 struct AIContext;
+struct AIDebugTextLine;
 struct AISensorModification;
 
 enum AIZoneStatus : int
@@ -54,7 +54,7 @@ struct AIZoneTargetInfo
   float threatTime = 0.0f;  // of the last report
   AILKPSourceType lkpSourceType = kAILKPSourceType_Invalid;
   float lkpTime = 0.0f;
-  std::vector<hkvVec3> lkpArea;  // walkable positions in a ring around the LKP, where guards search
+  AIVector<hkvVec3> lkpArea;  // walkable positions in a ring around the LKP, where guards search
   float lkpAreaRadius = 0.0f;
 };
 
@@ -67,9 +67,12 @@ struct AIPillarInfo
 };
 struct AIPillarArena
 {
-  std::vector<AIPillarInfo> pillars;
+  AIVector<AIPillarInfo> pillars;
   VSmartPtr<VisPath_cl> path;
   std::vector<VWeakPtr<VisBaseEntity_cl>> hackedTerminals;
+
+  void SetUp();  // from the objects with the key "morvik_end_fight"
+  void DebugDraw() const;
 };
 
 // What the guards of a zone share. Each of them points to it.
@@ -92,13 +95,15 @@ struct AIZoneContext
   std::unique_ptr<AIWaypointMgr> waypoints;
   std::unique_ptr<AILineOfFireRegistry> linesOfFire;
   std::unique_ptr<AIZoneRequestQueue> requests;
-  AIQuipMgr* quips = nullptr;  // TODO(ai): create it with the zone.
+  std::unique_ptr<AIQuipMgr> quips;
 
-  // TODO(ai): add the regulators, gates and gateSyncs of the behaviour trees.
-  std::vector<std::unique_ptr<AITacticInstance>> tactics;
+  AIRegulatorMap regulators;
+  AIGateMap gates;
+  AIGateSyncMap gateSyncs;
+  AIVector<std::unique_ptr<AITacticInstance>> tactics;
 
-  std::vector<VSmartPtr<VisParticleEffect_cl>> particleEffects;  // that the boss has attached
-  std::map<VString, std::set<const AIContext*>> debugTags;       // the guards inside each tag of the behaviour trees
+  AIVector<VSmartPtr<VisParticleEffect_cl>> particleEffects;  // that the boss has attached
+  AIMap<AIString, AISet<const AIContext*>> debugTags;         // the guards inside each tag of the behaviour trees
 };
 
 // The knowledge that the guards of a streamed zone share about the threat, and the managers of what they use together.
@@ -112,21 +117,23 @@ public:
 
   // Life, directed by AIZoneMgr and the zone's loading
   AIZoneStatus m_Status = kZoneStatus_Invalid;
-  void OnZoneLoaded();
-  void FindNavMeshSector();
   bool PollWaypointLoadTask();  // true while the waypoint tables load
-  bool HasRunningJobs() const;
+  void OnZoneLoaded();
+  void OnNavMeshLoaded();
   void Update();
+  void EndJobs();  // before the zone leaves
 
   AIZoneContext& GetContext() { return m_Context; }
   const AIZoneContext& GetContext() const { return m_Context; }
   ZoneResource* GetZoneResource() const { return m_ZoneResource; }
-  bool IsCurrentZone() const;  // the player is in it
+  bool IsCurrentZone() const;   // the player is in it
+  static AIZone* GetCurrent();  // in any state; or null
 
   // Guards
   void AddAI(AIContext& ai);
   void RemoveAI(AIContext& ai);
-  const std::vector<AIContext*>& GetAIs() const { return m_AIs; }
+  void ReleaseHoldings(AIContext& ai);  // gives back its gates, regulators, tactics, requests and lines of fire
+  const AIVector<AIContext*>& GetAIs() const { return m_AIs; }
   bool HasPendingReinforcements() const { return !m_Reinforcements.empty(); }
   // False when no guard is alive and active. The distance may be null.
   bool GetDistanceToNearestAI(const hkvVec3& position, float* distance) const;
@@ -167,16 +174,42 @@ public:
 
 private:
   friend class AIAsyncJob;
+  class WaypointLoadTask;
+
+  void FindNavMeshSector();
+  bool HasRunningJobs() const;
+  void FindLKPArea();
+  int GetAlarmOfGuards() const;
+  bool HasHostileAI() const;
+
+  void UpdateThreat(float seconds);
+  bool PropagateThreat(float seconds);
+  void CalmDown();
+  void UpdateReinforcements();
+  void UpdateSearchCountdown(float seconds);
+  void ReportToRadar(AwarenessRadar& radar) const;
   void Serialize();
 
+  // Debugging
+  void DebugDraw() const;
+  void DrawGuards() const;
+  void DrawCurrentZone() const;
+  void AddCurrentZoneText(std::vector<AIDebugTextLine>& lines) const;
+  void AddStateText(std::vector<AIDebugTextLine>& lines) const;
+  void AddJobText(std::vector<AIDebugTextLine>& lines) const;
+  const char* GetSensorModificationName() const;  // "" for none
+
   ZoneResource* m_ZoneResource;
-  std::vector<AIContext*> m_AIs;
-  std::vector<AIContext*> m_Reinforcements;  // deactivated guards that come when the zone turns hostile
-  std::map<AIAsyncJob*, int> m_PendingJobs;  // with the frame of their creation
+  AIVector<AIContext*> m_AIs;
+  AIVector<AIContext*> m_Reinforcements;  // deactivated guards that come when the zone turns hostile
+  AIMap<AIAsyncJob*, int> m_PendingJobs;  // with the frame of their creation
   AIKnownCorpseList m_KnownCorpses;
   float m_HostileTimer = 0.0f;
+  float m_ThreatPropagationCountdown;
   float m_SearchCountdown = 0.0f;
   AISearchCountdownState m_SearchCountdownState = kAISearchCountdown_StartPending;
   const AISensorModification* m_SensorModification = nullptr;
+  std::unique_ptr<WaypointLoadTask> m_WaypointLoadTask;
+  bool m_HasLoadedWaypoints = false;
   AIZoneContext m_Context;
 };

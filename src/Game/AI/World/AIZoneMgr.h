@@ -2,8 +2,8 @@
 
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/VString.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
-#include <map>
 #include <memory>
 
 class AIZone;
@@ -21,11 +21,13 @@ public:
   void Update();
 
   // Null when there is none
-  AIZone* FindZone(const char* name) const;        // in any state
-  AIZone* FindActiveZone(const char* name) const;  // only when it is loaded
-  AIZone* FindZoneOfResource(const ZoneResource* zone) const;
-  AIZone* GetCurrentActiveZone() const;  // the one that the player is in
+  AIZone* FindZone(const char* name) const;                    // in any state
+  AIZone* FindActiveZone(const char* name) const;              // only when it is loaded
+  AIZone* FindZoneOfResource(const ZoneResource* zone) const;  // the zone of the main layer for null
+  AIZone* GetCurrentActiveZone() const;                        // the one that the player is in
 
 private:
-  std::map<VString, std::unique_ptr<AIZone>> m_Zones;
+  void FollowZone(const VisCallback_cl& event, ZoneResource* zone);
+
+  AIMap<VString, std::unique_ptr<AIZone>> m_Zones;  // "" is the main layer
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
 #include <vector>
 
@@ -35,7 +36,7 @@ private:
   };
 
   const AIZoneContext& m_Zone;
-  std::vector<Entry> m_Entries;  // oldest first
+  AIVector<Entry> m_Entries;  // oldest first
 };
 
 void RegisterLineOfFireConsoleVariables();

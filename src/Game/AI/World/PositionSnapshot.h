@@ -1,8 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
-
-#include <vector>
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
 class Enemy;
 struct AIContext;
@@ -23,7 +22,6 @@ public:
   // A capsule; without a character controller it is a point.
   struct Body
   {
-    Body() = default;
     explicit Body(const Enemy& enemy);
     float height = 0.0f;
     float radius = 0.0f;
@@ -39,7 +37,7 @@ public:
   hkvVec3 m_ThreatPosition;
   hkvVec3 m_ThreatAimPoint;
   hkvVec3 m_EyeOffset;  // in the guard's axes
-  bool m_HoldsWeapon = false;
+  bool m_HoldsWeapon;
   Body m_Body;
-  std::vector<Other> m_Others;
+  AIVector<Other> m_Others;
 };

@@ -2,6 +2,10 @@
 
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
+
+class VisPortal_cl;
+class VisVisibilityZone_cl;
 
 // How far sounds travel through the level: inside a visibility zone in a straight line, between zones through their
 // portals. The AI module owns the only one.
@@ -17,4 +21,38 @@ public:
   // False when the sound does not reach the receiver. The path is shown for the duration in seconds; a negative one
   // shows nothing.
   bool ComputeSoundPath(const hkvVec3& source, const hkvVec3& receiver, float* distance, float drawDuration) const;
+
+private:
+  // From one portal to another of the same visibility zone, between the nearest points of their boxes.
+  struct SoundGraphEdge
+  {
+    int from;
+    int to;
+    double length;
+    hkvVec3 start;
+    hkvVec3 end;
+  };
+  struct SoundGraphNode
+  {
+    const VisPortal_cl* portal;
+    AIVector<SoundGraphEdge> edges;
+  };
+  struct Way  // to a node
+  {
+    double distance = 0.0;
+    const SoundGraphEdge* lastEdge = nullptr;  // null when the search has not reached it
+  };
+
+  void Clear();
+  void AddEdges(int from, const VisVisibilityZone_cl& zone);
+  AIVector<Way> FindWays(int from) const;
+  const VisPortal_cl& GetPortal(int index) const { return *m_Nodes[static_cast<size_t>(index)].portal; }
+  bool CollectPortals(const std::vector<VisVisibilityZone_cl*>& zones, std::vector<int>& portals) const;
+  void DrawPath(const hkvVec3& source, const hkvVec3& receiver, int from, int to, float duration) const;
+  void DrawUnconnectedPortals() const;
+
+  AIMap<const VisPortal_cl*, int> m_PortalIndex;
+  AIVector<SoundGraphNode> m_Nodes;                    // one for each portal that joins two zones
+  AIVector<const VisPortal_cl*> m_UnconnectedPortals;  // with a zone on one side only
+  AIVector<AIVector<float>> m_Distances;               // between nodes; 0 when there is no way
 };

@@ -7,6 +7,8 @@
 #include "Engine/Scene/Meshes/StaticMesh.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
@@ -54,11 +56,18 @@ std::set<int64_t> ZoneContent::GetLeftOutIDs() const
   return ids;
 }
 
+// The AI reads the tables of the zone's search waypoints as soon as these exist.
+static bool IsLoadingWaypoints(const ZoneResource* zone)
+{
+  AIZone* aiZone = AIZoneMgr::Get() ? AIZoneMgr::Get()->FindZoneOfResource(zone) : nullptr;
+  return aiZone && aiZone->PollWaypointLoadTask();
+}
+
 bool ZoneContent::LoadSome(double seconds)
 {
   if (!m_Loader)
     return false;
-  const bool isUnfinished = CreateSomeObjects(seconds);
+  const bool isUnfinished = CreateSomeObjects(seconds) || IsLoadingWaypoints(m_Zone);
   if (isUnfinished)
     SetProgress(m_Loader->GetProgress());
   else
@@ -107,8 +116,6 @@ void ZoneContent::FinishLoading()
   m_Loader.reset();
   PreCacheAnimationFiles(GetObjects(), ZoneSceneManager::Get()->GetZoneIndex(m_Zone));
   HideLayers();
-  // TODO(ai): PollWaypointLoadTask. The AI listens to the zone callbacks, and must accept that HideLayers runs before
-  // its zone is active and that a load which is given up reports an empty zone.
   SetProgress(VZoneProgress::Loaded);
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->RequestSetTextures(m_Zone);

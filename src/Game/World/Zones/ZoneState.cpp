@@ -3,6 +3,8 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/ObjectState.h"
@@ -13,8 +15,30 @@
 #include <algorithm>
 #include <unordered_map>
 
-// A zone's state is a list of records: the reference string of an object or component, and a block with its data.
-// TODO(ai): call AIZone::Save and AIZone::Load before the records.
+// A zone's state is a block with what its guards share, and a list of records: the reference string of an object or
+// component, and a block with its data.
+
+static AIZone* FindAIZone(const ZoneResource* zone)
+{
+  return AIZoneMgr::Get() ? AIZoneMgr::Get()->FindZoneOfResource(zone) : nullptr;
+}
+
+static VaelSaveGame SaveAIZone(const ZoneResource* zone)
+{
+  VaelSaveGame block;
+  const SaveStreamScope scope(block);
+  if (AIZone* aiZone = FindAIZone(zone))
+    aiZone->Save();
+  return block;
+}
+
+static void LoadAIZone(const ZoneResource* zone, VaelSaveGame block)
+{
+  const SaveStreamScope scope(block);
+  AIZone* aiZone = FindAIZone(zone);
+  if (aiZone && block.GetRemaining() > 0)
+    aiZone->Load();
+}
 
 static void ExchangeGeneralPart(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
 {
@@ -40,6 +64,7 @@ std::vector<uint8_t> SaveZoneState(ZoneResource* zone)
   ZoneContent::ObjectList objects = content.GetObjects();
   std::ranges::stable_sort(objects, {}, [](const auto& object) { return GetSavingOrder(*object); });
   VaelSaveGame stream;
+  stream.WriteBlock(SaveAIZone(zone));
   for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
   {
     // Skip objects whose reference string does not resolve back to them.
@@ -69,6 +94,7 @@ struct ObjectRecord
 void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
 {
   VaelSaveGame stream(state.data);
+  LoadAIZone(state.zone, stream.ReadBlock());
   std::unordered_map<std::string, int> counts;
   while (stream.GetRemaining() > 0)
   {

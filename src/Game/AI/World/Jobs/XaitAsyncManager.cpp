@@ -89,6 +89,14 @@ void XaitAsyncManager::Cancel(XaitAsyncTask* job)
   job->OnCancelled();
 }
 
+void XaitAsyncManager::Skip(XaitAsyncTask& job)
+{
+  XaitAsyncQueue& queue = GetQueue(job);
+  const VLock lock(queue.lock);
+  if (std::erase(queue.jobs, &job) > 0)
+    FinishJob(&job);
+}
+
 void XaitAsyncManager::KickQueue(XaitAsyncQueue& queue)
 {
   constexpr int kHighPriority = 4, kLowPriority = 6;

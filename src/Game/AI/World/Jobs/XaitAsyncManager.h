@@ -63,6 +63,7 @@ public:
 
   void Enqueue(XaitAsyncTask* job);
   void Cancel(XaitAsyncTask* job);  // done or not, the job is deleted in due course; null is fine
+  void Skip(XaitAsyncTask& job);    // a job that has not begun is done at once, with the results of the constructor
 
   void Update();        // once a frame
   void WaitForTasks();  // at the end of the scene update; only waits with async_waitForTask

@@ -2,8 +2,8 @@
 
 #include "Engine/Base/Math/Vector.h"
 #include "Game/AI/AITypes.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
-#include <deque>
 #include <vector>
 
 class AIAsyncJob_GetBullrushPath;
@@ -57,7 +57,7 @@ public:
   void Update();
 
 private:
-  std::deque<AIJobRequest*> m_Waiting;
+  AIDeque<AIJobRequest*> m_Waiting;
   AIJobRequest* m_Current = nullptr;  // is being served, and waits no longer
 };
 

@@ -136,16 +136,40 @@ void AIWaypointMgr::CollectFreeWaypoints(const AIPositionSnapshot& snapshot, std
 
 // The tables
 
-bool AIWaypointMgr::CanSee(int from, int to) const
+std::vector<int64_t> AIWaypointMgr::GetWaypointIDs() const
+{
+  std::vector<int64_t> ids;
+  for (const Entry& entry : m_Entries)
+    ids.push_back(entry.waypoint->GetUniqueID());
+  return ids;
+}
+
+void AIWaypointMgr::SetTables(AIWaypointTables tables)
+{
+  m_Tables = std::move(tables);
+  for (Entry& entry : m_Entries)
+  {
+    const auto id = std::ranges::find(m_Tables.ids, entry.waypoint->GetUniqueID());
+    entry.row = id == m_Tables.ids.end() ? -1 : static_cast<int>(id - m_Tables.ids.begin());
+  }
+}
+
+int AIWaypointMgr::GetTableCell(int from, int to) const
 {
   const int row = GetEntry(from).row, column = GetEntry(to).row;
-  return row >= 0 && column >= 0 && m_Visibility[static_cast<size_t>(row * m_RowCount + column)];
+  return row >= 0 && column >= 0 ? row * static_cast<int>(m_Tables.ids.size()) + column : -1;
+}
+
+bool AIWaypointMgr::CanSee(int from, int to) const
+{
+  const int cell = GetTableCell(from, to);
+  return cell >= 0 && m_Tables.visibility[static_cast<size_t>(cell)];
 }
 
 float AIWaypointMgr::GetPathDistance(int from, int to) const
 {
-  const int row = GetEntry(from).row, column = GetEntry(to).row;
-  return row >= 0 && column >= 0 ? m_Reachability[static_cast<size_t>(row * m_RowCount + column)] : -1.0f;
+  const int cell = GetTableCell(from, to);
+  return cell >= 0 ? m_Tables.reachability[static_cast<size_t>(cell)] : -1.0f;
 }
 
 // Tables that could not be read hold distances of 0.

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Color.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
 #include "Game/Entities/VaelBaseEntity.h"
 
 #include <vector>
@@ -32,6 +33,18 @@ private:
   bool m_IsRegistered = false;
 };
 
+// Which waypoints see each other, and how far apart they are on foot. The level's build writes them into
+// "waypoints.<zone>.xml". Both tables are symmetric; one row for each waypoint, in the order of the IDs.
+struct AIWaypointTables
+{
+  // Reads the file, on any thread. Returns false with the reason, and keeps what it has read up to there.
+  bool LoadTables(const char* fileName, VString& errorText);
+
+  std::vector<int64_t> ids;
+  std::vector<bool> visibility;
+  std::vector<float> reachability;  // a negative distance means that there is no way
+};
+
 // The search waypoints of a zone. The build computes which of them see each other and how far apart they are. From that
 // the manager keeps, for each waypoint, the probability that the threat is there.
 class AIWaypointMgr : public IVisCallbackHandler_cl
@@ -42,8 +55,8 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   static AIWaypointMgr* GetCurrent();  // of the zone that the player is in; or null
 
-  // Reads the tables on a worker, while nobody else uses the manager. Returns false with a reason.
-  bool LoadTables(VString& errorText);
+  std::vector<int64_t> GetWaypointIDs() const;
+  void SetTables(AIWaypointTables tables);  // waypoints that come later count as unreachable
   void Update();
 
   // Waypoints; all but the first two may return null
@@ -61,6 +74,7 @@ public:
   // The search
   void StartSearchAt(const hkvVec3& position);  // the threat was last known to be there
   void InitProbabilityDistribution();
+  float GetProbability(int index) const { return GetEntry(index).probability; }  // that the threat is there
   void SetProbability(const AIWaypoint& waypoint, float probability);
   void DistributeProbability(const AIWaypoint& waypoint);  // a guard looks around from there
   AIWaypoint* ChooseNextSearchWaypoint(const AIContext& ai, const AIWaypoint& current) const;  // or null
@@ -72,13 +86,14 @@ private:
   struct Entry
   {
     AIWaypoint* waypoint;
-    int row = -1;              // in the tables; -1 for a waypoint that came after they were loaded
+    int row = -1;              // in the tables; -1 without one
     float probability = 0.0f;  // that the threat is there
     float lastSeen = 0.0f;     // on the zone's clock
     bool isVisited = false;
   };
   const Entry& GetEntry(int index) const { return m_Entries[static_cast<size_t>(index)]; }
   float GetClock() const;
+  int GetTableCell(int from, int to) const;  // -1 without one
   void RemoveWaypoint(AIWaypoint& waypoint);
   float GetNearness(int from, int to) const;  // the inverse of the distance
 
@@ -91,9 +106,7 @@ private:
   AIWaypoint* FindWaypointBeforeCamera() const;  // or null
 
   AIZone& m_Zone;
-  std::vector<Entry> m_Entries;
-  int m_RowCount = 0;
-  std::vector<bool> m_Visibility;  // rows of the tables; both are symmetric
-  std::vector<float> m_Reachability;
+  AIVector<Entry> m_Entries;
+  AIWaypointTables m_Tables;
   bool m_IsEveryWaypointVisited = true;
 };

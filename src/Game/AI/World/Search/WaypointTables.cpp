@@ -1,8 +1,6 @@
 #include "Engine/Base/Files/Xml.h"
-#include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/World/VaelGame.h"
 
 #include <unordered_map>
 
@@ -19,13 +17,10 @@ namespace
 class WaypointFileReader
 {
 public:
-  WaypointFileReader(std::vector<int64_t> ids, std::vector<bool>& visibility, std::vector<float>& reachability)
-      : m_IDs(std::move(ids)),
-        m_Visibility(visibility),
-        m_Reachability(reachability)
+  explicit WaypointFileReader(AIWaypointTables& tables) : m_Tables(tables)
   {
-    for (size_t i = 0; i < m_IDs.size(); ++i)
-      m_Rows[m_IDs[i]] = i;
+    for (size_t i = 0; i < tables.ids.size(); ++i)
+      m_Rows[tables.ids[i]] = i;
   }
 
   // Both return false with a reason.
@@ -46,8 +41,8 @@ public:
       if (!ReadEntry(*entry))
         return false;
     }
-    return FillTable(m_Visibilities, m_Visibility, "visibility") &&
-           FillTable(m_Distances, m_Reachability, "reachability");
+    return FillTable(m_Visibilities, m_Tables.visibility, "visibility") &&
+           FillTable(m_Distances, m_Tables.reachability, "reachability");
   }
   const VString& GetError() const { return m_Error; }
 
@@ -82,7 +77,8 @@ private:
       const auto row = m_Rows.find(ids[i]);
       if (row == m_Rows.end())
         return Fail(FormatString("line #%i: AIWaypoint with UniqueID '%lli' not found among the %u loaded waypoints.",
-                                 entry.Row(), static_cast<long long>(ids[i]), static_cast<unsigned int>(m_IDs.size())));
+                                 entry.Row(), static_cast<long long>(ids[i]),
+                                 static_cast<unsigned int>(m_Tables.ids.size())));
       rows[i] = row->second;
     }
     return ReadValue(entry, rows[0], rows[1]);
@@ -113,19 +109,20 @@ private:
   template <typename Value>
   bool FillTable(const PairMap<Value>& values, std::vector<Value>& table, const char* kind)
   {
-    for (size_t from = 0; from < m_IDs.size(); ++from)
+    const std::vector<int64_t>& ids = m_Tables.ids;
+    for (size_t from = 0; from < ids.size(); ++from)
     {
       const auto row = values.find(from);
       if (row == values.end())
         return Fail(FormatString("it lacks the %s entry for waypoint with UniqueID %lli.", kind,
-                                 static_cast<long long>(m_IDs[from])));
-      for (size_t to = from; to < m_IDs.size(); ++to)
+                                 static_cast<long long>(ids[from])));
+      for (size_t to = from; to < ids.size(); ++to)
       {
         const auto value = row->second.find(to);
         if (value == row->second.end())
           return Fail(FormatString("it lacks the %s entry for waypoint pair with UniqueIDs %lli and %lli.", kind,
-                                   static_cast<long long>(m_IDs[from]), static_cast<long long>(m_IDs[to])));
-        table[from * m_IDs.size() + to] = table[to * m_IDs.size() + from] = value->second;
+                                   static_cast<long long>(ids[from]), static_cast<long long>(ids[to])));
+        table[from * ids.size() + to] = table[to * ids.size() + from] = value->second;
       }
     }
     return true;
@@ -133,31 +130,19 @@ private:
 
   VString m_FileName;
   VString m_Error;
-  std::vector<int64_t> m_IDs;
+  AIWaypointTables& m_Tables;
   std::unordered_map<int64_t, size_t> m_Rows;
   PairMap<bool> m_Visibilities;
   PairMap<float> m_Distances;
-  std::vector<bool>& m_Visibility;
-  std::vector<float>& m_Reachability;
 };
 }
 
-bool AIWaypointMgr::LoadTables(VString& errorText)
+bool AIWaypointTables::LoadTables(const char* fileName, VString& errorText)
 {
-  std::vector<int64_t> ids;
-  for (Entry& entry : m_Entries)
-  {
-    entry.row = static_cast<int>(ids.size());
-    ids.push_back(entry.waypoint->GetUniqueID());
-  }
-  m_RowCount = static_cast<int>(ids.size());
-  m_Visibility.assign(ids.size() * ids.size(), false);
-  m_Reachability.assign(ids.size() * ids.size(), 0.0f);
-
-  const VString name = FormatString("waypoints.%s.xml", m_Zone.GetContext().zoneName.AsChar());
-  const VString& folder = VaelGame::Get()->m_SceneFolder;
-  WaypointFileReader reader(std::move(ids), m_Visibility, m_Reachability);
-  const bool isRead = reader.Read((folder.IsEmpty() ? name : folder + "/" + name).AsChar());
+  visibility.assign(ids.size() * ids.size(), false);
+  reachability.assign(ids.size() * ids.size(), 0.0f);
+  WaypointFileReader reader(*this);
+  const bool isWhole = reader.Read(fileName);
   errorText = reader.GetError();
-  return isRead;
+  return isWhole;
 }

@@ -1,0 +1,125 @@
+#include "Game/AI/World/AIZoneMgr.h"
+
+#include "Engine/Navigation/NavMeshResource.h"
+#include "Game/AI/AIDebug.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/App/DebugOutput.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Zones/ZoneResource.h"
+
+static AIZoneMgr* g_ZoneMgr = nullptr;
+
+AIZoneMgr::AIZoneMgr()
+{
+  g_ZoneMgr = this;
+  g_Callbacks.OnBeforeZoneLoaded.RegisterCallback(this);
+  g_Callbacks.OnAfterZoneLoaded.RegisterCallback(this);
+  g_Callbacks.OnBeforeZoneUnloaded.RegisterCallback(this);
+  g_Callbacks.OnAfterZoneUnloaded.RegisterCallback(this);
+  VXaitCallbacks::OnAfterNavMeshLoaded.RegisterCallback(this);
+}
+
+AIZoneMgr::~AIZoneMgr()
+{
+  g_ZoneMgr = nullptr;
+}
+
+AIZoneMgr* AIZoneMgr::Get()
+{
+  return g_ZoneMgr;
+}
+
+// The main layer has no zone; its name is "".
+static VString GetNameOfZone(const ZoneResource* zone)
+{
+  return zone ? zone->GetZoneName() : VString();
+}
+
+static void PrintEvent(const char* event, const VString& zoneName)
+{
+  if (g_AIDebug.ai_debugAIZoneMgr)
+    DebugPrintFrame("AIZoneMgr::OnHandleCallback: received %s event for zone '%s'\n", event, zoneName.AsChar());
+}
+
+void AIZoneMgr::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender == &VXaitCallbacks::OnAfterNavMeshLoaded)
+  {
+    for (const auto& [name, zone] : m_Zones)
+      zone->OnNavMeshLoaded();
+  }
+  // TODO(avatar): on OnAvatarTeleportStarted, call MarkAIsNearTeleport of the current active zone.
+  else
+    FollowZone(*data->m_pSender, static_cast<ZoneResource*>(static_cast<ObjectCallbackData*>(data)->m_Object));
+}
+
+// A load that was given up ends as a loaded zone without objects.
+void AIZoneMgr::FollowZone(const VisCallback_cl& event, ZoneResource* resource)
+{
+  const VString name = GetNameOfZone(resource);
+  if (&event == &g_Callbacks.OnBeforeZoneLoaded)
+  {
+    PrintEvent("OnBeforeZoneLoaded", name);
+    m_Zones[name] = std::make_unique<AIZone>(resource);
+    m_Zones[name]->m_Status = kZoneStatus_Loading;
+    return;
+  }
+  AIZone* zone = FindZone(name.AsChar());
+  if (&event == &g_Callbacks.OnAfterZoneLoaded)
+  {
+    PrintEvent("OnAfterZoneLoaded", name);
+    if (!zone)
+      return;
+    zone->m_Status = kZoneStatus_Active;
+    zone->OnZoneLoaded();
+  }
+  else if (&event == &g_Callbacks.OnBeforeZoneUnloaded)
+  {
+    PrintEvent("OnBeforeZoneUnloaded", name);
+    if (!zone)
+      return;
+    zone->EndJobs();
+    zone->m_Status = kZoneStatus_Unloading;
+  }
+  else
+  {
+    PrintEvent("OnAfterZoneUnloaded", name);
+    m_Zones.erase(name);
+  }
+}
+
+void AIZoneMgr::Update()
+{
+  for (const auto& [name, zone] : m_Zones)
+  {
+    if (zone->m_Status == kZoneStatus_Active)
+      zone->Update();
+  }
+}
+
+AIZone* AIZoneMgr::FindZone(const char* name) const
+{
+  const auto zone = m_Zones.find(name);
+  return zone == m_Zones.end() ? nullptr : zone->second.get();
+}
+
+AIZone* AIZoneMgr::FindActiveZone(const char* name) const
+{
+  AIZone* zone = FindZone(name);
+  return zone && zone->m_Status == kZoneStatus_Active ? zone : nullptr;
+}
+
+AIZone* AIZoneMgr::FindZoneOfResource(const ZoneResource* resource) const
+{
+  return FindZone(GetNameOfZone(resource).AsChar());
+}
+
+AIZone* AIZoneMgr::GetCurrentActiveZone() const
+{
+  for (const auto& [name, zone] : m_Zones)
+  {
+    if (zone->m_Status == kZoneStatus_Active && zone->IsCurrentZone())
+      return zone.get();
+  }
+  return nullptr;
+}

@@ -1,0 +1,233 @@
+#include "Game/AI/World/Queries/AIJobRequests.h"
+
+#include "Engine/Scene/Path.h"
+#include "Game/AI/AIContext.h"
+#include "Game/AI/AIKnowledge.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/World/AICampers.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/AI/World/Queries/AIAsyncJobs.h"
+#include "Game/AI/World/Queries/NavMeshBlacklist.h"
+#include "Game/AI/World/Queries/NavMeshPositionQuery.h"
+#include "Game/AI/World/Search/AIWaypoints.h"
+#include "Game/Entities/VaelAnnotationBox.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+#include <utility>
+
+// The queue
+
+void AIZoneRequestQueue::Remove(AIJobRequest& request)
+{
+  request.Cancel();
+  std::erase(m_Waiting, &request);
+  if (m_Current == &request)
+    m_Current = nullptr;
+}
+
+void AIZoneRequestQueue::RemoveAllOfAI(const AIContext& ai)
+{
+  const auto isOfAI = [&](const AIJobRequest* request) { return &request->GetAI() == &ai; };
+  std::erase_if(m_Waiting, isOfAI);
+  if (m_Current && isOfAI(m_Current))
+    std::exchange(m_Current, nullptr)->Cancel();
+}
+
+// A request may be answered at once; then the next one starts in the same frame.
+void AIZoneRequestQueue::Update()
+{
+  while (m_Current || !m_Waiting.empty())
+  {
+    if (!m_Current)
+    {
+      m_Current = m_Waiting.front();
+      m_Waiting.pop_front();
+      m_Current->m_Status = m_Current->Start();
+    }
+    if (m_Current->m_Status == kAIRequestStatus_Running)
+      m_Current->m_Status = m_Current->Update();
+    if (m_Current->m_Status == kAIRequestStatus_Running)
+      return;
+    m_Current = nullptr;
+  }
+}
+
+// Requests
+
+template <typename Job>
+static void EnqueueJob(Job*& member, Job* job)
+{
+  member = job;
+  VaelGame::Get()->GetAsyncManager().Enqueue(job);
+}
+
+template <typename Job>
+static void GiveJobBack(Job*& member)
+{
+  VaelGame::Get()->GetAsyncManager().Cancel(std::exchange(member, nullptr));
+}
+
+AIRequestStatus AIJobRequest::SucceedWith(const hkvVec3& destination)
+{
+  m_AI.knowledge->requestDestination = destination;
+  m_AI.knowledge->hasRequestDestination = true;
+  return kAIRequestStatus_Succeeded;
+}
+
+// A place to stand
+
+AINavMeshPositionRequest::AINavMeshPositionRequest(AIContext& ai,
+                                                   std::vector<AINavMeshPositionEvaluatorType> evaluators,
+                                                   bool binaryTestsOnly)
+    : AIJobRequest(ai),
+      m_Evaluators(std::move(evaluators)),
+      m_BinaryTestsOnly(binaryTestsOnly)
+{}
+
+AIRequestStatus AINavMeshPositionRequest::Start()
+{
+  m_AI.knowledge->navMeshPositionQueryResult.found = false;
+  EnqueueJob(m_Job, new AIAsyncJob_NavMeshPositionQuery(m_AI, m_Evaluators, m_BinaryTestsOnly));
+  return kAIRequestStatus_Running;
+}
+
+AIRequestStatus AINavMeshPositionRequest::Update()
+{
+  if (!m_Job->IsDone())
+    return kAIRequestStatus_Running;
+  AIRequestStatus status = kAIRequestStatus_Failed;
+  auto& result = m_AI.knowledge->navMeshPositionQueryResult;
+  result.found = m_Job->m_IsFound;
+  if (m_Job->m_IsFound)
+  {
+    result.position = m_Job->m_ResultPosition;
+    result.coverSpot = m_Job->GetResultCover();
+    result.hasLineOfFire =
+        std::ranges::find(m_Evaluators, kAINavMeshPositionEvaluatorType_LineOfFireToThreat) != m_Evaluators.end();
+    status = SucceedWith(m_Job->m_ResultPosition);
+  }
+  if (m_Job->m_IsCurrentPositionRejected)
+    m_AI.navMeshBlacklist->Add(m_AI.enemy->GetPosition(), m_AI.knowledge->threat.position);
+  GiveJobBack(m_Job);
+  return status;
+}
+
+void AINavMeshPositionRequest::Cancel()
+{
+  GiveJobBack(m_Job);
+}
+
+// The way of a charge
+
+AIRequestStatus AIBullrushPathRequest::Start()
+{
+  m_AI.knowledge->bullrushPath.clear();
+  EnqueueJob(m_Job, new AIAsyncJob_GetBullrushPath(m_AI, m_Target));
+  return kAIRequestStatus_Running;
+}
+
+AIRequestStatus AIBullrushPathRequest::Update()
+{
+  if (!m_Job->IsDone())
+    return kAIRequestStatus_Running;
+  AIRequestStatus status = kAIRequestStatus_Failed;
+  if (m_Job->m_IsReady)
+  {
+    m_AI.knowledge->bullrushPath = m_Job->m_Path;
+    status = SucceedWith(m_Job->m_Path.back());
+  }
+  GiveJobBack(m_Job);
+  return status;
+}
+
+void AIBullrushPathRequest::Cancel()
+{
+  GiveJobBack(m_Job);
+}
+
+// A camper spot
+
+AIRequestStatus AICamperSpotRequest::Start()
+{
+  constexpr hkvVec3 kBodyCenter(0, 0, 100);  // boxes may begin above the floor
+  m_AI.knowledge->camperSpotRequestResult.foundCamperSpot = nullptr;
+  const hkvVec3& position = m_AI.enemy->GetPosition();
+  const AICamperBox* box = m_AI.zone->camperBoxes->GetCamperBoxAt(position + kBodyCenter);
+  const auto& threat = m_AI.knowledge->threat;
+  if (!box || (threat.isKnown && box->box->ContainsPoint(threat.position + kBodyCenter)))
+    return kAIRequestStatus_Failed;
+
+  std::vector<AICamperSpot*> spots;
+  AICamperBoxMgr::CollectFreeSpots(*box, spots, AIPositionSnapshot(m_AI));
+  const auto nearest = std::ranges::min_element(
+      spots, {}, [&](const AICamperSpot* spot) { return spot->GetPosition().GetDistanceTo(position); });
+  if (nearest == spots.end())
+    return kAIRequestStatus_Failed;
+  m_AI.knowledge->camperSpotRequestResult.foundCamperSpot = *nearest;
+  return SucceedWith((*nearest)->GetPosition());
+}
+
+// The way to the LKP area
+
+AIRequestStatus AIPathToLKPAreaRequest::Start()
+{
+  m_AI.knowledge->pathToLKPAreaRequestResult = {};
+  EnqueueJob(m_Job, new AIAsyncJob_RequestPathToLKPArea(m_AI, m_AreaRadius));
+  return kAIRequestStatus_Running;
+}
+
+AIRequestStatus AIPathToLKPAreaRequest::Update()
+{
+  if (!m_Job->IsDone())
+    return kAIRequestStatus_Running;
+  AIRequestStatus status = kAIRequestStatus_Failed;
+  if (m_Job->m_HasPath && m_Job->m_Path.size() >= 2)
+  {
+    m_AI.knowledge->pathToLKPAreaRequestResult = {CreateVisPath(m_Job->m_Path), m_Job->m_PathLength};
+    status = SucceedWith(m_Job->m_Path.back());
+  }
+  GiveJobBack(m_Job);
+  return status;
+}
+
+void AIPathToLKPAreaRequest::Cancel()
+{
+  GiveJobBack(m_Job);
+}
+
+// A search waypoint
+
+AIRequestStatus AISearchWaypointRequest::Start()
+{
+  m_AI.knowledge->searchWaypointRequestResult.foundWaypoint = nullptr;
+  if (const AIWaypoint* current = m_AI.knowledge->location.searchWaypoint.Get(); current && current->GetManager())
+    return Finish(current->GetManager()->ChooseNextSearchWaypoint(m_AI, *current));
+  std::vector<AIWaypoint*> candidates;
+  m_AI.zone->waypoints->CollectFreeWaypoints(AIPositionSnapshot(m_AI), candidates);
+  EnqueueJob(m_Job, new AIAsyncJob_GetNearestWaypoint(m_AI, candidates));
+  return kAIRequestStatus_Running;
+}
+
+AIRequestStatus AISearchWaypointRequest::Update()
+{
+  if (!m_Job->IsDone())
+    return kAIRequestStatus_Running;
+  AIWaypoint* waypoint = m_Job->GetNearestWaypoint();
+  GiveJobBack(m_Job);
+  return Finish(waypoint);
+}
+
+AIRequestStatus AISearchWaypointRequest::Finish(AIWaypoint* waypoint)
+{
+  if (!waypoint)
+    return kAIRequestStatus_Failed;
+  m_AI.knowledge->searchWaypointRequestResult.foundWaypoint = waypoint;
+  return SucceedWith(waypoint->GetPosition());
+}
+
+void AISearchWaypointRequest::Cancel()
+{
+  GiveJobBack(m_Job);
+}
