@@ -34,6 +34,17 @@ bool IsCharacterStart(const VObjectRecord& object)
   return object.key.EqualsI("avatar") || IsOfClass(object, "GrannyEntity") || IsOfClass(object, "AIWaypoint");
 }
 
+std::vector<LevelGeometry::Waypoint> GetWaypoints(const VLevelObjects& objects)
+{
+  std::vector<LevelGeometry::Waypoint> waypoints;
+  for (const VObjectRecord& object : objects.m_Objects)
+  {
+    if (IsOfClass(object, "AIWaypoint"))
+      waypoints.push_back({object.id, object.placement.position});
+  }
+  return waypoints;
+}
+
 // The zone whose box is nearest to the point.
 int FindNearestZone(const VSceneFile& scene, const hkvVec3& point)
 {
@@ -98,6 +109,7 @@ std::optional<LevelGeometry> LevelGeometry::Load(const VString& sceneFile)
       return std::nullopt;
     geometry.triangleZones.resize(geometry.triangles.size(), static_cast<int>(geometry.zoneNames.size()));
     geometry.zoneNames.push_back(zone.name);
+    geometry.waypoints.push_back(GetWaypoints(objects));
   }
   if (geometry.zoneNames.empty())
     geometry.zoneNames.push_back(VPathHelper::GetFilenameNoExt(sceneFile.AsChar()));
