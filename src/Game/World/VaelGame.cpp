@@ -25,6 +25,7 @@
 #include "Game/Entities/Physics/CollisionDebug.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/BloodDrop.h"
 #include "Game/GUI/Hud/CheatMenu.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -86,8 +87,8 @@ bool VaelGame::Initialize()
   m_SelectionManager->Init();  // after the AI, whose stimuli it needs
   VideoMode::LoadSubtitles();
   BloodDrop::LoadTrace();
-  // TODO(ai): create the awareness radar.
   m_GUIIngame = std::make_unique<GUIIngame>();
+  m_AwarenessRadar = std::make_unique<AwarenessRadar>();
   return true;
 }
 
@@ -204,7 +205,10 @@ void VaelGame::OnFirstBlockPushed(BlockKind kind)
   if (kind == BlockKind::CameraManager)
     m_CameraManager->StopHandheldManipulation();
   if (kind == BlockKind::Gui)
-    m_GUIIngame->SetVisible(false);  // TODO(ai): and disable the radar.
+  {
+    m_GUIIngame->SetVisible(false);
+    m_AwarenessRadar->m_IsEnabled = false;
+  }
   if (kind == BlockKind::Borders && GetPlayGameMode())
     GetPlayGameMode()->ShowLetterbox();
 }
@@ -214,8 +218,11 @@ void VaelGame::OnLastBlockPopped(BlockKind kind)
   if (kind == BlockKind::CameraManager)
     m_CameraManager->TakeOver();
   if (kind == BlockKind::Gui && GetPlayGameMode())
-    m_GUIIngame->SetVisible(true);  // TODO(ai): and enable the radar.
-  if (kind == BlockKind::Borders)   // in any mode, or the bars would stay forever
+  {
+    m_GUIIngame->SetVisible(true);
+    m_AwarenessRadar->m_IsEnabled = true;
+  }
+  if (kind == BlockKind::Borders)  // in any mode, or the bars would stay forever
     GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();
 }
 

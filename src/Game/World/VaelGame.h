@@ -11,6 +11,7 @@
 #include <optional>
 
 class CameraManager;
+class AwarenessRadar;
 class CheatMenu;
 class ComponentRegistry;
 class ConsoleArgs;
@@ -77,9 +78,10 @@ public:
   CameraManager& GetCameraManager() const { return *m_CameraManager; }
   CoverFinder& GetCoverFinder() const { return *m_CoverFinder; }
   SelectionManager& GetSelectionManager() const { return *m_SelectionManager; }
-  VaelInputMap* GetInputMap() const { return m_InputMap.get(); }  // may be null
-  PlayGameMode* GetPlayGameMode() const;                          // null while another mode is current
-  GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }   // null before Initialize
+  VaelInputMap* GetInputMap() const { return m_InputMap.get(); }                // may be null
+  PlayGameMode* GetPlayGameMode() const;                                        // null while another mode is current
+  GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }                 // null before Initialize
+  AwarenessRadar* GetAwarenessRadar() const { return m_AwarenessRadar.get(); }  // likewise
   VisBaseEntity_cl* m_Avatar = nullptr;  // TODO(avatar): make this an Avatar*, set and cleared by the avatar itself.
 
   // Called after the entities and components have thought, while the world is running
@@ -200,6 +202,7 @@ private:
   VSmartPtr<CoverFinder> m_CoverFinder;
   std::unique_ptr<SelectionManager> m_SelectionManager;
   std::unique_ptr<GUIIngame> m_GUIIngame;
+  std::unique_ptr<AwarenessRadar> m_AwarenessRadar;
   std::unique_ptr<CheatMenu> m_CheatMenu;
 
   int32_t m_FrameCounter = 0;

@@ -13,6 +13,7 @@
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "Game/Entities/Surveillance/AvatarTracker.h"
 #include "Game/Entities/VaelStagePortal.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
@@ -41,7 +42,8 @@ void RegisterConsoleRecords()
   // TODO(avatar): skills, instant kills.
   RegisterCutsceneConsoleCommands();
   AvatarTracker::RegisterConsoleCommands();
-  // TODO(ai): weapons, awareness radar.
+  // TODO(ai): weapons.
+  RegisterAwarenessRadarConsole();
 
   RegisterGUIIngameConsole();
 

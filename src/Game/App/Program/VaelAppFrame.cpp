@@ -22,6 +22,7 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Entities/VaelBaseEntity.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -156,7 +157,7 @@ void VaelApp::RenderNode()
   VisRenderer_cl::RenderContextsOfNoNode();
   if (followsHead)
     m_RenderSetup->RefreshHeadOrientation();
-  // TODO(ai): draw the awareness radar here, before the nodes draw screen masks and dialogs.
+  m_Game->GetAwarenessRadar()->Render();  // before the nodes draw screen masks and dialogs
   VisRenderer_cl::RenderNodes();
 }
 

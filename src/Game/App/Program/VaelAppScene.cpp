@@ -14,6 +14,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -184,8 +185,9 @@ void VaelApp::BeginScene()
   m_IsCameraCut = true;
   VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
-  // TODO(avatar): load the target markers. TODO(ai): reset the radar.
+  // TODO(avatar): load the target markers.
   m_Game->GetGUIIngame()->Reset();
+  m_Game->GetAwarenessRadar()->Reset();
   MessageBoxDialog::CloseCurrent();
   ResetLevelStatistics(*GetGameGlobals());
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was
@@ -212,9 +214,10 @@ void VaelApp::UnloadScene()
     return;
   m_OnSceneUnload.TriggerCallbacks();  // TODO(avatar): the skills listen to this.
   m_SceneManager->StopCutscenes();
-  // TODO(avatar): clear the target markers. TODO(ai): reset the radar.
+  // TODO(avatar): clear the target markers.
   VSoundManager::GlobalManager().StopAll();
   m_Game->GetGUIIngame()->Reset();
+  m_Game->GetAwarenessRadar()->Reset();
   CloseFreeCamera();
   EndWorld();
   m_Physics->ClearCookedMeshCache();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Engine/Base/Math/Color.h"
 #include "Engine/Gui/Dialog.h"
 #include "Engine/Scene/Object3D.h"
 
@@ -8,6 +7,7 @@
 #include <vector>
 
 class ScreenMaskHandle;
+class VGUIMainContext;
 
 // Shows who notices the avatar: an arrow towards each guard and camera, and a ring in the colour of the one that is
 // most aware. Also holds how alarmed the guards of the level are, and draws the crosshair. The game object owns it.
@@ -27,27 +27,33 @@ public:
   void Reset();  // when a scene is loaded or unloaded
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // Reports, in every frame. The awareness is 0 to 1.
-  void ReportAwareness(float awareness, VisObject3D_cl* observer);
+  // Reports, in every frame
+  void ReportAwareness(float awareness, VisObject3D_cl* observer);  // 0 to 1
   void SetAwarenessState(int state);
+  void SetHostileTime(float remaining, float full);  // seconds until the guards calm down
   int GetAwarenessState() const { return m_State; }
-  void SetHostileTime(float remaining, float full);  // seconds until the guards calm down, for the bar
+  float GetLastMaximum() const { return m_LastMaximum; }                  // the highest awareness of the previous frame
+  VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }  // of this frame, so far
 
   void Render();  // once a frame
   void SetCrosshairVisible(bool visible);
-
-  // What the last frame has reported
-  float GetMaxAwareness() const { return m_LastMaximum; }
-  VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }
 
   bool m_IsEnabled = true;  // false while the interface is blocked
 
 private:
   struct Arrow
   {
-    VWeakPtr<VisObject3D_cl> observer;
+    VWeakPtr<VisObject3D_cl> observer;  // null until a report of this frame claims it
     VSmartPtr<ScreenMaskHandle> mask;
   };
+
+  void BeginFrame();
+  void EndFrame();
+  void PunishChallenger(const VisObject3D_cl& observer);
+  void ShowArrow(float awareness, VisObject3D_cl& observer);
+  void ShowRing(float awareness);
+  void UpdateZoneState();
+  void ShowCrosshairObject(bool visible);
 
   int m_State = Normal;
   VWeakPtr<VisObject3D_cl> m_TopObserver;
@@ -55,7 +61,9 @@ private:
   float m_LastMaximum = 0.0f;
   std::vector<Arrow> m_Arrows;
   VSmartPtr<ScreenMaskHandle> m_Ring;
+  bool m_IsRingWanted = false;  // in this frame; a boss does not want it
   VSmartPtr<ScreenMaskHandle> m_Crosshair;
+  VSmartPtr<VGUIMainContext> m_CrosshairObject;  // stands in the world, in stereo modes
   float m_HostileTime = 0.0f;
   float m_FullHostileTime = 0.0f;
   VWindowWeakPtr<VDialog> m_ZoneStateDialog;

@@ -14,6 +14,7 @@
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/VaelGame.h"
@@ -66,7 +67,9 @@ static void CountStereoPlay()
 static void ShowPlayInterface()
 {
   GUIIngame& hud = *GetGUIIngame();
-  hud.SetVisible(!VaelGame::Get()->IsBlocked(BlockKind::Gui), false);  // TODO(ai): the awareness radar likewise.
+  const bool isVisible = !VaelGame::Get()->IsBlocked(BlockKind::Gui);
+  hud.SetVisible(isVisible, false);
+  GetAwarenessRadar()->m_IsEnabled = isVisible;
   VDialog* tutorial = hud.GetTutorialDialog();
   if (tutorial && hud.m_TutorialMessageId != 0 && (!tutorial->IsVisible() || tutorial->IsFadingOut()))
     tutorial->FadeIn();
@@ -90,7 +93,7 @@ void PlayGameMode::OnLeave(GameMode* next)
   VSoundManager::GlobalManager().SetPaused(true);
   const bool keepsBloodPoints = next && next == GetGameModeManager()->GetMode(kGameMode_SkillRing);
   GetGUIIngame()->SetVisible(false, keepsBloodPoints);
-  // TODO(ai): disable the awareness radar.
+  GetAwarenessRadar()->m_IsEnabled = false;
   m_TopBar = nullptr;
   m_BottomBar = nullptr;
   GetInputMap()->StopForceFeedback();
