@@ -1,5 +1,7 @@
 #include "Game/AI/AIAction.h"
 
+#include "Game/AI/AIContext.h"
+#include "Game/AI/AIDebug.h"
 #include "Game/World/VaelGame.h"
 
 AIAction::AIAction(AIContext& context) : m_Context(context), m_StartFrame(VaelGame::Get()->GetFrameCounter()) {}
@@ -16,8 +18,30 @@ void AIAction::Execute()
   m_Status = doExecute();
 }
 
-// TODO(ai): add the line to the guard's debug messages.
-void AIAction::PrintDebugLine(const char*, VColorRef, float) {}
+void AIAction::NotifyListeners()
+{
+  for (AIActionListener* listener : m_Listeners)
+    m_Status == kAIActionStatus_Succeeded ? listener->OnActionSucceeded(*this) : listener->OnActionFailed(*this);
+}
+
+void AIAction::End()
+{
+  m_IsOver = true;
+  m_Watchers.Clear();
+}
+
+const char* AIAction::GetName() const
+{
+  return m_Descriptor ? m_Descriptor->GetKey() : "";
+}
+
+void AIAction::PrintDebugLine(const char* prefix, VColorRef color, float seconds)
+{
+  const VString state = getDebugText();
+  const VString text = state.IsEmpty() ? VFormat("%s%s [%i]", prefix, GetName(), m_StartFrame)
+                                       : VFormat("%s%s (%s) [%i]", prefix, GetName(), state.AsChar(), m_StartFrame);
+  m_Context.debugMessages->Add(text.AsChar(), color, seconds);
+}
 
 // Kinds
 

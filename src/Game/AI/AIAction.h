@@ -44,14 +44,15 @@ public:
   virtual void serialize(bool /*writing*/) {}  // what its parameters don't tell; with the functions of SaveStream.h
   virtual VString getDebugText() { return {}; }
 
-  void Start();    // doStartExecution, timed; its answer becomes the status
-  void Execute();  // doExecute, likewise
+  void Start();                 // doStartExecution, timed; its answer becomes the status
+  void Execute();               // doExecute, likewise
+  const char* GetName() const;  // "$moveTo"; "" without a descriptor
   void PrintDebugLine(const char* prefix, VColorRef color, float seconds);  // to the guard's debug messages
 
   AIActionStatus m_Status = kAIActionStatus_NotStarted;
-  const AIActionDescriptor* m_Descriptor = nullptr;  // names the action in messages
-  AIList<AIActionListener*> m_Listeners;             // told when it has succeeded or failed
-  IntrusiveList m_Watchers{this};                    // cleared when the action is deleted
+  const AIActionDescriptor* m_Descriptor = nullptr;
+  AIVector<AIActionListener*> m_Listeners;  // told when it has succeeded or failed
+  IntrusiveList m_Watchers{this};           // cleared at its end
   int m_StartProfilingId = kNoProfilingElement;
   int m_ExecuteProfilingId = kNoProfilingElement;
 
@@ -59,7 +60,12 @@ protected:
   AIContext& m_Context;  // the guard
 
 private:
-  int m_StartFrame;  // of the game
+  friend class AIActionMgr;
+  void NotifyListeners();
+  void End();
+
+  bool m_IsOver = false;  // about to be deleted
+  int m_StartFrame;       // of the game
 };
 
 // An action that is done at once.

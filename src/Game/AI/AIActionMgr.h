@@ -6,8 +6,7 @@
 class AIActionMgr
 {
 public:
-  explicit AIActionMgr(AIContext& context) : m_Context(context) {}
-  ~AIActionMgr();  // deletes all actions without aborting them
+  explicit AIActionMgr(AIContext& context) : m_Context(context) {}  // its end does not abort the actions
   AIActionMgr(const AIActionMgr&) = delete;
   AIActionMgr& operator=(const AIActionMgr&) = delete;
 
@@ -17,6 +16,10 @@ public:
   void Update();                                      // once a frame, after the behaviour tree's tick
 
 private:
+  void RunAction(AIAction& action);
+  void ReportEnd(AIAction& action) const;
+  void DeleteEndedActions();
+
   AIContext& m_Context;
   AIList<std::unique_ptr<AIAction>> m_Running;
   AIList<std::unique_ptr<AIAction>> m_Pending;
