@@ -3,6 +3,8 @@
 #include "Engine/Base/Files/Files.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
+class AIBTNode;
+
 // Writes every tick of one guard's tree to a text file, while "AIBTExecutionLogger_Enable" is in force.
 class AIBTExecutionLogger
 {
@@ -13,15 +15,17 @@ public:
   AIBTExecutionLogger& operator=(const AIBTExecutionLogger&) = delete;
   static bool IsEnabled();  // for all guards
 
-  void SetNames(int aiNumber, std::string_view btAlias);  // the log's file is named after the guard's number
-  void BeginFrame();
+  void SetNames(int aiNumber, std::string_view btAlias);  // the file is named after the guard's number
+  void LogTick(AIBTNode& root, float awareness);
+
+  // For the nodes that are being logged
   void WriteLine(std::string_view text, bool isIndented);
-  void EndFrame();
   void ChangeIndent(int change) { m_Indent += change; }
 
 private:
   friend void RegisterAIBTExecutionLoggerConsole();
   bool ensureFileIsCreated();
+  void BeginFrame();
   void Close();
 
   AIString m_FileName;

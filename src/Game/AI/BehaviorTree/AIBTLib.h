@@ -61,7 +61,7 @@ struct AIBTNodeBlueprint : AIObject
 {
   AIBTNodeBlueprint();
   bool Parse(const TiXmlElement& element, VString& error);
-  std::unique_ptr<AIBTNode> InstantiateNode(const AIBTConstructionContext& context);
+  std::unique_ptr<AIBTNode> InstantiateNode(AIBehaviorTree& owner, const char* file);
 
   int line = 0;
   const AIBTNodeType* type = nullptr;
@@ -69,37 +69,47 @@ struct AIBTNodeBlueprint : AIObject
   AIVector<std::unique_ptr<AIBTNodeBlueprint>> children;
   bool areKeysReported = false;  // mistakes in the parameters are reported once, not for every guard
   int number;                    // unique in this run of the program
+
+private:
+  bool ParseParams(const TiXmlElement& element, VString& error);
+  bool ParseChildren(const TiXmlElement& element, VString& error);
 };
 
 // A subtree file.
 struct AIBTSubtreeDef : AIObject
 {
-  bool LoadFromFile(const VString& path, VString& error);  // keeps what it has if that fails
-  std::unique_ptr<AIBTNode> Instantiate(const AIBTConstructionContext& context) const;
+  bool LoadFromFile(const VString& path, VString& error);  // on failure everything stays as it was
+  std::unique_ptr<AIBTNode> Instantiate(AIBehaviorTree& owner) const;
 
   AIString file;
-  std::unique_ptr<AIBTNodeBlueprint> root;
+  std::unique_ptr<AIBTNodeBlueprint> root;  // null before the first load
 };
+using AIBTSubtreeMap = AIMap<AIString, std::unique_ptr<AIBTSubtreeDef>>;  // by alias
 
 // A tree file with its subtrees.
 class AIBTTreeDef : public AIObject
 {
 public:
   explicit AIBTTreeDef(std::string_view alias) : m_Alias(alias) {}
-  bool LoadFromFile(const VString& path, VString& error);  // keeps what it has if that fails
-  const AIBTSubtreeDef* FindSubtree(std::string_view alias) const { return AIFindByName(alias, m_Subtrees); }
+  bool LoadFromFile(const VString& path, VString& error);  // on failure everything stays as it was
   bool ReloadSubtree(std::string_view alias, VString& error);
+  const AIBTSubtreeDef* FindSubtree(std::string_view alias) const { return AIFindByName(alias, m_Subtrees); }
 
   const AIString& GetAlias() const { return m_Alias; }
+  const AIString& GetFile() const { return m_File; }
   const AIString& GetRootAlias() const { return m_RootAlias; }
-  const AIBTSubtreeDef* GetRootSubtree() const { return FindSubtree(m_RootAlias); }
-  const AIMap<AIString, std::unique_ptr<AIBTSubtreeDef>>& GetSubtrees() const { return m_Subtrees; }
+  const AIBTSubtreeDef* GetRootSubtree() const { return FindSubtree(m_RootAlias); }  // null before the first load
+  const AIBTSubtreeMap& GetSubtrees() const { return m_Subtrees; }
   AIBTListenerList<AIBTSubtreeReloadListener>& GetSubtreeListeners() { return m_SubtreeListeners; }
 
 private:
+  static bool LoadSubtree(const TiXmlElement& element, const VString& treePath, AIBTSubtreeMap& subtrees,
+                          VString& error);
+
   AIString m_Alias;
+  AIString m_File;
   AIString m_RootAlias;
-  AIMap<AIString, std::unique_ptr<AIBTSubtreeDef>> m_Subtrees;
+  AIBTSubtreeMap m_Subtrees;
   AIBTListenerList<AIBTSubtreeReloadListener> m_SubtreeListeners;
 };
 
@@ -119,6 +129,10 @@ public:
   const AIMap<AIString, std::unique_ptr<AIBTTreeDef>>& GetTrees() const { return m_Trees; }
   AIBTListenerList<AIBTTreeReloadListener>& GetTreeListeners() { return m_TreeListeners; }
 
+  bool HasRegulator(std::string_view name) const { return m_Regulators.contains(name); }
+  bool HasGate(std::string_view name) const { return m_Gates.contains(name); }
+  bool HasGateSync(std::string_view name) const { return m_GateSyncs.contains(name); }
+
   // Every zone has objects of its own for the declared names. Call them in this order.
   void CreateRegulators(AIRegulatorMap& regulators) const;
   void CreateGates(AIGateMap& gates) const;
@@ -129,7 +143,13 @@ public:
   void ReloadSubtree(const char* treeAlias, const char* subtreeAlias);
 
 private:
-  AIMap<AIString, AIString> m_TreeFiles;  // by alias
+  using ElementReader = bool (AIBTLib::*)(const TiXmlElement& element, VString& error);
+  bool ReadElements(const TiXmlElement& top, const char* name, ElementReader read, VString& error);
+  bool ReadTree(const TiXmlElement& element, VString& error);
+  bool ReadRegulator(const TiXmlElement& element, VString& error);
+  bool ReadGate(const TiXmlElement& element, VString& error);
+  bool ReadGateSync(const TiXmlElement& element, VString& error);
+
   AIMap<AIString, std::unique_ptr<AIBTTreeDef>> m_Trees;
   AIMap<AIString, int> m_Regulators;  // the largest number of guards inside
   AISet<AIString> m_Gates;

@@ -46,13 +46,14 @@ public:
   void serializeTree(bool saving);          // of the node and all below it
 
   // Debugging
-  virtual VString debugText();  // one line about the node's state
+  virtual VString debugText() { return {}; }  // one line about the node's state
   void logExecution(AIBTExecutionLogger& logger);
   void drawDebugView(float& verticalOffset);  // centimetres relative to 150 above the guard's feet
 
   AIContext& GetAI() const;
   AIBehaviorTree& GetOwner() const { return m_Owner; }
-  const AIVector<std::unique_ptr<AIBTNode>>& GetChildren() const { return m_Children; }
+  int GetChildCount() const { return static_cast<int>(m_Children.size()); }
+  AIBTNode& GetChild(int index) const { return *m_Children[static_cast<size_t>(index)]; }
   AIBTNodeStatus GetLastStatus() const { return m_LastStatus; }
   int GetLastFrame() const { return m_LastFrame; }  // of the game, in which the node was ticked; -1 before that
   int GetBlueprintNumber() const { return m_BlueprintNumber; }
@@ -64,7 +65,7 @@ protected:
 private:
   friend struct AIBTNodeBlueprint;
 
-  VString DescribeState();
+  VString Describe(const VString& name);
 
   AIString m_TypeName;
   AIBTNode* m_Parent = nullptr;

@@ -11,7 +11,7 @@ inline constexpr int kAIBTNoChildLimit = std::numeric_limits<int>::max();
 class AIBTNodeType
 {
 public:
-  AIBTNodeType(const char* name, int minChildren, int maxChildren);
+  AIBTNodeType(const char* name, int minChildren, int maxChildren, bool isLeaf);
   virtual ~AIBTNodeType() = default;
   AIBTNodeType(const AIBTNodeType&) = delete;
   AIBTNodeType& operator=(const AIBTNodeType&) = delete;
@@ -23,12 +23,22 @@ public:
   const char* GetName() const { return m_Name; }
   int GetMinChildren() const { return m_MinChildren; }
   int GetMaxChildren() const { return m_MaxChildren; }
+  bool IsLeaf() const { return m_IsLeaf; }  // its elements are parameters instead of children
 
 private:
   const char* m_Name;
   int m_MinChildren;
   int m_MaxChildren;
+  bool m_IsLeaf;
   const AIBTNodeType* m_Next;  // in the list of all kinds
+};
+
+// A leaf stands for something that has parameters of its own, so it reads them itself. ReadLeafParams does that without
+// a guard, to check them.
+template <typename Node>
+concept AIBTLeaf = requires(AIBTParamDict& params)
+{
+  Node::ReadLeafParams(params);
 };
 
 template <typename Node, typename... Specs>
@@ -36,23 +46,25 @@ class AIBTNodeTypeOf final : public AIBTNodeType
 {
 public:
   AIBTNodeTypeOf(const char* name, int minChildren, int maxChildren, Specs... specs)
-      : AIBTNodeType(name, minChildren, maxChildren),
+      : AIBTNodeType(name, minChildren, maxChildren, AIBTLeaf<Node>),
         m_Specs(specs...)
   {}
 
   std::unique_ptr<AIBTNode> create(const AIBTConstructionContext& context, AIBTParamDict& params) const override
   {
-    return std::apply(
-        [&](auto&&... values) -> std::unique_ptr<AIBTNode> {
-          if constexpr (std::is_constructible_v<Node, const AIBTConstructionContext&, AIBTParamDict,
-                                                decltype(values)...>)
-            return std::make_unique<Node>(context, params, values...);  // a leaf reads more of them
-          else
-            return std::make_unique<Node>(context, values...);
-        },
-        ReadAIBTParams(params, m_Specs));
+    if constexpr (AIBTLeaf<Node>)
+      return std::make_unique<Node>(context, params);
+    else
+      return std::apply([&](const auto&... value) { return std::make_unique<Node>(context, value...); },
+                        ReadAIBTParams(params, m_Specs));
   }
-  void ReadParams(AIBTParamDict& params) const override { ReadAIBTParams(params, m_Specs); }
+  void ReadParams(AIBTParamDict& params) const override
+  {
+    if constexpr (AIBTLeaf<Node>)
+      Node::ReadLeafParams(params);
+    else
+      ReadAIBTParams(params, m_Specs);
+  }
 
 private:
   std::tuple<Specs...> m_Specs;

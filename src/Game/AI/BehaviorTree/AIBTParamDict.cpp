@@ -1,5 +1,6 @@
 #include "Game/AI/BehaviorTree/AIBTParamDict.h"
 
+#include "Engine/Base/Error.h"
 #include "Game/App/TextHelpers.h"
 
 void AIBTParamDict::SetValue(std::string_view key, std::string_view value)
@@ -98,4 +99,20 @@ AIMap<AIString, AIString> AIBTParamDict::GetBadValues() const
   for (const AIString& key : m_BadKeys)
     values[key] = m_Values.at(key).value;
   return values;
+}
+
+void WarnOfAIBTKeys(const VString& headline, const AIVector<AIString>& keys)
+{
+  if (!keys.empty())
+    VisError_cl::Warning("%s", headline.AsChar());
+  for (const AIString& key : keys)
+    VisError_cl::Warning("  %s", key.c_str());
+}
+
+void WarnOfAIBTValues(const VString& headline, const AIMap<AIString, AIString>& values)
+{
+  if (!values.empty())
+    VisError_cl::Warning("%s", headline.AsChar());
+  for (const auto& [key, value] : values)
+    VisError_cl::Warning("  %s = '%s'", key.c_str(), value.c_str());
 }

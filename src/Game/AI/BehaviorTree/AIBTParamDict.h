@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/VString.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
 #include <tuple>
@@ -28,6 +29,8 @@ struct AIBTEnumParamSpec
   Enum (*parse)(const char* name);
   Enum invalid{};  // what parse returns for unknown names
 };
+
+inline constexpr AIBTStringParamSpec kAIBTDebugComment("debugComment", "");  // of every node
 
 // The text parameters of a behaviour-tree node. It notes which of them are read, are missing or hold nonsense, so that
 // the mistakes of a tree's author can be reported. Whatever is wrong reads as the default, or as 0 without one.
@@ -74,6 +77,10 @@ private:
   AISet<AIString> m_MissingKeys;
   AISet<AIString> m_BadKeys;
 };
+
+// Prints a headline and the keys below it. Nothing when there are none.
+void WarnOfAIBTKeys(const VString& headline, const AIVector<AIString>& keys);
+void WarnOfAIBTValues(const VString& headline, const AIMap<AIString, AIString>& values);
 
 inline float ReadAIBTParam(AIBTParamDict& params, const AIBTFloatParamSpec& spec)
 {

@@ -3,13 +3,11 @@
 #include "Game/AI/BehaviorTree/AIBTExecutionLogger.h"
 #include "Game/AI/BehaviorTree/AIBTLib.h"
 
-class AIBTSubtreeReference;
-
 // What the nodes report about the current tick, for debugging.
 struct AIBTDebugRecord
 {
   bool showExecutingSubtrees = false;
-  AIVector<AIBTSubtreeReference*> executingSubtrees;  // inner ones before outer ones
+  AIVector<AIBTNode*> executingSubtrees;  // inner ones before outer ones
   bool showTestedConditions = false;
   AIMap<AIBTNode*, AIBTNodeStatus> testedConditions;
 };
@@ -46,6 +44,9 @@ public:
   void OnSubtreeReloaded(std::string_view subtreeAlias) override;
 
 private:
+  void ShowExecutingSubtrees();
+  void ShowTestedConditions(const AIMap<AIBTNode*, AIBTNodeStatus>& previousConditions);
+
   AIContext& m_AI;
   AIBTTreeDef* m_TreeDef = nullptr;
   AIBTDebugRecord m_DebugRecord;

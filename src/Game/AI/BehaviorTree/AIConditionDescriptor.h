@@ -7,8 +7,6 @@
 #include <memory>
 
 class AIBTParamDict;
-class AIGate;
-class AIGateSync;
 struct AIContext;
 
 // The answer to a condition. Mind the order: 0 is true.
@@ -18,14 +16,22 @@ enum AIConditionResult : int32_t
   kAIConditionResult_False,
   kAIConditionResult_Error  // the question can't be answered
 };
+inline AIConditionResult ToAIConditionResult(bool holds)
+{
+  return holds ? kAIConditionResult_True : kAIConditionResult_False;
+}
+inline AIConditionResult ToAIConditionResult(AIConditionResult result)
+{
+  return result;
+}
 
-// What the parameter of a condition is, and which member of AIConditionParam holds it.
+// The parameter of a condition, and which member of AIConditionParam holds it.
 enum AIParamKind : int32_t
 {
   AIParamKind_None,
-  AIParamKind_Float,
-  AIParamKind_Int,
-  AIParamKind_String,
+  AIParamKind_Float,                 // number
+  AIParamKind_Int,                   // integer
+  AIParamKind_String,                // text
   AIParamKind_Gate,                  // link
   AIParamKind_GateSync,              // link
   AIParamKind_BehaviorEventType,     // integer; -1 is invalid
@@ -38,50 +44,69 @@ struct AIConditionParam
   float number = 0.0f;
   int integer = 0;
   AIString text;
-  IntrusiveListNode link;  // empty once the gate or gate-sync is gone
+  IntrusiveListNode link;  // empty without such an object, and once it is gone
 };
 
+// The guard that asks, and the reason if there is no answer.
 struct AIConditionEvalContext
 {
-  AIContext& ai;
-  VString error{};  // describes kAIConditionResult_Error
-};
+  operator AIContext&() const { return ai; }
+  AIConditionResult Fail(const char* reason);  // "AI #7" goes in front of it
 
-using AIConditionPredicate = AIConditionResult (*)(AIConditionEvalContext& context, const AIConditionParam& param);
+  AIContext& ai;
+  VString error{};
+};
 
 // A condition with the parameter of one node.
 class AIConditionBinding : public AIObject
 {
 public:
-  explicit AIConditionBinding(AIConditionPredicate predicate) : m_Predicate(predicate) {}
   AIConditionResult evaluate(AIConditionEvalContext& context) const { return m_Predicate(context, m_Param); }
   const AIString& GetLabel() const { return m_Label; }  // "key = value"; "" without a parameter
 
 private:
   friend class AIConditionDescriptor;
-  AIConditionPredicate m_Predicate;
+  AIConditionResult (*m_Predicate)(AIConditionEvalContext& context, const AIConditionParam& param) = nullptr;
   AIConditionParam m_Param;
   AIString m_Label;
 };
 
 // A named question that behaviour trees may ask about a guard and its surroundings. Conditions register themselves
-// before main; a later one replaces an earlier one of the same name.
+// before main; a later one replaces an earlier one of the same name. The test is a function without captures, which
+// takes an AIContext& and, if there is one, the parameter. One that can fail to answer takes an AIConditionEvalContext&
+// and returns an AIConditionResult instead of a bool:
+//
+//   {"$ai_isSneaking", [](const AIContext& ai) { return ai.enemy->IsSneaking(); }}
 class AIConditionDescriptor
 {
 public:
-  AIConditionDescriptor(const char* name, AIConditionPredicate predicate)
-      : AIConditionDescriptor(name, AIParamKind_None, "", predicate)
+  template <typename Test>
+  AIConditionDescriptor(const char* name, Test)
+      : AIConditionDescriptor(name, AIParamKind_None, "",
+                              Predicate([](AIConditionEvalContext& context, const AIConditionParam&) {
+                                return ToAIConditionResult(Test()(context));
+                              }))
   {}
-  AIConditionDescriptor(const char* name, AIParamKind kind, const char* key, AIConditionPredicate predicate);
+  template <typename Test>
+  AIConditionDescriptor(const char* name, AIParamKind kind, const char* key, Test)
+      : AIConditionDescriptor(name, kind, key,
+                              Predicate([](AIConditionEvalContext& context, const AIConditionParam& param) {
+                                return ToAIConditionResult(Test()(context, param));
+                              }))
+  {}
   AIConditionDescriptor(const AIConditionDescriptor&) = delete;
   AIConditionDescriptor& operator=(const AIConditionDescriptor&) = delete;
   static const AIConditionDescriptor* Find(std::string_view name);  // null if there is none
 
-  // Reads the parameter. Without an AI, names of gates are not looked up.
+  // Reads the parameter. Without a guard, the names of gates are not looked up.
   std::unique_ptr<AIConditionBinding> bind(AIContext* ai, AIBTParamDict& params) const;
 
 private:
+  using Predicate = decltype(AIConditionBinding::m_Predicate);
+  AIConditionDescriptor(const char* name, AIParamKind kind, const char* key, Predicate predicate);
+  void ReadParam(AIConditionParam& param, AIContext* ai, AIBTParamDict& params) const;
+
   AIParamKind m_Kind;
   const char* m_Key;
-  AIConditionPredicate m_Predicate;
+  Predicate m_Predicate;
 };

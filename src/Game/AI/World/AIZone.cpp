@@ -213,7 +213,7 @@ void AIZone::ReleaseHoldings(AIContext& ai)
   for (const auto& [name, gate] : m_Context.gates)
     gate->Leave(ai);
   for (auto& [name, guards] : m_Context.debugTags)
-    guards.erase(&ai);
+    guards.Leave(ai);
 }
 
 bool AIZone::GetDistanceToNearestAI(const hkvVec3& position, float* distance) const

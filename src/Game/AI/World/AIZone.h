@@ -103,7 +103,7 @@ struct AIZoneContext
   AIVector<std::unique_ptr<AITacticInstance>> tactics;
 
   AIVector<VSmartPtr<VisParticleEffect_cl>> particleEffects;  // that the boss has attached
-  AIMap<AIString, AISet<const AIContext*>> debugTags;         // the guards inside each tag of the behaviour trees
+  AIMap<AIString, AIEntitySet> debugTags;                     // the guards inside each tag of the behaviour trees
 };
 
 // The knowledge that the guards of a streamed zone share about the threat, and the managers of what they use together.

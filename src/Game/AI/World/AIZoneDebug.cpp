@@ -158,7 +158,7 @@ void AIZone::AddCurrentZoneText(std::vector<AIDebugTextLine>& lines) const
   {
     add("--- %u debug tags ---", static_cast<unsigned int>(m_Context.debugTags.size()));
     for (const auto& [tag, guards] : m_Context.debugTags)
-      add("  %s = %u entities", tag.c_str(), static_cast<unsigned int>(guards.size()));
+      add("  %s = %u entities", tag.c_str(), static_cast<unsigned int>(guards.GetCount()));
   }
   if (aiZone_debugQuips)
     m_Context.quips->DebugDump(lines);

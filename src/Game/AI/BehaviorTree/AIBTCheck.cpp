@@ -1,0 +1,89 @@
+#include "Game/AI/BehaviorTree/AIBTCheck.h"
+
+#include "Engine/Base/Error.h"
+#include "Game/AI/BehaviorTree/AIBTLib.h"
+#include "Game/AI/BehaviorTree/AIBTNodeType.h"
+
+#include <algorithm>
+
+namespace
+{
+class TreeCheck
+{
+public:
+  TreeCheck(const AIBTLib& library, const AIBTTreeDef& tree) : m_Library(library), m_Tree(tree) {}
+
+  void Run()
+  {
+    for (const auto& [alias, subtree] : m_Tree.GetSubtrees())
+      CheckNode(*subtree, *subtree->root);
+    if (!HandlesDeath(m_Tree.GetRootSubtree()))
+      VisError_cl::Warning(
+          "AIBTLib: %s:1: the tree has no branch for the condition $ai_isDead, so the dead would go on",
+          m_Tree.GetFile().c_str());
+  }
+
+private:
+  void CheckNode(const AIBTSubtreeDef& subtree, const AIBTNodeBlueprint& node)
+  {
+    AIBTParamDict params = node.params;
+    params.ReadString(kAIBTDebugComment);
+    node.type->ReadParams(params);
+    CheckNames(params);
+    const auto warn = [&](const char* problem, const AIString& name) {
+      VisError_cl::Warning("AIBTLib: %s:%i: <%s> %s '%s'", subtree.file.c_str(), node.line, node.type->GetName(),
+                           problem, name.c_str());
+    };
+    const AIMap<AIString, AIString> badValues = params.GetBadValues();
+    // TODO(ai): report unknown actions too, once all of them exist.
+    if (badValues.contains("name") && std::string_view(node.type->GetName()) == "Action")
+      return;
+    if (const auto name = badValues.find("name"); name != badValues.end())
+      return warn("names something that does not exist:", name->second);
+    for (const AIString& key : params.GetMissingKeys())
+      warn("lacks the parameter", key);
+    for (const AIString& key : params.GetUnusedKeys())
+      warn("has an unknown parameter:", key);
+    for (const auto& [key, value] : badValues)
+      warn("has a parameter with a bad value:", key + "=" + value);
+    for (const std::unique_ptr<AIBTNodeBlueprint>& child : node.children)
+      CheckNode(subtree, *child);
+  }
+
+  // The parameters that refer to something by its name have the same keys in all nodes.
+  void CheckNames(AIBTParamDict& params) const
+  {
+    const auto check = [&](const char* key, auto isKnown) {
+      const AIString name = params.ReadString(AIBTStringParamSpec(key, ""));
+      if (!name.empty() && !isKnown(name))
+        params.AddBadKey(key);
+    };
+    check("alias", [&](const AIString& name) { return m_Tree.FindSubtree(name); });
+    check("regulatorName", [&](const AIString& name) { return m_Library.HasRegulator(name); });
+    check("gateName", [&](const AIString& name) { return m_Library.HasGate(name); });
+    check("$gateName", [&](const AIString& name) { return m_Library.HasGate(name); });
+    check("$gateSyncName", [&](const AIString& name) { return m_Library.HasGateSync(name); });
+  }
+
+  bool HandlesDeath(const AIBTSubtreeDef* subtree)
+  {
+    return subtree && m_SubtreesInUse.insert(subtree).second && HandlesDeath(*subtree->root);
+  }
+  bool HandlesDeath(const AIBTNodeBlueprint& node)
+  {
+    AIBTParamDict params = node.params;
+    return params.ReadString(AIBTStringParamSpec("name", "")) == "$ai_isDead" ||
+           HandlesDeath(m_Tree.FindSubtree(params.ReadString(AIBTStringParamSpec("alias", "")))) ||
+           std::ranges::any_of(node.children, [this](const auto& child) { return HandlesDeath(*child); });
+  }
+
+  const AIBTLib& m_Library;
+  const AIBTTreeDef& m_Tree;
+  AISet<const AIBTSubtreeDef*> m_SubtreesInUse;
+};
+}
+
+void CheckBehaviorTree(const AIBTLib& library, const AIBTTreeDef& tree)
+{
+  TreeCheck(library, tree).Run();
+}
