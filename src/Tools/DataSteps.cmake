@@ -76,8 +76,8 @@ foreach(scene IN LISTS scenes)
   list(APPEND zoneSteps Zones${scene})
 endforeach()
 
-vael_step(Levels "Checking the levels" COMMAND VaelLevels ${source}/game ${data} DEPENDS VaelLevels
-          AFTER ${zoneSteps} SharedModels)
+vael_step(Levels "Checking the levels and behaviour trees" COMMAND VaelLevels ${source}/game ${data}
+          SOURCES ${source}/game/AIBT/* DEPENDS VaelLevels AFTER ${zoneSteps} SharedModels GameData)
 
 # Pictures for the menus, taken in the finished levels. They wait for all data, but only a new place or texture or a
 # changed view takes them again.

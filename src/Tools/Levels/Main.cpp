@@ -1,4 +1,5 @@
-// Checks the finished levels, and writes what the game knows of their objects while they aren't loaded.
+// Checks the finished levels and the minds of the guards, and writes what the game knows of the levels' objects while
+// they aren't loaded.
 //
 //   VaelLevels SOURCE DATA    SOURCE: the game's data as people write them; DATA: as the build has finished them
 //
@@ -9,6 +10,7 @@
 #include "Engine/Base/Files/Files.h"
 #include "Game/App/GameModule.h"
 #include "Tools/Levels/LevelCheck.h"
+#include "Tools/Levels/TreeCheck.h"
 
 #include <algorithm>
 #include <charconv>
@@ -105,5 +107,6 @@ int main(int argumentCount, char** arguments)
     if (isScene)
       CheckScene(fs::relative(entry.path(), source).replace_extension(), data);
   }
+  CheckBehaviorTrees();
   return report.GetErrorCount() > 0 ? 1 : 0;
 }

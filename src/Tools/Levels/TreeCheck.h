@@ -1,0 +1,4 @@
+#pragma once
+
+// Checks the behaviour trees of the guards in the data directories. Each fault is a warning with file and line.
+void CheckBehaviorTrees();
