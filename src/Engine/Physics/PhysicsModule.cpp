@@ -68,7 +68,7 @@ void vPhysXModule::Step(float seconds)
 {
   static const int element = VisProfiling_cl::FindOrAddElement("Physics", "vPhysXModule::Step", kNoProfilingElement);
   const VProfilingScope profiling(element);
-  m_StaticCollision->UpdateLoadedZones();
+  m_StaticCollision->Update();
   ApplyMotionDeltas(seconds);
   Simulate(seconds);
   ForEachObject(&vPhysXObject::WriteBack);
@@ -136,7 +136,7 @@ void vPhysXModule::EnqueueRaycast(vPhysXRayCast* ray, uint32_t mask)
 void vPhysXModule::PerformRaycast(vPhysXRayCast* ray, uint32_t mask)
 {
   if (m_World->IsMainThread())
-    m_StaticCollision->UpdateAll();
+    m_StaticCollision->Update();
   ray->m_FilterWord = static_cast<int32_t>(mask);
   Cast(*ray);
 }

@@ -49,7 +49,7 @@ NxScene::NxScene(PhysicsWorld& world, StaticCollision& staticCollision)
 PhysicsWorld& NxScene::GetUpdatedWorld() const
 {
   if (m_World.IsMainThread())
-    m_StaticCollision.UpdateAll();
+    m_StaticCollision.Update();
   return m_World;
 }
 

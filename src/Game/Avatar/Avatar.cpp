@@ -7,6 +7,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Entities/Cover/VaelDockingObject.h"
 
 V_DEFINE_CLASS(Avatar, GrannyEntity, GameModule);
 V_REGISTER_VARIABLES(Avatar, BuildVariableList, "The player's character");

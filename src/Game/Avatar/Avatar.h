@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Game/Animations/GrannyEntity.h"
+#include "Game/Entities/Cover/CoverFinder.h"
 
 #include <array>
 #include <cfloat>
@@ -8,6 +9,7 @@
 class Avatar;
 class Cutscene;
 class Enemy;
+class LedgeOccupancy;
 class RaycastRequest;
 class SearchXaitPathJob;
 class SkillManager;
@@ -18,7 +20,6 @@ class VaelDoor;
 class VaelLedge;
 class VisParticleEffect_cl;
 enum AIStimulusType : int;
-struct CoverCandidate;
 struct HitRecord;
 struct VVariableAttributes;
 
@@ -142,6 +143,8 @@ public:
   void TryClimbOverRailing();
   void FinishLedgeMove();
   void SetZoom(bool on);
+  const CoverCandidate& GetCoverTarget() const { return m_CoverTarget; }  // of the running or last move
+  bool IsUsingLedge() const;
 
   // Experience (AvatarExperience.cpp)
   void AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus);
@@ -295,7 +298,13 @@ private:
   void SayPainQuip();
 
   // AvatarCover.cpp
+  void EnterCover();
+  bool IsMovingToCover() const;
+  void OnClipFinished(const AnimationFinishedData& playback);
+  void OnMoveFinished();
   void UpdateCoverAndLedge();
+  void SetFreeOfWorld(bool isFree);
+  void LeapBehindBlockedLedge();
   void UpdateZoomFocus();
   void UpdateSkillVision();
   void ReleaseCoverHands();
@@ -340,12 +349,14 @@ private:
   hkvVec3 m_vStimulusVelocity;  // see PendingStimulusRecord
 
   // Cover, ledges and zoom
-  // TODO(avatar): CoverCandidate m_CoverTarget, the cover of the running or last move; VSmartPtr<LedgeOccupancy>
-  // m_pLedgeToken, held while the avatar uses a ledge.
-  int m_iCoverSide = 0;           // 1: the cover is on the avatar's left
-  float m_fCoverSideSign = 0.0f;  // +1 or -1; chooses the states and the camera mode
-  int m_iCoverApproachKind = 0;   // 0 slide, 1 roll, 3 none
+  CoverCandidate m_CoverTarget;             // of the running or last cover move
+  VSmartPtr<LedgeOccupancy> m_pLedgeToken;  // held while the avatar uses a ledge
+  int m_iCoverSide = 0;                     // 1: the cover is on the avatar's left
+  float m_fCoverSideSign = 0.0f;            // +1 or -1; chooses the states and the camera mode
+  int m_iCoverApproachKind = 0;             // 0 slide, 1 roll, 3 none
   bool m_bCoverMoveStarted = false;
   hkvVec3 m_vClimbPosition;  // on the ledge, then beyond the railing
   RaycastRequest* m_pZoomRay = nullptr;
 };
+
+extern bool avatar_ledgeShowDebugCapsule;  // draws the capsule that must be free at a ledge

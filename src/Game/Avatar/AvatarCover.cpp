@@ -1,26 +1,294 @@
+#include "Engine/Navigation/NavMesh.h"
+#include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Game/AI/AITypes.h"
+#include "Game/AI/Senses/AIStimulus.h"
+#include "Game/App/GameConstants.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Entities/Cover/VaelLedge.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/VaelGame.h"
 
-// TODO(avatar): cover, ledges and zoom.
+bool avatar_ledgeShowDebugCapsule = false;
+
+static CameraManager& GetCamera()
+{
+  return VaelGame::Get()->GetCameraManager();
+}
+
+static bool IsCoverControlDown()
+{
+  VaelInputMap* input = GetInputMap();
+  return input &&
+         (input->GetTriggerState(kTrigger_Cover) != 0.0f || input->GetTriggerState(kTrigger_CoverHeld) != 0.0f);
+}
+
+// Into cover and out of it
+
+bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
+{
+  m_CoverTarget = target;
+  if (m_bTeleporting || !target.isValid)
+    return false;
+  const bool isOnRight = GetSelectionManager()->GetCoverSide();
+  m_iCoverSide = isOnRight ? 0 : 1;
+  m_fCoverSideSign = isOnRight ? 1.0f : -1.0f;
+  m_iCoverApproachKind = GetMoveType() == MOVE_NORMAL || GetMoveType() == MOVE_HUMAN ? 0 : 1;
+  ForceState(GetState(isOnRight ? BodyState::StandCoverRight : BodyState::StandCoverLeft));
+  SetZoom(false);
+
+  const bool wasInCover = m_eMoveState == AvatarMoveState::InCover;
+  if (wasInCover)
+    LeaveCover(true);
+  m_eMoveState = wasInCover ? AvatarMoveState::ChangingCover : AvatarMoveState::EnteringCover;
+  SetMoveType(MOVE_COVER);
+  if (dash)
+  {
+    g_Callbacks.OnDashFinished.RegisterCallback(this);
+    StartDash(target.target);
+  }
+  else
+  {
+    g_Callbacks.OnTeleportFinished.RegisterCallback(this);
+    StartTeleport(target.target);
+  }
+  m_bCoverMoveStarted = true;
+  return true;
+}
+
+void Avatar::LeaveCover(bool stopSteerer)
+{
+  g_Callbacks.OnMovementStopped.DeregisterCallback(this);
+  if (stopSteerer)
+    StopSteerer();
+  m_bSneaking = GetMoveType() == MOVE_SNEAK || GetMoveType() == MOVE_COVER;
+  SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
+  m_eMoveState = AvatarMoveState::Normal;
+  GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
+}
+
+bool Avatar::FindCoverSwitch(float direction)
+{
+  return m_eMoveState == AvatarMoveState::InCover &&
+         VaelGame::Get()->GetCoverFinder().FindSneakPosition(m_CoverTarget, direction);
+}
+
+// The ends of moves
+
 void Avatar::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   GrannyEntity::OnHandleCallback(data);
+  VisCallback_cl* sender = data->m_pSender;
+  if (sender == &g_Callbacks.OnAnimationFinished)
+    OnClipFinished(*static_cast<AnimationFinishedData*>(data));
+  else if (sender == &g_Callbacks.OnDashFinished || sender == &g_Callbacks.OnTeleportFinished)
+    OnMoveFinished();
 }
-bool Avatar::StartCoverMove(const CoverCandidate&, bool)
+
+void Avatar::OnClipFinished(const AnimationFinishedData& playback)
 {
-  return false;
+  if (playback.m_StateMachine != GetRootStateMachine())
+    return;
+  if (playback.m_Name.EqualsI("pla_jump_over_railing"))
+    EnterLedge();
+  else if (playback.m_Name.EqualsI("pla_climb_over_railing"))
+    FinishLedgeMove();
 }
-void Avatar::LeaveCover(bool) {}
-bool Avatar::FindCoverSwitch(float)
+
+bool Avatar::IsMovingToCover() const
 {
-  return false;
+  return m_eMoveState == AvatarMoveState::EnteringCover || m_eMoveState == AvatarMoveState::ChangingCover ||
+         m_eMoveState == AvatarMoveState::TeleportingToCover;
 }
-void Avatar::StartRailingJump(VaelLedge*, const hkvVec3&) {}
-void Avatar::EnterLedge() {}
-void Avatar::LeaveLedge() {}
-void Avatar::TryClimbOverRailing() {}
-void Avatar::FinishLedgeMove() {}
-void Avatar::SetZoom(bool) {}
-void Avatar::UpdateCoverAndLedge() {}
-void Avatar::UpdateZoomFocus() {}
+
+void Avatar::OnMoveFinished()
+{
+  constexpr float kReach = 50.0f;
+  if (m_eMoveState == AvatarMoveState::TeleportingToLedge)
+    return EnterLedge();
+  // A dash may go on as a teleport, and light ends either on its way.
+  if (!IsMovingToCover() || GetPosition().GetDistanceTo(m_CoverTarget.target) > kReach)
+    return;
+  g_Callbacks.OnDashFinished.DeregisterCallback(this);
+  g_Callbacks.OnTeleportFinished.DeregisterCallback(this);
+  PlaySoundEvent(GetPosition(), "vael/sfx/character/cover_dash");
+  m_pLedgeToken = nullptr;
+  if (IsCoverControlDown())
+    EnterCover();
+  else
+    LeaveCover(true);
+}
+
+void Avatar::EnterCover()
+{
+  m_eMoveState = AvatarMoveState::InCover;
+  ForceStatePathTo(GetState(BodyState::WalkRunCover));
+  SetMoveType(MOVE_COVER);
+  GetCamera().SwitchModeWithTarget(this, m_fCoverSideSign > 0.0f ? kCameraMode_CoverRight : kCameraMode_CoverLeft);
+}
+
+void Avatar::UpdateCoverAndLedge()
+{
+  if (IsMovingToCover() && !m_bDashing && !m_bTeleporting)
+    LeaveCover(true);
+  ReleaseCoverHands();
+  if (m_eMoveState == AvatarMoveState::OnLedge)
+    TryClimbOverRailing();
+}
+
+void Avatar::ReleaseCoverHands()
+{
+  constexpr int kNoApproach = 3;
+  m_iCoverApproachKind = kNoApproach;
+}
+
+// Ledges. The avatar leaps to the railing, holds on to it, and climbs over it.
+
+static constexpr VaelLedge::Search kLedgeSearch{.farDistance = 100.0f};
+
+bool Avatar::IsUsingLedge() const
+{
+  return m_pLedgeToken && m_pLedgeToken->GetObject();
+}
+
+void Avatar::StartRailingJump(VaelLedge* ledge, const hkvVec3& target)
+{
+  VaelLedge::ClimbPositions positions;
+  if (!ledge || SkillTeleportCover == 0 || !ledge->ComputeClimbPositions(GetPosition(), positions, false, kLedgeSearch))
+    return;
+  m_vClimbPosition = positions.teleport;
+  m_pLedgeToken = VaelLedge::GetOccupantToken(*ledge);
+  UpdateAimDirection(-positions.normal);
+  SetDirection(-positions.normal);
+  SetFreeOfWorld(true);
+  m_eMoveState = AvatarMoveState::TeleportingToLedge;
+  g_Callbacks.OnTeleportFinished.RegisterCallback(this);
+  StartTeleport(target);
+}
+
+// On a ledge nothing pushes or drops the avatar.
+void Avatar::SetFreeOfWorld(bool isFree)
+{
+  if (vPhysXCharacterController* controller = GetController(); controller && isFree)
+    controller->SetControllerGravityEnabled(false);
+  if (!isFree)
+    RestoreControllerGravity();
+  SetControllerCollisionFlag(!isFree);
+  SetRagdollActorsGroup(isFree ? kCollisionGroup_None : GetRagdollCollisionGroup());
+  SetRigidBodyCollision(!isFree);
+  SetFootIkEnabled(!isFree);
+}
+
+void Avatar::EnterLedge()
+{
+  g_Callbacks.OnTeleportFinished.DeregisterCallback(this);
+  g_Callbacks.OnAnimationFinished.DeregisterCallback(this);
+  SetFreeOfWorld(true);
+  SetMoveType(MOVE_CLIMB);
+  GetCamera().SwitchModeWithTarget(this, kCameraMode_Ledge);
+  m_eMoveState = AvatarMoveState::OnLedge;
+  TeleportTo(m_vClimbPosition, true, true);
+}
+
+void Avatar::TryClimbOverRailing()
+{
+  constexpr float kRadiusScale = 0.9f;
+  VaelLedge::ClimbPositions positions;
+  const auto* ledge = m_pLedgeToken ? static_cast<const VaelLedge*>(m_pLedgeToken->GetObject()) : nullptr;
+  if (!ledge || !ledge->ComputeClimbPositions(GetPosition(), positions, false, kLedgeSearch))
+    return LeaveLedge();  // it may have streamed out
+  m_vClimbPosition = positions.jumpOver;
+  if (VaelGame::Get()->GetCoverFinder().TestCapsule(m_vClimbPosition, false, avatar_ledgeShowDebugCapsule,
+                                                    kRadiusScale) > 0)
+    return LeapBehindBlockedLedge();
+  StopAiming(true);
+  SetFreeOfWorld(true);
+  m_eMoveState = AvatarMoveState::ClimbingRailing;
+  g_Callbacks.OnAnimationFinished.RegisterCallback(this);
+  AnimPlayRequest climb("pla_climb_over_railing");
+  climb.m_NoBlend = true;
+  PlayAnimation(climb);
+}
+
+void Avatar::LeapBehindBlockedLedge()
+{
+  constexpr float kSearchRadius = 250.0f;
+  const NavMeshContainer* mesh = GetSceneNavMesh();
+  const NavMeshPoint place = mesh ? mesh->searchNearestPoint(m_vClimbPosition, kSearchRadius) : NavMeshPoint();
+  LeaveLedge();
+  if (place.node.IsValid())
+    StartTeleport(place.position);
+}
+
+void Avatar::LeaveLedge()
+{
+  StopAiming(true);
+  StopSteerer();
+  m_eMoveState = AvatarMoveState::LeavingLedge;
+  FinishLedgeMove();
+}
+
+void Avatar::FinishLedgeMove()
+{
+  g_Callbacks.OnMovementStopped.DeregisterCallback(this);
+  g_Callbacks.OnTeleportFinished.DeregisterCallback(this);
+  g_Callbacks.OnAnimationFinished.DeregisterCallback(this);
+  m_pLedgeToken = nullptr;
+  if (m_eMoveState == AvatarMoveState::ClimbingRailing)
+  {
+    TeleportTo(m_vClimbPosition, true, true);
+    EmitAIStimulusWithRadius(kAIStimulus_SuspiciousNoise, this, m_vClimbPosition,
+                             GetSkillManager().GetValue("shadow_leap_noise", 0.0f));
+  }
+  m_eMoveState = AvatarMoveState::Normal;
+  SetFreeOfWorld(false);
+  SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
+  GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
+}
+
+// Zoom
+
+void Avatar::SetZoom(bool on)
+{
+  m_bZoomed = on;
+  GetCamera().m_ZoomFieldOfView = on ? ZoomFovOverwrite * GetGameGlobals()->GetSettings().GetFloat("FOV.Fixed") : 0.0f;
+  if (on)
+    m_pZoomRay->Reset();
+  else
+    GetCamera().ResetParameters();
+  m_IsAlwaysVisible = on;
+  VaelBaseEntity::SetVisible(!on);
+}
+
+// Focuses on what the player looks at.
+void Avatar::UpdateZoomFocus()
+{
+  constexpr float kRayLength = 10000000.0f;
+  if (!m_pZoomRay->m_IsDone)
+    return;
+  const GameConstants::Camera& constants = GetGameGlobals()->GetConstants().camera;
+  if (m_pZoomRay->m_HasHit)
+  {
+    const float distance = m_pZoomRay->m_Start.GetDistanceTo(m_pZoomRay->m_Hit.point);
+    GetCamera().SetModeOverrides(constants.dof_zoom_depth_factor * distance + constants.dof_zoom_depth_offset, distance,
+                                 constants.dof_zoom_blurradius);
+  }
+  const CameraMode* mode = GetCamera().GetCurrentMode();
+  const hkvVec3 direction = mode ? mode->GetCameraRotation() * hkvVec3(1, 0, 0) : hkvVec3(1, 0, 0);
+  const hkvVec3 start = (mode ? mode->GetCameraPosition() : hkvVec3()) + direction;
+  m_pZoomRay->Aim(start, start + direction * kRayLength, this);
+  vPhysXModule::Get()->EnqueueRaycast(m_pZoomRay);
+}
+
+// TODO(effects): show the SkillVision of burning, teleport, dash, speed buff and shadow on every renderer node.
 void Avatar::UpdateSkillVision() {}
-void Avatar::ReleaseCoverHands() {}

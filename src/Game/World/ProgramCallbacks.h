@@ -86,6 +86,9 @@ struct ProgramCallbacks
   VisCallback_cl OnMovementFinished;  // EntityEventData: it has reached its destination
   VisCallback_cl OnMovementStopped;   // EntityEventData: its move has failed or was stopped
 
+  VisCallback_cl OnDashFinished;  // of the avatar; no data, as for the next
+  VisCallback_cl OnTeleportFinished;
+
   VisCallback_cl OnStagePortalCrossed;  // StagePortalCrossedData
 
   // Always raised in before/after pairs for each zone, and with a null object for the main layer.

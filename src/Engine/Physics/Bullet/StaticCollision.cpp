@@ -2,6 +2,7 @@
 
 #include "Engine/Physics/Bullet/PhysicsWorld.h"
 #include "Engine/Scene/Meshes/StaticMesh.h"
+#include "Engine/Scene/ZoneResource.h"
 
 #include <utility>
 
@@ -15,36 +16,48 @@ StaticCollision::~StaticCollision() = default;
 
 void StaticCollision::OnInstanceChanged(VisStaticMeshInstance_cl& instance)
 {
-  std::erase(m_Changed, &instance);
+  Forget(instance);
   if (!instance.IsDisposed() && instance.GetMesh() && instance.GetCollisionBitmask() != 0)
     m_Changed.push_back(&instance);
   else if (const auto entry = m_Actors.extract(&instance))
     entry.mapped()->Leave();
 }
 
-void StaticCollision::UpdateAll()
+// Returns whether it waited for its actor.
+bool StaticCollision::Forget(const VisStaticMeshInstance_cl& instance)
 {
-  for (VisStaticMeshInstance_cl* instance : std::exchange(m_Changed, {}))
-    Build(*instance);
+  size_t count = std::erase(m_Changed, &instance);
+  for (LoadingZone& loading : m_LoadingZones)
+    count += std::erase(loading.instances, &instance);
+  return count > 0;
 }
 
-void StaticCollision::UpdateLoadedZones()
+void StaticCollision::Update()
 {
   for (VisStaticMeshInstance_cl* instance : std::exchange(m_Changed, {}))
   {
     if (instance->IsInLoadedZone())
-      Build(*instance);
-    else
     {
-      m_World.GetCookedMeshes().Get(*instance->GetMesh());
-      m_Changed.push_back(instance);
+      Build(*instance);
+      continue;
     }
+    m_World.GetCookedMeshes().Get(*instance->GetMesh());
+    const VisZoneResource_cl* zone = instance->GetParentZone();
+    if (m_LoadingZones.empty() || m_LoadingZones.back().zone != zone)
+      m_LoadingZones.push_back({zone, {}});
+    m_LoadingZones.back().instances.push_back(instance);
   }
+  std::erase_if(m_LoadingZones, [this](const LoadingZone& loading) {
+    const bool isWaiting = !loading.instances.empty() && loading.zone->m_Progress != VZoneProgress::Loaded;
+    for (size_t i = 0; !isWaiting && i < loading.instances.size(); ++i)
+      Build(*loading.instances[i]);
+    return !isWaiting;
+  });
 }
 
 BulletActor* StaticCollision::GetActor(VisStaticMeshInstance_cl& instance)
 {
-  if (std::erase(m_Changed, &instance) > 0)
+  if (Forget(instance))
     Build(instance);
   const auto entry = m_Actors.find(&instance);
   return entry != m_Actors.end() ? entry->second.Get() : nullptr;

@@ -8,6 +8,7 @@
 class BulletActor;
 class PhysicsWorld;
 class VisStaticMeshInstance_cl;
+class VisZoneResource_cl;
 
 // Keeps an actor for each static mesh instance that collides. Actors are made on demand, because a loader sets an
 // instance's mesh before its collision mask.
@@ -18,14 +19,22 @@ public:
   ~StaticCollision();
 
   void OnInstanceChanged(VisStaticMeshInstance_cl& instance);
-  void UpdateAll();
-  void UpdateLoadedZones();  // the meshes of zones that are still loading are cooked in the background meanwhile
+  // Makes the missing actors. Zones that are still loading get theirs later: their meshes are cooked in the background
+  // meanwhile, so that nobody waits for them.
+  void Update();
   BulletActor* GetActor(VisStaticMeshInstance_cl& instance);
 
 private:
+  bool Forget(const VisStaticMeshInstance_cl& instance);
   void Build(VisStaticMeshInstance_cl& instance);
 
   PhysicsWorld& m_World;
   std::unordered_map<const VisStaticMeshInstance_cl*, VSmartPtr<BulletActor>> m_Actors;
   std::vector<VisStaticMeshInstance_cl*> m_Changed;  // whose actors are missing or out of date
+  struct LoadingZone
+  {
+    const VisZoneResource_cl* zone;
+    std::vector<VisStaticMeshInstance_cl*> instances;
+  };
+  std::vector<LoadingZone> m_LoadingZones;
 };

@@ -1,37 +1,298 @@
 #include "Game/Entities/Cover/CoverFinder.h"
 
+#include "Engine/Base/Profiling.h"
 #include "Engine/Base/Types/Variables.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Particles/Wallmark.h"
+#include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Entities/Cover/CoverQueries.h"
+#include "Game/Entities/VaelAnnotationBox.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/VaelTechLevel.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
 
 V_DEFINE_CLASS(CoverFinder, VisTypedEngineObject_cl, GameModule);
 V_REGISTER_VARIABLES(CoverFinder, CoverFinder_BuildVarList, "Finds covers and places to leap to");
 
-// TODO(entities): the searches, the tests and the editor sampling.
-void CoverFinder::CoverFinder_BuildVarList(VARIABLE_LIST& /*list*/) {}
-void CoverFinder::Init() {}
-void CoverFinder::Update() {}
-
-bool CoverFinder::IsPathFree(const hkvVec3& /*target*/) const
+void CoverFinder::CoverFinder_BuildVarList(VARIABLE_LIST& list)
 {
-  return false;
+  list.Add<&CoverFinder::WallDistance>("WallDistance", "31", "Distance of avatar pos to the wall");
+  list.Add<&CoverFinder::UniqueRayMinDistanceSquared>(
+      "UniqueRayMinDistanceSquared", "1",
+      "Min distance (squared) of the x/y start position of the ground ray to be unique. Rays below this distance will "
+      "be thrown away...");
+  list.Add<&CoverFinder::MaxWallRayNormalAberration>("MaxWallRayNormalAberration", "0.01",
+                                                     "Max aberration of the wall-ray hit.vImpactNormal.z from 0.0f");
+  list.Add<&CoverFinder::MaxGroundRayDistance>("MaxGroundRayDistance", "250", "Max distance of ground-ray raycast");
+  list.Add<&CoverFinder::OverlapCapsuleRadius>("OverlapCapsuleRadius", "30.9",
+                                               "Radius of the overlap capsule used as avatar shape");
+  list.Add<&CoverFinder::OverlapCapsuleHeight>("OverlapCapsuleHeight", "118.6",
+                                               "Height of the overlap capsule used as avatar shape");
+  list.Add<&CoverFinder::OverlapGroundOffsetNormal>("OverlapGroundOffsetNormal", "1",
+                                                    "Ground height offset for overlap test (normal)");
+  list.Add<&CoverFinder::OverlapGroundOffsetStair>("OverlapGroundOffsetStair", "26",
+                                                   "Ground height offset for overlap test (stair)");
+  list.Add<&CoverFinder::OverlapWallSolidRadius>("OverlapWallSolidRadius", "5",
+                                                 "Radius of the sphere for the wall solid overlap test");
+  list.Add<&CoverFinder::OverlapWallSolidOffsetLow>(
+      "OverlapWallSolidOffsetLow", "10",
+      "Height offset for the sphere pos for 1st the wall solid overlap test (low pos)");
+  list.Add<&CoverFinder::OverlapWallSolidOffsetMiddle>(
+      "OverlapWallSolidOffsetMiddle", "30",
+      "Height offset for the sphere pos for 2st the wall solid overlap test (middle pos)");
+  list.Add<&CoverFinder::OverlapWallSolidOffsetHigh>(
+      "OverlapWallSolidOffsetHigh", "50",
+      "Height offset for the sphere pos for 3st the wall solid overlap test (high pos)");
+  list.Add<&CoverFinder::SneakTestMoveTowardsWall>(
+      "SneakTestMoveTowardsWall", "5",
+      "Try to move towards wall while sneeking - used to follow notches and stuff in walls");
+  list.Add<&CoverFinder::SneakTestMoveAwayFromWall>(
+      "SneakTestMoveAwayFromWall", "5",
+      "Try to move away from wall while sneeking - used to follow notches and stuff in walls");
+  list.Add<&CoverFinder::SneakTestMoveDiscance1>("SneakTestMoveDiscance1", "65", "Sneak distance for first ray");
+  list.Add<&CoverFinder::SneakTestMoveDiscance2>("SneakTestMoveDiscance2", "75", "Sneak distance for second ray");
+  list.Add<&CoverFinder::WidthTest>("WidthTest", "40",
+                                    "Units to go left _and_ right for width test (so the cover actually needs to be at "
+                                    "least two times as big as this value)");
+  list.Add<&CoverFinder::LinearWallMinAngle>("LinearWallMinAngle", "0",
+                                             "Min wall hit normal angle diff in degrees for linear wall test");
+  list.Add<&CoverFinder::LinearWallMaxAngle>("LinearWallMaxAngle", "45",
+                                             "Max wall hit normal angle diff in degrees for linear wall test");
+  list.Add<&CoverFinder::RoundWallMinAngle>("RoundWallMinAngle", "10",
+                                            "Min wall hit normal angle diff in degrees for round wall test");
+  list.Add<&CoverFinder::RoundWallMaxAngle>("RoundWallMaxAngle", "85",
+                                            "Max wall hit normal angle diff in degrees for round wall test");
+  list.Add<&CoverFinder::UseParallelWallRays>("UseParallelWallRays", "TRUE",
+                                              "Use parallel rays to find cover positions");
+  list.Add<&CoverFinder::ScatterHorizontal>(
+      "ScatterHorizontal", "2", "Number of rays to send to the top _and_ to the bottom beside the original middle one");
+  list.Add<&CoverFinder::ScatterVertical>(
+      "ScatterVertical", "2", "Number of rays to send to the left _and_ to the right beside the original middle one");
+  list.Add<&CoverFinder::ScatterWidth>("ScatterWidth", "50",
+                                       "Distance at the rayEndPos of the scattered horizontal rays");
+  list.Add<&CoverFinder::ScatterHeight>("ScatterHeight", "50",
+                                        "Distance at the rayEndPos of the scattered vertical rays");
 }
 
-bool CoverFinder::FindSneakPosition(CoverCandidate& /*cover*/, float /*distance*/)
+// Life
+
+CoverFinder::CoverFinder() = default;
+CoverFinder::~CoverFinder() = default;
+
+void CoverFinder::Init()
 {
-  return false;
+  if (!FindComponent<VaelTechLevel>())
+  {
+    auto* values = new VaelTechLevel;
+    values->m_File = "CoverFinder\\coverfinder.xml";
+    AddComponent(values);
+  }
+  m_FirstProfilingElement = VisProfiling_cl::AllocateElements(kCoverProfilingCount);
+  std::vector<VisProfiling_cl::Element> elements;
+  for (const char* name : {"all", "wallray", "groundray", "overlap", "wallsolid", "width"})
+    elements.push_back({name, m_FirstProfilingElement + static_cast<int>(elements.size())});
+  VisProfiling_cl::AddGroup("CoverFinder", elements);
 }
 
-int CoverFinder::TestCapsule(const hkvVec3& /*point*/, bool /*isLowered*/, bool /*draws*/, float /*radiusScale*/) const
+void CoverFinder::AddAnnotationBox(VaelAnnotationBox& box)
 {
-  return 0;
+  RemoveAnnotationBox(box);
+  m_AnnotationBoxes.push_back(&box);
 }
 
-bool CoverFinder::IsInsideAllowedArea(const hkvVec3& /*point*/) const
+void CoverFinder::RemoveAnnotationBox(VaelAnnotationBox& box)
 {
-  return true;
+  std::erase(m_AnnotationBoxes, &box);
 }
 
-void CoverFinder::AddAnnotationBox(VaelAnnotationBox& /*box*/) {}
-void CoverFinder::RemoveAnnotationBox(VaelAnnotationBox& /*box*/) {}
-void CoverFinder::CalculateEditorSampling() {}
-void CoverFinder::LoadEditorSampling() {}
+// Forbidden boxes win over allowed ones. Without any box everything is allowed.
+bool CoverFinder::IsInsideAllowedArea(const hkvVec3& point) const
+{
+  const auto isInside = [&](AnnotationBoxType type) {
+    return std::ranges::any_of(m_AnnotationBoxes, [&](const VaelAnnotationBox* box) {
+      return box->m_eBoxType == type && box->ContainsPoint(point);
+    });
+  };
+  return m_AnnotationBoxes.empty() || (!isInside(kAnnotationBox_Exclude) && isInside(kAnnotationBox_Include));
+}
+
+// Frame
+
+static bool IsAimingSkill(const Avatar& avatar)
+{
+  return avatar.m_bShadowLeapPressed && GetInputMap() &&
+         GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
+}
+
+void CoverFinder::Update()
+{
+  static const int element = GetProfilingElementId(kNoProfilingElement, "\t\tCoverFinder");
+  Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar);
+  if (!avatar)
+    return;
+  const VProfilingScope profiling(element);
+  const SkillManager& skills = avatar->GetSkillManager();
+  const Skill* lure = skills.GetSkill("shadow_lure");
+  m_IsAiming = IsAimingSkill(*avatar);
+  const bool isLuring = lure && skills.GetSelectedSkill() == lure && !m_IsAiming;
+  const Skill* skill = isLuring ? lure : skills.GetSkill("shadow_leap");
+  m_Range = skill ? skill->GetMaxDistance() : 0.0f;
+
+  m_CoverDashTarget.isValid = false;
+  if (std::exchange(m_IsCoverDashRequested, false))
+    SearchCoverDash(*avatar);
+  m_MainTarget.isValid = false;
+  const bool isInCover = avatar->m_eMoveState == AvatarMoveState::InCover;
+  m_IsChangingCover = isInCover && !m_IsAiming && !isLuring;
+  const VisContextCamera_cl* camera = GetMainCamera();
+  if (camera && (m_IsAiming || isInCover || isLuring))
+    SearchBeforeCamera(*avatar, m_Range + camera->GetPosition().GetDistanceTo(avatar->GetPosition()));
+}
+
+// The search before the camera
+
+void CoverFinder::SearchBeforeCamera(const Avatar& avatar, float rayLength)
+{
+  const VProfilingScope profiling(m_FirstProfilingElement);
+  m_Candidates.clear();
+  m_GroundHits.clear();
+  const VisContextCamera_cl* camera = GetMainCamera();
+  ScatterRays(camera->GetPosition(), camera->GetDirection(), rayLength);
+  FilterByGround();
+  if (IsStillVisible(m_CoverTarget))
+    m_Candidates.push_back(m_CoverTarget);
+  if (IsStillVisible(m_PositionTarget))
+    m_GroundHits.push_back(m_PositionTarget.target);
+
+  FilterByRange(avatar);
+  FilterPlaces();
+  ChooseCoverTarget();
+  ChoosePositionTarget();
+  m_MainTarget = ChooseResult(m_IsChangingCover);
+}
+
+// How many steps of the grid fit before the next wall.
+static int CountFreeSteps(const hkvVec3& start, const hkvVec3& step, int count)
+{
+  const std::optional<VisPhysicsHit_t> hit = CastCoverRay(start, start + step * static_cast<float>(count));
+  return hit ? static_cast<int>(hit->fraction * static_cast<float>(count)) : count;
+}
+
+void CoverFinder::ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength)
+{
+  const hkvVec3 start = camera + direction;
+  const hkvVec3 end = start + direction * rayLength;
+  const hkvVec3 side = hkvVec3(direction.y, -direction.x, 0.0f).GetNormalized() * ScatterWidth;
+  const hkvVec3 up(0.0f, 0.0f, ScatterHeight);
+  const int right = CountFreeSteps(start, side, ScatterHorizontal);
+  const int left = CountFreeSteps(start, -side, ScatterHorizontal);
+  const int above = CountFreeSteps(start, up, ScatterVertical);
+  const int below = CountFreeSteps(start, -up, ScatterVertical);
+  for (int i = -left; i <= right; ++i)
+  {
+    for (int j = -below; j <= above; ++j)
+    {
+      const hkvVec3 offset = side * static_cast<float>(i) + up * static_cast<float>(j);
+      CastWallRay(start + offset, UseParallelWallRays ? end + offset : end, i == 0 && j == 0);
+    }
+  }
+}
+
+// Whether the last choice is on the screen and nothing hides it.
+bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
+{
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
+  int width = 0, height = 0;
+  float x = 0.0f, y = 0.0f;
+  if (!last.isValid || !context || !context->Project(last.target, x, y))
+    return false;
+  context->GetSize(width, height);
+  if (x < 0.0f || y < 0.0f || x > static_cast<float>(width) || y > static_cast<float>(height))
+    return false;
+  const hkvVec3& camera = context->GetCamera()->GetPosition();
+  const hkvVec3 low = last.target + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal);
+  return !CastCoverRay(camera, low) || !CastCoverRay(camera, low + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetStair));
+}
+
+// The one nearest to the middle of the picture.
+void CoverFinder::ChooseCoverTarget()
+{
+  const hkvVec3 last = m_CoverTarget.target;
+  float nearest = std::numeric_limits<float>::max();
+  m_CoverTarget.isValid = false;
+  for (const CoverCandidate& candidate : m_Candidates)
+  {
+    const float distance = candidate.target.GetDistanceTo(m_MiddleHit);
+    if (distance > nearest)
+      continue;
+    nearest = distance;
+    m_CoverTarget = candidate;
+  }
+  m_IsCoverChanged = m_CoverTarget.isValid && m_CoverTarget.target != last;
+}
+
+void CoverFinder::ChoosePositionTarget()
+{
+  const hkvVec3 last = m_PositionTarget.target;
+  std::ranges::stable_sort(m_GroundHits, {}, [this](const hkvVec3& point) { return point.GetDistanceTo(m_MiddleHit); });
+  const auto place = std::ranges::find_if(m_GroundHits, [this](const hkvVec3& point) {
+    return TestCapsule(point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal)) == 0 && IsInsideAllowedArea(point);
+  });
+  m_PositionTarget = {};
+  m_PositionTarget.kind = CoverKind::Position;
+  if (place == m_GroundHits.end())
+    return;
+  m_PositionTarget.isValid = true;
+  m_PositionTarget.target = *place;
+  m_IsPositionChanged = *place != last;
+}
+
+// The one that has changed wins, because the player has just turned the view to it.
+const CoverCandidate& CoverFinder::ChooseResult(bool prefersCover) const
+{
+  if (!m_PositionTarget.isValid || !m_CoverTarget.isValid)
+    return m_CoverTarget.isValid ? m_CoverTarget : m_PositionTarget;
+  if (prefersCover || m_IsCoverChanged)
+    return m_CoverTarget;
+  const bool isCoverNearer =
+      m_CoverTarget.target.GetDistanceTo(m_MiddleHit) < m_PositionTarget.target.GetDistanceTo(m_MiddleHit);
+  return isCoverNearer && !m_IsPositionChanged ? m_CoverTarget : m_PositionTarget;
+}
+
+// The search for a cover near the avatar
+
+void CoverFinder::SearchCoverDash(const Avatar& avatar)
+{
+  constexpr int kRaysPerSide = 5;
+  const VisContextCamera_cl* camera = GetMainCamera();
+  hkvVec3 direction = avatar.m_vDesiredMove;
+  if (direction.IsZero() && camera)
+    direction = camera->GetDirection();
+  direction = Flatten(direction).GetNormalized();
+  const hkvVec3 origin = avatar.GetPosition() + hkvVec3(0.0f, 0.0f, OverlapWallSolidOffsetMiddle);
+  const hkvVec3 across = hkvVec3(-direction.y, direction.x, 0.0f) * avatar.CoverLTdeltaX;
+  m_Candidates.clear();
+  for (int i = -kRaysPerSide; i <= kRaysPerSide; ++i)
+    CastWallRay(origin, origin + direction * avatar.CoverDashDistanceMax + across * static_cast<float>(i));
+  FilterByGround();
+  FilterPlaces();
+
+  float smallestAngle = 180.0f;
+  for (const CoverCandidate& candidate : m_Candidates)
+  {
+    const float angle = direction.GetAngleBetween(Flatten(candidate.target - origin));
+    if (angle > smallestAngle)
+      continue;
+    smallestAngle = angle;
+    m_CoverDashTarget = candidate;
+  }
+}

@@ -2,6 +2,8 @@
 
 #include "Game/Entities/Cover/VaelDockingObject.h"
 
+class VisContextCamera_cl;
+
 // An edge or railing that the avatar leaps to, hangs on and climbs over. Its line is the top edge of its first side.
 class VaelLedge : public VaelDockingObject
 {
@@ -40,6 +42,9 @@ public:
   static LedgeOccupancy* GetOccupantToken(VaelLedge& ledge) { return ledge.GetOccupancy(); }
 
 private:
+  void ComputeLine();
+  void FollowView(const VisContextCamera_cl& camera, const hkvVec3& query, const Search& search, hkvVec3& point) const;
+
   hkvVec3 m_Start;
   hkvVec3 m_End;
   float m_Depth = 1.0f;              // of the box behind the line
