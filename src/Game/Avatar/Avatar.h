@@ -304,6 +304,7 @@ private:
   void OnMoveFinished();
   void UpdateCoverAndLedge();
   void SetFreeOfWorld(bool isFree);
+  AnimPlayRequest MakeClimbRequest() const;
   void LeapBehindBlockedLedge();
   void UpdateZoomFocus();
   void UpdateSkillVision();

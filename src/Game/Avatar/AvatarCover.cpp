@@ -215,9 +215,20 @@ void Avatar::TryClimbOverRailing()
   SetFreeOfWorld(true);
   m_eMoveState = AvatarMoveState::ClimbingRailing;
   g_Callbacks.OnAnimationFinished.RegisterCallback(this);
-  AnimPlayRequest climb("pla_climb_over_railing");
-  climb.m_NoBlend = true;
-  PlayAnimation(climb);
+  PlayAnimation(MakeClimbRequest());
+}
+
+// The clip is made for a thin railing. Over a broader one it is carried on, so that it ends at the climb position.
+AnimPlayRequest Avatar::MakeClimbRequest() const
+{
+  AnimPlayRequest request("pla_climb_over_railing");
+  request.m_NoBlend = true;
+  hkvVec3 wayBack, direction;
+  GetAnimationDisplacement(request.m_Name.AsChar(), wayBack, direction);
+  request.m_vTargetPosition = m_vClimbPosition + GetRotationMatrix() * wayBack;
+  request.m_vTargetDirection = GetDirection();
+  request.m_fAlignTime = 1.2f;
+  return request;
 }
 
 void Avatar::LeapBehindBlockedLedge()

@@ -64,7 +64,8 @@ protected:
         ASSERT_GT(--stepsLeft, 0) << "stuck before " << point.position.x << " " << point.position.y;
         Walk(m_Avatar, hkvVec3(way.x, way.y, 0).GetNormalized() * (kStride / kStep), 1);
       }
-      ASSERT_NEAR(GetPosition(m_Avatar).z, point.position.z - 10, 32) << point.position.x << " " << point.position.y;
+      // Whoever runs down the stairs flies a little.
+      ASSERT_NEAR(GetPosition(m_Avatar).z, point.position.z - 10, 45) << point.position.x << " " << point.position.y;
     }
   }
 

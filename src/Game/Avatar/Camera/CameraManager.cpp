@@ -167,9 +167,10 @@ void CameraManager::Update(float seconds)
   {
     const VProfilingScope motion(m_FirstProfilingElement + 1);
     UpdateSwitchBlend(seconds);
-    m_CurrentMode->Advance(m_Blend, seconds);
+    m_CurrentMode->Advance(m_Blend, m_LastFrameTime);
     m_CurrentMode->ApplyToMainCamera();
   }
+  m_LastFrameTime = seconds;
   ShakeMainCamera();
   if (MovesMainCamera() && seconds > 0.0f)
   {

@@ -179,6 +179,7 @@ private:
   CameraBlend m_SwitchSmoothness{0.2f, 0.2f, 0.2f, 1.5f};
   CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // of the last switch
   bool m_IsInvertY = false;
+  float m_LastFrameTime = 0.0f;  // characters move by the time of the frame before, and the camera with them
 
   // The current sets approach their targets. The motion set has its weight while the camera turns.
   DepthOfFieldParams m_DefaultFocus, m_TargetDefaultFocus;

@@ -12,7 +12,6 @@
 #include "Game/Rendering/RenderSetup.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 // The file
@@ -70,35 +69,24 @@ void CameraMode::ApplyToMainCamera() const
 
 // Motion
 
-// A character's position of this frame comes from the frame time of two frames ago.
-static float DelayFrameTime(float seconds)
-{
-  static std::array<float, 3> times{};
-  static size_t next = 0;
-  times[next] = seconds;
-  next = (next + 1) % times.size();
-  return times[next];
-}
-
 void CameraMode::Advance(const CameraBlend& blend, float seconds)
 {
   constexpr float kStepSeconds = 0.001f;
-  constexpr float kStepsPerSecond = 999.99994f;  // a whole number of steps is not rounded down to one less
-  const float elapsed = DelayFrameTime(seconds) + m_StepRemainder;
-  const int stepCount = static_cast<int>(elapsed * kStepsPerSecond);
-  m_StepRemainder = elapsed - static_cast<float>(stepCount) * kStepSeconds;
-
   const VisObject3D_cl* target = GetTarget();
   const hkvVec3 targetMotion = target ? target->GetPosition() - m_TargetPosition : hkvVec3();
   if (target)
     m_TargetRotation = target->GetRotationMatrix();
   if (const VisContextCamera_cl* camera = GetMainCamera())
     m_CameraPosition = camera->GetPosition();
+
   m_IsStepping = true;
-  for (int i = 0; i < stepCount; ++i)
+  for (float rest = seconds; rest > 0.0f;)
   {
-    m_TargetPosition += targetMotion * (kStepSeconds / elapsed);
-    Step(blend, kStepSeconds, i == stepCount - 1);
+    const bool isLast = rest < 2.0f * kStepSeconds;  // it takes what is left, so that nothing shivers
+    const float step = isLast ? rest : kStepSeconds;
+    rest = isLast ? 0.0f : rest - step;
+    m_TargetPosition += targetMotion * (step / seconds);
+    Step(blend, step, isLast);
   }
   m_IsStepping = false;
 }

@@ -46,7 +46,7 @@ public:
   virtual void TakeOverFromCamera() { SnapToTarget(); }                   // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
 
-  // Moves the view by a frame, in steps of one millisecond, so that it moves alike at every frame rate.
+  // Moves the view by a frame, in steps of a millisecond, so that it moves alike at every frame rate.
   void Advance(const CameraBlend& blend, float seconds);
   void ApplyToMainCamera() const;
   virtual float GetDistanceError() const = 0;  // how far distance, height and side are from what the mode wants
@@ -74,6 +74,5 @@ protected:
   bool m_IsStepping = false;
 
 private:
-  float m_StepRemainder = 0.0f;  // seconds
   VWeakPtr<VisObject3D_cl> m_Target;
 };

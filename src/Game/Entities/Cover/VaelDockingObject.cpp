@@ -47,8 +47,10 @@ void VaelDockingObject::Serialize(VArchive& archive)
     archive.Exchange(oldName);
 }
 
+// The thing that it stands at does the colliding.
 void VaelDockingObject::OnLoaded()
 {
+  SetSolid(false);
   SetShown(m_IsShown);
 }
 

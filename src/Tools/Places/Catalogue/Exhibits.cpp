@@ -241,6 +241,52 @@ void BuildPainting(Shape& shape, const PartOptions& options)  // its middle at t
                 cell + hkvVec2(kCell - kBorder, 0.5f - kBorder));
 }
 
+// A free-standing wall for a travelling exhibition, with a picture on each side. Size: width and height.
+void BuildPartition(Shape& shape, const PartOptions& options)
+{
+  constexpr float kHalfDepth = 8, kFoot = 26, kPost = 5;
+  const float half = options.size.x / 2, height = options.size.z;
+  shape.Box(Finish::TealDamask, {-half + kPost, -kHalfDepth, 9}, {half - kPost, kHalfDepth, height - 8}, 0.8f);
+  shape.Mirrored([&] {
+    shape.Box(Finish::Walnut, {half - 2 * kPost, -kHalfDepth - 2, 0}, {half, kHalfDepth + 2, height}, 1.2f);
+    shape.Box(Finish::Walnut, {half - 12, -kFoot, 0}, {half + 2, kFoot, 9}, 1.5f);
+    shape.At({0, -kHalfDepth - 0.5f, height * 0.62f}, 0, [&] {
+      const float width = std::min(half * 1.1f, 130.0f);
+      BuildPainting(shape, {options.variant, {width, 0, width * 0.66f}});
+    });
+  });
+  shape.Box(Finish::Walnut, {-half - 2, -kHalfDepth - 4, height - 8}, {half + 2, kHalfDepth + 4, height}, 1.5f);
+  AddSoftShadow(shape, half, kHalfDepth + 4, 22);
+  shape.SolidBox(Finish::Walnut, {-half, -kHalfDepth - 2, 0}, {half, kHalfDepth + 2, height});
+}
+
+// A case in which exhibits travel: boards, battens, iron corners and rope handles. It is as large as size.
+void BuildTravelCase(Shape& shape, const PartOptions& options)
+{
+  constexpr float kBatten = 10, kThick = 2.5f, kCorner = 9;
+  const float x = options.size.x / 2, y = options.size.y / 2, height = options.size.z;
+  shape.Box(Finish::CrateWood, {-x, -y, 6}, {x, y, height}, 0.8f);
+  shape.Mirrored([&] {
+    shape.Box(Finish::CrateWood, {-x, -y, 0}, {-x + 14, y, 6}, 0.6f);  // runners, for a trolley
+    for (const float z : {8.0f, height - kBatten - 2})
+      shape.Box(Finish::CrateWood, {-x - kThick, -y - kThick, z}, {x + kThick, -y, z + kBatten}, 0.6f);
+    for (const float side : {-0.5f, 0.5f})
+      shape.Box(Finish::CrateWood, {x * side - kBatten / 2, -y - kThick, 18}, {x * side + kBatten / 2, -y, height - 12},
+                0.6f);
+    for (const float z : {6.0f, height - kCorner + 1})
+      for (const float side : {-1.0f, 1.0f})
+        shape.Box(Finish::Iron, {side * x - 4, -y - kThick - 1, z}, {side * x + 4, -y + 5, z + kCorner}, 0.8f);
+    shape.Sweep(Finish::Slats, MakeCircle(1.5f, 5),
+                {{x + kThick, -15, height * 0.6f},
+                 {x + 7, -9, height * 0.6f - 7},
+                 {x + 7, 9, height * 0.6f - 7},
+                 {x + kThick, 15, height * 0.6f}},
+                false, {1, 0, 0});
+  });
+  AddSoftShadow(shape, x, y, 20);
+  shape.SolidBox(Finish::CrateWood, {-x, -y, 0}, {x, y, height});
+}
+
 // The sky as a dial on a wall: stars in rings of gold, a sun with its rays. Its middle is the origin; size x: radius.
 void BuildStarChart(Shape& shape, const PartOptions& options)
 {
@@ -307,9 +353,17 @@ void BuildPedestal(Shape& shape, const PartOptions& options)
 }
 
 constexpr Part kExhibitsParts[] = {
-    {"star_chart", BuildStarChart}, {"banner", BuildBanner},     {"pedestal", BuildPedestal},
-    {"showcase", BuildShowcase},    {"globe", BuildGlobe},       {"orrery", BuildOrrery},
-    {"sphere", BuildSphereOnTop},   {"painting", BuildPainting}, {"mirror", BuildMirror},
+    {"star_chart", BuildStarChart},
+    {"banner", BuildBanner},
+    {"pedestal", BuildPedestal},
+    {"showcase", BuildShowcase},
+    {"globe", BuildGlobe},
+    {"orrery", BuildOrrery},
+    {"sphere", BuildSphereOnTop},
+    {"painting", BuildPainting},
+    {"mirror", BuildMirror},
+    {"partition", BuildPartition},
+    {"travel_case", BuildTravelCase},
 };
 }
 

@@ -90,6 +90,28 @@ void BuildFernBed(Shape& shape, const PartOptions& options)
   }
 }
 
+// A stone trough with ferns, as large as size. Its ferns hide whoever crouches behind it.
+void BuildTrough(Shape& shape, const PartOptions& options)
+{
+  constexpr float kWall = 9, kPerFern = 55;
+  const float x = options.size.x / 2, y = options.size.y / 2, height = options.size.z;
+  shape.Box(Finish::Stone, {-x, -y, 0}, {x, y, height - 6}, 1.5f);
+  shape.Sweep(Finish::Stone, {{-kWall, 8}, {-kWall, 12}, {3, 12}, {4, 9}, {3, 4}, {0, 0}},
+              MakeFloorRectangle({-x, -y}, {x, y}, height - 12), true, {0, 0, 1});
+  shape.Rectangle(Finish::Moss, {-x + kWall, -y + kWall, height - 3}, {2 * (x - kWall), 0, 0}, {0, 2 * (y - kWall), 0});
+  const int count = std::max(1, static_cast<int>(2 * x / kPerFern));
+  for (int i = 0; i < count; ++i)
+  {
+    const int seed = options.variant * 100 + i;
+    const float along = -x + 2 * x * (static_cast<float>(i) + 0.5f) / static_cast<float>(count);
+    shape.At({along, 6 * Random(seed, 2) - 3, height - 5}, static_cast<float>(seed * 50), [&] {
+      BuildFern(shape, {seed, {52 + 40 * Random(seed, 3), 0, 0}});
+    });
+  }
+  AddSoftShadow(shape, x, y, 20);
+  shape.SolidBox(Finish::Stone, {-x, -y, 0}, {x, y, height});
+}
+
 // Ivy on a wall: branches that stand a little off it, thinning out upwards. Size: width and height of what it covers.
 void BuildIvy(Shape& shape, const PartOptions& options)
 {
@@ -149,7 +171,7 @@ void BuildBareTree(Shape& shape, const PartOptions& options)
 
 constexpr Part kPlantsParts[] = {
     {"plant", BuildPottedPlant}, {"palm", BuildPalm},     {"fern", BuildFern},     {"fern_bed", BuildFernBed},
-    {"ivy", BuildIvy},           {"litter", BuildLitter}, {"tree", BuildBareTree},
+    {"ivy", BuildIvy},           {"litter", BuildLitter}, {"tree", BuildBareTree}, {"trough", BuildTrough},
 };
 }
 
