@@ -73,6 +73,18 @@ void BuildCoping(Shape& shape, const PartOptions& options)  // on a free wall th
               {{options.size.x, 0, -4}, {0, 0, -4}}, false, {0, 0, 1});
 }
 
+// A wall to duck behind, with a stone cap that sheds the rain. Its middle is the origin; it is as large as size.
+void BuildLowWall(Shape& shape, const PartOptions& options)
+{
+  constexpr float kCap = 9, kOverhang = 4;
+  const float x = options.size.x / 2, y = options.size.y / 2, top = options.size.z - kCap;
+  shape.Box(Finish::Ashlar, {-x, -y, 0}, {x, y, top}, 1);
+  shape.Box(Finish::Stone, {-x - 3, -y - 3, 0}, {x + 3, y + 3, 14}, 1.5f);
+  shape.Box(Finish::Stone, {-x - kOverhang, -y - kOverhang, top}, {x + kOverhang, y + kOverhang, top + kCap}, 2.5f);
+  AddSoftShadow(shape, x + 3, y + 3, 22);
+  shape.SolidBox(Finish::Ashlar, {-x, -y, 0}, {x, y, top + kCap});
+}
+
 // The house behind its front, as far as one sees it from outside: the gallery with its roof, the dome over the clock.
 void BuildHouseBehind(Shape& shape, const PartOptions&)
 {
@@ -238,6 +250,7 @@ constexpr Part kYardParts[] = {
     {"doorstep", BuildDoorstep},
     {"canopy", BuildCanopy},
     {"coping", BuildCoping},
+    {"low_wall", BuildLowWall},
     {"house_behind", BuildHouseBehind},
     {"glass_house", BuildGlassHouse},
     {"pond", BuildPond},
