@@ -1,6 +1,7 @@
-#include "Tools/Navigation/NavMeshBaker.h"
-
 #include "Engine/Navigation/PathSearch.h"
+#include "Tools/Navigation/NavMeshBaker.h"
+#include "Tools/Navigation/WaypointTables.h"
+#include "tests/Support/HeardErrors.h"
 #include "tests/Support/PhysicsScenery.h"
 
 #include <gtest/gtest.h>
@@ -20,7 +21,7 @@ protected:
 
   void AddRooms(float doorWidth, float doorHeight = 220)
   {
-    m_Level = {{"west", "east"}, {}, {}, {{-500, 100, 0}}};
+    m_Level = {{"west", "east"}, {}, {}, {{-500, 100, 0}}, {{}, {}}};
     AddBox({-1000, 0, -20}, {0, 1000, 0});
     AddBox({0, 0, -20}, {1000, 1000, 0}, 1);
     AddBox({-15, 0, 0}, {15, 405, 400});
@@ -77,4 +78,31 @@ TEST_F(NavMeshBakerTest, NodesAreSmallLieOnTheGroundAndBelongToTheirZone)
     for (size_t k = 0; k < 3; ++k)
       EXPECT_LE(node.vertices[k].GetDistanceTo(node.vertices[(k + 1) % 3]), 250);
   }
+}
+
+TEST_F(NavMeshBakerTest, WaypointTablesKnowWallsAndTheWayRoundThem)
+{
+  AddRooms(110);
+  VXaitMapNavmeshResourceManager::GlobalManager().Add("baked.nav", BakeNavMesh(m_Level).value());
+  m_Level.waypoints[0] = {{1, {-500, 100, 0}}, {2, {500, 100, 0}}, {3, {-500, 460, 0}}, {4, {500, 460, 0}}};
+  const std::string tables = WriteWaypointTables(m_Level, 0).value();
+  const auto getValue = [&](const std::string& kind, int from, int to) {
+    const std::string entry = kind + " fromWaypointUniqueID=\"" + std::to_string(from) + "\" toWaypointUniqueID=\"" +
+                              std::to_string(to) + "\">";
+    const size_t start = tables.find(entry);
+    return start == std::string::npos ? -2.0f : std::stof(tables.substr(start + entry.size()));
+  };
+  EXPECT_EQ(getValue("Visibility", 1, 3), 1);
+  EXPECT_EQ(getValue("Visibility", 1, 2), 0) << "through the wall";
+  EXPECT_EQ(getValue("Visibility", 3, 4), 1) << "through the door";
+  EXPECT_EQ(getValue("Reachability", 1, 1), 1);
+  EXPECT_NEAR(getValue("Reachability", 1, 3), 360, 1);
+  EXPECT_GT(getValue("Reachability", 1, 2), 1150);
+  EXPECT_EQ(getValue("Reachability", 2, 1), -2) << "is told once";
+
+  HeardErrors errors;
+  m_Level.waypoints[1] = {{5, {0, 200, 0}}};
+  EXPECT_FALSE(WriteWaypointTables(m_Level, 1)) << "in the wall";
+  EXPECT_EQ(errors.GetTexts().size(), 1u);
+  VXaitMapNavmeshResourceManager::GlobalManager().UnloadAll();
 }
