@@ -4,6 +4,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Entity.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
@@ -167,9 +168,10 @@ void CameraManager::Update(float seconds)
   {
     const VProfilingScope motion(m_FirstProfilingElement + 1);
     UpdateSwitchBlend(seconds);
-    m_CurrentMode->Advance(m_Blend, m_LastFrameTime);
+    m_CurrentMode->Advance(m_Blend, m_LastFrameTime > 0.0f ? m_LastFrameTime : seconds);
     m_CurrentMode->ApplyToMainCamera();
   }
+  FadeTarget();
   m_LastFrameTime = seconds;
   ShakeMainCamera();
   if (MovesMainCamera() && seconds > 0.0f)
@@ -178,6 +180,28 @@ void CameraManager::Update(float seconds)
     UpdateMotionDepthOfField(previousDirection, seconds);
     UpdateFieldOfView(seconds);
   }
+}
+
+// With its back to a wall the avatar would fill the picture with its inside.
+void CameraManager::FadeTarget()
+{
+  constexpr float kHeight = 180.0f;
+  constexpr float kGoneDistance = 38.0f, kOpaqueDistance = 75.0f;
+  const VisContextCamera_cl* camera = GetMainCamera();
+  auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
+  float opacity = 1.0f;
+  if (target && camera)
+  {
+    hkvVec3 nearest = target->GetPosition();
+    nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, kHeight);
+    const float distance = camera->GetPosition().GetDistanceTo(nearest);
+    opacity = std::clamp((distance - kGoneDistance) / (kOpaqueDistance - kGoneDistance), 0.0f, 1.0f);
+  }
+  if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
+    m_FadedTarget->SetOpacity(1.0f);
+  m_FadedTarget = opacity < 1.0f ? target : nullptr;
+  if (m_FadedTarget)
+    m_FadedTarget->SetOpacity(opacity);
 }
 
 void CameraManager::UpdateSwitchBlend(float seconds)

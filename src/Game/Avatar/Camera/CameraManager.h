@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Math/Matrix.h"
-#include "Engine/Base/VString.h"
+#include "Engine/Scene/TypedEngineObject.h"
 
 #include <map>
 #include <memory>
@@ -10,6 +10,7 @@
 class CameraMode;
 class TiXmlElement;
 class TiXmlNode;
+class VisBaseEntity_cl;
 class VisObject3D_cl;
 enum class CameraModeType : int32_t;
 
@@ -159,6 +160,7 @@ private:
   bool MovesMainCamera() const;
   void UpdateSwitchBlend(float seconds);
   void UpdateFieldOfView(float seconds);
+  void FadeTarget();
 
   // CameraEffects.cpp
   static void PushDepthOfField(const DepthOfFieldParams& focus);
@@ -179,6 +181,7 @@ private:
   CameraBlend m_SwitchSmoothness{0.2f, 0.2f, 0.2f, 1.5f};
   CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // of the last switch
   bool m_IsInvertY = false;
+  VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // that the camera looks through
   float m_LastFrameTime = 0.0f;  // characters move by the time of the frame before, and the camera with them
 
   // The current sets approach their targets. The motion set has its weight while the camera turns.

@@ -72,6 +72,7 @@ protected:
   float m_MouseSmoothingFactor;  // 0 to 1: the share of a mouse movement that is smoothed
   float m_MouseSmoothingTime;    // seconds
   bool m_IsStepping = false;
+  float m_FrameSeconds = 0.0f;
 
 private:
   VWeakPtr<VisObject3D_cl> m_Target;

@@ -110,6 +110,7 @@ void OrbitCameraMode::ResetBehindTarget(float toleranceDegrees, bool snap)
 void OrbitCameraMode::SnapView()
 {
   constexpr float kForever = std::numeric_limits<float>::max();
+  m_FreeShare = 1.0f;
   UpdateWantedPosition({}, kForever);
   SmoothAndCollide(kForever, true);
   ApplyToMainCamera();
@@ -130,6 +131,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
     return;
   CameraMode::CopyFrom(previous);
   const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
+  m_FreeShare = orbit.m_FreeShare;
   m_Offset = orbit.m_Offset;
   m_Current = orbit.m_Current;
   m_Wanted = orbit.m_Wanted;
@@ -265,7 +267,7 @@ void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
   const float padShare = std::clamp(Smoothness * seconds, 0.0f, 1.0f);
   m_CameraPosition += (m_WantedPosition - m_CameraPosition) * (usesPad ? padShare : 1.0f);
   if (collides)
-    StayOutOfWalls();
+    StayOutOfWalls(usesPad);
   SmoothAngles(usesPad ? padShare : std::clamp(seconds / m_MouseSmoothingTime, 0.0f, 1.0f));
   m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
 }
@@ -366,7 +368,7 @@ static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius,
   AvoidCollision(start, motion, radius, depth - 1);
 }
 
-void OrbitCameraMode::StayOutOfWalls()
+void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
 {
   if (!GetPhysicsScene())
     return;
@@ -375,9 +377,12 @@ void OrbitCameraMode::StayOutOfWalls()
   const hkvVec3 motion = m_CameraPosition - start;
   float radius = ComputeNearPlaneRadius();
   AvoidCollision(start, motion, radius, 3);
+  // It must be in front of a wall at once, but glides back when the wall has passed.
+  constexpr float kReturnRate = 4.0f;  // per second
   const float fraction = CameraSweepFraction(start, motion, radius);
-  if (fraction < 1.0f)
-    m_CameraPosition = start + motion * fraction;
+  const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, std::min(kReturnRate * m_FrameSeconds, 1.0f));
+  m_FreeShare = std::min(fraction, glided);
+  m_CameraPosition = start + motion * m_FreeShare;
 }
 
 // Head-mounted displays

@@ -48,7 +48,7 @@ private:
   float GetLedgeLift() const;
   void UpdateWantedPosition(const CameraBlend& blend, float seconds);
   void SmoothAndCollide(float seconds, bool collides);
-  void StayOutOfWalls();
+  void StayOutOfWalls(bool isSmoothed);  // the position glides already
   void SmoothAngles(float share);
   void WrapYaw();
   void SnapView();
@@ -58,6 +58,7 @@ private:
   Angles m_Current;  // follows the wanted ones
   Angles m_Base;     // the target's, when it was last followed
   hkvVec3 m_WantedPosition;
+  float m_FreeShare = 1.0f;  // of the way to the wanted position that walls leave
   bool m_IgnoresTargetOrientation = true;
 };
 

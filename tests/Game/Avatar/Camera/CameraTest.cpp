@@ -1,3 +1,5 @@
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
@@ -7,6 +9,8 @@
 
 #include <algorithm>
 #include <cmath>
+
+#include <gmock/gmock.h>
 
 // A camera that follows a point on an empty plane.
 class CameraTest : public GameTest
@@ -61,4 +65,167 @@ TEST_F(CameraTest, FollowsWithoutShiveringAtAnyFrameRate)
       EXPECT_LT(shiver, 0.05f) << (usesPad ? "pad, " : "mouse, ") << frameTimes.size() << " x " << frameTimes[0];
     }
   }
+}
+
+// Turned in all directions in a corner under a low ceiling, it shows neither the inside of the walls nor what lies
+// behind.
+TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({60, -500, 0}, {100, 500, 400});
+  scenery.AddSolidBox({-500, 50, 0}, {60, 90, 400});
+  scenery.AddSolidBox({-500, -500, 200}, {100, 100, 240});
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  const hkvVec3 head(0, 0, 150);
+  const int kStick = GetControlCode("CT_PAD_RIGHT_THUMB_STICK_RIGHT");
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    for (int i = 0; i < 400; ++i)
+    {
+      if (usesPad)
+        VInput::InjectControl(kStick, i % 90 < 45 ? 1.0f : -0.7f);
+      else
+        VInput::InjectMouseMove(i % 90 < 45 ? 60.0f : -47.0f, i % 34 < 17 ? 40.0f : -43.0f);
+      RunFrames();
+      const hkvVec3& position = GetCamera().GetPosition();
+      ASSERT_EQ(scene.overlapSphereShapes({position, 4.5f}, {}), 0) << position.x << " " << position.y;
+      ASSERT_FALSE(scene.raycastClosestShape(head, position, {})) << position.x << " " << position.y;
+    }
+  }
+}
+
+TEST_F(CameraTest, TurnsAsThePlayerHasSetIt)
+{
+  const auto turn = [this](float x, float y) {
+    const hkvVec3 before = GetCamera().GetOrientation();
+    VInput::InjectMouseMove(x, y);
+    RunSeconds(1.0f);
+    return GetCamera().GetOrientation() - before;
+  };
+  constexpr float kDegreesPerCount = 0.1f;
+  EXPECT_NEAR(turn(100, 0).x, -100 * kDegreesPerCount, 0.1f);  // to the right
+  EXPECT_NEAR(turn(0, 50).y, 50 * kDegreesPerCount, 0.1f);     // down
+
+  Settings& settings = m_Globals->GetSettings();
+  settings.Set("Gameplay.x_sensitivity", "1.5");
+  settings.Set("Gameplay.invertcontrollery", "true");
+  GetManager().UpdateSensitivity();
+  GetManager().UpdateInvertY();
+  EXPECT_NEAR(turn(100, 0).x, -200 * kDegreesPerCount, 0.1f);
+  EXPECT_NEAR(turn(0, 50).y, -50 * kDegreesPerCount, 0.1f);
+
+  GetManager().m_ZoomFieldOfView = settings.GetFloat("FOV.Fixed") / 4;
+  EXPECT_NEAR(turn(100, 0).x, -50 * kDegreesPerCount, 0.1f);
+  RunSeconds(2.0f);
+  EXPECT_NEAR(GetApp().m_FovX, settings.GetFloat("FOV.Fixed") / 4, 1.0f);
+}
+
+TEST_F(CameraTest, ShakesFadeOutAndLeaveNoTrace)
+{
+  const auto shake = [this](bool isPlayerCameraOnly) {
+    GetManager().AddCameraShake({.axisSpeeds = {1, 2, 3},
+                                 .axisLimits = {5, 5, 5},
+                                 .rollSpeed = 3,
+                                 .duration = 500,
+                                 .rollLimit = 11.25f,
+                                 .isPlayerCameraOnly = isPlayerCameraOnly},
+                                0.0f);
+  };
+  const hkvVec3 position = GetCamera().GetPosition();
+  shake(true);
+  RunFrames(16);  // a quarter of a second
+  EXPECT_NEAR(GetCamera().GetOrientation().z, -2.8125f, 0.01f);
+  shake(true);  // ignored while the first runs
+  RunFrames(17);
+  EXPECT_NEAR(GetCamera().GetOrientation().z, 0.0f, 0.01f);
+  EXPECT_LT(GetCamera().GetPosition().GetDistanceTo(position), 0.01f);
+
+  // A cutscene has put the camera somewhere and leaves it there.
+  GetManager().StopHandheldManipulation();
+  GetCamera().Set(hkvMat3(), {1000, 0, 200});
+  shake(true);
+  RunFrames(10);
+  EXPECT_EQ(GetCamera().GetPosition(), hkvVec3(1000, 0, 200));
+  GetManager().ClearShakes();
+  shake(false);
+  RunFrames(10);
+  EXPECT_NE(GetCamera().GetPosition(), hkvVec3(1000, 0, 200));
+  RunFrames(30);
+  EXPECT_EQ(GetCamera().GetPosition(), hkvVec3(1000, 0, 200));
+}
+
+// The modes' file
+
+class CameraModesFileTest : public CameraTest
+{
+protected:
+  static VString DescribeMode(const char* attributes, const char* distance = "300", const char* yaw = "0")
+  {
+    return VFormat(
+        "<Mode %s><Smoothness value='6'/><FOVMod value='1'/><Yaw value='%s' limitLow='-181' limitHigh='181'/>"
+        "<Pitch value='0' limitLow='-90' limitHigh='90'/><Distance value='%s'/><HeightCorrection value='100'/>\n"
+        "<SideCorrection value='0'/><IgnoreBaseEntitiesOrientation value='1'/></Mode>\n",
+        attributes, yaw, distance);
+  }
+
+  bool Load(const VString& modes, bool reload = false)
+  {
+    m_Data.Write("modes.xml", VString("<Settings><SwitchCameraSmoothness distance='1' height='1' side='1' time='0'/>"
+                                      "</Settings>\n<CameraModes>\n") +
+                                  modes + "</CameraModes>");
+    return GetManager().LoadModesFile("modes.xml", reload);
+  }
+
+  float MeasureDistance(int mode)
+  {
+    GetManager().SwitchModeWithTarget(m_Target, mode);
+    GetManager().TakeOver();
+    RunSeconds(4.0f);
+    return Flatten(GetCamera().GetPosition() - m_Target->GetPosition()).GetLength();
+  }
+};
+
+TEST_F(CameraModesFileTest, DefinesModesByTypeAndNumber)
+{
+  ASSERT_TRUE(Load(DescribeMode("type='Fixed' enum='1'") + DescribeMode("type='HeadMounted,Orbit' enum='2'") +
+                   DescribeMode("type='HeadMounted, Orbit' enum='3'") + DescribeMode("type='Orbit' enum='4'", "100") +
+                   DescribeMode("type='Orbit' enum='4'", "200")));
+  EXPECT_NEAR(MeasureDistance(2), 300.0f, 1.0f);
+  EXPECT_NEAR(MeasureDistance(4), 200.0f, 1.0f) << "the later one replaces the earlier";
+  for (const int undefined : {1, 3, 5})
+  {
+    GetManager().SwitchModeWithTarget(m_Target, undefined);
+    EXPECT_FALSE(GetManager().GetCurrentMode());
+    EXPECT_FALSE(GetManager().m_IsPlayerCameraActive) << "it gives the camera away";
+  }
+}
+
+TEST_F(CameraModesFileTest, ReloadsWhileItIsUsed)
+{
+  ASSERT_TRUE(Load(DescribeMode("type='Orbit' enum='1'", "300")));
+  EXPECT_NEAR(MeasureDistance(1), 300.0f, 1.0f);
+  const hkvVec3 direction = GetCamera().GetDirection();
+  ASSERT_TRUE(Load(DescribeMode("type='Orbit' enum='1'", "150", "90"), true));
+  RunFrames(2);
+  EXPECT_GT(Flatten(GetCamera().GetPosition()).GetLength(), 200.0f) << "it glides to the new distance";
+  EXPECT_NEAR(MeasureDistance(1), 150.0f, 1.0f);
+  EXPECT_LT(GetCamera().GetDirection().GetAngleBetween(direction), 1.0f);
+}
+
+TEST_F(CameraModesFileTest, KeepsDefaultsForWhatIsDamagedAfterOneWarning)
+{
+  EXPECT_TRUE(Load(DescribeMode("type='Orbit' enum='1'", "far") + DescribeMode("type='Orbit' enum='2'", "")));
+  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
+  EXPECT_THAT(m_Errors.GetTexts()[0].AsChar(), testing::HasSubstr("modes.xml(3)"));
+  EXPECT_NEAR(MeasureDistance(1), 200.0f, 1.0f);
+  Load(DescribeMode("type='Orbit' enum='1'", "far") + DescribeMode("type='Orbit' enum='2'", ""), true);
+  EXPECT_EQ(m_Errors.GetTexts().size(), 1u) << "the same fault is reported once";
+
+  m_Data.Write("broken.xml", "<Settings>\n<CameraModes");
+  EXPECT_FALSE(GetManager().LoadModesFile("broken.xml", false));
+  EXPECT_THAT(m_Errors.GetTexts().back().AsChar(), testing::HasSubstr("broken.xml(2)"));
+  EXPECT_NEAR(MeasureDistance(1), 200.0f, 1.0f) << "the old modes stay";
 }
