@@ -510,6 +510,11 @@ void AISensor::DebugShowSenseRecords(const char* typeFilter) const
   }
 }
 
+bool AISensor::IsTypeDisabled(AIStimulusType type)
+{
+  return s_IsTypeDisabled[type];
+}
+
 void AISensor::RegisterConsoleVariables()
 {
   for (int type = kAIStimulus_Invalid + 1; type < kAICount<AIStimulusType>; ++type)

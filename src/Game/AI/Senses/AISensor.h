@@ -62,6 +62,7 @@ public:
 
   void DebugShowSenseRecords(const char* typeFilter) const;  // type names separated by blanks; "" for all
   static void RegisterConsoleVariables();
+  static bool IsTypeDisabled(AIStimulusType type);  // by "ai_disabled_...": nobody perceives such stimuli
 
 private:
   void UpdateEye();

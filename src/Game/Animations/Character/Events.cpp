@@ -1,5 +1,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/GrannyEntity.h"
@@ -7,6 +8,8 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Effects/Components/VaelDecal.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
@@ -112,6 +115,20 @@ VString GrannyEntity::GetFootstepEvent(const VString& surface) const
   return m_FootstepEventPrefix + (material != std::end(kFootstepMaterials) ? *material : "conc");
 }
 
+// Guards hear the avatar on a trap, and whenever it does not sneak.
+static void EmitFootstepNoise(Avatar& avatar, bool isOnTrap, float speed)
+{
+  constexpr float kSilentSpeed = 0.5f;
+  constexpr float kQuietTimeAfterSneaking = 0.5f;  // seconds
+  const hkvVec3 position = avatar.GetBoundingBox().GetCenter();
+  if (isOnTrap)
+    EmitAIStimulusScaled(kAIStimulus_SoundTrap, &avatar, position, 1.0f);
+  else if (!avatar.m_bSneaking && speed >= kSilentSpeed && avatar.m_fTimeSinceSneaking > kQuietTimeAfterSneaking)
+    EmitAIStimulusScaled(kAIStimulus_SuspiciousNoise, &avatar, position,
+                         (1.0f + GetGameGlobals()->GetConstants().footstep.suspiciousNoiseRunBoost / 100.0f) *
+                             avatar.GetSkillManager().GetBoostFactor("strider_movementnoise_boost"));
+}
+
 void GrannyEntity::PlayFootstep(bool isLeft)
 {
   const VString& underFoot = (isLeft ? m_Feet.underLeftFoot : m_Feet.underRightFoot).name;
@@ -135,7 +152,8 @@ void GrannyEntity::PlayFootstep(bool isLeft)
   if (!surface.BeginsWith(kTrapPrefix))
     start.parameters[1] = {"rightfoot", isLeft ? 0.1f : 0.9f};
   VSoundManager::GlobalManager().PlayEvent(event, start);
-  // TODO(ai): the avatar emits kAIStimulus_SoundTrap on a trap, and kAIStimulus_SuspiciousNoise while it runs.
+  if (auto* avatar = VCast<Avatar>(this))
+    EmitFootstepNoise(*avatar, surface.BeginsWith(kTrapPrefix), speed);
 }
 
 // Footprints

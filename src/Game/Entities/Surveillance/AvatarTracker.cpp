@@ -3,6 +3,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/PhysicsModule.h"
+#include "Game/AI/Senses/AISensor.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/ConsoleRecord.h"
@@ -57,10 +58,10 @@ void AvatarTracker::Update(const VisObject3D_cl& observer)
 // Observers are older than the avatar when their zone loads first, and a new scene has a new one.
 Avatar* AvatarTracker::FindVisibleAvatar()
 {
-  // TODO(ai): nobody sees the avatar while "ai_disabled_kAIStimulus_AvatarVisible" is on.
   auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
   const bool isOnLedge = avatar && avatar->m_eMoveState >= AvatarMoveState::TeleportingToLedge;
-  if (!avatar || isOnLedge || avatar->IsShadowKillSelected() || avatar->GetSkillManager().IsSkillActive("shadow"))
+  if (!avatar || AISensor::IsTypeDisabled(kAIStimulus_AvatarVisible) || isOnLedge || avatar->IsShadowKillSelected() ||
+      avatar->GetSkillManager().IsSkillActive("shadow"))
     return nullptr;
   if (avatar == m_Avatar.Get() && !m_BodyPoints.empty())
     return avatar;
