@@ -29,7 +29,7 @@ struct VParticleGroupData
   VParticleGroupType type = VParticleGroupType::Billboard;
   VTextureLink texture;
   int transparency = 12;  // a surface transparency type; 12 is particle alpha
-  VColorRef color;
+  VColorRef color{255, 255, 255};
   int renderOrder = 0x200;
   bool isRefracting = false;  // the texture is then a normal map, and the render order is ignored
   bool isAttached = false;    // particles move with the effect

@@ -58,6 +58,13 @@ void PaintHalo(Texel& texel, float u, float v)  // added around lamps
   texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
 }
 
+void PaintLightFan(Texel& texel, float u, float v)  // what a lens at the left end sees, fading with the distance
+{
+  const float fromAxis = std::fabs(v * 2 - 1) / std::max(u, 0.001f);  // 1 at the edge
+  const float light = 0.5f * Rise(1, 0.9f, fromAxis) * (0.35f + 0.65f * fromAxis * fromAxis) * std::pow(1 - u, 1.4f);
+  texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
+}
+
 void PaintSmoke(Texel& texel, float u, float v)  // one puff; particles give it their colour
 {
   const float billows = Clouds(u, v, 4, 4, 4, 11), near = 1 - std::hypot(u * 2 - 1, v * 2 - 1);
@@ -118,6 +125,7 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"skyb_moon01", 256, 256, {100, 100}, PaintCrescent, TextureRecipe::CutOut},
     {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
+    {"effe_lightfan01", 256, 256, {100, 100}, PaintLightFan},
     {"effe_smoke01", 128, 128, {100, 100}, PaintSmoke, TextureRecipe::CutOut},
     {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
     {"deca_bloodold", 256, 256, {90, 90}, PaintOldBlood, TextureRecipe::CutOut},
