@@ -12,6 +12,7 @@
 #include "Game/AI/World/Queries/NavMeshBlacklist.h"
 
 class AIAsyncJob_CheckLineOfFireToThreat;
+struct vPhysXContactReport;
 
 // The mind of one guard. It owns what is private to the guard, and runs it once a frame: perception, then a tick of the
 // behaviour tree, then the actions. Main thread only.
@@ -53,33 +54,78 @@ public:
   static AIInstance* FindByNumber(int number);  // or null
 
 private:
-  // A touch by the avatar, which the guard feels a little later
+  // A touch by the avatar, which the guard feels a little later.
   struct AIAvatarBump
   {
     hkvVec3 position;
     float time = 0.0f;  // on the zone's clock
     bool isPending = false;
-    bool isDraining = false;  // the avatar was draining the guard, and still is
+    bool isDraining = false;  // the avatar was drinking from the guard, and still is
   };
+
+  // Setting up
+  void ApplyCharacterDef(EnemyCharacterSetup& setup, const char* subID);
+  void CollectSniperPoints();
+  void EnterZone(const ZoneResource* zone);
+  void LeaveZone();
+
+  // Steps of an update
+  void WarnAboutMissingZone() const;
+  void UpdateTestAction();
+  void Think();
+  void ForgetLastFrame();
+  void UpdateAvatarBump();
+  void Perceive();
+  void UpdateThreat();
+  void UpdateLineOfFire(bool isActive);
+  void CancelLineOfFireJob();
+  void UpdateOwnerView();
+  void Decide();
+  void UpdateState();
+  bool IsAimingPrevented() const;
+  void UpdateAiming();
+  void UpdateMood();
+  void UpdateMark();
+  void LetGo();
+
+  // Messages
+  void EnableSensorModification(const std::string& name);
+  void NoticeTouch(const vPhysXContactReport& report);
+
+  // Saved games (AIInstanceSavedState.cpp)
+  void Serialize();
+  void SerializeKnowledge();
+  void SerializeAiming();
+  void SerializeMovement();
+  void SerializeThreat();
+  void SerializeStimuli();
+  void SerializeSniperPointsAndGrenades();
+  void SerializeSearch();
+
+  // Debug displays (AIInstanceDisplays.cpp)
+  void AddTextLines();
+  void DrawShapes() const;
 
   AIContext m_Context;
   AIEnemyOwnerView m_OwnerView;
-  int m_InitCount = 0;
+  bool m_IsInitialised = false;
+  bool m_WasActive = false;  // in the last update
   int m_LastUpdateFrame = 0;
-  float m_PreviousAwareness = 0.0f;
-  bool m_TouchedStates[kAICount<AIStateType>] = {};
+  float m_PreviousAwareness = 0.0f;                  // before this frame's perception
+  bool m_TouchedStates[kAICount<AIStateType>] = {};  // in which the guard has ever been
   bool m_HasBeenFullyAware = false;
   AIAvatarBump m_AvatarBump;
 
-  AIActionMgr m_ActionMgr;
-  AISensor m_Sensor;
+  // The parts, which reach one another through the context
   AIKnowledge m_Knowledge;
   AIKnownCorpseList m_KnownCorpses;
-  AIBehaviorTree m_BehaviorTree;
   AINavMeshBlacklist m_NavMeshBlacklist;
-  AIDebugMessageList m_DebugMessages;
+  AIDebugMessageList m_DebugMessages{m_Context};
   AIExpectedWeaponState m_WeaponState;
-  AIJunctionDetector m_JunctionDetector;
-  std::unique_ptr<AIAction> m_TestAction;
+  AIActionMgr m_ActionMgr{m_Context};
+  AISensor m_Sensor{m_Context};
+  AIJunctionDetector m_JunctionDetector{m_Context};
+  AIBehaviorTree m_BehaviorTree{m_Context};
+  std::unique_ptr<AIAction> m_TestAction;                         // from the console
   AIAsyncJob_CheckLineOfFireToThreat* m_LineOfFireJob = nullptr;  // handed back to the job manager
 };

@@ -167,10 +167,11 @@ struct AIKnowledge
 
   // Sniper points. The lists are the guard's components and are not saved.
   AIVector<AISniperPoint*> sniperPoints;
-  AISniperPoint* sniperPoint = nullptr;  // the chosen one
-  AIVector<OstroSniperPointBase*> ostroSniperPoints;
+  AISniperPoint* sniperPoint = nullptr;               // the chosen one
+  AIVector<OstroSniperPointBase*> ostroSniperPoints;  // without the next two
   OstroSniperPointBase* ostroInitialPoint = nullptr;
   OstroSniperPointBase* ostroFinalPoint = nullptr;
+  AIVector<OstroSniperPointBase*> GetAllOstroSniperPoints() const;
   OstroSniperPointBase* ostroSniperPoint = nullptr;  // the chosen one
   hkvVec3 ostroLookAtPosition;
   float ostroLookAtValue = 0.0f;

@@ -23,13 +23,17 @@ const TiXmlElement* AIDefinitionReader::Load(const char* fileName, const char* r
 
 void AIDefinitionReader::Fail(const TiXmlElement& element, const char* format, ...)
 {
-  if (m_HasFailed)
-    return;
-  m_HasFailed = true;
   va_list arguments;
   va_start(arguments, format);
-  m_ErrorText = VFormat("Line #%i: ", element.Row()) + VFormatV(format, arguments);
+  FailWithText(VFormat("Line #%i: ", element.Row()) + VFormatV(format, arguments));
   va_end(arguments);
+}
+
+void AIDefinitionReader::FailWithText(const VString& text)
+{
+  if (!m_HasFailed)
+    m_ErrorText = text;
+  m_HasFailed = true;
 }
 
 VString AIDefinitionReader::ReadAttribute(const TiXmlElement& element, const char* name)

@@ -12,6 +12,7 @@ public:
   const TiXmlElement* Load(const char* fileName, const char* rootName);  // the root's first child element
   bool HasSucceeded() const { return !m_HasFailed; }
   void Fail(const TiXmlElement& element, const char* format, ...) V_PRINTF(3, 4);
+  void FailWithText(const VString& text);  // without the line
 
   // Attributes and child elements, which must be there. Their text may be empty.
   VString ReadAttribute(const TiXmlElement& element, const char* name);

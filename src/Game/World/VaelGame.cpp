@@ -4,6 +4,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/AIModule.h"
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
@@ -83,7 +84,7 @@ bool VaelGame::Initialize()
   // TODO(avatar): load the experience rules.
   m_CameraManager->Init();
   m_CoverFinder->Init();
-  // TODO(ai): load projectiles, weapons and grenades, then call AIModule::Init.
+  AIModule::Init();            // TODO(ai): load projectiles, weapons and grenades before it.
   m_SelectionManager->Init();  // after the AI, whose stimuli it needs
   VideoMode::LoadSubtitles();
   BloodDrop::LoadTrace();
@@ -98,7 +99,7 @@ void VaelGame::Shutdown()
   FreeAnimationSets();
   GrannyFileCache::FreeAll();
   m_SelectionManager->DeInit();
-  // TODO(ai): shut the AI down.
+  AIModule::DeInit();
   GrannyFileCache::FreeUnused();
 }
 
@@ -133,7 +134,7 @@ void VaelGame::Update()
   DrawCollisionDebug();
   if (modalCount == 0)  // the pause menu does not update the game at all
   {
-    // TODO(ai): AIModule::Update.
+    AIModule::Update();
     m_AsyncManager->Update();
   }
   m_Saves.UpdateAutoSave();

@@ -9,6 +9,7 @@
 
 class AIStimulusWrapperSet;
 class Cutscene;
+class EnemyViewCone;
 class Grenade;
 class IAIInstance;
 class JobChain;
@@ -165,7 +166,6 @@ private:
     VWeakPtr<VaelPhysXEntity> entity;
     bool wasDropped = false;
   };
-  struct ViewConeDisplay;
   static constexpr const char* kEnergyPartModel = "Assets\\weap\\weap_energy.model";
 
   // Enemy.cpp
@@ -207,7 +207,6 @@ private:
   void UpdateAIStateEffects();
   void FinishAIStateEffects();
   void DrawDebug();
-  void DrawViewCone();
 
   // State
   std::unique_ptr<EnemyAIData> m_AIData;  // outlives the AI
@@ -238,8 +237,9 @@ private:
   AIStateMark m_SuspiciousMark;
   AIStateMark m_AwareMark;
   AIStateEffect m_AIStateEffect = AIStateEffect::None;
-  float m_AIStateEffectTimer = 0.0f;                   // seconds
-  std::unique_ptr<ViewConeDisplay> m_ViewConeDisplay;  // while it is shown
+  float m_AIStateEffectTimer = 0.0f;          // seconds
+  std::unique_ptr<EnemyViewCone> m_ViewCone;  // while it is shown
 };
 
 void RegisterEnemyConsole();
+void RegisterEnemyDisplays();  // part of the above

@@ -51,6 +51,7 @@ public:
   // State
   bool enabled = true;                                          // perceives nothing while it is false
   const hkvVec3& GetEyePosition() const { return m_EyePos; }    // NaN until the first update
+  const hkvMat3& GetEyeRotation() const { return m_EyeRot; }    // its first column is the viewing direction
   const AISensorConfig& GetConfig() const { return m_Config; }  // in effect
   const std::list<AISenseRecord>& GetRecords() const { return m_Records; }
   // Angles in degrees

@@ -1,5 +1,7 @@
 #include "Game/App/Program/ConsoleRegistrations.h"
 
+#include "Game/AI/AIModule.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TestEntity.h"
@@ -24,7 +26,7 @@ void RegisterConsoleRecords()
 
   RegisterFreeCameraConsole();
   // TODO(avatar): the avatar's records, with leak_memory, throw_exception and throw_exception2.
-  // TODO(ai): enemies.
+  RegisterEnemyConsole();
   RegisterCoverConsole();
 
   RegisterTestEntityConsole();
@@ -50,8 +52,6 @@ void RegisterConsoleRecords()
   RegisterVaelPhysicBlockerConsole();
   RegisterXaitAsyncConsoleCommands();
 
-  // TODO(ai): action profiling, memory, debug switches, one-time stimulus, sensor, world, tree library, tree instance,
-  // covers, execution logger, zones, search waypoints, lines of fire, trace tests, navigation-mesh blacklist, commands,
-  // position evaluators, quips, module.
+  AIModule::RegisterConsoleCommands();
   RegisterSteamCloudCommands();
 }

@@ -292,7 +292,6 @@ void ZoneContent::DeactivateOtherLayers(const VString& layer)
 }
 
 // Objects that have moved to another zone are skipped.
-// TODO(ai): register an ObjectKind for enemies; a layer switch only hides and shows the dead.
 // TODO(cutscenes): register one for cutscenes, with SavingOrder::Cutscenes.
 template <typename Predicate>
 void ZoneContent::SetLayersActive(bool active, Predicate isMeant)

@@ -3,6 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Entity.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/World/ObjectKinds.h"
@@ -106,10 +107,11 @@ void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
 }
 
 // An object may have been saved in another zone than the one whose file created it, such as a body that was carried.
-// TODO(ai): call Enemy::ChangeZone for guards, before they get the load message.
 void PutIntoZone(VisTypedEngineObject_cl& object, ZoneResource* zone)
 {
-  if (&object != VaelGame::Get()->m_Avatar)
+  if (auto* enemy = VCast<Enemy>(&object); enemy && enemy->GetParentZone() != zone)
+    enemy->ChangeZone(zone);
+  else if (&object != VaelGame::Get()->m_Avatar)
     object.SetParentZone(zone);
 }
 

@@ -1,0 +1,161 @@
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/AIInstance.h"
+#include "Game/AI/AIUtil.h"
+#include "Game/AI/World/AICampers.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/LinesOfFire.h"
+#include "Game/Entities/Components/BrainHooks.h"
+#include "Game/World/Saves/SaveStream.h"
+
+#include <algorithm>
+
+// A guard's record in saved games. Each function writes or reads, depending on the stream's direction.
+
+// Pointers into a list of the guard's components are saved as an index.
+template <typename T>
+static void SerializePointerAsIndex(T*& pointer, const AIVector<T*>& candidates)
+{
+  const auto found = std::ranges::find(candidates, pointer);
+  int32_t index = found == candidates.end() ? -1 : static_cast<int32_t>(found - candidates.begin());
+  SaveGameExchangeInt(index);
+  pointer = index >= 0 && index < std::ssize(candidates) ? candidates[static_cast<size_t>(index)] : nullptr;
+}
+
+static void SerializeEntityRef(VWeakPtr<VisBaseEntity_cl>& entity)
+{
+  VaelSaveGame& stream = *GetSaveStream();
+  if (stream.IsWriting())
+    WriteEntityWeakRef(stream, entity);
+  else
+    ReadEntityWeakRef(stream, entity);
+}
+
+void AIInstance::Serialize()
+{
+  const bool isSaving = GetSaveStream()->IsWriting();
+  for (const AIStateType type : {kAIStateType_PreservePreviousState, kAIStateType_Suspicious, kAIStateType_Hostile})
+    SaveGameExchangeBool(m_TouchedStates[type]);
+  SaveGameExchangeBool(m_HasBeenFullyAware);
+  m_Sensor.Serialize();
+  isSaving ? m_KnownCorpses.Save() : m_KnownCorpses.Load();
+  SerializeKnowledge();
+  m_NavMeshBlacklist.Serialize();
+  m_BehaviorTree.Serialize(isSaving);
+  if (m_Context.zone)
+    m_Context.zone->linesOfFire->Serialize(m_Context);
+  VString end = "AIInstance_End";  // shows where a record ends that was read wrongly
+  SaveGameExchangeString(end);
+}
+
+void AIInstance::SerializeKnowledge()
+{
+  SaveGameExchangeFloat(m_Knowledge.selfPreservationRadius);
+  std::ranges::for_each(m_Knowledge.events, SaveGameExchangeBool);
+  std::ranges::for_each(m_Knowledge.checkedConditions, SaveGameExchangeBool);
+  SaveGameExchangeBool(m_Knowledge.isAwaitingInstantKill);
+  SaveGameExchangeEnum(m_Knowledge.state.type);
+  SaveGameExchangeEnum(m_Knowledge.state.previousType);
+  SaveGameExchangeEnum(m_Knowledge.state.actionType);
+  std::ranges::for_each(m_Knowledge.state.lastStateTimes, SaveGameExchangeFloat);
+  SerializeAiming();
+  SerializeMovement();
+  SerializeThreat();
+  SerializeStimuli();
+  SerializeSniperPointsAndGrenades();
+  SerializeSearch();
+  SaveGameExchangeEnum(m_Knowledge.inspectSuspiciousNoiseRole);
+  SaveGameExchangeEnum(m_Knowledge.lkpInspectorRole);
+  SaveGameExchangeInt(m_Knowledge.dialoguePriority);
+  SaveGameExchangeString(m_Knowledge.dialogueName);
+  AISerializeParticleEffectRef(m_Knowledge.threatParticleEffect);
+  SaveGameExchangeBool(m_Knowledge.isControllerCollisionDisabled);
+  SerializeEntityRef(m_Knowledge.pickedTerminal);
+  AISerializeEntityRefList(m_Knowledge.destroyedTerminals);
+}
+
+void AIInstance::SerializeAiming()
+{
+  SaveGameExchangeVec3(m_Knowledge.aimTarget);
+  SaveGameExchangeInt(m_Knowledge.aimRequestCount);
+  SaveGameExchangeBool(m_Knowledge.stopAimRequest);
+  SaveGameExchangeFloat(m_Knowledge.aimTime);
+  SaveGameExchangeInt(m_Knowledge.lookRequestCount);
+}
+
+void AIInstance::SerializeMovement()
+{
+  auto& position = m_Knowledge.navMeshPositionQueryResult;
+  SaveGameExchangeBool(position.found);
+  SaveGameExchangeVec3(position.position);
+  AISerializeCoverSpotRef(m_Context, position.coverSpot);
+  SaveGameExchangeBool(position.hasLineOfFire);
+  AISerializePath(m_Knowledge.pathToLKPAreaRequestResult.path);
+  SaveGameExchangeFloat(m_Knowledge.pathToLKPAreaRequestResult.pathLength);
+  SaveGameExchangeVec3(m_Knowledge.requestDestination);
+  SaveGameExchangeBool(m_Knowledge.hasRequestDestination);
+  SaveGameExchangeVec3(m_Knowledge.moveDestination);
+  SaveGameExchangeBool(m_Knowledge.moving);
+  SaveGameExchangeBool(m_Knowledge.movingToFiringPosition);
+  AISerializeLocation(m_Context, m_Knowledge.location);
+  SaveGameExchangeVec3(m_Knowledge.randomLKPAreaPosition);
+}
+
+void AIInstance::SerializeThreat()
+{
+  auto& threat = m_Knowledge.threat;
+  SaveGameExchangeVec3(threat.position);
+  SaveGameExchangeVec3(threat.motion);
+  SaveGameExchangeVec3(threat.aimPoint);
+  SaveGameExchangeFloat(threat.height);
+  SaveGameExchangeBool(threat.isKnown);
+  SaveGameExchangeVec3(m_Knowledge.threatAppearancePos);
+  SaveGameExchangeEnum(threat.lkpSourceType);
+  SaveGameExchangeVec3(m_Knowledge.threatPosSnapshot);
+  SaveGameExchangeVec3(m_Knowledge.lineOfFire.origin);
+  SaveGameExchangeVec3(m_Knowledge.lineOfFire.target);
+  SaveGameExchangeBool(m_Knowledge.lineOfFire.found);
+
+  SaveGameExchangeVec3(m_Knowledge.threatPos);
+  SaveGameExchangeVec3(m_Knowledge.threatMotion);
+  SaveGameExchangeFloat(m_Knowledge.threatAimHeight);
+  SaveGameExchangeFloat(m_Knowledge.threatHeight);
+  SaveGameExchangeFloat(m_Knowledge.avatarAwareness);
+  SaveGameExchangeBool(m_Knowledge.fullyAwareOfAvatar);
+  SaveGameExchangeFloat(m_Knowledge.threatFullySeenTime);
+  SerializeEntityRef(m_Knowledge.threatEntity);
+  SaveGameExchangeVec3(m_Knowledge.threatSensedPos);
+}
+
+void AIInstance::SerializeStimuli()
+{
+  auto& stimuli = m_Knowledge.stimuli;
+  for (AINoticedStimulus* stimulus :
+       {&stimuli.corpse, &stimuli.suspiciousNoise, &stimuli.deadlyNoise, &stimuli.lure, &stimuli.ghoulYell})
+  {
+    SaveGameExchangeVec3(stimulus->pos);
+    SaveGameExchangeInt(stimulus->StimulusDebugID);
+  }
+  SaveGameExchangeBool(stimuli.suspiciousNoiseIsSoundTrap);
+  SaveGameExchangeVec3(m_Knowledge.touchPosition);
+}
+
+void AIInstance::SerializeSniperPointsAndGrenades()
+{
+  SaveGameExchangeInt(m_Knowledge.patrolNode);
+  SaveGameExchangeBool(m_Knowledge.isPatrollingBackwards);
+  SerializePointerAsIndex(m_Knowledge.ostroSniperPoint, m_Knowledge.GetAllOstroSniperPoints());
+  SaveGameExchangeVec3(m_Knowledge.ostroLookAtPosition);
+  SaveGameExchangeFloat(m_Knowledge.ostroLookAtValue);
+  // TODO(ai): exchange the type of the chosen grenade, -1 for none, and the grenade in its hand.
+  SerializePointerAsIndex(m_Knowledge.sniperPoint, m_Knowledge.sniperPoints);
+}
+
+void AIInstance::SerializeSearch()
+{
+  AISerializeCamperSpotRef(m_Context, m_Knowledge.camperSpotRequestResult.foundCamperSpot);
+  SaveGameExchangeVec3(m_Knowledge.junctionDirection);
+  AISerializeWaypointRef(m_Context, m_Knowledge.searchWaypointRequestResult.foundWaypoint);
+  SaveGameExchangeVec3List(m_Knowledge.bullrushPath);
+  SaveGameExchangeVec3List(m_Knowledge.jumpPath);
+  SaveGameExchangeInt(m_Knowledge.jumpPathIndex);
+}

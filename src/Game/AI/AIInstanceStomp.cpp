@@ -1,0 +1,65 @@
+#include "Engine/Base/Error.h"
+#include "Engine/Scene/Game.h"
+#include "Engine/Scene/Messages.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/AIInstance.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+// The pillar boss lands or runs into a wall. It grows stronger with each terminal that the player has hacked.
+
+static float GetStompStrength(const AIZoneContext* zone)
+{
+  constexpr float kStrengths[] = {0.5f, 0.65f, 0.8f, 1.0f};
+  const size_t terminals = zone ? zone->pillarArena.hackedTerminals.size() : 0;
+  return kStrengths[std::min(terminals, std::size(kStrengths) - 1)];
+}
+
+static void HitAvatar(Enemy& boss, const GameConstants::Stomp& stomp, float radius)
+{
+  auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  if (!avatar || avatar->GetPosition().GetDistanceTo(boss.GetPosition()) > radius)
+    return;
+  const HitRecord hit{
+      .hittingObject = &boss, .sender = &boss, .kind = HitKind::Stomp, .damagePoints = stomp.damageAmount};
+  VisGame_cl::SendMsg(avatar, VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit), 0);
+  avatar->Stun(stomp.stunDuration, 0.0f);
+}
+
+static void ShakeCamera(float strength)
+{
+  CameraShake shake;
+  shake.axisSpeeds = hkvVec3(0.0f, 20.0f, 30.0f) * strength;
+  shake.axisLimits = hkvVec3(0.0f, 6.0f, 15.0f) * strength;
+  shake.duration = 1200.0f * strength;
+  shake.rollLimit = 11.25f * strength;
+  shake.isPlayerCameraOnly = true;
+  VaelGame::Get()->GetCameraManager().AddCameraShake(shake, 1.0f);
+}
+
+void AIInstance::morvikStomp(const GameConstants::Stomp& stomp)
+{
+  constexpr float kDisplayDuration = 5.0f;  // seconds
+  Enemy& boss = *m_Context.enemy;
+  const float strength = GetStompStrength(m_Context.zone);
+  const float radius = stomp.damageRadius * strength;
+  m_Knowledge.events[kAIEventType_MorvikStomp] = true;
+  if (g_AIDebug.morvik_showStunRadius)
+    GetDebugPrimitives().AddCircle(boss.GetPosition(), radius, {0, 0, 1}, 64, kDebugWhite, kDisplayDuration);
+  HitAvatar(boss, stomp, radius);
+
+  if (const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(stomp.particleEffect.AsChar()))
+    file->CreateParticleEffectInstance(boss.GetPosition(), {}, strength)->SetRemoveWhenFinished(true);
+  else
+    VisError_cl::Warning("Enemy::morvikStomp: could not load particle effect '%s'", stomp.particleEffect.AsChar());
+  if (!PlaySoundEvent(boss.GetPosition(), stomp.soundEffect.View()))
+    VisError_cl::Warning("Enemy::morvikStomp: could not play sound effect '%s'", stomp.soundEffect.AsChar());
+  ShakeCamera(stomp.shakeScreenIntensity * strength);
+}

@@ -1,0 +1,109 @@
+#include "Game/AI/Enemy/EnemyAIData.h"
+
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/Cutscenes/Cutscene.h"
+
+#include <algorithm>
+
+// A link to a cutscene that no longer exists counts as none.
+
+static bool HoldsAny(const std::vector<VWeakPtr<Cutscene>>& cutscenes)
+{
+  return std::ranges::any_of(cutscenes, [](const VWeakPtr<Cutscene>& cutscene) { return bool(cutscene); });
+}
+
+static void Erase(std::vector<VWeakPtr<Cutscene>>& cutscenes, const Cutscene* cutscene)
+{
+  std::erase_if(cutscenes, [cutscene](const VWeakPtr<Cutscene>& entry) { return !entry || entry.Get() == cutscene; });
+}
+
+bool EnemyCutsceneLinks::IsPendingEmpty() const
+{
+  return !HoldsAny(m_Pending);
+}
+
+bool EnemyCutsceneLinks::IsAcceptedEmpty() const
+{
+  return !HoldsAny(m_Accepted);
+}
+
+bool EnemyCutsceneLinks::HasPendingCutscene(int hookType) const
+{
+  return std::ranges::any_of(m_Pending, [hookType](const VWeakPtr<Cutscene>& cutscene) {
+    return cutscene && static_cast<int>(cutscene->m_BrainHookType) == hookType;
+  });
+}
+
+// The operations below call cutscenes, which call back and change the lists: they work on a copy.
+
+bool EnemyCutsceneLinks::AcceptCutscene(int hookType)
+{
+  bool hasAccepted = false;
+  for (const VWeakPtr<Cutscene>& cutscene : List(m_Pending))
+  {
+    if (!cutscene || static_cast<int>(cutscene->m_BrainHookType) != hookType)
+      continue;
+    cutscene->AttachEnemy(&m_Enemy);
+    hasAccepted = true;
+  }
+  return hasAccepted;
+}
+
+static void CancelAll(std::vector<VWeakPtr<Cutscene>> cutscenes)
+{
+  for (; !cutscenes.empty(); cutscenes.pop_back())
+  {
+    const VSmartPtr<Cutscene> cutscene = cutscenes.back().Get();
+    if (cutscene)
+      cutscene->Cancel();
+  }
+}
+
+void EnemyCutsceneLinks::CancelAcceptedCutscenes()
+{
+  CancelAll(std::exchange(m_Accepted, {}));
+}
+
+void EnemyCutsceneLinks::CancelPending()
+{
+  CancelAll(std::exchange(m_Pending, {}));
+}
+
+void EnemyCutsceneLinks::CapturePending()
+{
+  for (const VWeakPtr<Cutscene>& cutscene : List(m_Pending))
+  {
+    if (cutscene)
+      cutscene->DetachEnemy(&m_Enemy);
+  }
+}
+
+void EnemyCutsceneLinks::ReleaseEnemy()
+{
+  for (List* list : {&m_Pending, &m_Accepted})
+  {
+    for (List cutscenes = std::exchange(*list, {}); !cutscenes.empty(); cutscenes.pop_back())
+    {
+      const VSmartPtr<Cutscene> cutscene = cutscenes.back().Get();
+      if (cutscene)
+        cutscene->ReleaseEntity(&m_Enemy);
+    }
+  }
+}
+
+void EnemyCutsceneLinks::AddPending(Cutscene* cutscene)
+{
+  m_Pending.push_back(cutscene);
+}
+
+void EnemyCutsceneLinks::MoveToAccepted(Cutscene* cutscene)
+{
+  Erase(m_Pending, cutscene);
+  m_Accepted.push_back(cutscene);
+}
+
+void EnemyCutsceneLinks::Remove(Cutscene* cutscene)
+{
+  Erase(m_Pending, cutscene);
+  Erase(m_Accepted, cutscene);
+}

@@ -1,0 +1,169 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyAIData.h"
+#include "Game/AI/Senses/AIStimulus.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/World/JobList.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/VaelGame.h"
+
+// Null when the file is missing. The effect goes by itself when it has finished.
+static VSmartPtr<VisParticleEffect_cl> StartParticles(const char* fileName, const hkvVec3& position,
+                                                      const hkvVec3& orientation)
+{
+  const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName);
+  VSmartPtr<VisParticleEffect_cl> effect = file ? file->CreateParticleEffectInstance(position, orientation) : nullptr;
+  if (effect)
+    effect->SetRemoveWhenFinished(true);
+  return effect;
+}
+
+// Death
+
+void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName)
+{
+  m_IsCorpseNoticeable = isCorpseNoticeable;
+  if (m_State == kEnemyState_Dead)
+    return;
+  if (m_AIData)
+    m_AIData->cutsceneLinks.ReleaseEnemy();
+  if (VaelSteerer* steerer = GetSteerer(this); steerer && (steerer->IsBusy() || steerer->HasQueuedRequests()))
+    steerer->Stop(true);
+  if (m_ConfusionEffect)
+    m_ConfusionEffect->SetVisible(false);
+  EndConfusion();
+  m_State = kEnemyState_Dead;
+  if (m_CharacterType == kAICharacterType_M17Heavy)
+    ShutDown();
+  else
+    Collapse(impulse, boneName);
+  if (m_VanishOnDeath)
+    Vanish();
+}
+
+// A walking armour stays on its feet.
+void Enemy::ShutDown()
+{
+  const auto sparks = StartParticles("particles/part_charelectricdamage.xml", GetPosition(), GetOrientation());
+  if (sparks)
+  {
+    sparks->SetMeshEmitter(this);
+    sparks->AttachToParent(this);
+  }
+  m_KillSound = PlaySoundEvent(GetPosition(), "vael/sfx/office/bluesparks");
+  AnimPlayRequest request("foe_cha_shutdown_loop");
+  request.m_Loop = true;
+  PlayAnimation(request);
+}
+
+void Enemy::Collapse(const hkvVec3& impulse, const char* boneName)
+{
+  if (impulse.IsValid())
+    HitRagdollActor(impulse, boneName);
+  else
+    SetRagdollEnabled(true);
+  // TODO(ai): let the weapon fade out.
+  DetachCharacterController();
+}
+
+void Enemy::Vanish()
+{
+  m_DisappearEffect = StartParticles("particles/part_shadowgripdisappear.xml", GetPosition(), GetOrientation());
+  if (m_DisappearEffect)
+    m_DisappearEffect->SetMeshEmitter(this);
+  FadeOutBody(GetGameGlobals()->GetConstants().objectfadetime.enemyShadowBoltFadeOut);
+}
+
+void Enemy::FadeOutBody(float seconds)
+{
+  if (m_FadeOutChain)
+    return;
+  m_FadeOutChain = new JobChain(CompositeJob::Attach(
+      new EntityFadeJob(this, seconds, true), new NotifyJob("FinishedFadeOut", reinterpret_cast<intptr_t>(this))));
+  VaelGame::Get()->GetJobs().AddJob(m_FadeOutChain);
+  g_Callbacks.OnJobNotification.RegisterCallback(this);
+  if (SelectionManager* selection = GetSelectionManager())
+    selection->ClearHighlight(this);
+}
+
+void Enemy::OnBodyFadedOut()
+{
+  if (m_DisappearEffect)
+    m_DisappearEffect->SetFinished();
+  m_DisappearEffect = nullptr;
+  m_FadeOutChain = nullptr;
+  ShowEquipment(false);
+}
+
+void Enemy::UpdateCorpseStimuli()
+{
+  if (!m_CorpseStimuli)
+    return;
+  AIStimulusWrapperParams params;
+  params.enabled = m_State == kEnemyState_Dead && m_IsCorpseNoticeable && IsVisible();
+  m_CorpseStimuli->Update(params);
+}
+
+// Confusion
+
+void Enemy::SetConfused(float seconds, bool abortedDrain)
+{
+  if (!IsActive())
+    return;
+  if (seconds <= 0.0f)
+    EndConfusion();
+  m_IsAbortedDrainConfusion = abortedDrain;
+  if (seconds <= 0.0f)
+    return;
+  m_State = kEnemyState_Confused;
+  m_ConfusionTime = seconds;
+  PlaySoundEvent("vael/sfx/character/confusion");
+  StartConfusionEffect();
+}
+
+void Enemy::StartConfusionEffect()
+{
+  if (m_ConfusionEffect)
+    m_ConfusionEffect->SetFinished();
+  hkvVec3 position = GetPosition();
+  hkvMat3 rotation;
+  GetBoneWorldPosition(GetGrannyBone(BONE_HEAD), position, rotation);
+  m_ConfusionEffect = StartParticles("particles/part_unconsciouseffect.xml", position, {});
+  if (!m_ConfusionEffect)
+    return;
+  m_ConfusionEffect->SetRotationMatrix(rotation);
+  m_ConfusionEffect->AttachToParent(this);
+}
+
+void Enemy::UpdateConfusion()
+{
+  if (m_ConfusionTime <= 0.0f)
+    return;
+  m_ConfusionTime -= Vision::GetTimer()->GetTimeDifference();
+  if (m_ConfusionTime <= 0.0f || m_State != kEnemyState_Confused)
+    return EndConfusion();
+  if (!m_ConfusionEffect)
+    StartConfusionEffect();  // a saved game was loaded
+  if (!m_ConfusionEffect)
+    return;
+  hkvVec3 position;
+  hkvMat3 rotation;
+  GetBoneWorldPosition(GetGrannyBone(BONE_HEAD), position, rotation);
+  m_ConfusionEffect->SetPosition(position);
+  m_ConfusionEffect->SetRotationMatrix(rotation);
+}
+
+void Enemy::EndConfusion()
+{
+  m_ConfusionTime = 0.0f;
+  if (m_State == kEnemyState_Confused)
+    m_State = kEnemyState_Normal;
+  if (m_ConfusionEffect)
+    m_ConfusionEffect->SetFinished();
+  m_ConfusionEffect = nullptr;
+}

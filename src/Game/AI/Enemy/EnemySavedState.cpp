@@ -1,0 +1,139 @@
+#include "Engine/Base/Types/Archive.h"
+#include "Engine/Physics/PhysicsObject.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Engine/Scene/Messages.h"
+#include "Engine/Scene/Path.h"
+#include "Engine/Scene/Resource.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyAIData.h"
+#include "Game/AI/IAIInstance.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Entities/VaelDoor.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+// Scene files
+
+void Enemy::Serialize(VArchive& archive)
+{
+  GrannyEntity::Serialize(archive);
+  int32_t version = 18;
+  archive.Exchange(version);
+  if (version < 16 || version > 18)
+    return;
+  archive.ExchangeReference(m_PatrolPath);
+  archive.Exchange(m_State, m_BloodPoints, m_CharacterDefSubID, m_HitPoints);
+  archive.ExchangeBoolAsInt(m_IsLastKillAllowed);
+  if (version >= 17)
+    archive.ExchangeBoolAsInt(m_IsSelectable);
+  archive.ExchangeBoolAsInt(m_IsReinforcementFutzi);
+  if (version < 18)
+  {
+    m_HasFlashlight = true;
+    return;
+  }
+  archive.ExchangeBoolAsInt(m_HasFlashlight);
+  archive.ExchangeBoolAsInt(m_PreserveWeaponStateInIdle);
+}
+
+// Snapshots are made while zones load, so the AI is asked for its definition only.
+void Enemy::GetDependencies(VResourceSnapshot& snapshot)
+{
+  GrannyEntity::GetDependencies(snapshot);
+  // TODO(ai): add the model of the character definition's weapon.
+  if (GetMesh() && GetAnimationSet() == AnimationSet::M17Heavy)
+    snapshot.AddFile(GetMesh()->GetFilename(), kEnergyPartModel);
+}
+
+// Messages
+
+void Enemy::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
+{
+  switch (id)
+  {
+    case VAEL_MSG_SAVE_STATE:
+    case VAEL_MSG_LOAD_STATE:
+      ExchangeSavedState();
+      break;
+    case VAEL_MSG_CONTACT:
+      PushDoor(*reinterpret_cast<const vPhysXContactReport*>(paramA));
+      break;
+    case VAEL_MSG_LIST_LINKS:
+      reinterpret_cast<std::vector<ObjectLink>*>(paramA)->push_back({.name = "Patrol path", .id = "usepath"});
+      break;
+    case VAEL_MSG_MAY_LINK:
+    {
+      auto& link = *reinterpret_cast<ObjectLink*>(paramA);
+      link.isAllowed = VCast<VisPath_cl>(link.target) != nullptr;
+      break;
+    }
+    case VAEL_MSG_LINKED:
+    case VAEL_MSG_UNLINKED:
+    {
+      const auto& link = *reinterpret_cast<const ObjectLink*>(paramA);
+      if (link.index == 0)
+        m_PatrolPath = id == VAEL_MSG_LINKED ? VCast<VisPath_cl>(link.target) : nullptr;
+      UpdateBrainGuardPoints();
+      break;
+    }
+  }
+  if (m_AIInstance)
+    m_AIInstance->EngineMessageFunction(id, paramA);
+  GrannyEntity::MessageFunction(id, paramA, paramB);
+}
+
+// An enemy that walks into a door opens it.
+void Enemy::PushDoor(const vPhysXContactReport& report) const
+{
+  const int partner = Vael_GetPhysXCollisionPartnerIndexes(&report, this);
+  const vPhysXObject* object = partner >= 0 ? report.partners[partner].object : nullptr;
+  auto* door = object ? VCast<VaelDoor>(object->GetOwner()) : nullptr;
+  if (door && door->EnemyCanOpen && !door->IsOpen)
+    door->Open(false, nullptr);
+}
+
+// Saved games. The records of the AI and of the character follow.
+
+void Enemy::ExchangeSavedState()
+{
+  bool isFadingOut = m_FadeOutChain;
+  SaveGameExchangeEnum(m_State);
+  ExchangePatrolPath();
+  SaveGameExchangeBool(m_IsCorpseNoticeable);
+  SaveGameExchangeBool(m_IsAbortedDrainConfusion);
+  SaveGameExchangeFloat(m_ConfusionTime);
+  SaveGameExchangeInt(m_HitPoints);
+  SaveGameExchangeInt(m_BloodPoints);
+  SaveGameExchangeBool(isFadingOut);
+  for (EnergyPart& part : m_EnergyParts)
+    SaveGameExchangeBool(part.wasDropped);
+  if (m_AIData)
+    ExchangeAIData();
+  // TODO(ai): unless it is dead, exchange whether it has a weapon, and the weapon's state.
+  if (GetSaveStream()->IsWriting())
+    return;
+  if (isFadingOut)
+    ShowEquipment(false);
+  RemoveDroppedEnergyParts();
+}
+
+void Enemy::ExchangePatrolPath()
+{
+  if (GetSaveStream()->IsWriting())
+    WriteObjectReferenceString(m_PatrolPath);
+  else
+    m_PatrolPath = VCast<VisPath_cl>(ReadObjectReferenceString());
+}
+
+void Enemy::ExchangeAIData()
+{
+  bool isPatrolling = m_AIData->patrolPath;  // a guard point may have suspended it
+  SaveGameExchangeFloat(m_AIData->remainingPathLength);
+  SaveGameExchangeVec3(m_AIData->guardDirection);
+  SaveGameExchangeBool(m_AIData->isDefensePoint);
+  SaveGameExchangeVec3(m_AIData->guardPosition);
+  SaveGameExchangeEnum(m_AIData->moveState);
+  SaveGameExchangeBool(isPatrolling);
+  m_AIData->patrolPath = isPatrolling ? m_PatrolPath : nullptr;
+}
