@@ -67,12 +67,13 @@ bool ZoneContent::LoadSome(double seconds)
 {
   if (!m_Loader)
     return false;
-  const bool isUnfinished = CreateSomeObjects(seconds) || IsLoadingWaypoints(m_Zone);
-  if (isUnfinished)
+  const bool isCreating = CreateSomeObjects(seconds);
+  if (isCreating)
     SetProgress(m_Loader->GetProgress());
-  else
-    FinishLoading();
-  return isUnfinished;
+  if (isCreating || IsLoadingWaypoints(m_Zone))
+    return true;
+  FinishLoading();
+  return false;
 }
 
 // Their textures are asked for at once: the next picture may show them already.
