@@ -134,6 +134,7 @@ private:
 };
 
 // Makes a class of actions known. Its constructor takes the guard's context, followed by the values of the parameters:
+//
 //   static const auto s_Wait = RegisterAIAction<AIAction_Wait>("$wait", AIBTFloatParamSpec("$seconds"));
 template <typename Action, typename... Specs>
 AIActionDescriptorOf<Action, Specs...> RegisterAIAction(const char* key, Specs... specs)

@@ -5,6 +5,8 @@
 #include "Game/AI/BehaviorTree/AIBTParamDict.h"
 #include "Game/AI/BehaviorTree/AIGates.h"
 
+#include <algorithm>
+
 class AIBTNodeType;
 class TiXmlElement;
 

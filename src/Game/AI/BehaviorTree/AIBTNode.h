@@ -55,8 +55,6 @@ public:
   int GetChildCount() const { return static_cast<int>(m_Children.size()); }
   AIBTNode& GetChild(int index) const { return *m_Children[static_cast<size_t>(index)]; }
   AIBTNodeStatus GetLastStatus() const { return m_LastStatus; }
-  int GetLastFrame() const { return m_LastFrame; }  // of the game, in which the node was ticked; -1 before that
-  int GetBlueprintNumber() const { return m_BlueprintNumber; }
 
 protected:
   void AddChild(std::unique_ptr<AIBTNode> child);
@@ -69,10 +67,10 @@ private:
 
   AIString m_TypeName;
   AIBTNode* m_Parent = nullptr;
-  int m_LastFrame = -1;
+  int m_LastFrame = -1;  // of the game, in which the node was ticked
   AIBTNodeStatus m_LastStatus = AIBTNodeStatus::RUNNING;
   AIString m_DebugComment;
-  int m_BlueprintNumber;
+  int m_BlueprintNumber;  // the same in the trees of all guards
   AIBehaviorTree& m_Owner;
   AIVector<std::unique_ptr<AIBTNode>> m_Children;  // in the order of the file
 };

@@ -71,8 +71,8 @@ private:
 };
 
 // Makes a class of nodes known. Its constructor takes the context, followed by the values of the parameters:
-//   static const auto s_Retry = RegisterAIBTNode<AIBTRetryDecorator>("RetryDecorator", 1, 1,
-//   AIBTIntParamSpec("maxTries"));
+//
+//   static const auto s_Retry = RegisterAIBTNode<AIBTRetry>("Retry", 1, 1, AIBTIntParamSpec("maxTries"));
 template <typename Node, typename... Specs>
 AIBTNodeTypeOf<Node, Specs...> RegisterAIBTNode(const char* name, int minChildren, int maxChildren, Specs... specs)
 {

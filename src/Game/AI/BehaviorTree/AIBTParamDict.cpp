@@ -26,11 +26,6 @@ const AIString* AIBTParamDict::FindValue(std::string_view key, bool isOptional)
   return &found->second.value;
 }
 
-void AIBTParamDict::Clear()
-{
-  *this = AIBTParamDict();
-}
-
 // The parsers leave 0 where they fail.
 template <typename T, typename Parser>
 T AIBTParamDict::Read(const AIBTParamSpec<T>& spec, Parser parse)

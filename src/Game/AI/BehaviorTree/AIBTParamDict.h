@@ -39,7 +39,6 @@ class AIBTParamDict
 public:
   void SetValue(std::string_view key, std::string_view value);  // replaces an older value
   const AIString* GetValue(std::string_view key);               // null, and noted as missing, if there is none
-  void Clear();
 
   float ReadFloat(const AIBTFloatParamSpec& spec);
   int ReadInt(const AIBTIntParamSpec& spec);

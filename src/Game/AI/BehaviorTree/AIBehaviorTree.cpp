@@ -33,8 +33,8 @@ AIBehaviorTree::~AIBehaviorTree()
 
 void AIBehaviorTree::Instantiate()
 {
-  if (!m_AI.characterDef || !AIBTLib::Get())
-    return;
+  if (!m_AI.characterDef || !m_AI.zone || !AIBTLib::Get())
+    return;  // a guard outside every zone does not think
   const VString& alias = m_AI.characterDef->BTAlias;
   m_Logger.SetNames(m_AI.number, alias);
   m_TreeDef = AIBTLib::Get()->FindTree(alias);

@@ -3,6 +3,8 @@
 #include "Game/AI/BehaviorTree/AIConditionDescriptor.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
+#include "Game/AI/Enemy/EnemyQueries.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Components/BrainHooks.h"
 
 // What state the guard is in, and what its life in the level asks of it.
@@ -30,14 +32,15 @@ static AIConditionResult IsBehaviorEventPending(AIConditionEvalContext& context,
 {
   if (eventType < 0)
     return context.Fail(": BehaviorEventType_Invalid");
-  return kAIConditionResult_False;  // TODO(ai): ask the guard's cutsceneLinks.
+  return ToAIConditionResult(context.ai.enemyData->cutsceneLinks.HasPendingCutscene(eventType));
 }
 
 static AIConditionResult IsBehaviorOverrideProvided(AIConditionEvalContext& context, int overrideType)
 {
   if (overrideType == 0)
     return context.Fail(": BehaviorOverrideType_Invalid");
-  return kAIConditionResult_False;  // TODO(ai): ask FindBrainHookCutscene.
+  const Cutscene* cutscene = FindBrainHookCutscene(*context.ai.enemy, static_cast<Hook>(overrideType));
+  return ToAIConditionResult(cutscene && !(cutscene->m_PlayOnlyOnce && cutscene->HasPlayed()));
 }
 
 static const AIConditionDescriptor s_DutyConditions[] = {

@@ -1,0 +1,52 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/AI/AIContext.h"
+#include "Game/AI/BehaviorTree/AIBehaviorTree.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyQueries.h"
+#include "Game/AI/IAIInstance.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
+#include "tests/Support/TempFolder.h"
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+AIBehaviorTree* g_Tree = nullptr;
+
+// A guard that is standing at its post asks everything that could alarm it. At most 3 microseconds.
+void TickAtRest(benchmark::State& state)
+{
+  for (auto _ : state)
+    g_Tree->Update();
+}
+BENCHMARK(TickAtRest)->Unit(benchmark::kMicrosecond);
+
+// Such as when a guard enters another zone. At most 200 microseconds.
+void BuildTree(benchmark::State& state)
+{
+  for (auto _ : state)
+    g_Tree->Reset();
+}
+BENCHMARK(BuildTree)->Unit(benchmark::kMicrosecond);
+}
+
+int main(int argumentCount, char** arguments)
+{
+  const TempFolder home;
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
+    return kExitFailure;
+  GetVaelApp()->CloseLoadingScreen();
+  Vision::GetTimer()->SetFixedStep(1.0f / 60.0f);
+  for (int frame = 0; frame < 300; ++frame)
+    GetVaelApp()->Run();
+  g_Tree = FindEnemyByReference("g_desk")->GetAI()->GetContext().behaviorTree;
+  benchmark::Initialize(&argumentCount, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDown();
+  return EndProcess(kExitSuccess);
+}
