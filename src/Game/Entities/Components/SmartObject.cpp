@@ -138,10 +138,9 @@ bool SmartObject::IsInContext(const Enemy& enemy) const
 
 void SmartObject::StartCutscene()
 {
-  constexpr size_t kMaxParameters = 5;
-  for (size_t i = 0; i < m_Actors.size() && i < kMaxParameters; ++i)
-    m_Cutscene->SetVariable(VFormat("Param%i", static_cast<int>(i) + 1).AsChar(),
-                            UniqueIDToString(m_Actors[i].Get()).AsChar());
+  const int count = std::min(static_cast<int>(m_Actors.size()), kCutsceneParamCount);
+  for (int i = 0; i < count; ++i)
+    m_Cutscene->SetParam(i + 1, UniqueIDToString(m_Actors[static_cast<size_t>(i)].Get()));
   m_Cutscene->Start();
   m_Interaction = Interaction::Running;
 }

@@ -190,7 +190,7 @@ TEST_F(GuardSensesTest, AnIdleGuardTakesUpTheOfferOfASmartObject)
   ASSERT_EQ(1u, coffee->GetActors().size());
   EXPECT_EQ(m_Guard, coffee->GetActors()[0].Get());
   EXPECT_EQ(SmartObject::Interaction::Idle, coffee->GetInteraction()) << "an empty cutscene is over at once";
-  cutscene->SetVariable("Param1", "");
+  cutscene->SetParam(1, "");
   Run(1.5f);
   EXPECT_EQ("", cutscene->GetParam(1)) << "the machine needs a rest";
   Run(1.0f);
