@@ -8,6 +8,11 @@
 #include <cstdlib>
 #include <numbers>
 
+float RandomBetween(float low, float high)
+{
+  return low + (high - low) * static_cast<float>(EngineRand()) / kEngineRandMax;
+}
+
 namespace
 {
 struct Turn
@@ -27,11 +32,6 @@ Turn GetTurn(const hkvVec3& from, const hkvVec3& to)
   hkvMat3 look;
   look.setLookInDirectionMatrix(from);
   return {look.GetColumn(2), degrees};
-}
-
-float RandomBetween(float low, float high)
-{
-  return low + (high - low) * static_cast<float>(EngineRand()) / kEngineRandMax;
 }
 
 // Uniform over the points whose distance from the vertical segment lies between the radii.

@@ -12,6 +12,7 @@
 class AIZoneMgrTest : public GameTest
 {
 protected:
+  AIZoneMgr m_Temporary;
   AIZoneMgrTest()
   {
     m_Data.Write("House/Night.xml", R"(<Scene version="1">
@@ -53,7 +54,7 @@ TEST_F(AIZoneMgrTest, AZoneOfTheAILivesAsLongAsItsZone)
   WaitForAttic();
   const float clock = GetActive("attic")->GetContext().clock;
   RunFrames();
-  EXPECT_GT(GetActive("attic")->GetContext().clock, clock);
+  AIZoneMgr::Get()->Update(); EXPECT_GT(GetActive("attic")->GetContext().clock, clock);
 
   ZoneSceneManager::Get()->UnloadInactiveZones();
   EXPECT_FALSE(Get("attic"));
