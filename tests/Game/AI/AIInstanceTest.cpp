@@ -1,0 +1,102 @@
+#include "Game/AI/Senses/AIStimulus.h"
+#include "tests/Support/GuardTest.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+class AIInstanceTest : public GuardTest
+{
+protected:
+  static constexpr const char* kWatchfulTree = R"(<SensorConfigDecorator sensorConfig="calm">
+    <ForeverDecorator><Assumption name="$ai_isDead" invert="true"/></ForeverDecorator></SensorConfigDecorator>)";
+
+  // Somebody shows up before the guard, who looks along x.
+  void ShowIntruder(float seconds)
+  {
+    constexpr int kVisibleParts = 4;
+    VisBaseEntity_cl* intruder = Find<VisBaseEntity_cl>("intruder");
+    for (float time = 0.0f; time < seconds; time += kFrameTime)
+    {
+      for (int i = 0; i < kVisibleParts; ++i)
+        EmitAIStimulusWithRadius(kAIStimulus_AvatarVisible, intruder, intruder->GetPosition() + hkvVec3(0, 0, 150),
+                                 2000.0f);
+      RunFrames();
+    }
+  }
+  float GetSecondsUntilAware(const Enemy& guard)
+  {
+    float seconds = 0.0f;
+    for (; !guard.GetAI()->IsFullyAware() && seconds < 10.0f; seconds += kFrameTime)
+      ShowIntruder(kFrameTime);
+    return seconds;
+  }
+};
+
+constexpr const char* kGuardAndIntruder =
+    "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='200/500/0'/>"
+    "<Object class='VisBaseEntity_cl' id='11' key='intruder' pos='500/500/0'/>";
+}
+
+TEST_F(AIInstanceTest, NoticesAnIntruderAndNoticesHimAgainAfterCalmingDown)
+{
+  LoadHouse(kWatchfulTree, kGuardAndIntruder);
+  const Enemy& bill = GetGuard("bill");
+  const float first = GetSecondsUntilAware(bill);
+  EXPECT_GT(first, 0.3f);
+  EXPECT_LT(first, 3.5f);
+  ShowIntruder(0.1f);
+  EXPECT_TRUE(GetKnowledge(bill).threat.isKnown);
+  EXPECT_TRUE(IsCloseTo(GetKnowledge(bill).threat.position, {500, 500, 0}, 1.0f));
+  EXPECT_EQ(bill.GetAI()->GetOwnerView().targetEntity.Get(), Find<VisBaseEntity_cl>("intruder"));
+
+  RunSeconds(8.0f);
+  EXPECT_EQ(GetKnowledge(bill).avatarAwareness, 0.0f);
+  EXPECT_TRUE(bill.GetAI()->HasBeenFullyAware());
+  EXPECT_NEAR(GetSecondsUntilAware(bill), first, 2.0f * kFrameTime);
+}
+
+TEST_F(AIInstanceTest, ShowsEachEventToOneTickOfItsTree)
+{
+  // The tree ends with the first tick that sees the lure.
+  LoadHouse("<Sequence><NeverFailDecorator><Condition name='$ai_hasPerceivedLure'/></NeverFailDecorator></Sequence>");
+  const Enemy& bill = GetGuard("bill");
+  GetKnowledge(bill).events[kAIEventType_Lure] = true;
+  RunFrames();
+  EXPECT_TRUE(bill.GetAI()->WasLureEventChecked());
+  EXPECT_FALSE(GetKnowledge(bill).events[kAIEventType_Lure]);
+}
+
+TEST_F(AIInstanceTest, GoesOnAsItWasWhenItsZoneComesBack)
+{
+  LoadHouse(kWatchfulTree, kGuardAndIntruder);
+  GetSecondsUntilAware(GetGuard("bill"));
+  {
+    Enemy& bill = GetGuard("bill");
+    AIKnowledge& knowledge = GetKnowledge(bill);
+    knowledge.stimuli.corpse = {{1, 2, 3}, 42};
+    knowledge.bullrushPath = {{4, 5, 6}, {7, 8, 9}};
+    knowledge.patrolNode = 3;
+    bill.m_BloodPoints = 0;
+    bill.m_HitPoints = 1;
+    bill.SetConfused(5.0f, true);
+  }
+  GetZone("hall").GetContent().Unload();
+  EXPECT_TRUE(AIInstance::GetAll().empty());
+  GetZone("hall").Reload();
+
+  Enemy& bill = GetGuard("bill");
+  const AIKnowledge& knowledge = GetKnowledge(bill);
+  EXPECT_EQ(bill.GetState(), kEnemyState_Confused);
+  EXPECT_EQ(bill.GetConfusionTime(), 5.0f);
+  EXPECT_EQ(bill.m_BloodPoints, 0);
+  EXPECT_EQ(bill.m_HitPoints, 1);
+  EXPECT_TRUE(bill.GetAI()->HasBeenFullyAware());
+  EXPECT_TRUE(bill.GetAI()->IsFullyAware());
+  EXPECT_EQ(knowledge.stimuli.corpse.pos, hkvVec3(1, 2, 3));
+  EXPECT_EQ(knowledge.stimuli.corpse.StimulusDebugID, 42);
+  EXPECT_EQ(knowledge.bullrushPath.size(), 2u);
+  EXPECT_EQ(knowledge.patrolNode, 3);
+  RunSeconds(1.0f);
+  EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
+}
