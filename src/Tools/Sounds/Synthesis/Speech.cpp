@@ -10,6 +10,7 @@ constexpr Speaker kSpeakers[] = {{"mguard1", 104, 1.03f, 0.10f, 0.012f},   // Br
                                  {"mguard2", 188, 0.87f, 0.12f, 0.008f},   // Odile
                                  {"m17l1", 128, 0.98f, 0.14f, 0.010f},     // Piet: young
                                  {"m17m1", 164, 0.90f, 0.22f, 0.016f},     // Greta: husky
+                                 {"m17h1", 78, 1.14f, 0.30f, 0.020f},      // whoever is in the walking armour
                                  {"lireth", 214, 0.85f, 0.16f, 0.006f},    // Nell
                                  {"jorenhask", 92, 1.05f, 0.40f, 0.010f},  // Ilan: half whispered
                                  {"female", 230, 0.85f, 0.12f, 0.010f},    // any woman
