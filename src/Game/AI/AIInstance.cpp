@@ -13,7 +13,6 @@
 #include "Game/AI/World/AICampers.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
-#include "Game/AI/World/LinesOfFire.h"
 #include "Game/AI/World/Queries/AIAsyncJobs.h"
 #include "Game/AI/World/Search/AICovers.h"
 #include "Game/AI/World/WorldVariables.h"
@@ -130,15 +129,11 @@ void AIInstance::EnterZone(const ZoneResource* zone)
 // Gives back all that the guard holds in its zone.
 void AIInstance::LeaveZone()
 {
-  m_BehaviorTree.Release();
   CancelLineOfFireJob();
   m_JunctionDetector.CancelJob();
   m_Knowledge.location = {};
-  if (!m_Context.zone)
-    return;
-  m_Context.zone->linesOfFire->RemoveLinesOfAI(m_Context);
-  m_Context.zone->zone.RemoveAI(m_Context);
-  m_Context.zone = nullptr;
+  if (m_Context.zone)
+    m_Context.zone->zone.RemoveAI(m_Context);
 }
 
 void AIInstance::ChangeZone(ZoneResource* zone)
@@ -386,7 +381,7 @@ void AIInstance::LetGo()
 {
   m_BehaviorTree.Abort();
   m_Knowledge.location = {};
-  m_Context.zone->linesOfFire->RemoveLinesOfAI(m_Context);
+  m_Context.zone->zone.ReleaseHoldings(m_Context);
 }
 
 // Queries and orders

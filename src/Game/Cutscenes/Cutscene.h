@@ -76,6 +76,7 @@ public:
   bool SetVariable(const char* name, const char* text) override;  // also "<node>.<property>"
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   const VString& GetParam(int number) const { return m_Params[number - 1]; }  // 1 to 5
+  void SetParam(int number, const VString& text) { m_Params[number - 1] = text; }
   CutsceneParameterMap& GetParameterMap() { return m_ParameterMap; }
   void ApplyNodeParams();
   // Adds the enemies that the nodes name. The extra map holds the parameters of a cutscene that will start this one.

@@ -343,6 +343,12 @@ bool Enemy::IsCombatantType() const
          m_CharacterType != kAICharacterType_Vampire;
 }
 
+bool Enemy::IsUndead() const
+{
+  return m_CharacterType == kAICharacterType_Ghoul || m_CharacterType == kAICharacterType_GhoulHeavy ||
+         m_CharacterType == kAICharacterType_Vampire;
+}
+
 void Enemy::SetActive(bool active, bool withSteerer)
 {
   m_State = active ? kEnemyState_Normal : kEnemyState_Deactivated;

@@ -92,6 +92,7 @@ public:
   bool IsActive() const { return m_State == kEnemyState_Normal || m_State == kEnemyState_Confused; }
   bool IsDeactivatedAndHidden() const { return m_State == kEnemyState_Deactivated && !IsVisible(); }
   bool IsCombatantType() const;  // one that fights
+  bool IsUndead() const;         // a ghoul or a vampire
   AICharacterType GetCharacterType() const { return m_CharacterType; }
   const VString& GetCharacterDefSubID() const { return m_CharacterDefSubID; }
   IAIInstance* GetAI() const { return m_AIInstance.get(); }  // null until its resources are loaded

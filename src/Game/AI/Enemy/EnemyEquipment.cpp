@@ -15,6 +15,12 @@
 
 static constexpr const char* kEnergyPartBones[] = {"RibCageBone001", "RibCageBone002"};  // also their events
 
+// TODO(ai): return the weapon of its AI data.
+Weapon* Enemy::GetWeapon() const
+{
+  return nullptr;
+}
+
 void Enemy::ShowEquipment(bool visible)
 {
   // TODO(ai): show or hide the weapon.

@@ -194,8 +194,11 @@ void AIZone::AddAI(AIContext& ai)
   ai.zone = &m_Context;
 }
 
+// The tree goes first, because its nodes refer to the zone's gates and regulators.
 void AIZone::RemoveAI(AIContext& ai)
 {
+  if (ai.behaviorTree)
+    ai.behaviorTree->Release();
   std::erase(m_AIs, &ai);
   std::erase(m_Reinforcements, &ai);
   ReleaseHoldings(ai);

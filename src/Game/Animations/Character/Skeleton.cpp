@@ -1,6 +1,7 @@
 #include "Engine/Scene/Meshes/Skeleton.h"
 
 #include "Engine/Scene/Meshes/Mesh.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/GrannyEntity.h"
@@ -145,21 +146,28 @@ VDynamicMesh* GrannyEntity::GetRenderMesh() const
   return m_IsSimple ? GetMesh() : m_DetailMesh.Get();
 }
 
-// TODO(ai): a deactivated enemy is not shown. "Automatic" makes ghouls and vampires undead and all other enemies human,
-// and an enemy is dead by its AI state instead of by its ragdoll.
 VampireVisionKind GrannyEntity::GetVampireVisionHighlight() const
 {
+  const auto* enemy = VCast<Enemy>(this);
+  if (enemy && enemy->GetState() == kEnemyState_Deactivated)
+    return VampireVisionKind::None;
+  const bool isDead = enemy ? enemy->GetState() == kEnemyState_Dead : IsRagdollEnabled();
   switch (m_VampireVisionHighlight)
   {
+    case HighlightProperty::Automatic:
+      if (!enemy || enemy->IsUndead())
+        return enemy ? VampireVisionKind::Undead : VampireVisionKind::None;
+      [[fallthrough]];
     case HighlightProperty::Human:
-      return IsRagdollEnabled() ? VampireVisionKind::DeadHuman : VampireVisionKind::LivingHuman;
+      return isDead ? VampireVisionKind::DeadHuman : VampireVisionKind::LivingHuman;
     case HighlightProperty::HumanAlive:
       return VampireVisionKind::LivingHuman;
     case HighlightProperty::HumanDead:
       return VampireVisionKind::DeadHuman;
     case HighlightProperty::Undead:
       return VampireVisionKind::Undead;
-    default:
-      return VampireVisionKind::None;
+    case HighlightProperty::None:
+      break;
   }
+  return VampireVisionKind::None;
 }

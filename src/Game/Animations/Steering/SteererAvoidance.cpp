@@ -3,6 +3,7 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/PhysicsScene.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Steering/SteeringShared.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/MathHelpers.h"
@@ -51,10 +52,10 @@ void VaelSteerer::LeavePath(float seconds)
   m_OffPathTime = std::max(m_OffPathTime, seconds);
 }
 
-// TODO(ai): leave out steerers whose owner is a deactivated enemy.
 bool VaelSteerer::MustAvoid(const VaelSteerer& other) const
 {
-  return &other != this && other.m_Object;
+  const auto* enemy = VCast<Enemy>(other.m_Object);
+  return &other != this && other.m_Object && !(enemy && enemy->IsDeactivatedAndHidden());
 }
 
 // The first steerer in the way decides. The walks end with it, since finishing the path may change the list.

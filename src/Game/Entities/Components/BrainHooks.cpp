@@ -99,10 +99,10 @@ Cutscene* BrainSpecialization::GetCutscene() const
     cutscene = VCast<Cutscene>(GetOwner());
   if (!cutscene)
     return nullptr;
-  cutscene->SetVariable("Param2", m_Param2.AsChar());
-  cutscene->SetVariable("Param3", m_Param3.AsChar());
-  cutscene->SetVariable("Param4", m_Param4.AsChar());
-  cutscene->SetVariable("Param5", m_Param5.AsChar());
+  cutscene->SetParam(2, m_Param2);
+  cutscene->SetParam(3, m_Param3);
+  cutscene->SetParam(4, m_Param4);
+  cutscene->SetParam(5, m_Param5);
   return cutscene;
 }
 

@@ -2,6 +2,8 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/AIZone.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/Entities/Components/SmartObject.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/CharacterTest.h"
@@ -174,4 +176,23 @@ TEST_F(GuardSensesTest, ANoiseIsHeardOnceWithinItsRadius)
   EXPECT_TRUE(hear(kAIStimulus_SoundTrap, {0, 300, 100}));
   EXPECT_TRUE(GetKnowledge().stimuli.suspiciousNoiseIsSoundTrap);
   EXPECT_TRUE(AIStimulusMgr::GetActive().empty());
+}
+
+TEST_F(GuardSensesTest, AnIdleGuardTakesUpTheOfferOfASmartObject)
+{
+  LoadObjects(R"(<Object class="Cutscene" id="20" key="coffee_break"/>
+    <Object class="SmartObject" id="21" key="coffee" pos="300/0/100">
+      <P n="Cooldown" v="2"/><Link id="cutscene" to="20"/></Object>)");
+  auto* coffee = Find<SmartObject>("coffee");
+  auto* cutscene = Find<Cutscene>("coffee_break");
+  Run(3 * kFrameTime);
+  EXPECT_EQ(UniqueIDToString(m_Guard), cutscene->GetParam(1));
+  ASSERT_EQ(1u, coffee->GetActors().size());
+  EXPECT_EQ(m_Guard, coffee->GetActors()[0].Get());
+  EXPECT_EQ(SmartObject::Interaction::Idle, coffee->GetInteraction()) << "an empty cutscene is over at once";
+  cutscene->SetParam(1, "");
+  Run(1.5f);
+  EXPECT_EQ("", cutscene->GetParam(1)) << "the machine needs a rest";
+  Run(1.0f);
+  EXPECT_EQ(UniqueIDToString(m_Guard), cutscene->GetParam(1));
 }

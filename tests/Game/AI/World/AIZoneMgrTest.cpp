@@ -12,7 +12,6 @@
 class AIZoneMgrTest : public GameTest
 {
 protected:
-  AIZoneMgr m_Temporary;
   AIZoneMgrTest()
   {
     m_Data.Write("House/Night.xml", R"(<Scene version="1">
@@ -54,7 +53,7 @@ TEST_F(AIZoneMgrTest, AZoneOfTheAILivesAsLongAsItsZone)
   WaitForAttic();
   const float clock = GetActive("attic")->GetContext().clock;
   RunFrames();
-  AIZoneMgr::Get()->Update(); EXPECT_GT(GetActive("attic")->GetContext().clock, clock);
+  EXPECT_GT(GetActive("attic")->GetContext().clock, clock);
 
   ZoneSceneManager::Get()->UnloadInactiveZones();
   EXPECT_FALSE(Get("attic"));

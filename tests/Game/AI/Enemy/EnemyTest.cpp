@@ -1,0 +1,147 @@
+#include "Game/AI/Senses/AIStimulus.h"
+#include "Game/World/ObjectKinds.h"
+#include "tests/Support/GuardTest.h"
+
+namespace
+{
+class EnemyTest : public GuardTest
+{
+protected:
+  static constexpr const char* kIdleTree = "<Assumption name='$ai_isDead' invert='true'/>";
+
+  static int CountCorpseStimuli()
+  {
+    return static_cast<int>(std::ranges::count_if(AIStimulusMgr::GetActive(), [](const AIStimulusInstance* stimulus) {
+      return stimulus->def.type == kAIStimulus_Corpse;
+    }));
+  }
+};
+
+constexpr int kCorpseParts = 6;
+}
+
+TEST_F(EnemyTest, ComesToLifeWithItsCharacterInTheZoneWhereItStands)
+{
+  LoadHouse(kIdleTree);
+  const Enemy& bill = GetGuard("bill");
+  EXPECT_EQ(bill.GetState(), kEnemyState_Normal);
+  EXPECT_EQ(bill.m_HitPoints, 2);
+  EXPECT_EQ(bill.GetAnimationSetName(), "Enemy");
+  EXPECT_EQ(bill.GetAIData()->guardPosition, hkvVec3(200, 500, 0));
+  EXPECT_TRUE(bill.GetAI()->GetContext().behaviorTree->GetRoot());
+  EXPECT_EQ(bill.GetAI()->GetContext().zone, &GetAIZone("hall"));
+}
+
+TEST_F(EnemyTest, IsShownAndThinksAsItsPropertySays)
+{
+  constexpr struct
+  {
+    const char* active;
+    EnemyState state;
+    bool isVisible;
+  } kCases[] = {{"SHOW", kEnemyState_Normal, true},
+                {"HIDE", kEnemyState_Deactivated, false},
+                {"SHOW_NOBRAIN", kEnemyState_Deactivated, true}};
+  VString objects;
+  for (const auto& [active, state, isVisible] : kCases)
+    objects +=
+        VFormat("<Object class='Enemy' id='%i' key='%s' model='char_guard.model'><P n='Active' v='%s'/></Object>",
+                10 + state + 10 * isVisible, active, active);
+  LoadHouse(kIdleTree, objects);
+  for (const auto& [active, state, isVisible] : kCases)
+  {
+    const Enemy* enemy = Find<Enemy>(active);
+    EXPECT_EQ(enemy->GetState(), state) << active;
+    EXPECT_EQ(enemy->IsVisible(), isVisible) << active;
+    EXPECT_EQ(enemy->HasControllerAttached(), isVisible) << active;
+  }
+}
+
+TEST_F(EnemyTest, DiesOnceAndLeavesACorpseThatCanBeNoticed)
+{
+  LoadHouse(kIdleTree);
+  Enemy& bill = GetGuard("bill");
+  bill.Kill(true, hkvVec3::Unset(), nullptr);
+  RunFrames(2);
+  EXPECT_EQ(bill.GetState(), kEnemyState_Dead);
+  EXPECT_TRUE(bill.IsRagdollEnabled());
+  EXPECT_FALSE(bill.HasControllerAttached());
+  EXPECT_EQ(CountCorpseStimuli(), kCorpseParts);
+
+  // A layer hides and shows the corpse, but doesn't bring the enemy back to life.
+  for (const bool isShown : {false, true})
+  {
+    SetObjectActive(&bill, isShown);
+    RunFrames(2);
+    EXPECT_EQ(bill.GetState(), kEnemyState_Dead);
+    EXPECT_EQ(CountCorpseStimuli(), isShown ? kCorpseParts : 0);
+    EXPECT_FALSE(bill.HasControllerAttached());
+  }
+  bill.Kill(false, hkvVec3::Unset(), nullptr);
+  RunFrames(2);
+  EXPECT_EQ(CountCorpseStimuli(), 0) << "somebody has hidden it";
+}
+
+TEST_F(EnemyTest, IsConfusedForAWhile)
+{
+  LoadHouse(kIdleTree);
+  Enemy& bill = GetGuard("bill");
+  bill.SetConfused(2.0f, true);
+  RunSeconds(1.5f);
+  EXPECT_EQ(bill.GetState(), kEnemyState_Confused);
+  EXPECT_TRUE(bill.WasDrainAborted());
+  RunSeconds(0.6f);
+  EXPECT_EQ(bill.GetState(), kEnemyState_Normal);
+
+  bill.SetConfused(2.0f, false);
+  bill.SetConfused(0.0f, false);
+  EXPECT_EQ(bill.GetState(), kEnemyState_Normal);
+  bill.Deactivate();
+  bill.SetConfused(2.0f, false);
+  EXPECT_EQ(bill.GetState(), kEnemyState_Deactivated);
+}
+
+TEST_F(EnemyTest, PatrolsUnlessAGuardPointHoldsIt)
+{
+  LoadHouse(kIdleTree, R"(<Object class="VisPath_cl" id="5"><Node pos="0/0/0"/><Node pos="100/0/0"/></Object>
+    <Object class="Enemy" id="10" key="walker" model="char_guard.model"><Link id="usepath" to="5"/></Object>
+    <Object class="Enemy" id="11" key="sentry" model="char_guard.model"><Link id="usepath" to="5"/>
+      <Component class="BrainGuardPoint"><P n="GuardPoint" v="Marker:300,400,0"/></Component></Object>)");
+  EXPECT_EQ(GetGuard("walker").GetAIData()->patrolPath, Find<VisPath_cl>("5"));
+  RunFrames(2);  // messages come in
+  EXPECT_FALSE(GetGuard("sentry").GetAIData()->patrolPath);
+  EXPECT_EQ(GetGuard("sentry").GetAIData()->guardPosition, hkvVec3(300, 400, 0));
+}
+
+TEST_F(EnemyTest, TakesItsAIAlongIntoAnotherZone)
+{
+  LoadHouse(kIdleTree);
+  Enemy& bill = GetGuard("bill");
+  bill.ChangeZone(&GetZone("porch"));
+  EXPECT_EQ(bill.GetAI()->GetContext().zone, &GetAIZone("porch"));
+  EXPECT_TRUE(GetAIZone("hall").zone.GetAIs().empty());
+  EXPECT_TRUE(bill.GetAI()->GetContext().behaviorTree->GetRoot());
+
+  GetZone("porch").GetContent().Unload();  // by force: streaming keeps a zone with a guest
+  EXPECT_FALSE(bill.GetAI()->GetContext().zone);
+  EXPECT_FALSE(bill.GetAI()->GetContext().behaviorTree->GetRoot());
+  RunFrames(2);
+}
+
+TEST_F(EnemyTest, GivesBackWhatItHoldsWhenItDiesOrGoes)
+{
+  constexpr const char* kOneAtATime = R"(<ForeverDecorator><DynamicSelector><Assumption name="$ai_isDead"/>
+    <RegulatorDecorator regulatorName="one"><Assumption name="$ai_isDead" invert="true"/></RegulatorDecorator>
+    </DynamicSelector></ForeverDecorator>)";
+  LoadHouse(kOneAtATime, VString(kBill) +
+                             "<Object class='Enemy' id='11' key='joe' model='char_guard.model'/>"
+                             "<Object class='Enemy' id='12' key='jim' model='char_guard.model'/>");
+  const AIRegulator& regulator = *GetAIZone("hall").regulators.begin()->second;
+  EXPECT_EQ(regulator.GetCount(), 1);
+  GetGuard("bill").Kill(true, hkvVec3::Unset(), nullptr);
+  GetGuard("joe").DisposeObject();
+  RunFrames(2);
+  EXPECT_EQ(regulator.GetCount(), 1) << "jim takes the place";
+  GetGuard("jim").ChangeZone(&GetZone("porch"));
+  EXPECT_EQ(regulator.GetCount(), 0);
+}
