@@ -10,6 +10,7 @@
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Entities/VaelDoor.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -148,6 +149,15 @@ void SpawnEntity(const ConsoleArgs& args)
   entity->SetOrientation({args.GetFloat(7), 0.0f, 0.0f});
 }
 
+void UseDoor(const ConsoleArgs& args)
+{
+  auto* door = VCast<VaelDoor>(ResolveObjectReference(args.GetString(1)));
+  if (!door)
+    return ConsolePrint("%s: there is no such door", args.GetString(0));
+  const hkvVec3 opener(args.GetFloat(2), args.GetFloat(3), args.GetFloat(4));
+  door->Toggle(args.GetCount() > 4 ? &opener : nullptr);
+}
+
 void RemoveObject(const ConsoleArgs& args)
 {
   if (VisTypedEngineObject_cl* object = ResolveObjectReference(args.GetString(1)))
@@ -244,6 +254,7 @@ constexpr struct
     {"drive_show", PrintObject, "OBJECT: print its state"},
     {"drive_set", SetVariable, "OBJECT VARIABLE VALUE: set one of its variables"},
     {"drive_spawn", SpawnEntity, "KEY CLASS MODEL X Y Z YAW: create an entity"},
+    {"drive_door", UseDoor, "DOOR [X Y Z]: open or close it, as somebody who stands there or as a switch"},
     {"drive_remove", RemoveObject, "OBJECT: take it out of the scene for good"},
     {"drive_remember", RememberState, "NAME: describe the whole scene in that file of the user folder"},
     {"drive_compare", CompareState, "NAME: tell whether the scene is as it was remembered"},

@@ -5,6 +5,8 @@
 #include "Engine/Scene/Messages.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveStream.h"
 
 V_DEFINE_CLASS(InteractionOverwrite, VaelComponent, GameModule);
@@ -69,8 +71,26 @@ void InteractionOverwrite::MessageFunction(int id, intptr_t paramA, intptr_t par
   Enabled = isEnabled != 0;
 }
 
-// TODO(cutscenes): start the cutscene with the owner as "Param1" and the interaction as its only flag.
-void InteractionOverwrite::Perform(const char*) {}
+void InteractionOverwrite::Perform(const char* interaction)
+{
+  auto* cutscene = VCast<Cutscene>(ResolveObjectReference(m_Cutscene.AsChar()));
+  if (!cutscene)
+    return;
+  const VString owner = FormatObjectReference(GetOwner());
+  const std::vector<VString> flags{interaction};
+  if (CloneAndAllowMultiple)
+  {
+    cutscene->SpawnWithParams({{"Param1", owner}}, nullptr, &flags);
+    return;
+  }
+  if (cutscene->IsRunning())
+    return;
+  Enabled = Enabled && !AutoDisableOnUse;
+  cutscene->ClearAllFlags();
+  cutscene->SetFlag(interaction);
+  cutscene->SetVariable("Param1", owner.AsChar());
+  cutscene->Start(false);
+}
 
 void InteractionOverwrite::OnAttach()
 {
