@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cfloat>
+#include <set>
 
 class Avatar;
 class Cutscene;
@@ -48,7 +49,7 @@ struct PendingStimulusRecord
   bool hasVelocity = false;
   hkvVec3 velocity;  // the normal of the cover's wall: from its other side the avatar is not seen
   bool lowerWhenSneaking = false;
-  int owner = 0;  // handed on to the stimuli
+  std::set<VisBaseEntity_cl*>* observers = nullptr;  // gets the guards that would see him; not owned
 };
 
 // The player's character, a vampire. One stands in every scene that can be played, and VaelGame::m_Avatar points to it
@@ -130,7 +131,7 @@ public:
   void ApplyWorldSpeedup();  // call it when a skill that slows the world starts or stops, or the game mode changes
   bool IsShadowKillSelected() const;
   const hkvVec3& GetCoverNormal() const { return m_vStimulusVelocity; }  // of the wall that hides him, else zero
-  bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // false leaves the radius alone
+  bool GetStimulusRadius(AIStimulusType type, float& radius) const;      // false leaves the radius alone
 
   // Cover, ledges and zoom (AvatarCover.cpp)
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;

@@ -2,6 +2,8 @@
 
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
+#include "Game/GUI/Modes/ChallengeModes.h"
+#include "Game/GUI/Modes/GameOverMode.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/GUI/Modes/PdaMode.h"
@@ -33,7 +35,10 @@ GameModeManager::GameModeManager()
   m_Modes[kGameMode_MainMenu] = new MainMenuMode;
   m_Modes[kGameMode_PreTitle] = new PreTitleMode(*FindMainMenuMode());
   m_Modes[kGameMode_Pda] = new PdaMode;
-  // TODO(avatar): GameOverMode, SkillRingMode, ChallengeIntroMode and ChallengeExtroMode.
+  m_Modes[kGameMode_GameOver] = new GameOverMode;
+  m_Modes[kGameMode_ChallengeIntro] = new ChallengeIntroMode;
+  m_Modes[kGameMode_ChallengeExtro] = new ChallengeExtroMode;
+  // TODO(avatar): SkillRingMode.
 }
 
 GameModeManager::~GameModeManager()

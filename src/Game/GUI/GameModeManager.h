@@ -56,7 +56,7 @@ public:
   MainMenuMode* FindMainMenuMode() const;
   VideoMode* FindVideoMode() const;
   PdaMode* FindPdaMode() const;
-  // TODO(avatar): FindSkillRingMode, FindChallengeIntroMode and FindChallengeExtroMode, with their modes.
+  // TODO(avatar): FindSkillRingMode, with its mode.
 
 private:
   GameMode* FindModeOfType(const VType& type) const;

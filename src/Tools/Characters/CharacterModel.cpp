@@ -4,6 +4,7 @@
 #include "Tools/Characters/TextureBaker.h"
 #include "Tools/Common/Parallel.h"
 
+#include <algorithm>
 #include <numeric>
 
 #include <meshoptimizer.h>
@@ -169,4 +170,25 @@ CharacterModel MakeCharacterModel(const Person& person)
   model.mesh.boundingBox = hkvAlignedBBox({-radius, -radius, 0}, {radius, radius, 200});
   model.mesh.skeleton = MakeCharacterSkeleton(person);
   return model;
+}
+
+// Each submesh has vertices of its own, one after the other.
+VMeshData MakeProxyMesh(const VMeshData& mesh)
+{
+  const VSubmeshData& coarsest = *std::ranges::max_element(mesh.submeshes, {}, &VSubmeshData::levelOfDetail);
+  VMeshData proxy;
+  proxy.boundingBox = mesh.boundingBox;
+  proxy.skeleton = mesh.skeleton;
+  const auto indices = mesh.indices.begin() + coarsest.firstIndex;
+  proxy.indices.assign(indices, indices + coarsest.indexCount);
+  const auto [first, last] = std::ranges::minmax(proxy.indices);
+  for (uint32_t& index : proxy.indices)
+    index -= first;
+  proxy.vertices.assign(mesh.vertices.begin() + first, mesh.vertices.begin() + last + 1);
+  proxy.boneWeights.assign(mesh.boneWeights.begin() + first, mesh.boneWeights.begin() + last + 1);
+  proxy.submeshes.push_back(coarsest);
+  proxy.submeshes[0].firstIndex = 0;
+  proxy.submeshes[0].levelOfDetail = 0;
+  proxy.submeshes[0].nearDistance = proxy.submeshes[0].farDistance = 0;
+  return proxy;
 }

@@ -17,3 +17,4 @@ struct CharacterModel
 };
 
 CharacterModel MakeCharacterModel(const Person& person);
+VMeshData MakeProxyMesh(const VMeshData& mesh);  // only the coarsest level of detail, for all distances

@@ -23,6 +23,11 @@ static bool WriteCharacter(const std::string& personFile, const std::string& dat
 
   CharacterModel model = MakeCharacterModel(*person);
   bool succeeded = WriteDataFile(dataFolder + "/Assets/char/" + person->name + ".model", MakeMeshFile(model.mesh));
+  if (!person->proxyName.empty())
+  {
+    VMeshData proxy = MakeProxyMesh(model.mesh);
+    succeeded &= WriteDataFile(dataFolder + "/Assets/char/" + person->proxyName + ".model", MakeMeshFile(proxy));
+  }
   succeeded &= WriteDataFile(dataFolder + "/Granny/" + person->name + ".gr2", MakeModelFile(model.mesh.skeleton));
   for (CharacterModel::Textures& textures : model.textures)
     succeeded &=

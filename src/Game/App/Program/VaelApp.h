@@ -121,6 +121,7 @@ private:
   // Frame
   bool IsWorldRunning() const;
   void DoProcessInputStep();
+  void EndGameOfDeadAvatar();
   void RunRenderThink();
   void UpdateWorld();
   void RenderNode();

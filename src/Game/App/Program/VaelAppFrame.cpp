@@ -17,12 +17,14 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/MemoryOverlay.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Entities/VaelBaseEntity.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
+#include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -44,8 +46,8 @@ bool VaelApp::Run()
   FollowScreenSize();
   GetInputMap()->Update();
   DoProcessInputStep();
-  // TODO(avatar): a dead avatar enters the game-over mode, unless nested, quitting or in the challenge outro.
-  // In that mode it is left out of the pre-think and think passes.
+  if (!isNested && !WantsToQuit())
+    EndGameOfDeadAvatar();
   if (IsWorldRunning())
     RunRenderThink();
   OnUpdateScene();
@@ -70,6 +72,14 @@ bool VaelApp::Run()
   if (!isNested)
     PerformSceneChange();
   return !WantsToQuit();
+}
+
+// Whatever the player has opened meanwhile.
+void VaelApp::EndGameOfDeadAvatar()
+{
+  const auto* avatar = VCast<Avatar>(m_Game->m_Avatar);
+  if (avatar && !avatar->m_bAlive && !GetCurrentGameMode<ChallengeExtroMode>())
+    m_GameModes->SwitchMode(kGameMode_GameOver);
 }
 
 bool VaelApp::RunNestedFrame()

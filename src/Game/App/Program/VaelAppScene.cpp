@@ -10,6 +10,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/CommandLine.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
@@ -185,7 +186,7 @@ void VaelApp::BeginScene()
   m_IsCameraCut = true;
   VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
-  // TODO(avatar): load the target markers.
+  m_Game->GetSelectionManager().LoadTargetMarkers();
   m_Game->GetGUIIngame()->Reset();
   m_Game->GetAwarenessRadar()->Reset();
   MessageBoxDialog::CloseCurrent();
@@ -214,7 +215,7 @@ void VaelApp::UnloadScene()
     return;
   m_OnSceneUnload.TriggerCallbacks();  // TODO(avatar): the skills listen to this.
   m_SceneManager->StopCutscenes();
-  // TODO(avatar): clear the target markers.
+  m_Game->GetSelectionManager().ReleaseTargetMarkers();
   VSoundManager::GlobalManager().StopAll();
   m_Game->GetGUIIngame()->Reset();
   m_Game->GetAwarenessRadar()->Reset();

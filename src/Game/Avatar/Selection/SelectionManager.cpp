@@ -1,14 +1,25 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/App/GameConstants.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/InScenePrompt.h"
+#include "Game/Avatar/Selection/NoticePreview.h"
+#include "Game/Avatar/Selection/SelectionView.h"
+#include "Game/Avatar/Selection/TargetMarkers.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderCallbacks.h"
+#include "Game/Rendering/RenderSetup.h"
 #include "Game/World/VaelGame.h"
 
-#include <cfloat>
-
-// TODO(avatar): gather candidates, choose among them, highlight the choice and act on it.
-struct SelectionManager::Data
-{
-  float nearestLedgeDistance = FLT_MAX;
-};
+#include <algorithm>
 
 SelectionManager* GetSelectionManager()
 {
@@ -16,63 +27,294 @@ SelectionManager* GetSelectionManager()
   return game ? &game->GetSelectionManager() : nullptr;
 }
 
-SelectionManager::SelectionManager() : m_Data(std::make_unique<Data>()) {}
+// The actions that fill each slot; the prompt's flag is kept with them.
+static constexpr uint32_t kSlotActions[] = {kSkillActions, kInteractionActions, kTeleportActions,
+                                            UsableActionType::Drag};
+
+// Life
+
+SelectionManager::SelectionManager()
+    : m_Prompt(std::make_unique<InScenePrompt>()),
+      m_Markers(std::make_unique<TargetMarkers>()),
+      m_Preview(std::make_unique<NoticePreview>())
+{}
+
 SelectionManager::~SelectionManager() = default;
 
-void SelectionManager::Init() {}
-void SelectionManager::DeInit() {}
-void SelectionManager::OnHandleCallback(IVisCallbackDataObject_cl*) {}
-
-void SelectionManager::RegisterEntity(VisTypedEngineObject_cl*) {}
-void SelectionManager::UnregisterEntity(const VisTypedEngineObject_cl*) {}
-void SelectionManager::RemoveEntityFromLists(const Enemy*) {}
-void SelectionManager::Reset() {}
-
-void SelectionManager::UpdateCandidates() {}
-void SelectionManager::Update() {}
-
-float SelectionManager::GetNearestLedgeDistance() const
+void SelectionManager::Init()
 {
-  return m_Data->nearestLedgeDistance;
+  RegisterSelectionProfiling();
+  RegisterSelectionConsole();
+  m_Preview->Init();
+  PrepareForLightingCallback.RegisterCallback(this);
+  Vision::Callbacks.OnWorldDeInit.RegisterCallback(this);
 }
 
-bool SelectionManager::PerformAction(uint32_t)
+void SelectionManager::DeInit()
 {
+  PrepareForLightingCallback.DeregisterCallback(this);
+  Vision::Callbacks.OnWorldDeInit.DeregisterCallback(this);
+  m_Preview->DeInit();
+}
+
+void SelectionManager::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender == &Vision::Callbacks.OnWorldDeInit)
+    ClearHighlight();
+  else
+    RequestOcclusionQueries();
+}
+
+void SelectionManager::Reset()
+{
+  m_Markers->ForgetTarget();
+  std::ranges::fill(m_Slots, SelectionCandidate());
+  m_Filling.clear();
+  m_Evaluated.clear();
+  ClearHighlight();
+  SetTargetMarkersAlpha(0.0f);
+}
+
+// Registered objects
+
+void SelectionManager::RegisterEntity(VisTypedEngineObject_cl* object)
+{
+  const auto isObject = [object](const VWeakPtr<VisTypedEngineObject_cl>& each) { return each.Get() == object; };
+  if (std::ranges::none_of(m_Registered, isObject))
+    m_Registered.push_back(object);
+}
+
+void SelectionManager::UnregisterEntity(const VisTypedEngineObject_cl* object)
+{
+  const auto isCandidate = [object](const SelectionCandidate& candidate) { return candidate.object.Get() == object; };
+  std::erase_if(m_Registered, [object](const auto& each) { return each.Get() == object; });
+  std::erase_if(m_Filling, isCandidate);
+  std::erase_if(m_Evaluated, isCandidate);
+  std::ranges::replace_if(m_Slots, isCandidate, SelectionCandidate());
+  if (m_Highlighted.object && m_Highlighted.object.Get() == object)
+    ClearHighlight();
+}
+
+void SelectionManager::RemoveEntityFromLists(const Enemy* enemy)
+{
+  m_Preview->ForgetObserver(enemy);
+}
+
+// Frame
+
+void SelectionManager::Update()
+{
+  m_Avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  if (!m_Avatar)
+    return;
+  {
+    const VProfilingScope profiling(g_SelectionProfiling.all);
+    GetLastFrameResults();
+    m_Markers->UpdateLure(m_Preview->WouldEnemyReactToLure());
+    std::swap(m_Filling, m_Evaluated);
+    m_Preview->WithdrawStimuli();
+    UpdateHighlight();
+    m_Preview->ClearObservers();
+  }
+  DrawDebug();
+}
+
+// Visibility
+
+static InferredRenderingSystem* GetMainNode()
+{
+  return GetVaelApp() ? GetVaelApp()->GetRenderSetup().GetMainRendererNode() : nullptr;
+}
+
+// The best candidates come first, so the queries go to them. Ledges need none.
+void SelectionManager::RequestOcclusionQueries() const
+{
+  const InferredRenderingSystem* node = GetMainNode();
+  if (!node || VisRenderer_cl::GetCurrentNode() != node)
+    return;
+  const int frame = VisRenderContext_cl::GetGlobalTickCount();
+  int queriesLeft = GetGameGlobals()->GetConstants().selectionmanager.maxOcclusionQueries;
+  for (const SelectionCandidate& candidate : m_Evaluated)
+  {
+    auto* entity = VCast<VisBaseEntity_cl>(candidate.object.Get());
+    if (!entity || queriesLeft-- <= 0)
+      continue;
+    if (auto* enemy = VCast<Enemy>(entity))
+    {
+      if (enemy->m_LastOcclusionFrame + 1 != frame)
+        enemy->m_VisibleFrameCount = 0;
+      enemy->m_LastOcclusionFrame = frame;
+    }
+    node->GetViewContext()->GetVisibilityCollector()->RequestOcclusionQuery(entity);
+  }
+}
+
+// Without a renderer everything counts as visible.
+static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
+{
+  const InferredRenderingSystem* node = GetMainNode();
+  if (!node)
+    return true;
+  const VisRenderContext_cl& view = *node->GetViewContext();
+  return view.GetCamera()->GetLastTeleportedFrame() < view.GetLastRenderedFrame() &&
+         view.GetVisibilityCollector()->PassedOcclusionQuery(&entity);
+}
+
+static bool IsBlockedFromCamera(const hkvVec3& point)
+{
+  const hkvVec3& eye = VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
+  return vPhysXModule::Get()
+      ->GetNxScene()
+      ->raycastClosestShape(eye, point, {.mask = kCollisionMask_Selection})
+      .has_value();
+}
+
+// Choice
+
+void SelectionManager::GetLastFrameResults()
+{
+  const VProfilingScope profiling(g_SelectionProfiling.lastFrameResults);
+  std::ranges::fill(m_Slots, SelectionCandidate());
+  m_TestedCount = 0;
+  for (const SelectionCandidate& candidate : m_Evaluated)
+  {
+    if (const auto* ledge = VCast<VaelLedge>(candidate.object.Get()))
+      ChooseLedge(candidate, *ledge);
+    else if (auto* entity = VCast<VisBaseEntity_cl>(candidate.object.Get()))
+      ChooseEntity(candidate, *entity);
+  }
+  for (size_t i = 0; i < kSlotCount; ++i)
+    m_Slots[i].actions &= kSlotActions[i] | UsableActionType::Overwrite;
+  ResolveKeyConflict();
+  OfferTeleportTarget();
+}
+
+bool SelectionManager::FitsEmptySlot(const SelectionCandidate& candidate) const
+{
+  for (size_t i = 0; i < kSlotCount; ++i)
+    if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i])
+      return true;
   return false;
 }
 
-void SelectionManager::ClearHighlight(VisTypedEngineObject_cl*) {}
+// An enemy must have been visible for some frames, or the choice would flicker.
+void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity)
+{
+  constexpr int kFramesToShowEnemy = 5;
+  const bool fits = FitsEmptySlot(candidate);
+  auto* enemy = VCast<Enemy>(&entity);
+  if (!fits && !enemy)
+    return;
+  const bool isVisible = WasVisibleLastFrame(entity);
+  if (enemy && !isVisible)
+    enemy->m_VisibleFrameCount = 0;
+  if (!fits)
+    return;
+  ++m_TestedCount;
+  if (!isVisible || (enemy && ++enemy->m_VisibleFrameCount < kFramesToShowEnemy))
+    return;
+  for (size_t i = 0; i < kSlotCount; ++i)
+    if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i])
+      m_Slots[i] = candidate;
+}
 
-void SelectionManager::LoadTargetMarkers() {}
-void SelectionManager::ReleaseTargetMarkers() {}
-void SelectionManager::SetTargetMarkersAlpha(float) {}
-void SelectionManager::SetMarkersEnabled(bool) {}
+void SelectionManager::ChooseLedge(const SelectionCandidate& candidate, const VaelLedge& ledge)
+{
+  SelectionCandidate& slot = m_Slots[kSlot_Teleport];
+  VaelLedge::ClimbPositions places;
+  if (slot.actions != 0 || !FindPlaceOnLedge(ledge, places) || IsBlockedFromCamera(places.teleport))
+    return;
+  slot = candidate;
+  slot.position = places.teleport;
+  m_LedgeNormal = places.normal;
+  m_BehindLedge = places.jumpOver;
+}
+
+// One key for two things does the one that is nearer to the middle of the picture.
+void SelectionManager::ResolveKeyConflict()
+{
+  SelectionCandidate& interaction = m_Slots[kSlot_Interaction];
+  SelectionCandidate& drag = m_Slots[kSlot_Drag];
+  const VaelInputMap* input = GetInputMap();
+  if (interaction.actions == 0 || drag.actions == 0 || !input ||
+      input->GetFirstControl("cmd_drag_corpse") != input->GetFirstControl("cmd_kill"))
+    return;
+  if (interaction.score <= drag.score)
+    drag = {};
+  else
+    interaction = {};
+}
+
+void SelectionManager::OfferTeleportTarget()
+{
+  const CoverCandidate& target = m_Markers->GetTarget();
+  SelectionCandidate place;
+  if (!target.isValid || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") ||
+      !ProjectToScreen(target.target, place.screenX, place.screenY, place.depth) ||
+      !IsOnScreen(place.screenX, place.screenY, 0.0f))
+    return;
+  ComputeScore(place);
+
+  const hkvVec3 switchPosition = target.target + hkvVec3(0.0f, 0.0f, m_Avatar->CoverGuiOffset_Z);
+  const struct
+  {
+    uint32_t flag;
+    Slot slot;
+    uint32_t action;
+    const hkvVec3& position;
+  } kOffers[] = {{kTarget_Cover, kSlot_Teleport, UsableActionType::CoverTeleport, target.target},
+                 {kTarget_Ground, kSlot_Teleport, UsableActionType::GroundTeleport, target.target},
+                 {kTarget_Lure, kSlot_Skill, UsableActionType::Lure, target.target},
+                 {kTarget_CoverSwitch, kSlot_Interaction, UsableActionType::CoverSwitch, switchPosition}};
+  for (const auto& [flag, slotIndex, action, position] : kOffers)
+  {
+    SelectionCandidate& slot = m_Slots[slotIndex];
+    if (!(m_Markers->GetFlags() & flag) || place.score >= slot.score)
+      continue;
+    slot.actions = action;
+    slot.object = {};
+    slot.position = position;
+  }
+}
+
+// Markers
+
+void SelectionManager::LoadTargetMarkers()
+{
+  m_Markers->Load();
+}
+
+void SelectionManager::ReleaseTargetMarkers()
+{
+  m_Markers->Release();
+}
+
+void SelectionManager::SetTargetMarkersAlpha(float alpha)
+{
+  m_Markers->SetAlpha(alpha);
+}
+
+void SelectionManager::SetMarkersEnabled(bool enabled)
+{
+  m_Markers->m_IsEnabled = enabled;
+}
 
 const CoverCandidate* SelectionManager::GetTeleportTarget() const
 {
-  return nullptr;
+  return m_Markers->GetTarget().isValid ? &m_Markers->GetTarget() : nullptr;
 }
 
 bool SelectionManager::GetCoverSide() const
 {
-  return false;
+  return m_Markers->GetCoverSide();
 }
 
 bool SelectionManager::WouldEnemyReactToLure() const
 {
-  return false;
+  return m_Markers->WouldEnemyReactToLure();
 }
 
-void SelectionManager::BlinkLureMarker() {}
-
-bool RequestInstantKill(Enemy*, bool, bool)
+void SelectionManager::BlinkLureMarker()
 {
-  return false;
-}
-
-void PlayNoBloodFeedback() {}
-
-bool PlayCooldownDenyFeedback()
-{
-  return false;
+  m_Markers->BlinkLure();
 }

@@ -1,18 +1,23 @@
 #include "Game/Avatar/Selection/UsableActions.h"
 
 #include <array>
+#include <bit>
+
+static constexpr std::array kActionNames{
+    "Kill",          "KillTeleport",  "Drain",         "DrainTeleport", "Confuse",        "Drag",
+    "LedgeTeleport", "Door",          "Trigger",       "Overwrite",     "CoverSwitch",    "ShadowPull",
+    "ShadowBolt",    "DestroyCorpse", "CoverTeleport", "Lure",          "GroundTeleport", "AOE"};
+
+const char* GetUsableActionName(uint32_t action)
+{
+  return kActionNames[static_cast<size_t>(std::countr_zero(action))];
+}
 
 VString FormatUsableActionTypes(uint32_t actions)
 {
-  static constexpr std::array kNames{"Kill",        "KillTeleport",   "Drain",      "DrainTeleport", "Confuse",
-                                     "Drag",        "LedgeTeleport",  "Door",       "Trigger",       "Overwrite",
-                                     "CoverSwitch", "ShadowPull",     "ShadowBolt", "DestroyCorpse", "CoverTeleport",
-                                     "Lure",        "GroundTeleport", "AOE"};
   VString text;
-  for (size_t bit = 0; bit < kNames.size(); ++bit)
-  {
+  for (size_t bit = 0; bit < kActionNames.size(); ++bit)
     if (actions & (1u << bit))
-      text = text + kNames[bit] + " ";
-  }
+      text = text + kActionNames[bit] + " ";
   return actions == 0 ? VString("None") : text;
 }

@@ -1,33 +1,32 @@
 #pragma once
 
-#include "Engine/Base/VString.h"
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Scene/TypedEngineObject.h"
 
+#include <cfloat>
 #include <cstdint>
 
 // The interactions that an object offers to the player, as bits.
 struct UsableActionType
 {
-  enum Flag : uint32_t
-  {
-    Kill = 0x1,
-    KillTeleport = 0x2,  // offered only through a skill's action types
-    Drain = 0x4,
-    DrainTeleport = 0x8,  // never offered
-    Confuse = 0x10,
-    Drag = 0x20,
-    LedgeTeleport = 0x40,
-    Door = 0x80,
-    Trigger = 0x100,
-    Overwrite = 0x200,  // the object's InteractionOverwrite supplies the prompt
-    CoverSwitch = 0x400,
-    ShadowPull = 0x800,
-    ShadowBolt = 0x1000,
-    DestroyCorpse = 0x2000,
-    CoverTeleport = 0x4000,
-    Lure = 0x8000,
-    GroundTeleport = 0x10000,
-    AOE = 0x20000
-  };
+  static constexpr uint32_t Kill = 0x1;
+  static constexpr uint32_t KillTeleport = 0x2;  // offered only through a skill's action types
+  static constexpr uint32_t Drain = 0x4;
+  static constexpr uint32_t DrainTeleport = 0x8;  // never offered
+  static constexpr uint32_t Confuse = 0x10;
+  static constexpr uint32_t Drag = 0x20;
+  static constexpr uint32_t LedgeTeleport = 0x40;
+  static constexpr uint32_t Door = 0x80;
+  static constexpr uint32_t Trigger = 0x100;
+  static constexpr uint32_t Overwrite = 0x200;  // the object's InteractionOverwrite supplies the prompt
+  static constexpr uint32_t CoverSwitch = 0x400;
+  static constexpr uint32_t ShadowPull = 0x800;
+  static constexpr uint32_t ShadowBolt = 0x1000;
+  static constexpr uint32_t DestroyCorpse = 0x2000;
+  static constexpr uint32_t CoverTeleport = 0x4000;
+  static constexpr uint32_t Lure = 0x8000;
+  static constexpr uint32_t GroundTeleport = 0x10000;
+  static constexpr uint32_t AOE = 0x20000;
 };
 
 // The groups that one control stands for, and that fill one of the four chosen slots
@@ -35,5 +34,21 @@ inline constexpr uint32_t kSkillActions = 0xB812;
 inline constexpr uint32_t kInteractionActions = 0x585;  // Kill, Drain, Door, Trigger, CoverSwitch
 inline constexpr uint32_t kKillPressActions = 0x580;    // Door, Trigger, CoverSwitch
 inline constexpr uint32_t kTeleportActions = 0x14040;   // LedgeTeleport, CoverTeleport, GroundTeleport
+inline constexpr uint32_t kEnemySkillActions = 0x3812;  // the skill actions without the lure
 
+const char* GetUsableActionName(uint32_t action);   // a single one
 VString FormatUsableActionTypes(uint32_t actions);  // "Kill Drain "; "None" for 0
+
+// Something that the player could use now.
+struct SelectionCandidate
+{
+  uint32_t actions = 0;                      // of UsableActionType; 0 for nothing
+  VWeakPtr<VisTypedEngineObject_cl> object;  // null for a place
+  hkvVec3 position;
+  float screenX = 0.0f;  // pixels
+  float screenY = 0.0f;
+  float depth = 0.0f;
+  float score = FLT_MAX;  // lower is better
+
+  bool operator<(const SelectionCandidate& other) const { return score < other.score; }
+};

@@ -7,6 +7,8 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
@@ -71,7 +73,7 @@ void ShowGuiCommand(const ConsoleArgs& args)
     return ConsolePrint("usage: ShowGui true/false");
   if (GUIIngame* hud = RequireGUIIngame())
     hud->SetVisible(args.GetBool(1));
-  // TODO(avatar): switch the selection's markers, too.
+  GetSelectionManager()->SetMarkersEnabled(args.GetBool(1));
 }
 
 void ReloadBloodPointsCommand(const ConsoleArgs&)
@@ -181,13 +183,6 @@ void GUIIngame::HideDamageFeedback()
     m_DamageMask->SetVisible(false);
 }
 
-void GUIIngame::StopDyingSound()
-{
-  if (VSoundInstance* sound = GetSoundInstance(m_DyingSound))
-    sound->Stop();
-  m_DyingSound = nullptr;
-}
-
 // Frame
 
 // The event text runs down without an avatar, too: a scene that is only flown through also shows such texts.
@@ -195,48 +190,16 @@ void GUIIngame::Update()
 {
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
   UpdateEventText(seconds);
-  if (!VaelGame::Get()->m_Avatar || !m_IsVisible)
+  if (!VCast<Avatar>(VaelGame::Get()->m_Avatar) || !m_IsVisible)
     return;
-  // TODO(avatar): mission markers, UpdateBloodPoints, shadow-leap gauge and hint, damage-over-time gauge.
+  UpdateMissionMarkers();
+  UpdateBloodPoints(false);
+  UpdateShadowLeapGauge();
+  UpdateShadowLeapHelp();
+  UpdateDamageOverTimeGauge();
   UpdateNotices(seconds);
-  // TODO(avatar): the highlight of the skill icon, the challenge panel.
+  UpdateChallengePanel();
   UpdateHitIndicators(seconds);
-  // TODO(avatar): damage mask with the dying sound, cooldown of the current skill.
-}
-
-void GUIIngame::UpdateHitIndicators(float seconds)
-{
-  constexpr float kAlphaPerSecond = 255.0f * 2.0f;
-  for (HitIndicator& indicator : m_HitIndicators)
-  {
-    indicator.remainingSeconds -= seconds;
-    indicator.mask->GetMask().SetColor({255, 255, 255, static_cast<int>(indicator.remainingSeconds * kAlphaPerSecond)});
-  }
-  std::erase_if(m_HitIndicators, [](const HitIndicator& indicator) { return indicator.remainingSeconds <= 0.0f; });
-}
-
-// Blood points
-
-void GUIIngame::ReloadBloodPoints()
-{
-  m_LastBloodPoints = -1;
-  CloseAndForget(m_BloodPointsDialog);
-  // TODO(avatar): UpdateBloodPoints with force.
-}
-
-// Mission markers
-
-void GUIIngame::SetMissionMarker(const VString& name, const hkvVec3& position)
-{
-  m_MissionMarkers[name].position = position;
-}
-
-void GUIIngame::RemoveMissionMarker(const VString& name)
-{
-  m_MissionMarkers.erase(name);
-}
-
-void GUIIngame::ClearMissionMarkers()
-{
-  m_MissionMarkers.clear();
+  UpdateDamageMask(seconds);
+  UpdateSkillIcon();
 }

@@ -53,10 +53,15 @@ public:
   void FadeOutProgressBar();
   void SetXpProgress(float value);
 
-  // Blood points
+  // Blood points and the selected skill
+  void UpdateBloodPoints(bool force);  // shows the row when it has changed; force also shows a hidden one
   void ReloadBloodPoints();
-  // TODO(avatar): UpdateBloodPoints, FadeRefreshSkillIcon, FlickerSkillIcon, FlashBloodPointSlots, ShowHitDirection,
-  // and the skill selector.
+  void FadeRefreshSkillIcon();
+  void FlickerSkillIcon();
+  void FlashBloodPointSlots();  // when an action needs more than the avatar has
+  // TODO(avatar): the skill selector.
+
+  void ShowHitDirection(const hkvVec3& attacker);
 
   // Mission markers, by goal name. The game object writes the positions.
   struct MissionMarker
@@ -87,8 +92,25 @@ private:
   void CloseProgressBar();
   void UpdateEventText(float seconds);
   void UpdateNotices(float seconds);
+
+  // GUIIngameGauges.cpp
+  void UpdateBloodPointSlot(int slot, int points, int capacity);
+  bool IsBloodHidden() const;
+  void UpdateSkillIcon();
+  void UpdateShadowLeapGauge();
+  void UpdateShadowLeapHelp();
+  void UpdateDamageOverTimeGauge();
+
+  // GUIIngameDamage.cpp
   void UpdateHitIndicators(float seconds);
+  void UpdateDamageMask(float seconds);
+  void CreateDamageMask();
+  void UpdateDyingSound(float intensity);  // 0 for silence
   void StopDyingSound();
+
+  // GUIIngameMarkers.cpp
+  void UpdateMissionMarkers();
+  void UpdateChallengePanel();
 
   bool m_IsVisible = false;
   float m_HudOffset = 0.0f;
@@ -102,6 +124,7 @@ private:
   VSmartPtr<VDialog> m_ShadowLeapHelpDialog;
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
+  float m_SecondsToCount = 0.0f;  // until it counts the enemies again
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;
@@ -129,6 +152,9 @@ private:
 };
 
 GUIIngame* GetGUIIngame();  // the game object's; null without one
+
+// Covers the part of an area that corresponds to the time left, from below. Without a time left it hides the overlay.
+void ShowCooldown(VDlgControlBase& overlay, const VDlgControlBase& area, float secondsLeft, float totalSeconds);
 
 void OpenPdaMode(const VString& pageName);
 

@@ -1,5 +1,3 @@
-#include "Engine/Base/Error.h"
-#include "Engine/Gui/Tween.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
@@ -30,15 +28,11 @@ private:
   void SetUpSaveEntry();
   void UseChallengeLayout();
   void OnItem(const VString& name, bool isChosen);
-  void MoveAcceptHint();
 
   static void OpenLoadSaveMenu(bool isSaving);
   static void RequestReplay();
-  static void RequestExitToMainMenu();
-  static void Quit();
 
   MenuNavigator m_Entries;
-  VSmartPtr<VDlgControlBase> m_FocusedItem;  // the entry that the accept hint stands beside
 };
 
 V_DEFINE_CLASS(InGameMenuDialog, VDialog, GameModule);
@@ -61,7 +55,7 @@ bool InGameMenuDialog::Build(TiXmlElement* element, const char* path, bool write
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
   if (const VString focusName = GetMenuArgument(); !focusName.IsEmpty())
     m_Entries.SelectByName(focusName);
-  MoveAcceptHint();
+  MoveAcceptHint(m_Entries);
   return true;
 }
 
@@ -108,23 +102,11 @@ void InGameMenuDialog::OnMenuTick(float /*seconds*/)
   }
 }
 
-void InGameMenuDialog::MoveAcceptHint()
-{
-  VDlgControlBase* hint = Items().FindItem("accept_button");
-  if (!hint || m_FocusedItem == m_Entries.GetCurrentItem())
-    return;
-  m_FocusedItem = m_Entries.GetCurrentItem();
-  hint->SetVisible(m_FocusedItem != nullptr);
-  if (m_FocusedItem)
-    hint->Animate<PositionTween>(TweenMode::Queue, hkvVec2(hint->GetPosition().x, m_FocusedItem->GetPosition().y),
-                                 0.1f);
-}
-
 // Entries
 
 void InGameMenuDialog::OnItem(const VString& name, bool isChosen)
 {
-  MoveAcceptHint();
+  MoveAcceptHint(m_Entries);
   if (!isChosen)
     return;
   const auto ask = [this](const char* question, void (*onYes)()) {
@@ -140,8 +122,8 @@ void InGameMenuDialog::OnItem(const VString& name, bool isChosen)
       {"load", [] { OpenLoadSaveMenu(false); }},
       {"options", [] { OpenSubMenu(kDialog_Options); }},
       {"replay", [&] { ask("ui_menu_replay_q", RequestReplay); }},
-      {"exittomainmenu", [&] { ask("ui_menu_backtomainmenu_q", RequestExitToMainMenu); }},
-      {"quit", Quit},
+      {"exittomainmenu", [&] { ask("ui_menu_backtomainmenu_q", ExitToMainMenu); }},
+      {"quit", QuitGame},
       {"cheats", openCheatMenu},
   };
   for (const auto& [entry, action] : actions)
@@ -166,15 +148,4 @@ void InGameMenuDialog::RequestReplay()
 {
   if (const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName))
     GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
-}
-
-void InGameMenuDialog::RequestExitToMainMenu()
-{
-  GetVaelApp()->RequestScene(VaelApp::kNoScene, kGameMode_MainMenu);
-}
-
-void InGameMenuDialog::Quit()
-{
-  VisError_cl::SystemMessage("Shutdown requested: In-Game Menu quit");
-  GetVaelApp()->Quit();
 }

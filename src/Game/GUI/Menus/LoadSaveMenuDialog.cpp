@@ -6,7 +6,9 @@
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Menus/LoadSavePage.h"
+#include "Game/GUI/Modes/GameOverMode.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -81,7 +83,8 @@ void LoadSaveMenuDialog::OnMenuTick(float seconds)
 
 bool LoadSaveMenuDialog::IsDeleteRequested()
 {
-  // TODO(avatar): never in the game-over mode.
+  if (GetCurrentGameMode<GameOverMode>())
+    return false;
   const bool isClicked = TakeButtonClick(Items(), "delete_button");
   return m_Page && m_Page->GetSelectedSlot() >= 0 && (isClicked || IsTriggered(kTrigger_Delete));
 }

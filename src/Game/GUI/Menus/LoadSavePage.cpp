@@ -12,6 +12,7 @@
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/LoadSaveMenuDialog.h"
 #include "Game/GUI/Menus/SaveDescription.h"
+#include "Game/GUI/Modes/GameOverMode.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/World/VaelGame.h"
 
@@ -178,8 +179,7 @@ void LoadSavePage::MirrorHighlightImages()
 
 void LoadSavePage::UpdateDeleteHelp(VDialog& menu) const
 {
-  // TODO(avatar): nothing can be deleted in the game-over mode.
-  const bool canDelete = GetSelectedSlot() >= 0;
+  const bool canDelete = GetSelectedSlot() >= 0 && !GetCurrentGameMode<GameOverMode>();
   SetItemVisible(menu, "help_delete", canDelete && !IsMouseActive(menu));
   SetItemVisible(menu, "delete_button", canDelete && IsMouseActive(menu));
 }

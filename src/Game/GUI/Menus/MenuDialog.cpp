@@ -8,6 +8,7 @@
 #include "Engine/Render/Textures/Texture.h"
 #include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
@@ -17,6 +18,7 @@
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
+#include "Game/GUI/Modes/GameOverMode.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 
@@ -51,6 +53,30 @@ VDialog* MenuDialog::ShowChildDialog(const char* fileName, const VType& type)
 }
 
 // Entries
+
+void MenuDialog::MoveAcceptHint(const MenuNavigator& navigator)
+{
+  constexpr float kMoveTime = 0.1f;  // seconds
+  VDlgControlBase* hint = Items().FindItem("accept_button");
+  if (!hint || m_HintedItem == navigator.GetCurrentItem())
+    return;
+  m_HintedItem = navigator.GetCurrentItem();
+  hint->SetVisible(m_HintedItem != nullptr);
+  if (m_HintedItem)
+    hint->Animate<PositionTween>(TweenMode::Queue, hkvVec2(hint->GetPosition().x, m_HintedItem->GetPosition().y),
+                                 kMoveTime);
+}
+
+void MenuDialog::ExitToMainMenu()
+{
+  GetVaelApp()->RequestScene(VaelApp::kNoScene, kGameMode_MainMenu);
+}
+
+void MenuDialog::QuitGame()
+{
+  VisError_cl::SystemMessage("Shutdown requested: In-Game Menu quit");
+  GetVaelApp()->Quit();
+}
 
 void MenuDialog::SetEntryEnabled(std::string_view name, bool isEnabled)
 {
@@ -145,7 +171,8 @@ void ReturnToFirstMenuPage(const char* argument)
     pause->ReplaceDialog(kDialog_InGameMenu, argument);
   else if (MainMenuMode* mainMenu = GetCurrentMainMenuMode())
     mainMenu->ShowMainPage(argument);
-  // TODO(avatar): the game-over mode returns from the load page to "GUI\\Dialogs\\Dead.xml".
+  else if (auto* gameOver = GetCurrentGameMode<GameOverMode>())
+    gameOver->ReplaceDialog(GameOverMode::kDialog_Dead);
 }
 
 void ReturnToOptionsDialog(const char* argument)

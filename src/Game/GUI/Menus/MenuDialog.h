@@ -42,6 +42,11 @@ protected:
   // For lists of entries
   void SetUpEntryNavigator(MenuNavigator& navigator);           // with the marker "selection" and sliding texts
   void SetEntryEnabled(std::string_view name, bool isEnabled);  // with its text colour; the entry may be absent
+  void MoveAcceptHint(const MenuNavigator& navigator);          // "accept_button", to the focused entry
+
+  // What such entries do
+  static void ExitToMainMenu();
+  static void QuitGame();
 
   // For menus with the page arrows "prev" and "next"
   void StartArrowPulse();
@@ -51,7 +56,8 @@ private:
   VDialog* ShowChildDialog(const char* fileName, const VType& type);
   int ReadPageDirection();
 
-  float m_FlipTimer = 0.0f;  // seconds
+  float m_FlipTimer = 0.0f;                 // seconds
+  VSmartPtr<VDlgControlBase> m_HintedItem;  // the entry that the accept hint stands beside
 };
 
 bool IsLevelUnlocked(const CampaignLevel& level);  // by progress, as downloaded content, or for developers

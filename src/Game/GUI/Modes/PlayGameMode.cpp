@@ -10,6 +10,7 @@
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Entities/Cover/CoverFinder.h"
@@ -54,7 +55,7 @@ void PlayGameMode::Update()
 void PlayGameMode::ParallelRenderThink()
 {
   VaelGame::Get()->GetCoverFinder().Update();
-  // TODO(avatar): SelectionManager::UpdateCandidates.
+  VaelGame::Get()->GetSelectionManager().UpdateCandidates();
 }
 
 static void CountStereoPlay()

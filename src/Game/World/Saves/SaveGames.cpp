@@ -7,6 +7,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/GameModeManager.h"
@@ -272,7 +273,8 @@ bool SaveGames::PerformPendingLoad()
   FreezeTextures();  // the end of the scene's load has let them go
   world.Restore();
   m_Game.SetPlayTime(load->header.info.playTime);
-  // TODO(avatar): restore skills and selection.
+  // TODO(avatar): update the values of the skills.
+  m_Game.GetSelectionManager().Reset();
   m_Game.RebuildMissionMarkers();
   m_IsLoading = false;
   SettleTextures();

@@ -144,6 +144,8 @@ std::string ParseLine(const std::string& line, Person& person)
     return "";
   if (word == "name")
     return words >> person.name && person.name.starts_with("char_") ? "" : "the name must begin with 'char_'";
+  if (word == "proxy")
+    return words >> person.proxyName ? "" : "the proxy needs a name";
 
   const auto kind = std::ranges::find(GetLineKinds(), word, &LineKind::keyword);
   if (kind == GetLineKinds().end())

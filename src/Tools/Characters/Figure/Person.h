@@ -28,6 +28,7 @@ struct Feature
 struct Person
 {
   std::string name;
+  std::string proxyName;           // of a second, coarse model, for particles to rise from; "" for none
   float headTextureSize = 512.0f;  // texels, at the finest level of detail
   float bodyTextureSize = 512.0f;
   float capsuleWidth = 40.0f;

@@ -1,0 +1,98 @@
+#include "Game/Avatar/Selection/InScenePrompt.h"
+
+#include "Engine/Gui/Context.h"
+#include "Engine/Gui/Controls/Controls.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/GuiContexts.h"
+
+#include <array>
+
+InScenePrompt::InScenePrompt() = default;
+InScenePrompt::~InScenePrompt() = default;
+
+void InScenePrompt::Close()
+{
+  m_Context = nullptr;
+}
+
+void InScenePrompt::Show(const PromptTexts& texts)
+{
+  VDialog* dialog = Open(texts.isMultiRow);
+  if (!dialog)
+    return Close();
+  if (texts.isMultiRow)
+    return FillRows(*dialog, texts);
+  dialog->Items().Require("text").SetTextId(texts.main.text.View());
+  dialog->Items().Require("button").SetTextId(texts.main.action.View());
+}
+
+// The dialog has a context of its own, which is anchored to the scene.
+VDialog* InScenePrompt::Open(bool isMultiRow)
+{
+  if (m_Context && m_IsMultiRow == isMultiRow)
+    return m_Context->GetFirstOpenDialog();
+  m_IsMultiRow = isMultiRow;
+  m_Context = isMultiRow ? CreateMenuGUIContext() : CreateHudGUIContext();
+  VDialog* dialog =
+      m_Context->ShowDialog(isMultiRow ? "GUI\\Dialogs\\InSceneGui.xml" : "GUI\\Dialogs\\InSceneGuiInteraction.xml");
+  if (!dialog || isMultiRow)
+    return dialog;
+  const hkvVec2 size = dialog->GetSize();
+  m_Context->SetClientSize(size.x, size.y);
+  m_Context->SetGUISpace(size.x, size.y, 0.0f, 0.0f);
+  return dialog;
+}
+
+// From the last row upwards, so that the rows end where the pin is.
+void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
+{
+  constexpr int kRowCount = 3;
+  std::array<const PromptRow*, kRowCount> rows{};
+  int first = kRowCount;
+  for (const PromptRow* row : {&texts.skill, &texts.second, &texts.main})
+    if (!row->text.IsEmpty())
+      rows[static_cast<size_t>(--first)] = row;
+
+  static const PromptRow kEmptyRow;
+  for (int i = 0; i < kRowCount; ++i)
+  {
+    const PromptRow& row = rows[static_cast<size_t>(i)] ? *rows[static_cast<size_t>(i)] : kEmptyRow;
+    const auto item = [&](const char* prefix) -> VDlgControlBase& {
+      return dialog.Items().Require(VFormat("%s%d", prefix, i + 1).View());
+    };
+    item("b").SetVisible(!row.text.IsEmpty());
+    item("u").SetTextId(row.action.View());
+    item("t").SetTextId(row.text.View());
+
+    static constexpr std::pair<const char*, const char*> kIcons[] = {{"l", "e"}, {"m", "f"}};
+    size_t icon = 0;
+    for (const auto& [notice, texture] : {std::pair(kPromptNotice_Heard, "\\Textures\\GUI\\eldar_ear.zct"),
+                                          std::pair(kPromptNotice_Seen, "\\Textures\\GUI\\eldar_eye.zct")})
+    {
+      if (!(row.notice & notice))
+        continue;
+      if (VImageStates* image = item(kIcons[icon].second).GetImageStates())
+        SetImageStatesTextureFile(*image, texture);
+      ++icon;
+    }
+    for (size_t j = 0; j < std::size(kIcons); ++j)
+    {
+      item(kIcons[j].first).SetVisible(j < icon);
+      item(kIcons[j].second).SetVisible(j < icon);
+    }
+  }
+}
+
+// The dialogs point at the thing with a pin at their left edge.
+void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha)
+{
+  constexpr hkvVec2 kPin(10.0f, 30.0f);
+  constexpr hkvVec2 kMultiRowPin(10.0f, 138.0f);
+  VDialog* dialog = m_Context ? m_Context->GetFirstOpenDialog() : nullptr;
+  if (!dialog)
+    return;
+  const hkvVec2 pin = m_IsMultiRow ? kMultiRowPin : kPin;
+  const hkvVec2 scale = m_Context->GetScale();
+  m_Context->SetScreenAnchor({screenX - pin.x * scale.x, screenY - pin.y * scale.y, depth});
+  dialog->SetOpacity(alpha);
+}

@@ -1,0 +1,185 @@
+#include "Engine/Base/Profiling.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/App/DebugOutput.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/TargetMarkers.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Entities/Components/InteractionOverwrite.h"
+#include "Game/Entities/VaelDoor.h"
+#include "Game/Entities/VaelTrigger.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/VaelGame.h"
+
+// Refusals
+
+static VSoundObjectPtr g_NoBloodSound;
+static VSoundObjectPtr g_CooldownDenySound;
+
+void PlayNoBloodFeedback()
+{
+  if (VSoundInstance* sound = GetSoundInstance(g_NoBloodSound))
+    sound->Stop();
+  g_NoBloodSound = PlaySoundEvent("vael/sfx/character/noblood");
+  if (GUIIngame* hud = GetGUIIngame())
+    hud->FlashBloodPointSlots();
+}
+
+bool PlayCooldownDenyFeedback()
+{
+  if (GetSoundInstance(g_CooldownDenySound))
+    return false;
+  g_CooldownDenySound = PlaySoundEvent("vael/sfx/character/cooldown_deny");
+  return true;
+}
+
+static bool IsCoolingDown(const Skill* skill)
+{
+  return skill && skill->m_fCooldownLeft > 0.0f && !skill->CanOverrideCooldown();
+}
+
+// The request
+
+bool SelectionManager::PerformAction(uint32_t requested)
+{
+  static const int element = GetProfilingElementId(kNoProfilingElement, "\tPerformAction");
+  const VProfilingScope profiling(element);
+  m_Avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  if (!m_Avatar || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
+    return false;
+  if (requested & kInteractionActions)
+    return ExecuteOnSlot(kSlot_Interaction, requested);
+  if (requested & kTeleportActions)
+  {
+    if (IsCoolingDown(m_Avatar->GetSkillManager().GetSkill("shadow_leap")))
+      PlayCooldownDenyFeedback();
+    return ExecuteOnSlot(kSlot_Teleport, requested);
+  }
+  if (requested & UsableActionType::Drag)
+    return ExecuteOnSlot(kSlot_Drag, requested);
+  return requested & kSkillActions && ExecuteSkill(requested);
+}
+
+// On its target, or at once when it needs none.
+bool SelectionManager::ExecuteSkill(uint32_t requested)
+{
+  constexpr int kNoTarget = -1;
+  if (ExecuteOnSlot(kSlot_Skill, requested))
+    return true;
+  SkillManager& skills = m_Avatar->GetSkillManager();
+  const Skill* selected = skills.GetSelectedSkill();
+  if (!selected)
+    return false;
+  if (selected->m_ActionTypes == kNoTarget)
+    return skills.ActivateSelectedSkill(nullptr);
+  if (m_Avatar->BloodPoints < selected->m_iCost)
+    PlayNoBloodFeedback();
+  else if (IsCoolingDown(selected))
+    PlayCooldownDenyFeedback();
+  return false;
+}
+
+// TODO(avatar): refuse while an instant kill runs, and drain its forced drain target when a kill is requested.
+bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
+{
+  const SelectionCandidate chosen = m_Slots[slot];  // the action may change the choice
+  const uint32_t actions = chosen.actions & requested;
+  VisTypedEngineObject_cl* object = chosen.object.Get();
+  if (m_Avatar->m_bDragging || actions == 0)
+    return false;
+  if (InteractionOverwrite* overwrite = GetInteractionOverwrite(object); overwrite && overwrite->Enabled)
+  {
+    for (const uint32_t action :
+         {UsableActionType::Drain, UsableActionType::Kill, UsableActionType::DrainTeleport, UsableActionType::Confuse,
+          UsableActionType::Drag, UsableActionType::LedgeTeleport, UsableActionType::Door, UsableActionType::Trigger})
+    {
+      if (!(actions & action))
+        continue;
+      overwrite->Perform(GetUsableActionName(action));
+      break;
+    }
+    return false;
+  }
+  if (actions & (kTeleportActions | UsableActionType::CoverSwitch))
+    return ExecuteTeleport(chosen, actions);
+  if (actions & UsableActionType::Lure)
+  {
+    const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
+    return selected && selected->m_Id == "shadow_lure" && m_Markers->GetFlags() & kTarget_Lure &&
+           m_Avatar->GetSkillManager().ActivateSelectedSkill(nullptr);
+  }
+  return ExecuteOnObject(object, actions);
+}
+
+// Objects
+
+bool SelectionManager::ExecuteOnObject(VisTypedEngineObject_cl* object, uint32_t actions)
+{
+  if (!object)
+    return false;
+  if (actions & (UsableActionType::Door | UsableActionType::Trigger))
+  {
+    auto* door = VCast<VaelDoor>(object);
+    auto* trigger = VCast<VaelTrigger>(object);
+    if (door)
+      Avatar::PlayOpenDoor(door, m_Avatar);
+    else if (trigger)
+      FireTriggerTargets(trigger->GetTriggerSource());
+    return door || trigger;
+  }
+  ClearHighlight(object);
+  if (actions & (UsableActionType::Drag | UsableActionType::Drain | UsableActionType::Kill))
+    return ExecuteOnEnemy(VCast<Enemy>(object), actions);
+  auto* entity = VCast<VisBaseEntity_cl>(object);
+  return entity && m_Avatar->GetSkillManager().ActivateSelectedSkill(entity);
+}
+
+bool SelectionManager::TryActivateSkill(const char* id, VisBaseEntity_cl* target) const
+{
+  Skill* skill = m_Avatar->GetSkillManager().GetSkill(id);
+  return skill && skill->TryActivate(target);
+}
+
+bool SelectionManager::ExecuteOnEnemy(Enemy* enemy, uint32_t actions)
+{
+  if (!enemy)
+    return false;
+  if (!(actions & UsableActionType::Drag))
+    return TryActivateSkill(actions & UsableActionType::Drain ? "drain" : "instant_kill", enemy);
+  m_Avatar->StartDragging(enemy);
+  return true;
+}
+
+// Places
+
+// TODO(cutscenes): ask the tutorial's filter with kind 1 for a switch and 2 for a teleport.
+bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions)
+{
+  const CoverCandidate target = m_Markers->GetTarget();  // leaving the cover may change it
+  if (actions & UsableActionType::CoverSwitch)
+  {
+    m_Avatar->LeaveCover(true);
+    return m_Avatar->StartCoverMove(target, true);
+  }
+  auto* ledge = VCast<VaelLedge>(chosen.object.Get());
+  if ((actions & UsableActionType::LedgeTeleport && !ledge) || !TryActivateSkill("shadow_leap", nullptr))
+    return false;
+  if (actions & UsableActionType::LedgeTeleport)
+  {
+    m_Avatar->StartRailingJump(ledge, chosen.position);
+    return true;
+  }
+  m_Avatar->LeaveCover(true);
+  if (actions & UsableActionType::CoverTeleport)
+    return m_Avatar->StartCoverMove(target, false);
+  m_Avatar->StartTeleport(target.target);
+  return true;
+}
+
+// TODO(avatar): choose the kind of kill and start it.
+bool RequestInstantKill(Enemy* /*enemy*/, bool /*wantsDrain*/, bool /*isShadowKill*/)
+{
+  return false;
+}

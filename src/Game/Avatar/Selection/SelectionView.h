@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Engine/Base/Profiling.h"
+
+struct hkvVec3;
+
+// The player's view, as the selection sees it. Positions in pixels.
+bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth);  // false behind the camera
+float GetSquaredDistanceToScreenCenter(float x, float y);
+bool IsOnScreen(float x, float y, float border);  // at least that share of the picture away from its edges
+
+// Profiling elements
+struct SelectionProfiling
+{
+  int all = kNoProfilingElement;
+  int resetHighlight = kNoProfilingElement;
+  int lastFrameResults = kNoProfilingElement;
+  int possibleEntities = kNoProfilingElement;
+  int usableActionType = kNoProfilingElement;
+  int boxDistance = kNoProfilingElement;
+  int project = kNoProfilingElement;
+  int objectPosition = kNoProfilingElement;
+  int highlight = kNoProfilingElement;
+  int cover = kNoProfilingElement;
+  int addChosen = kNoProfilingElement;
+  int updateChosen = kNoProfilingElement;
+};
+extern SelectionProfiling g_SelectionProfiling;
+void RegisterSelectionProfiling();
+
+extern bool selectionManager_showUnusable;
+void RegisterSelectionConsole();

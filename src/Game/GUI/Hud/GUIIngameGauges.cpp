@@ -1,0 +1,230 @@
+#include "Engine/Gui/Context.h"
+#include "Engine/Gui/Tween.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+static Avatar* GetAvatar()
+{
+  return VCast<Avatar>(VaelGame::Get()->m_Avatar);
+}
+
+static const Skill* GetSelectedSkill()
+{
+  return GetAvatar()->GetSkillManager().GetSelectedSkill();
+}
+
+void ShowCooldown(VDlgControlBase& overlay, const VDlgControlBase& area, float secondsLeft, float totalSeconds)
+{
+  constexpr float kSmallestShare = 0.1f, kRange = 0.8f;  // of the area
+  overlay.SetVisible(secondsLeft > 0.0f);
+  if (secondsLeft <= 0.0f)
+    return;
+  const float share = secondsLeft / std::max(totalSeconds, secondsLeft) * kRange + kSmallestShare;
+  const hkvVec2 position = area.GetPosition();
+  const hkvVec2 size = area.GetSize();
+  overlay.SetPosition({position.x, position.y + (1.0f - share) * size.y});
+  overlay.SetSize({size.x, size.y * share});
+  if (VImageStates* images = overlay.GetImageStates())
+    SetImageStatesTextureRect(*images, {{0.0f, 1.0f - share}, {1.0f, 1.0f}});
+}
+
+// Blood points
+
+// The refuge shows them only while a scene is played.
+bool GUIIngame::IsBloodHidden() const
+{
+  const VaelGame& game = *VaelGame::Get();
+  return game.m_SceneName.ContainsI("Sanctuary") && !game.IsBlocked(BlockKind::Input);
+}
+
+void GUIIngame::UpdateBloodPoints(bool force)
+{
+  const Avatar* avatar = GetAvatar();
+  const bool hasChanged =
+      avatar && (avatar->BloodPoints != m_LastBloodPoints || avatar->BloodPointsMax != m_LastBloodCapacity);
+  if (!avatar || !(force || hasChanged))
+    return;
+  const bool isNew = !m_BloodPointsDialog;
+  if (!OpenOnFirstNeed(m_BloodPointsDialog, "GUI\\Dialogs\\Bloodpoints.xml"))
+    return;
+  if (isNew && !IsBloodHidden())
+    FadeRefreshSkillIcon();
+
+  const bool isShown = m_BloodPointsDialog->IsVisible() && !m_BloodPointsDialog->IsFadingOut();
+  if (!force && (!m_IsVisible || IsBloodHidden()))
+    m_BloodPointsDialog->FadeOut();
+  else if (!isShown)
+  {
+    m_BloodPointsDialog->ResetFade();
+    m_BloodPointsDialog->FadeIn();
+  }
+  if (!hasChanged)
+    return;
+  for (int slot = 0; slot < 4; ++slot)
+    UpdateBloodPointSlot(slot, avatar->BloodPoints, avatar->BloodPointsMax);
+  m_LastBloodPoints = avatar->BloodPoints;
+  m_LastBloodCapacity = avatar->BloodPointsMax;
+}
+
+static void Blink(VDlgControlBase& item, bool isVisibleAfterwards)
+{
+  constexpr float kBlinkTime = 0.08f;  // seconds
+  item.ClearTweens();
+  item.Animate<VisibleTween>(TweenMode::Queue, !isVisibleAfterwards, kBlinkTime);
+  item.Animate<VisibleTween>(TweenMode::Queue, isVisibleAfterwards, kBlinkTime);
+}
+
+// A drop that was gained or drunk blinks for a moment. The row is centred.
+void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
+{
+  constexpr float kMiddle = 150.0f, kPitch = 33.0f;
+  VDlgControlBase& drop = m_BloodPointsDialog->Items().Require(VFormat("%d", slot).View());
+  VDlgControlBase& back = m_BloodPointsDialog->Items().Require(VFormat("%d_back", slot).View());
+  const bool isFilled = slot < points;
+  const bool isEmpty = !isFilled && slot < capacity;
+  if (drop.IsVisible() != isFilled)
+  {
+    drop.SetVisible(isFilled);
+    if (isFilled)
+      Blink(drop, true);
+  }
+  if (back.IsVisible() != isEmpty)
+  {
+    back.SetVisible(isEmpty);
+    if (!isEmpty && slot < capacity)
+      Blink(back, false);
+  }
+  const float x = kMiddle + (static_cast<float>(slot) - 0.5f * static_cast<float>(capacity - 1)) * kPitch;
+  drop.SetPosition({x, drop.GetPosition().y});
+  back.SetPosition(drop.GetPosition());
+}
+
+void GUIIngame::ReloadBloodPoints()
+{
+  m_LastBloodPoints = -1;
+  if (m_BloodPointsDialog)
+    m_BloodPointsDialog->Close();
+  m_BloodPointsDialog = nullptr;
+  UpdateBloodPoints(true);
+}
+
+void GUIIngame::FlashBloodPointSlots()
+{
+  constexpr float kFlashTime = 0.05f;  // seconds
+  constexpr VColorRef kWhite(255, 255, 255), kBlack(0, 0, 0), kGrey(61, 61, 61);
+  for (int slot = 0; m_BloodPointsDialog && slot < 4; ++slot)
+  {
+    VDlgControlBase& back = m_BloodPointsDialog->Items().Require(VFormat("%d_back", slot).View());
+    if (!back.IsVisible())
+      continue;
+    back.ClearTweens();
+    for (const VColorRef color : {kWhite, kBlack, kWhite, kGrey})
+      back.Animate<BackgroundColorTween>(TweenMode::Queue, color, kFlashTime);
+  }
+}
+
+// The selected skill
+
+static bool IsSkillIconHighlighted()
+{
+  const Avatar& avatar = *GetAvatar();
+  if (!GetSelectedSkill() || avatar.IsBurningInUvLight())
+    return false;
+  return VaelGame::Get()->m_SceneName == "Tutorial/Tutorial" || avatar.SkillInstantKill != 0;
+}
+
+void GUIIngame::FadeRefreshSkillIcon()
+{
+  constexpr float kFadeTime = 0.1f;  // seconds
+  if (!m_BloodPointsDialog)
+    return;
+  VDlgControlBase& icon = m_BloodPointsDialog->Items().Require("sk");
+  icon.Animate<AlphaTween>(TweenMode::Queue, 0.0f, kFadeTime);
+  icon.Animate<CallbackTween>(TweenMode::Queue, [](VWindowBase& window) {
+    if (!GetAvatar())
+      return true;
+    const Skill* skill = GetSelectedSkill();
+    const VString file = VFormat("\\Textures\\GUI\\skills\\skill_%s.zct", skill ? skill->m_Id.AsChar() : "");
+    if (VImageStates* images = window.GetImageStates())
+      SetImageStatesTextureFile(*images, file.View());
+    window.SetEnabled(IsSkillIconHighlighted());
+    return true;
+  });
+  icon.Animate<AlphaTween>(TweenMode::Queue, 1.0f, kFadeTime);
+}
+
+void GUIIngame::FlickerSkillIcon()
+{
+  constexpr float kFlickerTime = 0.05f;  // seconds
+  if (!m_BloodPointsDialog)
+    return;
+  VDlgControlBase& glare = m_BloodPointsDialog->Items().Require("flicker");
+  glare.Animate<VisibleTween>(TweenMode::Queue, true, 0.0f);
+  glare.Animate<VisibleTween>(TweenMode::Queue, false, kFlickerTime);
+}
+
+void GUIIngame::UpdateSkillIcon()
+{
+  if (!m_BloodPointsDialog)
+    return;
+  VMenuItemCollection& items = m_BloodPointsDialog->Items();
+  items.Require("sk").SetEnabled(IsSkillIconHighlighted());
+  if (const Skill* skill = GetSelectedSkill())
+    ShowCooldown(items.Require("cd"), items.Require("plasma"), skill->m_fCooldownLeft, skill->m_fCooldown);
+}
+
+// Gauges
+
+void GUIIngame::UpdateShadowLeapGauge()
+{
+  const Skill* leap = GetAvatar()->GetSkillManager().GetSkill("shadow_leap");
+  const float secondsLeft = leap ? leap->m_fCooldownLeft : 0.0f;
+  if (secondsLeft <= 0.0f && m_ShadowLeapDialog)
+    m_ShadowLeapDialog->SetVisible(false);
+  if (secondsLeft <= 0.0f || !OpenOnFirstNeed(m_ShadowLeapDialog, "GUI\\Dialogs\\ShadowLeap.xml"))
+    return;
+  m_ShadowLeapDialog->SetVisible(true);
+  VMenuItemCollection& items = m_ShadowLeapDialog->Items();
+  ShowCooldown(items.Require("cd"), items.Require("bg"), secondsLeft, leap->m_fCooldown);
+}
+
+// With the pad a leap is aimed by holding its control, which needs an explanation.
+void GUIIngame::UpdateShadowLeapHelp()
+{
+  const Avatar& avatar = *GetAvatar();
+  VaelInputMap* input = GetInputMap();
+  const Skill* leap = GetAvatar()->GetSkillManager().GetSkill("shadow_leap");
+  const bool isNeeded = avatar.m_bShadowLeapPressed && input && input->m_ActiveDevice == 1 &&
+                        input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f && leap && leap->IsUsableNow() &&
+                        leap->m_fCooldownLeft <= 0.0f;
+  if (isNeeded && !m_ShadowLeapHelpDialog)
+  {
+    if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
+      m_ShadowLeapHelpDialog = context->ShowDialog("GUI\\Dialogs\\ShadowLeap_Help.xml");
+  }
+  else if (!isNeeded && m_ShadowLeapHelpDialog)
+  {
+    m_ShadowLeapHelpDialog->FadeOut();
+    m_ShadowLeapHelpDialog = nullptr;
+  }
+}
+
+void GUIIngame::UpdateDamageOverTimeGauge()
+{
+  const Avatar& avatar = *GetAvatar();
+  const float secondsLeft = avatar.m_fDotTimeLeft;
+  if (secondsLeft <= 0.0f && m_DamageOverTimeDialog)
+    m_DamageOverTimeDialog->SetVisible(false);
+  if (secondsLeft <= 0.0f || !OpenOnFirstNeed(m_DamageOverTimeDialog, "GUI\\Dialogs\\DamageOverTime.xml"))
+    return;
+  m_DamageOverTimeDialog->SetVisible(true);
+  VMenuItemCollection& items = m_DamageOverTimeDialog->Items();
+  ShowCooldown(items.Require("bg"), items.Require("cd"), secondsLeft, avatar.m_fDotDuration);
+}

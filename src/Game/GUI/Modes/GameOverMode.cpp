@@ -1,0 +1,81 @@
+#include "Game/GUI/Modes/GameOverMode.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Gui/Context.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/GameModule.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/MenuHelpers.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <utility>
+
+V_DEFINE_ABSTRACT_CLASS(GameOverMode, GameMode, GameModule);
+
+GameOverMode::GameOverMode() = default;
+GameOverMode::~GameOverMode() = default;
+
+static void SetSlowMotion(float scale)
+{
+  Vision::GetTimer()->SetSlowMotionScale(scale);
+  Vision::GetTimer()->SetSlowMotion(scale != 1.0f);
+}
+
+void GameOverMode::OnEnter()
+{
+  constexpr float kTimeScale = 0.5f;
+  constexpr float kSecondsToResult = 3.0f;
+  constexpr float kGradingTime = 5.0f;  // seconds
+  VaelGame& game = *VaelGame::Get();
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->SetGradingTexture("Textures/cg_vampirevision.dds", kGradingTime);
+  if (!game.m_ChallengeMode)
+    ReplaceDialog(kDialog_Dead);
+  game.GetSelectionManager().Reset();
+  SetSlowMotion(kTimeScale);
+  m_SecondsToResult = kSecondsToResult;
+  game.GetCameraManager().SwitchModeWithTarget(game.m_Avatar, kCameraMode_Death);
+}
+
+void GameOverMode::ReplaceDialog(const char* fileName)
+{
+  m_NextDialogFile = fileName;
+  if (m_Dialog)
+    m_Dialog->FadeOutAndDelete();
+}
+
+void GameOverMode::Update()
+{
+  VaelGame::Get()->Update();
+  if (VaelGame::Get()->m_ChallengeMode)
+    UpdateChallenge();
+  if (m_NextDialogFile.IsEmpty())
+    return;
+  const VString fileName = std::exchange(m_NextDialogFile, VString());
+  if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
+    m_Dialog = ShowMenuDialog(*context, fileName.AsChar());
+  if (!m_Dialog && fileName != kDialog_Dead)  // a damaged page must not end in a dead end
+    m_NextDialogFile = kDialog_Dead;
+}
+
+void GameOverMode::UpdateChallenge()
+{
+  m_SecondsToResult -= GetGameGlobals()->GetGameTimer().GetTimeDifference();
+  if (!(m_SecondsToResult > 0.0f))
+    GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
+}
+
+void GameOverMode::OnLeave(GameMode* /*next*/)
+{
+  SetSlowMotion(1.0f);
+  CloseAndRelease(m_Dialog);
+  m_NextDialogFile = "";
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->SetGradingTexture(nullptr, 0.0f);
+}
