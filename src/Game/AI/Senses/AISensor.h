@@ -62,7 +62,6 @@ public:
   void Serialize();  // through the current save stream
 
   void DebugShowSenseRecords(const char* typeFilter) const;  // type names separated by blanks; "" for all
-  static bool IsTypeDisabled(AIStimulusType type);  // nobody perceives such stimuli, for debugging
   static void RegisterConsoleVariables();
   static bool IsTypeDisabled(AIStimulusType type);  // by "ai_disabled_...": nobody perceives such stimuli
 

@@ -74,6 +74,13 @@ static const VisRenderContext_cl& GetSelectionView()
   return node ? *node->GetViewContext() : *VisRenderContext_cl::GetMainContext();
 }
 
+static hkvVec2 GetViewSize()
+{
+  int x = 0, y = 0, width = 0, height = 0;
+  GetSelectionView().GetViewport(x, y, width, height);
+  return {static_cast<float>(width), static_cast<float>(height)};
+}
+
 bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth)
 {
   return GetSelectionView().Project(point, x, y, &depth);
@@ -81,21 +88,14 @@ bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth)
 
 float GetSquaredDistanceToScreenCenter(float x, float y)
 {
-  int width = 0, height = 0;
-  GetSelectionView().GetSize(width, height);
-  const hkvVec2 distance(x - 0.5f * static_cast<float>(width), y - 0.5f * static_cast<float>(height));
+  const hkvVec2 distance = hkvVec2(x, y) - GetViewSize() * 0.5f;
   return distance.Dot(distance);
 }
 
 bool IsOnScreen(float x, float y, float border)
 {
-  int width = 0, height = 0;
-  GetSelectionView().GetSize(width, height);
-  const auto isInside = [border](float value, int size) {
-    const float extent = static_cast<float>(size);
-    return value >= border * extent && value <= (1.0f - border) * extent;
-  };
-  return isInside(x, width) && isInside(y, height);
+  const hkvVec2 size = GetViewSize();
+  return x >= border * size.x && x <= (1.0f - border) * size.x && y >= border * size.y && y <= (1.0f - border) * size.y;
 }
 
 // Drawing

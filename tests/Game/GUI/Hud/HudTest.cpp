@@ -16,7 +16,7 @@ class HudTest : public GuiGameTest
 protected:
   HudTest()
   {
-    GetGame().m_Avatar = Spawn("VisBaseEntity_cl");
+    GetGame().m_Avatar = Spawn("Avatar");
     GetGameModeManager()->SwitchMode(kGameMode_Play);
   }
   ~HudTest() override { GetGame().m_Avatar = nullptr; }
@@ -147,6 +147,7 @@ TEST_F(HudTest, AResetLeavesNothingOfTheScene)
   RunFrames();
   EXPECT_EQ(GetHud().GetMissionMarkers().size(), 1u);
 
+  GetGame().m_Avatar = nullptr;
   GetHud().Reset();
   GetHud().SetVisible(true);
   RunSeconds(1.0f);

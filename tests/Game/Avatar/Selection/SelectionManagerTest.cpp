@@ -1,0 +1,115 @@
+#include "Engine/Scene/Trigger.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Effects/Components/SelectionComponent.h"
+#include "Game/Entities/Components/InteractionOverwrite.h"
+#include "Game/Entities/VaelDoor.h"
+#include "Game/Entities/VaelTrigger.h"
+#include "tests/Support/GuiGameTest.h"
+#include "tests/Support/ScreenTexts.h"
+
+namespace
+{
+// The avatar stands at the origin and looks along x.
+class SelectionManagerTest : public GuiGameTest
+{
+protected:
+  SelectionManagerTest()
+  {
+    VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, 1600, 900);
+    VisRenderContext_cl::GetMainContext()->GetCamera()->SetPosition({-200, 0, 150});
+    m_Avatar = Spawn<Avatar>();
+    GetGame().m_Avatar = m_Avatar;
+    m_Avatar->GetSkillManager().m_NearRange = 250.0f;
+    GetGameModeManager()->SwitchMode(kGameMode_Play);
+  }
+  ~SelectionManagerTest() override { GetGame().m_Avatar = nullptr; }
+
+  SelectionManager& GetSelection() { return GetGame().GetSelectionManager(); }
+  const VisTypedEngineObject_cl* GetChoice()
+  {
+    RunFrames(4);
+    return GetSelection().GetHighlightedObject();
+  }
+
+  Avatar* m_Avatar = nullptr;
+};
+
+TEST_F(SelectionManagerTest, OffersWhatIsNearAndInTheMiddleOfTheView)
+{
+  auto* aside = Spawn<VaelTrigger>({150, 100, 120});
+  auto* ahead = Spawn<VaelTrigger>({150, 20, 120});
+  Spawn<VaelTrigger>({600, 0, 120});
+  EXPECT_EQ(GetChoice(), ahead);
+  EXPECT_TRUE(ahead->FindComponent<SelectionComponent>());
+  EXPECT_EQ(GetTextsOnScreen(), "\uE207\nUse\n");
+
+  ahead->VaelTriggerEnabled = false;
+  EXPECT_EQ(GetChoice(), aside);
+  EXPECT_FALSE(ahead->FindComponent<SelectionComponent>());
+  aside->VaelTriggerEnabled = false;
+  RunSeconds(0.3f);
+  EXPECT_EQ(GetChoice(), nullptr) << "it has faded out";
+}
+
+TEST_F(SelectionManagerTest, OneKeyOpensDoorsAndThrowsSwitches)
+{
+  auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.1");
+  auto* alarm = Spawn<VaelDoor>({9000, 0, 0}, "OpenTime=0.1");
+  EXPECT_EQ(GetChoice(), door);
+  EXPECT_TRUE(GetSelection().PerformAction(kKillPressActions));
+  EXPECT_FALSE(GetSelection().PerformAction(UsableActionType::Kill));
+  door->Open(false, nullptr);
+  RunSeconds(0.2f);
+  EXPECT_TRUE(door->IsOpen);
+
+  auto* button = Spawn<VaelTrigger>({150, 0, 120});
+  button->GetTriggerSource()->LinkTo(alarm->FindComponent<VisTriggerTargetComponent_cl>());
+  EXPECT_EQ(GetChoice(), button) << "an open door needs no opening";
+  EXPECT_TRUE(GetSelection().PerformAction(kKillPressActions));
+  EXPECT_EQ(alarm->GetState(), DoorState::Opening);
+}
+
+TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)
+{
+  auto* statue = Spawn<VaelBaseEntity>({400, 0, 120});
+  auto* overwrite = new InteractionOverwrite;
+  overwrite->OverwriteIcon = "talk";
+  statue->AddComponent(overwrite);
+  EXPECT_EQ(GetChoice(), nullptr) << "it is too far";
+  overwrite->OverwriteDistance = 500.0f;
+  EXPECT_EQ(GetChoice(), statue);
+  EXPECT_EQ(GetTextsOnScreen(), "\uE207\nTalk\n");
+  overwrite->Enabled = false;
+  RunSeconds(0.3f);
+  EXPECT_EQ(GetChoice(), nullptr);
+}
+
+// Its zone may stream out, or a script removes it, at any time.
+TEST_F(SelectionManagerTest, ForgetsAnObjectThatVanishesWhileItIsChosen)
+{
+  VisBaseEntity_cl* button = Spawn<VaelTrigger>({150, 0, 120});
+  EXPECT_EQ(GetChoice(), button);
+  button->DisposeObject();
+  EXPECT_FALSE(GetSelection().PerformAction(kKillPressActions));
+  RunSeconds(0.5f);
+  EXPECT_EQ(GetChoice(), nullptr);
+  EXPECT_EQ(GetTextsOnScreen(), "");
+}
+
+TEST_F(SelectionManagerTest, ShowsNothingWhileAScriptTakesTheScreen)
+{
+  auto* button = Spawn<VaelTrigger>({150, 0, 120});
+  GetGame().PushBlock(BlockKind::AvatarMood);
+  EXPECT_EQ(GetChoice(), nullptr);
+  GetGame().PopBlock(BlockKind::AvatarMood);
+  EXPECT_EQ(GetChoice(), button);
+}
+
+TEST(UsableActions, AreListedByName)
+{
+  EXPECT_EQ(FormatUsableActionTypes(0x5), "Kill Drain ");
+  EXPECT_EQ(FormatUsableActionTypes(0), "None");
+}
+}
