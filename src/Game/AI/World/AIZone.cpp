@@ -503,7 +503,10 @@ void AIZone::UpdateReinforcements()
   if (!HasHostileAI())
     return;
   for (const AIContext* ai : m_Reinforcements)
+  {
     ai->enemy->SetActive(true, true);
+    ai->enemy->ShowEquipment(true);  // and itself
+  }
 }
 
 void AIZone::UpdateSearchCountdown(float seconds)

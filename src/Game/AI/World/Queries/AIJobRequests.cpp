@@ -19,6 +19,12 @@
 
 // The queue
 
+void AIZoneRequestQueue::Add(AIJobRequest& request)
+{
+  request.m_Status = kAIRequestStatus_NotStarted;
+  m_Waiting.push_back(&request);
+}
+
 void AIZoneRequestQueue::Remove(AIJobRequest& request)
 {
   request.Cancel();

@@ -51,7 +51,7 @@ private:
 class AIZoneRequestQueue
 {
 public:
-  void Add(AIJobRequest& request) { m_Waiting.push_back(&request); }
+  void Add(AIJobRequest& request);
   void Remove(AIJobRequest& request);       // cancels it, too
   void RemoveAllOfAI(const AIContext& ai);  // they stay with their actions
   void Update();
