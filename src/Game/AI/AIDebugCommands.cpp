@@ -63,6 +63,11 @@ static AIInstance* FindAIToTest(const ConsoleArgs& args, const char* usage)
   AIInstance* ai = AIInstance::FindByNumber(args.GetInt(1));
   if (!ai)
     DebugWarning("%s: AIInstance with unique debug ID = %i not found\n", args.GetString(0), args.GetInt(1));
+  else if (!ai->GetContext().zone)  // on which most actions and conditions rely
+  {
+    DebugWarning("%s: AI #%i is in no zone\n", args.GetString(0), args.GetInt(1));
+    return nullptr;
+  }
   return ai;
 }
 
