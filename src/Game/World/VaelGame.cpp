@@ -5,6 +5,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIModule.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
@@ -84,7 +85,8 @@ bool VaelGame::Initialize()
   // TODO(avatar): load the experience rules.
   m_CameraManager->Init();
   m_CoverFinder->Init();
-  AIModule::Init();            // TODO(ai): load projectiles, weapons and grenades before it.
+  LoadWeaponSystem();  // before the AI, whose characters carry them
+  AIModule::Init();
   m_SelectionManager->Init();  // after the AI, whose stimuli it needs
   VideoMode::LoadSubtitles();
   BloodDrop::LoadTrace();

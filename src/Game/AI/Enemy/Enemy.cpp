@@ -13,6 +13,9 @@
 #include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/Enemy/EnemyViewCone.h"
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/Weapons/Projectiles.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
@@ -134,8 +137,8 @@ void Enemy::ApplyCharacterDef()
 {
   const std::unique_ptr<EnemyCharacterSetup> setup = std::move(m_CharacterSetup);
   UpdateBrainGuardPoints();
-  // TODO(ai): create the weapon of setup->weaponDef unless the enemy is dead, put it into its hand, and show or hide it
-  // with the enemy; find the definition of setup->spitWeaponDef.
+  CreateWeapon(setup->weaponDef);
+  m_AIData->spitWeaponDef = g_WeaponDefs.Find(setup->spitWeaponDef);
   if (!setup->animSet.IsEmpty())
     SetAnimationSet(setup->animSet);
   m_CharacterType = setup->characterType;
@@ -169,7 +172,8 @@ void Enemy::ApplyTechLevelValues()
 
 void Enemy::DeInitFunction()
 {
-  // TODO(ai): remove the weapon and the grenade in its hand.
+  // TODO(ai): remove the grenade in its hand.
+  RemoveWeapon();
   DisposeRefObject(m_FadeOutChain);
   FinishAIStateEffects();
   SwitchFlashlightOff();
@@ -230,7 +234,8 @@ void Enemy::ThinkFunction()
   if (!IsUpdatedThisFrame())
     return UpdateAI(false);
   DrawDebug();
-  // TODO(ai): let the weapon follow the hand.
+  if (Weapon* weapon = GetWeapon())
+    weapon->UpdatePosAndOri();
   UpdateRemainingPathLength();
   UpdateAI(true);
   UpdateConfusion();
@@ -238,7 +243,8 @@ void Enemy::ThinkFunction()
   UpdateEnergyWeaponParts();
   UpdateFlashlight();
   UpdateAIStateEffects();
-  // TODO(ai): process a finished shot of the spit weapon.
+  if (m_SpitShot && m_SpitShot->IsFinished())
+    Projectile::ProcessFinishedShot(*m_AIData->spitWeaponDef, *m_SpitShot, this);
 }
 
 void Enemy::UpdateRemainingPathLength()

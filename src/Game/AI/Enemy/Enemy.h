@@ -21,7 +21,9 @@ class VisPath_cl;
 class Weapon;
 class ZoneResource;
 struct EnemyAIData;
-struct GrenadeDef;
+class GrenadeDef;
+struct ShotRequest;
+struct ShotTarget;
 struct vPhysXContactReport;
 
 enum EnemyState : int32_t
@@ -195,6 +197,10 @@ private:
   void UpdateCorpseStimuli();
 
   // EnemyEquipment.cpp
+  void CreateWeapon(const VString& definitionName);
+  void RemoveWeapon();
+  void FireSpitShot();
+  ShotTarget GetShotTarget() const;  // what its AI aims at
   void HandleAnimationEvent(const VString& name);
   void CreateFlashlight();
   void UpdateFlashlight();
@@ -231,6 +237,7 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;
 
   // Equipment
+  std::unique_ptr<ShotRequest> m_SpitShot;
   VSmartPtr<VisLightSource_cl> m_Flashlight;
   VSmartPtr<VisParticleEffect_cl> m_FlashlightCone;
   EnergyPart m_EnergyParts[2];

@@ -1,11 +1,14 @@
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/RigidBody.h"
+#include "Engine/Scene/Game.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Meshes/Skeleton.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/IAIInstance.h"
+#include "Game/AI/Weapons/Weapon.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 #include "Game/Entities/Physics/VaelPhysXEntity.h"
@@ -15,15 +18,54 @@
 
 static constexpr const char* kEnergyPartBones[] = {"RibCageBone001", "RibCageBone002"};  // also their events
 
-// TODO(ai): return the weapon of its AI data.
 Weapon* Enemy::GetWeapon() const
 {
-  return nullptr;
+  return m_AIData ? m_AIData->weapon.Get() : nullptr;
+}
+
+void Enemy::CreateWeapon(const VString& definitionName)
+{
+  Weapon* weapon = definitionName.IsEmpty() || m_State == kEnemyState_Dead
+                       ? nullptr
+                       : Weapon::Create(definitionName.AsChar(), hkvVec3());
+  m_AIData->weapon = weapon;
+  if (!weapon)
+    return;
+  weapon->SetParentZone(GetParentZone());
+  weapon->AttachToHolder(this);
+  weapon->SetVisible(IsVisible());
+}
+
+void Enemy::RemoveWeapon()
+{
+  if (Weapon* weapon = GetWeapon())
+    VisGame_cl::RemoveEntity(weapon);
+}
+
+// With the event of its clip, from the mouth
+void Enemy::FireSpitShot()
+{
+  const WeaponDef* definition = m_AIData ? m_AIData->spitWeaponDef : nullptr;
+  if (!definition)
+    return;
+  if (!m_SpitShot)
+    m_SpitShot = std::make_unique<ShotRequest>();
+  hkvVec3 mouth;
+  hkvMat3 rotation;
+  GetBoneWorldPosition(GetGrannyBone(BONE_HEAD), mouth, rotation);
+  Weapon::FireBullets(this, mouth, mouth, rotation.GetColumn(1), *definition, GetShotTarget(), nullptr, *m_SpitShot);
+}
+
+ShotTarget Enemy::GetShotTarget() const
+{
+  const AIEnemyOwnerView& view = m_AIInstance->GetOwnerView();
+  return {view.isLookAtValid ? view.lookAtPosition : hkvVec3::Unset(), view.targetEntity.Get()};
 }
 
 void Enemy::ShowEquipment(bool visible)
 {
-  // TODO(ai): show or hide the weapon.
+  if (Weapon* weapon = GetWeapon())
+    weapon->SetVisible(visible);
   for (const EnergyPart& part : m_EnergyParts)
   {
     if (part.entity)
@@ -56,9 +98,15 @@ void Enemy::OnHandleCallback(IVisCallbackDataObject_cl* data)
 
 void Enemy::HandleAnimationEvent(const VString& name)
 {
-  // TODO(ai): "PullTrigger" fires the weapon at what the AI's owner view names, "ReloadWeapon" fills its clip, "Spit"
-  // fires the spit weapon from the head, and "throw_grenade" lets go of the grenade.
-  if (name == "MutJumpStomp")
+  // TODO(ai): "throw_grenade" lets go of the grenade.
+  Weapon* weapon = GetWeapon();
+  if (name == "PullTrigger" && weapon)
+    weapon->PullTrigger(GetShotTarget(), m_AIInstance->GetOwnerView().eyePosition);
+  else if (name == "ReloadWeapon" && weapon)
+    weapon->Reload();
+  else if (name == "Spit")
+    FireSpitShot();
+  else if (name == "MutJumpStomp")
     ForwardStomp(GetGameGlobals()->GetConstants().morvikJumpStomp);
   else if (name == "MutBullrushStomp")
     ForwardStomp(GetGameGlobals()->GetConstants().morvikBullrushStomp);
@@ -108,15 +156,14 @@ void Enemy::CreateFlashlight()
 
 void Enemy::UpdateFlashlight()
 {
-  if (!m_Flashlight || GetAnimationSet() != AnimationSet::Enemy)
+  if (!m_Flashlight || !GetWeapon() || GetAnimationSet() != AnimationSet::Enemy)
     return;
   if (!IsActive() || !IsWeaponAnimationBusy() || m_Aim.mode == AimMode::None)
     return SwitchFlashlightOff();
 
-  // TODO(ai): take the weapon's muzzle bone.
-  hkvVec3 position;
-  hkvMat3 rotation;
-  GetBoneWorldPosition(GetGrannyBone(BONE_WEAPON), position, rotation);
+  const Weapon& weapon = *GetWeapon();
+  const hkvVec3 position = weapon.GetMuzzlePosition();
+  const hkvMat3& rotation = weapon.GetRotationMatrix();
   if (!m_FlashlightCone)
   {
     const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile("particles/part_flashlightcone.xml");

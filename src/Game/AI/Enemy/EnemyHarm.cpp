@@ -4,6 +4,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/Weapons/Weapon.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
@@ -67,7 +68,8 @@ void Enemy::Collapse(const hkvVec3& impulse, const char* boneName)
     HitRagdollActor(impulse, boneName);
   else
     SetRagdollEnabled(true);
-  // TODO(ai): let the weapon fade out.
+  if (Weapon* weapon = GetWeapon())
+    weapon->FadeOut();
   DetachCharacterController();
 }
 

@@ -2,6 +2,7 @@
 
 #include "Game/AI/AIModule.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Weapons/Projectiles.h"
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TestEntity.h"
@@ -44,7 +45,7 @@ void RegisterConsoleRecords()
   // TODO(avatar): skills, instant kills.
   RegisterCutsceneConsoleCommands();
   AvatarTracker::RegisterConsoleCommands();
-  // TODO(ai): weapons.
+  RegisterWeaponConsoleVariables();
   RegisterAwarenessRadarConsole();
 
   RegisterGUIIngameConsole();

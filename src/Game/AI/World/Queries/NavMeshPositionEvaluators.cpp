@@ -2,8 +2,11 @@
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/AIUtil.h"
+#include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Senses/AISensor.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/LinesOfFire.h"
 #include "Game/AI/World/Queries/NavMeshPositionQuery.h"
@@ -42,7 +45,13 @@ class CombatDistanceEvaluator : public ThreatEvaluator
 public:
   explicit CombatDistanceEvaluator(const AIContext& ai) : ThreatEvaluator(ai)
   {
-    // TODO(ai): take the range from the projectile definition of the guard's weapon, or of its default weapon.
+    const Weapon* weapon = ai.enemy->GetWeapon();
+    const WeaponDef* definition = weapon ? &weapon->GetDef() : g_WeaponDefs.Find(ai.characterDef->WeaponDef);
+    if (!definition)
+      return;
+    m_HasRange = true;
+    m_MinDistance = definition->projectile->minDesiredDistanceToTarget;
+    m_MaxDistance = definition->projectile->maxTravelDistance;
   }
   AINavMeshRating Evaluate(const AINavMeshCandidate& candidate) const override
   {

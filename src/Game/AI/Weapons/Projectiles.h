@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Scene/Particles/Particles.h"
+
+#include <vector>
+
+class ProjectileDef;
+class VisBaseEntity_cl;
+class WeaponDef;
+struct ShotRequest;
+
+// What a bullet does where it hits.
+namespace Projectile
+{
+void ProcessFinishedShot(const WeaponDef& weapon, ShotRequest& shot, VisBaseEntity_cl* shooter);
+// Returns how far the bullet flew, as a share of its longest way.
+float ApplyHit(const ProjectileDef& projectile, VisBaseEntity_cl* shooter, const ShotRequest& shot);
+void ImpactEffects(const hkvVec3& point, const hkvVec3& normal, const ProjectileDef& projectile);
+}
+
+// Lets effects fly along the way that bullets have taken at once.
+class InstantBulletParticleTrailSystem : public IVisCallbackHandler_cl
+{
+public:
+  static InstantBulletParticleTrailSystem& Get();
+  void AddBullet(const char* effectFileName, const hkvVec3& start, const hkvVec3& end, float speed);
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  int GetTrailCount() const { return static_cast<int>(m_Trails.size()); }
+
+private:
+  struct Trail
+  {
+    hkvVec3 start;
+    hkvVec3 end;
+    float speed;           // cm/s
+    float elapsed = 0.0f;  // seconds
+    VSmartPtr<VisParticleEffect_cl> effect{};
+  };
+
+  InstantBulletParticleTrailSystem();
+  void Clear();
+  static bool StepTrail(Trail& trail, float seconds);  // false once it is over
+
+  std::vector<Trail> m_Trails;
+};
+
+void RegisterWeaponConsoleVariables();

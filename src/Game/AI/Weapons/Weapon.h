@@ -1,0 +1,119 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/Entities/VaelBaseEntity.h"
+
+class GrannyEntity;
+class JobChain;
+class StreamingTextureSet;
+class VisLightSource_cl;
+class VisParticleEffect_cl;
+class WeaponDef;
+
+enum class ShotKind : int32_t
+{
+  Direct = 0,
+  RandomDeviation = 1,  // without a target entity
+  AimedAtCharacter = 2
+};
+
+// One bullet on its way: a ray of the physics module. Destroying it takes the ray back.
+struct ShotRequest
+{
+  ShotRequest() = default;
+  ~ShotRequest() { ReleaseRayCast(ray); }
+  ShotRequest(const ShotRequest&) = delete;
+  ShotRequest& operator=(const ShotRequest&) = delete;
+  bool IsFinished() const { return isPending && ray && ray->m_IsDone; }
+
+  RaycastRequest* ray = nullptr;
+  bool isPending = false;  // no other shot can be fired meanwhile
+  hkvVec3 origin;
+  hkvVec3 muzzle;
+  hkvVec3 direction;  // of length 1
+  ShotKind kind = ShotKind::Direct;
+};
+
+// What a shot is fired at. Without a target position it follows the aiming direction.
+struct ShotTarget
+{
+  hkvVec3 position = hkvVec3::Unset();
+  VisBaseEntity_cl* entity = nullptr;
+};
+
+// The gun of an enemy. It follows a bone of its holder, who pulls its trigger. Main thread only.
+class Weapon : public VaelBaseEntity, public IVisCallbackHandler_cl
+{
+  V_DECLARE_CLASS
+
+public:
+  // Life
+  // Null when there is no such definition. The textures of the weapon join the set, which may be null.
+  static Weapon* Create(const char* definitionName, const hkvVec3& position, StreamingTextureSet* textures = nullptr);
+  void InitFunction() override;
+  void DeInitFunction() override;
+  void ThinkFunction() override;
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  void Serialize(VArchive& archive) override { VaelBaseEntity::Serialize(archive); }
+  void ExchangeState();  // with the saved state of its holder
+  void FadeOut();        // then it is gone
+
+  // In its holder's hand
+  void AttachToHolder(GrannyEntity* holder);  // null drops it
+  void UpdatePosAndOri();                     // once a frame
+  hkvVec3 GetMuzzlePosition() const;
+
+  // Shooting
+  void PullTrigger(const ShotTarget& target, const hkvVec3& origin);
+  void Reload();
+  int GetClip() const { return m_Clip; }
+  const WeaponDef& GetDef() const { return *m_Def; }  // of a weapon that was made by Create
+  // Fires the bullets of a weapon definition. The weapon is null for who spits.
+  static void FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const hkvVec3& origin, hkvVec3 direction,
+                          const WeaponDef& definition, const ShotTarget& target, Weapon* weapon, ShotRequest& request);
+
+  // Laser
+  void SetLaserWanted(bool isWanted);  // shown whenever the weapon is visible
+  void SetLaserEnabled(bool isOn);     // creates or removes the beam
+
+protected:
+  void OnVisibilityChanged(bool visible) override;
+  void OnDispose() override;
+
+private:
+  // The beam sways a little around what its holder aims at.
+  struct Laser
+  {
+    bool isOn = false;
+    hkvVec3 swayTarget;
+    hkvVec3 swayOffset;
+    hkvVec3 swayVelocity;
+    float swayTimer = 0.0f;  // seconds until a new target
+    VSmartPtr<VisParticleEffect_cl> effect;
+    float range = 99999.0f;
+  };
+
+  void Detach();
+  int FindCarryingBone(const GrannyEntity& holder) const;
+  void ShowMuzzleLight(const hkvVec3& muzzle);
+  void EjectShell() const;
+  void UpdateMuzzle();
+  void UpdateLaser();
+  void SwayLaser(float seconds);
+  void DrawDebug() const;
+
+  const WeaponDef* m_Def = nullptr;
+  VWeakPtr<GrannyEntity> m_Holder;
+  int m_Clip = 0;  // rounds left
+  int m_MuzzleBone = -1;
+  int m_ShellEjectBone = -1;
+
+  VSmartPtr<VisLightSource_cl> m_MuzzleLight;
+  float m_MuzzleLightTime = 0.0f;  // seconds left
+  VSmartPtr<VisParticleEffect_cl> m_MuzzleEffect;
+  Laser m_Laser;
+  bool m_IsLaserWanted = false;
+  VSmartPtr<JobChain> m_FadeJob;
+  ShotRequest m_Shot;
+};
