@@ -182,6 +182,14 @@ bool OstroSniperPointBase::IsValidOwner(VisTypedEngineObject_cl* object)
   return IsGuard(object);
 }
 
+bool OstroSniperPointBase::CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText)
+{
+  if (IsValidOwner(object))
+    return VaelComponent::CanAttachToObject(object, errorText);
+  errorText += "Can only be attached to an entity of type 'Enemy'";
+  return false;
+}
+
 void OstroSniperPointBase::ResolvePoints()
 {
   if (const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(Position.AsChar()))

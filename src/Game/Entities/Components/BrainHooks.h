@@ -75,6 +75,8 @@ public:
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override { ResolvePoints(); }
 
+  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
+
   const hkvVec3& GetPosition() const { return m_ResolvedPosition; }
   const std::vector<hkvVec3>& GetLookAts() const { return m_ResolvedLookAts; }
   void GetRandomLookAt(hkvVec3& position, float& value) const;  // zeros when there is none

@@ -156,6 +156,7 @@ void SmartObject::ReportEvents()
     const auto* enemy = VCast<Enemy>(actor.Get());
     return enemy && IsInContext(*enemy);
   });
+  // TODO(ai): in combat set "shoot" and "reload", too, as the actors' weapons need it.
   const VString exit = ContextKind == Context::Idle ? "idle_exit" : "combat_exit";
   if (!isEveryoneInContext && std::ranges::find(m_EventNames, exit) != m_EventNames.end())
     m_Cutscene->SetFlag("exit");

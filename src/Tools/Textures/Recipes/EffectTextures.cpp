@@ -84,6 +84,38 @@ void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizont
     texel.color[i] = std::pow(Clamp01(light[i] * border), 1 / 2.2f);
 }
 
+// Marks above the heads of guards, white with a dark rim. They fill the upper half of their tile, so that they stand on
+// the middle of a particle.
+template <float (*getDistance)(float u, float v)>  // to the sign's strokes, in its own size
+void PaintMark(Texel& texel, float u, float v)
+{
+  const float distance = getDistance(u * 2 - 0.5f, v * 2);
+  texel.color = hkvVec3(1, 1, 1) * Rise(0.02f, -0.01f, distance);
+  texel.alpha = std::max(Rise(0.02f, -0.01f, distance), 0.7f * Rise(0.07f, 0.02f, distance));
+}
+
+float GetDistanceToDot(float u, float v)
+{
+  return std::hypot(u - 0.5f, v - 0.85f) - 0.075f;
+}
+
+float GetDistanceToExclamationMark(float u, float v)
+{
+  const float along = std::clamp((v - 0.14f) / 0.50f, 0.0f, 1.0f);  // the stroke grows thinner downwards
+  const float stroke = std::hypot(u - 0.5f, v - 0.14f - 0.50f * along) - (0.085f - 0.04f * along);
+  return std::min(stroke, GetDistanceToDot(u, v));
+}
+
+float GetDistanceToQuestionMark(float u, float v)
+{
+  constexpr float kRadius = 0.19f, kHalfWidth = 0.055f;
+  const float x = u - 0.5f, y = v - 0.3f;  // from the middle of the bow, which is open at the lower left
+  const bool isOnBow = y <= 0 || x >= 0;
+  const float bow = isOnBow ? std::fabs(std::hypot(x, y) - kRadius) : std::hypot(x + kRadius, y);
+  const float stem = std::hypot(x, v - std::clamp(v, 0.3f + kRadius, 0.66f));
+  return std::min(std::min(bow, stem) - kHalfWidth, GetDistanceToDot(u, v));
+}
+
 // The print of a left boot, toes up: what blood a treaded sole leaves on a floor.
 void PaintBootPrint(Texel& texel, float u, float v)
 {
@@ -127,6 +159,8 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
     {"effe_lightfan01", 256, 256, {100, 100}, PaintLightFan},
     {"effe_smoke01", 128, 128, {100, 100}, PaintSmoke, TextureRecipe::CutOut},
+    {"effe_markaware", 128, 128, {100, 100}, PaintMark<GetDistanceToExclamationMark>, TextureRecipe::CutOut},
+    {"effe_marksuspicious", 128, 128, {100, 100}, PaintMark<GetDistanceToQuestionMark>, TextureRecipe::CutOut},
     {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
     {"deca_bloodold", 256, 256, {90, 90}, PaintOldBlood, TextureRecipe::CutOut},
     {"deca_bloodybootleft", 256, 256, {24, 24}, PaintBloodyBoot<true>, TextureRecipe::CutOut},
