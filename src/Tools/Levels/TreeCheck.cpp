@@ -1,6 +1,7 @@
 #include "Tools/Levels/TreeCheck.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Files/Xml.h"
 #include "Game/AI/BehaviorTree/AIBTCheck.h"
 #include "Game/AI/BehaviorTree/AIBTLib.h"
 
@@ -13,8 +14,10 @@ static void WarnOfLoadError(const VString& error)
   std::cmatch match;
   std::regex_match(error.AsChar(), match, s_Place);
   const std::string file = match[1].matched ? match[1].str() : kAIBTLibFile;
-  const std::string line = match[2].matched ? match[2].str() : "1";
-  VisError_cl::Warning("AIBTLib: %s:%s: %s", file.c_str(), line.c_str(), match[3].str().c_str());
+  int line = match[2].matched ? std::stoi(match[2]) : 1;
+  if (TiXmlDocument document; !LoadXml(document, file.c_str()))
+    line = document.ErrorRow();
+  VisError_cl::Warning("AIBTLib: %s:%i: %s", file.c_str(), line, match[3].str().c_str());
 }
 
 void CheckBehaviorTrees()
