@@ -11,6 +11,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AICampers.h"
 #include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/AI/World/Search/AICovers.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
 #include "Game/App/DebugOutput.h"
@@ -169,7 +170,7 @@ void AISerializePath(VSmartPtr<VisPath_cl>& path)
     }
     return;
   }
-  path = count == kNoPath ? nullptr : new VisPath_cl;
+  path = count == kNoPath ? nullptr : CreateVisPath({});
   for (int i = 0; i < count && !stream.HasOverrun(); ++i)
   {
     hkvVec3 position;
