@@ -77,7 +77,7 @@ foreach(scene IN LISTS scenes)
 endforeach()
 
 vael_step(Levels "Checking the levels and behaviour trees" COMMAND VaelLevels ${source}/game ${data}
-          SOURCES ${source}/game/AIBT/* DEPENDS VaelLevels AFTER ${zoneSteps} SharedModels GameData)
+          SOURCES ${source}/game/AIBT/* DEPENDS VaelLevels AFTER ${zoneSteps} SharedModels Motion SoundEffects GameData)
 
 # Pictures for the menus, taken in the finished levels. They wait for all data, but only a new place or texture or a
 # changed view takes them again.

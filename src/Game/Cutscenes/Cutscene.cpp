@@ -68,6 +68,8 @@ void Cutscene::Cutscene_BuildVarList(VARIABLE_LIST& list)
       "BrainHookType", "Idle",
       "Cancel other cutscenes of 'lower' priority. Cancel this cutscene if higher priority state is entered.",
       "Idle/Fight/Dead/InstantKill/SuperCapture");
+  for (const char* name : {"Param1", "Param2", "Param3", "Param4", "Param5"})
+    list.AddWithoutMember(name, "", "What its nodes call by that name", "VaelReference");
   list.AddWithoutMember("Params", "", "key1=value1;key2=value2;... - separated list of params", "MapParamString");
 }
 

@@ -8,6 +8,7 @@
 
 #include <vector>
 
+class Enemy;
 class Node;
 enum class BlockKind : int32_t;
 enum class NodeState : uint8_t;
@@ -67,8 +68,7 @@ public:
   void AbortNode(int32_t nodeId);                // its successors will not start
   void FinishNodeById(int32_t nodeId);
   void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // lets all nodes from the first to the last run again
-  // The nodes that a link text such as "3,5:yes" names; with follow also those that they name in the same property.
-  std::vector<Node*> CollectLinkedNodes(const Node& node, VString Node::*linkText, bool follow) const;
+  std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // of a text such as "3,5:yes"
   bool HasStartLoadingScreenFadeNode() const;
   void OnChannelEmitted() { m_WereChannelsEmitted = true; }
 
@@ -83,11 +83,11 @@ public:
   void CollectNodeReferences(EntitySet& entities, const CutsceneParameterMap& extraParameters);
 
   // Enemies whose brains the cutscene takes over (CutsceneActors.cpp). Other objects are ignored
-  void AttachEnemy(VisBaseEntity_cl* enemy);    // it has accepted and is captured
-  void DetachEnemy(VisBaseEntity_cl* enemy);    // it is dead or deactivated; the cutscene plays without it
-  bool ReleaseEntity(VisBaseEntity_cl* enemy);  // gives it its brain back; false if the cutscene does not hold it
+  void AttachEnemy(VisBaseEntity_cl* entity);    // it has accepted and is captured
+  void DetachEnemy(VisBaseEntity_cl* entity);    // it is dead or deactivated; the cutscene plays without it
+  bool ReleaseEntity(VisBaseEntity_cl* entity);  // gives it its brain back; false if the cutscene does not hold it
   const EntitySet& GetCapturedEnemies() const { return m_Captured; }
-  VisBaseEntity_cl* GetActingEnemy() const { return m_ActingEnemy.Get(); }  // the one that it was spawned for, or null
+  Enemy* GetActingEnemy() const;  // the one that it was spawned for, or null
 
   // Input locks, counted by the first cutscene of a chain (CutsceneLocks.cpp)
   void LockInput(BlockKind kind, bool full);
@@ -142,7 +142,8 @@ private:
   void MoveNode(Node& node, NodeState state);
   void ForgetNode(Node& node);  // it leaves the cutscene
   std::vector<NodeLink> ParseLinks(const VString& text) const;
-  void CollectLinkedNodes(const Node& node, VString Node::*linkText, bool follow, std::vector<Node*>& nodes) const;
+  void CollectGroup(const Node& node, VString Node::*linkText, std::vector<Node*>& group) const;
+  static void AddSuccessor(const std::vector<NodeLink>& predecessors, Node* node);
   bool CheckPredecessors(Node& node, bool withGroup);
   bool CheckOrLinks(Node& node);
   void AbortNode(Node& node);
@@ -211,6 +212,7 @@ private:
 };
 
 std::vector<Cutscene*> GetAllCutscenes();  // in creation order
+void DisposeUnusedCutsceneCopies();        // after a saved game has been loaded, which has made all that it mentions
 
 void RegisterCutsceneProfiling();
 void RegisterCutsceneConsoleCommands();

@@ -3,6 +3,7 @@
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/References/ObjectReference.h"
@@ -125,7 +126,6 @@ VSmartPtr<Cutscene> Cutscene::Clone(int32_t instanceNumber)
   std::erase_if(m_Copies, [](const VWeakPtr<Cutscene>& former) { return !former; });
   m_Copies.emplace_back(copy.Get());
   BringToLife(objects);
-  copy->SetDisposable(true);  // it goes with its last reference, after its run
   return copy;
 }
 
@@ -135,13 +135,13 @@ VSmartPtr<Cutscene> Cutscene::SpawnWithParams(const CutsceneParameterMap& parame
   const VSmartPtr<Cutscene> copy = IsCopy() ? nullptr : Clone();
   if (!copy)
     return nullptr;
+  copy->SetDisposable(true);  // it goes with its last reference, after its run
   for (const auto& [key, value] : parameters)
   {
     if (value.IsEmpty())
       continue;
     copy->m_ParameterMap[key] = value;
-    const int number = key.BeginsWith("Param") ? ParseInt(key.Mid(5)) : 0;
-    if (number >= 1 && number <= kCutsceneParamCount)
+    if (const int number = GetParamNumber(key); number > 0)
       copy->m_Params[number - 1] = value;
   }
   constexpr size_t kMaxChainLength = 32;
@@ -151,7 +151,7 @@ VSmartPtr<Cutscene> Cutscene::SpawnWithParams(const CutsceneParameterMap& parame
                          static_cast<int>(kMaxChainLength), GetObjectKey().AsChar());
     return nullptr;
   }
-  copy->m_ActingEnemy = enemy;  // TODO(ai): unless it is no Enemy.
+  copy->m_ActingEnemy = VCast<Enemy>(enemy);
   for (size_t i = 0; flagNames && i < flagNames->size(); ++i)
     copy->SetFlag((*flagNames)[i]);
   copy->Start(flagNames == nullptr);
@@ -163,6 +163,12 @@ Cutscene* Cutscene::FindCopy(int32_t instanceNumber) const
   const auto isMeant = [&](const VWeakPtr<Cutscene>& copy) { return copy && copy->m_InstanceNumber == instanceNumber; };
   const auto found = std::ranges::find_if(m_Copies, isMeant);
   return found == m_Copies.end() ? nullptr : found->Get();
+}
+
+void DisposeUnusedCutsceneCopies()
+{
+  for (const VSmartPtr<Cutscene> cutscene : GetAllCutscenes())
+    cutscene->SetDisposable(cutscene->IsCopy());
 }
 
 // Chains

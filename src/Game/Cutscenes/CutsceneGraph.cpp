@@ -62,24 +62,34 @@ std::vector<NodeLink> Cutscene::ParseLinks(const VString& text) const
   return links;
 }
 
-void Cutscene::CollectLinkedNodes(const Node& node, VString Node::*linkText, bool follow,
-                                  std::vector<Node*>& nodes) const
+std::vector<Node*> Cutscene::CollectLinkedNodes(const VString& linkText) const
 {
-  for (const NodeLink& link : ParseLinks(node.*linkText))
-  {
-    if (std::ranges::find(nodes, link.node) != nodes.end())
-      continue;
+  std::vector<Node*> nodes;
+  for (const NodeLink& link : ParseLinks(linkText))
     nodes.push_back(link.node);
-    if (follow)
-      CollectLinkedNodes(*link.node, linkText, follow, nodes);
+  return nodes;
+}
+
+// Adds the nodes that the text names, those that their texts name, and so on.
+void Cutscene::CollectGroup(const Node& node, VString Node::*linkText, std::vector<Node*>& group) const
+{
+  for (Node* member : CollectLinkedNodes(node.*linkText))
+  {
+    if (std::ranges::find(group, member) != group.end())
+      continue;
+    group.push_back(member);
+    CollectGroup(*member, linkText, group);
   }
 }
 
-std::vector<Node*> Cutscene::CollectLinkedNodes(const Node& node, VString Node::*linkText, bool follow) const
+void Cutscene::AddSuccessor(const std::vector<NodeLink>& predecessors, Node* node)
 {
-  std::vector<Node*> nodes;
-  CollectLinkedNodes(node, linkText, follow, nodes);
-  return nodes;
+  for (const NodeLink& link : predecessors)
+  {
+    std::vector<Node*>& successors = link.node->m_Successors;
+    if (std::ranges::find(successors, node) == successors.end())
+      successors.push_back(node);
+  }
 }
 
 void Cutscene::RebuildNodeLinks()
@@ -88,11 +98,19 @@ void Cutscene::RebuildNodeLinks()
   {
     node->m_AndLinks = ParseLinks(node->m_Ands);
     node->m_OrLinks = ParseLinks(node->m_Ors);
-    node->m_Successors = CollectLinkedNodes(*node, &Node::m_Outs, false);
-    node->m_StartGroup = CollectLinkedNodes(*node, &Node::m_Start, true);
-    node->m_EndGroup = CollectLinkedNodes(*node, &Node::m_End, true);
+    node->m_Successors = CollectLinkedNodes(node->m_Outs);
+    node->m_StartGroup.clear();
+    node->m_EndGroup.clear();
+    CollectGroup(*node, &Node::m_Start, node->m_StartGroup);
+    CollectGroup(*node, &Node::m_End, node->m_EndGroup);
     std::erase(node->m_StartGroup, node);
     std::erase(node->m_EndGroup, node);
+  }
+  // Levels that people write name each link only where it ends.
+  for (Node* node : GetNodes())
+  {
+    AddSuccessor(node->m_AndLinks, node);
+    AddSuccessor(node->m_OrLinks, node);
   }
   m_AreLinksBuilt = true;
 }
@@ -304,7 +322,7 @@ bool Cutscene::StepFirstFrame()
 void Cutscene::StepNodes()
 {
   m_IsAvatarPreparationPending = false;
-  m_IsSkipping = IsInputLocked() && VaelGame::Get()->m_SkipRequest != SkipRequest::None;
+  m_IsSkipping = VaelGame::Get()->m_SkipRequest != SkipRequest::None && IsInputLocked();
 
   std::vector<Node*> finished;
   {
@@ -316,12 +334,11 @@ void Cutscene::StepNodes()
         finished.push_back(node);
     }
   }
-  const auto isHeldBack = [](const Node* node) {
-    return std::ranges::any_of(node->m_EndGroup, [](Node* member) {
-      return member->m_State == NodeState::Pending || (member->IsRunning() && !member->IsFinished());
-    });
+  const auto isStillBusy = [finished](Node* member) {
+    return member->m_State == NodeState::Pending ||
+           (member->IsRunning() && std::ranges::find(finished, member) == finished.end());
   };
-  std::erase_if(finished, isHeldBack);
+  std::erase_if(finished, [&](const Node* node) { return std::ranges::any_of(node->m_EndGroup, isStillBusy); });
   if (finished.empty() && !m_WereChannelsEmitted)
     return;
   for (Node* node : finished)

@@ -1,3 +1,4 @@
+#include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/VaelGame.h"
 
@@ -44,7 +45,7 @@ bool Cutscene::IsInputLocked() const
   return std::ranges::any_of(chain, [](const Cutscene* cutscene) { return cutscene->m_InputLockCount != 0; });
 }
 
-void Cutscene::PrepareAvatar(bool /*full*/)
+void Cutscene::PrepareAvatar(bool full)
 {
   const std::vector<const Cutscene*> chain = GetChain();
   if (std::ranges::any_of(chain, &Cutscene::m_IsAvatarPrepared))
@@ -54,5 +55,6 @@ void Cutscene::PrepareAvatar(bool /*full*/)
   if (root.m_InputLockCount < 1)
     return;
   root.m_IsAvatarPrepared = true;
-  // TODO(avatar): put the avatar into its cutscene mode.
+  if (auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar))
+    avatar->EnterCutsceneMode(full);
 }

@@ -1,6 +1,7 @@
 #include "Game/Cutscenes/CutsceneParameters.h"
 
 #include "Engine/Base/Types/Variables.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Cutscenes/Node.h"
@@ -19,6 +20,13 @@ CutsceneParameterMap BuildCutsceneParamMap(std::span<const VString, kCutscenePar
       map[FormatString("Param%i", i + 1)] = params[static_cast<size_t>(i)];
   }
   return map;
+}
+
+int GetParamNumber(const VString& name)
+{
+  constexpr std::string_view kStart = "Param";
+  const int number = name.BeginsWith(kStart) ? ParseInt(name.View().substr(kStart.size())) : 0;
+  return number <= kCutsceneParamCount ? std::max(0, number) : 0;
 }
 
 // References
@@ -50,7 +58,7 @@ static VisTypedEngineObject_cl* FindChildByKey(const VisObject3D_cl& parent, con
   return nullptr;
 }
 
-VisBaseEntity_cl* ResolveEnemyReference(const Node& node, const CutsceneParameterMap& parameters)
+Enemy* ResolveEnemyReference(const Node& node, const CutsceneParameterMap& parameters)
 {
   const auto parameter = parameters.find(node.m_EngineObjectID);
   const VString& text = parameter == parameters.end() ? node.m_EngineObjectID : parameter->second;
@@ -64,8 +72,7 @@ VisBaseEntity_cl* ResolveEnemyReference(const Node& node, const CutsceneParamete
     object = FindChildByKey(*cutscene, text);
   if (!object && id == 0)
     object = FindObjectsByKey(text);
-  static_cast<void>(object);  // TODO(ai): return it if it is an Enemy.
-  return nullptr;
+  return VCast<Enemy>(object);
 }
 
 // Parameters of a cutscene
@@ -73,10 +80,14 @@ VisBaseEntity_cl* ResolveEnemyReference(const Node& node, const CutsceneParamete
 void Cutscene::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
 {
   VisBaseEntity_cl::OnVariableValueChanged(variable, text);
-  if (std::string_view(variable->GetName()) != "Params")
-    return;
-  m_ParameterMap.clear();
-  TokenizeString(text, m_ParameterMap);
+  const VString name = variable->GetName();
+  if (name == "Params")
+  {
+    m_ParameterMap.clear();
+    TokenizeString(text, m_ParameterMap);
+  }
+  else if (const int number = GetParamNumber(name); number > 0)
+    m_Params[number - 1] = text;
 }
 
 void Cutscene::ApplyNodeParams()

@@ -7,8 +7,8 @@
 #include <span>
 
 class Cutscene;
+class Enemy;
 class Node;
-class VisBaseEntity_cl;
 
 using CutsceneParameterMap = std::map<VString, VString>;
 
@@ -18,10 +18,12 @@ inline constexpr int kCutsceneParamCount = 5;
 // and "key=value;key=value". A text that is not empty wins over a pair of its name.
 CutsceneParameterMap BuildCutsceneParamMap(std::span<const VString, kCutsceneParamCount> params, const VString& pairs);
 
+int GetParamNumber(const VString& name);  // 3 for "Param3"; 0 for other names
+
 // Cutscenes by reference text; null for other objects. The second also finds copies.
 Cutscene* ResolveCutsceneReference(const char* text, Cutscene* relativeTo);
 Cutscene* ResolveQualifiedCutsceneReference(const char* text);
 void ReadCutsceneReference(VSmartPtr<Cutscene>& cutscene);  // from the current save stream
 
 // The enemy that the node's engineObjectID names, which may be a key of the map; or null.
-VisBaseEntity_cl* ResolveEnemyReference(const Node& node, const CutsceneParameterMap& parameters);
+Enemy* ResolveEnemyReference(const Node& node, const CutsceneParameterMap& parameters);

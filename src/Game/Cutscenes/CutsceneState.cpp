@@ -72,8 +72,7 @@ void Cutscene::ExchangeState()
   SaveGameExchangeInt(instanceNumber);
   TakeInstanceNumber(instanceNumber);
   SaveGameExchangeBool(m_IsDeactivated);
-  int32_t inputLockCount = m_InputLockCount;  // not restored: loading lifts all blocks, and the first step locks again
-  SaveGameExchangeInt(inputLockCount);
+  SaveGameExchangeInt(m_InputLockCount);  // 0: nobody can save while input is locked
   SaveGameExchangeBool(m_IsAvatarPrepared);
   for (EntitySet* set : {&m_Captured, &m_Released, &m_Unavailable, &m_Awaited})
     ExchangeEntities(*set);

@@ -2,12 +2,16 @@
 
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/DebugOutput.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Cutscenes/NodeClass.h"
+#include "Game/World/ConditionManager.h"
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/Saves/SaveStream.h"
+#include "Game/World/Zones/ZoneResource.h"
 
 #include <algorithm>
 
@@ -64,6 +68,38 @@ Cutscene* Node::GetCutscene() const
 std::unique_ptr<PositionTracker> Node::CreatePositionTracker(const VString& reference) const
 {
   return ::CreatePositionTracker(reference.AsChar(), GetCutscene());
+}
+
+hkvVec3 Node::FindPosition(const char* property, const VString& reference)
+{
+  const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(reference);
+  const hkvVec3 position = tracker ? tracker->GetPosition() : hkvVec3::Unset();
+  if (!position.IsValid())
+    AppendErrorText(property, FormatString(tracker ? "Invalid tracker position %s '%s'" : "Missing tracker %s '%s'",
+                                           property, reference.AsChar()));
+  return position.IsValid() ? position : hkvVec3::Unset();
+}
+
+ConditionFlags& Node::GetConditionManager(FlagScope scope) const
+{
+  Cutscene& cutscene = *GetCutscene();
+  auto* zone = VCast<ZoneResource>(cutscene.GetParentZone());
+  switch (scope)
+  {
+    case FlagScope::Cutscene:
+      return cutscene;
+    case FlagScope::RootCutscene:
+      return *cutscene.GetRootCutscene();
+    case FlagScope::Global:
+      return *GetGameGlobals();
+    case FlagScope::Stage:
+      if (zone)
+        return *zone->GetConditionManager();
+      break;
+    case FlagScope::Scene:
+      break;
+  }
+  return *ConditionManager::GetSceneConditionManager();
 }
 
 void Node::EmitChannel(const VString& channel)

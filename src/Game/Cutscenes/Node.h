@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+class ConditionFlags;
 class Cutscene;
 class EntitySet;
 class PositionTracker;
@@ -27,6 +28,20 @@ struct NodeLink
   VString channel;  // "" for any
 };
 
+// The flags that a node means. Archives hold the numbers.
+enum class FlagScope : int32_t
+{
+  Scene = 0,
+  Stage = 1,  // the zone of the cutscene
+  Cutscene = 2,
+  Global = 3,
+  RootCutscene = 4
+};
+inline constexpr const char* kFlagScopes = "SCENE/STAGE/CUTSCENE/GLOBAL/ROOT_CUTSCENE";
+inline constexpr const char* kFlagScopeHelp =
+    "The scope of this flag. Scene is for the whole scene, Stage is for current stage and Cutscene is this cutscene "
+    "instance only (will be reset at start of cutscene).";
+
 // One step of a cutscene: it plays an animation, waits, sets a flag. NodeClass.h tells how to write a class of nodes.
 class Node : public IVObjectComponent
 {
@@ -43,7 +58,7 @@ public:
   virtual void OnAbort() {}
   virtual void OnEnd() {}
   // The channels that it may finish with or emit.
-  virtual void GetOutcomeChannels(std::vector<VString>& /*channels*/) const {}
+  virtual void GetOutcomeChannels(std::vector<VString>& /*channels*/) {}
   // Adds the enemies that the cutscene has to take over for it. The base adds the one that engineObjectID names.
   virtual void CollectReferences(EntitySet& entities, const CutsceneParameterMap& parameters);
   virtual void ExchangeState();                              // writes or reads the running state in a saved game
@@ -71,6 +86,8 @@ public:
     return object;
   }
   std::unique_ptr<PositionTracker> CreatePositionTracker(const VString& reference) const;  // null if unresolved
+  // Where the object or place is that a property names; unset, with an entry in the debug log, if there is none.
+  hkvVec3 FindPosition(const char* property, const VString& reference);
   const std::vector<Node*>& GetSuccessors() const { return m_Successors; }
   void EmitChannel(const VString& channel);  // lets successors start while the node runs on
   VString GetLinkChannel(const Node* predecessor) const;
@@ -81,6 +98,7 @@ public:
   void SetRemainingTime(float seconds) { m_RemainingTime = seconds; }
   float GetProgress() const;  // 0 at its start, 1 after Length; 1 without a Length
   void AddFileDependency(const char* fileName, VResourceSnapshot& snapshot) const;  // for GetDependencies
+  ConditionFlags& GetConditionManager(FlagScope scope) const;
   // Faults of the level's data go to the debug log, repeated ones only once a run.
   void AppendErrorText(const char* property, const VString& message);
   void ReportMissing(const char* property, const VString& reference);  // "Missing engineObjectID 'door'"

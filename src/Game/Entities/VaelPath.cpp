@@ -5,6 +5,7 @@
 #include "Engine/Scene/Loading/LevelElement.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Cutscenes/CutsceneParameters.h"
 
 V_DEFINE_CLASS(VaelPath, VisPath_cl, GameModule);
 V_REGISTER_VARIABLES(VaelPath, VisPath_BuildVarList, "A path whose nodes say what happens there");
@@ -25,14 +26,7 @@ void VaelPathNodeData::Serialize(VArchive& archive)
 
 std::map<VString, VString> VaelPathNodeData::BuildCutsceneParameters() const
 {
-  std::map<VString, VString> parameters;
-  TokenizeString(m_ParameterPairs.AsChar(), parameters);
-  for (int i = 0; i < kParameterCount; ++i)
-  {
-    if (!m_Parameters[i].IsEmpty())
-      parameters[FormatString("Param%i", i + 1)] = m_Parameters[i];
-  }
-  return parameters;
+  return BuildCutsceneParamMap(m_Parameters, m_ParameterPairs);
 }
 
 // The path

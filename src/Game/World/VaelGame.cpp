@@ -131,7 +131,6 @@ void VaelGame::Update()
   m_Events->Dispatch();
   m_SelectionManager->Update();
   UpdateCoverVisibility();
-  // TODO(cutscenes): update the AutoPlayDriver.
   VaelPhysicBlocker::DebugDrawAll();
   DrawCollisionDebug();
   if (modalCount == 0)  // the pause menu does not update the game at all

@@ -5,6 +5,8 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Loading/LevelElement.h"
 #include "Engine/Scene/Loading/ObjectCooker.h"
+#include "Tools/Levels/CutsceneCheck.h"
+#include "Tools/Levels/LevelNames.h"
 
 #include <algorithm>
 
@@ -59,7 +61,11 @@ bool HasParameter(const VObjectRecord& cutscene, std::string_view name)
 }
 }
 
-LevelCheck::LevelCheck(const VSceneFile& scene, const ZoneFiles& zones) : m_Scene(scene), m_Zones(zones) {}
+LevelCheck::LevelCheck(const VSceneFile& scene, const ZoneFiles& zones, const LevelNames& assets)
+    : m_Scene(scene),
+      m_Zones(zones),
+      m_Assets(assets)
+{}
 
 void LevelCheck::Run()
 {
@@ -110,6 +116,7 @@ void LevelCheck::CheckObject(const Entry& entry)
   CheckLight(entry);
   CheckStagePortal(entry);
   CheckLeapArea(entry);
+  CheckCutscene(fileName, object);
   CheckReferences(entry, *object.type, object.properties);
   for (const VComponentRecord& component : object.components)
     CheckReferences(entry, *component.type, component.properties);
@@ -164,6 +171,9 @@ void LevelCheck::CheckReferences(const Entry& entry, const VType& type, const st
   for (const VPropertyRecord& property : properties)
   {
     const VisVariable_cl* variable = variables ? variables->Find(property.name) : nullptr;
+    if (const char* missing = variable ? m_Assets.FindFault(*variable, property.value) : nullptr)
+      WarnAboutLevel(entry.file->m_FileName, property.line, "%s names the %s '%s', which isn't there",
+                     property.name.AsChar(), missing, property.value.AsChar());
     const bool isReference = variable && std::string_view(variable->GetHints()).starts_with("VaelReference");
     if (isReference && !IsKnown(property.value, *entry.object))
       WarnAboutLevel(entry.file->m_FileName, property.line, "%s names '%s', which isn't there", property.name.AsChar(),

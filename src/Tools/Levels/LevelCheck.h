@@ -6,6 +6,8 @@
 #include <set>
 #include <unordered_map>
 
+class LevelNames;
+
 // Zone files by the name of the zone.
 using ZoneFiles = std::map<VString, VLevelObjects, VLessI>;
 
@@ -14,7 +16,7 @@ using ZoneFiles = std::map<VString, VLevelObjects, VLessI>;
 class LevelCheck
 {
 public:
-  LevelCheck(const VSceneFile& scene, const ZoneFiles& zones);
+  LevelCheck(const VSceneFile& scene, const ZoneFiles& zones, const LevelNames& assets);
   void Run();
 
 private:
@@ -38,6 +40,7 @@ private:
 
   const VSceneFile& m_Scene;
   const ZoneFiles& m_Zones;
+  const LevelNames& m_Assets;
   std::vector<Entry> m_Entries;
   std::unordered_map<int64_t, Entry> m_ByID;
   std::set<VString, VLessI> m_Names;  // object keys, shape names and Vael IDs

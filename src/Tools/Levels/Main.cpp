@@ -2,6 +2,7 @@
 // they aren't loaded.
 //
 //   VaelLevels SOURCE DATA    SOURCE: the game's data as people write them; DATA: as the build has finished them
+//   VaelLevels nodes FILE     writes the list of cutscene nodes for people who make levels
 //
 // Faults in what people write stop the build. Objects that tools have made are behind the written ones; their faults
 // are told once each.
@@ -10,6 +11,8 @@
 #include "Engine/Base/Files/Files.h"
 #include "Game/App/GameModule.h"
 #include "Tools/Levels/LevelCheck.h"
+#include "Tools/Levels/LevelNames.h"
+#include "Tools/Levels/NodeTable.h"
 #include "Tools/Levels/TreeCheck.h"
 
 #include <algorithm>
@@ -75,13 +78,13 @@ ZoneFiles ReadZones(const VSceneFile& scene, const fs::path& folder)
 }
 
 // The scene's name is "folder/file".
-void CheckScene(const fs::path& name, const fs::path& data)
+void CheckScene(const fs::path& name, const fs::path& data, const LevelNames& assets)
 {
   VSceneFile scene;
   if (!scene.Read(fs::path(name).concat(".xml").c_str()))
     return;
   const ZoneFiles zones = ReadZones(scene, name.parent_path());
-  LevelCheck(scene, zones).Run();
+  LevelCheck(scene, zones, assets).Run();
   const fs::path shapeFile = (data / name).concat("-shapeinfo.txt");
   if (!VReplaceFile(shapeFile.c_str(), WriteShapeInfo(scene, zones)))
     VisError_cl::Warning("%s can't be written", shapeFile.c_str());
@@ -92,20 +95,24 @@ int main(int argumentCount, char** arguments)
 {
   if (argumentCount != 3)
   {
-    std::fprintf(stderr, "usage: VaelLevels SOURCE DATA\n");
+    std::fprintf(stderr, "usage: VaelLevels SOURCE DATA\n       VaelLevels nodes FILE\n");
     return 2;
   }
+  if (std::string_view(arguments[1]) == "nodes")
+    return VReplaceFile(arguments[2], WriteNodeTable()) ? 0 : 1;
   const fs::path source(arguments[1]), data(arguments[2]);
   Report report(source);
   VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { report.Add(text); });
   Vision::RegisterModule(&GameModule);
   Vision::File.AddDataDirectory(data.c_str());
+  Vision::File.AddDataDirectory((data.parent_path() / "LocaText_en").c_str());
+  const LevelNames assets;
   for (const auto& entry : fs::recursive_directory_iterator(source))
   {
     const bool isScene =
         entry.path().extension() == ".xml" && ReadText(entry.path()).find("<Scene") != std::string::npos;
     if (isScene)
-      CheckScene(fs::relative(entry.path(), source).replace_extension(), data);
+      CheckScene(fs::relative(entry.path(), source).replace_extension(), data, assets);
   }
   CheckBehaviorTrees();
   return report.GetErrorCount() > 0 ? 1 : 0;

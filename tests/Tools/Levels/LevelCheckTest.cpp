@@ -5,6 +5,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameModule.h"
 #include "Tools/Levels/LevelCheck.h"
+#include "Tools/Levels/LevelNames.h"
 #include "tests/Support/HeardErrors.h"
 #include "tests/Support/TempFolder.h"
 
@@ -25,10 +26,16 @@ public:
   {
     list.Add<&TestNode::m_Target>("Target", "", "", "VaelReference");
     list.Add<&TestNode::m_Forgotten>("Forgotten", "45", "");
+    list.Add<&TestNode::m_Line>("Line", "", "", "VaelDialogLocaTextNames?title=Line");
+    list.Add<&TestNode::m_Clip>("Clip", "", "", "Animations");
+    list.Add<&TestNode::m_Sound>("SoundEventName", "", "");
   }
-  void Serialize(VArchive& archive) override { archive.Exchange(m_Target); }
+  void Serialize(VArchive& archive) override { archive.Exchange(m_Target, m_Line, m_Clip, m_Sound); }
 
   VString m_Target;
+  VString m_Line;
+  VString m_Clip;
+  VString m_Sound;
   float m_Forgotten = 45.0f;
 };
 V_DEFINE_CLASS(TestNode, IVObjectComponent, TestModule);
@@ -54,6 +61,10 @@ protected:
     Vision::RegisterModule(&GameModule);
     Vision::RegisterModule(&TestModule);
     Vision::File.AddDataDirectory(m_Folder.GetPath(), true);
+    m_Folder.Write("texts_common.csv", "_audiolocale,en\ndlg_hello_v1,Hello");
+    m_Folder.Write("Granny/pla_jump.gr2", "");
+    m_Folder.Write("fmod/vael.events.xml", "<soundproject><event name='vael/bell'/></soundproject>");
+    m_Assets = std::make_unique<LevelNames>();
   }
   ~LevelCheckTest() override { Vision::File.RemoveDataDirectory(m_Folder.GetPath()); }
 
@@ -72,13 +83,14 @@ protected:
     m_Zones.clear();
     for (const char* zone : {"yard", "hall"})
       m_Zones[zone].ReadZoneFile((std::string(zone) + ".zone").c_str());
-    LevelCheck(m_Scene, m_Zones).Run();
+    LevelCheck(m_Scene, m_Zones, *m_Assets).Run();
   }
 
   TempFolder m_Folder;
   HeardErrors m_Errors;
   VSceneFile m_Scene;
   ZoneFiles m_Zones;
+  std::unique_ptr<LevelNames> m_Assets;
 };
 
 TEST_F(LevelCheckTest, AcceptsWhatTheGameFinds)
@@ -135,6 +147,54 @@ TEST_F(LevelCheckTest, FindsWhatIsNotThere)
     m_Errors.Forget();
     Check("", scene);
     EXPECT_EQ(m_Errors.GetTexts().size(), 1u);
+  }
+}
+
+TEST_F(LevelCheckTest, FindsMissingTextsClipsAndSounds)
+{
+  Check(
+      "<Object class='TestScene' id='10'><TestNode Line='dlg_hello' Clip='pla_jump' SoundEventName='vael/bell'/>"
+      "</Object>");
+  EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
+  Check(
+      "<Object class='TestScene' id='10'><TestNode Line='dlg_helo' Clip='jump' SoundEventName='vael/ball'/></Object>");
+  ASSERT_EQ(m_Errors.GetTexts().size(), 3u);
+  EXPECT_TRUE(m_Errors.GetTexts()[0].Contains("yard.zone:2: Line names the text 'dlg_helo', which isn't there"));
+  EXPECT_TRUE(m_Errors.GetTexts()[1].Contains("animation 'jump'"));
+  EXPECT_TRUE(m_Errors.GetTexts()[2].Contains("sound event 'vael/ball'"));
+}
+
+TEST_F(LevelCheckTest, FindsFaultsInTheGraphsOfCutscenes)
+{
+  const struct
+  {
+    const char* nodes;
+    const char* fault;  // "" for none
+  } cases[] = {
+      {"<IfNode nodeId='1'/>\n<CommentNode nodeId='2' ands='1:set'/>\n<CommentNode nodeId='3' ors='1:unset,2'/>", ""},
+      {"<LoopBack nodeId='1' ands='2' LoopTarget='2'/>\n<CommentNode nodeId='2' ors='3,1'/>\n<CommentNode nodeId='3'/>",
+       ""},
+      {"<RandomNode nodeId='1' Outcomes='a,b'/>\n<CommentNode nodeId='2' ands='1:b'/>", ""},
+      {"<CommentNode nodeId='1'/>\n<CommentNode nodeId='1'/>", ":4: the nodeId 1 is that of another node, in line 3"},
+      {"<CommentNode nodeId='1'/>\n<CommentNode nodeId='2' ands='1,7'/>", ":4: ands names node '7', which isn't there"},
+      {"<CommentNode nodeId='1'/>\n<StopNode nodeId='2' TargetNodeId='x'/>",
+       ":4: TargetNodeId names node 'x', which isn't there"},
+      {"<IfNode nodeId='1'/>\n<CommentNode nodeId='2' ands='1:maybe'/>",
+       ":4: ands waits for 'maybe', but node 1 never ends with that"},
+      {"<CommentNode nodeId='1' outs='2'/>\n<CommentNode nodeId='2'/>",
+       ":3: outs names node 2, which doesn't wait for this one"},
+      {"<CommentNode nodeId='1' ands='2'/>\n<CommentNode nodeId='2' ors='1'/>\n<CommentNode nodeId='3' ands='3'/>",
+       ":3: nothing ever leads to node 1: it waits for nodes that wait for it"},
+      {"<CommentNode nodeId='1' NodeParams='Lenth=time'/>",
+       ":3: NodeParams names the property 'Lenth', which a CommentNode doesn't have"},
+  };
+  for (const auto& test : cases)
+  {
+    m_Errors.Forget();
+    Check(std::string("<Object class='Cutscene' id='10'>\n") + test.nodes + "</Object>");
+    const VString fault = m_Errors.GetTexts().empty() ? VString() : m_Errors.GetTexts()[0];
+    EXPECT_EQ(fault.Mid(std::max(0, fault.Find("yard.zone") + 9)), fault.IsEmpty() ? "" : test.fault) << test.nodes;
+    EXPECT_EQ(fault.IsEmpty(), std::string_view(test.fault).empty()) << test.nodes;
   }
 }
 

@@ -31,16 +31,24 @@ bool IsGoodProperty(const VLevelElement& element, const VType& type, const VProp
   return false;
 }
 
-void ReadProperty(VLevelElement& element, const VType& type, std::vector<VPropertyRecord>& properties)
+void AddProperty(const VLevelElement& element, const VType& type, const char* name, const char* value,
+                 std::vector<VPropertyRecord>& properties)
 {
-  VPropertyRecord property{"", "", element.GetLine()};
-  if (!element.Require("n", property.name))
-    return;
-  if (!element.Read("v", property.value))
-    return element.Warn("property %s without a value, it is left out", property.name.AsChar());
-  element.WarnAboutRest();
+  VPropertyRecord property{name, value, element.GetLine()};
   if (IsGoodProperty(element, type, property))
     properties.push_back(std::move(property));
+}
+
+void ReadProperty(VLevelElement& element, const VType& type, std::vector<VPropertyRecord>& properties)
+{
+  VString name;
+  VString value;
+  if (!element.Require("n", name))
+    return;
+  if (!element.Read("v", value))
+    return element.Warn("property %s without a value, it is left out", name.AsChar());
+  element.WarnAboutRest();
+  AddProperty(element, type, name.AsChar(), value.AsChar(), properties);
 }
 
 const VType* ReadType(VLevelElement& element, bool isComponent)
@@ -58,20 +66,28 @@ const VType* ReadType(VLevelElement& element, bool isComponent)
   return nullptr;
 }
 
-void ReadComponent(VLevelElement& element, VObjectRecord& object)
+void ReadComponent(VLevelElement& element, const VType* type, VObjectRecord& object)
 {
-  VComponentRecord component{ReadType(element, true), "", {}, element.GetLine()};
-  if (!component.type)
+  if (!type)
     return;
+  VComponentRecord component{type, "", {}, element.GetLine()};
   element.Read("cid", component.id);
-  element.WarnAboutRest();
+  element.ReadRest(
+      [&](const char* name, const char* value) { AddProperty(element, *type, name, value, component.properties); });
   element.ForEachChild([&](VLevelElement& child) {
     if (child.Is("P"))
-      ReadProperty(child, *component.type, component.properties);
+      ReadProperty(child, *type, component.properties);
     else
       child.WarnAboutName();
   });
   object.components.push_back(std::move(component));
+}
+
+// The class of a component that is written as an element of its own name, or null.
+const VType* FindComponentType(const VLevelElement& element)
+{
+  const VType* type = Vision::FindType(element.GetName());
+  return type && !type->IsAbstract() && type->IsDerivedFrom(IVObjectComponent::s_Type) ? type : nullptr;
 }
 
 void ReadLink(VLevelElement& element, VObjectRecord& object)
@@ -187,7 +203,8 @@ private:
       void (*read)(VLevelElement& element, VObjectRecord& object);
     } kContents[] = {
         {"P", [](VLevelElement& child, VObjectRecord& owner) { ReadProperty(child, *owner.type, owner.properties); }},
-        {"Component", ReadComponent},
+        {"Component",
+         [](VLevelElement& child, VObjectRecord& owner) { ReadComponent(child, ReadType(child, true), owner); }},
         {"Link", ReadLink},
         {"Trigger", ReadTrigger},
         {"Node", ReadNode},
@@ -197,6 +214,8 @@ private:
       const auto content = std::ranges::find_if(kContents, [&](const auto& entry) { return child.Is(entry.name); });
       if (content != std::end(kContents))
         content->read(child, object);
+      else if (const VType* type = FindComponentType(child))
+        ReadComponent(child, type, object);
       else
         child.WarnAboutName();
     });

@@ -18,6 +18,8 @@ struct VPropertyRecord
   int line = 0;
 };
 
+// <Component class="ConditionNode" cid="id"><P n="Flag" v="open"/></Component>, or shorter
+// <ConditionNode cid="id" Flag="open"/>
 struct VComponentRecord
 {
   const VType* type = nullptr;

@@ -10,6 +10,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Effects/Components/VaelDecal.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
@@ -69,7 +70,9 @@ void GrannyEntity::HandleAnimationEvent(const VString& text)
     ShowTextAbove(*this, 210.0f, FormatString("Event: %s", text.AsChar()), CharacterColors::kGreen, 0.5f);
   if (text.BeginsWith(kSoundEventPrefix))
     PlaySoundEvent(GetPosition(), text.View().substr(kSoundEventPrefix.size()));
-  // TODO(cutscenes): start the cutscene that ParseCutsceneEvent names, with its parameters and this character as actor.
+  const std::optional<CutsceneEvent> event = ParseCutsceneEvent(text);
+  if (Cutscene* cutscene = event ? ResolveCutsceneReference(event->reference.AsChar(), nullptr) : nullptr)
+    cutscene->SpawnWithParams(event->parameters, this);
 
   const bool isLeftStep = text == "FootstepStimulusLeft";
   if (!isLeftStep && text != "FootstepStimulusRight")

@@ -6,6 +6,8 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Path.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/Cutscenes/CutsceneProfiling.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/References/ShapeInfo.h"
@@ -16,23 +18,121 @@
 
 #include <algorithm>
 
+// Parameters of a cutscene
+
+VString ExpandParamReference(const VString& text, const Cutscene* cutscene)
+{
+  if (!cutscene)
+    return text;
+  const VProfilingScope profiling(g_CutsceneProfiling.parameters);
+  const int number = GetParamNumber(text.Mid(0, text.Find("#")));
+  return number > 0 ? cutscene->GetParam(number) : text;
+}
+
+VString ExpandParamReferenceWithDefault(const VString& text, const Cutscene* cutscene, const VString& defaultText)
+{
+  const VString expanded = ExpandParamReference(text, cutscene);
+  return expanded.IsEmpty() ? defaultText : expanded;
+}
+
 namespace
 {
+// Children of cutscenes, by key or as "#n", counted from the first one downwards
+
+void ListDescendants(const VisObject3D_cl& parent, std::vector<VisObject3D_cl*>& descendants)
+{
+  for (int i = 0; i < parent.GetNumChildren(); ++i)
+  {
+    descendants.push_back(parent.GetChild(i));
+    ListDescendants(*parent.GetChild(i), descendants);
+  }
+}
+
+VisObject3D_cl* FindDescendant(const VisObject3D_cl& parent, std::string_view key)
+{
+  std::vector<VisObject3D_cl*> descendants;
+  ListDescendants(parent, descendants);
+  int number = -1;
+  if (key.starts_with('#') && ParseInt(key.substr(1), number, -1) && number >= 0)
+    return static_cast<size_t>(number) < descendants.size() ? descendants[static_cast<size_t>(number)] : nullptr;
+  const auto found =
+      std::ranges::find_if(descendants, [&](const VisObject3D_cl* child) { return child->HasObjectKey(key, true); });
+  return found == descendants.end() ? nullptr : *found;
+}
+
+VisTypedEngineObject_cl* FindChild(std::string_view key, Cutscene* cutscene)
+{
+  return cutscene ? FindDescendant(*cutscene, key) : nullptr;
+}
+
+// "<cutscene>,<key>"
+VisTypedEngineObject_cl* FindChildOfCutscene(std::string_view text, Cutscene*)
+{
+  const size_t comma = text.rfind(',');
+  const Cutscene* parent =
+      comma == text.npos ? nullptr : ResolveQualifiedCutsceneReference(VString(text.substr(0, comma)).AsChar());
+  return parent ? FindDescendant(*parent, text.substr(comma + 1)) : nullptr;
+}
+
+// Copies of cutscenes: "<source>@Cutscene:<instance number>"
+
+constexpr std::string_view kCopyMark = "@Cutscene:";
+
+// While a saved game is loaded, a copy that was running then is made again.
+VisTypedEngineObject_cl* FindCutsceneCopy(std::string_view text)
+{
+  const size_t mark = text.rfind(kCopyMark);
+  int number = 0;
+  if (mark == text.npos || !ParseInt(text.substr(mark + kCopyMark.size()), number) || number <= 0)
+    return nullptr;
+  Cutscene* source = ResolveCutsceneReference(VString(text.substr(0, mark)).AsChar(), nullptr);
+  Cutscene* copy = source ? source->FindCopy(number) : nullptr;
+  const bool isRemade = source && !copy && VaelGame::Get() && VaelGame::Get()->IsLoading();
+  return isRemade ? source->Clone(number).Get() : copy;
+}
+
+VString FormatChildReference(const Cutscene& cutscene, const VisObject3D_cl& child)
+{
+  VString key = child.GetObjectKey();
+  if (FindDescendant(cutscene, key) != &child)
+  {
+    std::vector<VisObject3D_cl*> descendants;
+    ListDescendants(cutscene, descendants);
+    key = FormatString("#%i", static_cast<int>(std::ranges::find(descendants, &child) - descendants.begin()));
+  }
+  return "CutsceneChild:" + FormatObjectReference(const_cast<Cutscene*>(&cutscene)) + "," + key;
+}
+
+// The copy of a cutscene in whose hierarchy the object is, or null.
+const Cutscene* FindEnclosingCopy(const VisTypedEngineObject_cl& object)
+{
+  const auto* child = VCast<VisObject3D_cl>(&object);
+  for (const VisObject3D_cl* parent = child ? child->GetParent() : nullptr; parent; parent = parent->GetParent())
+  {
+    const Cutscene* cutscene = VCast<Cutscene>(parent);
+    if (cutscene && cutscene->IsCopy())
+      return cutscene;
+  }
+  return nullptr;
+}
+
 // Special names
 
-VisTypedEngineObject_cl* GetAvatar(std::string_view)
+VisTypedEngineObject_cl* GetAvatar(std::string_view, Cutscene*)
 {
+  const VProfilingScope profiling(g_CutsceneProfiling.specialNames);
   // TODO(avatar): fall back to the first entity of class Avatar.
   return VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
 }
 
-VisTypedEngineObject_cl* GetCamera(std::string_view)
+VisTypedEngineObject_cl* GetCamera(std::string_view, Cutscene*)
 {
+  const VProfilingScope profiling(g_CutsceneProfiling.specialNames);
   const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
   return context ? context->GetCamera() : nullptr;
 }
 
-VisTypedEngineObject_cl* FindStageZone(std::string_view stageName)
+VisTypedEngineObject_cl* FindStageZone(std::string_view stageName, Cutscene*)
 {
   if (VaelStageState* stage = GetStageTable().FindStage(stageName))
     return stage->GetZone();
@@ -40,12 +140,12 @@ VisTypedEngineObject_cl* FindStageZone(std::string_view stageName)
   return manager ? manager->FindZoneByName(VString(stageName).AsChar()) : nullptr;
 }
 
-VisTypedEngineObject_cl* FindConditionManager(std::string_view name)
+VisTypedEngineObject_cl* FindConditionManager(std::string_view name, Cutscene*)
 {
   return ConditionManager::Find(name);
 }
 
-VisTypedEngineObject_cl* FindNothing(std::string_view)
+VisTypedEngineObject_cl* FindNothing(std::string_view, Cutscene*)
 {
   return nullptr;
 }
@@ -54,15 +154,18 @@ struct SpecialReference
 {
   std::string_view start;
   bool hasRest;  // else the text is that name alone
-  VisTypedEngineObject_cl* (*find)(std::string_view rest);
+  VisTypedEngineObject_cl* (*find)(std::string_view rest, Cutscene* cutscene);
 };
 
-// TODO(cutscenes): add "Child:" and "CutsceneChild:", and expand "Param%i" through the cutscene argument
-// (ExpandParamReference, ExpandParamReferenceWithDefault).
 constexpr SpecialReference kSpecialReferences[] = {
-    {"", false, FindNothing},          {"doof", false, FindNothing},
-    {"Avatar", false, GetAvatar},      {"Camera", false, GetCamera},
-    {"Stage:", true, FindStageZone},   {"_ConditionManager_", true, FindConditionManager},
+    {"", false, FindNothing},
+    {"doof", false, FindNothing},
+    {"Avatar", false, GetAvatar},
+    {"Camera", false, GetCamera},
+    {"CutsceneChild:", true, FindChildOfCutscene},
+    {"Child:", true, FindChild},
+    {"Stage:", true, FindStageZone},
+    {"_ConditionManager_", true, FindConditionManager},
     {"Marker:", true, FindNothing},  // both are positions
     {"Calculate:", true, FindNothing},
 };
@@ -90,6 +193,7 @@ int GetKindOrder(const VisTypedEngineObject_cl* object)
 VisTypedEngineObject_cl* FindByIDOrKey(std::string_view text)
 {
   int64_t id = 0;
+  const VProfilingScope profiling(g_CutsceneProfiling.uniqueIDs);
   if (ParseInt64(text, id) && id != 0)
     return VisTypedEngineObject_cl::GetObjectByUniqueID(id);
   const std::vector<VisTypedEngineObject_cl*> objects = VisTypedEngineObject_cl::GetObjectsByKey(text);
@@ -118,13 +222,15 @@ IVObjectComponent* FindComponent(std::string_view text)
 }
 }
 
-VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* /*cutscene*/)
+VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* cutscene)
 {
-  static const int element = VisProfiling_cl::FindOrAddElement("World", "VaelIdToObject", kNoProfilingElement);
-  const VProfilingScope profiling(element);
-  const std::string_view reference = text ? text : "";
+  const VProfilingScope profiling(g_CutsceneProfiling.idToObject);
+  const VString expanded = ExpandParamReference(text ? text : "", cutscene);
+  const std::string_view reference = expanded;
   if (const SpecialReference* special = FindSpecialReference(reference))
-    return special->find(reference.substr(special->start.size()));
+    return special->find(reference.substr(special->start.size()), cutscene);
+  if (VisTypedEngineObject_cl* copy = FindCutsceneCopy(reference))
+    return copy;
   VisTypedEngineObject_cl* object = FindByIDOrKey(reference);
   return object ? object : FindByIDOrKey(reference.substr(0, reference.find('#')));
 }
@@ -159,12 +265,15 @@ static VString FormatComponentReference(const IVObjectComponent& component)
   return owner + (id.IsEmpty() ? VString("@") + component.GetTypeId()->GetClassName() : "@=" + id);
 }
 
-// TODO(cutscenes): write and resolve the suffix "@Cutscene:n", and add ReadCutsceneReference.
 // The unique ID comes before the key: several objects may share a key, and a saved reference must name one.
 VString FormatObjectReference(VisTypedEngineObject_cl* object)
 {
   if (!object)
     return "";
+  if (const Cutscene* cutscene = VCast<Cutscene>(object); cutscene && cutscene->IsCopy())
+    return FormatString("%s@Cutscene:%i", cutscene->GetSourceReference().AsChar(), cutscene->GetInstanceNumber());
+  if (const Cutscene* copy = FindEnclosingCopy(*object))
+    return FormatChildReference(*copy, static_cast<const VisObject3D_cl&>(*object));
   if (const ZoneResource* zone = VCast<ZoneResource>(object))
     return "Stage:" + zone->GetZoneName();
   if (const ConditionManager* conditions = VCast<ConditionManager>(object))

@@ -12,13 +12,18 @@ class VisObject3D_cl;
 class VisTypedEngineObject_cl;
 
 // Resolve reference strings to objects and positions: unique IDs, keys, "Avatar", "Camera", "Stage:" and so on. Text
-// after a "#" is a comment. Without a match they return null, or a vector of NaNs.
+// after a "#" is a comment. Without a match they return null, or a vector of NaNs. Relative to a cutscene there are
+// also "Param1" to "Param5" and "Child:<key>".
 
 VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* cutscene = nullptr);
 // Also accepts "<ref>@=<component ID>", "<ref>@<class>" and shape names.
 VisTypedEngineObject_cl* ResolveQualifiedObjectReference(const char* text);
 VString FormatObjectReference(VisTypedEngineObject_cl* object);  // the inverse of the two functions above
 hkvVec3 ResolvePositionReference(const char* text, Cutscene* cutscene = nullptr);
+
+// Replaces "Param1" to "Param5" by the parameter of the cutscene, which may be null. Other texts stay as they are.
+VString ExpandParamReference(const VString& text, const Cutscene* cutscene);
+VString ExpandParamReferenceWithDefault(const VString& text, const Cutscene* cutscene, const VString& defaultText);
 
 VString UniqueIDToString(const VisTypedEngineObject_cl* object);  // decimal; "" for null
 

@@ -5,9 +5,13 @@
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Meshes/Skeleton.h"
 #include "Engine/Scene/Path.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/Cutscenes/CutsceneProfiling.h"
 #include "Game/World/References/ObjectReference.h"
 
 namespace
@@ -108,21 +112,22 @@ int FindTrackedBone(const VisBaseEntity_cl& entity, std::string_view name)
 }
 
 // A character's pivot stands in for a missing head.
+TrackerPtr TrackBone(VisBaseEntity_cl& entity, std::string_view name, bool isExplicit)
+{
+  const auto* character = VCast<GrannyEntity>(&entity);
+  const bool lacksBone = character && !character->HasBone(name);
+  if (name == "Pivot" || (lacksBone && !isExplicit))
+    return std::make_unique<BonePositionTracker>(&entity, BonePositionTracker::kPivot, isExplicit, "");
+  return lacksBone ? nullptr : CreateBonePositionTracker(&entity, name, isExplicit);
+}
+
 TrackerPtr CreateBoneTracker(std::string_view text, Cutscene* cutscene)
 {
   std::string_view reference;
   text = WithoutComment(text);
   const bool isExplicit = TakeUntil(text, ',', reference) && !text.empty();
-  const std::string_view name = isExplicit ? text : "Head";
   VisBaseEntity_cl* entity = Resolve<VisBaseEntity_cl>(reference, cutscene);
-  if (!entity)
-    return nullptr;
-  const auto* character = VCast<GrannyEntity>(entity);
-  const bool lacksBone = character && !character->HasBone(name);
-  if (name == "Pivot" || (lacksBone && !isExplicit))
-    return std::make_unique<BonePositionTracker>(entity, BonePositionTracker::kPivot, isExplicit, "");
-  const int bone = lacksBone ? -1 : FindTrackedBone(*entity, name);
-  return bone >= 0 ? std::make_unique<BonePositionTracker>(entity, bone, isExplicit, name) : nullptr;
+  return entity ? TrackBone(*entity, isExplicit ? text : "Head", isExplicit) : nullptr;
 }
 
 // Nodes of paths
@@ -148,16 +153,19 @@ private:
   hkvQuat m_Rotation;
 };
 
+TrackerPtr TrackNode(const VisPath_cl& path, VisPathNode_cl* node)  // null for the last one
+{
+  const int count = path.GetPathNodeCount();
+  return count > 0 ? std::make_unique<PathPositionTracker>(node ? node : path.GetPathNode(count - 1)) : nullptr;
+}
+
 TrackerPtr CreatePathTracker(std::string_view text, Cutscene* cutscene)
 {
   std::string_view reference;
   text = WithoutComment(text);
   TakeUntil(text, ',', reference);
   const VisPath_cl* path = Resolve<VisPath_cl>(reference, cutscene);
-  if (!path || path->GetPathNodeCount() == 0)
-    return nullptr;
-  VisPathNode_cl* node = text.empty() ? nullptr : path->GetPathNode(ParseInt(text));
-  return std::make_unique<PathPositionTracker>(node ? node : path->GetPathNode(path->GetPathNodeCount() - 1));
+  return path ? TrackNode(*path, text.empty() ? nullptr : path->GetPathNode(ParseInt(text))) : nullptr;
 }
 
 // Points
@@ -230,9 +238,10 @@ TrackerPtr CreateMarkerTracker(std::string_view text, Cutscene* cutscene)
 class CalculatedPositionTracker : public PositionTracker
 {
 public:
-  CalculatedPositionTracker(int mode, std::string_view argument, TrackerPtr place)
+  CalculatedPositionTracker(int mode, std::string_view argument, TrackerPtr place, const Cutscene* cutscene)
       : m_Mode(mode),
-        m_Place(std::move(place))
+        m_Place(std::move(place)),
+        m_Cutscene(cutscene)
   {
     std::string_view number;
     for (int i = 0; i < 3 && !argument.empty(); ++i)
@@ -241,39 +250,53 @@ public:
       ParseFloat(number, m_Offset[i]);
     }
   }
-  hkvVec3 GetPosition() const override { return Calculate(m_Place->GetPosition()); }
+  hkvVec3 GetPosition() const override { return ApplyCalculation(m_Place->GetPosition()); }
   void GetOrientation(hkvVec3& position, hkvQuat& rotation) const override
   {
     m_Place->GetOrientation(position, rotation);
-    position = Calculate(position);
+    position = ApplyCalculation(position);
   }
 
 private:
-  hkvVec3 Calculate(const hkvVec3& position) const
+  hkvVec3 ApplyCalculation(const hkvVec3& position) const
   {
-    if (m_Mode == 1)
-      return DropToGround(position);
-    // TODO(cutscenes): mode 4, a point ahead on a path, measured from the cutscene's guard.
-    return m_Mode == 2 || m_Mode == 3 ? MoveAlongAxes(position) : position;
-  }
-  hkvVec3 DropToGround(const hkvVec3& position) const
-  {
-    constexpr hkvVec3 kAbove(0, 0, 30);
-    constexpr hkvVec3 kBelow(0, 0, -1000);
-    VisTraceLineInfo_t ground;
-    const bool isFree = VisCollisionToolkit_cl::TraceLine(
-        position + kAbove, position + kBelow, VCast<VisBaseEntity_cl>(m_Place->GetObject()), -1, 0, &ground);
-    return isFree ? position : ground.point;
+    switch (m_Mode)
+    {
+      case 1:
+        return DropToGround(position, VCast<VisBaseEntity_cl>(m_Place->GetObject()));
+      case 2:
+      case 3:
+        return MoveAlongAxes(position);
+      case 4:
+        return m_Cutscene && m_Place->GetPathNode() ? LookAheadOnPath(*m_Place->GetPathNode()) : position;
+      default:
+        return position;
+    }
   }
   hkvVec3 MoveAlongAxes(const hkvVec3& position) const
   {
     const VisObject3D_cl* object = m_Place->GetObject();
     return object ? object->GetPosition() + object->GetRotationMatrix() * m_Offset : position + m_Offset;
   }
+  // A point on the way that the cutscene's enemy takes from the node.
+  hkvVec3 LookAheadOnPath(const VisPathNode_cl& node) const
+  {
+    constexpr float kDistance = 100.0f;
+    const int last = node.GetPath()->GetPathNodeCount() - 1;
+    const VaelSteerer* steerer = GetSteerer(VCast<Enemy>(ResolveObjectReference(m_Cutscene->GetParam(1).AsChar())));
+    const bool isBackwards =
+        node.GetIndex() > 0 && (node.GetIndex() == last || (steerer && steerer->GetLastMoveDirection() < 0));
+    hkvVec3 point = node.GetPosition();
+    hkvVec3 direction;
+    node.GetPath()->EvalPoint(static_cast<float>(node.GetIndex()) / static_cast<float>(std::max(last, 1)), point,
+                              &direction);
+    return point + direction.GetNormalized() * (isBackwards ? -kDistance : kDistance);
+  }
 
   int m_Mode;
   hkvVec3 m_Offset;
   TrackerPtr m_Place;
+  const Cutscene* m_Cutscene;  // may be null
 };
 
 constexpr std::string_view kCalculationStart = "Calculate:";
@@ -288,15 +311,47 @@ TrackerPtr CreateCalculatedTracker(std::string_view text, Cutscene* cutscene)
   if (!TakeUntil(text, ',', mode) || !TakeUntil(text, ',', argument))
     return nullptr;
   TrackerPtr place = CreatePositionTracker(VString(text).AsChar(), cutscene);
-  return place ? std::make_unique<CalculatedPositionTracker>(ParseInt(mode), argument, std::move(place)) : nullptr;
+  return place ? std::make_unique<CalculatedPositionTracker>(ParseInt(mode), argument, std::move(place), cutscene)
+               : nullptr;
 }
+}
+
+std::unique_ptr<PositionTracker> CreateBonePositionTracker(VisBaseEntity_cl* entity, std::string_view boneName,
+                                                           bool isExplicit)
+{
+  if (!entity)
+    return nullptr;
+  const std::string_view name = boneName.empty() ? "Head" : boneName;
+  const int bone = FindTrackedBone(*entity, name);
+  return bone >= 0 ? std::make_unique<BonePositionTracker>(entity, bone, isExplicit && !boneName.empty(), name)
+                   : nullptr;
+}
+
+std::unique_ptr<PositionTracker> CreatePositionTrackerFromObject(VisObject3D_cl* object)
+{
+  TrackerPtr tracker;
+  if (auto* entity = VCast<VisBaseEntity_cl>(object))
+    tracker = TrackBone(*entity, "Head", false);
+  else if (const auto* path = VCast<VisPath_cl>(object))
+    tracker = TrackNode(*path, nullptr);
+  return tracker || !object ? std::move(tracker) : std::make_unique<ObjectPositionTracker>(object);
+}
+
+hkvVec3 DropToGround(const hkvVec3& position, const VisBaseEntity_cl* ignored)
+{
+  constexpr hkvVec3 kAbove(0, 0, 30);
+  constexpr hkvVec3 kBelow(0, 0, -1000);
+  VisTraceLineInfo_t ground;
+  const bool isFree = VisCollisionToolkit_cl::TraceLine(position + kAbove, position + kBelow, ignored, -1, 0, &ground);
+  return isFree ? position : ground.point;
 }
 
 std::unique_ptr<PositionTracker> CreatePositionTracker(const char* text, Cutscene* cutscene)
 {
+  const VProfilingScope profiling(g_CutsceneProfiling.trackerCreation);
   constexpr size_t kLongestText = 4096;  // each place may stand in another one's text
-  const std::string_view reference = text ? text : "";
-  if (reference.size() > kLongestText)
+  const VString reference = ExpandParamReference(text ? text : "", cutscene);
+  if (static_cast<size_t>(reference.GetLength()) > kLongestText)
     return nullptr;
   for (const auto create :
        {CreateBoneTracker, CreatePathTracker, CreateObjectTracker, CreateMarkerTracker, CreateCalculatedTracker})

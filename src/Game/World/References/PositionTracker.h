@@ -6,6 +6,7 @@
 #include <memory>
 
 class Cutscene;
+class VisBaseEntity_cl;
 class VisObject3D_cl;
 class VisPathNode_cl;
 
@@ -32,4 +33,13 @@ public:
 //   Marker:x,y,z[#comment][@zone][,<place>]    relative to the place, if there is one
 //   Calculate:1,,<place>                       the ground below it
 //   Calculate:2,x|y|z,<place>                  moved along the axes of the place's object
+//   Calculate:4,,<path>,<node>                 1 m further on the way of the cutscene's enemy
 std::unique_ptr<PositionTracker> CreatePositionTracker(const char* text, Cutscene* cutscene = nullptr);
+
+// For objects in hand. Null without the object or the bone; an empty name means the head.
+std::unique_ptr<PositionTracker> CreateBonePositionTracker(VisBaseEntity_cl* entity, std::string_view boneName,
+                                                           bool isExplicit = true);
+std::unique_ptr<PositionTracker> CreatePositionTrackerFromObject(VisObject3D_cl* object);
+
+// The ground up to 10 m below the position, or the position itself.
+hkvVec3 DropToGround(const hkvVec3& position, const VisBaseEntity_cl* ignored = nullptr);

@@ -6,6 +6,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/ObjectState.h"
 #include "Game/World/VaelGame.h"
@@ -194,8 +195,8 @@ void RestoreZones(VaelSaveGame& stream)
     else
       state.zone->GetContent().m_SavedState = std::move(state.data);
   }
-  // TODO(cutscenes): save the list of cutscene copies, and recreate them here before any object reads its state.
   RestoreZoneStates(loaded);
+  DisposeUnusedCutsceneCopies();
   for (const std::unique_ptr<VaelStageState>& stage : GetStageTable().GetStages())
     stage->ApplyPendingLayer();
   ZoneSceneManager& manager = *ZoneSceneManager::Get();

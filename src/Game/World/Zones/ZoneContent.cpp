@@ -293,7 +293,6 @@ void ZoneContent::DeactivateOtherLayers(const VString& layer)
 }
 
 // Objects that have moved to another zone are skipped.
-// TODO(cutscenes): register one for cutscenes, with SavingOrder::Cutscenes.
 template <typename Predicate>
 void ZoneContent::SetLayersActive(bool active, Predicate isMeant)
 {

@@ -10,6 +10,7 @@
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
@@ -226,7 +227,6 @@ void ZoneSceneManager::LoadInBackground()
 // A body that was carried here from another zone, or a guard that has walked in, would be lost for good.
 void ZoneSceneManager::UnloadZone(ZoneResource& zone)
 {
-  // TODO(cutscenes): keep a zone with a running cutscene, which may be the one that asks for the unload.
   if (!GetGuests(&zone).empty())
     return;
   zone.GetContent().Unload();
@@ -265,11 +265,19 @@ ZoneContent::ObjectList ZoneSceneManager::GetGuests(const ZoneResource* zone) co
   return guests;
 }
 
+static bool HasRunningCutscene(const ZoneResource& zone)
+{
+  return std::ranges::any_of(GetAllCutscenes(), [&](const Cutscene* cutscene) {
+    return cutscene->IsRunning() && cutscene->GetParentZone() == &zone;
+  });
+}
+
+// A cutscene may be the one that asks for it, and must not be deleted by that.
 void ZoneSceneManager::UnloadInactiveZones()
 {
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
   {
-    if (zone != GetCurrentZone())
+    if (zone != GetCurrentZone() && !HasRunningCutscene(*zone))
       UnloadZone(*zone);
   }
 }
@@ -285,7 +293,8 @@ void ZoneSceneManager::ReloadZones()
 
 void ZoneSceneManager::StopCutscenes()
 {
-  // TODO(cutscenes): cancel every cutscene.
+  for (const VSmartPtr<Cutscene> cutscene : GetAllCutscenes())
+    cutscene->Cancel();
 }
 
 // Picture

@@ -69,7 +69,7 @@ public:
 
   // Streaming
   void UpdateStreaming();      // once per frame, after the passes
-  void UnloadInactiveZones();  // unloads all zones but the current one
+  void UnloadInactiveZones();  // all but the current one and those where a cutscene runs
   void ReloadZones();          // loads all wanted neighbours before returning
   void StopCutscenes();
   ZoneContent& GetMainLayer() { return m_MainLayer; }  // the objects that belong to no zone

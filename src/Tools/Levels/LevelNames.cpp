@@ -1,0 +1,28 @@
+#include "Tools/Levels/LevelNames.h"
+
+#include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Types/Variables.h"
+#include "Engine/Media/Sound/SoundManager.h"
+#include "Game/Animations/Files/AsyncPreCacheJob.h"
+
+LevelNames::LevelNames()
+{
+  m_Texts.Load();
+  VSoundManager::GlobalManager().LoadProject("fmod\\vael.fev");
+}
+
+const char* LevelNames::FindFault(const VisVariable_cl& variable, const VString& value) const
+{
+  const VString hints = variable.GetHints();
+  if (value.IsEmpty())
+    return nullptr;
+  if (hints.Contains("LocaTextNames"))
+    return m_Texts.HasText(value) || m_Texts.CountVariants(value) > 0 ? nullptr : "text";
+  if (hints.BeginsWith("Animations"))
+    return Vision::File.Exists(GetAnimationFilePath(value).AsChar()) ? nullptr : "animation";
+  if (hints == "Textures")
+    return Vision::File.Exists(value.AsChar()) ? nullptr : "texture";
+  if (VString(variable.GetName()).EndsWith("EventName"))
+    return VSoundManager::GlobalManager().HasEvent(value) ? nullptr : "sound event";
+  return nullptr;
+}

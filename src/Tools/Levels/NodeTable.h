@@ -1,0 +1,5 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+VString WriteNodeTable();  // the text of docs/nodes.md: all classes of cutscene nodes with their properties

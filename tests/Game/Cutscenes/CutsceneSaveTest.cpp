@@ -1,0 +1,66 @@
+#include "tests/Game/Cutscenes/CutsceneTest.h"
+
+namespace
+{
+// A room whose cutscene can be saved.
+class CutsceneSaveTest : public CutsceneTest
+{
+protected:
+  void LoadRoom(const VString& cutscenes)
+  {
+    m_Data.Write("House/Night.xml", "<Scene version='1'><Objects>" + cutscenes + "</Objects></Scene>");
+    GetApp().m_NextScene = "House/Night";
+    RunFrames(2);
+  }
+  void SaveAndLoad()
+  {
+    EXPECT_TRUE(GetGame().SaveToSlot(1));
+    RunFrames(20);  // what happens after the save is forgotten
+    ProbeNode::s_Log = "";
+    EXPECT_TRUE(GetGame().LoadGame(1));
+    RunFrames(3);
+  }
+};
+}
+
+TEST_F(CutsceneSaveTest, GoesOnWhereItWas)
+{
+  LoadRoom(R"(<Object class='Cutscene' id='1' key='scene'>
+                <ProbeNode nodeId='1'/><ProbeNode nodeId='2' ands='1' Length='1'/><ProbeNode nodeId='3' ands='2'/>
+              </Object>
+              <Object class='Cutscene' id='2' key='other'><P n='PlayOnlyOnce' v='TRUE'/></Object>)");
+  Find<Cutscene>("scene")->Start();
+  Find<Cutscene>("scene")->SetFlag("lit");
+  Find<Cutscene>("other")->Start();
+  RunSeconds(0.5f);
+  SaveAndLoad();
+  Cutscene* cutscene = Find<Cutscene>("scene");
+  EXPECT_TRUE(cutscene->IsFlagSet("lit"));
+  EXPECT_TRUE(Find<Cutscene>("other")->HasPlayed());
+  ASSERT_TRUE(cutscene->IsRunning());
+  EXPECT_NEAR(cutscene->FindNode(2)->GetRemainingTime(), 0.5f, 0.1f);
+  RunSeconds(0.6f);
+  EXPECT_EQ(ProbeNode::s_Log, "x2 -2 cancelled +2 -2 +3 -3 ended ");
+}
+
+TEST_F(CutsceneSaveTest, KeepsCopiesAndWhoStartedThem)
+{
+  LoadRoom(R"(<Object class='Cutscene' id='1' key='first'>
+                <StartCutsceneNode nodeId='1' engineObjectID='second' Param1='Avatar' Params='who=Param1'/>
+                <ProbeNode nodeId='2' ands='1'/></Object>
+              <Object class='Cutscene' id='2' key='second'><CinematicLockNode nodeId='3' Length='1' Input='Do not change'/>
+                <Object class='VisBaseEntity_cl' id='3' key='inside'/></Object>)");
+  Find<Cutscene>("first")->Start();
+  RunSeconds(0.5f);
+  Find<VisBaseEntity_cl>("inside")->SetPosition({1, 0, 0});
+  SaveAndLoad();
+  ASSERT_EQ(GetAllCutscenes().size(), 3u);
+  const Cutscene* copy = GetAllCutscenes().back();
+  EXPECT_TRUE(copy->IsCopy() && copy->IsRunning());
+  EXPECT_EQ(copy->GetParentCutscene(), Find<Cutscene>("first"));
+  EXPECT_TRUE(GetGame().IsBlocked(BlockKind::Borders));
+  RunSeconds(0.7f);
+  EXPECT_EQ(ProbeNode::s_Log, "cancelled cancelled ended +2 -2 ended ");
+  EXPECT_EQ(GetAllCutscenes().size(), 2u);
+  EXPECT_FALSE(GetGame().IsBlocked(BlockKind::Borders));
+}

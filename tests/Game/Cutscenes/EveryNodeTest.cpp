@@ -1,0 +1,89 @@
+#include "Game/World/Saves/ObjectState.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "tests/Game/Cutscenes/CutsceneTest.h"
+
+namespace
+{
+class EveryNodeTest : public CutsceneTest
+{
+protected:
+  static std::vector<const VType*> GetNodeClasses()
+  {
+    std::vector<const VType*> classes;
+    GameModule.ForEachType([&](const VType& type) {
+      if (type.IsDerivedFrom(Node::s_Type) && !type.IsAbstract())
+        classes.push_back(&type);
+    });
+    return classes;
+  }
+
+  // All properties that name objects name one that isn't there.
+  static VString GetMissingTargets(const VType& type)
+  {
+    VString properties;
+    for (int i = 0; i < type.GetVariables()->GetCount(); ++i)
+    {
+      const VisVariable_cl& variable = *type.GetVariables()->Get(i);
+      if (std::string_view(variable.GetHints()).starts_with("VaelReference"))
+        properties += VFormat(" %s='nobody'", variable.GetName());
+    }
+    return properties;
+  }
+
+  void ExchangeState(VaelSaveGame& stream, Cutscene& cutscene)
+  {
+    ExchangeOwnState(stream, cutscene);
+    for (Node* node : cutscene.GetNodes())
+      ExchangeOwnState(stream, *node);
+  }
+
+  void ExpectThatPlayerHasControl()
+  {
+    for (int kind = 0; kind < kBlockKindCount; ++kind)
+      EXPECT_FALSE(GetGame().IsBlocked(static_cast<BlockKind>(kind))) << kind;
+    EXPECT_FALSE(GetGame().m_IsSkipBlocked);
+    EXPECT_EQ(GetGame().m_TutorialFilter, nullptr);
+    EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
+  }
+
+  void Play(const VString& node)
+  {
+    Cutscene* cutscene = StartCutscene(node);
+    RunFrames(3);
+    cutscene->Cancel();  // while it may run
+    ExpectThatPlayerHasControl();
+
+    cutscene->Start();
+    RunFrames(3);
+    VaelSaveGame saved;
+    ExchangeState(saved, *cutscene);
+    cutscene->DisposeObject();
+    RunFrames();
+    ExpectThatPlayerHasControl();
+
+    cutscene = LoadCutscene(node);
+    VaelSaveGame restored(saved.TakeData());
+    ExchangeState(restored, *cutscene);
+    EXPECT_FALSE(restored.HasOverrun());
+    EXPECT_EQ(restored.GetRemaining(), 0u);
+    RunFrames(3);
+    GetGame().m_SkipRequest = SkipRequest::Step;
+    RunFrames(3);
+    cutscene->DisposeObject();
+    RunFrames();
+    ExpectThatPlayerHasControl();
+  }
+};
+}
+
+// Every class of nodes that the program knows, with its defaults and with targets that are missing.
+TEST_F(EveryNodeTest, StartsSavesSkipsAndEndsWithoutHarm)
+{
+  for (const VType* type : GetNodeClasses())
+  {
+    SCOPED_TRACE(type->GetClassName());
+    for (const char* length : {"0", "-1"})
+      Play(VFormat("<%s nodeId='1' Length='%s'/>", type->GetClassName(), length));
+    Play(VFormat("<%s nodeId='1' Length='0.1'%s/>", type->GetClassName(), GetMissingTargets(*type).AsChar()));
+  }
+}
