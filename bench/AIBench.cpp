@@ -1,10 +1,12 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Game/AI/AIContext.h"
+#include "Game/AI/AIKnowledge.h"
 #include "Game/AI/BehaviorTree/AIBehaviorTree.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyQueries.h"
 #include "Game/AI/IAIInstance.h"
+#include "Game/AI/World/Queries/NavMeshPositionQuery.h"
 #include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
 #include "tests/Support/TempFolder.h"
@@ -30,6 +32,28 @@ void BuildTree(benchmark::State& state)
     g_Tree->Reset();
 }
 BENCHMARK(BuildTree)->Unit(benchmark::kMicrosecond);
+
+// The job that finds a guard's next place in a fight. The threat is in the next room, so hardly any place of the whole
+// hall will do. At most 10 milliseconds, so that the answer arrives within 5 frames.
+void FindCombatPosition(benchmark::State& state)
+{
+  AIContext& ai = g_Tree->GetAI();
+  ai.knowledge->threat.position = {1000, 2400, 0};
+  ai.knowledge->threat.height = 180;
+  for (auto _ : state)
+  {
+    AIAsyncJob_NavMeshPositionQuery query(
+        ai,
+        {kAINavMeshPositionEvaluatorType_CombatDistanceToThreat, kAINavMeshPositionEvaluatorType_LineOfFireToThreat,
+         kAINavMeshPositionEvaluatorType_NoOneInMyLineOfFire, kAINavMeshPositionEvaluatorType_MeNotInOthersLineOfFire,
+         kAINavMeshPositionEvaluatorType_SpaceNotOccupiedByOthers, kAINavMeshPositionEvaluatorType_TravelDistance,
+         kAINavMeshPositionEvaluatorType_Cover, kAINavMeshPositionEvaluatorType_OwnZone},
+        false);
+    query.Execute();
+    state.counters["found"] = query.m_IsFound;
+  }
+}
+BENCHMARK(FindCombatPosition)->Unit(benchmark::kMillisecond);
 }
 
 int main(int argumentCount, char** arguments)
