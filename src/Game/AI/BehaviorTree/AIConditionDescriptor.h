@@ -72,7 +72,7 @@ private:
 };
 
 // A named question that behaviour trees may ask about a guard and its surroundings. Conditions register themselves
-// before main; a later one replaces an earlier one of the same name. The test is a function without captures, which
+// before main; a later one replaces an earlier one of the same name. The test is a lambda without captures, which
 // takes an AIContext& and, if there is one, the parameter. One that can fail to answer takes an AIConditionEvalContext&
 // and returns an AIConditionResult instead of a bool:
 //
@@ -81,14 +81,14 @@ class AIConditionDescriptor
 {
 public:
   template <typename Test>
-  AIConditionDescriptor(const char* name, Test)
+  requires std::is_empty_v<Test> AIConditionDescriptor(const char* name, Test)
       : AIConditionDescriptor(name, AIParamKind_None, "",
                               Predicate([](AIConditionEvalContext& context, const AIConditionParam&) {
                                 return ToAIConditionResult(Test()(context));
                               }))
   {}
   template <typename Test>
-  AIConditionDescriptor(const char* name, AIParamKind kind, const char* key, Test)
+  requires std::is_empty_v<Test> AIConditionDescriptor(const char* name, AIParamKind kind, const char* key, Test)
       : AIConditionDescriptor(name, kind, key,
                               Predicate([](AIConditionEvalContext& context, const AIConditionParam& param) {
                                 return ToAIConditionResult(Test()(context, param));

@@ -58,6 +58,7 @@ TEST_F(ConditionsTest, DistancesCountFromTheGuard)
   EXPECT_EQ("no", Ask("$ai_isThreatWithinRange", "$range", "299"));
   m_Knowledge.threatPosSnapshot = {380, 0, 0};
   EXPECT_EQ("yes", Ask("$ai_isThreatMovementWithinRange", "$range", "20"));
+  EXPECT_EQ("yes", Ask("$ai_isWithinShootingRangeToThreat")) << "without a weapon";
 
   EXPECT_THAT(Ask("$ai_isQueriedNavMeshPositionCloserToThreat"), HasSubstr(": does not need a better position"));
   m_Knowledge.navMeshPositionQueryResult.found = true;

@@ -15,7 +15,7 @@ static bool IsWithinShootingRange(const AIContext& ai)
 }
 
 static const AIConditionDescriptor s_WeaponConditions[] = {
-    {"$ai_isWithinShootingRangeToThreat", IsWithinShootingRange},
+    {"$ai_isWithinShootingRangeToThreat", [](const AIContext& ai) { return IsWithinShootingRange(ai); }},
     {"$ai_needsToReload",
      [](const AIContext& ai) {
        const Weapon* weapon = ai.enemy->GetWeapon();
