@@ -3,6 +3,8 @@
 #include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/World/AICampers.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/WorldVariables.h"
@@ -53,7 +55,15 @@ VString DescribeSensorConfig(const AIContext& ai)
   return VFormat("sensor: %s / %s", set.IsEmpty() ? "???" : set.AsChar(), config.IsEmpty() ? "???" : config.AsChar());
 }
 
-// TODO(ai): ai_showRemainingGrenades and ai_showRemainingAmmo.
+VString DescribeAmmo(const AIContext& ai)
+{
+  const Weapon* weapon = ai.enemy->GetWeapon();
+  return weapon ? VFormat("ammo: %i / (min %i, max %i)", weapon->GetClip(), weapon->GetDef().clipSizeMin,
+                          weapon->GetDef().clipSizeMax)
+                : "(no weapon equipped)";
+}
+
+// TODO(ai): ai_showRemainingGrenades.
 constexpr struct
 {
   bool AIDebugVariables::*isShown;
@@ -72,6 +82,7 @@ constexpr struct
      [](const AIContext& ai) { return VFormat("remaining dist: %f", ai.enemyData->remainingPathLength); }},
     {&AIDebugVariables::ai_showAIStateType,
      [](const AIContext& ai) { return VString("state: ") + GetAIName(ai.knowledge->state.type); }},
+    {&AIDebugVariables::ai_showRemainingAmmo, DescribeAmmo},
     {&AIDebugVariables::ai_showSensorConfig, DescribeSensorConfig},
     {&AIDebugVariables::ai_debugWeaponState,
      [](const AIContext& ai) {

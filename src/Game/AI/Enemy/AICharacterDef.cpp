@@ -3,6 +3,7 @@
 #include "Engine/Base/Files/Files.h"
 #include "Game/AI/DefinitionReader.h"
 #include "Game/AI/Senses/SensorConfig.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
 #include <cstdlib>
@@ -39,6 +40,11 @@ void AICharacterDef::Clear()
 
 // Loading
 
+static bool IsWeaponOrEmpty(const char* name)
+{
+  return !*name || g_WeaponDefs.Find(name);
+}
+
 // The elements with a text, which may have to name something that exists.
 static constexpr struct
 {
@@ -47,11 +53,10 @@ static constexpr struct
   bool (*exists)(const char* name);
 } kTextElements[] = {
     {"BTAlias", &AICharacterDef::BTAlias, nullptr},
-    // TODO(ai): the weapons and the grenade set must exist unless they are empty.
-    {"WeaponDef", &AICharacterDef::WeaponDef, nullptr},
-    {"SpitWeaponDef", &AICharacterDef::SpitWeaponDef, nullptr},
+    {"WeaponDef", &AICharacterDef::WeaponDef, &IsWeaponOrEmpty},
+    {"SpitWeaponDef", &AICharacterDef::SpitWeaponDef, &IsWeaponOrEmpty},
     {"SensorConfigSet", &AICharacterDef::SensorConfigSet, &AISensorConfigSets::Contains},
-    {"GrenadeSet", &AICharacterDef::GrenadeSet, nullptr},
+    {"GrenadeSet", &AICharacterDef::GrenadeSet, nullptr},  // TODO(ai): must exist unless it is empty.
     {"AnimSet", &AICharacterDef::AnimSet, nullptr},
     {"FootStepPrefix", &AICharacterDef::FootStepPrefix, nullptr},
 };

@@ -183,6 +183,7 @@ private:
 
   // EnemySavedState.cpp
   void ExchangeSavedState();
+  void ExchangeWeapon();
   void ExchangePatrolPath();
   void ExchangeAIData();
   void PushDoor(const vPhysXContactReport& report) const;

@@ -4,9 +4,12 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Path.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/IAIInstance.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/World/References/ObjectReference.h"
@@ -41,8 +44,14 @@ void Enemy::Serialize(VArchive& archive)
 void Enemy::GetDependencies(VResourceSnapshot& snapshot)
 {
   GrannyEntity::GetDependencies(snapshot);
-  // TODO(ai): add the model of the character definition's weapon.
-  if (GetMesh() && GetAnimationSet() == AnimationSet::M17Heavy)
+  if (!GetMesh())
+    return;
+  const AICharacterDef* definition =
+      AICharacterDef::Find(GetMesh()->GetFilename().AsChar(), m_CharacterDefSubID.AsChar());
+  const WeaponDef* weapon = definition ? g_WeaponDefs.Find(definition->WeaponDef) : nullptr;
+  if (weapon && m_State != kEnemyState_Dead)
+    snapshot.AddFile(GetMesh()->GetFilename(), weapon->modelFileName);
+  if (GetAnimationSet() == AnimationSet::M17Heavy)
     snapshot.AddFile(GetMesh()->GetFilename(), kEnergyPartModel);
 }
 
@@ -110,12 +119,23 @@ void Enemy::ExchangeSavedState()
     SaveGameExchangeBool(part.wasDropped);
   if (m_AIData)
     ExchangeAIData();
-  // TODO(ai): unless it is dead, exchange whether it has a weapon, and the weapon's state.
+  ExchangeWeapon();
   if (GetSaveStream()->IsWriting())
     return;
   if (isFadingOut)
     ShowEquipment(false);
   RemoveDroppedEnergyParts();
+}
+
+// The dead have let go of theirs.
+void Enemy::ExchangeWeapon()
+{
+  bool hasWeapon = GetWeapon() && m_State != kEnemyState_Dead;
+  SaveGameExchangeBool(hasWeapon);
+  if (!hasWeapon && !GetSaveStream()->IsWriting())
+    RemoveWeapon();
+  else if (hasWeapon && GetWeapon())
+    GetWeapon()->ExchangeState();
 }
 
 void Enemy::ExchangePatrolPath()

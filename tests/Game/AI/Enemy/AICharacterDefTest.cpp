@@ -52,6 +52,9 @@ TEST_F(AICharacterDefTest, NamesTheFirstFaultWithItsLine)
       {"<CharacterDef model='a' subID=''>\n<SensorConfigSet/></CharacterDef>",
        "AICharacterDef::LoadFromXmlFile: character def in line #2: the specified SensorConfigSet '' could not be found "
        "- call Dellan"},
+      {"<CharacterDef model='a' subID=''>\n<WeaponDef>Trebuchet</WeaponDef></CharacterDef>",
+       "AICharacterDef::LoadFromXmlFile: character def in line #2: the specified WeaponDef 'Trebuchet' could not be "
+       "found - call Dellan"},
   };
   for (const auto& [definition, error] : kCases)
     EXPECT_EQ(Load(definition), error);
