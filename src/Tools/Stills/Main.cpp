@@ -94,6 +94,7 @@ void RunFrames(int count)
   for (int i = 0; i < count; ++i)
   {
     TextureStreamingManager::Get()->Flush();
+    ZoneSceneManager::Get()->StopCutscenes();  // their bars would be in the picture
     GetVaelApp()->Run();
   }
 }
