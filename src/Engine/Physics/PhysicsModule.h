@@ -36,6 +36,8 @@ public:
   // Scene
   NxScene* GetNxScene() const { return m_Scene.get(); }
   NxActor* GetStaticActor(VisStaticMeshInstance_cl& instance);  // null while the instance has no collision
+  // Those with an actor of their own, in the order in which they got it.
+  const std::vector<vPhysXObject*>& GetObjects() const { return m_Objects; }
   void ClearCookedMeshCache();                                  // keeps the meshes that are in use
 
 private:
@@ -53,7 +55,7 @@ private:
   std::unique_ptr<PhysicsWorld> m_World;
   std::unique_ptr<StaticCollision> m_StaticCollision;
   std::unique_ptr<NxScene> m_Scene;
-  std::vector<vPhysXObject*> m_Objects;  // those with an actor of their own, in the order in which they got it
+  std::vector<vPhysXObject*> m_Objects;
   std::vector<vPhysXRayCast*> m_KnownRays;  // all that were ever queued and still exist
   std::vector<vPhysXRayCast*> m_QueuedRays;  // null where one was deleted
   vPhysXRayCast* m_RunningRay = nullptr;  // the queued ray whose callbacks are running

@@ -8,6 +8,7 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Enemy/AICharacterDef.h"
+#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Senses/SensorConfig.h"
 #include "Game/AI/World/AICampers.h"
@@ -98,7 +99,7 @@ void AIInstance::ApplyCharacterDef(EnemyCharacterSetup& setup, const char* subID
   setup.animSet = definition->AnimSet;
   setup.characterType = definition->CharacterType;
   setup.footStepPrefix = definition->FootStepPrefix;
-  // TODO(ai): m_Knowledge.grenadeSet is the one with the name definition->GrenadeSet.
+  m_Knowledge.grenadeSet = AIGrenadeSets::Find(definition->GrenadeSet.AsChar());
 }
 
 void AIInstance::CollectSniperPoints()

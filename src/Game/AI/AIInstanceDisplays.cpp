@@ -3,6 +3,7 @@
 #include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
+#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/World/AICampers.h"
@@ -63,7 +64,6 @@ VString DescribeAmmo(const AIContext& ai)
                 : "(no weapon equipped)";
 }
 
-// TODO(ai): ai_showRemainingGrenades.
 constexpr struct
 {
   bool AIDebugVariables::*isShown;
@@ -106,6 +106,8 @@ void AIInstance::AddTextLines()
     m_DebugMessages.Add(VFormat("awareness: %f", m_Knowledge.avatarAwareness).AsChar(),
                         VColorRef(redness, 255 - redness, 0), 0.0f);
   }
+  if (g_AIDebug.ai_showRemainingGrenades && m_Knowledge.grenadeSet)
+    m_Knowledge.grenadeSet->AddDebugLines(m_Context);
   for (const auto& display : kTextDisplays)
   {
     if (!(g_AIDebug.*display.isShown))

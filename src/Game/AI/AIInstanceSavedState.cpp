@@ -1,6 +1,8 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIInstance.h"
 #include "Game/AI/AIUtil.h"
+#include "Game/AI/Weapons/Grenade.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/World/AICampers.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/LinesOfFire.h"
@@ -146,7 +148,15 @@ void AIInstance::SerializeSniperPointsAndGrenades()
   SerializePointerAsIndex(m_Knowledge.ostroSniperPoint, m_Knowledge.GetAllOstroSniperPoints());
   SaveGameExchangeVec3(m_Knowledge.ostroLookAtPosition);
   SaveGameExchangeFloat(m_Knowledge.ostroLookAtValue);
-  // TODO(ai): exchange the type of the chosen grenade, -1 for none, and the grenade in its hand.
+  int32_t grenadeType = m_Knowledge.chosenGrenade ? m_Knowledge.chosenGrenade->type : -1;
+  SaveGameExchangeInt(grenadeType);
+  m_Knowledge.chosenGrenade = grenadeType >= 0 && grenadeType < kAICount<GRENADE_TYPE>
+                                  ? g_GrenadeDefs.GetDef(static_cast<GRENADE_TYPE>(grenadeType))
+                                  : nullptr;
+  if (GetSaveStream()->IsWriting())
+    WriteObjectReferenceString(m_Knowledge.grenade.Get());
+  else
+    m_Knowledge.grenade = VCast<Grenade>(ReadObjectReferenceString());
   SerializePointerAsIndex(m_Knowledge.sniperPoint, m_Knowledge.sniperPoints);
 }
 

@@ -13,6 +13,7 @@
 #include "Game/AI/Senses/AISensor.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/Senses/SensorConfig.h"
+#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/AI/World/LinesOfFire.h"
@@ -63,7 +64,7 @@ void AIModule::Init()
   LoadDefinitions({"SensorModifications", "AIDB/AISensorModifications.xml", AISensorModifications::LoadFromFile});
   LoadDefinitions({"Stimuli", "AIDB/AIStimuli.xml", LoadAIStimuli});
   g_ZoneMgr = std::make_unique<AIZoneMgr>();
-  // TODO(ai): load "AIGrenadeSets" from "AIDB/AIGrenadeSets.xml".
+  LoadDefinitions({"AIGrenadeSets", "AIDB/AIGrenadeSets.xml", AIGrenadeSets::LoadFromFile});
   LoadDefinitions({"AICharacterDefs", "AIDB/AICharacterDefs.xml", AICharacterDef::LoadFromXmlFile});
   g_SoundGraph = std::make_unique<AISoundPropagationGraph>();
   CreateAIProfilingElements();
@@ -78,6 +79,7 @@ void AIModule::DeInit()
   AISensorConfigSets::Clear();
   AISensorModifications::Clear();
   AICharacterDef::Clear();
+  AIGrenadeSets::Clear();
   g_SoundGraph.reset();
 }
 

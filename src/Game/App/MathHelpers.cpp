@@ -13,6 +13,12 @@ float RandomBetween(float low, float high)
   return low + (high - low) * static_cast<float>(EngineRand()) / kEngineRandMax;
 }
 
+bool DrawChance(float chance)
+{
+  const int percent = static_cast<int>(std::clamp(chance * 100.0f, 0.0f, 100.0f));
+  return EngineRand() % 100 < percent;
+}
+
 namespace
 {
 struct Turn

@@ -8,6 +8,7 @@ class Curve2D;
 float WrapAngle360(float degrees);  // into [0, 360)
 hkvVec3 RotateAroundUpAxis(const hkvVec3& vector, float degrees);
 float RandomBetween(float low, float high);  // both ends included
+bool DrawChance(float chance);               // 0 to 1, in steps of one percent
 
 hkvQuat RotationBetweenVectors(const hkvVec3& from, const hkvVec3& to);  // the shortest arc
 hkvVec3 RotateVectorTowards(const hkvVec3& direction, const hkvVec3& target, float maxDegrees);

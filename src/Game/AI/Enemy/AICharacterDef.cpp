@@ -3,6 +3,7 @@
 #include "Engine/Base/Files/Files.h"
 #include "Game/AI/DefinitionReader.h"
 #include "Game/AI/Senses/SensorConfig.h"
+#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
@@ -45,6 +46,11 @@ static bool IsWeaponOrEmpty(const char* name)
   return !*name || g_WeaponDefs.Find(name);
 }
 
+static bool IsGrenadeSetOrEmpty(const char* name)
+{
+  return !*name || AIGrenadeSets::Find(name);
+}
+
 // The elements with a text, which may have to name something that exists.
 static constexpr struct
 {
@@ -56,7 +62,7 @@ static constexpr struct
     {"WeaponDef", &AICharacterDef::WeaponDef, &IsWeaponOrEmpty},
     {"SpitWeaponDef", &AICharacterDef::SpitWeaponDef, &IsWeaponOrEmpty},
     {"SensorConfigSet", &AICharacterDef::SensorConfigSet, &AISensorConfigSets::Contains},
-    {"GrenadeSet", &AICharacterDef::GrenadeSet, nullptr},  // TODO(ai): must exist unless it is empty.
+    {"GrenadeSet", &AICharacterDef::GrenadeSet, &IsGrenadeSetOrEmpty},
     {"AnimSet", &AICharacterDef::AnimSet, nullptr},
     {"FootStepPrefix", &AICharacterDef::FootStepPrefix, nullptr},
 };

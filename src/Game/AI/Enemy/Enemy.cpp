@@ -5,6 +5,7 @@
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Game.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Particles/Particles.h"
@@ -172,7 +173,8 @@ void Enemy::ApplyTechLevelValues()
 
 void Enemy::DeInitFunction()
 {
-  // TODO(ai): remove the grenade in its hand.
+  if (m_HeldGrenade)
+    VisGame_cl::RemoveEntity(m_HeldGrenade.Get());
   RemoveWeapon();
   DisposeRefObject(m_FadeOutChain);
   FinishAIStateEffects();

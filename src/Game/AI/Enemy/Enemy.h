@@ -2,6 +2,7 @@
 
 #include "Engine/Media/Sound/SoundObject.h"
 #include "Game/AI/AITypes.h"
+#include "Game/AI/Weapons/Grenade.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameConstants.h"
 
@@ -130,6 +131,7 @@ public:
   Weapon* GetWeapon() const;                            // or null
   Grenade* ThrowGrenade(const GrenadeDef& definition);  // returns the one in its hand, or null
   void StartGrenadeCurve(const hkvVec3& target);
+  void DropHeldGrenade();  // when its throw is aborted
   void ForwardStomp(const GameConstants::Stomp& stomp);
 
   // Marks (EnemyEffects.cpp)
@@ -201,6 +203,7 @@ private:
   void CreateWeapon(const VString& definitionName);
   void RemoveWeapon();
   void FireSpitShot();
+  void ReleaseGrenade();
   ShotTarget GetShotTarget() const;  // what its AI aims at
   void HandleAnimationEvent(const VString& name);
   void CreateFlashlight();
@@ -239,6 +242,9 @@ private:
 
   // Equipment
   std::unique_ptr<ShotRequest> m_SpitShot;
+  VWeakPtr<Grenade> m_HeldGrenade;
+  const GrenadeDef* m_ThrownGrenadeDef = nullptr;  // until the clip lets go of it
+  GrenadeThrow m_GrenadeThrow;
   VSmartPtr<VisLightSource_cl> m_Flashlight;
   VSmartPtr<VisParticleEffect_cl> m_FlashlightCone;
   EnergyPart m_EnergyParts[2];

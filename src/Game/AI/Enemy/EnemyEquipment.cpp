@@ -9,6 +9,7 @@
 #include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 #include "Game/Entities/Physics/VaelPhysXEntity.h"
@@ -98,7 +99,6 @@ void Enemy::OnHandleCallback(IVisCallbackDataObject_cl* data)
 
 void Enemy::HandleAnimationEvent(const VString& name)
 {
-  // TODO(ai): "throw_grenade" lets go of the grenade.
   Weapon* weapon = GetWeapon();
   if (name == "PullTrigger" && weapon)
     weapon->PullTrigger(GetShotTarget(), m_AIInstance->GetOwnerView().eyePosition);
@@ -106,6 +106,8 @@ void Enemy::HandleAnimationEvent(const VString& name)
     weapon->Reload();
   else if (name == "Spit")
     FireSpitShot();
+  else if (name == "throw_grenade")
+    ReleaseGrenade();
   else if (name == "MutJumpStomp")
     ForwardStomp(GetGameGlobals()->GetConstants().morvikJumpStomp);
   else if (name == "MutBullrushStomp")
@@ -125,11 +127,43 @@ void Enemy::ForwardStomp(const GameConstants::Stomp& stomp)
 
 // Grenades
 
-// TODO(ai): unless a throw is running, put the grenade into the left hand and request the throw. A spit comes out of
-// the mouth later, with the clip's event.
-Grenade* Enemy::ThrowGrenade(const GrenadeDef& /*definition*/)
+// A spit comes out of the mouth later, with the clip's event.
+Grenade* Enemy::ThrowGrenade(const GrenadeDef& definition)
 {
-  return nullptr;
+  if (IsThrowingGrenade())
+    return m_HeldGrenade.Get();
+  m_ThrownGrenadeDef = &definition;
+  m_GrenadeThrow = GrenadeThrow(FindComponent<GrenadeCurveCalculator>());
+  m_HeldGrenade = nullptr;
+  if (definition.type != GRENADE_GHOULSPIT)
+  {
+    m_HeldGrenade = Grenade::Spawn(GetBonePosition(BONE_LEFT_HAND), m_GrenadeThrow, definition);
+    if (m_HeldGrenade)
+      m_HeldGrenade->AttachToHand(this);
+  }
+  RequestCoverThrow();
+  return m_HeldGrenade.Get();
+}
+
+void Enemy::ReleaseGrenade()
+{
+  if (!m_ThrownGrenadeDef)
+    return;
+  Grenade* grenade = m_ThrownGrenadeDef->type == GRENADE_GHOULSPIT
+                         ? Grenade::Spawn(GetBonePosition(BONE_HEAD), m_GrenadeThrow, *m_ThrownGrenadeDef)
+                         : m_HeldGrenade.Get();
+  m_ThrownGrenadeDef = nullptr;
+  m_HeldGrenade = nullptr;
+  if (grenade)
+    grenade->Release(m_GrenadeThrow);
+}
+
+void Enemy::DropHeldGrenade()
+{
+  if (m_HeldGrenade)
+    m_HeldGrenade->Drop();
+  m_HeldGrenade = nullptr;
+  m_ThrownGrenadeDef = nullptr;
 }
 
 void Enemy::StartGrenadeCurve(const hkvVec3& target)

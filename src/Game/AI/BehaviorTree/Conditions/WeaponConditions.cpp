@@ -2,8 +2,11 @@
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/BehaviorTree/AIConditionDescriptor.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Weapons/AIGrenadeSet.h"
+#include "Game/AI/Weapons/Grenade.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/App/MathHelpers.h"
 
 // Weapons and grenades
 
@@ -14,6 +17,12 @@ static bool IsWithinShootingRange(const AIContext& ai)
   return !weapon || distance <= weapon->GetDef().projectile->maxTravelDistance;
 }
 
+static bool WantsToUseGrenade(const AIContext& ai)
+{
+  const AIGrenadeSet* set = ai.knowledge->grenadeSet;
+  return set && DrawChance(set->ChanceToUseGrenade);
+}
+
 static const AIConditionDescriptor s_WeaponConditions[] = {
     {"$ai_isWithinShootingRangeToThreat", [](const AIContext& ai) { return IsWithinShootingRange(ai); }},
     {"$ai_needsToReload",
@@ -21,10 +30,12 @@ static const AIConditionDescriptor s_WeaponConditions[] = {
        const Weapon* weapon = ai.enemy->GetWeapon();
        return weapon && weapon->GetDef().clipSizeMax > 0 && weapon->GetClip() == 0;
      }},
-    // TODO(ai): draw the chance of the guard's grenade set.
-    {"$ai_chanceToUseGrenade", [](const AIContext&) { return false; }},
-    // TODO(ai): ask the guard's grenade.
-    {"$ai_isThrownGrenadeStillAround", [](const AIContext&) { return false; }},
+    {"$ai_chanceToUseGrenade", [](const AIContext& ai) { return WantsToUseGrenade(ai); }},
+    {"$ai_isThrownGrenadeStillAround", [](const AIContext& ai) { return static_cast<bool>(ai.knowledge->grenade); }},
     {"$ai_isThrownGrenadeAboutToExplode", AIParamKind_Float, "$timeUntilExplosion",
-     [](const AIContext&, const AIConditionParam&) { return false; }},
+     [](AIConditionEvalContext& context, const AIConditionParam& seconds) -> AIConditionResult {
+       const Grenade* grenade = context.ai.knowledge->grenade.Get();
+       return grenade ? ToAIConditionResult(seconds.number >= grenade->GetFuse())
+                      : context.Fail(": thrown grande == NULL");
+     }},
 };

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Game/AI/AITypes.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
+
+class GrenadeDef;
+class VString;
+struct AIContext;
+
+// The grenades that a kind of guard throws, at most one of each type.
+class AIGrenadeSet
+{
+public:
+  struct Entry
+  {
+    const GrenadeDef* grenade = nullptr;
+    float MinDistanceToTarget = 0.0f;  // of the thrower
+    float MaxDistanceToTarget = 0.0f;
+    float Weight = 0.0f;  // among those that fit the distance
+  };
+
+  // Draws one that fits the distance to the threat and endangers no guard, as the guard's chosen grenade; or none.
+  void ChooseGrenade(const AIContext& context) const;
+  void AddDebugLines(const AIContext& context) const;
+
+  AIVector<Entry> m_Entries;
+  float ChanceToUseGrenade = 0.0f;  // 0 to 1
+};
+
+// The sets of "AIDB/AIGrenadeSets.xml", by name.
+namespace AIGrenadeSets
+{
+bool LoadFromFile(VString& errorText);
+const AIGrenadeSet* Find(const char* name);  // or null
+void Clear();
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "Game/AI/AITypes.h"
+#include "Game/Entities/Physics/VaelPhysXEntity.h"
+
+class GrannyEntity;
+class GrenadeCurveCalculator;
+class GrenadeDef;
+class VFogObject;
+class VisLightSource_cl;
+class VisParticleEffect_cl;
+
+// How a grenade is to fly: with this slope at its start, so that it comes down on the target.
+struct GrenadeThrow
+{
+  GrenadeThrow() = default;
+  explicit GrenadeThrow(GrenadeCurveCalculator* calculator);  // takes its result; null: there is none
+
+  float slope = 0.0f;  // height gained over the horizontal distance; 0 for no throw
+  float curvature = 0.0f;
+  hkvVec3 target{};
+  hkvVec3 start{};
+};
+
+// A grenade in the hand of an enemy, in flight, on the ground or going off. What it does then is up to its definition.
+// Main thread only.
+class Grenade : public VaelPhysXEntity
+{
+  V_DECLARE_CLASS
+
+public:
+  // Life
+  void InitFunction() override;
+  void DeInitFunction() override;
+  void ThinkFunction() override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
+
+  // From the hand to the target
+  static Grenade* Spawn(const hkvVec3& position, const GrenadeThrow& flight, const GrenadeDef& definition);
+  void AttachToHand(GrannyEntity* thrower);  // flies when the throw's clip has ended
+  void Release(const GrenadeThrow& flight);
+  void Drop();  // the throw was aborted
+
+  GRENADE_TYPE GetType() const;
+  float GetFuse() const { return m_Fuse; }  // seconds until it goes off
+
+private:
+  enum class State
+  {
+    Held,
+    Flying,
+    Exploded,
+    Lying
+  };
+
+  void FollowHand();
+  void Fly(float seconds);
+  void BurnFuse(float seconds);
+  void SetFree();
+
+  // Going off
+  void Explode();
+  void PushAway(NxActor& actor, float radius) const;
+  void Blast();
+  void Blind() const;
+  void ReleaseCloud();
+  void UpdateCloud();
+
+  const GrenadeDef* m_Def = nullptr;
+  State m_State = State::Held;
+  GrenadeThrow m_Throw;
+  hkvVec3 m_Start;
+  float m_Progress = 0.0f;  // cm of horizontal way
+  float m_Fuse = 3.0f;
+  float m_RemainingLife = 0.0f;  // seconds after the explosion
+  VWeakPtr<GrannyEntity> m_Thrower;
+  VSmartPtr<VisParticleEffect_cl> m_SpawnTrail;
+  VSmartPtr<VisParticleEffect_cl> m_FlightTrail;
+
+  // The cloud of ultraviolet light
+  VSmartPtr<VisLightSource_cl> m_CloudLight;
+  VSmartPtr<VFogObject> m_InnerCloud;
+  VSmartPtr<VFogObject> m_OuterCloud;
+};
