@@ -68,8 +68,7 @@ void Visit(const View& view)
 {
   constexpr int kLongFrames = 7;
   ZoneSceneManager& zones = *ZoneSceneManager::Get();
-  TeleportFreeCamera(view.position);
-  GetFreeCamera()->SetOrientation(view.orientation);
+  PlaceFreeCamera(view.position, view.orientation);
   zones.EnterZone(zones.FindZoneAtPosition(view.position));
   zones.ReloadZones();
   for (int i = 0; i < kLongFrames; ++i)

@@ -27,8 +27,7 @@ void DrawFrames(int count)
 void GoToGallery()
 {
   constexpr hkvVec3 kPlace(150, 2100, 300);
-  TeleportFreeCamera(kPlace);
-  GetFreeCamera()->SetOrientation({0, 8, 0});
+  PlaceFreeCamera(kPlace, {0, 8, 0});
   ZoneSceneManager& zones = *ZoneSceneManager::Get();
   zones.EnterZone(zones.FindZoneAtPosition(kPlace));
   zones.ReloadZones();

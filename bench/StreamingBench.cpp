@@ -32,6 +32,7 @@ void Fly(float speed, FrameTimes& times)  // centimetres a second
   GetVaelApp()->m_NextScene = "Museum/Nocturne";
   GetVaelApp()->PerformSceneChange();
   GetVaelApp()->Run();  // the first picture still belongs to the loading
+  PlaceFreeCamera({}, {});
   const VisPath_cl& path = *VCast<VisPath_cl>(FindObject3DByKey("BenchmarkPath"));
   const TextureStreamingManager& textures = *TextureStreamingManager::Get();
   for (float way = 0.0f; way < path.CalcLen(); way += speed * kFrameTime)

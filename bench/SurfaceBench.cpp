@@ -34,8 +34,7 @@ constexpr std::pair<const char*, GetContext> kPasses[] = {
 void GoTo(const View& view)
 {
   ZoneSceneManager& zones = *ZoneSceneManager::Get();
-  TeleportFreeCamera(view.position);
-  GetFreeCamera()->SetOrientation(view.orientation);
+  PlaceFreeCamera(view.position, view.orientation);
   zones.EnterZone(zones.FindZoneAtPosition(view.position));
   zones.ReloadZones();
   for (int frame = 0; frame < 3; ++frame)

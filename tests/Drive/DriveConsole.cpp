@@ -7,6 +7,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
@@ -50,9 +51,7 @@ void PlaceCamera(const ConsoleArgs& args)
   SkipLoadingScreenFade();
   ZoneSceneManager& manager = *ZoneSceneManager::Get();
   const hkvVec3 position(args.GetFloat(1), args.GetFloat(2), args.GetFloat(3));
-  TeleportFreeCamera(position);
-  if (VisMouseCamera_cl* camera = GetFreeCamera())
-    camera->SetOrientation({args.GetFloat(4), args.GetFloat(5), 0.0f});
+  PlaceFreeCamera(position, {args.GetFloat(4), args.GetFloat(5), 0.0f});
   manager.EnterZone(manager.FindZoneAtPosition(position));
   manager.ReloadZones();
   ZoneSceneManager::ApplyGradingTexture(&manager, manager.GetGradingTexture().AsChar(), 0.0f);
@@ -78,15 +77,13 @@ void PrintMode(const ConsoleArgs&)
 
 // Walking
 
-// One straight step, which the stage portals see in the next frame. The free camera goes along.
+// One straight step, which the stage portals see in the next frame.
 void StepTo(const ConsoleArgs& args)
 {
-  VisObject3D_cl* walker = ZoneSceneManager::GetStartPoint();
-  if (!walker || !GetFreeCamera())
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar)
     return ConsolePrint("%s: nobody is there to walk", args.GetString(0));
-  ZoneSceneManager::Get()->SetStreamingReference(walker);
-  walker->SetPosition({args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)});
-  GetFreeCamera()->SetPosition(walker->GetPosition() + hkvVec3(0, 0, 170));
+  avatar->TeleportTo({args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)}, false, false);
 }
 
 std::vector<ZoneResource*> GetZones()
@@ -248,7 +245,7 @@ constexpr struct
 } kSceneCommands[] = {
     {"drive_camera", PlaceCamera,
      "X Y Z YAW PITCH: put the free camera there, with its zone and the neighbours loaded"},
-    {"drive_step", StepTo, "X Y Z: walk there with the object that marks the start; zones follow it from then on"},
+    {"drive_step", StepTo, "X Y Z: put the avatar there as if he had walked in a straight line"},
     {"drive_settle", LetZonesSettle, "let zones come and go until nothing changes any more, and list the loaded ones"},
     {"drive_zoneset", ChangeZoneSet, "SOURCE TARGET: give the stages another zone set"},
     {"drive_show", PrintObject, "OBJECT: print its state"},

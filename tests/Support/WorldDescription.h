@@ -78,8 +78,6 @@ inline VString DescribeWorld()
   for (const auto& stage : GetStageTable().GetStages())
     text += VFormat("stage %s: zone %s, layer %s, set %s\n", stage->GetName().AsChar(), stage->m_ZoneName.AsChar(),
                     stage->m_ChildLayer.AsChar(), stage->m_ZoneSet.AsChar());
-  if (GetFreeCamera())
-    text += "camera " + DescribeObject(*GetFreeCamera()) + "\n";
   text += "scene " + game.m_SceneName + DescribeFlags(ConditionManager::GetSceneConditionManager()->GetFlags()) + "\n" +
           DescribeObjects(manager.GetMainLayer());
   for (int i = 0; i < manager.GetZoneCount(); ++i)

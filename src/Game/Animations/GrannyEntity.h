@@ -292,6 +292,7 @@ public:
   void MoveRagdollActor(const char* actorName, const hkvVec3& position);  // holds it there until it is released
   void ReleaseRagdollActor(const char* actorName);
   void AddForceToRagdollActor(const char* actorName, const hkvVec3& impulse);
+  void AccelerateRagdollActor(const char* actorName, const hkvVec3& velocityChange);  // whatever its mass
   void SetRagdollActorVelocity(const char* actorName, const hkvVec3& velocity);
   void PushRagdollHips(const hkvVec3& offset);
   void RotateRagdollHips(const hkvVec3& radians);  // about the world's axes
@@ -323,6 +324,8 @@ protected:
   bool ReleaseStateMachines();  // finishes at once, so returns false
   void OnDispose() override;
   void OnTransformChanged() override;
+  void PlaceBody(const hkvVec3& position);  // the entity and its controller
+  void DrawBoneNames() const;
 
 private:
   enum class LoadProgress : uint8_t
@@ -439,7 +442,6 @@ private:
   // Controller.cpp
   void CreateCharacterController();
   void CreateRigidBody();
-  void PlaceBody(const hkvVec3& position);  // the entity and its controller
   void StartHeadroomTest(MOVETYPE type);
   void FinishHeadroomTest();
   void UpdateMoveTypeState();

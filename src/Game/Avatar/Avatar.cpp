@@ -1,129 +1,259 @@
 #include "Game/Avatar/Avatar.h"
 
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Trigger.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TeleportEffect.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Entities/Cover/VaelDockingObject.h"
+#include "Game/Console/Texts/TextTable.h"
+#include "Game/Entities/Components/ProxyMeshComponent.h"
+#include "Game/Entities/Cover/VaelLedge.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/Rendering/Streaming/StreamedTexture.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/VaelTechLevel.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 V_DEFINE_CLASS(Avatar, GrannyEntity, GameModule);
 V_REGISTER_VARIABLES(Avatar, BuildVariableList, "The player's character");
 
-Avatar::Avatar() = default;
-Avatar::~Avatar() = default;
+// Life
 
-void Avatar::BuildVariableList(VARIABLE_LIST& list)
+Avatar::Avatar()
 {
-  GrannyEntity::BuildVariableList(list);  // TODO(avatar): its own properties.
+  CreateRayCast(m_pCameraRay);
+  CreateRayCast(m_pZoomRay);
+  if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.ContainsI("sanctuary"))  // there he walks like everybody else
+    return;
+  m_FootstepEventPrefix = "vael/sfx/footsteps/footstep_ava_";
+  PreloadFootstepSounds();
 }
 
-// TODO(avatar): everything below.
-void Avatar::GetVariableAttributes(const VisVariable_cl&, VVariableAttributes&) const {}
+Avatar::~Avatar()
+{
+  ReleaseRayCast(m_pCameraRay);
+  ReleaseRayCast(m_pZoomRay);
+}
+
+// Replaces nothing that the level has given the avatar.
+template <typename Component>
+static Component& FindOrAddComponent(VisTypedEngineObject_cl& owner, void (*prepare)(Component&) = nullptr)
+{
+  auto* component = owner.FindComponent<Component>();
+  if (component)
+    return *component;
+  component = new Component;
+  component->SetMadeByCode(true);
+  if (prepare)
+    prepare(*component);
+  owner.AddComponent(component);
+  return *component;
+}
+
 void Avatar::InitFunction()
 {
   GrannyEntity::InitFunction();
+  FindOrAddComponent<ProxyMeshComponent>(*this);
+  m_pTeleportEffect = std::make_unique<TeleportEffect>(this, this, true);
+  if (GetController())
+    GetController()->SetControllerGravityEnabled(false);  // until the first think has put him on the ground
+  m_bFirstThinkSnap = true;
+  if (GetMesh())
+    EnterGame();
+  GetSkillManager();
+  m_vStartPosition = GetPosition();
 }
+
+void Avatar::EnterGame()
+{
+  // TODO(ai): fill the three sets of stimuli, at the bones Spine1, RightLeg, LeftLeg and Neck.
+  VaelGame::Get()->m_Avatar = this;
+  FindOrAddComponent<VaelTechLevel>(*this, [](VaelTechLevel& values) { values.m_File = "Avatar\\avatar.xml"; });
+  FindOrAddComponent<VaelSteerer>(*this);
+  TriggerBoxEntity_cl::SetSpecialEntity(this);
+  for (const VSmartPtr<VisSurface_cl>& surface : GetMesh()->GetSurfaces())
+    for (const VTextureLink& texture : surface->m_Textures)
+      KeepTextureAtFullSize(texture.GetTexture());
+}
+
+// The free camera may have left his floor behind, and with it the floor's zone.
+void Avatar::RestoreControllerGravity()
+{
+  if (!GetFreeCamera())
+    GrannyEntity::RestoreControllerGravity();
+}
+
 void Avatar::DeInitFunction()
 {
+  LeaveGame();
   GrannyEntity::DeInitFunction();
 }
+
+// An avatar that is disposed without having been de-initialised must not be found any more, either.
+void Avatar::OnDispose()
+{
+  LeaveGame();
+  GrannyEntity::OnDispose();
+}
+
+void Avatar::LeaveGame()
+{
+  for (VSoundObjectPtr* sound : {&m_pDragSound, &m_pUvBurnSound, &m_pQuipSound})
+    if (VSoundInstance* instance = GetSoundInstance(std::exchange(*sound, nullptr)))
+      instance->Stop();
+  VaelGame* game = VaelGame::Get();
+  if (!game)
+    return;
+  game->GetAsyncManager().Cancel(std::exchange(m_pDashPathJob, nullptr));
+  if (game->m_Avatar != this)
+    return;
+  game->m_Avatar = nullptr;
+  TriggerBoxEntity_cl::SetSpecialEntity(nullptr);
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->SetStreamingReference(nullptr);
+}
+
 void Avatar::Serialize(VArchive& archive)
 {
   GrannyEntity::Serialize(archive);
+  char version = 1;
+  archive.Exchange(version);
+  if (version != 1)
+    return;
+  archive.Exchange(StepHeight, StartStage);
+  if (VaelGame* game = VaelGame::Get(); archive.IsLoading() && game && game->m_StartStage.IsEmpty())
+    game->m_StartStage = StartStage;
 }
-void Avatar::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
-{
-  GrannyEntity::MessageFunction(id, paramA, paramB);
-}
-SkillManager& Avatar::GetSkillManager()
+
+SkillManager& Avatar::GetSkillManager() const
 {
   if (!m_pSkillManager)
-    m_pSkillManager = std::make_unique<SkillManager>();
+  {
+    m_pSkillManager = std::make_unique<SkillManager>(const_cast<Avatar&>(*this));
+    m_pSkillManager->LoadSkills();
+  }
   return *m_pSkillManager;
 }
-void Avatar::OnDispose()
+
+// Messages
+
+void Avatar::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
 {
-  GrannyEntity::OnDispose();
+  switch (id)
+  {
+    case VAEL_MSG_HIT:
+      OnHit(*reinterpret_cast<const HitRecord*>(paramA));
+      break;
+    case VAEL_MSG_SAVE_STATE:
+      ExchangeState();
+      break;
+    case VAEL_MSG_LOAD_STATE:
+      ExchangeState();
+      OnStateLoaded();
+      break;
+    case VAEL_MSG_QUIP:
+      Say(VString(reinterpret_cast<const std::string*>(paramA)->c_str()));
+      break;
+    case VAEL_MSG_CONTACT:
+      OnContact();
+      break;
+  }
+  GrannyEntity::MessageFunction(id, paramA, paramB);
 }
-void Avatar::PreThinkFunction()
+
+VSoundObjectPtr Avatar::Say(const VString& textId) const
 {
-  GrannyEntity::PreThinkFunction();
+  const VString variant = GetGameGlobals()->GetTexts().GetRandomVariantId(textId);
+  return VSoundManager::GlobalManager().PlayEvent("vael/dialogue/joren3d",
+                                                  {.soundName = variant, .position = GetPosition()});
 }
-void Avatar::ThinkFunction()
+
+// He has landed.
+void Avatar::OnContact()
 {
-  GrannyEntity::ThinkFunction();
+  constexpr float kHardLanding = 300.0f;  // cm/s
+  if (GetController() && GetController()->GetGravityVelocity().IsZero() &&
+      m_vLastGravityVelocity.GetLength() >= kHardLanding)
+    m_vLastGravityVelocity = hkvVec3();
 }
-void Avatar::OnVampiricVision() {}
-void Avatar::OnVampiricVisionHeld() {}
-void Avatar::OnVampiricVisionReleased() {}
-void Avatar::OnActivateSkillPressed() {}
-void Avatar::OnKillPressed() {}
-void Avatar::OnKillHeld() {}
-void Avatar::OnKillReleased() {}
-void Avatar::OnDragPressed() {}
-void Avatar::OnDragReleased() {}
-void Avatar::OnCoverPressed() {}
-void Avatar::OnCoverHeld() {}
-void Avatar::OnCoverReleased() {}
-void Avatar::OnShadowLeapPressed() {}
-void Avatar::OnShadowLeapCancelled() {}
-void Avatar::OnShadowLeapReleased() {}
-void Avatar::OnSneakTogglePressed() {}
-void Avatar::OnZoomTogglePressed() {}
-bool Avatar::CanAct() const
+
+static void SpawnHitEffect(const char* what, const char* fileName, const HitRecord& hit)
 {
-  return false;
+  const VSmartPtr<VisParticleEffectFile_cl> file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName);
+  if (!file)
+    return VisError_cl::Warning("Avatar: %s particle effect '%s' could not be loaded\n", what, fileName);
+  VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(hit.position);
+  effect->SetDirection(hit.direction);
+  effect->SetRemoveWhenFinished(true);
 }
-bool Avatar::IsCastingRangedSkill() const
+
+void Avatar::OnHit(const HitRecord& hit)
 {
-  return false;
+  constexpr float kStunTime = 2.0f;
+  VisBaseEntity_cl* attacker = hit.GetAttacker();
+  const auto* character = VCast<GrannyEntity>(attacker);
+  const bool isVisible = hit.position.IsValid() && hit.direction.IsValid();
+  const bool isPoisonous = hit.damageHits > 1;
+
+  if (isVisible && hit.damagePoints > 0)
+    SpawnHitEffect("damage", DamageParticleEffect.AsChar(), hit);
+  if (isVisible && isPoisonous)
+    SpawnHitEffect("ghoul-spit", "particles/part_ghoulspitthit.xml", hit);
+  if (hit.kind == HitKind::Stun)
+    Stun(kStunTime, 0.0f);
+  if (hit.kind == HitKind::Ordinary && character && character->IsEnemy())
+    PlaySoundEvent(hit.position, "vael/sfx/guns/playerhit");
+  if (isPoisonous)
+    StartDamageOverTime(static_cast<float>(hit.damagePoints), static_cast<float>(hit.damageHits) - 0.00001f);
+  if (hit.damagePoints >= 1)
+    ApplyDamage(attacker ? attacker->GetPosition() : hkvVec3::Unset(), static_cast<float>(hit.damagePoints), false,
+                true);
 }
-bool Avatar::IsOpeningDoor() const
+
+// Saved state
+
+void Avatar::ExchangeState()
 {
-  return false;
+  SaveGameExchangeFloat(m_fDamageTaken);
+  for (int* value : {&BloodPoints,        &BloodPointsMax,     &XP,
+                     &UnusedSkillPoints,  &SkillVampireVision, &SkillVampiricRegeneration,
+                     &SkillTeleportCover, &SkillCover,         &SkillTeleportInstantKill,
+                     &SkillInstantKill,   &SkillDrain,         &SkillDragcorpse,
+                     &SkillSneak,         &SkillLedge,         &SkillConfuse,
+                     &SkillDestroyCorpse, &SkillMultiLeap,     &SkillRevertAlert,
+                     &SkillShadow,        &SkillShadowLure,    &SkillShadowPath,
+                     &SkillShadowPull,    &SkillShadowShield,  &SkillSpeedBuff})
+    SaveGameExchangeInt(*value);
+  for (int& slot : m_DpadSkillSlots)
+    SaveGameExchangeInt(slot);
+  SaveGameExchangeBool(m_bSneaking);
+  GetSkillManager().ExchangeSelectedSkill();
+  SaveGameExchangeEnum(m_eMoveState);
+  SaveGameExchangeVec3(m_vStimulusVelocity);
+  SaveGameExchangeFloat(m_fCoverSideSign);
 }
-bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl*) const
+
+// Of all moves only cover can go on.
+void Avatar::OnStateLoaded()
 {
-  return false;
+  m_bLeaveCoverAfterLoad = m_eMoveState == AvatarMoveState::InCover;
+  if (!m_bLeaveCoverAfterLoad)
+    m_eMoveState = AvatarMoveState::Normal;
+  SetZoom(false);
+  m_bFirstThinkSnap = false;  // he stands where he was
+  RestoreControllerGravity();
 }
-void Avatar::PlayOpenDoor(VaelDoor*, Avatar*) {}
-void Avatar::ConfuseEnemiesInRadius(float, const hkvVec3&, float, const Enemy*) {}
-void Avatar::EnterCutsceneMode(bool) {}
-void Avatar::HandleMoveInput(float, float) {}
-hkvVec3 Avatar::GetCameraRelativeMove(float, float)
-{
-  return {};
-}
-void Avatar::UpdateCameraModeForSpeed(float) {}
-void Avatar::AttachCamera(Avatar*) {}
-void Avatar::UpdateSneakSpeeds() {}
-void Avatar::StartDragging(GrannyEntity*) {}
-void Avatar::StopDragging() {}
-void Avatar::StartDash(const hkvVec3&) {}
-void Avatar::FinishDash(bool) {}
-void Avatar::StartTeleport(const hkvVec3&) {}
-void Avatar::FinishTeleport(bool) {}
-void Avatar::ApplyDamage(const hkvVec3&, float, bool, bool) {}
-void Avatar::ApplyUvLightDamage(const hkvVec3&, const UvLight*) {}
-void Avatar::Stun(float, float) {}
-void Avatar::Die(const hkvVec3&) {}
-float Avatar::GetMaxHitPoints() const
-{
-  return HitPointsMaxBase;
-}
-void Avatar::AddBloodPoints(int, bool) {}
-void Avatar::RemoveBloodPoints(int) {}
-void Avatar::ApplyWorldSpeedup() {}
-bool Avatar::IsShadowKillSelected() const
-{
-  return false;
-}
-bool Avatar::GetStimulusRadius(AIStimulusType, float&) const
-{
-  return false;
-}
-void Avatar::AddExperience(const char*, int, int, bool) {}
-void Avatar::RegisterConsoleCommands() {}

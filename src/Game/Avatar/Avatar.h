@@ -7,7 +7,7 @@
 #include <cfloat>
 #include <set>
 
-class Avatar;
+class CameraManager;
 class Cutscene;
 class Enemy;
 class LedgeOccupancy;
@@ -20,6 +20,7 @@ class VSoundObject;
 class VaelDoor;
 class VaelLedge;
 class VisParticleEffect_cl;
+class VisPath_cl;
 enum AIStimulusType : int;
 struct HitRecord;
 struct VVariableAttributes;
@@ -72,7 +73,8 @@ public:
   bool IsAvatar() const override { return true; }
   int GetRagdollCollisionGroup() const override { return 31; }
   int GetControllerCollisionGroup() const override { return 30; }
-  SkillManager& GetSkillManager();  // loads the skills at the first call
+  void RestoreControllerGravity() override;
+  SkillManager& GetSkillManager() const;  // loads the skills at the first call
 
   // Frame (AvatarThink.cpp)
   void PreThinkFunction() override;
@@ -100,7 +102,7 @@ public:
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
   bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // or about to, with the control held
-  static void PlayOpenDoor(VaelDoor* door, Avatar* avatar);
+  void PlayOpenDoor(VaelDoor& door);
   static void ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded);
   void EnterCutsceneMode(bool full);  // ends skills; full: also dragging and special moves
 
@@ -108,8 +110,10 @@ public:
   void HandleMoveInput(float right, float forward);  // call every frame; each from -1 to 1
   static hkvVec3 GetCameraRelativeMove(float right, float forward);
   void UpdateCameraModeForSpeed(float speed);  // a share of the run speed
-  static void AttachCamera(Avatar* avatar);
-  void UpdateSneakSpeeds();  // call it when the values of the skills have changed
+  void AttachCamera();                         // the player's camera and the streaming of zones follow him
+  void UpdateSneakSpeeds();                    // call it when the values of the skills have changed
+  void PlaceAt(const hkvVec3& position);       // at once, on the ground below; the choice of targets starts anew
+  const hkvVec3& GetStartPosition() const { return m_vStartPosition; }
 
   // Dragging, dash and teleport (AvatarMoves.cpp)
   void StartDragging(GrannyEntity* body);
@@ -121,7 +125,8 @@ public:
 
   // Damage (AvatarDamage.cpp). A source that is not valid stands for damage without a direction.
   void ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, bool playHitReaction);
-  void ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight* uvLight);  // in every frame in its light
+  void StartDamageOverTime(float damage, float seconds);                          // the damage is that of each second
+  void ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight& uvLight);  // in every frame in its light
   void Stun(float stunTime, float stunImmunity);                                  // seconds
   void Die(const hkvVec3& source);
   float GetMaxHitPoints() const;
@@ -145,7 +150,8 @@ public:
   void FinishLedgeMove();
   void SetZoom(bool on);
   const CoverCandidate& GetCoverTarget() const { return m_CoverTarget; }  // of the running or last move
-  bool IsUsingLedge() const;
+  VaelLedge* GetLedge() const;                                            // that he uses, or null
+  bool IsUsingLedge() const { return GetLedge() != nullptr; }
 
   // Experience (AvatarExperience.cpp)
   void AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus);
@@ -264,42 +270,67 @@ protected:
 
 private:
   // Avatar.cpp
+  void EnterGame();
+  void LeaveGame();
   void OnHit(const HitRecord& hit);
-  void SaySomething(const VString& textId);
+  void OnContact();
+  VSmartPtr<VSoundObject> Say(const VString& textId) const;  // one of its variants
   void ExchangeState();
-  void KeepTexturesSharp() const;
+  void OnStateLoaded();
 
   // AvatarThink.cpp
-  bool IsLoaded() const;
-  void UpdateLoadingScreen() const;
-  void SnapToStart();
+  static void ReleaseLoadingScreen();
+  void StandUpAtStart();
+  void UpdateMoves();
+  void UpdateLife(float seconds);
   void UpdateCameraRay();
   void UpdateDamageOverTime(float seconds);
   void UpdateUvLight();
+  void Burn();
+  void StopBurning();
   void UpdateTimers(float seconds);
   void UpdateVampiricRegeneration(float seconds);
   void DrawDebugInfo() const;
 
+  // AvatarActions.cpp
+  void EndMoves();
+  bool IsFree() const;  // nothing keeps him from acting, apart from m_bControlEnabled
+  void StopSkill(const char* id) const;
+
   // AvatarMovement.cpp
+  bool CanMove() const;
   void MoveNormally();
   void MoveInCover();
   void HangOnLedge();
   void ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor);
+  static CameraManager& GetCamera();
 
   // AvatarMoves.cpp
   void ChooseGrabBone(const GrannyEntity& body);
   void UpdateDragging();
+  void HideBeforeDragCamera();
+  void PullBody(GrannyEntity& body);
+  void LetGoOfGround();
+  void ReturnToGround();
   void UpdateDash();
+  void TeleportInsteadOfDash();
+  void FlyAlongDashPath();
   void UpdateTeleport();
+  void FlyToTeleportTarget();
 
   // AvatarDamage.cpp
+  void ReleaseFromFreeze();
   void PlayHitReaction(const hkvVec3& source);
-  void UpdateRegeneration();
-  void UpdateStimuli();
+  float GetDamageFactor() const;
+  void LimitDamage();
+  void ShowHit(const hkvVec3& source, float damage);
   void SayPainQuip();
+  void UpdateRegeneration(float seconds);
+  void UpdateStimuli();
 
   // AvatarCover.cpp
   void EnterCover();
+  void LeaveLoadedCover();
   bool IsMovingToCover() const;
   void OnClipFinished(const AnimationFinishedData& playback);
   void OnMoveFinished();
@@ -311,7 +342,7 @@ private:
   void UpdateSkillVision();
   void ReleaseCoverHands();
 
-  std::unique_ptr<SkillManager> m_pSkillManager;  // created by GetSkillManager
+  mutable std::unique_ptr<SkillManager> m_pSkillManager;  // null until somebody asks for it
   std::unique_ptr<TeleportEffect> m_pTeleportEffect;
   hkvVec3 m_vStartPosition;
   bool m_bFirstThinkSnap = false;       // still to be placed on the ground
@@ -330,6 +361,7 @@ private:
   SearchXaitPathJob* m_pDashPathJob = nullptr;  // handed back to the job manager
   float m_fDashProgress = 0.0f;                 // share of the path
   int m_iDashWaitFrames = 0;                    // for the path
+  VSmartPtr<VisPath_cl> m_pDashPath;
   VSmartPtr<VisParticleEffect_cl> m_pDashEffect;
   VWeakPtr<GrannyEntity> m_pDraggedBody;
   float m_fDragSpeedFactor = 1.0f;
@@ -360,5 +392,3 @@ private:
   hkvVec3 m_vClimbPosition;  // on the ledge, then beyond the railing
   RaycastRequest* m_pZoomRay = nullptr;
 };
-
-extern bool avatar_ledgeShowDebugCapsule;  // draws the capsule that must be free at a ledge

@@ -8,6 +8,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -18,13 +19,6 @@
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
-
-bool avatar_ledgeShowDebugCapsule = false;
-
-static CameraManager& GetCamera()
-{
-  return VaelGame::Get()->GetCameraManager();
-}
 
 static bool IsCoverControlDown()
 {
@@ -75,6 +69,13 @@ void Avatar::LeaveCover(bool stopSteerer)
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
   m_eMoveState = AvatarMoveState::Normal;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
+}
+
+// After a load, unless the player still holds the control.
+void Avatar::LeaveLoadedCover()
+{
+  if (std::exchange(m_bLeaveCoverAfterLoad, false) && !IsCoverControlDown())
+    LeaveCover(true);
 }
 
 bool Avatar::FindCoverSwitch(float direction)
@@ -156,9 +157,9 @@ void Avatar::ReleaseCoverHands()
 
 static constexpr VaelLedge::Search kLedgeSearch{.farDistance = 100.0f};
 
-bool Avatar::IsUsingLedge() const
+VaelLedge* Avatar::GetLedge() const
 {
-  return m_pLedgeToken && m_pLedgeToken->GetObject();
+  return m_pLedgeToken ? static_cast<VaelLedge*>(m_pLedgeToken->GetObject()) : nullptr;
 }
 
 void Avatar::StartRailingJump(VaelLedge* ledge, const hkvVec3& target)
@@ -204,11 +205,11 @@ void Avatar::TryClimbOverRailing()
 {
   constexpr float kRadiusScale = 0.9f;
   VaelLedge::ClimbPositions positions;
-  const auto* ledge = m_pLedgeToken ? static_cast<const VaelLedge*>(m_pLedgeToken->GetObject()) : nullptr;
+  const VaelLedge* ledge = GetLedge();
   if (!ledge || !ledge->ComputeClimbPositions(GetPosition(), positions, false, kLedgeSearch))
     return LeaveLedge();  // it may have streamed out
   m_vClimbPosition = positions.jumpOver;
-  if (VaelGame::Get()->GetCoverFinder().TestCapsule(m_vClimbPosition, false, avatar_ledgeShowDebugCapsule,
+  if (VaelGame::Get()->GetCoverFinder().TestCapsule(m_vClimbPosition, false, g_AvatarSwitches.ledgeShowDebugCapsule,
                                                     kRadiusScale) > 0)
     return LeapBehindBlockedLedge();
   StopAiming(true);

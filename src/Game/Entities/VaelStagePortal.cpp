@@ -6,6 +6,7 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Game/App/GameModule.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -89,8 +90,6 @@ void VaelStagePortal::OnReferenceTeleported()
 
 void VaelStagePortal::ThinkFunction()
 {
-  // TODO(avatar): skip the crossing test after the avatar has teleported, or call OnReferenceTeleported at each
-  // teleport.
   static const int element = VisProfiling_cl::FindOrAddElement("Entities", "VaelStagePortal", kNoProfilingElement);
   const VProfilingScope profiling(element);
   const hkvVec3 sample =
@@ -100,6 +99,12 @@ void VaelStagePortal::ThinkFunction()
 
   const hkvAlignedBBox box = GetWorldBox();
   const bool isInside = box.Contains(sample);
+  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->m_iPlacedCountdown > 0)
+  {
+    m_PreviousSample = sample;  // he has not walked there
+    m_IsInside = isInside;
+    return;
+  }
   const bool hasChanged = isInside != m_IsInside;
   m_IsInside = isInside;
   if (hasChanged && !isInside)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
 
 #include <cstdint>
@@ -55,6 +56,26 @@ public:
   bool m_IsCancelled;
 };
 
+class PositionEventData : public IVisCallbackDataObject_cl
+{
+public:
+  PositionEventData(VisCallback_cl* sender, const hkvVec3& position)
+      : IVisCallbackDataObject_cl(sender),
+        m_Position(position)
+  {}
+  hkvVec3 m_Position;
+};
+
+class SkillActivatedData : public IVisCallbackDataObject_cl
+{
+public:
+  SkillActivatedData(VisCallback_cl* sender, const VString& skillId)
+      : IVisCallbackDataObject_cl(sender),
+        m_SkillId(skillId)
+  {}
+  VString m_SkillId;
+};
+
 class StagePortalCrossedData : public IVisCallbackDataObject_cl
 {
 public:
@@ -86,8 +107,11 @@ struct ProgramCallbacks
   VisCallback_cl OnMovementFinished;  // EntityEventData: it has reached its destination
   VisCallback_cl OnMovementStopped;   // EntityEventData: its move has failed or was stopped
 
-  VisCallback_cl OnDashFinished;  // of the avatar; no data, as for the next
-  VisCallback_cl OnTeleportFinished;
+  // The avatar's
+  VisCallback_cl OnSkillActivated;         // SkillActivatedData
+  VisCallback_cl OnAvatarTeleportStarted;  // PositionEventData: where he has been
+  VisCallback_cl OnTeleportFinished;       // the end of a teleport or of a cover move; no data
+  VisCallback_cl OnDashFinished;           // no data
 
   VisCallback_cl OnStagePortalCrossed;  // StagePortalCrossedData
 

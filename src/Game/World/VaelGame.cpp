@@ -126,7 +126,7 @@ void VaelGame::Update()
   // TODO(cutscenes): count down the hold time of cinematic dialogues (HoldCinematicDialog, UpgradeToCinematicDialog).
   GrannyFileCache::UpdatePendingJobs();
   m_CameraManager->Update(seconds);
-  FollowFreeCamera();  // TODO(avatar): drop this once the avatar drives zone streaming.
+  FollowFreeCamera();
   m_Jobs->Step(seconds);
   m_Events->Dispatch();
   m_SelectionManager->Update();
@@ -203,7 +203,8 @@ void VaelGame::PopBlock(BlockKind kind)
 
 void VaelGame::OnFirstBlockPushed(BlockKind kind)
 {
-  // TODO(avatar): the input block stops the avatar's movement.
+  if (kind == BlockKind::Input && m_Avatar)
+    m_Avatar->StopMoving();
   if (kind == BlockKind::CameraManager)
     m_CameraManager->StopHandheldManipulation();
   if (kind == BlockKind::Gui)
@@ -241,7 +242,7 @@ void VaelGame::AttachPlayerCamera()
   if (!m_Avatar)
     return;
   m_CameraManager->TakeOver();
-  Avatar::AttachCamera(static_cast<Avatar*>(m_Avatar));
+  m_Avatar->AttachCamera();
 }
 
 void VaelGame::DetachPlayerCamera()

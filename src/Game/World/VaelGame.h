@@ -10,6 +10,7 @@
 #include <memory>
 #include <optional>
 
+class Avatar;
 class CameraManager;
 class AwarenessRadar;
 class CheatMenu;
@@ -82,7 +83,7 @@ public:
   PlayGameMode* GetPlayGameMode() const;                                        // null while another mode is current
   GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }                 // null before Initialize
   AwarenessRadar* GetAwarenessRadar() const { return m_AwarenessRadar.get(); }  // likewise
-  VisBaseEntity_cl* m_Avatar = nullptr;  // TODO(avatar): make this an Avatar*, set and cleared by the avatar itself.
+  Avatar* m_Avatar = nullptr;                                                   // set while one is initialised
 
   // Called after the entities and components have thought, while the world is running
   void Update();
@@ -189,6 +190,9 @@ private:
   void OnFirstBlockPushed(BlockKind kind);
   void OnLastBlockPopped(BlockKind kind);
   bool HoldsInputBack();
+  void HandCameraToPlayer();
+  void ControlAvatar(Avatar& avatar, bool takesMovement);
+  void SelectSkillOnInput(const Avatar& avatar);
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
 

@@ -1,7 +1,9 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -11,6 +13,26 @@
 #include <algorithm>
 
 float MovementInputBlockTime = 0.0f;
+
+static constexpr std::pair<InputTrigger, void (Avatar::*)()> kAvatarControls[] = {
+    {kTrigger_VampireVision, &Avatar::OnVampiricVision},
+    {kTrigger_VampireVisionHeld, &Avatar::OnVampiricVisionHeld},
+    {kTrigger_VampireVisionReleased, &Avatar::OnVampiricVisionReleased},
+    {kTrigger_ActivateSkill, &Avatar::OnActivateSkillPressed},
+    {kTrigger_CancelLeap, &Avatar::OnShadowLeapCancelled},
+    {kTrigger_ShadowLeap, &Avatar::OnShadowLeapPressed},
+    {kTrigger_ShadowLeapReleased, &Avatar::OnShadowLeapReleased},
+    {kTrigger_Kill, &Avatar::OnKillPressed},
+    {kTrigger_KillHeld, &Avatar::OnKillHeld},
+    {kTrigger_KillReleased, &Avatar::OnKillReleased},
+    {kTrigger_DragCorpse, &Avatar::OnDragPressed},
+    {kTrigger_DragCorpseReleased, &Avatar::OnDragReleased},
+    {kTrigger_Cover, &Avatar::OnCoverPressed},
+    {kTrigger_CoverHeld, &Avatar::OnCoverHeld},
+    {kTrigger_CoverReleased, &Avatar::OnCoverReleased},
+    {kTrigger_SneakToggle, &Avatar::OnSneakTogglePressed},
+    {kTrigger_ZoomToggle, &Avatar::OnZoomTogglePressed},
+};
 
 // The key that closed a message must not act on the game, too.
 bool VaelGame::HoldsInputBack()
@@ -23,11 +45,11 @@ bool VaelGame::HoldsInputBack()
 
 bool VaelGame::OpenMenuOnInput()
 {
-  const bool pauses = IsTriggered(kTrigger_Pause);
-  if (!pauses && !(m_Avatar && IsTriggered(kTrigger_SkillMenu)))  // the skills are the avatar's
+  // TODO(avatar): kTrigger_SkillMenu opens the skill menu, as soon as it has a SkillsDialog.
+  if (!IsTriggered(kTrigger_Pause))
     return false;
   PlayConfirmVibration();
-  GetGameModeManager()->SwitchMode(pauses ? kGameMode_InGameMenu : kGameMode_SkillMenu);
+  GetGameModeManager()->SwitchMode(kGameMode_InGameMenu);
   return true;
 }
 
@@ -47,10 +69,34 @@ void VaelGame::ProcessPlayInput()
     QuickSave();
   if (m_InputMap->GetTriggerState(kTrigger_QuickLoad) != 0.0f)
     QuickLoad();
-  if (MovementInputBlockTime > 0.0f)  // else the axes move the avatar, unless its control is blocked
+  const bool takesMovement = MovementInputBlockTime <= 0.0f;
+  if (!takesMovement)
     MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();
-  // TODO(avatar): call HandleMoveInput and the avatar's handler for each trigger that fires. When play is resumed, also
-  // call the release handlers of the controls that were let go in the meantime.
+  if (m_Avatar && !GetFreeCamera())  // whose keys are the same
+    ControlAvatar(*m_Avatar, takesMovement);
+}
+
+// The avatar
+
+void VaelGame::ControlAvatar(Avatar& avatar, bool takesMovement)
+{
+  const hkvVec2 axes = m_InputMap->GetMovementAxes();
+  if (takesMovement && !IsBlocked(BlockKind::Input))
+    avatar.HandleMoveInput(axes.x, axes.y);
+  for (const auto& [trigger, handler] : kAvatarControls)
+    if (m_InputMap->GetTriggerState(trigger) != 0.0f)
+      (avatar.*handler)();
   // TODO(avatar): with "Gameplay.HoldKeyForDrain", end a drain when its control is released.
-  // TODO(avatar): select skills by slot.
+  SelectSkillOnInput(avatar);
+}
+
+void VaelGame::SelectSkillOnInput(const Avatar& avatar)
+{
+  bool hasChanged = false;
+  for (size_t i = 0; i < avatar.m_DpadSkillSlots.size(); ++i)
+    if (m_InputMap->GetTriggerState(kTrigger_PadUp + static_cast<int>(i)) != 0.0f)
+      avatar.GetSkillManager().SelectSkillBySlot(avatar.m_DpadSkillSlots[i], hasChanged);
+  for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
+    if (m_InputMap->GetTriggerState(trigger) != 0.0f)
+      avatar.GetSkillManager().SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged);
 }

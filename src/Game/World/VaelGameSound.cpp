@@ -2,6 +2,7 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/World/VaelGame.h"
 

@@ -112,8 +112,7 @@ bool TakePicture(const View& view, const fs::path& folder)
   ZoneSceneManager* zones = ZoneSceneManager::Get();
   if (!zones)
     return false;
-  TeleportFreeCamera(view.position);
-  GetFreeCamera()->SetOrientation(view.orientation);
+  PlaceFreeCamera(view.position, view.orientation);
   zones->EnterZone(zones->FindZoneAtPosition(view.position));
   zones->ReloadZones();
   application.m_FovX = view.fieldOfView;

@@ -1,3 +1,4 @@
+#include "Game/Avatar/Avatar.h"
 #include "Game/Entities/VaelSoundComp.h"
 #include "Game/World/ObjectKinds.h"
 #include "tests/Support/GameTest.h"
@@ -112,7 +113,7 @@ TEST_F(VaelSoundCompTest, ADialogueHoldsTheListenerAtTheAvatar)
 {
   AddEmitter("hum");
   MoveCamera({1000, 300, 0});
-  GetGame().m_Avatar = Spawn<VisBaseEntity_cl>({1000, -300, -150});
+  GetGame().m_Avatar = Spawn<Avatar>({1000, -300, -150});
   GetGame().SyncSoundListener();
   EXPECT_GT(Listen().GetBalance(), 10);
   RunSeconds(2);

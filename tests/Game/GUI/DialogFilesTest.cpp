@@ -3,6 +3,7 @@
 #include "Engine/Gui/TextStates.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
@@ -65,7 +66,7 @@ TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock
   GetGameGlobals()->SetFlag("_StartLoadingScreenFade");
   ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
   VaelGame& game = *VaelGame::Get();
-  game.m_Avatar = game.SpawnEntity("VisBaseEntity_cl", "", {});
+  game.m_Avatar = VCast<Avatar>(game.SpawnEntity("Avatar", "", {}).Get());
   RunSeconds(1.0f);
   EXPECT_TRUE(GetApp().IsLoadingScreenShowing() && GetTextsOnScreen().Contains("Nocturne"));
   EXPECT_FALSE(GetGameGlobals()->IsFlagSet("_StartLoadingScreenFade"));

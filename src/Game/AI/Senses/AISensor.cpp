@@ -44,7 +44,7 @@ struct AvatarConcealment
 
 AvatarConcealment::AvatarConcealment()
 {
-  auto* avatar = VaelGame::Get() ? VCast<Avatar>(VaelGame::Get()->m_Avatar) : nullptr;
+  Avatar* avatar = VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
   if (!avatar)
     return;
   const auto boost = [](float percent) { return 1.0f + percent / 100.0f; };

@@ -478,7 +478,7 @@ bool AIZone::PropagateThreat(float seconds)
     return false;
   if (m_ThreatPropagationCountdown > 0.0f)
   {
-    auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
     const float boost = avatar ? avatar->GetSkillManager().GetValue("difficulty_threat_propagation_boost", 0.0f) : 0.0f;
     m_ThreatPropagationCountdown -= seconds * (1.0f + boost * 0.01f);
   }

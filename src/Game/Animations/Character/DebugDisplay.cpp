@@ -184,6 +184,18 @@ void GrannyEntity::DrawSkeletonDebug() const
     ShowBone(m_Rig->GetBoneMatrix(bone), CharacterColors::kGreen);
 }
 
+void GrannyEntity::DrawBoneNames() const
+{
+  const GrannySkeleton& skeleton = m_Rig->GetSkeleton();
+  for (int bone = 0; bone < skeleton.GetBoneCount(); ++bone)
+  {
+    const GrannyMatrix4* matrix = m_Rig->GetBoneMatrix(bone);
+    ShowBone(matrix, CharacterColors::kBlue);
+    if (matrix)
+      GetDebugPrimitives().AddTextEx(skeleton.bones[static_cast<size_t>(bone)].name, matrix->GetTranslation());
+  }
+}
+
 void GrannyEntity::DrawFootstepDebug()
 {
   RemoveExpiredFootprints();

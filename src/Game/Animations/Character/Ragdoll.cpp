@@ -262,6 +262,12 @@ void GrannyEntity::AddForceToRagdollActor(const char* actorName, const hkvVec3& 
     actor->AddForce(impulse, NX_IMPULSE);
 }
 
+void GrannyEntity::AccelerateRagdollActor(const char* actorName, const hkvVec3& velocityChange)
+{
+  if (NxActor* actor = m_Ragdoll->FindActor(actorName))
+    actor->AddForce(velocityChange, NX_VELOCITY_CHANGE);
+}
+
 void GrannyEntity::SetRagdollActorVelocity(const char* actorName, const hkvVec3& velocity)
 {
   NxActor* actor = m_Ragdoll->FindActor(actorName);

@@ -8,8 +8,9 @@
 #include "Game/Animations/TestEntity.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/MemoryOverlay.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
-#include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Cover/VaelCover.h"
 #include "Game/Entities/Physics/CollisionDebug.h"
@@ -25,8 +26,7 @@ void RegisterConsoleRecords()
 {
   RegisterCollisionConsole();
 
-  RegisterFreeCameraConsole();
-  // TODO(avatar): the avatar's records, with leak_memory, throw_exception and throw_exception2.
+  Avatar::RegisterConsoleCommands();
   RegisterEnemyConsole();
   RegisterCoverConsole();
 
@@ -42,7 +42,8 @@ void RegisterConsoleRecords()
   RegisterSteeringConsole();
 
   RegisterConditionConsole();
-  // TODO(avatar): skills, instant kills.
+  RegisterSkillConsole();
+  // TODO(avatar): instant kills.
   RegisterCutsceneConsoleCommands();
   AvatarTracker::RegisterConsoleCommands();
   RegisterWeaponConsoleVariables();

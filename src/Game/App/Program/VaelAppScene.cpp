@@ -194,9 +194,7 @@ void VaelApp::BeginScene()
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was
   GetGameGlobals()->GetGameTimer().Restart();
   m_Game->GetGUIIngame()->SetVisible(true);
-  // TODO(avatar): attach the camera to the avatar, and drop the free camera as its stand-in.
-  if (!m_Game->m_Avatar)
-    OpenFreeCameraAtStart();
+  m_Game->AttachPlayerCamera();
   VSoundManager::GlobalManager().SetMusic("vael/music/default");  // until a script chooses another
   ExecuteSceneCommands(m_Game->m_SceneFolder);
   RecordLevelReached(FindCampaignLevelForScene(m_Game->m_SceneName));
@@ -213,7 +211,7 @@ void VaelApp::UnloadScene()
 {
   if (!m_IsSceneLoaded)
     return;
-  m_OnSceneUnload.TriggerCallbacks();  // TODO(avatar): the skills listen to this.
+  m_OnSceneUnload.TriggerCallbacks();
   m_SceneManager->StopCutscenes();
   m_Game->GetSelectionManager().ReleaseTargetMarkers();
   VSoundManager::GlobalManager().StopAll();

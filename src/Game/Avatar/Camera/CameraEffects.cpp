@@ -3,6 +3,7 @@
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/VaelOfField.h"
@@ -179,12 +180,11 @@ void CameraManager::AddCameraShake(const CameraShake& shake, float rumbleFactor)
   m_Shakes.push_back({shake, shake.duration});
 }
 
-// TODO(avatar): not while avatar_noForceFeedback is on.
 void CameraManager::RumblePad(const CameraShake& shake, float factor)
 {
   constexpr float kStrengthPerDegree = 25000.0f, kMaxStrength = 65000.0f, kFrequency = 0.1f;
   const float seconds = shake.duration * factor * 0.001f;
-  if (VaelInputMap* input = GetInputMap(); input && !g_homoSuperior)
+  if (VaelInputMap* input = GetInputMap(); input && !g_homoSuperior && !g_AvatarSwitches.noForceFeedback)
     input->PlayForceFeedback(
         static_cast<int>(std::clamp(shake.rollLimit * kStrengthPerDegree * seconds, 0.0f, kMaxStrength)), kFrequency,
         seconds / 3.0f);

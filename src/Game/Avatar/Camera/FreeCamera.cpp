@@ -1,20 +1,18 @@
 #include "Game/Avatar/Camera/FreeCamera.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Physics/CharacterController.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Game.h"
-#include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/Console/ConsoleRecord.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Effects/PostProcess/VaelOfField.h"
 #include "Game/Entities/VaelStagePortal.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
-#include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 static VWeakPtr<VisMouseCamera_cl> g_FreeCamera;
@@ -43,7 +41,12 @@ VisObject3D_cl* GetViewCamera()
 
 void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction)
 {
-  VaelGame::Get()->DetachPlayerCamera();
+  VaelGame& game = *VaelGame::Get();
+  game.DetachPlayerCamera();
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->SetStreamingReference(nullptr);  // which stands for the main camera
+  if (game.m_Avatar && game.m_Avatar->GetController())
+    game.m_Avatar->GetController()->SetControllerGravityEnabled(false);  // the floor may go with its zone
   CreateFreeMouseCamera(position, direction);
 }
 
@@ -52,7 +55,14 @@ void CloseFreeCamera()
   if (!g_FreeCamera)
     return;
   VisGame_cl::RemoveEntity(g_FreeCamera.Get());
-  VaelGame::Get()->AttachPlayerCamera();
+  g_FreeCamera = {};
+  VaelGame& game = *VaelGame::Get();
+  game.AttachPlayerCamera();
+  if (!game.m_Avatar)
+    return;
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->EnterZone(zones->FindZoneAtPosition(game.m_Avatar->GetPosition()));
+  game.m_Avatar->RestoreControllerGravity();
 }
 
 void ToggleFreeCamera()
@@ -64,22 +74,7 @@ void ToggleFreeCamera()
     OpenFreeCamera(camera->GetPosition(), camera->GetDirection());
 }
 
-// In the player's place
-
-static hkvVec3 GetStartPosition()
-{
-  constexpr hkvVec3 kEyes(0, 0, 170);
-  if (const VisObject3D_cl* start = ZoneSceneManager::GetStartPoint())
-    return start->GetPosition() + kEyes;
-  const ZoneResource* zone = ZoneSceneManager::Get()->GetCurrentZone();
-  return zone ? zone->m_BoundingBox.GetCenter() : kEyes;
-}
-
-void OpenFreeCameraAtStart()
-{
-  const VisObject3D_cl* start = ZoneSceneManager::GetStartPoint();
-  OpenFreeCamera(GetStartPosition(), start ? start->GetDirection() : hkvVec3(1, 0, 0));
-}
+// In the world
 
 void ApplyFreeCameraFieldOfView()
 {
@@ -90,11 +85,12 @@ void ApplyFreeCameraFieldOfView()
   GetVaelApp()->m_FovY = 0.0f;
 }
 
-void TeleportFreeCamera(const hkvVec3& position)
+void PlaceFreeCamera(const hkvVec3& position, const hkvVec3& orientation)
 {
   if (!g_FreeCamera)
-    return;
+    OpenFreeCamera(position, {1, 0, 0});
   g_FreeCamera->SetPosition(position);
+  g_FreeCamera->SetOrientation(orientation);
   VisRenderContext_cl::GetMainContext()->GetCamera()->MarkTeleported();
   VaelStagePortal::OnReferenceTeleported();
 }
@@ -114,67 +110,10 @@ void FollowFreeCamera()
   if (g_FreeCamera)
     KeepEverythingSharp();
   ZoneSceneManager* manager = ZoneSceneManager::Get();
-  if (!g_FreeCamera || !manager || !manager->GetCurrentZone() ||
-      manager->GetStreamingReferenceSafe() != GetMainCamera())
+  if (!g_FreeCamera || !manager || !manager->GetCurrentZone())
     return;
   hkvAlignedBBox surroundings = manager->GetCurrentZone()->m_BoundingBox;
   surroundings.AddBoundary(kPortalReach);
   if (!surroundings.Contains(g_FreeCamera->GetPosition()))
     manager->EnterZone(manager->FindZoneAtPosition(g_FreeCamera->GetPosition()));
-}
-
-// Console
-
-// Three NaN for none.
-static hkvVec3 FindBeamTarget(const ConsoleArgs& args)
-{
-  if (args.GetCount() == 1)
-    return GetStartPosition();
-  if (args.GetCount() > 3)
-    return {args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)};
-  const VisObject3D_cl* object = args.GetCount() == 2 ? FindObject3DByKey(args.GetString(1)) : nullptr;
-  return object ? object->GetPosition() : hkvVec3::Unset();
-}
-
-// beam [<object> | <x> <y> <z> [<zone> [<child layer>]]]
-static void Beam(const ConsoleArgs& args)
-{
-  ZoneSceneManager* manager = ZoneSceneManager::Get();
-  if (!manager)
-    return;
-  SetStageChildLayer(args.GetString(4), args.GetString(5));
-  if (VaelStageState* stage = args.GetCount() > 5 ? GetStageTable().GetStage(args.GetString(4)) : nullptr)
-    stage->ApplyLayer();
-  manager->EnterZone(manager->FindZoneByName(args.GetString(4)));
-  const hkvVec3 target = FindBeamTarget(args);
-  if (target.IsValid())
-    TeleportFreeCamera(target);  // TODO(avatar): teleport the avatar instead, and reset the selection.
-}
-
-// As the command that leads there.
-static void PrintPosition(const ConsoleArgs& args)
-{
-  const ZoneSceneManager* manager = ZoneSceneManager::Get();
-  const VisObject3D_cl* object = args.GetCount() > 1 ? FindObject3DByKey(args.GetString(1)) : GetFreeCamera();
-  if (!manager || !object)
-    return;
-  const hkvVec3& position = object->GetPosition();
-  VString line = VFormat("beam %.2f %.2f %.2f", position.x, position.y, position.z);
-  const auto* zone = static_cast<const ZoneResource*>(object->GetParentZone());
-  if (const VaelStageState* stage = GetStageOfZone(zone ? zone : manager->GetCurrentZone()))
-    line += " " + stage->GetName() + (stage->m_ChildLayer.IsEmpty() ? VString() : " " + stage->m_ChildLayer);
-  DebugPrint("%s", line.AsChar());
-}
-
-// TODO(avatar): move "beam" and "pos" to the avatar's console records and make them act on the avatar.
-void RegisterFreeCameraConsole()
-{
-  new ConsoleCommand("beam",
-                     "Beam the avatar to a specific point. Pass the ObjectKey of a (loaded!) entity object or the "
-                     "coordinates as three floats (separated by space).",
-                     Beam);
-  new ConsoleCommand("pos",
-                     "Prints the position of the Avatar or any given object. Under Windows, it copies the position "
-                     "into your clipboard.",
-                     PrintPosition);
 }

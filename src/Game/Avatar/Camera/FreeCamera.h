@@ -15,9 +15,6 @@ void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction);
 void CloseFreeCamera();   // no effect without one
 void ToggleFreeCamera();  // starts at the main camera's position
 
-// In a scene without an avatar, the free camera stands in for the player.
-void OpenFreeCameraAtStart();
-void ApplyFreeCameraFieldOfView();                 // the player's setting; no effect without a free camera
-void TeleportFreeCamera(const hkvVec3& position);  // does not trigger stage portals; ignored without a free camera
+void ApplyFreeCameraFieldOfView();  // the player's setting; no effect without a free camera
+void PlaceFreeCamera(const hkvVec3& position, const hkvVec3& orientation);  // opens it if there is none
 void FollowFreeCamera();  // call once a frame; enters the zone that the camera has flown into, even through a wall
-void RegisterFreeCameraConsole();  // "beam", "pos"

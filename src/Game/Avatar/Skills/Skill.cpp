@@ -1,33 +1,123 @@
 #include "Game/Avatar/Skills/Skill.h"
 
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/World/ProgramCallbacks.h"
 
-// TODO(avatar): everything here.
 Skill::Skill(SkillManager& manager, const char* id)
-    : m_Id(id),
+    : m_Id(VString(id).ToLower()),
       m_Manager(manager),
-      m_LearnedFlag(VString("skill_") + id)
-{}
-bool Skill::TryActivate(VisBaseEntity_cl*)
+      m_Avatar(manager.GetAvatar()),
+      m_LearnedFlag("skill_" + m_Id)
 {
-  return false;
+  for (const auto& [name, value] : manager.GetValues())
+    Skill::SetValue(name, value);
+  for (const SkillManager::LearnableSkill& record : manager.GetLearnableSkills())
+    if (record.m_Name == m_Id && m_iSlot == 0)
+      m_iSlot = record.m_Slot;
+  m_bLearned = GetGameGlobals()->IsFlagSet(m_LearnedFlag.View(), false);
 }
-void Skill::Stop() {}
-void Skill::Update(float) {}
-void Skill::SetValue(const VString&, float) {}
+
+void Skill::SetValue(const VString& name, float value)
+{
+  if (!name.BeginsWith(m_Id.View()))
+    return;
+  const std::string_view suffix = name.View().substr(m_Id.View().size());
+  if (suffix == "_cost")
+    m_iCost = static_cast<int>(value);
+  else if (suffix == "_cooldown")
+    m_fCooldown = value;
+  else if (suffix == "_cancelable")
+    m_bCancelable = value != 0.0f;
+  else if (suffix == "_duration")
+    m_fDuration = value;
+  else if (suffix == "_is_far_skill")
+    m_bFarSkill = value != 0.0f;
+}
+
+// Whether it can be used
+
+bool Skill::CanOverrideCooldown() const
+{
+  return m_bCooldownOverride && m_Avatar.BloodPoints >= m_iCost + 1;
+}
+
+// TODO(cutscenes): a tutorial may forbid it.
 bool Skill::IsUsableNow() const
 {
-  return m_bLearned;
+  return IsAvailable() && m_Avatar.BloodPoints >= m_iCost && (m_fCooldownLeft <= 0.0f || CanOverrideCooldown());
 }
-bool Skill::CanUseOn(const VisBaseEntity_cl*, float distance) const
+
+bool Skill::CanUseOn(const VisBaseEntity_cl* /*target*/, float distance) const
 {
   return IsUsableNow() && GetMaxDistance() >= distance;
 }
+
 float Skill::GetMaxDistance() const
 {
   return m_bFarSkill ? m_Manager.m_FarRange : m_Manager.m_NearRange;
 }
-bool Skill::CanOverrideCooldown() const
+
+// Use
+
+void Skill::ExplainRefusal() const
 {
-  return m_bCooldownOverride;
+  if (m_Avatar.BloodPoints < m_iCost)
+    PlayNoBloodFeedback();
+  else if (m_fCooldownLeft > 0.0f && !CanOverrideCooldown())
+    PlayCooldownDenyFeedback();
+}
+
+bool Skill::TryActivate(VisBaseEntity_cl* target)
+{
+  constexpr int kStatistic_SkillUse = 18;
+  if (!IsUsableNow())
+  {
+    ExplainRefusal();
+    return false;
+  }
+  if (m_iSlot >= 1)
+    GetAchievementTracker().IncrementStat(kStatistic_SkillUse);
+  if (m_fCooldownLeft > 0.0f)
+    m_Avatar.RemoveBloodPoints(1);
+  Activate(target);
+  SkillActivatedData data(&g_Callbacks.OnSkillActivated, m_Id);
+  g_Callbacks.OnSkillActivated.TriggerCallbacks(&data);
+  m_Avatar.RemoveBloodPoints(m_iCost);
+  m_fCooldownLeft = m_fCooldown;
+  return true;
+}
+
+void Skill::Stop()
+{
+  if (!m_bActive || !m_bCancelable)
+    return;
+  End();
+  m_bActive = false;
+}
+
+void Skill::Update(float seconds)
+{
+  m_bLearned = GetGameGlobals()->IsFlagSet(m_LearnedFlag.View(), false);
+  if (m_fCooldownLeft > 0.0f)
+    m_fCooldownLeft -= seconds;
+  if (m_fCooldownLeft < 0.0f)
+  {
+    m_fCooldownLeft = 0.0f;
+    if (m_Manager.GetSelectedSkill() == this || m_Id == "shadow_leap")
+      PlaySoundEvent("vael/sfx/character/cooldown_done");
+  }
+  if (!m_bActive)
+    return;
+  m_fTimeLeft -= Vision::GetTimer()->GetTimeDifference();
+  if (m_fTimeLeft > 0.0f)
+    return;
+  m_bActive = false;
+  End();
 }

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/VString.h"
 
+class Avatar;
 class SkillManager;
 class VisBaseEntity_cl;
 
@@ -43,7 +44,10 @@ protected:
   virtual void Activate(VisBaseEntity_cl* target) = 0;
 
   SkillManager& m_Manager;
+  Avatar& m_Avatar;
 
 private:
+  void ExplainRefusal() const;
+
   const VString m_LearnedFlag;
 };

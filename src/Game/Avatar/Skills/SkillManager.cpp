@@ -1,68 +1,303 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Profiling.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
 
-// TODO(avatar): everything here.
-SkillManager::SkillManager() = default;
-SkillManager::~SkillManager() = default;
-void SkillManager::LoadSkills() {}
-void SkillManager::OnHandleCallback(IVisCallbackDataObject_cl*) {}
-float SkillManager::GetValue(std::string_view, float defaultValue) const
+#include <algorithm>
+
+namespace
 {
-  return defaultValue;
+constexpr const char* kSkillFile = "skills.xml";
+
+VString GetLearnedFlag(std::string_view name)
+{
+  return VString("skill_") + name;
 }
+
+// Reading
+
+void WarnAboutValue(const TiXmlElement& element, const TiXmlAttribute& attribute)
+{
+  VisError_cl::Warning("SkillManager::LoadSkills: %s(%i): %s=\"%s\" of %s is no number; its default counts", kSkillFile,
+                       element.Row(), attribute.Name(), attribute.Value(), element.Value());
+}
+
+void ReadAttribute(const TiXmlElement& element, const TiXmlAttribute& attribute, SkillManager::LearnableSkill& record)
+{
+  const std::string_view name = attribute.Name();
+  const VString text = attribute.Value();
+  bool isSound = true;
+  if (name == "depends")
+    record.m_Depends = text;
+  else if (name == "info")
+    record.m_Info = text;
+  else if (name == "icon")
+    record.m_Icon = text;
+  else if (name == "slot")
+    isSound = ParseInt(text, record.m_Slot);
+  else if (name == "points")
+    isSound = ParseInt(text, record.m_Points, 1);
+  else if (name == "learned" && text == "true")
+    GetGameGlobals()->SetFlag(GetLearnedFlag(record.m_Name));
+  else
+    isSound = ParseFloat(text, record.m_RecordValues[VString(name)]) || name == "learned";
+  if (!isSound)
+    WarnAboutValue(element, attribute);
+}
+
+SkillManager::LearnableSkill ReadRecord(const TiXmlElement& element)
+{
+  SkillManager::LearnableSkill record;
+  record.m_Name = element.Value();
+  for (const TiXmlAttribute* attribute = element.FirstAttribute(); attribute; attribute = attribute->Next())
+    ReadAttribute(element, *attribute, record);
+  return record;
+}
+
+struct SkillProfiling
+{
+  int all = VisProfiling_cl::FindOrAddElement("SkillManager", "all", kNoProfilingElement);
+  int getSkill = VisProfiling_cl::FindOrAddElement("SkillManager", "GetSkill", all);
+};
+}
+
+// Life
+
+SkillManager::SkillManager(Avatar& avatar) : m_Avatar(avatar)
+{
+  if (GetVaelApp())
+    GetVaelApp()->m_OnSceneUnload.RegisterCallback(this);
+}
+
+SkillManager::~SkillManager() = default;
+
+void SkillManager::LoadSkills()
+{
+  ReadRecords();
+  UpdateValues();
+  // TODO(avatar): create the fourteen skill objects.
+  UpdateValues();  // now they take the values, and one can be selected
+}
+
+void SkillManager::ReadRecords()
+{
+  TiXmlDocument document;
+  const bool isLoaded = LoadXml(document, kSkillFile);
+  const TiXmlElement* root = isLoaded ? document.FirstChildElement("skills") : nullptr;
+  if (!root)
+    return VisError_cl::Warning("SkillManager::LoadSkills: %s(%i): %s; no skill can be learned", kSkillFile,
+                                document.ErrorRow(), isLoaded ? "there is no <skills>" : document.ErrorDesc());
+  for (const TiXmlElement* element = root->FirstChildElement(); element; element = element->NextSiblingElement())
+    m_LearnableSkills.push_back(ReadRecord(*element));
+}
+
+// The scene goes, and with it whatever the skills hold there.
+void SkillManager::OnHandleCallback(IVisCallbackDataObject_cl*)
+{
+  for (const std::unique_ptr<Skill>& skill : m_Skills)
+    skill->End();
+}
+
+// Values
+
+float SkillManager::GetValue(std::string_view name, float defaultValue) const
+{
+  const auto entry = m_Values.find(name);
+  return entry != m_Values.end() ? entry->second : defaultValue;
+}
+
 float SkillManager::GetBoostFactor(std::string_view name) const
 {
-  return 1.0f + GetValue(name, 0.0f) / 100.0f;
+  return 1.0f + GetValue(name) / 100.0f;
 }
-void SkillManager::UpdateValues() {}
-Skill* SkillManager::GetSkill(std::string_view) const
+
+void SkillManager::UpdateValues()
 {
-  return nullptr;
+  m_Values.clear();
+  for (const LearnableSkill& record : m_LearnableSkills)
+    if (GetGameGlobals()->IsFlagSet(GetLearnedFlag(record.m_Name)))
+      ApplyRecord(record);
+  RefreshCachedValues();
+  m_Avatar.UpdateSneakSpeeds();
+  RefreshSelection();
 }
-Skill* SkillManager::FindSkillBySlot(int) const
+
+// Values replace those of the records before them. Unlearning a record never takes an override away again.
+void SkillManager::ApplyRecord(const LearnableSkill& record)
 {
-  return nullptr;
+  m_Values[record.m_Name] = 1.0f;
+  Skill* skill = GetSkill(record.m_Name);
+  if (skill && GetGameGlobals()->IsFlagSet(GetLearnedFlag(record.m_Name) + "_blood_override"))
+    skill->m_bCooldownOverride = true;
+  const bool isOverrideForAll = GetValue("max_blood_blood_override_all") == 1.0f;
+  for (const std::unique_ptr<Skill>& each : m_Skills)
+    each->m_bCooldownOverride |= isOverrideForAll;
+  for (const auto& [name, value] : record.m_RecordValues)
+  {
+    m_Values[name] = value;
+    for (const std::unique_ptr<Skill>& each : m_Skills)
+      each->SetValue(name, value);
+  }
 }
+
+void SkillManager::RefreshCachedValues()
+{
+  m_NearRange = GetValue("range_near_range");
+  m_FarRange = GetValue("range_far_range");
+  m_ShadowMaxAcquireTimeBoost = GetValue("shadow_maxacquiretime_boost");
+  m_ShadowAcquireDistanceBoost = GetValue("shadow_acquiredistance_boost");
+  m_DifficultyAwarenessExponentBoost = GetValue("difficulty_awarenessexponent_boost");
+  m_ShadowAwarenessExponentBoost = GetValue("shadow_awarenessexponent_boost");
+  m_StriderAwarenessExponentBoost = GetValue("strider_awarenessexponent_boost");
+  m_ToughCustomerPlayerDamageBoost = GetValue("toughcustomer_playerdamage_boost");
+  m_DifficultyPlayerDamageBoost = GetValue("difficulty_playerdamage_boost");
+  m_ShadowPlayerDamageBoost = GetValue("shadow_playerdamage_boost");
+  m_ShadowLeapDistance = GetValue("shadow_leap_distance");
+}
+
+// Skill objects
+
+Skill* SkillManager::GetSkill(std::string_view id) const
+{
+  static const SkillProfiling elements;
+  const VProfilingScope all(elements.all);
+  const VProfilingScope profiling(elements.getSkill);
+  const auto skill = std::ranges::find_if(m_Skills, [id](const auto& each) { return each->m_Id == id; });
+  return skill != m_Skills.end() ? skill->get() : nullptr;
+}
+
+Skill* SkillManager::FindSkillBySlot(int slot) const
+{
+  const auto skill = std::ranges::find_if(m_Skills, [slot](const auto& each) { return each->m_iSlot == slot; });
+  return skill != m_Skills.end() ? skill->get() : nullptr;
+}
+
+void SkillManager::AddSkill(std::unique_ptr<Skill> skill)
+{
+  m_Skills.push_back(std::move(skill));
+}
+
 Skill* SkillManager::GetSelectedSkill() const
 {
-  return nullptr;
+  return m_SelectedSkill >= 0 ? m_Skills[static_cast<size_t>(m_SelectedSkill)].get() : nullptr;
 }
-bool SkillManager::SelectSkillBySlot(int, bool&)
+
+bool SkillManager::SelectSkillBySlot(int slot, bool& changed)
 {
-  return false;
+  changed = false;
+  const Skill* skill = slot != 0 ? FindSkillBySlot(slot) : nullptr;
+  if (!skill || !skill->m_bLearned)
+    return false;
+  changed = skill != GetSelectedSkill();
+  m_SelectedSkill = static_cast<int>(
+      std::ranges::find_if(m_Skills, [skill](const auto& each) { return each.get() == skill; }) - m_Skills.begin());
+  return true;
 }
-bool SkillManager::IsSkillActive(const char*) const
+
+// An unlearned skill gives way to the first learned one.
+void SkillManager::RefreshSelection()
 {
-  return false;
+  constexpr int kSlotCount = 8;
+  if (const Skill* skill = GetSelectedSkill(); skill && !IsLearned(skill->m_Id))
+    m_SelectedSkill = -1;
+  bool changed = false;
+  for (int slot = 1; slot <= kSlotCount && m_SelectedSkill < 0; ++slot)
+    SelectSkillBySlot(slot, changed);
 }
-bool SkillManager::ActivateSelectedSkill(VisBaseEntity_cl*)
+
+bool SkillManager::IsSkillActive(const char* id) const
 {
-  return false;
+  const Skill* skill = id ? GetSkill(id) : GetSelectedSkill();
+  return GetSelectedSkill() && skill && skill->m_bActive;
 }
-void SkillManager::ExchangeSelectedSkill() {}
-bool SkillManager::CanLearnSkill(const VString&) const
+
+bool SkillManager::ActivateSelectedSkill(VisBaseEntity_cl* target)
 {
-  return false;
+  Skill* skill = GetSelectedSkill();
+  return skill && !skill->m_bActive && skill->TryActivate(target);
 }
-bool SkillManager::LearnSkill(const VString&)
+
+void SkillManager::ExchangeSelectedSkill()
 {
-  return false;
+  SaveGameExchangeInt(m_SelectedSkill);
+  if (m_SelectedSkill < -1 || m_SelectedSkill >= std::ssize(m_Skills))
+    m_SelectedSkill = -1;
 }
-int SkillManager::GetLearnableSkillPoints(const VString&) const
+
+// Learning
+
+const SkillManager::LearnableSkill* SkillManager::FindRecord(std::string_view name) const
 {
-  return 1;
+  const auto record = std::ranges::find_if(m_LearnableSkills, [name](const auto& each) { return each.m_Name == name; });
+  return record != m_LearnableSkills.end() ? &*record : nullptr;
 }
-VString SkillManager::GetLearnableSkillIcon(const VString&) const
+
+bool SkillManager::CanLearnSkill(std::string_view name) const
 {
+  const LearnableSkill* record = FindRecord(name);
+  return record && !IsLearned(name) && m_Avatar.UnusedSkillPoints >= record->m_Points &&
+         (record->m_Depends.IsEmpty() || GetGameGlobals()->IsFlagSet(GetLearnedFlag(record->m_Depends)));
+}
+
+bool SkillManager::LearnSkill(const VString& name)
+{
+  if (!CanLearnSkill(name))
+    return false;
+  m_Avatar.UnusedSkillPoints -= GetLearnableSkillPoints(name);
+  GetGameGlobals()->SetFlag(GetLearnedFlag(name));
+  UpdateValues();
+  if (!VaelGame::Get()->m_ChallengeMode)
+    RecordSpentPoints();
+  return true;
+}
+
+void SkillManager::RecordSpentPoints() const
+{
+  constexpr int kStatistic_SkillPoints1 = 20;
+  constexpr int kStatistic_SkillPoints2 = 21;
+  constexpr int kStatistic_AllSkills = 26;
+  const int spent = GetSpentSkillPoints();
+  GetAchievementTracker().SetStat(kStatistic_SkillPoints1, spent, true);
+  GetAchievementTracker().SetStat(kStatistic_SkillPoints2, spent, true);
+  if (spent == GetTotalSkillPoints())
+    GetAchievementTracker().SetStat(kStatistic_AllSkills, 1);
+}
+
+int SkillManager::GetLearnableSkillPoints(std::string_view name) const
+{
+  const LearnableSkill* record = FindRecord(name);
+  return record ? record->m_Points : 1;
+}
+
+VString SkillManager::GetLearnableSkillIcon(std::string_view name) const
+{
+  for (const LearnableSkill& record : m_LearnableSkills)
+    if (record.m_Name == name && !record.m_Icon.IsEmpty())
+      return record.m_Icon;
   return {};
 }
+
 int SkillManager::GetSpentSkillPoints() const
 {
-  return 0;
+  int points = 0;
+  for (const LearnableSkill& record : m_LearnableSkills)
+    points += IsLearned(record.m_Name) ? record.m_Points : 0;
+  return points;
 }
+
 int SkillManager::GetTotalSkillPoints() const
 {
-  return 0;
+  int points = 0;
+  for (const LearnableSkill& record : m_LearnableSkills)
+    points += record.m_Points;
+  return points;
 }
-void RegisterSkillConsole() {}

@@ -7,7 +7,9 @@
 #include <memory>
 #include <vector>
 
+class Avatar;
 class Skill;
+class TiXmlElement;
 class VisBaseEntity_cl;
 
 // The player's skill book. It has two lists: the records of "skills.xml", which can be learned, and the skill objects,
@@ -16,49 +18,59 @@ class VisBaseEntity_cl;
 class SkillManager : public IVisCallbackHandler_cl
 {
 public:
+  struct ByName
+  {
+    using is_transparent = void;
+    bool operator()(std::string_view left, std::string_view right) const { return left < right; }
+  };
+  using Values = std::map<VString, float, ByName>;
+
   struct LearnableSkill
   {
     VString m_Name;
     VString m_Depends;  // the record that must be learned first; "" for none
     int m_Points = 1;
     int m_Slot = 0;  // 1 to 8 for a skill object of that name; 0 for none
-    std::map<VString, float> m_RecordValues;
+    Values m_RecordValues;
     VString m_Info;  // text id
     VString m_Icon;
   };
 
-  SkillManager();
+  explicit SkillManager(Avatar& avatar);
   ~SkillManager() override;
   void LoadSkills();  // once
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  Avatar& GetAvatar() const { return m_Avatar; }
 
   // Values
-  float GetValue(std::string_view name, float defaultValue) const;
-  float GetBoostFactor(std::string_view name) const;  // of a value in percent: 1 without it
+  float GetValue(std::string_view name, float defaultValue = 0.0f) const;
+  float GetBoostFactor(std::string_view name) const;  // of a value in percent; 1 without it
   void UpdateValues();                                // call it when a "skill_" flag or the difficulty has changed
+  const Values& GetValues() const { return m_Values; }
 
   // Skill objects
   Skill* GetSkill(std::string_view id) const;  // or null
-  Skill* FindSkillBySlot(int slot) const;
-  Skill* GetSelectedSkill() const;  // or null
+  Skill* FindSkillBySlot(int slot) const;      // or null
+  Skill* GetSelectedSkill() const;             // or null
+  const std::vector<std::unique_ptr<Skill>>& GetSkills() const { return m_Skills; }
+  void AddSkill(std::unique_ptr<Skill> skill);
   bool SelectSkillBySlot(int slot, bool& changed);
   bool IsSkillActive(const char* id) const;  // null: the selected skill; false while none is selected
   bool ActivateSelectedSkill(VisBaseEntity_cl* target);
   void ExchangeSelectedSkill();  // through the current save stream
 
   // Learning
-  bool CanLearnSkill(const VString& name) const;
+  const std::vector<LearnableSkill>& GetLearnableSkills() const { return m_LearnableSkills; }
+  bool IsLearned(std::string_view name) const { return GetValue(name) != 0.0f; }
+  bool CanLearnSkill(std::string_view name) const;
   bool LearnSkill(const VString& name);  // pays with the avatar's skill points
-  int GetLearnableSkillPoints(const VString& name) const;
-  VString GetLearnableSkillIcon(const VString& name) const;
+  int GetLearnableSkillPoints(std::string_view name) const;
+  VString GetLearnableSkillIcon(std::string_view name) const;
   int GetSpentSkillPoints() const;
   int GetTotalSkillPoints() const;
-  const std::vector<LearnableSkill>& GetLearnableSkills() const { return m_LearnableSkills; }
-  const std::map<VString, float>& GetValues() const { return m_Values; }
-  const std::vector<std::unique_ptr<Skill>>& GetSkills() const { return m_Skills; }
 
   // Values that are read in every frame
-  float m_ShadowMaxAcquireTimeBoost = 0.0f;
+  float m_ShadowMaxAcquireTimeBoost = 0.0f;  // boosts in percent
   float m_ShadowAcquireDistanceBoost = 0.0f;
   float m_DifficultyAwarenessExponentBoost = 0.0f;
   float m_ShadowAwarenessExponentBoost = 0.0f;
@@ -67,17 +79,22 @@ public:
   float m_DifficultyPlayerDamageBoost = 0.0f;
   float m_ShadowPlayerDamageBoost = 0.0f;
   float m_ShadowLeapDistance = 0.0f;
-  float m_NearRange = 0.0f;  // cm, of skills and interactions
+  float m_NearRange = 0.0f;  // cm, of interactions and of skills that are not far skills
   float m_FarRange = 0.0f;
 
 private:
   void ReadRecords();
-  void SelectLearnedSkill();
+  const LearnableSkill* FindRecord(std::string_view name) const;
+  void ApplyRecord(const LearnableSkill& record);
+  void RefreshSelection();
+  void RefreshCachedValues();
+  void RecordSpentPoints() const;
 
+  Avatar& m_Avatar;
   int m_SelectedSkill = -1;  // index of a skill object; saved
   std::vector<std::unique_ptr<Skill>> m_Skills;
+  Values m_Values;
   std::vector<LearnableSkill> m_LearnableSkills;  // in the order of the file
-  std::map<VString, float> m_Values;
 };
 
 void RegisterSkillConsole();

@@ -7,6 +7,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/World/VaelGame.h"
@@ -103,7 +104,7 @@ bool VaelLedge::ComputeClimbPositions(const hkvVec3& query, ClimbPositions& posi
                                       const Search& search) const
 {
   constexpr float kRadiusScale = 0.75f;
-  const auto* avatar = static_cast<const Avatar*>(VaelGame::Get()->m_Avatar);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar || !GetLedgePoint(query, positions.ledgePoint, positions.normal, search))
     return false;
   positions.teleport = positions.ledgePoint + positions.normal * avatar->LedgeTeleportOffset_Lookdir +
@@ -111,5 +112,5 @@ bool VaelLedge::ComputeClimbPositions(const hkvVec3& query, ClimbPositions& posi
   positions.jumpOver = positions.ledgePoint - positions.normal * (avatar->LedgeOverlapTestOffset_Lookdir + m_Depth) +
                        hkvVec3(0.0f, 0.0f, avatar->LedgeOverlapTestOffset_Z);
   return !checksCapsule || VaelGame::Get()->GetCoverFinder().TestCapsule(
-                               positions.teleport, true, avatar_ledgeShowDebugCapsule, kRadiusScale) == 0;
+                               positions.teleport, true, g_AvatarSwitches.ledgeShowDebugCapsule, kRadiusScale) == 0;
 }

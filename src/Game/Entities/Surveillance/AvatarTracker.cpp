@@ -58,7 +58,7 @@ void AvatarTracker::Update(const VisObject3D_cl& observer)
 // Observers are older than the avatar when their zone loads first, and a new scene has a new one.
 Avatar* AvatarTracker::FindVisibleAvatar()
 {
-  auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
   const bool isOnLedge = avatar && avatar->m_eMoveState >= AvatarMoveState::TeleportingToLedge;
   if (!avatar || AISensor::IsTypeDisabled(kAIStimulus_AvatarVisible) || isOnLedge || avatar->IsShadowKillSelected() ||
       avatar->GetSkillManager().IsSkillActive("shadow"))

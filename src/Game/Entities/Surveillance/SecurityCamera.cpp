@@ -42,7 +42,7 @@ static const GameConstants::SecurityCamera& GetTuning()
 
 static Avatar* GetWatchedAvatar()
 {
-  return VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  return VaelGame::Get()->m_Avatar;
 }
 
 static AIZone* FindAIZone(const VisTypedEngineObject_cl& object)

@@ -78,7 +78,7 @@ bool UvLight::IsAvatarLit() const
 
 void UvLight::Think()
 {
-  auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar || !IsObjectActive(GetOwner()))
     return;
   if (m_Tracker)
@@ -91,7 +91,7 @@ void UvLight::Think()
 void UvLight::Burn(Avatar& avatar, bool isPulse)
 {
   const auto* owner = static_cast<const VisObject3D_cl*>(GetOwner());
-  avatar.ApplyUvLightDamage(isPulse ? owner->GetPosition() : hkvVec3::Unset(), this);
+  avatar.ApplyUvLightDamage(isPulse ? owner->GetPosition() : hkvVec3::Unset(), *this);
 }
 
 void UvLight::ShineOn(Avatar& avatar)

@@ -14,6 +14,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"

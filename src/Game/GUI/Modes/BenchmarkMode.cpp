@@ -12,6 +12,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/World/VaelGame.h"

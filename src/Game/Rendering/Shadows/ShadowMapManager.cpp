@@ -6,6 +6,7 @@
 #include "Engine/Scene/Light.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Shadows/ShadowLevelChoice.h"

@@ -7,6 +7,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Rendering/Streaming/StreamedTexture.h"
 #include "Game/Rendering/Streaming/StreamingProfiling.h"

@@ -6,6 +6,7 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Path.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Cutscenes/CutsceneProfiling.h"
 #include "Game/World/ConditionManager.h"

@@ -5,7 +5,6 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
-#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/ObjectState.h"
@@ -51,7 +50,7 @@ void ExchangeMissionGoals(VaelSaveGame& stream)
 }
 
 // Restored after the avatar, at which it looks.
-void ExchangePlayerCamera(VaelSaveGame& stream)
+void ExchangeCamera(VaelSaveGame& stream)
 {
   const CameraManager& manager = VaelGame::Get()->GetCameraManager();
   hkvVec3 position = manager.GetActiveModePosition();
@@ -63,16 +62,6 @@ void ExchangePlayerCamera(VaelSaveGame& stream)
     mode->ResetBehindTarget(0.0f, true);
   else
     mode->OnActivate(position, true);
-}
-
-void ExchangeCamera(VaelSaveGame& stream)
-{
-  ExchangePlayerCamera(stream);
-  VisObject3D_cl* camera = GetFreeCamera();
-  bool isFree = camera != nullptr;
-  stream.Exchange(isFree);
-  if (isFree && camera)
-    ExchangeTransform(stream, *camera);
 }
 
 // The scene

@@ -4,6 +4,7 @@
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Loading/SceneFile.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Rendering/Materials/ShaderProvider.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -104,22 +105,13 @@ void ZoneSceneManager::AddStages(const VSceneFile& file)
   }
 }
 
-VisObject3D_cl* ZoneSceneManager::GetStartPoint()
-{
-  // TODO(avatar): drop the stand-in object with the key "avatar", here and in the museum's scene file.
-  VisObject3D_cl* avatar = VaelGame::Get()->m_Avatar;
-  return avatar ? avatar : FindObject3DByKey("avatar");
-}
-
-// TODO(avatar): the avatar fills an empty m_StartStage, and calls SetStreamingReference,
-// TriggerBoxEntity_cl::SetSpecialEntity and SetSpecialEntityTeleporting.
 // That of the stage which the avatar or a saved game names; else the one at the avatar's place; else the first.
 ZoneResource* ZoneSceneManager::FindStartZone() const
 {
   VaelStageState* stage = GetStageTable().GetStage(VaelGame::Get()->m_StartStage);
   if (ZoneResource* zone = stage ? stage->GetZone() : nullptr)
     return zone;
-  const VisObject3D_cl* start = GetStartPoint();
-  ZoneResource* zone = start ? FindZoneAtPosition(start->GetPosition()) : nullptr;
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  ZoneResource* zone = avatar ? FindZoneAtPosition(avatar->GetPosition()) : nullptr;
   return zone ? zone : GetZoneAt(0);
 }

@@ -10,6 +10,7 @@
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ObjectKinds.h"

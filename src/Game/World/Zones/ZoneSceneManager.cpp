@@ -9,6 +9,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"

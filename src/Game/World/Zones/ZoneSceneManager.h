@@ -42,7 +42,6 @@ public:
   // Life of the scene
   bool LoadScene(const VString& fileName);  // loads the scene and its start zone; warns and returns false on failure
   void UnloadScene();
-  static VisObject3D_cl* GetStartPoint();  // the avatar, or else the level's start marker, or null
 
   // Zones in the order of the scene file, which saved games rely on
   void AddZone(ZoneResource* zone) { m_Zones.emplace_back(zone); }  // while the scene's file is read

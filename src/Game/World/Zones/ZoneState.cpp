@@ -6,6 +6,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/ObjectState.h"

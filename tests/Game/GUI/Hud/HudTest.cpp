@@ -1,4 +1,5 @@
 #include "Engine/Gui/Controls/Controls.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/ProgressBars.h"
 #include "Game/GUI/Hud/BloodDrop.h"
@@ -16,7 +17,7 @@ class HudTest : public GuiGameTest
 protected:
   HudTest()
   {
-    GetGame().m_Avatar = Spawn("Avatar");
+    GetGame().m_Avatar = Spawn<Avatar>();
     GetGameModeManager()->SwitchMode(kGameMode_Play);
   }
   ~HudTest() override { GetGame().m_Avatar = nullptr; }

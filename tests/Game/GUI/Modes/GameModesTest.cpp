@@ -1,5 +1,6 @@
 #include "Engine/Gui/Atlas.h"
 #include "Game/App/Display.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/GUI/GuiContexts.h"
@@ -236,7 +237,7 @@ TEST_F(GameModesTest, BenchmarkFliesItsPathLogsAndQuits)
   GetApp().Run();
   EXPECT_FALSE(FindControlOnScreen("pretitleback"));
 
-  GetGame().m_Avatar = VisGame_cl::CreateEntity("VisBaseEntity_cl", {});
+  GetGame().m_Avatar = VCast<Avatar>(VisGame_cl::CreateEntity("Avatar", {}));
   int frames = 1;
   while (GetApp().Run() && frames < 1000)
     ++frames;

@@ -1,3 +1,4 @@
+#include "Game/Avatar/Avatar.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Game/Rendering/Shadows/ShadowTest.h"
 
@@ -13,8 +14,17 @@ protected:
   static constexpr hkvVec3 kAvatar{1000, 0, 0};
   static constexpr int kFadeFrames = 16;
 
-  ShadowManagerTest() { VaelGame::Get()->m_Avatar = m_Avatar; }
-  ~ShadowManagerTest() override { VaelGame::Get()->m_Avatar = nullptr; }
+  ShadowManagerTest()
+  {
+    m_Avatar->SetMesh(VDynamicMesh::LoadFromFile(MakeModel({{-50, -50, -50}, {50, 50, 50}}, Look()).AsChar()));
+    m_Avatar->SetPosition(kAvatar);
+    VaelGame::Get()->m_Avatar = m_Avatar;
+  }
+  ~ShadowManagerTest() override
+  {
+    VaelGame::Get()->m_Avatar = nullptr;
+    m_Avatar->DisposeObject();
+  }
 
   IVShadowMapComponent& AddLamp(const hkvVec3& fromAvatar, float radius = 100.0f)
   {
@@ -32,7 +42,7 @@ protected:
   // Between the spheres around the avatar and around a lamp of 100
   static hkvVec3 AtGap(float gap) { return {150.0f * std::sqrt(3.0f) + gap, 0, 0}; }
 
-  VisBaseEntity_cl* m_Avatar = AddEntity(kAvatar, 100);
+  const VSmartPtr<Avatar> m_Avatar = new Avatar;
   std::vector<IVShadowMapComponent*> m_Lamps;
 };
 

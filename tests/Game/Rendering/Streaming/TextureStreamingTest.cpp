@@ -1,4 +1,5 @@
 #include "Engine/Scene/Meshes/MeshFile.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Game/Rendering/Streaming/StreamingFixture.h"
 
@@ -83,7 +84,7 @@ TEST_F(TextureStreamingTest, ShortMemoryShrinksTexturesFarFromThePlayerFirst)
   const VSmartPtr<ZoneResource> near(new ZoneResource);
   StreamingTextureOwner far;
   near->m_WantedTextureClass = far.m_WantedTextureClass = kTextureClass_High;
-  GetGame().m_Avatar = Spawn<VisBaseEntity_cl>();
+  GetGame().m_Avatar = Spawn<Avatar>();
   GetGame().m_Avatar->SetParentZone(near);
   StartWithTextures(8, &far, true);  // of 1.3 MB each
   for (size_t i = 0; i < 5; ++i)

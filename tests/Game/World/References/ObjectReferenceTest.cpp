@@ -2,6 +2,7 @@
 #include "Engine/Scene/Meshes/MeshFile.h"
 #include "Engine/Scene/Path.h"
 #include "Engine/Scene/Trigger.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Zones/StageTable.h"
@@ -35,7 +36,7 @@ protected:
   VisPath_cl* m_Path = Add<VisPath_cl>();
   VisBaseEntity_cl* m_Stone = Spawn("VisBaseEntity_cl", {10, 0, 0});
   VisBaseEntity_cl* m_SecondStone = Spawn("VisBaseEntity_cl");
-  VisBaseEntity_cl* m_Avatar = Spawn("VisBaseEntity_cl", {0, 0, 90});
+  Avatar* m_Avatar = Spawn<Avatar>({0, 0, 90});
   VisTriggerSourceComponent_cl* m_Bell = Add<VisTriggerSourceComponent_cl>();
   VisTriggerTargetComponent_cl* m_SecondBell = Add<VisTriggerTargetComponent_cl>();
 };

@@ -105,7 +105,7 @@ protected:
   void Enter(const char* zone)
   {
     ZoneSceneManager::Get()->EnterZone(GetZone(zone));
-    TeleportFreeCamera(GetZone(zone)->m_BoundingBox.GetCenter());
+    PlaceFreeCamera(GetZone(zone)->m_BoundingBox.GetCenter(), {});
     RunSeconds(6.0f);  // until what isn't wanted any more has gone
   }
   template <typename T = VisObject3D_cl>
@@ -165,8 +165,6 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   GetGameGlobals()->SetFlag("skill_dash");
   GetGame().UpdateMissionGoalPosition("exit", "hall", {1, 2, 3});
   GetGameGlobals()->m_LevelResult = 0;
-  GetFreeCamera()->SetPosition({207, 8, 9});
-  GetFreeCamera()->SetOrientation({500, 20, 0});
   RunSeconds(1.0f);
   const VString saved = Describe();
   ASSERT_TRUE(GetGame().SaveToSlot(3, "before the robbery"));

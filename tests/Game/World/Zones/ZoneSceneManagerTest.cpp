@@ -2,6 +2,7 @@
 #include "Engine/Scene/Fog.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/VaelConsole.h"
 #include "Game/World/ConditionManager.h"
@@ -75,7 +76,7 @@ protected:
       <Stage name="hall" zoneSet="closed" text="stage_hall"/>
       <Stage name="stairs" zoneSet="closed"/>
       <Stage name="attic" zoneSet="closed" childLayer="dark"/>
-      <Objects><Object class="VisObject3D_cl" id="1" key="avatar" pos="150/50/0"/></Objects>
+      <Objects><Object class="Avatar" id="1"><P n="StartStage" v="stairs"/></Object></Objects>
     </Scene>)");
     WriteZone("hall", R"(<Object class="VisBaseEntity_cl" id="10" key="clock"/>
                          <Object class="VisLightSource_cl" id="11" key="lamp"/>)");
@@ -116,7 +117,7 @@ TEST_F(ZoneSceneManagerTest, AVisitInTheHouse)
 {
   LoadScene();
   EXPECT_EQ(m_Diary.Take(), "world >main +main >stairs +stairs play ");
-  EXPECT_EQ(ZoneSceneManager::Get()->GetCurrentZone(), GetZone("stairs")) << "where the avatar is to stand";
+  EXPECT_EQ(ZoneSceneManager::Get()->GetCurrentZone(), GetZone("stairs")) << "the avatar says so";
   WaitFor("attic");
   EXPECT_EQ(m_Diary.Take(), ">Hall +Hall >attic +attic ");
 
@@ -337,7 +338,7 @@ TEST_F(ZoneSceneManagerTest, EachZoneHasItsMood)
   EXPECT_EQ(manager.GetGradingTexture(), "Textures/cg_fire.dds");
 }
 
-TEST_F(ZoneSceneManagerTest, ASceneWithoutAvatarIsLookedAt)
+TEST_F(ZoneSceneManagerTest, ADeveloperFindsCommandsAndAFreeCamera)
 {
   const VaelConsole console;
   m_Data.Write("House/default-scene.cfg", "cm_set designed\n");
@@ -345,9 +346,6 @@ TEST_F(ZoneSceneManagerTest, ASceneWithoutAvatarIsLookedAt)
   LoadScene();
   EXPECT_TRUE(ConditionManager::GetSceneConditionManager()->IsFlagSet("designed"));
   EXPECT_TRUE(ConditionManager::GetSceneConditionManager()->IsFlagSet("tried"));
-  ASSERT_TRUE(GetFreeCamera());
-  EXPECT_EQ(GetFreeCamera()->GetPosition(), hkvVec3(150, 50, 170));
-
   const int key = GetControlCode("CT_KB_F11");
   for (const bool isDeveloper : {false, true})
   {
@@ -356,11 +354,11 @@ TEST_F(ZoneSceneManagerTest, ASceneWithoutAvatarIsLookedAt)
     RunFrames();
     VInput::InjectControl(key, 0.0f);
     RunFrames();
-    EXPECT_EQ(GetFreeCamera() == nullptr, isDeveloper);
+    EXPECT_EQ(GetFreeCamera() != nullptr, isDeveloper);
   }
 }
 
-TEST_F(ZoneSceneManagerTest, TheFreeCameraTakesThePlayersPlace)
+TEST_F(ZoneSceneManagerTest, ZonesFollowTheFreeCameraAndBeams)
 {
   m_Data.Write("House/Night.xml", R"(<Scene version="1"><Zone name="hall" min="0/0/0" max="900/900/900"/>
       <Zone name="attic" min="900/0/0" max="1800/900/900"/></Scene>)");
@@ -371,14 +369,16 @@ TEST_F(ZoneSceneManagerTest, TheFreeCameraTakesThePlayersPlace)
   LevelProgress progress;
   EXPECT_TRUE(VaelApp::AccessLevelProgress("night", progress, false)) << "the level has been reached";
 
-  GetFreeCamera()->SetPosition({1200, 450, 450});  // through the wall
+  PlaceFreeCamera({1200, 450, 450}, {});  // through the wall
   RunFrames();
   ASSERT_EQ(ZoneSceneManager::Get()->GetCurrentZone(), GetZone("attic"));
   EXPECT_EQ(Find<VFogObject>("mist")->m_Scaling, hkvVec3(4, 5, 6));
   EXPECT_FALSE(Find<VisLightSource_cl>("31")->IsOn());
 
+  Avatar* avatar = GetGame().m_Avatar = Spawn<Avatar>();
   ExecuteCommandLine("beam 1100 1 1 attic lit");
   EXPECT_TRUE(Find<VisLightSource_cl>("31")->IsOn());
   ExecuteCommandLine("beam mist; beam 1 2; beam nowhere");
-  EXPECT_EQ(GetFreeCamera()->GetPosition(), hkvVec3(1000, 2, 3));
+  EXPECT_EQ(avatar->GetPosition(), hkvVec3(1000, 2, 3));
+  GetGame().m_Avatar = nullptr;
 }

@@ -111,7 +111,7 @@ TEST_F(OptionsTest, MouseDragsSlidersAndStepsBothWays)
 
 TEST_F(OptionsTest, FieldOfViewReachesTheFreeCamera)
 {
-  OpenFreeCameraAtStart();
+  OpenFreeCamera({}, {1, 0, 0});
   OpenOptions("video graphics_other fov_right fov_right ok_button ok_button continue");
   EXPECT_EQ(GetApp().m_FovX, 92.0f);
 }

@@ -1,0 +1,247 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Entity.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/Entities/VaelDoor.h"
+#include "Game/Rendering/DisplayMode.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr const char* kOpenDoorClip = "pla_open_door_01";
+constexpr float kDrainHoldTime = 0.5f;        // seconds
+constexpr float kPressIsConsumed = -FLT_MAX;  // it has done something, so neither holding nor letting go counts
+
+bool IsPadInUse()
+{
+  return GetInputMap()->m_ActiveDevice == 1;
+}
+}
+
+// Whether he may act
+
+bool Avatar::IsCastingRangedSkill() const
+{
+  constexpr const char* kClips[] = {"pla_rangecombat",
+                                    "pla_rangecombat_sneak",
+                                    "pla_rangecombat_confuse",
+                                    "pla_rangecombat_massconfuse",
+                                    "pla_rangecombat_confuse_sneak",
+                                    "pla_rangecombat_massconfuse_sneak"};
+  return std::ranges::any_of(kClips, [this](const char* clip) { return IsPlayingOneShotNamed(clip); });
+}
+
+bool Avatar::IsOpeningDoor() const
+{
+  return IsPlayingOneShotNamed(kOpenDoorClip);
+}
+
+bool Avatar::IsFree() const
+{
+  return m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input) && !IsCastingRangedSkill() && !IsOpeningDoor();
+}
+
+bool Avatar::CanAct() const
+{
+  return m_bControlEnabled && IsFree() && !m_bDragging;
+}
+
+bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
+{
+  // TODO(avatar): the selection manager tells whether this is its target and can be drained.
+  return target && false && m_fKillHoldTime >= 0.0f && GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f &&
+         CanAct();
+}
+
+// Vampiric vision
+
+void Avatar::OnVampiricVision()
+{
+  Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
+  if (m_bControlEnabled && !m_bTeleporting && vision && vision->IsUsableNow() && !vision->m_bActive &&
+      !VaelGame::Get()->IsBlocked(BlockKind::Input))  // TODO(avatar): allow it during an instant kill.
+    vision->TryActivate(nullptr);
+}
+
+// TODO(avatar): set the factor of the vision's sound and of the world's speed to "vampiric_vision_speedup_factor".
+void Avatar::OnVampiricVisionHeld() {}
+
+void Avatar::OnVampiricVisionReleased()
+{
+  StopSkill("vampiric_vision");
+}
+
+// Skills and kills. One control opens doors, drains and kills.
+
+void Avatar::OnActivateSkillPressed()
+{
+  const Skill* skill = GetSkillManager().GetSelectedSkill();
+  if (!m_bControlEnabled)
+    return;
+  if (skill && skill->m_bActive)
+    PlaySoundEvent("vael/sfx/character/cooldown_deny");
+  else if (CanAct())
+    GetSelectionManager()->PerformAction(kSkillActions);
+}
+
+void Avatar::OnKillPressed()
+{
+  // TODO(avatar): during a drain, abort it instead, unless its victim is the manager's forced drain target.
+  if (!m_bControlEnabled || !IsFree())
+    return;
+  if (m_bDragging)
+    return StopDragging();
+  if (m_eMoveState == AvatarMoveState::OnLedge)
+    return TryClimbOverRailing();
+  const bool isConsumed = GetSelectionManager()->PerformAction(kKillPressActions);
+  m_fKillHoldTime = isConsumed ? kPressIsConsumed : 0.0f;
+  if (m_bShadowLeapPressed && !IsPadInUse())
+    GetSelectionManager()->PerformAction(kTeleportActions);
+}
+
+void Avatar::OnKillHeld()
+{
+  if (!CanAct())
+    return;
+  m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
+  if (m_fKillHoldTime >= kDrainHoldTime && GetSelectionManager()->PerformAction(UsableActionType::Drain))
+    m_fKillHoldTime = kPressIsConsumed;
+}
+
+void Avatar::OnKillReleased()
+{
+  if (IsFree() && !m_bDragging && m_fKillHoldTime >= 0.0f)
+    GetSelectionManager()->PerformAction(UsableActionType::Kill);
+}
+
+// Dragging
+
+void Avatar::OnDragPressed()
+{
+  if (m_bControlEnabled && IsFree())
+    GetSelectionManager()->PerformAction(UsableActionType::Drag);
+}
+
+void Avatar::OnDragReleased()
+{
+  if (IsFree() && m_bDragging)
+    StopDragging();
+}
+
+// Cover
+
+void Avatar::OnCoverPressed()
+{
+  if (m_bControlEnabled)
+    VaelGame::Get()->GetCoverFinder().RequestCoverDash();
+}
+
+void Avatar::OnCoverHeld()
+{
+  const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
+  if (!m_bControlEnabled || SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
+    return;
+  // TODO(cutscenes): a tutorial may forbid this cover.
+  if (m_eMoveState == AvatarMoveState::Normal)
+    StartCoverMove(VaelGame::Get()->GetCoverFinder().GetCoverDashTarget(), true);
+  else if (m_eMoveState == AvatarMoveState::HoldingCoverAgain)
+    m_eMoveState = AvatarMoveState::InCover;
+}
+
+void Avatar::OnCoverReleased()
+{
+  const bool isInCover = m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::WalkingToCover ||
+                         m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
+  if (SkillCover != 0 && isInCover && m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input))
+    LeaveCover(true);
+}
+
+// Shadow leap. With a pad he leaps when the control comes up, with mouse and keyboard when he would kill.
+
+void Avatar::OnShadowLeapPressed()
+{
+  m_bShadowLeapPressed |= m_bControlEnabled;
+}
+
+void Avatar::OnShadowLeapCancelled()
+{
+  if (IsPadInUse())
+    m_bShadowLeapPressed = false;
+}
+
+void Avatar::OnShadowLeapReleased()
+{
+  if (std::exchange(m_bShadowLeapPressed, false) && IsFree() && IsPadInUse())
+    GetSelectionManager()->PerformAction(kTeleportActions);
+}
+
+// Stance and view
+
+void Avatar::OnSneakTogglePressed()
+{
+  if (SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
+    return;
+  if (m_bSneaking && CheckCapsuleOverlap() > 0)  // the ceiling is too low
+    return;
+  m_bSneaking = !m_bSneaking;
+  SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
+}
+
+void Avatar::OnZoomTogglePressed()
+{
+  if (CanAct() && GetGameGlobals()->GetSettings().GetString("Screen.Stereo3D.Mode") != "rift")
+    SetZoom(GetCamera().m_ZoomFieldOfView == 0.0f);
+}
+
+// Used by others
+
+void Avatar::PlayOpenDoor(VaelDoor& door)
+{
+  AnimPlayRequest request(kOpenDoorClip);
+  request.m_vTargetDirection = Flatten(door.GetBoundingBox().GetCenter() - GetPosition());
+  PlayAnimation(request);
+  door.Toggle(&GetPosition());
+}
+
+// TODO(ai): Enemy::SetConfused for every enemy in reach that is active and not dead.
+void Avatar::ConfuseEnemiesInRadius(float, const hkvVec3&, float, const Enemy*) {}
+
+void Avatar::StopSkill(const char* id) const
+{
+  if (Skill* skill = GetSkillManager().GetSkill(id))
+    skill->Stop();
+}
+
+void Avatar::EnterCutsceneMode(bool full)
+{
+  m_bShadowLeapPressed = false;
+  m_fKillHoldTime = kPressIsConsumed;
+  if (Skill* selected = GetSkillManager().GetSelectedSkill())
+    selected->Stop();
+  StopSkill("vampiric_vision");
+  if (full)
+    EndMoves();
+  GetCamera().ResetParameters();
+  VaelBaseEntity::SetVisible(true);
+}
+
+void Avatar::EndMoves()
+{
+  if (m_bDragging)
+    StopDragging();
+  if (m_eMoveState == AvatarMoveState::InCover)
+    LeaveCover(true);
+  if (m_eMoveState == AvatarMoveState::OnLedge)
+    LeaveLedge();
+}

@@ -1,0 +1,246 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Game/AI/AITypes.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/AvatarSwitches.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Entities/Surveillance/UvLight.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+static float GetFactor(float percent)
+{
+  return 1.0f + percent / 100.0f;
+}
+
+// Hits
+
+void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, bool playHitReaction)
+{
+  StopSkill("shadow");
+  ReleaseFromFreeze();
+  if (!m_bAlive)
+    return;
+  if (damage > 0.0f)
+    m_fTimeSinceHit = 0.0f;
+  if (playHitReaction && source.IsValid())
+    PlayHitReaction(source);
+  if (m_bTeleporting)
+    return;
+  // TODO(avatar): during a drain, ignore the hit if its victim is the forced drain target; else abort the drain.
+  damage = g_homoSuperior ? 0.0f : damage * GetDamageFactor();
+  m_fDamageTaken += damage;
+  LimitDamage();
+  if (m_fDamageTaken >= GetMaxHitPoints())
+    Die(source);
+  else if (!noFeedback)
+    ShowHit(source, damage);
+  if (!noFeedback)
+    SayPainQuip();
+}
+
+// A hit frees him from a cutscene that holds him still.
+void Avatar::ReleaseFromFreeze()
+{
+  if (m_bControlEnabled)
+    return;
+  m_bMovementEnabled = m_bControlEnabled = true;
+  ReturnToPrevious();
+}
+
+void Avatar::PlayHitReaction(const hkvVec3& source)
+{
+  if (IsBurningInUvLight() || IsCastingRangedSkill())  // TODO(avatar): or during an instant kill.
+    return;
+  const hkvVec3 way = source - GetPosition();
+  const hkvVec3& facing = GetDirection();
+  const bool isFromLeft = way.y * facing.x - facing.y * way.x > 0.0f;
+  CreateCutsceneNode(AnimPlayRequest(isFromLeft ? "pla_hit_left" : "pla_hit_right"));
+  for (ArmMask* arm : {&m_UpperBody.leftArm, &m_UpperBody.rightArm})
+    if (arm->state != ArmMask::State::Off)
+      arm->state = ArmMask::State::Falling;
+}
+
+float Avatar::GetDamageFactor() const
+{
+  const SkillManager& skills = GetSkillManager();
+  const float factor =
+      GetFactor(skills.m_DifficultyPlayerDamageBoost) * GetFactor(skills.m_ToughCustomerPlayerDamageBoost);
+  return skills.IsSkillActive("shadow") ? factor * GetFactor(skills.m_ShadowPlayerDamageBoost) : factor;
+}
+
+// Neither a cheater nor somebody who watches a cutscene can die.
+void Avatar::LimitDamage()
+{
+  const VaelGame& game = *VaelGame::Get();
+  const bool isInCutscene = game.IsBlocked(BlockKind::Input) && game.IsBlocked(BlockKind::Borders);
+  if (g_AvatarSwitches.godMode || isInCutscene)
+    m_fDamageTaken = std::min(m_fDamageTaken, GetMaxHitPoints() * 0.5f);
+}
+
+void Avatar::ShowHit(const hkvVec3& source, float damage)
+{
+  constexpr float kFlashTime = 0.25f;     // seconds
+  if (source.IsValid() && damage > 0.0f)  // TODO(avatar): also GUIIngame::ShowHitDirection, whatever the damage.
+    GetGUIIngame()->m_DamageFlash = kFlashTime;
+  if (damage <= 0.0f || g_AvatarSwitches.noCameraShake)
+    return;
+  GetCamera().AddCameraShake(
+      {.axisSpeeds = {ShakeOnDamage_XaxisSpeed, ShakeOnDamage_YaxisSpeed, ShakeOnDamage_ZaxisSpeed},
+       .axisLimits = {ShakeOnDamage_XaxisLimit, ShakeOnDamage_YaxisLimit, ShakeOnDamage_ZaxisLimit},
+       .rollSpeed = ShakeOnDamage_RollSpeed,
+       .duration = ShakeOnDamage_DurationInMs,
+       .pitchSpeed = ShakeOnDamage_PitchSpeed,
+       .rollLimit = ShakeOnDamage_RollLimit,
+       .pitchLimit = ShakeOnDamage_PitchLimit,
+       .yawSpeed = ShakeOnDamage_YawSpeed,
+       .yawLimit = ShakeOnDamage_YawLimit,
+       .isPlayerCameraOnly = true},
+      1.0f);
+}
+
+void Avatar::SayPainQuip()
+{
+  constexpr float kPause = 2.0f;  // seconds
+  if (GetSoundInstance(m_pQuipSound) || m_fQuipCooldown > 0.0f)
+    return;
+  m_pQuipSound = Say("quip_got_hit_jorenhask");
+  m_fQuipCooldown = kPause;
+}
+
+void Avatar::StartDamageOverTime(float damage, float seconds)
+{
+  m_fDotDamage = damage;
+  m_fDotTimeLeft = m_fDotDuration = seconds;
+}
+
+void Avatar::ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight& uvLight)
+{
+  m_bInUvLight = true;
+  const float damageRate = UvLight::IsObjectActive(uvLight.GetOwner()) ? uvLight.GetDamageRate() : 0.0f;
+  ApplyDamage(lightPosition, damageRate * Vision::GetTimer()->GetTimeDifference(), !lightPosition.IsValid(), false);
+}
+
+// Death
+
+void Avatar::Die(const hkvVec3& source)
+{
+  constexpr int kStatistic_TutorialDeath = 27;
+  constexpr float kThrow = 40000.0f;  // kg cm/s
+  if (VaelGame::Get()->m_SceneName.Contains("Tutorial"))
+    GetAchievementTracker().IncrementStat(kStatistic_TutorialDeath);
+  for (const std::unique_ptr<Skill>& skill : GetSkillManager().GetSkills())
+    skill->End();
+  VaelGame::Get()->PushBlock(BlockKind::Input);
+  SetFootIkEnabled(false);
+  if (GetController())
+    GetController()->SetControllerGravityEnabled(false);
+  SetRagdollEnabled(true);
+  const hkvVec3 direction = (source.IsValid() ? GetPosition() - source : GetDirection()).GetNormalized();
+  AddForceToRagdollActor("Spine2", {direction.x * kThrow, direction.y * kThrow, 0.3f});
+  m_bAlive = false;
+}
+
+// Health and blood
+
+float Avatar::GetMaxHitPoints() const
+{
+  return HitPointsMaxBase + GetSkillManager().GetValue("health_bonus", 0.0f);
+}
+
+void Avatar::UpdateRegeneration(float seconds)
+{
+  m_fTimeSinceHit += seconds;
+  if (m_fTimeSinceHit > HPRegenerationDelay)
+  {
+    const float speed = RegenerationSpeed * GetSkillManager().GetBoostFactor("toughcustomer_regeneration_boost");
+    m_fDamageTaken = std::max(m_fDamageTaken - speed * seconds, 0.0f);
+  }
+  if (g_AvatarSwitches.regenerateBloodPoints)
+    BloodPoints = std::min(BloodPoints + 1, BloodPointsMax);
+}
+
+void Avatar::AddBloodPoints(int amount, bool playSound)
+{
+  if (playSound)
+    PlaySoundEvent("vael/sfx/character/blood_refill");
+  BloodPoints = std::min(BloodPoints + amount, BloodPointsMax);
+}
+
+void Avatar::RemoveBloodPoints(int amount)
+{
+  BloodPoints = std::max(BloodPoints - amount, 0);
+}
+
+// Stun
+
+// The level's cutscene "avatar_stun" does everything.
+void Avatar::Stun(float, float)
+{
+  // TODO(cutscenes): start a copy of it with the parameters "stun_time" and "stun_immunity", unless one still runs, he
+  // teleports, or avatar_noStun is on.
+}
+
+// Speed of the world
+
+void Avatar::ApplyWorldSpeedup()
+{
+  constexpr float kSlowest = 0.1f;
+  constexpr float kTicksPerSecond = 60.0f;
+  const SkillManager& skills = GetSkillManager();
+  const Skill* vision = skills.GetSkill("vampiric_vision");
+  const bool isPlaying = VaelGame::Get()->GetPlayGameMode() != nullptr;
+  const bool hasVision = isPlaying && vision && vision->m_bActive;
+  const bool hasBuff = isPlaying && skills.IsSkillActive("speedbuff");
+  m_bWorldSlowed = hasVision || hasBuff;
+  const float factor = hasVision ? skills.GetValue("vampiric_vision_speedup_factor", 0.5f)
+                       : hasBuff ? skills.GetValue("speedbuff_world_speedup_factor", 0.75f)
+                                 : 1.0f;
+  m_fWorldTimeFactor = std::clamp(factor, kSlowest, 1.0f);
+  Vision::GetTimer()->SetSlowMotion(m_bWorldSlowed);
+  Vision::GetTimer()->SetSlowMotionScale(m_fWorldTimeFactor);
+  vPhysXModule::Get()->SetPhysicsTickCount(static_cast<int>(kTicksPerSecond / m_fWorldTimeFactor));
+  VSoundManager::GlobalManager().SetTimeScale(m_fWorldTimeFactor);
+}
+
+// What guards notice
+
+bool Avatar::IsShadowKillSelected() const
+{
+  // TODO(avatar): or while the selected skill "shadow_kill" executes.
+  return m_bTeleporting;
+}
+
+void Avatar::UpdateStimuli()
+{
+  // TODO(ai): update the three sets of stimuli; the distance of the cover's plane is 0.
+}
+
+bool Avatar::GetStimulusRadius(AIStimulusType type, float& radius) const
+{
+  const SkillManager& skills = GetSkillManager();
+  switch (type)
+  {
+    case kAIStimulus_SilentKillNoise:
+    case kAIStimulus_DefaultKillNoise:
+      radius = skills.GetValue("kill_noise", 0.0f);  // TODO(avatar): "shadow_kill_noise" during a kill by teleport.
+      return true;
+    case kAIStimulus_DrainKillNoise:
+      radius = skills.GetValue("drain_noise", 0.0f);
+      if (radius != -1.0f)  // the type's own radius
+        radius *= skills.GetBoostFactor("drain_noise_boost");
+      return true;
+    default:
+      return false;
+  }
+}

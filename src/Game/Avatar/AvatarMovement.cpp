@@ -1,0 +1,173 @@
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Entities/Cover/VaelLedge.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+
+// Input
+
+hkvVec3 Avatar::GetCameraRelativeMove(float right, float forward)
+{
+  const VisObject3D_cl* camera = GetMainCamera();
+  const hkvVec3 ahead = camera ? Flatten(camera->GetDirection()).GetNormalized() : hkvVec3(1, 0, 0);
+  return ahead * forward + hkvVec3(ahead.y, -ahead.x, 0) * right;
+}
+
+bool Avatar::CanMove() const
+{
+  const Skill* shadow = GetSkillManager().GetSkill("shadow");
+  const bool isHeldByShadow =
+      shadow && shadow->m_bActive && GetSkillManager().GetValue("shadow_movement_allowed", 0.0f) <= 0.0f;
+  return IsFree() && !isHeldByShadow;
+}
+
+void Avatar::HandleMoveInput(float right, float forward)
+{
+  // TODO(cutscenes): a tutorial may forbid this.
+  m_vDesiredMove = GetCameraRelativeMove(right, forward);
+  if (!CanMove())
+    return;
+  switch (m_eMoveState)
+  {
+    case AvatarMoveState::InCover:
+      MoveInCover();
+      break;
+    case AvatarMoveState::OnLedge:
+      HangOnLedge();
+      break;
+    case AvatarMoveState::ClimbingRailing:
+    case AvatarMoveState::LeavingLedge:
+      break;
+    default:
+      if (!IsSteererBusy())
+        MoveNormally();
+      break;
+  }
+  UpdateCameraModeForSpeed(IsSteererBusy() ? 1.0f : m_vDesiredMove.GetLength());
+}
+
+// A light push walks, a full one runs.
+void Avatar::MoveNormally()
+{
+  const float fullPush = IsSneaking() ? 0.2f : 0.8f;
+  const float walkShare = GetWalkSpeed() / GetRunSpeed();
+  StopAiming(false);
+  const bool isWalking = m_vDesiredMove.GetLength() < fullPush || !m_bMovementEnabled;
+  m_vDesiredMove = m_vDesiredMove.GetNormalized() * (isWalking ? walkShare : 1.0f);
+  if (m_bDragging)
+    m_vDesiredMove *= m_fDragSpeedFactor;
+  if (m_fSpeedMultiplierTime > 0.0f)
+    m_vDesiredMove *= m_fSpeedMultiplier;
+  Move(m_vDesiredMove.x, m_vDesiredMove.y);
+}
+
+// He stands with his back to the wall and slides along it. Input towards the wall or away from it changes nothing.
+void Avatar::MoveInCover()
+{
+  constexpr float kWidestAngle = 80.0f;  // between input and wall
+  constexpr float kStep = 10.0f;
+  constexpr float kPace = 0.2f;
+  const hkvVec3 towardsWall(m_CoverTarget.side.y, -m_CoverTarget.side.x, 0);
+  const auto side = static_cast<float>(-TurnSign(towardsWall, m_vDesiredMove));
+  const bool moves = side != 0.0f && std::abs(90.0f - m_vDesiredMove.GetAngleBetween(towardsWall)) <= kWidestAngle;
+  if (moves)
+    m_fCoverSideSign = side;
+
+  const bool isRight = m_fCoverSideSign > 0.0f;
+  const hkvVec3 normal = Flatten(m_CoverTarget.wallNormal);
+  SetDirection(isRight ? hkvVec3(-normal.y, normal.x, 0) : hkvVec3(normal.y, -normal.x, 0));
+  RequestChangeToByName(GetState(isRight ? BodyState::StandCoverRight : BodyState::StandCoverLeft));
+  if (!moves)
+    return Move(0.0f, 0.0f);
+  GetCamera().SwitchModeWithTarget(this, isRight ? kCameraMode_CoverRight : kCameraMode_CoverLeft);
+  RequestChangeToByName(GetState(isRight ? BodyState::WalkRunCoverRight : BodyState::WalkRunCoverLeft));
+  const hkvVec3 way =
+      FindCoverSwitch(kStep * side) ? Flatten(m_CoverTarget.target - GetPosition()).GetNormalized() * kPace : hkvVec3();
+  Move(way.x, way.y);
+}
+
+void Avatar::HangOnLedge()
+{
+  const VaelLedge* ledge = GetLedge();
+  VaelLedge::ClimbPositions positions;
+  if (!ledge || !ledge->ComputeClimbPositions(GetPosition(), positions, true, {.farDistance = 100.0f}))
+    return;
+  if (!m_bTeleporting)
+    TeleportTo(positions.teleport, true, true);
+  UpdateAimDirection(-positions.normal);
+  Move(0.0f, 0.0f);
+}
+
+void Avatar::PlaceAt(const hkvVec3& position)
+{
+  constexpr uint8_t kFramesAsPlaced = 2;
+  if (SelectionManager* selection = GetSelectionManager())
+    selection->Reset();
+  TeleportTo(position, false, true);
+  m_iPlacedCountdown = kFramesAsPlaced;
+  GetMainCamera()->MarkTeleported();
+}
+
+// Camera
+
+CameraManager& Avatar::GetCamera()
+{
+  return VaelGame::Get()->GetCameraManager();
+}
+
+void Avatar::UpdateCameraModeForSpeed(float speed)
+{
+  constexpr std::array kModes{kCameraMode_Walk, kCameraMode_Run, kCameraMode_Sneak, kCameraMode_Stand,
+                              kCameraMode_SneakStand};
+  constexpr float kFastestWalk = 0.51f;
+  CameraManager& camera = GetCamera();
+  if (std::ranges::find(kModes, camera.GetCurrentModeId()) == kModes.end())  // something else is shown
+    return;
+  if (speed == 0.0f)
+    camera.SwitchModeWithTarget(this, m_bSneaking ? kCameraMode_SneakStand : kCameraMode_Stand);
+  else if (m_bSneaking)
+    camera.SwitchModeWithTarget(this, kCameraMode_Sneak);
+  else
+    camera.SwitchModeWithTarget(this, speed <= kFastestWalk ? kCameraMode_Walk : kCameraMode_Run);
+}
+
+void Avatar::AttachCamera()
+{
+  CameraManager& camera = GetCamera();
+  camera.SwitchModeWithTarget(this, kCameraMode_Walk);
+  if (CameraMode* mode = camera.GetCurrentMode())
+    mode->ResetBehindTarget(0.0f, true);
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->SetStreamingReference(this);
+}
+
+// Speeds
+
+void Avatar::UpdateSneakSpeeds()
+{
+  const SkillManager& skills = GetSkillManager();
+  const float buff = skills.IsSkillActive("speedbuff") ? skills.GetBoostFactor("speedbuff_movementspeed_boost") : 1.0f;
+  ApplySneakSpeeds(buff * skills.GetBoostFactor("strider_avatarsneakspeedslow_boost"),
+                   buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost"), buff);
+}
+
+// The clips play as fast as the feet need to cover the ground.
+void Avatar::ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor)
+{
+  const auto getPlaybackSpeed = [this](BodyState clip, float wantedSpeed) {
+    const float naturalSpeed = GetNodeBaseMotionSpeed(GetState(clip));
+    return naturalSpeed > 0.0f ? wantedSpeed / naturalSpeed : 1.0f;
+  };
+  SetLocomotionSpeeds(getPlaybackSpeed(BodyState::SneakSlowClip, static_cast<float>(AvatarSneakSpeedSlow) * slowFactor),
+                      getPlaybackSpeed(BodyState::SneakFastClip, static_cast<float>(AvatarSneakSpeedFast) * fastFactor),
+                      runFactor);
+}

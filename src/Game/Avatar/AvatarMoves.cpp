@@ -1,0 +1,276 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Path.h"
+#include "Engine/Scene/Trigger.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/TeleportEffect.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr CameraBlend kDragBlend{0.9f, 0.9f, 0.9f, 0.5f};
+constexpr float kFlightSpeed = 1500.0f;  // cm/s, of dashes and teleports
+}
+
+// Dragging
+
+void Avatar::StartDragging(GrannyEntity* body)
+{
+  if (!body)
+    return;
+  SetZoom(false);
+  m_pDragSound = PlaySoundEvent("vael/sfx/dragging_keyoff");
+  if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
+    sound->SetParameter("velocity", 0.0f);
+  GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakDrag : kCameraMode_Drag, this, kDragBlend);
+  m_bDragging = true;
+  m_pDraggedBody = body;
+  ChooseGrabBone(*body);
+  m_IsAlwaysVisible = true;
+}
+
+// The nearest limb; a leg together with the other one.
+void Avatar::ChooseGrabBone(const GrannyEntity& body)
+{
+  m_GrabBone = m_GrabBone2 = "";
+  float nearest = FLT_MAX;
+  for (const char* bone : {"LeftLeg", "RightLeg", "LeftArm", "RightArm"})
+  {
+    hkvVec3 position = hkvVec3::Unset();
+    body.GetRagdollActorPosition(bone, position);
+    const float distance = position.GetDistanceTo(GetPosition());
+    if (!(distance < nearest))
+      continue;
+    nearest = distance;
+    m_GrabBone = bone;
+  }
+  if (m_GrabBone == "LeftLeg")
+    m_GrabBone2 = "RightLeg";
+  else if (m_GrabBone == "RightLeg")
+    m_GrabBone2 = "LeftLeg";
+}
+
+void Avatar::UpdateDragging()
+{
+  constexpr float kFullSoundSpeed = 150.0f;  // cm/s
+  GrannyEntity* body = m_pDraggedBody.Get();
+  if (!body)
+    return StopDragging();
+  GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakDrag : kCameraMode_Drag, this, kDragBlend);
+  HideBeforeDragCamera();
+  if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
+    sound->SetParameter("velocity",
+                        std::clamp(body->GetRagdollSpineVelocity().GetLength() / kFullSoundSpeed, 0.0f, 1.0f));
+  // TODO(ai): Enemy::ChangeZone moves the body into the current zone.
+  PullBody(*body);
+}
+
+// The camera looks over the avatar's shoulder at the body, once it has arrived there.
+void Avatar::HideBeforeDragCamera()
+{
+  constexpr float kArrivedDistance = 10.0f;
+  const CameraManager& camera = GetCamera();
+  const CameraMode* mode = camera.m_IsPlayerCameraActive ? camera.GetCurrentMode() : nullptr;
+  if (!mode || mode->GetDistanceError() <= kArrivedDistance)
+    VaelBaseEntity::SetVisible(false);
+}
+
+// Pulls the harder, and walks the slower, the further the body is behind.
+void Avatar::PullBody(GrannyEntity& body)
+{
+  constexpr float kLift = 0.5f;
+  constexpr float kFramesPerSecond = 60.0f;  // the powers are changes of velocity in a sixtieth of a second
+  const float distance = body.GetPosition().GetDistanceTo(GetPosition());
+  const float strain =
+      std::clamp((distance - DraggingDistanceMin) / (DraggingDistanceMax - DraggingDistanceMin), 0.0f, 1.0f);
+  m_fDragSpeedFactor = (1.0f - strain) * DraggingAvatarSpeedFactor;
+  if (strain <= 0.0f)
+    return;
+
+  hkvVec3 direction = Flatten(GetPosition() - body.GetPosition()).GetNormalized();
+  direction.z = kLift;
+  const float power = std::lerp(DraggingPowerMin, DraggingPowerMax, strain);
+  const hkvVec3 pull = direction.GetNormalized() * (power * kFramesPerSecond * Vision::GetTimer()->GetTimeDifference());
+  const float share = m_GrabBone2.IsEmpty() ? 1.0f : 0.5f;
+  for (const VString& bone : {m_GrabBone, m_GrabBone2})
+    body.AccelerateRagdollActor(bone.AsChar(), pull * share);
+  if (GetPosition().z > body.GetPosition().z)
+    body.AccelerateRagdollActor("Spine2", {0.0f, 0.0f, power * kLift});
+}
+
+void Avatar::StopDragging()
+{
+  if (VSoundInstance* sound = GetSoundInstance(std::exchange(m_pDragSound, nullptr)))
+    sound->KeyOff();
+  VaelBaseEntity::SetVisible(true);
+  GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakStand : kCameraMode_Stand, this, kDragBlend);
+  if (GrannyEntity* body = m_pDraggedBody.Get())
+    for (const VString& bone : {m_GrabBone, m_GrabBone2})
+      body->ReleaseRagdollActor(bone.AsChar());
+  m_pDraggedBody = {};
+  m_IsAlwaysVisible = false;
+  m_bDragging = false;
+}
+
+// Dash
+
+// While he flies he holds the player's control, and nothing stops him.
+void Avatar::LetGoOfGround()
+{
+  GetController()->SetCollisionEnabled(false);
+  GetController()->SetControllerGravityEnabled(false);
+}
+
+void Avatar::ReturnToGround()
+{
+  GetController()->SetCollisionEnabled(true);
+  RestoreControllerGravity();
+}
+
+void Avatar::StartDash(const hkvVec3& target)
+{
+  constexpr float kSearchRadius = 500.0f;
+  constexpr int kFramesForSearch = 10;
+  m_bDashing = true;
+  AnimPlayRequest pose("pla_dash_pose");
+  pose.m_NoBlend = true;
+  pose.m_Loop = true;
+  PlayAnimation(pose, true);
+  VaelGame::Get()->PushBlock(BlockKind::Input);
+  m_vDashTarget = target;
+  LetGoOfGround();
+  m_fDashProgress = 0.0f;
+  m_pDashPathJob = new SearchXaitPathJob(GetPosition(), target, kSearchRadius);
+  VaelGame::Get()->GetAsyncManager().Enqueue(m_pDashPathJob);
+  m_iDashWaitFrames = kFramesForSearch;
+  VisParticleGroupManager_cl& particles = VisParticleGroupManager_cl::GlobalManager();
+  if (const VSmartPtr<VisParticleEffectFile_cl> file = particles.LoadFromFile("particles/part_chardash.xml"))
+  {
+    m_pDashEffect = file->CreateParticleEffectInstance(GetPosition(), GetOrientation());
+    m_pDashEffect->AttachToParent(this);
+    m_pDashEffect->SetRemoveWhenFinished(true);
+  }
+}
+
+void Avatar::UpdateDash()
+{
+  if (!m_pDashPathJob)
+    return FinishDash(false);
+  if (!m_pDashPathJob->IsDone())
+  {
+    if (--m_iDashWaitFrames <= 0)
+      TeleportInsteadOfDash();
+    return;
+  }
+  if (m_pDashPathJob->GetPathCost() > 4.0f * CoverDashDistanceMax)  // also without a path
+    return TeleportInsteadOfDash();
+  FlyAlongDashPath();
+}
+
+void Avatar::TeleportInsteadOfDash()
+{
+  FinishDash(false);
+  m_eMoveState = AvatarMoveState::TeleportingToCover;
+  StartTeleport(m_vDashTarget);
+}
+
+void Avatar::FlyAlongDashPath()
+{
+  if (!m_pDashPath)
+    m_pDashPath = m_pDashPathJob->CreateVisPath();
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  hkvVec3 point;
+  hkvVec3 direction;
+  const bool hasPoint = m_pDashPath && m_pDashPath->EvalPointSmooth(m_fDashProgress, point, &direction);
+  const float length = hasPoint ? m_pDashPath->CalcLen() : 0.0f;
+  m_fDashProgress = length > 0.0f ? m_fDashProgress + seconds * kFlightSpeed / length : 1.0f;
+  if (m_fDashProgress >= 1.0f)
+    return FinishDash(true);
+  GetController()->IncMotionDelta(point - GetPosition());
+  SetDirection(Flatten(direction));
+}
+
+void Avatar::FinishDash(bool arrived)
+{
+  VaelGame& game = *VaelGame::Get();
+  game.GetAsyncManager().Cancel(std::exchange(m_pDashPathJob, nullptr));
+  m_pDashPath = nullptr;
+  m_bDashing = false;
+  game.PopBlock(BlockKind::Input);
+  GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
+  ReturnToGround();
+  if (arrived)
+    TeleportTo(m_vDashTarget, false, true);
+  g_Callbacks.OnDashFinished.TriggerCallbacks();
+  if (m_pDashEffect)
+    m_pDashEffect->SetFinished();
+  m_pDashEffect = nullptr;
+}
+
+// Teleport: he vanishes, flies as an unseen ragdoll and forms again.
+
+void Avatar::StartTeleport(const hkvVec3& target)
+{
+  VaelGame::Get()->PushBlock(BlockKind::Input);
+  SetDirection(Flatten(target - GetPosition()));
+  PlayAnimation(AnimPlayRequest("pla_teleport_in"));
+  m_vTeleportTarget = target;
+  m_pTeleportEffect->StartVanish();
+  m_bTeleporting = m_bTeleportFirstFrame = true;
+  GetCamera().SwitchModeWithTarget(this, kCameraMode_Teleport);
+  TriggerBoxEntity_cl::SetSpecialEntityTeleporting(1);
+  PositionEventData data(&g_Callbacks.OnAvatarTeleportStarted, GetPosition());
+  g_Callbacks.OnAvatarTeleportStarted.TriggerCallbacks(&data);
+}
+
+void Avatar::UpdateTeleport()
+{
+  constexpr float kArrivalDistance = 50.0f;
+  if (std::exchange(m_bTeleportFirstFrame, false))
+    return;
+  LetGoOfGround();
+  SetDirection(Flatten(m_vTeleportTarget - GetPosition()));
+  if (m_pTeleportEffect->GetPhase() != TeleportPhase::Vanishing)
+    FlyToTeleportTarget();
+  if (m_vTeleportTarget.GetDistanceTo(GetPosition()) <= kArrivalDistance)
+    FinishTeleport(true);
+}
+
+void Avatar::FlyToTeleportTarget()
+{
+  const hkvVec3 way = m_vTeleportTarget - GetPosition();
+  const hkvVec3 step =
+      way.GetNormalized() * std::min(kFlightSpeed * Vision::GetTimer()->GetTimeDifference(), way.GetLength());
+  PushRagdollHips(step);
+  PlaceBody(GetPosition() + step);
+}
+
+void Avatar::FinishTeleport(bool atTarget)
+{
+  constexpr hkvVec3 kClearance(0, 0, 25);
+  VaelGame::Get()->PopBlock(BlockKind::Input);
+  ReturnToGround();
+  TeleportTo(atTarget ? m_vTeleportTarget : GetPosition() + kClearance, false, true);
+  ResetMotionDeltaUser();
+  m_bTeleporting = false;
+  m_pTeleportEffect->StartAppear();
+  GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
+  g_Callbacks.OnTeleportFinished.TriggerCallbacks();
+  if (m_eMoveState == AvatarMoveState::Normal)
+    PlayAnimationByName("pla_teleport_out");
+  TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
+  // TODO(avatar): the skill "shadow_leap" emits the noise of the landing.
+  if (m_eMoveState == AvatarMoveState::TeleportingToCover)
+    m_eMoveState = AvatarMoveState::InCover;
+}

@@ -1,0 +1,181 @@
+#include "Engine/Base/Profiling.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/Animations/TeleportEffect.h"
+#include "Game/App/DebugOutput.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/AvatarSwitches.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+void Avatar::PreThinkFunction()
+{
+  GrannyEntity::PreThinkFunction();
+  if (m_iPlacedCountdown > 0)
+    --m_iPlacedCountdown;
+}
+
+void Avatar::ThinkFunction()
+{
+  static const int element = GetProfilingElementId(kNoProfilingElement, "Avatar think");
+  GrannyEntity::ThinkFunction();
+  if (!IsReady())
+    return;
+  const VProfilingScope profiling(element);
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  UpdateSkillVision();
+  ReleaseLoadingScreen();
+  if (std::exchange(m_bFirstThinkSnap, false))
+    StandUpAtStart();
+  for (const std::unique_ptr<Skill>& skill : GetSkillManager().GetSkills())
+    skill->Update(seconds);
+  UpdateMoves();
+  if (m_bAlive)
+    UpdateLife(seconds);
+  UpdateStimuli();
+  UpdateTimers(seconds);
+  UpdateVampiricRegeneration(seconds);
+  DrawDebugInfo();
+}
+
+// A level may begin with a cutscene that fades the picture in.
+void Avatar::ReleaseLoadingScreen()
+{
+  // TODO(cutscenes): hold it while a cutscene has a StartLoadingScreenFadeNode, until the flag
+  // "_StartLoadingScreenFade" is set.
+  GetVaelApp()->m_HoldsLoadingScreen = false;
+}
+
+void Avatar::StandUpAtStart()
+{
+  TeleportTo(GetPosition(), true, true);
+  RestoreControllerGravity();
+}
+
+void Avatar::UpdateMoves()
+{
+  if (GetController() && !GetController()->GetGravityVelocity().IsZero())
+    m_vLastGravityVelocity = GetController()->GetGravityVelocity();
+  UpdateCoverAndLedge();
+  if (m_bDashing)
+    UpdateDash();
+  if (m_bTeleporting)
+    UpdateTeleport();
+  m_pTeleportEffect->Update();
+  if (m_bDragging)
+    UpdateDragging();
+}
+
+void Avatar::UpdateLife(float seconds)
+{
+  UpdateCameraRay();
+  UpdateDamageOverTime(seconds);
+  UpdateRegeneration(seconds);
+  LeaveLoadedCover();
+  UpdateUvLight();
+}
+
+// The answer comes with a later frame; until then the last one counts.
+void Avatar::UpdateCameraRay()
+{
+  constexpr uint32_t kAimMask = 0x1EFFFE;
+  constexpr float kReach = 10000.0f;
+  const VisContextCamera_cl* camera = GetMainCamera();
+  if (!m_pCameraRay->m_IsDone || !camera)
+    return;
+  if (m_pCameraRay->m_HasHit)
+    m_CameraLookAtHit = m_pCameraRay->m_Hit.point;
+  m_pCameraRay->Aim(camera->GetPosition(), camera->GetPosition() + camera->GetDirection() * kReach);
+  vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay, kAimMask);
+}
+
+// It hurts whenever another full second has passed.
+void Avatar::UpdateDamageOverTime(float seconds)
+{
+  if (m_fDotTimeLeft <= 0.0f)
+    return;
+  const float timeLeft = m_fDotTimeLeft - seconds;
+  if (timeLeft >= 0.0f && std::floor(timeLeft) != std::floor(m_fDotTimeLeft))
+    ApplyDamage(hkvVec3::Unset(), m_fDotDamage, false, true);
+  m_fDotTimeLeft = timeLeft;
+}
+
+void Avatar::UpdateUvLight()
+{
+  // TODO(avatar): nor while an instant kill runs.
+  if (m_bInUvLight)
+    Burn();
+  else
+    StopBurning();
+  m_bWasInUvLight = std::exchange(m_bInUvLight, false);
+}
+
+void Avatar::Burn()
+{
+  if (m_bTeleporting)
+    FinishTeleport(false);
+  if (m_bDragging)
+    StopDragging();
+  StopSkill("shadow");
+  if (VSoundInstance* sound = GetSoundInstance(m_pUvBurnSound))
+    sound->Set3D(GetPosition(), {});
+  else
+    m_pUvBurnSound = PlaySoundEvent(GetPosition(), "vael/sfx/uvtrap_burn");
+  RequestUpperBodyState("AvatarUv", false);
+}
+
+void Avatar::StopBurning()
+{
+  if (VSoundInstance* sound = GetSoundInstance(std::exchange(m_pUvBurnSound, nullptr)))
+    sound->Stop();
+  const char* state = GetActiveMoveStateName();
+  if (state && std::string_view(state) == "AvatarUv")
+    ReturnToPrevious();
+}
+
+void Avatar::UpdateTimers(float seconds)
+{
+  if (!GetSoundInstance(m_pQuipSound))
+    m_fQuipCooldown = std::max(m_fQuipCooldown - seconds, 0.0f);
+  if (m_bZoomed)
+    UpdateZoomFocus();
+  if (m_fSpeedMultiplierTime > 0.0f)
+    m_fSpeedMultiplierTime -= seconds;
+  if (m_fSpeedMultiplierTime <= 0.0f)
+    m_fSpeedMultiplier = 0.0f;
+  m_fTimeSinceSneaking = m_bSneaking ? 0.0f : m_fTimeSinceSneaking + seconds;
+}
+
+// The skill has started it.
+void Avatar::UpdateVampiricRegeneration(float seconds)
+{
+  if (m_fRegenerationTimeLeft <= 0.0f)
+    return;
+  m_fRegenerationTimeLeft -= seconds;
+  m_fDamageTaken = std::max(m_fDamageTaken - m_fRegenerationRate * seconds, 0.0f);
+  if (Skill* skill = GetSkillManager().GetSkill("vampiric_regeneration"); skill && m_fRegenerationTimeLeft <= 0.0f)
+    skill->End();
+}
+
+void Avatar::DrawDebugInfo() const
+{
+  if (g_AvatarSwitches.showAxes)
+    GetDebugPrimitives().AddAxes(GetRotationMatrix(), GetPosition());
+  if (g_AvatarSwitches.showBoneNames)
+    DrawBoneNames();
+}
