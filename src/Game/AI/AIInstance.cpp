@@ -228,7 +228,7 @@ void AIInstance::UpdateAvatarBump()
 {
   if (!m_AvatarBump.isPending)
     return;
-  const auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   m_AvatarBump.isDraining = m_AvatarBump.isDraining && avatar && avatar->IsDrainingTarget(m_Context.enemy);
   if (m_AvatarBump.isDraining || m_Context.zone->clock < m_AvatarBump.time + g_AIDebug.ai_avatarBumpExpireDuration)
     return;

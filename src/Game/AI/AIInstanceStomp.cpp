@@ -24,7 +24,7 @@ static float GetStompStrength(const AIZoneContext* zone)
 
 static void HitAvatar(Enemy& boss, const GameConstants::Stomp& stomp, float radius)
 {
-  auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar || avatar->GetPosition().GetDistanceTo(boss.GetPosition()) > radius)
     return;
   const HitRecord hit{

@@ -77,7 +77,7 @@ bool VaelApp::Run()
 // Whatever the player has opened meanwhile.
 void VaelApp::EndGameOfDeadAvatar()
 {
-  const auto* avatar = VCast<Avatar>(m_Game->m_Avatar);
+  const Avatar* avatar = m_Game->m_Avatar;
   if (avatar && !avatar->m_bAlive && !GetCurrentGameMode<ChallengeExtroMode>())
     m_GameModes->SwitchMode(kGameMode_GameOver);
 }

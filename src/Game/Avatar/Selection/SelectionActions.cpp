@@ -46,7 +46,7 @@ bool SelectionManager::PerformAction(uint32_t requested)
 {
   static const int element = GetProfilingElementId(kNoProfilingElement, "\tPerformAction");
   const VProfilingScope profiling(element);
-  m_Avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  m_Avatar = VaelGame::Get()->m_Avatar;
   if (!m_Avatar || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
     return false;
   if (requested & kInteractionActions)
@@ -124,7 +124,7 @@ bool SelectionManager::ExecuteOnObject(VisTypedEngineObject_cl* object, uint32_t
     auto* door = VCast<VaelDoor>(object);
     auto* trigger = VCast<VaelTrigger>(object);
     if (door)
-      Avatar::PlayOpenDoor(door, m_Avatar);
+      m_Avatar->PlayOpenDoor(*door);
     else if (trigger)
       FireTriggerTargets(trigger->GetTriggerSource());
     return door || trigger;

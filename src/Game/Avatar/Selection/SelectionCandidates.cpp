@@ -20,7 +20,7 @@
 
 void SelectionManager::UpdateCandidates()
 {
-  m_Avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  m_Avatar = VaelGame::Get()->m_Avatar;
   if (!m_Avatar)
     return;
   static const int element = GetProfilingElementId(kNoProfilingElement, "\t\tSelectionManager");

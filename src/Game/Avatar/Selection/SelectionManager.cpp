@@ -104,7 +104,7 @@ void SelectionManager::RemoveEntityFromLists(const Enemy* enemy)
 
 void SelectionManager::Update()
 {
-  m_Avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  m_Avatar = VaelGame::Get()->m_Avatar;
   if (!m_Avatar)
     return;
   {

@@ -305,7 +305,7 @@ void AwarenessRadar::Render()
       m_ZoneStateDialog->SetVisible(false);
     return;
   }
-  SetCrosshairVisible(GetGameGlobals()->GetSettings().GetBool("Gameplay.crosshair"));
+  SetCrosshairVisible(VaelGame::Get()->m_Avatar && GetGameGlobals()->GetSettings().GetBool("Gameplay.crosshair"));
   UpdateZoneState();
 }
 

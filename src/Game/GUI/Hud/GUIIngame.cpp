@@ -190,7 +190,7 @@ void GUIIngame::Update()
 {
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
   UpdateEventText(seconds);
-  if (!VCast<Avatar>(VaelGame::Get()->m_Avatar) || !m_IsVisible)
+  if (!VaelGame::Get()->m_Avatar || !m_IsVisible)
     return;
   UpdateMissionMarkers();
   UpdateBloodPoints(false);

@@ -12,7 +12,7 @@
 
 static Avatar* GetAvatar()
 {
-  return VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  return VaelGame::Get()->m_Avatar;
 }
 
 static const Skill* GetSelectedSkill()

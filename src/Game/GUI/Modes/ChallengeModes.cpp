@@ -96,7 +96,7 @@ void ChallengeIntroMode::OnLeave(GameMode* next)
 
 static bool IsAvatarAlive()
 {
-  const auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   return avatar && avatar->m_bAlive;
 }
 
