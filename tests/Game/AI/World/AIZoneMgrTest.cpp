@@ -8,7 +8,7 @@
 
 #include <gmock/gmock.h>
 
-// Two rooms, of which the second loads in the background.
+// Two rooms, of which the second loads in the background, and a cellar that does not load by itself.
 class AIZoneMgrTest : public GameTest
 {
 protected:
@@ -17,11 +17,13 @@ protected:
     m_Data.Write("House/Night.xml", R"(<Scene version="1">
       <Zone name="hall" min="0/0/0" max="1000/1000/300"/>
       <Zone name="attic" min="1000/0/0" max="2000/1000/300"/>
+      <Zone name="cellar" min="0/0/-300" max="2000/1000/0"/>
       <ZoneSet name="open"><Member zone="hall"/><Member zone="attic"/></ZoneSet>
       <Stage name="hall" zoneSet="open"/><Stage name="attic" zoneSet="open"/>
       <Objects><Object class="VisObject3D_cl" id="1" key="avatar" pos="500/500/0"/></Objects>
     </Scene>)");
     m_Data.Write("House/hall.zone", "<ZoneObjects version='1'><Object class='AIWaypoint' id='10'/></ZoneObjects>");
+    m_Data.Write("House/cellar.zone", "<ZoneObjects version='1'><Object class='AIWaypoint' id='30'/></ZoneObjects>");
     m_Data.Write("House/attic.zone", R"(<ZoneObjects version="1">
       <Object class="VaelAnnotationBox" id="20" pos="1000/0/0"><P n="BoxType" v="CamperBox"/><P n="Size" v="600/500/300"/></Object>
       <Object class="VaelAnnotationBox" id="21" pos="1300/0/0"><P n="BoxType" v="CamperBox"/><P n="Size" v="600/500/300"/></Object>
@@ -62,11 +64,15 @@ TEST_F(AIZoneMgrTest, AZoneOfTheAILivesAsLongAsItsZone)
 
 TEST_F(AIZoneMgrTest, ALoadThatIsGivenUpLeavesNothingBehind)
 {
-  while (!Get("attic"))
-    RunFrames();  // its worker thread may already be done
-  ZoneSceneManager::Get()->UnloadInactiveZones();
-  EXPECT_FALSE(Get("attic"));
-  WaitForAttic();
+  ZoneContent& cellar = ZoneSceneManager::Get()->FindZoneByName("cellar")->GetContent();
+  for (int attempt = 0; attempt < 2; ++attempt)
+  {
+    cellar.BeginLoading("House/cellar.zone");
+    EXPECT_TRUE(Get("cellar"));
+    EXPECT_FALSE(GetActive("cellar"));
+    cellar.Unload();
+    EXPECT_FALSE(Get("cellar"));
+  }
 }
 
 TEST_F(AIZoneMgrTest, CamperSpotsBelongToEveryBoxAroundThem)

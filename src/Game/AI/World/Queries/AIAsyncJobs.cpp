@@ -127,10 +127,12 @@ void AIAsyncJob_AnticipateThreatAppearancePos::Execute()
 {
   SearchNavMeshPath(m_Start, m_Target, kPathSearchRadius, 1, &m_Points, nullptr, SearchConfig());
   m_AppearancePosition = m_Target;
+  hkvVec3 visiblePoint;  // on the body of somebody who stands there
   for (const hkvVec3& point : m_Points)
   {
-    if (!TraceLineAtBodyHeights(point, m_EyePosition, m_ThreatHeight, &m_AppearancePosition))
+    if (!TraceLineAtBodyHeights(point, m_EyePosition, m_ThreatHeight, &visiblePoint))
       break;
+    m_AppearancePosition = visiblePoint;
   }
   if (g_AIDebug.ai_debugAnticipateThreatAppearancePos)
     DebugDraw();

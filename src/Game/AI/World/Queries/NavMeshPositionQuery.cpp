@@ -82,14 +82,19 @@ VString AIAsyncJob_NavMeshPositionQuery::GetName() const
 
 // Ratings
 
+AINavMeshRating AIAsyncJob_NavMeshPositionQuery::Evaluator::Evaluate(const AINavMeshCandidate& candidate) const
+{
+  const VProfilingScope profiling(g_AIProfiling.navMeshPositionEvaluators[type]);
+  return evaluator->Evaluate(candidate);
+}
+
 // Stops at the first evaluator that rejects the candidate. The score is the sum of all.
 AINavMeshRating AIAsyncJob_NavMeshPositionQuery::Rate(const AINavMeshCandidate& candidate) const
 {
   float total = 0.0f;
   for (const Evaluator& entry : m_Evaluators)
   {
-    const VProfilingScope profiling(g_AIProfiling.navMeshPositionEvaluators[entry.type]);
-    const AINavMeshRating rating = entry.evaluator->Evaluate(candidate);
+    const AINavMeshRating rating = entry.Evaluate(candidate);
     if (rating.status != AINavMeshRating::Rated)
       return {rating.status, total};
     total += g_EvaluatorWeights[entry.type] * rating.score;
@@ -130,7 +135,7 @@ float AIAsyncJob_NavMeshPositionQuery::RateCurrentPosition()
   float total = 0.0f;
   for (const Evaluator& entry : m_Evaluators)
   {
-    const AINavMeshRating rating = entry.evaluator->Evaluate(current);
+    const AINavMeshRating rating = entry.Evaluate(current);
     m_IsCurrentPositionRejected |= rating.status == AINavMeshRating::Rejected;
     if (rating.status == AINavMeshRating::Rated)
       total += g_EvaluatorWeights[entry.type] * rating.score;

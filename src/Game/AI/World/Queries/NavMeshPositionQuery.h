@@ -65,6 +65,8 @@ public:
 private:
   struct Evaluator
   {
+    AINavMeshRating Evaluate(const AINavMeshCandidate& candidate) const;  // with its time
+
     AINavMeshPositionEvaluatorType type;
     std::unique_ptr<AINavMeshPositionEvaluator> evaluator;
   };

@@ -3,6 +3,7 @@
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/AI/World/LinesOfFire.h"
 #include "Game/AI/World/PositionSnapshot.h"
+#include "Game/AI/World/Queries/AIAsyncJobs.h"
 #include "Game/AI/World/Queries/AIJobRequests.h"
 #include "Game/AI/World/Queries/NavMeshBlacklist.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
@@ -95,10 +96,24 @@ TEST_F(RequestsTest, RequestsOfAZoneAreServedOneAfterTheOther)
     EXPECT_EQ(second.GetStatus(), kAIRequestStatus_NotStarted);
     RunFrames();
   }
-  GetQueue().Remove(second);
-  RunFrames();
+  while (third.GetStatus() <= kAIRequestStatus_Running)
+    RunFrames();
+  EXPECT_EQ(second.GetStatus(), kAIRequestStatus_Succeeded);
   EXPECT_EQ(third.GetStatus(), kAIRequestStatus_Failed) << "no box around Tom";
-  EXPECT_GT(GetDestination().GetDistanceTo({0, 1500, 0}), 2200);
+  EXPECT_GT(GetDestination("bill").GetDistanceTo({0, 1500, 0}), 2200);
+  EXPECT_GT(GetDestination("tom").GetDistanceTo({0, 1500, 0}), 2200);
+}
+
+TEST_F(RequestsTest, AWithdrawnRequestIsNeverAnswered)
+{
+  AISearchWaypointRequest running(GetContext("bill")), waiting(GetContext("tom"));
+  GetQueue().Add(running);
+  GetQueue().Add(waiting);
+  GetQueue().Remove(waiting);
+  GetQueue().Update();
+  GetQueue().Remove(running);
+  RunFrames(3);
+  EXPECT_EQ(waiting.GetStatus(), kAIRequestStatus_NotStarted);
   EXPECT_FALSE(GetKnowledge(GetGuard("tom")).hasRequestDestination);
 }
 
@@ -149,6 +164,20 @@ TEST_F(RequestsTest, AChargeRunsOnInTheDirectionOfTheThreatWhileThereIsGround)
     EXPECT_EQ(Ask(request), kAIRequestStatus_Succeeded);
     EXPECT_NEAR(GetDestination().y, end, 0.1f);
   }
+}
+
+TEST_F(RequestsTest, AThreatIsExpectedAtTheLastPointOfItsWayThatTheGuardSees)
+{
+  m_Scenery.AddSolidBox({-2000, 700, 0}, {300, 730, 300});
+  const auto anticipate = [&] {
+    AIAsyncJob_AnticipateThreatAppearancePos job(GetContext("bill"), false);
+    job.Execute();
+    return job.m_AppearancePosition;
+  };
+  // The navigation mesh knows nothing of the wall, so the way leads straight through it.
+  EXPECT_NEAR(anticipate().y, 700, 110);
+  SetThreat({1000, 0, 0});
+  EXPECT_NEAR(anticipate().x, 1000, 1);
 }
 
 // The nearer one inspects the spot. Who comes later has nothing to do with it.
