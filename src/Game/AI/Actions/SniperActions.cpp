@@ -1,11 +1,21 @@
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Game/AI/AIAction.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/World/AICampers.h"
+#include "Game/Animations/TeleportEffect.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Entities/Components/BrainHooks.h"
+#include "Game/Entities/Components/ProxyMeshComponent.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
 
-// Choose among the sniper points of a guard.
+// Snipers choose among their points. The boss beams from one to another.
 
 static float GetDistanceToThreat(const AIKnowledge& knowledge, const AISniperPoint& point)
 {
@@ -71,9 +81,247 @@ public:
   }
 };
 
+// The boss
+
+// Vanishes, and appears a second later at a point that the subclass chooses.
+class AIAction_OstroBeamBase : public AIAction
+{
+public:
+  AIAction_OstroBeamBase(AIContext& context, bool withTeleportEffect)
+      : AIAction(context),
+        m_StartPosition(context.enemy->GetPosition())
+  {
+    Enemy& enemy = *context.enemy;
+    if (!enemy.FindComponent<ProxyMeshComponent>())
+      enemy.AddComponent(new ProxyMeshComponent);
+    const auto* proxy = enemy.FindComponent<ProxyMeshComponent>();
+    if (withTeleportEffect && proxy)
+      m_TeleportEffect = std::make_unique<TeleportEffect>(&enemy, proxy->GetProxy(), false);
+  }
+
+  AIActionStatus doStartExecution() override
+  {
+    if (!selectTargetPoint())
+      return kAIActionStatus_Succeeded;
+    if (m_TeleportEffect)
+    {
+      m_TeleportEffect->Reset();
+      m_TeleportEffect->StartVanish();
+    }
+    ShowWeapon(false);
+    return kAIActionStatus_Running;
+  }
+  AIActionStatus doExecute() override
+  {
+    if (m_TeleportEffect)
+      m_TeleportEffect->Update();
+    m_Countdown -= Vision::GetTimer()->GetTimeDifference();
+    if (m_Countdown > 0.0f)
+      return kAIActionStatus_Running;
+    AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
+    return kAIActionStatus_Succeeded;
+  }
+  void doAbort() override { AppearAt(m_StartPosition); }
+  void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_Countdown); }
+
+protected:
+  virtual bool selectTargetPoint() = 0;  // as the selected one of the boss's knowledge; false for none
+
+  bool Select(OstroSniperPointBase* point) const
+  {
+    if (point)
+      m_Context.knowledge->ostroSniperPoint = point;
+    return point != nullptr;
+  }
+  std::vector<OstroSniperPointBase*> GetOtherPoints() const
+  {
+    const AIKnowledge& knowledge = *m_Context.knowledge;
+    std::vector<OstroSniperPointBase*> points(knowledge.ostroSniperPoints.begin(), knowledge.ostroSniperPoints.end());
+    if (points.size() < 2)
+      return {};
+    std::erase(points, knowledge.ostroSniperPoint);
+    return points;
+  }
+
+private:
+  void AppearAt(const hkvVec3& position)
+  {
+    m_Context.enemy->TeleportTo(position, false, false);
+    if (m_TeleportEffect)
+      m_TeleportEffect->StartAppear();
+    ShowWeapon(true);
+  }
+  void ShowWeapon(bool isVisible) const
+  {
+    if (Weapon* weapon = m_Context.enemy->GetWeapon())
+      weapon->SetVisible(isVisible);
+  }
+
+  std::unique_ptr<TeleportEffect> m_TeleportEffect;
+  float m_Countdown = 1.0f;  // seconds
+  hkvVec3 m_StartPosition;
+};
+
+class AIAction_OstroBeamToRandomOstroSniperPoint : public AIAction_OstroBeamBase
+{
+public:
+  using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
+
+protected:
+  bool selectTargetPoint() override
+  {
+    const std::vector<OstroSniperPointBase*> points = GetOtherPoints();
+    return !points.empty() && Select(points[static_cast<size_t>(EngineRand()) % points.size()]);
+  }
+};
+
+class AIAction_OstroBeamToSafestOstroSniperPoint : public AIAction_OstroBeamBase
+{
+public:
+  using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
+
+protected:
+  bool selectTargetPoint() override
+  {
+    const std::vector<OstroSniperPointBase*> points = GetOtherPoints();
+    const hkvVec3& position = m_Context.enemy->GetPosition();
+    const auto farthest = std::ranges::max_element(
+        points, {}, [&](const auto* point) { return point->GetPosition().GetDistanceTo(position); });
+    return farthest != points.end() && Select(*farthest);
+  }
+};
+
+class AIAction_OstroBeamToFinalOstroSniperPoint : public AIAction_OstroBeamBase
+{
+public:
+  using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
+
+protected:
+  bool selectTargetPoint() override { return Select(m_Context.knowledge->ostroFinalPoint); }
+};
+
+class AIAction_OstroBeamToInitialOstroSniperPoint : public AIAction_OstroBeamBase
+{
+public:
+  using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
+
+protected:
+  bool selectTargetPoint() override { return Select(m_Context.knowledge->ostroInitialPoint); }
+};
+
+class AIAction_OstroPickRandomOstroSniperLookAtPoint : public AIInstantAction
+{
+public:
+  using AIInstantAction::AIInstantAction;
+  bool doInstant() override
+  {
+    AIKnowledge& knowledge = *m_Context.knowledge;
+    if (knowledge.ostroSniperPoint)
+      knowledge.ostroSniperPoint->GetRandomLookAt(knowledge.ostroLookAtPosition, knowledge.ostroLookAtValue);
+    return true;
+  }
+};
+
+class AIAction_OstroDrawAimForever : public AIAction
+{
+public:
+  using AIAction::AIAction;
+  AIActionStatus doStartExecution() override { return doExecute(); }
+  AIActionStatus doExecute() override
+  {
+    SetLaser(true);
+    return kAIActionStatus_Running;
+  }
+  void doAbort() override { SetLaser(false); }
+
+private:
+  void SetLaser(bool isOn) const
+  {
+    if (Weapon* weapon = m_Context.enemy->GetWeapon())
+      weapon->SetLaserWanted(isOn);
+  }
+};
+
+class AIAction_OstroSetAimingSpeed : public AIInstantAction
+{
+public:
+  AIAction_OstroSetAimingSpeed(AIContext& context, float speed) : AIInstantAction(context), m_AimingSpeed(speed) {}
+  bool doInstant() override
+  {
+    m_Context.enemy->m_Aim.spineTurnRate = m_AimingSpeed;
+    return true;
+  }
+  VString getDebugText() override { return FormatString("aiming speed = %f", m_AimingSpeed); }
+
+private:
+  float m_AimingSpeed;  // degrees per second
+};
+
+// Gives the player time to leave the line.
+class AIAction_OstroAimTowardsThreatOverTime : public AIAction
+{
+public:
+  AIAction_OstroAimTowardsThreatOverTime(AIContext& context, float speed)
+      : AIAction(context),
+        m_RotationSpeed(speed),
+        m_SavedAimingSpeed(context.enemy->m_Aim.spineTurnRate)
+  {}
+
+  AIActionStatus doStartExecution() override
+  {
+    m_Context.enemy->m_Aim.spineTurnRate = m_RotationSpeed;
+    return kAIActionStatus_Running;
+  }
+  AIActionStatus doExecute() override
+  {
+    Enemy& enemy = *m_Context.enemy;
+    enemy.AimAt(m_Context.knowledge->threat.aimPoint, 0.0f);
+    if (!enemy.m_Aim.isOnTarget)
+      return kAIActionStatus_Running;
+    enemy.m_Aim.spineTurnRate = m_SavedAimingSpeed;
+    return kAIActionStatus_Succeeded;
+  }
+  void doAbort() override
+  {
+    m_Context.enemy->m_Aim.spineTurnRate = m_SavedAimingSpeed;
+    m_Context.enemy->StopAiming(true);
+  }
+  void serialize(bool writing) override
+  {
+    if (!writing)
+      doStartExecution();
+  }
+
+private:
+  float m_RotationSpeed;  // degrees per second, as the next
+  float m_SavedAimingSpeed;
+};
+
 static const auto s_SniperResetSelectedSniperPoint =
     RegisterAIAction<AIAction_SniperResetSelectedSniperPoint>("$sniperResetSelectedSniperPoint");
 static const auto s_SniperSelectAttackSniperPoint =
     RegisterAIAction<AIAction_SniperSelectAttackSniperPoint>("$sniperSelectAttackSniperPoint");
 static const auto s_SniperSelectSelfPreservationSniperPoint =
     RegisterAIAction<AIAction_SniperSelectSelfPreservationSniperPoint>("$sniperSelectSelfPreservationSniperPoint");
+
+template <typename Action>
+static auto RegisterBeamAction(const char* key)
+{
+  return RegisterAIAction<Action>(key, AIBTBoolParamSpec("$withTeleportEffect"));
+}
+
+static const auto s_OstroBeamToRandomOstroSniperPoint =
+    RegisterBeamAction<AIAction_OstroBeamToRandomOstroSniperPoint>("$ostroBeamToRandomOstroSniperPoint");
+static const auto s_OstroBeamToSafestOstroSniperPoint =
+    RegisterBeamAction<AIAction_OstroBeamToSafestOstroSniperPoint>("$ostroBeamToSafestOstroSniperPoint");
+static const auto s_OstroBeamToFinalOstroSniperPoint =
+    RegisterBeamAction<AIAction_OstroBeamToFinalOstroSniperPoint>("$ostroBeamToFinalOstroSniperPoint");
+static const auto s_OstroBeamToInitialOstroSniperPoint =
+    RegisterBeamAction<AIAction_OstroBeamToInitialOstroSniperPoint>("$ostroBeamToInitialOstroSniperPoint");
+static const auto s_OstroPickRandomOstroSniperLookAtPoint =
+    RegisterAIAction<AIAction_OstroPickRandomOstroSniperLookAtPoint>("$ostroPickRandomOstroSniperLookAtPoint");
+static const auto s_OstroDrawAimForever = RegisterAIAction<AIAction_OstroDrawAimForever>("$ostroDrawAimForever");
+static const auto s_OstroSetAimingSpeed =
+    RegisterAIAction<AIAction_OstroSetAimingSpeed>("$ostroSetAimingSpeed", AIBTFloatParamSpec("$aimingSpeed"));
+static const auto s_OstroAimTowardsThreatOverTime = RegisterAIAction<AIAction_OstroAimTowardsThreatOverTime>(
+    "$ostroAimTowardsThreatOverTime", AIBTFloatParamSpec("$rotationSpeedInAnglesPerSecond"));

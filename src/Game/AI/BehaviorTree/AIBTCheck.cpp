@@ -35,9 +35,6 @@ private:
                            problem, name.c_str());
     };
     const AIMap<AIString, AIString> badValues = params.GetBadValues();
-    // TODO(ai): report unknown actions too, once all of them exist.
-    if (badValues.contains("name") && std::string_view(node.type->GetName()) == "Action")
-      return;
     if (const auto name = badValues.find("name"); name != badValues.end())
       return warn("names something that does not exist:", name->second);
     for (const AIString& key : params.GetMissingKeys())
