@@ -74,6 +74,7 @@ TEST_F(CutsceneActorsTest, NeverWaitsForThoseWhoCannotCome)
     EXPECT_TRUE(cutscene.IsFlagSet("begun")) << test.story;
     RunSeconds(0.7f);
     EXPECT_FALSE(cutscene.IsRunning()) << test.story;
+    GetApp().UnloadScene();  // before the AI, which the next house starts anew
   }
 }
 

@@ -122,8 +122,14 @@ const Cutscene* FindEnclosingCopy(const VisTypedEngineObject_cl& object)
 VisTypedEngineObject_cl* GetAvatar(std::string_view, Cutscene*)
 {
   const VProfilingScope profiling(g_CutsceneProfiling.specialNames);
-  // TODO(avatar): fall back to the first entity of class Avatar.
-  return VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
+  if (VaelGame::Get() && VaelGame::Get()->m_Avatar)
+    return VaelGame::Get()->m_Avatar;
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    if (auto* avatar = VCast<Avatar>(VisElementManager_cl::GetElement(i)))
+      return avatar;
+  }
+  return nullptr;
 }
 
 VisTypedEngineObject_cl* GetCamera(std::string_view, Cutscene*)
