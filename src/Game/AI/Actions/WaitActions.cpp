@@ -6,8 +6,6 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/World/Saves/SaveStream.h"
 
-#include <ranges>
-
 // Spend time, on the clock of the guard's zone.
 
 class AIAction_WaitBase : public AIAction
@@ -81,8 +79,8 @@ private:
     AIDebugMessageList& messages = *m_Context.debugMessages;
     messages.AddLine(kRuler, kMagenta);
     const std::vector<std::string> lines = SplitAtEscapedNewlines(m_Text);
-    for (const std::string& line : lines | std::views::reverse)  // each message stands above the one before it
-      messages.AddLine(line.c_str(), kMagenta);
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line)  // each message stands above the one before it
+      messages.AddLine(line->c_str(), kMagenta);
     messages.AddLine(kRuler, kMagenta);
   }
 

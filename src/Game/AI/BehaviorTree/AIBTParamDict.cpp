@@ -64,7 +64,8 @@ AIString AIBTParamDict::ReadString(const AIBTStringParamSpec& spec)
 
 void AIBTParamDict::AddBadKey(std::string_view key)
 {
-  m_BadKeys.emplace(key);
+  if (m_Values.contains(key))
+    m_BadKeys.emplace(key);
 }
 
 AIVector<AIString> AIBTParamDict::GetMissingKeys() const

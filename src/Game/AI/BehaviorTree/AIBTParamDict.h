@@ -25,9 +25,16 @@ using AIBTStringParamSpec = AIBTParamSpec<const char*>;
 template <typename Enum>
 struct AIBTEnumParamSpec
 {
+  // The invalid value is what the parser returns for unknown names.
+  constexpr AIBTEnumParamSpec(const char* name, Enum (*parser)(const char* value), Enum invalidValue = {})
+      : key(name),
+        parse(parser),
+        invalid(invalidValue)
+  {}
+
   const char* key;
-  Enum (*parse)(const char* name);
-  Enum invalid{};  // what parse returns for unknown names
+  Enum (*parse)(const char* value);
+  Enum invalid;
 };
 
 inline constexpr AIBTStringParamSpec kAIBTDebugComment("debugComment", "");  // of every node
@@ -59,7 +66,7 @@ public:
   AIVector<AIString> GetUnusedKeys() const;
   AIVector<AIString> GetUnusedPlainKeys() const;   // without those that begin with "$", which belong to the leaves
   AIMap<AIString, AIString> GetBadValues() const;  // by key
-  void AddBadKey(std::string_view key);            // notes that nothing can be made of its value
+  void AddBadKey(std::string_view key);            // notes that nothing can be made of its value, if there is one
 
 private:
   struct Entry

@@ -51,7 +51,7 @@ void AIConditionDescriptor::ReadParam(AIConditionParam& param, AIContext* ai, AI
   const auto linkTo = [&](auto* object) {
     if (object)
       param.link.LinkTo(&object->m_References);
-    else if (params.GetValue(m_Key))
+    else
       params.AddBadKey(m_Key);
   };
   switch (m_Kind)

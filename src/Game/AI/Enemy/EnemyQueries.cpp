@@ -5,8 +5,6 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/References/ShapeInfo.h"
 
-#include <ranges>
-
 Enemy* FindEnemyByReference(const char* text)
 {
   if (auto* enemy = VCast<Enemy>(ResolveObjectReference(text)))
@@ -26,12 +24,10 @@ Cutscene* FindBrainHookCutscene(const VisBaseEntity_cl& entity, Hook hook)
     if (const auto* own = VCast<BrainSpecialization>(component); own && own->m_Hook == hook)
       return own->GetCutscene();
   }
-  for (const BrainSpecialization* global : std::views::reverse(BrainSpecialization::GetGlobal()))
-  {
-    if (global->m_Hook == hook)
-      return global->GetCutscene();
-  }
-  return nullptr;
+  const std::vector<BrainSpecialization*>& global = BrainSpecialization::GetGlobal();
+  const auto latest =
+      std::find_if(global.rbegin(), global.rend(), [hook](auto* entry) { return entry->m_Hook == hook; });
+  return latest == global.rend() ? nullptr : (*latest)->GetCutscene();
 }
 
 void SetBrainSpecializationsEnabled(const char* componentID, bool enabled)

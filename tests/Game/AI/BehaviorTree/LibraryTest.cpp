@@ -106,7 +106,7 @@ TEST_F(TreeTest, TheCheckNamesFileAndLineOfMistakesThatLoadingLetsPass)
   WriteTree({{"main", R"(<Sequence>
     <LoopDecorator><SubtreeReference alias="nowhere"/></LoopDecorator>
     <GateDecorator gateName="g" speed="1"><Condition name="$ai_isDaed"/></GateDecorator>
-    <Condition name="$ai_isDead" debugComment="fine"/>
+    <Condition name="$ai_isDead" debugComment="fine"/><Condition/>
     <Condition name="$ai_event"><Param name="$eventType" value="kAIEventType_Invalid"/></Condition>
   </Sequence>)"}});
   m_Errors.Forget();
@@ -118,6 +118,7 @@ TEST_F(TreeTest, TheCheckNamesFileAndLineOfMistakesThatLoadingLetsPass)
                   "AIBTLib: AIBT/main.xml:3: <GateDecorator> has an unknown parameter: 'speed'",
                   "AIBTLib: AIBT/main.xml:3: <GateDecorator> has a parameter with a bad value: 'gateName=g'",
                   "AIBTLib: AIBT/main.xml:3: <Condition> names something that does not exist: '$ai_isDaed'",
+                  "AIBTLib: AIBT/main.xml:4: <Condition> lacks the parameter 'name'",
                   "AIBTLib: AIBT/main.xml:5: <Condition> has a parameter with a bad value: "
                   "'$eventType=kAIEventType_Invalid'"));
 

@@ -152,8 +152,9 @@ void AICover::GenerateSpots(const NavMeshContainer& mesh)
 
 void AICoverIndex::GetSpotsOnNode(GlobalNodeID node, std::vector<const AICoverSpot*>& spots) const
 {
-  for (const std::shared_ptr<AICoverSpot>& spot : std::ranges::equal_range(m_Spots, node, {}, &AICoverSpot::node))
-    spots.push_back(spot.get());
+  auto spot = std::ranges::lower_bound(m_Spots, node, {}, &AICoverSpot::node);
+  for (; spot != m_Spots.end() && (*spot)->node == node; ++spot)
+    spots.push_back(spot->get());
 }
 
 // The manager
