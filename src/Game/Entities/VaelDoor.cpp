@@ -207,7 +207,7 @@ void VaelDoor::Open(bool force, const hkvVec3* opener)
 {
   if (!Enabled && !force)
     return;
-  if (m_DoorType == DOOR_ROTATING && opener)
+  if (m_DoorType == DOOR_ROTATING && opener && m_MotionTimer == 0.0f)  // else it would jump to the other side
     SwingAwayFrom(*opener);
   if (m_State == DoorState::Closed)
     PlayMoveSound("_open");

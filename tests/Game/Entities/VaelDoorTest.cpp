@@ -76,7 +76,9 @@ TEST_F(VaelDoorTest, SwingsAwayFromWhoeverOpensIt)
     EXPECT_NEAR(door->GetOrientation().x, 0.0f, 0.01f);
   }
   door->Open(false, nullptr);  // to the last side
-  RunSeconds(1.1f);
+  RunSeconds(0.5f);
+  door->Open(false, &kOpeners[0].opener);  // somebody comes the other way, and it does not jump
+  RunSeconds(0.6f);
   EXPECT_NEAR(door->GetOrientation().x, -90.0f, 0.01f);
 }
 

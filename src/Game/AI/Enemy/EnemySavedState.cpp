@@ -92,14 +92,14 @@ void Enemy::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   GrannyEntity::MessageFunction(id, paramA, paramB);
 }
 
-// An enemy that walks into a door opens it.
+// An enemy that walks into a door opens it, away from himself: it would press him into the wall.
 void Enemy::PushDoor(const vPhysXContactReport& report) const
 {
   const int partner = Vael_GetPhysXCollisionPartnerIndexes(&report, this);
   const vPhysXObject* object = partner >= 0 ? report.partners[partner].object : nullptr;
   auto* door = object ? VCast<VaelDoor>(object->GetOwner()) : nullptr;
   if (door && door->EnemyCanOpen && !door->IsOpen)
-    door->Open(false, nullptr);
+    door->Open(false, &GetPosition());
 }
 
 // Saved games. The records of the AI and of the character follow.
