@@ -51,8 +51,14 @@ void BuildLever(Shape& shape, const PartOptions&)  // on a wall, its plate's low
   shape.Rod(Finish::Iron, {0, -2, 12}, {0, -20, 25}, 1.3f, 6);
   shape.Ball(Finish::Leather, {0, -21, 26}, 3.2f, 10);
   shape.At({0, -3, 32}, 0, [&] { AddDisplay(shape, 15, 9); });
-  shape.Rod(Finish::Iron, {8, -2, 46}, {8, -2, 190}, 1.4f, 6);
   shape.SolidBox(Finish::Iron, {-13, -4, 0}, {13, 0, 46});
+}
+
+// The pipe that a cable runs in. Size: thickness and height. Things that the player uses don't include theirs, so that
+// their middle is where they are used.
+void BuildConduit(Shape& shape, const PartOptions& options)
+{
+  shape.Rod(Finish::Iron, {}, {0, 0, options.size.z}, options.size.x / 2, 6);
 }
 
 void BuildFuseBox(Shape& shape, const PartOptions&)  // on a wall, open
@@ -78,8 +84,6 @@ void BuildFuseBox(Shape& shape, const PartOptions&)  // on a wall, open
   shape.Rod(Finish::Brass, {-20, -3, 11}, {20, -3, 11}, 0.8f, 5);
   shape.Rod(Finish::Brass, {-20, -3, 49}, {20, -3, 49}, 0.8f, 5);
   shape.At({0, -2.4f, 54}, 0, [&] { AddDisplay(shape, 24, 14); });
-  for (const float x : {-14.0f, 0.0f, 14.0f})
-    shape.Rod(Finish::Iron, {x, -8, kHeight}, {x, -8, kHeight + 130}, 1.8f, 6);
   shape.SolidBox(Finish::Iron, {-kHalf, -kDepth, 0}, {kHalf, 0, kHeight});
 }
 
@@ -248,6 +252,7 @@ constexpr Part kPropsParts[] = {
     {"camera_fork", BuildCameraFork},
     {"camera", BuildCamera},
     {"lever", BuildLever},
+    {"conduit", BuildConduit},
     {"fuse_box", BuildFuseBox},
     {"desk_switch", BuildDeskSwitch},
     {"panel", BuildPanel},
