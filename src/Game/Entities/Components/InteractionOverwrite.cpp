@@ -88,7 +88,7 @@ void InteractionOverwrite::Perform(const char* interaction)
   Enabled = Enabled && !AutoDisableOnUse;
   cutscene->ClearAllFlags();
   cutscene->SetFlag(interaction);
-  cutscene->SetVariable("Param1", owner.AsChar());
+  cutscene->GetParameterMap()["Param1"] = owner;
   cutscene->Start(false);
 }
 
