@@ -7,7 +7,9 @@
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Entities/Components/ProxyMeshComponent.h"
 #include "Game/World/JobList.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
@@ -53,15 +55,24 @@ GrannyEntity* AsCharacter(const VWeakPtr<VisBaseEntity_cl>& entity)
 {
   return VCast<GrannyEntity>(entity.Get());
 }
+
+ProxyMeshComponent* FindProxyMesh(VisBaseEntity_cl* character)
+{
+  return character ? character->FindComponent<ProxyMeshComponent>() : nullptr;
+}
+
+VisBaseEntity_cl* GetEmitter(VisBaseEntity_cl* meshSource)
+{
+  const ProxyMeshComponent* proxyMesh = FindProxyMesh(meshSource);
+  return proxyMesh ? proxyMesh->GetProxy() : meshSource;
+}
 }
 
 // Life
 
-// TODO(avatar): a mesh source that has a proxy-mesh component emits from that component's entity, and the affectors
-// then follow the avatar's bones.
 TeleportEffect::TeleportEffect(VisBaseEntity_cl* owner, VisBaseEntity_cl* meshSource, bool cameraShake)
     : m_Owner(owner),
-      m_MeshSource(meshSource),
+      m_MeshSource(GetEmitter(meshSource)),
       m_CameraShake(cameraShake)
 {
   for (SharedParticles* particles : kSharedParticles)
@@ -230,10 +241,17 @@ void TeleportEffect::Update()
     UpdateFlightDelay(seconds);
 }
 
+const GrannyEntity* TeleportEffect::GetEmittingCharacter() const
+{
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  const ProxyMeshComponent* proxyMesh = FindProxyMesh(avatar);
+  return proxyMesh && m_MeshSource.Get() == proxyMesh->GetProxy() ? avatar : AsCharacter(m_MeshSource);
+}
+
 // The trail time runs down once for each affector, so the limbs start to pull one after the other.
 void TeleportEffect::UpdateAffectors(float seconds)
 {
-  const GrannyEntity* character = AsCharacter(m_MeshSource);
+  const GrannyEntity* character = GetEmittingCharacter();
   hkvVec3 position;  // a missing bone keeps the one before it
   hkvQuat rotation;
   for (size_t i = 0; i < kAffectorCount; ++i)

@@ -53,6 +53,7 @@ private:
   // Particles
   VisParticleEffect_cl* CreateParticles(VisParticleEffectFile_cl* file) const;
   void CreateAppearParticles();
+  const GrannyEntity* GetEmittingCharacter() const;  // or null
   void UpdateAffectors(float seconds);
   void UpdateAppearTime(float seconds);
   void UpdateFlightDelay(float seconds);

@@ -59,9 +59,8 @@ bool Avatar::CanAct() const
 
 bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
 {
-  // TODO(avatar): the selection manager tells whether this is its target and can be drained.
-  return target && false && m_fKillHoldTime >= 0.0f && GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f &&
-         CanAct();
+  return VaelGame::Get()->GetSelectionManager().CanDrain(target) && m_fKillHoldTime >= 0.0f &&
+         GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
 }
 
 // Vampiric vision

@@ -90,8 +90,10 @@ void Avatar::LimitDamage()
 
 void Avatar::ShowHit(const hkvVec3& source, float damage)
 {
-  constexpr float kFlashTime = 0.25f;     // seconds
-  if (source.IsValid() && damage > 0.0f)  // TODO(avatar): also GUIIngame::ShowHitDirection, whatever the damage.
+  constexpr float kFlashTime = 0.25f;  // seconds
+  if (source.IsValid())
+    GetGUIIngame()->ShowHitDirection(source);
+  if (source.IsValid() && damage > 0.0f)
     GetGUIIngame()->m_DamageFlash = kFlashTime;
   if (damage <= 0.0f || g_AvatarSwitches.noCameraShake)
     return;

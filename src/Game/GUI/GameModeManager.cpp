@@ -1,6 +1,7 @@
 #include "Game/GUI/GameModeManager.h"
 
 #include "Game/App/Platform/CrashReport.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/GameOverMode.h"
@@ -57,11 +58,13 @@ void GameModeManager::SwitchMode(GameMode* mode)
     return;
   if (m_CurrentMode)
     m_CurrentMode->OnLeave(mode);
+  const bool wasPlaying = m_CurrentMode && m_CurrentMode == m_Modes[kGameMode_Play];
   m_CurrentMode = mode;
 
   const VaelGame* game = VaelGame::Get();
   SetCrashDumpComment(mode ? mode->GetTypeId()->GetClassName() : nullptr, game ? game->m_SceneName.AsChar() : "");
-  // TODO(avatar): after leaving the play mode call Avatar::ApplyWorldSpeedup, so that no slow motion reaches a menu.
+  if (Avatar* avatar = game ? game->m_Avatar : nullptr; avatar && wasPlaying)
+    avatar->ApplyWorldSpeedup();  // no slow motion reaches a menu
   if (mode)
     mode->OnEnter();
 }

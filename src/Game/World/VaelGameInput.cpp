@@ -64,7 +64,6 @@ void VaelGame::ProcessPlayInput()
     ToggleFreeCamera();
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_OpenCheatMenu) != 0.0f)
     return OpenCheatMenu();
-  // TODO(avatar): with that setting also a reset of the selection.
   if (m_InputMap->GetTriggerState(kTrigger_QuickSave) != 0.0f)
     QuickSave();
   if (m_InputMap->GetTriggerState(kTrigger_QuickLoad) != 0.0f)

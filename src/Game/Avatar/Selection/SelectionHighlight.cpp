@@ -92,6 +92,11 @@ void SelectionManager::Highlight(const SelectionCandidate& candidate, const Prom
     object->AddComponent(new SelectionComponent);
 }
 
+bool SelectionManager::CanDrain(const VisTypedEngineObject_cl* object) const
+{
+  return object && m_Highlighted.object.Get() == object && m_Highlighted.actions & UsableActionType::Drain;
+}
+
 void SelectionManager::ClearHighlight(VisTypedEngineObject_cl* object)
 {
   const VProfilingScope profiling(g_SelectionProfiling.resetHighlight);

@@ -49,6 +49,7 @@ public:
   // Highlight and prompt
   void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null for the highlighted object
   VisTypedEngineObject_cl* GetHighlightedObject() const { return m_Highlighted.object.Get(); }
+  bool CanDrain(const VisTypedEngineObject_cl* object) const;  // the highlighted object
 
   // Markers at the place that the player would teleport, dash or throw a lure to
   void LoadTargetMarkers();  // after a scene was loaded

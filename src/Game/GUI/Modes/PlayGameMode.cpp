@@ -9,6 +9,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -84,7 +85,8 @@ void PlayGameMode::OnEnter()
   ShowPlayInterface();
   ApplyFreeCameraFieldOfView();  // the options may have changed it
   CreateLetterboxBars();
-  // TODO(avatar): Avatar::ApplyWorldSpeedup, and release the commands whose controls came up in another mode.
+  if (Avatar* avatar = VaelGame::Get()->m_Avatar)
+    avatar->ApplyWorldSpeedup();
   SetMouseHoldTaken(m_IsMouseHoldWanted);
 }
 

@@ -7,7 +7,9 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/GameModeManager.h"
@@ -273,7 +275,8 @@ bool SaveGames::PerformPendingLoad()
   FreezeTextures();  // the end of the scene's load has let them go
   world.Restore();
   m_Game.SetPlayTime(load->header.info.playTime);
-  // TODO(avatar): update the values of the skills.
+  if (m_Game.m_Avatar)
+    m_Game.m_Avatar->GetSkillManager().UpdateValues();
   m_Game.GetSelectionManager().Reset();
   m_Game.RebuildMissionMarkers();
   m_IsLoading = false;

@@ -241,6 +241,20 @@ void BuildLedgeBar(Shape& shape, const PartOptions&)
   shape.Rod(Finish::MoonGlow, {-45, 0, 0}, {45, 0, 0}, 2, 8);
 }
 
+void BuildSplinters(Shape& shape, const PartOptions& options)  // of a broken pane, on the floor. Size: width and depth.
+{
+  constexpr int kCount = 60;
+  for (int i = 0; i < kCount; ++i)
+  {
+    const int seed = options.variant * 100 + i;
+    const float x = options.size.x * (Random(seed, 1) - 0.5f), y = options.size.y * (Random(seed, 2) - 0.5f);
+    const float length = 8 + 26 * Random(seed, 3) * Random(seed, 4), tilt = 3 * Random(seed, 5);
+    shape.At({x, y, 0.4f}, 360 * Random(seed, 6), [&] {
+      shape.Triangle(Finish::NightWindow, {0, 0, 0}, {length, length * 0.1f, tilt}, {length * 0.35f, length * 0.45f, 0});
+    });
+  }
+}
+
 void BuildBlock(Shape& shape, const PartOptions&)  // a cube of 1 m, which invisible blockers scale to their size
 {
   shape.Box(Finish::Stone, {-50, -50, 0}, {50, 50, 100});
@@ -248,6 +262,7 @@ void BuildBlock(Shape& shape, const PartOptions&)  // a cube of 1 m, which invis
 
 constexpr Part kPropsParts[] = {
     {"block", BuildBlock},
+    {"splinters", BuildSplinters},
     {"camera_mount", BuildCameraMount},
     {"camera_fork", BuildCameraFork},
     {"camera", BuildCamera},

@@ -4,7 +4,9 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/ProgressBars.h"
@@ -106,7 +108,11 @@ void OptionsPageDialog::OnSettingChanged(const Settings& settings, const VString
 {
   constexpr float kNeutralGamma = 2.2f;
   if (key.EqualsI("gameplay.difficulty"))
-    GetGameGlobals()->RecordLowestDifficulty();  // TODO(avatar): then SkillManager::UpdateValues.
+  {
+    GetGameGlobals()->RecordLowestDifficulty();
+    if (const Avatar* avatar = VaelGame::Get()->m_Avatar)
+      avatar->GetSkillManager().UpdateValues();
+  }
   else if (key.EqualsI("graphics.brightness"))
     GetVaelApp()->SetBrightness(settings.GetFloat(key));
   else if (key.EqualsI("graphics.gamma"))
