@@ -69,8 +69,10 @@ void PrintSounds(const ConsoleArgs&)
   ConsolePrint("playing:%s; %s (%.0f dB)", events.AsChar(), mix.GetLevel() < -80 ? "silent" : side, mix.GetLevel());
 }
 
-void PrintMode(const ConsoleArgs&)
+void PrintMode(const ConsoleArgs& args)
 {
+  if (args.GetCount() > 1)
+    GetGameModeManager()->SwitchMode(static_cast<GameModeIndex>(args.GetInt(1)));
   const GameMode* mode = GetCurrentGameMode();
   ConsolePrint("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none");
 }
@@ -264,7 +266,7 @@ void RegisterDriveConsole()
 {
   RegisterHudCommands();
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
-  new ConsoleCommand("drive_mode", "print the class of the current game mode", PrintMode);
+  new ConsoleCommand("drive_mode", "[NUMBER]: print the class of the current game mode, or switch to another", PrintMode);
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
   new ConsoleCommand("drive_sounds", "print what is to be heard", PrintSounds);
   for (const auto& command : kSceneCommands)

@@ -1,8 +1,10 @@
 #include "Engine/Gui/Context.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/VaelGame.h"
 #include "tests/Drive/DriveConsole.h"
 
 namespace
@@ -22,6 +24,12 @@ void OperateHud(const ConsoleArgs& args)
     hud.ShowPlayerChoice({args.GetString(2), args.GetString(3), args.GetString(4), args.GetString(5)}, 0x3F);
   else if (operation == "ask")
     MessageBoxDialog::Show(GetMainGUIContext(), text, MessageBoxMode::YesNo, false);
+  else if (operation == "goal")
+    hud.SetMissionMarker("drive", {args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)});
+  else if (operation == "hurt")
+    VaelGame::Get()->m_Avatar->StartDamageOverTime(args.GetFloat(2), args.GetFloat(3));
+  else if (operation == "challenge")
+    VaelGame::Get()->m_ChallengeMode = args.GetInt(2) != 0;
   else if (operation == "reset")
     hud.Reset();
   else
@@ -44,7 +52,9 @@ void ShowDialogFile(const ConsoleArgs& args)
 
 void RegisterHudCommands()
 {
-  new ConsoleCommand("drive_hud", "event TEXT | subtitle TEXT | tutorial ID | choice ID... | ask ID | reset",
+  new ConsoleCommand("drive_hud",
+                     "event TEXT | subtitle TEXT | tutorial ID | choice ID... | ask ID | goal X Y Z | "
+                     "hurt DAMAGE SECONDS | challenge 0/1 | reset",
                      OperateHud);
   new ConsoleCommand("drive_dialog", "NAME [ITEM TEXT]...: open a dialog file; without a name close them all",
                      ShowDialogFile);
