@@ -17,6 +17,7 @@ AIZoneMgr::AIZoneMgr()
   g_Callbacks.OnBeforeZoneUnloaded.RegisterCallback(this);
   g_Callbacks.OnAfterZoneUnloaded.RegisterCallback(this);
   VXaitCallbacks::OnAfterNavMeshLoaded.RegisterCallback(this);
+  g_Callbacks.OnAvatarTeleportStarted.RegisterCallback(this);
 }
 
 AIZoneMgr::~AIZoneMgr()
@@ -48,7 +49,11 @@ void AIZoneMgr::OnHandleCallback(IVisCallbackDataObject_cl* data)
     for (const auto& [name, zone] : m_Zones)
       zone->OnNavMeshLoaded();
   }
-  // TODO(avatar): on OnAvatarTeleportStarted, call MarkAIsNearTeleport of the current active zone.
+  else if (data->m_pSender == &g_Callbacks.OnAvatarTeleportStarted)
+  {
+    if (AIZone* zone = GetCurrentActiveZone())
+      zone->MarkAIsNearTeleport(static_cast<PositionEventData*>(data)->m_Position);
+  }
   else
     FollowZone(*data->m_pSender, static_cast<ZoneResource*>(static_cast<ObjectCallbackData*>(data)->m_Object));
 }

@@ -1,4 +1,5 @@
 #include "Game/AI/World/WorldVariables.h"
+#include "Game/World/ProgramCallbacks.h"
 #include "tests/Support/GuardTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
@@ -79,6 +80,24 @@ TEST_F(AIZoneTest, AThreatThatIsOutOfSightLeavesItsLastKnownPosition)
   }
   GetHall().TakeThreatFromAI(GetGuard("tom").GetAI()->GetContext());
   EXPECT_EQ(GetTarget().threatPosition, hkvVec3(300, 300, 0)) << "he knows nothing newer";
+}
+
+TEST_F(AIZoneTest, AGuardThatWatchesTheAvatarNoticesItsTeleport)
+{
+  const auto teleportFrom = [](const hkvVec3& position) {
+    PositionEventData data(&g_Callbacks.OnAvatarTeleportStarted, position);
+    g_Callbacks.OnAvatarTeleportStarted.TriggerCallbacks(&data);
+  };
+  const bool& isWitness = GetBill().events[kAIEventType_AvatarTeleportWitnessed];
+  GetBill().threatPos = {300, 300, 0};
+  GetBill().avatarAwareness = 0.9f;
+  teleportFrom({300, 300, 0});
+  EXPECT_FALSE(isWitness);
+  GetBill().avatarAwareness = 1;
+  teleportFrom({300, 401, 0});
+  EXPECT_FALSE(isWitness) << "he takes somebody else for the avatar";
+  teleportFrom({300, 400, 0});
+  EXPECT_TRUE(isWitness);
 }
 
 TEST_F(AIZoneTest, TheAlertLevelFollowsTheMostAlarmedGuard)
