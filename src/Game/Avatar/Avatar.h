@@ -142,7 +142,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   bool StartCoverMove(const CoverCandidate& target, bool dash);
   void LeaveCover(bool stopSteerer);
-  bool FindCoverSwitch(float direction);
+  bool FindCoverSwitch(float direction);  // the next place along the wall
   void StartRailingJump(VaelLedge* ledge, const hkvVec3& target);
   void EnterLedge();
   void LeaveLedge();
@@ -332,6 +332,7 @@ private:
   void EnterCover();
   void LeaveLoadedCover();
   bool IsMovingToCover() const;
+  bool TurnCorner();
   void OnClipFinished(const AnimationFinishedData& playback);
   void OnMoveFinished();
   void UpdateCoverAndLedge();
@@ -389,6 +390,7 @@ private:
   float m_fCoverSideSign = 0.0f;            // +1 or -1; chooses the states and the camera mode
   int m_iCoverApproachKind = 0;             // 0 slide, 1 roll, 3 none
   bool m_bCoverMoveStarted = false;
-  hkvVec3 m_vClimbPosition;  // on the ledge, then beyond the railing
+  float m_fCornerTimeLeft = 0.0f;  // seconds for the way around a corner of the cover
+  hkvVec3 m_vClimbPosition;        // on the ledge, then beyond the railing
   RaycastRequest* m_pZoomRay = nullptr;
 };

@@ -1,3 +1,5 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Navigation/NavMesh.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CharacterController.h"
@@ -15,6 +17,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/Entities/Cover/VaelLedge.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -80,8 +83,28 @@ void Avatar::LeaveLoadedCover()
 
 bool Avatar::FindCoverSwitch(float direction)
 {
-  return m_eMoveState == AvatarMoveState::InCover &&
-         VaelGame::Get()->GetCoverFinder().FindSneakPosition(m_CoverTarget, direction);
+  constexpr float kCornerAngle = 50.0f, kCornerSeconds = 1.5f;
+  const hkvVec3 lastNormal = Flatten(m_CoverTarget.wallNormal);
+  if (m_eMoveState != AvatarMoveState::InCover ||
+      !VaelGame::Get()->GetCoverFinder().FindSneakPosition(m_CoverTarget, direction))
+    return false;
+  if (lastNormal.GetAngleBetween(Flatten(m_CoverTarget.wallNormal)) > kCornerAngle)
+    m_fCornerTimeLeft = kCornerSeconds;
+  return true;
+}
+
+// Once begun, the way around a corner is walked to its end, whatever the player pushes: half-way there is no cover.
+bool Avatar::TurnCorner()
+{
+  constexpr float kPace = 0.2f, kReach = 8.0f;
+  if (m_fCornerTimeLeft <= 0.0f)
+    return false;
+  const hkvVec3 way = Flatten(m_CoverTarget.groundPoint - GetPosition());
+  m_fCornerTimeLeft = way.GetLength() > kReach ? m_fCornerTimeLeft - Vision::GetTimer()->GetTimeDifference() : 0.0f;
+  m_CoverTarget.side = GetCoverSide(m_CoverTarget.wallNormal);
+  const hkvVec3 input = way.GetNormalized() * kPace;
+  Move(input.x, input.y);
+  return true;
 }
 
 // The ends of moves
@@ -133,6 +156,7 @@ void Avatar::OnMoveFinished()
 void Avatar::EnterCover()
 {
   m_eMoveState = AvatarMoveState::InCover;
+  m_fCornerTimeLeft = 0.0f;
   ForceStatePathTo(GetState(BodyState::WalkRunCover));
   SetMoveType(MOVE_COVER);
   GetCamera().SwitchModeWithTarget(this, m_fCoverSideSign > 0.0f ? kCameraMode_CoverRight : kCameraMode_CoverLeft);

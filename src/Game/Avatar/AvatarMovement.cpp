@@ -76,6 +76,8 @@ void Avatar::MoveInCover()
   constexpr float kWidestAngle = 80.0f;  // between input and wall
   constexpr float kStep = 10.0f;
   constexpr float kPace = 0.2f;
+  if (TurnCorner())
+    return;
   const hkvVec3 towardsWall(m_CoverTarget.side.y, -m_CoverTarget.side.x, 0);
   const auto side = static_cast<float>(-TurnSign(towardsWall, m_vDesiredMove));
   const bool moves = side != 0.0f && std::abs(90.0f - m_vDesiredMove.GetAngleBetween(towardsWall)) <= kWidestAngle;

@@ -136,7 +136,7 @@ static bool IsAimingSkill(const Avatar& avatar)
 void CoverFinder::Update()
 {
   static const int element = GetProfilingElementId(kNoProfilingElement, "\t\tCoverFinder");
-  Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar);
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar)
     return;
   const VProfilingScope profiling(element);

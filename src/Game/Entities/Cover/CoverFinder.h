@@ -94,6 +94,7 @@ private:
 
   // Sneaking along a wall (SneakTest.cpp)
   std::optional<CoverCandidate> FindWallBeside(const CoverCandidate& cover, float distance);
+  bool GoesOn(const CoverCandidate& corner, float distance) const;
   std::optional<CoverCandidate> FindSneakWall(const hkvVec3& start, const hkvVec3& end, const hkvVec3& side,
                                               float minAngle, float maxAngle);
 

@@ -48,7 +48,7 @@ int CoverFinder::TestCapsule(const hkvVec3& point, bool isLowered, bool draws, f
 
 bool CoverFinder::IsPathFree(const hkvVec3& target) const
 {
-  const Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar || !GetScene())
     return false;
   const hkvVec3& position = avatar->GetPosition();

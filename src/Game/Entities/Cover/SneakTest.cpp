@@ -39,12 +39,21 @@ std::optional<CoverCandidate> CoverFinder::FindWallBeside(const CoverCandidate& 
     return found;
   hkvVec3 behind = cover.target - cover.wallNormal * (2.0f * OverlapCapsuleRadius);
   behind.z = probe.z;
-  return FindSneakWall(probe, behind, cover.side, RoundWallMinAngle, RoundWallMaxAngle);
+  const auto found = FindSneakWall(probe, behind, cover.side, RoundWallMinAngle, RoundWallMaxAngle);
+  return found && GoesOn(*found, distance) ? found : std::nullopt;
+}
+
+// The narrow end of a thin wall hides nobody.
+bool CoverFinder::GoesOn(const CoverCandidate& corner, float distance) const
+{
+  const hkvVec3 ahead = corner.wallPoint - corner.side * std::copysign(WidthTest, distance);
+  return !IsCoverSphereFree({ahead.x, ahead.y, corner.groundPoint.z + OverlapWallSolidOffsetHigh},
+                            OverlapWallSolidRadius);
 }
 
 bool CoverFinder::FindSneakPosition(CoverCandidate& cover, float distance)
 {
-  const Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar)
     return false;
   cover.target = avatar->GetPosition();

@@ -1,0 +1,78 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Support/TempFolder.h"
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+constexpr float kFrameTime = 1.0f / 60.0f;
+
+// Returns the seconds that the avatar, its camera, the cover finder and the selection have taken.
+double RunPlayerFrame()
+{
+  VaelGame& game = *VaelGame::Get();
+  Avatar& avatar = *game.m_Avatar;
+  VInput::InjectMouseMove(25.0f, 0.0f);
+  VInput::Update();
+  game.GetInputMap()->Update();
+
+  double start = VGetClock();
+  avatar.HandleMoveInput(0.3f, 1.0f);
+  avatar.ParallelRenderThink();
+  game.GetCoverFinder().Update();
+  game.GetSelectionManager().UpdateCandidates();
+  avatar.PreThinkFunction();
+  start -= VGetClock();
+  vPhysXModule::Get()->Step(kFrameTime);
+  start += VGetClock();
+  avatar.ThinkFunction();
+  game.GetCameraManager().Update(kFrameTime);
+  game.GetSelectionManager().Update();
+  return VGetClock() - start;
+}
+}
+
+// All that the main thread does for the player in the gallery, while he runs, looks around and prepares a leap: under
+// 1 ms a frame.
+static void PlayInTheGallery(benchmark::State& state)
+{
+  Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  ZoneSceneManager& zones = *ZoneSceneManager::Get();
+  zones.EnterZone(zones.FindZoneByName("gallery"));
+  zones.ReloadZones();
+  avatar.PlaceAt({1600, 1950, 0});
+  VInput::InjectControl(CT_MOUSE_RIGHT_BUTTON, 1.0f);
+  avatar.m_bShadowLeapPressed = true;
+  for (int frame = 0; frame < 60; ++frame)
+    RunPlayerFrame();
+  for (auto _ : state)
+    state.SetIterationTime(RunPlayerFrame());
+}
+BENCHMARK(PlayInTheGallery)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+int main(int argumentCount, char** arguments)
+{
+  const TempFolder home;
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
+    return kExitFailure;
+  Vision::GetTimer()->SetFixedStep(kFrameTime);
+  Vision::GetTimer()->Update();
+  benchmark::Initialize(&argumentCount, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDown();
+  return EndProcess(kExitSuccess);
+}

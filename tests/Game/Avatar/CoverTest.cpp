@@ -1,0 +1,174 @@
+#include "Engine/Physics/CharacterController.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Entities/Cover/VaelLedge.h"
+#include "Game/Entities/VaelAnnotationBox.h"
+#include "tests/Support/CharacterTest.h"
+
+#include <gmock/gmock.h>
+
+// Ilan on a wide floor, with a camera that looks along y. The controls are the player's.
+class CoverTest : public CharacterTest
+{
+protected:
+  CoverTest()
+  {
+    for (const char* clip : {"pla_cover_walk_l", "pla_cover_walk_r"})
+      WriteClip({clip, 1.0f, {90, 0, 0}});
+    WriteClip({"pla_climb_over_railing", 1.0f, {84, 0, 0}});
+    ReloadAnimations();
+    m_Scenery.AddFloor();
+    m_Scenery.AddFlatNavMesh({-1000, -1000, 0}, {1000, 1000, 0});
+    m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({}, kPlayerModel));
+    m_Avatar->SetDirection({0, 1, 0});
+    GetGame().AttachPlayerCamera();
+    RunFrames(2);
+  }
+  ~CoverTest() override { VInput::Reset(); }
+
+  static void Hold(const char* control) { VInput::InjectControl(GetControlCode(control), 1.0f); }
+  static void Release(const char* control) { VInput::InjectControl(GetControlCode(control), 0.0f); }
+
+  void TakeCover()
+  {
+    Hold("CT_KB_SPACE");
+    RunSeconds(1.0f);
+  }
+
+  Avatar* m_Avatar = nullptr;
+};
+
+TEST_F(CoverTest, TheCoverControlHoldsHimAtAWall)
+{
+  m_Scenery.AddSolidBox({-110, 100, 0}, {110, 190, 110});
+  TakeCover();
+  EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::InCover);
+  EXPECT_NEAR(m_Avatar->GetPosition().y, 100 - 31, 2);
+
+  // Along the wall, around its corner, and along the next side.
+  Hold("CT_KB_D");
+  RunSeconds(3.0f);
+  EXPECT_NEAR(m_Avatar->GetPosition().x, 110 + 31, 12);
+  Release("CT_KB_D");
+  Hold("CT_KB_W");
+  RunSeconds(1.0f);
+  EXPECT_GT(m_Avatar->GetPosition().y, 115);
+  Release("CT_KB_W");
+
+  Release("CT_KB_SPACE");
+  RunSeconds(0.2f);
+  EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
+  EXPECT_TRUE(m_Avatar->m_bSneaking);
+}
+
+TEST_F(CoverTest, AThinWallEndsAtItsCorner)
+{
+  m_Scenery.AddSolidBox({-110, 100, 0}, {110, 130, 110});
+  TakeCover();
+  Hold("CT_KB_D");
+  RunSeconds(3.0f);
+  EXPECT_THAT(m_Avatar->GetPosition().x, testing::AllOf(testing::Gt(60), testing::Lt(95)));
+  EXPECT_NEAR(m_Avatar->GetPosition().y, 100 - 31, 8);
+}
+
+// What lies before him, and whether he can hide there.
+TEST_F(CoverTest, FindsOnlyWhatHides)
+{
+  const auto findsCover = [this] {
+    GetGame().GetCoverFinder().RequestCoverDash();
+    RunFrames();
+    return GetGame().GetCoverFinder().GetCoverDashTarget().isValid;
+  };
+  const struct
+  {
+    const char* name;
+    hkvVec3 low, high;
+    bool isCover;
+  } kThings[] = {
+      {"wall", {-100, 100, 0}, {100, 130, 200}, true},       {"low wall", {-100, 100, 0}, {100, 130, 80}, true},
+      {"kerb", {-100, 100, 0}, {100, 130, 30}, false},       {"post", {-20, 100, 0}, {20, 140, 200}, false},
+      {"table top", {-100, 100, 70}, {100, 180, 80}, false}, {"distant wall", {-100, 300, 0}, {100, 330, 200}, false}};
+  EXPECT_FALSE(findsCover());
+  for (const auto& thing : kThings)
+  {
+    VisStaticMeshInstance_cl* box = m_Scenery.AddSolidBox(thing.low, thing.high);
+    EXPECT_EQ(findsCover(), thing.isCover) << thing.name;
+    box->SetSolid(false);
+  }
+
+  m_Scenery.AddSolidBox(kThings[0].low, kThings[0].high);
+  const auto addBox = [this](AnnotationBoxType type) {
+    auto* box = Add<VaelAnnotationBox>();
+    box->SetPosition({-200, -200, -50});
+    box->m_vSize = {400, 400, 200};
+    box->m_eBoxType = type;
+    box->Register();
+    return box;
+  };
+  addBox(kAnnotationBox_Include);
+  EXPECT_TRUE(findsCover());
+  VaelAnnotationBox* forbidden = addBox(kAnnotationBox_Exclude);
+  EXPECT_FALSE(findsCover());
+  forbidden->DisposeObject();
+  EXPECT_TRUE(findsCover());
+}
+
+// Ledges
+
+class LedgeTest : public CoverTest
+{
+protected:
+  // A railing across his way, which he can use from this side.
+  LedgeTest()
+  {
+    m_Scenery.AddSolidBox({-200, 100, 0}, {200, 108, 95});
+    m_Ledge->SetMesh(VStaticMesh::CreateFromData("ledge", MakeBoxMeshData({-200, 100, 0}, {200, 108, 95})));
+    m_Ledge->SetVariable("SideMinusY", "TRUE");
+    m_Ledge->OnLoaded();
+  }
+
+  void LeapToLedge()
+  {
+    VaelLedge::ClimbPositions positions;
+    ASSERT_TRUE(m_Ledge->ComputeClimbPositions(m_Avatar->GetPosition(), positions, true, {.farDistance = 100}));
+    m_Avatar->StartRailingJump(m_Ledge, positions.teleport);
+  }
+
+  VaelLedge* m_Ledge = Add<VaelLedge>();
+};
+
+TEST_F(LedgeTest, HeClimbsOverToTheOtherSide)
+{
+  LeapToLedge();
+  EXPECT_TRUE(m_Avatar->IsUsingLedge()) << "so he can't save";
+  RunSeconds(3.0f);
+  EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
+  EXPECT_NEAR(m_Avatar->GetPosition().y, 148, 3);
+  EXPECT_NEAR(m_Avatar->GetPosition().z, 0, 3);
+  EXPECT_TRUE(m_Avatar->GetController()->IsGravityEnabled());
+  EXPECT_FALSE(m_Avatar->IsUsingLedge());
+
+  VaelLedge::ClimbPositions positions;
+  EXPECT_FALSE(m_Ledge->ComputeClimbPositions(m_Avatar->GetPosition(), positions, false, {})) << "from behind";
+}
+
+TEST_F(LedgeTest, ABlockedSideIsReachedByAnotherLeap)
+{
+  m_Scenery.AddSolidBox({-60, 110, 0}, {60, 200, 200});
+  LeapToLedge();
+  RunSeconds(4.0f);
+  EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
+  EXPECT_EQ(m_Avatar->CheckCapsuleOverlap(), 0);
+}
+
+// Its zone streams out while he uses it.
+TEST_F(LedgeTest, HeLetsGoOfALedgeThatVanishes)
+{
+  LeapToLedge();
+  RunSeconds(0.1f);
+  m_Ledge->DisposeObject();
+  RunSeconds(3.0f);
+  EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
+  EXPECT_TRUE(m_Avatar->GetController()->IsGravityEnabled());
+  EXPECT_FALSE(m_Avatar->IsUsingLedge());
+}
