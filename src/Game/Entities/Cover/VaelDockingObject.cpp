@@ -2,6 +2,8 @@
 
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Render/Overlay/DebugDraw.h"
 #include "Game/App/GameModule.h"
 
 V_DEFINE_CLASS(VaelDockingObject, VisStaticMeshInstance_cl, GameModule);
@@ -72,9 +74,40 @@ LedgeOccupancy* VaelDockingObject::GetOccupancy()
 
 void VaelDockingObject::SetShown(bool isShown)
 {
+  if (isShown != m_IsShown && isShown)
+    Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
+  else if (isShown != m_IsShown)
+    Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(this);
   m_IsShown = isShown;
   SetVisibleBitmask(isShown ? kDefaultVisibleBitmask : 0);
 }
 
-// TODO(entities): draw the sides, green where they can be used.
-void VaelDockingObject::OnHandleCallback(IVisCallbackDataObject_cl* /*data*/) {}
+void VaelDockingObject::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender == &Vision::Callbacks.OnUpdateSceneFinished && m_IsShown && GetMesh())
+    DrawSides();
+}
+
+void VaelDockingObject::DrawSides() const
+{
+  constexpr VColorRef kEnabled(0, 255, 0, 200), kDisabled(255, 0, 0, 200);
+  const hkvAlignedBBox& box = GetMesh()->GetBoundingBox();
+  const struct
+  {
+    DockingSide side;
+    hkvVec2 start, end;
+  } kFaces[] = {{DockingSide::PlusX, {box.m_vMax.x, box.m_vMin.y}, {box.m_vMax.x, box.m_vMax.y}},
+                {DockingSide::PlusY, {box.m_vMin.x, box.m_vMax.y}, {box.m_vMax.x, box.m_vMax.y}},
+                {DockingSide::MinusY, {box.m_vMin.x, box.m_vMin.y}, {box.m_vMax.x, box.m_vMin.y}},
+                {DockingSide::MinusX, {box.m_vMin.x, box.m_vMin.y}, {box.m_vMin.x, box.m_vMax.y}}};
+  const auto corner = [&](const hkvVec2& place, float height) {
+    return GetTransform().TransformPoint({place.x, place.y, height});
+  };
+  for (const auto& face : kFaces)
+  {
+    const hkvVec3 start = corner(face.start, box.m_vMin.z), oppositeEnd = corner(face.end, box.m_vMax.z);
+    const VColorRef color = HasSide(face.side) ? kEnabled : kDisabled;
+    VDebugDraw::Triangle(start, corner(face.end, box.m_vMin.z), oppositeEnd, color, true);
+    VDebugDraw::Triangle(start, oppositeEnd, corner(face.start, box.m_vMax.z), color, true);
+  }
+}

@@ -57,6 +57,7 @@ protected:
 private:
   template <DockingSide Side>
   static void AddSideVariable(VARIABLE_LIST& list, const char* name, const char* helpText);
+  void DrawSides() const;
 
   std::array<bool, kDockingSideCount> m_HasSide{};
   std::array<int32_t, 2> m_Values{};  // stored with the level; without a meaning
