@@ -232,3 +232,32 @@ TEST_F(HudTest, CheatNamesShowConsoleVariables)
   for (const auto& [text, expanded] : cases)
     EXPECT_EQ(ExpandConsoleVariables(text), expanded);
 }
+
+TEST_F(HudTest, BloodPointsStandInTheMiddleOfTheirRow)
+{
+  Avatar& avatar = *GetGame().m_Avatar;
+  avatar.BloodPoints = 1;
+  avatar.BloodPointsMax = 3;
+  RunFrames(2);
+  VDialog* row = FindDialog("Bloodpoints");
+  ASSERT_TRUE(row);
+  std::vector<float> places;
+  for (const char* id : {"0", "1_back", "2_back"})
+  {
+    EXPECT_TRUE(row->Items().Require(id).IsVisible()) << id;
+    places.push_back(row->Items().Require(id).GetPosition().x);
+  }
+  EXPECT_EQ(places, std::vector({117.0f, 150.0f, 183.0f}));
+  EXPECT_FALSE(row->Items().Require("3_back").IsVisible());
+}
+
+TEST_F(HudTest, GoalsTellTheirDistance)
+{
+  m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
+  GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(3100, 0, 0));
+  RunFrames(2);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("31 m"));
+  GetHud().RemoveMissionMarker("clock");
+  RunFrames(2);
+  EXPECT_EQ(GetTextsOnScreen(), "");
+}
