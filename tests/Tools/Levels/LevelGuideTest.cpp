@@ -41,7 +41,7 @@ TEST_F(LevelGuideTest, HasExamplesThatWork)
     loader.CreateAllObjects();
     EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
   }
-  EXPECT_EQ(count, 3);
+  EXPECT_EQ(count, 4);
 
   Cutscene* cutscene = Find<Cutscene>("look_around");
   RunFrames();
