@@ -1,5 +1,6 @@
 #include "tests/Drive/FigureCommands.h"
 
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TeleportEffect.h"
@@ -97,6 +98,21 @@ void PrintWhereabouts(GrannyEntity& figure, const ConsoleArgs& args)
                figure.GetBonePosition(BONE_RIGHT_FOOT).z, figure.GetCurrentStatePath().AsChar());
 }
 
+void Confuse(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  if (auto* enemy = VCast<Enemy>(&figure))
+    enemy->SetConfused(args.GetFloat(3), false);
+}
+
+void Vanish(GrannyEntity& figure, const ConsoleArgs&)
+{
+  if (auto* enemy = VCast<Enemy>(&figure))
+  {
+    enemy->m_VanishOnDeath = true;
+    enemy->Kill(true, hkvVec3::Unset(), nullptr);
+  }
+}
+
 constexpr struct FigureAction
 {
   const char* name;
@@ -117,6 +133,8 @@ constexpr struct FigureAction
     {"state", [](GrannyEntity& figure, const ConsoleArgs& args) { figure.GoToStateByPath(args.GetString(3)); }},
     {"draw", [](GrannyEntity& figure, const ConsoleArgs&) { figure.DrawWeapon(); }},
     {"sneak", [](GrannyEntity& figure, const ConsoleArgs&) { figure.SetMoveType(MOVE_SNEAK); }},
+    {"confuse", Confuse},
+    {"vanish", Vanish},
     {"footprints", [](GrannyEntity& figure, const ConsoleArgs&) { figure.SetFootprintsVisible(true); }},
 };
 
@@ -140,6 +158,7 @@ void RegisterFigureCommands()
                      [](const ConsoleArgs&) { FootWatch::Get().Report(); });
   new ConsoleCommand("drive_act",
                      "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
-                     "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where",
+                     "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where; enemies only: "
+                     "confuse SECONDS, vanish (die in shadow)",
                      DirectFigure);
 }
