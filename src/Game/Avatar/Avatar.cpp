@@ -9,6 +9,7 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Trigger.h"
+#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TeleportEffect.h"
@@ -80,7 +81,7 @@ void Avatar::InitFunction()
 
 void Avatar::EnterGame()
 {
-  // TODO(ai): fill the three sets of stimuli, at the bones Spine1, RightLeg, LeftLeg and Neck.
+  CreateStimuli();
   VaelGame::Get()->m_Avatar = this;
   FindOrAddComponent<VaelTechLevel>(*this, [](VaelTechLevel& values) { values.m_File = "Avatar\\avatar.xml"; });
   FindOrAddComponent<VaelSteerer>(*this);

@@ -7,6 +7,7 @@
 #include <cfloat>
 #include <set>
 
+class AIStimulusWrapperSet;
 class CameraManager;
 class Cutscene;
 class Enemy;
@@ -326,7 +327,9 @@ private:
   void ShowHit(const hkvVec3& source, float damage);
   void SayPainQuip();
   void UpdateRegeneration(float seconds);
+  void CreateStimuli();
   void UpdateStimuli();
+  void UpdateExtraStimuli(AIStimulusWrapperSet& stimuli, PendingStimulusRecord& record) const;
 
   // AvatarCover.cpp
   void EnterCover();
@@ -350,7 +353,9 @@ private:
   bool m_bLeaveCoverAfterLoad = false;  // unless its control is held
   hkvVec3 m_vLastGravityVelocity;       // the last one that was not zero
   RaycastRequest* m_pCameraRay = nullptr;
-  // TODO(ai): AIStimulusWrapperSet m_VisibleStimuli, m_ExtraStimuli1, m_ExtraStimuli2.
+  std::unique_ptr<AIStimulusWrapperSet> m_VisibleStimuli;
+  std::unique_ptr<AIStimulusWrapperSet> m_ExtraStimuli1;  // these two only find out who would see him
+  std::unique_ptr<AIStimulusWrapperSet> m_ExtraStimuli2;
 
   // Controls
   float m_fKillHoldTime = -FLT_MAX;  // seconds; negative: the press has done something already

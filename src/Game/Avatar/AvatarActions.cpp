@@ -1,6 +1,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Entity.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -213,8 +214,14 @@ void Avatar::PlayOpenDoor(VaelDoor& door)
   door.Toggle(&GetPosition());
 }
 
-// TODO(ai): Enemy::SetConfused for every enemy in reach that is active and not dead.
-void Avatar::ConfuseEnemiesInRadius(float, const hkvVec3&, float, const Enemy*) {}
+void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded)
+{
+  for (Enemy& enemy : EnemyRange())
+  {
+    if (&enemy != excluded && enemy.IsActive() && radius > 0.0f && enemy.GetPosition().GetDistanceTo(centre) < radius)
+      enemy.SetConfused(seconds, false);
+  }
+}
 
 void Avatar::StopSkill(const char* id) const
 {

@@ -4,6 +4,7 @@
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Game/AI/AITypes.h"
+#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
@@ -217,15 +218,59 @@ void Avatar::ApplyWorldSpeedup()
 
 // What guards notice
 
+static constexpr float kSneakingHeight = 75.0f;  // up to which they may see him
+
 bool Avatar::IsShadowKillSelected() const
 {
   // TODO(avatar): or while the selected skill "shadow_kill" executes.
   return m_bTeleporting;
 }
 
+void Avatar::CreateStimuli()
+{
+  for (std::unique_ptr<AIStimulusWrapperSet>* set : {&m_VisibleStimuli, &m_ExtraStimuli1, &m_ExtraStimuli2})
+  {
+    *set = std::make_unique<AIStimulusWrapperSet>(this);
+    for (const BoneIndices bone : {BONE_SPINE1, BONE_RIGHT_LEG, BONE_LEFT_LEG, BONE_NECK})
+      (*set)->AddWrapper(kAIStimulus_AvatarVisible, bone, set != &m_VisibleStimuli);
+  }
+}
+
 void Avatar::UpdateStimuli()
 {
-  // TODO(ai): update the three sets of stimuli; the distance of the cover's plane is 0.
+  if (!m_VisibleStimuli)
+    return;
+  const bool isBehindWall =
+      m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::EnteringCover ||
+      m_eMoveState == AvatarMoveState::ChangingCover || m_eMoveState == AvatarMoveState::HoldingCoverAgain;
+  m_vStimulusVelocity = isBehindWall && m_CoverTarget.isValid ? m_CoverTarget.wallNormal : hkvVec3();
+
+  AIStimulusWrapperParams params;
+  params.enabled = m_eMoveState < AvatarMoveState::TeleportingToLedge && !IsShadowKillSelected();
+  if (m_vStimulusVelocity != hkvVec3())
+    params.direction = m_vStimulusVelocity;
+  if (IsSneaking())
+    params.heightLimit = kSneakingHeight;
+  m_VisibleStimuli->Update(params);
+  UpdateExtraStimuli(*m_ExtraStimuli1, m_PendingStimulus1);
+  UpdateExtraStimuli(*m_ExtraStimuli2, m_PendingStimulus2);
+}
+
+void Avatar::UpdateExtraStimuli(AIStimulusWrapperSet& stimuli, PendingStimulusRecord& record) const
+{
+  AIStimulusWrapperParams params;
+  if (record.pending)
+  {
+    params.enabled = true;
+    params.position = record.position;
+    if (record.hasVelocity)
+      params.direction = record.velocity;
+    if (record.lowerWhenSneaking && IsSneaking())
+      params.heightLimit = kSneakingHeight;
+    params.observerSet = record.observers;
+  }
+  stimuli.Update(params);
+  record = {};
 }
 
 bool Avatar::GetStimulusRadius(AIStimulusType type, float& radius) const

@@ -5,6 +5,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Path.h"
 #include "Engine/Scene/Trigger.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/SoundEvents.h"
@@ -13,6 +14,7 @@
 #include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
@@ -72,7 +74,9 @@ void Avatar::UpdateDragging()
   if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
     sound->SetParameter("velocity",
                         std::clamp(body->GetRagdollSpineVelocity().GetLength() / kFullSoundSpeed, 0.0f, 1.0f));
-  // TODO(ai): Enemy::ChangeZone moves the body into the current zone.
+  ZoneResource* zone = ZoneSceneManager::Get()->GetCurrentZone();
+  if (auto* enemy = VCast<Enemy>(body); enemy && zone && enemy->GetParentZone() != zone)
+    enemy->ChangeZone(zone);
   PullBody(*body);
 }
 
