@@ -4,11 +4,11 @@
 #include "Engine/Base/Files/Xml.h"
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
-#include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 
 #include <map>
 #include <memory>
+#include <set>
 
 V_DEFINE_CLASS(VaelTechLevel, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(VaelTechLevel, VaelTechLevel_BuildVarList,
@@ -59,6 +59,14 @@ static const TiXmlElement* FindSubType(const TiXmlElement& root, const VString& 
   return nullptr;
 }
 
+// Once a run for each place in a file, however many objects read it.
+static void WarnOnce(const VString& fileName, const TiXmlElement& element, const VString& problem)
+{
+  static std::set<const TiXmlElement*> reported;
+  if (reported.insert(&element).second)
+    VisError_cl::Warning("VaelTechLevel::ReadValues: %s(%i): %s", fileName.AsChar(), element.Row(), problem.AsChar());
+}
+
 void VaelTechLevel::ReadValues()
 {
   const TiXmlDocument* document = m_File.IsEmpty() || !GetOwner() ? nullptr : LoadFile(m_File);
@@ -71,8 +79,14 @@ void VaelTechLevel::ReadValues()
   {
     const char* name = element->Attribute("name");
     const char* value = element->Attribute("default");
-    if (name && value && !GetOwner()->SetVariable(name, value))
-      DebugWarning("VaelTechLevel::ReadValues: %s(%i): a %s has no variable '%s'", m_File.AsChar(), element->Row(),
-                   GetOwner()->GetTypeId()->GetClassName(), name);
+    if (!name || !value)
+      continue;
+    const VisVariable_cl* variable = GetOwner()->GetVariable(name);
+    if (!variable)
+      WarnOnce(m_File, *element, VFormat("a %s has no variable '%s'", GetOwner()->GetTypeId()->GetClassName(), name));
+    else if (variable->HasMember() && !variable->Accepts(value))
+      WarnOnce(m_File, *element, VFormat("'%s' is no value for '%s', which stays as it is", value, name));
+    else
+      GetOwner()->SetVariable(name, value);
   }
 }

@@ -3,6 +3,8 @@
 #include "Game/World/VaelTechLevel.h"
 #include "tests/Support/GameTest.h"
 
+#include <gmock/gmock.h>
+
 #include <functional>
 
 namespace
@@ -121,6 +123,7 @@ TEST_F(VaelComponentTest, ReadsWhatDesignersBalance)
     <value name="Radius" default="700"/>
     <value name="Radius"/>
     <value name="Unheard" default="1"/>
+    <value name="Multiplier" default="bright"/>
     <subtype value="Street"><value name="Radius" default="900"/></subtype>
   </root>)");
   const struct
@@ -136,7 +139,13 @@ TEST_F(VaelComponentTest, ReadsWhatDesignersBalance)
                         id.AsChar(), cases[i].subType));
     EXPECT_EQ(Find<VisLightSource_cl>(id.AsChar())->GetRadius(), cases[i].radius) << cases[i].subType;
   }
-  EXPECT_TRUE(m_Errors.GetTexts().empty());
+  EXPECT_THAT(
+      m_Errors.GetTexts(),
+      testing::ElementsAre(VString("VaelTechLevel::ReadValues: Balance\\lamp.xml(4): a VisLightSource_cl has no "
+                                   "variable 'Unheard'"),
+                           VString("VaelTechLevel::ReadValues: Balance\\lamp.xml(5): 'bright' is no value for "
+                                   "'Multiplier', which stays as it is")))
+      << "once, though two lamps read them";
 
   for (int i = 0; i < 2; ++i)
   {
@@ -144,5 +153,5 @@ TEST_F(VaelComponentTest, ReadsWhatDesignersBalance)
     level->m_File = "Balance/missing.xml";
     m_Entity->AddComponent(level);
   }
-  EXPECT_EQ(m_Errors.GetTexts().size(), 1u) << "a file is read once";
+  EXPECT_EQ(m_Errors.GetTexts().size(), 3u) << "a file is read once";
 }
