@@ -69,7 +69,7 @@ public:
   void FinishNodeById(int32_t nodeId);
   void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // lets all nodes from the first to the last run again
   std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // of a text such as "3,5:yes"
-  bool HasStartLoadingScreenFadeNode() const;
+  bool HasStartLoadingScreenFadeNode() const;  // false if it will not play any more
   void OnChannelEmitted() { m_WereChannelsEmitted = true; }
 
   // Parameters (CutsceneParameters.cpp)

@@ -37,7 +37,7 @@ bool Cutscene::HasNodeOfClass(std::string_view className) const
 
 bool Cutscene::HasStartLoadingScreenFadeNode() const
 {
-  return HasNodeOfClass("StartLoadingScreenFadeNode");
+  return !m_HasPlayed && HasNodeOfClass("StartLoadingScreenFadeNode");
 }
 
 // Links

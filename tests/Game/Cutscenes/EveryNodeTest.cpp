@@ -43,11 +43,14 @@ protected:
       EXPECT_FALSE(GetGame().IsBlocked(static_cast<BlockKind>(kind))) << kind;
     EXPECT_FALSE(GetGame().m_IsSkipBlocked);
     EXPECT_EQ(GetGame().m_TutorialFilter, nullptr);
+    if (Vision::GetTimer()->GetSlowMotion())
+      RunSeconds(0.6f);  // it fades out
     EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
   }
 
   void Play(const VString& node)
   {
+    GetGameModeManager()->SwitchMode(kGameMode_Play);  // some nodes leave it
     Cutscene* cutscene = StartCutscene(node);
     RunFrames(3);
     cutscene->Cancel();  // while it may run

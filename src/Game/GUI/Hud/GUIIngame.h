@@ -55,6 +55,7 @@ public:
 
   // Blood points and the selected skill
   void UpdateBloodPoints(bool force);  // shows the row when it has changed; force also shows a hidden one
+  void FadeOutBloodPoints();
   void ReloadBloodPoints();
   void FadeRefreshSkillIcon();
   void FlickerSkillIcon();

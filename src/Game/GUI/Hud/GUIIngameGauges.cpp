@@ -106,6 +106,12 @@ void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
   back.SetPosition(drop.GetPosition());
 }
 
+void GUIIngame::FadeOutBloodPoints()
+{
+  if (m_BloodPointsDialog)
+    m_BloodPointsDialog->FadeOut();
+}
+
 void GUIIngame::ReloadBloodPoints()
 {
   m_LastBloodPoints = -1;

@@ -193,7 +193,6 @@ void SaveGames::QuickSave()
   if (m_Game.m_ChallengeMode || !CanSave())
     return;
   // TODO(avatar): take the limit from the skill value "difficulty_save_amount".
-  // TODO(cutscenes): the autosave node resets this count.
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_Game.m_SaveLimit >= 0 && count >= m_Game.m_SaveLimit)
     return GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_menu_save_noleft"));

@@ -1,12 +1,65 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/Mesh.h"
+#include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Effects/Components/LightGeometry.h"
+#include "Game/Effects/Components/VaelLightData.h"
+#include "Game/Entities/Surveillance/SecurityCamera.h"
+#include "Game/Entities/VaelDoor.h"
+#include "Game/Rendering/Shadows/ShadowMapComponent.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 
 // Nodes that act on things of the level
+
+class DoorNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&DoorNode::m_DoorEnabled>("DoorEnabled", "TRUE", "Enable/Disable Door");
+    list.Add<&DoorNode::m_Action>("Action", "NOTHING", "Wheather the door shoul be opened or closed",
+                                  "OPEN/CLOSE/NOTHING");
+  }
+  void OnStart() override
+  {
+    auto* door = GetObject<VaelDoor>();
+    if (!door)
+      return;
+    if (m_DoorEnabled)
+      door->Enable();
+    else
+      door->Disable();
+    if (m_Action == Action::Open)
+      door->Open(false, nullptr);
+    else if (m_Action == Action::Close)
+      door->Close(false);
+  }
+  void OnEnd() override
+  {
+    if (const auto* door = GetObject<VaelDoor>())
+      SetOutcomeChannel(door->IsOpen ? "Opened" : "Closed");
+  }
+  void GetOutcomeChannels(std::vector<VString>& channels) override
+  {
+    channels.insert(channels.end(), {"Opened", "Closed"});
+  }
+
+private:
+  enum class Action : int32_t
+  {
+    Open,
+    Close,
+    Nothing
+  };
+  bool m_DoorEnabled = true;
+  Action m_Action = Action::Nothing;
+};
+V_DEFINE_NODE(DoorNode, Node);
 
 // Switches lights and glowing lamps. Its channel is the state of the last one.
 class LightNode : public Node
@@ -93,6 +146,130 @@ private:
   VString m_ObjectKey;
 };
 V_DEFINE_NODE(LightNode, Node);
+
+// Changes the colour and brightness of lights over its Length.
+class LightColorNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    using This = LightColorNode;
+    list.AddCurve<&This::m_R>("R", "", "Value of the R component.");
+    list.AddCurve<&This::m_G>("G", "", "Value of the G component.");
+    list.AddCurve<&This::m_B>("B", "", "Value of the B component.");
+    list.AddCurve<&This::m_A>("A", "", "Value of the light intensity component.");
+    list.Add<&This::m_MaxIntensity>("MaxIntensity", "1000", "Value of the maximum light intensity.");
+    list.Add<&This::m_ObjectKey>("ObjectKey", "",
+                                 "An object key which is used to target all lights with the same key (in addition to "
+                                 "the engineObjectID)");
+  }
+  void ExecEachFrame() override
+  {
+    std::vector<VisLightSource_cl*> lights;
+    if (auto* light = VaelReference<VisLightSource_cl>::Get(*this))
+      lights.push_back(light);
+    for (const VString& key : SplitString(m_ObjectKey, ',', true))
+      FindEntitiesByObjectKey(&lights, key);
+    for (VisLightSource_cl* light : lights)
+      Apply(*light);
+  }
+  void OnEnd() override { ExecEachFrame(); }  // also after a skip the lights are as they should be in the end
+
+private:
+  float GetValue(const Curve2D* curve) const
+  {
+    return curve && curve->HasPoints() ? curve->GetValue(GetProgress() * curve->GetMaxX()) : 1.0f;
+  }
+  int GetChannel(const Curve2D* curve) const { return static_cast<int>(GetValue(curve) * 255.0f); }
+  void Apply(VisLightSource_cl& light) const
+  {
+    VaelLightData& data = VaelLightData::GetOrCreate(light);
+    data.UpdateLinkedComponents();
+    IVShadowMapComponent* shadow = data.GetShadowMap();
+    if (shadow && !shadow->m_Enabled)
+      shadow = nullptr;
+    const float intensity = m_MaxIntensity * GetValue(m_A);
+    const bool isOn = intensity > (shadow ? shadow->m_NearClip : 1.0f);
+    light.SetStatus(isOn ? 1 : 0);
+    if (!isOn)
+      return;
+    light.SetColor({GetChannel(m_R), GetChannel(m_G), GetChannel(m_B)});
+    if (shadow && light.GetIntensity() != intensity)  // the shadow maps fit only one radius
+    {
+      light.RemoveComponent(shadow);
+      data.UpdateLinkedComponents();
+    }
+    light.SetRadius(intensity);
+  }
+
+  VSmartPtr<Curve2D> m_R;  // from 0 to 1; a missing curve is 1
+  VSmartPtr<Curve2D> m_G;
+  VSmartPtr<Curve2D> m_B;
+  VSmartPtr<Curve2D> m_A;
+  float m_MaxIntensity = 1000.0f;  // cm, how far the light reaches
+  VString m_ObjectKey;
+};
+V_DEFINE_NODE(LightColorNode, Node);
+
+// Starts a particle effect, and stops it when the node ends.
+class ParticleNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&ParticleNode::m_Mode>("Mode", "START_AND_STOP",
+                                    "Whether only start, only stop or start it and stop when node finishs.",
+                                    "START/STOP/START_AND_STOP");
+  }
+  void OnStart() override
+  {
+    auto* effect = m_Mode == Mode::Stop ? nullptr : GetObject<VisParticleEffect_cl>();
+    if (!effect)
+      return;
+    effect->SetRemoveWhenFinished(false);  // it may be started again
+    effect->Restart();
+    effect->SetPause(false);
+  }
+  void OnEnd() override
+  {
+    if (auto* effect = m_Mode == Mode::Start ? nullptr : GetObject<VisParticleEffect_cl>())
+      effect->SetFinished();
+  }
+
+private:
+  enum class Mode : int32_t
+  {
+    Start,
+    Stop,
+    StartAndStop
+  };
+  Mode m_Mode = Mode::StartAndStop;
+};
+V_DEFINE_NODE(ParticleNode, Node);
+
+class SetSecurityCameraNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&SetSecurityCameraNode::m_Enabled>("Enabled", "FALSE", "Enable or Disable SecurityCamera");
+  }
+  void OnEnd() override
+  {
+    if (auto* camera = GetObject<SecurityCamera>())
+      camera->Enabled = m_Enabled;
+  }
+
+private:
+  bool m_Enabled = false;
+};
+V_DEFINE_NODE(SetSecurityCameraNode, Node);
 
 // Removes every entity with a certain model, and frees the memory.
 class ForceUnloadMeshNode : public Node

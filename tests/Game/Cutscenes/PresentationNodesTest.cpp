@@ -1,0 +1,128 @@
+#include "Engine/Render/Overlay/ScreenMask.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "tests/Game/Cutscenes/CutsceneTest.h"
+#include "tests/Support/SoundProject.h"
+
+namespace
+{
+class PresentationNodesTest : public CutsceneTest
+{
+protected:
+  static hkvVec3 GetCameraPosition() { return GetMainCamera()->GetPosition(); }
+  static int GetCover()  // of the newest screen mask, 0 to 255
+  {
+    const VisScreenMask_cl* mask = VisScreenMask_cl::GetScreenMasks().back();
+    return mask->GetVisibleBitmask() ? mask->GetColor().a : 0;
+  }
+};
+}
+
+TEST_F(PresentationNodesTest, MoveCameraFollowsItsPathAndLooksAtItsTarget)
+{
+  LoadObjects("<Object class='VisPath_cl' id='5' key='rail'><Node pos='0/0/0'/><Node pos='1000/0/0'/></Object>");
+  StartCutscene("<MoveCameraNode nodeId='1' Path='rail' LookAt='Marker:1000,1000,0' Length='3'/>");
+  RunSeconds(1.0f);
+  EXPECT_NEAR(GetCameraPosition().x, 500.0f, 20.0f);
+  EXPECT_GT(GetMainCamera()->GetDirection().y, 0.5f);
+  RunSeconds(1.5f);
+  EXPECT_NEAR(GetCameraPosition().x, 1000.0f, 1.0f);
+  EXPECT_NEAR(GetMainCamera()->GetDirection().y, 1.0f, 0.01f);
+}
+
+TEST_F(PresentationNodesTest, MoveCameraJumpsToTheEndWhenItIsCutShort)
+{
+  LoadObjects("<Object class='VisPath_cl' id='5' key='rail'><Node pos='0/0/0'/><Node pos='1000/0/0'/></Object>");
+  StartCutscene("<MoveCameraNode nodeId='1' Path='rail' Length='1'/>");
+  RunSeconds(0.95f);
+  EXPECT_LT(GetCameraPosition().x, 500.0f);
+  RunSeconds(0.1f);
+  EXPECT_NEAR(GetCameraPosition().x, 1000.0f, 1.0f);
+}
+
+TEST_F(PresentationNodesTest, ZoomBeginsWithTheCurrentView)
+{
+  m_Globals->GetSettings().SetFloat("FOV.Fixed", 60.0f);
+  GetApp().m_FovX = 60.0f;
+  StartCutscene("<ZoomNode nodeId='1' Length='1'/>");
+  RunFrames();
+  EXPECT_NEAR(GetApp().m_FovX, 60.0f, 4.0f);
+  RunSeconds(0.5f);
+  EXPECT_GT(GetGame().GetCameraManager().m_ZoomFieldOfView, 0.0f);
+  RunSeconds(0.6f);
+  EXPECT_NEAR(GetApp().m_FovX, 15.0f, 0.01f);
+  EXPECT_EQ(GetGame().GetCameraManager().m_ZoomFieldOfView, 0.0f);
+}
+
+TEST_F(PresentationNodesTest, FadeStaysDarkUntilItsFlagIsSet)
+{
+  Cutscene* cutscene = StartCutscene(
+      "<FadeScreenNode nodeId='1' Length='1' MiddleWaitFlag='Loaded'/><ProbeNode nodeId='2' ands='1:middle'/>");
+  RunSeconds(0.25f);
+  EXPECT_GT(GetCover(), 100);
+  EXPECT_LT(GetCover(), 250);
+  RunSeconds(2.0f);
+  EXPECT_GE(GetCover(), 254);
+  EXPECT_EQ(ProbeNode::s_Log, "");
+  cutscene->SetFlag("loaded");
+  RunFrames(3);
+  EXPECT_EQ(ProbeNode::s_Log, "+2 -2 ");
+  const size_t maskCount = VisScreenMask_cl::GetScreenMasks().size();
+  RunSeconds(0.6f);
+  EXPECT_EQ(VisScreenMask_cl::GetScreenMasks().size(), maskCount - 1);
+  EXPECT_EQ(ProbeNode::s_Log, "+2 -2 ended ");
+}
+
+TEST_F(PresentationNodesTest, SlowMotionFadesInAndOut)
+{
+  const IVTimer& timer = *Vision::GetTimer();
+  Cutscene* cutscene = StartCutscene("<SlowMotionNode nodeId='1' SlowMoFactor='0.25' FadeInTime='1' Length='-1'/>");
+  RunSeconds(0.5f);
+  EXPECT_NEAR(timer.GetSlowMotionScale(), 0.625f, 0.03f);
+  RunSeconds(0.6f);
+  EXPECT_EQ(timer.GetSlowMotionScale(), 0.25f);
+  cutscene->Cancel();
+  RunSeconds(0.6f);
+  EXPECT_FALSE(timer.GetSlowMotion());
+}
+
+TEST_F(PresentationNodesTest, SoundsKeepTheirNodesRunning)
+{
+  const TestSoundProject project(R"(
+    <event name="beep"><stage><sound wave="sine" seconds="0.5"/></stage></event>
+    <event name="winch_multikeyoff"><stage hold="true"><sound/></stage><stage hold="true"><sound/></stage></event>)");
+  LoadObjects(
+      "<Object class='VaelBaseEntity' id='5' key='bell'><Component class='VaelSoundComp'>"
+      "<P n='SoundEventName' v='beep'/><P n='AutoRestart' v='FALSE'/></Component></Object>");
+  Cutscene* cutscene = StartCutscene(
+      "<SoundNode nodeId='1' engineObjectID='bell'/><ProbeNode nodeId='2' ands='1'/>"
+      "<SoundNode nodeId='3' engineObjectID='bell' Block='FALSE' Restart='FALSE'/><ProbeNode nodeId='4' ands='3'/>"
+      "<SoundSimpleNode nodeId='5' engineObjectID='bell' SoundEventName='winch_multikeyoff' KeyoffFlag='next'/>"
+      "<ProbeNode nodeId='6' ands='5'/>");
+  RunSeconds(0.25f);
+  EXPECT_EQ(ProbeNode::s_Log, "+4 -4 ");
+  RunSeconds(0.5f);
+  EXPECT_EQ(ProbeNode::s_Log, "+4 -4 +2 -2 ");
+  for (int i = 0; i < 2; ++i)
+  {
+    EXPECT_EQ(VSoundManager::GlobalManager().GetPlayingEvents().size(), 1u);
+    cutscene->SetFlag("next");
+    RunSeconds(1.5f);
+    EXPECT_FALSE(cutscene->IsFlagSet("next"));
+  }
+  EXPECT_EQ(ProbeNode::s_Log, "+4 -4 +2 -2 +6 -6 ended ");
+}
+
+TEST_F(PresentationNodesTest, MissionGoalsComeAndGo)
+{
+  Cutscene* cutscene =
+      StartCutscene("<MissionGoalNode nodeId='1' Goal='exit' engineObjectID='Marker:100,200,0@yard'/>");
+  RunFrames(2);
+  cutscene->DisposeObject();
+  ASSERT_TRUE(GetGame().GetMissionGoals().contains("exit"));
+  EXPECT_EQ(GetGame().GetMissionGoals().at("exit").zoneName, "yard");
+  EXPECT_EQ(GetGame().GetMissionGoals().at("exit").position, hkvVec3(100, 200, 0));
+  StartCutscene("<MissionGoalNode nodeId='1' Goal='exit'/>");
+  RunFrames(2);
+  EXPECT_TRUE(GetGame().GetMissionGoals().empty());
+}
