@@ -157,7 +157,9 @@ void CoverFinder::ShowSampling()
   for (const VSmartPtr<VParticleWallmark>& decal : m_Decals)
     decal->Remove();
   m_Decals.clear();
-  VTextureObject* texture = Vision::GetTextureManager().Load2DTexture("Textures/GUI/Interface/crosshair.zct");
+  VSmartPtr<VTextureObject> texture = Vision::GetTextureManager().Load2DTexture("Textures/GUI/Interface/crosshair.zct");
+  if (!texture)
+    texture = Vision::GetTextureManager().GetPlainWhiteTexture();
   const hkvMat3 frame(hkvVec3(0, 0, 1), hkvVec3(kSize, 0, 0), hkvVec3(0, kSize, 0));
   for (const CoverCandidate& candidate : m_Candidates)
     m_Decals.push_back(VWallmarkManager::GlobalManager().CreateWallmark(texture, kAlphaBlended,

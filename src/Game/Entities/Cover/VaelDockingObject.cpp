@@ -91,7 +91,10 @@ void VaelDockingObject::OnHandleCallback(IVisCallbackDataObject_cl* data)
 void VaelDockingObject::DrawSides() const
 {
   constexpr VColorRef kEnabled(0, 255, 0, 200), kDisabled(255, 0, 0, 200);
-  const hkvAlignedBBox& box = GetMesh()->GetBoundingBox();
+  constexpr float kGap = 1.0f;  // to the wall that it lies on
+  hkvAlignedBBox box = GetMesh()->GetBoundingBox();
+  box.m_vMin -= hkvVec3(kGap, kGap, 0);
+  box.m_vMax += hkvVec3(kGap, kGap, 0);
   const struct
   {
     DockingSide side;
