@@ -2,6 +2,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/AIZone.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Components/SmartObject.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -112,6 +113,44 @@ TEST_F(GuardSensesTest, AwarenessGrowsWithTheVisiblePartsOfABodyAndFadesLater)
   ShowBody(4, kBeforeIt);
   Run(1.1f);
   EXPECT_EQ(1.0f, GetKnowledge().avatarAwareness) << "who has calmed down sees the avatar again at once";
+}
+
+TEST_F(GuardSensesTest, TheAvatarIsSeenWhereHeStandsAndNotWhereHeHides)
+{
+  auto* avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({400, 0, 0}, kPlayerModel));
+  GetGame().AttachPlayerCamera();
+  const auto isSeen = [this] {
+    Run(2 * kFrameTime);  // until guards know the change
+    AIResetAvatarAwareness(GetAI());
+    Run(0.3f);
+    return GetKnowledge().avatarAwareness > 0.0f;
+  };
+  EXPECT_TRUE(isSeen());
+  m_Scenery.AddSolidBox({300, -100, 0}, {340, 100, 110});
+  EXPECT_TRUE(isSeen()) << "over the low wall";
+  avatar->SetMoveType(MOVE_SNEAK);
+  Run(1.0f);
+  EXPECT_FALSE(isSeen()) << "sneaking behind it";
+  avatar->SetMoveType(MOVE_NORMAL);
+  Run(1.0f);
+  EXPECT_TRUE(isSeen());
+
+  // Somebody looks at the place to which he could leap.
+  AIStimulusInstance::ObserverSet observers;
+  const auto wouldBeSeen = [&](const hkvVec3& position) {
+    observers.clear();
+    avatar->m_PendingStimulus1.pending = true;
+    avatar->m_PendingStimulus1.position = position;
+    avatar->m_PendingStimulus1.observers = &observers;
+    Run(2 * kFrameTime);
+    return observers.contains(m_Guard);
+  };
+  EXPECT_TRUE(wouldBeSeen({200, 0, 0}));
+  EXPECT_FALSE(wouldBeSeen({-300, 0, 0}));
+  EXPECT_FALSE(avatar->m_PendingStimulus1.pending);
+
+  avatar->m_eMoveState = AvatarMoveState::ClimbingRailing;
+  EXPECT_FALSE(isSeen());
 }
 
 TEST_F(GuardSensesTest, ACorpseIsNewsOnce)
