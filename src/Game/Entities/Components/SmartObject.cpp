@@ -10,6 +10,8 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 #include "Game/Cutscenes/Cutscene.h"
@@ -152,19 +154,33 @@ void SmartObject::ReportEvents()
     FinishInteraction();
     return;
   }
-  const bool isEveryoneInContext = std::ranges::all_of(m_Actors, [this](const VWeakPtr<VisBaseEntity_cl>& actor) {
+  for (const VString& name : m_EventNames)
+  {
+    const VString flag = name.View().substr(name.View().find('_') + 1);
+    if (!HasHappened(flag))
+      continue;
+    m_Cutscene->SetFlag(flag);
+    m_EventNames.clear();  // the cutscene goes on, and says what it waits for next
+    return;
+  }
+}
+
+// Whoever is gone has left, too.
+bool SmartObject::HasHappened(std::string_view event) const
+{
+  return std::ranges::any_of(m_Actors, [&](const VWeakPtr<VisBaseEntity_cl>& actor) {
     const auto* enemy = VCast<Enemy>(actor.Get());
-    return enemy && IsInContext(*enemy);
+    const bool isInContext = enemy && IsInContext(*enemy);
+    const Weapon* weapon = isInContext ? enemy->GetWeapon() : nullptr;
+    const bool isEmpty = weapon && weapon->GetDef().clipSizeMax > 0 && weapon->GetClip() == 0;
+    return event == "exit" ? !isInContext : event == "reload" ? isEmpty : event == "shoot" && weapon && !isEmpty;
   });
-  // TODO(ai): in combat set "shoot" and "reload", too, as the actors' weapons need it.
-  const VString exit = ContextKind == Context::Idle ? "idle_exit" : "combat_exit";
-  if (!isEveryoneInContext && std::ranges::find(m_EventNames, exit) != m_EventNames.end())
-    m_Cutscene->SetFlag("exit");
 }
 
 void SmartObject::FinishInteraction()
 {
   SendToActors(kEventFinished);
+  m_EventNames.clear();
   m_CooldownTimer = Cooldown;
   m_Interaction = Interaction::Idle;
 }

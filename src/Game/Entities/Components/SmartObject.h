@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <set>
+#include <string_view>
 #include <vector>
 
 class AIInstance;
@@ -59,6 +60,7 @@ private:
   bool IsInContext(const Enemy& enemy) const;
   void StartCutscene();
   void ReportEvents();
+  bool HasHappened(std::string_view event) const;
   void FinishInteraction();
   void SendToActors(int event);
 
@@ -67,6 +69,6 @@ private:
   std::vector<VWeakPtr<VisBaseEntity_cl>> m_Actors;  // those of the last interaction stay in the list
   std::set<VisBaseEntity_cl*> m_Observers;           // saw it since the last frame; some may be gone
   std::unique_ptr<AIStimulusWrapper> m_Stimulus;
-  std::vector<VString> m_EventNames;
-  float m_CooldownTimer = 0.0f;  // seconds
+  std::vector<VString> m_EventNames;  // until one of them happens
+  float m_CooldownTimer = 0.0f;       // seconds
 };

@@ -235,3 +235,16 @@ TEST_F(GuardSensesTest, AnIdleGuardTakesUpTheOfferOfASmartObject)
   Run(1.0f);
   EXPECT_EQ(UniqueIDToString(m_Guard), cutscene->GetParam(1));
 }
+
+TEST_F(GuardSensesTest, AGuardLeavesASmartObjectForSomethingMoreImportant)
+{
+  LoadObjects(R"(<Object class="Cutscene" id="20" key="coffee_break">
+      <AiTriggerNode nodeId="1" engineObjectID="coffee"/><CommentNode nodeId="2" ands="1:exit"/></Object>
+    <Object class="SmartObject" id="21" key="coffee" pos="300/0/100"><Link id="cutscene" to="20"/></Object>)");
+  auto* coffee = Find<SmartObject>("coffee");
+  Run(0.5f);
+  EXPECT_EQ(SmartObject::Interaction::Running, coffee->GetInteraction());
+  m_Guard->SetConfused(5.0f, false);
+  Run(0.1f);
+  EXPECT_EQ(SmartObject::Interaction::Idle, coffee->GetInteraction());
+}
