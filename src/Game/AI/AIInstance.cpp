@@ -8,9 +8,9 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Enemy/AICharacterDef.h"
-#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Senses/SensorConfig.h"
+#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/World/AICampers.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
@@ -358,9 +358,10 @@ void AIInstance::UpdateAiming()
   m_Knowledge.aimTime += Vision::GetTimer()->GetTimeDifference();
 }
 
-// TODO(cutscenes): leave the face alone while a dialogue line moves it.
 void AIInstance::UpdateMood()
 {
+  if (m_Context.enemy->IsMovingLips())
+    return;
   if (IsHostile())
     m_Context.enemy->SetMood(Mood::Angry, false, true);
   else if (IsSuspicious())

@@ -32,6 +32,8 @@ VString DescribeZone(const AIContext& ai)
 
 VString DescribeSubID(const AIContext& ai)
 {
+  if (!ai.enemy->GetMesh())
+    return "(no valid characterDefSubID was provided to AIInstance::EngineInitFunction() prior)";
   const VString& subID = ai.characterDef->subID;
   return subID.IsEmpty() ? "subID: (default)" : "subID: '" + subID + "'";
 }
@@ -108,6 +110,8 @@ void AIInstance::AddTextLines()
   }
   if (g_AIDebug.ai_showRemainingGrenades && m_Knowledge.grenadeSet)
     m_Knowledge.grenadeSet->AddDebugLines(m_Context);
+  else if (g_AIDebug.ai_showRemainingGrenades)
+    m_DebugMessages.AddLine("(has no grenade-set provided)", kColor);
   for (const auto& display : kTextDisplays)
   {
     if (!(g_AIDebug.*display.isShown))

@@ -228,6 +228,7 @@ public:
   bool SetMood(Mood mood, bool immediate, bool raised);  // raised: the mood also takes over the lips
   Mood GetMood() const { return m_Face.m_Mood; }
   bool SetFaceVocal(LipShape shape, bool immediate);
+  bool IsMovingLips() const;  // for the words of a line
   void RequestEyesOpen();
   void RequestEyesClosed();
   bool AreEyesOpen() const;

@@ -22,7 +22,7 @@ void RegisterEnemyDisplays()
 
 // The marks above its head
 
-float GetParticleEffectLifetimeRatio(const VisParticleEffect_cl& effect)
+static float GetParticleEffectLifetimeRatio(const VisParticleEffect_cl& effect)
 {
   float largest = 0.0f;
   for (int i = 0; i < effect.GetGroupCount(); ++i)

@@ -230,6 +230,11 @@ hkvVec3 Weapon::GetMuzzlePosition() const
   return position;
 }
 
+hkvVec3 Weapon::GetMuzzleOffset() const
+{
+  return GetRotationMatrix().GetTransposed() * (GetMuzzlePosition() - GetPosition());
+}
+
 void Weapon::UpdateMuzzle()
 {
   if (!m_MuzzleLight && !m_MuzzleEffect)

@@ -63,6 +63,7 @@ public:
   void AttachToHolder(GrannyEntity* holder);  // null drops it
   void UpdatePosAndOri();                     // once a frame
   hkvVec3 GetMuzzlePosition() const;
+  hkvVec3 GetMuzzleOffset() const;  // from the bone that carries the weapon, in the bone's space
 
   // Shooting
   void PullTrigger(const ShotTarget& target, const hkvVec3& origin);

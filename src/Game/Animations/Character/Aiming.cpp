@@ -1,3 +1,5 @@
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Weapons/Weapon.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
@@ -201,8 +203,9 @@ void GrannyEntity::BendSpineTowards(const hkvVec3& point)
   constexpr int kRigidLinks = 7;        // the arm and the chest
   if (m_AnimSetId == AnimationSet::Ghoul)
     return OrientBoneTowards(GetBoneName(BONE_SPINE2), m_Aim.blend, kSpineForward, point);
-  // TODO(ai): aim from the muzzle bone of an enemy's weapon, and shift the aim axis of weapon kind 4 by -100 along x.
-  const hkvVec3 muzzleOffset;
+  const auto* enemy = VCast<Enemy>(this);
+  const Weapon* weapon = enemy ? enemy->GetWeapon() : nullptr;
+  const hkvVec3 muzzleOffset = weapon ? weapon->GetMuzzleOffset() : hkvVec3();
   AimBoneAt(GetBoneName(BONE_WEAPON), point, kWeaponChainLinks, kRigidLinks, m_Aim.m_fAimWeight * m_Aim.blend,
             kWeaponForward, kWeaponSide, muzzleOffset);
 }
