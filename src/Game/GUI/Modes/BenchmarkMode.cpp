@@ -13,6 +13,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/World/VaelGame.h"
@@ -44,6 +45,7 @@ void BenchmarkMode::OnEnter()
   if (!m_Path || !m_Path->EvalPointSmooth(0.0f, start))
     return;
   CloseFreeCamera();
+  g_AvatarSwitches.godMode = true;  // guards may not end it
   VaelGame::Get()->GetCameraManager().StopHandheldManipulation();
   EnterBenchmarkZone(start);
 }
