@@ -98,6 +98,58 @@ private:
 };
 V_DEFINE_NODE(SkillManagerNode, Node);
 
+// Gives the player experience and skill points.
+class XPNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&XPNode::m_SkillPoints>("SkillPoints", "0",
+                                     "Amount of free skill points to award the avatar. If you award XP, you may gain "
+                                     "additionally skillpoints on top of this value.");
+    list.Add<&XPNode::m_XP>("XP", "0",
+                            "Amount of XP to award the avatar. You may gain skillpoints as well, if next skill point "
+                            "amount is reached. ");
+    list.Add<&XPNode::m_ReadXPFromProperty>("ReadXPFromProperty", " ",
+                                            "Instead of specifying the amount of XP directly, read it from the given "
+                                            "property of the linked engineObjectId. Obviously, this is used in instant "
+                                            "kills.",
+                                            " ,,XP,XPSilent,XPAlive,Auto");
+  }
+  // TODO(avatar): award the points with the notice "ui_notice_xp_special" (Avatar::AddExperience), or those of a kill
+  // (XPSystem::ShowKillBonusNotice) if ReadXPFromProperty is 2 or more and the object is an enemy.
+
+private:
+  int32_t m_SkillPoints = 0;
+  int32_t m_XP = 0;
+  enum class Source : int32_t
+  {
+    Node = 0
+  };
+  Source m_ReadXPFromProperty = Source::Node;
+};
+V_DEFINE_NODE(XPNode, Node);
+
+// Gives the player the experience that "Xp.xml" has for a step of the story.
+class XPAwardAliveNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&XPAwardAliveNode::m_Id>("Id", "",
+                                      "Id for the award points, must match the id in Resources_Common/Xp.xml");
+  }
+  // TODO(avatar): award it through XPSystem::ShowProgressNotice.
+
+private:
+  VString m_Id;
+};
+V_DEFINE_NODE(XPAwardAliveNode, Node);
+
 // Gives blood points to the avatar or to an enemy. The enemy that they come from is empty afterwards.
 class BloodPointsNode : public Node
 {
