@@ -65,14 +65,15 @@ TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock
 {
   GetGameGlobals()->SetFlag("_StartLoadingScreenFade");
   ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
-  VaelGame& game = *VaelGame::Get();
-  game.m_Avatar = VCast<Avatar>(game.SpawnEntity("Avatar", "", {}).Get());
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  ASSERT_TRUE(avatar);
+  avatar->SetThinkFunctionStatus(false);  // as if it still had to wait
   RunSeconds(1.0f);
   EXPECT_TRUE(GetApp().IsLoadingScreenShowing() && GetTextsOnScreen().Contains("Nocturne"));
   EXPECT_FALSE(GetGameGlobals()->IsFlagSet("_StartLoadingScreenFade"));
   EXPECT_EQ(GetGameGlobals()->m_LevelTime, 0.0f);
 
-  game.m_Avatar = nullptr;
+  avatar->SetThinkFunctionStatus(true);
   RunSeconds(0.25f);
   EXPECT_TRUE(!GetApp().IsLoadingScreenShowing() && GetApp().GetLoadingScreenFade() > 0.0f);
   RunSeconds(0.5f);

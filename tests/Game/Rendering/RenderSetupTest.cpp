@@ -1,8 +1,11 @@
 #include "Engine/Render/PostProcess.h"
+#include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameModule.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/RenderingTest.h"
 
@@ -131,8 +134,14 @@ TEST_F(RenderSetupTest, ShowsTheSameMuseumAfterANewSize)
   ASSERT_TRUE(LoadScene("Museum/Nocturne"));
   ZoneSceneManager::Get()->ReloadZones();  // the foyer behind the door would come in its own time
   Vision::GetTimer()->SetFixedStep(0.25f);
-  DrawFrames(6);                              // the grading fades in
-  Vision::GetTimer()->SetFixedStep(0.0001f);  // nothing sways
+  DrawFrames(24);  // the opening ends, and the grading fades in
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    if (auto* character = VCast<GrannyEntity>(VisElementManager_cl::GetElement(i)))
+      character->SetVisible(false);  // they live on
+  }
+  Vision::GetTimer()->SetFixedStep(0.0001f);                            // nothing sways
+  VaelGame::Get()->GetCameraManager().m_HasMotionDepthOfField = false;  // every step would be a fast turn
   const auto takePicture = [&] {
     TextureStreamingManager::Get()->Flush();
     GetGameGlobals()->GetGameTimer().SetFixedStep(0.25f);  // all fades end

@@ -105,6 +105,26 @@ TEST_F(ScreenEffectsTest, AnOverrideOfBloomCanBeEndedAfterTheNodeWasRebuilt)
 
 // Depth of field and anti-aliasing
 
+// The player's camera sets its focus in every frame; this has the last word before the picture is drawn.
+class FocusHolder : public IVisCallbackHandler_cl
+{
+public:
+  explicit FocusHolder(VaelOfField& depthOfField) : m_DepthOfField(depthOfField)
+  {
+    Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
+  }
+  ~FocusHolder() override { Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(this); }
+  void OnHandleCallback(IVisCallbackDataObject_cl*) override
+  {
+    m_DepthOfField.SetBlurParams({100, m_Distance, 500, 1000, 32});
+  }
+
+  float m_Distance = 0.0f;
+
+private:
+  VaelOfField& m_DepthOfField;
+};
+
 TEST_F(ScreenEffectsTest, WhatIsOutOfFocusIsBlurred)
 {
   Choose("Graphics.DOF", "high");
@@ -113,8 +133,9 @@ TEST_F(ScreenEffectsTest, WhatIsOutOfFocusIsBlurred)
   AddStatic({{200, 0, 20}, {210, 300, 200}}, kGlowing);
   AddStatic({{2000, 0, -2000}, {2010, 3000, -200}}, kGlowing);
   const auto getEdgeWidth = [&](int y) { return CountInBetween(kMiddleX - 20, y, kMiddleX + 20, y); };
+  FocusHolder holder(Get<VaelOfField>());
   const auto focusOn = [&](float distance) {
-    Get<VaelOfField>().SetBlurParams({100, distance, 500, 1000, 32});
+    holder.m_Distance = distance;
     DrawFrames(2);
   };
   focusOn(200);
