@@ -2,9 +2,9 @@
 
 const Part* FindPart(std::string_view name)
 {
-  constexpr std::span<const Part> (*kFamilies[])() = {GetFurniture,  GetExhibits,  GetArchitecture,
-                                                      GetPlants,     GetYardParts, GetTownParts,
-                                                      GetClockParts, GetDoors,     GetProps};
+  constexpr std::span<const Part> (*kFamilies[])() = {GetFurniture, GetExhibits,  GetArchitecture, GetPlants,
+                                                      GetYardParts, GetTownParts, GetClockParts,   GetDoors,
+                                                      GetProps,     GetWeapons};
   for (const auto family : kFamilies)
     for (const Part& part : family())
       if (part.name == name)

@@ -28,6 +28,7 @@ std::span<const Part> GetTownParts();
 std::span<const Part> GetClockParts();
 std::span<const Part> GetDoors();
 std::span<const Part> GetProps();
+std::span<const Part> GetWeapons();
 
 const Part* FindPart(std::string_view name);  // or null
 

@@ -35,6 +35,14 @@ struct ShapeHalo
   float radius;
 };
 
+// A named place on a model, which becomes a bone.
+struct ShapeJoint
+{
+  const char* name;
+  hkvVec3 position;
+  hkvVec3 direction;  // of the bone's x axis
+};
+
 struct ShapeTriangle
 {
   uint32_t vertices[3];
@@ -57,6 +65,7 @@ public:
   std::vector<ShapeTriangle> triangles;
   std::vector<LightChart> charts;
   std::vector<ShapeHalo> halos;
+  std::vector<ShapeJoint> joints;
 
   // Simplified collision geometry, which is not drawn.
   std::vector<hkvVec3> solidVertices;
@@ -94,6 +103,11 @@ public:
   void Gear(Finish finish, float radius, int teeth, float thickness, int spokes = 5);
 
   void Halo(const hkvVec3& center, float radius) { halos.push_back({ToWorld(center), radius}); }
+
+  void AddJoint(const char* name, const hkvVec3& position, const hkvVec3& direction)
+  {
+    joints.push_back({name, ToWorld(position), TurnToWorld(direction)});
+  }
 
   // A free-form surface from a grid of points, row by row. It faces where the normals point.
   struct Point

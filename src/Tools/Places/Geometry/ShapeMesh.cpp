@@ -85,6 +85,16 @@ public:
     EndSubmesh();
   }
 
+  void AddJoints(const Shape& shape)
+  {
+    for (const ShapeJoint& joint : shape.joints)
+    {
+      hkvMat3 axes;
+      axes.setLookInDirectionMatrix(joint.direction);
+      mesh.skeleton.bones.push_back({.name = joint.name, .position = joint.position, .orientation = axes.GetQuat()});
+    }
+  }
+
   void AddSolid(const Shape& shape)
   {
     constexpr float kNeverDrawn = 0.1f;
@@ -142,7 +152,10 @@ VMeshData MakeMesh(const Shape& shape, const std::vector<uint32_t>* triangles, c
   MeshMaker maker(light);
   maker.Add(shape, triangles ? *triangles : all);
   if (!triangles)
+  {
     maker.AddHalos(shape);
+    maker.AddJoints(shape);
+  }
   return std::move(maker.mesh);
 }
 

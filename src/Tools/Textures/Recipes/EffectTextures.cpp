@@ -147,6 +147,16 @@ void PaintOldBlood(Texel& texel, float u, float v)  // a dried pool that somebod
   texel.color = Mix(Rgb(58, 12, 10), Rgb(30, 8, 8), noise);
 }
 
+void PaintBulletHole(Texel& texel, float u, float v)  // dark, with chipped plaster and cracks around it
+{
+  const float x = u * 2 - 1, y = v * 2 - 1, noise = Clouds(u, v, 7, 7, 3, 21), radius = std::hypot(x, y);
+  const float border = radius + 0.35f * (noise - 0.5f), hole = Rise(0.24f, 0.17f, border);
+  const float cracks = Rise(0.9f, 0.99f, std::fabs(std::cos(3.5f * std::atan2(y, x) + 3 * noise)));
+  texel.color = Mix(Rgb(150, 142, 130) * (0.6f + 0.6f * noise), Rgb(10, 9, 8), hole);
+  texel.alpha = std::max(Rise(0.6f, 0.5f, border), 0.7f * cracks * Rise(0.95f, 0.6f, radius));
+  texel.height = -0.4f * hole;
+}
+
 constexpr TextureRecipe kEffectTextures[] = {
     {"wate_room_pond01", 256, 256, {160, 160}, PaintWater},
     {"effe_watersurface", 256, 256, {100, 100}, PaintRipples},
@@ -162,6 +172,7 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"effe_markaware", 128, 128, {100, 100}, PaintMark<GetDistanceToExclamationMark>, TextureRecipe::CutOut},
     {"effe_marksuspicious", 128, 128, {100, 100}, PaintMark<GetDistanceToQuestionMark>, TextureRecipe::CutOut},
     {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
+    {"deca_bullethole", 64, 64, {8, 8}, PaintBulletHole, TextureRecipe::CutOut},
     {"deca_bloodold", 256, 256, {90, 90}, PaintOldBlood, TextureRecipe::CutOut},
     {"deca_bloodybootleft", 256, 256, {24, 24}, PaintBloodyBoot<true>, TextureRecipe::CutOut},
     {"deca_bloodybootright", 256, 256, {24, 24}, PaintBloodyBoot<false>, TextureRecipe::CutOut},
