@@ -140,8 +140,10 @@ TEST_F(RenderSetupTest, ShowsTheSameMuseumAfterANewSize)
     if (auto* character = VCast<GrannyEntity>(VisElementManager_cl::GetElement(i)))
       character->SetVisible(false);  // they live on
   }
-  Vision::GetTimer()->SetFixedStep(0.0001f);                            // nothing sways
-  VaelGame::Get()->GetCameraManager().m_HasMotionDepthOfField = false;  // every step would be a fast turn
+  Vision::GetTimer()->SetFixedStep(0.0001f);  // nothing sways
+  VaelGame::Get()->PushBlock(BlockKind::CameraManager);
+  GetCamera().SetPosition({655, -700, 170});
+  GetCamera().SetOrientation({90, 0, 0});  // at the service door, where nothing sways
   const auto takePicture = [&] {
     TextureStreamingManager::Get()->Flush();
     GetGameGlobals()->GetGameTimer().SetFixedStep(0.25f);  // all fades end
