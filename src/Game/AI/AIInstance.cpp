@@ -206,10 +206,11 @@ void AIInstance::Think()
   Decide();
   UpdateState();
   UpdateAiming();
-  if (isActive)
-    UpdateMood();
   m_NavMeshBlacklist.Update(m_Knowledge.threat.position);
   m_KnownCorpses.PurgeDead();
+  if (!isActive)
+    return;  // the dead show nothing, whatever they knew
+  UpdateMood();
   UpdateMark();
 }
 
