@@ -69,7 +69,7 @@ public:
   void FinishNodeById(int32_t nodeId);
   void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // lets all nodes from the first to the last run again
   std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // of a text such as "3,5:yes"
-  bool HasStartLoadingScreenFadeNode() const;  // false if it will not play any more
+  bool HasStartLoadingScreenFadeNode() const;                            // false if it will not play any more
   void OnChannelEmitted() { m_WereChannelsEmitted = true; }
 
   // Parameters (CutsceneParameters.cpp)
@@ -86,6 +86,7 @@ public:
   void AttachEnemy(VisBaseEntity_cl* entity);    // it has accepted and is captured
   void DetachEnemy(VisBaseEntity_cl* entity);    // it is dead or deactivated; the cutscene plays without it
   bool ReleaseEntity(VisBaseEntity_cl* entity);  // gives it its brain back; false if the cutscene does not hold it
+  void UpdateGuardPostAtEnd(Enemy& enemy);       // it then guards the place where the cutscene has left it
   const EntitySet& GetCapturedEnemies() const { return m_Captured; }
   Enemy* GetActingEnemy() const;  // the one that it was spawned for, or null
 

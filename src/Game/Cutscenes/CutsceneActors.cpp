@@ -89,3 +89,8 @@ bool Cutscene::ReleaseEntity(VisBaseEntity_cl* entity)
     enemy->UpdateBrainGuardPoints();
   return true;
 }
+
+void Cutscene::UpdateGuardPostAtEnd(Enemy& enemy)
+{
+  m_Released.Add(&enemy);
+}

@@ -1,0 +1,209 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Path.h"
+#include "Game/Animations/GrannyEntity.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/Cutscenes/NodeClass.h"
+#include "Game/World/References/PositionTracker.h"
+
+#include <algorithm>
+#include <optional>
+
+// Nodes in which a point travels along a path
+
+static constexpr const char* kPathNodeDescription = "Node component for all scene object nodes";
+
+// The object looks at the point.
+class LookAtPathNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    using This = LookAtPathNode;
+    list.SetArchiveVersion(1);
+    list.Add<&This::m_Path>("Path", "", "Path for the camera to follow.", "VaelReference(VisPath_cl)");
+    list.Add<&This::m_UsesBubbleDistance>("UseBubbleDistanceForSpeed", "FALSE",
+                                          "If true, then the higher density of bubbles, the slower the speed.");
+    list.Add<&This::m_FirstBubble>("FirstBubble", "",
+                                   "First bubble node to use in the path. If empty, use the first node of the path.",
+                                   "VaelReference(VisPathNode_cl)");
+    list.Add<&This::m_LastBubble>("LastBubble", "",
+                                  "Last bubble node to use in the path. If empty, use the last node of the path.",
+                                  "VaelReference(VisPathNode_cl)");
+  }
+  void ExecEachFrame() override { FollowPath(GetProgress()); }
+  void OnEnd() override { FollowPath(1.0f); }
+
+protected:
+  struct PathPoint
+  {
+    hkvVec3 position;
+    hkvVec3 direction;
+  };
+  virtual void ApplyPathPoint(VisObject3D_cl& object, const PathPoint& point)
+  {
+    if (!CreateBonePositionTracker(VCast<VisBaseEntity_cl>(&object), "Head"))
+      object.SetDirection(point.position - object.GetPosition());
+  }
+  PathPoint Evaluate(const VisPath_cl& path, float share) const
+  {
+    PathPoint point;
+    if (m_UsesBubbleDistance)
+      path.EvalPoint(share, point.position, &point.direction);
+    else
+      path.EvalPointSmooth(share, point.position, &point.direction);
+    return point;
+  }
+  void FollowPath(float progress)
+  {
+    auto* object = GetObject<VisObject3D_cl>();
+    const VisPath_cl* path = object ? FindObject<VisPath_cl>("Path", m_Path) : nullptr;
+    const std::optional<float> share = path ? GetShareOfPath(*path, progress) : std::nullopt;
+    if (share)
+      ApplyPathPoint(*object, Evaluate(*path, *share));
+  }
+
+  VString m_Path;
+
+private:
+  const VisPathNode_cl* FindBubble(const char* property, const VString& reference, const VisPath_cl& path)
+  {
+    const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(reference);
+    const VisPathNode_cl* node = tracker ? tracker->GetPathNode() : nullptr;
+    if (node && node->GetPath() != &path)
+      AppendErrorText(property, VString(property) + " is not on the same path as Path target");
+    return node;
+  }
+  float GetBubbleShare(const VisPath_cl& path, int index) const
+  {
+    return m_UsesBubbleDistance ? static_cast<float>(index) / static_cast<float>(path.GetPathNodeCount() - 1)
+                                : path.GetNodeParameterSmooth(index);
+  }
+  // A first bubble at the path's end makes the way lead back to its start. Nothing when there is no way to go.
+  std::optional<float> GetShareOfPath(const VisPath_cl& path, float progress)
+  {
+    const int lastIndex = path.GetPathNodeCount() - 1;
+    const VisPathNode_cl* first = FindBubble("FirstBubble", m_FirstBubble, path);
+    const VisPathNode_cl* last = FindBubble("LastBubble", m_LastBubble, path);
+    if (lastIndex < 0)
+      return std::nullopt;
+    if (!first && !last)
+      return progress;
+    const int firstIndex = first ? std::min(first->GetIndex(), lastIndex) : 0;
+    const int endIndex = last ? std::min(last->GetIndex(), lastIndex) : (firstIndex == lastIndex ? 0 : lastIndex);
+    if (firstIndex == endIndex)
+      return std::nullopt;
+    const float start = GetBubbleShare(path, firstIndex);
+    return start + (GetBubbleShare(path, endIndex) - start) * progress;
+  }
+
+  bool m_UsesBubbleDistance = false;  // each piece between two bubbles takes the same time
+  VString m_FirstBubble;
+  VString m_LastBubble;
+};
+V_DEFINE_NODE(LookAtPathNode, Node, kPathNodeDescription, "LookAtPath");
+
+// The object moves with the point. A LookAlongPathNode also turns it along the path.
+class MovePathNode : public LookAtPathNode
+{
+  V_DECLARE_CLASS
+
+public:
+  void Serialize(VArchive& archive) override
+  {
+    LookAtPathNode::Serialize(archive);
+    archive.ExchangeVersion(4);
+  }
+  void ExecEachFrame() override
+  {
+    m_TurnElapsed += Vision::GetTimer()->GetTimeDifference();
+    LookAtPathNode::ExecEachFrame();
+  }
+  void OnEnd() override
+  {
+    LookAtPathNode::OnEnd();
+    StopLookAlong();
+  }
+
+  // Turns the object, within the given time, to where the path will lead by then.
+  void StartLookAlong(float seconds)
+  {
+    const auto* object = GetObject<VisObject3D_cl>();
+    const VisPath_cl* path = object ? FindObject<VisPath_cl>("Path", m_Path) : nullptr;
+    if (!path)
+      return;
+    m_LooksAlong = true;
+    m_TurnElapsed = 0.0f;
+    m_TurnDuration = m_Length > 0.0f ? std::max(seconds, 0.0f) : 0.0f;
+    if (m_TurnDuration == 0.0f)
+      return;
+    m_TurnStart = RotationBetweenVectors({1, 0, 0}, object->GetDirection());
+    const float share = std::min((m_Length - GetRemainingTime() + m_TurnDuration) / m_Length, 1.0f);
+    m_TurnEnd = RotationBetweenVectors({1, 0, 0}, Evaluate(*path, share).direction);
+  }
+  void StopLookAlong() { m_LooksAlong = false; }
+
+protected:
+  void ApplyPathPoint(VisObject3D_cl& object, const PathPoint& point) override
+  {
+    if (auto* character = VCast<GrannyEntity>(&object))
+      character->TeleportTo(point.position, false, true);  // whatever it plays goes on
+    else
+      object.SetPosition(point.position);
+    if (!m_LooksAlong)
+      return;
+    const bool isTurning = m_TurnElapsed < m_TurnDuration;
+    object.SetDirection(isTurning
+                            ? hkvQuat::Slerp(m_TurnStart, m_TurnEnd, m_TurnElapsed / m_TurnDuration) * hkvVec3(1, 0, 0)
+                            : point.direction);
+  }
+
+private:
+  bool m_LooksAlong = false;
+  float m_TurnDuration = 0.0f;  // seconds
+  float m_TurnElapsed = 0.0f;
+  hkvQuat m_TurnStart;
+  hkvQuat m_TurnEnd;
+};
+V_DEFINE_NODE(MovePathNode, LookAtPathNode, kPathNodeDescription, "LookAtPath");
+
+class LookAlongPathNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list) { list.SetArchiveVersion(0); }
+  void OnStart() override
+  {
+    if (MovePathNode* mover = FindMover(m_Start))
+      mover->StartLookAlong(m_Length);
+  }
+  void OnEnd() override
+  {
+    if (MovePathNode* mover = FindMover(m_End))
+      mover->StopLookAlong();
+  }
+
+private:
+  // The one that runs, else one that starts or ends together with this node.
+  MovePathNode* FindMover(const VString& group) const
+  {
+    for (Node* node : GetCutscene()->GetRunningNodes())
+    {
+      if (auto* mover = VCast<MovePathNode>(node))
+        return mover;
+    }
+    for (Node* node : GetCutscene()->CollectLinkedNodes(group))
+    {
+      auto* mover = VCast<MovePathNode>(node);
+      if (mover && mover->m_EngineObjectID == m_EngineObjectID)
+        return mover;
+    }
+    return nullptr;
+  }
+};
+V_DEFINE_NODE(LookAlongPathNode, Node,
+              "Setting direction of things to the path they are currently walking on. The entity must execute a "
+              "MovePath in parallel to this node to work.");
