@@ -116,7 +116,6 @@ public:
       VaelGame::Get()->UpdateMissionGoalPosition(m_Goal, CreatePositionTracker(m_EngineObjectID)->GetZoneName(),
                                                  position);
   }
-  void CollectReferences(EntitySet&, const CutsceneParameterMap&) override {}
 
 private:
   VString m_Goal;
