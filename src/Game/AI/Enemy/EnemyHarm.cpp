@@ -38,6 +38,7 @@ void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* bo
   if (m_ConfusionEffect)
     m_ConfusionEffect->SetVisible(false);
   EndConfusion();
+  DropHeldGrenade();
   m_State = kEnemyState_Dead;
   if (m_CharacterType == kAICharacterType_M17Heavy)
     ShutDown();

@@ -100,6 +100,8 @@ void Grenade::ThinkFunction()
   switch (m_State)
   {
     case State::Held:
+      if (m_Thrower && !m_Thrower->IsThrowingGrenade())
+        return Release(m_Throw);
       return FollowHand();
     case State::Flying:
       Fly(seconds);
@@ -140,6 +142,8 @@ void Grenade::Release(const GrenadeThrow& flight)
 {
   static constexpr const char* kTrails[] = {"particles/part_hetrail.xml", "particles/part_flashtrail.xml",
                                             "particles/part_uvtrail.xml", nullptr};
+  if (m_State != State::Held)
+    return;
   m_Throw = flight;
   m_Start = GetPosition();
   const hkvVec3 way = flight.target - m_Start;
@@ -158,6 +162,8 @@ void Grenade::Release(const GrenadeThrow& flight)
 
 void Grenade::Drop()
 {
+  if (m_State != State::Held)
+    return;
   m_State = State::Lying;
   SetFree();
 }

@@ -207,15 +207,35 @@ int Weapon::FindCarryingBone(const GrannyEntity& holder) const
   return holder.GetGrannyBone(bone);
 }
 
+// A pistol hangs at the hip. It changes places when the drawing or holstering hand is there.
+void Weapon::UpdateHolster(const GrannyEntity& holder)
+{
+  constexpr float kReach = 20.0f;
+  if (holder.GetAnimationSet() != AnimationSet::PistolEnemy || holder.IsWeaponAnimationBusy())
+  {
+    m_IsInHolster = false;
+    return;
+  }
+  const bool isHolstering = holder.IsAnyActive(BodyState::HolsterWeapon);
+  const bool isMoving = isHolstering || holder.IsAnyActive(BodyState::DrawWeapon);
+  const float distance = holder.GetBonePosition(BONE_WEAPON).GetDistanceTo(holder.GetBonePosition(BONE_HOLSTER));
+  if (!isMoving || distance < kReach)
+    m_IsInHolster = isHolstering || !isMoving;
+}
+
 void Weapon::UpdatePosAndOri()
 {
   const GrannyEntity* holder = m_Holder.Get();
   if (!holder)
     return;
+  UpdateHolster(*holder);
+  const int bone = m_IsInHolster ? holder->GetGrannyBone(BONE_HOLSTER) : FindCarryingBone(*holder);
   hkvVec3 position;
   hkvMat3 rotation;
-  if (holder->GetBoneWorldPosition(FindCarryingBone(*holder), position, rotation))
+  if (holder->GetBoneWorldPosition(bone, position, rotation))
   {
+    if (m_IsInHolster)  // the barrel points down and the grip backwards
+      rotation = {rotation.GetColumn(0), -rotation.GetColumn(2), rotation.GetColumn(1)};
     SetPosition(position);
     SetRotationMatrix(rotation);
   }

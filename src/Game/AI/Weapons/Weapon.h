@@ -96,6 +96,7 @@ private:
   };
 
   void Detach();
+  void UpdateHolster(const GrannyEntity& holder);
   int FindCarryingBone(const GrannyEntity& holder) const;
   void ShowMuzzleLight(const hkvVec3& muzzle);
   void EjectShell() const;
@@ -106,6 +107,7 @@ private:
 
   const WeaponDef* m_Def = nullptr;
   VWeakPtr<GrannyEntity> m_Holder;
+  bool m_IsInHolster = false;
   int m_Clip = 0;  // rounds left
   int m_MuzzleBone = -1;
   int m_ShellEjectBone = -1;

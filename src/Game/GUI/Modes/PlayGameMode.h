@@ -31,6 +31,7 @@ public:
 
   // Overexposes the picture fully for half of the duration, then eases out. The strength runs from 0 to 255.
   void StartFlashEffect(float strength, float seconds);
+  bool IsFlashing() const { return m_FlashDuration > 0.0f; }
 
   // The mode holds the mouse capture while it is current, unless a dialogue choice needs the cursor.
   void SetMouseHoldWanted(bool isWanted);

@@ -1,0 +1,114 @@
+#include "Game/AI/Weapons/Grenade.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
+#include "tests/Game/AI/Weapons/WeaponTest.h"
+
+namespace
+{
+class GrenadeTest : public WeaponTest
+{
+protected:
+  static constexpr float kFuse = 3.0f;
+
+  static GrenadeThrow ThrowTo(const hkvVec3& target)
+  {
+    GrenadeThrow flight;
+    flight.slope = 0.5f;
+    flight.target = target;
+    return flight;
+  }
+};
+}
+
+TEST_F(GrenadeTest, ItFliesInAnArcAndGoesOffWhenItsFuseHasBurnt)
+{
+  GrenadeDef definition;
+  VWeakPtr<Grenade> grenade(Grenade::Spawn({0, 0, 100}, {}, definition));
+  grenade->Release(ThrowTo({900, 0, 0}));
+  RunSeconds(0.5f);
+  EXPECT_NEAR(grenade->GetPosition().x, 350, 12);
+  EXPECT_GT(grenade->GetPosition().z, 130);
+  RunSeconds(0.6f);
+  EXPECT_NEAR(grenade->GetPosition().x, 770, 12);
+  RunSeconds(0.1f);
+  EXPECT_NEAR(grenade->GetFuse(), kFuse - 1.2f, 0.05f);
+  EXPECT_NEAR(grenade->GetPosition().x, 800, 12) << "it lands before the target and rolls on";
+  RunSeconds(1.7f);
+  EXPECT_TRUE(grenade);
+  RunSeconds(0.3f);
+  EXPECT_FALSE(grenade);
+}
+
+TEST_F(GrenadeTest, ItsBlastHurtsLessWithTheDistance)
+{
+  constexpr struct
+  {
+    float distance;
+    int damage;  // 0: no hit at all
+  } kCases[] = {{100, 60}, {200, 40}, {399, 0}, {401, 0}};
+  GrenadeDef definition;
+  definition.explosionRadius = 400;
+  definition.damage = 80;
+  definition.hits = 2;
+  for (const auto& [distance, damage] : kCases)
+  {
+    Victim& victim = SpawnVictim({distance, 0, 0});
+    Grenade* grenade = Grenade::Spawn(victim.GetPosition() - hkvVec3(distance, 0, 0), {}, definition);
+    grenade->Drop();
+    RunSeconds(kFuse + 0.1f);
+    ASSERT_EQ(distance < 400 ? 1u : 0u, victim.m_Hits.size()) << distance;
+    if (!victim.m_Hits.empty())
+    {
+      EXPECT_NEAR(damage, victim.m_Hits[0].damagePoints, 1);
+      EXPECT_EQ(2, victim.m_Hits[0].damageHits);
+    }
+    RemoveVictim();
+  }
+}
+
+TEST_F(GrenadeTest, ItsFlashBlindsWhoLooksAtIt)
+{
+  constexpr struct
+  {
+    float distance;
+    float yaw;  // of the look past the grenade
+    bool isBlinded;
+  } kCases[] = {{200, 0, true}, {200, 60, true}, {200, 80, false}, {200, 180, false}, {650, 0, false}};
+  GrenadeDef definition;
+  definition.type = GRENADE_BLEND;
+  definition.explosionRadius = 600;
+  definition.blendAngle = 140;
+  definition.blendDuration = 1;
+  for (const auto& [distance, yaw, isBlinded] : kCases)
+  {
+    SpawnVictim({});
+    VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
+    camera.SetPosition({0, 0, 10});
+    camera.SetOrientation({yaw, 0, 0});
+    Grenade::Spawn({distance, 0, 10}, {}, definition)->Drop();
+    RunSeconds(kFuse + 0.1f);
+    EXPECT_EQ(isBlinded, GetGame().GetPlayGameMode()->IsFlashing()) << distance << " " << yaw;
+    RunSeconds(1.0f);
+    RemoveVictim();
+  }
+}
+
+TEST_F(GrenadeTest, AGuardLetsGoWhenHisThrowHasEndedOrHeDies)
+{
+  GrenadeDef definition;
+  for (const bool dies : {false, true})
+  {
+    LoadHouse("<Assumption name='$ai_isDead' invert='true'/>");
+    Enemy& bill = GetGuard("bill");
+    VWeakPtr<Grenade> grenade(bill.ThrowGrenade(definition));
+    ASSERT_TRUE(grenade);
+    RunSeconds(0.2f);
+    EXPECT_EQ(kFuse, grenade->GetFuse()) << "in his hand it doesn't burn";
+    if (dies)
+      bill.Kill(true, hkvVec3::Unset(), nullptr);
+    RunSeconds(dies ? 0.2f : 2.0f);
+    ASSERT_TRUE(grenade);
+    EXPECT_LT(grenade->GetFuse(), kFuse);
+    RunSeconds(kFuse);
+    EXPECT_FALSE(grenade) << dies;
+  }
+}

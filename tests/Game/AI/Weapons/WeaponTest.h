@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Engine/Scene/Messages.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/Avatar/Avatar.h"
+#include "tests/Support/GuardTest.h"
+
+// An avatar who notes what hurts him, and weapons and grenades with the properties that a test wants.
+class WeaponTest : public GuardTest
+{
+protected:
+  struct Victim : Avatar
+  {
+    void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override
+    {
+      if (id == VAEL_MSG_HIT)
+        m_Hits.push_back(*reinterpret_cast<const HitRecord*>(paramA));
+      else
+        Avatar::MessageFunction(id, paramA, paramB);
+    }
+    std::vector<HitRecord> m_Hits;
+  };
+
+  WeaponTest() { m_Scenery.AddFloor(); }
+  ~WeaponTest() override { RemoveVictim(); }
+
+  Victim& SpawnVictim(const hkvVec3& position)
+  {
+    auto* victim = static_cast<Victim*>(SpawnCharacter<Victim>(position, kPlayerModel));
+    GetGame().m_Avatar = victim;
+    return *victim;
+  }
+  void RemoveVictim()
+  {
+    if (GetGame().m_Avatar)
+      GetGame().m_Avatar->DisposeObject();
+    GetGame().m_Avatar = nullptr;
+  }
+
+  Weapon* MakeWeapon(const std::string& properties)
+  {
+    m_Data.Write("WeaponSystem/Test.xml",
+                 "<Defs><ProjectileDef name='test_bullet'><Property name='maxTravelDistance' value='1000'/>"
+                 "<Property name='damageAmount' value='5'/></ProjectileDef><WeaponDef name='test_gun'>"
+                 "<Property name='projectileDefName' value='test_bullet'/><Property name='numShotsPerBurst' value='1'/>"
+                 "<Property name='numBulletsPerShot' value='1'/>" +
+                     properties + "</WeaponDef></Defs>");
+    g_ProjectileDefs.LoadFromFile("Defs", "WeaponSystem/Test.xml", "ProjectileDef");
+    g_WeaponDefs.LoadFromFile("Defs", "WeaponSystem/Test.xml", "WeaponDef");
+    return Weapon::Create("test_gun", {});
+  }
+};
