@@ -14,6 +14,7 @@
 #include "Game/Entities/VaelDoor.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/SoundRecording.h"
 #include "tests/Support/WorldDescription.h"
@@ -239,6 +240,15 @@ void DieWhileSaving(const ConsoleArgs& args)
   {}
 }
 
+void ShowLayer(const ConsoleArgs& args)
+{
+  VaelStageState* stage = GetStageTable().GetStage(args.GetString(1));
+  if (!stage)
+    return ConsolePrint("%s: there is no stage '%s'", args.GetString(0), args.GetString(1));
+  stage->SetChildLayer(args.GetString(2));
+  stage->ApplyLayer();
+}
+
 constexpr struct
 {
   const char* name;
@@ -250,6 +260,7 @@ constexpr struct
     {"drive_step", StepTo, "X Y Z: put the avatar there as if he had walked in a straight line"},
     {"drive_settle", LetZonesSettle, "let zones come and go until nothing changes any more, and list the loaded ones"},
     {"drive_zoneset", ChangeZoneSet, "SOURCE TARGET: give the stages another zone set"},
+    {"drive_layer", ShowLayer, "STAGE LAYER: show that child layer of the stage"},
     {"drive_show", PrintObject, "OBJECT: print its state"},
     {"drive_set", SetVariable, "OBJECT VARIABLE VALUE: set one of its variables"},
     {"drive_spawn", SpawnEntity, "KEY CLASS MODEL X Y Z YAW: create an entity"},
@@ -266,7 +277,8 @@ void RegisterDriveConsole()
 {
   RegisterHudCommands();
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
-  new ConsoleCommand("drive_mode", "[NUMBER]: print the class of the current game mode, or switch to another", PrintMode);
+  new ConsoleCommand("drive_mode", "[NUMBER]: print the class of the current game mode, or switch to another",
+                     PrintMode);
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
   new ConsoleCommand("drive_sounds", "print what is to be heard", PrintSounds);
   for (const auto& command : kSceneCommands)

@@ -239,6 +239,8 @@ void Enemy::CreateEnergyWeaponParts()
     if (!part.entity)
       continue;
     part.entity->MakeKinematic();
+    if (vPhysXRigidBody* body = part.entity->GetRigidBody())
+      body->SetGroup(kCollisionGroup_None);  // on its back it would push its carrier away
     part.entity->SetVisible(IsVisible());
   }
 }
