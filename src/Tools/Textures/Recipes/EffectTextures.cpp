@@ -152,7 +152,7 @@ void PaintBulletHole(Texel& texel, float u, float v)  // dark, with chipped plas
   const float x = u * 2 - 1, y = v * 2 - 1, noise = Clouds(u, v, 7, 7, 3, 21), radius = std::hypot(x, y);
   const float border = radius + 0.35f * (noise - 0.5f), hole = Rise(0.24f, 0.17f, border);
   const float cracks = Rise(0.9f, 0.99f, std::fabs(std::cos(3.5f * std::atan2(y, x) + 3 * noise)));
-  texel.color = Mix(Rgb(150, 142, 130) * (0.6f + 0.6f * noise), Rgb(10, 9, 8), hole);
+  texel.color = Mix(Rgb(74, 66, 57) * (0.5f + noise), Rgb(6, 5, 4), hole);
   texel.alpha = std::max(Rise(0.6f, 0.5f, border), 0.7f * cracks * Rise(0.95f, 0.6f, radius));
   texel.height = -0.4f * hole;
 }
