@@ -122,7 +122,8 @@ public:
   void StartDash(const hkvVec3& target);
   void FinishDash(bool arrived);
   void StartTeleport(const hkvVec3& target);
-  void FinishTeleport(bool atTarget);  // false: where the avatar is now
+  void FinishTeleport(bool atTarget);                                       // false: where the avatar is now
+  TeleportEffect& GetTeleportEffect() const { return *m_pTeleportEffect; }  // for teleports by cutscenes
 
   // Damage (AvatarDamage.cpp). A source that is not valid stands for damage without a direction.
   void ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, bool playHitReaction);

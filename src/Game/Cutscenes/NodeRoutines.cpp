@@ -1,10 +1,33 @@
 #include "Game/Cutscenes/NodeRoutines.h"
 
+#include "Engine/Base/Math/Random.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/Cutscenes/Node.h"
 #include "Game/Entities/VaelSoundComp.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/Zones/ZoneResource.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
 
 // Animations
+
+void SetStartPlacement(AnimPlayRequest& request, Node& node, const VString& location, const VString& lookAt,
+                       const hkvVec3& otherwise)
+{
+  const hkvVec3 lookPoint = ResolvePositionReference(lookAt.AsChar(), node.GetCutscene());
+  const auto* object = VaelReference<VisObject3D_cl>::Resolve(location, node, false);
+  hkvVec3 position = object ? object->GetPosition() : ResolvePositionReference(location.AsChar(), node.GetCutscene());
+  if (!position.IsValid())
+    position = otherwise;
+  if (!position.IsValid() || (!object && !lookPoint.IsValid()))
+    return;
+  request.m_vTargetPosition = position;
+  request.m_vTargetDirection = lookPoint.IsValid() ? lookPoint - position : object->GetDirection();
+}
 
 void PlayNodeAnimation(NodeAnimationPlayback& playback, GrannyEntity& character, const AnimPlayRequest& request,
                        NodeAnimationSlot slot)
@@ -32,6 +55,30 @@ void NodeAnimationPlayback::OnHandleCallback(IVisCallbackDataObject_cl* data)
     m_IsFinished |= static_cast<AnimationFinishedData&>(*data).m_RequestId == m_AnimationId;
 }
 
+bool NodeAnimationLoad::Start(const Node& node, const std::vector<VString>& names)
+{
+  constexpr float kLongestWait = 120.0f;  // seconds
+  m_Names = names;
+  const ZoneSceneManager* zones = ZoneSceneManager::Get();
+  const int requester = zones ? zones->GetZoneIndex(VCast<ZoneResource>(node.GetParentZone())) : -1;
+  bool isLoading = false;
+  for (const VString& name : names)
+    isLoading |= GrannyFileCache::IsListed(name) && GrannyFileCache::PreCache(requester, name);
+  m_Deadline = isLoading ? GetGameGlobals()->GetGameTimer().GetTime() + kLongestWait : 0.0f;
+  return isLoading;
+}
+
+bool NodeAnimationLoad::IsPending() const
+{
+  return GetGameGlobals()->GetGameTimer().GetTime() <= m_Deadline &&
+         std::ranges::any_of(m_Names, GrannyFileCache::IsPreCachePending);
+}
+
+void AddAnimationDependency(const Node& node, const VString& name, VResourceSnapshot& snapshot)
+{
+  node.AddFileDependency(VString("Granny\\" + name + ".gr2").AsChar(), snapshot);
+}
+
 void AnimationEventRecorder::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender == &g_Callbacks.OnAnimationEvent)
@@ -44,4 +91,9 @@ void SetSoundEventParameter(const VString& name, VaelSoundComp& sound, float val
 {
   if (VSoundInstance* instance = name.IsEmpty() ? nullptr : sound.GetInstance())
     instance->SetParameter(name, value);
+}
+
+int RandomInt(int count)
+{
+  return EngineRand() * count / 32768;
 }

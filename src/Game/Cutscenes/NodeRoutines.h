@@ -1,12 +1,15 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
 
 #include <cstdint>
 #include <vector>
 
 class GrannyEntity;
+class Node;
+class VResourceSnapshot;
 class VaelSoundComp;
 struct AnimPlayRequest;
 
@@ -29,8 +32,26 @@ enum class NodeAnimationSlot
   Overlay,   // interrupts that without blending
   UpperBody  // on the upper body only
 };
+// Lets the animation start at a place, which needs a direction of its own or something to look at. Both are references.
+void SetStartPlacement(AnimPlayRequest& request, Node& node, const VString& location, const VString& lookAt,
+                       const hkvVec3& otherwise = hkvVec3::Unset());
 void PlayNodeAnimation(NodeAnimationPlayback& playback, GrannyEntity& character, const AnimPlayRequest& request,
                        NodeAnimationSlot slot);
+
+// Loads animations for a node in the background. The node waits for two minutes at the most.
+class NodeAnimationLoad
+{
+public:
+  bool Start(const Node& node, const std::vector<VString>& names);  // false if there is nothing to wait for
+  void Finish() { m_Deadline = 0.0f; }
+  bool IsStarted() const { return m_Deadline > 0.0f; }  // until Finish
+  bool IsPending() const;
+
+private:
+  std::vector<VString> m_Names;
+  float m_Deadline = 0.0f;  // on the game's clock
+};
+void AddAnimationDependency(const Node& node, const VString& name, VResourceSnapshot& snapshot);
 
 // Collects the animation events that occur anywhere while it is registered with OnAnimationEvent.
 class AnimationEventRecorder : public IVisCallbackHandler_cl
@@ -42,3 +63,5 @@ public:
 
 // Sets a parameter of the event that the component plays; an empty name or silence does nothing.
 void SetSoundEventParameter(const VString& name, VaelSoundComp& sound, float value);
+
+int RandomInt(int count);  // 0 to count - 1

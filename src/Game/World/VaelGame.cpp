@@ -123,7 +123,7 @@ void VaelGame::Update()
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
-  // TODO(cutscenes): count down the hold time of cinematic dialogues (HoldCinematicDialog, UpgradeToCinematicDialog).
+  m_CinematicDialog.holdTime = std::max(0.0f, m_CinematicDialog.holdTime - realSeconds);
   GrannyFileCache::UpdatePendingJobs();
   m_CameraManager->Update(seconds);
   FollowFreeCamera();
@@ -337,7 +337,7 @@ VString SplitPathAtSeparator(const VString& sceneName)
 void VaelGame::OnSceneUnloaded()
 {
   DetachPlayerCamera();
-  // TODO(cutscenes): reset the cinematic dialogue.
+  m_CinematicDialog = {};
   if (IsBlocked(BlockKind::Borders))
     OnLastBlockPopped(BlockKind::Borders);
   m_Blocks = {};

@@ -17,6 +17,7 @@ class CheatMenu;
 class ComponentRegistry;
 class ConsoleArgs;
 class CoverFinder;
+class Cutscene;
 class DebugPrimitiveManager;
 class GUIIngame;
 class GameEventDispatcher;
@@ -131,6 +132,13 @@ public:
   void ApplySoundVolumes();  // from the settings
   void SyncSoundListener();  // while this is called again and again, the listener stays where the avatar stood
 
+  // The cinematic dialogue: the conversation whose lines get subtitles. It belongs to the cutscene's root, and ends two
+  // seconds after it was last held. The position is unset for voices without a place.
+  bool CanUpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene);  // if so, it is upgraded already
+  void UpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene);
+  void HoldCinematicDialog(Cutscene& cutscene);
+  bool IsCinematicDialog(Cutscene& cutscene) const;
+
   // Objects. The variables are a text "name=value;name=value".
   VSmartPtr<VisBaseEntity_cl> SpawnEntity(const char* className, const char* model, const hkvVec3& position,
                                           const char* variables = nullptr);  // null on failure
@@ -187,6 +195,13 @@ private:
     bool isActive = false;
   };
 
+  struct CinematicDialog
+  {
+    int32_t cutscene = -1;  // instance number
+    hkvVec3 position;
+    float holdTime = 0.0f;  // seconds
+  };
+
   void OnFirstBlockPushed(BlockKind kind);
   void OnLastBlockPopped(BlockKind kind);
   bool HoldsInputBack();
@@ -217,6 +232,7 @@ private:
   TimeScaleBlend m_TimeScaleBlend;
   float m_ListenerHoldTime = 0.0f;  // seconds until the listener returns to the camera
   hkvVec3 m_HeldListenerPosition;
+  CinematicDialog m_CinematicDialog;
   std::map<VString, MissionGoal> m_MissionGoals;
   std::vector<VSmartPtr<VisParticleEffectFile_cl>> m_PreloadedEffects;
 

@@ -4,7 +4,10 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/VaelGame.h"
+
+#include <cmath>
 
 void VaelGame::UpdateSound()
 {
@@ -34,4 +37,42 @@ void VaelGame::SyncSoundListener()
   if (m_ListenerHoldTime <= 0.0f)
     m_HeldListenerPosition = m_Avatar->GetPosition() + GetGameGlobals()->GetConstants().dialog.listenerOffset;
   m_ListenerHoldTime = kHoldSeconds;
+}
+
+// The cinematic dialogue
+
+static constexpr float kDialogHoldSeconds = 2.0f;
+
+// A dialogue without a place is where the avatar is.
+bool VaelGame::CanUpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene)
+{
+  const auto& limits = GetGameGlobals()->GetConstants().dialog;
+  hkvVec3 place = m_CinematicDialog.position;
+  if (!place.IsValid() && m_Avatar)
+    place = m_Avatar->GetPosition();
+  const hkvVec3 offset = position - place;
+  if (m_CinematicDialog.holdTime <= 0.0f || !offset.IsValid() || std::abs(offset.z) > limits.upgradeHeight ||
+      Flatten(offset).GetLength() > limits.upgradeDistance ||
+      !GetGameGlobals()->GetSettings().GetBool("Dialog.CanUpgradeCinematicDialog"))
+    return false;
+  UpgradeToCinematicDialog(position, cutscene);
+  return true;
+}
+
+void VaelGame::UpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene)
+{
+  m_CinematicDialog.cutscene = cutscene.GetRootCutscene()->GetInstanceNumber();
+  m_CinematicDialog.position = position;
+  m_CinematicDialog.holdTime = kDialogHoldSeconds;
+}
+
+void VaelGame::HoldCinematicDialog(Cutscene& cutscene)
+{
+  if (IsCinematicDialog(cutscene))
+    m_CinematicDialog.holdTime = kDialogHoldSeconds;
+}
+
+bool VaelGame::IsCinematicDialog(Cutscene& cutscene) const
+{
+  return m_CinematicDialog.cutscene == cutscene.GetRootCutscene()->GetInstanceNumber();
 }

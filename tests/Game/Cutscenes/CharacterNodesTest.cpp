@@ -1,8 +1,11 @@
-#include "Engine/Scene/Path.h"
+#include "Engine/Animation/StateMachine/Sources.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Cutscenes/Node.h"
 #include "tests/Support/CharacterTest.h"
+
+#include <chrono>
+#include <thread>
 
 namespace
 {
@@ -17,6 +20,8 @@ protected:
         "<Object class='VisPath_cl' id='12' key='rail'><Node pos='0/0/0'/><Node pos='0/1000/0'/></Object>"
         "<Object class='Enemy' id='13' key='bill' model='char_guard.model' pos='300/0/0'/>");
     RunFrames(2);
+    for (const char* clip : {"pla_wave", "pla_lunge"})
+      GrannyFileCache::GetFileInfo(clip);  // else the nodes load them in the background
   }
   Cutscene* Play(const VString& nodes)
   {
@@ -99,4 +104,105 @@ TEST_F(CharacterNodesTest, AnExtraIsShownWithoutItsBrain)
   RunFrames(3);
   EXPECT_TRUE(GetBill().IsVisible());
   EXPECT_EQ(GetBill().GetState(), kEnemyState_Deactivated);
+}
+
+TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
+{
+  const auto isSpeaking = [this] { return Find<Cutscene>("scene")->FindNode(1)->IsRunning(); };
+  constexpr const char* kLine =
+      "<DialogTake nodeId='1' engineObjectID='%s' locaTextName='dlg_nothing'/>"
+      "<ConditionNode nodeId='2' ands='1:200' Flag='almost'/><WaitRandomNode nodeId='3' Length='-1'/>";
+  for (const char* speaker : {"bill", "Thoughts"})
+  {
+    Cutscene* cutscene = Play(VFormat(kLine, speaker));
+    RunSeconds(0.5f);
+    EXPECT_FALSE(cutscene->IsFlagSet("almost")) << speaker;
+    for (int i = 0; i < 1000 && !cutscene->IsFlagSet("almost"); ++i)
+    {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));  // for the thread that looks for the voice
+      RunFrames();
+    }
+    EXPECT_TRUE(isSpeaking()) << speaker;
+    RunSeconds(0.25f);
+    EXPECT_FALSE(isSpeaking()) << speaker;
+    cutscene->DisposeObject();
+  }
+  Play(VFormat(kLine, "Thoughts"));
+  RunFrames(5);
+  EXPECT_TRUE(isSpeaking());
+  GetGame().m_SkipRequest = SkipRequest::Step;
+  RunFrames(2);
+  EXPECT_FALSE(isSpeaking()) << "the player has read it";
+}
+
+TEST_F(CharacterNodesTest, AnAnimationPlaysToItsEndAndTellsOfItsEvents)
+{
+  Cutscene* cutscene = Play(
+      "<AnimationNode nodeId='1' engineObjectID='bill' EffectName='pla_walk'/>"
+      "<ConditionNode nodeId='2' ands='1:FootstepStimulusRight' Flag='step'/>"
+      "<ConditionNode nodeId='3' ands='1' Flag='over'/><WaitRandomNode nodeId='4' Length='-1'/>");
+  RunSeconds(0.4f);
+  EXPECT_TRUE(GetBill().IsPlayingOneShotNamed("pla_walk"));
+  EXPECT_FALSE(cutscene->IsFlagSet("step"));
+  RunSeconds(0.9f);
+  EXPECT_TRUE(cutscene->IsFlagSet("over"));
+  cutscene->DisposeObject();
+
+  cutscene = Play(
+      "<AnimationNode nodeId='1' engineObjectID='bill' EffectName='pla_wave' LoopInfinite='TRUE' Length='5'/>"
+      "<ConditionNode nodeId='2' ands='1' Flag='over'/>");
+  RunSeconds(4.5f);
+  EXPECT_TRUE(GetBill().IsPlayingOneShot());
+  EXPECT_FALSE(cutscene->IsFlagSet("over"));
+  RunSeconds(1.5f);
+  EXPECT_FALSE(GetBill().IsPlayingOneShot());
+}
+
+TEST_F(CharacterNodesTest, TeleportsEndBesideTheirTarget)
+{
+  const struct
+  {
+    const char* node;
+    float distance;  // from the mark
+  } cases[] = {
+      {"TeleportNode", 0.0f},
+      {"TeleportToFreePositionAroundObjectNode DistanceToObject='150'", 150.0f},
+      {"MoveNode Length='0.2'", 0.0f},
+  };
+  for (const auto& test : cases)
+  {
+    GetBill().TeleportTo({300, 0, 0}, true, false);
+    Cutscene* cutscene = Play(VString("<") + test.node + " nodeId='1' engineObjectID='bill' Target='mark'/>");
+    RunFrames(2);
+    EXPECT_GT(GetBill().GetPosition().GetDistanceTo({0, 500, 0}), 200.0f) << test.node;
+    RunSeconds(1.0f);
+    EXPECT_FALSE(cutscene->IsRunning()) << test.node;
+    EXPECT_NEAR(Flatten(GetBill().GetPosition()).GetDistanceTo({0, 500, 0}), test.distance, 12.0f) << test.node;
+    cutscene->DisposeObject();
+  }
+}
+
+TEST_F(CharacterNodesTest, AWalkIsFasterOnlyDuringItsNode)
+{
+  const auto* walk =
+      gstate::NodeCast<gstate::anim_source>(GetBill().FindState("Normal|Move|LowerBody|Move|WalkRun|Normal|Walk"));
+  ASSERT_TRUE(walk);
+  const float speed = walk->GetSpeed();
+  Play("<OverrideWalkingSpeedNode nodeId='1' engineObjectID='bill' Speed='280' Length='0.3'/>");
+  RunFrames(3);
+  EXPECT_NEAR(walk->GetSpeed(), 280.0f / kWalkSpeed, 0.01f);
+  RunSeconds(0.5f);
+  EXPECT_EQ(walk->GetSpeed(), speed);
+}
+
+TEST_F(CharacterNodesTest, RandomAnimationsFollowEachOther)
+{
+  Play(
+      "<AnimationRandomLoopNode nodeId='1' engineObjectID='bill' EffectName='pla_wave,,pla_lunge' "
+      "AllowSameAnimationTwice='FALSE'/>");
+  RunSeconds(1.0f);
+  const bool beginsWithWave = GetBill().IsPlayingOneShotNamed("pla_wave");
+  EXPECT_NE(GetBill().IsPlayingOneShotNamed("pla_lunge"), beginsWithWave);
+  RunSeconds(2.0f);
+  EXPECT_TRUE(GetBill().IsPlayingOneShotNamed(beginsWithWave ? "pla_lunge" : "pla_wave"));
 }

@@ -37,7 +37,6 @@ void RegisterConsoleRecords()
   RegisterStagePortalConsole();
   RegisterGameConsole();
   RegisterCameraConsole();
-  // TODO(cutscenes): g_drawPhonemDebug has no reader yet.
 
   RegisterSteeringConsole();
 

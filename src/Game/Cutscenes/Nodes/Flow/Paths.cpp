@@ -1,13 +1,9 @@
 #include "Engine/Base/Math/Random.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/NodeClass.h"
+#include "Game/Cutscenes/NodeRoutines.h"
 
 // Nodes that choose, repeat and end paths of the graph
-
-static int RandomInt(int count)  // 0 to count - 1
-{
-  return EngineRand() * count / 32768;
-}
 
 class RandomNode : public Node
 {

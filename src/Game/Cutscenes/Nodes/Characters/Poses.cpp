@@ -1,0 +1,273 @@
+#include "Engine/Animation/StateMachine/Sources.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/Animations/Sounds/AnimationNames.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Cutscenes/NodeClass.h"
+#include "Game/Cutscenes/NodeRoutines.h"
+#include "Game/Cutscenes/PreCacheNode.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
+#include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
+
+// Nodes that give a character a pose or a mood
+
+namespace
+{
+struct IdlePose
+{
+  void (GrannyEntity::*request)();  // null: goes to the state
+  const char* state;
+};
+constexpr const char* kIdlePoseNames =
+    "Tabrin_Default,Tabrin_Stand,Tabrin_Leanwall,Tabrin_LeanwallFoldArms,Yvra_IdleDefault,Yvra_Idle01,Yvra_Idle02,"
+    "Yvra_IdleWindow,Female_Dance,Female_Dance_Drink,Yvra_Sit_Armrest,Yvra_Sit_Chair,Yvra_Sit_Employed,"
+    "Yvra_Sit_Typewriter";
+constexpr IdlePose kIdlePoses[] = {
+    {&GrannyEntity::IdleDefault, nullptr},
+    {&GrannyEntity::IdleStand, nullptr},
+    {&GrannyEntity::IdleLean, nullptr},
+    {&GrannyEntity::IdleLeanFoldArms, nullptr},
+    {&GrannyEntity::IdleToDefault, nullptr},
+    {&GrannyEntity::IdleToIdle01, nullptr},
+    {&GrannyEntity::IdleToIdle02, nullptr},
+    {&GrannyEntity::IdleToWindow, nullptr},
+    {nullptr, "Normal|Idle|Dialog|Dance01"},
+    {nullptr, "Normal|Idle|Dialog|DanceDrink01"},
+    {nullptr, "Normal|Idle|Dialog|yvr_idle_sit_armrest"},
+    {nullptr, "Normal|Idle|Dialog|yvr_idle_sit_chair"},
+    {nullptr, "Normal|Idle|Dialog|yvr_idle_sit_employed"},
+    {nullptr, "Normal|Idle|Dialog|yvr_idle_sit_typewriter"},
+};
+}
+
+class SetIdlePoseNode : public PreCacheNode
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&SetIdlePoseNode::m_Pose>("pose", "Tabrin_Default", "Idle Pose", kIdlePoseNames);
+    list.Add<&SetIdlePoseNode::m_LoopAnimation>("loopAnimation", "", "Name of Animation", "Animations");
+  }
+  void OnStart() override
+  {
+    if (!StartPreCache())
+      ApplyPose();
+  }
+  void ExecEachFrame() override { IsPreCachePending(); }
+  void OnAbort() override { m_Load.Finish(); }
+  bool StartPreCache() override { return m_Load.Start(*this, {m_LoopAnimation}); }
+  bool IsPreCachePending() override
+  {
+    if (!m_Load.IsStarted())
+      return false;
+    if (m_Load.IsPending())
+      return true;
+    m_Load.Finish();
+    ApplyPose();
+    return false;
+  }
+  void GetDependencies(VResourceSnapshot& snapshot) override
+  {
+    PreCacheNode::GetDependencies(snapshot);
+    const auto* character = VaelReference<GrannyEntity>::Get(*this, false);
+    AddAnimationDependency(*this, AdaptAnimationName(m_LoopAnimation, character), snapshot);
+  }
+
+private:
+  enum class Pose : int32_t;  // an index into kIdlePoses
+  void ApplyPose()
+  {
+    auto* character = GetObject<GrannyEntity>();
+    if (!character)
+      return;
+    const IdlePose& pose = kIdlePoses[static_cast<size_t>(m_Pose) % std::size(kIdlePoses)];
+    if (!m_LoopAnimation.IsEmpty())
+    {
+      AnimPlayRequest request(m_LoopAnimation);
+      request.m_Loop = true;
+      character->PlayAnimation(request);
+    }
+    else if (pose.request)
+      (character->*pose.request)();
+    else
+      character->GoToStateByPath(pose.state);
+  }
+
+  Pose m_Pose{};
+  VString m_LoopAnimation;  // replaces the pose
+  NodeAnimationLoad m_Load;
+};
+V_DEFINE_NODE(SetIdlePoseNode, PreCacheNode);
+
+class OverrideWalkingSpeedNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&OverrideWalkingSpeedNode::m_Speed>("Speed", "180", "Speed override, only active during node");
+  }
+  void OnStart() override
+  {
+    m_PreviousPlaybackSpeed = 0.0f;
+    const auto* character = GetObject<GrannyEntity>();
+    const auto* walk =
+        character ? gstate::NodeCast<gstate::anim_source>(character->FindState(kWalkStates[0])) : nullptr;
+    const float ownSpeed = character ? character->GetNodeBaseMotionSpeed(walk) : 0.0f;
+    if (ownSpeed <= 0.0f)
+      return;
+    m_PreviousPlaybackSpeed = walk->GetSpeed();
+    SetPlaybackSpeed(*character, m_Speed / ownSpeed);
+  }
+  void OnEnd() override
+  {
+    const auto* character = GetObject<GrannyEntity>();
+    if (character && m_PreviousPlaybackSpeed != 0.0f)
+      SetPlaybackSpeed(*character, m_PreviousPlaybackSpeed);
+  }
+
+private:
+  static constexpr const char* kWalkStates[] = {"Normal|Move|LowerBody|Move|WalkRun|Normal|Walk",
+                                                "Normal|Move|LowerBody|Move|WalkRun|Walk"};
+  static void SetPlaybackSpeed(const GrannyEntity& character, float speed)
+  {
+    for (const char* state : kWalkStates)
+    {
+      if (auto* walk = gstate::NodeCast<gstate::anim_source>(character.FindState(state)))
+        walk->SetSpeed(speed);
+    }
+  }
+
+  float m_Speed = 180.0f;                // cm/s
+  float m_PreviousPlaybackSpeed = 0.0f;  // 0 if it was not changed
+};
+V_DEFINE_NODE(OverrideWalkingSpeedNode, Node);
+
+// One arm leaves the layer of the upper body, so that it swings with the walk; the other one is in the animation.
+static void PlayMoodAnimation(GrannyEntity& character, const char* name, float blendTime)
+{
+  AnimPlayRequest request{VString(name)};
+  request.m_Loop = true;
+  request.m_fBlendInTime = request.m_fBlendOutTime = blendTime;
+  character.CreateCutsceneNode(request);
+}
+
+static void LowerArm(ArmMask& arm)
+{
+  if (arm.state != ArmMask::State::Off)
+    arm.state = ArmMask::State::Falling;
+}
+
+// The enemy talks into its headset while it walks.
+class EnemyFunkNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&EnemyFunkNode::m_Type>("type", "Transmission", "Type", "Transmission");
+  }
+  void OnStart() override
+  {
+    constexpr float kBlendTime = 0.5f;
+    auto* enemy = GetObject<Enemy>();
+    if (!enemy || m_Type != Type::Transmission)
+      return;
+    LowerArm(enemy->m_UpperBody.leftArm);
+    PlayMoodAnimation(*enemy, "foe_walk_headset", kBlendTime);
+  }
+  void OnEnd() override
+  {
+    if (auto* enemy = GetObject<Enemy>())
+      enemy->ReturnToPrevious();
+  }
+
+private:
+  enum class Type : int32_t
+  {
+    Transmission
+  };
+  Type m_Type = Type::Transmission;
+};
+V_DEFINE_NODE(EnemyFunkNode, Node);
+
+// The avatar only walks and uses no skills, unless the guards are hostile.
+class AvatarFunkNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&AvatarFunkNode::m_Type>("type", "Transmission", "Type", "Transmission,Thinking,Freeze,No running");
+  }
+  void OnStart() override
+  {
+    m_IsActive = false;
+    if (!AreGuardsHostile())
+      StartMood();
+    GetCutscene()->LockInput(BlockKind::AvatarMood, true);
+  }
+  void ExecEachFrame() override
+  {
+    if (m_IsActive && AreGuardsHostile())
+      EndMood();
+  }
+  void OnEnd() override
+  {
+    GetCutscene()->UnlockInput(BlockKind::AvatarMood);
+    EndMood();
+  }
+  void ExchangeState() override
+  {
+    SaveGameExchangeBool(m_IsActive);
+    Node::ExchangeState();
+  }
+
+private:
+  enum class Type : int32_t
+  {
+    Transmission,
+    Thinking,
+    Freeze,
+    NoRunning
+  };
+  static bool AreGuardsHostile()
+  {
+    const AwarenessRadar* radar = VaelGame::Get()->GetAwarenessRadar();
+    return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile;
+  }
+  void StartMood()
+  {
+    constexpr float kTalkBlendTime = 0.7f, kFreezeBlendTime = 0.25f;
+    m_IsActive = true;
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar)
+      return;
+    avatar->m_bMovementEnabled = avatar->m_bControlEnabled = false;
+    if (m_Type == Type::Transmission)
+    {
+      LowerArm(avatar->m_UpperBody.rightArm);
+      PlayMoodAnimation(*avatar, "pla_walk_headset", kTalkBlendTime);
+    }
+    else if (m_Type == Type::Freeze)
+      PlayMoodAnimation(*avatar, "pla_freeze", kFreezeBlendTime);
+  }
+  void EndMood()
+  {
+    m_IsActive = false;
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar)
+      return;
+    avatar->m_bMovementEnabled = avatar->m_bControlEnabled = true;
+    avatar->ReturnToPrevious();
+  }
+
+  Type m_Type = Type::Transmission;
+  bool m_IsActive = false;
+};
+V_DEFINE_NODE(AvatarFunkNode, Node);
