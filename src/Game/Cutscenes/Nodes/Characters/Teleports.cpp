@@ -68,7 +68,7 @@ public:
     if (!character)
       return;
     g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
-    const hkvVec3 target = FindPosition("Target", m_Target);
+    const hkvVec3 target = FindFoot();
     const std::optional<hkvVec3> place = target.IsValid() ? FindPlace(*character, target) : std::nullopt;
     if (!place)
       return;
@@ -136,6 +136,14 @@ private:
     Posing,
     Done
   };
+  // Of a character, what is tracked is the head.
+  hkvVec3 FindFoot()
+  {
+    const hkvVec3 position = FindPosition("Target", m_Target);
+    const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(m_Target);
+    const auto* character = tracker ? VCast<GrannyEntity>(tracker->GetObject()) : nullptr;
+    return character && !tracker->HasExplicitBone() ? character->GetPosition() : position;
+  }
   void Step(GrannyEntity& character)
   {
     if (m_State == State::Ready)
