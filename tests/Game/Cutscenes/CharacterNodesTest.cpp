@@ -4,9 +4,6 @@
 #include "Game/Cutscenes/Node.h"
 #include "tests/Support/CharacterTest.h"
 
-#include <chrono>
-#include <thread>
-
 namespace
 {
 class CharacterNodesTest : public CharacterTest
@@ -23,13 +20,15 @@ protected:
     for (const char* clip : {"pla_wave", "pla_lunge"})
       GrannyFileCache::GetFileInfo(clip);  // else the nodes load them in the background
   }
-  Cutscene* Play(const VString& nodes)
+  Cutscene* Play(const VString& nodes, const VString& properties = "")
   {
-    LoadObjects("<Object class='Cutscene' id='1' key='scene'>" + nodes + "</Object>");
+    LoadObjects("<Object class='Cutscene' id='1' key='scene'>" + properties + nodes + "</Object>");
     Cutscene* cutscene = Find<Cutscene>("scene");
     cutscene->m_CapturesEnemies = false;
     RunFrames();  // a new one sleeps through its first frame
     cutscene->Start();
+    RunFrames();
+    Vision::GetThreadManager()->WaitForAllTasks();  // files and ways
     return cutscene;
   }
   const VisBaseEntity_cl& GetStone() { return *Find<VisBaseEntity_cl>("stone"); }
@@ -79,6 +78,30 @@ TEST_F(CharacterNodesTest, APathCarriesAnObjectAndTurnsItOnlyIfToldSo)
   EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), {}, 1.0f));
 }
 
+TEST_F(CharacterNodesTest, ACharacterWalksToItsTargetOrJumpsThereWhenThePlayerSkips)
+{
+  m_Scenery.AddFloor();
+  PhysicsScenery::AddFlatNavMesh({-1000, -1000, 0}, {1000, 1000, 0});
+  const VString node =
+      "<MoveNavMeshNode nodeId='1' engineObjectID='bill' Target='Marker:%s' LookAtWhenArrive='Marker:600,900,0'/>";
+  const Cutscene* cutscene = Play(VFormat(node.AsChar(), "600,0,0"));
+  RunSeconds(1.0f);
+  EXPECT_TRUE(cutscene->IsRunning());
+  EXPECT_GT(GetBill().GetPosition().x, 350.0f);
+  RunSeconds(3.0f);
+  EXPECT_FALSE(cutscene->IsRunning());
+  EXPECT_TRUE(IsCloseTo(Flatten(GetBill().GetPosition()), {600, 0, 0}, 30.0f));
+  EXPECT_GT(GetBill().GetDirection().y, 0.7f);
+  Find<Cutscene>("scene")->DisposeObject();
+
+  Cutscene* skipped = Play(VFormat(node.AsChar(), "-600,0,0"), "<P n='LockUserInput' v='TRUE'/>");
+  RunFrames(5);
+  GetGame().m_SkipRequest = SkipRequest::Whole;
+  RunFrames(3);
+  EXPECT_FALSE(skipped->IsRunning());
+  EXPECT_TRUE(IsCloseTo(Flatten(GetBill().GetPosition()), {-600, 0, 0}, 5.0f));
+}
+
 TEST_F(CharacterNodesTest, ACharacterIsPlacedUprightAndGetsItsMovementTypeBack)
 {
   Find<VisBaseEntity_cl>("mark")->SetDirection({0, 1, 1});
@@ -117,11 +140,8 @@ TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
     Cutscene* cutscene = Play(VFormat(kLine, speaker));
     RunSeconds(0.5f);
     EXPECT_FALSE(cutscene->IsFlagSet("almost")) << speaker;
-    for (int i = 0; i < 1000 && !cutscene->IsFlagSet("almost"); ++i)
-    {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));  // for the thread that looks for the voice
-      RunFrames();
-    }
+    RunSeconds(0.2f);
+    EXPECT_TRUE(cutscene->IsFlagSet("almost")) << speaker;
     EXPECT_TRUE(isSpeaking()) << speaker;
     RunSeconds(0.25f);
     EXPECT_FALSE(isSpeaking()) << speaker;
