@@ -16,6 +16,7 @@
 #include "Game/World/JobList.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneResource.h"
 
 static constexpr const char* kEnergyPartBones[] = {"RibCageBone001", "RibCageBone002"};  // also their events
 
@@ -26,9 +27,10 @@ Weapon* Enemy::GetWeapon() const
 
 void Enemy::CreateWeapon(const VString& definitionName)
 {
-  Weapon* weapon = definitionName.IsEmpty() || m_State == kEnemyState_Dead
-                       ? nullptr
-                       : Weapon::Create(definitionName.AsChar(), hkvVec3());
+  Weapon* weapon =
+      definitionName.IsEmpty() || m_State == kEnemyState_Dead
+          ? nullptr
+          : Weapon::Create(definitionName.AsChar(), hkvVec3(), static_cast<ZoneResource*>(GetParentZone()));
   m_AIData->weapon = weapon;
   if (!weapon)
     return;

@@ -26,6 +26,7 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneResource.h"
 
 #include <algorithm>
 
@@ -54,7 +55,7 @@ static VSmartPtr<VisParticleEffect_cl> StartWeaponEffect(const VString& fileName
 
 // Life
 
-Weapon* Weapon::Create(const char* definitionName, const hkvVec3& position, StreamingTextureSet* /*textures*/)
+Weapon* Weapon::Create(const char* definitionName, const hkvVec3& position, ZoneResource* zone)
 {
   const WeaponDef* definition = g_WeaponDefs.Find(definitionName);
   if (!definition)
@@ -66,6 +67,8 @@ Weapon* Weapon::Create(const char* definitionName, const hkvVec3& position, Stre
   auto* weapon = static_cast<Weapon*>(entity.Get());
   weapon->m_Def = definition;
   weapon->m_Clip = definition->DrawClipSize();
+  if (zone)
+    FindSnapshotTextures(zone, {weapon});
   const VisSkeleton_cl* skeleton = weapon->GetMesh() ? weapon->GetMesh()->GetSkeleton() : nullptr;
   if (skeleton)
   {

@@ -6,10 +6,10 @@
 
 class GrannyEntity;
 class JobChain;
-class StreamingTextureSet;
 class VisLightSource_cl;
 class VisParticleEffect_cl;
 class WeaponDef;
+class ZoneResource;
 
 enum class ShotKind : int32_t
 {
@@ -49,8 +49,8 @@ class Weapon : public VaelBaseEntity, public IVisCallbackHandler_cl
 
 public:
   // Life
-  // Null when there is no such definition. The textures of the weapon join the set, which may be null.
-  static Weapon* Create(const char* definitionName, const hkvVec3& position, StreamingTextureSet* textures = nullptr);
+  // Null when there is no such definition. A zone counts as user of its textures.
+  static Weapon* Create(const char* definitionName, const hkvVec3& position, ZoneResource* zone = nullptr);
   void InitFunction() override;
   void DeInitFunction() override;
   void ThinkFunction() override;
