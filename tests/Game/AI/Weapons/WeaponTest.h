@@ -38,16 +38,20 @@ protected:
     GetGame().m_Avatar = nullptr;
   }
 
+  // Definitions outlive a test, so each weapon has its own.
   Weapon* MakeWeapon(const std::string& properties)
   {
+    static int count = 0;
+    const std::string number = std::to_string(++count);
     m_Data.Write("WeaponSystem/Test.xml",
-                 "<Defs><ProjectileDef name='test_bullet'><Property name='maxTravelDistance' value='1000'/>"
-                 "<Property name='damageAmount' value='5'/></ProjectileDef><WeaponDef name='test_gun'>"
-                 "<Property name='projectileDefName' value='test_bullet'/><Property name='numShotsPerBurst' value='1'/>"
-                 "<Property name='numBulletsPerShot' value='1'/>" +
+                 "<Defs><ProjectileDef name='bullet" + number +
+                     "'><Property name='maxTravelDistance' value='1000'/><Property name='damageAmount' value='5'/>"
+                     "</ProjectileDef><WeaponDef name='gun" +
+                     number + "'><Property name='projectileDefName' value='bullet" + number +
+                     "'/><Property name='numShotsPerBurst' value='1'/><Property name='numBulletsPerShot' value='1'/>" +
                      properties + "</WeaponDef></Defs>");
     g_ProjectileDefs.LoadFromFile("Defs", "WeaponSystem/Test.xml", "ProjectileDef");
     g_WeaponDefs.LoadFromFile("Defs", "WeaponSystem/Test.xml", "WeaponDef");
-    return Weapon::Create("test_gun", {});
+    return Weapon::Create(("gun" + number).c_str(), {});
   }
 };
