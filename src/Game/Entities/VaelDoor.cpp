@@ -114,7 +114,8 @@ void VaelDoor::SetUpPose()
   if (!IsOpen)
     return;
   Open(false, nullptr);
-  m_MotionTimer = OpenTime;  // in the first frame
+  if (m_State != DoorState::Closed)  // else it is locked
+    m_MotionTimer = OpenTime;        // in the first frame
 }
 
 void VaelDoor::Serialize(VArchive& archive)

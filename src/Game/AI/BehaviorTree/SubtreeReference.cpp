@@ -39,6 +39,7 @@ public:
   {
     if (subtreeAlias != m_Alias)
       return;
+    GetOwner().GetDebugRecord() = {};  // it names nodes
     DeleteChildren();
     instantiateSubtree();
   }

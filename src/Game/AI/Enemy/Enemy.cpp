@@ -368,6 +368,8 @@ void Enemy::Deactivate()
 {
   if (IsDeactivatedAndHidden())
     return;
+  if (m_AIData)
+    m_AIData->cutsceneLinks.ReleaseEnemy();  // those that hold it go on without it
   SetActive(false, true);
   ShowEquipment(false);
   FinishAIStateEffects();

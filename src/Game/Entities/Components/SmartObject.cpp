@@ -84,7 +84,7 @@ void SmartObject::ThinkFunction()
 {
   static const int element = GetProfilingElementId(kNoProfilingElement, "SmartObject");
   const VProfilingScope profiling(element);
-  if (VaelGame::Get()->IsBlocked(BlockKind::Ai))
+  if (VaelGame::Get()->IsBlocked(BlockKind::Input))
     return;
   UpdateStimulus();
   if (m_Interaction == Interaction::Idle)

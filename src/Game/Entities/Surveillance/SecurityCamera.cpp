@@ -64,6 +64,7 @@ SecurityCamera::SecurityCamera() = default;
 
 SecurityCamera::~SecurityCamera()
 {
+  StopTurnSound();
   ReleaseRayCast(m_LaserRay);
 }
 
@@ -144,6 +145,7 @@ void SecurityCamera::ThinkFunction()
   const VProfilingScope profiling(element);
   if (!Enabled || !IsVisible() || !FindParts())
   {
+    StopTurnSound();
     SwitchOff();
     return;
   }
@@ -297,6 +299,13 @@ bool SecurityCamera::StepYaw(float target, float maxStep)
     wanted = current + WrapYaw(wanted - current);  // the shorter way round
   m_Yaw = m_Sweep.middle + current + std::clamp(wanted - current, -maxStep, maxStep);
   return std::abs(wanted - current) <= maxStep;
+}
+
+void SecurityCamera::StopTurnSound()
+{
+  if (VSoundInstance* sound = GetSoundInstance(m_TurnSound))
+    sound->Stop();
+  m_TurnSound = nullptr;
 }
 
 void SecurityCamera::UpdateTurnSound(const hkvVec3& oldDirection)

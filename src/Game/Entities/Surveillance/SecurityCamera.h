@@ -81,6 +81,7 @@ private:
   float GetYawTo(const hkvVec3& point) const;
   bool TurnTowards(const hkvVec3& point);  // true on arrival
   bool StepYaw(float target, float maxStep);
+  void StopTurnSound();
   void UpdateTurnSound(const hkvVec3& oldDirection);
 
   // Watch

@@ -199,6 +199,8 @@ void GUIIngame::Update()
   UpdateDamageOverTimeGauge();
   UpdateNotices(seconds);
   UpdateChallengePanel();
+  if (!m_IsVisible)
+    return;  // the challenge is over
   UpdateHitIndicators(seconds);
   UpdateDamageMask(seconds);
   UpdateSkillIcon();
