@@ -31,6 +31,8 @@ const Driver::Command Driver::kCommands[] = {
     {"tap", &Driver::TapControl},              // CONTROL [COUNT]
     {"click", &Driver::ClickControl},          // ID of a control on the screen
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
+    {"walk", &Driver::WalkTo},                 // X Y Z [PUSH]
+    {"face", &Driver::Face},                   // OBJECT
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"expect", &Driver::ExpectOutput},         // TEXT that must stand in the output behind the last one that did
@@ -151,7 +153,7 @@ void Driver::RunMonkey(const VString& text)
   int count = 0;
   if (!ReadFrameCount(text, count))
     return;
-  for (int frame = 0; frame < count; ++frame)
+  for (int frame = 0; frame < count && !HasAvatarLeftLevel(); ++frame)
   {
     m_Monkey.Act();
     RunFrame();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
 #include "tests/Drive/Monkey.h"
 
@@ -45,6 +46,12 @@ private:
   void ClickControl(const VString& name);
   void ExpectOnScreen(const VString& text);
   void DrawAndSavePicture(const VString& fileName);
+
+  // AvatarControls.cpp
+  bool HasAvatarLeftLevel();  // which is a failure
+  void WalkTo(const VString& placeAndPush);
+  void FollowPath(const hkvVec3& point, bool isGoal, float push);
+  void Face(const VString& objectKey);
 
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;

@@ -210,7 +210,7 @@ void Avatar::OnHit(const HitRecord& hit)
   const bool isVisible = hit.position.IsValid() && hit.direction.IsValid();
   const bool isPoisonous = hit.damageHits > 1;
 
-  if (isVisible && hit.damagePoints > 0)
+  if (isVisible && hit.damagePoints > 0 && !DamageParticleEffect.IsEmpty())
     SpawnHitEffect("damage", DamageParticleEffect.AsChar(), hit);
   if (isVisible && isPoisonous)
     SpawnHitEffect("ghoul-spit", "particles/part_ghoulspitthit.xml", hit);
@@ -246,6 +246,9 @@ void Avatar::ExchangeState()
   SaveGameExchangeEnum(m_eMoveState);
   SaveGameExchangeVec3(m_vStimulusVelocity);
   SaveGameExchangeFloat(m_fCoverSideSign);
+  for (hkvVec3* vector : {&m_CoverTarget.wallNormal, &m_CoverTarget.side, &m_CoverTarget.target})
+    SaveGameExchangeVec3(*vector);
+  SaveGameExchangeBool(m_CoverTarget.isValid);
 }
 
 // Of all moves only cover can go on.

@@ -99,6 +99,7 @@ public:
   void OnShadowLeapReleased();
   void OnSneakTogglePressed();
   void OnZoomTogglePressed();
+  void ReleaseControls();  // call it when play goes on after a menu
   bool CanAct() const;
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;

@@ -125,6 +125,21 @@ void Avatar::OnKillReleased()
     GetSelectionManager()->PerformAction(UsableActionType::Kill);
 }
 
+// A menu gets the release of a control that was pressed in the game.
+void Avatar::ReleaseControls()
+{
+  constexpr std::pair<InputTrigger, void (Avatar::*)()> kHeldControls[] = {
+      {kTrigger_DragCorpseHeld, &Avatar::OnDragReleased},
+      {kTrigger_CoverHeld, &Avatar::OnCoverReleased},
+      {kTrigger_VampireVisionHeld, &Avatar::OnVampiricVisionReleased},
+  };
+  for (const auto& [held, release] : kHeldControls)
+    if (GetInputMap()->GetTriggerState(held) == 0.0f)
+      (this->*release)();
+  m_bShadowLeapPressed = false;
+  m_fKillHoldTime = kPressIsConsumed;
+}
+
 // Dragging
 
 void Avatar::OnDragPressed()
@@ -209,6 +224,7 @@ void Avatar::OnZoomTogglePressed()
 void Avatar::PlayOpenDoor(VaelDoor& door)
 {
   AnimPlayRequest request(kOpenDoorClip);
+  request.m_vTargetPosition = GetPosition();
   request.m_vTargetDirection = Flatten(door.GetBoundingBox().GetCenter() - GetPosition());
   PlayAnimation(request);
   door.Toggle(&GetPosition());
@@ -218,7 +234,8 @@ void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float s
 {
   for (Enemy& enemy : EnemyRange())
   {
-    if (&enemy != excluded && enemy.IsActive() && radius > 0.0f && enemy.GetPosition().GetDistanceTo(centre) < radius)
+    const bool isInReach = enemy.GetPosition().GetDistanceTo(centre) < radius;
+    if (&enemy != excluded && isInReach && enemy.GetState() == kEnemyState_Normal)
       enemy.SetConfused(seconds, false);
   }
 }

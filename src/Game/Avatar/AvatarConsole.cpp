@@ -7,6 +7,8 @@
 #include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/Texts/TextTable.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
@@ -40,6 +42,17 @@ void Damage(Avatar& avatar, const ConsoleArgs& args)
   avatar.ApplyDamage({}, args.GetFloat(1), false, true);
   if (args.GetCount() > 2)
     avatar.StartDamageOverTime(args.GetFloat(1), args.GetFloat(2));
+}
+
+void Speak(Avatar& avatar, const ConsoleArgs& args)
+{
+  auto* cutscene = VCast<Cutscene>(ResolveQualifiedObjectReference("Effect_DialogTake"));
+  if (!cutscene)
+    return;
+  const VString text = args.GetCount() > 1
+                           ? VString(args.GetString(1))
+                           : GetGameGlobals()->GetTexts().GetRandomVariantId("dlg_muse_siege_securequips_mguard1");
+  cutscene->SpawnWithParams({{"Dialog", text}, {"Param1", FormatObjectReference(&avatar)}}, &avatar);
 }
 
 // Place
@@ -183,8 +196,7 @@ void Avatar::RegisterConsoleCommands()
        }},
       {"Avatar_Damage", "Damages the avatar (damage, number of hits)", Damage},
       {"Avatar_Die", "Kills the avatar", [](Avatar& avatar, const ConsoleArgs&) { avatar.Die(hkvVec3::Unset()); }},
-      // TODO(cutscenes): spawn "Effect_DialogTake" with the text as "Dialog" and the avatar as "Param1".
-      {"Avatar_Speak", "Make the avatar say somethin", [](Avatar&, const ConsoleArgs&) {}},
+      {"Avatar_Speak", "Make the avatar say somethin", Speak},
       {"xp", "Display the amount of XP the avatar has",
        [](Avatar& avatar, const ConsoleArgs&) {
          DebugPrint("XP: %i, SkillPoints: %i", avatar.XP, avatar.UnusedSkillPoints);

@@ -8,13 +8,16 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -187,11 +190,16 @@ void Avatar::RemoveBloodPoints(int amount)
 
 // Stun
 
-// The level's cutscene "avatar_stun" does everything.
-void Avatar::Stun(float, float)
+// The level's cutscene does everything.
+void Avatar::Stun(float stunTime, float stunImmunity)
 {
-  // TODO(cutscenes): start a copy of it with the parameters "stun_time" and "stun_immunity", unless one still runs, he
-  // teleports, or avatar_noStun is on.
+  const Cutscene* running = m_pStunCutscene.Get();
+  if (g_AvatarSwitches.noStun || m_bTeleporting || (running && running->IsRunning()))
+    return;
+  if (auto* stun = VCast<Cutscene>(ResolveObjectReference("avatar_stun")))
+    m_pStunCutscene = stun->SpawnWithParams({{"stun_time", FormatString("%f", stunTime)},
+                                             {"stun_immunity", FormatString("%f", stunImmunity)}})
+                          .Get();
 }
 
 // Speed of the world

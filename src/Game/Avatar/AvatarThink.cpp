@@ -18,6 +18,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/VaelGame.h"
 
@@ -56,9 +57,9 @@ void Avatar::ThinkFunction()
 // A level may begin with a cutscene that fades the picture in.
 void Avatar::ReleaseLoadingScreen()
 {
-  // TODO(cutscenes): hold it while a cutscene has a StartLoadingScreenFadeNode, until the flag
-  // "_StartLoadingScreenFade" is set.
-  GetVaelApp()->m_HoldsLoadingScreen = false;
+  bool& isHeld = GetVaelApp()->m_HoldsLoadingScreen;
+  isHeld = isHeld && !GetGameGlobals()->IsFlagSet("_StartLoadingScreenFade") &&
+           std::ranges::any_of(GetAllCutscenes(), &Cutscene::HasStartLoadingScreenFadeNode);
 }
 
 void Avatar::StandUpAtStart()

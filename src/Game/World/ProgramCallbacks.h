@@ -123,8 +123,6 @@ struct ProgramCallbacks
 
   VisCallback_cl OnCutsceneEnded;     // CutsceneEndedData
   VisCallback_cl OnAvatarTeleported;  // by a cutscene's node; no data
-
-  // TODO(avatar): add the avatar's callbacks, with their data classes; likewise for the AI.
 };
 
 extern ProgramCallbacks g_Callbacks;

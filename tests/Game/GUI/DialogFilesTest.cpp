@@ -3,7 +3,7 @@
 #include "Engine/Gui/TextStates.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
-#include "Game/Avatar/Avatar.h"
+#include "Game/Cutscenes/Node.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
@@ -65,15 +65,15 @@ TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock
 {
   GetGameGlobals()->SetFlag("_StartLoadingScreenFade");
   ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
-  Avatar* avatar = VaelGame::Get()->m_Avatar;
-  ASSERT_TRUE(avatar);
-  avatar->SetThinkFunctionStatus(false);  // as if it still had to wait
+  VaelGame::Get()
+      ->SpawnEntity("Cutscene", "", {})
+      ->AddComponent(static_cast<Node*>(Vision::CreateInstance("StartLoadingScreenFadeNode")));
   RunSeconds(1.0f);
   EXPECT_TRUE(GetApp().IsLoadingScreenShowing() && GetTextsOnScreen().Contains("Nocturne"));
   EXPECT_FALSE(GetGameGlobals()->IsFlagSet("_StartLoadingScreenFade"));
   EXPECT_EQ(GetGameGlobals()->m_LevelTime, 0.0f);
 
-  avatar->SetThinkFunctionStatus(true);
+  GetGameGlobals()->SetFlag("_StartLoadingScreenFade");
   RunSeconds(0.25f);
   EXPECT_TRUE(!GetApp().IsLoadingScreenShowing() && GetApp().GetLoadingScreenFade() > 0.0f);
   RunSeconds(0.5f);

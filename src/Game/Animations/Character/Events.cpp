@@ -56,8 +56,9 @@ void CreateFootprintDecal(Footprint& footprint)
 
 void GrannyEntity::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
-  // TODO(avatar): the hidden avatar still handles its events while it is zoomed.
-  if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !IsVisible())
+  const auto* avatar = VCast<Avatar>(this);
+  const bool isSeenOrHeard = IsVisible() || (avatar && avatar->m_bZoomed);  // a zoomed view hides him
+  if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !isSeenOrHeard)
     return;
   const auto& event = static_cast<const NamedEventData&>(*data);
   if (m_pBodyInstance && event.m_Value == reinterpret_cast<intptr_t>(GetRootStateMachine()))
@@ -142,10 +143,12 @@ void GrannyEntity::PlayFootstep(bool isLeft)
     return;
 
   // Sound events play sneaking steps below a velocity of 0.3, and ordinary ones above it.
-  // TODO(avatar): in cover the avatar's speed is clamped to the sneaking range unscaled, and the skill value
-  // "strider_sound_footstep_volume" sets the volume of its steps.
+  auto* avatar = VCast<Avatar>(this);
   const float speed = GetMoveSpeedParameter();
-  const float velocity = IsSneaking() ? std::clamp(speed * 0.3f, 0.01f, 0.29f) : std::clamp(speed, 0.31f, 0.99f);
+  const bool isInCover = avatar && avatar->m_eMoveState == AvatarMoveState::InCover;
+  const float velocity = isInCover      ? std::clamp(speed, 0.01f, 0.29f)
+                         : IsSneaking() ? std::clamp(speed * 0.3f, 0.01f, 0.29f)
+                                        : std::clamp(speed, 0.31f, 0.99f);
   const VString event = GetFootstepEvent(surface);
   m_LastFootstepText.Format("footsteps: %s   soundEventName: %s   velocity: %f (raw: %f)", surface.AsChar(),
                             event.AsChar(), velocity, speed);
@@ -154,9 +157,12 @@ void GrannyEntity::PlayFootstep(bool isLeft)
   start.parameters[0] = {"velocity", velocity};
   if (!surface.BeginsWith(kTrapPrefix))
     start.parameters[1] = {"rightfoot", isLeft ? 0.1f : 0.9f};
-  VSoundManager::GlobalManager().PlayEvent(event, start);
-  if (auto* avatar = VCast<Avatar>(this))
-    EmitFootstepNoise(*avatar, surface.BeginsWith(kTrapPrefix), speed);
+  const VSoundObjectPtr sound = VSoundManager::GlobalManager().PlayEvent(event, start);
+  if (!avatar)
+    return;
+  if (VSoundInstance* instance = GetSoundInstance(sound))
+    instance->SetInstanceVolume(avatar->GetSkillManager().GetValue("strider_sound_footstep_volume", 1.0f));
+  EmitFootstepNoise(*avatar, surface.BeginsWith(kTrapPrefix), speed);
 }
 
 // Footprints

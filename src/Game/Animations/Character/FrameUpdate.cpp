@@ -13,6 +13,7 @@
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
@@ -81,7 +82,6 @@ void GrannyEntity::ParallelRenderThink()
   m_bUpdateThisFrame = m_AnimSetId == AnimationSet::Avatar || IsInShownZone();
   if (!m_bUpdateThisFrame && !IsCameraCut())
     return;
-  // TODO(avatar): also wait until the game object has its avatar.
   if (!m_bInitialised || m_UsePreviewPoseAsStaticPose || IsRagdollAsleep() || !IsShownOrAvatar())
     return;
 
@@ -224,9 +224,10 @@ void GrannyEntity::CatchFallOutOfWorld()
   hkvVec3 ground(GetPosition().x, GetPosition().y, kWorldHalfHeight);
   if (!SnapToNavMeshGround(ground))
     ground = m_InitialPosition;
-  // TODO(avatar): the avatar dies here.
   StopPhysicsMotion();
   PlaceBody(ground);
+  if (auto* avatar = VCast<Avatar>(this); avatar && avatar->m_bAlive)
+    avatar->Die(hkvVec3::Unset());
 }
 
 void GrannyEntity::UpdateMovement()

@@ -7,6 +7,7 @@
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
+#include "Game/App/Program/AvatarProgress.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
@@ -79,7 +80,7 @@ void VaelApp::PerformSceneChange()
   if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
     return;
   SceneRequest request = TakeSceneRequest();
-  // TODO(avatar): if the request carries progress over, remember the avatar's experience and skill points.
+  const std::optional<AvatarProgress> progress = request.carriesProgress ? GetAvatarProgress() : std::nullopt;
   UnloadScene();
   if (!request.level.IsEmpty())
     request.scene = BeginLevel(request.level);
@@ -90,8 +91,10 @@ void VaelApp::PerformSceneChange()
       return;
   }
   if (request.scene != kNoScene && LoadScene(request.scene, kGameMode_None))
+  {
+    ContinueProgress(progress, FindCampaignLevel(request.level));
     SaveLevelStart(*m_Game);
-  // TODO(avatar): give the new avatar the carried progress, or the level's start points.
+  }
   EnterRequestedMode(request);
 }
 
@@ -171,15 +174,6 @@ static void ExecuteSceneCommands(const VString& sceneFolder)
     ExecuteCommandFile(users);
 }
 
-// The progress entry unlocks chapters and challenges.
-// TODO(avatar): store the avatar's skill points in it, and raise an existing entry.
-static void RecordLevelReached(const CampaignLevel* level)
-{
-  LevelProgress progress;
-  if (level && !level->isChallenge && !VaelApp::AccessLevelProgress(level->id, progress, false))
-    VaelApp::AccessLevelProgress(level->id, progress, true);
-}
-
 void VaelApp::BeginScene()
 {
   m_IsSceneLoaded = true;
@@ -197,7 +191,6 @@ void VaelApp::BeginScene()
   m_Game->AttachPlayerCamera();
   VSoundManager::GlobalManager().SetMusic("vael/music/default");  // until a script chooses another
   ExecuteSceneCommands(m_Game->m_SceneFolder);
-  RecordLevelReached(FindCampaignLevelForScene(m_Game->m_SceneName));
 }
 
 bool VaelApp::MayStartJobs() const

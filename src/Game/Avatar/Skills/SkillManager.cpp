@@ -162,6 +162,7 @@ void SkillManager::RefreshCachedValues()
   m_DifficultyPlayerDamageBoost = GetValue("difficulty_playerdamage_boost");
   m_ShadowPlayerDamageBoost = GetValue("shadow_playerdamage_boost");
   m_ShadowLeapDistance = GetValue("shadow_leap_distance");
+  VaelGame::Get()->m_SaveLimit = static_cast<int>(GetValue("difficulty_save_amount", -1.0f));
 }
 
 // Skill objects
@@ -292,6 +293,11 @@ int SkillManager::GetSpentSkillPoints() const
   for (const LearnableSkill& record : m_LearnableSkills)
     points += IsLearned(record.m_Name) ? record.m_Points : 0;
   return points;
+}
+
+int SkillManager::GetEarnedSkillPoints() const
+{
+  return GetSpentSkillPoints() + m_Avatar.UnusedSkillPoints;
 }
 
 int SkillManager::GetTotalSkillPoints() const

@@ -67,6 +67,7 @@ public:
   int GetLearnableSkillPoints(std::string_view name) const;
   VString GetLearnableSkillIcon(std::string_view name) const;
   int GetSpentSkillPoints() const;
+  int GetEarnedSkillPoints() const;  // spent and unused ones
   int GetTotalSkillPoints() const;
 
   // Values that are read in every frame

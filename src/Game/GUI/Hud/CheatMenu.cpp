@@ -9,6 +9,7 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -68,7 +69,8 @@ VString ExpandConsoleVariables(const VString& text)
 CheatMenu::CheatMenu() : m_Title("GUI/cheatmenu.txt")
 {
   Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
-  // TODO(avatar): return the avatar to idle.
+  if (Avatar* avatar = VaelGame::Get()->m_Avatar)
+    avatar->ReturnToIdle();
   m_RaisedMessageLimit = VisMessage_cl::GetMaxLines() < 1;
   if (m_RaisedMessageLimit)
   {

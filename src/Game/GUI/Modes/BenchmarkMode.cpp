@@ -3,6 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Physics/CharacterController.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
@@ -55,6 +56,17 @@ void BenchmarkMode::OnLeave(GameMode* /*next*/)
   CloseLog();
 }
 
+// He floats along the path, whatever is in the way.
+static void MoveAvatar(Avatar& avatar, const hkvVec3& position, const hkvVec3& direction)
+{
+  avatar.SetPosition(position);
+  avatar.Move(direction.x, direction.y);
+  avatar.SetRigidBodyCollision(false);
+  avatar.SetFootIkEnabled(false);
+  if (avatar.GetController())
+    avatar.GetController()->SetControllerGravityEnabled(false);
+}
+
 void BenchmarkMode::Update()
 {
   constexpr float kDistancePerFrame = 250.0f / 60.0f;  // centimetres
@@ -65,12 +77,12 @@ void BenchmarkMode::Update()
 
   m_PathParameter += kDistancePerFrame / m_Path->CalcLen();
   hkvVec3 point;
-  m_Path->EvalPointSmooth(m_PathParameter, point);
+  hkvVec3 direction;
+  m_Path->EvalPointSmooth(m_PathParameter, point, &direction);
   PlaceCamera(point);
   if (game.m_Avatar)
   {
-    game.m_Avatar->SetPosition(point);
-    // TODO(avatar): let it walk along the path's tangent, without gravity and collision.
+    MoveAvatar(*game.m_Avatar, point, direction);
     UpdateLog(game.m_Avatar->GetPosition());
   }
   else

@@ -86,7 +86,10 @@ void PlayGameMode::OnEnter()
   ApplyFreeCameraFieldOfView();  // the options may have changed it
   CreateLetterboxBars();
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
+  {
     avatar->ApplyWorldSpeedup();
+    avatar->ReleaseControls();
+  }
   SetMouseHoldTaken(m_IsMouseHoldWanted);
 }
 

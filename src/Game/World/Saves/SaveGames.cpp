@@ -127,10 +127,12 @@ bool SaveGames::DeleteSaveSlot(int slot)
 
 // Saving
 
-// TODO(avatar): refuse to save while the avatar is dead or hangs on a ledge.
 bool SaveGames::CanSave() const
 {
-  return GetVaelApp()->IsSceneLoaded() && !m_Game.IsBlocked(BlockKind::Input) && !m_IsLoading && !GetSaveStream();
+  const Avatar* avatar = m_Game.m_Avatar;
+  const bool isAvatarSafe = !avatar || (avatar->m_bAlive && !avatar->IsUsingLedge());
+  return GetVaelApp()->IsSceneLoaded() && isAvatarSafe && !m_Game.IsBlocked(BlockKind::Input) && !m_IsLoading &&
+         !GetSaveStream();
 }
 
 static int FindFreeManualSlot(const std::map<int, SaveSlotInfo>& slots)
@@ -164,7 +166,7 @@ SaveFileHeader SaveGames::DescribeGame(const char* name) const
   header.info.sceneName = level ? level->id : m_Game.m_SceneName;
   header.info.fileTime = GetTimeOfNewSave();
   header.info.playTime = m_Game.GetPlayTime();
-  // TODO(avatar): store the skill points that the avatar has earned.
+  header.info.skill = m_Game.m_Avatar ? m_Game.m_Avatar->GetSkillManager().GetEarnedSkillPoints() : 0;
   header.info.stageTextId = stage ? stage->m_TextId : VString();
   header.info.name = name;
   return header;
@@ -192,7 +194,6 @@ void SaveGames::QuickSave()
 {
   if (m_Game.m_ChallengeMode || !CanSave())
     return;
-  // TODO(avatar): take the limit from the skill value "difficulty_save_amount".
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_Game.m_SaveLimit >= 0 && count >= m_Game.m_SaveLimit)
     return GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_menu_save_noleft"));

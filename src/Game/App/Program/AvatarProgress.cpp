@@ -1,0 +1,63 @@
+#include "Game/App/Program/AvatarProgress.h"
+
+#include "Game/App/Campaign.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+std::optional<AvatarProgress> GetAvatarProgress()
+{
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar)
+    return std::nullopt;
+  return AvatarProgress{avatar->XP, avatar->UnusedSkillPoints, avatar->XPNeededForSkillPoint};
+}
+
+static int GetStoredPoints(const CampaignLevel& level)
+{
+  LevelProgress progress;
+  VaelApp::AccessLevelProgress(level.id, progress, false);
+  return progress.skillPoints;
+}
+
+// Challenges lie outside of the story, and are played with all that was earned there.
+static int GetStartPoints(const CampaignLevel& level)
+{
+  if (!level.isChallenge)
+    return GetStoredPoints(level);
+  int points = 0;
+  for (const CampaignLevel& other : GetVaelApp()->GetCampaignLevels())
+    if (!other.isChallenge)
+      points = std::max(points, GetStoredPoints(other));
+  return points;
+}
+
+static void RecordLevelReached(const CampaignLevel& level, const Avatar* avatar)
+{
+  LevelProgress progress;
+  VaelApp::AccessLevelProgress(level.id, progress, false);
+  if (avatar)
+    progress.skillPoints = std::max(progress.skillPoints, avatar->GetSkillManager().GetEarnedSkillPoints());
+  VaelApp::AccessLevelProgress(level.id, progress, true);
+}
+
+void ContinueProgress(const std::optional<AvatarProgress>& carried, const CampaignLevel* chosenLevel)
+{
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (avatar && carried)
+  {
+    avatar->XP = carried->xp;
+    avatar->UnusedSkillPoints = carried->unusedSkillPoints;
+    avatar->XPNeededForSkillPoint = carried->xpNeededForSkillPoint;
+  }
+  else if (avatar && chosenLevel)
+  {
+    avatar->UnusedSkillPoints = GetStartPoints(*chosenLevel);
+  }
+  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
+  if (level && !level->isChallenge)
+    RecordLevelReached(*level, avatar);
+}

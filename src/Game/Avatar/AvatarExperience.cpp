@@ -1,0 +1,34 @@
+#include "Game/App/GameGlobals.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Console/Texts/TextTable.h"
+#include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+// A level's experience may also be taken away again, with the points that it gave.
+void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus)
+{
+  if (VaelGame::Get()->m_ChallengeMode)
+    return;
+  const TextTable& texts = GetGameGlobals()->GetTexts();
+  const int perPoint = std::max(XPNeededForSkillPoint, 1);
+  const int before = std::exchange(XP, XP + xp);
+  const int points = extraSkillPoints + XP / perPoint - before / perPoint;
+  UnusedSkillPoints += points;
+  if (points > 0)
+  {
+    PlaySoundEvent("vael/sfx/skillpoint_gained");
+    GetGUIIngame()->ShowEventText(texts.GetText("ui_notice_sp_levelup"));
+  }
+  if (xp == 0)
+    return;
+  if (noticeTextId)
+    GetGUIIngame()->ShowEventText(FormatString("%s (%s%i%s)", texts.GetText(noticeTextId).AsChar(),
+                                               isBonus && xp >= 0 ? "+" : "", xp, texts.GetText("ui_hud_xp").AsChar()));
+  GetGUIIngame()->SetXpProgress(static_cast<float>(before % perPoint) / static_cast<float>(perPoint));
+  if (!isBonus)
+    PlaySoundEvent("vael/sfx/xp");
+}

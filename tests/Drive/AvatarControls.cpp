@@ -1,0 +1,132 @@
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Entity.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/Character/Directions.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Drive/Driver.h"
+
+#include <algorithm>
+
+bool Driver::HasAvatarLeftLevel()
+{
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar || ZoneSceneManager::Get()->FindZoneAtPosition(avatar->GetPosition()))
+    return false;
+  const hkvVec3& position = avatar->GetPosition();
+  Fail(FormatString("Ilan has left the level at %.0f %.0f %.0f", position.x, position.y, position.z));
+  return true;
+}
+
+// Walking
+
+namespace
+{
+// Fails a walk that no longer gets anywhere.
+class ProgressWatch
+{
+public:
+  explicit ProgressWatch(const hkvVec3& start) : m_Place(start) {}
+  bool IsStuck(const hkvVec3& position)
+  {
+    constexpr int kPatience = 90;  // frames
+    constexpr float kProgress = 20.0f;
+    if (position.GetDistanceTo(m_Place) < kProgress)
+      return ++m_Frames > kPatience;
+    m_Place = position;
+    m_Frames = 0;
+    return false;
+  }
+
+private:
+  hkvVec3 m_Place;
+  int m_Frames = 0;
+};
+
+// In the world; the stick works relative to the camera.
+void PushStick(const hkvVec3& direction, float strength)
+{
+  const hkvVec3 ahead = Avatar::GetCameraRelativeMove(0.0f, 1.0f);
+  const hkvVec3 right = Avatar::GetCameraRelativeMove(1.0f, 0.0f);
+  VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_X"), direction.Dot(right) * strength);
+  VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), direction.Dot(ahead) * strength);
+}
+
+bool ReadPlace(const std::vector<VString>& words, hkvVec3& place)
+{
+  return words.size() >= 3 && ParseFloat(words[0], place.x) && ParseFloat(words[1], place.y) &&
+         ParseFloat(words[2], place.z);
+}
+}
+
+void Driver::WalkTo(const VString& placeAndPush)
+{
+  const std::vector<VString> words = SplitString(placeAndPush, ' ', true);
+  hkvVec3 goal;
+  float push = 1.0f;
+  if (!ReadPlace(words, goal) || (words.size() > 3 && !ParseFloat(words[3], push)))
+    return Fail("\"" + placeAndPush + "\" is no place");
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  std::vector<hkvVec3> path;
+  if (!avatar || !SearchNavMeshPath(avatar->GetPosition(), goal, 100.0f, 1, &path, nullptr, {}))
+    return Fail("there is no way to " + placeAndPush);
+  for (size_t i = 1; i < path.size() && !m_HasFailed; ++i)
+    FollowPath(path[i], i + 1 == path.size(), push);
+  PushStick({}, 0.0f);
+  RunFrames("30");  // he comes to rest
+}
+
+void Driver::FollowPath(const hkvVec3& point, bool isGoal, float push)
+{
+  constexpr float kCornerRadius = 25.0f;
+  constexpr float kGoalRadius = 15.0f;
+  constexpr float kCarefulDistance = 120.0f;
+  constexpr float kCarefulPush = 0.5f;
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  ProgressWatch progress(avatar->GetPosition());
+  while (!m_HasGameEnded && VaelGame::Get()->m_Avatar == avatar)
+  {
+    const hkvVec3& position = avatar->GetPosition();
+    const hkvVec3 way = Flatten(point - position);
+    if (way.GetLength() < (isGoal ? kGoalRadius : kCornerRadius))
+      return;
+    if (progress.IsStuck(position))
+      return Fail(FormatString("he sticks at %.0f %.0f %.0f on his way to %.0f %.0f %.0f", position.x, position.y,
+                               position.z, point.x, point.y, point.z));
+    PushStick(way.GetNormalized(), isGoal && way.GetLength() < kCarefulDistance ? std::min(push, kCarefulPush) : push);
+    RunFrame();
+  }
+  Fail("the game has ended on the way");
+}
+
+// Looking
+
+void Driver::Face(const VString& objectKey)
+{
+  constexpr int kPatience = 300;  // frames
+  constexpr float kTolerance = 1.0f;
+  constexpr float kCountsPerDegree = 3.0f;  // fewer than needed, as the camera follows the mouse with a delay
+  const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());
+  if (!object)
+    return Fail("there is no \"" + objectKey + "\"");
+  const auto* entity = VCast<VisBaseEntity_cl>(object);
+  for (int frame = 0; frame < kPatience && !m_HasGameEnded; ++frame)
+  {
+    const VisObject3D_cl* camera = GetMainCamera();
+    const hkvVec3 target = entity ? entity->GetBoundingBox().GetCenter() : object->GetPosition();
+    const hkvVec3 wanted = target - camera->GetPosition();
+    const float right = GetYawBetween(wanted, camera->GetDirection());
+    const float down = GetPitch(wanted) - GetPitch(camera->GetDirection());
+    if (std::abs(right) < kTolerance && std::abs(down) < kTolerance)
+      return;
+    VInput::InjectMouseMove(right * kCountsPerDegree, down * kCountsPerDegree);
+    RunFrame();
+  }
+  Fail("the camera can't be turned to \"" + objectKey + "\"");
+}
