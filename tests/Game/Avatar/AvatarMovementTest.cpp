@@ -1,31 +1,17 @@
-#include "Game/Avatar/Avatar.h"
-#include "tests/Support/CharacterTest.h"
+#include "tests/Game/Avatar/AvatarTest.h"
 
 namespace
 {
-class AvatarMovementTest : public CharacterTest
-{
-protected:
-  AvatarMovementTest()
-  {
-    m_Scenery.AddFloor();
-    m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({}, kPlayerModel));
-    GetGame().AttachPlayerCamera();
-    RunFrames(2);
-  }
-
-  Avatar* m_Avatar;
-};
+using AvatarMovementTest = AvatarTest;
 
 // Ten seconds of running, resting, walking and sneaking into all directions.
 TEST_F(AvatarMovementTest, GoesTheSameWayAtEveryFrameRate)
 {
-  struct Leg
+  const struct
   {
     int seconds;
-    std::vector<const char*> keys;
-  };
-  const Leg kLegs[] = {
+    std::initializer_list<const char*> keys;
+  } kLegs[] = {
       {3, {"CT_KB_W", "CT_KB_LSHIFT"}}, {1, {}}, {2, {"CT_KB_D"}}, {2, {"CT_KB_LCTRL", "CT_KB_S", "CT_KB_LSHIFT"}},
       {1, {"CT_KB_W", "CT_KB_A"}},      {1, {}}};
   std::vector<hkvVec3> ends;
@@ -35,29 +21,41 @@ TEST_F(AvatarMovementTest, GoesTheSameWayAtEveryFrameRate)
     m_Avatar->SetDirection({1, 0, 0});
     Vision::GetTimer()->SetFixedStep(1.0f / static_cast<float>(rate));
     RunFrames(rate);
-    for (const Leg& leg : kLegs)
+    for (const auto& [seconds, keys] : kLegs)
     {
-      for (const char* key : leg.keys)
-        VInput::InjectControl(GetControlCode(key), 1.0f);
-      RunFrames(rate * leg.seconds);
-      for (const char* key : leg.keys)
-        VInput::InjectControl(GetControlCode(key), 0.0f);
+      Press(keys);
+      RunFrames(rate * seconds);
+      Release(keys);
     }
     ends.push_back(m_Avatar->GetPosition());
     EXPECT_TRUE(IsCloseTo(ends.back(), ends.front(), 0.05f * ends.front().GetLength())) << rate << " frames a second";
     m_Avatar->OnSneakTogglePressed();
   }
-  EXPECT_GT(ends.front().GetLength(), 500.0f);
+  EXPECT_GT(ends.front().GetLength(), 1000.0f);
 }
 
 TEST_F(AvatarMovementTest, AnswersInTheFrameOfTheInput)
 {
   RunSeconds(1.0f);
   const hkvVec3 before = m_Avatar->GetDirection();
-  VInput::InjectControl(GetControlCode("CT_KB_D"), 1.0f);
+  Press({"CT_KB_D"});
   RunFrames();
   EXPECT_GT(m_Avatar->GetDirection().GetAngleBetween(before), 5.0f);
   RunSeconds(0.1f);
   EXPECT_GT(m_Avatar->GetPosition().GetLength(), 1.0f);
+}
+
+TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
+{
+  Press({"CT_KB_LCTRL"});
+  RunFrames();
+  Release({"CT_KB_LCTRL"});
+  EXPECT_TRUE(m_Avatar->m_bSneaking);
+  m_Scenery.AddSolidBox({-100, -100, 130}, {100, 100, 160});
+  RunSeconds(0.5f);
+  Press({"CT_KB_LCTRL"});
+  RunFrames();
+  Release({"CT_KB_LCTRL"});
+  EXPECT_TRUE(m_Avatar->m_bSneaking);
 }
 }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Game/Avatar/Avatar.h"
+#include "tests/Support/CharacterTest.h"
+
+// The avatar stands on a floor and is played with the real controls.
+class AvatarTest : public CharacterTest
+{
+protected:
+  AvatarTest()
+  {
+    m_Scenery.AddFloor();
+    m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({}, kPlayerModel));
+    GetGame().AttachPlayerCamera();
+    RunFrames(2);
+  }
+
+  static void Press(std::initializer_list<const char*> controls, float value = 1.0f)
+  {
+    for (const char* control : controls)
+      VInput::InjectControl(GetControlCode(control), value);
+  }
+  static void Release(std::initializer_list<const char*> controls) { Press(controls, 0.0f); }
+
+  Avatar* m_Avatar;
+};
