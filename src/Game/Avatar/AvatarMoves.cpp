@@ -63,6 +63,13 @@ void Avatar::ChooseGrabBone(const GrannyEntity& body)
     m_GrabBone2 = "LeftLeg";
 }
 
+static void TakeIntoCurrentZone(Enemy& enemy)
+{
+  ZoneResource* zone = ZoneSceneManager::Get()->GetCurrentZone();
+  if (zone && enemy.GetParentZone() != zone)
+    enemy.ChangeZone(zone);
+}
+
 void Avatar::UpdateDragging()
 {
   constexpr float kFullSoundSpeed = 150.0f;  // cm/s
@@ -74,9 +81,8 @@ void Avatar::UpdateDragging()
   if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
     sound->SetParameter("velocity",
                         std::clamp(body->GetRagdollSpineVelocity().GetLength() / kFullSoundSpeed, 0.0f, 1.0f));
-  ZoneResource* zone = ZoneSceneManager::Get()->GetCurrentZone();
-  if (auto* enemy = VCast<Enemy>(body); enemy && zone && enemy->GetParentZone() != zone)
-    enemy->ChangeZone(zone);
+  if (auto* enemy = VCast<Enemy>(body))
+    TakeIntoCurrentZone(*enemy);
   PullBody(*body);
 }
 
@@ -104,8 +110,9 @@ void Avatar::PullBody(GrannyEntity& body)
 
   hkvVec3 direction = Flatten(GetPosition() - body.GetPosition()).GetNormalized();
   direction.z = kLift;
-  const float power = std::lerp(DraggingPowerMin, DraggingPowerMax, strain);
-  const hkvVec3 pull = direction.GetNormalized() * (power * kFramesPerSecond * Vision::GetTimer()->GetTimeDifference());
+  const float power = std::lerp(DraggingPowerMin, DraggingPowerMax, strain) * kFramesPerSecond *
+                      Vision::GetTimer()->GetTimeDifference();
+  const hkvVec3 pull = direction.GetNormalized() * power;
   const float share = m_GrabBone2.IsEmpty() ? 1.0f : 0.5f;
   for (const VString& bone : {m_GrabBone, m_GrabBone2})
     body.AccelerateRagdollActor(bone.AsChar(), pull * share);

@@ -45,6 +45,22 @@ TEST_F(AvatarMovementTest, AnswersInTheFrameOfTheInput)
   EXPECT_GT(m_Avatar->GetPosition().GetLength(), 1.0f);
 }
 
+TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRest)
+{
+  GrannyEntity* body = SpawnCharacter({150, 0, 0});
+  body->SetRagdollEnabled(true);
+  RunSeconds(7.0f);
+  const hkvVec3 before = body->GetPosition();
+  m_Avatar->StartDragging(body);
+  Press({"CT_KB_W", "CT_KB_D", "CT_KB_LSHIFT"});
+  RunSeconds(6.0f);
+  EXPECT_GT(body->GetPosition().GetDistanceTo(before), 200.0f);
+  EXPECT_LT(body->GetPosition().GetDistanceTo(m_Avatar->GetPosition()), m_Avatar->DraggingDistanceMax + 10.0f);
+  m_Avatar->StopDragging();
+  RunSeconds(0.5f);
+  EXPECT_TRUE(m_Avatar->IsVisible());
+}
+
 TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
 {
   Press({"CT_KB_LCTRL"});

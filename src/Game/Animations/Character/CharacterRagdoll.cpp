@@ -65,6 +65,8 @@ void CharacterRagdoll::RunSleepTest(const hkvVec3& position, float seconds)
   if (position.GetDistanceTo(m_RestingPosition) > kRestingRadius)
     RestartSleepTest(position);
   m_SecondsUntilSleep -= seconds;
-  if (m_SecondsUntilSleep <= 0.0f)
-    PutToSleep();
+  if (m_SecondsUntilSleep > 0.0f)
+    return;
+  PutToSleep();
+  RestartSleepTest(position);  // for when something wakes it
 }
