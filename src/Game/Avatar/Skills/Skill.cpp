@@ -48,9 +48,16 @@ bool Skill::CanOverrideCooldown() const
   return m_bCooldownOverride && m_Avatar.BloodPoints >= m_iCost + 1;
 }
 
+bool Skill::IsAvailable() const
+{
+  const VProfilingScope profiling(GetSkillProfiling().isAvailable);
+  return m_bLearned;
+}
+
 // TODO(cutscenes): a tutorial may forbid it.
 bool Skill::IsUsableNow() const
 {
+  const VProfilingScope profiling(GetSkillProfiling().isUsableNow);
   return IsAvailable() && m_Avatar.BloodPoints >= m_iCost && (m_fCooldownLeft <= 0.0f || CanOverrideCooldown());
 }
 
@@ -61,6 +68,7 @@ bool Skill::CanUseOn(const VisBaseEntity_cl* /*target*/, float distance) const
 
 float Skill::GetMaxDistance() const
 {
+  const VProfilingScope profiling(GetSkillProfiling().getMaxDistance);
   return m_bFarSkill ? m_Manager.m_FarRange : m_Manager.m_NearRange;
 }
 

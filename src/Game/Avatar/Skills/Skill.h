@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Profiling.h"
 #include "Engine/Base/VString.h"
 
 class Avatar;
@@ -20,7 +21,7 @@ public:
   virtual void Update(float seconds);          // every frame
   virtual void SetValue(const VString& name, float value);  // ignores the values of other skills
 
-  virtual bool IsAvailable() const { return m_bLearned; }
+  virtual bool IsAvailable() const;
   virtual bool IsUsableNow() const;
   virtual bool CanUseOn(const VisBaseEntity_cl* target, float distance) const;
   virtual float GetMaxDistance() const;
@@ -51,3 +52,13 @@ private:
 
   const VString m_LearnedFlag;
 };
+
+struct SkillProfiling
+{
+  int all = VisProfiling_cl::FindOrAddElement("SkillManager", "all", kNoProfilingElement);
+  int getSkill = VisProfiling_cl::FindOrAddElement("SkillManager", "GetSkill", all);
+  int isUsableNow = VisProfiling_cl::FindOrAddElement("SkillManager", "IsUsableNow", all);
+  int getMaxDistance = VisProfiling_cl::FindOrAddElement("SkillManager", "GetMaxDistance", all);
+  int isAvailable = VisProfiling_cl::FindOrAddElement("SkillManager", "IsAvailable", all);
+};
+const SkillProfiling& GetSkillProfiling();

@@ -62,12 +62,12 @@ SkillManager::LearnableSkill ReadRecord(const TiXmlElement& element)
     ReadAttribute(element, *attribute, record);
   return record;
 }
+}
 
-struct SkillProfiling
+const SkillProfiling& GetSkillProfiling()
 {
-  int all = VisProfiling_cl::FindOrAddElement("SkillManager", "all", kNoProfilingElement);
-  int getSkill = VisProfiling_cl::FindOrAddElement("SkillManager", "GetSkill", all);
-};
+  static const SkillProfiling elements;
+  return elements;
 }
 
 // Life
@@ -169,9 +169,8 @@ void SkillManager::RefreshCachedValues()
 
 Skill* SkillManager::GetSkill(std::string_view id) const
 {
-  static const SkillProfiling elements;
-  const VProfilingScope all(elements.all);
-  const VProfilingScope profiling(elements.getSkill);
+  const VProfilingScope all(GetSkillProfiling().all);
+  const VProfilingScope profiling(GetSkillProfiling().getSkill);
   const auto skill = std::ranges::find_if(m_Skills, [id](const auto& each) { return each->m_Id == id; });
   return skill != m_Skills.end() ? skill->get() : nullptr;
 }
