@@ -72,10 +72,10 @@ void AIModule::Init()
 
 void AIModule::DeInit()
 {
+  g_ZoneMgr.reset();  // first: guards that are still in a zone hold trees of the library
   ClearAIStimulusDefs();
   AIStimulusMgr::Clear();
   g_TreeLib.reset();
-  g_ZoneMgr.reset();
   AISensorConfigSets::Clear();
   AISensorModifications::Clear();
   AICharacterDef::Clear();
