@@ -15,6 +15,7 @@
 #include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -79,7 +80,7 @@ bool StartGame(const fs::path& userFolder, const VString& scene)
   setenv("XDG_DATA_HOME", userFolder.c_str(), 1);
   std::ofstream(fs::path(GetUserFolder().AsChar()) / "config.cfg")
       << "Screen.Fullscreen=false\nScreen.Width=320\nScreen.Height=180\nScreen.VSync=off\nVideo.ShowIntro=false\n"
-         "Graphics.Preset=medium\n";
+         "Graphics.Preset=medium\nGameplay.crosshair=false\n";
   Vision::GetThreadManager()->SetLockstep(true);
   if (!StartUp({"-scene", scene}))
     return false;
@@ -95,6 +96,7 @@ void RunFrames(int count)
   {
     TextureStreamingManager::Get()->Flush();
     ZoneSceneManager::Get()->StopCutscenes();  // their bars would be in the picture
+    GetGUIIngame()->SetVisible(false);
     GetVaelApp()->Run();
   }
 }
