@@ -5,19 +5,30 @@
 #include "Game/AI/BehaviorTree/AIBTCheck.h"
 #include "Game/AI/BehaviorTree/AIBTLib.h"
 
-#include <regex>
+#include <cstdlib>
+#include <string_view>
 
 // The loader's errors lead through all files to the innermost: "... (AIBT/guard/idle.xml): Line #7: what is wrong".
 static void WarnOfLoadError(const VString& error)
 {
-  static const std::regex s_Place("(?:.*\\((.*)\\): )?(?:Line #(\\d+): )?([^]*)");
-  std::cmatch match;
-  std::regex_match(error.AsChar(), match, s_Place);
-  const std::string file = match[1].matched ? match[1].str() : kAIBTLibFile;
-  int line = match[2].matched ? std::stoi(match[2]) : 1;
+  constexpr std::string_view kFileEnd = "): ", kLineStart = "Line #", kLineEnd = ": ";
+  std::string_view text = error.View();
+  std::string file = kAIBTLibFile;
+  int line = 1;
+  const size_t fileEnd = text.rfind(kFileEnd);
+  if (const size_t fileStart = text.rfind('(', fileEnd); fileEnd != text.npos && fileStart != text.npos)
+  {
+    file = text.substr(fileStart + 1, fileEnd - fileStart - 1);
+    text.remove_prefix(fileEnd + kFileEnd.size());
+  }
+  if (const size_t lineEnd = text.find(kLineEnd); text.starts_with(kLineStart) && lineEnd != text.npos)
+  {
+    line = std::atoi(text.data() + kLineStart.size());
+    text.remove_prefix(lineEnd + kLineEnd.size());
+  }
   if (TiXmlDocument document; !LoadXml(document, file.c_str()))
     line = document.ErrorRow();
-  VisError_cl::Warning("AIBTLib: %s:%i: %s", file.c_str(), line, match[3].str().c_str());
+  VisError_cl::Warning("AIBTLib: %s:%i: %.*s", file.c_str(), line, static_cast<int>(text.size()), text.data());
 }
 
 void CheckBehaviorTrees()
