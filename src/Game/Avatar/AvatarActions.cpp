@@ -11,6 +11,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Rendering/DisplayMode.h"
@@ -167,9 +168,13 @@ void Avatar::OnCoverHeld()
   const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
   if (!m_bControlEnabled || SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
     return;
-  // TODO(cutscenes): a tutorial may forbid this cover.
   if (m_eMoveState == AvatarMoveState::Normal)
-    StartCoverMove(VaelGame::Get()->GetCoverFinder().GetCoverDashTarget(), true);
+  {
+    const CoverCandidate& cover = VaelGame::Get()->GetCoverFinder().GetCoverDashTarget();
+    TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
+    if (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover))
+      StartCoverMove(cover, true);
+  }
   else if (m_eMoveState == AvatarMoveState::HoldingCoverAgain)
     m_eMoveState = AvatarMoveState::InCover;
 }

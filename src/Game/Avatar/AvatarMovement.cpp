@@ -7,6 +7,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Cover/VaelLedge.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -32,7 +33,9 @@ bool Avatar::CanMove() const
 
 void Avatar::HandleMoveInput(float right, float forward)
 {
-  // TODO(cutscenes): a tutorial may forbid this.
+  if (const TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
+      tutorial && !tutorial->AllowsMovementInput())
+    return;
   m_vDesiredMove = GetCameraRelativeMove(right, forward);
   if (!CanMove())
     return;

@@ -7,6 +7,7 @@
 #include "Game/Avatar/Selection/TargetMarkers.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
@@ -154,10 +155,20 @@ bool SelectionManager::ExecuteOnEnemy(Enemy* enemy, uint32_t actions)
 
 // Places
 
-// TODO(cutscenes): ask the tutorial's filter with kind 1 for a switch and 2 for a teleport.
+static bool IsAllowedByTutorial(uint32_t actions, const CoverCandidate& target)
+{
+  using Teleport = TutorialActionFilter::Teleport;
+  TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
+  if (!tutorial || actions & UsableActionType::LedgeTeleport)
+    return true;
+  return tutorial->AllowTeleport(actions & UsableActionType::CoverSwitch ? Teleport::Switch : Teleport::Leap, target);
+}
+
 bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions)
 {
   const CoverCandidate target = m_Markers->GetTarget();  // leaving the cover may change it
+  if (!IsAllowedByTutorial(actions, target))
+    return false;
   if (actions & UsableActionType::CoverSwitch)
   {
     m_Avatar->LeaveCover(true);

@@ -8,7 +8,9 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/VaelGame.h"
 
 Skill::Skill(SkillManager& manager, const char* id)
     : m_Id(VString(id).ToLower()),
@@ -54,11 +56,12 @@ bool Skill::IsAvailable() const
   return m_bLearned;
 }
 
-// TODO(cutscenes): a tutorial may forbid it.
 bool Skill::IsUsableNow() const
 {
   const VProfilingScope profiling(GetSkillProfiling().isUsableNow);
-  return IsAvailable() && m_Avatar.BloodPoints >= m_iCost && (m_fCooldownLeft <= 0.0f || CanOverrideCooldown());
+  const TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
+  return IsAvailable() && m_Avatar.BloodPoints >= m_iCost && (m_fCooldownLeft <= 0.0f || CanOverrideCooldown()) &&
+         (!tutorial || tutorial->IsSkillAllowed(m_Id));
 }
 
 bool Skill::CanUseOn(const VisBaseEntity_cl* /*target*/, float distance) const
