@@ -7,9 +7,8 @@
 #include "Game/AI/Enemy/EnemyQueries.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/World/Queries/NavMeshPositionQuery.h"
-#include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
-#include "tests/Support/TempFolder.h"
+#include "bench/MuseumBench.h"
 
 #include <benchmark/benchmark.h>
 
@@ -56,21 +55,14 @@ void FindCombatPosition(benchmark::State& state)
 BENCHMARK(FindCombatPosition)->Unit(benchmark::kMillisecond);
 }
 
-int main(int argumentCount, char** arguments)
+static void LetGuardsSetOut()
 {
-  const TempFolder home;
-  setenv("XDG_DATA_HOME", home.GetPath(), 1);
-  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
-  setenv("SDL_VIDEODRIVER", "offscreen", 0);
-  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
-    return kExitFailure;
-  GetVaelApp()->CloseLoadingScreen();
-  Vision::GetTimer()->SetFixedStep(1.0f / 60.0f);
   for (int frame = 0; frame < 300; ++frame)
     GetVaelApp()->Run();
   g_Tree = FindEnemyByReference("g_desk")->GetAI()->GetContext().behaviorTree;
-  benchmark::Initialize(&argumentCount, arguments);
-  benchmark::RunSpecifiedBenchmarks();
-  ShutDown();
-  return EndProcess(kExitSuccess);
+}
+
+int main(int argumentCount, char** arguments)
+{
+  return RunMuseumBenchmarks(argumentCount, arguments, LetGuardsSetOut);
 }

@@ -2,7 +2,6 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/PhysicsModule.h"
-#include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -10,13 +9,12 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
-#include "tests/Support/TempFolder.h"
+#include "bench/MuseumBench.h"
 
 #include <benchmark/benchmark.h>
 
 namespace
 {
-constexpr float kFrameTime = 1.0f / 60.0f;
 
 // Returns the seconds that the avatar, its camera, the cover finder and the selection have taken.
 double RunPlayerFrame()
@@ -63,16 +61,5 @@ BENCHMARK(PlayInTheGallery)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 int main(int argumentCount, char** arguments)
 {
-  const TempFolder home;
-  setenv("XDG_DATA_HOME", home.GetPath(), 1);
-  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
-  setenv("SDL_VIDEODRIVER", "offscreen", 0);
-  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
-    return kExitFailure;
-  Vision::GetTimer()->SetFixedStep(kFrameTime);
-  Vision::GetTimer()->Update();
-  benchmark::Initialize(&argumentCount, arguments);
-  benchmark::RunSpecifiedBenchmarks();
-  ShutDown();
-  return EndProcess(kExitSuccess);
+  return RunMuseumBenchmarks(argumentCount, arguments);
 }

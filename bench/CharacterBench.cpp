@@ -7,16 +7,14 @@
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/MathHelpers.h"
-#include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
-#include "tests/Support/TempFolder.h"
+#include "bench/MuseumBench.h"
 
 #include <benchmark/benchmark.h>
 
 namespace
 {
 constexpr const char* kModel = "Assets/char/char_museguard01.model";
-constexpr float kFrameTime = 1.0f / 60.0f;
 constexpr hkvVec3 kYardCorner(-1400, -1600, 0);
 
 void RemoveAll(const std::vector<GrannyEntity*>& characters)
@@ -123,16 +121,5 @@ BENCHMARK(SpawnCharacterAtOnce)->UseRealTime()->Iterations(200)->Unit(benchmark:
 
 int main(int argumentCount, char** arguments)
 {
-  const TempFolder home;
-  setenv("XDG_DATA_HOME", home.GetPath(), 1);
-  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
-  setenv("SDL_VIDEODRIVER", "offscreen", 0);
-  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
-    return kExitFailure;
-  Vision::GetTimer()->SetFixedStep(kFrameTime);
-  Vision::GetTimer()->Update();
-  benchmark::Initialize(&argumentCount, arguments);
-  benchmark::RunSpecifiedBenchmarks();
-  ShutDown();
-  return EndProcess(kExitSuccess);
+  return RunMuseumBenchmarks(argumentCount, arguments);
 }

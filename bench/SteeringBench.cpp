@@ -5,17 +5,15 @@
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
-#include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
-#include "tests/Support/TempFolder.h"
+#include "bench/MuseumBench.h"
 
 #include <benchmark/benchmark.h>
 
 namespace
 {
-constexpr float kFrameTime = 1.0f / 60.0f;
 constexpr int kCrowdSize = 40;
 
 hkvVec3 GetPlaceInRows(const hkvVec3& corner, int index)
@@ -86,22 +84,13 @@ BENCHMARK_CAPTURE(CrowdThroughOneDoor, HallDoors, {150, 1900, 0}, {150, 200, 0})
     ->Unit(benchmark::kMillisecond);
 }
 
-int main(int argumentCount, char** arguments)
+static void LoadAllZones()
 {
-  const TempFolder home;
-  setenv("XDG_DATA_HOME", home.GetPath(), 1);
-  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
-  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
-  setenv("SDL_VIDEODRIVER", "offscreen", 0);
-  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
-    return kExitFailure;
-  GetVaelApp()->CloseLoadingScreen();
   for (int i = 0; i < ZoneSceneManager::Get()->GetZoneCount(); ++i)
     ZoneSceneManager::Get()->GetZoneAt(i)->Reload();
-  Vision::GetTimer()->SetFixedStep(kFrameTime);
-  Vision::GetTimer()->Update();
-  benchmark::Initialize(&argumentCount, arguments);
-  benchmark::RunSpecifiedBenchmarks();
-  ShutDown();
-  return EndProcess(kExitSuccess);
+}
+
+int main(int argumentCount, char** arguments)
+{
+  return RunMuseumBenchmarks(argumentCount, arguments, LoadAllZones);
 }

@@ -189,8 +189,11 @@ void Avatar::UpdateDash()
   FlyAlongDashPath();
 }
 
+// The cover move goes on: it ends with the teleport, not with the dash.
 void Avatar::TeleportInsteadOfDash()
 {
+  g_Callbacks.OnDashFinished.DeregisterCallback(this);
+  g_Callbacks.OnTeleportFinished.RegisterCallback(this);
   FinishDash(false);
   m_eMoveState = AvatarMoveState::TeleportingToCover;
   StartTeleport(m_vDashTarget);
@@ -282,6 +285,4 @@ void Avatar::FinishTeleport(bool atTarget)
     PlayAnimationByName("pla_teleport_out");
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
   // TODO(avatar): the skill "shadow_leap" emits the noise of the landing.
-  if (m_eMoveState == AvatarMoveState::TeleportingToCover)
-    m_eMoveState = AvatarMoveState::InCover;
 }

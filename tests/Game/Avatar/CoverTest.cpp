@@ -71,6 +71,29 @@ TEST_F(CoverTest, AThinWallEndsAtItsCorner)
   EXPECT_NEAR(m_Avatar->GetPosition().y, 100 - 31, 8);
 }
 
+// The way there is too long for a dash, which goes on as a teleport.
+TEST_F(CoverTest, AfterADistantDashOnlyTheHeldControlKeepsHimInCover)
+{
+  CoverCandidate target;
+  target.isValid = true;
+  target.wallNormal = {0, -1, 0};
+  target.target = {0, 900, 0};
+  target.side = {-1, 0, 0};
+  for (const bool isHeld : {true, false})
+  {
+    m_Avatar->PlaceAt({});
+    if (isHeld)
+      Hold("CT_KB_SPACE");
+    RunFrames(2);
+    ASSERT_TRUE(m_Avatar->StartCoverMove(target, true));
+    RunSeconds(3.0f);
+    EXPECT_EQ(m_Avatar->m_eMoveState, isHeld ? AvatarMoveState::InCover : AvatarMoveState::Normal);
+    EXPECT_NEAR(m_Avatar->GetPosition().y, 900, 5);
+    Release("CT_KB_SPACE");
+    RunFrames(2);
+  }
+}
+
 // What lies before him, and whether he can hide there.
 TEST_F(CoverTest, FindsOnlyWhatHides)
 {

@@ -190,14 +190,13 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   int killNotice = 0, drainNotice = 0;
   m_Preview->PreviewTakedownNoise(*m_Avatar, candidate.position, VCast<VisBaseEntity_cl>(candidate.object.Get()),
                                   killNotice, drainNotice);
-  const PromptRow kill{"ui_inscene_kill", "ui_action_interact", killNotice};
   const bool canKill = candidate.actions & UsableActionType::Kill;
   const bool canDrain = candidate.actions & UsableActionType::Drain;
   texts.isMultiRow = true;
-  if (canKill)
-    texts.main = kill;
-  if (canDrain)
-    (canKill ? texts.second : texts.main) = {"ui_inscene_drain", "ui_action_drain", drainNotice};
+  if (canKill && canDrain)
+    texts.second = {"ui_inscene_drain", "ui_action_drain", drainNotice};
+  texts.main = canKill ? PromptRow{"ui_inscene_kill", "ui_action_interact", killNotice}
+                       : PromptRow{"ui_inscene_drain", "ui_action_interact", drainNotice};
   return true;
 }
 

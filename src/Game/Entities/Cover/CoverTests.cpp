@@ -121,20 +121,22 @@ void CoverFinder::FilterByRange(const Avatar& avatar)
   constexpr float kSlack = 5.0f;  // square centimetres
   constexpr float kSameWallAngle = 45.0f;
   const hkvVec3 origin = avatar.GetPosition() + hkvVec3(0.0f, 0.0f, 100.0f);
-  const auto isInRange = [&](const hkvVec3& point, float range, const CoverCandidate& last) {
-    return (point - origin).GetLengthSquared() <= range * range + (point == last.target ? kSlack : 0.0f);
+  const auto isInRange = [&](const hkvVec3& point, float range, bool isLastChoice) {
+    return (point - origin).GetLengthSquared() <= range * range + (isLastChoice ? kSlack : 0.0f);
   };
   const auto isOnSameWall = [&](const CoverCandidate& candidate) {
     const hkvVec3 wall = Flatten(avatar.GetCoverTarget().wallNormal);
-    return m_IsChangingCover && Flatten(candidate.wallNormal).GetAngleBetween(wall) <= kSameWallAngle;
+    return !m_IsAiming && Flatten(candidate.wallNormal).GetAngleBetween(wall) <= kSameWallAngle;
   };
-  std::erase_if(m_GroundHits, [&](const hkvVec3& hit) { return !isInRange(hit, m_Range, m_PositionTarget); });
+  std::erase_if(m_GroundHits,
+                [&](const hkvVec3& hit) { return !isInRange(hit, m_Range, hit == m_PositionTarget.target); });
   const bool isInCover = avatar.m_eMoveState == AvatarMoveState::InCover;
   if (!m_IsAiming && !isInCover)
     return;
   const float range = m_IsAiming ? m_Range : avatar.CoverDashDistanceMax;
   std::erase_if(m_Candidates, [&](const CoverCandidate& candidate) {
-    return !isInRange(candidate.groundPoint, range, m_CoverTarget) || isOnSameWall(candidate);
+    return !isInRange(candidate.groundPoint, range, candidate.target == m_CoverTarget.target) ||
+           isOnSameWall(candidate);
   });
 }
 

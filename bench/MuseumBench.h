@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/App/Program/GameMain.h"
+#include "Game/App/Program/VaelApp.h"
+#include "tests/Support/TempFolder.h"
+
+#include <benchmark/benchmark.h>
+
+inline constexpr float kFrameTime = 1.0f / 60.0f;  // that the game's time moves on by, however long a frame takes
+
+// Runs a program's benchmarks in the museum, without a display and away from the user's own settings.
+inline int RunMuseumBenchmarks(int argumentCount, char** arguments, void (*prepare)() = nullptr)
+{
+  const TempFolder home;
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n");
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
+    return kExitFailure;
+  GetVaelApp()->CloseLoadingScreen();
+  Vision::GetTimer()->SetFixedStep(kFrameTime);
+  Vision::GetTimer()->Update();
+  if (prepare)
+    prepare();
+  benchmark::Initialize(&argumentCount, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+  ShutDown();
+  return EndProcess(kExitSuccess);
+}
