@@ -112,6 +112,7 @@ struct ProgramCallbacks
   VisCallback_cl OnAvatarTeleportStarted;  // PositionEventData: where he has been
   VisCallback_cl OnTeleportFinished;       // the end of a teleport or of a cover move; no data
   VisCallback_cl OnDashFinished;           // no data
+  VisCallback_cl OnInstantKillFinished;    // InstantKillFinishedData
 
   VisCallback_cl OnStagePortalCrossed;  // StagePortalCrossedData
 

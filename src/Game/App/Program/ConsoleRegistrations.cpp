@@ -10,6 +10,7 @@
 #include "Game/App/Program/MemoryOverlay.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Cover/VaelCover.h"
@@ -42,9 +43,9 @@ void RegisterConsoleRecords()
 
   RegisterConditionConsole();
   RegisterSkillConsole();
-  // TODO(avatar): instant kills.
   RegisterCutsceneConsoleCommands();
   AvatarTracker::RegisterConsoleCommands();
+  RegisterInstantKillConsole();
   RegisterWeaponConsoleVariables();
   RegisterAwarenessRadarConsole();
 
