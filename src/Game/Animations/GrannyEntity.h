@@ -166,6 +166,7 @@ public:
   void SetDesiredMovement(const hkvVec3& targetPosition, const hkvVec3& targetDirection, float duration);
   void StopMoving() { SetDesiredMovement(hkvVec3::Unset(), hkvVec3::Unset(), 0.0f); }
   float GetSlideTimeLeft() const { return m_Slide.remaining; }
+  void SetRootMotionEnabled(bool isEnabled) { m_Motion.isEnabled = isEnabled; }  // off while something carries it
   // Translations are in entity space, rotations are yaw, pitch and roll in degrees.
   void GetNodeRootMotion(const gstate::Node* source, hkvVec3& translation, hkvVec3& rotation) const;
   void GetNodeRootMotionOverRange(const gstate::Node* state, hkvVec3& translation, hkvVec3& rotation, float time,

@@ -70,14 +70,20 @@ std::unique_ptr<PositionTracker> Node::CreatePositionTracker(const VString& refe
   return ::CreatePositionTracker(reference.AsChar(), GetCutscene());
 }
 
+std::unique_ptr<PositionTracker> Node::FindTracker(const char* property, const VString& reference)
+{
+  std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(reference);
+  if (tracker && tracker->GetPosition().IsValid())
+    return tracker;
+  AppendErrorText(property, FormatString(tracker ? "Invalid tracker position %s '%s'" : "Missing tracker %s '%s'",
+                                         property, reference.AsChar()));
+  return nullptr;
+}
+
 hkvVec3 Node::FindPosition(const char* property, const VString& reference)
 {
-  const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(reference);
-  const hkvVec3 position = tracker ? tracker->GetPosition() : hkvVec3::Unset();
-  if (!position.IsValid())
-    AppendErrorText(property, FormatString(tracker ? "Invalid tracker position %s '%s'" : "Missing tracker %s '%s'",
-                                           property, reference.AsChar()));
-  return position.IsValid() ? position : hkvVec3::Unset();
+  const std::unique_ptr<PositionTracker> tracker = FindTracker(property, reference);
+  return tracker ? tracker->GetPosition() : hkvVec3::Unset();
 }
 
 ConditionFlags& Node::GetConditionManager(FlagScope scope) const

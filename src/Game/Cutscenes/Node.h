@@ -42,6 +42,15 @@ inline constexpr const char* kFlagScopeHelp =
     "The scope of this flag. Scene is for the whole scene, Stage is for current stage and Cutscene is this cutscene "
     "instance only (will be reset at start of cutscene).";
 
+// How long a node's change lasts
+enum class DurationMode : int32_t
+{
+  Switch = 0,  // for good
+  DuringNode = 1
+};
+inline constexpr const char* kDurationModes = "SWITCH/DURING_NODE";
+inline constexpr const char* kDurationModeHelp = "Whether to set it permanently or only during node is running.";
+
 // One step of a cutscene: it plays an animation, waits, sets a flag. NodeClass.h tells how to write a class of nodes.
 class Node : public IVObjectComponent
 {
@@ -86,7 +95,8 @@ public:
     return object;
   }
   std::unique_ptr<PositionTracker> CreatePositionTracker(const VString& reference) const;  // null if unresolved
-  // Where the object or place is that a property names; unset, with an entry in the debug log, if there is none.
+  // Likewise for a property that names an object or a place.
+  std::unique_ptr<PositionTracker> FindTracker(const char* property, const VString& reference);
   hkvVec3 FindPosition(const char* property, const VString& reference);
   const std::vector<Node*>& GetSuccessors() const { return m_Successors; }
   void EmitChannel(const VString& channel);  // lets successors start while the node runs on

@@ -4,10 +4,12 @@
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/Node.h"
 #include "Game/Entities/VaelSoundComp.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/References/PositionTracker.h"
 #include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -77,6 +79,18 @@ bool NodeAnimationLoad::IsPending() const
 void AddAnimationDependency(const Node& node, const VString& name, VResourceSnapshot& snapshot)
 {
   node.AddFileDependency(VString("Granny\\" + name + ".gr2").AsChar(), snapshot);
+}
+
+CharacterBone FindCharacterBone(Node& node)
+{
+  const std::unique_ptr<PositionTracker> tracker = node.FindTracker("engineObjectID", node.m_EngineObjectID);
+  auto* character = tracker ? VCast<GrannyEntity>(tracker->GetObject()) : nullptr;
+  if (character)
+    return {character, tracker->GetBoneName(), tracker->HasExplicitBone(), tracker->GetPosition()};
+  if (tracker)
+    node.AppendErrorText("engineObjectID",
+                         FormatString("Missing tracker engineObjectID '%s'", node.m_EngineObjectID.AsChar()));
+  return {};
 }
 
 void AnimationEventRecorder::OnHandleCallback(IVisCallbackDataObject_cl* data)

@@ -53,6 +53,16 @@ private:
 };
 void AddAnimationDependency(const Node& node, const VString& name, VResourceSnapshot& snapshot);
 
+// The character that engineObjectID names, perhaps with one of its bones: "guard" or "guard,LeftHand".
+struct CharacterBone
+{
+  GrannyEntity* character;  // null, with an entry in the debug log, if there is none
+  VString name;             // the head if the text names no bone; "" for the pivot
+  bool isExplicit;
+  hkvVec3 position;
+};
+CharacterBone FindCharacterBone(Node& node);
+
 // Collects the animation events that occur anywhere while it is registered with OnAnimationEvent.
 class AnimationEventRecorder : public IVisCallbackHandler_cl
 {

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Callback.h"
 #include "Game/Cutscenes/Node.h"
+#include "Game/Cutscenes/NodeRoutines.h"
 
 // A node that loads animation files ahead of time, at the first zone that is loaded after its construction.
 class PreCacheNode : public Node, public IVisCallbackHandler_cl
@@ -17,4 +18,24 @@ public:
   virtual bool IsPreCachePending() { return false; }  // true while it waits
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+};
+
+// A node that plays animations. It begins once their files are there.
+class AnimationPreCacheNode : public PreCacheNode
+{
+public:
+  void OnStart() override;
+  void OnAbort() override { m_Load.Finish(); }
+  bool StartPreCache() override;
+  bool IsPreCachePending() override;
+  void GetDependencies(VResourceSnapshot& snapshot) override;
+
+protected:
+  virtual std::vector<VString> GetAnimationNames() = 0;  // for any character
+  virtual void Begin() = 0;
+
+private:
+  std::vector<VString> GetFileNames();
+
+  NodeAnimationLoad m_Load;
 };

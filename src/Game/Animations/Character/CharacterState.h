@@ -106,6 +106,7 @@ struct RootMotion
   hkvVec3 translation;    // of this frame, in entity space
   hkvVec3 rotation;       // of this frame: yaw, pitch, roll
   bool isBlended = true;  // false: a state that is being left contributes nothing
+  bool isEnabled = true;  // false: the clips don't move the character
 };
 
 // Carries a character to a place in a given time.

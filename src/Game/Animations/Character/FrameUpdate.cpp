@@ -237,7 +237,7 @@ void GrannyEntity::UpdateMovement()
   {
     const float change = kAimWeightRate * m_fTimeStep;
     m_Aim.m_fAimWeight = std::clamp(m_Aim.m_fAimWeight + (IsWeaponBusy() ? change : -change), 0.0f, 1.0f);
-    if (m_pBodyInstance)
+    if (m_pBodyInstance && m_Motion.isEnabled)
       ApplyRootMotion();
     if (m_Sync.m_SyncRequested)
       UpdateAnimationSync();

@@ -1,5 +1,4 @@
 #include "Game/Animations/Character/AnimationQueries.h"
-#include "Game/Animations/Sounds/AnimationNames.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/NodeClass.h"
@@ -11,7 +10,7 @@
 #include <algorithm>
 
 // Plays an animation, and emits the animation events that occur meanwhile as channels.
-class AnimationNode : public PreCacheNode
+class AnimationNode : public AnimationPreCacheNode
 {
   V_DECLARE_CLASS
 
@@ -53,8 +52,7 @@ public:
   {
     m_AnimationId = 0;
     m_IsPlaying = false;
-    if (!StartPreCache())
-      Begin();
+    AnimationPreCacheNode::OnStart();
   }
   void ExecEachFrame() override
   {
@@ -64,7 +62,7 @@ public:
   bool IsFinished() override { return PreCacheNode::IsFinished() && (m_LoopInfinite || !m_IsPlaying); }
   void OnAbort() override
   {
-    m_Load.Finish();
+    AnimationPreCacheNode::OnAbort();
     if (!m_LoopInfinite)
       ReturnToDefaultState();
   }
@@ -101,32 +99,16 @@ public:
     }
   }
 
-  // Files
-  bool StartPreCache() override { return m_Load.Start(*this, {GetAdaptedName()}); }
-  bool IsPreCachePending() override
-  {
-    if (!m_Load.IsStarted())
-      return false;
-    if (m_Load.IsPending())
-      return true;
-    m_Load.Finish();
-    Begin();
-    return false;
-  }
-  void GetDependencies(VResourceSnapshot& snapshot) override
-  {
-    PreCacheNode::GetDependencies(snapshot);
-    AddAnimationDependency(*this, GetAdaptedName(), snapshot);
-  }
-
-private:
-  VString GetAdaptedName() { return AdaptAnimationName(m_EffectName, VaelReference<GrannyEntity>::Get(*this, false)); }
-  void Begin()
+protected:
+  std::vector<VString> GetAnimationNames() override { return {m_EffectName}; }
+  void Begin() override
   {
     g_Callbacks.OnAnimationFinished.RegisterCallback(this);
     g_Callbacks.OnAnimationEvent.RegisterCallback(this);
     Play();
   }
+
+private:
   void Play()
   {
     auto* character = GetObject<GrannyEntity>();
@@ -174,7 +156,6 @@ private:
   VString m_StartLocation;
   VString m_StartLookAt;
 
-  NodeAnimationLoad m_Load;
   int m_AnimationId = 0;  // of the character's playback
   bool m_IsPlaying = false;
 };

@@ -1,6 +1,5 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Character/AnimationQueries.h"
-#include "Game/Animations/Sounds/AnimationNames.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/CutsceneParameters.h"
@@ -67,7 +66,7 @@ private:
 V_DEFINE_NODE(ChangeGrannyStateNode, Node);
 
 // What the two nodes with a list of animations have in common.
-class AnimationListNode : public PreCacheNode
+class AnimationListNode : public AnimationPreCacheNode
 {
 public:
   void OnStart() override
@@ -75,37 +74,20 @@ public:
     m_Names = GetNames();
     m_Playback.m_AnimationId = 0;
     m_Playback.m_IsFinished = true;
-    if (!StartPreCache())
-      Begin();
+    AnimationPreCacheNode::OnStart();
   }
   void OnAbort() override
   {
-    m_Load.Finish();
+    AnimationPreCacheNode::OnAbort();
     if (auto* character = GetObject<GrannyEntity>())
       character->LeaveSpecialMoveState();
     m_Playback.m_IsFinished = true;
   }
   void OnEnd() override { g_Callbacks.OnAnimationFinished.DeregisterCallback(&m_Playback); }
-  bool StartPreCache() override { return m_Load.Start(*this, GetAdaptedNames()); }
-  bool IsPreCachePending() override
-  {
-    if (!m_Load.IsStarted())
-      return false;
-    if (m_Load.IsPending())
-      return true;
-    m_Load.Finish();
-    Begin();
-    return false;
-  }
-  void GetDependencies(VResourceSnapshot& snapshot) override
-  {
-    PreCacheNode::GetDependencies(snapshot);
-    for (const VString& name : GetAdaptedNames())
-      AddAnimationDependency(*this, name, snapshot);
-  }
 
 protected:
-  virtual void Begin() { g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Playback); }
+  std::vector<VString> GetAnimationNames() override { return GetNames(); }
+  void Begin() override { g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Playback); }
   std::vector<VString> GetNames() const { return SplitString(m_EffectName, ',', true); }
   void Play(GrannyEntity& character, const AnimPlayRequest& request, NodeAnimationSlot slot)
   {
@@ -117,18 +99,6 @@ protected:
   VString m_EffectName;
   std::vector<VString> m_Names;
   NodeAnimationPlayback m_Playback;
-
-private:
-  std::vector<VString> GetAdaptedNames()
-  {
-    std::vector<VString> names = GetNames();
-    const auto* character = VaelReference<GrannyEntity>::Get(*this, false);
-    for (VString& name : names)
-      name = AdaptAnimationName(name, character);
-    return names;
-  }
-
-  NodeAnimationLoad m_Load;
 };
 
 class AnimationRandomNode : public AnimationListNode

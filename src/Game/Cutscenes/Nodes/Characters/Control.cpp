@@ -170,17 +170,10 @@ public:
         "If true, the user input is locked and the main camera can be modified. If false, the camera can no longer be "
         "modified by the cutscene and the user can control the avatar again.");
     list.AddTransient<&This::m_OnlyUserInput>("OnlyUserInput", "FALSE", "Only lock the user input");
-    list.AddTransient<&This::m_DurationMode>("DurationMode", "DURING_NODE",
-                                             "Whether to set it permanently or only during node is running.",
-                                             "SWITCH/DURING_NODE");
+    list.AddTransient<&This::m_DurationMode>("DurationMode", "DURING_NODE", kDurationModeHelp, kDurationModes);
   }
 
 private:
-  enum class DurationMode : int32_t
-  {
-    Switch,
-    DuringNode
-  };
   bool m_LockUserInput = false;
   bool m_OnlyUserInput = false;
   DurationMode m_DurationMode = DurationMode::DuringNode;

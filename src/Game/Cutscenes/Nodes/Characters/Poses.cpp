@@ -1,6 +1,5 @@
 #include "Engine/Animation/StateMachine/Sources.h"
 #include "Game/AI/Enemy/Enemy.h"
-#include "Game/Animations/Sounds/AnimationNames.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
@@ -40,7 +39,7 @@ constexpr IdlePose kIdlePoses[] = {
 };
 }
 
-class SetIdlePoseNode : public PreCacheNode
+class SetIdlePoseNode : public AnimationPreCacheNode
 {
   V_DECLARE_CLASS
 
@@ -50,34 +49,11 @@ public:
     list.Add<&SetIdlePoseNode::m_Pose>("pose", "Tabrin_Default", "Idle Pose", kIdlePoseNames);
     list.Add<&SetIdlePoseNode::m_LoopAnimation>("loopAnimation", "", "Name of Animation", "Animations");
   }
-  void OnStart() override
-  {
-    if (!StartPreCache())
-      ApplyPose();
-  }
   void ExecEachFrame() override { IsPreCachePending(); }
-  void OnAbort() override { m_Load.Finish(); }
-  bool StartPreCache() override { return m_Load.Start(*this, {m_LoopAnimation}); }
-  bool IsPreCachePending() override
-  {
-    if (!m_Load.IsStarted())
-      return false;
-    if (m_Load.IsPending())
-      return true;
-    m_Load.Finish();
-    ApplyPose();
-    return false;
-  }
-  void GetDependencies(VResourceSnapshot& snapshot) override
-  {
-    PreCacheNode::GetDependencies(snapshot);
-    const auto* character = VaelReference<GrannyEntity>::Get(*this, false);
-    AddAnimationDependency(*this, AdaptAnimationName(m_LoopAnimation, character), snapshot);
-  }
 
-private:
-  enum class Pose : int32_t;  // an index into kIdlePoses
-  void ApplyPose()
+protected:
+  std::vector<VString> GetAnimationNames() override { return {m_LoopAnimation}; }
+  void Begin() override
   {
     auto* character = GetObject<GrannyEntity>();
     if (!character)
@@ -95,9 +71,10 @@ private:
       character->GoToStateByPath(pose.state);
   }
 
+private:
+  enum class Pose : int32_t;  // an index into kIdlePoses
   Pose m_Pose{};
   VString m_LoopAnimation;  // replaces the pose
-  NodeAnimationLoad m_Load;
 };
 V_DEFINE_NODE(SetIdlePoseNode, PreCacheNode);
 

@@ -5,6 +5,7 @@
 #include "Engine/Physics/CharacterController.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Weapon.h"
+#include "Game/Animations/Character/AnimationQueries.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
@@ -12,28 +13,29 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
+#include "Game/Cutscenes/PreCacheNode.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/VaelGame.h"
 
+#include <algorithm>
 #include <optional>
 
 // Nodes that let a character fly to a place, as the shadow teleport does. The avatar vanishes meanwhile.
 
 // Moves the character by the way of one frame. Returns true once it is there.
-static bool FlyTowards(GrannyEntity& character, const hkvVec3& target)
+static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
 {
   constexpr float kSpeed = 1500.0f;  // cm/s
   constexpr float kArrivalDistance = 10.0f;
   const hkvVec3 offset = target - character.GetPosition();
   const float distance = offset.GetLength();
-  if (distance <= kArrivalDistance)
-    return true;
   const float step = Vision::GetTimer()->GetTimeDifference() * kSpeed;
-  const hkvVec3 way = step < distance ? offset * (step / distance) : offset;
+  const bool arrives = distance <= std::max(step, kArrivalDistance);
+  const hkvVec3 way = arrives ? offset : offset * (step / distance);
   character.PushRagdollHips(way);
-  character.TeleportTo(character.GetPosition() + way, false, false);
-  return false;
+  character.TeleportTo(character.GetPosition() + way, false, arrives);
+  return arrives;
 }
 
 // The avatar's; null for other characters.
@@ -55,6 +57,19 @@ static void Appear(GrannyEntity& character)
   TeleportEffect* effect = GetTeleportEffect(&character);
   if (effect && (effect->GetPhase() == TeleportPhase::Vanishing || effect->GetPhase() == TeleportPhase::Gone))
     effect->StartAppear();
+}
+
+// The animation that a character takes up as soon as it has appeared.
+static void PlayStartPose(Node& node, NodeAnimationPlayback& pose, GrannyEntity& character, const VString& name,
+                          float duration = 0.0f)
+{
+  AnimPlayRequest request(name);
+  request.m_NoBlend = true;
+  request.m_RootMotion = false;
+  request.m_fDuration = duration;
+  PlayNodeAnimation(pose, character, request, NodeAnimationSlot::Overlay);
+  if (pose.m_AnimationId == 0)
+    node.AppendErrorText("EffectName", FormatString("Unknown Animation '%s'", name.AsChar()));
 }
 
 // What the two nodes that fly next to an object have in common.
@@ -153,7 +168,7 @@ private:
         effect->StartVanish();
       m_State = State::Flying;
     }
-    else if (m_State == State::Flying && !IsVanishing(character) && FlyTowards(character, m_Place))
+    else if (m_State == State::Flying && !IsVanishing(character) && MoveTowards(character, m_Place))
       Arrive(character);
     else if (m_State == State::Posing && m_Pose.m_IsFinished)
       m_State = State::Done;
@@ -166,8 +181,7 @@ private:
     if (VCast<Avatar>(&character))
     {
       Appear(character);
-      IVisCallbackDataObject_cl data(&g_Callbacks.OnAvatarTeleported);
-      g_Callbacks.OnAvatarTeleported.TriggerCallbacks(&data);
+      g_Callbacks.OnAvatarTeleported.TriggerCallbacks();
     }
     m_State = StartPose(character) ? State::Posing : State::Done;
   }
@@ -234,12 +248,7 @@ protected:
       return false;
     if (m_Block)
       g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Pose);
-    AnimPlayRequest request(m_EffectName);
-    request.m_NoBlend = true;
-    request.m_RootMotion = false;
-    PlayNodeAnimation(m_Pose, character, request, NodeAnimationSlot::Overlay);
-    if (m_Pose.m_AnimationId == 0)
-      AppendErrorText("EffectName", FormatString("Unknown Animation '%s'", m_EffectName.AsChar()));
+    PlayStartPose(*this, m_Pose, character, m_EffectName);
     EmitChannel("StartAnimation");
     return m_Block;
   }
@@ -273,6 +282,7 @@ public:
     character->SetControllerCollisionFlag(false);
     if (vPhysXCharacterController* controller = character->GetController())
       controller->SetControllerGravityEnabled(false);
+    character->SetRootMotionEnabled(false);
     if (TeleportEffect* effect = GetTeleportEffect(character))
       effect->StartVanish();
     GetCutscene()->PrepareAvatar(true);
@@ -285,7 +295,7 @@ public:
     const hkvVec3 target = character ? FindPosition("Target", m_Target) : hkvVec3::Unset();
     if (!target.IsValid())
       return;
-    m_HasArrived = !IsVanishing(*character) && FlyTowards(*character, target);
+    m_HasArrived = !IsVanishing(*character) && MoveTowards(*character, target);
     if (!m_HasArrived)
       return;
     character->TeleportTo(target, true, true);
@@ -307,6 +317,7 @@ public:
     character->ResetAfterTeleport();
     character->SetControllerCollisionFlag(true);
     character->RestoreControllerGravity();
+    character->SetRootMotionEnabled(true);
     Appear(*character);
     ShowWeapon(*character, true);
   }
@@ -323,3 +334,171 @@ private:
   bool m_HasArrived = false;
 };
 V_DEFINE_NODE(TeleportNode, Node);
+
+// Stages the avatar's half of a pair of animations, such as a kill. He flies to where his animation has to start beside
+// that of engineObjectID, or else to the target.
+class TeleportIntoPoseNode : public AnimationPreCacheNode
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    using This = TeleportIntoPoseNode;
+    list.Add<&This::m_Target>("Target", "", "Target point to teleport to.", "VaelReference");
+    list.Add<&This::m_TargetLookAt>("TargetLookAt", "", "Target look at point when teleporting.", "VaelReference");
+    list.Add<&This::m_EffectName>("EffectName", "", "Animation effect name to use as start pose.", "Animations");
+    list.Add<&This::m_EffectNameFoe>("EffectNameFoe", "",
+                                     "Animation effect name to use as start pose for the enemy (to calculate delta).",
+                                     "Animations");
+    list.Add<&This::m_Block>("Block", "TRUE", "If true, the node will block until animation finished playing.");
+    list.Add<&This::m_TeleportsToIdle>("TeleportToIdleAfterwards", "TRUE",
+                                       "If true, Teleport again into idle animation on the ground after finishing the "
+                                       "first animation.");
+    list.Add<&This::m_Duration>(
+        "FixedAnimationDuration", "0",
+        "Set the duration of an animation to a fixed value (0 means original animation duration)");
+  }
+  void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back("kill"); }
+  void OnStart() override
+  {
+    m_Step = Step::Vanish;
+    m_Pose.m_IsFinished = true;
+    AnimationPreCacheNode::OnStart();
+  }
+  void ExecEachFrame() override
+  {
+    if (IsPreCachePending())
+      return;
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    m_Step = avatar ? TakeStep(*avatar) : Step::Done;
+  }
+  bool IsFinished() override { return m_Step == Step::Done && AnimationPreCacheNode::IsFinished(); }
+  void OnAbort() override
+  {
+    AnimationPreCacheNode::OnAbort();
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar || m_Step == Step::Vanish)
+      return;
+    avatar->GetTeleportEffect().Stop();  // shows him again
+    if (!m_Pose.m_IsFinished)
+      avatar->LeaveSpecialMoveState();
+  }
+  void OnEnd() override
+  {
+    g_Callbacks.OnAnimationFinished.DeregisterCallback(&m_Pose);
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar)
+      return;
+    VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(avatar, kCameraMode_Walk);
+    if (m_Block && !m_TeleportsToIdle)
+      avatar->LeaveSpecialMoveState();
+  }
+
+protected:
+  std::vector<VString> GetAnimationNames() override { return {m_EffectName, GetPartnersAnimation()}; }
+  void Begin() override { GetCutscene()->PrepareAvatar(true); }
+
+private:
+  enum class Step
+  {
+    Vanish,
+    Fly,
+    Pose,
+    ReturnToGround,
+    AppearOnGround,
+    Done
+  };
+  // Others may follow it after a comma.
+  VString GetPartnersAnimation() const { return m_EffectNameFoe.View().substr(0, m_EffectNameFoe.View().find(',')); }
+
+  Step TakeStep(Avatar& avatar)
+  {
+    TeleportEffect& effect = avatar.GetTeleportEffect();
+    switch (m_Step)
+    {
+      case Step::Vanish:
+        VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(&avatar, kCameraMode_Teleport);
+        effect.StartVanish();
+        return Step::Fly;
+      case Step::Fly:
+        return !IsVanishing(avatar) && Place(avatar) ? StartPose(avatar) : Step::Fly;
+      case Step::Pose:
+        if (!m_Pose.m_IsFinished)
+          return Step::Pose;
+        if (!m_TeleportsToIdle)
+          return Step::Done;
+        effect.StartVanish();
+        return Step::ReturnToGround;
+      case Step::ReturnToGround:
+        avatar.TeleportTo(DropToGround(CreatePositionTrackerFromObject(&avatar)->GetPosition(), &avatar), false, true);
+        avatar.PlayOverlayAnimationByName("pla_duck_idle_01");
+        return Step::AppearOnGround;
+      case Step::AppearOnGround:
+        effect.StartAppear();
+        break;
+      case Step::Done:
+        break;
+    }
+    return Step::Done;
+  }
+
+  // Returns true once he is there. What is missing leaves him where he is.
+  bool Place(Avatar& avatar)
+  {
+    return m_EffectName.IsEmpty() || m_EffectNameFoe.IsEmpty() ? PlaceAtTarget(avatar) : PlaceBesidePartner(avatar);
+  }
+  bool PlaceAtTarget(Avatar& avatar)
+  {
+    const std::unique_ptr<PositionTracker> target = CreatePositionTracker(m_Target);
+    if (target && !MoveTowards(avatar, target->GetPosition()))
+      return false;
+    if (const std::unique_ptr<PositionTracker> lookAt = CreatePositionTracker(m_TargetLookAt))
+    {
+      hkvMat3 rotation;
+      rotation.setLookInDirectionMatrix(Flatten(lookAt->GetPosition() - avatar.GetPosition()));
+      avatar.SetRotation(rotation);
+    }
+    return true;
+  }
+  bool PlaceBesidePartner(Avatar& avatar)
+  {
+    hkvVec3 start, partnersStart;
+    hkvQuat rotation, partnersRotation;
+    const auto* partner = GetObject<GrannyEntity>();
+    if (!partner || !GetAnimationRootMotion(m_EffectName.AsChar(), start, rotation) ||
+        !GetAnimationRootMotion(GetPartnersAnimation().AsChar(), partnersStart, partnersRotation))
+      return true;
+    const hkvMat3& partnersSpace = partner->GetRotationMatrix();
+    if (!MoveTowards(avatar, partner->GetPosition() + partnersSpace * (start - partnersStart)))
+      return false;
+    partnersRotation.Normalize();
+    avatar.SetRotation(partnersSpace * hkvMat3(rotation * partnersRotation.GetInverse()));
+    return true;
+  }
+
+  Step StartPose(Avatar& avatar)
+  {
+    avatar.GetTeleportEffect().StartAppear();
+    g_Callbacks.OnAvatarTeleported.TriggerCallbacks();
+    if (m_EffectName.IsEmpty())
+      return Step::Done;
+    if (m_Block)
+      g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Pose);
+    PlayStartPose(*this, m_Pose, avatar, m_EffectName, m_Duration);
+    EmitChannel("kill");
+    return m_Block ? Step::Pose : Step::Done;
+  }
+
+  VString m_Target;
+  VString m_TargetLookAt;
+  VString m_EffectName;
+  VString m_EffectNameFoe;
+  bool m_Block = true;
+  bool m_TeleportsToIdle = true;
+  float m_Duration = 0.0f;  // seconds; 0 keeps that of the animation
+
+  Step m_Step = Step::Done;
+  NodeAnimationPlayback m_Pose;
+};
+V_DEFINE_NODE(TeleportIntoPoseNode, PreCacheNode);
