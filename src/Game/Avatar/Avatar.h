@@ -298,7 +298,6 @@ private:
   // AvatarActions.cpp
   void EndMoves();
   bool IsFree() const;  // nothing keeps him from acting, apart from m_bControlEnabled
-  void StopSkill(const char* id) const;
 
   // AvatarMovement.cpp
   bool CanMove() const;

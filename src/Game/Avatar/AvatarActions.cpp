@@ -9,6 +9,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
@@ -75,12 +76,16 @@ void Avatar::OnVampiricVision()
     vision->TryActivate(nullptr);
 }
 
-// TODO(avatar): set the factor of the vision's sound and of the world's speed to "vampiric_vision_speedup_factor".
-void Avatar::OnVampiricVisionHeld() {}
+void Avatar::OnVampiricVisionHeld()
+{
+  auto* vision = static_cast<VampiricVisionSkill*>(GetSkillManager().GetSkill("vampiric_vision"));
+  if (m_bControlEnabled && !m_bTeleporting && vision)
+    vision->m_fSpeedupFactor = GetSkillManager().GetValue("vampiric_vision_speedup_factor", 0.5f);
+}
 
 void Avatar::OnVampiricVisionReleased()
 {
-  StopSkill("vampiric_vision");
+  GetSkillManager().StopSkill("vampiric_vision");
 }
 
 // Skills and kills. One control opens doors, drains and kills.
@@ -245,19 +250,13 @@ void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float s
   }
 }
 
-void Avatar::StopSkill(const char* id) const
-{
-  if (Skill* skill = GetSkillManager().GetSkill(id))
-    skill->Stop();
-}
-
 void Avatar::EnterCutsceneMode(bool full)
 {
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
   if (Skill* selected = GetSkillManager().GetSelectedSkill())
     selected->Stop();
-  StopSkill("vampiric_vision");
+  GetSkillManager().StopSkill("vampiric_vision");
   if (full)
     EndMoves();
   GetCamera().ResetParameters();

@@ -14,6 +14,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -31,7 +32,7 @@ static float GetFactor(float percent)
 
 void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, bool playHitReaction)
 {
-  StopSkill("shadow");
+  GetSkillManager().StopSkill("shadow");
   ReleaseFromFreeze();
   if (!m_bAlive)
     return;
@@ -145,8 +146,7 @@ void Avatar::Die(const hkvVec3& source)
   constexpr float kThrow = 40000.0f;  // kg cm/s
   if (VaelGame::Get()->m_SceneName.Contains("Tutorial"))
     GetAchievementTracker().IncrementStat(kStatistic_TutorialDeath);
-  for (const std::unique_ptr<Skill>& skill : GetSkillManager().GetSkills())
-    skill->End();
+  GetSkillManager().EndSkills();
   VaelGame::Get()->PushBlock(BlockKind::Input);
   SetFootIkEnabled(false);
   if (GetController())
@@ -230,8 +230,9 @@ static constexpr float kSneakingHeight = 75.0f;  // up to which they may see him
 
 bool Avatar::IsShadowKillSelected() const
 {
-  // TODO(avatar): or while the selected skill "shadow_kill" executes.
-  return m_bTeleporting;
+  const Skill* selected = GetSkillManager().GetSelectedSkill();
+  return m_bTeleporting ||
+         (selected && selected->m_Id == "shadow_kill" && static_cast<const ShadowKillSkill*>(selected)->m_bExecuting);
 }
 
 void Avatar::CreateStimuli()

@@ -12,6 +12,8 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
@@ -284,5 +286,6 @@ void Avatar::FinishTeleport(bool atTarget)
   if (m_eMoveState == AvatarMoveState::Normal)
     PlayAnimationByName("pla_teleport_out");
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
-  // TODO(avatar): the skill "shadow_leap" emits the noise of the landing.
+  if (const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap")))
+    leap->EmitLandingNoise();
 }

@@ -132,7 +132,7 @@ void Avatar::Burn()
     FinishTeleport(false);
   if (m_bDragging)
     StopDragging();
-  StopSkill("shadow");
+  GetSkillManager().StopSkill("shadow");
   if (VSoundInstance* sound = GetSoundInstance(m_pUvBurnSound))
     sound->Set3D(GetPosition(), {});
   else

@@ -12,11 +12,12 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
 
-Skill::Skill(SkillManager& manager, const char* id)
+Skill::Skill(SkillManager& manager, const char* id, int Avatar::*permission)
     : m_Id(VString(id).ToLower()),
       m_Manager(manager),
       m_Avatar(manager.GetAvatar()),
-      m_LearnedFlag("skill_" + m_Id)
+      m_LearnedFlag("skill_" + m_Id),
+      m_Permission(permission)
 {
   for (const auto& [name, value] : manager.GetValues())
     Skill::SetValue(name, value);
@@ -43,6 +44,17 @@ void Skill::SetValue(const VString& name, float value)
     m_bFarSkill = value != 0.0f;
 }
 
+float Skill::GetValue(const char* parameter) const
+{
+  return m_Manager.GetValue(VFormat("%s_%s", m_Id.AsChar(), parameter).View());
+}
+
+void Skill::ConfuseEnemiesAround(const hkvVec3& centre, const Enemy* excluded) const
+{
+  if (const float seconds = GetValue("soi_duration"); seconds > 0.0f)
+    Avatar::ConfuseEnemiesInRadius(GetValue("soi_radius"), centre, seconds, excluded);
+}
+
 // Whether it can be used
 
 bool Skill::CanOverrideCooldown() const
@@ -53,7 +65,7 @@ bool Skill::CanOverrideCooldown() const
 bool Skill::IsAvailable() const
 {
   const VProfilingScope profiling(GetSkillProfiling().isAvailable);
-  return m_bLearned;
+  return m_bLearned && (!m_Permission || m_Avatar.*m_Permission != 0) && !m_Avatar.IsBurningInUvLight();
 }
 
 bool Skill::IsUsableNow() const

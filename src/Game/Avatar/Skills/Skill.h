@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/VString.h"
 
 class Avatar;
+class Enemy;
 class SkillManager;
 class VisBaseEntity_cl;
 
@@ -12,13 +14,14 @@ class VisBaseEntity_cl;
 class Skill
 {
 public:
-  Skill(SkillManager& manager, const char* id);
+  // The level can forbid it with a property of the avatar.
+  Skill(SkillManager& manager, const char* id, int Avatar::*permission = nullptr);
   virtual ~Skill() = default;
 
-  bool TryActivate(VisBaseEntity_cl* target);  // the only way to start it; tells the player why it can't
-  void Stop();                                 // unless it can't be cancelled
-  virtual void End() {}                        // releases what it holds; also called while it is not active
-  virtual void Update(float seconds);          // every frame
+  virtual bool TryActivate(VisBaseEntity_cl* target);  // the only way to start it; tells the player why it can't
+  void Stop();                                         // unless it can't be cancelled
+  virtual void End() {}                                // releases what it holds; also called while it is not active
+  virtual void Update(float seconds);                  // every frame
   virtual void SetValue(const VString& name, float value);  // ignores the values of other skills
 
   virtual bool IsAvailable() const;
@@ -42,6 +45,9 @@ public:
   bool m_bLearned = false;
 
 protected:
+  float GetValue(const char* parameter) const;  // "duration" is the manager's value "<id>_duration"
+  void ConfuseEnemiesAround(const hkvVec3& centre,
+                            const Enemy* excluded) const;  // as "soi_radius" and "soi_duration" say
   virtual void Activate(VisBaseEntity_cl* target) = 0;
 
   SkillManager& m_Manager;
@@ -51,6 +57,7 @@ private:
   void ExplainRefusal() const;
 
   const VString m_LearnedFlag;
+  int Avatar::*const m_Permission;  // null for a skill that is always allowed
 };
 
 struct SkillProfiling

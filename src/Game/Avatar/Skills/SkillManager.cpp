@@ -9,6 +9,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
@@ -84,7 +85,7 @@ void SkillManager::LoadSkills()
 {
   ReadRecords();
   UpdateValues();
-  // TODO(avatar): create the fourteen skill objects.
+  AddSkillObjects(*this);
   UpdateValues();  // now they take the values, and one can be selected
 }
 
@@ -103,8 +104,7 @@ void SkillManager::ReadRecords()
 // The scene goes, and with it whatever the skills hold there.
 void SkillManager::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
-  for (const std::unique_ptr<Skill>& skill : m_Skills)
-    skill->End();
+  EndSkills();
 }
 
 // Values
@@ -224,6 +224,21 @@ bool SkillManager::ActivateSelectedSkill(VisBaseEntity_cl* target)
 {
   Skill* skill = GetSelectedSkill();
   return skill && !skill->m_bActive && skill->TryActivate(target);
+}
+
+void SkillManager::StopSkill(std::string_view id) const
+{
+  if (Skill* skill = GetSkill(id))
+    skill->Stop();
+}
+
+void SkillManager::EndSkills() const
+{
+  for (const std::unique_ptr<Skill>& skill : m_Skills)
+  {
+    skill->m_bActive = false;
+    skill->End();
+  }
 }
 
 void SkillManager::ExchangeSelectedSkill()

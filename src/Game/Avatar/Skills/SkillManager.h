@@ -57,7 +57,9 @@ public:
   bool SelectSkillBySlot(int slot, bool& changed);
   bool IsSkillActive(const char* id) const;  // null: the selected skill; false while none is selected
   bool ActivateSelectedSkill(VisBaseEntity_cl* target);
-  void ExchangeSelectedSkill();  // through the current save stream
+  void StopSkill(std::string_view id) const;  // unless it can't be cancelled
+  void EndSkills() const;                     // all, without the effect of those that are being cast
+  void ExchangeSelectedSkill();               // through the current save stream
 
   // Learning
   const std::vector<LearnableSkill>& GetLearnableSkills() const { return m_LearnableSkills; }

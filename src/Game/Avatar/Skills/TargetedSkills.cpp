@@ -1,0 +1,176 @@
+#include "Engine/Scene/Game.h"
+#include "Engine/Scene/Messages.h"
+#include "Game/AI/AITypes.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/Senses/AIStimulus.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/UsableActions.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Avatar/Skills/SkillObjects.h"
+#include "Game/World/ProgramCallbacks.h"
+
+// Whom they can be used on
+
+static bool IsUsableTarget(const Enemy& enemy)
+{
+  return enemy.IsVisible() && !enemy.IsFadingOut() && enemy.IsActive();
+}
+
+bool TargetedSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
+{
+  const auto* enemy = VCast<const Enemy>(target);
+  const bool isHeavy = enemy && enemy->GetCharacterType() == kAICharacterType_M17Heavy;
+  return enemy && IsUsableTarget(*enemy) && enemy->IsCombatantType() && (m_bWorksOnHeavyGuards || !isHeavy) &&
+         Skill::CanUseOn(target, distance);
+}
+
+bool DrainSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
+{
+  const auto* enemy = VCast<const Enemy>(target);
+  const bool hasBlood =
+      enemy && enemy->m_BloodPoints >= 1 &&
+      (enemy->GetCharacterType() == kAICharacterType_Default || enemy->GetCharacterType() == kAICharacterType_Vampire);
+  return hasBlood && IsUsableTarget(*enemy) && Skill::CanUseOn(target, distance);
+}
+
+// Confusion
+
+ConfuseSkill::ConfuseSkill(SkillManager& manager) : TargetedSkill(manager, "confuse", &Avatar::SkillConfuse)
+{
+  m_ActionTypes = kEnemySkillActions;
+}
+
+void ConfuseSkill::Activate(VisBaseEntity_cl* target)
+{
+  m_Gesture.Start("pla_rangecombat_confuse");
+  m_TargetLink = VCast<Enemy>(target);
+}
+
+void ConfuseSkill::End()
+{
+  Enemy* enemy = m_Gesture.Finish() ? m_TargetLink.Get() : nullptr;
+  if (!enemy)
+    return;
+  enemy->SetConfused(GetValue("effectduration"), false);
+  ConfuseEnemiesAround(enemy->GetPosition(), enemy);
+}
+
+MassConfuseSkill::MassConfuseSkill(SkillManager& manager) : TargetedSkill(manager, "massconfuse", &Avatar::SkillConfuse)
+{}
+
+void MassConfuseSkill::Activate(VisBaseEntity_cl* /*target*/)
+{
+  m_Gesture.Start("pla_rangecombat_massconfuse");
+}
+
+void MassConfuseSkill::End()
+{
+  if (!m_Gesture.Finish())
+    return;
+  const VisZoneResource_cl* zone = m_Avatar.GetParentZone();
+  const bool makesForget = zone && GetValue("awarenessreset") != 0.0f;
+  for (Enemy& enemy : EnemyRange())
+  {
+    if (!enemy.IsVisible() || !enemy.IsActive() || enemy.GetParentZone() != zone)
+      continue;
+    enemy.SetConfused(GetValue("effectduration"), false);
+    if (makesForget)
+      VisGame_cl::SendMsg(&enemy, VAEL_MSG_MASS_CONFUSION);
+  }
+}
+
+// Takedowns. The avatar shows himself before them.
+
+static void EndConcealment(const SkillManager& skills)
+{
+  skills.StopSkill("shadow");
+  skills.StopSkill("vampiric_vision");
+}
+
+InstantKillSkill::InstantKillSkill(SkillManager& manager)
+    : TargetedSkill(manager, "instant_kill", &Avatar::SkillInstantKill)
+{
+  m_bWorksOnHeavyGuards = true;
+}
+
+void InstantKillSkill::Activate(VisBaseEntity_cl* target)
+{
+  EndConcealment(m_Manager);
+  RequestInstantKill(VCast<Enemy>(target), false, false);
+}
+
+DrainSkill::DrainSkill(SkillManager& manager) : Skill(manager, "drain", &Avatar::SkillDrain) {}
+
+void DrainSkill::SetValue(const VString& name, float value)
+{
+  Skill::SetValue(name, value);
+  if (name == "max_blood_points")
+    m_Avatar.BloodPointsMax = static_cast<uint8_t>(static_cast<int>(value));
+}
+
+void DrainSkill::Activate(VisBaseEntity_cl* target)
+{
+  EndConcealment(m_Manager);
+  auto* enemy = VCast<Enemy>(target);
+  if (!enemy)
+    return;
+  if (enemy->GetState() == kEnemyState_Confused)
+  {
+    enemy->m_InstantKillReaction = true;
+    enemy->EndConfusion();
+  }
+  RequestInstantKill(enemy, true, false);
+}
+
+ShadowKillSkill::ShadowKillSkill(SkillManager& manager)
+    : TargetedSkill(manager, "shadow_kill", &Avatar::SkillTeleportInstantKill)
+{
+  m_ActionTypes = kEnemySkillActions;
+}
+
+void ShadowKillSkill::Activate(VisBaseEntity_cl* target)
+{
+  EndConcealment(m_Manager);
+  m_Target = target;
+  m_bExecuting = true;
+  g_Callbacks.OnAvatarTeleported.RegisterCallback(this);
+  // TODO(avatar): register for the end of the kill, which also ends this skill.
+  RequestInstantKill(VCast<Enemy>(target), false, true);
+}
+
+void ShadowKillSkill::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  End();
+  const VisBaseEntity_cl* target = m_Target.Get();
+  if (data->m_pSender != &g_Callbacks.OnAvatarTeleported || !target)
+    return;
+  StartEffectAt(LoadEffectFile("particles/part_skillshockwave.xml"), target->GetPosition());
+  ConfuseEnemiesAround(target->GetPosition(), VCast<const Enemy>(target));
+}
+
+void ShadowKillSkill::End()
+{
+  g_Callbacks.OnAvatarTeleported.DeregisterCallback(this);
+  m_bExecuting = false;
+}
+
+ShadowGripSkill::ShadowGripSkill(SkillManager& manager) : TargetedSkill(manager, "shadow_grip", &Avatar::SkillConfuse)
+{
+  m_ActionTypes = kEnemySkillActions;
+}
+
+void ShadowGripSkill::Activate(VisBaseEntity_cl* target)
+{
+  auto* enemy = VCast<Enemy>(target);
+  if (!enemy)
+    return;
+  if (const float noise = GetValue("noise"); noise > 0.0f)
+    EmitAIStimulusWithRadius(kAIStimulus_SuspiciousNoise, &m_Avatar, enemy->GetBoundingBox().GetCenter(), noise);
+  if (GetValue("destroycorpse") == 1.0f)
+    enemy->m_VanishOnDeath = true;
+  ConfuseEnemiesAround(enemy->GetPosition(), enemy);
+  // TODO(avatar): start the kill of kind "ShadowGrip", by teleport.
+}
