@@ -84,6 +84,8 @@ TeleportEffect::TeleportEffect(VisBaseEntity_cl* owner, VisBaseEntity_cl* meshSo
 
 TeleportEffect::~TeleportEffect()
 {
+  if (m_FlightEffect)
+    m_FlightEffect->SetFinished();  // it would emit for ever
   StopVanishSound();
 }
 

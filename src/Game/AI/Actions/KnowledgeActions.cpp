@@ -32,7 +32,7 @@ public:
 
   AIActionStatus doStartExecution() override
   {
-    if (Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar))
+    if (Avatar* avatar = VaelGame::Get()->m_Avatar)
       m_Countdown *= 1.0f + avatar->GetSkillManager().GetValue("difficulty_threat_propagation_boost", 0.0f) * 0.01f;
     return kAIActionStatus_Running;
   }

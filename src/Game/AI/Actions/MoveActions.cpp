@@ -19,6 +19,7 @@
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/AI/World/Search/AICovers.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
+#include "Game/AI/World/WorldVariables.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/MathHelpers.h"
@@ -40,6 +41,14 @@ static void StopSteering(AIContext& context)
   if (VaelSteerer* steerer = context.steerer.Get())
     steerer->Stop(false);
   context.enemy->StopMoving();
+}
+
+// Level scripts that switch a steerer off and on, or show a guard again, drop its move without a word.
+static bool HasLostMove(const AIContext& context)
+{
+  const VaelSteerer* steerer = context.steerer.Get();
+  return context.enemyData->moveState == kEnemyMoveState_Moving && steerer && !steerer->IsBusy() &&
+         !steerer->HasQueuedRequests();
 }
 
 // A move that can't start counts as stopped, so that the tree does something else.
@@ -247,7 +256,6 @@ private:
 
   void SteerToDestination(VaelSteerer& steerer)
   {
-    constexpr float kThreatAvoidanceRadius = 400.0f;
     AIKnowledge& knowledge = GetKnowledge();
     if (m_path)
     {
@@ -260,7 +268,8 @@ private:
     }
     std::unique_ptr<SearchConfig> config;
     if (m_DestinationType == kAIDestinationType_Threat)
-      config = std::make_unique<ThreatAvoidanceSearchConfig>(knowledge.threat.position, kThreatAvoidanceRadius);
+      config = std::make_unique<ThreatAvoidanceSearchConfig>(knowledge.threat.position,
+                                                             ai_threatAvoidanceRadiusForPathFinding);
     else if (m_DestinationType == kAIDestinationType_RandomLKPAreaPosition)
       config = std::make_unique<ThreatAvoidanceSearchConfig>(knowledge.threat.position,
                                                              m_Context.zone->targetInfo.lkpAreaRadius);
@@ -274,6 +283,8 @@ private:
   bool CheckMovement()
   {
     const EnemyAIData& enemyData = *m_Context.enemyData;
+    if (HasLostMove(m_Context))
+      SteerToDestination(*m_Context.steerer.Get());
     switch (enemyData.moveState)
     {
       case kEnemyMoveState_Moving:
@@ -297,7 +308,7 @@ private:
   void RamAvatar() const
   {
     Enemy* enemy = m_Context.enemy;
-    Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar);
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!DoCapsulesOverlap(enemy, avatar))
       return;
     const HitRecord hit{.hittingObject = enemy,
@@ -445,6 +456,8 @@ private:
   // False once the move has failed.
   bool CheckMovement()
   {
+    if (HasLostMove(m_Context))
+      MoveToNode();
     const EnemyMoveState moveState = m_Context.enemyData->moveState;
     if (moveState != kEnemyMoveState_Arrived)
       return moveState != kEnemyMoveState_Stopped;

@@ -121,7 +121,13 @@ public:
     AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
     return kAIActionStatus_Succeeded;
   }
-  void doAbort() override { AppearAt(m_StartPosition); }
+  void doAbort() override
+  {
+    if (m_Context.enemy->IsActive())
+      AppearAt(m_StartPosition);
+    else
+      LeaveBodyAlone();
+  }
   void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_Countdown); }
 
 protected:
@@ -144,12 +150,24 @@ protected:
   }
 
 private:
+  // The effect does not show a boss whom an earlier one has hidden, before the game was saved.
   void AppearAt(const hkvVec3& position)
   {
     m_Context.enemy->TeleportTo(position, false, false);
+    m_Context.enemy->SetVisible(true);
     if (m_TeleportEffect)
       m_TeleportEffect->StartAppear();
     ShowWeapon(true);
+  }
+  // A corpse keeps lying, and a boss whom a script has hidden stays so.
+  void LeaveBodyAlone()
+  {
+    Enemy& enemy = *m_Context.enemy;
+    const bool isHidden = enemy.IsDeactivatedAndHidden();
+    if (m_TeleportEffect)
+      m_TeleportEffect->Stop();
+    enemy.SetVisible(!isHidden);
+    enemy.SetRagdollEnabled(enemy.GetState() == kEnemyState_Dead);
   }
   void ShowWeapon(bool isVisible) const
   {

@@ -144,7 +144,7 @@ public:
   {}
   bool doInstant() override
   {
-    if (Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar))
+    if (Avatar* avatar = VaelGame::Get()->m_Avatar)
       VisGame_cl::SendMsg(avatar, VAEL_MSG_QUIP, reinterpret_cast<intptr_t>(&m_QuipName));
     return true;
   }

@@ -154,6 +154,7 @@ public:
     SaveGameExchangeInt(m_ShotsLeft);
     SaveGameExchangeFloat(m_NextShotTime);
     SaveGameExchangeBool(m_WaitsForTrigger);
+    SaveGameExchangeBool(m_Context.weaponState->isPulled);
   }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {

@@ -362,6 +362,8 @@ void Enemy::SetActive(bool active, bool withSteerer)
   m_State = active ? kEnemyState_Normal : kEnemyState_Deactivated;
   if (VaelSteerer* steerer = GetSteerer(this); steerer && withSteerer)
     steerer->SetEnabled(active);
+  if (Weapon* weapon = GetWeapon(); weapon && !active)
+    weapon->SetLaserWanted(false);
 }
 
 void Enemy::Deactivate()

@@ -152,7 +152,7 @@ void Enemy::ReleaseGrenade()
   if (!m_ThrownGrenadeDef)
     return;
   Grenade* grenade = m_ThrownGrenadeDef->type == GRENADE_GHOULSPIT
-                         ? Grenade::Spawn(GetBonePosition(BONE_HEAD), m_GrenadeThrow, *m_ThrownGrenadeDef)
+                         ? Grenade::Spawn(GetBonePosition(BONE_HEAD), m_GrenadeThrow, *m_ThrownGrenadeDef, this)
                          : m_HeldGrenade.Get();
   m_ThrownGrenadeDef = nullptr;
   m_HeldGrenade = nullptr;

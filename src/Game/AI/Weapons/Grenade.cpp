@@ -4,6 +4,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/Actor.h"
+#include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
@@ -18,6 +19,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/World/VaelGame.h"
@@ -43,7 +45,8 @@ static VSmartPtr<VisParticleEffect_cl> StartGrenadeEffect(const char* fileName, 
 
 // Life
 
-Grenade* Grenade::Spawn(const hkvVec3& position, const GrenadeThrow& flight, const GrenadeDef& definition)
+Grenade* Grenade::Spawn(const hkvVec3& position, const GrenadeThrow& flight, const GrenadeDef& definition,
+                        GrannyEntity* thrower)
 {
   const VSmartPtr<VisBaseEntity_cl> entity =
       VaelGame::Get()->SpawnEntity("Grenade", definition.meshFileName.AsChar(), position);
@@ -52,6 +55,7 @@ Grenade* Grenade::Spawn(const hkvVec3& position, const GrenadeThrow& flight, con
     return nullptr;
   grenade->m_Def = &definition;
   grenade->m_Throw = flight;
+  grenade->m_Thrower = thrower;
   if (const VString& trail = definition.particleTrailFileName; !trail.IsEmpty())
   {
     grenade->m_SpawnTrail = StartGrenadeEffect(trail.AsChar(), position);
@@ -65,8 +69,7 @@ void Grenade::InitFunction()
 {
   VaelPhysXEntity::InitFunction();
   SetThinkFunctionStatus(true);
-  if (vPhysXRigidBody* body = GetRigidBody())
-    body->SetGroup(kCollisionGroup_Grenade);
+  SetCollisionGroup(kCollisionGroup_Grenade);
 }
 
 void Grenade::DeInitFunction()
@@ -123,6 +126,7 @@ void Grenade::AttachToHand(GrannyEntity* thrower)
 {
   m_Thrower = thrower;
   m_State = State::Held;
+  SetCollisionGroup(kCollisionGroup_None);  // in the hand it would push its thrower away
   FollowHand();
 }
 
@@ -168,8 +172,15 @@ void Grenade::Drop()
   SetFree();
 }
 
+void Grenade::SetCollisionGroup(int group)
+{
+  if (vPhysXRigidBody* body = GetRigidBody())
+    body->SetGroup(group);
+}
+
 void Grenade::SetFree()
 {
+  SetCollisionGroup(kCollisionGroup_Grenade);
   MakeDynamic();
   if (NxActor* actor = GetActor())
     actor->WakeUp();
@@ -182,13 +193,16 @@ void Grenade::Fly(float seconds)
   m_Progress += seconds * kFlightSpeed;
   hkvVec3 way = m_Throw.target - m_Start;
   way.z = 0.0f;
-  if (way.GetLength() - kLandingDistance <= m_Progress)
+  const bool isSpit = GetType() == GRENADE_GHOULSPIT;
+  if (!isSpit && way.GetLength() - kLandingDistance <= m_Progress)
   {
     m_State = State::Lying;
     return SetFree();
   }
   hkvVec3 position = m_Start + way.GetNormalized() * m_Progress;
   position.z = m_Start.z + (m_Progress - m_Throw.curvature * m_Progress * m_Progress) * m_Throw.slope;
+  if (isSpit)
+    SplashOnTheWayTo(position);
   SetPosition(position);
   const float angle = kSpin * seconds * 60.0f;
   SetOrientation(GetOrientation() + hkvVec3(angle, angle, angle));
@@ -248,7 +262,7 @@ void Grenade::Blast()
     if (actor && actor != GetActor() && !actor->IsStatic())
       PushAway(*actor, radius);
   }
-  Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar);
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
   const float distance = avatar ? avatar->GetPosition().GetDistanceTo(GetPosition()) : radius;
   if (distance >= radius)
     return;
@@ -262,7 +276,7 @@ void Grenade::Blast()
 void Grenade::Blind() const
 {
   StartExplosionEffect("particles/part_flashgrenade.xml", GetPosition());
-  const Avatar* avatar = static_cast<Avatar*>(VaelGame::Get()->m_Avatar);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   PlayGameMode* play = VaelGame::Get()->GetPlayGameMode();
   const float radius = m_Def->explosionRadius;
   const float distance = avatar ? avatar->GetPosition().GetDistanceTo(GetPosition()) : radius;
@@ -313,19 +327,17 @@ void Grenade::UpdateCloud()
   m_CloudLight->SetMultiplier(strength * 2.0f);
 }
 
-// A ghoul's spit hurts what it touches.
-void Grenade::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
+// A ghoul's spit has no body. It flies until it touches something, and hurts that.
+void Grenade::SplashOnTheWayTo(const hkvVec3& position)
 {
-  VaelPhysXEntity::MessageFunction(id, paramA, paramB);
-  if (id != VAEL_MSG_CONTACT || !m_Def || GetType() != GRENADE_GHOULSPIT || m_State == State::Exploded)
-    return;
-  const auto* report = reinterpret_cast<const vPhysXContactReport*>(paramA);
-  const int partner = Vael_GetPhysXCollisionPartnerIndexes(report, this);
-  if (partner < 0)
+  WeaponLaserRaycast ray;
+  ray.Aim(GetPosition(), position, m_Thrower.Get(), this);
+  vPhysXModule::Get()->PerformRaycast(&ray, kCollisionMask_Sight);
+  if (!ray.m_HasHit)
     return;
   const HitRecord hit{
       .hittingObject = this, .sender = m_Thrower.Get(), .damagePoints = m_Def->damage, .damageHits = m_Def->hits};
-  if (const vPhysXObject* body = report->partners[partner].object; body && body->GetOwnerEntity())
-    VisGame_cl::SendMsg(body->GetOwnerEntity(), VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit));
+  if (auto* victim = VCast<VisBaseEntity_cl>(ray.m_Hit.object))
+    VisGame_cl::SendMsg(victim, VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit));
   m_State = State::Exploded;  // gone with its next think
 }

@@ -33,10 +33,10 @@ public:
   void InitFunction() override;
   void DeInitFunction() override;
   void ThinkFunction() override;
-  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   // From the hand to the target
-  static Grenade* Spawn(const hkvVec3& position, const GrenadeThrow& flight, const GrenadeDef& definition);
+  static Grenade* Spawn(const hkvVec3& position, const GrenadeThrow& flight, const GrenadeDef& definition,
+                        GrannyEntity* thrower = nullptr);
   void AttachToHand(GrannyEntity* thrower);  // flies when the throw's clip has ended
   void Release(const GrenadeThrow& flight);
   void Drop();  // the throw was aborted
@@ -56,7 +56,9 @@ private:
   void FollowHand();
   void Fly(float seconds);
   void BurnFuse(float seconds);
+  void SetCollisionGroup(int group);
   void SetFree();
+  void SplashOnTheWayTo(const hkvVec3& position);
 
   // Going off
   void Explode();

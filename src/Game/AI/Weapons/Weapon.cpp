@@ -351,7 +351,9 @@ void Weapon::FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const
   if (target.position.IsValid())
     direction = (target.position - origin).GetNormalized();
 
-  if (!definition.muzzleParticleEffectFileName.IsEmpty() && (!weapon || !weapon->m_MuzzleEffect))
+  const auto* character = VCast<GrannyEntity>(shooter);
+  const bool isSeen = !character || character->WasVisible();
+  if (isSeen && !definition.muzzleParticleEffectFileName.IsEmpty() && (!weapon || !weapon->m_MuzzleEffect))
   {
     const VSmartPtr<VisParticleEffect_cl> flash =
         StartWeaponEffect(definition.muzzleParticleEffectFileName, muzzle, direction, "Weapon: muzzle particle effect");

@@ -14,8 +14,8 @@
 #include <algorithm>
 #include <utility>
 
-V_DEFINE_CLASS(AICamperSpot, VaelBaseEntity, GameModule);
-V_REGISTER_VARIABLES(AICamperSpot, VaelBaseEntity_BuildVarList, "");
+V_DEFINE_CLASS(AICamperSpot, VisBaseEntity_cl, GameModule);
+V_REGISTER_VARIABLES(AICamperSpot, VisBaseEntity_BuildVarList, "");
 V_DEFINE_CLASS(AISniperPointBase, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(AISniperPointBase, AISniperPointBase_BuildVarList, "");
 V_DEFINE_CLASS(AISniperPoint, AISniperPointBase, GameModule);
@@ -25,7 +25,7 @@ V_REGISTER_VARIABLES(AISniperPoint, AISniperPointBase_BuildVarList, "Position fo
 
 void AICamperSpot::InitFunction()
 {
-  VaelBaseEntity::InitFunction();
+  VisBaseEntity_cl::InitFunction();
   if (std::exchange(m_IsRegistered, true))
     return;
   ObjectCallbackData data(&g_Callbacks.OnCamperSpotAdded, this);
@@ -39,12 +39,12 @@ void AICamperSpot::DeInitFunction()
     ObjectCallbackData data(&g_Callbacks.OnCamperSpotRemoved, this);
     g_Callbacks.OnCamperSpotRemoved.TriggerCallbacks(&data);
   }
-  VaelBaseEntity::DeInitFunction();
+  VisBaseEntity_cl::DeInitFunction();
 }
 
 void AICamperSpot::Serialize(VArchive& archive)
 {
-  VaelBaseEntity::Serialize(archive);
+  VisBaseEntity_cl::Serialize(archive);
   archive.ExchangeVersion(1);
 }
 
@@ -152,6 +152,7 @@ void AICamperBoxMgr::DebugDraw(bool depthTest) const
 
 void AISniperPointBase::AISniperPointBase_BuildVarList(VARIABLE_LIST& list)
 {
+  IVObjectComponent_BuildVarList(list);
   list.Add<&AISniperPointBase::Position>("Position", "", "Link to a position the Sniper AI is standing at.",
                                          "VaelReference");
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
-#include "Game/Entities/VaelBaseEntity.h"
+#include "Engine/Scene/Entity.h"
 #include "Game/World/VaelComponent.h"
 
 #include <memory>
@@ -12,7 +12,7 @@ class AIZone;
 class VaelAnnotationBox;
 
 // A place where a guard may lie in wait, with the direction that it looks in.
-class AICamperSpot : public VaelBaseEntity
+class AICamperSpot : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
 

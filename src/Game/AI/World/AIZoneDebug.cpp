@@ -154,6 +154,13 @@ void AIZone::AddCurrentZoneText(std::vector<AIDebugTextLine>& lines) const
     AIGateSync::DumpAll(m_Context.gateSyncs, lines);
   if (aiZone_debugTactics)
     AddTacticDebugText(lines, m_Context.tactics);
+  if (g_AIDebug.ai_showLKPTacticsInfo)
+    for (const std::unique_ptr<AITacticInstance>& tactic : m_Context.tactics)
+      if (tactic->GetType() == kAITacticType_LKPInspector)
+      {
+        add("LKP inspectors: %i entities", tactic->GetNumAIs());
+        tactic->AddDebugText(lines);
+      }
   if (aiZone_showDebugTags)
   {
     add("--- %u debug tags ---", static_cast<unsigned int>(m_Context.debugTags.size()));

@@ -78,7 +78,6 @@ public:
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
   const hkvVec3& GetPosition() const { return m_ResolvedPosition; }
-  const std::vector<hkvVec3>& GetLookAts() const { return m_ResolvedLookAts; }
   void GetRandomLookAt(hkvVec3& position, float& value) const;  // zeros when there is none
   void DebugDraw() const;
 

@@ -419,11 +419,11 @@ void SecurityCamera::UpdateVisuals()
   MeasureLasers();
 }
 
-// The beams show the edges of what the camera sees, from the player's point of view.
+// The beams show the edges of what the camera sees, spread across the player's view.
 void SecurityCamera::AimLasers()
 {
   const hkvVec3& direction = m_Lens->GetDirection();
-  const hkvVec3 view = m_Lens->GetPosition() - VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
+  const hkvVec3& view = VisRenderContext_cl::GetMainContext()->GetCamera()->GetDirection();
   const hkvVec3 axis = direction.Cross(direction.Cross(view)).GetNormalized();
   const float halfAngle = GetTuning().apertureAngle / 2.0f;
   m_Lasers[0].direction = hkvQuat::FromAxisAndAngle(axis, halfAngle) * direction;

@@ -13,7 +13,6 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"

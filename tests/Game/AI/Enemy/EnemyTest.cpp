@@ -1,4 +1,5 @@
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/World/ObjectKinds.h"
 #include "tests/Support/GuardTest.h"
 
@@ -144,4 +145,45 @@ TEST_F(EnemyTest, GivesBackWhatItHoldsWhenItDiesOrGoes)
   EXPECT_EQ(regulator.GetCount(), 1) << "jim takes the place";
   GetGuard("jim").ChangeZone(&GetZone("porch"));
   EXPECT_EQ(regulator.GetCount(), 0);
+}
+
+// Scripts that show somebody who is there already switch his steerer off and on.
+TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
+{
+  constexpr const char* kWalkToLure = R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
+    <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_Lure"/></Action></Sequence>)";
+  m_Scenery.AddFloor();
+  for (const char* tree : {"<Action name='$patrol'/>", kWalkToLure})
+  {
+    LoadHouse(tree, R"(<Object class="VisPath_cl" id="5"><Node pos="200/500/0"/><Node pos="900/500/0"/></Object>
+      <Object class="Enemy" id="10" key="bill" model="char_guard.model" pos="200/500/0"><Link id="usepath" to="5"/>
+      </Object>)");
+    PhysicsScenery::AddFlatNavMesh({0, 0, 0}, {1000, 1000, 0});
+    Enemy& bill = GetGuard("bill");
+    GetKnowledge(bill).stimuli.lure.pos = {900, 500, 0};
+    RunSeconds(1.5f);
+    SetObjectActive(&bill, true);
+    RunFrames(2);
+    const float start = bill.GetPosition().x;
+    RunSeconds(2.0f);
+    EXPECT_GT(bill.GetPosition().x, start + 100.0f) << tree;
+  }
+}
+
+TEST_F(EnemyTest, ABossWhoWasSavedBetweenTwoPlacesAppears)
+{
+  LoadHouse(R"(<Sequence><Action name="$ostroBeamToFinalOstroSniperPoint">
+      <Param name="$withTeleportEffect" value="true"/></Action><Assumption name="$ai_isDead" invert="true"/></Sequence>)",
+            R"(<Object class="Enemy" id="10" key="boss" model="char_guard.model">
+      <Component class="OstroSniperPointFinal"><P n="Position" v="Marker:300,400,0"/></Component></Object>)");
+  GetGuard("boss");
+  RunSeconds(0.8f);
+  EXPECT_FALSE(GetGuard("boss").IsVisible());
+  GetZone("hall").GetContent().Unload();
+  GetZone("hall").Reload();
+  RunSeconds(1.0f);
+  const Enemy& boss = GetGuard("boss");
+  EXPECT_TRUE(boss.IsVisible());
+  EXPECT_EQ(boss.GetOpacity(), 1.0f);
+  EXPECT_TRUE(IsCloseTo(boss.GetPosition(), {300, 400, 0}, 20.0f));
 }

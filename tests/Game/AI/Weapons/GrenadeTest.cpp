@@ -1,3 +1,4 @@
+#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Weapons/Grenade.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "tests/Game/AI/Weapons/WeaponTest.h"
@@ -110,5 +111,48 @@ TEST_F(GrenadeTest, AGuardLetsGoWhenHisThrowHasEndedOrHeDies)
     EXPECT_LT(grenade->GetFuse(), kFuse);
     RunSeconds(kFuse);
     EXPECT_FALSE(grenade) << dies;
+  }
+}
+
+TEST_F(GrenadeTest, ASpitHurtsWhatItMeets)
+{
+  GrenadeDef definition;
+  definition.type = GRENADE_GHOULSPIT;
+  definition.damage = 6;
+  Victim& victim = SpawnVictim({400, 0, 0});
+  for (const bool isBehindWall : {false, true})
+  {
+    if (isBehindWall)
+      m_Scenery.AddSolidBox({200, -100, 0}, {220, 100, 300});
+    VWeakPtr<Grenade> spit(Grenade::Spawn({0, 0, 150}, {}, definition));
+    spit->Release(ThrowTo({500, 0, 0}));
+    RunSeconds(1.0f);
+    EXPECT_FALSE(spit);
+    ASSERT_EQ(1u, victim.m_Hits.size());
+    EXPECT_EQ(6, victim.m_Hits[0].damagePoints);
+  }
+}
+
+TEST_F(GrenadeTest, AGuardChoosesWhatFitsTheDistanceAndHurtsNoColleague)
+{
+  GrenadeDef gas, bomb;
+  gas.type = GRENADE_BLEND;
+  bomb.explosionRadius = 400;
+  AIGrenadeSet set;
+  set.m_Entries = {{&gas, 100, 500, 1}, {&bomb, 300, 900, 1e6f}};  // where both fit it is the bomb
+  LoadHouse("<Assumption name='$ai_isDead' invert='true'/>",
+            VString(kBill) + "<Object class='Enemy' id='11' key='joe' model='char_guard.model' pos='200/1200/0'/>");
+  Enemy& bill = GetGuard("bill");
+  const struct
+  {
+    hkvVec3 threat;
+    const GrenadeDef* choice;
+  } kCases[] = {{{250, 500, 0}, nullptr}, {{350, 500, 0}, &gas},     {{650, 500, 0}, &bomb},   {{800, 500, 0}, &bomb},
+                {{200, 950, 0}, &gas},    {{200, 1110, 0}, nullptr}, {{1200, 500, 0}, nullptr}};
+  for (const auto& [threat, choice] : kCases)
+  {
+    GetKnowledge(bill).threat.position = threat;
+    set.ChooseGrenade(bill.GetAI()->GetContext());
+    EXPECT_EQ(choice, GetKnowledge(bill).chosenGrenade) << threat.x << " " << threat.y;
   }
 }

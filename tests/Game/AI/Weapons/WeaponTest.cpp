@@ -2,6 +2,7 @@
 
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <gmock/gmock.h>
 
@@ -93,5 +94,43 @@ TEST_F(WeaponTest, ATargetIsHitByItsDistanceAndStance)
     for (const HitRecord& hit : victim.m_Hits)
       EXPECT_EQ(5, hit.damagePoints);
     RemoveVictim();
+  }
+}
+
+// Saved games
+
+static std::vector<uint8_t> SaveWeapon(Weapon& weapon)
+{
+  VaelSaveGame stream;
+  const SaveStreamScope scope(stream);
+  weapon.ExchangeState();
+  return stream.TakeData();
+}
+
+TEST_F(WeaponTest, ItsClipAndLaserAreSavedAndAFadingOneIsGone)
+{
+  Weapon* weapon = MakeWeapon("<Property name='clipSizeMin' value='9'/><Property name='clipSizeMax' value='9'/>");
+  weapon->PullTrigger({}, {});
+  weapon->SetLaserWanted(true);
+  RunSeconds(1.0f);  // the beam sways
+  for (const bool isFading : {false, true})
+  {
+    if (isFading)
+      weapon->FadeOut();
+    const std::vector<uint8_t> saved = SaveWeapon(*weapon);
+    VWeakPtr<Weapon> loaded(Weapon::Create(weapon->GetDef().name.AsChar(), {}));
+    VaelSaveGame stream{std::vector<uint8_t>(saved)};
+    {
+      const SaveStreamScope scope(stream);
+      loaded->ExchangeState();
+    }
+    EXPECT_EQ(0u, stream.GetRemaining());
+    if (!isFading)
+    {
+      EXPECT_EQ(8, loaded->GetClip());
+      EXPECT_EQ(saved, SaveWeapon(*loaded.Get()));
+    }
+    RunFrames(2);
+    EXPECT_EQ(!isFading, static_cast<bool>(loaded));
   }
 }

@@ -15,13 +15,11 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
 #include <queue>
 
 // Console
 
 static constexpr int kEvaluatorCount = kAICount<AINavMeshPositionEvaluatorType>;
-static constexpr float kMaxFloat = std::numeric_limits<float>::max();
 static std::array<float, kEvaluatorCount> g_EvaluatorWeights = [] {
   std::array<float, kEvaluatorCount> weights;
   weights.fill(1.0f);
