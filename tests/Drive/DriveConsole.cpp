@@ -11,6 +11,7 @@
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Effects/Visions/BaseVision.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/World/References/ObjectReference.h"
@@ -249,6 +250,15 @@ void ShowLayer(const ConsoleArgs& args)
   stage->ApplyLayer();
 }
 
+// Instead of all others. The view distance of vampiric vision is that of the avatar's skills.
+void ShowVision(const ConsoleArgs& args)
+{
+  RemoveAllVisions();
+  const VType* type = Vision::FindType(args.GetString(1));
+  if (type && type->IsDerivedFrom(BaseVision::s_Type))
+    AddVision(*type);
+}
+
 constexpr struct
 {
   const char* name;
@@ -266,6 +276,7 @@ constexpr struct
     {"drive_spawn", SpawnEntity, "KEY CLASS MODEL X Y Z YAW: create an entity"},
     {"drive_door", UseDoor, "DOOR [X Y Z]: open or close it, as somebody who stands there or as a switch"},
     {"drive_remove", RemoveObject, "OBJECT: take it out of the scene for good"},
+    {"drive_vision", ShowVision, "[CLASS]: turn on that vision and no other; without a class turn them off"},
     {"drive_remember", RememberState, "NAME: describe the whole scene in that file of the user folder"},
     {"drive_compare", CompareState, "NAME: tell whether the scene is as it was remembered"},
     {"drive_save", Save, "SLOT: save the game now"},

@@ -102,6 +102,13 @@ void Read(const ConstantsElement& element, GameConstants::Camera& values)
   READ(dof_motion_focusdepthsecond);
   READ(dof_motion_blurscale);
   READ(dof_motion_bluroffsetscale);
+  READ(dof_skill_nearfocus);
+  READ(dof_skill_focuspoint);
+  READ(dof_skill_focusdepth);
+  READ(dof_skill_focusdepthsecond);
+  READ(dof_skill_speedmax_degsec);
+  READ(dof_skill_blurscale);
+  READ(dof_skill_bluroffsetscale);
   READ(dof_zoom_depth_factor);
   READ(dof_zoom_depth_offset);
   READ(dof_zoom_blurradius);

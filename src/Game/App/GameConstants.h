@@ -25,6 +25,14 @@ struct GameConstants
     float dof_motion_focusdepthsecond = 5000.0f;
     float dof_motion_blurscale = 1.0f;
     float dof_motion_bluroffsetscale = 0.75f;
+    // While the vision of a skill is on, in place of the values of a fast turn; -1 keeps a value.
+    float dof_skill_nearfocus = -1.0f;
+    float dof_skill_focuspoint = -1.0f;
+    float dof_skill_focusdepth = -1.0f;
+    float dof_skill_focusdepthsecond = -1.0f;
+    float dof_skill_speedmax_degsec = -1.0f;
+    float dof_skill_blurscale = -1.0f;
+    float dof_skill_bluroffsetscale = -1.0f;
     float dof_zoom_depth_factor = 0.5f;
     float dof_zoom_depth_offset = 400.0f;
     float dof_zoom_blurradius = 4.0f;

@@ -20,6 +20,7 @@
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/Effects/Visions/BaseVision.h"
 #include "Game/Entities/Components/ProxyMeshComponent.h"
 #include "Game/Entities/Cover/VaelLedge.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
@@ -122,6 +123,7 @@ void Avatar::LeaveGame()
   game->GetAsyncManager().Cancel(std::exchange(m_pDashPathJob, nullptr));
   if (game->m_Avatar != this)
     return;
+  RemoveAllVisions();  // the nodes of the next scene would take them over
   game->m_Avatar = nullptr;
   TriggerBoxEntity_cl::SetSpecialEntity(nullptr);
   if (ZoneSceneManager* zones = ZoneSceneManager::Get())

@@ -8,6 +8,7 @@
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/AvatarSwitches.h"
@@ -17,11 +18,15 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Effects/Visions/SkillVision.h"
 #include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/Entities/Cover/VaelLedge.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
+
+#include <algorithm>
 
 static bool IsCoverControlDown()
 {
@@ -326,5 +331,24 @@ void Avatar::UpdateZoomFocus()
   vPhysXModule::Get()->EnqueueRaycast(m_pZoomRay);
 }
 
-// TODO(effects): show the SkillVision of burning, teleport, dash, speed buff and shadow on every renderer node.
-void Avatar::UpdateSkillVision() {}
+static void SetSkillVisionMode(bool on, SkillVision::Mode mode)
+{
+  if (!on)
+    return RemoveVision<SkillVision>();
+  AddVision<SkillVision>();
+  for (const InferredRenderingSystem* node : GetVaelApp()->GetRendererNodes())
+    node->FindExactComponent<SkillVision>()->SetMode(mode);
+}
+
+void Avatar::UpdateSkillVision()
+{
+  const SkillManager& skills = GetSkillManager();
+  const std::pair<bool, SkillVision::Mode> modes[] = {{IsBurningInUvLight(), SkillVision::kMode_UvLight},
+                                                      {m_bTeleporting, SkillVision::kMode_Teleport},
+                                                      {m_bDashing, SkillVision::kMode_Dash},
+                                                      {skills.IsSkillActive("speedbuff"), SkillVision::kMode_SpeedBuff},
+                                                      {skills.IsSkillActive("shadow"), SkillVision::kMode_Shadow}};
+  const auto* mode = std::ranges::find(modes, true, &std::pair<bool, SkillVision::Mode>::first);
+  const bool isOn = mode != std::end(modes);
+  SetSkillVisionMode(isOn, isOn ? mode->second : SkillVision::kMode_Skill);
+}

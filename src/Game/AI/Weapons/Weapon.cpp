@@ -184,6 +184,11 @@ void Weapon::AttachToHolder(GrannyEntity* holder)
   UpdatePosAndOri();
 }
 
+GrannyEntity* Weapon::GetHolder() const
+{
+  return m_Holder.Get();
+}
+
 // A weapon without a hand falls.
 void Weapon::Detach()
 {

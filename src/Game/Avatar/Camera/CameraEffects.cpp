@@ -61,7 +61,7 @@ void CameraManager::SetModeOverrides(float focusDepth, float focusPoint, float b
   m_TargetDefaultFocus.blurRadius = blurRadius;
 }
 
-CameraManager::ViewParameters CameraManager::GetViewParameters() const
+CameraViewParameters CameraManager::GetViewParameters() const
 {
   return {m_TargetMotionFocus.nearFocus,
           m_TargetMotionFocus.focusPoint,
@@ -72,7 +72,7 @@ CameraManager::ViewParameters CameraManager::GetViewParameters() const
           m_MotionBlurOffsetScale};
 }
 
-void CameraManager::CopyViewParameters(const ViewParameters& parameters)
+void CameraManager::CopyViewParameters(const CameraViewParameters& parameters)
 {
   SetIfFinite(m_TargetMotionFocus.nearFocus, parameters.nearFocus);
   SetIfFinite(m_TargetMotionFocus.focusPoint, parameters.focusPoint);

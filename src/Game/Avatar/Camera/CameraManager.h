@@ -56,6 +56,18 @@ struct DepthOfFieldParams
   float blurOffsetY = 0.0f;
 };
 
+// The focus and the motion blur of a camera that turns fast.
+struct CameraViewParameters
+{
+  float nearFocus;  // distances in centimetres
+  float focusPoint;
+  float focusDepth;
+  float focusDepthSecond;
+  float speedMax;  // degrees per second at which they apply in full
+  float blurScale;
+  float blurOffsetScale;
+};
+
 // Swings about and along the camera's axes that fade out. Speeds are shakes per second, limits degrees or centimetres.
 struct CameraShake
 {
@@ -112,18 +124,8 @@ public:
   // Depth of field. Values that aren't finite are ignored.
   void ResetParameters();  // leaves the zoom field of view
   void SetModeOverrides(float focusDepth, float focusPoint, float blurRadius);
-  struct ViewParameters  // while the camera turns fast
-  {
-    float nearFocus;
-    float focusPoint;
-    float focusDepth;
-    float focusDepthSecond;
-    float speedMax;  // degrees per second at which they apply in full
-    float blurScale;
-    float blurOffsetScale;
-  };
-  ViewParameters GetViewParameters() const;
-  void CopyViewParameters(const ViewParameters& parameters);
+  CameraViewParameters GetViewParameters() const;
+  void CopyViewParameters(const CameraViewParameters& parameters);
   void SyncRenderContext();                                      // resets them
   void SetHandheldManipulation(float yawRate, float pitchRate);  // blurs along the turn; 1 is the full speed
   bool m_HasMotionDepthOfField = true;

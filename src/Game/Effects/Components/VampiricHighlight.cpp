@@ -11,6 +11,7 @@
 #include "Game/Rendering/Materials/ShaderProvider.h"
 
 #include <cmath>
+#include <utility>
 
 V_DEFINE_CLASS(VampiricHighlight, AlternativeRendering, GameModule);
 V_REGISTER_VARIABLES(VampiricHighlight, VampiricHighlight_BuildVarList, "");
@@ -63,6 +64,12 @@ void VampiricHighlight::Configure(const Colors& colors, bool renderOriginal, boo
     m_PulseCurve = nullptr;
   ApplyState();
   SendColors();
+}
+
+void VampiricHighlight::SetIntensity(float intensity)
+{
+  if (std::exchange(m_Intensity, intensity) != intensity && !m_PulseCurve)
+    SendColors();
 }
 
 VSmartPtr<VCompiledTechnique> VampiricHighlight::CreateTechnique(const VTechniqueConfig& config) const

@@ -25,6 +25,8 @@ public:
   // Activates the highlight. With manualDepthCheck it is hidden where the scene is in front of it.
   void Configure(const Colors& colors, bool renderOriginal, bool manualDepthCheck, bool pulsing, float intensity);
 
+  void SetIntensity(float intensity);  // a factor on all colours
+
   void Render() override;
   virtual VSmartPtr<VCompiledTechnique> CreateTechnique(const VTechniqueConfig& config) const;
 

@@ -23,8 +23,6 @@ V_DEFINE_CLASS(ContortionEffects, VPostProcessingBaseComponent, GameModule);
 V_REGISTER_VARIABLES(ContortionEffects, ContortionEffects_BuildVarList,
                      "Contortion effects (refract particles, motion blur) (deferred only)");
 
-static constexpr const char* kRefractionTechnique = "RefractParticles";
-
 // Life
 
 ContortionEffects::ContortionEffects(InferredRenderingSystem* node) : VPostProcessingBaseComponent(node)
@@ -58,7 +56,7 @@ void ContortionEffects::InitializePostProcessor()
   m_TargetContext->SetRenderFilterMask(0x80000000);
   m_TargetContext->SetVisibilityCollector(node->GetVisibilityCollector());
 
-  m_RefractParticles = EffectPass("ShaderLibsInferred/Particles.ShaderLib", kRefractionTechnique);
+  m_RefractParticles = EffectPass("ShaderLibsInferred/Particles.ShaderLib", "RefractParticles");
   if (!m_RefractParticles)
     VisError_cl::Warning("Could not create technique Effects/RefractionParticle");
   CreateMask(*node);
@@ -110,13 +108,10 @@ void ContortionEffects::BindSceneCopy(ContortionShaderPass& pass)
   VTextureObject* mask = m_MaskContext->GetRenderTarget(0);
   const hkvVec2 size = GetTextureSize(*m_SourceTextures[0]);
   pass.SetSceneTextures(m_SceneCopyContext->GetRenderTarget(0), mask, mask, size.x, size.y);
-  m_HasOtherReaders |= pass.GetTechniqueName() != kRefractionTechnique &&
-                       pass.GetSamplerIndexByName(VShaderStage::Pixel, "SceneTexture") >= 0;
 }
 
 void ContortionEffects::RebindAllPasses()
 {
-  m_HasOtherReaders = false;
   if (const MaterialManager* materials = MaterialManager::Get())
     for (VaelCompiledShaderPass* pass : materials->GetShaderPasses())
       if (auto* contortion = VCast<ContortionShaderPass>(pass))
@@ -189,6 +184,7 @@ void ContortionEffects::Execute()
     return;
   const VPerformanceMarker marker("ContortionEffects");
   Draw();
+  UpdateSceneCopy();
   const VPerformanceMarker masksMarker("ContortionEffects::RenderContortionScreenMasks");
   VScreenMaskList masks;
   for (VisScreenMask_cl* mask : m_ScreenMasks)
@@ -196,7 +192,7 @@ void ContortionEffects::Execute()
   VisRenderLoopHelper_cl::RenderScreenMasks(masks);
 }
 
-// A copy costs a pass over the whole picture, so none is made while no shader reads it.
+// A copy costs a pass over the whole picture, so each is made only when the next shaders read it.
 void ContortionEffects::Draw()
 {
   if (GetVaelApp() && GetVaelApp()->GetRendererNodes().size() > 1)
@@ -207,11 +203,9 @@ void ContortionEffects::Draw()
     UpdateSceneCopy();  // else the surfaces would show the last frame, or the other eye's picture
     RenderContortionSurfaces();
   }
-  const bool hasParticles = m_Visible.particles.GetCount() > 0 && m_RefractParticles;
-  if (hasParticles || m_HasOtherReaders)
-    UpdateSceneCopy();
-  if (!hasParticles)
+  if (m_Visible.particles.GetCount() == 0 || !m_RefractParticles)
     return;
+  UpdateSceneCopy();
   const VPerformanceMarker marker("ContortionEffects::RenderParticles");
   VisRenderLoopHelper_cl::RenderParticleGroups(m_Visible.particles, *m_RefractParticles.Get());
 }

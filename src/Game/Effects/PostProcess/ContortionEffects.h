@@ -56,7 +56,6 @@ private:
 
   VisibleObjects m_Visible;
   std::vector<VSmartPtr<VisScreenMask_cl>> m_ScreenMasks;
-  bool m_HasOtherReaders = false;  // some pass besides the particles' reads the copy
 
   EffectPass m_RefractParticles;
   EffectPass m_CopyGeometry;
