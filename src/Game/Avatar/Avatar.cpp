@@ -17,6 +17,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Texts/TextTable.h"
@@ -87,6 +88,7 @@ void Avatar::EnterGame()
   FindOrAddComponent<VaelTechLevel>(*this, [](VaelTechLevel& values) { values.m_File = "Avatar\\avatar.xml"; });
   FindOrAddComponent<VaelSteerer>(*this);
   TriggerBoxEntity_cl::SetSpecialEntity(this);
+  GetInstantKillManager().SetAvatar(this);
   for (const VSmartPtr<VisSurface_cl>& surface : GetMesh()->GetSurfaces())
     for (const VTextureLink& texture : surface->m_Textures)
       KeepTextureAtFullSize(texture.GetTexture());
@@ -125,6 +127,7 @@ void Avatar::LeaveGame()
     return;
   RemoveAllVisions();  // the nodes of the next scene would take them over
   game->m_Avatar = nullptr;
+  GetInstantKillManager().Reset();
   TriggerBoxEntity_cl::SetSpecialEntity(nullptr);
   if (ZoneSceneManager* zones = ZoneSceneManager::Get())
     zones->SetStreamingReference(nullptr);

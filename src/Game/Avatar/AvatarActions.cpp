@@ -6,6 +6,7 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -72,7 +73,7 @@ void Avatar::OnVampiricVision()
 {
   Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
   if (m_bControlEnabled && !m_bTeleporting && vision && vision->IsUsableNow() && !vision->m_bActive &&
-      !VaelGame::Get()->IsBlocked(BlockKind::Input))  // TODO(avatar): allow it during an instant kill.
+      (!VaelGame::Get()->IsBlocked(BlockKind::Input) || GetInstantKillManager().Abort()))
     vision->TryActivate(nullptr);
 }
 
@@ -103,8 +104,11 @@ void Avatar::OnActivateSkillPressed()
 
 void Avatar::OnKillPressed()
 {
-  // TODO(avatar): during a drain, abort it instead, unless its victim is the manager's forced drain target.
-  if (!m_bControlEnabled || !IsFree())
+  if (!m_bControlEnabled)
+    return;
+  if (GetInstantKillManager().IsDraining())
+    return GetInstantKillManager().AbortDrain();
+  if (!IsFree())
     return;
   if (m_bDragging)
     return StopDragging();

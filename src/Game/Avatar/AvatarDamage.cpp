@@ -12,6 +12,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
@@ -42,7 +43,12 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
     PlayHitReaction(source);
   if (m_bTeleporting)
     return;
-  // TODO(avatar): during a drain, ignore the hit if its victim is the forced drain target; else abort the drain.
+  if (GetInstantKillManager().IsDraining())
+  {
+    if (GetInstantKillManager().IsForcedDrain())
+      return;
+    GetInstantKillManager().AbortDrain();
+  }
   damage = g_homoSuperior ? 0.0f : damage * GetDamageFactor();
   m_fDamageTaken += damage;
   LimitDamage();
@@ -65,7 +71,7 @@ void Avatar::ReleaseFromFreeze()
 
 void Avatar::PlayHitReaction(const hkvVec3& source)
 {
-  if (IsBurningInUvLight() || IsCastingRangedSkill())  // TODO(avatar): or during an instant kill.
+  if (IsBurningInUvLight() || GetInstantKillManager().Abort() || IsCastingRangedSkill())
     return;
   const hkvVec3 way = source - GetPosition();
   const hkvVec3& facing = GetDirection();
@@ -289,7 +295,7 @@ bool Avatar::GetStimulusRadius(AIStimulusType type, float& radius) const
   {
     case kAIStimulus_SilentKillNoise:
     case kAIStimulus_DefaultKillNoise:
-      radius = skills.GetValue("kill_noise", 0.0f);  // TODO(avatar): "shadow_kill_noise" during a kill by teleport.
+      radius = skills.GetValue(GetInstantKillManager().IsTeleportKillRunning() ? "shadow_kill_noise" : "kill_noise");
       return true;
     case kAIStimulus_DrainKillNoise:
       radius = skills.GetValue("drain_noise", 0.0f);

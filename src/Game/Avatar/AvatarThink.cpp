@@ -14,6 +14,7 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/AvatarSwitches.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
@@ -118,8 +119,7 @@ void Avatar::UpdateDamageOverTime(float seconds)
 
 void Avatar::UpdateUvLight()
 {
-  // TODO(avatar): nor while an instant kill runs.
-  if (m_bInUvLight)
+  if (m_bInUvLight && !GetInstantKillManager().Abort())
     Burn();
   else
     StopBurning();

@@ -3,6 +3,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
@@ -85,7 +86,9 @@ void VaelGame::ControlAvatar(Avatar& avatar, bool takesMovement)
   for (const auto& [trigger, handler] : kAvatarControls)
     if (m_InputMap->GetTriggerState(trigger) != 0.0f)
       (avatar.*handler)();
-  // TODO(avatar): with "Gameplay.HoldKeyForDrain", end a drain when its control is released.
+  const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
+  if (holdsForDrain && m_InputMap->GetTriggerState(kTrigger_KillHeld) == 0.0f && GetInstantKillManager().IsDraining())
+    GetInstantKillManager().AbortDrain();
   SelectSkillOnInput(avatar);
 }
 

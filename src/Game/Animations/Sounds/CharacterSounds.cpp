@@ -3,9 +3,11 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Scene/Meshes/Mesh.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Texts/TextTable.h"
 
 #include <algorithm>
@@ -162,8 +164,8 @@ VString ResolveIkEventName(const CharacterSoundSet& victim, const VString& name)
 
 void ResolveIkEventNames(const GrannyEntity* entity, std::map<VString, VString>& parameters)
 {
-  // TODO(avatar): while an instant kill runs, take the sound set of its victim.
-  const CharacterSoundSet* set = FindCharacterSoundSet(entity);
+  InstantKillManager& kills = GetInstantKillManager();
+  const CharacterSoundSet* set = FindCharacterSoundSet(kills.Abort() ? kills.m_pVictim.Get() : entity);
   if (!set)
     return;
   for (auto& [key, value] : parameters)

@@ -1,59 +1,62 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/CharacterController.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/IAIInstance.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/SoundEvents.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/ProgramCallbacks.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveStream.h"
 
-// TODO(avatar): load, choose and start kills.
+#include <algorithm>
 
-InstantKill::InstantKill(const VString& name, KillType kind, InstantKillDirection direction)
-    : m_sName(name),
-      m_eKind(kind),
-      m_eDirection(direction)
-{}
-
-bool InstantKill::IsPossible(bool /*teleport*/)
+namespace
 {
-  return false;
+constexpr const char* kKillFile = "instant_kills.csv";
+constexpr const char* kAbortFlag = "abort_instant_kill";      // of the scene: a drain is to let go
+constexpr const char* kWasAbortedFlag = "drain_was_aborted";  // of the cutscene: it has let go too early
+
+template <typename Value, size_t Count>
+Value FindByName(const std::pair<std::string_view, Value> (&table)[Count], const VString& name, Value otherwise)
+{
+  const auto found = std::ranges::find(table, name.View(), &std::pair<std::string_view, Value>::first);
+  return found == std::end(table) ? otherwise : found->second;
 }
 
-void InstantKill::GetAnimationNames(VString& /*avatarAnimation*/, VString& /*victimAnimation*/) const {}
-void InstantKill::PreCache() const {}
+constexpr std::pair<std::string_view, KillType> kKinds[] = {
+    {"SilentKill", KillType_SilentKill}, {"Drain", KillType_Drain},           {"LastKill", KillType_LastKill},
+    {"ShadowPull", KillType_ShadowPull}, {"ShadowGrip", KillType_ShadowGrip}, {"M17Heavy01", KillType_M17Heavy01},
+    {"M17Heavy02", KillType_M17Heavy02},
+};
+constexpr std::pair<std::string_view, InstantKillDirection> kDirections[] = {
+    {"NONE", InstantKillDirection::None},   {"FRONT", InstantKillDirection::Front},
+    {"BACK", InstantKillDirection::Back},   {"LEFT", InstantKillDirection::Left},
+    {"RIGHT", InstantKillDirection::Right}, {"AROUND", InstantKillDirection::Around},
+};
 
-InstantKillManager::~InstantKillManager() = default;
-void InstantKillManager::SetAvatar(Avatar* avatar)
+void SetFlag(ConditionFlags& conditions, const char* name, bool isSet)
 {
-  m_pAvatar = avatar;
-}
-void InstantKillManager::Reset()
-{
-  m_pAvatar = nullptr;
-}
-void InstantKillManager::OnHandleCallback(IVisCallbackDataObject_cl* /*data*/) {}
-void InstantKillManager::ExchangeState() {}
-void InstantKillManager::StartInstantKill(Enemy* /*victim*/, bool /*teleport*/, KillType /*kind*/,
-                                          KillCounter /*forceCounter*/)
-{}
-
-bool InstantKillManager::Abort()
-{
-  return m_pCurrentKill;
+  if (isSet)
+    conditions.SetFlag(name);
+  else
+    conditions.ClearFlag(name);
 }
 
-KillType InstantKillManager::GetCurrentKillType() const
+void HoldFeet(GrannyEntity& character, bool isHeld)
 {
-  return m_pCurrentKill ? m_pCurrentKill->m_eKind : KillType_Kill;
+  character.m_Feet.m_FootIkHold = isHeld;
 }
-
-void InstantKillManager::AbortDrain() {}
-
-bool InstantKillManager::IsKillAreaFree(const hkvVec3& /*centre*/, hkvVec3& /*position*/, float /*distance*/) const
-{
-  return false;
-}
-
-std::vector<VString> InstantKillManager::GetKillNames() const
-{
-  return {};
 }
 
 InstantKillManager& GetInstantKillManager()
@@ -62,4 +65,293 @@ InstantKillManager& GetInstantKillManager()
   return manager;
 }
 
-void RegisterInstantKillConsole() {}
+// Life
+
+InstantKillManager::~InstantKillManager() = default;
+
+void InstantKillManager::Forget()
+{
+  m_pCurrentKill = nullptr;
+  m_Kills.clear();
+  m_pVictim = {};
+  m_pForcedDrainTarget = {};
+}
+
+void InstantKillManager::SetAvatar(Avatar* avatar)
+{
+  Forget();
+  m_pAvatar = avatar;
+  m_bLastKillWasDrain = m_bHasTakenDown = false;
+  Vision::Callbacks.OnSceneLoaded.RegisterCallback(this);
+  g_Callbacks.OnCutsceneEnded.RegisterCallback(this);
+}
+
+void InstantKillManager::Reset()
+{
+  Forget();
+  m_pAvatar = nullptr;
+  Vision::Callbacks.OnSceneLoaded.DeregisterCallback(this);
+  g_Callbacks.OnCutsceneEnded.DeregisterCallback(this);
+}
+
+void InstantKillManager::OnHandleCallback(IVisCallbackDataObject_cl* data)
+{
+  if (data->m_pSender == &g_Callbacks.OnCutsceneEnded)
+    return OnCutsceneEnded(*static_cast<const CutsceneEndedData&>(*data).m_Cutscene);
+  Vision::Callbacks.OnSceneLoaded.DeregisterCallback(this);
+  LoadKills();
+}
+
+void InstantKillManager::LoadKills()
+{
+  std::vector<VString> lines;
+  ReadFileLines(kKillFile, lines);
+  size_t damagedLine = 0;
+  for (size_t i = 1; i < lines.size(); ++i)  // the first is a header
+  {
+    const std::vector<VString> columns = SplitString(lines[i], ',');
+    if (lines[i].IsEmpty())
+      continue;
+    if (columns.size() < 3)
+    {
+      damagedLine = damagedLine ? damagedLine : i + 1;
+      continue;
+    }
+    auto kill = std::make_unique<InstantKill>(columns[0], FindByName(kKinds, columns[1], KillType_Kill),
+                                              FindByName(kDirections, columns[2], InstantKillDirection::Any));
+    kill->PreCache();
+    if (kill->m_pCutscene)
+      m_Kills.push_back(std::move(kill));
+  }
+  if (damagedLine)
+    VisError_cl::Warning(
+        "InstantKillManager::LoadKills: %s:%zu: '%s' is no kill with name, kind and direction; all such "
+        "lines are left out",
+        kKillFile, damagedLine, lines[damagedLine - 1].AsChar());
+}
+
+void InstantKillManager::ExchangeState()
+{
+  SaveGameExchangeBool(m_bLastKillWasDrain);
+  SaveGameExchangeBool(m_bHasTakenDown);
+}
+
+// Start
+
+void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType kind, KillCounter forceCounter)
+{
+  if (!victim || !m_pAvatar || Abort())
+    return;
+  PlaySoundEvent("vael/sfx/avatarStingerKill");
+  m_pVictim = victim;
+  // TODO(avatar): XPSystem::RecordKillAwareness.
+  m_pCurrentKill = ChooseKill(teleport, kind);
+  if (!m_pCurrentKill && (kind == KillType_SilentKill || kind == KillType_LastKill))
+    m_pCurrentKill = ChooseKill(teleport, KillType_Kill);
+  if (!m_pCurrentKill)
+    return;
+  const bool isCountered =
+      forceCounter == KillCounter::ByChance ? !teleport && DrawCounter(*victim) : forceCounter == KillCounter::Yes;
+  m_bTeleportKill = teleport;
+  Execute(*victim, isCountered);
+}
+
+// All that are possible have the same chance, but for a failsafe, which is the last resort.
+InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
+{
+  std::vector<InstantKill*> candidates;
+  InstantKill* failsafe = nullptr;
+  for (const std::unique_ptr<InstantKill>& kill : m_Kills)
+  {
+    const bool isWanted = m_sRestriction.IsEmpty() ? kill->m_eKind == kind : kill->m_sName == m_sRestriction;
+    if (!isWanted || !kill->IsPossible(teleport))
+      continue;
+    if (kill->IsFailsafe())
+      failsafe = kill.get();
+    else
+      candidates.push_back(kill.get());
+  }
+  if (candidates.empty())
+    return failsafe;
+  return candidates[static_cast<size_t>(EngineRand()) * candidates.size() / (kEngineRandMax + 1)];
+}
+
+// Guards who see him coming may turn the tables.
+bool InstantKillManager::DrawCounter(const Enemy& victim) const
+{
+  const AICharacterType type = victim.GetCharacterType();
+  const bool canCounter = type == kAICharacterType_Default || type == kAICharacterType_M17Medium;
+  return canCounter && victim.GetState() == kEnemyState_Normal && !IsBehindObject(&victim, m_pAvatar) &&
+         victim.GetAI() && victim.GetAI()->GetOwnerView().targetEntity.Get() == m_pAvatar &&
+         EngineRand() % 100 < victim.m_MeleeCounterPercentage;
+}
+
+void InstantKillManager::Execute(Enemy& victim, bool isCountered)
+{
+  Cutscene& cutscene = *m_pCurrentKill->m_pCutscene.Get();
+  if (vPhysXCharacterController* controller = m_pAvatar->GetController())
+    controller->SetControllerGravityEnabled(false);
+  if (cutscene.IsRunning())
+    return;
+  cutscene.ClearFlag(kWasAbortedFlag);
+  cutscene.SetParam(1, UniqueIDToString(&victim));
+  DescribeKill(cutscene.GetParameterMap(), isCountered);
+  if (m_pCurrentKill->m_eKind == KillType_Drain && !isCountered)
+  {
+    HoldFeet(*m_pAvatar, true);
+    HoldFeet(victim, true);
+  }
+  const IAIInstance* ai = victim.GetAI();
+  victim.m_IsKilledSilently = !ai || !(ai->HasBeenSuspicious() || ai->HasBeenFullyAware() || ai->HasBeenHostile());
+  victim.m_IsBeingKilled = true;
+
+  ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
+  const bool isCounterKill = m_pCurrentKill->m_sName.Find("counter") > 0;
+  if (victim.GetCharacterType() == kAICharacterType_M17Heavy)
+    SetFlag(conditions, "heavy_used_counter", isCounterKill);
+  cutscene.Start();
+  if (m_ShowFreeAreas)
+    m_pCurrentKill->DrawFreeAreas();
+  const Weapon* weapon = victim.GetWeapon();
+  if (isCountered)
+    SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
+}
+
+// What the cutscene's IfParamNodes ask for.
+void InstantKillManager::DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const
+{
+  const KillType kind = m_pCurrentKill->m_eKind;
+  parameters.erase("KillType");
+  if (isCountered)
+    parameters["KillType"] = "InstantKill_Counter";
+  else if (kind == KillType_Drain)
+  {
+    parameters["KillType"] = "InstantKill_Drain";
+    parameters["DrainLength"] = FormatString("%f", m_pAvatar->GetSkillManager().GetValue("drain_length"));
+  }
+  else if (m_pCurrentKill->m_sName.Contains("FailSafe"))
+    parameters["Teleport"] = m_bTeleportKill ? "true" : "false";
+  else
+    parameters["KillType"] = VString(m_bTeleportKill ? "InstantKill_Teleport" : "InstantKill_Melee") +
+                             (kind == KillType_Kill ? "_Punch" : "");
+}
+
+// While it runs
+
+KillType InstantKillManager::GetCurrentKillType() const
+{
+  return m_pCurrentKill ? m_pCurrentKill->m_eKind : KillType_Kill;
+}
+
+bool InstantKillManager::IsForcedDrain() const
+{
+  const Enemy* victim = m_pVictim.Get();
+  return victim && victim == m_pForcedDrainTarget.Get();
+}
+
+void InstantKillManager::AbortDrain()
+{
+  if (!IsForcedDrain())
+    ConditionManager::GetSceneConditionManager()->SetFlag(kAbortFlag);
+}
+
+bool InstantKillManager::Abort()
+{
+  if (!m_pCurrentKill)
+    return false;
+  Cutscene* cutscene = m_pCurrentKill->m_pCutscene.Get();
+  const Enemy* victim = m_pVictim.Get();
+  if (cutscene && cutscene->IsRunning() && (!m_pAvatar->m_bAlive || !victim))
+    cutscene->Cancel();  // nobody is left to play the other half
+  if (cutscene && cutscene->IsRunning())
+    return true;
+  if (m_pCurrentKill)  // a listener may have ended it
+    Finish();
+  return false;
+}
+
+// End
+
+void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
+{
+  if (!m_pCurrentKill || m_pCurrentKill->m_pCutscene.Get() != &cutscene)
+    return;
+  const bool isAborted = cutscene.IsFlagSet(kWasAbortedFlag);
+  InstantKillFinishedData data(&g_Callbacks.OnInstantKillFinished, isAborted, m_pCurrentKill->m_eKind);
+  g_Callbacks.OnInstantKillFinished.TriggerCallbacks(&data);
+  Enemy* victim = m_pVictim.Get();
+  if (isAborted && victim && victim->IsActive() && !m_pForcedDrainTarget && victim->m_BloodPoints == 0)
+    victim->Kill(true, hkvVec3::Unset(), nullptr);
+  ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
+}
+
+void InstantKillManager::Finish()
+{
+  const KillType kind = std::exchange(m_pCurrentKill, nullptr)->m_eKind;
+  m_bLastKillWasDrain |= kind == KillType_Drain;
+  m_pAvatar->RestoreControllerGravity();
+  HoldFeet(*m_pAvatar, false);
+  m_pAvatar->m_fSpeedFactor = 1.0f;
+  if (Enemy* victim = m_pVictim.Get())
+    ReleaseVictim(*victim);
+}
+
+void InstantKillManager::ReleaseVictim(Enemy& victim)
+{
+  HoldFeet(victim, false);
+  victim.m_fSpeedFactor = 1.0f;
+  victim.m_IsBeingKilled = false;
+  if (victim.IsActive())
+    victim.AttachCharacterController();
+  else
+  {
+    if (victim.GetCharacterType() != kAICharacterType_M17Heavy)
+      victim.DetachCharacterController();
+    CountTakedown(victim);
+  }
+  victim.m_InstantKillReaction = false;
+}
+
+void InstantKillManager::CountTakedown(const Enemy& victim)
+{
+  constexpr int kConfuseDrainStat = 15;
+  constexpr int kSilentKillerStat = 13;
+  constexpr int kKillerStat = 17;
+  AchievementTracker& tracker = GetAchievementTracker();
+  m_bHasTakenDown = true;
+  if (victim.m_InstantKillReaction)
+    tracker.IncrementStat(kConfuseDrainStat);
+  if (victim.m_IsKilledSilently)
+    tracker.IncrementStat(kSilentKillerStat);
+  tracker.SetStat(kKillerStat, tracker.GetStat(kKillerStat) + 1);
+}
+
+// Questions
+
+bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance) const
+{
+  constexpr float kStep = 15.0f;       // degrees
+  constexpr float kClearance = 10.0f;  // above the floor
+  if (!m_pAvatar)
+    return false;
+  hkvVec3 direction = Flatten(m_pAvatar->GetPosition() - centre).GetNormalized();
+  if (direction.IsZero())
+    direction = {1, 0, 0};
+  for (float angle = 0.0f; angle < 360.0f; angle += kStep)
+  {
+    const hkvVec3 place = centre + RotateAroundUpAxis(direction, angle) * distance + hkvVec3(0, 0, kClearance);
+    if (!m_pAvatar->IsCapsuleFreeAt(place))
+      continue;
+    position = place;
+    return true;
+  }
+  return false;
+}
+
+std::vector<VString> InstantKillManager::GetKillNames() const
+{
+  std::vector<VString> names;
+  for (const std::unique_ptr<InstantKill>& kill : m_Kills)
+    names.emplace_back(kill->GetShortName());
+  return names;
+}

@@ -3,6 +3,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/TargetMarkers.h"
 #include "Game/Avatar/Skills/Skill.h"
@@ -82,13 +83,15 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   return false;
 }
 
-// TODO(avatar): refuse while an instant kill runs, and drain its forced drain target when a kill is requested.
 bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
 {
   const SelectionCandidate chosen = m_Slots[slot];  // the action may change the choice
+  const VisBaseEntity_cl* forcedDrainTarget = GetInstantKillManager().m_pForcedDrainTarget.Get();
+  if (requested == UsableActionType::Kill && forcedDrainTarget && chosen.object.Get() == forcedDrainTarget)
+    requested = UsableActionType::Drain;
   const uint32_t actions = chosen.actions & requested;
   VisTypedEngineObject_cl* object = chosen.object.Get();
-  if (m_Avatar->m_bDragging || actions == 0)
+  if (m_Avatar->m_bDragging || GetInstantKillManager().Abort() || actions == 0)
     return false;
   if (InteractionOverwrite* overwrite = GetInteractionOverwrite(object); overwrite && overwrite->Enabled)
   {
@@ -187,10 +190,4 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
     return m_Avatar->StartCoverMove(target, false);
   m_Avatar->StartTeleport(target.target);
   return true;
-}
-
-// TODO(avatar): choose the kind of kill and start it.
-bool RequestInstantKill(Enemy* /*enemy*/, bool /*wantsDrain*/, bool /*isShadowKill*/)
-{
-  return false;
 }

@@ -2,6 +2,7 @@
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/InScenePrompt.h"
 #include "Game/Avatar/Selection/NoticePreview.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -53,12 +54,11 @@ void SelectionManager::UpdateHighlight()
   m_Markers->Update(*m_Avatar, *m_Preview, m_BehindLedge, false, m_Time);
 }
 
-// TODO(avatar): also while an instant kill runs.
 bool SelectionManager::IsHighlightBlocked() const
 {
   const VaelGame& game = *VaelGame::Get();
   return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || m_Avatar->m_bDragging ||
-         game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
+         GetInstantKillManager().Abort() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
 }
 
 // A leap has its marker instead.

@@ -6,6 +6,7 @@
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
@@ -123,12 +124,13 @@ void ChallengeExtroMode::OnEnter()
 
 static void CountChallenge(float seconds)
 {
-  constexpr int kFinishedStatistic = 30, kFastStatistic = 31;
+  constexpr int kFinishedStatistic = 30, kFastStatistic = 31, kGentleStatistic = 32;
   constexpr float kFastTime = 180.0f;  // seconds
   GetAchievementTracker().IncrementStat(kFinishedStatistic);
   if (seconds < kFastTime)
     GetAchievementTracker().IncrementStat(kFastStatistic);
-  // TODO(avatar): increment statistic 32 when nobody was taken down.
+  if (!GetInstantKillManager().m_bHasTakenDown)
+    GetAchievementTracker().IncrementStat(kGentleStatistic);
 }
 
 void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)

@@ -8,6 +8,7 @@
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Settings/Settings.h"
@@ -132,7 +133,7 @@ bool SaveGames::CanSave() const
   const Avatar* avatar = m_Game.m_Avatar;
   const bool isAvatarSafe = !avatar || (avatar->m_bAlive && !avatar->IsUsingLedge());
   return GetVaelApp()->IsSceneLoaded() && isAvatarSafe && !m_Game.IsBlocked(BlockKind::Input) && !m_IsLoading &&
-         !GetSaveStream();
+         !GetSaveStream() && !GetInstantKillManager().Abort();
 }
 
 static int FindFreeManualSlot(const std::map<int, SaveSlotInfo>& slots)

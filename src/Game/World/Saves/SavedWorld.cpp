@@ -5,6 +5,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/ObjectState.h"
@@ -25,7 +26,8 @@ void ExchangeLevel(VaelSaveGame& stream)
   stream.Exchange(globals.m_SavesThisLevel);
   stream.Exchange(VaelGame::Get()->m_ChallengeMode);
   globals.m_IsChallenge = VaelGame::Get()->m_ChallengeMode;
-  // TODO(avatar): whether the player has taken somebody down.
+  const SaveStreamScope scope(stream);
+  GetInstantKillManager().ExchangeState();
 }
 
 void ExchangeGlobalFlags(VaelSaveGame& stream)

@@ -1,6 +1,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/References/ObjectReference.h"
@@ -21,9 +22,15 @@ public:
     list.SetArchiveVersion(1);
     list.Add<&InstantKillNode::m_Teleport>("Teleport", "TRUE", "Allow Teleport");
   }
-  // TODO(avatar): start the kill, with a teleport if that is allowed, and wait for its end.
-  void OnStart() override { GetObject<Enemy>(); }
-  bool IsFinished() override { return VaelReference<Enemy>::Get(*this, false) || Node::IsFinished(); }
+  void OnStart() override
+  {
+    if (Enemy* enemy = GetObject<Enemy>())
+      GetInstantKillManager().StartInstantKill(enemy, m_Teleport, KillType_Kill, KillCounter::ByChance);
+  }
+  bool IsFinished() override
+  {
+    return VaelReference<Enemy>::Get(*this, false) ? !GetInstantKillManager().Abort() : Node::IsFinished();
+  }
 
 private:
   bool m_Teleport = true;

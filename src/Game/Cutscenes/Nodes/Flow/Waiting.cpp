@@ -1,6 +1,9 @@
 #include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/References/PositionTracker.h"
 
@@ -95,9 +98,37 @@ class WaitForDrainNode : public Node
   V_DECLARE_CLASS
 
 public:
-  // TODO(avatar): the enemy is the forced drain victim of the InstantKillManager while the node runs.
-  void OnStart() override { GetObject<Enemy>(); }
+  void OnStart() override
+  {
+    if (Enemy* enemy = GetObject<Enemy>())
+      GetInstantKillManager().m_pForcedDrainTarget = enemy;
+    m_Countdown = kDrainTime;
+  }
+  void ExecEachFrame() override
+  {
+    if (!IsDrainingEnemy())
+      return;
+    if (m_Countdown == kDrainTime)
+      EmitChannel("StartDrain");
+    m_Countdown -= Vision::GetTimer()->GetTimeDifference();
+  }
+  bool IsFinished() override
+  {
+    const bool isOver = m_Length != -1.0f && GetRemainingTime() <= 0.0f && m_Countdown <= 0.0f;
+    return isOver && (!GetObject<Enemy>() || IsDrainingEnemy());
+  }
+  void OnEnd() override { GetInstantKillManager().m_pForcedDrainTarget = {}; }
   void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back("StartDrain"); }
   void CollectReferences(EntitySet&, const CutsceneParameterMap&) override {}
+
+private:
+  static constexpr float kDrainTime = 5.0f;  // seconds
+  bool IsDrainingEnemy()
+  {
+    const Enemy* enemy = GetObject<Enemy>();
+    return enemy && GetInstantKillManager().Abort() && GetInstantKillManager().m_pVictim.Get() == enemy;
+  }
+
+  float m_Countdown = kDrainTime;
 };
 V_DEFINE_NODE(WaitForDrainNode, Node);

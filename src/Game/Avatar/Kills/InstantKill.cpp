@@ -1,0 +1,195 @@
+#include "Game/Avatar/Kills/InstantKill.h"
+
+#include "Engine/Base/Math/Bounds.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Scene/Trigger.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/Animations/Character/Directions.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/References/ObjectReference.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr std::string_view kFailsafeEnd = "failsafe";
+
+// The cutscene's parameters
+enum PlaceParameter
+{
+  kAvatarPlace = 2,
+  kAvatarLooksAt = 3,
+  kVictimPlace = 4,
+  kVictimLooksAt = 5
+};
+
+void SetPlace(Cutscene& cutscene, PlaceParameter parameter, const hkvVec3& place)
+{
+  cutscene.SetParam(parameter, FormatString("Marker:%f,%f,%f", place.x, place.y, place.z));
+}
+
+template <typename Object, typename Function>
+void ForEachChild(const Cutscene& cutscene, std::string_view key, Function function)
+{
+  for (int i = 0; i < cutscene.GetNumChildren(); ++i)
+    if (auto* child = VCast<Object>(cutscene.GetChild(i)); child && child->GetObjectKey() == key)
+      function(*child);
+}
+}
+
+bool IsBehindObject(const VisObject3D_cl* object, const VisObject3D_cl* other)
+{
+  return object && object->GetDirection().Dot(other->GetPosition() - object->GetPosition()) < 0.0f;
+}
+
+InstantKill::InstantKill(const VString& name, KillType kind, InstantKillDirection direction)
+    : m_sName(VString(kPrefix) + name),
+      m_pCutscene(VCast<Cutscene>(FindObjectsByKey(m_sName))),
+      m_eKind(kind),
+      m_eDirection(direction)
+{}
+
+bool InstantKill::IsFailsafe() const
+{
+  constexpr std::string_view kNames[] = {"InstantKill_FailSafe", "InstantKill_FailSafe_Silent",
+                                         "InstantKill_drain_frontfailsafe", "InstantKill_drain_backfailsafe"};
+  return std::ranges::find(kNames, m_sName.View()) != std::end(kNames);
+}
+
+std::string_view InstantKill::GetShortName() const
+{
+  return m_sName.View().substr(kPrefix.size());
+}
+
+// Clips
+
+void InstantKill::GetAnimationNames(VString& avatarAnimation, VString& victimAnimation) const
+{
+  std::string_view base = GetShortName();
+  if (base.ends_with(kFailsafeEnd))
+    base.remove_suffix(kFailsafeEnd.size());
+  const VString clip = VString(base) + (m_eKind == KillType_Drain ? "_in" : "");
+  avatarAnimation = "pla_" + clip;
+  victimAnimation = "foe_" + clip;
+}
+
+void InstantKill::PreCache() const
+{
+  constexpr int kAllRequesters = -1;
+  VString clips[2];
+  GetAnimationNames(clips[0], clips[1]);
+  for (const VString& clip : clips)
+    if (GrannyFileCache::IsListed(clip))
+      GrannyFileCache::PreCache(kAllRequesters, clip);
+}
+
+// Whether there is room
+
+bool InstantKill::IsFromRightSide(const Avatar& avatar, const Enemy& victim) const
+{
+  const hkvVec3 way = avatar.GetPosition() - victim.GetPosition();
+  const hkvVec3& facing = victim.GetDirection();
+  const bool isLeft = way.y * facing.x - facing.y * way.x > 0.0f;
+  hkvVec3 place;
+  switch (m_eDirection)
+  {
+    case InstantKillDirection::Front:
+      return !IsBehindObject(&victim, &avatar);
+    case InstantKillDirection::Back:
+      return IsBehindObject(&victim, &avatar);
+    case InstantKillDirection::Left:
+      return isLeft;
+    case InstantKillDirection::Right:
+      return !isLeft;
+    case InstantKillDirection::Around:
+      return GetInstantKillManager().IsKillAreaFree(victim.GetPosition(), place, 70.0f);
+    default:
+      return true;
+  }
+}
+
+// The two clips know how their characters stand to each other. The victim turns, so that the avatar's place lies on the
+// side from which he has come.
+void InstantKill::Place(const Avatar& avatar, const Enemy& victim)
+{
+  constexpr float kLowerFloor = 50.0f;  // a drain from below this pulls the victim down
+  constexpr float kLookDistance = 100.0f;
+  VString avatarAnimation, victimAnimation;
+  GetAnimationNames(avatarAnimation, victimAnimation);
+  hkvVec3 avatarStart, victimStart;
+  hkvQuat avatarRotation, victimRotation;
+  if (!GetAnimationRootMotion(avatarAnimation.AsChar(), avatarStart, avatarRotation) ||
+      !GetAnimationRootMotion(victimAnimation.AsChar(), victimStart, victimRotation))
+    return;
+
+  hkvVec3 origin = victim.GetPosition();
+  if (m_eKind == KillType_Drain && origin.z - kLowerFloor > avatar.GetPosition().z)
+    origin.z -= kLowerFloor;
+  const hkvVec3 offset = avatarStart - victimStart;
+  const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, avatar.GetPosition() - origin);
+  m_Frame = hkvMat3(hkvQuat::FromAxisAndAngle({0, 0, 1}, turn)) * victim.GetRotationMatrix();
+
+  const hkvVec3 place = origin + m_Frame * offset;
+  const hkvVec3 facing = m_Frame * (victimRotation.GetInverse() * avatarRotation * hkvVec3(1, 0, 0));
+  Cutscene& cutscene = *m_pCutscene.Get();
+  SetPlace(cutscene, kAvatarPlace, place);
+  SetPlace(cutscene, kAvatarLooksAt, place + facing * kLookDistance);
+  SetPlace(cutscene, kVictimPlace, {origin.x, origin.y, place.z});
+  SetPlace(cutscene, kVictimLooksAt, origin + m_Frame.GetColumn(0));
+}
+
+std::vector<NxBox> InstantKill::GetFreeAreas(const Enemy& victim) const
+{
+  std::vector<NxBox> areas;
+  const Cutscene& cutscene = *m_pCutscene.Get();
+  ForEachChild<TriggerBoxEntity_cl>(cutscene, "FreeArea", [&](const TriggerBoxEntity_cl& area) {
+    areas.push_back({victim.GetPosition() + m_Frame * (area.GetPosition() - cutscene.GetPosition()), area.m_Size * 0.5f,
+                     m_Frame * area.GetRotationMatrix()});
+  });
+  return areas;
+}
+
+bool InstantKill::HasGround(const Avatar& avatar, const Enemy& victim) const
+{
+  constexpr float kReach = 150.0f;
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  const Cutscene& cutscene = *m_pCutscene.Get();
+  bool hasGround = true;
+  ForEachChild<VisObject3D_cl>(cutscene, "GroundFloor", [&](const VisObject3D_cl& floor) {
+    const hkvVec3 start = victim.GetPosition() + m_Frame * (floor.GetPosition() - cutscene.GetPosition());
+    hasGround &= scene.raycastClosestShape(start, start - hkvVec3(0, 0, kReach), {.ignoredObjects = {&avatar, nullptr}})
+                     .has_value();
+  });
+  return hasGround;
+}
+
+bool InstantKill::IsPossible(bool teleport)
+{
+  const Avatar* avatar = GetInstantKillManager().m_pAvatar;
+  const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
+  if (!m_pCutscene || !avatar || !victim || (m_eDirection == InstantKillDirection::None && !teleport) ||
+      !IsFromRightSide(*avatar, *victim))
+    return false;
+  m_Frame = victim->GetRotationMatrix();
+  if (!teleport)
+    Place(*avatar, *victim);
+  if (m_eKind == KillType_LastKill)
+    m_Frame = victim->GetRotationMatrix();
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  return std::ranges::none_of(GetFreeAreas(*victim),
+                              [&](const NxBox& area) { return scene.overlapOBBShapes(area, {}) > 0; }) &&
+         HasGround(*avatar, *victim);
+}
+
+void InstantKill::DrawFreeAreas() const
+{
+  constexpr float kSeconds = 5.0f;
+  const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
+  for (const NxBox& area : GetFreeAreas(*victim))
+    GetDebugPrimitives().AddBox(area.center, area.rotation, area.halfExtents * 2.0f, kDebugWhite, false, kSeconds);
+}

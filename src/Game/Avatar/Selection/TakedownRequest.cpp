@@ -1,0 +1,79 @@
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/AIZoneMgr.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Cutscenes/TutorialActionFilter.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+// Which kind of takedown the player gets
+
+static void LeaveCoverOrLedge(Avatar& avatar)
+{
+  const AvatarMoveState state = avatar.m_eMoveState;
+  const bool isOnLedge = state == AvatarMoveState::TeleportingToLedge || state == AvatarMoveState::OnLedge ||
+                         state == AvatarMoveState::ClimbingRailing;
+  if (isOnLedge)
+  {
+    avatar.m_eMoveState = AvatarMoveState::OnLedge;
+    avatar.LeaveLedge();
+  }
+  else if ((state >= AvatarMoveState::InCover && state <= AvatarMoveState::ChangingCover) ||
+           state == AvatarMoveState::HoldingCoverAgain)
+    avatar.LeaveCover(true);
+}
+
+// Nobody else of the avatar's zone is left.
+static bool IsLastOfZone(const Enemy& enemy)
+{
+  const ZoneSceneManager* zones = ZoneSceneManager::Get();
+  const VisZoneResource_cl* zone = zones ? zones->GetCurrentZone() : nullptr;
+  for (const Enemy& other : EnemyRange())
+    if (&other != &enemy && other.IsActive() && other.GetParentZone() == zone)
+      return false;
+  return true;
+}
+
+static bool IsCurrentZoneHostile()
+{
+  constexpr int kHostile = 3;
+  const AIZoneMgr* zones = AIZoneMgr::Get();
+  const AIZone* zone = zones ? zones->GetCurrentActiveZone() : nullptr;
+  return zone && zone->GetAlertLevel() == kHostile;
+}
+
+// An armoured guard loses its energy packs one after the other.
+static bool RequestHeavyKill(Enemy& enemy)
+{
+  if (enemy.m_HitPoints == 2)
+    GetInstantKillManager().StartInstantKill(&enemy, false, KillType_M17Heavy01, KillCounter::ByChance);
+  else if (enemy.m_HitPoints == 1)
+    GetInstantKillManager().StartInstantKill(&enemy, false, KillType_M17Heavy02, KillCounter::ByChance);
+  return true;
+}
+
+bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill)
+{
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!enemy || !avatar)
+    return false;
+  const AICharacterType character = enemy->GetCharacterType();
+  const bool hasBlood = character == kAICharacterType_Default || character == kAICharacterType_Vampire;
+  const bool drains = wantsDrain && hasBlood && enemy->m_BloodPoints >= 1;
+  LeaveCoverOrLedge(*avatar);
+  if (character == kAICharacterType_M17Heavy)
+    return RequestHeavyKill(*enemy);
+
+  const KillType kind = drains                                               ? KillType_Drain
+                        : enemy->m_IsLastKillAllowed && IsLastOfZone(*enemy) ? KillType_LastKill
+                        : IsCurrentZoneHostile()                             ? KillType_Kill
+                                                                             : KillType_SilentKill;
+  TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
+  if (tutorial && !tutorial->AllowKill(kind))
+    return false;
+  GetInstantKillManager().StartInstantKill(enemy, isShadowKill, kind, KillCounter::ByChance);
+  return true;
+}
