@@ -1,0 +1,125 @@
+#include "Game/Avatar/Experience/XPSystem.h"
+
+#include "Engine/Base/Error.h"
+#include "Engine/Base/Files/Xml.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/World/ConditionManager.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr const char* kExperienceFile = "Xp.xml";
+constexpr const char* kWasHostileFlag = "XPSystem_WasHostile";
+constexpr const char* kSceneWasHostileFlag = "AchievementScene_WasHostile";  // for the statistic of the whole level
+
+// Reads the file's numbers and keeps the first fault.
+class ExperienceFile
+{
+public:
+  int Read(const TiXmlElement* element, const char* attribute)
+  {
+    constexpr float kMaxExperience = 1.0e6f;
+    const char* text = element ? element->Attribute(attribute) : nullptr;
+    float number = 0.0f;
+    if (text && (!ParseFloat(text, number) || std::abs(number) > kMaxExperience))
+      AddFault(element->Row(), VFormat("%s=\"%s\" is no amount of experience, 0 counts", attribute, text));
+    return static_cast<int>(std::clamp(number, -kMaxExperience, kMaxExperience));
+  }
+
+  void AddFault(int line, const VString& description)
+  {
+    if (m_Fault.IsEmpty())
+      m_Fault = VFormat("%s(%i): %s", kExperienceFile, line, description.AsChar());
+  }
+
+  void Report() const
+  {
+    if (!m_Fault.IsEmpty())
+      VisError_cl::Warning("XPSystem::LoadFromFile: %s", m_Fault.AsChar());
+  }
+
+private:
+  VString m_Fault;
+};
+}
+
+void XPSystem::LoadFromFile()
+{
+  ExperienceFile file;
+  TiXmlDocument document;
+  if (!LoadXml(document, kExperienceFile) && document.ErrorId() != TiXmlBase::TIXML_ERROR_OPENING_FILE)
+    file.AddFault(document.ErrorRow(), VFormat("%s; what stands behind it gives no experience", document.ErrorDesc()));
+
+  const TiXmlElement* root = document.RootElement();
+  const TiXmlElement* kills = root ? root->FirstChildElement("killtypes") : nullptr;
+  const auto readBonus = [&](const char* awareness)
+  { return file.Read(kills ? kills->FirstChildElement(awareness) : nullptr, "bonus"); };
+  m_iKillBaseXP = file.Read(kills, "base_xp");
+  m_iUnawareBonus = readBonus("Unaware");
+  m_iSuspiciousBonus = readBonus("Suspicious");
+  m_iHostileBonus = readBonus("Hostile");
+
+  const TiXmlElement* award = root ? root->FirstChildElement("xpbonus") : nullptr;
+  for (; award; award = award->NextSiblingElement("xpbonus"))
+  {
+    if (const char* id = award->Attribute("id"))
+      m_XpAwards[id] = {file.Read(award, "base_xp"), file.Read(award, "ghost_xp")};
+    else
+      file.AddFault(award->Row(), "an award has no id and is left out");
+  }
+  file.Report();
+}
+
+void XPSystem::ShowProgressNotice(const VString& id, const char* noticeTextId, bool withGhost) const
+{
+  constexpr int kCreeperStatistic = 16;
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  const auto award = m_XpAwards.find(id);
+  if (award == m_XpAwards.end() || !avatar)
+    return;
+  avatar->AddExperience(noticeTextId ? noticeTextId : "ui_notice_xp_progress_base", award->second.base_xp, 0, false);
+  if (!withGhost)
+    return;
+  if (!WasHostile() && award->second.ghost_xp != 0)
+  {
+    avatar->AddExperience("ui_notice_xp_progress_ghost", award->second.ghost_xp, 0, false);
+    GetAchievementTracker().IncrementStat(kCreeperStatistic);
+  }
+  ClearWasHostile();
+}
+
+// Kills
+
+// TODO(avatar): ask the victim of the instant kill.
+void XPSystem::RecordKillAwareness()
+{
+  m_eKillAwareness = Unaware;
+}
+
+XPSystem::KillBonus XPSystem::ShowKillBonusNotice()
+{
+  return {};  // TODO(avatar): of the victim of the instant kill.
+}
+
+// The ghost period
+
+void XPSystem::MarkWasHostile()
+{
+  ConditionManager* flags = ConditionManager::GetSceneConditionManager();
+  flags->SetFlag(kWasHostileFlag);
+  flags->SetFlag(kSceneWasHostileFlag);
+}
+
+bool XPSystem::WasHostile()
+{
+  return ConditionManager::GetSceneConditionManager()->IsFlagSet(kWasHostileFlag);
+}
+
+void XPSystem::ClearWasHostile()
+{
+  ConditionManager::GetSceneConditionManager()->ClearFlag(kWasHostileFlag);
+}

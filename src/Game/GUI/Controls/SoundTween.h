@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Engine/Gui/Tween.h"
+
+// Plays a sound once, when the tweens queued before it have ended.
+class SoundTween : public Tween
+{
+public:
+  SoundTween(VWindowBase& window, const char* eventPath) : Tween(window, 0.0f), m_EventPath(eventPath) {}
+
+private:
+  void OnStart(VWindowBase& window) override;
+
+  VString m_EventPath;
+};
