@@ -12,6 +12,7 @@
 #include "Game/GUI/Modes/PreTitleMode.h"
 #include "Game/GUI/Modes/QuitGameMode.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
+#include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/GUI/Modes/TutorialMessageMode.h"
 #include "Game/GUI/Modes/VideoMode.h"
 #include "Game/World/VaelGame.h"
@@ -39,7 +40,7 @@ GameModeManager::GameModeManager()
   m_Modes[kGameMode_GameOver] = new GameOverMode;
   m_Modes[kGameMode_ChallengeIntro] = new ChallengeIntroMode;
   m_Modes[kGameMode_ChallengeExtro] = new ChallengeExtroMode;
-  // TODO(avatar): SkillRingMode.
+  m_Modes[kGameMode_SkillRing] = new SkillRingMode;
 }
 
 GameModeManager::~GameModeManager()
@@ -95,6 +96,11 @@ VideoMode* GameModeManager::FindVideoMode() const
 PdaMode* GameModeManager::FindPdaMode() const
 {
   return FindMode<PdaMode>();
+}
+
+SkillRingMode* GameModeManager::FindSkillRingMode() const
+{
+  return FindMode<SkillRingMode>();
 }
 
 SkillMenuMode* FindSkillMenuMode()

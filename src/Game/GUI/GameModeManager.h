@@ -7,6 +7,7 @@
 class MainMenuMode;
 class PdaMode;
 class SkillMenuMode;
+class SkillRingMode;
 class VideoMode;
 
 // A mode's fixed place in the manager's table.
@@ -56,7 +57,7 @@ public:
   MainMenuMode* FindMainMenuMode() const;
   VideoMode* FindVideoMode() const;
   PdaMode* FindPdaMode() const;
-  // TODO(avatar): FindSkillRingMode, with its mode.
+  SkillRingMode* FindSkillRingMode() const;
 
 private:
   GameMode* FindModeOfType(const VType& type) const;

@@ -17,6 +17,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -61,7 +62,8 @@ VaelGame::VaelGame()
       m_InputMap(std::make_unique<VaelInputMap>()),
       m_CameraManager(std::make_unique<CameraManager>()),
       m_CoverFinder(new CoverFinder),
-      m_SelectionManager(std::make_unique<SelectionManager>())
+      m_SelectionManager(std::make_unique<SelectionManager>()),
+      m_XPSystem(std::make_unique<XPSystem>())
 {
   g_Game = this;
 }
@@ -82,7 +84,7 @@ bool VaelGame::Initialize()
   PreloadSharedAnimations();
   LoadMenuBackgroundTextures(false, *GetGameModeManager()->FindMainMenuMode());
   m_IsPreloading = false;
-  // TODO(avatar): load the experience rules.
+  m_XPSystem->LoadFromFile();
   m_CameraManager->Init();
   m_CoverFinder->Init();
   LoadWeaponSystem();  // before the AI, whose characters carry them

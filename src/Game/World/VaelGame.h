@@ -24,6 +24,7 @@ class GameEventDispatcher;
 class JobList;
 class PlayGameMode;
 class SelectionManager;
+class XPSystem;
 class TutorialActionFilter;
 class VaelInputMap;
 class VisBaseEntity_cl;
@@ -80,6 +81,7 @@ public:
   CameraManager& GetCameraManager() const { return *m_CameraManager; }
   CoverFinder& GetCoverFinder() const { return *m_CoverFinder; }
   SelectionManager& GetSelectionManager() const { return *m_SelectionManager; }
+  XPSystem& GetXPSystem() const { return *m_XPSystem; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }                // may be null
   PlayGameMode* GetPlayGameMode() const;                                        // null while another mode is current
   GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }                 // null before Initialize
@@ -205,6 +207,7 @@ private:
   void OnFirstBlockPushed(BlockKind kind);
   void OnLastBlockPopped(BlockKind kind);
   bool HoldsInputBack();
+  bool OpenSkillRingOnInput();
   void HandCameraToPlayer();
   void ControlAvatar(Avatar& avatar, bool takesMovement);
   void SelectSkillOnInput(const Avatar& avatar);
@@ -220,6 +223,7 @@ private:
   std::unique_ptr<CameraManager> m_CameraManager;
   VSmartPtr<CoverFinder> m_CoverFinder;
   std::unique_ptr<SelectionManager> m_SelectionManager;
+  std::unique_ptr<XPSystem> m_XPSystem;
   std::unique_ptr<GUIIngame> m_GUIIngame;
   std::unique_ptr<AwarenessRadar> m_AwarenessRadar;
   std::unique_ptr<CheatMenu> m_CheatMenu;

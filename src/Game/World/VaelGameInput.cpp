@@ -54,13 +54,22 @@ bool VaelGame::OpenMenuOnInput()
   return true;
 }
 
+bool VaelGame::OpenSkillRingOnInput()
+{
+  const bool isAvailable = m_Avatar && m_Avatar->m_bAlive && !IsBlocked(BlockKind::Input);
+  if (!isAvailable || !IsTriggered(kTrigger_SkillRing))
+    return false;
+  PlayConfirmVibration();
+  GetGameModeManager()->SwitchMode(kGameMode_SkillRing);
+  return true;
+}
+
 void VaelGame::ProcessPlayInput()
 {
   if (HoldsInputBack() || GetCheatMenu())
     return;
-  if (OpenMenuOnInput())
+  if (OpenMenuOnInput() || OpenSkillRingOnInput())
     return;
-  // TODO(avatar): the skill ring opens in the same way.
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_FreeCamera) != 0.0f)
     ToggleFreeCamera();
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_OpenCheatMenu) != 0.0f)

@@ -2,9 +2,14 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Xml.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
 
@@ -56,8 +61,9 @@ void XPSystem::LoadFromFile()
 
   const TiXmlElement* root = document.RootElement();
   const TiXmlElement* kills = root ? root->FirstChildElement("killtypes") : nullptr;
-  const auto readBonus = [&](const char* awareness)
-  { return file.Read(kills ? kills->FirstChildElement(awareness) : nullptr, "bonus"); };
+  const auto readBonus = [&](const char* awareness) {
+    return file.Read(kills ? kills->FirstChildElement(awareness) : nullptr, "bonus");
+  };
   m_iKillBaseXP = file.Read(kills, "base_xp");
   m_iUnawareBonus = readBonus("Unaware");
   m_iSuspiciousBonus = readBonus("Suspicious");
@@ -94,15 +100,40 @@ void XPSystem::ShowProgressNotice(const VString& id, const char* noticeTextId, b
 
 // Kills
 
-// TODO(avatar): ask the victim of the instant kill.
-void XPSystem::RecordKillAwareness()
+static bool IsLevelHostile()
 {
-  m_eKillAwareness = Unaware;
+  return GetAwarenessRadar()->GetAwarenessState() == AwarenessRadar::Hostile;
 }
 
-XPSystem::KillBonus XPSystem::ShowKillBonusNotice()
+void XPSystem::RecordKillAwareness()
 {
-  return {};  // TODO(avatar): of the victim of the instant kill.
+  const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
+  const IAIInstance* ai = victim ? victim->GetAI() : nullptr;
+  if (!ai)
+    return;
+  if (ai->IsHostile() || IsLevelHostile())
+    m_eKillAwareness = Hostile;
+  else
+    m_eKillAwareness = ai->IsSuspicious() ? Suspicious : Unaware;
+}
+
+std::optional<XPSystem::KillBonus> XPSystem::ShowKillBonusNotice()
+{
+  const VaelGame& game = *VaelGame::Get();
+  if (!GetInstantKillManager().m_pVictim || !game.m_Avatar)
+    return {};
+  if (IsLevelHostile())
+    m_eKillAwareness = Hostile;
+  const int difficultyBonus = static_cast<int>(game.m_Avatar->GetSkillManager().GetValue("difficulty_kill_xp_bonus"));
+  switch (m_eKillAwareness)
+  {
+    case Unaware:
+      return KillBonus{m_iUnawareBonus, "ui_notice_xp_kill_bonus_unaware", 0, m_iKillBaseXP};
+    case Suspicious:
+      return KillBonus{m_iSuspiciousBonus, "ui_notice_xp_kill_bonus_suspicious", difficultyBonus, m_iKillBaseXP};
+    default:
+      return KillBonus{m_iHostileBonus, nullptr, difficultyBonus, m_iKillBaseXP};
+  }
 }
 
 // The ghost period

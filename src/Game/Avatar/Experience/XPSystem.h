@@ -3,8 +3,7 @@
 #include "Engine/Base/VString.h"
 
 #include <map>
-
-class TiXmlElement;
+#include <optional>
 
 // The rules of experience, from "Xp.xml": what a kill is worth, by how much its victim knew, and what the steps of the
 // story are worth. A step has a ghost bonus for players whom no guard has hunted since the step before. The game object
@@ -12,13 +11,13 @@ class TiXmlElement;
 class XPSystem
 {
 public:
-  // What the current instant kill gives. All zero while there is no victim.
+  // The parts of a kill's experience.
   struct KillBonus
   {
-    int bonus = 0;  // for the victim's awareness
-    const char* noticeTextId = nullptr;
-    int difficultyBonus = 0;
-    int baseXP = 0;
+    int bonus;                 // for what the victim knew
+    const char* noticeTextId;  // of that bonus; may be null
+    int difficultyBonus;
+    int baseXP;
   };
 
   void LoadFromFile();  // once; without the file all experience is 0
@@ -27,8 +26,8 @@ public:
   void ShowProgressNotice(const VString& id, const char* noticeTextId = nullptr, bool withGhost = true) const;
 
   // Kills
-  void RecordKillAwareness();       // when an instant kill starts
-  KillBonus ShowKillBonusNotice();  // shows nothing itself
+  void RecordKillAwareness();                      // when an instant kill starts
+  std::optional<KillBonus> ShowKillBonusNotice();  // of its victim, if there is one; shows nothing itself
 
   // The ghost period, since the last step of the story
   static void MarkWasHostile();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Gui/Tween.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
 
 // Plays a sound once, when the tweens queued before it have ended.
 class SoundTween : public Tween
@@ -9,7 +10,7 @@ public:
   SoundTween(VWindowBase& window, const char* eventPath) : Tween(window, 0.0f), m_EventPath(eventPath) {}
 
 private:
-  void OnStart(VWindowBase& window) override;
+  void OnStart(VWindowBase& /*window*/) override { PlayMenuSound(m_EventPath.AsChar()); }
 
   VString m_EventPath;
 };

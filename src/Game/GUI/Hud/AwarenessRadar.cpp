@@ -15,6 +15,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
@@ -243,7 +244,8 @@ void AwarenessRadar::SetAwarenessState(int state)
 {
   constexpr float kIntensities[] = {0.0f, 0.0f, 0.5f, 1.0f};
   VSoundManager::GlobalManager().SetIntensity(kIntensities[state]);
-  // TODO(avatar): in state Hostile call XPSystem::MarkWasHostile.
+  if (state == Hostile)
+    XPSystem::MarkWasHostile();
   if (state == std::exchange(m_State, state))
     return;
   GUIIngame* hud = GetGUIIngame();

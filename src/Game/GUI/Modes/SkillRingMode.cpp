@@ -58,7 +58,8 @@ hkvVec2 SnapToDiagonal(hkvVec2 direction)
   const float difference = std::abs(std::abs(direction.x) - std::abs(direction.y));
   if (difference >= kTolerance || std::hypot(direction.x, direction.y) <= kSmallestLength)
     return direction;
-  return hkvVec2(std::copysign(1.0f, direction.x), std::copysign(1.0f, direction.y)) * std::numbers::inv_sqrt2_v<float>;
+  return hkvVec2(std::copysign(1.0f, direction.x), std::copysign(1.0f, direction.y)) *
+         (1.0f / std::numbers::sqrt2_v<float>);
 }
 }
 
@@ -109,7 +110,7 @@ void SkillRingMode::ShowSkills()
         controls.background.GetPosition() + controls.background.GetSize() * 0.5f;
     const Skill* skill = GetSkills().FindSkillBySlot(slot);
     const bool isAvailable = skill && skill->IsAvailable();
-    for (VDlgControlBase* control : {&controls.background, &controls.icon, &controls.frame, &controls.cooldown})
+    for (VDlgControlBase* control : {&controls.background, &controls.icon, &controls.frame})
       control->SetEnabled(isAvailable);
     controls.icon.SetVisible(skill != nullptr);
     controls.cooldown.SetVisible(false);
@@ -156,7 +157,8 @@ void SkillRingMode::Close()
 void SkillRingMode::Update()
 {
   const bool isBroken = !m_Ring || !m_QuickSlots || !VaelGame::Get()->m_Avatar;
-  const bool isMoving = !isBroken && (m_Ring->HasTweens() || (m_Flyer && m_Flyer->Items().Require("flying_sk").HasTweens()));
+  const bool isMoving =
+      !isBroken && (m_Ring->HasTweens() || (m_Flyer && m_Flyer->Items().Require("flying_sk").HasTweens()));
   if (isBroken || (m_IsClosing && !isMoving))
     GetGameModeManager()->SwitchMode(kGameMode_Play);
 }
@@ -347,12 +349,13 @@ void SkillRingMode::TurnSelector(float radians)
 void SkillRingMode::StartFlyer(int assignTarget)
 {
   constexpr hkvVec2 kSkillInHand(13.0f, 10.0f);  // the selected skill's place on the play screen
-  if (!m_Flyer)
-    m_Flyer = m_Context->ShowDialog("GUI\\Dialogs\\SkillRing_Flyer.xml");
-  if (!m_Flyer)
-    return;
+  if (m_Flyer)
+    FinishFlight();
   m_AssignTarget = assignTarget;
   m_FlyingSlot = m_CurrentSlot;
+  m_Flyer = m_Context->ShowDialog("GUI\\Dialogs\\SkillRing_Flyer.xml");
+  if (!m_Flyer)
+    return FinishFlight();
   const SkillSlot start(m_Ring->Items(), m_CurrentSlot);
   const hkvVec2 target =
       assignTarget == 0 ? kSkillInHand : SkillSlot(m_QuickSlots->Items(), assignTarget).icon.GetAbsPosition();
@@ -378,7 +381,8 @@ void SkillRingMode::FinishFlight()
   }
   m_AssignTarget = 0;
   m_FlyingSlot = -1;
-  m_Flyer->Close();
+  if (m_Flyer)
+    m_Flyer->Close();
   m_Flyer = nullptr;
   RefreshQuickSlots();
 }

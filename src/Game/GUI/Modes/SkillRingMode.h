@@ -25,7 +25,7 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  void Close();  // the mode ends when the ring has shrunk away
+  void Close();                          // the mode ends when the ring has shrunk away
   void SetInfoText(const char* textId);  // a help line for tutorials; leaving the ring clears it
   VString GetInfoTextName() const { return m_InfoTextName; }
   int GetCurrentSlot() const { return m_CurrentSlot; }  // 1 to 8, clockwise from the upper right; 0 or -1 for none

@@ -7,6 +7,7 @@
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/VaelGame.h"
@@ -118,15 +119,41 @@ public:
                                             "kills.",
                                             " ,,XP,XPSilent,XPAlive,Auto");
   }
-  // TODO(avatar): award the points with the notice "ui_notice_xp_special" (Avatar::AddExperience), or those of a kill
-  // (XPSystem::ShowKillBonusNotice) if ReadXPFromProperty is 2 or more and the object is an enemy.
+  void OnStart() override
+  {
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar)
+      return;
+    const auto* enemy = m_ReadXPFromProperty >= Source::Kill ? VaelReference<Enemy>::Get(*this) : nullptr;
+    if (enemy)
+      AwardKill(*avatar, *enemy);
+    else if (m_XP != 0)
+      avatar->AddExperience("ui_notice_xp_special", m_XP, m_SkillPoints, false);
+  }
 
 private:
+  // Without an instant kill the node's own experience counts. Harmless people and armoured guards give none.
+  void AwardKill(Avatar& avatar, const Enemy& enemy) const
+  {
+    const AICharacterType type = enemy.GetCharacterType();
+    if (type == kAICharacterType_CivGood || type == kAICharacterType_M17Heavy)
+      return;
+    const auto kill = VaelGame::Get()->GetXPSystem().ShowKillBonusNotice();
+    if (kill && kill->difficultyBonus != 0)
+      avatar.AddExperience("ui_notice_xp_kill_bonus_difficulty", kill->difficultyBonus, 0, true);
+    if (kill && kill->bonus != 0)
+      avatar.AddExperience(kill->noticeTextId, kill->bonus, 0, true);
+    const int xp = kill ? kill->baseXP : m_XP;
+    if (xp != 0)
+      avatar.AddExperience("ui_notice_xp_kill_base", xp, m_SkillPoints, false);
+  }
+
   int32_t m_SkillPoints = 0;
   int32_t m_XP = 0;
   enum class Source : int32_t
   {
-    Node = 0
+    Node = 0,
+    Kill = 2  // and all behind it
   };
   Source m_ReadXPFromProperty = Source::Node;
 };
@@ -143,7 +170,7 @@ public:
     list.Add<&XPAwardAliveNode::m_Id>("Id", "",
                                       "Id for the award points, must match the id in Resources_Common/Xp.xml");
   }
-  // TODO(avatar): award it through XPSystem::ShowProgressNotice.
+  void OnStart() override { VaelGame::Get()->GetXPSystem().ShowProgressNotice(m_Id); }
 
 private:
   VString m_Id;

@@ -293,7 +293,6 @@ private:
     constexpr int kStatistic_Unnoticed = 24;
     constexpr int kStatistic_MuseumFast = 33;
     constexpr float kFastTime = 1200.0f;  // seconds
-    // TODO(avatar): XPSystem::MarkWasHostile sets this flag.
     const bool wasHostile = ConditionManager::GetSceneConditionManager()->IsFlagSet("AchievementScene_WasHostile");
     if (!wasHostile && !scene.Contains("Sanctuary") && !scene.Contains("Tutorial"))
       GetAchievementTracker().SetStat(kStatistic_Unnoticed, 1);

@@ -1,9 +1,11 @@
 #include "Engine/Scene/Object3D.h"
 #include "Game/App/Platform/AchievementTracker.h"
+#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/ConditionManager.h"
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/VaelGame.h"
 
@@ -42,12 +44,26 @@ public:
   }
   void OnEnd() override
   {
-    // TODO(avatar): a mail gives the experience of the entry "pda", with the notice "ui_notice_xp_pda".
-    if (m_Mode == Mode::Text && GetGUIIngame())
+    if (!GetGUIIngame())
+      return;
+    if (m_Mode == Mode::Text)
       GetGUIIngame()->ShowDebugHint(nullptr, "");
+    else
+      AwardMail();
   }
 
 private:
+  // Only the first reading gives experience.
+  void AwardMail() const
+  {
+    ConditionManager* flags = ConditionManager::GetSceneConditionManager();
+    const VString flag = "XPSystem_HasRead_" + m_Text;
+    if (flags->IsFlagSet(flag))
+      return;
+    flags->SetFlag(flag);
+    VaelGame::Get()->GetXPSystem().ShowProgressNotice("pda", "ui_notice_xp_pda", false);
+  }
+
   enum class Mode : int32_t
   {
     Text,
