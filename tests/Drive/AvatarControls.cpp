@@ -24,6 +24,23 @@ bool Driver::HasAvatarLeftLevel()
   return true;
 }
 
+// Cutscenes, leaps and death take the player's control away for a while.
+bool Driver::HasControlGoneForGood()
+{
+  constexpr int kPatience = 3600;  // frames
+  const VaelGame& game = *VaelGame::Get();
+  const Avatar* avatar = game.m_Avatar;
+  const bool isPlaying = avatar && game.GetPlayGameMode();
+  const bool hasControl = isPlaying && avatar->m_bControlEnabled && !game.IsBlocked(BlockKind::Input);
+  if (isPlaying)
+    m_FramesWithoutControl = hasControl ? 0 : m_FramesWithoutControl + 1;
+  if (m_FramesWithoutControl < kPatience)
+    return false;
+  Fail(FormatString("the player has had no control for %i frames; Ilan is %s, in move state %i", m_FramesWithoutControl,
+                    avatar->m_bAlive ? "alive" : "dead", static_cast<int>(avatar->m_eMoveState)));
+  return true;
+}
+
 // Walking
 
 namespace

@@ -153,7 +153,7 @@ void Driver::RunMonkey(const VString& text)
   int count = 0;
   if (!ReadFrameCount(text, count))
     return;
-  for (int frame = 0; frame < count && !HasAvatarLeftLevel(); ++frame)
+  for (int frame = 0; frame < count && !HasAvatarLeftLevel() && !HasControlGoneForGood(); ++frame)
   {
     m_Monkey.Act();
     RunFrame();

@@ -48,7 +48,8 @@ private:
   void DrawAndSavePicture(const VString& fileName);
 
   // AvatarControls.cpp
-  bool HasAvatarLeftLevel();  // which is a failure
+  bool HasAvatarLeftLevel();  // which is a failure, as is the next
+  bool HasControlGoneForGood();
   void WalkTo(const VString& placeAndPush);
   void FollowPath(const hkvVec3& point, bool isGoal, float push);
   void Face(const VString& objectKey);
@@ -62,4 +63,5 @@ private:
   VString m_Location;  // file and line of the command
   bool m_HasFailed = false;
   bool m_HasGameEnded = false;
+  int m_FramesWithoutControl = 0;  // of the play screen, while the monkey plays
 };
