@@ -1,7 +1,5 @@
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
 
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/App/DebugOutput.h"
@@ -133,6 +131,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
   m_FreeShare = orbit.m_FreeShare;
   m_Offset = orbit.m_Offset;
+  m_Shoulder = orbit.m_Shoulder;
   m_Current = orbit.m_Current;
   m_Wanted = orbit.m_Wanted;
   if (m_Manager.IsCircling())
@@ -153,7 +152,11 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
 {
   if (!GetTarget())
     return;
+  const Angles before = m_Wanted;
   HandleInput(seconds, isLast);
+  TurnToShoulder(m_Wanted != before, seconds);
+  if (isLast)
+    ChooseShoulder();
   UpdateWantedPosition(blend, seconds);
   SmoothAndCollide(seconds, isLast);
 }
@@ -252,13 +255,23 @@ void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float secon
   const auto approach = [&](float& value, float wanted, float factor) {
     value += (wanted - value) * std::clamp(Smoothness * seconds * factor, 0.0f, 1.0f);
   };
-  approach(m_Offset.distance, m_WantedOffset.distance, blend.distance);
-  approach(m_Offset.height, m_WantedOffset.height, blend.height);
-  approach(m_Offset.side, m_WantedOffset.side, blend.side);
+  const Offset wanted = m_Shoulder.side != 0.0f ? GetShoulderOffset(m_Shoulder.side) : m_WantedOffset;
+  approach(m_Offset.distance, wanted.distance, blend.distance);
+  approach(m_Offset.height, wanted.height, blend.height);
+  approach(m_Offset.side, wanted.side, blend.side);
   SnapToTarget();
-  m_WantedPosition = m_TargetPosition + hkvVec3(0.0f, 0.0f, m_Offset.height) +
-                     MakeRotation(m_Wanted.yaw, m_Wanted.pitch) * hkvVec3(-m_Offset.distance, 0.0f, GetLedgeLift()) +
-                     MakeRotation(m_Wanted.yaw, 0.0f) * hkvVec3(0.0f, m_Offset.side, 0.0f);
+  m_WantedPosition = GetOrbitCenter(m_Offset) + GetMotion(m_Offset, m_Wanted, GetLedgeLift());
+}
+
+hkvVec3 OrbitCameraMode::GetOrbitCenter(const Offset& offset) const
+{
+  return m_TargetPosition + hkvVec3(0.0f, 0.0f, offset.height);
+}
+
+hkvVec3 OrbitCameraMode::GetMotion(const Offset& offset, const Angles& angles, float lift)
+{
+  return MakeRotation(angles.yaw, angles.pitch) * hkvVec3(-offset.distance, 0.0f, lift) +
+         MakeRotation(angles.yaw, 0.0f) * hkvVec3(0.0f, offset.side, 0.0f);
 }
 
 void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
@@ -277,112 +290,6 @@ void OrbitCameraMode::SmoothAngles(float share)
   m_Current.yaw += WrapAngle180(m_Wanted.yaw - m_Current.yaw) * share;
   m_Current.pitch += (m_Wanted.pitch - m_Current.pitch) * share;
   WrapYaw();
-}
-
-// Walls
-
-static const NxScene* GetPhysicsScene()
-{
-  return vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
-}
-
-static constexpr NxQueryFilter kCameraFilter{.mask = kCollisionMask_Camera};
-
-// The share of the motion that a sphere can move before it hits something.
-static float CameraSweepFraction(const hkvVec3& start, const hkvVec3& motion, float radius)
-{
-  return GetPhysicsScene()->linearSphereSweep({start, radius}, motion, kCameraFilter);
-}
-
-static bool IsSphereFree(const hkvVec3& center, float radius)
-{
-  return GetPhysicsScene()->overlapSphereShapes({center, radius}, kCameraFilter) == 0;
-}
-
-// The distance from the camera to the corners of the near planes of all views, with some space.
-static float ComputeNearPlaneRadius()
-{
-  constexpr float kSpace = 5.0f;
-  float radius = 0.0f;
-  const VisContextCamera_cl* camera = GetMainCamera();
-  if (!camera || !GetVaelApp())
-    return kSpace;
-  for (const InferredRenderingSystem* node : GetVaelApp()->GetRendererNodes())
-  {
-    float nearPlane = 0.0f, farPlane = 0.0f, fovX = 0.0f, fovY = 0.0f;
-    node->GetClipPlanes(nearPlane, farPlane);
-    node->GetFinalFieldOfView(fovX, fovY);
-    const float x = std::tan(fovX / 2.0f / kDegreesPerRadian);
-    const float y = std::tan(fovY / 2.0f / kDegreesPerRadian);
-    const float eyeOffset = node->GetViewContext()->GetCamera()->GetPosition().GetDistanceTo(camera->GetPosition());
-    radius = std::max(radius, eyeOffset + nearPlane * std::sqrt(x * x + 1.0f + y * y));
-  }
-  return std::clamp(radius + kSpace, 1.0f, 100.0f);
-}
-
-// Probes three directions around that of the motion. Returns the way back from the nearest wall by which a sphere of
-// the radius gets the missing space; zero when it needs none.
-static hkvVec3 FindWayFromWalls(const hkvVec3& start, const hkvVec3& motion, float radius, float missingSpace)
-{
-  constexpr float kForward = 0.8164966f;  // makes the probes unit vectors
-  constexpr float kSideways = 0.8660254f;
-  const float length = missingSpace * 2.0f;
-  const hkvVec3 forward = motion.GetNormalized() * kForward;
-  const hkvVec3 side = forward.Cross({1, 0, 0}).IsZero(1e-5f) ? hkvVec3(0, 1, 0) : hkvVec3(1, 0, 0);
-  const hkvVec3 across = forward.Cross(side).GetNormalized();
-  const hkvVec3 third = across.Cross(forward) * (kSideways / 3.0f);
-  float nearest = 1.0f;
-  hkvVec3 way;
-  for (const hkvVec3& probe :
-       {forward + across * 0.5f + third, forward - across * 0.5f + third, forward - third * 2.0f})
-  {
-    const float fraction = CameraSweepFraction(start, probe * length, radius);
-    if (fraction >= nearest)
-      continue;
-    nearest = fraction;
-    way = probe * -std::max(missingSpace - length * fraction, 0.0f);
-  }
-  return way;
-}
-
-// Makes room for a sphere around the start of the motion: pushes the start away from the walls ahead, or makes the
-// sphere smaller where there is no room.
-static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius, int depth)
-{
-  constexpr float kLeastRadius = 25.0f;
-  if (radius < kLeastRadius || IsSphereFree(start, radius))
-    return;
-  float freeRadius = kLeastRadius, blockedRadius = radius;
-  for (int i = 0; i < 5; ++i)
-  {
-    const float middle = (freeRadius + blockedRadius) / 2.0f;
-    (IsSphereFree(start, middle) ? freeRadius : blockedRadius) = middle;
-  }
-  const hkvVec3 push = depth > 0 ? FindWayFromWalls(start, motion, freeRadius, radius - freeRadius) : hkvVec3();
-  if (push.IsZero())
-  {
-    radius = freeRadius;
-    return;
-  }
-  start += push;
-  AvoidCollision(start, motion, radius, depth - 1);
-}
-
-void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
-{
-  if (!GetPhysicsScene())
-    return;
-  SnapToTarget();
-  hkvVec3 start = m_TargetPosition + hkvVec3(0.0f, 0.0f, m_Offset.height);
-  const hkvVec3 motion = m_CameraPosition - start;
-  float radius = ComputeNearPlaneRadius();
-  AvoidCollision(start, motion, radius, 3);
-  // It must be in front of a wall at once, but glides back when the wall has passed.
-  constexpr float kReturnRate = 4.0f;  // per second
-  const float fraction = CameraSweepFraction(start, motion, radius);
-  const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, std::min(kReturnRate * m_FrameSeconds, 1.0f));
-  m_FreeShare = std::min(fraction, glided);
-  m_CameraPosition = start + motion * m_FreeShare;
 }
 
 // Head-mounted displays

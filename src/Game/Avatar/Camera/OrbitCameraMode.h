@@ -2,6 +2,8 @@
 
 #include "Game/Avatar/Camera/CameraMode.h"
 
+#include <limits>
+
 // Circles its target at a distance, as the mouse and the right stick ask, and stays out of walls.
 class OrbitCameraMode : public CameraMode
 {
@@ -26,6 +28,7 @@ protected:
   {
     float yaw = 0.0f;
     float pitch = 0.0f;
+    bool operator==(const Angles&) const = default;
   };
   Angles m_Wanted;  // what the player asks for
   float m_PitchLowerLimit = -181.0f;
@@ -40,6 +43,15 @@ private:
     float side = -100.0f;   // to the left
   };
 
+  // A view from beside the target
+  struct Shoulder
+  {
+    float side = 0.0f;                 // 1 from the left, -1 from the right, 0 for the usual view from behind
+    float turn = 0.0f;                 // degrees that are left of the way there
+    float restSeconds = 0.0f;          // since the player has turned the camera
+    hkvVec3 place = hkvVec3::Unset();  // of the target, when this view was chosen; until it leaves
+  };
+
   void TurnWithTarget();
   void TurnByMouse(float factorX, float factorY);
   void TurnByStick(float factorX, float factorY, float seconds);
@@ -47,18 +59,29 @@ private:
   void ClampPitch();
   float GetLedgeLift() const;
   void UpdateWantedPosition(const CameraBlend& blend, float seconds);
+  hkvVec3 GetOrbitCenter(const Offset& offset) const;
+  static hkvVec3 GetMotion(const Offset& offset, const Angles& angles, float lift);  // from there to the camera
   void SmoothAndCollide(float seconds, bool collides);
-  void StayOutOfWalls(bool isSmoothed);  // the position glides already
   void SmoothAngles(float share);
   void WrapYaw();
   void SnapView();
 
+  // OrbitCameraWalls.cpp
+  void StayOutOfWalls(bool isSmoothed);  // the position glides already
+  Offset GetShoulderOffset(float side) const;
+  float MeasureRoom(const Offset& offset, const Angles& angles) const;
+  void TurnToShoulder(bool isTurnedByPlayer, float seconds);
+  void ChooseShoulder();
+  void FindShoulder();
+
   Offset m_WantedOffset;
   Offset m_Offset;
+  Shoulder m_Shoulder;
   Angles m_Current;  // follows the wanted ones
   Angles m_Base;     // the target's, when it was last followed
   hkvVec3 m_WantedPosition;
-  float m_FreeShare = 1.0f;  // of the way to the wanted position that walls leave
+  float m_FreeShare = 1.0f;                          // of the way to the wanted position that walls leave
+  float m_Room = std::numeric_limits<float>::max();  // between the orbit's centre and the camera
   bool m_IgnoresTargetOrientation = true;
 };
 

@@ -22,6 +22,7 @@ protected:
     GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
     GetManager().TakeOver();
   }
+  ~CameraTest() override { VInput::Reset(); }
 
   CameraManager& GetManager() { return GetGame().GetCameraManager(); }
   VisContextCamera_cl& GetCamera() { return *GetMainCamera(); }
@@ -94,6 +95,38 @@ TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
       ASSERT_EQ(scene.overlapSphereShapes({position, 4.5f}, {}), 0) << position.x << " " << position.y;
       ASSERT_FALSE(scene.raycastClosestShape(head, position, {})) << position.x << " " << position.y;
     }
+  }
+}
+
+// Between his back and a wall there is no room for the camera.
+TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-100, -500, 0}, {-46, 500, 400});
+  const auto getWay = [this] { return m_Target->GetPosition() + hkvVec3(0, 0, 150) - GetCamera().GetPosition(); };
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    m_Target->SetPosition({});
+    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Stand);
+    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    RunSeconds(0.3f);
+    EXPECT_LT(getWay().GetLength(), 75.0f);
+    RunSeconds(2.0f);
+    EXPECT_GT(getWay().GetLength(), 100.0f);
+    EXPECT_LT(getWay().GetAngleBetween(GetCamera().GetDirection()), 40.0f);
+
+    VInput::InjectMouseMove(-400, 0);
+    RunSeconds(1.0f);
+    const hkvVec3 chosen = GetCamera().GetDirection();
+    RunSeconds(3.0f);
+    EXPECT_LT(GetCamera().GetDirection().GetAngleBetween(chosen), 1.0f) << "the player has the last word";
+
+    m_Target->IncPosition({400, 0, 0});
+    RunSeconds(3.0f);
+    EXPECT_GT(getWay().GetLength(), 200.0f);
   }
 }
 

@@ -1,0 +1,189 @@
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/OrbitCameraMode.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Queries
+
+static const NxScene* GetPhysicsScene()
+{
+  return vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
+}
+
+static constexpr NxQueryFilter kCameraFilter{.mask = kCollisionMask_Camera};
+
+// The share of the motion that a sphere can move before it hits something.
+static float CameraSweepFraction(const hkvVec3& start, const hkvVec3& motion, float radius)
+{
+  return GetPhysicsScene()->linearSphereSweep({start, radius}, motion, kCameraFilter);
+}
+
+static bool IsSphereFree(const hkvVec3& center, float radius)
+{
+  return GetPhysicsScene()->overlapSphereShapes({center, radius}, kCameraFilter) == 0;
+}
+
+// The distance from the camera to the corners of the near planes of all views, with some space.
+static float ComputeNearPlaneRadius()
+{
+  constexpr float kSpace = 5.0f;
+  float radius = 0.0f;
+  const VisContextCamera_cl* camera = GetMainCamera();
+  if (!camera || !GetVaelApp())
+    return kSpace;
+  for (const InferredRenderingSystem* node : GetVaelApp()->GetRendererNodes())
+  {
+    float nearPlane = 0.0f, farPlane = 0.0f, fovX = 0.0f, fovY = 0.0f;
+    node->GetClipPlanes(nearPlane, farPlane);
+    node->GetFinalFieldOfView(fovX, fovY);
+    const float x = std::tan(fovX / 2.0f / kDegreesPerRadian);
+    const float y = std::tan(fovY / 2.0f / kDegreesPerRadian);
+    const float eyeOffset = node->GetViewContext()->GetCamera()->GetPosition().GetDistanceTo(camera->GetPosition());
+    radius = std::max(radius, eyeOffset + nearPlane * std::sqrt(x * x + 1.0f + y * y));
+  }
+  return std::clamp(radius + kSpace, 1.0f, 100.0f);
+}
+
+// Probes three directions around that of the motion. Returns the way back from the nearest wall by which a sphere of
+// the radius gets the missing space; zero when it needs none.
+static hkvVec3 FindWayFromWalls(const hkvVec3& start, const hkvVec3& motion, float radius, float missingSpace)
+{
+  constexpr float kForward = 0.8164966f;  // makes the probes unit vectors
+  constexpr float kSideways = 0.8660254f;
+  const float length = missingSpace * 2.0f;
+  const hkvVec3 forward = motion.GetNormalized() * kForward;
+  const hkvVec3 side = forward.Cross({1, 0, 0}).IsZero(1e-5f) ? hkvVec3(0, 1, 0) : hkvVec3(1, 0, 0);
+  const hkvVec3 across = forward.Cross(side).GetNormalized();
+  const hkvVec3 third = across.Cross(forward) * (kSideways / 3.0f);
+  float nearest = 1.0f;
+  hkvVec3 way;
+  for (const hkvVec3& probe :
+       {forward + across * 0.5f + third, forward - across * 0.5f + third, forward - third * 2.0f})
+  {
+    const float fraction = CameraSweepFraction(start, probe * length, radius);
+    if (fraction >= nearest)
+      continue;
+    nearest = fraction;
+    way = probe * -std::max(missingSpace - length * fraction, 0.0f);
+  }
+  return way;
+}
+
+// Makes room for a sphere around the start of the motion: pushes the start away from the walls ahead, or makes the
+// sphere smaller where there is no room.
+static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius, int depth)
+{
+  constexpr float kLeastRadius = 25.0f;
+  if (radius < kLeastRadius || IsSphereFree(start, radius))
+    return;
+  float freeRadius = kLeastRadius, blockedRadius = radius;
+  for (int i = 0; i < 5; ++i)
+  {
+    const float middle = (freeRadius + blockedRadius) / 2.0f;
+    (IsSphereFree(start, middle) ? freeRadius : blockedRadius) = middle;
+  }
+  const hkvVec3 push = depth > 0 ? FindWayFromWalls(start, motion, freeRadius, radius - freeRadius) : hkvVec3();
+  if (push.IsZero())
+  {
+    radius = freeRadius;
+    return;
+  }
+  start += push;
+  AvoidCollision(start, motion, radius, depth - 1);
+}
+
+void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
+{
+  if (!GetPhysicsScene())
+    return;
+  SnapToTarget();
+  hkvVec3 start = GetOrbitCenter(m_Offset);
+  const hkvVec3 motion = m_CameraPosition - start;
+  float radius = ComputeNearPlaneRadius();
+  AvoidCollision(start, motion, radius, 3);
+  // It must be in front of a wall at once, but glides back when the wall has passed.
+  constexpr float kReturnRate = 4.0f;  // per second
+  const float fraction = CameraSweepFraction(start, motion, radius);
+  const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, std::min(kReturnRate * m_FrameSeconds, 1.0f));
+  m_FreeShare = std::min(fraction, glided);
+  m_CameraPosition = start + motion * m_FreeShare;
+  m_Room = m_FreeShare * motion.GetLength();
+}
+
+// Over the shoulder. With his back to a wall the target can't be seen from behind: once he stands there, and the player
+// lets the camera rest, it moves to his side and turns to him. The player may turn it away again.
+
+OrbitCameraMode::Offset OrbitCameraMode::GetShoulderOffset(float side) const
+{
+  constexpr float kDistance = 110.0f, kSide = 77.0f;  // he stands at the edge of the picture
+  return {kDistance, m_WantedOffset.height, side * kSide};
+}
+
+// How far the camera can go on its way from the orbit's centre.
+float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) const
+{
+  const hkvVec3 motion = GetMotion(offset, angles, 0.0f);
+  return CameraSweepFraction(GetOrbitCenter(offset), motion, ComputeNearPlaneRadius()) * motion.GetLength();
+}
+
+void OrbitCameraMode::TurnToShoulder(bool isTurnedByPlayer, float seconds)
+{
+  constexpr float kRate = 4.0f;  // per second
+  if (isTurnedByPlayer)
+    m_Shoulder.turn = m_Shoulder.restSeconds = 0.0f;
+  m_Shoulder.restSeconds += seconds;
+  const float turn = m_Shoulder.turn * std::min(kRate * seconds, 1.0f);
+  m_Shoulder.turn -= turn;
+  m_Wanted.yaw += turn;
+}
+
+static bool IsAtRest(int cameraMode)
+{
+  return cameraMode == kCameraMode_Stand || cameraMode == kCameraMode_SneakStand ||
+         cameraMode == kCameraMode_CoverLeft || cameraMode == kCameraMode_CoverRight;
+}
+
+void OrbitCameraMode::ChooseShoulder()
+{
+  constexpr float kLittleRoom = 75.0f, kEnoughRoom = 130.0f;
+  constexpr float kPatience = 0.6f;          // seconds
+  constexpr float kSamePlaceRadius = 50.0f;  // within which the camera turns by itself only once
+  if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
+    m_Shoulder.place = hkvVec3::Unset();
+  const bool isUsual = m_Shoulder.side == 0.0f;
+  const bool isBlocked = m_Room < kLittleRoom;
+  if (!GetPhysicsScene() || (isUsual && !isBlocked))
+    return;
+  if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > kEnoughRoom)
+    m_Shoulder.side = m_Shoulder.turn = 0.0f;
+  if (isBlocked && !m_Shoulder.place.IsValid() && m_Shoulder.restSeconds > kPatience &&
+      IsAtRest(m_Manager.GetCurrentModeId()))
+    FindShoulder();
+}
+
+// By the smallest turn, preferably on the side that the camera is on.
+void OrbitCameraMode::FindShoulder()
+{
+  constexpr float kTurns[] = {0.0f, 22.0f, 44.0f, 66.0f};
+  constexpr float kEnoughRoom = 100.0f;
+  const float usualSide = m_WantedOffset.side > 0.0f ? 1.0f : -1.0f;
+  for (const float turn : kTurns)
+  {
+    for (const float side : {usualSide, -usualSide})
+    {
+      if (MeasureRoom(GetShoulderOffset(side), {m_Wanted.yaw - side * turn, m_Wanted.pitch}) < kEnoughRoom)
+        continue;
+      m_Shoulder.side = side;
+      m_Shoulder.turn = -side * turn;
+      m_Shoulder.place = m_TargetPosition;
+      return;
+    }
+  }
+}
