@@ -9,6 +9,8 @@
 #include "tests/Support/GameTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
+#include <optional>
+
 // A world with a stick figure and clips whose numbers are exact, played by the game's own state machines. Every clip
 // holds the rest pose; those in kClips also move the root or raise events.
 //
@@ -40,6 +42,7 @@ protected:
     hkvVec3 travel = {};  // over the whole clip
     float turn = 0.0f;    // degrees to the left
     std::vector<GrannyTextEntry> events = {};
+    std::optional<hkvVec3> start = {};  // beside the partner, for one of a pair
   };
 
   CharacterTest()
@@ -121,8 +124,13 @@ protected:
     animation.duration = clip.duration;
     animation.frameCount = 2;
     animation.rootKeys = {{}, {clip.travel, clip.turn / kDegreesPerRadian}};
-    animation.trackGroups.emplace_back().textTracks.emplace_back().entries.assign(clip.events.begin(),
-                                                                                  clip.events.end());
+    GrannyTrackGroup& group = animation.trackGroups.emplace_back();
+    if (clip.start)
+    {
+      animation.tracks.push_back({kGrannyRootName, {HumanoidRig::GetJoints().front().GetOrientation()}, {}});
+      group.initialPlacement.position = *clip.start;
+    }
+    group.textTracks.emplace_back().entries.assign(clip.events.begin(), clip.events.end());
     WriteGrannyFile(clip.name, MakeAnimationFile(animation));
   }
   void WriteModel(const std::string& name, std::span<const HumanoidRig::Joint> joints = HumanoidRig::GetJoints())

@@ -259,6 +259,7 @@ public:
   // Skeleton and mesh (Skeleton.cpp). Bone numbers are those of the animated skeleton; -1 stands for a missing bone.
   int GetGrannyBone(BoneIndices bone) const;
   int GetEngineBone(BoneIndices bone) const;  // in the mesh's skeleton instead
+  int FindGrannyBone(std::string_view name) const;  // ignores letter case
   bool HasBone(std::string_view name) const;
   bool GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& rotation) const;  // false writes nothing
   bool GetBoneWorldPose(int bone, hkvVec3& position, hkvQuat& rotation) const;

@@ -1,40 +1,6 @@
-#include "Engine/Animation/StateMachine/Sources.h"
-#include "Game/AI/Enemy/Enemy.h"
-#include "Game/Cutscenes/Cutscene.h"
-#include "Game/Cutscenes/Node.h"
-#include "tests/Support/CharacterTest.h"
+#include "tests/Game/Cutscenes/CharacterNodesTest.h"
 
-namespace
-{
-class CharacterNodesTest : public CharacterTest
-{
-protected:
-  CharacterNodesTest()
-  {
-    LoadObjects(
-        "<Object class='VisBaseEntity_cl' id='10' key='stone'/>"
-        "<Object class='VisBaseEntity_cl' id='11' key='mark' pos='0/500/0' rot='90/0/0'/>"
-        "<Object class='VisPath_cl' id='12' key='rail'><Node pos='0/0/0'/><Node pos='0/1000/0'/></Object>"
-        "<Object class='Enemy' id='13' key='bill' model='char_guard.model' pos='300/0/0'/>");
-    RunFrames(2);
-    for (const char* clip : {"pla_wave", "pla_lunge"})
-      GrannyFileCache::GetFileInfo(clip);  // else the nodes load them in the background
-  }
-  Cutscene* Play(const VString& nodes, const VString& properties = "")
-  {
-    LoadObjects("<Object class='Cutscene' id='1' key='scene'>" + properties + nodes + "</Object>");
-    Cutscene* cutscene = Find<Cutscene>("scene");
-    cutscene->m_CapturesEnemies = false;
-    RunFrames();  // a new one sleeps through its first frame
-    cutscene->Start();
-    RunFrames();
-    Vision::GetThreadManager()->WaitForAllTasks();  // files and ways
-    return cutscene;
-  }
-  const VisBaseEntity_cl& GetStone() { return *Find<VisBaseEntity_cl>("stone"); }
-  Enemy& GetBill() { return *Find<Enemy>("bill"); }
-};
-}
+#include "Engine/Animation/StateMachine/Sources.h"
 
 TEST_F(CharacterNodesTest, ObjectsTurnDuringTheNode)
 {

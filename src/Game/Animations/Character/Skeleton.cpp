@@ -28,6 +28,11 @@ int GrannyEntity::GetEngineBone(BoneIndices bone) const
   return m_Rig->GetEngineBone(bone);
 }
 
+int GrannyEntity::FindGrannyBone(std::string_view name) const
+{
+  return m_Rig->FindBone(name);
+}
+
 bool GrannyEntity::HasBone(std::string_view name) const
 {
   const VisSkeleton_cl* skeleton = m_DetailMesh ? m_DetailMesh->GetSkeleton() : nullptr;

@@ -1,0 +1,144 @@
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/Animations/TeleportEffect.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Entities/Physics/VaelPhysicBlocker.h"
+#include "tests/Game/Cutscenes/CharacterNodesTest.h"
+
+namespace
+{
+// The avatar stands 5 m from Bill, who looks along y.
+class CombatNodesTest : public CharacterNodesTest
+{
+protected:
+  CombatNodesTest()
+  {
+    m_Scenery.AddFloor();
+    m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({-200, 0, 0}, kPlayerModel));
+    GetBill().SetDirection({0, 1, 0});
+    GetBill().m_IsAlwaysVisible = true;
+    RunFrames(2);
+  }
+  hkvVec3 GetBillsBone(BoneIndices bone) { return GetBill().GetBonePosition(bone); }
+
+  Avatar* m_Avatar;
+};
+}
+
+TEST_F(CombatNodesTest, TheAvatarTeleportsToHisHalfOfAPair)
+{
+  const Cutscene* cutscene = Play(
+      "<TeleportIntoPoseNode nodeId='1' engineObjectID='bill' EffectName='pla_choke' EffectNameFoe='foe_choke,x'/>"
+      "<ConditionNode nodeId='2' ands='1:kill' Flag='began'/>");
+  RunSeconds(0.4f);
+  EXPECT_EQ(m_Avatar->GetPosition(), hkvVec3(-200, 0, 0)) << "he still vanishes";
+  RunSeconds(0.6f);
+  EXPECT_EQ(m_Avatar->GetPlayback().noBlend.name, "pla_choke");
+  EXPECT_TRUE(cutscene->IsFlagSet("began"));
+  EXPECT_TRUE(IsCloseTo(Flatten(m_Avatar->GetPosition()), {300, -60, 0}, 1.0f));
+  EXPECT_TRUE(IsCloseTo(m_Avatar->GetDirection(), {0, 1, 0}, 0.01f));
+  RunSeconds(1.0f);
+  EXPECT_FALSE(cutscene->IsRunning());
+  EXPECT_EQ(m_Avatar->GetPlayback().noBlend.name, "pla_duck_idle_01");
+}
+
+TEST_F(CombatNodesTest, TheAvatarComesBackWhateverHappensToHisTeleport)
+{
+  for (const char* node : {"TeleportIntoPoseNode nodeId='1' engineObjectID='nobody' EffectName='a' EffectNameFoe='b'",
+                           "TeleportIntoPoseNode nodeId='1' engineObjectID='bill' EffectName='a' EffectNameFoe='b'",
+                           "TeleportIntoPoseNode nodeId='1' Target='Marker:90000,0,0'",
+                           "TeleportNode nodeId='1' engineObjectID='Avatar' Target='Marker:90000,0,0'",
+                           "TeleportNode nodeId='1' engineObjectID='Avatar'"})
+  {
+    SCOPED_TRACE(node);
+    Cutscene* cutscene = Play(VString("<") + node + "/>");
+    RunSeconds(0.7f);  // he has vanished
+    cutscene->Cancel();
+    RunSeconds(0.7f);
+    EXPECT_TRUE(m_Avatar->IsVisible());
+    EXPECT_FALSE(m_Avatar->IsRagdollEnabled());
+    EXPECT_TRUE(m_Avatar->HasControllerAttached());
+    EXPECT_EQ(m_Avatar->GetTeleportEffect().GetPhase(), TeleportPhase::Done);
+    EXPECT_EQ(m_Avatar->GetOpacity(), 1.0f);
+    cutscene->DisposeObject();
+  }
+}
+
+TEST_F(CombatNodesTest, BodiesChangeOnlyDuringTheirNode)
+{
+  constexpr const char* kNode = "<%s nodeId='1' engineObjectID='bill' Length='0.5'/>";
+  const struct
+  {
+    const char* node;
+    std::function<bool()> isAsBefore;
+  } cases[] = {
+      {"RagdollNode", [this] { return !GetBill().IsRagdollEnabled(); }},
+      {"RemoveCharacterControllerNode OnlyDuringNode='TRUE'", [this] { return GetBill().HasControllerAttached(); }},
+      {"FootIKNode", [this] { return GetBill().m_Feet.m_FootIkConfigured; }},
+  };
+  for (const auto& test : cases)
+  {
+    SCOPED_TRACE(test.node);
+    Cutscene* cutscene = Play(VFormat(kNode, test.node));
+    EXPECT_FALSE(test.isAsBefore());
+    RunSeconds(0.6f);
+    EXPECT_TRUE(test.isAsBefore());
+    cutscene->DisposeObject();
+  }
+}
+
+TEST_F(CombatNodesTest, AForceKnocksABodyAwayFromItsOrigin)
+{
+  Play("<ForceNode nodeId='1' Target='bill,Hips' FromPoint='Marker:300,-200,100' Strength='50000'/>");
+  RunSeconds(0.5f);
+  EXPECT_TRUE(GetBill().IsRagdollEnabled());
+  EXPECT_GT(GetBillsBone(BONE_HIPS).y, 30.0f);
+}
+
+TEST_F(CombatNodesTest, ABoneFollowsItsTargetAndCarriesAnObject)
+{
+  const hkvVec3 start = GetBillsBone(BONE_RIGHT_HAND);
+  const hkvVec3 target = start + hkvVec3(-10, 30, 0);
+  Play("<InverseKinematicNode nodeId='1' engineObjectID='bill,RightHand' Target='" +
+       VFormat("Marker:%f,%f,%f", target.x, target.y, target.z) +
+       "' Length='-1'/><AttachToBoneNode nodeId='2' engineObjectID='stone' Target='bill,RightHand' Length='0.5'/>");
+  RunFrames(3);
+  EXPECT_TRUE(IsCloseTo(GetBillsBone(BONE_RIGHT_HAND), target, 10.0f));
+  EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), GetBillsBone(BONE_RIGHT_HAND), 5.0f));
+  Find<Enemy>("bill")->DisposeObject();
+  RunFrames(3);  // nothing carries the stone any more
+}
+
+TEST_F(CombatNodesTest, AKillTakesOneHitPointAtATime)
+{
+  constexpr const char* kNode = "<KillNode nodeId='1' engineObjectID='bill' ApplyImpulse='TRUE'/>";
+  GetBill().m_HitPoints = 2;
+  Play(kNode);
+  EXPECT_EQ(GetBill().GetState(), kEnemyState_Normal);
+  Find<Cutscene>("scene")->Start();
+  RunSeconds(0.5f);
+  EXPECT_EQ(GetBill().GetState(), kEnemyState_Dead);
+  EXPECT_GT(GetBillsBone(BONE_HIPS).y, 100.0f);
+}
+
+TEST_F(CombatNodesTest, OnlyTheSparedAndTheHiddenSurvive)
+{
+  LoadObjects(
+      "<Object class='Enemy' id='14' key='ann' model='char_guard.model' pos='300/300/0'/>"
+      "<Object class='Enemy' id='15' key='ned' model='char_guard.model' pos='300/600/0'/>");
+  RunFrames(2);
+  Find<Enemy>("ned")->SetVisible(false);
+  Play("<KillAllNode nodeId='1' Except1='ann'/>");
+  EXPECT_EQ(GetBill().GetState(), kEnemyState_Dead);
+  EXPECT_EQ(Find<Enemy>("ann")->GetState(), kEnemyState_Normal);
+  EXPECT_EQ(Find<Enemy>("ned")->GetState(), kEnemyState_Normal);
+}
+
+TEST_F(CombatNodesTest, TheAvatarIsHurtAndSlowed)
+{
+  Play(
+      "<DamageNode nodeId='1'/><DamageNode nodeId='2' engineObjectID='bill' Amount='0'/>"
+      "<SlowdownNode nodeId='3' Percentage='60' SlowdownTime='1'/>");
+  RunFrames(2);
+  EXPECT_FLOAT_EQ(m_Avatar->m_fDamageTaken, 1.0f) << "Bill has no weapon";
+  EXPECT_FLOAT_EQ(m_Avatar->m_fSpeedMultiplier, 0.4f);
+}
