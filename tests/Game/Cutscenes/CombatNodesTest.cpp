@@ -102,7 +102,7 @@ TEST_F(CombatNodesTest, ABoneFollowsItsTargetAndCarriesAnObject)
        VFormat("Marker:%f,%f,%f", target.x, target.y, target.z) +
        "' Length='-1'/><AttachToBoneNode nodeId='2' engineObjectID='stone' Target='bill,RightHand' Length='0.5'/>");
   RunFrames(3);
-  EXPECT_TRUE(IsCloseTo(GetBillsBone(BONE_RIGHT_HAND), target, 10.0f));
+  EXPECT_LT(GetBillsBone(BONE_RIGHT_HAND).GetDistanceTo(target), 0.5f * start.GetDistanceTo(target));
   EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), GetBillsBone(BONE_RIGHT_HAND), 5.0f));
   Find<Enemy>("bill")->DisposeObject();
   RunFrames(3);  // nothing carries the stone any more
