@@ -83,6 +83,7 @@ public:
   void CollectNodeReferences(EntitySet& entities, const CutsceneParameterMap& extraParameters);
 
   // Enemies whose brains the cutscene takes over (CutsceneActors.cpp). Other objects are ignored
+  void CaptureEnemy(Enemy& enemy);               // while the cutscene runs; no effect on one that it holds
   void AttachEnemy(VisBaseEntity_cl* entity);    // it has accepted and is captured
   void DetachEnemy(VisBaseEntity_cl* entity);    // it is dead or deactivated; the cutscene plays without it
   bool ReleaseEntity(VisBaseEntity_cl* entity);  // gives it its brain back; false if the cutscene does not hold it

@@ -59,6 +59,12 @@ void Cutscene::ReleaseActors()
   ForEachEnemy(released, [](Enemy& enemy) { enemy.UpdateBrainGuardPoints(); });
 }
 
+void Cutscene::CaptureEnemy(Enemy& enemy)
+{
+  if (m_Captured.Add(&enemy))
+    enemy.AttachCutscene(this);
+}
+
 void Cutscene::AttachEnemy(VisBaseEntity_cl* entity)
 {
   Enemy* enemy = VCast<Enemy>(entity);

@@ -74,4 +74,6 @@ public:
 // Sets a parameter of the event that the component plays; an empty name or silence does nothing.
 void SetSoundEventParameter(const VString& name, VaelSoundComp& sound, float value);
 
+float GetReadingTime(const VString& text);  // seconds for which a text without a voice stays
+
 int RandomInt(int count);  // 0 to count - 1

@@ -319,6 +319,20 @@ void AIZone::SetLKP(AILKPSourceType type)
   FindLKPArea();
 }
 
+void AIZone::ClearLKP()
+{
+  m_Context.targetInfo.lkpSourceType = kAILKPSourceType_Invalid;
+  m_Context.targetInfo.lkpTime = 0.0f;
+}
+
+void AIZone::ResetHostility()
+{
+  ClearLKP();
+  m_Context.targetInfo.valid = false;
+  if (m_HostileTimer > 0.0f)
+    CalmDown();
+}
+
 // Collects the middle points of the nodes that are connected to the LKP and lie in a ring around it.
 void AIZone::FindLKPArea()
 {

@@ -146,7 +146,9 @@ public:
   void SetTarget(VisBaseEntity_cl* entity);  // it is perceived right now
   void TakeThreatFromAI(const AIContext& ai);
   void SetLKP(AILKPSourceType type);  // at the target info's threat position
-  int GetAlertLevel() const;          // 3 with a hostile guard, 2 while one perceives the threat, else 1
+  void ClearLKP();
+  void ResetHostility();      // forgets the threat and calms down
+  int GetAlertLevel() const;  // 3 with a hostile guard, 2 while one perceives the threat, else 1
   void MarkAIsNearTeleport(const hkvVec3& position);  // guards that see the avatar vanish there
 
   // Timers, in seconds

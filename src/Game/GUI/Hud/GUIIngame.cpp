@@ -131,8 +131,7 @@ void GUIIngame::Reset()
   SetDialogVisible(m_SubtitleDialog, false);
   m_Notices.clear();
   m_NoticeTimer = 0.0f;
-  m_TutorialMessageId = 0;
-  FadeOutIfVisible(m_TutorialDialog);
+  HideTutorialMessage();
   ShowDebugHint(nullptr, "");
 
   CloseAndForget(m_BloodPointsDialog);
@@ -161,6 +160,12 @@ void GUIIngame::SetVisible(bool visible, bool keepBloodPoints)
            (!m_TutorialDialog->IsVisible() || m_TutorialDialog->IsFadingOut()))
     m_TutorialDialog->FadeIn();
   SetDialogVisible(m_ShadowLeapHelpDialog, visible);
+}
+
+void GUIIngame::HideTutorialMessage()
+{
+  m_TutorialMessageId = 0;
+  FadeOutIfVisible(m_TutorialDialog);
 }
 
 void GUIIngame::HideElements()

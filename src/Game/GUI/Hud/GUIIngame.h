@@ -38,6 +38,7 @@ public:
 
   // Tutorial
   int ShowTutorialMessage(const VString& textId, const VString& text);  // returns the running message id
+  void HideTutorialMessage();
   VDialog* GetTutorialDialog() const { return m_TutorialDialog; }
   int m_TutorialMessageId = 0;  // 0 while no message is pending
 

@@ -203,7 +203,7 @@ private:
     if (m_VoiceFile && !m_VoiceFile->GetData().empty())
       m_Sound = VSoundManager::GlobalManager().PlayEvent(event, start);
     if (!GetVoice())
-      m_ReadingTimeLeft = GetReadingTime();
+      m_ReadingTimeLeft = GetReadingTime(m_Line.text);
   }
   const char* ChoosePlacedEvent(const hkvVec3& position)
   {
@@ -246,13 +246,6 @@ private:
   }
 
   // Times in seconds
-  float GetReadingTime() const
-  {
-    constexpr float kSecondsPerCharacter = 0.045f, kLeastSeconds = 0.8f;
-    const auto isCharacterStart = [](char byte) { return (byte & 0xC0) != 0x80; };  // in UTF-8
-    return static_cast<float>(std::ranges::count_if(m_Line.text.View(), isCharacterStart)) * kSecondsPerCharacter +
-           kLeastSeconds;
-  }
   float GetTimeLeft() const
   {
     const VSoundInstance* voice = GetVoice();
@@ -288,7 +281,7 @@ private:
     if (m_Line.keys.empty())
       return;
     const VSoundInstance* voice = GetVoice();
-    const int time = voice ? voice->GetPosition() : static_cast<int>((GetReadingTime() - m_ReadingTimeLeft) * 1000.0f);
+    const int time = voice ? voice->GetPosition() : static_cast<int>((GetReadingTime(m_Line.text) - m_ReadingTimeLeft) * 1000.0f);
     GrannyEntity* speaker = m_EngineObjectID == "Thoughts" ? nullptr : GetSpeaker();
     const size_t previous = m_LipKey;
     m_LipKey = std::max<size_t>(m_LipKey, 1);
