@@ -93,6 +93,8 @@ private:
       archive.ExchangeBoolAsInt(value);
     else if constexpr (std::is_same_v<Value, VSmartPtr<Curve2D>>)
       ExchangeCurve(archive, value);
+    else if constexpr (std::is_same_v<Value, hkvVec4>)
+      archive.Exchange(value.x, value.y, value.z, value.w);
     else
       archive.Exchange(value);
   }

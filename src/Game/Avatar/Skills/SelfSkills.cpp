@@ -9,6 +9,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/Effects/Visions/VampireVision.h"
 
 static void StopSkillSound(VSoundObjectPtr& sound)
 {
@@ -230,7 +231,7 @@ void VampiricVisionSkill::Activate(VisBaseEntity_cl* /*target*/)
   m_fTimeLeft = kUntilStopped;
   m_Avatar.ApplyWorldSpeedup();
   m_fSpeedupFactor = m_Manager.GetValue("vampiric_vision_speedup_factor", 0.5f);
-  // TODO(effects): show the picture of the vision.
+  AddVision<VampireVision>();
   Skill* path = GetValue("show_path") > 0.0f ? m_Manager.GetSkill("shadow_path") : nullptr;
   if (path)
     path->TryActivate(nullptr);
@@ -255,6 +256,7 @@ void VampiricVisionSkill::End()
 {
   m_bActive = false;
   KeyOffSkillSound(m_Sound);
+  RemoveVision<VampireVision>();
   m_Avatar.ApplyWorldSpeedup();
   m_Manager.StopSkill("shadow_path");
 }

@@ -1,0 +1,243 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Render/Overlay/ScreenMask.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Game/App/ConditionFlags.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Cutscenes/NodeClass.h"
+#include "Game/Effects/Visions/CutsceneVisions.h"
+#include "Game/World/VaelGame.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+#include <utility>
+
+// Nodes that change what the player sees through the avatar's eyes
+
+class AvatarDrunkNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  void OnStart() override
+  {
+    m_IsDrunk = true;
+    Stand(BodyState::WalkRunDrunk, BodyState::StandDrunk);
+    AddVision<DrunkVision>();
+  }
+  void ExecEachFrame() override
+  {
+    if (!m_IsDrunk)
+      OnStart();  // it runs since a saved game
+  }
+  void OnEnd() override
+  {
+    m_IsDrunk = false;
+    Stand(BodyState::WalkRunNormal, BodyState::StandNormal);
+    RemoveVision<DrunkVision>();
+  }
+
+private:
+  static void Stand(BodyState walking, BodyState standing)
+  {
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar)
+      return;
+    avatar->RequestChangeTo(avatar->GetState(walking));
+    avatar->RequestChangeTo(avatar->GetState(standing));
+  }
+
+  bool m_IsDrunk = false;
+};
+V_DEFINE_NODE(AvatarDrunkNode, Node);
+
+// The screen flashes white, and the avatar sees angels until a flag is set; then a second flash ends it.
+class AvatarAngelVisionNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    list.Add<&AvatarAngelVisionNode::m_Flag>("Flag", "",
+                                             "Name of a flag that we wait for. Once set, the second FadeToWhite starts "
+                                             "and the node eventually ends");
+    list.Add<&AvatarAngelVisionNode::m_Scope>("Scope", "CUTSCENE", kFlagScopeHelp, kFlagScopes);
+  }
+  void OnStart() override
+  {
+    AllowActions(false);
+    m_White = new VisScreenMask_cl("255,255,255,255.col");
+    m_White->SetZVal(0.0f);
+    m_Frame = nullptr;
+    m_Time = 0.0f;
+    m_Phase = kPhase_FadeToWhite;
+  }
+  void ExecEachFrame() override
+  {
+    if (!m_White)
+      OnStart();  // it runs since a saved game
+    const float seconds = Vision::GetTimer()->GetTimeDifference();
+    m_Time = GetCutscene()->IsSkipping() ? kEndless : m_Time + seconds;
+    StepPhase();
+    UpdateMasks(seconds);
+  }
+  bool IsFinished() override { return m_Phase == kPhase_Finished; }
+  // Whatever ends it, the phases that are left give everything back and emit their channels.
+  void OnEnd() override
+  {
+    while (m_Phase != kPhase_Finished)
+    {
+      const Phase phase = m_Phase;
+      m_Time = kEndless;
+      StepPhase();
+      if (m_Phase == phase)
+        GoOn();
+    }
+  }
+  void GetOutcomeChannels(std::vector<VString>& channels) override
+  {
+    channels.insert(channels.end(), {"white_start", "white_end"});
+  }
+
+private:
+  enum Phase
+  {
+    kPhase_FadeToWhite,
+    kPhase_VisionOn,
+    kPhase_White,
+    kPhase_FadeFromWhite,
+    kPhase_AwaitFlag,
+    kPhase_FadeToWhiteAgain,
+    kPhase_VisionOff,
+    kPhase_WhiteAgain,
+    kPhase_FadeFromWhiteAgain,
+    kPhase_Finished
+  };
+  static constexpr float kEndless = std::numeric_limits<float>::infinity();
+  static constexpr float kWhiteTime = 1.5f;  // seconds until it fades again
+  static constexpr float kStrong = 1.0f, kWeak = 0.5f;
+
+  void GoOn() { m_Phase = static_cast<Phase>(m_Phase + 1); }
+  void StepPhase()
+  {
+    switch (m_Phase)
+    {
+      case kPhase_FadeToWhite:
+      case kPhase_FadeToWhiteAgain:
+        return FadeToWhite();
+      case kPhase_VisionOn:
+        return StartVision();
+      case kPhase_White:
+        return PassWhite("white_start");
+      case kPhase_FadeFromWhite:
+      case kPhase_FadeFromWhiteAgain:
+        return FadeFromWhite();
+      case kPhase_AwaitFlag:
+        return AwaitFlag();
+      case kPhase_VisionOff:
+        return EndVision();
+      case kPhase_WhiteAgain:
+        return PassWhite("white_end");
+      case kPhase_Finished:
+        break;
+    }
+  }
+
+  void FadeToWhite()
+  {
+    SetWhiteness(m_Time);
+    if (m_Time > 1.0f)
+      GoOn();
+  }
+  void StartVision()
+  {
+    RemoveVision<DrunkVision>();
+    AddVision<AngelVision>();
+    m_Frame = new VisScreenMask_cl("Textures/angelvision_screenmask.tga");
+    m_Frame->SetTechnique(VisShaders_cl::LoadTechnique("ShaderLibs/Effects2.ShaderLib", "PlayerDamage"));
+    m_Frame->SetZVal(0.0f);
+    m_Blend = kStrong;
+    m_BlendTarget = kWeak;
+    GoOn();
+  }
+  // Who skips it still sees the picture come back.
+  void PassWhite(const char* channel)
+  {
+    if (m_Time <= kWhiteTime)
+      return;
+    EmitChannel(channel);
+    GoOn();
+    if (!GetCutscene()->IsSkipping())
+      return;
+    m_Time = kWhiteTime;
+    SkipRequest& request = VaelGame::Get()->m_SkipRequest;
+    if (request == SkipRequest::Step)
+      request = SkipRequest::None;
+  }
+  void FadeFromWhite()
+  {
+    constexpr float kFadeTime = 4.0f;
+    SetWhiteness(1.0f - (m_Time - kWhiteTime) / kFadeTime);
+    if (m_Time <= kWhiteTime + kFadeTime)
+      return;
+    GoOn();
+    if (m_Phase == kPhase_Finished)
+      m_White = m_Frame = nullptr;
+  }
+  void AwaitFlag()
+  {
+    if (!GetConditionManager(m_Scope).IsFlagSet(m_Flag))
+      return;
+    m_Time = 0.0f;
+    m_BlendTarget = kStrong;
+    GoOn();
+  }
+  void EndVision()
+  {
+    AllowActions(true);
+    RemoveVision<AngelVision>();
+    m_Frame = nullptr;
+    GoOn();
+  }
+
+  static void AllowActions(bool allow)
+  {
+    if (Avatar* avatar = VaelGame::Get()->m_Avatar)
+      avatar->m_bMovementEnabled = avatar->m_bControlEnabled = allow;
+  }
+  void SetWhiteness(float position)  // 0 clear, 1 white
+  {
+    const float angle = std::clamp(position, 0.0f, 1.0f) * std::numbers::pi_v<float> * 0.5f;
+    const float rise = 1.0f - std::cos(angle);
+    m_White->SetColor({255, 255, 255, static_cast<uint8_t>(rise * rise * 255.0f)});
+  }
+  void UpdateMasks(float seconds)
+  {
+    constexpr float kBlendRate = 0.5f, kLongestFrame = 0.5f;
+    VCompiledTechnique* technique = m_Frame ? m_Frame->GetTechnique() : nullptr;
+    const hkvVec4 data(2.0f, 2.0f * m_Blend - 2.0f, 1.0f, 0.0f);  // factor, offset, in white
+    if (technique)
+      technique->GetPass(0)->GetConstantBuffer(VShaderStage::Pixel).SetSingleParameterF("Data", &data.x);
+    const float step = kBlendRate * std::min(seconds, kLongestFrame);
+    m_Blend += std::clamp(m_BlendTarget - m_Blend, -step, step);
+    int width = 0, height = 0;
+    VisRenderContext_cl::GetMainContext()->GetSize(width, height);
+    for (VisScreenMask_cl* mask : {m_White.Get(), m_Frame.Get()})
+      if (mask)
+        mask->SetTargetSize(static_cast<float>(width), static_cast<float>(height));
+  }
+
+  VString m_Flag;
+  FlagScope m_Scope = FlagScope::Cutscene;
+  Phase m_Phase = kPhase_Finished;
+  float m_Time = 0.0f;   // since the first white, or since the flag
+  float m_Blend = 0.0f;  // strength of the frame of light
+  float m_BlendTarget = 0.0f;
+  VSmartPtr<VisScreenMask_cl> m_White;  // null unless it runs
+  VSmartPtr<VisScreenMask_cl> m_Frame;  // while the vision is on
+};
+V_DEFINE_NODE(AvatarAngelVisionNode, Node);
