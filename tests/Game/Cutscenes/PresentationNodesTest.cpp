@@ -1,6 +1,8 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Effects/Components/UvShell.h"
 #include "tests/Game/Cutscenes/CutsceneTest.h"
 #include "tests/Support/SoundProject.h"
 
@@ -125,4 +127,54 @@ TEST_F(PresentationNodesTest, MissionGoalsComeAndGo)
   StartCutscene("<MissionGoalNode nodeId='1' Goal='exit'/>");
   RunFrames(2);
   EXPECT_TRUE(GetGame().GetMissionGoals().empty());
+}
+
+TEST_F(PresentationNodesTest, AngelVisionFlashesWhiteAndLastsUntilItsFlagIsSet)
+{
+  GetGame().m_Avatar = Spawn<Avatar>();
+  Cutscene* cutscene = StartCutscene(
+      "<AvatarAngelVisionNode nodeId='1' Flag='Enough'/><ProbeNode nodeId='2' ands='1:white_start'/>"
+      "<ProbeNode nodeId='3' ands='1:white_end'/>");
+  const Avatar& avatar = *GetGame().m_Avatar;
+  RunSeconds(1.2f);
+  EXPECT_EQ(ProbeNode::s_Log, "");
+  EXPECT_FALSE(avatar.m_bControlEnabled || avatar.m_bMovementEnabled);
+  RunSeconds(5.0f);
+  EXPECT_EQ(ProbeNode::s_Log, "+2 -2 ");
+
+  cutscene->SetFlag("enough");
+  RunSeconds(1.8f);
+  EXPECT_EQ(ProbeNode::s_Log, "+2 -2 +3 -3 ");
+  EXPECT_TRUE(avatar.m_bControlEnabled && avatar.m_bMovementEnabled);
+  EXPECT_TRUE(cutscene->IsRunning());
+  RunSeconds(4.0f);
+  EXPECT_FALSE(cutscene->IsRunning());
+  GetGame().m_Avatar = nullptr;
+}
+
+TEST_F(PresentationNodesTest, AnAngelVisionThatIsCancelledGivesEverythingBack)
+{
+  GetGame().m_Avatar = Spawn<Avatar>();
+  RunFrames();  // the player's display has masks, too
+  const size_t maskCount = VisScreenMask_cl::GetScreenMasks().size();
+  Cutscene* cutscene = StartCutscene("<AvatarAngelVisionNode nodeId='1' Flag='Never'/>");
+  RunSeconds(7.0f);
+  EXPECT_GT(VisScreenMask_cl::GetScreenMasks().size(), maskCount);
+  cutscene->Cancel();
+  EXPECT_TRUE(GetGame().m_Avatar->m_bControlEnabled);
+  EXPECT_EQ(VisScreenMask_cl::GetScreenMasks().size(), maskCount);
+  GetGame().m_Avatar = nullptr;
+}
+
+TEST_F(PresentationNodesTest, AnUvShellGoesWithTheNodeThatHasPutItOn)
+{
+  auto* entity = Spawn<VaelBaseEntity>();
+  entity->SetObjectKey("lamp");
+  StartCutscene(
+      "<UvShellNode nodeId='1' engineObjectID='lamp' Length='1'/>"
+      "<UvShellNode nodeId='2' engineObjectID='lamp' Length='0.5'/>");
+  RunSeconds(0.7f);
+  EXPECT_TRUE(entity->FindComponent<UvShell>()) << "the second node found it there";
+  RunSeconds(0.5f);
+  EXPECT_FALSE(entity->FindComponent<UvShell>());
 }
