@@ -28,6 +28,8 @@ void OperateHud(const ConsoleArgs& args)
     hud.SetMissionMarker("drive", {args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)});
   else if (operation == "hurt")
     VaelGame::Get()->m_Avatar->StartDamageOverTime(args.GetFloat(2), args.GetFloat(3));
+  else if (operation == "award")
+    VaelGame::Get()->m_Avatar->AddExperience("ui_notice_xp_special", args.GetInt(2), 0, false);
   else if (operation == "challenge")
     VaelGame::Get()->m_ChallengeMode = args.GetInt(2) != 0;
   else if (operation == "reset")
@@ -54,7 +56,7 @@ void RegisterHudCommands()
 {
   new ConsoleCommand("drive_hud",
                      "event TEXT | subtitle TEXT | tutorial ID | choice ID... | ask ID | goal X Y Z | "
-                     "hurt DAMAGE SECONDS | challenge 0/1 | reset",
+                     "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset",
                      OperateHud);
   new ConsoleCommand("drive_dialog", "NAME [ITEM TEXT]...: open a dialog file; without a name close them all",
                      ShowDialogFile);

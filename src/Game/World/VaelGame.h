@@ -210,7 +210,7 @@ private:
   bool OpenSkillRingOnInput();
   void HandCameraToPlayer();
   void ControlAvatar(Avatar& avatar, bool takesMovement);
-  void SelectSkillOnInput(const Avatar& avatar);
+  void SelectSkillOnInput(Avatar& avatar);
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
 

@@ -8,7 +8,9 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Controls/SkillSlot.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -46,11 +48,11 @@ bool VaelGame::HoldsInputBack()
 
 bool VaelGame::OpenMenuOnInput()
 {
-  // TODO(avatar): kTrigger_SkillMenu opens the skill menu, as soon as it has a SkillsDialog.
-  if (!IsTriggered(kTrigger_Pause))
+  const bool isPause = IsTriggered(kTrigger_Pause);
+  if (!isPause && !IsTriggered(kTrigger_SkillMenu))
     return false;
   PlayConfirmVibration();
-  GetGameModeManager()->SwitchMode(kGameMode_InGameMenu);
+  GetGameModeManager()->SwitchMode(isPause ? kGameMode_InGameMenu : kGameMode_SkillMenu);
   return true;
 }
 
@@ -101,13 +103,26 @@ void VaelGame::ControlAvatar(Avatar& avatar, bool takesMovement)
   SelectSkillOnInput(avatar);
 }
 
-void VaelGame::SelectSkillOnInput(const Avatar& avatar)
+void VaelGame::SelectSkillOnInput(Avatar& avatar)
 {
+  SkillManager& skills = avatar.GetSkillManager();
   bool hasChanged = false;
-  for (size_t i = 0; i < avatar.m_DpadSkillSlots.size(); ++i)
-    if (m_InputMap->GetTriggerState(kTrigger_PadUp + static_cast<int>(i)) != 0.0f)
-      avatar.GetSkillManager().SelectSkillBySlot(avatar.m_DpadSkillSlots[i], hasChanged);
+  for (int quickSlot = 1; quickSlot <= kQuickSlotCount; ++quickSlot)
+  {
+    if (!IsTriggered(kTrigger_PadUp + quickSlot % kQuickSlotCount))
+      continue;
+    skills.SelectSkillBySlot(GetQuickSlot(avatar, quickSlot), hasChanged);
+    if (m_GUIIngame->IsVisible())
+      m_GUIIngame->ShowSkillSelector(quickSlot);  // it refreshes the icon of the selected skill
+  }
   for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
-    if (m_InputMap->GetTriggerState(trigger) != 0.0f)
-      avatar.GetSkillManager().SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged);
+  {
+    if (!IsTriggered(trigger))
+      continue;
+    skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged);
+    if (!hasChanged)
+      continue;
+    m_GUIIngame->FadeRefreshSkillIcon();
+    m_GUIIngame->FlickerSkillIcon();
+  }
 }

@@ -31,12 +31,6 @@ void ExpectTextsToFit(VWindowBase& window)
     for (VDlgControlBase* item : *items)
       ExpectTextsToFit(*item);
 }
-
-// TODO(avatar): these files name classes that come with the skills and the game-over mode.
-bool WaitsForItsClass(const std::string& name)
-{
-  return name == "SkillMenu" || name == "SkillMenuDescription" || name == "SkillSelector" || name == "Dead";
-}
 }
 
 TEST_F(DialogFilesTest, EveryFileOpensWithoutAWarningAndItsTextsFit)
@@ -50,8 +44,6 @@ TEST_F(DialogFilesTest, EveryFileOpensWithoutAWarningAndItsTextsFit)
   {
     const std::string name = entry.path().stem();
     SCOPED_TRACE(name);
-    if (WaitsForItsClass(name))
-      continue;
     EXPECT_TRUE(context->ShowDialog(("GUI\\Dialogs\\" + name + ".xml").c_str()));
     for (VDialog* dialog : context->GetDialogs())
       ExpectTextsToFit(*dialog);

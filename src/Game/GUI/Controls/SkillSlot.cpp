@@ -46,6 +46,7 @@ void FlashSlot(VWindowBase& background, int count)
     background.Animate<BackgroundColorTween>(TweenMode::Queue, VColorRef(255, 255, 255), kFlashTime);
     background.Animate<BackgroundColorTween>(TweenMode::Queue, VColorRef(0, 0, 0), kFlashTime);
   }
+  background.Animate<BackgroundColorTween>(TweenMode::Queue, VColorRef(255, 255, 255), 0.0f);  // its own colour
 }
 
 int& GetQuickSlot(Avatar& avatar, int quickSlot)

@@ -61,7 +61,11 @@ public:
   void FadeRefreshSkillIcon();
   void FlickerSkillIcon();
   void FlashBloodPointSlots();  // when an action needs more than the avatar has
-  // TODO(avatar): the skill selector.
+
+  // The quick slots of the pad's cross, while the player chooses one
+  void ShowSkillSelector(int quickSlot);                            // 1 to 4: right, down, left, up
+  int GetSkillSelectorSlot() const { return m_SkillSelectorSlot; }  // -1 for none
+  void OnSkillSelectorClosed(const VDialog& dialog);
 
   void ShowHitDirection(const hkvVec3& attacker);
 
@@ -117,7 +121,7 @@ private:
   bool m_IsVisible = false;
   float m_HudOffset = 0.0f;
 
-  [[maybe_unused]] int m_SkillSelectorSlot = -1;  // TODO(avatar): read by the skill selector.
+  int m_SkillSelectorSlot = -1;
   VSmartPtr<VDialog> m_SkillSelectorDialog;
   DialogRef m_BloodPointsDialog;
   int m_LastBloodPoints = -1;

@@ -5,6 +5,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Controls/SkillSlot.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
@@ -157,9 +158,7 @@ void GUIIngame::FadeRefreshSkillIcon()
     if (!GetAvatar())
       return true;
     const Skill* skill = GetSelectedSkill();
-    const VString file = VFormat("\\Textures\\GUI\\skills\\skill_%s.zct", skill ? skill->m_Id.AsChar() : "");
-    if (VImageStates* images = window.GetImageStates())
-      SetImageStatesTextureFile(*images, file.View());
+    SetSkillIcon(window, skill ? skill->m_Id.View() : "");
     window.SetEnabled(IsSkillIconHighlighted());
     return true;
   });
@@ -184,6 +183,26 @@ void GUIIngame::UpdateSkillIcon()
   items.Require("sk").SetEnabled(IsSkillIconHighlighted());
   if (const Skill* skill = GetSelectedSkill())
     ShowCooldown(items.Require("cd"), items.Require("plasma"), skill->m_fCooldownLeft, skill->m_fCooldown);
+}
+
+// The quick slots
+
+void GUIIngame::ShowSkillSelector(int quickSlot)
+{
+  m_SkillSelectorSlot = quickSlot;
+  if (m_SkillSelectorDialog)
+    m_SkillSelectorDialog->SetVisible(true);
+  else if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
+    m_SkillSelectorDialog = context->ShowDialog("GUI\\Dialogs\\SkillSelector.xml");
+}
+
+// The skill ring has a selector of its own, which closes while the one of the play screen may be open.
+void GUIIngame::OnSkillSelectorClosed(const VDialog& dialog)
+{
+  if (&dialog != m_SkillSelectorDialog)
+    return;
+  m_SkillSelectorSlot = -1;
+  m_SkillSelectorDialog = nullptr;
 }
 
 // Gauges

@@ -97,7 +97,10 @@ void SkillRingMode::OpenDialogs()
   m_Ring = m_Context->ShowDialog("GUI\\Dialogs\\SkillRing.xml");
   m_Help = m_Context->ShowDialog("GUI\\Dialogs\\SkillRing_Help.xml");
   if (m_QuickSlots)
+  {
+    m_QuickSlots->BringToFront();  // the ring darkens what is behind it
     SetItemVisible(*m_QuickSlots, "SELECTOR", false);
+  }
   SetInfoText(m_InfoTextName.AsChar());
 }
 
@@ -323,6 +326,7 @@ void SkillRingMode::ShowCurrentSkill()
   VDlgControlBase& glare = items.Require("glare");
   glare.SetPosition(m_SlotCentres[static_cast<size_t>(m_CurrentSlot - 1)] - glare.GetSize() * 0.5f);
   glare.SetVisible(skill->IsAvailable());
+  centre.icon.SetEnabled(skill->IsAvailable());
   centre.frame.SetEnabled(skill->IsAvailable());
   centre.ShowIcon(skill->m_Id.View());
   centre.ShowCooldownOf(*skill);
