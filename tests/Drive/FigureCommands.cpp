@@ -104,6 +104,19 @@ void Confuse(GrannyEntity& figure, const ConsoleArgs& args)
     enemy->SetConfused(args.GetFloat(3), false);
 }
 
+// Stand guard at X Y Z and look at YAW, from now on.
+void TakePost(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  auto* enemy = VCast<Enemy>(&figure);
+  if (!enemy)
+    return;
+  enemy->SetPatrolPath(nullptr);
+  enemy->StopSteerer();
+  enemy->TeleportTo(GetVectorArgument(args, 3), true, true);
+  enemy->SetOrientation({args.GetFloat(6), 0.0f, 0.0f});
+  enemy->SetGuardPosition(enemy->GetPosition(), enemy->GetDirection(), false);
+}
+
 void Vanish(GrannyEntity& figure, const ConsoleArgs&)
 {
   if (auto* enemy = VCast<Enemy>(&figure))
@@ -134,6 +147,7 @@ constexpr struct FigureAction
     {"draw", [](GrannyEntity& figure, const ConsoleArgs&) { figure.DrawWeapon(); }},
     {"sneak", [](GrannyEntity& figure, const ConsoleArgs&) { figure.SetMoveType(MOVE_SNEAK); }},
     {"confuse", Confuse},
+    {"guard", TakePost},
     {"vanish", Vanish},
     {"footprints", [](GrannyEntity& figure, const ConsoleArgs&) { figure.SetFootprintsVisible(true); }},
 };
@@ -159,6 +173,6 @@ void RegisterFigureCommands()
   new ConsoleCommand("drive_act",
                      "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
                      "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where; enemies only: "
-                     "confuse SECONDS, vanish (die in shadow)",
+                     "confuse SECONDS, guard X Y Z YAW (a new post), vanish (die in shadow)",
                      DirectFigure);
 }

@@ -33,6 +33,28 @@ std::string ReadText(const fs::path& path)
   return content.str();
 }
 
+int CountLines(std::string_view text)
+{
+  return static_cast<int>(std::ranges::count(text, '\n'));
+}
+
+// The file and line of what a scene has included; "" for its own lines. One include stands behind all that people
+// write.
+std::string FindInSharedObjects(const fs::path& scene, std::string_view text, int line)
+{
+  constexpr std::string_view kStart = "<Include file=\"";
+  const size_t start = text.find(kStart);
+  if (start == text.npos)
+    return "";
+  const std::string_view name = text.substr(start + kStart.size());
+  const fs::path path = scene.parent_path() / name.substr(0, name.find('"'));
+  const std::string shared = ReadText(path);
+  const int sharedLine =
+      line - CountLines(text.substr(0, start)) + CountLines(shared.substr(0, shared.find("<SharedO")));
+  const bool isShared = line > CountLines(text.substr(0, start)) + 1 && sharedLine <= CountLines(shared);
+  return isShared ? path.string() + ":" + std::to_string(sharedLine) : "";
+}
+
 // Turns the reader's warnings into messages that lead to the source.
 class Report
 {
@@ -48,6 +70,8 @@ public:
     int line = 0;
     std::from_chars(text.data() + lineStart + 1, text.data() + end, line);
     const std::string source = ReadText(m_Source / fileName);
+    if (const std::string place = FindInSharedObjects(m_Source / fileName, source, line); !place.empty())
+      return Print(place + std::string(text.substr(end)), true);
     if (line <= 1 + std::ranges::count(source, '\n'))
       Print((m_Source / fileName).string() + std::string(text.substr(lineStart)), true);
     else

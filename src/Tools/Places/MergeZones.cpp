@@ -52,6 +52,24 @@ std::string FindAmbient(const std::string& objectFolder, const char* zone)
   return ambient ? ambient : "";
 }
 
+// Puts what several scenes share in the place of <Include file="..."/>. VaelLevels leads reports about it to its file.
+bool InsertSharedObjects(std::string& text, const std::filesystem::path& folder)
+{
+  constexpr std::string_view kStart = "<Include file=\"", kEnd = "\"/>", kRootEnd = "</SharedObjects>";
+  for (size_t start = text.find(kStart); start != text.npos; start = text.find(kStart, start))
+  {
+    const size_t name = start + kStart.size(), end = text.find(kEnd, name);
+    const std::filesystem::path path = folder / text.substr(name, end - name);
+    TiXmlDocument document;
+    if (end == text.npos || !LoadFile(document, path))
+      return false;
+    const std::string shared = ReadText(path);
+    const size_t first = shared.find('>', shared.find("<SharedObjects")) + 1, last = shared.rfind(kRootEnd);
+    text.replace(start, end + kEnd.size() - start, shared.substr(first, last - first));
+  }
+  return true;
+}
+
 // Zones of a scene file take that colour, unless they name one.
 bool MergeScene(const std::filesystem::path& source, const std::string& objectFolder,
                 const std::filesystem::path& target)
@@ -76,7 +94,7 @@ bool MergeScene(const std::filesystem::path& source, const std::string& objectFo
     if (!ambient.empty())
       text.insert(position, "ambient=\"" + ambient + "\" ");
   }
-  return WriteText(target, text);
+  return InsertSharedObjects(text, source.parent_path()) && WriteText(target, text);
 }
 
 bool MergeZone(const std::filesystem::path& source, const std::filesystem::path& generated,

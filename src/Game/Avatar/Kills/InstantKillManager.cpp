@@ -194,7 +194,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   if (cutscene.IsRunning())
     return;
   cutscene.ClearFlag(kWasAbortedFlag);
-  cutscene.SetParam(1, UniqueIDToString(&victim));
+  cutscene.SetParam(1, FormatObjectReference(&victim));
   DescribeKill(cutscene.GetParameterMap(), isCountered);
   if (m_pCurrentKill->m_eKind == KillType_Drain && !isCountered)
   {
