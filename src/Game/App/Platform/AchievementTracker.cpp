@@ -21,7 +21,7 @@ constexpr const char* kAchievedKey = "achieved";
 constexpr const char* kMailKey = "mail";
 
 // In the order that level designers see.
-// TODO(avatar): count statistics 12 to 17, 19, 22 and 25.
+// Nothing counts 14, 19, 22 and 25: levels award their achievements themselves (AwardAchievementNode).
 constexpr TrackedStatistic kStatistics[] = {
     {"ACHIEVEMENT_NOCTURNE", 1, 3},
     {"ACHIEVEMENT_UNDERCROFT", 1, 4},

@@ -12,12 +12,14 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 
@@ -144,7 +146,7 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
     return;
   PlaySoundEvent("vael/sfx/avatarStingerKill");
   m_pVictim = victim;
-  // TODO(avatar): XPSystem::RecordKillAwareness.
+  VaelGame::Get()->GetXPSystem().RecordKillAwareness();
   m_pCurrentKill = ChooseKill(teleport, kind);
   if (!m_pCurrentKill && (kind == KillType_SilentKill || kind == KillType_LastKill))
     m_pCurrentKill = ChooseKill(teleport, KillType_Kill);

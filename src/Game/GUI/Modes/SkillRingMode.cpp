@@ -68,6 +68,11 @@ SkillRingMode::~SkillRingMode() = default;
 
 // Opening and closing
 
+bool SkillRingMode::IsUsable() const
+{
+  return m_Ring && m_QuickSlots && VaelGame::Get()->m_Avatar;
+}
+
 void SkillRingMode::OnEnter()
 {
   GetVaelApp()->SetPlayGuiFlag(true);
@@ -79,7 +84,7 @@ void SkillRingMode::OnEnter()
   if (!m_Context)
     m_Context = CreateMenuGUIContext();
   OpenDialogs();
-  if (!m_Ring || !m_QuickSlots || !VaelGame::Get()->m_Avatar)
+  if (!IsUsable())
     return;  // Update goes back to the game
   ShowSkills();
   const Skill* selected = GetSkills().GetSelectedSkill();
@@ -159,20 +164,20 @@ void SkillRingMode::Close()
 
 void SkillRingMode::Update()
 {
-  const bool isBroken = !m_Ring || !m_QuickSlots || !VaelGame::Get()->m_Avatar;
   const bool isMoving =
-      !isBroken && (m_Ring->HasTweens() || (m_Flyer && m_Flyer->Items().Require("flying_sk").HasTweens()));
-  if (isBroken || (m_IsClosing && !isMoving))
+      IsUsable() && (m_Ring->HasTweens() || (m_Flyer && m_Flyer->Items().Require("flying_sk").HasTweens()));
+  if (!IsUsable() || (m_IsClosing && !isMoving))
     GetGameModeManager()->SwitchMode(kGameMode_Play);
 }
 
 void SkillRingMode::OnLeave(GameMode* /*next*/)
 {
-  if (m_Flyer)
+  if (m_Flyer && IsUsable())
     FinishFlight();
   GetVaelApp()->SetPlayGuiFlag(false);
   CloseMenuDialogs(*m_Context);
   m_Ring = nullptr;
+  m_Flyer = nullptr;
   m_QuickSlots = nullptr;
   m_Help = nullptr;
   m_InfoTextName = "";
@@ -182,7 +187,7 @@ void SkillRingMode::OnLeave(GameMode* /*next*/)
 
 void SkillRingMode::ProcessInput()
 {
-  if (!m_Ring || !m_QuickSlots)
+  if (!IsUsable())
     return;
   ShowPadHints();
   if (IsTriggered(kTrigger_Back))

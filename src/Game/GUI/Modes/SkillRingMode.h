@@ -31,6 +31,7 @@ public:
   int GetCurrentSlot() const { return m_CurrentSlot; }  // 1 to 8, clockwise from the upper right; 0 or -1 for none
 
 private:
+  bool IsUsable() const;  // with its dialogs and an avatar
   void OpenDialogs();
   void ShowSkills();
   void ShowPadHints();

@@ -11,6 +11,7 @@
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
+#include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/GUI/Modes/TutorialMessageMode.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
@@ -405,6 +406,15 @@ private:
   VString m_TextName;
 };
 }
+
+class TutorialShowHelpInSkillRingNode : public HelpNode<SkillRingMode>
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list) { AddText(list); }
+};
+V_DEFINE_NODE(TutorialShowHelpInSkillRingNode, Node);
 
 class TutorialShowHelpInSkillMenuNode : public HelpNode<SkillMenuMode>
 {
