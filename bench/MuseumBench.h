@@ -2,8 +2,10 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Scene/Entity.h"
 #include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/World/References/ObjectReference.h"
 #include "tests/Support/TempFolder.h"
 
 #include <benchmark/benchmark.h>
@@ -20,6 +22,8 @@ inline int RunMuseumBenchmarks(int argumentCount, char** arguments, void (*prepa
   if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
     return kExitFailure;
   GetVaelApp()->CloseLoadingScreen();
+  if (VisBaseEntity_cl* opening = FindObjectsByKey("opening"))  // it would hold the guards back
+    opening->DisposeObject();
   Vision::GetTimer()->SetFixedStep(kFrameTime);
   Vision::GetTimer()->Update();
   if (prepare)

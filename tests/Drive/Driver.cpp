@@ -7,6 +7,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "tests/Support/ScreenControls.h"
 #include "tests/Support/ScreenTexts.h"
@@ -24,6 +25,7 @@ const Driver::Command Driver::kCommands[] = {
     {"await", &Driver::AwaitOutput},           // N TEXT
     {"monkey", &Driver::RunMonkey},            // N
     {"draw", &Driver::SetDrawing},             // on or off
+    {"opening", &Driver::SetOpening},          // on or off; without it levels begin with the player's control
     {"console", &Driver::ExecuteConsoleLine},  // LINE
     {"press", &Driver::PressControl},          // CONTROL [VALUE]
     {"release", &Driver::ReleaseControl},      // CONTROL
@@ -104,9 +106,18 @@ bool Driver::ReadFrameCount(const VString& text, int& count)
   return false;
 }
 
+static void CancelOpening()
+{
+  for (Cutscene* cutscene : GetAllCutscenes())
+    if (cutscene->IsRunning() && cutscene->GetObjectKey() == "opening")
+      cutscene->Cancel();
+}
+
 // All background work finishes between two frames, so its results arrive in the same frame in every run.
 void Driver::RunFrame()
 {
+  if (!m_PlaysOpening)
+    CancelOpening();
   Vision::GetThreadManager()->RunHeldTasks();
   SettleTextures();
   m_HasGameEnded = !GetVaelApp()->Run();
@@ -169,6 +180,11 @@ void Driver::SetDrawing(const VString& onOrOff)
     return Fail("drawing is either \"on\" or \"off\"");
   VVideoDevice::SetDrawing(onOrOff == "on");
   GetVaelApp()->m_IsCameraCut |= VVideoDevice::IsDrawing();  // the renderer catches up in one frame
+}
+
+void Driver::SetOpening(const VString& onOrOff)
+{
+  m_PlaysOpening = onOrOff == "on";
 }
 
 void Driver::ExecuteConsoleLine(const VString& line)

@@ -33,6 +33,7 @@ private:
   void AwaitOutput(const VString& countAndText);
   void RunMonkey(const VString& count);
   void SetDrawing(const VString& onOrOff);
+  void SetOpening(const VString& onOrOff);
   void ExecuteConsoleLine(const VString& line);
   void PressControl(const VString& controlAndValue);
   void ReleaseControl(const VString& control);
@@ -63,5 +64,6 @@ private:
   VString m_Location;  // file and line of the command
   bool m_HasFailed = false;
   bool m_HasGameEnded = false;
+  bool m_PlaysOpening = false;
   int m_FramesWithoutControl = 0;  // of the play screen, while the monkey plays
 };

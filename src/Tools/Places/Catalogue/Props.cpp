@@ -105,6 +105,26 @@ void BuildBell(Shape& shape, const PartOptions&)
   shape.Rod(Finish::Brass, {0, 0, 7.6f}, {0, 0, 9}, 0.9f, 8);
 }
 
+void BuildKey(Shape& shape, const PartOptions&)  // winds a clock; it lies along x, its tip ahead
+{
+  for (const float y : {-4.2f, 4.2f})
+    shape.Ring(Finish::Brass, {-8, y, 0.8f}, {1, 0, 0}, {0, 1, 0}, 4, 0.7f);
+  shape.Rod(Finish::Brass, {-8, 0, 0.8f}, {9, 0, 0.8f}, 0.8f, 8);
+  shape.Box(Finish::Brass, {9, -1.4f, -0.6f}, {13, 1.4f, 2.2f}, 0.3f);
+}
+
+void BuildCushion(Shape& shape, const PartOptions&)  // for a small treasure
+{
+  shape.Box(Finish::Leather, {-17, -11, 0}, {17, 11, 7}, 3);
+}
+
+void BuildCaseLock(Shape& shape, const PartOptions&)  // on the lid of a showcase
+{
+  shape.Box(Finish::Brass, {-9, -4, 0}, {9, 4, 4}, 0.8f);
+  shape.Rod(Finish::Iron, {0, 0, 4}, {0, 0, 4.4f}, 1.6f, 8);
+  shape.Ring(Finish::Brass, {0, -4, 5}, {1, 0, 0}, {0, 0, 1}, 4, 0.7f);
+}
+
 void BuildPier(Shape& shape, const PartOptions& options)  // a wall's worth of stone, as large as size
 {
   const hkvVec3& size = options.size;
@@ -250,7 +270,8 @@ void BuildSplinters(Shape& shape, const PartOptions& options)  // of a broken pa
     const float x = options.size.x * (Random(seed, 1) - 0.5f), y = options.size.y * (Random(seed, 2) - 0.5f);
     const float length = 8 + 26 * Random(seed, 3) * Random(seed, 4), tilt = 3 * Random(seed, 5);
     shape.At({x, y, 0.4f}, 360 * Random(seed, 6), [&] {
-      shape.Triangle(Finish::NightWindow, {0, 0, 0}, {length, length * 0.1f, tilt}, {length * 0.35f, length * 0.45f, 0});
+      shape.Triangle(Finish::NightWindow, {0, 0, 0}, {length, length * 0.1f, tilt},
+                     {length * 0.35f, length * 0.45f, 0});
     });
   }
 }
@@ -272,6 +293,9 @@ constexpr Part kPropsParts[] = {
     {"desk_switch", BuildDeskSwitch},
     {"panel", BuildPanel},
     {"bell", BuildBell},
+    {"clock_key", BuildKey},
+    {"cushion", BuildCushion},
+    {"case_lock", BuildCaseLock},
     {"pier", BuildPier},
     {"monitor", BuildMonitor},
     {"vase", BuildVase},
