@@ -263,8 +263,9 @@ bool InstantKillManager::Abort()
     return false;
   Cutscene* cutscene = m_pCurrentKill->m_pCutscene.Get();
   const Enemy* victim = m_pVictim.Get();
-  if (cutscene && cutscene->IsRunning() && (!m_pAvatar->m_bAlive || !victim))
-    cutscene->Cancel();  // nobody is left to play the other half
+  const bool isPairComplete = m_pAvatar->m_bAlive && victim && victim->GetState() != kEnemyState_Deactivated;
+  if (cutscene && cutscene->IsRunning() && !isPairComplete)
+    cutscene->Cancel();
   if (cutscene && cutscene->IsRunning())
     return true;
   if (m_pCurrentKill)  // a listener may have ended it

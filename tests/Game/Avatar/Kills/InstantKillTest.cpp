@@ -1,0 +1,202 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Physics/CharacterController.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Experience/XPSystem.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/ConditionManager.h"
+#include "tests/Support/CharacterTest.h"
+
+#include <fstream>
+#include <functional>
+#include <sstream>
+
+#include <gmock/gmock.h>
+
+namespace
+{
+constexpr int kKillXP = 60;
+
+// The game's own takedowns, with Ilan close behind Bill.
+class InstantKillTest : public CharacterTest
+{
+protected:
+  InstantKillTest()
+  {
+    m_Scenery.AddFloor();
+    for (const char* clip : {"silentkill_back_choke_stand", "kill_punch_01", "counter"})
+      WritePair(clip);
+    for (const char* part : {"drain_back_in", "drain_back_loop", "drain_back_out"})
+      WritePair(part);
+    ReloadAnimations();
+    m_Data.Write("skills.xml", "<skills><basics learned='true' points='0' drain_length='2'/></skills>");
+    m_Data.Write("Xp.xml", VFormat("<xp><killtypes base_xp='%i'/></xp>", kKillXP));
+    GetGame().GetXPSystem().LoadFromFile();
+    LoadObjects(ReadTakedowns() + "<Object class='Enemy' id='13' key='bill' model='char_guard.model'/>");
+    m_Bill = Find<Enemy>("bill");
+    m_Bill->m_IsAlwaysVisible = true;
+    m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({-90, 0, 0}, kPlayerModel));
+    GetGame().PushBlock(BlockKind::Ai);  // Bill has no mind to ask
+    RunFrames(3);
+  }
+
+  // As when a scene has loaded.
+  void LoadKills(const VString& lines)
+  {
+    m_Data.Write("instant_kills.csv", "name,kind,direction\n" + lines);
+    GetInstantKillManager().SetAvatar(m_Avatar);
+    Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
+    Vision::GetThreadManager()->WaitForAllTasks();
+    RunFrames(2);
+  }
+  VString StartKill(KillType kind, KillCounter counter = KillCounter::No)
+  {
+    GetInstantKillManager().StartInstantKill(m_Bill, false, kind, counter);
+    const InstantKill* kill = GetInstantKillManager().m_pCurrentKill;
+    return kill ? VString(kill->GetShortName()) : "";
+  }
+  bool HasPlayerBackControl()
+  {
+    return !GetInstantKillManager().Abort() && !GetGame().IsBlocked(BlockKind::Input) &&
+           !Vision::GetTimer()->GetSlowMotion();
+  }
+
+  Enemy* m_Bill;
+  Avatar* m_Avatar;
+
+private:
+  void WritePair(const std::string& name)
+  {
+    WriteClip({"pla_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}}, hkvVec3(-60, 0, 0)});
+    WriteClip({"foe_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}}, hkvVec3()});
+  }
+  static VString ReadTakedowns()
+  {
+    std::ostringstream text;
+    text << std::ifstream(VAEL_SOURCE "/data/game/Museum/takedowns.objects").rdbuf();
+    const std::string content = text.str();
+    const size_t start = content.find('>') + 1;
+    return VString(content.substr(start, content.rfind("</SharedObjects>") - start));
+  }
+};
+
+TEST_F(InstantKillTest, ADamagedFileGivesOneWarningWithItsPlace)
+{
+  m_Errors.Forget();
+  LoadKills("kill_punch_01,Kill\n\nsilentkill_back_choke_stand,SilentKill,BACK,more\nnowhere,Kill,BACK\n\x01\x02\n");
+  EXPECT_THAT(GetInstantKillManager().GetKillNames(), testing::ElementsAre(VString("silentkill_back_choke_stand")));
+  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
+  EXPECT_TRUE(m_Errors.GetTexts()[0].Contains("instant_kills.csv:2: 'kill_punch_01,Kill'"));
+  m_Errors.Forget();
+}
+
+TEST_F(InstantKillTest, TheKillFitsTheSideAndTheFailsafeComesLast)
+{
+  const struct
+  {
+    const char* lines;
+    hkvVec3 place;  // of the avatar; Bill looks along x
+    KillType wanted;
+    const char* chosen;
+  } cases[] = {
+      {"silentkill_back_choke_stand,SilentKill,BACK", {-90, 0, 0}, KillType_SilentKill, "silentkill_back_choke_stand"},
+      {"silentkill_back_choke_stand,SilentKill,BACK", {90, 0, 0}, KillType_SilentKill, ""},
+      {"silentkill_back_choke_stand,SilentKill,NONE", {-90, 0, 0}, KillType_SilentKill, ""},
+      {"silentkill_back_choke_stand,SilentKill,LEFT", {-90, 0, 0}, KillType_SilentKill, ""},
+      {"silentkill_back_choke_stand,SilentKill,RIGHT", {-90, 0, 0}, KillType_SilentKill, "silentkill_back_choke_stand"},
+      {"kill_punch_01,Kill,everywhere", {0, 90, 0}, KillType_LastKill, "kill_punch_01"},  // instead of a last kill
+      {"FailSafe,Kill,AROUND\nkill_punch_01,Kill,AROUND", {-90, 0, 0}, KillType_Kill, "kill_punch_01"},
+      {"FailSafe,Kill,AROUND", {-90, 0, 0}, KillType_Kill, "FailSafe"},
+      {"kill_punch_01,Kill,AROUND", {-90, 0, 0}, KillType_Drain, ""},
+  };
+  for (const auto& test : cases)
+  {
+    SCOPED_TRACE(test.lines);
+    LoadKills(test.lines);
+    m_Avatar->SetPosition(test.place);
+    EXPECT_EQ(StartKill(test.wanted), test.chosen);
+    if (InstantKill* kill = GetInstantKillManager().m_pCurrentKill)
+      kill->m_pCutscene->Cancel();
+  }
+}
+
+TEST_F(InstantKillTest, BillStrikesBackAndLives)
+{
+  LoadKills("kill_punch_01,Kill,AROUND\n");
+  StartKill(KillType_Kill, KillCounter::Yes);
+  RunSeconds(4.0f);
+  EXPECT_TRUE(m_Bill->IsActive());
+  EXPECT_TRUE(m_Bill->HasControllerAttached());
+  EXPECT_GT(m_Avatar->m_fDamageTaken, 0.0f);
+  EXPECT_TRUE(HasPlayerBackControl());
+}
+
+TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
+{
+  VInput::InjectControl(GetControlCode("CT_MOUSE_LEFT_BUTTON"), 1.0f);  // letting go would end it, too
+  for (const bool isForced : {false, true})
+  {
+    SCOPED_TRACE(isForced);
+    LoadKills("drain_back,Drain,BACK\n");
+    GetInstantKillManager().m_pForcedDrainTarget = isForced ? m_Bill : nullptr;
+    StartKill(KillType_Drain);
+    RunSeconds(2.0f);
+    EXPECT_FALSE(HasPlayerBackControl());
+    m_Avatar->ApplyDamage(hkvVec3::Unset(), 10.0f, true, false);
+    EXPECT_EQ(m_Avatar->m_fDamageTaken > 0.0f, !isForced);
+    RunSeconds(4.0f);
+    EXPECT_TRUE(HasPlayerBackControl());
+    EXPECT_EQ(m_Bill->GetState(), isForced ? kEnemyState_Dead : kEnemyState_Confused);
+    EXPECT_EQ(m_Avatar->XP, isForced ? kKillXP : 0);
+    EXPECT_FALSE(ConditionManager::GetSceneConditionManager()->IsFlagSet("abort_instant_kill"));
+  }
+}
+
+// What may come between. The player has his control back each time, and never earns a kill twice.
+struct Interruption
+{
+  const char* name;
+  std::function<void(Avatar& avatar, Enemy& bill)> happens;
+  int xp;
+};
+void PrintTo(const Interruption& interruption, std::ostream* stream)
+{
+  *stream << interruption.name;
+}
+class InterruptedKillTest : public InstantKillTest, public testing::WithParamInterface<Interruption>
+{};
+
+TEST_P(InterruptedKillTest, TheKillEnds)
+{
+  LoadKills("silentkill_back_choke_stand,SilentKill,BACK\n");
+  EXPECT_EQ(StartKill(KillType_SilentKill), "silentkill_back_choke_stand");
+  RunSeconds(0.3f);
+  EXPECT_TRUE(GetInstantKillManager().Abort());
+  GetParam().happens(*m_Avatar, *m_Bill);
+  RunSeconds(5.0f);
+  EXPECT_EQ(m_Avatar->XP, GetParam().xp);
+  EXPECT_EQ(HasPlayerBackControl(), m_Avatar->m_bAlive);
+  EXPECT_FALSE(GetInstantKillManager().m_pCurrentKill);
+  EXPECT_FALSE(m_Avatar->m_Feet.m_FootIkHold);
+  EXPECT_TRUE(m_Avatar->GetController()->IsGravityEnabled());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , InterruptedKillTest,
+    testing::Values(
+        Interruption{"Nothing", [](Avatar&, Enemy&) {}, kKillXP},
+        Interruption{"HeIsShot",
+                     [](Avatar& avatar, Enemy&) {
+                       avatar.ApplyDamage({0, 300, 0}, 10.0f, false, true);
+                     },
+                     kKillXP},
+        Interruption{"HeIsStunned", [](Avatar& avatar, Enemy&) { avatar.Stun(1.0f, 1.0f); }, kKillXP},
+        Interruption{"HeDies", [](Avatar& avatar, Enemy&) { avatar.Die(hkvVec3::Unset()); }, 0},
+        Interruption{"BillIsShot", [](Avatar&, Enemy& bill) { bill.Kill(true, hkvVec3::Unset(), nullptr); }, kKillXP},
+        Interruption{"BillIsConfused", [](Avatar&, Enemy& bill) { bill.SetConfused(1.0f, false); }, kKillXP},
+        Interruption{"BillIsHidden", [](Avatar&, Enemy& bill) { bill.Deactivate(); }, 0},
+        Interruption{"BillGoesWithHisZone", [](Avatar&, Enemy& bill) { bill.DisposeObject(); }, 0}),
+    [](const auto& info) { return std::string(info.param.name); });
+}
