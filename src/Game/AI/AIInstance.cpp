@@ -361,7 +361,7 @@ void AIInstance::UpdateAiming()
 
 void AIInstance::UpdateMood()
 {
-  if (m_Context.enemy->IsMovingLips())
+  if (m_Context.enemy->m_IsTalking)
     return;
   if (IsHostile())
     m_Context.enemy->SetMood(Mood::Angry, false, true);

@@ -229,7 +229,6 @@ public:
   bool SetMood(Mood mood, bool immediate, bool raised);  // raised: the mood also takes over the lips
   Mood GetMood() const { return m_Face.m_Mood; }
   bool SetFaceVocal(LipShape shape, bool immediate);
-  bool IsMovingLips() const;  // for the words of a line
   void RequestEyesOpen();
   void RequestEyesClosed();
   bool AreEyesOpen() const;
@@ -258,7 +257,7 @@ public:
 
   // Skeleton and mesh (Skeleton.cpp). Bone numbers are those of the animated skeleton; -1 stands for a missing bone.
   int GetGrannyBone(BoneIndices bone) const;
-  int GetEngineBone(BoneIndices bone) const;  // in the mesh's skeleton instead
+  int GetEngineBone(BoneIndices bone) const;        // in the mesh's skeleton instead
   int FindGrannyBone(std::string_view name) const;  // ignores letter case
   bool HasBone(std::string_view name) const;
   bool GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& rotation) const;  // false writes nothing
@@ -311,6 +310,7 @@ public:
 
   // State that the avatar, the AI, the steerer and cutscenes read and tune
   float m_fSpeedFactor = 1.0f;  // scales this character's time
+  bool m_IsTalking = false;     // a line of dialogue moves its face
   AimState m_Aim;
   LookAtState m_Look;
   TurnState m_Turn;

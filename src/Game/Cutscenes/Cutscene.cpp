@@ -31,6 +31,7 @@ static const bool s_IsCutsceneKindRegistered = RegisterObjectKind<Cutscene>({
 
 static constexpr const char* kStartTarget = "Start Cutscene";
 static int32_t g_LastInstanceNumber = 0;
+static const Cutscene* g_SteppingCutscene = nullptr;
 
 // Life
 
@@ -97,10 +98,11 @@ void Cutscene::OnDispose()
   VisBaseEntity_cl::OnDispose();
 }
 
+// One whose own node switches it off, perhaps with its layer, plays to its end.
 void Cutscene::SetActive(bool isActive)
 {
   m_IsDeactivated = !isActive;
-  if (m_IsDeactivated)
+  if (m_IsDeactivated && !IsStepping())
     Cancel();
 }
 
@@ -218,9 +220,7 @@ void Cutscene::ThinkFunction()
   const VProfilingScope total(g_CutsceneProfiling.total);
   static const int element = GetProfilingElementId(kNoProfilingElement, "Cutscene");
   const VProfilingScope ofClass(element);
-  if (m_IsFirstStepDone)
-    StepNodes();
-  else if (!StepFirstFrame())
+  if (!Step())
     return;
 
   const bool wasEndedByNode = !m_IsRunning || !m_IsFirstStepDone;  // the node may also have started it again
@@ -231,6 +231,29 @@ void Cutscene::ThinkFunction()
     End(false);
   else if (m_IsCancelRequested)
     Cancel();
+}
+
+// Returns false while it waits for enemies.
+bool Cutscene::Step()
+{
+  m_HasNewNodes = false;
+  g_SteppingCutscene = this;
+  bool hasStepped = true;
+  if (m_IsFirstStepDone)
+    StepNodes();
+  else
+    hasStepped = StepFirstFrame();
+  g_SteppingCutscene = nullptr;
+  return hasStepped;
+}
+
+// True also for those that wait for the sub-cutscene whose nodes act now.
+bool Cutscene::IsStepping() const
+{
+  if (!g_SteppingCutscene)
+    return false;
+  const std::vector<const Cutscene*> chain = g_SteppingCutscene->GetChain();
+  return std::ranges::find(chain, this) != chain.end();
 }
 
 static bool IsAvatarInZone(const VisZoneResource_cl* zone)

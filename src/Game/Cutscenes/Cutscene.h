@@ -53,7 +53,9 @@ public:
   bool IsActive() const { return !m_IsDeactivated; }
   bool IsRunning() const { return m_IsRunning; }
   bool IsSkipping() const { return m_IsSkipping; }  // in this frame the player skips what takes time
-  bool HasPlayed() const { return m_HasPlayed; }    // only kept for those with PlayOnlyOnce
+  // A node has started in this frame. A game that is saved now would let it do its work again.
+  bool HasNewNodes() const { return m_IsRunning && m_HasNewNodes; }
+  bool HasPlayed() const { return m_HasPlayed; }  // only kept for those with PlayOnlyOnce
   void SetPlayed(bool hasPlayed) { m_HasPlayed = hasPlayed; }
 
   // Nodes (CutsceneGraph.cpp)
@@ -133,6 +135,8 @@ private:
 
   // Cutscene.cpp
   void StartByItself();
+  bool Step();
+  bool IsStepping() const;
   void TakeInstanceNumber(int32_t number);
   void RegisterCallbacks();
   void DeregisterCallbacks();
@@ -159,6 +163,7 @@ private:
 
   // CutsceneActors.cpp
   void CaptureActors();
+  void AskActors();
   void ReattachActors();  // after loading
   void ReleaseActors();
 
@@ -189,6 +194,7 @@ private:
   bool m_IsSkipping = false;
   bool m_IsCancelRequested = false;
   bool m_WereChannelsEmitted = false;  // in this frame
+  bool m_HasNewNodes = false;          // likewise
   bool m_HasPlayed = false;
   bool m_IsDeactivated = false;
   bool m_SkipsFirstThink = true;

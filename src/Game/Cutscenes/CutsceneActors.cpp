@@ -33,6 +33,11 @@ void Cutscene::CaptureActors()
     if (std::string_view(node->GetTypeId()->GetClassName()) == "CaptureBrainNode")
       m_Awaited.Add(VaelReference<Enemy>::Get(*node, false));
   }
+  AskActors();
+}
+
+void Cutscene::AskActors()
+{
   ForEachEnemy(m_Awaited, [this](Enemy& enemy) { enemy.AttachCutscene(this); });
 }
 

@@ -96,12 +96,13 @@ void StartOrCancel(const ConsoleArgs& args)
   const auto hasOption = [&](const VString& option) {
     return option == args.GetString(2) || (isStart && option == args.GetString(3));
   };
-  if (hasOption("force"))
+  if (isStart && hasOption("force"))
     cutscene->SetPlayed(false);
-  if (hasOption("permanent"))
-    cutscene->m_PlayOnlyOnce = true;
   if (!isStart)
+  {
+    cutscene->m_PlayOnlyOnce |= hasOption("permanent");
     cutscene->Cancel();
+  }
   else if (hasOption("spawn"))
     cutscene->SpawnWithParams({});
   else

@@ -219,6 +219,7 @@ void Cutscene::StartNode(Node* node)
   if (!m_IsRunning)
     return;
   MoveNode(*node, NodeState::Running);
+  m_HasNewNodes = true;
   node->m_RemainingTime = node->m_Length;
   node->m_OutcomeChannel = "";
   node->m_LastError = "";
@@ -308,7 +309,10 @@ void Cutscene::StartPendingNodes()
 bool Cutscene::StepFirstFrame()
 {
   if (!m_Awaited.IsEmpty())
+  {
+    AskActors();  // again: those whose zone was still loading have not heard it
     return false;
+  }
   m_IsFirstStepDone = true;
   for (Node* node : std::vector(m_Running))  // a saved game has restored them
   {

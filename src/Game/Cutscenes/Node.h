@@ -70,7 +70,8 @@ public:
   virtual void GetOutcomeChannels(std::vector<VString>& /*channels*/) {}
   // Adds the enemies that the cutscene has to take over for it. The base adds the one that engineObjectID names.
   virtual void CollectReferences(EntitySet& entities, const CutsceneParameterMap& parameters);
-  virtual void ExchangeState();                              // writes or reads the running state in a saved game
+  virtual void ExchangeState();  // writes or reads the running state in a saved game
+  virtual float GetAnimationLength(const VString& /*name*/) { return 0.0f; }  // for editors; seconds
   virtual void SetResultChannel(const char* /*channel*/) {}  // answers a node that waits for the player
   virtual VString GetDisplayName() const;                    // "DoorNode (12)"
 
@@ -99,6 +100,8 @@ public:
   std::unique_ptr<PositionTracker> FindTracker(const char* property, const VString& reference);
   hkvVec3 FindPosition(const char* property, const VString& reference);
   const std::vector<Node*>& GetSuccessors() const { return m_Successors; }
+  const std::vector<Node*>& GetStartGroup() const { return m_StartGroup; }  // all that start together with it
+  const std::vector<Node*>& GetEndGroup() const { return m_EndGroup; }
   void EmitChannel(const VString& channel);  // lets successors start while the node runs on
   VString GetLinkChannel(const Node* predecessor) const;
   bool IsRunning() const { return m_State == NodeState::Running; }

@@ -35,6 +35,7 @@ void PlayNodeAnimation(NodeAnimationPlayback& playback, GrannyEntity& character,
                        NodeAnimationSlot slot)
 {
   playback.m_Name = request.m_Name;
+  playback.m_Character = &character;
   playback.m_IsFinished = false;  // a clip may report its end while it is started
   switch (slot)
   {

@@ -3,6 +3,7 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
+#include "Engine/Scene/TypedEngineObject.h"
 
 #include <cstdint>
 #include <vector>
@@ -24,6 +25,8 @@ public:
   VString m_Name;
   int32_t m_AnimationId = 0;  // of the character; 0 if it could not play the animation
   bool m_IsFinished = false;  // also if it could not be played
+  VWeakPtr<GrannyEntity> m_Character;
+  bool IsOver() const { return m_IsFinished || !m_Character; }
 };
 
 enum class NodeAnimationSlot

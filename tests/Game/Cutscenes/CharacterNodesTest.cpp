@@ -192,3 +192,15 @@ TEST_F(CharacterNodesTest, RandomAnimationsFollowEachOther)
   RunSeconds(2.0f);
   EXPECT_TRUE(GetBill().IsPlayingOneShotNamed(beginsWithWave ? "pla_lunge" : "pla_wave"));
 }
+
+TEST_F(CharacterNodesTest, AnAnimationEndsWithItsCharacter)
+{
+  LoadObjects("<Object class='GrannyEntity' id='14' key='puppet' model='char_guard.model'/>");
+  RunFrames(2);
+  const Cutscene* cutscene = Play("<AnimationNode nodeId='1' engineObjectID='puppet' EffectName='pla_wave'/>");
+  RunSeconds(0.5f);
+  EXPECT_TRUE(cutscene->IsRunning());
+  Find<GrannyEntity>("puppet")->DisposeObject();
+  RunFrames(2);
+  EXPECT_FALSE(cutscene->IsRunning());
+}

@@ -47,11 +47,17 @@ TEST_F(CombatNodesTest, TheAvatarComesBackWhateverHappensToHisTeleport)
                            "TeleportIntoPoseNode nodeId='1' engineObjectID='bill' EffectName='a' EffectNameFoe='b'",
                            "TeleportIntoPoseNode nodeId='1' Target='Marker:90000,0,0'",
                            "TeleportNode nodeId='1' engineObjectID='Avatar' Target='Marker:90000,0,0'",
+                           "TeleportToFreePositionAroundObjectNode nodeId='1' engineObjectID='Avatar' Target='bill'",
                            "TeleportNode nodeId='1' engineObjectID='Avatar'"})
   {
     SCOPED_TRACE(node);
     Cutscene* cutscene = Play(VString("<") + node + "/>");
     RunSeconds(0.7f);  // he has vanished
+    cutscene->FinishNodeById(1);
+    RunFrames();
+    EXPECT_TRUE(m_Avatar->IsVisible());
+    cutscene->Start();
+    RunSeconds(0.7f);
     cutscene->Cancel();
     RunSeconds(0.7f);
     EXPECT_TRUE(m_Avatar->IsVisible());

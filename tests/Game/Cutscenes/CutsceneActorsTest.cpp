@@ -78,6 +78,22 @@ TEST_F(CutsceneActorsTest, NeverWaitsForThoseWhoCannotCome)
   }
 }
 
+TEST_F(CutsceneActorsTest, AsksAGuardWhoseZoneIsStillLoadingAgain)
+{
+  Cutscene& cutscene = StartWithBill(kWilling);
+  cutscene.Cancel();
+  Enemy& bill = GetGuard("bill");
+  bill.ReleaseResources();
+  cutscene.Start();
+  RunFrames(4);
+  EXPECT_FALSE(cutscene.IsFlagSet("begun"));
+  while (bill.PrepareResources())
+    RunFrames();
+  bill.InitFunction();
+  RunFrames(4);
+  EXPECT_TRUE(cutscene.IsFlagSet("begun"));
+}
+
 TEST_F(CutsceneActorsTest, EndsWithAGuardWhoIsRemoved)
 {
   Cutscene& waiting = StartWithBill(kWilling);

@@ -217,3 +217,13 @@ TEST_F(CutsceneLifeTest, RunsSingleNodesFromTheConsole)
   ExecuteCommandLine(VFormat("cutscene_start %i force", cutscene->GetInstanceNumber()).AsChar());
   EXPECT_TRUE(cutscene->IsRunning());
 }
+
+TEST_F(CutsceneLifeTest, PlaysToItsEndAfterItHasSwitchedItselfOff)
+{
+  Cutscene* cutscene =
+      StartCutscene("<ShowHideNode nodeId='1' engineObjectID='scene' Mode='HIDE'/><ProbeNode nodeId='2' ands='1'/>");
+  RunFrames(5);
+  EXPECT_EQ(ProbeNode::s_Log, "+2 -2 ended ");
+  cutscene->Start();
+  EXPECT_FALSE(cutscene->IsRunning());
+}

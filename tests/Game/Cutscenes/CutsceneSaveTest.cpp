@@ -64,3 +64,18 @@ TEST_F(CutsceneSaveTest, KeepsCopiesAndWhoStartedThem)
   EXPECT_EQ(GetAllCutscenes().size(), 2u);
   EXPECT_FALSE(GetGame().IsBlocked(BlockKind::Borders));
 }
+
+TEST_F(CutsceneSaveTest, AnAutomaticSaveWaitsForNodesThatActAtOnce)
+{
+  LoadRoom(R"(<Object class='Cutscene' id='1' key='scene'>
+                <SaveGameNode nodeId='1'/><ProbeNode nodeId='2' ands='1'/><ProbeNode nodeId='3' ands='2'/>
+                <WaitRandomNode nodeId='4' ands='3' WaitMin='1' WaitMax='1'/></Object>)");
+  Find<Cutscene>("scene")->Start();
+  RunFrames(10);
+  EXPECT_EQ(ProbeNode::s_Log, "+2 -2 +3 -3 ");
+  ProbeNode::s_Log = "";
+  ASSERT_TRUE(GetGame().LoadGame(GetGame().GetLastUsedSaveSlot(false)));
+  RunFrames(5);
+  EXPECT_TRUE(Find<Cutscene>("scene")->IsRunning());
+  EXPECT_EQ(ProbeNode::s_Log, "cancelled ") << "nothing is repeated";
+}

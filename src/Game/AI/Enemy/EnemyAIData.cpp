@@ -93,7 +93,8 @@ void EnemyCutsceneLinks::ReleaseEnemy()
 
 void EnemyCutsceneLinks::AddPending(Cutscene* cutscene)
 {
-  m_Pending.push_back(cutscene);
+  if (std::ranges::find(m_Pending, cutscene, &VWeakPtr<Cutscene>::Get) == m_Pending.end())
+    m_Pending.push_back(cutscene);
 }
 
 void EnemyCutsceneLinks::MoveToAccepted(Cutscene* cutscene)

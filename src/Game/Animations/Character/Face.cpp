@@ -60,11 +60,6 @@ bool GrannyEntity::SetFaceVocal(LipShape shape, bool immediate)
   return ChangeFaceState(m_Face.vocalNode, immediate);
 }
 
-bool GrannyEntity::IsMovingLips() const
-{
-  return m_Face.vocalNode && m_Face.vocalNode != GetState(HeadState::VocalNeutral);
-}
-
 // Repeats the requests that a running transition has refused.
 void GrannyEntity::UpdateFaceStates()
 {

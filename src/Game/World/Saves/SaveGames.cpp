@@ -13,6 +13,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
@@ -203,11 +204,23 @@ void SaveGames::QuickSave()
     --count;
 }
 
+// Waits for cutscenes that go from node to node, so that the saved game does not repeat what a node does at once. Some
+// never rest, so it waits for a second at the most.
+bool SaveGames::AreCutscenesSettled()
+{
+  constexpr int kLongestWait = 60;  // frames
+  const std::vector<Cutscene*> cutscenes = GetAllCutscenes();
+  return ++m_AutoSaveWait > kLongestWait || std::ranges::none_of(cutscenes, &Cutscene::HasNewNodes);
+}
+
 void SaveGames::UpdateAutoSave()
 {
-  if (m_PendingSaveSlot >= 0 && CanSave() && !m_Game.IsBlocked(BlockKind::Borders) &&
-      !GetCurrentGameMode<BenchmarkMode>())
-    SaveToSlot(std::exchange(m_PendingSaveSlot, -1));
+  const bool isWanted = m_PendingSaveSlot >= 0 && CanSave() && !m_Game.IsBlocked(BlockKind::Borders) &&
+                        !GetCurrentGameMode<BenchmarkMode>();
+  if (!isWanted || !AreCutscenesSettled())
+    return;
+  m_AutoSaveWait = 0;
+  SaveToSlot(std::exchange(m_PendingSaveSlot, -1));
 }
 
 // Loading

@@ -45,11 +45,13 @@ private:
   };
 
   int64_t GetTimeOfNewSave() const;
+  bool AreCutscenesSettled();
   SaveFileHeader DescribeGame(const char* name) const;
 
   VaelGame& m_Game;
   std::map<int, SaveSlotInfo> m_SaveSlots;
   int m_PendingSaveSlot = -1;
+  int m_AutoSaveWait = 0;  // frames
   std::optional<PendingLoad> m_PendingLoad;
   bool m_IsLoading = false;
 };

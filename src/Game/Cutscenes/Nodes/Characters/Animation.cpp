@@ -5,6 +5,7 @@
 #include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/Cutscenes/PreCacheNode.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -59,7 +60,12 @@ public:
     if (!IsPreCachePending() && m_IsPlaying && !m_LoopInfinite && GetCutscene()->IsSkipping())
       JumpToEnd();
   }
-  bool IsFinished() override { return PreCacheNode::IsFinished() && (m_LoopInfinite || !m_IsPlaying); }
+  bool IsFinished() override
+  {
+    if (!PreCacheNode::IsFinished())
+      return false;
+    return m_LoopInfinite || !m_IsPlaying || !VaelReference<GrannyEntity>::Get(*this, false);
+  }
   void OnAbort() override
   {
     AnimationPreCacheNode::OnAbort();
@@ -82,6 +88,12 @@ public:
       if (!entry.text.IsEmpty() && std::ranges::find(channels, entry.text) == channels.end())
         channels.push_back(entry.text);
     }
+  }
+  float GetAnimationLength(const VString& name) override
+  {
+    const VString reference = ExpandParamReferenceWithDefault(m_EngineObjectID, GetCutscene(), m_EngineObjectID);
+    const bool isCharacter = VCast<GrannyEntity>(ResolveObjectReference(reference.AsChar(), GetCutscene()));
+    return isCharacter ? GetAnimationDuration(name.AsChar()) : 0.0f;
   }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
@@ -159,4 +171,4 @@ private:
   int m_AnimationId = 0;  // of the character's playback
   bool m_IsPlaying = false;
 };
-V_DEFINE_NODE(AnimationNode, PreCacheNode, "AnimationNode", "Animation");
+V_DEFINE_NODE(AnimationNode, PreCacheNode, "Node component for all scene object nodes", "Animation");

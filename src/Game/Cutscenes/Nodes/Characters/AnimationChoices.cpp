@@ -135,12 +135,12 @@ public:
       return;
     for (const VString& name : std::exchange(m_Events.m_Names, {}))
       EmitChannel(name);
-    if (m_Playback.m_IsFinished || !GetCutscene()->IsSkipping())
+    if (m_Playback.IsOver() || !GetCutscene()->IsSkipping())
       return;
     if (auto* character = GetObject<GrannyEntity>())
       character->UpdateCutsceneAnimation(m_Playback.m_AnimationId);
   }
-  bool IsFinished() override { return AnimationListNode::IsFinished() && m_Playback.m_IsFinished; }
+  bool IsFinished() override { return AnimationListNode::IsFinished() && m_Playback.IsOver(); }
   void OnEnd() override
   {
     AnimationListNode::OnEnd();
@@ -203,7 +203,7 @@ public:
   }
   void ExecEachFrame() override
   {
-    if (IsPreCachePending() || m_Names.empty() || !m_Playback.m_IsFinished)
+    if (IsPreCachePending() || m_Names.empty() || !m_Playback.IsOver())
       return;
     const int count = static_cast<int>(m_Names.size());
     const int previous = m_AllowSameTwice || count == 1 ? -1 : m_LastIndex;

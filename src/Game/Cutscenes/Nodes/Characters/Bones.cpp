@@ -3,6 +3,9 @@
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/World/References/PositionTracker.h"
+#include "Game/World/Saves/SaveStream.h"
+
+#include <utility>
 
 // Nodes that work on single bones of characters
 
@@ -118,19 +121,28 @@ public:
     auto* character = GetObject<GrannyEntity>();
     if (!character)
       return;
-    m_WasActive = character->m_Feet.m_FootIkConfigured;
+    if (!std::exchange(m_HasChanged, true))  // else a saved game has brought it back
+      m_WasActive = character->m_Feet.m_FootIkConfigured;
     character->SetFootIkEnabled(m_Active);
   }
   void OnEnd() override
   {
+    m_HasChanged = false;
     if (auto* character = m_Mode == DurationMode::DuringNode ? GetObject<GrannyEntity>() : nullptr)
       character->SetFootIkEnabled(m_WasActive);
+  }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeBool(m_HasChanged);
+    SaveGameExchangeBool(m_WasActive);
   }
 
 private:
   bool m_Active = false;
   DurationMode m_Mode = DurationMode::DuringNode;
-  bool m_WasActive = true;
+  bool m_HasChanged = false;
+  bool m_WasActive = true;  // before that
 };
 V_DEFINE_NODE(FootIKNode, Node);
 

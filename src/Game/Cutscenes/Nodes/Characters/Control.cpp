@@ -71,11 +71,17 @@ public:
   void OnStart() override
   {
     GetCutscene()->PrepareAvatar(false);
-    m_PreviousType = SetType(m_MovementType);
+    const Type previous = SetType(m_MovementType);
+    if (m_PreviousType == Type::Keep)  // else a saved game has brought it back
+      m_PreviousType = previous;
     if (m_CameraMode != kCameraMode_None)
       VaelGame::Get()->GetCameraManager().SwitchModeKeepTarget(m_CameraMode);
   }
-  void OnEnd() override { SetType(m_MovementTypeEnd == Type::Restore ? m_PreviousType : m_MovementTypeEnd); }
+  void OnEnd() override
+  {
+    SetType(m_MovementTypeEnd == Type::Restore ? m_PreviousType : m_MovementTypeEnd);
+    m_PreviousType = Type::Keep;
+  }
   void ExchangeState() override
   {
     SaveGameExchangeEnum(m_PreviousType);
@@ -106,7 +112,7 @@ private:
   Type m_MovementType{MOVE_NORMAL};
   Type m_MovementTypeEnd = Type::Keep;
   CameraModeId m_CameraMode = kCameraMode_None;
-  Type m_PreviousType = Type::Keep;
+  Type m_PreviousType = Type::Keep;  // while the node runs
 };
 V_DEFINE_NODE(SetMovementTypeNode, Node, kSceneObjectNode);
 

@@ -105,7 +105,10 @@ public:
     CloseSubtitle();
     g_Callbacks.OnAnimationFinished.DeregisterCallback(this);
     if (GrannyEntity* speaker = GetSpeaker())
+    {
+      speaker->m_IsTalking = false;
       speaker->SetFaceVocal(LipShape::Neutral, false);
+    }
     EmitMark(0.0f);
   }
   void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back(kAlmostOver); }
@@ -216,7 +219,10 @@ private:
   void StartGesture()
   {
     GrannyEntity* speaker = GetSpeaker();
-    if (!speaker || m_AnimationName.IsEmpty())
+    if (!speaker)
+      return;
+    speaker->m_IsTalking = true;
+    if (m_AnimationName.IsEmpty())
       return;
     g_Callbacks.OnAnimationFinished.RegisterCallback(this);
     m_GestureId = speaker->CreateCutsceneNode(AnimPlayRequest(m_AnimationName));
@@ -281,7 +287,8 @@ private:
     if (m_Line.keys.empty())
       return;
     const VSoundInstance* voice = GetVoice();
-    const int time = voice ? voice->GetPosition() : static_cast<int>((GetReadingTime(m_Line.text) - m_ReadingTimeLeft) * 1000.0f);
+    const int time =
+        voice ? voice->GetPosition() : static_cast<int>((GetReadingTime(m_Line.text) - m_ReadingTimeLeft) * 1000.0f);
     GrannyEntity* speaker = m_EngineObjectID == "Thoughts" ? nullptr : GetSpeaker();
     const size_t previous = m_LipKey;
     m_LipKey = std::max<size_t>(m_LipKey, 1);
@@ -323,4 +330,4 @@ private:
   bool m_IsVoiceWithoutPlace = false;
   int m_SubtitleId = 0;  // 0 for none
 };
-V_DEFINE_NODE(DialogTake, PreCacheNode, "DialogTake", "DialogTake");
+V_DEFINE_NODE(DialogTake, PreCacheNode, "Node component for all Dialog Lines", "DialogTake");

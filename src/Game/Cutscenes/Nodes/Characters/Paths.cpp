@@ -177,25 +177,25 @@ public:
   static void AddProperties(NodeProperties& list) { list.SetArchiveVersion(0); }
   void OnStart() override
   {
-    if (MovePathNode* mover = FindMover(m_Start))
+    if (MovePathNode* mover = FindMover(GetStartGroup()))
       mover->StartLookAlong(m_Length);
   }
   void OnEnd() override
   {
-    if (MovePathNode* mover = FindMover(m_End))
+    if (MovePathNode* mover = FindMover(GetEndGroup()))
       mover->StopLookAlong();
   }
 
 private:
   // The one that runs, else one that starts or ends together with this node.
-  MovePathNode* FindMover(const VString& group) const
+  MovePathNode* FindMover(const std::vector<Node*>& group) const
   {
     for (Node* node : GetCutscene()->GetRunningNodes())
     {
       if (auto* mover = VCast<MovePathNode>(node))
         return mover;
     }
-    for (Node* node : GetCutscene()->CollectLinkedNodes(group))
+    for (Node* node : group)
     {
       auto* mover = VCast<MovePathNode>(node);
       if (mover && mover->m_EngineObjectID == m_EngineObjectID)

@@ -114,8 +114,11 @@ public:
   {
     g_Callbacks.OnAnimationEvent.DeregisterCallback(&m_Events);
     g_Callbacks.OnAnimationFinished.DeregisterCallback(&m_Pose);
-    if (Avatar* avatar = VaelGame::Get()->m_Avatar)
-      VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(avatar, kCameraMode_Walk);
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar)
+      return;
+    Appear(*avatar);  // another node may have ended the flight
+    VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(avatar, kCameraMode_Walk);
   }
 
 protected:
@@ -170,7 +173,7 @@ private:
     }
     else if (m_State == State::Flying && !IsVanishing(character) && MoveTowards(character, m_Place))
       Arrive(character);
-    else if (m_State == State::Posing && m_Pose.m_IsFinished)
+    else if (m_State == State::Posing && m_Pose.IsOver())
       m_State = State::Done;
   }
   void Arrive(GrannyEntity& character)
@@ -381,7 +384,7 @@ public:
     if (!avatar || m_Step == Step::Vanish)
       return;
     avatar->GetTeleportEffect().Stop();  // shows him again
-    if (!m_Pose.m_IsFinished)
+    if (!m_Pose.IsOver())
       avatar->LeaveSpecialMoveState();
   }
   void OnEnd() override
@@ -390,6 +393,7 @@ public:
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar)
       return;
+    Appear(*avatar);  // another node may have ended the flight
     VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(avatar, kCameraMode_Walk);
     if (m_Block && !m_TeleportsToIdle)
       avatar->LeaveSpecialMoveState();
@@ -424,7 +428,7 @@ private:
       case Step::Fly:
         return !IsVanishing(avatar) && Place(avatar) ? StartPose(avatar) : Step::Fly;
       case Step::Pose:
-        if (!m_Pose.m_IsFinished)
+        if (!m_Pose.IsOver())
           return Step::Pose;
         if (!m_TeleportsToIdle)
           return Step::Done;
