@@ -52,6 +52,11 @@ void PlayNodeAnimation(NodeAnimationPlayback& playback, GrannyEntity& character,
   playback.m_IsFinished = playback.m_AnimationId == 0;
 }
 
+bool NodeAnimationPlayback::IsOver() const
+{
+  return m_IsFinished || !m_Character;
+}
+
 void NodeAnimationPlayback::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender == &g_Callbacks.OnAnimationFinished)

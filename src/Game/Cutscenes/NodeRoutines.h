@@ -21,12 +21,12 @@ class NodeAnimationPlayback : public IVisCallbackHandler_cl
 {
 public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  bool IsOver() const;  // also when the character is gone
 
   VString m_Name;
   int32_t m_AnimationId = 0;  // of the character; 0 if it could not play the animation
   bool m_IsFinished = false;  // also if it could not be played
   VWeakPtr<GrannyEntity> m_Character;
-  bool IsOver() const { return m_IsFinished || !m_Character; }
 };
 
 enum class NodeAnimationSlot
