@@ -150,6 +150,8 @@ void Avatar::Die(const hkvVec3& source)
 {
   constexpr int kStatistic_TutorialDeath = 27;
   constexpr float kThrow = 40000.0f;  // kg cm/s
+  if (!m_bAlive)
+    return;
   if (VaelGame::Get()->m_SceneName.Contains("Tutorial"))
     GetAchievementTracker().IncrementStat(kStatistic_TutorialDeath);
   GetSkillManager().EndSkills();

@@ -36,11 +36,11 @@ void Avatar::ThinkFunction()
 {
   static const int element = GetProfilingElementId(kNoProfilingElement, "Avatar think");
   GrannyEntity::ThinkFunction();
+  const VProfilingScope profiling(element);
+  UpdateSkillVision();
   if (!IsReady())
     return;
-  const VProfilingScope profiling(element);
   const float seconds = Vision::GetTimer()->GetTimeDifference();
-  UpdateSkillVision();
   ReleaseLoadingScreen();
   if (std::exchange(m_bFirstThinkSnap, false))
     StandUpAtStart();

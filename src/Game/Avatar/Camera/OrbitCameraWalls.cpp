@@ -154,17 +154,17 @@ void OrbitCameraMode::ChooseShoulder()
 {
   constexpr float kLittleRoom = 75.0f, kEnoughRoom = 130.0f;
   constexpr float kPatience = 0.6f;          // seconds
-  constexpr float kSamePlaceRadius = 50.0f;  // within which the camera turns by itself only once
-  if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
-    m_Shoulder.place = hkvVec3::Unset();
+  constexpr float kSamePlaceRadius = 50.0f;  // where the camera does not turn away from the same view twice
+  constexpr float kSameViewAngle = 40.0f;
   const bool isUsual = m_Shoulder.side == 0.0f;
   const bool isBlocked = m_Room < kLittleRoom;
   if (!GetPhysicsScene() || (isUsual && !isBlocked))
     return;
   if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > kEnoughRoom)
     m_Shoulder.side = m_Shoulder.turn = 0.0f;
-  if (isBlocked && !m_Shoulder.place.IsValid() && m_Shoulder.restSeconds > kPatience &&
-      IsAtRest(m_Manager.GetCurrentModeId()))
+  const bool isRefused = m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius &&
+                         std::abs(std::remainder(m_Wanted.yaw - m_Shoulder.leftYaw, 360.0f)) < kSameViewAngle;
+  if (isBlocked && !isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId()))
     FindShoulder();
 }
 
@@ -183,6 +183,7 @@ void OrbitCameraMode::FindShoulder()
       m_Shoulder.side = side;
       m_Shoulder.turn = -side * turn;
       m_Shoulder.place = m_TargetPosition;
+      m_Shoulder.leftYaw = m_Wanted.yaw;
       return;
     }
   }
