@@ -49,7 +49,7 @@ private:
     float side = 0.0f;                 // 1 from the left, -1 from the right, 0 for the usual view from behind
     float turn = 0.0f;                 // degrees that are left of the way there
     float restSeconds = 0.0f;          // since the player has turned the camera
-    hkvVec3 place = hkvVec3::Unset();  // of the target, when this view was chosen
+    hkvVec3 place = hkvVec3::Unset();  // of the target, when this view was chosen; until it leaves
     float leftYaw = 0.0f;              // of the view that the camera has turned away from then
   };
 

@@ -156,13 +156,15 @@ void OrbitCameraMode::ChooseShoulder()
   constexpr float kPatience = 0.6f;          // seconds
   constexpr float kSamePlaceRadius = 50.0f;  // where the camera does not turn away from the same view twice
   constexpr float kSameViewAngle = 40.0f;
+  if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
+    m_Shoulder.place = hkvVec3::Unset();
   const bool isUsual = m_Shoulder.side == 0.0f;
   const bool isBlocked = m_Room < kLittleRoom;
   if (!GetPhysicsScene() || (isUsual && !isBlocked))
     return;
   if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > kEnoughRoom)
     m_Shoulder.side = m_Shoulder.turn = 0.0f;
-  const bool isRefused = m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius &&
+  const bool isRefused = m_Shoulder.place.IsValid() &&
                          std::abs(std::remainder(m_Wanted.yaw - m_Shoulder.leftYaw, 360.0f)) < kSameViewAngle;
   if (isBlocked && !isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId()))
     FindShoulder();
