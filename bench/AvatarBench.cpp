@@ -2,14 +2,21 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "bench/MuseumBench.h"
+
+#include <algorithm>
+#include <ctime>
+#include <functional>
 
 #include <benchmark/benchmark.h>
 
@@ -58,6 +65,48 @@ static void PlayInTheGallery(benchmark::State& state)
     state.SetIterationTime(RunPlayerFrame());
 }
 BENCHMARK(PlayInTheGallery)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// Of the main thread; the picture is the GPU's business.
+static double MeasureFrame(const std::function<void()>& firstWork = [] {})
+{
+  timespec start{}, end{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &start);
+  firstWork();
+  GetVaelApp()->Run();
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &end);
+  return static_cast<double>(end.tv_sec - start.tv_sec) + static_cast<double>(end.tv_nsec - start.tv_nsec) * 1e-9;
+}
+
+// The longest frame of the first takedown, above a calm one: under 8 ms.
+static void FirstKill(benchmark::State& state)
+{
+  constexpr int kCalmFrames = 60, kKillFrames = 240;
+  auto& guard = *VCast<Enemy>(FindObjectsByKey("g_yard"));
+  ZoneSceneManager& zones = *ZoneSceneManager::Get();
+  zones.EnterZone(zones.FindZoneByName("yard"));
+  zones.ReloadZones();
+  VVideoDevice::SetDrawing(false);
+  guard.SetPatrolPath(nullptr);
+  guard.TeleportTo({-1200, -1200, 0}, true, true);
+  VaelGame::Get()->m_Avatar->PlaceAt(guard.GetPosition() - guard.GetDirection() * 95.0f);
+  for (int frame = 0; frame < kCalmFrames; ++frame)  // the zone and the guards settle
+    MeasureFrame();
+  double calm = 0.0;
+  for (int frame = 0; frame < kCalmFrames; ++frame)
+    calm += MeasureFrame() / kCalmFrames;
+  for (auto _ : state)
+  {
+    double longest = MeasureFrame(
+        [&] { GetInstantKillManager().StartInstantKill(&guard, false, KillType_SilentKill, KillCounter::No); });
+    for (int frame = 0; frame < kKillFrames; ++frame)
+      longest = std::max(longest, MeasureFrame());
+    state.SetIterationTime(longest - calm);
+    if (guard.IsActive())
+      state.SkipWithError("he lives");
+  }
+  VVideoDevice::SetDrawing(true);
+}
+BENCHMARK(FirstKill)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 int main(int argumentCount, char** arguments)
 {

@@ -26,6 +26,7 @@
 namespace
 {
 constexpr const char* kKillFile = "instant_kills.csv";
+constexpr const char* kStinger = "vael/sfx/avatarStingerKill";
 constexpr const char* kAbortFlag = "abort_instant_kill";      // of the scene: a drain is to let go
 constexpr const char* kWasAbortedFlag = "drain_was_aborted";  // of the cutscene: it has let go too early
 
@@ -104,8 +105,18 @@ void InstantKillManager::OnHandleCallback(IVisCallbackDataObject_cl* data)
   LoadKills();
 }
 
+// The first takedown must not wait for files.
+static void PreloadSounds()
+{
+  VSoundManager::GlobalManager().PreloadEvent(kStinger);
+  for (const char* name : {"drain", "pla_kill_punch", "silentkill_front_knockout_punch", "silentkill_back_breakarm_hit",
+                           "lastkill_front_salto_kick"})
+    VSoundManager::GlobalManager().PreloadEvent(VString("vael/sfx/character/") + name);
+}
+
 void InstantKillManager::LoadKills()
 {
+  PreloadSounds();
   std::vector<VString> lines;
   ReadFileLines(kKillFile, lines);
   size_t damagedLine = 0;
@@ -144,7 +155,7 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
 {
   if (!victim || !m_pAvatar || Abort())
     return;
-  PlaySoundEvent("vael/sfx/avatarStingerKill");
+  PlaySoundEvent(kStinger);
   m_pVictim = victim;
   VaelGame::Get()->GetXPSystem().RecordKillAwareness();
   m_pCurrentKill = ChooseKill(teleport, kind);
