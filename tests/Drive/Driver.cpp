@@ -35,6 +35,7 @@ const Driver::Command Driver::kCommands[] = {
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
     {"walk", &Driver::WalkTo},                 // X Y Z [PUSH]
     {"face", &Driver::Face},                   // OBJECT
+    {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"expect", &Driver::ExpectOutput},         // TEXT that must stand in the output behind the last one that did

@@ -55,6 +55,8 @@ private:
   void FollowPath(const hkvVec3& point, bool isGoal, float push);
   void Face(const VString& objectKey);
 
+  void LeapAround(const VString& count);  // Leaps.cpp
+
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;
   std::string m_Output;  // since the last expectation that held

@@ -275,6 +275,7 @@ void Avatar::FlyToTeleportTarget()
 void Avatar::FinishTeleport(bool atTarget)
 {
   constexpr hkvVec3 kClearance(0, 0, 25);
+  const bool wasDash = m_eMoveState == AvatarMoveState::TeleportingToCover;
   VaelGame::Get()->PopBlock(BlockKind::Input);
   ReturnToGround();
   TeleportTo(atTarget ? m_vTeleportTarget : GetPosition() + kClearance, false, true);
@@ -286,6 +287,7 @@ void Avatar::FinishTeleport(bool atTarget)
   if (m_eMoveState == AvatarMoveState::Normal)
     PlayAnimationByName("pla_teleport_out");
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
-  if (const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap")))
+  const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap"));
+  if (leap && !wasDash && m_eMoveState != AvatarMoveState::OnLedge)
     leap->EmitLandingNoise();
 }

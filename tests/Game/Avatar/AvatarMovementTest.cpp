@@ -61,6 +61,19 @@ TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRest)
   EXPECT_TRUE(m_Avatar->IsVisible());
 }
 
+TEST_F(AvatarMovementTest, LeapsOfEveryLengthEndOnTheFloor)
+{
+  for (const float length : {20.0f, 52.0f, 60.0f, 80.0f, 100.0f, 900.0f})
+  {
+    const hkvVec3 target = m_Avatar->GetPosition() + hkvVec3(0, length, 0);
+    m_Avatar->StartTeleport(target);
+    for (int i = 0; i < 130 && m_Avatar->m_bTeleporting; ++i)
+      RunFrames();
+    RunSeconds(0.5f);
+    EXPECT_TRUE(IsCloseTo(m_Avatar->GetPosition(), target, 5.0f)) << length << " cm";
+  }
+}
+
 TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
 {
   Press({"CT_KB_LCTRL"});

@@ -145,11 +145,8 @@ void ShadowLeapSkill::Activate(VisBaseEntity_cl* /*target*/)
   m_Manager.StopSkill("shadow");
 }
 
-// Neither a leap behind cover nor one onto a ledge is heard.
 void ShadowLeapSkill::EmitLandingNoise() const
 {
-  if (m_Avatar.m_eMoveState == AvatarMoveState::TeleportingToCover || m_Avatar.m_eMoveState == AvatarMoveState::OnLedge)
-    return;
   const hkvVec3 centre = m_Avatar.GetBoundingBox().GetCenter();
   EmitAIStimulusWithRadius(kAIStimulus_SuspiciousNoise, &m_Avatar, centre, GetValue("noise"));
   ConfuseEnemiesAround(centre, nullptr);
@@ -174,7 +171,7 @@ bool ShadowLureSkill::TryActivate(VisBaseEntity_cl* target)
 
 void ShadowLureSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
-  m_Gesture.Start("pla_rangecombat");
+  m_Gesture.Start("pla_rangecombat", m_Avatar.m_CameraLookAtHit);
 }
 
 void ShadowLureSkill::End()
@@ -258,5 +255,6 @@ void VampiricVisionSkill::End()
   KeyOffSkillSound(m_Sound);
   RemoveVision<VampireVision>();
   m_Avatar.ApplyWorldSpeedup();
+  RemoveVision<VampireVision>();
   m_Manager.StopSkill("shadow_path");
 }

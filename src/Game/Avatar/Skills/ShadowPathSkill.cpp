@@ -8,6 +8,10 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
+#include <algorithm>
+
+static constexpr hkvVec3 kTraceHeight(0.0f, 0.0f, 20.0f);  // above the path
+
 ShadowPathSkill::ShadowPathSkill(SkillManager& manager)
     : Skill(manager, "shadow_path", &Avatar::SkillShadowPath),
       m_EffectFile(LoadEffectFile("particles/part_traceline.xml"))
@@ -57,8 +61,70 @@ void ShadowPathSkill::End()
   FinishEffect(m_Trace);
 }
 
-// TODO(avatar): run the trace along the paths, and show the footprints of guards nearby.
 void ShadowPathSkill::Update(float seconds)
 {
   Skill::Update(seconds);
+  if (!m_bActive)
+    return;
+  for (const auto& [name, search] : m_PathJobs)
+    if (search->IsDone() && search->IsFound())
+      RunAlongPath(*search);
+  ShowFootprints();
+}
+
+// The trace
+
+void ShadowPathSkill::RunAlongPath(const SearchXaitPathJob& path)
+{
+  constexpr float kReachShare = 0.02f;  // of the length after which the trace turns back, as its distance to the avatar
+  const std::vector<hkvVec3>& points = path.GetPoints();
+  const int segmentCount = static_cast<int>(points.size()) - 1;
+  const float longestWay = GetValue("view_distance");
+  if (m_iTracePoint < 0)
+    StartTrace(points);
+  if (!m_Trace)
+    return;
+  float length = 0.0f;
+  for (int i = 0; i < segmentCount && length <= longestWay; ++i)
+  {
+    length += path.GetSegmentLength(static_cast<size_t>(i) + 1);
+    if (m_iTracePoint >= segmentCount ||
+        m_Trace->GetPosition().GetDistanceTo(m_Avatar.GetPosition()) > longestWay * kReachShare)
+      m_iTracePoint = -1;
+    if (m_iTracePoint == i)
+      MoveTraceTowards(points[static_cast<size_t>(i) + 1]);
+    if (length > longestWay && m_iTracePoint >= i)
+      m_iTracePoint = -1;
+  }
+}
+
+// At the point that is nearest to the avatar.
+void ShadowPathSkill::StartTrace(const std::vector<hkvVec3>& points)
+{
+  const auto nearest = std::ranges::min_element(
+      points, {}, [this](const hkvVec3& point) { return point.GetDistanceTo(m_Avatar.GetPosition()); });
+  m_iTracePoint = std::max(static_cast<int>(nearest - points.begin()) - 1, 0);
+  FinishEffect(m_Trace);
+  m_Trace = StartEffectAt(m_EffectFile, *nearest + kTraceHeight);
+}
+
+void ShadowPathSkill::MoveTraceTowards(const hkvVec3& point)
+{
+  const float step = Vision::GetTimer()->GetTimeDifference() * m_fTraceSpeed;
+  const hkvVec3 way = point + kTraceHeight - m_Trace->GetPosition();
+  if (step > way.GetLength())
+    ++m_iTracePoint;
+  m_Trace->IncPosition(way.GetNormalized() * step);
+}
+
+void ShadowPathSkill::ShowFootprints() const
+{
+  constexpr float kReach = 2500.0f;
+  for (Enemy& enemy : EnemyRange())
+  {
+    if (enemy.GetPosition().GetDistanceTo(m_Avatar.GetPosition()) > kReach)
+      continue;
+    enemy.RemoveExpiredFootprints();
+    enemy.SetFootprintsVisible(true);
+  }
 }

@@ -8,17 +8,22 @@
 
 // Gesture
 
-float PlayCastClip(Avatar& avatar, const char* clip)
+float PlayCastClip(Avatar& avatar, const char* clip, const hkvVec3& aim)
 {
-  const VString name = avatar.IsSneaking() ? VString(clip) + "_sneak" : VString(clip);
-  avatar.PlayAnimation(AnimPlayRequest(name));
-  return GetAnimationDuration(name.AsChar());
+  AnimPlayRequest request(avatar.IsSneaking() ? VString(clip) + "_sneak" : VString(clip));
+  if (aim.IsValid())
+  {
+    request.m_vTargetPosition = avatar.GetPosition();
+    request.m_vTargetDirection = Flatten(aim - avatar.GetPosition());
+  }
+  avatar.PlayAnimation(request);
+  return GetAnimationDuration(request.m_Name.AsChar());
 }
 
-void CastGesture::Start(const char* clip)
+void CastGesture::Start(const char* clip, const hkvVec3& aim)
 {
   g_Callbacks.OnAnimationEvent.RegisterCallback(this);
-  m_Skill.m_fTimeLeft = PlayCastClip(m_Avatar, clip);
+  m_Skill.m_fTimeLeft = PlayCastClip(m_Avatar, clip, aim);
   m_Skill.m_bActive = true;
 }
 

@@ -9,7 +9,9 @@ class Skill;
 
 // What the skills have in common that the player sees.
 
-float PlayCastClip(Avatar& avatar, const char* clip);  // or its variant for sneaking; returns its length in seconds
+// Plays the clip, or its variant for sneaking, while the avatar turns towards the point, unless that is unset. Returns
+// the length in seconds.
+float PlayCastClip(Avatar& avatar, const char* clip, const hkvVec3& aim);
 
 // The gesture that casts a skill. The skill stays active until the clip's event "start_skill", when End brings its
 // effect. A gesture that is cut short has none.
@@ -17,7 +19,7 @@ class CastGesture : public IVisCallbackHandler_cl
 {
 public:
   CastGesture(Skill& skill, Avatar& avatar) : m_Skill(skill), m_Avatar(avatar) {}
-  void Start(const char* clip);
+  void Start(const char* clip, const hkvVec3& aim = hkvVec3::Unset());
   bool Finish();  // call it in Skill::End; false when the skill is not being cast
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 

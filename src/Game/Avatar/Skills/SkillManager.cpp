@@ -217,7 +217,7 @@ void SkillManager::RefreshSelection()
 bool SkillManager::IsSkillActive(const char* id) const
 {
   const Skill* skill = id ? GetSkill(id) : GetSelectedSkill();
-  return GetSelectedSkill() && skill && skill->m_bActive;
+  return skill && skill->m_bActive;
 }
 
 bool SkillManager::ActivateSelectedSkill(VisBaseEntity_cl* target)

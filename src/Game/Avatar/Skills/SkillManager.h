@@ -55,7 +55,7 @@ public:
   const std::vector<std::unique_ptr<Skill>>& GetSkills() const { return m_Skills; }
   void AddSkill(std::unique_ptr<Skill> skill);
   bool SelectSkillBySlot(int slot, bool& changed);
-  bool IsSkillActive(const char* id) const;  // null: the selected skill; false while none is selected
+  bool IsSkillActive(const char* id) const;  // null: the selected skill
   bool ActivateSelectedSkill(VisBaseEntity_cl* target);
   void StopSkill(std::string_view id) const;  // unless it can't be cancelled
   void EndSkills() const;                     // all, without the effect of those that are being cast

@@ -91,6 +91,7 @@ class ShadowKillSkill : public TargetedSkill, public IVisCallbackHandler_cl
 public:
   explicit ShadowKillSkill(SkillManager& manager);
   void End() override;
+  void Update(float seconds) override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   bool m_bExecuting = false;  // until the avatar has arrived at his victim
@@ -231,7 +232,9 @@ protected:
 private:
   void StartSearches();
   void CancelSearches();
-  void MoveTrace(const std::vector<SearchXaitPathJob*>& paths);
+  void RunAlongPath(const SearchXaitPathJob& path);
+  void StartTrace(const std::vector<hkvVec3>& points);
+  void MoveTraceTowards(const hkvVec3& point);
   void ShowFootprints() const;
 
   std::vector<std::pair<VString, SearchXaitPathJob*>> m_PathJobs;  // by mission marker; given back to the job manager

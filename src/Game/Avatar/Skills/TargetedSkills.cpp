@@ -6,6 +6,7 @@
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -45,7 +46,7 @@ ConfuseSkill::ConfuseSkill(SkillManager& manager) : TargetedSkill(manager, "conf
 
 void ConfuseSkill::Activate(VisBaseEntity_cl* target)
 {
-  m_Gesture.Start("pla_rangecombat_confuse");
+  m_Gesture.Start("pla_rangecombat_confuse", target ? target->GetPosition() : hkvVec3::Unset());
   m_TargetLink = VCast<Enemy>(target);
 }
 
@@ -137,8 +138,16 @@ void ShadowKillSkill::Activate(VisBaseEntity_cl* target)
   m_Target = target;
   m_bExecuting = true;
   g_Callbacks.OnAvatarTeleported.RegisterCallback(this);
-  // TODO(avatar): register for the end of the kill, which also ends this skill.
+  g_Callbacks.OnInstantKillFinished.RegisterCallback(this);
   RequestInstantKill(VCast<Enemy>(target), false, true);
+}
+
+// No kill may have been possible, or its cutscene may have been cancelled.
+void ShadowKillSkill::Update(float seconds)
+{
+  TargetedSkill::Update(seconds);
+  if (m_bExecuting && !GetInstantKillManager().Abort())
+    End();
 }
 
 void ShadowKillSkill::OnHandleCallback(IVisCallbackDataObject_cl* data)
@@ -154,6 +163,7 @@ void ShadowKillSkill::OnHandleCallback(IVisCallbackDataObject_cl* data)
 void ShadowKillSkill::End()
 {
   g_Callbacks.OnAvatarTeleported.DeregisterCallback(this);
+  g_Callbacks.OnInstantKillFinished.DeregisterCallback(this);
   m_bExecuting = false;
 }
 
@@ -172,5 +182,5 @@ void ShadowGripSkill::Activate(VisBaseEntity_cl* target)
   if (GetValue("destroycorpse") == 1.0f)
     enemy->m_VanishOnDeath = true;
   ConfuseEnemiesAround(enemy->GetPosition(), enemy);
-  // TODO(avatar): start the kill of kind "ShadowGrip", by teleport.
+  GetInstantKillManager().StartInstantKill(enemy, true, KillType_ShadowGrip, KillCounter::ByChance);
 }
