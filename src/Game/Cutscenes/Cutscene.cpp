@@ -16,6 +16,7 @@
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
@@ -211,7 +212,9 @@ void Cutscene::End(bool isCancelled)
 
 void Cutscene::ThinkFunction()
 {
-  if (std::exchange(m_SkipsFirstThink, false))
+  const auto* zone = VCast<ZoneResource>(GetParentZone());
+  const bool isLoading = zone && !zone->IsFullyLoaded();
+  if (isLoading || std::exchange(m_SkipsFirstThink, false))
     return;
   if (!m_IsRunning)
     return StartByItself();

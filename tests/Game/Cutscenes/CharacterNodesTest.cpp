@@ -68,6 +68,15 @@ TEST_F(CharacterNodesTest, ACharacterWalksToItsTargetOrJumpsThereWhenThePlayerSk
   EXPECT_TRUE(IsCloseTo(Flatten(GetBill().GetPosition()), {-600, 0, 0}, 5.0f));
 }
 
+TEST_F(CharacterNodesTest, AnObjectKeepsTheDesignersPlacementBesideAnother)
+{
+  Find<VisBaseEntity_cl>("stone")->SetPosition({50, 0, 0});
+  Find<VisBaseEntity_cl>("mark")->SetDirection({0, 1, 0});
+  Play("<MoveRelativeToParamNode nodeId='1' engineObjectID='stone' Param='mark'/>");
+  EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), {0, 550, 0}, 0.1f));
+  EXPECT_TRUE(IsCloseTo(GetStone().GetDirection(), {0, 1, 0}, 0.01f));
+}
+
 TEST_F(CharacterNodesTest, ACharacterIsPlacedUprightAndGetsItsMovementTypeBack)
 {
   Find<VisBaseEntity_cl>("mark")->SetDirection({0, 1, 1});

@@ -1,6 +1,8 @@
+#include "Engine/Base/Types/Variables.h"
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
 #include "tests/Game/Cutscenes/CharacterNodesTest.h"
 
@@ -17,6 +19,21 @@ protected:
     GetBill().SetDirection({0, 1, 0});
     GetBill().m_IsAlwaysVisible = true;
     RunFrames(2);
+  }
+  // References name a place, enemies are Bill, and animations are a wave.
+  static VString GetMeaningfulProperties(const VType& type)
+  {
+    VString properties;
+    for (int i = 0; i < type.GetVariables()->GetCount(); ++i)
+    {
+      const VisVariable_cl& variable = *type.GetVariables()->Get(i);
+      const std::string_view hints = variable.GetHints();
+      if (hints.starts_with("VaelReference") && variable.GetName() != std::string_view("engineObjectID"))
+        properties += VFormat(" %s='%s'", variable.GetName(), hints.ends_with("(Enemy)") ? "bill" : "mark");
+      else if (hints.starts_with("Animations"))
+        properties += VFormat(" %s='pla_wave'", variable.GetName());
+    }
+    return properties;
   }
   hkvVec3 GetBillsBone(BoneIndices bone) { return GetBill().GetBonePosition(bone); }
 
@@ -147,4 +164,61 @@ TEST_F(CombatNodesTest, TheAvatarIsHurtAndSlowed)
   RunFrames(2);
   EXPECT_FLOAT_EQ(m_Avatar->m_fDamageTaken, 1.0f) << "Bill has no weapon";
   EXPECT_FLOAT_EQ(m_Avatar->m_fSpeedMultiplier, 0.4f);
+}
+
+// Every class of nodes on real characters, cancelled half-way and played to its end. Those that change somebody for
+// good are left out.
+TEST_F(CombatNodesTest, NobodyIsLeftBehindInACutscenesState)
+{
+  constexpr std::string_view kForGood[] = {"ActivateRagdollOnCollisionNode",
+                                           "AddImpulseVecToActorInAvatarSpaceNode",
+                                           "ForceNode",
+                                           "GameOverNode",
+                                           "InstantKillNode",
+                                           "KillAllNode",
+                                           "KillNode",
+                                           "RemoveCharacterControllerNode",
+                                           "ScreenshotCubemapNode"};
+  GetGame().AttachPlayerCamera();
+  RunSeconds(2.0f);
+  const auto expectControl = [this, fieldOfView = GetApp().m_FovX] {
+    for (int kind = 0; kind < kBlockKindCount; ++kind)
+      EXPECT_FALSE(GetGame().IsBlocked(static_cast<BlockKind>(kind))) << kind;
+    EXPECT_TRUE(m_Avatar->m_bControlEnabled && m_Avatar->m_bMovementEnabled);
+    EXPECT_TRUE(GetGame().GetCameraManager().m_IsPlayerCameraActive);
+    EXPECT_NEAR(GetApp().m_FovX, fieldOfView, 5.0f);
+    EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
+    for (GrannyEntity* character : {static_cast<GrannyEntity*>(m_Avatar), static_cast<GrannyEntity*>(&GetBill())})
+    {
+      EXPECT_TRUE(character->IsVisible());
+      EXPECT_FALSE(character->IsRagdollEnabled());
+      EXPECT_TRUE(character->HasControllerAttached());
+      EXPECT_FALSE(character->m_IsTalking);
+      EXPECT_TRUE(character->m_Feet.m_FootIkConfigured);
+    }
+    EXPECT_EQ(GetBill().GetState(), kEnemyState_Normal);
+  };
+  GameModule.ForEachType([&](const VType& type) {
+    if (!type.IsDerivedFrom(Node::s_Type) || type.IsAbstract() ||
+        std::ranges::find(kForGood, std::string_view(type.GetClassName())) != std::end(kForGood))
+      return;
+    for (const char* object : {"Avatar", "bill"})
+    {
+      SCOPED_TRACE(VFormat("%s on %s", type.GetClassName(), object).AsChar());
+      GetGameModeManager()->SwitchMode(kGameMode_Play);
+      m_Avatar->TeleportTo({-200, 0, 0}, true, true);
+      GetBill().TeleportTo({300, 0, 0}, true, true);
+      Cutscene* cutscene = Play(VFormat("<%s nodeId='1' engineObjectID='%s' Length='0.3'%s/>", type.GetClassName(),
+                                        object, GetMeaningfulProperties(type).AsChar()));
+      RunSeconds(0.1f);
+      cutscene->Cancel();
+      RunSeconds(0.6f);
+      expectControl();
+      cutscene->Start();
+      RunSeconds(1.0f);
+      cutscene->DisposeObject();
+      RunSeconds(0.6f);
+      expectControl();
+    }
+  });
 }

@@ -236,4 +236,4 @@ constexpr std::array<DialogChoice::Answer, GUIIngame::kChoiceCount> DialogChoice
      {"detail1", &DialogChoice::m_Detail1Text, &DialogChoice::m_IsDetail1SingleUse},
      {"detail2", &DialogChoice::m_Detail2Text, &DialogChoice::m_IsDetail2SingleUse},
      {"detail3", &DialogChoice::m_Detail3Text, &DialogChoice::m_IsDetail3SingleUse}}};
-V_DEFINE_NODE(DialogChoice, Node, "DialogChoice", "");
+V_DEFINE_NODE(DialogChoice, Node, "Player dialog choices.", "Node");

@@ -128,9 +128,23 @@ public:
     object->SetPosition(base->GetPosition() + rotation * m_RelativePosition);
     object->SetRotationMatrix(rotation * m_RelativeRotation);
   }
+  // The object may come after the cutscene in a level that people write.
+  bool WantsDeserializationCallback() const override { return true; }
+  void OnDeserializationCallback() override
+  {
+    Node::OnDeserializationCallback();
+    if (m_RelativePosition.IsZero())
+      RememberPlacement();
+  }
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override
   {
     Node::OnVariableValueChanged(variable, text);
+    RememberPlacement();
+  }
+
+private:
+  void RememberPlacement()
+  {
     const Cutscene* cutscene = GetCutscene();
     const auto* object = cutscene ? VaelReference<VisObject3D_cl>::Get(*this, false) : nullptr;
     if (!object)
@@ -140,7 +154,6 @@ public:
     m_RelativeRotation = toCutscene * object->GetRotationMatrix();
   }
 
-private:
   VString m_Param;
   hkvVec3 m_RelativePosition;
   hkvMat3 m_RelativeRotation;
