@@ -180,6 +180,7 @@ void InferredInitialRenderLoop::PrepareForLighting()
   PrepareForLightingCallback.TriggerCallbacks();
   m_Node->GetPrepareForLightingContext()->Activate();  // listeners may have drawn elsewhere
   m_Node->GetVisibilityCollector()->PerformOcclusionQueries();
+  m_Node->PrepareLightPassBuffers();
 }
 
 // Composition pass

@@ -14,6 +14,7 @@
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/InferredRenderLoops.h"
+#include "Game/Rendering/Lights/HalfSizeLighting.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/Rendering/Materials/ShaderProviderFactory.h"
 #include "Game/Rendering/RenderCallbacks.h"
@@ -142,6 +143,7 @@ void InferredRenderingSystem::InitializeRenderer()
   m_ResolveRequesters.clear();
   m_Pool = std::make_unique<RenderTargetPool>();
   m_Pool->CreateRenderTargets(m_Width, m_Height);
+  m_HalfSizeLighting = m_HasHalfSizeLighting ? std::make_unique<HalfSizeLighting>(*this) : nullptr;
   CreateTranslucencyPass();
   CreateInitialPass();
   CreateCompositionPass();
@@ -164,6 +166,7 @@ void InferredRenderingSystem::DeInitializeRenderer()
   ReleaseShaderProvider();
   if (GetReferenceContext() == VisRenderContext_cl::GetMainContext())
     VVideoDevice::ResetMainContext();
+  m_HalfSizeLighting = nullptr;
   m_Pool = nullptr;
   m_IsInitialized = false;
   RendererDeInitializedCallback.TriggerCallbacks();
@@ -439,8 +442,32 @@ void InferredRenderingSystem::ClearLightingBufferOnce()
     return;
   const VPerformanceMarker marker("InferredRenderingSystem::ClearLightingBufferOnce");
   for (int i = 0; i < VisRenderContext_cl::kMaxColorTargets; ++i)
-    if (context->GetRenderTarget(i) == GetGBuffer(kGBuffer_Lighting))
+    if (context->GetRenderTarget(i) == GetLightPassBuffer(kGBuffer_Lighting))
       VisRenderLoopHelper_cl::Clear(VisRenderLoopHelper_cl::kClear_Color, 1 << i, kNoLight);
+}
+
+void InferredRenderingSystem::SetHalfSizeLighting(bool isHalfSize)
+{
+  if (std::exchange(m_HasHalfSizeLighting, isHalfSize) != isHalfSize)
+    ReInitializeRenderer();
+}
+
+VTextureObject* InferredRenderingSystem::GetLightPassBuffer(int index) const
+{
+  return m_HalfSizeLighting ? m_HalfSizeLighting->GetBuffer(index) : GetGBuffer(index);
+}
+
+void InferredRenderingSystem::PrepareLightPassBuffers()
+{
+  if (m_HalfSizeLighting)
+    m_HalfSizeLighting->ShrinkBuffers();
+}
+
+// A target of full size needs nothing: if it is read while it is bound, it is copied automatically.
+void InferredRenderingSystem::ResolveLightingBuffer()
+{
+  if (m_HalfSizeLighting)
+    m_HalfSizeLighting->SpreadLight();
 }
 
 void InferredRenderingSystem::SetRequiresResolvedColorBuffer(const void* key, bool isRequired)

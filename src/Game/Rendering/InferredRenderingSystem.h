@@ -6,6 +6,7 @@
 #include <functional>
 #include <set>
 
+class HalfSizeLighting;
 class IVisShaderProvider_cl;
 class ShaderProviderFactory;
 class VBufferResolver;
@@ -61,7 +62,12 @@ public:
   VTextureObject* GetDepthStencilTarget() const override;
   void GetLightingBufferSize(int& width, int& height) const;
   void ClearLightingBufferOnce();  // the first light pass of a frame calls it, with the buffer bound as target
-  void ResolveLightingBuffer() {}  // nothing to do: a target that is read while bound is copied automatically
+  void ResolveLightingBuffer();    // the last one calls it
+
+  // Lights at half the resolution in each direction cost a quarter.
+  void SetHalfSizeLighting(bool isHalfSize);
+  VTextureObject* GetLightPassBuffer(int index) const;  // as GetGBuffer, in the size that the light passes work at
+  void PrepareLightPassBuffers();                       // after the initial pass
 
   // A copy of the scene colour, made every frame while at least one key requires it.
   void SetRequiresResolvedColorBuffer(const void* key, bool isRequired) override;
@@ -131,6 +137,8 @@ private:
   bool m_UseHDR = true;
   int m_RequiredBuffers = 0;  // accumulated from removed effects
   bool m_ArePostProcessorsDirty = false;
+  bool m_HasHalfSizeLighting = false;
+  std::unique_ptr<HalfSizeLighting> m_HalfSizeLighting;
   int m_LastClearFrame = -1;  // when the lighting buffer was last cleared
   VSmartPtr<VTimeOfDay> m_TimeOfDay;
 

@@ -297,6 +297,7 @@ VSmartPtr<InferredRenderingSystem> RenderSetup::CreateInferredNode(VisRenderCont
   const bool constructionFlag = deferred && deferred->GetConstructionFlag();
   const VSmartPtr<InferredRenderingSystem> node =
       new InferredRenderingSystem(&output, constructionFlag, m_DisplayMode->GetAspectRatio());
+  node->SetHalfSizeLighting(GetSettings().GetString("Graphics.Shadow.PresetQuality") == "low");
   AddPostProcessors(*node);
   if (previous)
     TakeOverParameters(*node, *previous);

@@ -52,16 +52,16 @@ void LightPass::CreateLightContext(const char* name)
   context->SetName(name);
   context->SetCamera(node.GetViewContext()->GetCamera());
   context->SetVisibilityCollector(node.GetViewContext()->GetVisibilityCollector());
-  context->SetRenderTarget(0, node.GetGBuffer(IVRendererNode::kGBuffer_Lighting));
-  context->SetDepthStencilTarget(node.GetGBuffer(IVRendererNode::kGBuffer_DepthStencil));
+  context->SetRenderTarget(0, node.GetLightPassBuffer(IVRendererNode::kGBuffer_Lighting));
+  context->SetDepthStencilTarget(node.GetLightPassBuffer(IVRendererNode::kGBuffer_DepthStencil));
   SyncContextView(node, *context);
   context->SetUserData(this);
   context->SetPriority(m_Priority);
   context->SetRenderLoop(new PostProcessRenderLoop_cl(this));
   SetTargetContext(context);
   node.GetContextContainer().AddContext(context);
-  m_SourceTextures[0] = node.GetGBuffer(IVRendererNode::kGBuffer_Normals);
-  m_SourceTextures[1] = node.GetGBuffer(IVRendererNode::kGBuffer_LinearDepth);
+  m_SourceTextures[0] = node.GetLightPassBuffer(IVRendererNode::kGBuffer_Normals);
+  m_SourceTextures[1] = node.GetLightPassBuffer(IVRendererNode::kGBuffer_LinearDepth);
 }
 
 void LightPass::ReleaseLightContext()
