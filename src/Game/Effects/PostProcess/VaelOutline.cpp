@@ -3,6 +3,7 @@
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Render/Textures/Texture.h"
+#include "Engine/Scene/Entity.h"
 #include "Game/App/GameModule.h"
 #include "Game/Effects/Components/SelectionComponent.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
@@ -143,10 +144,36 @@ void VaelOutline::UpdateParameters()
   }
 }
 
+// The pixels that the line around the selected entity may touch; none when it reaches behind the camera.
+std::optional<VPixelRectangle> VaelOutline::GetSelectedArea() const
+{
+  constexpr float kMargin = 4.0f;  // pixels
+  const hkvAlignedBBox& box = SelectedEntity->GetBoundingBox();
+  hkvVec2 low(1e6f, 1e6f), high(-1e6f, -1e6f);
+  for (int corner = 0; corner < 8; ++corner)
+  {
+    const hkvVec3 point((corner & 1 ? box.m_vMax : box.m_vMin).x, (corner & 2 ? box.m_vMax : box.m_vMin).y,
+                        (corner & 4 ? box.m_vMax : box.m_vMin).z);
+    hkvVec2 place;
+    if (!m_TargetContext->Project(point, place.x, place.y))
+      return std::nullopt;
+    low = {std::min(low.x, place.x), std::min(low.y, place.y)};
+    high = {std::max(high.x, place.x), std::max(high.y, place.y)};
+  }
+  const hkvVec2 size = GetTextureSize(*m_TargetContext->GetRenderTarget(0));
+  const auto clip = [](float value, float limit) { return static_cast<int>(std::clamp(value, 0.0f, limit)); };
+  const int left = clip(low.x - kMargin, size.x), top = clip(low.y - kMargin, size.y);
+  return VPixelRectangle{left, top, clip(high.x + kMargin, size.x) - left, clip(high.y + kMargin, size.y) - top};
+}
+
 void VaelOutline::Execute()
 {
   const VPerformanceMarker marker("VaelOutline");
-  m_Outline.Draw();
-  if (SelectedEntity)
-    m_Selection.Draw();
+  if (m_HasContours)
+    m_Outline.Draw();
+  if (!SelectedEntity)
+    return;
+  VisRenderStates_cl::SetScissor(GetSelectedArea());
+  m_Selection.Draw();
+  VisRenderStates_cl::SetScissor({});
 }

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Engine/Render/RenderState.h"
 #include "Game/Effects/PostProcess/EffectPass.h"
+
+#include <optional>
 
 // Draws thin lines along silhouettes and creases, which fade with distance, and a coloured line around SelectedEntity.
 class VaelOutline : public VPostProcessingBaseComponent
@@ -26,6 +29,7 @@ public:
   void SetSelectionColor(const hkvVec3& color);
   void UpdateParameters();  // after a change of one of the fields below
 
+  bool m_HasContours = true;        // otherwise only the selected entity gets a line
   float FadeOutDistance = 1000.0f;  // cm, in a picture of 1280 x 720 pixels and 90 degrees
   float FadeOutRange = 500.0f;
   float DepthBarrier = 12.0f;  // cm of depth difference that make an edge, for each metre of distance
@@ -37,6 +41,7 @@ public:
 
 private:
   hkvVec4 GetSelectionConstant() const;
+  std::optional<VPixelRectangle> GetSelectedArea() const;
 
   hkvVec3 m_Selection_Color{0, 1, 0};
   EffectPass m_Outline;

@@ -150,12 +150,13 @@ void VaelToneMapping::InitializePostProcessor()
   CreateTargetContext();
   const int wanted = CollectRequiredInputs();
   m_HasFxaaOutput = wanted & AntiAliasSource;
-  m_CopiesToFinal = (wanted & BloomSource) && m_RendersToFinal;
   m_BloomSource = nullptr;
   if (wanted & BloomSource)
   {
     constexpr int kBloomTarget = 9;
     m_BloomSource = node->GetRenderTargetPool().GetRenderTarget(kBloomTarget);
+    if (m_RendersToFinal)
+      m_OwnContext->SetRenderTarget(0, node->GetReferenceContext()->GetRenderTarget(0));
     m_OwnContext->SetRenderTarget(1, m_BloomSource);
   }
   m_SourceTextures[0] = node->GetGBuffer(IVRendererNode::kGBuffer_SceneColor);
@@ -172,7 +173,6 @@ void VaelToneMapping::DeInitializePostProcessor()
   m_Histogram = nullptr;
   m_LuminanceValues = {};
   m_Technique = nullptr;
-  m_CopyTechnique = nullptr;
   std::ranges::fill(m_SourceTextures, nullptr);
   ReleaseTargetContext();
   VaelFinalPostProcessor::DeInitializePostProcessor();
@@ -219,7 +219,6 @@ void VaelToneMapping::SetupTechniques()
                                                             : "ToneMapping_Target_NoGrading";
   const VTechniqueConfig config = GetTechniqueConfig();
   m_LuminanceValues = {};
-  m_CopyTechnique = VisShaders_cl::LoadTechnique("ShaderLibs/Effects.ShaderLib", "DownsampleHalf");
   m_Technique = VisShaders_cl::LoadTechnique("ShaderLibs/ToneMapping.ShaderLib", name, &config);
   if (VCompiledShaderPass* pass = GetPass())
     SendConstants(*pass);
@@ -332,7 +331,7 @@ void VaelToneMapping::Execute()
   const VProfilingScope profiling(g_ToneMappingProfiling.whole);
   UpdateExposure();
   SendExposure();
-  (m_CopiesToFinal ? m_OwnContext : m_TargetContext)->Activate();
+  (m_BloomSource ? m_OwnContext : m_TargetContext)->Activate();
   DrawPicture();
   VisionRenderLoop_cl::TriggerRenderHook(kHook_AfterGrading);
   DrawHighlights();
@@ -342,8 +341,6 @@ void VaelToneMapping::Execute()
     ExecuteSceneFinished();
   if (m_FadeState != FadeState::Idle)
     AdvanceFade();
-  if (m_CopiesToFinal)
-    CopyToFinalTarget();
 }
 
 AdaptationSettings VaelToneMapping::GetAdaptationSettings() const
@@ -419,11 +416,4 @@ void VaelToneMapping::DrawHighlights()
   }
   VisRenderLoopHelper_cl::EndEntityRendering();
   boxes.RemoveFlagged();
-}
-
-void VaelToneMapping::CopyToFinalTarget()
-{
-  if (m_CopyTechnique && m_TargetContext->Activate())
-    DeferrishlyRendererNode::RenderVertices(DeferrishlyRendererNode::GetOverlayBufferFinal(),
-                                            *m_CopyTechnique->GetPass(0), m_RenderTarget);
 }

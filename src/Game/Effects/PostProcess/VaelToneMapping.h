@@ -77,15 +77,12 @@ private:
   void SendExposure();
   void DrawPicture();
   void DrawHighlights();
-  void CopyToFinalTarget();
 
   // Drawing
   VSmartPtr<VCompiledTechnique> m_Technique;
-  VSmartPtr<VCompiledTechnique> m_CopyTechnique;
   VConstantBufferRegister m_LuminanceValues;  // "LuminanceValues"
   bool m_HasFxaaOutput = false;
   // The output can't be combined with the bloom target, so it renders to its own texture and copies.
-  bool m_CopiesToFinal = false;
 
   // Bloom
   VSmartPtr<VTextureObject> m_BloomSource;  // null while no effect reads it
