@@ -3,9 +3,7 @@
 #include "Engine/Render/Shaders/ShaderEffectLib.h"
 #include "Engine/Render/Textures/Texture.h"
 #include "Engine/Scene/Meshes/StaticMesh.h"
-#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
-#include "Game/Console/Settings/Settings.h"
 #include "Game/Rendering/Materials/MaterialFile.h"
 #include "Game/Rendering/Materials/ShaderProvider.h"
 #include "Game/Rendering/Materials/VaelCompiledShaderPass.h"
@@ -57,13 +55,6 @@ VSmartPtr<VCompiledEffect> CreateCompositionEffect(const SurfaceMaterial& materi
 VaelCompiledShaderPass* GetGamePass(const VCompiledTechnique& technique)
 {
   return technique.GetPassCount() > 0 ? VCast<VaelCompiledShaderPass>(technique.GetPass(0)) : nullptr;
-}
-
-// Small textures want small shaders: no relief, and metal mirrors only the light that falls on it. A change of the
-// setting makes a new provider.
-bool IsLowDetail()
-{
-  return GetGameGlobals()->GetSettings().GetString("Graphics.MipLevel").EqualsI("low");
 }
 
 struct Tag
@@ -265,7 +256,7 @@ bool InferredShaderProvider::AssignInitialTechnique(VisSurface_cl& surface, cons
   const VSmartPtr<VCompiledTechnique> technique = FindTechnique(
       *effect, surface, material,
       {{"BLENDING_PREMULTIPLIEDALPHA", isTransparent && isPremultiplied},
-       {"VMATERIAL_NORMALMAP", surface.GetTexture(VSurfaceTexture::Normal) && (isTransparent || !IsLowDetail())},
+       {"VMATERIAL_NORMALMAP", surface.GetTexture(VSurfaceTexture::Normal) && (isTransparent || !m_HasLowDetail)},
        {"VMATERIAL_CUBE_REFLECTION", isTransparent && material.m_Reflection.isOn}});
   if (!technique)
     return false;
@@ -285,7 +276,7 @@ bool InferredShaderProvider::AssignCompositionTechnique(VisSurface_cl& surface, 
   const VLightingMethod method = UsesBakedLight() ? surface.m_LightingMethod : VLightingMethod::None;
   const VSmartPtr<VCompiledTechnique> technique = FindTechnique(
       *effect, surface, material,
-      {{IsLowDetail() ? "LOW_DETAIL_REFLECTION" : "VMATERIAL_CUBE_REFLECTION", material.m_Reflection.isOn},
+      {{m_HasLowDetail ? "LOW_DETAIL_REFLECTION" : "VMATERIAL_CUBE_REFLECTION", material.m_Reflection.isOn},
        {"LIGHTMAP", method == VLightingMethod::Lightmap || method == VLightingMethod::DirectedLightmap},
        {"LIGHTGRID", method == VLightingMethod::LightGrid}});
   if (!technique)

@@ -252,6 +252,7 @@ TEST_F(ScreenEffectsTest, NearThingsGetADarkLineAndTheSelectedOneAColouredOne)
 {
   AddStatic(MakeWall(240), kDimlyGlowing);
   VisBaseEntity_cl* box = AddEntity({120, 0, 0}, 40, kDimlyGlowing);
+  GetNode().FindComponent<VaelOutline>()->m_HasContours = true;
   const auto findAlongEdge = [&](auto isBetter) {
     hkvVec4 best = GetSceneColor(kMiddleX, kMiddleY);
     for (int x = kMiddleX + 28; x < kMiddleX + 38; ++x)
