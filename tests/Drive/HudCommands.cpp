@@ -3,7 +3,10 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/Modes/SkillMenuMode.h"
+#include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/DriveConsole.h"
 
@@ -20,6 +23,11 @@ void OperateHud(const ConsoleArgs& args)
     hud.ShowSubtitle(text);
   else if (operation == "tutorial")
     hud.ShowTutorialMessage(text, "");
+  else if (operation == "lesson")
+  {
+    FindSkillMenuMode()->SetInfoText(text.AsChar());
+    GetGameModeManager()->FindSkillRingMode()->SetInfoText(text.AsChar());
+  }
   else if (operation == "choice")
     hud.ShowPlayerChoice({args.GetString(2), args.GetString(3), args.GetString(4), args.GetString(5)}, 0x3F);
   else if (operation == "ask")
@@ -55,7 +63,7 @@ void ShowDialogFile(const ConsoleArgs& args)
 void RegisterHudCommands()
 {
   new ConsoleCommand("drive_hud",
-                     "event TEXT | subtitle TEXT | tutorial ID | choice ID... | ask ID | goal X Y Z | "
+                     "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
                      "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset",
                      OperateHud);
   new ConsoleCommand("drive_dialog", "NAME [ITEM TEXT]...: open a dialog file; without a name close them all",

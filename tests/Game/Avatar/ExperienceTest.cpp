@@ -130,3 +130,21 @@ TEST_F(ExperienceTest, OnlyTheFirstReadingOfALetterPays)
   EXPECT_EQ(RunNode(letter), 100);
   EXPECT_EQ(RunNode(letter), 0);
 }
+
+TEST_F(ExperienceTest, TheAccountGoesOnIntoTheNextLevel)
+{
+  Begin();
+  m_Avatar->AddExperience(nullptr, 250000, 0, false);
+  m_Data.Write(
+      "House/Day.xml",
+      R"(<Scene version="1"><Objects><Object class="Avatar" id="1" model="char_player.model"/></Objects></Scene>)");
+  const VWeakPtr<Avatar> previous = m_Avatar;
+  LoadObjects("<Object class='Cutscene' id='70' key='end'><SwitchSceneNode nodeId='1' Scene='House/Day'/></Object>");
+  RunFrames();
+  Find<Cutscene>("end")->Start();
+  RunFrames(3);
+  const Avatar* next = GetGame().m_Avatar;
+  ASSERT_TRUE(next && !previous);
+  EXPECT_EQ(next->XP, 250000);
+  EXPECT_EQ(next->UnusedSkillPoints, 2);
+}

@@ -55,6 +55,7 @@ TEST_F(DialogFilesTest, EveryFileOpensWithoutAWarningAndItsTextsFit)
 
 TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock)
 {
+  ReplaceFile("Museum/yard.zone", "<ZoneObjects version='1'/>");  // without the opening, which ends the hold itself
   GetGameGlobals()->SetFlag("_StartLoadingScreenFade");
   ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
   VaelGame::Get()
