@@ -4,6 +4,7 @@
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/RigidBody.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
@@ -59,6 +60,24 @@ void SetFlag(ConditionFlags& conditions, const char* name, bool isSet)
 void HoldFeet(GrannyEntity& character, bool isHeld)
 {
   character.m_Feet.m_FootIkHold = isHeld;
+}
+
+// It would stand in the way of the pair. A holstered pistol does not.
+void DropWeapon(const Enemy& victim)
+{
+  const bool isHolstered = victim.GetAnimationSet() == AnimationSet::PistolEnemy && !victim.IsWeaponBusy();
+  if (Weapon* weapon = victim.GetWeapon(); weapon && !isHolstered)
+    weapon->AttachToHolder(nullptr);
+}
+
+void PickWeaponUp(Enemy& survivor)
+{
+  Weapon* weapon = survivor.GetWeapon();
+  if (!weapon || weapon->GetHolder())
+    return;
+  if (auto* body = weapon->FindComponent<vPhysXRigidBody>())
+    weapon->RemoveComponent(body);
+  weapon->AttachToHolder(&survivor);
 }
 }
 
@@ -222,6 +241,8 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   const bool isCounterKill = m_pCurrentKill->m_sName.Find("counter") > 0;
   if (victim.GetCharacterType() == kAICharacterType_M17Heavy)
     SetFlag(conditions, "heavy_used_counter", isCounterKill);
+  else if (!isCountered)
+    DropWeapon(victim);
   cutscene.Start();
   if (m_ShowFreeAreas)
     m_pCurrentKill->DrawFreeAreas();
@@ -316,7 +337,10 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
   victim.m_fSpeedFactor = 1.0f;
   victim.m_IsBeingKilled = false;
   if (victim.IsActive())
+  {
     victim.AttachCharacterController();
+    PickWeaponUp(victim);
+  }
   else
   {
     if (victim.GetCharacterType() != kAICharacterType_M17Heavy)
