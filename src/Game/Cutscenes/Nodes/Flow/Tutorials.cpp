@@ -183,6 +183,7 @@ public:
   void OnStart() override
   {
     LessonNode::OnStart();
+    m_HasLeapt = false;
     g_Callbacks.OnSkillActivated.RegisterCallback(this);
     g_Callbacks.OnTeleportFinished.RegisterCallback(this);
     EmitChannel(kLessonStarted);
@@ -200,10 +201,13 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
     if (data->m_pSender == &g_Callbacks.OnTeleportFinished)
-      m_IsDone = true;
+      m_IsDone |= m_HasLeapt;  // a saved game that is loaded ends one, too
     else if (data->m_pSender == &g_Callbacks.OnSkillActivated &&
              static_cast<SkillActivatedData&>(*data).m_SkillId.EqualsI("shadow_leap"))
+    {
+      m_HasLeapt = true;
       EmitChannel("shadowleap_started");
+    }
   }
 
   bool IsSkillAllowed(const VString& skillId) const override { return skillId == "shadow_leap"; }
@@ -217,6 +221,7 @@ public:
 
 private:
   VString m_TargetTriggerBox;
+  bool m_HasLeapt = false;
 };
 V_DEFINE_NODE(TutorialShadowLeapNode, Node);
 
