@@ -93,9 +93,11 @@ void PrintWhereabouts(GrannyEntity& figure, const ConsoleArgs& args)
                       : figure.IsRagdollEnabled() ? "falls"
                       : figure.IsSteererBusy()    ? "walks"
                                                   : "stands";
-  ConsolePrint("%s %s at %.0f %.0f %.0f, ankles at %.0f and %.0f, in %s", args.GetString(1), doing, position.x,
+  const auto* enemy = VCast<Enemy>(&figure);
+  ConsolePrint("%s %s at %.0f %.0f %.0f, ankles at %.0f and %.0f, in %s%s", args.GetString(1), doing, position.x,
                position.y, position.z, figure.GetBonePosition(BONE_LEFT_FOOT).z,
-               figure.GetBonePosition(BONE_RIGHT_FOOT).z, figure.GetCurrentStatePath().AsChar());
+               figure.GetBonePosition(BONE_RIGHT_FOOT).z, figure.GetCurrentStatePath().AsChar(),
+               enemy && enemy->GetState() == kEnemyState_Confused ? ", confused" : "");
 }
 
 void Confuse(GrannyEntity& figure, const ConsoleArgs& args)

@@ -1,5 +1,9 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
@@ -7,6 +11,7 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/GUI/Modes/SkillRingMode.h"
+#include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/DriveConsole.h"
 
@@ -46,6 +51,21 @@ void OperateHud(const ConsoleArgs& args)
     ConsolePrint("%s: there is no operation \"%s\"", args.GetString(0), operation.AsChar());
 }
 
+void OperateSkills(const ConsoleArgs& args)
+{
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  const SkillManager& skills = avatar.GetSkillManager();
+  if (Skill* skill = args.GetCount() > 1 ? skills.GetSkill(args.GetString(1)) : nullptr)
+    skill->TryActivate(VCast<VisBaseEntity_cl>(ResolveObjectReference(args.GetString(2))));
+  VString active;
+  for (const std::unique_ptr<Skill>& skill : skills.GetSkills())
+    if (skill->m_bActive)
+      active += " " + skill->m_Id;
+  const IVTimer& timer = *Vision::GetTimer();
+  ConsolePrint("blood %i, active:%s, time %.2f", avatar.BloodPoints, active.IsEmpty() ? " none" : active.AsChar(),
+               timer.GetSlowMotion() ? timer.GetSlowMotionScale() : 1.0f);
+}
+
 void ShowDialogFile(const ConsoleArgs& args)
 {
   const VSmartPtr<IVGUIContext> context = GetMainGUIContext();
@@ -62,6 +82,11 @@ void ShowDialogFile(const ConsoleArgs& args)
 
 void RegisterHudCommands()
 {
+  new ConsoleCommand(
+      "drive_skills",
+      "[SKILL TARGET]: use that skill on the target, without a control; then tell the avatar's blood, the "
+      "active skills and the speed of time",
+      OperateSkills);
   new ConsoleCommand("drive_hud",
                      "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
                      "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset",

@@ -78,7 +78,7 @@ void Driver::LeapAround(const VString& text)
     const hkvVec3 start = tour.ChoosePlace();
     avatar.PlaceAt(start);
     RunFrame();
-    VInput::InjectMouseMove(tour.ChooseBetween(-1500, 1500), tour.ChooseBetween(-200, 120));
+    VInput::InjectMouseMove(tour.ChooseBetween(-1500, 1500), tour.ChooseBetween(-150, 150));
     SetControl("CT_MOUSE_RIGHT_BUTTON", 1.0f);
     for (int i = 0; i < kFramesToAim; ++i)
       RunFrame();
