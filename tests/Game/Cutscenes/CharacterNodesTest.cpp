@@ -1,6 +1,8 @@
 #include "tests/Game/Cutscenes/CharacterNodesTest.h"
 
 #include "Engine/Animation/StateMachine/Sources.h"
+#include "Game/World/Saves/ObjectState.h"
+#include "Game/World/Saves/SaveStream.h"
 
 TEST_F(CharacterNodesTest, ObjectsTurnDuringTheNode)
 {
@@ -90,6 +92,34 @@ TEST_F(CharacterNodesTest, ACharacterIsPlacedUprightAndGetsItsMovementTypeBack)
   EXPECT_EQ(GetBill().GetMoveType(), MOVE_SNEAK);
   RunSeconds(0.6f);
   EXPECT_EQ(GetBill().GetMoveType(), MOVE_NORMAL);
+}
+
+TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
+{
+  const auto exchange = [](VaelSaveGame& stream, Cutscene& cutscene) {
+    ExchangeOwnState(stream, cutscene);
+    for (Node* node : cutscene.GetNodes())
+      ExchangeOwnState(stream, *node);
+  };
+  constexpr const char* kNodes =
+      "<SetMovementTypeNode nodeId='1' engineObjectID='bill' MovementType='Sneak' MovementTypeEnd='Restore' "
+      "Length='1'/>"
+      "<FootIKNode nodeId='2' engineObjectID='bill' Length='1'/>";
+  VaelSaveGame saved;
+  Cutscene* cutscene = Play(kNodes);
+  exchange(saved, *cutscene);
+  cutscene->DisposeObject();
+
+  GetBill().SetMoveType(MOVE_SNEAK);  // as the saved game has him
+  GetBill().SetFootIkEnabled(false);
+  cutscene = Play(kNodes);
+  VaelSaveGame restored(saved.TakeData());
+  exchange(restored, *cutscene);
+  RunSeconds(0.5f);
+  EXPECT_EQ(GetBill().GetMoveType(), MOVE_SNEAK);
+  RunSeconds(1.0f);
+  EXPECT_EQ(GetBill().GetMoveType(), MOVE_NORMAL);
+  EXPECT_TRUE(GetBill().m_Feet.m_FootIkConfigured);
 }
 
 TEST_F(CharacterNodesTest, AnExtraIsShownWithoutItsBrain)

@@ -12,8 +12,9 @@ class ShootNode : public Node
 public:
   static void AddProperties(NodeProperties& list)
   {
-    list.Add<&ShootNode::m_HolsterAfterShoot>("HolsterAfterShoot", "FALSE", "HolsterWeapon when node is finished");
     list.Add<&ShootNode::m_Action>("action", "Shoot", "Action type", "Shoot,Pullweapon,Holsterweapon");
+    list.Add<&ShootNode::m_HolsterAfterShoot>("HolsterAfterShoot", "FALSE", "HolsterWeapon when node is finished");
+    list.SetArchiveOrder({"HolsterAfterShoot", "action"});
   }
   void OnStart() override
   {
