@@ -23,11 +23,13 @@
 
 // Nodes that let a character fly to a place, as the shadow teleport does. The avatar vanishes meanwhile.
 
-// Moves the character by the way of one frame. Returns true once it is there.
+// Moves the character by the way of one frame. Returns true once it is there, or if there is no such place.
 static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
 {
   constexpr float kSpeed = 1500.0f;  // cm/s
   constexpr float kArrivalDistance = 10.0f;
+  if (!target.IsValid())
+    return true;
   const hkvVec3 offset = target - character.GetPosition();
   const float distance = offset.GetLength();
   const float step = Vision::GetTimer()->GetTimeDifference() * kSpeed;
