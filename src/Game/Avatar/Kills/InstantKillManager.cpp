@@ -366,19 +366,21 @@ void InstantKillManager::CountTakedown(const Enemy& victim)
 
 // Questions
 
-bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance) const
+bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
+                                        const GrannyEntity* withoutAvatar) const
 {
   constexpr float kStep = 15.0f;       // degrees
   constexpr float kClearance = 10.0f;  // above the floor
-  if (!m_pAvatar)
+  const GrannyEntity* visitor = m_pAvatar ? m_pAvatar : withoutAvatar;
+  if (!visitor)
     return false;
-  hkvVec3 direction = Flatten(m_pAvatar->GetPosition() - centre).GetNormalized();
+  hkvVec3 direction = Flatten(visitor->GetPosition() - centre).GetNormalized();
   if (direction.IsZero())
     direction = {1, 0, 0};
   for (float angle = 0.0f; angle < 360.0f; angle += kStep)
   {
     const hkvVec3 place = centre + RotateAroundUpAxis(direction, angle) * distance + hkvVec3(0, 0, kClearance);
-    if (!m_pAvatar->IsCapsuleFreeAt(place))
+    if (!visitor->IsCapsuleFreeAt(place))
       continue;
     position = place;
     return true;

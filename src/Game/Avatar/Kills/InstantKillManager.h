@@ -10,6 +10,7 @@
 class Avatar;
 class Cutscene;
 class Enemy;
+class GrannyEntity;
 class VisBaseEntity_cl;
 
 enum class KillCounter : int
@@ -53,8 +54,10 @@ public:
   void AbortDrain();           // the cutscene lets go as soon as it can
   bool IsTeleportKillRunning() { return Abort() && m_bTeleportKill; }
 
-  // The first free place for the avatar at that distance around the centre, beginning on his side.
-  bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance) const;
+  // The first free place for the avatar, or else the given character, at that distance around the centre. The search
+  // begins on his side.
+  bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
+                      const GrannyEntity* withoutAvatar = nullptr) const;
   std::vector<VString> GetKillNames() const;  // without the prefix, in the order of the file
 
   InstantKill* m_pCurrentKill = nullptr;

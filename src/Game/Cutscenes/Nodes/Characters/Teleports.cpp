@@ -11,6 +11,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/Cutscenes/PreCacheNode.h"
@@ -130,19 +131,9 @@ protected:
   // The first free place on the circle, beginning on the avatar's side.
   static std::optional<hkvVec3> FindFreePlace(const GrannyEntity& character, const hkvVec3& centre, float radius)
   {
-    constexpr int kPlaceCount = 24;
-    constexpr hkvVec3 kAboveGround(0, 0, 10);
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    const GrannyEntity& visitor = avatar ? *avatar : character;
-    const hkvVec3 offset = Flatten(visitor.GetPosition() - centre);
-    const hkvVec3 first = (offset.IsZero() ? hkvVec3(1, 0, 0) : offset.GetNormalized()) * radius;
-    for (int i = 0; i < kPlaceCount; ++i)
-    {
-      const hkvVec3 place = centre + kAboveGround + RotateAroundUpAxis(first, 360.0f * i / kPlaceCount);
-      if (visitor.IsCapsuleFreeAt(place))
-        return place;
-    }
-    return std::nullopt;
+    hkvVec3 place;
+    return GetInstantKillManager().IsKillAreaFree(centre, place, radius, &character) ? std::optional(place)
+                                                                                     : std::nullopt;
   }
 
   VString m_Target;
