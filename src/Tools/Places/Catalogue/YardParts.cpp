@@ -65,6 +65,7 @@ void BuildCanopy(Shape& shape, const PartOptions& options)  // over a door in a 
     shape.Sweep(Finish::Iron, MakeCircle(1.8f, 5), bracket, false, {1, 0, 0});
   }
   shape.Box(Finish::Slate, {-half, -82, 46}, {half, 0, 53}, 1.5f);
+  shape.SolidBox(Finish::Slate, {-half, -82, 46}, {half, 0, 53});  // the camera stays below
 }
 
 void BuildCoping(Shape& shape, const PartOptions& options)  // on a free wall that runs along x; the origin is its top
