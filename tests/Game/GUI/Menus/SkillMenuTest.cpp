@@ -50,6 +50,16 @@ TEST_F(SkillMenuTest, RefusesWhatDependsOnSomethingUnlearned)
   EXPECT_EQ(m_Avatar->UnusedSkillPoints, 10);
 }
 
+TEST_F(SkillMenuTest, AClickOnAGiftTakesTheMouseIntoItsTree)
+{
+  Open(2);
+  Learn({"vampiric_vision"});
+  Click("shadow_path");
+  EXPECT_TRUE(Shows("ui_skills_shadow_path"));
+  Click("shadow_path yes_button");
+  EXPECT_TRUE(IsLearned("shadow_path"));
+}
+
 TEST_F(SkillMenuTest, LearnsAWholeBranchWithTheMouse)
 {
   Open(5);

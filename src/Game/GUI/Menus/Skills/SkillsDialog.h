@@ -60,11 +60,13 @@ public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
 
   void Activate(SkillsDialog& owner);  // takes the input
-  int GetLearnAllCost() const;         // in skill points
+  bool IsMouseOnIcon() const { return FindIconUnderMouse() >= 0; }
+  int GetLearnAllCost() const;  // in skill points
   void LearnAll();
 
 private:
   void OnMenuTick(float seconds) override;
+  int FindIconUnderMouse() const;  // its index; -1 for none, and while the mouse is not in use
   void OnIconFocused(const VString& skillId, bool isActivated);
   void Buy(VString skillId);
   void UpdateIcons();

@@ -63,8 +63,11 @@ TEST_F(OptionsTest, EveryRowChangesItsSettingAndReachesTheFiles)
   };
   for (const auto& row : rows)
   {
-    if (row.row == std::string("texture_resolution"))  // the low preset has set it already
+    // The low preset has set these already.
+    if (row.row == std::string("texture_resolution"))
       GetSettings().Set("Graphics.MipLevel", "high");
+    if (row.row == std::string("blurring"))
+      GetSettings().Set("Graphics.DOF", "low");
     OpenOptions(row.path);
     PointAt(row.row, {0.1f, 0.5f});
     Hold("KB_LEFT", 0.25f);
