@@ -204,6 +204,10 @@ void Avatar::Stun(float stunTime, float stunImmunity)
   const Cutscene* running = m_pStunCutscene.Get();
   if (g_AvatarSwitches.noStun || m_bTeleporting || (running && running->IsRunning()))
     return;
+  if (GetInstantKillManager().IsDraining())
+    GetInstantKillManager().AbortDrain();
+  if (GetInstantKillManager().Abort())  // it would tear the pair apart
+    return;
   if (auto* stun = VCast<Cutscene>(ResolveObjectReference("avatar_stun")))
     m_pStunCutscene = stun->SpawnWithParams({{"stun_time", FormatString("%f", stunTime)},
                                              {"stun_immunity", FormatString("%f", stunImmunity)}})

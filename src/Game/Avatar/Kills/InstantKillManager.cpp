@@ -327,6 +327,7 @@ void InstantKillManager::Finish()
   m_pAvatar->RestoreControllerGravity();
   HoldFeet(*m_pAvatar, false);
   m_pAvatar->m_fSpeedFactor = 1.0f;
+  m_pAvatar->ApplyWorldSpeedup();  // a slow blow has ended that of a skill
   if (Enemy* victim = m_pVictim.Get())
     ReleaseVictim(*victim);
 }
