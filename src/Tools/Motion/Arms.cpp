@@ -115,7 +115,7 @@ private:
     };
     return lift(FindLowest(0.0f, 80.0f, [&](float degrees) {
       const ArmPose lifted = lift(degrees);
-      return getPalm(lifted).z >= kLowestPalm && GetElbow(lifted).z >= kLowestElbow;
+      return getPalm(lifted).z >= m_Goal.floor + kLowestPalm && GetElbow(lifted).z >= m_Goal.floor + kLowestElbow;
     }));
   }
 

@@ -159,6 +159,7 @@ struct Clip
   GaitNumbers gait;
   float maxHeel = 58.0f;                    // how far a standing heel may peel
   float life = 1.0f;                        // strength of a loop's drift
+  float floor = 0.0f;                       // height of the lowest ground
   std::optional<float> endX, endY, endYaw;  // exact end of the root motion
 
   std::string partner;  // the clip of the victim

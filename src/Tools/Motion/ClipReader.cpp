@@ -23,7 +23,7 @@ constexpr std::pair<std::string_view, bool Clip::*> kClipFlags[] = {
 };
 constexpr std::pair<std::string_view, float Clip::*> kClipNumbers[] = {
     {"maxheel", &Clip::maxHeel}, {"life", &Clip::life},         {"px", &Clip::placementX},
-    {"py", &Clip::placementY},   {"pyaw", &Clip::placementYaw},
+    {"py", &Clip::placementY},   {"pyaw", &Clip::placementYaw}, {"floor", &Clip::floor},
 };
 constexpr std::pair<std::string_view, std::optional<float> Clip::*> kClipEnds[] = {
     {"ex", &Clip::endX}, {"ey", &Clip::endY}, {"eyaw", &Clip::endYaw}};

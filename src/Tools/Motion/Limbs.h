@@ -31,6 +31,7 @@ struct ArmGoal
   Values wrist{};   // bend, side, roll
   float shrug = 0.0f;
   bool staysAboveFloor = false;
+  float floor = 0.0f;
 
   float placeWeight = 0.0f;  // of the place below against the angles
   hkvVec3 palm;

@@ -144,7 +144,7 @@ void Performer::LiftOffFloor(Figure& figure, float seconds) const
 {
   float depth = 0.0f;
   for (const BodySphere& sphere : kTrunkSpheres)
-    depth = std::max(depth, sphere.radius - figure.Carry(sphere.bone, sphere.centre).z);
+    depth = std::max(depth, m_Clip.floor + sphere.radius - figure.Carry(sphere.bone, sphere.centre).z);
   for (const Side side : kSides)
   {
     const LegGoal goal = GetLegGoal(side, seconds);
@@ -153,7 +153,7 @@ void Performer::LiftOffFloor(Figure& figure, float seconds) const
     const float lowest =
         std::min({figure[kLeftLeg + offset].position.z - 5.0f, figure[kLeftFoot + offset].position.z - 5.0f,
                   figure[kLeftToeBase + offset].position.z - 2.0f});
-    depth = std::max(depth, -lowest * std::clamp(goal.flight, 0.0f, 1.0f));
+    depth = std::max(depth, (m_Clip.floor - lowest) * std::clamp(goal.flight, 0.0f, 1.0f));
   }
   figure.Move({{0.0f, 0.0f, depth}, {}});
 }
@@ -229,6 +229,7 @@ ArmGoal Performer::GetArmGoal(const Figure& figure, Side side, float seconds, co
   goal.wrist = m_Curves.Get(OfSide(kLeftWrist, side), seconds);
   goal.shrug = m_Curves.Get(kShoulders, seconds)[side] + 1.6f * life.breath;
   goal.staysAboveFloor = !m_Clip.isGait;
+  goal.floor = m_Clip.floor;
   goal.placeWeight = place.weight;
   goal.palm = place.palm;
   goal.elbowOut = m_Curves.Get(OfSide(kLeftElbow, side), seconds)[0];

@@ -45,6 +45,10 @@ const WallStyle kStyles[] = {
       {Finish::Stone, &Moulding::kDado, 360},
       {Finish::Stone, &Moulding::kCornice, -50}}},
     {"yard", {{Finish::Ashlar, 0, kWhole}}, {{Finish::Stone, &Moulding::kPlinth, 0}}},
+    {"plaster", {{Finish::GreyPlaster, 0, kWhole}}, {}},
+    {"attic",
+     {{Finish::CrateWood, 0, 96}, {Finish::GreyPlaster, 96, kWhole}},
+     {{Finish::Walnut, &Moulding::kDado, 94}}},
 };
 
 struct Interval

@@ -22,6 +22,8 @@
 #include "Game/AI/World/WorldVariables.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
+#include "Game/App/GameConstants.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -290,9 +292,13 @@ private:
       case kEnemyMoveState_Moving:
         if (m_SlowdownDistance > enemyData.remainingPathLength)
           m_Context.steerer->SetSpeedFactor(m_SlowdownSpeedModifier);
-        if (IsBullrush())
-          RamAvatar();
-        return true;
+        if (!IsBullrush())
+          return true;
+        RamAvatar();
+        if (!HasRunIntoWall())
+          return true;
+        HitWall();
+        return false;
       case kEnemyMoveState_Arrived:
         Arrive();
         FinishMovement();
@@ -303,6 +309,31 @@ private:
       default:
         return true;
     }
+  }
+
+  // A charge goes straight on, whatever stands in its way.
+  bool HasRunIntoWall()
+  {
+    constexpr float kLowestSpeed = 60.0f;  // cm/s
+    constexpr float kPatience = 0.6f;      // seconds, with the time to set out
+    const float seconds = Vision::GetTimer()->GetTimeDifference();
+    const hkvVec3& position = m_Context.enemy->GetPosition();
+    const bool isBlocked = position.GetDistanceTo(m_LastPosition) <= kLowestSpeed * seconds;
+    m_BlockedTime = isBlocked ? m_BlockedTime + seconds : 0.0f;
+    m_LastPosition = position;
+    return m_BlockedTime > kPatience;
+  }
+
+  // It hurts only after a run-up.
+  void HitWall()
+  {
+    constexpr float kRunUp = 200.0f;
+    StopSteering(m_Context);
+    FinishMovement();
+    if (m_path->GetPathNode(0)->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kRunUp)
+      return;
+    m_Context.enemy->ForwardStomp(GetGameGlobals()->GetConstants().morvikBullrushStomp);
+    GetKnowledge().events[kAIEventType_BullrushedIntoWall] = true;
   }
 
   void RamAvatar() const
@@ -370,6 +401,8 @@ private:
   VSmartPtr<VisPath_cl> m_path;  // null: over the navigation mesh
   float m_ArrivalRadius = 0.0f;
   AILocationInfo m_newLocationInfo;  // where the guard settles on arrival
+  hkvVec3 m_LastPosition;            // in a charge
+  float m_BlockedTime = 0.0f;        // seconds that a charge has been at a standstill
   MoveToPhase m_Phase = kMyPhase_Invalid;
 };
 

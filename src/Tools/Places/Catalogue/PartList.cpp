@@ -4,7 +4,7 @@ const Part* FindPart(std::string_view name)
 {
   constexpr std::span<const Part> (*kFamilies[])() = {GetFurniture, GetExhibits,  GetArchitecture, GetPlants,
                                                       GetYardParts, GetTownParts, GetClockParts,   GetDoors,
-                                                      GetProps,     GetWeapons};
+                                                      GetProps,     GetWeapons,   GetCellarParts,  GetRoofParts};
   for (const auto family : kFamilies)
     for (const Part& part : family())
       if (part.name == name)

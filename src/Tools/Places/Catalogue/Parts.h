@@ -26,6 +26,8 @@ std::span<const Part> GetPlants();
 std::span<const Part> GetYardParts();
 std::span<const Part> GetTownParts();
 std::span<const Part> GetClockParts();
+std::span<const Part> GetCellarParts();
+std::span<const Part> GetRoofParts();
 std::span<const Part> GetDoors();
 std::span<const Part> GetProps();
 std::span<const Part> GetWeapons();
