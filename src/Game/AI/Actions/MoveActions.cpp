@@ -127,6 +127,7 @@ public:
     SaveGameExchangeFloat(m_ArrivalRadius);
     AISerializeLocation(m_Context, m_newLocationInfo);
     SaveGameExchangeEnum(m_Phase);
+    SaveGameExchangeVec3(m_StartPosition);
   }
 
   VString getDebugText() override
@@ -252,8 +253,10 @@ private:
       SteerToDestination(*steerer);
     if (!knowledge.isControllerCollisionDisabled)
       SetCollisionMask(enemy.GetControllerCollisionMask() & ~kAvatarCollisionGroups);
-    if (IsBullrush())
-      SetBullrushing(true);
+    if (!IsBullrush())
+      return;
+    SetBullrushing(true);
+    m_StartPosition = m_LastPosition = enemy.GetPosition();
   }
 
   void SteerToDestination(VaelSteerer& steerer)
@@ -314,23 +317,36 @@ private:
   // A charge goes straight on, whatever stands in its way.
   bool HasRunIntoWall()
   {
-    constexpr float kLowestSpeed = 60.0f;  // cm/s
-    constexpr float kPatience = 0.6f;      // seconds, with the time to set out
+    constexpr float kLowestSpeed = 60.0f;        // cm/s
+    constexpr float kPatience = 0.4f;            // seconds
+    constexpr float kPatienceAtTheStart = 2.0f;  // when he may have to turn round first
     const float seconds = Vision::GetTimer()->GetTimeDifference();
     const hkvVec3& position = m_Context.enemy->GetPosition();
     const bool isBlocked = position.GetDistanceTo(m_LastPosition) <= kLowestSpeed * seconds;
     m_BlockedTime = isBlocked ? m_BlockedTime + seconds : 0.0f;
     m_LastPosition = position;
-    return m_BlockedTime > kPatience;
+    return m_BlockedTime > (HasRunUp() ? kPatience : kPatienceAtTheStart);
   }
 
-  // It hurts only after a run-up.
-  void HitWall()
+  bool HasRunUp() const
   {
     constexpr float kRunUp = 200.0f;
+    return m_StartPosition.GetDistanceTo(m_Context.enemy->GetPosition()) >= kRunUp;
+  }
+
+  bool HasReachedAvatar() const
+  {
+    constexpr float kReach = 150.0f;
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    return avatar && avatar->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
+  }
+
+  // It hurts only after a run-up, and the avatar is no wall.
+  void HitWall()
+  {
     StopSteering(m_Context);
     FinishMovement();
-    if (m_path->GetPathNode(0)->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kRunUp)
+    if (!HasRunUp() || HasReachedAvatar())
       return;
     m_Context.enemy->ForwardStomp(GetGameGlobals()->GetConstants().morvikBullrushStomp);
     GetKnowledge().events[kAIEventType_BullrushedIntoWall] = true;
@@ -401,8 +417,9 @@ private:
   VSmartPtr<VisPath_cl> m_path;  // null: over the navigation mesh
   float m_ArrivalRadius = 0.0f;
   AILocationInfo m_newLocationInfo;  // where the guard settles on arrival
-  hkvVec3 m_LastPosition;            // in a charge
-  float m_BlockedTime = 0.0f;        // seconds that a charge has been at a standstill
+  hkvVec3 m_StartPosition;           // of a charge
+  hkvVec3 m_LastPosition;
+  float m_BlockedTime = 0.0f;  // seconds that a charge has been at a standstill
   MoveToPhase m_Phase = kMyPhase_Invalid;
 };
 
