@@ -86,7 +86,7 @@ add_custom_target(LevelData DEPENDS ${steps})
 add_dependencies(LevelData GameData)
 set(stills ${CMAKE_BINARY_DIR}/MenuStills)
 vael_step(Stills "Pictures of the levels" COMMAND VaelStills ${source}/interface/stills.xml ${stills}
-          DEPENDS LevelData ${source}/interface/stills.xml AFTER PlacesMuseum Textures)
+          DEPENDS LevelData ${source}/interface/stills.xml AFTER PlacesMuseum PlacesSanctuary Textures)
 vael_step(StillTextures "Textures of the levels' pictures" COMMAND VaelInterface stills ${stills} ${data} AFTER Stills)
 vael_step(StillIndex "Index of textures, with the levels' pictures" COMMAND VaelTextures index ${data}
           AFTER StillTextures)
