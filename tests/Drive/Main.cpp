@@ -12,6 +12,7 @@
 #include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Driver.h"
 #include "tests/Drive/FigureCommands.h"
+#include "tests/Drive/GuardWatch.h"
 #include "tests/Support/TempFolder.h"
 
 #include <cstdio>
@@ -125,6 +126,7 @@ int Drive(const Options& options)
   Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
   RegisterDriveConsole();
   RegisterFigureCommands();
+  RegisterGuardCommands();
 
   Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder, seed);
   const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);

@@ -55,6 +55,8 @@ public:
   int GetChildCount() const { return static_cast<int>(m_Children.size()); }
   AIBTNode& GetChild(int index) const { return *m_Children[static_cast<size_t>(index)]; }
   AIBTNodeStatus GetLastStatus() const { return m_LastStatus; }
+  int GetLastFrame() const { return m_LastFrame; }  // of the game, in which the node was ticked
+  const AIString& GetTypeName() const { return m_TypeName; }
 
 protected:
   void AddChild(std::unique_ptr<AIBTNode> child);
@@ -67,7 +69,7 @@ private:
 
   AIString m_TypeName;
   AIBTNode* m_Parent = nullptr;
-  int m_LastFrame = -1;  // of the game, in which the node was ticked
+  int m_LastFrame = -1;
   AIBTNodeStatus m_LastStatus = AIBTNodeStatus::RUNNING;
   AIString m_DebugComment;
   int m_BlueprintNumber;  // the same in the trees of all guards

@@ -67,6 +67,9 @@ Weapon* Weapon::Create(const char* definitionName, const hkvVec3& position, Zone
   auto* weapon = static_cast<Weapon*>(entity.Get());
   weapon->m_Def = definition;
   weapon->m_Clip = definition->DrawClipSize();
+  if (!definition->shootSoundEventName.IsEmpty())
+    VSoundManager::GlobalManager().PreloadEvent(
+        definition->shootSoundEventName);  // the first shot of a fight is no time to read files
   if (zone)
     FindSnapshotTextures(zone, {weapon});
   const VisSkeleton_cl* skeleton = weapon->GetMesh() ? weapon->GetMesh()->GetSkeleton() : nullptr;

@@ -1,4 +1,7 @@
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/World/AITactics.h"
+#include "Game/AI/World/PositionSnapshot.h"
+#include "Game/AI/World/Search/AIWaypoints.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/World/ObjectKinds.h"
 #include "tests/Support/GuardTest.h"
@@ -131,20 +134,49 @@ TEST_F(EnemyTest, TakesItsAIAlongIntoAnotherZone)
 
 TEST_F(EnemyTest, GivesBackWhatItHoldsWhenItDiesOrGoes)
 {
-  constexpr const char* kOneAtATime = R"(<ForeverDecorator><DynamicSelector><Assumption name="$ai_isDead"/>
-    <RegulatorDecorator regulatorName="one"><Assumption name="$ai_isDead" invert="true"/></RegulatorDecorator>
-    </DynamicSelector></ForeverDecorator>)";
-  LoadHouse(kOneAtATime, VString(kBill) +
-                             "<Object class='Enemy' id='11' key='joe' model='char_guard.model'/>"
-                             "<Object class='Enemy' id='12' key='jim' model='char_guard.model'/>");
-  const AIRegulator& regulator = *GetAIZone("hall").regulators.begin()->second;
-  EXPECT_EQ(regulator.GetCount(), 1);
-  GetGuard("bill").Kill(true, hkvVec3::Unset(), nullptr);
-  GetGuard("joe").DisposeObject();
-  RunFrames(2);
-  EXPECT_EQ(regulator.GetCount(), 1) << "jim takes the place";
-  GetGuard("jim").ChangeZone(&GetZone("porch"));
-  EXPECT_EQ(regulator.GetCount(), 0);
+  constexpr const char* kHoldEverything = R"(<ForeverDecorator><DynamicSelector><Assumption name="$ai_isDead"/>
+    <Assumption name="$ai_isInactive"/><RegulatorDecorator regulatorName="one"><GateDecorator gateName="busy">
+    <TacticDecorator tacticType="kAITacticType_LKPInspector"><ForeverDecorator>
+    <NeverFailDecorator><Action name="$requestBetterCombatPosition"/></NeverFailDecorator>
+    </ForeverDecorator></TacticDecorator></GateDecorator></RegulatorDecorator></DynamicSelector></ForeverDecorator>)";
+  constexpr struct
+  {
+    const char* name;
+    void (*leave)(Enemy& guard);
+  } kCases[] = {
+      {"dies", [](Enemy& guard) { guard.Kill(true, hkvVec3::Unset(), nullptr); }},
+      {"is switched off", [](Enemy& guard) { guard.Deactivate(); }},
+      {"is removed", [](Enemy& guard) { guard.DisposeObject(); }},
+      {"changes the zone", [](Enemy& guard) { guard.ChangeZone(&GetZone("porch")); }},
+  };
+  for (const auto& [name, leave] : kCases)
+  {
+    LoadHouse(kHoldEverything, VString(kBill) +
+                                   "<Object class='Enemy' id='11' key='joe' model='char_guard.model' pos='900/500/0'/>"
+                                   "<Object class='AIWaypoint' id='30' key='corner' pos='500/500/0'/>");
+    PhysicsScenery::AddFlatNavMesh({0, 0, 0}, {1000, 1000, 0});
+    AIZoneContext& zone = GetAIZone("hall");
+    Enemy& bill = GetGuard("bill");
+    const AIContext& joe = GetGuard("joe").GetAI()->GetContext();
+    GetKnowledge(bill).location.searchWaypoint = Find<AIWaypoint>("corner");
+    GetKnowledge(bill).moving = true;
+    GetKnowledge(bill).moveDestination = {500, 500, 0};
+    EXPECT_EQ(zone.gates["busy"]->GetCount(), 1);
+    EXPECT_FALSE(AIPositionSnapshot(joe).IsSpaceFreeOfOthers({500, 500, 0}));
+    EXPECT_EQ(joe.knowledge->lkpInspectorRole, kAITacticRole_None);
+
+    leave(bill);
+    RunFrames(2);
+    EXPECT_EQ(zone.regulators["one"]->GetCount(), 1) << name << ": joe takes the place";
+    EXPECT_EQ(zone.gates["busy"]->GetCount(), 1) << name;
+    EXPECT_EQ(joe.knowledge->lkpInspectorRole, kAITacticRole_Candidate) << name;
+    ASSERT_EQ(zone.tactics.size(), 1u) << name;
+    EXPECT_EQ(zone.tactics.front()->GetNumAIs(), 1) << name;
+    EXPECT_TRUE(AIPositionSnapshot(joe).IsSpaceFreeOfOthers({500, 500, 0})) << name;
+    RunSeconds(1.0f);  // his last job comes back, and joe is served
+  }
+  GetZone("hall").GetContent().Unload();  // with joe and all that he holds
+  RunSeconds(0.5f);
 }
 
 // Scripts that show somebody who is there already switch his steerer off and on.
@@ -164,9 +196,10 @@ TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
     RunSeconds(1.5f);
     SetObjectActive(&bill, true);
     RunFrames(2);
-    const float start = bill.GetPosition().x;
-    RunSeconds(2.0f);
-    EXPECT_GT(bill.GetPosition().x, start + 100.0f) << tree;
+    const float goal = bill.GetPosition().x + 100.0f;
+    for (int frame = 0; bill.GetPosition().x < goal && frame < 50000; ++frame)  // paths are searched by a worker
+      RunFrames();
+    EXPECT_GE(bill.GetPosition().x, goal) << tree;
   }
 }
 

@@ -1,0 +1,315 @@
+#include "tests/Drive/GuardWatch.h"
+
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Scene/Game.h"
+#include "Game/AI/AIInstance.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <malloc.h>
+
+GuardWatch& GuardWatch::Get()
+{
+  static GuardWatch watch;
+  return watch;
+}
+
+GuardWatch::GuardWatch()
+{
+  Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
+}
+
+void GuardWatch::Start()
+{
+  m_IsOn = true;
+  m_Frames = m_Mishaps = 0;
+  m_Rests.clear();
+}
+
+void GuardWatch::Report() const
+{
+  ConsolePrint("guards in %d frames with %d mishaps", m_Frames, m_Mishaps);
+}
+
+// Guards far away from the avatar stand still in time.
+static bool IsThinking(const AIInstance* ai)
+{
+  return ai->GetContext().enemy->IsActive() && ai->GetContext().enemy->IsUpdatedThisFrame();
+}
+
+// What they do
+
+// The innermost nodes of the tree that run.
+static void AddRunningLeaves(AIBTNode& node, VString& text)
+{
+  bool isLeaf = true;
+  for (int i = 0; i < node.GetChildCount(); ++i)
+  {
+    AIBTNode& child = node.GetChild(i);
+    if (child.GetLastStatus() != AIBTNodeStatus::RUNNING || child.GetLastFrame() != node.GetLastFrame())
+      continue;
+    isLeaf = false;
+    AddRunningLeaves(child, text);
+  }
+  if (isLeaf)
+    text += "\n    " + VString(node.GetTypeName()) + " " + node.debugText();
+}
+
+static VString DescribeGuard(const AIInstance& ai)
+{
+  const AIContext& context = ai.GetContext();
+  const hkvVec3& position = context.enemy->GetPosition();
+  VString text = VFormat("%s: %s at %.0f %.0f %.0f, awareness %.1f", context.enemy->GetObjectKey().AsChar(),
+                         GetAIName(context.knowledge->state.type), position.x, position.y, position.z,
+                         context.knowledge->avatarAwareness);
+  if (AIBTNode* root = context.behaviorTree->GetRoot())
+    AddRunningLeaves(*root, text);
+  return text;
+}
+
+void GuardWatch::PrintGuards()
+{
+  for (const AIInstance* ai : AIInstance::GetAll())
+    ConsolePrint("%s", DescribeGuard(*ai).AsChar());
+}
+
+// Each frame
+
+void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
+{
+  if (!m_IsOn || !VaelGame::Get() || VaelGame::Get()->IsBlocked(BlockKind::Input))
+    return;  // a scene of the story holds everybody
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  ++m_Frames;
+  for (const AIInstance* ai : AIInstance::GetAll())
+    Follow(*ai, seconds);
+  if (m_Phase != Phase::Over)
+    StepHaunting(seconds);
+}
+
+void GuardWatch::Follow(const AIInstance& ai, float seconds)
+{
+  constexpr float kPatience = 10.0f;
+  constexpr float kProgress = 20.0f;
+  const AIContext& context = ai.GetContext();
+  const Enemy& enemy = *context.enemy;
+  const VaelSteerer* steerer = context.steerer.Get();
+  const bool isOnItsWay = steerer && steerer->IsBusy();
+  const bool isFighting = ai.IsFullyAware() && !enemy.IsWeaponAnimationBusy();
+  Rest& rest = m_Rests[context.number];
+  if (!IsThinking(&ai) || !(isOnItsWay || isFighting) || enemy.GetPosition().GetDistanceTo(rest.place) > kProgress)
+  {
+    rest = {enemy.GetPosition()};
+    return;
+  }
+  const float before = std::exchange(rest.seconds, rest.seconds + seconds);
+  if (before >= kPatience || rest.seconds < kPatience)
+    return;
+  ++m_Mishaps;
+  ConsolePrint("stuck: %s", DescribeGuard(ai).AsChar());
+}
+
+// Haunting
+
+void GuardWatch::Haunt(int rounds)
+{
+  Start();
+  m_RoundsLeft = rounds;
+  m_Mishaps = 0;
+  m_Phase = Phase::Hidden;
+  m_PhaseTime = 0.0f;
+}
+
+static void PlaceAvatar(const hkvVec3& position)
+{
+  ZoneSceneManager& zones = *ZoneSceneManager::Get();
+  zones.EnterZone(zones.FindZoneAtPosition(position));
+  VaelGame::Get()->m_Avatar->PlaceAt(position);
+}
+
+// In the corner of the museum that is farthest from every guard.
+static void HideAvatar()
+{
+  constexpr hkvVec3 kCorners[] = {{-1450, -1650, 5}, {1850, -1650, 5}, {3450, 150, 5}, {150, 1250, 5}, {150, 2900, 5}};
+  const auto getDistance = [](const hkvVec3& corner) {
+    float nearest = 1e9f;
+    for (const AIInstance* ai : AIInstance::GetAll())
+      nearest = std::min(nearest, ai->GetContext().enemy->GetPosition().GetDistanceTo(corner));
+    return nearest;
+  };
+  PlaceAvatar(*std::ranges::max_element(kCorners, {}, getDistance));
+}
+
+static bool IsAware(const AIInstance* ai)
+{
+  return IsThinking(ai) && ai->IsFullyAware();
+}
+
+static bool IsCalm(const AIInstance* ai)
+{
+  return !IsThinking(ai) || (!ai->IsHostile() && !ai->IsSuspicious());
+}
+
+void GuardWatch::StepHaunting(float seconds)
+{
+  constexpr float kLeastCalm = 2.0f;
+  constexpr float kLongestAlarm = 180.0f;
+  constexpr float kFlightTime = 4.0f;  // after which the avatar leaves a corner where somebody has found him
+  m_PhaseTime += seconds;
+  if (m_Phase == Phase::Shown)
+    return FaceGuard(seconds);
+  m_SeenTime = std::ranges::any_of(AIInstance::GetAll(), IsAware) ? m_SeenTime + seconds : 0.0f;
+  if (m_SeenTime > kFlightTime)
+  {
+    m_SeenTime = 0.0f;
+    HideAvatar();
+  }
+  const bool isCalm = std::ranges::all_of(AIInstance::GetAll(), IsCalm);
+  if (m_PhaseTime < kLeastCalm || (!isCalm && m_PhaseTime < kLongestAlarm))
+    return;
+  if (!isCalm)
+  {
+    ++m_Mishaps;
+    ConsolePrint("the guards do not calm down:");
+    PrintGuards();
+  }
+  if (m_RoundsLeft-- <= 0)
+  {
+    m_Phase = Phase::Over;
+    ConsolePrint("the haunting is over with %d mishaps", m_Mishaps);
+  }
+  else if (ChooseGuard())
+  {
+    m_Phase = Phase::Shown;
+    m_PhaseTime = m_SeenTime = 0.0f;
+  }
+}
+
+bool GuardWatch::ChooseGuard()
+{
+  std::vector<Enemy*> guards;
+  for (const AIInstance* ai : AIInstance::GetAll())
+    if (Enemy* enemy = ai->GetContext().enemy; enemy->IsActive() && enemy->IsCombatantType())
+      guards.push_back(enemy);
+  m_Victim = guards.empty() ? nullptr : guards[static_cast<size_t>(EngineRand()) % guards.size()];
+  return !guards.empty();
+}
+
+// The avatar steps before his eyes again and again until he knows him, and fights for some seconds.
+void GuardWatch::FaceGuard(float seconds)
+{
+  constexpr float kFightTime = 6.0f;
+  constexpr float kLongestLook = 12.0f;
+  const Enemy* victim = m_Victim.Get();
+  const bool isKnown = m_SeenTime > 0.0f || (victim && victim->GetAI() && victim->GetAI()->IsFullyAware());
+  if (isKnown)
+    m_SeenTime += seconds;
+  else if (victim && std::fmod(m_PhaseTime, 1.5f) < seconds)
+    StepBefore(*victim);
+  if (m_SeenTime < kFightTime && (isKnown || m_PhaseTime < kLongestLook))
+    return;
+  if (!isKnown)
+  {
+    ++m_Mishaps;
+    const hkvVec3& place = VaelGame::Get()->m_Avatar->GetPosition();
+    ConsolePrint("%s does not notice the avatar at %.0f %.0f %.0f", victim ? victim->GetObjectKey().AsChar() : "nobody",
+                 place.x, place.y, place.z);
+    PrintGuards();
+  }
+  HideAvatar();
+  m_Phase = Phase::Hidden;
+  m_PhaseTime = m_SeenTime = 0.0f;
+}
+
+// As far away as the guard can see and walk straight, and rather before him than beside.
+void GuardWatch::StepBefore(const Enemy& enemy)
+{
+  for (const float angle : {0.0f, 20.0f, -20.0f, 40.0f, -40.0f})
+    for (float distance = 350.0f; distance > 100.0f; distance -= 50.0f)
+    {
+      const hkvVec3 offset = RotateAroundUpAxis(enemy.GetDirection(), angle) * distance;
+      const hkvVec3 place = enemy.GetPosition() + offset;
+      float length = 0.0f;
+      if (SearchNavMeshPath(enemy.GetPosition(), place, 30.0f, 0, nullptr, &length, {}) && length < distance * 1.1f)
+        return PlaceAvatar(place);
+    }
+}
+
+// Console
+
+static void SpawnGuard(const ConsoleArgs& args)
+{
+  const VString model = VFormat("Assets/char/char_%s.model", args.GetString(2));
+  const hkvVec3 position(args.GetFloat(3), args.GetFloat(4), args.GetFloat(5));
+  auto* guard = VCast<Enemy>(VisGame_cl::CreateEntity("Enemy", position, model.AsChar()));
+  if (!guard)
+    return ConsolePrint("%s: there is no %s", args.GetString(0), model.AsChar());
+  guard->SetObjectKey(args.GetString(1));
+  guard->SetOrientation({args.GetFloat(6), 0.0f, 0.0f});
+  guard->ChangeZone(ZoneSceneManager::Get()->FindZoneAtPosition(position));
+}
+
+// With a speed he doesn't think until he is there.
+static void SendGuard(const ConsoleArgs& args)
+{
+  auto* guard = VCast<Enemy>(ResolveObjectReference(args.GetString(1)));
+  if (!guard)
+    return ConsolePrint("%s: there is no guard %s", args.GetString(0), args.GetString(1));
+  guard->SetGuardPosition({args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)}, {1, 0, 0}, false);
+  if (args.GetCount() > 5)
+    ExecuteCommandLine(VFormat("AI_TestAction %i $moveTo $destinationType kAIDestinationType_GuardPos "
+                               "$moveSpeedModifier %s",
+                               guard->GetAI()->GetContext().number, args.GetString(5))
+                           .AsChar());
+}
+
+static void MeetGuard(const ConsoleArgs& args)
+{
+  if (const auto* guard = VCast<Enemy>(ResolveObjectReference(args.GetString(1))))
+    GuardWatch::StepBefore(*guard);
+}
+
+static void PrintDistance(const ConsoleArgs& args)
+{
+  constexpr float kNear = 60.0f;
+  const auto* guard = VCast<Enemy>(ResolveObjectReference(args.GetString(1)));
+  const hkvVec3 place(args.GetFloat(2), args.GetFloat(3), args.GetFloat(4));
+  ConsolePrint("%s is %s", args.GetString(1),
+               guard && guard->GetPosition().GetDistanceTo(place) < kNear ? "there" : "away");
+}
+
+// Of the whole process, without what the C library keeps for later.
+static void PrintMemory(const ConsoleArgs&)
+{
+  const struct mallinfo2 info = mallinfo2();
+  ConsolePrint("memory in use: %zu kb", (info.uordblks + info.hblkhd) / 1024);
+}
+
+void RegisterGuardCommands()
+{
+  new ConsoleCommand("drive_memory", "print how much memory the program has allocated", PrintMemory);
+  new ConsoleCommand("drive_guard", "KEY MODEL X Y Z YAW: put a guard there", SpawnGuard);
+  new ConsoleCommand("guards_send", "GUARD X Y Z [SPEED]: that is his post now", SendGuard);
+  new ConsoleCommand("guards_meet", "GUARD: the avatar steps before his eyes", MeetGuard);
+  new ConsoleCommand("guards_where", "GUARD X Y Z: print whether he is there", PrintDistance);
+  new ConsoleCommand("guards_show", "print what each guard does",
+                     [](const ConsoleArgs&) { GuardWatch::PrintGuards(); });
+  new ConsoleCommand("guards_watch", "from now on, note who stands about",
+                     [](const ConsoleArgs&) { GuardWatch::Get().Start(); });
+  new ConsoleCommand("guards_report", "print how many have", [](const ConsoleArgs&) { GuardWatch::Get().Report(); });
+  new ConsoleCommand("guards_haunt", "ROUNDS: show the avatar to the guards, and hide him until they are calm",
+                     [](const ConsoleArgs& args) { GuardWatch::Get().Haunt(args.GetInt(1)); });
+}

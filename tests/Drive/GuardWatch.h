@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
+#include "Engine/Scene/TypedEngineObject.h"
+
+#include <map>
+#include <string>
+
+class AIInstance;
+class Enemy;
+
+// Follows all guards in every frame, and notes who stands about although he is on his way or in a fight. It can also
+// haunt them: the avatar shows up before one of them after the other, and hides until all have calmed down.
+class GuardWatch : private IVisCallbackHandler_cl
+{
+public:
+  static GuardWatch& Get();
+
+  void Start();  // counts from 0
+  void Haunt(int rounds);
+  void Report() const;
+  static void StepBefore(const Enemy& enemy);  // puts the avatar there
+  static void PrintGuards();                   // what each of them does
+
+private:
+  // How long a guard has not got anywhere.
+  struct Rest
+  {
+    hkvVec3 place;
+    float seconds = 0.0f;
+  };
+  enum class Phase
+  {
+    Over,
+    Shown,
+    Hidden
+  };
+
+  GuardWatch();
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  void Follow(const AIInstance& ai, float seconds);
+  void StepHaunting(float seconds);
+  bool ChooseGuard();
+  void FaceGuard(float seconds);
+
+  bool m_IsOn = false;
+  int m_Frames = 0;
+  int m_Mishaps = 0;
+  std::map<int, Rest> m_Rests;  // by the guard's number
+
+  Phase m_Phase = Phase::Over;
+  float m_PhaseTime = 0.0f;  // seconds since its start
+  int m_RoundsLeft = 0;
+  VWeakPtr<Enemy> m_Victim;
+  float m_SeenTime = 0.0f;  // seconds for which somebody has known the avatar
+};
+
+void RegisterGuardCommands();
