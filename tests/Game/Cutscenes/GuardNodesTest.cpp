@@ -1,0 +1,52 @@
+#include "Game/Cutscenes/Cutscene.h"
+#include "tests/Support/GuardTest.h"
+
+namespace
+{
+constexpr const char* kWaits = "<Action name=\"$wait\"><Param name=\"$duration\" value=\"60\"/></Action>";
+
+class GuardNodesTest : public GuardTest
+{
+protected:
+  // In the hall, where Bill stands guard.
+  Cutscene& Start(const VString& nodes)
+  {
+    LoadHouse(kWaits, VString(kBill) + "<Object class='Cutscene' id='20' key='scene'>" + nodes + "</Object>");
+    Cutscene& cutscene = *Find<Cutscene>("scene");
+    RunFrames(2);
+    cutscene.Start();
+    RunFrames(2);
+    return cutscene;
+  }
+};
+}
+
+TEST_F(GuardNodesTest, GuardsLearnWhereTheIntruderWasAndForgetIt)
+{
+  Start("<LastKnownPositionNode nodeId='1' engineObjectID='Marker:300,200,0'/>");
+  const AIZoneTargetInfo& info = GetAIZone("hall").targetInfo;
+  EXPECT_EQ(info.lkpSourceType, kAILKPSourceType_Avatar);
+  EXPECT_EQ(info.threatPosition, hkvVec3(300, 200, 0));
+
+  for (const char* forget : {"<LastKnownPositionNode nodeId='2' ands='1'/>", "<ResetAiNode nodeId='2' ands='1'/>"})
+  {
+    Start(VString("<LastKnownPositionNode nodeId='1' engineObjectID='Marker:300,200,0'/>") + forget);
+    RunFrames(3);
+    EXPECT_EQ(GetAIZone("hall").targetInfo.lkpSourceType, kAILKPSourceType_Invalid) << forget;
+  }
+}
+
+TEST_F(GuardNodesTest, ZonesSeeBadlyOnlyDuringTheNode)
+{
+  Start("<AiZoneSensorModificationNode nodeId='1' Length='0.5' ZoneName='hall' SensorModificationName='dark'/>");
+  EXPECT_TRUE(AIZoneMgr::Get()->FindActiveZone("hall")->GetSensorModification());
+  RunSeconds(1.0f);
+  EXPECT_FALSE(AIZoneMgr::Get()->FindActiveZone("hall")->GetSensorModification());
+}
+
+TEST_F(GuardNodesTest, AwarenessIsAwaited)
+{
+  EXPECT_FALSE(Start("<AiAwarenessStateNode nodeId='1' TargetStageState='NORMAL'/>").IsRunning());
+  EXPECT_TRUE(Start("<AiAwarenessStateNode nodeId='1' TargetStageState='HOSTILE'/>").IsRunning());
+  EXPECT_FALSE(Start("<AiAwarenessStateNode nodeId='1' TargetStageState='HOSTILE' StageName='porches'/>").IsRunning());
+}
