@@ -7,15 +7,22 @@
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Shaders/Shader.h"
 #include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Game.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Effects/PostProcess/VaelOfField.h"
+#include "Game/Effects/Visions/VampireVision.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/TempFolder.h"
 
@@ -55,6 +62,19 @@ void DrawFrame()
 {
   GetVaelApp()->Run();
   glFinish();
+}
+
+constexpr float kLongStep = 0.2f, kPlayStep = 1.0f / 60.0f;  // seconds that the game's time moves on by
+
+void SetTimeStep(float seconds)
+{
+  for (IVTimer* timer : {Vision::GetTimer(), &GetGameGlobals()->GetGameTimer()})
+    timer->SetFixedStep(seconds);
+}
+
+Avatar& GetAvatar()
+{
+  return *VaelGame::Get()->m_Avatar;
 }
 
 void SetWidth(int width)
@@ -154,6 +174,64 @@ void LowPreset(benchmark::State& state, const View& view)
   Prepare(view, 960, "low");
   MeasureFrames(state);
   state.counters["to_reach"] = 1000.0 / 30.0;
+}
+
+// The same with the player's own camera, the avatar in front of it, and the game going on.
+void InPlay(benchmark::State& state, const View& view)
+{
+  constexpr int kFramesToSettle = 60;
+  Prepare(view, 960, "low");
+  SetTimeStep(kPlayStep);
+  CloseFreeCamera();
+  GetAvatar().PlaceAt(view.position);
+  for (int i = 0; i < kFramesToSettle; ++i)
+    DrawFrame();
+  MeasureFrames(state);
+  SetTimeStep(kLongStep);
+  state.counters["to_reach"] = 1000.0 / 30.0;
+}
+
+// Thirty guards in view, first as they are, then in vampiric vision, which may take 25 % longer.
+void VampiricVision(benchmark::State& state, const char* preset)
+{
+  constexpr int kRows = 5, kColumns = 6, kFrames = 20;
+  constexpr hkvVec3 kFirst(1100, 1900, 10);
+  constexpr float kSpacing = 110.0f;
+  Prepare({"gallery", {720, 2170, 172}, {0, 0, 0}, 0}, 960, preset);
+  GetAvatar().PlaceAt(kFirst);
+  GetGameGlobals()->SetFlag("skill_vampiric_vision");
+  GetAvatar().GetSkillManager().UpdateValues();
+  std::vector<VSmartPtr<VisBaseEntity_cl>> guards;
+  for (int i = 0; i < kRows * kColumns; ++i)
+  {
+    const hkvVec3 offset(static_cast<float>(i / kColumns), static_cast<float>(i % kColumns), 0);
+    guards.emplace_back(
+        VisGame_cl::CreateEntity("GrannyEntity", kFirst + offset * kSpacing, "Assets/char/char_museguard01.model"));
+    guards.back()->SetVariable("VampireVisionHighlight", "Human (always alive)");
+  }
+  const auto measure = [] {
+    for (int i = 0; i < kFrames; ++i)
+      DrawFrame();
+    const double start = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+    for (int i = 0; i < kFrames; ++i)
+      DrawFrame();
+    return (GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - start) / kFrames;
+  };
+  double without = 0.0, with = 0.0;
+  for (auto _ : state)
+  {
+    RemoveVision<VampireVision>();
+    without += measure();
+    AddVision<VampireVision>();
+    with += measure();
+  }
+  RemoveVision<VampireVision>();
+  state.counters["without"] = {without, benchmark::Counter::kAvgIterations};
+  state.counters["with"] = {with, benchmark::Counter::kAvgIterations};
+  state.counters["ratio"] = with / without;
+  state.counters["to_reach"] = 1.25;
+  for (const VSmartPtr<VisBaseEntity_cl>& guard : guards)
+    guard->DisposeObject();
 }
 
 // The frames in which all shadow maps of a view are drawn for the first time. The slowest must stay under 60 ms.
@@ -260,8 +338,10 @@ int main(int argc, char** argv)
   benchmark::Initialize(&argc, argv);
   if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
     return 1;
-  for (IVTimer* timer : {Vision::GetTimer(), &GetGameGlobals()->GetGameTimer()})
-    timer->SetFixedStep(0.2f);
+  GetVaelApp()->CloseLoadingScreen();
+  if (VisBaseEntity_cl* opening = FindObjectsByKey("opening"))  // it would take the camera
+    opening->DisposeObject();
+  SetTimeStep(kLongStep);
   for (const int width : {1280, 640})
   {
     for (const View& view : kViews)
@@ -275,6 +355,12 @@ int main(int argc, char** argv)
     Register(VFormat("Passes/%s", view.name), Passes, view, 1280, "medium");
     Register(VFormat("PassesOfLowPreset/%s", view.name), Passes, view, 960, "low");
   }
+  for (const View& view : kViews)
+    Register(VFormat("InPlay/%s", view.name), InPlay, view);
+  for (const char* preset : {"low", "medium"})
+    benchmark::RegisterBenchmark(VFormat("VampiricVision/%s", preset).AsChar(), VampiricVision, preset)
+        ->Iterations(3)
+        ->Unit(benchmark::kMillisecond);
   for (const View& view : kViews)
     Register(VFormat("FirstShadows/%s", view.name), FirstShadows, view);
   const FocusOnFigure focus;

@@ -5,6 +5,8 @@
 #include "Game/Rendering/InferredDepthFog.h"
 #include "tests/Support/RenderingTest.h"
 
+#include <array>
+
 #include <gmock/gmock.h>
 
 namespace
@@ -221,4 +223,23 @@ TEST_F(InferredRenderingSystemTest, ComesOutOfAnArchiveReadyToDraw)
   EXPECT_EQ(loaded->m_ExposureMode, InferredRenderingSystem::ExposureMode::Stage);
   EXPECT_EQ(loaded->m_ExposureLumMax, 3.0f);
   EXPECT_EQ(loaded->GetPostProcessors().size(), 1u);
+}
+
+TEST_F(InferredRenderingSystemTest, LightsOfHalfTheSizeGiveAboutTheSameLightUpToTheEdgesOfThings)
+{
+  constexpr int kBoxEdge = kMiddleX + 20;
+  AddStatic(MakeWall(400));
+  AddEntity({225, 0, 0}, 50);
+  AddLight({100, 0, 0}, 600);
+  const auto measure = [&] {
+    DrawFrames(3);
+    return std::array{GetLight(kMiddleX, kMiddleY).x, GetLight(kBoxEdge - 2, kMiddleY).x,
+                      GetLight(kBoxEdge + 2, kMiddleY).x, GetLight(kWidth - 1, kHeight - 1).x};
+  };
+  const auto whole = measure();
+  EXPECT_GT(whole[1], whole[2] * 1.5f);
+  GetNode().SetHalfSizeLighting(true);
+  const auto half = measure();
+  for (size_t i = 0; i < whole.size(); ++i)
+    EXPECT_NEAR(half[i], whole[i], whole[i] * 0.1f) << i;
 }

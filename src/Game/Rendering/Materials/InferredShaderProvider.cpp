@@ -274,11 +274,12 @@ bool InferredShaderProvider::AssignCompositionTechnique(VisSurface_cl& surface, 
   if (!effect)
     return false;
   const VLightingMethod method = UsesBakedLight() ? surface.m_LightingMethod : VLightingMethod::None;
-  const VSmartPtr<VCompiledTechnique> technique = FindTechnique(
-      *effect, surface, material,
-      {{m_HasLowDetail ? "LOW_DETAIL_REFLECTION" : "VMATERIAL_CUBE_REFLECTION", material.m_Reflection.isOn},
-       {"LIGHTMAP", method == VLightingMethod::Lightmap || method == VLightingMethod::DirectedLightmap},
-       {"LIGHTGRID", method == VLightingMethod::LightGrid}});
+  const VSmartPtr<VCompiledTechnique> technique =
+      FindTechnique(*effect, surface, material,
+                    {{"VMATERIAL_CUBE_REFLECTION", material.m_Reflection.isOn && !m_HasLowDetail},
+                     {"LOW_DETAIL", m_HasLowDetail},
+                     {"LIGHTMAP", method == VLightingMethod::Lightmap || method == VLightingMethod::DirectedLightmap},
+                     {"LIGHTGRID", method == VLightingMethod::LightGrid}});
   if (!technique)
     return false;
   BindTechnique(*technique, material, surface);
