@@ -1,5 +1,7 @@
 #include "Engine/Gui/Controls/Controls.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/ProgressBars.h"
 #include "Game/GUI/Hud/BloodDrop.h"
@@ -260,4 +262,39 @@ TEST_F(HudTest, GoalsTellTheirDistance)
   GetHud().RemoveMissionMarker("clock");
   RunFrames(2);
   EXPECT_EQ(GetTextsOnScreen(), "");
+}
+
+TEST_F(HudTest, TheExperienceBarGlidesToTheNewProgress)
+{
+  Avatar& avatar = *GetGame().m_Avatar;
+  avatar.XPNeededForSkillPoint = 500;
+  avatar.XP = 1000;
+  avatar.AddExperience(nullptr, 250, 0, true);
+  VDialog* dialog = FindDialog("XpProgress");
+  ASSERT_TRUE(dialog);
+  const auto* bar = dialog->GetItems()->FindItem<ProgressBar>("xp");
+  EXPECT_EQ(bar->value, 0.0f);
+  RunSeconds(1.0f);
+  EXPECT_EQ(bar->value, 0.5f);
+  RunSeconds(2.5f);
+  EXPECT_FALSE(dialog->IsVisible());
+}
+
+TEST_F(HudTest, AQuickSlotSendsOnlyALearnedSkillToTheHand)
+{
+  Avatar& avatar = *GetGame().m_Avatar;
+  avatar.m_DpadSkillSlots = {0, 1, 4, 0};  // up, right, down, left
+  m_Globals->SetFlag("skill_confuse");
+  avatar.GetSkillManager().UpdateValues();
+  RunFrames(2);
+  for (const bool isLearned : {true, false})
+  {
+    Tap(isLearned ? "CT_PAD_RIGHT" : "CT_PAD_DOWN");
+    EXPECT_TRUE(FindDialog("SkillSelector"));
+    RunSeconds(0.5f);
+    EXPECT_EQ(FindDialog("SkillRing_Flyer") != nullptr, isLearned);
+    RunSeconds(2.0f);
+    EXPECT_FALSE(FindDialog("SkillSelector") || FindDialog("SkillRing_Flyer"));
+  }
+  EXPECT_EQ(avatar.GetSkillManager().GetSelectedSkill()->m_Id, "confuse");
 }
