@@ -88,8 +88,8 @@ void SkillRingMode::OnEnter()
     return;  // Update goes back to the game
   ShowSkills();
   const Skill* selected = GetSkills().GetSelectedSkill();
-  SelectSlot(selected ? selected->m_iSlot : 0);
-  TurnSelector(selected ? static_cast<float>(selected->m_iSlot - 1) * kSlotAngle : 0.0f);
+  SelectSlot(selected && selected->m_iSlot <= kRingSlotCount ? selected->m_iSlot : 0);
+  TurnSelector(m_CurrentSlot > 0 ? static_cast<float>(m_CurrentSlot - 1) * kSlotAngle : 0.0f);
   RefreshQuickSlots();
   m_Ring->SetScale({0.0f, 0.0f});
   m_Ring->Animate<RingScaleTween>(TweenMode::Queue, 1.0f, kRingTime);
