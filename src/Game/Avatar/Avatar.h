@@ -327,6 +327,7 @@ private:
   void LimitDamage();
   void ShowHit(const hkvVec3& source, float damage);
   void SayPainQuip();
+  void LetGoOfEverything();
   void UpdateRegeneration(float seconds);
   void CreateStimuli();
   void UpdateStimuli();

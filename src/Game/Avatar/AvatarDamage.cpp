@@ -155,6 +155,7 @@ void Avatar::Die(const hkvVec3& source)
   if (VaelGame::Get()->m_SceneName.Contains("Tutorial"))
     GetAchievementTracker().IncrementStat(kStatistic_TutorialDeath);
   GetSkillManager().EndSkills();
+  LetGoOfEverything();
   VaelGame::Get()->PushBlock(BlockKind::Input);
   SetFootIkEnabled(false);
   if (GetController())
@@ -163,6 +164,19 @@ void Avatar::Die(const hkvVec3& source)
   const hkvVec3 direction = (source.IsValid() ? GetPosition() - source : GetDirection()).GetNormalized();
   AddForceToRagdollActor("Spine2", {direction.x * kThrow, direction.y * kThrow, 0.3f});
   m_bAlive = false;
+}
+
+// Or his moves would go on with the body, and the player would not see it.
+void Avatar::LetGoOfEverything()
+{
+  if (m_bTeleporting)
+    FinishTeleport(false);
+  if (m_bDashing)
+    FinishDash(false);
+  EndMoves();
+  if (IsUsingLedge())
+    LeaveLedge();
+  SetZoom(false);
 }
 
 // Health and blood

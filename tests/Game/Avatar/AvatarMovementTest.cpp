@@ -61,6 +61,21 @@ TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRest)
   EXPECT_TRUE(m_Avatar->IsVisible());
 }
 
+// The camera over his shoulder and the zoom hide him, but nobody dies unseen.
+TEST_F(AvatarMovementTest, DeathEndsWhatHeDoes)
+{
+  GrannyEntity* body = SpawnCharacter({150, 0, 0});
+  body->SetRagdollEnabled(true);
+  RunSeconds(1.0f);
+  m_Avatar->StartDragging(body);
+  RunSeconds(3.0f);
+  ASSERT_FALSE(m_Avatar->IsVisible());
+  m_Avatar->Die(hkvVec3::Unset());
+  RunSeconds(0.5f);
+  EXPECT_FALSE(m_Avatar->m_bDragging);
+  EXPECT_TRUE(m_Avatar->IsVisible());
+}
+
 TEST_F(AvatarMovementTest, LeapsOfEveryLengthEndOnTheFloor)
 {
   for (const float length : {20.0f, 52.0f, 60.0f, 80.0f, 100.0f, 900.0f})
