@@ -5,6 +5,7 @@
 #include "Game/Rendering/DisplayMode.h"
 #include "Game/Rendering/InferredDepthFog.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/RenderingTest.h"
@@ -132,9 +133,10 @@ TEST_F(RenderSetupTest, ShowsTheSameMuseumAfterANewSize)
 {
   GetApp().UnloadScene();
   ASSERT_TRUE(LoadScene("Museum/Nocturne"));
-  ZoneSceneManager::Get()->ReloadZones();  // the foyer behind the door would come in its own time
+  FindObjectsByKey("opening")->DisposeObject();  // nobody shall talk meanwhile
+  ZoneSceneManager::Get()->ReloadZones();        // the foyer behind the door would come in its own time
   Vision::GetTimer()->SetFixedStep(0.25f);
-  DrawFrames(24);  // the opening ends, and the grading fades in
+  DrawFrames(24);  // the grading fades in
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
     if (auto* character = VCast<GrannyEntity>(VisElementManager_cl::GetElement(i)))

@@ -252,12 +252,13 @@ bool InferredShaderProvider::AssignInitialTechnique(VisSurface_cl& surface, cons
   if (!effect)
     return false;
   const bool isTransparent = effect->GetDefaultTechnique()->GetPassType() == kPassType_AfterOpaque;
+  const bool isFlat = m_HasLowDetail && !isTransparent && !(surface.m_Flags & kSurface_Skinned);
   const bool isPremultiplied = surface.m_State.transparency == kBlend_PremultipliedAlpha;
-  const VSmartPtr<VCompiledTechnique> technique = FindTechnique(
-      *effect, surface, material,
-      {{"BLENDING_PREMULTIPLIEDALPHA", isTransparent && isPremultiplied},
-       {"VMATERIAL_NORMALMAP", surface.GetTexture(VSurfaceTexture::Normal) && (isTransparent || !m_HasLowDetail)},
-       {"VMATERIAL_CUBE_REFLECTION", isTransparent && material.m_Reflection.isOn}});
+  const VSmartPtr<VCompiledTechnique> technique =
+      FindTechnique(*effect, surface, material,
+                    {{"BLENDING_PREMULTIPLIEDALPHA", isTransparent && isPremultiplied},
+                     {"VMATERIAL_NORMALMAP", surface.GetTexture(VSurfaceTexture::Normal) && !isFlat},
+                     {"VMATERIAL_CUBE_REFLECTION", isTransparent && material.m_Reflection.isOn}});
   if (!technique)
     return false;
   BindTechnique(*technique, material, surface);

@@ -50,7 +50,7 @@ class InferredShaderProvider : public BaseShaderProvider
 public:
   explicit InferredShaderProvider(bool usesBakedLight = false) : BaseShaderProvider(usesBakedLight) {}
 
-  // Cheap shaders: opaque surfaces have no relief, and mirror the light that falls on them instead of the room.
+  // Cheap shaders: solid things have no relief, and mirror the light that falls on them instead of the room.
   bool m_HasLowDetail = false;
 
   void SetEffect(VisSurface_cl& surface, VCompiledEffect* effect, const VTechniqueConfig* config) override;
