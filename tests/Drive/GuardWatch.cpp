@@ -140,12 +140,14 @@ static void PlaceAvatar(const hkvVec3& position)
   VaelGame::Get()->m_Avatar->PlaceAt(position);
 }
 
-// In the corner of the museum that is farthest from every guard.
+// In the corner of the museum that is farthest from every guard, but not where he is: somebody has found him there.
 static void HideAvatar()
 {
   constexpr hkvVec3 kCorners[] = {{-1450, -1650, 5}, {1850, -1650, 5}, {3450, 150, 5}, {150, 1250, 5}, {150, 2900, 5}};
   const auto getDistance = [](const hkvVec3& corner) {
     float nearest = 1e9f;
+    if (VaelGame::Get()->m_Avatar->GetPosition().GetDistanceTo(corner) < 500.0f)
+      return 0.0f;
     for (const AIInstance* ai : AIInstance::GetAll())
       nearest = std::min(nearest, ai->GetContext().enemy->GetPosition().GetDistanceTo(corner));
     return nearest;
