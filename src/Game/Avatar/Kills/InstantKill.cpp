@@ -178,8 +178,6 @@ bool InstantKill::IsPossible(bool teleport)
   m_Frame = victim->GetRotationMatrix();
   if (!teleport)
     Place(*avatar, *victim);
-  if (m_eKind == KillType_LastKill)
-    m_Frame = victim->GetRotationMatrix();
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
   return std::ranges::none_of(GetFreeAreas(*victim),
                               [&](const NxBox& area) { return scene.overlapOBBShapes(area, {}) > 0; }) &&

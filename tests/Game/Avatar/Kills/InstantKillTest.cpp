@@ -26,11 +26,18 @@ protected:
   InstantKillTest()
   {
     m_Scenery.AddFloor();
-    for (const char* clip : {"silentkill_back_choke_stand", "kill_punch_01", "counter"})
-      WritePair(clip);
-    for (const char* part : {"drain_back_in", "drain_back_loop", "drain_back_out"})
-      WritePair(part);
+    constexpr const char* kPairs[] = {"silentkill_back_choke_stand",
+                                      "kill_punch_01",
+                                      "counter",
+                                      "drain_back_in",
+                                      "drain_back_loop",
+                                      "drain_back_out"};
+    for (const char* pair : kPairs)
+      WritePair(pair);
     ReloadAnimations();
+    for (const char* pair : kPairs)  // else the nodes load them in the background, in real time
+      for (const char* half : {"pla_", "foe_"})
+        GrannyFileCache::GetFileInfo(VString(half) + pair);
     m_Data.Write("skills.xml", "<skills><basics learned='true' points='0' drain_length='2'/></skills>");
     m_Data.Write("Xp.xml", VFormat("<xp><killtypes base_xp='%i'/></xp>", kKillXP));
     GetGame().GetXPSystem().LoadFromFile();
