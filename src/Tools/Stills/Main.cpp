@@ -10,6 +10,7 @@
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/Images/ImageFile.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/AI/AIDebug.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/GameMain.h"
@@ -86,7 +87,8 @@ bool StartGame(const fs::path& userFolder, const VString& scene)
     return false;
   Vision::GetTimer()->SetFixedStep(kFrameTime);
   GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
-  GetVaelApp()->Run();  // loads the scene
+  g_AIDebug.ai_btDisabled = true;  // nobody gets alarmed, which would show
+  GetVaelApp()->Run();             // loads the scene
   return true;
 }
 
