@@ -5,6 +5,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
@@ -133,10 +134,16 @@ float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) c
   return CameraSweepFraction(GetOrbitCenter(offset), motion, ComputeNearPlaneRadius()) * motion.GetLength();
 }
 
+static bool IsPlayerAiming(const CameraManager& manager)
+{
+  VaelInputMap* input = GetInputMap();
+  return manager.m_ZoomFieldOfView != 0.0f || (input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f);
+}
+
 void OrbitCameraMode::TurnToShoulder(bool isTurnedByPlayer, float seconds)
 {
   constexpr float kRate = 4.0f;  // per second
-  if (isTurnedByPlayer)
+  if (isTurnedByPlayer || IsPlayerAiming(m_Manager))
     m_Shoulder.turn = m_Shoulder.restSeconds = 0.0f;
   m_Shoulder.restSeconds += seconds;
   const float turn = m_Shoulder.turn * std::min(kRate * seconds, 1.0f);

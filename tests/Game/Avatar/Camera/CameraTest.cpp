@@ -112,8 +112,10 @@ TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
     m_Target->SetPosition({});
     GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Stand);
     GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
-    RunSeconds(0.3f);
-    EXPECT_LT(getWay().GetLength(), 75.0f);
+    GetManager().m_ZoomFieldOfView = 30.0f;
+    RunSeconds(2.0f);
+    GetManager().m_ZoomFieldOfView = 0.0f;
+    EXPECT_LT(getWay().GetLength(), 75.0f) << "nobody turns the camera while the player aims";
     RunSeconds(2.0f);
     EXPECT_GT(getWay().GetLength(), 100.0f);
     EXPECT_LT(getWay().GetAngleBetween(GetCamera().GetDirection()), 40.0f);
