@@ -4,11 +4,14 @@
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -107,6 +110,48 @@ static void FirstKill(benchmark::State& state)
   VVideoDevice::SetDrawing(true);
 }
 BENCHMARK(FirstKill)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// The longest frame of a skill's first use, above a calm one: under 8 ms.
+static void FirstUse(benchmark::State& state, const char* id)
+{
+  constexpr int kCalmFrames = 60, kSkillFrames = 90;
+  Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  ZoneSceneManager& zones = *ZoneSceneManager::Get();
+  zones.EnterZone(zones.FindZoneByName("yard"));
+  zones.ReloadZones();
+  VVideoDevice::SetDrawing(false);
+  avatar.PlaceAt({-400, -1150, 0});
+  Skill& skill = *avatar.GetSkillManager().GetSkill(id);
+  GetGameGlobals()->SetFlag("skill_" + skill.m_Id);
+  avatar.GetSkillManager().UpdateValues();
+  avatar.BloodPoints = avatar.BloodPointsMax;
+  double calm = 0.0;
+  for (int frame = 0; frame < 2 * kCalmFrames; ++frame)  // in the first half the zone settles
+    calm += frame < kCalmFrames ? 0.0 * MeasureFrame() : MeasureFrame() / kCalmFrames;
+  avatar.m_fDamageTaken = 20.0f;
+  for (auto _ : state)
+  {
+    bool isUsed = false;
+    double longest = MeasureFrame([&] { isUsed = skill.TryActivate(VCast<Enemy>(FindObjectsByKey("g_yard"))); });
+    for (int frame = 0; frame < kSkillFrames; ++frame)
+      longest = std::max(longest, MeasureFrame());
+    state.SetIterationTime(longest - calm);
+    if (!isUsed)
+      state.SkipWithError("he can't use it");
+  }
+  skill.Stop();
+  VVideoDevice::SetDrawing(true);
+}
+#define FIRST_USE(id) \
+  BENCHMARK_CAPTURE(FirstUse, id, #id)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond)
+FIRST_USE(vampiric_vision);
+FIRST_USE(shadow_path);
+FIRST_USE(confuse);
+FIRST_USE(massconfuse);
+FIRST_USE(vampiric_regeneration);
+FIRST_USE(shadow);
+FIRST_USE(speedbuff);
+FIRST_USE(shadow_bolt);
 
 int main(int argumentCount, char** arguments)
 {

@@ -72,7 +72,7 @@ bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
 void Avatar::OnVampiricVision()
 {
   Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
-  if (m_bControlEnabled && !m_bTeleporting && vision && vision->IsUsableNow() && !vision->m_bActive &&
+  if (m_bControlEnabled && !IsShadowKillSelected() && vision && vision->IsUsableNow() && !vision->m_bActive &&
       (!VaelGame::Get()->IsBlocked(BlockKind::Input) || GetInstantKillManager().Abort()))
     vision->TryActivate(nullptr);
 }

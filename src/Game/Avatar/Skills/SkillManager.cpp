@@ -86,6 +86,7 @@ void SkillManager::LoadSkills()
   ReadRecords();
   UpdateValues();
   AddSkillObjects(*this);
+  m_PreloadedLooks = PreloadSkillLooks();
   UpdateValues();  // now they take the values, and one can be selected
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
+#include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
 
 #include <map>
@@ -96,6 +97,7 @@ private:
   Avatar& m_Avatar;
   int m_SelectedSkill = -1;  // index of a skill object; saved
   std::vector<std::unique_ptr<Skill>> m_Skills;
+  std::vector<VSmartPtr<VRefTarget>> m_PreloadedLooks;
   Values m_Values;
   std::vector<LearnableSkill> m_LearnableSkills;  // in the order of the file
 };

@@ -1,6 +1,34 @@
 #include "Game/Avatar/Skills/SkillObjects.h"
 
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Render/Device/VideoDevice.h"
+#include "Engine/Render/Shaders/Shader.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+
+std::vector<VSmartPtr<VRefTarget>> PreloadSkillLooks()
+{
+  for (const char* sound : {"shadowvision_keyoff", "shadow_keyoff", "speed", "heal_instant", "heal_5sec", "shadowbolt",
+                            "shadowbolt_hit", "shadowplay", "confusion"})
+    VSoundManager::GlobalManager().PreloadEvent(VString("vael/sfx/character/") + sound);
+  std::vector<VSmartPtr<VRefTarget>> resources;
+  for (const char* particles :
+       {"particles/part_barrelfire.xml", "particles/part_skillshadow.xml", "particles/part_skillshockwave.xml"})
+    resources.emplace_back(LoadEffectFile(particles).Get());
+  if (!VVideoDevice::HasWindow())
+    return resources;
+  resources.emplace_back(Vision::GetTextureManager().Load3DTexture("Textures/cg_vampirevision.dds").Get());
+  for (const char* technique : {"Contortion_VampireVision", "Contortion_SkillVision"})
+    resources.emplace_back(VisShaders_cl::LoadTechnique("ShaderLibs/Effects2.ShaderLib", technique).Get());
+  for (const char* tags : {"", "VERTEX_SKINNED_TEXTURE", "VERTEX_SKINNED_TEXTURE;MANUAL_DEPTH_CHECK"})
+  {
+    const VTechniqueConfig config(tags);
+    resources.emplace_back(
+        VisShaders_cl::LoadTechnique("ShaderLibsInferred/Materials.ShaderLib", "VampiricHighlight", &config).Get());
+  }
+  return resources;
+}
 
 template <typename... Skills>
 static void AddSkills(SkillManager& manager)

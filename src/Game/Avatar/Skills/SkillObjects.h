@@ -244,4 +244,7 @@ private:
   float m_fTraceSpeed = 1000.0f;  // cm/s
 };
 
+// What the skills need at once when they are used for the first time. It stays loaded as long as it is held.
+std::vector<VSmartPtr<VRefTarget>> PreloadSkillLooks();
+
 void AddSkillObjects(SkillManager& manager);  // all fourteen, in the order that saved games rely on
