@@ -11,6 +11,8 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Effects/Visions/VampireVision.h"
 
+#include <algorithm>
+
 static void StopSkillSound(VSoundObjectPtr& sound)
 {
   if (VSoundInstance* instance = GetSoundInstance(sound))
@@ -107,19 +109,23 @@ VampiricRegenerationSkill::VampiricRegenerationSkill(SkillManager& manager)
       m_EffectFile(LoadEffectFile("particles/part_charhealeffect.xml"))
 {}
 
+// Burning light forbids its use, but doesn't take it off the skill ring.
+bool VampiricRegenerationSkill::IsAvailable() const
+{
+  return m_bLearned && m_Avatar.SkillVampiricRegeneration != 0;
+}
+
 bool VampiricRegenerationSkill::IsUsableNow() const
 {
-  return m_Avatar.m_fDamageTaken > 0.0f && Skill::IsUsableNow();
+  return m_Avatar.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
 }
 
 void VampiricRegenerationSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
-  const float seconds = GetValue("duration");
+  constexpr float kAtOnce = 0.1f;  // seconds, in which the particles appear
+  const float seconds = std::max(GetValue("duration"), kAtOnce);
   m_Avatar.m_fRegenerationTimeLeft = seconds;
-  if (seconds > 0.0f)
-    m_Avatar.m_fRegenerationRate = m_Avatar.m_fDamageTaken / seconds;
-  else
-    m_Avatar.m_fDamageTaken = 0.0f;
+  m_Avatar.m_fRegenerationRate = m_Avatar.m_fDamageTaken / seconds;
   PlaySoundEvent(seconds < 1.0f ? "vael/sfx/character/heal_instant" : "vael/sfx/character/heal_5sec");
   m_Effect = StartEffectOnAvatar(m_EffectFile, m_Avatar, m_Avatar.GetPosition(), m_Avatar.GetOrientation());
 }
@@ -253,7 +259,6 @@ void VampiricVisionSkill::End()
 {
   m_bActive = false;
   KeyOffSkillSound(m_Sound);
-  RemoveVision<VampireVision>();
   m_Avatar.ApplyWorldSpeedup();
   RemoveVision<VampireVision>();
   m_Manager.StopSkill("shadow_path");

@@ -29,7 +29,7 @@ void ShadowPathSkill::Activate(VisBaseEntity_cl* /*target*/)
   m_fTimeLeft = kUntilStopped;
   m_bActive = true;
   StartSearches();
-  m_Trace = nullptr;
+  FinishEffect(m_Trace);
   m_iTracePoint = -1;
 }
 

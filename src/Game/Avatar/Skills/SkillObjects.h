@@ -190,6 +190,7 @@ class VampiricRegenerationSkill : public Skill
 {
 public:
   explicit VampiricRegenerationSkill(SkillManager& manager);
+  bool IsAvailable() const override;
   bool IsUsableNow() const override;
   void End() override;
 

@@ -1,3 +1,4 @@
+#include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
@@ -24,7 +25,8 @@ protected:
         vampiric_vision_show_path="1"/> <vampiric_regeneration learned="true" slot="2"
         vampiric_regeneration_duration="2"/> <shadow_path learned="true" shadow_path_view_distance="50000"/>
       <speedbuff learned="true" slot="6" speedbuff_duration="2"/> <massconfuse learned="true" slot="3"
-        massconfuse_effectduration="4"/> <shadow_grip learned="true" shadow_grip_noise="200"/></skills>)");
+        massconfuse_effectduration="4"/> <shadow_grip learned="true" shadow_grip_noise="200"/>
+      <quick_healing vampiric_regeneration_duration="0"/></skills>)");
     for (const char* clip : {"pla_rangecombat", "pla_rangecombat_confuse", "pla_rangecombat_massconfuse"})
       WriteClip({clip, 1.0f, {}, 0.0f, {{0.5f, "start_skill"}}});
     ReloadAnimations();
@@ -94,6 +96,7 @@ TEST_F(SkillObjectsTest, AShadowBoltFollowsItsVictim)
 
 TEST_F(SkillObjectsTest, RegenerationNeedsAWound)
 {
+  const size_t effectCount = VisParticleEffect_cl::GetEffects().size();
   EXPECT_FALSE(Use("vampiric_regeneration"));
   m_Avatar->m_fDamageTaken = 40.0f;
   ASSERT_TRUE(Use("vampiric_regeneration"));
@@ -101,6 +104,21 @@ TEST_F(SkillObjectsTest, RegenerationNeedsAWound)
   EXPECT_LT(m_Avatar->m_fDamageTaken, 21.0f);
   RunSeconds(1.1f);
   EXPECT_EQ(m_Avatar->m_fDamageTaken, 0.0f);
+
+  GetGameGlobals()->SetFlag("skill_quick_healing");
+  m_Avatar->GetSkillManager().UpdateValues();
+  m_Avatar->m_fDamageTaken = 40.0f;
+  ASSERT_TRUE(Use("vampiric_regeneration"));
+  EXPECT_GT(VisParticleEffect_cl::GetEffects().size(), effectCount);
+  RunSeconds(0.2f);
+  EXPECT_EQ(m_Avatar->m_fDamageTaken, 0.0f);
+  RunSeconds(2.0f);
+  EXPECT_EQ(VisParticleEffect_cl::GetEffects().size(), effectCount);
+
+  m_Avatar->m_fDamageTaken = 40.0f;
+  m_Avatar->ApplyUvLightDamage({700, 500, 300}, *Add<UvLight>());
+  EXPECT_FALSE(Use("vampiric_regeneration"));
+  EXPECT_TRUE(GetSkill("vampiric_regeneration").IsAvailable()) << "the skill ring still offers it";
 }
 
 // Whatever happens in the middle of a skill, the player gets his control, his camera and the speed of time back.
