@@ -156,3 +156,24 @@ TEST_F(GrenadeTest, AGuardChoosesWhatFitsTheDistanceAndHurtsNoColleague)
     EXPECT_EQ(choice, GetKnowledge(bill).chosenGrenade) << threat.x << " " << threat.y;
   }
 }
+
+TEST_F(GrenadeTest, AGuardWhoWasSavedInTheMiddleOfAThrowGoesOn)
+{
+  constexpr const char* kThrowOnce = R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
+    <Action name="$throwGrenade"/><RegulatorDecorator regulatorName="one">
+    <Assumption name="$ai_isDead" invert="true"/></RegulatorDecorator></Sequence>)";
+  for (const float throwTime : {0.0f, 0.3f, 0.8f, 1.3f})
+  {
+    LoadHouse(kThrowOnce);
+    GetKnowledge(GetGuard("bill")).chosenGrenade = g_GrenadeDefs.GetDef(GRENADE_HP);
+    while (!GetGuard("bill").IsThrowingGrenade())
+      RunFrames();
+    RunSeconds(throwTime);
+    GetZone("hall").GetContent().Unload();
+    GetZone("hall").Reload();
+    GetGuard("bill");
+    RunSeconds(4.0f);
+    EXPECT_FALSE(GetGuard("bill").IsThrowingGrenade()) << throwTime;
+    EXPECT_EQ(GetAIZone("hall").regulators["one"]->GetCount(), 1) << throwTime;
+  }
+}
