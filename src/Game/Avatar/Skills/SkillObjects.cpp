@@ -19,13 +19,23 @@ std::vector<VSmartPtr<VRefTarget>> PreloadSkillLooks()
   if (!VVideoDevice::HasWindow())
     return resources;
   resources.emplace_back(Vision::GetTextureManager().Load3DTexture("Textures/cg_vampirevision.dds").Get());
-  for (const char* technique : {"Contortion_VampireVision", "Contortion_SkillVision"})
-    resources.emplace_back(VisShaders_cl::LoadTechnique("ShaderLibs/Effects2.ShaderLib", technique).Get());
-  for (const char* tags : {"", "VERTEX_SKINNED_TEXTURE", "VERTEX_SKINNED_TEXTURE;MANUAL_DEPTH_CHECK"})
+  static constexpr struct
+  {
+    const char* library;
+    const char* technique;
+    const char* tags;
+  } kTechniques[] = {
+      {"ShaderLibs/Effects2.ShaderLib", "Contortion_VampireVision", ""},
+      {"ShaderLibs/Effects2.ShaderLib", "Contortion_SkillVision", ""},
+      {"ShaderLibsInferred/Materials.ShaderLib", "VampiricHighlight", ""},
+      {"ShaderLibsInferred/Materials.ShaderLib", "VampiricHighlight", "VERTEX_SKINNED_TEXTURE"},
+      {"ShaderLibsInferred/Materials.ShaderLib", "VampiricHighlight", "VERTEX_SKINNED_TEXTURE;MANUAL_DEPTH_CHECK"},
+      {"ShaderLibs/ToneMapping.ShaderLib", "ToneMapping_Target_GradingSingle", "FXAA;BLOOM"},
+      {"ShaderLibs/ToneMapping.ShaderLib", "ToneMapping_Target_GradingDouble", "FXAA;BLOOM"}};
+  for (const auto& [library, technique, tags] : kTechniques)
   {
     const VTechniqueConfig config(tags);
-    resources.emplace_back(
-        VisShaders_cl::LoadTechnique("ShaderLibsInferred/Materials.ShaderLib", "VampiricHighlight", &config).Get());
+    resources.emplace_back(VisShaders_cl::LoadTechnique(library, technique, &config).Get());
   }
   return resources;
 }
