@@ -2,9 +2,10 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Scene/Entity.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/References/ObjectReference.h"
 #include "tests/Support/TempFolder.h"
 
@@ -22,9 +23,10 @@ inline int RunMuseumBenchmarks(int argumentCount, char** arguments, void (*prepa
   if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
     return kExitFailure;
   GetVaelApp()->CloseLoadingScreen();
-  if (VisBaseEntity_cl* opening = FindObjectsByKey("opening"))  // it would hold the guards back
-    opening->DisposeObject();
+  if (auto* opening = VCast<Cutscene>(FindObjectsByKey("opening")))
+    opening->SetPlayed(true);  // it would hold the guards back
   Vision::GetTimer()->SetFixedStep(kFrameTime);
+  GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
   Vision::GetTimer()->Update();
   if (prepare)
     prepare();
