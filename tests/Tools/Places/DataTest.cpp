@@ -62,7 +62,7 @@ TEST(DataTest, ZonesNameOnlyWhatExists)
            object = object->NextSiblingElement("Object"))
         CheckObject(object, textures);
   }
-  EXPECT_EQ(zones, 5);
+  EXPECT_EQ(zones, 7);
   for (const VString& text : errors.GetTexts())
     ADD_FAILURE() << text.AsChar();
 }
