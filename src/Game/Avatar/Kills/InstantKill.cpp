@@ -179,8 +179,9 @@ bool InstantKill::IsPossible(bool teleport)
   if (!teleport)
     Place(*avatar, *victim);
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  const NxQueryFilter obstacles{.mask = kCollisionMask_Controller, .ignoredObjects = {avatar, victim}};
   return std::ranges::none_of(GetFreeAreas(*victim),
-                              [&](const NxBox& area) { return scene.overlapOBBShapes(area, {}) > 0; }) &&
+                              [&](const NxBox& area) { return scene.overlapOBBShapes(area, obstacles) > 0; }) &&
          HasGround(*avatar, *victim);
 }
 

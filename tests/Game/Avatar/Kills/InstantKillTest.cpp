@@ -129,6 +129,14 @@ TEST_F(InstantKillTest, TheKillFitsTheSideAndTheFailsafeComesLast)
   }
 }
 
+TEST_F(InstantKillTest, AThirdPersonCloseByLeavesNoRoomForAPair)
+{
+  LoadKills("FailSafe,Kill,ANY\nkill_punch_01,Kill,ANY");
+  SpawnCharacter({0, 55, 0});
+  RunFrames(2);
+  EXPECT_EQ(StartKill(KillType_Kill), "FailSafe");
+}
+
 TEST_F(InstantKillTest, BillStrikesBackAndLives)
 {
   LoadKills("kill_punch_01,Kill,AROUND\n");
