@@ -2,11 +2,12 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
-#include <algorithm>
+#include <utility>
 
 // A level's experience may also be taken away again, with the points that it gave.
 void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus)
@@ -14,7 +15,7 @@ void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoint
   if (VaelGame::Get()->m_ChallengeMode)
     return;
   const TextTable& texts = GetGameGlobals()->GetTexts();
-  const int perPoint = std::max(XPNeededForSkillPoint, 1);
+  const int perPoint = XPSystem::GetSkillPointPrice(*this);
   const int before = std::exchange(XP, XP + xp);
   const int points = extraSkillPoints + XP / perPoint - before / perPoint;
   UnusedSkillPoints += points;

@@ -88,6 +88,7 @@ TEST_F(AvatarHealthTest, ExperienceGivesSkillPoints)
   m_Avatar->XPNeededForSkillPoint = 5000;
   m_Avatar->AddExperience("ui_notice_xp_kill_base", 4900, 0, false);
   EXPECT_EQ(m_Avatar->UnusedSkillPoints, 0);
+  m_Avatar->XPNeededForSkillPoint = 0;  // counts as 5000, too
   m_Avatar->AddExperience(nullptr, 10250, 2, true);
   EXPECT_EQ(m_Avatar->UnusedSkillPoints, 5);
   GetGame().m_ChallengeMode = true;

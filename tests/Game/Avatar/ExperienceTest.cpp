@@ -78,6 +78,9 @@ TEST_F(ExperienceTest, ADamagedFileGivesOneWarningWithItsLine)
     for (const VString& text : m_Errors.GetTexts())
       EXPECT_TRUE(text.Contains(warning)) << text.AsChar();
   }
+  Begin("<xp><xpbonus id='yard' base_xp='9000000000'/></xp>");
+  EXPECT_EQ(RunNode("<XPAwardAliveNode nodeId='1' Id='yard'/>"), 0);
+  m_Errors.Forget();
 }
 
 TEST_F(ExperienceTest, StepsOfTheStoryPayMoreToThoseWhoWereNotHunted)

@@ -13,7 +13,7 @@
 #include "Game/World/ConditionManager.h"
 #include "Game/World/VaelGame.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -30,9 +30,10 @@ public:
     constexpr float kMaxExperience = 1.0e6f;
     const char* text = element ? element->Attribute(attribute) : nullptr;
     float number = 0.0f;
-    if (text && (!ParseFloat(text, number) || std::abs(number) > kMaxExperience))
-      AddFault(element->Row(), VFormat("%s=\"%s\" is no amount of experience, 0 counts", attribute, text));
-    return static_cast<int>(std::clamp(number, -kMaxExperience, kMaxExperience));
+    if (!text || (ParseFloat(text, number) && std::abs(number) <= kMaxExperience))
+      return static_cast<int>(number);
+    AddFault(element->Row(), VFormat("%s=\"%s\" is no amount of experience, 0 counts", attribute, text));
+    return 0;
   }
 
   void AddFault(int line, const VString& description)
@@ -98,6 +99,12 @@ void XPSystem::ShowProgressNotice(const VString& id, const char* noticeTextId, b
   ClearWasHostile();
 }
 
+int XPSystem::GetSkillPointPrice(const Avatar& avatar)
+{
+  constexpr int kUsualPrice = 5000;
+  return avatar.XPNeededForSkillPoint > 0 ? avatar.XPNeededForSkillPoint : kUsualPrice;
+}
+
 // Kills
 
 static bool IsLevelHostile()
@@ -108,13 +115,13 @@ static bool IsLevelHostile()
 void XPSystem::RecordKillAwareness()
 {
   const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
-  const IAIInstance* ai = victim ? victim->GetAI() : nullptr;
-  if (!ai)
+  if (!victim)
     return;
-  if (ai->IsHostile() || IsLevelHostile())
+  const IAIInstance* ai = victim->GetAI();
+  if (IsLevelHostile() || (ai && ai->IsHostile()))
     m_eKillAwareness = Hostile;
   else
-    m_eKillAwareness = ai->IsSuspicious() ? Suspicious : Unaware;
+    m_eKillAwareness = ai && ai->IsSuspicious() ? Suspicious : Unaware;
 }
 
 std::optional<XPSystem::KillBonus> XPSystem::ShowKillBonusNotice()

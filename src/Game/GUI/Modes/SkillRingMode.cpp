@@ -407,7 +407,7 @@ void SkillRingMode::RefreshQuickSlots()
     controls.frame.SetEnabled(isAvailable);
     controls.icon.SetVisible(isAvailable);
     controls.cooldown.SetVisible(false);
-    if (!isAvailable)
+    if (!skill)
       continue;
     controls.ShowIcon(skill->m_Id.View());
     controls.ShowCooldownOf(*skill);
