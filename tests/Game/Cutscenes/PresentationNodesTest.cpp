@@ -152,6 +152,20 @@ TEST_F(PresentationNodesTest, AngelVisionFlashesWhiteAndLastsUntilItsFlagIsSet)
   GetGame().m_Avatar = nullptr;
 }
 
+TEST_F(PresentationNodesTest, AnAngelVisionIsSeenOnceThoughItsEndWaitsForAnotherNode)
+{
+  GetGame().m_Avatar = Spawn<Avatar>();
+  Cutscene* cutscene = StartCutscene(
+      "<AvatarAngelVisionNode nodeId='1' Flag='Enough' end='2'/><ProbeNode nodeId='2' Length='14' end='1'/>");
+  cutscene->SetFlag("enough");
+  RunSeconds(13.0f);
+  EXPECT_TRUE(cutscene->IsRunning());
+  EXPECT_TRUE(GetGame().m_Avatar->m_bControlEnabled);
+  RunSeconds(1.5f);
+  EXPECT_FALSE(cutscene->IsRunning());
+  GetGame().m_Avatar = nullptr;
+}
+
 TEST_F(PresentationNodesTest, AnAngelVisionThatIsCancelledGivesEverythingBack)
 {
   GetGame().m_Avatar = Spawn<Avatar>();

@@ -24,18 +24,11 @@ class AvatarDrunkNode : public Node
 public:
   void OnStart() override
   {
-    m_IsDrunk = true;
     Stand(BodyState::WalkRunDrunk, BodyState::StandDrunk);
     AddVision<DrunkVision>();
   }
-  void ExecEachFrame() override
-  {
-    if (!m_IsDrunk)
-      OnStart();  // it runs since a saved game
-  }
   void OnEnd() override
   {
-    m_IsDrunk = false;
     Stand(BodyState::WalkRunNormal, BodyState::StandNormal);
     RemoveVision<DrunkVision>();
   }
@@ -49,8 +42,6 @@ private:
     avatar->RequestChangeTo(avatar->GetState(walking));
     avatar->RequestChangeTo(avatar->GetState(standing));
   }
-
-  bool m_IsDrunk = false;
 };
 V_DEFINE_NODE(AvatarDrunkNode, Node);
 
@@ -78,8 +69,6 @@ public:
   }
   void ExecEachFrame() override
   {
-    if (!m_White)
-      OnStart();  // it runs since a saved game
     const float seconds = Vision::GetTimer()->GetTimeDifference();
     m_Time = GetCutscene()->IsSkipping() ? kEndless : m_Time + seconds;
     StepPhase();
