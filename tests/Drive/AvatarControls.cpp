@@ -1,9 +1,5 @@
-#include "Engine/Media/Input/Input.h"
-#include "Engine/Render/RenderContext.h"
-#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
-#include "Game/Animations/Character/Directions.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -11,6 +7,7 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Drive/Driver.h"
+#include "tests/Drive/PlayerHands.h"
 
 #include <algorithm>
 
@@ -66,15 +63,6 @@ private:
   int m_Frames = 0;
 };
 
-// In the world; the stick works relative to the camera.
-void PushStick(const hkvVec3& direction, float strength)
-{
-  const hkvVec3 ahead = Avatar::GetCameraRelativeMove(0.0f, 1.0f);
-  const hkvVec3 right = Avatar::GetCameraRelativeMove(1.0f, 0.0f);
-  VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_X"), direction.Dot(right) * strength);
-  VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), direction.Dot(ahead) * strength);
-}
-
 bool ReadPlace(const std::vector<VString>& words, hkvVec3& place)
 {
   return words.size() >= 3 && ParseFloat(words[0], place.x) && ParseFloat(words[1], place.y) &&
@@ -95,7 +83,7 @@ void Driver::WalkTo(const VString& placeAndPush)
     return Fail("there is no way to " + placeAndPush);
   for (size_t i = 1; i < path.size() && !m_HasFailed; ++i)
     FollowPath(path[i], i + 1 == path.size(), push);
-  PushStick({}, 0.0f);
+  PlayerHands::Push({}, 0.0f);
   RunFrames("30");  // he comes to rest
 }
 
@@ -116,10 +104,18 @@ void Driver::FollowPath(const hkvVec3& point, bool isGoal, float push)
     if (progress.IsStuck(position))
       return Fail(FormatString("he sticks at %.0f %.0f %.0f on his way to %.0f %.0f %.0f", position.x, position.y,
                                position.z, point.x, point.y, point.z));
-    PushStick(way.GetNormalized(), isGoal && way.GetLength() < kCarefulDistance ? std::min(push, kCarefulPush) : push);
+    PlayerHands::Push(way.GetNormalized(),
+                      isGoal && way.GetLength() < kCarefulDistance ? std::min(push, kCarefulPush) : push);
     RunFrame();
   }
   Fail("the game has ended on the way");
+}
+
+void Driver::TakeDevice(const VString& name)
+{
+  if (name != "pad" && name != "keys")
+    return Fail("the controls are either \"pad\" or \"keys\"");
+  PlayerHands::Take(name == "pad" ? PlayerHands::Device::Pad : PlayerHands::Device::KeysAndMouse);
 }
 
 // Looking
@@ -127,22 +123,14 @@ void Driver::FollowPath(const hkvVec3& point, bool isGoal, float push)
 void Driver::Face(const VString& objectKey)
 {
   constexpr int kPatience = 300;  // frames
-  constexpr float kTolerance = 1.0f;
-  constexpr float kCountsPerDegree = 3.0f;  // fewer than needed, as the camera follows the mouse with a delay
   const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());
   if (!object)
     return Fail("there is no \"" + objectKey + "\"");
   const auto* entity = VCast<VisBaseEntity_cl>(object);
   for (int frame = 0; frame < kPatience && !m_HasGameEnded; ++frame)
   {
-    const VisObject3D_cl* camera = GetMainCamera();
-    const hkvVec3 target = entity ? entity->GetBoundingBox().GetCenter() : object->GetPosition();
-    const hkvVec3 wanted = target - camera->GetPosition();
-    const float right = GetYawBetween(wanted, camera->GetDirection());
-    const float down = GetPitch(wanted) - GetPitch(camera->GetDirection());
-    if (std::abs(right) < kTolerance && std::abs(down) < kTolerance)
+    if (PlayerHands::LookAt(entity ? entity->GetBoundingBox().GetCenter() : object->GetPosition()))
       return;
-    VInput::InjectMouseMove(right * kCountsPerDegree, down * kCountsPerDegree);
     RunFrame();
   }
   Fail("the camera can't be turned to \"" + objectKey + "\"");

@@ -33,6 +33,7 @@ const Driver::Command Driver::kCommands[] = {
     {"tap", &Driver::TapControl},              // CONTROL [COUNT]
     {"click", &Driver::ClickControl},          // ID of a control on the screen
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
+    {"take", &Driver::TakeDevice},             // pad or keys, for "walk" and "face"
     {"walk", &Driver::WalkTo},                 // X Y Z [PUSH]
     {"face", &Driver::Face},                   // OBJECT
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places

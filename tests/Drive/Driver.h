@@ -51,6 +51,7 @@ private:
   // AvatarControls.cpp
   bool HasAvatarLeftLevel();  // which is a failure, as is the next
   bool HasControlGoneForGood();
+  void TakeDevice(const VString& name);
   void WalkTo(const VString& placeAndPush);
   void FollowPath(const hkvVec3& point, bool isGoal, float push);
   void Face(const VString& objectKey);
