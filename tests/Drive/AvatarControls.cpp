@@ -3,10 +3,13 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Drive/Driver.h"
+#include "tests/Drive/Ghost.h"
+#include "tests/Drive/GuardWatch.h"
 #include "tests/Drive/PlayerHands.h"
 
 #include <algorithm>
@@ -118,6 +121,26 @@ void Driver::TakeDevice(const VString& name)
   PlayerHands::Take(name == "pad" ? PlayerHands::Device::Pad : PlayerHands::Device::KeysAndMouse);
 }
 
+void Driver::Sneak(const VString& place)
+{
+  constexpr float kPatience = 90.0f;  // seconds
+  hkvVec3 goal;
+  if (!VaelGame::Get()->m_Avatar || !ReadPlace(SplitString(place, ' ', true), goal))
+    return Fail("\"" + place + "\" is no place");
+  Ghost ghost(goal);
+  while (!m_HasFailed && !m_HasGameEnded && VaelGame::Get()->m_Avatar && !ghost.HasArrived())
+  {
+    ghost.Step();
+    RunFrame();
+    if (ghost.GetWaitingTime() < kPatience)
+      continue;
+    GuardWatch::PrintGuards();
+    const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
+    return Fail(FormatString("he finds no way unseen from %.0f %.0f %.0f to ", position.x, position.y, position.z) +
+                place);
+  }
+}
+
 // Looking
 
 void Driver::Face(const VString& objectKey)
@@ -134,4 +157,25 @@ void Driver::Face(const VString& objectKey)
     RunFrame();
   }
   Fail("the camera can't be turned to \"" + objectKey + "\"");
+}
+
+// Only once the game offers it, as the player would wait for the prompt
+void Driver::Use(const VString& objectKey)
+{
+  constexpr int kPatience = 300;  // frames
+  const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());
+  const auto* entity = VCast<VisBaseEntity_cl>(object);
+  if (!entity)
+    return Fail("there is no \"" + objectKey + "\"");
+  for (int frame = 0; GetSelectionManager()->GetHighlightedObject() != object; ++frame)
+  {
+    if (frame > kPatience || m_HasFailed || m_HasGameEnded)
+      return Fail("he can't use \"" + objectKey + "\" from here");
+    PlayerHands::LookAt(entity->GetBoundingBox().GetCenter());
+    RunFrame();
+  }
+  PlayerHands::StopLooking();
+  PlayerHands::Press(PlayerHands::Command::Use);
+  RunFrames("2");
+  PlayerHands::Release(PlayerHands::Command::Use);
 }

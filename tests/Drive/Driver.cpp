@@ -35,7 +35,9 @@ const Driver::Command Driver::kCommands[] = {
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
     {"take", &Driver::TakeDevice},             // pad or keys, for "walk" and "face"
     {"walk", &Driver::WalkTo},                 // X Y Z [PUSH]
+    {"sneak", &Driver::Sneak},                 // X Y Z
     {"face", &Driver::Face},                   // OBJECT
+    {"use", &Driver::Use},                     // OBJECT
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png

@@ -55,6 +55,8 @@ private:
   void WalkTo(const VString& placeAndPush);
   void FollowPath(const hkvVec3& point, bool isGoal, float push);
   void Face(const VString& objectKey);
+  void Use(const VString& objectKey);
+  void Sneak(const VString& place);
 
   void LeapAround(const VString& count);  // Leaps.cpp
 

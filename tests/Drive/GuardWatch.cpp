@@ -37,6 +37,7 @@ void GuardWatch::Start()
   m_IsOn = true;
   m_Frames = m_Mishaps = 0;
   m_Rests.clear();
+  m_Witnesses.clear();
 }
 
 void GuardWatch::Report() const
@@ -106,6 +107,11 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
   constexpr float kProgress = 20.0f;
   const AIContext& context = ai.GetContext();
   const Enemy& enemy = *context.enemy;
+  if (ai.IsFullyAware() && enemy.IsCombatantType() && m_Witnesses.insert(context.number).second)
+  {
+    const hkvVec3& place = VaelGame::Get()->m_Avatar->GetPosition();
+    ConsolePrint("recognised at %.0f %.0f: %s", place.x, place.y, DescribeGuard(ai).AsChar());
+  }
   const VaelSteerer* steerer = context.steerer.Get();
   const bool isOnItsWay = steerer && steerer->IsBusy();
   const bool isFighting = ai.IsFullyAware() && !enemy.IsWeaponAnimationBusy();

@@ -5,6 +5,7 @@
 #include "Engine/Scene/TypedEngineObject.h"
 
 #include <map>
+#include <set>
 #include <string>
 
 class AIInstance;
@@ -48,6 +49,7 @@ private:
   int m_Frames = 0;
   int m_Mishaps = 0;
   std::map<int, Rest> m_Rests;  // by the guard's number
+  std::set<int> m_Witnesses;    // numbers of the guards who have recognised the avatar
 
   Phase m_Phase = Phase::Over;
   float m_PhaseTime = 0.0f;  // seconds since its start

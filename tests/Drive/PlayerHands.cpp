@@ -111,4 +111,12 @@ bool LookAt(const hkvVec3& point)
     VInput::InjectMouseMove(right * kCountsPerDegree, down * kCountsPerDegree);
   return isThere;
 }
+
+void StopLooking()
+{
+  if (s_Device != Device::Pad)
+    return;
+  SetControl("CT_PAD_RIGHT_STICK_X", 0.0f);
+  SetControl("CT_PAD_RIGHT_STICK_Y", 0.0f);
+}
 }

@@ -27,6 +27,7 @@ void Take(Device device);  // lets go of everything; a pad at first
 
 void Push(const hkvVec3& direction, float strength);  // walks below 0.8, runs above; 0 lets go
 bool LookAt(const hkvVec3& point);  // turns the camera for one frame; true once the point is in the middle
+void StopLooking();
 void Press(Command command);
 void Release(Command command);
 }
