@@ -6,6 +6,7 @@
 #include "Engine/Scene/Game.h"
 #include "Game/AI/AIInstance.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
@@ -38,6 +39,12 @@ void GuardWatch::Start()
   m_Frames = m_Mishaps = 0;
   m_Rests.clear();
   m_Witnesses.clear();
+}
+
+void GuardWatch::Tell()
+{
+  m_IsTelling = true;
+  m_Moods.clear();
 }
 
 void GuardWatch::Report() const
@@ -91,6 +98,9 @@ void GuardWatch::PrintGuards()
 
 void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
+  for (const AIInstance* ai : AIInstance::GetAll())
+    if (m_IsTelling && IsThinking(ai))
+      TellMood(*ai);
   if (!m_IsOn || !VaelGame::Get() || VaelGame::Get()->IsBlocked(BlockKind::Input))
     return;  // a scene of the story holds everybody
   const float seconds = Vision::GetTimer()->GetTimeDifference();
@@ -126,6 +136,26 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
     return;
   ++m_Mishaps;
   ConsolePrint("stuck: %s", DescribeGuard(ai).AsChar());
+}
+
+static const char* GetMoodText(const AIInstance& ai)
+{
+  const AIZoneContext* zone = ai.GetContext().zone;
+  if (ai.IsHostile())
+    return ai.IsFullyAware() || (zone && zone->targetInfo.valid) ? "fights" : "searches";
+  return ai.IsSuspicious() ? "is suspicious" : "is calm";
+}
+
+void GuardWatch::TellMood(const AIInstance& ai)
+{
+  const Enemy& enemy = *ai.GetContext().enemy;
+  const Weapon* weapon = enemy.GetWeapon();
+  const Mood mood = {GetMoodText(ai), weapon ? weapon->GetClip() : 0};
+  const Mood before = std::exchange(m_Moods[ai.GetContext().number], mood);
+  if (mood.text != before.text)
+    ConsolePrint("%s %s", enemy.GetObjectKey().AsChar(), mood.text);
+  if (mood.rounds < before.rounds)
+    ConsolePrint("%s shoots", enemy.GetObjectKey().AsChar());
 }
 
 // Haunting
@@ -208,11 +238,12 @@ void GuardWatch::StepHaunting(float seconds)
 
 bool GuardWatch::ChooseGuard()
 {
-  std::vector<Enemy*> guards;
+  std::vector<VString> guards;
   for (const AIInstance* ai : AIInstance::GetAll())
-    if (Enemy* enemy = ai->GetContext().enemy; enemy->IsActive() && enemy->IsCombatantType())
-      guards.push_back(enemy);
-  m_Victim = guards.empty() ? nullptr : guards[static_cast<size_t>(EngineRand()) % guards.size()];
+    if (const Enemy* enemy = ai->GetContext().enemy; enemy->IsActive() && enemy->IsCombatantType())
+      guards.push_back(enemy->GetObjectKey());
+  if (!guards.empty())
+    m_Victim = guards[static_cast<size_t>(EngineRand()) % guards.size()];
   return !guards.empty();
 }
 
@@ -221,7 +252,7 @@ void GuardWatch::FaceGuard(float seconds)
 {
   constexpr float kFightTime = 6.0f;
   constexpr float kLongestLook = 12.0f;
-  const Enemy* victim = m_Victim.Get();
+  const auto* victim = VCast<Enemy>(ResolveObjectReference(m_Victim.AsChar()));
   const bool isKnown = m_SeenTime > 0.0f || (victim && victim->GetAI() && victim->GetAI()->IsFullyAware());
   if (isKnown)
     m_SeenTime += seconds;
@@ -233,8 +264,7 @@ void GuardWatch::FaceGuard(float seconds)
   {
     ++m_Mishaps;
     const hkvVec3& place = VaelGame::Get()->m_Avatar->GetPosition();
-    ConsolePrint("%s does not notice the avatar at %.0f %.0f %.0f", victim ? victim->GetObjectKey().AsChar() : "nobody",
-                 place.x, place.y, place.z);
+    ConsolePrint("%s does not notice the avatar at %.0f %.0f %.0f", m_Victim.AsChar(), place.x, place.y, place.z);
     PrintGuards();
   }
   HideAvatar();
@@ -317,6 +347,8 @@ void RegisterGuardCommands()
                      [](const ConsoleArgs&) { GuardWatch::PrintGuards(); });
   new ConsoleCommand("guards_watch", "from now on, note who stands about",
                      [](const ConsoleArgs&) { GuardWatch::Get().Start(); });
+  new ConsoleCommand("guards_tell", "from now on, print how their mood changes, and when they shoot",
+                     [](const ConsoleArgs&) { GuardWatch::Get().Tell(); });
   new ConsoleCommand("guards_report", "print how many have", [](const ConsoleArgs&) { GuardWatch::Get().Report(); });
   new ConsoleCommand("guards_haunt", "ROUNDS: show the avatar to the guards, and hide him until they are calm",
                      [](const ConsoleArgs& args) { GuardWatch::Get().Haunt(args.GetInt(1)); });

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
-#include "Engine/Scene/TypedEngineObject.h"
+#include "Engine/Base/VString.h"
 
 #include <map>
 #include <set>
@@ -19,6 +19,7 @@ public:
   static GuardWatch& Get();
 
   void Start();  // counts from 0
+  void Tell();   // from now on, each change of a guard's mood: "g_yard fights"
   void Haunt(int rounds);
   void Report() const;
   static void StepBefore(const Enemy& enemy);  // puts the avatar there
@@ -31,6 +32,12 @@ private:
     hkvVec3 place;
     float seconds = 0.0f;
   };
+  // What a player could see of a guard.
+  struct Mood
+  {
+    const char* text = "";
+    int rounds = 0;  // in its weapon
+  };
   enum class Phase
   {
     Over,
@@ -41,20 +48,23 @@ private:
   GuardWatch();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void Follow(const AIInstance& ai, float seconds);
+  void TellMood(const AIInstance& ai);
   void StepHaunting(float seconds);
   bool ChooseGuard();
   void FaceGuard(float seconds);
 
   bool m_IsOn = false;
+  bool m_IsTelling = false;
   int m_Frames = 0;
   int m_Mishaps = 0;
   std::map<int, Rest> m_Rests;  // by the guard's number
   std::set<int> m_Witnesses;    // numbers of the guards who have recognised the avatar
+  std::map<int, Mood> m_Moods;
 
   Phase m_Phase = Phase::Over;
   float m_PhaseTime = 0.0f;  // seconds since its start
   int m_RoundsLeft = 0;
-  VWeakPtr<Enemy> m_Victim;
+  VString m_Victim;         // the guard's key, which outlives a loaded game
   float m_SeenTime = 0.0f;  // seconds for which somebody has known the avatar
 };
 

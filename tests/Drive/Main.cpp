@@ -23,13 +23,15 @@
 
 namespace
 {
-constexpr const char* kUsage = "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] [--seed N] FILE\n";
+constexpr const char* kUsage =
+    "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] [--seed N] [--lockstep off] FILE\n";
 
 struct Options
 {
   std::string script;
   std::string userFolder;  // "": a fresh one
   int seed = 1;
+  bool isLockstep = true;
   std::vector<VString> gameArguments;
   std::vector<std::string> settings = {"Debug=true",        "Screen.Fullscreen=false", "Screen.Width=1280",
                                        "Screen.Height=720", "Screen.VSync=off",        "Video.ShowIntro=false"};
@@ -45,6 +47,8 @@ bool ApplyOptions(const std::vector<std::string>& words, Options& options)
       options.gameArguments = {"-scene", value.c_str()};
     else if (words[i] == "--set")
       options.settings.push_back(value);
+    else if (words[i] == "--lockstep" && (value == "on" || value == "off"))
+      options.isLockstep = value == "on";
     else if (words[i] == "--user")
       options.userFolder = std::filesystem::absolute(value);
     else if (words[i] != "--seed" || !ParseInt(value, options.seed))
@@ -117,7 +121,7 @@ int Drive(const Options& options)
 
   const auto seed = static_cast<unsigned int>(options.seed);
   SeedEngineRand(seed);
-  Vision::GetThreadManager()->SetLockstep(true);
+  Vision::GetThreadManager()->SetLockstep(options.isLockstep);
   if (!StartUp(options.gameArguments))
     return kExitFailure;
   constexpr float kFrameTime = 1.0f / 60.0f;

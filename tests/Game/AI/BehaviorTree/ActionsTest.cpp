@@ -95,6 +95,18 @@ TEST_F(TreeTest, OnlyAnActionThatHasStartedIsAborted)
   EXPECT_EQ("Aa=R", mind.Tick());
 }
 
+TEST_F(TreeTest, BehaviourThatIsStillToBeDesignedShowsItsTextForAWhile)
+{
+  WriteTree(R"(<Action name="$todo"><Param name="$displayText" value="dance\nsing"/>
+    <Param name="$displayDuration" value="0.5"/></Action>)");
+  TestMind& mind = AddMind();
+  for (const char* tick : {"=R", "=R", "=S"})
+  {
+    EXPECT_EQ(tick, mind.Tick()) << mind.context.zone->clock;
+    mind.context.zone->clock += 0.5f;
+  }
+}
+
 // Such as one that lets a cutscene take the guard over.
 TEST_F(TreeTest, AnActionMayStopAllActionsOfTheGuardWhileItRuns)
 {

@@ -1,3 +1,4 @@
+#include "Engine/Physics/CharacterController.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/AITactics.h"
 #include "Game/AI/World/PositionSnapshot.h"
@@ -201,6 +202,24 @@ TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
       RunFrames();
     EXPECT_GE(bill.GetPosition().x, goal) << tree;
   }
+}
+
+TEST_F(EnemyTest, StaysWithoutCollisionOnceItsTreeHasSwitchedThatOff)
+{
+  m_Scenery.AddFloor();
+  LoadHouse(R"(<Sequence><Action name="$disableControllerCollision"/>
+    <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_Lure"/></Action>
+    <Assumption name="$ai_isDead" invert="true"/></Sequence>)");
+  PhysicsScenery::AddFlatNavMesh({0, 0, 0}, {1000, 1000, 0});
+  GetKnowledge(GetGuard("bill")).stimuli.lure.pos = {300, 500, 0};
+  RunSeconds(3.0f);
+  EXPECT_EQ(GetGuard("bill").GetController()->GetFilterMask(), 0u);
+  EXPECT_FALSE(GetKnowledge(GetGuard("bill")).moving);
+
+  GetZone("hall").GetContent().Unload();
+  GetZone("hall").Reload();
+  RunSeconds(0.5f);
+  EXPECT_EQ(GetGuard("bill").GetController()->GetFilterMask(), 0u) << "after loading";
 }
 
 TEST_F(EnemyTest, ABossWhoWasSavedBetweenTwoPlacesAppears)
