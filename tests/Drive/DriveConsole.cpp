@@ -5,6 +5,7 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Resource.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
@@ -25,6 +26,8 @@
 #include <filesystem>
 #include <fstream>
 #include <sstream>
+
+#include <malloc.h>
 
 namespace
 {
@@ -77,6 +80,23 @@ void PrintMode(const ConsoleArgs& args)
     GetGameModeManager()->SwitchMode(static_cast<GameModeIndex>(args.GetInt(1)));
   const GameMode* mode = GetCurrentGameMode();
   ConsolePrint("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none");
+}
+
+// Of the whole process, without what the C library keeps for later.
+void PrintMemory(const ConsoleArgs&)
+{
+  const struct mallinfo2 info = mallinfo2();
+  VString resources;
+  for (const IVResourceManager* manager : IVResourceManager::GetManagers())
+    resources += VFormat(", %i %s", manager->GetResourceCount(), manager->GetName());
+  ConsolePrint("memory in use: %zu kb, %i entities%s", (info.uordblks + info.hblkhd) / 1024,
+               VisElementManager_cl::GetElementCount(), resources.AsChar());
+}
+
+// In the next frame, as from the list of levels.
+void ChangeScene(const ConsoleArgs& args)
+{
+  GetVaelApp()->RequestScene(args.GetString(1), kGameMode_Play);
 }
 
 // Walking
@@ -290,6 +310,9 @@ void RegisterDriveConsole()
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
   new ConsoleCommand("drive_mode", "[NUMBER]: print the class of the current game mode, or switch to another",
                      PrintMode);
+  new ConsoleCommand("drive_memory", "print how much memory the program has allocated, and how many things are loaded",
+                     PrintMemory);
+  new ConsoleCommand("drive_scene", "SCENE: go to that scene in the next frame", ChangeScene);
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
   new ConsoleCommand("drive_sounds", "print what is to be heard", PrintSounds);
   for (const auto& command : kSceneCommands)

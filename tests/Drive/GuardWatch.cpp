@@ -20,8 +20,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include <malloc.h>
-
 GuardWatch& GuardWatch::Get()
 {
   static GuardWatch watch;
@@ -329,16 +327,8 @@ static void PrintDistance(const ConsoleArgs& args)
                guard && guard->GetPosition().GetDistanceTo(place) < kNear ? "there" : "away");
 }
 
-// Of the whole process, without what the C library keeps for later.
-static void PrintMemory(const ConsoleArgs&)
-{
-  const struct mallinfo2 info = mallinfo2();
-  ConsolePrint("memory in use: %zu kb", (info.uordblks + info.hblkhd) / 1024);
-}
-
 void RegisterGuardCommands()
 {
-  new ConsoleCommand("drive_memory", "print how much memory the program has allocated", PrintMemory);
   new ConsoleCommand("drive_guard", "KEY MODEL X Y Z YAW: put a guard there", SpawnGuard);
   new ConsoleCommand("guards_send", "GUARD X Y Z [SPEED]: that is his post now", SendGuard);
   new ConsoleCommand("guards_meet", "GUARD: the avatar steps before his eyes", MeetGuard);

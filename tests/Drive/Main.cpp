@@ -148,6 +148,7 @@ int main(int argumentCount, char** arguments)
   // Whoever wants to watch names another driver.
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
+  setenv("VAEL_TEST_HEADSET", "1", 0);  // random players turn to any display
   const std::optional<Options> options = ReadOptions({arguments + 1, arguments + argumentCount});
   if (!options)
     std::fputs(kUsage, stderr);

@@ -70,6 +70,17 @@ void DropWeapon(const Enemy& victim)
     weapon->AttachToHolder(nullptr);
 }
 
+// The blow has thrown him, but he has more hit points. A ragdoll's position is that of its hips.
+void StandUp(Enemy& survivor)
+{
+  constexpr hkvVec3 kAbove(0, 0, 50), kDown(0, 0, -200);
+  survivor.SetRagdollEnabled(false);
+  const hkvVec3 hips = survivor.GetPosition();
+  hkvVec3 ground;
+  if (!survivor.FindGroundBelow(hips + kAbove, ground, kDown))
+    survivor.TeleportTo({hips.x, hips.y, ground.z}, true, false);
+}
+
 void PickWeaponUp(Enemy& survivor)
 {
   Weapon* weapon = survivor.GetWeapon();
@@ -339,6 +350,8 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
   victim.m_IsBeingKilled = false;
   if (victim.IsActive())
   {
+    if (victim.IsRagdollEnabled())
+      StandUp(victim);
     victim.AttachCharacterController();
     PickWeaponUp(victim);
   }

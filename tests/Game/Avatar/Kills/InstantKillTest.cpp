@@ -29,6 +29,7 @@ protected:
     constexpr const char* kPairs[] = {"silentkill_back_choke_stand",
                                       "kill_punch_01",
                                       "counter",
+                                      "FailSafe",
                                       "drain_back_in",
                                       "drain_back_loop",
                                       "drain_back_out"};
@@ -146,6 +147,20 @@ TEST_F(InstantKillTest, BillStrikesBackAndLives)
   EXPECT_TRUE(m_Bill->HasControllerAttached());
   EXPECT_GT(m_Avatar->m_fDamageTaken, 0.0f);
   EXPECT_TRUE(HasPlayerBackControl());
+}
+
+TEST_F(InstantKillTest, WhoSurvivesABlowThatThrowsHimGetsUp)
+{
+  LoadKills("FailSafe,Kill,AROUND\n");
+  m_Bill->m_HitPoints = 2;
+  StartKill(KillType_Kill);
+  RunSeconds(0.75f);
+  EXPECT_TRUE(m_Bill->IsRagdollEnabled());
+  RunSeconds(2.0f);
+  EXPECT_TRUE(m_Bill->IsActive());
+  EXPECT_FALSE(m_Bill->IsRagdollEnabled());
+  EXPECT_TRUE(m_Bill->HasControllerAttached());
+  EXPECT_NEAR(m_Bill->GetPosition().z, 0.0f, 5.0f);
 }
 
 TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
