@@ -1,53 +1,27 @@
-#include "Engine/Base/Files/Files.h"
-#include "Engine/Base/Vision.h"
-#include "Engine/Render/RenderContext.h"
-#include "Game/App/GameGlobals.h"
-#include "Game/App/GameModule.h"
-#include "Game/App/Program/VaelApp.h"
-#include "Game/Console/Settings/Settings.h"
 #include "Game/World/Saves/SaveSlots.h"
 #include "Game/World/Saves/SavedWorld.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
-#include "tests/Support/TempFolder.h"
+#include "tests/fuzz/FuzzGame.h"
 
 #include <cstdlib>
 
 namespace
 {
-// A game without a picture, in a small house with every kind of object that saves something.
-class House : public VaelApp
+// A small house with every kind of object that saves something.
+void WriteHouse(const TempFolder& folder)
 {
-public:
-  House()
-  {
-    setenv("XDG_DATA_HOME", m_Folder.GetPath(), 1);
-    m_Folder.Write("House/Night.xml", R"(<Scene version="1">
-      <Zone name="hall" min="0/0/0" max="9/9/9"/><Zone name="attic" min="9/0/0" max="18/9/9"/>
-      <ZoneSet name="open"><Member zone="hall"/><Member zone="attic"/></ZoneSet>
-      <Stage name="hall" childLayer="tidy"/><Stage name="attic"/>
-      <Objects><Object class="VisBaseEntity_cl" id="1"/></Objects></Scene>)");
-    m_Folder.Write("House/hall.zone", R"(<ZoneObjects version="1">
-      <Object class="VaelTrigger" id="2"><Object class="VisLightSource_cl" id="3"/></Object>
-      <Layer name="hall_child_tidy"><Object class="VaelStagePortal" id="4"/></Layer>
-      <Object class="VisStaticMeshInstance_cl" id="5"/><Object class="VisParticleEffect_cl" id="6"/></ZoneObjects>)");
-    m_Folder.Write("House/attic.zone", R"(<ZoneObjects version="1"><Object class="VFogObject" id="7"/></ZoneObjects>)");
-    Vision::RegisterModule(&GameModule);
-    Vision::File.AddDataDirectory(m_Folder.GetPath());
-    new GameGlobals(std::make_unique<Settings>());  // never deleted
-    VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);
-    // The game is never shut down, so global destructors must not take it apart.
-    AddRef();
-    VisRenderContext_cl::GetMainContext()->AddRef();
-    Vision::SetApplication(this);
-    StartGame();
-  }
-  void Render() override {}
-  std::string Write(std::string_view content) const { return m_Folder.Write("input", content); }
-
-private:
-  TempFolder m_Folder;
-};
+  folder.Write("House/Night.xml", R"(<Scene version="1">
+    <Zone name="hall" min="0/0/0" max="9/9/9"/><Zone name="attic" min="9/0/0" max="18/9/9"/>
+    <ZoneSet name="open"><Member zone="hall"/><Member zone="attic"/></ZoneSet>
+    <Stage name="hall" childLayer="tidy"/><Stage name="attic"/>
+    <Objects><Object class="VisBaseEntity_cl" id="1"/></Objects></Scene>)");
+  folder.Write("House/hall.zone", R"(<ZoneObjects version="1">
+    <Object class="VaelTrigger" id="2"><Object class="VisLightSource_cl" id="3"/></Object>
+    <Layer name="hall_child_tidy"><Object class="VaelStagePortal" id="4"/></Layer>
+    <Object class="VisStaticMeshInstance_cl" id="5"/><Object class="VisParticleEffect_cl" id="6"/></ZoneObjects>)");
+  folder.Write("House/attic.zone", R"(<ZoneObjects version="1"><Object class="VFogObject" id="7"/></ZoneObjects>)");
+}
 
 void Restore(const std::vector<uint8_t>& payload)
 {
@@ -66,7 +40,11 @@ void Restore(const std::vector<uint8_t>& payload)
 // goes on, and what it saves then is found again.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
-  static const House& house = *new House;
+  static const TempFolder& folder = []() -> const TempFolder& {
+    const FuzzGame* game = new FuzzGame;
+    WriteHouse(game->m_Folder);
+    return game->m_Folder;
+  }();
   if (size == 0)
     return 0;
   const std::vector<uint8_t> content(data + 1, data + size);
@@ -74,7 +52,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
   {
     SaveFileHeader header;
     std::vector<uint8_t> payload;
-    const std::string path = house.Write({reinterpret_cast<const char*>(content.data()), content.size()});
+    const std::string path = folder.Write("input", {reinterpret_cast<const char*>(content.data()), content.size()});
     const SaveSlotState listed = ReadSaveFile(path.c_str(), header, nullptr);
     if (ReadSaveFile(path.c_str(), header, &payload) == SaveSlotState::Loadable && listed != SaveSlotState::Loadable)
       std::abort();
