@@ -222,7 +222,7 @@ void Avatar::OnHit(const HitRecord& hit)
   if (hit.kind == HitKind::Stun)
     Stun(kStunTime, 0.0f);
   if (hit.kind == HitKind::Ordinary && character && character->IsEnemy())
-    PlaySoundEvent(hit.position, "vael/sfx/guns/playerhit");
+    PlaySoundEvent(hit.position.IsValid() ? hit.position : GetPosition(), "vael/sfx/guns/playerhit");
   if (isPoisonous)
     StartDamageOverTime(static_cast<float>(hit.damagePoints), static_cast<float>(hit.damageHits) - 0.00001f);
   if (hit.damagePoints >= 1)

@@ -128,9 +128,11 @@ VString Node::GetLinkChannel(const Node* predecessor) const
   return "";
 }
 
-float Node::GetProgress() const
+float Node::GetProgress(float withoutLimit) const
 {
-  return m_Length > 0.0f ? std::clamp((m_Length - m_RemainingTime) / m_Length, 0.0f, 1.0f) : 1.0f;
+  if (m_Length <= 0.0f)
+    return m_Length == 0.0f ? 1.0f : withoutLimit;
+  return std::clamp((m_Length - m_RemainingTime) / m_Length, 0.0f, 1.0f);
 }
 
 void Node::AddFileDependency(const char* fileName, VResourceSnapshot& snapshot) const

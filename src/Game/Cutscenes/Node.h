@@ -109,7 +109,8 @@ public:
   const VString& GetOutcomeChannel() const { return m_OutcomeChannel; }
   float GetRemainingTime() const { return m_RemainingTime; }
   void SetRemainingTime(float seconds) { m_RemainingTime = seconds; }
-  float GetProgress() const;  // 0 at its start, 1 after Length; 1 without a Length
+  // 0 at its start, 1 after Length. A node without a time limit gets nowhere: it stays at that value.
+  float GetProgress(float withoutLimit = 1.0f) const;
   void AddFileDependency(const char* fileName, VResourceSnapshot& snapshot) const;  // for GetDependencies
   ConditionFlags& GetConditionManager(FlagScope scope) const;
   // Faults of the level's data go to the debug log, repeated ones only once a run.

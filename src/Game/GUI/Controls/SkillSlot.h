@@ -20,6 +20,8 @@ struct SkillSlot
   VDlgControlBase& cooldown;
 };
 
+inline constexpr hkvVec2 kSkillInHand(13.0f, 10.0f);  // the selected skill's place on the play screen
+
 void SetSkillIcon(VWindowBase& control, std::string_view skillId);  // "" is the picture of no skill
 void FlashSlot(VWindowBase& background, int count);                 // white and black, after the tweens it has
 

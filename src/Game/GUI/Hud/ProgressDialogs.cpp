@@ -132,7 +132,6 @@ private:
 
   static void SendIcon(VDialog& flyer, const SkillSlot& slot, const VString& skillId)
   {
-    constexpr hkvVec2 kSkillInHand(13.0f, 10.0f);
     constexpr float kFlightTime = 0.3f, kFadeTime = 0.1f;  // seconds
     flyer.SetDeleteAfterFadeOut(true);
     VDlgControlBase& icon = flyer.Items().Require("flying_sk");

@@ -357,7 +357,6 @@ void SkillRingMode::TurnSelector(float radians)
 
 void SkillRingMode::StartFlyer(int assignTarget)
 {
-  constexpr hkvVec2 kSkillInHand(13.0f, 10.0f);  // the selected skill's place on the play screen
   if (m_Flyer)
     FinishFlight();
   m_AssignTarget = assignTarget;

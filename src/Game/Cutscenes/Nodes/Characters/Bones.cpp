@@ -27,7 +27,7 @@ public:
       return;
     const hkvVec3 target = FindPosition("Target", m_Target);
     if (target.IsValid())
-      bone.character->MoveRagdollActor(bone.name.AsChar(), m_Start + (target - m_Start) * GetProgress());
+      bone.character->MoveRagdollActor(bone.name.AsChar(), m_Start + (target - m_Start) * GetProgress(0.0f));
   }
   void OnEnd() override
   {
@@ -66,7 +66,8 @@ public:
     if (!carrier)
       return;
     m_Carrier = carrier;
-    m_Bone = carrier->FindGrannyBone(m_BoneName.IsEmpty() ? target->GetBoneName() : m_BoneName.AsChar());
+    const VString bone = m_BoneName.IsEmpty() ? target->GetBoneName() : m_BoneName.AsChar();  // null for none
+    m_Bone = carrier->FindGrannyBone(bone.AsChar());
   }
   void ExecEachFrame() override
   {
@@ -175,7 +176,7 @@ private:
   {
     if (!m_BlendCurve || !m_BlendCurve->HasPoints())
       return 1.0f;
-    return m_BlendCurve->GetValue(m_BlendCurve->GetMaxX() * GetProgress());
+    return m_BlendCurve->GetValue(m_BlendCurve->GetMaxX() * GetProgress(0.0f));
   }
 
   VString m_Target;

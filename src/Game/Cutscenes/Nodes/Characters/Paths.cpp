@@ -33,7 +33,7 @@ public:
                                   "Last bubble node to use in the path. If empty, use the last node of the path.",
                                   "VaelReference(VisPathNode_cl)");
   }
-  void ExecEachFrame() override { FollowPath(GetProgress()); }
+  void ExecEachFrame() override { FollowPath(GetProgress(0.0f)); }
   void OnEnd() override { FollowPath(1.0f); }
 
 protected:

@@ -180,7 +180,7 @@ public:
 private:
   float GetValue(const Curve2D* curve) const
   {
-    return curve && curve->HasPoints() ? curve->GetValue(GetProgress() * curve->GetMaxX()) : 1.0f;
+    return curve && curve->HasPoints() ? curve->GetValue(GetProgress(0.0f) * curve->GetMaxX()) : 1.0f;
   }
   int GetChannel(const Curve2D* curve) const { return static_cast<int>(GetValue(curve) * 255.0f); }
   void Apply(VisLightSource_cl& light) const
