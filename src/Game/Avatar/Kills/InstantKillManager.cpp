@@ -266,7 +266,10 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
 void InstantKillManager::DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const
 {
   const KillType kind = m_pCurrentKill->m_eKind;
+  const bool isFailsafe = m_pCurrentKill->m_sName.Contains("FailSafe");
   parameters.erase("KillType");
+  if (isFailsafe)
+    parameters["Teleport"] = m_bTeleportKill ? "true" : "false";
   if (isCountered)
     parameters["KillType"] = "InstantKill_Counter";
   else if (kind == KillType_Drain)
@@ -274,9 +277,7 @@ void InstantKillManager::DescribeKill(std::map<VString, VString>& parameters, bo
     parameters["KillType"] = "InstantKill_Drain";
     parameters["DrainLength"] = FormatString("%f", m_pAvatar->GetSkillManager().GetValue("drain_length"));
   }
-  else if (m_pCurrentKill->m_sName.Contains("FailSafe"))
-    parameters["Teleport"] = m_bTeleportKill ? "true" : "false";
-  else
+  else if (!isFailsafe)
     parameters["KillType"] = VString(m_bTeleportKill ? "InstantKill_Teleport" : "InstantKill_Melee") +
                              (kind == KillType_Kill ? "_Punch" : "");
 }
