@@ -86,17 +86,21 @@ struct Wheel
   int teeth;
   float thickness;
   Finish finish;
-  float start;  // degrees, so that the teeth mesh
 };
 constexpr Wheel kWheels[] = {
-    {{0, -10, 330}, 82, 64, 7, Finish::Brass, 6},   {{88, -24, 400}, 34, 26, 6, Finish::Gilt, 11},
-    {{-84, -26, 388}, 40, 32, 6, Finish::Brass, 0}, {{-58, 6, 262}, 46, 36, 6, Finish::Gilt, 17},
-    {{74, 4, 262}, 38, 30, 6, Finish::Brass, 9},    {{14, -34, 420}, 24, 20, 5, Finish::Gilt, 0},
-    {{-112, -6, 316}, 22, 18, 5, Finish::Gilt, 11}, {{40, -44, 352}, 17, 14, 5, Finish::Gilt, 6},
+    {{0, -10, 330}, 82, 64, 7, Finish::Brass},   {{88, -24, 400}, 34, 26, 6, Finish::Gilt},
+    {{-84, -26, 388}, 40, 32, 6, Finish::Brass}, {{-58, 6, 262}, 46, 36, 6, Finish::Gilt},
+    {{74, 4, 262}, 38, 30, 6, Finish::Brass},    {{14, -34, 420}, 24, 20, 5, Finish::Gilt},
+    {{-112, -6, 316}, 22, 18, 5, Finish::Gilt},  {{40, -44, 352}, 17, 14, 5, Finish::Gilt},
 };
 
 void BuildAxles(Shape& shape)
 {
+  // Where she is wound
+  shape.At({0, -117, 42}, 0, [&] {
+    shape.Lathe(Finish::Brass, {{14, 0}, {14, 4}, {7, 8}, {5, 14}, {4, 40}, {5, 62}, {8, 68}, {8, 76}, {0, 76}}, 14);
+  });
+  shape.Box(Finish::Brass, {-12, -127, 118}, {12, -107, 148}, 2);
   for (const Wheel& wheel : kWheels)
     shape.Rod(Finish::Iron, {wheel.at.x, -50, wheel.at.z}, {wheel.at.x, 92, wheel.at.z},
               std::min(3.2f, wheel.radius * 0.08f), 8);
@@ -106,13 +110,11 @@ void BuildAxles(Shape& shape)
 
 void BuildDialStage(Shape& shape)
 {
-  constexpr float kDial = 116;
   shape.Box(Finish::Walnut, {-140, -96, 540}, {140, 96, 812}, 2);
   for (const float x : {-136.0f, 136.0f})
     shape.At({x, -96, 540}, 0, [&] {
       shape.Lathe(Finish::Brass, {{13, 0}, {13, 6}, {9, 10}, {8, 20}, {7, 230}, {9, 246}, {13, 254}, {13, 262}}, 12);
     });
-  shape.Picture(Finish::Dial, {-kDial, -99, 560}, {2 * kDial, 0, 0}, {0, 0, 2 * kDial});
   shape.InFrame({0, -98, 676}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
     shape.Sweep(Finish::Brass, {{0, 0}, {0, 7}, {-3, 10}, {-7, 10}, {-9, 7}, {-13, 6}, {-15, 2}, {-15, 0}},
                 MakeRing(125, 48), true, {0, 0, 1});
@@ -131,6 +133,14 @@ void BuildDialStage(Shape& shape)
           {}, 0, [&] { shape.Disc(Finish::CompassRug, 209); }, 70 / 209.0f);
       shape.Ring(Finish::Gilt, {}, {1, 0, 0}, {0, 1, 0}, 72, 3, 40);
     });
+  // Below them, the doors of the figures
+  for (const float side : {-1.0f, 1.0f})
+  {
+    shape.Box(Finish::Iron, {side * 140.5f - 0.5f, -13, 542}, {side * 140.5f + 0.5f, 13, 598});
+    for (const float y : {-14.0f, 14.0f})
+      shape.Rod(Finish::Brass, {side * 141, y, 542}, {side * 141, y, 598}, 1.4f);
+    shape.Rod(Finish::Brass, {side * 141, -16, 598}, {side * 141, 16, 598}, 1.6f);
+  }
   shape.Sweep(Finish::Brass, kBeam, MakeFloorRectangle({-146, -102}, {146, 102}, 808), true, {0, 0, 1});
   shape.Box(Finish::Walnut, {-140, -100, 812}, {140, 100, 842});
 }
@@ -163,19 +173,20 @@ void BuildGreatClock(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Walnut, {-150, -110, 42}, {150, 110, 842});
 }
 
+// Scripts point the moving parts by their x axis, and turn them over where it passes the vertical. So all of them look
+// the same from both sides.
 void BuildWheel(Shape& shape, const PartOptions& options)  // turns about y
 {
   const Wheel& wheel = kWheels[options.variant];
   shape.InFrame({}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
-    shape.At({}, wheel.start,
-             [&] { shape.Gear(wheel.finish, wheel.radius, wheel.teeth, wheel.thickness, wheel.radius > 50 ? 6 : 5); });
+    shape.Gear(wheel.finish, wheel.radius, wheel.teeth, wheel.thickness, wheel.radius > 50 ? 6 : 5);
   });
 }
 
-void BuildPendulum(Shape& shape, const PartOptions&)  // swings about y at the origin
+void BuildPendulum(Shape& shape, const PartOptions&)  // hangs along x, swings about y at the origin
 {
-  shape.Rod(Finish::Brass, {}, {0, 0, -350}, 1.8f);
-  shape.InFrame({0, 0, -372}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
+  shape.Rod(Finish::Brass, {}, {350, 0, 0}, 1.8f);
+  shape.InFrame({372, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
     shape.Lathe(Finish::Gilt, {{0, -6}, {22, -4}, {30, 0}, {22, 4}, {0, 6}}, 28);
     shape.Ring(Finish::Brass, {}, {1, 0, 0}, {0, 1, 0}, 30, 2, 28);
   });
@@ -186,17 +197,65 @@ void BuildWeight(Shape& shape, const PartOptions&)
   shape.Lathe(Finish::Brass, {{0, -6}, {4, -2}, {13, 0}, {14, 3}, {14, 54}, {13, 57}, {4, 60}, {0, 66}}, 16);
 }
 
-void BuildHand(Shape& shape, const PartOptions& options)  // points up, turns about y; size z is its length
+void BuildHand(Shape& shape, const PartOptions& options)  // points along x, turns about y; size z is its length
 {
   const float length = options.size.z, width = length > 80 ? 4.0f : 5.0f;
-  shape.Box(Finish::Iron, {-width * 0.35f, -1.4f, -length * 0.2f}, {width * 0.35f, 0, length * 0.72f});
-  shape.Ring(Finish::Iron, {0, -0.7f, length * 0.55f}, {1, 0, 0}, {0, 0, 1}, width * 1.6f, width * 0.4f, 16);
-  shape.Triangle(Finish::Iron, {-width, -1.5f, length * 0.70f}, {width, -1.5f, length * 0.70f}, {0, -1.5f, length});
+  shape.Box(Finish::Iron, {-length * 0.2f, -0.7f, -width * 0.35f}, {length * 0.72f, 0.7f, width * 0.35f});
+  shape.Ring(Finish::Iron, {length * 0.55f, 0, 0}, {1, 0, 0}, {0, 0, 1}, width * 1.6f, width * 0.4f, 16);
+  for (const float side : {-1.0f, 1.0f})
+    shape.Triangle(Finish::Iron, {length * 0.70f, side * 0.7f, side * width}, {length, side * 0.7f, 0},
+                   {length * 0.70f, side * 0.7f, -side * width});
+}
+
+void BuildDial(Shape& shape, const PartOptions&)  // faces -y
+{
+  constexpr float kRadius = 116;
+  shape.Picture(Finish::Dial, {-kRadius, 0, -kRadius}, {2 * kRadius, 0, 0}, {0, 0, 2 * kRadius});
+}
+
+void BuildMoon(Shape& shape, const PartOptions&)  // runs along x on the rim of the dome, which is on its right
+{
+  shape.Ball(Finish::Gilt, {0, 20, -6}, 24, 24);
+  shape.InFrame({0, 20, -6}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, [&] {
+    shape.Ring(Finish::Brass, {}, {1, 0, 0}, {0, 1, 0}, 31, 1.6f, 32);
+    shape.Ring(Finish::Brass, {}, {1, 0, 0}, {0, 0, 1}, 27, 1.2f, 32);
+  });
+  shape.Rod(Finish::Iron, {-14, 0, 6}, {-14, -16, 10}, 1.6f, 8);
+  shape.Rod(Finish::Iron, {14, 0, 6}, {14, -16, 10}, 1.6f, 8);
+}
+
+void BuildFigure(Shape& shape, const PartOptions& options)  // a lady with a bell, or a watchman with a lantern
+{
+  const bool isLady = options.variant == 0;
+  shape.Lathe(Finish::Brass, {{9, 0}, {9, 2}, {7, 3}}, 16);
+  if (isLady)
+    shape.Lathe(Finish::Gilt, {{8.5f, 3}, {7.5f, 10}, {5, 20}, {3, 25}, {4.5f, 31}, {4.6f, 34}, {2, 37}, {1.6f, 39}},
+                16);
+  else
+    shape.Lathe(Finish::Gilt, {{4.4f, 3}, {4.2f, 14}, {6.5f, 15}, {5.5f, 24}, {5.8f, 33}, {5, 36}, {2, 38}, {1.8f, 39}},
+                16);
+  shape.Ball(Finish::Gilt, {0, 0, 42}, 3.6f, 12);
+  if (isLady)
+    shape.Lathe(Finish::Brass, {{3.8f, 43}, {3, 46}, {1.2f, 49}, {0, 49.5f}}, 12);
+  else
+    shape.Lathe(Finish::Brass, {{6, 43.5f}, {6, 44}, {3.4f, 44.4f}, {3, 50}, {0, 50.5f}}, 12);
+  for (const float side : {-1.0f, 1.0f})
+  {
+    const hkvVec3 shoulder(0, side * 5, 34), hand(9, side * 6, isLady ? 32.0f : 27.0f);
+    shape.Rod(Finish::Gilt, shoulder, hand, 1.3f, 8);
+  }
+  shape.At({9, -6, 0}, 0, [&] {
+    if (isLady)
+      shape.Lathe(Finish::Brass, {{3, 24}, {2.2f, 26}, {1.6f, 30}, {0, 31}}, 12);
+    else
+      shape.Lathe(Finish::Brass, {{2, 18}, {2.4f, 19}, {2.4f, 25}, {1, 27}, {0, 27}}, 6);
+  });
 }
 
 constexpr Part kGreatClockParts[] = {
-    {"great_clock", BuildGreatClock}, {"clock_wheel", BuildWheel}, {"clock_pendulum", BuildPendulum},
-    {"clock_weight", BuildWeight},    {"clock_hand", BuildHand},
+    {"great_clock", BuildGreatClock}, {"clock_wheel", BuildWheel},   {"clock_pendulum", BuildPendulum},
+    {"clock_weight", BuildWeight},    {"clock_hand", BuildHand},     {"clock_dial", BuildDial},
+    {"clock_moon", BuildMoon},        {"clock_figure", BuildFigure},
 };
 }
 
