@@ -38,9 +38,11 @@ const Driver::Command Driver::kCommands[] = {
     {"sneak", &Driver::Sneak},                 // X Y Z
     {"face", &Driver::Face},                   // OBJECT
     {"use", &Driver::Use},                     // OBJECT
+    {"hunt", &Driver::Hunt},                   // GUARD [drain]
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
+    {"film", &Driver::Film},                   // N NAME; 0 ends it
     {"expect", &Driver::ExpectOutput},         // TEXT that must stand in the output behind the last one that did
     {"refuse", &Driver::RefuseOutput},         // TEXT that must not stand there
 };
@@ -124,7 +126,15 @@ void Driver::RunFrame()
     CancelOpening();
   Vision::GetThreadManager()->RunHeldTasks();
   SettleTextures();
+  const bool isFilmed = m_FilmInterval > 0 && ++m_FilmFrame % m_FilmInterval == 0;
+  const bool wasDrawing = VVideoDevice::IsDrawing();
+  if (isFilmed)
+    SetDrawing("on");
   m_HasGameEnded = !GetVaelApp()->Run();
+  if (!isFilmed)
+    return;
+  SavePicture(FormatString("%s%05i.png", m_FilmName.AsChar(), m_FilmFrame));
+  SetDrawing(wasDrawing ? "on" : "off");
 }
 
 bool Driver::TakeOutputThrough(const VString& text)
@@ -233,6 +243,15 @@ void Driver::SavePicture(const VString& fileName)
   const std::filesystem::path path = m_Folder / fileName.AsChar();
   if (!VisGame_cl::SaveScreenShot(path.c_str()))
     Fail("the picture can't be saved");
+}
+
+void Driver::Film(const VString& intervalAndName)
+{
+  const auto [interval, name] = SplitFirstWord(intervalAndName.View());
+  m_FilmName = name;
+  m_FilmFrame = 0;
+  if (!ParseInt(interval, m_FilmInterval) || (m_FilmInterval > 0 && name.IsEmpty()))
+    Fail("\"film\" needs a number of frames and a name");
 }
 
 void Driver::ExpectOutput(const VString& text)

@@ -40,6 +40,7 @@ private:
   void SetControl(const VString& control, float value);
   void MoveMouse(const VString& movement);
   void SavePicture(const VString& fileName);
+  void Film(const VString& intervalAndName);
   void ExpectOutput(const VString& text);
   void RefuseOutput(const VString& text);
 
@@ -59,6 +60,7 @@ private:
   void Sneak(const VString& place);
 
   void LeapAround(const VString& count);  // Leaps.cpp
+  void Hunt(const VString& guardAndWay);  // Hunter.cpp
 
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;
@@ -70,5 +72,8 @@ private:
   bool m_HasFailed = false;
   bool m_HasGameEnded = false;
   bool m_PlaysOpening = false;
+  int m_FilmInterval = 0;  // frames from one picture to the next; 0 for none
+  int m_FilmFrame = 0;
+  VString m_FilmName;
   int m_FramesWithoutControl = 0;  // of the play screen, while the monkey plays
 };

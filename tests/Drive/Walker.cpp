@@ -1,0 +1,80 @@
+#include "tests/Drive/Walker.h"
+
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Entities/VaelDoor.h"
+#include "Game/World/VaelGame.h"
+#include "tests/Drive/PlayerHands.h"
+
+bool Walker::StepTowards(const hkvVec3& goal, float push)
+{
+  constexpr float kCornerRadius = 30.0f;
+  const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
+  if (!FindPath(position, goal))
+  {
+    Stop();
+    return false;
+  }
+  while (m_Path.size() > 1 && Flatten(m_Path.front() - position).GetLength() < kCornerRadius)
+    m_Path.erase(m_Path.begin());
+  const hkvVec3 way = Flatten(m_Path.front() - position).GetNormalized();
+  if (const VaelDoor* door = FindDoorAhead(position, way))
+    OpenDoor(*door);
+  else
+    PlayerHands::Push(way, push);
+  return true;
+}
+
+void Walker::Stop()
+{
+  PlayerHands::Push({}, 0.0f);
+  m_Path.clear();
+}
+
+bool Walker::FindPath(const hkvVec3& position, const hkvVec3& goal)
+{
+  constexpr int kFreshFrames = 30;
+  constexpr float kTolerance = 40.0f;
+  constexpr float kSearchRadius = 150.0f;
+  if (!m_Path.empty() && ++m_PathAge < kFreshFrames && goal.GetDistanceTo(m_Goal) < kTolerance)
+    return true;
+  m_Path.clear();
+  m_Goal = goal;
+  m_PathAge = 0;
+  if (!SearchNavMeshPath(position, goal, kSearchRadius, 1, &m_Path, nullptr, {}))
+    return false;
+  if (m_Path.size() > 1)
+    m_Path.erase(m_Path.begin());  // where he stands
+  return !m_Path.empty();
+}
+
+// Doors
+
+const VaelDoor* Walker::FindDoorAhead(const hkvVec3& position, const hkvVec3& way)
+{
+  constexpr float kReach = 180.0f;
+  constexpr float kAhead = 0.6f;  // cosine
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    const auto* door = VCast<VaelDoor>(VisElementManager_cl::GetElement(i));
+    if (!door || door->IsOpen || !door->PlayerCanOpen || !door->Enabled)
+      continue;
+    const hkvVec3 offset = Flatten(door->GetBoundingBox().GetCenter() - position);
+    if (offset.GetLength() < kReach && offset.GetNormalized().Dot(way) > kAhead)
+      return door;
+  }
+  return nullptr;
+}
+
+void Walker::OpenDoor(const VaelDoor& door)
+{
+  constexpr int kFramesBetweenPresses = 20;
+  PlayerHands::Push({}, 0.0f);
+  const bool isFacing = PlayerHands::LookAt(door.GetBoundingBox().GetCenter());
+  m_DoorTime = (m_DoorTime + 1) % kFramesBetweenPresses;
+  if (isFacing && m_DoorTime == 0)
+    PlayerHands::Press(PlayerHands::Command::Use);
+  else
+    PlayerHands::Release(PlayerHands::Command::Use);
+}

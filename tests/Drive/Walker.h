@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Engine/Base/Math/Vector.h"
+
+#include <vector>
+
+class VaelDoor;
+
+// Walks along the navigation mesh to a place that may change in every frame, and opens the doors on its way.
+class Walker
+{
+public:
+  // Holds the controls for the next frame; he runs unless the push is below 0.8. False when there is no way.
+  bool StepTowards(const hkvVec3& goal, float push);
+  void Stop();
+
+private:
+  bool FindPath(const hkvVec3& position, const hkvVec3& goal);
+  static const VaelDoor* FindDoorAhead(const hkvVec3& position, const hkvVec3& way);
+  void OpenDoor(const VaelDoor& door);
+
+  std::vector<hkvVec3> m_Path;  // what is left of it
+  hkvVec3 m_Goal;
+  int m_PathAge = 0;   // frames
+  int m_DoorTime = 0;  // frames spent before a door
+};
