@@ -66,6 +66,12 @@ void OperateSkills(const ConsoleArgs& args)
                timer.GetSlowMotion() ? timer.GetSlowMotionScale() : 1.0f);
 }
 
+void PrintHealth(const ConsoleArgs&)
+{
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  ConsolePrint("health %.0f of %.0f", avatar.GetMaxHitPoints() - avatar.m_fDamageTaken, avatar.GetMaxHitPoints());
+}
+
 void ShowDialogFile(const ConsoleArgs& args)
 {
   const VSmartPtr<IVGUIContext> context = GetMainGUIContext();
@@ -87,6 +93,7 @@ void RegisterHudCommands()
       "[SKILL TARGET]: use that skill on the target, without a control; then tell the avatar's blood, the "
       "active skills and the speed of time",
       OperateSkills);
+  new ConsoleCommand("drive_health", "print the avatar's hit points", PrintHealth);
   new ConsoleCommand("drive_hud",
                      "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
                      "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset",

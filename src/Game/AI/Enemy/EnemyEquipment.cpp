@@ -5,6 +5,8 @@
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Meshes/Skeleton.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/AIContext.h"
+#include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/IAIInstance.h"
@@ -59,10 +61,13 @@ void Enemy::FireSpitShot()
   Weapon::FireBullets(this, mouth, mouth, rotation.GetColumn(1), *definition, GetShotTarget(), nullptr, *m_SpitShot);
 }
 
+// Only somebody in the line of fire can be hit: bullets that are aimed at a character meet nothing else on their way.
 ShotTarget Enemy::GetShotTarget() const
 {
   const AIEnemyOwnerView& view = m_AIInstance->GetOwnerView();
-  return {view.isLookAtValid ? view.lookAtPosition : hkvVec3::Unset(), view.targetEntity.Get()};
+  const bool hasLineOfFire = m_AIInstance->GetContext().knowledge->lineOfFire.found;
+  return {view.isLookAtValid ? view.lookAtPosition : hkvVec3::Unset(),
+          hasLineOfFire ? view.targetEntity.Get() : nullptr};
 }
 
 void Enemy::ShowEquipment(bool visible)
