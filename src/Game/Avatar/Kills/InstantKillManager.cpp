@@ -223,8 +223,7 @@ InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
 bool InstantKillManager::DrawCounter(const Enemy& victim) const
 {
   const AICharacterType type = victim.GetCharacterType();
-  const bool canCounter = (type == kAICharacterType_Default || type == kAICharacterType_M17Medium) &&
-                          !m_pCurrentKill->m_sName.Contains("FailSafe");  // which has no clip for the victim
+  const bool canCounter = type == kAICharacterType_Default || type == kAICharacterType_M17Medium;
   return canCounter && victim.GetState() == kEnemyState_Normal && !IsBehindObject(&victim, m_pAvatar) &&
          victim.GetAI() && victim.GetAI()->GetOwnerView().targetEntity.Get() == m_pAvatar &&
          EngineRand() % 100 < victim.m_MeleeCounterPercentage;
