@@ -35,13 +35,13 @@ install_packages() {
   done
   [ ${#missing[@]} -eq 0 ] && return
 
-  echo "Installing ${missing[*]}"
   local as_root=()
   [ "$(id -u)" -eq 0 ] || as_root=(sudo)
   if [ ${#as_root[@]} -gt 0 ] && ! command -v sudo > /dev/null; then
     echo "Please install as root: apt-get install ${missing[*]}" >&2
     exit 1
   fi
+  echo "Installing ${missing[*]}"
   "${as_root[@]}" apt-get update -qq
   "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" > /dev/null
 }
