@@ -27,16 +27,22 @@ void ReadCampaign()
       std::abort();
 }
 
+Avatar& GetAvatar()
+{
+  static const VSmartPtr<Avatar>& avatar = *new VSmartPtr<Avatar>(new Avatar);  // outlives the game
+  return *avatar;
+}
+
 // All skills are learned that can be.
 void ReadSkills()
 {
-  static const VSmartPtr<Avatar> avatar = new Avatar;
+  Avatar& avatar = GetAvatar();
   GetGameGlobals()->ClearAllFlags();
-  SkillManager skills(*avatar);
+  SkillManager skills(avatar);
   skills.LoadSkills();
   for (const SkillManager::LearnableSkill& record : skills.GetLearnableSkills())
   {
-    avatar->UnusedSkillPoints = record.m_Points;
+    avatar.UnusedSkillPoints = record.m_Points;
     skills.LearnSkill(record.m_Name);
   }
   skills.GetEarnedSkillPoints();
@@ -52,8 +58,7 @@ void ReadExperience()
 
 void ReadKills()
 {
-  static const VSmartPtr<Avatar> avatar = new Avatar;
-  GetInstantKillManager().SetAvatar(avatar);
+  GetInstantKillManager().SetAvatar(&GetAvatar());
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
   GetInstantKillManager().Reset();
 }

@@ -10,6 +10,9 @@
 #include "tests/Support/TempFolder.h"
 
 #include <cstdlib>
+#include <filesystem>
+
+#include <unistd.h>
 
 // A game without a picture that runs until the process ends. Files that are written to its folder count before the
 // program's own data.
@@ -19,15 +22,16 @@ public:
   FuzzGame()
   {
     setenv("XDG_DATA_HOME", m_Folder.GetPath(), 1);
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    Vision::File.SetExecutableDirectory(program.c_str());
     Vision::RegisterModule(&GameModule);
     Vision::File.AddDataDirectory(m_Folder.GetPath(), true);  // its files may come later
     new GameGlobals(std::make_unique<Settings>());            // never deleted
     VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);
-    // The game is never shut down, so global destructors must not take it apart.
     AddRef();
-    VisRenderContext_cl::GetMainContext()->AddRef();
     Vision::SetApplication(this);
     StartGame();
+    std::atexit([] { _exit(EXIT_SUCCESS); });  // as the program ends: without destructors of global objects
   }
   void Render() override {}
 

@@ -20,7 +20,6 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
-#include <ranges>
 
 V_DEFINE_CLASS(SkillsDialog, VDialog, GameModule);
 
@@ -231,9 +230,10 @@ void SkillsDialog::ShowDescription(const VString& skillId)
   items.Require("header").SetTextId(("ui_skills_" + skillId).View());
   items.Require("costs").SetEnabled(skills->CanLearnSkill(skillId));
   GetContext()->SetFocus(m_Description);
-  const auto records = skills->GetLearnableSkills() | std::views::reverse;  // the last one of that name counts
-  const auto record = std::ranges::find(records, skillId, &SkillManager::LearnableSkill::m_Name);
-  if (record != records.end())
+  const std::vector<SkillManager::LearnableSkill>& records = skills->GetLearnableSkills();
+  const auto record =  // the last one of that name counts
+      std::ranges::find(records.rbegin(), records.rend(), skillId, &SkillManager::LearnableSkill::m_Name);
+  if (record != records.rend())
     items.Require("description").SetText(DescribeSkill(*record, GetContext()->IsMouseActive()));
 }
 
