@@ -141,6 +141,20 @@ void Driver::Sneak(const VString& place)
   }
 }
 
+// He comes back to his place as often as nobody sees it.
+void Driver::Hide(const VString& text)
+{
+  int count = 0;
+  if (!ReadFrameCount(text, count) || !VaelGame::Get()->m_Avatar)
+    return;
+  Ghost ghost(VaelGame::Get()->m_Avatar->GetPosition());
+  for (int frame = 0; frame < count && !m_HasGameEnded; ++frame)
+  {
+    ghost.Step();
+    RunFrame();
+  }
+}
+
 // Looking
 
 void Driver::Face(const VString& objectKey)

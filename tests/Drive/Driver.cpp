@@ -36,6 +36,7 @@ const Driver::Command Driver::kCommands[] = {
     {"take", &Driver::TakeDevice},             // pad or keys, for "walk" and "face"
     {"walk", &Driver::WalkTo},                 // X Y Z [PUSH]
     {"sneak", &Driver::Sneak},                 // X Y Z
+    {"hide", &Driver::Hide},                   // N
     {"face", &Driver::Face},                   // OBJECT
     {"use", &Driver::Use},                     // OBJECT
     {"hunt", &Driver::Hunt},                   // GUARD [drain]

@@ -58,6 +58,7 @@ private:
   void Face(const VString& objectKey);
   void Use(const VString& objectKey);
   void Sneak(const VString& place);
+  void Hide(const VString& count);
 
   void LeapAround(const VString& count);  // Leaps.cpp
   void Hunt(const VString& guardAndWay);  // Hunter.cpp

@@ -226,7 +226,7 @@ void Ghost::Plan()
   const int start = m_Map->FindSquare(position);
   const auto getScore = [&](int square) {
     const SneakMap::Way& way = ways[static_cast<size_t>(square)];
-    const bool isHidden = way.cost < 1e9f && (m_Map->IsGoal(square) || m_Map->IsHidden(square, ways));
+    const bool isHidden = way.cost < 1e9f && m_Map->IsHidden(square, ways);
     return isHidden ? m_Map->GetDistanceToGoal(square) + kRecklessness * std::max(way.exposure - allowed, 0.0f) -
                           (square == start || m_Map->IsGoal(square) ? kWorthAMove : 0.0f)
                     : 1e9f;
