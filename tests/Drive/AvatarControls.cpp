@@ -125,10 +125,12 @@ void Driver::Sneak(const VString& place)
 {
   constexpr float kPatience = 90.0f;  // seconds
   hkvVec3 goal;
-  if (!VaelGame::Get()->m_Avatar || !ReadPlace(SplitString(place, ' ', true), goal))
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar || !ReadPlace(SplitString(place, ' ', true), goal))
     return Fail("\"" + place + "\" is no place");
   Ghost ghost(goal);
-  while (!m_HasFailed && !m_HasGameEnded && VaelGame::Get()->m_Avatar && !ghost.HasArrived())
+  // The way may lead to another level.
+  while (!m_HasFailed && !m_HasGameEnded && VaelGame::Get()->m_Avatar == avatar && !ghost.HasArrived())
   {
     ghost.Step();
     RunFrame();
