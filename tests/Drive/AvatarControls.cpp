@@ -125,12 +125,12 @@ void Driver::Sneak(const VString& place)
 {
   constexpr float kPatience = 90.0f;  // seconds
   hkvVec3 goal;
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  const VWeakPtr<Avatar> avatar = VaelGame::Get()->m_Avatar;
   if (!avatar || !ReadPlace(SplitString(place, ' ', true), goal))
     return Fail("\"" + place + "\" is no place");
   Ghost ghost(goal);
   // The way may lead to another level.
-  while (!m_HasFailed && !m_HasGameEnded && VaelGame::Get()->m_Avatar == avatar && !ghost.HasArrived())
+  while (!m_HasFailed && !m_HasGameEnded && avatar && !ghost.HasArrived())
   {
     ghost.Step();
     RunFrame();
