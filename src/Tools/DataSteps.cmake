@@ -97,11 +97,15 @@ add_dependencies(MadeData GameData)
 # Films. They have a target of their own, because the game itself takes their pictures and must be built first.
 
 set(steps "")
-vael_step(Intro "The intro"
-          COMMAND ${CMAKE_COMMAND} -DDRIVE=$<TARGET_FILE_DIR:VaelDrive>/VaelDrive
-                  -DFILMS=$<TARGET_FILE_DIR:VaelFilms>/VaelFilms -DSOURCE=${source}/films/intro
-                  -DSTILLS=${CMAKE_BINARY_DIR}/Stills/intro -DDATA=${data}
-                  -DFILM=${data}/Localization_Common/Video/common/intro.wmv -P ${CMAKE_SOURCE_DIR}/cmake/MakeFilm.cmake
-          SOURCES Films/* ${source}/films/intro.* AFTER PlacesMuseum SoundEffects Music Voices_en)
+foreach(file common/intro en/closing_time)  # the folder is the language, if any
+  get_filename_component(film ${file} NAME)
+  vael_step(Film_${film} "The film ${film}"
+            COMMAND ${CMAKE_COMMAND} -DDRIVE=$<TARGET_FILE_DIR:VaelDrive>/VaelDrive
+                    -DFILMS=$<TARGET_FILE_DIR:VaelFilms>/VaelFilms -DSOURCE=${source}/films/${film}
+                    -DSTILLS=${CMAKE_BINARY_DIR}/Stills/${film} -DDATA=${data}
+                    -DFILM=${data}/Localization_Common/Video/${file}.wmv
+                    -P ${CMAKE_SOURCE_DIR}/cmake/MakeFilm.cmake
+            SOURCES Films/* ${source}/films/${film}.* AFTER PlacesMuseum SoundEffects Music Voices_en)
+endforeach()
 add_custom_target(MadeFilms ALL DEPENDS ${steps})
 add_dependencies(MadeFilms MadeData VaelDrive VaelFilms)

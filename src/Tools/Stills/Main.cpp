@@ -98,7 +98,6 @@ void RunFrames(int count)
   {
     TextureStreamingManager::Get()->Flush();
     ZoneSceneManager::Get()->StopCutscenes();  // their bars would be in the picture
-    GetGUIIngame()->Reset();                   // and what they have told the player
     GetGUIIngame()->SetVisible(false);
     GetVaelApp()->Run();
   }
