@@ -7,6 +7,7 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Drive/Arenas.h"
 #include "tests/Drive/Driver.h"
 #include "tests/Drive/Ghost.h"
 #include "tests/Drive/GuardWatch.h"
@@ -162,12 +163,12 @@ void Driver::Hide(const VString& text)
 void Driver::Face(const VString& objectKey)
 {
   constexpr int kPatience = 300;  // frames
-  const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());
-  if (!object)
-    return Fail("there is no \"" + objectKey + "\"");
-  const auto* entity = VCast<VisBaseEntity_cl>(object);
   for (int frame = 0; frame < kPatience && !m_HasGameEnded; ++frame)
   {
+    const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());  // a frame can end its scene
+    const auto* entity = VCast<VisBaseEntity_cl>(object);
+    if (!object)
+      return Fail("there is no \"" + objectKey + "\"");
     if (PlayerHands::LookAt(entity ? entity->GetBoundingBox().GetCenter() : object->GetPosition()))
       return;
     RunFrame();
@@ -194,4 +195,26 @@ void Driver::Use(const VString& objectKey)
   PlayerHands::Press(PlayerHands::Command::Use);
   RunFrames("2");
   PlayerHands::Release(PlayerHands::Command::Use);
+}
+
+// Fighting
+
+void Driver::BeatBoss(const VString& key)
+{
+  constexpr int kPatience = 5 * 3600;  // frames
+  const std::unique_ptr<ArenaPlayer> player = ArenaPlayer::Create(key);
+  if (!player)
+    return Fail("nobody knows how to beat \"" + key + "\"");
+  for (int frame = 0; frame < kPatience && !m_HasGameEnded; ++frame)
+  {
+    if (player->HasWon())
+      return;
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (!avatar || !avatar->m_bAlive)
+      return Fail(FormatString("\"%s\" has won after %i s", key.AsChar(), frame / 60));
+    player->Step();
+    RunFrame();
+  }
+  GuardWatch::PrintGuards();
+  Fail("\"" + key + "\" can't be beaten");
 }

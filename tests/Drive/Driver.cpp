@@ -22,6 +22,7 @@ struct Driver::Command
 
 const Driver::Command Driver::kCommands[] = {
     {"frames", &Driver::RunFrames},            // N
+    {"play", &Driver::PlayPart},               // FILE of further lines, beside the script
     {"await", &Driver::AwaitOutput},           // N TEXT
     {"monkey", &Driver::RunMonkey},            // N
     {"draw", &Driver::SetDrawing},             // on or off
@@ -40,6 +41,7 @@ const Driver::Command Driver::kCommands[] = {
     {"face", &Driver::Face},                   // OBJECT
     {"use", &Driver::Use},                     // OBJECT
     {"hunt", &Driver::Hunt},                   // GUARD [drain]
+    {"beat", &Driver::BeatBoss},               // BOSS, by the controls
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
@@ -62,8 +64,21 @@ Driver::Driver(const std::filesystem::path& outputFile, std::filesystem::path fo
       m_Monkey(seed)
 {}
 
+void Driver::PlayPart(const VString& fileName)
+{
+  const std::filesystem::path script = m_Script;
+  const VString location = m_Location;
+  const std::filesystem::path part = script.parent_path() / fileName.AsChar();
+  if (!std::filesystem::is_regular_file(part))
+    return Fail("there is no script \"" + fileName + "\"");
+  Play(part);
+  m_Script = script;
+  m_Location = location;
+}
+
 bool Driver::Play(const std::filesystem::path& script)
 {
+  m_Script = script;
   std::ifstream file(script);
   std::string line;
   for (int number = 1; std::getline(file, line); ++number)

@@ -25,6 +25,7 @@ private:
   void RunLine(std::string_view line);
   void Fail(const VString& reason);
 
+  void PlayPart(const VString& fileName);
   bool ReadFrameCount(const VString& text, int& count);
   void RunFrame();
   bool TakeOutputThrough(const VString& text);
@@ -62,6 +63,7 @@ private:
 
   void LeapAround(const VString& count);  // Leaps.cpp
   void Hunt(const VString& guardAndWay);  // Hunter.cpp
+  void BeatBoss(const VString& key);
 
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;
@@ -69,7 +71,8 @@ private:
 
   Monkey m_Monkey;
 
-  VString m_Location;  // file and line of the command
+  std::filesystem::path m_Script;  // or the part of it that is being played
+  VString m_Location;              // file and line of the command
   bool m_HasFailed = false;
   bool m_HasGameEnded = false;
   bool m_PlaysOpening = false;

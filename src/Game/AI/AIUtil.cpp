@@ -134,8 +134,8 @@ void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const
   request = AnimPlayRequest(animation);
   request.m_vTargetPosition = enemy.GetPosition() + ahead * surplus;
   request.m_vTargetDirection = direction;
-  request.m_fAlignTime = std::max(GetAnimationDuration(animation), seconds);
-  request.m_fTurnAlignTime = seconds;
+  request.m_fAlignTime = seconds > 0.0f ? seconds : GetAnimationDuration(animation);
+  request.m_AlignFromStart = true;
   if (!g_AIDebug.ai_debugCutsceneAnimationConfig)
     return;
   constexpr float kSeconds = 10.0f;

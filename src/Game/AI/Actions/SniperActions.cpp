@@ -109,6 +109,7 @@ public:
       m_TeleportEffect->StartVanish();
     }
     ShowWeapon(false);
+    m_Context.enemy->m_IsSelectable = false;  // a blow would keep him where he is
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override
@@ -118,11 +119,13 @@ public:
     m_Countdown -= Vision::GetTimer()->GetTimeDifference();
     if (m_Countdown > 0.0f)
       return kAIActionStatus_Running;
+    m_Context.enemy->m_IsSelectable = true;
     AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
     return kAIActionStatus_Succeeded;
   }
   void doAbort() override
   {
+    m_Context.enemy->m_IsSelectable = true;
     if (m_Context.enemy->IsActive())
       AppearAt(m_StartPosition);
     else

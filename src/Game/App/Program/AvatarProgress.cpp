@@ -13,7 +13,7 @@ std::optional<AvatarProgress> GetAvatarProgress()
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar)
     return std::nullopt;
-  return AvatarProgress{avatar->XP, avatar->UnusedSkillPoints, avatar->XPNeededForSkillPoint};
+  return AvatarProgress{avatar->XP, avatar->UnusedSkillPoints, avatar->XPNeededForSkillPoint, avatar->BloodPoints};
 }
 
 static int GetStoredPoints(const CampaignLevel& level)
@@ -52,6 +52,7 @@ void ContinueProgress(const std::optional<AvatarProgress>& carried, const Campai
     avatar->XP = carried->xp;
     avatar->UnusedSkillPoints = carried->unusedSkillPoints;
     avatar->XPNeededForSkillPoint = carried->xpNeededForSkillPoint;
+    avatar->BloodPoints = std::max(avatar->BloodPoints, carried->bloodPoints);  // nobody wakes up hungrier
   }
   else if (avatar && chosenLevel)
   {

@@ -10,6 +10,7 @@ struct AvatarProgress
   int xp = 0;
   int unusedSkillPoints = 0;
   int xpNeededForSkillPoint = 0;
+  int bloodPoints = 0;
 };
 
 std::optional<AvatarProgress> GetAvatarProgress();  // none without an avatar

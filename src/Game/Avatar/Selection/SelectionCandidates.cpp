@@ -192,7 +192,7 @@ uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& ove
 
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
-  if (enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension"))
+  if (!enemy.m_IsSelectable || (enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension")))
     return 0;
   uint32_t actions = 0;
   if (CanUseSkill("instant_kill", &enemy, distance))
