@@ -1,6 +1,10 @@
 #include "Game/App/Program/GameMain.h"
 
+#include <cstdlib>
+
 int main(int argumentCount, char** arguments)
 {
+  // Xlib calls exit() in the middle of a frame when it loses the display. Destructors would wait for ever there.
+  std::atexit([] { EndProcess(EXIT_FAILURE); });
   return EndProcess(RunGame({arguments + 1, arguments + argumentCount}));
 }
