@@ -6,7 +6,9 @@
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Textures/TextureManager.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
+#include "Game/Console/Settings/Settings.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Lights/VaelLights.h"
@@ -234,11 +236,20 @@ void CubeMapHandle_cl::RenderFace(int index)
 
 // Refreshing: once a frame, before anything is drawn
 
+// At low detail only glass mirrors a room, and the cube map that the level was built with will do for it. A capture
+// would make the driver compile all shaders of the room once more, in the middle of the game.
+static bool IsWanted()
+{
+  return !GetGameGlobals()->GetSettings().GetString("Graphics.MipLevel").EqualsI("low");
+}
+
 void CubeMapHandle_cl::StepRefresh()
 {
   if (!m_CubeMap || !m_DepthCubeMap || !IsInLoadedZone() || !VisRenderContext_cl::GetMainContext())
     return;
   SetRenderedFaces(0);
+  if (!IsWanted())
+    return;
   const State refreshing = m_bUpdate ? State::Periodic : State::RenderOnce;
   switch (m_State)
   {

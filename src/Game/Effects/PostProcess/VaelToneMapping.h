@@ -82,7 +82,6 @@ private:
   VSmartPtr<VCompiledTechnique> m_Technique;
   VConstantBufferRegister m_LuminanceValues;  // "LuminanceValues"
   bool m_HasFxaaOutput = false;
-  // The output can't be combined with the bloom target, so it renders to its own texture and copies.
 
   // Bloom
   VSmartPtr<VTextureObject> m_BloomSource;  // null while no effect reads it

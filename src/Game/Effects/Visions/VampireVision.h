@@ -2,9 +2,7 @@
 
 #include "Game/Effects/Visions/BaseVision.h"
 
-class Avatar;
 class GrannyEntity;
-class SkillManager;
 
 // Vampiric vision: blood and whatever else the player's skills reveal glows through the walls. The highlights on the
 // entities are its only state.

@@ -1,10 +1,10 @@
 #include "Tools/Places/Geometry/MeshLevels.h"
 
 #include "Engine/Scene/Meshes/MeshFile.h"
+#include "Tools/Places/Geometry/MeshSimplifier.h"
 
 #include <algorithm>
-
-#include <meshoptimizer.h>
+#include <iterator>
 
 namespace
 {
@@ -14,17 +14,7 @@ constexpr struct
 {
   float distance;  // cm from the camera to the submesh's rim
   float error;     // cm
-} kDetailLevels[] = {{250, 0.8f}, {800, 2.5f}, {1600, 5.0f}};
-
-Indices Simplify(const VMeshData& mesh, const Indices& indices, float error)
-{
-  const float* positions = &mesh.vertices.front().position.x;
-  const float scale = meshopt_simplifyScale(positions, mesh.vertices.size(), sizeof(VMeshVertex));
-  Indices simple(indices.size());
-  simple.resize(meshopt_simplify(simple.data(), indices.data(), indices.size(), positions, mesh.vertices.size(),
-                                 sizeof(VMeshVertex), 0, error / scale, 0, nullptr));
-  return simple;
-}
+} kDetailLevels[] = {{250, 0.8f}, {800, 2.5f}, {1600, 5.0f}, {3200, 10.0f}};
 
 // The game measures distances to the centre of a submesh's box. Triangles without area at the original's outermost
 // vertices give every level the same box, so that exactly one of them is drawn at any distance.
@@ -57,16 +47,22 @@ void AddLevelsOfSubmesh(VMeshData& mesh, size_t submesh)
   const Indices indices(first, first + original.indexCount);
   const Indices keepers = MakeBoxKeepers(mesh, indices);
   const float reach = GetRadius(mesh, indices) * kShareOfRadius;
+  std::vector<MeshSimplifier> pieces;
+  for (const Indices& piece : SplitIntoPieces(mesh, indices))
+    pieces.emplace_back(mesh, piece);
   for (const auto& [distance, error] : kDetailLevels)
   {
     if (original.farDistance > 0.0f && reach + distance >= original.farDistance)
       return;
-    Indices simple = Simplify(mesh, indices, error);
+    Indices simple;
+    for (MeshSimplifier& piece : pieces)
+      std::ranges::copy(piece.Simplify(error), std::back_inserter(simple));
     const size_t finerCount = mesh.submeshes[submesh].indexCount;
     if (simple.size() + std::max(kLeastSaving, finerCount / 8) > finerCount)
       continue;
     simple.insert(simple.end(), keepers.begin(), keepers.end());
     VSubmeshData level = original;
+    level.levelOfDetail = 1;  // rays and bodies leave it out
     level.firstIndex = static_cast<uint32_t>(mesh.indices.size());
     level.indexCount = static_cast<uint32_t>(simple.size());
     level.nearDistance = mesh.submeshes[submesh].farDistance = reach + distance;

@@ -3,5 +3,5 @@
 class VMeshData;
 
 // Gives the dense opaque submeshes simpler versions, which take their place from the distance at which the difference
-// is about a pixel. They share the mesh's vertices, and with them its baked light.
+// is about a pixel.
 void AddLevelsOfDetail(VMeshData& mesh);
