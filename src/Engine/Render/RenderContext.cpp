@@ -192,6 +192,15 @@ VisContextCamera_cl* VisRenderContext_cl::GetLevelOfDetailCamera() const
   return m_ReferenceContext ? m_ReferenceContext->GetCamera() : GetCamera();
 }
 
+// All contexts go by the size of the window, so that a shadow falls from the same shape that the picture shows.
+float VisRenderContext_cl::GetSquaredDetailDistance(const hkvVec3& point) const
+{
+  constexpr float kFullDetailHeight = 720.0f, kLargestFactor = 1.5f;
+  const float height = static_cast<float>(std::max(VVideoDevice::GetHeight(), 1));
+  const float factor = std::clamp(kFullDetailHeight / height, 1.0f, kLargestFactor);
+  return (point - GetLevelOfDetailCamera()->GetPosition()).GetLengthSquared() * factor * factor;
+}
+
 void VisRenderContext_cl::SetRenderLoop(IVisRenderLoop_cl* loop)
 {
   m_RenderLoop = loop;

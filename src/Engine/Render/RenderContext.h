@@ -98,6 +98,8 @@ public:
   VisRenderContext_cl* GetReferenceContext() const { return m_ReferenceContext; }
   void SetReferenceContext(VisRenderContext_cl* context);
   VisContextCamera_cl* GetLevelOfDetailCamera() const;
+  // The squared distance that levels of detail go by. In a picture of few pixels everything counts as farther away.
+  float GetSquaredDetailDistance(const hkvVec3& point) const;
 
   // Projects a world point to pixels (origin top left) and view depth. Returns false only if it is behind the camera.
   bool Project(const hkvVec3& worldPoint, float& x, float& y, float* distance = nullptr) const;

@@ -47,8 +47,7 @@ namespace
 {
 float GetSquaredDistance(const hkvVec3& point)
 {
-  const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
-  return (point - context->GetLevelOfDetailCamera()->GetPosition()).GetLengthSquared();
+  return VisRenderContext_cl::GetCurrentContext()->GetSquaredDetailDistance(point);
 }
 
 std::array<hkvVec3, 6> GetLightGridColors(const VisStaticSubmeshInstance_cl& submesh)

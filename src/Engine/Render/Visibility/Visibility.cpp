@@ -80,7 +80,6 @@ void VisionVisibilityCollector_cl::CollectStaticGeometry(const VisRenderContext_
   m_StaticGeometry.Clear();
   if (context.GetRenderFlags() & VisRenderContext_cl::kRender_NoStaticGeometry)
     return;
-  const hkvVec3& eye = context.GetLevelOfDetailCamera()->GetPosition();
   for (VisStaticMeshInstance_cl* instance : VisStaticMeshInstance_cl::GetInstances())
   {
     const auto canSee = [&](const hkvAlignedBBox& box) {
@@ -91,7 +90,7 @@ void VisionVisibilityCollector_cl::CollectStaticGeometry(const VisRenderContext_
     const std::span<VisStaticSubmeshInstance_cl> submeshes = instance->GetSubmeshInstances();
     for (VisStaticSubmeshInstance_cl& submesh : submeshes)
       if (submesh.m_VisibleBitmask & context.GetRenderFilterMask() &&
-          submesh.GetSubmesh().IsDrawnAt((submesh.GetCenter() - eye).GetLengthSquared()) &&
+          submesh.GetSubmesh().IsDrawnAt(context.GetSquaredDetailDistance(submesh.GetCenter())) &&
           (submeshes.size() == 1 || canSee(submesh.GetBoundingBox())))
         m_StaticGeometry.Append(&submesh);
   }
