@@ -247,6 +247,7 @@ TEST_F(InferredRenderLoopsTest, FogGrowsWithTheDistanceAndSparesTheSky)
 
 TEST_F(InferredRenderLoopsTest, CloudsAreAsThickAsTheWayThroughThem)
 {
+  constexpr float kGlow = 0.3f, kThickest = 0.85f;  // as the shader has them
   AddOpaque(MakeWall(500), "1,0,0");
   const VSmartPtr<VFogObject> cloud = new VFogObject;
   cloud->m_Scaling = {150, 150, 150};
@@ -260,8 +261,8 @@ TEST_F(InferredRenderLoopsTest, CloudsAreAsThickAsTheWayThroughThem)
   {
     cloud->SetPosition({place, 0, 0});
     DrawFrames();
-    const float left = std::exp(-cloud->m_Density * thickWay);
-    ExpectColor(kMiddleX, kMiddleY, {left, 0, 1 - left});
+    const float hidden = kThickest * (1 - std::exp(-cloud->m_Density * thickWay));
+    ExpectColor(kMiddleX, kMiddleY, {1 - hidden, 0, kGlow * hidden});
   }
   cloud->SetPosition({250, 0, 0});
   cloud->SetActive(false);
