@@ -50,7 +50,7 @@ prepare() {
   local preset=$1
   shift
   install_packages
-  [ "$preset" = release ] || build release MadeData  # the slower builds take their data from this one
+  [ "$preset" = release ] || build release MadeData MadeFilms  # the slower builds take their data from this one
   build "$preset" "$@"
 }
 
