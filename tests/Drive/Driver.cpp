@@ -34,6 +34,7 @@ const Driver::Command Driver::kCommands[] = {
     {"tap", &Driver::TapControl},              // CONTROL [COUNT]
     {"click", &Driver::ClickControl},          // ID of a control on the screen
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
+    {"read", &Driver::AwaitOnScreen},          // N TEXT
     {"take", &Driver::TakeDevice},             // pad or keys, for "walk" and "face"
     {"walk", &Driver::WalkTo},                 // X Y Z [PUSH]
     {"sneak", &Driver::Sneak},                 // X Y Z
@@ -307,6 +308,17 @@ void Driver::ClickControl(const VString& name)
   MoveMouseTo(*control);
   RunFrames("2");
   TapControl("CT_MOUSE_LEFT_BUTTON");
+}
+
+void Driver::AwaitOnScreen(const VString& countAndText)
+{
+  const auto [number, text] = SplitFirstWord(countAndText.View());
+  int count = 0;
+  if (!ReadFrameCount(number, count))
+    return;
+  for (int frame = 0; frame < count && !m_HasGameEnded && !GetTextsOnScreen().Contains(text); ++frame)
+    RunFrame();
+  ExpectOnScreen(text);
 }
 
 void Driver::ExpectOnScreen(const VString& text)

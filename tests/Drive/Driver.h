@@ -48,6 +48,7 @@ private:
   void TapControl(const VString& controlAndCount);
   void ClickControl(const VString& name);
   void ExpectOnScreen(const VString& text);
+  void AwaitOnScreen(const VString& countAndText);
   void DrawAndSavePicture(const VString& fileName);
 
   // AvatarControls.cpp
