@@ -3,6 +3,8 @@
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CollisionGroups.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/IAIInstance.h"
@@ -40,6 +42,16 @@ bool IsInView(const hkvVec3& from, const hkvVec3& target)
 float GetWounds()
 {
   return GetAvatar().m_fDamageTaken / GetAvatar().GetMaxHitPoints();
+}
+
+// From close by he looks over the guard's head, or the camera would climb ever higher to look down.
+void LookAtGuard(const Enemy& guard)
+{
+  constexpr float kSteepest = 0.3f;
+  const hkvVec3& camera = GetMainCamera()->GetPosition();
+  hkvVec3 point = guard.GetPosition() + kChest;
+  point.z = std::max(point.z, camera.z - kSteepest * Flatten(point - camera).GetLength());
+  PlayerHands::LookAt(point);
 }
 
 void PressEnter(bool isDown)
@@ -101,7 +113,7 @@ bool Hunter::IsWatching()
     ContinueAfterDeath();
   else if (game.GetPlayGameMode() && game.m_Avatar && !game.IsBlocked(BlockKind::Input))
     return false;
-  else
+  else if (!m_Drains || m_PressTime == 0)  // letting go would end a drink
     LetGo();
   return true;
 }
@@ -164,7 +176,7 @@ void Hunter::Strike(const Enemy& guard)
   if (m_PressTime > 0 || (isOffered && distance < 200.0f && m_PressTime == 0))
   {
     PlayerHands::Push({}, 0.0f);
-    PlayerHands::LookAt(guard.GetPosition() + kChest);
+    LookAtGuard(guard);
     PlayerHands::Press(Command::Use);
     if (++m_PressTime < (m_Drains ? kDrainTime : kKillTime))
       return;
@@ -215,7 +227,7 @@ void Hunter::Approach(const Enemy& guard)
   const float distance = guard.GetPosition().GetDistanceTo(position);
   Sneak(isCalm && distance < kHearing);
   if (distance < kHearing)
-    PlayerHands::LookAt(guard.GetPosition() + kChest);
+    LookAtGuard(guard);
   const hkvVec3 back = guard.GetPosition() - guard.GetDirection() * kBehind;
   if (!m_Walker.StepTowards(back, 1.0f))
     m_Walker.StepTowards(guard.GetPosition(), 1.0f);
@@ -248,7 +260,7 @@ VString Hunter::Report() const
 
 void Driver::Hunt(const VString& guardAndWay)
 {
-  constexpr int kPatience = 60 * 600;  // frames
+  constexpr int kPatience = 60 * 300;  // frames
   const std::vector<VString> words = SplitString(guardAndWay, ' ', true);
   Hunter hunter(words[0], words.size() > 1 && words[1] == "drain");
   for (int frame = 0; hunter.Act(); ++frame)

@@ -2,10 +2,12 @@
 
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
@@ -178,6 +180,22 @@ void OrbitCameraMode::HandleInput(float seconds, bool isLast)
   if (isLast)
     TurnByMouse(factorX, factorY);
   TurnByStick(factorX, factorY, seconds);
+  LookAtTakedown(seconds);
+}
+
+// From the side: the avatar's back would hide his victim.
+void OrbitCameraMode::LookAtTakedown(float seconds)
+{
+  constexpr float kLeastAngle = 60.0f;
+  constexpr float kTurnPerSecond = 2.5f;  // share of what is missing
+  InstantKillManager& kills = GetInstantKillManager();
+  const Enemy* victim = kills.Abort() ? kills.m_pVictim.Get() : nullptr;
+  if (!victim)
+    return;
+  const hkvVec3 way = victim->GetPosition() - m_TargetPosition;
+  const float angle = WrapAngle180(m_Wanted.yaw - std::atan2(way.y, way.x) * kDegreesPerRadian);
+  const float missing = std::max(kLeastAngle - std::abs(angle), 0.0f);
+  m_Wanted.yaw += std::copysign(missing, angle) * std::min(kTurnPerSecond * seconds, 1.0f);
 }
 
 void OrbitCameraMode::TurnWithTarget()

@@ -53,6 +53,7 @@ private:
     float leftYaw = 0.0f;              // of the view that the camera has turned away from then
   };
 
+  void LookAtTakedown(float seconds);
   void TurnWithTarget();
   void TurnByMouse(float factorX, float factorY);
   void TurnByStick(float factorX, float factorY, float seconds);

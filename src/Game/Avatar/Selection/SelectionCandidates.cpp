@@ -1,5 +1,7 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Timer.h"
+#include "Engine/Physics/CollisionGroups.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
@@ -190,6 +192,13 @@ uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& ove
   return actions != 0 && !overwrite.OverwriteIcon.IsEmpty() ? actions | UsableActionType::Overwrite : actions;
 }
 
+// A low wall would keep the pair of a takedown apart.
+static bool IsWayFree(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr hkvVec3 kKnee(0, 0, 45);
+  return AITraceLine(start + kKnee, end + kKnee, nullptr, kCollisionMask_Geometry);
+}
+
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
   if (!enemy.m_IsSelectable || (enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension")))
@@ -199,6 +208,8 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
     actions |= UsableActionType::Kill;
   if (CanUseSkill("drain", &enemy, distance))
     actions |= UsableActionType::Drain;
+  if (actions != 0 && !IsWayFree(m_Avatar->GetPosition(), enemy.GetPosition()))
+    actions = 0;
   const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_ActionTypes > 0 && (selected->m_ActionTypes & kEnemySkillActions) != 0 &&
       selected->CanUseOn(&enemy, distance))
