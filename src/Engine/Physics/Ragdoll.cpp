@@ -182,11 +182,6 @@ NxActor* grp_findActorByName(const grp_mapping& mapping, std::string_view name)
   return limb ? limb->actor.Get() : nullptr;
 }
 
-vPhysXObject* grp_getPhysicsObject(const grp_mapping& mapping)
-{
-  return mapping.object;
-}
-
 // Poses
 
 void grp_setWorldPose(grp_mapping& mapping, const GrannyWorldPose& pose)

@@ -29,7 +29,6 @@ void grp_releaseMapping(grp_mapping* mapping);            // before the owner is
 int grp_getNumActors(const grp_mapping& mapping);
 NxActor* grp_getActor(const grp_mapping& mapping, int index);                     // null for a bad index
 NxActor* grp_findActorByName(const grp_mapping& mapping, std::string_view name);  // a bone's exact name; or null
-vPhysXObject* grp_getPhysicsObject(const grp_mapping& mapping);
 
 // From the animation to the actors
 void grp_setWorldPose(grp_mapping& mapping, const GrannyWorldPose& pose);   // at once, without velocity

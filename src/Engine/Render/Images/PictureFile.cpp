@@ -19,11 +19,6 @@ const ReaderRow* FindReader(std::string_view fileName)
 }
 }
 
-bool VIsPictureFile(std::string_view fileName)
-{
-  return FindReader(fileName) != nullptr;
-}
-
 const char* VReadPicture(std::string_view fileName, std::span<const uint8_t> file, VPicture& picture)
 {
   const ReaderRow* reader = FindReader(fileName);

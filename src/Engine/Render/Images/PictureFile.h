@@ -21,7 +21,6 @@ const char* VReadPng(std::span<const uint8_t> file, VPicture& picture);
 
 // Chooses the decoder by the file's extension.
 const char* VReadPicture(std::string_view fileName, std::span<const uint8_t> file, VPicture& picture);
-bool VIsPictureFile(std::string_view fileName);
 
 // A larger width or height is treated as a damaged file.
 inline constexpr int kLargestPictureSide = 8192;

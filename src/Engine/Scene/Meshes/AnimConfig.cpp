@@ -33,11 +33,6 @@ void VisAnimFinalSkeletalResult_cl::SetCustomBoneTranslation(int bone, const hkv
     custom->translation = translation;
 }
 
-void VisAnimFinalSkeletalResult_cl::ResetCustomBones()
-{
-  std::ranges::fill(m_CustomBones, CustomBone());
-}
-
 bool VisAnimFinalSkeletalResult_cl::GetSkinningMatrices(const hkvMat4& entityTransform,
                                                         std::vector<hkvMat4>& matrices) const
 {

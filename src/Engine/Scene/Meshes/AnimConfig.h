@@ -22,7 +22,6 @@ public:
   // Override bones from code. Invalid bone indices and non-finite values are ignored.
   void SetCustomBoneRotation(int bone, const hkvQuat& rotation, VBoneOverride mode = VBoneOverride::Final);
   void SetCustomBoneTranslation(int bone, const hkvVec3& translation, VBoneOverride mode = VBoneOverride::Final);
-  void ResetCustomBones();
 
   // Returns a matrix for each bone, from bind pose to world space. Bones without an override follow the entity; returns
   // false if none has one.

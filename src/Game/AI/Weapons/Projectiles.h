@@ -27,7 +27,6 @@ public:
   static InstantBulletParticleTrailSystem& Get();
   void AddBullet(const char* effectFileName, const hkvVec3& start, const hkvVec3& end, float speed);
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
-  int GetTrailCount() const { return static_cast<int>(m_Trails.size()); }
 
 private:
   struct Trail

@@ -74,7 +74,8 @@ hkvVec3 VaelSteerer::AvoidSteerers()
   return {};
 }
 
-// Steps aside from somebody who is close by, or ends the move when that one stands on the destination.
+// Steps aside from somebody who is close by, and round him where a wall is in the way, or ends the move when that one
+// stands on the destination.
 hkvVec3 VaelSteerer::AvoidCrowdAtGoal()
 {
   const auto neighbour = std::ranges::find_if(g_EnabledSteerers, [&](const VaelSteerer* other) {
@@ -92,7 +93,9 @@ hkvVec3 VaelSteerer::AvoidCrowdAtGoal()
   LeavePath(kShortEvasionTime);
   const hkvVec3 heading = m_Velocity.IsZero(1e-5f) && m_Object ? m_Object->GetDirection() : m_Velocity.GetNormalized();
   const hkvVec3 away = m_Position - position;
-  return (away - heading * away.Dot(heading)).GetNormalized() * (m_DesiredSpeed / 2);
+  const hkvVec3 aside = (away - heading * away.Dot(heading)).GetNormalized();
+  const bool isAgainstWall = IsPlaceBlocked(m_Position + aside * kBodyRadius);
+  return isAgainstWall ? aside * -m_DesiredSpeed : aside * (m_DesiredSpeed / 2);
 }
 
 // For a steerer that will be in the same place soon. Returns nothing when the two move exactly alike.

@@ -100,8 +100,6 @@ protected:
   void Activate(VisBaseEntity_cl* target) override;
 
 private:
-  void OnArrived();
-
   VWeakPtr<VisBaseEntity_cl> m_Target;
 };
 

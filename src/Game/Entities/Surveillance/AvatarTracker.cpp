@@ -114,8 +114,6 @@ void AvatarTracker::TakeRayResult()
     return;
   const uint32_t bit = 1u << m_RayPoint;
   m_VisibleBits = m_Ray->m_HasHit ? m_VisibleBits & ~bit : m_VisibleBits | bit;
-  if (!m_Ray->m_HasHit)
-    m_LastSeenPoint = GetPointPosition(m_RayPoint);
 }
 
 void AvatarTracker::LaunchRay(const VisObject3D_cl& observer, int point)

@@ -23,7 +23,6 @@ public:
   int FindNextPointInView(const VisObject3D_cl& observer);   // a body point that could be seen, or -1
   uint32_t GetVisibleBits() const { return m_VisibleBits; }  // a bit for each body point
   bool IsAvatarSeen() const { return m_VisibleBits != 0; }
-  const hkvVec3& GetLastSeenPoint() const { return m_LastSeenPoint; }
 
   float m_SeenTime = 0.0f;  // seconds of uninterrupted sight; its owner may set it
 
@@ -39,7 +38,6 @@ private:
   uint32_t m_VisibleBits = 0;
   int m_NextPoint = 0;  // where the next search starts
   int m_RayPoint = -1;  // the body point that the ray goes to
-  hkvVec3 m_LastSeenPoint;
   float m_ViewAngle;
   float m_SquaredRange;
   VWeakPtr<Avatar> m_Avatar;

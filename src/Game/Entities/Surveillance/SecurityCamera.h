@@ -41,7 +41,6 @@ public:
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   State GetState() const { return m_State; }
-  float GetAwareness() const { return m_Awareness; }  // 0 to 1
 
   // References
   VString Path;

@@ -69,11 +69,6 @@ bool UvLight::IsObjectActive(const VisTypedEngineObject_cl* object)
   return light && light->IsOn();
 }
 
-bool UvLight::IsAvatarLit() const
-{
-  return m_Tracker ? m_Tracker->IsAvatarSeen() : m_IsAvatarInside;
-}
-
 // Frame
 
 void UvLight::Think()

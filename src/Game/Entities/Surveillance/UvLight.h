@@ -21,7 +21,6 @@ public:
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   static bool IsObjectActive(const VisTypedEngineObject_cl* object);  // whether it shines
-  bool IsAvatarLit() const;
   float GetDamageRate() const { return m_DamageRate; }  // per second; grows while the avatar stays in the light
 
 protected:

@@ -204,6 +204,20 @@ void BuildDiary(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Leather, {-8, -11, 0}, {8, 11, 3});
 }
 
+void BuildHandLantern(Shape& shape, const PartOptions&)  // hangs from the origin
+{
+  shape.Rod(Finish::Iron, {0, -6, -9}, {0, 0, 0}, 0.4f, 4);
+  shape.Rod(Finish::Iron, {0, 6, -9}, {0, 0, 0}, 0.4f, 4);
+  shape.At({0, 0, -30}, 0, [&] {
+    shape.Lathe(Finish::Iron, {{0, 0}, {6.4f, 0}, {6.4f, 2.5f}, {4.6f, 4}, {0, 4}}, 10);
+    shape.Lathe(Finish::Bulb, {{3.4f, 4}, {4.6f, 8}, {4.4f, 13}, {3.2f, 17}, {0, 17}}, 10);
+    shape.Lathe(Finish::Iron, {{5.6f, 17}, {5.8f, 18}, {3, 22}, {2.4f, 24}, {0, 24}}, 10);
+    for (const float y : {-5.6f, 5.6f})
+      shape.Rod(Finish::Iron, {0, y, 2}, {0, y, 21}, 0.5f, 4);
+  });
+  shape.Halo({0, 0, -20}, 26);
+}
+
 void BuildCoffeeTable(Shape& shape, const PartOptions&)  // with a samovar
 {
   constexpr float kTop = 74;
@@ -301,6 +315,7 @@ constexpr Part kPropsParts[] = {
     {"vase", BuildVase},
     {"radio", BuildRadio},
     {"diary", BuildDiary},
+    {"hand_lantern", BuildHandLantern},
     {"coffee_table", BuildCoffeeTable},
     {"landing_ring", BuildLandingRing},
     {"cover_arch", BuildCoverArch},

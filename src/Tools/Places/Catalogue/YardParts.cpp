@@ -86,6 +86,28 @@ void BuildLowWall(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Ashlar, {-x, -y, 0}, {x, y, top + kCap});
 }
 
+// A striped boom on two posts, to be crouched under. Its middle is the origin. Size: length and height of its lower
+// edge.
+void BuildBarrier(Shape& shape, const PartOptions& options)
+{
+  constexpr float kThickness = 11, kStripe = 38;
+  const float half = options.size.x / 2, bottom = options.size.z, top = bottom + kThickness;
+  for (const float x : {-half, half})
+  {
+    shape.Box(Finish::Iron, {x - 5, -5, 0}, {x + 5, 5, top + 6}, 0.8f);
+    shape.Box(Finish::Iron, {x - 11, -11, 0}, {x + 11, 11, 3}, 0.8f);
+  }
+  const int stripes = 2 * static_cast<int>(half / kStripe) + 1;
+  const float width = 2 * half / static_cast<float>(stripes);
+  for (int i = 0; i < stripes; ++i)
+  {
+    const float x = -half + width * static_cast<float>(i);
+    shape.Box(i % 2 == 0 ? Finish::Velvet : Finish::WhitePlaster, {x, -3, bottom}, {x + width, 3, top});
+  }
+  AddSoftShadow(shape, half, 4, 12);
+  shape.SolidBox(Finish::Oak, {-half, -4, bottom}, {half, 4, top});
+}
+
 // The house behind its front, as far as one sees it from outside: the gallery with its roof, the dome over the clock.
 void BuildHouseBehind(Shape& shape, const PartOptions&)
 {
@@ -252,6 +274,7 @@ constexpr Part kYardParts[] = {
     {"canopy", BuildCanopy},
     {"coping", BuildCoping},
     {"low_wall", BuildLowWall},
+    {"barrier", BuildBarrier},
     {"house_behind", BuildHouseBehind},
     {"glass_house", BuildGlassHouse},
     {"pond", BuildPond},
