@@ -28,6 +28,7 @@
 #include "Game/World/Zones/ZoneResource.h"
 
 #include <algorithm>
+#include <utility>
 
 // Life
 
@@ -399,6 +400,8 @@ bool AIInstance::HasNewerThreatPerception() const
 void AIInstance::AbortForCutscene()
 {
   m_BehaviorTree.Abort();
+  if (std::exchange(m_Knowledge.isControllerCollisionDisabled, false))
+    m_Context.enemy->SetRigidBodyCollision(true);
   VisParticleEffect_cl* effect = m_Knowledge.threatParticleEffect;
   if (!effect)
     return;

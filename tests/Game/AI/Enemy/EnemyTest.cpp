@@ -204,7 +204,7 @@ TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
   }
 }
 
-TEST_F(EnemyTest, StaysWithoutCollisionOnceItsTreeHasSwitchedThatOff)
+TEST_F(EnemyTest, StaysWithoutCollisionUntilACutsceneEndsItsAttack)
 {
   m_Scenery.AddFloor();
   LoadHouse(R"(<Sequence><Action name="$disableControllerCollision"/>
@@ -220,6 +220,9 @@ TEST_F(EnemyTest, StaysWithoutCollisionOnceItsTreeHasSwitchedThatOff)
   GetZone("hall").Reload();
   RunSeconds(0.5f);
   EXPECT_EQ(GetGuard("bill").GetController()->GetFilterMask(), 0u) << "after loading";
+
+  GetGuard("bill").GetAI()->AbortForCutscene();
+  EXPECT_NE(GetGuard("bill").GetController()->GetFilterMask(), 0u) << "after a cutscene has ended his attack";
 }
 
 TEST_F(EnemyTest, ABossWhoWasSavedBetweenTwoPlacesAppears)
