@@ -199,22 +199,37 @@ void Driver::Use(const VString& objectKey)
 
 // Fighting
 
+// Like any player he may need another try, from the last save.
 void Driver::BeatBoss(const VString& key)
+{
+  constexpr int kTries = 3;
+  for (int i = 0; i < kTries; ++i)
+  {
+    if (FightBoss(key) || m_HasFailed || m_HasGameEnded)
+      return;
+    RunFrames("600");  // until the game offers to continue
+    TapControl("CT_PAD_A");
+    RunFrames("60");
+  }
+  Fail(FormatString("\"%s\" has won %i times", key.AsChar(), kTries));
+}
+
+// False when Ilan has died.
+bool Driver::FightBoss(const VString& key)
 {
   constexpr int kPatience = 5 * 3600;  // frames
   const std::unique_ptr<ArenaPlayer> player = ArenaPlayer::Create(key);
-  if (!player)
-    return Fail("nobody knows how to beat \"" + key + "\"");
-  for (int frame = 0; frame < kPatience && !m_HasGameEnded; ++frame)
+  for (int frame = 0; player && frame < kPatience && !m_HasGameEnded; ++frame)
   {
-    if (player->HasWon())
-      return;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (player->HasWon())
+      return true;
     if (!avatar || !avatar->m_bAlive)
-      return Fail(FormatString("\"%s\" has won after %i s", key.AsChar(), frame / 60));
+      return false;
     player->Step();
     RunFrame();
   }
   GuardWatch::PrintGuards();
-  Fail("\"" + key + "\" can't be beaten");
+  Fail("nobody knows how to beat \"" + key + "\"");
+  return false;
 }

@@ -65,6 +65,7 @@ private:
   void LeapAround(const VString& count);  // Leaps.cpp
   void Hunt(const VString& guardAndWay);  // Hunter.cpp
   void BeatBoss(const VString& key);
+  bool FightBoss(const VString& key);
 
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;
