@@ -64,6 +64,7 @@ private:
 
   void LeapAround(const VString& count);  // Leaps.cpp
   void Hunt(const VString& guardAndWay);  // Hunter.cpp
+  void HuntOne(const VString& guard, bool drains);
   void BeatBoss(const VString& key);
   bool FightBoss(const VString& key);
 

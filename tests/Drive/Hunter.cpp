@@ -14,6 +14,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/GameOverMode.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
@@ -37,6 +38,11 @@ const Avatar& GetAvatar()
 bool IsInView(const hkvVec3& from, const hkvVec3& target)
 {
   return AITraceLine(from, target, nullptr, kCollisionMask_Geometry);
+}
+
+bool IsRaceOver()
+{
+  return VCast<ChallengeExtroMode>(GetGameModeManager()->GetCurrentMode());
 }
 
 float GetWounds()
@@ -88,6 +94,8 @@ hkvVec3 FindHidingPlace(const std::vector<const Enemy*>& observers)
 bool Hunter::Act()
 {
   ++m_Frames;
+  if (IsRaceOver())
+    return false;
   if (IsWatching())
     return true;
   const auto* guard = VCast<Enemy>(ResolveObjectReference(m_GuardKey.AsChar()));
@@ -226,11 +234,11 @@ void Hunter::Approach(const Enemy& guard)
   const bool isCalm = m_Shooters.empty();
   const float distance = guard.GetPosition().GetDistanceTo(position);
   Sneak(isCalm && distance < kHearing);
-  if (distance < kHearing)
-    LookAtGuard(guard);
   const hkvVec3 back = guard.GetPosition() - guard.GetDirection() * kBehind;
   if (!m_Walker.StepTowards(back, 1.0f))
     m_Walker.StepTowards(guard.GetPosition(), 1.0f);
+  if (distance < kHearing && !m_Walker.IsAtDoor())
+    LookAtGuard(guard);
 }
 
 // Hands
@@ -258,11 +266,48 @@ VString Hunter::Report() const
                       static_cast<float>(m_Frames) / 60.0f, m_Hits, m_Deaths);
 }
 
+// Whoever is still on duty; "" for nobody.
+static VString FindNearestGuard()
+{
+  VString key;
+  if (IsRaceOver())
+    return key;
+  float nearest = 1e9f;
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const float distance = enemy.GetPosition().GetDistanceTo(GetAvatar().GetPosition());
+    if (!enemy.IsActive() || !enemy.IsCombatantType() || distance >= nearest)
+      continue;
+    nearest = distance;
+    key = enemy.GetObjectKey();
+  }
+  return key;
+}
+
 void Driver::Hunt(const VString& guardAndWay)
 {
-  constexpr int kPatience = 60 * 300;  // frames
   const std::vector<VString> words = SplitString(guardAndWay, ' ', true);
-  Hunter hunter(words[0], words.size() > 1 && words[1] == "drain");
+  const bool drains = words.size() > 1 && words[1] == "drain";
+  if (words[0] != "everybody")
+    return HuntOne(words[0], drains);
+  int attemptsLeft = 4;
+  for (VString guard = FindNearestGuard(); !guard.IsEmpty() && !m_HasFailed; guard = FindNearestGuard())
+  {
+    HuntOne(guard, drains);
+    if (!IsRaceOver() || GetAvatar().m_bAlive)
+      continue;
+    if (--attemptsLeft == 0)
+      return Fail("the race is lost again and again");
+    TapControl("CT_KB_ENTER");
+    RunFrames("120");
+    TapControl("CT_KB_ESC");  // off he goes again
+  }
+}
+
+void Driver::HuntOne(const VString& guard, bool drains)
+{
+  constexpr int kPatience = 60 * 300;  // frames
+  Hunter hunter(guard, drains);
   for (int frame = 0; hunter.Act(); ++frame)
   {
     if (frame >= kPatience || m_HasGameEnded)

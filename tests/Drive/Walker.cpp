@@ -19,7 +19,9 @@ bool Walker::StepTowards(const hkvVec3& goal, float push)
   while (m_Path.size() > 1 && Flatten(m_Path.front() - position).GetLength() < kCornerRadius)
     m_Path.erase(m_Path.begin());
   const hkvVec3 way = Flatten(m_Path.front() - position).GetNormalized();
-  if (const VaelDoor* door = FindDoorAhead(position, way))
+  const VaelDoor* door = FindDoorAhead(position, way);
+  m_IsAtDoor = door != nullptr;
+  if (door)
     OpenDoor(*door);
   else
     PlayerHands::Push(way, push);
@@ -30,6 +32,7 @@ void Walker::Stop()
 {
   PlayerHands::Push({}, 0.0f);
   m_Path.clear();
+  m_IsAtDoor = false;
 }
 
 bool Walker::FindPath(const hkvVec3& position, const hkvVec3& goal)

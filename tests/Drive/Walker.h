@@ -12,6 +12,7 @@ class Walker
 public:
   // Holds the controls for the next frame; he runs unless the push is below 0.8. False when there is no way.
   bool StepTowards(const hkvVec3& goal, float push);
+  bool IsAtDoor() const { return m_IsAtDoor; }  // he opens it, and looks at it
   void Stop();
 
 private:
@@ -21,6 +22,7 @@ private:
 
   std::vector<hkvVec3> m_Path;  // what is left of it
   hkvVec3 m_Goal;
-  int m_PathAge = 0;   // frames
+  int m_PathAge = 0;  // frames
+  bool m_IsAtDoor = false;
   int m_DoorTime = 0;  // frames spent before a door
 };
