@@ -129,10 +129,10 @@ TEST_F(VideoModeTest, AnUnskippableQueueGoesPastMissingVideosAndPausesTheGamesSo
 {
   GetGameModeManager()->SwitchMode(kGameMode_Video);
   const VSoundObjectPtr bell = VSoundManager::GlobalManager().PlayEvent("vael/sfx/museum/switch");
-  for (const char* name : {"closing_time", "Video\\intro.WMV", "Video/intro"})
+  for (const char* name : {"lost_reel", "Video\\intro.WMV", "Video/intro"})
     GetVideoMode().QueueVideo(name);
   EXPECT_THAT(GetVideoMode().GetQueue()[0].AsChar(),
-              testing::EndsWith("Localization_Common\\Video\\en\\closing_time.wmv"));
+              testing::EndsWith("Localization_Common\\Video\\en\\lost_reel.wmv"));
   EXPECT_THAT(GetVideoMode().GetQueue()[1].AsChar(),
               testing::EndsWith("Localization_Common\\Video\\common\\intro.wmv"));
 
