@@ -49,7 +49,7 @@ TEST_F(MainMenuTest, EntriesOpenWithSavesAndProgress)
     bool hasChapters;
     bool hasChallenges;
   } cases[] = {
-      {"", false, false}, {"sanc,0,0;", false, false}, {"rooftop,0,0;", true, false}, {"run,0,0;", false, true}};
+      {"", false, false}, {"sanc,0,0;", false, false}, {"rooftop,0,0;", true, false}, {"undercroft,0,0;", true, true}};
   for (const auto& row : cases)
   {
     GetSettings().Set("Campaign.Progress", row.progress);
