@@ -27,6 +27,7 @@ const Driver::Command Driver::kCommands[] = {
     {"monkey", &Driver::RunMonkey},            // N
     {"draw", &Driver::SetDrawing},             // on or off
     {"opening", &Driver::SetOpening},          // on or off; without it levels begin with the player's control
+    {"reload", &Driver::SaveAndLoad},          // N times
     {"console", &Driver::ExecuteConsoleLine},  // LINE
     {"press", &Driver::PressControl},          // CONTROL [VALUE]
     {"release", &Driver::ReleaseControl},      // CONTROL
@@ -216,6 +217,22 @@ void Driver::SetDrawing(const VString& onOrOff)
 void Driver::SetOpening(const VString& onOrOff)
 {
   m_PlaysOpening = onOrOff == "on";
+}
+
+// At as many moments of whatever goes on, loading must bring back exactly what was saved.
+void Driver::SaveAndLoad(const VString& text)
+{
+  constexpr int kSlot = 4;
+  int count = 0;
+  if (!ReadFrameCount(text, count))
+    return;
+  for (; count > 0 && !m_HasFailed; --count)
+  {
+    RunFrames("23");
+    ExecuteConsoleLine(
+        FormatString("drive_remember now; drive_save %i; drive_load %i; drive_compare now", kSlot, kSlot));
+    ExpectOutput("the state is exactly now");
+  }
 }
 
 void Driver::ExecuteConsoleLine(const VString& line)

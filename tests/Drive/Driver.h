@@ -35,6 +35,7 @@ private:
   void RunMonkey(const VString& count);
   void SetDrawing(const VString& onOrOff);
   void SetOpening(const VString& onOrOff);
+  void SaveAndLoad(const VString& count);
   void ExecuteConsoleLine(const VString& line);
   void PressControl(const VString& controlAndValue);
   void ReleaseControl(const VString& control);
