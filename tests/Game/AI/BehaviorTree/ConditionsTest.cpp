@@ -2,6 +2,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Grenade.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/AI/World/Search/AICovers.h"
 #include "Game/World/ConditionManager.h"
 #include "tests/Game/AI/BehaviorTree/TreeTest.h"
@@ -149,7 +150,7 @@ TEST_F(ConditionsTest, HoldOnceTheirCaseHasCome)
        "$range", "299"},
       {"$ai_isPathDistanceToLKPAreaWithinRange", ": path to LKP area = NULL",
        [&] {
-         m_Knowledge.pathToLKPAreaRequestResult = {new VisPath_cl, 300.0f};
+         m_Knowledge.pathToLKPAreaRequestResult = {CreateVisPath({}), 300.0f};
        },
        "$range", "300"},
       {"$ai_isPathDistanceToLKPAreaWithinRange", "no",
