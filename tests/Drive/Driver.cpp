@@ -1,6 +1,7 @@
 #include "tests/Drive/Driver.h"
 
 #include "Engine/Base/Tasks.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Scene/Game.h"
@@ -48,6 +49,7 @@ const Driver::Command Driver::kCommands[] = {
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"film", &Driver::Film},                   // N NAME; 0 ends it
+    {"later", &Driver::RunLater},              // N LINE
     {"expect", &Driver::ExpectOutput},         // TEXT that must stand in the output behind the last one that did
     {"refuse", &Driver::RefuseOutput},         // TEXT that must not stand there
 };
@@ -64,7 +66,9 @@ Driver::Driver(const std::filesystem::path& outputFile, std::filesystem::path fo
     : m_Folder(std::move(folder)),
       m_OutputFile(outputFile, std::ios::binary),
       m_Monkey(seed)
-{}
+{
+  Vision::Callbacks.OnUpdateSceneBegin.RegisterCallback(this);
+}
 
 void Driver::PlayPart(const VString& fileName)
 {
@@ -144,15 +148,16 @@ void Driver::RunFrame()
     CancelOpening();
   Vision::GetThreadManager()->RunHeldTasks();
   SettleTextures();
-  const bool isFilmed = m_FilmInterval > 0 && ++m_FilmFrame % m_FilmInterval == 0;
-  const bool wasDrawing = VVideoDevice::IsDrawing();
-  if (isFilmed)
-    SetDrawing("on");
   m_HasGameEnded = !GetVaelApp()->Run();
-  if (!isFilmed)
-    return;
-  SavePicture(FormatString("%s%05i.png", m_FilmName.AsChar(), m_FilmFrame));
-  SetDrawing(wasDrawing ? "on" : "off");
+  EndFilmedFrame();
+}
+
+// In every frame, also in those that the game runs while it waits for a video.
+void Driver::OnHandleCallback(IVisCallbackDataObject_cl*)
+{
+  EndFilmedFrame();
+  RunDueLines();
+  BeginFilmedFrame();
 }
 
 bool Driver::TakeOutputThrough(const VString& text)
@@ -286,6 +291,44 @@ void Driver::Film(const VString& intervalAndName)
   m_FilmFrame = 0;
   if (!ParseInt(interval, m_FilmInterval) || (m_FilmInterval > 0 && name.IsEmpty()))
     Fail("\"film\" needs a number of frames and a name");
+}
+
+void Driver::BeginFilmedFrame()
+{
+  m_IsFrameFilmed = m_FilmInterval > 0 && ++m_FilmFrame % m_FilmInterval == 0;
+  if (!m_IsFrameFilmed)
+    return;
+  m_WasDrawing = VVideoDevice::IsDrawing();
+  SetDrawing("on");
+}
+
+void Driver::EndFilmedFrame()
+{
+  if (!std::exchange(m_IsFrameFilmed, false))
+    return;
+  SavePicture(FormatString("%s%05i.png", m_FilmName.AsChar(), m_FilmFrame));
+  SetDrawing(m_WasDrawing ? "on" : "off");
+}
+
+void Driver::RunLater(const VString& countAndLine)
+{
+  const auto [number, line] = SplitFirstWord(countAndLine.View());
+  int count = 0;
+  if (ReadFrameCount(number, count))
+    m_LaterLines.push_back({count, line});
+}
+
+void Driver::RunDueLines()
+{
+  std::vector<VString> due;
+  std::erase_if(m_LaterLines, [&due](LaterLine& later) {
+    if (--later.frames > 0)
+      return false;
+    due.push_back(later.line);
+    return true;
+  });
+  for (const VString& line : due)
+    RunLine(line.View());
 }
 
 void Driver::ExpectOutput(const VString& text)

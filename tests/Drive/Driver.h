@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
 #include "tests/Drive/Monkey.h"
@@ -9,7 +10,7 @@
 #include <string>
 
 // Plays a started game by the lines of a script, a command each, and compares what the console prints.
-class Driver
+class Driver : public IVisCallbackHandler_cl
 {
 public:
   // The game prints into outputFile; files that the script names lie in folder unless their names are absolute.
@@ -17,6 +18,7 @@ public:
 
   bool Play(const std::filesystem::path& script);  // false when a line failed; each failure is reported
   void PassOnOutput();                             // what the game has printed since the last call, to the screen
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 private:
   struct Command;
@@ -43,6 +45,10 @@ private:
   void MoveMouse(const VString& movement);
   void SavePicture(const VString& fileName);
   void Film(const VString& intervalAndName);
+  void BeginFilmedFrame();
+  void EndFilmedFrame();
+  void RunLater(const VString& countAndLine);
+  void RunDueLines();
   void ExpectOutput(const VString& text);
   void RefuseOutput(const VString& text);
 
@@ -83,5 +89,14 @@ private:
   int m_FilmInterval = 0;  // frames from one picture to the next; 0 for none
   int m_FilmFrame = 0;
   VString m_FilmName;
+  bool m_IsFrameFilmed = false;
+  bool m_WasDrawing = true;  // before the filmed frame
+
+  struct LaterLine
+  {
+    int frames;  // to go
+    VString line;
+  };
+  std::vector<LaterLine> m_LaterLines;
   int m_FramesWithoutControl = 0;  // of the play screen, while the monkey plays
 };
