@@ -73,7 +73,7 @@ void Avatar::OnVampiricVision()
 {
   Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
   if (m_bControlEnabled && !IsShadowKillSelected() && vision && vision->IsUsableNow() && !vision->m_bActive &&
-      (!VaelGame::Get()->IsBlocked(BlockKind::Input) || GetInstantKillManager().Abort()))
+      (!VaelGame::Get()->IsBlocked(BlockKind::Input) || GetInstantKillManager().IsRunning()))
     vision->TryActivate(nullptr);
 }
 

@@ -71,7 +71,7 @@ void Avatar::ReleaseFromFreeze()
 
 void Avatar::PlayHitReaction(const hkvVec3& source)
 {
-  if (IsBurningInUvLight() || GetInstantKillManager().Abort() || IsCastingRangedSkill())
+  if (IsBurningInUvLight() || GetInstantKillManager().IsRunning() || IsCastingRangedSkill())
     return;
   const hkvVec3 way = source - GetPosition();
   const hkvVec3& facing = GetDirection();
@@ -220,7 +220,7 @@ void Avatar::Stun(float stunTime, float stunImmunity)
     return;
   if (GetInstantKillManager().IsDraining())
     GetInstantKillManager().AbortDrain();
-  if (GetInstantKillManager().Abort())  // it would tear the pair apart
+  if (GetInstantKillManager().IsRunning())  // it would tear the pair apart
     return;
   if (auto* stun = VCast<Cutscene>(ResolveObjectReference("avatar_stun")))
     m_pStunCutscene = stun->SpawnWithParams({{"stun_time", FormatString("%f", stunTime)},

@@ -47,6 +47,7 @@ void Avatar::ThinkFunction()
   for (const std::unique_ptr<Skill>& skill : GetSkillManager().GetSkills())
     skill->Update(seconds);
   UpdateMoves();
+  GetInstantKillManager().Abort();
   if (m_bAlive)
     UpdateLife(seconds);
   UpdateStimuli();
@@ -119,7 +120,7 @@ void Avatar::UpdateDamageOverTime(float seconds)
 
 void Avatar::UpdateUvLight()
 {
-  if (m_bInUvLight && !GetInstantKillManager().Abort())
+  if (m_bInUvLight && !GetInstantKillManager().IsRunning())
     Burn();
   else
     StopBurning();

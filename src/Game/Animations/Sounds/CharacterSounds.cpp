@@ -164,8 +164,8 @@ VString ResolveIkEventName(const CharacterSoundSet& victim, const VString& name)
 
 void ResolveIkEventNames(const GrannyEntity* entity, std::map<VString, VString>& parameters)
 {
-  InstantKillManager& kills = GetInstantKillManager();
-  const CharacterSoundSet* set = FindCharacterSoundSet(kills.Abort() ? kills.m_pVictim.Get() : entity);
+  const InstantKillManager& kills = GetInstantKillManager();
+  const CharacterSoundSet* set = FindCharacterSoundSet(kills.IsRunning() ? kills.m_pVictim.Get() : entity);
   if (!set)
     return;
   for (auto& [key, value] : parameters)

@@ -188,8 +188,8 @@ void OrbitCameraMode::LookAtTakedown(float seconds)
 {
   constexpr float kLeastAngle = 60.0f;
   constexpr float kTurnPerSecond = 2.5f;  // share of what is missing
-  InstantKillManager& kills = GetInstantKillManager();
-  const Enemy* victim = kills.Abort() ? kills.m_pVictim.Get() : nullptr;
+  const InstantKillManager& kills = GetInstantKillManager();
+  const Enemy* victim = kills.IsRunning() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
     return;
   const hkvVec3 way = victim->GetPosition() - m_TargetPosition;

@@ -284,6 +284,11 @@ void InstantKillManager::DescribeKill(std::map<VString, VString>& parameters, bo
 
 // While it runs
 
+bool InstantKillManager::IsRunning() const
+{
+  return m_pCurrentKill && m_pCurrentKill->m_pCutscene && m_pCurrentKill->m_pCutscene->IsRunning();
+}
+
 KillType InstantKillManager::GetCurrentKillType() const
 {
   return m_pCurrentKill ? m_pCurrentKill->m_eKind : KillType_Kill;
@@ -310,7 +315,7 @@ bool InstantKillManager::Abort()
   const bool isPairComplete = m_pAvatar->m_bAlive && victim && victim->GetState() != kEnemyState_Deactivated;
   if (cutscene && cutscene->IsRunning() && !isPairComplete)
     cutscene->Cancel();
-  if (cutscene && cutscene->IsRunning())
+  if (IsRunning())
     return true;
   if (m_pCurrentKill)  // a listener may have ended it
     Finish();

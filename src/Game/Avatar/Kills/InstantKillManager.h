@@ -47,12 +47,13 @@ public:
 
   // Kills. Without one that is possible, nothing happens.
   void StartInstantKill(Enemy* victim, bool teleport, KillType kind, KillCounter forceCounter);
-  bool Abort();                         // whether a kill is running; cleans up after one that has ended
+  bool Abort();  // ends a kill that has lost one of the two, cleans up after one that has ended; false without any
+  bool IsRunning() const;
   KillType GetCurrentKillType() const;  // KillType_Kill also without one
-  bool IsDraining() { return Abort() && GetCurrentKillType() == KillType_Drain; }
+  bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for it: nothing breaks it off
   void AbortDrain();           // the cutscene lets go as soon as it can
-  bool IsTeleportKillRunning() { return Abort() && m_bTeleportKill; }
+  bool IsTeleportKillRunning() const { return IsRunning() && m_bTeleportKill; }
 
   // The first free place for the avatar, or else the given character, at that distance around the centre. The search
   // begins on his side.

@@ -58,7 +58,7 @@ bool SelectionManager::IsHighlightBlocked() const
 {
   const VaelGame& game = *VaelGame::Get();
   return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || m_Avatar->m_bDragging ||
-         GetInstantKillManager().Abort() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
+         GetInstantKillManager().IsRunning() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
 }
 
 // A leap has its marker instead.

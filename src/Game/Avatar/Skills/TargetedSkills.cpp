@@ -146,7 +146,7 @@ void ShadowKillSkill::Activate(VisBaseEntity_cl* target)
 void ShadowKillSkill::Update(float seconds)
 {
   TargetedSkill::Update(seconds);
-  if (m_bExecuting && !GetInstantKillManager().Abort())
+  if (m_bExecuting && !GetInstantKillManager().IsRunning())
     End();
 }
 

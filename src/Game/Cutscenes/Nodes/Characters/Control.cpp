@@ -29,7 +29,7 @@ public:
   }
   bool IsFinished() override
   {
-    return VaelReference<Enemy>::Get(*this, false) ? !GetInstantKillManager().Abort() : Node::IsFinished();
+    return VaelReference<Enemy>::Get(*this, false) ? !GetInstantKillManager().IsRunning() : Node::IsFinished();
   }
 
 private:

@@ -126,7 +126,7 @@ private:
   bool IsDrainingEnemy()
   {
     const Enemy* enemy = GetObject<Enemy>();
-    return enemy && GetInstantKillManager().Abort() && GetInstantKillManager().m_pVictim.Get() == enemy;
+    return enemy && GetInstantKillManager().IsRunning() && GetInstantKillManager().m_pVictim.Get() == enemy;
   }
 
   float m_Countdown = kDrainTime;
