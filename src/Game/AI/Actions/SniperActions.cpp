@@ -109,7 +109,7 @@ public:
       m_TeleportEffect->StartVanish();
     }
     ShowWeapon(false);
-    m_Context.enemy->m_IsSelectable = false;  // a blow would keep him where he is
+    m_Context.enemy->m_IsBeaming = true;
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override
@@ -117,15 +117,15 @@ public:
     if (m_TeleportEffect)
       m_TeleportEffect->Update();
     m_Countdown -= Vision::GetTimer()->GetTimeDifference();
-    if (m_Countdown > 0.0f)
+    m_Context.enemy->m_IsBeaming = m_Countdown > 0.0f;  // also after loading
+    if (m_Context.enemy->m_IsBeaming)
       return kAIActionStatus_Running;
-    m_Context.enemy->m_IsSelectable = true;
     AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
     return kAIActionStatus_Succeeded;
   }
   void doAbort() override
   {
-    m_Context.enemy->m_IsSelectable = true;
+    m_Context.enemy->m_IsBeaming = false;
     if (m_Context.enemy->IsActive())
       AppearAt(m_StartPosition);
     else
@@ -134,13 +134,16 @@ public:
   void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_Countdown); }
 
 protected:
-  virtual bool selectTargetPoint() = 0;  // as the selected one of the boss's knowledge; false for none
+  // Makes a point the selected one of the boss's knowledge. False if there is none, or if he stands there already.
+  virtual bool selectTargetPoint() = 0;
 
   bool Select(OstroSniperPointBase* point) const
   {
-    if (point)
-      m_Context.knowledge->ostroSniperPoint = point;
-    return point != nullptr;
+    constexpr float kReached = 50.0f;
+    if (!point)
+      return false;
+    m_Context.knowledge->ostroSniperPoint = point;
+    return point->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) > kReached;
   }
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {

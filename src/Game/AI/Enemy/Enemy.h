@@ -154,6 +154,8 @@ public:
   bool m_IsKilledSilently = false;  // it had noticed nothing
   bool m_IsBeingKilled = false;
 
+  bool m_IsBeaming = false;  // written by its AI; a blow would keep it where it is
+
   // Written by the selection manager
   int m_LastOcclusionFrame = 0;
   int m_VisibleFrameCount = 0;

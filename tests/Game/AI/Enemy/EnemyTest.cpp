@@ -242,3 +242,18 @@ TEST_F(EnemyTest, ABossWhoWasSavedBetweenTwoPlacesAppears)
   EXPECT_EQ(boss.GetOpacity(), 1.0f);
   EXPECT_TRUE(IsCloseTo(boss.GetPosition(), {300, 400, 0}, 20.0f));
 }
+
+TEST_F(EnemyTest, ABossBeamsOnlyToOtherPlaces)
+{
+  LoadHouse(R"(<ForeverDecorator><Action name="$ostroBeamToFinalOstroSniperPoint">
+      <Param name="$withTeleportEffect" value="true"/></Action></ForeverDecorator>)",
+            R"(<Object class="Enemy" id="10" key="boss" model="char_guard.model"><P n="Selectable" v="FALSE"/>
+      <Component class="OstroSniperPointFinal"><P n="Position" v="Marker:300,400,0"/></Component></Object>)");
+  const Enemy& boss = GetGuard("boss");
+  RunSeconds(0.8f);
+  EXPECT_TRUE(boss.m_IsBeaming);
+  RunSeconds(1.0f);
+  EXPECT_TRUE(IsCloseTo(boss.GetPosition(), {300, 400, 0}, 20.0f));
+  EXPECT_FALSE(boss.m_IsBeaming) << "he is there already";
+  EXPECT_FALSE(boss.m_IsSelectable) << "the level's choice";
+}
