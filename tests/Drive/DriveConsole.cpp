@@ -6,6 +6,7 @@
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
@@ -21,6 +22,7 @@
 #include "tests/Support/SoundRecording.h"
 #include "tests/Support/WorldDescription.h"
 
+#include <cmath>
 #include <csignal>
 #include <ctime>
 #include <filesystem>
@@ -51,15 +53,31 @@ void SkipLoadingScreenFade()
 }
 
 // Pictures need not wait for the streaming, the loading screen, or the colours of the zone to fade in.
-void PlaceCamera(const ConsoleArgs& args)
+// Looks from there into a direction, with the zone and its neighbours loaded.
+void LookFrom(const hkvVec3& position, float yaw, float pitch)
 {
   SkipLoadingScreenFade();
   ZoneSceneManager& manager = *ZoneSceneManager::Get();
-  const hkvVec3 position(args.GetFloat(1), args.GetFloat(2), args.GetFloat(3));
-  PlaceFreeCamera(position, {args.GetFloat(4), args.GetFloat(5), 0.0f});
+  PlaceFreeCamera(position, {yaw, pitch, 0.0f});
   manager.EnterZone(manager.FindZoneAtPosition(position));
   manager.ReloadZones();
   ZoneSceneManager::ApplyGradingTexture(&manager, manager.GetGradingTexture().AsChar(), 0.0f);
+}
+
+void PlaceCamera(const ConsoleArgs& args)
+{
+  LookFrom({args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)}, args.GetFloat(4), args.GetFloat(5));
+}
+
+void PlaceCameraBefore(const ConsoleArgs& args)
+{
+  constexpr float kHeight = 150.0f, kPitch = 8.0f;
+  const auto* object = VCast<VisObject3D_cl>(ResolveObjectReference(args.GetString(1)));
+  if (!object)
+    return ConsolePrint("%s: there is no %s", args.GetString(0), args.GetString(1));
+  const hkvVec3 offset = RotateAroundUpAxis(object->GetDirection(), args.GetFloat(2)) * args.GetFloat(3);
+  const float yaw = std::atan2(-offset.y, -offset.x) * kDegreesPerRadian;
+  LookFrom(object->GetPosition() + hkvVec3(offset.x, offset.y, kHeight), yaw, kPitch);
 }
 
 // The events that play, and where the last frame's mix is louder.
@@ -287,6 +305,7 @@ constexpr struct
 } kSceneCommands[] = {
     {"drive_camera", PlaceCamera,
      "X Y Z YAW PITCH: put the free camera there, with its zone and the neighbours loaded"},
+    {"drive_portrait", PlaceCameraBefore, "OBJECT ANGLE DISTANCE: put the free camera there, before the object's face"},
     {"drive_step", StepTo, "X Y Z: put the avatar there as if he had walked in a straight line"},
     {"drive_settle", LetZonesSettle, "let zones come and go until nothing changes any more, and list the loaded ones"},
     {"drive_zoneset", ChangeZoneSet, "SOURCE TARGET: give the stages another zone set"},
