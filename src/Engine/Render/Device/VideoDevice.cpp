@@ -108,17 +108,17 @@ void ShowAsWindow(Size size)
   SDL_SetWindowPosition(g_Device.window, center, center);
 }
 
+// A window may have any size, a screen has few: where it has no mode of this one, the desktop's serves.
 bool ShowFullscreen(Size size)
 {
-  if (size == GetDesktopSize())
-    return SDL_SetWindowFullscreen(g_Device.window, SDL_WINDOW_FULLSCREEN_DESKTOP) == 0 ||
-           Fail("Full screen", SDL_GetError());
   SDL_DisplayMode wanted{};
   wanted.w = size.width;
   wanted.h = size.height;
   SDL_DisplayMode closest;
-  if (!SDL_GetClosestDisplayMode(GetDisplay(), &wanted, &closest) || Size{closest.w, closest.h} != size)
-    return Fail("Full screen", VFormat("the screen has no mode %i x %i", size.width, size.height).AsChar());
+  const bool hasMode = SDL_GetClosestDisplayMode(GetDisplay(), &wanted, &closest) && Size{closest.w, closest.h} == size;
+  if (!hasMode || size == GetDesktopSize())
+    return SDL_SetWindowFullscreen(g_Device.window, SDL_WINDOW_FULLSCREEN_DESKTOP) == 0 ||
+           Fail("Full screen", SDL_GetError());
   return (SDL_SetWindowDisplayMode(g_Device.window, &closest) == 0 &&
           SDL_SetWindowFullscreen(g_Device.window, SDL_WINDOW_FULLSCREEN) == 0) ||
          Fail("Full screen", SDL_GetError());
@@ -337,8 +337,10 @@ std::vector<VVideoMode> VVideoDevice::GetAdapterModes()
   }
   if (modes.size() > 1)
     return modes;
+  const Size largest = IsUnattended() ? kWindowSizes[std::size(kWindowSizes) - 1] : GetDesktopSize();
   for (const Size& size : kWindowSizes)
-    if (modes.empty() || size != Size{modes[0].width, modes[0].height})
+    if (size.width <= largest.width && size.height <= largest.height &&
+        (modes.empty() || size != Size{modes[0].width, modes[0].height}))
       modes.push_back({size.width, size.height, kUsualRefreshRate, 32, name});
   return modes;
 }

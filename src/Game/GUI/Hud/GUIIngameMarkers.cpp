@@ -91,7 +91,8 @@ void GUIIngame::UpdateChallengePanel()
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
-  if (m_SecondsToCount <= 0.0f)
+  const bool isGathering = globals.m_LevelTime < kCountInterval;  // the race's own guards still come in
+  if (m_SecondsToCount <= 0.0f || isGathering)
   {
     m_SecondsToCount = kCountInterval;
     const int count = CountLivingEnemies();

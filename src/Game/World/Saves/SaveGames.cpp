@@ -194,13 +194,18 @@ bool SaveGames::SaveToSlot(int slot, const char* name)
 
 void SaveGames::QuickSave()
 {
+  const auto report = [](const char* textId) {
+    GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText(textId));
+  };
   if (m_Game.m_ChallengeMode || !CanSave())
-    return;
+    return report("ui_menu_save_notnow");
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_Game.m_SaveLimit >= 0 && count >= m_Game.m_SaveLimit)
-    return GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_menu_save_noleft"));
+    return report("ui_menu_save_noleft");
   ++count;  // before the save, which contains it
-  if (!SaveToSlot(kSaveSlot_Quick))
+  if (SaveToSlot(kSaveSlot_Quick))
+    report("ui_loadsave_quicksave");
+  else
     --count;
 }
 
