@@ -98,10 +98,26 @@ void Avatar::HideBeforeDragCamera()
     VaelBaseEntity::SetVisible(false);
 }
 
+static constexpr float kLift = 0.5f;  // share of the pull
+
+// Steps and thresholds would catch the trunk. It skims the ground there, and never flies.
+static void LiftTrunk(GrannyEntity& body, float power)
+{
+  constexpr float kHighest = 30.0f;  // above the ground
+  constexpr float kFastest = 100.0f;
+  const float missingSpeed = kFastest - body.GetRagdollSpineVelocity().z;
+  hkvVec3 ground;
+  const bool isLifted = body.FindGroundBelow(body.GetPosition(), ground, {0.0f, 0.0f, -kHighest});
+  if (isLifted || missingSpeed <= 0.0f)
+    return;
+  for (const char* bone : {"Hips", "Spine2"})
+    body.AccelerateRagdollActor(bone, {0.0f, 0.0f, std::min(power * kLift, missingSpeed)});
+}
+
 // Pulls the harder, and walks the slower, the further the body is behind.
 void Avatar::PullBody(GrannyEntity& body)
 {
-  constexpr float kLift = 0.5f;
+  constexpr float kCaughtSpeed = 20.0f;
   constexpr float kFramesPerSecond = 60.0f;  // the powers are changes of velocity in a sixtieth of a second
   const float distance = body.GetPosition().GetDistanceTo(GetPosition());
   const float strain =
@@ -118,8 +134,8 @@ void Avatar::PullBody(GrannyEntity& body)
   const float share = m_GrabBone2.IsEmpty() ? 1.0f : 0.5f;
   for (const VString& bone : {m_GrabBone, m_GrabBone2})
     body.AccelerateRagdollActor(bone.AsChar(), pull * share);
-  if (GetPosition().z > body.GetPosition().z)
-    body.AccelerateRagdollActor("Spine2", {0.0f, 0.0f, power * kLift});
+  if (GetPosition().z > body.GetPosition().z || body.GetRagdollSpineVelocity().GetLength() < kCaughtSpeed)
+    LiftTrunk(body, power);
 }
 
 void Avatar::StopDragging()

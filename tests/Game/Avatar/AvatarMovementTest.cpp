@@ -61,6 +61,30 @@ TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRest)
   EXPECT_TRUE(m_Avatar->IsVisible());
 }
 
+TEST_F(AvatarMovementTest, DragsABodyOverAThresholdAndUpStairsWithoutThrowingIt)
+{
+  constexpr int kSteps = 15;
+  constexpr float kRise = 18.0f, kRun = 30.0f, kFirstStep = 400.0f;
+  constexpr float kTop = kSteps * kRise, kLanding = kFirstStep + kSteps * kRun;
+  m_Scenery.AddSolidBox({150, -200, 0}, {210, 200, 10});
+  m_Scenery.AddStairs({kFirstStep, 0, 0}, kSteps, kRise, kRun, 400);
+  m_Scenery.AddSolidBox({kLanding, -200, 0}, {kLanding + 1000, 200, kTop});
+  GrannyEntity* body = SpawnCharacter({-120, 0, 0});
+  body->SetRagdollEnabled(true);
+  RunSeconds(2.0f);
+  m_Avatar->StartDragging(body);
+  Press({"CT_KB_W", "CT_KB_LSHIFT"});
+  float highest = 0.0f;  // above the stairs
+  for (int i = 0; i < 1800 && body->GetPosition().x < kLanding; ++i)
+  {
+    RunFrames();
+    const hkvVec3& position = body->GetPosition();
+    highest = std::max(highest, position.z - std::clamp((position.x - kFirstStep) / kRun * kRise, 0.0f, kTop));
+  }
+  EXPECT_GE(body->GetPosition().x, kLanding);
+  EXPECT_LT(highest, 80.0f);
+}
+
 // The camera over his shoulder and the zoom hide him, but nobody dies unseen.
 TEST_F(AvatarMovementTest, DeathEndsWhatHeDoes)
 {
