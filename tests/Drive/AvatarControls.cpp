@@ -12,6 +12,7 @@
 #include "tests/Drive/Ghost.h"
 #include "tests/Drive/GuardWatch.h"
 #include "tests/Drive/PlayerHands.h"
+#include "tests/Support/ScreenTexts.h"
 
 #include <algorithm>
 
@@ -25,21 +26,59 @@ bool Driver::HasAvatarLeftLevel()
   return true;
 }
 
+static bool HasPlayerControl()
+{
+  const VaelGame& game = *VaelGame::Get();
+  return game.m_Avatar && game.GetPlayGameMode() && game.m_Avatar->m_bControlEnabled &&
+         !game.IsBlocked(BlockKind::Input);
+}
+
 // Cutscenes, leaps and death take the player's control away for a while.
 bool Driver::HasControlGoneForGood()
 {
   constexpr int kPatience = 3600;  // frames
   const VaelGame& game = *VaelGame::Get();
   const Avatar* avatar = game.m_Avatar;
-  const bool isPlaying = avatar && game.GetPlayGameMode();
-  const bool hasControl = isPlaying && avatar->m_bControlEnabled && !game.IsBlocked(BlockKind::Input);
-  if (isPlaying)
-    m_FramesWithoutControl = hasControl ? 0 : m_FramesWithoutControl + 1;
+  if (avatar && game.GetPlayGameMode())
+    m_FramesWithoutControl = HasPlayerControl() ? 0 : m_FramesWithoutControl + 1;
   if (m_FramesWithoutControl < kPatience)
     return false;
   Fail(FormatString("the player has had no control for %i frames; Ilan is %s, in move state %i", m_FramesWithoutControl,
                     avatar->m_bAlive ? "alive" : "dead", static_cast<int>(avatar->m_eMoveState)));
   return true;
+}
+
+// Leaves menus and answers questions, as a player would who wants to go on, and tries to walk in each direction.
+void Driver::Resume(const VString& text)
+{
+  constexpr const char* kWaysOut[] = {"CT_KB_ESC", "CT_KB_ESC", "CT_MOUSE_LEFT_BUTTON", "CT_KB_ENTER"};
+  constexpr float kStep = 20.0f;
+  int tries = 0;
+  if (!ReadFrameCount(text, tries))
+    return;
+  for (int i = 0; i < tries && !m_HasGameEnded; ++i)
+  {
+    if (!HasPlayerControl())
+    {
+      SetControl("CT_KB_W", 1.0f);  // chooses among the answers of a talk
+      TapControl(kWaysOut[static_cast<size_t>(i) % std::size(kWaysOut)]);
+      SetControl("CT_KB_W", 0.0f);
+      continue;
+    }
+    const VWeakPtr<Avatar> avatar = VaelGame::Get()->m_Avatar;
+    const hkvVec3 start = avatar->GetPosition();
+    const float side = i % 2 == 0 ? 1.0f : -1.0f;
+    const hkvVec3 direction = i % 4 < 2 ? hkvVec3(side, 0.0f, 0.0f) : hkvVec3(0.0f, side, 0.0f);
+    for (int frame = 0; frame < 60 && avatar && HasPlayerControl(); ++frame)
+    {
+      PlayerHands::Push(direction, 1.0f);
+      RunFrame();
+      if (avatar && avatar->GetPosition().GetDistanceTo(start) > kStep)
+        return PlayerHands::Push({}, 0.0f);
+    }
+    PlayerHands::Push({}, 0.0f);
+  }
+  Fail("there is no way back into the game; the screen shows:\n" + GetTextsOnScreen());
 }
 
 // Walking

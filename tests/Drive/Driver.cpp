@@ -26,6 +26,7 @@ const Driver::Command Driver::kCommands[] = {
     {"play", &Driver::PlayPart},               // FILE of further lines, beside the script
     {"await", &Driver::AwaitOutput},           // N TEXT
     {"monkey", &Driver::RunMonkey},            // N
+    {"resume", &Driver::Resume},               // N tries to walk on
     {"draw", &Driver::SetDrawing},             // on or off
     {"opening", &Driver::SetOpening},          // on or off; without it levels begin with the player's control
     {"reload", &Driver::SaveAndLoad},          // N times
@@ -50,6 +51,7 @@ const Driver::Command Driver::kCommands[] = {
     {"shot", &Driver::SavePicture},            // FILE.png
     {"film", &Driver::Film},                   // N NAME; 0 ends it
     {"later", &Driver::RunLater},              // N LINE
+    {"record", &Driver::Record},               // on, later FILE
     {"expect", &Driver::ExpectOutput},         // TEXT that must stand in the output behind the last one that did
     {"refuse", &Driver::RefuseOutput},         // TEXT that must not stand there
 };
@@ -156,6 +158,8 @@ void Driver::RunFrame()
 void Driver::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
   EndFilmedFrame();
+  if (m_Recorder)
+    m_Recorder->AddFrame();
   RunDueLines();
   BeginFilmedFrame();
 }
@@ -329,6 +333,16 @@ void Driver::RunDueLines()
   });
   for (const VString& line : due)
     RunLine(line.View());
+}
+
+void Driver::Record(const VString& onOrFile)
+{
+  if (onOrFile == "on")
+    m_Recorder.emplace();
+  else if (m_Recorder)
+    std::exchange(m_Recorder, std::nullopt)->Save(m_Folder / onOrFile.AsChar());
+  else
+    Fail("nothing has been recorded; \"record on\" begins it");
 }
 
 void Driver::ExpectOutput(const VString& text)

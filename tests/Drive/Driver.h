@@ -4,9 +4,11 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
 #include "tests/Drive/Monkey.h"
+#include "tests/Drive/SoundRecorder.h"
 
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <string>
 
 // Plays a started game by the lines of a script, a command each, and compares what the console prints.
@@ -49,6 +51,7 @@ private:
   void EndFilmedFrame();
   void RunLater(const VString& countAndLine);
   void RunDueLines();
+  void Record(const VString& onOrFile);
   void ExpectOutput(const VString& text);
   void RefuseOutput(const VString& text);
 
@@ -61,6 +64,7 @@ private:
   // AvatarControls.cpp
   bool HasAvatarLeftLevel();  // which is a failure, as is the next
   bool HasControlGoneForGood();
+  void Resume(const VString& tries);
   void TakeDevice(const VString& name);
   void WalkTo(const VString& placeAndPush);
   void FollowPath(const hkvVec3& point, bool isGoal, float push);
@@ -98,5 +102,6 @@ private:
     VString line;
   };
   std::vector<LaterLine> m_LaterLines;
-  int m_FramesWithoutControl = 0;  // of the play screen, while the monkey plays
+  std::optional<SoundRecorder> m_Recorder;  // while "record" is on
+  int m_FramesWithoutControl = 0;           // of the play screen, while the monkey plays
 };
