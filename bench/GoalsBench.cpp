@@ -57,7 +57,7 @@ void LoadScenes()
   {
     GetVaelApp()->m_NextScene = scene;
     Measure(scene, kLongestLoad, [] { GetVaelApp()->PerformSceneChange(); });
-    GetVaelApp()->Run();
+    Measure("  first picture", kLongestLoad, [] { GetVaelApp()->Run(); });  // with all its shaders
     Measure("  save", kLongestSave, [] { VaelGame::Get()->SaveToSlot(kSlot); });
   }
 }

@@ -12,6 +12,7 @@ class IVGUIContext;
 class InferredRenderingSystem;
 class LoadingScreen;
 class RenderSetup;
+class ShaderExamples;
 class TextureStreamingManager;
 class VaelGame;
 class ZoneSceneManager;
@@ -159,6 +160,8 @@ private:
   std::pair<int, int> m_GuiScreenSize;  // pixels, at the last UpdateGuiGeometry
   int m_RunElement;                     // profiling element id
   bool m_IsSceneLoaded = false;
+  bool m_NeedsShaderExamples = false;                // in the next picture
+  std::unique_ptr<ShaderExamples> m_ShaderExamples;  // only during a scene's first frame
 };
 
 VaelApp* GetVaelApp();  // null before start-up and after shutdown

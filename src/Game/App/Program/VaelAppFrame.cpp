@@ -16,6 +16,7 @@
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/MemoryOverlay.h"
+#include "Game/App/Program/ShaderExamples.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
@@ -56,6 +57,7 @@ bool VaelApp::Run()
     play->ParallelRenderThink();
   m_RenderSetup->SetFieldOfView(m_FovX, m_FovY);
   Render();
+  m_ShaderExamples = nullptr;
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->Update();
   m_Game->UpdateSound();
@@ -136,6 +138,8 @@ void VaelApp::OnUpdateScene()
     if (m_SceneManager)
       m_SceneManager->UpdateStreaming();
   }
+  if (std::exchange(m_NeedsShaderExamples, false) && VVideoDevice::IsDrawing())
+    m_ShaderExamples = std::make_unique<ShaderExamples>();
   m_RenderSetup->RecomputeVisibility();
   if (IsWorldRunning())
     UpdateParticles();

@@ -178,6 +178,7 @@ void VaelApp::BeginScene()
 {
   m_IsSceneLoaded = true;
   m_IsCameraCut = true;
+  m_NeedsShaderExamples = true;
   VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
   m_Game->GetSelectionManager().LoadTargetMarkers();
