@@ -257,7 +257,7 @@ bool OrbitCameraMode::IsPitchInverted() const
   return m_Manager.IsInvertY();
 }
 
-// Near a ledge, a camera that looks down rises to see what is below.
+// Near a ledge, a camera that looks down rises to see what is below. One that looks up stays: there is a floor.
 float OrbitCameraMode::GetLedgeLift() const
 {
   constexpr float kMaxLift = 200.0f;
@@ -265,7 +265,7 @@ float OrbitCameraMode::GetLedgeLift() const
   const SelectionManager* selection = GetSelectionManager();
   const float distance = selection ? selection->GetNearestLedgeDistance() : kNoLiftDistance;
   const float nearness = (kNoLiftDistance - distance) / (kNoLiftDistance - kFullLiftDistance);
-  return m_Wanted.pitch / 90.0f * kMaxLift * std::clamp(nearness, 0.0f, 1.0f);
+  return std::max(m_Wanted.pitch, 0.0f) / 90.0f * kMaxLift * std::clamp(nearness, 0.0f, 1.0f);
 }
 
 void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float seconds)
