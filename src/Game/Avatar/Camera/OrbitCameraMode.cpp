@@ -111,6 +111,7 @@ void OrbitCameraMode::SnapView()
 {
   constexpr float kForever = std::numeric_limits<float>::max();
   m_FreeShare = 1.0f;
+  m_Rise = 0.0f;
   UpdateWantedPosition({}, kForever);
   SmoothAndCollide(kForever, true);
   ApplyToMainCamera();
@@ -132,6 +133,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   CameraMode::CopyFrom(previous);
   const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
   m_FreeShare = orbit.m_FreeShare;
+  m_Rise = orbit.m_Rise;
   m_Offset = orbit.m_Offset;
   m_Shoulder = orbit.m_Shoulder;
   m_Current = orbit.m_Current;

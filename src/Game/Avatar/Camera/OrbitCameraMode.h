@@ -70,6 +70,7 @@ private:
 
   // OrbitCameraWalls.cpp
   void StayOutOfWalls(bool isSmoothed);  // the position glides already
+  float FindRise(const hkvVec3& center, float radius) const;
   Offset GetShoulderOffset(float side) const;
   float MeasureRoom(const Offset& offset, const Angles& angles) const;
   void TurnToShoulder(bool isTurnedByPlayer, float seconds);
@@ -82,6 +83,7 @@ private:
   Angles m_Current;  // follows the wanted ones
   Angles m_Base;     // the target's, when it was last followed
   hkvVec3 m_WantedPosition;
+  float m_Rise = 0.0f;                               // above the orbit's centre, to look over low obstacles
   float m_FreeShare = 1.0f;                          // of the way to the wanted position that walls leave
   float m_Room = std::numeric_limits<float>::max();  // between the orbit's centre and the camera
   bool m_IgnoresTargetOrientation = true;

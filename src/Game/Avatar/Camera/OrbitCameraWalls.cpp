@@ -100,19 +100,35 @@ static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius,
   AvoidCollision(start, motion, radius, depth - 1);
 }
 
+// A bar or a low wall right behind a crouching target would press the camera against his head. It looks over them
+// instead, from this height above the orbit's centre.
+float OrbitCameraMode::FindRise(const hkvVec3& center, float radius) const
+{
+  constexpr float kRise = 45.0f, kLittleRoom = 60.0f;
+  const auto hasRoom = [&](const hkvVec3& start) {
+    const hkvVec3 motion = m_CameraPosition - start;
+    return CameraSweepFraction(start, motion, radius) * motion.GetLength() > kLittleRoom;
+  };
+  const hkvVec3 raised = center + hkvVec3(0.0f, 0.0f, kRise);
+  return !hasRoom(center) && IsSphereFree(raised, radius) && hasRoom(raised) ? kRise : 0.0f;
+}
+
 void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
 {
   if (!GetPhysicsScene())
     return;
   SnapToTarget();
-  hkvVec3 start = GetOrbitCenter(m_Offset);
-  const hkvVec3 motion = m_CameraPosition - start;
+  constexpr float kReturnRate = 4.0f;  // per second
+  const float returnShare = std::min(kReturnRate * m_FrameSeconds, 1.0f);
   float radius = ComputeNearPlaneRadius();
+  hkvVec3 start = GetOrbitCenter(m_Offset);
+  m_Rise = std::lerp(m_Rise, FindRise(start, radius), returnShare);
+  start.z += m_Rise;
+  const hkvVec3 motion = m_CameraPosition - start;
   AvoidCollision(start, motion, radius, 3);
   // It must be in front of a wall at once, but glides back when the wall has passed.
-  constexpr float kReturnRate = 4.0f;  // per second
   const float fraction = CameraSweepFraction(start, motion, radius);
-  const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, std::min(kReturnRate * m_FrameSeconds, 1.0f));
+  const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, returnShare);
   m_FreeShare = std::min(fraction, glided);
   m_CameraPosition = start + motion * m_FreeShare;
   m_Room = m_FreeShare * motion.GetLength();

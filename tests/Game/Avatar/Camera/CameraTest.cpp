@@ -98,6 +98,16 @@ TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
   }
 }
 
+TEST_F(CameraTest, LooksOverABarRightBehindACrouchingTarget)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-24, -150, 110}, {-16, 150, 123});
+  GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Sneak);
+  RunSeconds(2.0f);
+  EXPECT_GT(GetCamera().GetPosition().GetDistanceTo({0, 0, 120}), 120.0f);
+}
+
 // Between his back and a wall there is no room for the camera.
 TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
 {
