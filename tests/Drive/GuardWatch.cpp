@@ -174,13 +174,17 @@ static void PlaceAvatar(const hkvVec3& position)
   VaelGame::Get()->m_Avatar->PlaceAt(position);
 }
 
-// In the corner of the museum that is farthest from every guard, but not where he is: somebody has found him there.
-static void HideAvatar()
+// In the corner of the museum that is farthest from every guard, but in none where somebody has found him.
+void GuardWatch::HideAvatar()
 {
   constexpr hkvVec3 kCorners[] = {{-1450, -1650, 5}, {1850, -1650, 5}, {3450, 150, 5}, {150, 1250, 5}, {150, 2900, 5}};
-  const auto getDistance = [](const hkvVec3& corner) {
+  const auto isNear = [](const hkvVec3& corner, const hkvVec3& place) { return corner.GetDistanceTo(place) < 500.0f; };
+  m_FoundAt.push_back(VaelGame::Get()->m_Avatar->GetPosition());
+  if (m_FoundAt.size() > std::size(kCorners))
+    m_FoundAt.erase(m_FoundAt.begin(), m_FoundAt.end() - 1);
+  const auto getDistance = [&](const hkvVec3& corner) {
     float nearest = 1e9f;
-    if (VaelGame::Get()->m_Avatar->GetPosition().GetDistanceTo(corner) < 500.0f)
+    if (std::ranges::any_of(m_FoundAt, [&](const hkvVec3& place) { return isNear(corner, place); }))
       return 0.0f;
     for (const AIInstance* ai : AIInstance::GetAll())
       nearest = std::min(nearest, ai->GetContext().enemy->GetPosition().GetDistanceTo(corner));
@@ -231,6 +235,7 @@ void GuardWatch::StepHaunting(float seconds)
   {
     m_Phase = Phase::Shown;
     m_PhaseTime = m_SeenTime = 0.0f;
+    m_FoundAt.clear();
   }
 }
 

@@ -7,6 +7,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 class AIInstance;
 class Enemy;
@@ -52,6 +53,7 @@ private:
   void StepHaunting(float seconds);
   bool ChooseGuard();
   void FaceGuard(float seconds);
+  void HideAvatar();
 
   bool m_IsOn = false;
   bool m_IsTelling = false;
@@ -64,8 +66,9 @@ private:
   Phase m_Phase = Phase::Over;
   float m_PhaseTime = 0.0f;  // seconds since its start
   int m_RoundsLeft = 0;
-  VString m_Victim;         // the guard's key, which outlives a loaded game
-  float m_SeenTime = 0.0f;  // seconds for which somebody has known the avatar
+  VString m_Victim;                // the guard's key, which outlives a loaded game
+  std::vector<hkvVec3> m_FoundAt;  // places that he has left since he showed up
+  float m_SeenTime = 0.0f;         // seconds for which somebody has known the avatar
 };
 
 void RegisterGuardCommands();

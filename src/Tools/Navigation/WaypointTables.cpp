@@ -17,12 +17,16 @@ bool IsOnMesh(const Waypoint& waypoint)
   return GetSceneNavMesh()->searchNearestPoint(waypoint.position, kMaxDistanceToMesh).node.IsValid();
 }
 
+// Who looks around at one of them sees an intruder who crouches at the other. Low walls hide that one.
 bool CanSee(const LevelGeometry& level, const Waypoint& from, const Waypoint& to)
 {
-  constexpr hkvVec3 kEyeHeight(0, 0, 133);
-  return std::ranges::none_of(level.triangles, [&](const VTriangle& triangle) {
-    return VTraceTriangle(from.position + kEyeHeight, to.position + kEyeHeight, triangle) <= 1.0f;
-  });
+  constexpr hkvVec3 kEyeHeight(0, 0, 160), kCrouchingHeight(0, 0, 70);
+  const auto isFree = [&](const hkvVec3& start, const hkvVec3& end) {
+    return std::ranges::none_of(
+        level.triangles, [&](const VTriangle& triangle) { return VTraceTriangle(start, end, triangle) <= 1.0f; });
+  };
+  return isFree(from.position + kEyeHeight, to.position + kCrouchingHeight) &&
+         isFree(to.position + kEyeHeight, from.position + kCrouchingHeight);
 }
 
 float GetPathDistance(const Waypoint& from, const Waypoint& to)
