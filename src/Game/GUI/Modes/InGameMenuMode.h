@@ -23,6 +23,7 @@ public:
 
   // Fades the current dialog out; then the given one opens. A null file name returns to play.
   void ReplaceDialog(const char* fileName, const char* pageName = nullptr);
+  void ShowRoom(bool isShown);                                       // thins the veil between the menu and the world
   const VString& GetNextPageName() const { return m_NextPageName; }  // ID to focus, while the next dialog is built
   bool m_IsSaving = false;                                           // the load and save menu saves instead of loading
 

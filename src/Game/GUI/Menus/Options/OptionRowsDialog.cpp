@@ -118,6 +118,8 @@ void OptionRowsDialog::HighlightRow(const VString& row, bool isOn)
     arrow->SetSelected(false);
     arrow->SetAlpha(isOn ? 0.25f : 0.05f);
   }
+  if (isOn)
+    OnRowHighlighted(row);
 }
 
 // Changing values

@@ -11,8 +11,8 @@ class ProgressTickBar;
 inline constexpr VColorRef kRowColor_Focused{255, 255, 255};
 inline constexpr VColorRef kRowColor_Dim{185, 91, 113};
 
-// The rows of the options pages and the graphics dialogs: their focus, their input and their animations. Derived classes
-// say what each row stands for.
+// The rows of the options pages and the graphics dialogs: their focus, their input and their animations. Derived
+// classes say what each row stands for.
 //
 // A row R is a control of the template "OptionLabel" with optional siblings: "R_dash", the text "R_value", the help
 // line "R_help", or a container "R_slider" with the tick bar "R_value", the arrows "R_left" and "R_right" and the text
@@ -25,6 +25,7 @@ protected:
 
   // A step in a direction (-1 or 1), or for sliders moved by the mouse a change by a given amount.
   virtual void ChangeRow(const VString& row, int direction, std::optional<float> delta) = 0;
+  virtual void OnRowHighlighted(const VString& /*row*/) {}
   virtual void OnRowConfirmed(const VString& /*row*/) {}
 
   // Controls; null when the row lacks them

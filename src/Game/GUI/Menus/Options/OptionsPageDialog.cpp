@@ -10,6 +10,8 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/ProgressBars.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/World/VaelGame.h"
 
 V_DEFINE_CLASS(OptionsPageDialog, VDialog, GameModule);
@@ -152,6 +154,13 @@ void OptionsPageDialog::ChangeRow(const VString& id, int direction, std::optiona
     CycleResolution(direction);
   else
     CycleValue(*row, direction);
+}
+
+// What these two rows do shows only in the world behind the menu.
+void OptionsPageDialog::OnRowHighlighted(const VString& row)
+{
+  if (auto* pause = GetCurrentGameMode<InGameMenuMode>())
+    pause->ShowRoom(row == "brightness" || row == "gamma");
 }
 
 void OptionsPageDialog::ChangeSlider(const OptionsPageRow& row, int direction, std::optional<float> delta)
