@@ -188,9 +188,9 @@ TEST_F(GameModesTest, TutorialMessageLetsTheWorldRunAndWaitsForItsOwnControls)
 
 TEST_F(GameModesTest, LetterScrollsAndClosesOrGivesWayToThePauseMenu)
 {
-  ExecuteCommandLine("pda hint_house_mail_1");
+  ExecuteCommandLine("pda hint_house_mail_2");
   Settle();
-  EXPECT_TRUE(Shows("hint_house_mail_1"));
+  EXPECT_TRUE(Shows("hint_house_mail_2"));
   EXPECT_FALSE(FindControlOnScreen("scroll"));
   Tap("PAD_B");
   EXPECT_EQ(GetMode(), "PlayGameMode");
