@@ -42,10 +42,9 @@ VSmartPtr<VParticleWallmark> CreateDecal(const hkvVec3& position)
 {
   constexpr int kAlphaBlended = 2;
   constexpr float kEndless = -1.0f;
-  const VSmartPtr<VTextureObject> texture =
-      Vision::GetTextureManager().Load2DTexture("Textures/deca/deca_poster01_diff.zct");
   VSmartPtr<VParticleWallmark> decal = VWallmarkManager::GlobalManager().CreateWallmark(
-      texture, kAlphaBlended, position, hkvMat3(), VColorRef(0, 0, 0, 0), kEndless, kEndless);
+      Vision::GetTextureManager().GetPlainWhiteTexture(), kAlphaBlended, position, hkvMat3(), VColorRef(0, 0, 0, 0),
+      kEndless, kEndless);
   if (decal)
     decal->m_LightGridColors.emplace();
   return decal;
