@@ -258,7 +258,7 @@ void FirstShadows(benchmark::State& state, const View& view)
 class TimedLoop : public IVisRenderLoop_cl
 {
 public:
-  TimedLoop(IVisRenderLoop_cl* loop, benchmark::Counter& sum) : m_Loop(loop), m_Sum(sum) {}
+  explicit TimedLoop(IVisRenderLoop_cl* loop) : m_Loop(loop) {}
 
   void OnDoRenderLoop(void* userData) override
   {
@@ -266,13 +266,19 @@ public:
     const double start = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
     m_Loop->OnDoRenderLoop(userData);
     glFinish();
-    m_Sum += GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - start;
+    m_Times.push_back(GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - start);
+  }
+
+  double GetMedian()
+  {
+    std::ranges::sort(m_Times);
+    return m_Times.empty() ? 0.0 : m_Times[m_Times.size() / 2];
   }
 
   const VSmartPtr<IVisRenderLoop_cl> m_Loop;
 
 private:
-  benchmark::Counter& m_Sum;
+  std::vector<double> m_Times;
 };
 
 // Where the time goes: the processor's milliseconds for each pass, all threads together.
@@ -281,20 +287,20 @@ void Passes(benchmark::State& state, const View& view, int width, const char* pr
   Prepare(view, width, preset);
   const IVRenderContextContainer& passes = GetNode().GetContextContainer();
   for (int i = 0; i < passes.GetContextCount(); ++i)
+    passes.GetContext(i)->SetRenderLoop(new TimedLoop(passes.GetContext(i)->GetRenderLoop()));
+  for (auto _ : state)
+    DrawFrame();
+  for (int i = 0; i < passes.GetContextCount(); ++i)
   {
     VisRenderContext_cl& pass = *passes.GetContext(i);
+    const VSmartPtr<TimedLoop> timed = static_cast<TimedLoop*>(pass.GetRenderLoop());
+    pass.SetRenderLoop(timed->m_Loop);
     const auto* effect = VCast<PostProcessRenderLoop_cl>(pass.GetRenderLoop())
                              ? static_cast<VPostProcessingBaseComponent*>(pass.GetUserData())
                              : nullptr;
     const std::string_view name = effect ? effect->GetTypeId()->GetClassName() : pass.GetName();
-    benchmark::Counter& sum = state.counters[std::string(name.substr(name.rfind(' ') + 1))];
-    sum.flags = benchmark::Counter::kAvgIterations;
-    pass.SetRenderLoop(new TimedLoop(pass.GetRenderLoop(), sum));
+    state.counters[std::string(name.substr(name.rfind(' ') + 1))] = timed->GetMedian();
   }
-  for (auto _ : state)
-    DrawFrame();
-  for (int i = 0; i < passes.GetContextCount(); ++i)
-    passes.GetContext(i)->SetRenderLoop(static_cast<TimedLoop*>(passes.GetContext(i)->GetRenderLoop())->m_Loop);
 }
 
 // The limit to compare with: as many passes as a frame has, each copying a whole picture, and the way to the window.

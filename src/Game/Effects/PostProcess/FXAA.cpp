@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
-#include "Engine/Render/Textures/Texture.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameModule.h"
 
 V_DEFINE_CLASS(FXAA, VaelFinalPostProcessor, GameModule);
@@ -19,13 +19,18 @@ void FXAA::Serialize(VArchive& archive)
     ExchangeNode(archive);
 }
 
-EffectPass FXAA::CreatePass(VTextureObject& source)
+static EffectPass CreateSmoothingPass(const char* technique, VTextureObject& source)
 {
-  const EffectPass pass("ShaderLibs/ToneMapping.ShaderLib", "FXAA");
+  const EffectPass pass("ShaderLibs/ToneMapping.ShaderLib", technique);
   const hkvVec2 size = GetTextureSize(source);
   pass.SetTexture(0, &source);
   pass.Set("fxaaQualityRcpFrame", {1.0f / size.x, 1.0f / size.y, 0, 0});
   return pass;
+}
+
+EffectPass FXAA::CreatePass(VTextureObject& source)
+{
+  return CreateSmoothingPass("FXAA", source);
 }
 
 void FXAA::InitializePostProcessor()
@@ -35,13 +40,18 @@ void FXAA::InitializePostProcessor()
   if (!source)
     return;
   CreateTargetContext();
-  m_Pass = CreatePass(*source);
+  m_FindEdges = CreateSmoothingPass("FXAA_FindEdges", *source);
+  m_Smooth = CreatePass(*source);
+  m_EdgeContext =
+      CreateEffectContext(*GetSystem(), "FXAA : Edges", m_RenderTarget,
+                          ScratchTexturePool_cl::GetScratchTexture(m_Width, m_Height, VTextureFormat::DepthStencil, 0));
   m_IsInitialized = true;
 }
 
 void FXAA::DeInitializePostProcessor()
 {
-  m_Pass = {};
+  m_FindEdges = m_Smooth = {};
+  m_EdgeContext = nullptr;
   ReleaseTargetContext();
   m_IsInitialized = false;
   VaelFinalPostProcessor::DeInitializePostProcessor();
@@ -54,7 +64,9 @@ void FXAA::Execute()
   const VPerformanceMarker marker("FXAA");
   if (IsLast())
     ExecuteDrawDebug();  // into the source, so that the lines are smoothed too
-  m_Pass.DrawInto(*m_TargetContext);
+  m_FindEdges.DrawInto(*m_EdgeContext);
+  m_Smooth.Draw();
+  m_TargetContext->Activate();
   if (IsLast())
     ExecuteSceneFinished();
 }

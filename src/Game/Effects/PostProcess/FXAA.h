@@ -3,7 +3,8 @@
 #include "Game/Effects/PostProcess/EffectPass.h"
 #include "Game/Effects/PostProcess/VaelFinalPostProcessor.h"
 
-// Fast approximate anti-aliasing: one pass over the tone-mapped picture, which has its luminance in alpha.
+// Fast approximate anti-aliasing of the tone-mapped picture, which has its luminance in alpha: one pass copies the
+// picture and finds its edges, a second one smooths those.
 class FXAA : public VaelFinalPostProcessor
 {
   V_DECLARE_CLASS
@@ -22,5 +23,7 @@ public:
   static EffectPass CreatePass(VTextureObject& source);  // draws the smoothed source into the current context
 
 private:
-  EffectPass m_Pass;
+  EffectPass m_FindEdges;
+  EffectPass m_Smooth;
+  VSmartPtr<VisRenderContext_cl> m_EdgeContext;  // the target's picture with a depth buffer that marks the edges
 };

@@ -176,12 +176,11 @@ VTextureObject* VaelFinalPostProcessor::FindInputProvider(int bits) const
 
 void VaelFinalPostProcessor::CreateTargetContext()
 {
-  constexpr int kSharedTarget = 10;
   InferredRenderingSystem& node = *GetSystem();
   VisRenderContext_cl& output = *node.GetReferenceContext();
   m_RendersToFinal = RendersToFinalTarget();
   output.GetSize(m_Width, m_Height);
-  m_RenderTarget = node.GetRenderTargetPool().GetRenderTarget(kSharedTarget);
+  m_RenderTarget = output.GetRenderTarget(0);
 
   // From now on the output draws nothing by itself.
   output.SetRenderLoop(nullptr);

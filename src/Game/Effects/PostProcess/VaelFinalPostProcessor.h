@@ -62,7 +62,8 @@ protected:
 
   int m_Width = 0;  // pixels of the output
   int m_Height = 0;
-  VSmartPtr<VTextureObject> m_RenderTarget;     // shared by all members that don't draw into the output
+  VSmartPtr<VTextureObject>
+      m_RenderTarget;  // the output's own texture: members draw over each other, which saves copies
   VSmartPtr<VisRenderContext_cl> m_OwnContext;  // draws into m_RenderTarget
   bool m_RendersToFinal = false;                // decided by the last CreateTargetContext
   uint8_t m_ArchiveVersion = 0;                 // of the last load

@@ -3,7 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
-#include "Engine/Render/Textures/Texture.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameModule.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
@@ -74,6 +74,13 @@ void VaelOfField::InitializePostProcessor()
   };
   m_AuxContext = createContext("PostProcessDepthOfField:Aux", 0);
   m_BlurredContext = createContext("PostProcessDepthOfField:BlurredTexture", 1);
+  m_AuxContext->SetRenderTarget(1, m_BlurredContext->GetRenderTarget(0));
+  const VSmartPtr<VTextureObject> marks =
+      ScratchTexturePool_cl::GetScratchTexture(m_Width / 2, m_Height / 2, VTextureFormat::DepthStencil, 0);
+  for (VisRenderContext_cl* context : {m_AuxContext.Get(), m_BlurredContext.Get()})
+    context->SetDepthStencilTarget(marks);
+  m_OverlayContext = CreateEffectContext(*node, "PostProcessDepthOfField:Overlay", m_TargetContext->GetRenderTarget(0),
+                                         node->GetDepthStencilTarget());
   CreatePasses();
   BuildSampleKernel();
   m_IsInitialized = true;
@@ -94,15 +101,18 @@ void VaelOfField::CreatePasses()
   m_BlurAlpha = create("BlurAlpha");
   m_BlurAlpha.Set("fInvScreenSize", GetInverseAndSize(*m_AuxContext->GetRenderTarget(0)));
   m_Overlay = create("Overlay");
-  m_Overlay.SetTexture(1, m_BlurredContext->GetRenderTarget(0));
-  m_Overlay.SetTexture(2, m_SourceTextures[1]);
-  m_PlainCopy = EffectPass(kEffectsLibrary, "CopyExact");
+  m_NearOverlay = create("NearOverlay");
+  for (const EffectPass* pass : {&m_Overlay, &m_NearOverlay})
+  {
+    pass->SetTexture(0, m_BlurredContext->GetRenderTarget(0));
+    pass->SetTexture(1, m_SourceTextures[1]);
+  }
 }
 
 void VaelOfField::DeInitializePostProcessor()
 {
-  m_CopyDownsample = m_BlurAlpha = m_Overlay = m_PlainCopy = {};
-  m_AuxContext = m_BlurredContext = nullptr;
+  m_CopyDownsample = m_BlurAlpha = m_Overlay = m_NearOverlay = {};
+  m_AuxContext = m_BlurredContext = m_OverlayContext = nullptr;
   std::ranges::fill(m_SourceTextures, nullptr);
   ReleaseTargetContext();
   m_IsInitialized = false;
@@ -137,7 +147,7 @@ void VaelOfField::UpdateViewInfo()
   GetSystem()->GetClipPlanes(planes.x, planes.y);
   GetSystem()->GetFinalFieldOfView(angles.x, angles.y);
   angles = angles * (0.5f / kDegreesPerRadian);
-  for (const EffectPass* pass : {&m_CopyDownsample, &m_Overlay})
+  for (const EffectPass* pass : {&m_CopyDownsample, &m_Overlay, &m_NearOverlay})
     pass->Set("ViewInfo", {planes.x, planes.y, angles.x, angles.y});
   SendFocus();
 }
@@ -171,7 +181,7 @@ void VaelOfField::SendFocus()
   const hkvVec2 size = GetTextureSize(*m_AuxContext->GetRenderTarget(0));
   const hkvVec4 blur(size.x / kReferenceSize.x * BlurRadius * BlurScale.x,
                      size.y / kReferenceSize.y * BlurRadius * BlurScale.y, BlurOffset.x, BlurOffset.y);
-  for (const EffectPass* pass : {&m_CopyDownsample, &m_BlurAlpha, &m_Overlay})
+  for (const EffectPass* pass : {&m_CopyDownsample, &m_BlurAlpha, &m_Overlay, &m_NearOverlay})
   {
     pass->Set("vFocalBlurParams", focus);
     pass->Set("BlurParams", blur);
@@ -211,10 +221,12 @@ void VaelOfField::Execute()
   if (!m_IsInitialized)
     return;
   const VPerformanceMarker marker("VaelOfField");
-  const bool blurs = BlurRadius > 0.0f && m_CopyDownsample && m_BlurAlpha && m_Overlay;
-  if (blurs)
+  if (BlurRadius > 0.0f && m_CopyDownsample && m_BlurAlpha)
+  {
     BlurPicture();
-  (blurs ? m_Overlay : m_PlainCopy).DrawInto(*m_TargetContext, m_SourceTextures[0]);
+    DrawBlurredParts();
+  }
+  m_TargetContext->Activate();
   if (IsLast())
     ExecuteDrawDebug();
   if (IsLast())
@@ -231,8 +243,6 @@ void VaelOfField::BlurPicture()
   const VPerformanceMarker marker("VaelOfField: MainPass");
   if (!m_BlurredContext->Activate())
     return;
-  // The blur skips pixels that are in focus; they keep this copy.
-  m_BlurredContext->GetRenderTarget(0)->GetDeviceTexture()->CopyLevel(*halfSize->GetDeviceTexture(), 0, 0);
   VisRenderStates_cl::SetSrgbWrite(true);
   for (size_t i = 0; i < m_Kernel.size(); ++i)
   {
@@ -241,4 +251,12 @@ void VaelOfField::BlurPicture()
     m_BlurAlpha.Draw(halfSize);
   }
   VisRenderStates_cl::SetSrgbWrite(false);
+}
+
+void VaelOfField::DrawBlurredParts()
+{
+  SyncContextView(*GetSystem(), *m_OverlayContext);
+  m_Overlay.DrawInto(*m_OverlayContext);
+  if (FocusPoint > FullSharpArea)
+    m_NearOverlay.Draw();
 }

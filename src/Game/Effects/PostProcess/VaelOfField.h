@@ -5,8 +5,8 @@
 
 #include <array>
 
-// Depth of field, the last member of the final stage: it blurs a half-size copy of the picture and mixes that in by
-// each pixel's distance from the focus.
+// Depth of field, the last member of the final stage: it blurs a half-size copy of the picture and blends that over the
+// picture by each pixel's distance from the focus.
 class VaelOfField : public VaelFinalPostProcessor
 {
   V_DECLARE_CLASS
@@ -63,12 +63,16 @@ private:
   void UpdateViewInfo();
   void SendFocus();
   void BlurPicture();
+  void DrawBlurredParts();
 
   EffectPass m_CopyDownsample;
   EffectPass m_BlurAlpha;
-  EffectPass m_Overlay;
-  EffectPass m_PlainCopy;                       // while nothing is blurred, and in place of a missing technique
-  VSmartPtr<VisRenderContext_cl> m_AuxContext;  // the picture at half size; alpha is the share of the blur radius
+  EffectPass m_Overlay;      // on everything that lies behind the sharp area
+  EffectPass m_NearOverlay;  // on everything before it
+  // The picture at half size, with the share of the blur radius in alpha. It is copied to the target of
+  // m_BlurredContext, and their common depth buffer marks what gets blurred.
+  VSmartPtr<VisRenderContext_cl> m_AuxContext;
   VSmartPtr<VisRenderContext_cl> m_BlurredContext;
+  VSmartPtr<VisRenderContext_cl> m_OverlayContext;  // the output's picture with the scene's depth
   std::vector<Taps> m_Kernel;
 };

@@ -149,16 +149,14 @@ void VaelToneMapping::InitializePostProcessor()
 
   CreateTargetContext();
   const int wanted = CollectRequiredInputs();
-  m_HasFxaaOutput = wanted & AntiAliasSource;
-  m_BloomSource = nullptr;
-  if (wanted & BloomSource)
-  {
-    constexpr int kBloomTarget = 9;
-    m_BloomSource = node->GetRenderTargetPool().GetRenderTarget(kBloomTarget);
-    if (m_RendersToFinal)
-      m_OwnContext->SetRenderTarget(0, node->GetReferenceContext()->GetRenderTarget(0));
-    m_OwnContext->SetRenderTarget(1, m_BloomSource);
-  }
+  const auto createSource = [&](int bit, int poolTarget) {
+    return wanted & bit ? node->GetRenderTargetPool().GetRenderTarget(poolTarget) : nullptr;
+  };
+  m_SmoothingSource = createSource(AntiAliasSource, 10);
+  m_BloomSource = createSource(BloomSource, 9);
+  if (m_SmoothingSource)
+    m_OwnContext->SetRenderTarget(0, m_SmoothingSource);
+  m_OwnContext->SetRenderTarget(1, m_BloomSource);
   m_SourceTextures[0] = node->GetGBuffer(IVRendererNode::kGBuffer_SceneColor);
   m_SourceTextures[1] = node->GetGBuffer(IVRendererNode::kGBuffer_Normals);
   m_IsInitialized = true;
@@ -166,7 +164,7 @@ void VaelToneMapping::InitializePostProcessor()
   Vision::Callbacks.OnRenderHook.RegisterCallback(this);
 }
 
-// The bloom source stays: a bloom that re-initialises itself asks for it before this effect is initialised again.
+// The sources stay: an effect that re-initialises itself asks for its own before this one is initialised again.
 void VaelToneMapping::DeInitializePostProcessor()
 {
   Vision::Callbacks.OnRenderHook.DeregisterCallback(this);
@@ -183,6 +181,8 @@ VTextureObject* VaelToneMapping::GetOutputTexture(int bits) const
 {
   if (bits == BloomSource)
     return m_BloomSource;
+  if (bits == AntiAliasSource)
+    return m_SmoothingSource;
   return IsLast() ? nullptr : m_RenderTarget.Get();
 }
 
@@ -201,7 +201,7 @@ VCompiledShaderPass* VaelToneMapping::GetPass() const
 VTechniqueConfig VaelToneMapping::GetTechniqueConfig() const
 {
   VTechniqueConfig config;
-  if (m_HasFxaaOutput)
+  if (m_SmoothingSource)
     config.AddInclusionTag("FXAA");
   if (m_BloomSource)
     config.AddInclusionTag("BLOOM");

@@ -80,8 +80,8 @@ private:
 
   // Drawing
   VSmartPtr<VCompiledTechnique> m_Technique;
-  VConstantBufferRegister m_LuminanceValues;  // "LuminanceValues"
-  bool m_HasFxaaOutput = false;
+  VConstantBufferRegister m_LuminanceValues;    // "LuminanceValues"
+  VSmartPtr<VTextureObject> m_SmoothingSource;  // takes the picture while an effect smooths it; otherwise null
 
   // Bloom
   VSmartPtr<VTextureObject> m_BloomSource;  // null while no effect reads it
