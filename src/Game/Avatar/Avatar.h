@@ -302,6 +302,7 @@ private:
   // AvatarMovement.cpp
   bool CanMove() const;
   void MoveNormally();
+  bool IsNearingDraggedBody() const;
   void MoveInCover();
   void HangOnLedge();
   void ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor);

@@ -58,6 +58,13 @@ void Avatar::HandleMoveInput(float right, float forward)
   UpdateCameraModeForSpeed(IsSteererBusy() ? 1.0f : m_vDesiredMove.GetLength());
 }
 
+// A body that is caught somewhere holds him back, but never where he stands.
+bool Avatar::IsNearingDraggedBody() const
+{
+  const GrannyEntity* body = m_pDraggedBody.Get();
+  return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
+}
+
 // A light push walks, a full one runs.
 void Avatar::MoveNormally()
 {
@@ -67,7 +74,7 @@ void Avatar::MoveNormally()
   const bool isWalking = m_vDesiredMove.GetLength() < fullPush || !m_bMovementEnabled;
   m_vDesiredMove = m_vDesiredMove.GetNormalized() * (isWalking ? walkShare : 1.0f);
   if (m_bDragging)
-    m_vDesiredMove *= m_fDragSpeedFactor;
+    m_vDesiredMove *= IsNearingDraggedBody() ? DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   if (m_fSpeedMultiplierTime > 0.0f)
     m_vDesiredMove *= m_fSpeedMultiplier;
   Move(m_vDesiredMove.x, m_vDesiredMove.y);

@@ -85,6 +85,26 @@ TEST_F(AvatarMovementTest, DragsABodyOverAThresholdAndUpStairsWithoutThrowingIt)
   EXPECT_LT(highest, 80.0f);
 }
 
+TEST_F(AvatarMovementTest, ABodyThatIsCaughtHoldsHimBackButDoesNotHoldHimFast)
+{
+  for (const float side : {-200.0f, 180.0f})  // of a pen that the body can't leave
+    m_Scenery.AddSolidBox({-500, side, 0}, {-260, side + 20, 150});
+  for (const float end : {-520.0f, -260.0f})
+    m_Scenery.AddSolidBox({end, -200, 0}, {end + 20, 200, 150});
+  GrannyEntity* body = SpawnCharacter({-350, 0, 0});
+  body->SetRagdollEnabled(true);
+  RunSeconds(2.0f);
+  m_Avatar->StartDragging(body);
+  Press({"CT_KB_W", "CT_KB_LSHIFT"});
+  RunSeconds(2.0f);
+  EXPECT_LT(m_Avatar->GetPosition().x, 100.0f);
+  const float farthest = m_Avatar->GetPosition().x;
+  Release({"CT_KB_W"});
+  Press({"CT_KB_S"});
+  RunSeconds(1.0f);
+  EXPECT_LT(m_Avatar->GetPosition().x, farthest - 50.0f);
+}
+
 // The camera over his shoulder and the zoom hide him, but nobody dies unseen.
 TEST_F(AvatarMovementTest, DeathEndsWhatHeDoes)
 {
