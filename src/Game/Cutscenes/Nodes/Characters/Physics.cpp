@@ -31,8 +31,14 @@ public:
   void OnEnd() override
   {
     auto* character = m_Mode == Mode::TurnOnWhileRunning ? GetObject<GrannyEntity>() : nullptr;
-    if (character)
-      character->SetRagdollEnabled(false);
+    if (!character)
+      return;
+    character->SetRagdollEnabled(false);
+    // It may still have been falling, and guards have no weight of their own.
+    constexpr hkvVec3 kDeepestFall(0.0f, 0.0f, -500.0f);
+    hkvVec3 ground;
+    if (!character->FindGroundBelow(character->GetPosition(), ground, kDeepestFall))
+      character->TeleportTo(ground, false, false);
   }
 
 private:
