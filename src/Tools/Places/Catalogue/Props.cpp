@@ -277,8 +277,9 @@ void BuildLedgeBar(Shape& shape, const PartOptions&)
 
 void BuildSplinters(Shape& shape, const PartOptions& options)  // of a broken pane, on the floor. Size: width and depth.
 {
-  constexpr int kCount = 60;
-  for (int i = 0; i < kCount; ++i)
+  constexpr float kPerSplinter = 270;  // cm²
+  const int count = static_cast<int>(options.size.x * options.size.y / kPerSplinter);
+  for (int i = 0; i < count; ++i)
   {
     const int seed = options.variant * 100 + i;
     const float x = options.size.x * (Random(seed, 1) - 0.5f), y = options.size.y * (Random(seed, 2) - 0.5f);
