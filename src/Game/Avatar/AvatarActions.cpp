@@ -114,10 +114,10 @@ void Avatar::OnKillPressed()
     return StopDragging();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     return TryClimbOverRailing();
-  const bool isConsumed = GetSelectionManager()->PerformAction(kKillPressActions);
+  const bool isAimingLeap = m_bShadowLeapPressed && !IsPadInUse();
+  const bool hasLeapt = isAimingLeap && GetSelectionManager()->PerformAction(kTeleportActions);
+  const bool isConsumed = !hasLeapt && GetSelectionManager()->PerformAction(kKillPressActions);
   m_fKillHoldTime = isConsumed ? kPressIsConsumed : 0.0f;
-  if (m_bShadowLeapPressed && !IsPadInUse())
-    GetSelectionManager()->PerformAction(kTeleportActions);
 }
 
 void Avatar::OnKillHeld()
