@@ -62,8 +62,7 @@ protected:
 
   int m_Width = 0;  // pixels of the output
   int m_Height = 0;
-  VSmartPtr<VTextureObject>
-      m_RenderTarget;  // the output's own texture: members draw over each other, which saves copies
+  VSmartPtr<VTextureObject> m_RenderTarget;     // the output's own texture: members draw over each other, uncopied
   VSmartPtr<VisRenderContext_cl> m_OwnContext;  // draws into m_RenderTarget
   bool m_RendersToFinal = false;                // decided by the last CreateTargetContext
   uint8_t m_ArchiveVersion = 0;                 // of the last load
