@@ -2,7 +2,6 @@
 
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
-#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -38,29 +37,14 @@ void ArenaPlayer::Step()
   Act(*avatar, *m_Boss.Get());
 }
 
-void ArenaPlayer::PlanWay(const hkvVec3& goal)
-{
-  constexpr float kReach = 200.0f;
-  m_Way.clear();
-  m_Goal = goal;
-  m_FramesOnWay = 0;
-  SearchNavMeshPath(VaelGame::Get()->m_Avatar->GetPosition(), goal, kReach, 1, &m_Way, nullptr, {});
-}
-
-bool ArenaPlayer::GoTo(const hkvVec3& goal)
+void ArenaPlayer::GoTo(const hkvVec3& goal)
 {
   constexpr float kCloseEnough = 30.0f;
-  constexpr int kLookAhead = 20;  // frames until he looks for a better way
-  const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
-  if (!m_Goal.IsValid() || m_Goal.GetDistanceTo(goal) > kCloseEnough || ++m_FramesOnWay > kLookAhead)
-    PlanWay(goal);
-  const auto isPassed = [&](const hkvVec3& point) { return Flatten(point - position).GetLength() < kCloseEnough; };
-  while (!m_Way.empty() && isPassed(m_Way.front()))
-    m_Way.erase(m_Way.begin());
-  const hkvVec3 next = m_Way.empty() ? goal : m_Way.front();
-  const bool isThere = isPassed(next);
-  PlayerHands::Push(isThere ? hkvVec3() : Flatten(next - position).GetNormalized(), isThere ? 0.0f : 1.0f);
-  return isThere;
+  const hkvVec3 way = Flatten(goal - VaelGame::Get()->m_Avatar->GetPosition());
+  if (way.GetLength() < kCloseEnough)
+    m_Walker.Stop();
+  else if (!m_Walker.StepTowards(goal, 1.0f))
+    PlayerHands::Push(way.GetNormalized(), 1.0f);
 }
 
 void ArenaPlayer::TapUse()

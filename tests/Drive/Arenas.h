@@ -3,9 +3,9 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
 #include "Engine/Scene/TypedEngineObject.h"
+#include "tests/Drive/Walker.h"
 
 #include <memory>
-#include <vector>
 
 class Avatar;
 class Enemy;
@@ -25,18 +25,15 @@ public:
 protected:
   virtual void Act(const Avatar& avatar, const Enemy& boss) = 0;
 
-  bool GoTo(const hkvVec3& goal);                           // a step of the way; true once he is there
+  void GoTo(const hkvVec3& goal);                           // a step of the way
   void StrikeDown(const Enemy& enemy);                      // goes there, and strikes when the prompt offers it
   void HideBehind(const char* key, const hkvVec3& danger);  // the nearest of the objects with that key
   void UseObject(const VisObject3D_cl& object);             // the same for a thing
 
 private:
-  void PlanWay(const hkvVec3& goal);
   void TapUse();
 
   VWeakPtr<Enemy> m_Boss;
-  std::vector<hkvVec3> m_Way;
-  hkvVec3 m_Goal = hkvVec3::Unset();
-  int m_FramesOnWay = 0;
+  Walker m_Walker;
   int m_TapFrame = 0;
 };

@@ -1,5 +1,4 @@
 #include "Engine/Scene/Entity.h"
-#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -12,6 +11,7 @@
 #include "tests/Drive/Ghost.h"
 #include "tests/Drive/GuardWatch.h"
 #include "tests/Drive/PlayerHands.h"
+#include "tests/Drive/Walker.h"
 #include "tests/Support/ScreenTexts.h"
 
 #include <algorithm>
@@ -115,43 +115,34 @@ bool ReadPlace(const std::vector<VString>& words, hkvVec3& place)
 
 void Driver::WalkTo(const VString& placeAndPush)
 {
+  constexpr float kGoalRadius = 15.0f;
+  constexpr float kCarefulDistance = 120.0f;
+  constexpr float kCarefulPush = 0.5f;
   const std::vector<VString> words = SplitString(placeAndPush, ' ', true);
   hkvVec3 goal;
   float push = 1.0f;
   if (!ReadPlace(words, goal) || (words.size() > 3 && !ParseFloat(words[3], push)))
     return Fail("\"" + placeAndPush + "\" is no place");
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  std::vector<hkvVec3> path;
-  if (!avatar || !SearchNavMeshPath(avatar->GetPosition(), goal, 100.0f, 1, &path, nullptr, {}))
-    return Fail("there is no way to " + placeAndPush);
-  for (size_t i = 1; i < path.size() && !m_HasFailed; ++i)
-    FollowPath(path[i], i + 1 == path.size(), push);
-  PlayerHands::Push({}, 0.0f);
-  RunFrames("30");  // he comes to rest
-}
-
-void Driver::FollowPath(const hkvVec3& point, bool isGoal, float push)
-{
-  constexpr float kCornerRadius = 25.0f;
-  constexpr float kGoalRadius = 15.0f;
-  constexpr float kCarefulDistance = 120.0f;
-  constexpr float kCarefulPush = 0.5f;
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  const VWeakPtr<Avatar> avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar)
+    return Fail("nobody can walk");
+  Walker walker(DoorHabit::Ignore);
   ProgressWatch progress(avatar->GetPosition());
-  while (!m_HasGameEnded && VaelGame::Get()->m_Avatar == avatar)
+  for (float distance = FLT_MAX; distance > kGoalRadius;)
   {
-    const hkvVec3& position = avatar->GetPosition();
-    const hkvVec3 way = Flatten(point - position);
-    if (way.GetLength() < (isGoal ? kGoalRadius : kCornerRadius))
-      return;
-    if (progress.IsStuck(position))
-      return Fail(FormatString("he sticks at %.0f %.0f %.0f on his way to %.0f %.0f %.0f", position.x, position.y,
-                               position.z, point.x, point.y, point.z));
-    PlayerHands::Push(way.GetNormalized(),
-                      isGoal && way.GetLength() < kCarefulDistance ? std::min(push, kCarefulPush) : push);
+    if (!walker.StepTowards(goal, distance < kCarefulDistance ? std::min(push, kCarefulPush) : push))
+      return Fail("there is no way to " + placeAndPush);
     RunFrame();
+    if (m_HasGameEnded || !avatar)
+      return Fail("the game has ended on the way");
+    const hkvVec3& position = avatar->GetPosition();
+    if (progress.IsStuck(position))
+      return Fail(FormatString("he sticks at %.0f %.0f %.0f on his way to ", position.x, position.y, position.z) +
+                  placeAndPush);
+    distance = Flatten(walker.GetEnd() - position).GetLength();
   }
-  Fail("the game has ended on the way");
+  walker.Stop();
+  RunFrames("30");  // he comes to rest
 }
 
 void Driver::TakeDevice(const VString& name)

@@ -67,7 +67,6 @@ private:
   void Resume(const VString& tries);
   void TakeDevice(const VString& name);
   void WalkTo(const VString& placeAndPush);
-  void FollowPath(const hkvVec3& point, bool isGoal, float push);
   void Face(const VString& objectKey);
   void Use(const VString& objectKey);
   void Sneak(const VString& place);

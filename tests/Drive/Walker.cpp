@@ -19,7 +19,7 @@ bool Walker::StepTowards(const hkvVec3& goal, float push)
   while (m_Path.size() > 1 && Flatten(m_Path.front() - position).GetLength() < kCornerRadius)
     m_Path.erase(m_Path.begin());
   const hkvVec3 way = Flatten(m_Path.front() - position).GetNormalized();
-  const VaelDoor* door = FindDoorAhead(position, way);
+  const VaelDoor* door = m_DoorHabit == DoorHabit::Open ? FindDoorAhead(position, way) : nullptr;
   m_IsAtDoor = door != nullptr;
   if (door)
     OpenDoor(*door);

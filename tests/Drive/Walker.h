@@ -6,13 +6,22 @@
 
 class VaelDoor;
 
-// Walks along the navigation mesh to a place that may change in every frame, and opens the doors on its way.
+enum class DoorHabit
+{
+  Open,   // those on the way, as a player would
+  Ignore  // a script opens them itself
+};
+
+// Walks along the navigation mesh to a place that may change in every frame.
 class Walker
 {
 public:
+  explicit Walker(DoorHabit habit = DoorHabit::Open) : m_DoorHabit(habit) {}
+
   // Holds the controls for the next frame; he runs unless the push is below 0.8. False when there is no way.
   bool StepTowards(const hkvVec3& goal, float push);
-  bool IsAtDoor() const { return m_IsAtDoor; }  // he opens it, and looks at it
+  const hkvVec3& GetEnd() const { return m_Path.back(); }  // the reachable place that is nearest to the goal
+  bool IsAtDoor() const { return m_IsAtDoor; }             // he opens it, and looks at it
   void Stop();
 
 private:
@@ -20,6 +29,7 @@ private:
   static const VaelDoor* FindDoorAhead(const hkvVec3& position, const hkvVec3& way);
   void OpenDoor(const VaelDoor& door);
 
+  DoorHabit m_DoorHabit;
   std::vector<hkvVec3> m_Path;  // what is left of it
   hkvVec3 m_Goal;
   int m_PathAge = 0;  // frames

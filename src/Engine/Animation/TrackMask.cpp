@@ -19,11 +19,6 @@ void GrannySetTrackMaskBoneWeight(GrannyTrackMask& mask, int bone, float weight)
     mask.weights[static_cast<size_t>(bone)] = weight;
 }
 
-float GrannyGetTrackMaskBoneWeight(const GrannyTrackMask& mask, int bone)
-{
-  return static_cast<size_t>(bone) < mask.weights.size() ? mask.weights[static_cast<size_t>(bone)] : mask.defaultWeight;
-}
-
 GrannyUnboundTrackMask* GrannyNewUnboundTrackMask(float defaultWeight, int entryCount)
 {
   auto* mask = new GrannyUnboundTrackMask{{}, defaultWeight, {}};

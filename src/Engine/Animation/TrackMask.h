@@ -11,7 +11,6 @@ struct GrannyTrackMask : GrannyAllocated
 GrannyTrackMask* GrannyNewTrackMask(float defaultWeight, int boneCount);
 void GrannyFreeTrackMask(GrannyTrackMask* mask);
 void GrannySetTrackMaskBoneWeight(GrannyTrackMask& mask, int bone, float weight);  // no effect outside the mask
-float GrannyGetTrackMaskBoneWeight(const GrannyTrackMask& mask, int bone);
 
 // Weights by track name, for any skeleton. May be copied.
 struct GrannyUnboundTrackMask : GrannyAllocated

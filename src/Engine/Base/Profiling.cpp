@@ -125,15 +125,6 @@ void VisProfiling_cl::ResetMaxima()
     reading.maxMilliseconds = 0.0f;
 }
 
-std::vector<VString> VisProfiling_cl::GetGroupNames()
-{
-  std::lock_guard lock(g_Mutex);
-  std::vector<VString> names;
-  for (const ProfilingGroup& group : g_Groups)
-    names.push_back(group.name);
-  return names;
-}
-
 std::vector<VisProfiling_cl::Element> VisProfiling_cl::GetGroup(const char* name)
 {
   std::lock_guard lock(g_Mutex);

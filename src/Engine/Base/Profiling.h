@@ -35,7 +35,6 @@ public:
   };
   static Reading GetReading(int id);
   static void ResetMaxima();
-  static std::vector<VString> GetGroupNames();
   static std::vector<Element> GetGroup(const char* name);
 };
 

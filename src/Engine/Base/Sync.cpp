@@ -23,12 +23,6 @@ void VAutoResetEvent::Wait()
   m_Signalled = false;
 }
 
-int VInterlockedCompareExchange(std::atomic<int>& value, int next, int comparand)
-{
-  value.compare_exchange_strong(comparand, next);
-  return comparand;
-}
-
 void VSleep(int milliseconds)
 {
   if (VThreadManager::IsLockstep())

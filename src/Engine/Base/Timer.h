@@ -27,7 +27,6 @@ public:
   VFrameTimer();
 
   float GetTime() const override { return static_cast<float>(m_Time); }
-  double GetPreciseTime() const { return m_Time; }
   float GetTimeDifference() const override { return m_Difference; }
   float GetUnslowedTimeDifference() const override { return m_UnslowedDifference; }
   void SetSlowMotion(bool enabled) override { m_SlowMotion = enabled; }

@@ -46,11 +46,9 @@ public:
   // Anchor. An anchored context ignores its offsets and is drawn at the anchor.
   void SetScreenAnchor(const hkvVec3& position);  // pixels and depth; the client origin goes there
   void SetWorldAnchor(const hkvVec3& position);   // centred on the projected point; not drawn behind the camera
-  void ClearAnchor() { m_Anchor = Anchor::None; }
 
   // Output
-  void SetRender(bool render) { m_Render = render; }  // a context that is not drawn still ticks
-  bool IsRendering() const { return m_Render; }
+  void SetRender(bool render) { m_Render = render; }                   // a context that is not drawn still ticks
   void SetPicture(VTextureObject* texture, const VRectanglef& range);  // fills the client area in place of dialogs
   // Null, the default, draws to the screen at the GUI render hook; else see VGUIManager::RenderInto.
   void SetRenderContext(VisRenderContext_cl* target);

@@ -55,7 +55,6 @@ class NavMeshSector
 {
 public:
   const VString& GetName() const { return m_Name; }
-  int GetNodeCount() const { return static_cast<int>(m_Nodes.size()); }
   const NavMeshNode& GetNode(int index) const { return m_Nodes[static_cast<size_t>(index)]; }
   static const hkvVec3& getNodeMiddlePoint(const NavMeshNode& node) { return node.middle; }
 

@@ -42,7 +42,6 @@ public:
   hkvVec3 GetGlobalPosition() const { return GetGlobalPose().GetTranslation(); }
   hkvMat3 GetGlobalOrientation() const { return GetGlobalPose().GetRotation(); }
   void SetGlobalPosition(const hkvVec3& position) { SetGlobalPose({GetGlobalOrientation(), position}); }
-  void SetGlobalOrientation(const hkvMat3& rotation) { SetGlobalPose({rotation, GetGlobalPosition()}); }
   void MoveGlobalPosition(const hkvVec3& position) { MoveGlobalPose({GetTargetPose().GetRotation(), position}); }
   void MoveGlobalOrientation(const hkvMat3& rotation) { MoveGlobalPose({rotation, GetTargetPose().GetTranslation()}); }
 
@@ -65,8 +64,6 @@ public:
   virtual void SetLinearVelocity(const hkvVec3& velocity) = 0;
   virtual hkvVec3 GetAngularVelocity() const = 0;  // radians per second about the world's axes
   virtual void SetAngularVelocity(const hkvVec3& velocity) = 0;
-  hkvVec3 GetLinearMomentum() const { return GetLinearVelocity() * GetMass(); }
-  void SetLinearMomentum(const hkvVec3& momentum) { SetLinearVelocity(momentum / GetMass()); }
   virtual hkvVec3 GetAngularMomentum() const = 0;  // kg cm^2/s
   virtual void SetAngularMomentum(const hkvVec3& momentum) = 0;
   virtual void AddForce(const hkvVec3& force, NxForceMode mode) = 0;  // at the centre of mass; wakes the actor

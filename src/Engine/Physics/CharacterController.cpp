@@ -34,11 +34,6 @@ void vPhysXCharacterController::SetCapsuleHeight(float height)
   Resize(height, m_Radius);
 }
 
-void vPhysXCharacterController::SetCapsuleRadius(float radius)
-{
-  Resize(m_Height, radius);
-}
-
 void vPhysXCharacterController::Resize(float height, float radius)
 {
   if (!std::isfinite(height + radius) || height < 0.0f || radius <= 0.0f || (height == m_Height && radius == m_Radius))

@@ -21,17 +21,13 @@ public:
   float GetCapsuleHeight() const { return m_Height; }
   void SetCapsuleHeight(float height);
   float GetCapsuleRadius() const { return m_Radius; }
-  void SetCapsuleRadius(float radius);
   const hkvVec3& GetOffset() const { return m_Offset; }  // of the capsule's centre from the entity
   void SetOffset(const hkvVec3& offset);
-  hkvVec3 GetAlignmentOffset() const { return -m_Offset; }
-  void SetAlignmentOffset(const hkvVec3& offset) { SetOffset(-offset); }
   float m_StepValue = 10.0f;  // stored only
 
   // Collision
   void SetControllerGroup(int group, NxCCTInteractionFlag interaction = NXIF_INTERACTION_USE_FILTER) override;
   int GetControllerGroup() const { return m_Group; }
-  NxCCTInteractionFlag GetInteractionFlag() const { return m_Interaction; }
   void SetFilterMask(uint32_t mask);  // the groups that stop it; with 0 it moves freely
   uint32_t GetFilterMask() const { return m_FilterMask; }
   void SetCollisionEnabled(bool enabled);  // off: it moves freely and stops nothing, but rays still hit it

@@ -31,8 +31,6 @@ public:
   static VisMeshBuffer_cl* GetFromMesh(VBaseMesh& mesh);  // created on first use, then shared
   ~VisMeshBuffer_cl() override;
 
-  int GetVertexCount() const { return m_VertexCount; }
-  int GetIndexCount() const { return m_IndexCount; }  // 0 without indices
   int GetPrimitiveCount() const { return (m_IndexCount > 0 ? m_IndexCount : m_VertexCount) / 3; }
   unsigned int GetStreamMask() const;
 

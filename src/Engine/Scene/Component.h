@@ -22,7 +22,6 @@ public:
   static int RegisterStringID(const char* text);
   static const char* GetIDString(int id);  // "" for unknown numbers
   int GetComponentID() const { return RegisterStringID(m_ComponentID.AsChar()); }
-  void SetComponentID(int id) { m_ComponentID = GetIDString(id); }
   const VString& GetComponentIDText() const { return m_ComponentID; }
   void SetComponentIDText(const VString& text) { m_ComponentID = text; }
 

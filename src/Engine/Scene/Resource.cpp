@@ -30,20 +30,12 @@ VManagedResource::~VManagedResource()
 
 bool VManagedResource::EnsureLoaded()
 {
-  SetTimeStamp();
   if (m_IsLoaded)
     return true;
   m_IsLoaded = Reload();
   if (m_IsLoaded)
     OnLoaded();
   return m_IsLoaded;
-}
-
-void VManagedResource::EnsureUnloaded()
-{
-  if (m_IsLoaded)
-    Unload();
-  m_IsLoaded = false;
 }
 
 IVResourceManager::IVResourceManager(const char* name, bool keepsUnused) : m_Name(name), m_KeepsUnused(keepsUnused)

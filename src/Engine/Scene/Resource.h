@@ -25,13 +25,10 @@ public:
 
   const VString& GetFilename() const { return m_FileName; }  // spelled as in the first request
   bool IsLoaded() const { return m_IsLoaded; }
-  bool EnsureLoaded();  // also marks it as used; returns false if it can't be loaded
-  void EnsureUnloaded();
+  bool EnsureLoaded();  // returns false if it can't be loaded
 
   int GetResourceFlags() const { return m_Flags; }
   void SetResourceFlags(int flags) { m_Flags = flags; }
-  float GetLastTimeUsed() const { return m_LastTimeUsed; }
-  void SetTimeStamp() { m_LastTimeUsed = g_fGlobalTime; }
 
 protected:
   virtual bool Reload() = 0;
@@ -43,7 +40,6 @@ private:
   VString m_FileName;
   IVResourceManager* m_Manager = nullptr;
   int m_Flags = 0;
-  float m_LastTimeUsed = 0.0f;
   bool m_IsLoaded = false;
 };
 

@@ -56,7 +56,6 @@ public:
   const VString& GetAnimationSetName() const { return m_AnimSetName; }
   const VString& GetVoiceOverride() const { return m_VoiceOverride; }
   bool IsSimple() const { return m_IsSimple; }
-  bool HasLod() const { return m_HasLod; }
   bool IsReady() const { return m_bInitialised; }
 
   // What derived classes are and what they are told
@@ -242,6 +241,7 @@ public:
   void StopLookAt();
 
   // Inverse kinematics on bones by name (BoneIk.cpp). Weights run from 0, as animated, to 1.
+  const ArmReach& GetArmReach() const { return m_ArmReach; }
   void RequestArmIk(const hkvVec3& target, const hkvVec3& normal, float duration, ArmSide side, ArmIkMode mode);
   void SolveArmIk(const char* hand, const char* foreArm, const char* upperArm, const hkvVec3& target, float weight,
                   const hkvVec3* pole);

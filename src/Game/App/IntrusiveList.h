@@ -41,7 +41,6 @@ public:
   void LinkTo(IntrusiveList* list);  // unlinks first, then appends itself to the list, which may be null
   void Unlink();
   bool IsLinked() const { return m_List != nullptr; }
-  IntrusiveList* GetList() const { return m_List; }
   IntrusiveListNode* GetNext() const { return m_Next; }
   // Owner must be exactly the type whose address was given to the list.
   template <typename Owner>

@@ -249,7 +249,7 @@ void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float s
   for (Enemy& enemy : EnemyRange())
   {
     const bool isInReach = enemy.GetPosition().GetDistanceTo(centre) < radius;
-    if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.GetState() == kEnemyState_Normal)
+    if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.IsActive())
       enemy.SetConfused(seconds, false);
   }
 }

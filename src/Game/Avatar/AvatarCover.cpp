@@ -167,19 +167,27 @@ void Avatar::EnterCover()
   GetCamera().SwitchModeWithTarget(this, m_fCoverSideSign > 0.0f ? kCameraMode_CoverRight : kCameraMode_CoverLeft);
 }
 
+constexpr int kNoCoverApproach = 3;
+
 void Avatar::UpdateCoverAndLedge()
 {
   if (IsMovingToCover() && !m_bDashing && !m_bTeleporting)
     LeaveCover(true);
-  ReleaseCoverHands();
+  const bool isApproaching =
+      m_eMoveState == AvatarMoveState::WalkingToCover || m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
+  if (!isApproaching && m_iCoverApproachKind != kNoCoverApproach)
+    ReleaseCoverHands();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     TryClimbOverRailing();
 }
 
 void Avatar::ReleaseCoverHands()
 {
-  constexpr int kNoApproach = 3;
-  m_iCoverApproachKind = kNoApproach;
+  constexpr float kReleaseTime = 0.2f;
+  const ArmReach& reach = GetArmReach();
+  if (reach.m_ArmIkMode != ArmIkMode::Off)
+    RequestArmIk(hkvVec3::Unset(), hkvVec3::Unset(), kReleaseTime, reach.m_ArmIkSide, ArmIkMode::FadeOut);
+  m_iCoverApproachKind = kNoCoverApproach;
 }
 
 // Ledges. The avatar leaps to the railing, holds on to it, and climbs over it.

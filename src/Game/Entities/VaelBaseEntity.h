@@ -36,7 +36,6 @@ public:
 
 protected:
   virtual void OnVisibilityChanged(bool /*visible*/) {}
-  void SetRenderThinkStatus(bool enabled) { m_WantsRenderThink = enabled; }
 
 private:
   void ApplyVisibility();

@@ -169,7 +169,6 @@ public:
   bool m_ChallengeMode = false;
 
   // Saved games; SaveGames describes each operation
-  SaveGames& GetSaves() { return m_Saves; }
   void ScanSaveSlots() { m_Saves.ScanSaveSlots(); }
   std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_Saves.GetSaveSlots(); }
   int GetSaveSlotCount() const { return m_Saves.GetSaveSlotCount(); }
@@ -208,7 +207,6 @@ private:
   void OnLastBlockPopped(BlockKind kind);
   bool HoldsInputBack();
   bool OpenSkillRingOnInput();
-  void HandCameraToPlayer();
   void ControlAvatar(Avatar& avatar, bool takesMovement);
   void SelectSkillOnInput(Avatar& avatar);
   void UpdateSkipRequest(float seconds);

@@ -196,11 +196,6 @@ GStateInstance* GStateInstantiateRetargetedCharacter(const GStateCharacterInfo& 
                             startTime, *sourceModel, *targetModel);
 }
 
-void GStateFreeInstance(GStateInstance* instance)
-{
-  delete instance;
-}
-
 gstate::state_machine* GStateGetStateMachine(const GStateInstance* instance)
 {
   return instance ? instance->GetTopMachine() : nullptr;

@@ -65,7 +65,6 @@ private:
 // Tracks find their bones by name. Null for a bad set index or a null model.
 GStateInstance* GStateInstantiateRetargetedCharacter(const GStateCharacterInfo& info, float startTime, int setIndex,
                                                      const GrannyModel* sourceModel, const GrannyModel* targetModel);
-void GStateFreeInstance(GStateInstance* instance);
 gstate::state_machine* GStateGetStateMachine(const GStateInstance* instance);  // the top one; null for null
 
 // Time and sampling

@@ -24,8 +24,7 @@ public:
 
   // Playback
   float GetSpeed() const { return m_Speed; }
-  void SetSpeed(float speed);  // 1 by default; a negative speed plays backwards from the end
-  bool IsPlayOnce() const { return m_IsPlayOnce; }
+  void SetSpeed(float speed);                           // 1 by default; a negative speed plays backwards from the end
   void SetPlayOnce(bool once) { m_IsPlayOnce = once; }  // true by default; the clock then stops exactly at the duration
   float GetClock() const { return m_Clock; }            // seconds into the animation
   void SetClock(float clock);                           // raises no events for the part that is skipped

@@ -32,7 +32,6 @@ public:
   // Builds a lookup table of evenly spaced samples over x = 0 .. range, to be read with t = 0 .. 1.
   void CreateLookup(int sampleCount, float range = 1.0f);
   void UpdateCurve();  // rebuilds the lookup table after points have changed
-  bool HasLookup() const { return !m_Lookup.empty(); }
   float GetLookupValue(float t) const;
 
   void Serialize(VArchive& archive);

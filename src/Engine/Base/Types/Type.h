@@ -29,7 +29,6 @@ public:
   ~VType();  // frees the variable list
 
   const char* GetClassName() const { return m_ClassName; }
-  size_t GetObjectSize() const { return m_Size; }
   int GetFlags() const { return 0; }
   const VType* GetBase() const { return m_Base; }
   VModule* GetModule() const { return m_Module; }

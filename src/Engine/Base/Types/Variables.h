@@ -180,7 +180,6 @@ public:
 
   const char* GetDescription() const { return m_Description; }
   int GetFlags() const { return m_Flags; }
-  const char* GetModelText() const { return m_ModelText; }
 
 private:
   const char* m_Description;

@@ -34,7 +34,6 @@ public:
   void SetWrapping(bool horizontal, bool vertical);
   void SetRotation(float degrees) { m_Rotation = degrees; }  // counter-clockwise around its centre
   void SetZVal(float depth) { m_Depth = depth; }             // 0 is nearest
-  float GetZVal() const { return m_Depth; }
 
   // Appearance
   void SetColor(VColorRef color) { m_Color = color; }  // multiplies the texture
@@ -53,9 +52,7 @@ public:
   // Sets the render hook at which the mask is drawn. Orders below kHook_BeforeScreenMasks are drawn together with the
   // other masks, lowest first, unless an effect draws them itself.
   void SetRenderOrder(unsigned int order) { m_RenderOrder = order; }
-  unsigned int GetRenderOrder() const { return m_RenderOrder; }
   void SetDrawnByEffect(bool isDrawn) { m_IsDrawnByEffect = isDrawn; }
-  bool IsDrawnByEffect() const { return m_IsDrawnByEffect; }
 
   // Drawing into the current context
   void Draw() const;

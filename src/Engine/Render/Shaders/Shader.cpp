@@ -141,19 +141,6 @@ VString VTechniqueConfig::GetText() const
   return text;
 }
 
-void VTechniqueConfig::AddExclusionTag(std::string_view name)
-{
-  m_ExclusionTags.emplace_back(name);
-}
-
-bool VTechniqueConfig::IsCompatibleWith(const VTechniqueConfig& other) const
-{
-  const auto excludes = [](const VTechniqueConfig& one, const VTechniqueConfig& another) {
-    return std::ranges::any_of(one.m_ExclusionTags, [&](const VString& tag) { return another.HasInclusionTag(tag); });
-  };
-  return !excludes(*this, other) && !excludes(other, *this);
-}
-
 void VCompiledTechnique::ApplyParameters(std::string_view parameters)
 {
   ForEachParameter(parameters, [&](const VString& name, const VString& value) {
@@ -176,8 +163,6 @@ VSmartPtr<VCompiledTechnique> VCompiledEffect::FindCompatibleTechnique(const VTe
                                                                        const VTechniqueConfig* globalConfig) const
 {
   VTechniqueConfig wanted = config ? *config : VTechniqueConfig();
-  if (globalConfig && !wanted.IsCompatibleWith(*globalConfig))
-    return nullptr;
   if (globalConfig)
     wanted.AddInclusionTags(globalConfig->GetText());
   return m_Library->CreateTechnique(m_Name, wanted, m_Parameters, true);
@@ -234,11 +219,6 @@ VSmartPtr<VCompiledEffect> VisShaders_cl::CreateEffect(const char* name, const c
 const VTechniqueConfig& VisShaders_cl::GetGlobalTechniqueConfig()
 {
   return GetShaders().globalConfig;
-}
-
-void VisShaders_cl::SetGlobalTechniqueConfig(const VTechniqueConfig& config)
-{
-  GetShaders().globalConfig = config;
 }
 
 IVisShaderProvider_cl* IVisShaderProvider_cl::GetCurrent()

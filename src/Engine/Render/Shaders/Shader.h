@@ -24,12 +24,8 @@ public:
   const std::vector<VString>& GetInclusionTags() const { return m_InclusionTags; }  // sorted, each name once
   VString GetText() const;  // all tags, in the format of SetInclusionTags
 
-  void AddExclusionTag(std::string_view name);
-  bool IsCompatibleWith(const VTechniqueConfig& other) const;  // neither excludes what the other includes
-
 private:
   std::vector<VString> m_InclusionTags;
-  std::vector<VString> m_ExclusionTags;
 };
 
 // A list of shader passes. Each instance has its own constants and textures.
@@ -96,7 +92,6 @@ public:
                                                  VShaderEffectLib* library = nullptr);
 
   static const VTechniqueConfig& GetGlobalTechniqueConfig();
-  static void SetGlobalTechniqueConfig(const VTechniqueConfig& config);  // applies to techniques created from now on
 };
 
 // Assigns shaders to surfaces.

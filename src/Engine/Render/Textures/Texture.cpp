@@ -379,12 +379,6 @@ int VTextureObject::GetBitsPerPixel(VTextureFormat format)
   return row ? row->bitsPerPixel : 0;
 }
 
-unsigned int VTextureObject::ToDeviceFormat(VTextureFormat format)
-{
-  const FormatRow* row = FindFormat(format);
-  return row ? row->storage : GL_NONE;
-}
-
 void VTextureObject::Write(int x, int y, int width, int height, const void* pixels)
 {
   m_DeviceTexture->Write(x, y, width, height, pixels);

@@ -110,7 +110,6 @@ public:
   VTextureFormat GetFormat() const { return m_Layout.format; }
   VTextureType GetType() const { return m_Layout.type; }
   static int GetBitsPerPixel(VTextureFormat format);
-  static unsigned int ToDeviceFormat(VTextureFormat format);  // the OpenGL internal format
 
   // Textures may share a device texture, for example a placeholder while they are loading.
   VDeviceTexture* GetDeviceTexture() const { return m_DeviceTexture; }  // null samples as black

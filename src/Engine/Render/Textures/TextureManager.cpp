@@ -147,8 +147,6 @@ VSmartPtr<VTextureObject> VisTextureManager_cl::Load(const char* fileName, VText
     WarnOnce(fileName, kWrongType[static_cast<int>(type)]);
     return nullptr;
   }
-  if (texture)
-    texture->SetTimeStamp();
   return texture;
 }
 
@@ -212,12 +210,6 @@ VSmartPtr<VTextureObject> VisTextureManager_cl::Create3DTextureObject(const char
                                                                       int depth, VTextureFormat format)
 {
   return Create(name, {width, height, format, 1, VTextureType::Volume, depth});
-}
-
-VSmartPtr<VTextureObject> VisTextureManager_cl::CreateRenderable2DTexture(const char* name, int width, int height,
-                                                                          VTextureFormat format)
-{
-  return Create(name, {width, height, format});
 }
 
 VSmartPtr<VTextureObject> VisTextureManager_cl::CreateRenderableCubeMap(const char* name, int size,

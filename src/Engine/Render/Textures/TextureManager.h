@@ -60,7 +60,6 @@ public:
                                                   VTextureFormat format);
   VSmartPtr<VTextureObject> Create3DTextureObject(const char* name, int width, int height, int depth,
                                                   VTextureFormat format);
-  VSmartPtr<VTextureObject> CreateRenderable2DTexture(const char* name, int width, int height, VTextureFormat format);
   VSmartPtr<VTextureObject> CreateRenderableCubeMap(const char* name, int size, VTextureFormat format,
                                                     bool hasLevels = false);
 

@@ -111,7 +111,7 @@ private:
   std::vector<VisVisibilityZone_cl*> m_Way;
 };
 
-void VViewRegion::Update(const VisRenderContext_cl& context, VisVisibilityZone_cl* startZone)
+void VViewRegion::Update(const VisRenderContext_cl& context)
 {
   m_Frustum = context.GetViewFrustum();
   m_Rooms.clear();
@@ -120,8 +120,6 @@ void VViewRegion::Update(const VisRenderContext_cl& context, VisVisibilityZone_c
   std::vector<VisVisibilityZone_cl*> startZones;
   if (scene && !context.IsOrthographic())
     scene->FindVisibilityZones(context.GetCamera()->GetPosition(), startZones);
-  if (startZones.empty() && startZone)
-    startZones.push_back(startZone);
   m_HasRooms = !startZones.empty();
 
   Walk walk(m_Rooms, context.GetCamera()->GetPosition());

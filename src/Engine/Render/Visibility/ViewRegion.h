@@ -6,7 +6,7 @@
 class VViewRegion
 {
 public:
-  void Update(const VisRenderContext_cl& context, VisVisibilityZone_cl* startZone);
+  void Update(const VisRenderContext_cl& context);
   bool Overlaps(const hkvAlignedBBox& box) const;
   bool OverlapsFrustum(const hkvAlignedBBox& box) const { return m_Frustum.Overlaps(box); }
   bool OverlapsInZones(const hkvAlignedBBox& box, std::span<VisVisibilityZone_cl* const> zones) const;

@@ -65,7 +65,7 @@ void VisionVisibilityCollector_cl::Update(const VisRenderContext_cl& context)
   m_CameraVersion = version;
   m_MustRecompute = false;
   m_Camera = context.GetCamera();
-  m_Region->Update(context, m_StartZone);
+  m_Region->Update(context);
   m_SeenObjects.Clear();
   CollectStaticGeometry(context);
   CollectEntities(context);

@@ -66,7 +66,6 @@ public:
   int GetCount() const { return static_cast<int>(m_Entries.size()); }
   T* Get(int index) const { return m_Entries[static_cast<size_t>(index)]; }
   void Clear() { m_Entries.clear(); }
-  void Reserve(int capacity) { m_Entries.reserve(static_cast<size_t>(capacity)); }
 
   void FlagForRemoval(int index) { m_Entries[static_cast<size_t>(index)] = nullptr; }
   void RemoveFlagged() { std::erase(m_Entries, nullptr); }
@@ -159,7 +158,6 @@ public:
   // Culling results. An object is visible if its bitmask shares a bit with the context's filter, its box overlaps the
   // frustum, it is within its far-clip distance and, in scenes with visibility zones, it is in a visible zone.
   const VEntityList& GetVisibleEntities() const { return m_Entities; }
-  const VEntityList& GetVisibleForegroundEntities() const { return m_ForegroundEntities; }  // always empty
   const VStaticGeometryList& GetVisibleStaticGeometry(int passType) const;  // pass type 2 returns all of it, 1 none
   const VParticleEffectList& GetVisibleParticleEffects() const { return m_ParticleEffects; }
   VisLightSrcCollection_cl& GetVisibleLights() { return m_Lights; }
@@ -177,9 +175,6 @@ public:
   void RequestOcclusionQuery(VisBaseEntity_cl* entity);
   void PerformOcclusionQueries();
   bool PassedOcclusionQuery(const VisBaseEntity_cl* entity);  // the latest result; true until the first one arrives
-
-  // The zone in which portal culling starts when the camera is outside all zones.
-  void SetStartZone(VisVisibilityZone_cl* zone) { m_StartZone = zone; }
 
 protected:
   virtual void OnUpdated() {}
@@ -210,10 +205,8 @@ private:
   bool m_MustRecompute = false;
   VSmartPtr<VisContextCamera_cl> m_Camera;
   std::unique_ptr<VViewRegion> m_Region;
-  VisVisibilityZone_cl* m_StartZone = nullptr;
 
   VEntityList m_Entities;
-  VEntityList m_ForegroundEntities;
   VStaticGeometryList m_StaticGeometry;
   VStaticGeometryList m_NoGeometry;
   VParticleEffectList m_ParticleEffects;

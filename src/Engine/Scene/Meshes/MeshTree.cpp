@@ -141,14 +141,3 @@ int VMeshTree::TraceLine(const hkvVec3& start, const hkvVec3& end, float& fracti
     fraction = shortest;
   return nearest;
 }
-
-void VMeshTree::ForEachTriangleInside(const hkvAlignedBBox& box,
-                                      const std::function<void(const VTriangle&)>& visit) const
-{
-  VisitNodes([&](const Node& node) { return node.box.Overlaps(box); },
-             [&](int number) {
-               const VTriangle triangle = GetTriangle(number);
-               if (GetBox(triangle).Overlaps(box))
-                 visit(triangle);
-             });
-}

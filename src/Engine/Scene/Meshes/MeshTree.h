@@ -23,7 +23,6 @@ public:
   // Returns the first triangle hit and sets the fraction, 0 to 1. Returns -1 and leaves the fraction unchanged for a
   // miss.
   int TraceLine(const hkvVec3& start, const hkvVec3& end, float& fraction) const;
-  void ForEachTriangleInside(const hkvAlignedBBox& box, const std::function<void(const VTriangle&)>& visit) const;
 
   int GetTriangleCount() const { return static_cast<int>(m_Triangles.size()); }
   VTriangle GetTriangle(int number) const;

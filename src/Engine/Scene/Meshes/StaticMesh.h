@@ -89,7 +89,6 @@ public:
 
   // The collision groups that it blocks; 0 for none. The collision behaviour is stored for the physics to read.
   unsigned int GetCollisionBitmask() const { return m_IsSolid ? m_CollisionBitmask : 0; }
-  int GetCollisionBehavior() const { return m_CollisionBehavior; }
   void SetCollisionBitmask(unsigned int mask, int behavior = 1);
   bool IsSolid() const { return m_IsSolid; }  // if false nothing collides with it, but its mask is kept
   void SetSolid(bool solid);

@@ -66,7 +66,6 @@ public:
   int m_RenderOrder = 0x200;           // the render hook at which it is drawn, or kRenderOrder_Refracting
   unsigned int m_VisibleBitmask = 0xffffffffu;
   VColorRef m_Color{255, 255, 255};  // multiplies the particles' colours
-  float GetRayLength() const { return m_RayLength; }
   void SetRayLength(float length) { m_RayLength = length; }
 
   // Its particles, in world space
@@ -149,7 +148,6 @@ public:
   bool IsPaused() const { return m_IsPaused; }
   // If set, the effect is disposed when it finishes; otherwise it stays and can be restarted.
   void SetRemoveWhenFinished(bool remove) { m_IsRemovedWhenFinished = remove; }
-  bool IsRemovedWhenFinished() const { return m_IsRemovedWhenFinished; }
 
   // Appearance
   void SetVisible(bool visible) { m_VisibleBitmask = visible ? 0xffffffffu : 0; }  // a hidden effect keeps running

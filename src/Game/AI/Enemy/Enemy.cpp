@@ -84,8 +84,6 @@ bool Enemy::PrepareResources()
 {
   if (GrannyEntity::PrepareResources())
     return true;
-  const ZoneSceneManager* zones = ZoneSceneManager::Get();
-  m_HomeZoneIndex = zones ? zones->GetZoneIndex(VCast<ZoneResource>(GetParentZone())) : -1;
   AddMissingComponents();
   SetTraceAccuracy(kTrace_Mesh);
 

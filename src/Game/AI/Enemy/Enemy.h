@@ -97,10 +97,8 @@ public:
   bool IsCombatantType() const;  // one that fights
   bool IsUndead() const;         // a ghoul or a vampire
   AICharacterType GetCharacterType() const { return m_CharacterType; }
-  const VString& GetCharacterDefSubID() const { return m_CharacterDefSubID; }
   IAIInstance* GetAI() const { return m_AIInstance.get(); }  // null until its resources are loaded
   EnemyAIData* GetAIData() const { return m_AIData.get(); }  // likewise
-  int GetHomeZoneIndex() const { return m_HomeZoneIndex; }   // where it came to life; -1 for the main layer
   void SetActive(bool active, bool withSteerer);
   void Deactivate();  // switches its brain off and hides it
   void ChangeZone(ZoneResource* zone);
@@ -231,7 +229,6 @@ private:
   AICharacterType m_CharacterType = kAICharacterType_Default;
   VString m_CharacterDefSubID;
   VSmartPtr<VisPath_cl> m_PatrolPath;
-  int32_t m_HomeZoneIndex = -1;
 
   // Death and confusion
   bool m_IsCorpseNoticeable = true;

@@ -62,8 +62,7 @@ public:
   float GetArcPosition() const { return m_ArcPosition; }
   float GetTargetArcPosition() const { return m_TargetArcPosition; }
   int GetLastMoveDirection() const { return m_LastMoveDirection; }  // +1 or -1; 0 before the first move
-  float GetDesiredSpeed() const { return m_DesiredSpeed; }
-  float GetTimeToPathEnd() const;  // seconds; 0 without a path
+  float GetTimeToPathEnd() const;                                   // seconds; 0 without a path
 
 protected:
   void OnAttach() override;

@@ -21,12 +21,13 @@ public:
   // Recreates all techniques of the surface from the material.
   virtual void CreateSurfaceEffects(VisSurface_cl& surface, const SurfaceMaterial& material, int flags) = 0;
   virtual void CreateMaterialEffects(VisSurface_cl& surface, int flags) = 0;  // derives the material from the surface
-  bool HasEffects() const { return m_HasEffects; }  // true once the current world's shaders are assigned
 
   // The strength scales all reflections. Surfaces that already have shaders are not updated.
   void SetCubeMap(const char* path, float strength);
   void TakeCubeMapOfScene();                                // ignored if the scene names none
   VTextureObject* GetCubeMap() const { return m_CubeMap; }  // or null
+
+  bool HasEffects() const { return m_HasEffects; }  // true once the current world's shaders are assigned
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
