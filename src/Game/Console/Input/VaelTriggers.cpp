@@ -55,7 +55,7 @@ constexpr VaelTriggerRow kTriggerRows[] = {
     {kTrigger_ShadowLeapHeld, Kind::Held, "cmd_shadowleap", "CT_PAD_RIGHT_SHOULDER"},
     {kTrigger_SneakToggleHeld, Kind::Held, "cmd_sneak_toggle", "CT_PAD_LEFT_THUMB"},
     {kTrigger_ZoomToggleHeld, Kind::Held, "cmd_zoom_toggle", "CT_PAD_RIGHT_THUMB"},
-    {kTrigger_FastForwardHeld, Kind::Held, "cmd_gui_fastforward", ""},
+    {kTrigger_FastForwardHeld, Kind::Held, "cmd_gui_fastforward", "CT_PAD_B"},
 
     {kTrigger_FastForwardReleased, Kind::Release, "cmd_gui_fastforward", ""},
     {kTrigger_KillReleased, Kind::Release, "cmd_kill", "CT_PAD_A"},
