@@ -178,7 +178,7 @@ void VaelApp::BeginScene()
 {
   m_IsSceneLoaded = true;
   m_IsCameraCut = true;
-  m_NeedsShaderExamples = true;
+  m_NeedsShaderExamples = FindCampaignLevelForScene(m_Game->m_SceneName) != nullptr;  // they are things of its levels
   VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
   m_Game->GetSelectionManager().LoadTargetMarkers();
