@@ -33,3 +33,9 @@ for goal in "$work"/goal-*; do
   fi
   earned=$(grep '^XP:' "$work/output" | tail -1)
 done
+
+for deed in NOCTURNE UNDERCROFT ROOFTOP ATTIC CREDITS; do
+  grep -qr "^achieved=ACHIEVEMENT_$deed$" --include=statistics.cfg "$work/user" && continue
+  echo "$deed is not among his achievements" >&2
+  exit 1
+done

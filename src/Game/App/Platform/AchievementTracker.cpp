@@ -21,7 +21,7 @@ constexpr const char* kAchievedKey = "achieved";
 constexpr const char* kMailKey = "mail";
 
 // In the order that level designers see.
-// Nothing counts 14, 19, 22 and 25: levels award their achievements themselves (AwardAchievementNode).
+// Nothing counts 3 to 9, 14, 19, 22, 25 and 29: levels award their achievements themselves (AwardAchievementNode).
 constexpr TrackedStatistic kStatistics[] = {
     {"ACHIEVEMENT_NOCTURNE", 1, 3},
     {"ACHIEVEMENT_UNDERCROFT", 1, 4},
