@@ -52,8 +52,8 @@ void SkipLoadingScreenFade()
       return dialog->Close();
 }
 
-// Pictures need not wait for the streaming, the loading screen, or the colours of the zone to fade in.
-// Looks from there into a direction, with the zone and its neighbours loaded.
+// Puts the free camera there, with the zone and its neighbours loaded. The next picture need not wait for streaming,
+// the loading screen, or the colours of the zone to fade in.
 void LookFrom(const hkvVec3& position, float yaw, float pitch)
 {
   SkipLoadingScreenFade();

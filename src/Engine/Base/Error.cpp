@@ -39,7 +39,7 @@ ErrorState& GetState()
   return state;
 }
 
-// What this thread is telling at the moment, so that an error from inside doesn't go round in circles.
+// What this thread is reporting at the moment, so that an error raised by a report doesn't recurse without end.
 thread_local std::vector<int> t_RunningCallbacks;
 thread_local bool t_IsPrinting = false;
 thread_local bool t_IsEnding = false;

@@ -15,8 +15,8 @@ constexpr auto kAlertTime = std::chrono::microseconds(50);  // waking a sleeping
 
 static thread_local bool t_IsLockstep = false;
 
-// Looks again and again for a short while, for what mostly comes at once. It doesn't yield: on a busy machine that
-// would cost the processor for milliseconds.
+// Polls the condition for a short time, because most waits end at once. It doesn't yield: on a busy machine that would
+// cost milliseconds.
 template <typename Condition>
 static void AwaitBriefly(Condition condition)
 {

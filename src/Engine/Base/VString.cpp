@@ -25,7 +25,7 @@ private:
   locale_t m_Previous;
 };
 
-// "%I64d" becomes "%lld". To the C library the first means an int of 64 columns.
+// Replaces "%I64d" by "%lld": the C library would take the former for an int that is padded to 64 columns.
 std::string TranslateInt64(std::string_view format)
 {
   std::string result;

@@ -96,8 +96,8 @@ VDialog* IVGUIContext::GetFirstOpenDialog() const
 
 // Mouse
 
-// The output of a context is not always the window: an eye's picture or a texture takes the same share of the mouse's
-// way as the window does.
+// A context may draw to an eye's picture or to a texture. The position of the mouse is scaled from the window to that
+// output.
 hkvVec2 IVGUIContext::GetMousePosition() const
 {
   hkvVec2 pixel;

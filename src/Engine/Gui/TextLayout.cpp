@@ -187,7 +187,7 @@ void VTextLayout::ForEachCell(const VRectanglef& box, const Style& style, Visito
   }
 }
 
-// In passes, so that all glyphs are one batch and no outline covers a neighbouring glyph.
+// Draws in passes, so that all glyphs are one batch and no outline covers a neighbouring glyph.
 void VTextLayout::Paint(VGraphicsInfo& graphics, const VRectanglef& box, const Style& style) const
 {
   const hkvVec2 baseline(0.0f, m_Font->GetBaseline() * m_Scale);

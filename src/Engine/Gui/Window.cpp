@@ -17,7 +17,7 @@
 V_DEFINE_ABSTRACT_CLASS(VWindowBase, VTypedObject, Vision::EngineModule);
 V_DEFINE_CLASS(VDlgControlBase, VWindowBase, Vision::EngineModule);
 
-// By index and with a reference held, because a visit may add or remove items.
+// Visits the items by index and holds each one, because a visit may add or remove items.
 template <typename Visitor>
 static void ForEachItem(VWindowBase& window, Visitor visit)
 {

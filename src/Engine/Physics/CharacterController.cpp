@@ -119,7 +119,8 @@ bool vPhysXCharacterController::SqueezesPast(const BulletActor& actor) const
          static_cast<const vPhysXCharacterController*>(actor.GetPhysicsObject())->m_Give > 0.0f;
 }
 
-// It grows with the controller's own stride, so a standing one stays, and the depth is the same at every speed.
+// Returns the push of the characters that this one squeezes past. It grows with the controller's own stride: one that
+// stands still stays, and the depth of the overlap is the same at every speed.
 hkvVec3 vPhysXCharacterController::GetCrowdPressure(const std::vector<ShapeContact>& overlaps, float stride) const
 {
   constexpr float kMostStrides = 1.5f;

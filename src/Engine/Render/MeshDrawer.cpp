@@ -11,7 +11,7 @@ static const void* GetPosition(uint32_t index)
   return reinterpret_cast<const void*>(static_cast<uintptr_t>(index) * sizeof(uint32_t));
 }
 
-// Of the vertex array that is bound.
+// Draws from the vertex array that is bound.
 static void DrawBound(bool hasIndices, int firstPrimitive, int primitiveCount)
 {
   if (hasIndices)
@@ -47,7 +47,7 @@ namespace
 constexpr size_t kStreamSize = 1 << 20;
 constexpr int kQuadsPerDraw = 65536 / 4;
 
-// Takes the vertices of one draw after the other.
+// A buffer for vertices that are drawn once.
 class PassingVertices
 {
 public:

@@ -25,7 +25,7 @@ Renderer& GetRenderer()
   return renderer;
 }
 
-// Frames may stand inside others: whoever draws leaves the context and the node as they were.
+// Restores the current context and node at its end, because a frame may be drawn inside another one.
 class CurrentScope
 {
 public:
@@ -47,7 +47,7 @@ private:
   VSmartPtr<VisRenderContext_cl> m_Context;
 };
 
-// What every shader may read of the scene.
+// Sets the values of the scene that every shader may read.
 void SendSceneValues()
 {
   VShaderGlobals::SetTime(Vision::GetTimer()->GetTime());

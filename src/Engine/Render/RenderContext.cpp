@@ -192,7 +192,8 @@ VisContextCamera_cl* VisRenderContext_cl::GetLevelOfDetailCamera() const
   return m_ReferenceContext ? m_ReferenceContext->GetCamera() : GetCamera();
 }
 
-// All contexts go by the size of the window, so that a shadow falls from the same shape that the picture shows.
+// All contexts use the height of the window, so that a shadow has the same level of detail as the object that throws
+// it.
 float VisRenderContext_cl::GetSquaredDetailDistance(const hkvVec3& point) const
 {
   constexpr float kFullDetailHeight = 720.0f, kLargestFactor = 1.5f;
@@ -236,7 +237,7 @@ bool VisRenderContext_cl::Project(const hkvVec3& worldPoint, float& x, float& y,
   return true;
 }
 
-// Textures may have got another place on the graphics card.
+// Returns whether a render target has a new device texture since it was attached.
 bool VisRenderContext_cl::HasNewDeviceTextures() const
 {
   for (int i = 0; i < kMaxColorTargets; ++i)
@@ -245,7 +246,7 @@ bool VisRenderContext_cl::HasNewDeviceTextures() const
   return m_DepthStencilTarget && m_DepthStencilTarget->GetHandle() != m_AttachedTextures[kMaxColorTargets];
 }
 
-// Gives the texture's place on the graphics card.
+// Attaches the texture to the bound frame buffer, and returns its OpenGL name.
 static GLuint AttachTexture(GLenum attachment, const VTextureObject* texture, int face)
 {
   const GLuint handle = texture ? texture->GetHandle() : 0;

@@ -108,8 +108,8 @@ private:
   VMeshDrawer::Ranges m_Pieces;
 };
 
-// Brings items of one key together, in the order in which the keys first occur. Sorting by addresses would do that,
-// too, but what lies in one plane would then be drawn in another order in each run.
+// Groups items with the same key, in the order in which the keys first occur. Sorting by the keys' addresses would
+// group them, too, but surfaces in the same plane would then be drawn in a different order in each run.
 template <typename Items, typename GetKey>
 void GroupBy(Items& items, GetKey getKey)
 {
@@ -121,7 +121,8 @@ void GroupBy(Items& items, GetKey getKey)
   std::ranges::transform(ranked, items.begin(), [](const auto& entry) { return entry.second; });
 }
 
-// Changing what is drawn with costs more than drawing; what can be seen through must lie over what is behind it.
+// Opaque geometry is grouped by technique, because changing that costs more than drawing. Translucent geometry is drawn
+// from back to front.
 void SortForPassType(VStaticGeometryList& geometry, int passType)
 {
   if (passType == 2)
@@ -311,7 +312,7 @@ void VisionRenderLoop_cl::DrawEntitiesShaders(const VEntityList& entities, int t
   VisRenderLoopHelper_cl::EndEntityRendering();
 }
 
-// The plain picture: everything visible with the techniques that its surfaces have at the moment.
+// Draws everything visible with the current techniques of its surfaces.
 void VisionRenderLoop_cl::OnDoRenderLoop(void* /*userData*/)
 {
   const VisionVisibilityCollector_cl* collector = VisRenderContext_cl::GetCurrentContext()->GetVisibilityCollector();

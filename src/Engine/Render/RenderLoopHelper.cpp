@@ -21,7 +21,7 @@ struct BoundTexture
   std::optional<VSamplerState> state;
 };
 
-// What is set between BeginMeshRendering and the next draw.
+// The state between BeginMeshRendering and the next draw.
 struct
 {
   bool isOpen = false;  // either bracket
@@ -152,7 +152,7 @@ void VisRenderLoopHelper_cl::RenderScreenMasks(const VObjectList<VisScreenMask_c
   VisScreenMask_cl::DrawMasks(masks);
 }
 
-// One line for each element of the group that is shown.
+// Prints one line for each element of the selected profiling group.
 void VisRenderLoopHelper_cl::RenderProfiling(int stage)
 {
   if (stage != 1 || s_ProfilingGroup.IsEmpty())

@@ -25,14 +25,14 @@ private:
   int m_Generation = -1;
 };
 
-// Clockwise from outside.
+// The corners are clockwise, seen from outside.
 void AddTriangle(std::vector<uint32_t>& indices, int a, int b, int c)
 {
   for (const int index : {a, b, c})
     indices.push_back(static_cast<uint32_t>(index));
 }
 
-// Its corners lie on the round sphere, so that a camera outside the radius is never inside the mesh.
+// The corners lie on the unit sphere, so the mesh is inside it: a camera outside the radius is never inside the mesh.
 VSmartPtr<VisMeshBuffer_cl> MakeSphere()
 {
   constexpr int kColumns = 24;
@@ -58,7 +58,7 @@ VSmartPtr<VisMeshBuffer_cl> MakeSphere()
   return VisMeshBuffer_cl::Create(vertices, indices);
 }
 
-// Around the round cone, and inside the four-sided pyramid around that.
+// The mesh encloses the round cone, but stays inside the four-sided pyramid around that.
 VSmartPtr<VisMeshBuffer_cl> MakeCone()
 {
   constexpr int kSides = 16;

@@ -84,7 +84,7 @@ private:
   const hkvVec3 m_Up;
 };
 
-// With the group's texture where the pass reads that of a surface, and as its first one else.
+// The group's texture takes the place of a surface's diffuse texture.
 void DrawGroup(const VisParticleGroup_cl& group, VCompiledShaderPass& pass)
 {
   const VSurfaceState state{.transparency = group.GetTransparency(), .isDoubleSided = true, .writesDepth = false};

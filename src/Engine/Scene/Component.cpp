@@ -47,7 +47,7 @@ bool IVObjectComponent::CanAttachToObject(VisTypedEngineObject_cl* object, VStri
   return false;
 }
 
-// The numbers of all component texts. Their order of registration is no property of a level: files keep the texts.
+// The numbers of all component texts. They depend on the order of registration, so files keep the texts instead.
 struct ComponentTexts
 {
   std::map<std::string, int, std::less<>> numbers{{"", 0}};

@@ -130,7 +130,7 @@ void VisObject3D_cl::SetTransform(const hkvVec3& position, const hkvMat3& rotati
   SpreadTransform();
 }
 
-// For lists that entries may leave while they are called.
+// Calls the function for each entry of a list from which entries may leave meanwhile.
 template <typename Entry, typename Call>
 static void CallEach(const std::vector<Entry*>& list, Call call)
 {
@@ -142,7 +142,7 @@ static void CallEach(const std::vector<Entry*>& list, Call call)
   }
 }
 
-// To everything that depends on the place of this object.
+// Tells everything that depends on this object's transform.
 void VisObject3D_cl::SpreadTransform()
 {
   OnTransformChanged();

@@ -63,7 +63,7 @@ static VWeakPtr<VisBaseEntity_cl> g_SpecialEntity;
 static bool g_IsSpecialEntityTeleporting = false;
 static std::vector<VWeakPtr<VisBaseEntity_cl>> g_ObservedEntities;
 
-// Also takes out those that are gone.
+// Also removes entities that no longer exist.
 static void EraseEntity(std::vector<VWeakPtr<VisBaseEntity_cl>>& entities, const VisBaseEntity_cl* entity)
 {
   std::erase_if(entities, [&](const auto& other) { return !other || other.Get() == entity; });

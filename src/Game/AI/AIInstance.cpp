@@ -215,7 +215,7 @@ void AIInstance::Think()
   UpdateMark();
 }
 
-// The state and some requests are asked for anew in every frame.
+// The behaviour tree sets the state and these requests again in every frame.
 void AIInstance::ForgetLastFrame()
 {
   m_Knowledge.state.previousType = m_Knowledge.state.type;
@@ -382,7 +382,7 @@ void AIInstance::UpdateMark()
     m_Context.enemy->ShowAIStateEffect(AIStateEffect::Suspicious);
 }
 
-// The dead and the deactivated leave to others what they have reserved.
+// A dead or deactivated guard gives up what it has reserved, so that others can use it.
 void AIInstance::LetGo()
 {
   m_BehaviorTree.Abort();

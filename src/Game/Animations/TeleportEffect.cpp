@@ -45,7 +45,7 @@ bool IsAppearSilent()
   return GetGameGlobals()->IsFlagSet("skill_shadow_leap_3");
 }
 
-// In cm/s²: slack while the body dissolves, then a sharp tug.
+// The acceleration in cm/s²: slack while the body dissolves, then a sharp tug.
 float GetLimbPull(float trailTime)
 {
   return trailTime > 0.0f ? std::clamp(((0.2f - trailTime) * 500.0f + 1.0f) * 50.0f, 10.0f, 500.0f) : 200.0f;

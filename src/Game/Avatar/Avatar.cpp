@@ -94,7 +94,7 @@ void Avatar::EnterGame()
       KeepTextureAtFullSize(texture.GetTexture());
 }
 
-// The free camera may have left his floor behind, and with it the floor's zone.
+// While the free camera flies, the zone with the avatar's floor may have been unloaded.
 void Avatar::RestoreControllerGravity()
 {
   if (!GetFreeCamera())
@@ -188,7 +188,7 @@ VSoundObjectPtr Avatar::Say(const VString& textId) const
                                                   {.soundName = variant, .position = GetPosition()});
 }
 
-// He has landed.
+// Forgets the velocity of a fall once the avatar has landed.
 void Avatar::OnContact()
 {
   constexpr float kHardLanding = 300.0f;  // cm/s
@@ -256,7 +256,7 @@ void Avatar::ExchangeState()
   SaveGameExchangeBool(m_CoverTarget.isValid);
 }
 
-// Of all moves only cover can go on.
+// Cover is the only move that can go on after a load.
 void Avatar::OnStateLoaded()
 {
   m_bLeaveCoverAfterLoad = m_eMoveState == AvatarMoveState::InCover;

@@ -84,7 +84,7 @@ void Beam(Avatar& avatar, const ConsoleArgs& args)
     avatar.PlaceAt(target);
 }
 
-// As the command that leads there.
+// Prints the position in the form of the command that leads there.
 void PrintPosition(Avatar& avatar, const ConsoleArgs& args)
 {
   const VisObject3D_cl* object = args.GetCount() > 1 ? FindObject3DByKey(args.GetString(1)) : &avatar;

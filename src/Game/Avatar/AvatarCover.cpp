@@ -98,7 +98,8 @@ bool Avatar::FindCoverSwitch(float direction)
   return true;
 }
 
-// Once begun, the way around a corner is walked to its end, whatever the player pushes: half-way there is no cover.
+// Returns whether he is walking around a corner. He walks to the end whatever the player pushes, because there is no
+// cover half-way.
 bool Avatar::TurnCorner()
 {
   constexpr float kPace = 0.2f, kReach = 8.0f;
@@ -214,7 +215,7 @@ void Avatar::StartRailingJump(VaelLedge* ledge, const hkvVec3& target)
   StartTeleport(target);
 }
 
-// On a ledge nothing pushes or drops the avatar.
+// While the avatar is free of the world, as on a ledge, nothing pushes or drops him.
 void Avatar::SetFreeOfWorld(bool isFree)
 {
   if (vPhysXCharacterController* controller = GetController(); controller && isFree)

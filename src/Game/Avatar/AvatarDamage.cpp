@@ -166,7 +166,7 @@ void Avatar::Die(const hkvVec3& source)
   m_bAlive = false;
 }
 
-// Or his moves would go on with the body, and the player would not see it.
+// Ends all moves at death. They would go on with the body, and the player would not see it.
 void Avatar::LetGoOfEverything()
 {
   if (m_bTeleporting)

@@ -58,7 +58,7 @@ void Avatar::HandleMoveInput(float right, float forward)
   UpdateCameraModeForSpeed(IsSteererBusy() ? 1.0f : m_vDesiredMove.GetLength());
 }
 
-// A body that is caught somewhere holds him back, but never where he stands.
+// Returns whether he moves towards the dragged body. He may always do that, even when the body is caught somewhere.
 bool Avatar::IsNearingDraggedBody() const
 {
   const GrannyEntity* body = m_pDraggedBody.Get();
@@ -172,7 +172,7 @@ void Avatar::UpdateSneakSpeeds()
                    buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost"), buff);
 }
 
-// The clips play as fast as the feet need to cover the ground.
+// Sets the speed of the sneaking clips, so that the feet cover the ground without sliding.
 void Avatar::ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor)
 {
   const auto getPlaybackSpeed = [this](BodyState clip, float wantedSpeed) {

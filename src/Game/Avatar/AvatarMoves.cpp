@@ -100,7 +100,7 @@ void Avatar::HideBeforeDragCamera()
 
 static constexpr float kLift = 0.5f;  // share of the pull
 
-// Steps and thresholds would catch the trunk. It skims the ground there, and never flies.
+// Lifts the trunk a little over the ground, so that it doesn't catch on steps and thresholds.
 static void LiftTrunk(GrannyEntity& body, float power)
 {
   constexpr float kHighest = 30.0f;  // above the ground
@@ -114,7 +114,7 @@ static void LiftTrunk(GrannyEntity& body, float power)
     body.AccelerateRagdollActor(bone, {0.0f, 0.0f, std::min(power * kLift, missingSpeed)});
 }
 
-// Pulls the harder, and walks the slower, the further the body is behind.
+// The further the body is behind, the harder the avatar pulls, and the slower he walks.
 void Avatar::PullBody(GrannyEntity& body)
 {
   constexpr float kCaughtSpeed = 20.0f;

@@ -107,7 +107,7 @@ void Avatar::UpdateCameraRay()
   vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay, kAimMask);
 }
 
-// It hurts whenever another full second has passed.
+// The avatar is hurt whenever another full second has passed.
 void Avatar::UpdateDamageOverTime(float seconds)
 {
   if (m_fDotTimeLeft <= 0.0f)

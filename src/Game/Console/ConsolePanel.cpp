@@ -45,7 +45,7 @@ VColorRef GetColor(VConsoleTone tone)
 }
 }
 
-// In pixels.
+// Lengths in pixels.
 struct ConsolePanel::Layout
 {
   float width;

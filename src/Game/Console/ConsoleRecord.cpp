@@ -13,7 +13,7 @@
 
 namespace
 {
-// By name; of equal names the newest comes first. The keys lie in the records.
+// Records by name, the newest of equal names first. The keys point into the records.
 using Registry = std::multimap<std::string_view, ConsoleRecord*, VLessI>;
 
 Registry& GetRegistry()

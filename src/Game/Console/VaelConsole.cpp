@@ -35,7 +35,7 @@ int GetCommonLength(const std::vector<const ConsoleRecord*>& records)
   return static_cast<int>(std::ranges::mismatch(first, last, equalI).in1 - first.begin());
 }
 
-// With the start of the help texts, so that each has one row.
+// Lists one record a row, each with the start of its help text.
 void ListMatches(const VString& word, std::vector<const ConsoleRecord*> matches, int columns)
 {
   ConsolePrint(VConsoleTone::Typed, "%s...", word.AsChar());
@@ -155,7 +155,7 @@ VString VaelConsole::GetHint(const ConsoleRecord* typed) const
   return isEmpty ? "help  lists everything. Tab completes names, Up and Down bring back earlier lines." : "";
 }
 
-// What Tab would complete the name to, if it were the only one.
+// Returns the first record that Tab could complete the typed name to.
 const ConsoleRecord* VaelConsole::FindSuggestedRecord() const
 {
   const std::string_view word = m_InputLine.GetWordBeforeCursor();

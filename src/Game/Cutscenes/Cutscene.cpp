@@ -99,7 +99,7 @@ void Cutscene::OnDispose()
   VisBaseEntity_cl::OnDispose();
 }
 
-// One whose own node switches it off, perhaps with its layer, plays to its end.
+// A cutscene whose own node deactivates it, perhaps together with its layer, plays to its end.
 void Cutscene::SetActive(bool isActive)
 {
   m_IsDeactivated = !isActive;

@@ -106,7 +106,7 @@ void Cutscene::RebuildNodeLinks()
     std::erase(node->m_StartGroup, node);
     std::erase(node->m_EndGroup, node);
   }
-  // Levels that people write name each link only where it ends.
+  // Levels written by hand name a link only at the node where it ends.
   for (Node* node : GetNodes())
   {
     AddSuccessor(node->m_AndLinks, node);

@@ -243,7 +243,7 @@ void VaelDoor::Toggle(const hkvVec3* opener)
   FireTriggerTargets(m_Source);
 }
 
-// Of the two ways to swing, takes the one that leads the middle of the door further away from the opener.
+// Chooses the direction that swings the middle of the door further away from the opener.
 void VaelDoor::SwingAwayFrom(const hkvVec3& opener)
 {
   hkvAlignedBBox box;

@@ -49,7 +49,7 @@ void VaelStagePortal::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
 {
   if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
     GetSaveStream()->Exchange(&m_PreviousSample, sizeof m_PreviousSample);
-  // A zone that streams in again: the reference has gone on since, and not along a straight line.
+  // When a zone streams in again, the streaming reference has moved on, and not along a straight line.
   if (id == VAEL_MSG_LOAD_STATE && !VaelGame::Get()->IsLoading())
     m_PreviousSample = hkvVec3::Unset();
   TriggerBoxEntity_cl::MessageFunction(id, paramA, paramB);

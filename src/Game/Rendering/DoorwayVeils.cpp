@@ -7,7 +7,7 @@
 
 #include <cmath>
 
-// What lies in no zone is always there.
+// A room outside all zones is always present.
 static float GetPresence(const ZoneSceneManager& scene, const VisVisibilityZone_cl* room)
 {
   const ZoneResource* zone = room ? scene.FindZoneAtPosition(room->m_BoundingBox.GetCenter()) : nullptr;

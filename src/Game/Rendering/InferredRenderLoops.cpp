@@ -123,7 +123,8 @@ InferredInitialRenderLoop::InferredInitialRenderLoop(InferredRenderingSystem* no
 
 InferredInitialRenderLoop::~InferredInitialRenderLoop() = default;
 
-// What is hidden when its turn comes costs little. By the farthest corner, furniture comes before the room around it.
+// Hidden surfaces cost little if what hides them has been drawn before. The distance of the farthest corner puts
+// furniture before the room around it.
 static VStaticGeometryList SortNearToFar(const VStaticGeometryList& geometry)
 {
   const hkvVec3& eye = VisRenderContext_cl::GetCurrentContext()->GetCamera()->GetPosition();

@@ -34,7 +34,7 @@ constexpr float kTranslucencyPriority = 10001000.0f;
 constexpr const char* kFinalStageAdvice =
     "This may result in incorrect rendering. A Render Node must have exactly 1 Final Stage Post Processor";
 
-// All surfaces get their shaders anew, from whoever provides them now.
+// Assigns the shaders of all surfaces anew, from the shader provider in force.
 void ReloadMaterials()
 {
   if (MaterialManager* materials = MaterialManager::Get())
@@ -215,7 +215,7 @@ VSmartPtr<VisRenderContext_cl> InferredRenderingSystem::CreatePassContext(const 
   return context;
 }
 
-// It comes first: the other passes take its view and share its collector.
+// This pass is created first: the other ones take over its view and share its collector.
 void InferredRenderingSystem::CreateTranslucencyPass()
 {
   m_TranslucencyContext = CreatePassContext("InferredRenderingSystem : Translucency", 0x2024, kTranslucencyPriority);
@@ -249,7 +249,7 @@ void InferredRenderingSystem::CreateCompositionPass()
   GetContextContainer().AddContext(m_CompositionContext);
 }
 
-// Others may hold a context for longer: it must not lead them back here.
+// Others may hold a context for longer, so it must not lead back to this node.
 void InferredRenderingSystem::ReleasePasses()
 {
   GetVisibilityCollector()->m_PrepareForLightingContext = nullptr;
@@ -316,7 +316,8 @@ void InferredRenderingSystem::SetFieldOfView(float horizontal, float vertical)
              [this](VPostProcessingBaseComponent& effect) { effect.SetFOV(m_FinalFov.x, m_FinalFov.y); });
 }
 
-// Requests divide angles by the aspect ratio; the projection divides their tangents, and so sees more in the height.
+// Requested vertical angles are the horizontal ones divided by the aspect ratio. A projection divides the tangents
+// instead, and so sees a little more.
 void InferredRenderingSystem::UpdateFinalFieldOfView()
 {
   constexpr float kDegreesPerHalfAngle = 2.0f * kDegreesPerRadian;

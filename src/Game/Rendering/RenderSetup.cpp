@@ -306,7 +306,8 @@ VSmartPtr<InferredRenderingSystem> RenderSetup::CreateInferredNode(VisRenderCont
   return node;
 }
 
-// Each joins the node, which owns it. The order matters: effects take their input from the first one that offers it.
+// Each effect joins the node, which owns it. The order matters: effects take their input from the first one that offers
+// it.
 void RenderSetup::AddPostProcessors(InferredRenderingSystem& node) const
 {
   auto* singleLights = new VaelLightsNonTiled(&node);

@@ -91,7 +91,7 @@ void CompositeJob::Dispose(int code)
   }
 }
 
-// Whoever hears a notification may abort the chain that it came from.
+// Holds the job, because a listener of its notification may abort the chain.
 bool JobChain::Step(float seconds)
 {
   const VSmartPtr<TimedJob> job = m_Job;

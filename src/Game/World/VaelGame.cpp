@@ -143,7 +143,8 @@ void VaelGame::Update()
   m_Saves.UpdateAutoSave();
 }
 
-// The cutscenes have seen a short press after one think step; a held one stays until the player has control again.
+// A short press skips one step, and lasts for a single frame. A held one skips the whole scene, and lasts until the
+// player has control again.
 void VaelGame::UpdateSkipRequest(float seconds)
 {
   constexpr float kHoldTime = 1.0f;

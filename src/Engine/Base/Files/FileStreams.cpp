@@ -19,7 +19,7 @@ static_assert(std::endian::native == std::endian::little, "files are read as the
 namespace
 {
 
-// What streams over known bytes have in common: a name, a size and a position that never leaves it.
+// Base of the streams of known size. Its position never leaves the stream.
 class SizedInStream : public IVFileInStream
 {
 public:
@@ -91,7 +91,7 @@ public:
   }
 
 private:
-  // Large reads go past the buffer.
+  // Large reads bypass the buffer.
   size_t ReadStep(uint8_t* target, size_t size)
   {
     const int64_t inBuffer = m_Position - m_BufferPosition;
@@ -163,7 +163,7 @@ bool WriteWhole(const char* path, std::string_view content)
   return close(descriptor) == 0 && isOnDisc;
 }
 
-// Makes a rename last through a power cut.
+// Writes a folder's entries to disk, so that a rename survives a power cut.
 void SyncFolder(const std::filesystem::path& folder)
 {
   const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -246,7 +246,7 @@ bool VReplaceFile(const char* path, std::string_view content)
   static std::mutex oneAtATime;
   std::lock_guard lock(oneAtATime);
 
-  // A link stays one: what it leads to is replaced.
+  // A symbolic link stays one: the file that it points to is replaced.
   std::error_code error;
   const std::filesystem::path target = std::filesystem::weakly_canonical(ToNativePath(path), error);
   if (error)

@@ -9,7 +9,7 @@
 
 namespace
 {
-// Absolute, with "/" between, nothing to resolve and no separator at the end.
+// Makes the path absolute and normal, without a separator at its end.
 std::string GetMountPath(const char* path)
 {
   std::error_code error;
@@ -19,7 +19,7 @@ std::string GetMountPath(const char* path)
   return absolute;
 }
 
-// What follows the mount's path in an absolute name; "" when it lies elsewhere.
+// Returns the part of an absolute name below the mount's path, or "" if the name lies elsewhere.
 std::string_view GetNameBelow(const FileMount& mount, std::string_view name)
 {
   const std::string_view path = std::string_view(mount.GetPath()).substr(1);  // names have lost that separator

@@ -13,7 +13,7 @@ std::string_view GetView(const char* text)
   return text ? text : "";
 }
 
-// Cut to the size of these buffers, always terminated. The text may lie in the buffer.
+// Copies the text into a buffer of kMaxPathSize, truncated and always terminated. The text may lie in that buffer.
 char* StoreCut(char* buffer, std::string_view text)
 {
   const size_t length = std::min<size_t>(text.size(), kMaxPathSize - 1);

@@ -9,7 +9,7 @@
 
 namespace
 {
-// The parser calls itself for each level.
+// The parser recurses once for each level.
 constexpr int kMaxDepth = 256;
 
 void ConvertLineEnds(std::string& text)
@@ -24,7 +24,8 @@ void ConvertLineEnds(std::string& text)
   text.resize(length);
 }
 
-// The parser steps over as many bytes as a character's first one promises, also over quotes and the end.
+// Replaces bytes that are not UTF-8. The parser trusts the length that a character's first byte promises, and would
+// step over quotes and the end of the text.
 void ReplaceDamagedCharacters(std::string& text, const char* fileName)
 {
   int damagedCount = 0;
@@ -53,7 +54,7 @@ size_t FindBehind(std::string_view text, std::string_view end, size_t from)
   return position == std::string_view::npos ? text.size() : position + end.size();
 }
 
-// Behind the ">" of an element's tag; quoted values may hold that sign too.
+// Returns the position behind the ">" of an element's tag. Quoted values may contain that sign, too.
 size_t FindTagEnd(std::string_view text, size_t position)
 {
   while (position < text.size() && text[position] != '>')
@@ -73,7 +74,7 @@ bool IsElement(std::string_view piece)
   return first == '_' || (first >= 'a' && first <= 'z') || static_cast<unsigned char>(first) >= 0x7F;
 }
 
-// Of the text, tag, comment or CDATA section that begins at the position.
+// Returns the end of the text, tag, comment or CDATA section that begins at the position.
 size_t FindPieceEnd(std::string_view text, size_t position)
 {
   const std::string_view rest = text.substr(position);
@@ -86,7 +87,8 @@ size_t FindPieceEnd(std::string_view text, size_t position)
   return IsElement(rest) ? FindTagEnd(text, position) : FindBehind(text, ">", position);
 }
 
-// To the parser a reference like "&#x41" without its ";" reaches up to the next one, over any tags between.
+// Finds a character reference without its ";", such as "&#x41". The parser would read on to the next ";", over any tags
+// between.
 size_t FindDamagedReference(std::string_view piece)
 {
   for (size_t start = piece.find("&#"); start != std::string_view::npos; start = piece.find("&#", start + 2))
@@ -121,8 +123,8 @@ void CutWhereUnsafe(std::string& text)
       ++depth;
     if (piece.starts_with("</") && depth > 0)
       --depth;
-    // As some unknown tag a declaration ends at its first ">"; its quotes would follow rules of their own. It has
-    // nothing to say: all files are UTF-8.
+    // Turns the XML declaration into an unknown tag, which ends at its first ">". The parser's rules for quotes in a
+    // declaration differ from those above, and all files are UTF-8 anyway.
     if (VCompareI(piece.substr(0, 5), "<?xml") == 0)
       text[position + 4] = '_';
     position = end;

@@ -179,8 +179,8 @@ bool VArchive::ReadBlock(const std::function<void()>& read)
   return isGood;
 }
 
-// Objects: 0 for null, the number of one that stands before, or the complement of the number of a new one, which
-// follows with class name, length and content.
+// Objects. Each is written as a number: 0 for null, the number of an object that was written before, or the complement
+// of a new object's number. The class name, the length and the content of a new object follow.
 
 int32_t VArchive::GetWrittenNumber(const VTypedObject* object) const
 {

@@ -118,7 +118,7 @@ static void ReadNumbers(const char* text, Number* numbers, int count)
   }
 }
 
-// Whether ReadNumbers takes the text without leaving anything out.
+// Returns whether the text is a list of at most count numbers and nothing else.
 static bool AreNumbers(const char* text, int count, bool areWhole)
 {
   const auto skipNumber = [areWhole](const char* start) -> const char* {
@@ -155,7 +155,7 @@ static VString WriteNumber(std::integral auto number)
   return VString(std::to_string(number));
 }
 
-// Reads back as the same number; without an exponent.
+// Writes the shortest text without an exponent that reads back as the same number.
 static VString WriteNumber(std::floating_point auto number)
 {
   char text[350];  // the longest double has 344 characters

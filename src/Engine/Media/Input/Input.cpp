@@ -299,7 +299,7 @@ float GetAxisValue(int axis, int value)
 
 // Events
 
-// On some screens a window counts in larger units than pixels.
+// SDL gives mouse positions in window units, which are larger than pixels on some screens.
 float GetPixelsPerUnit(Uint32 windowId)
 {
   SDL_Window* window = SDL_GetWindowFromID(windowId);

@@ -156,7 +156,8 @@ bool VSoundManager::LoadProject(const char* fileName)
       (name.EndsWith(".fev") ? name.Mid(0, name.GetLength() - 4) + ".events.xml" : name).AsChar());
 }
 
-// The time passes first, with the voices as they were; an event that was started since then begins now.
+// Advances the events that were playing already, and then shares out the voices. An event that was started since the
+// last update begins now.
 void VSoundManager::Update(float seconds)
 {
   constexpr float kLongestStep = 10.0f;

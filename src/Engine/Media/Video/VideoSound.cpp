@@ -44,7 +44,7 @@ private:
     bool operator==(const SampleFormat&) const = default;
   };
 
-  // Also pads with silence up to the first frame's time.
+  // Sets up the converter, and pads with silence up to the first frame's time.
   bool Begin(const AVFrame& frame)
   {
     m_Format = SampleFormat::Of(frame);

@@ -8,7 +8,8 @@ void JointFriction::getInfo1(btConstraintInfo1* info)
   info->nub = 0;
 }
 
-// One row for each axis of the world. The torque grows with the lighter limb, so it holds for any scale of the masses.
+// Adds one row for each axis of the world. The torque is proportional to the mass of the lighter limb, so it suits
+// ragdolls of any mass.
 void JointFriction::getInfo2(btConstraintInfo2* info)
 {
   constexpr float kTorquePerKilogram = 0.3f;  // newton metres: the limb's own weight on a lever of 3 cm

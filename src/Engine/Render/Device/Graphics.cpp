@@ -41,7 +41,7 @@ std::atomic<int> g_MessageCount{0};  // drivers may report from threads of their
 void APIENTRY OnDriverMessage(GLenum source, GLenum, GLuint id, GLenum severity, GLsizei, const GLchar* text,
                               const void*)
 {
-  // Mistakes in shaders are reported with their file and line by who compiles them.
+  // Whoever compiles a shader reports its errors, with file and line.
   if (severity == GL_DEBUG_SEVERITY_NOTIFICATION || source == GL_DEBUG_SOURCE_SHADER_COMPILER)
     return;
   const int count = ++g_MessageCount;
@@ -123,7 +123,7 @@ GLenum GetFactor(VBlendFactor factor)
   return GL_ONE;
 }
 
-// Both count from 1 in the same order.
+// OpenGL's values are consecutive and in the same order as ours.
 GLenum GetComparison(VComparison comparison)
 {
   return GL_NEVER + static_cast<GLenum>(comparison) - static_cast<GLenum>(VComparison::Never);
@@ -167,7 +167,7 @@ void SendRasterizer(const VRasterizerState& rasterizer)
 
 void SendDepthStencil(const VDepthStencilState& state)
 {
-  // Without the test OpenGL writes no depth either.
+  // OpenGL writes no depth while the depth test is disabled.
   SetEnabled(GL_DEPTH_TEST, state.depthTest || state.depthWrite);
   glDepthFunc(state.depthTest ? GetComparison(state.depthComparison) : GL_ALWAYS);
   glDepthMask(state.depthWrite);

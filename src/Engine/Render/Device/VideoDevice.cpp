@@ -25,7 +25,7 @@ struct Size
   bool operator==(const Size&) const = default;
 };
 
-// What is offered where the screen doesn't say what it can do.
+// Offered where the screen doesn't list its modes.
 constexpr Size kWindowSizes[] = {{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}};
 
 constexpr int kUsualRefreshRate = 60;
@@ -71,7 +71,7 @@ Size GetDesktopSize()
   return {mode.w, mode.h};
 }
 
-// In pixels; on some screens a window counts in larger units.
+// Returns pixels, which are not the units of the window on some screens.
 Size GetWindowSize()
 {
   Size size;
@@ -126,7 +126,8 @@ bool ShowFullscreen(Size size)
 
 void SetVerticalSync(VVerticalSync sync)
 {
-  // With three buffers a late frame doesn't wait for the next turn of the screen; late swaps do the same.
+  // Triple buffering: a late frame is shown at once instead of waiting for the next refresh. Adaptive sync does the
+  // same.
   if (sync == VVerticalSync::Triple && SDL_GL_SetSwapInterval(-1) == 0)
     return;
   SDL_GL_SetSwapInterval(sync == VVerticalSync::Off ? 0 : 1);

@@ -67,7 +67,7 @@ struct FlatShape
 Stage g_Stages[2];  // over everything, with the depth test
 std::vector<FlatShape> g_FlatShapes;
 
-// From the world to pixels and depth of the main view.
+// Projects world positions to pixels and depth of the main view.
 class Projector
 {
 public:
@@ -92,7 +92,7 @@ private:
   int m_Height = 0;
 };
 
-// In front of the near plane depth is above 0.
+// Clip depth runs from 0 at the near plane.
 bool IsVisible(const hkvVec4& clip)
 {
   return clip.z >= 0.0f && clip.w > 0.0f;
@@ -119,7 +119,7 @@ void DrawLine(const Projector& projector, const WorldLine& line)
   VFlatBatch::Get().AddLine(projector.ToPixels(start), projector.ToPixels(end), line.color, line.width);
 }
 
-// The near plane leaves up to four corners of a triangle.
+// Clipping at the near plane leaves a triangle with up to four corners.
 void DrawTriangle(const Projector& projector, const WorldTriangle& triangle)
 {
   hkvVec3 corners[4];
@@ -160,7 +160,7 @@ void DrawStage(const Projector& projector, const Stage& stage, VFlatBatch::Depth
   for (const WorldLine& line : stage.lines)
     DrawLine(projector, line);
 
-  // What can be seen through hides nothing.
+  // Transparent shapes test the depth but do not write it.
   if (depth == VFlatBatch::Depth::TestAndWrite)
     batch.SetDepth(VFlatBatch::Depth::Test);
   for (const WorldTriangle& triangle : stage.triangles)
@@ -201,7 +201,8 @@ void VDebugDraw::Text(const hkvVec3& position, std::string_view text, VColorRef 
 
 namespace
 {
-// The picture may have been drawn apart from the scene that it shows: then its own depth knows nothing of it.
+// Draws with the depth buffer of the scene. The current target may have another one, if the scene was drawn apart from
+// the final picture.
 class SceneDepthScope
 {
 public:

@@ -33,7 +33,7 @@ std::vector<VString> VShaderEffectLib::GetTechniqueNames() const
   return names;
 }
 
-// Of those with the name, the one for the most of the tags.
+// Of the techniques with this name whose tags are all wanted, the one with the most tags.
 const VTechniqueDeclaration* VShaderEffectLib::FindTechnique(std::string_view name,
                                                              const VTechniqueConfig& config) const
 {
@@ -52,7 +52,7 @@ const VTechniqueDeclaration* VShaderEffectLib::FindTechnique(std::string_view na
   return best;
 }
 
-// Everything that its shaders and declarations mention: tags that are not among it change nothing.
+// Returns all words in the technique's shaders and declarations. Tags that are not among them change nothing.
 const VShaderEffectLib::Words& VShaderEffectLib::GetWords(const VTechniqueDeclaration& technique)
 {
   const auto [entry, isNew] = m_Words.try_emplace(&technique);

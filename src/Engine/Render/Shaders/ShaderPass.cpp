@@ -113,7 +113,7 @@ int FindTarget(const VTextureObject& texture)
   return context && isTexture(context->GetDepthStencilTarget()) ? VisRenderContext_cl::kMaxColorTargets : -1;
 }
 
-// What is drawn into can't be read at the same time: shaders get a copy of it as it is now.
+// Copies a render target, because a shader can't read the texture that it draws into.
 VTextureObject* CopyTarget(const VTextureObject& texture, int target)
 {
   constexpr int kFirstCopyIndex = 1000;  // in the pool, apart from those of the game

@@ -80,7 +80,7 @@ bool IsPossible(const VTextureLayout& layout)
          (layout.type != VTextureType::Cube || layout.width == layout.height);
 }
 
-// Room for all levels, of undefined content.
+// Allocates all levels, with undefined content.
 void Allocate(const VTextureLayout& layout)
 {
   const FormatRow& row = *FindFormat(layout.format);
@@ -316,7 +316,8 @@ void VDeviceTexture::MarkWritten(int level)
   UpdateVisibleLevels();
 }
 
-// The finest written level that may be seen, and the written ones right below it. With the texture bound.
+// Lets the sampler read the finest written level that is allowed, and the written levels right below it. The texture
+// must be bound.
 void VDeviceTexture::UpdateVisibleLevels()
 {
   const uint32_t allowed = m_WrittenLevels >> m_FinestLevel << m_FinestLevel;

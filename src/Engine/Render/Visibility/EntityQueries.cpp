@@ -9,7 +9,8 @@
 
 namespace
 {
-// In near planes. A box that the near plane cuts would be open, and one as tight as its entity hides behind that.
+// Enlarges the tested box, in near-plane distances: the near plane would cut a smaller box open, and the entity itself
+// would hide a tight one.
 constexpr float kMargin = 2.0f;
 
 constexpr const char* kVertexText = R"(

@@ -25,7 +25,7 @@ void VisFrustum_cl::Set(const hkvMat4& worldToClip)
   const auto getRow = [&](int row) {
     return hkvVec4(worldToClip.At(row, 0), worldToClip.At(row, 1), worldToClip.At(row, 2), worldToClip.At(row, 3));
   };
-  // Each condition that points inside fulfil, x <= w and the like, is a plane.
+  // Points inside the frustum fulfil conditions such as x <= w. Each condition is a plane.
   const auto makePlane = [](const hkvVec4& outwards) {
     const float length = outwards.GetXyz().GetLength();
     return length > 0.0f ? Plane{outwards.GetXyz() / length, outwards.w / length} : Plane{{}, outwards.w};

@@ -62,7 +62,8 @@ bool IsNear(const hkvVec3& eye, const Polygon& polygon)
 }
 }
 
-// Goes from the eye's room through all openings that it sees. A straight look never comes back into a convex room.
+// Walks from the eye's room through all openings that it sees. No room is entered twice on one way, because a straight
+// line never returns into a convex room.
 class VViewRegion::Walk
 {
 public:
@@ -149,7 +150,7 @@ bool VViewRegion::Overlaps(const hkvAlignedBBox& box) const
     if (room.zone->m_BoundingBox.Overlaps(box) &&
         std::ranges::any_of(room.views, [&](const VisFrustum_cl& view) { return view.Overlaps(box); }))
       return true;
-  // What stands in no room at all, hides in none either.
+  // An object outside all rooms is always visible.
   return std::ranges::none_of(Vision::GetSceneManager()->GetVisibilityZones(),
                               [&](const auto& zone) { return zone->m_BoundingBox.Overlaps(box); });
 }

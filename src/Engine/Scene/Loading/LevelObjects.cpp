@@ -14,7 +14,7 @@ constexpr std::string_view kChildLayerMark = "_child_";
 
 namespace
 {
-// Dotted names are those of a part of the object, which only the object itself knows.
+// Names with a dot are properties of an object's part. Only the object itself can check those.
 bool IsGoodProperty(const VLevelElement& element, const VType& type, const VPropertyRecord& property)
 {
   const VARIABLE_LIST* variables = type.GetVariables();

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// What is disposed is in no table and no list any more, and goes on as mere data.
+// Makes an instance that is disposed from the start: it is in none of the scene's lists, and only holds data.
 static VSmartPtr<VisTypedEngineObject_cl> MakeDraft(const VType& type)
 {
   VSmartPtr<VisTypedEngineObject_cl> draft(static_cast<VisTypedEngineObject_cl*>(type.CreateInstance()));

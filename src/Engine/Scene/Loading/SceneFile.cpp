@@ -43,7 +43,7 @@ void ReadEnvironment(VLevelElement& element, VSceneFile& scene)
   element.WarnAboutRest();
 }
 
-// Without a good box there is no space that the element could stand for.
+// An element without a valid box is left out.
 bool ReadBox(VLevelElement& element, hkvAlignedBBox& box)
 {
   if (!element.Require("min", box.m_vMin) || !element.Require("max", box.m_vMax))
@@ -171,7 +171,7 @@ void ReadPortal(VLevelElement& element, VSceneFile& scene)
   scene.m_Portals.push_back(std::move(portal));
 }
 
-// What names something that isn't there
+// References that don't resolve
 
 void DropLooseMembers(VSceneFile& scene, VZoneSetRecord& set)
 {

@@ -117,8 +117,8 @@ struct VObjectLoader::Impl
   VObjectCooker m_Cooker{m_File.m_FileName, [this](int64_t id, int line) { return FindTarget(id, line); }};
 };
 
-// Each for all objects before the next: everything stands in its place before anything reads its data and looks for
-// others there, and everything has its data before anything begins to live.
+// Each step is done for all objects before the next one begins. So everything is in its place before any object reads
+// its data, which may look for others there, and has its data before any object comes to life.
 const VObjectLoader::Impl::Step VObjectLoader::Impl::kSteps[] = {
     &Impl::Make,        &Impl::AttachToParent,   &Impl::WriteOwnData, &Impl::WriteComponents,
     &Impl::ReadOwnData, &Impl::ReadComponents,   &Impl::LinkTriggers, &Impl::TellSerialized,
@@ -390,7 +390,8 @@ void VObjectLoader::Impl::TellSerialized(Entry& entry)
     ForEachPart(*entry.object, [](VisTypedEngineObject_cl& part) { part.OnSerialized(); });
 }
 
-// A part of the work for each, again and again, so that the workers have something from all of them.
+// Does a slice of the work for each entity in turn, and repeats that, so that the workers can load for all of them at
+// once.
 void VObjectLoader::Impl::Prepare(Entry& entry)
 {
   auto* entity = entry.IsThere() ? VCast<VisBaseEntity_cl>(entry.object.Get()) : nullptr;

@@ -81,7 +81,7 @@ private:
     }
   }
 
-  // From outside only: who stands inside a box may look out of it.
+  // A box that contains the start doesn't block the line: the observer may stand in it.
   void TestBox(const hkvAlignedBBox& box, VisBaseEntity_cl& entity)
   {
     if (box.Contains(m_Start) || !box.IntersectsRay(m_Start, m_End))

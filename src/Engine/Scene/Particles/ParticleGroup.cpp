@@ -135,7 +135,7 @@ hkvVec3 VisParticleGroup_cl::GetPull(const Particle& particle) const
   return pull;
 }
 
-// Where the places of its particles count from.
+// The origin of the particles' positions.
 hkvVec3 VisParticleGroup_cl::GetAnchor() const
 {
   return m_Data->isAttached ? GetPosition() : hkvVec3();
@@ -167,7 +167,7 @@ void VisParticleGroup_cl::Emit(float seconds)
   m_SecondsToBirth += births * interval - emitSeconds;
 }
 
-// One that has lived for a part of the step already.
+// Adds a particle that was born within the current step and has lived for the given age.
 void VisParticleGroup_cl::AddParticle(float age, float stepSeconds)
 {
   if (m_Particles.size() >= static_cast<size_t>(m_Data->maxCount))
@@ -177,7 +177,7 @@ void VisParticleGroup_cl::AddParticle(float age, float stepSeconds)
   particle.spin = GetRandom(m_Data->spin);
   particle.angle = particle.spin != 0.0f ? GetRandom({0.0f, 360.0f}) : 0.0f;
   particle.velocity = GetRandomDirection() * (GetRandom(m_Data->speed) * m_Effect->GetScaling());
-  // On the way of the effect since its last step, so that fast ones leave no gaps.
+  // Born on the effect's way since its last step, so that a fast effect leaves no gaps.
   const hkvVec3 wayBack = m_LastPosition && !m_Data->isAttached ? *m_LastPosition - GetPosition() : hkvVec3();
   if (!GetRandomPlaceOnMesh(particle.place))
     particle.place = GetPosition() + wayBack * (age / stepSeconds) + GetRandomOffset();

@@ -172,7 +172,7 @@ void VisParticleEffect_cl::Step(float seconds)
     DisposeObject();
 }
 
-// Made by code that doesn't hold it any more: nobody will start it again.
+// Returns whether only the scene holds an effect that was made by code, so that nobody can start it again.
 bool VisParticleEffect_cl::IsForgotten() const
 {
   return m_IsMadeByCode && GetRefCount() == 1;

@@ -37,7 +37,7 @@ public:
   VString getDebugText() override { return GetAIName(m_FocusType); }
 
 protected:
-  // At least two metres away, so that the guard doesn't twist itself.
+  // Moves the point at least two metres away, so that the guard doesn't twist itself.
   hkvVec3 GetFocusPoint() const
   {
     constexpr float kMinDistance = 200.0f;

@@ -182,7 +182,7 @@ public:
     m_Context.knowledge->stopAimRequest = true;
     enemy.StopAiming(false);
     enemy.StopTurning();
-    // Only who is confused can come to his senses.
+    // Only a confused guard can recover from confusion.
     if (m_AnimType != kAIAnimSetSpecificAnimType_RegenerateFromConfuse || enemy.IsAnyActive(BodyState::EnemyConfused))
       enemy.GoToState(GetNode());
     return kAIActionStatus_Running;

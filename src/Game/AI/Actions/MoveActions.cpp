@@ -45,7 +45,7 @@ static void StopSteering(AIContext& context)
   context.enemy->StopMoving();
 }
 
-// Level scripts that switch a steerer off and on, or show a guard again, drop its move without a word.
+// Level scripts that switch a steerer off and on, or show a guard again, drop its move without a notice.
 static bool HasLostMove(const AIContext& context)
 {
   const VaelSteerer* steerer = context.steerer.Get();
@@ -63,7 +63,7 @@ static void SetMoveState(AIContext& context, bool hasStarted)
 AI_ENUM(MoveToPhase, kMyPhase_Invalid, kMyPhase_LeavingCover, kMyPhase_Moving, kMyPhase_EnteringCover,
         kMyPhase_Finished)
 
-// To one of the places that the guard's knowledge names. The destination is chosen at the start.
+// Walks to one of the places that the guard's knowledge names. The destination is chosen at the start.
 class AIAction_MoveTo : public AIAction
 {
 public:
@@ -341,7 +341,7 @@ private:
     return avatar && avatar->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
   }
 
-  // It hurts only after a run-up, and the avatar is no wall.
+  // Only a charge with a run-up shakes the ground, and the avatar is no wall.
   void HitWall()
   {
     StopSteering(m_Context);
@@ -425,7 +425,7 @@ private:
 
 AI_ENUM(PatrolState, stateMoveToPathNode, stateWait, stateCutscene)
 
-// Along the guard's patrol path: round a closed one, to and fro on an open one.
+// Walks along the guard's patrol path: round a closed one, to and fro on an open one.
 class AIAction_Patrol : public AIAction
 {
 public:

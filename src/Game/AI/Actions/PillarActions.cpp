@@ -53,7 +53,7 @@ private:
     return points;
   }
 
-  // Long jumps count more than several short ones.
+  // The lengths are squared, so that one long jump costs more than several short ones.
   static float GetCost(const std::vector<hkvVec3>& points)
   {
     float cost = 0.0f;

@@ -255,8 +255,8 @@ void Enemy::UpdateRemainingPathLength()
         steerer && steerer->GetPath() ? steerer->GetTargetArcPosition() - steerer->GetArcPosition() : 0.0f;
 }
 
-// While level scripts hold the AI, and for the dead and the deactivated, cutscenes take the enemy without asking it.
-// Otherwise those that it has not accepted during its update are refused.
+// Cutscenes take an enemy over without asking it while level scripts block the AI, or when it is dead or deactivated.
+// Otherwise, those that it has not accepted during its update are refused.
 void Enemy::UpdateAI(bool runsAI)
 {
   if (!m_AIData)

@@ -47,7 +47,7 @@ void Enemy::RemoveWeapon()
     VisGame_cl::RemoveEntity(weapon);
 }
 
-// With the event of its clip, from the mouth
+// Spits from the mouth. Called at the event of the spitting clip.
 void Enemy::FireSpitShot()
 {
   const WeaponDef* definition = m_AIData ? m_AIData->spitWeaponDef : nullptr;

@@ -127,7 +127,7 @@ void Enemy::ExchangeSavedState()
   RemoveDroppedEnergyParts();
 }
 
-// The dead have let go of theirs.
+// A dead enemy has dropped its weapon.
 void Enemy::ExchangeWeapon()
 {
   bool hasWeapon = GetWeapon() && m_State != kEnemyState_Dead;

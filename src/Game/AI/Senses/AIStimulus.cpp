@@ -13,7 +13,7 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 
-// By type. The first one is never there.
+// Indexed by type. The invalid type has no definition.
 static std::array<std::unique_ptr<AIStimulusDef>, kAICount<AIStimulusType>> s_Definitions;
 // Oldest first. Owns the one-shot stimuli.
 static std::vector<AIStimulusInstance*> s_ActiveStimuli;

@@ -313,7 +313,7 @@ void Grenade::ReleaseCloud()
   UpdateCloud();
 }
 
-// It swells and fades.
+// The cloud swells and fades.
 void Grenade::UpdateCloud()
 {
   const float age = 1.0f - m_RemainingLife / kCloudLife;  // 0 to 1

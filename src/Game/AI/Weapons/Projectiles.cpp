@@ -137,7 +137,7 @@ InstantBulletParticleTrailSystem::InstantBulletParticleTrailSystem()
   Vision::Callbacks.OnWorldDeInit.RegisterCallback(this);
 }
 
-// It lives as long as the process, like the callbacks that it listens to.
+// Never destroyed, like the callbacks that it listens to.
 InstantBulletParticleTrailSystem& InstantBulletParticleTrailSystem::Get()
 {
   static auto& system = *new InstantBulletParticleTrailSystem;

@@ -179,7 +179,7 @@ void AITacticInstance_SearchPathBase::AddDebugText(std::vector<AIDebugTextLine>&
   }
 }
 
-// Who inspects a noise. Each instance is about one noise.
+// Appoints the guard who inspects a noise. Each instance is about one noise.
 class InspectSuspiciousNoiseTactic : public AITacticInstance_SearchPathBase
 {
 public:
@@ -208,7 +208,7 @@ private:
   int m_NoiseID = -1;
 };
 
-// Who inspects the last known position of the threat.
+// Appoints the guard who inspects the last known position of the threat.
 class LKPInspectorTactic : public AITacticInstance_SearchPathBase
 {
 public:

@@ -58,7 +58,7 @@ void AIZoneMgr::OnHandleCallback(IVisCallbackDataObject_cl* data)
     FollowZone(*data->m_pSender, static_cast<ZoneResource*>(static_cast<ObjectCallbackData*>(data)->m_Object));
 }
 
-// A load that was given up ends as a loaded zone without objects.
+// A load that was given up ends as a loaded zone without objects, so every load comes to its end.
 void AIZoneMgr::FollowZone(const VisCallback_cl& event, ZoneResource* resource)
 {
   const VString name = GetNameOfZone(resource);

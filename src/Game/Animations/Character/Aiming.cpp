@@ -165,7 +165,7 @@ void GrannyEntity::UpdateAimBlend()
   }
 }
 
-// With the spine and the head, and with the feet when those are not enough.
+// Turns the spine and the head, and also the feet when those are not enough.
 void GrannyEntity::FollowAimTarget()
 {
   constexpr float kLargestTwist = 50.0f;  // degrees

@@ -75,7 +75,7 @@ void GrannyEntity::CreateCharacterController()
   m_Controller->SetControllerGravityEnabled(false);
 }
 
-// It is kinematic, so it follows the entity by itself.
+// The body is kinematic, so it follows the entity by itself.
 void GrannyEntity::CreateRigidBody()
 {
   if (FindComponent<vPhysXRigidBody>())

@@ -214,7 +214,8 @@ void GrannyEntity::DrawFootstepDebug()
         200, 200);
 }
 
-// From a common upright line: how much later this character started than its partner, and how far each has got.
+// Draws bars that start at a common line: how much later this character started than its partner, and how far each has
+// got.
 void GrannyEntity::DrawSyncBars(const GrannyEntity& partner) const
 {
   constexpr float kOrigin = 200.0f;  // pixels

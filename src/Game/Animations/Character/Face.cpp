@@ -11,7 +11,7 @@ constexpr HeadState kVocalStates[] = {HeadState::VocalA, HeadState::VocalE, Head
                                       HeadState::VocalM, HeadState::VocalO, HeadState::VocalR,      HeadState::VocalU,
                                       HeadState::VocalW, HeadState::VocalS, HeadState::VocalNeutral};
 
-// Without a fallback: the request fails while a transition runs.
+// Unlike a request with a fallback, this fails while another transition runs.
 bool StartFaceTransition(gstate::Node* state)
 {
   gstate::state_machine* machine = GetOwningMachine(state);

@@ -304,7 +304,7 @@ void GrannyEntity::StopAnimationSync()
   m_RequestStamp = {};
 }
 
-// The one that is ahead slows down by the factor by which the other speeds up.
+// The character that is ahead slows down by the same factor by which its partner speeds up.
 void GrannyEntity::UpdateAnimationSync()
 {
   constexpr float kLargestFactor = 2.0f;

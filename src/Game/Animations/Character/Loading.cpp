@@ -17,7 +17,7 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Zones/ZoneResource.h"
 
-// One warning for all the entries of a table that a file lacks.
+// Gives one warning for all the entries of a table that a file lacks.
 template <typename Entry, typename Predicate>
 static void WarnAboutMissing(const char* file, const char* kind, Entry count, const char* (*getName)(Entry),
                              Predicate isMissing)
@@ -306,7 +306,7 @@ void GrannyEntity::EnterStartState()
   PlaceRagdollAtPose();
 }
 
-// For the drunk and the dead: one moment of a clip, sampled once.
+// Samples one moment of a clip once, for characters that never move, such as the drunk and the dead.
 void GrannyEntity::EnterStaticPose()
 {
   DetachCharacterController();

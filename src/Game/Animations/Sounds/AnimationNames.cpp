@@ -22,7 +22,7 @@ AnimationSet AnimationSetOfName(std::string_view name)
 
 VString AdaptAnimationName(const VString& name, AnimationSet set)
 {
-  // The word behind the prefix is replaced by its length, whatever it says.
+  // The old word is not compared, only as many characters replaced: a name may have another word there.
   constexpr struct
   {
     AnimationSet from, to;

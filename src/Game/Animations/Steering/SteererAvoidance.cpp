@@ -98,7 +98,7 @@ hkvVec3 VaelSteerer::AvoidCrowdAtGoal()
   return isAgainstWall ? aside * -m_DesiredSpeed : aside * (m_DesiredSpeed / 2);
 }
 
-// For a steerer that will be in the same place soon. Returns nothing when the two move exactly alike.
+// Evades a steerer that will soon be in the same place. Returns nothing when the two move exactly alike.
 std::optional<hkvVec3> VaelSteerer::AvoidSteerer(const VaelSteerer& other)
 {
   const hkvVec3 offset = other.m_Object->GetPosition() - m_Position;

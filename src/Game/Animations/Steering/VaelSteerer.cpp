@@ -331,7 +331,7 @@ VaelSteerer::PathRange VaelSteerer::ChooseRange(const SteerRequest& request)
   return {std::min(startParameter, endParameter), std::max(startParameter, endParameter)};
 }
 
-// The request itself then waits at the end of the queue.
+// Walks to the path first. The request waits at the end of the queue meanwhile.
 bool VaelSteerer::StartApproach(const SteerRequest& request, VisPath_cl* approachPath)
 {
   const bool hasStarted = StartRequest(SteerRequest(request.speedFactor, approachPath, hkvVec3::Unset()), false);

@@ -35,7 +35,7 @@ namespace
 {
 VaelConsole* g_Console = nullptr;  // never deleted: the last lines go through it
 
-// For whoever started the program, with or without a log.
+// Also prints to the terminal, where the user reads it even without a log.
 void TellUser(const VString& text)
 {
   std::fprintf(stderr, "%s\n", text.AsChar());
@@ -137,7 +137,7 @@ VString GetStartScene(const std::vector<VString>& arguments)
   return scene;
 }
 
-// It needs a scene to run through, so it begins with the first one.
+// The benchmark runs through a scene, so it needs one to begin with.
 void RequestBenchmark(VaelApp& application)
 {
   if (application.m_StartScene.IsEmpty())
@@ -194,7 +194,7 @@ bool StartUp(const std::vector<VString>& arguments)
 
 namespace
 {
-// What a destructor would write too late: none of a global object runs.
+// Writes files that would otherwise be written by destructors, because no destructor of a global object runs.
 void WriteOpenFiles()
 {
   Settings& settings = GetGameGlobals()->GetSettings();
@@ -203,7 +203,7 @@ void WriteOpenFiles()
   SteamUserStats()->StoreStats();
 }
 
-// Whoever asks a second time must not cut off what is being written.
+// A second request to quit must not cut off what is being written.
 void IgnoreQuitSignals()
 {
   std::signal(SIGINT, SIG_IGN);

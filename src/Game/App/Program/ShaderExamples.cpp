@@ -58,7 +58,7 @@ VSmartPtr<VFogObject> CreateFog(const hkvVec3& position)
   return fog;
 }
 
-// From the scene's colours to the same ones.
+// Fades from the scene's colour grading to the same one.
 void BeginFade()
 {
   constexpr float kSeconds = 0.01f;

@@ -22,7 +22,7 @@ std::vector<InferredRenderingSystem*> VaelApp::GetRendererNodes() const
   return m_RenderSetup->GetRendererNodes();
 }
 
-// What the main node draws, which for one of two eyes is less than the window.
+// Returns the size of the main node's picture, which in stereo may be smaller than the window.
 static std::pair<int, int> GetPictureSize(const RenderSetup& setup)
 {
   std::pair size(VVideoDevice::GetWidth(), VVideoDevice::GetHeight());

@@ -76,7 +76,7 @@ bool VaelApp::Run()
   return !WantsToQuit();
 }
 
-// Whatever the player has opened meanwhile.
+// Applies whatever menu the player has opened meanwhile.
 void VaelApp::EndGameOfDeadAvatar()
 {
   const Avatar* avatar = m_Game->m_Avatar;

@@ -36,7 +36,7 @@ void VaelApp::ShutDownGui()
   ReleaseHeadsetPanel();
 }
 
-// Of the dialogs, the first one that reads a press takes it, so that one "back" does not close two pages.
+// A press is read only once, by the first dialog that wants it, so that one "back" does not close two pages.
 void VaelApp::UpdateGui()
 {
   GetInputMap()->SetReadOnce(true);
@@ -77,7 +77,8 @@ float VaelApp::GetLoadingScreenFade() const
   return m_LoadingScreen->GetFadeValue();
 }
 
-// Without an avatar, and in a benchmark, where no cutscene starts, nothing else would release the hold.
+// The avatar or a cutscene releases the loading screen. Without an avatar, and in a benchmark, where no cutscene
+// starts, nothing else would.
 void VaelApp::UpdateLoadingScreen()
 {
   m_LoadingScreen->Advance(GetGameGlobals()->GetGameTimer().GetTimeDifference());

@@ -163,7 +163,7 @@ static void ResetLevelStatistics(GameGlobals& globals)
   globals.RecordLowestDifficulty();
 }
 
-// What designers have for every start of the scene, then what the user has for all scenes.
+// Runs the designers' commands for this scene, then the user's commands for all scenes.
 static void ExecuteSceneCommands(const VString& sceneFolder)
 {
   const VString designers = VPathHelper::CombineDirAndFile(sceneFolder, "default-scene.cfg");

@@ -182,7 +182,8 @@ void CameraManager::Update(float seconds)
   }
 }
 
-// With its back to a wall the avatar would fill the picture with its inside.
+// Fades the avatar out while the camera is very close, as with its back to a wall. The picture would be filled with the
+// inside of its body.
 void CameraManager::FadeTarget()
 {
   constexpr float kHeight = 180.0f;

@@ -185,7 +185,7 @@ void OrbitCameraMode::HandleInput(float seconds, bool isLast)
   LookAtTakedown(seconds);
 }
 
-// From the side: the avatar's back would hide his victim.
+// Turns to see a takedown from the side: from behind, the avatar's back would hide his victim.
 void OrbitCameraMode::LookAtTakedown(float seconds)
 {
   constexpr float kLeastAngle = 60.0f;

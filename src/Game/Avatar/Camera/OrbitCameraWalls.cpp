@@ -126,7 +126,7 @@ void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
   start.z += m_Rise;
   const hkvVec3 motion = m_CameraPosition - start;
   AvoidCollision(start, motion, radius, 3);
-  // It must be in front of a wall at once, but glides back when the wall has passed.
+  // The camera moves in front of a wall at once, but glides back when the wall has passed.
   const float fraction = CameraSweepFraction(start, motion, radius);
   const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, returnShare);
   m_FreeShare = std::min(fraction, glided);
@@ -193,7 +193,7 @@ void OrbitCameraMode::ChooseShoulder()
     FindShoulder();
 }
 
-// By the smallest turn, preferably on the side that the camera is on.
+// Chooses the side and the smallest turn with enough room, preferably on the side that the camera is on.
 void OrbitCameraMode::FindShoulder()
 {
   constexpr float kTurns[] = {0.0f, 22.0f, 44.0f, 66.0f};

@@ -10,7 +10,7 @@ static void ListKills(const std::vector<VString>& names)
     ConsolePrint("  %i:  %s", static_cast<int>(i) + 1, names[i].AsChar());
 }
 
-// By its name, with or without the prefix, or by its number in the list. "" without one.
+// Finds a kill by its name, with or without the prefix, or by its number in the list. Returns "" if there is none.
 static VString FindKillName(const std::vector<VString>& names, std::string_view text)
 {
   if (text.starts_with(InstantKill::kPrefix))

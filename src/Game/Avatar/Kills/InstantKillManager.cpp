@@ -62,7 +62,7 @@ void HoldFeet(GrannyEntity& character, bool isHeld)
   character.m_Feet.m_FootIkHold = isHeld;
 }
 
-// It would stand in the way of the pair. A holstered pistol does not.
+// A weapon in the hand would stand in the way of the pair. A holstered pistol does not.
 void DropWeapon(const Enemy& victim)
 {
   const bool isHolstered = victim.GetAnimationSet() == AnimationSet::PistolEnemy && !victim.IsWeaponBusy();
@@ -199,7 +199,7 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
   Execute(*victim, isCountered);
 }
 
-// All that are possible have the same chance, but for a failsafe, which is the last resort.
+// Draws one of the possible kills, each with the same chance. A failsafe is the last resort.
 InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
 {
   std::vector<InstantKill*> candidates;
@@ -262,7 +262,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
 }
 
-// What the cutscene's IfParamNodes ask for.
+// Sets the parameters that the cutscene's IfParamNodes test.
 void InstantKillManager::DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const
 {
   const KillType kind = m_pCurrentKill->m_eKind;

@@ -43,7 +43,7 @@ VDialog* InScenePrompt::Open(bool isMultiRow)
   return dialog;
 }
 
-// From the last row upwards, so that the rows end where the pin is.
+// Fills the rows from the last one upwards, so that the text ends at the pin.
 void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
 {
   constexpr int kRowCount = 3;

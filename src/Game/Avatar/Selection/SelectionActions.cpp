@@ -64,7 +64,7 @@ bool SelectionManager::PerformAction(uint32_t requested)
   return requested & kSkillActions && ExecuteSkill(requested);
 }
 
-// On its target, or at once when it needs none.
+// Uses the selected skill on its target, or at once when it needs none.
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
   constexpr int kNoTarget = -1;

@@ -58,7 +58,7 @@ static float GetDistanceToBox(const hkvVec3& point, const hkvAlignedBBox& box)
   return nearest.GetDistanceTo(point);
 }
 
-// From the avatar's chest, or from his feet to an entity that is nearer to them.
+// Measures from the avatar's chest, or from his feet to an entity that is nearer to them.
 float SelectionManager::GetObjectBBoxDistance(const VisTypedEngineObject_cl& object) const
 {
   const VProfilingScope profiling(g_SelectionProfiling.boxDistance);

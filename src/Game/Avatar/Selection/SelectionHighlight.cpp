@@ -128,7 +128,7 @@ void SelectionManager::PlacePrompt()
     ClearHighlight();
 }
 
-// Above the object; tall ones, such as doors, have it in their middle.
+// The prompt hangs above the object, but in the middle of tall ones such as doors.
 hkvVec3 SelectionManager::GetPromptAnchor() const
 {
   constexpr float kAboveBody = 50.0f, kAboveObject = 15.0f, kTall = 100.0f;

@@ -230,7 +230,7 @@ void SelectionManager::ChooseLedge(const SelectionCandidate& candidate, const Va
   m_BehindLedge = places.jumpOver;
 }
 
-// One key for two things does the one that is nearer to the middle of the picture.
+// When one key stands for two actions, it does the one whose object is nearer to the middle of the picture.
 void SelectionManager::ResolveKeyConflict()
 {
   SelectionCandidate& interaction = m_Slots[kSlot_Interaction];

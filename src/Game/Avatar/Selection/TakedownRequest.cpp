@@ -26,7 +26,7 @@ static void LeaveCoverOrLedge(Avatar& avatar)
     avatar.LeaveCover(true);
 }
 
-// Nobody else of the avatar's zone is left.
+// Returns whether no other enemy of the avatar's zone is left.
 static bool IsLastOfZone(const Enemy& enemy)
 {
   const ZoneSceneManager* zones = ZoneSceneManager::Get();

@@ -20,7 +20,7 @@ static void StopSkillSound(VSoundObjectPtr& sound)
   sound = nullptr;
 }
 
-// It plays out its ending.
+// Lets the sound play out its ending.
 static void KeyOffSkillSound(VSoundObjectPtr& sound)
 {
   if (VSoundInstance* instance = GetSoundInstance(sound))

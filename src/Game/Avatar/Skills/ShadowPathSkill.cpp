@@ -98,7 +98,7 @@ void ShadowPathSkill::RunAlongPath(const SearchXaitPathJob& path)
   }
 }
 
-// At the point that is nearest to the avatar.
+// Starts at the point that is nearest to the avatar.
 void ShadowPathSkill::StartTrace(const std::vector<hkvVec3>& points)
 {
   const auto nearest = std::ranges::min_element(

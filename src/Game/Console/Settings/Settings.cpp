@@ -382,7 +382,7 @@ int Settings::CopyFlaggedValuesTo(const Settings& source, Settings& target)
 
   for (const VString& key : keys)
     target.Change(key, source.GetString(key));
-  // Some drivers come behind the options that they drive and have just overwritten them.
+  // An option may stand before the one that drives it, which has then just overwritten it.
   KeySet restoredKeys;
   for (const VString& key : keys)
   {

@@ -95,7 +95,7 @@ void VampiricHighlight::SetupTechnique(bool manualDepthCheck)
   timeMultiplier.Set(m_TimeMultiplier);
 }
 
-// No two hearts beat in step.
+// Starts at a random phase, so that no two hearts beat in step.
 void VampiricHighlight::StartPulse()
 {
   constexpr const char* kHeartbeat =

@@ -24,7 +24,7 @@ VaelFinalPostProcessor::VaelFinalPostProcessor(InferredRenderingSystem* node, fl
   node->AddComponent(this);
 }
 
-// Its node holds it, so it has left the chain by now.
+// Nothing to do: the node holds its effects, so this one has left the node's chain before it is destroyed.
 VaelFinalPostProcessor::~VaelFinalPostProcessor() = default;
 
 void VaelFinalPostProcessor::VaelFinalPostProcessor_BuildVarList(VARIABLE_LIST& list)

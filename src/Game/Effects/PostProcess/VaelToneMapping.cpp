@@ -164,7 +164,8 @@ void VaelToneMapping::InitializePostProcessor()
   Vision::Callbacks.OnRenderHook.RegisterCallback(this);
 }
 
-// The sources stay: an effect that re-initialises itself asks for its own before this one is initialised again.
+// The requests for source textures stay: an effect that re-initialises itself makes its own before this one is
+// initialised again.
 void VaelToneMapping::DeInitializePostProcessor()
 {
   Vision::Callbacks.OnRenderHook.DeregisterCallback(this);
@@ -301,7 +302,7 @@ void VaelToneMapping::SetGradingTexture(const char* fileName, float blendSeconds
   ApplyGradingTextures();
 }
 
-// The table that shows more is always the first one, so a new fade begins with it.
+// The first table is always the one that shows more. Half-way through a fade the two change places.
 void VaelToneMapping::AdvanceFade()
 {
   const float step = Vision::GetTimer()->GetUnslowedTimeDifference() / m_FadeSeconds;
@@ -349,7 +350,8 @@ AdaptationSettings VaelToneMapping::GetAdaptationSettings() const
           m_MinPercentToExpose,  m_ApertureFactorUp, m_ApertureFactorDown};
 }
 
-// The eye waits for a whole histogram: the dark buckets are measured first, and alone they would blind it.
+// Adapts only to a complete histogram: the dark buckets are measured first, and would brighten the picture far too
+// much.
 void VaelToneMapping::UpdateExposure()
 {
   if (!m_HasAutomaticExposure && !m_DebugOutput)

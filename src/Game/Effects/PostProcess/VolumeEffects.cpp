@@ -153,7 +153,7 @@ void VolumeEffects::DrawVolume(const VisLightSource_cl& light) const
     DrawNearCap();
 }
 
-// With a margin for the corners of the near plane.
+// Allows for the corners of the near plane, which reach further than its centre.
 bool VolumeEffects::IsCameraInside(const VisLightSource_cl& light) const
 {
   hkvVec2 angles, planes;

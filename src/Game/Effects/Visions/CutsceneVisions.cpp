@@ -62,7 +62,7 @@ static bool IsAngel(const VisBaseEntity_cl& entity)
   return mesh && (mesh->GetFilename().ContainsI("char_lirethfields") || mesh->GetFilename().ContainsI("char_angel"));
 }
 
-// One that is shown stays: a new one is seen through walls only from its second frame on.
+// Keeps a highlight that is already shown: a new one is seen through walls only from its second frame on.
 void AngelVision::ApplyToObject(VisBaseEntity_cl& entity, float factor)
 {
   if (!IsAngel(entity))

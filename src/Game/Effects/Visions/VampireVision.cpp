@@ -114,7 +114,7 @@ void VampireVision::RemoveHighlight(VisBaseEntity_cl& entity)
   highlight->ApplyState();
 }
 
-// What it shows of a character stays until its highlight goes: who dies in view keeps the pulse of the living.
+// A highlight keeps its kind until it is removed, so a character who dies in view keeps the pulse of the living.
 static void HighlightCharacter(GrannyEntity& character, VampiricHighlight* highlight, float factor)
 {
   const VampireVisionKind kind = character.GetVampireVisionHighlight();

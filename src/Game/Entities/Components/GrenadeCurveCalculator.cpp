@@ -92,7 +92,7 @@ void GrenadeCurveCalculator::TestSegment(int segment)
   vPhysXModule::Get()->EnqueueRaycast(m_Ray, kCollisionMask_Sight);
 }
 
-// From a steep throw to one that is aimed slightly downwards.
+// Tries slopes from a steep throw to one that is aimed slightly downwards.
 void GrenadeCurveCalculator::TryNextSlope()
 {
   constexpr int kMaxRetries = 10;

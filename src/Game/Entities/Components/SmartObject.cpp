@@ -165,7 +165,7 @@ void SmartObject::ReportEvents()
   }
 }
 
-// Whoever is gone has left, too.
+// An actor that no longer exists counts as having left.
 bool SmartObject::HasHappened(std::string_view event) const
 {
   return std::ranges::any_of(m_Actors, [&](const VWeakPtr<VisBaseEntity_cl>& actor) {

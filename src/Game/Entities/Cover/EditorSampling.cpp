@@ -74,7 +74,7 @@ private:
   Candidates m_Candidates;
 };
 
-// In the data directory that holds the zone, beside it; "" without a zone.
+// The file lies beside the zone's file, in the same data directory. Returns "" without a zone.
 static VString GetSamplingFileName()
 {
   const ZoneResource* zone = ZoneSceneManager::Get() ? ZoneSceneManager::Get()->GetCurrentZone() : nullptr;

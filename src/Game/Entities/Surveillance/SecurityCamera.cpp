@@ -52,7 +52,7 @@ static AIZone* FindAIZone(const VisTypedEngineObject_cl& object)
   return zone && zones ? zones->FindActiveZone(zone->GetZoneName().AsChar()) : nullptr;
 }
 
-// Into [-180, 180).
+// Wraps an angle into [-180, 180).
 static float WrapYaw(float degrees)
 {
   return WrapAngle360(degrees + 180.0f) - 180.0f;
@@ -202,7 +202,7 @@ void SecurityCamera::StepMotion()
     SweepAlongPath();
 }
 
-// Also learns how far the camera may turn.
+// Finds the path, and with it how far the camera may turn.
 bool SecurityCamera::FindPath()
 {
   constexpr float kAlmostAllRound = 343.0f;
@@ -443,7 +443,7 @@ void SecurityCamera::AimLasers()
   m_LaserPlane->SetRotationMatrix(rotation);
 }
 
-// One ray at a time finds out how far each beam reaches.
+// Measures how far each beam reaches, with one ray at a time.
 void SecurityCamera::MeasureLasers()
 {
   const float maxLength = GetTuning().visualizationDistance;

@@ -279,7 +279,7 @@ bool FollowDirection(MenuNavigator& navigator)
   return true;
 }
 
-// Of the items under the mouse, the one with the nearest centre; or -1.
+// Returns the item under the mouse, or the one with the nearest centre if there are several; -1 if there is none.
 int FindHoveredItem(MenuNavigator& navigator, bool needsMovement)
 {
   if (!navigator.context)

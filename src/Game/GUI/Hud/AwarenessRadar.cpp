@@ -326,7 +326,7 @@ void AwarenessRadar::SetCrosshairVisible(bool visible)
     m_Crosshair = CreateHudMask("Textures/GUI/Interface/crosshair.zct");
 }
 
-// Both eyes must see the crosshair at the depth of what it points at.
+// In stereo, both eyes must see the crosshair at the depth of the object that it points at.
 void AwarenessRadar::ShowCrosshairObject(bool visible)
 {
   constexpr float kFarthest = 32000.0f;

@@ -24,7 +24,7 @@ static hkvVec2 GetMainContextSize()
 
 static constexpr float kHitIndicatorTime = 0.5f;  // seconds
 
-// On an ellipse around the middle of the picture. A shot from straight ahead shows in the middle.
+// Shows an arrow on an ellipse around the middle of the picture, or in the middle for a shot from straight ahead.
 void GUIIngame::ShowHitDirection(const hkvVec3& attacker)
 {
   constexpr hkvVec2 kSize(60.0f, 160.0f);

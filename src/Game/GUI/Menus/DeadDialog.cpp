@@ -61,7 +61,7 @@ void DeadDialog::Choose(const VString& name)
   }
 }
 
-// From the last saved game, or from the start of the level.
+// Goes on from the last saved game, or from the start of the level.
 void DeadDialog::Continue()
 {
   VaelGame& game = *VaelGame::Get();

@@ -56,7 +56,7 @@ void BenchmarkMode::OnLeave(GameMode* /*next*/)
   CloseLog();
 }
 
-// He floats along the path, whatever is in the way.
+// The avatar floats along the path, whatever is in the way.
 static void MoveAvatar(Avatar& avatar, const hkvVec3& position, const hkvVec3& direction)
 {
   avatar.SetPosition(position);

@@ -210,7 +210,7 @@ LightBatch TileLightCullingTask::FindLights(const LightTile& tile, const LightTe
       if (!misses[i - first] && !list.lights[i].region.GetIntersection(tile.region).IsEmpty())
         m_Entries[m_EntryCount++] = &list.lights[i];
   }
-  // Lights that are drawn together should end together: none of them is then drawn far beyond its own reach.
+  // Lights with a similar reach are drawn together, so that none is drawn far beyond its own.
   const auto found = std::span(m_Entries).subspan(firstEntry, m_EntryCount - firstEntry);
   std::ranges::sort(found, {}, [](const TiledLightRecord* light) { return std::pair(light->region.farthest, light); });
   return found;

@@ -31,7 +31,7 @@ LitRegion LitRegion::GetIntersection(const LitRegion& other) const
 
 namespace
 {
-// What a light reaches, in camera space: the part of a ball that lies in a cone.
+// The volume that a light reaches, in camera space: the part of a ball that lies in a cone.
 struct Sector
 {
   hkvVec3 tip;

@@ -240,7 +240,8 @@ void VaelLights::UpdateViewConstants() const
         shader->m_View.SetCornerConstants(screen, LightViewConstants::Geometry::Screen);
 }
 
-// Drivers finish a shader at its first draw. That must not wait until a turn of the camera makes a batch of a new size.
+// Drivers finish a shader at its first draw. Draws an empty area with each one, so that the game doesn't stall when a
+// tile first gets a batch of a new size.
 void VaelLights::WarmUpShaders() const
 {
   VisRenderStates_cl::SetScissor(VPixelRectangle());

@@ -57,7 +57,7 @@ ThreeDirLights ComputeThreeDirLights(const hkvVec3& fromCamera, const hkvMat3& c
   hkvVec3 behind = GetLightFrom(-behindDirection, placeColors);
   hkvVec3 fill = GetLightFrom(-fillDirection, placeColors);
 
-  // No lamp stays dark: it borrows the colour of another one, else that of the floor.
+  // A black lamp borrows the colour of another one, or else the colour from below.
   hkvVec3 spare = GetLightFrom({0, 0, -1}, placeColors);
   if (IsWithin(spare, minimum))
     spare = {minimum, minimum, minimum};

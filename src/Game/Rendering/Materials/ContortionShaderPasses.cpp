@@ -135,7 +135,7 @@ void WaterSurfaceShaderPass::AddMaterialTags(const SurfaceMaterial& material, VT
     config.AddInclusionTag("WATER_SCALE_WAVE_BY_SPEED");
 }
 
-// Numbers in braces are drawn from left to right.
+// Draws random numbers inside braces, which fix their order from left to right.
 void WaterSurfaceShaderPass::RandomizeWaves()
 {
   for (int drop = 0; drop < kDropCount; ++drop)

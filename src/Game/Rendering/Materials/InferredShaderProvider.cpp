@@ -26,7 +26,7 @@ const MaterialPassShader& ChooseShader(const SurfaceMaterial& material, SurfaceM
   return material.m_Passes[pass].library.IsEmpty() ? usual : material.m_Passes[pass];
 }
 
-// It looks before it asks the engine, whose own warnings don't know the material.
+// Checks for the library itself, because the engine's warning would not name the material.
 VSmartPtr<VCompiledEffect> CreateEffect(const MaterialPassShader& shader, const VString& parameters, int flags,
                                         const char* quote = "")
 {
@@ -63,7 +63,8 @@ struct Tag
   bool holds;
 };
 
-// For the tags that hold, those that all passes share, and those that the class of the effect's pass adds.
+// Finds the technique for the given tags, those that all passes share, and those that the class of the effect's pass
+// adds.
 VSmartPtr<VCompiledTechnique> FindTechnique(const VCompiledEffect& effect, const VisSurface_cl& surface,
                                             const SurfaceMaterial& material, std::vector<Tag> tags)
 {

@@ -56,7 +56,7 @@ bool HasOwnInitialShader(const VString& prefix)
   return definition && !definition->m_Passes[SurfaceMaterial::kPass_Initial].library.IsEmpty();
 }
 
-// Never none. Synonyms come as what they stand for.
+// Splits a material's name at each "_". Returns at least one token, with synonyms replaced.
 std::vector<VString> SplitName(std::string_view name)
 {
   std::vector<VString> tokens;
@@ -73,7 +73,8 @@ std::vector<VString> SplitName(std::string_view name)
   return tokens;
 }
 
-// All surfaces of characters and skies are such, unless those of a sky bring shaders of their own. Else "".
+// The mesh decides the base material of characters and skies, except for surfaces of a sky that have shaders of their
+// own. Returns "" for all others.
 VString FindBaseOfMesh(const VBaseMesh* mesh, const std::vector<VString>& tokens)
 {
   std::string_view name = mesh ? mesh->GetFilename().View() : "";
@@ -96,7 +97,7 @@ void TakeIfPresent(MaterialSwitch& value, const MaterialSwitch& other)
 }
 }
 
-// One infinite colour would spread over the whole picture.
+// Reads infinity and NaN as 0: one infinite colour would spread over the whole picture.
 float ReadMaterialNumber(const char* text)
 {
   const float number = std::strtof(text, nullptr);

@@ -74,7 +74,7 @@ void ShadowLevelChoice::GrantDynamicLevels()
 {
   if (!m_Avatar)
     return;  // the candidates are all still fading
-  // Its tolerances make the comparison no strict order, which a stable sort can bear.
+  // The comparison has tolerances, so it is no strict weak ordering. A stable sort copes with that.
   std::vector<Candidate>& candidates = m_Candidates[kDynamic];
   std::ranges::stable_sort(
       candidates, [this](const Candidate& a, const Candidate& b) { return IsMoreImportant(*a.light, *b.light); });

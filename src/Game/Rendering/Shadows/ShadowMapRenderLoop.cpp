@@ -74,7 +74,7 @@ void VShadowMapRenderLoop::DrawView(int view)
 
 // Choosing
 
-// Where the shadows of a view are seen: the player's view, for a cascade only as far as that reaches.
+// Returns the frustum in which the view's shadows are seen: the player's, for a cascade only as far as that reaches.
 VisFrustum_cl VShadowMapRenderLoop::GetReceiverFrustum(int view) const
 {
   VisFrustum_cl frustum = m_Generator->GetMainFrustum();

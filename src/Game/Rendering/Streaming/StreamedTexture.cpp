@@ -41,7 +41,7 @@ int GetMaxDrop(const VTextureLayout& layout)
   return drop;
 }
 
-// As the file layer wants it. Two separators begin the name of another machine.
+// Normalises a name for the file layer. Two separators stay: they begin the name of another machine.
 VString RemoveLeadingSeparator(const VString& name)
 {
   const bool hasSeparator = name.BeginsWith("\\") || name.BeginsWith("/");
@@ -201,7 +201,8 @@ void StreamedTexture::SetWidthCap(int width)
     ApplyFirstLoD();
 }
 
-// Without an owner any class will do that queues it: the manager asks for the right one before it does anything.
+// Without an owner any class will do, as long as it queues the texture: the manager asks for the right class before it
+// does anything.
 void StreamedTexture::ApplyFirstLoD()
 {
   if (StreamingTextureOwner* owner = LoadingOwnerScope::GetOwner())
@@ -297,7 +298,7 @@ void StreamedTexture::RequestLoad()
   if (m_Manager->m_IsFrozen || m_TargetLevel >= m_LoadedLevel || IsLoading())
     return;
   const VProfilingScope profiling(GetStreamingProfiling().requestLoad);
-  // The less it got the last time, the more urgent it is; most of all the first time.
+  // The first request is the most urgent one; after that, the coarser the last requested level was, the more urgent.
   const int priority = m_RequestFirstLevel >= GetLevelForClass(kTextureClass_Small)    ? 5
                        : m_RequestFirstLevel >= GetLevelForClass(kTextureClass_Medium) ? 6
                                                                                        : 7;
@@ -349,7 +350,7 @@ bool StreamedTexture::PollLoad()
   return true;
 }
 
-// The file may not be the one that the index describes.
+// The texture's file may differ from what the index says about it.
 bool StreamedTexture::AreRequestedLevels(const std::vector<DecodedMip>& mips) const
 {
   return std::ssize(mips) == m_RequestLevelCount && std::ranges::all_of(mips, [this](const DecodedMip& mip) {
@@ -378,7 +379,8 @@ void StreamedTexture::CancelLoad()
   m_ArrivedLevels.reset();
 }
 
-// Settles for the mip levels that are coarser than this one until the class changes. With none left it shows green.
+// Settles for the mip levels coarser than this one until the texture class changes. If there are none, the texture
+// shows green.
 void StreamedTexture::GiveUp(int level, const VString& reason)
 {
   if (!std::exchange(m_HasWarned, true))
@@ -391,7 +393,7 @@ void StreamedTexture::GiveUp(int level, const VString& reason)
 
 // The device texture
 
-// Where the graphics card keeps no blocks, workers unpack them, and the device texture is one of pixels.
+// If the graphics card stores no compressed blocks, workers unpack them, and the device texture has plain pixels.
 VTextureLayout StreamedTexture::GetDeviceLayout(int firstLevel) const
 {
   return {std::max(GetWidth() >> firstLevel, 1), std::max(GetHeight() >> firstLevel, 1),

@@ -46,7 +46,7 @@ void StreamingTextureDiscReader::CollectResults()
   }
 }
 
-// Whoever still wants one finds its ticket unknown and asks again.
+// A texture that still wants a dropped result finds its ticket unknown, and asks again.
 void StreamingTextureDiscReader::DropStaleResults()
 {
   constexpr int kGreatestAge = 5;

@@ -47,7 +47,7 @@ TextureStreamingManager* TextureStreamingManager::Get()
 
 // Streaming
 
-// Memory is given back before more is taken.
+// Frees memory before it loads more.
 void TextureStreamingManager::Update()
 {
   const VProfilingScope profiling(GetStreamingProfiling().textures);
@@ -64,7 +64,7 @@ void TextureStreamingManager::Update()
     ProcessPending(false);
 }
 
-// Gives the number of textures that it has looked at.
+// Returns the number of textures that it has visited.
 int TextureStreamingManager::ProcessPending(bool dropsOnly)
 {
   StreamingBudget budget;

@@ -188,7 +188,7 @@ const SpecialReference* FindSpecialReference(std::string_view text)
 
 // Unique IDs and keys
 
-// Of several objects with one key the first of the first kind is meant.
+// Several objects may share a key. A reference means the first object of the first of these kinds.
 int GetKindOrder(const VisTypedEngineObject_cl* object)
 {
   const VType* kinds[] = {&VisBaseEntity_cl::s_Type, &VisPath_cl::s_Type, &VisLightSource_cl::s_Type,

@@ -99,7 +99,7 @@ private:
   VString m_Name;  // "" for the pivot
 };
 
-// Of a character, only the bones of its table may be named. Returns -1 when there is no such bone.
+// Returns -1 when there is no such bone. Of a character, only the bones of BoneIndices can be named.
 int FindTrackedBone(const VisBaseEntity_cl& entity, std::string_view name)
 {
   if (const auto* character = VCast<GrannyEntity>(&entity))

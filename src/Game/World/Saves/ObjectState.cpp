@@ -11,7 +11,8 @@ static void ExchangeRotation(VaelSaveGame& stream, hkvMat3& rotation)
     stream.Exchange(column);
 }
 
-// What turns on and on needs the angles that it has reached, too: a rotation has several.
+// The angles are saved besides the rotation, because one rotation has several sets of angles: an object that turns on
+// and on in small steps needs its own.
 void ExchangeTransform(VaelSaveGame& stream, VisObject3D_cl& object)
 {
   hkvVec3 position = object.GetPosition();

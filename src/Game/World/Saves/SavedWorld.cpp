@@ -117,7 +117,7 @@ void ExchangeRemovedIDs(VaelSaveGame& stream, ZoneContent& content)
     content.SetRemovedIDs(ids);
 }
 
-// What counts for a zone whether it is loaded or not.
+// The state that a zone has whether it is loaded or not.
 void ExchangeZone(VaelSaveGame& stream, ZoneResource* zone)
 {
   if (zone)
@@ -132,7 +132,7 @@ void ExchangeZone(VaelSaveGame& stream, ZoneResource* zone)
 void SaveZone(VaelSaveGame& stream, ZoneResource* zone)
 {
   const bool hasObjects = !zone || zone->IsFullyLoaded();
-  // What has left a zone comes from its file, too.
+  // Objects that have moved to another zone are created from this zone's file, so it is needed for them, too.
   bool isNeeded = hasObjects || zone->GetContent().HasTravellers();
   VaelSaveGame record;
   record.Exchange(isNeeded);

@@ -18,7 +18,7 @@ ZoneSceneManager::ZoneSceneManager()
   g_Callbacks.OnStagePortalCrossed.RegisterCallback(this);
 }
 
-// It lies beside the scene's file and has its name.
+// The mesh lies beside the scene's file and has its name.
 static void LoadNavMeshOfScene(const VSceneFile& file)
 {
   char folder[kMaxPathSize];
@@ -105,7 +105,7 @@ void ZoneSceneManager::AddStages(const VSceneFile& file)
   }
 }
 
-// That of the stage which the avatar or a saved game names; else the one at the avatar's place; else the first.
+// The zone of the stage that the avatar or a saved game names; else the one at the avatar's place; else the first.
 ZoneResource* ZoneSceneManager::FindStartZone() const
 {
   VaelStageState* stage = GetStageTable().GetStage(VaelGame::Get()->m_StartStage);

@@ -77,7 +77,7 @@ bool ZoneContent::LoadSome(double seconds)
   return false;
 }
 
-// Their textures are asked for at once: the next picture may show them already.
+// Requests the textures of new objects at once, because the next picture may show them already.
 bool ZoneContent::CreateSomeObjects(double seconds)
 {
   const LoadingOwnerScope owner(m_Zone);
@@ -199,7 +199,7 @@ void ZoneContent::RemoveObjects()
 
 // Objects
 
-// The avatar lives in the zone that it is in, but no zone takes it along.
+// The avatar has a parent zone, but counts as part of the main layer: no zone unloads or saves him.
 bool ZoneContent::BelongsHere(const VisTypedEngineObject_cl& object) const
 {
   if (object.IsOfType(ConditionManager::s_Type))  // belongs to who made it
@@ -275,7 +275,7 @@ void ZoneContent::SetRemovedIDs(const std::vector<int64_t>& ids)
 
 // Child layers
 
-// They wait hidden until their stage shows them.
+// The objects of child layers wait hidden until their stage shows them.
 void ZoneContent::HideLayers()
 {
   const VaelStageState* stage = GetStageOfZone(m_Zone);

@@ -234,7 +234,8 @@ void ZoneSceneManager::UnloadZone(ZoneResource& zone)
   m_HasLeftovers = true;
 }
 
-// Meshes that nobody shows any more would keep their textures, and those, without a user, would grow to full size.
+// Frees meshes that nothing shows any more. They would keep their textures, which would grow to full size without a
+// user.
 void ZoneSceneManager::FreeLeftovers()
 {
   VisElementManager_cl::EndFrame();
@@ -273,7 +274,7 @@ static bool HasRunningCutscene(const ZoneResource& zone)
   });
 }
 
-// A cutscene may be the one that asks for it, and must not be deleted by that.
+// A running cutscene may have requested this, so its zone stays.
 void ZoneSceneManager::UnloadInactiveZones()
 {
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)

@@ -107,7 +107,8 @@ void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
   }
 }
 
-// An object may have been saved in another zone than the one whose file created it, such as a body that was carried.
+// An object may have been saved in another zone than the one whose file created it: a body that was dragged there, for
+// example.
 void PutIntoZone(VisTypedEngineObject_cl& object, ZoneResource* zone)
 {
   if (auto* enemy = VCast<Enemy>(&object); enemy && enemy->GetParentZone() != zone)
@@ -143,7 +144,8 @@ void RestoreGeneralParts(std::vector<ObjectRecord>& records)
   }
 }
 
-// A text finds the first of several: of a class, or with an ID. Those that share one take their records in their order.
+// Several components of one owner may share a reference text, which finds the first of them. Their records are in their
+// order.
 IVObjectComponent* FindComponent(const ObjectRecord& record)
 {
   auto* first = VCast<IVObjectComponent>(ResolveQualifiedObjectReference(record.reference.AsChar()));

@@ -17,7 +17,8 @@ void ZoneResource::UseTexture(VTextureObject* texture)
   streamed->AddUser(this);
 }
 
-// Also those that were only made while it loaded, or that its objects have named it to.
+// Also releases textures that were created while the zone loaded, and those for which its objects have named it as a
+// user.
 void ZoneResource::ReleaseTextures()
 {
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())

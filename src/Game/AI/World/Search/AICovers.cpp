@@ -39,7 +39,7 @@ struct CoverBox
   hkvVec3 halfSize;
 };
 
-// One bottom end of a side, in the axes of the box.
+// A lower corner of one of the box's sides, in the axes of the box.
 struct CoverProbe
 {
   DockingSide side;

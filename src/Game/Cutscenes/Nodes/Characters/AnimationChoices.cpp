@@ -65,7 +65,7 @@ private:
 };
 V_DEFINE_NODE(ChangeGrannyStateNode, Node);
 
-// What the two nodes with a list of animations have in common.
+// Base of the nodes with a list of animations.
 class AnimationListNode : public AnimationPreCacheNode
 {
 public:

@@ -175,7 +175,8 @@ private:
     m_Selected = GetNearestAnswer(m_StickAngle);
     return true;
   }
-  // With none left, any direction counts: the player must be able to go on.
+  // Returns the available answer nearest to the direction. If none is left, every direction has one, because the player
+  // must be able to go on.
   int GetNearestAnswer(float angle) const
   {
     const int sector = std::min(static_cast<int>(angle / kSector), GUIIngame::kChoiceCount - 1);

@@ -34,7 +34,7 @@ public:
     if (!character)
       return;
     character->SetRagdollEnabled(false);
-    // It may still have been falling, and guards have no weight of their own.
+    // The character may still have been falling, and guards have no gravity of their own.
     constexpr hkvVec3 kDeepestFall(0.0f, 0.0f, -500.0f);
     hkvVec3 ground;
     if (!character->FindGroundBelow(character->GetPosition(), ground, kDeepestFall))
@@ -102,7 +102,7 @@ private:
 };
 V_DEFINE_NODE(ForceNode, Node);
 
-// Of a character, one of its ragdoll's bones, or a physics blocker.
+// Switches the collision of a character, of one of its ragdoll's bones, or of a physics blocker.
 class CollisionNode : public Node
 {
   V_DECLARE_CLASS

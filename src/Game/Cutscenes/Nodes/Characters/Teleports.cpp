@@ -75,7 +75,7 @@ static void PlayStartPose(Node& node, NodeAnimationPlayback& pose, GrannyEntity&
     node.AppendErrorText("EffectName", FormatString("Unknown Animation '%s'", name.AsChar()));
 }
 
-// What the two nodes that fly next to an object have in common.
+// Base of the nodes that fly to a place next to an object.
 class TeleportAroundObjectNode : public Node
 {
 public:
@@ -147,7 +147,7 @@ private:
     Posing,
     Done
   };
-  // Of a character, what is tracked is the head.
+  // Returns where the target stands. The tracked position of a character is that of its head.
   hkvVec3 FindFoot()
   {
     const hkvVec3 position = FindPosition("Target", m_Target);
@@ -256,7 +256,7 @@ private:
 };
 V_DEFINE_NODE(TeleportToFreePositionAroundObjectNode, Node);
 
-// Without a target, the avatar vanishes for the length of the node.
+// Teleports a character to the target. Without a target, the avatar vanishes for the length of the node.
 class TeleportNode : public Node
 {
   V_DECLARE_CLASS
@@ -406,7 +406,7 @@ private:
     AppearOnGround,
     Done
   };
-  // Others may follow it after a comma.
+  // The property may list further animations after a comma.
   VString GetPartnersAnimation() const { return m_EffectNameFoe.View().substr(0, m_EffectNameFoe.View().find(',')); }
 
   Step TakeStep(Avatar& avatar)

@@ -100,7 +100,8 @@ private:
 };
 V_DEFINE_NODE(WakePhysicObjectNode, Node);
 
-// At its end the character goes on with what it does, until it touches something and falls.
+// Arms the character's ragdoll at its end: the character goes on with what it does until it touches something, and then
+// falls.
 class ActivateRagdollOnCollisionNode : public Node
 {
   V_DECLARE_CLASS

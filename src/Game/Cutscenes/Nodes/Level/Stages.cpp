@@ -18,7 +18,7 @@
 
 // Nodes that change which parts of the level are there, or leave the level
 
-// Whatever the list's name, there is only one.
+// The editor asks for a list by name; these nodes have only one.
 static void ListStages(int message, intptr_t names)
 {
   if (message != VAEL_MSG_DROPDOWN_VALUES)

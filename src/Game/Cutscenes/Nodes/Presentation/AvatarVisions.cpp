@@ -75,7 +75,7 @@ public:
     UpdateMasks(seconds);
   }
   bool IsFinished() override { return m_Phase == kPhase_Finished; }
-  // Whatever ends it, the phases that are left give everything back and emit their channels.
+  // However the node ends, it runs its remaining phases, which restore everything and emit their channels.
   void OnEnd() override
   {
     while (m_Phase != kPhase_Finished)
@@ -153,7 +153,7 @@ private:
     m_BlendTarget = kWeak;
     GoOn();
   }
-  // Who skips it still sees the picture come back.
+  // A player who skips the node still sees the picture come back.
   void PassWhite(const char* channel)
   {
     if (m_Time <= kWhiteTime)

@@ -160,7 +160,7 @@ public:
   }
 
 private:
-  // What the object is drawn with: an entity's own copies of its model's surfaces, if it has any.
+  // Returns the surfaces that the object is drawn with: an entity's own copies, if it has any, else those of its model.
   std::vector<VisSurface_cl*> FindSurfaces()
   {
     std::vector<VisSurface_cl*> surfaces;

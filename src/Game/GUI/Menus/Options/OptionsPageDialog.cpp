@@ -156,7 +156,7 @@ void OptionsPageDialog::ChangeRow(const VString& id, int direction, std::optiona
     CycleValue(*row, direction);
 }
 
-// What these two rows do shows only in the world behind the menu.
+// Shows the world behind the menu for the two rows whose effect can only be seen there.
 void OptionsPageDialog::OnRowHighlighted(const VString& row)
 {
   if (auto* pause = GetCurrentGameMode<InGameMenuMode>())

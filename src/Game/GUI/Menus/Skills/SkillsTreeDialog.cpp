@@ -111,7 +111,7 @@ void SkillsTreeDialog::UpdateIcons()
     m_Owner->UpdateButtons();
 }
 
-// The whole tree
+// Learning the whole tree
 
 static std::vector<VString> GetUnlearned(const MenuNavigator& icons, const SkillManager& skills)
 {
