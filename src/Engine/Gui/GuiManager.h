@@ -50,7 +50,7 @@ public:
   // Resources. A texture name without extension is a ".zct" file below "Textures/GUI"; "white" is plain white.
   VSmartPtr<VTextureObject> LoadTexture(std::string_view fileName, std::string_view folder = {});  // or null
   bool HasTexture(std::string_view fileName) const;  // as a file or in the atlas
-  VTextureObject* GetPlainWhiteTexture();                                                          // or null
+  VTextureObject* GetPlainWhiteTexture();            // or null
   VaelTextureAtlas& GetGuiAtlas() { return *m_Atlas; }
   VGuiFont* LoadFont(std::string_view name);          // never null: a missing font warns and draws nothing
   VDialogResource* LoadDialog(const char* fileName);  // cached; null when the file is missing or damaged

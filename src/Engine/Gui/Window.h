@@ -70,7 +70,7 @@ public:
   VWindowBase* GetOwner() const { return m_Owner; }
   void SetOwner(VWindowBase* owner) { m_Owner = owner; }
   IVGUIContext* GetContext() const { return m_Context ? *m_Context : nullptr; }  // null once the context is gone
-  void SetContext(IVGUIContext* context);                 // also for all items
+  void SetContext(IVGUIContext* context);                                        // also for all items
 
   // Status
   void SetStatus(int flags, bool on);

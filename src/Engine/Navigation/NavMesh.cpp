@@ -140,7 +140,9 @@ void NavMeshContainer::BuildGrid()
   std::partial_sum(m_CellStarts.begin(), m_CellStarts.end(), m_CellStarts.begin());
   m_CellNodes.resize(m_CellStarts.back());
   for (uint32_t i = 0; i < m_Nodes.size(); ++i)
-    GetCells(GetNodeBounds(m_Nodes[i])).ForEachCell(m_GridColumns, [&](size_t cell) { m_CellNodes[--m_CellStarts[cell]] = i; });
+    GetCells(GetNodeBounds(m_Nodes[i])).ForEachCell(m_GridColumns, [&](size_t cell) {
+      m_CellNodes[--m_CellStarts[cell]] = i;
+    });
 }
 
 // Queries

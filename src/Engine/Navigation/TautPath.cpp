@@ -84,7 +84,8 @@ PathCorner MoveOffVertex(NodeSpan corridor, const PathCorner& before, const Path
 {
   constexpr float kDistance = 0.5f;
   const hkvVec3& vertex = corner.position;
-  const hkvVec3 outward = GetHorizontalDirection(before.position, vertex) + GetHorizontalDirection(after.position, vertex);
+  const hkvVec3 outward =
+      GetHorizontalDirection(before.position, vertex) + GetHorizontalDirection(after.position, vertex);
   const hkvVec3 moved = vertex + outward.GetNormalized() * kDistance;
   const auto hasVertex = [&](size_t node) { return std::ranges::count(corridor[node]->vertices, vertex) > 0; };
   size_t node = std::max(corner.node, before.node);
@@ -122,7 +123,8 @@ public:
   }
 
   // Walks the mesh along the line. False when the line leaves the mesh or ends on another floor.
-  bool FollowLine(const NavMeshNode& first, const NavMeshNode& last, const hkvVec3& from, const hkvVec3& to, PathLeg& leg)
+  bool FollowLine(const NavMeshNode& first, const NavMeshNode& last, const hkvVec3& from, const hkvVec3& to,
+                  PathLeg& leg)
   {
     m_Nodes.assign(1, &first);
     while (m_Nodes.back() != &last)
@@ -186,7 +188,8 @@ void AppendLeg(const PathLeg& leg, float spacing, float height, std::vector<Sear
       const float offset = length * static_cast<float>(next) / static_cast<float>(count) - walked;
       if (offset >= piece)
         break;
-      append(from.position + (to.position - from.position) * (offset / piece), std::lerp(from.cost, to.cost, offset / piece));
+      append(from.position + (to.position - from.position) * (offset / piece),
+             std::lerp(from.cost, to.cost, offset / piece));
     }
     walked += piece;
   }

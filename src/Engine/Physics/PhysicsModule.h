@@ -38,7 +38,7 @@ public:
   NxActor* GetStaticActor(VisStaticMeshInstance_cl& instance);  // null while the instance has no collision
   // Those with an actor of their own, in the order in which they got it.
   const std::vector<vPhysXObject*>& GetObjects() const { return m_Objects; }
-  void ClearCookedMeshCache();                                  // keeps the meshes that are in use
+  void ClearCookedMeshCache();  // keeps the meshes that are in use
 
 private:
   friend class vPhysXObject;
@@ -56,9 +56,9 @@ private:
   std::unique_ptr<StaticCollision> m_StaticCollision;
   std::unique_ptr<NxScene> m_Scene;
   std::vector<vPhysXObject*> m_Objects;
-  std::vector<vPhysXRayCast*> m_KnownRays;  // all that were ever queued and still exist
+  std::vector<vPhysXRayCast*> m_KnownRays;   // all that were ever queued and still exist
   std::vector<vPhysXRayCast*> m_QueuedRays;  // null where one was deleted
-  vPhysXRayCast* m_RunningRay = nullptr;  // the queued ray whose callbacks are running
+  vPhysXRayCast* m_RunningRay = nullptr;     // the queued ray whose callbacks are running
   std::unique_ptr<vPhysXRayCast> m_ReleasedRunningRay;
   float m_TickSeconds = 1.0f / 60.0f;
   int m_MaxTicksPerFrame = 4;

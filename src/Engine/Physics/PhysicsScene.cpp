@@ -103,7 +103,8 @@ std::vector<NxSweepHit> NxScene::linearCapsuleSweep(const NxCapsule& capsule, co
   const auto overlapCount = std::ssize(hits);
   for (const ShapeContact& hit : SweepShape(m_World, shape, pose, motion, MakeActorFilter(filter)))
   {
-    if (hit.fraction > 0.0f || std::ranges::count(hits.begin(), hits.begin() + overlapCount, hit.actor, &NxSweepHit::actor) == 0)
+    if (hit.fraction > 0.0f ||
+        std::ranges::count(hits.begin(), hits.begin() + overlapCount, hit.actor, &NxSweepHit::actor) == 0)
       hits.push_back({hit.fraction, hit.point, hit.normal, hit.actor});
   }
   hits.resize(std::min(hits.size(), static_cast<size_t>(limit)));

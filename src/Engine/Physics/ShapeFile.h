@@ -17,10 +17,10 @@ struct PrimitiveShape
     Capsule  // along its z axis
   };
   Kind kind = Kind::Box;
-  hkvVec3 size{};         // of a box
+  hkvVec3 size{};       // of a box
   float radius = 0.0f;  // of a sphere or a capsule
   float length = 0.0f;  // between the centres of a capsule's ends
-  hkvMat4 pose{};         // in the frame of the bone or the entity
+  hkvMat4 pose{};       // in the frame of the bone or the entity
 
   float GetVolume() const;  // cubic centimetres
 };

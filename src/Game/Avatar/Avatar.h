@@ -31,12 +31,12 @@ enum class AvatarMoveState : int32_t
 {
   Normal = 0,
   InCover = 1,
-  WalkingToCover = 2,        // this, 4 and 7 belong to approach moves that nothing starts
+  WalkingToCover = 2,        // never started
   EnteringCover = 3,         // by a dash or a teleport from normal movement
-  WalkingBetweenCovers = 4,  //
+  WalkingBetweenCovers = 4,  // never started
   ChangingCover = 5,         // by a dash or a teleport from another cover
   TeleportingToCover = 6,    // a dash that goes on as a teleport
-  HoldingCoverAgain = 7,     //
+  HoldingCoverAgain = 7,     // never started
   TeleportingToLedge = 8,
   OnLedge = 9,
   ClimbingRailing = 10,

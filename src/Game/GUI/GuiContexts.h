@@ -11,7 +11,7 @@ struct VAtlasImage;
 
 // New active contexts in the present GUI space.
 VSmartPtr<VGUIMainContext> CreateMenuGUIContext();
-VSmartPtr<VGUIMainContext> CreateHudGUIContext();                               // fixed
+VSmartPtr<VGUIMainContext> CreateHudGUIContext();                            // fixed
 VSmartPtr<VGUIMainContext> CreateImageGUIContext(const VAtlasImage& image);  // fixed, as large as the image
 
 // Updates every context after a change of the screen size, the display mode or the play flag.

@@ -24,10 +24,14 @@ TEST(NavMeshTest, TheNearestPointLiesRaisedOnTheNearestFloorWithinTheRadius)
     float radius;
     int sector;  // -1: none
     hkvVec3 nearest;
-  } kCases[] = {{{233, 417, 40}, 100, 0, {233, 417, 10}},   {{250, 417, 290}, 100, 1, {250, 417, 360}},
-                {{399, 417, 470}, 100, 1, {399, 417, 389.8f}}, {{1060, 450, 0}, 100, 0, {1000, 450, 10}},
-                {{4000, 5000, 0}, 5000, 0, {1000, 1000, 10}},  {{1060, 450, 0}, 59, -1, {}},
-                {{800, 450, 150}, 100, -1, {}},                {hkvVec3::Unset(), 100, -1, {}}};
+  } kCases[] = {{{233, 417, 40}, 100, 0, {233, 417, 10}},
+                {{250, 417, 290}, 100, 1, {250, 417, 360}},
+                {{399, 417, 470}, 100, 1, {399, 417, 389.8f}},
+                {{1060, 450, 0}, 100, 0, {1000, 450, 10}},
+                {{4000, 5000, 0}, 5000, 0, {1000, 1000, 10}},
+                {{1060, 450, 0}, 59, -1, {}},
+                {{800, 450, 150}, 100, -1, {}},
+                {hkvVec3::Unset(), 100, -1, {}}};
   for (const auto& row : kCases)
   {
     const NavMeshPoint found = mesh.searchNearestPoint(row.point, row.radius);
@@ -85,7 +89,9 @@ TEST(NavMeshTest, ADamagedFileGivesNoMeshAndOneWarning)
       [](NavMeshData& data) { data.heightOffset = 0; },
       [](NavMeshData& data) { data.sectors[0].vertices[7] = hkvVec3::Unset(); },
       [](NavMeshData& data) { data.sectors[1].nodes[5].vertices[1] = 200; },
-      [](NavMeshData& data) { data.sectors[1].nodes[5].vertices = {0, 0, 1}; },
+      [](NavMeshData& data) {
+        data.sectors[1].nodes[5].vertices = {0, 0, 1};
+      },
       [](NavMeshData& data) { data.sectors[0].nodes[5].neighbours[0] = GlobalNodeID::Make(2, 0); },
       [](NavMeshData& data) { data.sectors[0].nodes[5].neighbours[0] = GlobalNodeID::Make(1, 100); },
       [](NavMeshData& data) { data.sectors[0].nodes[5].neighbours[0] = GlobalNodeID::Make(0, 77); }};

@@ -1,5 +1,4 @@
 #include "Engine/Navigation/PathSearch.h"
-
 #include "tests/Support/PhysicsScenery.h"
 
 #include <algorithm>
@@ -63,7 +62,8 @@ TEST(PathSearchTest, CrossesAnEmptyRoomInAStraightLine)
 {
   const NavMeshContainer mesh(MakeRoom());
   const hkvVec3 start(130, 1710, 0);
-  for (const hkvVec3& goal : {hkvVec3(1850, 120, 0), hkvVec3(1920, 1200, 0), hkvVec3(130, 20, 0), hkvVec3(2000, 2000, 0)})
+  for (const hkvVec3& goal :
+       {hkvVec3(1850, 120, 0), hkvVec3(1920, 1200, 0), hkvVec3(130, 20, 0), hkvVec3(2000, 2000, 0)})
   {
     const SearchRequest request = Search(mesh, start, goal);
     ExpectWalkable(mesh, request);

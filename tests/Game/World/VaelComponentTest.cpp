@@ -3,9 +3,9 @@
 #include "Game/World/VaelTechLevel.h"
 #include "tests/Support/GameTest.h"
 
-#include <gmock/gmock.h>
-
 #include <functional>
+
+#include <gmock/gmock.h>
 
 namespace
 {

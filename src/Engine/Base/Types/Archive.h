@@ -147,7 +147,7 @@ private:
   std::vector<uint8_t> m_Buffer;  // bytes read ahead, or waiting to be written
   size_t m_BufferPosition = 0;    // of the next byte to read
   size_t m_Remaining = 0;         // bytes left in the innermost block, or in the stream when outside any block
-  int m_BlockDepth = 0;           // nesting depth
+  int m_BlockDepth = 0;           // how many blocks are open
   std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // of the objects written, starting at 1
   std::unordered_map<int32_t, VSmartPtr<VTypedObject>> m_ReadObjects;  // by the same numbers
 };

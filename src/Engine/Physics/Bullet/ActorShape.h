@@ -4,8 +4,9 @@
 #include "Engine/Physics/Bullet/CookedMesh.h"
 #include "Engine/Physics/ShapeFile.h"
 
-#include <BulletCollision/CollisionShapes/btCollisionShape.h>
 #include <span>
+
+#include <BulletCollision/CollisionShapes/btCollisionShape.h>
 
 // The collision shape of an actor, with everything that it is made of. The factories give an empty shape when there
 // is nothing to collide with.

@@ -81,7 +81,7 @@ public:
   bool IsInMask(uint32_t mask) const { return !m_IsLost && IsGroupInMask(GetGroup(), mask); }
   bool CollidesInSimulation(const BulletActor& other) const;
   bool IgnoresController(const BulletActor& controller) const;  // it overlapped the controller on becoming dynamic
-  void SetControllerMask(uint32_t mask);  // the groups that a controller's capsule is solid for
+  void SetControllerMask(uint32_t mask);                        // the groups that a controller's capsule is solid for
   uint32_t GetControllerMask() const { return m_ControllerMask; }
 
   // Moves that come from the owner, which TakeMoved does not report back

@@ -4,5 +4,5 @@
 
 class BulletActor;
 
-void AddActorOutline(BulletActor& actor, NxDebugRenderable& renderable);  // coloured by its kind and state
+void AddActorOutline(BulletActor& actor, NxDebugRenderable& renderable);    // coloured by its kind and state
 void AddWorldOutlines(PhysicsWorld& world, NxDebugRenderable& renderable);  // all actors and their contact points

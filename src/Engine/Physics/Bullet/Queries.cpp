@@ -6,7 +6,7 @@
 
 namespace
 {
-// The part of a ray that lies within the bounds of the world. Single precision could not place a hit on a ray of 100 km.
+// The part of a ray within the bounds of the world. Single precision could not place a hit on a ray of 100 km.
 struct ClippedRay
 {
   btVector3 from;

@@ -61,8 +61,8 @@ public:
 
   // In its holder's hand
   void AttachToHolder(GrannyEntity* holder);  // null drops it
-  GrannyEntity* GetHolder() const;  // or null
-  void UpdatePosAndOri();  // once a frame
+  GrannyEntity* GetHolder() const;            // or null
+  void UpdatePosAndOri();                     // once a frame
   hkvVec3 GetMuzzlePosition() const;
   hkvVec3 GetMuzzleOffset() const;  // from the bone that carries the weapon, in the bone's space
 

@@ -30,11 +30,15 @@ struct UsableActionType
 };
 
 // The groups that one control stands for, and that fill one of the four chosen slots
-inline constexpr uint32_t kSkillActions = 0xB812;
-inline constexpr uint32_t kInteractionActions = 0x585;  // Kill, Drain, Door, Trigger, CoverSwitch
-inline constexpr uint32_t kKillPressActions = 0x580;    // Door, Trigger, CoverSwitch
-inline constexpr uint32_t kTeleportActions = 0x14040;   // LedgeTeleport, CoverTeleport, GroundTeleport
-inline constexpr uint32_t kEnemySkillActions = 0x3812;  // the skill actions without the lure
+inline constexpr uint32_t kEnemySkillActions = UsableActionType::KillTeleport | UsableActionType::Confuse |
+                                               UsableActionType::ShadowPull | UsableActionType::ShadowBolt |
+                                               UsableActionType::DestroyCorpse;
+inline constexpr uint32_t kSkillActions = kEnemySkillActions | UsableActionType::Lure;
+inline constexpr uint32_t kKillPressActions =
+    UsableActionType::Door | UsableActionType::Trigger | UsableActionType::CoverSwitch;
+inline constexpr uint32_t kInteractionActions = UsableActionType::Kill | UsableActionType::Drain | kKillPressActions;
+inline constexpr uint32_t kTeleportActions =
+    UsableActionType::LedgeTeleport | UsableActionType::CoverTeleport | UsableActionType::GroundTeleport;
 
 const char* GetUsableActionName(uint32_t action);   // a single one
 VString FormatUsableActionTypes(uint32_t actions);  // "Kill Drain "; "None" for 0

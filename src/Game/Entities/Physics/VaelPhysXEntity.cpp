@@ -16,8 +16,8 @@ V_REGISTER_VARIABLES(VaelPhysXEntity, VaelPhysXEntity_BuildVarList,
 void VaelPhysXEntity::VaelPhysXEntity_BuildVarList(VARIABLE_LIST& list)
 {
   vPhysXEntity_BuildVarList(list);
-  list.Add<&VaelPhysXEntity::CollisionSoundEventName>("CollisionSoundEventName", "vael/sfx/physics/physics_cardboardbox",
-                                                      "Sound event name to play on collision.");
+  list.Add<&VaelPhysXEntity::CollisionSoundEventName>(
+      "CollisionSoundEventName", "vael/sfx/physics/physics_cardboardbox", "Sound event name to play on collision.");
   list.Add<&VaelPhysXEntity::CollisionMinVelocity>(
       "CollisionMinVelocity", "20",
       "min velocity the object needs to make a sound (i.e. throw kAIStimulus_SuspiciousNoise stimulus and play sound "

@@ -4,7 +4,7 @@
 
 #include <utility>
 
-// A menu entry. Unless its file says otherwise it has the standard button pictures and the text whose id is its ID name.
+// A menu entry. Unless its file says otherwise it has the standard button pictures, and its ID name is its text's id.
 class MenuButton : public VPushButton
 {
   V_DECLARE_CLASS

@@ -25,7 +25,7 @@ public:
   // Creates the menu context and opens the frame unless they exist, and hands both to the caller.
   void EnsureMenuContext(VSmartPtr<VGUIMainContext>& context, VSmartPtr<VDialog>& frame);
   void PreloadTexture(const char* name);  // stays loaded until the front end closes; the file may be absent
-  void CloseFrontEnd();  // closes frame and pages and releases the textures
+  void CloseFrontEnd();                   // closes frame and pages and releases the textures
 
   // Pages. The focus name is the ID of the entry or row that the new page focuses; null for its first.
   void ShowPage(const char* fileName, const char* focusName);

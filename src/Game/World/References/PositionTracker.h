@@ -30,7 +30,7 @@ public:
 //   <object>                                   an entity at its bone "Head", if it has one
 //   <entity>,<bone>  <entity>,Pivot
 //   <path>  <path>,<node>                      without a node the last one
-//   Marker:x,y,z[#comment][@zone][,<place>]    relative to the place, if there is one
+//   Marker:x,y,z[#comment|@zone][,<place>]    relative to the place, if there is one
 //   Calculate:1,,<place>                       the ground below it
 //   Calculate:2,x|y|z,<place>                  moved along the axes of the place's object
 //   Calculate:4,,<path>,<node>                 1 m further on the way of the cutscene's enemy

@@ -131,7 +131,10 @@ TEST_F(SkillObjectsTest, SkillsLeaveNothingBehindWhenTheyAreInterrupted)
   } kInterruptions[] = {
       {"nothing", [] {}},
       {"the victim is confused", [this] { GetGuard("bill").SetConfused(2.0f, false); }},
-      {"the avatar is hit", [this] { m_Avatar->ApplyDamage({0, 0, 100}, 5.0f, false, true); }},
+      {"the avatar is hit",
+       [this] {
+         m_Avatar->ApplyDamage({0, 0, 100}, 5.0f, false, true);
+       }},
       {"a cutscene begins", [this] { m_Avatar->EnterCutsceneMode(true); }},
       {"the player opens a menu",
        [this] {
@@ -139,7 +142,10 @@ TEST_F(SkillObjectsTest, SkillsLeaveNothingBehindWhenTheyAreInterrupted)
          RunFrames(10);
          GetGameModeManager()->SwitchMode(kGameMode_Play);
        }},
-      {"light burns the avatar", [this] { m_Avatar->ApplyUvLightDamage({700, 500, 300}, *Add<UvLight>()); }},
+      {"light burns the avatar",
+       [this] {
+         m_Avatar->ApplyUvLightDamage({700, 500, 300}, *Add<UvLight>());
+       }},
       {"the zone of the victim goes and comes",
        [this] {
          GetZone("hall").GetContent().Unload();

@@ -1,6 +1,5 @@
-#include "Game/Entities/Physics/RaycastRequest.h"
-
 #include "Engine/Physics/PhysicsModule.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/Entities/Physics/vPhysXEntity.h"
 #include "tests/Support/GameTest.h"
 #include "tests/Support/PhysicsScenery.h"

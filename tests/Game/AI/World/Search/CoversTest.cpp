@@ -60,8 +60,8 @@ TEST_F(CoversTest, EveryOpenEndOfACoverIsAPlaceToHide)
     float wall;
     int spots, steppingOut;
   } kCases[] = {
-      {"low, in the open", 110, kAllSides, 400, 8, 8},       {"high, in the open", 300, kAllSides, 400, 8, 8},
-      {"no side is for cover", 110, "", 400, 0, 0},          {"one side", 110, "<P n='SidePlusY' v='1'/>", 400, 2, 2},
+      {"low, in the open", 110, kAllSides, 400, 8, 8},      {"high, in the open", 300, kAllSides, 400, 8, 8},
+      {"no side is for cover", 110, "", 400, 0, 0},         {"one side", 110, "<P n='SidePlusY' v='1'/>", 400, 2, 2},
       {"low, one end at a wall", 110, kAllSides, 80, 6, 4}, {"high, one end at a wall", 300, kAllSides, 80, 4, 4}};
   for (const auto& one : kCases)
   {
