@@ -237,7 +237,13 @@ private:
     const VDynamicMesh& mesh = *m_Entity->GetMesh();
     return m_Entity->GetOpacity() > 0.0f && (submesh >= kBits || m_Entity->GetSubmeshVisibleBitmask() >> submesh & 1) &&
            mesh.GetData().submeshes[static_cast<size_t>(submesh)].IsDrawnAt(
-               GetSquaredDistance(m_Transform.TransformPoint(mesh.GetSubmeshBox(submesh).GetCenter())));
+               GetSquaredDistance(m_Transform.TransformPoint(GetDetailCenter(mesh, submesh))));
+  }
+
+  // The parts of a figure change their level of detail together: between two levels it would have no head.
+  static hkvVec3 GetDetailCenter(const VDynamicMesh& mesh, int submesh)
+  {
+    return (mesh.GetSkeleton() ? mesh.GetBoundingBox() : mesh.GetSubmeshBox(submesh)).GetCenter();
   }
 
   static void BindBones(VCompiledShaderPass& pass, VTextureObject* pose)
