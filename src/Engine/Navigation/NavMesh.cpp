@@ -4,6 +4,7 @@
 #include "Engine/Scene/Meshes/MeshTree.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 
 // Nodes
@@ -164,7 +165,7 @@ NavMeshPoint NavMeshContainer::searchNearestPoint(const hkvVec3& point, float ra
   // Ground straight below counts as a little nearer, so that a point above a slope keeps its x and y.
   constexpr float kVerticalWeight = 0.7f;
   NavMeshPoint nearest{point, GlobalNodeID::INVALID_NODEID};
-  float nearestScore = 3.4028235e38f;
+  float nearestScore = std::numeric_limits<float>::max();
   const auto consider = [&](const NavMeshNode& node) {
     const bool isAbove = node.Contains(point.x, point.y);
     const hkvVec3 candidate =

@@ -1,6 +1,7 @@
 #include "Engine/Navigation/TautPath.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace
 {
@@ -209,7 +210,8 @@ std::vector<SearchPathPoint> MakeTautPath(const NavMeshContainer& mesh, const Se
     corners[i] = MoveOffVertex(corridor, corners[i - 1], corners[i], corners[i + 1]);
 
   LegMaker maker(mesh, *request.config);
-  const float spacing = request.pathDetail != 0 && corridor.size() > 1 ? subdivisionLength : 3.4028235e38f;
+  const float spacing =
+      request.pathDetail != 0 && corridor.size() > 1 ? subdivisionLength : std::numeric_limits<float>::max();
   std::vector<SearchPathPoint> path = {{request.start.position, 0.0f}};
   PathLeg leg, nextLeg, shortcut;
   PathCorner anchor = corners.front();

@@ -148,9 +148,10 @@ bool TakeScreenShot(const VString& fileName)
 void TakeNextScreenShot()
 {
   VString name;
+  std::error_code error;  // a name that can't be looked up counts as free
   int number = 0;
   do
     name = FormatString("picture_%04i.bmp", ++number);
-  while (std::filesystem::exists(VPathHelper::CombineDirAndFile(GetScreenshotFolder(), name).AsChar()));
+  while (std::filesystem::exists(VPathHelper::CombineDirAndFile(GetScreenshotFolder(), name).AsChar(), error));
   TakeScreenShot(name);
 }

@@ -109,7 +109,7 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
   bool hasChanged = false;
   for (int quickSlot = 1; quickSlot <= kQuickSlotCount; ++quickSlot)
   {
-    if (!IsTriggered(kTrigger_PadUp + quickSlot % kQuickSlotCount))
+    if (!IsTriggered(kTrigger_PadUp + quickSlot % kQuickSlotCount))  // both run clockwise, but the slots from the right
       continue;
     skills.SelectSkillBySlot(GetQuickSlot(avatar, quickSlot), hasChanged);
     if (m_GUIIngame->IsVisible())

@@ -1,4 +1,6 @@
 #include "Game/App/Display.h"
+#include "Game/App/Platform/UserFolder.h"
+#include "tests/Support/TempFolder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -25,4 +27,12 @@ TEST(DisplayTest, BrightnessStaysWithinItsLimits)
   EXPECT_NEAR(GetToneMappingBrightness(2.0f), 1.709f, 0.001f);
   EXPECT_EQ(GetToneMappingBrightness(9.0f), GetToneMappingBrightness(2.0f));
   EXPECT_EQ(GetToneMappingBrightness(-1.0f), GetToneMappingBrightness(0.0f));
+}
+
+TEST(DisplayTest, AnUnreadableFolderOnlyCostsThePicture)
+{
+  const TempFolder home;
+  setenv("XDG_DATA_HOME", home.GetPath(), 1);
+  std::filesystem::create_symlink("Screenshots", GetScreenshotFolder().AsChar());  // a link to itself
+  EXPECT_NO_THROW(TakeNextScreenShot());
 }

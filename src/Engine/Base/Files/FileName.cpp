@@ -5,7 +5,6 @@
 
 namespace
 {
-
 // Takes the last component away; false when there is none.
 bool GoUp(std::string& path)
 {

@@ -87,7 +87,7 @@ void VisParticleGroup_cl::StopEmitting()
 
 void VisParticleGroup_cl::Step(float seconds)
 {
-  if (!m_IsAlive)
+  if (!m_IsAlive || seconds <= 0.0f)  // a burst belongs to the first moment that passes
     return;
   if (GetType() == VParticleGroupType::Billboard)
   {

@@ -7,22 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-namespace
-{
 constexpr int kMaxForgottenMarks = 256;
-
-// Columns 0 to 2 of a mark on a surface: its normal, and the ways to the picture's left and upper edge.
-hkvMat3 MakeMarkRotation(const hkvVec3& normal, float width, float height, float angle)
-{
-  const hkvVec3 other = std::abs(normal.x) > 0.5f ? hkvVec3(0, 1, 0) : hkvVec3(1, 0, 0);
-  const hkvVec3 up = normal.Cross(other).GetNormalized();
-  const hkvVec3 toUpper = up * (height * 0.5f);
-  const hkvVec3 toLeft = normal.Cross(up) * (width * 0.5f);
-  const float cosine = std::cos(angle / kDegreesPerRadian);
-  const float sine = std::sin(angle / kDegreesPerRadian);
-  return {normal, toLeft * cosine + toUpper * sine, toUpper * cosine - toLeft * sine};
-}
-}
 
 VParticleWallmark::~VParticleWallmark() = default;
 
@@ -89,6 +74,17 @@ void VWallmarkManager::LimitForgottenMarks()
     (*std::ranges::find_if(m_Wallmarks, isForgotten))->Remove();
 }
 
+hkvMat3 VWallmarkManager::MakeRotation(const hkvVec3& direction, float width, float height, float angle)
+{
+  const hkvVec3 other = std::abs(direction.x) > 0.5f ? hkvVec3(0, 1, 0) : hkvVec3(1, 0, 0);
+  const hkvVec3 up = direction.Cross(other).GetNormalized();
+  const hkvVec3 toUpper = up * (height * 0.5f);
+  const hkvVec3 toLeft = direction.Cross(up) * (width * 0.5f);
+  const float cosine = std::cos(angle / kDegreesPerRadian);
+  const float sine = std::sin(angle / kDegreesPerRadian);
+  return {direction, toLeft * cosine + toUpper * sine, toUpper * cosine - toLeft * sine};
+}
+
 bool VWallmarkManager::TryAlignWallmark(const hkvVec3& position, const hkvVec3& direction, float width, float height,
                                         float angle, hkvVec3& markPosition, hkvMat3& markRotation, float distance)
 {
@@ -98,7 +94,7 @@ bool VWallmarkManager::TryAlignWallmark(const hkvVec3& position, const hkvVec3& 
   if (VisCollisionToolkit_cl::TraceStaticMeshes(position + reach, position - reach, surface))
     return false;
   markPosition = surface.point + surface.normal * distance;
-  markRotation = MakeMarkRotation(surface.normal, width, height, angle);
+  markRotation = MakeRotation(surface.normal, width, height, angle);
   return true;
 }
 

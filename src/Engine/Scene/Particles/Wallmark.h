@@ -52,7 +52,10 @@ class VWallmarkManager : private IVisCallbackHandler_cl
 public:
   static VWallmarkManager& GlobalManager();
 
-  // Column 0 of the matrix is the normal; the lengths of columns 1 and 2 are half the width and half the height.
+  // The matrix of a mark that faces a direction of length 1, its picture rotated by the angle in degrees. Column 0 is
+  // that direction; columns 1 and 2 lead from the middle to the picture's left and upper edge.
+  static hkvMat3 MakeRotation(const hkvVec3& direction, float width, float height, float angle);
+
   // Returns null for non-finite values. Marks that nothing else references are recycled, oldest first.
   VSmartPtr<VParticleWallmark> CreateWallmark(VTextureObject* texture, int transparency, const hkvVec3& position,
                                               const hkvMat3& rotation, VColorRef color, float lifeTime, float fadeTime);

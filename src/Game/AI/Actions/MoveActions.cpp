@@ -514,7 +514,8 @@ private:
     if (g_AIDebug.ai_debugPatrolPath)
       DebugPrint("AI #%i has reached patrol node #%i\n", m_Context.number, GetKnowledge().patrolNode);
     m_ReachedNode = GetKnowledge().patrolNode;
-    const VaelPathNodeData* data = VaelPath::GetNodeData(*GetPath()->GetPathNode(m_ReachedNode));
+    const VisPathNode_cl* node = GetPath()->GetPathNode(m_ReachedNode);  // null if a script has set a shorter path
+    const VaelPathNodeData* data = node ? VaelPath::GetNodeData(*node) : nullptr;
     if (data && StartNodeCutscene(*data))
       m_State = stateCutscene;
     else if (data && data->m_WaitTime > 0.0f)

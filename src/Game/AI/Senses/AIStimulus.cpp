@@ -67,9 +67,11 @@ void ClearAIStimulusDefs()
   s_Definitions = {};
 }
 
+// The type may come from a damaged level, which holds it as a number.
 const AIStimulusDef* FindAIStimulusDef(AIStimulusType type)
 {
-  return s_Definitions[type].get();
+  const auto index = static_cast<size_t>(type);
+  return index < s_Definitions.size() ? s_Definitions[index].get() : nullptr;
 }
 
 // Stimuli

@@ -136,12 +136,17 @@ void CameraManager::UpdateInvertY()
   m_IsInvertY = GetGameGlobals()->GetSettings().GetBool("Gameplay.invertcontrollery");
 }
 
+// Players may write any number into the settings file. Beyond the limit the factors are no longer numbers.
 void CameraManager::UpdateSensitivity()
 {
+  constexpr float kLimit = 10.0f;
   const Settings& settings = GetGameGlobals()->GetSettings();
+  const auto getFactor = [&](const char* key) {
+    return std::pow(4.0f, std::clamp(settings.GetFloat(key), -kLimit, kLimit) - 1.0f);
+  };
   m_ScalesSensitivityByZoom = settings.GetBool("Gameplay.ScaleSensitivityByZoom");
-  m_SensitivityX = std::pow(4.0f, settings.GetFloat("Gameplay.x_sensitivity") - 1.0f);
-  m_SensitivityY = std::pow(4.0f, settings.GetFloat("Gameplay.y_sensitivity") - 1.0f);
+  m_SensitivityX = getFactor("Gameplay.x_sensitivity");
+  m_SensitivityY = getFactor("Gameplay.y_sensitivity");
 }
 
 // Frame

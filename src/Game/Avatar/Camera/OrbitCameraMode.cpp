@@ -19,18 +19,15 @@
 
 // Angles
 
-static float WrapAngle180(float degrees)
+// Unlike the characters' WrapAngle180 it leaves angles within the range exactly as they are: the view must not shiver.
+static float WrapAngle(float degrees)
 {
-  while (degrees > 180.0f)
-    degrees -= 360.0f;
-  while (degrees < -180.0f)
-    degrees += 360.0f;
-  return degrees;
+  return std::remainder(degrees, 360.0f);
 }
 
 void OrbitCameraMode::WrapYaw()
 {
-  const float wrapped = WrapAngle180(m_Current.yaw);
+  const float wrapped = WrapAngle(m_Current.yaw);
   m_Wanted.yaw += wrapped - m_Current.yaw;
   m_Current.yaw = wrapped;
 }
@@ -38,7 +35,7 @@ void OrbitCameraMode::WrapYaw()
 void OrbitCameraMode::ClampPitch()
 {
   for (float* pitch : {&m_Current.pitch, &m_Wanted.pitch})
-    *pitch = std::min(std::max(WrapAngle180(*pitch), m_PitchLowerLimit), m_PitchUpperLimit);
+    *pitch = std::min(std::max(WrapAngle(*pitch), m_PitchLowerLimit), m_PitchUpperLimit);
 }
 
 static hkvMat3 MakeRotation(float yaw, float pitch)
@@ -95,9 +92,9 @@ void OrbitCameraMode::ResetBehindTarget(float toleranceDegrees, bool snap)
 {
   SnapToTarget();
   const hkvVec3 angles = GetTarget() ? GetAngles(m_TargetRotation) : hkvVec3();
-  if (GetTarget() && std::abs(WrapAngle180(m_Wanted.yaw - angles.x)) < toleranceDegrees)
+  if (GetTarget() && std::abs(WrapAngle(m_Wanted.yaw - angles.x)) < toleranceDegrees)
     return;
-  m_Current = m_Wanted = {WrapAngle180(angles.x), 0.0f};
+  m_Current = m_Wanted = {WrapAngle(angles.x), 0.0f};
   if (!GetTarget())
     return;
   m_Base = {angles.x, angles.y};
@@ -195,7 +192,7 @@ void OrbitCameraMode::LookAtTakedown(float seconds)
   if (!victim)
     return;
   const hkvVec3 way = victim->GetPosition() - m_TargetPosition;
-  const float angle = WrapAngle180(m_Wanted.yaw - std::atan2(way.y, way.x) * kDegreesPerRadian);
+  const float angle = WrapAngle(m_Wanted.yaw - std::atan2(way.y, way.x) * kDegreesPerRadian);
   const float missing = std::max(kLeastAngle - std::abs(angle), 0.0f);
   m_Wanted.yaw += std::copysign(missing, angle) * std::min(kTurnPerSecond * seconds, 1.0f);
 }
@@ -203,7 +200,7 @@ void OrbitCameraMode::LookAtTakedown(float seconds)
 void OrbitCameraMode::TurnWithTarget()
 {
   const hkvVec3 angles = GetAngles(m_TargetRotation);
-  const Angles turn{WrapAngle180(angles.x - m_Base.yaw), angles.y - m_Base.pitch};
+  const Angles turn{WrapAngle(angles.x - m_Base.yaw), angles.y - m_Base.pitch};
   m_Base = {angles.x, angles.y};
   if (turn.yaw == 0.0f && turn.pitch == 0.0f)
     return;
@@ -307,7 +304,7 @@ void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
 
 void OrbitCameraMode::SmoothAngles(float share)
 {
-  m_Current.yaw += WrapAngle180(m_Wanted.yaw - m_Current.yaw) * share;
+  m_Current.yaw += WrapAngle(m_Wanted.yaw - m_Current.yaw) * share;
   m_Current.pitch += (m_Wanted.pitch - m_Current.pitch) * share;
   WrapYaw();
 }

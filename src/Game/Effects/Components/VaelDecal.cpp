@@ -14,7 +14,6 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
-#include <cmath>
 #include <utility>
 
 V_DEFINE_CLASS(VaelDecal, VisTypedEngineObject_cl, GameModule);
@@ -131,17 +130,6 @@ void VaelDecal::SetPlacement(const VPlacement& placement)
     m_Rotation.SetColumn(i, placement.rotation.GetColumn(i) * placement.scaling[i]);
 }
 
-// The frame of a decal that has found no surface to lie on.
-static hkvMat3 MakeFreeDecalFrame(const hkvVec3& direction, const hkvVec2& size, float degrees)
-{
-  const hkvVec3 reference = std::abs(direction.x) > 0.5f ? hkvVec3(0, 1, 0) : hkvVec3(1, 0, 0);
-  const hkvVec3 across = direction.Cross(reference);
-  const hkvVec3 halfWidth = direction.Cross(across).GetNormalized() * (size.x * 0.5f);
-  const hkvVec3 halfHeight = across.GetNormalized() * (size.y * 0.5f);
-  const float cosine = std::cos(degrees / kDegreesPerRadian), sine = std::sin(degrees / kDegreesPerRadian);
-  return {direction, halfWidth * cosine + halfHeight * sine, halfHeight * cosine - halfWidth * sine};
-}
-
 void VaelDecal::ComputeProjection()
 {
   m_MarkPosition = m_Position;
@@ -155,8 +143,8 @@ void VaelDecal::ComputeProjection()
   }
   if (VWallmarkManager::TryAlignWallmark(m_Position, m_Direction, size.x, size.y, m_Angle, m_MarkPosition, m_Rotation))
     return;
-  m_Rotation = MakeFreeDecalFrame(m_Direction, size, m_Angle);
-  m_MarkPosition = m_Position + m_Direction;
+  m_Rotation = VWallmarkManager::MakeRotation(m_Direction.GetNormalized(), size.x, size.y, m_Angle);
+  m_MarkPosition = m_Position + m_Direction;  // no surface to lie on
 }
 
 // The wall mark

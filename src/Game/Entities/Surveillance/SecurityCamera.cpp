@@ -12,6 +12,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
+#include "Game/Animations/Character/Directions.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
@@ -50,12 +51,6 @@ static AIZone* FindAIZone(const VisTypedEngineObject_cl& object)
   const auto* zone = VCast<ZoneResource>(object.GetParentZone());
   const AIZoneMgr* zones = AIZoneMgr::Get();
   return zone && zones ? zones->FindActiveZone(zone->GetZoneName().AsChar()) : nullptr;
-}
-
-// Wraps an angle into [-180, 180).
-static float WrapYaw(float degrees)
-{
-  return WrapAngle360(degrees + 180.0f) - 180.0f;
 }
 
 // Life
@@ -215,7 +210,7 @@ bool SecurityCamera::FindPath()
   float highest = 0.0f;
   for (int i = 1; i < path->GetPathNodeCount(); ++i)
   {
-    const float yaw = WrapYaw(GetYawTo(path->GetPathNode(i)->GetPosition()) - first);
+    const float yaw = WrapAngle180(GetYawTo(path->GetPathNode(i)->GetPosition()) - first);
     lowest = std::min(lowest, yaw);
     highest = std::max(highest, yaw);
   }
@@ -291,12 +286,12 @@ bool SecurityCamera::TurnTowards(const hkvVec3& point)
 
 bool SecurityCamera::StepYaw(float target, float maxStep)
 {
-  const float current = WrapYaw(m_Yaw - m_Sweep.middle);
-  float wanted = WrapYaw(target - m_Sweep.middle);
+  const float current = WrapAngle180(m_Yaw - m_Sweep.middle);
+  float wanted = WrapAngle180(target - m_Sweep.middle);
   if (m_Sweep.reach < 180.0f)
     wanted = std::clamp(wanted, -m_Sweep.reach, m_Sweep.reach);
   else
-    wanted = current + WrapYaw(wanted - current);  // the shorter way round
+    wanted = current + WrapAngle180(wanted - current);  // the shorter way round
   m_Yaw = m_Sweep.middle + current + std::clamp(wanted - current, -maxStep, maxStep);
   return std::abs(wanted - current) <= maxStep;
 }

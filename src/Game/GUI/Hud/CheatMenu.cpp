@@ -179,7 +179,7 @@ int CheatMenu::FindChosenEntry() const
   }
   const bool isAccepted =
       IsTriggered(kTrigger_ActivateSkill) || IsTriggered(kTrigger_Kill) || IsTriggered(kTrigger_Confirm);
-  return isAccepted ? m_Selection : -1;
+  return isAccepted && m_Selection < GetEntryCount() ? m_Selection : -1;
 }
 
 void CheatMenu::Execute(int index)

@@ -11,7 +11,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 static hkvVec2 GetMainContextSize()
 {
@@ -29,7 +28,7 @@ void GUIIngame::ShowHitDirection(const hkvVec3& attacker)
 {
   constexpr hkvVec2 kSize(60.0f, 160.0f);
   constexpr hkvVec2 kBorder(120.0f, 240.0f);  // free of arrows, on both sides together
-  constexpr float kNegligible = 1e-6f, kDegreesPerRadian = 180.0f / std::numbers::pi_v<float>;
+  constexpr float kNegligible = 1e-6f;
   constexpr int kRenderOrder = 4194304;
   if (!m_IsVisible)
     return;

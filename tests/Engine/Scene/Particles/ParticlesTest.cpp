@@ -94,6 +94,15 @@ TEST_F(ParticlesTest, StartsWithABurstAndKeepsToItsMost)
   EXPECT_EQ(CountParticles(effect), 30);
 }
 
+TEST_F(ParticlesTest, BurstsOnlyOnceTimePasses)
+{
+  VisParticleEffect_cl* effect = Start(R"(burst="3" rate="0" life="1")");
+  VisParticleGroupManager_cl::Update(0.0f);
+  EXPECT_EQ(CountParticles(effect), 0);
+  VisParticleGroupManager_cl::Update(0.1f);
+  EXPECT_EQ(CountParticles(effect), 3);
+}
+
 TEST_F(ParticlesTest, FollowsItsCurvesOverEachLife)
 {
   VisParticleEffect_cl* effect =

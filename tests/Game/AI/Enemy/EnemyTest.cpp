@@ -204,6 +204,24 @@ TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
   }
 }
 
+TEST_F(EnemyTest, GoesOnPatrollingOnAShorterPath)
+{
+  m_Scenery.AddFloor();
+  LoadHouse("<Action name='$patrol'/>", R"(
+    <Object class="VisPath_cl" id="5"><Node pos="200/500/0"/><Node pos="500/500/0"/><Node pos="900/500/0"/></Object>
+    <Object class="VisPath_cl" id="6"><Node pos="200/500/0"/><Node pos="200/900/0"/></Object>
+    <Object class="Enemy" id="10" key="bill" model="char_guard.model" pos="200/500/0"><Link id="usepath" to="5"/>
+    </Object>)");
+  PhysicsScenery::AddFlatNavMesh({0, 0, 0}, {1000, 1000, 0});
+  Enemy& bill = GetGuard("bill");
+  RunFrames(2);
+  GetKnowledge(bill).patrolNode = 2;
+  bill.SetPatrolPath(Find<VisPath_cl>("6"));
+  bill.GetAIData()->moveState = kEnemyMoveState_Arrived;
+  RunFrames();
+  EXPECT_EQ(GetKnowledge(bill).patrolNode, 0);
+}
+
 TEST_F(EnemyTest, StaysWithoutCollisionUntilACutsceneEndsItsAttack)
 {
   m_Scenery.AddFloor();

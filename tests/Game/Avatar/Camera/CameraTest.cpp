@@ -168,6 +168,19 @@ TEST_F(CameraTest, TurnsAsThePlayerHasSetIt)
   EXPECT_NEAR(GetApp().m_FovX, settings.GetFloat("FOV.Fixed") / 4, 1.0f);
 }
 
+TEST_F(CameraTest, SurvivesAnySensitivityInTheSettingsFile)
+{
+  for (const char* value : {"20", "1000", "-1000"})
+  {
+    m_Globals->GetSettings().Set("Gameplay.x_sensitivity", value);
+    m_Globals->GetSettings().Set("Gameplay.y_sensitivity", value);
+    GetManager().UpdateSensitivity();
+    VInput::InjectMouseMove(100, 100);
+    RunSeconds(0.5f);
+    EXPECT_TRUE(GetCamera().GetPosition().IsValid() && GetCamera().GetDirection().IsValid()) << value;
+  }
+}
+
 TEST_F(CameraTest, ShakesFadeOutAndLeaveNoTrace)
 {
   const auto shake = [this](bool isPlayerCameraOnly) {

@@ -209,6 +209,13 @@ TEST_F(HudTest, TheCheatMenuRunsEntriesOfBothFiles)
   EXPECT_TRUE(!GetGame().GetCheatMenu() && GetGame().GetPlayGameMode()) << "the key that closes it does not pause";
 }
 
+TEST_F(HudTest, ACheatMenuWithoutEntriesHasNothingToRun)
+{
+  GetGame().OpenCheatMenu();
+  Tap("CT_KB_ENTER");
+  EXPECT_TRUE(GetGame().GetCheatMenu());
+}
+
 TEST_F(HudTest, TheCheatMenuWaitsBehindAMessageBox)
 {
   m_Data.Write("GUI/cheatmenu.txt", "=Hide\nShowGui false");

@@ -150,11 +150,7 @@ public:
         "String,Number,Boolean");
     list.SetArchiveOrder({"ParamName", "Value", "Operator", "CompareType"});
   }
-  void OnStart() override
-  {
-    constexpr int (*kCompare[])(const VString&, const VString&) = {CompareTexts, CompareNumbers, CompareBooleans};
-    SetResult(Holds(m_Operator, kCompare[static_cast<size_t>(m_CompareType)](GetParameter(), m_Value)));
-  }
+  void OnStart() override { SetResult(Holds(m_Operator, Compare(GetParameter()))); }
 
 private:
   enum class CompareType : int32_t
@@ -163,6 +159,13 @@ private:
     Number,
     Boolean
   };
+  int Compare(const VString& parameter) const
+  {
+    if (m_CompareType == CompareType::Number)
+      return CompareNumbers(parameter, m_Value);
+    return m_CompareType == CompareType::Boolean ? CompareBooleans(parameter, m_Value)
+                                                 : CompareTexts(parameter, m_Value);
+  }
   VString GetParameter()
   {
     const CutsceneParameterMap& parameters = GetCutscene()->GetParameterMap();

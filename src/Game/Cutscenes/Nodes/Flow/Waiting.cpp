@@ -82,7 +82,7 @@ public:
   }
   void OnStart() override
   {
-    const float share = static_cast<float>(EngineRand()) / 32767.0f;
+    const float share = static_cast<float>(EngineRand()) / kEngineRandMax;
     SetRemainingTime(std::min(m_WaitMin, m_WaitMax) + std::abs(m_WaitMax - m_WaitMin) * share);
   }
 
