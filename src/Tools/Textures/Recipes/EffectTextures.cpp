@@ -72,6 +72,11 @@ void PaintSmoke(Texel& texel, float u, float v)  // one puff; particles give it 
   texel.color = hkvVec3(1, 1, 1) * (0.7f + 0.3f * billows);
 }
 
+void PaintHeat(Texel& texel, float u, float v)  // only its normal map is used: how hot air bends the light
+{
+  texel.height = 4 * Clouds(u, v, 4, 4, 1, 17);
+}
+
 void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizontal streak of a film lens
 {
   const float x = u * 2 - 1, y = v * 2 - 1, radius = std::hypot(x, y), near = std::max(0.0f, 1 - radius);
@@ -169,6 +174,7 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
     {"effe_lightfan01", 256, 256, {100, 100}, PaintLightFan},
     {"effe_smoke01", 128, 128, {100, 100}, PaintSmoke, TextureRecipe::CutOut},
+    {"effe_heat01", 128, 128, {100, 100}, PaintHeat},
     {"effe_markaware", 128, 128, {100, 100}, PaintMark<GetDistanceToExclamationMark>, TextureRecipe::CutOut},
     {"effe_marksuspicious", 128, 128, {100, 100}, PaintMark<GetDistanceToQuestionMark>, TextureRecipe::CutOut},
     {"effe_lensflare1", 256, 256, {100, 100}, PaintFlare},
