@@ -34,7 +34,7 @@ void TickAtRest(benchmark::State& state)
 }
 BENCHMARK(TickAtRest)->Unit(benchmark::kMicrosecond);
 
-// Such as when a guard enters another zone. At most 200 microseconds.
+// What happens when a guard enters another zone, for example. At most 200 microseconds.
 void BuildTree(benchmark::State& state)
 {
   for (auto _ : state)

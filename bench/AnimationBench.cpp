@@ -106,7 +106,7 @@ void AnimateGuards(benchmark::State& state)
 }
 BENCHMARK(AnimateGuards)->ArgNames({"count", "error"})->Args({60, 0})->Args({300, 30})->Unit(benchmark::kMillisecond);
 
-// Runs on a worker for each character. Below 3 ms.
+// Loading runs on a worker for each character. Below 3 ms.
 void LoadBodyMachine(benchmark::State& state)
 {
   for (auto _ : state)

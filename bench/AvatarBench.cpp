@@ -69,7 +69,7 @@ static void PlayInTheGallery(benchmark::State& state)
 }
 BENCHMARK(PlayInTheGallery)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// Of the main thread; the picture is the GPU's business.
+// Returns the seconds that the main thread works; the picture is the GPU's business.
 static double MeasureFrame(const std::function<void()>& firstWork = [] {})
 {
   timespec start{}, end{};

@@ -71,7 +71,7 @@ static void LookUpMissingFile(benchmark::State& state)
 }
 BENCHMARK(LookUpMissingFile);
 
-// Mostly the operating system's share.
+// This is mostly the operating system's share.
 static void OpenFile(benchmark::State& state)
 {
   GameFolders& folders = GetFolders();

@@ -83,7 +83,7 @@ void SetWidth(int width)
     VVideoDevice::SetMode({width, width * 9 / 16, false, VVerticalSync::Off});
 }
 
-// With its textures, and after all fades.
+// Goes to the view, loads its textures, and waits until all fades are over.
 void Visit(const View& view)
 {
   constexpr int kLongFrames = 7;

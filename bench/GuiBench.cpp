@@ -20,14 +20,14 @@ namespace
 {
 constexpr float kFrameTime = 1.0f / 60.0f;
 
-// The CPU time of the main thread; a software driver fills the pixels afterwards.
+// Takes the main thread's time only; a software driver fills the pixels afterwards.
 void TickAndPaint()
 {
   VGUIManager::GlobalManager().Update(kFrameTime);
   VGUIManager::GlobalManager().Render();
 }
 
-// With its first frame, after it has been open once: under 10 ms.
+// Opening a dialog that has been open once, with its first frame: under 10 ms.
 void OpenDialog(benchmark::State& state, const std::string& fileName)
 {
   const VSmartPtr<IVGUIContext> context = GetMainGUIContext();

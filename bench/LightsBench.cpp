@@ -34,7 +34,7 @@ void GoToGallery()
   DrawFrames(10);
 }
 
-// In place of the gallery's own: evenly spread, points and spots in turn, each as large as a lamp on its walls.
+// Lamps in place of the gallery's own: evenly spread, points and spots in turn, each as large as a lamp on its walls.
 class Lamps
 {
 public:

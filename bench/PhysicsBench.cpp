@@ -18,7 +18,7 @@
 static constexpr int kBodyCount = 3000;
 static constexpr float kFrame = 1.0f / 60.0f;
 
-// In a hall of 100 x 100 x 10 m.
+// A random point in a hall of 100 x 100 x 10 m.
 static hkvVec3 PickPoint(std::minstd_rand& random)
 {
   const auto pick = [&random](unsigned int size) { return static_cast<float>(random() % size); };

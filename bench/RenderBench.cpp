@@ -8,7 +8,7 @@
 
 namespace
 {
-// The driver's work on it lies outside: under 1 ms.
+// Under 1 ms, without the driver's work on them.
 void HandOverTenThousandLetters(benchmark::State& state)
 {
   const std::string line(200, 'a');

@@ -12,7 +12,7 @@ namespace
 {
 constexpr int kSlot = 3;
 
-// With all its zones.
+// Loads a scene with all its zones.
 void LoadScene(const char* name)
 {
   GetVaelApp()->m_NextScene = name;
@@ -50,7 +50,8 @@ BENCHMARK(RestoreSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // The curve
 
-// Of every kind that has a list of its own; a quarter of them with components and a link.
+// The file of a zone with objects of every kind that has a list of its own; a quarter of them have components and a
+// link.
 std::string MakeZone(int64_t count)
 {
   constexpr const char* kClasses[] = {"VaelTrigger", "VisLightSource_cl", "VisBaseEntity_cl",

@@ -123,7 +123,7 @@ private:
     return nearest;
   }
 
-  // He jumps about on the pillars, or has not got his breath back.
+  // True while the boss jumps about on the pillars, or has not got his breath back.
   bool IsBusy(const Enemy& boss)
   {
     constexpr float kHeight = 100.0f;

@@ -174,7 +174,7 @@ void Driver::Sneak(const VString& place)
   }
 }
 
-// He comes back to his place as often as nobody sees it.
+// Hides for some frames from all guards, and comes back to this place as often as nobody sees it.
 void Driver::Hide(const VString& text)
 {
   int count = 0;
@@ -206,7 +206,7 @@ void Driver::Face(const VString& objectKey)
   Fail("the camera can't be turned to \"" + objectKey + "\"");
 }
 
-// Only once the game offers it, as the player would wait for the prompt
+// Uses an object once the game offers it, as a player would wait for the prompt.
 void Driver::Use(const VString& objectKey)
 {
   constexpr int kPatience = 300;  // frames
@@ -229,7 +229,7 @@ void Driver::Use(const VString& objectKey)
 
 // Fighting
 
-// Like any player he may need another try, from the last save.
+// Fights until the boss is beaten. Like any player he may need another try, from the last save.
 void Driver::BeatBoss(const VString& key)
 {
   constexpr int kTries = 3;

@@ -33,7 +33,7 @@
 
 namespace
 {
-// So that scripts can look at debug shapes while no part of the game draws any.
+// Draws some shapes, so that scripts can look at them while no part of the game draws any.
 void DrawSampleShapes(const ConsoleArgs& args)
 {
   const float seconds = args.GetFloat(1);
@@ -80,7 +80,7 @@ void PlaceCameraBefore(const ConsoleArgs& args)
   LookFrom(object->GetPosition() + hkvVec3(offset.x, offset.y, kHeight), yaw, kPitch);
 }
 
-// The events that play, and where the last frame's mix is louder.
+// Prints the events that play, and on which side the last frame's mix is louder.
 void PrintSounds(const ConsoleArgs&)
 {
   VString events;
@@ -100,7 +100,7 @@ void PrintMode(const ConsoleArgs& args)
   ConsolePrint("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none");
 }
 
-// Of the whole process, without what the C library keeps for later.
+// Counts the memory of the whole process, without what the C library keeps for later.
 void PrintMemory(const ConsoleArgs&)
 {
   const struct mallinfo2 info = mallinfo2();
@@ -111,7 +111,7 @@ void PrintMemory(const ConsoleArgs&)
                VisElementManager_cl::GetElementCount(), resources.AsChar());
 }
 
-// In the next frame, as from the list of levels.
+// The scene changes in the next frame, as from the list of levels.
 void ChangeScene(const ConsoleArgs& args)
 {
   GetVaelApp()->RequestScene(args.GetString(1), kGameMode_Play);
@@ -119,7 +119,7 @@ void ChangeScene(const ConsoleArgs& args)
 
 // Walking
 
-// One straight step, which the stage portals see in the next frame.
+// Puts the avatar there in one straight step, which the stage portals see in the next frame.
 void StepTo(const ConsoleArgs& args)
 {
   Avatar* avatar = VaelGame::Get()->m_Avatar;
@@ -136,7 +136,7 @@ std::vector<ZoneResource*> GetZones()
   return zones;
 }
 
-// What the frames of the next seconds would do for the zones, without their pictures.
+// Does for the zones what the frames of the next seconds would do, without their pictures.
 void LetZonesSettle(const ConsoleArgs&)
 {
   constexpr float kLongEnough = 60.0f;  // seconds
@@ -205,7 +205,7 @@ void RemoveObject(const ConsoleArgs& args)
 
 // The whole state
 
-// Zones that are away come for a moment: what they remember belongs to it.
+// Zones that are away are loaded for a moment, because what they remember belongs to the world, too.
 VString DescribeEverything()
 {
   VString text = DescribeWorld();
@@ -288,7 +288,7 @@ void ShowLayer(const ConsoleArgs& args)
   stage->ApplyLayer();
 }
 
-// Instead of all others. The view distance of vampiric vision is that of the avatar's skills.
+// Shows this vision in place of all others. The view distance of vampiric vision is that of the avatar's skills.
 void ShowVision(const ConsoleArgs& args)
 {
   RemoveAllVisions();

@@ -228,7 +228,7 @@ void Driver::SetOpening(const VString& onOrOff)
   m_PlaysOpening = onOrOff == "on";
 }
 
-// At as many moments of whatever goes on, loading must bring back exactly what was saved.
+// Saves and loads at that many moments of whatever goes on. Loading must bring back exactly what was saved.
 void Driver::SaveAndLoad(const VString& text)
 {
   constexpr int kSlot = 4;
@@ -360,7 +360,7 @@ void Driver::RefuseOutput(const VString& text)
 
 // Menus
 
-// Afterwards every fade and every repeat delay of the menus is over.
+// Taps the control, and waits until every fade and every repeat delay of the menus is over.
 void Driver::TapControl(const VString& controlAndCount)
 {
   const auto [control, count] = SplitFirstWord(controlAndCount.View());

@@ -106,7 +106,7 @@ void Confuse(GrannyEntity& figure, const ConsoleArgs& args)
     enemy->SetConfused(args.GetFloat(3), false);
 }
 
-// Stand guard at X Y Z and look at YAW, from now on.
+// The figure stands guard at X Y Z and looks at YAW from now on.
 void TakePost(GrannyEntity& figure, const ConsoleArgs& args)
 {
   auto* enemy = VCast<Enemy>(&figure);

@@ -214,7 +214,7 @@ void Ghost::Step()
   Walk();
 }
 
-// To the hidden place that is nearest to the goal, if he gets there unrecognised; he stays where he is well off.
+// Heads for the hidden place that is nearest to the goal, if he gets there unrecognised. He stays where he is well off.
 void Ghost::Plan()
 {
   constexpr float kBoldness = 0.45f;  // how sure a guard may become

@@ -50,7 +50,7 @@ void GuardWatch::Report() const
   ConsolePrint("guards in %d frames with %d mishaps", m_Frames, m_Mishaps);
 }
 
-// Guards far away from the avatar stand still in time.
+// False for guards far away from the avatar, who stand still in time.
 static bool IsThinking(const AIInstance* ai)
 {
   return ai->GetContext().enemy->IsActive() && ai->GetContext().enemy->IsUpdatedThisFrame();
@@ -58,7 +58,7 @@ static bool IsThinking(const AIInstance* ai)
 
 // What they do
 
-// The innermost nodes of the tree that run.
+// Adds the names of the innermost nodes of the tree that run.
 static void AddRunningLeaves(AIBTNode& node, VString& text)
 {
   bool isLeaf = true;
@@ -174,7 +174,8 @@ static void PlaceAvatar(const hkvVec3& position)
   VaelGame::Get()->m_Avatar->PlaceAt(position);
 }
 
-// In the corner of the museum that is farthest from every guard, but in none where somebody has found him.
+// Puts the avatar into the corner of the museum that is farthest from every guard, but in none where somebody has found
+// him.
 void GuardWatch::HideAvatar()
 {
   constexpr hkvVec3 kCorners[] = {{-1450, -1650, 5}, {1850, -1650, 5}, {3450, 150, 5}, {150, 1250, 5}, {150, 2900, 5}};
@@ -275,7 +276,7 @@ void GuardWatch::FaceGuard(float seconds)
   m_PhaseTime = m_SeenTime = 0.0f;
 }
 
-// As far away as the guard can see and walk straight, and rather before him than beside.
+// Puts the avatar as far away as the guard can see and walk straight, and rather before him than beside.
 void GuardWatch::StepBefore(const Enemy& enemy)
 {
   for (const float angle : {0.0f, 20.0f, -20.0f, 40.0f, -40.0f})
@@ -303,7 +304,7 @@ static void SpawnGuard(const ConsoleArgs& args)
   guard->ChangeZone(ZoneSceneManager::Get()->FindZoneAtPosition(position));
 }
 
-// With a speed he doesn't think until he is there.
+// Gives the guard another post. With a speed he goes there at once, and doesn't think on the way.
 static void SendGuard(const ConsoleArgs& args)
 {
   auto* guard = VCast<Enemy>(ResolveObjectReference(args.GetString(1)));

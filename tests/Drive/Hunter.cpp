@@ -113,7 +113,7 @@ bool Hunter::Act()
   return true;
 }
 
-// While a scene, a takedown or a leap runs, and on the death screen.
+// True while a scene, a takedown or a leap runs, and on the death screen.
 bool Hunter::IsWatching()
 {
   const VaelGame& game = *VaelGame::Get();
@@ -266,7 +266,7 @@ VString Hunter::Report() const
                       static_cast<float>(m_Frames) / 60.0f, m_Hits, m_Deaths);
 }
 
-// Whoever is still on duty; "" for nobody.
+// The nearest guard who is still on duty; "" for nobody.
 static VString FindNearestGuard()
 {
   VString key;

@@ -38,7 +38,7 @@ private:
   const ZoneResource* m_Zone = ZoneSceneManager::Get()->GetCurrentZone();
 };
 
-// He leaps, or climbs over a railing.
+// True while he leaps, or climbs over a railing.
 bool IsMoving(const Avatar& avatar)
 {
   return VaelGame::Get()->IsBlocked(BlockKind::Input) ||
@@ -63,7 +63,7 @@ const char* FindFaultOfLanding(const Avatar& avatar, const hkvVec3& target)
 }
 }
 
-// From random places into random directions, with the player's controls.
+// Leaps from random places into random directions, with the player's controls.
 void Driver::LeapAround(const VString& text)
 {
   constexpr int kFramesToAim = 8;

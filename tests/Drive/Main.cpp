@@ -37,7 +37,7 @@ struct Options
                                        "Screen.Height=720", "Screen.VSync=off",        "Video.ShowIntro=false"};
 };
 
-// Pairs of a name and a value.
+// Takes the options from pairs of a name and a value.
 bool ApplyOptions(const std::vector<std::string>& words, Options& options)
 {
   for (size_t i = 0; i + 1 < words.size(); i += 2)
@@ -71,7 +71,7 @@ std::vector<std::string> ReadScriptOptions(const std::string& script)
   return words;
 }
 
-// Those of the command line win over the script's own.
+// Reads the script's own options and those of the command line, which win.
 std::optional<Options> ReadOptions(const std::vector<std::string>& arguments)
 {
   if (arguments.empty())
@@ -83,7 +83,7 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments)
   return areValid ? std::optional(options) : std::nullopt;
 }
 
-// Behind the lines that a kept folder has already: the last one of a key counts.
+// Adds the settings behind the lines that a kept folder has already: the last one of a key counts.
 void WriteSettings(const std::vector<std::string>& settings)
 {
   std::ofstream file(std::filesystem::path(GetUserFolder().AsChar()) / "config.cfg", std::ios::app);

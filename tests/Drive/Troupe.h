@@ -16,7 +16,8 @@ public:
   static Troupe& Get();
 
   GrannyEntity* Add(const VString& key, const VString& model, const hkvVec3& position);  // null for a missing model
-  // In rows of the given length along x, starting at the corner. Those who lie on the ground stay.
+  // Sends all figures to places in rows of the given length along x, starting at the corner. Those who lie on the
+  // ground stay.
   void SendTo(const hkvVec3& corner, int rowLength, float speedFactor);
 
 private:

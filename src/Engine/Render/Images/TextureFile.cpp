@@ -194,6 +194,7 @@ int MipBytes(int width, int height, VTextureFormat format)
   return std::max(width, 1) * std::max(height, 1) * (VTextureObject::GetBitsPerPixel(format) / 8);
 }
 
+// The count of levels only limits those that are left when the height has run out.
 int MipChainBytes(int width, int height, int levels, VTextureFormat format)
 {
   int bytes = 0;

@@ -279,7 +279,7 @@ private:
     if (source == end)
       return Warn("there are no inputs \"%s\"", VString(name.name).AsChar());
     if (target->constants.size() + source->constants.size() > kMaxCount)
-      return Warn("that are too many constants");
+      return Warn("there are too many constants");
     target->constants.insert(target->constants.end(), source->constants.begin(), source->constants.end());
     target->samplers.insert(target->samplers.end(), source->samplers.begin(), source->samplers.end());
   }

@@ -70,7 +70,7 @@ void Body::AddShirt(const Place& at, NearestLayer& layers) const
   layers.Add(cloth, Material::Shirt);
 }
 
-// The blade only; the knot belongs to the head, whose grid is finer.
+// Only the tie's blade; the knot belongs to the head, whose grid is finer.
 void Body::AddTie(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;

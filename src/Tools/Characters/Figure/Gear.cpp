@@ -7,7 +7,7 @@ static float GetLames(float place, float width)
   return share * Rise(1, 0.88f, share);
 }
 
-// With its buckle; two pouches, a holster and a torch hang from it.
+// A belt with its buckle; two pouches, a holster and a torch hang from it.
 void Body::AddBelt(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.p;

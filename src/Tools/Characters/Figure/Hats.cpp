@@ -46,7 +46,7 @@ void AddPillbox(const hkvVec3& skull, NearestLayer& layers)
   layers.Add(Ellipsoid(p, {0, 0, 187.4f}, {1.3f, 1.3f, 1.2f}), Material::Brass);
 }
 
-// With a small lamp in its band.
+// A top hat with a small lamp in its band.
 void AddTopHat(const hkvVec3& skull, float brim, NearestLayer& layers)
 {
   const hkvVec3 p = PushBack(skull, 0.08f);
