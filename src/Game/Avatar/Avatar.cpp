@@ -40,7 +40,7 @@ Avatar::Avatar()
 {
   CreateRayCast(m_pCameraRay);
   CreateRayCast(m_pZoomRay);
-  if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.Contains("sanctuary"))  // silent steps, as for enemies
+  if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.ContainsI("sanctuary"))  // silent steps, as for enemies
     return;
   m_FootstepEventPrefix = "vael/sfx/footsteps/footstep_ava_";
   PreloadFootstepSounds();

@@ -162,7 +162,7 @@ void Avatar::Die(const hkvVec3& source)
     GetController()->SetControllerGravityEnabled(false);
   SetRagdollEnabled(true);
   const hkvVec3 direction = (source.IsValid() ? GetPosition() - source : GetDirection()).GetNormalized();
-  AddForceToRagdollActor("Spine2", {direction.x * kThrow, direction.y * kThrow, 0.3f});
+  AddForceToRagdollActor("Spine2", hkvVec3(direction.x, direction.y, 0.3f) * kThrow);
   m_bAlive = false;
 }
 

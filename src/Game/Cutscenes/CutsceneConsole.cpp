@@ -79,7 +79,7 @@ void PrintStartUsage(const VString& command, bool isStart)
 {
   ConsolePrint("usage: %s <cutscene>%s", command.AsChar(), isStart ? " [spawn][force]" : "");
   ConsolePrint("%s", isStart ? "Pass 'spawn' as second parameter to start a copy instead of the original."
-                             : "Pass 'perament' as second parameter to make the cutscene never start again");
+                             : "Pass 'permanent' as second parameter to make the cutscene never start again");
   ConsolePrint("%s", isStart ? "Pass 'force' to start the cutscene even if it is PlayOnlyOnce and ran."
                              : "(Sets PlayOnlyOnce to true and does only work for non-spawned cutscenes.)");
 }

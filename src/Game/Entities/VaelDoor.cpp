@@ -335,6 +335,7 @@ void VaelDoor::StepTimer(float seconds)
 
 float VaelDoor::GetProgress() const
 {
-  const float progress = m_MotionTimer == 0.0f ? 0.0f : std::clamp(m_MotionTimer / OpenTime, 0.0f, 1.0f);
+  const float endProgress = IsOpen ? 1.0f : 0.0f;  // of a door that needs no time
+  const float progress = OpenTime > 0.0f ? std::clamp(m_MotionTimer / OpenTime, 0.0f, 1.0f) : endProgress;
   return m_MoveCurve && m_MoveCurve->HasPoints() ? m_MoveCurve->GetValue(progress) : progress;
 }

@@ -1,5 +1,6 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/App/Platform/UserFolder.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Effects/Components/UvShell.h"
@@ -86,6 +87,17 @@ TEST_F(PresentationNodesTest, SlowMotionFadesInAndOut)
   cutscene->Cancel();
   RunSeconds(0.6f);
   EXPECT_FALSE(timer.GetSlowMotion());
+}
+
+TEST_F(PresentationNodesTest, ScreenshotsStayInTheirFolder)
+{
+  StartCutscene(
+      "<ScreenshotNode nodeId='1' ScreenshotSubfolder='Night\\Hall' ScreenshotName='one'/>"
+      "<ScreenshotNode nodeId='2' ScreenshotSubfolder='../Elsewhere' ScreenshotName='two'/>");
+  RunFrames();
+  const std::filesystem::path folder = GetScreenshotFolder().AsChar();
+  EXPECT_TRUE(std::filesystem::exists(folder / "Night/Hall"));
+  EXPECT_FALSE(std::filesystem::exists(folder.parent_path() / "Elsewhere"));
 }
 
 TEST_F(PresentationNodesTest, SoundsKeepTheirNodesRunning)

@@ -57,6 +57,18 @@ TEST_F(VaelDoorTest, SlidesAlongItsOwnAxes)
   EXPECT_NEAR(door->GetPosition().x, 100.0f, 0.01f);
 }
 
+TEST_F(VaelDoorTest, OpensAtOnceWhenItNeedsNoTime)
+{
+  VaelDoor* door = MakeDoor("EndPosRel=0/160/0;OpenTime=0");
+  for (const bool isOpen : {true, false})
+  {
+    door->Toggle(nullptr);
+    RunSeconds(0.1f);
+    EXPECT_EQ(door->IsOpen, isOpen);
+    EXPECT_NEAR(door->GetPosition().y, isOpen ? 160.0f : 0.0f, 0.01f);
+  }
+}
+
 // The closed door reaches from its hinge along x.
 TEST_F(VaelDoorTest, SwingsAwayFromWhoeverOpensIt)
 {

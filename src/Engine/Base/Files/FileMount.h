@@ -16,7 +16,7 @@ inline bool IsSeparator(char character)
 std::string ToNativePath(const char* path);
 
 // Normalises a file name from game data: "/" as separator, "." and ".." resolved. Returns "" if the name is empty,
-// escapes the mount's root, or names a drive or network share.
+// escapes the mount's root, or names a network share.
 std::string NormalizeFileName(std::string_view name);
 
 // Case-insensitive hash of a file name.

@@ -45,17 +45,6 @@ std::vector<float> ReadFloats(const char* text)
   return values;
 }
 
-void SetFromText(IVConstantBuffer& buffer, std::string_view name, const std::vector<float>& values)
-{
-  const int firstRegister = buffer.GetTable().FindByName(name);
-  for (size_t i = 0; firstRegister >= 0 && i < values.size(); i += 4)
-  {
-    float row[4] = {};
-    std::copy_n(&values[i], std::min<size_t>(values.size() - i, 4), row);
-    buffer.SetRegisters(firstRegister + static_cast<int>(i / 4), row, 1);
-  }
-}
-
 void SendConstants(VPassProgram& program, VShaderStage stage, const IVConstantBuffer& buffer)
 {
   const auto index = static_cast<size_t>(stage);
@@ -155,13 +144,12 @@ const VString& VCompiledShaderPass::GetTechniqueName() const
 
 bool VCompiledShaderPass::UpdateShaderParam(const char* name, const char* value)
 {
-  const std::vector<float> values = ReadFloats(value);
+  std::vector<float> values = ReadFloats(value);
+  const size_t registerCount = (values.size() + 3) / 4;
+  values.resize(registerCount * 4);
   bool isKnown = false;
   for (const auto& buffer : m_Constants)
-  {
-    isKnown |= buffer->GetTable().FindByName(name) >= 0;
-    SetFromText(*buffer, name, values);
-  }
+    isKnown |= buffer->SetSingleParameterF(name, values.data(), static_cast<int>(registerCount));
   return isKnown;
 }
 

@@ -142,7 +142,7 @@ void Enemy::ApplyCharacterDef()
     SetAnimationSet(setup->animSet);
   m_CharacterType = setup->characterType;
   ApplyTechLevelValues();
-  if (!VaelGame::Get()->m_SceneName.Contains("sanctuary"))
+  if (!VaelGame::Get()->m_SceneName.ContainsI("sanctuary"))
   {
     m_FootstepEventPrefix = setup->footStepPrefix;
     PreloadFootstepSounds();

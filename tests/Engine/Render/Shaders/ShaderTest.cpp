@@ -115,6 +115,13 @@ TEST_F(ShaderTest, SetsConstantsByNameAndRegister)
   EXPECT_EQ(Draw(technique), kRed);
 }
 
+TEST_F(ShaderTest, KeepsSurplusNumbersOutOfTheNextConstant)
+{
+  const VSmartPtr<VCompiledTechnique> technique = Make("Next", "@const Tint\n@const Next=0,1,0");
+  EXPECT_TRUE(technique->GetPass(0)->UpdateShaderParam("Tint", "1,0,0,1,1,0,0"));
+  EXPECT_EQ(Draw(technique), kGreen);
+}
+
 TEST_F(ShaderTest, GivesEveryTechniqueItsOwnConstants)
 {
   VShaderEffectLib* library = Load(

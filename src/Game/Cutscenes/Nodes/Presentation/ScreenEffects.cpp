@@ -1,3 +1,4 @@
+#include "Engine/Base/Files/FileMount.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
@@ -19,6 +20,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <filesystem>
 #include <numbers>
 
 // Nodes that act on the whole picture
@@ -198,12 +200,16 @@ private:
 };
 V_DEFINE_NODE(ColorGradingNode, Node);
 
-// Creates the folder if necessary.
-static VString GetScreenshotSubfolder(const VString& name)
+// Returns the path of a file below the folder for screenshots, and makes its folder. Whatever a level's names hold,
+// they don't lead out of there.
+static VString GetScreenshotPath(const VString& subfolder, const VString& fileName)
 {
-  const VString folder = VPathHelper::CombineDirAndFile(GetScreenshotFolder(), name);
-  VFileHelper::MkDirRecursive(folder.AsChar());
-  return folder;
+  std::string name = NormalizeFileName((subfolder + "/" + fileName).View());
+  if (name.empty())
+    name = VPathHelper::GetFilename(fileName.AsChar());
+  const VString path = VPathHelper::CombineDirAndFile(GetScreenshotFolder(), name);
+  VFileHelper::MkDirRecursive(std::filesystem::path(path.AsChar()).parent_path().c_str());
+  return path;
 }
 
 class ScreenshotNode : public Node
@@ -219,8 +225,7 @@ public:
   }
   void OnStart() override
   {
-    const VString folder = GetScreenshotSubfolder(m_ScreenshotSubfolder);
-    VisGame_cl::SaveScreenShot(VPathHelper::CombineDirAndFile(folder, m_ScreenshotName + ".bmp").AsChar());
+    VisGame_cl::SaveScreenShot(GetScreenshotPath(m_ScreenshotSubfolder, m_ScreenshotName + ".bmp").AsChar());
   }
 
 private:
@@ -251,7 +256,6 @@ public:
       OpenFreeCamera(GetMainCamera()->GetPosition(), GetMainCamera()->GetDirection());
     GetVaelApp()->m_FovX = 0.0f;
     GetVaelApp()->m_FovY = 90.0f;
-    m_Folder = GetScreenshotSubfolder(m_ScreenshotSubfolder);
   }
   // A face takes three frames: the camera turns, the picture settles, and it is saved.
   void ExecEachFrame() override
@@ -264,7 +268,7 @@ public:
     if (step == 0)
       camera->SetDirection(face.direction);
     else if (step == kStepsPerFace - 1)
-      VisGame_cl::SaveScreenShot(VPathHelper::CombineDirAndFile(m_Folder, face.fileName).AsChar());
+      VisGame_cl::SaveScreenShot(GetScreenshotPath(m_ScreenshotSubfolder, face.fileName).AsChar());
   }
   bool IsFinished() override { return m_Step >= kStepCount && Node::IsFinished(); }
   void OnEnd() override
@@ -296,7 +300,6 @@ private:
   }
 
   VString m_ScreenshotSubfolder;
-  VString m_Folder;
   int m_Step = 0;
   bool m_IsCameraOurs = false;
 };
