@@ -32,7 +32,7 @@ VSmartPtr<VisBaseEntity_cl> CreateGlass(const hkvVec3& position)
 {
   constexpr float kUnseen = 0.001f;
   VSmartPtr<VisBaseEntity_cl> glass =
-      VisGame_cl::CreateEntity("VisBaseEntity_cl", position, "Assets/door/door_glass.model");
+      VisGame_cl::CreateEntity("VisBaseEntity_cl", position, "Assets/effe/effe_glass.model");
   if (glass)
     glass->SetOpacity(kUnseen);
   return glass;
