@@ -6,6 +6,7 @@
 #include "Engine/Render/Textures/Texture.h"
 #include "Engine/Scene/SceneManager.h"
 #include "Game/App/GameModule.h"
+#include "Game/Effects/PostProcess/EffectPass.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 V_DEFINE_CLASS(InferredDepthFog, VPostProcessingBaseComponent, GameModule);
@@ -17,13 +18,6 @@ const char* GetMultisampleTag(int multisampleType)
 {
   constexpr const char* kTags[] = {"", "MSAA_SAMPLES=2", "MSAA_SAMPLES=4", "MSAA_SAMPLES=8", "MSAA_SAMPLES=16"};
   return multisampleType >= 0 && multisampleType < std::ssize(kTags) ? kTags[multisampleType] : "ERROR";
-}
-
-static void RemoveTargetContext(VPostProcessingBaseComponent& effect)
-{
-  if (IVRendererNode* node = effect.GetNode())
-    node->GetContextContainer().RemoveContext(effect.GetTargetContext());
-  effect.SetTargetContext(nullptr);
 }
 
 // Fog
@@ -76,47 +70,32 @@ void InferredDepthFog::SetActive(bool active)
 
 void InferredDepthFog::InitializePostProcessor()
 {
-  auto* node = VCast<InferredRenderingSystem>(GetNode());
-  if (m_IsInitialized || !m_IsActive || !node || !node->GetViewContext())
+  InferredRenderingSystem* node = GetNodeToInitializeOn(*this);
+  if (!node)
     return;
-  CreateTargetContext(*node);
+  ScheduleEffect(*this, CreateEffectContext(*node, "DeferredShadingDepthFog", node->GetSceneColorTarget(),
+                                            node->GetDepthStencilTarget()));
+  m_SourceTextures[0] = node->GetLinearDepth();
   CreateTechnique();
   m_IsInitialized = true;
 }
 
 void InferredDepthFog::DeInitializePostProcessor()
 {
-  RemoveTargetContext(*this);
+  UnscheduleEffect(*this);
   m_Technique = nullptr;
   m_SourceTextures[0] = nullptr;
   m_IsInitialized = false;
 }
 
-void InferredDepthFog::CreateTargetContext(InferredRenderingSystem& node)
-{
-  m_TargetContext = new VisRenderContext_cl;
-  m_TargetContext->SetName("DeferredShadingDepthFog");
-  m_TargetContext->SetRenderFlags(0x2000);
-  m_TargetContext->SetCamera(node.GetViewContext()->GetCamera());
-  m_TargetContext->SetRenderTarget(0, node.GetSceneColorTarget());
-  m_TargetContext->SetDepthStencilTarget(node.GetDepthStencilTarget());
-  m_TargetContext->SetUserData(this);
-  m_TargetContext->SetPriority(m_Priority);
-  m_TargetContext->SetRenderLoop(new PostProcessRenderLoop_cl(this));
-  SyncContextView(node, *m_TargetContext);
-  node.GetContextContainer().AddContext(m_TargetContext);
-  m_SourceTextures[0] = node.GetLinearDepth();
-}
-
 VString InferredDepthFog::GetShaderParameters() const
 {
-  constexpr float kRadiansPerDegree = 0.017453292f;
   int width = 0;
   int height = 0;
   m_TargetContext->GetSize(width, height);
   hkvVec2 angles;
   m_TargetContext->GetFOV(angles.x, angles.y);
-  angles = angles * kRadiansPerDegree * 0.5f;
+  angles = angles * (0.5f / kDegreesPerRadian);
   return VFormat("InvTexSize=%.8f,%.8f,0,0;Fov=%.8f,%.8f", 1.0f / static_cast<float>(width),
                  1.0f / static_cast<float>(height), angles.x, angles.y);
 }
@@ -161,7 +140,7 @@ bool InferredFinalResolve::CanAttachToObject(VisTypedEngineObject_cl* /*object*/
 
 void InferredFinalResolve::DeInitializePostProcessor()
 {
-  RemoveTargetContext(*this);
+  UnscheduleEffect(*this);
   m_IsInitialized = false;
 }
 

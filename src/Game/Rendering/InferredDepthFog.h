@@ -29,7 +29,6 @@ public:
   int32_t RadialFog = 1;  // non-zero measures distance from the eye, 0 along the view direction
 
 private:
-  void CreateTargetContext(InferredRenderingSystem& node);
   void CreateTechnique();
 
   VSmartPtr<VCompiledTechnique> m_Technique;

@@ -60,8 +60,8 @@ TEST_F(LevelNodesTest, LightsFollowTheirCurves)
   LoadObjects("<Object class='VisLightSource_cl' id='5' key='lamp'/>");
   const VisLightSource_cl* lamp = Find<VisLightSource_cl>("lamp");
   StartCutscene(
-      "<LightColorNode nodeId='1' ObjectKey='lamp' Length='1' G='0,0,0,0,0,0#1,0,0,0,0,0' "
-      "A='0,1,0,0,0,0#1,0,0,0,0,0'/>");
+      "<LightColorNode nodeId='1' ObjectKey='lamp' Length='1' R='0,1.5,0,0,0,0#1,1.5,0,0,0,0' "
+      "G='0,0,0,0,0,0#1,0,0,0,0,0' A='0,1,0,0,0,0#1,0,0,0,0,0'/>");
   RunSeconds(0.5f);
   EXPECT_TRUE(lamp->IsOn());
   EXPECT_NEAR(lamp->GetRadius(), 500.0f, 40.0f);

@@ -24,8 +24,8 @@
 
 #include <algorithm>
 
-extern bool wpn_showWeaponBBoxes;
-extern bool wpn_showWeaponBoneAxes;
+bool wpn_showWeaponBBoxes = false;
+bool wpn_showWeaponBoneAxes = false;
 static bool wpn_debugInstantBulletParticleTrailSystem = false;
 static float wpn_showProjectileLinesDuration = -1.0f;
 

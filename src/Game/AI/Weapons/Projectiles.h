@@ -45,4 +45,6 @@ private:
   std::vector<Trail> m_Trails;
 };
 
+extern bool wpn_showWeaponBBoxes;
+extern bool wpn_showWeaponBoneAxes;
 void RegisterWeaponConsoleVariables();

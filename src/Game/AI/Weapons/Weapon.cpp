@@ -32,9 +32,6 @@
 
 V_DEFINE_CLASS(Weapon, VaelBaseEntity, GameModule);
 
-bool wpn_showWeaponBBoxes = false;
-bool wpn_showWeaponBoneAxes = false;
-
 static VSmartPtr<VisParticleEffect_cl> StartWeaponEffect(const VString& fileName, const hkvVec3& position,
                                                          const hkvVec3& direction, const char* warning)
 {

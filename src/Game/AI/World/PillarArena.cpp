@@ -15,7 +15,7 @@ static VisPath_cl* FindArenaPath()
 {
   for (VisTypedEngineObject_cl* object : VisTypedEngineObject_cl::GetObjectsByKey(kArenaKey))
   {
-    if (auto* path = VCast<VisPath_cl>(object); path && path->GetPathNodeCount() > 0)
+    if (auto* path = VCast<VisPath_cl>(object); path && path->GetPathNodeCount() > 1)
       return path;
   }
   return nullptr;

@@ -7,6 +7,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Effects/Components/VolumetricSpotComponent.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/Lights/LightVolumes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -153,19 +154,13 @@ void VolumeEffects::DrawVolume(const VisLightSource_cl& light) const
     DrawNearCap();
 }
 
-// Allows for the corners of the near plane, which reach further than its centre.
 bool VolumeEffects::IsCameraInside(const VisLightSource_cl& light) const
 {
-  hkvVec2 angles, planes;
-  m_VolumeContext->GetFOV(angles.x, angles.y);
-  m_VolumeContext->GetClipPlanes(planes.x, planes.y);
-  const float margin = 1.5f * planes.x / std::cos(std::max(angles.x, angles.y) * 0.5f / kDegreesPerRadian);
   const float cone = 2.0f * std::atan(light.GetTangentOfHalfCone()) * kDegreesPerRadian;
   VisFrustum_cl frustum;
   frustum.Set(light.GetPosition(), light.GetRotationMatrix(), cone, cone, 1.0f, light.GetRadius());
-  return std::ranges::all_of(frustum.GetPlanes(), [&](const VisFrustum_cl::Plane& plane) {
-    return plane.GetDistanceTo(m_VolumeContext->GetCamera()->GetPosition()) <= margin;
-  });
+  return IsSphereInFrustum({m_VolumeContext->GetCamera()->GetPosition(), GetReachOfNearPlane(*m_VolumeContext)},
+                           frustum);
 }
 
 // Closes the cone where the near plane has cut its front faces away.

@@ -44,17 +44,20 @@ hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light)
           light.GetPosition()};
 }
 
-bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& cameraPosition)
+float GetReachOfNearPlane(const VisRenderContext_cl& context)
 {
-  const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
   float nearPlane = 0.0f;
   float farPlane = 0.0f;
   float fovX = 0.0f;
   float fovY = 0.0f;
-  context->GetClipPlanes(nearPlane, farPlane);
-  context->GetFOV(fovX, fovY);
-  // A little more than the distance of the near plane's corners
-  const float margin = 1.5f * nearPlane / std::cos(std::max(fovX, fovY) * 0.5f / kDegreesPerRadian);
+  context.GetClipPlanes(nearPlane, farPlane);
+  context.GetFOV(fovX, fovY);
+  return 1.5f * nearPlane / std::cos(std::max(fovX, fovY) * 0.5f / kDegreesPerRadian);
+}
+
+bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& cameraPosition)
+{
+  const float margin = GetReachOfNearPlane(*VisRenderContext_cl::GetCurrentContext());
   if (light.HasClippingBox())
   {
     hkvAlignedBBox box = light.GetClippingBox();

@@ -8,11 +8,14 @@
 class VisFrustum_cl;
 class VisLightSource_cl;
 class VisMeshBuffer_cl;
+class VisRenderContext_cl;
 
 // A light's volume is a sphere or a cone mesh. Directional lights cover the whole screen.
 bool IsEverywhere(const VisLightSource_cl& light);  // true if it has no volume
 VisMeshBuffer_cl* GetLightVolumeMesh(const VisLightSource_cl& light);
 hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light);  // the mesh's world transform
+// How near the eye something must be for the near plane to clip it: a little more than the distance of its corners.
+float GetReachOfNearPlane(const VisRenderContext_cl& context);
 // True if the camera is so close that the near plane could clip the mesh.
 bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& cameraPosition);
 

@@ -180,7 +180,6 @@ VSmartPtr<VCompiledEffect> InferredShaderProvider::CreateInitialEffect(VisSurfac
                                                                        const SurfaceMaterial& material, int flags,
                                                                        VString& parameters)
 {
-  m_HasEffects = true;
   if (!material.GetBoolParam("DynShadows", true))
     surface.m_Flags |= kSurface_NoDynamicShadow;
   surface.m_Flags |= material.m_Passes[SurfaceMaterial::kPass_Initial].flags;

@@ -14,8 +14,6 @@ V_DEFINE_ABSTRACT_CLASS(VaelDeferredShaderProvider, BaseShaderProvider, GameModu
 
 BaseShaderProvider::BaseShaderProvider(bool usesBakedLight) : m_UsesBakedLight(usesBakedLight)
 {
-  Vision::Callbacks.OnSceneLoaded.RegisterCallback(this);
-  Vision::Callbacks.OnWorldDeInit.RegisterCallback(this);
   TakeCubeMapOfScene();
 }
 
@@ -24,11 +22,6 @@ BaseShaderProvider::~BaseShaderProvider() = default;
 BaseShaderProvider* BaseShaderProvider::GetCurrent()
 {
   return VCast<BaseShaderProvider>(IVisShaderProvider_cl::GetCurrent());
-}
-
-void BaseShaderProvider::OnHandleCallback(IVisCallbackDataObject_cl* data)
-{
-  m_HasEffects = data->m_pSender == &Vision::Callbacks.OnSceneLoaded;
 }
 
 // Surroundings

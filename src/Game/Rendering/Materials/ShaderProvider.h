@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Engine/Base/Callback.h"
 #include "Engine/Render/Shaders/Shader.h"
 
 class ConsoleArgs;
@@ -9,7 +8,7 @@ class VTextureObject;
 class VisBaseEntity_cl;
 
 // Base of the game's shader providers. It holds the environment cube map for reflections.
-class BaseShaderProvider : public IVisShaderProvider_cl, public IVisCallbackHandler_cl
+class BaseShaderProvider : public IVisShaderProvider_cl
 {
   V_DECLARE_CLASS
 
@@ -27,14 +26,9 @@ public:
   void TakeCubeMapOfScene();                                // ignored if the scene names none
   VTextureObject* GetCubeMap() const { return m_CubeMap; }  // or null
 
-  bool HasEffects() const { return m_HasEffects; }  // true once the current world's shaders are assigned
-
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
-
 protected:
   bool UsesBakedLight() const { return m_UsesBakedLight; }
   float GetCubeMapStrength() const { return m_CubeMapStrength; }
-  bool m_HasEffects = false;
 
 private:
   bool m_UsesBakedLight;

@@ -12,6 +12,8 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 
+#include <algorithm>
+
 // Nodes that act on things of the level
 
 class DoorNode : public Node
@@ -182,7 +184,10 @@ private:
   {
     return curve && curve->HasPoints() ? curve->GetValue(GetProgress(0.0f) * curve->GetMaxX()) : 1.0f;
   }
-  int GetChannel(const Curve2D* curve) const { return static_cast<int>(GetValue(curve) * 255.0f); }
+  int GetChannel(const Curve2D* curve) const
+  {
+    return static_cast<int>(std::clamp(GetValue(curve), 0.0f, 1.0f) * 255.0f);
+  }
   void Apply(VisLightSource_cl& light) const
   {
     VaelLightData& data = VaelLightData::GetOrCreate(light);
