@@ -97,6 +97,7 @@ void Bloom::DeInitializePostProcessor()
 {
   m_SourceTextures[0] = nullptr;
   m_Passes = {};
+  m_Cells = nullptr;
   m_Stages.clear();
   m_IsInitialized = false;
   VaelFinalPostProcessor::DeInitializePostProcessor();
@@ -137,6 +138,10 @@ void Bloom::CreatePasses()
   m_Passes.combine.Set("BLOOM_STAGE_MODIFIERS", &weights.front().x, GetStageCount());
   for (int i = 0; i < GetStageCount(); ++i)
     m_Passes.combine.SetTexture(i, m_Stages[static_cast<size_t>(i)].blurred->GetRenderTarget(0));
+
+  constexpr int kColumns = 32, kRows = 18, kVerticesOfCell = 6;
+  m_Cells = VisMeshBuffer_cl::CreateNumbers(kColumns * kRows * kVerticesOfCell);
+  m_Passes.apply.Set("Cells", {kColumns, kRows, 1.0f / kColumns, 1.0f / kRows});
 }
 
 // Settings
@@ -175,16 +180,11 @@ void Bloom::Execute()
     return;
   const VPerformanceMarker marker("Bloom");
   VisRenderStates_cl::SetSrgbWrite(true);
-  VTextureObject* input = m_SourceTextures[0];
-  for (const Stage& stage : m_Stages)
-  {
-    BlurStage(stage, &stage == &m_Stages.front() ? m_Passes.downscaleInput : m_Passes.downscale, input);
-    input = stage.blurred->GetRenderTarget(0);
-  }
+  BlurStages();
   // The stages are summed at the size of the first one, so that each pixel of the picture reads a single texture.
   VisRenderContext_cl& sum = *m_Stages.front().horizontal;
   m_Passes.combine.DrawInto(sum);
-  m_Passes.apply.DrawInto(*m_TargetContext, sum.GetRenderTarget(0));
+  AddGlow(sum.GetRenderTarget(0));
   VisRenderStates_cl::SetSrgbWrite(false);
   if (IsLast())
     ExecuteDrawDebug();
@@ -192,15 +192,31 @@ void Bloom::Execute()
     ExecuteSceneFinished();
 }
 
-void Bloom::BlurStage(const Stage& stage, const EffectPass& downscale, VTextureObject* input) const
+void Bloom::BlurStages() const
 {
-  VTextureObject* blurred = stage.blurred->GetRenderTarget(0);
-  VTextureObject* rows = stage.horizontal->GetRenderTarget(0);
-  for (const EffectPass* pass : {&m_Passes.horizontal, &m_Passes.vertical, &m_Passes.streak})
-    pass->Set("uTextureDims", GetSizeAndInverse(*blurred));
-  downscale.DrawInto(*stage.blurred, input);
-  m_Passes.horizontal.DrawInto(*stage.horizontal, blurred);
-  m_Passes.vertical.DrawInto(*stage.blurred, rows);
-  if (m_Settings.BlurStreaks)
-    m_Passes.streak.Draw(rows);
+  m_Passes.downscaleInput.DrawInto(*m_Stages.front().blurred, m_SourceTextures[0]);
+  const EffectPass* blurRows = &m_Passes.horizontal;
+  VTextureObject* input = m_Stages.front().blurred->GetRenderTarget(0);
+  for (const Stage& stage : m_Stages)
+  {
+    VTextureObject* blurred = stage.blurred->GetRenderTarget(0);
+    VTextureObject* rows = stage.horizontal->GetRenderTarget(0);
+    for (const EffectPass* pass : {blurRows, &m_Passes.vertical, &m_Passes.streak})
+      pass->Set("uTextureDims", GetSizeAndInverse(*blurred));
+    blurRows->DrawInto(*stage.horizontal, input);
+    m_Passes.vertical.DrawInto(*stage.blurred, rows);
+    if (m_Settings.BlurStreaks)
+      m_Passes.streak.Draw(rows);
+    input = blurred;
+    blurRows = &m_Passes.downscale;
+  }
+}
+
+void Bloom::AddGlow(VTextureObject* glow) const
+{
+  VCompiledShaderPass* pass = m_Passes.apply.Get();
+  if (!m_TargetContext->Activate() || !pass)
+    return;
+  pass->SetTexture(VShaderStage::Vertex, 0, glow);
+  DeferrishlyRendererNode::RenderVertices(m_Cells, *pass, glow);
 }

@@ -66,11 +66,13 @@ private:
 
   void CreateStages();
   void CreatePasses();
-  void BlurStage(const Stage& stage, const EffectPass& downscale, VTextureObject* input) const;
+  void BlurStages() const;
+  void AddGlow(VTextureObject* glow) const;
 
   BloomSettings m_Settings;
   BloomSettings m_Snapshot;
   bool m_IsOverridden = false;
   std::vector<Stage> m_Stages;
   Passes m_Passes;
+  VSmartPtr<VisMeshBuffer_cl> m_Cells;  // of the picture, numbered corners
 };
