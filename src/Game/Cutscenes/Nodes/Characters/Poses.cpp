@@ -58,6 +58,7 @@ protected:
     auto* character = GetObject<GrannyEntity>();
     if (!character)
       return;
+    // A damaged save can hold any number.
     const IdlePose& pose = kIdlePoses[static_cast<size_t>(m_Pose) % std::size(kIdlePoses)];
     if (!m_LoopAnimation.IsEmpty())
     {
