@@ -40,7 +40,8 @@ Avatar::Avatar()
 {
   CreateRayCast(m_pCameraRay);
   CreateRayCast(m_pZoomRay);
-  if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.ContainsI("sanctuary"))  // silent steps, as for enemies
+  // Case matters: in "Sanctuary/Attic" his steps are heard.
+  if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.Contains("sanctuary"))
     return;
   m_FootstepEventPrefix = "vael/sfx/footsteps/footstep_ava_";
   PreloadFootstepSounds();

@@ -142,7 +142,8 @@ void Enemy::ApplyCharacterDef()
     SetAnimationSet(setup->animSet);
   m_CharacterType = setup->characterType;
   ApplyTechLevelValues();
-  if (!VaelGame::Get()->m_SceneName.ContainsI("sanctuary"))
+  // Case matters, as in Avatar::Avatar.
+  if (!VaelGame::Get()->m_SceneName.Contains("sanctuary"))
   {
     m_FootstepEventPrefix = setup->footStepPrefix;
     PreloadFootstepSounds();
