@@ -32,30 +32,39 @@ void FootWatch::Start(GrannyEntity& figure)
   figure.m_IsAlwaysVisible = true;  // an unseen figure has no pose
   m_Figure = &figure;
   m_LastBalls = {figure.GetBonePosition(BONE_LEFT_TOE), figure.GetBonePosition(BONE_RIGHT_TOE)};
-  m_Frames = m_UnsupportedFrames = m_SunkenFrames = 0;
+  m_WereOnGround = {};
+  m_Frames = m_UnsupportedFrames = m_SunkenFrames = m_DraggedFrames = 0;
 }
 
 void FootWatch::Report() const
 {
-  ConsolePrint("feet in %d frames: %d unsupported, %d sunken", m_Frames, m_UnsupportedFrames, m_SunkenFrames);
+  ConsolePrint("feet in %d frames: %d unsupported, %d sunken, %d dragged", m_Frames, m_UnsupportedFrames,
+               m_SunkenFrames, m_DraggedFrames);
 }
 
 void FootWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
   constexpr float kLargestGap = 3.0f;   // cm
   constexpr float kLargestSlip = 1.0f;  // cm in a frame
+  constexpr float kShortestDrag = 12.0f;
   if (!m_Figure)
     return;
   bool isSupported = false;
   bool isSunken = false;
+  bool isDragged = false;
   for (size_t side = 0; side < m_LastBalls.size(); ++side)
   {
     const hkvVec3 ball = m_Figure->GetBonePosition(side == 0 ? BONE_LEFT_TOE : BONE_RIGHT_TOE);
     const float gap = MeasureSoleGap(ball);
-    isSupported |= ball.GetDistanceTo(std::exchange(m_LastBalls[side], ball)) < kLargestSlip && gap < kLargestGap;
+    const float slip = ball.GetDistanceTo(std::exchange(m_LastBalls[side], ball));
+    const bool isOnGround = gap < kLargestGap;
+    const bool wasOnGround = std::exchange(m_WereOnGround[side], isOnGround);
+    isSupported |= isOnGround && slip < kLargestSlip;
+    isDragged |= isOnGround && wasOnGround && slip > kShortestDrag;
     isSunken |= gap < -kLargestGap;
   }
   ++m_Frames;
   m_UnsupportedFrames += !isSupported;
   m_SunkenFrames += isSunken;
+  m_DraggedFrames += isDragged;
 }

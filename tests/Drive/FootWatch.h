@@ -15,7 +15,8 @@ public:
   static FootWatch& Get();
 
   void Start(GrannyEntity& figure);
-  void Report() const;  // prints in how many frames neither foot rested on the ground, and in how many one was in it
+  // Prints in how many frames neither foot rested on the ground, one was in it, and one was dragged over it.
+  void Report() const;
 
 private:
   FootWatch();
@@ -23,7 +24,9 @@ private:
 
   VWeakPtr<GrannyEntity> m_Figure;
   std::array<hkvVec3, 2> m_LastBalls;
+  std::array<bool, 2> m_WereOnGround{};
   int m_Frames = 0;
   int m_UnsupportedFrames = 0;
   int m_SunkenFrames = 0;
+  int m_DraggedFrames = 0;
 };

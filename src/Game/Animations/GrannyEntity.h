@@ -488,6 +488,7 @@ private:
   // FootPlacement.cpp
   void InitFootIkReference();
   void UpdateFootIk();
+  void LiftTurningFeet();
   void UpdateFootIkBlend(bool enable);
   float GetFootIkBlendRate(bool enable);
   void CycleGroundProbes(bool isStanding);

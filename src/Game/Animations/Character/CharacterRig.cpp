@@ -230,14 +230,26 @@ void CharacterRig::SetPoseFromWorld(const GrannyWorldPose& world)
   InvalidateWorldPose();
 }
 
+void CharacterRig::ContinueTurn(float seconds)
+{
+  constexpr float kTurnRate = 900.0f;  // per second
+  m_MissingTurn -= std::clamp(m_MissingTurn, -kTurnRate * seconds, kTurnRate * seconds);
+}
+
 // World pose
+
+hkvQuat CharacterRig::GetPlacementInOwner() const
+{
+  return hkvQuat::FromAxisAndAngle({0.0f, 0.0f, 1.0f}, -m_MissingTurn) * m_pModel->initialPlacement.orientation;
+}
 
 void CharacterRig::BuildWorldPose() const
 {
   if (m_IsWorldPoseValid)
     return;
   const hkvMat4 placement(m_Owner.GetRotationMatrix(), m_Owner.GetPosition());
-  BuildCompositeTransform(placement, m_RootTransform, &m_pModel->initialPlacement.orientation);
+  const hkvQuat placementInOwner = GetPlacementInOwner();
+  BuildCompositeTransform(placement, m_RootTransform, &placementInOwner);
   GrannyBuildWorldPoseNoComposite(GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_pWorldPose);
   m_IsWorldPoseValid = true;
 }
@@ -281,7 +293,7 @@ void CharacterRig::DisableSkinning()
 
 void CharacterRig::BuildSkinningMatrices()
 {
-  const GrannyMatrix4 root = GrannyBuildCompositeTransform4x4({hkvVec3(), m_pModel->initialPlacement.orientation});
+  const GrannyMatrix4 root = GrannyBuildCompositeTransform4x4({hkvVec3(), GetPlacementInOwner()});
   GrannyBuildWorldPose(GetSkeleton(), *m_SampledPose.pose, root, m_pWorldPose2);
   for (size_t bone = 0; bone < m_GrannyToEngineBone.size(); ++bone)
   {

@@ -3,6 +3,7 @@
 #include "Engine/Animation/InverseKinematics.h"
 #include "Engine/Base/Math/Bounds.h"
 #include "Game/Animations/Character/BoneIndices.h"
+#include "Game/Animations/Character/Directions.h"
 
 #include <array>
 #include <optional>
@@ -70,6 +71,12 @@ public:
   void LowerHips(float offset);  // from their sampled height
   void SetPoseFromWorld(const GrannyWorldPose& world);
 
+  // The pose follows a sudden turn of its owner over a few frames. Angles are in degrees, positive to the left.
+  void FollowTurn(float angle) { m_MissingTurn = WrapAngle180(m_MissingTurn + angle); }
+  void ContinueTurn(float seconds);
+  void FinishTurn() { m_MissingTurn = 0.0f; }
+  float GetMissingTurn() const { return m_MissingTurn; }
+
   // World pose. It follows the local pose and the owner's placement, and is rebuilt when it is next asked for.
   void InvalidateWorldPose() { m_IsWorldPoseValid = false; }
   const GrannyWorldPose& GetWorldPose() const;  // needs a local pose
@@ -86,6 +93,7 @@ public:
   const std::optional<hkvAlignedBBox>& GetBoneBounds() const { return m_BoneBounds; }  // in model space
 
 private:
+  hkvQuat GetPlacementInOwner() const;
   void BuildWorldPose() const;
 
   const VisObject3D_cl& m_Owner;
@@ -107,6 +115,7 @@ private:
   GrannyPoseCache m_pHeadPoseCache;
   CachedPose m_SampledPose;
   float m_AppliedHipOffset = 0.0f;  // already subtracted from the sampled pose
+  float m_MissingTurn = 0.0f;       // until the pose looks where its owner does
 
   mutable GrannyMatrix4 m_RootTransform;
   mutable GrannyWorldPose m_pWorldPose;

@@ -96,6 +96,7 @@ void GrannyEntity::InitFootIkReference()
 void GrannyEntity::ResetAfterTeleport()
 {
   ResetFootStepTargets();
+  m_Rig->FinishTurn();
   m_Feet.stride = {};
   m_Feet.m_GroundProbes = {};
   m_Feet.m_HipOffset = 0.0f;
@@ -110,6 +111,7 @@ void GrannyEntity::UpdateFootIk()
     return;
   if (IsRagdollEnabled() && !m_Feet.m_FootIkHold)
     return SetRigidBodyCollision(false);
+  LiftTurningFeet();
   RecordAnimatedFeet();
   UpdateFootIkBlend(m_Feet.m_FootIkHold || !(IsAnyActive(BodyState::Locomotion) || IsTurnClipActive()));
 }
@@ -127,6 +129,18 @@ float GrannyEntity::GetFootIkBlendRate(bool enable)
     return -2.0f;
   const bool isCrouching = m_MoveType == MOVE_SNEAK || m_MoveType == MOVE_COVER || IsAnyActive(BodyState::StandSneak);
   return isHeld || (enable && !isCrouching) ? 1.0f : -1.0f;
+}
+
+// A body that turns within a few frames would drag its feet over the ground.
+void GrannyEntity::LiftTurningFeet()
+{
+  constexpr float kLift = 12.0f;
+  const float turn = std::abs(m_Rig->GetMissingTurn());
+  if (turn == 0.0f || !m_Rig->HasPose())
+    return;
+  const hkvVec3 lift(0.0f, 0.0f, kLift * std::sin(turn / kDegreesPerRadian));
+  for (const auto& [foot, toe] : {std::pair(BONE_LEFT_FOOT, BONE_LEFT_TOE), std::pair(BONE_RIGHT_FOOT, BONE_RIGHT_TOE)})
+    PlaceFoot(foot, toe, {GetBonePosition(foot) + lift, GetBonePosition(toe) + lift}, 1.0f);
 }
 
 void GrannyEntity::UpdateFootIkBlend(bool enable)

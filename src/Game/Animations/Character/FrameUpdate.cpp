@@ -78,6 +78,7 @@ float GrannyEntity::GetLodValue() const
 void GrannyEntity::ParallelRenderThink()
 {
   m_fTimeStep = m_fSpeedFactor * Vision::GetTimer()->GetTimeDifference();
+  m_Rig->ContinueTurn(m_fTimeStep);
   m_Motion.translation = m_Motion.rotation = hkvVec3();
   m_bUpdateThisFrame = m_AnimSetId == AnimationSet::Avatar || IsInShownZone();
   if (!m_bUpdateThisFrame && !IsCameraCut())

@@ -1,6 +1,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Game/Animations/Character/CharacterDebug.h"
+#include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
@@ -192,6 +193,7 @@ void GrannyEntity::DriveByInput(float x, float y)
   const hkvVec3 direction = m_AnimSetId == AnimationSet::Avatar ? SteerAvatar(input, speed) : input;
   SetNodeParameter(GetState(BodyState::LocomotionParameters), kParameter_MoveAngle, 0.0f);
   GoToState(GetState(IsAnyActive(BodyState::WalkRunWalk) ? BodyState::WalkRunNormal : BodyState::Locomotion));
+  m_Rig->FollowTurn(GetYawBetween(GetDirection(), direction));
   SetDirection(direction);
 }
 

@@ -1,3 +1,5 @@
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/App/GameConstants.h"
@@ -205,6 +207,17 @@ void CameraManager::TakeBackShake()
     camera->Set(m_StillView.rotation, m_StillView.position);
 }
 
+// The player's camera often stands close to a wall or the floor, and must not be shaken into them.
+static hkvVec3 MoveUpToWalls(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kNearPlaneRadius = 2.5f;
+  const NxScene* scene = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
+  if (!scene || start == end)
+    return end;
+  const hkvVec3 motion = end - start;
+  return start + motion * scene->linearSphereSweep({start, kNearPlaneRadius}, motion, {.mask = kCollisionMask_Camera});
+}
+
 void CameraManager::ShakeMainCamera()
 {
   VisContextCamera_cl* camera = GetMainCamera();
@@ -218,6 +231,8 @@ void CameraManager::ShakeMainCamera()
   angles *= kDegreesPerRadian;
   for (const RunningShake& shake : m_Shakes)
     EvaluateShake(shake, m_StillView.rotation, m_ShakenView.position, angles);
+  if (MovesMainCamera())
+    m_ShakenView.position = MoveUpToWalls(m_StillView.position, m_ShakenView.position);
   m_ShakenView.rotation = hkvEulerUtil::ConvertEulerToMat3_Deg(angles.x, angles.y, angles.z);
   camera->Set(m_ShakenView.rotation, m_ShakenView.position);
 }

@@ -98,6 +98,20 @@ TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
   }
 }
 
+TEST_F(CameraTest, IsNotShakenIntoTheFloor)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  VInput::InjectMouseMove(0.0f, -2000.0f);  // it looks up from just above the floor
+  RunSeconds(1.0f);
+  GetManager().AddCameraShake({.axisSpeeds = {1, 1, 3}, .axisLimits = {20, 20, 20}, .duration = 1000}, 0.0f);
+  for (int i = 0; i < 60; ++i)
+  {
+    RunFrames();
+    ASSERT_GT(GetCamera().GetPosition().z, 2.0f) << i;
+  }
+}
+
 TEST_F(CameraTest, LooksOverABarRightBehindACrouchingTarget)
 {
   PhysicsScenery scenery;
