@@ -17,6 +17,7 @@ class VisPortal_cl
 public:
   std::vector<hkvVec3> m_Vertices;
   VisVisibilityZone_cl* m_Zones[2] = {nullptr, nullptr};  // either may be null
+  bool m_IsCovered = false;                               // by something that nobody sees through, such as a door
   void DebugRender(float opacity = 0.5f) const;
 };
 

@@ -7,6 +7,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Messages.h"
+#include "Engine/Scene/SceneManager.h"
 #include "Engine/Scene/Trigger.h"
 #include "Engine/Scene/ZoneResource.h"
 #include "Game/App/GameModule.h"
@@ -64,6 +65,8 @@ void VaelDoor::DeInitFunction()
 {
   if (SelectionManager* selection = GetSelectionManager())
     selection->UnregisterEntity(this);
+  m_HidesRoom = false;
+  CoverPortals();
   VaelBaseEntity::DeInitFunction();
 }
 
@@ -106,6 +109,7 @@ void VaelDoor::SetUpPose()
   m_OpeningOffset = m_DoorType == DOOR_MOVING ? GetRotationMatrix() * EndPosRel : EndPosRel;
   m_StartPosition = GetPosition();
   m_StartOrientation = GetOrientation();
+  m_ClosedBox = GetBoundingBox();
   if (m_MoveCurve)
     TurnFlatCurveIntoRamp(*m_MoveCurve);
 
@@ -303,6 +307,10 @@ void VaelDoor::ThinkFunction()
 {
   static const int element = GetProfilingElementId(kNoProfilingElement, "\tVaelDoor");
   const VProfilingScope profiling(element);
+  const bool hidesRoom =
+      m_State == DoorState::Closed && GetVisibleBitmask() != 0 && GetOpacity() >= 1.0f && !HasGlass();
+  if (std::exchange(m_HidesRoom, hidesRoom) != hidesRoom)
+    CoverPortals();
   if (!m_Body)
     return;
   StepTimer(Vision::GetTimer()->GetTimeDifference());
@@ -331,6 +339,34 @@ void VaelDoor::StepTimer(float seconds)
     m_State = DoorState::Closed;
     IsOpen = false;
   }
+}
+
+bool VaelDoor::HasGlass() const
+{
+  return GetMesh() && std::ranges::any_of(GetMesh()->GetSurfaces(),
+                                          [](const auto& surface) { return surface->m_State.transparency != 0; });
+}
+
+// Lets the renderer leave out the room behind an opening that closed doors fill. A pair fills its opening together.
+void VaelDoor::CoverPortals() const
+{
+  constexpr float kGap = 5.0f;  // between door and frame
+  const IVisSceneManager_cl* scene = Vision::GetSceneManager();
+  if (!scene)
+    return;
+  hkvAlignedBBox box = m_ClosedBox;
+  bool hidesRoom = m_HidesRoom;
+  for (const VWeakPtr<VaelDoor>& door : m_LinkedDoors)
+  {
+    if (!door)
+      continue;
+    box.ExpandToInclude(door->m_ClosedBox);
+    hidesRoom &= door->m_HidesRoom;
+  }
+  box.AddBoundary(kGap);
+  for (const std::unique_ptr<VisPortal_cl>& portal : scene->GetPortals())
+    if (std::ranges::all_of(portal->m_Vertices, [&](const hkvVec3& corner) { return box.Contains(corner); }))
+      portal->m_IsCovered = hidesRoom;
 }
 
 float VaelDoor::GetProgress() const

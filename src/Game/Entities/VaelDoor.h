@@ -65,6 +65,8 @@ private:
   void SwingAwayFrom(const hkvVec3& opener);
   void SetUpPose();
   void CreateParts();
+  bool HasGlass() const;
+  void CoverPortals() const;
   void StepTimer(float seconds);
   float GetProgress() const;
   void PlayMoveSound(const char* ending) const;
@@ -75,6 +77,8 @@ private:
   hkvVec3 m_OpeningOffset;  // from the closed to the open pose
   hkvVec3 m_StartPosition;  // when closed
   hkvVec3 m_StartOrientation;
+  hkvAlignedBBox m_ClosedBox;
+  bool m_HidesRoom = false;  // nobody sees past it: it is closed, at rest and solid
   float m_MotionTimer = 0.0f;  // seconds; 0 when closed, OpenTime when open
   VSmartPtr<Curve2D> m_MoveCurve;
   VWeakPtr<VaelDoor> m_LinkedDoors[2];  // parent and child

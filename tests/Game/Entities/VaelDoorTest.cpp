@@ -1,5 +1,6 @@
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Messages.h"
+#include "Engine/Scene/SceneManager.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
@@ -121,6 +122,43 @@ TEST_F(VaelDoorTest, LinkedDoorsMoveAndLockTogether)
   left->Close(false);
   RunSeconds(1.1f);
   EXPECT_FALSE(left->IsOpen) << "it also works without the other wing";
+}
+
+TEST_F(VaelDoorTest, HidesTheRoomBehindItWhileItIsShut)
+{
+  m_Data.Write("Test/House.xml", R"(<Scene version="1">
+    <VisZone id="1" min="-500/-500/0" max="500/0/300"/><VisZone id="2" min="-500/0/0" max="500/500/300"/>
+    <Portal from="1" to="2" points="-1/0/0 201/0/0 201/0/201 -1/0/201"/></Scene>)");
+  GetApp().m_NextScene = "Test/House";
+  RunFrames();
+  const VisPortal_cl& opening = *Vision::GetSceneManager()->GetPortals()[0];
+  LoadObjects(
+      "<Object class='VaelDoor' id='1' model='wing.model'><P n='EndPosRel' v='-100/0/0'/>"
+      "<Link id='ChildDoor' to='2'/></Object>"
+      "<Object class='VaelDoor' id='2' model='wing.model' pos='100/0/0'><P n='EndPosRel' v='100/0/0'/>"
+      "<Link id='ParentDoor' to='1'/></Object>");
+  auto* left = Find<VaelDoor>("1");
+  RunFrames(2);
+  EXPECT_TRUE(opening.m_IsCovered);
+
+  left->Open(false, nullptr);
+  RunFrames();
+  EXPECT_FALSE(opening.m_IsCovered);
+  RunSeconds(1.1f);
+  left->Close(false);
+  RunSeconds(0.5f);
+  EXPECT_FALSE(opening.m_IsCovered);
+  RunSeconds(0.6f);
+  EXPECT_TRUE(opening.m_IsCovered);
+
+  left->SetVisibleBitmask(0);
+  RunFrames();
+  EXPECT_FALSE(opening.m_IsCovered);
+  left->SetVisibleBitmask(~0u);
+  RunFrames();
+  Find<VaelDoor>("2")->DisposeObject();
+  RunFrames();
+  EXPECT_FALSE(opening.m_IsCovered);
 }
 
 TEST_F(VaelDoorTest, StartsOpenInItsFirstFrameUnlessItIsLocked)

@@ -67,7 +67,11 @@ bool IsNear(const hkvVec3& eye, const Polygon& polygon)
 class VViewRegion::Walk
 {
 public:
-  Walk(std::vector<Room>& rooms, const hkvVec3& eye) : m_Rooms(rooms), m_Eye(eye) {}
+  Walk(std::vector<Room>& rooms, const hkvVec3& eye, bool passesCovers)
+      : m_Rooms(rooms),
+        m_Eye(eye),
+        m_PassesCovers(passesCovers)
+  {}
 
   void Enter(VisVisibilityZone_cl* zone, const VisFrustum_cl& view)
   {
@@ -77,7 +81,7 @@ public:
     for (const VisPortal_cl* portal : zone->m_Portals)
     {
       VisVisibilityZone_cl* next = portal->m_Zones[portal->m_Zones[0] == zone ? 1 : 0];
-      if (next && std::ranges::find(m_Way, next) == m_Way.end())
+      if (next && (m_PassesCovers || !portal->m_IsCovered) && std::ranges::find(m_Way, next) == m_Way.end())
         LookThrough(*portal, next, view);
     }
     m_Way.pop_back();
@@ -109,6 +113,7 @@ private:
 
   std::vector<Room>& m_Rooms;
   const hkvVec3 m_Eye;
+  const bool m_PassesCovers;
   std::vector<VisVisibilityZone_cl*> m_Way;
 };
 
@@ -123,7 +128,8 @@ void VViewRegion::Update(const VisRenderContext_cl& context)
     scene->FindVisibilityZones(context.GetCamera()->GetPosition(), startZones);
   m_HasRooms = !startZones.empty();
 
-  Walk walk(m_Rooms, context.GetCamera()->GetPosition());
+  const bool isShadowView = context.GetReferenceContext();  // a shadow map may outlast the closing of a door
+  Walk walk(m_Rooms, context.GetCamera()->GetPosition(), isShadowView);
   for (VisVisibilityZone_cl* zone : startZones)
     walk.Enter(zone, m_Frustum);
   if (m_HasRooms)

@@ -105,6 +105,9 @@ TEST_F(VisibilityTest, WallsHideWhatNoDoorShows)
   EXPECT_FALSE(IsSeen(third1));
   EXPECT_TRUE(IsSeen(outdoors));  // where no room is, nothing hides it
   EXPECT_EQ(GetCollector().GetVisibleZones().size(), 2u);
+  rooms.GetPortals()[0]->m_IsCovered = true;
+  EXPECT_FALSE(IsSeen(ahead));
+  rooms.GetPortals()[0]->m_IsCovered = false;
 
   m_Main->GetCamera()->SetPosition({290, 0, 0});  // in the door
   m_Main->GetCamera()->SetOrientation({45, 0, 0});
