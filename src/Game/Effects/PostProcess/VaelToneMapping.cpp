@@ -161,6 +161,7 @@ void VaelToneMapping::InitializePostProcessor()
   m_SourceTextures[1] = node->GetGBuffer(IVRendererNode::kGBuffer_Normals);
   m_IsInitialized = true;
   SetupTechniques();
+  Vision::Callbacks.OnPerFrameUpdate.RegisterCallback(this);
   Vision::Callbacks.OnRenderHook.RegisterCallback(this);
 }
 
@@ -168,6 +169,7 @@ void VaelToneMapping::InitializePostProcessor()
 // initialised again.
 void VaelToneMapping::DeInitializePostProcessor()
 {
+  Vision::Callbacks.OnPerFrameUpdate.DeregisterCallback(this);
   Vision::Callbacks.OnRenderHook.DeregisterCallback(this);
   m_Histogram = nullptr;
   m_LuminanceValues = {};
@@ -294,7 +296,7 @@ void VaelToneMapping::SetGradingTexture(const char* fileName, float blendSeconds
   m_FadeSeconds = std::max(kShortestFade, blendSeconds);
   m_FadeState = FadeState::FirstHalf;
   m_GradingLerp = 0.0f;
-  if (m_FadeSeconds == kShortestFade)  // fades advance after drawing, which would show the old table once more
+  if (m_FadeSeconds == kShortestFade)  // a fade would show the old table once more
   {
     m_GradingTextures[0] = std::exchange(m_GradingTextures[1], nullptr);
     m_FadeState = FadeState::Idle;
@@ -305,6 +307,8 @@ void VaelToneMapping::SetGradingTexture(const char* fileName, float blendSeconds
 // The first table is always the one that shows more. Half-way through a fade the two change places.
 void VaelToneMapping::AdvanceFade()
 {
+  if (m_FadeState == FadeState::Idle)
+    return;
   const float step = Vision::GetTimer()->GetUnslowedTimeDifference() / m_FadeSeconds;
   m_GradingLerp += m_FadeState == FadeState::FirstHalf ? step : -step;
   if (m_FadeState == FadeState::FirstHalf && m_GradingLerp >= 0.5f)
@@ -340,8 +344,6 @@ void VaelToneMapping::Execute()
     ExecuteDrawDebug();
   if (IsLast())
     ExecuteSceneFinished();
-  if (m_FadeState != FadeState::Idle)
-    AdvanceFade();
 }
 
 AdaptationSettings VaelToneMapping::GetAdaptationSettings() const
@@ -374,6 +376,8 @@ void VaelToneMapping::UpdateExposure()
 
 void VaelToneMapping::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
+  if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)
+    return AdvanceFade();  // also in frames that are not drawn
   const bool isOwnInterface =
       static_cast<VRenderHookData*>(data)->m_EntryConst == kHook_Gui && VisRenderer_cl::GetCurrentNode() == GetNode();
   if (isOwnInterface && m_DebugOutput && m_Histogram)

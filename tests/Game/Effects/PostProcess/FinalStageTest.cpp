@@ -284,11 +284,22 @@ TEST_F(GradingFadeTest, GoesEvenlyWhateverTheSpeedOfTheGame)
   Vision::GetTimer()->SetSlowMotionScale(0.25f);
   Vision::GetTimer()->SetSlowMotion(true);
   Fade("blue.dds", 4);
-  for (const float blue : {0.0f, 50.0f, 100.0f, 150.0f, 200.0f, 200.0f})
+  for (const float blue : {50.0f, 100.0f, 150.0f, 200.0f, 200.0f})
     EXPECT_TRUE(Shows({200 - blue, 0, blue})) << blue;
   Fade("", 4);
-  EXPECT_TRUE(Shows((kUngraded + hkvVec3(0, 0, 200)) * 0.5f, 3));
+  EXPECT_TRUE(Shows((kUngraded + hkvVec3(0, 0, 200)) * 0.5f, 2));
   EXPECT_TRUE(Shows(kUngraded, 2));
+}
+
+TEST_F(GradingFadeTest, GoesOnWhileNothingIsDrawn)
+{
+  Fade("blue.dds", 4);
+  VVideoDevice::SetDrawing(false);
+  GetApp().Run();
+  GetApp().Run();
+  GetApp().Run();
+  VVideoDevice::SetDrawing(true);
+  EXPECT_TRUE(Shows({0, 0, 200}));
 }
 
 TEST_F(GradingFadeTest, ASecondOneBeginsWithTheStrongerTableAndTakesNoLonger)
@@ -296,8 +307,8 @@ TEST_F(GradingFadeTest, ASecondOneBeginsWithTheStrongerTableAndTakesNoLonger)
   Fade("blue.dds", 4);
   DrawFrames(3);
   Fade("green.dds", 400);
-  EXPECT_TRUE(Shows({0, 0, 200}));
-  EXPECT_TRUE(Shows({0, 200, 0}, 4));
+  EXPECT_TRUE(Shows({0, 50, 150}));
+  EXPECT_TRUE(Shows({0, 200, 0}, 3));
 }
 
 TEST_F(GradingFadeTest, GoesOnOnANewRendererNode)
