@@ -37,6 +37,56 @@ VMeshData MakeBar()
   }
   return mesh;
 }
+
+// A board with a frame, whose middle lies a little deeper. Each of its nine faces has a column of the baked light.
+VMeshData MakeSunkenPanel()
+{
+  struct Corner
+  {
+    float x, z;
+  };
+  constexpr Corner kRings[][4] = {{{0, 0}, {100, 0}, {100, 80}, {0, 80}},
+                                  {{10, 10}, {90, 10}, {90, 70}, {10, 70}},
+                                  {{12, 12}, {88, 12}, {88, 68}, {12, 68}}};
+  constexpr float kDepths[] = {0, 0, 2};
+  constexpr hkvVec3 kForwards(0, -1, 0);
+  VMeshData mesh;
+  const auto addFace = [&](std::initializer_list<std::pair<int, int>> corners, const hkvVec3& normal) {
+    const auto first = static_cast<uint32_t>(mesh.vertices.size());
+    for (const auto& [ring, corner] : corners)
+    {
+      mesh.vertices.push_back(
+          {{kRings[ring][corner].x, kDepths[ring], kRings[ring][corner].z}, normal, {1, 0, 0, 1}, {}});
+      mesh.lightmapCoords.push_back({static_cast<float>(first / 4), 0});
+    }
+    for (const uint32_t corner : {0, 2, 1, 0, 3, 2})
+      mesh.indices.push_back(first + corner);
+  };
+  addFace({{2, 0}, {2, 1}, {2, 2}, {2, 3}}, kForwards);
+  constexpr hkvVec3 kInwards[] = {{0, 0, 1}, {-1, 0, 0}, {0, 0, -1}, {1, 0, 0}};
+  for (const int ring : {0, 1})
+    for (int side = 0; side < 4; ++side)
+      addFace({{ring, side}, {ring, (side + 1) % 4}, {ring + 1, (side + 1) % 4}, {ring + 1, side}},
+              ring == 0 ? kForwards : (kForwards + kInwards[side]).GetNormalized());
+  return mesh;
+}
+}
+
+TEST(MeshSimplifierTest, TheMiddleOfAPanelTakesNoLightFromItsRim)
+{
+  VMeshData mesh = MakeSunkenPanel();
+  const MeshSimplifier::Indices simple = MeshSimplifier(mesh, mesh.indices).Simplify(5);
+  EXPECT_LT(simple.size(), mesh.indices.size());
+  for (size_t i = 0; i < simple.size(); i += 3)
+  {
+    hkvVec3 middle;
+    for (size_t corner = i; corner < i + 3; ++corner)
+      middle += mesh.vertices[simple[corner]].position / 3.0f;
+    if (std::abs(middle.x - 50) > 25 || std::abs(middle.z - 40) > 20)
+      continue;
+    for (size_t corner = i; corner < i + 3; ++corner)
+      EXPECT_EQ(mesh.lightmapCoords[simple[corner]].x, 0.0f) << "of a triangle around " << middle.x << " " << middle.z;
+  }
 }
 
 TEST(MeshSimplifierTest, ThinBarsLoseEdgesButNeitherThicknessNorLight)

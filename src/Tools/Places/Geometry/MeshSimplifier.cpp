@@ -143,22 +143,22 @@ void MeshSimplifier::Dress(uint32_t* triangle, float error)
   normal.NormalizeIfNotZero();
   float least = std::numeric_limits<float>::max();
   std::array<uint32_t, 3> best{};
-  for (const Place candidate : places)
-    for (const uint32_t neighbour : m_VerticesAt[candidate])
+  for (uint32_t patch = 0; patch < m_Patches.size(); ++patch)
+  {
+    if (m_Patches[patch].empty())
+      continue;
+    std::array<uint32_t, 3> vertices;
+    float misfit = 0;
+    for (size_t i = 0; i < 3 && misfit < least; ++i)
     {
-      std::array<uint32_t, 3> vertices;
-      float misfit = 0;
-      for (size_t i = 0; i < 3; ++i)
-      {
-        vertices[i] = FindNearest(m_Vertices[neighbour].patch, places[i], normal, error);
-        misfit += GetMisfit(vertices[i], places[i], normal, error);
-      }
-      if (misfit < least)
-      {
-        least = misfit;
-        best = vertices;
-      }
+      vertices[i] = FindNearest(patch, places[i], normal, error);
+      misfit += GetMisfit(vertices[i], places[i], normal, error);
     }
+    if (misfit >= least)
+      continue;
+    least = misfit;
+    best = vertices;
+  }
   for (size_t i = 0; i < 3; ++i)
     triangle[i] = MoveTo(places[i], m_Vertices[best[i]].index);
 }
