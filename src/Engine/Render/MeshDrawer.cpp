@@ -127,7 +127,7 @@ void VMeshDrawer::DrawQuads(std::span<const VSimpleVertex> vertices)
 // Handing the work over in portions lets both run side by side.
 static void KeepDriverBusy(int triangles)
 {
-  constexpr int kPortion = 16000;  // smaller ones cost more than they save
+  constexpr int kPortion = 5000;  // smaller ones cost more than they save
   static int waitingTriangles = 0;
   waitingTriangles += triangles;
   if (waitingTriangles < kPortion || !VGraphics::IsSoftware())
