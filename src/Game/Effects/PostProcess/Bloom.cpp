@@ -115,7 +115,7 @@ void Bloom::CreateStages()
   {
     const auto createContext = [&](int index) {
       return CreateScratchContext(*GetSystem(), "Bloomer!!!", (halfWidth + divisor - 1) / divisor,
-                                  (halfHeight + divisor - 1) / divisor, VTextureFormat::Color32, index);
+                                  (halfHeight + divisor - 1) / divisor, VTextureFormat::Linear32, index);
     };
     m_Stages.push_back({createContext(0), createContext(1)});
   }
