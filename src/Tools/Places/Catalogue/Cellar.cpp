@@ -70,6 +70,8 @@ void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and
         });
       },
       180.0f / kBays);
+  for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})  // pipes before the pilasters
+    shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
 }
 
 // Round marks in the floor that show where the pillars' shadows end. Size x: the outer radius.
@@ -126,11 +128,13 @@ void BuildLiftControl(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Iron, {-38, -21, 0}, {38, 24, kTop + 62});
 }
 
-// A boiler on a brick bed, its fire door towards -y. Size x: length.
+// A boiler on a brick bed, its fire door towards -y. Size: length, and how far behind it the wall is that its flue
+// enters.
 void BuildBoiler(Shape& shape, const PartOptions& options)
 {
-  constexpr float kRadius = 52, kAxis = 66;
+  constexpr float kRadius = 52, kAxis = 66, kFlue = 9;
   const float half = options.size.x / 2;
+  const hkvVec3 bend(half - 40, 0, 288), flueEnd(half - 40, options.size.y, 288);
   shape.Box(Finish::Ashlar, {-half + 14, -kRadius, 0}, {half - 14, kRadius, 30}, 2);
   shape.InFrame({-half, 0, kAxis}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}, [&] {
     shape.Lathe(Finish::Iron,
@@ -149,7 +153,10 @@ void BuildBoiler(Shape& shape, const PartOptions& options)
   shape.Box(Finish::Iron, {-24, -kRadius - 10, 40}, {24, -kRadius + 14, 84}, 2);
   for (const float z : {48.0f, 58.0f, 68.0f})
     shape.Picture(Finish::WarmWindow, {-16, -kRadius - 10.4f, z}, {32, 0, 0}, {0, 0, 5});
-  shape.Rod(Finish::Iron, {half - 40, 0, kAxis + kRadius - 4}, {half - 40, 0, 330}, 9, 10);
+  shape.Rod(Finish::Iron, {half - 40, 0, kAxis + kRadius - 4}, bend, kFlue, 10);
+  shape.Ball(Finish::Iron, bend, kFlue + 1.5f, 12);
+  shape.Rod(Finish::Iron, bend, flueEnd, kFlue, 10);
+  shape.Ring(Finish::Brass, flueEnd - hkvVec3(0, 4, 0), {1, 0, 0}, {0, 0, 1}, kFlue + 2, 2.5f, 16);
   shape.Rod(Finish::Brass, {-half + 44, 0, kAxis + kRadius - 2}, {-half + 44, 0, kAxis + kRadius + 12}, 3, 8);
   shape.Ring(Finish::Brass, {-half + 44, 0, kAxis + kRadius + 12}, {1, 0, 0}, {0, 1, 0}, 11, 1.6f, 16);
   AddSoftShadow(shape, half, kRadius + 4, 26);
@@ -180,7 +187,7 @@ void BuildLiftCage(Shape& shape, const PartOptions& options)
     shape.Rod(Finish::Brass, {x, -depth, 100}, {x, -4, 100}, 1.8f, 5);
     shape.SolidBox(Finish::Iron, {x - 4, -depth, 0}, {x + 4, 0, top});
   }
-  shape.Rectangle(Finish::Slats, {-half, -3, 0}, {2 * half, 0, 0}, {0, 0, top - 12});
+  shape.Rectangle(Finish::Slats, {-half, -14, 0}, {2 * half, 0, 0}, {0, 0, top - 12});  // before the wall's plinth
 }
 
 constexpr Part kCellarParts[] = {
