@@ -6,6 +6,7 @@
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
@@ -69,15 +70,20 @@ void PlaceCamera(const ConsoleArgs& args)
   LookFrom({args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)}, args.GetFloat(4), args.GetFloat(5));
 }
 
+// Nearer when a wall is in the way. The zones stay those that the avatar needs, so the guards take no notice.
 void PlaceCameraBefore(const ConsoleArgs& args)
 {
-  constexpr float kHeight = 150.0f, kPitch = 8.0f;
+  constexpr float kHeight = 150.0f, kPitch = 8.0f, kDistanceToWall = 20.0f;
+  constexpr uint32_t kWallMask = 0x1EFFFE;
   const auto* object = VCast<VisObject3D_cl>(ResolveObjectReference(args.GetString(1)));
   if (!object)
     return ConsolePrint("%s: there is no %s", args.GetString(0), args.GetString(1));
-  const hkvVec3 offset = RotateAroundUpAxis(object->GetDirection(), args.GetFloat(2)) * args.GetFloat(3);
-  const float yaw = std::atan2(-offset.y, -offset.x) * kDegreesPerRadian;
-  LookFrom(object->GetPosition() + hkvVec3(offset.x, offset.y, kHeight), yaw, kPitch);
+  const hkvVec3 face = object->GetPosition() + hkvVec3(0.0f, 0.0f, kHeight);
+  const hkvVec3 offset = RotateAroundUpAxis(object->GetDirection(), args.GetFloat(2));
+  hkvVec3 end;
+  AITraceLine(face, face + offset * (args.GetFloat(3) + kDistanceToWall), &end, kWallMask);
+  SkipLoadingScreenFade();
+  PlaceFreeCamera(end - offset * kDistanceToWall, {std::atan2(-offset.y, -offset.x) * kDegreesPerRadian, kPitch, 0.0f});
 }
 
 // Prints the events that play, and on which side the last frame's mix is louder.

@@ -5,6 +5,7 @@
 #include "Engine/Physics/PhysicsModule.h"
 #include "Game/AI/AITypes.h"
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
@@ -164,6 +165,8 @@ void Avatar::Die(const hkvVec3& source)
   const hkvVec3 direction = (source.IsValid() ? GetPosition() - source : GetDirection()).GetNormalized();
   AddForceToRagdollActor("Spine2", hkvVec3(direction.x, direction.y, 0.3f) * kThrow);
   m_bAlive = false;
+  if (AIZoneMgr* zones = AIZoneMgr::Get())
+    zones->ForgetAvatar();
 }
 
 // Ends all moves at death. They would go on with the body, and the player would not see it.
@@ -281,7 +284,7 @@ void Avatar::UpdateStimuli()
   m_vStimulusVelocity = isBehindWall && m_CoverTarget.isValid ? m_CoverTarget.wallNormal : hkvVec3();
 
   AIStimulusWrapperParams params;
-  params.enabled = m_eMoveState < AvatarMoveState::TeleportingToLedge && !IsShadowKillSelected();
+  params.enabled = m_bAlive && m_eMoveState < AvatarMoveState::TeleportingToLedge && !IsShadowKillSelected();
   if (m_vStimulusVelocity != hkvVec3())
     params.direction = m_vStimulusVelocity;
   if (IsSneaking())

@@ -435,6 +435,8 @@ public:
   {
     if (GetUsableNodeCount() < 2)
       return kAIActionStatus_Failed;
+    m_Context.enemy->LeaveCover();  // a fight may have ended there
+    GetKnowledge().location = {};
     GetKnowledge().patrolNode = 0;
     GetKnowledge().isPatrollingBackwards = false;
     MoveToNode();

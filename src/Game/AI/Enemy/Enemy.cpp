@@ -84,6 +84,8 @@ bool Enemy::PrepareResources()
 {
   if (GrannyEntity::PrepareResources())
     return true;
+  const ZoneSceneManager* zones = ZoneSceneManager::Get();
+  m_HomeZoneIndex = zones ? zones->GetZoneIndex(VCast<ZoneResource>(GetParentZone())) : -1;
   AddMissingComponents();
   SetTraceAccuracy(kTrace_Mesh);
 
@@ -386,6 +388,12 @@ void Enemy::ChangeZone(ZoneResource* zone)
   if (GetMesh())
     GrannyFileCache::AddRequester(VPathHelper::GetFilenameNoExt(GetMesh()->GetFilename().AsChar()).View(),
                                   ZoneSceneManager::Get()->GetZoneIndex(zone));
+}
+
+bool Enemy::IsInHomeZone() const
+{
+  const ZoneSceneManager* zones = ZoneSceneManager::Get();
+  return !zones || zones->GetZoneIndex(VCast<ZoneResource>(GetParentZone())) == m_HomeZoneIndex;
 }
 
 // Its post

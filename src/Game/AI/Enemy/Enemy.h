@@ -102,6 +102,7 @@ public:
   void SetActive(bool active, bool withSteerer);
   void Deactivate();  // switches its brain off and hides it
   void ChangeZone(ZoneResource* zone);
+  bool IsInHomeZone() const;  // where it came to life
 
   // Harm (EnemyHarm.cpp)
   // Pushes the body with the impulse, which may be unset, at the named ragdoll actor.
@@ -229,6 +230,7 @@ private:
   AICharacterType m_CharacterType = kAICharacterType_Default;
   VString m_CharacterDefSubID;
   VSmartPtr<VisPath_cl> m_PatrolPath;
+  int m_HomeZoneIndex = -1;  // in the scene's list of zones; -1 for the main layer
 
   // Death and confusion
   bool m_IsCorpseNoticeable = true;

@@ -262,7 +262,7 @@ void AIZone::ResetBehaviorTrees()
   const std::vector<AIContext*> guards(m_AIs.begin(), m_AIs.end());
   for (AIContext* ai : guards)
   {
-    if (m_ZoneResource && m_ZoneResource->GetContent().FindLayer(*ai->enemy))
+    if (ai->enemy->IsInHomeZone())
       ai->behaviorTree->Reset();
   }
 }
@@ -331,6 +331,13 @@ void AIZone::ResetHostility()
   m_Context.targetInfo.valid = false;
   if (m_HostileTimer > 0.0f)
     CalmDown();
+}
+
+void AIZone::ForgetAvatar()
+{
+  ResetHostility();
+  for (AIContext* ai : m_AIs)
+    AIResetAvatarAwareness(*ai);
 }
 
 // Collects the middle points of the nodes that are connected to the LKP and lie in a ring around it.

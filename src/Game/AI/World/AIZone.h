@@ -148,6 +148,7 @@ public:
   void SetLKP(AILKPSourceType type);  // at the target info's threat position
   void ClearLKP();
   void ResetHostility();      // forgets the threat and calms down
+  void ForgetAvatar();        // and so does each of its guards
   int GetAlertLevel() const;  // 3 with a hostile guard, 2 while one perceives the threat, else 1
   void MarkAIsNearTeleport(const hkvVec3& position);  // guards that see the avatar vanish there
 

@@ -102,6 +102,12 @@ void AIZoneMgr::Update()
   }
 }
 
+void AIZoneMgr::ForgetAvatar()
+{
+  for (const auto& [name, zone] : m_Zones)
+    zone->ForgetAvatar();
+}
+
 AIZone* AIZoneMgr::FindZone(const char* name) const
 {
   const auto zone = m_Zones.find(name);

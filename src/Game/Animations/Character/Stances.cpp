@@ -50,9 +50,10 @@ void GrannyEntity::EnterCover(const hkvVec3& position, const hkvVec3& direction,
   GoToState(GetState(CoverState::IdleNormal));
 }
 
+// Also while the character is still entering it
 void GrannyEntity::LeaveCover()
 {
-  if (!IsEnemy() || !IsInEnemyCover())
+  if (!IsEnemy() || !IsAnyActive(BodyState::EnemyCover))
     return;
   GoToState(GetState(BodyState::Move));
   SetMoveType(MOVE_NORMAL);

@@ -141,13 +141,14 @@ void AIAsyncJob_AnticipateThreatAppearancePos::Execute()
 void AIAsyncJob_AnticipateThreatAppearancePos::DebugDraw() const
 {
   constexpr VColorRef kGreen(0, 255, 0), kRed(255, 0, 0), kMagenta(255, 0, 255);
+  constexpr float kDuration = 5.0f;  // about as long as a guard aims there
   for (size_t i = 0; i < m_Points.size(); ++i)
   {
-    GetDebugPrimitives().AddPoint(m_Points[i], kGreen);
+    GetDebugPrimitives().AddPoint(m_Points[i], kGreen, kDuration);
     if (i > 0)
-      GetDebugPrimitives().AddLine(m_Points[i - 1], m_Points[i], kRed);
+      GetDebugPrimitives().AddLine(m_Points[i - 1], m_Points[i], kRed, kDuration);
   }
-  GetDebugPrimitives().AddObjectAABB(m_AppearancePosition, hkvVec3(8, 8, 8), kMagenta);
+  GetDebugPrimitives().AddObjectAABB(m_AppearancePosition, hkvVec3(8, 8, 8), kMagenta, false, kDuration);
 }
 
 VString AIAsyncJob_AnticipateThreatAppearancePos::GetName() const
