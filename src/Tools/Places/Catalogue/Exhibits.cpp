@@ -226,7 +226,10 @@ void BuildMirror(Shape& shape, const PartOptions& options)  // a framed plate, i
 {
   const float x = options.size.x / 2, z = options.size.z / 2;
   shape.Sweep(Finish::Gilt, Moulding::kPictureFrame, MakeFrontRectangle(-x, x, -z, z), true, {0, -1, 0});
-  shape.Rectangle(Finish::Brass, {-x, -1.2f, -z}, {2 * x, 0, 0}, {0, 0, 2 * z});
+  // A single texel of the brass: its relief would break the reflection up into blocks.
+  constexpr hkvVec2 kPolished(0.5f, 0.5f);
+  shape.Picture(Finish::Brass, {-x, -1.2f, -z}, {2 * x, 0, 0}, {0, 0, 2 * z}, kPolished,
+                kPolished + hkvVec2(0.001f, 0.001f));
 }
 
 void BuildPainting(Shape& shape, const PartOptions& options)  // its middle at the origin, on a wall
