@@ -158,6 +158,8 @@ static VisScreenMask_cl* CreateLetterboxBar()
 {
   constexpr int kAlphaBlended = 4;
   auto* bar = new VisScreenMask_cl("255,255,255,255.col");
+  constexpr unsigned int kAboveFadesAndVisions = 1;
+  bar->SetRenderOrder(kAboveFadesAndVisions);
   bar->SetZVal(0.0f);
   bar->SetTransparency(kAlphaBlended);
   bar->SetColor({0, 0, 0, 255});
