@@ -93,7 +93,7 @@ void SkillRingMode::OnEnter()
   RefreshQuickSlots();
   m_Ring->SetScale({0.0f, 0.0f});
   m_Ring->Animate<RingScaleTween>(TweenMode::Queue, 1.0f, kRingTime);
-  ShowPadHints();
+  ShowDeviceHints();
 }
 
 void SkillRingMode::OpenDialogs()
@@ -129,12 +129,14 @@ void SkillRingMode::ShowSkills()
   }
 }
 
-void SkillRingMode::ShowPadHints()
+void SkillRingMode::ShowDeviceHints()
 {
   const bool usesPad = !m_Context->IsMouseActive();
   m_QuickSlots->SetVisible(usesPad);
-  if (m_Help)
-    SetItemVisible(*m_Help, "helpbuttons", usesPad);
+  if (!m_Help)
+    return;
+  SetItemVisible(*m_Help, "helpbuttons", usesPad);
+  SetItemVisible(*m_Help, "helpkeys", !usesPad);
 }
 
 void SkillRingMode::SetInfoText(const char* textId)
@@ -189,7 +191,7 @@ void SkillRingMode::ProcessInput()
 {
   if (!IsUsable())
     return;
-  ShowPadHints();
+  ShowDeviceHints();
   if (IsTriggered(kTrigger_Back))
   {
     PlayMenuFeedback(kMenuSound_Cancel);

@@ -34,7 +34,7 @@ private:
   bool IsUsable() const;  // with its dialogs and an avatar
   void OpenDialogs();
   void ShowSkills();
-  void ShowPadHints();
+  void ShowDeviceHints();
 
   // Input
   bool TakeSkillOnInput();  // true when the ring closes
