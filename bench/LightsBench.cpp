@@ -1,19 +1,15 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Light.h"
-#include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Lights/VaelLights.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
-#include "tests/Support/TempFolder.h"
+#include "bench/MuseumBench.h"
 
 #include <cmath>
-#include <cstdlib>
-
-#include <benchmark/benchmark.h>
 
 // The sample level's gallery at 1280 x 720. "CPU" is the time of all threads together.
 namespace
@@ -106,18 +102,5 @@ BENCHMARK(UnshadowedLightsAlone)->Arg(20)->Arg(200)->Apply(Configure);
 
 int main(int argc, char** argv)
 {
-  benchmark::Initialize(&argc, argv);
-  const TempFolder user;
-  setenv("SDL_VIDEODRIVER", "offscreen", 0);
-  setenv("SDL_AUDIODRIVER", "dummy", 0);
-  setenv("XDG_DATA_HOME", user.GetPath(), 1);
-  user.Write(
-      "Sabrel Media/Vael/config.cfg",
-      "Screen.Width=1280\nScreen.Height=720\nScreen.Fullscreen=false\nScreen.VSync=off\nVideo.ShowIntro=false\n");
-  if (!StartUp({"-scene", "Museum/Nocturne"}))
-    return EXIT_FAILURE;
-  DrawFrames(1);
-  benchmark::RunSpecifiedBenchmarks();
-  ShutDown();
-  return EndProcess(EXIT_SUCCESS);
+  return RunMuseumBenchmarks(argc, argv);
 }
