@@ -424,7 +424,9 @@ bool MakeSharedFiles(const std::string& placesFolder, const std::string& dataFol
     if (model.isLoose)
       std::erase_if(shape.triangles,
                     [](const ShapeTriangle& triangle) { return triangle.finish == Finish::SoftShadow; });
-    succeeded &= WriteMesh(MakeMesh(shape), dataFolder, model.fileName);
+    VMeshData mesh = MakeMesh(shape);
+    AddLevelsOfDetail(mesh);
+    succeeded &= WriteMesh(std::move(mesh), dataFolder, model.fileName);
   }
   VMeshData sky = MakeNightSky();
   succeeded &= WriteMesh(std::move(sky), dataFolder, "Assets/skyb/skyb_night.model");

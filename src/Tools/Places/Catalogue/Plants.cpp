@@ -17,7 +17,8 @@ struct Fronds
 // Leaves that bend down under their weight. Each is folded along its stem, so that it has a face from every side.
 void AddFronds(Shape& shape, const hkvVec3& from, const Fronds& fronds, int seed)
 {
-  constexpr int kPieces = 5;
+  constexpr float kWidths[] = {0.45f, 1, 1, 0.78f, 0.42f, 0.05f};  // closely around the leaf that the texture shows
+  constexpr int kPieces = std::size(kWidths) - 1;
   constexpr float kGoldenAngle = 137.5f, kFold = 0.35f;
   for (int i = 0; i < fronds.count; ++i)
   {
@@ -31,7 +32,8 @@ void AddFronds(Shape& shape, const hkvVec3& from, const Fronds& fronds, int seed
       {
         const hkvVec3 along(std::cos(angle), 0, std::sin(angle)), up(-along.z, 0, along.x);
         const float v = static_cast<float>(piece) / kPieces;
-        for (const float side : {-1.0f, 0.0f, 1.0f})
+        const float rim = kWidths[piece];
+        for (const float side : {-rim, 0.0f, rim})
           points.push_back({stem + hkvVec3(0, side * fronds.width, 0) + up * (std::fabs(side) * fronds.width * kFold),
                             (up - hkvVec3(0, side * kFold, 0)).GetNormalized(),
                             {0.5f + side * 0.5f, v}});

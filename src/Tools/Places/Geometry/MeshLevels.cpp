@@ -75,9 +75,10 @@ void AddLevelsOfSubmesh(VMeshData& mesh, size_t submesh)
 
 void AddLevelsOfDetail(VMeshData& mesh)
 {
-  constexpr uint8_t kOpaque = 0;
+  constexpr uint8_t kOpaque = 0, kCutOut = 4;
   const size_t count = mesh.submeshes.size();
   for (size_t i = 0; i < count; ++i)
-    if (mesh.submeshes[i].transparency == kOpaque && mesh.submeshes[i].indexCount > 0)
+    if ((mesh.submeshes[i].transparency == kOpaque || mesh.submeshes[i].transparency == kCutOut) &&
+        mesh.submeshes[i].indexCount > 0)
       AddLevelsOfSubmesh(mesh, i);
 }
