@@ -5,7 +5,6 @@
 #include "Engine/Physics/PhysicsModule.h"
 #include "Game/AI/AITypes.h"
 #include "Game/AI/Senses/AIStimulus.h"
-#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
@@ -165,8 +164,6 @@ void Avatar::Die(const hkvVec3& source)
   const hkvVec3 direction = (source.IsValid() ? GetPosition() - source : GetDirection()).GetNormalized();
   AddForceToRagdollActor("Spine2", hkvVec3(direction.x, direction.y, 0.3f) * kThrow);
   m_bAlive = false;
-  if (AIZoneMgr* zones = AIZoneMgr::Get())
-    zones->ForgetAvatar();
 }
 
 // Ends all moves at death. They would go on with the body, and the player would not see it.

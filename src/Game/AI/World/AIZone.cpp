@@ -336,8 +336,13 @@ void AIZone::ResetHostility()
 void AIZone::ForgetAvatar()
 {
   ResetHostility();
-  for (AIContext* ai : m_AIs)
+  const std::vector<AIContext*> guards(m_AIs.begin(), m_AIs.end());
+  for (AIContext* ai : guards)
+  {
     AIResetAvatarAwareness(*ai);
+    if (ai->knowledge->state.type == kAIStateType_Hostile)
+      ai->behaviorTree->Reset();  // or he would fire the shot that he aims
+  }
 }
 
 // Collects the middle points of the nodes that are connected to the LKP and lie in a ring around it.

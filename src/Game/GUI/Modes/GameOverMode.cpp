@@ -3,6 +3,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
@@ -38,6 +39,8 @@ void GameOverMode::OnEnter()
   if (!game.m_ChallengeMode)
     ReplaceDialog(kDialog_Dead);
   game.GetSelectionManager().Reset();
+  if (AIZoneMgr* zones = AIZoneMgr::Get())
+    zones->ForgetAvatar();
   SetSlowMotion(kTimeScale);
   m_SecondsToResult = kSecondsToResult;
   game.GetCameraManager().SwitchModeWithTarget(game.m_Avatar, kCameraMode_Death);
