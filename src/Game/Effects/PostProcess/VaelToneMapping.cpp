@@ -12,6 +12,7 @@
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 V_DEFINE_CLASS(VaelToneMapping, VaelFinalPostProcessor, GameModule);
@@ -376,21 +377,62 @@ void VaelToneMapping::UpdateExposure()
 
 void VaelToneMapping::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
-  if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)
-    return AdvanceFade();  // also in frames that are not drawn
+  if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)  // also in frames that are not drawn
+  {
+    AdvanceFade();
+    return AdvanceExposure();
+  }
   const bool isOwnInterface =
       static_cast<VRenderHookData*>(data)->m_EntryConst == kHook_Gui && VisRenderer_cl::GetCurrentNode() == GetNode();
   if (isOwnInterface && m_DebugOutput && m_Histogram)
     m_Histogram->DrawOverlay(GetAdaptationSettings(), {m_MinimumExposure, m_MaximumExposure, m_MiddleExposure});
 }
 
+// Grading tables hold the film curve for a window of 0 to 4, and no room may leave that range far. But the eye follows
+// luminances that are a hundred times lower: its window ends where a quarter of the pixels are still brighter.
+static constexpr float kUsualMaximum = 0.035f;
+
+static float FitToGradingTables(float maximum)
+{
+  constexpr float kUsualWindow = 2.7f, kNarrowest = 1.1f, kWidest = 3.6f;
+  return std::clamp(kUsualWindow * std::sqrt(std::max(maximum, 0.0f) / kUsualMaximum), kNarrowest, kWidest);
+}
+
+ExposureWindow VaelToneMapping::GetShownExposure() const
+{
+  ExposureWindow window{m_MinimumExposure, m_MaximumExposure, m_MiddleExposure};
+  if (m_GradingMode == GradingMode::None)
+    return window;
+  if (m_HasAutomaticExposure)
+    window = {0.0f, FitToGradingTables(m_MaximumExposure), m_MiddleExposure};
+  window.maximum = std::lerp(window.maximum, m_OldMaximum, m_ShareOfOldMaximum);
+  return window;
+}
+
+void VaelToneMapping::BeginExposureFade()
+{
+  m_OldMaximum = GetShownExposure().maximum;
+  m_ShareOfOldMaximum = 1.0f;
+}
+
+// Until it has measured the room, the eye adapts as to a usual one.
+void VaelToneMapping::AdvanceExposure()
+{
+  constexpr float kFade = 0.5f, kSettle = 2.5f;  // seconds
+  const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
+  m_ShareOfOldMaximum = std::max(0.0f, m_ShareOfOldMaximum - seconds / kFade);
+  const bool hasMeasured = m_Histogram && m_Histogram->IsComplete();
+  if (m_HasAutomaticExposure && m_GradingMode != GradingMode::None && !hasMeasured)
+    m_MaximumExposure = std::lerp(m_MaximumExposure, kUsualMaximum, std::min(seconds / kSettle, 1.0f));
+}
+
 // The shader divides by the width of the window.
 void VaelToneMapping::SendExposure()
 {
-  const float minimum = std::max(m_MinimumExposure, 0.0f);
+  const ExposureWindow window = GetShownExposure();
+  const float minimum = std::max(window.minimum, 0.0f);
   const float least = minimum + 0.0001f;
-  m_LuminanceValues.Set(minimum, std::max(m_MaximumExposure, least), std::max(m_MiddleExposure, least),
-                        m_HasAutomaticExposure ? 1.0f : 0.0f);
+  m_LuminanceValues.Set(minimum, std::max(window.maximum, least), std::max(window.middle, least), 0.0f);
 }
 
 void VaelToneMapping::DrawPicture()

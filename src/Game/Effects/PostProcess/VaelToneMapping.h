@@ -45,6 +45,8 @@ public:
   float m_MinimumExposure = 0.0f;
   float m_MaximumExposure = 4.0f;
   float m_MiddleExposure = 2.0f;
+  ExposureWindow GetShownExposure() const;  // the range of the picture: the eye's own is fitted to the grading tables
+  void BeginExposureFade();                 // graded pictures come to the next exposure softly
   const LuminanceHistogram* GetHistogram() const { return m_Histogram.get(); }  // or null
 
   // The player's settings
@@ -73,6 +75,7 @@ private:
   void AdvanceFade();
 
   AdaptationSettings GetAdaptationSettings() const;
+  void AdvanceExposure();
   void UpdateExposure();
   void SendExposure();
   void DrawPicture();
@@ -94,6 +97,10 @@ private:
   float m_GradingLerp = 1.0f;  // blend from the first table (0) to the second (1); a missing table is neutral
   FadeState m_FadeState = FadeState::Idle;
   float m_FadeSeconds = 0.0f;  // together with the initial blend, 0 makes the first table apply immediately
+
+  // The exposure that is fading out
+  float m_OldMaximum = 0.0f;
+  float m_ShareOfOldMaximum = 0.0f;
 
   // Eye adaptation parameters; fractions run from 0 to 1
   std::unique_ptr<LuminanceHistogram> m_Histogram;  // null while neither the eye nor the overlay needs it

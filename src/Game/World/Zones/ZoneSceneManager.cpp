@@ -20,6 +20,7 @@
 #include "Game/World/Zones/StageTable.h"
 
 #include <algorithm>
+#include <utility>
 
 ZoneSceneManager* ZoneSceneManager::Get()
 {
@@ -347,12 +348,17 @@ void ZoneSceneManager::ApplyGradingTexture(ZoneSceneManager* manager, const char
   manager->m_GradingTexture = VString(name);
 }
 
+// Where the eye begins to adapt, it comes out of the dark: the room dazzles at first.
 void ZoneSceneManager::SetExposure(const VExposure& exposure)
 {
+  constexpr float kMaximumInTheDark = 0.002f;
   for (VaelToneMapping* toneMapper : GetToneMappers())
   {
-    toneMapper->m_HasAutomaticExposure = exposure.isAutomatic;
+    toneMapper->BeginExposureFade();
+    const bool wasAutomatic = std::exchange(toneMapper->m_HasAutomaticExposure, exposure.isAutomatic);
     if (!exposure.isAutomatic)
       toneMapper->SetExposure(exposure.minimum, exposure.maximum);
+    else if (!wasAutomatic)
+      toneMapper->SetExposure(0.0f, kMaximumInTheDark);
   }
 }

@@ -196,7 +196,7 @@ TEST_F(FinalStageTest, TheWindowOfLuminancesBecomesBlackToWhite)
     EXPECT_TRUE(Shows(test.color)) << test.minimum << " to " << test.maximum;
   }
   ZoneSceneManager::SetExposure({true, 0, 0});
-  EXPECT_TRUE(Shows(kCases[4].color)) << "automatic exposure goes on from where the window is";
+  EXPECT_TRUE(Shows({255, 255, 255})) << "the eye comes out of the dark";
 
   GetNode().SetVariable("ExposureLumMax", "2");
   GetNode().SetVariable("ExposureMode", "FIXED");
