@@ -257,6 +257,7 @@ bool InferredShaderProvider::AssignInitialTechnique(VisSurface_cl& surface, cons
   const VSmartPtr<VCompiledTechnique> technique =
       FindTechnique(*effect, surface, material,
                     {{"BLENDING_PREMULTIPLIEDALPHA", isTransparent && isPremultiplied},
+                     {"FADES", !surface.GetMesh() || surface.GetMesh()->IsDynamic()},  // level geometry never does
                      {"VMATERIAL_NORMALMAP", surface.GetTexture(VSurfaceTexture::Normal) && !isFlat},
                      {"VMATERIAL_CUBE_REFLECTION", isTransparent && material.m_Reflection.isOn}});
   if (!technique)

@@ -17,7 +17,7 @@ TEST_F(ShaderLibraryTest, EverythingCompiles)
     std::vector<const char*> tags;
   };
   const Case cases[] = {
-      {"InitialPass", {"ALPHATEST;VMATERIAL_NORMALMAP", "VERTEX_SKINNED_TEXTURE;VMATERIAL_NORMALMAP"}},
+      {"InitialPass", {"ALPHATEST;FADES;VMATERIAL_NORMALMAP", "FADES;VERTEX_SKINNED_TEXTURE;VMATERIAL_NORMALMAP"}},
       {"InitialPass", {"SpecificShadowmapFill;ESM_DEPTH;VERTEX_SKINNED_TEXTURE;ALPHATEST"}},
       {"CompositionPass",
        {"VMATERIAL_REFMAP;VMATERIAL_GLOWMAP_ADDITIVE;LIGHTMAP;VERTEX_LIGHTUV", "VMATERIAL_CUBE_REFLECTION;LIGHTGRID",
