@@ -140,7 +140,8 @@ TEST_F(StereoTest, TheHeadsetDecidesTheViewAndTheCameraFollowsTheHead)
   EXPECT_EQ(std::ranges::count(m_Errors.GetTexts(), VString("Rift: auto calibration finished")), 1);
 }
 
-// Every combination of the effect settings, in a shuffled order, with the stereo modes taking turns.
+// Every combination of the effect settings, in a shuffled order, with the stereo modes taking turns and the headset put
+// on in between.
 TEST_F(StereoTest, AnyMixOfSettingsGivesAWholePictureAndNothingLeaks)
 {
   constexpr const char* kModes[] = {"none",     "side_by_side",   "top_bottom", "interlaced",
@@ -175,6 +176,12 @@ TEST_F(StereoTest, AnyMixOfSettingsGivesAWholePictureAndNothingLeaks)
     EXPECT_GT(GetPixel(4, 4).g, 100);
     const VColorRef wall = GetPixel(m_Picture.width - 3, m_Picture.height - 3);
     EXPECT_THAT(wall.g, testing::AllOf(testing::Gt(25), testing::Lt(100)));  // it glows, so it blooms
+    if (step % 7 != 0)
+      continue;
+    Choose("rift");
+    DrawFrames(2);
+    for (const int eye : {1, 3})
+      EXPECT_GT(GetPixel(m_Picture.width * eye / 4, m_Picture.height / 2).g, 20);
   }
   EXPECT_EQ(measureMemory(), memory);
   for (const VString& text : m_Errors.GetTexts())
