@@ -97,7 +97,6 @@ void Bloom::DeInitializePostProcessor()
 {
   m_SourceTextures[0] = nullptr;
   m_Passes = {};
-  m_Cells = nullptr;
   m_Stages.clear();
   m_IsInitialized = false;
   VaelFinalPostProcessor::DeInitializePostProcessor();
@@ -138,10 +137,6 @@ void Bloom::CreatePasses()
   m_Passes.combine.Set("BLOOM_STAGE_MODIFIERS", &weights.front().x, GetStageCount());
   for (int i = 0; i < GetStageCount(); ++i)
     m_Passes.combine.SetTexture(i, m_Stages[static_cast<size_t>(i)].blurred->GetRenderTarget(0));
-
-  constexpr int kColumns = 32, kRows = 18, kVerticesOfCell = 6;
-  m_Cells = VisMeshBuffer_cl::CreateNumbers(kColumns * kRows * kVerticesOfCell);
-  m_Passes.apply.Set("Cells", {kColumns, kRows, 1.0f / kColumns, 1.0f / kRows});
 }
 
 // Settings
@@ -184,7 +179,7 @@ void Bloom::Execute()
   // The stages are summed at the size of the first one, so that each pixel of the picture reads a single texture.
   VisRenderContext_cl& sum = *m_Stages.front().horizontal;
   m_Passes.combine.DrawInto(sum);
-  AddGlow(sum.GetRenderTarget(0));
+  m_Passes.apply.DrawInto(*m_TargetContext, sum.GetRenderTarget(0));
   VisRenderStates_cl::SetSrgbWrite(false);
   if (IsLast())
     ExecuteDrawDebug();
@@ -210,13 +205,4 @@ void Bloom::BlurStages() const
     input = blurred;
     blurRows = &m_Passes.downscale;
   }
-}
-
-void Bloom::AddGlow(VTextureObject* glow) const
-{
-  VCompiledShaderPass* pass = m_Passes.apply.Get();
-  if (!m_TargetContext->Activate() || !pass)
-    return;
-  pass->SetTexture(VShaderStage::Vertex, 0, glow);
-  DeferrishlyRendererNode::RenderVertices(m_Cells, *pass, glow);
 }

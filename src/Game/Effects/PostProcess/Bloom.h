@@ -67,12 +67,10 @@ private:
   void CreateStages();
   void CreatePasses();
   void BlurStages() const;
-  void AddGlow(VTextureObject* glow) const;
 
   BloomSettings m_Settings;
   BloomSettings m_Snapshot;
   bool m_IsOverridden = false;
   std::vector<Stage> m_Stages;
   Passes m_Passes;
-  VSmartPtr<VisMeshBuffer_cl> m_Cells;  // of the picture, numbered corners
 };
