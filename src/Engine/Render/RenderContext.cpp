@@ -192,13 +192,15 @@ VisContextCamera_cl* VisRenderContext_cl::GetLevelOfDetailCamera() const
   return m_ReferenceContext ? m_ReferenceContext->GetCamera() : GetCamera();
 }
 
-// All contexts use the height of the window, so that a shadow has the same level of detail as the object that throws
-// it.
+// All contexts use the height of the window and the angle of the main view, so that a shadow has the same level of
+// detail as the object that throws it. A zoom brings everything nearer.
 float VisRenderContext_cl::GetSquaredDetailDistance(const hkvVec3& point) const
 {
   constexpr float kFullDetailHeight = 720.0f, kLargestFactor = 1.5f;
   const float height = static_cast<float>(std::max(VVideoDevice::GetHeight(), 1));
-  const float factor = std::clamp(kFullDetailHeight / height, 1.0f, kLargestFactor);
+  const float angle = (m_ReferenceContext ? *m_ReferenceContext : *this).m_HorizontalFov;
+  const float zoom = angle > 0.0f ? std::min(GetHalfTangent(angle), 1.0f) : 1.0f;  // 1 at 90 degrees
+  const float factor = std::clamp(kFullDetailHeight / height, 1.0f, kLargestFactor) * zoom;
   return (point - GetLevelOfDetailCamera()->GetPosition()).GetLengthSquared() * factor * factor;
 }
 

@@ -66,6 +66,20 @@ TEST_F(RenderContextTest, TheMissingFieldOfViewFollowsFromTheOther)
   }
 }
 
+TEST_F(RenderContextTest, AZoomAsksForMoreDetailAlsoInShadows)
+{
+  const hkvVec3 point = m_Main->GetCamera()->GetPosition() + hkvVec3(1000, 0, 0);
+  const VSmartPtr<VisRenderContext_cl> shadow = new VisRenderContext_cl;
+  shadow->SetReferenceContext(m_Main);
+  m_Main->SetFOV(90);
+  const float usual = m_Main->GetSquaredDetailDistance(point);
+  m_Main->SetFOV(120);
+  EXPECT_FLOAT_EQ(m_Main->GetSquaredDetailDistance(point), usual);
+  m_Main->SetFOV(26);
+  EXPECT_LT(m_Main->GetSquaredDetailDistance(point), usual * 0.1f);
+  EXPECT_FLOAT_EQ(shadow->GetSquaredDetailDistance(point), m_Main->GetSquaredDetailDistance(point));
+}
+
 TEST_F(RenderContextTest, CameraMatricesHaveTheirAxes)
 {
   const VSmartPtr<VisContextCamera_cl> camera = new VisContextCamera_cl;
