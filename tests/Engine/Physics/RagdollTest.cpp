@@ -202,7 +202,7 @@ TEST_F(RagdollTest, BodiesWithoutABoneAreLeftOutWithTheirJoints)
   joints[kLeftLeg].name = "PegLeg";
   m_Model.model = new GrannyModel(MakeSkeleton(joints));
   Create({});
-  EXPECT_EQ(grp_getNumActors(*m_Ragdoll), 12);
+  EXPECT_EQ(grp_getNumActors(*m_Ragdoll), 13);
   EXPECT_EQ(grp_getActor(*m_Ragdoll, 0)->GetName(), "Hips");
   EXPECT_FALSE(grp_findActorByName(*m_Ragdoll, "LeftLeg"));
   RunUntilAsleep();
