@@ -89,6 +89,7 @@ public:
 
   // Measures
   float GetHeightOffset() const { return m_HeightOffset; }  // of nearest points and path points above the ground
+  hkvVec3 GetFloorBelow(const hkvVec3& point) const { return point - hkvVec3(0, 0, m_HeightOffset); }  // such a point
   float GetVerticalTolerance() const { return m_VerticalTolerance; }  // how far a ground snap may move a point
   float GetCellSize() const { return m_CellSize; }
   float GetWallDistance() const { return m_WallDistance; }  // from the mesh's border to obstacles

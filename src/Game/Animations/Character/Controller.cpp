@@ -1,3 +1,4 @@
+#include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/Actor.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/PhysicsModule.h"
@@ -178,6 +179,7 @@ void GrannyEntity::StopPhysicsMotion()
   }
 }
 
+// The ground is also found below a point of the navigation mesh, which lies a little higher.
 void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool snapToGround)
 {
   constexpr hkvVec3 kSearchHeight(0.0f, 0.0f, 100.0f);
@@ -187,7 +189,10 @@ void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool sn
     return SetPosition(position);
   StopPhysicsMotion();
   hkvVec3 ground;
-  const bool hasGround = snapToGround && !FindGroundBelow(position + kSearchHeight, ground, -kSearchHeight);
+  const NavMeshContainer* mesh = GetSceneNavMesh();
+  const hkvVec3 lowest = mesh ? mesh->GetFloorBelow(position) : position;
+  const hkvVec3 start = position + kSearchHeight;
+  const bool hasGround = snapToGround && !FindGroundBelow(start, ground, lowest - start);
   PlaceBody(hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position);
   ResetFootStepTargets();  // a planted foot would stretch its leg back to the old place
   if (!resetToIdle)

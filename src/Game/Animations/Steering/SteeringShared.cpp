@@ -66,7 +66,7 @@ VSmartPtr<VisPath_cl> CalculateApproachPath(const hkvVec3& start, const hkvVec3&
 
   std::vector<hkvVec3> points;
   for (const SearchPathPoint& point : request.path)
-    points.push_back(point.position - hkvVec3(0, 0, mesh->GetHeightOffset()));
+    points.push_back(mesh->GetFloorBelow(point.position));
   points.front() = start;
   if (Flatten(request.goal.position - goal).GetLength() > kGoalTolerance)
     points.back() = goal;

@@ -39,10 +39,13 @@ void CancelPathJob(SearchXaitPathJob*& job)
   job = nullptr;
 }
 
-// Returns null when the finished job has found none.
+// A path along the floor. Returns null when the finished job has found none.
 VSmartPtr<VisPath_cl> TakeFoundPath(SearchXaitPathJob*& job)
 {
-  const VSmartPtr<VisPath_cl> path = job->IsFound() ? job->CreateVisPath() : nullptr;
+  std::vector<hkvVec3> points;
+  for (const hkvVec3& point : job->GetPoints())
+    points.push_back(GetSceneNavMesh()->GetFloorBelow(point));
+  const VSmartPtr<VisPath_cl> path = job->IsFound() ? MakeRuntimePath(points) : nullptr;
   CancelPathJob(job);
   return path;
 }

@@ -82,6 +82,7 @@ std::shared_ptr<AICoverSpot> FindSpot(const NavMeshContainer& mesh, const CoverB
 
   auto spot = std::make_shared<AICoverSpot>();
   spot->position = place.position;
+  spot->floor = mesh.GetFloorBelow(place.position);
   spot->direction = normal;
   spot->node = place.node;
   const NavMeshPoint outside = mesh.searchNearestPoint(place.position + edge * kStepOutLength, radius);

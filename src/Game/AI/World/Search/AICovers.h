@@ -26,7 +26,8 @@ enum AICoverSide : int
 // Hold a spot through an IntrusiveListNode that is linked to its referrers.
 struct AICoverSpot : std::enable_shared_from_this<AICoverSpot>
 {
-  hkvVec3 position;   // on the navigation mesh
+  hkvVec3 position;   // on the navigation mesh, from where the cover's height counts
+  hkvVec3 floor;      // below it, where the guard stands
   hkvVec3 direction;  // away from the cover
   GlobalNodeID node;
   AICoverSide side = kAICoverSide_NoStepOut;
