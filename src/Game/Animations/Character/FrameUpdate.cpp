@@ -106,7 +106,7 @@ void GrannyEntity::ParallelRenderThink()
 void GrannyEntity::AdvanceAnimation(bool selectMesh)
 {
   if (!std::exchange(m_Locomotion.hasMovedThisFrame, false) && !m_Turn.isTurning && IsAnyActive(BodyState::Locomotion))
-    StopMoving();
+    StandStill();
   if (IsRagdollEnabled())
     return;
   if (selectMesh)

@@ -119,7 +119,7 @@ void GrannyEntity::Move(float x, float y)
   {
     m_Turn.idleTime += m_fTimeStep;
     if (m_Turn.idleTime > kStopDelay && !m_Turn.isTurning)
-      StopMoving();
+      StandStill();
     return;
   }
   m_Turn.idleTime = 0.0f;

@@ -61,7 +61,7 @@ static bool ProjectToNavMesh(hkvVec3& point)
   }
   const NavMeshPoint nearest = mesh->searchNearestPoint(point, kSearchRadius);
   if (nearest.node.IsValid())
-    point = nearest.position - hkvVec3(0.0f, 0.0f, mesh->GetHeightOffset());
+    point = mesh->GetFloorBelow(nearest.position);
   return nearest.node.IsValid();
 }
 
@@ -151,12 +151,18 @@ void GrannyEntity::SetDesiredMovement(const hkvVec3& targetPosition, const hkvVe
 {
   if (m_IsSimple)
     return;
-  if (m_bInitialised)
-    RequestChangeTo(GetState(BodyState::StandStill));
+  StandStill();
+  EndSlide();
   if (!(duration > 0.0f))
     return;
   const bool hasDirection = targetDirection.IsValid() && !Flatten(targetDirection).IsZero();
   m_Slide = {duration, duration, targetPosition, hasDirection ? Flatten(targetDirection) : GetDirection()};
+}
+
+void GrannyEntity::StandStill()
+{
+  if (m_bInitialised && !m_IsSimple)
+    RequestChangeTo(GetState(BodyState::StandStill));
 }
 
 // Each step covers the elapsed share of what remains, so the last one arrives exactly.

@@ -90,7 +90,7 @@ void VaelSteerer::UpdateLock()
     return;
   m_HasLockStarted = isLocked;
   if (isLocked && m_Character)
-    m_Character->StopMoving();
+    m_Character->EndSlide();
 }
 
 // Returns false when the steerer has given up and put its owner at the destination.
