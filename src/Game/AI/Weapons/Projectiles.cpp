@@ -66,6 +66,8 @@ float Projectile::ApplyHit(const ProjectileDef& projectile, VisBaseEntity_cl* sh
 void Projectile::ProcessFinishedShot(const WeaponDef& weapon, ShotRequest& shot, VisBaseEntity_cl* shooter)
 {
   shot.isPending = false;
+  for (const std::unique_ptr<ShotRequest>& pellet : shot.pellets)
+    ProcessFinishedShot(weapon, *pellet, shooter);
   const ProjectileDef& projectile = *weapon.projectile;
   const float fraction = ApplyHit(projectile, shooter, shot);
   const hkvVec3 way = shot.direction * projectile.maxTravelDistance;

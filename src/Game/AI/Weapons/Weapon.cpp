@@ -348,6 +348,31 @@ static hkvVec3 Deviate(const hkvMat3& view, const WeaponDef& definition)
   return (view.GetColumn(0) + view.GetColumn(1) * yawSlope + view.GetColumn(2) * pitchSlope).GetNormalized();
 }
 
+static void AimBullet(ShotRequest& bullet, const hkvVec3& direction, const WeaponDef& definition,
+                      const ShotTarget& target)
+{
+  bullet.kind = ShotKind::Direct;
+  bullet.direction = direction;
+  if (!target.entity)
+  {
+    hkvMat3 view;
+    view.setLookInDirectionMatrix(direction);
+    bullet.kind = ShotKind::RandomDeviation;
+    bullet.direction = Deviate(view, definition);
+  }
+  else if (auto* character = VCast<GrannyEntity>(target.entity))
+  {
+    bullet.kind = ShotKind::AimedAtCharacter;
+    bullet.direction = AimAtCharacter(bullet.origin, *character, definition);
+  }
+}
+
+bool ShotRequest::IsFinished() const
+{
+  return isPending && ray && ray->m_IsDone &&
+         std::ranges::all_of(pellets, [](const auto& pellet) { return pellet->IsFinished(); });
+}
+
 void Weapon::FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const hkvVec3& origin, hkvVec3 direction,
                          const WeaponDef& definition, const ShotTarget& target, Weapon* weapon, ShotRequest& request)
 {
@@ -371,29 +396,19 @@ void Weapon::FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const
   const ProjectileDef& projectile = *definition.projectile;
   if (projectile.speed > 0.0f)
     return;
-  hkvMat3 view;
-  view.setLookInDirectionMatrix(direction);
-  request.origin = origin;
-  request.muzzle = muzzle;
-  request.kind = ShotKind::Direct;
-  request.direction = direction;
-  if (!target.entity)
+  request.pellets.clear();
+  for (int i = 0; i < definition.numBulletsPerShot; ++i)
   {
-    request.kind = ShotKind::RandomDeviation;
-    request.direction = Deviate(view, definition);
+    ShotRequest& bullet = i == 0 ? request : *request.pellets.emplace_back(std::make_unique<ShotRequest>());
+    bullet.origin = origin;
+    bullet.muzzle = muzzle;
+    AimBullet(bullet, direction, definition, target);
+    CreateRayCast(bullet.ray);
+    bullet.ray->Aim(origin, origin + bullet.direction * projectile.maxTravelDistance, shooter, weapon);
+    bullet.isPending = true;
+    vPhysXModule::Get()->EnqueueRaycast(bullet.ray,
+                                        target.entity ? kCollisionMask_AimedBullet : kCollisionMask_StrayBullet);
   }
-  else if (auto* character = VCast<GrannyEntity>(target.entity))
-  {
-    request.kind = ShotKind::AimedAtCharacter;
-    request.direction = AimAtCharacter(origin, *character, definition);
-  }
-  if (definition.numBulletsPerShot < 1)
-    return;
-  CreateRayCast(request.ray);
-  request.ray->Aim(origin, origin + request.direction * projectile.maxTravelDistance, shooter, weapon);
-  request.isPending = true;
-  vPhysXModule::Get()->EnqueueRaycast(request.ray,
-                                      target.entity ? kCollisionMask_AimedBullet : kCollisionMask_StrayBullet);
 }
 
 // Laser
@@ -451,7 +466,7 @@ void Weapon::UpdateLaser()
 
   const hkvVec3 start = GetMuzzlePosition();
   const hkvVec3 toTarget = holder->m_Aim.target - start;
-  const hkvVec3 direction = holder->m_Aim.IsAiming() ? toTarget.GetNormalized() : GetDirection();
+  const hkvVec3 direction = holder->m_Aim.HasSettled() ? toTarget.GetNormalized() : GetDirection();
   hkvMat3 view;
   view.setLookInDirectionMatrix(direction);
   const hkvVec3 end = start + direction * toTarget.GetLength() + view * m_Laser.swayOffset;

@@ -4,6 +4,9 @@
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/Entities/VaelBaseEntity.h"
 
+#include <memory>
+#include <vector>
+
 class GrannyEntity;
 class JobChain;
 class VisLightSource_cl;
@@ -25,7 +28,7 @@ struct ShotRequest
   ~ShotRequest() { ReleaseRayCast(ray); }
   ShotRequest(const ShotRequest&) = delete;
   ShotRequest& operator=(const ShotRequest&) = delete;
-  bool IsFinished() const { return isPending && ray && ray->m_IsDone; }
+  bool IsFinished() const;
 
   RaycastRequest* ray = nullptr;
   bool isPending = false;  // no other shot can be fired meanwhile
@@ -33,6 +36,7 @@ struct ShotRequest
   hkvVec3 muzzle;
   hkvVec3 direction;  // of length 1
   ShotKind kind = ShotKind::Direct;
+  std::vector<std::unique_ptr<ShotRequest>> pellets;  // the other bullets of the same shot
 };
 
 // What a shot is fired at. Without a target position it follows the aiming direction.

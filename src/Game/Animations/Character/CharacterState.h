@@ -152,6 +152,7 @@ struct AimState
   bool isAtLimit = false;  // the spine cannot bend as far as the target needs
 
   bool IsAiming() const { return mode == AimMode::AtPoint || mode == AimMode::AlongDirection; }
+  bool HasSettled() const { return (IsAiming() && isOnTarget) || isAtLimit; }  // it comes no nearer to the target
 };
 
 struct LookAtState

@@ -55,7 +55,7 @@ static AIConditionResult IsTargetInAimFocus(AIConditionEvalContext& context)
   if (context.ai.knowledge->aimRequestCount <= 0)
     return context.Fail(" is currently not aiming - call Dellan");
   const AimState& aim = context.ai.enemy->m_Aim;
-  return ToAIConditionResult((aim.IsAiming() && aim.isOnTarget) || aim.isAtLimit);
+  return ToAIConditionResult(aim.HasSettled());
 }
 
 static const AIConditionDescriptor s_ShootingConditions[] = {
