@@ -40,6 +40,8 @@ public:
   virtual bool HasNewerThreatPerception() const = 0;  // than its zone
   virtual bool WasLureEventChecked() const = 0;       // in its last update: a lure would attract it
 
+  virtual bool CanBeConfused() const = 0;  // its behaviour tree knows what to do then
+
   virtual void morvikStomp(const GameConstants::Stomp& stomp) = 0;  // hurts and stuns an avatar that is near
   virtual void AbortForCutscene() = 0;                              // what it is doing; it decides anew
 

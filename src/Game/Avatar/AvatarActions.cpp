@@ -249,7 +249,7 @@ void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float s
   for (Enemy& enemy : EnemyRange())
   {
     const bool isInReach = enemy.GetPosition().GetDistanceTo(centre) < radius;
-    if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.IsActive())
+    if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.CanBeConfused())
       enemy.SetConfused(seconds, false);
   }
 }

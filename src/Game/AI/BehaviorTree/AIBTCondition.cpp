@@ -19,6 +19,7 @@ public:
         m_Name(params.ReadString(kConditionName)),
         m_IsInverted(params.ReadBool(kInvert))
   {
+    GetOwner().NoteCondition(m_Name);
     AIBTParamDict conditionParams = params;
     if (const AIConditionDescriptor* descriptor = AIConditionDescriptor::Find(m_Name))
       m_Binding = descriptor->bind(&GetAI(), conditionParams);

@@ -110,6 +110,7 @@ public:
   void FadeOutBody(float seconds);  // once
   bool IsFadingOut() const { return m_FadeOutChain; }
   void SetConfused(float seconds, bool abortedDrain);  // 0 ends the confusion
+  bool CanBeConfused() const;                          // a boss can't: he would go on as if nothing had happened
   void EndConfusion();
   float GetConfusionTime() const { return m_ConfusionTime; }          // seconds left
   bool WasDrainAborted() const { return m_IsAbortedDrainConfusion; }  // the last confusion comes from an aborted drain

@@ -3,6 +3,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
@@ -113,6 +114,11 @@ void Enemy::UpdateCorpseStimuli()
 }
 
 // Confusion
+
+bool Enemy::CanBeConfused() const
+{
+  return IsActive() && (!m_AIInstance || m_AIInstance->CanBeConfused());
+}
 
 void Enemy::SetConfused(float seconds, bool abortedDrain)
 {

@@ -41,6 +41,7 @@ class ConfuseSkill : public TargetedSkill
 {
 public:
   explicit ConfuseSkill(SkillManager& manager);
+  bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;
   void End() override;
 
 protected:

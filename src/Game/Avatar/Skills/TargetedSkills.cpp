@@ -44,6 +44,12 @@ ConfuseSkill::ConfuseSkill(SkillManager& manager) : TargetedSkill(manager, "conf
   m_ActionTypes = kEnemySkillActions;
 }
 
+bool ConfuseSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
+{
+  const auto* enemy = VCast<const Enemy>(target);
+  return enemy && enemy->CanBeConfused() && TargetedSkill::CanUseOn(target, distance);
+}
+
 void ConfuseSkill::Activate(VisBaseEntity_cl* target)
 {
   m_Gesture.Start("pla_rangecombat_confuse", target ? target->GetPosition() : hkvVec3::Unset());
@@ -75,7 +81,7 @@ void MassConfuseSkill::End()
   const bool makesForget = zone && GetValue("awarenessreset") != 0.0f;
   for (Enemy& enemy : EnemyRange())
   {
-    if (!enemy.IsVisible() || !enemy.IsActive() || enemy.GetParentZone() != zone)
+    if (!enemy.IsVisible() || !enemy.CanBeConfused() || enemy.GetParentZone() != zone)
       continue;
     enemy.SetConfused(GetValue("effectduration"), false);
     if (makesForget)

@@ -106,7 +106,8 @@ public:
 private:
   void Confuse(float seconds)
   {
-    if (auto* enemy = GetObject<Enemy>())
+    auto* enemy = GetObject<Enemy>();
+    if (enemy && (!m_IsDrainAborted || enemy->CanBeConfused()))
       enemy->SetConfused(seconds, m_IsDrainAborted);
   }
 
