@@ -189,11 +189,6 @@ private:
 
 // The guard itself
 
-static void ResetAwarenessOfAvatar(AIContext& context)
-{
-  context.sensor->ForgetAvatar();
-}
-
 class AIAction_SetSelfPreservationRadius : public AIInstantAction
 {
 public:
@@ -325,7 +320,7 @@ using AIAction_SetZoneLKPBehindSelf = AIAction_Call<SetZoneLKPBehindSelf>;
 using AIAction_SnapshotThreatPos = AIAction_Call<SnapshootThreatPos>;
 using AIAction_RestartHostileCountdownInZone = AIAction_Call<RestartHostileCountdownInZone>;
 using AIAction_ExpireZoneSearchCountdown = AIAction_Call<ExpireZoneSearchCountdown>;
-using AIAction_ResetAwarenessOfAvatar = AIAction_Call<ResetAwarenessOfAvatar>;
+using AIAction_ResetAwarenessOfAvatar = AIAction_Call<AIResetAvatarAwareness>;
 using AIAction_UpdateCoverUsageFlags = AIAction_Call<UpdateCoverUsageFlags>;
 using AIAction_EventConfuseFinishedAfterAbortedDrain = AIAction_Call<EventConfuseFinishedAfterAbortedDrain>;
 using AIAction_DisableControllerCollision = AIAction_Call<DisableControllerCollision>;

@@ -107,8 +107,11 @@ void SmartObject::UpdateStimulus()
 
 // Guards
 
+// Those who have seen it in use have to notice it again after the cooldown.
 void SmartObject::GatherActors()
 {
+  if (m_CooldownTimer > 0.0f)
+    return m_Observers.clear();
   std::vector<VWeakPtr<VisBaseEntity_cl>> actors;
   for (const AIInstance* ai : AIInstance::GetAll())
     if (static_cast<int>(actors.size()) < NumRequiredActors && IsFree(*ai))
