@@ -3,7 +3,6 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
-#include "tests/Drive/Moments.h"
 #include "tests/Drive/Monkey.h"
 #include "tests/Drive/SoundRecorder.h"
 
@@ -41,8 +40,6 @@ private:
   void SetDrawing(const VString& onOrOff);
   void SetOpening(const VString& onOrOff);
   void SaveAndLoad(const VString& count);
-  void RecordMoments(const VString& interval);
-  void ReliveMoments(const VString& framesAndMoment);
   void ExecuteConsoleLine(const VString& line);
   void PressControl(const VString& controlAndValue);
   void ReleaseControl(const VString& control);
@@ -105,6 +102,5 @@ private:
   };
   std::vector<LaterLine> m_LaterLines;
   std::optional<SoundRecorder> m_Recorder;  // while "record" is on
-  std::optional<MomentRecorder> m_Moments;  // likewise "moments"
   int m_FramesWithoutControl = 0;           // of the play screen, while the monkey plays
 };

@@ -9,6 +9,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/Senses/SensorConfig.h"
 #include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/World/AICampers.h"
@@ -138,10 +139,13 @@ void AIInstance::LeaveZone()
     m_Context.zone->zone.RemoveAI(m_Context);
 }
 
+// A body that is dragged along has played its last scene already.
 void AIInstance::ChangeZone(ZoneResource* zone)
 {
   LeaveZone();
   EnterZone(zone);
+  if (m_Context.enemy->GetState() == kEnemyState_Dead)
+    m_BehaviorTree.Release();
 }
 
 void AIInstance::CancelLineOfFireJob()
@@ -193,6 +197,8 @@ void AIInstance::Think()
   const bool isActive = m_Context.enemy->IsActive();
   if (std::exchange(m_WasActive, isActive) && !isActive)
     LetGo();
+  if (std::exchange(m_HasBegunAfresh, false))
+    LetGoOfSavedMove();
   ForgetLastFrame();
   UpdateAvatarBump();
   Perceive();
@@ -390,6 +396,20 @@ void AIInstance::LetGo()
   m_Context.zone->zone.ReleaseHoldings(m_Context);
 }
 
+// A scene that held the guard asks for it again; otherwise it stands still until the tree has decided.
+void AIInstance::LetGoOfSavedMove()
+{
+  Enemy& enemy = *m_Context.enemy;
+  enemy.StopAiming(false);
+  if (!m_Context.enemyData->cutsceneLinks.IsAcceptedEmpty())
+    return m_Context.enemyData->cutsceneLinks.AskAgain();
+  if (VaelSteerer* steerer = m_Context.steerer.Get())
+    steerer->Stop(false);
+  enemy.StopMoving();
+  if (!m_Knowledge.isControllerCollisionDisabled && enemy.IsActive())
+    enemy.SetRigidBodyCollision(true);
+}
+
 // Queries and orders
 
 bool AIInstance::HasNewerThreatPerception() const
@@ -430,8 +450,10 @@ void AIInstance::EngineMessageFunction(int id, intptr_t paramA)
   switch (id)
   {
     case VAEL_MSG_SAVE_STATE:
+      Save();
+      break;
     case VAEL_MSG_LOAD_STATE:
-      Serialize();
+      Load();
       break;
     case VAEL_MSG_SENSOR_MODIFICATION_ENABLE:
       EnableSensorModification(*reinterpret_cast<const std::string*>(paramA));

@@ -39,6 +39,7 @@ public:
   bool IsHostile() const override { return m_Knowledge.state.type == kAIStateType_Hostile; }
   bool HasNewerThreatPerception() const override;
   bool WasLureEventChecked() const override { return m_Knowledge.checkedConditions[1]; }
+  bool CanBeConfused() const override { return m_BehaviorTree.KnowsConfusion(); }
 
   // What others make it do
   void morvikStomp(const GameConstants::Stomp& stomp) override;
@@ -73,6 +74,7 @@ private:
   void WarnAboutMissingZone() const;
   void UpdateTestAction();
   void Think();
+  void LetGoOfSavedMove();
   void ForgetLastFrame();
   void UpdateAvatarBump();
   void Perceive();
@@ -93,7 +95,12 @@ private:
   void NoticeTouch(const vPhysXContactReport& report);
 
   // Saved games (AIInstanceSavedState.cpp)
-  void Serialize();
+  void BeginAfresh();
+  void ForgetEverything();
+  void Save();
+  void Load();
+  bool Serialize();
+  void SerializeAvatarBump();
   void SerializeKnowledge();
   void SerializeAiming();
   void SerializeMovement();
@@ -109,7 +116,8 @@ private:
   AIContext m_Context;
   AIEnemyOwnerView m_OwnerView;
   bool m_IsInitialised = false;
-  bool m_WasActive = false;  // in the last update
+  bool m_WasActive = false;       // in the last update
+  bool m_HasBegunAfresh = false;  // after a load that brought back a move, but not the tree that wanted it
   int m_LastUpdateFrame = 0;
   float m_PreviousAwareness = 0.0f;                  // before this frame's perception
   bool m_TouchedStates[kAICount<AIStateType>] = {};  // in which the guard has ever been

@@ -1,15 +1,20 @@
+#include "Engine/Base/Error.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIInstance.h"
 #include "Game/AI/AIUtil.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Weapons/Grenade.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/World/AICampers.h"
+#include "Game/AI/World/AITactics.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/LinesOfFire.h"
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
+#include <memory>
 
 // A guard's record in saved games. Each function writes or reads, depending on the stream's direction.
 
@@ -32,21 +37,86 @@ static void SerializeEntityRef(VWeakPtr<VisBaseEntity_cl>& entity)
     ReadEntityWeakRef(stream, entity);
 }
 
-void AIInstance::Serialize()
+// The record is a block of its own, so that the character's state behind it is found in any case.
+
+void AIInstance::Save()
+{
+  VaelSaveGame record;
+  {
+    const SaveStreamScope scope(record);
+    Serialize();
+  }
+  GetSaveStream()->WriteBlock(record);
+}
+
+void AIInstance::Load()
+{
+  VaelSaveGame record = GetSaveStream()->ReadBlock();
+  const SaveStreamScope scope(record);
+  if (Serialize() && record.GetRemaining() == 0)
+    return;
+  VisError_cl::Warning(
+      "[AI #%i (%s)] AIInstance::Load: has read something else than was saved of it; the guard has forgotten "
+      "everything",
+      m_Context.number, m_Context.name.AsChar());
+  ForgetEverything();
+}
+
+// False when the end has not been found where it should be.
+bool AIInstance::Serialize()
 {
   const bool isSaving = GetSaveStream()->IsWriting();
   for (const AIStateType type : {kAIStateType_PreservePreviousState, kAIStateType_Suspicious, kAIStateType_Hostile})
     SaveGameExchangeBool(m_TouchedStates[type]);
   SaveGameExchangeBool(m_HasBeenFullyAware);
+  SaveGameExchangeBool(m_WasActive);
+  SerializeAvatarBump();
   m_Sensor.Serialize();
+  m_JunctionDetector.Serialize();
   isSaving ? m_KnownCorpses.Save() : m_KnownCorpses.Load();
   SerializeKnowledge();
   m_NavMeshBlacklist.Serialize();
-  m_BehaviorTree.Serialize(isSaving);
+  if (!m_BehaviorTree.Serialize(isSaving))
+    BeginAfresh();
   if (m_Context.zone)
+  {
+    AIGateSync::RefreshAll(m_Context.zone->gateSyncs);  // the tree has put the guard back into its gates
     m_Context.zone->linesOfFire->Serialize(m_Context);
-  VString end = "AIInstance_End";  // shows where a record ends that was read wrongly
+  }
+  constexpr std::string_view kEnd = "AIInstance_End";
+  VString end(kEnd);
   SaveGameExchangeString(end);
+  return end == kEnd;
+}
+
+void AIInstance::SerializeAvatarBump()
+{
+  SaveGameExchangeVec3(m_AvatarBump.position);
+  SaveGameExchangeFloat(m_AvatarBump.time);
+  SaveGameExchangeBool(m_AvatarBump.isPending);
+  SaveGameExchangeBool(m_AvatarBump.isDraining);
+}
+
+// Drops what only the actions of the saved tree would have ended. A body has played its last scene already.
+void AIInstance::BeginAfresh()
+{
+  if (m_Context.enemy->GetState() == kEnemyState_Dead)
+    return m_BehaviorTree.Release();
+  m_Knowledge.aimRequestCount = m_Knowledge.lookRequestCount = 0;
+  m_Knowledge.moving = m_Knowledge.hasRequestDestination = false;
+  m_Knowledge.location.transitioningToLeanedIn = m_Knowledge.location.transitioningToSneak = false;
+  m_Knowledge.inspectSuspiciousNoiseRole = m_Knowledge.lkpInspectorRole = kAITacticRole_None;
+  m_HasBegunAfresh = true;
+}
+
+void AIInstance::ForgetEverything()
+{
+  std::destroy_at(&m_Knowledge);
+  std::construct_at(&m_Knowledge);
+  m_Knowledge.grenadeSet = AIGrenadeSets::Find(m_Context.characterDef->GrenadeSet.AsChar());
+  CollectSniperPoints();
+  m_BehaviorTree.Reset();
+  BeginAfresh();
 }
 
 void AIInstance::SerializeKnowledge()

@@ -163,7 +163,9 @@ public:
 
   // Slides and root motion (RootMotion.cpp)
   void SetDesiredMovement(const hkvVec3& targetPosition, const hkvVec3& targetDirection, float duration);
-  void StopMoving() { SetDesiredMovement(hkvVec3::Unset(), hkvVec3::Unset(), 0.0f); }
+  void StopMoving() { SetDesiredMovement(hkvVec3::Unset(), hkvVec3::Unset(), 0.0f); }  // ends a slide, too
+  void StandStill();                                                                   // plays it; a slide goes on
+  void EndSlide() { m_Slide = {}; }
   float GetSlideTimeLeft() const { return m_Slide.remaining; }
   void SetRootMotionEnabled(bool isEnabled) { m_Motion.isEnabled = isEnabled; }  // off while something carries it
   // Translations are in entity space, rotations are yaw, pitch and roll in degrees.
@@ -368,6 +370,7 @@ private:
   void LoadState();
   void RestoreRagdoll(const CharacterRecord& record);
   void RestoreStates(const CharacterRecord& record);
+  void RestoreMachines(const CharacterRecord& record);
   void RestorePhysics(const CharacterRecord& record);
   void RestoreOneShot(const CharacterRecord& record);
   void RestoreNoBlendOneShot(const CharacterRecord& record);

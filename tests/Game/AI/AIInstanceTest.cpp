@@ -1,4 +1,7 @@
+#include "Game/AI/BehaviorTree/AIGates.h"
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/World/Search/AIWaypoints.h"
+#include "Game/World/Zones/ZoneState.h"
 #include "tests/Support/GuardTest.h"
 
 #include <gmock/gmock.h>
@@ -99,4 +102,52 @@ TEST_F(AIInstanceTest, GoesOnAsItWasWhenItsZoneComesBack)
   EXPECT_EQ(knowledge.patrolNode, 3);
   RunSeconds(1.0f);
   EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
+}
+
+// The one inside was the last to tick, and waits for a time that was drawn by lot.
+TEST_F(AIInstanceTest, ItsPlaceAmongTheOthersSurvivesALoad)
+{
+  LoadHouse(R"(<Sequence>
+      <NeverFailDecorator><RegulatorDecorator regulatorName="one">
+        <Action name="$waitRandom"><Param name="$minSeconds" value="1"/><Param name="$maxSeconds" value="9"/></Action>
+      </RegulatorDecorator></NeverFailDecorator>
+      <Action name="$waitRandom"><Param name="$minSeconds" value="0.1"/><Param name="$maxSeconds" value="1"/></Action>
+      </Sequence>)",
+            "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='200/500/0'/>"
+            "<Object class='Enemy' id='11' key='tom' model='char_guard.model' pos='400/500/0'/>");
+  AIRegulator* regulator = GetAIZone("hall").regulators["one"].get();
+  const auto isInside = [&](const char* key) { return regulator->Contains(GetGuard(key).GetAI()->GetContext()); };
+  const auto getSecondsInside = [&](const char* key) {
+    float seconds = 0.0f;
+    for (; isInside(key) && seconds < 10.0f; seconds += kFrameTime)
+      RunFrames();
+    return seconds;
+  };
+  while (!isInside("tom"))
+    RunFrames();
+  const std::vector<uint8_t> saved = SaveZoneState(&GetZone("hall"));
+  const float remaining = getSecondsInside("tom");
+
+  RestoreZoneState(&GetZone("hall"), saved);
+  RunFrames();
+  EXPECT_TRUE(isInside("tom") && !isInside("bill"));
+  EXPECT_NEAR(getSecondsInside("tom"), remaining, 2.0f * kFrameTime);
+}
+
+TEST_F(AIInstanceTest, ASearchSurvivesALoad)
+{
+  LoadHouse(kWatchfulTree, VString(kGuardAndIntruder) +
+                               "<Object class='AIWaypoint' id='20' key='near' pos='300/300/0'/>"
+                               "<Object class='AIWaypoint' id='21' key='far' pos='900/900/0'/>");
+  AIZone& hall = GetAIZone("hall").zone;
+  hall.GetContext().targetInfo.threatPosition = {300, 300, 0};
+  hall.GetContext().targetInfo.threatHeight = 180.0f;
+  hall.SetLKP(kAILKPSourceType_Avatar);
+  const auto getWaypoint = [&](const char* key) { return Find<AIWaypoint>(key)->GetIndex(); };
+  hall.GetContext().waypoints->SetProbability(*Find<AIWaypoint>("far"), 0.25f);
+  GetZone("hall").GetContent().Unload();
+  GetZone("hall").Reload();
+  const AIZoneContext& zone = GetAIZone("hall");
+  EXPECT_EQ(zone.waypoints->GetProbability(getWaypoint("far")), 0.25f);
+  EXPECT_EQ(zone.targetInfo.threatHeight, 180.0f);
 }

@@ -123,11 +123,14 @@ public:
 
   void serialize(bool /*writing*/) override
   {
+    SaveGameExchangeFloat(m_MoveSpeedModifier);
     AISerializePath(m_path);
     SaveGameExchangeFloat(m_ArrivalRadius);
     AISerializeLocation(m_Context, m_newLocationInfo);
     SaveGameExchangeEnum(m_Phase);
     SaveGameExchangeVec3(m_StartPosition);
+    SaveGameExchangeVec3(m_LastPosition);
+    SaveGameExchangeFloat(m_BlockedTime);
   }
 
   VString getDebugText() override
@@ -374,7 +377,7 @@ private:
     m_Phase = kMyPhase_Finished;
     if (const AICoverSpot* spot = location.coverSpot.Get())
     {
-      m_Context.enemy->EnterCover(spot->position, spot->direction, {spot->stepOut.x, spot->stepOut.y},
+      m_Context.enemy->EnterCover(spot->floor, spot->direction, {spot->stepOut.x, spot->stepOut.y},
                                   spot->IsLow() ? CoverSize::Small : CoverSize::Big);
       m_Phase = kMyPhase_EnteringCover;
     }

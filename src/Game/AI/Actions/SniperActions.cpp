@@ -131,7 +131,13 @@ public:
     else
       LeaveBodyAlone();
   }
-  void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_Countdown); }
+  void serialize(bool writing) override
+  {
+    SaveGameExchangeFloat(m_Countdown);
+    SaveGameExchangeVec3(m_StartPosition);  // his unseen body flies away from there
+    if (!writing && m_TeleportEffect && m_Context.enemy->IsVisible())
+      m_TeleportEffect->StartVanish();
+  }
 
 protected:
   // Makes a point the selected one of the boss's knowledge. False if there is none, or if he stands there already.
@@ -310,11 +316,7 @@ public:
     m_Context.enemy->m_Aim.spineTurnRate = m_SavedAimingSpeed;
     m_Context.enemy->StopAiming(true);
   }
-  void serialize(bool writing) override
-  {
-    if (!writing)
-      doStartExecution();
-  }
+  void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_SavedAimingSpeed); }
 
 private:
   float m_RotationSpeed;  // degrees per second, as the next

@@ -22,7 +22,11 @@ public:
   {
     return GetRemainingTime() <= 0.0f ? kAIActionStatus_Succeeded : kAIActionStatus_Running;
   }
-  void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_StartTime); }
+  void serialize(bool /*writing*/) override
+  {
+    SaveGameExchangeFloat(m_Seconds);  // it may have been drawn by lot
+    SaveGameExchangeFloat(m_StartTime);
+  }
 
 protected:
   float GetRemainingTime() const { return m_Seconds - (m_Context.zone->clock - m_StartTime); }
@@ -68,7 +72,6 @@ public:
       ShowText();
     return status;
   }
-  void serialize(bool /*writing*/) override {}
   VString getDebugText() override { return FormatString("%s (%f sec)", m_Text.c_str(), m_Seconds); }
 
 private:

@@ -43,6 +43,7 @@ public:
   }
   void abort() override { stopAction(); }
 
+  const AIString& GetKind() const override { return m_Name; }
   void serialize(bool saving) override
   {
     if (!saving)

@@ -42,6 +42,15 @@ void AIBTNode::serializeTree(bool saving)
     child->serializeTree(saving);
 }
 
+void AIBTNode::describeLayout(AIString& layout)
+{
+  layout += GetKind();
+  layout += '(';
+  for (const std::unique_ptr<AIBTNode>& child : m_Children)
+    child->describeLayout(layout);
+  layout += ')';
+}
+
 // Debugging
 
 static VColorRef GetFadedStatusColor(AIBTNodeStatus status, int frameCount)

@@ -41,9 +41,11 @@ public:
   virtual void abort() = 0;                // stops whatever runs and returns to the initial state
   static AIBTNodeStatus tickChild(AIBTNode& child);
 
-  // Saved games. A tree must have the same shape when it is loaded.
-  virtual void serialize(bool saving) = 0;  // the node's own state
-  void serializeTree(bool saving);          // of the node and all below it
+  // Saved games. Only a tree with the same layout can read what another has saved.
+  virtual void serialize(bool saving) = 0;                        // the node's own state
+  void serializeTree(bool saving);                                // of the node and all below it
+  void describeLayout(AIString& layout);                          // adds the kinds of the node and all below it
+  virtual const AIString& GetKind() const { return m_TypeName; }  // whoever shares it saves the same values
 
   // Debugging
   virtual VString debugText() { return {}; }  // one line about the node's state

@@ -7,6 +7,7 @@
 #include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -48,6 +49,7 @@ void AIBehaviorTree::Release()
 {
   m_DebugRecord = {};  // it names nodes
   m_Root = nullptr;
+  m_KnowsConfusion = false;
   if (m_TreeDef)
     m_TreeDef->GetSubtreeListeners().Unregister(this);
   m_TreeDef = nullptr;
@@ -92,10 +94,53 @@ void AIBehaviorTree::Abort()
     m_Root->abort();
 }
 
-void AIBehaviorTree::Serialize(bool saving)
+// Saved games. The state is a block of its own behind a hash of the tree's layout, because the files of a tree may have
+// changed since the game was saved. The block is empty for a guard without a tree.
+
+static uint32_t GetLayoutHash(AIBTNode& root)
 {
+  AIString layout;
+  root.describeLayout(layout);
+  return VHashString::GetHash(layout);
+}
+
+bool AIBehaviorTree::Serialize(bool saving)
+{
+  if (!saving)
+    return Load();
+  Save();
+  return true;
+}
+
+void AIBehaviorTree::Save()
+{
+  VaelSaveGame block;
   if (m_Root)
-    m_Root->serializeTree(saving);
+  {
+    const SaveStreamScope scope(block);
+    uint32_t layout = GetLayoutHash(*m_Root);
+    block.Exchange(layout);
+    m_Root->serializeTree(true);
+  }
+  GetSaveStream()->WriteBlock(block);
+}
+
+bool AIBehaviorTree::Load()
+{
+  VaelSaveGame block = GetSaveStream()->ReadBlock();
+  if (!m_Root || block.GetRemaining() == 0)
+    return !m_Root;
+  const SaveStreamScope scope(block);
+  uint32_t layout = 0;
+  block.Exchange(layout);
+  if (layout == GetLayoutHash(*m_Root))
+    m_Root->serializeTree(false);
+  if (block.GetRemaining() == 0 && !block.HasOverrun())
+    return true;
+  VisError_cl::Warning("[AI #%i (%s)] AIBehaviorTree::Load: '%s' has changed since the game was saved; begins afresh",
+                       m_AI.number, m_AI.name.AsChar(), m_AI.characterDef->BTAlias.AsChar());
+  Reset();
+  return false;
 }
 
 // Debugging

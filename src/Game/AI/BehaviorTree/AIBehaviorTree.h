@@ -31,19 +31,24 @@ public:
   // Running
   void Update();  // one tick
   void Abort();   // the next tick starts from the beginning
-  void Serialize(bool saving);
+  // False when a loaded tree begins afresh, because that of the saved game had other nodes or was none.
+  bool Serialize(bool saving);
   void DrawDebugView();  // above the guard, unless the console's filter leaves that guard out
 
   AIContext& GetAI() const { return m_AI; }
   AIBTTreeDef* GetTreeDef() const { return m_TreeDef; }  // null while there is no tree
   AIBTNode* GetRoot() const { return m_Root.get(); }     // likewise
   AIBTDebugRecord& GetDebugRecord() { return m_DebugRecord; }
+  void NoteCondition(std::string_view name) { m_KnowsConfusion |= name == "$ai_isConfused"; }  // from each condition
+  bool KnowsConfusion() const { return !m_Root || m_KnowsConfusion; }  // false: it has no branch for a confused guard
 
   // Reloaded files
   void OnTreeReloaded(std::string_view treeAlias) override;
   void OnSubtreeReloaded(std::string_view subtreeAlias) override;
 
 private:
+  void Save();
+  bool Load();
   void ShowExecutingSubtrees();
   void ShowTestedConditions(const AIMap<AIBTNode*, AIBTNodeStatus>& previousConditions);
 
@@ -51,6 +56,7 @@ private:
   AIBTTreeDef* m_TreeDef = nullptr;
   AIBTDebugRecord m_DebugRecord;
   std::unique_ptr<AIBTNode> m_Root;
+  bool m_KnowsConfusion = false;
   AIBTExecutionLogger m_Logger;
 };
 

@@ -3,6 +3,7 @@
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 #include "Game/App/IntrusiveList.h"
 
+#include <algorithm>
 #include <memory>
 
 class AIGate;
@@ -23,6 +24,7 @@ class AIEntitySet
 public:
   void Enter(AIContext& ai) { m_Entities.insert(&ai); }  // no effect if it is inside already
   void Leave(AIContext& ai) { m_Entities.erase(&ai); }
+  bool Contains(const AIContext& ai) const { return std::ranges::find(m_Entities, &ai) != m_Entities.end(); }
   int GetCount() const { return static_cast<int>(m_Entities.size()); }
 
 private:

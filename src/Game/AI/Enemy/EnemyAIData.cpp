@@ -64,6 +64,12 @@ void EnemyCutsceneLinks::CancelAcceptedCutscenes()
   CancelAll(std::exchange(m_Accepted, {}));
 }
 
+void EnemyCutsceneLinks::AskAgain()
+{
+  for (const VWeakPtr<Cutscene>& cutscene : std::exchange(m_Accepted, {}))
+    AddPending(cutscene.Get());
+}
+
 void EnemyCutsceneLinks::CancelPending()
 {
   CancelAll(std::exchange(m_Pending, {}));

@@ -31,6 +31,7 @@ public:
   bool HasPendingCutscene(int hookType) const;
   bool AcceptCutscene(int hookType);  // all that wait with that hook; false when there was none
   void CancelAcceptedCutscenes();
+  void AskAgain();  // those that control the enemy wait for the AI once more
 
   // For the enemy
   void AddPending(Cutscene* cutscene);

@@ -316,8 +316,7 @@ bool AISensor::MayAwarenessCoolDown() const
     return !knowledge.movingToFiringPosition;
   if (knowledge.aimRequestCount <= 0)
     return true;
-  const AimState& aim = m_Context.enemy->m_Aim;
-  return IsExposedForCooldown() && ((aim.IsAiming() && aim.isOnTarget) || aim.isAtLimit);
+  return IsExposedForCooldown() && m_Context.enemy->m_Aim.HasSettled();
 }
 
 bool AISensor::IsExposedForCooldown() const
@@ -462,6 +461,7 @@ void AISensor::Serialize()
     return;
   }
 
+  ClearSensorConfig();  // the behaviour tree, which follows, selects it again
   const AISensorModification* known = FindAISensorModification(modification.AsChar());
   m_Modification = known ? *known : AISensorModification();
   m_Records.resize(static_cast<size_t>(count));

@@ -40,6 +40,7 @@ public:
   void Update();
   void ClearSensorConfig();                               // a guard whose tree then selects none perceives nothing
   void SelectSensorConfig(const AISensorConfig& config);  // for the next update; the first call in a frame counts
+  bool IsSensorConfigSelected(const AISensorConfig& config) const { return m_SelectedConfig == &config; }
 
   void SetSensorModification(const AISensorModification& modification) { m_Modification = modification; }
   void ClearSensorModification() { m_Modification = {}; }

@@ -7,7 +7,10 @@
 #include "Game/AI/World/Queries/AIAsyncJobs.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
+
+#include <algorithm>
 
 static constexpr VColorRef kPink{255, 105, 180};
 static constexpr float kProbeLength = 500.0f;
@@ -17,11 +20,11 @@ void AIJunctionDetector::Update()
 {
   constexpr float kDistanceBetweenJunctions = 300.0f;
   const hkvVec3& position = m_Context.enemy->GetPosition();
-  if (!m_SamplePosition)
+  if (!m_SamplePosition.IsValid())
     m_SamplePosition = position;
   if (g_AIDebug.ai_showJunctionDetectorStuff)
-    GetDebugPrimitives().AddObjectAABB(*m_SamplePosition, {5.0f, 5.0f, 5.0f}, kPink);
-  if (position.GetDistanceTo(*m_SamplePosition) < kDistanceBetweenJunctions || (m_TraceJob && !m_TraceJob->IsDone()))
+    GetDebugPrimitives().AddObjectAABB(m_SamplePosition, {5.0f, 5.0f, 5.0f}, kPink);
+  if (position.GetDistanceTo(m_SamplePosition) < kDistanceBetweenJunctions || (m_TraceJob && !m_TraceJob->IsDone()))
     return;
   if (m_TraceJob)
     ReadProbes();
@@ -70,4 +73,10 @@ void AIJunctionDetector::CancelJob()
   if (m_TraceJob)
     VaelGame::Get()->GetAsyncManager().Cancel(m_TraceJob);
   m_TraceJob = nullptr;
+}
+
+void AIJunctionDetector::Serialize()
+{
+  SaveGameExchangeVec3(m_SamplePosition);
+  std::ranges::for_each(m_FreeLengths, SaveGameExchangeFloat);
 }

@@ -3,7 +3,6 @@
 #include "Engine/Base/Math/Vector.h"
 
 #include <array>
-#include <optional>
 
 class AIAsyncJob_TraceLinesAgainstGeometry;
 struct AIContext;
@@ -19,6 +18,7 @@ public:
 
   void Update();     // once a frame
   void CancelJob();  // before the guard leaves its zone
+  void Serialize();  // through the current save stream
 
 private:
   void StartProbes();
@@ -26,7 +26,7 @@ private:
   void ReportJunction(const hkvVec3& direction);
 
   AIContext& m_Context;
-  std::optional<hkvVec3> m_SamplePosition;                     // of the guard, at the last junction
+  hkvVec3 m_SamplePosition = hkvVec3::Unset();                 // of the guard, at the last junction
   std::array<float, 2> m_FreeLengths{{500.0f, 500.0f}};        // to the left and to the right, at the last probe
   AIAsyncJob_TraceLinesAgainstGeometry* m_TraceJob = nullptr;  // handed back to the job manager
 };

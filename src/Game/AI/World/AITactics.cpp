@@ -11,6 +11,7 @@
 #include "Game/AI/World/Queries/AIAsyncJobs.h"
 #include "Game/AI/World/WorldVariables.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -31,6 +32,12 @@ public:
   bool UpdateForAI(AIContext& ai) override;
   void RemoveAI(AIContext& ai) override;
   void Update() override;
+  void Serialize() override
+  {
+    SaveGameExchangeEnum(m_State);
+    SaveGameExchangeFloat(m_Countdown);
+  }
+  bool Rejoin(AIContext& ai) override;
   bool HasAIs() const override { return !m_Participants.empty(); }
   int GetNumAIs() const override { return static_cast<int>(m_Participants.size()); }
   void AddDebugText(std::vector<AIDebugTextLine>& lines) const override;
@@ -39,6 +46,8 @@ protected:
   virtual void OnStart(AIContext& ai) = 0;                   // with the first guard
   virtual bool OnJoin(AIContext& ai, bool asCandidate) = 0;  // false refuses it
   virtual hkvVec3 GetTarget(const AIContext& ai) const = 0;  // the spot
+  virtual AITacticRole GetRole(const AIContext& ai) const = 0;
+  virtual bool IsAbout(const AIContext& ai) const = 0;  // about what the guard has noticed
   virtual void OnPassedOver(AIContext& ai) = 0;
   virtual void OnAppointed(AIContext& ai) = 0;
 
@@ -70,7 +79,7 @@ private:
     AIContext* ai;
     MyComputePathDistanceJob* job;  // null for one that is no candidate, and once the decision has been made
   };
-  enum class State
+  enum class State : int32_t
   {
     New,
     Collecting,
@@ -113,6 +122,18 @@ bool AITacticInstance_SearchPathBase::UpdateForAI(AIContext& ai)
   if (!OnJoin(ai, isCollecting))
     return false;
   if (isCollecting)
+    AddCandidate(ai);
+  else
+    m_Participants.push_back({&ai, nullptr});
+  return true;
+}
+
+// The search of a candidate's path begins anew.
+bool AITacticInstance_SearchPathBase::Rejoin(AIContext& ai)
+{
+  if (!IsAbout(ai))
+    return false;
+  if (m_State != State::Decided && GetRole(ai) == kAITacticRole_Candidate)
     AddCandidate(ai);
   else
     m_Participants.push_back({&ai, nullptr});
@@ -184,6 +205,11 @@ class InspectSuspiciousNoiseTactic : public AITacticInstance_SearchPathBase
 {
 public:
   InspectSuspiciousNoiseTactic() : AITacticInstance_SearchPathBase(kAITacticType_InspectSuspiciousNoise) {}
+  void Serialize() override
+  {
+    AITacticInstance_SearchPathBase::Serialize();
+    SaveGameExchangeInt(m_NoiseID);
+  }
 
 protected:
   void OnStart(AIContext& ai) override
@@ -193,12 +219,14 @@ protected:
   }
   bool OnJoin(AIContext& ai, bool asCandidate) override
   {
-    if (GetNoise(ai).StimulusDebugID != m_NoiseID)
+    if (!IsAbout(ai))
       return false;
     ai.knowledge->inspectSuspiciousNoiseRole = asCandidate ? kAITacticRole_Candidate : kAITacticRole_None;
     return true;
   }
   hkvVec3 GetTarget(const AIContext& ai) const override { return GetNoise(ai).pos; }
+  AITacticRole GetRole(const AIContext& ai) const override { return ai.knowledge->inspectSuspiciousNoiseRole; }
+  bool IsAbout(const AIContext& ai) const override { return GetNoise(ai).StimulusDebugID == m_NoiseID; }
   void OnPassedOver(AIContext& ai) override { ai.knowledge->inspectSuspiciousNoiseRole = kAITacticRole_None; }
   void OnAppointed(AIContext& ai) override { ai.knowledge->inspectSuspiciousNoiseRole = kAITacticRole_Appointed; }
 
@@ -222,6 +250,8 @@ protected:
     return true;
   }
   hkvVec3 GetTarget(const AIContext& ai) const override { return ai.knowledge->threat.position; }
+  AITacticRole GetRole(const AIContext& ai) const override { return ai.knowledge->lkpInspectorRole; }
+  bool IsAbout(const AIContext&) const override { return true; }
   void OnPassedOver(AIContext& ai) override { ai.knowledge->lkpInspectorRole = kAITacticRole_None; }
   void OnAppointed(AIContext& ai) override { ai.knowledge->lkpInspectorRole = kAITacticRole_Appointed; }
 };
@@ -249,6 +279,20 @@ AITacticInstance* FindOrCreateTacticInstance(AITacticList& tactics, AIContext& a
   if (!tactic || !tactic->UpdateForAI(ai))
     return nullptr;
   return tactics.emplace_back(std::move(tactic)).get();
+}
+
+AITacticInstance* RestoreTacticInstance(AITacticList& tactics, AIContext& ai, AITacticType type)
+{
+  std::unique_ptr<AITacticInstance> saved = MakeTactic(type);
+  if (!saved)
+    return nullptr;
+  saved->Serialize();
+  for (const std::unique_ptr<AITacticInstance>& tactic : tactics)
+  {
+    if (tactic->GetType() == type && tactic->Rejoin(ai))
+      return tactic.get();
+  }
+  return saved->Rejoin(ai) ? tactics.emplace_back(std::move(saved)).get() : nullptr;
 }
 
 void UpdateTacticInstances(AITacticList& tactics)

@@ -31,6 +31,8 @@ public:
   virtual bool UpdateForAI(AIContext& ai) = 0;  // true when the guard takes part, already or from now on
   virtual void RemoveAI(AIContext& ai) = 0;
   virtual void Update() = 0;
+  virtual void Serialize() = 0;            // what its participants share, through the current save stream
+  virtual bool Rejoin(AIContext& ai) = 0;  // after a load, in the part it had; false when it is about something else
   virtual bool HasAIs() const = 0;
   virtual int GetNumAIs() const = 0;
   virtual void AddDebugText(std::vector<AIDebugTextLine>& lines) const = 0;
@@ -43,6 +45,8 @@ using AITacticList = AIVector<std::unique_ptr<AITacticInstance>>;
 
 // The zone's instance of that type that accepts the guard, else a new one; null when none does.
 AITacticInstance* FindOrCreateTacticInstance(AITacticList& tactics, AIContext& ai, AITacticType type);
+// Reads what a participant has saved of its instance. The first one of an instance brings it back.
+AITacticInstance* RestoreTacticInstance(AITacticList& tactics, AIContext& ai, AITacticType type);
 void UpdateTacticInstances(AITacticList& tactics);  // deletes those that everybody has left
 void AddTacticDebugText(std::vector<AIDebugTextLine>& lines, const AITacticList& tactics);
 

@@ -563,9 +563,13 @@ void AIZone::Serialize()
   stream.Exchange(info.valid);
   stream.Exchange(info.threatPosition);
   stream.Exchange(info.threatMotion);
+  stream.Exchange(info.threatAimHeight);
+  stream.Exchange(info.threatHeight);
   stream.Exchange(info.threatTime);
   SaveGameExchangeEnum(info.lkpSourceType);
   stream.Exchange(info.lkpTime);
+  stream.Exchange(info.lkpAreaRadius);
+  m_Context.waypoints->Serialize();
   stream.IsWriting() ? m_KnownCorpses.Save() : m_KnownCorpses.Load();
   stream.Exchange(m_HostileTimer);
   stream.Exchange(m_ThreatPropagationCountdown);
@@ -581,4 +585,6 @@ void AIZone::Serialize()
     return;
   ClearSensorModification();
   SetSensorModification(modification.AsChar());
+  if (info.lkpAreaRadius > 0.0f)
+    FindLKPArea();
 }

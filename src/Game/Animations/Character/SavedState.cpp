@@ -16,6 +16,22 @@ struct CharacterRecord
     float clock = 0.0f;
     int32_t requestId = 0;
   };
+  struct Machine  // it may not be playing: then this is what it will play
+  {
+    VString path;
+    VString state;
+    VString startState;
+  };
+  struct Clip
+  {
+    VString path;
+    float clock = 0.0f;
+  };
+  struct Parameters
+  {
+    VString path;
+    std::vector<float> values;
+  };
 
   bool hasController = false;
   bool isFootIkConfigured = true;
@@ -25,6 +41,9 @@ struct CharacterRecord
   Playing noBlend;
   bool isOneShotLooping = false;
   std::vector<VString> statePaths;
+  std::vector<Machine> machines;  // parents first
+  std::vector<Clip> clips;        // that play
+  std::vector<Parameters> parameters;
   int32_t rigidBodyGroup = 0;
   int32_t controllerGroup = 0;
   uint32_t controllerMask = 0;
@@ -47,6 +66,38 @@ void ExchangeStringList(std::vector<VString>& texts)
 {
   texts.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(texts.size(), 1)));
   std::ranges::for_each(texts, SaveGameExchangeString);
+}
+
+void ExchangeMachines(std::vector<CharacterRecord::Machine>& machines)
+{
+  machines.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(machines.size(), 3)));
+  for (CharacterRecord::Machine& machine : machines)
+  {
+    for (VString* text : {&machine.path, &machine.state, &machine.startState})
+      SaveGameExchangeString(*text);
+  }
+}
+
+void ExchangeClips(std::vector<CharacterRecord::Clip>& clips)
+{
+  clips.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(clips.size(), 1 + sizeof(float))));
+  for (CharacterRecord::Clip& clip : clips)
+  {
+    SaveGameExchangeString(clip.path);
+    SaveGameExchangeFloat(clip.clock);
+  }
+}
+
+void ExchangeParameters(std::vector<CharacterRecord::Parameters>& nodes)
+{
+  VaelSaveGame& stream = *GetSaveStream();
+  nodes.resize(static_cast<size_t>(stream.ExchangeCount(nodes.size(), 1 + sizeof(int32_t))));
+  for (CharacterRecord::Parameters& node : nodes)
+  {
+    SaveGameExchangeString(node.path);
+    node.values.resize(static_cast<size_t>(stream.ExchangeCount(node.values.size(), sizeof(float))));
+    std::ranges::for_each(node.values, SaveGameExchangeFloat);
+  }
 }
 
 void ExchangeTransformList(std::vector<hkvMat4>& transforms)
@@ -74,6 +125,18 @@ void ExchangeCheckedEnum(Enum& value, Enum last)
   SaveGameExchangeEnum(value);
   if (static_cast<uint32_t>(value) > static_cast<uint32_t>(last))
     value = Enum{};
+}
+
+void ExchangeUpperBody(UpperBodyLayer& layer)
+{
+  ExchangeCheckedEnum(layer.state, LayerState::HeldLow);
+  for (ArmMask* arm : {&layer.leftArm, &layer.rightArm})
+  {
+    ExchangeCheckedEnum(arm->state, ArmMask::State::On);
+    SaveGameExchangeFloat(arm->weight);
+    arm->weight = arm->weight > 0.0f ? std::min(arm->weight, 1.0f) : 0.0f;
+  }
+  SaveGameExchangeBool(layer.isWeaponDrawn);
 }
 
 void ExchangePlaying(CharacterRecord::Playing& playing)
@@ -129,6 +192,17 @@ void ExchangeAimLookAndTurn(AimState& aim, LookAtState& look, TurnState& turn)
   ExchangeReserved<bool>();
 }
 
+void ExchangeSlide(Slide& slide)
+{
+  SaveGameExchangeFloat(slide.duration);
+  SaveGameExchangeFloat(slide.remaining);
+  SaveGameExchangeVec3(slide.position);
+  SaveGameExchangeVec3(slide.direction);
+  if (!(slide.remaining <= slide.duration && slide.duration < 10.0f) || !slide.position.IsValid() ||
+      !slide.direction.IsValid())
+    slide = {};
+}
+
 void ExchangeSlot(OneShotSlot& slot)
 {
   OneShotAlignment& alignment = slot.alignment;
@@ -161,6 +235,9 @@ void GrannyEntity::ExchangeSavedState(CharacterRecord& record)
   ExchangePlaying(record.oneShot);
   ExchangePlaying(record.noBlend);
   ExchangeStringList(record.statePaths);
+  ExchangeMachines(record.machines);
+  ExchangeClips(record.clips);
+  ExchangeParameters(record.parameters);
   SaveGameExchangeInt(record.rigidBodyGroup);
   SaveGameExchangeInt(record.controllerGroup);
   SaveGameExchangeInt(record.controllerMask);
@@ -170,6 +247,8 @@ void GrannyEntity::ExchangeSavedState(CharacterRecord& record)
   ExchangeAimLookAndTurn(m_Aim, m_Look, m_Turn);
   std::ranges::for_each(record.slots, ExchangeSlot);
   SaveGameExchangeVec3(m_InitialPosition);
+  ExchangeSlide(m_Slide);
+  ExchangeUpperBody(m_UpperBody);
   if (!record.isRagdollEnabled)
     return;
   ExchangeTransformList(record.ragdollPoses);
@@ -178,6 +257,30 @@ void GrannyEntity::ExchangeSavedState(CharacterRecord& record)
 
 // Saving
 
+// Of the machines below the top one, whose own states are one-shots and what the character returns to.
+static void DescribeNodes(const gstate::container& parent, const VString& prefix, CharacterRecord& record)
+{
+  for (int i = 0; i < parent.GetChildCount(); ++i)
+  {
+    const gstate::Node* node = parent.GetChild(i);
+    const VString path = prefix + node->GetName();
+    const auto* machine = gstate::NodeCast<gstate::state_machine>(node);
+    if (machine && GetChosenState(*machine))
+      record.machines.push_back({path, GetChosenState(*machine)->GetName(), machine->GetStartState()->GetName()});
+    const auto* clip = gstate::NodeCast<gstate::anim_source>(node);
+    if (clip && clip->IsPlaying() && !prefix.IsEmpty())
+      record.clips.push_back({path, clip->GetClock()});
+    if (const auto* parameters = gstate::NodeCast<gstate::parameters>(node))
+    {
+      CharacterRecord::Parameters& saved = record.parameters.emplace_back(CharacterRecord::Parameters{path, {}});
+      for (int k = 0; k < parameters->GetCount(); ++k)
+        saved.values.push_back(parameters->GetValue(k));
+    }
+    if (const auto* container = gstate::NodeCast<gstate::container>(node))
+      DescribeNodes(*container, path + "|", record);
+  }
+}
+
 void GrannyEntity::SaveState()
 {
   CharacterRecord record;
@@ -185,6 +288,8 @@ void GrannyEntity::SaveState()
   record.isFootIkConfigured = m_Feet.m_FootIkConfigured;
   record.moveType = m_MoveType;
   record.statePaths = GetStatePathsToSave();
+  if (const gstate::state_machine* root = GetRootStateMachine())
+    DescribeNodes(*root, "", record);
   if (const auto* body = FindComponent<vPhysXRigidBody>(); body && m_IsSimple)
     record.rigidBodyGroup = body->GetGroup();
   if (m_Controller)
@@ -264,7 +369,35 @@ void GrannyEntity::RestoreStates(const CharacterRecord& record)
   for (auto path = record.statePaths.rbegin(); path != record.statePaths.rend(); ++path)
     ForceStatePathByPath(*path);
   m_RestoredStatePaths = record.statePaths;
+  RestoreMachines(record);
   m_Locomotion.facing = GetDirection();
+}
+
+// A guard who leans out of his cover will end in the pose of that side, and a clip goes on where it was.
+void GrannyEntity::RestoreMachines(const CharacterRecord& record)
+{
+  for (const CharacterRecord::Machine& saved : record.machines)
+  {
+    auto* machine = gstate::NodeCast<gstate::state_machine>(FindState(saved.path));
+    if (!machine)
+      continue;
+    gstate::Node* state = machine->FindChildByName(saved.state);
+    if (state && GetChosenState(*machine) != state)
+      machine->Force(state);
+    machine->SetStartState(machine->FindChildByName(saved.startState));
+  }
+  for (const CharacterRecord::Clip& saved : record.clips)
+  {
+    auto* clip = gstate::NodeCast<gstate::anim_source>(FindState(saved.path));
+    if (clip && clip->IsPlaying())
+      clip->SetClock(saved.clock);
+  }
+  for (const CharacterRecord::Parameters& saved : record.parameters)
+  {
+    for (size_t i = 0; i < saved.values.size(); ++i)
+      SetNodeParameter(FindState(saved.path), static_cast<int>(i), saved.values[i]);
+  }
+  SetArmMaskWeights(m_UpperBody.leftArm.weight, m_UpperBody.rightArm.weight);
 }
 
 void GrannyEntity::RestorePhysics(const CharacterRecord& record)

@@ -2,9 +2,11 @@
 
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Scene/Messages.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -44,6 +46,22 @@ void GrenadeCurveCalculator::GetThrowResult(float& slope, float& curvature, hkvV
   target = m_Target;
   start = m_Start;
   m_IsResultReady = false;
+}
+
+// Saved games: a search begins anew, and a result waits for its throw.
+void GrenadeCurveCalculator::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
+{
+  VaelComponent::MessageFunction(id, paramA, paramB);
+  if (id != VAEL_MSG_SAVE_STATE && id != VAEL_MSG_LOAD_STATE)
+    return;
+  SaveGameExchangeBool(m_IsBusy);
+  SaveGameExchangeBool(m_IsResultReady);
+  SaveGameExchangeVec3(m_Start);
+  SaveGameExchangeVec3(m_Target);
+  SaveGameExchangeFloat(m_Slope);
+  SaveGameExchangeFloat(m_Curvature);
+  if (id == VAEL_MSG_LOAD_STATE && m_IsBusy)
+    StartThrow(m_Start, m_Target);
 }
 
 // The search

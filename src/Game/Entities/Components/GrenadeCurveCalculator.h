@@ -17,6 +17,7 @@ public:
   GrenadeCurveCalculator();
   ~GrenadeCurveCalculator() override;
   void Think() override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   void StartThrow(const hkvVec3& start, const hkvVec3& target);  // restarts a running search
   bool IsBusy() const { return m_IsBusy; }

@@ -144,6 +144,32 @@ TEST_F(TreeTest, ALoadedTreeGoesOnWhereItWasSaved)
   EXPECT_EQ("=S", loaded.Tick());
 }
 
+TEST_F(TreeTest, ATreeThatHasChangedSinceTheSaveBeginsAfresh)
+{
+  WriteTree("<Sequence>" + MakeAction(3) + MakeAction(9) + "</Sequence>");
+  VaelSaveGame stream;
+  {
+    const SaveStreamScope scope(stream);
+    TestMind& saved = AddMind();
+    saved.Tick();
+    EXPECT_TRUE(saved.tree.Serialize(true));
+    stream.WriteString("what follows");
+  }
+  m_Minds.clear();
+  WriteTree("<Sequence>" + MakeAction(3) + "<NeverFailDecorator>" + MakeAction(9) + "</NeverFailDecorator></Sequence>");
+  TestMind& loaded = AddMind();
+  loaded.Tick();
+  VaelSaveGame copy(stream.GetData());
+  const SaveStreamScope scope(copy);
+  m_Errors.Forget();
+  EXPECT_FALSE(loaded.tree.Serialize(false));
+  EXPECT_THAT(m_Errors.GetTexts(), testing::ElementsAre(testing::HasSubstr("has changed since the game was saved")));
+  VString next;
+  copy.ReadString(next);
+  EXPECT_EQ(next, "what follows");
+  EXPECT_EQ("Aa=R", loaded.Tick());
+}
+
 TEST_F(TreeTest, MistakesInTheParametersOfAnActionAreTold)
 {
   WriteTree("<Sequence>\n" + MakeAction(0, "<Param name='$succeeds' value='maybe'/><Param name='$speed' value='1'/>") +

@@ -70,6 +70,29 @@ TEST_F(SavedCharacter, StaysInItsCover)
   EXPECT_TRUE(IsCloseTo(m_Guard->GetPosition(), {50, 20, 0}, 0.01f));
 }
 
+// The clip of the lean ends in the pose of that side, and goes on where it was.
+TEST_F(SavedCharacter, EndsALeanThatWasSavedOnItsWay)
+{
+  m_Guard->EnterCover({50, 20, 0}, {0, 1, 0}, {1, 0}, CoverSize::Big);
+  RunSeconds(1.0f);
+  m_Guard->StartCoverLeanOut();
+  const auto getSecondsUntilOut = [this] {
+    float seconds = 0.0f;
+    for (; !m_Guard->IsCoverLeanOutActive() && seconds < 3.0f; seconds += kFrameTime)
+      RunFrames();
+    return seconds;
+  };
+  RunSeconds(0.3f);
+  const std::vector<uint8_t> leaning = Save();
+  const float remaining = getSecondsUntilOut();
+  Load(leaning);
+  EXPECT_NEAR(getSecondsUntilOut(), remaining, 2.5f * kFrameTime);
+  EXPECT_EQ(m_Guard->GetCurrentStatePath(), "Normal|EnemyCover|CoverBig|Idle|Left");
+  m_Guard->Shoot();
+  RunFrames(2);
+  EXPECT_TRUE(m_Guard->IsInStateByPath("Normal|EnemyCover|CoverBig|Shoot|Left"));
+}
+
 TEST_F(SavedCharacter, KeepsItsStatesThroughATransitionOrAOneShot)
 {
   m_Guard->EnterCover({50, 20, 0}, {0, 1, 0}, {1, 0}, CoverSize::Big);

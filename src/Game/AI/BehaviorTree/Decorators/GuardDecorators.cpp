@@ -5,6 +5,7 @@
 #include "Game/AI/BehaviorTree/AIBehaviorTree.h"
 #include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Senses/AISensor.h"
+#include "Game/World/Saves/SaveStream.h"
 
 // Decorators that deal with the senses of the guard.
 
@@ -60,6 +61,14 @@ public:
     if (status == RUNNING && m_Config)
       GetAI().sensor->SelectSensorConfig(*m_Config);
     return status;
+  }
+  // The guard sees in the first frame after a load, too.
+  void serialize(bool saving) override
+  {
+    bool isSelected = m_Config && GetAI().sensor->IsSensorConfigSelected(*m_Config);
+    SaveGameExchangeBool(isSelected);
+    if (!saving && isSelected && m_Config)
+      GetAI().sensor->SelectSensorConfig(*m_Config);
   }
   VString debugText() override { return m_Config ? VString(m_Name) : VFormat("%s (NOT FOUND!)", m_Name.c_str()); }
 

@@ -4,6 +4,7 @@
 #include "Game/AI/BehaviorTree/AIBehaviorTree.h"
 #include "Game/AI/World/AITactics.h"
 #include "Game/AI/World/AIZone.h"
+#include "Game/World/Saves/SaveStream.h"
 
 // Decorators by which the guards of a zone act together. A guard that changes its zone gets a new tree.
 
@@ -34,6 +35,15 @@ public:
   {
     AIBTDecoratorBase::abort();
     Leave();
+  }
+  // The others count the guard before it ticks again.
+  void serialize(bool /*saving*/) override
+  {
+    bool isInside = m_Set && m_Set->Contains(GetAI());
+    SaveGameExchangeBool(isInside);
+    Leave();
+    if (m_Set && isInside)
+      m_Set->Enter(GetAI());
   }
 
 protected:
@@ -131,6 +141,17 @@ public:
   {
     AIBTDecoratorBase::abort();
     Leave();
+  }
+  void serialize(bool saving) override
+  {
+    if (!saving)
+      Leave();
+    bool takesPart = m_Tactic != nullptr;
+    SaveGameExchangeBool(takesPart);
+    if (takesPart && saving)
+      m_Tactic->Serialize();
+    else if (takesPart)
+      m_Tactic = RestoreTacticInstance(GetAI().zone->tactics, GetAI(), m_TacticType);
   }
 
 private:

@@ -8,6 +8,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/Zones/ZoneResource.h"
 
 #include <algorithm>
@@ -260,6 +261,30 @@ void AIWaypointMgr::DistributeProbability(const AIWaypoint& waypoint)
     return;
   for (size_t i = 0; i < unseen.size(); ++i)
     m_Entries[static_cast<size_t>(unseen[i])].probability += weights[i] / weightSum * removed;
+}
+
+// Waypoints that are gone are skipped; new ones count as not yet searched.
+void AIWaypointMgr::Serialize()
+{
+  VaelSaveGame& stream = *GetSaveStream();
+  std::vector<std::pair<int64_t, Entry>> saved;
+  for (const Entry& entry : m_Entries)
+    saved.emplace_back(entry.waypoint->GetUniqueID(), entry);
+  saved.resize(static_cast<size_t>(stream.ExchangeCount(saved.size(), sizeof(int64_t))));
+  for (auto& [id, state] : saved)
+  {
+    stream.Exchange(id);
+    stream.Exchange(state.probability);
+    stream.Exchange(state.lastSeen);
+    stream.Exchange(state.isVisited);
+    const AIWaypoint* waypoint = stream.IsWriting() ? nullptr : FindWaypointByUniqueID(id);
+    if (!waypoint)
+      continue;
+    Entry& entry = m_Entries[static_cast<size_t>(waypoint->GetIndex())];
+    entry.probability = state.probability;
+    entry.lastSeen = state.lastSeen;
+    entry.isVisited = state.isVisited;
+  }
 }
 
 AIWaypoint* AIWaypointMgr::ChooseNextSearchWaypoint(const AIContext& ai, const AIWaypoint& current) const

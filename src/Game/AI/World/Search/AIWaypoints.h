@@ -79,6 +79,7 @@ public:
   void DistributeProbability(const AIWaypoint& waypoint);  // a guard looks around from there
   AIWaypoint* ChooseNextSearchWaypoint(const AIContext& ai, const AIWaypoint& current) const;  // or null
   bool IsEveryWaypointVisited() const { return m_IsEveryWaypointVisited; }
+  void Serialize();  // how far it is, through the current save stream
 
   static void RegisterConsoleCommands();
 
