@@ -5,6 +5,7 @@
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Scene/Game.h"
+#include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
@@ -30,6 +31,8 @@ const Driver::Command Driver::kCommands[] = {
     {"draw", &Driver::SetDrawing},             // on or off
     {"opening", &Driver::SetOpening},          // on or off; without it levels begin with the player's control
     {"reload", &Driver::SaveAndLoad},          // N times
+    {"moments", &Driver::RecordMoments},       // N frames from one to the next
+    {"relive", &Driver::ReliveMoments},        // N frames of each
     {"console", &Driver::ExecuteConsoleLine},  // LINE
     {"press", &Driver::PressControl},          // CONTROL [VALUE]
     {"release", &Driver::ReleaseControl},      // CONTROL
@@ -150,7 +153,11 @@ void Driver::RunFrame()
     CancelOpening();
   Vision::GetThreadManager()->RunHeldTasks();
   SettleTextures();
+  if (m_Moments)
+    m_Moments->BeginFrame();
   m_HasGameEnded = !GetVaelApp()->Run();
+  if (m_Moments)
+    m_Moments->EndFrame();
   EndFilmedFrame();
 }
 
@@ -244,8 +251,36 @@ void Driver::SaveAndLoad(const VString& text)
   }
 }
 
+static std::filesystem::path GetMomentFolder()
+{
+  return std::filesystem::path(GetUserFolder().AsChar()) / "moments";
+}
+
+void Driver::RecordMoments(const VString& text)
+{
+  int interval = 0;
+  if (ReadFrameCount(text, interval) && interval > 0)
+    m_Moments.emplace(GetMomentFolder(), interval);
+  else
+    m_Moments.reset();
+}
+
+void Driver::ReliveMoments(const VString& framesAndMoment)
+{
+  const auto [number, only] = SplitFirstWord(framesAndMoment.View());
+  int frames = 0;
+  if (!ReadFrameCount(number, frames))
+    return;
+  m_Moments.reset();
+  MomentPlayer player(GetMomentFolder(), [this] { RunFrame(); });
+  if (const int failures = player.PlayAll(frames, only.IsEmpty() ? -1 : ParseInt(only)); failures > 0)
+    Fail(FormatString("%i loaded games didn't go on as if nobody had loaded", failures));
+}
+
 void Driver::ExecuteConsoleLine(const VString& line)
 {
+  if (m_Moments)
+    m_Moments->AddConsoleLine(line);
   ExecuteCommandLine(line.AsChar());
 }
 

@@ -3,6 +3,7 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
+#include "tests/Drive/Moments.h"
 #include "tests/Drive/Monkey.h"
 #include "tests/Drive/SoundRecorder.h"
 
@@ -40,6 +41,8 @@ private:
   void SetDrawing(const VString& onOrOff);
   void SetOpening(const VString& onOrOff);
   void SaveAndLoad(const VString& count);
+  void RecordMoments(const VString& interval);
+  void ReliveMoments(const VString& framesAndMoment);
   void ExecuteConsoleLine(const VString& line);
   void PressControl(const VString& controlAndValue);
   void ReleaseControl(const VString& control);
@@ -102,5 +105,6 @@ private:
   };
   std::vector<LaterLine> m_LaterLines;
   std::optional<SoundRecorder> m_Recorder;  // while "record" is on
+  std::optional<MomentRecorder> m_Moments;  // likewise "moments"
   int m_FramesWithoutControl = 0;           // of the play screen, while the monkey plays
 };

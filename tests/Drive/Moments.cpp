@@ -1,0 +1,329 @@
+#include "tests/Drive/Moments.h"
+
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Input/Input.h"
+#include "Game/App/Platform/AchievementTracker.h"
+#include "Game/App/Platform/UserFolder.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
+#include "Game/World/VaelGame.h"
+#include "tests/Drive/Facts.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <regex>
+#include <sstream>
+
+namespace
+{
+constexpr const char* kRecordFile = "record.txt";
+constexpr int kFirstSlot = 100;  // of the saves; below are those of the script
+constexpr int kTolerance = 10;   // frames by which a happening may come earlier or later
+constexpr int kControlCount = kControl_KeyboardOffset + kKeyCount;
+
+// What a load is meant to change.
+struct MeantDifference
+{
+  const char* pattern;
+  const char* reason;
+};
+const MeantDifference kMeantDifferences[] = {
+    {".sound .*/footsteps/.*", "walking characters begin with another step"},
+    {"-sound .*", "voices and effects that are heard while the game is saved don't go on after the load"},
+};
+
+bool IsMeant(const std::string& text)
+{
+  return std::ranges::any_of(kMeantDifferences, [&](const MeantDifference& meant) {
+    return std::regex_match(text, std::regex(meant.pattern));
+  });
+}
+
+std::vector<std::string> GetChanges(const std::vector<std::string>& before, const std::vector<std::string>& after)
+{
+  std::vector<std::string> gone, come;
+  std::ranges::set_difference(before, after, std::back_inserter(gone));
+  std::ranges::set_difference(after, before, std::back_inserter(come));
+  std::vector<std::string> changes;
+  for (const std::string& fact : gone)
+    changes.push_back("-" + fact);
+  for (const std::string& fact : come)
+    changes.push_back("+" + fact);
+  return changes;
+}
+
+// The same in both runs, and apart from what happened before
+void SeedFrame(int frame)
+{
+  SeedEngineRand(static_cast<unsigned int>(frame));
+}
+
+std::filesystem::path GetStatisticsFile(const std::filesystem::path& folder, int slot)
+{
+  return folder / ("statistics-" + std::to_string(slot) + ".cfg");
+}
+}
+
+// The record. Each line has a frame, a kind and a text.
+
+void MomentRecord::Read(const std::filesystem::path& file)
+{
+  std::ifstream stream(file);
+  for (std::string line; std::getline(stream, line);)
+  {
+    std::istringstream words(line);
+    std::string kind, text;
+    words >> lastFrame >> kind;
+    std::getline(words >> std::ws, text);
+    if (kind == "save")
+      moments.push_back({lastFrame, std::stoi(text), {}});
+    else if (kind == "fact")
+      moments.back().facts.push_back(text);
+    else if (kind == "input")
+      inputs.push_back({lastFrame, text});
+    else if (kind == "end")
+      sceneEnds.push_back(lastFrame);
+    else
+      happenings.push_back({lastFrame, text});
+  }
+}
+
+int MomentRecord::GetEndOfLife(int frame) const
+{
+  const auto end = std::ranges::upper_bound(sceneEnds, frame);
+  return end == sceneEnds.end() ? lastFrame : *end;
+}
+
+// Recording
+
+MomentRecorder::MomentRecorder(const std::filesystem::path& folder, int interval)
+    : m_Folder(folder),
+      m_Interval(interval),
+      m_Slot(kFirstSlot)
+{
+  std::filesystem::create_directories(folder);
+  m_File.open(folder / kRecordFile);
+  Vision::Callbacks.OnWorldDeInit.RegisterCallback(this);
+}
+
+MomentRecorder::~MomentRecorder()
+{
+  Vision::Callbacks.OnWorldDeInit.DeregisterCallback(this);
+  Note("over", "");
+}
+
+void MomentRecorder::OnHandleCallback(IVisCallbackDataObject_cl*)
+{
+  Note("end", "");
+}
+
+void MomentRecorder::Note(const char* kind, const std::string& text)
+{
+  m_File << m_Frame << ' ' << kind << ' ' << text << '\n';
+}
+
+void MomentRecorder::AddConsoleLine(const VString& line)
+{
+  m_File << m_Frame + 1 << " input console " << line.View() << '\n';  // before the next frame
+}
+
+void MomentRecorder::BeginFrame()
+{
+  SeedFrame(++m_Frame);
+}
+
+void MomentRecorder::EndFrame()
+{
+  NoteControls();
+  std::vector<std::string> facts = ListFacts();
+  for (const std::string& change : GetChanges(m_Facts, facts))
+    Note("happens", change);
+  m_Facts = std::move(facts);
+  if (m_Frame % m_Interval == 0 && GetCurrentGameMode<PlayGameMode>())
+    SaveGame();
+}
+
+void MomentRecorder::NoteControls()
+{
+  float x = 0.0f;
+  float y = 0.0f;
+  VInput::GetMouseDelta(x, y);
+  if (x != 0.0f || y != 0.0f)
+    Note("input", VFormat("mouse %.9g %.9g", x, y).AsChar());
+  for (int control = 1; control < kControlCount; ++control)
+  {
+    const bool isMouseMove = control == CT_MOUSE_MOVE_X || control == CT_MOUSE_MOVE_Y;
+    const float value = isMouseMove ? 0.0f : VInput::GetControlValue(control);
+    if (value != std::exchange(m_Controls[control], value))
+      Note("input", VFormat("control %i %.9g", control, value).AsChar());
+  }
+}
+
+void MomentRecorder::SaveGame()
+{
+  GetAchievementTracker().StoreStats();
+  if (!VaelGame::Get()->SaveToSlot(m_Slot))
+    return;
+  std::filesystem::copy_file(std::filesystem::path(GetUserFolder().AsChar()) / "statistics.cfg",
+                             GetStatisticsFile(m_Folder, m_Slot), std::filesystem::copy_options::overwrite_existing);
+  Note("save", std::to_string(m_Slot++));
+  for (const std::string& fact : m_Facts)
+    Note("fact", fact);
+}
+
+// Playing
+
+MomentPlayer::MomentPlayer(const std::filesystem::path& folder, std::function<void()> runFrame)
+    : m_Folder(folder),
+      m_RunFrame(std::move(runFrame))
+{
+  m_Record.Read(folder / kRecordFile);
+}
+
+int MomentPlayer::PlayAll(int frames, int only)
+{
+  int failures = 0;
+  for (const MomentRecord::Moment& moment : m_Record.moments)
+    if (only < 0 || only == moment.frame)
+      failures += !Play(moment, frames);
+  std::printf("%i of %zu moments go on in another way after a load\n", failures, m_Record.moments.size());
+  return failures;
+}
+
+void MomentPlayer::ApplyInput(const std::string& text)
+{
+  std::istringstream words(text);
+  std::string kind, line;
+  words >> kind;
+  if (kind == "console")
+  {
+    std::getline(words >> std::ws, line);
+    return ExecuteCommandLine(line.c_str());
+  }
+  float first = 0.0f;
+  float second = 0.0f;
+  words >> first >> second;
+  if (kind == "mouse")
+    VInput::InjectMouseMove(first, second);
+  else
+    VInput::InjectControl(static_cast<int>(first), second);
+}
+
+// Controls that were held are held already, and don't count as pressed anew.
+void MomentPlayer::Restore(const MomentRecord::Moment& moment)
+{
+  std::map<int, float> controls;
+  for (int control = 1; control < kControlCount; ++control)
+    controls[control] = 0.0f;
+  for (const MomentRecord::Input& input : m_Record.inputs)
+  {
+    int control = 0;
+    float value = 0.0f;
+    if (input.frame <= moment.frame && std::sscanf(input.text.c_str(), "control %i %f", &control, &value) == 2)
+      controls[control] = value;
+  }
+  for (const auto& [control, value] : controls)
+    VInput::InjectControl(control, value);
+  VInput::Update();
+  VInput::Update();
+  GetAchievementTracker().Load(GetStatisticsFile(m_Folder, moment.slot).c_str());
+  if (VaelGame::Get()->LoadGame(moment.slot))
+    GetVaelApp()->PerformSceneChange();
+}
+
+bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
+{
+  constexpr int kCheckInterval = 60;  // frames
+  constexpr size_t kMostLines = 12;
+  const int end = std::min(moment.frame + frames, m_Record.GetEndOfLife(moment.frame) - 1);
+  auto input = std::ranges::upper_bound(m_Record.inputs, moment.frame, {}, &MomentRecord::Input::frame);
+  std::vector<std::string> facts = moment.facts;
+  std::vector<Difference> differences;
+  m_Happenings.clear();
+  Restore(moment);
+  for (int frame = moment.frame + 1; frame <= end && differences.empty(); ++frame)
+  {
+    for (; input != m_Record.inputs.end() && input->frame <= frame; ++input)
+      ApplyInput(input->text);
+    SeedFrame(frame);
+    m_RunFrame();
+    std::vector<std::string> present = ListFacts();
+    for (const std::string& change : GetChanges(facts, present))
+      m_Happenings.push_back({frame, change});
+    facts = std::move(present);
+    if ((frame - moment.frame) % kCheckInterval == 0 || frame == end)
+      differences = Compare(moment.frame, frame);
+  }
+  if (differences.empty())
+    return true;
+  std::printf("after the load at frame %i (slot %i):\n", moment.frame, moment.slot);
+  for (size_t i = 0; i < std::min(differences.size(), kMostLines); ++i)
+    std::printf("  %4i frames later %s %s\n", differences[i].frame,
+                differences[i].isMissing ? "missing:" : "new:    ", differences[i].text.c_str());
+  return false;
+}
+
+// What goes and comes back at once, or the other way round, hasn't changed.
+static void RemoveFlickers(std::vector<MomentPlayer::Difference>& differences)
+{
+  for (auto first = differences.begin(); first != differences.end();)
+  {
+    const auto isReturn = [&](const MomentPlayer::Difference& second) {
+      return second.frame <= first->frame + kTolerance && second.isMissing == first->isMissing &&
+             second.text[0] != first->text[0] && second.text.substr(1) == first->text.substr(1);
+    };
+    const auto second = std::find_if(first + 1, differences.end(), isReturn);
+    if (second == differences.end())
+    {
+      ++first;
+      continue;
+    }
+    differences.erase(second);
+    first = differences.erase(first);
+  }
+}
+
+// Those that have no partner within the tolerance. What is near the end may still get one.
+std::vector<MomentPlayer::Difference> MomentPlayer::Compare(int begin, int end) const
+{
+  struct Frames
+  {
+    std::vector<int> before;  // without the load
+    std::vector<int> after;
+  };
+  std::map<std::string, Frames> frames;
+  auto happening = std::ranges::upper_bound(m_Record.happenings, begin, {}, &MomentRecord::Happening::frame);
+  for (; happening != m_Record.happenings.end() && happening->frame <= end; ++happening)
+    frames[happening->text].before.push_back(happening->frame);
+  for (const MomentRecord::Happening& loaded : m_Happenings)
+    frames[loaded.text].after.push_back(loaded.frame);
+
+  std::vector<Difference> differences;
+  const auto add = [&](int frame, const std::string& text, bool isMissing) {
+    if (frame <= end - kTolerance)
+      differences.push_back({frame - begin, text, isMissing});
+  };
+  for (const auto& [text, both] : frames)
+  {
+    if (IsMeant(text))
+      continue;
+    auto before = both.before.begin();
+    auto after = both.after.begin();
+    while (before != both.before.end() || after != both.after.end())
+    {
+      if (after == both.after.end() || (before != both.before.end() && *before < *after - kTolerance))
+        add(*before++, text, true);
+      else if (before == both.before.end() || *after < *before - kTolerance)
+        add(*after++, text, false);
+      else
+        ++before, ++after;
+    }
+  }
+  std::ranges::stable_sort(differences, {}, &Difference::frame);
+  RemoveFlickers(differences);
+  return differences;
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/VString.h"
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+// Finds out whether a loaded game goes on as if nobody had loaded. While a script plays, the recorder saves the game
+// every so many frames, and notes the controls and everything that happens. Afterwards each of those saves is loaded,
+// also by another process, and goes on with the same controls and random numbers: the same has to happen.
+//
+// The record is a text file, so that a finding can be looked up there.
+struct MomentRecord
+{
+  struct Happening
+  {
+    int frame;
+    std::string text;  // "+fact" or "-fact"
+  };
+  struct Moment
+  {
+    int frame;
+    int slot;
+    std::vector<std::string> facts;
+  };
+  struct Input
+  {
+    int frame;
+    std::string text;  // "control 105 1", "mouse 3 -2" or "console ..."
+  };
+
+  void Read(const std::filesystem::path& file);
+  int GetEndOfLife(int frame) const;  // the frame in which the scene went that was there in the given one
+
+  std::vector<Happening> happenings;  // by frame, as the rest
+  std::vector<Moment> moments;
+  std::vector<Input> inputs;
+  std::vector<int> sceneEnds;
+  int lastFrame = 0;
+};
+
+class MomentRecorder : public IVisCallbackHandler_cl
+{
+public:
+  MomentRecorder(const std::filesystem::path& folder, int interval);
+  ~MomentRecorder() override;
+
+  void BeginFrame();
+  void EndFrame();
+  void AddConsoleLine(const VString& line);
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the scene goes
+
+private:
+  void Note(const char* kind, const std::string& text);
+  void NoteControls();
+  void SaveGame();
+
+  const std::filesystem::path m_Folder;
+  std::ofstream m_File;
+  const int m_Interval;
+  int m_Frame = 0;
+  int m_Slot;  // of the next save
+  std::vector<std::string> m_Facts;
+  std::map<int, float> m_Controls;  // that are held
+};
+
+// Plays recorded moments again, from their saves.
+class MomentPlayer
+{
+public:
+  MomentPlayer(const std::filesystem::path& folder, std::function<void()> runFrame);
+  int PlayAll(int frames, int only);  // prints what is different, and returns at how many moments; only: -1 for all
+
+  struct Difference
+  {
+    int frame;  // behind the moment
+    std::string text;
+    bool isMissing;  // it has happened only without the load
+  };
+
+private:
+  bool Play(const MomentRecord::Moment& moment, int frames);
+  void Restore(const MomentRecord::Moment& moment);
+  void ApplyInput(const std::string& text);
+  std::vector<Difference> Compare(int begin, int end) const;
+
+  const std::filesystem::path m_Folder;
+  MomentRecord m_Record;
+  std::function<void()> m_RunFrame;
+  std::vector<MomentRecord::Happening> m_Happenings;  // since the load
+};
