@@ -173,7 +173,9 @@ void Avatar::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
       OnStateLoaded();
       break;
     case VAEL_MSG_QUIP:
-      Say(VString(reinterpret_cast<const std::string*>(paramA)->c_str()));
+      if (VSoundInstance* cry = GetSoundInstance(m_pQuipSound))
+        cry->Stop();
+      m_pQuipSound = Say(VString(reinterpret_cast<const std::string*>(paramA)->c_str()));
       break;
     case VAEL_MSG_CONTACT:
       OnContact();

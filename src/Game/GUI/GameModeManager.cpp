@@ -1,5 +1,6 @@
 #include "Game/GUI/GameModeManager.h"
 
+#include "Engine/Media/Sound/SoundManager.h"
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
@@ -59,6 +60,9 @@ void GameModeManager::SwitchMode(GameMode* mode)
     return;
   if (m_CurrentMode)
     m_CurrentMode->OnLeave(mode);
+  const bool ranWorld = m_CurrentMode && m_CurrentMode->RunsWorld();
+  if (const bool runsWorld = mode && mode->RunsWorld(); runsWorld != ranWorld)
+    VSoundManager::GlobalManager().SetPaused(!runsWorld);
   const bool wasPlaying = m_CurrentMode && m_CurrentMode == m_Modes[kGameMode_Play];
   m_CurrentMode = mode;
 

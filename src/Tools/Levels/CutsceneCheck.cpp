@@ -71,6 +71,7 @@ private:
     for (const CheckedLink& link : ReadLinks(node, "outs", node.node->m_Outs))
       CheckThatSuccessorWaits(node, link.nodeId);
     CheckReplacements(node);
+    CheckSound(node);
   }
 
   std::vector<CheckedLink> ReadLinks(const CheckedNode& node, const char* property, const VString& text)
@@ -121,6 +122,22 @@ private:
         Warn(node, "NodeParams names the property '%s', which a %s doesn't have", property.AsChar(),
              node.record->type->GetClassName());
     }
+  }
+
+  // A sound that belongs to its node ends with it.
+  void CheckSound(const CheckedNode& node)
+  {
+    const auto has = [&](const char* property, const char* value) {
+      const VisVariable_cl* variable = node.node->GetVariable(property);
+      return variable && VString(variable->GetValue(*node.node)).EqualsI(value);
+    };
+    const VString className = node.record->type->GetClassName();
+    const bool ownsSound =
+        className == "SoundSimpleNode" || (className == "SoundNode" && has("Mode", "Together with Node"));
+    CutsceneParameterMap replacements;
+    TokenizeString(node.node->m_NodeParams.AsChar(), replacements);
+    if (ownsSound && has("Block", "FALSE") && node.node->m_Length == 0.0f && !replacements.contains("Length"))
+      Warn(node, "Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts");
   }
 
   // Goes forward from the nodes that wait for nothing.

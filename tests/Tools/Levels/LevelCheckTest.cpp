@@ -187,6 +187,11 @@ TEST_F(LevelCheckTest, FindsFaultsInTheGraphsOfCutscenes)
        ":3: nothing ever leads to node 1: it waits for nodes that wait for it"},
       {"<CommentNode nodeId='1' NodeParams='Lenth=time'/>",
        ":3: NodeParams names the property 'Lenth', which a CommentNode doesn't have"},
+      {"<SoundSimpleNode nodeId='1' SoundEventName='vael/bell' Block='FALSE' Length='2'/>", ""},
+      {"<SoundSimpleNode nodeId='1' SoundEventName='vael/bell' Block='FALSE'/>",
+       ":3: Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts"},
+      {"<SoundNode nodeId='1' Mode='Together with Node' Block='FALSE'/>",
+       ":3: Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts"},
   };
   for (const auto& test : cases)
   {

@@ -103,13 +103,13 @@ TEST_F(GameSoundsTest, TheMixKeepsThePlannedLoudness)
     const char* event;
     float velocity;
     float lufs;
-  } cases[] = {{"vael/sfx/guns/pistol", 0, -14},
+  } cases[] = {{"vael/sfx/guns/pistol", 0, -18},
                {"vael/sfx/museum/clock_strike", 0, -18},
-               {"vael/sfx/footsteps/footstep_guard_wood", 0.4f, -30},
-               {"vael/sfx/footsteps/footstep_ava_wood", 0.6f, -35},
-               {"vael/sfx/footsteps/footstep_ava_wood", 0.15f, -43},
-               {"vael/sfx/menu/global_confirm", 0, -33},
-               {"vael/sfx/aiStingerInHostile", 0, -17}};
+               {"vael/sfx/footsteps/footstep_guard_wood", 0.4f, -25},
+               {"vael/sfx/footsteps/footstep_ava_wood", 0.6f, -30},
+               {"vael/sfx/footsteps/footstep_ava_wood", 0.15f, -38},
+               {"vael/sfx/menu/global_confirm", 0, -28},
+               {"vael/sfx/aiStingerInHostile", 0, -19}};
   constexpr float kCentreLoss = -1.5f;  // dB; the mixer's pan law for mono sounds straight ahead
   for (const auto& row : cases)
     EXPECT_NEAR(GetLoudness(Hear(row.event, 3, {.position = kNear, .parameters = {{{"velocity", row.velocity}}}})),
@@ -119,7 +119,7 @@ TEST_F(GameSoundsTest, TheMixKeepsThePlannedLoudness)
 
 TEST_F(GameSoundsTest, TheMusicGrowsWithTheAlarmAndStaysCentred)
 {
-  for (const auto& [intensity, lufs] : {std::pair(0.0f, -33), {0.5f, -28}, {1.0f, -23}})
+  for (const auto& [intensity, lufs] : {std::pair(0.0f, -29), {0.5f, -26}, {1.0f, -24}})
   {
     const SoundRecording music = Hear("vael/music/default", 32, {.parameters = {{{"intensity", intensity}}}});
     EXPECT_NEAR(GetLoudness(music, LoudnessSpan::Whole), lufs, 1.5) << intensity;
@@ -172,6 +172,29 @@ TEST_F(GameSoundsTest, AGunfightDoesNotClip)
                             "guns/pistol", "museum/alarm", "aiStingerInHostile"})
     m_Sound.PlayEvent(VString("vael/sfx/") + event, {.position = hkvVec3(0, 150, 0)});
   EXPECT_LE(SoundRecording::Record(3).GetPeak(), 1.0f);
+}
+
+// Measured against the direct sound, three metres away.
+TEST_F(GameSoundsTest, EachRoomEchoesAsItShould)
+{
+  const auto hear = [&] { return Hear("vael/sfx/museum/fuse_lever", 4, {.position = hkvVec3(300, 0, 0)}); };
+  const SoundRecording direct = hear();
+  const struct
+  {
+    const char* room;
+    float decibels;
+  } cases[] = {{"outs", -26}, {"room", -17}, {"hall", -12}, {"corr", -14}, {"stai", -12}, {"bath", -11}};
+  for (const auto& row : cases)
+  {
+    m_Sound.SetEnvironment(row.room);
+    SoundRecording echo = hear();
+    for (size_t i = 0; i < echo.left.size(); ++i)
+    {
+      echo.left[i] -= direct.left[i];
+      echo.right[i] -= direct.right[i];
+    }
+    EXPECT_NEAR(echo.GetLevel() - direct.GetLevel(), row.decibels, 2) << row.room;
+  }
 }
 
 TEST_F(GameSoundsTest, LoopsCloseWithoutAClick)

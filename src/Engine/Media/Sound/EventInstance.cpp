@@ -36,7 +36,7 @@ VEventInstance::VEventInstance(VSoundLibrary& library, const VSoundEventDefiniti
     if (!parameter.name.empty())
       SetParameter(parameter.name, parameter.value);
 
-  if (event.space == VSoundSpace::Spatial || (event.space == VSoundSpace::Auto && start.position))
+  if (event.IsSpatial(start.position.has_value()))
     m_Position.emplace();
   Set3D(start.position.value_or(hkvVec3()), {});
 
@@ -201,6 +201,17 @@ bool VEventInstance::IsStageOver() const
 
 // For the manager
 
+void VEventInstance::SetApart(int twinCount)
+{
+  constexpr float kDelay = 0.05f;
+  constexpr float kShareOfLoop = 0.38f;
+  if (!m_IsLooping)
+    m_Delay = kDelay * static_cast<float>(twinCount);
+  for (VSoundTrack& track : m_Tracks)
+    if (m_IsLooping)
+      track.SkipTo(std::fmod(kShareOfLoop * static_cast<float>(twinCount), 1.0f));
+}
+
 void VEventInstance::FadeIn(float seconds)
 {
   m_Fade.value = 0.0f;
@@ -210,6 +221,7 @@ void VEventInstance::FadeIn(float seconds)
 void VEventInstance::Advance(float seconds)
 {
   m_Fade.Advance(seconds);
+  m_Delay -= seconds;
   for (auto* tracks : {&m_Tracks, &m_FadingTracks})
     for (VSoundTrack& track : *tracks)
     {
@@ -240,6 +252,8 @@ void VEventInstance::Freeze()
 void VEventInstance::PrepareTracks(float groupGain, float groupPitch, std::vector<VSoundTrack*>& tracks)
 {
   m_HasBeenUpdated = true;
+  if (m_Delay > 0.0f)
+    return;
   VVoiceSettings settings{.gain = m_Event->volume * m_Volume * m_Fade.value * groupGain,
                           .pitch = m_Event->pitch * groupPitch,
                           .position = m_Position,

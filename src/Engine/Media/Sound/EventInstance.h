@@ -27,6 +27,7 @@ public:
 
   // For the manager, while it plays
   const VSoundEventDefinition& GetEvent() const { return *m_Event; }
+  void SetApart(int twinCount);  // from as many others that began in the same frame, or they would be one loud sound
   void FadeIn(float seconds);
   void FadeOut(float seconds) { m_Fade.Start(0.0f, seconds); }  // and stop
   void Advance(float seconds);
@@ -54,6 +55,7 @@ private:
   float m_Volume = 1.0f;
   float m_Pitch = 1.0f;  // of the last mix, with parameters and time scale
   VSoundFade m_Fade;
+  float m_Delay = 0.0f;  // seconds until it is heard
   bool m_HasBeenUpdated = false;
 
   size_t m_StageIndex = 0;

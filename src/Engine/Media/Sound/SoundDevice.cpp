@@ -242,6 +242,7 @@ std::unique_ptr<VSoundDevice::Backend> VSoundDevice::Backend::Open(VSoundOutput 
   if (alcIsExtensionPresent(backend->device, ALC_EXT_EFX_NAME))
   {
     alListenerf(AL_METERS_PER_UNIT, kMetersPerUnit);
+    alSpeedOfSound(343.3f / kMetersPerUnit);  // in units; the reverb fades with the time that a sound has travelled
     alGenEffects(1, &backend->reverb);
     alEffecti(backend->reverb, AL_EFFECT_TYPE, AL_EFFECT_REVERB);
     alGenAuxiliaryEffectSlots(1, &backend->reverbSlot);

@@ -5,6 +5,7 @@
 #include "Engine/Media/Sound/SoundStream.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -51,6 +52,8 @@ struct VSoundManager::Impl
 
   void StopEverything();
   void MakeRoomFor(const VSoundEventDefinition& event);
+  void FollowSpeech(float seconds);
+  float GetGainBesideSpeech(const VSoundEventDefinition& event) const;
   std::vector<VoiceClaim> CollectClaims();
   void AssignVoices();
 
@@ -61,6 +64,8 @@ struct VSoundManager::Impl
   VMusicPlayer music;
 
   std::array<float, kSoundGroupCount> volumes = {1.0f, 1.0f, 1.0f, 1.0f};
+  bool isSpeechHeard = false;                                       // in the last mix
+  VSoundFade speech{.value = 0.0f, .target = 0.0f, .speed = 0.0f};  // 1 while somebody speaks
   float timeScale = 1.0f;
   bool isGamePaused = false;
   hkvVec3 listener;
@@ -88,6 +93,24 @@ void VSoundManager::Impl::MakeRoomFor(const VSoundEventDefinition& event)
     oldest->Stop();
 }
 
+void VSoundManager::Impl::FollowSpeech(float seconds)
+{
+  constexpr float kSecondsToYield = 0.1f, kSecondsToReturn = 1.0f;
+  speech.Start(isSpeechHeard ? 1.0f : 0.0f, isSpeechHeard ? kSecondsToYield : kSecondsToReturn);
+  speech.Advance(seconds);
+  isSpeechHeard = false;
+}
+
+// Music and ambience make room while somebody speaks, everything else a little.
+float VSoundManager::Impl::GetGainBesideSpeech(const VSoundEventDefinition& event) const
+{
+  constexpr float kYieldingGain = 0.3f, kOtherGain = 0.63f;
+  if (event.group == kSoundGroup_Dialogue)
+    return 1.0f;
+  const bool yields = event.yields || event.group == kSoundGroup_Music;
+  return std::lerp(1.0f, yields ? kYieldingGain : kOtherGain, speech.value);
+}
+
 // Audible tracks only; the others give their voices back.
 std::vector<VoiceClaim> VSoundManager::Impl::CollectClaims()
 {
@@ -96,13 +119,17 @@ std::vector<VoiceClaim> VSoundManager::Impl::CollectClaims()
   ForEachPlaying([&](VEventInstance& instance) {
     if (IsFrozen(instance))
       return instance.Freeze();
+    constexpr float kClearSpeech = 0.25f;  // gain; a voice that is further away doesn't matter
     const VSoundEventDefinition& event = instance.GetEvent();
+    const float groupGain = volumes[event.group] * volumes[kSoundGroup_Master];
     tracks.clear();
-    instance.PrepareTracks(volumes[event.group] * volumes[kSoundGroup_Master], BelongsToWorld(event) ? timeScale : 1.0f,
-                           tracks);
+    instance.PrepareTracks(groupGain * GetGainBesideSpeech(event), BelongsToWorld(event) ? timeScale : 1.0f, tracks);
     for (VSoundTrack* track : tracks)
       if (const float loudness = track->GetSettings().GetGainAt(listener); loudness > 0.0f)
+      {
         claims.push_back({track, event.priority, loudness});
+        isSpeechHeard |= event.group == kSoundGroup_Dialogue && loudness > kClearSpeech * groupGain;
+      }
       else
         track->Silence();
   });
@@ -171,6 +198,7 @@ void VSoundManager::Update(float seconds)
   });
   std::erase_if(impl.events, [](const PlayingEvent& entry) { return !entry.instance->IsPlaying(); });
   impl.music.Update(*this, seconds);
+  impl.FollowSpeech(seconds);
   impl.AssignVoices();
 
   std::erase_if(impl.streams, [](const VSoundStream* stream) { return stream->IsStopped(); });
@@ -180,14 +208,24 @@ void VSoundManager::Update(float seconds)
 
 // Events
 
+// An event that several callers start in one frame would only be louder: a 2D sound plays once for all of them, and
+// sounds of the world are set apart.
 VSoundObjectPtr VSoundManager::PlayEvent(std::string_view path, const VSoundStart& start)
 {
   const VSoundEventDefinition* event = m_Impl->library.FindEvent(path);
+  const auto isTwin = [event](const PlayingEvent& other) {
+    return !event->isProgrammerSound && other.instance->IsStarting() && &other.instance->GetEvent() == event;
+  };
+  const auto twinCount = event ? std::ranges::count_if(m_Impl->events, isTwin) : 0;
+  if (twinCount > 0 && !event->IsSpatial(start.position.has_value()) && event->PlaysOnce())
+    return std::ranges::find_if(m_Impl->events, isTwin)->handle;
+
   std::optional<VSoundFileSet> files = event ? m_Impl->library.LoadFiles(*event, start) : std::nullopt;
   if (!files)
     return nullptr;
   m_Impl->MakeRoomFor(*event);
   auto instance = std::make_unique<VEventInstance>(m_Impl->library, *event, std::move(*files), start);
+  instance->SetApart(static_cast<int>(twinCount));
   PlayingEvent& entry = m_Impl->events.emplace_back(PlayingEvent{nullptr, instance.get()});
   return entry.handle = new VSoundObject(std::move(instance));
 }

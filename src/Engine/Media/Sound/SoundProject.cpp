@@ -167,6 +167,7 @@ void ReadSettings(const ProjectElement& element, VSoundEventSettings& settings)
   element.Read("voices", 1, 1024, settings.maxInstances);
   element.Read("priority", -1000, 1000, settings.priority);
   element.Read("pause", {{"game", false}, {"never", true}}, settings.neverPauses);
+  element.Read("yields", settings.yields);
   element.Read("programmer", settings.isProgrammerSound);
 }
 

@@ -88,6 +88,7 @@ struct VSoundEventSettings
   int maxInstances = 8;  // the oldest gives way
   int priority = 0;      // higher ones get a voice first
   bool neverPauses = false;
+  bool yields = false;             // makes room while somebody speaks; music always does
   bool isProgrammerSound = false;  // the caller names the file
 };
 
@@ -98,6 +99,11 @@ struct VSoundEventDefinition : VSoundEventSettings
   std::vector<VSoundStageDefinition> stages;  // never empty
 
   int FindParameter(std::string_view name) const;  // index or -1
+  bool IsSpatial(bool hasPosition) const
+  {
+    return space == VSoundSpace::Spatial || (space == VSoundSpace::Auto && hasPosition);
+  }
+  bool PlaysOnce() const { return stages.size() == 1 && !stages[0].hold; }
 };
 
 // The settings of a reverb.

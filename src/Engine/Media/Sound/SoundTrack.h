@@ -37,6 +37,7 @@ public:
   double GetLength() const { return m_Length / m_Pitch; }
   double GetPosition() const { return m_Position / m_Pitch; }
   bool HasEnded() const;
+  void SkipTo(float share) { m_Position = share * m_Length; }  // before it starts
   VSoundFade& GetFade() { return m_Fade; }
 
   // Mix; once an update

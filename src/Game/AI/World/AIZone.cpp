@@ -548,6 +548,8 @@ void AIZone::ReportToRadar(AwarenessRadar& radar) const
 {
   for (const AIContext* ai : m_AIs)
     ai->sensor->ReportToAwarenessRadar(radar);
+  if (HasHostileAI())
+    radar.ReportHostility();
   if (!IsCurrentZone())
     return;
   radar.SetAwarenessState(GetAlarmOfGuards());

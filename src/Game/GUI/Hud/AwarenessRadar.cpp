@@ -1,5 +1,6 @@
 #include "Game/GUI/Hud/AwarenessRadar.h"
 
+#include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Atlas.h"
 #include "Engine/Gui/Context.h"
@@ -100,7 +101,7 @@ AwarenessRadar::~AwarenessRadar()
 
 void AwarenessRadar::Reset()
 {
-  m_State = Normal;
+  m_State = m_ToldState = Normal;
   m_TopObserver = nullptr;
   m_FrameMaximum = m_LastMaximum = 0.0f;
   m_HostileTime = m_FullHostileTime = 0.0f;
@@ -140,6 +141,10 @@ void AwarenessRadar::EndFrame()
   std::erase_if(m_Arrows, [](const Arrow& arrow) { return !arrow.observer; });
   if (!m_IsEnabled || m_FrameMaximum <= 0.0f)
     m_Ring = nullptr;
+  m_SecondsWithoutRing = m_Ring ? 0.0f : m_SecondsWithoutRing + Vision::GetTimer()->GetTimeDifference();
+  if (std::exchange(m_HasNewState, false) && m_ToldState != Normal)
+    TellThatAllIsWell();
+  m_IsSomebodyHostile = false;
 }
 
 // Awareness
@@ -229,10 +234,12 @@ void AwarenessRadar::ShowRing(float awareness)
 {
   if (IsStereo())
     return;
+  constexpr float kSoundPause = 1.5f;  // seconds; the ring blinks when somebody catches glimpses of him
   if (!m_Ring)
   {
     m_Ring = CreateHudMask("Textures/GUI/hud/awareness_ring.zct");
-    PlaySoundEvent("vael/sfx/menu/awareness_display");
+    if (m_IsRingWanted && m_SecondsWithoutRing > kSoundPause)
+      PlaySoundEvent("vael/sfx/menu/awareness_display");
   }
   m_Ring->GetMask().SetVisible(m_IsRingWanted);
   m_Ring->GetMask().SetColor(GetAwarenessColor(awareness));
@@ -246,23 +253,31 @@ void AwarenessRadar::SetAwarenessState(int state)
   VSoundManager::GlobalManager().SetIntensity(kIntensities[state]);
   if (state == Hostile)
     XPSystem::MarkWasHostile();
-  if (state == std::exchange(m_State, state))
+  m_State = state;
+  m_HasNewState = true;
+  if (state != Normal && state != std::exchange(m_ToldState, state))
+    TellState();
+}
+
+void AwarenessRadar::TellState()
+{
+  const bool isHostile = m_State == Hostile;
+  PlaySoundEvent(isHostile ? "vael/sfx/aiStingerInHostile" : "vael/sfx/aiStingerInSuspicious");
+  GetGUIIngame()->QueueNotice(isHostile ? "ui_notice_ai_hostile" : "ui_notice_ai_suspicious");
+}
+
+// Guards may calm down for a moment, between two actions or at the avatar's death, and those of another room go on.
+void AwarenessRadar::TellThatAllIsWell()
+{
+  constexpr float kSecondsOfDoubt = 2.0f;
+  const bool isSafe = m_State == Normal && !m_IsSomebodyHostile && m_FrameMaximum < 1.0f;
+  m_SecondsOfSafety = isSafe ? m_SecondsOfSafety + Vision::GetTimer()->GetTimeDifference() : 0.0f;
+  if (m_SecondsOfSafety < kSecondsOfDoubt)
     return;
-  GUIIngame* hud = GetGUIIngame();
-  switch (state)
-  {
-    case Hostile:
-      PlaySoundEvent("vael/sfx/aiStingerInHostile");
-      hud->QueueNotice("ui_notice_ai_hostile");
-      break;
-    case Suspicious:
-      PlaySoundEvent("vael/sfx/aiStingerInSuspicious");
-      hud->QueueNotice("ui_notice_ai_suspicious");
-      break;
-    default:
-      PlaySoundEvent("vael/sfx/aistinger_normalagain");
-      break;
-  }
+  m_ToldState = Normal;
+  m_SecondsOfSafety = 0.0f;
+  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->m_bAlive)
+    PlaySoundEvent("vael/sfx/aistinger_normalagain");
 }
 
 void AwarenessRadar::SetHostileTime(float remaining, float full)

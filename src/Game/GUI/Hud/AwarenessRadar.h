@@ -30,7 +30,8 @@ public:
   // Reports, in every frame
   void ReportAwareness(float awareness, VisObject3D_cl* observer);  // 0 to 1
   void SetAwarenessState(int state);
-  void SetHostileTime(float remaining, float full);  // seconds until the guards calm down
+  void ReportHostility() { m_IsSomebodyHostile = true; }  // of a guard in any zone
+  void SetHostileTime(float remaining, float full);       // seconds until the guards calm down
   int GetAwarenessState() const { return m_State; }
   float GetLastMaximum() const { return m_LastMaximum; }                  // the highest awareness of the previous frame
   VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }  // of this frame, so far
@@ -52,16 +53,23 @@ private:
   void PunishChallenger(const VisObject3D_cl& observer);
   void ShowArrow(float awareness, VisObject3D_cl& observer);
   void ShowRing(float awareness);
+  void TellState();
+  void TellThatAllIsWell();
   void UpdateZoneState();
   void ShowCrosshairObject(bool visible);
 
   int m_State = Normal;
+  int m_ToldState = Normal;          // what the player has heard last
+  bool m_HasNewState = false;        // a report of this frame
+  bool m_IsSomebodyHostile = false;  // the same
+  float m_SecondsOfSafety = 0.0f;
   VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;
   std::vector<Arrow> m_Arrows;
   VSmartPtr<ScreenMaskHandle> m_Ring;
   bool m_IsRingWanted = false;  // in this frame; a boss does not want it
+  float m_SecondsWithoutRing = 0.0f;
   VSmartPtr<ScreenMaskHandle> m_Crosshair;
   VSmartPtr<VGUIMainContext> m_CrosshairObject;  // stands in the world, in stereo modes
   float m_HostileTime = 0.0f;

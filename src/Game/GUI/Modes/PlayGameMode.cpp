@@ -2,7 +2,6 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
@@ -81,7 +80,6 @@ void PlayGameMode::OnEnter()
 {
   GetVaelApp()->SetPlayGuiFlag(true);
   CountStereoPlay();
-  VSoundManager::GlobalManager().SetPaused(false);
   ShowPlayInterface();
   ApplyFreeCameraFieldOfView();  // the options may have changed it
   CreateLetterboxBars();
@@ -96,7 +94,6 @@ void PlayGameMode::OnEnter()
 void PlayGameMode::OnLeave(GameMode* next)
 {
   GetVaelApp()->SetPlayGuiFlag(false);
-  VSoundManager::GlobalManager().SetPaused(true);
   const bool keepsBloodPoints = next && next == GetGameModeManager()->GetMode(kGameMode_SkillRing);
   GetGUIIngame()->SetVisible(false, keepsBloodPoints);
   GetAwarenessRadar()->m_IsEnabled = false;

@@ -239,7 +239,11 @@ Wave Speak(const Speaker& speaker, std::string_view sounds, float effort, float 
   const float length = keys.back().time;
   Wave wave(ToSamples(length + 0.04f));
   Glottis glottis(speaker, effort);
-  SoundFilter softener(1900 + 4000 * effort, 0.5f);  // a strained voice is brighter
+  SoundFilter softener(3500 + 4000 * effort, 0.5f);  // a strained voice is brighter
+  // Five resonators let little through above 3 kHz, where a voice gets its clarity. The mouth's shape hardly matters
+  // there.
+  SoundFilter clarity(3800, 0.8f);
+  constexpr float kClarity = 2.8f;
   VocalTract tract;
   float drift = 0;
   for (size_t i = 0, key = 0; i < wave.size(); ++i)
@@ -256,7 +260,8 @@ Wave Speak(const Speaker& speaker, std::string_view sounds, float effort, float 
     const float semitones = mouth.semitones - 2.5f * time / length + 0.25f * drift;  // the melody sinks towards the end
     const float vibrato = 1 + 0.008f * std::sin(kFullTurn * 5.3f * time);
     const float frequency = speaker.pitch * pitch * (1 + 0.25f * effort) * std::pow(2.0f, semitones / 12) * vibrato;
-    wave[i] = tract.Step(softener.Step(glottis.Step(frequency, mouth.air, dice) * mouth.level).low);
+    const float breath = glottis.Step(frequency, mouth.air, dice) * mouth.level;
+    wave[i] = tract.Step(softener.Step(breath).low) + kClarity * clarity.Step(breath).band;
   }
   return wave;
 }
