@@ -37,11 +37,13 @@ TEST_F(CharacterNodesTest, APathCarriesAnObjectAndTurnsItOnlyIfToldSo)
   cutscene->DisposeObject();
 
   Play(
+      "<MovePathNode nodeId='3' engineObjectID='mark' Path='rail' Length='1'/>"
       "<MovePathNode nodeId='1' engineObjectID='stone' Path='rail' FirstBubble='rail,1' Length='1'/>"
       "<LookAlongPathNode nodeId='2' engineObjectID='stone' start='1' Length='0.3'/>");
   RunSeconds(0.25f);
   EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), {0, 750, 0}, 50.0f)) << "back from the last bubble";
   EXPECT_GT(GetStone().GetDirection().y, 0.5f);
+  EXPECT_EQ(Find<VisBaseEntity_cl>("mark")->GetDirection(), hkvVec3(1, 0, 0)) << "nobody told it to turn";
   RunSeconds(1.0f);
   EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), {}, 1.0f));
 }
@@ -74,8 +76,12 @@ TEST_F(CharacterNodesTest, AnObjectKeepsTheDesignersPlacementBesideAnother)
 {
   Find<VisBaseEntity_cl>("stone")->SetPosition({50, 0, 0});
   Find<VisBaseEntity_cl>("mark")->SetDirection({0, 1, 0});
-  Play("<MoveRelativeToParamNode nodeId='1' engineObjectID='stone' Param='mark'/>");
+  Cutscene* cutscene = Play("<MoveRelativeToParamNode nodeId='1' engineObjectID='stone' NodeParams='Param=where'/>",
+                            "<P n='Params' v='where=mark'/>");
   EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), {0, 550, 0}, 0.1f));
+  cutscene->Start();
+  RunFrames(2);
+  EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), {0, 550, 0}, 0.1f)) << "also at the second time";
   EXPECT_TRUE(IsCloseTo(GetStone().GetDirection(), {0, 1, 0}, 0.01f));
 }
 

@@ -139,7 +139,8 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override
   {
     Node::OnVariableValueChanged(variable, text);
-    RememberPlacement();
+    if (GetCutscene() && !GetCutscene()->IsRunning())  // else a parameter has set it, after the object has moved
+      RememberPlacement();
   }
 
 private:

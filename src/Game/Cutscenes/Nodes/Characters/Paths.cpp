@@ -65,22 +65,6 @@ protected:
       ApplyPathPoint(*object, Evaluate(*path, *share));
   }
 
-  VString m_Path;
-
-private:
-  const VisPathNode_cl* FindBubble(const char* property, const VString& reference, const VisPath_cl& path)
-  {
-    const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(reference);
-    const VisPathNode_cl* node = tracker ? tracker->GetPathNode() : nullptr;
-    if (node && node->GetPath() != &path)
-      AppendErrorText(property, VString(property) + " is not on the same path as Path target");
-    return node;
-  }
-  float GetBubbleShare(const VisPath_cl& path, int index) const
-  {
-    return m_UsesBubbleDistance ? static_cast<float>(index) / static_cast<float>(path.GetPathNodeCount() - 1)
-                                : path.GetNodeParameterSmooth(index);
-  }
   // A first bubble at the path's end makes the way lead back to its start. Nothing when there is no way to go.
   std::optional<float> GetShareOfPath(const VisPath_cl& path, float progress)
   {
@@ -97,6 +81,23 @@ private:
       return std::nullopt;
     const float start = GetBubbleShare(path, firstIndex);
     return start + (GetBubbleShare(path, endIndex) - start) * progress;
+  }
+
+  VString m_Path;
+
+private:
+  const VisPathNode_cl* FindBubble(const char* property, const VString& reference, const VisPath_cl& path)
+  {
+    const std::unique_ptr<PositionTracker> tracker = CreatePositionTracker(reference);
+    const VisPathNode_cl* node = tracker ? tracker->GetPathNode() : nullptr;
+    if (node && node->GetPath() != &path)
+      AppendErrorText(property, VString(property) + " is not on the same path as Path target");
+    return node;
+  }
+  float GetBubbleShare(const VisPath_cl& path, int index) const
+  {
+    return m_UsesBubbleDistance ? static_cast<float>(index) / static_cast<float>(path.GetPathNodeCount() - 1)
+                                : path.GetNodeParameterSmooth(index);
   }
 
   bool m_UsesBubbleDistance = false;  // each piece between two bubbles takes the same time
@@ -140,7 +141,8 @@ public:
     if (m_TurnDuration == 0.0f)
       return;
     m_TurnStart = RotationBetweenVectors({1, 0, 0}, object->GetDirection());
-    const float share = std::min((m_Length - GetRemainingTime() + m_TurnDuration) / m_Length, 1.0f);
+    const float progress = std::min((m_Length - GetRemainingTime() + m_TurnDuration) / m_Length, 1.0f);
+    const float share = GetShareOfPath(*path, progress).value_or(progress);
     m_TurnEnd = RotationBetweenVectors({1, 0, 0}, Evaluate(*path, share).direction);
   }
   void StopLookAlong() { m_LooksAlong = false; }
@@ -187,19 +189,17 @@ public:
   }
 
 private:
-  // The one that runs, else one that starts or ends together with this node.
+  // The one that moves the same object: it runs already, or starts or ends together with this node.
   MovePathNode* FindMover(const std::vector<Node*>& group) const
   {
-    for (Node* node : GetCutscene()->GetRunningNodes())
+    for (const std::vector<Node*>* nodes : {&GetCutscene()->GetRunningNodes(), &group})
     {
-      if (auto* mover = VCast<MovePathNode>(node))
-        return mover;
-    }
-    for (Node* node : group)
-    {
-      auto* mover = VCast<MovePathNode>(node);
-      if (mover && mover->m_EngineObjectID == m_EngineObjectID)
-        return mover;
+      for (Node* node : *nodes)
+      {
+        auto* mover = VCast<MovePathNode>(node);
+        if (mover && mover->m_EngineObjectID == m_EngineObjectID)
+          return mover;
+      }
     }
     return nullptr;
   }

@@ -27,9 +27,9 @@ public:
         "DialogueFilename", "",
         "Sound Filename to play if this is SoundEventName of target (component) is a programmer sound",
         "VaelLocaTextNames?title=Select dialogue");
-    list.AddTransient<&SoundNode::m_ParameterName>("ParameterName", "",
-                                                   "Name of parameter to set -- leave empty for no param to set");
-    list.AddTransient<&SoundNode::m_ParameterValue>("ParameterValue", "0", "Value of ParameterName to set");
+    list.Add<&SoundNode::m_ParameterName>("ParameterName", "",
+                                          "Name of parameter to set -- leave empty for no param to set");
+    list.Add<&SoundNode::m_ParameterValue>("ParameterValue", "0", "Value of ParameterName to set");
     list.Add<&SoundNode::m_Block>("Block", "TRUE", "Should the node block until the sound is finished?");
   }
   void OnStart() override
