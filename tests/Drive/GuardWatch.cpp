@@ -13,6 +13,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -29,6 +30,7 @@ GuardWatch& GuardWatch::Get()
 GuardWatch::GuardWatch()
 {
   Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
+  g_Callbacks.OnAnimationEvent.RegisterCallback(this);
 }
 
 void GuardWatch::Start()
@@ -94,8 +96,10 @@ void GuardWatch::PrintGuards()
 
 // Each frame
 
-void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
+void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
+  if (data->m_pSender == &g_Callbacks.OnAnimationEvent)
+    return TellShot(static_cast<const NamedEventData&>(*data));
   for (const AIInstance* ai : AIInstance::GetAll())
     if (m_IsTelling && IsThinking(ai))
       TellMood(*ai);
@@ -147,13 +151,20 @@ static const char* GetMoodText(const AIInstance& ai)
 void GuardWatch::TellMood(const AIInstance& ai)
 {
   const Enemy& enemy = *ai.GetContext().enemy;
-  const Weapon* weapon = enemy.GetWeapon();
-  const Mood mood = {GetMoodText(ai), weapon ? weapon->GetClip() : 0};
-  const Mood before = std::exchange(m_Moods[ai.GetContext().number], mood);
-  if (mood.text != before.text)
-    ConsolePrint("%s %s", enemy.GetObjectKey().AsChar(), mood.text);
-  if (mood.rounds < before.rounds)
-    ConsolePrint("%s shoots", enemy.GetObjectKey().AsChar());
+  const char* mood = GetMoodText(ai);
+  if (std::exchange(m_Moods[ai.GetContext().number], mood) != mood)
+    ConsolePrint("%s %s", enemy.GetObjectKey().AsChar(), mood);
+}
+
+void GuardWatch::TellShot(const NamedEventData& event)
+{
+  for (const AIInstance* ai : AIInstance::GetAll())
+  {
+    const Enemy& enemy = *ai->GetContext().enemy;
+    if (m_IsTelling && event.m_Name == "PullTrigger" && enemy.GetWeapon() &&
+        event.m_Value == reinterpret_cast<intptr_t>(enemy.GetRootStateMachine()))
+      ConsolePrint("%s shoots", enemy.GetObjectKey().AsChar());
+  }
 }
 
 // Haunting

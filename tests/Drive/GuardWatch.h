@@ -11,6 +11,7 @@
 
 class AIInstance;
 class Enemy;
+class NamedEventData;
 
 // Follows all guards in every frame, and notes who stands about although he is on his way or in a fight. It can also
 // haunt them: the avatar shows up before one of them after the other, and hides until all have calmed down.
@@ -33,12 +34,6 @@ private:
     hkvVec3 place;
     float seconds = 0.0f;
   };
-  // What a player could see of a guard.
-  struct Mood
-  {
-    const char* text = "";
-    int rounds = 0;  // in its weapon
-  };
   enum class Phase
   {
     Over,
@@ -50,6 +45,7 @@ private:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void Follow(const AIInstance& ai, float seconds);
   void TellMood(const AIInstance& ai);
+  void TellShot(const NamedEventData& event);
   void StepHaunting(float seconds);
   bool ChooseGuard();
   void FaceGuard(float seconds);
@@ -59,9 +55,9 @@ private:
   bool m_IsTelling = false;
   int m_Frames = 0;
   int m_Mishaps = 0;
-  std::map<int, Rest> m_Rests;  // by the guard's number
-  std::set<int> m_Witnesses;    // numbers of the guards who have recognised the avatar
-  std::map<int, Mood> m_Moods;
+  std::map<int, Rest> m_Rests;         // by the guard's number
+  std::set<int> m_Witnesses;           // numbers of the guards who have recognised the avatar
+  std::map<int, const char*> m_Moods;  // what a player could see of them
 
   Phase m_Phase = Phase::Over;
   float m_PhaseTime = 0.0f;  // seconds since its start

@@ -19,6 +19,16 @@ static VSmartPtr<VisTypedEngineObject_cl> MakeDraft(const VType& type)
   return draft;
 }
 
+bool CanJoin(IVObjectComponent& component, VisTypedEngineObject_cl& owner, const VString& fileName, int line)
+{
+  VString reason;
+  if (component.CanAttachToObject(&owner, reason) && owner.CanAddComponent(&component, reason))
+    return true;
+  WarnAboutLevel(fileName, line, "no %s on a %s, it is left out: %s", component.GetTypeId()->GetClassName(),
+                 owner.GetTypeId()->GetClassName(), reason.AsChar());
+  return false;
+}
+
 void VObjectCooker::WriteObject(VArchive& archive, const VObjectRecord& record,
                                 const VisTypedEngineObject_cl& object) const
 {
@@ -57,6 +67,8 @@ void VObjectCooker::CheckProperties(const VObjectRecord& record) const
   {
     const VSmartPtr<VisTypedEngineObject_cl> draft = MakeDraft(*componentRecord.type);
     IVObjectComponent& component = static_cast<IVObjectComponent&>(*draft);
+    if (!owner->FindOwnComponent(componentRecord.type->GetClassName(), componentRecord.id))
+      CanJoin(component, *owner, m_FileName, componentRecord.line);
     component.IVObjectComponent::SetOwner(owner);
     CheckRoundTrip(component, componentRecord.properties);
     component.IVObjectComponent::SetOwner(nullptr);

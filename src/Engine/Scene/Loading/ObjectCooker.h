@@ -4,8 +4,12 @@
 
 #include <functional>
 
+class IVObjectComponent;
 class VArchive;
 struct VLinkRecord;
+
+// Whether the object takes the component; if not, a warning says why it is left out.
+bool CanJoin(IVObjectComponent& component, VisTypedEngineObject_cl& owner, const VString& fileName, int line);
 
 // Converts an object record of a level file into the archive format of the object's class. It creates a temporary
 // "draft" instance outside the scene, sets its variables and serialises it. The real object must already be positioned,
@@ -23,7 +27,8 @@ public:
   void WriteObject(VArchive& archive, const VObjectRecord& record, const VisTypedEngineObject_cl& object) const;
   void WriteComponent(VArchive& archive, const VComponentRecord& record, VisTypedEngineObject_cl& owner) const;
 
-  // Warns about each property of the object and its components that does not survive the class's Serialize.
+  // Warns about components that the object refuses, and about each property that does not survive the class's
+  // Serialize.
   void CheckProperties(const VObjectRecord& record) const;
 
 private:

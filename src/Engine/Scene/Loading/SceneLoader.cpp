@@ -351,12 +351,8 @@ void VObjectLoader::Impl::ReadComponent(const VComponentRecord& record, VisTyped
   component->Serialize(*m_Archive);
   component->SetComponentIDText(id);
   component->SetFromSceneFile();
-  VString reason;
-  if (own || (component->CanAttachToObject(&owner, reason) && owner.CanAddComponent(component, reason)))
+  if (own || CanJoin(*component, owner, m_File.m_FileName, record.line))
     owner.AddComponent(component);
-  else
-    WarnAboutLevel(m_File.m_FileName, record.line, "no %s on a %s, it is left out: %s", record.type->GetClassName(),
-                   owner.GetTypeId()->GetClassName(), reason.AsChar());
 }
 
 VisTypedEngineObject_cl* VObjectLoader::Impl::FindTarget(int64_t id, int line) const

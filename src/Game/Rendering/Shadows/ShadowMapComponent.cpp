@@ -283,7 +283,12 @@ bool IVShadowMapComponent::InitializeShadows()
   m_NearClip = std::max(kSmallestNearClip, m_NearClip);
   SetBias(0, m_Bias[0]);
   if (m_Light->GetType() == VisLightType::Directional)
-    return false;  // nothing places the cameras of cascades, and a map from an unplaced one would darken at random
+  {
+    // Nothing places the cameras of cascades, and a map from an unplaced one would darken at random.
+    VisError_cl::Warning("IVShadowMapComponent::InitializeShadows: '%s' is a directional light, which casts no shadows",
+                         m_Light->GetObjectKey().AsChar());
+    return false;
+  }
 
   const VSmartPtr<VShadowMapLevelSet> levelSet = new VShadowMapLevelSet(*this);
   if (!levelSet->Init(m_ShadowMapSize))
