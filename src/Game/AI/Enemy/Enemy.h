@@ -109,8 +109,10 @@ public:
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
   void FadeOutBody(float seconds);  // once
   bool IsFadingOut() const { return m_FadeOutChain; }
-  void SetConfused(float seconds, bool abortedDrain);  // 0 ends the confusion
-  bool CanBeConfused() const;                          // a boss can't: he would go on as if nothing had happened
+  // 0 ends the confusion. A cutscene that confuses its own actor keeps him; else his brain takes him out of it.
+  void SetConfused(float seconds, bool abortedDrain, bool staysInCutscene = false);
+  bool IsBrainConfused() const;
+  bool CanBeConfused() const;  // a boss can't: he would go on as if nothing had happened
   void EndConfusion();
   float GetConfusionTime() const { return m_ConfusionTime; }          // seconds left
   bool WasDrainAborted() const { return m_IsAbortedDrainConfusion; }  // the last confusion comes from an aborted drain
@@ -240,6 +242,7 @@ private:
   VSmartPtr<JobChain> m_FadeOutChain;
   float m_ConfusionTime = 0.0f;  // seconds left
   bool m_IsAbortedDrainConfusion = false;
+  bool m_StaysInCutscene = false;  // while he is confused
   VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;
 
   // Equipment

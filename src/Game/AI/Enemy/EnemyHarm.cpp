@@ -120,13 +120,20 @@ bool Enemy::CanBeConfused() const
   return IsActive() && (!m_AIInstance || m_AIInstance->CanBeConfused());
 }
 
-void Enemy::SetConfused(float seconds, bool abortedDrain)
+bool Enemy::IsBrainConfused() const
+{
+  const bool isActing = m_StaysInCutscene && m_AIData && !m_AIData->cutsceneLinks.IsAcceptedEmpty();
+  return m_State == kEnemyState_Confused && !isActing;
+}
+
+void Enemy::SetConfused(float seconds, bool abortedDrain, bool staysInCutscene)
 {
   if (!IsActive())
     return;
   if (seconds <= 0.0f)
     EndConfusion();
   m_IsAbortedDrainConfusion = abortedDrain;
+  m_StaysInCutscene = staysInCutscene;
   if (seconds <= 0.0f)
     return;
   m_State = kEnemyState_Confused;

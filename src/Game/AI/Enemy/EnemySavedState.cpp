@@ -111,6 +111,7 @@ void Enemy::ExchangeSavedState()
   ExchangePatrolPath();
   SaveGameExchangeBool(m_IsCorpseNoticeable);
   SaveGameExchangeBool(m_IsAbortedDrainConfusion);
+  SaveGameExchangeBool(m_StaysInCutscene);
   SaveGameExchangeFloat(m_ConfusionTime);
   SaveGameExchangeInt(m_HitPoints);
   SaveGameExchangeInt(m_BloodPoints);

@@ -108,7 +108,7 @@ private:
   {
     auto* enemy = GetObject<Enemy>();
     if (enemy && (!m_IsDrainAborted || enemy->CanBeConfused()))
-      enemy->SetConfused(seconds, m_IsDrainAborted);
+      enemy->SetConfused(seconds, m_IsDrainAborted, true);
   }
 
   float m_ConfuseTime = 5.0f;

@@ -24,8 +24,13 @@ public:
   }
   void OnStart() override
   {
-    if (Enemy* enemy = GetObject<Enemy>())
-      GetInstantKillManager().StartInstantKill(enemy, m_Teleport, KillType_Kill, KillCounter::ByChance);
+    Enemy* enemy = GetObject<Enemy>();
+    if (!enemy)
+      return;
+    // The kill takes the brain over, which would cancel this cutscene, too.
+    if (GetCutscene()->m_BrainHookType != BrainHookType::InstantKill)
+      GetCutscene()->ReleaseEntity(enemy);
+    GetInstantKillManager().StartInstantKill(enemy, m_Teleport, KillType_Kill, KillCounter::ByChance);
   }
   bool IsFinished() override
   {
@@ -178,12 +183,12 @@ public:
   static void AddProperties(NodeProperties& list)
   {
     using This = LockUnlockUserInputNode;
-    list.AddTransient<&This::m_LockUserInput>(
+    list.Add<&This::m_LockUserInput>(
         "LockUserInput", "FALSE",
         "If true, the user input is locked and the main camera can be modified. If false, the camera can no longer be "
         "modified by the cutscene and the user can control the avatar again.");
-    list.AddTransient<&This::m_OnlyUserInput>("OnlyUserInput", "FALSE", "Only lock the user input");
-    list.AddTransient<&This::m_DurationMode>("DurationMode", "DURING_NODE", kDurationModeHelp, kDurationModes);
+    list.Add<&This::m_OnlyUserInput>("OnlyUserInput", "FALSE", "Only lock the user input");
+    list.Add<&This::m_DurationMode>("DurationMode", "DURING_NODE", kDurationModeHelp, kDurationModes);
   }
 
 private:
