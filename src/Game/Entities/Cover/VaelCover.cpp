@@ -6,6 +6,8 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/World/ProgramCallbacks.h"
 
+#include <utility>
+
 V_DEFINE_CLASS(VaelCover, VaelDockingObject, GameModule);
 V_REGISTER_VARIABLES(VaelCover, VaelDockingObject_BuildVarList, "A place where guards take cover");
 
@@ -17,24 +19,30 @@ void RegisterCoverConsole()
                           "visualize all surfaces of the static VaelCover objects");
 }
 
-static void AnnounceCover(VisCallback_cl& callback, VaelCover& cover)
+void VaelCover::SetRegistered(bool isRegistered)
 {
-  ObjectCallbackData data(&callback, &cover);
+  if (std::exchange(m_IsRegistered, isRegistered) == isRegistered)
+    return;
+  VisCallback_cl& callback = isRegistered ? g_Callbacks.OnCoverAdded : g_Callbacks.OnCoverRemoved;
+  ObjectCallbackData data(&callback, this);
   callback.TriggerCallbacks(&data);
 }
 
 void VaelCover::OnLoaded()
 {
   VaelDockingObject::OnLoaded();
-  AnnounceCover(g_Callbacks.OnCoverAdded, *this);
-  m_IsRegistered = true;
+  m_IsLoaded = true;
+  SetRegistered(IsUsable());
+}
+
+void VaelCover::OnUsableChanged()
+{
+  SetRegistered(m_IsLoaded && IsUsable());
 }
 
 void VaelCover::OnDispose()
 {
-  if (m_IsRegistered)
-    AnnounceCover(g_Callbacks.OnCoverRemoved, *this);
-  m_IsRegistered = false;
+  SetRegistered(false);
   VaelDockingObject::OnDispose();
 }
 

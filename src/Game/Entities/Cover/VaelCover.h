@@ -12,8 +12,12 @@ public:
 
 protected:
   void OnDispose() override;
+  void OnUsableChanged() override;
 
 private:
+  void SetRegistered(bool isRegistered);
+
+  bool m_IsLoaded = false;
   bool m_IsRegistered = false;
 };
 

@@ -5,9 +5,23 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Overlay/DebugDraw.h"
 #include "Game/App/GameModule.h"
+#include "Game/World/ObjectKinds.h"
+#include "Game/World/Saves/SaveStream.h"
+
+#include <utility>
 
 V_DEFINE_CLASS(VaelDockingObject, VisStaticMeshInstance_cl, GameModule);
 V_REGISTER_VARIABLES(VaelDockingObject, VaelDockingObject_BuildVarList, "A place that characters can use");
+
+static void ExchangeUsable(VaelSaveGame& stream, VaelDockingObject& object)
+{
+  bool isUsable = object.IsUsable();
+  stream.Exchange(isUsable);
+  object.SetUsable(isUsable);
+}
+
+static const bool s_IsDockingObjectKindRegistered =
+    RegisterObjectKind<VaelDockingObject>({&VaelDockingObject::SetUsable, ExchangeUsable});
 
 template <DockingSide Side>
 void VaelDockingObject::AddSideVariable(VARIABLE_LIST& list, const char* name, const char* helpText)
@@ -61,6 +75,12 @@ void VaelDockingObject::OnDispose()
   if (m_Occupancy)
     m_Occupancy->m_Object = nullptr;
   VisStaticMeshInstance_cl::OnDispose();
+}
+
+void VaelDockingObject::SetUsable(bool isUsable)
+{
+  if (std::exchange(m_IsUsable, isUsable) != isUsable)
+    OnUsableChanged();
 }
 
 LedgeOccupancy* VaelDockingObject::GetOccupancy()

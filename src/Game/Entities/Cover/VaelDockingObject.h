@@ -44,6 +44,8 @@ public:
   void OnDeserializationCallback() override { OnLoaded(); }
   virtual void OnLoaded();
 
+  void SetUsable(bool isUsable);  // false while its layer is hidden
+  bool IsUsable() const { return m_IsUsable; }
   bool HasSide(DockingSide side) const { return m_HasSide[static_cast<size_t>(side)]; }
   LedgeOccupancy* GetOccupancy();  // created on first use
 
@@ -53,6 +55,7 @@ public:
 
 protected:
   void OnDispose() override;
+  virtual void OnUsableChanged() {}
 
 private:
   template <DockingSide Side>
@@ -61,6 +64,7 @@ private:
 
   std::array<bool, kDockingSideCount> m_HasSide{};
   std::array<int32_t, 2> m_Values{};  // stored with the level; without a meaning
+  bool m_IsUsable = true;
   bool m_IsShown = false;
   VSmartPtr<LedgeOccupancy> m_Occupancy;
 };

@@ -29,6 +29,15 @@ VaelLedge::~VaelLedge()
     selection->UnregisterEntity(this);
 }
 
+void VaelLedge::OnUsableChanged()
+{
+  SelectionManager* selection = GetSelectionManager();
+  if (selection && IsUsable())
+    selection->RegisterEntity(this);
+  else if (selection)
+    selection->UnregisterEntity(this);
+}
+
 void VaelLedge::Serialize(VArchive& archive)
 {
   VaelDockingObject::Serialize(archive);

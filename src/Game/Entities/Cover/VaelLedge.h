@@ -41,6 +41,9 @@ public:
 
   static LedgeOccupancy* GetOccupantToken(VaelLedge& ledge) { return ledge.GetOccupancy(); }
 
+protected:
+  void OnUsableChanged() override;
+
 private:
   void ComputeLine();
   void FollowView(const VisContextCamera_cl& camera, const hkvVec3& query, const Search& search, hkvVec3& point) const;
