@@ -31,6 +31,8 @@ public:
   void Sample(const Sampling& sampling, std::span<GrannyTransform> pose) override;
   float GetRemainingSeconds() const override;
   float GetCyclesPerSecond() const override;
+  float GetPhase() const override { return m_Phase; }
+  void SetPhase(float phase) override { m_Phase = phase >= 0.0f && phase < 1.0f ? phase : 0.0f; }
 
 private:
   struct Point

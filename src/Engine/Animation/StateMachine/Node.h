@@ -106,6 +106,10 @@ public:
   void Enter() override;
   void Leave() override;
 
+  // The phase of the loops below a blend, 0 to 1. Others have none.
+  virtual float GetPhase() const { return 0.0f; }
+  virtual void SetPhase(float /*phase*/) {}
+
 protected:
   using Node::Node;
   Node* Adopt(std::unique_ptr<Node> child);

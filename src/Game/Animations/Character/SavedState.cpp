@@ -22,10 +22,10 @@ struct CharacterRecord
     VString state;
     VString startState;
   };
-  struct Clip
+  struct Clip  // or a blend of loops
   {
     VString path;
-    float clock = 0.0f;
+    float clock = 0.0f;  // of a blend, its phase
   };
   struct Parameters
   {
@@ -192,6 +192,20 @@ void ExchangeAimLookAndTurn(AimState& aim, LookAtState& look, TurnState& turn)
   ExchangeReserved<bool>();
 }
 
+// Without it a walking character would stop for a moment.
+void ExchangeLocomotion(LocomotionState& locomotion)
+{
+  SaveGameExchangeBool(locomotion.hasMovedThisFrame);
+  SaveGameExchangeBool(locomotion.isRunBlendOn);
+  SaveGameExchangeBool(locomotion.isQuickTurning);
+  for (hkvVec3* direction : {&locomotion.input, &locomotion.desiredDirection})
+  {
+    SaveGameExchangeVec3(*direction);
+    if (!direction->IsValid())
+      *direction = {};
+  }
+}
+
 void ExchangeSlide(Slide& slide)
 {
   SaveGameExchangeFloat(slide.duration);
@@ -245,6 +259,7 @@ void GrannyEntity::ExchangeSavedState(CharacterRecord& record)
   ExchangeCheckedEnum(m_MoveType, MOVE_HUMAN);
   ExchangeCover(m_Cover);
   ExchangeAimLookAndTurn(m_Aim, m_Look, m_Turn);
+  ExchangeLocomotion(m_Locomotion);
   std::ranges::for_each(record.slots, ExchangeSlot);
   SaveGameExchangeVec3(m_InitialPosition);
   ExchangeSlide(m_Slide);
@@ -276,8 +291,12 @@ static void DescribeNodes(const gstate::container& parent, const VString& prefix
       for (int k = 0; k < parameters->GetCount(); ++k)
         saved.values.push_back(parameters->GetValue(k));
     }
-    if (const auto* container = gstate::NodeCast<gstate::container>(node))
-      DescribeNodes(*container, path + "|", record);
+    const auto* container = gstate::NodeCast<gstate::container>(node);
+    if (!container)
+      continue;
+    if (container->IsPlaying() && container->GetPhase() > 0.0f)
+      record.clips.push_back({path, container->GetPhase()});
+    DescribeNodes(*container, path + "|", record);
   }
 }
 
@@ -388,9 +407,13 @@ void GrannyEntity::RestoreMachines(const CharacterRecord& record)
   }
   for (const CharacterRecord::Clip& saved : record.clips)
   {
-    auto* clip = gstate::NodeCast<gstate::anim_source>(FindState(saved.path));
-    if (clip && clip->IsPlaying())
+    gstate::Node* node = FindState(saved.path);
+    if (!node || !node->IsPlaying())
+      continue;
+    if (auto* clip = gstate::NodeCast<gstate::anim_source>(node))
       clip->SetClock(saved.clock);
+    else if (auto* blend = gstate::NodeCast<gstate::container>(node))
+      blend->SetPhase(saved.clock);
   }
   for (const CharacterRecord::Parameters& saved : record.parameters)
   {
