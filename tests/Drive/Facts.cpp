@@ -117,7 +117,7 @@ void AddThing(Facts& facts, const VisTypedEngineObject_cl& object)
     Add(facts, "door " + GetName(object) + " is " + kDoorStates[static_cast<int>(door->GetState())]);
   else if (const auto* trigger = VCast<VaelTrigger>(&object); trigger && trigger->IsEnabled())
     Add(facts, "trigger " + GetName(object) + " is enabled");
-  else if (const auto* light = VCast<VisLightSource_cl>(&object); light && light->IsOn())
+  else if (const auto* light = VCast<VisLightSource_cl>(&object); light && light->GetUniqueID() != 0 && light->IsOn())
     Add(facts, "lamp " + GetName(object) + " is on");
   else if (const auto* effect = VCast<VisParticleEffect_cl>(&object);
            effect && effect->GetUniqueID() != 0 && effect->IsVisible())

@@ -33,6 +33,8 @@ struct MeantDifference
 };
 const MeantDifference kMeantDifferences[] = {
     {".sound .*/footsteps/.*", "walking characters begin with another step"},
+    {".sound vael/sfx/menu/awareness_display", "the ring of the awareness radar is drawn anew"},
+    {".flag _startloadingscreenfade .*", "it only tells how a scene begins"},
     {"-sound .*", "voices and effects that are heard while the game is saved don't go on after the load"},
 };
 

@@ -184,7 +184,8 @@ void VaelDoor::ExchangeState()
   Enabled = isEnabled != 0;
 }
 
-// The entity stands in its saved pose already, which tells to which side a swinging door was opened.
+// The entity stands in its saved pose already, which tells to which side a swinging door was opened. Its end pose comes
+// with the next frame, without a sound. Linked doors have been saved, too.
 void VaelDoor::RestoreState()
 {
   ExchangeState();
@@ -193,10 +194,7 @@ void VaelDoor::RestoreState()
   m_MotionTimer = IsOpen ? OpenTime : 0.0f;
   if (m_Body)
     m_Body->SetPosition(GetPosition());
-  if (IsOpen)
-    Open(true, nullptr);
-  else
-    Close(true);
+  m_State = IsOpen ? DoorState::Opening : DoorState::Closing;
 }
 
 // Streaming may have brought the displays and triggers after the door.

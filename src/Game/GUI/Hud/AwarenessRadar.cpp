@@ -102,6 +102,7 @@ AwarenessRadar::~AwarenessRadar()
 void AwarenessRadar::Reset()
 {
   m_State = m_ToldState = Normal;
+  m_IsResuming = false;
   m_TopObserver = nullptr;
   m_FrameMaximum = m_LastMaximum = 0.0f;
   m_HostileTime = m_FullHostileTime = 0.0f;
@@ -255,6 +256,8 @@ void AwarenessRadar::SetAwarenessState(int state)
     XPSystem::MarkWasHostile();
   m_State = state;
   m_HasNewState = true;
+  if (std::exchange(m_IsResuming, false))
+    m_ToldState = state;
   if (state != Normal && state != std::exchange(m_ToldState, state))
     TellState();
 }

@@ -24,7 +24,8 @@ public:
   // Life
   AwarenessRadar();
   ~AwarenessRadar() override;
-  void Reset();  // when a scene is loaded or unloaded
+  void Reset();                           // when a scene is loaded or unloaded
+  void Resume() { m_IsResuming = true; }  // a saved game has been loaded: the guards' first state there is no news
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   // Reports, in every frame
@@ -63,6 +64,7 @@ private:
   bool m_HasNewState = false;        // a report of this frame
   bool m_IsSomebodyHostile = false;  // the same
   float m_SecondsOfSafety = 0.0f;
+  bool m_IsResuming = false;
   VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;
