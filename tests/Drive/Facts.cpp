@@ -1,6 +1,8 @@
 #include "tests/Drive/Facts.h"
 
 #include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIInstance.h"
@@ -179,4 +181,17 @@ std::vector<std::string> ListFacts()
     AddAvatar(facts, *avatar);
   std::ranges::sort(facts);
   return facts;
+}
+
+std::map<std::string, hkvVec3> ListPlaces()
+{
+  constexpr float kFarAhead = 1000.0f;
+  std::map<std::string, hkvVec3> places;
+  for (const AIInstance* ai : AIInstance::GetAll())
+    places[GetName(*ai->GetContext().enemy).AsChar()] = ai->GetContext().enemy->GetPosition();
+  if (const Avatar* avatar = VaelGame::Get()->m_Avatar)
+    places["Ilan"] = avatar->GetPosition();
+  if (const VisObject3D_cl* camera = GetMainCamera())
+    places["the camera's target"] = camera->GetPosition() + camera->GetDirection() * kFarAhead;
+  return places;
 }

@@ -1,8 +1,13 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
+
+#include <map>
 #include <string>
 #include <vector>
 
 // All that goes on in the level at this moment, as sorted lines of text: what the guards do and know, which nodes of
 // cutscenes run, which lamps are on. A line that comes or goes between two frames is something that happens.
 std::vector<std::string> ListFacts();
+
+std::map<std::string, hkvVec3> ListPlaces();  // of the characters, and where the camera looks

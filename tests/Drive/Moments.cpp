@@ -23,25 +23,29 @@ namespace
 constexpr const char* kRecordFile = "record.txt";
 constexpr int kFirstSlot = 100;  // of the saves; below are those of the script
 constexpr int kTolerance = 10;   // frames by which a happening may come earlier or later
+constexpr int kPlaceInterval = 10;
 constexpr int kControlCount = kControl_KeyboardOffset + kKeyCount;
 
 // What a load is meant to change.
 struct MeantDifference
 {
   const char* pattern;
+  int frames;  // behind the load
   const char* reason;
 };
+constexpr int kAlways = 1000000;
 const MeantDifference kMeantDifferences[] = {
-    {".sound .*/footsteps/.*", "walking characters begin with another step"},
-    {".sound vael/sfx/menu/awareness_display", "the ring of the awareness radar is drawn anew"},
-    {".flag _startloadingscreenfade .*", "it only tells how a scene begins"},
-    {"-sound .*", "voices and effects that are heard while the game is saved don't go on after the load"},
+    {"-sound .*", kAlways, "voices and effects that are heard while the game is saved don't go on after the load"},
+    {".sound .*/footsteps/.*", kAlways, "walking characters begin with another step"},
+    {".sound vael/sfx/menu/awareness_display", kAlways, "the ring of the awareness radar is drawn anew"},
+    {".flag _startloadingscreenfade .*", kAlways, "it only tells how a scene begins"},
+    {".door .*", 120, "a door on its way is saved where it will arrive"},
 };
 
-bool IsMeant(const std::string& text)
+bool IsMeant(const MomentPlayer::Difference& difference)
 {
   return std::ranges::any_of(kMeantDifferences, [&](const MeantDifference& meant) {
-    return std::regex_match(text, std::regex(meant.pattern));
+    return difference.frame <= meant.frames && std::regex_match(difference.text, std::regex(meant.pattern));
   });
 }
 
@@ -87,6 +91,15 @@ void MomentRecord::Read(const std::filesystem::path& file)
       moments.back().facts.push_back(text);
     else if (kind == "input")
       inputs.push_back({lastFrame, text});
+    else if (kind == "place")
+    {
+      std::istringstream place(text);
+      hkvVec3 position;
+      std::string name;
+      place >> position.x >> position.y >> position.z;
+      std::getline(place >> std::ws, name);
+      places[lastFrame][name] = position;
+    }
     else if (kind == "end")
       sceneEnds.push_back(lastFrame);
     else
@@ -145,6 +158,9 @@ void MomentRecorder::EndFrame()
   for (const std::string& change : GetChanges(m_Facts, facts))
     Note("happens", change);
   m_Facts = std::move(facts);
+  if (m_Frame % kPlaceInterval == 0)
+    for (const auto& [name, place] : ListPlaces())
+      Note("place", VFormat("%g %g %g %s", place.x, place.y, place.z, name.c_str()).AsChar());
   if (m_Frame % m_Interval == 0 && GetCurrentGameMode<PlayGameMode>())
     SaveGame();
 }
@@ -245,6 +261,7 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
   auto input = std::ranges::upper_bound(m_Record.inputs, moment.frame, {}, &MomentRecord::Input::frame);
   std::vector<std::string> facts = moment.facts;
   std::vector<Difference> differences;
+  std::map<std::string, std::string> detours;
   m_Happenings.clear();
   Restore(moment);
   for (int frame = moment.frame + 1; frame <= end && differences.empty(); ++frame)
@@ -257,6 +274,7 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
     for (const std::string& change : GetChanges(facts, present))
       m_Happenings.push_back({frame, change});
     facts = std::move(present);
+    NoteDetours(moment.frame, frame, detours);
     if ((frame - moment.frame) % kCheckInterval == 0 || frame == end)
       differences = Compare(moment.frame, frame);
   }
@@ -266,7 +284,26 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
   for (size_t i = 0; i < std::min(differences.size(), kMostLines); ++i)
     std::printf("  %4i frames later %s %s\n", differences[i].frame,
                 differences[i].isMissing ? "missing:" : "new:    ", differences[i].text.c_str());
+  for (const auto& [name, detour] : detours)
+    std::printf("  %s\n", detour.c_str());
   return false;
+}
+
+// Who has left his way since the load: the cause of many a difference.
+void MomentPlayer::NoteDetours(int begin, int frame, std::map<std::string, std::string>& detours) const
+{
+  constexpr float kDetour = 20.0f;
+  const auto recorded = m_Record.places.find(frame);
+  if (recorded == m_Record.places.end())
+    return;
+  for (const auto& [name, place] : ListPlaces())
+  {
+    const auto before = recorded->second.find(name);
+    const float distance = before == recorded->second.end() ? 0.0f : before->second.GetDistanceTo(place);
+    if (distance > kDetour)
+      detours.try_emplace(
+          name, VFormat("%4i frames later %s is %.0f cm off", frame - begin, name.c_str(), distance).AsChar());
+  }
 }
 
 // What goes and comes back at once, or the other way round, hasn't changed.
@@ -311,8 +348,6 @@ std::vector<MomentPlayer::Difference> MomentPlayer::Compare(int begin, int end) 
   };
   for (const auto& [text, both] : frames)
   {
-    if (IsMeant(text))
-      continue;
     auto before = both.before.begin();
     auto after = both.after.begin();
     while (before != both.before.end() || after != both.after.end())
@@ -327,5 +362,6 @@ std::vector<MomentPlayer::Difference> MomentPlayer::Compare(int begin, int end) 
   }
   std::ranges::stable_sort(differences, {}, &Difference::frame);
   RemoveFlickers(differences);
+  std::erase_if(differences, IsMeant);
   return differences;
 }

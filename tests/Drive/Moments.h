@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
 
 #include <filesystem>
@@ -40,6 +41,7 @@ struct MomentRecord
   std::vector<Happening> happenings;  // by frame, as the rest
   std::vector<Moment> moments;
   std::vector<Input> inputs;
+  std::map<int, std::map<std::string, hkvVec3>> places;  // of characters and the camera, by frame
   std::vector<int> sceneEnds;
   int lastFrame = 0;
 };
@@ -87,6 +89,7 @@ private:
   bool Play(const MomentRecord::Moment& moment, int frames);
   void Restore(const MomentRecord::Moment& moment);
   void ApplyInput(const std::string& text);
+  void NoteDetours(int begin, int frame, std::map<std::string, std::string>& detours) const;
   std::vector<Difference> Compare(int begin, int end) const;
 
   const std::filesystem::path m_Folder;

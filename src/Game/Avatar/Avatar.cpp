@@ -237,7 +237,9 @@ void Avatar::OnHit(const HitRecord& hit)
 
 void Avatar::ExchangeState()
 {
-  SaveGameExchangeFloat(m_fDamageTaken);
+  for (float* value : {&m_fDamageTaken, &m_fTimeSinceHit, &m_fDotDamage, &m_fDotTimeLeft, &m_fDotDuration,
+                       &m_fRegenerationRate, &m_fRegenerationTimeLeft, &m_fSpeedMultiplier, &m_fSpeedMultiplierTime})
+    SaveGameExchangeFloat(*value);
   for (int* value : {&BloodPoints,        &BloodPointsMax,     &XP,
                      &UnusedSkillPoints,  &SkillVampireVision, &SkillVampiricRegeneration,
                      &SkillTeleportCover, &SkillCover,         &SkillTeleportInstantKill,
