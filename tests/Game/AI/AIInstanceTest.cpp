@@ -1,5 +1,8 @@
+#include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Path.h"
 #include "Game/AI/BehaviorTree/AIGates.h"
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
 #include "Game/World/Zones/ZoneState.h"
 #include "tests/Support/GuardTest.h"
@@ -150,4 +153,32 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   const AIZoneContext& zone = GetAIZone("hall");
   EXPECT_EQ(zone.waypoints->GetProbability(getWaypoint("far")), 0.25f);
   EXPECT_EQ(zone.targetInfo.threatHeight, 180.0f);
+}
+
+// A charge runs through people, and a guard on the move is not stopped by the avatar.
+TEST_F(AIInstanceTest, AMoveKeepsItsCollisionSettingsThroughALoad)
+{
+  for (const char* destination : {"kAIDestinationType_ThreatBullrush", "kAIDestinationType_PathToLKPArea"})
+  {
+    LoadHouse(VString(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
+      <Action name="$moveTo"><Param name="$destinationType" value=")") +
+              destination + "\"/></Action></Sequence>");
+    const std::vector<hkvVec3> way{{200, 500, 0}, {900, 500, 0}};
+    GetKnowledge(GetGuard("bill")).bullrushPath = way;
+    GetKnowledge(GetGuard("bill")).pathToLKPAreaRequestResult.path = CreateVisPath(way);
+    RunSeconds(1.0f);
+    const auto getSettings = [this] {
+      const vPhysXCharacterController& controller = *GetGuard("bill").GetController();
+      return std::pair(controller.GetControllerGroup(), controller.GetFilterMask());
+    };
+    const auto settings = getSettings();
+    EXPECT_NE(settings.second, GetGuard("bill").GetControllerCollisionMask());
+    GetZone("hall").GetContent().Unload();
+    GetZone("hall").Reload();
+    RunFrames(5);
+    EXPECT_EQ(getSettings(), settings) << destination;
+    const float x = GetGuard("bill").GetPosition().x;
+    RunSeconds(0.5f);
+    EXPECT_GT(GetGuard("bill").GetPosition().x, x + 20.0f);
+  }
 }

@@ -97,6 +97,9 @@ public:
 
   AIActionStatus doExecute() override
   {
+    // Whatever has been shown or switched on during the load has got its usual settings again.
+    if (std::exchange(m_IsLoaded, false) && m_Phase == kMyPhase_Moving)
+      LetPassOthers();
     if (m_Phase == kMyPhase_LeavingCover)
     {
       if (m_Context.enemy->IsInEnemyCover())
@@ -121,8 +124,9 @@ public:
     FinishMovement();
   }
 
-  void serialize(bool /*writing*/) override
+  void serialize(bool writing) override
   {
+    m_IsLoaded = !writing;
     SaveGameExchangeFloat(m_MoveSpeedModifier);
     AISerializePath(m_path);
     SaveGameExchangeFloat(m_ArrivalRadius);
@@ -254,12 +258,16 @@ private:
     m_Context.enemyData->moveState = kEnemyMoveState_None;  // the last move is forgotten
     if (VaelSteerer* steerer = m_Context.steerer.Get())
       SteerToDestination(*steerer);
-    if (!knowledge.isControllerCollisionDisabled)
-      SetCollisionMask(enemy.GetControllerCollisionMask() & ~kAvatarCollisionGroups);
-    if (!IsBullrush())
-      return;
-    SetBullrushing(true);
+    LetPassOthers();
     m_StartPosition = m_LastPosition = enemy.GetPosition();
+  }
+
+  void LetPassOthers() const
+  {
+    if (!GetKnowledge().isControllerCollisionDisabled)
+      SetCollisionMask(m_Context.enemy->GetControllerCollisionMask() & ~kAvatarCollisionGroups);
+    if (IsBullrush())
+      SetBullrushing(true);
   }
 
   void SteerToDestination(VaelSteerer& steerer)
@@ -424,6 +432,7 @@ private:
   hkvVec3 m_LastPosition;
   float m_BlockedTime = 0.0f;  // seconds that a charge has been at a standstill
   MoveToPhase m_Phase = kMyPhase_Invalid;
+  bool m_IsLoaded = false;  // and has not run since
 };
 
 AI_ENUM(PatrolState, stateMoveToPathNode, stateWait, stateCutscene)

@@ -59,7 +59,7 @@ void ConfuseSkill::Activate(VisBaseEntity_cl* target)
 void ConfuseSkill::End()
 {
   Enemy* enemy = m_Gesture.Finish() ? m_TargetLink.Get() : nullptr;
-  if (!enemy)
+  if (!enemy || !enemy->CanBeConfused())
     return;
   enemy->SetConfused(GetValue("effectduration"), false);
   ConfuseEnemiesAround(enemy->GetPosition(), enemy);
