@@ -105,6 +105,32 @@ TEST_F(SteererTest, ACharacterWalksRoundAWallAndTurnsTheGivenWay)
   EXPECT_GT(walker->GetDirection().y, 0.9f);
 }
 
+TEST_F(SteererTest, WalksOnWhenThePlayerLosesControl)
+{
+  AddOpenGround();
+  VaelSteerer& steerer = AddSteerer(SpawnCharacter({-300, 0, 0}));
+  steerer.MoveTo({900, 0, 0});
+  RunSeconds(1.5f);
+  GetGame().PushBlock(BlockKind::Input);  // a leap begins
+  for (int i = 0; i < 5; ++i)
+  {
+    const float x = PlaceOf(steerer).x;
+    RunSeconds(0.1f);
+    EXPECT_NEAR(PlaceOf(steerer).x - x, 0.1f * kWalkSpeed, 0.02f * kWalkSpeed);
+  }
+  GetGame().PopBlock(BlockKind::Input);
+}
+
+// Points of the navigation mesh lie above the floor.
+TEST_F(SteererTest, LeavesACartOnTheFloorWhereItArrives)
+{
+  AddOpenGround();
+  VaelSteerer& cart = SpawnCart();
+  cart.MoveTo({400, 0, 0});
+  RunUntilIdle(cart);
+  EXPECT_TRUE(IsCloseTo(PlaceOf(cart), {400, 0, 0}, 0.1f));
+}
+
 TEST_F(SteererTest, AHandedOverEndIsExact)
 {
   AddOpenGround();

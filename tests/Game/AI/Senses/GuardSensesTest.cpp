@@ -236,6 +236,22 @@ TEST_F(GuardSensesTest, AnIdleGuardTakesUpTheOfferOfASmartObject)
   EXPECT_EQ(UniqueIDToString(m_Guard), cutscene->GetParam(1));
 }
 
+TEST_F(GuardSensesTest, ASmartObjectRestsAlsoWhenSomebodyHasSeenItInUse)
+{
+  LoadObjects(R"(<Object class="Cutscene" id="20" key="coffee_break"><CommentNode nodeId="1" Length="0.5"/></Object>
+    <Object class="SmartObject" id="21" key="coffee" pos="300/0/100">
+      <P n="Cooldown" v="2"/><Link id="cutscene" to="20"/></Object>)");
+  const auto isInUse = [this] {
+    return Find<SmartObject>("coffee")->GetInteraction() == SmartObject::Interaction::Running;
+  };
+  Run(0.3f);
+  EXPECT_TRUE(isInUse());
+  Run(1.5f);
+  EXPECT_FALSE(isInUse());
+  Run(1.2f);
+  EXPECT_TRUE(isInUse());
+}
+
 TEST_F(GuardSensesTest, AGuardLeavesASmartObjectForSomethingMoreImportant)
 {
   LoadObjects(R"(<Object class="Cutscene" id="20" key="coffee_break">

@@ -97,6 +97,22 @@ TEST_F(WeaponTest, ATargetIsHitByItsDistanceAndStance)
   }
 }
 
+TEST_F(WeaponTest, AShotMayHaveSeveralBullets)
+{
+  Weapon* weapon = MakeWeapon(
+      "<Property name='numBulletsPerShot' value='7'/>"
+      "<Property name='maxDistanceInCentimetersForDefinitiveHit' value='150'/>");
+  Victim& victim = SpawnVictim({100, 0, 0});
+  RunFrames(2);
+  for (const size_t hits : {7u, 14u})
+  {
+    weapon->PullTrigger({victim.GetPosition(), &victim}, {0, 0, 100});
+    RunFrames(3);
+    EXPECT_EQ(hits, victim.m_Hits.size());
+  }
+  RemoveVictim();
+}
+
 // Saved games
 
 static std::vector<uint8_t> SaveWeapon(Weapon& weapon)
