@@ -100,6 +100,12 @@ void VGUIManager::RenderInto(const VisRenderContext_cl* target)
 
 // Resources
 
+// "255,0,0,255.col" is no file but its own content.
+static bool IsPlainColour(std::string_view path)
+{
+  return path.ends_with(".col") || path.ends_with(".lincol");
+}
+
 static VString GetGuiTexturePath(std::string_view fileName, std::string_view folder)
 {
   std::string path(fileName);
@@ -108,7 +114,7 @@ static VString GetGuiTexturePath(std::string_view fileName, std::string_view fol
   std::ranges::replace(path, '\\', '/');
   if (path.starts_with('/'))
     path.erase(0, 1);
-  if (path.ends_with(".col"))
+  if (IsPlainColour(path))
     return path;
   if (path.find('.') == std::string::npos)
     path += ".zct";
@@ -121,7 +127,7 @@ static constexpr std::string_view kWhiteTextureName = "white";
 bool VGUIManager::HasTexture(std::string_view fileName) const
 {
   const VString path = GetGuiTexturePath(fileName, {});
-  return fileName == kWhiteTextureName || path.EndsWith(".col") || m_Textures.contains(path) ||
+  return fileName == kWhiteTextureName || IsPlainColour(path) || m_Textures.contains(path) ||
          m_Atlas->FindGuiTexture(path) || Vision::File.Exists(path.AsChar());
 }
 

@@ -37,10 +37,9 @@ static VSmartPtr<VTextureObject> LoadNamedTexture(const VGuiAttributes& attribut
   VGUIManager& manager = VGUIManager::GlobalManager();
   if (!*name || !VVideoDevice::HasWindow())
     return nullptr;
-  if (manager.HasTexture(name))
-    return manager.LoadTexture(name);
-  attributes.Warn("the texture \"%s\" is missing; the picture is left out", name);
-  return nullptr;
+  if (!manager.HasTexture(name))
+    attributes.Warn("the texture \"%s\" is missing; the picture is green", name);
+  return manager.LoadTexture(name);
 }
 
 // The attribute is "library:technique", or the name of a technique in a library that is loaded.

@@ -4,6 +4,7 @@
 #include "Engine/Base/Files/Xml.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <vector>
 
@@ -28,7 +29,7 @@ std::vector<float> ParseNumbers(const char* text)
   return numbers;
 }
 
-// Reads the attributes of one element. What is missing leaves the value as it is.
+// Reads the attributes of one element. What is missing or no finite number leaves the value as it is.
 class ConstantsElement
 {
 public:
@@ -37,8 +38,9 @@ public:
 
   void Read(const char* name, float& value) const
   {
-    if (const char* text = GetText(name))
-      value = strtof(text, nullptr);
+    const char* text = GetText(name);
+    if (const float number = text ? strtof(text, nullptr) : value; CheckNumbers(name, {number}))
+      value = number;
   }
 
   void Read(const char* name, int& value) const
@@ -81,7 +83,16 @@ private:
   std::vector<float> GetNumbers(const char* name) const
   {
     const char* text = GetText(name);
-    return text ? ParseNumbers(text) : std::vector<float>();
+    std::vector<float> numbers = text ? ParseNumbers(text) : std::vector<float>();
+    return CheckNumbers(name, numbers) ? numbers : std::vector<float>();
+  }
+  bool CheckNumbers(const char* name, const std::vector<float>& numbers) const
+  {
+    const bool isSound = std::ranges::all_of(numbers, [](float number) { return std::isfinite(number); });
+    if (!isSound)
+      VisError_cl::Warning("GameConstants::Load: constants.xml, line %i: %s=\"%s\" is no number; the default counts",
+                           m_Element->Row(), name, GetText(name));
+    return isSound;
   }
 
   const TiXmlElement* m_Element;

@@ -40,9 +40,7 @@ KeyValueResult ReadKeyValueFile(const char* path, const KeyValueReader& reader)
   if (!file->IsAtEnd())
     reader.onWarning(VFormat("%s is too long; only its beginning counts", path));
 
-  std::string_view text = content;
-  if (text.starts_with("\xEF\xBB\xBF"))  // some editors mark UTF-8 so
-    text.remove_prefix(3);
+  std::string_view text = SkipByteOrderMark(content);
   for (int lineNumber = 1; !text.empty(); ++lineNumber)
   {
     const std::string_view line = TakeLine(text);

@@ -157,6 +157,12 @@ bool StringEndsWith(std::string_view text, std::string_view end)
   return text.ends_with(end);
 }
 
+std::string_view SkipByteOrderMark(std::string_view text)
+{
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  return text.starts_with(kByteOrderMark) ? text.substr(kByteOrderMark.size()) : text;
+}
+
 bool ReadFileLines(const char* fileName, std::vector<VString>& lines)
 {
   lines.clear();
@@ -164,7 +170,7 @@ bool ReadFileLines(const char* fileName, std::vector<VString>& lines)
   const std::vector<uint8_t> content = Vision::File.ReadAll(fileName, &found);
   if (!found)
     return false;
-  std::string_view rest(reinterpret_cast<const char*>(content.data()), content.size());
+  std::string_view rest = SkipByteOrderMark({reinterpret_cast<const char*>(content.data()), content.size()});
   while (!rest.empty())
   {
     const size_t lineFeed = rest.find('\n');

@@ -50,4 +50,5 @@ VString ToLowerCopy(std::string_view text);
 VString Substring(std::string_view text, int position, int length);  // clamped to the text
 bool StringEndsWith(std::string_view text, std::string_view end);
 
+std::string_view SkipByteOrderMark(std::string_view text);              // some editors put it in front of UTF-8
 bool ReadFileLines(const char* fileName, std::vector<VString>& lines);  // through the data directories

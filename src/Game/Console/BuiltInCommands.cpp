@@ -28,10 +28,8 @@ void ExecuteFile(VaelConsole&, const ConsoleArgs& args)
 
   std::string text(static_cast<size_t>(file->GetSize()), '\0');
   text.resize(file->Read(text.data(), text.size()));
-  if (text.starts_with("\xEF\xBB\xBF"))  // the mark that some editors put in front of UTF-8
-    text.erase(0, 3);
   int lineNumber = 0;
-  for (VString& line : SplitString(text, '\n'))
+  for (VString& line : SplitString(SkipByteOrderMark(text), '\n'))
   {
     const ConsoleFileLine place(name, ++lineNumber);
     TrimLeft(line);

@@ -122,6 +122,7 @@ TEST_F(GameGlobalsTest, ConstantsKeepWhatTheFileLacks)
   m_Program.Write("Data/constants.xml", R"(<anything>
     <camera dof_default_focuspoint="12.5"/>
     <securitycamera colorRed="1, 2 3" colorGreen="9 9" colorYellow="999 0 0 128"/>
+    <uvlight dps="nan"/>
     <morvikJumpStomp damageAmount="-3" soundEffect="boom"/>
     <threedirlighting values="1 2 3 4"/>
     <dialog listenerOffset="1 2 3"/>
@@ -132,6 +133,7 @@ TEST_F(GameGlobalsTest, ConstantsKeepWhatTheFileLacks)
   EXPECT_EQ(constants.securitycamera.colorRed, VColorRef(1, 2, 3));
   EXPECT_EQ(constants.securitycamera.colorGreen, VColorRef(111, 236, 0));
   EXPECT_EQ(constants.securitycamera.colorYellow, VColorRef(255, 0, 0, 128));
+  EXPECT_EQ(constants.uvlight.dps, GameConstants().uvlight.dps);
   EXPECT_EQ(constants.morvikJumpStomp.damageAmount, 1);
   EXPECT_EQ(constants.morvikJumpStomp.soundEffect, "boom");
   EXPECT_EQ(constants.threedirlighting[3], 4.0f);

@@ -104,7 +104,9 @@ bool CheckGameData()
 {
   constexpr const char* kText =
       "There is no game data beside the program, neither a folder \"Data\" nor \"Data.vaelpack\".";
-  if (Vision::File.Exists("campaign.xml"))
+  const std::filesystem::path folder = Vision::File.GetExecutableDirectory().AsChar();
+  std::error_code error;
+  if (std::filesystem::exists(folder / "Data", error) || std::filesystem::exists(folder / "Data.vaelpack", error))
     return true;
   TellUser(kText);
   VVideoDevice::ShowErrorBox("Vael", kText);

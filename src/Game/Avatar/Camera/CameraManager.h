@@ -152,10 +152,10 @@ private:
 
   // CameraModesFile.cpp
   void CreateDefaultModes();
-  bool ReadModesFile(const TiXmlNode& document, bool reload, VString& fault);
-  void ReadMode(const TiXmlElement& element, bool reload, VString& fault);
+  bool ReadModesFile(const TiXmlNode& document, bool reload, std::vector<VString>& faults);
+  void ReadMode(const TiXmlElement& element, bool reload, std::vector<VString>& faults);
   template <typename Mode>
-  void LoadMode(const ModeKey& key, const TiXmlElement& element, bool reload, VString& fault);
+  void LoadMode(const ModeKey& key, const TiXmlElement& element, bool reload, std::vector<VString>& faults);
 
   // CameraManager.cpp
   CameraMode* FindMode(const ModeKey& key) const;
@@ -175,8 +175,8 @@ private:
   void EvaluateShake(const RunningShake& shake, const hkvMat3& rotation, hkvVec3& position, hkvVec3& angles) const;
 
   std::map<ModeKey, std::unique_ptr<CameraMode>> m_Modes;
-  VString m_LoadedFile;     // "" before the first successful load
-  VString m_ReportedFault;  // a fault is reported once, however often the file is read
+  VString m_LoadedFile;                   // "" before the first successful load
+  std::vector<VString> m_ReportedFaults;  // a fault is reported once, however often the file is read
   CameraModeType m_CurrentType;
   int m_CurrentModeId = kCameraMode_None;
   CameraMode* m_CurrentMode = nullptr;

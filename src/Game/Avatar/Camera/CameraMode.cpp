@@ -13,19 +13,29 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 // The file
+
+// Numbers as C writes them.
+static bool ReadNumber(const char* text, float& value)
+{
+  char* end = nullptr;
+  const float number = std::strtof(text, &end);
+  const std::string_view rest(end);
+  if (end == text || !std::isfinite(number) || rest.find_first_not_of(" \t\r\nfF") != rest.npos)
+    return false;
+  value = number;
+  return true;
+}
 
 void CameraFileElement::Read(const char* child, float& value, const char* attribute)
 {
   const TiXmlElement* element = m_Element.FirstChildElement(child);
   const char* text = element ? element->Attribute(attribute) : nullptr;
-  float number = 0.0f;
-  if (text && *text && ParseFloat(text, number) && std::isfinite(number))
-    value = number;
-  else if (m_Fault.IsEmpty())
-    m_Fault = VFormat("(%i): '%s' needs a child '%s' with a number in '%s'", element ? element->Row() : m_Element.Row(),
-                      m_Element.Value(), child, attribute);
+  if (!text || !ReadNumber(text, value))
+    m_Faults.push_back(VFormat("(%i): '%s' needs a child '%s' with a number in '%s'",
+                               element ? element->Row() : m_Element.Row(), m_Element.Value(), child, attribute));
 }
 
 void CameraMode::Load(CameraFileElement& element, bool /*reload*/)

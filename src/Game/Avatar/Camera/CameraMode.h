@@ -15,16 +15,16 @@ enum class CameraModeType : int32_t
   HeadMounted = 3
 };
 
-// An element of "CameraModes.xml" with one child for each value. The first fault in the file is noted with its line.
+// An element of "CameraModes.xml" with one child for each value. Faults are noted with their lines.
 class CameraFileElement
 {
 public:
-  CameraFileElement(const TiXmlElement& element, VString& fault) : m_Element(element), m_Fault(fault) {}
+  CameraFileElement(const TiXmlElement& element, std::vector<VString>& faults) : m_Element(element), m_Faults(faults) {}
   void Read(const char* child, float& value, const char* attribute = "value");  // a faulty text leaves the value
 
 private:
   const TiXmlElement& m_Element;
-  VString& m_Fault;  // "" while there is none
+  std::vector<VString>& m_Faults;
 };
 
 // A way of looking at a target. The camera manager owns the modes and advances the current one once a frame. Distances

@@ -27,32 +27,33 @@ void CameraManager::CreateDefaultModes()
 bool CameraManager::LoadModesFile(const VString& path, bool reload)
 {
   TiXmlDocument document;
-  VString fault;
+  std::vector<VString> faults;
   bool isComplete = false;
   if (!LoadXml(document, path.AsChar()))
-    fault = VFormat("(%i): %s", document.ErrorRow(), document.ErrorDesc());
+    faults = {VFormat("(%i): %s", document.ErrorRow(), document.ErrorDesc())};
   else
-    isComplete = ReadModesFile(document, reload, fault);
+    isComplete = ReadModesFile(document, reload, faults);
 
-  if (!fault.IsEmpty() && fault != m_ReportedFault)
-    VisError_cl::Warning("CameraManager::LoadModesFile: %s%s; what is missing keeps its default", path.AsChar(),
-                         fault.AsChar());
-  m_ReportedFault = fault;
+  if (faults != m_ReportedFaults)  // the file may be read in every frame
+    for (const VString& fault : faults)
+      VisError_cl::Warning("CameraManager::LoadModesFile: %s%s; what is missing keeps its default", path.AsChar(),
+                           fault.AsChar());
+  m_ReportedFaults = std::move(faults);
   if (isComplete)
     m_LoadedFile = path;
   return isComplete;
 }
 
-bool CameraManager::ReadModesFile(const TiXmlNode& document, bool reload, VString& fault)
+bool CameraManager::ReadModesFile(const TiXmlNode& document, bool reload, std::vector<VString>& faults)
 {
   const TiXmlElement* settings = document.FirstChildElement("Settings");
   const TiXmlElement* modes = document.FirstChildElement("CameraModes");
   if (!settings || !modes)
-    fault = VFormat("(1): there is no element '%s'", settings ? "CameraModes" : "Settings");
+    faults.push_back(VFormat("(1): there is no element '%s'", settings ? "CameraModes" : "Settings"));
   if (!settings)
     return false;
 
-  CameraFileElement smoothness(*settings, fault);
+  CameraFileElement smoothness(*settings, faults);
   smoothness.Read("SwitchCameraSmoothness", m_SwitchSmoothness.distance, "distance");
   smoothness.Read("SwitchCameraSmoothness", m_SwitchSmoothness.height, "height");
   smoothness.Read("SwitchCameraSmoothness", m_SwitchSmoothness.side, "side");
@@ -60,12 +61,12 @@ bool CameraManager::ReadModesFile(const TiXmlNode& document, bool reload, VStrin
   if (!reload)
     ClearModes();
   for (const TiXmlElement* mode = modes ? modes->FirstChildElement() : nullptr; mode; mode = mode->NextSiblingElement())
-    ReadMode(*mode, reload, fault);
+    ReadMode(*mode, reload, faults);
   return modes != nullptr;
 }
 
 // One element may define the same mode for several types.
-void CameraManager::ReadMode(const TiXmlElement& element, bool reload, VString& fault)
+void CameraManager::ReadMode(const TiXmlElement& element, bool reload, std::vector<VString>& faults)
 {
   int id = 0;
   element.QueryIntAttribute("enum", &id);
@@ -73,16 +74,16 @@ void CameraManager::ReadMode(const TiXmlElement& element, bool reload, VString& 
   for (const VString& type : SplitString(types ? types : "", ',', true))
   {
     if (type == "Orbit")
-      LoadMode<OrbitCameraMode>({CameraModeType::Orbit, id}, element, reload, fault);
+      LoadMode<OrbitCameraMode>({CameraModeType::Orbit, id}, element, reload, faults);
     else if (type == "HeadMounted")
-      LoadMode<HeadMountedCameraMode>({CameraModeType::HeadMounted, id}, element, reload, fault);
+      LoadMode<HeadMountedCameraMode>({CameraModeType::HeadMounted, id}, element, reload, faults);
   }
 }
 
 template <typename Mode>
-void CameraManager::LoadMode(const ModeKey& key, const TiXmlElement& element, bool reload, VString& fault)
+void CameraManager::LoadMode(const ModeKey& key, const TiXmlElement& element, bool reload, std::vector<VString>& faults)
 {
-  CameraFileElement values(element, fault);
+  CameraFileElement values(element, faults);
   std::unique_ptr<CameraMode>& mode = m_Modes[key];
   const bool isKept = reload && mode;
   if (!isKept)

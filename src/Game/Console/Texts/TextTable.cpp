@@ -3,6 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Math/Random.h"
+#include "Game/App/TextHelpers.h"
 
 #include <algorithm>
 
@@ -23,12 +24,7 @@ void ReplaceAll(std::string& text, std::string_view old, std::string_view replac
 class RowReader
 {
 public:
-  explicit RowReader(std::string_view data) : m_Rest(data)
-  {
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    if (m_Rest.starts_with(kByteOrderMark))
-      m_Rest.remove_prefix(kByteOrderMark.size());
-  }
+  explicit RowReader(std::string_view data) : m_Rest(SkipByteOrderMark(data)) {}
 
   bool IsAtEnd() const { return m_Rest.empty(); }
   int GetLine() const { return m_Line; }  // where the next row begins

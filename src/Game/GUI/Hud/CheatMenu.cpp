@@ -106,14 +106,15 @@ void CheatMenu::Close()
 
 bool CheatMenu::LoadFile(const VString& fileName)
 {
-  const std::vector<uint8_t> data = Vision::File.ReadAll(fileName.AsChar());
+  std::vector<VString> lines;
+  ReadFileLines(fileName.AsChar(), lines);
   CheatMenuEntry entry;
   const auto finishEntry = [&] {
     if (!entry.name.IsEmpty())
       m_Entries.push_back(entry);
     entry = {};
   };
-  for (const VString& text : SplitString(std::string(data.begin(), data.end()), '\n'))
+  for (const VString& text : lines)
   {
     std::string_view line = text;
     if (line.starts_with('\r'))
@@ -133,7 +134,7 @@ bool CheatMenu::LoadFile(const VString& fileName)
     }
   }
   finishEntry();
-  return !data.empty();
+  return !lines.empty();
 }
 
 // Frame
@@ -167,6 +168,7 @@ void CheatMenu::Navigate()
 
 int CheatMenu::FindChosenEntry() const
 {
+  constexpr int kNumberKeyCount = 9;
   hkvVec2 mouse;
   VInput::GetMousePosition(mouse.x, mouse.y);
   const bool isMouseDown = VInput::GetControlValue(CT_MOUSE_LEFT_BUTTON) != 0.0f;
@@ -174,7 +176,7 @@ int CheatMenu::FindChosenEntry() const
   {
     const VRectanglef row = GetRow(i);
     const bool isUnderMouse = mouse.x > row.min.x && mouse.x < row.max.x && mouse.y > row.min.y && mouse.y < row.max.y;
-    if (VInput::IsKeyDown(kKey_0 + 1 + i) || (isMouseDown && isUnderMouse))
+    if ((i < kNumberKeyCount && VInput::IsKeyDown(kKey_0 + 1 + i)) || (isMouseDown && isUnderMouse))
       return i;
   }
   const bool isAccepted =

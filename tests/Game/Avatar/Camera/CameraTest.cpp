@@ -264,7 +264,7 @@ TEST_F(CameraModesFileTest, DefinesModesByTypeAndNumber)
 {
   ASSERT_TRUE(Load(DescribeMode("type='Fixed' enum='1'") + DescribeMode("type='HeadMounted,Orbit' enum='2'") +
                    DescribeMode("type='HeadMounted, Orbit' enum='3'") + DescribeMode("type='Orbit' enum='4'", "100") +
-                   DescribeMode("type='Orbit' enum='4'", "200")));
+                   DescribeMode("type='Orbit' enum='4'", "2e2")));
   EXPECT_NEAR(MeasureDistance(2), 300.0f, 1.0f);
   EXPECT_NEAR(MeasureDistance(4), 200.0f, 1.0f) << "the later one replaces the earlier";
   for (const int undefined : {1, 3, 5})
@@ -287,14 +287,14 @@ TEST_F(CameraModesFileTest, ReloadsWhileItIsUsed)
   EXPECT_LT(GetCamera().GetDirection().GetAngleBetween(direction), 1.0f);
 }
 
-TEST_F(CameraModesFileTest, KeepsDefaultsForWhatIsDamagedAfterOneWarning)
+TEST_F(CameraModesFileTest, KeepsDefaultsForWhatIsDamagedAfterOneWarningEach)
 {
   EXPECT_TRUE(Load(DescribeMode("type='Orbit' enum='1'", "far") + DescribeMode("type='Orbit' enum='2'", "")));
-  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
+  ASSERT_EQ(m_Errors.GetTexts().size(), 2u);
   EXPECT_THAT(m_Errors.GetTexts()[0].AsChar(), testing::HasSubstr("modes.xml(3)"));
   EXPECT_NEAR(MeasureDistance(1), 200.0f, 1.0f);
   Load(DescribeMode("type='Orbit' enum='1'", "far") + DescribeMode("type='Orbit' enum='2'", ""), true);
-  EXPECT_EQ(m_Errors.GetTexts().size(), 1u) << "the same fault is reported once";
+  EXPECT_EQ(m_Errors.GetTexts().size(), 2u) << "the same faults are reported once";
 
   m_Data.Write("broken.xml", "<Settings>\n<CameraModes");
   EXPECT_FALSE(GetManager().LoadModesFile("broken.xml", false));
