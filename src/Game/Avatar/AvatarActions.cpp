@@ -250,7 +250,7 @@ void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float s
   {
     const bool isInReach = enemy.GetPosition().GetDistanceTo(centre) < radius;
     if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.CanBeConfused())
-      enemy.SetConfused(seconds, false);
+      enemy.SetConfused(std::max(seconds, enemy.GetConfusionTime()), false);
   }
 }
 

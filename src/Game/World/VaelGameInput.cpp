@@ -116,13 +116,6 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
       m_GUIIngame->ShowSkillSelector(quickSlot);  // it refreshes the icon of the selected skill
   }
   for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
-  {
-    if (!IsTriggered(trigger))
-      continue;
-    skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged);
-    if (!hasChanged)
-      continue;
-    m_GUIIngame->FadeRefreshSkillIcon();
-    m_GUIIngame->FlickerSkillIcon();
-  }
+    if (IsTriggered(trigger))
+      skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged);
 }

@@ -127,6 +127,8 @@ void SkillManager::UpdateValues()
   for (const LearnableSkill& record : m_LearnableSkills)
     if (GetGameGlobals()->IsFlagSet(GetLearnedFlag(record.m_Name)))
       ApplyRecord(record);
+  for (const std::unique_ptr<Skill>& skill : m_Skills)
+    skill->m_bLearned = GetGameGlobals()->IsFlagSet(GetLearnedFlag(skill->m_Id));
   RefreshCachedValues();
   m_Avatar.UpdateSneakSpeeds();
   RefreshSelection();

@@ -149,6 +149,7 @@ private:
   DialogRef m_ChoiceDialog;
   std::array<VWindowWeakPtr<VDlgControlBase>, kChoiceCount> m_ChoiceControls;
   VTransform2D m_SelectorTransform;
+  VString m_IconSkillId;  // of the gift that is shown in hand; "" for none
   int m_ChosenIndex = -1;
 
   DialogRef m_ProgressDialog;

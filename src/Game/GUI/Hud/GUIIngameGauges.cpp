@@ -52,11 +52,10 @@ void GUIIngame::UpdateBloodPoints(bool force)
       avatar && (avatar->BloodPoints != m_LastBloodPoints || avatar->BloodPointsMax != m_LastBloodCapacity);
   if (!avatar || !(force || hasChanged))
     return;
-  const bool isNew = !m_BloodPointsDialog;
+  if (!m_BloodPointsDialog)
+    m_IconSkillId = "";
   if (!OpenOnFirstNeed(m_BloodPointsDialog, "GUI\\Dialogs\\Bloodpoints.xml"))
     return;
-  if (isNew && !IsBloodHidden())
-    FadeRefreshSkillIcon();
 
   const bool isShown = m_BloodPointsDialog->IsVisible() && !m_BloodPointsDialog->IsFadingOut();
   if (!force && (!m_IsVisible || IsBloodHidden()))
@@ -74,15 +73,23 @@ void GUIIngame::UpdateBloodPoints(bool force)
   m_LastBloodCapacity = avatar->BloodPointsMax;
 }
 
-static void Blink(VDlgControlBase& item, bool isVisibleAfterwards)
+static constexpr VColorRef kDropColor(255, 255, 255);  // the picture's own
+
+// Earlier tweens would end with the old state.
+static void ShowDrop(VDlgControlBase& item, bool isShown, bool blinks)
 {
   constexpr float kBlinkTime = 0.08f;  // seconds
   item.ClearTweens();
-  item.Animate<VisibleTween>(TweenMode::Queue, !isVisibleAfterwards, kBlinkTime);
-  item.Animate<VisibleTween>(TweenMode::Queue, isVisibleAfterwards, kBlinkTime);
+  if (VImageStates* images = item.GetImageStates())
+    images->SetColor(kDropColor);
+  item.SetVisible(isShown);
+  if (!blinks)
+    return;
+  item.Animate<VisibleTween>(TweenMode::Queue, !isShown, kBlinkTime);
+  item.Animate<VisibleTween>(TweenMode::Queue, isShown, kBlinkTime);
 }
 
-// A drop that was gained or drunk blinks for a moment. The row is centred.
+// A drop that was gained blinks for a moment. The row is centred.
 void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
 {
   constexpr float kMiddle = 150.0f, kPitch = 33.0f;
@@ -90,18 +97,9 @@ void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
   VDlgControlBase& back = m_BloodPointsDialog->Items().Require(VFormat("%d_back", slot).View());
   const bool isFilled = slot < points;
   const bool isEmpty = !isFilled && slot < capacity;
-  if (drop.IsVisible() != isFilled)
-  {
-    drop.SetVisible(isFilled);
-    if (isFilled)
-      Blink(drop, true);
-  }
-  if (back.IsVisible() != isEmpty)
-  {
-    back.SetVisible(isEmpty);
-    if (!isEmpty && slot < capacity)
-      Blink(back, false);
-  }
+  const bool isGained = isFilled && m_LastBloodPoints >= 0 && slot >= m_LastBloodPoints;
+  ShowDrop(drop, isFilled, isGained);
+  ShowDrop(back, isEmpty, isGained);
   const float x = kMiddle + (static_cast<float>(slot) - 0.5f * static_cast<float>(capacity - 1)) * kPitch;
   drop.SetPosition({x, drop.GetPosition().y});
   back.SetPosition(drop.GetPosition());
@@ -125,14 +123,14 @@ void GUIIngame::ReloadBloodPoints()
 void GUIIngame::FlashBloodPointSlots()
 {
   constexpr float kFlashTime = 0.05f;  // seconds
-  constexpr VColorRef kWhite(255, 255, 255), kBlack(0, 0, 0), kGrey(61, 61, 61);
+  constexpr VColorRef kBlack(0, 0, 0);
   for (int slot = 0; m_BloodPointsDialog && slot < 4; ++slot)
   {
     VDlgControlBase& back = m_BloodPointsDialog->Items().Require(VFormat("%d_back", slot).View());
     if (!back.IsVisible())
       continue;
     back.ClearTweens();
-    for (const VColorRef color : {kWhite, kBlack, kWhite, kGrey})
+    for (const VColorRef color : {kBlack, kDropColor, kBlack, kDropColor})
       back.Animate<BackgroundColorTween>(TweenMode::Queue, color, kFlashTime);
   }
 }
@@ -152,6 +150,7 @@ void GUIIngame::FadeRefreshSkillIcon()
   constexpr float kFadeTime = 0.1f;  // seconds
   if (!m_BloodPointsDialog)
     return;
+  m_IconSkillId = GetSelectedSkill() ? GetSelectedSkill()->m_Id : VString();
   VDlgControlBase& icon = m_BloodPointsDialog->Items().Require("sk");
   icon.Animate<AlphaTween>(TweenMode::Queue, 0.0f, kFadeTime);
   icon.Animate<CallbackTween>(TweenMode::Queue, [](VWindowBase& window) {
@@ -175,13 +174,21 @@ void GUIIngame::FlickerSkillIcon()
   glare.Animate<VisibleTween>(TweenMode::Queue, false, kFlickerTime);
 }
 
+// Many things put a gift in hand. One that flies there from the quick slots is shown when it arrives.
 void GUIIngame::UpdateSkillIcon()
 {
   if (!m_BloodPointsDialog)
     return;
+  const Skill* skill = GetSelectedSkill();
+  const bool isFlying = m_SkillSelectorDialog && m_SkillSelectorDialog->IsVisible();
+  if (!isFlying && m_IconSkillId.View() != (skill ? skill->m_Id.View() : ""))
+  {
+    FadeRefreshSkillIcon();
+    FlickerSkillIcon();
+  }
   VMenuItemCollection& items = m_BloodPointsDialog->Items();
   items.Require("sk").SetEnabled(IsSkillIconHighlighted());
-  if (const Skill* skill = GetSelectedSkill())
+  if (skill)
     ShowCooldown(items.Require("cd"), items.Require("plasma"), skill->m_fCooldownLeft, skill->m_fCooldown);
 }
 

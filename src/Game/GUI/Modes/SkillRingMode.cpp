@@ -5,6 +5,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -197,16 +198,17 @@ void SkillRingMode::ProcessInput()
     PlayMenuFeedback(kMenuSound_Cancel);
     return Close();
   }
+  PointAt(ReadPointer());
   if (TakeSkillOnInput())
     return Close();
-  PointAt(ReadPointer());
   if (!m_Flyer)
     AssignOnInput();
   if (m_Flyer && !m_Flyer->Items().Require("flying_sk").HasTweens())
     FinishFlight();
 }
 
-// The control that has opened the ring takes the skill, too; without one to take, it just closes the ring.
+// The control that has opened the ring takes the skill, too; without one to point at, it just closes the ring. One that
+// can't be taken is refused.
 bool SkillRingMode::TakeSkillOnInput()
 {
   const bool isRingControl = IsTriggered(kTrigger_PadY) || IsTriggered(kTrigger_SkillRing);
@@ -214,8 +216,10 @@ bool SkillRingMode::TakeSkillOnInput()
     return false;
   PlayConfirmVibration();
   const Skill* skill = FindAvailableSkill();
+  if (!skill && m_CurrentSlot > 0)
+    PlaySoundEvent("vael/sfx/character/cooldown_deny");
   if (!skill)
-    return isRingControl;
+    return isRingControl && m_CurrentSlot <= 0;
   if (skill != GetSkills().GetSelectedSkill())
   {
     PlayMenuSound(kSound_Assign);
@@ -226,15 +230,16 @@ bool SkillRingMode::TakeSkillOnInput()
   return true;
 }
 
-// x right, y up.
+// x right, y up. A cursor that has been left somewhere points at nothing until the player moves or clicks it.
 hkvVec2 SkillRingMode::ReadPointer() const
 {
   VaelInputMap& input = *GetInputMap();
   hkvVec2 direction(input.GetTriggerState(kTrigger_LookX), -input.GetTriggerState(kTrigger_LookY));
   if (direction == hkvVec2())
-    direction = input.GetMovementAxes(false);
+    direction = input.GetMenuAxes();
   direction = SnapToDiagonal(direction);
-  if (direction != hkvVec2() || !m_Context->IsMouseActive())
+  const bool isPointing = m_Context->IsMouseActive() && (VInput::HasCursorMoved() || IsMouseClicked());
+  if (direction != hkvVec2() || !isPointing)
     return direction;
   const hkvVec2 offset = m_Context->GetMousePosition() - m_Context->GetClientSize() * 0.5f;
   const float length = std::hypot(offset.x, offset.y);
@@ -339,7 +344,9 @@ void SkillRingMode::ShowCurrentSkill()
   centre.ShowCooldownOf(*skill);
   const TextTable& texts = GetGameGlobals()->GetTexts();
   items.Require("TEXT").SetText(texts.GetText("ui_skills_" + skill->m_Id));
-  if (m_Context->IsMouseActive())
+  if (!skill->m_bLearned)
+    items.Require("hotkey").SetTextId("ui_skillmenu_unlearned");
+  else if (m_Context->IsMouseActive())
   {
     const int control = GetInputMap()->GetFirstControl(VFormat("cmd_select_skill_%i", m_CurrentSlot).View());
     const VString key = GetInputMap()->GetControlText(GetControlCodeName(control).View());

@@ -60,16 +60,13 @@ TEST_F(SkillManagerTest, LearnsForPointsWhatDependsOnLearnedSkills)
   EXPECT_FALSE(skills.LearnSkill("no such skill"));
   EXPECT_TRUE(skills.LearnSkill("dart"));
   EXPECT_EQ(m_Avatar->UnusedSkillPoints, 0);
+  EXPECT_EQ(skills.GetSelectedSkill(), m_Dart) << "the first one is in hand at once";
   EXPECT_FALSE(skills.LearnSkill("sharp_dart")) << "it costs one more point";
   m_Avatar->UnusedSkillPoints = 1;
   EXPECT_TRUE(skills.LearnSkill("sharp_dart"));
   EXPECT_EQ(skills.GetValue("reach"), 9.0f) << "the last record wins";
   EXPECT_EQ(m_Dart->m_fCooldown, 3.0f);
   EXPECT_EQ(skills.GetEarnedSkillPoints(), 3);
-
-  RunFrames();
-  skills.UpdateValues();
-  EXPECT_EQ(skills.GetSelectedSkill(), m_Dart) << "the only one with a slot";
 }
 
 TEST_F(SkillManagerTest, SkillsCostBloodAndNeedTime)

@@ -260,6 +260,23 @@ TEST_F(HudTest, BloodPointsStandInTheMiddleOfTheirRow)
   EXPECT_FALSE(row->Items().Require("3_back").IsVisible());
 }
 
+TEST_F(HudTest, ADropThatIsSpentAtOnceStaysAway)
+{
+  Avatar& avatar = *GetGame().m_Avatar;
+  avatar.BloodPointsMax = 3;
+  for (const int points : {1, 2, 1})
+  {
+    avatar.BloodPoints = points;
+    RunFrames(2);
+  }
+  GetHud().FlashBloodPointSlots();
+  RunSeconds(1.0f);
+  VMenuItemCollection& items = FindDialog("Bloodpoints")->Items();
+  EXPECT_FALSE(items.Require("1").IsVisible());
+  EXPECT_TRUE(items.Require("1_back").IsVisible());
+  EXPECT_EQ((*items.Require("1_back").GetImageStates())[kState_Normal].color, VColorRef(255, 255, 255));
+}
+
 TEST_F(HudTest, GoalsTellTheirDistance)
 {
   m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);

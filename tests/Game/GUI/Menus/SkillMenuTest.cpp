@@ -1,3 +1,4 @@
+#include "Engine/Gui/ImageStates.h"
 #include "Game/GUI/Menus/Skills/SkillDescription.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "tests/Game/GUI/SkillScreenTest.h"
@@ -31,6 +32,7 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   Tap("PAD_A PAD_A");
   EXPECT_TRUE(IsLearned("confuse"));
   EXPECT_EQ(m_Avatar->UnusedSkillPoints, 0);
+  EXPECT_TRUE(Shows("ui_skillmenu_info_learned"));
   EXPECT_FALSE(Shows("ui_skillmenu_buy"));
 
   Tap("PAD_DOWN PAD_A");
@@ -40,6 +42,11 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   EXPECT_EQ(GetMode(), "SkillMenuMode");
   Tap("PAD_B");
   EXPECT_EQ(GetMode(), "PlayGameMode");
+
+  VImageState confuse;
+  confuse.SetTexture(VGUIManager::GlobalManager().LoadTexture("skills/skill_confuse"));
+  const VImageState& inHand = (*FindControlOnScreen("sk")->GetImageStates())[kState_Normal];
+  EXPECT_TRUE(inHand.texture == confuse.texture && inHand.baseRange.min == confuse.baseRange.min);
 }
 
 TEST_F(SkillMenuTest, RefusesWhatDependsOnSomethingUnlearned)

@@ -56,7 +56,7 @@ float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VStr
   return std::numeric_limits<float>::quiet_NaN();
 }
 
-VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool usesMouse)
+VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse)
 {
   const TextTable& texts = GetGameGlobals()->GetTexts();
   VString textId = "ui_skills_" + skill.m_Name + "_desc";
@@ -69,7 +69,9 @@ VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool usesMouse)
   };
   for (const VString& info : SplitString(skill.m_Info, ';', true))
     appendLine(info);
-  if (skill.m_Points > 0)
+  if (isLearned)
+    appendLine("learned");
+  else if (skill.m_Points > 0)
     appendLine("cost");
   return description;
 }

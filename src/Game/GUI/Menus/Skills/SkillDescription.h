@@ -15,5 +15,5 @@ float GetSkillNumber(const SkillManager::LearnableSkill& skill, const VString& t
 // in skill points.
 float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VString& token);
 
-// The whole text of the skill menu: what it does, its numbers and its price.
-VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool usesMouse);
+// The whole text of the skill menu: what it does, its numbers and its price, if it has yet to be paid.
+VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse);

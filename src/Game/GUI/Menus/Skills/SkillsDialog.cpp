@@ -234,7 +234,8 @@ void SkillsDialog::ShowDescription(const VString& skillId)
   const auto record =  // the last one of that name counts
       std::ranges::find(records.rbegin(), records.rend(), skillId, &SkillManager::LearnableSkill::m_Name);
   if (record != records.rend())
-    items.Require("description").SetText(DescribeSkill(*record, GetContext()->IsMouseActive()));
+    items.Require("description")
+        .SetText(DescribeSkill(*record, skills->IsLearned(skillId), GetContext()->IsMouseActive()));
 }
 
 // Input
@@ -257,7 +258,7 @@ void SkillsDialog::OnMenuTick(float /*seconds*/)
     AskToLearnAll();
   if (!usesMouse && !hasGroupInput)
     return;
-  if (hasGroupInput && m_Tree && m_Tree->IsMouseOnIcon() && IsTriggered(kTrigger_Confirm))
+  if (hasGroupInput && m_Tree && IsMouseClicked() && m_Tree->IsMouseOnIcon() && IsTriggered(kTrigger_Confirm))
     return EnterTree();
   const MenuChoice choice = NavigateMenu(m_Groups, true, !hasGroupInput, !usesMouse);
   if (!choice.name.IsEmpty())
@@ -290,4 +291,5 @@ void SkillsDialog::LearnAll()
   if (m_Tree)
     m_Tree->LearnAll();
   UpdateButtons();
+  ShowDescription(m_DescribedSkill);
 }
