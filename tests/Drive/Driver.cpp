@@ -39,6 +39,7 @@ const Driver::Command Driver::kCommands[] = {
     {"mouse", &Driver::MoveMouse},             // DX DY, right and down positive
     {"tap", &Driver::TapControl},              // CONTROL [COUNT]
     {"click", &Driver::ClickControl},          // ID of a control on the screen
+    {"hasty", &Driver::PressHastily},          // LINE; LINE... that open a menu
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
     {"read", &Driver::AwaitOnScreen},          // N TEXT
     {"take", &Driver::TakeDevice},             // pad or keys, for "walk" and "face"

@@ -75,6 +75,9 @@ private:
   void Sneak(const VString& place);
   void Hide(const VString& count);
 
+  void PressHastily(const VString& lines);  // HastyPresses.cpp
+  void MoveMouseToPlace(hkvVec2 fractions);
+
   void LeapAround(const VString& count);  // Leaps.cpp
   void Hunt(const VString& guardAndWay);  // Hunter.cpp
   void HuntOne(const VString& guard, bool drains);

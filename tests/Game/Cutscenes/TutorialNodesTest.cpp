@@ -110,7 +110,7 @@ TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
       "<ConditionNode nodeId='2' ands='1:positive' Flag='yes' Scope='SCENE'/>"
       "<ConditionNode nodeId='3' ands='1:negative' Flag='no' Scope='SCENE'/>";
   m_Cutscene = StartCutscene(choice);
-  RunFrames(3);
+  RunSeconds(0.5f);  // somebody who skips the lines before it chooses nothing yet
   EXPECT_TRUE(GetGame().m_IsSkipBlocked);
   VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 1.0f);
   VInput::InjectControl(GetControlCode("CT_PAD_A"), 1.0f);

@@ -54,6 +54,8 @@ struct InputState
 
   VInput::MouseMode mouseMode = VInput::MouseMode::Free;
   hkvVec2 mousePosition;
+  bool hasCursorMoved = false;  // by the player, in this frame
+  int framesToSettle = 0;       // after a capture, until the system has put its cursor back
   int wheelCount = 0;
   int wheelStepsToReport = 0;  // up positive; each is held for a frame of its own
 
@@ -99,6 +101,8 @@ void BeginFrame()
   });
   g_Input.controls[CT_MOUSE_MOVE_X] = ControlState();
   g_Input.controls[CT_MOUSE_MOVE_Y] = ControlState();
+  g_Input.hasCursorMoved = false;
+  g_Input.framesToSettle = std::max(g_Input.framesToSettle - 1, 0);
 }
 
 void ReleaseEverything()
@@ -163,6 +167,31 @@ void SendMouseMode()
     SDL_SetWindowMouseGrab(window, mode == VInput::MouseMode::Confined ? SDL_TRUE : SDL_FALSE);
 }
 
+// SDL gives mouse positions in window units, which are larger than pixels on some screens.
+float GetPixelsPerUnit(SDL_Window* window)
+{
+  int units = 0;
+  int pixels = 0;
+  if (window)
+  {
+    SDL_GetWindowSize(window, &units, nullptr);
+    SDL_GetWindowSizeInPixels(window, &pixels, nullptr);
+  }
+  return units > 0 && pixels > 0 ? static_cast<float>(pixels) / units : 1.0f;
+}
+
+// While the mouse is captured, the system's cursor wanders with the camera. It comes back to where the player left it.
+// The system reports such jumps like movements.
+void ReturnCursor()
+{
+  constexpr int kFramesToSettle = 3;
+  g_Input.framesToSettle = kFramesToSettle;
+  SDL_Window* window = SDL_GL_GetCurrentWindow();
+  const hkvVec2 place = g_Input.mousePosition * (1.0f / GetPixelsPerUnit(window));
+  if (window)
+    SDL_WarpMouseInWindow(window, static_cast<int>(place.x), static_cast<int>(place.y));
+}
+
 void FollowConsoleWithMouse()
 {
   const IVConsoleManager* console = Vision::GetConsoleManager();
@@ -221,6 +250,7 @@ void MoveCursor(hkvVec2 movement)
 {
   if (g_Input.mouseMode == VInput::MouseMode::Captured)
     return;
+  g_Input.hasCursorMoved |= movement != hkvVec2();
   const hkvVec2 position = g_Input.mousePosition = g_Input.mousePosition + movement;
   if (!VVideoDevice::HasWindow())
     return;
@@ -299,26 +329,14 @@ float GetAxisValue(int axis, int value)
 
 // Events
 
-// SDL gives mouse positions in window units, which are larger than pixels on some screens.
-float GetPixelsPerUnit(Uint32 windowId)
-{
-  SDL_Window* window = SDL_GetWindowFromID(windowId);
-  int units = 0;
-  int pixels = 0;
-  if (window)
-  {
-    SDL_GetWindowSize(window, &units, nullptr);
-    SDL_GetWindowSizeInPixels(window, &pixels, nullptr);
-  }
-  return units > 0 && pixels > 0 ? static_cast<float>(pixels) / units : 1.0f;
-}
-
 void HandleMotion(const SDL_MouseMotionEvent& event)
 {
-  HandleMouseMove(hkvVec2(static_cast<float>(event.xrel), static_cast<float>(event.yrel)));
-  if (g_Input.mouseMode != VInput::MouseMode::Captured)
-    g_Input.mousePosition =
-        hkvVec2(static_cast<float>(event.x), static_cast<float>(event.y)) * GetPixelsPerUnit(event.windowID);
+  const bool isFree = g_Input.mouseMode != VInput::MouseMode::Captured;
+  if (!isFree || g_Input.framesToSettle == 0)
+    HandleMouseMove(hkvVec2(static_cast<float>(event.xrel), static_cast<float>(event.yrel)));
+  if (isFree)
+    g_Input.mousePosition = hkvVec2(static_cast<float>(event.x), static_cast<float>(event.y)) *
+                            GetPixelsPerUnit(SDL_GetWindowFromID(event.windowID));
 }
 
 void HandleWindowEvent(const SDL_WindowEvent& event)
@@ -516,10 +534,17 @@ void VInput::GetMousePosition(float& x, float& y)
   y = g_Input.mousePosition.y;
 }
 
+bool VInput::HasCursorMoved()
+{
+  return g_Input.hasCursorMoved;
+}
+
 void VInput::SetMouseMode(MouseMode mode)
 {
-  g_Input.mouseMode = mode;
+  const bool wasCaptured = std::exchange(g_Input.mouseMode, mode) == MouseMode::Captured;
   SendMouseMode();
+  if (wasCaptured && mode != MouseMode::Captured)
+    ReturnCursor();
 }
 
 void VInput::SetHardwareCursorVisible(bool visible)

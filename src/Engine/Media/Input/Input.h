@@ -112,6 +112,7 @@ public:
   static int GetWheel();                             // running count of steps, up positive
   static void GetMouseDelta(float& x, float& y);     // of this frame, right and down positive
   static void GetMousePosition(float& x, float& y);  // in back-buffer pixels
+  static bool HasCursorMoved();                      // the player has moved the free cursor in this frame
   static VString GetKeyLabel(int keyCode);           // the key's label in the user's keyboard layout
 
   enum class MouseMode

@@ -77,6 +77,12 @@ hkvVec2 VaelInputMap::GetMovementAxes(bool withWalkScaling)
   return {std::clamp(sum.x, -1.0f, 1.0f), std::clamp(sum.y, -1.0f, 1.0f)};
 }
 
+hkvVec2 VaelInputMap::GetMenuAxes()
+{
+  return {std::clamp(GetTriggerState(kTrigger_StickX) + GetTriggerState(kTrigger_MenuX), -1.0f, 1.0f),
+          std::clamp(GetTriggerState(kTrigger_StickY) - GetTriggerState(kTrigger_MenuY), -1.0f, 1.0f)};
+}
+
 void VaelInputMap::MeasureHeldTimes(float seconds)
 {
   for (int trigger = 0; trigger < kTriggerCount; ++trigger)
@@ -133,7 +139,8 @@ void VaelInputMap::RebuildMappings()
       MapControl(row, GetControlCode(control));
     if (const int command = FindCommandIndex(row.command); command < kCommandCount)
       for (const ControlBinding& binding : m_CommandBindings[command])
-        MapControl(row, binding.control);
+        if (!IsMenuTrigger(row.trigger) || !IsMenuControl(binding.control))
+          MapControl(row, binding.control);
   }
 }
 
@@ -168,6 +175,21 @@ int VaelInputMap::GetFirstControl(std::string_view commandName) const
   if (command == kCommandCount || m_CommandBindings[command].empty())
     return kControl_None;
   return m_CommandBindings[command].front().control;
+}
+
+VString VaelInputMap::FindOtherUse(std::string_view commandName, int controlCode) const
+{
+  constexpr std::pair<const char*, const char*> kFixedControls[] = {
+      {"CT_KB_F5", "ui_loadsave_quicksave"}, {"CT_KB_F9", "ui_quickload"}, {"CT_KB_F12", "ui_screenshot"}};
+  for (int command = 0; command < kCommandCount; ++command)
+    if (GetCommandName(command) != commandName &&
+        std::ranges::find(m_CommandBindings[command], controlCode, &ControlBinding::control) !=
+            m_CommandBindings[command].end())
+      return VString("ui_") + GetCommandName(command);
+  for (const auto& [control, textId] : kFixedControls)
+    if (GetControlCode(control) == controlCode)
+      return textId;
+  return {};
 }
 
 bool RequestShutdownOnAltF4()

@@ -18,6 +18,7 @@ public:
   // Reading
   // x right, y forward; keys give walking speed unless run is held.
   hkvVec2 GetMovementAxes(bool withWalkScaling = true);
+  hkvVec2 GetMenuAxes();  // x right, y up: left stick, arrow keys and the keys for moving
   // Auto-repeat: fires on the press and again while the trigger is held, speeding up from the long interval to the
   // short one, in seconds.
   float GetTriggerWithRepeat(int trigger, float shortInterval, float longInterval);
@@ -30,6 +31,8 @@ public:
   // Control 0 unbinds; saves the bindings immediately.
   void BindCommand(std::string_view commandName, VInputDevice device, int controlCode);
   int GetFirstControl(std::string_view commandName) const;  // 0 without one
+  // The text ID of another thing that the control does in play; "" for none.
+  VString FindOtherUse(std::string_view commandName, int controlCode) const;
 
   // Texts
   VString GetControlDisplayName(std::string_view controlName, bool shortForm = false) const;

@@ -71,7 +71,7 @@ enum InputTrigger
   // Program and menus
   kTrigger_AltF4,  // the only trigger with a modifier; not in the table of rows
   kTrigger_Console,
-  kTrigger_MenuY,  // arrow keys, down positive
+  kTrigger_MenuY,  // arrow keys and those for moving, down positive
   kTrigger_MenuX,  // right positive
   kTrigger_QuickSave,
   kTrigger_QuickLoad,
@@ -79,7 +79,8 @@ enum InputTrigger
   kTrigger_OpenCheatMenu,
   kTrigger_FreeCamera,  // for developers
   kTrigger_CloseCheatMenu = 67,
-  kTrigger_Pause = 69,
+  kTrigger_CloseSkillMenu,
+  kTrigger_Pause,
   kTrigger_SkillMenu,
   kTrigger_PadY,
   kTrigger_PreviousPage,
@@ -106,3 +107,8 @@ struct VaelTriggerRow
 };
 
 std::span<const VaelTriggerRow> GetTriggerRows();  // a trigger may have several rows
+
+// Enter, Escape, the arrows and the other fixed controls of menus keep their meaning there, whatever commands the
+// player binds to them: a menu trigger ignores such bindings.
+bool IsMenuTrigger(InputTrigger trigger);
+bool IsMenuControl(int control);

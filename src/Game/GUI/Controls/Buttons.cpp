@@ -38,7 +38,7 @@ static bool IsShownWithOwners(const VWindowBase& window)
 void MouseButton::OnTick(float seconds)
 {
   VPushButton::OnTick(seconds);
-  if (IsShownWithOwners(*this) && Image()[GetCurrentState()].color.a != 0 && IsMouseInside(*this) &&
+  if (IsMouseClicked() && IsShownWithOwners(*this) && Image()[GetCurrentState()].color.a != 0 && IsMouseInside(*this) &&
       IsTriggered(kTrigger_Confirm))
     clicked = true;
 }

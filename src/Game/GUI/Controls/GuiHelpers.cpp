@@ -38,6 +38,11 @@ bool IsMouseInside(VWindowBase& window)
   return context && window.GetBoundingBox().Contains(context->GetMousePosition());
 }
 
+bool IsMouseClicked()
+{
+  return VInput::WentDown(CT_MOUSE_LEFT_BUTTON);
+}
+
 bool IsTriggered(int trigger)
 {
   return GetInputMap()->GetTriggerState(trigger) != 0.0f;

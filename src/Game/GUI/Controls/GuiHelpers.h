@@ -13,6 +13,8 @@ IVGUIContext* GetWindowContext(VWindowBase& window);  // its own, else its owner
 bool IsMouseActive(VWindowBase& window);              // the mouse flag of its context
 bool IsMouseInside(VWindowBase& window);              // its bounding box, edges included
 
+bool IsMouseClicked();  // its left button has gone down; "confirm" is Enter and the pad, too
+
 bool IsTriggered(int trigger);  // of the game's input map; during the GUI's tick the first reader takes a press
 
 // Sound and pad vibration of menus

@@ -25,11 +25,6 @@ void MenuNavigator::Select(int index, bool instant)
   VDlgControlBase* item = GetItem(index);
   if (!item)
     return;
-  if (context)
-  {
-    lastMouseX = context->GetMousePosition().x;
-    lastMouseY = context->GetMousePosition().y;
-  }
   VDlgControlBase* previous = GetItem(std::exchange(current, index));
   if (!marker || instant)
   {
@@ -210,7 +205,7 @@ void ReadMenuDirection(int& dx, int& dy)
   if (dx != 0 || dy != 0)
     return;
   const auto toStep = [](float axis) { return std::abs(axis) < 0.5f ? 0 : axis < 0.0f ? -1 : 1; };
-  const hkvVec2 stick = GetInputMap()->GetMovementAxes();
+  const hkvVec2 stick = GetInputMap()->GetMenuAxes();
   if (std::abs(stick.y) > std::abs(stick.x))
     dy = -toStep(stick.y);
   else
@@ -239,6 +234,7 @@ void HighlightMenuControl(MenuNavigator& navigator, const VMenuItemCollection& c
 
 namespace
 {
+// By a question in front of it, unless the menu is that question.
 bool IsMenuSuspended(const MenuNavigator& navigator)
 {
   const VWindowBase* root = navigator.items.front();
@@ -246,7 +242,7 @@ bool IsMenuSuspended(const MenuNavigator& navigator)
     root = root->GetOwner();
   if (const auto* dialog = VCast<VDialog>(root); dialog && dialog->IsFadingOut())
     return true;
-  const auto isUnanswered = [](const VDialog* modal) { return modal && !modal->IsFadingOut(); };
+  const auto isUnanswered = [root](const VDialog* modal) { return modal && modal != root && !modal->IsFadingOut(); };
   return isUnanswered(MessageBoxDialog::GetCurrent()) ||
          (navigator.context && isUnanswered(navigator.context->GetModalDialog()));
 }
@@ -280,14 +276,13 @@ bool FollowDirection(MenuNavigator& navigator)
 }
 
 // Returns the item under the mouse, or the one with the nearest centre if there are several; -1 if there is none.
-int FindHoveredItem(MenuNavigator& navigator, bool needsMovement)
+// A cursor that has been left somewhere points at nothing until the player moves or clicks it.
+int FindHoveredItem(const MenuNavigator& navigator, bool needsMovement)
 {
-  if (!navigator.context)
+  const bool isPointing = !needsMovement || VInput::HasCursorMoved() || IsMouseClicked();
+  if (!navigator.context || !navigator.context->IsMouseActive() || !isPointing)
     return -1;
   const hkvVec2 mouse = navigator.context->GetMousePosition();
-  const hkvVec2 lastMouse(std::exchange(navigator.lastMouseX, mouse.x), std::exchange(navigator.lastMouseY, mouse.y));
-  if (!navigator.context->IsMouseActive() || (needsMovement && mouse == lastMouse))
-    return -1;
   int hovered = -1;
   float nearest = std::numeric_limits<float>::max();
   for (int i = 0; const VDlgControlBase* item = navigator.GetItem(i); ++i)
@@ -320,17 +315,18 @@ MenuChoice NavigateMenu(MenuNavigator& navigator, bool allowConfirm, bool mouseO
 
   const int hovered = FindHoveredItem(navigator, hoverNeedsMovement);
   const bool hoversOther = hovered >= 0 && hovered != navigator.current;
-  if (hoversOther && navigator.hoverSelects)
+  const bool isClick = allowConfirm && hovered >= 0 && IsMouseClicked();
+  if (hoversOther && navigator.hoverSelects && !isClick)
   {
     navigator.Select(hovered, false);
     navigator.PlayMoveFeedback();
     return {GetFocusedName(navigator), false};
   }
 
-  if (!allowConfirm ||
-      !(navigator.IsConfirmPressed(navigator.current, mouseOnly) || navigator.IsConfirmPressed(hovered, mouseOnly)))
+  // A click takes what is under the cursor, and a key what has the focus.
+  if (!allowConfirm || !navigator.IsConfirmPressed(isClick ? hovered : navigator.current, mouseOnly))
     return {};
-  if (hoversOther)
+  if (isClick && hoversOther)
     navigator.Select(hovered, false);
   PlayConfirmVibration();
   return {GetFocusedName(navigator), true};

@@ -28,8 +28,6 @@ public:
   int current = -1;          // index of the focused item
   float repeatTimer = 0.0f;  // seconds until a held direction moves the focus again
   IVGUIContext* context = nullptr;
-  float lastMouseX = 0.0f;
-  float lastMouseY = 0.0f;
 
   // Focus
   void Select(int index, bool instant);

@@ -66,7 +66,7 @@ void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, Mess
   box->onYes = std::move(onYes);
   box->onNo = std::move(onNo);
   box->mode = mode;
-  box->SetButtonTexts();
+  box->SetUpButtons(*context);
   box->UpdateButtons();
   context->SetModalDialog(box);
   box->TakeModal();
@@ -75,6 +75,15 @@ void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, Mess
   if (VaelInputMap* input = GetInputMap())
     for (const int trigger : {kTrigger_Confirm, kTrigger_Enter, kTrigger_Back})
       input->ConsumeTrigger(trigger);
+}
+
+void MessageBoxDialog::AskBeforeLoss(IVGUIContext* context, std::string_view textId, Callback onYes)
+{
+  Show(context, textId, MessageBoxMode::YesNo, false, std::move(onYes));
+  if (!context || !g_CurrentMessageBox)
+    return;
+  g_CurrentMessageBox->m_Buttons.SelectByName("no_button");
+  g_CurrentMessageBox->ShowFocus();
 }
 
 void MessageBoxDialog::CloseCurrent()
@@ -122,15 +131,28 @@ void MessageBoxDialog::ReleaseModal()
 
 // Buttons
 
-void MessageBoxDialog::SetButtonTexts()
+void MessageBoxDialog::SetUpButtons(IVGUIContext& context)
 {
-  const bool isYesNo = mode == MessageBoxMode::YesNo;
-  const VString yes = isYesNo ? "ui_button_yes" : "ui_button_ok";
-  const VString no = isYesNo ? "ui_button_no" : "ui_back";
-  Items().Require("yes").SetTextId(yes);
-  Items().Require("yes_button").SetTextId(yes + "_plain");
-  Items().Require("no").SetTextId(no);
-  Items().Require("no_button").SetTextId(no + "_plain");
+  Items().Require("yes_button").SetTextId(mode == MessageBoxMode::YesNo ? "ui_button_yes_plain" : "ui_button_ok_plain");
+  Items().Require("no_button").SetTextId(mode == MessageBoxMode::YesNo ? "ui_button_no_plain" : "ui_back_plain");
+  Items().Require("no").SetTextId(mode == MessageBoxMode::YesNo ? "ui_button_no" : "ui_back");
+
+  m_Buttons.context = &context;
+  if (mode == MessageBoxMode::Ok)
+    m_Buttons.items = {&Items().Require("ok_button")};
+  else
+    m_Buttons.items = {&Items().Require("yes_button"), &Items().Require("no_button")};
+  m_Buttons.Select(0, true);
+  ShowFocus();
+}
+
+// The pad's labels name the button that takes them: "back" always means no, and "confirm" what has the focus.
+void MessageBoxDialog::ShowFocus()
+{
+  for (const char* label : {"yes", "no", "ok"})
+    Items().Require(label).SetSelected(Items().Require(VString(label) + "_button").IsSelected());
+  const VString yes = mode == MessageBoxMode::YesNo ? "ui_button_yes" : "ui_button_ok";
+  Items().Require("yes").SetTextId(Items().Require("yes").IsSelected() ? yes : yes + "_plain");
 }
 
 void MessageBoxDialog::UpdateButtons()
@@ -155,13 +177,16 @@ void MessageBoxDialog::OnTick(float seconds)
   if (IsFadingOut())
     return;
 
-  if (TakeButtonClick(Items(), "no_button") || IsTriggered(kTrigger_Back))
+  const MenuChoice choice = NavigateMenu(m_Buttons, true, false, true);
+  if (!choice.name.IsEmpty())
+    ShowFocus();
+  if (TakeButtonClick(Items(), "no_button") || IsTriggered(kTrigger_Back) ||
+      (choice.confirmed && choice.name == "no_button"))
   {
     PlayMenuFeedback(kMenuSound_Cancel);
     Cancel();
   }
-  else if (TakeButtonClick(Items(), "yes_button") || TakeButtonClick(Items(), "ok_button") ||
-           (!IsMouseActive(*this) && IsTriggered(kTrigger_Confirm)) || IsTriggered(kTrigger_Enter))
+  else if (choice.confirmed || TakeButtonClick(Items(), "yes_button") || TakeButtonClick(Items(), "ok_button"))
   {
     PlayMenuFeedback(kMenuSound_Confirm);
     Confirm();

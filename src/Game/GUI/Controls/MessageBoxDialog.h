@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Gui/Dialog.h"
+#include "Game/GUI/Controls/MenuNavigator.h"
 
 #include <functional>
 
@@ -23,6 +24,8 @@ public:
   // may open the next box. Back on a notice without onNo runs onYes.
   static void Show(IVGUIContext* context, std::string_view textId, MessageBoxMode mode, bool big, Callback onYes = {},
                    Callback onNo = {});
+  // Asks before something of the player's is lost. The focus begins on "no", so that a hasty press does no harm.
+  static void AskBeforeLoss(IVGUIContext* context, std::string_view textId, Callback onYes);
   static void CloseCurrent();             // without running a callback
   static MessageBoxDialog* GetCurrent();  // the box shown last, until it has closed; or null
 
@@ -35,12 +38,14 @@ public:
   MessageBoxMode mode = MessageBoxMode::YesNo;
 
 private:
-  void SetButtonTexts();
+  void SetUpButtons(IVGUIContext& context);
   void UpdateButtons();
+  void ShowFocus();
   void Confirm();
   void Cancel();
   void TakeModal();
   void ReleaseModal();
 
+  MenuNavigator m_Buttons;
   bool m_HoldsModal = false;  // this box is one of the game's modal count
 };

@@ -124,7 +124,7 @@ void ProgressTickBar::OnTick(float seconds)
     return;
   if (IsTriggered(kTrigger_MouseLeft))
     dragging = true;
-  const bool isClicked = IsTriggered(kTrigger_Confirm);
+  const bool isClicked = IsMouseClicked() && IsTriggered(kTrigger_Confirm);
   const bool isHeld = GetInputMap()->GetTriggerWithRepeat(kTrigger_MouseLeftHeld, 0.01f, 0.1f) != 0.0f;
   if (!isClicked && !(isHeld && dragging))
     return;

@@ -1,3 +1,4 @@
+#include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Game/App/GameGlobals.h"
@@ -76,19 +77,16 @@ bool CreditsDialog::Build(TiXmlElement* element, const char* path, bool write)
   if (!VDialog::Build(element, path, write))
     return false;
   m_Lines = &Items().Require<VItemContainer>("credits");
-  float y = 1080.0f;
+  float y = GetContext()->GetClientSize().y - m_Lines->GetAbsPosition().y;
   AddLines(kCreditsFileName, y);
   return true;
 }
 
 bool CreditsDialog::AddLines(const char* fileName, float& y)
 {
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   std::vector<VString> lines;
   if (!ReadFileLines(fileName, lines))
     return false;
-  if (!lines.empty() && lines.front().BeginsWith(kByteOrderMark))
-    lines.front() = lines.front().Mid(kByteOrderMark.size());
   for (const VString& line : lines)
   {
     if (line != "[loc_credits]")
@@ -140,12 +138,13 @@ void CreditsDialog::OnMenuTick(float seconds)
 
 bool CreditsDialog::ScrollLines(float distance)
 {
-  constexpr float kTop = -50.0f;
+  constexpr float kLargestHeight = 50.0f;
+  const float top = -m_Lines->GetAbsPosition().y - kLargestHeight;  // of the screen
   bool isAnyLeft = false;
   for (VDlgControlBase* line : m_Lines->Items())
   {
     line->SetPosition(line->GetPosition() - hkvVec2(0.0f, distance));
-    isAnyLeft |= line->GetPosition().y > kTop;
+    isAnyLeft |= line->GetPosition().y > top;
   }
   return isAnyLeft;
 }

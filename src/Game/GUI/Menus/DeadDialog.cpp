@@ -19,7 +19,7 @@ public:
 
 private:
   void OnMenuTick(float seconds) override;
-  static void Choose(const VString& name);
+  void Choose(const VString& name);
   static void Continue();
   static void OpenLoadMenu();
 
@@ -50,9 +50,13 @@ void DeadDialog::OnMenuTick(float /*seconds*/)
 
 void DeadDialog::Choose(const VString& name)
 {
-  static constexpr std::pair<const char*, void (*)()> kActions[] = {
-      {"continue", Continue}, {"load", OpenLoadMenu}, {"exittomainmenu", ExitToMainMenu}, {"quit", QuitGame}};
-  for (const auto& [entry, action] : kActions)
+  const std::pair<const char*, std::function<void()>> actions[] = {
+      {"continue", Continue},
+      {"load", OpenLoadMenu},
+      {"exittomainmenu", [this] { AskToExitToMainMenu(); }},
+      {"quit", [this] { AskToQuit(); }},
+  };
+  for (const auto& [entry, action] : actions)
   {
     if (name != entry)
       continue;

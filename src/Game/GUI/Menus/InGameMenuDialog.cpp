@@ -109,8 +109,8 @@ void InGameMenuDialog::OnItem(const VString& name, bool isChosen)
   MoveAcceptHint(m_Entries);
   if (!isChosen)
     return;
-  const auto ask = [this](const char* question, void (*onYes)()) {
-    MessageBoxDialog::Show(GetContext(), question, MessageBoxMode::YesNo, false, onYes);
+  const auto askForReplay = [this] {
+    MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_replay_q", RequestReplay);
   };
   const auto openCheatMenu = [this] {
     VaelGame::Get()->OpenCheatMenu();
@@ -121,9 +121,9 @@ void InGameMenuDialog::OnItem(const VString& name, bool isChosen)
       {"save", [] { OpenLoadSaveMenu(true); }},
       {"load", [] { OpenLoadSaveMenu(false); }},
       {"options", [] { OpenSubMenu(kDialog_Options); }},
-      {"replay", [&] { ask("ui_menu_replay_q", RequestReplay); }},
-      {"exittomainmenu", [&] { ask("ui_menu_backtomainmenu_q", ExitToMainMenu); }},
-      {"quit", QuitGame},
+      {"replay", askForReplay},
+      {"exittomainmenu", [this] { AskToExitToMainMenu(); }},
+      {"quit", [this] { AskToQuit(); }},
       {"cheats", openCheatMenu},
   };
   for (const auto& [entry, action] : actions)

@@ -71,8 +71,8 @@ void LoadSaveMenuDialog::OnMenuTick(float seconds)
     return ReturnToFirstMenuPage(LoadSavePage::IsSaveMode() ? "save" : "load");
   }
   if (IsDeleteRequested())
-    return MessageBoxDialog::Show(GetContext(), "ui_delete_q", MessageBoxMode::YesNo, false,
-                                  BindWeakly(&LoadSaveMenuDialog::DeleteSelected));
+    return MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_delete_q",
+                                           BindWeakly(&LoadSaveMenuDialog::DeleteSelected));
 
   const int page = m_CurrentPage + TakePageFlip(seconds);
   if (page == m_CurrentPage || page < 0 || page >= m_PageCount)

@@ -245,8 +245,7 @@ void LoadSavePage::ConfirmLoading(int position)
     return;
   PlayMenuSound(kMenuSound_Confirm);
   if (GetCurrentGameMode<InGameMenuMode>())
-    MessageBoxDialog::Show(GetContext(), "ui_menu_load_q", MessageBoxMode::YesNo, false,
-                           BindWeakly(&LoadSavePage::LoadSlot, position));
+    MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_load_q", BindWeakly(&LoadSavePage::LoadSlot, position));
   else
     LoadSlot(position);
 }
@@ -268,8 +267,8 @@ void LoadSavePage::ConfirmSaving(int position)
 {
   PlayMenuSound(kMenuSound_Confirm);
   if (GetSlotAt(position) >= 0)
-    MessageBoxDialog::Show(GetContext(), "ui_menu_save_overwrite_q", MessageBoxMode::YesNo, false,
-                           BindWeakly(&LoadSavePage::SaveToSlot, position));
+    MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_save_overwrite_q",
+                                    BindWeakly(&LoadSavePage::SaveToSlot, position));
   else
     SaveToSlot(position);
 }

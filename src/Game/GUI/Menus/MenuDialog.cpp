@@ -16,6 +16,7 @@
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
+#include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Modes/GameOverMode.h"
@@ -67,15 +68,18 @@ void MenuDialog::MoveAcceptHint(const MenuNavigator& navigator)
                                  kMoveTime);
 }
 
-void MenuDialog::ExitToMainMenu()
+void MenuDialog::AskToExitToMainMenu()
 {
-  GetVaelApp()->RequestScene(VaelApp::kNoScene, kGameMode_MainMenu);
+  MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_backtomainmenu_q",
+                                  [] { GetVaelApp()->RequestScene(VaelApp::kNoScene, kGameMode_MainMenu); });
 }
 
-void MenuDialog::QuitGame()
+void MenuDialog::AskToQuit()
 {
-  VisError_cl::SystemMessage("Shutdown requested: In-Game Menu quit");
-  GetVaelApp()->Quit();
+  MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_quit_q", [] {
+    VisError_cl::SystemMessage("Shutdown requested: In-Game Menu quit");
+    GetVaelApp()->Quit();
+  });
 }
 
 void MenuDialog::SetEntryEnabled(std::string_view name, bool isEnabled)
@@ -121,7 +125,7 @@ int MenuDialog::ReadPageDirection()
   ReadMenuDirection(dx, dy);
   if (dx == 0)
     dx = int{IsTriggered(kTrigger_NextPage)} - int{IsTriggered(kTrigger_PreviousPage)};
-  if (dx != 0 || !IsMouseActive(*this))
+  if (dx != 0 || !IsMouseClicked())
     return dx;
 
   const auto isHit = [this](const char* arrow) {

@@ -44,9 +44,9 @@ protected:
   void SetEntryEnabled(std::string_view name, bool isEnabled);  // with its text colour; the entry may be absent
   void MoveAcceptHint(const MenuNavigator& navigator);          // "accept_button", to the focused entry
 
-  // What such entries do
-  static void ExitToMainMenu();
-  static void QuitGame();
+  // What such entries do while a game runs
+  void AskToExitToMainMenu();
+  void AskToQuit();
 
   // For menus with the page arrows "prev" and "next"
   void StartArrowPulse();

@@ -10,18 +10,10 @@
 
 #include <algorithm>
 
-// The wheel of answers in a conversation. GUIIngame drives everything but the pad hints.
+// The wheel of answers in a conversation. GUIIngame drives it.
 class PlayerChoiceDialog : public VDialog
 {
   V_DECLARE_CLASS
-
-public:
-  void OnTick(float seconds) override
-  {
-    VDialog::OnTick(seconds);
-    for (const char* hint : {"confirm", "select"})
-      SetItemVisible(*this, hint, !IsMouseActive(*this));
-  }
 };
 
 V_DEFINE_CLASS(PlayerChoiceDialog, VDialog, GameModule);

@@ -73,9 +73,12 @@ void ChallengeIntroMode::OnEnter()
 
 void ChallengeIntroMode::ProcessInput()
 {
-  if (IsTriggered(kTrigger_Pause))
+  if (GetVaelApp()->IsLoadingScreenShowing())  // nobody has read anything yet
+    return;
+  if (IsTriggered(kTrigger_Confirm) || IsTriggered(kTrigger_Pause))
   {
     PlayConfirmVibration();
+    VaelGame::Get()->m_IsInputHeldBack = true;
     GetGameModeManager()->SwitchMode(kGameMode_Play);
   }
   else if (IsTriggered(kTrigger_SkillMenu))

@@ -62,9 +62,20 @@ void GameOverMode::Update()
     return;
   const VString fileName = std::exchange(m_NextDialogFile, VString());
   if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
+  {
+    ShowBackground(*context, fileName != kDialog_Dead);
     m_Dialog = ShowMenuDialog(*context, fileName.AsChar());
+  }
   if (!m_Dialog && fileName != kDialog_Dead)  // a damaged page must not end in a dead end
     m_NextDialogFile = kDialog_Dead;
+}
+
+void GameOverMode::ShowBackground(IVGUIContext& context, bool isShown)
+{
+  if (isShown && !m_Background)
+    m_Background = context.ShowDialog(kDialog_Background);
+  else if (const VSmartPtr<VDialog> background = isShown ? nullptr : std::exchange(m_Background, nullptr))
+    background->FadeOutAndDelete();
 }
 
 void GameOverMode::UpdateChallenge()
@@ -78,6 +89,7 @@ void GameOverMode::OnLeave(GameMode* /*next*/)
 {
   SetSlowMotion(1.0f);
   CloseAndRelease(m_Dialog);
+  CloseAndRelease(m_Background);
   m_NextDialogFile = "";
   if (ZoneSceneManager* zones = ZoneSceneManager::Get())
     zones->SetGradingTexture(nullptr, 0.0f);

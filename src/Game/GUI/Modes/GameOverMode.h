@@ -2,6 +2,7 @@
 
 #include "Game/GUI/GameMode.h"
 
+class IVGUIContext;
 class VDialog;
 
 // The avatar is dead. The world goes on in slow motion behind the death screen; a challenge goes on to its result.
@@ -26,8 +27,10 @@ public:
 
 private:
   void UpdateChallenge();
+  void ShowBackground(IVGUIContext& context, bool isShown);
 
   VSmartPtr<VDialog> m_Dialog;
+  VSmartPtr<VDialog> m_Background;  // behind the list of saves
   VString m_NextDialogFile;
   float m_SecondsToResult = 0.0f;  // of a challenge
 };

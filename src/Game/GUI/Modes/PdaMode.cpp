@@ -27,7 +27,7 @@ void PdaMode::ProcessInput()
   RequestShutdownOnAltF4();
   if (VaelGame::Get()->OpenMenuOnInput() || !m_Dialog)
     return;
-  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back))
+  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) || IsTriggered(kTrigger_Enter))
   {
     PlayMenuFeedback(kMenuSound_Cancel);
     m_Dialog->FadeOut();

@@ -26,7 +26,7 @@ void SkillMenuMode::OnEnter()
 {
   if (!m_Context)
     m_Context = CreateMenuGUIContext();
-  ConsumeTriggers({kTrigger_SkillMenu, kTrigger_Back});
+  ConsumeTriggers({kTrigger_CloseSkillMenu, kTrigger_Back});
   if (!m_ReturnsToChallengeIntro)
     m_Background = WithOrder(m_Context->ShowDialog(kDialog_Background), 2);
   m_Skills = WithOrder(ShowMenuDialog(*m_Context, "GUI\\Dialogs\\SkillMenu.xml"), 0);
@@ -41,7 +41,7 @@ void SkillMenuMode::OnEnter()
 
 void SkillMenuMode::ProcessInput()
 {
-  if (IsTriggered(kTrigger_SkillMenu))
+  if (IsTriggered(kTrigger_CloseSkillMenu))
     Close();
 }
 

@@ -54,7 +54,7 @@ void TutorialMessageMode::ProcessInput()
   const bool usesMouse = IsMouseActive(*m_Dialog);
   SetItemVisible(*m_Dialog, "HINT", !usesMouse);
   SetItemVisible(*m_Dialog, "back_button", usesMouse);
-  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) ||
+  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) || IsTriggered(kTrigger_Enter) ||
       (!usesMouse && IsTriggered(kTrigger_Confirm)))
     GetGameModeManager()->SwitchMode(kGameMode_Play);
 }

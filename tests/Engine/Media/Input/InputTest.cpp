@@ -225,6 +225,25 @@ TEST_F(InputTest, MouseCountsButtonsStepsAndMovement)
   EXPECT_EQ(x, 0.0f);
 }
 
+// While the mouse is captured the system's cursor wanders. It jumps back afterwards, which is no movement of the
+// player.
+TEST_F(InputTest, OnlyThePlayerMovesTheCursor)
+{
+  VInput::SetMouseMode(VInput::MouseMode::Captured);
+  PushMouseMove(100, 50, 7, -3);
+  VInput::Update();
+  EXPECT_FALSE(VInput::HasCursorMoved());
+  VInput::SetMouseMode(VInput::MouseMode::Free);
+  for (const bool isPlayer : {false, false, true})
+  {
+    PushMouseMove(300, 200, 200, 150);
+    VInput::Update();
+    EXPECT_EQ(VInput::HasCursorMoved(), isPlayer);
+  }
+  VInput::Update();
+  EXPECT_FALSE(VInput::HasCursorMoved());
+}
+
 TEST_F(InputTest, EveryWheelStepHasItsFrame)
 {
   const int start = VInput::GetWheel();

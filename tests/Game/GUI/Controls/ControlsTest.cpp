@@ -131,6 +131,33 @@ TEST_F(ControlsTest, TheMouseFocusesWhenItMovesAndConfirmsOnlyWhatItIsOver)
   EXPECT_EQ(menu.m_Chosen, "cbb") << "a fading menu chooses nothing more";
 }
 
+TEST_F(ControlsTest, AMouseThatWasLeftSomewhereWaitsForItsClick)
+{
+  MoveMouseTo({50, 320});
+  NavigatedDialog& menu = ShowColumn();
+  RunFrames(2);
+  Tap("CT_KB_ENTER");
+  EXPECT_EQ(menu.m_Chosen, "a");
+  Tap("CT_MOUSE_LEFT_BUTTON");
+  EXPECT_EQ(menu.m_Chosen, "ac");
+}
+
+// The key walks on in play.
+TEST_F(ControlsTest, MenusKeepTheirKeysWhateverThePlayerBindsToThem)
+{
+  GetInputMap()->BindCommand("cmd_move_forwards", VInputDevice::Keyboard, GetControlCode("CT_KB_ENTER"));
+  GetInputMap()->BindCommand("cmd_move_left", VInputDevice::Keyboard, GetControlCode("CT_KB_DOWN"));
+  NavigatedDialog& menu = ShowColumn();
+  Tap("CT_KB_DOWN");
+  RunSeconds(0.4f);
+  Tap("CT_KB_S");
+  RunSeconds(0.4f);
+  Hold("CT_KB_ENTER", 1.0f);
+  RunSeconds(0.4f);
+  EXPECT_EQ(menu.m_Chosen, "c");
+  EXPECT_EQ(GetInputMap()->GetMovementAxes(false).y, 1.0f);
+}
+
 TEST_F(ControlsTest, OnlyAMouseButtonThatCanBeSeenTakesAClick)
 {
   VDialog& dialog = ShowDialog(R"(<DIALOG>
@@ -206,6 +233,33 @@ TEST_F(ControlsTest, AMessageBoxRunsTheCallbackOfItsAnswerOnce)
     EXPECT_FALSE(GetGame().guiModal || GetGame().modalCount != 0);
     RunSeconds(0.2f);
     EXPECT_EQ(MessageBoxDialog::GetCurrent(), nullptr);
+  }
+}
+
+TEST_F(ControlsTest, AQuestionBeforeALossBeginsOnNoAndTakesWhatHasTheFocus)
+{
+  const std::pair<std::vector<const char*>, const char*> cases[] = {
+      {{"CT_KB_ENTER"}, ""},
+      {{"CT_PAD_A"}, ""},
+      {{"CT_KB_LEFT", "CT_KB_ENTER"}, "yes"},
+      {{"CT_PAD_LEFT", "CT_PAD_A"}, "yes"},
+      {{"CT_KB_LEFT", "CT_KB_RIGHT", "CT_KB_ENTER"}, ""},
+      {{"CT_KB_LEFT", "CT_KB_ESC"}, ""},
+  };
+  for (const auto& [controls, answer] : cases)
+  {
+    m_Answers = "";
+    MessageBoxDialog::AskBeforeLoss(GetMainGUIContext(), "ui_title", [this] { m_Answers += "yes"; });
+    MessageBoxDialog& box = *MessageBoxDialog::GetCurrent();
+    EXPECT_TRUE(box.Items().Require("no_button").IsSelected() && box.Items().Require("no").IsSelected());
+    MoveMouseTo(box.Items().Require("yes_button").GetBoundingBox().GetCenter());
+    Tap("CT_KB_RIGHT");  // and there the mouse stays
+    for (const char* control : controls)
+    {
+      Tap(control);
+      RunSeconds(0.4f);
+    }
+    EXPECT_EQ(m_Answers, answer) << controls.front();
   }
 }
 

@@ -94,7 +94,7 @@ TEST_F(LoadSaveMenuTest, FlipsOnlyToPagesThatShowSaves)
     Tap(back);
     EXPECT_EQ(ListPage(), "45 12 11 10 9 8 7 6 5 4 ") << back;
   }
-  Tap("PAD_RIGHT PAD_Y PAD_A");  // the last page goes with its last save
+  Tap("PAD_RIGHT PAD_Y PAD_LEFT PAD_A");  // the last page goes with its last save
   EXPECT_FALSE(HasSave(3));
   EXPECT_EQ(ListPage(), "45 12 11 10 9 8 7 6 5 4 ");
 }
@@ -114,7 +114,7 @@ TEST_F(LoadSaveMenuTest, DamagedSaveExplainsItselfAndCanBeDeleted)
 
   Tap("KB_ENTER");
   EXPECT_EQ(GetMode(), "MainMenuMode");
-  Tap("PAD_Y PAD_A");
+  Tap("PAD_Y PAD_LEFT PAD_A");
   EXPECT_FALSE(m_User.Exists("Sabrel Media/Vael/" + GetFileName(3)));
   Tap("PAD_B");
   EXPECT_FALSE(IsEnabled("continue"));

@@ -171,16 +171,19 @@ TEST_F(GameModesTest, TutorialMessageLetsTheWorldRunAndWaitsForItsOwnControls)
   const int frames = GetGame().GetFrameCounter();
   show();
   EXPECT_GT(GetGame().GetFrameCounter(), frames);
-  Tap("KB_ENTER");  // confirms only with the pad
+  Tap("MOUSE_LEFT_BUTTON");  // beside the button
   EXPECT_EQ(TextOf("TEXT"), GetText("infotext_leap_mouse"));
   Tap("PAD_X");
   EXPECT_EQ(TextOf("TEXT"), GetText("infotext_leap"));
   Tap("PAD_A");
   EXPECT_EQ(GetMode(), "PlayGameMode");
 
-  show();
-  Tap("KB_ESC");  // must not open the pause menu as well
-  EXPECT_EQ(GetMode(), "PlayGameMode");
+  for (const char* key : {"KB_ENTER", "KB_ESC"})  // which must not open the pause menu as well
+  {
+    show();
+    Tap(key);
+    EXPECT_EQ(GetMode(), "PlayGameMode");
+  }
   show();
   Click("back_button");
   EXPECT_EQ(GetMode(), "PlayGameMode");

@@ -1,3 +1,5 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
 #include "Game/App/ConditionFlags.h"
 #include "Game/App/TextHelpers.h"
@@ -15,7 +17,6 @@
 #include <cfloat>
 #include <cmath>
 #include <numbers>
-#include <optional>
 
 // Lets the player choose between up to six answers, which lie on a ring. Each has its channel.
 class DialogChoice : public Node
@@ -75,12 +76,13 @@ public:
     VaelInputMap* input = VaelGame::Get()->GetInputMap();
     if (!GetOutcomeChannel().IsEmpty() || !input)
       return;
-    const std::optional<float> angle = SelectWithStick(*input) ? m_StickAngle : SelectWithMouse();
-    if (m_Selected != kNone &&
-        (input->GetTriggerState(kTrigger_ActivateSkill) != 0.0f || input->GetTriggerState(kTrigger_Kill) != 0.0f))
+    m_SecondsShown += Vision::GetTimer()->GetTimeDifference();
+    if (SelectWithStick(*input))
+      ShowSelection(m_StickAngle, m_Selected);
+    else if (SelectWithKeys(*input) || SelectWithMouse())
+      ShowSelection(GetMiddle(m_Selected), m_Selected);
+    if (IsConfirmed(*input))
       Confirm();
-    if (GUIIngame* hud = GetGUIIngame(); hud && angle)
-      hud->SetPlayerChoiceSelection(*angle, m_Selected);
   }
   bool IsFinished() override { return !GetOutcomeChannel().IsEmpty(); }
   void OnEnd() override
@@ -108,6 +110,7 @@ private:
   static const std::array<Answer, GUIIngame::kChoiceCount> kAnswers;  // clockwise from the top
   static constexpr float kSector = 2.0f * std::numbers::pi_v<float> / GUIIngame::kChoiceCount;
   static constexpr int kNone = -1;
+  static constexpr float GetMiddle(int index) { return (static_cast<float>(index) + 0.5f) * kSector; }
 
   template <VString DialogChoice::*Text, bool DialogChoice::*IsSingleUse>
   static void AddAnswer(NodeProperties& list, const char* textName, const char* singleUseName)
@@ -149,8 +152,18 @@ private:
     std::array<VString, GUIIngame::kChoiceCount> texts;
     for (size_t i = 0; i < texts.size(); ++i)
       texts[i] = this->*kAnswers[i].text;
+    m_SecondsShown = 0.0f;
     if (GUIIngame* hud = GetGUIIngame())
       m_Selected = hud->ShowPlayerChoice(texts, m_Available);
+    if (m_Selected != kNone)
+      return;
+    m_Selected = std::countr_zero(m_Available);
+    ShowSelection(GetMiddle(m_Selected), m_Selected);
+  }
+  static void ShowSelection(float angle, int index)
+  {
+    if (GUIIngame* hud = GetGUIIngame())
+      hud->SetPlayerChoiceSelection(angle, index);
   }
   void Choose(int index)
   {
@@ -164,15 +177,52 @@ private:
     if (this->*answer.isSingleUse)
       GetFlags().SetFlag(GetFlagName(answer).View());
   }
+  // Whoever skips the lines before it must see the question first. A click counts on an answer only.
+  bool IsConfirmed(VaelInputMap& input) const
+  {
+    constexpr float kSecondsToRead = 0.4f;
+    const auto isFiring = [&input](int trigger) { return input.GetTriggerState(trigger) != 0.0f; };
+    if (m_Selected == kNone || m_SecondsShown < kSecondsToRead)
+      return false;
+    if (IsMouseClicked())
+      return FindAnswerUnderMouse() == m_Selected;
+    return isFiring(kTrigger_Confirm) || isFiring(kTrigger_ActivateSkill) || isFiring(kTrigger_Kill);
+  }
+  // The stick points round the ring.
   bool SelectWithStick(VaelInputMap& input)
   {
     constexpr float kDeadZone = 0.5f, kCircle = 2.0f * std::numbers::pi_v<float>;
-    const hkvVec2 stick = input.GetMovementAxes(false);
+    const hkvVec2 stick(input.GetTriggerState(kTrigger_StickX), input.GetTriggerState(kTrigger_StickY));
     if (std::abs(stick.x) <= kDeadZone && std::abs(stick.y) <= kDeadZone)
       return false;
     const float angle = std::atan2(stick.x, stick.y);
     m_StickAngle = angle < 0.0f ? angle + kCircle : angle;
     m_Selected = GetNearestAnswer(m_StickAngle);
+    return true;
+  }
+  // Keys and the pad's cross step from one answer to the next.
+  bool SelectWithKeys(VaelInputMap& input)
+  {
+    constexpr float kShortInterval = 0.1f, kLongInterval = 0.3f;  // seconds
+    const auto read = [&input](int trigger) {
+      return input.GetTriggerWithRepeat(trigger, kShortInterval, kLongInterval);
+    };
+    const hkvVec2 step(read(kTrigger_MenuX) + read(kTrigger_PadRightHeld) - read(kTrigger_PadLeftHeld),
+                       read(kTrigger_MenuY) + read(kTrigger_PadDownHeld) - read(kTrigger_PadUpHeld));
+    if (step == hkvVec2() || !GetGUIIngame() || m_Selected == kNone)
+      return false;
+    const std::vector<VRectanglef> boxes = GetGUIIngame()->GetPlayerChoiceTextBoxes();
+    const hkvVec2 from = boxes.at(static_cast<size_t>(m_Selected)).GetCenter();
+    float smallest = FLT_MAX;
+    for (size_t i = 0; i < boxes.size(); ++i)
+    {
+      const hkvVec2 way = boxes[i].GetCenter() - from;
+      const float distance = std::abs(way.x) + std::abs(way.y);
+      if (!(m_Available & 1u << i) || step.Dot(way) <= 0.0f || distance >= smallest)
+        continue;
+      smallest = distance;
+      m_Selected = static_cast<int>(i);
+    }
     return true;
   }
   // Returns the available answer nearest to the direction. If none is left, every direction has one, because the player
@@ -193,21 +243,25 @@ private:
     }
     return nearest;
   }
-  std::optional<float> SelectWithMouse()
+  // A cursor that has been left somewhere selects nothing.
+  bool SelectWithMouse()
+  {
+    const bool isPointing = VInput::HasCursorMoved() || IsMouseClicked();
+    const int answer = isPointing ? FindAnswerUnderMouse() : kNone;
+    if (answer == kNone)
+      return false;
+    m_Selected = answer;
+    return true;
+  }
+  static int FindAnswerUnderMouse()
   {
     const VSmartPtr<IVGUIContext> context = GetGUIIngame() ? GetMainGUIContext() : nullptr;
     if (!context || !context->IsMouseActive())
-      return {};
-    std::optional<float> angle;
+      return kNone;
     const std::vector<VRectanglef> boxes = GetGUIIngame()->GetPlayerChoiceTextBoxes();
-    for (size_t i = 0; i < boxes.size(); ++i)
-    {
-      if (!boxes[i].Contains(context->GetMousePosition()))
-        continue;
-      m_Selected = static_cast<int>(i);
-      angle = (static_cast<float>(i) + 0.5f) * kSector;
-    }
-    return angle;
+    const auto box = std::ranges::find_if(
+        boxes, [&](const VRectanglef& each) { return each.Contains(context->GetMousePosition()); });
+    return box == boxes.end() ? kNone : static_cast<int>(box - boxes.begin());
   }
 
   // Properties
@@ -227,7 +281,8 @@ private:
 
   uint8_t m_Available = 0;  // bit i for answer i
   int m_Selected = kNone;
-  float m_StickAngle = 0.0f;  // radians, clockwise from the top
+  float m_StickAngle = 0.0f;    // radians, clockwise from the top
+  float m_SecondsShown = 0.0f;  // of the question
 };
 
 constexpr std::array<DialogChoice::Answer, GUIIngame::kChoiceCount> DialogChoice::kAnswers{

@@ -23,6 +23,7 @@ private:
   void OnKeyDown(int keyCode);
   void OnMouseButtonDown(int button);
   void ReadWheel();
+  void TellOtherUse();
   void SetCapturing(bool isCapturing);
 
   int m_Control = kNothingYet;  // else a control code, or kControl_None to unbind

@@ -56,8 +56,8 @@ void OptionRowsDialog::OnMenuTick(float seconds)
   m_FrameTime = seconds;
   for (const char* button : {"ok_button", "cancel_button", "back_button"})
     SetItemVisible(*this, button, IsMouseActive(*this));
-  for (const char* hint : {"back", "back_and_select"})
-    SetItemVisible(*this, hint, !IsMouseActive(*this));
+  SetItemVisible(*this, "back", !m_OpensPage && !IsMouseActive(*this));
+  SetItemVisible(*this, "back_and_select", m_OpensPage && !IsMouseActive(*this));
   if (HandleLeaving())
     return;
 
@@ -118,6 +118,7 @@ void OptionRowsDialog::HighlightRow(const VString& row, bool isOn)
     arrow->SetSelected(false);
     arrow->SetAlpha(isOn ? 0.25f : 0.05f);
   }
+  m_OpensPage = !Items().FindItem(row + "_value") && !Items().FindItem(row + "_slider");
   if (isOn)
     OnRowHighlighted(row);
 }
@@ -134,7 +135,7 @@ int OptionRowsDialog::HandleValueInput(bool isConfirmed)
   if (direction == 0 && (isConfirmed || isRightClick))
   {
     if (FindTickBar(row))
-      return ClickSliderArrow(row);
+      return isRightClick || IsMouseClicked() ? ClickSliderArrow(row) : 0;
     direction = isRightClick && IsMouseInside(*m_CurrentRow) ? -1 : int{isConfirmed};
   }
   if (direction != 0)

@@ -53,6 +53,7 @@ private:
 
   MenuNavigator m_Rows;
   VSmartPtr<VDlgControlBase> m_CurrentRow;
+  bool m_OpensPage = false;                // the current row, which has no value
   VDlgControlBase* m_LeftArrow = nullptr;  // of the current row's slider, if it has one
   VDlgControlBase* m_RightArrow = nullptr;
   float m_CycleCooldown = 0.0f;  // seconds

@@ -65,10 +65,14 @@ void OptionsDialogBase::OnClosing()
 
 // Values
 
+static bool WaitsForAccept(std::string_view key)
+{
+  return key.starts_with("Graphics.") || key.starts_with("Screen.");
+}
+
 Settings& OptionsDialogBase::GetOwnerOf(std::string_view key) const
 {
-  const bool waitsForAccept = key.starts_with("Graphics.") || key.starts_with("Screen.");
-  return waitsForAccept ? *m_WorkingSettings : GetGlobalSettings();
+  return WaitsForAccept(key) ? *m_WorkingSettings : GetGlobalSettings();
 }
 
 const VString& OptionsDialogBase::GetString(std::string_view key) const
@@ -186,21 +190,28 @@ void OptionsDialogBase::OnKeepNewSettings()
   Leave();
 }
 
-// The working copy keeps the rejected values, as the rows still show them.
 void OptionsDialogBase::OnRestoreOldSettings()
 {
   m_AwaitingAnswer = false;
   ApplySettingsFrom(*m_BackupSettings);
   ReinitializeGraphics();
+  ShowSettingsInForce();
+}
+
+// The rows forget the refused mode, or every attempt to leave would ask for it again.
+void OptionsDialogBase::ShowSettingsInForce()
+{
+  const std::unique_ptr<Settings> inForce = CloneGlobalSettings();
+  for (auto& [key, option] : inForce->GetOptions())
+    option.isChanged = WaitsForAccept(key);
+  for (Settings* copy : {m_OriginalSettings.get(), m_WorkingSettings.get()})
+    Settings::CopyFlaggedValuesTo(*inForce, *copy);
+  RefreshRows();
   OnSettingsRestored();
 }
 
-// The rows go back to the mode in force, or every attempt to leave would ask for the impossible one again.
 void OptionsDialogBase::OnVideoModeRefused()
 {
-  m_OriginalSettings = CloneGlobalSettings();
-  m_WorkingSettings = CloneGlobalSettings();
-  RefreshRows();
-  OnSettingsRestored();
+  ShowSettingsInForce();
   MessageBoxDialog::Show(GetWindowContext(*this), "ui_warn_videomode_refused", MessageBoxMode::Ok, true);
 }

@@ -48,6 +48,7 @@ private:
   void AskKeepNewSettings();
   void OnKeepNewSettings();
   void OnRestoreOldSettings();
+  void ShowSettingsInForce();
   void OnVideoModeRefused();
 
   std::unique_ptr<Settings> m_OriginalSettings;  // as the dialog found them

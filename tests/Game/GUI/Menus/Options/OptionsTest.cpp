@@ -18,6 +18,16 @@ protected:
     if (clicks)
       Click(clicks);
   }
+  // The class knows a row that no page of the game shows, because the campaign has no crowds.
+  void ShowCrowds()
+  {
+    const std::vector<uint8_t> file = Vision::File.ReadAll("GUI/Dialogs/Graphics_Performance.xml");
+    std::string page(file.begin(), file.end());
+    page.insert(page.find("<control ID=\"ok_button\""),
+                "<control ID='dancers' template='OptionLabel' pos='160,748'/>"
+                "<control ID='dancers_value' template='OptionValue' pos='760,748'/>");
+    ReplaceFile("GUI/Dialogs/Graphics_Performance.xml", page);
+  }
   std::string ReadSettingsFiles() const
   {
     return m_User.Read("Sabrel Media/Vael/machine-config.cfg") + m_User.Read("Sabrel Media/Vael/config.cfg");
@@ -61,6 +71,7 @@ TEST_F(OptionsTest, EveryRowChangesItsSettingAndReachesTheFiles)
       {"video graphics_other", "vr_strength", "Screen.Stereo3D.Strength=0.916"},
       {"video graphics_other", "vr_swap_eyes", "Screen.Stereo3D.SwapEyes=true"},
   };
+  ShowCrowds();
   for (const auto& row : rows)
   {
     // The low preset has set these already.
@@ -124,6 +135,7 @@ TEST_F(OptionsTest, ValuesOutsideTheChoices)
   GetSettings().Set("Screen.VSync", "true");
   GetSettings().Set("Graphics.SSAO", "ultra");
   GetSettings().Set("Misc.AmbientNpcs", "7");
+  ShowCrowds();
   GetSettings().Set("Graphics.FXAA", "true");
   GetSettings().Set("Graphics.Volumes", "true");
   OpenOptions("video");
@@ -152,10 +164,21 @@ TEST_F(OptionsTest, NewVideoModeMustBeConfirmed)
   EXPECT_TRUE(IsSelected("video"));
   EXPECT_TRUE(Shows("ui_option_resolution"));
 
-  Tap("KB_ESC KB_ENTER");
+  PointAt("resolution");
+  Tap("KB_LEFT KB_ESC KB_ENTER");
   EXPECT_GT(VVideoDevice::GetWidth(), kWidth);
   EXPECT_TRUE(IsSelected("options"));
   EXPECT_THAT(ReadSettingsFiles(), HasSubstr("Screen.Width=" + std::to_string(VVideoDevice::GetWidth())));
+}
+
+// The rows show what is in force again, and what else was changed can still be cancelled.
+TEST_F(OptionsTest, ARefusedVideoModeIsNotAskedForAgain)
+{
+  OpenOptions("difficulty video vsync ok_button no_button");
+  EXPECT_EQ(TextOf("vsync_value"), "Off");
+  Tap("KB_ESC");
+  EXPECT_FALSE(Shows("ui_warn_acceptnewsettings"));
+  EXPECT_TRUE(IsSelected("options"));
 }
 
 TEST_F(OptionsTest, StoredSizeCanBeChosenAfterTheWindowWasResized)
@@ -228,9 +251,27 @@ TEST_F(OptionsTest, CapturesOneControlForACommand)
     EXPECT_EQ(TextOf("cmd_kill_value"), *row.bound ? GetInputMap()->GetControlDisplayName(row.bound).AsChar() : "");
     EXPECT_TRUE(IsSelected("cmd_kill"));  // the press has done nothing else
     EXPECT_EQ(GetMouseMode(), 1);
+    if (FindControlOnScreen("ok_button"))  // the key has another task, too
+      Tap("KB_ENTER");
   }
   Click("back_button");
   EXPECT_TRUE(IsSelected("controls"));
+}
+
+TEST_F(OptionsTest, TellsThePlayerWhatElseAKeyDoes)
+{
+  const std::pair<const char*, const char*> cases[] = {
+      {"KB_W", "ui_cmd_move_forwards"}, {"KB_F9", "ui_quickload"}, {"KB_P", ""}};
+  OpenOptions("controls action");
+  for (const auto& [key, otherUse] : cases)
+  {
+    Click("cmd_kill");
+    Tap(key);
+    const bool isTold = GetTextsOnScreen().Contains("another task, too: " + GetText(otherUse));
+    EXPECT_EQ(isTold, *otherUse != '\0') << key;
+    if (isTold)
+      Tap("KB_ENTER");
+  }
 }
 
 TEST_F(OptionsTest, EveryCommandHasARow)
