@@ -62,6 +62,13 @@ std::vector<std::string> GetChanges(const std::vector<std::string>& before, cons
   return changes;
 }
 
+// A shot that misses by a hair soon leads a fight elsewhere.
+constexpr int kFightFrames = 300;
+bool IsFight(const MomentRecord::Moment& moment)
+{
+  return std::ranges::any_of(moment.facts, [](const std::string& fact) { return fact.ends_with("Hostile, sure"); });
+}
+
 // The same in both runs, and apart from what happened before
 void SeedFrame(int frame)
 {
@@ -257,7 +264,8 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
 {
   constexpr int kCheckInterval = 60;  // frames
   constexpr size_t kMostLines = 12;
-  const int end = std::min(moment.frame + frames, m_Record.GetEndOfLife(moment.frame) - 1);
+  const int end = std::min(moment.frame + (IsFight(moment) ? std::min(frames, kFightFrames) : frames),
+                           m_Record.GetEndOfLife(moment.frame) - 1);
   auto input = std::ranges::upper_bound(m_Record.inputs, moment.frame, {}, &MomentRecord::Input::frame);
   std::vector<std::string> facts = moment.facts;
   std::vector<Difference> differences;
@@ -276,7 +284,7 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
     facts = std::move(present);
     NoteDetours(moment.frame, frame, detours);
     if ((frame - moment.frame) % kCheckInterval == 0 || frame == end)
-      differences = Compare(moment.frame, frame);
+      differences = Compare(moment, frame);
   }
   if (differences.empty())
     return true;
@@ -326,9 +334,28 @@ static void RemoveFlickers(std::vector<MomentPlayer::Difference>& differences)
   }
 }
 
-// Those that have no partner within the tolerance. What is near the end may still get one.
-std::vector<MomentPlayer::Difference> MomentPlayer::Compare(int begin, int end) const
+// A sound that follows another of its kind is no news where that one isn't over.
+void MomentPlayer::RemoveKnownSounds(int begin, const std::vector<std::string>& facts,
+                                     std::vector<Difference>& differences) const
 {
+  const auto countPlaying = [&](const std::vector<MomentRecord::Happening>& happenings, const Difference& difference) {
+    auto count = std::ranges::count(facts, difference.text.substr(1));
+    for (const MomentRecord::Happening& happening : happenings)
+      if (happening.frame > begin && happening.frame <= begin + difference.frame + kTolerance &&
+          happening.text.substr(1) == difference.text.substr(1))
+        count += happening.text[0] == '+' ? 1 : -1;
+    return count;
+  };
+  std::erase_if(differences, [&](const Difference& difference) {
+    return difference.text.starts_with("+sound ") &&
+           countPlaying(difference.isMissing ? m_Happenings : m_Record.happenings, difference) > 0;
+  });
+}
+
+// Those that have no partner within the tolerance. What is near the end may still get one.
+std::vector<MomentPlayer::Difference> MomentPlayer::Compare(const MomentRecord::Moment& moment, int end) const
+{
+  const int begin = moment.frame;
   struct Frames
   {
     std::vector<int> before;  // without the load
@@ -362,6 +389,7 @@ std::vector<MomentPlayer::Difference> MomentPlayer::Compare(int begin, int end) 
   }
   std::ranges::stable_sort(differences, {}, &Difference::frame);
   RemoveFlickers(differences);
+  RemoveKnownSounds(begin, moment.facts, differences);
   std::erase_if(differences, IsMeant);
   return differences;
 }

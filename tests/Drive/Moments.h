@@ -90,7 +90,8 @@ private:
   void Restore(const MomentRecord::Moment& moment);
   void ApplyInput(const std::string& text);
   void NoteDetours(int begin, int frame, std::map<std::string, std::string>& detours) const;
-  std::vector<Difference> Compare(int begin, int end) const;
+  std::vector<Difference> Compare(const MomentRecord::Moment& moment, int end) const;
+  void RemoveKnownSounds(int begin, const std::vector<std::string>& facts, std::vector<Difference>& differences) const;
 
   const std::filesystem::path m_Folder;
   MomentRecord m_Record;

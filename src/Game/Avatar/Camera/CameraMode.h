@@ -5,6 +5,7 @@
 
 class CameraManager;
 class TiXmlElement;
+class VaelSaveGame;
 struct CameraBlend;
 
 // The numbers are those of the "type" names in "CameraModes.xml".
@@ -45,6 +46,7 @@ public:
   virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;  // unless it is that near already
   virtual void TakeOverFromCamera() { SnapToTarget(); }                   // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
+  virtual void ExchangeView(VaelSaveGame& /*stream*/) {}  // after OnActivate, when a game is loaded
 
   // Moves the view by a frame, in steps of a millisecond, so that it moves alike at every frame rate.
   void Advance(const CameraBlend& blend, float seconds);

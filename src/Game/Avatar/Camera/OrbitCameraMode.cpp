@@ -12,6 +12,7 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
 #include <cmath>
@@ -139,6 +140,32 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
     m_Wanted.pitch = kCirclingPitch;
   ClampPitch();
   WrapYaw();
+}
+
+void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
+{
+  constexpr float kFarthest = 1e5f;  // beyond every level, and every angle
+  hkvVec3 position = m_CameraPosition;
+  Angles current = m_Current, wanted = m_Wanted;
+  Offset offset = m_Offset;
+  float rise = m_Rise, freeShare = m_FreeShare;
+  bool isSound = true;
+  for (float* value : {&position.x, &position.y, &position.z, &current.yaw, &current.pitch, &wanted.yaw, &wanted.pitch,
+                       &offset.distance, &offset.height, &offset.side, &rise, &freeShare})
+  {
+    stream.Exchange(*value);
+    isSound = isSound && std::abs(*value) < kFarthest;
+  }
+  if (stream.IsWriting() || !isSound || !GetTarget())
+    return;
+  m_CameraPosition = position;
+  m_Current = current;
+  m_Wanted = wanted;
+  m_Offset = offset;
+  m_Rise = rise;
+  m_FreeShare = freeShare;
+  m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
+  ApplyToMainCamera();
 }
 
 float OrbitCameraMode::GetDistanceError() const

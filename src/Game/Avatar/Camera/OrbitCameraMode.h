@@ -17,6 +17,7 @@ public:
   void ResetBehindTarget(float toleranceDegrees, bool snap) override;
   void TakeOverFromCamera() override;
   void CopyFrom(const CameraMode& previous) override;
+  void ExchangeView(VaelSaveGame& stream) override;
   float GetDistanceError() const override;
 
 protected:

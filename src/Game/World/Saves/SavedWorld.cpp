@@ -58,12 +58,14 @@ void ExchangeCamera(VaelSaveGame& stream)
   hkvVec3 position = manager.GetActiveModePosition();
   stream.Exchange(position);
   CameraMode* mode = manager.GetCurrentMode();
-  if (stream.IsWriting() || !mode)
+  if (!mode)
     return;
+  if (stream.IsWriting())
+    return mode->ExchangeView(stream);
   if (position.IsZero())
-    mode->ResetBehindTarget(0.0f, true);
-  else
-    mode->OnActivate(position, true);
+    return mode->ResetBehindTarget(0.0f, true);
+  mode->OnActivate(position, true);
+  mode->ExchangeView(stream);
 }
 
 // The scene
