@@ -42,7 +42,7 @@ Wave SpeakLine(const RecipeBook& book, const std::string& textId, const std::str
   SoundDice dice(SoundDice::GetSeed(textId));
   Wave wave = Speak(book.GetSpeaker(textId), Mutter(text), shouts ? 0.85f : 0.35f, shouts ? 1.25f : 1, dice);
   TrimSilence({&wave});
-  SetLoudness({&wave}, shouts ? -14 : -17, LoudnessSpan::LoudestMoment);
+  SetLoudness({&wave}, shouts ? -13 : -16, LoudnessSpan::LoudestMoment);
   return wave;
 }
 }

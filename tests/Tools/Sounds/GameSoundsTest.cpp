@@ -110,7 +110,7 @@ TEST_F(GameSoundsTest, TheMixKeepsThePlannedLoudness)
                {"vael/sfx/footsteps/footstep_ava_wood", 0.15f, -38},
                {"vael/sfx/menu/global_confirm", 0, -28},
                {"vael/sfx/aiStingerInHostile", 0, -19}};
-  constexpr float kCentreLoss = -1.5f;  // dB; the mixer's pan law for mono sounds straight ahead
+  constexpr float kCentreLoss = -0.5f;  // dB; the mixer's pan law for mono sounds straight ahead
   for (const auto& row : cases)
     EXPECT_NEAR(GetLoudness(Hear(row.event, 3, {.position = kNear, .parameters = {{{"velocity", row.velocity}}}})),
                 row.lufs + (VString(row.event).Contains("Stinger") ? 0 : kCentreLoss), 1.2)
@@ -193,7 +193,7 @@ TEST_F(GameSoundsTest, EachRoomEchoesAsItShould)
       echo.left[i] -= direct.left[i];
       echo.right[i] -= direct.right[i];
     }
-    EXPECT_NEAR(echo.GetLevel() - direct.GetLevel(), row.decibels, 2) << row.room;
+    EXPECT_NEAR(echo.GetLevel() - direct.GetLevel(), row.decibels, 1) << row.room;
   }
 }
 

@@ -87,8 +87,9 @@ VSoundVoice::~VSoundVoice()
     alDeleteFilters(1, &m_Filter);
 }
 
-void VSoundVoice::Apply(const VVoiceSettings& settings)
+void VSoundVoice::Apply(const VVoiceSettings& settings, const hkvVec3& listener)
 {
+  ApplyWidth(settings, listener);
   if (m_Settings == settings)
     return;
   alSourcef(m_Source, AL_GAIN, settings.gain);
@@ -108,6 +109,16 @@ void VSoundVoice::ApplySpace(const VVoiceSettings& settings)
   alSourcef(m_Source, AL_REFERENCE_DISTANCE, settings.minDistance);
   alSourcef(m_Source, AL_MAX_DISTANCE, settings.maxDistance);
   alSourcef(m_Source, AL_ROOM_ROLLOFF_FACTOR, 1.0f);  // the reverb, too, is silent at the maximum distance
+}
+
+// A point at the side would be heard by one ear only, which is unpleasant on headphones. So each sound is as wide as if
+// it came from something large.
+void VSoundVoice::ApplyWidth(const VVoiceSettings& settings, const hkvVec3& listener)
+{
+  constexpr float kWidth = 0.966f;  // radius over distance: 150 degrees
+  const float radius = settings.position ? kWidth * settings.position->GetDistanceTo(listener) : 0.0f;
+  if (radius != std::exchange(m_Radius, radius))
+    alSourcef(m_Source, AL_SOURCE_RADIUS, radius);
 }
 
 void VSoundVoice::ApplyLowpass(const VVoiceSettings& settings)
@@ -380,6 +391,7 @@ void VSoundDevice::LetRingOut(VSoundVoice* voice)
 
 void VSoundDevice::SetListener(const hkvVec3& position, const hkvVec3& forward, const hkvVec3& up)
 {
+  m_Listener = position;
   const ALfloat orientation[] = {forward.x, forward.y, forward.z, up.x, up.y, up.z};
   alListener3f(AL_POSITION, position.x, position.y, position.z);
   alListenerfv(AL_ORIENTATION, orientation);

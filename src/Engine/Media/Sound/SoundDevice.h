@@ -42,7 +42,7 @@ public:
   explicit VSoundVoice(unsigned int reverbSlot);  // 0 for a device without effects
   ~VSoundVoice();
 
-  void Apply(const VVoiceSettings& settings);  // before the start, and whenever they change
+  void Apply(const VVoiceSettings& settings, const hkvVec3& listener);  // before the start, and in each update
   void PlayBuffer(std::shared_ptr<VSoundBuffer> buffer, bool loops, double startSeconds);
   void PlayStream(std::shared_ptr<VSampleSource> source);
   void Mute();
@@ -57,6 +57,7 @@ private:
   static constexpr size_t kBlockFrames = 2048;
 
   void ApplySpace(const VVoiceSettings& settings);
+  void ApplyWidth(const VVoiceSettings& settings, const hkvVec3& listener);
   void ApplyLowpass(const VVoiceSettings& settings);
   bool QueueBlock();
 
@@ -64,6 +65,7 @@ private:
   unsigned int m_Filter = 0;
   unsigned int m_ReverbSlot;
   std::optional<VVoiceSettings> m_Settings;  // as last applied
+  float m_Radius = 0.0f;                     // the same
   std::shared_ptr<VSoundBuffer> m_Buffer;
 
   // Streaming, under the lock
@@ -92,6 +94,7 @@ public:
   void LetRingOut(VSoundVoice* voice);    // releases it, but lets the device play the rest of its samples
 
   void SetListener(const hkvVec3& position, const hkvVec3& forward, const hkvVec3& up);
+  const hkvVec3& GetListener() const { return m_Listener; }
   void SetReverb(const VSoundEnvironment& environment);
 
 private:
@@ -112,6 +115,7 @@ private:
   std::vector<VSoundVoice*> m_Free;
   std::vector<ReleasedVoice> m_Released;               // oldest first
   std::unique_ptr<StreamingThread> m_StreamingThread;  // keeps the music going while the main thread loads
+  hkvVec3 m_Listener;
   std::vector<float> m_Mix;
   double m_UnmixedFrames = 0.0;  // the fraction left over from the last mix
 };

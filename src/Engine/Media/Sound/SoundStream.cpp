@@ -28,7 +28,7 @@ void VSoundStream::Start(VSoundDevice* device)
   m_Device = device;
   if (!device || !m_Source || !(m_Voice = device->AcquireVoice()))
     return;
-  m_Voice->Apply({.gain = m_Volume, .position = {}});
+  m_Voice->Apply({.gain = m_Volume, .position = {}}, {});
   m_Voice->PlayStream(m_Source);
 }
 

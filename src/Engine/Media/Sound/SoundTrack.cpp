@@ -164,7 +164,7 @@ void VSoundTrack::Sound(VSoundDevice& device)
   m_Device = &device;
   if (isNew && !(m_Voice = device.AcquireVoice()))
     return;
-  m_Voice->Apply(m_Settings);
+  m_Voice->Apply(m_Settings, device.GetListener());
   if (isNew)
     StartVoice();
   for (size_t i = 0; m_Mixer && i < m_Layers.size(); ++i)

@@ -9,6 +9,8 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/SoundEvents.h"
 
+#include <utility>
+
 V_DEFINE_CLASS(VaelPhysXEntity, vPhysXEntity, GameModule);
 V_REGISTER_VARIABLES(VaelPhysXEntity, VaelPhysXEntity_BuildVarList,
                      "Vael Physics Entity.Same as vPhysXEntity but also Raises Noise Events on collision");
@@ -41,6 +43,7 @@ void VaelPhysXEntity::InitFunction()
 void VaelPhysXEntity::ThinkFunction()
 {
   constexpr float kBelowTheWorld = -10000.0f;
+  ListenForBlows();
   if (GetPosition().z >= kBelowTheWorld)
     return;
   if (NxActor* actor = GetActor())
@@ -59,19 +62,30 @@ void VaelPhysXEntity::Serialize(VArchive& archive)
 
 void VaelPhysXEntity::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
 {
-  if (id == VAEL_MSG_CONTACT && paramA != 0)
-    PlayCollisionSound();
+  if (const vPhysXRigidBody* body = GetRigidBody(); id == VAEL_MSG_CONTACT && paramA != 0 && body)
+    PlayCollisionSound(body->GetVelocity().GetLength());
   vPhysXEntity::MessageFunction(id, paramA, paramB);
 }
 
-void VaelPhysXEntity::PlayCollisionSound()
+// What topples over never leaves the floor, so that no new contact tells of its fall.
+void VaelPhysXEntity::ListenForBlows()
+{
+  constexpr float kBlow = 60.0f;  // cm/s lost within a frame
+  const vPhysXRigidBody* body = GetRigidBody();
+  const float speed = body ? body->GetVelocity().GetLength() : 0.0f;
+  const float before = std::exchange(m_LastSpeed, speed);
+  if (before - speed > kBlow)
+    PlayCollisionSound(before);
+}
+
+void VaelPhysXEntity::PlayCollisionSound(float speed)
 {
   constexpr float kSoundInterval = 0.5f;  // seconds
   const vPhysXRigidBody* body = GetRigidBody();
   if (!body || body->GetPhysicsMode() != PhysicsMode::Dynamic || CollisionSoundEventName.IsEmpty())
     return;
   const float now = Vision::GetTimer()->GetTime();
-  if (body->GetVelocity().GetLength() < CollisionMinVelocity || now - m_LastSoundTime <= kSoundInterval)
+  if (speed < CollisionMinVelocity || now - m_LastSoundTime <= kSoundInterval)
     return;
   m_LastSoundTime = now;
   PlaySoundEvent(GetPosition(), CollisionSoundEventName.AsChar());

@@ -25,7 +25,9 @@ public:
   float CollisionMaxVelocity = 100.0f;                                        // stored only
 
 private:
-  void PlayCollisionSound();
+  void ListenForBlows();
+  void PlayCollisionSound(float speed);
 
   float m_LastSoundTime = 0.0f;
+  float m_LastSpeed = 0.0f;  // in the previous frame
 };

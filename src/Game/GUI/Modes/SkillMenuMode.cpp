@@ -55,7 +55,6 @@ void SkillMenuMode::Update()
 
 void SkillMenuMode::OnLeave(GameMode* /*next*/)
 {
-  PlayMenuSound(kMenuSound_Cancel);
   CloseMenuDialogs(*m_Context);
   m_Background = nullptr;
   m_Skills = nullptr;
@@ -66,6 +65,8 @@ void SkillMenuMode::OnLeave(GameMode* /*next*/)
 void SkillMenuMode::Close()
 {
   m_InfoTextName = "";
+  if (m_Skills && !m_Skills->IsFadingOut())
+    PlayMenuSound(kMenuSound_Cancel);
   for (VDialog* dialog : {m_Background.Get(), m_Skills.Get(), m_Help.Get()})
     if (dialog)
       dialog->FadeOut();

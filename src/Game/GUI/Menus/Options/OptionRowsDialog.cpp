@@ -81,6 +81,8 @@ bool OptionRowsDialog::HandleLeaving()
     return false;
   if (isCancelled)
     Revert();
+  if (!IsFadingOut())
+    PlayMenuFeedback(kMenuSound_Cancel);
   Accept();
   return true;
 }

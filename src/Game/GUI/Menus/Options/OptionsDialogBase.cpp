@@ -151,7 +151,6 @@ void OptionsDialogBase::Accept()
   // A second accept would replace the backup by the values that are still in question.
   if (!m_WorkingSettings || m_AwaitingAnswer || IsFadingOut())
     return;
-  PlayMenuFeedback(kMenuSound_Cancel);
   m_BackupSettings = CloneGlobalSettings();
   if (ApplySettingsFrom(*m_WorkingSettings) == 0)
     return Leave();

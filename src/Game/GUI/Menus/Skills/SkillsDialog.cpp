@@ -251,7 +251,7 @@ void SkillsDialog::OnMenuTick(float /*seconds*/)
   const bool hasGroupInput = m_Marker->IsEnabled();
   if (TakeButtonClick(Items(), "back_button") || (hasGroupInput && IsTriggered(kTrigger_Back)))
   {
-    PlayMenuFeedback(kMenuSound_Cancel);
+    PlayConfirmVibration();
     return FindSkillMenuMode()->Close();
   }
   if (canLearnAll && (usesMouse ? TakeButtonClick(Items(), "buy_all_button") : IsTriggered(kTrigger_PadY)))

@@ -1,0 +1,155 @@
+#include "Engine/Media/Sound/SoundFile.h"
+#include "Tools/Sounds/Synthesis/Loudness.h"
+#include "tests/Support/TempFolder.h"
+
+#include <filesystem>
+#include <future>
+
+#include <gmock/gmock.h>
+
+namespace
+{
+struct Session
+{
+  const char* name;
+  const char* scene;
+  const char* start;                 // what comes before the script
+  const char* script;                // in tests/Drive
+  std::map<std::string, int> heard;  // events that belong to it, and how often at least
+};
+
+void PrintTo(const Session& row, std::ostream* out)
+{
+  *out << row.name;
+}
+
+struct SoundLabel
+{
+  float time;
+  std::string event;
+};
+
+// Plays a script twice, once with silent voices. The game does the same both times, so the difference is what was said.
+class PlayedSoundTest : public testing::TestWithParam<Session>
+{
+protected:
+  void Play()
+  {
+    auto silent = std::async([&] { return Record("rest", " --set Sound.DialogueVolume=0.0001"); });
+    m_All = Record("all", "");
+    m_Rest = silent.get();
+    std::ifstream labels(m_Folder.GetPath("all/sound.txt"));
+    for (SoundLabel label; labels >> label.time >> label.time >> label.event;)
+      m_Labels.push_back(label);
+    m_Speech = m_All;
+    for (size_t i = 0; i < std::min(m_All.GetLength(), m_Rest.GetLength()); ++i)
+    {
+      m_Speech.left[i] -= m_Rest.left[i];
+      m_Speech.right[i] -= m_Rest.right[i];
+    }
+  }
+
+  static float GetLoudness(const StereoWave& wave, LoudnessSpan span)
+  {
+    return MeasureLoudness({&wave.left, &wave.right}, span);
+  }
+
+  // The loudest moment within two seconds.
+  static float GetLoudnessAt(const StereoWave& wave, float time)
+  {
+    const size_t start = std::min(ToSamples(time), wave.GetLength()),
+                 end = std::min(ToSamples(time + 2), wave.GetLength());
+    StereoWave part(end - start);
+    std::copy(&wave.left[start], &wave.left[end], part.left.begin());
+    std::copy(&wave.right[start], &wave.right[end], part.right.begin());
+    return GetLoudness(part, LoudnessSpan::LoudestMoment);
+  }
+
+  TempFolder m_Folder;
+  StereoWave m_All, m_Rest, m_Speech;
+  std::vector<SoundLabel> m_Labels;
+
+private:
+  StereoWave Record(const std::string& name, const std::string& options) const
+  {
+    const std::string script = std::string(VAEL_SOURCE "/tests/Drive/") + GetParam().script;
+    m_Folder.Write(name + "/run.drive", "options --user . --set Screen.Width=320 --set Screen.Height=180 --scene " +
+                                            std::string(GetParam().scene) + options + "\nrecord on\ndraw off\n" +
+                                            GetParam().start + "\nplay " + script + "\nrecord sound\n");
+    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "VaelDrive";
+    const std::string command =
+        "cd '" + m_Folder.GetPath(name) + "' && '" + program.string() + "' run.drive > output.txt 2>&1";
+    const int status = std::system(command.c_str());
+    EXPECT_EQ(status, 0) << m_Folder.Read(name + "/output.txt");
+    return status == 0 ? Read(m_Folder.Read(name + "/sound.wav")) : StereoWave();
+  }
+
+  static StereoWave Read(const std::string& file)
+  {
+    const std::shared_ptr<VSoundFile> sound = VSoundFile::Decode({file.begin(), file.end()});
+    StereoWave wave(static_cast<size_t>(sound->GetFrameCount()));
+    Wave samples(2 * wave.GetLength());
+    sound->OpenReader()->Read(samples);
+    for (size_t i = 0; i < wave.GetLength(); ++i)
+    {
+      wave.left[i] = samples[2 * i];
+      wave.right[i] = samples[2 * i + 1];
+    }
+    return wave;
+  }
+};
+}
+
+TEST_P(PlayedSoundTest, IsAsLoudAsItShouldBeAndLetsVoicesStandOut)
+{
+  Play();
+  ASSERT_FALSE(m_Labels.empty());
+  EXPECT_NEAR(GetLoudness(m_All, LoudnessSpan::Whole), -23, 2);
+  EXPECT_LT(20 * std::log10(std::max(GetPeak(m_All.left), GetPeak(m_All.right))), -1);
+
+  std::vector<float> leads;
+  for (const SoundLabel& label : m_Labels)
+    if (const float speech = GetLoudnessAt(m_Speech, label.time);
+        label.event.starts_with("vael/dialogue") && !label.event.ends_with("joren3d") && speech > -35)  // no cries
+      leads.push_back(speech - GetLoudnessAt(m_Rest, label.time));
+  ASSERT_FALSE(leads.empty());
+  std::ranges::sort(leads);
+  EXPECT_GT(leads[leads.size() / 2], 6);
+
+  for (const auto& [event, count] : GetParam().heard)
+    EXPECT_GE(std::ranges::count(m_Labels, event, &SoundLabel::event), count) << event;
+  float lastShot = -10;
+  for (const SoundLabel& label : m_Labels)
+  {
+    if (label.event.starts_with("vael/sfx/guns/"))
+      lastShot = label.time;
+    if (label.event == "vael/sfx/museum/clock_strike")
+    {
+      EXPECT_GT(GetLoudnessAt(m_Rest, label.time), -30) << label.time;
+    }
+    if (label.event == "vael/sfx/aistinger_normalagain")
+    {
+      EXPECT_GT(label.time, lastShot + 1.5f) << "all is well, under fire";
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Sessions, PlayedSoundTest,
+    testing::Values(Session{"Story",
+                            "Museum/Nocturne",
+                            "",
+                            "museum-story.drive",
+                            {{"vael/sfx/museum/clock_strike", 6},
+                             {"vael/sfx/museum/clock_wind", 1},
+                             {"vael/sfx/museum/fuse_lever", 1},
+                             {"vael/sfx/museum/lever", 1},
+                             {"vael/sfx/museum/lock_turn", 1}}},
+                    Session{
+                        "Fight", "Museum/Nocturne", "", "museum-chase.drive", {{"vael/sfx/aistinger_normalagain", 1}}},
+                    Session{"Boss",
+                            "Museum/Undercroft",
+                            "opening on\nframes 120",
+                            "campaign/undercroft.part",
+                            {{"vael/sfx/porter/crash", 3}}}),
+    [](const auto& info) { return std::string(info.param.name); });
