@@ -7,6 +7,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/World/AICampers.h"
+#include "Game/AI/World/AIZone.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Entities/Components/BrainHooks.h"
@@ -125,6 +126,8 @@ public:
   }
   void doAbort() override
   {
+    if (m_Context.enemy->IsDisposed() || m_Context.zone->zone.m_Status == kZoneStatus_Unloading)
+      return;  // nobody is to hear him appear in the next game that is loaded
     m_Context.enemy->m_IsBeaming = false;
     if (m_Context.enemy->IsActive())
       AppearAt(m_StartPosition);

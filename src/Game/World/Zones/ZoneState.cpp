@@ -38,8 +38,12 @@ static void LoadAIZone(const ZoneResource* zone, VaelSaveGame block)
 {
   const SaveStreamScope scope(block);
   AIZone* aiZone = FindAIZone(zone);
-  if (aiZone && block.GetRemaining() > 0)
-    aiZone->Load();
+  if (!aiZone || block.GetRemaining() == 0)
+    return;
+  aiZone->Load();
+  if (block.HasOverrun() || block.GetRemaining() > 0)
+    VisError_cl::Warning("LoadAIZone: the guards of '%s' have read %s than was saved of what they share",
+                         zone ? zone->GetZoneName().AsChar() : "", block.HasOverrun() ? "more" : "less");
 }
 
 static void ExchangeGeneralPart(VaelSaveGame& stream, VisTypedEngineObject_cl& object)
