@@ -152,6 +152,7 @@ public:
   void TryClimbOverRailing();
   void FinishLedgeMove();
   void SetZoom(bool on);
+  void EndZoom();  // whenever something else than the player moves him or the camera
   const CoverCandidate& GetCoverTarget() const { return m_CoverTarget; }  // of the running or last move
   VaelLedge* GetLedge() const;                                            // that he uses, or null
   bool IsUsingLedge() const { return GetLedge() != nullptr; }

@@ -320,6 +320,12 @@ void Avatar::SetZoom(bool on)
   VaelBaseEntity::SetVisible(!on);
 }
 
+void Avatar::EndZoom()
+{
+  if (m_bZoomed)
+    SetZoom(false);
+}
+
 // Focuses on what the player looks at.
 void Avatar::UpdateZoomFocus()
 {

@@ -9,10 +9,11 @@
 
 #include <utility>
 
-// A level's experience may also be taken away again, with the points that it gave.
+// A level's experience may also be taken away again, with the points that it gave. The dead learn nothing: scripts go
+// on behind the death screen.
 void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus)
 {
-  if (VaelGame::Get()->m_ChallengeMode)
+  if (VaelGame::Get()->m_ChallengeMode || !m_bAlive)
     return;
   const TextTable& texts = GetGameGlobals()->GetTexts();
   const int perPoint = XPSystem::GetSkillPointPrice(*this);

@@ -154,6 +154,8 @@ void Avatar::UpdateTimers(float seconds)
 {
   if (!GetSoundInstance(m_pQuipSound))
     m_fQuipCooldown = std::max(m_fQuipCooldown - seconds, 0.0f);
+  if (!m_bControlEnabled)
+    EndZoom();
   if (m_bZoomed)
     UpdateZoomFocus();
   if (m_fSpeedMultiplierTime > 0.0f)

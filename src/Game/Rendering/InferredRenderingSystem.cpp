@@ -50,9 +50,6 @@ InferredRenderingSystem::InferredRenderingSystem()
   const VisRenderContext_cl* screen = GetReferenceContext();
   if (!screen)
     return;
-  hkvVec2 angles;
-  screen->GetFOV(angles.x, angles.y);
-  RequestFieldOfView(angles.x, angles.y);
   screen->GetClipPlanes(m_NearPlane, m_FarPlane);
 }
 
@@ -284,20 +281,9 @@ void InferredRenderingSystem::CopyViewFromContext()
     return;
   hkvVec2 angles;
   reference->GetFOV(angles.x, angles.y);
-  if (!DrawsCubeFace())
-    RequestFieldOfView(angles.x, angles.y);
   InferredRenderingSystem::SetFieldOfView(angles.x, angles.y);
   reference->GetClipPlanes(m_NearPlane, m_FarPlane);
   m_ResolveRenderHook = kHook_ResolveColor;
-}
-
-void InferredRenderingSystem::RequestFieldOfView(float horizontal, float vertical)
-{
-  VaelApp* application = GetVaelApp();
-  if (!application)
-    return;
-  application->m_FovX = horizontal;
-  application->m_FovY = vertical;
 }
 
 void InferredRenderingSystem::SetFieldOfView(float horizontal, float vertical)

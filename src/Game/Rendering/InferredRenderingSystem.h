@@ -48,7 +48,6 @@ public:
   bool DrawsCubeFace() const;
 
   // View. Angles in degrees.
-  void RequestFieldOfView(float horizontal, float vertical);  // applied through RenderSetup in the next frame
   void SetFieldOfView(float horizontal, float vertical) override;
   void GetFinalFieldOfView(float& horizontal, float& vertical) const override;
   void SetClipPlanes(float nearPlane, float farPlane) override;

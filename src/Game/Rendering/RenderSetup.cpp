@@ -219,20 +219,15 @@ VSmartPtr<IVRendererNode> RenderSetup::RemoveNodes()
   return first;
 }
 
-// A new node requests the angles of its context as they are drawn; the game's own request must outlast that.
 void RenderSetup::CreateViews(VisRenderContext_cl& screen, IVRendererNode* previous)
 {
-  VaelApp* application = GetVaelApp();
-  const hkvVec2 request = application ? hkvVec2(application->m_FovX, application->m_FovY) : hkvVec2();
+  const VaelApp* application = GetVaelApp();
+  const hkvVec2 request = application ? application->GetRequestedFieldOfView() : hkvVec2();
   SetFieldOfView(request.x, request.y);  // else the first picture would have the angles of a new display mode
   if (m_DisplayModeNumber == kMonoMode)
     CreateMonoView(screen, previous);
   else
     CreateStereoViews(screen, previous);
-  if (request == hkvVec2())
-    return;
-  application->m_FovX = request.x;
-  application->m_FovY = request.y;
 }
 
 void RenderSetup::CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous)

@@ -208,6 +208,8 @@ void VaelGame::OnFirstBlockPushed(BlockKind kind)
 {
   if (kind == BlockKind::Input && m_Avatar)
     m_Avatar->StopMoving();
+  if ((kind == BlockKind::Input || kind == BlockKind::CameraManager) && m_Avatar)
+    m_Avatar->EndZoom();
   if (kind == BlockKind::CameraManager)
     m_CameraManager->StopHandheldManipulation();
   if (kind == BlockKind::Gui)

@@ -119,7 +119,7 @@ bool TakePicture(const View& view, const fs::path& folder)
   PlaceFreeCamera(view.position, view.orientation);
   zones->EnterZone(zones->FindZoneAtPosition(view.position));
   zones->ReloadZones();
-  application.m_FovX = view.fieldOfView;
+  application.RequestFieldOfView(view.fieldOfView);
   if (VVideoDevice::GetWidth() != view.width || VVideoDevice::GetHeight() != view.height)
     VVideoDevice::SetMode({view.width, view.height, false, VVerticalSync::Off});
   VVideoDevice::SetDrawing(false);

@@ -181,12 +181,12 @@ TEST_F(CombatNodesTest, NobodyIsLeftBehindInACutscenesState)
                                            "ScreenshotCubemapNode"};
   GetGame().AttachPlayerCamera();
   RunSeconds(2.0f);
-  const auto expectControl = [this, fieldOfView = GetApp().m_FovX] {
+  const auto expectControl = [this, fieldOfView = GetApp().GetRequestedFieldOfView().x] {
     for (int kind = 0; kind < kBlockKindCount; ++kind)
       EXPECT_FALSE(GetGame().IsBlocked(static_cast<BlockKind>(kind))) << kind;
     EXPECT_TRUE(m_Avatar->m_bControlEnabled && m_Avatar->m_bMovementEnabled);
     EXPECT_TRUE(GetGame().GetCameraManager().m_IsPlayerCameraActive);
-    EXPECT_NEAR(GetApp().m_FovX, fieldOfView, 5.0f);
+    EXPECT_NEAR(GetApp().GetRequestedFieldOfView().x, fieldOfView, 5.0f);
     EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
     for (GrannyEntity* character : {static_cast<GrannyEntity*>(m_Avatar), static_cast<GrannyEntity*>(&GetBill())})
     {

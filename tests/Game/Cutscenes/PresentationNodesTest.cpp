@@ -46,14 +46,14 @@ TEST_F(PresentationNodesTest, MoveCameraJumpsToTheEndWhenItIsCutShort)
 TEST_F(PresentationNodesTest, ZoomBeginsWithTheCurrentView)
 {
   m_Globals->GetSettings().SetFloat("FOV.Fixed", 60.0f);
-  GetApp().m_FovX = 60.0f;
+  GetApp().RequestFieldOfView(60.0f);
   StartCutscene("<ZoomNode nodeId='1' Length='1'/>");
   RunFrames();
-  EXPECT_NEAR(GetApp().m_FovX, 60.0f, 4.0f);
+  EXPECT_NEAR(GetApp().GetRequestedFieldOfView().x, 60.0f, 4.0f);
   RunSeconds(0.5f);
   EXPECT_GT(GetGame().GetCameraManager().m_ZoomFieldOfView, 0.0f);
   RunSeconds(0.6f);
-  EXPECT_NEAR(GetApp().m_FovX, 15.0f, 0.01f);
+  EXPECT_NEAR(GetApp().GetRequestedFieldOfView().x, 15.0f, 0.01f);
   EXPECT_EQ(GetGame().GetCameraManager().m_ZoomFieldOfView, 0.0f);
 }
 

@@ -232,7 +232,7 @@ TEST_F(InferredRenderLoopsTest, FogGrowsWithTheDistanceAndSparesTheSky)
   DrawFrames();
   ExpectColor(0, kMiddleY, {0.5f, 0, 0.5f});
 
-  GetApp().m_FovX = 60.0f;  // what is at the border now is nearer to the middle
+  GetApp().RequestFieldOfView(60.0f);  // what is at the border now is nearer to the middle
   fog->SetVariable("RadialFog", "TRUE");
   DrawFrames(2);
   ExpectColor(0, kMiddleY, {0.346f, 0, 0.654f});

@@ -80,8 +80,7 @@ TEST_F(InferredRenderingSystemTest, KeepsAllItsContextsOnOneView)
 {
   DrawFrames();
   GetNode().SetClipPlanes(5, 1000);
-  GetApp().m_FovX = 60;
-  GetApp().m_FovY = 0;
+  GetApp().RequestFieldOfView(60);
   DrawFrames(2);
   hkvMat4 projection;
   projection.setPerspectiveProjectionMatrixFromFovX(60, 16.0f / 9, 5, 1000);

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/App.h"
 #include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
 #include "Game/App/Campaign.h"
 
 #include <cstdint>
@@ -82,9 +83,10 @@ public:
     return Campaign::AccessLevelProgress(key, progress, write);
   }
 
-  // The requested field of view in degrees; 0 derives an angle from the other one and the aspect ratio
-  float m_FovX = 90.0f;
-  float m_FovY = 0.0f;
+  // Field of view of the next pictures, in degrees; 0 derives an angle from the other one and the aspect ratio.
+  // Renderer nodes receive it and never write it.
+  void RequestFieldOfView(float horizontal, float vertical = 0.0f) { m_FieldOfView = {horizontal, vertical}; }
+  const hkvVec2& GetRequestedFieldOfView() const { return m_FieldOfView; }
 
   // Display
   RenderSetup& GetRenderSetup() { return *m_RenderSetup; }
@@ -152,6 +154,7 @@ private:
   std::unique_ptr<VaelGame> m_Game;
   std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
   Campaign m_Campaign;
+  hkvVec2 m_FieldOfView{90.0f, 0.0f};
   uint32_t m_FrameNumber = 0;
   int m_FrameDepth = 0;  // greater than 1 in a nested frame
   int m_LoadDepth = 0;   // nesting depth of scene loads

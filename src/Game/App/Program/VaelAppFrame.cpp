@@ -55,7 +55,7 @@ bool VaelApp::Run()
   m_RenderSetup->UpdateProjection();
   if (PlayGameMode* play = m_Game->GetPlayGameMode())
     play->ParallelRenderThink();
-  m_RenderSetup->SetFieldOfView(m_FovX, m_FovY);
+  m_RenderSetup->SetFieldOfView(m_FieldOfView.x, m_FieldOfView.y);
   Render();
   m_ShaderExamples = nullptr;
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())

@@ -72,6 +72,7 @@ void CameraManager::StopHandheldManipulation()
   if (!m_IsPlayerCameraActive)
     return;
   m_IsPlayerCameraActive = false;
+  FinishFieldOfView();
   ResetParameters();
   SetHandheldManipulation(0.0f, 0.0f);
 }
@@ -177,6 +178,7 @@ void CameraManager::Update(float seconds)
     m_CurrentMode->ApplyToMainCamera();
   }
   FadeTarget();
+  FadeObstacles(seconds);
   m_LastFrameTime = seconds;
   ShakeMainCamera();
   if (MovesMainCamera() && seconds > 0.0f)
@@ -187,35 +189,19 @@ void CameraManager::Update(float seconds)
   }
 }
 
-// Fades the avatar out while the camera is very close, as with its back to a wall. The picture would be filled with the
-// inside of its body.
-void CameraManager::FadeTarget()
-{
-  constexpr float kHeight = 180.0f;
-  constexpr float kGoneDistance = 38.0f, kOpaqueDistance = 75.0f;
-  const VisContextCamera_cl* camera = GetMainCamera();
-  auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
-  float opacity = 1.0f;
-  if (target && camera)
-  {
-    hkvVec3 nearest = target->GetPosition();
-    nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, kHeight);
-    const float distance = camera->GetPosition().GetDistanceTo(nearest);
-    opacity = std::clamp((distance - kGoneDistance) / (kOpaqueDistance - kGoneDistance), 0.0f, 1.0f);
-  }
-  if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
-    m_FadedTarget->SetOpacity(1.0f);
-  m_FadedTarget = opacity < 1.0f ? target : nullptr;
-  if (m_FadedTarget)
-    m_FadedTarget->SetOpacity(opacity);
-}
-
 void CameraManager::UpdateSwitchBlend(float seconds)
 {
   const bool isOver = seconds >= m_Blend.time;
   m_Blend.time = isOver ? 0.0f : m_Blend.time - seconds;
   for (float* value : {&m_Blend.distance, &m_Blend.height, &m_Blend.side})
     *value = isOver ? 1.0f : std::min(*value + (1.0f - *value) * 0.5f * seconds / m_Blend.time, 1.0f);
+}
+
+// Nobody would finish the way back from a zoom, and the next camera would look through the telescope.
+void CameraManager::FinishFieldOfView()
+{
+  if (GetVaelApp() && m_CurrentMode && m_ZoomFieldOfView == 0.0f)
+    GetVaelApp()->RequestFieldOfView(m_CurrentMode->GetFieldOfView());
 }
 
 void CameraManager::UpdateFieldOfView(float seconds)
@@ -225,6 +211,5 @@ void CameraManager::UpdateFieldOfView(float seconds)
     return;
   const float target = m_ZoomFieldOfView != 0.0f ? m_ZoomFieldOfView : m_CurrentMode->GetFieldOfView();
   const float share = std::clamp(m_CurrentMode->Smoothness * seconds, 0.0f, 1.0f);
-  application->m_FovX = std::lerp(application->m_FovX, target, share);
-  application->m_FovY = 0.0f;
+  application->RequestFieldOfView(std::lerp(application->GetRequestedFieldOfView().x, target, share));
 }

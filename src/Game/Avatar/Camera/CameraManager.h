@@ -162,7 +162,12 @@ private:
   bool MovesMainCamera() const;
   void UpdateSwitchBlend(float seconds);
   void UpdateFieldOfView(float seconds);
+  void FinishFieldOfView();
+
+  // CameraFading.cpp
   void FadeTarget();
+  void FadeObstacles(float seconds);
+  void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);
 
   // CameraEffects.cpp
   static void PushDepthOfField(const DepthOfFieldParams& focus);
@@ -184,6 +189,13 @@ private:
   CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // of the last switch
   bool m_IsInvertY = false;
   VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // that the camera looks through
+  struct Obstacle
+  {
+    VWeakPtr<VisBaseEntity_cl> entity;
+    float opacity = 1.0f;  // as it was last set here
+  };
+  std::vector<Obstacle> m_Obstacles;  // those that are not opaque
+  float m_SecondsUntilObstacleSearch = 0.0f;
   float m_LastFrameTime = 0.0f;  // characters move by the time of the frame before, and the camera with them
 
   // The current sets approach their targets. The motion set has its weight while the camera turns.

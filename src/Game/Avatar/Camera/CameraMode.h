@@ -44,7 +44,8 @@ public:
   // Choosing the view. With snap the main camera takes it at once.
   virtual void OnActivate(const hkvVec3& point, bool snap) = 0;           // looks at the target from the point's side
   virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;  // unless it is that near already
-  virtual void TakeOverFromCamera() { SnapToTarget(); }                   // keeps the direction of the main camera
+  virtual void LookAt(const hkvVec3& /*point*/) {}       // turns until the point is in the middle of the picture
+  virtual void TakeOverFromCamera() { SnapToTarget(); }  // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
   virtual void ExchangeView(VaelSaveGame& /*stream*/) {}  // after OnActivate, when a game is loaded
 

@@ -79,10 +79,8 @@ void ToggleFreeCamera()
 void ApplyFreeCameraFieldOfView()
 {
   const float degrees = GetGameGlobals()->GetSettings().GetFloat("FOV.Fixed");
-  if (!g_FreeCamera || !(degrees > 0.0f))
-    return;
-  GetVaelApp()->m_FovX = degrees;
-  GetVaelApp()->m_FovY = 0.0f;
+  if (g_FreeCamera && degrees > 0.0f)
+    GetVaelApp()->RequestFieldOfView(degrees);
 }
 
 void PlaceFreeCamera(const hkvVec3& position, const hkvVec3& orientation)

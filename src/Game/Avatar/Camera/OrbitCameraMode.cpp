@@ -115,6 +115,13 @@ void OrbitCameraMode::SnapView()
   ApplyToMainCamera();
 }
 
+void OrbitCameraMode::LookAt(const hkvVec3& point)
+{
+  constexpr float kTurnSeconds = 1.0f;
+  m_PointToSee = point;
+  m_SecondsToTurn = kTurnSeconds;
+}
+
 void OrbitCameraMode::TakeOverFromCamera()
 {
   SnapToTarget();
@@ -134,6 +141,8 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Rise = orbit.m_Rise;
   m_Offset = orbit.m_Offset;
   m_Shoulder = orbit.m_Shoulder;
+  m_PointToSee = orbit.m_PointToSee;
+  m_SecondsToTurn = orbit.m_SecondsToTurn;
   m_Current = orbit.m_Current;
   m_Wanted = orbit.m_Wanted;
   if (m_Manager.IsCircling())
@@ -206,7 +215,25 @@ void OrbitCameraMode::HandleInput(float seconds, bool isLast)
   if (isLast)
     TurnByMouse(factorX, factorY);
   TurnByStick(factorX, factorY, seconds);
+  TurnToPoint(seconds);
   LookAtTakedown(seconds);
+}
+
+// The camera looks past the target's side, so the yaw decides from where the point is seen.
+void OrbitCameraMode::TurnToPoint(float seconds)
+{
+  constexpr float kRate = 5.0f;  // per second
+  if (m_SecondsToTurn <= 0.0f)
+    return;
+  m_SecondsToTurn -= seconds;
+  const hkvVec3 side = MakeRotation(m_Wanted.yaw, 0.0f) * hkvVec3(0.0f, m_WantedOffset.side, 0.0f);
+  const hkvVec3 way = m_PointToSee - GetOrbitCenter(m_WantedOffset) - side;
+  const float yaw = std::atan2(way.y, way.x) * kDegreesPerRadian;
+  const float pitch = -std::atan2(way.z, std::hypot(way.x, way.y)) * kDegreesPerRadian;
+  const float share = std::min(kRate * seconds, 1.0f);
+  m_Wanted.yaw += WrapAngle(yaw - m_Wanted.yaw) * share;
+  m_Wanted.pitch += (pitch - m_Wanted.pitch) * share;
+  ClampPitch();
 }
 
 // Turns to see a takedown from the side: from behind, the avatar's back would hide his victim.
@@ -299,7 +326,7 @@ void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float secon
   const auto approach = [&](float& value, float wanted, float factor) {
     value += (wanted - value) * std::clamp(Smoothness * seconds * factor, 0.0f, 1.0f);
   };
-  const Offset wanted = m_Shoulder.side != 0.0f ? GetShoulderOffset(m_Shoulder.side) : m_WantedOffset;
+  const Offset wanted = m_Shoulder.offset.side != 0.0f ? m_Shoulder.offset : m_WantedOffset;
   approach(m_Offset.distance, wanted.distance, blend.distance);
   approach(m_Offset.height, wanted.height, blend.height);
   approach(m_Offset.side, wanted.side, blend.side);

@@ -15,6 +15,7 @@ public:
 
   void OnActivate(const hkvVec3& point, bool snap) override;
   void ResetBehindTarget(float toleranceDegrees, bool snap) override;
+  void LookAt(const hkvVec3& point) override;
   void TakeOverFromCamera() override;
   void CopyFrom(const CameraMode& previous) override;
   void ExchangeView(VaelSaveGame& stream) override;
@@ -47,13 +48,20 @@ private:
   // A view from beside the target
   struct Shoulder
   {
-    float side = 0.0f;                 // 1 from the left, -1 from the right, 0 for the usual view from behind
+    Offset offset{.side = 0.0f};       // no side stands for the usual view from behind
     float turn = 0.0f;                 // degrees that are left of the way there
     float restSeconds = 0.0f;          // since the player has turned the camera
-    hkvVec3 place = hkvVec3::Unset();  // of the target, when this view was chosen; until it leaves
+    hkvVec3 place = hkvVec3::Unset();  // of the target, when the camera turned to it; until it leaves
     float leftYaw = 0.0f;              // of the view that the camera has turned away from then
+    struct Search                      // the last one in vain; only another view is worth another one
+    {
+      hkvVec3 place = hkvVec3::Unset();
+      float yaw = 0.0f;
+      bool mayTurn = false;
+    } vainSearch;
   };
 
+  void TurnToPoint(float seconds);
   void LookAtTakedown(float seconds);
   void TurnWithTarget();
   void TurnByMouse(float factorX, float factorY);
@@ -72,17 +80,18 @@ private:
   // OrbitCameraWalls.cpp
   void StayOutOfWalls(bool isSmoothed);  // the position glides already
   float FindRise(const hkvVec3& center, float radius) const;
-  Offset GetShoulderOffset(float side) const;
   float MeasureRoom(const Offset& offset, const Angles& angles) const;
   void TurnToShoulder(bool isTurnedByPlayer, float seconds);
   void ChooseShoulder();
-  void FindShoulder();
+  void FindShoulder(bool mayTurn);
 
   Offset m_WantedOffset;
   Offset m_Offset;
   Shoulder m_Shoulder;
-  Angles m_Current;  // follows the wanted ones
-  Angles m_Base;     // the target's, when it was last followed
+  Angles m_Current;      // follows the wanted ones
+  Angles m_Base;         // the target's, when it was last followed
+  hkvVec3 m_PointToSee;  // while the time runs
+  float m_SecondsToTurn = 0.0f;
   hkvVec3 m_WantedPosition;
   float m_Rise = 0.0f;                               // above the orbit's centre, to look over low obstacles
   float m_FreeShare = 1.0f;                          // of the way to the wanted position that walls leave

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 // Queries
 
@@ -134,14 +135,9 @@ void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
   m_Room = m_FreeShare * motion.GetLength();
 }
 
-// Over the shoulder. With his back to a wall the target can't be seen from behind: once he stands there, and the player
-// lets the camera rest, it moves to his side and turns to him. The player may turn it away again.
-
-OrbitCameraMode::Offset OrbitCameraMode::GetShoulderOffset(float side) const
-{
-  constexpr float kDistance = 110.0f, kSide = 77.0f;  // he stands at the edge of the picture
-  return {kDistance, m_WantedOffset.height, side * kSide};
-}
+// Over the shoulder. With his back to a wall the target can't be seen from behind. The camera moves to a side from
+// where he can be seen, also while the player turns it. Where it would have to turn to him, too, it waits until he
+// stands and the player lets it rest, and the player may turn it away again.
 
 // How far the camera can go on its way from the orbit's centre.
 float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) const
@@ -173,6 +169,11 @@ static bool IsAtRest(int cameraMode)
          cameraMode == kCameraMode_CoverLeft || cameraMode == kCameraMode_CoverRight;
 }
 
+static bool IsNearAngle(float degrees, float other, float tolerance)
+{
+  return std::abs(std::remainder(degrees - other, 360.0f)) < tolerance;
+}
+
 void OrbitCameraMode::ChooseShoulder()
 {
   constexpr float kLittleRoom = 75.0f, kEnoughRoom = 130.0f;
@@ -181,35 +182,47 @@ void OrbitCameraMode::ChooseShoulder()
   constexpr float kSameViewAngle = 40.0f;
   if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
     m_Shoulder.place = hkvVec3::Unset();
-  const bool isUsual = m_Shoulder.side == 0.0f;
-  const bool isBlocked = m_Room < kLittleRoom;
-  if (!GetPhysicsScene() || (isUsual && !isBlocked))
+  const bool isUsual = m_Shoulder.offset.side == 0.0f;
+  if (!GetPhysicsScene() || (isUsual && m_Room >= kLittleRoom))
     return;
   if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > kEnoughRoom)
-    m_Shoulder.side = m_Shoulder.turn = 0.0f;
-  const bool isRefused = m_Shoulder.place.IsValid() &&
-                         std::abs(std::remainder(m_Wanted.yaw - m_Shoulder.leftYaw, 360.0f)) < kSameViewAngle;
-  if (isBlocked && !isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId()))
-    FindShoulder();
+    m_Shoulder.offset.side = m_Shoulder.turn = 0.0f;
+  else if (!IsPlayerAiming(m_Manager) && m_Shoulder.turn == 0.0f &&
+           (isUsual || MeasureRoom(m_Shoulder.offset, m_Wanted) < kLittleRoom))
+  {
+    const bool isRefused = m_Shoulder.place.IsValid() && IsNearAngle(m_Wanted.yaw, m_Shoulder.leftYaw, kSameViewAngle);
+    FindShoulder(!isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId()));
+  }
 }
 
-// Chooses the side and the smallest turn with enough room, preferably on the side that the camera is on.
-void OrbitCameraMode::FindShoulder()
+// Chooses the smallest turn with enough room, and there the view that shows most of him, preferably from the side that
+// the camera is on.
+void OrbitCameraMode::FindShoulder(bool mayTurn)
 {
   constexpr float kTurns[] = {0.0f, 22.0f, 44.0f, 66.0f};
-  constexpr float kEnoughRoom = 100.0f;
+  constexpr hkvVec2 kPlaces[] = {{110, 77}, {66, 66}};  // he stands at the edge of the picture, or half outside
+  constexpr float kEnoughRoom = 85.0f;
+  Shoulder::Search& last = m_Shoulder.vainSearch;
+  constexpr float kSameAngle = 2.0f, kSamePlaceRadius = 5.0f;
+  if (last.mayTurn >= mayTurn && IsNearAngle(last.yaw, m_Wanted.yaw, kSameAngle) &&
+      m_TargetPosition.GetDistanceTo(last.place) < kSamePlaceRadius)
+    return;
   const float usualSide = m_WantedOffset.side > 0.0f ? 1.0f : -1.0f;
-  for (const float turn : kTurns)
-  {
-    for (const float side : {usualSide, -usualSide})
-    {
-      if (MeasureRoom(GetShoulderOffset(side), {m_Wanted.yaw - side * turn, m_Wanted.pitch}) < kEnoughRoom)
-        continue;
-      m_Shoulder.side = side;
-      m_Shoulder.turn = -side * turn;
-      m_Shoulder.place = m_TargetPosition;
-      m_Shoulder.leftYaw = m_Wanted.yaw;
-      return;
-    }
-  }
+  for (const float turn : std::span(kTurns, mayTurn ? std::size(kTurns) : 1))
+    for (const hkvVec2& place : kPlaces)
+      for (const float side : {usualSide, -usualSide})
+      {
+        const Offset offset{place.x, m_WantedOffset.height, side * place.y};
+        if (MeasureRoom(offset, {m_Wanted.yaw - side * turn, m_Wanted.pitch}) < kEnoughRoom)
+          continue;
+        m_Shoulder.offset = offset;
+        m_Shoulder.turn = -side * turn;
+        if (turn != 0.0f)
+        {
+          m_Shoulder.place = m_TargetPosition;
+          m_Shoulder.leftYaw = m_Wanted.yaw;
+        }
+        return;
+      }
+  last = {m_TargetPosition, m_Wanted.yaw, mayTurn};
 }

@@ -55,7 +55,9 @@ bool SelectionManager::PerformAction(uint32_t requested)
     return ExecuteOnSlot(kSlot_Interaction, requested);
   if (requested & kTeleportActions)
   {
-    if (IsCoolingDown(m_Avatar->GetSkillManager().GetSkill("shadow_leap")))
+    const bool hasTarget =
+        (m_Slots[kSlot_Teleport].actions & requested) != 0 || m_Slots[kSlot_Interaction].actions != 0;
+    if (!hasTarget || IsCoolingDown(m_Avatar->GetSkillManager().GetSkill("shadow_leap")))
       PlayCooldownDenyFeedback();
     return ExecuteOnSlot(kSlot_Teleport, requested);
   }
@@ -171,7 +173,10 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
 {
   const CoverCandidate target = m_Markers->GetTarget();  // leaving the cover may change it
   if (!IsAllowedByTutorial(actions, target))
+  {
+    PlayCooldownDenyFeedback();
     return false;
+  }
   if (actions & UsableActionType::CoverSwitch)
   {
     m_Avatar->LeaveCover(true);

@@ -168,9 +168,11 @@ void VampireVision::ApplyHighlight(VisBaseEntity_cl& entity, float factor)
     return RemoveHighlight(entity);
   auto* highlight = entity.FindExactComponent<VampiricHighlight>();
   const bool isMarked = highlight && highlight->IsPlacedInEditor();
-  if (VCast<Avatar>(&entity))
+  if (const auto* avatar = VCast<Avatar>(&entity))
   {
-    if (!highlight)
+    if (avatar->m_bZoomed)  // he would stand before the telescope
+      RemoveHighlight(entity);
+    else if (!highlight)
       AddHighlight(entity, kAvatar, factor);
   }
   else if (auto* character = VCast<GrannyEntity>(&entity); character && !isMarked)

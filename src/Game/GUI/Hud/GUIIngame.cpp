@@ -195,14 +195,16 @@ void GUIIngame::Update()
 {
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
   UpdateEventText(seconds);
-  if (!VaelGame::Get()->m_Avatar || !m_IsVisible)
+  if (!VaelGame::Get()->m_Avatar)
+    return;
+  UpdateNotices(seconds);
+  if (!m_IsVisible)
     return;
   UpdateMissionMarkers();
   UpdateBloodPoints(false);
   UpdateShadowLeapGauge();
   UpdateShadowLeapHelp();
   UpdateDamageOverTimeGauge();
-  UpdateNotices(seconds);
   UpdateChallengePanel();
   if (!m_IsVisible)
     return;  // the challenge is over

@@ -6,6 +6,7 @@
 #include "Engine/Render/RenderLoop.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
@@ -64,24 +65,26 @@ void GUIIngame::QueueNotice(const VString& textId)
     m_Notices.push_back(textId);
 }
 
+// Their time also runs while a scene hides the HUD: afterwards they would be old news.
 void GUIIngame::UpdateNotices(float seconds)
 {
   constexpr float kNoticeTime = 2.5f;
-  if (m_NoticeDialog && m_NoticeDialog->IsVisible())
+  const bool isDialogOpen = m_NoticeDialog && m_NoticeDialog->IsVisible();
+  if (m_NoticeTimer > 0.0f && (m_NoticeTimer -= seconds) <= 0.0f)
   {
-    if (m_NoticeTimer > 0.0f && (m_NoticeTimer -= seconds) <= 0.0f)
-    {
-      m_Notices.pop_front();
+    m_Notices.pop_front();
+    if (isDialogOpen)
       m_NoticeDialog->FadeOut();
-    }
+    return;
   }
-  else if (m_NoticeDialog && m_NoticeTimer > 0.0f)  // the HUD was hidden while the notice was up
-    m_NoticeDialog->SetVisible(true);
-  else if (!m_Notices.empty() && OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
+  if (isDialogOpen || m_Notices.empty())
+    return;
+  if (m_NoticeTimer <= 0.0f)
+    m_NoticeTimer = kNoticeTime;
+  if (m_IsVisible && OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
   {
     m_NoticeDialog->Items().Require("TEXT").SetTextId(m_Notices.front());
     m_NoticeDialog->FadeIn();
-    m_NoticeTimer = kNoticeTime;
   }
 }
 
@@ -112,6 +115,9 @@ void GUIIngame::UpdateEventText(float seconds)
 
 int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
 {
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (avatar && !avatar->m_bAlive)  // scripts go on behind the death screen
+    return m_TutorialMessageId;
   VDialog* dialog = OpenOnFirstNeed(m_TutorialDialog, "GUI\\Dialogs\\TutorialMessage.xml");
   if (!dialog)
     return m_TutorialMessageId;

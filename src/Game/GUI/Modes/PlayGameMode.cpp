@@ -169,8 +169,7 @@ void PlayGameMode::ShowLetterbox()
     return;
   m_BarHeight = ComputeLetterboxBarHeight();
   m_LetterboxState = LetterboxState::SlidingIn;
-  float verticalFov = 0.0f;
-  VisRenderContext_cl::GetMainContext()->GetFOV(m_FovBeforeLetterbox, verticalFov);
+  m_FovBeforeLetterbox = m_FovOfLetterbox = GetVaelApp()->GetRequestedFieldOfView().x;
   GetGUIIngame()->SetHudOffset(m_BarHeight);
 }
 
@@ -194,17 +193,25 @@ void PlayGameMode::CreateLetterboxBars()
   PlaceLetterboxBars();
 }
 
+// Blends to the view that scenes count on, until one of them asks for its own.
+void PlayGameMode::WidenView()
+{
+  constexpr float kCinematicFov = 90.0f;
+  if (GetVaelApp()->GetRequestedFieldOfView().x != m_FovOfLetterbox)
+    return;
+  m_FovOfLetterbox = std::lerp(m_FovBeforeLetterbox, kCinematicFov, m_BarFraction);
+  GetVaelApp()->RequestFieldOfView(m_FovOfLetterbox);
+}
+
 void PlayGameMode::UpdateLetterbox(float seconds)
 {
   constexpr float kSlideSeconds = 1.5f;
-  constexpr float kCinematicFov = 90.0f;
   if (m_LetterboxState == LetterboxState::SlidingIn)
   {
     m_BarFraction = std::min(m_BarFraction + seconds / kSlideSeconds, 1.0f);
     if (m_BarFraction == 1.0f)
       m_LetterboxState = LetterboxState::Shown;
-    GetVaelApp()->m_FovX = std::lerp(m_FovBeforeLetterbox, kCinematicFov, m_BarFraction);
-    GetVaelApp()->m_FovY = 0.0f;
+    WidenView();
   }
   else if (m_LetterboxState == LetterboxState::SlidingOut)
   {

@@ -59,6 +59,7 @@ private:
 
   void CreateLetterboxBars();
   void UpdateLetterbox(float seconds);
+  void WidenView();
   void PlaceLetterboxBars();
   void UpdateFlashEffect(float seconds);
   void SetMouseHoldTaken(bool isTaken);
@@ -68,7 +69,8 @@ private:
   LetterboxState m_LetterboxState = LetterboxState::Hidden;
   float m_BarHeight = 25.0f;           // pixels, when fully shown
   float m_BarFraction = 0.0f;          // 0 hidden .. 1 shown
-  float m_FovBeforeLetterbox = 70.0f;  // degrees, horizontal
+  float m_FovBeforeLetterbox = 90.0f;  // degrees, horizontal
+  float m_FovOfLetterbox = 90.0f;      // as it was last requested here
 
   SavedExposure m_SavedExposure;
   float m_FlashFactor = 0.0f;

@@ -143,8 +143,7 @@ TEST_F(VaelAppTest, ShowsTheFieldOfViewThatIsAskedFor)
   GetApp().GetRendererNodes().at(0)->GetFinalFieldOfView(horizontal, vertical);
   EXPECT_FLOAT_EQ(horizontal, 90.0f);
 
-  GetApp().m_FovX = 0.0f;
-  GetApp().m_FovY = 50.0f;
+  GetApp().RequestFieldOfView(0.0f, 50.0f);
   GetApp().Run();
   GetApp().GetRendererNodes().at(0)->GetFinalFieldOfView(horizontal, vertical);
   EXPECT_FLOAT_EQ(horizontal, 80.0f);

@@ -156,6 +156,41 @@ TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
   }
 }
 
+// Where one hides, and looks around.
+TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-100, -500, 0}, {-46, 500, 400});
+  for (const auto& [place, leastShare] : {std::pair("wall", 0.8f), std::pair("corner", 0.55f)})
+  {
+    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Stand);
+    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    constexpr int kFrames = 240;  // once around in four seconds
+    int seen = 0;
+    for (int i = 0; i < kFrames; ++i)
+    {
+      VInput::InjectMouseMove(15.0f, 0.0f);
+      RunFrames();
+      const hkvVec3 way = m_Target->GetPosition() + hkvVec3(0, 0, 150) - GetCamera().GetPosition();
+      seen += way.GetLength() > 60.0f && way.GetAngleBetween(GetCamera().GetDirection()) < 52.0f;
+    }
+    EXPECT_GT(static_cast<float>(seen) / kFrames, leastShare) << place;
+    scenery.AddSolidBox({-500, 46, 0}, {500, 100, 400});
+  }
+}
+
+// A guard right before the camera would fill the picture.
+TEST_F(CameraTest, SeesThroughWhoeverStandsBetweenItAndItsTarget)
+{
+  auto* guard = Spawn("Enemy", GetCamera().GetPosition() + GetCamera().GetDirection() * 60.0f - hkvVec3(0, 0, 150));
+  RunSeconds(1.0f);
+  EXPECT_LT(guard->GetOpacity(), 0.5f);
+  guard->SetPosition({400, 0, 0});
+  RunSeconds(1.0f);
+  EXPECT_EQ(guard->GetOpacity(), 1.0f);
+}
+
 TEST_F(CameraTest, TurnsAsThePlayerHasSetIt)
 {
   const auto turn = [this](float x, float y) {
@@ -179,7 +214,7 @@ TEST_F(CameraTest, TurnsAsThePlayerHasSetIt)
   GetManager().m_ZoomFieldOfView = settings.GetFloat("FOV.Fixed") / 4;
   EXPECT_NEAR(turn(100, 0).x, -50 * kDegreesPerCount, 0.1f);
   RunSeconds(2.0f);
-  EXPECT_NEAR(GetApp().m_FovX, settings.GetFloat("FOV.Fixed") / 4, 1.0f);
+  EXPECT_NEAR(GetApp().GetRequestedFieldOfView().x, settings.GetFloat("FOV.Fixed") / 4, 1.0f);
 }
 
 TEST_F(CameraTest, SurvivesAnySensitivityInTheSettingsFile)

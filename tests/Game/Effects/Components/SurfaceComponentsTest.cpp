@@ -129,14 +129,14 @@ TEST_F(SurfaceComponentsTest, ACubeMapCapturesEachDirectionOnceAndReachesItsMate
   AddEntity(probe + hkvVec3(-300, 0, 0), 300, {.name = "illu_behind", .userData = "GlowColor=1,0,0"});
   AddEntity(probe + hkvVec3(0, 300, 0), 300, {.name = "illu_left", .userData = "GlowColor=0,1,0"});
   AddStatic(MakeWall(300), {.name = "gold_mirror", .userData = "CapturedCubeMap=cm_test"});
-  const hkvVec2 request(GetApp().m_FovX, GetApp().m_FovY);
+  const hkvVec2 request = GetApp().GetRequestedFieldOfView();
   auto* handle = VCast<CubeMapHandle_cl>(VisGame_cl::CreateEntity("CubeMapHandle_cl", probe, ""));
   handle->m_iBlurPasses = 1;
   handle->m_bGenMipMaps = 1;
   handle->SetCubeMapTexture("cm_test", 32);
   DrawFrames(6);
   EXPECT_FALSE(handle->IsCapturing());
-  EXPECT_EQ(hkvVec2(GetApp().m_FovX, GetApp().m_FovY), request);
+  EXPECT_EQ(GetApp().GetRequestedFieldOfView(), request);
 
   const auto readMiddle = [&](int face) {
     std::vector<uint8_t> pixels(32 * 32 * 4);

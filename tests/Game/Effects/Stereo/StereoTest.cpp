@@ -96,10 +96,10 @@ TEST_F(StereoTest, EachModePutsTheEyesInTheirPlaces)
 
 TEST_F(StereoTest, RebuildsLeaveTheRequestedViewAndBothEyesGetDebugShapes)
 {
-  const hkvVec2 request(GetApp().m_FovX, GetApp().m_FovY);
+  const hkvVec2 request = GetApp().GetRequestedFieldOfView();
   for (const char* mode : {"none", "side_by_side"})
     Choose(mode);
-  EXPECT_EQ(hkvVec2(GetApp().m_FovX, GetApp().m_FovY), request);
+  EXPECT_EQ(GetApp().GetRequestedFieldOfView(), request);
 
   VDebugDraw::Triangle({50, 40, 12}, {50, -40, 12}, {50, 0, 40}, {255, 0, 0}, true);
   DrawFrames();

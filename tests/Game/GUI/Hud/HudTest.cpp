@@ -43,11 +43,9 @@ TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
     GetHud().QueueNotice(id);
   RunSeconds(1.0f);
   GetGame().PushBlock(BlockKind::Gui);
-  RunSeconds(5.0f);
+  RunSeconds(2.0f);
   EXPECT_EQ(GetTextsOnScreen(), "");
   GetGame().PopBlock(BlockKind::Gui);
-  RunSeconds(1.4f);
-  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_hostile")) << "it gets the rest of its time";
   RunSeconds(1.0f);
   EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_suspicious"));
   RunSeconds(3.0f);

@@ -86,12 +86,12 @@ TEST_F(GameModesTest, PausingFreezesTheWorldAndFreesTheMouse)
 TEST_F(GameModesTest, LetterboxSlidesTurnsRoundAndSurvivesAPause)
 {
   Resize(384, 240);  // a fifth of 1920 x 1200
-  GetApp().m_FovX = 60.0f;
+  GetApp().RequestFieldOfView(60.0f);
   Settle();
   GetGame().PushBlock(BlockKind::Borders);
   RunSeconds(0.75f);
   EXPECT_NEAR(GetPlayMode().GetLetterboxHeight(), 135.0f / 5 / 2, 0.01f);
-  EXPECT_NEAR(GetApp().m_FovX, 75.0f, 0.01f);
+  EXPECT_NEAR(GetApp().GetRequestedFieldOfView().x, 75.0f, 0.01f);
   GetGame().PopBlock(BlockKind::Borders);
   RunSeconds(0.375f);
   EXPECT_NEAR(GetPlayMode().GetLetterboxHeight(), 135.0f / 5 / 4, 0.01f);

@@ -191,8 +191,7 @@ private:
     if (!IsCameraBlocked())
       return;
     constexpr float kDefaultFov = 90.0f;
-    GetVaelApp()->m_FovX = place.m_FovX == 0.0f ? kDefaultFov : place.m_FovX;
-    GetVaelApp()->m_FovY = 0.0f;
+    GetVaelApp()->RequestFieldOfView(place.m_FovX == 0.0f ? kDefaultFov : place.m_FovX);
   }
   static bool HasHead(VisObject3D_cl& object)
   {

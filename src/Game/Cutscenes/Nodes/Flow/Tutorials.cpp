@@ -1,6 +1,8 @@
 #include "Engine/Scene/Trigger.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/NodeClass.h"
@@ -186,6 +188,7 @@ public:
     m_HasLeapt = false;
     g_Callbacks.OnSkillActivated.RegisterCallback(this);
     g_Callbacks.OnTeleportFinished.RegisterCallback(this);
+    ShowTarget();
     EmitChannel(kLessonStarted);
   }
   void OnEnd() override
@@ -220,6 +223,15 @@ public:
   }
 
 private:
+  // A leap ends where he looks, and at the horizon nothing is near enough.
+  void ShowTarget()
+  {
+    const auto* box = VaelReference<TriggerBoxEntity_cl>::Resolve(m_TargetTriggerBox, *this);
+    CameraMode* camera = VaelGame::Get()->GetCameraManager().GetCurrentMode();
+    if (box && camera)
+      camera->LookAt(box->GetPosition());
+  }
+
   VString m_TargetTriggerBox;
   bool m_HasLeapt = false;
 };

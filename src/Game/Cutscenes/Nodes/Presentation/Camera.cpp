@@ -193,7 +193,7 @@ public:
   {
     m_StartFactor = m_ZoomStartFactor;
     if (m_StartFactor <= 0.0f)
-      m_StartFactor = GetFullFieldOfView() / std::max(GetVaelApp()->m_FovX, 1.0f);
+      m_StartFactor = GetFullFieldOfView() / std::max(GetVaelApp()->GetRequestedFieldOfView().x, 1.0f);
   }
   void ExecEachFrame() override { Zoom(GetProgress()); }
   void OnEnd() override
@@ -212,8 +212,7 @@ private:
     if (!(degrees > 0.0f && degrees < 180.0f))
       return;
     VaelGame::Get()->GetCameraManager().m_ZoomFieldOfView = degrees;
-    GetVaelApp()->m_FovX = degrees;
-    GetVaelApp()->m_FovY = 0.0f;
+    GetVaelApp()->RequestFieldOfView(degrees);
   }
 
   float m_ZoomStartFactor = 0.0f;

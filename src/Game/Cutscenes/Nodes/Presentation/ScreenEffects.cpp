@@ -254,8 +254,7 @@ public:
     m_IsCameraOurs = !GetFreeCamera();
     if (m_IsCameraOurs)
       OpenFreeCamera(GetMainCamera()->GetPosition(), GetMainCamera()->GetDirection());
-    GetVaelApp()->m_FovX = 0.0f;
-    GetVaelApp()->m_FovY = 90.0f;
+    GetVaelApp()->RequestFieldOfView(0.0f, 90.0f);
   }
   // A face takes three frames: the camera turns, the picture settles, and it is saved.
   void ExecEachFrame() override

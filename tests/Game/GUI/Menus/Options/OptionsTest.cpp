@@ -127,7 +127,7 @@ TEST_F(OptionsTest, FieldOfViewReachesTheFreeCamera)
 {
   OpenFreeCamera({}, {1, 0, 0});
   OpenOptions("video graphics_other fov_right fov_right ok_button ok_button continue");
-  EXPECT_EQ(GetApp().m_FovX, 92.0f);
+  EXPECT_EQ(GetApp().GetRequestedFieldOfView().x, 92.0f);
 }
 
 TEST_F(OptionsTest, ValuesOutsideTheChoices)

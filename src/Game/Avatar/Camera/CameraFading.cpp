@@ -1,0 +1,107 @@
+#include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Entity.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Weapons/Weapon.h"
+#include "Game/App/Display.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
+
+#include <algorithm>
+
+// What would hide the target from the camera gives way: guards and small things, and the target itself while the camera
+// is so close that the inside of its body would fill the picture. Walls and furniture keep the camera away instead.
+
+static float GetShare(float distance, float gone, float whole)
+{
+  return std::clamp((distance - gone) / (whole - gone), 0.0f, 1.0f);
+}
+
+void CameraManager::FadeTarget()
+{
+  constexpr float kHeight = 180.0f;
+  constexpr float kGoneDistance = 38.0f, kWholeDistance = 75.0f;
+  const VisContextCamera_cl* camera = GetMainCamera();
+  auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
+  float opacity = 1.0f;
+  if (target && camera)
+  {
+    hkvVec3 nearest = target->GetPosition();
+    nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, kHeight);
+    opacity = GetShare(camera->GetPosition().GetDistanceTo(nearest), kGoneDistance, kWholeDistance);
+  }
+  if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
+    m_FadedTarget->SetOpacity(1.0f);
+  m_FadedTarget = opacity < 1.0f ? target : nullptr;
+  if (m_FadedTarget)
+    m_FadedTarget->SetOpacity(opacity);
+}
+
+// A weapon goes with the guard who holds it.
+static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
+{
+  const auto* weapon = VCast<Weapon>(&object);
+  return weapon && weapon->GetHolder() ? *weapon->GetHolder() : object;
+}
+
+static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& obstacle)
+{
+  constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f;
+  constexpr float kOpacityBetween = 0.3f;  // a guard must not go unnoticed
+  const VisBaseEntity_cl& owner = GetOwner(obstacle);
+  const auto* guard = VCast<Enemy>(&owner);
+  if (guard && guard->m_IsBeingKilled)
+    return 1.0f;
+  const hkvAlignedBBox& box = owner.GetBoundingBox();
+  const hkvVec3 nearest(std::clamp(eye.x, box.m_vMin.x, box.m_vMax.x), std::clamp(eye.y, box.m_vMin.y, box.m_vMax.y),
+                        std::clamp(eye.z, box.m_vMin.z, box.m_vMax.z));
+  const float opacity = GetShare(eye.GetDistanceTo(nearest), kGoneDistance, kWholeDistance);
+  return box.IntersectsRay(eye, seen) ? std::min(opacity, kOpacityBetween) : opacity;
+}
+
+static bool GivesWay(const VisBaseEntity_cl& object)
+{
+  constexpr float kLargestSize = 150.0f;
+  return object.GetMesh() && object.GetVisibleBitmask() != 0 &&
+         (VCast<Enemy>(&object) || object.GetBoundingBox().GetExtent().GetLength() < kLargestSize);
+}
+
+// Objects that somebody else fades are left alone.
+void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
+{
+  constexpr float kReach = 400.0f;
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    VisBaseEntity_cl* object = VisElementManager_cl::GetElement(i);
+    if (object && object != m_CurrentMode->GetTarget() && object->GetOpacity() == 1.0f &&
+        (object->GetPosition() - eye).GetLengthSquared() < kReach * kReach && GivesWay(*object) &&
+        GetObstacleOpacity(eye, seen, *object) < 1.0f)
+      m_Obstacles.push_back({object});
+  }
+}
+
+void CameraManager::FadeObstacles(float seconds)
+{
+  constexpr float kSearchInterval = 0.1f;  // seconds
+  constexpr float kRate = 10.0f, kLeastStep = 0.01f;
+  constexpr float kChest = 130.0f, kSpaceAroundTarget = 50.0f;
+  const VisObject3D_cl* target = GetMainCamera() && MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr;
+  const hkvVec3 eye = target ? GetMainCamera()->GetPosition() : hkvVec3();
+  hkvVec3 seen = target ? target->GetPosition() + hkvVec3(0, 0, kChest) : hkvVec3();
+  seen += (eye - seen).GetNormalized() * kSpaceAroundTarget;
+  m_SecondsUntilObstacleSearch -= seconds;
+  if (target && m_SecondsUntilObstacleSearch <= 0.0f)
+  {
+    FindObstacles(eye, seen);
+    m_SecondsUntilObstacleSearch = kSearchInterval;
+  }
+  std::erase_if(m_Obstacles, [&](Obstacle& obstacle) {
+    VisBaseEntity_cl* entity = obstacle.entity.Get();
+    if (!entity || entity->GetOpacity() != obstacle.opacity)
+      return true;
+    const float missing = (target ? GetObstacleOpacity(eye, seen, *entity) : 1.0f) - obstacle.opacity;
+    const bool isAtOnce = !target || std::abs(missing) < kLeastStep;
+    obstacle.opacity += isAtOnce ? missing : missing * std::min(kRate * seconds, 1.0f);
+    entity->SetOpacity(obstacle.opacity);
+    return obstacle.opacity == 1.0f;
+  });
+}
