@@ -8,8 +8,9 @@
 
 #include <algorithm>
 
-// What would hide the target from the camera gives way: guards and small things, and the target itself while the camera
-// is so close that the inside of its body would fill the picture. Walls and furniture keep the camera away instead.
+// What would hide the target from the camera gives way: characters and small things, and the target itself while the
+// camera is so close that the inside of its body would fill the picture. Walls and furniture keep the camera away
+// instead.
 
 static float GetShare(float distance, float gone, float whole)
 {
@@ -19,7 +20,7 @@ static float GetShare(float distance, float gone, float whole)
 void CameraManager::FadeTarget()
 {
   constexpr float kHeight = 180.0f;
-  constexpr float kGoneDistance = 38.0f, kWholeDistance = 75.0f;
+  constexpr float kGoneDistance = 34.0f, kWholeDistance = 58.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
   float opacity = 1.0f;
@@ -62,7 +63,7 @@ static bool GivesWay(const VisBaseEntity_cl& object)
 {
   constexpr float kLargestSize = 150.0f;
   return object.GetMesh() && object.GetVisibleBitmask() != 0 &&
-         (VCast<Enemy>(&object) || object.GetBoundingBox().GetExtent().GetLength() < kLargestSize);
+         (VCast<GrannyEntity>(&object) || object.GetBoundingBox().GetExtent().GetLength() < kLargestSize);
 }
 
 // Objects that somebody else fades are left alone.

@@ -323,8 +323,10 @@ float OrbitCameraMode::GetLedgeLift() const
 
 void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float seconds)
 {
+  constexpr float kHurry = 2.5f;  // while the target can't be seen
+  const float hurry = m_Shoulder.offset.side != 0.0f && m_Room < kLittleRoom ? kHurry : 1.0f;
   const auto approach = [&](float& value, float wanted, float factor) {
-    value += (wanted - value) * std::clamp(Smoothness * seconds * factor, 0.0f, 1.0f);
+    value += (wanted - value) * std::clamp(Smoothness * seconds * factor * hurry, 0.0f, 1.0f);
   };
   const Offset wanted = m_Shoulder.offset.side != 0.0f ? m_Shoulder.offset : m_WantedOffset;
   approach(m_Offset.distance, wanted.distance, blend.distance);

@@ -84,6 +84,17 @@ private:
   void TurnToShoulder(bool isTurnedByPlayer, float seconds);
   void ChooseShoulder();
   void FindShoulder(bool mayTurn);
+  struct ShoulderPlace
+  {
+    float distance;
+    float side;
+    float leastRoom;  // on the way there
+  };
+  static constexpr float kLittleRoom = 75.0f;  // less hides the target
+  // He stands at the edge of the picture. Nearer to him, the camera has room in more directions.
+  static constexpr ShoulderPlace kWhollySeen{110.0f, 77.0f, 100.0f};
+  static constexpr ShoulderPlace kHalfSeen{66.0f, 66.0f, 85.0f};
+  bool TakeShoulder(const ShoulderPlace& place, float side, float turn);
 
   Offset m_WantedOffset;
   Offset m_Offset;

@@ -176,7 +176,7 @@ static bool IsNearAngle(float degrees, float other, float tolerance)
 
 void OrbitCameraMode::ChooseShoulder()
 {
-  constexpr float kLittleRoom = 75.0f, kEnoughRoom = 130.0f;
+  constexpr float kEnoughRoom = 130.0f;
   constexpr float kPatience = 0.6f;          // seconds
   constexpr float kSamePlaceRadius = 50.0f;  // where the camera does not turn away from the same view twice
   constexpr float kSameViewAngle = 40.0f;
@@ -186,43 +186,50 @@ void OrbitCameraMode::ChooseShoulder()
   if (!GetPhysicsScene() || (isUsual && m_Room >= kLittleRoom))
     return;
   if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > kEnoughRoom)
-    m_Shoulder.offset.side = m_Shoulder.turn = 0.0f;
-  else if (!IsPlayerAiming(m_Manager) && m_Shoulder.turn == 0.0f &&
-           (isUsual || MeasureRoom(m_Shoulder.offset, m_Wanted) < kLittleRoom))
   {
-    const bool isRefused = m_Shoulder.place.IsValid() && IsNearAngle(m_Wanted.yaw, m_Shoulder.leftYaw, kSameViewAngle);
-    FindShoulder(!isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId()));
+    m_Shoulder.offset.side = m_Shoulder.turn = 0.0f;
+    return;
   }
+  if (IsPlayerAiming(m_Manager) || m_Shoulder.turn != 0.0f)
+    return;
+  const bool isRefused = m_Shoulder.place.IsValid() && IsNearAngle(m_Wanted.yaw, m_Shoulder.leftYaw, kSameViewAngle);
+  const bool mayTurn = !isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId());
+  const bool isHalfSeen = m_Shoulder.offset.distance == kHalfSeen.distance;
+  if (isUsual || (mayTurn && isHalfSeen) || MeasureRoom(m_Shoulder.offset, m_Wanted) < kLittleRoom)
+    FindShoulder(mayTurn);
 }
 
-// Chooses the smallest turn with enough room, and there the view that shows most of him, preferably from the side that
-// the camera is on.
+// Chooses the smallest turn with enough room, preferably on the side that the camera is on.
 void OrbitCameraMode::FindShoulder(bool mayTurn)
 {
   constexpr float kTurns[] = {0.0f, 22.0f, 44.0f, 66.0f};
-  constexpr hkvVec2 kPlaces[] = {{110, 77}, {66, 66}};  // he stands at the edge of the picture, or half outside
-  constexpr float kEnoughRoom = 85.0f;
-  Shoulder::Search& last = m_Shoulder.vainSearch;
   constexpr float kSameAngle = 2.0f, kSamePlaceRadius = 5.0f;
+  Shoulder::Search& last = m_Shoulder.vainSearch;
   if (last.mayTurn >= mayTurn && IsNearAngle(last.yaw, m_Wanted.yaw, kSameAngle) &&
       m_TargetPosition.GetDistanceTo(last.place) < kSamePlaceRadius)
     return;
   const float usualSide = m_WantedOffset.side > 0.0f ? 1.0f : -1.0f;
   for (const float turn : std::span(kTurns, mayTurn ? std::size(kTurns) : 1))
-    for (const hkvVec2& place : kPlaces)
-      for (const float side : {usualSide, -usualSide})
-      {
-        const Offset offset{place.x, m_WantedOffset.height, side * place.y};
-        if (MeasureRoom(offset, {m_Wanted.yaw - side * turn, m_Wanted.pitch}) < kEnoughRoom)
-          continue;
-        m_Shoulder.offset = offset;
-        m_Shoulder.turn = -side * turn;
-        if (turn != 0.0f)
-        {
-          m_Shoulder.place = m_TargetPosition;
-          m_Shoulder.leftYaw = m_Wanted.yaw;
-        }
+    for (const float side : {usualSide, -usualSide})
+      if (TakeShoulder(kWhollySeen, side, turn))
         return;
-      }
+  if (!mayTurn && (TakeShoulder(kHalfSeen, usualSide, 0.0f) || TakeShoulder(kHalfSeen, -usualSide, 0.0f)))
+    return;
   last = {m_TargetPosition, m_Wanted.yaw, mayTurn};
+}
+
+// False if there is too little room.
+bool OrbitCameraMode::TakeShoulder(const ShoulderPlace& place, float side, float turn)
+{
+  const Offset offset{place.distance, m_WantedOffset.height, side * place.side};
+  if (MeasureRoom(offset, {m_Wanted.yaw - side * turn, m_Wanted.pitch}) < place.leastRoom)
+    return false;
+  m_Shoulder.offset = offset;
+  m_Shoulder.turn = -side * turn;
+  if (turn != 0.0f)
+  {
+    m_Shoulder.place = m_TargetPosition;
+    m_Shoulder.leftYaw = m_Wanted.yaw;
+  }
+  return true;
 }

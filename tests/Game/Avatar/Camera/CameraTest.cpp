@@ -4,7 +4,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
 #include "Game/Console/Input/VaelInputMap.h"
-#include "tests/Support/GameTest.h"
+#include "tests/Support/CharacterTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
 #include <algorithm>
@@ -180,17 +180,6 @@ TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
   }
 }
 
-// A guard right before the camera would fill the picture.
-TEST_F(CameraTest, SeesThroughWhoeverStandsBetweenItAndItsTarget)
-{
-  auto* guard = Spawn("Enemy", GetCamera().GetPosition() + GetCamera().GetDirection() * 60.0f - hkvVec3(0, 0, 150));
-  RunSeconds(1.0f);
-  EXPECT_LT(guard->GetOpacity(), 0.5f);
-  guard->SetPosition({400, 0, 0});
-  RunSeconds(1.0f);
-  EXPECT_EQ(guard->GetOpacity(), 1.0f);
-}
-
 TEST_F(CameraTest, TurnsAsThePlayerHasSetIt)
 {
   const auto turn = [this](float x, float y) {
@@ -335,4 +324,20 @@ TEST_F(CameraModesFileTest, KeepsDefaultsForWhatIsDamagedAfterOneWarningEach)
   EXPECT_FALSE(GetManager().LoadModesFile("broken.xml", false));
   EXPECT_THAT(m_Errors.GetTexts().back().AsChar(), testing::HasSubstr("broken.xml(2)"));
   EXPECT_NEAR(MeasureDistance(1), 200.0f, 1.0f) << "the old modes stay";
+}
+
+// A guard right before the camera would fill the picture.
+TEST_F(CharacterTest, WhoeverStandsBetweenCameraAndTargetFades)
+{
+  CameraManager& manager = GetGame().GetCameraManager();
+  manager.SwitchModeWithTarget(Spawn("VisBaseEntity_cl"), kCameraMode_Walk);
+  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
+  manager.TakeOver();
+  const hkvVec3 eye = GetMainCamera()->GetPosition();
+  GrannyEntity* guard = SpawnCharacter({eye.x + 70.0f, eye.y, 0.0f});
+  RunSeconds(1.0f);
+  EXPECT_LT(guard->GetOpacity(), 0.5f);
+  guard->SetPosition({400, 0, 0});
+  RunSeconds(1.0f);
+  EXPECT_EQ(guard->GetOpacity(), 1.0f);
 }
