@@ -158,9 +158,11 @@ VDrawAnswer VaelCompiledShaderPass::SetPerObjectData(VCompiledShaderPass& pass, 
   auto& self = static_cast<VaelCompiledShaderPass&>(pass);
   if (!self.m_PerObjectData.IsPresent())
     return VDrawAnswer::Draw;
-  if (object && object == SelectedEntity)
+  const auto* entity = kind == VDrawnObject::Entity ? static_cast<const VisBaseEntity_cl*>(object) : nullptr;
+  const bool isFading = entity && entity->GetOpacity() < 1.0f;  // it would have an outline around every pixel
+  if (object && object == SelectedEntity && !isFading)
     self.m_ObjectData = {0, 0, 0, 0};
-  else if (self.NoOutline)
+  else if (self.NoOutline || isFading)
     self.m_ObjectData = {1, 1, 1, 1};
   else if (kind == VDrawnObject::Other)
     self.m_ObjectData = {kStep, kStep, kStep, kStep};

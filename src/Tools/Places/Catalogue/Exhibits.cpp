@@ -342,31 +342,30 @@ void BuildBanner(Shape& shape, const PartOptions& options)
   });
 }
 
-// A column as high as a hand is held, with one of the exhibits on it, larger than those in the cases.
-void BuildPedestal(Shape& shape, const PartOptions& options)
+// A column as high as a hand is held.
+void BuildPedestal(Shape& shape, const PartOptions&)
 {
-  constexpr float kTop = 104, kScale = 2.2f;
+  constexpr float kTop = 104;
   shape.Box(Finish::Walnut, {-27, -27, 0}, {27, 27, 10}, 1.5f);
   shape.Lathe(Finish::Stone, {{24, 10}, {24, 15}, {19, 20}, {17, 88}, {20, 91}, {24, 97}}, 14);
   shape.Box(Finish::Walnut, {-28, -28, 97}, {28, 28, kTop}, 1.5f);
-  shape.At(
-      {0, 0, kTop}, 0, [&] { kExhibits[static_cast<size_t>(options.variant) % std::size(kExhibits)](shape); }, kScale);
   AddSoftShadow(shape, 26, 26, 18);
   shape.SolidBox(Finish::Stone, {-27, -27, 0}, {27, 27, kTop});
 }
 
+// For a pedestal, and larger than those in the cases. Things of their own can give way to the camera.
+void BuildExhibit(Shape& shape, const PartOptions& options)
+{
+  constexpr float kScale = 2.2f;
+  shape.At(
+      {}, 0, [&] { kExhibits[static_cast<size_t>(options.variant) % std::size(kExhibits)](shape); }, kScale);
+}
+
 constexpr Part kExhibitsParts[] = {
-    {"star_chart", BuildStarChart},
-    {"banner", BuildBanner},
-    {"pedestal", BuildPedestal},
-    {"showcase", BuildShowcase},
-    {"globe", BuildGlobe},
-    {"orrery", BuildOrrery},
-    {"sphere", BuildSphereOnTop},
-    {"painting", BuildPainting},
-    {"mirror", BuildMirror},
-    {"partition", BuildPartition},
-    {"travel_case", BuildTravelCase},
+    {"star_chart", BuildStarChart}, {"banner", BuildBanner},       {"pedestal", BuildPedestal},
+    {"exhibit", BuildExhibit},      {"showcase", BuildShowcase},   {"globe", BuildGlobe},
+    {"orrery", BuildOrrery},        {"sphere", BuildSphereOnTop},  {"painting", BuildPainting},
+    {"mirror", BuildMirror},        {"partition", BuildPartition}, {"travel_case", BuildTravelCase},
 };
 }
 
