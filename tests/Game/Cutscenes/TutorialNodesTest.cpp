@@ -52,7 +52,6 @@ TEST_F(TutorialNodesTest, AllowOnlyWhatTheyTeach)
       {"TutorialShadowLeapNode TargetTriggerBox='box'", "shadow_leap", false, false, true, true},
       {"TutorialSwitchCoverNode TargetTriggerBox='box'", "", false, false, true, false},
       {"TutorialShadowLeapNode TargetTriggerBox='nobody'", "shadow_leap", false, false, false, false},
-      {"TutorialVampiricVisionNode", "vampiric_vision", false, false, false, false},
   };
   using Teleport = TutorialActionFilter::Teleport;
   for (const auto& lesson : kLessons)

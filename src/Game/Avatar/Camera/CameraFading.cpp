@@ -1,3 +1,4 @@
+#include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/Enemy.h"
@@ -61,9 +62,12 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
 
 static bool GivesWay(const VisBaseEntity_cl& object)
 {
-  constexpr float kLargestSize = 150.0f;
-  return object.GetMesh() && object.GetVisibleBitmask() != 0 &&
-         (VCast<GrannyEntity>(&object) || object.GetBoundingBox().GetExtent().GetLength() < kLargestSize);
+  constexpr float kLargestSize = 280.0f;
+  if (!object.GetMesh() || object.GetVisibleBitmask() == 0)
+    return false;
+  const bool isThing =
+      !object.FindComponent<vPhysXRigidBody>() && object.GetBoundingBox().GetExtent().GetLength() < kLargestSize;
+  return isThing || VCast<GrannyEntity>(&object);
 }
 
 // Objects that somebody else fades are left alone.

@@ -115,7 +115,7 @@ void BuildHandcart(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::CrateWood, {-90, -60, 0}, {88, 60, 115});
 }
 
-// The house's sign: a great armillary sphere on a round pedestal, in a ring of grass.
+// A round pedestal for a great armillary sphere, in a ring of grass.
 void BuildSundial(Shape& shape, const PartOptions&)
 {
   constexpr float kBed = 150, kTop = 118;
@@ -125,7 +125,6 @@ void BuildSundial(Shape& shape, const PartOptions&)
   shape.Lathe(Finish::Stone,
               {{62, 10}, {62, 30}, {50, 34}, {46, 44}, {38, 50}, {34, 96}, {42, 102}, {50, 106}, {50, kTop}, {0, kTop}},
               16);
-  shape.At({0, 0, kTop}, 0, [&] { BuildArmillarySphere(shape, 66); });
   shape.SolidPost(Finish::Stone, kBed + 18, 20);
   shape.SolidPost(Finish::Stone, 48, kTop);
 }

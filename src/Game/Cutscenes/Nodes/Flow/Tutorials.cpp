@@ -286,6 +286,7 @@ public:
 };
 V_DEFINE_NODE(TutorialVampiricRegenerationNode, Node);
 
+// It forbids nothing: guards may come, and nobody would know why he can't move.
 class TutorialVampiricVisionNode : public LessonNode
 {
   V_DECLARE_CLASS
@@ -294,6 +295,7 @@ public:
   void OnStart() override
   {
     LessonNode::OnStart();
+    VaelGame::Get()->m_TutorialFilter = nullptr;
     g_Callbacks.OnSkillActivated.RegisterCallback(this);
   }
   void OnEnd() override
@@ -306,7 +308,6 @@ public:
     m_IsDone |= data->m_pSender == &g_Callbacks.OnSkillActivated &&
                 static_cast<SkillActivatedData&>(*data).m_SkillId.EqualsI(kSkill);
   }
-  bool IsSkillAllowed(const VString& skillId) const override { return skillId == kSkill; }
 
 private:
   static constexpr const char* kSkill = "vampiric_vision";
