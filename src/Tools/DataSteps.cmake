@@ -76,8 +76,10 @@ foreach(scene IN LISTS scenes)
   list(APPEND zoneSteps Zones${scene})
 endforeach()
 
-vael_step(Levels "Checking the levels and behaviour trees" COMMAND VaelLevels ${source}/game ${data}
-          SOURCES ${source}/game/AIBT/* DEPENDS VaelLevels AFTER ${zoneSteps} SharedModels Motion SoundEffects GameData)
+set(definitions instant_kills.csv skills.xml Xp.xml campaign.xml materialsvael.xml CameraManager/CameraModes.xml)
+list(TRANSFORM definitions PREPEND ${source}/game/)
+vael_step(Levels "Checking the levels, behaviour trees and definitions" COMMAND VaelLevels ${source}/game ${data}
+          SOURCES ${source}/game/AIBT/* DEPENDS VaelLevels ${definitions} AFTER ${zoneSteps} SharedModels Motion SoundEffects GameData)
 
 # Pictures for the menus, taken in the finished levels. They wait for all data, but only a new place or texture or a
 # changed view takes them again.

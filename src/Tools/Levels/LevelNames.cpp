@@ -1,6 +1,7 @@
 #include "Tools/Levels/LevelNames.h"
 
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Files/Xml.h"
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Game/Animations/Files/AsyncPreCacheJob.h"
@@ -9,6 +10,12 @@ LevelNames::LevelNames()
 {
   m_Texts.Load();
   VSoundManager::GlobalManager().LoadProject("fmod\\vael.fev");
+  TiXmlDocument experience;
+  LoadXml(experience, "Xp.xml");
+  const TiXmlElement* root = experience.RootElement();
+  const TiXmlElement* award = root ? root->FirstChildElement("xpbonus") : nullptr;
+  for (; award; award = award->NextSiblingElement("xpbonus"))
+    m_Awards.insert(award->Attribute("id"));
 }
 
 const char* LevelNames::FindFault(const VisVariable_cl& variable, const VString& value) const
@@ -20,6 +27,10 @@ const char* LevelNames::FindFault(const VisVariable_cl& variable, const VString&
     return m_Texts.HasText(value) || m_Texts.CountVariants(value) > 0 ? nullptr : "text";
   if (hints.BeginsWith("Animations"))
     return Vision::File.Exists(GetAnimationFilePath(value).AsChar()) ? nullptr : "animation";
+  if (hints == "Scenes")
+    return Vision::File.Exists((value + ".xml").AsChar()) ? nullptr : "level";
+  if (hints == "Awards")
+    return m_Awards.contains(value) ? nullptr : "award";
   if (hints == "Textures")
     return Vision::File.Exists(value.AsChar()) ? nullptr : "texture";
   if (VString(variable.GetName()).EndsWith("EventName"))

@@ -3,10 +3,12 @@
 #include "Engine/Base/VString.h"
 #include "Game/Console/Texts/TextTable.h"
 
+#include <set>
+
 class VisVariable_cl;
 
-// What the properties of level objects may name besides other objects: texts, animations, sound events, textures and
-// the entries of lists.
+// What the properties of level objects may name besides other objects: texts, animations, sound events, textures,
+// other levels, awards and the entries of lists.
 class LevelNames
 {
 public:
@@ -18,4 +20,5 @@ public:
 
 private:
   TextTable m_Texts;
+  std::set<VString> m_Awards;  // for experience
 };

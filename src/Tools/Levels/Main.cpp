@@ -1,5 +1,5 @@
-// Checks the finished levels and the minds of the guards, and writes what the game knows of the levels' objects while
-// they aren't loaded.
+// Checks the finished levels, the minds of the guards and the files that define the rest, and writes what the game
+// knows of the levels' objects while they aren't loaded.
 //
 //   VaelLevels SOURCE DATA    SOURCE: the game's data as people write them; DATA: as the build has finished them
 //   VaelLevels nodes FILE     writes the list of cutscene nodes for people who make levels
@@ -10,6 +10,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Game/App/GameModule.h"
+#include "Tools/Levels/DefinitionCheck.h"
 #include "Tools/Levels/LevelCheck.h"
 #include "Tools/Levels/LevelNames.h"
 #include "Tools/Levels/NodeTable.h"
@@ -101,14 +102,23 @@ ZoneFiles ReadZones(const VSceneFile& scene, const fs::path& folder)
   return zones;
 }
 
+void AddKeys(const VLevelObjects& file, std::set<VString, VLessI>& keys)
+{
+  for (const VObjectRecord& object : file.m_Objects)
+    keys.insert(object.key);
+}
+
 // The scene's name is "folder/file".
-void CheckScene(const fs::path& name, const fs::path& data, const LevelNames& assets)
+void CheckScene(const fs::path& name, const fs::path& data, const LevelNames& assets, std::set<VString, VLessI>& keys)
 {
   VSceneFile scene;
   if (!scene.Read(fs::path(name).concat(".xml").c_str()))
     return;
   const ZoneFiles zones = ReadZones(scene, name.parent_path());
   LevelCheck(scene, zones, assets).Run();
+  AddKeys(scene.m_Objects, keys);
+  for (const auto& [zone, objects] : zones)
+    AddKeys(objects, keys);
   const fs::path shapeFile = (data / name).concat("-shapeinfo.txt");
   if (!VReplaceFile(shapeFile.c_str(), WriteShapeInfo(scene, zones)))
     VisError_cl::Warning("%s can't be written", shapeFile.c_str());
@@ -131,13 +141,15 @@ int main(int argumentCount, char** arguments)
   Vision::File.AddDataDirectory(data.c_str());
   Vision::File.AddDataDirectory((data.parent_path() / "LocaText_en").c_str());
   const LevelNames assets;
+  std::set<VString, VLessI> objectKeys;
   for (const auto& entry : fs::recursive_directory_iterator(source))
   {
     const bool isScene =
         entry.path().extension() == ".xml" && ReadText(entry.path()).find("<Scene") != std::string::npos;
     if (isScene)
-      CheckScene(fs::relative(entry.path(), source).replace_extension(), data, assets);
+      CheckScene(fs::relative(entry.path(), source).replace_extension(), data, assets, objectKeys);
   }
   CheckBehaviorTrees();
+  CheckDefinitions(objectKeys);
   return report.GetErrorCount() > 0 ? 1 : 0;
 }

@@ -185,10 +185,19 @@ static void SetFloatColor(const char* text, void* member)
   std::memcpy(member, components, sizeof components);
 }
 
+static bool AreBytes(const char* text)
+{
+  float components[4] = {};
+  ReadNumbers(text, components, 4);
+  return std::ranges::all_of(components, [](float component) { return component >= 0.0f && component <= 255.0f; });
+}
+
 static void SetByteColor(const char* text, void* member)
 {
   int32_t components[4] = {0, 0, 0, 255};
   ReadNumbers(text, components, 4);
+  for (int32_t& component : components)
+    component = std::clamp(component, 0, 255);
   *static_cast<VColorRef*>(member) = VColorRef(components[0], components[1], components[2], components[3]);
 }
 
@@ -419,8 +428,9 @@ bool VisVariable_cl::Accepts(const char* text) const
     case Storage::Bool:
       return ReadBool(text).has_value();
     case Storage::FloatColor:
-    case Storage::ByteColor:
       return AreNumbers(text, 4, false);
+    case Storage::ByteColor:
+      return AreNumbers(text, 4, false) && AreBytes(text);
     case Storage::Buffer:
     case Storage::OwnedText:
     case Storage::Text:

@@ -120,6 +120,7 @@ TEST(VariablesTest, TextsAreReadAndWrittenByKind)
       {"FLOAT_MATRIX16", "1/0/0/0/0/1", "1/0/0/0/0/1/0/0/0/0/0/0/0/0/0/0"},
       {"FLOAT_COLOR4", "0.5/1/0", "0.5/1/0/1"},
       {"BYTE_COLOR4", "128,129,130,10", "128/129/130/10"},
+      {"BYTE_COLOR4", "256/-1/3", "255/0/3/255"},
       {"BYTE_COLOR4", "1/2/3", "1/2/3/255"},
       {"Curve", "anything", ""},
   };
@@ -172,7 +173,7 @@ TEST(VariablesTest, KnowTheTextsOfTheirType)
       {"INT", {"-12", "0", ""}, {"many", "1.5", "1/2", "12x"}},
       {"FLOAT", {"0.5f", " 1", "1e3"}, {"f", "1e99", "nan", "1,2"}},
       {"VECTOR_FLOAT", {"1/2/3", "1, 2, 3", "0", ""}, {"1/2/3/4", "1/x/3", "1 2 3"}},
-      {"BYTE_COLOR4", {"255/230/190", "1,2,3,4"}, {"red", "1/2/3/4/5"}},
+      {"BYTE_COLOR4", {"255/230/190", "1,2,3,4"}, {"red", "1/2/3/4/5", "256/256/256", "9/-1/9"}},
       {"Gait", {"Run", "run", "2"}, {"Fly", "", "3"}},
       {"BOOL", {"TRUE", "false", "1"}, {"", "yes"}},
       {"VSTRING", {"", "anything"}, {}},

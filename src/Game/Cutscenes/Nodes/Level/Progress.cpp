@@ -167,8 +167,8 @@ class XPAwardAliveNode : public Node
 public:
   static void AddProperties(NodeProperties& list)
   {
-    list.Add<&XPAwardAliveNode::m_Id>("Id", "",
-                                      "Id for the award points, must match the id in Resources_Common/Xp.xml");
+    list.Add<&XPAwardAliveNode::m_Id>("Id", "", "Id for the award points, must match the id in Resources_Common/Xp.xml",
+                                      "Awards");
   }
   void OnStart() override { VaelGame::Get()->GetXPSystem().ShowProgressNotice(m_Id); }
 

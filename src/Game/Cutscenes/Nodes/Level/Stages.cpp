@@ -273,8 +273,8 @@ class SwitchSceneNode : public Node
 public:
   static void AddProperties(NodeProperties& list)
   {
-    list.Add<&SwitchSceneNode::m_Scene>("Scene", "",
-                                        "New scene to load. Execution of this node *will* terminate the cutscene!");
+    list.Add<&SwitchSceneNode::m_Scene>(
+        "Scene", "", "New scene to load. Execution of this node *will* terminate the cutscene!", "Scenes");
     list.Add<&SwitchSceneNode::m_Video>("Video", "", "If set, play this video before loading the other scene.");
   }
   void OnStart() override
