@@ -79,6 +79,7 @@ public:
   hkvAlignedBBox GetLocalBox() const;              // relative to the position; for a sphere, its bounding box
   hkvAlignedBBox GetWorldBox() const;              // holds the whole shape
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetEntitiesInside() const { return m_Inside; }
+  void SetEntitiesInside(std::vector<VWeakPtr<VisBaseEntity_cl>> entities) { m_Inside = std::move(entities); }
 
   VTriggerShape m_Shape = VTriggerShape::Box;
   hkvVec3 m_Size{100, 100, 100};  // full edge lengths, centred on the position; x is a cylinder's diameter

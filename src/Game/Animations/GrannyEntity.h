@@ -140,6 +140,7 @@ public:
   int PlayOverlayAnimationByName(const VString& name);
   int CreateCutsceneNode(const AnimPlayRequest& request);  // on the upper body only
   void ReturnToPrevious();                                 // ends the upper-body action
+  bool IsPlaying(int requestId) const;                     // until its end, which comes after the finish notice
   bool UpdateCutsceneAnimation(int requestId);             // skips to the end of that playback
   bool IsPlayingOneShot();
   bool IsPlayingOneShotNamed(const VString& name) const;
@@ -457,6 +458,7 @@ private:
   void UpdateControllerForMoveType();
   void SetCapsule(const CapsuleRecord& capsule);
   void SettleCapsule();
+  float GetHipHeight() const;
   void ApplyPendingCapsule();
   void ReinitCapsuleController(const CapsuleRecord& capsule);
 
@@ -523,6 +525,7 @@ private:
   void OnRagdollContact(const vPhysXContactReport& report);
   void UpdateRagdoll();
   void FollowRagdoll();
+  void MoveRagdoll(const hkvVec3& offset);
   void RestoreSavedRagdoll();
 
   // Events.cpp

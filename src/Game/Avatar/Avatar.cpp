@@ -252,13 +252,14 @@ void Avatar::ExchangeState()
   for (int& slot : m_DpadSkillSlots)
     SaveGameExchangeInt(slot);
   SaveGameExchangeBool(m_bSneaking);
-  GetSkillManager().ExchangeSelectedSkill();
+  GetSkillManager().ExchangeState();
   SaveGameExchangeEnum(m_eMoveState);
   SaveGameExchangeVec3(m_vStimulusVelocity);
   SaveGameExchangeFloat(m_fCoverSideSign);
   for (hkvVec3* vector : {&m_CoverTarget.wallNormal, &m_CoverTarget.side, &m_CoverTarget.target})
     SaveGameExchangeVec3(*vector);
   SaveGameExchangeBool(m_CoverTarget.isValid);
+  SaveGameExchangeFloat(m_fQuipCooldown);
 }
 
 // Cover is the only move that can go on after a load.

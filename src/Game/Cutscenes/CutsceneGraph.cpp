@@ -4,6 +4,7 @@
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Cutscenes/CutsceneProfiling.h"
 #include "Game/Cutscenes/Node.h"
+#include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -316,8 +317,8 @@ bool Cutscene::StepFirstFrame()
   m_IsFirstStepDone = true;
   for (Node* node : std::vector(m_Running))  // a saved game has restored them
   {
-    if (node->IsRunning() && !node->m_DebugSkip)
-      node->OnStart();
+    if (node->IsRunning() && !node->m_DebugSkip && ActsAfterStart(*node))
+      node->OnResume();
   }
   StartPendingNodes();
   return true;

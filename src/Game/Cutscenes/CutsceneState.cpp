@@ -74,6 +74,7 @@ void Cutscene::ExchangeState()
   SaveGameExchangeBool(m_IsDeactivated);
   SaveGameExchangeInt(m_InputLockCount);  // 0: nobody can save while input is locked
   SaveGameExchangeBool(m_IsAvatarPrepared);
+  SaveGameExchangeFloat(m_RestartTimer);
   for (EntitySet* set : {&m_Captured, &m_Released, &m_Unavailable, &m_Awaited})
     ExchangeEntities(*set);
 

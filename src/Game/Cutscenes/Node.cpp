@@ -48,6 +48,21 @@ bool Node::IsFinished()
   return m_Length != -1.0f && m_RemainingTime <= 0.0f;
 }
 
+// Starting resets the timers, draws new random numbers, and may emit channels that have been heard.
+void Node::OnResume()
+{
+  VaelSaveGame saved;
+  {
+    const SaveStreamScope scope(saved);
+    ExchangeState();
+  }
+  OnStart();
+  m_EmittedChannels.clear();
+  VaelSaveGame restored(saved.TakeData());
+  const SaveStreamScope scope(restored);
+  ExchangeState();
+}
+
 void Node::CollectReferences(EntitySet& entities, const CutsceneParameterMap& parameters)
 {
   entities.Add(ResolveEnemyReference(*this, parameters));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
 #include "Engine/Scene/Component.h"
 #include "Game/Cutscenes/CutsceneParameters.h"
 #include "Game/World/References/VaelReference.h"
@@ -66,11 +67,15 @@ public:
   virtual bool IsFinished();  // after Length seconds; at the first test without a Length, never with -1
   virtual void OnAbort() {}
   virtual void OnEnd() {}
+  // In place of OnStart, for a node that a loaded game finds running. The base lets it start once more, because saved
+  // games leave out what it holds, such as callbacks and locks, and then gives it back its state. A node whose start
+  // has changed the world for good overrides this. One that does nothing after its start is not called.
+  virtual void OnResume();
   // The channels that it may finish with or emit.
   virtual void GetOutcomeChannels(std::vector<VString>& /*channels*/) {}
   // Adds the enemies that the cutscene has to take over for it. The base adds the one that engineObjectID names.
   virtual void CollectReferences(EntitySet& entities, const CutsceneParameterMap& parameters);
-  virtual void ExchangeState();  // writes or reads the running state in a saved game
+  virtual void ExchangeState();  // writes or reads the running state in a saved game, times and choices included
   virtual float GetAnimationLength(const VString& /*name*/) { return 0.0f; }  // for editors; seconds
   virtual void SetResultChannel(const char* /*channel*/) {}  // answers a node that waits for the player
   virtual VString GetDisplayName() const;                    // "DoorNode (12)"

@@ -25,6 +25,7 @@ struct NodeProperties::Record
   VString description;
   VString category;
 
+  bool actsAfterStart = true;
   std::optional<int32_t> archiveVersion;
   std::vector<Field> fields;  // in the archive's order
   std::vector<Curve> curves;
@@ -72,9 +73,10 @@ static VString GetShortName(const VType& type)
 }
 
 NodeClassRegistration::NodeClassRegistration(VType& type, void (*addProperties)(NodeProperties& list),
-                                             const char* description, const char* category)
+                                             bool actsAfterStart, const char* description, const char* category)
 {
   NodeProperties::Record& record = NodeProperties::GetRecords()[&type];
+  record.actsAfterStart = actsAfterStart;
   record.description = description ? VString(description) : GetShortName(type);
   record.category = category ? VString(category) : " " + GetShortName(type);
 
@@ -96,6 +98,12 @@ static void CreateCurveLookup(Curve2D& curve, int samplesPerPoint)
 {
   if (samplesPerPoint > 0)
     curve.CreateLookup(samplesPerPoint * curve.GetPointCount());
+}
+
+bool ActsAfterStart(const Node& node)
+{
+  const auto found = NodeProperties::GetRecords().find(node.GetTypeId());
+  return found == NodeProperties::GetRecords().end() || found->second.actsAfterStart;
 }
 
 void ExchangeNodeProperties(VArchive& archive, Node& node)

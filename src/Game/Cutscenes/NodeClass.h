@@ -31,8 +31,8 @@
 //   };
 //   V_DEFINE_NODE(WaitUntilNearNode, Node);
 //
-// That makes the class known to levels and to the console, and archives its properties. State that a saved game must
-// keep is exchanged by an override of ExchangeState.
+// That makes the class known to levels and to the console, and archives its properties. What it counts, has drawn by
+// chance or means to do next is exchanged by an override of ExchangeState, or a loaded game forgets it.
 
 // The properties that a class of nodes adds to those of Node. An archive holds them in the order in which they are
 // added.
@@ -67,6 +67,7 @@ public:
 
 private:
   friend class NodeClassRegistration;
+  friend bool ActsAfterStart(const Node& node);
   friend void ExchangeNodeProperties(VArchive& archive, Node& node);
   friend void SetNodeCurve(Node& node, std::string_view name, const char* text);
   struct Record;
@@ -109,8 +110,18 @@ class NodeClassRegistration
 {
 public:
   // The texts default to the class's name without "Node"; the category has a blank before it.
-  NodeClassRegistration(VType& type, void (*addProperties)(NodeProperties& list), const char* description = nullptr,
-                        const char* category = nullptr);
+  NodeClassRegistration(VType& type, void (*addProperties)(NodeProperties& list), bool actsAfterStart,
+                        const char* description = nullptr, const char* category = nullptr);
+
+  // False for a class that only overrides OnStart: all that its nodes do is done then.
+  template <typename Class>
+  static constexpr bool ActsAfterStart()
+  {
+    using Step = void (Node::*)();
+    return !std::is_same_v<decltype(&Class::OnResume), Step> || !std::is_same_v<decltype(&Class::OnEnd), Step> ||
+           !std::is_same_v<decltype(&Class::ExecEachFrame), Step> ||
+           !std::is_same_v<decltype(&Class::IsFinished), bool (Node::*)()>;
+  }
 
   template <typename Class>
   static constexpr auto GetAdder() -> void (*)(NodeProperties& list)
@@ -122,12 +133,14 @@ public:
   }
 };
 
-// What Node does with the properties of its classes
+// What Node and Cutscene do with the records of the classes
+bool ActsAfterStart(const Node& node);
 void ExchangeNodeProperties(VArchive& archive, Node& node);
 void SetNodeCurve(Node& node, std::string_view name, const char* text);  // ignores properties that are no curves
 
 // V_DEFINE_NODE(RandomNode, Node, "Finishes with one of several channels", " Random"); the texts may be left out.
-#define V_DEFINE_NODE(Class, Base, ...)                  \
-  V_DEFINE_CLASS(Class, Base, GameModule);               \
-  static const NodeClassRegistration g_NodeClass##Class( \
-      Class::s_Type, NodeClassRegistration::GetAdder<Class>() __VA_OPT__(, ) __VA_ARGS__)
+#define V_DEFINE_NODE(Class, Base, ...)                                                                               \
+  V_DEFINE_CLASS(Class, Base, GameModule);                                                                            \
+  static const NodeClassRegistration g_NodeClass##Class(Class::s_Type, NodeClassRegistration::GetAdder<Class>(),      \
+                                                        NodeClassRegistration::ActsAfterStart<Class>() __VA_OPT__(, ) \
+                                                            __VA_ARGS__)

@@ -31,6 +31,7 @@ public:
   void GetDependencies(VResourceSnapshot& snapshot) override;
 
 protected:
+  void SkipPreCache() { m_Load.Finish(); }               // for one that a loaded game finds at work
   virtual std::vector<VString> GetAnimationNames() = 0;  // for any character
   virtual void Begin() = 0;
 

@@ -5,9 +5,13 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Messages.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/World/ObjectKinds.h"
+#include "Game/World/Saves/SaveStream.h"
+
+#include <utility>
 
 V_DEFINE_CLASS(VaelSoundComp, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(VaelSoundComp, VaelSoundComp_BuildVarList,
@@ -69,6 +73,34 @@ void VaelSoundComp::Serialize(VArchive& archive)
   archive.Exchange(m_PlaneWidth, m_PlaneHeight);
 }
 
+void VaelSoundComp::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
+{
+  VaelComponent::MessageFunction(id, paramA, paramB);
+  if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
+    ExchangeState();
+}
+
+void VaelSoundComp::ExchangeState()
+{
+  constexpr int32_t kSilent = -1;
+  bool isActive = IsRegisteredForTick();
+  int32_t position = IsPlaying() ? GetInstance()->GetPosition() : m_ResumePosition.value_or(kSilent);
+  SaveGameExchangeBool(isActive);
+  SaveGameExchangeInt(position);
+  SaveGameExchangeString(m_Start.soundName);
+  SaveGameExchangeString(m_Start.parameterName);
+  SaveGameExchangeFloat(m_Start.parameterValue);
+  if (GetSaveStream()->IsWriting())
+    return;
+  Stop();
+  if (position != kSilent)
+    m_ResumePosition = position;
+  if (isActive)
+    RegisterForTick();
+  else
+    LeaveTick();
+}
+
 void VaelSoundComp::OnAttach()
 {
   ConnectToParent(VCast<VisBaseEntity_cl>(GetOwner()));
@@ -84,6 +116,12 @@ void VaelSoundComp::OnDetach()
 
 void VaelSoundComp::Think()
 {
+  if (const std::optional<int> position = std::exchange(m_ResumePosition, std::nullopt))
+  {
+    Play();
+    if (IsPlaying())
+      GetInstance()->SkipTo(*position);
+  }
   if (IsPlaying() && !IsCameraWithin(m_MaxCameraStartDistance + kSoundStopMargin))
     Stop();
   if (!IsPlaying() && m_AutoRestart)
@@ -118,18 +156,25 @@ bool VaelSoundComp::Start(bool restart, const char* soundName, const char* param
   if (IsPlaying() && !restart)
     return false;
   Stop();
-  const VisObject3D_cl* entity = GetModuleParent();
-  if (!entity || !IsCameraWithin(m_MaxCameraStartDistance))
+  if (!IsCameraWithin(m_MaxCameraStartDistance))
     return false;
+  m_Start = {soundName ? soundName : "", parameterName ? parameterName : "", parameterValue};
+  Play();
+  return IsPlaying();
+}
 
+void VaelSoundComp::Play()
+{
+  const VisObject3D_cl* entity = GetModuleParent();
+  if (!entity)
+    return;
   VSoundManager& manager = VSoundManager::GlobalManager();
   manager.PreloadEvent(m_SoundEventName);
   m_Sound =
-      manager.PlayEvent(m_SoundEventName, {.soundName = soundName ? soundName : "",
+      manager.PlayEvent(m_SoundEventName, {.soundName = m_Start.soundName.View(),
                                            .position = GetSoundPosition(),
                                            .orientation = entity->GetDirection(),
-                                           .parameters = {{{parameterName ? parameterName : "", parameterValue}}}});
-  return IsPlaying();
+                                           .parameters = {{{m_Start.parameterName.View(), m_Start.parameterValue}}}});
 }
 
 void VaelSoundComp::StartWithDefaults()
@@ -139,6 +184,7 @@ void VaelSoundComp::StartWithDefaults()
 
 void VaelSoundComp::Stop()
 {
+  m_ResumePosition.reset();
   if (VSoundInstance* instance = GetInstance())
     instance->Stop();
 }

@@ -4,6 +4,8 @@
 #include "Engine/Scene/Object3D.h"
 #include "Game/World/VaelComponent.h"
 
+#include <optional>
+
 // Plays a sound event at its owner entity while the camera is near. A plane sound is spread over a rectangle, by
 // playing at the point of it that is nearest to the camera.
 class VaelSoundComp : public VaelComponent, public VisModuleSystemChild_cl
@@ -14,6 +16,7 @@ public:
   // Life
   static void VaelSoundComp_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
   void Think() override;
   void ThinkFromCallback() override { Think(); }
   void OnParentAltered() override;
@@ -43,9 +46,20 @@ protected:
   void OnDetach() override;
 
 private:
+  struct StartArguments
+  {
+    VString soundName;
+    VString parameterName;
+    float parameterValue = 0.0f;
+  };
+
+  void ExchangeState();
   void StartWithDefaults();
+  void Play();
   void MoveSound();
   bool IsCameraWithin(float distance) const;
 
   VSoundObjectPtr m_Sound;
+  StartArguments m_Start;               // of the last start
+  std::optional<int> m_ResumePosition;  // milliseconds; where a loaded sound goes on, once the camera is in its place
 };

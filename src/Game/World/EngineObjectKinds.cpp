@@ -5,6 +5,7 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/StaticMesh.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Trigger.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -84,11 +85,29 @@ void ExchangeEntity(VaelSaveGame& stream, VisBaseEntity_cl& entity)
   entity.SetVisibleBitmask(mask);
 }
 
+// Who has entered must not enter again.
+void ExchangeTriggerBox(VaelSaveGame& stream, TriggerBoxEntity_cl& box)
+{
+  ExchangeEntity(stream, box);
+  std::vector<VWeakPtr<VisBaseEntity_cl>> inside = box.GetEntitiesInside();
+  inside.resize(static_cast<size_t>(stream.ExchangeCount(inside.size(), 1)));
+  if (stream.IsWriting())
+  {
+    for (const VWeakPtr<VisBaseEntity_cl>& entity : inside)
+      WriteEntityWeakRef(stream, entity);
+    return;
+  }
+  for (VWeakPtr<VisBaseEntity_cl>& entity : inside)
+    ReadEntityWeakRef(stream, entity);
+  box.SetEntitiesInside(std::move(inside));
+}
+
 const bool s_AreEngineKindsRegistered[] = {
     RegisterObjectKind<VisLightSource_cl>({SetLightActive, ExchangeLight}),
     RegisterObjectKind<VFogObject>({&VFogObject::SetActive, ExchangeFog}),
     RegisterObjectKind<VisStaticMeshInstance_cl>({SetMeshActive, ExchangeMesh}),
     RegisterObjectKind<VisParticleEffect_cl>({SetParticlesActive, ExchangeParticles}),
     RegisterObjectKind<VisBaseEntity_cl>({SetEntityActive, ExchangeEntity, SavingOrder::Entities}),
+    RegisterObjectKind<TriggerBoxEntity_cl>({.exchangeActivity = ExchangeTriggerBox}),
 };
 }

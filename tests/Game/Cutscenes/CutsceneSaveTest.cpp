@@ -1,3 +1,4 @@
+#include "Engine/Scene/Light.h"
 #include "tests/Game/Cutscenes/CutsceneTest.h"
 
 namespace
@@ -20,7 +21,69 @@ protected:
     EXPECT_TRUE(GetGame().LoadGame(1));
     RunFrames(3);
   }
+
+  // How a cutscene goes on that has run for half a second.
+  struct Course
+  {
+    int frames = 0;  // to its end
+    hkvVec3 crateOnItsWay;
+    hkvVec3 crate;
+    hkvVec3 crateDirection;
+    bool isLampOn = false;
+  };
+  Course Play(const VString& nodes, bool isInterrupted)
+  {
+    LoadRoom("<Object class='Cutscene' id='1' key='scene'>" + nodes + R"(</Object>
+      <Object class='VisBaseEntity_cl' id='2' key='crate'/><Object class='VisLightSource_cl' id='3' key='lamp'/>
+      <Object class='VisPath_cl' id='4' key='way'><Node pos='0/0/0'/><Node pos='300/0/0'/><Node pos='300/300/0'/></Object>)");
+    Find<Cutscene>("scene")->Start();
+    RunSeconds(0.5f);
+    if (isInterrupted)
+      SaveAndLoad();
+    else
+      RunFrames(3);
+    Course course;
+    for (; Find<Cutscene>("scene")->IsRunning() && course.frames < 200; ++course.frames)
+    {
+      if (course.frames == 10)
+        course.crateOnItsWay = Find<VisBaseEntity_cl>("crate")->GetPosition();
+      RunFrames();
+    }
+    course.crate = Find<VisBaseEntity_cl>("crate")->GetPosition();
+    course.crateDirection = Find<VisBaseEntity_cl>("crate")->GetDirection();
+    course.isLampOn = Find<VisLightSource_cl>("lamp")->IsOn();
+    return course;
+  }
 };
+}
+
+TEST_F(CutsceneSaveTest, ALoadChangesNothing)
+{
+  constexpr const char* kNodes[] = {
+      "<CommentNode nodeId='1' Length='1'/>",
+      "<WaitRandomNode nodeId='1' WaitMin='1' WaitMax='1'/>",
+      "<MoveNode nodeId='1' engineObjectID='crate' Target='Marker:300,0,0' Length='1'/>",
+      "<MoveNode nodeId='1' engineObjectID='crate' Target='Marker:300,0,0' SpeedInCmPerS='300'/>",
+      "<LookAtNode nodeId='1' engineObjectID='crate' Offset='90/0/0' Length='1'/>",
+      "<AimAtNode nodeId='1' engineObjectID='crate' Target='Marker:0,500,0' Length='1'/>",
+      "<MovePathNode nodeId='1' engineObjectID='crate' Path='way' Length='1'/>"
+      "<LookAlongPathNode nodeId='2' start='1' engineObjectID='crate' Length='1'/>",
+      "<LightNode nodeId='1' engineObjectID='lamp' Length='1'/>",  // switched once
+      "<ConditionNode nodeId='1' Flag='told' Length='1'/><ConditionNode nodeId='2' Mode='clear flag' Flag='told'/>"
+      "<IfNode nodeId='3' ands='1' Flag='told'/><LightNode nodeId='4' ands='3:set' engineObjectID='lamp'/>",
+  };
+  for (const char* nodes : kNodes)
+  {
+    SCOPED_TRACE(nodes);
+    constexpr int kFrames = 4;  // that a load may take
+    const Course expected = Play(nodes, false);
+    const Course course = Play(nodes, true);
+    EXPECT_NEAR(course.frames, expected.frames, kFrames);
+    EXPECT_LT(course.crateOnItsWay.GetDistanceTo(expected.crateOnItsWay), 600.0f * kFrames * kFrameTime);
+    EXPECT_LT(course.crate.GetDistanceTo(expected.crate), 0.1f);
+    EXPECT_LT(course.crateDirection.GetDistanceTo(expected.crateDirection), 0.01f);
+    EXPECT_EQ(course.isLampOn, expected.isLampOn);
+  }
 }
 
 TEST_F(CutsceneSaveTest, GoesOnWhereItWas)

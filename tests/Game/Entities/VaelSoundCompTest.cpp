@@ -1,6 +1,8 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Entities/VaelSoundComp.h"
 #include "Game/World/ObjectKinds.h"
+#include "Game/World/Saves/ObjectState.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "tests/Support/GameTest.h"
 #include "tests/Support/SoundProject.h"
 #include "tests/Support/SoundRecording.h"
@@ -38,6 +40,7 @@ protected:
 
   TestSoundProject m_Project{R"(
     <event name="hum"><stage hold="true"><sound wave="sine" seconds="1"/></stage></event>
+    <event name="song"><stage><sound wave="sine" seconds="1"/></stage><stage><sound seconds="1"/></stage></event>
     <event name="beep"><stage><sound wave="sine" seconds="0.25"/></stage></event>
     <event name="winch_keyoff"><stage hold="true"><sound/></stage><stage><sound seconds="0.5"/></stage></event>)"};
 };
@@ -107,6 +110,29 @@ TEST_F(VaelSoundCompTest, ScriptsStartItAndKeyItOff)
   EXPECT_TRUE(emitter->IsPlaying());
   RunSeconds(0.2f);
   EXPECT_FALSE(emitter->IsPlaying());
+}
+
+TEST_F(VaelSoundCompTest, ALoadedSoundGoesOnWhereItWas)
+{
+  VaelSoundComp* emitter = AddEmitter("song", "<P n='AutoRestart' v='FALSE'/>");
+  MoveCamera({900, 0, 0});
+  emitter->Start(false, nullptr, nullptr, 0);
+  RunSeconds(1.5f);
+  for (const bool isPlaying : {true, false})
+  {
+    VaelSaveGame saved;
+    ExchangeOwnState(saved, *emitter);
+    emitter->Stop();
+    VaelSaveGame restored(saved.TakeData());
+    ExchangeOwnState(restored, *emitter);
+    RunFrames(2);
+    ASSERT_EQ(emitter->IsPlaying(), isPlaying);
+    if (isPlaying)
+    {
+      EXPECT_NEAR(emitter->GetInstance()->GetPosition(), 1500, 100);
+    }
+    RunSeconds(1.0f);
+  }
 }
 
 TEST_F(VaelSoundCompTest, ADialogueHoldsTheListenerAtTheAvatar)

@@ -73,6 +73,17 @@ void VEventInstance::Stop()
   m_Event = nullptr;
 }
 
+// Each step ends one stage at the most, because the next one picks its sounds then.
+void VEventInstance::SkipTo(int position)
+{
+  for (size_t step = 0; step <= m_StageLengths.size() && IsPlaying() && GetPosition() < position; ++step)
+  {
+    for (VSoundTrack& track : m_Tracks)
+      track.Start();
+    Advance(static_cast<float>(position - GetPosition()) * 0.001f);
+  }
+}
+
 void VEventInstance::KeyOff()
 {
   if (!IsPlaying() || IsPastLastStage())

@@ -20,6 +20,7 @@ public:
   int GetLength() const override;
   int GetPosition() const override;
   void Stop() override;
+  void SkipTo(int position) override;
   void KeyOff() override;
   void SetParameter(std::string_view name, float value) override;
   void Set3D(const hkvVec3& position, const hkvVec3& orientation) override;

@@ -7,6 +7,7 @@ class VMusicPlayer
 {
 public:
   void SetMusic(VSoundManager& manager, std::string_view musicEvent, std::string_view stingerEvent);
+  const VString& GetEvent() const { return m_Event; }
   void SetParameters(float position, float effect);
   void SetIntensity(float intensity) { m_TargetIntensity = intensity; }
   void Update(VSoundManager& manager, float seconds);

@@ -257,6 +257,11 @@ void VSoundManager::SetMusic(std::string_view musicEvent, std::string_view sting
   m_Impl->music.SetMusic(*this, musicEvent, stingerEvent);
 }
 
+const VString& VSoundManager::GetMusic() const
+{
+  return m_Impl->music.GetEvent();
+}
+
 void VSoundManager::SetMusicParameters(float position, float effect)
 {
   m_Impl->music.SetParameters(position, effect);

@@ -68,6 +68,7 @@ public:
   // Music
   void SetMusic(std::string_view musicEvent, std::string_view stingerEvent = {});  // an empty event fades it out
   void SetMusicParameters(float position, float effect);                           // 0..1 each
+  const VString& GetMusic() const;                                                 // the event as it was set
   void SetIntensity(float intensity);  // 0 normal, 0.5 suspicious, 1 hostile; the music glides there
 
   // Pauses. Frozen events count as playing; events marked pause="never" go on.

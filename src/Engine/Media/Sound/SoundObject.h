@@ -20,7 +20,8 @@ public:
   virtual int GetPosition() const = 0;  // milliseconds, 0 to the length
 
   // Control
-  virtual void Stop() = 0;    // at once
+  virtual void Stop() = 0;                // at once
+  virtual void SkipTo(int position) = 0;  // milliseconds; only forwards. A hold stage needs its key-off first
   virtual void KeyOff() = 0;  // leaves the current hold stage, or skips the next one; ten key-offs end every event
   virtual void SetParameter(std::string_view name, float value) = 0;  // clamps the value; ignores unknown names
   virtual void Set3D(const hkvVec3& position, const hkvVec3& orientation) = 0;  // sounds radiate evenly

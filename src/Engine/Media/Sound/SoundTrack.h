@@ -33,7 +33,8 @@ public:
   VSoundTrack& operator=(const VSoundTrack&) = delete;
 
   // Time, in seconds at the event's pitch 1
-  void Advance(float seconds);
+  void Start() { m_HasStarted = true; }  // the first mix does so, too
+  void Advance(float seconds);           // no effect before that
   double GetLength() const { return m_Length / m_Pitch; }
   double GetPosition() const { return m_Position / m_Pitch; }
   bool HasEnded() const;
@@ -55,9 +56,9 @@ private:
   std::vector<float> m_LayerGains;
   float m_Pitch;
   bool m_Loops;
-  double m_Length = 0.0;      // seconds of the longest file
-  double m_Position = 0.0;    // seconds into it
-  bool m_HasStarted = false;  // its time runs from the first mix on
+  double m_Length = 0.0;    // seconds of the longest file
+  double m_Position = 0.0;  // seconds into it
+  bool m_HasStarted = false;
   VSoundFade m_Fade;
 
   VVoiceSettings m_Settings;

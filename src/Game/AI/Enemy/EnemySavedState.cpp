@@ -128,10 +128,10 @@ void Enemy::ExchangeSavedState()
   RemoveDroppedEnergyParts();
 }
 
-// A dead enemy has dropped its weapon.
+// A dead enemy's weapon fades out and is gone, but a walking armour that stands still keeps its own.
 void Enemy::ExchangeWeapon()
 {
-  bool hasWeapon = GetWeapon() && m_State != kEnemyState_Dead;
+  bool hasWeapon = GetWeapon() != nullptr;
   SaveGameExchangeBool(hasWeapon);
   if (!hasWeapon && !GetSaveStream()->IsWriting())
     RemoveWeapon();

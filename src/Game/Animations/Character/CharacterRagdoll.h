@@ -41,6 +41,7 @@ public:
   // From a saved game
   int m_RagdollRestoreFrames = -1;  // thinks until the ragdoll is enabled again; -1 for none
   std::vector<hkvMat4> m_RagdollActorPoses;
+  std::vector<hkvVec3> m_RagdollActorVelocities;  // linear and angular of each
   bool m_bRagdollAsleep = false;
 
 private:

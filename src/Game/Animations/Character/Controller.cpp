@@ -193,13 +193,24 @@ void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool sn
   const hkvVec3 lowest = mesh ? mesh->GetFloorBelow(position) : position;
   const hkvVec3 start = position + kSearchHeight;
   const bool hasGround = snapToGround && !FindGroundBelow(start, ground, lowest - start);
-  PlaceBody(hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position);
+  const hkvVec3 place = hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position;
+  if (IsRagdollEnabled())
+    return MoveRagdoll(place + hkvVec3(0.0f, 0.0f, hasGround ? GetHipHeight() : 0.0f) - GetPosition());
+  PlaceBody(place);
   ResetFootStepTargets();  // a planted foot would stretch its leg back to the old place
   if (!resetToIdle)
     return;
   if (gstate::Node* idle = FindState("Idle"))
     GetRootStateMachine()->Force(idle);
   SetMoveSpeedParameters(0.0f);
+}
+
+// How high the hips of a ragdoll are above the ground. Its position is theirs.
+float GrannyEntity::GetHipHeight() const
+{
+  constexpr hkvVec3 kAbove(0.0f, 0.0f, 50.0f), kDown(0.0f, 0.0f, -200.0f);
+  hkvVec3 ground;
+  return FindGroundBelow(GetPosition() + kAbove, ground, kDown) ? 0.0f : std::max(GetPosition().z - ground.z, 0.0f);
 }
 
 // Queries

@@ -28,12 +28,13 @@ constexpr SlotTransitions kSlotTransitions[] = {{"NTOC1", "C2TOC1", "C1TON"}, {n
 constexpr const char* kRunningCutsceneName = "RunningCutscene";
 constexpr float kCreatedNodeFinishLead = 0.3f;  // seconds
 
+int g_LastRequestId = 0;
+
 int TakeRequestId()
 {
-  constexpr int kLastRequestId = 10000;
-  static int counter = 0;
-  counter = counter % kLastRequestId + 1;
-  return counter;
+  constexpr int kLargestRequestId = 10000;
+  g_LastRequestId = g_LastRequestId % kLargestRequestId + 1;
+  return g_LastRequestId;
 }
 
 void SetTransitionDuration(const gstate::state_machine& machine, const char* name, float seconds)
@@ -71,6 +72,11 @@ gstate::Node* FindReturnState(const gstate::state_machine& machine, gstate::Node
   }
   return fallback;
 }
+}
+
+void ReserveRequestId(int requestId)
+{
+  g_LastRequestId = std::max(g_LastRequestId, requestId);
 }
 
 // Finish notices
@@ -382,6 +388,14 @@ void GrannyEntity::ReturnToPrevious()
   if (auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody)))
     machine->StartNamedTransition("ReturnToPrevious");
   m_UpperBody.StartRaising();
+}
+
+bool GrannyEntity::IsPlaying(int requestId) const
+{
+  const auto isMeant = [&](const OneShotSlot& slot) { return slot.hasAnimation && slot.requestId == requestId; };
+  return std::ranges::any_of(m_Playback.slots, isMeant) ||
+         (m_Playback.isNoBlendActive && isMeant(m_Playback.noBlend)) ||
+         std::ranges::count(m_Playback.createdNodes, requestId, &CreatedCutsceneNode::requestId) > 0;
 }
 
 // Skipping

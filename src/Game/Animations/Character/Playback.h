@@ -50,6 +50,9 @@ public:
   const gstate::state_machine* m_StateMachine;  // compare with GrannyEntity::GetRootStateMachine
 };
 
+// Keeps new playbacks from taking the id of one that a saved game has brought back.
+void ReserveRequestId(int requestId);
+
 // Bends the root motion of a one-shot so that the character arrives on the track that starts at a target.
 struct OneShotAlignment
 {

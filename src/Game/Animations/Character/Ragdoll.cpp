@@ -157,6 +157,20 @@ void GrannyEntity::FollowRagdoll()
   UpdateSkinning();
 }
 
+// The body keeps its pose.
+void GrannyEntity::MoveRagdoll(const hkvVec3& offset)
+{
+  for (NxActor* actor : m_Ragdoll->GetActors())
+  {
+    const hkvMat4 pose = actor->GetGlobalPose();
+    actor->SetGlobalPose(hkvMat4(pose.GetRotation(), pose.GetTranslation() + offset));
+    actor->SetLinearVelocity({});
+    actor->SetAngularVelocity({});
+    actor->WakeUp();
+  }
+  FollowRagdoll();
+}
+
 void GrannyEntity::RestoreSavedRagdoll()
 {
   CharacterRagdoll& ragdoll = *m_Ragdoll;
@@ -165,11 +179,13 @@ void GrannyEntity::RestoreSavedRagdoll()
   ragdoll.m_RagdollRestoreFrames = -1;
   SetRagdollEnabled(true);
   const std::vector<hkvMat4> poses = std::exchange(ragdoll.m_RagdollActorPoses, {});
+  std::vector<hkvVec3> velocities = std::exchange(ragdoll.m_RagdollActorVelocities, {});
+  velocities.resize(2 * poses.size());
   for (size_t i = 0; i < std::min(poses.size(), ragdoll.GetActors().size()); ++i)
   {
     ragdoll.GetActors()[i]->SetGlobalPose(poses[i]);
-    ragdoll.GetActors()[i]->SetLinearVelocity({});
-    ragdoll.GetActors()[i]->SetAngularVelocity({});
+    ragdoll.GetActors()[i]->SetLinearVelocity(velocities[2 * i]);
+    ragdoll.GetActors()[i]->SetAngularVelocity(velocities[2 * i + 1]);
   }
   UpdateRagdoll();
   if (ragdoll.m_bRagdollAsleep)

@@ -48,7 +48,9 @@ struct CharacterRecord
   int32_t controllerGroup = 0;
   uint32_t controllerMask = 0;
   std::array<OneShotSlot, 3> slots;  // the last one is the no-blend one-shot
+  bool isRagdollArmed = false;
   std::vector<hkvMat4> ragdollPoses;
+  std::vector<hkvVec3> ragdollVelocities;  // linear and angular of each actor
   bool isRagdollAsleep = false;
 };
 
@@ -264,9 +266,11 @@ void GrannyEntity::ExchangeSavedState(CharacterRecord& record)
   SaveGameExchangeVec3(m_InitialPosition);
   ExchangeSlide(m_Slide);
   ExchangeUpperBody(m_UpperBody);
+  SaveGameExchangeBool(record.isRagdollArmed);
   if (!record.isRagdollEnabled)
     return;
   ExchangeTransformList(record.ragdollPoses);
+  SaveGameExchangeVec3List(record.ragdollVelocities);
   SaveGameExchangeBool(record.isRagdollAsleep);
 }
 
@@ -341,13 +345,19 @@ void GrannyEntity::DescribeRagdoll(CharacterRecord& record) const
   const bool isWaiting = m_Ragdoll->m_RagdollRestoreFrames >= 0;
   record.isRagdollEnabled = IsRagdollEnabled() || isWaiting;
   record.isRagdollAsleep = isWaiting ? m_Ragdoll->m_bRagdollAsleep : IsRagdollAsleep();
+  record.isRagdollArmed = m_Ragdoll->m_IsArmed;
   if (isWaiting)
   {
     record.ragdollPoses = m_Ragdoll->m_RagdollActorPoses;
+    record.ragdollVelocities = m_Ragdoll->m_RagdollActorVelocities;
     return;
   }
   for (const NxActor* actor : m_Ragdoll->GetActors())
+  {
     record.ragdollPoses.push_back(actor->GetGlobalPose());
+    record.ragdollVelocities.insert(record.ragdollVelocities.end(),
+                                    {actor->GetLinearVelocity(), actor->GetAngularVelocity()});
+  }
 }
 
 // Loading. States and clips that no longer exist are skipped.
@@ -365,6 +375,8 @@ void GrannyEntity::LoadState()
   RestoreNoBlendOneShot(record);
   SampleAnimations(0.0f);
   ApplyPoseToSkeleton();
+  if (record.isRagdollArmed)
+    ActivateRagdollOnCollision();
   ReComputeVisibility();
 }
 
@@ -375,6 +387,7 @@ void GrannyEntity::RestoreRagdoll(const CharacterRecord& record)
     SetRagdollEnabled(false);
   m_Ragdoll->m_RagdollRestoreFrames = record.isRagdollEnabled ? kRestoreFrames : -1;
   m_Ragdoll->m_RagdollActorPoses = record.ragdollPoses;
+  m_Ragdoll->m_RagdollActorVelocities = record.ragdollVelocities;
   m_Ragdoll->m_bRagdollAsleep = record.isRagdollAsleep;
 }
 
@@ -459,6 +472,7 @@ void GrannyEntity::RestoreOneShot(const CharacterRecord& record)
   OneShotSlot& slot = m_Playback.slots[static_cast<size_t>(index)];
   const OneShotSlot& saved = record.slots[record.slots[1].requestId == record.oneShot.requestId ? 1 : 0];
   slot.requestId = record.oneShot.requestId;
+  ReserveRequestId(slot.requestId);
   slot.isNotified = saved.isNotified;
   slot.finishLead = saved.finishLead;
   slot.alignment = saved.alignment;
@@ -472,6 +486,7 @@ void GrannyEntity::RestoreNoBlendOneShot(const CharacterRecord& record)
     return;
   GetNoBlendSource()->SetClock(record.noBlend.clock);
   m_Playback.noBlend.requestId = record.noBlend.requestId;
+  ReserveRequestId(record.noBlend.requestId);
   m_Playback.isNoBlendActive = record.noBlend.requestId != 0;
   m_Playback.noBlend.isNotified = record.slots[2].isNotified;
 }

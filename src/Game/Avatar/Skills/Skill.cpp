@@ -10,6 +10,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 Skill::Skill(SkillManager& manager, const char* id, int Avatar::*permission)
@@ -123,6 +124,17 @@ void Skill::Stop()
     return;
   End();
   m_bActive = false;
+}
+
+void Skill::ExchangeState()
+{
+  SaveGameExchangeFloat(m_fCooldownLeft);
+  float timeLeft = m_bActive && OutlastsLoading() ? m_fTimeLeft : 0.0f;
+  SaveGameExchangeFloat(timeLeft);
+  if (GetSaveStream()->IsWriting() || timeLeft <= 0.0f)
+    return;
+  Activate(nullptr);
+  m_fTimeLeft = timeLeft;
 }
 
 void Skill::Update(float seconds)

@@ -22,6 +22,7 @@ public:
   void Stop();                                         // unless it can't be cancelled
   virtual void End() {}                                // releases what it holds; also called while it is not active
   virtual void Update(float seconds);                  // every frame
+  void ExchangeState();                                // through the current save stream
   virtual void SetValue(const VString& name, float value);  // ignores the values of other skills
 
   virtual bool IsAvailable() const;
@@ -49,6 +50,7 @@ protected:
   void ConfuseEnemiesAround(const hkvVec3& centre,
                             const Enemy* excluded) const;  // as "soi_radius" and "soi_duration" say
   virtual void Activate(VisBaseEntity_cl* target) = 0;
+  virtual bool OutlastsLoading() const { return false; }  // a loaded game activates it for the rest of its time
 
   SkillManager& m_Manager;
   Avatar& m_Avatar;

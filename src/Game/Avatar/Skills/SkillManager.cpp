@@ -244,11 +244,13 @@ void SkillManager::EndSkills() const
   }
 }
 
-void SkillManager::ExchangeSelectedSkill()
+void SkillManager::ExchangeState()
 {
   SaveGameExchangeInt(m_SelectedSkill);
   if (m_SelectedSkill < -1 || m_SelectedSkill >= std::ssize(m_Skills))
     m_SelectedSkill = -1;
+  for (const std::unique_ptr<Skill>& skill : m_Skills)
+    skill->ExchangeState();
 }
 
 // Learning

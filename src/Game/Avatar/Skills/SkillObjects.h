@@ -126,6 +126,7 @@ public:
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
+  bool OutlastsLoading() const override { return true; }
 
 private:
   VSoundObjectPtr m_Sound;
@@ -210,6 +211,7 @@ public:
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
+  bool OutlastsLoading() const override { return true; }
 
 private:
   VSmartPtr<VisParticleEffectFile_cl> m_EffectFile;

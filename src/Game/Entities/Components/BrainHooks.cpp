@@ -130,6 +130,13 @@ void BrainGuardPoint::Serialize(VArchive& archive)
   archive.ExchangeBoolAsInt(IsDefensePointAsWell);
 }
 
+void BrainGuardPoint::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
+{
+  VaelComponent::MessageFunction(id, paramA, paramB);
+  if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
+    SaveGameExchangeBool(Activated);
+}
+
 void BrainGuardPoint::Apply(Enemy& enemy) const
 {
   if (!Activated)

@@ -55,6 +55,7 @@ class BrainGuardPoint : public VaelComponent
 public:
   static void BrainGuardPoint_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
+  void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   void Apply(Enemy& enemy) const;
 

@@ -16,7 +16,10 @@
 #include "Game/App/GameModule.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
+
+#include <algorithm>
 
 V_DEFINE_CLASS(SmartObject, VisBaseEntity_cl, GameModule);
 V_REGISTER_VARIABLES(SmartObject, SmartObject_BuildVarList, "Offers guards a scripted interaction");
@@ -74,10 +77,31 @@ void SmartObject::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
     case VAEL_MSG_UNLINKED:
       m_Cutscene = nullptr;
       break;
+    case VAEL_MSG_SAVE_STATE:
+    case VAEL_MSG_LOAD_STATE:
+      ExchangeState();
+      break;
     default:
       break;
   }
   VisBaseEntity_cl::MessageFunction(id, paramA, paramB);
+}
+
+void SmartObject::ExchangeState()
+{
+  VaelSaveGame& stream = *GetSaveStream();
+  SaveGameExchangeEnum(m_Interaction);
+  SaveGameExchangeFloat(m_CooldownTimer);
+  m_Actors.resize(static_cast<size_t>(stream.ExchangeCount(m_Actors.size(), 1)));
+  for (VWeakPtr<VisBaseEntity_cl>& actor : m_Actors)
+  {
+    if (stream.IsWriting())
+      WriteEntityWeakRef(stream, actor);
+    else
+      ReadEntityWeakRef(stream, actor);
+  }
+  m_EventNames.resize(static_cast<size_t>(stream.ExchangeCount(m_EventNames.size(), 1)));
+  std::ranges::for_each(m_EventNames, SaveGameExchangeString);
 }
 
 void SmartObject::ThinkFunction()

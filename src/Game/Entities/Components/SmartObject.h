@@ -54,6 +54,7 @@ public:
   float Cooldown = 10.0f;               // seconds
 
 private:
+  void ExchangeState();
   void UpdateStimulus();
   void GatherActors();
   bool IsFree(const AIInstance& ai) const;

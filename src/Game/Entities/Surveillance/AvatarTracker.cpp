@@ -9,6 +9,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 static bool avatar_tracker_show = false;
@@ -51,6 +52,15 @@ void AvatarTracker::Update(const VisObject3D_cl& observer)
     return;
   TakeRayResult();
   LaunchRay(observer, point);
+}
+
+// A loaded game has a new avatar, whose points are looked up first.
+void AvatarTracker::ExchangeState()
+{
+  if (!GetSaveStream()->IsWriting())
+    FindVisibleAvatar();
+  SaveGameExchangeInt(m_VisibleBits);
+  SaveGameExchangeFloat(m_SeenTime);
 }
 
 // The avatar

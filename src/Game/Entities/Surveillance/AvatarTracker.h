@@ -20,6 +20,7 @@ public:
   static void RegisterConsoleCommands();
 
   void Update(const VisObject3D_cl& observer);               // once a frame
+  void ExchangeState();                                      // through the current save stream
   int FindNextPointInView(const VisObject3D_cl& observer);   // a body point that could be seen, or -1
   uint32_t GetVisibleBits() const { return m_VisibleBits; }  // a bit for each body point
   bool IsAvatarSeen() const { return m_VisibleBits != 0; }

@@ -132,6 +132,8 @@ void SecurityCamera::ExchangeState()
   SaveGameExchangeFloat(m_NodeWaitTimer);
   SaveGameExchangeInt(m_PathDirection);
   SaveGameExchangeEnum(m_State);
+  SaveGameExchangeBool(Enabled);
+  m_Tracker->ExchangeState();
 }
 
 void SecurityCamera::ThinkFunction()

@@ -13,6 +13,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Surveillance/AvatarTracker.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 V_DEFINE_CLASS(UvLight, VaelComponent, GameModule);
@@ -54,6 +55,17 @@ void UvLight::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
     m_IsAvatarInside = true;
   else if (target && target->GetComponentIDText() == kLeaveTarget)
     m_IsAvatarInside = false;
+  if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
+    ExchangeState();
+}
+
+void UvLight::ExchangeState()
+{
+  SaveGameExchangeFloat(m_DamageRate);
+  SaveGameExchangeFloat(m_PulseTimer);
+  SaveGameExchangeBool(m_IsAvatarInside);
+  if (m_Tracker)
+    m_Tracker->ExchangeState();
 }
 
 // State

@@ -28,6 +28,7 @@ protected:
   void OnDetach() override;
 
 private:
+  void ExchangeState();
   void ShineOn(Avatar& avatar);  // with a tracker
   void Surround(Avatar& avatar);
   bool IsInLight(const Avatar& avatar, const VisLightSource_cl& light) const;

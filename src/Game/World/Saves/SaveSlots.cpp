@@ -49,7 +49,7 @@ namespace
 {
 constexpr std::string_view kMagic = "VAELSAVE";
 // Raise it whenever a class changes what it saves. Readers know only the current layout, so other versions are refused.
-constexpr uint32_t kVersion = 12;
+constexpr uint32_t kVersion = 13;
 
 uint32_t GetChecksum(const std::vector<uint8_t>& data)
 {

@@ -1,6 +1,7 @@
 #include "Game/World/Saves/SavedWorld.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -26,6 +27,9 @@ void ExchangeLevel(VaelSaveGame& stream)
   stream.Exchange(globals.m_SavesThisLevel);
   stream.Exchange(VaelGame::Get()->m_ChallengeMode);
   globals.m_IsChallenge = VaelGame::Get()->m_ChallengeMode;
+  VString music = VSoundManager::GlobalManager().GetMusic();
+  stream.Exchange(music);
+  VSoundManager::GlobalManager().SetMusic(music);  // no effect on the one that plays
   const SaveStreamScope scope(stream);
   GetInstantKillManager().ExchangeState();
 }

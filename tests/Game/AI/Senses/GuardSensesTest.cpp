@@ -5,6 +5,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Components/SmartObject.h"
+#include "Game/World/Saves/ObjectState.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/CharacterTest.h"
@@ -230,8 +231,14 @@ TEST_F(GuardSensesTest, AnIdleGuardTakesUpTheOfferOfASmartObject)
   EXPECT_EQ(m_Guard, coffee->GetActors()[0].Get());
   EXPECT_EQ(SmartObject::Interaction::Idle, coffee->GetInteraction()) << "an empty cutscene is over at once";
   cutscene->SetParam(1, "");
+  VaelSaveGame saved;
+  ExchangeOwnState(saved, *coffee);
   Run(1.5f);
   EXPECT_EQ("", cutscene->GetParam(1)) << "the machine needs a rest";
+  VaelSaveGame restored(saved.TakeData());
+  ExchangeOwnState(restored, *coffee);
+  Run(1.5f);
+  EXPECT_EQ("", cutscene->GetParam(1)) << "a saved game remembers that";
   Run(1.0f);
   EXPECT_EQ(UniqueIDToString(m_Guard), cutscene->GetParam(1));
 }

@@ -1,3 +1,4 @@
+#include "Game/App/MathHelpers.h"
 #include "tests/Support/CharacterTest.h"
 
 namespace
@@ -44,6 +45,19 @@ TEST_F(FallingCharacter, ASleepingBodyCanBeHitAgain)
   m_Guard->HitRagdollActor({200000, 0, 200000}, "Hips");
   RunSeconds(1.0f);
   EXPECT_GT(m_Guard->GetPosition().x, before.x + 30.0f);
+}
+
+TEST_F(FallingCharacter, ABodyIsMovedWithAllItsLimbs)
+{
+  m_Guard->SetRagdollEnabled(true);
+  RunSeconds(12.0f);
+  const hkvVec3 hips = m_Guard->GetPosition();
+  const hkvVec3 hand = m_Guard->GetBonePosition(BONE_LEFT_HAND);
+  constexpr hkvVec3 kWay(500, 300, 0);
+  m_Guard->TeleportTo(Flatten(hips) + kWay, true, true);
+  RunSeconds(1.0f);
+  EXPECT_TRUE(IsCloseTo(m_Guard->GetPosition(), hips + kWay, 3.0f));
+  EXPECT_TRUE(IsCloseTo(m_Guard->GetBonePosition(BONE_LEFT_HAND), hand + kWay, 5.0f));
 }
 
 TEST_F(FallingCharacter, HangsFromAHeldLimbUntilItIsReleased)

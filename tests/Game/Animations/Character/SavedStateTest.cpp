@@ -148,6 +148,19 @@ TEST_F(SavedCharacter, LiesAgainAsItLay)
   EXPECT_TRUE(IsCloseTo(drawnHand, hand, 1.0f));
 }
 
+TEST_F(SavedCharacter, FallsOnOnlyWhenItWasFalling)
+{
+  m_Guard->ActivateRagdollOnCollision();
+  RunFrames(2);
+  SaveAndLoad();
+  RunSeconds(0.5f);
+  EXPECT_FALSE(m_Guard->IsRagdollEnabled());
+  m_Scenery.AddSolidBox(m_Guard->GetPosition() + hkvVec3(60, -200, 0), m_Guard->GetPosition() + hkvVec3(100, 200, 300));
+  m_Guard->PlayAnimationByName("pla_lunge");
+  RunSeconds(3.0f);
+  EXPECT_TRUE(m_Guard->IsRagdollEnabled()) << "he was armed to fall at the first contact";
+}
+
 TEST_F(SavedCharacter, SurvivesDamagedRecords)
 {
   m_Guard->AimAt({500, 100, 150}, 0.0f);

@@ -6,6 +6,7 @@
 #include "Game/Cutscenes/PreCacheNode.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -54,6 +55,18 @@ public:
     m_AnimationId = 0;
     m_IsPlaying = false;
     AnimationPreCacheNode::OnStart();
+  }
+  // The character has gone on with the clip, unless it was one for the upper body.
+  void OnResume() override
+  {
+    const auto* character = GetObject<GrannyEntity>();
+    if (!character || m_AnimationId == 0)  // its file was still on the way
+      return OnStart();
+    SkipPreCache();
+    if (m_IsPlaying && !character->IsPlaying(m_AnimationId))
+      Begin();
+    else
+      Listen();
   }
   void ExecEachFrame() override
   {
@@ -110,17 +123,27 @@ public:
         Play();
     }
   }
+  void ExchangeState() override
+  {
+    AnimationPreCacheNode::ExchangeState();
+    SaveGameExchangeInt(m_AnimationId);
+    SaveGameExchangeBool(m_IsPlaying);
+  }
 
 protected:
   std::vector<VString> GetAnimationNames() override { return {m_EffectName}; }
   void Begin() override
   {
-    g_Callbacks.OnAnimationFinished.RegisterCallback(this);
-    g_Callbacks.OnAnimationEvent.RegisterCallback(this);
+    Listen();
     Play();
   }
 
 private:
+  void Listen()
+  {
+    g_Callbacks.OnAnimationFinished.RegisterCallback(this);
+    g_Callbacks.OnAnimationEvent.RegisterCallback(this);
+  }
   void Play()
   {
     auto* character = GetObject<GrannyEntity>();
@@ -168,7 +191,7 @@ private:
   VString m_StartLocation;
   VString m_StartLookAt;
 
-  int m_AnimationId = 0;  // of the character's playback
+  int32_t m_AnimationId = 0;  // of the character's playback
   bool m_IsPlaying = false;
 };
 V_DEFINE_NODE(AnimationNode, PreCacheNode, "Node component for all scene object nodes", "Animation");

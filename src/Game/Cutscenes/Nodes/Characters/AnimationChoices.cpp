@@ -7,6 +7,7 @@
 #include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/Cutscenes/PreCacheNode.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
 #include <utility>
@@ -39,6 +40,11 @@ public:
     }
     else if (auto* character = GetObject<GrannyEntity>())
       m_IsReached = character->IsInStateByPath(m_TargetState) || character->RequestStateByPath(m_TargetState);
+  }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeBool(m_IsReached);
   }
   bool IsFinished() override
   {
@@ -76,6 +82,24 @@ public:
     m_Playback.m_IsFinished = true;
     AnimationPreCacheNode::OnStart();
   }
+  // The character has gone on with the clip.
+  void OnResume() override
+  {
+    auto* character = GetObject<GrannyEntity>();
+    if (!character || m_Playback.m_AnimationId == 0)  // its file was still on the way
+      return OnStart();
+    SkipPreCache();
+    m_Names = GetNames();
+    m_Playback.m_Character = character;
+    m_Playback.m_IsFinished |= !character->IsPlaying(m_Playback.m_AnimationId);
+    Listen();
+  }
+  void ExchangeState() override
+  {
+    AnimationPreCacheNode::ExchangeState();
+    SaveGameExchangeInt(m_Playback.m_AnimationId);
+    SaveGameExchangeBool(m_Playback.m_IsFinished);
+  }
   void OnAbort() override
   {
     AnimationPreCacheNode::OnAbort();
@@ -87,7 +111,8 @@ public:
 
 protected:
   std::vector<VString> GetAnimationNames() override { return GetNames(); }
-  void Begin() override { g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Playback); }
+  void Begin() override { Listen(); }
+  virtual void Listen() { g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Playback); }
   std::vector<VString> GetNames() const { return SplitString(m_EffectName, ',', true); }
   void Play(GrannyEntity& character, const AnimPlayRequest& request, NodeAnimationSlot slot)
   {
@@ -167,14 +192,18 @@ protected:
     auto* character = GetObject<GrannyEntity>();
     if (!character || m_Names.empty())
       return;
-    AnimationListNode::Begin();
-    m_Events.m_Names.clear();
-    g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
+    Listen();
     AnimPlayRequest request(m_Names[static_cast<size_t>(RandomInt(static_cast<int>(m_Names.size())))]);
     request.m_RootMotion = !m_IsSynchronised;
     request.m_fDuration = m_Duration;
     SetStartPlacement(request, *this, m_StartLocation, m_StartLookAt, character->GetPosition());
     Play(*character, request, m_Blending ? NodeAnimationSlot::Main : NodeAnimationSlot::Overlay);
+  }
+  void Listen() override
+  {
+    AnimationListNode::Listen();
+    m_Events.m_Names.clear();
+    g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
   }
 
 private:
@@ -214,6 +243,11 @@ public:
       Play(*character, AnimPlayRequest(m_Names[static_cast<size_t>(m_LastIndex)]), NodeAnimationSlot::Main);
   }
   bool IsFinished() override { return false; }
+  void ExchangeState() override
+  {
+    AnimationListNode::ExchangeState();
+    SaveGameExchangeInt(m_LastIndex);
+  }
 
 protected:
   void Begin() override
@@ -224,7 +258,7 @@ protected:
 
 private:
   bool m_AllowSameTwice = true;
-  int m_LastIndex = -1;
+  int32_t m_LastIndex = -1;
 };
 V_DEFINE_NODE(AnimationRandomLoopNode, PreCacheNode);
 

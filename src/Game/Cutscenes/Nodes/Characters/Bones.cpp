@@ -35,6 +35,11 @@ public:
     if (bone.character)
       bone.character->ReleaseRagdollActor(bone.name.AsChar());
   }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeVec3(m_Start);
+  }
 
 private:
   VString m_Target;
@@ -122,28 +127,24 @@ public:
     auto* character = GetObject<GrannyEntity>();
     if (!character)
       return;
-    if (!std::exchange(m_HasChanged, true))  // else a saved game has brought it back
-      m_WasActive = character->m_Feet.m_FootIkConfigured;
+    m_WasActive = character->m_Feet.m_FootIkConfigured;
     character->SetFootIkEnabled(m_Active);
   }
   void OnEnd() override
   {
-    m_HasChanged = false;
     if (auto* character = m_Mode == DurationMode::DuringNode ? GetObject<GrannyEntity>() : nullptr)
       character->SetFootIkEnabled(m_WasActive);
   }
   void ExchangeState() override
   {
     Node::ExchangeState();
-    SaveGameExchangeBool(m_HasChanged);
     SaveGameExchangeBool(m_WasActive);
   }
 
 private:
   bool m_Active = false;
   DurationMode m_Mode = DurationMode::DuringNode;
-  bool m_HasChanged = false;
-  bool m_WasActive = true;  // before that
+  bool m_WasActive = true;  // before the node
 };
 V_DEFINE_NODE(FootIKNode, Node);
 

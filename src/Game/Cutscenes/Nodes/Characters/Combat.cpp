@@ -97,6 +97,7 @@ public:
                              "block, the enemy confusion will be stopped.");
   }
   void OnStart() override { Confuse(m_ConfuseTime); }
+  void OnResume() override {}
   void OnEnd() override
   {
     if (m_Block)

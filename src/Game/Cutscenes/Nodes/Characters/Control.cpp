@@ -32,6 +32,7 @@ public:
       GetCutscene()->ReleaseEntity(enemy);
     GetInstantKillManager().StartInstantKill(enemy, m_Teleport, KillType_Kill, KillCounter::ByChance);
   }
+  void OnResume() override {}  // nobody can save during a kill
   bool IsFinished() override
   {
     return VaelReference<Enemy>::Get(*this, false) ? !GetInstantKillManager().IsRunning() : Node::IsFinished();
@@ -76,17 +77,11 @@ public:
   void OnStart() override
   {
     GetCutscene()->PrepareAvatar(false);
-    const Type previous = SetType(m_MovementType);
-    if (m_PreviousType == Type::Keep)  // else a saved game has brought it back
-      m_PreviousType = previous;
+    m_PreviousType = SetType(m_MovementType);
     if (m_CameraMode != kCameraMode_None)
       VaelGame::Get()->GetCameraManager().SwitchModeKeepTarget(m_CameraMode);
   }
-  void OnEnd() override
-  {
-    SetType(m_MovementTypeEnd == Type::Restore ? m_PreviousType : m_MovementTypeEnd);
-    m_PreviousType = Type::Keep;
-  }
+  void OnEnd() override { SetType(m_MovementTypeEnd == Type::Restore ? m_PreviousType : m_MovementTypeEnd); }
   void ExchangeState() override
   {
     SaveGameExchangeEnum(m_PreviousType);
@@ -135,6 +130,11 @@ public:
   void OnStart() override
   {
     SetActive(m_Mode != Mode::Hide);
+    if (m_Mode == Mode::ShowWithoutBrain)
+      SwitchBrainOff();
+  }
+  void OnResume() override
+  {
     if (m_Mode == Mode::ShowWithoutBrain)
       SwitchBrainOff();
   }

@@ -16,6 +16,7 @@
 #include "Game/Cutscenes/PreCacheNode.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -57,21 +58,12 @@ public:
   // Life
   void OnStart() override
   {
-    if (VaelGame::Get()->m_SkipRequest == SkipRequest::Step)
-      VaelGame::Get()->m_SkipRequest = SkipRequest::None;
-    m_IsUpgraded = m_HasEmittedMark = false;
-    m_SubtitleId = m_GestureId = 0;
-    m_Sound = nullptr;
-    m_ReadingTimeLeft = 0.0f;
-    m_Line = {};
+    m_HasEmittedMark = false;
+    m_SpokenTime = 0.0f;
     m_TextId = ChooseTextId();
-    const auto* enemy = VaelReference<Enemy>::Get(*this, false);
-    if (enemy && enemy->GetState() == kEnemyState_Dead)
-      return;
-    m_IsCinematic = IsMeantToBeCinematic();
-    if (!StartPreCache())
-      FinishPreCache();
+    PrepareLine();
   }
+  void OnResume() override { PrepareLine(); }
   void ExecEachFrame() override
   {
     if (GetCutscene()->IsSkipping())
@@ -81,6 +73,8 @@ public:
     UpdateCinematicDialog();
     if (m_ReadingTimeLeft > 0.0f && !GetVoice())
       m_ReadingTimeLeft -= Vision::GetTimer()->GetTimeDifference();
+    m_SpokenTime = GetVoice() ? static_cast<float>(GetVoice()->GetPosition()) * 0.001f
+                              : GetReadingTime(m_Line.text) - m_ReadingTimeLeft;
     EmitMark(GetTimeLeft());
     MoveLips();
   }
@@ -112,6 +106,13 @@ public:
     EmitMark(0.0f);
   }
   void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back(kAlmostOver); }
+  void ExchangeState() override
+  {
+    PreCacheNode::ExchangeState();
+    SaveGameExchangeString(m_TextId);
+    SaveGameExchangeFloat(m_SpokenTime);
+    SaveGameExchangeBool(m_HasEmittedMark);
+  }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
     PreCacheNode::OnHandleCallback(data);
@@ -173,6 +174,23 @@ private:
     return isQuip && speaker ? BuildQuipEventName(speaker, s_LastVariants, m_TextName) : m_TextName;
   }
 
+  void PrepareLine()
+  {
+    if (VaelGame::Get()->m_SkipRequest == SkipRequest::Step)
+      VaelGame::Get()->m_SkipRequest = SkipRequest::None;
+    m_IsUpgraded = false;
+    m_SubtitleId = m_GestureId = 0;
+    m_Sound = nullptr;
+    m_ReadingTimeLeft = 0.0f;
+    m_Line = {};
+    const auto* enemy = VaelReference<Enemy>::Get(*this, false);
+    if (enemy && enemy->GetState() == kEnemyState_Dead)
+      return;
+    m_IsCinematic = IsMeantToBeCinematic();
+    if (!StartPreCache())
+      FinishPreCache();
+  }
+
   // Files
   bool IsLoadingVoice() const { return m_VoiceFile && m_VoiceFile->IsInProgress(); }
   bool IsWaitingForFiles() const { return m_VoiceFile || m_AnimationLoad.IsStarted(); }
@@ -205,8 +223,10 @@ private:
     StartGesture();
     if (m_VoiceFile && !m_VoiceFile->GetData().empty())
       m_Sound = VSoundManager::GlobalManager().PlayEvent(event, start);
-    if (!GetVoice())
-      m_ReadingTimeLeft = GetReadingTime(m_Line.text);
+    if (GetVoice())
+      GetVoice()->SkipTo(static_cast<int>(m_SpokenTime * 1000.0f));
+    else
+      m_ReadingTimeLeft = GetReadingTime(m_Line.text) - m_SpokenTime;
   }
   const char* ChoosePlacedEvent(const hkvVec3& position)
   {
@@ -286,9 +306,7 @@ private:
   {
     if (m_Line.keys.empty())
       return;
-    const VSoundInstance* voice = GetVoice();
-    const int time =
-        voice ? voice->GetPosition() : static_cast<int>((GetReadingTime(m_Line.text) - m_ReadingTimeLeft) * 1000.0f);
+    const int time = static_cast<int>(m_SpokenTime * 1000.0f);
     GrannyEntity* speaker = m_EngineObjectID == "Thoughts" ? nullptr : GetSpeaker();
     const size_t previous = m_LipKey;
     m_LipKey = std::max<size_t>(m_LipKey, 1);
@@ -322,6 +340,7 @@ private:
   LipSync m_Line;
   size_t m_LipKey = 0;  // number of the current key, from 1
   VSoundObjectPtr m_Sound;
+  float m_SpokenTime = 0.0f;       // seconds since the line began
   float m_ReadingTimeLeft = 0.0f;  // seconds; of a line without a voice
   int m_GestureId = 0;             // of the character's playback; 0 for none
   bool m_HasEmittedMark = false;

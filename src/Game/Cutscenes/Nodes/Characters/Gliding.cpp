@@ -5,6 +5,7 @@
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,6 +59,13 @@ public:
   }
   bool IsFinished() override { return GetCutscene()->IsSkipping() || m_Elapsed >= m_Duration; }
   void OnEnd() override { Place(1.0f); }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeVec3(m_Start);
+    SaveGameExchangeFloat(m_Duration);
+    SaveGameExchangeFloat(m_Elapsed);
+  }
 
 private:
   enum class Smoothness : int32_t

@@ -12,6 +12,7 @@
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -81,6 +82,12 @@ public:
       m_ZoneName = GetNameOfZone(ZoneSceneManager::Get()->GetCurrentZone());
     const AIZone* zone = FindActiveAIZone(m_ZoneName);
     return m_IsReached = !zone || IsReached(zone->GetAlertLevel());
+  }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeBool(m_IsReached);
+    SaveGameExchangeString(m_ZoneName);
   }
 
 private:

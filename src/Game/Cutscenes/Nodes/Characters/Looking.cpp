@@ -5,6 +5,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/References/PositionTracker.h"
+#include "Game/World/Saves/SaveStream.h"
 
 // Nodes that turn an object towards a target. Characters turn by themselves, with their animations; other objects are
 // turned during the length of the node.
@@ -12,10 +13,11 @@
 static constexpr hkvVec3 kForward(1, 0, 0);
 static constexpr float kShortestLookSquared = 0.001f;
 
-static void TurnObject(VisObject3D_cl& object, const hkvQuat& start, const hkvVec3& direction, float progress)
+static void TurnObject(VisObject3D_cl& object, const hkvVec3& start, const hkvVec3& end, float progress)
 {
-  const hkvQuat end = RotationBetweenVectors(kForward, direction);
-  object.SetDirection(hkvQuat::Slerp(start, end, progress) * kForward);
+  object.SetDirection(
+      hkvQuat::Slerp(RotationBetweenVectors(kForward, start), RotationBetweenVectors(kForward, end), progress) *
+      kForward);
 }
 
 class AimAtNode : public Node
@@ -33,7 +35,7 @@ public:
   {
     m_AimTime = 0.0f;
     if (const auto* object = GetObject<VisObject3D_cl>())
-      m_StartRotation = RotationBetweenVectors(kForward, object->GetDirection());
+      m_StartDirection = object->GetDirection();
   }
   void ExecEachFrame() override
   {
@@ -48,17 +50,23 @@ public:
       return character->AimAt(target, m_AimTime);
     const hkvVec3 offset = target - FindPosition("engineObjectID", m_EngineObjectID);
     if (offset.IsValid() && offset.GetLengthSquared() >= kShortestLookSquared)
-      TurnObject(*object, m_StartRotation, offset, GetProgress());
+      TurnObject(*object, m_StartDirection, offset, GetProgress());
   }
   void OnEnd() override
   {
     if (auto* character = VCast<GrannyEntity>(GetObject<VisObject3D_cl>()))
       character->StopAiming(false);
   }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeVec3(m_StartDirection);
+    SaveGameExchangeFloat(m_AimTime);
+  }
 
 private:
   VString m_Target;
-  hkvQuat m_StartRotation;
+  hkvVec3 m_StartDirection;
   float m_AimTime = 0.0f;  // seconds
 };
 V_DEFINE_NODE(AimAtNode, Node, "Setting aiming direction of things to some specific point. Most useful while walking.",
@@ -91,6 +99,7 @@ public:
     if (m_IsCharacter)
       Look(1.0f);
   }
+  void OnResume() override { m_IsCharacter = VCast<GrannyEntity>(GetObject<VisObject3D_cl>()); }
   void ExecEachFrame() override
   {
     if (!m_IsCharacter)
@@ -111,6 +120,11 @@ public:
     m_IsAborted = true;
     if (auto* character = VaelReference<GrannyEntity>::Get(*this, false))
       character->StopTurning();
+  }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeVec3(m_StartDirection);
   }
 
 private:
@@ -136,7 +150,7 @@ private:
     if (auto* character = VCast<GrannyEntity>(object))
       character->TurnTowards(direction.GetNormalized(), true);
     else
-      TurnObject(*object, RotationBetweenVectors(kForward, m_StartDirection), direction, progress);
+      TurnObject(*object, m_StartDirection, direction, progress);
   }
 
   VString m_Target;

@@ -5,6 +5,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/References/PositionTracker.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
 #include <optional>
@@ -127,6 +128,15 @@ public:
     LookAtPathNode::OnEnd();
     StopLookAlong();
   }
+  void ExchangeState() override
+  {
+    LookAtPathNode::ExchangeState();
+    SaveGameExchangeBool(m_LooksAlong);
+    SaveGameExchangeFloat(m_TurnDuration);
+    SaveGameExchangeFloat(m_TurnElapsed);
+    SaveGameExchangeVec3(m_TurnStart);
+    SaveGameExchangeVec3(m_TurnEnd);
+  }
 
   // Turns the object, within the given time, to where the path will lead by then.
   void StartLookAlong(float seconds)
@@ -140,10 +150,9 @@ public:
     m_TurnDuration = m_Length > 0.0f ? std::max(seconds, 0.0f) : 0.0f;
     if (m_TurnDuration == 0.0f)
       return;
-    m_TurnStart = RotationBetweenVectors({1, 0, 0}, object->GetDirection());
+    m_TurnStart = object->GetDirection();
     const float progress = std::min((m_Length - GetRemainingTime() + m_TurnDuration) / m_Length, 1.0f);
-    const float share = GetShareOfPath(*path, progress).value_or(progress);
-    m_TurnEnd = RotationBetweenVectors({1, 0, 0}, Evaluate(*path, share).direction);
+    m_TurnEnd = Evaluate(*path, GetShareOfPath(*path, progress).value_or(progress)).direction;
   }
   void StopLookAlong() { m_LooksAlong = false; }
 
@@ -154,20 +163,24 @@ protected:
       character->TeleportTo(point.position, false, true);  // whatever it plays goes on
     else
       object.SetPosition(point.position);
-    if (!m_LooksAlong)
-      return;
-    const bool isTurning = m_TurnElapsed < m_TurnDuration;
-    object.SetDirection(isTurning
-                            ? hkvQuat::Slerp(m_TurnStart, m_TurnEnd, m_TurnElapsed / m_TurnDuration) * hkvVec3(1, 0, 0)
-                            : point.direction);
+    if (m_LooksAlong)
+      object.SetDirection(m_TurnElapsed < m_TurnDuration ? GetTurnDirection() : point.direction);
   }
 
 private:
+  hkvVec3 GetTurnDirection() const
+  {
+    constexpr hkvVec3 kForward(1, 0, 0);
+    return hkvQuat::Slerp(RotationBetweenVectors(kForward, m_TurnStart), RotationBetweenVectors(kForward, m_TurnEnd),
+                          m_TurnElapsed / m_TurnDuration) *
+           kForward;
+  }
+
   bool m_LooksAlong = false;
   float m_TurnDuration = 0.0f;  // seconds
   float m_TurnElapsed = 0.0f;
-  hkvQuat m_TurnStart;
-  hkvQuat m_TurnEnd;
+  hkvVec3 m_TurnStart;  // directions
+  hkvVec3 m_TurnEnd;
 };
 V_DEFINE_NODE(MovePathNode, LookAtPathNode, kPathNodeDescription, "LookAtPath");
 
@@ -182,6 +195,7 @@ public:
     if (MovePathNode* mover = FindMover(GetStartGroup()))
       mover->StartLookAlong(m_Length);
   }
+  void OnResume() override {}
   void OnEnd() override
   {
     if (MovePathNode* mover = FindMover(GetEndGroup()))

@@ -28,6 +28,7 @@ public:
     if (auto* character = GetObject<GrannyEntity>())
       character->SetRagdollEnabled(m_Mode != Mode::TurnOff);
   }
+  void OnResume() override {}  // the character gets its ragdoll back by itself
   void OnEnd() override
   {
     auto* character = m_Mode == Mode::TurnOnWhileRunning ? GetObject<GrannyEntity>() : nullptr;

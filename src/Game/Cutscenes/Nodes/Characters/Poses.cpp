@@ -190,6 +190,12 @@ public:
       StartMood();
     GetCutscene()->LockInput(BlockKind::AvatarMood, true);
   }
+  void OnResume() override
+  {
+    if (m_IsActive)
+      StartMood();
+    GetCutscene()->LockInput(BlockKind::AvatarMood, true);
+  }
   void ExecEachFrame() override
   {
     if (m_IsActive && AreGuardsHostile())

@@ -17,6 +17,7 @@
 #include "Game/Cutscenes/PreCacheNode.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/PositionTracker.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -123,6 +124,13 @@ public:
     Appear(*avatar);  // another node may have ended the flight
     VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(avatar, kCameraMode_Walk);
   }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeEnum(m_State);
+    SaveGameExchangeVec3(m_Place);
+    SaveGameExchangeVec3(m_Direction);
+  }
 
 protected:
   virtual std::optional<hkvVec3> FindPlace(const GrannyEntity& character, const hkvVec3& target) const = 0;
@@ -140,7 +148,7 @@ protected:
   NodeAnimationPlayback m_Pose;
 
 private:
-  enum class State
+  enum class State : int32_t
   {
     Ready,
     Flying,
@@ -391,13 +399,18 @@ public:
     if (m_Block && !m_TeleportsToIdle)
       avatar->LeaveSpecialMoveState();
   }
+  void ExchangeState() override
+  {
+    AnimationPreCacheNode::ExchangeState();
+    SaveGameExchangeEnum(m_Step);
+  }
 
 protected:
   std::vector<VString> GetAnimationNames() override { return {m_EffectName, GetPartnersAnimation()}; }
   void Begin() override { GetCutscene()->PrepareAvatar(true); }
 
 private:
-  enum class Step
+  enum class Step : int32_t
   {
     Vanish,
     Fly,

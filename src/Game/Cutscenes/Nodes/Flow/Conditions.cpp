@@ -33,6 +33,7 @@ public:
     else if (m_Mode == Mode::AbortPath && !flags.IsFlagSet(m_Flag))
       GetCutscene()->AbortNode(m_NodeId);
   }
+  void OnResume() override {}
   bool IsFinished() override
   {
     if (m_Mode != Mode::Await || m_Flag.IsEmpty() || GetConditionManager(m_Scope).IsFlagSet(m_Flag))

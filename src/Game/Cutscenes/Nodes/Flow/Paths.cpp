@@ -2,6 +2,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
+#include "Game/World/Saves/SaveStream.h"
 
 // Nodes that choose, repeat and end paths of the graph
 
@@ -36,11 +37,16 @@ public:
     const std::vector<VString> outcomes = SplitString(m_Outcomes, ',', true);
     channels.insert(channels.end(), outcomes.begin(), outcomes.end());
   }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeInt(m_LastOutcome);
+  }
 
 private:
   VString m_Outcomes;
   bool m_AllowSameOutcomeTwice = true;
-  int m_LastOutcome = -1;  // also of earlier runs
+  int32_t m_LastOutcome = -1;  // also of earlier runs
 };
 V_DEFINE_NODE(RandomNode, Node, "Randomly finish in one of X possible outcome channels");
 
@@ -111,12 +117,9 @@ private:
 };
 V_DEFINE_NODE(StopNode, Node, "Stops another node");
 
-// A remark in the graph.
+// A remark in the graph. With a Length it is a pause.
 class CommentNode : public Node
 {
   V_DECLARE_CLASS
-
-public:
-  CommentNode() { SetMadeByCode(true); }  // saved games leave it out
 };
 V_DEFINE_NODE(CommentNode, Node);

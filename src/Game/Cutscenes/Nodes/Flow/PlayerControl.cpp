@@ -7,6 +7,7 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Cutscenes/NodeClass.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -167,6 +168,12 @@ public:
     channels.insert(channels.end(), {"None", "Pressed"});
   }
   void SetResultChannel(const char* channel) override { SetOutcomeChannel(channel); }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeFloat(m_HoldTime);
+    SaveGameExchangeInt(m_PressesLeft);
+  }
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override
   {
     Node::MessageFunction(id, paramA, paramB);
@@ -204,7 +211,7 @@ private:
   int32_t m_PressCount = 1;
   ShowButton m_ShowButton = ShowButton::Never;
   float m_HoldTime = 0.0f;  // seconds
-  int m_PressesLeft = 0;
+  int32_t m_PressesLeft = 0;
 };
 V_DEFINE_NODE(QuicktimeNode, Node);
 

@@ -42,6 +42,7 @@ public:
     parameters["_parent_cutscene"] = FormatObjectReference(&owner);
     m_Copy = target->SpawnWithParams(parameters, owner.GetActingEnemy());
   }
+  void OnResume() override {}  // a copy that has ended does not play again
   bool IsFinished() override { return !m_Copy || !m_Copy->IsRunning(); }
   void OnAbort() override
   {
@@ -102,13 +103,7 @@ public:
   static void AddProperties(NodeProperties& list) { list.SetArchiveVersion(1); }
   void OnStart() override
   {
-    m_Channels.clear();
-    for (const Node* successor : GetSuccessors())
-    {
-      const VString channel = successor->GetLinkChannel(this);
-      if (!channel.IsEmpty())
-        m_Channels.push_back(channel);
-    }
+    CollectChannels();
     SmartObject* smartObject = GetObject<SmartObject>();
     if (!smartObject)
       return;
@@ -118,6 +113,7 @@ public:
       events.push_back(prefix + channel);
     smartObject->SetEventSequence(std::move(events));
   }
+  void OnResume() override { CollectChannels(); }
   bool IsFinished() override
   {
     Cutscene& cutscene = *GetCutscene();
@@ -137,6 +133,17 @@ public:
   }
 
 private:
+  void CollectChannels()
+  {
+    m_Channels.clear();
+    for (const Node* successor : GetSuccessors())
+    {
+      const VString channel = successor->GetLinkChannel(this);
+      if (!channel.IsEmpty())
+        m_Channels.push_back(channel);
+    }
+  }
+
   std::vector<VString> m_Channels;
 };
 V_DEFINE_NODE(AiTriggerNode, Node,

@@ -16,6 +16,7 @@
 #include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/GUI/Modes/TutorialMessageMode.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 // Nodes that teach the player: some tell him something, the others wait until he has done what they teach, and allow
@@ -51,6 +52,11 @@ public:
   {
     channels.insert(channels.end(), {"shown", "hidden"});
   }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeBool(m_IsShown);
+  }
 
 private:
   bool m_IsShown = false;  // as last emitted
@@ -71,6 +77,11 @@ public:
   }
   bool IsFinished() override { return m_IsDone && Node::IsFinished(); }
   void OnEnd() override { VaelGame::Get()->m_TutorialFilter = nullptr; }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeBool(m_IsDone);
+  }
   void OnHandleCallback(IVisCallbackDataObject_cl* /*data*/) override {}
 
 protected:

@@ -6,6 +6,7 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/References/PositionTracker.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <cmath>
 
@@ -119,6 +120,11 @@ public:
   }
   void OnEnd() override { GetInstantKillManager().m_pForcedDrainTarget = {}; }
   void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back("StartDrain"); }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeFloat(m_Countdown);
+  }
   void CollectReferences(EntitySet&, const CutsceneParameterMap&) override {}
 
 private:

@@ -183,6 +183,7 @@ public:
       ChangeChildLayerNode::ChangeLayer(*stage, m_ChildId);
     SetStageChildLayer(m_StageName, m_ChildId);
   }
+  void OnResume() override {}
   // Without a Length of -1 it waits only as long as that.
   bool IsFinished() override
   {

@@ -41,6 +41,7 @@ public:
     else if (m_Action == Action::Close)
       door->Close(false);
   }
+  void OnResume() override {}
   void OnEnd() override
   {
     if (const auto* door = GetObject<VaelDoor>())
@@ -238,6 +239,12 @@ public:
     effect->SetRemoveWhenFinished(false);  // it may be started again
     effect->Restart();
     effect->SetPause(false);
+  }
+  void OnResume() override
+  {
+    const auto* effect = VaelReference<VisParticleEffect_cl>::Get(*this, false);
+    if (effect && !effect->IsFinished())
+      OnStart();
   }
   void OnEnd() override
   {

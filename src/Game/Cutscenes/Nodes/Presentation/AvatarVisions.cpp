@@ -7,6 +7,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Effects/Visions/CutsceneVisions.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -67,6 +68,23 @@ public:
     m_Time = 0.0f;
     m_Phase = kPhase_FadeToWhite;
   }
+  void OnResume() override
+  {
+    const bool hasVision = m_Phase > kPhase_VisionOn && m_Phase <= kPhase_VisionOff;
+    Node::OnResume();
+    if (m_Phase == kPhase_AwaitFlag)
+      SetWhiteness(0.0f);
+    if (hasVision)
+      ShowVision();
+  }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeEnum(m_Phase);
+    SaveGameExchangeFloat(m_Time);
+    SaveGameExchangeFloat(m_Blend);
+    SaveGameExchangeFloat(m_BlendTarget);
+  }
   void ExecEachFrame() override
   {
     const float seconds = Vision::GetTimer()->GetTimeDifference();
@@ -93,7 +111,7 @@ public:
   }
 
 private:
-  enum Phase
+  enum Phase : int32_t
   {
     kPhase_FadeToWhite,
     kPhase_VisionOn,
@@ -144,14 +162,18 @@ private:
   }
   void StartVision()
   {
+    ShowVision();
+    m_Blend = kStrong;
+    m_BlendTarget = kWeak;
+    GoOn();
+  }
+  void ShowVision()
+  {
     RemoveVision<DrunkVision>();
     AddVision<AngelVision>();
     m_Frame = new VisScreenMask_cl("Textures/angelvision_screenmask.tga");
     m_Frame->SetTechnique(VisShaders_cl::LoadTechnique("ShaderLibs/Effects2.ShaderLib", "PlayerDamage"));
     m_Frame->SetZVal(0.0f);
-    m_Blend = kStrong;
-    m_BlendTarget = kWeak;
-    GoOn();
   }
   // A player who skips the node still sees the picture come back.
   void PassWhite(const char* channel)

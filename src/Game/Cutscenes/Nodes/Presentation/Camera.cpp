@@ -10,6 +10,7 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/References/PositionTracker.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -64,6 +65,11 @@ public:
     m_ElapsedTime += Vision::GetTimer()->GetTimeDifference();
   }
   void OnEnd() override { PlaceCamera(1.0f); }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeFloat(m_ElapsedTime);
+  }
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override
   {
     Node::OnVariableValueChanged(variable, text);
@@ -200,6 +206,11 @@ public:
   {
     Zoom(1.0f);
     VaelGame::Get()->GetCameraManager().m_ZoomFieldOfView = 0.0f;
+  }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeFloat(m_StartFactor);
   }
 
 private:

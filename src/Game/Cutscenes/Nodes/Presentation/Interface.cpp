@@ -30,6 +30,7 @@ public:
     OpenPdaMode(m_Text);
     GetAchievementTracker().RecordReadMail(m_Text);
   }
+  void OnResume() override {}  // nobody can save while he reads a mail
   void ExecEachFrame() override
   {
     if (m_Mode != Mode::Text || m_Text.IsEmpty() || !GetGUIIngame())

@@ -10,6 +10,7 @@
 #include "Game/Cutscenes/PreCacheNode.h"
 #include "Game/Effects/Components/DisplayComponent.h"
 #include "Game/Effects/Components/UvShell.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <cmath>
 
@@ -121,6 +122,7 @@ public:
     if (auto* display = entity ? entity->FindComponent<DisplayComponent>() : nullptr)
       display->SetTexture(m_TextureName.AsChar());
   }
+  void OnResume() override {}
   void OnEnd() override { m_Texture = nullptr; }
 
 private:
@@ -152,6 +154,14 @@ public:
   }
   void ExecEachFrame() override { Apply(GetProgress()); }
   void OnEnd() override { Apply(1.0f); }
+  // The level is loaded with the material as it was at first.
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeFloat(m_AppliedProgress);
+    if (!GetSaveStream()->IsWriting() && m_AppliedProgress >= 0.0f)
+      Apply(m_AppliedProgress);
+  }
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override
   {
     Node::MessageFunction(id, paramA, paramB);
@@ -188,6 +198,7 @@ private:
   }
   void Apply(float progress)
   {
+    m_AppliedProgress = progress;
     constexpr float kFull = 256.0f;
     const float share = m_BlendCurve ? m_BlendCurve->GetLookupValue(progress) : progress;
     const hkvVec4 value = (m_StartFloat4 + (m_TargetFloat4 - m_StartFloat4) * share) * (1.0f / kFull);
@@ -212,6 +223,7 @@ private:
   hkvVec4 m_StartFloat4;
   hkvVec4 m_TargetFloat4;
   VSmartPtr<Curve2D> m_BlendCurve;
+  float m_AppliedProgress = -1.0f;  // also after the node's end; -1 until it runs
 };
 V_DEFINE_NODE(ChangeShaderParameterNode, Node);
 

@@ -14,6 +14,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Cutscenes/NodeClass.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -66,6 +67,11 @@ public:
     m_Mask = nullptr;
   }
   void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back("middle"); }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeBool(m_IsMiddlePassed);
+  }
 
 private:
   enum class Mode : int32_t

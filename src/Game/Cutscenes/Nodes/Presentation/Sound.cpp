@@ -44,6 +44,7 @@ public:
     else if (!sound->Start(m_Restart, m_DialogueFilename.AsChar(), m_ParameterName.AsChar(), m_ParameterValue))
       AppendErrorText("", "Couldn't start sound/dialogue.");
   }
+  void OnResume() override {}  // the component goes on by itself
   bool IsFinished() override
   {
     if (!Node::IsFinished())
@@ -105,16 +106,25 @@ public:
   }
   void OnStart() override
   {
-    const auto* object = GetObject<VisObject3D_cl>();
+    m_KeyOffCount = m_SoundPosition = 0;
+    if (const auto* object = GetObject<VisObject3D_cl>())
+      StartSound(*object);
+  }
+  void OnResume() override
+  {
+    const auto* object = m_SoundPosition == kSilent ? nullptr : GetObject<VisObject3D_cl>();
     if (!object)
       return;
     StartSound(*object);
-    KeyOff(m_KeyOffCount);  // a saved game goes on where the sound was held
+    KeyOff(m_KeyOffCount);
+    if (GetInstance())
+      GetInstance()->SkipTo(m_SoundPosition);
   }
   void ExecEachFrame() override
   {
     if (const auto* object = GetObject<VisObject3D_cl>())
       FollowObject(*object);
+    m_SoundPosition = GetInstance() ? GetInstance()->GetPosition() : kSilent;
     if (!GetInstance() || m_KeyoffFlag.IsEmpty() || !GetCutscene()->IsFlagSet(m_KeyoffFlag.View()))
       return;
     GetCutscene()->ClearFlag(m_KeyoffFlag.View());
@@ -132,15 +142,16 @@ public:
       KeyOff(kKeyOffsToEnd);
     else if (GetInstance())
       GetInstance()->Stop();
-    m_KeyOffCount = 0;
   }
   void ExchangeState() override
   {
     SaveGameExchangeInt(m_KeyOffCount);
+    SaveGameExchangeInt(m_SoundPosition);
     PreCacheNode::ExchangeState();
   }
 
 private:
+  static constexpr int32_t kSilent = -1;
   VSoundInstance* GetInstance() const { return GetSoundInstance(m_Sound); }
   void StartSound(const VisObject3D_cl& object)
   {
@@ -178,6 +189,7 @@ private:
   hkvVec3 m_Position;  // as the sound has it
   hkvVec3 m_Direction;
   int32_t m_KeyOffCount = 0;
+  int32_t m_SoundPosition = 0;  // milliseconds, or kSilent once it has ended
 };
 V_DEFINE_NODE(SoundSimpleNode, PreCacheNode);
 
