@@ -51,18 +51,23 @@ void MainMenuMode::OnEnter()
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->GetDiscReader().Resume();
 
+  const bool comesFromTitle = m_Frame;
   EnsureMenuContext(m_Context, m_Frame);
   ShowMainPage(nullptr);
-  FadeOutTitlePicture();
+  FadeOutTitlePicture(comesFromTitle);
   PreloadTexture("Textures/GUI/level_preview/chapter_preview_sanc.zct");
   PreloadTexture("Textures/GUI/level_preview/chapter_preview_csi1.zct");
 }
 
-void MainMenuMode::FadeOutTitlePicture()
+void MainMenuMode::FadeOutTitlePicture(bool comesFromTitle)
 {
   if (!m_Frame)
     return;
-  m_Frame->Items().Require("pretitleback").Animate<AlphaTween>(TweenMode::Queue, 0.0f, 0.5f);
+  VDlgControlBase& title = m_Frame->Items().Require("pretitleback");
+  if (comesFromTitle)
+    title.Animate<AlphaTween>(TweenMode::Queue, 0.0f, 0.5f);
+  else
+    title.SetAlpha(0.0f);  // after a game it would flash
   VDlgControlBase& help = m_Frame->Items().Require("help");
   if (m_Context->IsMouseActive())
   {

@@ -45,7 +45,7 @@ public:
 private:
   void ShowBackground();
   void FadeOutBackground();
-  void FadeOutTitlePicture();
+  void FadeOutTitlePicture(bool comesFromTitle);
   void ReloadChangedCampaign();
 
   VString m_FocusName;

@@ -78,7 +78,10 @@ public:
     EmitMark(GetTimeLeft());
     MoveLips();
   }
-  bool IsFinished() override { return !IsWaitingForFiles() && !GetVoice() && m_ReadingTimeLeft <= 0.0f; }
+  bool IsFinished() override
+  {
+    return !IsWaitingForFiles() && !GetVoice() && m_ReadingTimeLeft <= 0.0f && Node::IsFinished();
+  }
   void OnAbort() override
   {
     m_VoiceFile = nullptr;

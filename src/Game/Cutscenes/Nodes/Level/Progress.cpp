@@ -132,11 +132,12 @@ public:
   }
 
 private:
-  // Without an instant kill the node's own experience counts. Harmless people and armoured guards give none.
+  // Without an instant kill the node's own experience counts. Harmless people, armoured guards and those who get up
+  // again give none.
   void AwardKill(Avatar& avatar, const Enemy& enemy) const
   {
     const AICharacterType type = enemy.GetCharacterType();
-    if (type == kAICharacterType_CivGood || type == kAICharacterType_M17Heavy)
+    if (type == kAICharacterType_CivGood || type == kAICharacterType_M17Heavy || enemy.GetState() != kEnemyState_Dead)
       return;
     const auto kill = VaelGame::Get()->GetXPSystem().ShowKillBonusNotice();
     if (kill && kill->difficultyBonus != 0)
