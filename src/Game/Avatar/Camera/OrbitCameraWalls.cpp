@@ -183,9 +183,10 @@ void OrbitCameraMode::ChooseShoulder()
   if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
     m_Shoulder.place = hkvVec3::Unset();
   const bool isUsual = m_Shoulder.offset.side == 0.0f;
-  if (!GetPhysicsScene() || (isUsual && m_Room >= kLittleRoom))
+  const float wantedRoom = GetMotion(m_WantedOffset, m_Wanted, 0.0f).GetLength();  // a near mode needs less
+  if (!GetPhysicsScene() || (isUsual && m_Room >= std::min(kLittleRoom, wantedRoom * 0.33f)))
     return;
-  if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > kEnoughRoom)
+  if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > std::min(kEnoughRoom, wantedRoom * 0.57f))
   {
     m_Shoulder.offset.side = m_Shoulder.turn = 0.0f;
     return;

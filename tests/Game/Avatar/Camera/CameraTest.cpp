@@ -299,6 +299,14 @@ TEST_F(CameraModesFileTest, DefinesModesByTypeAndNumber)
   }
 }
 
+TEST_F(CameraModesFileTest, ANearModeKeepsItsDistance)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  ASSERT_TRUE(Load(DescribeMode("type='Orbit' enum='6'", "60")));
+  EXPECT_NEAR(MeasureDistance(kCameraMode_Stand), 60.0f, 1.0f);
+}
+
 TEST_F(CameraModesFileTest, ReloadsWhileItIsUsed)
 {
   ASSERT_TRUE(Load(DescribeMode("type='Orbit' enum='1'", "300")));
