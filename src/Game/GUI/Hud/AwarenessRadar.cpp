@@ -272,7 +272,7 @@ void AwarenessRadar::TellState()
 // Guards may calm down for a moment, between two actions or at the avatar's death, and those of another room go on.
 void AwarenessRadar::TellThatAllIsWell()
 {
-  constexpr float kSecondsOfDoubt = 2.0f;
+  constexpr float kSecondsOfDoubt = 4.0f;  // longer than a boss is dazed
   const bool isSafe = m_State == Normal && !m_IsSomebodyHostile && m_FrameMaximum < 1.0f;
   m_SecondsOfSafety = isSafe ? m_SecondsOfSafety + Vision::GetTimer()->GetTimeDifference() : 0.0f;
   if (m_SecondsOfSafety < kSecondsOfDoubt)
