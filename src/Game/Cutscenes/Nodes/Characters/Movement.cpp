@@ -50,6 +50,12 @@ public:
     if (VaelSteerer* steerer = GetSteerer(object))
       StartMove(*steerer, *target);
   }
+  void OnResume() override
+  {
+    const VaelSteerer* steerer = GetSteerer(GetObject<VisObject3D_cl>());
+    if (!steerer || !steerer->IsBusy())  // else it goes on
+      OnStart();
+  }
   bool IsFinished() override
   {
     auto* object = GetObject<VisObject3D_cl>();
