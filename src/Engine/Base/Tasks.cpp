@@ -1,11 +1,14 @@
 #include "Engine/Base/Tasks.h"
 
+#include "Engine/Base/Error.h"
 #include "Engine/Base/Timer.h"
 
 #include <algorithm>
 #include <chrono>
 #include <map>
 #include <string>
+#include <system_error>
+#include <utility>
 #include <vector>
 
 #include <pthread.h>
@@ -113,12 +116,26 @@ void VThreadManager::Impl::Work()
   }
 }
 
+template <typename... Arguments>
+static std::thread StartThread(Arguments&&... arguments)
+{
+  try
+  {
+    return std::thread(std::forward<Arguments>(arguments)...);
+  }
+  catch (const std::system_error&)
+  {
+    VisError_cl::FatalError(
+        "The system lets the game start no more threads. Close other programs, or raise the limit.");
+  }
+}
+
 VThreadManager::VThreadManager(int workerCount) : m_Impl(std::make_unique<Impl>())
 {
   const int processorCount = static_cast<int>(std::thread::hardware_concurrency());
   const int count = workerCount > 0 ? workerCount : std::max(processorCount - 1, kMinWorkerCount);
   for (int i = 0; i < count; ++i)
-    m_Impl->workers.emplace_back(&Impl::Work, m_Impl.get());
+    m_Impl->workers.push_back(StartThread(&Impl::Work, m_Impl.get()));
 }
 
 VThreadManager::~VThreadManager()
@@ -218,7 +235,7 @@ void VBackgroundThread::Start()
 {
   Join();
   m_EndAsked.store(false, std::memory_order_release);
-  m_Thread = std::thread([this] {
+  m_Thread = StartThread([this] {
     NameThisThread(m_Name);
     Run();
   });

@@ -16,7 +16,7 @@
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <csignal>
-#include <new>
+#include <cstdlib>
 #include <stdexcept>
 
 AvatarSwitches g_AvatarSwitches;
@@ -106,7 +106,7 @@ void LeakMemory(const ConsoleArgs& args)
 {
   constexpr size_t kMebibyte = 1 << 20;
   const int megabytes = args.GetCount() > 1 ? std::max(args.GetInt(1), 0) : 100;
-  [[maybe_unused]] const void* leak = ::operator new(static_cast<size_t>(megabytes) * kMebibyte, std::nothrow);
+  [[maybe_unused]] const void* leak = malloc(static_cast<size_t>(megabytes) * kMebibyte);
 }
 
 void ThrowException(const ConsoleArgs& args)

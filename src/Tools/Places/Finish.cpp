@@ -55,6 +55,7 @@ constexpr FinishData kFinishes[] = {
 
     {"glass", "glas_room_pane", "glas_room_pane01", "", {}, Data::Transparent},
     {"water", "wate_room_pond", "wate_room_pond01"},
+    {"puddle", "wate_outs_puddle", "wate_outs_puddle01"},
     {"night_window", "emis_hall_window", "glas_hall_window01", "GlowColor=2.4,3.6,5.8", {2.4f, 3.6f, 5.8f}},
     {"warm_window", "emis_hall_window", "glas_hall_window01", "GlowColor=30,10,1.6", {30, 10, 1.6f}},
     {"bulb", "illu_room_bulb", "ligh_room_white01", "GlowColor=5.6,3.5,1.6", {5.6f, 3.5f, 1.6f}},

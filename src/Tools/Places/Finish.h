@@ -52,6 +52,7 @@ enum class Finish : uint8_t
   // Transparent or emissive
   Glass,
   Water,
+  Puddle,
   NightWindow,
   WarmWindow,
   Bulb,
@@ -87,5 +88,9 @@ Finish FindFinish(std::string_view name);  // Finish::Count if the name is unkno
 constexpr bool IsBulb(Finish finish)
 {
   return finish >= Finish::Bulb && finish <= Finish::RedBulb;
+}
+constexpr bool IsLaidInCourses(Finish finish)
+{
+  return finish == Finish::Ashlar || finish == Finish::Slate;
 }
 hkvVec2 GetTileSize(Finish finish);  // cm

@@ -241,7 +241,9 @@ private:
     const size_t firstTriangle = m_Place.shape.triangles.size();
     ForEachPlace(attributes, [&](const hkvVec3& at, int index) {
       options.variant = firstVariant + index;
+      const auto first = static_cast<uint32_t>(m_Place.shape.triangles.size());
       m_Place.shape.At(at, attributes.GetNumber("turn"), [&] { part->build(m_Place.shape, options); });
+      m_Place.parts.push_back({part, element, first, static_cast<uint32_t>(m_Place.shape.triangles.size()) - first});
     });
     if (attributes.GetNumber("backdrop") != 0)
       for (size_t i = firstTriangle; i < m_Place.shape.triangles.size(); ++i)

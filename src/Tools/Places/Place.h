@@ -41,6 +41,15 @@ struct PlacedShaft
   float density;
 };
 
+// A part of the catalogue that stands in a room.
+struct PlacedPart
+{
+  const Part* part;
+  const TiXmlElement* source;
+  uint32_t firstTriangle;
+  uint32_t triangleCount;
+};
+
 // The geometry, lights and mood of one zone, built from a file in data/places.
 class Place
 {
@@ -55,6 +64,7 @@ public:
   hkvVec3 high;
   Shape shape;
   std::set<uint32_t> backdrop;  // triangles of the shape that show other rooms from outside
+  std::vector<PlacedPart> parts;
   std::vector<PlacedThing> things;
   std::vector<PlacedLight> lights;
   std::vector<PlacedShaft> shafts;

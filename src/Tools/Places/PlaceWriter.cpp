@@ -10,6 +10,7 @@
 #include "Tools/Places/Geometry/MeshLevels.h"
 #include "Tools/Places/Geometry/ShapeMesh.h"
 #include "Tools/Places/Place.h"
+#include "Tools/Places/PlacementCheck.h"
 #include "Tools/Textures/Noise.h"
 
 #include <cmath>
@@ -388,7 +389,7 @@ bool WriteText(const std::string& path, const std::string& text)
 bool MakePlace(const std::string& placeFile, const std::string& dataFolder, const std::string& objectFolder)
 {
   const std::unique_ptr<Place> place = Place::Load(placeFile);
-  if (!place)
+  if (!place || !CheckPlacement(*place))
     return false;
   const BakedLight light({place->shape, place->GetLights(false), place->GetLights(true), place->sky});
   ObjectList objects(*place);

@@ -1,6 +1,7 @@
 #include "Tools/Places/Baking/BakedLight.h"
 #include "Tools/Places/Place.h"
 #include "Tools/Places/PlaceWriter.h"
+#include "Tools/Places/PlacementCheck.h"
 #include "tests/Support/HeardErrors.h"
 #include "tests/Support/TempFolder.h"
 
@@ -64,6 +65,35 @@ TEST(PlaceTest, NamesWhatItDoesNotKnowAndGoesOn)
   EXPECT_TRUE(errors.GetTexts()[1].EndsWith("odd.xml:3: lamp \"laser\" is not known"));
   EXPECT_TRUE(errors.GetTexts()[2].EndsWith("odd.xml:4: element \"Pudding\" is not known"));
   EXPECT_FALSE(place->shape.triangles.empty());
+}
+
+TEST(PlaceTest, PartsStandInEachOtherOnlyWhereThatIsMeant)
+{
+  const struct
+  {
+    const char* parts;
+    const char* warning;
+  } kCases[] = {
+      {R"(<Put part="crate" at="0/0/0" size="60"/><Put part="crate" at="0/0/60" size="60"/>)", ""},  // on top
+      {R"(<Put part="crate" at="0/0/0" size="60"/>
+<Put part="crate" at="50/10/0" size="60"/>)",
+       "odd.xml:1: crate stands in crate of line 2; move it, or say into=\"crate\""},
+      {R"(<Put part="crate" at="0/0/0" size="60"/><Put part="crate" at="50/10/0" size="60" into="crate"/>)", ""},
+      {R"(<Put part="pilaster" at="0/0/0" size="0/0/400"/><Put part="star_chart" at="0/0/200" size="125"/>)",
+       "odd.xml:1: pilaster stands in star_chart of line 1; move it, or say into=\"star_chart\""},
+      {R"(<Put part="low_wall" at="0/0/0" size="300/35/100"/><Put part="low_wall" at="0/0/0" turn="90" size="300/35/100"/>)",
+       ""},  // both are built
+  };
+  for (const auto& test : kCases)
+  {
+    const TempFolder folder;
+    HeardErrors errors;
+    const std::string file =
+        folder.Write("odd.xml", (std::string("<Place min=\"0/0/0\" max=\"9/9/9\">") + test.parts + "</Place>").c_str());
+    EXPECT_EQ(CheckPlacement(*Place::Load(file)), std::string_view(test.warning).empty()) << test.parts;
+    EXPECT_EQ(errors.GetTexts().size(), std::string_view(test.warning).empty() ? 0u : 1u) << test.parts;
+    EXPECT_TRUE(errors.GetTexts().empty() || errors.GetTexts()[0].EndsWith(test.warning)) << test.parts;
+  }
 }
 
 TEST(PlaceTest, GroupsCarryWhatIsInThem)

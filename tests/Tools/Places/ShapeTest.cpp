@@ -96,6 +96,22 @@ TEST(ShapeTest, BodiesLookOutwards)
   }
 }
 
+// Stones lie on their long sides, and a wall's courses go on round its corners and from one box to the next.
+TEST(ShapeTest, CoursesOfMasonryAreLevel)
+{
+  for (const hkvVec3& size : {hkvVec3(300, 40, 100), hkvVec3(60, 80, 400)})
+  {
+    Shape shape;
+    shape.At({70, 20, 10}, 30, [&] { shape.Box(Finish::Ashlar, {}, size); });
+    for (const ShapeVertex& vertex : shape.vertices)
+    {
+      const bool isUpright = std::fabs(vertex.normal.z) < 0.1f;
+      EXPECT_TRUE(!isUpright ||
+                  std::fabs(vertex.texCoord.y * GetTileSize(Finish::Ashlar).y + vertex.position.z) < 0.1f);
+    }
+  }
+}
+
 TEST(ShapeTest, WallsAreOpenWhereTheirOpeningsAre)
 {
   WallOpening door;

@@ -1,5 +1,6 @@
 #include "Game/App/Platform/CrashReport.h"
 
+#include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
@@ -10,11 +11,14 @@
 #include <atomic>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <initializer_list>
+#include <new>
 
 #include <execinfo.h>
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 // A crashed process may hold any lock and have a broken heap. The functions that write notes therefore touch nothing
@@ -25,6 +29,8 @@ char g_Path[kMaxPathSize];
 char g_Comment[1024];
 std::atomic<bool> g_HasNote{false};
 std::atomic<pid_t> g_CrashedThread{0};
+std::atomic<void*> g_Reserve{nullptr};
+constexpr const char* kOutOfMemory = "There is not enough memory for the game. Close other programs and try again.";
 alignas(16) char g_SignalStack[64 * 1024];  // a stack overflow leaves none to run on
 
 struct FatalSignal
@@ -79,13 +85,37 @@ const char* GetSignalName(int number)
   return "";
 }
 
+// Libraries often crash when they get no memory.
+bool IsMemoryExhausted()
+{
+  constexpr size_t kLittle = 16 << 20;
+  void* block = mmap(nullptr, kLittle, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (block == MAP_FAILED)
+    return true;
+  munmap(block, kLittle);
+  return false;
+}
+
+// For "new", on any thread. Telling the user takes some memory, too.
+void OnOutOfMemory()
+{
+  void* reserve = g_Reserve.exchange(nullptr);
+  if (!reserve)
+    _exit(-1);
+  free(reserve);
+  VisError_cl::FatalError("%s", kOutOfMemory);
+}
+
 void OnFatalSignal(int number)
 {
   pid_t nobody = 0;
   if (g_CrashedThread.compare_exchange_strong(nobody, gettid()))
   {
     WriteNote(GetSignalName(number));
-    Write(STDERR_FILENO, {"The game has crashed. What is known about it stands in ", g_Path, "\n"});
+    if (IsMemoryExhausted())
+      Write(STDERR_FILENO, {kOutOfMemory, "\n"});
+    else
+      Write(STDERR_FILENO, {"The game has crashed. What is known about it stands in ", g_Path, "\n"});
   }
   while (g_CrashedThread != gettid())
     pause();  // the other thread is writing its note and ends the process
@@ -96,6 +126,10 @@ void OnFatalSignal(int number)
 void InstallCrashHandler()
 {
   Copy(g_Path, VPathHelper::CombineDirAndFile(GetUserFolder(), "crash.txt").AsChar());
+
+  constexpr size_t kReserve = 1 << 20;
+  g_Reserve = malloc(kReserve);
+  std::set_new_handler(OnOutOfMemory);
 
   void* frame;
   backtrace(&frame, 1);  // the first call loads a library

@@ -151,9 +151,21 @@ void RequestBenchmark(VaelApp& application)
 
 // Start-up
 
+namespace
+{
+// A closed terminal or a logout ends the game as properly as a request to terminate it, unless it was started to
+// outlive them.
+void EndOnHangUp()
+{
+  if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN)
+    std::signal(SIGHUP, SIG_IGN);
+}
+}
+
 bool StartUp(const std::vector<VString>& arguments)
 {
   InstallCrashHandler();
+  EndOnHangUp();
   InstallMemoryManager();
   VisError_cl::SetOutputEnabled(false);
   VisError_cl::AddCallback(TellWarning);  // as early as the settings and the game's data can fail
@@ -210,6 +222,7 @@ void IgnoreQuitSignals()
 {
   std::signal(SIGINT, SIG_IGN);
   std::signal(SIGTERM, SIG_IGN);
+  std::signal(SIGHUP, SIG_IGN);
 }
 }
 

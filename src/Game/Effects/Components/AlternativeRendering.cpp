@@ -6,6 +6,7 @@
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/SceneManager.h"
+#include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Effects/Components/VisibilityBoxes.h"
@@ -158,6 +159,14 @@ void AlternativeRendering::CreateBox()
   m_Box->m_FarClipDistance = hasOwnFarClip ? m_FarClip : entity.GetFarClipDistance();
 }
 
+// Somebody who lies reaches far beyond the box of the upright model.
+static void FitBoxToPose(VisVisibilityObjectAABox_cl& box, const VaelBaseEntity& entity)
+{
+  const hkvMat3 turnedBack = entity.GetRotationMatrix().GetTransposed();
+  box.SetLocalBoundingBox(entity.GetVisibilityBoundingBox().GetTransformed(
+      hkvMat4(turnedBack, turnedBack * (entity.GetPosition() * -1.0f))));
+}
+
 // Walls don't hide it: it counts as standing in the room of each camera.
 void AlternativeRendering::UpdateZonesOfBox()
 {
@@ -165,6 +174,8 @@ void AlternativeRendering::UpdateZonesOfBox()
   const IVisSceneManager_cl* scene = Vision::GetSceneManager();
   if (!m_Box || !scene)
     return;
+  if (VCast<GrannyEntity>(GetEntity()))
+    FitBoxToPose(*m_Box, *GetEntity());
   std::vector<VisVisibilityZone_cl*> zones;
   for (const VaelVisibilityCollector* collector : m_Collectors)
   {

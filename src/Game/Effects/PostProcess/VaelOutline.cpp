@@ -148,7 +148,7 @@ void VaelOutline::UpdateParameters()
 std::optional<VPixelRectangle> VaelOutline::GetSelectedArea() const
 {
   constexpr float kMargin = 4.0f;  // pixels
-  const hkvAlignedBBox& box = SelectedEntity->GetBoundingBox();
+  const hkvAlignedBBox& box = SelectedEntity->GetVisibilityBoundingBox();
   hkvVec2 low(1e6f, 1e6f), high(-1e6f, -1e6f);
   for (int corner = 0; corner < 8; ++corner)
   {

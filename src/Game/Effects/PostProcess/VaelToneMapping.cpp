@@ -67,11 +67,16 @@ void VaelToneMapping::VaelToneMapping_BuildVarList(VARIABLE_LIST& list)
       "Speed of aperture correction as scene brightness decreases (higher values result in faster adaptation)",
       "Slider(0,10)");
   list.Add<&VaelToneMapping::m_DropLowerPercent>(
-      "DropLowerPercent", "0.0", "Percent of least bright samples to drop (black value)", "Slider(0,10)");
+      "DropLowerPercent", "0.0",
+      "Percent of least bright samples to drop (black value). In zones with a grading texture black stays 0.",
+      "Slider(0,10)");
   list.Add<&VaelToneMapping::m_DropUpperPercent>("DropUpperPercent", "0.0",
                                                  "Percent of brightest samples to drop (white value)", "Slider(0,10)");
   list.Add<&VaelToneMapping::m_MinPercentToExpose>(
-      "MinPercentToExpose", "0.75", "Samples, collected from the average luminance, to expose", "Slider(0,10)");
+      "MinPercentToExpose", "0.75",
+      "Samples, collected from the average luminance, to expose. In zones with a grading texture white stays between "
+      "1.1 and 3.6, the range that the textures are made for.",
+      "Slider(0,10)");
   list.Add<&VaelToneMapping::m_GammaEncode>("GammaEncode", "0.455", "Gamma encode exponent");
   list.Add<&VaelToneMapping::m_Brightness>("Brightness", "1.0", "Scene brightness modifier");
   list.Add<&VaelToneMapping::m_GradingLerp>(

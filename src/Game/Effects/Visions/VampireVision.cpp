@@ -162,9 +162,16 @@ static bool IsCarried(const Weapon& weapon)
   return holder && !(enemy && enemy->GetState() == kEnemyState_Deactivated);
 }
 
+// On purpose, as the avatar is while the camera zooms
+static bool IsHidden(const VisBaseEntity_cl& entity)
+{
+  const auto* owner = VCast<VaelBaseEntity>(&entity);
+  return owner && !owner->IsVisible();
+}
+
 void VampireVision::ApplyHighlight(VisBaseEntity_cl& entity, float factor)
 {
-  if (!IsInViewDistance(entity))
+  if (IsHidden(entity) || !IsInViewDistance(entity))
     return RemoveHighlight(entity);
   auto* highlight = entity.FindExactComponent<VampiricHighlight>();
   const bool isMarked = highlight && highlight->IsPlacedInEditor();

@@ -196,6 +196,8 @@ void MainMenuMode::ShowCredits()
 {
   constexpr const char* kCreditsFile = "GUI\\Dialogs\\Credits.xml";
   FadeOutBackground();
+  if (!IsReadyForInput())  // at the end of the story: they come out of its last black, not of the title
+    m_Frame->Items().Require<VImageControl>("pretitleback").Image().SetColor({0, 0, 0});
   ShowPage(kCreditsFile, nullptr);
   if (m_Page && m_Page->GetFileName() == kCreditsFile)
     VSoundManager::GlobalManager().SetMusic("vael/music/credits", "");

@@ -9,10 +9,13 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Resource.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
+#include "Game/Effects/Visions/BaseVision.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -78,6 +81,15 @@ bool ZoneSceneManager::AreZonesConnected(const ZoneResource* a, const ZoneResour
 
 // Where the player is
 
+// The avatar's special sights bring colours of their own, and give them back to the zone themselves.
+static bool HasVision()
+{
+  const VaelApp* app = GetVaelApp();
+  return app && std::ranges::any_of(app->GetRendererNodes(), [](const InferredRenderingSystem* node) {
+           return node->FindComponent<BaseVision>() != nullptr;
+         });
+}
+
 void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
 {
   const int index = GetZoneIndex(zone);
@@ -89,7 +101,8 @@ void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
   UpdateTextureClasses();
   GetStageOfZone(zone)->ApplyPendingLayer();
   constexpr float kGradingBlendTime = 1.0f;
-  SetGradingTexture(nullptr, kGradingBlendTime);
+  if (!HasVision())
+    SetGradingTexture(nullptr, kGradingBlendTime);
   SetExposure(zone->m_Exposure);
   m_SkyModel = zone->m_SkyModel;
   VaelGame::Get()->RebuildMissionMarkers();

@@ -296,17 +296,17 @@ void BuildPipes(Shape& shape, const PartOptions& options)  // size x: length; at
 }
 
 constexpr Part kArchitectureParts[] = {
-    {"pillar", BuildPillar},
-    {"pilaster", BuildPilaster},
-    {"railing", BuildRailingPart},
-    {"mezzanine", BuildMezzanine},
-    {"stairs", BuildStairs},
-    {"beams", BuildBeams},
-    {"ceiling_panel", BuildCeilingPanel},
-    {"rosette", BuildRosette},
-    {"dome", BuildDome},
+    {"pillar", BuildPillar, true},
+    {"pilaster", BuildPilaster, true},
+    {"railing", BuildRailingPart, true},
+    {"mezzanine", BuildMezzanine, true},
+    {"stairs", BuildStairs, true},
+    {"beams", BuildBeams, true},
+    {"ceiling_panel", BuildCeilingPanel, true},
+    {"rosette", BuildRosette, true},
+    {"dome", BuildDome, true},
     {"cord", BuildCord},
-    {"pipes", BuildPipes},
+    {"pipes", BuildPipes, true},
 };
 }
 

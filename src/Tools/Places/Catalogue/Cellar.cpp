@@ -191,10 +191,13 @@ void BuildLiftCage(Shape& shape, const PartOptions& options)
 }
 
 constexpr Part kCellarParts[] = {
-    {"cellar", BuildCellar},          {"floor_rings", BuildFloorRings},
-    {"lift_pillar", BuildLiftPillar}, {"lift_control", BuildLiftControl},
-    {"boiler", BuildBoiler},          {"hanging_weight", BuildHangingWeight},
-    {"lift_cage", BuildLiftCage},
+    {"cellar", BuildCellar, true},
+    {"floor_rings", BuildFloorRings, true},
+    {"lift_pillar", BuildLiftPillar, true},
+    {"lift_control", BuildLiftControl},
+    {"boiler", BuildBoiler},
+    {"hanging_weight", BuildHangingWeight},
+    {"lift_cage", BuildLiftCage, true},
 };
 }
 

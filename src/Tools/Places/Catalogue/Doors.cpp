@@ -64,8 +64,10 @@ void BuildDoorHood(Shape& shape,
   shape.Sweep(Finish::Oak, Moulding::kDoorHood, {{half + 8, 0, 10}, {-half - 8, 0, 10}}, false, {0, 0, 1});
 }
 
-constexpr Part kDoorsParts[] = {
-    {"door_hood", BuildDoorHood}, {"door", BuildWoodenDoor}, {"glass_door", BuildGlassDoor}, {"shutter", BuildShutter}};
+constexpr Part kDoorsParts[] = {{"door_hood", BuildDoorHood, true},
+                                {"door", BuildWoodenDoor},
+                                {"glass_door", BuildGlassDoor},
+                                {"shutter", BuildShutter}};
 }
 
 std::span<const Part> GetDoors()

@@ -332,8 +332,11 @@ void BuildBanner(Shape& shape, const PartOptions& options)
   shape.Grid(Finish::Velvet, kColumns, points);
   shape.Rod(Finish::Brass, {-half - 10, -kOffWall, 1}, {half + 10, -kOffWall, 1}, 2.4f);
   for (const float side : {-1.0f, 1.0f})
+  {
+    shape.Rod(Finish::Brass, {side * (half + 5), -kOffWall, 1}, {side * (half + 5), 0, 1}, 1.6f);  // to the wall
     shape.Rod(Finish::Gilt, {side * half, -kOffWall - kFold, kPoint - length}, {0, -kOffWall - kFold, -length}, 2.4f,
               4);
+  }
   shape.InFrame({0, -kOffWall - kFold - 1, -length * 0.42f}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
     shape.Ring(Finish::Gilt, {}, {1, 0, 0}, {0, 1, 0}, half * 0.7f, 2, 20);
     shape.Around(8, [&] {

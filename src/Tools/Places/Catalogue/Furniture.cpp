@@ -121,7 +121,7 @@ void BuildBookcase(Shape& shape, const PartOptions& options)  // depth 36, again
   shape.SolidBox(Finish::Oak, {-half, -36, 0}, {half, 0, height + 14});
 }
 
-void BuildTallClock(Shape& shape, const PartOptions&)
+void BuildTallClock(Shape& shape)  // 240 high
 {
   shape.Box(Finish::Walnut, {-28, -30, 0}, {28, 0, 12}, 1.5f);
   shape.Box(Finish::Oak, {-25, -27, 12}, {25, 0, 62}, 1.5f);
@@ -146,10 +146,18 @@ void BuildTallClock(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Oak, {-26, -28, 0}, {26, 0, 225});
 }
 
+void BuildTallClockPart(Shape& shape, const PartOptions& options)  // size z: its height, if it is another one
+{
+  constexpr float kHeight = 240;
+  shape.At(
+      {}, 0, [&] { BuildTallClock(shape); }, options.size.z > 0 ? options.size.z / kHeight : 1);
+}
+
 void BuildPost(Shape& shape, const PartOptions&)
 {
   shape.Lathe(Finish::Brass,
-              {{15, 0}, {15, 3}, {6, 7}, {3.4f, 12}, {3.2f, 80}, {5, 84}, {5, 88}, {7, 92}, {4, 97}, {0, 98}}, 12);
+              {{15, 0}, {15, 3}, {6, 7}, {3.4f, 12}, {3.2f, 80}, {5, 84}, {5, 88}, {7, 92}, {6, 95}, {4, 97}, {0, 98}},
+              20);
   AddSoftShadow(shape, 9, 9, 9);
   shape.SolidPost(Finish::Brass, 10, 98);
 }
@@ -157,14 +165,14 @@ void BuildPost(Shape& shape, const PartOptions&)
 void BuildRope(Shape& shape, const PartOptions& options)  // from the origin to the given point, sagging between posts
 {
   constexpr float kHeight = 84, kSag = 26;
-  constexpr int kSteps = 10;
+  constexpr int kSteps = 14;
   Path way;
   for (int i = 0; i <= kSteps; ++i)
   {
     const float share = static_cast<float>(i) / kSteps;
     way.push_back(options.size * share + hkvVec3(0, 0, kHeight - 4 * kSag * share * (1 - share)));
   }
-  shape.Sweep(Finish::Velvet, MakeCircle(2.3f, 6), way, false, options.size.Cross({0, 0, 1}).GetNormalized());
+  shape.Sweep(Finish::Velvet, MakeCircle(2.3f, 8), way, false, options.size.Cross({0, 0, 1}).GetNormalized());
   shape.SolidRectangle(Finish::Velvet, {0, 0, kHeight - kSag}, options.size, {0, 0, kSag});
 }
 
@@ -322,7 +330,7 @@ constexpr Part kFurnitureParts[] = {
     {"desk", BuildDesk},
     {"chair", BuildChair},
     {"bookcase", BuildBookcase},
-    {"tall_clock", BuildTallClock},
+    {"tall_clock", BuildTallClockPart},
     {"post", BuildPost},
     {"rope", BuildRope},
     {"notice", BuildNotice},

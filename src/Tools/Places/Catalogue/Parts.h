@@ -17,6 +17,7 @@ struct Part
 {
   const char* name;
   void (*build)(Shape& shape, const PartOptions& options);
+  bool isBuilt = false;  // part of the house and its grounds, which may reach into others of its kind
 };
 
 std::span<const Part> GetFurniture();

@@ -35,30 +35,39 @@ void BuildChimney(Shape& shape, const PartOptions& options)
 // A lantern of glass over a lit room. Size: length, depth and height.
 void BuildSkylight(Shape& shape, const PartOptions& options)
 {
-  constexpr float kKerb = 34;
+  constexpr float kKerb = 34, kBarDistance = 40;
   const float x = options.size.x / 2, y = options.size.y / 2, top = options.size.z;
   shape.Box(Finish::Stone, {-x - 6, -y - 6, 0}, {x + 6, y + 6, kKerb}, 2);
   const hkvVec3 ridge[] = {{-x + y, 0, top}, {x - y, 0, top}};
   const hkvVec3 eaves[] = {{-x, -y, kKerb}, {x, -y, kKerb}, {x, y, kKerb}, {-x, y, kKerb}};
-  const auto addPane = [&](const hkvVec3& left, const hkvVec3& right, const hkvVec3& topLeft, const hkvVec3& topRight) {
-    const hkvVec3 normal = (right - left).Cross(topLeft - left).GetNormalized();
-    const float length = left.GetDistanceTo(right) / 160;
+  const auto addSlope = [&](const hkvVec3& left, const hkvVec3& right, const hkvVec3& topLeft,
+                            const hkvVec3& topRight) {
+    const hkvVec3 along = (right - left).GetNormalized(), normal = along.Cross(topLeft - left).GetNormalized();
+    const float length = left.GetDistanceTo(right);
+    const auto getPoint = [&](const hkvVec3& corner, float v) {
+      return Shape::Point{corner, normal, {(corner - left).Dot(along) / GetTileSize(Finish::WarmWindow).x, v}};
+    };
     shape.Grid(Finish::WarmWindow, 2,
-               {{left, normal, {0, 1}},
-                {right, normal, {length, 1}},
-                {topLeft, normal, {0.3f, 0}},
-                {topRight, normal, {length - 0.3f, 0}}});
+               {getPoint(left, 1), getPoint(right, 1), getPoint(topLeft, 0), getPoint(topRight, 0)});
+
+    // Bars rise from the kerb to the ridge, or to the hips, which stand at 45 degrees.
+    const hkvVec3 rise = topLeft - left - along * y;
+    const int bars = static_cast<int>((length / 2 - 10) / kBarDistance);
+    for (int i = -bars; i <= bars; ++i)
+    {
+      const float place = length / 2 + kBarDistance * static_cast<float>(i);
+      const hkvVec3 foot = left + along * place;
+      shape.Rod(Finish::Iron, foot, foot + rise * std::min({1.0f, place / y, (length - place) / y}), 1.3f, 4);
+    }
+    shape.Rod(Finish::Iron, Mix(left, topLeft, 0.5f), Mix(right, topRight, 0.5f), 1.3f, 4);
   };
-  addPane(eaves[0], eaves[1], ridge[0], ridge[1]);
-  addPane(eaves[2], eaves[3], ridge[1], ridge[0]);
-  addPane(eaves[1], eaves[2], ridge[1], ridge[1]);
-  addPane(eaves[3], eaves[0], ridge[0], ridge[0]);
+  addSlope(eaves[0], eaves[1], ridge[0], ridge[1]);
+  addSlope(eaves[2], eaves[3], ridge[1], ridge[0]);
+  addSlope(eaves[1], eaves[2], ridge[1], ridge[1]);
+  addSlope(eaves[3], eaves[0], ridge[0], ridge[0]);
   shape.Rod(Finish::Iron, ridge[0], ridge[1], 3, 6);
   for (const auto& [corner, end] : {std::pair(0, 0), std::pair(1, 1), std::pair(2, 1), std::pair(3, 0)})
     shape.Rod(Finish::Iron, eaves[corner], ridge[end], 2.6f, 6);
-  for (float place = -x + y; place <= x - y; place += 40)
-    for (const float side : {-1.0f, 1.0f})
-      shape.Rod(Finish::Iron, {place, side * y, kKerb}, {place, 0, top}, 1.3f, 4);
   AddSoftShadow(shape, x + 6, y + 6, 20);
   shape.SolidBox(Finish::Stone, {-x - 6, -y - 6, 0}, {x + 6, y + 6, top - 4});
 }
@@ -170,8 +179,12 @@ void BuildMovement(Shape& shape, const PartOptions&)
 }
 
 constexpr Part kRoofParts[] = {
-    {"chimney", BuildChimney},        {"skylight", BuildSkylight}, {"sphere_mast", BuildSphereMast},
-    {"stair_house", BuildStairHouse}, {"wire", BuildWire},         {"rafters", BuildRafters},
+    {"chimney", BuildChimney, true},
+    {"skylight", BuildSkylight, true},
+    {"sphere_mast", BuildSphereMast, true},
+    {"stair_house", BuildStairHouse, true},
+    {"wire", BuildWire, true},
+    {"rafters", BuildRafters, true},
     {"movement", BuildMovement},
 };
 }

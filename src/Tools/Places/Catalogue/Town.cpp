@@ -115,6 +115,26 @@ void BuildHandcart(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::CrateWood, {-90, -60, 0}, {88, 60, 115});
 }
 
+// A lamp's cable that lies on the ground, from the origin to the size, where its bare ends stick up.
+void BuildTornCable(Shape& shape, const PartOptions& options)
+{
+  constexpr int kPieces = 24;
+  constexpr float kThickness = 1.7f;
+  const hkvVec3 across = hkvVec3(0, 0, 1).Cross(options.size).GetNormalized();
+  Path way;
+  for (int i = 0; i <= kPieces; ++i)
+  {
+    const float share = static_cast<float>(i) / kPieces, swing = std::sin(share * kPi);
+    way.push_back(options.size * share + across * (swing * (34 * std::sin(share * 7) + 16 * std::sin(share * 17))) +
+                  hkvVec3(0, 0, kThickness));
+  }
+  shape.Sweep(Finish::Leather, MakeCircle(kThickness, 6), way, false, {0, 0, 1});
+  const hkvVec3 end = way.back(), onwards = (end - way[kPieces - 1]).GetNormalized();
+  for (const float side : {-1.0f, 0.1f, 1.0f})
+    shape.Rod(Finish::Brass, end, end + onwards * (9 - 2 * side) + across * (4 * side) + hkvVec3(0, 0, 5 + side), 0.5f,
+              4);
+}
+
 // A round pedestal for a great armillary sphere, in a ring of grass.
 void BuildSundial(Shape& shape, const PartOptions&)
 {
@@ -125,13 +145,14 @@ void BuildSundial(Shape& shape, const PartOptions&)
   shape.Lathe(Finish::Stone,
               {{62, 10}, {62, 30}, {50, 34}, {46, 44}, {38, 50}, {34, 96}, {42, 102}, {50, 106}, {50, kTop}, {0, kTop}},
               16);
-  shape.SolidPost(Finish::Stone, kBed + 18, 20);
+  shape.SolidBasin(Finish::Stone, kBed + 18, 20, 18, Finish::Moss, 12);
   shape.SolidPost(Finish::Stone, 48, kTop);
 }
 
 constexpr Part kTownParts[] = {
-    {"town_house", BuildTownHouse}, {"buttress", BuildButtress}, {"gate", BuildGate},
-    {"downpipe", BuildDownpipe},    {"handcart", BuildHandcart}, {"sundial", BuildSundial},
+    {"town_house", BuildTownHouse, true}, {"buttress", BuildButtress, true}, {"gate", BuildGate, true},
+    {"downpipe", BuildDownpipe, true},    {"handcart", BuildHandcart},       {"sundial", BuildSundial},
+    {"torn_cable", BuildTornCable},
 };
 }
 

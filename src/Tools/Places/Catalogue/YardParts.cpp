@@ -38,7 +38,7 @@ void BuildBarrel(Shape& shape, const PartOptions&)
 void BuildPuddle(Shape& shape, const PartOptions& options)  // size: half its length and width
 {
   shape.InFrame({0, 0, 0.8f}, {options.size.x / 100, 0, 0}, {0, options.size.y / 100, 0}, {0, 0, 1}, [&] {
-    shape.Disc(Finish::Water, 100, 0.28f);
+    shape.Disc(Finish::Puddle, 100, 0.28f);
     shape.SolidDisc(Finish::Water, 92, 0);
   });
 }
@@ -117,8 +117,15 @@ void BuildHouseBehind(Shape& shape, const PartOptions&)
   shape.Rectangle(Finish::Ashlar, {-15, kFront, 0}, {0, -kFront, 0}, {0, 0, 548});
   shape.Rectangle(Finish::Ashlar, {-15, kFront, 440}, {3645, 0, 0}, {0, 0, kEaves - 440});
   shape.Rectangle(Finish::Ashlar, {-15, kBack, 0}, {0, kFront - kBack, 0}, {0, 0, kEaves});
-  for (int i = 0; i < 2; ++i)
-    shape.Picture(Finish::NightWindow, {620 + 800 * static_cast<float>(i), kFront - 1, 620}, {160, 0, 0}, {0, 0, 240});
+  for (const float x : {620.0f, 1420.0f})
+    shape.At({x, kFront - 1, 620}, 0, [&] {
+      constexpr float kWidth = 160, kHeight = 240, kPane = 40;
+      shape.Picture(Finish::NightWindow, {}, {kWidth, 0, 0}, {0, 0, kHeight});
+      for (float at = kPane; at < kWidth; at += kPane)
+        shape.Rod(Finish::Iron, {at, -2, 0}, {at, -2, kHeight}, 2, 4);
+      for (float at = kPane; at < kHeight; at += kPane)
+        shape.Rod(Finish::Iron, {0, -2, at}, {kWidth, -2, at}, 2, 4);
+    });
 
   // Hipped roof
   const hkvVec3 eaves[] = {{-40, kFront - 25, kEaves + 18},
@@ -217,14 +224,23 @@ void BuildPond(Shape& shape, const PartOptions&)  // round, 340 across, with a b
                {0, 94}},
               20);
   shape.At({0, 0, 96}, 0, [&] { BuildArmillarySphere(shape, 26); });
-  shape.SolidPost(Finish::Stone, 192, 30);
+  constexpr float kBottom = 6;  // low enough to stand in the water, and to climb out again
+  shape.SolidBasin(Finish::Stone, 192, 30, 22, Finish::Water, kBottom);
   shape.SolidPost(Finish::Stone, 50, 108);
 }
 
-void BuildGrating(Shape& shape, const PartOptions& options)
+void BuildGrating(Shape& shape, const PartOptions& options)  // a drain in the ground, from the origin to the size
 {
-  shape.Rectangle(Finish::Grate, {0, 0, options.size.z}, {options.size.x, 0, 0}, {0, options.size.y, 0});
-  shape.SolidBox(Finish::Grate, {}, options.size);
+  constexpr float kFrame = 4, kHeight = 3;
+  const float x = options.size.x, y = options.size.y;
+  shape.Rectangle(Finish::Iron, {0, 0, 0.6f}, {x, 0, 0}, {0, y, 0});
+  shape.Rectangle(Finish::Grate, {0, 0, 2.2f}, {x, 0, 0}, {0, y, 0});
+  for (const float side : {0.0f, 1.0f})
+  {
+    shape.Box(Finish::Stone, {side * (x - kFrame), 0, 0}, {side * (x - kFrame) + kFrame, y, kHeight});
+    shape.Box(Finish::Stone, {0, side * (y - kFrame), 0}, {x, side * (y - kFrame) + kFrame, kHeight});
+  }
+  shape.SolidBox(Finish::Grate, {}, {x, y, kHeight});
 }
 
 void BuildGravelDisc(Shape& shape, const PartOptions& options)  // with a kerb; size x: its radius
@@ -269,20 +285,20 @@ void BuildGlassHouseBehind(Shape& shape, const PartOptions&)
 constexpr Part kYardParts[] = {
     {"crate", BuildCrate},
     {"barrel", BuildBarrel},
-    {"puddle", BuildPuddle},
-    {"doorstep", BuildDoorstep},
-    {"canopy", BuildCanopy},
-    {"coping", BuildCoping},
-    {"low_wall", BuildLowWall},
+    {"puddle", BuildPuddle, true},
+    {"doorstep", BuildDoorstep, true},
+    {"canopy", BuildCanopy, true},
+    {"coping", BuildCoping, true},
+    {"low_wall", BuildLowWall, true},
     {"barrier", BuildBarrier},
-    {"house_behind", BuildHouseBehind},
-    {"glass_house", BuildGlassHouse},
-    {"pond", BuildPond},
+    {"house_behind", BuildHouseBehind, true},
+    {"glass_house", BuildGlassHouse, true},
+    {"pond", BuildPond, true},
     {"grating", BuildGrating},
-    {"gravel", BuildGravelDisc},
-    {"path", BuildPath},
-    {"kerb", BuildKerb},
-    {"glass_house_behind", BuildGlassHouseBehind},
+    {"gravel", BuildGravelDisc, true},
+    {"path", BuildPath, true},
+    {"kerb", BuildKerb, true},
+    {"glass_house_behind", BuildGlassHouseBehind, true},
 };
 }
 

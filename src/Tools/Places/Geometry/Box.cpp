@@ -74,13 +74,18 @@ private:
     for (int i = 0; i < 3; ++i)
       offset[i] = signs[i] * (m_Half[i] - (i == axis ? 0 : m_Bevel));
     normal[axis] = signs[axis];
+    return m_Shape.Place({m_Center + offset, normal, GetTexCoord(axis, offset, normal)});
+  }
+
+  hkvVec2 GetTexCoord(int axis, const hkvVec3& offset, const hkvVec3& normal) const
+  {
+    if (const std::optional<hkvVec2> course = m_Shape.FindPlaceInCourses(m_Finish, m_Center + offset, normal))
+      return *course;
     int along = (axis + 1) % 3, across = (axis + 2) % 3;  // the grain runs along the longer side
     if (m_Half[across] > m_Half[along])
       std::swap(along, across);
     const hkvVec3 fromLow = offset + m_Half;
-    return m_Shape.Place({m_Center + offset,
-                          normal,
-                          {fromLow[along] / m_Tile.x + m_GrainStart, fromLow[across] / m_Tile.y + 3 * m_GrainStart}});
+    return {fromLow[along] / m_Tile.x + m_GrainStart, fromLow[across] / m_Tile.y + 3 * m_GrainStart};
   }
 
   // The baked light of a face's corner. A strip takes all of it from one face: between charts there is none.

@@ -100,6 +100,18 @@ void Shape::UpTo(float distance, const Build& build)
 
 // Grids
 
+std::optional<hkvVec2> Shape::FindPlaceInCourses(Finish finish, const hkvVec3& position, const hkvVec3& normal) const
+{
+  constexpr float kNearlyLevel = 0.98f;
+  const hkvVec3 outwards = m_Frame.Turn(normal).GetNormalized();
+  if (!IsLaidInCourses(finish) || std::fabs(outwards.z) > kNearlyLevel)
+    return std::nullopt;
+  const hkvVec3 place = m_Frame.ToWorld(position), right = hkvVec3(0, 0, 1).Cross(outwards).GetNormalized(),
+                up = outwards.Cross(right);
+  const hkvVec2 tile = GetTileSize(finish);
+  return hkvVec2(place.Dot(right) / tile.x, -place.Dot(up) / tile.y);
+}
+
 ShapeVertex Shape::Place(const Point& point) const
 {
   ShapeVertex vertex;
@@ -271,7 +283,8 @@ void Shape::Triangle(Finish finish, const hkvVec3& a, const hkvVec3& b, const hk
   const hkvVec2 tile = GetTileSize(finish);
   const hkvVec3 normal = (b - a).Cross(c - a).GetNormalized(), x = (b - a).GetNormalized(), y = normal.Cross(x);
   const auto getPoint = [&](const hkvVec3& position) {
-    return Point{position, normal, {(position - a).Dot(x) / tile.x, -(position - a).Dot(y) / tile.y}};
+    const hkvVec2 place((position - a).Dot(x) / tile.x, -(position - a).Dot(y) / tile.y);
+    return Point{position, normal, FindPlaceInCourses(finish, position, normal).value_or(place)};
   };
   Grid(finish, 2, {getPoint(a), getPoint(b), getPoint(c), getPoint(c)});
 }
@@ -287,8 +300,10 @@ void Shape::Disc(Finish finish, float radius, float irregularity)
       const float angle = std::atan2(direction.y, direction.x);
       const float wave =
           0.30f * std::sin(3 * angle + radius) + 0.22f * std::sin(7 * angle + 2 * radius) + 0.2f * std::sin(13 * angle);
-      const hkvVec2 place = direction * (share * radius * (1 + irregularity * wave));
-      points.push_back({ToVec3(place), {0, 0, 1}, {place.x / tile.x + 0.5f, 0.5f - place.y / tile.y}});
+      const hkvVec3 place = ToVec3(direction * (share * radius * (1 + irregularity * wave)));
+      // The cobbles below a puddle go on from those around it.
+      const hkvVec3 seen = finish == Finish::Puddle ? m_Frame.ToWorld(place) : place + hkvVec3(tile.x, -tile.y, 0) / 2;
+      points.push_back({place, {0, 0, 1}, {seen.x / tile.x, -seen.y / tile.y}});
     }
   Grid(finish, kSides + 1, points);
 }
@@ -315,10 +330,11 @@ void Shape::SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high)
   SolidRectangle(finish, low + y, x, y * -1.0f);
 }
 
-static Path MakeSolidRing(float radius, float height)  // an octagon around the circle
+static Path MakeSolidRing(float radius, float height)  // a polygon around the circle
 {
-  constexpr int kSides = 8;
-  return MakeRing(radius / std::cos(kPi / kSides), kSides, height);
+  constexpr float kLarge = 100;
+  const int sides = radius > kLarge ? 16 : 8;
+  return MakeRing(radius / std::cos(kPi / static_cast<float>(sides)), sides, height);
 }
 
 void Shape::SolidPost(Finish finish, float radius, float height)
@@ -337,4 +353,22 @@ void Shape::SolidDisc(Finish finish, float radius, float height)
     solidVertices.push_back(m_Frame.ToWorld(point));
   for (uint32_t i = 1; i + 1 < ring.size(); ++i)
     solidTriangles.push_back({{first, first + i, first + i + 1}, finish, 0});
+}
+
+void Shape::SolidBasin(Finish finish, float radius, float height, float rimWidth, Finish ground, float groundHeight)
+{
+  const Path outside = MakeSolidRing(radius, 0), inside = MakeSolidRing(radius - rimWidth, 0);
+  const hkvVec3 up(0, 0, height);
+  for (size_t i = 0; i < outside.size(); ++i)
+  {
+    const size_t next = (i + 1) % outside.size();
+    SolidRectangle(finish, outside[i], outside[next] - outside[i], up);
+    SolidRectangle(finish, inside[next], inside[i] - inside[next], up);
+    const uint32_t first = static_cast<uint32_t>(solidVertices.size());
+    for (const hkvVec3& point : {outside[i], outside[next], inside[next], inside[i]})
+      solidVertices.push_back(m_Frame.ToWorld(point + up));
+    solidTriangles.push_back({{first, first + 1, first + 2}, finish, 0});
+    solidTriangles.push_back({{first, first + 2, first + 3}, finish, 0});
+  }
+  SolidDisc(ground, radius - rimWidth, groundHeight);
 }

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
 // Lengths in cm, angles in degrees anticlockwise from above.
@@ -122,6 +123,7 @@ public:
   void SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high);
   void SolidPost(Finish finish, float radius, float height);
   void SolidDisc(Finish finish, float radius, float height);  // facing up: a floor with a footstep sound of its own
+  void SolidBasin(Finish finish, float radius, float height, float rimWidth, Finish ground, float groundHeight);
   void SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up);
 
   hkvVec3 ToWorld(const hkvVec3& point) const { return m_Frame.ToWorld(point); }
@@ -137,6 +139,9 @@ private:
 
   friend class BoxMaker;
   using Face = std::array<uint32_t, 3>;
+  // Texture coordinates of masonry on a face that is not level. Its courses are level everywhere, and go on from one
+  // box to the next.
+  std::optional<hkvVec2> FindPlaceInCourses(Finish finish, const hkvVec3& position, const hkvVec3& normal) const;
   ShapeVertex Place(const Point& point) const;
   // Adds a lightmap chart for a grid and sets the vertices' coordinates in it.
   void AddChart(size_t columns, std::vector<ShapeVertex>& corners);

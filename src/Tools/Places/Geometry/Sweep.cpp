@@ -3,12 +3,14 @@
 #include "Tools/Places/Geometry/Shape.h"
 #include "Tools/Textures/Noise.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
 {
 constexpr float kLongestSweepPiece = 600;   // longer ones are cut, so that parts can be left out of the picture
 constexpr float kSharpProfileEdge = 0.76f;  // cosine of 40 degrees: flatter edges are smooth
+constexpr float kSharpRodEdge = 0.25f;      // of 75 degrees: rods with five or more sides look round
 
 // A row of pieces, each with a direction to its side. Directions of neighbours flow into each other unless the edge
 // between them is sharp.
@@ -16,7 +18,11 @@ template <typename Vector>
 class Sides
 {
 public:
-  Sides(std::vector<Vector> directions, bool isClosed) : m_Directions(std::move(directions)), m_IsClosed(isClosed) {}
+  Sides(std::vector<Vector> directions, bool isClosed, float sharpEdge = kSharpProfileEdge)
+      : m_Directions(std::move(directions)),
+        m_IsClosed(isClosed),
+        m_SharpEdge(sharpEdge)
+  {}
 
   size_t GetCount() const { return m_Directions.size(); }
   const Vector& operator[](size_t piece) const { return m_Directions[piece]; }
@@ -30,7 +36,7 @@ public:
   }
   bool IsSmooth(size_t piece, bool behind) const
   {
-    return m_Directions[piece].Dot(m_Directions[GetNeighbour(piece, behind)]) > kSharpProfileEdge;
+    return m_Directions[piece].Dot(m_Directions[GetNeighbour(piece, behind)]) > m_SharpEdge;
   }
   Vector GetNormal(size_t piece, bool atEnd) const
   {
@@ -41,6 +47,7 @@ public:
 private:
   std::vector<Vector> m_Directions;
   bool m_IsClosed;
+  float m_SharpEdge;
 };
 
 struct ProfilePoint
@@ -49,6 +56,13 @@ struct ProfilePoint
   hkvVec2 normal;
   float distance;  // along the profile
 };
+
+bool IsCircle(const Profile& profile)  // around the way
+{
+  const float radius = profile.front().GetLength();
+  return (profile.front() - profile.back()).GetLength() < 1e-3f &&
+         std::ranges::all_of(profile, [&](hkvVec2 point) { return std::fabs(point.GetLength() - radius) < 1e-3f; });
+}
 
 std::vector<std::vector<ProfilePoint>> CutProfile(const Profile& profile)
 {
@@ -59,7 +73,8 @@ std::vector<std::vector<ProfilePoint>> CutProfile(const Profile& profile)
     const float length = std::max(step.GetLength(), 1e-6f);
     directions.emplace_back(step.y / length, -step.x / length);
   }
-  const Sides<hkvVec2> sides(std::move(directions), (profile.front() - profile.back()).GetLength() < 1e-3f);
+  const Sides<hkvVec2> sides(std::move(directions), (profile.front() - profile.back()).GetLength() < 1e-3f,
+                             IsCircle(profile) ? kSharpRodEdge : kSharpProfileEdge);
   std::vector<std::vector<ProfilePoint>> runs;
   float distance = 0;
   for (size_t i = 0; i < sides.GetCount(); ++i)
@@ -172,6 +187,9 @@ void Shape::Lathe(Finish finish, const Profile& profile, int sides)
 
 void Shape::Ball(Finish finish, const hkvVec3& center, float radius, int sides)
 {
+  constexpr float kSmall = 1.2f;
+  constexpr int kFewest = 12;  // from afar, simpler versions take its place
+  sides = radius > kSmall ? std::max(sides, kFewest) : sides;
   Profile halfCircle;
   for (int i = 0; i <= sides / 2; ++i)
   {

@@ -55,6 +55,14 @@ void PaintCobble(Texel& texel, float u, float v)
   texel.gloss = (0.35f + 0.45f * wetness) * (1 - 0.8f * gap);
 }
 
+void PaintPuddle(Texel& texel, float u, float v)  // cobbles below shallow, muddy water
+{
+  PaintCobble(texel, u, v);
+  texel.color = Mix(texel.color * 0.55f, Rgb(26, 28, 28), 0.35f + 0.25f * Clouds(u, v, 3, 3, 3, 21));
+  texel.height = 0.5f * Clouds(u, v, 11, 8, 4, 3);
+  texel.gloss = 1;
+}
+
 void PaintAshlar(Texel& texel, float u, float v)  // courses of 30 cm, stones of 60 cm
 {
   constexpr int kCourses = 8, kStones = 4;
@@ -122,6 +130,7 @@ void PaintSlate(Texel& texel, float u, float v)  // roofs: rows of 15 cm
 constexpr TextureRecipe kStoneTextures[] = {
     {"conc_hall_marble01", 1024, 1024, {200, 200}, PaintMarble},
     {"conc_outs_cobble01", 1024, 1024, {200, 200}, PaintCobble},
+    {"wate_outs_puddle01", 512, 512, {200, 200}, PaintPuddle},
     {"conc_outs_wall01", 1024, 1024, {240, 240}, PaintAshlar},
     {"conc_hall_stone01", 512, 512, {160, 160}, PaintLimestone},
     {"conc_room_gravel01", 512, 512, {120, 120}, PaintGravel},

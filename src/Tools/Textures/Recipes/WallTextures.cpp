@@ -102,18 +102,13 @@ void PaintStars(Texel& texel, float u, float v)  // the vault over the great clo
   AddGoldStars(texel, u, v, 5, 0.13f, 8);
 }
 
-// Leaded panes of 40 cm, drawn dark: what shines through them is glow.
+// Old, uneven glass, drawn dark: what shines through it is glow. The bars before it are solid.
 void PaintWindow(Texel& texel, float u, float v)
 {
-  constexpr float kPane = 40, kHeight = 320;
-  const float up = (1 - v) * kHeight, x = Fraction(u * 4) * kPane, y = Fraction(up / kPane) * kPane;
-  const int pane = static_cast<int>(u * 4) * 16 + static_cast<int>(up / kPane);
-  const float toLead = std::min({x, kPane - x, y, kPane - y}), glass = Rise(0.6f, 1.2f, toLead);
-  const float brightness =
-      (0.55f + 0.45f * up / kHeight) * (0.7f + 0.3f * Random(pane, 2)) + 0.15f * (Clouds(u, v, 8, 16, 4, 3) - 0.5f);
-  texel.color = Mix(Rgb(3, 3, 4), Mix(Rgb(22, 31, 47), Rgb(46, 56, 71), brightness), glass);
-  texel.height = 0.2f * (1 - glass) + 0.1f * Clouds(u, v, 8, 16, 3, 9);
-  texel.gloss = 0.8f * glass + 0.2f;
+  const float brightness = 0.85f * (1 - 0.45f * v) + 0.2f * (Clouds(u, v, 8, 16, 4, 3) - 0.5f);
+  texel.color = Mix(Rgb(22, 31, 47), Rgb(46, 56, 71), brightness);
+  texel.height = 0.1f * Clouds(u, v, 8, 16, 3, 9);
+  texel.gloss = 1;
 }
 
 void PaintPane(Texel& texel, float u, float v)  // of showcases: all but invisible, a little dusty

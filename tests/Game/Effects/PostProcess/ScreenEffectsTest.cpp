@@ -226,24 +226,30 @@ TEST_F(ScreenEffectsTest, AFlareShowsAfterTenQueriesAndGoesBehindAWall)
 
 // Volume lights
 
-TEST_F(ScreenEffectsTest, TheAirOfASpotShinesFromOutsideAndInsideWhileItIsOn)
+// Right before the eye it doesn't: a veil would hide everything.
+TEST_F(ScreenEffectsTest, TheAirOfASpotShinesAtADistanceWhileItIsOn)
 {
+  const auto getMiddle = [this] {
+    DrawFrames(2);
+    return GetSceneColor(kMiddleX, kMiddleY).x;
+  };
   VisLightSource_cl* light = AddLight({400, 0, 200}, 600, VisLightType::Spot);
   light->SetProjectionAngle(40);
   light->SetOrientation({0, 90, 0});
   light->AddComponent(new VolumetricSpotComponent);
-  DrawFrames(2);
-  const float whole = GetSceneColor(kMiddleX, kMiddleY).x;
-  EXPECT_GT(whole, 0.02f);
+  EXPECT_GT(getMiddle(), 0.02f);
   EXPECT_EQ(GetSceneColor(kMiddleX + 60, kMiddleY).x, 0.0f);
-
   GetCamera().SetPosition({400, 0, 0});
-  DrawFrames(2);
-  EXPECT_NEAR(GetSceneColor(kMiddleX, kMiddleY).x, whole / 2, whole / 8);
-
+  EXPECT_EQ(getMiddle(), 0.0f);
+  GetCamera().SetPosition({});
   light->Trigger();
-  DrawFrames(2);
-  EXPECT_EQ(GetSceneColor(kMiddleX, kMiddleY).x, 0.0f);
+  EXPECT_EQ(getMiddle(), 0.0f);
+
+  light = AddLight({0, 0, 1500}, 3000, VisLightType::Spot);  // the eye is inside, and far from its border
+  light->SetProjectionAngle(60);
+  light->SetOrientation({0, 90, 0});
+  light->AddComponent(new VolumetricSpotComponent);
+  EXPECT_GT(getMiddle(), 0.02f);
 }
 
 // Outlines
