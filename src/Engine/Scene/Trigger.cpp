@@ -171,6 +171,13 @@ bool TriggerBoxEntity_cl::ContainsPoint(const hkvVec3& point) const
   return GetLocalBox().Contains(m_IsOriented ? GetRotationMatrix().GetTransposed() * offset : offset);
 }
 
+void TriggerBoxEntity_cl::SetWatching(bool isWatching)
+{
+  SetThinkFunctionStatus(isWatching);
+  if (!isWatching)
+    m_Inside.clear();
+}
+
 void TriggerBoxEntity_cl::ThinkFunction()
 {
   EraseEntity(m_Inside, nullptr);

@@ -81,6 +81,10 @@ public:
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetEntitiesInside() const { return m_Inside; }
   void SetEntitiesInside(std::vector<VWeakPtr<VisBaseEntity_cl>> entities) { m_Inside = std::move(entities); }
 
+  // A box that does not watch forgets who is inside, and fires nothing.
+  void SetWatching(bool isWatching);
+  bool IsWatching() const { return GetThinkFunctionStatus() && !IsDisposed(); }
+
   VTriggerShape m_Shape = VTriggerShape::Box;
   hkvVec3 m_Size{100, 100, 100};  // full edge lengths, centred on the position; x is a cylinder's diameter
   float m_Radius = 50.0f;         // of a sphere
@@ -100,7 +104,6 @@ private:
     kEventCount
   };
   static void ForgetInAllBoxes(const VisBaseEntity_cl* entity);
-  bool IsWatching() const { return GetThinkFunctionStatus() && !IsDisposed(); }
   void Watch(VisBaseEntity_cl& entity, Event enter, Event leave);
   void Fire(Event event);
 

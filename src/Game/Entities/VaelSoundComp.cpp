@@ -8,6 +8,7 @@
 #include "Engine/Scene/Messages.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
+#include "Game/Entities/VaelBaseEntity.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/Saves/SaveStream.h"
 
@@ -114,8 +115,17 @@ void VaelSoundComp::OnDetach()
   Stop();
 }
 
+// Scripts may let a hidden object sound; by itself it is silent.
+static bool IsHidden(const VisTypedEngineObject_cl* owner)
+{
+  const auto* entity = VCast<VaelBaseEntity>(owner);
+  return entity && !entity->IsVisible();
+}
+
 void VaelSoundComp::Think()
 {
+  if (m_AutoRestart && IsHidden(GetOwner()))
+    return Stop();
   if (const std::optional<int> position = std::exchange(m_ResumePosition, std::nullopt))
   {
     Play();

@@ -88,7 +88,9 @@ void ExchangeEntity(VaelSaveGame& stream, VisBaseEntity_cl& entity)
 // Who has entered must not enter again.
 void ExchangeTriggerBox(VaelSaveGame& stream, TriggerBoxEntity_cl& box)
 {
-  ExchangeEntity(stream, box);
+  bool isWatching = box.IsWatching();
+  stream.Exchange(isWatching);
+  box.SetWatching(isWatching);
   std::vector<VWeakPtr<VisBaseEntity_cl>> inside = box.GetEntitiesInside();
   inside.resize(static_cast<size_t>(stream.ExchangeCount(inside.size(), 1)));
   if (stream.IsWriting())
@@ -108,6 +110,6 @@ const bool s_AreEngineKindsRegistered[] = {
     RegisterObjectKind<VisStaticMeshInstance_cl>({SetMeshActive, ExchangeMesh}),
     RegisterObjectKind<VisParticleEffect_cl>({SetParticlesActive, ExchangeParticles}),
     RegisterObjectKind<VisBaseEntity_cl>({SetEntityActive, ExchangeEntity, SavingOrder::Entities}),
-    RegisterObjectKind<TriggerBoxEntity_cl>({.exchangeActivity = ExchangeTriggerBox}),
+    RegisterObjectKind<TriggerBoxEntity_cl>({&TriggerBoxEntity_cl::SetWatching, ExchangeTriggerBox}),
 };
 }

@@ -2,7 +2,9 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/StaticMesh.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Engine/Scene/Trigger.h"
 #include "Game/App/Display.h"
+#include "Game/Entities/Cover/VaelCover.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/Zones/StageTable.h"
@@ -150,15 +152,22 @@ TEST_F(VaelGameTest, SwitchesEveryKindOfObject)
   auto* mesh = Add<VisStaticMeshInstance_cl>();
   auto* effect = Add<VisParticleEffect_cl>();
   mesh->SetCollisionBitmask(6);
+  auto* box = static_cast<TriggerBoxEntity_cl*>(Spawn("TriggerBoxEntity_cl"));
+  auto* smartObject = Spawn("SmartObject");
+  auto* cover = Add<VaelCover>();
   for (const bool active : {false, false, true, true})
   {
-    for (auto* object : std::vector<VisTypedEngineObject_cl*>{light, fog, entity, mesh, effect, nullptr})
+    for (auto* object :
+         std::vector<VisTypedEngineObject_cl*>{light, fog, entity, mesh, effect, box, smartObject, cover, nullptr})
       SetObjectActive(object, active);
     EXPECT_EQ(mesh->GetCollisionBitmask(), active ? 6u : 0u);
     EXPECT_EQ(effect->IsPaused(), !active);
     EXPECT_EQ(light->IsOn(), active);
     EXPECT_EQ(fog->IsActive(), active);
     EXPECT_EQ(entity->GetVisibleBitmask() != 0, active);
+    EXPECT_EQ(box->IsWatching(), active);
+    EXPECT_EQ(smartObject->GetThinkFunctionStatus(), active);
+    EXPECT_EQ(cover->IsUsable(), active);
   }
 }
 

@@ -15,6 +15,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/ObjectKinds.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -23,6 +24,16 @@
 
 V_DEFINE_CLASS(SmartObject, VisBaseEntity_cl, GameModule);
 V_REGISTER_VARIABLES(SmartObject, SmartObject_BuildVarList, "Offers guards a scripted interaction");
+
+static void ExchangeOffer(VaelSaveGame& stream, SmartObject& object)
+{
+  bool isOffered = object.GetThinkFunctionStatus();
+  stream.Exchange(isOffered);
+  object.SetOffered(isOffered);
+}
+
+static const bool s_IsSmartObjectKindRegistered =
+    RegisterObjectKind<SmartObject>({&SmartObject::SetOffered, ExchangeOffer});
 
 // Parameters of VAEL_MSG_SMART_OBJECT_EVENT
 static constexpr int kEventFinished = 0;
@@ -117,6 +128,13 @@ void SmartObject::ThinkFunction()
     StartCutscene();
   else if (m_Interaction == Interaction::Running)
     ReportEvents();
+}
+
+void SmartObject::SetOffered(bool isOffered)
+{
+  SetThinkFunctionStatus(isOffered);
+  if (!isOffered)
+    m_Stimulus->Withdraw();
 }
 
 void SmartObject::UpdateStimulus()

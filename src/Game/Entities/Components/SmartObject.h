@@ -42,6 +42,7 @@ public:
   void Serialize(VArchive& archive) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
+  void SetOffered(bool isOffered);  // false while its layer is hidden: nobody notices it
   Interaction GetInteraction() const { return m_Interaction; }
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetActors() const { return m_Actors; }
 
