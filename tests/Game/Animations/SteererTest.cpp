@@ -110,6 +110,8 @@ TEST_F(SteererTest, WalksOnWhenThePlayerLosesControl)
   AddOpenGround();
   VaelSteerer& steerer = AddSteerer(SpawnCharacter({-300, 0, 0}));
   steerer.MoveTo({900, 0, 0});
+  for (; !steerer.GetPath(); RunFrames())
+    Vision::GetThreadManager()->WaitForAllTasks();
   RunSeconds(1.5f);
   GetGame().PushBlock(BlockKind::Input);  // a leap begins
   for (int i = 0; i < 5; ++i)
