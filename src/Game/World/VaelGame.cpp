@@ -160,7 +160,10 @@ void VaelGame::UpdateSkipRequest(float seconds)
     m_SkipRequest = SkipRequest::Step;
 
   if (m_IsSkipBlocked)
+  {
     m_SkipRequest = SkipRequest::None;
+    m_SkipHeldTime = kHoldTime;  // the press that chooses an answer must not skip the next line when it comes up
+  }
 }
 
 // Speed of the world
