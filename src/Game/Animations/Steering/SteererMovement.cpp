@@ -93,12 +93,17 @@ void VaelSteerer::UpdateLock()
     m_Character->EndSlide();
 }
 
-// Returns false when the steerer has given up and put its owner at the destination.
+// Returns false while the owner lies on the floor, and when the steerer has given up and put it at the destination.
 bool VaelSteerer::UpdatePosition(float seconds)
 {
   if (!m_Object)
     return true;
   const hkvVec3 position = m_Object->GetPosition();
+  if (m_Character && m_Character->IsRagdollEnabled())
+  {
+    m_Position = m_PreviousPosition = position;
+    return false;
+  }
   if (IsHopelesslyStuck(position, seconds))
   {
     TeleportOwner(m_Destination, true);
