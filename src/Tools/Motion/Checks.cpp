@@ -1,7 +1,10 @@
 #include "Tools/Motion/Checks.h"
 
 #include "Engine/Base/Error.h"
+#include "Tools/Motion/Body.h"
 #include "Tools/Motion/Easing.h"
+
+#include <deque>
 
 namespace Motion
 {
@@ -21,6 +24,7 @@ constexpr Limit kLimits[] = {
     {"slip", &Measurements::slip, 1.0f},     {"knee", &Measurements::knee, 160.0f},
     {"elbow", &Measurements::elbow, 155.0f}, {"jerk", &Measurements::jerk, 45.0f},
     {"gap", &Measurements::loopGap, 0.1f},   {"grip", &Measurements::grip, 3.0f},
+    {"clash", &Measurements::clash, 6.0f},  // clothes and flesh give way where the partners hold each other
 };
 
 void Note(Peak& peak, float value, float seconds, int bone)
@@ -74,6 +78,33 @@ void MeasureMoment(const BakedClip& baked, float seconds, Measurements& measured
   }
 }
 
+Clash FindClash(const BakedClip& baked, float seconds)
+{
+  const Clip& clip = baked.performer.GetClip();
+  Figure figure = PlayBack(*baked.animation, seconds);
+  figure.Move(baked.performer.GetPlacement());
+  return FindDeepestClash(GetBody(figure, false),
+                          GetBody(baked.partner->GetFigure(clip.isReversed ? clip.seconds - seconds : seconds), true));
+}
+
+// A limb that brushes past another one for less than two frames can't be seen, so the smallest depth of that time
+// counts.
+void MeasureClash(const BakedClip& baked, Measurements& measured)
+{
+  constexpr float kSamplesPerSecond = 60.0f;
+  constexpr size_t kSamplesSeen = 5;
+  std::deque<Clash> recent;
+  for (float seconds = 0.0f; seconds <= baked.animation->duration; seconds += 1.0f / kSamplesPerSecond)
+  {
+    recent.push_back(FindClash(baked, seconds));
+    if (recent.size() < kSamplesSeen)
+      continue;
+    const Clash& lasting = *std::ranges::min_element(recent, {}, &Clash::depth);
+    Note(measured.clash, lasting.depth, seconds, lasting.bone);
+    recent.pop_front();
+  }
+}
+
 void MeasureTracks(const BakedClip& baked, Measurements& measured)
 {
   const GrannyAnimation& animation = *baked.animation;
@@ -106,6 +137,8 @@ Measurements Measure(const BakedClip& baked)
   for (int sample = 0; sample <= last; ++sample)
     MeasureMoment(baked, animation.duration * static_cast<float>(sample) / static_cast<float>(last), measured);
   MeasureTracks(baked, measured);
+  if (baked.partner)
+    MeasureClash(baked, measured);
   measured.rootMotion = animation.GetRootMotion(0.0f, animation.duration, false);
   return measured;
 }

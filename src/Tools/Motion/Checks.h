@@ -21,6 +21,7 @@ struct Measurements
   Peak jerk;     // change of a bone's speed from one frame to the next, in degrees a frame
   Peak loopGap;  // degrees between the first and the last frame of a loop
   Peak grip;     // cm between a palm and its place on the partner
+  Peak clash;    // cm that the partners' bodies are in each other
   GrannyRootMotion rootMotion;
 };
 

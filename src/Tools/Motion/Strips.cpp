@@ -1,5 +1,6 @@
 #include "Tools/Motion/Strips.h"
 
+#include "Tools/Motion/Body.h"
 #include "Tools/Motion/Easing.h"
 
 namespace Motion
@@ -20,43 +21,6 @@ constexpr hkvVec3 kPartnerColour{0.42f, 0.58f, 0.30f};
 constexpr hkvVec3 kSkinColour{0.95f, 0.78f, 0.66f};
 constexpr hkvVec3 kDarkColour{0.15f, 0.12f, 0.10f};
 constexpr hkvVec3 kSideColours[] = {{0.30f, 0.50f, 0.85f}, {0.90f, 0.52f, 0.25f}};
-
-enum class Paint
-{
-  Trunk,
-  Limb,
-  Skin,
-  Dark
-};
-
-// A cone with round ends on the left half of the rest pose; it is mirrored for the right half.
-struct Cone
-{
-  int bone;
-  Paint paint;
-  hkvVec3 from;
-  float fromRadius;
-  hkvVec3 to;
-  float toRadius;
-};
-constexpr Cone kCones[] = {
-    {kHips, Paint::Trunk, {-1.8f, 5.6f, 93}, 10.4f, {0, 4.2f, 107}, 9.3f},
-    {kSpine, Paint::Trunk, {0, 4.2f, 107}, 9.3f, {0.5f, 5.6f, 120}, 10},
-    {kSpine1, Paint::Trunk, {0.5f, 5.6f, 120}, 10, {0, 8, 133}, 10.3f},
-    {kSpine2, Paint::Trunk, {0, 8, 133}, 10.3f, {-1.6f, 9.6f, 141}, 8.2f},
-    {kNeck, Paint::Skin, {0.3f, 0, 150}, 5, {1.4f, 0, 161}, 5},
-    {kHead, Paint::Dark, {0.5f, 0, 171}, 8.4f, {2.5f, 0, 172}, 8},
-    {kHead, Paint::Skin, {4, 0, 169}, 7.6f, {8, 0, 160}, 3.6f},
-    {kHead, Paint::Skin, {11, 0, 168}, 1.5f, {14, 0, 165}, 1.6f},
-    {kLeftArm, Paint::Limb, {0, 17.5f, 145}, 6, {0, 46, 146}, 4.7f},
-    {kLeftForeArm, Paint::Limb, {0, 46, 146}, 4.7f, {0, 69.5f, 146}, 3.5f},
-    {kLeftHand, Paint::Skin, {0, 73, 146}, 3, {0, 85, 142}, 2.4f},
-    {kLeftHand, Paint::Skin, {2, 74, 146}, 2, {7, 79, 145}, 1.3f},
-    {kLeftUpLeg, Paint::Limb, {-0.6f, 8.2f, 91}, 9, {1.2f, 9, 50}, 5.8f},
-    {kLeftLeg, Paint::Limb, {1.2f, 9, 50}, 5.8f, {-2, 9, 12}, 4.4f},
-    {kLeftFoot, Paint::Dark, {-4.4f, 9, 4}, 4, {9, 9.4f, 3.6f}, 4},
-    {kLeftToeBase, Paint::Dark, {10.5f, 9.3f, 3.5f}, 3.9f, {17, 9.2f, 2.7f}, 2.8f},
-};
 
 // One phase of a clip, drawn as shaded spheres with a depth buffer.
 class Cell
@@ -90,20 +54,13 @@ public:
 
   void DrawFigure(const Figure& figure, bool isPartner)
   {
-    for (const Cone& cone : kCones)
+    for (const BodyCone& cone : GetBody(figure, false))
     {
-      for (const Side side : kSides)
-      {
-        const int bone = GetRestPosition(cone.bone).y > 0.0f ? cone.bone + static_cast<int>(side) : cone.bone;
-        const auto carry = [&](const hkvVec3& point) {
-          return figure.Carry(bone, {point.x, point.y * GetSign(side), point.z});
-        };
-        const hkvVec3 colours[] = {isPartner ? kPartnerColour : kTrunkColour,
-                                   isPartner ? Mix(kSideColours[side], kPartnerColour, 0.8f) : kSideColours[side],
-                                   kSkinColour, kDarkColour};
-        DrawCone(carry(cone.from), cone.fromRadius, carry(cone.to), cone.toRadius,
-                 colours[static_cast<int>(cone.paint)]);
-      }
+      const hkvVec3 colours[] = {
+          isPartner ? kPartnerColour : kTrunkColour,
+          isPartner ? Mix(kSideColours[cone.side], kPartnerColour, 0.8f) : kSideColours[cone.side], kSkinColour,
+          kDarkColour};
+      DrawCone(cone.from, cone.fromRadius, cone.to, cone.toRadius, colours[static_cast<int>(cone.paint)]);
     }
   }
 

@@ -100,15 +100,20 @@ TEST(MotionText, CopiesAreMirroredReversedStretchedAndChanged)
   EXPECT_LT(PlayClip(*clips, "foe_wave", 1)[kHips].position.GetDistanceTo({0, 6, 84}), 0.1f);
 }
 
-TEST(MotionText, TheChecksFindAFootOutOfReachAndAHandThatMissesThePartner)
+TEST(MotionText, TheChecksFindAFootOutOfReachAHandThatMissesThePartnerAndBodiesInEachOther)
 {
   const auto clips = ReadText(R"(
     clip split 1
      0 lf 120 9 rf -120 -9
     clip foe_far 1
     clip far 1 with=foe_far px=-150
-     0 rh foe Head 0 0 170)");
-  for (const auto& [name, fault] : {std::pair("pla_split", "slip"), {"pla_far", "grip"}})
+     0 rh foe Head 0 0 170
+    clip foe_near 1
+    clip near 1 with=foe_near px=-14
+    clip apart 1 with=foe_near px=-40)");
+  const Clip& apart = *FindClip(*clips, "pla_apart");
+  EXPECT_TRUE(CheckMeasurements(apart, Measure(BakedClip(apart, *clips))));
+  for (const auto& [name, fault] : {std::pair("pla_split", "slip"), {"pla_far", "grip"}, {"pla_near", "clash"}})
   {
     const HeardErrors errors;
     const Clip& clip = *FindClip(*clips, name);
