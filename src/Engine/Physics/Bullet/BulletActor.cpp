@@ -9,6 +9,7 @@
 namespace
 {
 constexpr float kFriction = 0.6f;
+constexpr float kLimbFriction = 0.3f;  // clothes slide; with more a corpse props itself up on its knees and hands
 constexpr float kRestitution = 0.1f;
 constexpr float kLinearDamping = 0.05f;
 constexpr float kAngularDamping = 0.3f;
@@ -40,7 +41,8 @@ BulletActor::BulletActor(PhysicsWorld& world, ActorShape shape, const ActorDescr
   m_Body.setUserPointer(this);
   m_Body.setUserIndex(description.group);
   m_Body.setFlags(BT_DISABLE_WORLD_GRAVITY);
-  m_Body.setFriction(std::sqrt(kFriction));  // Bullet multiplies the values of both partners
+  // Bullet multiplies the values of both partners.
+  m_Body.setFriction((m_Role == ActorRole::Limb ? kLimbFriction : kFriction) / std::sqrt(kFriction));
   m_Body.setRestitution(std::sqrt(kRestitution));
   m_Body.setDamping(kLinearDamping, kAngularDamping);
   m_Body.setSleepingThresholds(BT_LARGE_FLOAT, BT_LARGE_FLOAT);  // StayAwakeWhileMoving decides

@@ -12,7 +12,7 @@ void JointFriction::getInfo1(btConstraintInfo1* info)
 // ragdolls of any mass.
 void JointFriction::getInfo2(btConstraintInfo2* info)
 {
-  constexpr float kTorquePerKilogram = 0.3f;  // newton metres: the limb's own weight on a lever of 3 cm
+  constexpr float kTorquePerKilogram = 0.15f;  // newton metres: the limb's own weight on a lever of 1.5 cm
   const float impulse = kTorquePerKilogram / (std::max(m_rbA.getInvMass(), m_rbB.getInvMass()) * info->fps);
   for (int axis = 0; axis < 3; ++axis)
   {
