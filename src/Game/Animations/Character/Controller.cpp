@@ -183,6 +183,7 @@ void GrannyEntity::StopPhysicsMotion()
 void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool snapToGround)
 {
   constexpr hkvVec3 kSearchHeight(0.0f, 0.0f, 100.0f);
+  constexpr float kLongestStep = 30.0f;
   if (!position.IsValid())
     return;
   if (!m_Controller)
@@ -196,8 +197,15 @@ void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool sn
   const hkvVec3 place = hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position;
   if (IsRagdollEnabled())
     return MoveRagdoll(place + hkvVec3(0.0f, 0.0f, hasGround ? GetHipHeight() : 0.0f) - GetPosition());
+
+  // The ground under the old place would fold the legs or stretch them. A new capsule on the same spot keeps the
+  // stance.
+  const bool isFar = place.GetDistanceTo(GetPosition()) > kLongestStep;
   PlaceBody(place);
-  ResetFootStepTargets();  // a planted foot would stretch its leg back to the old place
+  if (isFar)
+    ResetAfterTeleport();
+  else
+    ResetFootStepTargets();
   if (!resetToIdle)
     return;
   if (gstate::Node* idle = FindState("Idle"))
