@@ -521,6 +521,7 @@ private:
   void CreateRagdollMapping();
   void PlaceRagdollAtPose();
   void EnableRagdoll();
+  void MoveRagdollIntoFreeSpace();
   void DisableRagdoll();
   void OnRagdollContact(const vPhysXContactReport& report);
   void UpdateRagdoll();

@@ -52,6 +52,28 @@ void CharacterRagdoll::PutToSleep()
   std::ranges::for_each(m_Actors, &NxActor::PutToSleep);
 }
 
+void CharacterRagdoll::Move(const hkvVec3& offset)
+{
+  for (NxActor* actor : m_Actors)
+    actor->SetGlobalPosition(actor->GetGlobalPosition() + offset);
+  m_DrawnOffset = -offset;
+}
+
+void CharacterRagdoll::ShowMoveGently(GrannyWorldPose& pose, float seconds)
+{
+  constexpr float kSpeed = 200.0f;  // cm/s
+  const float distance = m_DrawnOffset.GetLength();
+  if (distance == 0.0f)
+    return;
+  m_DrawnOffset = m_DrawnOffset * (std::max(distance - kSpeed * seconds, 0.0f) / distance);
+  for (GrannyMatrix4& matrix : pose.matrices)
+  {
+    matrix.m[3] += m_DrawnOffset.x;
+    matrix.m[7] += m_DrawnOffset.y;
+    matrix.m[11] += m_DrawnOffset.z;
+  }
+}
+
 void CharacterRagdoll::RestartSleepTest(const hkvVec3& position)
 {
   constexpr float kRestingTime = 5.0f;  // seconds

@@ -27,6 +27,10 @@ public:
   bool AreActorsAsleep() const;
   void PutToSleep();
 
+  // Moves all actors. The drawn body follows within a fifth of a second.
+  void Move(const hkvVec3& offset);
+  void ShowMoveGently(GrannyWorldPose& pose, float seconds);
+
   // Puts the actors to sleep once the body has stayed in one place for some seconds.
   void RestartSleepTest(const hkvVec3& position);
   void RunSleepTest(const hkvVec3& position, float seconds);
@@ -48,6 +52,7 @@ private:
   grp_collection* m_pRagdollCollection = nullptr;
   grp_mapping* m_pRagdollMapping = nullptr;
   std::vector<NxActor*> m_Actors;
+  hkvVec3 m_DrawnOffset;  // from the actors; fades after a move
   hkvVec3 m_RestingPosition;
   float m_SecondsUntilSleep = 0.0f;
 };

@@ -1,9 +1,12 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRagdoll.h"
 #include "Game/Animations/Character/CharacterRig.h"
+#include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/GrannyEntity.h"
 
 #include <algorithm>
@@ -50,6 +53,8 @@ void GrannyEntity::SetRagdollEnabled(bool enable)
 void GrannyEntity::EnableRagdoll()
 {
   CreateRagdollMapping();
+  if (!IsRagdollEnabled())
+    MoveRagdollIntoFreeSpace();
   SetRagdollCollision(true);
   MakeRagdollDynamic();
   if (m_Controller)
@@ -58,6 +63,38 @@ void GrannyEntity::EnableRagdoll()
   m_Ragdoll->m_IsEnabled = true;
   m_Ragdoll->RestartSleepTest(GetPosition());
   FlushAnimationFinished(m_Playback);  // the state machines of a ragdoll stand still
+}
+
+// A clip may lean the trunk or the head into a wall or pillar, where the simulation would hold them fast.
+void GrannyEntity::MoveRagdollIntoFreeSpace()
+{
+  constexpr float kRadius = 12.0f;         // of the head and half the trunk
+  constexpr float kFloorClearance = 8.0f;  // so that bodies on the floor and low steps are no obstacle to themselves
+  const vPhysXModule* physics = vPhysXModule::Get();
+  if (!physics)
+    return;
+  const NxQueryFilter filter{.mask = kCollisionMask_StopsDynamicBody, .ignoredObjects = {this, nullptr}};
+  const auto getFreeWay = [&](const hkvVec3& start, const hkvVec3& way) {
+    const float share = physics->GetNxScene()->linearSphereSweep({start, kRadius}, way, filter);
+    return share > 0.0f ? way * share : way;  // 0: the start isn't free either, so it tells nothing
+  };
+
+  hkvVec3 wayOut;
+  for (const BoneIndices bone : {BONE_SPINE2, BONE_HEAD})
+  {
+    const NxActor* actor = m_Ragdoll->FindActor(GetBoneName(bone));
+    if (!actor)
+      continue;
+    hkvVec3 start = GetPosition();  // the capsule stands in free space
+    start.z = std::max(actor->GetGlobalPosition().z, start.z + kRadius + kFloorClearance);
+    const hkvVec3 way = Flatten(actor->GetGlobalPosition() - start);
+    if (const hkvVec3 missing = getFreeWay(start, way) - way; missing.GetLength() > wayOut.GetLength())
+      wayOut = missing;
+  }
+  if (wayOut.IsZero())
+    return;
+  const NxActor* hips = m_Ragdoll->GetActors().front();
+  m_Ragdoll->Move(getFreeWay(hips->GetGlobalPosition(), wayOut));
 }
 
 void GrannyEntity::DisableRagdoll()
@@ -153,6 +190,7 @@ void GrannyEntity::FollowRagdoll()
   PlaceBody(hips);
   GrannyWorldPose pose = m_Rig->GetWorldPose();
   grp_getWorldPose(*m_Ragdoll->GetMapping(), m_Rig->GetRootTransform(), pose);
+  m_Ragdoll->ShowMoveGently(pose, Vision::GetTimer()->GetTimeDifference());
   m_Rig->SetPoseFromWorld(pose);
   UpdateSkinning();
 }
