@@ -82,6 +82,7 @@ ChartWish GetChartWish(const Figure& figure, FigurePart part, const hkvVec3& p)
   enum Group
   {
     kTrunk,
+    kLegs,
     kLining,
     kSkull,
     kFace,
@@ -109,8 +110,12 @@ ChartWish GetChartWish(const Figure& figure, FigurePart part, const hkvVec3& p)
     const bool isHand = arm.y > 71;
     return {(isHand ? kLeftHand : kLeftArm) + right, std::to_array(frame.columns), {1, 0.6f, 1}, isHand ? 1.3f : 1.0f};
   }
-  const bool isLining = figure.body.Sample(p).material == Material::Lining;
-  return isLining ? ChartWish{kLining, kUpright, kSidesFirst, 0.45f} : ChartWish{kTrunk, kUpright, kSidesFirst, 1};
+  const Material material = figure.body.Sample(p).material;
+  if (material == Material::Lining)
+    return {kLining, kUpright, kSidesFirst, 0.45f};
+  // Legs and the coat in front of them face the same way, and would lie on each other in one chart.
+  const bool isLeg = material == Material::Trousers || material == Material::Shoe;
+  return {isLeg ? kLegs : kTrunk, kUpright, kSidesFirst, 1};
 }
 }
 
