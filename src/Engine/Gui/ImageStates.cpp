@@ -38,7 +38,7 @@ static VSmartPtr<VTextureObject> LoadNamedTexture(const VGuiAttributes& attribut
   if (!*name || !VVideoDevice::HasWindow())
     return nullptr;
   if (!manager.HasTexture(name))
-    attributes.Warn("the texture \"%s\" is missing; the picture is green", name);
+    attributes.Warn("the texture \"%s\" is missing", name);
   return manager.LoadTexture(name);
 }
 

@@ -129,6 +129,6 @@ TEST_F(PaintingTest, AMissingTextureIsReportedWithItsLineAndLeftOut)
        "\n<control class='VImageControl' place='fill'><image texture='lost.png'/></control></DIALOG>");
   Paint();
   EXPECT_EQ(GetPixel(5, 5), kRed);
-  ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
+  ASSERT_EQ(m_Errors.GetTexts().size(), 2u) << "from the dialog and from the textures";
   EXPECT_TRUE(m_Errors.GetTexts()[0].Contains("Dialog1.xml (line #3): the texture \"lost.png\""));
 }

@@ -30,8 +30,10 @@ protected:
     for (const char* clip : {"pla_rangecombat", "pla_rangecombat_confuse", "pla_rangecombat_massconfuse"})
       WriteClip({clip, 1.0f, {}, 0.0f, {{0.5f, "start_skill"}}});
     ReloadAnimations();
-    LoadHouse("<Assumption name='$ai_isDead' invert='true'/>",
-              VString(kBill) + "<Object class='Enemy' id='11' key='ann' model='char_guard.model' pos='200/700/0'/>");
+    LoadHouse(
+        "<DynamicSelector><Assumption name='$ai_isConfused'/><Assumption name='$ai_isDead' invert='true'/>"
+        "</DynamicSelector>",
+        VString(kBill) + "<Object class='Enemy' id='11' key='ann' model='char_guard.model' pos='200/700/0'/>");
     m_Scenery.AddFloor();
     m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({700, 500, 0}, kPlayerModel));
     m_Avatar->SetParentZone(&GetZone("hall"));
