@@ -29,9 +29,15 @@ protected:
   static void Hold(const char* control) { VInput::InjectControl(GetControlCode(control), 1.0f); }
   static void Release(const char* control) { VInput::InjectControl(GetControlCode(control), 0.0f); }
 
+  // He dashes as soon as the way is found, and teleports when that takes too long, as it may on a busy machine.
   void TakeCover()
   {
     Hold("CT_KB_SPACE");
+    for (int i = 0; i < 5; ++i)
+    {
+      RunFrames();
+      Vision::GetThreadManager()->WaitForAllTasks();
+    }
     RunSeconds(1.0f);
   }
 
