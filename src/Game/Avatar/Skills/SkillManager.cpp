@@ -244,11 +244,16 @@ void SkillManager::EndSkills() const
   }
 }
 
-void SkillManager::ExchangeState()
+void SkillManager::ExchangeSelectedSkill()
 {
   SaveGameExchangeInt(m_SelectedSkill);
   if (m_SelectedSkill < -1 || m_SelectedSkill >= std::ssize(m_Skills))
     m_SelectedSkill = -1;
+}
+
+void SkillManager::ExchangeState()
+{
+  ExchangeSelectedSkill();
   for (const std::unique_ptr<Skill>& skill : m_Skills)
     skill->ExchangeState();
 }

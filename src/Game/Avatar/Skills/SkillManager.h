@@ -60,7 +60,8 @@ public:
   bool ActivateSelectedSkill(VisBaseEntity_cl* target);
   void StopSkill(std::string_view id) const;  // unless it can't be cancelled
   void EndSkills() const;                     // all, without the effect of those that are being cast
-  void ExchangeState();                       // through the current save stream
+  void ExchangeSelectedSkill();               // through the current save stream
+  void ExchangeState();                       // likewise, with what each skill was about to do
 
   // Learning
   const std::vector<LearnableSkill>& GetLearnableSkills() const { return m_LearnableSkills; }
