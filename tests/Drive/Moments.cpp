@@ -15,8 +15,9 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <regex>
 #include <sstream>
+
+#include <fnmatch.h>
 
 namespace
 {
@@ -29,26 +30,27 @@ constexpr int kControlCount = kControl_KeyboardOffset + kKeyCount;
 // What a load is meant to change.
 struct MeantDifference
 {
-  const char* pattern;
-  int frames;  // behind the load
+  const char* pattern;  // as for file names: "*" is any text, "?" any letter
+  int frames;           // behind the load
   const char* reason;
 };
 constexpr int kAlways = 1000000;
 const MeantDifference kMeantDifferences[] = {
-    {"-sound .*", kAlways, "voices and effects that are heard while the game is saved don't go on after the load"},
-    {".sound .*/footsteps/.*", kAlways, "walking characters begin with another step"},
-    {".sound vael/sfx/menu/awareness_display", kAlways, "the ring of the awareness radar is drawn anew"},
-    {".flag _startloadingscreenfade .*", kAlways, "it only tells how a scene begins"},
-    {".sound vael/music/.*", kAlways, "music fades over into that of the level"},
+    {"-sound *", kAlways, "voices and effects that are heard while the game is saved don't go on after the load"},
+    {"?sound */footsteps/*", kAlways, "walking characters begin with another step"},
+    {"?sound vael/sfx/menu/awareness_display", kAlways, "the ring of the awareness radar is drawn anew"},
+    {"?flag _startloadingscreenfade *", kAlways, "it only tells how a scene begins"},
+    {"?sound vael/music/*", kAlways, "music fades over into that of the level"},
     // TODO(scenes): let MoveNavMeshNode go on with the way that it had, as guards do.
-    {".g_desk: kAIStateType_Invalid, (doubting|unaware)", kAlways, "a scene's walk begins 18 frames late"},
-    {".door .*", 300, "a door on its way is saved where it will arrive"},
+    {"?g_desk: kAIStateType_Invalid, doubting", kAlways, "a scene's walk begins 18 frames late"},
+    {"?g_desk: kAIStateType_Invalid, unaware", kAlways, "a scene's walk begins 18 frames late"},
+    {"?door *", 300, "a door on its way is saved where it will arrive"},
 };
 
 bool IsMeant(const MomentPlayer::Difference& difference)
 {
   return std::ranges::any_of(kMeantDifferences, [&](const MeantDifference& meant) {
-    return difference.frame <= meant.frames && std::regex_match(difference.text, std::regex(meant.pattern));
+    return difference.frame <= meant.frames && fnmatch(meant.pattern, difference.text.c_str(), 0) == 0;
   });
 }
 
