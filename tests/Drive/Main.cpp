@@ -24,13 +24,15 @@
 namespace
 {
 constexpr const char* kUsage =
-    "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] [--seed N] [--lockstep off] FILE\n";
+    "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] [--seed N] [--fps N] [--lockstep off] "
+    "FILE\n";
 
 struct Options
 {
   std::string script;
   std::string userFolder;  // "": a fresh one
   int seed = 1;
+  int framesPerSecond = 60;
   bool isLockstep = true;
   std::vector<VString> gameArguments;
   std::vector<std::string> settings = {"Debug=true",        "Screen.Fullscreen=false", "Screen.Width=1280",
@@ -51,10 +53,12 @@ bool ApplyOptions(const std::vector<std::string>& words, Options& options)
       options.isLockstep = value == "on";
     else if (words[i] == "--user")
       options.userFolder = std::filesystem::absolute(value);
-    else if (words[i] != "--seed" || !ParseInt(value, options.seed))
+    else if (words[i] != "--seed" && words[i] != "--fps")
+      return false;
+    else if (!ParseInt(value, words[i] == "--seed" ? options.seed : options.framesPerSecond))
       return false;
   }
-  return words.size() % 2 == 0;
+  return words.size() % 2 == 0 && options.framesPerSecond > 0;
 }
 
 // The words behind "options", wherever such lines stand.
@@ -124,9 +128,9 @@ int Drive(const Options& options)
   Vision::GetThreadManager()->SetLockstep(options.isLockstep);
   if (!StartUp(options.gameArguments))
     return kExitFailure;
-  constexpr float kFrameTime = 1.0f / 60.0f;
-  Vision::GetTimer()->SetFixedStep(kFrameTime);
-  GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
+  const float frameTime = 1.0f / static_cast<float>(options.framesPerSecond);
+  Vision::GetTimer()->SetFixedStep(frameTime);
+  GetGameGlobals()->GetGameTimer().SetFixedStep(frameTime);
   Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
   RegisterDriveConsole();
   RegisterFigureCommands();
