@@ -7,7 +7,7 @@ packages=(
   fonts-lato fonts-vollkorn
   libtinyxml-dev zlib1g-dev libpng-dev
   libbullet-dev librecast-dev
-  libopenal-dev libsndfile1-dev
+  libopenal-dev libsndfile1-dev libogg-dev
   libavformat-dev libavcodec-dev libavutil-dev libswresample-dev libswscale-dev
   libmeshoptimizer-dev
   glslang-tools
@@ -19,7 +19,7 @@ install_packages() {
     for tool in g++ cmake ninja pkg-config; do
       command -v $tool > /dev/null || missing+=" $tool"
     done
-    for library in sdl2 epoxy freetype2 tinyxml zlib libpng bullet openal sndfile libavformat libswresample libswscale gtest gmock benchmark; do
+    for library in sdl2 epoxy freetype2 tinyxml zlib libpng bullet openal sndfile ogg libavformat libswresample libswscale gtest gmock benchmark; do
       pkg-config --exists $library 2> /dev/null || missing+=" $library"
     done
     [ -z "${missing:-}" ] && return

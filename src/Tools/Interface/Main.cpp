@@ -1,7 +1,7 @@
 // Makes the textures of the interface.
 //
-//   VaelInterface shapes FILE DATA     the textures of a shape file and their atlas, below DATA/Textures
-//   VaelInterface stills FOLDER DATA   every PNG file below the folder, under the same name below DATA/Textures/GUI
+//   VaelInterface shapes FILE FONTS DATA   the textures of a shape file and their atlas, below DATA/Textures
+//   VaelInterface stills FOLDER DATA       every PNG file below the folder, under the same name below DATA/Textures/GUI
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
@@ -39,9 +39,9 @@ bool WriteTextures(const NamedCanvases& textures, VTextureFormat format, const s
   return succeeded;
 }
 
-bool MakeShapes(const std::string& shapeFile, const std::string& dataFolder)
+bool MakeShapes(const std::string& shapeFile, const std::string& fontFolder, const std::string& dataFolder)
 {
-  std::optional<NamedCanvases> textures = DrawShapeFile(shapeFile, dataFolder + "/GUI/Fonts");
+  std::optional<NamedCanvases> textures = DrawShapeFile(shapeFile, fontFolder);
   if (!textures)
     return false;
   const PackedAtlas atlas = PackAtlas(*textures, "Textures/GUI/GuiAtlas.zct");
@@ -86,9 +86,11 @@ bool MakeStills(const std::string& folder, const std::string& dataFolder)
 int main(int argumentCount, char** arguments)
 {
   VisError_cl::AddCallback([](VisErrorKind, const VString& text) { std::fprintf(stderr, "%s\n", text.AsChar()); });
-  const std::string_view command = argumentCount == 4 ? arguments[1] : "";
-  if (command == "shapes" || command == "stills")
-    return (command == "shapes" ? MakeShapes : MakeStills)(arguments[2], arguments[3]) ? 0 : 1;
-  std::fprintf(stderr, "usage: VaelInterface shapes FILE DATA, or stills FOLDER DATA\n");
+  const std::string_view command = argumentCount > 1 ? arguments[1] : "";
+  if (command == "shapes" && argumentCount == 5)
+    return MakeShapes(arguments[2], arguments[3], arguments[4]) ? 0 : 1;
+  if (command == "stills" && argumentCount == 4)
+    return MakeStills(arguments[2], arguments[3]) ? 0 : 1;
+  std::fprintf(stderr, "usage: VaelInterface shapes FILE FONTS DATA, or stills FOLDER DATA\n");
   return 2;
 }

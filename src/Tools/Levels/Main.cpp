@@ -1,8 +1,10 @@
 // Checks the finished levels, the minds of the guards and the files that define the rest, and writes what the game
 // knows of the levels' objects while they aren't loaded.
 //
-//   VaelLevels SOURCE DATA    SOURCE: the game's data as people write them; DATA: as the build has finished them
-//   VaelLevels nodes FILE     writes the list of cutscene nodes for people who make levels
+//   VaelLevels SOURCE DATA           checks. SOURCE: the game's data as people write them; DATA: as the build has
+//                                    finished them
+//   VaelLevels SOURCE DATA TARGET    also writes "<scene>-shapeinfo.txt" below TARGET
+//   VaelLevels nodes FILE            writes the list of cutscene nodes for people who make levels
 //
 // Faults in what people write stop the build. Objects that tools have made are behind the written ones; their faults
 // are told once each.
@@ -108,8 +110,8 @@ void AddKeys(const VLevelObjects& file, std::set<VString, VLessI>& keys)
     keys.insert(object.key);
 }
 
-// The scene's name is "folder/file".
-void CheckScene(const fs::path& name, const fs::path& data, const LevelNames& assets, std::set<VString, VLessI>& keys)
+// The scene's name is "folder/file". Without a target the scene is only checked.
+void CheckScene(const fs::path& name, const fs::path& target, const LevelNames& assets, std::set<VString, VLessI>& keys)
 {
   VSceneFile scene;
   if (!scene.Read(fs::path(name).concat(".xml").c_str()))
@@ -119,7 +121,10 @@ void CheckScene(const fs::path& name, const fs::path& data, const LevelNames& as
   AddKeys(scene.m_Objects, keys);
   for (const auto& [zone, objects] : zones)
     AddKeys(objects, keys);
-  const fs::path shapeFile = (data / name).concat("-shapeinfo.txt");
+  if (target.empty())
+    return;
+  const fs::path shapeFile = (target / name).concat("-shapeinfo.txt");
+  fs::create_directories(shapeFile.parent_path());
   if (!VReplaceFile(shapeFile.c_str(), WriteShapeInfo(scene, zones)))
     VisError_cl::Warning("%s can't be written", shapeFile.c_str());
 }
@@ -127,14 +132,14 @@ void CheckScene(const fs::path& name, const fs::path& data, const LevelNames& as
 
 int main(int argumentCount, char** arguments)
 {
-  if (argumentCount != 3)
+  if (argumentCount != 3 && argumentCount != 4)
   {
-    std::fprintf(stderr, "usage: VaelLevels SOURCE DATA\n       VaelLevels nodes FILE\n");
+    std::fprintf(stderr, "usage: VaelLevels SOURCE DATA [TARGET]\n       VaelLevels nodes FILE\n");
     return 2;
   }
   if (std::string_view(arguments[1]) == "nodes")
     return VReplaceFile(arguments[2], WriteNodeTable()) ? 0 : 1;
-  const fs::path source(arguments[1]), data(arguments[2]);
+  const fs::path source(arguments[1]), data(arguments[2]), target(argumentCount == 4 ? arguments[3] : "");
   Report report(source);
   VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { report.Add(text); });
   Vision::RegisterModule(&GameModule);
@@ -147,7 +152,7 @@ int main(int argumentCount, char** arguments)
     const bool isScene =
         entry.path().extension() == ".xml" && ReadText(entry.path()).find("<Scene") != std::string::npos;
     if (isScene)
-      CheckScene(fs::relative(entry.path(), source).replace_extension(), data, assets, objectKeys);
+      CheckScene(fs::relative(entry.path(), source).replace_extension(), target, assets, objectKeys);
   }
   CheckBehaviorTrees();
   CheckDefinitions(objectKeys);

@@ -1,7 +1,7 @@
 // Makes the characters' animations from the texts in data/motion. See docs/motion.md.
 //
 //   VaelMotion make TEXT DATA                       every clip as DATA/Granny/<name>.gr2; fails when one passes a limit
-//   VaelMotion list DATA                            DATA/GrannyFiles.csv, from the files in DATA/Granny
+//   VaelMotion list DATA TARGET                     TARGET/GrannyFiles.csv, from the files in DATA/Granny
 //   VaelMotion measure TEXT                         prints slip, joint angles and root motion of every clip
 //   VaelMotion strips TEXT PICTURE DEGREES CLIP...  draws the clips, seen from the side (0) to the front (90)
 
@@ -34,7 +34,7 @@ bool MakeClips(const std::vector<Clip>& clips, const std::string& data)
   return succeeded;
 }
 
-bool ListFiles(const std::string& data)
+bool ListFiles(const std::string& data, const std::string& target)
 {
   std::set<std::string> names;
   std::error_code error;
@@ -48,7 +48,7 @@ bool ListFiles(const std::string& data)
   std::string lines;
   for (const std::string& name : names)
     lines += name + "\n";
-  return !error && WriteDataFile(data + "/GrannyFiles.csv", std::vector<uint8_t>(lines.begin(), lines.end()));
+  return !error && WriteDataFile(target + "/GrannyFiles.csv", std::vector<uint8_t>(lines.begin(), lines.end()));
 }
 
 bool PrintMeasurements(const std::vector<Clip>& clips)
@@ -85,8 +85,8 @@ int main(int argumentCount, char** arguments)
   const std::string_view command = argumentCount > 1 ? arguments[1] : "";
   if (command == "make" && argumentCount == 4)
     return RunWithClips(arguments[2], [&](const auto& clips) { return MakeClips(clips, arguments[3]); });
-  if (command == "list" && argumentCount == 3)
-    return ListFiles(arguments[2]) ? 0 : 1;
+  if (command == "list" && argumentCount == 4)
+    return ListFiles(arguments[2], arguments[3]) ? 0 : 1;
   if (command == "measure" && argumentCount == 3)
     return RunWithClips(arguments[2], PrintMeasurements);
   if (command == "strips" && argumentCount > 5)
@@ -96,7 +96,8 @@ int main(int argumentCount, char** arguments)
                         {arguments + 5, arguments + argumentCount});
     });
   }
-  std::fprintf(stderr,
-               "usage: VaelMotion make TEXT DATA, list DATA, measure TEXT, or strips TEXT PICTURE DEGREES CLIP...\n");
+  std::fprintf(
+      stderr,
+      "usage: VaelMotion make TEXT DATA, list DATA TARGET, measure TEXT, or strips TEXT PICTURE DEGREES CLIP...\n");
   return 2;
 }

@@ -1,7 +1,7 @@
-// Bakes the navigation mesh of every scene in a folder of the finished data, as "<scene>.nav" beside its file, and
-// writes "waypoints.<zone>.xml" for every zone with search waypoints.
+// Bakes the navigation mesh of every scene in a folder of the finished data, as "<scene>.nav" under the same folder of
+// TARGET, and writes "waypoints.<zone>.xml" beside it for every zone with search waypoints.
 //
-//   VaelNavigation DATA FOLDER
+//   VaelNavigation DATA FOLDER TARGET
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
@@ -34,7 +34,7 @@ static bool MakeWaypointTables(const std::filesystem::path& folder, const LevelG
   return true;
 }
 
-static bool BakeScene(const std::filesystem::path& data, std::filesystem::path name)
+static bool BakeScene(std::filesystem::path name, const std::filesystem::path& target)
 {
   const std::optional<LevelGeometry> geometry = LevelGeometry::Load(name.c_str());
   const std::optional<NavMeshData> mesh = geometry ? BakeNavMesh(*geometry) : std::nullopt;
@@ -43,29 +43,30 @@ static bool BakeScene(const std::filesystem::path& data, std::filesystem::path n
   name.replace_extension(".nav");
   const std::vector<uint8_t> file = WriteNavMeshFile(*mesh);
   const std::optional<NavMeshData> written = ReadNavMeshFile(file, name.c_str());
-  if (!written || !VReplaceFile((data / name).c_str(), {reinterpret_cast<const char*>(file.data()), file.size()}))
+  if (!written || !VReplaceFile((target / name).c_str(), {reinterpret_cast<const char*>(file.data()), file.size()}))
     return false;
   VXaitMapNavmeshResourceManager::GlobalManager().UnloadAll();
   VXaitMapNavmeshResourceManager::GlobalManager().Add(name.c_str(), *written);
-  return MakeWaypointTables((data / name).parent_path(), *geometry);
+  return MakeWaypointTables((target / name).parent_path(), *geometry);
 }
 
 int main(int argumentCount, char** arguments)
 {
-  if (argumentCount != 3)
+  if (argumentCount != 4)
   {
-    std::fprintf(stderr, "usage: VaelNavigation DATA FOLDER\n");
+    std::fprintf(stderr, "usage: VaelNavigation DATA FOLDER TARGET\n");
     return 2;
   }
-  const std::filesystem::path data(arguments[1]), folder(arguments[2]);
+  const std::filesystem::path data(arguments[1]), folder(arguments[2]), target(arguments[3]);
   VString warnings;  // those that stop nothing are for VaelLevels to report
   VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { warnings += text + "\n"; });
   Vision::RegisterModule(&GameModule);
   Vision::File.AddDataDirectory(data.c_str());
+  std::filesystem::create_directories(target / folder);
   for (const auto& entry : std::filesystem::directory_iterator(data / folder))
   {
     const std::filesystem::path name = folder / entry.path().filename();
-    if (IsSceneFile(name) && !BakeScene(data, name))
+    if (IsSceneFile(name) && !BakeScene(name, target))
     {
       std::fprintf(stderr, "%s%s: no navigation mesh was made\n", warnings.AsChar(), name.c_str());
       return 1;

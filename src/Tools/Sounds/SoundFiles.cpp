@@ -1,8 +1,12 @@
 #include "Tools/Sounds/SoundFiles.h"
 
+#include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <memory>
+#include <numeric>
 
+#include <ogg/ogg.h>
 #include <sndfile.h>
 
 namespace
@@ -37,6 +41,27 @@ void WriteSamples(SoundFileHandle file, const std::string& path, const std::vect
       throw std::runtime_error(path + ": " + sf_strerror(file.get()));
   }
 }
+
+// The encoder draws a random serial number. With a fixed one the same sound is the same file in every build.
+void FixSerialNumber(const std::string& path)
+{
+  constexpr size_t kHeaderSize = 27, kSerialNumber = 14;
+  std::fstream file(path, std::ios::binary | std::ios::in | std::ios::out);
+  std::vector<unsigned char> bytes(std::filesystem::file_size(path));
+  file.read(reinterpret_cast<char*>(bytes.data()), std::ssize(bytes));
+  for (size_t start = 0; start + kHeaderSize < bytes.size();)
+  {
+    unsigned char* header = &bytes[start];
+    const size_t segmentCount = header[kHeaderSize - 1];
+    ogg_page page = {header, static_cast<long>(kHeaderSize + segmentCount), header + kHeaderSize + segmentCount, 0};
+    page.body_len = std::accumulate(header + kHeaderSize, page.body, 0L);
+    std::memset(header + kSerialNumber, 0, 4);
+    ogg_page_checksum_set(&page);
+    start += static_cast<size_t>(page.header_len + page.body_len);
+  }
+  file.seekp(0);
+  file.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
+}
 }
 
 void WriteWavFile(const std::string& path, const std::vector<const Wave*>& channels)
@@ -49,4 +74,5 @@ void WriteOggFile(const std::string& path, const std::vector<const Wave*>& chann
   SoundFileHandle file = CreateSoundFile(path, channels.size(), SF_FORMAT_OGG | SF_FORMAT_VORBIS);
   sf_command(file.get(), SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
   WriteSamples(std::move(file), path, channels);
+  FixSerialNumber(path);
 }

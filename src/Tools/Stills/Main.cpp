@@ -148,6 +148,7 @@ bool TakePictures(const char* listPath, const fs::path& folder)
       succeeded = false;
     }
   ShutDown();
+  fs::remove_all(userFolder);
   return succeeded;
 }
 }

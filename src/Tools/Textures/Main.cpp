@@ -1,8 +1,8 @@
 // Paints the textures of the levels.
 //
-//   VaelTextures paint DATA       all textures below DATA/Textures
-//   VaelTextures index DATA       the header file of all textures that lie there
-//   VaelTextures sheet FILE.png   a picture with all of them, lit from the upper left
+//   VaelTextures paint DATA           all textures below DATA/Textures
+//   VaelTextures index DATA TARGET    the header file of all textures that lie there, below TARGET/Textures
+//   VaelTextures sheet FILE.png       a picture with all of them, lit from the upper left
 //   VaelTextures one wood_hall_oak01.png
 
 #include "Engine/Base/Error.h"
@@ -31,7 +31,7 @@ bool Paint(const std::string& dataFolder)
   return succeeded;
 }
 
-bool Index(const std::string& dataFolder)
+bool Index(const std::string& dataFolder, const std::string& targetFolder)
 {
   GlobalHeaderIndex index;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(dataFolder + "/Textures"))
@@ -46,7 +46,7 @@ bool Index(const std::string& dataFolder)
     if (!index.emplace(GetGlobalHeaderKey(path), MakeGlobalHeaderRecord(header)).second)
       VisError_cl::Warning("VaelTextures: %s: another folder holds a texture of the same name", path.c_str());
   }
-  return WriteDataFile(dataFolder + "/Textures/GlobalHeader.ZCH", WriteGlobalHeader(index));
+  return WriteDataFile(targetFolder + "/Textures/GlobalHeader.ZCH", WriteGlobalHeader(index));
 }
 
 // A painted texture as it looks with light from the upper left.
@@ -105,10 +105,12 @@ int main(int argumentCount, char** arguments)
   {
     std::string_view name;
     bool (*run)(const std::string& path);
-  } kCommands[] = {{"paint", Paint}, {"index", Index}, {"sheet", SaveSheet}, {"one", SaveOne}};
+  } kCommands[] = {{"paint", Paint}, {"sheet", SaveSheet}, {"one", SaveOne}};
   for (const auto& command : kCommands)
     if (argumentCount == 3 && command.name == arguments[1])
       return command.run(arguments[2]) ? 0 : 1;
-  std::fprintf(stderr, "usage: VaelTextures paint|index DATA, or sheet|one FILE.png\n");
+  if (argumentCount == 4 && std::string_view("index") == arguments[1])
+    return Index(arguments[2], arguments[3]) ? 0 : 1;
+  std::fprintf(stderr, "usage: VaelTextures paint DATA, index DATA TARGET, or sheet|one FILE.png\n");
   return 2;
 }
