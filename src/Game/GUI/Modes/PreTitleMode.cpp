@@ -40,7 +40,8 @@ void PreTitleMode::ProcessInput()
 {
   if (!IsGuiAtlasLoaded())
     return;
-  if (!GetInputMap()->AnyInputPressed() && !GetGameModeManager()->FindVideoMode()->m_WasSkippedByPlayer)
+  const bool isConfirmed = IsTriggered(kTrigger_Confirm);  // also a pad's, of which "any input" knows only Start
+  if (!GetInputMap()->AnyInputPressed() && !isConfirmed && !GetGameModeManager()->FindVideoMode()->m_WasSkippedByPlayer)
     return;
   PlayMenuSound("vael/sfx/menu/menu_pressstart");
   m_IsStartPressed = true;
