@@ -1,6 +1,7 @@
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
+#include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/App/Display.h"
@@ -60,13 +61,20 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   return box.IntersectsRay(eye, seen) ? std::min(opacity, kOpacityBetween) : opacity;
 }
 
+// The same whichever way it is turned.
+static float GetDiagonal(const VisBaseEntity_cl& object)
+{
+  const hkvVec3 size = object.GetMesh()->GetBoundingBox().GetExtent();
+  const hkvVec3& scale = object.GetScaling();
+  return hkvVec3(size.x * scale.x, size.y * scale.y, size.z * scale.z).GetLength();
+}
+
 static bool GivesWay(const VisBaseEntity_cl& object)
 {
   constexpr float kLargestSize = 280.0f;
   if (!object.GetMesh() || object.GetVisibleBitmask() == 0)
     return false;
-  const bool isThing =
-      !object.FindComponent<vPhysXRigidBody>() && object.GetBoundingBox().GetExtent().GetLength() < kLargestSize;
+  const bool isThing = !object.FindComponent<vPhysXRigidBody>() && GetDiagonal(object) < kLargestSize;
   return isThing || VCast<GrannyEntity>(&object);
 }
 
