@@ -276,7 +276,17 @@ void Enemy::UpdateAI(bool runsAI)
     else
       cutscenes.CapturePending();
   }
+  HoldStill(cutscenes);
   UpdateCorpseStimuli();
+}
+
+// Where a lesson blocks the AI while the player acts, a walking guard stands, too. In scenes he may finish his way.
+void Enemy::HoldStill(const EnemyCutsceneLinks& cutscenes)
+{
+  const VaelGame& game = *VaelGame::Get();
+  if (VaelSteerer* steerer = GetSteerer(this))
+    steerer->SetPaused(game.IsBlocked(BlockKind::Ai) && !game.IsBlocked(BlockKind::Input) &&
+                       cutscenes.IsAcceptedEmpty());
 }
 
 // The upper body has a layer of its own only while it does something else than the legs.

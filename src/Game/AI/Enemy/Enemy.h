@@ -21,6 +21,7 @@ class VisParticleEffect_cl;
 class VisPath_cl;
 class Weapon;
 class ZoneResource;
+class EnemyCutsceneLinks;
 struct EnemyAIData;
 class GrenadeDef;
 struct ShotRequest;
@@ -184,6 +185,7 @@ private:
   void ApplyTechLevelValues();
   void ReleaseAI();
   void UpdateAI(bool runsAI);
+  void HoldStill(const EnemyCutsceneLinks& cutscenes);
   void UpdateUpperBodyLayer();
   void UpdateRemainingPathLength();
 

@@ -53,6 +53,7 @@ public:
   void SetSpeedFactor(float speedFactor);
   void UpdateSpeeds();                                         // from the owner's move type
   void SetAvoidOthers(bool avoid) { m_AvoidsOthers = avoid; }  // each move starts with true
+  void SetPaused(bool paused) { m_IsPaused = paused; }         // the owner stands, and goes on later
 
   // State
   bool IsBusy() const { return m_Path || m_SearchJob; }  // it has a path or waits for one
@@ -157,6 +158,7 @@ private:
   bool m_HandsOver = false;
   bool m_HasHandedOver = false;
   bool m_AvoidsOthers = true;
+  bool m_IsPaused = false;
 
   // Speeds
   float m_SpeedFactor = 1.0f;
