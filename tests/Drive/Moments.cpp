@@ -7,7 +7,8 @@
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/CommandLine.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/World/VaelGame.h"
@@ -17,6 +18,7 @@
 #include <cstdio>
 #include <sstream>
 
+#include <execinfo.h>
 #include <fnmatch.h>
 
 namespace
@@ -41,9 +43,6 @@ const MeantDifference kMeantDifferences[] = {
     {"?sound vael/sfx/menu/awareness_display", kAlways, "the ring of the awareness radar is drawn anew"},
     {"?flag _startloadingscreenfade *", kAlways, "it only tells how a scene begins"},
     {"?sound vael/music/*", kAlways, "music fades over into that of the level"},
-    // TODO(scenes): let MoveNavMeshNode go on with the way that it had, as guards do.
-    {"?g_desk: kAIStateType_Invalid, doubting", kAlways, "a scene's walk begins 18 frames late"},
-    {"?g_desk: kAIStateType_Invalid, unaware", kAlways, "a scene's walk begins 18 frames late"},
     {"?door *", 300, "a door on its way is saved where it will arrive"},
 };
 
@@ -74,12 +73,24 @@ bool IsFight(const MomentRecord::Moment& moment)
   return std::ranges::any_of(moment.facts, [](const std::string& fact) { return fact.ends_with("Hostile, sure"); });
 }
 
-// The same in both runs, and apart from what happened before. What is drawn a frame later is drawn alike for a while.
-void SeedFrame(int frame)
+// Tells apart who draws a random number: from where in the code this is called. The same in each run of the program.
+uint64_t GetDrawer()
 {
-  constexpr int kFramesAlike = 600;
-  SeedEngineRand(static_cast<unsigned int>(frame / kFramesAlike));
+  constexpr int kDepth = 7;  // less deep than the frame's own calls, which differ
+  void* calls[kDepth];
+  const int count = backtrace(calls, kDepth);
+  uint64_t drawer = 0;
+  for (int i = 2; i < count; ++i)
+    drawer = drawer * 0x9E3779B97F4A7C15u +
+             static_cast<uint64_t>(reinterpret_cast<char*>(calls[i]) - reinterpret_cast<char*>(&GetDrawer));
+  return drawer;
 }
+
+// Numbers that the same part of the game draws in a row are alike, so that their order doesn't matter.
+constexpr int kFramesAlike = 20;
+
+MomentRecorder* g_Recorder = nullptr;
+MomentPlayer* g_Player = nullptr;
 
 std::filesystem::path GetStatisticsFile(const std::filesystem::path& folder, int slot)
 {
@@ -113,6 +124,14 @@ void MomentRecord::Read(const std::filesystem::path& file)
       std::getline(place >> std::ws, name);
       places[lastFrame][name] = position;
     }
+    else if (kind == "draw")
+    {
+      std::istringstream draw(text);
+      uint64_t drawer = 0;
+      int number = 0;
+      draw >> drawer >> number;
+      draws[drawer].push_back({lastFrame, number});
+    }
     else if (kind == "end")
       sceneEnds.push_back(lastFrame);
     else
@@ -136,10 +155,13 @@ MomentRecorder::MomentRecorder(const std::filesystem::path& folder, int interval
   std::filesystem::create_directories(folder);
   m_File.open(folder / kRecordFile);
   Vision::Callbacks.OnWorldDeInit.RegisterCallback(this);
+  g_Recorder = this;
+  SetEngineRandSource([] { return g_Recorder->Draw(); });
 }
 
 MomentRecorder::~MomentRecorder()
 {
+  SetEngineRandSource(nullptr);
   Vision::Callbacks.OnWorldDeInit.DeregisterCallback(this);
   Note("over", "");
 }
@@ -151,6 +173,7 @@ void MomentRecorder::OnHandleCallback(IVisCallbackDataObject_cl*)
 
 void MomentRecorder::Note(const char* kind, const std::string& text)
 {
+  const std::scoped_lock lock(m_Mutex);
   m_File << m_Frame << ' ' << kind << ' ' << text << '\n';
 }
 
@@ -159,9 +182,24 @@ void MomentRecorder::AddConsoleLine(const VString& line)
   m_File << m_Frame + 1 << " input console " << line.View() << '\n';  // before the next frame
 }
 
+// Workers may draw, too.
+int MomentRecorder::Draw()
+{
+  const std::scoped_lock lock(m_Mutex);
+  const uint64_t drawer = GetDrawer();
+  const auto [last, isFirst] = m_Draws.try_emplace(drawer);
+  if (isFirst || m_Frame - last->second.frame > kFramesAlike)
+  {
+    last->second.number = std::uniform_int_distribution(0, kEngineRandMax)(m_Random);
+    Note("draw", VFormat("%llu %i", static_cast<unsigned long long>(drawer), last->second.number).AsChar());
+  }
+  last->second.frame = m_Frame;
+  return last->second.number;
+}
+
 void MomentRecorder::BeginFrame()
 {
-  SeedFrame(++m_Frame);
+  ++m_Frame;
 }
 
 void MomentRecorder::EndFrame()
@@ -208,11 +246,46 @@ void MomentRecorder::SaveGame()
 
 // Playing
 
+// Calls the function with each console variable that the script has set until then, and the command.
+template <typename Function>
+void MomentPlayer::ForEachVariable(int frame, Function function) const
+{
+  constexpr std::string_view kConsole = "console ";
+  for (const MomentRecord::Input& input : m_Record.inputs)
+  {
+    if (input.frame > frame || !input.text.starts_with(kConsole))
+      continue;
+    for (const ConsoleArgs& command : ParseCommandLine(std::string_view(input.text).substr(kConsole.size())))
+      if (ConsoleRecord* record = FindConsoleRecord(command.GetString(0)); record && record->HasValue())
+        function(*record, command);
+  }
+}
+
 MomentPlayer::MomentPlayer(const std::filesystem::path& folder, std::function<void()> runFrame)
     : m_Folder(folder),
       m_RunFrame(std::move(runFrame))
 {
   m_Record.Read(folder / kRecordFile);
+  ForEachVariable(m_Record.lastFrame, [this](ConsoleRecord& variable, const ConsoleArgs&) {
+    m_FirstValues.try_emplace(variable.GetName(), variable.GetValue());
+  });
+  g_Player = this;
+  SetEngineRandSource([] { return g_Player->Draw(); });
+}
+
+MomentPlayer::~MomentPlayer()
+{
+  SetEngineRandSource(nullptr);
+}
+
+// The number that the same part of the game has drawn at this time without the load, whoever else has drawn.
+int MomentPlayer::Draw()
+{
+  const auto draws = m_Record.draws.find(GetDrawer());
+  if (draws == m_Record.draws.end())
+    return 0;
+  const auto next = std::ranges::upper_bound(draws->second, m_Frame + kFramesAlike / 2, {}, &MomentRecord::Draw::frame);
+  return next == draws->second.begin() ? next->number : (next - 1)->number;
 }
 
 int MomentPlayer::PlayAll(int frames, int only)
@@ -259,11 +332,24 @@ void MomentPlayer::Restore(const MomentRecord::Moment& moment)
   }
   for (const auto& [control, value] : controls)
     VInput::InjectControl(control, value);
+  RestoreVariables(moment.frame);
   VInput::Update();
   VInput::Update();
+  GetInputMap()->Update();
   GetAchievementTracker().Load(GetStatisticsFile(m_Folder, moment.slot).c_str());
   if (VaelGame::Get()->LoadGame(moment.slot))
     GetVaelApp()->PerformSceneChange();
+}
+
+// No saved game has them.
+void MomentPlayer::RestoreVariables(int frame)
+{
+  for (const auto& [name, value] : m_FirstValues)
+    FindConsoleRecord(name.View())->Execute(ConsoleArgs({name, value}));
+  ForEachVariable(frame, [](ConsoleRecord& variable, const ConsoleArgs& command) {
+    if (command.GetCount() > 1)
+      variable.Execute(command);
+  });
 }
 
 bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
@@ -282,7 +368,7 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
   {
     for (; input != m_Record.inputs.end() && input->frame <= frame; ++input)
       ApplyInput(input->text);
-    SeedFrame(frame);
+    m_Frame = frame;
     m_RunFrame();
     std::vector<std::string> present = ListFacts();
     for (const std::string& change : GetChanges(facts, present))

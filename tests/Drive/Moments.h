@@ -8,7 +8,10 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <mutex>
+#include <random>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 // Finds out whether a loaded game goes on as if nobody had loaded. While a script plays, the recorder saves the game
@@ -34,6 +37,11 @@ struct MomentRecord
     int frame;
     std::string text;  // "control 105 1", "mouse 3 -2" or "console ..."
   };
+  struct Draw
+  {
+    int frame;
+    int number;
+  };
 
   void Read(const std::filesystem::path& file);
   int GetEndOfLife(int frame) const;  // the frame in which the scene went that was there in the given one
@@ -41,7 +49,8 @@ struct MomentRecord
   std::vector<Happening> happenings;  // by frame, as the rest
   std::vector<Moment> moments;
   std::vector<Input> inputs;
-  std::map<int, std::map<std::string, hkvVec3>> places;  // of characters and the camera, by frame
+  std::map<int, std::map<std::string, hkvVec3>> places;   // of characters and the camera, by frame
+  std::unordered_map<uint64_t, std::vector<Draw>> draws;  // of random numbers, by drawer; only those that are new
   std::vector<int> sceneEnds;
   int lastFrame = 0;
 };
@@ -58,6 +67,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the scene goes
 
 private:
+  int Draw();
   void Note(const char* kind, const std::string& text);
   void NoteControls();
   void SaveGame();
@@ -69,6 +79,9 @@ private:
   int m_Slot;  // of the next save
   std::vector<std::string> m_Facts;
   std::map<int, float> m_Controls;  // that are held
+  std::mt19937 m_Random;
+  std::unordered_map<uint64_t, MomentRecord::Draw> m_Draws;  // the last of each drawer
+  std::recursive_mutex m_Mutex;
 };
 
 // Plays recorded moments again, from their saves.
@@ -76,6 +89,7 @@ class MomentPlayer
 {
 public:
   MomentPlayer(const std::filesystem::path& folder, std::function<void()> runFrame);
+  ~MomentPlayer();
   int PlayAll(int frames, int only);  // prints what is different, and returns at how many moments; only: -1 for all
 
   struct Difference
@@ -86,8 +100,12 @@ public:
   };
 
 private:
+  int Draw();
   bool Play(const MomentRecord::Moment& moment, int frames);
   void Restore(const MomentRecord::Moment& moment);
+  template <typename Function>
+  void ForEachVariable(int frame, Function function) const;
+  void RestoreVariables(int frame);
   void ApplyInput(const std::string& text);
   void NoteDetours(int begin, int frame, std::map<std::string, std::string>& detours) const;
   std::vector<Difference> Compare(const MomentRecord::Moment& moment, int end) const;
@@ -97,4 +115,7 @@ private:
   MomentRecord m_Record;
   std::function<void()> m_RunFrame;
   std::vector<MomentRecord::Happening> m_Happenings;  // since the load
+  int m_Frame = 0;
+  std::mutex m_Mutex;
+  std::map<VString, VString> m_FirstValues;  // of console variables
 };

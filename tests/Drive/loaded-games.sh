@@ -21,7 +21,10 @@ for script in "${scripts[@]}"; do
     echo "moments $interval"
     echo "play $(realpath "$script")"
   } > "$work/record.drive"
-  printf 'draw off\nframes 60\nrelive %s\n' "$frames" > "$work/relive.drive"
+  {
+    grep '^opening ' "$script" || true
+    printf 'draw off\nframes 60\nrelive %s\n' "$frames"
+  } > "$work/relive.drive"
   # Some scripts expect what only holds without the saves. They are tests of their own.
   "$drive" --user "$work/user" "$work/record.drive" > "$work/output" || [ $# -gt 1 ] || { cat "$work/output"; exit 1; }
   "$drive" --user "$work/user" --set Screen.Width=160 --set Screen.Height=90 "$work/relive.drive" > "$work/output" ||

@@ -26,6 +26,7 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/Rendering/RenderSetup.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -102,7 +103,6 @@ AwarenessRadar::~AwarenessRadar()
 void AwarenessRadar::Reset()
 {
   m_State = m_ToldState = Normal;
-  m_IsResuming = false;
   m_TopObserver = nullptr;
   m_FrameMaximum = m_LastMaximum = 0.0f;
   m_HostileTime = m_FullHostileTime = 0.0f;
@@ -111,6 +111,24 @@ void AwarenessRadar::Reset()
   m_PenalisedObservers.clear();
   if (m_ZoneStateDialog)
     m_ZoneStateDialog->SetVisible(false);
+}
+
+static void SetMusicIntensity(int state)
+{
+  constexpr float kIntensities[] = {0.0f, 0.0f, 0.5f, 1.0f};
+  VSoundManager::GlobalManager().SetIntensity(kIntensities[state]);
+}
+
+void AwarenessRadar::ExchangeState()
+{
+  for (int* state : {&m_State, &m_ToldState})
+  {
+    SaveGameExchangeInt(*state);
+    *state = std::clamp<int>(*state, Normal, Hostile);
+  }
+  SaveGameExchangeFloat(m_SecondsOfSafety);
+  SaveGameExchangeFloat(m_SecondsWithoutRing);
+  SetMusicIntensity(m_State);
 }
 
 void AwarenessRadar::OnHandleCallback(IVisCallbackDataObject_cl* data)
@@ -250,14 +268,11 @@ void AwarenessRadar::ShowRing(float awareness)
 
 void AwarenessRadar::SetAwarenessState(int state)
 {
-  constexpr float kIntensities[] = {0.0f, 0.0f, 0.5f, 1.0f};
-  VSoundManager::GlobalManager().SetIntensity(kIntensities[state]);
+  SetMusicIntensity(state);
   if (state == Hostile)
     XPSystem::MarkWasHostile();
   m_State = state;
   m_HasNewState = true;
-  if (std::exchange(m_IsResuming, false))
-    m_ToldState = state;
   if (state != Normal && state != std::exchange(m_ToldState, state))
     TellState();
 }

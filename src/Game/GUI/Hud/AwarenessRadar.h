@@ -24,8 +24,8 @@ public:
   // Life
   AwarenessRadar();
   ~AwarenessRadar() override;
-  void Reset();                           // when a scene is loaded or unloaded
-  void Resume() { m_IsResuming = true; }  // a saved game has been loaded: the guards' first state there is no news
+  void Reset();          // when a scene is loaded or unloaded
+  void ExchangeState();  // with the current save stream: what the player knows already is no news after a load
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   // Reports, in every frame
@@ -64,7 +64,6 @@ private:
   bool m_HasNewState = false;        // a report of this frame
   bool m_IsSomebodyHostile = false;  // the same
   float m_SecondsOfSafety = 0.0f;
-  bool m_IsResuming = false;
   VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;

@@ -15,7 +15,6 @@
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
@@ -299,7 +298,6 @@ bool SaveGames::PerformPendingLoad()
     m_Game.m_Avatar->GetSkillManager().UpdateValues();
   m_Game.GetSelectionManager().Reset();
   m_Game.RebuildMissionMarkers();
-  m_Game.GetAwarenessRadar()->Resume();
   m_IsLoading = false;
   SettleTextures();
   Vision::GetTimer()->Restart();  // no frame is as long as the loading was

@@ -3,11 +3,13 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Scene/Camera.h"
+#include "Engine/Scene/Resource.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/ObjectState.h"
 #include "Game/World/VaelGame.h"
@@ -32,6 +34,7 @@ void ExchangeLevel(VaelSaveGame& stream)
   VSoundManager::GlobalManager().SetMusic(music);  // no effect on the one that plays
   const SaveStreamScope scope(stream);
   GetInstantKillManager().ExchangeState();
+  GetAwarenessRadar()->ExchangeState();
 }
 
 void ExchangeGlobalFlags(VaelSaveGame& stream)
@@ -143,6 +146,8 @@ void SaveZone(VaelSaveGame& stream, ZoneResource* zone)
   VaelSaveGame record;
   record.Exchange(isNeeded);
   ExchangeZone(record, zone);
+  float unusedTime = zone ? VManagedResource::g_fGlobalTime - zone->m_LastUseTime : 0.0f;  // it goes after some seconds
+  record.Exchange(unusedTime);
   record.WriteBytes(hasObjects ? SaveZoneState(zone) : zone->GetContent().m_SavedState);
   stream.WriteString(zone ? zone->GetZoneName() : VString());
   stream.WriteBlock(record);
@@ -153,6 +158,8 @@ ZoneState RestoreZone(VaelSaveGame& record, ZoneResource* zone)
   bool isNeeded = false;
   record.Exchange(isNeeded);
   ExchangeZone(record, zone);
+  float unusedTime = 0.0f;
+  record.Exchange(unusedTime);
   if (VaelStageState* stage = isNeeded || (zone && zone->IsFullyLoaded()) ? GetStageOfZone(zone) : nullptr)
   {
     // The start zone has come with the layer of the scene's file. A switch that was still to come follows the records.
@@ -160,6 +167,7 @@ ZoneState RestoreZone(VaelSaveGame& record, ZoneResource* zone)
     zone->Reload();
     stage->ApplyLayer();
     stage->m_IsApplyPending = isPending;
+    zone->m_LastUseTime -= unusedTime;
   }
   return {zone, record.ReadBytes()};
 }
