@@ -46,11 +46,11 @@ void BaseVision::InitializePostProcessor()
     return;
   if (!GetNode())
     return VisError_cl::Warning("BaseVision postprocessor requires an active renderer node");
+  m_IsInitialized = true;
   TakeOverSettings();
   ShowScreenMask();
   UpdateObjects(true);
   Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
-  m_IsInitialized = true;
 }
 
 void BaseVision::DeInitializePostProcessor()
@@ -183,4 +183,15 @@ void RemoveAllVisions()
   for (InferredRenderingSystem* node : GetVaelApp()->GetRendererNodes())
     while (auto* vision = node->FindComponent<BaseVision>())
       node->RemoveComponent(vision);
+}
+
+const char* GetGradingTextureOfVisions()
+{
+  const char* texture = nullptr;
+  if (const VaelApp* app = GetVaelApp())
+    for (const InferredRenderingSystem* node : app->GetRendererNodes())
+      for (const VPostProcessingBaseComponent* effect : node->GetPostProcessors())
+        if (const auto* vision = VCast<BaseVision>(effect); vision && vision->IsInitialized())
+          texture = vision->GetGradingTexture();
+  return texture;
 }

@@ -25,9 +25,10 @@ public:
   bool MovesToNextNode() const override { return true; }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-protected:
   // What the vision changes. The base class changes nothing.
   virtual const char* GetGradingTexture() const { return nullptr; }  // null for that of the zone
+
+protected:
   virtual void ModifyBloomParameters(BloomSettings& /*settings*/) const {}
   virtual void ModifyViewParameters(CameraViewParameters& /*parameters*/) const {}
   virtual VSmartPtr<ScreenMaskHandle> CreateScreenMask() const;  // or null
@@ -54,6 +55,8 @@ private:
 void AddVision(const VType& type);
 void RemoveVision(const VType& type);
 void RemoveAllVisions();
+// The colour grading of the newest vision that is on; null for that of the zone.
+const char* GetGradingTextureOfVisions();
 template <typename Vision>
 void AddVision()
 {

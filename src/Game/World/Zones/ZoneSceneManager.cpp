@@ -81,15 +81,6 @@ bool ZoneSceneManager::AreZonesConnected(const ZoneResource* a, const ZoneResour
 
 // Where the player is
 
-// The avatar's special sights bring colours of their own, and give them back to the zone themselves.
-static bool HasVision()
-{
-  const VaelApp* app = GetVaelApp();
-  return app && std::ranges::any_of(app->GetRendererNodes(), [](const InferredRenderingSystem* node) {
-           return node->FindComponent<BaseVision>() != nullptr;
-         });
-}
-
 void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
 {
   const int index = GetZoneIndex(zone);
@@ -101,8 +92,7 @@ void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
   UpdateTextureClasses();
   GetStageOfZone(zone)->ApplyPendingLayer();
   constexpr float kGradingBlendTime = 1.0f;
-  if (!HasVision())
-    SetGradingTexture(nullptr, kGradingBlendTime);
+  SetGradingTexture(nullptr, kGradingBlendTime);
   SetExposure(zone->m_Exposure);
   m_SkyModel = zone->m_SkyModel;
   VaelGame::Get()->RebuildMissionMarkers();
@@ -345,8 +335,9 @@ static bool IsSameFile(std::string_view left, std::string_view right)
 
 void ZoneSceneManager::SetGradingTexture(const char* name, float blendSeconds)
 {
-  VString texture = name;
-  if (const ZoneResource* zone = name ? nullptr : GetCurrentZone())
+  const char* wanted = name ? name : GetGradingTextureOfVisions();
+  VString texture = wanted;
+  if (const ZoneResource* zone = wanted ? nullptr : GetCurrentZone())
     texture = zone->GetEffectiveGradingTexture();
   if (GetGameGlobals()->GetSettings().GetBool("Misc.VampireColors"))
     texture = "Textures\\cg_vampirevision.dds";

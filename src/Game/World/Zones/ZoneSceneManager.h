@@ -77,7 +77,7 @@ public:
 
   // Picture
   void UpdateTextureClasses();
-  void SetGradingTexture(const char* name, float blendSeconds);  // null selects the current zone's
+  void SetGradingTexture(const char* name, float blendSeconds);  // null: the avatar's special sight's, or the zone's
   const VString& GetGradingTexture() const { return m_GradingTexture; }
   static void ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds);
   static void SetExposure(const VExposure& exposure);

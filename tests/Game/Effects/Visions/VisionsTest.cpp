@@ -11,6 +11,7 @@
 #include "Game/Effects/Visions/VampireVision.h"
 #include "Game/Entities/VaelSoundTrap.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/RenderingTest.h"
 
 class VisionsTest : public RenderingTest
@@ -101,6 +102,20 @@ TEST_F(VisionsTest, TheNewestVisionRulesAndGivesEverythingBack)
   EXPECT_FLOAT_EQ(GetBloomThreshold(), threshold);
   EXPECT_FLOAT_EQ(GetSecondFocusDepth(), depth);
   EXPECT_EQ(GetDistortion(), "");
+}
+
+TEST_F(VisionsTest, ColoursComeBackAfterAScene)
+{
+  ZoneSceneManager& zones = *ZoneSceneManager::Get();
+  const VString colors = zones.GetGradingTexture();
+  Show<VampireVision>();
+  const VString nightColors = zones.GetGradingTexture();
+  EXPECT_NE(nightColors, colors);
+  zones.SetGradingTexture("", 0.0f);
+  zones.SetGradingTexture(nullptr, 0.0f);
+  EXPECT_EQ(zones.GetGradingTexture(), nightColors);
+  RemoveVision<VampireVision>();
+  EXPECT_EQ(zones.GetGradingTexture(), colors);
 }
 
 TEST_F(VisionsTest, ANewRendererKeepsTheVision)
