@@ -14,7 +14,7 @@ constexpr hkvVec3 kDown{0, 0, -1};
 
 // The game relies on these axes: it reads y of the root and the head as the viewing direction, lowers the hips along x,
 // turns -y of a hand to the wall, and takes x of the weapon bone as the barrel.
-constexpr Joint kJoints[kBoneCount] = {
+constexpr Joint kJoints[kSkinBoneCount] = {
     {kGrannyRootName, -1, {0, 0, 0}, kUp, kForward, 100},
     {"Hips", kRoot, {0, 0, 96}, kUp, kForward, 100},
     {"Spine", kHips, {0, 0, 106}, kUp, kForward, 100},
@@ -52,10 +52,17 @@ constexpr Joint kJoints[kBoneCount] = {
     {"Face_jaw", kHead, {1.3f, 0, 166.9f}, kUp, kForward, 2},
     {"Face_L_mouth", kHead, {10.3f, 2.7f, 163.2f}, kUp, kForward, 2},
     {"Face_R_mouth", kHead, {10.3f, -2.7f, 163.2f}, kUp, kForward, 2},
+    {"LeftElbow", kLeftArm, {0, 46, 146}, kLeft, kUp, 2},
+    {"RightElbow", kRightArm, {0, -46, 146}, kRight, kUp, 2},
 };
 }
 
 std::span<const Joint> GetJoints()
+{
+  return std::span(kJoints).first(kBoneCount);
+}
+
+std::span<const Joint> GetSkinJoints()
 {
   return kJoints;
 }

@@ -20,6 +20,9 @@ enum Bone
   kRightBrow, kLeftBrow, kRightLowerLid, kLeftLowerLid, kRightUpperLid, kLeftUpperLid, kJaw, kLeftMouth, kRightMouth,
   kBoneCount,
   kBodyBoneCount = kRightBrow,  // the face comes last
+  // No clip moves these: they share the forearms' joints, and the game turns them half as far.
+  kLeftElbow = kBoneCount, kRightElbow,
+  kSkinBoneCount
 };
 // clang-format on
 
@@ -36,7 +39,8 @@ struct Joint
   hkvQuat GetOrientation() const { return hkvMat3(xAxis, yAxis, xAxis.Cross(yAxis)).GetQuat(); }
 };
 
-std::span<const Joint> GetJoints();  // indexed by Bone
+std::span<const Joint> GetJoints();      // indexed by Bone
+std::span<const Joint> GetSkinJoints();  // with the elbows
 
 // The "MODL" chunk of a character. A model with extra bones passes an edited copy of the joints.
 VSkeletonData MakeSkeleton(std::span<const Joint> joints = GetJoints());

@@ -53,7 +53,7 @@ std::vector<BoneShares> GetVertexShares(const Figure& figure, const FigureMesh& 
     const uint32_t vertex = surface.indices[corner], other = surface.indices[corner / 3 * 3 + (corner + 1) % 3];
     const float nearness = Rise(kSmoothingReach, 0, surface.positions[vertex].GetDistanceTo(surface.positions[other]));
     if (mesh.parts[vertex] == FigurePart::Body)
-      for (size_t bone = 0; bone < HumanoidRig::kBoneCount; ++bone)
+      for (size_t bone = 0; bone < HumanoidRig::kSkinBoneCount; ++bone)
         smoothed[vertex][bone] += nearness * shares[other][bone];
   }
   return smoothed;
@@ -62,7 +62,7 @@ std::vector<BoneShares> GetVertexShares(const Figure& figure, const FigureMesh& 
 // The four strongest bones. What rounding leaves over goes to the first.
 VBoneWeights ToBoneWeights(const BoneShares& shares)
 {
-  std::array<uint8_t, HumanoidRig::kBoneCount> bones;
+  std::array<uint8_t, HumanoidRig::kSkinBoneCount> bones;
   std::iota(bones.begin(), bones.end(), 0);
   std::ranges::stable_sort(bones, std::greater(), [&](uint8_t bone) { return shares[bone]; });
   const float sum = shares[bones[0]] + shares[bones[1]] + shares[bones[2]] + shares[bones[3]];
@@ -141,7 +141,7 @@ void AppendSubmesh(VMeshData& mesh, VSubmeshData submesh, const VMeshData& geome
 // A harness has two more bones, in the sockets of its energy packs.
 VSkeletonData MakeCharacterSkeleton(const Person& person)
 {
-  std::vector<HumanoidRig::Joint> joints(HumanoidRig::GetJoints().begin(), HumanoidRig::GetJoints().end());
+  std::vector<HumanoidRig::Joint> joints(HumanoidRig::GetSkinJoints().begin(), HumanoidRig::GetSkinJoints().end());
   if (person.harness)
     for (const auto& [name, y] : {std::pair{"RibCageBone001", 7.0f}, {"RibCageBone002", -7.0f}})
       joints.push_back({name, HumanoidRig::kSpine2, {-17, y, 133}, {0, 0, 1}, {1, 0, 0}, joints.back().lodError});

@@ -30,9 +30,12 @@ hkvVec3 MagnifyHead(const Figure& figure, hkvVec3 p)
 
 hkvVec3 MagnifyBody(const Figure& figure, hkvVec3 p)
 {
+  const float side = p.y > 0 ? 1.0f : -1.0f;
   const hkvVec3 hand = figure.pose.GetMatrix(HumanoidRig::kLeftHand).TransformPoint({1, 81, 143.5f});
+  const hkvVec3 elbow = figure.pose.GetMatrix(HumanoidRig::kLeftElbow).TransformPoint({0, 46, 146});
   p = Bulge(p, {2, 0, 150}, 11, 1.2f);  // the neckline must stay under the collar
-  return Ripple(Bulge(p, {hand.x, p.y > 0 ? hand.y : -hand.y, hand.z}, 14, 1.1f), 0.55f, 30);
+  p = Bulge(p, {elbow.x, side * elbow.y, elbow.z}, 9, 1.1f);
+  return Ripple(Bulge(p, {hand.x, side * hand.y, hand.z}, 14, 1.1f), 0.55f, 30);
 }
 
 Surface MakePartSurface(const Figure& figure, const PartDetail& detail)

@@ -60,7 +60,7 @@ TEST(CharacterModelTest, EveryLevelIsAWholeSkinnedBodyInTheRestPose)
       for (size_t i = 0; i < 4; ++i)
       {
         // A vertex that follows a distant bone would be drawn out into a spike.
-        const Joint& joint = GetJoints()[weights.bones[i]];
+        const Joint& joint = GetSkinJoints()[weights.bones[i]];
         ASSERT_LT(vertex.position.GetDistanceTo(joint.position), joint.position.z < 100 ? 75 : 42) << joint.name;
         bonesOfLevel[submesh.levelOfDetail].insert(weights.bones[i]);
       }

@@ -103,6 +103,7 @@ void CharacterRig::ResolveBoneMaps(const VisSkeleton_cl* skeleton)
     if (m_pModel)
       GrannyFindBoneByName(GetSkeleton(), name, m_NamedGrannyBones[i]);
   }
+  m_Elbows = {FindBone("LeftElbow"), FindBone("RightElbow")};
 }
 
 void CharacterRig::ClearBoneMaps()
@@ -291,8 +292,22 @@ void CharacterRig::DisableSkinning()
   m_BoneBounds.reset();
 }
 
+// The skin around an elbow turns half as far as the forearm, or a strongly bent sleeve would collapse.
+void CharacterRig::BendElbows()
+{
+  for (const size_t side : {0, 1})
+  {
+    const int bone = GetGrannyBone(side == 0 ? BONE_LEFT_FOREARM : BONE_RIGHT_FOREARM);
+    GrannyTransform* elbow = GrannyGetLocalPoseTransform(*m_SampledPose.pose, m_Elbows[side]);
+    const GrannyTransform* forearm = GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone);
+    if (elbow && forearm)
+      *elbow = GrannyBlendTransforms(GetSkeleton().GetBone(bone).localTransform, *forearm, 0.5f);
+  }
+}
+
 void CharacterRig::BuildSkinningMatrices()
 {
+  BendElbows();
   const GrannyMatrix4 root = GrannyBuildCompositeTransform4x4({hkvVec3(), GetPlacementInOwner()});
   GrannyBuildWorldPose(GetSkeleton(), *m_SampledPose.pose, root, m_pWorldPose2);
   for (size_t bone = 0; bone < m_GrannyToEngineBone.size(); ++bone)

@@ -93,6 +93,7 @@ public:
   const std::optional<hkvAlignedBBox>& GetBoneBounds() const { return m_BoneBounds; }  // in model space
 
 private:
+  void BendElbows();
   hkvQuat GetPlacementInOwner() const;
   void BuildWorldPose() const;
 
@@ -106,6 +107,7 @@ private:
   std::array<int, BONE_COUNT> m_NamedGrannyBones;
   std::array<int, BONE_COUNT> m_NamedEngineBones;
   std::vector<int> m_HeadBones;  // all below "Head", ascending
+  std::array<int, 2> m_Elbows;   // left, right
 
   float m_fLodError = 0.0f;  // at a distance of 1
   float m_fHeadLodThreshold = 0.0f;

@@ -3,7 +3,7 @@
 ModellingPose::ModellingPose(float jawDegrees)
 {
   using namespace HumanoidRig;
-  std::array<hkvQuat, kBoneCount> turns;
+  std::array<hkvQuat, kSkinBoneCount> turns;
   for (const auto& [left, degrees] :
        {std::pair{kLeftShoulder, -4.0f}, {kLeftArm, -44.0f}, {kLeftUpLeg, 4.0f}, {kLeftFoot, -4.0f}})
   {
@@ -12,9 +12,9 @@ ModellingPose::ModellingPose(float jawDegrees)
   }
   turns[kJaw] = hkvQuat::FromAxisAndAngle({0, 1, 0}, jawDegrees);
 
-  for (size_t bone = 1; bone < kBoneCount; ++bone)
+  for (size_t bone = 1; bone < kSkinBoneCount; ++bone)
   {
-    const Joint& joint = GetJoints()[bone];
+    const Joint& joint = GetSkinJoints()[bone];
     m_Matrices[bone] =
         GetMatrix(joint.parent) * hkvMat4(hkvMat3(turns[bone]), joint.position - turns[bone] * joint.position);
   }

@@ -33,6 +33,6 @@ private:
   };
   Swing GetSwing(int bone) const;
 
-  std::array<hkvMat4, HumanoidRig::kBoneCount> m_Matrices;
+  std::array<hkvMat4, HumanoidRig::kSkinBoneCount> m_Matrices;
   Swing m_Arm, m_Leg, m_Foot;
 };

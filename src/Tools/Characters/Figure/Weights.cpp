@@ -94,8 +94,9 @@ BoneShares GetBodyShares(const Figure& figure, const hkvVec3& p, Material materi
   const float side = std::abs(p.y);
   const hkvVec3 arm = figure.pose.ToArm(MirrorToLeft(p));
   const float armShare = GetArmShare(figure, p, arm, material);
-  DealAlong(shares, armShare, {kLeftArm + right, kLeftForeArm + right, kLeftForeArmRoll + right, kLeftHand + right},
-            {Rise(41.5f, 50.5f, arm.y), Rise(51, 63, arm.y), Rise(67.5f, 73, arm.y)});
+  DealAlong(shares, armShare,
+            {kLeftArm + right, kLeftElbow + right, kLeftForeArm + right, kLeftForeArmRoll + right, kLeftHand + right},
+            {Rise(39.5f, 46, arm.y), Rise(46, 52.5f, arm.y), Rise(51, 63, arm.y), Rise(67.5f, 73, arm.y)});
 
   const float shoulderShare = (1 - armShare) * 0.75f * Rise(5, 15, side) * Rise(128, 143, p.z);
   shares[static_cast<size_t>(kLeftShoulder + right)] = shoulderShare;
