@@ -218,7 +218,25 @@ void BuildHandLantern(Shape& shape, const PartOptions&)  // hangs from the origi
   shape.Halo({0, 0, -20}, 26);
 }
 
-void BuildCoffeeTable(Shape& shape, const PartOptions&)  // with a samovar
+void AddCup(Shape& shape)
+{
+  shape.Lathe(Finish::WhitePlaster, {{0, 0}, {2, 0}, {3.6f, 3}, {4, 6}, {3.6f, 6}, {2.6f, 2}, {0, 1.4f}}, 12);
+}
+
+void BuildCup(Shape& shape, const PartOptions&)  // a right hand holds its handle at the origin, the thumb above
+{
+  shape.At({0, 8, -4}, 0, [&] { AddCup(shape); });
+  shape.Ring(Finish::WhitePlaster, {0, 2.9f, -0.6f}, {0, 1, 0}, {0, 0, 1}, 2.2f, 0.5f, 12);
+}
+
+void BuildPipe(Shape& shape, const PartOptions&)  // in a left hand, from its wrist: fingers along x, thumb along z
+{
+  shape.Rod(Finish::Oak, {9, -2.5f, 0.5f}, {15, -2.5f, 0.5f}, 2.1f, 10);
+  shape.Rod(Finish::Iron, {15, -2.5f, 0.5f}, {15.2f, -2.5f, 0.5f}, 1.5f, 10);
+  shape.Rod(Finish::Oak, {10, -2.5f, 1}, {15, -2.5f, 10}, 0.7f, 6);
+}
+
+void BuildCoffeeTable(Shape& shape, const PartOptions&)  // with a samovar, and a saucer for the cup of a guard
 {
   constexpr float kTop = 74;
   shape.Lathe(Finish::Oak, {{24, 0}, {24, 3}, {8, 8}, {5, 14}, {4, 40}, {7, 46}, {4, 52}, {6, 68}, {34, 70}}, 20);
@@ -244,11 +262,12 @@ void BuildCoffeeTable(Shape& shape, const PartOptions&)  // with a samovar
     shape.Rod(Finish::Brass, {0, -11, 12}, {0, -17, 11}, 1, 6);
     shape.Rod(Finish::Brass, {0, -16, 11}, {0, -16, 15}, 0.6f, 5);
   });
-  for (const hkvVec2& at : {hkvVec2(-19, -12), hkvVec2(-8, -22), hkvVec2(20, -9)})
+  for (const hkvVec2& at : {hkvVec2(-19, -12), hkvVec2(20, -9), hkvVec2(4, -29)})
     shape.At({at.x, at.y, kTop}, 0, [&] {
-      shape.Lathe(Finish::WhitePlaster, {{2, 0}, {6, 0.8f}, {6, 1.2f}, {2, 1}}, 12);
-      shape.Lathe(Finish::WhitePlaster, {{2, 1}, {3.6f, 4}, {4, 7}, {3.6f, 7}, {2.6f, 3}, {0, 2.4f}}, 12);
+      shape.Lathe(Finish::WhitePlaster, {{2, 0}, {6, 0.8f}, {6, 1.2f}, {2, 1}, {0, 1}}, 12);
     });
+  for (const hkvVec2& at : {hkvVec2(-19, -12), hkvVec2(20, -9)})
+    shape.At({at.x, at.y, kTop + 1}, 0, [&] { AddCup(shape); });
   AddSoftShadow(shape, 26, 26, 18);
   shape.SolidPost(Finish::Oak, 36, kTop);
 }
@@ -318,6 +337,8 @@ constexpr Part kPropsParts[] = {
     {"diary", BuildDiary},
     {"hand_lantern", BuildHandLantern},
     {"coffee_table", BuildCoffeeTable},
+    {"cup", BuildCup},
+    {"pipe", BuildPipe},
     {"landing_ring", BuildLandingRing},
     {"cover_arch", BuildCoverArch},
     {"ledge_bar", BuildLedgeBar},
