@@ -189,6 +189,11 @@ VDynamicMesh* VDynamicMesh::LoadFromFile(const char* fileName)
   return static_cast<VDynamicMesh*>(GetManager().LoadResource(fileName, make).Get());  // which keeps it
 }
 
+bool VDynamicMesh::ReadData(VMeshData& data)
+{
+  return VBaseMesh::ReadData(data) || (s_MakeStandIn && s_MakeStandIn(GetFilename(), data));
+}
+
 bool VDynamicMesh::Reload()
 {
   if (!VBaseMesh::Reload())

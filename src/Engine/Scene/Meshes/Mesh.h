@@ -173,6 +173,9 @@ class VDynamicMesh : public VBaseMesh
 public:
   static IVResourceManager& GetManager();
   static VDynamicMesh* LoadFromFile(const char* fileName);  // null after one warning
+  // Fills the mesh of a file that is missing or damaged; returns false where nothing can stand in.
+  using StandInFunction = bool (*)(const VString& fileName, VMeshData& mesh);
+  static void SetStandIn(StandInFunction function) { s_MakeStandIn = function; }
 
   bool IsDynamic() const override { return true; }
   VisSkeleton_cl* GetSkeleton() const { return m_Skeleton; }  // null when it has no bones
@@ -184,6 +187,8 @@ protected:
 
 private:
   explicit VDynamicMesh(const char* fileName) : VBaseMesh(fileName) {}
+  bool ReadData(VMeshData& data) override;
+  static inline StandInFunction s_MakeStandIn = nullptr;
   VSmartPtr<VisSkeleton_cl> m_Skeleton;
 };
 

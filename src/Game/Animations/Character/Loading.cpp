@@ -1,3 +1,4 @@
+#include "Engine/Animation/HumanoidRig.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
@@ -31,6 +32,17 @@ static void WarnAboutMissing(const char* file, const char* kind, Entry count, co
   if (!names.empty())
     VisError_cl::Warning("GrannyEntity::LoadStateMachines: '%s' lacks %zu %s, first '%s'; the model goes without them",
                          file, names.size(), kind, names.front());
+}
+
+// The skeleton that nearly all characters have, for those whose own file can't be read.
+static const GrannyFileInfo& GetCommonModel()
+{
+  static const GrannyFileInfo& file = *[] {
+    auto* info = new GrannyFileInfo;
+    info->models.emplace_back(new GrannyModel(HumanoidRig::MakeSkeleton()));
+    return info;
+  }();
+  return file;
 }
 
 // The resumable step
@@ -95,9 +107,11 @@ void GrannyEntity::LoadModel(const VString& name)
   const GrannyFileInfo* file = GrannyFileCache::GetFileInfo(name);
   m_Rig->LoadModel(file);
   if (!m_Rig->IsModelReady() && (file || !GrannyFileCache::IsListed(name)))  // the reader reports a damaged file itself
-    VisError_cl::Warning("GrannyEntity::LoadModel: '%s' %s; the model is not animated",
-                         GetAnimationFilePath(name).AsChar(),
-                         file ? "holds no skeleton" : "is not listed in GrannyFiles.csv");
+    VisError_cl::Warning("GrannyEntity::LoadModel: '%s' %s; %s", GetAnimationFilePath(name).AsChar(),
+                         file ? "holds no skeleton" : "is not listed in GrannyFiles.csv",
+                         m_IsSimple ? "the model is not animated" : "the character takes the common skeleton");
+  if (!m_Rig->IsModelReady() && !m_IsSimple)
+    m_Rig->LoadModel(&GetCommonModel());
   m_Rig->RetargetSkeleton(GetEngineSkeleton());
   ResolveBoneMaps();
   if (m_Rig->IsModelReady() && !m_IsSimple)

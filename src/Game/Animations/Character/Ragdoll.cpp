@@ -188,6 +188,8 @@ void GrannyEntity::FollowRagdoll()
   if (!hips.IsValid())
     return ResetRagdoll();
   PlaceBody(hips);
+  if (!m_Rig->HasPose())
+    return;
   GrannyWorldPose pose = m_Rig->GetWorldPose();
   grp_getWorldPose(*m_Ragdoll->GetMapping(), m_Rig->GetRootTransform(), pose);
   m_Ragdoll->ShowMoveGently(pose, Vision::GetTimer()->GetTimeDifference());
@@ -198,6 +200,8 @@ void GrannyEntity::FollowRagdoll()
 // The body keeps its pose.
 void GrannyEntity::MoveRagdoll(const hkvVec3& offset)
 {
+  if (m_Ragdoll->GetActors().empty())  // their file is damaged
+    return PlaceBody(GetPosition() + offset);
   for (NxActor* actor : m_Ragdoll->GetActors())
   {
     const hkvMat4 pose = actor->GetGlobalPose();

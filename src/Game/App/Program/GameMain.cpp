@@ -5,6 +5,8 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Render/Device/VideoDevice.h"
+#include "Engine/Scene/Meshes/Mesh.h"
+#include "Game/Animations/Character/StandInFigure.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Platform/AchievementTracker.h"
@@ -127,7 +129,9 @@ bool StartEngine(VaelApp& application)
 
 void ExecuteStartCommands()
 {
-  ExecuteCommandFile(GetUserFolder() + "/autoexec.cfg");
+  const VString file = VPathHelper::CombineDirAndFile(GetUserFolder(), "autoexec.cfg");
+  if (VOpenFileByPath(file.AsChar()))
+    ExecuteCommandFile(file);
 }
 
 VString GetStartScene(const std::vector<VString>& arguments)
@@ -180,6 +184,7 @@ bool StartUp(const std::vector<VString>& arguments)
   MountUserFolder();
   GameGlobals& globals = *new GameGlobals(std::move(settings));  // never deleted
   GStateSetEventHook(ForwardAnimationEvent);
+  VDynamicMesh::SetStandIn(MakeStandInFigure);
   SetCrashDumpComment(nullptr, "");
   if (!CheckGameData())
     return false;

@@ -1,6 +1,8 @@
 #include "Engine/Base/Tasks.h"
 #include "Engine/Physics/RigidBody.h"
+#include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/Animations/Character/CharacterRig.h"
+#include "Game/Animations/Character/StandInFigure.h"
 #include "tests/Support/CharacterTest.h"
 
 #include <gmock/gmock.h>
@@ -183,7 +185,7 @@ struct DamagedData
 class DamagedCharacter : public CharacterTest, public testing::WithParamInterface<DamagedData>
 {};
 INSTANTIATE_TEST_SUITE_P(Files, DamagedCharacter,
-                         testing::Values(DamagedData{"Model", "Granny/char_guard.gr2", "VGR1 rubbish", false},
+                         testing::Values(DamagedData{"Model", "Granny/char_guard.gr2", "VGR1 rubbish", true},
                                          DamagedData{"EmptyBody", "Granny_SM/Character.gsf", "", false},
                                          DamagedData{"Body", "Granny_SM/Character.gsf", "<gsf><machine", false},
                                          DamagedData{"Head", "Granny_SM/Head.gsf", "<gsf><machine", true},
@@ -204,6 +206,20 @@ TEST_P(DamagedCharacter, WarnsOnceAndGoesWithoutThatDetail)
       << m_Errors.GetTexts()[0].AsChar();
   EXPECT_EQ(guard->IsInStateByPath("Normal"), GetParam().isAnimated);
   ExerciseEverything(*guard, [this] { RunFrames(8); });
+}
+
+TEST_F(CharacterLoading, AWoodenFigureStandsInForADamagedModel)
+{
+  m_Data.Write("char_broken.model", "rubbish");
+  VDynamicMesh::SetStandIn(MakeStandInFigure);
+  GrannyEntity* character = SpawnCharacter({}, "char_broken.model");
+  EXPECT_FALSE(VDynamicMesh::LoadFromFile("broken_vase.model"));
+  VDynamicMesh::SetStandIn(nullptr);
+  ASSERT_TRUE(character->GetMesh() && character->GetController());
+  EXPECT_TRUE(m_Errors.GetTexts()[1].Contains("char_broken.model can't be read; a wooden figure"));
+  Walk(*character, {1, 0, 0}, 1.0f);
+  EXPECT_GT(character->GetPosition().x, 100.0f);
+  ExerciseEverything(*character, [this] { RunFrames(8); });
 }
 
 TEST_F(CharacterLoading, DoesWithoutMeshBonesOrStates)
