@@ -8,25 +8,26 @@
 
 static void ListAIDetails(const ConsoleArgs& args, bool onlyCurrentZone)
 {
-  std::vector<int> numbers;
+  std::vector<const AIInstance*> wanted;
   for (int i = 1; i < args.GetCount(); ++i)
-    numbers.push_back(args.GetInt(i));
+    wanted.push_back(AIInstance::Find(args.GetString(i)));
   for (const AIInstance* ai : AIInstance::GetAll())
   {
     const AIContext& context = ai->GetContext();
-    const bool isWanted = numbers.empty() || std::ranges::find(numbers, context.number) != numbers.end();
+    const bool isWanted = wanted.empty() || std::ranges::find(wanted, ai) != wanted.end();
     const bool isInPlace = !onlyCurrentZone || (context.zone && context.zone->zone.IsCurrentZone());
     if (!isWanted || !isInPlace)
       continue;
     ai->PrintDetails();
     DebugPrint("\n");
   }
-  if (numbers.empty())
+  if (wanted.empty())
     DebugPrint("hint: use %s <id1> <id2> <id3> <...> for listing only specific AIs with these unique debug IDs\n",
                args.GetString(0));
 }
 
-// The parameters of "AI_TestAction" and "AI_TestCondition": "<command> <AI number> <name> [key value]..."
+// The parameters of "AI_TestAction" and "AI_TestCondition": "<command> <AI> <name> [key value]..." An AI goes by its
+// unique debug ID or by its object's key, which stays the same when the level changes.
 
 static AIBTParamDict ReadTestParameters(const ConsoleArgs& args)
 {
@@ -60,12 +61,12 @@ static AIInstance* FindAIToTest(const ConsoleArgs& args, const char* usage)
     DebugPrint("usage: %s <AI unique debug ID> %s\n", args.GetString(0), usage);
     return nullptr;
   }
-  AIInstance* ai = AIInstance::FindByNumber(args.GetInt(1));
+  AIInstance* ai = AIInstance::Find(args.GetString(1));
   if (!ai)
-    DebugWarning("%s: AIInstance with unique debug ID = %i not found\n", args.GetString(0), args.GetInt(1));
+    DebugWarning("%s: AIInstance with unique debug ID = %s not found\n", args.GetString(0), args.GetString(1));
   else if (!ai->GetContext().zone)  // on which most actions and conditions rely
   {
-    DebugWarning("%s: AI #%i is in no zone\n", args.GetString(0), args.GetInt(1));
+    DebugWarning("%s: AI #%i is in no zone\n", args.GetString(0), ai->GetContext().number);
     return nullptr;
   }
   return ai;
@@ -130,10 +131,10 @@ static void KillAI(const ConsoleArgs& args)
     DebugPrint("usage: %s <unique debug ID>\n", args.GetString(0));
     return;
   }
-  if (AIInstance* ai = AIInstance::FindByNumber(args.GetInt(1)))
+  if (AIInstance* ai = AIInstance::Find(args.GetString(1)))
     ai->GetContext().enemy->Kill(true, hkvVec3::Unset(), "");
   else
-    DebugWarning("%s: no AI with such unique debug ID: %i\n", args.GetString(0), args.GetInt(1));
+    DebugWarning("%s: no AI with such unique debug ID: %s\n", args.GetString(0), args.GetString(1));
 }
 
 void RegisterAICommands()

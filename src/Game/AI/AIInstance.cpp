@@ -44,10 +44,12 @@ const AIVector<AIInstance*>& AIInstance::GetAll()
   return GetInstances();
 }
 
-AIInstance* AIInstance::FindByNumber(int number)
+AIInstance* AIInstance::Find(const VString& name)
 {
-  const auto found =
-      std::ranges::find(GetInstances(), number, [](const AIInstance* ai) { return ai->GetContext().number; });
+  const auto found = std::ranges::find_if(GetInstances(), [&](const AIInstance* ai) {
+    const AIContext& context = ai->GetContext();
+    return name == VFormat("%i", context.number) || name.EqualsI(context.enemy->GetObjectKey());
+  });
   return found == GetInstances().end() ? nullptr : *found;
 }
 

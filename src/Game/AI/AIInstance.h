@@ -52,7 +52,7 @@ public:
                    float& full360Radius) const override;
   void PrintDetails() const;  // to the console
   static const AIVector<AIInstance*>& GetAll();
-  static AIInstance* FindByNumber(int number);  // or null
+  static AIInstance* Find(const VString& name);  // by its unique debug ID or its object's key; or null
 
 private:
   // A touch by the avatar, which the guard feels a little later.
