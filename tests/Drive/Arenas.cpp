@@ -1,7 +1,10 @@
 #include "tests/Drive/Arenas.h"
 
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/Weapons/Weapon.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -151,8 +154,8 @@ private:
   hkvVec3 m_LastBossPosition;
 };
 
-// The Lamplighter shoots where his beam comes to rest. Who runs reaches him before; who has been hit hides behind a
-// chimney until he has recovered.
+// The Lamplighter shoots where his beam comes to rest. Who sees that in time steps out of it; who has been hit hides
+// behind a chimney until he has recovered.
 
 class LamplighterFight : public ArenaPlayer
 {
@@ -160,11 +163,24 @@ public:
   using ArenaPlayer::ArenaPlayer;
 
 private:
+  // People need a moment to see that the beam has stopped, and don't see it behind their backs.
+  bool IsAimedAt(const Enemy& boss)
+  {
+    constexpr float kReactionTime = 0.3f;
+    const Weapon* weapon = boss.GetWeapon();
+    const bool isResting = weapon && weapon->IsLaserOn() && boss.m_Aim.isOnTarget;
+    m_TimeInBeam = isResting ? m_TimeInBeam + Vision::GetTimer()->GetTimeDifference() : 0.0f;
+    return m_TimeInBeam > kReactionTime;
+  }
+
   void Act(const Avatar& avatar, const Enemy& boss) override
   {
-    constexpr float kMuchDamage = 25.0f;
+    constexpr float kMuchDamage = 50.0f;
     constexpr float kHelperRange = 500.0f;
-    const bool isInReach = boss.GetPosition().GetDistanceTo(avatar.GetPosition()) < kHelperRange;
+    const hkvVec3 way = boss.GetPosition() - avatar.GetPosition();
+    const bool isInReach = way.GetLength() < kHelperRange;
+    if (IsAimedAt(boss))
+      return GoTo(avatar.GetPosition() + RotateAroundUpAxis(Flatten(way).GetNormalized(), 90.0f) * 200.0f);
     m_IsHiding = !isInReach && avatar.m_fDamageTaken > (m_IsHiding ? 0.0f : kMuchDamage);
     if (m_IsHiding)
       return HideBehind("cover_chimney", boss.GetPosition());
@@ -175,6 +191,7 @@ private:
   }
 
   bool m_IsHiding = false;
+  float m_TimeInBeam = 0.0f;  // seconds
 };
 
 std::unique_ptr<ArenaPlayer> ArenaPlayer::Create(const VString& key)

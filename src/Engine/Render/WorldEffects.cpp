@@ -41,7 +41,12 @@ public:
       : m_Eye(context.GetCamera()->GetPosition()),
         m_Right(-context.GetCamera()->GetRotationMatrix().GetColumn(1)),
         m_Up(context.GetCamera()->GetRotationMatrix().GetColumn(2))
-  {}
+  {
+    constexpr float kThinnestRay = 1.0f / 300.0f;  // of the picture's height
+    float horizontal = 0.0f, vertical = 0.0f;
+    context.GetFOV(horizontal, vertical);
+    m_ThinnestRay = std::tan(vertical * 0.5f / kDegreesPerRadian) * 2.0f * kThinnestRay;
+  }
 
   void Add(const VisParticleGroup_cl& group)
   {
@@ -69,8 +74,16 @@ private:
   {
     const hkvVec3& start = group.GetPositions()[i];
     const hkvVec3 end = group.GetRayEnd();
-    const hkvVec3 side = (end - start).Cross(m_Eye - start).GetNormalized() * (group.GetSizes()[i] * 0.5f);
-    AddQuad({start + side, end + side, end - side, start - side}, group.GetColors()[i]);
+    const hkvVec3 side = (end - start).Cross(m_Eye - start).GetNormalized() * 0.5f;
+    const hkvVec3 startSide = side * GetRayWidth(group.GetSizes()[i], start);
+    const hkvVec3 endSide = side * GetRayWidth(group.GetSizes()[i], end);
+    AddQuad({start + startSide, end + endSide, end - endSide, start - startSide}, group.GetColors()[i]);
+  }
+
+  // A thinner one would break up into dots.
+  float GetRayWidth(float width, const hkvVec3& point) const
+  {
+    return std::max(width, m_Eye.GetDistanceTo(point) * m_ThinnestRay);
   }
 
   void AddQuad(const std::array<hkvVec3, 4>& corners, VColorRef color)
@@ -82,6 +95,7 @@ private:
   const hkvVec3 m_Eye;
   const hkvVec3 m_Right;
   const hkvVec3 m_Up;
+  float m_ThinnestRay;  // width at a distance of 1
 };
 
 // The group's texture takes the place of a surface's diffuse texture.

@@ -49,7 +49,8 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
       return;
     GetInstantKillManager().AbortDrain();
   }
-  damage = g_homoSuperior ? 0.0f : damage * GetDamageFactor();
+  const bool isSafe = g_homoSuperior || GetInstantKillManager().HasVictimFallen();  // a won fight can't be lost
+  damage = isSafe ? 0.0f : damage * GetDamageFactor();
   m_fDamageTaken += damage;
   LimitDamage();
   if (m_fDamageTaken >= GetMaxHitPoints())

@@ -241,6 +241,7 @@ void Enemy::ThinkFunction()
     weapon->UpdatePosAndOri();
   UpdateRemainingPathLength();
   UpdateAI(true);
+  UpdateRecovery();
   UpdateConfusion();
   UpdateUpperBodyLayer();
   UpdateEnergyWeaponParts();

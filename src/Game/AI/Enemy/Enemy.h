@@ -108,6 +108,9 @@ public:
   // Harm (EnemyHarm.cpp)
   // Pushes the body with the impulse, which may be unset, at the named ragdoll actor.
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
+  bool TakeBlow();  // costs one hit point; false for the last
+  // After a blow it gets up and has time to act, before the next one.
+  bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
   void FadeOutBody(float seconds);  // once
   bool IsFadingOut() const { return m_FadeOutChain; }
   // 0 ends the confusion. A cutscene that confuses its own actor keeps him; else his brain takes him out of it.
@@ -201,6 +204,7 @@ private:
   void Collapse(const hkvVec3& impulse, const char* boneName);
   void Vanish();
   void OnBodyFadedOut();
+  void UpdateRecovery();
   void StartConfusionEffect();
   void UpdateConfusion();
   void UpdateCorpseStimuli();
@@ -242,6 +246,7 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_DisappearEffect;
   VSoundObjectPtr m_KillSound;
   VSmartPtr<JobChain> m_FadeOutChain;
+  float m_RecoveryTime = 0.0f;   // seconds left
   float m_ConfusionTime = 0.0f;  // seconds left
   bool m_IsAbortedDrainConfusion = false;
   bool m_StaysInCutscene = false;  // while he is confused

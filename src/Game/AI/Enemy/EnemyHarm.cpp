@@ -14,6 +14,8 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
 
+#include <algorithm>
+
 // Null when the file is missing. The effect goes by itself when it has finished.
 static VSmartPtr<VisParticleEffect_cl> StartParticles(const char* fileName, const hkvVec3& position,
                                                       const hkvVec3& orientation)
@@ -47,6 +49,21 @@ void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* bo
     Collapse(impulse, boneName);
   if (m_VanishOnDeath)
     Vanish();
+}
+
+bool Enemy::TakeBlow()
+{
+  constexpr float kTimeToAct = 0.5f;
+  if (m_HitPoints <= 0 || --m_HitPoints == 0)
+    return false;
+  m_RecoveryTime = kTimeToAct;
+  return true;
+}
+
+void Enemy::UpdateRecovery()
+{
+  if (!m_IsBeingKilled)
+    m_RecoveryTime = std::max(0.0f, m_RecoveryTime - Vision::GetTimer()->GetTimeDifference());
 }
 
 // A walking armour stays on its feet.

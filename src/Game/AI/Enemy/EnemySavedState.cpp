@@ -113,6 +113,7 @@ void Enemy::ExchangeSavedState()
   SaveGameExchangeBool(m_IsAbortedDrainConfusion);
   SaveGameExchangeBool(m_StaysInCutscene);
   SaveGameExchangeFloat(m_ConfusionTime);
+  SaveGameExchangeFloat(m_RecoveryTime);
   SaveGameExchangeInt(m_HitPoints);
   SaveGameExchangeInt(m_BloodPoints);
   SaveGameExchangeBool(isFadingOut);

@@ -288,7 +288,9 @@ void Weapon::PullTrigger(const ShotTarget& target, const hkvVec3& origin)
   const hkvVec3 muzzle = GetMuzzlePosition();
   ShowMuzzleLight(muzzle);
   EjectShell();
-  FireBullets(m_Holder.Get(), muzzle, origin, GetDirection(), *m_Def, target, this, m_Shot);
+  const bool isDodged = target.entity && IsBesideLaser(*target.entity);
+  FireBullets(m_Holder.Get(), muzzle, origin, GetDirection(), *m_Def,
+              isDodged ? ShotTarget{m_Holder->m_Aim.target, nullptr} : target, this, m_Shot);
   m_Clip = std::max(0, m_Clip - 1);
 }
 
@@ -453,6 +455,17 @@ void Weapon::SwayLaser(float seconds)
   m_Laser.swayVelocity += (m_Laser.swayTarget - m_Laser.swayOffset) * seconds;
   const hkvVec3 pull = m_Laser.swayOffset.GetLength() > kMaxSway ? m_Laser.swayOffset * -0.25f : hkvVec3();
   m_Laser.swayOffset += (m_Laser.swayVelocity + pull) * seconds;
+}
+
+// The beam shows where the shot will go. Who has stepped out of it in time must not be hit.
+bool Weapon::IsBesideLaser(const VisBaseEntity_cl& target) const
+{
+  constexpr float kReach = 60.0f;
+  const GrannyEntity* holder = m_Holder.Get();
+  if (!m_Laser.isOn || !holder || holder->m_Aim.mode != AimMode::AtPoint)
+    return false;
+  const hkvVec3 beam = Flatten(holder->m_Aim.target - GetPosition()).GetNormalized();
+  return Flatten(target.GetPosition() - GetPosition()).Cross(beam).GetLength() > kReach;
 }
 
 void Weapon::UpdateLaser()

@@ -82,6 +82,7 @@ public:
   // Laser
   void SetLaserWanted(bool isWanted);  // shown whenever the weapon is visible
   void SetLaserEnabled(bool isOn);     // creates or removes the beam
+  bool IsLaserOn() const { return m_Laser.isOn; }
 
 protected:
   void OnVisibilityChanged(bool visible) override;
@@ -106,6 +107,7 @@ private:
   void ShowMuzzleLight(const hkvVec3& muzzle);
   void EjectShell() const;
   void UpdateMuzzle();
+  bool IsBesideLaser(const VisBaseEntity_cl& target) const;
   void UpdateLaser();
   void SwayLaser(float seconds);
   void DrawDebug() const;

@@ -294,6 +294,12 @@ KillType InstantKillManager::GetCurrentKillType() const
   return m_pCurrentKill ? m_pCurrentKill->m_eKind : KillType_Kill;
 }
 
+bool InstantKillManager::HasVictimFallen() const
+{
+  const Enemy* victim = m_pVictim.Get();
+  return m_pCurrentKill && victim && victim->GetState() == kEnemyState_Dead;
+}
+
 bool InstantKillManager::IsForcedDrain() const
 {
   const Enemy* victim = m_pVictim.Get();

@@ -49,6 +49,7 @@ public:
   void StartInstantKill(Enemy* victim, bool teleport, KillType kind, KillCounter forceCounter);
   bool Abort();  // ends a kill that has lost one of the two, cleans up after one that has ended; false without any
   bool IsRunning() const;
+  bool HasVictimFallen() const;         // the kill still runs
   KillType GetCurrentKillType() const;  // KillType_Kill also without one
   bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for it: nothing breaks it off

@@ -202,7 +202,7 @@ static bool IsWayFree(const hkvVec3& start, const hkvVec3& end)
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
   const bool isAscended = enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension");
-  if (!enemy.m_IsSelectable || enemy.m_IsBeaming || isAscended)
+  if (!enemy.m_IsSelectable || enemy.m_IsBeaming || enemy.IsRecovering() || isAscended)
     return 0;
   uint32_t actions = 0;
   if (CanUseSkill("instant_kill", &enemy, distance))

@@ -84,6 +84,13 @@ ShadowBoltSkill::ShadowBoltSkill(SkillManager& manager) : TargetedSkill(manager,
   m_ActionTypes = UsableActionType::ShadowBolt;
 }
 
+// It kills, so a boss has to be worn down before: he would fall to it without a fight.
+bool ShadowBoltSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
+{
+  const auto* enemy = VCast<const Enemy>(target);
+  return enemy && enemy->m_HitPoints <= 1 && TargetedSkill::CanUseOn(target, distance);
+}
+
 void ShadowBoltSkill::Activate(VisBaseEntity_cl* target)
 {
   PlaySoundEvent("vael/sfx/character/shadowbolt");

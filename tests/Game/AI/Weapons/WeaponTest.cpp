@@ -97,6 +97,24 @@ TEST_F(WeaponTest, ATargetIsHitByItsDistanceAndStance)
   }
 }
 
+TEST_F(WeaponTest, WhoStepsOutOfTheLaserIsNotHit)
+{
+  Weapon* weapon = MakeWeapon("<Property name='hitChanceTargetStanding' value='1'/>");
+  GrannyEntity* sniper = SpawnCharacter({0, 0, 0});
+  weapon->AttachToHolder(sniper);
+  weapon->SetLaserWanted(true);
+  for (const bool isDodging : {false, true})
+  {
+    Victim& victim = SpawnVictim({600, isDodging ? 100.0f : 0.0f, 0});
+    sniper->AimAt({600, 0, 100}, 0.0f);
+    RunFrames(2);
+    weapon->PullTrigger({{}, &victim}, {0, 0, 100});
+    RunFrames(3);
+    EXPECT_EQ(isDodging, victim.m_Hits.empty());
+    RemoveVictim();
+  }
+}
+
 TEST_F(WeaponTest, AShotMayHaveSeveralBullets)
 {
   Weapon* weapon = MakeWeapon(

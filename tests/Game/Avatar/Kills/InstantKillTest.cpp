@@ -156,11 +156,13 @@ TEST_F(InstantKillTest, WhoSurvivesABlowThatThrowsHimGetsUp)
   StartKill(KillType_Kill);
   RunSeconds(0.75f);
   EXPECT_TRUE(m_Bill->IsRagdollEnabled());
+  EXPECT_TRUE(m_Bill->IsRecovering()) << "the next blow has to wait";
   RunSeconds(2.0f);
   EXPECT_TRUE(m_Bill->IsActive());
   EXPECT_FALSE(m_Bill->IsRagdollEnabled());
   EXPECT_TRUE(m_Bill->HasControllerAttached());
   EXPECT_NEAR(m_Bill->GetPosition().z, 0.0f, 5.0f);
+  EXPECT_FALSE(m_Bill->IsRecovering());
 }
 
 TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)

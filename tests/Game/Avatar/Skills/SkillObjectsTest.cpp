@@ -86,6 +86,10 @@ TEST_F(SkillObjectsTest, ConfusionComesWithTheGestureAndSpreads)
 TEST_F(SkillObjectsTest, AShadowBoltFollowsItsVictim)
 {
   Enemy& bill = GetGuard("bill");
+  bill.m_HitPoints = 2;
+  EXPECT_FALSE(GetSkill("shadow_bolt").CanUseOn(&bill, 300.0f)) << "nobody skips a fight with a boss";
+  bill.m_HitPoints = 1;
+  EXPECT_TRUE(GetSkill("shadow_bolt").CanUseOn(&bill, 300.0f));
   ASSERT_TRUE(Use("shadow_bolt"));
   bill.TeleportTo({200, 200, 0}, true, true);
   RunSeconds(0.3f);

@@ -34,7 +34,7 @@ public:
     auto* enemy = VCast<Enemy>(bone.character);
     if (bone.character && !enemy)
       AppendErrorText("engineObjectID", FormatString("Missing tracker engineObjectID '%s'", m_EngineObjectID.AsChar()));
-    if (!enemy || (enemy->m_HitPoints > 0 && --enemy->m_HitPoints > 0))
+    if (!enemy || enemy->TakeBlow())
       return;
     const char* pushedBone = bone.isExplicit && !bone.name.IsEmpty() ? bone.name.AsChar() : "Hips";
     enemy->Kill(m_CorpseAlarmsAI, m_AppliesImpulse ? GetImpulse(*enemy) : hkvVec3::Unset(), pushedBone);
