@@ -168,6 +168,13 @@ void GUIIngame::HideTutorialMessage()
   FadeOutIfVisible(m_TutorialDialog);
 }
 
+void GUIIngame::HideEventText()
+{
+  m_EventTextTimer = 0.0f;
+  FadeOutIfVisible(m_EventTextDialog);
+  FadeOutIfVisible(m_XpDialog);
+}
+
 void GUIIngame::HideElements()
 {
   HideDamageFeedback();

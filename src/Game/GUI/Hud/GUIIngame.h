@@ -32,6 +32,7 @@ public:
   int ShowSubtitle(const VString& text);    // returns the running subtitle id
   void ShowMessageBox(const VString& textId);
   void ShowDebugHint(const void* owner, const VString& text);  // in every frame; a null owner removes it
+  void HideEventText();                                        // and the experience bar
   void SetHudOffset(float y);  // moves the event text and the experience bar clear of the letterbox
   VDialog* GetSubtitleDialog() const { return m_SubtitleDialog; }
   int m_SubtitleId = 0;

@@ -20,6 +20,13 @@
 
 #include <algorithm>
 
+// Scripts go on behind the death screen.
+static bool IsAvatarDead()
+{
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  return avatar && !avatar->m_bAlive;
+}
+
 // Opening dialogs
 
 // Null when the file can't be opened; the next call tries again.
@@ -94,6 +101,8 @@ void GUIIngame::ShowEventText(const VString& text)
 {
   constexpr float kEventTextTime = 3.0f;
   constexpr float kUntilNextFrame = 0.001f;
+  if (IsAvatarDead())
+    return;
   VDialog* dialog = OpenBelowLetterbox(m_EventTextDialog, "GUI\\Dialogs\\EventText.xml");
   if (!dialog)
     return;
@@ -115,8 +124,7 @@ void GUIIngame::UpdateEventText(float seconds)
 
 int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
 {
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (avatar && !avatar->m_bAlive)  // scripts go on behind the death screen
+  if (IsAvatarDead())
     return m_TutorialMessageId;
   VDialog* dialog = OpenOnFirstNeed(m_TutorialDialog, "GUI\\Dialogs\\TutorialMessage.xml");
   if (!dialog)
@@ -287,6 +295,8 @@ void GUIIngame::CloseProgressBar()
 
 void GUIIngame::SetXpProgress(float value)
 {
+  if (IsAvatarDead())
+    return;
   VDialog* dialog = OpenBelowLetterbox(m_XpDialog, "GUI\\Dialogs\\XpProgress.xml");
   if (!dialog)
     return;

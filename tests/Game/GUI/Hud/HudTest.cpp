@@ -133,6 +133,23 @@ TEST_F(HudTest, BarsClampTheirValues)
   EXPECT_EQ(bar.value, 1.0f);
 }
 
+TEST_F(HudTest, NobodyIsPraisedOnTheDeathScreen)
+{
+  const auto praise = [this] {
+    GetHud().ShowEventText("Well done");
+    GetHud().SetXpProgress(0.5f);
+    GetHud().ShowTutorialMessage("infotext_walk", "walk");
+  };
+  praise();
+  GetGame().m_Avatar->m_bAlive = false;
+  GetGameModeManager()->SwitchMode(kGameMode_GameOver);
+  RunSeconds(1.0f);
+  praise();
+  RunFrames();
+  EXPECT_FALSE(GetTextsOnScreen().Contains("Well done") || GetTextsOnScreen().Contains("Light is what"));
+  EXPECT_FALSE(FindDialog("XpProgress")->IsVisible());
+}
+
 TEST_F(HudTest, AResetLeavesNothingOfTheScene)
 {
   GetHud().QueueNotice("ui_notice_ai_hostile");

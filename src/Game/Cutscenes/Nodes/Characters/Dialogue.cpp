@@ -8,6 +8,7 @@
 #include "Game/Animations/Sounds/CharacterSounds.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
@@ -66,7 +67,7 @@ public:
   void OnResume() override { PrepareLine(); }
   void ExecEachFrame() override
   {
-    if (GetCutscene()->IsSkipping())
+    if (GetCutscene()->IsSkipping() || HasDiedSpeaking())
       return OnAbort();
     if (IsCutShortByPlayer() || IsPreCachePending())
       return;
@@ -162,6 +163,11 @@ private:
   {
     constexpr std::string_view kSpeakers[] = {"Avatar", "Thoughts", "Yvra", "Angel"};
     return std::ranges::find(kSpeakers, m_EngineObjectID.View()) != std::end(kSpeakers);
+  }
+  bool HasDiedSpeaking() const
+  {
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    return avatar && !avatar->m_bAlive && IsSpokenWithoutPlace();
   }
   bool IsMeantToBeCinematic() const
   {
