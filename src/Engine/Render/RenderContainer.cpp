@@ -103,11 +103,21 @@ void IVRenderContextContainer::PerformVisibility() const
 void IVRenderContextContainer::RenderContexts(float fromPriority, float toPriority) const
 {
   for (const VSmartPtr<VisRenderContext_cl>& context : GetContextsInOrder())
-    if (IsDrawn(context) && context->GetPriority() >= fromPriority && context->GetPriority() <= toPriority)
-      context->Render();
+  {
+    if (!IsDrawn(context) || context->GetPriority() < fromPriority || context->GetPriority() > toPriority)
+      continue;
+    if (VisRenderer_cl::s_BetweenContexts)
+    {
+      const CurrentScope scope(nullptr);
+      VisRenderer_cl::s_BetweenContexts();
+    }
+    context->Render();
+  }
 }
 
 // Nodes
+
+std::function<void()> VisRenderer_cl::s_BetweenContexts;
 
 IVRenderContextContainer& VisRenderer_cl::GetContextContainer()
 {

@@ -4,6 +4,7 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Ref.h"
 
+#include <functional>
 #include <limits>
 #include <vector>
 
@@ -75,6 +76,9 @@ public:
   static void RenderNodes();
   // Raises OnRendererNodeSwitching, then culls and renders the node's contexts.
   static void RenderNode(IVRendererNode& node);
+
+  // Called before each context is rendered, while it is set. It may show another picture meanwhile.
+  static std::function<void()> s_BetweenContexts;
 
   static const hkvVec3& GetGlobalAmbientColor();  // linear light, 0 to 1 and above
   static void SetGlobalAmbientColor(const hkvVec3& color);

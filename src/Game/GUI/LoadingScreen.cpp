@@ -72,6 +72,12 @@ void LoadingScreen::Advance(float seconds)
   SetClock(m_Seconds + seconds);
 }
 
+void LoadingScreen::ExplainShaders()
+{
+  if (m_Dialog && !Vision::GetThreadManager()->IsLockstep())
+    m_Dialog->Items().Require("HINT").SetTextId("ui_loading_shaders");
+}
+
 // The hand jumps, because the screen is redrawn too rarely for a smooth turn.
 bool LoadingScreen::SetClock(double seconds)
 {

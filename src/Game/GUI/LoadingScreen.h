@@ -17,6 +17,7 @@ public:
   // The clock's hand follows the real time while no frames run. False while the picture would not change.
   bool FollowRealTime();
   void Advance(float seconds);  // in frames
+  void ExplainShaders();        // why the first start takes longer, in place of the advice
 
 private:
   void ShowDialog(IVGUIContext& context, const CampaignLevel* level);

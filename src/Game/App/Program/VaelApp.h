@@ -69,7 +69,7 @@ public:
   bool IsLoadingScreenShowing() const;  // open and not yet fading out
   float GetLoadingScreenFade() const;   // 1 while it is open, 0 once it is gone
   void CloseLoadingScreen();            // fades it out; no effect without one
-  void RenderLoadingScreen();           // a whole picture, outside the frames
+  void RenderLoadingScreen();           // a whole picture, outside the frames and during a scene's first one
   bool m_HoldsLoadingScreen = false;    // keeps it open in the loaded scene, until the avatar or a cutscene clears it
 
   // Campaign
@@ -124,6 +124,7 @@ private:
   // Frame
   bool IsWorldRunning() const;
   void DoProcessInputStep();
+  void RenderFirstPicture();
   void EndGameOfDeadAvatar();
   void RunRenderThink();
   void UpdateWorld();

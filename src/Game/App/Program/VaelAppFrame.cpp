@@ -1,5 +1,6 @@
 #include "Engine/Base/ConsoleManager.h"
 #include "Engine/Base/Profiling.h"
+#include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/PhysicsModule.h"
@@ -25,6 +26,7 @@
 #include "Game/Entities/VaelBaseEntity.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
+#include "Game/GUI/LoadingScreen.h"
 #include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/Rendering/DisplayMode.h"
@@ -175,6 +177,19 @@ void VaelApp::RenderNode()
   VisRenderer_cl::RenderNodes();
 }
 
+// Drivers finish the shaders now, which takes seconds at the very first start. The loading screen goes on and says so.
+void VaelApp::RenderFirstPicture()
+{
+  constexpr double kPatience = 1.0;  // seconds
+  VisRenderer_cl::s_BetweenContexts = [this, start = VGetClock()] {
+    if (VGetClock() - start > kPatience)
+      m_LoadingScreen->ExplainShaders();
+    RenderLoadingScreen();
+  };
+  RenderNode();
+  VisRenderer_cl::s_BetweenContexts = nullptr;
+}
+
 void VaelApp::RenderWithoutScene()
 {
   m_RenderSetup->DrawWithoutScene([] {
@@ -188,7 +203,9 @@ void VaelApp::Render()
   VVideoDevice::BeginFrame();
   DrawMemoryOverlay();
   GetDebugPrimitives().Draw();
-  if (m_IsSceneLoaded)
+  if (m_ShaderExamples)
+    RenderFirstPicture();
+  else if (m_IsSceneLoaded)
     RenderNode();
   else if (VVideoDevice::IsDrawing())
     RenderWithoutScene();

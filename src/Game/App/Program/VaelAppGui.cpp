@@ -92,7 +92,8 @@ void VaelApp::UpdateLoadingScreen()
 
 void VaelApp::RenderLoadingScreen()
 {
-  if (!VVideoDevice::HasWindow() || m_IsSceneLoaded || !m_LoadingScreen->IsOpen() || !m_LoadingScreen->FollowRealTime())
+  const bool mayRender = VVideoDevice::HasWindow() && (!m_IsSceneLoaded || m_ShaderExamples);
+  if (!mayRender || !m_LoadingScreen->IsOpen() || !m_LoadingScreen->FollowRealTime())
     return;
   m_RenderSetup->UpdateProjection();
   VVideoDevice::BeginPicture();
