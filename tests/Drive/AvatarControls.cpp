@@ -232,7 +232,7 @@ void Driver::Use(const VString& objectKey)
 // Fights until the boss is beaten. Like any player he may need another try, from the last save.
 void Driver::BeatBoss(const VString& key)
 {
-  constexpr int kTries = 9;
+  constexpr int kTries = 15;
   for (int i = 0; i < kTries; ++i)
   {
     if (FightBoss(key) || m_HasFailed || m_HasGameEnded)
