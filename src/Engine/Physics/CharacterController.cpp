@@ -141,6 +141,14 @@ void vPhysXCharacterController::SetGravityVelocity(const hkvVec3& velocity)
     m_GravityVelocity = velocity;
 }
 
+void vPhysXCharacterController::SetMotion(const Motion& motion)
+{
+  if (motion.velocity.IsValid())
+    m_Velocity = motion.velocity;
+  SetGravityVelocity(motion.gravityVelocity);
+  m_IsOnGround = motion.isOnGround;
+}
+
 // The physics step
 
 void vPhysXCharacterController::BeginStep(const hkvVec3& motionDelta, float seconds)

@@ -45,6 +45,16 @@ public:
   // height.
   bool m_SettlesOnGround = true;
 
+  // For saved games
+  struct Motion
+  {
+    hkvVec3 velocity;
+    hkvVec3 gravityVelocity;
+    bool isOnGround = false;
+  };
+  Motion GetMotion() const { return {m_Velocity, m_GravityVelocity, m_IsOnGround}; }
+  void SetMotion(const Motion& motion);
+
   // Results of the last step
   bool IsOnGround() const { return m_IsOnGround; }
   hkvVec3 GetVelocity() const override { return m_Velocity; }

@@ -2,9 +2,24 @@
 
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIDebug.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-AIAction::AIAction(AIContext& context) : m_Context(context), m_StartFrame(VaelGame::Get()->GetFrameCounter()) {}
+#include <algorithm>
+
+static int32_t g_LastActionNumber = 0;
+
+AIAction::AIAction(AIContext& context)
+    : m_Number(++g_LastActionNumber),
+      m_Context(context),
+      m_StartFrame(VaelGame::Get()->GetFrameCounter())
+{}
+
+void AIAction::ExchangeNumber()
+{
+  SaveGameExchangeInt(m_Number);
+  g_LastActionNumber = std::max(g_LastActionNumber, m_Number);
+}
 
 void AIAction::Start()
 {

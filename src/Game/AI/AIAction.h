@@ -46,10 +46,12 @@ public:
 
   void Start();                 // doStartExecution, timed; its answer becomes the status
   void Execute();               // doExecute, likewise
+  void ExchangeNumber();        // in saved games
   const char* GetName() const;  // "$moveTo"; "" without a descriptor
   void PrintDebugLine(const char* prefix, VColorRef color, float seconds);  // to the guard's debug messages
 
   AIActionStatus m_Status = kAIActionStatus_NotStarted;
+  int32_t m_Number;  // in the order in which all actions were made
   const AIActionDescriptor* m_Descriptor = nullptr;
   AIVector<AIActionListener*> m_Listeners;  // told when it has succeeded or failed
   IntrusiveList m_Watchers{this};           // cleared at its end

@@ -14,7 +14,8 @@ void AIActionMgr::AddPending(std::unique_ptr<AIAction> action)
 
 void AIActionMgr::AddRunning(std::unique_ptr<AIAction> action)
 {
-  m_Running.push_back(std::move(action));
+  const auto isLater = [&](const std::unique_ptr<AIAction>& other) { return other->m_Number > action->m_Number; };
+  m_Running.insert(std::ranges::find_if(m_Running, isLater), std::move(action));
 }
 
 void AIActionMgr::RemoveAction(AIAction* action)

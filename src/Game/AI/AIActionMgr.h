@@ -11,7 +11,7 @@ public:
   AIActionMgr& operator=(const AIActionMgr&) = delete;
 
   void AddPending(std::unique_ptr<AIAction> action);  // starts in the next update
-  void AddRunning(std::unique_ptr<AIAction> action);  // goes on where a saved game has left it
+  void AddRunning(std::unique_ptr<AIAction> action);  // goes on where a saved game has left it, in its old order
   void RemoveAction(AIAction* action);                // aborted if it has started; ignored if it is not here
   void Update();                                      // once a frame, after the behaviour tree's tick
 

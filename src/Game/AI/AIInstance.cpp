@@ -150,6 +150,12 @@ void AIInstance::ChangeZone(ZoneResource* zone)
     m_BehaviorTree.Release();
 }
 
+void AIInstance::StartLineOfFireJob()
+{
+  m_LineOfFireJob = new AIAsyncJob_CheckLineOfFireToThreat(m_Context);
+  VaelGame::Get()->GetAsyncManager().Enqueue(m_LineOfFireJob);
+}
+
 void AIInstance::CancelLineOfFireJob()
 {
   VaelGame::Get()->GetAsyncManager().Cancel(std::exchange(m_LineOfFireJob, nullptr));
@@ -287,8 +293,7 @@ void AIInstance::UpdateLineOfFire(bool isActive)
   {
     if (!isActive || !m_Knowledge.threat.isKnown)
       return;
-    m_LineOfFireJob = new AIAsyncJob_CheckLineOfFireToThreat(m_Context);
-    VaelGame::Get()->GetAsyncManager().Enqueue(m_LineOfFireJob);
+    StartLineOfFireJob();
   }
   else if (m_LineOfFireJob->IsDone())
   {

@@ -80,6 +80,7 @@ private:
   void Perceive();
   void UpdateThreat();
   void UpdateLineOfFire(bool isActive);
+  void StartLineOfFireJob();
   void CancelLineOfFireJob();
   void UpdateOwnerView();
   void Decide();
@@ -101,6 +102,7 @@ private:
   void Load();
   bool Serialize();
   void SerializeAvatarBump();
+  void SerializeOwnerView();
   void SerializeKnowledge();
   void SerializeAiming();
   void SerializeMovement();

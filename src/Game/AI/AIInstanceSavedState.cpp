@@ -71,6 +71,7 @@ bool AIInstance::Serialize()
   SaveGameExchangeBool(m_HasBeenFullyAware);
   SaveGameExchangeBool(m_WasActive);
   SerializeAvatarBump();
+  SerializeOwnerView();
   m_Sensor.Serialize();
   m_JunctionDetector.Serialize();
   isSaving ? m_KnownCorpses.Save() : m_KnownCorpses.Load();
@@ -95,6 +96,15 @@ void AIInstance::SerializeAvatarBump()
   SaveGameExchangeFloat(m_AvatarBump.time);
   SaveGameExchangeBool(m_AvatarBump.isPending);
   SaveGameExchangeBool(m_AvatarBump.isDraining);
+}
+
+// What a shot in the next frame goes by
+void AIInstance::SerializeOwnerView()
+{
+  SaveGameExchangeBool(m_OwnerView.isLookAtValid);
+  SaveGameExchangeVec3(m_OwnerView.lookAtPosition);
+  SaveGameExchangeVec3(m_OwnerView.eyePosition);
+  SerializeEntityRef(m_OwnerView.targetEntity);
 }
 
 // Drops what only the actions of the saved tree would have ended. A body has played its last scene already.
@@ -186,6 +196,13 @@ void AIInstance::SerializeThreat()
   SaveGameExchangeVec3(m_Knowledge.lineOfFire.origin);
   SaveGameExchangeVec3(m_Knowledge.lineOfFire.target);
   SaveGameExchangeBool(m_Knowledge.lineOfFire.found);
+  bool isTestingLineOfFire = m_LineOfFireJob != nullptr;
+  SaveGameExchangeBool(isTestingLineOfFire);
+  if (isTestingLineOfFire && !GetSaveStream()->IsWriting())
+  {
+    CancelLineOfFireJob();
+    StartLineOfFireJob();
+  }
 
   SaveGameExchangeVec3(m_Knowledge.threatPos);
   SaveGameExchangeVec3(m_Knowledge.threatMotion);

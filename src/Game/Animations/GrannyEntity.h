@@ -366,15 +366,15 @@ private:
   // SavedState.cpp
   void ExchangeSavedState(CharacterRecord& record);
   void SaveState();
-  void DescribePlaybacks(CharacterRecord& record) const;
+  void DescribeCreatedNodes(CharacterRecord& record) const;
   void DescribeRagdoll(CharacterRecord& record) const;
   void LoadState();
   void RestoreRagdoll(const CharacterRecord& record);
   void RestoreStates(const CharacterRecord& record);
-  void RestoreMachines(const CharacterRecord& record);
   void RestorePhysics(const CharacterRecord& record);
-  void RestoreOneShot(const CharacterRecord& record);
-  void RestoreNoBlendOneShot(const CharacterRecord& record);
+  void RestorePlaybacks(CharacterRecord& record);
+  void RestoreMotion(const CharacterRecord& record);
+  void RestoreFeet(const CharacterRecord& record);
 
   // FrameUpdate.cpp
   bool IsInShownZone() const;
@@ -405,6 +405,8 @@ private:
   gstate::anim_source* GetSlotSource(int slot) const;
   void SetPlaybackSpeed(gstate::anim_source& source, const AnimPlayRequest& request);
   int LoadOneShotSlot(int slot, const VString& name, const GrannyFileInfo& file, const AnimPlayRequest& request);
+  gstate::anim_source* AddCreatedNode(const VString& name, bool loops, bool hasEntry, float blendInTime = 0.0f,
+                                      float blendOutTime = 0.0f);
   void EnterOneShotSlot(int slot, const AnimPlayRequest& request, bool isAlternating);
   void HoldOneShot(int slot);
   void UpdateOneShotSlots();
@@ -578,6 +580,7 @@ private:
   bool m_bUpdateThisFrame = false;
   bool m_bUseDetailMesh = false;  // the mesh changes, so sampling waits for the pre-think pass
   bool m_bWasVisible = false;
+  bool m_IsVisibilityRestored = false;  // by a load, until the next think
   RootMotion m_Motion;
 
   // Running state

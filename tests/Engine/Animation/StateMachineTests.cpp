@@ -1,3 +1,4 @@
+#include "Engine/Animation/StateMachine/PlaybackRecord.h"
 #include "tests/Engine/Animation/AnimationFixture.h"
 #include "tests/Support/HeardErrors.h"
 
@@ -50,6 +51,40 @@ TEST_F(Transitions, ARequestCrossFadesAndIsRefusedWhileOneRuns)
   Run(0.1f);
   EXPECT_EQ(Describe(Top()), "B");
   EXPECT_NEAR(Find<anim_source>("B")->GetClock(), 0.2f, 1e-5f);
+}
+
+// At any moment: in a transition, in the fade after a cancelled one, in an inner machine.
+TEST_F(Transitions, ARestoredInstanceGoesOnAsTheSavedOne)
+{
+  constexpr int kFrames = 40;
+  const std::map<int, std::function<void()>> requests = {
+      {3, [&] { Top().StartTransitionTo(Find("B")); }},
+      {6, [&] { Top().ChangeTo(Find("Inner")); }},
+      {18, [&] { Machine("Inner").ChangeTo(Find("Inner|Z")); }},
+      {25, [&] { Top().ChangeTo(Find("Once")); }},
+  };
+  const auto play = [&](int first, int last) {
+    std::vector<std::pair<std::string, float>> frames;
+    for (int frame = first; frame < last; ++frame)
+    {
+      if (const auto request = requests.find(frame); request != requests.end())
+        request->second();
+      Run(0.03f);
+      frames.emplace_back(Describe(Top()), GetMark());
+    }
+    return frames;
+  };
+  for (int moment = 1; moment < kFrames; ++moment)
+  {
+    Transitions::SetUp();
+    play(0, moment);
+    GStatePlaybackRecord record;
+    GStateSavePlayback(*m_Instance, record);
+    const auto expected = play(moment, kFrames);
+    Transitions::SetUp();
+    ASSERT_TRUE(GStateRestorePlayback(*m_Instance, record));
+    EXPECT_EQ(play(moment, kFrames), expected) << "saved after " << moment << " frames";
+  }
 }
 
 TEST_F(Transitions, AStatesOwnTransitionComesBeforeOneFromAnyStateAndThatBeforeTheUnnamed)

@@ -31,8 +31,7 @@ public:
   void Sample(const Sampling& sampling, std::span<GrannyTransform> pose) override;
   float GetRemainingSeconds() const override;
   float GetCyclesPerSecond() const override;
-  float GetPhase() const override { return m_Phase; }
-  void SetPhase(float phase) override { m_Phase = phase >= 0.0f && phase < 1.0f ? phase : 0.0f; }
+  void ExchangePlayback(GStatePlaybackRecord& record) override;
 
 private:
   struct Point

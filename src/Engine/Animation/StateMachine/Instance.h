@@ -47,6 +47,7 @@ public:
   void Advance(float seconds);
   void RaiseEvents(float start, float length);
   void Sample(gstate::Node& node, GrannyPoseCache& cache, float allowedError, GrannyLocalPose& pose) const;
+  void ExchangePlayback(GStatePlaybackRecord& record);
 
 private:
   float GetTimeTolerance() const;

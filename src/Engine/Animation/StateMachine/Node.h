@@ -9,6 +9,7 @@
 // run only by the steps of GStateAdvanceTime. An instance and its nodes belong to one thread at a time.
 
 class GStateInstance;
+class GStatePlaybackRecord;
 
 namespace gstate
 {
@@ -57,6 +58,7 @@ public:
   virtual void Sample(const Sampling& sampling, std::span<GrannyTransform> pose);
   virtual float GetRemainingSeconds() const { return kNever; }  // until the node has ended; a loop never ends
   virtual float GetCyclesPerSecond() const { return 0.0f; }     // for keeping the children of a blend in phase
+  virtual void ExchangePlayback(GStatePlaybackRecord& record);  // writes or reads, without entering or leaving nodes
 
 protected:
   explicit Node(NodeKind kind) : m_Kind(kind) {}
@@ -105,10 +107,7 @@ public:
 
   void Enter() override;
   void Leave() override;
-
-  // The phase of the loops below a blend, 0 to 1. Others have none.
-  virtual float GetPhase() const { return 0.0f; }
-  virtual void SetPhase(float /*phase*/) {}
+  void ExchangePlayback(GStatePlaybackRecord& record) override;
 
 protected:
   using Node::Node;

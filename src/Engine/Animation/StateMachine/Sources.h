@@ -24,7 +24,8 @@ public:
 
   // Playback
   float GetSpeed() const { return m_Speed; }
-  void SetSpeed(float speed);                           // 1 by default; a negative speed plays backwards from the end
+  void SetSpeed(float speed);  // 1 by default; a negative speed plays backwards from the end
+  bool IsPlayOnce() const { return m_IsPlayOnce; }
   void SetPlayOnce(bool once) { m_IsPlayOnce = once; }  // true by default; the clock then stops exactly at the duration
   float GetClock() const { return m_Clock; }            // seconds into the animation
   void SetClock(float clock);                           // raises no events for the part that is skipped
@@ -38,6 +39,7 @@ public:
   void Sample(const Sampling& sampling, std::span<GrannyTransform> pose) override;
   float GetRemainingSeconds() const override;
   float GetCyclesPerSecond() const override;
+  void ExchangePlayback(GStatePlaybackRecord& record) override;
 
 private:
   GrannyRootMotion GetPastMotion(float secondsAgo, float length, bool includeLeaving) const override;
@@ -92,6 +94,7 @@ public:
   int GetCount() const { return static_cast<int>(m_Values.size()); }
   float GetValue(int index) const;        // 0 outside the range
   void SetValue(int index, float value);  // no effect outside the range, or for a value that is not finite
+  void ExchangePlayback(GStatePlaybackRecord& record) override;
 
 private:
   GrannyArray<float> m_Values;

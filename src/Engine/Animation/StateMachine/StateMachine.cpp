@@ -143,6 +143,11 @@ Transition* state_machine::FindTransitionByName(std::string_view name) const
   return name.empty() || found == m_Transitions.end() ? nullptr : found->get();
 }
 
+bool state_machine::HasTransitionTo(const Node* state) const
+{
+  return std::ranges::any_of(m_Transitions, [&](const auto& transition) { return transition->GetTarget() == state; });
+}
+
 // The first enabled transition out of the current state: its own come before those from any state.
 template <typename Predicate>
 Transition* state_machine::FindOutgoing(Predicate isWanted) const

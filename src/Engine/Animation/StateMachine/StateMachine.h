@@ -76,6 +76,7 @@ public:
   // Transitions
   std::vector<Transition*> GetOutgoingTransitions(const Node* state) const;  // its own, then those from any state
   Transition* FindTransitionByName(std::string_view name) const;             // from whichever state; ignores case
+  bool HasTransitionTo(const Node* state) const;
 
   // Requests through a transition. False while a transition runs, when the target is current, or when none qualifies.
   bool StartTransitionTo(Node* state);
@@ -94,6 +95,7 @@ public:
   void Sample(const Sampling& sampling, std::span<GrannyTransform> pose) override;
   float GetRemainingSeconds() const override;
   float GetCyclesPerSecond() const override;
+  void ExchangePlayback(GStatePlaybackRecord& record) override;
 
 private:
   friend class Transition;
@@ -113,6 +115,10 @@ private:
   void KeepPoseForFade();
   void SwitchTo(Node* state);
   StepMotion Play(const Step& step);
+  void ExchangeState(GStatePlaybackRecord& record, Node*& state) const;
+  void ExchangeTransition(GStatePlaybackRecord& record, Transition& transition) const;
+  void ExchangeRunningTransition(GStatePlaybackRecord& record);
+  void ExchangeCancelledPose(GStatePlaybackRecord& record);
 
   GrannyArray<std::unique_ptr<Transition>> m_Transitions;
   Transition m_Unnamed;  // its target is set whenever it starts

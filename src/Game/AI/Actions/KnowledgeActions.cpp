@@ -298,10 +298,15 @@ public:
   void doAbort() override { GiveJobBack(); }
   void serialize(bool writing) override
   {
-    bool isRunning = m_Job != nullptr;
+    bool isRunning = m_Job && !m_Job->IsDone();
+    hkvVec3 position = m_Job ? m_Job->m_AppearancePosition : m_Context.knowledge->threatAppearancePos;
     SaveGameExchangeBool(isRunning);
     SaveGameExchangeBool(m_FromRandomSearchWaypoint);
-    if (!writing && isRunning)
+    SaveGameExchangeVec3(position);
+    if (writing)
+      return;
+    m_Context.knowledge->threatAppearancePos = position;
+    if (isRunning)
       doStartExecution();
   }
 

@@ -42,10 +42,10 @@ public:
     }
   }
   void doAbort() override { LeaveQueue(); }
-  void serialize(bool writing) override
+  void serialize(bool /*writing*/) override
   {
-    if (!writing)
-      doStartExecution();  // the search begins anew
+    m_Queue = m_Context.zone->requests.get();
+    m_Queue->Serialize(m_Request);
   }
 
 private:

@@ -62,6 +62,7 @@ public:
       action = restored.get();
     }
     SaveGameExchangeEnum(action->m_Status);
+    action->ExchangeNumber();
     action->serialize(saving);
     if (restored)
       GetAI().actionMgr->AddRunning(std::move(restored));

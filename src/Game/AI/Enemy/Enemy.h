@@ -195,6 +195,7 @@ private:
   // EnemySavedState.cpp
   void ExchangeSavedState();
   void ExchangeWeapon();
+  void ExchangeSpitShot();
   void ExchangePatrolPath();
   void ExchangeAIData();
   void PushDoor(const vPhysXContactReport& report) const;

@@ -122,6 +122,7 @@ void Enemy::ExchangeSavedState()
   if (m_AIData)
     ExchangeAIData();
   ExchangeWeapon();
+  ExchangeSpitShot();
   if (GetSaveStream()->IsWriting())
     return;
   if (isFadingOut)
@@ -138,6 +139,16 @@ void Enemy::ExchangeWeapon()
     RemoveWeapon();
   else if (hasWeapon && GetWeapon())
     GetWeapon()->ExchangeState();
+}
+
+void Enemy::ExchangeSpitShot()
+{
+  const WeaponDef* definition = m_AIData ? m_AIData->spitWeaponDef : nullptr;
+  if (!definition)
+    return;
+  if (!m_SpitShot)
+    m_SpitShot = std::make_unique<ShotRequest>();
+  Weapon::ExchangeShot(*m_SpitShot, *definition, this, nullptr);
 }
 
 void Enemy::ExchangePatrolPath()

@@ -451,6 +451,7 @@ void AISensor::Serialize()
   VaelSaveGame& stream = *GetSaveStream();
   for (int type = kAIStimulus_Invalid + 1; type < kAICount<AIStimulusType>; ++type)
     stream.Exchange(m_BlockedUntil[type]);
+  stream.Exchange(m_EyePos);
   VString modification = m_Modification.name;
   stream.Exchange(modification);
   const int32_t count = stream.ExchangeCount(m_Records.size(), kSmallestRecord);

@@ -79,4 +79,10 @@ void AIJunctionDetector::Serialize()
 {
   SaveGameExchangeVec3(m_SamplePosition);
   std::ranges::for_each(m_FreeLengths, SaveGameExchangeFloat);
+  bool isProbing = m_TraceJob != nullptr;
+  SaveGameExchangeBool(isProbing);
+  if (!isProbing || GetSaveStream()->IsWriting())
+    return;
+  CancelJob();
+  StartProbes();
 }

@@ -132,8 +132,28 @@ void Weapon::DrawDebug() const
     shapes.AddLine(GetPosition(), GetPosition() + GetRotationMatrix().GetColumn(axis) * 30.0f, kAxisColors[axis]);
 }
 
+// A bullet on its way is cast anew, and hits in the next frame.
+void Weapon::ExchangeShot(ShotRequest& shot, const WeaponDef& definition, VisBaseEntity_cl* shooter, Weapon* weapon)
+{
+  SaveGameExchangeBool(shot.isPending);
+  if (!shot.isPending)
+    return;
+  SaveGameExchangeEnum(shot.kind);
+  for (hkvVec3* vector : {&shot.origin, &shot.muzzle, &shot.direction})
+    SaveGameExchangeVec3(*vector);
+  shot.pellets.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(shot.pellets.size(), 1)));
+  for (std::unique_ptr<ShotRequest>& pellet : shot.pellets)
+  {
+    pellet = pellet ? std::move(pellet) : std::make_unique<ShotRequest>();
+    ExchangeShot(*pellet, definition, shooter, weapon);
+  }
+  if (!GetSaveStream()->IsWriting())
+    CastBullet(shot, definition, shooter, weapon);
+}
+
 void Weapon::ExchangeState()
 {
+  ExchangeShot(m_Shot, *m_Def, m_Holder.Get(), this);
   bool isFading = m_FadeJob != nullptr;
   SaveGameExchangeInt(m_Clip);
   SaveGameExchangeBool(m_IsLaserWanted);
@@ -375,6 +395,17 @@ bool ShotRequest::IsFinished() const
          std::ranges::all_of(pellets, [](const auto& pellet) { return pellet->IsFinished(); });
 }
 
+void Weapon::CastBullet(ShotRequest& bullet, const WeaponDef& definition, const VisBaseEntity_cl* shooter,
+                        const Weapon* weapon)
+{
+  CreateRayCast(bullet.ray);
+  bullet.ray->Aim(bullet.origin, bullet.origin + bullet.direction * definition.projectile->maxTravelDistance, shooter,
+                  weapon);
+  bullet.isPending = true;
+  vPhysXModule::Get()->EnqueueRaycast(
+      bullet.ray, bullet.kind == ShotKind::RandomDeviation ? kCollisionMask_StrayBullet : kCollisionMask_AimedBullet);
+}
+
 void Weapon::FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const hkvVec3& origin, hkvVec3 direction,
                          const WeaponDef& definition, const ShotTarget& target, Weapon* weapon, ShotRequest& request)
 {
@@ -405,11 +436,7 @@ void Weapon::FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const
     bullet.origin = origin;
     bullet.muzzle = muzzle;
     AimBullet(bullet, direction, definition, target);
-    CreateRayCast(bullet.ray);
-    bullet.ray->Aim(origin, origin + bullet.direction * projectile.maxTravelDistance, shooter, weapon);
-    bullet.isPending = true;
-    vPhysXModule::Get()->EnqueueRaycast(bullet.ray,
-                                        target.entity ? kCollisionMask_AimedBullet : kCollisionMask_StrayBullet);
+    CastBullet(bullet, definition, shooter, weapon);
   }
 }
 

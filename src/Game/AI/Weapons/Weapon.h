@@ -78,6 +78,8 @@ public:
   // Fires the bullets of a weapon definition. The weapon is null for who spits.
   static void FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const hkvVec3& origin, hkvVec3 direction,
                           const WeaponDef& definition, const ShotTarget& target, Weapon* weapon, ShotRequest& request);
+  // In saved games
+  static void ExchangeShot(ShotRequest& shot, const WeaponDef& definition, VisBaseEntity_cl* shooter, Weapon* weapon);
 
   // Laser
   void SetLaserWanted(bool isWanted);  // shown whenever the weapon is visible
@@ -89,6 +91,8 @@ protected:
   void OnDispose() override;
 
 private:
+  static void CastBullet(ShotRequest& bullet, const WeaponDef& definition, const VisBaseEntity_cl* shooter,
+                         const Weapon* weapon);
   // The beam sways a little around what its holder aims at.
   struct Laser
   {

@@ -3,6 +3,7 @@
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Game/AI/AIDebug.h"
 #include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/Queries/AIJobRequests.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Zones/ZoneResource.h"
@@ -100,6 +101,12 @@ void AIZoneMgr::Update()
     if (zone->m_Status == kZoneStatus_Active)
       zone->Update();
   }
+}
+
+void AIZoneMgr::ResumeRequests()
+{
+  for (const auto& [name, zone] : m_Zones)
+    zone->GetContext().requests->Resume();
 }
 
 void AIZoneMgr::ForgetAvatar()

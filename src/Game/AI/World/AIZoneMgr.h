@@ -19,7 +19,8 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   void Update();
-  void ForgetAvatar();  // he is dead: the guards of all zones calm down
+  void ResumeRequests();  // after loading a game
+  void ForgetAvatar();    // he is dead: the guards of all zones calm down
 
   // Null when there is none
   AIZone* FindZone(const char* name) const;                    // in any state

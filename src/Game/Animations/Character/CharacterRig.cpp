@@ -224,6 +224,31 @@ void CharacterRig::LowerHips(float offset)
   InvalidateWorldPose();
 }
 
+std::vector<float> CharacterRig::GetLocalPose() const
+{
+  std::vector<float> numbers;
+  for (int bone = 0; HasPose() && bone < GetSkeleton().GetBoneCount(); ++bone)
+  {
+    const auto& [position, rotation] = *GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone);
+    numbers.insert(numbers.end(), {position.x, position.y, position.z, rotation.x, rotation.y, rotation.z, rotation.w});
+  }
+  return numbers;
+}
+
+void CharacterRig::SetLocalPose(std::span<const float> numbers)
+{
+  constexpr size_t kNumbersPerBone = 7;
+  if (!HasPose() || numbers.size() != static_cast<size_t>(GetSkeleton().GetBoneCount()) * kNumbersPerBone ||
+      !std::ranges::all_of(numbers, [](float number) { return std::isfinite(number); }))
+    return;
+  for (int bone = 0; bone < GetSkeleton().GetBoneCount(); ++bone)
+  {
+    const float* at = &numbers[static_cast<size_t>(bone) * kNumbersPerBone];
+    *GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone) = {{at[0], at[1], at[2]}, {at[3], at[4], at[5], at[6]}};
+  }
+  InvalidateWorldPose();
+}
+
 void CharacterRig::SetPoseFromWorld(const GrannyWorldPose& world)
 {
   GrannyLocalPoseFromWorldPoseNoScale(GetSkeleton(), world, GetRootTransform(), *m_SampledPose.pose);

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <vector>
 
 class GStateInstance;
@@ -70,6 +71,8 @@ public:
   bool HasPose() const { return m_SampledPose.pose != nullptr; }
   void LowerHips(float offset);  // from their sampled height
   void SetPoseFromWorld(const GrannyWorldPose& world);
+  std::vector<float> GetLocalPose() const;            // for saved games; empty without a pose
+  void SetLocalPose(std::span<const float> numbers);  // no effect without a pose of that size
 
   // The pose follows a sudden turn of its owner over a few frames. Angles are in degrees, positive to the left.
   void FollowTurn(float angle) { m_MissingTurn = WrapAngle180(m_MissingTurn + angle); }

@@ -48,6 +48,17 @@ public:
   using Targets = std::array<FootTarget, 2>;  // left, right
 
   void Reset() { m_Feet = {}; }
+  template <typename Exchange>
+  void ExchangeState(const Exchange& exchange)  // for saved games; calls it with each number, vector and flag
+  {
+    for (Foot& foot : m_Feet)
+    {
+      exchange(foot.current.foot, foot.current.toe, foot.isStepping, foot.time);
+      if (!foot.current.foot.IsValid() || !foot.current.toe.IsValid())
+        foot = {};
+    }
+    exchange(m_StepDuration);
+  }
   Targets Update(const Targets& desired, float seconds);  // returns the targets to solve for
 
 private:
@@ -66,7 +77,7 @@ private:
 
 struct FootPlacement
 {
-  enum class Cycle
+  enum class Cycle : int32_t
   {
     NotStarted,
     Started,

@@ -17,6 +17,7 @@
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
+#include <utility>
 
 // Who needs how much
 
@@ -51,7 +52,7 @@ bool GrannyEntity::WasSeenByCamera() const
 
 bool GrannyEntity::NeedsPose() const
 {
-  return m_bWasVisible || IsCameraCut();
+  return m_bWasVisible || (IsCameraCut() && !m_IsVisibilityRestored);
 }
 
 bool GrannyEntity::IsInShownZone() const
@@ -200,7 +201,8 @@ void GrannyEntity::ThinkFunction()
   if (m_NeverChangePosition && !IsRagdollEnabled())
     PlaceBody(m_InitialPosition);
   FitStrideToGround();
-  m_bWasVisible = m_IsAlwaysVisible || WasSeenByCamera();
+  if (!std::exchange(m_IsVisibilityRestored, false))
+    m_bWasVisible = m_IsAlwaysVisible || WasSeenByCamera();
   if (m_UsePreviewPoseAsStaticPose || !IsInLoadedZone())
     return;
 

@@ -338,27 +338,38 @@ int GrannyEntity::CreateCutsceneNode(const AnimPlayRequest& request)
     m_Playback.returnsToRest = m_UpperBody.IsBoundForRest();
 
   const VString name = AdaptAnimationName(request.m_Name, this);
-  auto* node = gstate::NodeCast<gstate::anim_source>(machine->AddChild(gstate::CreateNode("anim_source")));
-  node->SetName("CreatedCutsceneNode");
-  node->BindAnimation(GrannyFileCache::GetFileInfo(name), 0);
-  node->SetPlayOnce(!request.m_Loop);
+  gstate::anim_source* node =
+      AddCreatedNode(name, request.m_Loop, !request.m_NoBlend, request.m_fBlendInTime, request.m_fBlendOutTime);
   SetPlaybackSpeed(*node, request);
-
-  gstate::Node* returnState = FindReturnState(*machine, GetState(BodyState::UpperBodyIdle));
-  if (request.m_Loop)
-    AddTransition(*machine, "tr_onrequest", "ReturnToPrevious", node, returnState, request.m_fBlendOutTime);
-  else
-    AddTransition(*machine, "tr_onloop", "", node, returnState, request.m_fBlendOutTime);
-  if (!request.m_NoBlend)
-    AddTransition(*machine, "tr_onrequest", "", GetChosenState(*machine), node, request.m_fBlendInTime);
-
   m_Playback.createdNodes.push_back({node, TakeRequestId(), false, name});
   m_Playback.hadCreatedNodes = true;
   if (RequestStateRecursive(node, request.m_NoBlend))
     StampRequest();
   m_UpperBody.StartLowering();
-  node->SetName(kRunningCutsceneName);
   return m_Playback.createdNodes.back().requestId;
+}
+
+// A state of the upper body, with transitions back and, with an entry, from what plays now. Null without such a
+// machine.
+gstate::anim_source* GrannyEntity::AddCreatedNode(const VString& name, bool loops, bool hasEntry, float blendInTime,
+                                                  float blendOutTime)
+{
+  auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody));
+  if (!machine)
+    return nullptr;
+  auto* node = gstate::NodeCast<gstate::anim_source>(machine->AddChild(gstate::CreateNode("anim_source")));
+  node->SetName(kRunningCutsceneName);
+  node->BindAnimation(GrannyFileCache::GetFileInfo(name), 0);
+  node->SetPlayOnce(!loops);
+
+  gstate::Node* returnState = FindReturnState(*machine, GetState(BodyState::UpperBodyIdle));
+  if (loops)
+    AddTransition(*machine, "tr_onrequest", "ReturnToPrevious", node, returnState, blendOutTime);
+  else
+    AddTransition(*machine, "tr_onloop", "", node, returnState, blendOutTime);
+  if (hasEntry)
+    AddTransition(*machine, "tr_onrequest", "", GetChosenState(*machine), node, blendInTime);
+  return node;
 }
 
 void GrannyEntity::UpdateCreatedCutsceneNodes()

@@ -1,8 +1,13 @@
+#include "Engine/Animation/StateMachine/PlaybackRecord.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Game/Animations/Character/CharacterRagdoll.h"
+#include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/StateMachines.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
@@ -10,44 +15,45 @@
 // The part of a saved character that is not simply a member: it is gathered before saving and applied after loading.
 struct CharacterRecord
 {
-  struct Playing
+  struct CreatedNode
   {
-    VString name;  // "" for none
-    float clock = 0.0f;
+    VString name;
     int32_t requestId = 0;
+    bool isNotified = false;
+    bool loops = false;
+    bool hasEntry = false;  // a transition leads to it
   };
-  struct Machine  // it may not be playing: then this is what it will play
+
+  // The ray that has measured the ground last is cast anew.
+  struct FeetRecord
   {
-    VString path;
-    VString state;
-    VString startState;
+    FootPlacement placement;
+    hkvVec3 rayStart;
+    hkvVec3 rayEnd;
   };
-  struct Clip  // or a blend of loops
+  // What the next frame goes on with
+  struct Motion
   {
-    VString path;
-    float clock = 0.0f;  // of a blend, its phase
-  };
-  struct Parameters
-  {
-    VString path;
-    std::vector<float> values;
+    hkvVec3 delta;  // of the clips, for the next physics step
+    vPhysXCharacterController::Motion controller;
+    hkvVec3 facing;
+    hkvVec3 slope;
+    float missingTurn = 0.0f;
   };
 
   bool hasController = false;
   bool isFootIkConfigured = true;
   bool isRagdollEnabled = false;
   MOVETYPE moveType = MOVE_NORMAL;
-  Playing oneShot;
-  Playing noBlend;
-  bool isOneShotLooping = false;
-  std::vector<VString> statePaths;
-  std::vector<Machine> machines;  // parents first
-  std::vector<Clip> clips;        // that play
-  std::vector<Parameters> parameters;
+  std::vector<VString> statePaths;  // all that is known when the state machines have changed since
+  GStatePlaybackRecord playback;
+  std::vector<CreatedNode> createdNodes;
+  Motion motion;
+  FeetRecord feet;
+  std::vector<float> pose;  // of a character that is out of sight, which keeps its last one
   int32_t rigidBodyGroup = 0;
   int32_t controllerGroup = 0;
   uint32_t controllerMask = 0;
-  std::array<OneShotSlot, 3> slots;  // the last one is the no-blend one-shot
   bool isRagdollArmed = false;
   std::vector<hkvMat4> ragdollPoses;
   std::vector<hkvVec3> ragdollVelocities;  // linear and angular of each actor
@@ -70,35 +76,22 @@ void ExchangeStringList(std::vector<VString>& texts)
   std::ranges::for_each(texts, SaveGameExchangeString);
 }
 
-void ExchangeMachines(std::vector<CharacterRecord::Machine>& machines)
-{
-  machines.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(machines.size(), 3)));
-  for (CharacterRecord::Machine& machine : machines)
-  {
-    for (VString* text : {&machine.path, &machine.state, &machine.startState})
-      SaveGameExchangeString(*text);
-  }
-}
-
-void ExchangeClips(std::vector<CharacterRecord::Clip>& clips)
-{
-  clips.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(clips.size(), 1 + sizeof(float))));
-  for (CharacterRecord::Clip& clip : clips)
-  {
-    SaveGameExchangeString(clip.path);
-    SaveGameExchangeFloat(clip.clock);
-  }
-}
-
-void ExchangeParameters(std::vector<CharacterRecord::Parameters>& nodes)
+void ExchangeFloats(std::vector<float>& numbers)
 {
   VaelSaveGame& stream = *GetSaveStream();
-  nodes.resize(static_cast<size_t>(stream.ExchangeCount(nodes.size(), 1 + sizeof(int32_t))));
-  for (CharacterRecord::Parameters& node : nodes)
+  numbers.resize(static_cast<size_t>(stream.ExchangeCount(numbers.size(), sizeof(float))));
+  stream.Exchange(numbers.data(), numbers.size() * sizeof(float));
+}
+
+void ExchangeCreatedNodes(std::vector<CharacterRecord::CreatedNode>& nodes)
+{
+  nodes.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(nodes.size(), 8)));
+  for (CharacterRecord::CreatedNode& node : nodes)
   {
-    SaveGameExchangeString(node.path);
-    node.values.resize(static_cast<size_t>(stream.ExchangeCount(node.values.size(), sizeof(float))));
-    std::ranges::for_each(node.values, SaveGameExchangeFloat);
+    SaveGameExchangeString(node.name);
+    SaveGameExchangeInt(node.requestId);
+    for (bool* flag : {&node.isNotified, &node.loops, &node.hasEntry})
+      SaveGameExchangeBool(*flag);
   }
 }
 
@@ -141,11 +134,57 @@ void ExchangeUpperBody(UpperBodyLayer& layer)
   SaveGameExchangeBool(layer.isWeaponDrawn);
 }
 
-void ExchangePlaying(CharacterRecord::Playing& playing)
+void ExchangeMotion(CharacterRecord::Motion& motion)
 {
-  SaveGameExchangeString(playing.name);
-  SaveGameExchangeFloat(playing.clock);
-  SaveGameExchangeInt(playing.requestId);
+  for (hkvVec3* vector :
+       {&motion.delta, &motion.controller.velocity, &motion.controller.gravityVelocity, &motion.facing, &motion.slope})
+  {
+    SaveGameExchangeVec3(*vector);
+    if (!vector->IsValid())
+      *vector = {};
+  }
+  SaveGameExchangeBool(motion.controller.isOnGround);
+  SaveGameExchangeFloat(motion.missingTurn);
+}
+
+void ExchangeFootValue(hkvVec3& vector)  // may be unset
+{
+  SaveGameExchangeVec3(vector);
+}
+
+void ExchangeFootValue(float& number)
+{
+  SaveGameExchangeFloat(number);
+  number = std::isfinite(number) ? number : 0.0f;
+}
+
+void ExchangeFootValue(bool& flag)
+{
+  SaveGameExchangeBool(flag);
+}
+
+void ExchangeFeet(CharacterRecord::FeetRecord& feet)
+{
+  const auto exchange = [](auto&... values) { (ExchangeFootValue(values), ...); };
+  FootPlacement& placement = feet.placement;
+  exchange(placement.m_FootIkAllowed, placement.m_FootIkLastEnable, placement.m_FootIkBlend, placement.m_HipOffset,
+           feet.rayStart, feet.rayEnd);
+  SaveGameExchangeInt(placement.m_GroundProbeSlot);
+  placement.m_GroundProbeSlot = std::clamp<int>(placement.m_GroundProbeSlot, kProbe_None, kProbe_Count - 1);
+  ExchangeCheckedEnum(placement.m_GroundProbeCycle, FootPlacement::Cycle::Complete);
+  for (GroundProbe& probe : placement.m_GroundProbes)
+  {
+    exchange(probe.hit, probe.point);
+    if (!probe.point.IsValid())
+      probe = {};
+  }
+  for (GroundSurface* surface : {&placement.underLeftFoot, &placement.underRightFoot, &placement.underOrigin})
+  {
+    SaveGameExchangeString(surface->name);
+    SaveGameExchangeVec3(surface->point);
+  }
+  placement.stepper.ExchangeState(exchange);
+  placement.stride.ExchangeState(exchange);
 }
 
 void ExchangeCover(CoverPlacement& cover)
@@ -240,6 +279,16 @@ void ExchangeSlot(OneShotSlot& slot)
   SaveGameExchangeVec3(alignment.startPosition);
   SaveGameExchangeVec3(alignment.startDirection);
 }
+
+void ExchangePlaybacks(PlaybackState& playback)
+{
+  ExchangeSlot(playback.slots[0]);
+  ExchangeSlot(playback.slots[1]);
+  ExchangeSlot(playback.noBlend);
+  for (bool* flag : {&playback.isOneShotPlaying, &playback.isFootIkOff, &playback.isNoBlendActive,
+                     &playback.hadCreatedNodes, &playback.returnsToRest})
+    SaveGameExchangeBool(*flag);
+}
 }
 
 void GrannyEntity::ExchangeSavedState(CharacterRecord& record)
@@ -248,61 +297,36 @@ void GrannyEntity::ExchangeSavedState(CharacterRecord& record)
   SaveGameExchangeBool(record.isFootIkConfigured);
   SaveGameExchangeBool(record.isRagdollEnabled);
   ExchangeCheckedEnum(record.moveType, MOVE_HUMAN);
-  ExchangePlaying(record.oneShot);
-  ExchangePlaying(record.noBlend);
   ExchangeStringList(record.statePaths);
-  ExchangeMachines(record.machines);
-  ExchangeClips(record.clips);
-  ExchangeParameters(record.parameters);
+  GetSaveStream()->Exchange(record.playback.layout);
+  ExchangeFloats(record.playback.numbers);
+  ExchangeCreatedNodes(record.createdNodes);
+  ExchangePlaybacks(m_Playback);
+  ExchangeMotion(record.motion);
+  ExchangeFeet(record.feet);
+  ExchangeFloats(record.pose);
+  SaveGameExchangeFloat(m_Face.secondsUntilBlink);
+  SaveGameExchangeBool(m_bWasVisible);
+  SaveGameExchangeBool(m_Motion.isBlended);
   SaveGameExchangeInt(record.rigidBodyGroup);
   SaveGameExchangeInt(record.controllerGroup);
   SaveGameExchangeInt(record.controllerMask);
-  SaveGameExchangeBool(record.isOneShotLooping);
   ExchangeCheckedEnum(m_MoveType, MOVE_HUMAN);
   ExchangeCover(m_Cover);
   ExchangeAimLookAndTurn(m_Aim, m_Look, m_Turn);
   ExchangeLocomotion(m_Locomotion);
-  std::ranges::for_each(record.slots, ExchangeSlot);
   SaveGameExchangeVec3(m_InitialPosition);
   ExchangeSlide(m_Slide);
   ExchangeUpperBody(m_UpperBody);
   SaveGameExchangeBool(record.isRagdollArmed);
+  ExchangeTransformList(record.ragdollPoses);
   if (!record.isRagdollEnabled)
     return;
-  ExchangeTransformList(record.ragdollPoses);
   SaveGameExchangeVec3List(record.ragdollVelocities);
   SaveGameExchangeBool(record.isRagdollAsleep);
 }
 
 // Saving
-
-// Of the machines below the top one, whose own states are one-shots and what the character returns to.
-static void DescribeNodes(const gstate::container& parent, const VString& prefix, CharacterRecord& record)
-{
-  for (int i = 0; i < parent.GetChildCount(); ++i)
-  {
-    const gstate::Node* node = parent.GetChild(i);
-    const VString path = prefix + node->GetName();
-    const auto* machine = gstate::NodeCast<gstate::state_machine>(node);
-    if (machine && GetChosenState(*machine))
-      record.machines.push_back({path, GetChosenState(*machine)->GetName(), machine->GetStartState()->GetName()});
-    const auto* clip = gstate::NodeCast<gstate::anim_source>(node);
-    if (clip && clip->IsPlaying() && !prefix.IsEmpty())
-      record.clips.push_back({path, clip->GetClock()});
-    if (const auto* parameters = gstate::NodeCast<gstate::parameters>(node))
-    {
-      CharacterRecord::Parameters& saved = record.parameters.emplace_back(CharacterRecord::Parameters{path, {}});
-      for (int k = 0; k < parameters->GetCount(); ++k)
-        saved.values.push_back(parameters->GetValue(k));
-    }
-    const auto* container = gstate::NodeCast<gstate::container>(node);
-    if (!container)
-      continue;
-    if (container->IsPlaying() && container->GetPhase() > 0.0f)
-      record.clips.push_back({path, container->GetPhase()});
-    DescribeNodes(*container, path + "|", record);
-  }
-}
 
 void GrannyEntity::SaveState()
 {
@@ -311,8 +335,16 @@ void GrannyEntity::SaveState()
   record.isFootIkConfigured = m_Feet.m_FootIkConfigured;
   record.moveType = m_MoveType;
   record.statePaths = GetStatePathsToSave();
-  if (const gstate::state_machine* root = GetRootStateMachine())
-    DescribeNodes(*root, "", record);
+  if (m_pBodyInstance)
+    GStateSavePlayback(*m_pBodyInstance, record.playback);
+  DescribeCreatedNodes(record);
+  record.motion = {GetMotionDeltaUser(), m_Controller ? m_Controller->GetMotion() : vPhysXCharacterController::Motion(),
+                   m_Locomotion.facing, m_Locomotion.m_SlopeSmoothed, m_Rig->GetMissingTurn()};
+  record.feet.placement = m_Feet;
+  if (const RaycastRequest* ray = m_Feet.m_GroundProbeRay)
+    record.feet.rayStart = ray->m_Start, record.feet.rayEnd = ray->m_End;
+  if (!m_bWasVisible)
+    record.pose = m_Rig->GetLocalPose();
   if (const auto* body = FindComponent<vPhysXRigidBody>(); body && m_IsSimple)
     record.rigidBodyGroup = body->GetGroup();
   if (m_Controller)
@@ -320,23 +352,16 @@ void GrannyEntity::SaveState()
     record.controllerGroup = m_Controller->GetControllerGroup();
     record.controllerMask = m_Controller->GetFilterMask();
   }
-  DescribePlaybacks(record);
   DescribeRagdoll(record);
   ExchangeSavedState(record);
 }
 
-void GrannyEntity::DescribePlaybacks(CharacterRecord& record) const
+void GrannyEntity::DescribeCreatedNodes(CharacterRecord& record) const
 {
-  record.slots = {m_Playback.slots[0], m_Playback.slots[1], m_Playback.noBlend};
-  if (const int index = GetActiveOneShotSlot(); index >= 0)
-  {
-    const OneShotSlot& slot = m_Playback.slots[static_cast<size_t>(index)];
-    record.oneShot = {slot.name, GetSlotSource(index)->GetClock(), slot.requestId};
-    record.isOneShotLooping = slot.loops;
-  }
-  if (IsStateActive(GetNoBlendSource()))
-    record.noBlend = {m_Playback.noBlend.name, GetNoBlendSource()->GetClock(),
-                      m_Playback.isNoBlendActive ? m_Playback.noBlend.requestId : 0};
+  const auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody));
+  for (const CreatedCutsceneNode& created : m_Playback.createdNodes)
+    record.createdNodes.push_back({created.name, created.requestId, created.isNotified, !created.node->IsPlayOnce(),
+                                   machine->HasTransitionTo(created.node)});
 }
 
 // A body that still waits for its ragdoll after a load is saved as it was loaded.
@@ -369,15 +394,30 @@ void GrannyEntity::LoadState()
   RestoreRagdoll(record);
   RestoreStates(record);
   RestorePhysics(record);
-  m_Playback.slots = {};
-  m_Playback.isNoBlendActive = false;
-  RestoreOneShot(record);
-  RestoreNoBlendOneShot(record);
+  RestorePlaybacks(record);
   SampleAnimations(0.0f);
   ApplyPoseToSkeleton();
   if (record.isRagdollArmed)
     ActivateRagdollOnCollision();
+  RestoreMotion(record);
   ReComputeVisibility();
+}
+
+// Guards judge the speed of a character by its limbs.
+void GrannyEntity::RestoreMotion(const CharacterRecord& record)
+{
+  SetMotionDeltaUser(record.motion.delta);
+  if (m_Controller)
+    m_Controller->SetMotion(record.motion.controller);
+  m_Locomotion.facing = record.motion.facing;
+  m_Locomotion.m_SlopeSmoothed = record.motion.slope;
+  m_Rig->FollowTurn(record.motion.missingTurn);
+  RestoreFeet(record);
+  m_Rig->SetLocalPose(record.pose);
+  m_IsVisibilityRestored = true;
+  const std::vector<NxActor*>& limbs = m_Ragdoll->GetActors();
+  for (size_t i = 0; !record.isRagdollEnabled && i < std::min(limbs.size(), record.ragdollPoses.size()); ++i)
+    limbs[i]->SetGlobalPose(record.ragdollPoses[i]);
 }
 
 void GrannyEntity::RestoreRagdoll(const CharacterRecord& record)
@@ -401,39 +441,6 @@ void GrannyEntity::RestoreStates(const CharacterRecord& record)
   for (auto path = record.statePaths.rbegin(); path != record.statePaths.rend(); ++path)
     ForceStatePathByPath(*path);
   m_RestoredStatePaths = record.statePaths;
-  RestoreMachines(record);
-  m_Locomotion.facing = GetDirection();
-}
-
-// A guard who leans out of his cover will end in the pose of that side, and a clip goes on where it was.
-void GrannyEntity::RestoreMachines(const CharacterRecord& record)
-{
-  for (const CharacterRecord::Machine& saved : record.machines)
-  {
-    auto* machine = gstate::NodeCast<gstate::state_machine>(FindState(saved.path));
-    if (!machine)
-      continue;
-    gstate::Node* state = machine->FindChildByName(saved.state);
-    if (state && GetChosenState(*machine) != state)
-      machine->Force(state);
-    machine->SetStartState(machine->FindChildByName(saved.startState));
-  }
-  for (const CharacterRecord::Clip& saved : record.clips)
-  {
-    gstate::Node* node = FindState(saved.path);
-    if (!node || !node->IsPlaying())
-      continue;
-    if (auto* clip = gstate::NodeCast<gstate::anim_source>(node))
-      clip->SetClock(saved.clock);
-    else if (auto* blend = gstate::NodeCast<gstate::container>(node))
-      blend->SetPhase(saved.clock);
-  }
-  for (const CharacterRecord::Parameters& saved : record.parameters)
-  {
-    for (size_t i = 0; i < saved.values.size(); ++i)
-      SetNodeParameter(FindState(saved.path), static_cast<int>(i), saved.values[i]);
-  }
-  SetArmMaskWeights(m_UpperBody.leftArm.weight, m_UpperBody.rightArm.weight);
 }
 
 void GrannyEntity::RestorePhysics(const CharacterRecord& record)
@@ -456,37 +463,44 @@ void GrannyEntity::RestorePhysics(const CharacterRecord& record)
   m_Controller->SetFilterMask(record.controllerMask);
 }
 
-// The playback may resume in the other slot. It takes its whole record along, so that it is not reported twice.
-void GrannyEntity::RestoreOneShot(const CharacterRecord& record)
+// Where the state machines have changed since, nothing plays the clips any more, and they are reported as finished in
+// the next frame.
+void GrannyEntity::RestorePlaybacks(CharacterRecord& record)
 {
-  AnimPlayRequest request(record.oneShot.name);
-  request.m_NoBlend = true;
-  request.m_Loop = record.isOneShotLooping;
-  const TurnState turn = m_Turn;
-  if (record.oneShot.name.IsEmpty() || !PlayAnimation(request, true))
-    return;
-  m_Turn = turn;
-  const int index = GetActiveOneShotSlot();
-  GetSlotSource(index)->SetClock(record.oneShot.clock);
-
-  OneShotSlot& slot = m_Playback.slots[static_cast<size_t>(index)];
-  const OneShotSlot& saved = record.slots[record.slots[1].requestId == record.oneShot.requestId ? 1 : 0];
-  slot.requestId = record.oneShot.requestId;
-  ReserveRequestId(slot.requestId);
-  slot.isNotified = saved.isNotified;
-  slot.finishLead = saved.finishLead;
-  slot.alignment = saved.alignment;
+  const auto bind = [](const OneShotSlot& slot, gstate::anim_source* source) {
+    ReserveRequestId(slot.requestId);
+    if (!slot.hasAnimation || !source)
+      return;
+    source->BindAnimation(GrannyFileCache::GetFileInfo(slot.name), 0);
+    source->SetPlayOnce(!slot.loops);
+  };
+  bind(m_Playback.slots[0], GetSlotSource(0));
+  bind(m_Playback.slots[1], GetSlotSource(1));
+  bind(m_Playback.noBlend, GetNoBlendSource());
+  for (const CharacterRecord::CreatedNode& created : record.createdNodes)
+  {
+    ReserveRequestId(created.requestId);
+    if (gstate::anim_source* node = AddCreatedNode(created.name, created.loops, created.hasEntry))
+      m_Playback.createdNodes.push_back({node, created.requestId, created.isNotified, created.name});
+  }
+  if (m_pBodyInstance && GStateRestorePlayback(*m_pBodyInstance, record.playback))
+    m_fStateMachineTime = GStateInstanceTime(*m_pBodyInstance);
+  SetArmMaskWeights(m_UpperBody.leftArm.weight, m_UpperBody.rightArm.weight);
 }
 
-void GrannyEntity::RestoreNoBlendOneShot(const CharacterRecord& record)
+void GrannyEntity::RestoreFeet(const CharacterRecord& record)
 {
-  AnimPlayRequest request(record.noBlend.name);
-  request.m_NoBlend = true;
-  if (record.noBlend.name.IsEmpty() || !StartNoBlendOneShot(request))
+  RaycastRequest* ray = m_Feet.m_GroundProbeRay;
+  const bool isHeld = m_Feet.m_FootIkHold;
+  const auto reference = m_Feet.m_FootRefOffset;
+  m_Feet = record.feet.placement;
+  m_Feet.m_GroundProbeRay = ray;
+  m_Feet.m_FootIkHold = isHeld;
+  m_Feet.m_FootRefOffset = reference;
+  m_Feet.m_FootIkConfigured = record.isFootIkConfigured;
+  if (!ray || m_Feet.m_GroundProbeSlot == kProbe_None || !vPhysXModule::Get() || !record.feet.rayStart.IsValid() ||
+      !record.feet.rayEnd.IsValid())
     return;
-  GetNoBlendSource()->SetClock(record.noBlend.clock);
-  m_Playback.noBlend.requestId = record.noBlend.requestId;
-  ReserveRequestId(record.noBlend.requestId);
-  m_Playback.isNoBlendActive = record.noBlend.requestId != 0;
-  m_Playback.noBlend.isNotified = record.slots[2].isNotified;
+  ray->Aim(record.feet.rayStart, record.feet.rayEnd, this);
+  vPhysXModule::Get()->PerformRaycast(ray, kCollisionMask_Ground);
 }

@@ -24,6 +24,19 @@ public:
   };
   using AnimatedFeet = std::array<AnimatedFoot, 2>;  // left, right
 
+  template <typename Exchange>
+  void ExchangeState(const Exchange& exchange)  // for saved games; calls it with each number, vector and flag
+  {
+    exchange(m_Body, m_Velocity, m_Slope, m_ScoutedFrom, m_IsGroundUneven, m_Weight, m_HipFloor);
+    bool isSound = m_Body.IsValid() && m_Velocity.IsValid();
+    for (Foot& foot : m_Feet)
+    {
+      exchange(foot.lastBall, foot.foothold, foot.shift, foot.floor, foot.groundAhead, foot.isPlanted);
+      isSound &= foot.lastBall.IsValid() && foot.foothold.IsValid() && foot.shift.IsValid();
+    }
+    if (!isSound)
+      *this = {};
+  }
   void Update(const hkvVec3& body, const AnimatedFeet& feet, bool isAllowed, float seconds, const GroundQuery& query);
   float GetWeight() const { return m_Weight; }  // 0 on level ground .. 1
   hkvVec3 GetOffset(size_t foot) const;         // to add to the animated foot

@@ -2,10 +2,12 @@
 
 #include "Engine/Navigation/PathSearch.h"
 #include "Engine/Scene/Messages.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/Animations/Steering/SteeringShared.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 
@@ -70,8 +72,7 @@ void VaelSteerer::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   ExchangeMove();
   ExchangePath(m_Path);
   ExchangeQueue();
-  bool isSearching = m_SearchJob != nullptr;
-  SaveGameExchangeBool(isSearching);
+  ExchangeSearches();
   if (!isLoading)
     return;
 
@@ -81,8 +82,28 @@ void VaelSteerer::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
     m_TimeAccumulator = 0.0f;
     ForgetMove();
   }
-  else if (isSearching && m_Object)
+}
+
+// A path that has been found is taken in the next frame. Only a search that had no answer yet begins anew.
+void VaelSteerer::ExchangeSearches()
+{
+  bool isSearching = m_SearchJob != nullptr;
+  bool isFound = m_SearchJob && m_SearchJob->IsDone();
+  bool isRepathing = m_RepathJob != nullptr;
+  std::vector<hkvVec3> points = isFound && m_SearchJob->IsFound() ? m_SearchJob->GetPoints() : std::vector<hkvVec3>();
+  for (bool* flag : {&isSearching, &isFound, &isRepathing})
+    SaveGameExchangeBool(*flag);
+  SaveGameExchangeVec3List(points);
+  if (isSearching)
+    ExchangeRequest(m_PendingRequest);
+  if (GetSaveStream()->IsWriting() || !m_Object)
+    return;
+  if (isSearching && !isFound)
     StartSearch(std::make_unique<SearchConfig>());
+  else if (isSearching)
+    VaelGame::Get()->GetAsyncManager().Enqueue(m_SearchJob = new SearchXaitPathJob(std::move(points)));
+  if (isRepathing)
+    StartRepath();
 }
 
 // Unlike Stop it leaves the owner alone, whose own state has just been restored.
@@ -97,7 +118,7 @@ void VaelSteerer::ForgetMove()
 void VaelSteerer::ExchangeMove()
 {
   ExchangeAll(m_Position, m_Velocity, m_Destination, m_LastDestination);
-  ExchangeAll(m_DesiredSpeed, m_MaxSpeed, m_ArcPosition, m_TargetArcPosition, m_Direction);
+  ExchangeAll(m_DesiredSpeed, m_MaxSpeed, m_ArcPosition, m_TargetArcPosition, m_Direction, m_LastMoveDirection);
   ExchangeAll(m_EndFacing, m_SlowDownRadiusSquared, m_BrakeFactor);
   ExchangeAll(m_IsEndFacingApplied, m_IsFirstStep, m_WasLocked, m_HasLockStarted);
   ExchangeAll(m_SpeedFactor, m_AppliedVelocity, m_IsOnPath, m_OffPathTime, m_StuckTime, m_WasStuck, m_Displacement,

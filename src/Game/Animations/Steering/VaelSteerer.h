@@ -131,6 +131,7 @@ private:
   void ForgetMove();
   void ExchangeMove();
   void ExchangeQueue();
+  void ExchangeSearches();
   bool IsMoveSound() const;
 
   // The owner, as far as it is of these classes

@@ -74,8 +74,8 @@ void VaelApp::PerformSceneChange()
 {
   if (m_Game->PerformPendingLoad())
   {
-    TakeSceneRequest();            // comes too late
-    m_HoldsLoadingScreen = false;  // the cutscene that would release it has played before the save
+    TakeSceneRequest();    // comes too late
+    CloseLoadingScreen();  // the cutscene that would release it has played before the save
   }
   if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
     return;

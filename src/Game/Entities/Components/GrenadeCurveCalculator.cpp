@@ -48,7 +48,7 @@ void GrenadeCurveCalculator::GetThrowResult(float& slope, float& curvature, hkvV
   m_IsResultReady = false;
 }
 
-// Saved games: a search begins anew, and a result waits for its throw.
+// Saved games: a search goes on with the ray that was on its way, and a result waits for its throw.
 void GrenadeCurveCalculator::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
 {
   VaelComponent::MessageFunction(id, paramA, paramB);
@@ -60,8 +60,16 @@ void GrenadeCurveCalculator::MessageFunction(int id, intptr_t paramA, intptr_t p
   SaveGameExchangeVec3(m_Target);
   SaveGameExchangeFloat(m_Slope);
   SaveGameExchangeFloat(m_Curvature);
-  if (id == VAEL_MSG_LOAD_STATE && m_IsBusy)
-    StartThrow(m_Start, m_Target);
+  SaveGameExchangeInt(m_RetryCount);
+  int segment = m_Segment;
+  SaveGameExchangeInt(segment);
+  if (id == VAEL_MSG_SAVE_STATE || !m_IsBusy)
+    return;
+  SetSlope(m_Slope);
+  m_Segment = std::clamp(segment, 0, kSegmentCount);
+  if (m_Segment > 0)
+    TestSegment(m_Segment - 1);
+  RegisterForTick();
 }
 
 // The search

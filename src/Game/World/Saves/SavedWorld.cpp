@@ -4,6 +4,8 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/AI/World/AIZoneMgr.h"
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
@@ -200,7 +202,12 @@ void RestoreZones(VaelSaveGame& stream)
     else
       state.zone->GetContent().m_SavedState = std::move(state.data);
   }
+  // Searches go on where they were: their results are there in the next frame.
+  XaitAsyncManager& jobs = VaelGame::Get()->GetAsyncManager();
+  jobs.SetRunsAtOnce(true);
   RestoreZoneStates(loaded);
+  AIZoneMgr::Get()->ResumeRequests();
+  jobs.SetRunsAtOnce(false);
   DisposeUnusedCutsceneCopies();
   for (const std::unique_ptr<VaelStageState>& stage : GetStageTable().GetStages())
     stage->ApplyPendingLayer();

@@ -56,8 +56,16 @@ SearchXaitPathJob::SearchXaitPathJob(const hkvVec3& start, const hkvVec3& goal, 
       m_SearchRadius(searchRadius)
 {}
 
+SearchXaitPathJob::SearchXaitPathJob(std::vector<hkvVec3> points)
+    : m_IsSearchNeeded(false),
+      m_Points(std::move(points)),
+      m_IsFound(!m_Points.empty())
+{}
+
 void SearchXaitPathJob::Execute()
 {
+  if (!m_IsSearchNeeded)
+    return;
   m_IsFound = SearchNavMeshPath(m_Start, m_Goal, m_SearchRadius, m_PathDetail, &m_Points, &m_PathCost, *m_Config);
   m_Config = nullptr;
 }

@@ -27,6 +27,7 @@ public:
   SearchXaitPathJob(const hkvVec3& start, const hkvVec3& goal, float searchRadius,
                     std::unique_ptr<SearchConfig> config = nullptr);
 
+  explicit SearchXaitPathJob(std::vector<hkvVec3> points);  // has found this path already; none without points
   void Execute() override;
   bool IsHighPriority() const override { return true; }
   VString GetName() const override { return "SearchXaitPathJob"; }
@@ -42,7 +43,8 @@ private:
   std::unique_ptr<SearchConfig> m_Config;
   hkvVec3 m_Start;
   hkvVec3 m_Goal;
-  float m_SearchRadius;
+  float m_SearchRadius = 0.0f;
+  bool m_IsSearchNeeded = true;
   int m_PathDetail = 1;
   std::vector<hkvVec3> m_Points;
   bool m_IsFound = false;

@@ -66,6 +66,11 @@ void XaitAsyncManager::Enqueue(XaitAsyncTask* job)
 {
   job->m_EnqueueFrame = VaelGame::Get()->GetFrameCounter();
   XaitAsyncQueue& queue = GetQueue(*job);
+  if (m_RunsAtOnce)
+  {
+    job->Execute();
+    return FinishJob(job);
+  }
   {
     const VLock lock(queue.lock);
     queue.jobs.push_back(job);

@@ -62,6 +62,7 @@ public:
   ~XaitAsyncManager() override;  // ends the jobs as the end of a world does
 
   void Enqueue(XaitAsyncTask* job);
+  void SetRunsAtOnce(bool runsAtOnce) { m_RunsAtOnce = runsAtOnce; }  // jobs are done when Enqueue returns
   void Cancel(XaitAsyncTask* job);  // done or not, the job is deleted in due course; null is fine
   void Skip(XaitAsyncTask& job);    // a job that has not begun is done at once, with the results of the constructor
 
@@ -80,6 +81,7 @@ private:
   static void ShowQueue(XaitAsyncQueue& queue, int x);
   static VString DescribeJob(const XaitAsyncTask& job);
 
+  bool m_RunsAtOnce = false;
   XaitAsyncQueue m_Queues[2];  // high priority, low priority
 };
 

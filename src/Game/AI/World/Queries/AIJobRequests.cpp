@@ -12,6 +12,7 @@
 #include "Game/AI/World/Queries/NavMeshPositionQuery.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
 #include "Game/Entities/VaelAnnotationBox.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -58,6 +59,30 @@ void AIZoneRequestQueue::Update()
       return;
     m_Current = nullptr;
   }
+}
+
+// Saved games. The one that is being served has place 0.
+
+void AIZoneRequestQueue::Serialize(AIJobRequest& request)
+{
+  const auto waiting = std::ranges::find(m_Waiting, &request);
+  int32_t place = m_Current == &request ? 0 : static_cast<int32_t>(waiting - m_Waiting.begin()) + 1;
+  SaveGameExchangeEnum(request.m_Status);
+  SaveGameExchangeInt(place);
+  if (GetSaveStream()->IsWriting() || request.m_Status > kAIRequestStatus_Running)
+    return;
+  request.m_Status = kAIRequestStatus_NotStarted;
+  request.m_SavedPlace = place;
+  m_Waiting.insert(std::ranges::upper_bound(m_Waiting, place, {}, &AIJobRequest::m_SavedPlace), &request);
+}
+
+void AIZoneRequestQueue::Resume()
+{
+  if (m_Current || m_Waiting.empty() || m_Waiting.front()->m_SavedPlace != 0)
+    return;
+  m_Current = m_Waiting.front();
+  m_Waiting.pop_front();
+  m_Current->m_Status = m_Current->Start();
 }
 
 // Requests

@@ -45,6 +45,7 @@ protected:
 private:
   friend class AIZoneRequestQueue;
   AIRequestStatus m_Status = kAIRequestStatus_NotStarted;
+  int32_t m_SavedPlace = 0;  // in the queue
 };
 
 // Serves the requests of a zone one after the other.
@@ -53,6 +54,8 @@ class AIZoneRequestQueue
 public:
   void Add(AIJobRequest& request);
   void Remove(AIJobRequest& request);       // cancels it, too
+  void Serialize(AIJobRequest& request);    // a request that has no answer yet is added again
+  void Resume();                            // after loading: serves the request that was being served
   void RemoveAllOfAI(const AIContext& ai);  // they stay with their actions
   void Update();
 
