@@ -24,12 +24,14 @@ VCompiledShaderPass* GetPass(VSmartPtr<VCompiledTechnique>& technique, const cha
   return technique ? technique->GetPass(0) : nullptr;
 }
 
-std::array<VSimpleVertex, 4> MakeQuad(const std::array<hkvVec3, 4>& corners, VColorRef color)
+// The texture's columns from left to right, as shares of its width, lie between the first and the second corner.
+std::array<VSimpleVertex, 4> MakeQuad(const std::array<hkvVec3, 4>& corners, VColorRef color, float left = 0.0f,
+                                      float right = 1.0f)
 {
-  constexpr hkvVec2 kTexCoords[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  const hkvVec2 texCoords[] = {{left, 0}, {right, 0}, {right, 1}, {left, 1}};
   std::array<VSimpleVertex, 4> quad;
   for (size_t i = 0; i < corners.size(); ++i)
-    quad[i] = {corners[i], kTexCoords[i], color};
+    quad[i] = {corners[i], texCoords[i], color};
   return quad;
 }
 
@@ -70,14 +72,22 @@ private:
     AddQuad({center - right + up, center + right + up, center + right - up, center - right - up}, group.GetColors()[i]);
   }
 
+  // In two pieces that meet where it is nearest to the eye, because its width grows from there in both directions.
   void AddRay(const VisParticleGroup_cl& group, size_t i)
   {
     const hkvVec3& start = group.GetPositions()[i];
     const hkvVec3 end = group.GetRayEnd();
-    const hkvVec3 side = (end - start).Cross(m_Eye - start).GetNormalized() * 0.5f;
-    const hkvVec3 startSide = side * GetRayWidth(group.GetSizes()[i], start);
-    const hkvVec3 endSide = side * GetRayWidth(group.GetSizes()[i], end);
-    AddQuad({start + startSide, end + endSide, end - endSide, start - startSide}, group.GetColors()[i]);
+    const hkvVec3 way = end - start;
+    const float middle = std::clamp(way.Dot(m_Eye - start) / std::max(way.GetLengthSquared(), 1.0f), 0.0f, 1.0f);
+    const hkvVec3 side = way.Cross(m_Eye - start).GetNormalized() * 0.5f;
+    for (const auto& [from, to] : {std::pair(0.0f, middle), std::pair(middle, 1.0f)})
+    {
+      const hkvVec3 near = start + way * from;
+      const hkvVec3 far = start + way * to;
+      const hkvVec3 nearSide = side * GetRayWidth(group.GetSizes()[i], near);
+      const hkvVec3 farSide = side * GetRayWidth(group.GetSizes()[i], far);
+      AddQuad({near + nearSide, far + farSide, far - farSide, near - nearSide}, group.GetColors()[i], from, to);
+    }
   }
 
   // A thinner one would break up into dots.
@@ -86,9 +96,9 @@ private:
     return std::max(width, m_Eye.GetDistanceTo(point) * m_ThinnestRay);
   }
 
-  void AddQuad(const std::array<hkvVec3, 4>& corners, VColorRef color)
+  void AddQuad(const std::array<hkvVec3, 4>& corners, VColorRef color, float left = 0.0f, float right = 1.0f)
   {
-    const std::array<VSimpleVertex, 4> quad = MakeQuad(corners, color);
+    const std::array<VSimpleVertex, 4> quad = MakeQuad(corners, color, left, right);
     m_Vertices.insert(m_Vertices.end(), quad.begin(), quad.end());
   }
 
