@@ -89,7 +89,7 @@ void AddGuard(Facts& facts, const AIInstance& ai)
                      : awareness > 0.0f ? "doubting"
                                         : "unaware"));
   Add(facts, VFormat("%s: state %i, %i hit points", name.AsChar(), enemy.GetState(), enemy.m_HitPoints));
-  if (const Weapon* weapon = enemy.GetWeapon())
+  if (const Weapon* weapon = enemy.GetWeapon(); weapon && !weapon->IsFadingOut())  // no load brings that one back
     Add(facts, VFormat("%s: %i rounds", name.AsChar(), weapon->GetClip()));
   if (enemy.IsRagdollEnabled())
     Add(facts, name + " falls or lies");

@@ -3,10 +3,13 @@
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
+#include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/CommandLine.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/GameModeManager.h"
@@ -38,7 +41,6 @@ struct MeantDifference
 };
 constexpr int kAlways = 1000000;
 const MeantDifference kMeantDifferences[] = {
-    {"-sound *", kAlways, "voices and effects that are heard while the game is saved don't go on after the load"},
     {"?sound */footsteps/*", kAlways, "walking characters begin with another step"},
     {"?sound vael/sfx/menu/awareness_display", kAlways, "the ring of the awareness radar is drawn anew"},
     {"?flag _startloadingscreenfade *", kAlways, "it only tells how a scene begins"},
@@ -92,6 +94,33 @@ constexpr int kFramesAlike = 20;
 MomentRecorder* g_Recorder = nullptr;
 MomentPlayer* g_Player = nullptr;
 
+bool IsForWalking(int control)
+{
+  constexpr const char* kControls[] = {"CT_PAD_LEFT_STICK_X",
+                                       "CT_PAD_LEFT_STICK_Y",
+                                       "CT_PAD_RIGHT_STICK_X",
+                                       "CT_PAD_RIGHT_STICK_Y",
+                                       "CT_KB_W",
+                                       "CT_KB_A",
+                                       "CT_KB_S",
+                                       "CT_KB_D",
+                                       "CT_KB_LSHIFT"};
+  return std::ranges::find(kControls, std::string_view(GetControlName(control))) != std::end(kControls);
+}
+
+hkvVec2 GetWindowSize()
+{
+  return {static_cast<float>(VVideoDevice::GetWidth()), static_cast<float>(VVideoDevice::GetHeight())};
+}
+
+// In shares of the window, whose size may be another one in the second run.
+hkvVec2 GetCursorPlace()
+{
+  hkvVec2 cursor;
+  VInput::GetMousePosition(cursor.x, cursor.y);
+  return {cursor.x / GetWindowSize().x, cursor.y / GetWindowSize().y};
+}
+
 std::filesystem::path GetStatisticsFile(const std::filesystem::path& folder, int slot)
 {
   return folder / ("statistics-" + std::to_string(slot) + ".cfg");
@@ -137,6 +166,17 @@ void MomentRecord::Read(const std::filesystem::path& file)
     else
       happenings.push_back({lastFrame, text});
   }
+}
+
+// What the player can use is known some frames after a load. Nobody is faster.
+bool MomentRecord::HasHastyPress(int frame) const
+{
+  constexpr int kReactionTime = 10;  // frames
+  return std::ranges::any_of(inputs, [&](const Input& input) {
+    int control = 0;
+    return input.frame > frame && input.frame <= frame + kReactionTime &&
+           std::sscanf(input.text.c_str(), "control %i", &control) == 1 && !IsForWalking(control);
+  });
 }
 
 int MomentRecord::GetEndOfLife(int frame) const
@@ -212,8 +252,17 @@ void MomentRecorder::EndFrame()
   if (m_Frame % kPlaceInterval == 0)
     for (const auto& [name, place] : ListPlaces())
       Note("place", VFormat("%g %g %g %s", place.x, place.y, place.z, name.c_str()).AsChar());
-  if (m_Frame % m_Interval == 0 && GetCurrentGameMode<PlayGameMode>())
+  m_IsSaveDue |= m_Frame % m_Interval == 0;
+  if (m_IsSaveDue && GetCurrentGameMode<PlayGameMode>() && !GetFreeCamera() && !IsActing())
     SaveGame();
+}
+
+// A press that goes on through a load has no effect after it.
+bool MomentRecorder::IsActing() const
+{
+  return std::ranges::any_of(m_Controls, [](const std::pair<const int, float>& control) {
+    return control.second != 0.0f && !IsForWalking(control.first);
+  });
 }
 
 void MomentRecorder::NoteControls()
@@ -221,7 +270,13 @@ void MomentRecorder::NoteControls()
   float x = 0.0f;
   float y = 0.0f;
   VInput::GetMouseDelta(x, y);
-  if (x != 0.0f || y != 0.0f)
+  const bool hasMoved = x != 0.0f || y != 0.0f;
+  if (hasMoved && !GetCurrentGameMode<PlayGameMode>())
+  {
+    const hkvVec2 place = GetCursorPlace();
+    Note("input", VFormat("cursor %.9g %.9g", place.x, place.y).AsChar());
+  }
+  else if (hasMoved)
     Note("input", VFormat("mouse %.9g %.9g", x, y).AsChar());
   for (int control = 1; control < kControlCount; ++control)
   {
@@ -234,6 +289,7 @@ void MomentRecorder::NoteControls()
 
 void MomentRecorder::SaveGame()
 {
+  m_IsSaveDue = false;
   GetAchievementTracker().StoreStats();
   if (!VaelGame::Get()->SaveToSlot(m_Slot))
     return;
@@ -291,10 +347,15 @@ int MomentPlayer::Draw()
 int MomentPlayer::PlayAll(int frames, int only)
 {
   int failures = 0;
+  int count = 0;
   for (const MomentRecord::Moment& moment : m_Record.moments)
-    if (only < 0 || only == moment.frame)
-      failures += !Play(moment, frames);
-  std::printf("%i of %zu moments go on in another way after a load\n", failures, m_Record.moments.size());
+  {
+    if ((only >= 0 && only != moment.frame) || m_Record.HasHastyPress(moment.frame))
+      continue;
+    failures += !Play(moment, frames);
+    ++count;
+  }
+  std::printf("%i of %i moments go on in another way after a load\n", failures, count);
   return failures;
 }
 
@@ -311,7 +372,10 @@ void MomentPlayer::ApplyInput(const std::string& text)
   float first = 0.0f;
   float second = 0.0f;
   words >> first >> second;
-  if (kind == "mouse")
+  const hkvVec2 way = hkvVec2(first, second) - GetCursorPlace();
+  if (kind == "cursor")
+    VInput::InjectMouseMove(way.x * GetWindowSize().x, way.y * GetWindowSize().y);
+  else if (kind == "mouse")
     VInput::InjectMouseMove(first, second);
   else
     VInput::InjectControl(static_cast<int>(first), second);
@@ -364,6 +428,7 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
   std::map<std::string, std::string> detours;
   m_Happenings.clear();
   Restore(moment);
+  m_OldSounds = VSoundManager::GlobalManager().GetPlayingEvents();
   for (int frame = moment.frame + 1; frame <= end && differences.empty(); ++frame)
   {
     for (; input != m_Record.inputs.end() && input->frame <= frame; ++input)
@@ -426,6 +491,29 @@ static void RemoveFlickers(std::vector<MomentPlayer::Difference>& differences)
   }
 }
 
+// Voices and effects that are heard while the game is saved don't go on after the load, but sounds that last do. Some
+// of the game that was there before the load fade away.
+void MomentPlayer::RemoveBrokenOffSounds(int begin, std::vector<Difference>& differences) const
+{
+  constexpr int kLongestVoice = 900;  // frames
+  const bool isRecordOver = m_Record.GetEndOfLife(begin) < begin + kLongestVoice;
+  const auto isOverSoon = [&](const Difference& difference) {
+    return isRecordOver || std::ranges::any_of(m_Record.happenings, [&](const MomentRecord::Happening& happening) {
+             return happening.frame > begin && happening.frame <= begin + kLongestVoice &&
+                    happening.text == difference.text;
+           });
+  };
+  const auto isOld = [&](const Difference& difference) {
+    return std::ranges::any_of(m_OldSounds, [&](const VString& path) {
+      return std::string_view(difference.text).substr(1) == "sound " + std::string(path.View());
+    });
+  };
+  std::erase_if(differences, [&](const Difference& difference) {
+    const bool isEnd = difference.text.starts_with("-sound ");
+    return isOld(difference) || (isEnd && (difference.isMissing || isOverSoon(difference)));
+  });
+}
+
 // A sound that follows another of its kind is no news where that one isn't over.
 void MomentPlayer::RemoveKnownSounds(int begin, const std::vector<std::string>& facts,
                                      std::vector<Difference>& differences) const
@@ -482,6 +570,7 @@ std::vector<MomentPlayer::Difference> MomentPlayer::Compare(const MomentRecord::
   std::ranges::stable_sort(differences, {}, &Difference::frame);
   RemoveFlickers(differences);
   RemoveKnownSounds(begin, moment.facts, differences);
+  RemoveBrokenOffSounds(begin, differences);
   std::erase_if(differences, IsMeant);
   return differences;
 }

@@ -35,7 +35,7 @@ struct MomentRecord
   struct Input
   {
     int frame;
-    std::string text;  // "control 105 1", "mouse 3 -2" or "console ..."
+    std::string text;  // "control 105 1", "mouse 3 -2", "cursor 0.5 0.5" or "console ..."
   };
   struct Draw
   {
@@ -44,6 +44,7 @@ struct MomentRecord
   };
 
   void Read(const std::filesystem::path& file);
+  bool HasHastyPress(int frame) const;
   int GetEndOfLife(int frame) const;  // the frame in which the scene went that was there in the given one
 
   std::vector<Happening> happenings;  // by frame, as the rest
@@ -70,12 +71,14 @@ private:
   int Draw();
   void Note(const char* kind, const std::string& text);
   void NoteControls();
+  bool IsActing() const;
   void SaveGame();
 
   const std::filesystem::path m_Folder;
   std::ofstream m_File;
   const int m_Interval;
   int m_Frame = 0;
+  bool m_IsSaveDue = false;
   int m_Slot;  // of the next save
   std::vector<std::string> m_Facts;
   std::map<int, float> m_Controls;  // that are held
@@ -109,6 +112,7 @@ private:
   void ApplyInput(const std::string& text);
   void NoteDetours(int begin, int frame, std::map<std::string, std::string>& detours) const;
   std::vector<Difference> Compare(const MomentRecord::Moment& moment, int end) const;
+  void RemoveBrokenOffSounds(int begin, std::vector<Difference>& differences) const;
   void RemoveKnownSounds(int begin, const std::vector<std::string>& facts, std::vector<Difference>& differences) const;
 
   const std::filesystem::path m_Folder;
@@ -118,4 +122,5 @@ private:
   int m_Frame = 0;
   std::mutex m_Mutex;
   std::map<VString, VString> m_FirstValues;  // of console variables
+  std::vector<VString> m_OldSounds;          // that were heard before the load
 };

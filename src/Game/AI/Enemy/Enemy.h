@@ -202,6 +202,7 @@ private:
 
   // EnemyHarm.cpp
   void ShutDown();
+  void StartShortCircuitSound();  // of a walking armour; it goes on until the body has gone
   void Collapse(const hkvVec3& impulse, const char* boneName);
   void Vanish();
   void OnBodyFadedOut();

@@ -75,10 +75,15 @@ void Enemy::ShutDown()
     sparks->SetMeshEmitter(this);
     sparks->AttachToParent(this);
   }
-  m_KillSound = PlaySoundEvent(GetPosition(), "vael/sfx/office/bluesparks");
+  StartShortCircuitSound();
   AnimPlayRequest request("foe_cha_shutdown_loop");
   request.m_Loop = true;
   PlayAnimation(request);
+}
+
+void Enemy::StartShortCircuitSound()
+{
+  m_KillSound = PlaySoundEvent(GetPosition(), "vael/sfx/office/bluesparks");
 }
 
 void Enemy::Collapse(const hkvVec3& impulse, const char* boneName)

@@ -127,6 +127,8 @@ void Enemy::ExchangeSavedState()
     return;
   if (isFadingOut)
     ShowEquipment(false);
+  else if (m_State == kEnemyState_Dead && m_CharacterType == kAICharacterType_M17Heavy)
+    StartShortCircuitSound();
   RemoveDroppedEnergyParts();
 }
 

@@ -62,6 +62,7 @@ public:
   void Serialize(VArchive& archive) override { VaelBaseEntity::Serialize(archive); }
   void ExchangeState();  // with the saved state of its holder
   void FadeOut();        // then it is gone
+  bool IsFadingOut() const { return m_FadeJob != nullptr; }
 
   // In its holder's hand
   void AttachToHolder(GrannyEntity* holder);  // null drops it
