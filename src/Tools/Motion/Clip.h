@@ -136,7 +136,7 @@ struct GaitNumbers
   float lift = 7.0f;       // of the swinging foot
   float direction = 0.0f;  // of travel; 90 is right
   float offset = 0.5f;     // of the second foot's strike, as a share of the cycle
-  float phase = 0.0f;      // share of the cycle that has passed at time 0
+  float phase = 0.0f;      // share of the cycle that has passed at time 0, where somebody who stands begins to walk
   Side firstFoot = kLeft;
 };
 

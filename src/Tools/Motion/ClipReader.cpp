@@ -16,6 +16,7 @@ constexpr const char* kBasePrefix = "pla_";  // every set falls back to these cl
 constexpr std::string_view kFullNamePrefixes[] = {"pla_", "foe_", "gho_", "mut_", "ziv_", "face_"};
 constexpr int kDeepestInclude = 8;
 constexpr float kSameTime = 1e-4f;
+constexpr float kFirstStep = 0.22f;  // of a gait's cycle: the left foot stands under the hips, and the right one swings
 
 constexpr std::pair<std::string_view, bool Clip::*> kClipFlags[] = {
     {"loop", &Clip::isLoop},   {"gait", &Clip::isGait}, {"whole", &Clip::isWhole}, {"reverse", &Clip::isReversed},
@@ -263,7 +264,11 @@ private:
     else if (name == "with")
       clip.partner = RequireClip(value).name;
     else if (const auto flag = LookUp(kClipFlags, word))
+    {
       clip.** flag = true;
+      if (clip.isGait && clip.gait.phase == 0.0f)
+        clip.gait.phase = kFirstStep;
+    }
     else if (const auto number = LookUp(kClipNumbers, name))
       clip.** number = RequireNumber(value);
     else if (const auto end = LookUp(kClipEnds, name))

@@ -73,8 +73,9 @@ TEST(MotionText, AGaitMovesAtItsSpeedWithPlantedFeetAndAFootstepForEach)
   EXPECT_LT(measured.rootMotion.translation.GetDistanceTo({84.85f, -84.85f, 0}), 0.1f);
   const auto& events = baked.animation->trackGroups[0].textTracks[0].entries;
   ASSERT_EQ(events.size(), 2u);
-  EXPECT_TRUE(events[0].time == 0.0f && events[0].text == "FootstepStimulusLeft");
-  EXPECT_TRUE(std::abs(events[1].time - 0.6f) < 1e-4f && events[1].text == "FootstepStimulusRight");
+  // Somebody who stands begins with the right foot, while the left one bears him.
+  EXPECT_TRUE(std::abs(events[0].time - 0.336f) < 1e-4f && events[0].text == "FootstepStimulusRight");
+  EXPECT_TRUE(std::abs(events[1].time - 0.936f) < 1e-4f && events[1].text == "FootstepStimulusLeft");
 }
 
 TEST(MotionText, CopiesAreMirroredReversedStretchedAndChanged)
