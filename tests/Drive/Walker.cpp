@@ -9,6 +9,7 @@
 
 bool Walker::StepTowards(const hkvVec3& goal, float push)
 {
+  constexpr int kDoorPatience = 120;  // frames
   constexpr float kCornerRadius = 30.0f;
   const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
   if (!FindPath(position, goal))
@@ -21,7 +22,8 @@ bool Walker::StepTowards(const hkvVec3& goal, float push)
   const hkvVec3 way = Flatten(m_Path.front() - position).GetNormalized();
   const VaelDoor* door = m_DoorHabit == DoorHabit::Open ? FindDoorAhead(position, way) : nullptr;
   m_IsAtDoor = door != nullptr;
-  if (door)
+  m_Wait = door ? m_Wait + 1 : 0;
+  if (door && m_Wait % (2 * kDoorPatience) < kDoorPatience)  // or it can't be used from here
     OpenDoor(*door);
   else
     PlayerHands::Push(way, push);

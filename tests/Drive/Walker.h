@@ -34,5 +34,6 @@ private:
   hkvVec3 m_Goal;
   int m_PathAge = 0;  // frames
   bool m_IsAtDoor = false;
-  int m_DoorTime = 0;  // frames spent before a door
+  int m_DoorTime = 0;  // frames since the last press
+  int m_Wait = 0;      // frames that the present door has stayed shut
 };
