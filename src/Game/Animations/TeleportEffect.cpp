@@ -112,9 +112,10 @@ static void ShakePlayerCamera(float milliseconds, float rumbleFactor)
                                                      rumbleFactor);
 }
 
-void TeleportEffect::StartVanish()
+void TeleportEffect::StartVanish(float elapsed)
 {
-  m_TrailTime = kTrailTime;
+  constexpr float kShortestFade = 0.02f;  // seconds
+  m_TrailTime = kTrailTime - elapsed;
   DisposeRefObject(m_AppearJobs);
   DisposeRefObject(m_VanishJobs);  // its notice would hide the owner in the middle of a later appearance
   m_Phase = TeleportPhase::Vanishing;
@@ -123,8 +124,8 @@ void TeleportEffect::StartVanish()
   if (m_VanishEffect)
     for (VisParticleGravityPoint_cl* affector : m_Affectors)
       m_VanishEffect->AddConstraint(affector);
-  m_VanishJobs = StartFade(true);
-  m_FlightDelay = kFlightDelay;
+  m_VanishJobs = StartFade(true, std::max(kTeleportFadeTime - elapsed, kShortestFade));
+  m_FlightDelay = kFlightDelay - elapsed;
   if (m_CameraShake)
     ShakePlayerCamera(1000.0f, 0.0f);
   m_VanishSound = PlaySoundEvent("vael/sfx/character/teleport_new");
@@ -145,7 +146,7 @@ void TeleportEffect::StartAppear()
 
   m_Phase = TeleportPhase::Appearing;
   m_AppearTime = kAppearTime;
-  m_AppearJobs = StartFade(false);
+  m_AppearJobs = StartFade(false, kTeleportFadeTime);
   if (m_CameraShake)
     ShakePlayerCamera(500.0f, 1.0f);
   StopVanishSound();
@@ -181,10 +182,10 @@ void TeleportEffect::Reset()
   g_Callbacks.OnJobNotification.DeregisterCallback(this);
 }
 
-VSmartPtr<JobChain> TeleportEffect::StartFade(bool fadeOut)
+VSmartPtr<JobChain> TeleportEffect::StartFade(bool fadeOut, float duration)
 {
   const VSmartPtr<JobChain> chain = new JobChain(CompositeJob::Attach(
-      new EntityFadeJob(m_Owner.Get(), kTeleportFadeTime, fadeOut),
+      new EntityFadeJob(m_Owner.Get(), duration, fadeOut),
       new NotifyJob(fadeOut ? "FinishedFadeOut" : "FinishedFadeIn", reinterpret_cast<intptr_t>(this))));
   VaelGame::Get()->GetJobs().AddJob(chain);
   g_Callbacks.OnJobNotification.RegisterCallback(this);

@@ -33,7 +33,7 @@ public:
   static void ReleaseSharedResources();  // at shutdown
 
   // Both may be called in any phase
-  void StartVanish();
+  void StartVanish(float elapsed = 0.0f);  // seconds for which it has gone on already, in a saved game
   void StartAppear();
   void Stop();    // aborts the teleport; the caller shows an owner that is hidden already
   void Reset();   // ignores the end of the running fade
@@ -45,7 +45,7 @@ public:
 private:
   static constexpr size_t kAffectorCount = 8;
 
-  VSmartPtr<JobChain> StartFade(bool fadeOut);
+  VSmartPtr<JobChain> StartFade(bool fadeOut, float duration);
   void SetRagdollEnabled(bool enabled) const;
   void SetOwnerVisible(bool visible);
   void StopVanishSound();

@@ -139,7 +139,7 @@ public:
     SaveGameExchangeFloat(m_Countdown);
     SaveGameExchangeVec3(m_StartPosition);  // his unseen body flies away from there
     if (!writing && m_TeleportEffect && m_Context.enemy->IsVisible())
-      m_TeleportEffect->StartVanish();
+      m_TeleportEffect->StartVanish(kBeamTime - m_Countdown);
   }
 
 protected:
@@ -191,7 +191,8 @@ private:
   }
 
   std::unique_ptr<TeleportEffect> m_TeleportEffect;
-  float m_Countdown = 1.0f;  // seconds
+  static constexpr float kBeamTime = 1.0f;  // seconds
+  float m_Countdown = kBeamTime;
   hkvVec3 m_StartPosition;
 };
 

@@ -213,6 +213,7 @@ void VaelApp::UnloadScene()
   m_Game->GetAwarenessRadar()->Reset();
   CloseFreeCamera();
   EndWorld();
+  VSoundManager::GlobalManager().StopAll();  // what has gone must not be heard in the next scene
   m_Physics->ClearCookedMeshCache();
   GrannyFileCache::FreeUnused();
   m_Game->OnSceneUnloaded();
