@@ -114,7 +114,7 @@ static void ShakePlayerCamera(float milliseconds, float rumbleFactor)
 
 void TeleportEffect::StartVanish(float elapsed)
 {
-  constexpr float kShortestFade = 0.02f;  // seconds
+  constexpr float kLeast = 0.01f;  // seconds
   m_TrailTime = kTrailTime - elapsed;
   DisposeRefObject(m_AppearJobs);
   DisposeRefObject(m_VanishJobs);  // its notice would hide the owner in the middle of a later appearance
@@ -124,8 +124,8 @@ void TeleportEffect::StartVanish(float elapsed)
   if (m_VanishEffect)
     for (VisParticleGravityPoint_cl* affector : m_Affectors)
       m_VanishEffect->AddConstraint(affector);
-  m_VanishJobs = StartFade(true, std::max(kTeleportFadeTime - elapsed, kShortestFade));
-  m_FlightDelay = kFlightDelay - elapsed;
+  m_VanishJobs = StartFade(true, std::max(kTeleportFadeTime - elapsed, kLeast));
+  m_FlightDelay = std::max(kFlightDelay - elapsed, kLeast);
   if (m_CameraShake)
     ShakePlayerCamera(1000.0f, 0.0f);
   m_VanishSound = PlaySoundEvent("vael/sfx/character/teleport_new");

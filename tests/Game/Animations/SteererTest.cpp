@@ -340,7 +340,7 @@ TEST_F(SteererTest, ARestoredSteererGoesOnExactlyAsTheSavedOne)
   EXPECT_TRUE(IsCloseTo(PlaceOf(restored), {400, 0, 0}, 15));
 }
 
-TEST_F(SteererTest, AQueuedRequestThatHasLostItsNodesStopsTheMove)
+TEST_F(SteererTest, AQueuedRequestGoesOnToItsNodeAfterALoad)
 {
   VisPath_cl& path = AddPath({{0, 0, 0}, {200, 0, 0}, {400, 0, 0}});
   VaelSteerer& steerer = SpawnCart();
@@ -348,7 +348,8 @@ TEST_F(SteererTest, AQueuedRequestThatHasLostItsNodesStopsTheMove)
     steerer.QueueOrStartRequest({1.0f, path.GetPathNode(node), path.GetPathNode(node + 1), SteerDirection::Forwards});
   Load(steerer, Save(steerer));
   RunUntilIdle(steerer);
-  EXPECT_EQ(std::pair(m_Arrivals, m_Stops), std::pair(0, 1));
+  EXPECT_EQ(std::pair(m_Arrivals, m_Stops), std::pair(1, 0));
+  EXPECT_TRUE(IsCloseTo(PlaceOf(steerer), {400, 0, 0}, 15));
 }
 
 TEST_F(SteererTest, NoDamagedRecordHangsAFrame)

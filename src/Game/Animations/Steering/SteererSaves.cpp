@@ -127,7 +127,15 @@ void VaelSteerer::ExchangeMove()
               m_SquaredDistanceToDestination, m_IntegrationStep, m_TimeAccumulator, m_PathPoint, m_PredictedPosition);
 }
 
-// Nodes are not saved. A request with a path of its own takes that path's ends again; any other can't start any more.
+// A node is saved as its index on its path.
+static void ExchangeNode(VisPathNode_cl*& node, const VisPath_cl* path)
+{
+  int32_t index = node ? node->GetIndex() : -1;
+  SaveGameExchangeInt(index);
+  if (!GetSaveStream()->IsWriting())
+    node = path ? path->GetPathNode(index) : nullptr;
+}
+
 void VaelSteerer::ExchangeQueue()
 {
   constexpr size_t kLeastRequestBytes = 42;
@@ -136,10 +144,9 @@ void VaelSteerer::ExchangeQueue()
   for (QueuedRequest& queued : m_Queue)
   {
     ExchangeRequest(queued.request);
-    if (stream.IsWriting())
-      continue;
-    queued.request.SetPath(queued.request.path);
-    queued.nodeOwner = queued.request.path;
+    ExchangePath(queued.nodeOwner);
+    ExchangeNode(queued.request.startNode, queued.nodeOwner);
+    ExchangeNode(queued.request.endNode, queued.nodeOwner);
   }
 }
 
