@@ -2,10 +2,16 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/AIContext.h"
+#include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/App/MathHelpers.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Entities/Cover/VaelCover.h"
@@ -18,7 +24,7 @@
 
 // What every fight has in common
 
-ArenaPlayer::ArenaPlayer(Enemy& boss) : m_Boss(&boss) {}
+ArenaPlayer::ArenaPlayer(Enemy& boss, float reaction) : m_Boss(&boss), m_Reaction(reaction) {}
 
 ArenaPlayer::~ArenaPlayer()
 {
@@ -32,12 +38,37 @@ bool ArenaPlayer::HasWon() const
   return !m_Boss || m_Boss->GetState() == kEnemyState_Dead;
 }
 
+VString ArenaPlayer::Report() const
+{
+  return FormatString("%s after %.0f s and %i hits", HasWon() ? "won" : "lost", m_Seconds, m_Hits);
+}
+
 void ArenaPlayer::Step()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  m_Seconds += Vision::GetTimer()->GetTimeDifference();
   if (HasWon() || !avatar || !avatar->m_bControlEnabled || VaelGame::Get()->IsBlocked(BlockKind::Input))
     return PlayerHands::Push({}, 0.0f);
-  Act(*avatar, *m_Boss.Get());
+  CountHits(*avatar);
+  Act(*avatar, *m_Boss.Get(), Look(*m_Boss.Get()));
+}
+
+void ArenaPlayer::CountHits(const Avatar& avatar)
+{
+  constexpr float kScratch = 0.5f;
+  if (avatar.m_fDamageTaken > m_LastDamage + kScratch)
+    ++m_Hits;
+  m_LastDamage = avatar.m_fDamageTaken;
+}
+
+const ArenaPlayer::Sight& ArenaPlayer::Look(const Enemy& boss)
+{
+  Sight sight{.time = m_Seconds, .position = boss.GetPosition(), .mark = hkvVec3::Unset()};
+  LookAtBoss(boss, sight);
+  m_Sights.push_back(sight);
+  while (m_Sights.size() > 1 && m_Sights[1].time <= m_Seconds - m_Reaction)
+    m_Sights.pop_front();
+  return m_Sights.front();
 }
 
 void ArenaPlayer::GoTo(const hkvVec3& goal)
@@ -52,11 +83,13 @@ void ArenaPlayer::GoTo(const hkvVec3& goal)
 
 void ArenaPlayer::TapUse()
 {
-  constexpr int kTapPeriod = 20;  // frames
-  const int frame = m_TapFrame++ % kTapPeriod;
-  if (frame == 0)
+  constexpr float kTapPeriod = 0.33f;  // seconds
+  if (m_Seconds - m_TapTime > kTapPeriod)
+  {
     PlayerHands::Press(PlayerHands::Command::Use);
-  else if (frame == 2)
+    m_TapTime = m_Seconds;
+  }
+  else if (m_Seconds > m_TapTime)
     PlayerHands::Release(PlayerHands::Command::Use);
 }
 
@@ -126,29 +159,52 @@ private:
     return nearest;
   }
 
-  // True while the boss jumps about on the pillars, or has not got his breath back.
-  bool IsBusy(const Enemy& boss)
+  // He is busy while he jumps about on the pillars, or has not got his breath back.
+  void LookAtBoss(const Enemy& boss, Sight& sight) override
   {
     constexpr float kHeight = 100.0f;
-    constexpr float kSlow = 1.0f;  // cm a frame
-    const bool isStill = boss.GetPosition().GetDistanceTo(m_LastBossPosition) < kSlow;
+    constexpr float kSlow = 60.0f;  // cm/s
+    const float way = boss.GetPosition().GetDistanceTo(m_LastBossPosition);
     m_LastBossPosition = boss.GetPosition();
-    return isStill || boss.GetPosition().z > kHeight;
+    sight.isBusy = way < kSlow * Vision::GetTimer()->GetTimeDifference() || boss.GetPosition().z > kHeight;
+    const AIKnowledge& knowledge = *boss.GetAI()->GetContext().knowledge;
+    if (knowledge.threatParticleEffect && !knowledge.threatParticleEffect->IsFinished())
+      sight.mark = knowledge.leapTarget;
   }
 
-  void Act(const Avatar& avatar, const Enemy& boss) override
+  // Straight away from the ring's middle, or along the wall.
+  bool LeaveRing(const hkvVec3& position, const hkvVec3& mark)
+  {
+    constexpr float kSafeDistance = 500.0f;
+    if (!mark.IsValid() || mark.GetDistanceTo(position) > kSafeDistance)
+      return false;
+    const hkvVec3 away = Flatten(position - mark).GetNormalized();
+    for (const float degrees : {0.0f, 45.0f, -45.0f, 90.0f, -90.0f, 135.0f, -135.0f})
+    {
+      const hkvVec3 place = position + RotateAroundUpAxis(away.IsZero() ? hkvVec3(1, 0, 0) : away, degrees) * 300.0f;
+      if (!GetSceneNavMesh()->intersect({place + hkvVec3(0, 0, 100), place - hkvVec3(0, 0, 100)}))
+        continue;
+      GoTo(place);
+      return true;
+    }
+    return false;
+  }
+
+  void Act(const Avatar& avatar, const Enemy& boss, const Sight& seen) override
   {
     constexpr float kArmLength = 250.0f;
     const hkvVec3& position = avatar.GetPosition();
+    if (LeaveRing(position, seen.mark))
+      return;
     for (const Enemy& enemy : EnemyRange())
       if (&enemy != &boss && enemy.IsActive() && enemy.GetPosition().GetDistanceTo(position) < kArmLength)
         return StrikeDown(enemy);
     const VaelTrigger* desk = FindDesk(position);
-    if (IsBusy(boss) && desk)
+    if (seen.isBusy && desk)
       return UseObject(*desk);
 
     PlayerHands::LookAt(boss.GetBoundingBox().GetCenter());
-    HideBehind("morvik_end_fight", boss.GetPosition());
+    HideBehind("morvik_end_fight", seen.position);
   }
 
   hkvVec3 m_LastBossPosition;
@@ -173,7 +229,7 @@ private:
     return m_TimeInBeam > kReactionTime;
   }
 
-  void Act(const Avatar& avatar, const Enemy& boss) override
+  void Act(const Avatar& avatar, const Enemy& boss, const Sight& /*seen*/) override
   {
     constexpr float kMuchDamage = 50.0f;
     constexpr float kHelperRange = 500.0f;
@@ -194,12 +250,12 @@ private:
   float m_TimeInBeam = 0.0f;  // seconds
 };
 
-std::unique_ptr<ArenaPlayer> ArenaPlayer::Create(const VString& key)
+std::unique_ptr<ArenaPlayer> ArenaPlayer::Create(const VString& key, float reaction)
 {
   auto* boss = VCast<Enemy>(ResolveObjectReference(key.AsChar()));
   if (boss && key == "porter")
-    return std::make_unique<PorterFight>(*boss);
+    return std::make_unique<PorterFight>(*boss, reaction);
   if (boss && key == "lamplighter")
-    return std::make_unique<LamplighterFight>(*boss);
+    return std::make_unique<LamplighterFight>(*boss, reaction);
   return nullptr;
 }

@@ -5,6 +5,7 @@
 #include "Engine/Scene/TypedEngineObject.h"
 #include "tests/Drive/Walker.h"
 
+#include <deque>
 #include <memory>
 
 class Avatar;
@@ -15,15 +16,27 @@ class VisObject3D_cl;
 class ArenaPlayer
 {
 public:
-  static std::unique_ptr<ArenaPlayer> Create(const VString& boss);  // its key; null for one that nobody knows
-  explicit ArenaPlayer(Enemy& boss);
+  // Null for a boss whom nobody knows. The reaction is the time in seconds after which the player sees something.
+  static std::unique_ptr<ArenaPlayer> Create(const VString& boss, float reaction);
+  ArenaPlayer(Enemy& boss, float reaction);
   virtual ~ArenaPlayer();  // lets go of the controls
 
   void Step();  // before each frame
   bool HasWon() const;
+  float GetSeconds() const { return m_Seconds; }
+  VString Report() const;
 
 protected:
-  virtual void Act(const Avatar& avatar, const Enemy& boss) = 0;
+  // What the player has seen of the boss
+  struct Sight
+  {
+    float time = 0.0f;  // seconds
+    hkvVec3 position;
+    hkvVec3 mark;  // where a ring burns on the floor, or unset
+    bool isBusy = false;
+  };
+  virtual void Act(const Avatar& avatar, const Enemy& boss, const Sight& seen) = 0;
+  virtual void LookAtBoss(const Enemy& /*boss*/, Sight& /*sight*/) {}
 
   void GoTo(const hkvVec3& goal);                           // a step of the way
   void StrikeDown(const Enemy& enemy);                      // goes there, and strikes when the prompt offers it
@@ -32,8 +45,18 @@ protected:
 
 private:
   void TapUse();
+  const Sight& Look(const Enemy& boss);
+  void CountHits(const Avatar& avatar);
 
   VWeakPtr<Enemy> m_Boss;
   Walker m_Walker;
-  int m_TapFrame = 0;
+  float m_TapTime = 0.0f;  // when the control was last pressed
+
+  const float m_Reaction;
+  std::deque<Sight> m_Sights;  // the first is what he acts upon
+
+  // Record
+  float m_Seconds = 0.0f;
+  float m_LastDamage = 0.0f;
+  int m_Hits = 0;
 };

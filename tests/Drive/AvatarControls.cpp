@@ -1,3 +1,5 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
@@ -230,36 +232,66 @@ void Driver::Use(const VString& objectKey)
 // Fighting
 
 // Fights until the boss is beaten. Like any player he may need another try, from the last save.
-void Driver::BeatBoss(const VString& key)
+void Driver::BeatBoss(const VString& keyAndReaction)
 {
   constexpr int kTries = 15;
+  constexpr float kHumanReaction = 0.5f;
+  const std::vector<VString> words = SplitString(keyAndReaction, ' ', true);
+  float reaction = kHumanReaction;
+  if (words.empty() || (words.size() > 1 && !ParseFloat(words[1], reaction)))
+    return Fail("expected a boss and a number of seconds");
   for (int i = 0; i < kTries; ++i)
   {
-    if (FightBoss(key) || m_HasFailed || m_HasGameEnded)
+    if (FightBoss(words[0], reaction) || m_HasFailed || m_HasGameEnded)
       return;
-    RunFrames("600");  // until the game offers to continue
-    TapControl("CT_PAD_A");
-    RunFrames("60");
+    ContinueAfterDeath();
   }
-  Fail(FormatString("\"%s\" has won %i times", key.AsChar(), kTries));
+  Fail(FormatString("\"%s\" has won %i times", words[0].AsChar(), kTries));
 }
 
 // False when Ilan has died.
-bool Driver::FightBoss(const VString& key)
+bool Driver::FightBoss(const VString& key, float reaction)
 {
-  constexpr int kPatience = 5 * 3600;  // frames
-  const std::unique_ptr<ArenaPlayer> player = ArenaPlayer::Create(key);
-  for (int frame = 0; player && frame < kPatience && !m_HasGameEnded; ++frame)
+  constexpr float kPatience = 600.0f;  // seconds
+  const std::unique_ptr<ArenaPlayer> player = ArenaPlayer::Create(key, reaction);
+  while (player && player->GetSeconds() < kPatience && !m_HasGameEnded)
   {
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (player->HasWon())
-      return true;
-    if (!avatar || !avatar->m_bAlive)
-      return false;
+    const bool isAlive = avatar && avatar->m_bAlive;
+    if (player->HasWon() || !isAlive)
+    {
+      std::printf("%s\n", player->Report().AsChar());
+      return isAlive;
+    }
     player->Step();
     RunFrame();
   }
   GuardWatch::PrintGuards();
   Fail("nobody knows how to beat \"" + key + "\"");
   return false;
+}
+
+// No fight is won by standing still.
+void Driver::Fall(const VString& text)
+{
+  float patience = 0.0f;
+  if (!ParseFloat(text, patience))
+    return Fail("expected a number of seconds");
+  float seconds = 0.0f;
+  while (VaelGame::Get()->m_Avatar && VaelGame::Get()->m_Avatar->m_bAlive && !m_HasGameEnded)
+  {
+    if (seconds > patience)
+      return Fail("he stands there and lives");
+    RunFrame();
+    seconds += Vision::GetTimer()->GetTimeDifference();
+  }
+  std::printf("Ilan has fallen after %.0f s\n", seconds);
+  ContinueAfterDeath();
+}
+
+void Driver::ContinueAfterDeath()
+{
+  RunFrames("600");  // until the game offers it
+  TapControl("CT_PAD_A");
+  RunFrames("60");
 }

@@ -49,7 +49,8 @@ const Driver::Command Driver::kCommands[] = {
     {"face", &Driver::Face},                   // OBJECT
     {"use", &Driver::Use},                     // OBJECT
     {"hunt", &Driver::Hunt},                   // GUARD [drain]
-    {"beat", &Driver::BeatBoss},               // BOSS, by the controls
+    {"beat", &Driver::BeatBoss},               // BOSS [SECONDS], by the controls
+    {"fall", &Driver::Fall},                   // SECONDS without a touched control until Ilan dies
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png

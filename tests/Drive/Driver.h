@@ -81,8 +81,10 @@ private:
   void LeapAround(const VString& count);  // Leaps.cpp
   void Hunt(const VString& guardAndWay);  // Hunter.cpp
   void HuntOne(const VString& guard, bool drains);
-  void BeatBoss(const VString& key);
-  bool FightBoss(const VString& key);
+  void BeatBoss(const VString& keyAndReaction);
+  bool FightBoss(const VString& key, float reaction);
+  void Fall(const VString& seconds);
+  void ContinueAfterDeath();
 
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;

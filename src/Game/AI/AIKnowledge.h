@@ -181,6 +181,7 @@ struct AIKnowledge
   std::vector<hkvVec3> jumpPath;
   int jumpPathIndex = 0;
   VSmartPtr<VisParticleEffect_cl> threatParticleEffect;
+  hkvVec3 leapTarget = hkvVec3::Unset();  // marked by that effect
   VWeakPtr<VisBaseEntity_cl> pickedTerminal;
   std::vector<VWeakPtr<VisBaseEntity_cl>> destroyedTerminals;
 

@@ -217,6 +217,8 @@ void Avatar::OnHit(const HitRecord& hit)
   const auto* character = VCast<GrannyEntity>(attacker);
   const bool isVisible = hit.position.IsValid() && hit.direction.IsValid();
   const bool isPoisonous = hit.damageHits > 1;
+  if (hit.kind == HitKind::BullRush && IsStunned())  // he can't get out of the way
+    return;
 
   if (isVisible && hit.damagePoints > 0 && !DamageParticleEffect.IsEmpty())
     SpawnHitEffect("damage", DamageParticleEffect.AsChar(), hit);
@@ -230,7 +232,9 @@ void Avatar::OnHit(const HitRecord& hit)
     StartDamageOverTime(static_cast<float>(hit.damagePoints), static_cast<float>(hit.damageHits) - 0.00001f);
   if (hit.damagePoints >= 1)
     ApplyDamage(attacker ? attacker->GetPosition() : hkvVec3::Unset(), static_cast<float>(hit.damagePoints), false,
-                true);
+                hit.kind != HitKind::BullRush);
+  if (hit.kind == HitKind::BullRush && attacker && m_bAlive)
+    KnockDown(attacker->GetPosition());
 }
 
 // Saved state

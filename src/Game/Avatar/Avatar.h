@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cfloat>
+#include <map>
 #include <set>
 
 class AIStimulusWrapperSet;
@@ -131,6 +132,8 @@ public:
   void StartDamageOverTime(float damage, float seconds);                          // the damage is that of each second
   void ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight& uvLight);  // in every frame in its light
   void Stun(float stunTime, float stunImmunity);                                  // seconds
+  void KnockDown(const hkvVec3& source);
+  bool IsStunned() const;  // or has just been, and can't be again
   void Die(const hkvVec3& source);
   float GetMaxHitPoints() const;
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
@@ -325,6 +328,7 @@ private:
   // AvatarDamage.cpp
   void ReleaseFromFreeze();
   void PlayHitReaction(const hkvVec3& source);
+  bool StartStunCutscene(const char* key, const std::map<VString, VString>& parameters);
   float GetDamageFactor() const;
   void LimitDamage();
   void ShowHit(const hkvVec3& source, float damage);

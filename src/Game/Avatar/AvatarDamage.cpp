@@ -213,20 +213,37 @@ void Avatar::RemoveBloodPoints(int amount)
 
 // Stun
 
-// The level's cutscene does everything.
 void Avatar::Stun(float stunTime, float stunImmunity)
 {
-  const Cutscene* running = m_pStunCutscene.Get();
-  if (g_AvatarSwitches.noStun || m_bTeleporting || (running && running->IsRunning()))
-    return;
+  StartStunCutscene("avatar_stun",
+                    {{"stun_time", FormatString("%f", stunTime)}, {"stun_immunity", FormatString("%f", stunImmunity)}});
+}
+
+// Throws him on his back, away from the source.
+void Avatar::KnockDown(const hkvVec3& source)
+{
+  if (StartStunCutscene("avatar_knocked_down", {}))
+    SetDirection(Flatten(source - GetPosition()));
+}
+
+bool Avatar::IsStunned() const
+{
+  const Cutscene* cutscene = m_pStunCutscene.Get();
+  return cutscene && cutscene->IsRunning();
+}
+
+// The level's cutscene does everything. Returns false when he can't be stunned now.
+bool Avatar::StartStunCutscene(const char* key, const std::map<VString, VString>& parameters)
+{
+  if (!m_bAlive || g_AvatarSwitches.noStun || m_bTeleporting || IsStunned())
+    return false;
   if (GetInstantKillManager().IsDraining())
     GetInstantKillManager().AbortDrain();
   if (GetInstantKillManager().IsRunning())  // it would tear the pair apart
-    return;
-  if (auto* stun = VCast<Cutscene>(ResolveObjectReference("avatar_stun")))
-    m_pStunCutscene = stun->SpawnWithParams({{"stun_time", FormatString("%f", stunTime)},
-                                             {"stun_immunity", FormatString("%f", stunImmunity)}})
-                          .Get();
+    return false;
+  auto* stun = VCast<Cutscene>(ResolveObjectReference(key));
+  m_pStunCutscene = stun ? stun->SpawnWithParams(parameters).Get() : nullptr;
+  return stun != nullptr;
 }
 
 // Speed of the world

@@ -127,6 +127,7 @@ constexpr Word<int> kBlends[] = {{"alpha", 12}, {"multiply", 1}, {"additive", 3}
 constexpr Word<VParticleShape> kShapes[] = {{"point", VParticleShape::Point},
                                             {"box", VParticleShape::Box},
                                             {"sphere", VParticleShape::Sphere},
+                                            {"ring", VParticleShape::Ring},
                                             {"mesh", VParticleShape::Mesh}};
 constexpr Word<bool> kSwitches[] = {{"0", false}, {"1", true}};
 enum class Kind

@@ -10,7 +10,8 @@ enum class VParticleShape
   Point,
   Box,
   Sphere,
-  Mesh  // the surface of the effect's emitter
+  Ring,  // the rim of a disc on the ground, as high as the extent says
+  Mesh   // the surface of the effect's emitter
 };
 
 struct VParticleRange

@@ -204,6 +204,11 @@ hkvVec3 VisParticleGroup_cl::GetRandomOffset()
     for (int axis = 0; axis < 3; ++axis)
       place[axis] = GetRandom({-1.0f, 1.0f});
   } while (m_Data->shape == VParticleShape::Sphere && place.GetLengthSquared() > 1.0f);
+  if (m_Data->shape == VParticleShape::Ring)
+  {
+    const float around = place.x * std::numbers::pi_v<float>;
+    place = {std::cos(around), std::sin(around), place.z};
+  }
   for (int axis = 0; axis < 3; ++axis)
     place[axis] *= m_Data->shape == VParticleShape::Point ? 0.0f : m_Data->extent[axis] * 0.5f;
   return GetRotationMatrix() * place * m_Effect->GetScaling();

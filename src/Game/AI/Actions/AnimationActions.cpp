@@ -149,7 +149,9 @@ private:
         return true;
       }
       case kAIParameterizedAnimType_MorvikJumpDownFromPillar:
-        BuildJumpAnimRequest(m_Context, knowledge.threat.position, "mut_stunn", 0.83f, request);
+        BuildJumpAnimRequest(m_Context,
+                             knowledge.leapTarget.IsValid() ? knowledge.leapTarget : knowledge.threat.position,
+                             "mut_stunn", 0.83f, request);
         return true;
       case kAIParameterizedAnimType_MorvikBullrushJump:
         BuildJumpAnimRequest(m_Context, knowledge.moveDestination, "mut_stunn_02", 0.0f, request);

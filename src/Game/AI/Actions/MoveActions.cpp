@@ -135,6 +135,7 @@ public:
     SaveGameExchangeVec3(m_StartPosition);
     SaveGameExchangeVec3(m_LastPosition);
     SaveGameExchangeFloat(m_BlockedTime);
+    SaveGameExchangeBool(m_HasRammedAvatar);
   }
 
   VString getDebugText() override
@@ -276,8 +277,10 @@ private:
     if (m_path)
     {
       VisPathNode_cl* end = m_path->GetPathNode(m_path->GetPathNodeCount() - 1);
-      SetMoveState(m_Context, steerer.RequestMoveTo(m_path->GetPathNode(0), end, SteerDirection::ByNodeOrder,
-                                                    m_MoveSpeedModifier, 10.0f, false));
+      constexpr float kArrivalRadius = 10.0f, kArrivalRadiusOfCharge = 60.0f;  // too fast to hit the point
+      SetMoveState(m_Context,
+                   steerer.RequestMoveTo(m_path->GetPathNode(0), end, SteerDirection::ByNodeOrder, m_MoveSpeedModifier,
+                                         IsBullrush() ? kArrivalRadiusOfCharge : kArrivalRadius, false));
       if (end)
         knowledge.moveDestination = end->GetPosition();
       return;
@@ -363,16 +366,18 @@ private:
     GetKnowledge().events[kAIEventType_BullrushedIntoWall] = true;
   }
 
-  void RamAvatar() const
+  // Once in a charge, however many frames the two touch.
+  void RamAvatar()
   {
     Enemy* enemy = m_Context.enemy;
     Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (!DoCapsulesOverlap(enemy, avatar))
+    if (m_HasRammedAvatar || !DoCapsulesOverlap(enemy, avatar))
       return;
+    m_HasRammedAvatar = true;
     const HitRecord hit{.hittingObject = enemy,
                         .sender = enemy,
                         .kind = HitKind::BullRush,
-                        .damagePoints = 1,
+                        .damagePoints = GetGameGlobals()->GetConstants().morvikBullrushStomp.damageAmount,
                         .damageHits = 1,
                         .position = enemy->GetPosition()};
     VisGame_cl::SendMsg(avatar, VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit), 0);
@@ -431,6 +436,7 @@ private:
   hkvVec3 m_StartPosition;           // of a charge
   hkvVec3 m_LastPosition;
   float m_BlockedTime = 0.0f;  // seconds that a charge has been at a standstill
+  bool m_HasRammedAvatar = false;
   MoveToPhase m_Phase = kMyPhase_Invalid;
   bool m_IsLoaded = false;  // and has not run since
 };

@@ -1,4 +1,5 @@
 #include "Engine/Base/Error.h"
+#include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Path.h"
 #include "Game/AI/AIAction.h"
@@ -7,6 +8,7 @@
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/References/ObjectReference.h"
@@ -97,7 +99,10 @@ public:
     Cutscene* cutscene = terminal ? FindCutscene() : nullptr;
     if (!cutscene)
       return true;
-    cutscene->SpawnWithParams({{"Param1", UniqueIDToString(terminal)}}, m_Context.enemy);
+    const VSmartPtr<Cutscene> copy =
+        cutscene->SpawnWithParams({{"Param1", UniqueIDToString(terminal)}}, m_Context.enemy);
+    if (copy)
+      copy->AttachEnemy(m_Context.enemy);  // it would wait for the end of his fight
     knowledge.destroyedTerminals.emplace_back(terminal);
     return true;
   }
@@ -143,8 +148,9 @@ public:
       return true;
     AIKnowledge& knowledge = *m_Context.knowledge;
     const bool isAtPathEnd = m_RatherPlaceAtBullrushPathEnd && !knowledge.bullrushPath.empty();
+    knowledge.leapTarget = isAtPathEnd ? hkvVec3::Unset() : FindLandingPlace();
     VisParticleEffect_cl* effect =
-        file->CreateParticleEffectInstance(isAtPathEnd ? knowledge.bullrushPath.back() : knowledge.threat.position);
+        file->CreateParticleEffectInstance(isAtPathEnd ? knowledge.bullrushPath.back() : knowledge.leapTarget);
     effect->SetRemoveWhenFinished(true);
     effect->SetScaling(GetScale());
     knowledge.threatParticleEffect = effect;
@@ -154,6 +160,32 @@ public:
   VString getDebugText() override { return FormatString("effect = '%s'", m_EffectFileName.AsChar()); }
 
 private:
+  // The threat's position, unless he would fall on his own pillar. While there is a roof above, a place before it.
+  hkvVec3 FindLandingPlace() const
+  {
+    constexpr float kShortestLeap = 260.0f;
+    constexpr float kStepLength = 50.0f;
+    constexpr int kMostSteps = 10;
+    hkvVec3 threat = m_Context.knowledge->threat.position;
+    const hkvVec3 way = Flatten(m_Context.enemy->GetPosition() - threat);
+    const hkvVec3 back = way.IsZero() ? -m_Context.enemy->GetDirection() : way.GetNormalized();
+    threat -= back * std::max(kShortestLeap - way.GetLength(), 0.0f);
+    const hkvVec3 step = back * kStepLength;
+    for (int i = 0; i <= kMostSteps; ++i)
+    {
+      const hkvVec3 place = threat + step * static_cast<float>(i);
+      if (HasHeadroom(place - step) && HasHeadroom(place + step))
+        return place;
+    }
+    return threat;
+  }
+
+  static bool HasHeadroom(const hkvVec3& place)
+  {
+    constexpr hkvVec3 kChest(0, 0, 130), kLeapingHeight(0, 0, 380);
+    return !AITraceLine(place + kChest, place + kLeapingHeight, nullptr, kCollisionMask_Geometry);
+  }
+
   void RemoveOldEffect() const
   {
     VSmartPtr<VisParticleEffect_cl>& effect = m_Context.knowledge->threatParticleEffect;

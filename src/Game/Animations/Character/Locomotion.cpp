@@ -225,9 +225,10 @@ hkvVec3 GrannyEntity::SteerAvatar(const hkvVec3& input, float speed)
 // Everybody else faces a point and strafes along the input.
 void GrannyEntity::DriveTowards(const hkvVec3& lookPoint, float x, float y)
 {
-  constexpr float kAcceleration = 0.1f;  // share of the speed difference, per call
+  constexpr float kDifferenceLeft = 0.9f;  // share of the speed difference that remains after 1/60 s
   const hkvVec3 input(x, y, 0.0f);
-  SetMoveSpeedParameters(std::lerp(GetMoveSpeedParameter(), input.GetLength(), kAcceleration));
+  const float left = std::pow(kDifferenceLeft, 60.0f * Vision::GetTimer()->GetTimeDifference());
+  SetMoveSpeedParameters(std::lerp(input.GetLength(), GetMoveSpeedParameter(), left));
   SetDirection(Flatten(lookPoint - GetPosition()));
 
   const bool onlyWalksAhead = m_AnimSetId == AnimationSet::Ghoul || m_AnimSetId == AnimationSet::M17Heavy ||
@@ -315,9 +316,9 @@ void GrannyEntity::PlayTurnClip(float angleToRight)
 // Leaves the clip and turns the last degrees by hand.
 void GrannyEntity::CompletePreciseTurn()
 {
-  constexpr float kStep = 1.0f;  // degrees per frame
+  constexpr float kRate = 60.0f;  // degrees per second
   StopMoving();
-  SetDirection(RotateVectorTowards(Flatten(GetDirection()), m_Turn.direction, kStep));
+  SetDirection(RotateVectorTowards(Flatten(GetDirection()), m_Turn.direction, kRate * m_fTimeStep));
   if (std::abs(GetYawBetween(GetDirection(), m_Turn.direction)) >= kAngleTolerance)
     return;
   SetDirection(m_Turn.direction);

@@ -116,9 +116,10 @@ bool VaelSteerer::UpdatePosition(float seconds)
     GetDebugPrimitives().AddLine(m_PreviousPosition, m_PreviousPosition + m_AppliedVelocity, {0, 255, 255});
   }
 
+  const bool hasArrived = HasArrived(m_PreviousPosition, position);
   m_Position = m_PreviousPosition = position;
   m_SquaredDistanceToDestination = Flatten(m_Destination - position).GetLengthSquared();
-  if (HasArrived())
+  if (hasArrived)
     FinishPath();
   return true;
 }
@@ -144,12 +145,15 @@ bool VaelSteerer::IsHopelesslyStuck(const hkvVec3& ownerPosition, float seconds)
   return false;
 }
 
-bool VaelSteerer::HasArrived() const
+// At a low frame rate a runner crosses the whole radius within one frame.
+bool VaelSteerer::HasArrived(const hkvVec3& lastPosition, const hkvVec3& position) const
 {
   if (m_HandsOver)
     return m_HasHandedOver && m_Character->GetSlideTimeLeft() <= 0.0f;
-  return m_SquaredDistanceToDestination < m_ArrivalRadiusSquared &&
-         std::abs(m_Destination.z - m_Position.z) < kArrivalHeight;
+  hkvVec3 nearest;
+  ProjectPointOntoSegment(Flatten(m_Destination), Flatten(lastPosition), Flatten(position), nearest);
+  return (Flatten(m_Destination) - nearest).GetLengthSquared() < m_ArrivalRadiusSquared &&
+         std::abs(m_Destination.z - position.z) < kArrivalHeight;
 }
 
 void VaelSteerer::RunFixedSteps(float seconds)

@@ -99,7 +99,7 @@ private:
   void UpdateLock();
   bool UpdatePosition(float seconds);
   bool IsHopelesslyStuck(const hkvVec3& ownerPosition, float seconds);
-  bool HasArrived() const;
+  bool HasArrived(const hkvVec3& lastPosition, const hkvVec3& position) const;
   void RunFixedSteps(float seconds);
   void Integrate(float seconds);
   void ApplyMovement();

@@ -105,16 +105,17 @@ void BuildLiftPillar(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Iron, {-half, -half, 0}, {half, half, top});
 }
 
-// The desk from which the lift was called: a dial, two levers and a lamp. Its front is -y.
-void BuildLiftControl(Shape& shape, const PartOptions&)
+// The desk from which the lift was called: a dial, two levers and a lamp. Its front is -y. Variant 1 has burnt out.
+void BuildLiftControl(Shape& shape, const PartOptions& options)
 {
+  const bool isDead = options.variant == 1;
   constexpr float kTop = 92;
   shape.Box(Finish::Iron, {-38, -20, 0}, {38, 24, 8}, 1);
   shape.Box(Finish::Walnut, {-34, -16, 8}, {34, 22, kTop - 10}, 1);
   AddRaisedPanel(shape, Finish::Walnut, -28, 28, 16, kTop - 20);
   shape.Box(Finish::Brass, {-38, -21, kTop - 10}, {38, 24, kTop - 4}, 1);
   shape.Box(Finish::Iron, {-38, 8, kTop - 4}, {38, 24, kTop + 62}, 1.5f);
-  shape.Picture(Finish::Dial, {-22, 7.4f, kTop + 10}, {44, 0, 0}, {0, 0, 44});
+  shape.Picture(isDead ? Finish::Iron : Finish::Dial, {-22, 7.4f, kTop + 10}, {44, 0, 0}, {0, 0, 44});
   shape.Ring(Finish::Brass, {0, 7, kTop + 32}, {1, 0, 0}, {0, 0, 1}, 23, 2, 28);
   for (const float x : {-20.0f, 20.0f})
   {
@@ -123,7 +124,9 @@ void BuildLiftControl(Shape& shape, const PartOptions&)
   }
   for (const float x : {-30.0f, 30.0f})
     shape.Rod(Finish::Iron, {x, 20, kTop + 60}, {x, 20, kTop + 170}, 2.4f, 6);
-  shape.At({0, 14, kTop + 62}, 0, [&] { shape.Lathe(Finish::RedBulb, {{6, 0}, {6, 5}, {4, 9}, {0, 11}}, 12); });
+  shape.At({0, 14, kTop + 62}, 0, [&] {
+    shape.Lathe(isDead ? Finish::Iron : Finish::RedBulb, {{6, 0}, {6, 5}, {4, 9}, {0, 11}}, 12);
+  });
   AddSoftShadow(shape, 38, 22, 18);
   shape.SolidBox(Finish::Iron, {-38, -21, 0}, {38, 24, kTop + 62});
 }
