@@ -518,17 +518,22 @@ void MomentPlayer::RemoveBrokenOffSounds(int begin, std::vector<Difference>& dif
 void MomentPlayer::RemoveKnownSounds(int begin, const std::vector<std::string>& facts,
                                      std::vector<Difference>& differences) const
 {
-  const auto countPlaying = [&](const std::vector<MomentRecord::Happening>& happenings, const Difference& difference) {
+  const auto wasPlaying = [&](const std::vector<MomentRecord::Happening>& happenings, const Difference& difference) {
     auto count = std::ranges::count(facts, difference.text.substr(1));
+    bool isPlaying = false;
     for (const MomentRecord::Happening& happening : happenings)
-      if (happening.frame > begin && happening.frame <= begin + difference.frame + kTolerance &&
-          happening.text.substr(1) == difference.text.substr(1))
-        count += happening.text[0] == '+' ? 1 : -1;
-    return count;
+    {
+      const int frame = happening.frame - begin;
+      if (frame <= 0 || frame > difference.frame + kTolerance || happening.text.substr(1) != difference.text.substr(1))
+        continue;
+      isPlaying |= count > 0 && frame >= difference.frame - kTolerance;  // until then
+      count += happening.text[0] == '+' ? 1 : -1;
+    }
+    return isPlaying || count > 0;
   };
   std::erase_if(differences, [&](const Difference& difference) {
     return difference.text.starts_with("+sound ") &&
-           countPlaying(difference.isMissing ? m_Happenings : m_Record.happenings, difference) > 0;
+           wasPlaying(difference.isMissing ? m_Happenings : m_Record.happenings, difference);
   });
 }
 

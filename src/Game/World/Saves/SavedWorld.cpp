@@ -143,8 +143,9 @@ void ExchangeZone(VaelSaveGame& stream, ZoneResource* zone)
 void SaveZone(VaelSaveGame& stream, ZoneResource* zone)
 {
   const bool hasObjects = !zone || zone->IsFullyLoaded();
-  // Objects that have moved to another zone are created from this zone's file, so it is needed for them, too.
-  bool isNeeded = hasObjects || zone->GetContent().HasTravellers();
+  // Objects that have moved to another zone are created from this zone's file, so it is needed for them, too. One that
+  // is half loaded may be in sight already.
+  bool isNeeded = hasObjects || IsZoneActive(zone) || zone->GetContent().HasTravellers();
   VaelSaveGame record;
   record.Exchange(isNeeded);
   ExchangeZone(record, zone);
