@@ -55,3 +55,39 @@ grep -rnE --include='*.h' --include='*.cpp' '^#include "' Engine Game | awk -F'[
   }
 
   END { exit failed }'
+
+# A line for each library: the folders that may include it, then its headers.
+grep -rnE --include='*.h' --include='*.cpp' '^#include <' Engine Game | awk -F'[:<>]' '
+  BEGIN {
+    allow("Engine/Media/Input Engine/Render/Device", "SDL")
+    allow("Engine/Render/Device", "epoxy/")
+    allow("Engine/Render/Images", "png")
+    allow("Engine/Render/Overlay", "ft2build")
+    allow("Engine/Media/Sound", "AL/ sndfile")
+    allow("Engine/Media/Video", "libav libsw")
+    allow("Engine/Physics/Bullet", "bt Bullet LinearMath/")
+    allow("Engine/Base/Files Engine/Gui", "tinyxml")
+    allow("Engine/Base/Files Engine/Render/Images Game/World/Saves", "zlib")
+  }
+
+  function allow(places, headers,    names, i) {
+    count = split(headers, names, " ")
+    for (i = 1; i <= count; ++i)
+      folders[names[i]] = places
+  }
+
+  {
+    for (library in folders)
+      if (index($4, library) == 1) {
+        isAllowed = 0
+        count = split(folders[library], places, " ")
+        for (i = 1; i <= count; ++i)
+          isAllowed += index($1, places[i] "/") == 1
+        if (!isAllowed) {
+          printf "src/%s:%d: <%s> is only for %s\n", $1, $2, $4, folders[library]
+          failed = 1
+        }
+      }
+  }
+
+  END { exit failed }'

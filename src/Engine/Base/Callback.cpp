@@ -1,5 +1,7 @@
 #include "Engine/Base/Callback.h"
 
+#include "Engine/Base/Sync.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -62,6 +64,7 @@ VisCallback_cl::~VisCallback_cl()
 
 void VisCallback_cl::RegisterCallback(IVisCallbackHandler_cl* handler)
 {
+  V_ASSERT_MAIN_THREAD();
   if (std::ranges::find(handler->m_Callbacks, this) != handler->m_Callbacks.end())
     return;
   handler->m_Callbacks.push_back(this);
@@ -89,6 +92,7 @@ void VisCallback_cl::TriggerCallbacks()
 
 void VisCallback_cl::TriggerCallbacks(IVisCallbackDataObject_cl* data)
 {
+  V_ASSERT_MAIN_THREAD();
   Walk walk(*this);
   while (IVisCallbackHandler_cl* handler = walk.Next())
     handler->OnHandleCallback(data);

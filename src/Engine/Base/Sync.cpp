@@ -23,6 +23,14 @@ void VAutoResetEvent::Wait()
   m_Signalled = false;
 }
 
+bool VIsMainThread()
+{
+  static const std::thread::id mainThread = std::this_thread::get_id();  // the first call is made below
+  return std::this_thread::get_id() == mainThread;
+}
+
+[[maybe_unused]] static const bool g_IsMainThreadKnown = VIsMainThread();
+
 void VSleep(int milliseconds)
 {
   if (VThreadManager::IsLockstep())

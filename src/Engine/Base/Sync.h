@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cassert>
 #include <condition_variable>
 #include <mutex>
 
@@ -23,3 +24,8 @@ private:
 
 void VSleep(int milliseconds);  // 0 yields; loops that poll a task must call it, or they hang in lockstep
 int VGetFreeMemoryMB();         // available physical memory
+
+// Most classes are for the main thread only. The doors through which many calls pass check it in builds with
+// assertions, such as the sanitizers'.
+bool VIsMainThread();
+#define V_ASSERT_MAIN_THREAD() assert(VIsMainThread())

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Atlas.h"
 #include "Engine/Gui/Context.h"
@@ -69,6 +70,7 @@ void VGUIManager::DeInit()
 
 void VGUIManager::Update(float seconds)
 {
+  V_ASSERT_MAIN_THREAD();
   for (IVGUIContext* context : HoldContexts(m_Contexts))
     if (context->IsActive())
       context->Tick(seconds);

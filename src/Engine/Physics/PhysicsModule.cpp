@@ -1,6 +1,7 @@
 #include "Engine/Physics/PhysicsModule.h"
 
 #include "Engine/Base/Profiling.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Physics/Bullet/Queries.h"
 #include "Engine/Physics/Bullet/StaticCollision.h"
 #include "Engine/Physics/PhysicsScene.h"
@@ -66,6 +67,7 @@ void vPhysXModule::ClearCookedMeshCache()
 
 void vPhysXModule::Step(float seconds)
 {
+  V_ASSERT_MAIN_THREAD();
   static const int element = VisProfiling_cl::FindOrAddElement("Physics", "vPhysXModule::Step", kNoProfilingElement);
   const VProfilingScope profiling(element);
   m_StaticCollision->Update();
@@ -125,6 +127,7 @@ vPhysXRayCast::~vPhysXRayCast()
 
 void vPhysXModule::EnqueueRaycast(vPhysXRayCast* ray, uint32_t mask)
 {
+  V_ASSERT_MAIN_THREAD();
   ray->m_FilterWord = static_cast<int32_t>(mask);
   ray->m_IsDone = false;
   if (!std::exchange(ray->m_IsKnown, true))
@@ -135,7 +138,7 @@ void vPhysXModule::EnqueueRaycast(vPhysXRayCast* ray, uint32_t mask)
 
 void vPhysXModule::PerformRaycast(vPhysXRayCast* ray, uint32_t mask)
 {
-  if (m_World->IsMainThread())
+  if (VIsMainThread())
     m_StaticCollision->Update();
   ray->m_FilterWord = static_cast<int32_t>(mask);
   Cast(*ray);

@@ -1,5 +1,6 @@
 #include "Engine/Physics/PhysicsScene.h"
 
+#include "Engine/Base/Sync.h"
 #include "Engine/Physics/Bullet/DebugOutlines.h"
 #include "Engine/Physics/Bullet/Queries.h"
 #include "Engine/Physics/Bullet/StaticCollision.h"
@@ -48,7 +49,7 @@ NxScene::NxScene(PhysicsWorld& world, StaticCollision& staticCollision)
 
 PhysicsWorld& NxScene::GetUpdatedWorld() const
 {
-  if (m_World.IsMainThread())
+  if (VIsMainThread())
     m_StaticCollision.Update();
   return m_World;
 }

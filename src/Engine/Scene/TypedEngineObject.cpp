@@ -1,6 +1,7 @@
 #include "Engine/Scene/TypedEngineObject.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Scene/Component.h"
 #include "Engine/Scene/Messages.h"
@@ -55,7 +56,10 @@ bool VisObjectKey_cl::HasObjectKey(std::string_view key, bool ignoreCase) const
 
 // Life
 
-VisTypedEngineObject_cl::VisTypedEngineObject_cl() : m_CreationNumber(GetRegistry().createdCount++) {}
+VisTypedEngineObject_cl::VisTypedEngineObject_cl() : m_CreationNumber(GetRegistry().createdCount++)
+{
+  V_ASSERT_MAIN_THREAD();
+}
 
 VisTypedEngineObject_cl::~VisTypedEngineObject_cl()
 {
@@ -73,6 +77,7 @@ void VisTypedEngineObject_cl::HoldInScene()
 
 void VisTypedEngineObject_cl::DisposeObject()
 {
+  V_ASSERT_MAIN_THREAD();
   if (std::exchange(m_IsDisposed, true))
     return;
   OnDispose();

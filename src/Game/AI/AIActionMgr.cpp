@@ -1,6 +1,7 @@
 #include "Game/AI/AIActionMgr.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Sync.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIDebug.h"
 #include "Game/World/VaelGame.h"
@@ -9,6 +10,7 @@
 
 void AIActionMgr::AddPending(std::unique_ptr<AIAction> action)
 {
+  V_ASSERT_MAIN_THREAD();
   m_Pending.push_back(std::move(action));
 }
 
@@ -37,6 +39,7 @@ void AIActionMgr::RemoveAction(AIAction* action)
 // An action may remove others while it runs, and even itself, so these are only marked.
 void AIActionMgr::Update()
 {
+  V_ASSERT_MAIN_THREAD();
   m_IsUpdating = true;
   while (!m_Pending.empty())
   {

@@ -1,5 +1,6 @@
 #include "Game/GUI/GameModeManager.h"
 
+#include "Engine/Base/Sync.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/Avatar/Avatar.h"
@@ -56,6 +57,7 @@ GameModeManager::~GameModeManager()
 
 void GameModeManager::SwitchMode(GameMode* mode)
 {
+  V_ASSERT_MAIN_THREAD();
   if (mode == m_CurrentMode)
     return;
   if (m_CurrentMode)

@@ -4,6 +4,7 @@
 #include "Engine/Base/ConsoleManager.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Math/Vector.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Media/Input/ControlTable.h"
 #include "Engine/Render/Device/VideoDevice.h"
 
@@ -445,6 +446,7 @@ void VInput::DeInitialize()
 
 void VInput::Update()
 {
+  V_ASSERT_MAIN_THREAD();
   BeginFrame();
   FollowConsoleWithTextInput();
   FollowConsoleWithMouse();

@@ -1,5 +1,6 @@
 #include "Engine/Media/Sound/SoundManager.h"
 
+#include "Engine/Base/Sync.h"
 #include "Engine/Media/Sound/EventInstance.h"
 #include "Engine/Media/Sound/MusicPlayer.h"
 #include "Engine/Media/Sound/SoundStream.h"
@@ -187,6 +188,7 @@ bool VSoundManager::LoadProject(const char* fileName)
 // last update begins now.
 void VSoundManager::Update(float seconds)
 {
+  V_ASSERT_MAIN_THREAD();
   constexpr float kLongestStep = 10.0f;
   seconds = ClampOrMin(seconds, 0.0f, kLongestStep);
   Impl& impl = *m_Impl;
@@ -212,6 +214,7 @@ void VSoundManager::Update(float seconds)
 // sounds of the world are set apart.
 VSoundObjectPtr VSoundManager::PlayEvent(std::string_view path, const VSoundStart& start)
 {
+  V_ASSERT_MAIN_THREAD();
   const VSoundEventDefinition* event = m_Impl->library.FindEvent(path);
   const auto isTwin = [event](const PlayingEvent& other) {
     return !event->isProgrammerSound && other.instance->IsStarting() && &other.instance->GetEvent() == event;

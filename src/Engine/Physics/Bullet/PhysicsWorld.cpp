@@ -1,5 +1,6 @@
 #include "Engine/Physics/Bullet/PhysicsWorld.h"
 
+#include "Engine/Base/Sync.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
@@ -38,7 +39,7 @@ std::unique_lock<std::shared_mutex> PhysicsWorld::LockForWriting()
 
 std::shared_lock<std::shared_mutex> PhysicsWorld::LockForReading() const
 {
-  if (IsMainThread())
+  if (VIsMainThread())
     return {};
   m_WaitingWriters.wait(1);
   return std::shared_lock(m_Lock);

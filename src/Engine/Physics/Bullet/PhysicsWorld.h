@@ -6,7 +6,6 @@
 #include <mutex>
 #include <set>
 #include <shared_mutex>
-#include <thread>
 
 #include <btBulletDynamicsCommon.h>
 
@@ -23,7 +22,6 @@ public:
   ~PhysicsWorld();  // the remaining actors leave
 
   // Threads
-  bool IsMainThread() const { return std::this_thread::get_id() == m_MainThread; }
   [[nodiscard]] std::unique_lock<std::shared_mutex> LockForWriting();        // goes before waiting rays
   [[nodiscard]] std::shared_lock<std::shared_mutex> LockForReading() const;  // does not lock on the main thread
 
@@ -61,7 +59,6 @@ private:
   void CollectNewTouches();
   void WakeActorsTouching(const BulletActor& actor);
 
-  const std::thread::id m_MainThread = std::this_thread::get_id();
   mutable std::shared_mutex m_Lock;
   std::atomic<int> m_WaitingWriters{0};
   CookedMeshCache m_CookedMeshes;

@@ -1,5 +1,7 @@
 #include "Engine/Physics/Bullet/Queries.h"
 
+#include "Engine/Base/Sync.h"
+
 #include <algorithm>
 
 // Rays
@@ -209,6 +211,7 @@ struct AllSweepHits : btCollisionWorld::ConvexResultCallback
 std::vector<ShapeContact> FindOverlaps(PhysicsWorld& world, btCollisionShape& shape, const btTransform& pose,
                                        const ActorFilter& filter, size_t limit)
 {
+  V_ASSERT_MAIN_THREAD();
   constexpr float kTouchDepth = 0.01f;  // cm of rounding error
   std::vector<ShapeContact> contacts;
   btVector3 minimum, maximum;
@@ -230,6 +233,7 @@ std::vector<ShapeContact> FindOverlaps(PhysicsWorld& world, btCollisionShape& sh
 std::vector<ShapeContact> SweepShape(PhysicsWorld& world, const btConvexShape& shape, const btTransform& pose,
                                      const hkvVec3& motion, const ActorFilter& filter)
 {
+  V_ASSERT_MAIN_THREAD();
   if (!motion.IsValid() || motion.IsZero())
     return {};
   const btTransform target(pose.getBasis(), pose.getOrigin() + ToBullet(motion));

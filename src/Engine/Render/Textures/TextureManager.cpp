@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Render/Images/PictureFile.h"
 
 #include <algorithm>
@@ -134,6 +135,7 @@ VSmartPtr<VTextureObject> VisTextureManager_cl::LoadCubemapTexture(const char* f
 
 VSmartPtr<VTextureObject> VisTextureManager_cl::Load(const char* fileName, VTextureType type)
 {
+  V_ASSERT_MAIN_THREAD();
   if (!fileName || !*fileName)
     return nullptr;
   const auto alias = m_Aliases.find(fileName);

@@ -173,6 +173,7 @@ void GrannyFileCache::FreeAll()
 
 const GrannyFileCache::Entry* GrannyFileCache::GetEntry(std::string_view name)
 {
+  V_ASSERT_MAIN_THREAD();
   if (IsListed(name) && !IsLoaded(name))
     AddLoadedFile(name, GrannyReadEntireFile(GetAnimationFilePath(name).AsChar()), kHeldWithoutRequester);
   const std::lock_guard guard(g_Cache.lock);

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Sync.h"
 #include "Game/App/KeyValueFile.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/TextHelpers.h"
@@ -77,6 +78,7 @@ std::span<const TrackedStatistic> AchievementTracker::GetStatistics()
 
 void AchievementTracker::SetStat(int key, int value, bool onlyRaise)
 {
+  V_ASSERT_MAIN_THREAD();
   const TrackedStatistic* statistic = FindStatistic(key);
   if (!statistic || (onlyRaise && GetStat(key) >= value))
     return;

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Sync.h"
 #include "Game/App/KeyValueFile.h"
 #include "Game/App/Platform/CloudFiles.h"
 #include "Game/Console/ConsoleRecord.h"
@@ -204,6 +205,7 @@ void Settings::RegisterConsoleVariables()
 // Only what differs is written, so that everything else follows the drivers and the start values of newer versions.
 bool Settings::Save()
 {
+  V_ASSERT_MAIN_THREAD();
   std::string machineText;
   std::string userText;
   for (const auto& [key, option] : m_Options)

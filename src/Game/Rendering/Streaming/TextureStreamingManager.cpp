@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Scene/Entity.h"
@@ -50,6 +51,7 @@ TextureStreamingManager* TextureStreamingManager::Get()
 // Frees memory before it loads more.
 void TextureStreamingManager::Update()
 {
+  V_ASSERT_MAIN_THREAD();
   const VProfilingScope profiling(GetStreamingProfiling().textures);
   std::erase(m_Pending, nullptr);
   const bool isMemoryShort = CheckMemory();
@@ -154,6 +156,7 @@ void TextureStreamingManager::RemoveTexture(StreamedTexture* texture)
 
 void TextureStreamingManager::AddPending(StreamedTexture* texture)
 {
+  V_ASSERT_MAIN_THREAD();
   m_Pending.push_back(texture);
   ++m_PendingCount;
 }

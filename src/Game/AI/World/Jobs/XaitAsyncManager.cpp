@@ -1,6 +1,7 @@
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 
 #include "Engine/Base/Profiling.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/Program/VaelApp.h"
@@ -64,6 +65,7 @@ void XaitAsyncManager::DrainQueue(XaitAsyncQueue& queue)
 
 void XaitAsyncManager::Enqueue(XaitAsyncTask* job)
 {
+  V_ASSERT_MAIN_THREAD();
   job->m_EnqueueFrame = VaelGame::Get()->GetFrameCounter();
   XaitAsyncQueue& queue = GetQueue(*job);
   if (m_RunsAtOnce)
@@ -82,6 +84,7 @@ void XaitAsyncManager::Enqueue(XaitAsyncTask* job)
 
 void XaitAsyncManager::Cancel(XaitAsyncTask* job)
 {
+  V_ASSERT_MAIN_THREAD();
   if (!job)
     return;
   const VLock lock(GetQueue(*job).lock);
