@@ -60,28 +60,4 @@ void AIAction::PrintDebugLine(const char* prefix, VColorRef color, float seconds
 
 // Kinds
 
-using ActionMap = AIMap<AIString, const AIActionDescriptor*>;
-static ActionMap& GetActionKinds()
-{
-  static ActionMap s_Kinds;  // used before main
-  return s_Kinds;
-}
-
-AIActionDescriptor::AIActionDescriptor(const char* key) : m_Key(key)
-{
-  GetActionKinds()[key] = this;
-}
-
-const AIActionDescriptor* AIActionDescriptor::Find(std::string_view key)
-{
-  const auto found = GetActionKinds().find(key);
-  return found == GetActionKinds().end() ? nullptr : found->second;
-}
-
-AIVector<AIString> AIActionDescriptor::ListNames()
-{
-  AIVector<AIString> names;
-  for (const auto& [name, descriptor] : GetActionKinds())
-    names.push_back(name);
-  return names;
-}
+AIActionDescriptor::AIActionDescriptor(const char* key) : AINamedKind(key), m_Key(key) {}

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Math/Color.h"
 #include "Engine/Base/Profiling.h"
+#include "Game/AI/AINamedKind.h"
 #include "Game/AI/BehaviorTree/AIBTParamDict.h"
 #include "Game/App/IntrusiveList.h"
 
@@ -89,17 +90,12 @@ public:
   virtual std::unique_ptr<AIAction> create(AIContext& context) const = 0;
 };
 
-// A kind of action, by whose name, such as "$moveTo", tree files ask for it. Kinds register themselves before main; a
-// later one replaces an earlier one of the same name.
-class AIActionDescriptor
+// A kind of action, by whose name, such as "$moveTo", tree files ask for it.
+class AIActionDescriptor : public AINamedKind<AIActionDescriptor>
 {
 public:
   explicit AIActionDescriptor(const char* key);
   virtual ~AIActionDescriptor() = default;
-  AIActionDescriptor(const AIActionDescriptor&) = delete;
-  AIActionDescriptor& operator=(const AIActionDescriptor&) = delete;
-  static const AIActionDescriptor* Find(std::string_view key);  // null if there is none
-  static AIVector<AIString> ListNames();                        // sorted
 
   virtual std::unique_ptr<AIActionCreator> makeCreator(AIBTParamDict& params) const = 0;
   const char* GetKey() const { return m_Key; }

@@ -2,12 +2,15 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Profiling.h"
+#include "Game/AI/AIAction.h"
 #include "Game/AI/AIDebug.h"
 #include "Game/AI/AIModuleDisplays.h"
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/BehaviorTree/AIBTExecutionLogger.h"
 #include "Game/AI/BehaviorTree/AIBTLib.h"
+#include "Game/AI/BehaviorTree/AIBTNodeType.h"
 #include "Game/AI/BehaviorTree/AIBehaviorTree.h"
+#include "Game/AI/BehaviorTree/AIConditionDescriptor.h"
 #include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Quips.h"
 #include "Game/AI/Senses/AISensor.h"
@@ -58,6 +61,9 @@ void LoadDefinitions(const DefinitionFile& file)
 
 void AIModule::Init()
 {
+  AIActionDescriptor::WarnOfTakenNames("action");
+  AIConditionDescriptor::WarnOfTakenNames("condition");
+  AIBTNodeType::WarnOfTakenNames("node");
   g_TreeLib = std::make_unique<AIBTLib>();
   LoadDefinitions({"BTLib", "AIBT/BTLib.xml", LoadTreeLib});
   LoadDefinitions({"SensorConfigs", "AIDB/AISensorConfigs.xml", AISensorConfigSets::LoadFromFile});

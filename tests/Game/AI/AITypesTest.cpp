@@ -1,4 +1,6 @@
+#include "Game/AI/AINamedKind.h"
 #include "Game/AI/AITypes.h"
+#include "tests/Support/HeardErrors.h"
 
 #include <gtest/gtest.h>
 
@@ -18,4 +20,21 @@ TEST(AITypesTest, BehaviorTextsHaveTheirOwnValuesForUnknownTexts)
   EXPECT_EQ(-1, ParseBehaviorEventType("$alerted"));
   EXPECT_EQ(1, ParseBehaviorOverrideType("$idle"));
   EXPECT_EQ(0, ParseBehaviorOverrideType("$fight"));
+}
+
+struct TestKind : AINamedKind<TestKind>
+{
+  explicit TestKind(const char* name) : AINamedKind(name) {}
+};
+
+TEST(AINamedKindTest, TheFirstKeepsANameThatTwoWant)
+{
+  const TestKind first("$wait"), second("$wait"), other("$walk");
+  EXPECT_EQ(TestKind::Find("$wait"), &first);
+  EXPECT_EQ(TestKind::Find("$walk"), &other);
+  EXPECT_EQ(TestKind::Find("$run"), nullptr);
+  HeardErrors errors;
+  TestKind::WarnOfTakenNames("action");
+  ASSERT_EQ(errors.GetTexts().size(), 1u);
+  EXPECT_TRUE(errors.GetTexts()[0].Contains("two actions named $wait"));
 }

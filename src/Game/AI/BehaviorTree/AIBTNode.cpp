@@ -130,22 +130,10 @@ void AIBTNode::drawDebugView(float& verticalOffset)
 
 // Kinds
 
-static const AIBTNodeType* g_FirstNodeType = nullptr;  // set before main
-
 AIBTNodeType::AIBTNodeType(const char* name, int minChildren, int maxChildren, bool isLeaf)
-    : m_Name(name),
+    : AINamedKind(name),
+      m_Name(name),
       m_MinChildren(minChildren),
       m_MaxChildren(maxChildren),
-      m_IsLeaf(isLeaf),
-      m_Next(g_FirstNodeType)
-{
-  g_FirstNodeType = this;
-}
-
-const AIBTNodeType* AIBTNodeType::Find(std::string_view name)
-{
-  const AIBTNodeType* type = g_FirstNodeType;
-  while (type && type->m_Name != name)
-    type = type->m_Next;
-  return type;
-}
+      m_IsLeaf(isLeaf)
+{}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Game/AI/AINamedKind.h"
 #include "Game/AI/BehaviorTree/AIBTNode.h"
 #include "Game/AI/BehaviorTree/AIBTParamDict.h"
 
@@ -7,15 +8,12 @@
 
 inline constexpr int kAIBTNoChildLimit = std::numeric_limits<int>::max();
 
-// A kind of node, by whose name tree files ask for it. Kinds register themselves before main.
-class AIBTNodeType
+// A kind of node, by whose name tree files ask for it.
+class AIBTNodeType : public AINamedKind<AIBTNodeType>
 {
 public:
   AIBTNodeType(const char* name, int minChildren, int maxChildren, bool isLeaf);
   virtual ~AIBTNodeType() = default;
-  AIBTNodeType(const AIBTNodeType&) = delete;
-  AIBTNodeType& operator=(const AIBTNodeType&) = delete;
-  static const AIBTNodeType* Find(std::string_view name);  // null if there is no such kind
 
   virtual std::unique_ptr<AIBTNode> create(const AIBTConstructionContext& context, AIBTParamDict& params) const = 0;
   virtual void ReadParams(AIBTParamDict& params) const = 0;  // only notes in params what is wrong with them
@@ -30,7 +28,6 @@ private:
   int m_MinChildren;
   int m_MaxChildren;
   bool m_IsLeaf;
-  const AIBTNodeType* m_Next;  // in the list of all kinds
 };
 
 // A leaf stands for something that has parameters of its own, so it reads them itself. ReadLeafParams does that without

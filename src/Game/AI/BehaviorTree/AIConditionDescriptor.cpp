@@ -6,26 +6,12 @@
 #include "Game/AI/BehaviorTree/AIGates.h"
 #include "Game/AI/World/AIZone.h"
 
-using ConditionMap = AIMap<AIString, const AIConditionDescriptor*>;
-static ConditionMap& GetConditions()
-{
-  static ConditionMap s_Conditions;  // used before main
-  return s_Conditions;
-}
-
 AIConditionDescriptor::AIConditionDescriptor(const char* name, AIParamKind kind, const char* key, Predicate predicate)
-    : m_Kind(kind),
+    : AINamedKind(name),
+      m_Kind(kind),
       m_Key(key),
       m_Predicate(predicate)
-{
-  GetConditions()[name] = this;
-}
-
-const AIConditionDescriptor* AIConditionDescriptor::Find(std::string_view name)
-{
-  const auto found = GetConditions().find(name);
-  return found == GetConditions().end() ? nullptr : found->second;
-}
+{}
 
 AIConditionResult AIConditionEvalContext::Fail(const char* reason)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/VString.h"
+#include "Game/AI/AINamedKind.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 #include "Game/App/IntrusiveList.h"
 
@@ -71,13 +72,12 @@ private:
   AIString m_Label;
 };
 
-// A named question that behaviour trees may ask about a guard and its surroundings. Conditions register themselves
-// before main; a later one replaces an earlier one of the same name. The test is a lambda without captures, which
-// takes an AIContext& and, if there is one, the parameter. One that can fail to answer takes an AIConditionEvalContext&
-// and returns an AIConditionResult instead of a bool:
+// A named question that behaviour trees may ask about a guard and its surroundings. The test is a lambda without
+// captures, which takes an AIContext& and, if there is one, the parameter. One that can fail to answer takes an
+// AIConditionEvalContext& and returns an AIConditionResult instead of a bool:
 //
 //   {"$ai_isSneaking", [](const AIContext& ai) { return ai.enemy->IsSneaking(); }}
-class AIConditionDescriptor
+class AIConditionDescriptor : public AINamedKind<AIConditionDescriptor>
 {
 public:
   template <typename Test>
@@ -94,9 +94,6 @@ public:
                                 return ToAIConditionResult(Test()(context, param));
                               }))
   {}
-  AIConditionDescriptor(const AIConditionDescriptor&) = delete;
-  AIConditionDescriptor& operator=(const AIConditionDescriptor&) = delete;
-  static const AIConditionDescriptor* Find(std::string_view name);  // null if there is none
 
   // Reads the parameter. Without a guard, the names of gates are not looked up.
   std::unique_ptr<AIConditionBinding> bind(AIContext* ai, AIBTParamDict& params) const;

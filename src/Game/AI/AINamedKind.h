@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Engine/Base/Error.h"
+#include "Game/AI/local/AIMemory/AIMemAlloc.h"
+
+// Base of what behaviour trees ask for by name: kinds of nodes, of actions and of conditions. The kinds are globals
+// that register themselves before main. The first one keeps a name that two of them want.
+template <typename Kind>
+class AINamedKind
+{
+public:
+  AINamedKind(const AINamedKind&) = delete;
+  AINamedKind& operator=(const AINamedKind&) = delete;
+
+  static const Kind* Find(std::string_view name)  // null if there is none
+  {
+    const auto found = GetRegistry().kinds.find(name);
+    return found == GetRegistry().kinds.end() ? nullptr : static_cast<const Kind*>(found->second);
+  }
+  static AIVector<AIString> ListNames()  // sorted
+  {
+    AIVector<AIString> names;
+    for (const auto& [name, kind] : GetRegistry().kinds)
+      names.push_back(name);
+    return names;
+  }
+  static void WarnOfTakenNames(const char* sort)  // before main nobody would hear it
+  {
+    for (const AIString& name : GetRegistry().takenNames)
+      VisError_cl::Warning("There are two %ss named %s; only the first is used", sort, name.c_str());
+  }
+
+protected:
+  explicit AINamedKind(const char* name)
+  {
+    if (!GetRegistry().kinds.emplace(name, this).second)
+      GetRegistry().takenNames.push_back(name);
+  }
+  ~AINamedKind() = default;
+
+private:
+  struct Registry
+  {
+    AIMap<AIString, const AINamedKind*> kinds;
+    AIVector<AIString> takenNames;
+  };
+  static Registry& GetRegistry()
+  {
+    static Registry s_Registry;
+    return s_Registry;
+  }
+};
