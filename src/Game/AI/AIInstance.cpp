@@ -134,7 +134,7 @@ void AIInstance::EnterZone(const ZoneResource* zone)
 // Gives back all that the guard holds in its zone.
 void AIInstance::LeaveZone()
 {
-  CancelLineOfFireJob();
+  m_LineOfFireJob.reset();
   m_JunctionDetector.CancelJob();
   m_Knowledge.location = {};
   if (m_Context.zone)
@@ -152,13 +152,7 @@ void AIInstance::ChangeZone(ZoneResource* zone)
 
 void AIInstance::StartLineOfFireJob()
 {
-  m_LineOfFireJob = new AIAsyncJob_CheckLineOfFireToThreat(m_Context);
-  VaelGame::Get()->GetAsyncManager().Enqueue(m_LineOfFireJob);
-}
-
-void AIInstance::CancelLineOfFireJob()
-{
-  VaelGame::Get()->GetAsyncManager().Cancel(std::exchange(m_LineOfFireJob, nullptr));
+  m_LineOfFireJob = StartJob(std::make_unique<AIAsyncJob_CheckLineOfFireToThreat>(m_Context));
 }
 
 // Each frame
@@ -303,7 +297,7 @@ void AIInstance::UpdateLineOfFire(bool isActive)
       m_Knowledge.lineOfFire.origin = m_LineOfFireJob->m_EyePosition;
       m_Knowledge.lineOfFire.target = m_LineOfFireJob->m_VisiblePoint;
     }
-    CancelLineOfFireJob();
+    m_LineOfFireJob.reset();
   }
 }
 

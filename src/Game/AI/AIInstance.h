@@ -8,6 +8,7 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Senses/AISensor.h"
 #include "Game/AI/Senses/JunctionDetector.h"
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/AI/World/KnownCorpses.h"
 #include "Game/AI/World/Queries/NavMeshBlacklist.h"
 
@@ -81,7 +82,6 @@ private:
   void UpdateThreat();
   void UpdateLineOfFire(bool isActive);
   void StartLineOfFireJob();
-  void CancelLineOfFireJob();
   void UpdateOwnerView();
   void Decide();
   void UpdateState();
@@ -136,6 +136,6 @@ private:
   AISensor m_Sensor{m_Context};
   AIJunctionDetector m_JunctionDetector{m_Context};
   AIBehaviorTree m_BehaviorTree{m_Context};
-  std::unique_ptr<AIAction> m_TestAction;                         // from the console
-  AIAsyncJob_CheckLineOfFireToThreat* m_LineOfFireJob = nullptr;  // handed back to the job manager
+  std::unique_ptr<AIAction> m_TestAction;  // from the console
+  XaitJobPtr<AIAsyncJob_CheckLineOfFireToThreat> m_LineOfFireJob;
 };

@@ -200,10 +200,7 @@ void AIInstance::SerializeThreat()
   bool isTestingLineOfFire = m_LineOfFireJob != nullptr;
   SaveGameExchangeBool(isTestingLineOfFire);
   if (isTestingLineOfFire && !GetSaveStream()->IsWriting())
-  {
-    CancelLineOfFireJob();
     StartLineOfFireJob();
-  }
 
   SaveGameExchangeVec3(m_Knowledge.threatPos);
   SaveGameExchangeVec3(m_Knowledge.threatMotion);

@@ -320,6 +320,7 @@ public:
   LocomotionState m_Locomotion;
   UpperBodyLayer m_UpperBody;
   FootPlacement m_Feet;
+  RayCastPtr m_GroundProbeRay = CreateRayCast();
   hkvVec3 m_InitialPosition;             // where "NeverChangePosition" holds it
   VString m_FootstepEventPrefix;         // sound event without its surface; "" for silent steps
   VSmartPtr<VDynamicMesh> m_DetailMesh;  // the character changes to this mesh in its next frame

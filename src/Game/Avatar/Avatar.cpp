@@ -38,8 +38,6 @@ V_REGISTER_VARIABLES(Avatar, BuildVariableList, "The player's character");
 
 Avatar::Avatar()
 {
-  CreateRayCast(m_pCameraRay);
-  CreateRayCast(m_pZoomRay);
   // Case matters: in "Sanctuary/Attic" his steps are heard.
   if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.Contains("sanctuary"))
     return;
@@ -47,11 +45,7 @@ Avatar::Avatar()
   PreloadFootstepSounds();
 }
 
-Avatar::~Avatar()
-{
-  ReleaseRayCast(m_pCameraRay);
-  ReleaseRayCast(m_pZoomRay);
-}
+Avatar::~Avatar() = default;
 
 // Replaces nothing that the level has given the avatar.
 template <typename Component>
@@ -123,7 +117,7 @@ void Avatar::LeaveGame()
   VaelGame* game = VaelGame::Get();
   if (!game)
     return;
-  game->GetAsyncManager().Cancel(std::exchange(m_pDashPathJob, nullptr));
+  m_pDashPathJob.reset();
   if (game->m_Avatar != this)
     return;
   RemoveAllVisions();  // the nodes of the next scene would take them over

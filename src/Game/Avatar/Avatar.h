@@ -1,7 +1,9 @@
 #pragma once
 
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 
 #include <array>
 #include <cfloat>
@@ -13,7 +15,6 @@ class CameraManager;
 class Cutscene;
 class Enemy;
 class LedgeOccupancy;
-class RaycastRequest;
 class SearchXaitPathJob;
 class SkillManager;
 class TeleportEffect;
@@ -360,7 +361,7 @@ private:
   bool m_bFirstThinkSnap = false;       // still to be placed on the ground
   bool m_bLeaveCoverAfterLoad = false;  // unless its control is held
   hkvVec3 m_vLastGravityVelocity;       // the last one that was not zero
-  RaycastRequest* m_pCameraRay = nullptr;
+  RayCastPtr m_pCameraRay = CreateRayCast();
   std::unique_ptr<AIStimulusWrapperSet> m_VisibleStimuli;
   std::unique_ptr<AIStimulusWrapperSet> m_ExtraStimuli1;  // these two only find out who would see him
   std::unique_ptr<AIStimulusWrapperSet> m_ExtraStimuli2;
@@ -372,9 +373,9 @@ private:
   hkvVec3 m_vTeleportTarget;
   bool m_bTeleportFirstFrame = false;
   hkvVec3 m_vDashTarget;
-  SearchXaitPathJob* m_pDashPathJob = nullptr;  // handed back to the job manager
-  float m_fDashProgress = 0.0f;                 // share of the path
-  int m_iDashWaitFrames = 0;                    // for the path
+  XaitJobPtr<SearchXaitPathJob> m_pDashPathJob;
+  float m_fDashProgress = 0.0f;  // share of the path
+  int m_iDashWaitFrames = 0;     // for the path
   VSmartPtr<VisPath_cl> m_pDashPath;
   VSmartPtr<VisParticleEffect_cl> m_pDashEffect;
   VWeakPtr<GrannyEntity> m_pDraggedBody;
@@ -405,5 +406,5 @@ private:
   bool m_bCoverMoveStarted = false;
   float m_fCornerTimeLeft = 0.0f;  // seconds for the way around a corner of the cover
   hkvVec3 m_vClimbPosition;        // on the ledge, then beyond the railing
-  RaycastRequest* m_pZoomRay = nullptr;
+  RayCastPtr m_pZoomRay = CreateRayCast();
 };

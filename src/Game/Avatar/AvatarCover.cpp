@@ -343,7 +343,7 @@ void Avatar::UpdateZoomFocus()
   const hkvVec3 direction = mode ? mode->GetCameraRotation() * hkvVec3(1, 0, 0) : hkvVec3(1, 0, 0);
   const hkvVec3 start = (mode ? mode->GetCameraPosition() : hkvVec3()) + direction;
   m_pZoomRay->Aim(start, start + direction * kRayLength, this);
-  vPhysXModule::Get()->EnqueueRaycast(m_pZoomRay);
+  vPhysXModule::Get()->EnqueueRaycast(m_pZoomRay.get());
 }
 
 static void SetSkillVisionMode(bool on, SkillVision::Mode mode)

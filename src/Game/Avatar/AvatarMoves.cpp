@@ -180,8 +180,7 @@ void Avatar::StartDash(const hkvVec3& target)
   m_vDashTarget = target;
   LetGoOfGround();
   m_fDashProgress = 0.0f;
-  m_pDashPathJob = new SearchXaitPathJob(GetPosition(), target, kSearchRadius);
-  VaelGame::Get()->GetAsyncManager().Enqueue(m_pDashPathJob);
+  m_pDashPathJob = StartJob(std::make_unique<SearchXaitPathJob>(GetPosition(), target, kSearchRadius));
   m_iDashWaitFrames = kFramesForSearch;
   VisParticleGroupManager_cl& particles = VisParticleGroupManager_cl::GlobalManager();
   if (const VSmartPtr<VisParticleEffectFile_cl> file = particles.LoadFromFile("particles/part_chardash.xml"))
@@ -235,11 +234,10 @@ void Avatar::FlyAlongDashPath()
 
 void Avatar::FinishDash(bool arrived)
 {
-  VaelGame& game = *VaelGame::Get();
-  game.GetAsyncManager().Cancel(std::exchange(m_pDashPathJob, nullptr));
+  m_pDashPathJob.reset();
   m_pDashPath = nullptr;
   m_bDashing = false;
-  game.PopBlock(BlockKind::Input);
+  VaelGame::Get()->PopBlock(BlockKind::Input);
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   ReturnToGround();
   if (arrived)

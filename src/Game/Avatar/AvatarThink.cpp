@@ -104,7 +104,7 @@ void Avatar::UpdateCameraRay()
   if (m_pCameraRay->m_HasHit)
     m_CameraLookAtHit = m_pCameraRay->m_Hit.point;
   m_pCameraRay->Aim(camera->GetPosition(), camera->GetPosition() + camera->GetDirection() * kReach);
-  vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay, kAimMask);
+  vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay.get(), kAimMask);
 }
 
 // The avatar is hurt whenever another full second has passed.

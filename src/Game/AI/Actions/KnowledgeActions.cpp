@@ -277,13 +277,10 @@ public:
       : AIAction(context),
         m_FromRandomSearchWaypoint(fromRandomSearchWaypoint)
   {}
-  ~AIAction_AnticipateThreatAppearancePos() override { GiveJobBack(); }
 
   AIActionStatus doStartExecution() override
   {
-    GiveJobBack();
-    m_Job = new AIAsyncJob_AnticipateThreatAppearancePos(m_Context, m_FromRandomSearchWaypoint);
-    VaelGame::Get()->GetAsyncManager().Enqueue(m_Job);
+    m_Job = StartJob(std::make_unique<AIAsyncJob_AnticipateThreatAppearancePos>(m_Context, m_FromRandomSearchWaypoint));
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override
@@ -292,10 +289,10 @@ public:
       return kAIActionStatus_Running;
     if (m_Job)
       m_Context.knowledge->threatAppearancePos = m_Job->m_AppearancePosition;
-    GiveJobBack();
+    m_Job.reset();
     return kAIActionStatus_Succeeded;
   }
-  void doAbort() override { GiveJobBack(); }
+  void doAbort() override { m_Job.reset(); }
   void serialize(bool writing) override
   {
     bool isRunning = m_Job && !m_Job->IsDone();
@@ -311,14 +308,8 @@ public:
   }
 
 private:
-  void GiveJobBack()
-  {
-    if (m_Job)
-      VaelGame::Get()->GetAsyncManager().Cancel(std::exchange(m_Job, nullptr));
-  }
-
   bool m_FromRandomSearchWaypoint;
-  AIAsyncJob_AnticipateThreatAppearancePos* m_Job = nullptr;
+  XaitJobPtr<AIAsyncJob_AnticipateThreatAppearancePos> m_Job;
 };
 
 using AIAction_SetZoneLKPBehindSelf = AIAction_Call<SetZoneLKPBehindSelf>;

@@ -7,16 +7,6 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 
-EnemyViewCone::EnemyViewCone()
-{
-  CreateRayCast(m_Request);
-}
-
-EnemyViewCone::~EnemyViewCone()
-{
-  ReleaseRayCast(m_Request);
-}
-
 void EnemyViewCone::Update(const Enemy& enemy)
 {
   constexpr hkvVec3 kApexHeight(0.0f, 0.0f, 30.0f);
@@ -48,7 +38,7 @@ void EnemyViewCone::CastNextRay(const Enemy& enemy)
   m_Ray = (m_Ray + 1) % kRayCount;
   const hkvVec3 start = enemy.GetPosition() + hkvVec3(0.0f, 0.0f, kFanHeights[m_Ray / kRaysPerFan]);
   m_Request->Aim(start, start + GetDirection(m_Ray) * m_Distance, &enemy);
-  vPhysXModule::Get()->EnqueueRaycast(m_Request);
+  vPhysXModule::Get()->EnqueueRaycast(m_Request.get());
 }
 
 void EnemyViewCone::Draw(const hkvVec3& apex) const

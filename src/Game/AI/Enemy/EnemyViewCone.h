@@ -1,19 +1,15 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 
 class Enemy;
-class RaycastRequest;
 
 // Shows what lies in an enemy's view, with two fans of rays: from the knees and from the chest. One ray is cast at a
 // time.
 class EnemyViewCone
 {
 public:
-  EnemyViewCone();
-  ~EnemyViewCone();
-  EnemyViewCone(const EnemyViewCone&) = delete;
-  EnemyViewCone& operator=(const EnemyViewCone&) = delete;
   void Update(const Enemy& enemy);  // once a frame
 
 private:
@@ -30,5 +26,5 @@ private:
   float m_Distance = 0.0f;
   float m_Lengths[kRayCount] = {};  // up to what has stopped the ray
   int m_Ray = 0;                    // being cast
-  RaycastRequest* m_Request = nullptr;
+  RayCastPtr m_Request = CreateRayCast();
 };

@@ -61,18 +61,11 @@ void AIJunctionDetector::StartProbes()
   const Enemy& enemy = *m_Context.enemy;
   const hkvVec3& forward = enemy.GetRotationMatrix().GetColumn(0);
   const hkvVec3 origin = enemy.GetPosition() + forward * 50.0f + hkvVec3(0.0f, 0.0f, 50.0f);
-  m_TraceJob =
-      new AIAsyncJob_TraceLinesAgainstGeometry(m_Context, g_AIDebug.ai_showJunctionDetectorStuff ? 0.0f : -1.0f);
+  auto job = std::make_unique<AIAsyncJob_TraceLinesAgainstGeometry>(
+      m_Context, g_AIDebug.ai_showJunctionDetectorStuff ? 0.0f : -1.0f);
   for (const float angle : kProbeAngles)
-    m_TraceJob->m_Lines.push_back({origin, origin + RotateAroundUpAxis(forward, angle) * kProbeLength});
-  VaelGame::Get()->GetAsyncManager().Enqueue(m_TraceJob);
-}
-
-void AIJunctionDetector::CancelJob()
-{
-  if (m_TraceJob)
-    VaelGame::Get()->GetAsyncManager().Cancel(m_TraceJob);
-  m_TraceJob = nullptr;
+    job->m_Lines.push_back({origin, origin + RotateAroundUpAxis(forward, angle) * kProbeLength});
+  m_TraceJob = StartJob(std::move(job));
 }
 
 void AIJunctionDetector::Serialize()

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
+#include "Game/AI/World/Queries/AIAsyncJobs.h"
 
 #include <array>
 
-class AIAsyncJob_TraceLinesAgainstGeometry;
 struct AIContext;
 
 // Notices side openings that a guard walks past, and raises kAIEventType_JunctionEncountered.
@@ -12,13 +12,12 @@ class AIJunctionDetector
 {
 public:
   explicit AIJunctionDetector(AIContext& context) : m_Context(context) {}
-  ~AIJunctionDetector() { CancelJob(); }
   AIJunctionDetector(const AIJunctionDetector&) = delete;
   AIJunctionDetector& operator=(const AIJunctionDetector&) = delete;
 
-  void Update();     // once a frame
-  void CancelJob();  // before the guard leaves its zone
-  void Serialize();  // through the current save stream
+  void Update();                            // once a frame
+  void CancelJob() { m_TraceJob.reset(); }  // before the guard leaves its zone
+  void Serialize();                         // through the current save stream
 
 private:
   void StartProbes();
@@ -26,7 +25,7 @@ private:
   void ReportJunction(const hkvVec3& direction);
 
   AIContext& m_Context;
-  hkvVec3 m_SamplePosition = hkvVec3::Unset();                 // of the guard, at the last junction
-  std::array<float, 2> m_FreeLengths{{500.0f, 500.0f}};        // to the left and to the right, at the last probe
-  AIAsyncJob_TraceLinesAgainstGeometry* m_TraceJob = nullptr;  // handed back to the job manager
+  hkvVec3 m_SamplePosition = hkvVec3::Unset();           // of the guard, at the last junction
+  std::array<float, 2> m_FreeLengths{{500.0f, 500.0f}};  // to the left and to the right, at the last probe
+  XaitJobPtr<AIAsyncJob_TraceLinesAgainstGeometry> m_TraceJob;
 };

@@ -208,9 +208,9 @@ static void TestDirectShotViaCamera(const ConsoleArgs& args)
   DebugPrint("%s: dealing direct damage to the world\n", args.GetString(0));
   const VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
   ShotRequest shot;
-  CreateRayCast(shot.ray);
+  shot.ray = CreateRayCast();
   shot.ray->Aim(camera.GetPosition(), camera.GetPosition() + camera.GetDirection() * projectile->maxTravelDistance);
-  vPhysXModule::Get()->PerformRaycast(shot.ray, kCollisionMask_Sight);
+  vPhysXModule::Get()->PerformRaycast(shot.ray.get(), kCollisionMask_Sight);
   Projectile::ApplyHit(*projectile, nullptr, shot);
 }
 

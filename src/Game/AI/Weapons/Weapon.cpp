@@ -100,7 +100,7 @@ void Weapon::DeInitFunction()
 
 void Weapon::OnDispose()
 {
-  ReleaseRayCast(m_Shot.ray);
+  m_Shot.ray.reset();
   VaelBaseEntity::OnDispose();
 }
 
@@ -398,12 +398,13 @@ bool ShotRequest::IsFinished() const
 void Weapon::CastBullet(ShotRequest& bullet, const WeaponDef& definition, const VisBaseEntity_cl* shooter,
                         const Weapon* weapon)
 {
-  CreateRayCast(bullet.ray);
+  bullet.ray = CreateRayCast();
   bullet.ray->Aim(bullet.origin, bullet.origin + bullet.direction * definition.projectile->maxTravelDistance, shooter,
                   weapon);
   bullet.isPending = true;
-  vPhysXModule::Get()->EnqueueRaycast(
-      bullet.ray, bullet.kind == ShotKind::RandomDeviation ? kCollisionMask_StrayBullet : kCollisionMask_AimedBullet);
+  vPhysXModule::Get()->EnqueueRaycast(bullet.ray.get(), bullet.kind == ShotKind::RandomDeviation
+                                                            ? kCollisionMask_StrayBullet
+                                                            : kCollisionMask_AimedBullet);
 }
 
 void Weapon::FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const hkvVec3& origin, hkvVec3 direction,

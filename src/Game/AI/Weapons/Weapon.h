@@ -21,16 +21,12 @@ enum class ShotKind : int32_t
   AimedAtCharacter = 2
 };
 
-// One bullet on its way: a ray of the physics module. Destroying it takes the ray back.
+// One bullet on its way: a ray of the physics module.
 struct ShotRequest
 {
-  ShotRequest() = default;
-  ~ShotRequest() { ReleaseRayCast(ray); }
-  ShotRequest(const ShotRequest&) = delete;
-  ShotRequest& operator=(const ShotRequest&) = delete;
   bool IsFinished() const;
 
-  RaycastRequest* ray = nullptr;
+  RayCastPtr ray;
   bool isPending = false;  // no other shot can be fired meanwhile
   hkvVec3 origin;
   hkvVec3 muzzle;

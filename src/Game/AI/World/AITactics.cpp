@@ -26,7 +26,7 @@ public:
   ~AITacticInstance_SearchPathBase() override
   {
     for (Participant& participant : m_Participants)
-      GiveJobBack(participant);
+      participant.job.reset();
   }
 
   bool UpdateForAI(AIContext& ai) override;
@@ -77,7 +77,7 @@ private:
   struct Participant
   {
     AIContext* ai;
-    MyComputePathDistanceJob* job;  // null for one that is no candidate, and once the decision has been made
+    XaitJobPtr<MyComputePathDistanceJob> job;  // null for one that is no candidate, and once the decision has been made
   };
   enum class State : int32_t
   {
@@ -89,13 +89,7 @@ private:
 
   void AddCandidate(AIContext& ai)
   {
-    auto* job = new MyComputePathDistanceJob(ai, GetTarget(ai));
-    VaelGame::Get()->GetAsyncManager().Enqueue(job);
-    m_Participants.push_back({&ai, job});
-  }
-  static void GiveJobBack(Participant& participant)
-  {
-    VaelGame::Get()->GetAsyncManager().Cancel(std::exchange(participant.job, nullptr));
+    m_Participants.push_back({&ai, StartJob(std::make_unique<MyComputePathDistanceJob>(ai, GetTarget(ai)))});
   }
   auto FindParticipant(const AIContext& ai) { return std::ranges::find(m_Participants, &ai, &Participant::ai); }
   void Decide();
@@ -145,7 +139,6 @@ void AITacticInstance_SearchPathBase::RemoveAI(AIContext& ai)
   const auto participant = FindParticipant(ai);
   if (participant == m_Participants.end())
     return;
-  GiveJobBack(*participant);
   m_Participants.erase(participant);
 }
 
@@ -169,13 +162,13 @@ void AITacticInstance_SearchPathBase::Decide()
   for (Participant& participant : m_Participants)
   {
     OnPassedOver(*participant.ai);
-    const MyComputePathDistanceJob* job = participant.job;
+    const MyComputePathDistanceJob* job = participant.job.get();
     if (job && job->m_IsFound && (!best || job->m_Distance < bestDistance))
     {
       best = participant.ai;
       bestDistance = job->m_Distance;
     }
-    GiveJobBack(participant);
+    participant.job.reset();
   }
   if (best)
     OnAppointed(*best);
@@ -188,7 +181,7 @@ void AITacticInstance_SearchPathBase::AddDebugText(std::vector<AIDebugTextLine>&
   for (const Participant& participant : m_Participants)
   {
     const int number = participant.ai->number;
-    const MyComputePathDistanceJob* job = participant.job;
+    const MyComputePathDistanceJob* job = participant.job.get();
     if (!job)
       lines.emplace_back(kGrey, "        AI #%2i: (job = NULL)", number);
     else if (!job->IsDone())

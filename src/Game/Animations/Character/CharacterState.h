@@ -4,13 +4,13 @@
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
 #include "Game/App/IntrusiveList.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 
 #include <cstdint>
 #include <map>
 
 // The small records that make up a GrannyEntity. Centimetres, seconds and degrees unless noted.
 
-class RaycastRequest;
 class VaelDecal;
 namespace gstate
 {
@@ -72,7 +72,7 @@ struct ControllerState
   MOVETYPE m_PrevMoveType = MOVE_NORMAL;     // at the last think
   MOVETYPE m_PendingMoveType = MOVE_NORMAL;  // applies when the headroom ray hits nothing
   bool m_HeadroomPending = false;
-  RaycastRequest* m_HeadroomRay = nullptr;
+  RayCastPtr m_HeadroomRay = CreateRayCast();
 };
 
 // Movement

@@ -174,7 +174,7 @@ void GrannyEntity::CycleGroundProbes(bool isStanding)
   constexpr float kRayStartHeight = 50.0f;
   constexpr float kStandingRayDepth = 80.0f;
   constexpr float kMovingRayDepth = 100.0f;
-  RaycastRequest& ray = *m_Feet.m_GroundProbeRay;
+  RaycastRequest& ray = *m_GroundProbeRay;
   vPhysXModule* physics = vPhysXModule::Get();
   if (!physics || !ray.m_IsDone)
     return;
@@ -200,7 +200,7 @@ static VString GetGroundName(const VisPhysicsHit_t& hit)
 
 void GrannyEntity::StoreGroundProbe(bool isStanding)
 {
-  const RaycastRequest& ray = *m_Feet.m_GroundProbeRay;
+  const RaycastRequest& ray = *m_GroundProbeRay;
   const int slot = m_Feet.m_GroundProbeSlot;
   if (isStanding && slot == kProbe_RightToe && m_Feet.m_GroundProbeCycle == FootPlacement::Cycle::Started)
   {

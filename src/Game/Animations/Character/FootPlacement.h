@@ -6,8 +6,6 @@
 
 #include <array>
 
-class RaycastRequest;
-
 // The ground rays of a character, in the order in which they are cast, one a frame.
 enum GroundProbeSlot : int
 {
@@ -92,7 +90,6 @@ struct FootPlacement
   float m_FootIkBlendMax = 0.2f;
   float m_HipOffset = 0.0f;  // how far the hips are lowered
 
-  RaycastRequest* m_GroundProbeRay = nullptr;
   int m_GroundProbeSlot = kProbe_None;  // whose ray is in flight
   Cycle m_GroundProbeCycle = Cycle::NotStarted;
   std::array<GroundProbe, kProbe_Count> m_GroundProbes;

@@ -22,16 +22,9 @@ static const bool s_IsCharacterKindRegistered = RegisterObjectKind<GrannyEntity>
 GrannyEntity::GrannyEntity()
     : m_Rig(std::make_unique<CharacterRig>(*this)),
       m_Ragdoll(std::make_unique<CharacterRagdoll>())
-{
-  CreateRayCast(m_Capsules.m_HeadroomRay);
-  CreateRayCast(m_Feet.m_GroundProbeRay);
-}
+{}
 
-GrannyEntity::~GrannyEntity()
-{
-  ReleaseRayCast(m_Capsules.m_HeadroomRay);
-  ReleaseRayCast(m_Feet.m_GroundProbeRay);
-}
+GrannyEntity::~GrannyEntity() = default;
 
 void GrannyEntity::BuildVariableList(VARIABLE_LIST& list)
 {

@@ -341,8 +341,8 @@ void GrannyEntity::SaveState()
   record.motion = {GetMotionDeltaUser(), m_Controller ? m_Controller->GetMotion() : vPhysXCharacterController::Motion(),
                    m_Locomotion.facing, m_Locomotion.m_SlopeSmoothed, m_Rig->GetMissingTurn()};
   record.feet.placement = m_Feet;
-  if (const RaycastRequest* ray = m_Feet.m_GroundProbeRay)
-    record.feet.rayStart = ray->m_Start, record.feet.rayEnd = ray->m_End;
+  record.feet.rayStart = m_GroundProbeRay->m_Start;
+  record.feet.rayEnd = m_GroundProbeRay->m_End;
   if (!m_bWasVisible)
     record.pose = m_Rig->GetLocalPose();
   if (const auto* body = FindComponent<vPhysXRigidBody>(); body && m_IsSimple)
@@ -490,17 +490,15 @@ void GrannyEntity::RestorePlaybacks(CharacterRecord& record)
 
 void GrannyEntity::RestoreFeet(const CharacterRecord& record)
 {
-  RaycastRequest* ray = m_Feet.m_GroundProbeRay;
   const bool isHeld = m_Feet.m_FootIkHold;
   const auto reference = m_Feet.m_FootRefOffset;
   m_Feet = record.feet.placement;
-  m_Feet.m_GroundProbeRay = ray;
   m_Feet.m_FootIkHold = isHeld;
   m_Feet.m_FootRefOffset = reference;
   m_Feet.m_FootIkConfigured = record.isFootIkConfigured;
-  if (!ray || m_Feet.m_GroundProbeSlot == kProbe_None || !vPhysXModule::Get() || !record.feet.rayStart.IsValid() ||
+  if (m_Feet.m_GroundProbeSlot == kProbe_None || !vPhysXModule::Get() || !record.feet.rayStart.IsValid() ||
       !record.feet.rayEnd.IsValid())
     return;
-  ray->Aim(record.feet.rayStart, record.feet.rayEnd, this);
-  vPhysXModule::Get()->PerformRaycast(ray, kCollisionMask_Ground);
+  m_GroundProbeRay->Aim(record.feet.rayStart, record.feet.rayEnd, this);
+  vPhysXModule::Get()->PerformRaycast(m_GroundProbeRay.get(), kCollisionMask_Ground);
 }

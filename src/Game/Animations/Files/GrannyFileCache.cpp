@@ -48,7 +48,7 @@ struct CacheTables
   std::map<VString, CachedBytes> rawFiles;
   std::map<GStateCharacterInfo*, CachedCharacterInfo> characterInfos;
   std::optional<CachedRagdolls> ragdolls;
-  std::vector<AsyncPreCacheJob*> pendingJobs;  // oldest first; the job manager deletes them
+  std::vector<XaitJobPtr<AsyncPreCacheJob>> pendingJobs;  // oldest first
 } g_Cache;
 
 uint32_t GetRequesterBit(int requester)
@@ -91,14 +91,8 @@ void ClearRequesters(uint32_t requesters)
 AsyncPreCacheJob* FindPendingJob(std::string_view name)
 {
   const auto found =
-      std::ranges::find(g_Cache.pendingJobs, name, [](AsyncPreCacheJob* job) { return job->m_FileName.View(); });
-  return found != g_Cache.pendingJobs.end() ? *found : nullptr;
-}
-
-void CancelPendingJobs()
-{
-  for (AsyncPreCacheJob* job : std::exchange(g_Cache.pendingJobs, {}))
-    VaelGame::Get()->GetAsyncManager().Cancel(job);
+      std::ranges::find(g_Cache.pendingJobs, name, [](const auto& job) { return job->m_FileName.View(); });
+  return found != g_Cache.pendingJobs.end() ? found->get() : nullptr;
 }
 
 void ReleaseCharacterInfos(bool includingPermanent)
@@ -137,11 +131,10 @@ void GrannyFileCache::SetPermanentMode(bool permanent)
 
 void GrannyFileCache::UpdatePendingJobs()
 {
-  std::erase_if(g_Cache.pendingJobs, [](AsyncPreCacheJob* job) {
+  std::erase_if(g_Cache.pendingJobs, [](const XaitJobPtr<AsyncPreCacheJob>& job) {
     if (!job->IsDone())
       return false;
     AddLoadedFile(VPathHelper::GetFilename(job->m_FileName.AsChar()), job->m_File.release(), job->m_Requesters);
-    VaelGame::Get()->GetAsyncManager().Cancel(job);
     return true;
   });
 }
@@ -149,7 +142,7 @@ void GrannyFileCache::UpdatePendingJobs()
 // Bytes and ragdolls that are still counted stay: their holders point into them.
 void GrannyFileCache::FreeUnused()
 {
-  CancelPendingJobs();
+  g_Cache.pendingJobs.clear();
   ReleaseCharacterInfos(false);
   std::erase_if(g_Cache.rawFiles,
                 [](const auto& file) { return !file.second.isPermanent && file.second.references <= 0; });
@@ -160,7 +153,7 @@ void GrannyFileCache::FreeUnused()
 
 void GrannyFileCache::FreeAll()
 {
-  CancelPendingJobs();
+  g_Cache.pendingJobs.clear();
   ReleaseCharacterInfos(true);
   g_Cache.rawFiles.clear();
   FreeRagdollCollection();
@@ -173,7 +166,6 @@ void GrannyFileCache::FreeAll()
 
 const GrannyFileCache::Entry* GrannyFileCache::GetEntry(std::string_view name)
 {
-  V_ASSERT_MAIN_THREAD();
   if (IsListed(name) && !IsLoaded(name))
     AddLoadedFile(name, GrannyReadEntireFile(GetAnimationFilePath(name).AsChar()), kHeldWithoutRequester);
   const std::lock_guard guard(g_Cache.lock);
@@ -219,7 +211,7 @@ bool GrannyFileCache::PreCache(int requester, const VString& name)
   if (AsyncPreCacheJob* job = FindPendingJob(name))
     job->m_Requesters |= bit;
   else
-    VaelGame::Get()->GetAsyncManager().Enqueue(g_Cache.pendingJobs.emplace_back(new AsyncPreCacheJob(name, bit)));
+    g_Cache.pendingJobs.push_back(StartJob(std::make_unique<AsyncPreCacheJob>(name, bit)));
   return true;
 }
 

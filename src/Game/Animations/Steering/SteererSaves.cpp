@@ -101,7 +101,7 @@ void VaelSteerer::ExchangeSearches()
   if (isSearching && !isFound)
     StartSearch(std::make_unique<SearchConfig>());
   else if (isSearching)
-    VaelGame::Get()->GetAsyncManager().Enqueue(m_SearchJob = new SearchXaitPathJob(std::move(points)));
+    m_SearchJob = StartJob(std::make_unique<SearchXaitPathJob>(std::move(points)));
   if (isRepathing)
     StartRepath();
 }

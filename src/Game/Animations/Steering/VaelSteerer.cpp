@@ -25,28 +25,20 @@ constexpr float kPathSearchRadius = 300.0f;   // within which the navigation mes
 constexpr float kRepathDistance = 400.0f;     // that a chased target may move before the path is searched again
 constexpr float kFirstStuckTime = 5.0f;       // seconds
 
-SearchXaitPathJob* StartPathJob(const hkvVec3& start, const hkvVec3& goal, std::unique_ptr<SearchConfig> config)
+XaitJobPtr<SearchXaitPathJob> StartPathJob(const hkvVec3& start, const hkvVec3& goal,
+                                           std::unique_ptr<SearchConfig> config)
 {
-  auto* job = new SearchXaitPathJob(start, goal, kPathSearchRadius, std::move(config));
-  VaelGame::Get()->GetAsyncManager().Enqueue(job);
-  return job;
-}
-
-void CancelPathJob(SearchXaitPathJob*& job)
-{
-  if (job && VaelGame::Get())
-    VaelGame::Get()->GetAsyncManager().Cancel(job);
-  job = nullptr;
+  return StartJob(std::make_unique<SearchXaitPathJob>(start, goal, kPathSearchRadius, std::move(config)));
 }
 
 // A path along the floor. Returns null when the finished job has found none.
-VSmartPtr<VisPath_cl> TakeFoundPath(SearchXaitPathJob*& job)
+VSmartPtr<VisPath_cl> TakeFoundPath(XaitJobPtr<SearchXaitPathJob>& job)
 {
   std::vector<hkvVec3> points;
   for (const hkvVec3& point : job->GetPoints())
     points.push_back(GetSceneNavMesh()->GetFloorBelow(point));
   const VSmartPtr<VisPath_cl> path = job->IsFound() ? MakeRuntimePath(points) : nullptr;
-  CancelPathJob(job);
+  job.reset();
   return path;
 }
 
@@ -96,8 +88,8 @@ VaelSteerer::VaelSteerer()
 
 VaelSteerer::~VaelSteerer()
 {
-  CancelPathJob(m_SearchJob);
-  CancelPathJob(m_RepathJob);
+  m_SearchJob.reset();
+  m_RepathJob.reset();
   std::erase(g_EnabledSteerers, this);
 }
 
@@ -406,8 +398,8 @@ void VaelSteerer::ClearPath()
   m_BrakeFactor = m_SlowDownRadiusSquared = 0.0f;
   m_WasStuck = m_HandsOver = m_HasHandedOver = false;
   m_AvoidsOthers = true;
-  CancelPathJob(m_SearchJob);
-  CancelPathJob(m_RepathJob);  // its result would replace the path of the next move
+  m_SearchJob.reset();
+  m_RepathJob.reset();  // its result would replace the path of the next move
 
   if (m_Character && m_IsEndFacingApplied)
   {

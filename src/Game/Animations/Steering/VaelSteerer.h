@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/Steering/SteerRequest.h"
 #include "Game/World/VaelComponent.h"
 
@@ -143,8 +144,8 @@ private:
   std::deque<QueuedRequest> m_Queue;
   SteerRequest m_PendingRequest;  // waits for the path search
   hkvVec3 m_PendingDestination;
-  SearchXaitPathJob* m_SearchJob = nullptr;  // both are handed back to the job manager
-  SearchXaitPathJob* m_RepathJob = nullptr;
+  XaitJobPtr<SearchXaitPathJob> m_SearchJob;
+  XaitJobPtr<SearchXaitPathJob> m_RepathJob;
 
   // The move
   VSmartPtr<VisPath_cl> m_Path;

@@ -21,7 +21,7 @@ ShadowPathSkill::ShadowPathSkill(SkillManager& manager)
 
 ShadowPathSkill::~ShadowPathSkill()
 {
-  CancelSearches();
+  m_PathJobs.clear();
 }
 
 void ShadowPathSkill::Activate(VisBaseEntity_cl* /*target*/)
@@ -36,26 +36,19 @@ void ShadowPathSkill::Activate(VisBaseEntity_cl* /*target*/)
 void ShadowPathSkill::StartSearches()
 {
   constexpr float kSearchRadius = 500.0f;
-  CancelSearches();
+  m_PathJobs.clear();
   if (!GetGUIIngame())
     return;
   for (const auto& [name, marker] : GetGUIIngame()->GetMissionMarkers())
   {
-    auto* search = new SearchXaitPathJob(m_Avatar.GetPosition(), marker.position, kSearchRadius);
-    VaelGame::Get()->GetAsyncManager().Enqueue(search);
-    m_PathJobs.emplace_back(name, search);
+    m_PathJobs.emplace_back(
+        name, StartJob(std::make_unique<SearchXaitPathJob>(m_Avatar.GetPosition(), marker.position, kSearchRadius)));
   }
-}
-
-void ShadowPathSkill::CancelSearches()
-{
-  for (const auto& [name, search] : std::exchange(m_PathJobs, {}))
-    VaelGame::Get()->GetAsyncManager().Cancel(search);
 }
 
 void ShadowPathSkill::End()
 {
-  CancelSearches();
+  m_PathJobs.clear();
   for (Enemy& enemy : EnemyRange())
     enemy.SetFootprintsVisible(false);
   FinishEffect(m_Trace);

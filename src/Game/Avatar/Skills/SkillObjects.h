@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Media/Sound/SoundObject.h"
+#include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillEffects.h"
 
@@ -234,13 +235,12 @@ protected:
 
 private:
   void StartSearches();
-  void CancelSearches();
   void RunAlongPath(const SearchXaitPathJob& path);
   void StartTrace(const std::vector<hkvVec3>& points);
   void MoveTraceTowards(const hkvVec3& point);
   void ShowFootprints() const;
 
-  std::vector<std::pair<VString, SearchXaitPathJob*>> m_PathJobs;  // by mission marker; given back to the job manager
+  std::vector<std::pair<VString, XaitJobPtr<SearchXaitPathJob>>> m_PathJobs;  // by mission marker
   VSmartPtr<VisParticleEffectFile_cl> m_EffectFile;
   VSmartPtr<VisParticleEffect_cl> m_Trace;
   int m_iTracePoint = -1;         // the segment of the path that the trace is on; -1 starts anew

@@ -13,16 +13,6 @@
 
 V_DEFINE_CLASS(GrenadeCurveCalculator, VaelComponent, GameModule);
 
-GrenadeCurveCalculator::GrenadeCurveCalculator()
-{
-  CreateRayCast(m_Ray);
-}
-
-GrenadeCurveCalculator::~GrenadeCurveCalculator()
-{
-  ReleaseRayCast(m_Ray);
-}
-
 void GrenadeCurveCalculator::OnDetach()
 {
   LeaveTick();
@@ -115,7 +105,7 @@ void GrenadeCurveCalculator::TestSegment(int segment)
 {
   const size_t point = static_cast<size_t>(segment);
   m_Ray->Aim(m_Points[point], m_Points[point + 1], GetOwner(), VaelGame::Get()->m_Avatar);
-  vPhysXModule::Get()->EnqueueRaycast(m_Ray, kCollisionMask_Sight);
+  vPhysXModule::Get()->EnqueueRaycast(m_Ray.get(), kCollisionMask_Sight);
 }
 
 // Tries slopes from a steep throw to one that is aimed slightly downwards.

@@ -1,11 +1,10 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/VaelComponent.h"
 
 #include <array>
-
-class RaycastRequest;
 
 // Finds a parabola from an enemy's hand to a target that no obstacle blocks. It tests one segment a frame, and steeper
 // and flatter curves when one is blocked.
@@ -14,8 +13,6 @@ class GrenadeCurveCalculator : public VaelComponent
   V_DECLARE_CLASS
 
 public:
-  GrenadeCurveCalculator();
-  ~GrenadeCurveCalculator() override;
   void Think() override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
@@ -44,7 +41,7 @@ private:
   hkvVec3 m_Target;
   bool m_IsBusy = false;
   bool m_IsResultReady = false;
-  RaycastRequest* m_Ray = nullptr;
+  RayCastPtr m_Ray = CreateRayCast();
   std::array<hkvVec3, kSegmentCount + 1> m_Points;  // on the curve
   int m_Segment = 0;                                // the next one to test
 };

@@ -54,15 +54,8 @@ void RaycastRequest::ForgetObject(const VisTypedEngineObject_cl* object)
     m_Hit.object = nullptr;
 }
 
-void CreateRayCast(RaycastRequest*& holder)
+void ReleaseRayCast(RaycastRequest* request)
 {
-  ReleaseRayCast(holder);
-  holder = new RaycastRequest;
-}
-
-void ReleaseRayCast(RaycastRequest*& holder)
-{
-  RaycastRequest* request = std::exchange(holder, nullptr);
   vPhysXModule* physics = vPhysXModule::Get();
   if (request && physics && !request->m_IsCallerOwned)
     physics->RegisterDelete(request);

@@ -3,6 +3,7 @@
 #include "Engine/Physics/Raycast.h"
 
 #include <array>
+#include <memory>
 
 // The game's ray query. While m_IsDone is set its owner may read the answer, call Aim and hand it to vPhysXModule
 // again.
@@ -38,5 +39,14 @@ public:
   WeaponLaserRaycast() { m_IsCallerOwned = true; }
 };
 
-void CreateRayCast(RaycastRequest*& holder);   // releases the request that it held
-void ReleaseRayCast(RaycastRequest*& holder);  // also while the request is queued; clears the holder
+void ReleaseRayCast(RaycastRequest* request);  // also while it is queued
+
+struct RayCastReleaser
+{
+  void operator()(RaycastRequest* request) const { ReleaseRayCast(request); }
+};
+using RayCastPtr = std::unique_ptr<RaycastRequest, RayCastReleaser>;
+inline RayCastPtr CreateRayCast()
+{
+  return RayCastPtr(new RaycastRequest);
+}

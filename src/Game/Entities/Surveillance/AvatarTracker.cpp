@@ -20,15 +20,7 @@ void AvatarTracker::RegisterConsoleCommands()
                           "Show or Hide information about UV lights and Cameras tracking the avatar");
 }
 
-AvatarTracker::AvatarTracker(float viewAngle, float range) : m_ViewAngle(viewAngle), m_SquaredRange(range * range)
-{
-  CreateRayCast(m_Ray);
-}
-
-AvatarTracker::~AvatarTracker()
-{
-  ReleaseRayCast(m_Ray);
-}
+AvatarTracker::AvatarTracker(float viewAngle, float range) : m_ViewAngle(viewAngle), m_SquaredRange(range * range) {}
 
 void AvatarTracker::Update(const VisObject3D_cl& observer)
 {
@@ -129,7 +121,7 @@ void AvatarTracker::TakeRayResult()
 void AvatarTracker::LaunchRay(const VisObject3D_cl& observer, int point)
 {
   m_Ray->Aim(observer.GetPosition(), GetPointPosition(point), &observer, m_Avatar.Get());
-  vPhysXModule::Get()->EnqueueRaycast(m_Ray);
+  vPhysXModule::Get()->EnqueueRaycast(m_Ray.get());
   m_RayPoint = point;
   m_NextPoint = (point + 1) % static_cast<int>(m_BodyPoints.size());
 }

@@ -2,9 +2,9 @@
 
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Scene/TypedEngineObject.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 
 class Avatar;
-class RaycastRequest;
 class VisObject3D_cl;
 enum BoneIndices : int;
 
@@ -14,9 +14,6 @@ class AvatarTracker
 {
 public:
   AvatarTracker(float viewAngle, float range);  // the largest angle off the observer's direction, in degrees
-  ~AvatarTracker();
-  AvatarTracker(const AvatarTracker&) = delete;
-  AvatarTracker& operator=(const AvatarTracker&) = delete;
   static void RegisterConsoleCommands();
 
   void Update(const VisObject3D_cl& observer);               // once a frame
@@ -35,7 +32,7 @@ private:
   hkvVec3 GetPointPosition(int point) const;
   void DrawDebug(const VisObject3D_cl& observer) const;
 
-  RaycastRequest* m_Ray = nullptr;
+  RayCastPtr m_Ray = CreateRayCast();
   uint32_t m_VisibleBits = 0;
   int m_NextPoint = 0;  // where the next search starts
   int m_RayPoint = -1;  // the body point that the ray goes to

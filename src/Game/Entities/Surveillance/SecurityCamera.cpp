@@ -60,7 +60,6 @@ SecurityCamera::SecurityCamera() = default;
 SecurityCamera::~SecurityCamera()
 {
   StopTurnSound();
-  ReleaseRayCast(m_LaserRay);
 }
 
 void SecurityCamera::SecurityCamera_BuildVarList(VARIABLE_LIST& list)
@@ -84,7 +83,6 @@ void SecurityCamera::InitFunction()
 {
   VaelBaseEntity::InitFunction();
   m_Tracker = std::make_unique<AvatarTracker>(GetTuning().apertureAngle / 2.0f, GetTuning().viewDistance);
-  CreateRayCast(m_LaserRay);
   const auto createEffect = [this](const char* fileName) -> VisParticleEffect_cl* {
     const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName);
     VisParticleEffect_cl* effect = file ? file->CreateParticleEffectInstance(GetPosition()) : nullptr;
@@ -450,5 +448,5 @@ void SecurityCamera::MeasureLasers()
   m_MeasuredLaser = 1 - m_MeasuredLaser;
   const hkvVec3& start = m_Lens->GetPosition();
   m_LaserRay->Aim(start, start + m_Lasers[m_MeasuredLaser].direction * maxLength, m_Lens.Get(), GetWatchedAvatar());
-  vPhysXModule::Get()->EnqueueRaycast(m_LaserRay);
+  vPhysXModule::Get()->EnqueueRaycast(m_LaserRay.get());
 }

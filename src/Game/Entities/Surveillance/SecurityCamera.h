@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Math/Color.h"
 #include "Engine/Media/Sound/SoundObject.h"
+#include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/Entities/VaelBaseEntity.h"
 
 #include <array>
@@ -9,7 +10,6 @@
 
 class AvatarTracker;
 class GrannyEntity;
-class RaycastRequest;
 class VisLightSource_cl;
 class VisParticleEffect_cl;
 class VisPathNode_cl;
@@ -120,6 +120,6 @@ private:
 
   std::array<Laser, 2> m_Lasers;
   VSmartPtr<VisParticleEffect_cl> m_LaserPlane;
-  RaycastRequest* m_LaserRay = nullptr;
+  RayCastPtr m_LaserRay = CreateRayCast();
   size_t m_MeasuredLaser = 0;
 };

@@ -41,10 +41,9 @@ TEST_F(RaycastRequestTest, KeepsTheClosestHitInAnyOrderOrStopsAtTheFirst)
 
 TEST_F(RaycastRequestTest, AQueuedRayIsAnsweredByTheNextFrame)
 {
-  RaycastRequest* request = nullptr;
-  CreateRayCast(request);
+  const RayCastPtr request = CreateRayCast();
   request->Aim({}, kEnd, m_Crate);
-  m_Physics.EnqueueRaycast(request);
+  m_Physics.EnqueueRaycast(request.get());
   EXPECT_FALSE(request->m_IsDone);
   RunFrames();
   EXPECT_TRUE(request->m_IsDone && request->m_HasHit);
@@ -52,12 +51,10 @@ TEST_F(RaycastRequestTest, AQueuedRayIsAnsweredByTheNextFrame)
   EXPECT_FALSE(request->IsIgnored(m_Crate));
 
   request->Aim({}, kEnd);
-  m_Physics.EnqueueRaycast(request, kCollisionMask_AimedBullet);
+  m_Physics.EnqueueRaycast(request.get(), kCollisionMask_AimedBullet);
   RunFrames();
   EXPECT_TRUE(request->m_IsDone);
   EXPECT_FALSE(request->m_HasHit);
-  ReleaseRayCast(request);
-  EXPECT_EQ(request, nullptr);
 }
 
 TEST_F(RaycastRequestTest, ARayForgetsObjectsThatLeaveTheScene)
@@ -85,17 +82,18 @@ TEST_F(RaycastRequestTest, AReleasedRayGetsNoMoreCallbacksEvenInsideOne)
     }
     std::function<void()> m_Hook;
   };
-  RaycastRequest* holders[2];
+  RayCastPtr holders[2];
   int calls = 0;
-  for (RaycastRequest*& holder : holders)
+  for (RayCastPtr& holder : holders)
   {
     auto* ray = new HookedRay;
     ray->m_Hook = [&] {
       ++calls;
-      ReleaseRayCast(holders[0]);
-      ReleaseRayCast(holders[1]);
+      holders[0].reset();
+      holders[1].reset();
     };
-    m_Physics.EnqueueRaycast(holder = ray);
+    holder.reset(ray);
+    m_Physics.EnqueueRaycast(ray);
   }
   RunFrames(2);
   EXPECT_EQ(calls, 1);

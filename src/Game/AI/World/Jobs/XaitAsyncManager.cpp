@@ -97,6 +97,17 @@ void XaitAsyncManager::Cancel(XaitAsyncTask* job)
   job->OnCancelled();
 }
 
+void EnqueueJob(XaitAsyncTask& job)
+{
+  VaelGame::Get()->GetAsyncManager().Enqueue(&job);
+}
+
+void XaitJobCanceller::operator()(XaitAsyncTask* job) const
+{
+  if (VaelGame* game = VaelGame::Get())
+    game->GetAsyncManager().Cancel(job);
+}
+
 void XaitAsyncManager::Skip(XaitAsyncTask& job)
 {
   XaitAsyncQueue& queue = GetQueue(job);

@@ -6,11 +6,11 @@
 
 #include <atomic>
 #include <deque>
+#include <memory>
 
 class XaitAsyncManager;
 
-// A job for a worker thread. Its owner enqueues it, polls IsDone, reads the results and gives it back with
-// XaitAsyncManager::Cancel; the owner never deletes it.
+// A job for a worker thread. Whoever wants its results starts it with StartJob, and polls IsDone.
 class XaitAsyncTask
 {
 public:
@@ -84,5 +84,21 @@ private:
   bool m_RunsAtOnce = false;
   XaitAsyncQueue m_Queues[2];  // high priority, low priority
 };
+
+// Holds a job whose results somebody wants. Dropping it cancels the job, done or not.
+struct XaitJobCanceller
+{
+  void operator()(XaitAsyncTask* job) const;
+};
+template <typename Job>
+using XaitJobPtr = std::unique_ptr<Job, XaitJobCanceller>;
+
+void EnqueueJob(XaitAsyncTask& job);  // with the manager of the game
+template <typename Job>
+[[nodiscard]] XaitJobPtr<Job> StartJob(std::unique_ptr<Job> job)
+{
+  EnqueueJob(*job);
+  return XaitJobPtr<Job>(job.release());
+}
 
 void RegisterXaitAsyncConsoleCommands();

@@ -87,19 +87,6 @@ void AIZoneRequestQueue::Resume()
 
 // Requests
 
-template <typename Job>
-static void EnqueueJob(Job*& member, Job* job)
-{
-  member = job;
-  VaelGame::Get()->GetAsyncManager().Enqueue(job);
-}
-
-template <typename Job>
-static void GiveJobBack(Job*& member)
-{
-  VaelGame::Get()->GetAsyncManager().Cancel(std::exchange(member, nullptr));
-}
-
 AIRequestStatus AIJobRequest::SucceedWith(const hkvVec3& destination)
 {
   m_AI.knowledge->requestDestination = destination;
@@ -120,7 +107,7 @@ AINavMeshPositionRequest::AINavMeshPositionRequest(AIContext& ai,
 AIRequestStatus AINavMeshPositionRequest::Start()
 {
   m_AI.knowledge->navMeshPositionQueryResult.found = false;
-  EnqueueJob(m_Job, new AIAsyncJob_NavMeshPositionQuery(m_AI, m_Evaluators, m_BinaryTestsOnly));
+  m_Job = StartJob(std::make_unique<AIAsyncJob_NavMeshPositionQuery>(m_AI, m_Evaluators, m_BinaryTestsOnly));
   return kAIRequestStatus_Running;
 }
 
@@ -141,13 +128,8 @@ AIRequestStatus AINavMeshPositionRequest::Update()
   }
   if (m_Job->m_IsCurrentPositionRejected)
     m_AI.navMeshBlacklist->Add(m_AI.enemy->GetPosition(), m_AI.knowledge->threat.position);
-  GiveJobBack(m_Job);
+  m_Job.reset();
   return status;
-}
-
-void AINavMeshPositionRequest::Cancel()
-{
-  GiveJobBack(m_Job);
 }
 
 // The way of a charge
@@ -155,7 +137,7 @@ void AINavMeshPositionRequest::Cancel()
 AIRequestStatus AIBullrushPathRequest::Start()
 {
   m_AI.knowledge->bullrushPath.clear();
-  EnqueueJob(m_Job, new AIAsyncJob_GetBullrushPath(m_AI, m_Target));
+  m_Job = StartJob(std::make_unique<AIAsyncJob_GetBullrushPath>(m_AI, m_Target));
   return kAIRequestStatus_Running;
 }
 
@@ -169,13 +151,8 @@ AIRequestStatus AIBullrushPathRequest::Update()
     m_AI.knowledge->bullrushPath = m_Job->m_Path;
     status = SucceedWith(m_Job->m_Path.back());
   }
-  GiveJobBack(m_Job);
+  m_Job.reset();
   return status;
-}
-
-void AIBullrushPathRequest::Cancel()
-{
-  GiveJobBack(m_Job);
 }
 
 // A camper spot
@@ -205,7 +182,7 @@ AIRequestStatus AICamperSpotRequest::Start()
 AIRequestStatus AIPathToLKPAreaRequest::Start()
 {
   m_AI.knowledge->pathToLKPAreaRequestResult = {};
-  EnqueueJob(m_Job, new AIAsyncJob_RequestPathToLKPArea(m_AI, m_AreaRadius));
+  m_Job = StartJob(std::make_unique<AIAsyncJob_RequestPathToLKPArea>(m_AI, m_AreaRadius));
   return kAIRequestStatus_Running;
 }
 
@@ -219,13 +196,8 @@ AIRequestStatus AIPathToLKPAreaRequest::Update()
     m_AI.knowledge->pathToLKPAreaRequestResult = {CreateVisPath(m_Job->m_Path), m_Job->m_PathLength};
     status = SucceedWith(m_Job->m_Path.back());
   }
-  GiveJobBack(m_Job);
+  m_Job.reset();
   return status;
-}
-
-void AIPathToLKPAreaRequest::Cancel()
-{
-  GiveJobBack(m_Job);
 }
 
 // A search waypoint
@@ -237,7 +209,7 @@ AIRequestStatus AISearchWaypointRequest::Start()
     return Finish(current->GetManager()->ChooseNextSearchWaypoint(m_AI, *current));
   std::vector<AIWaypoint*> candidates;
   m_AI.zone->waypoints->CollectFreeWaypoints(AIPositionSnapshot(m_AI), candidates);
-  EnqueueJob(m_Job, new AIAsyncJob_GetNearestWaypoint(m_AI, candidates));
+  m_Job = StartJob(std::make_unique<AIAsyncJob_GetNearestWaypoint>(m_AI, candidates));
   return kAIRequestStatus_Running;
 }
 
@@ -246,7 +218,7 @@ AIRequestStatus AISearchWaypointRequest::Update()
   if (!m_Job->IsDone())
     return kAIRequestStatus_Running;
   AIWaypoint* waypoint = m_Job->GetNearestWaypoint();
-  GiveJobBack(m_Job);
+  m_Job.reset();
   return Finish(waypoint);
 }
 
@@ -256,9 +228,4 @@ AIRequestStatus AISearchWaypointRequest::Finish(AIWaypoint* waypoint)
     return kAIRequestStatus_Failed;
   m_AI.knowledge->searchWaypointRequestResult.foundWaypoint = waypoint;
   return SucceedWith(waypoint->GetPosition());
-}
-
-void AISearchWaypointRequest::Cancel()
-{
-  GiveJobBack(m_Job);
 }

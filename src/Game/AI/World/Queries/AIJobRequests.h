@@ -2,14 +2,11 @@
 
 #include "Engine/Base/Math/Vector.h"
 #include "Game/AI/AITypes.h"
+#include "Game/AI/World/Queries/NavMeshPositionQuery.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
 #include <vector>
 
-class AIAsyncJob_GetBullrushPath;
-class AIAsyncJob_GetNearestWaypoint;
-class AIAsyncJob_NavMeshPositionQuery;
-class AIAsyncJob_RequestPathToLKPArea;
 class AIWaypoint;
 struct AIContext;
 
@@ -33,7 +30,7 @@ public:
 
   virtual AIRequestStatus Start() = 0;
   virtual AIRequestStatus Update() = 0;
-  virtual void Cancel() {}  // gives its job back
+  virtual void Cancel() {}
   AIRequestStatus GetStatus() const { return m_Status; }
   const AIContext& GetAI() const { return m_AI; }
 
@@ -70,29 +67,27 @@ class AINavMeshPositionRequest : public AIJobRequest
 public:
   // With binary tests only, the guard stays where it is as long as that position passes every test.
   AINavMeshPositionRequest(AIContext& ai, std::vector<AINavMeshPositionEvaluatorType> evaluators, bool binaryTestsOnly);
-  ~AINavMeshPositionRequest() override { Cancel(); }
   AIRequestStatus Start() override;
   AIRequestStatus Update() override;
-  void Cancel() override;
+  void Cancel() override { m_Job.reset(); }
 
 private:
   std::vector<AINavMeshPositionEvaluatorType> m_Evaluators;
   bool m_BinaryTestsOnly;
-  AIAsyncJob_NavMeshPositionQuery* m_Job = nullptr;
+  XaitJobPtr<AIAsyncJob_NavMeshPositionQuery> m_Job;
 };
 
 class AIBullrushPathRequest : public AIJobRequest
 {
 public:
   AIBullrushPathRequest(AIContext& ai, AIBullrushTargetType target) : AIJobRequest(ai), m_Target(target) {}
-  ~AIBullrushPathRequest() override { Cancel(); }
   AIRequestStatus Start() override;
   AIRequestStatus Update() override;
-  void Cancel() override;
+  void Cancel() override { m_Job.reset(); }
 
 private:
   AIBullrushTargetType m_Target;
-  AIAsyncJob_GetBullrushPath* m_Job = nullptr;
+  XaitJobPtr<AIAsyncJob_GetBullrushPath> m_Job;
 };
 
 // The nearest free camper spot of the camper box that the guard is in. Answered at once.
@@ -108,14 +103,13 @@ class AIPathToLKPAreaRequest : public AIJobRequest
 {
 public:
   AIPathToLKPAreaRequest(AIContext& ai, float areaRadius) : AIJobRequest(ai), m_AreaRadius(areaRadius) {}
-  ~AIPathToLKPAreaRequest() override { Cancel(); }
   AIRequestStatus Start() override;
   AIRequestStatus Update() override;
-  void Cancel() override;
+  void Cancel() override { m_Job.reset(); }
 
 private:
   float m_AreaRadius;
-  AIAsyncJob_RequestPathToLKPArea* m_Job = nullptr;
+  XaitJobPtr<AIAsyncJob_RequestPathToLKPArea> m_Job;
 };
 
 // The next search waypoint of the guard, or the nearest one if it has none yet.
@@ -123,13 +117,12 @@ class AISearchWaypointRequest : public AIJobRequest
 {
 public:
   using AIJobRequest::AIJobRequest;
-  ~AISearchWaypointRequest() override { Cancel(); }
   AIRequestStatus Start() override;
   AIRequestStatus Update() override;
-  void Cancel() override;
+  void Cancel() override { m_Job.reset(); }
 
 private:
   AIRequestStatus Finish(AIWaypoint* waypoint);
 
-  AIAsyncJob_GetNearestWaypoint* m_Job = nullptr;
+  XaitJobPtr<AIAsyncJob_GetNearestWaypoint> m_Job;
 };
