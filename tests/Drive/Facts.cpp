@@ -24,6 +24,21 @@
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
+#include <iterator>
+
+std::vector<AIBTNode*> GetRunningLeaves(AIBTNode& node)
+{
+  std::vector<AIBTNode*> leaves;
+  for (int i = 0; i < node.GetChildCount(); ++i)
+  {
+    AIBTNode& child = node.GetChild(i);
+    if (child.GetLastStatus() == AIBTNodeStatus::RUNNING && child.GetLastFrame() == node.GetLastFrame())
+      std::ranges::copy(GetRunningLeaves(child), std::back_inserter(leaves));
+  }
+  if (leaves.empty())
+    leaves.push_back(&node);
+  return leaves;
+}
 
 namespace
 {
@@ -61,23 +76,6 @@ int CountTens(float value)
   return static_cast<int>(value / 10.0f) * 10;
 }
 
-// The innermost nodes of the behaviour tree that run: actions, with few exceptions.
-void AddActions(Facts& facts, const VString& guard, AIBTNode& node)
-{
-  bool isLeaf = true;
-  for (int i = 0; i < node.GetChildCount(); ++i)
-  {
-    AIBTNode& child = node.GetChild(i);
-    if (child.GetLastStatus() != AIBTNodeStatus::RUNNING || child.GetLastFrame() != node.GetLastFrame())
-      continue;
-    isLeaf = false;
-    AddActions(facts, guard, child);
-  }
-  const VString text = node.debugText();
-  if (isLeaf)
-    Add(facts, guard + " does " + (text.IsEmpty() ? VString(node.GetTypeName()) : text.Mid(0, text.Find(":"))));
-}
-
 void AddGuard(Facts& facts, const AIInstance& ai)
 {
   const AIContext& context = ai.GetContext();
@@ -95,7 +93,13 @@ void AddGuard(Facts& facts, const AIInstance& ai)
     Add(facts, name + " falls or lies");
   AIBTNode* root = context.behaviorTree->GetRoot();
   if (root && root->GetLastFrame() >= VaelGame::Get()->GetFrameCounter() - 1)  // it thinks
-    AddActions(facts, name, *root);
+  {
+    for (AIBTNode* action : GetRunningLeaves(*root))
+    {
+      const VString text = action->debugText();
+      Add(facts, name + " does " + (text.IsEmpty() ? VString(action->GetTypeName()) : text.Mid(0, text.Find(":"))));
+    }
+  }
 }
 
 void AddAvatar(Facts& facts, const Avatar& avatar)

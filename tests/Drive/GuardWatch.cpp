@@ -17,6 +17,7 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Drive/Facts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -61,21 +62,6 @@ static bool IsThinking(const AIInstance* ai)
 // What they do
 
 // Adds the names of the innermost nodes of the tree that run.
-static void AddRunningLeaves(AIBTNode& node, VString& text)
-{
-  bool isLeaf = true;
-  for (int i = 0; i < node.GetChildCount(); ++i)
-  {
-    AIBTNode& child = node.GetChild(i);
-    if (child.GetLastStatus() != AIBTNodeStatus::RUNNING || child.GetLastFrame() != node.GetLastFrame())
-      continue;
-    isLeaf = false;
-    AddRunningLeaves(child, text);
-  }
-  if (isLeaf)
-    text += "\n    " + VString(node.GetTypeName()) + " " + node.debugText();
-}
-
 static VString DescribeGuard(const AIInstance& ai)
 {
   const AIContext& context = ai.GetContext();
@@ -84,7 +70,8 @@ static VString DescribeGuard(const AIInstance& ai)
                          GetAIName(context.knowledge->state.type), position.x, position.y, position.z,
                          context.knowledge->avatarAwareness);
   if (AIBTNode* root = context.behaviorTree->GetRoot())
-    AddRunningLeaves(*root, text);
+    for (AIBTNode* action : GetRunningLeaves(*root))
+      text += "\n    " + VString(action->GetTypeName()) + " " + action->debugText();
   return text;
 }
 

@@ -30,11 +30,7 @@ static void SerializePointerAsIndex(T*& pointer, const AIVector<T*>& candidates)
 
 static void SerializeEntityRef(VWeakPtr<VisBaseEntity_cl>& entity)
 {
-  VaelSaveGame& stream = *GetSaveStream();
-  if (stream.IsWriting())
-    WriteEntityWeakRef(stream, entity);
-  else
-    ReadEntityWeakRef(stream, entity);
+  ExchangeEntityWeakRef(*GetSaveStream(), entity);
 }
 
 // The record is a block of its own, so that the character's state behind it is found in any case.

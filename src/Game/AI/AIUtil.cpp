@@ -228,13 +228,7 @@ void AISerializeLocation(const AIContext& context, AILocationInfo& location)
 
 void AISerializeEntityRefList(std::vector<VWeakPtr<VisBaseEntity_cl>>& entities)
 {
-  VaelSaveGame& stream = *GetSaveStream();
-  entities.resize(static_cast<size_t>(stream.ExchangeCount(entities.size(), 1)));
-  for (VWeakPtr<VisBaseEntity_cl>& entity : entities)
-    if (stream.IsWriting())
-      WriteEntityWeakRef(stream, entity);
-    else
-      ReadEntityWeakRef(stream, entity);
+  ExchangeEntityWeakRefs(*GetSaveStream(), entities);
 }
 
 template <typename T>

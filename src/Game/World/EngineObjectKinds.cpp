@@ -92,16 +92,9 @@ void ExchangeTriggerBox(VaelSaveGame& stream, TriggerBoxEntity_cl& box)
   stream.Exchange(isWatching);
   box.SetWatching(isWatching);
   std::vector<VWeakPtr<VisBaseEntity_cl>> inside = box.GetEntitiesInside();
-  inside.resize(static_cast<size_t>(stream.ExchangeCount(inside.size(), 1)));
-  if (stream.IsWriting())
-  {
-    for (const VWeakPtr<VisBaseEntity_cl>& entity : inside)
-      WriteEntityWeakRef(stream, entity);
-    return;
-  }
-  for (VWeakPtr<VisBaseEntity_cl>& entity : inside)
-    ReadEntityWeakRef(stream, entity);
-  box.SetEntitiesInside(std::move(inside));
+  ExchangeEntityWeakRefs(stream, inside);
+  if (!stream.IsWriting())
+    box.SetEntitiesInside(std::move(inside));
 }
 
 const bool s_AreEngineKindsRegistered[] = {

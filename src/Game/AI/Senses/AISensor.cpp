@@ -435,10 +435,7 @@ static void ExchangeSenseRecord(VaelSaveGame& stream, AISenseRecord& record)
   stream.Exchange(record.pos);
   stream.Exchange(record.motion);
   stream.Exchange(record.numSensesInSequence);
-  if (stream.IsWriting())
-    WriteEntityWeakRef(stream, record.source);
-  else
-    ReadEntityWeakRef(stream, record.source);
+  ExchangeEntityWeakRef(stream, record.source);
   stream.Exchange(record.awarenessGain);
   stream.Exchange(record.awareness);
   stream.Exchange(record.cooldownDelay);

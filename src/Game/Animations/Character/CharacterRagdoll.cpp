@@ -56,7 +56,6 @@ void CharacterRagdoll::Move(const hkvVec3& offset)
 {
   for (NxActor* actor : m_Actors)
     actor->SetGlobalPosition(actor->GetGlobalPosition() + offset);
-  m_DrawnOffset = -offset;
 }
 
 void CharacterRagdoll::ShowMoveGently(GrannyWorldPose& pose, float seconds)

@@ -27,8 +27,9 @@ public:
   bool AreActorsAsleep() const;
   void PutToSleep();
 
-  // Moves all actors. The drawn body follows within a fifth of a second.
-  void Move(const hkvVec3& offset);
+  void Move(const hkvVec3& offset);  // all actors; the body keeps its pose
+  // Lets the drawn body follow a move within a fifth of a second.
+  void HideMove(const hkvVec3& offset) { m_DrawnOffset = -offset; }
   void ShowMoveGently(GrannyWorldPose& pose, float seconds);
 
   // Puts the actors to sleep once the body has stayed in one place for some seconds.

@@ -94,7 +94,9 @@ void GrannyEntity::MoveRagdollIntoFreeSpace()
   if (wayOut.IsZero())
     return;
   const NxActor* hips = m_Ragdoll->GetActors().front();
-  m_Ragdoll->Move(getFreeWay(hips->GetGlobalPosition(), wayOut));
+  const hkvVec3 offset = getFreeWay(hips->GetGlobalPosition(), wayOut);
+  m_Ragdoll->Move(offset);
+  m_Ragdoll->HideMove(offset);
 }
 
 void GrannyEntity::DisableRagdoll()
@@ -197,15 +199,13 @@ void GrannyEntity::FollowRagdoll()
   UpdateSkinning();
 }
 
-// The body keeps its pose.
 void GrannyEntity::MoveRagdoll(const hkvVec3& offset)
 {
   if (m_Ragdoll->GetActors().empty())  // their file is damaged
     return PlaceBody(GetPosition() + offset);
+  m_Ragdoll->Move(offset);
   for (NxActor* actor : m_Ragdoll->GetActors())
   {
-    const hkvMat4 pose = actor->GetGlobalPose();
-    actor->SetGlobalPose(hkvMat4(pose.GetRotation(), pose.GetTranslation() + offset));
     actor->SetLinearVelocity({});
     actor->SetAngularVelocity({});
     actor->WakeUp();

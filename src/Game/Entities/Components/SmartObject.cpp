@@ -103,14 +103,7 @@ void SmartObject::ExchangeState()
   VaelSaveGame& stream = *GetSaveStream();
   SaveGameExchangeEnum(m_Interaction);
   SaveGameExchangeFloat(m_CooldownTimer);
-  m_Actors.resize(static_cast<size_t>(stream.ExchangeCount(m_Actors.size(), 1)));
-  for (VWeakPtr<VisBaseEntity_cl>& actor : m_Actors)
-  {
-    if (stream.IsWriting())
-      WriteEntityWeakRef(stream, actor);
-    else
-      ReadEntityWeakRef(stream, actor);
-  }
+  ExchangeEntityWeakRefs(stream, m_Actors);
   m_EventNames.resize(static_cast<size_t>(stream.ExchangeCount(m_EventNames.size(), 1)));
   std::ranges::for_each(m_EventNames, SaveGameExchangeString);
 }

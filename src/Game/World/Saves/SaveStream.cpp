@@ -228,3 +228,18 @@ void ReadEntityWeakRef(VaelSaveGame& stream, VWeakPtr<VisBaseEntity_cl>& entity)
 {
   entity = VCast<VisBaseEntity_cl>(ReadObject(stream));
 }
+
+void ExchangeEntityWeakRef(VaelSaveGame& stream, VWeakPtr<VisBaseEntity_cl>& entity)
+{
+  if (stream.IsWriting())
+    WriteEntityWeakRef(stream, entity);
+  else
+    ReadEntityWeakRef(stream, entity);
+}
+
+void ExchangeEntityWeakRefs(VaelSaveGame& stream, std::vector<VWeakPtr<VisBaseEntity_cl>>& entities)
+{
+  entities.resize(static_cast<size_t>(stream.ExchangeCount(entities.size(), 1)));
+  for (VWeakPtr<VisBaseEntity_cl>& entity : entities)
+    ExchangeEntityWeakRef(stream, entity);
+}

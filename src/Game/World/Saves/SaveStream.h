@@ -95,3 +95,5 @@ void WriteObjectReferenceString(VisTypedEngineObject_cl* object);
 VisTypedEngineObject_cl* ReadObjectReferenceString();
 void WriteEntityWeakRef(VaelSaveGame& stream, const VWeakPtr<VisBaseEntity_cl>& entity);
 void ReadEntityWeakRef(VaelSaveGame& stream, VWeakPtr<VisBaseEntity_cl>& entity);
+void ExchangeEntityWeakRef(VaelSaveGame& stream, VWeakPtr<VisBaseEntity_cl>& entity);
+void ExchangeEntityWeakRefs(VaelSaveGame& stream, std::vector<VWeakPtr<VisBaseEntity_cl>>& entities);
