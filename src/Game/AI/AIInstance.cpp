@@ -7,6 +7,7 @@
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
@@ -336,20 +337,6 @@ void AIInstance::UpdateState()
   m_Knowledge.state.lastStateTimes[type] = m_Context.zone->clock;
 }
 
-// A guard behind its cover does not aim.
-bool AIInstance::IsAimingPrevented() const
-{
-  const AILocationInfo& location = m_Knowledge.location;
-  const Enemy& enemy = *m_Context.enemy;
-  if (m_Knowledge.stopAimRequest)
-    return true;
-  if (!location.coverSpot)
-    return false;
-  return location.transitioningToLeanedIn ||
-         (enemy.IsCoverLeanInActive() &&
-          (!location.coverSpot->IsLow() || location.transitioningToSneak || enemy.IsSneaking()));
-}
-
 void AIInstance::UpdateAiming()
 {
   if (m_Knowledge.aimRequestCount <= 0)
@@ -357,7 +344,7 @@ void AIInstance::UpdateAiming()
     m_Knowledge.aimTime = 0.0f;
     return;
   }
-  if (IsAimingPrevented())
+  if (IsAimingPrevented(m_Context))
   {
     m_Context.enemy->StopAiming(false);
     m_Knowledge.aimTime = 0.0f;

@@ -85,7 +85,6 @@ private:
   void UpdateOwnerView();
   void Decide();
   void UpdateState();
-  bool IsAimingPrevented() const;
   void UpdateAiming();
   void UpdateMood();
   void UpdateMark();

@@ -155,6 +155,19 @@ static int64_t ExchangeUniqueID(const VisTypedEngineObject_cl* object)
   return id;
 }
 
+bool IsAimingPrevented(const AIContext& context)
+{
+  const AILocationInfo& location = context.knowledge->location;
+  const Enemy& enemy = *context.enemy;
+  if (context.knowledge->stopAimRequest)
+    return true;
+  if (!location.coverSpot)
+    return false;
+  return location.transitioningToLeanedIn ||
+         (enemy.IsCoverLeanInActive() &&
+          (!location.coverSpot->IsLow() || location.transitioningToSneak || enemy.IsSneaking()));
+}
+
 void AISerializePath(VSmartPtr<VisPath_cl>& path)
 {
   constexpr int32_t kNoPath = -1;

@@ -41,6 +41,8 @@ VisPathNode_cl* FindNearestPathNode(const hkvVec3& point, const VisPath_cl* path
 void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const char* animation, float seconds,
                           AnimPlayRequest& request);
 
+bool IsAimingPrevented(const AIContext& context);  // a guard behind its cover does not aim
+
 // References of the AI in saved games, which read or write the current save stream. One that is gone reads as none. The
 // context's zone is the one that owns the places.
 void AISerializePath(VSmartPtr<VisPath_cl>& path);  // the positions of its nodes

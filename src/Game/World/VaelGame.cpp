@@ -54,7 +54,8 @@ VaelGame* VaelGame::Get()
 // Life
 
 VaelGame::VaelGame()
-    : m_AsyncManager(std::make_unique<XaitAsyncManager>()),
+    : m_ChallengeMode(GetGameGlobals()->m_IsChallenge),
+      m_AsyncManager(std::make_unique<XaitAsyncManager>()),
       m_Components(std::make_unique<ComponentRegistry>()),
       m_Jobs(std::make_unique<JobList>()),
       m_Events(std::make_unique<GameEventDispatcher>()),
@@ -263,13 +264,13 @@ void VaelGame::DetachPlayerCamera()
 
 void VaelGame::HoldMouseCapture()
 {
-  if (++m_MouseCaptureHolds == 1)
+  if (++m_InputCaptureCount == 1)
     ApplyMouseMode(0);
 }
 
 void VaelGame::ReleaseMouseCapture()
 {
-  if (m_MouseCaptureHolds > 0 && --m_MouseCaptureHolds == 0)
+  if (m_InputCaptureCount > 0 && --m_InputCaptureCount == 0)
     ApplyMouseMode(1);
 }
 
@@ -333,7 +334,6 @@ void VaelGame::OnSceneStarting(const VString& name)
   m_SceneName = name.Mid(0, name.GetLength() - fileName.GetLength() + m_SceneBaseName.GetLength());
   SetCrashDumpComment("Loading", m_SceneName.AsChar());
   m_ChallengeMode = IsChallengeScene(m_SceneName);
-  GetGameGlobals()->m_IsChallenge = m_ChallengeMode;
 }
 
 VString SplitPathAtSeparator(const VString& sceneName)
@@ -362,7 +362,6 @@ void VaelGame::OnSceneUnloaded()
   MovementInputBlockTime = 0.0f;
   m_StartStage = "";
   m_ChallengeMode = false;
-  GetGameGlobals()->m_IsChallenge = false;
   GetStageTable().Clear();
   GetShapeInfo().Clear();
   ConditionManager::DisposeSceneConditionManager();

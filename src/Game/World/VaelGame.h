@@ -117,14 +117,14 @@ public:
   void AttachPlayerCamera();
   void DetachPlayerCamera();
 
-  // The mouse is captured while the hold count is above 0; every hold needs a release
+  // The mouse is captured while the count is above 0; every hold needs a release
   void HoldMouseCapture();
   void ReleaseMouseCapture();
+  int m_InputCaptureCount = 0;
 
-  // Maintained by the dialogs: open message boxes, and dialogs that wait for a key
+  // Maintained by the message boxes that are open
   bool guiModal = false;
   int modalCount = 0;
-  int m_InputCaptureCount = 0;
 
   // Blends the time scale from start to target over the given real seconds; 0 applies it immediately.
   void BlendTimeScale(float start, float target, float seconds);
@@ -166,7 +166,7 @@ public:
   VString m_SceneFolder;
   VString m_SceneBaseName;  // without folder
   VString m_StartStage;
-  bool m_ChallengeMode = false;
+  bool& m_ChallengeMode;  // that of the globals, so that the difficulty follows it
 
   // Saved games; SaveGames describes each operation
   void ScanSaveSlots() { m_Saves.ScanSaveSlots(); }
@@ -229,7 +229,6 @@ private:
   int32_t m_FrameCounter = 0;
   double m_PlayTime = 0.0;
   std::array<int, kBlockKindCount> m_Blocks{};
-  int m_MouseCaptureHolds = 0;
   float m_SkipHeldTime = 0.0f;  // seconds
   TimeScaleBlend m_TimeScaleBlend;
   float m_ListenerHoldTime = 0.0f;  // seconds until the listener returns to the camera

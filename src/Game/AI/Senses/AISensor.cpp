@@ -7,6 +7,7 @@
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIDebug.h"
 #include "Game/AI/AIKnowledge.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/AIZone.h"
@@ -316,21 +317,7 @@ bool AISensor::MayAwarenessCoolDown() const
     return !knowledge.movingToFiringPosition;
   if (knowledge.aimRequestCount <= 0)
     return true;
-  return IsExposedForCooldown() && m_Context.enemy->m_Aim.HasSettled();
-}
-
-bool AISensor::IsExposedForCooldown() const
-{
-  const AIKnowledge& knowledge = *m_Context.knowledge;
-  const AILocationInfo& location = knowledge.location;
-  if (knowledge.stopAimRequest)
-    return false;
-  if (!location.coverSpot)
-    return true;
-  if (location.transitioningToLeanedIn)
-    return false;
-  return !m_Context.enemy->IsCoverLeanInActive() ||
-         (location.coverSpot->IsLow() && !location.transitioningToSneak && !m_Context.enemy->IsSneaking());
+  return !IsAimingPrevented(m_Context) && m_Context.enemy->m_Aim.HasSettled();
 }
 
 void AISensor::UpdateThreatKnowledge()

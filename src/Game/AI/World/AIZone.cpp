@@ -378,14 +378,15 @@ void AIZone::FindLKPArea()
   }
 }
 
-// A suspicious guard counts for the radar, but does not raise the zone's level.
 int AIZone::GetAlarmOfGuards() const
 {
-  int alarm = 1;
+  int alarm = AwarenessRadar::Normal;
   for (const AIContext* ai : m_AIs)
   {
-    const AIStateType state = ai->knowledge->state.type;
-    alarm = std::max(alarm, state == kAIStateType_Hostile ? 3 : state == kAIStateType_Suspicious ? 2 : 0);
+    if (ai->knowledge->state.type == kAIStateType_Hostile)
+      return AwarenessRadar::Hostile;
+    if (ai->knowledge->state.type == kAIStateType_Suspicious)
+      alarm = AwarenessRadar::Suspicious;
   }
   return alarm;
 }
@@ -395,11 +396,11 @@ static bool PerceivesThreat(const AIContext* ai)
   return ai->knowledge->avatarAwareness == 1.0f;
 }
 
-int AIZone::GetAlertLevel() const
+AIAlertLevel AIZone::GetAlertLevel() const
 {
-  if (GetAlarmOfGuards() == 3)
-    return 3;
-  return std::ranges::any_of(m_AIs, PerceivesThreat) ? 2 : 1;
+  if (GetAlarmOfGuards() == AwarenessRadar::Hostile)
+    return kAIAlertLevel_Hostile;
+  return std::ranges::any_of(m_AIs, PerceivesThreat) ? kAIAlertLevel_Aware : kAIAlertLevel_Normal;
 }
 
 void AIZone::MarkAIsNearTeleport(const hkvVec3& position)

@@ -28,6 +28,13 @@ struct AIContext;
 struct AIDebugTextLine;
 struct AISensorModification;
 
+enum AIAlertLevel : int
+{
+  kAIAlertLevel_Normal = 1,
+  kAIAlertLevel_Aware = 2,   // a guard perceives the threat
+  kAIAlertLevel_Hostile = 3  // a guard is hostile
+};
+
 enum AIZoneStatus : int
 {
   kZoneStatus_Invalid = 0,
@@ -147,9 +154,9 @@ public:
   void TakeThreatFromAI(const AIContext& ai);
   void SetLKP(AILKPSourceType type);  // at the target info's threat position
   void ClearLKP();
-  void ResetHostility();      // forgets the threat and calms down
-  void ForgetAvatar();        // and so does each of its guards
-  int GetAlertLevel() const;  // 3 with a hostile guard, 2 while one perceives the threat, else 1
+  void ResetHostility();  // forgets the threat and calms down
+  void ForgetAvatar();    // and so does each of its guards
+  AIAlertLevel GetAlertLevel() const;
   void MarkAIsNearTeleport(const hkvVec3& position);  // guards that see the avatar vanish there
 
   // Timers, in seconds
@@ -182,7 +189,7 @@ private:
   void FindNavMeshSector();
   bool HasRunningJobs() const;
   void FindLKPArea();
-  int GetAlarmOfGuards() const;
+  int GetAlarmOfGuards() const;  // a state of the AwarenessRadar
   bool HasHostileAI() const;
 
   void UpdateThreat(float seconds);

@@ -39,10 +39,9 @@ static bool IsLastOfZone(const Enemy& enemy)
 
 static bool IsCurrentZoneHostile()
 {
-  constexpr int kHostile = 3;
   const AIZoneMgr* zones = AIZoneMgr::Get();
   const AIZone* zone = zones ? zones->GetCurrentActiveZone() : nullptr;
-  return zone && zone->GetAlertLevel() == kHostile;
+  return zone && zone->GetAlertLevel() == kAIAlertLevel_Hostile;
 }
 
 // An armoured guard loses its energy packs one after the other.

@@ -16,11 +16,9 @@ V_DEFINE_CLASS(SelectionComponent, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(SelectionComponent, IVObjectComponent_BuildVarList,
                      "Visualizes the entity it is attached to as selected.");
 
-VisBaseEntity_cl* SelectedEntity = nullptr;
-
 void SelectionComponent::OnAttach()
 {
-  SelectedEntity = VCast<VisBaseEntity_cl>(GetOwner());
+  s_SelectedEntity = VCast<VisBaseEntity_cl>(GetOwner());
   m_Fade = 0.0f;
   RegisterForTick();
   UpdateOutlines();
@@ -29,7 +27,7 @@ void SelectionComponent::OnAttach()
 void SelectionComponent::OnDetach()
 {
   LeaveTick();
-  SelectedEntity = nullptr;
+  s_SelectedEntity = nullptr;
 }
 
 void SelectionComponent::Think()

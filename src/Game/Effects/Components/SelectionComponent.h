@@ -5,15 +5,13 @@
 
 class VisBaseEntity_cl;
 
-// The player's current interaction target, or null; read by shaders and the outline.
-extern VisBaseEntity_cl* SelectedEntity;
-
 // Fades in an outline around its entity while that is selected.
 class SelectionComponent : public VaelComponent
 {
   V_DECLARE_CLASS
 
 public:
+  static VisBaseEntity_cl* GetSelectedEntity() { return s_SelectedEntity; }  // what the player can use now, or null
   void Think() override;
 
   hkvVec3 GetColor() const { return m_Color * m_Fade; }  // the outline's current colour
@@ -26,6 +24,7 @@ protected:
 private:
   void UpdateOutlines();
 
+  static inline VisBaseEntity_cl* s_SelectedEntity = nullptr;
   hkvVec3 m_Color{0.455f, 0.325f, 0.65f};
   float m_Fade = 0.0f;
 };

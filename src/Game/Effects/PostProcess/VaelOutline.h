@@ -5,7 +5,8 @@
 
 #include <optional>
 
-// Draws thin lines along silhouettes and creases, which fade with distance, and a coloured line around SelectedEntity.
+// Draws thin lines along silhouettes and creases, which fade with distance, and a coloured line around the selected
+// entity.
 class VaelOutline : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS

@@ -378,11 +378,10 @@ void SecurityCamera::OnVisibilityChanged(bool visible)
 
 VColorRef SecurityCamera::GetStateColor() const
 {
-  constexpr int kHostile = 3;
   if (m_State == State::Inactive)
     return VColorRef(0, 0, 0);
   const AIZone* zone = FindAIZone(*this);
-  const bool isZoneAlarmed = zone && zone->GetAlertLevel() == kHostile;
+  const bool isZoneAlarmed = zone && zone->GetAlertLevel() == kAIAlertLevel_Hostile;
   if (m_State == State::Alarm || isZoneAlarmed)
     return GetTuning().colorRed;
   return m_State == State::Noticing ? GetTuning().colorYellow : GetTuning().colorGreen;

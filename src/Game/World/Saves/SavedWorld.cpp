@@ -30,7 +30,6 @@ void ExchangeLevel(VaelSaveGame& stream)
   stream.Exchange(globals.m_LevelResult);
   stream.Exchange(globals.m_SavesThisLevel);
   stream.Exchange(VaelGame::Get()->m_ChallengeMode);
-  globals.m_IsChallenge = VaelGame::Get()->m_ChallengeMode;
   VString music = VSoundManager::GlobalManager().GetMusic();
   stream.Exchange(music);
   VSoundManager::GlobalManager().SetMusic(music);  // no effect on the one that plays

@@ -71,9 +71,8 @@ TEST_F(ShaderPassTest, EachEntityGetsANumberThatMeansNothingElse)
   EXPECT_EQ(DrawAndGetNumber(pass, VDrawnObject::Entity, entity), 2);
   EXPECT_EQ(DrawAndGetNumber(pass, VDrawnObject::Other, nullptr), 1);
   EXPECT_EQ(DrawAndGetNumber(plain, VDrawnObject::Entity, entity), 255);
-  SelectedEntity = entity;
+  entity->AddComponent(new SelectionComponent);
   EXPECT_EQ(DrawAndGetNumber(plain, VDrawnObject::Entity, entity), 0);
-  SelectedEntity = nullptr;
   entity->DisposeObject();
 }
 

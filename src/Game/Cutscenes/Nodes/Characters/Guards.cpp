@@ -99,17 +99,16 @@ private:
   };
   static constexpr const char* kRootZone = "CUTSCENE";
 
-  bool IsReached(int alertLevel) const
+  bool IsReached(AIAlertLevel alertLevel) const
   {
-    constexpr int kNormal = 1, kHostile = 3;
     switch (m_TargetState)
     {
       case TargetState::Normal:
-        return alertLevel == kNormal;
+        return alertLevel == kAIAlertLevel_Normal;
       case TargetState::FullyAware:
-        return alertLevel > kNormal;
+        return alertLevel > kAIAlertLevel_Normal;
       case TargetState::Hostile:
-        return alertLevel == kHostile;
+        return alertLevel == kAIAlertLevel_Hostile;
     }
     return false;
   }

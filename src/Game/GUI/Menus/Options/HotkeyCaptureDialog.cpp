@@ -63,11 +63,11 @@ void HotkeyCaptureDialog::SetCapturing(bool isCapturing)
 {
   if (std::exchange(m_IsCapturing, isCapturing) == isCapturing)
     return;
-  const int change = isCapturing ? 1 : -1;
-  KeyBindings::s_Hold += change;
-  int& captures = VaelGame::Get()->m_InputCaptureCount;
-  captures += change;
-  ApplyMouseMode(captures > 0 ? 0 : 1);
+  KeyBindings::s_Hold += isCapturing ? 1 : -1;
+  if (isCapturing)
+    VaelGame::Get()->HoldMouseCapture();
+  else
+    VaelGame::Get()->ReleaseMouseCapture();
 }
 
 // Input. The last event of a frame wins.
