@@ -6,7 +6,7 @@ static void RegisterManyRecords()
 {
   static bool switches[400];
   for (int i = 0; i < 400; ++i)
-    new ConsoleBoolVariable(switches[i], VFormat("ai_showSomething%i", i * 7919 % 400).AsChar(), "");
+    new ConsoleBoolVariable(switches[i], FormatString("ai_showSomething%i", i * 7919 % 400).AsChar(), "");
 }
 
 // A typed line to its handler: at most 5 us.

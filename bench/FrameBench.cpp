@@ -351,24 +351,24 @@ int main(int argc, char** argv)
   for (const int width : {1280, 640})
   {
     for (const View& view : kViews)
-      Register(VFormat("Frame/%s/%i", view.name, width), Frame, view, width);
-    Register(VFormat("BarePasses/%i", width), BarePasses, width);
+      Register(FormatString("Frame/%s/%i", view.name, width), Frame, view, width);
+    Register(FormatString("BarePasses/%i", width), BarePasses, width);
   }
   for (const View& view : kViews)
   {
-    Register(VFormat("FrameWithoutEffects/%s", view.name), FrameWithoutEffects, view);
-    Register(VFormat("LowPreset/%s", view.name), LowPreset, view);
-    Register(VFormat("Passes/%s", view.name), Passes, view, 1280, "medium");
-    Register(VFormat("PassesOfLowPreset/%s", view.name), Passes, view, 960, "low");
+    Register(FormatString("FrameWithoutEffects/%s", view.name), FrameWithoutEffects, view);
+    Register(FormatString("LowPreset/%s", view.name), LowPreset, view);
+    Register(FormatString("Passes/%s", view.name), Passes, view, 1280, "medium");
+    Register(FormatString("PassesOfLowPreset/%s", view.name), Passes, view, 960, "low");
   }
   for (const View& view : kViews)
-    Register(VFormat("InPlay/%s", view.name), InPlay, view);
+    Register(FormatString("InPlay/%s", view.name), InPlay, view);
   for (const char* preset : {"low", "medium"})
-    benchmark::RegisterBenchmark(VFormat("VampiricVision/%s", preset).AsChar(), VampiricVision, preset)
+    benchmark::RegisterBenchmark(FormatString("VampiricVision/%s", preset).AsChar(), VampiricVision, preset)
         ->Iterations(3)
         ->Unit(benchmark::kMillisecond);
   for (const View& view : kViews)
-    Register(VFormat("FirstShadows/%s", view.name), FirstShadows, view);
+    Register(FormatString("FirstShadows/%s", view.name), FirstShadows, view);
   const FocusOnFigure focus;
   benchmark::RunSpecifiedBenchmarks();
   ShutDown();

@@ -54,7 +54,7 @@ void PlayScreen(benchmark::State& state)
   hud.ShowTutorialMessage("infotext_leap", "");
   hud.SetProgressBar(0.5f);
   for (const char* name : {"Bloodpoints", "ShadowLeap", "DamageOverTime", "AiZoneState", "AiStateMessage"})
-    context->ShowDialog(VFormat("GUI\\Dialogs\\%s.xml", name).AsChar())->FadeIn();
+    context->ShowDialog(FormatString("GUI\\Dialogs\\%s.xml", name).AsChar())->FadeIn();
   VGUIManager::GlobalManager().Update(1.0f);
   TextureStreamingManager::Get()->Flush();
   VGUIManager::GlobalManager().Render();  // rasterises the glyphs

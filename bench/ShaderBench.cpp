@@ -38,7 +38,7 @@ std::vector<Material> MakeMaterials(int count)
   std::vector<Material> materials;
   for (int i = 0; i < count; ++i)
   {
-    const VString parameters = VFormat("MaterialAmbient=%f,0.5,0.5", i / 100.0);
+    const VString parameters = FormatString("MaterialAmbient=%f,0.5,0.5", i / 100.0);
     materials.push_back({VisShaders_cl::CreateTechnique("CompositionPass", parameters.AsChar(), nullptr, 0, library),
                          VTextureObject::Create("Picture", 4, 4, VTextureFormat::Color32)});
   }

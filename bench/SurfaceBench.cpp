@@ -71,7 +71,7 @@ int main(int argc, char** argv)
     return 1;
   for (const View& view : kViews)
     for (const auto& [name, getContext] : kPasses)
-      benchmark::RegisterBenchmark(VFormat("%s/%s", name, view.name).AsChar(), DrawPass, view, getContext)
+      benchmark::RegisterBenchmark(FormatString("%s/%s", name, view.name).AsChar(), DrawPass, view, getContext)
           ->Iterations(20)
           ->MeasureProcessCPUTime()
           ->Unit(benchmark::kMillisecond);

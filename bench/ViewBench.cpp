@@ -28,11 +28,11 @@ void WriteModel(const TempFolder& folder, int number)
                   2, 3, 7, 2, 7, 6, 0, 2, 6, 0, 6, 4, 1, 3, 7, 1, 7, 5};
   mesh.boundingBox = {{-1, -1, -1}, {1, 1, 1}};
   VSubmeshData submesh;
-  submesh.userData = VFormat("Tint=%g,1,1", 1.0 / (number + 1));
+  submesh.userData = FormatString("Tint=%g,1,1", 1.0 / (number + 1));
   submesh.indexCount = static_cast<uint32_t>(mesh.indices.size());
   mesh.submeshes.push_back(submesh);
   const std::vector<uint8_t> file = MakeMeshFile(mesh);
-  folder.Write(VFormat("box%i.model", number), {reinterpret_cast<const char*>(file.data()), file.size()});
+  folder.Write(FormatString("box%i.model", number), {reinterpret_cast<const char*>(file.data()), file.size()});
 }
 
 class PlainShaders : public IVisShaderProvider_cl
@@ -87,13 +87,13 @@ void main() { result = Tint; }
   void AddStatic(int number)
   {
     auto* instance = new VisStaticMeshInstance_cl;
-    instance->SetMesh(VStaticMesh::LoadFromFile(VFormat("box%i.model", number % kModels).AsChar()));
+    instance->SetMesh(VStaticMesh::LoadFromFile(FormatString("box%i.model", number % kModels).AsChar()));
     instance->SetTransform(hkvMat4(hkvMat3(), GetPlace(number)));
     m_Objects.emplace_back(instance);
   }
   void AddEntity(int number)
   {
-    const VString model = VFormat("box%i.model", number % kModels);
+    const VString model = FormatString("box%i.model", number % kModels);
     m_Objects.emplace_back(VisGame_cl::CreateEntity("VisBaseEntity_cl", GetPlace(number), model.AsChar()));
   }
   void Clear()

@@ -112,7 +112,7 @@ void PrintMemory(const ConsoleArgs&)
   const struct mallinfo2 info = mallinfo2();
   VString resources;
   for (const IVResourceManager* manager : IVResourceManager::GetManagers())
-    resources += VFormat(", %i %s", manager->GetResourceCount(), manager->GetName());
+    resources += FormatString(", %i %s", manager->GetResourceCount(), manager->GetName());
   ConsolePrint("memory in use: %zu kb, %i entities%s", (info.uordblks + info.hblkhd) / 1024,
                VisElementManager_cl::GetElementCount(), resources.AsChar());
 }
@@ -174,7 +174,7 @@ void ChangeZoneSet(const ConsoleArgs& args)
 void PrintObject(const ConsoleArgs& args)
 {
   const VisTypedEngineObject_cl* object = ResolveObjectReference(args.GetString(1));
-  ConsolePrint("%s", object ? DescribeObject(*object).AsChar() : VFormat("no %s", args.GetString(1)).AsChar());
+  ConsolePrint("%s", object ? DescribeObject(*object).AsChar() : FormatString("no %s", args.GetString(1)).AsChar());
 }
 
 void SetVariable(const ConsoleArgs& args)

@@ -53,7 +53,7 @@ VString GetName(const VisTypedEngineObject_cl& object)
 {
   const VString& key = object.GetObjectKey();
   return key.IsEmpty()
-             ? VFormat("%s %lli", object.GetTypeId()->GetClassName(), static_cast<long long>(object.GetUniqueID()))
+             ? FormatString("%s %lli", object.GetTypeId()->GetClassName(), static_cast<long long>(object.GetUniqueID()))
              : key;
 }
 
@@ -82,13 +82,13 @@ void AddGuard(Facts& facts, const AIInstance& ai)
   const Enemy& enemy = *context.enemy;
   const VString name = GetName(enemy);
   const float awareness = context.knowledge->avatarAwareness;
-  Add(facts, VFormat("%s: %s, %s", name.AsChar(), GetAIName(context.knowledge->state.type),
-                     awareness == 1.0f  ? "sure"
-                     : awareness > 0.0f ? "doubting"
-                                        : "unaware"));
-  Add(facts, VFormat("%s: state %i, %i hit points", name.AsChar(), enemy.GetState(), enemy.m_HitPoints));
+  Add(facts, FormatString("%s: %s, %s", name.AsChar(), GetAIName(context.knowledge->state.type),
+                          awareness == 1.0f  ? "sure"
+                          : awareness > 0.0f ? "doubting"
+                                             : "unaware"));
+  Add(facts, FormatString("%s: state %i, %i hit points", name.AsChar(), enemy.GetState(), enemy.m_HitPoints));
   if (const Weapon* weapon = enemy.GetWeapon(); weapon && !weapon->IsFadingOut())  // no load brings that one back
-    Add(facts, VFormat("%s: %i rounds", name.AsChar(), weapon->GetClip()));
+    Add(facts, FormatString("%s: %i rounds", name.AsChar(), weapon->GetClip()));
   if (enemy.IsRagdollEnabled())
     Add(facts, name + " falls or lies");
   AIBTNode* root = context.behaviorTree->GetRoot();
@@ -104,12 +104,12 @@ void AddGuard(Facts& facts, const AIInstance& ai)
 
 void AddAvatar(Facts& facts, const Avatar& avatar)
 {
-  Add(facts, VFormat("Ilan: %s, move state %i%s%s%s%s", avatar.m_bAlive ? "alive" : "dead",
-                     static_cast<int>(avatar.m_eMoveState), avatar.m_bSneaking ? ", sneaks" : "",
-                     avatar.m_bTeleporting ? ", leaps" : "", avatar.m_bDragging ? ", drags" : "",
-                     avatar.m_bZoomed ? ", zooms" : ""));
-  Add(facts, VFormat("Ilan: hurt by %i", CountTens(avatar.m_fDamageTaken)));
-  Add(facts, VFormat("Ilan: %i drops of blood, %i skill points", avatar.BloodPoints, avatar.UnusedSkillPoints));
+  Add(facts, FormatString("Ilan: %s, move state %i%s%s%s%s", avatar.m_bAlive ? "alive" : "dead",
+                          static_cast<int>(avatar.m_eMoveState), avatar.m_bSneaking ? ", sneaks" : "",
+                          avatar.m_bTeleporting ? ", leaps" : "", avatar.m_bDragging ? ", drags" : "",
+                          avatar.m_bZoomed ? ", zooms" : ""));
+  Add(facts, FormatString("Ilan: hurt by %i", CountTens(avatar.m_fDamageTaken)));
+  Add(facts, FormatString("Ilan: %i drops of blood, %i skill points", avatar.BloodPoints, avatar.UnusedSkillPoints));
   if (!avatar.IsVisible())
     Add(facts, "Ilan is hidden");
 }
@@ -147,11 +147,11 @@ void AddFlags(Facts& facts, const VString& scope, const FlagSet& flags)
 void AddGame(Facts& facts)
 {
   const GameMode* mode = GetCurrentGameMode();
-  Add(facts, VFormat("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none"));
+  Add(facts, FormatString("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none"));
   for (const auto& [name, goal] : VaelGame::Get()->GetMissionGoals())
     Add(facts, "goal " + name + " in " + goal.zoneName);
   for (const TrackedStatistic& statistic : AchievementTracker::GetStatistics())
-    Add(facts, VFormat("statistic %s: %i", statistic.apiName, GetAchievementTracker().GetStat(statistic.key)));
+    Add(facts, FormatString("statistic %s: %i", statistic.apiName, GetAchievementTracker().GetStat(statistic.key)));
   for (const VString& path : VSoundManager::GlobalManager().GetPlayingEvents())
     Add(facts, "sound " + path);
   AddFlags(facts, "the game", GetGameGlobals()->GetFlags());

@@ -22,7 +22,7 @@ hkvVec3 GetVectorArgument(const ConsoleArgs& args, int first)
 
 void SpawnFigure(const ConsoleArgs& args)
 {
-  const VString model = VFormat("Assets/char/char_%s.model", args.GetString(2));
+  const VString model = FormatString("Assets/char/char_%s.model", args.GetString(2));
   GrannyEntity* figure = Troupe::Get().Add(args.GetString(1), model, GetVectorArgument(args, 3));
   if (!figure)
     return ConsolePrint("drive_figure: there is no %s", model.AsChar());

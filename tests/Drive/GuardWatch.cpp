@@ -66,9 +66,9 @@ static VString DescribeGuard(const AIInstance& ai)
 {
   const AIContext& context = ai.GetContext();
   const hkvVec3& position = context.enemy->GetPosition();
-  VString text = VFormat("%s: %s at %.0f %.0f %.0f, awareness %.1f", context.enemy->GetObjectKey().AsChar(),
-                         GetAIName(context.knowledge->state.type), position.x, position.y, position.z,
-                         context.knowledge->avatarAwareness);
+  VString text = FormatString("%s: %s at %.0f %.0f %.0f, awareness %.1f", context.enemy->GetObjectKey().AsChar(),
+                              GetAIName(context.knowledge->state.type), position.x, position.y, position.z,
+                              context.knowledge->avatarAwareness);
   if (AIBTNode* root = context.behaviorTree->GetRoot())
     for (AIBTNode* action : GetRunningLeaves(*root))
       text += "\n    " + VString(action->GetTypeName()) + " " + action->debugText();
@@ -292,7 +292,7 @@ void GuardWatch::StepBefore(const Enemy& enemy)
 
 static void SpawnGuard(const ConsoleArgs& args)
 {
-  const VString model = VFormat("Assets/char/char_%s.model", args.GetString(2));
+  const VString model = FormatString("Assets/char/char_%s.model", args.GetString(2));
   const hkvVec3 position(args.GetFloat(3), args.GetFloat(4), args.GetFloat(5));
   auto* guard = VCast<Enemy>(VisGame_cl::CreateEntity("Enemy", position, model.AsChar()));
   if (!guard)
@@ -310,9 +310,9 @@ static void SendGuard(const ConsoleArgs& args)
     return ConsolePrint("%s: there is no guard %s", args.GetString(0), args.GetString(1));
   guard->SetGuardPosition({args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)}, {1, 0, 0}, false);
   if (args.GetCount() > 5)
-    ExecuteCommandLine(VFormat("AI_TestAction %i $moveTo $destinationType kAIDestinationType_GuardPos "
-                               "$moveSpeedModifier %s",
-                               guard->GetAI()->GetContext().number, args.GetString(5))
+    ExecuteCommandLine(FormatString("AI_TestAction %i $moveTo $destinationType kAIDestinationType_GuardPos "
+                                    "$moveSpeedModifier %s",
+                                    guard->GetAI()->GetContext().number, args.GetString(5))
                            .AsChar());
 }
 

@@ -77,7 +77,7 @@ void ShowDialogFile(const ConsoleArgs& args)
   const VSmartPtr<IVGUIContext> context = GetMainGUIContext();
   if (args.GetCount() < 2)
     return context->CloseAllDialogs();
-  VDialog* dialog = context->ShowDialog(VFormat("GUI\\Dialogs\\%s.xml", args.GetString(1)).AsChar());
+  VDialog* dialog = context->ShowDialog(FormatString("GUI\\Dialogs\\%s.xml", args.GetString(1)).AsChar());
   if (!dialog)
     return;
   dialog->FadeIn();

@@ -231,7 +231,7 @@ int MomentRecorder::Draw()
   if (isFirst || m_Frame - last->second.frame > kFramesAlike)
   {
     last->second.number = std::uniform_int_distribution(0, kEngineRandMax)(m_Random);
-    Note("draw", VFormat("%llu %i", static_cast<unsigned long long>(drawer), last->second.number).AsChar());
+    Note("draw", FormatString("%llu %i", static_cast<unsigned long long>(drawer), last->second.number).AsChar());
   }
   last->second.frame = m_Frame;
   return last->second.number;
@@ -251,7 +251,7 @@ void MomentRecorder::EndFrame()
   m_Facts = std::move(facts);
   if (m_Frame % kPlaceInterval == 0)
     for (const auto& [name, place] : ListPlaces())
-      Note("place", VFormat("%g %g %g %s", place.x, place.y, place.z, name.c_str()).AsChar());
+      Note("place", FormatString("%g %g %g %s", place.x, place.y, place.z, name.c_str()).AsChar());
   m_IsSaveDue |= m_Frame % m_Interval == 0;
   if (m_IsSaveDue && GetCurrentGameMode<PlayGameMode>() && !GetFreeCamera() && !IsActing())
     SaveGame();
@@ -274,16 +274,16 @@ void MomentRecorder::NoteControls()
   if (hasMoved && !GetCurrentGameMode<PlayGameMode>())
   {
     const hkvVec2 place = GetCursorPlace();
-    Note("input", VFormat("cursor %.9g %.9g", place.x, place.y).AsChar());
+    Note("input", FormatString("cursor %.9g %.9g", place.x, place.y).AsChar());
   }
   else if (hasMoved)
-    Note("input", VFormat("mouse %.9g %.9g", x, y).AsChar());
+    Note("input", FormatString("mouse %.9g %.9g", x, y).AsChar());
   for (int control = 1; control < kControlCount; ++control)
   {
     const bool isMouseMove = control == CT_MOUSE_MOVE_X || control == CT_MOUSE_MOVE_Y;
     const float value = isMouseMove ? 0.0f : VInput::GetControlValue(control);
     if (value != std::exchange(m_Controls[control], value))
-      Note("input", VFormat("control %i %.9g", control, value).AsChar());
+      Note("input", FormatString("control %i %.9g", control, value).AsChar());
   }
 }
 
@@ -467,7 +467,7 @@ void MomentPlayer::NoteDetours(int begin, int frame, std::map<std::string, std::
     const float distance = before == recorded->second.end() ? 0.0f : before->second.GetDistanceTo(place);
     if (distance > kDetour)
       detours.try_emplace(
-          name, VFormat("%4i frames later %s is %.0f cm off", frame - begin, name.c_str(), distance).AsChar());
+          name, FormatString("%4i frames later %s is %.0f cm off", frame - begin, name.c_str(), distance).AsChar());
   }
 }
 

@@ -73,7 +73,7 @@ protected:
       mesh.skeleton.bones.emplace_back();
     }
     static int modelCount = 0;
-    const VString name = VFormat("models_%i/%s", modelCount++, recipe.model);
+    const VString name = FormatString("models_%i/%s", modelCount++, recipe.model);
     const std::vector<uint8_t> file = MakeMeshFile(mesh);
     m_Data.Write(name, {reinterpret_cast<const char*>(file.data()), file.size()});
     return *VDynamicMesh::LoadFromFile(name.AsChar())->GetSurfaces()[0];

@@ -43,7 +43,7 @@ public:
   {
     static int count = 0;
     const VSmartPtr<VStaticMesh> mesh =
-        VStaticMesh::CreateFromData(VFormat("box %d", ++count).AsChar(), MakeBoxMeshData(low, high, surfaceName));
+        VStaticMesh::CreateFromData(FormatString("box %d", ++count).AsChar(), MakeBoxMeshData(low, high, surfaceName));
     auto* instance = new VisStaticMeshInstance_cl;
     instance->SetMesh(mesh);
     return m_Instances.emplace_back(instance);

@@ -48,10 +48,11 @@ protected:
   {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("XDG_DATA_HOME", m_User.GetPath(), 1);
-    m_User.Write("Sabrel Media/Vael/config.cfg",
-                 VFormat("Debug=true\nScreen.Width=%i\nScreen.Height=%i\nScreen.Fullscreen=false\nScreen.VSync=off\n"
-                         "Graphics.FXAA=false\nGraphics.DOF=off\nGraphics.SSAO=off\nVideo.ShowIntro=false\n%s\n",
-                         kWidth, kHeight, settings.c_str()));
+    m_User.Write(
+        "Sabrel Media/Vael/config.cfg",
+        FormatString("Debug=true\nScreen.Width=%i\nScreen.Height=%i\nScreen.Fullscreen=false\nScreen.VSync=off\n"
+                     "Graphics.FXAA=false\nGraphics.DOF=off\nGraphics.SSAO=off\nVideo.ShowIntro=false\n%s\n",
+                     kWidth, kHeight, settings.c_str()));
     if (!StartUp({}))
       throw std::runtime_error("no game");
     Vision::File.AddDataDirectory(m_Data.GetPath(), true);
@@ -126,7 +127,7 @@ protected:
     submesh.transparency = look.transparency;
     submesh.indexCount = static_cast<uint32_t>(mesh.indices.size());
     static int modelCount = 0;  // models outlast tests
-    const VString name = VFormat("Test/box%i.model", modelCount++);
+    const VString name = FormatString("Test/box%i.model", modelCount++);
     const std::vector<uint8_t> file = MakeMeshFile(mesh);
     m_Data.Write(name, {reinterpret_cast<const char*>(file.data()), file.size()});
     return name;

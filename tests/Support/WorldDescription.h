@@ -20,7 +20,7 @@
 
 inline VString DescribeExactly(const hkvVec3& vector)
 {
-  return VFormat("%.9g/%.9g/%.9g", vector.x, vector.y, vector.z);
+  return FormatString("%.9g/%.9g/%.9g", vector.x, vector.y, vector.z);
 }
 
 inline VString DescribeFlags(const FlagSet& flags)
@@ -33,7 +33,7 @@ inline VString DescribeFlags(const FlagSet& flags)
 
 inline VString DescribeObject(const VisTypedEngineObject_cl& object)
 {
-  VString text = VFormat("%lli %s:", static_cast<long long>(object.GetUniqueID()), object.GetObjectKey().AsChar());
+  VString text = FormatString("%lli %s:", static_cast<long long>(object.GetUniqueID()), object.GetObjectKey().AsChar());
   if (const auto* trigger = VCast<VaelTrigger>(&object))
     text += trigger->IsEnabled() ? " enabled" : " disabled";
   if (const auto* light = VCast<VisLightSource_cl>(&object))
@@ -41,16 +41,16 @@ inline VString DescribeObject(const VisTypedEngineObject_cl& object)
   if (const auto* fog = VCast<VFogObject>(&object))
     text += fog->IsActive() ? " on" : " off";
   if (const auto* effect = VCast<VisParticleEffect_cl>(&object))
-    text += VFormat(" visible %i, paused %i", effect->IsVisible(), effect->IsPaused());
+    text += FormatString(" visible %i, paused %i", effect->IsVisible(), effect->IsPaused());
   if (const auto* entity = VCast<VisBaseEntity_cl>(&object))
-    text += VFormat(" mask %x", entity->GetVisibleBitmask());
+    text += FormatString(" mask %x", entity->GetVisibleBitmask());
   if (const auto* place = VCast<VisObject3D_cl>(&object))
     text += " at " + DescribeExactly(place->GetPosition()) + ", turned " + DescribeExactly(place->GetOrientation());
   if (const auto* mesh = VCast<VisStaticMeshInstance_cl>(&object))
   {
-    text += VFormat(" collision %x, masks", mesh->GetCollisionBitmask());
+    text += FormatString(" collision %x, masks", mesh->GetCollisionBitmask());
     for (const VisStaticSubmeshInstance_cl& submesh : mesh->GetSubmeshInstances())
-      text += VFormat(" %x", submesh.m_VisibleBitmask);
+      text += FormatString(" %x", submesh.m_VisibleBitmask);
   }
   return text;
 }
@@ -71,21 +71,21 @@ inline VString DescribeWorld()
   const VaelGame& game = *VaelGame::Get();
   ZoneSceneManager& manager = *ZoneSceneManager::Get();
   GameGlobals& globals = *GetGameGlobals();
-  VString text = VFormat("game: result %i, saves %i", globals.m_LevelResult, globals.m_SavesThisLevel) +
+  VString text = FormatString("game: result %i, saves %i", globals.m_LevelResult, globals.m_SavesThisLevel) +
                  DescribeFlags(globals.GetFlags()) + "\n";
   for (const auto& [name, goal] : game.GetMissionGoals())
     text += "goal " + name + ": " + goal.zoneName + " " + DescribeExactly(goal.position) + "\n";
   for (const auto& stage : GetStageTable().GetStages())
-    text += VFormat("stage %s: zone %s, layer %s, set %s\n", stage->GetName().AsChar(), stage->m_ZoneName.AsChar(),
-                    stage->m_ChildLayer.AsChar(), stage->m_ZoneSet.AsChar());
+    text += FormatString("stage %s: zone %s, layer %s, set %s\n", stage->GetName().AsChar(), stage->m_ZoneName.AsChar(),
+                         stage->m_ChildLayer.AsChar(), stage->m_ZoneSet.AsChar());
   text += "scene " + game.m_SceneName + DescribeFlags(ConditionManager::GetSceneConditionManager()->GetFlags()) + "\n" +
           DescribeObjects(manager.GetMainLayer());
   for (int i = 0; i < manager.GetZoneCount(); ++i)
   {
     ZoneResource& zone = *manager.GetZoneAt(i);
-    text += VFormat("zone %s: current %i, loaded %i, active %i, grading %s", zone.GetZoneName().AsChar(),
-                    &zone == manager.GetCurrentZone(), zone.IsFullyLoaded(), zone.m_IsActive,
-                    zone.m_GradingOverride.AsChar());
+    text += FormatString("zone %s: current %i, loaded %i, active %i, grading %s", zone.GetZoneName().AsChar(),
+                         &zone == manager.GetCurrentZone(), zone.IsFullyLoaded(), zone.m_IsActive,
+                         zone.m_GradingOverride.AsChar());
     text += DescribeFlags(zone.GetConditionManager()->GetFlags()) + "\n" + DescribeObjects(zone.GetContent());
   }
   return text;

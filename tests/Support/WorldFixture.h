@@ -59,7 +59,7 @@ void main() { result = vec4(Tint.rgb, 1); }
     for (const hkvAlignedBBox& box : boxes)
       AddBox(mesh, box, userData);
     static int modelCount = 0;  // models outlast tests
-    const VString name = VFormat("box%i.model", modelCount++);
+    const VString name = FormatString("box%i.model", modelCount++);
     const std::vector<uint8_t> file = MakeMeshFile(mesh);
     m_Folder.Write(name, {reinterpret_cast<const char*>(file.data()), file.size()});
     return name;

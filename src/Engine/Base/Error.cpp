@@ -108,7 +108,7 @@ void VisError_cl::SystemMessage(const char* format, ...)
 {
   va_list arguments;
   va_start(arguments, format);
-  const VString text = VFormatV(format, arguments);
+  const VString text = FormatStringV(format, arguments);
   va_end(arguments);
   Report(VisErrorKind::Message, text);
 }
@@ -117,7 +117,7 @@ void VisError_cl::Warning(const char* format, ...)
 {
   va_list arguments;
   va_start(arguments, format);
-  const VString text = VFormatV(format, arguments);
+  const VString text = FormatStringV(format, arguments);
   va_end(arguments);
   Report(VisErrorKind::Warning, text);
 }
@@ -126,7 +126,7 @@ void VisError_cl::FatalError(const char* format, ...)
 {
   va_list arguments;
   va_start(arguments, format);
-  const VString text = VFormatV(format, arguments);
+  const VString text = FormatStringV(format, arguments);
   va_end(arguments);
 
   // The first thread to get here ends the process; others wait for that.

@@ -97,12 +97,12 @@ VString& VString::operator+=(char character)
 
 int VString::CompareI(std::string_view other) const
 {
-  return VCompareI(m_Text, other);
+  return CompareNoCase(m_Text, other);
 }
 
-VString VString::ToLower() const
+VString ToLowerCopy(std::string_view text)
 {
-  return Converted<VLowerAscii>(m_Text);
+  return Converted<VLowerAscii>(text);
 }
 
 VString VString::ToUpper() const
@@ -132,28 +132,28 @@ VString& VString::Format(const char* format, ...)
 {
   va_list arguments;
   va_start(arguments, format);
-  *this = VFormatV(format, arguments);  // the arguments may point into this text
+  *this = FormatStringV(format, arguments);  // the arguments may point into this text
   va_end(arguments);
   return *this;
 }
 
-VString VFormatV(const char* format, va_list arguments)
+VString FormatStringV(const char* format, va_list arguments)
 {
   if (!strstr(format, "I64"))
     return FormatTranslated(format, arguments);
   return FormatTranslated(TranslateInt64(format).c_str(), arguments);
 }
 
-VString VFormat(const char* format, ...)
+VString FormatString(const char* format, ...)
 {
   va_list arguments;
   va_start(arguments, format);
-  VString result = VFormatV(format, arguments);
+  VString result = FormatStringV(format, arguments);
   va_end(arguments);
   return result;
 }
 
-int VCompareI(std::string_view left, std::string_view right)
+int CompareNoCase(std::string_view left, std::string_view right)
 {
   // The end of a text counts as character 0.
   const auto lowerAt = [](std::string_view text, size_t index) {

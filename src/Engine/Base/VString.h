@@ -41,7 +41,6 @@ public:
 
   int CompareI(std::string_view other) const;  // 0 if equal, ignoring case
   bool EqualsI(std::string_view other) const { return CompareI(other) == 0; }
-  VString ToLower() const;
   VString ToUpper() const;
 
   int Find(std::string_view part, int from = 0) const;  // position or -1
@@ -58,20 +57,22 @@ private:
 };
 
 // The formatter behind all printf-style functions of the program. Also accepts "%I64d" for 64-bit numbers.
-VString VFormatV(const char* format, va_list arguments) V_PRINTF(1, 0);
-VString VFormat(const char* format, ...) V_PRINTF(1, 2);
+VString FormatStringV(const char* format, va_list arguments) V_PRINTF(1, 0);
+VString FormatString(const char* format, ...) V_PRINTF(1, 2);
 
 inline char VLowerAscii(char character)
 {
   return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
 }
-int VCompareI(std::string_view left, std::string_view right);  // 0, or the difference of the first differing letters
+VString ToLowerCopy(std::string_view text);  // ASCII only
+int CompareNoCase(std::string_view left,
+                  std::string_view right);  // 0, or the difference of the first differing letters
 
 // Case-insensitive comparator for maps and sets.
 struct VLessI
 {
   using is_transparent = void;
-  bool operator()(std::string_view left, std::string_view right) const { return VCompareI(left, right) < 0; }
+  bool operator()(std::string_view left, std::string_view right) const { return CompareNoCase(left, right) < 0; }
 };
 
 class VHashString

@@ -16,12 +16,12 @@ void VGuiAttributes::Warn(const char* format, ...) const
 {
   va_list arguments;
   va_start(arguments, format);
-  const VString text = VFormatV(format, arguments);
+  const VString text = FormatStringV(format, arguments);
   va_end(arguments);
   const TiXmlDocument* document = m_Element->GetDocument();
   const auto* templateFile = static_cast<const char*>(m_Element->GetUserData());
   const char* fileName = templateFile ? templateFile : document ? document->Value() : "";
-  VGUIManager::GlobalManager().WarnOnce(VFormat("%s (line #%i): %s", fileName, m_Element->Row(), text.AsChar()));
+  VGUIManager::GlobalManager().WarnOnce(FormatString("%s (line #%i): %s", fileName, m_Element->Row(), text.AsChar()));
 }
 
 // Returns how many numbers the list holds; 0 when it is malformed or too long.
@@ -138,8 +138,8 @@ TiXmlElement* LoadGuiFile(TiXmlDocument& document, const char* fileName)
 {
   if (LoadXml(document, fileName) && document.RootElement())
     return document.RootElement();
-  VGUIManager::GlobalManager().WarnOnce(VFormat("%s (line #%i) can't be read and is left out: %s", fileName,
-                                                document.ErrorRow(),
-                                                document.Error() ? document.ErrorDesc() : "no root element"));
+  VGUIManager::GlobalManager().WarnOnce(FormatString("%s (line #%i) can't be read and is left out: %s", fileName,
+                                                     document.ErrorRow(),
+                                                     document.Error() ? document.ErrorDesc() : "no root element"));
   return nullptr;
 }

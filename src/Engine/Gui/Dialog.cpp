@@ -138,8 +138,8 @@ VDialogResourceMemory::VDialogResourceMemory(VGUIManager& manager, const char* t
   if (!m_Document->Error() && m_Document->RootElement())
     Expand(manager);
   else
-    manager.WarnOnce(VFormat("a generated dialog (line #%i) is malformed and is left out: %s", m_Document->ErrorRow(),
-                             m_Document->ErrorDesc()));
+    manager.WarnOnce(FormatString("a generated dialog (line #%i) is malformed and is left out: %s",
+                                  m_Document->ErrorRow(), m_Document->ErrorDesc()));
 }
 
 VDialogResource::~VDialogResource() = default;

@@ -121,7 +121,8 @@ static VString GetGuiTexturePath(std::string_view fileName, std::string_view fol
   if (path.find('.') == std::string::npos)
     path += ".zct";
   constexpr std::string_view kTextures = "Textures/";
-  return VCompareI(std::string_view(path).substr(0, kTextures.size()), kTextures) == 0 ? path : "Textures/GUI/" + path;
+  return CompareNoCase(std::string_view(path).substr(0, kTextures.size()), kTextures) == 0 ? path
+                                                                                           : "Textures/GUI/" + path;
 }
 
 static constexpr std::string_view kWhiteTextureName = "white";
@@ -182,7 +183,7 @@ VCompiledTechnique* VGUIManager::GetDefaultTechnique()
   {
     // The neutral gamma has a variant of its own: a software driver would spend most of a menu's frame on the power.
     const VTechniqueConfig config(m_Gamma == 1.0f ? "NEUTRAL_GAMMA" : "");
-    const VString parameters = VFormat("GammaModRcp=%f,0,0,0", 1.0f / m_Gamma);
+    const VString parameters = FormatString("GammaModRcp=%f,0,0,0", 1.0f / m_Gamma);
     m_DefaultTechnique =
         VisShaders_cl::LoadTechnique("shaders/Interface.ShaderLib", "Interface", &config, parameters.AsChar());
   }

@@ -366,9 +366,9 @@ VDlgControlBase& VMenuItemCollection::Require(std::string_view name, const VType
   while (root->GetOwner())
     root = root->GetOwner();
   if (const auto* dialog = VCast<VDialog>(root); dialog && !m_Owner.m_IsStandIn)
-    VGUIManager::GlobalManager().WarnOnce(VFormat("%s has no %s \"%s\"; an invisible one takes its place",
-                                                  dialog->GetFileName().AsChar(), type.GetClassName(),
-                                                  VString(name).AsChar()));
+    VGUIManager::GlobalManager().WarnOnce(FormatString("%s has no %s \"%s\"; an invisible one takes its place",
+                                                       dialog->GetFileName().AsChar(), type.GetClassName(),
+                                                       VString(name).AsChar()));
   VDlgControlBase& standIn = *m_StandIns.emplace_back(static_cast<VDlgControlBase*>(type.CreateInstance()));
   standIn.m_IsStandIn = true;
   standIn.SetIDName(name);

@@ -164,8 +164,8 @@ void VisRenderLoopHelper_cl::RenderProfiling(int stage)
   {
     const VisProfiling_cl::Reading reading = VisProfiling_cl::GetReading(element.id);
     VDraw2D::Text(kLeft, y,
-                  VFormat("%7.2f ms %5.1f %% max %7.2f  %s", reading.milliseconds, reading.percent,
-                          reading.maxMilliseconds, element.name));
+                  FormatString("%7.2f ms %5.1f %% max %7.2f  %s", reading.milliseconds, reading.percent,
+                               reading.maxMilliseconds, element.name));
     y += VDraw2D::GetLineHeight();
   }
   VDraw2D::End();

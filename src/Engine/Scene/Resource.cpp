@@ -10,7 +10,7 @@ namespace
 {
 std::string NormalizeName(std::string_view fileName)
 {
-  std::string name(VString(fileName).ToLower().View());
+  std::string name(ToLowerCopy(fileName).View());
   std::replace(name.begin(), name.end(), '\\', '/');
   return name.starts_with('/') ? name.substr(1) : name;
 }

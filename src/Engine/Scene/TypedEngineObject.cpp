@@ -24,11 +24,11 @@ struct VisTypedEngineObject_cl::Registry
     using Object = const VisTypedEngineObject_cl*;
     bool operator()(Object left, Object right) const
     {
-      const int difference = VCompareI(left->GetObjectKey(), right->GetObjectKey());
+      const int difference = CompareNoCase(left->GetObjectKey(), right->GetObjectKey());
       return difference != 0 ? difference < 0 : left->m_CreationNumber < right->m_CreationNumber;
     }
-    bool operator()(Object left, std::string_view key) const { return VCompareI(left->GetObjectKey(), key) < 0; }
-    bool operator()(std::string_view key, Object right) const { return VCompareI(key, right->GetObjectKey()) < 0; }
+    bool operator()(Object left, std::string_view key) const { return CompareNoCase(left->GetObjectKey(), key) < 0; }
+    bool operator()(std::string_view key, Object right) const { return CompareNoCase(key, right->GetObjectKey()) < 0; }
   };
 
   std::unordered_map<int64_t, VisTypedEngineObject_cl*> byUniqueID;

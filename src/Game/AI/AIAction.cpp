@@ -53,8 +53,9 @@ const char* AIAction::GetName() const
 void AIAction::PrintDebugLine(const char* prefix, VColorRef color, float seconds)
 {
   const VString state = getDebugText();
-  const VString text = state.IsEmpty() ? VFormat("%s%s [%i]", prefix, GetName(), m_StartFrame)
-                                       : VFormat("%s%s (%s) [%i]", prefix, GetName(), state.AsChar(), m_StartFrame);
+  const VString text = state.IsEmpty()
+                           ? FormatString("%s%s [%i]", prefix, GetName(), m_StartFrame)
+                           : FormatString("%s%s (%s) [%i]", prefix, GetName(), state.AsChar(), m_StartFrame);
   m_Context.debugMessages->Add(text.AsChar(), color, seconds);
 }
 

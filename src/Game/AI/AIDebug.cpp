@@ -121,7 +121,7 @@ void RegisterAIDebugVariables()
       "show the AI's view cone: 0 = don't show, 1 = show with depth-test, 2 = show without depth-test");
   for (size_t i = 0; i < g_AIDebug.ai_viewConeColor.size(); ++i)
     new ConsoleColorVariable(g_AIDebug.ai_viewConeColor[i],
-                             VFormat("ai_viewConeColor_%i", static_cast<int>(i)).AsChar(), "view cone color");
+                             FormatString("ai_viewConeColor_%i", static_cast<int>(i)).AsChar(), "view cone color");
   new ConsoleFloatVariable(g_AIDebug.ai_showBT_zOffset, "ai_showBT_zOffset",
                            "z-offset for the BT in the world; relative to the owner's z-position");
   new ConsoleFloatVariable(g_AIDebug.ai_showBT_yOffset, "ai_showBT_yOffset",
@@ -143,7 +143,7 @@ float AIDebugMessageList::GetTime() const
 void AIDebugMessageList::Add(const char* text, VColorRef color, float seconds)
 {
   const int frame = VaelGame::Get()->GetFrameCounter();
-  m_Messages.push_back({VFormat("[%6i] %s%s", frame, m_Prefix.AsChar(), text), color, GetTime() + seconds});
+  m_Messages.push_back({FormatString("[%6i] %s%s", frame, m_Prefix.AsChar(), text), color, GetTime() + seconds});
 }
 
 void AIDebugMessageList::AddLine(const char* text, VColorRef color)
@@ -169,7 +169,7 @@ AIDebugTextLine::AIDebugTextLine(VColorRef lineColor, const char* format, ...) :
 {
   va_list arguments;
   va_start(arguments, format);
-  text = VFormatV(format, arguments);
+  text = FormatStringV(format, arguments);
   va_end(arguments);
 }
 
@@ -210,7 +210,7 @@ void CreateAIProfilingElements()
   };
   for (const AIString& name : AIActionDescriptor::ListNames())
     s_ActionProfilings[name] =
-        addPair(VFormat("%s::StartExecution", name.c_str()), VFormat("%s::Execute", name.c_str()));
+        addPair(FormatString("%s::StartExecution", name.c_str()), FormatString("%s::Execute", name.c_str()));
   s_OtherActions = addPair("other actions: StartExecution", "other actions: Execute");
 }
 

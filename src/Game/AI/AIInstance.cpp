@@ -49,7 +49,7 @@ AIInstance* AIInstance::Find(const VString& name)
 {
   const auto found = std::ranges::find_if(GetInstances(), [&](const AIInstance* ai) {
     const AIContext& context = ai->GetContext();
-    return name == VFormat("%i", context.number) || name.EqualsI(context.enemy->GetObjectKey());
+    return name == FormatString("%i", context.number) || name.EqualsI(context.enemy->GetObjectKey());
   });
   return found == GetInstances().end() ? nullptr : *found;
 }
@@ -176,9 +176,9 @@ void AIInstance::Update()
 void AIInstance::WarnAboutMissingZone() const
 {
   GetDebugPrimitives().AddTextEx(
-      VFormat("AI #%i: THE LEVEL-DESIGNER FORGOT TO PUT ME INTO A SPECIFIC ZONE AND I WILL THEREFORE NOT GET "
-              "UPDATED!!!",
-              m_Context.number),
+      FormatString("AI #%i: THE LEVEL-DESIGNER FORGOT TO PUT ME INTO A SPECIFIC ZONE AND I WILL THEREFORE NOT GET "
+                   "UPDATED!!!",
+                   m_Context.number),
       m_Context.enemy->GetPosition() + hkvVec3(0.0f, 0.0f, 200.0f));
 }
 
@@ -270,15 +270,15 @@ void AIInstance::UpdateThreat()
     return;
 
   const bool isSeenByItself = m_Knowledge.fullyAwareOfAvatar && HasNewerThreatPerception();
-  float aimHeight = isSeenByItself ? m_Knowledge.threatAimHeight : zoneInfo.threatAimHeight;
+  float aimHeight = isSeenByItself ? m_Knowledge.seen.threatAimHeight : zoneInfo.threatAimHeight;
   threat.lkpSourceType = isSeenByItself ? kAILKPSourceType_Invalid : zoneInfo.lkpSourceType;
   if (threat.lkpSourceType == kAILKPSourceType_DeadlyNoise)
     aimHeight = 0.0f;
   else if (threat.lkpSourceType == kAILKPSourceType_Corpse)
     aimHeight = kCorpseSearchHeight;
-  threat.position = isSeenByItself ? m_Knowledge.threatPos : zoneInfo.threatPosition;
-  threat.motion = isSeenByItself ? m_Knowledge.threatMotion : zoneInfo.threatMotion;
-  threat.height = isSeenByItself ? m_Knowledge.threatHeight : zoneInfo.threatHeight;
+  threat.position = isSeenByItself ? m_Knowledge.seen.threatPos : zoneInfo.threatPosition;
+  threat.motion = isSeenByItself ? m_Knowledge.seen.threatMotion : zoneInfo.threatMotion;
+  threat.height = isSeenByItself ? m_Knowledge.seen.threatHeight : zoneInfo.threatHeight;
   threat.aimPoint = threat.position + hkvVec3(0.0f, 0.0f, aimHeight);
 }
 
@@ -308,10 +308,10 @@ void AIInstance::UpdateOwnerView()
   m_OwnerView.isLookAtValid = ai_perfectAimingHack && isAiming;
   if (m_OwnerView.isLookAtValid)
     m_OwnerView.lookAtPosition = m_Knowledge.aimTarget;
-  m_OwnerView.targetEntity = IsFullyAware() ? m_Knowledge.threatEntity : nullptr;
+  m_OwnerView.targetEntity = IsFullyAware() ? m_Knowledge.seen.threatEntity : nullptr;
   if (m_OwnerView.targetEntity && isAiming)
     m_OwnerView.lookAtPosition =
-        m_Knowledge.lineOfFire.found ? m_Knowledge.lineOfFire.target : m_Knowledge.threatSensedPos;
+        m_Knowledge.lineOfFire.found ? m_Knowledge.lineOfFire.target : m_Knowledge.seen.threatSensedPos;
 }
 
 // Events last for this one tick.
@@ -402,7 +402,7 @@ void AIInstance::LetGoOfSavedMove()
 
 bool AIInstance::HasNewerThreatPerception() const
 {
-  return m_Context.zone && m_Knowledge.threatFullySeenTime > m_Context.zone->targetInfo.threatTime;
+  return m_Context.zone && m_Knowledge.seen.threatFullySeenTime > m_Context.zone->targetInfo.threatTime;
 }
 
 void AIInstance::AbortForCutscene()

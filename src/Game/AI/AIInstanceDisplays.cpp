@@ -42,7 +42,7 @@ VString DescribeSubID(const AIContext& ai)
 VString DescribeCharacterDef(const AIContext& ai)
 {
   const AICharacterDef& definition = *ai.characterDef;
-  return VFormat(
+  return FormatString(
       "-----------------------------\nCharacterType: %s\nAnimSet: %s\nFootStepPrefix: %s\nGrenadeSet: %s\n"
       "HitPoints: %i\nSensorConfigSet: %s\nWeaponDef: %s\nBTAlias: %s\nsubID: %s\nmodel: %s\n"
       "------ AICharacterDef -------",
@@ -55,14 +55,15 @@ VString DescribeSensorConfig(const AIContext& ai)
 {
   const VString& set = ai.characterDef->SensorConfigSet;
   const VString& config = ai.sensor->GetConfig().name;
-  return VFormat("sensor: %s / %s", set.IsEmpty() ? "???" : set.AsChar(), config.IsEmpty() ? "???" : config.AsChar());
+  return FormatString("sensor: %s / %s", set.IsEmpty() ? "???" : set.AsChar(),
+                      config.IsEmpty() ? "???" : config.AsChar());
 }
 
 VString DescribeAmmo(const AIContext& ai)
 {
   const Weapon* weapon = ai.enemy->GetWeapon();
-  return weapon ? VFormat("ammo: %i / (min %i, max %i)", weapon->GetClip(), weapon->GetDef().clipSizeMin,
-                          weapon->GetDef().clipSizeMax)
+  return weapon ? FormatString("ammo: %i / (min %i, max %i)", weapon->GetClip(), weapon->GetDef().clipSizeMin,
+                               weapon->GetDef().clipSizeMax)
                 : "(no weapon equipped)";
 }
 
@@ -75,13 +76,13 @@ constexpr struct
      [](const AIContext& ai) { return "senseMod: '" + ai.sensor->GetSensorModification().name + "'"; }},
     {&AIDebugVariables::ai_showZoneName, [](const AIContext& ai) { return "zone: " + DescribeZone(ai); }},
     {&AIDebugVariables::ai_showHitPoints,
-     [](const AIContext& ai) { return VFormat("hitpoints: %i", ai.enemy->m_HitPoints); }},
+     [](const AIContext& ai) { return FormatString("hitpoints: %i", ai.enemy->m_HitPoints); }},
     {&AIDebugVariables::ai_showAICharacterDefSubID, DescribeSubID},
     {&AIDebugVariables::ai_showAICharacterDef, DescribeCharacterDef},
     {&AIDebugVariables::ai_showAICharacterType,
      [](const AIContext& ai) { return VString(GetAIName(ai.characterDef->CharacterType)); }},
     {&AIDebugVariables::ai_showRemainingMoveDistance,
-     [](const AIContext& ai) { return VFormat("remaining dist: %f", ai.enemyData->remainingPathLength); }},
+     [](const AIContext& ai) { return FormatString("remaining dist: %f", ai.enemyData->remainingPathLength); }},
     {&AIDebugVariables::ai_showAIStateType,
      [](const AIContext& ai) { return VString("state: ") + GetAIName(ai.knowledge->state.type); }},
     {&AIDebugVariables::ai_showRemainingAmmo, DescribeAmmo},
@@ -91,7 +92,7 @@ constexpr struct
        return VString("expected weapon state: ") + (ai.weaponState->isPulled ? "pulled" : "holstered");
      }},
     {&AIDebugVariables::ai_showAimTime,
-     [](const AIContext& ai) { return VFormat("aim time: %f", ai.knowledge->aimTime); }},
+     [](const AIContext& ai) { return FormatString("aim time: %f", ai.knowledge->aimTime); }},
 };
 }
 
@@ -99,13 +100,13 @@ void AIInstance::AddTextLines()
 {
   constexpr VColorRef kColor(255, 255, 255), kInactiveColor(127, 127, 127);
   if (g_AIDebug.ai_showUniqueDebugID)
-    m_DebugMessages.AddLine(VFormat("# %i (%s)", m_Context.number, m_Context.name.AsChar()).AsChar(),
+    m_DebugMessages.AddLine(FormatString("# %i (%s)", m_Context.number, m_Context.name.AsChar()).AsChar(),
                             m_Context.enemy->IsActive() ? kColor : kInactiveColor);
   if (g_AIDebug.ai_showAwareness)
   {
     const float awareness = std::clamp(m_Knowledge.avatarAwareness, 0.0f, 1.0f);
     const auto redness = static_cast<uint8_t>(std::lround(255.0f * awareness));
-    m_DebugMessages.Add(VFormat("awareness: %f", m_Knowledge.avatarAwareness).AsChar(),
+    m_DebugMessages.Add(FormatString("awareness: %f", m_Knowledge.avatarAwareness).AsChar(),
                         VColorRef(redness, 255 - redness, 0), 0.0f);
   }
   if (g_AIDebug.ai_showRemainingGrenades && m_Knowledge.grenadeSet)
@@ -145,7 +146,7 @@ void DrawPoints(const std::vector<hkvVec3>& points, const char* label)
 {
   for (size_t i = 0; i < points.size(); ++i)
   {
-    MarkPlace(points[i], VFormat("%s%zu", label, i));
+    MarkPlace(points[i], FormatString("%s%zu", label, i));
     if (i > 0)
       GetDebugPrimitives().AddLine(points[i - 1], points[i], kShapeColor);
   }
@@ -211,18 +212,19 @@ constexpr struct
     {&AIDebugVariables::ai_showGuardPos,
      [](const AIContext& ai) {
        const hkvVec3& position = ai.enemyData->guardPosition;
-       MarkPlace(position,
-                 VFormat("guard destination for AI #%i (%f %f %f)", ai.number, position.x, position.y, position.z));
+       MarkPlace(position, FormatString("guard destination for AI #%i (%f %f %f)", ai.number, position.x, position.y,
+                                        position.z));
      }},
     {&AIDebugVariables::ai_showMoveDestinations,
      [](const AIContext& ai) {
        if (ai.knowledge->moving)
-         MarkPlace(ai.knowledge->moveDestination, VFormat("AI #%i movement", ai.number));
+         MarkPlace(ai.knowledge->moveDestination, FormatString("AI #%i movement", ai.number));
      }},
     {&AIDebugVariables::ai_showAISniperPoints,
      [](const AIContext& ai) {
        for (size_t i = 0; i < ai.knowledge->sniperPoints.size(); ++i)
-         MarkPlace(ai.knowledge->sniperPoints[i]->GetPosition(), VFormat("AI #%i sniper-point #%zu", ai.number, i));
+         MarkPlace(ai.knowledge->sniperPoints[i]->GetPosition(),
+                   FormatString("AI #%i sniper-point #%zu", ai.number, i));
      }},
     {&AIDebugVariables::ai_showSelfPreservationRadius,
      [](const AIContext& ai) { DrawCircle(ai.enemy->GetPosition(), ai.knowledge->selfPreservationRadius); }},

@@ -187,9 +187,9 @@ void AIInstance::SerializeThreat()
   SaveGameExchangeVec3(threat.aimPoint);
   SaveGameExchangeFloat(threat.height);
   SaveGameExchangeBool(threat.isKnown);
-  SaveGameExchangeVec3(m_Knowledge.threatAppearancePos);
+  SaveGameExchangeVec3(m_Knowledge.threat.expected);
   SaveGameExchangeEnum(threat.lkpSourceType);
-  SaveGameExchangeVec3(m_Knowledge.threatPosSnapshot);
+  SaveGameExchangeVec3(m_Knowledge.threat.remembered);
   SaveGameExchangeVec3(m_Knowledge.lineOfFire.origin);
   SaveGameExchangeVec3(m_Knowledge.lineOfFire.target);
   SaveGameExchangeBool(m_Knowledge.lineOfFire.found);
@@ -198,15 +198,15 @@ void AIInstance::SerializeThreat()
   if (isTestingLineOfFire && !GetSaveStream()->IsWriting())
     StartLineOfFireJob();
 
-  SaveGameExchangeVec3(m_Knowledge.threatPos);
-  SaveGameExchangeVec3(m_Knowledge.threatMotion);
-  SaveGameExchangeFloat(m_Knowledge.threatAimHeight);
-  SaveGameExchangeFloat(m_Knowledge.threatHeight);
+  SaveGameExchangeVec3(m_Knowledge.seen.threatPos);
+  SaveGameExchangeVec3(m_Knowledge.seen.threatMotion);
+  SaveGameExchangeFloat(m_Knowledge.seen.threatAimHeight);
+  SaveGameExchangeFloat(m_Knowledge.seen.threatHeight);
   SaveGameExchangeFloat(m_Knowledge.avatarAwareness);
   SaveGameExchangeBool(m_Knowledge.fullyAwareOfAvatar);
-  SaveGameExchangeFloat(m_Knowledge.threatFullySeenTime);
-  SerializeEntityRef(m_Knowledge.threatEntity);
-  SaveGameExchangeVec3(m_Knowledge.threatSensedPos);
+  SaveGameExchangeFloat(m_Knowledge.seen.threatFullySeenTime);
+  SerializeEntityRef(m_Knowledge.seen.threatEntity);
+  SaveGameExchangeVec3(m_Knowledge.seen.threatSensedPos);
 }
 
 void AIInstance::SerializeStimuli()

@@ -125,9 +125,9 @@ struct AIKnowledge
     float height = 0.0f;
     bool isKnown = false;
     AILKPSourceType lkpSourceType = kAILKPSourceType_Invalid;  // Invalid while the guard perceives it
+    hkvVec3 remembered;                                        // its position when the tree took a snapshot
+    hkvVec3 expected;                                          // where it is expected to come into view
   } threat;
-  hkvVec3 threatAppearancePos;  // where it is expected to come into view
-  hkvVec3 threatPosSnapshot;
   struct
   {
     hkvVec3 origin;
@@ -137,15 +137,18 @@ struct AIKnowledge
   float selfPreservationRadius = 0.0f;  // the guard keeps that far from the threat
 
   // The threat, as the guard's own senses know it. Written by AISensor.
-  hkvVec3 threatPos;
-  hkvVec3 threatMotion;
-  float threatAimHeight = 0.0f;
-  float threatHeight = 0.0f;
   float avatarAwareness = 0.0f;     // 0 to 1, which is fully aware
-  bool fullyAwareOfAvatar = false;  // it is perceived right now
-  float threatFullySeenTime = 0.0f;
-  VWeakPtr<VisBaseEntity_cl> threatEntity;
-  hkvVec3 threatSensedPos;  // the part of its body that was perceived
+  bool fullyAwareOfAvatar = false;  // the awareness has been full since it was last reset
+  struct
+  {
+    hkvVec3 threatPos;
+    hkvVec3 threatMotion;
+    float threatAimHeight = 0.0f;
+    float threatHeight = 0.0f;
+    float threatFullySeenTime = 0.0f;         // on the zone's clock
+    VWeakPtr<VisBaseEntity_cl> threatEntity;  // while it is perceived
+    hkvVec3 threatSensedPos;                  // the part of its body that was perceived
+  } seen;
 
   // Other things that the guard has noticed
   struct

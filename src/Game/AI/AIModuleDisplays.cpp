@@ -52,9 +52,10 @@ void DrawNode(const NavMeshNode& node, bool depthTest)
   const VColorRef color = kNodeColors[node.surfaceType % std::size(kNodeColors)];
   for (size_t k = 0; k < 3; ++k)
     VDebugDraw::Line(node.vertices[k], node.vertices[(k + 1) % 3], color, depthTest);
-  VDebugDraw::Text(node.middle,
-                   VFormat("[%u:%u (%u)]", node.id.GetSectorIndex(), node.id.GetNodeIndex(), node.userValue).View(),
-                   color, depthTest);
+  VDebugDraw::Text(
+      node.middle,
+      FormatString("[%u:%u (%u)]", node.id.GetSectorIndex(), node.id.GetNodeIndex(), node.userValue).View(), color,
+      depthTest);
 }
 
 void DrawNavMesh()

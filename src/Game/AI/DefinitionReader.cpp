@@ -7,7 +7,7 @@ const TiXmlElement* AIDefinitionReader::Load(const char* fileName, const char* r
   m_HasFailed = true;
   if (!LoadXml(m_Document, fileName))
   {
-    const VString place = m_Document.ErrorRow() > 0 ? VFormat(" in line #%i", m_Document.ErrorRow()) : VString();
+    const VString place = m_Document.ErrorRow() > 0 ? FormatString(" in line #%i", m_Document.ErrorRow()) : VString();
     m_ErrorText.Format("Could not load file: %s%s.", m_Document.ErrorDesc(), place.AsChar());
     return nullptr;
   }
@@ -25,7 +25,7 @@ void AIDefinitionReader::Fail(const TiXmlElement& element, const char* format, .
 {
   va_list arguments;
   va_start(arguments, format);
-  FailWithText(VFormat("Line #%i: ", element.Row()) + VFormatV(format, arguments));
+  FailWithText(FormatString("Line #%i: ", element.Row()) + FormatStringV(format, arguments));
   va_end(arguments);
 }
 

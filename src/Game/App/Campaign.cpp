@@ -60,7 +60,7 @@ VString FormatProgress(const ProgressMap& entries)
 {
   VString text;
   for (const auto& [key, progress] : entries)
-    text += VFormat("%s,%i,%.3f;", key.AsChar(), progress.skillPoints, static_cast<double>(progress.bestTime));
+    text += FormatString("%s,%i,%.3f;", key.AsChar(), progress.skillPoints, static_cast<double>(progress.bestTime));
   return text;
 }
 }
@@ -72,7 +72,7 @@ void Campaign::Load()
   m_Levels.clear();
   LoadFile("campaign.xml", false);
   for (int i = 1; i <= kMaxDlcCount; ++i)
-    LoadFile(VFormat("dlc%i.xml", i).AsChar(), true);
+    LoadFile(FormatString("dlc%i.xml", i).AsChar(), true);
 }
 
 void Campaign::LoadFile(const char* fileName, bool isDlc)

@@ -7,7 +7,7 @@ bool FlagSet::Contains(std::string_view name) const
 
 bool FlagSet::Add(std::string_view name)
 {
-  return !name.empty() && m_Names.insert(VString(name).ToLower()).second;
+  return !name.empty() && m_Names.insert(ToLowerCopy(name)).second;
 }
 
 bool FlagSet::Remove(std::string_view name)

@@ -22,7 +22,7 @@ void DebugPrint(const char* format, ...)
     return;
   va_list arguments;
   va_start(arguments, format);
-  PrintLine(VConsoleTone::Text, VFormatV(format, arguments));
+  PrintLine(VConsoleTone::Text, FormatStringV(format, arguments));
   va_end(arguments);
 }
 
@@ -32,7 +32,8 @@ void DebugPrintFrame(const char* format, ...)
     return;
   va_list arguments;
   va_start(arguments, format);
-  PrintLine(VConsoleTone::Text, VFormat("[%6i] ", static_cast<int>(g_FrameNumber)) + VFormatV(format, arguments));
+  PrintLine(VConsoleTone::Text,
+            FormatString("[%6i] ", static_cast<int>(g_FrameNumber)) + FormatStringV(format, arguments));
   va_end(arguments);
 }
 
@@ -42,7 +43,7 @@ void DebugWarning(const char* format, ...)
     return;
   va_list arguments;
   va_start(arguments, format);
-  PrintLine(VConsoleTone::Warning, "WARNING: " + VFormatV(format, arguments));
+  PrintLine(VConsoleTone::Warning, "WARNING: " + FormatStringV(format, arguments));
   va_end(arguments);
 }
 

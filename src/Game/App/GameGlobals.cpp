@@ -24,7 +24,7 @@ std::string_view GetDifficultyOfFlag(std::string_view flag)
   for (const std::string_view difficulty : {"easy", "normal", "hard"})
   {
     if (flag.size() == kDifficultyFlag.size() + difficulty.size() &&
-        VCompareI(flag, VString(kDifficultyFlag) + difficulty) == 0)
+        CompareNoCase(flag, VString(kDifficultyFlag) + difficulty) == 0)
       return difficulty;
   }
   return "";

@@ -34,11 +34,11 @@ KeyValueResult ReadKeyValueFile(const char* path, const KeyValueReader& reader)
   std::string content(file ? std::min(static_cast<size_t>(file->GetSize()), kMaxFileSize) : 0, '\0');
   if (!file || file->Read(content.data(), content.size()) != content.size())
   {
-    reader.onWarning(VFormat("%s can't be read. It is left as it is, and changes will not be saved to it.", path));
+    reader.onWarning(FormatString("%s can't be read. It is left as it is, and changes will not be saved to it.", path));
     return KeyValueResult::Unreadable;
   }
   if (!file->IsAtEnd())
-    reader.onWarning(VFormat("%s is too long; only its beginning counts", path));
+    reader.onWarning(FormatString("%s is too long; only its beginning counts", path));
 
   std::string_view text = SkipByteOrderMark(content);
   for (int lineNumber = 1; !text.empty(); ++lineNumber)
@@ -48,7 +48,7 @@ KeyValueResult ReadKeyValueFile(const char* path, const KeyValueReader& reader)
       continue;
     const size_t equals = line.find('=');
     if (equals == std::string_view::npos)
-      reader.onWarning(VFormat("%s, line %i: no \"=\"; the line is skipped", path, lineNumber));
+      reader.onWarning(FormatString("%s, line %i: no \"=\"; the line is skipped", path, lineNumber));
     else
       reader.onValue(Trim(line.substr(0, equals)), Trim(line.substr(equals + 1)));
   }

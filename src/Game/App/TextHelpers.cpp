@@ -51,15 +51,6 @@ bool Store(const std::optional<Number>& number, Number& value, Number defaultVal
 }
 }
 
-VString FormatString(const char* format, ...)
-{
-  va_list arguments;
-  va_start(arguments, format);
-  VString result = VFormatV(format, arguments);
-  va_end(arguments);
-  return result;
-}
-
 VString FormatVec3(const hkvVec3& vector)
 {
   return FormatString("%f %f %f", vector.x, vector.y, vector.z);
@@ -105,8 +96,8 @@ void TokenizeString(const char* text, std::map<VString, VString>& tokens)
 
 bool ParseBool(std::string_view text, bool& value)
 {
-  value = text == "1" || VCompareI(text, "true") == 0;
-  return value || text == "0" || VCompareI(text, "false") == 0;
+  value = text == "1" || CompareNoCase(text, "true") == 0;
+  return value || text == "0" || CompareNoCase(text, "false") == 0;
 }
 
 bool ParseInt(std::string_view text, int& value, int defaultValue)
@@ -134,16 +125,6 @@ bool ParseFloat(std::string_view text, float& value, float defaultValue)
   std::replace(number.begin(), number.end(), ',', '.');
   const bool isWord = number.find_first_of("inIN") != std::string::npos;  // "infinity" and "nan" are no numbers here
   return Store(isWord ? std::nullopt : ParseWhole<float>(number, std::chars_format::fixed), value, defaultValue);
-}
-
-int CompareNoCase(std::string_view left, std::string_view right)
-{
-  return VCompareI(left, right);
-}
-
-VString ToLowerCopy(std::string_view text)
-{
-  return VString(text).ToLower();
 }
 
 VString Substring(std::string_view text, int position, int length)

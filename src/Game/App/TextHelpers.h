@@ -12,7 +12,6 @@ struct hkvVec3;
 
 // String helpers. Only ASCII letters have a case, and numbers are always written with a decimal point.
 
-VString FormatString(const char* format, ...) V_PRINTF(1, 2);
 VString FormatVec3(const hkvVec3& vector);  // "x y z"
 
 // The trim functions remove these characters in place, from any type with the interface of std::string.
@@ -45,8 +44,6 @@ bool ParseInt64(std::string_view text, int64_t& value);
 // "" is 0; also accepts a decimal comma and a trailing "f".
 bool ParseFloat(std::string_view text, float& value, float defaultValue = 0.0f);
 
-int CompareNoCase(std::string_view left, std::string_view right);
-VString ToLowerCopy(std::string_view text);
 VString Substring(std::string_view text, int position, int length);  // clamped to the text
 bool StringEndsWith(std::string_view text, std::string_view end);
 

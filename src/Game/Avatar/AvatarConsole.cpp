@@ -91,7 +91,7 @@ void PrintPosition(Avatar& avatar, const ConsoleArgs& args)
   if (!object)
     return;
   const hkvVec3& position = object->GetPosition();
-  VString line = VFormat("beam %.2f %.2f %.2f", position.x, position.y, position.z);
+  VString line = FormatString("beam %.2f %.2f %.2f", position.x, position.y, position.z);
   const auto* zone = static_cast<const ZoneResource*>(object->GetParentZone());
   const VaelStageState* stage = GetStageOfZone(zone ? zone : ZoneSceneManager::Get()->GetCurrentZone());
   if (stage)

@@ -101,7 +101,7 @@ VString MakeCommandLine(const ConsoleArgs& args, int from)
   {
     const std::string_view word = args.GetString(i);
     const char* quote = word.empty() || word.find_first_of(" \t;") != std::string_view::npos ? "\"" : "";
-    line += VFormat("%s%s%s%s", i > from ? " " : "", quote, args.GetString(i), quote);
+    line += FormatString("%s%s%s%s", i > from ? " " : "", quote, args.GetString(i), quote);
   }
   return line;
 }

@@ -100,7 +100,7 @@ void ConsolePanel::DrawScrollMark(const ConsoleScrollback& scrollback, const Lay
 {
   if (scrollback.GetScroll() == 0)
     return;
-  const VString text = VFormat(" %i more below ", scrollback.GetScroll());
+  const VString text = FormatString(" %i more below ", scrollback.GetScroll());
   const float width = VDraw2D::GetTextWidth(text, layout.textSize);
   const float x = layout.width - layout.margin - width;
   const float y = layout.inputTop - layout.rowHeight;

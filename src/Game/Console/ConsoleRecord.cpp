@@ -39,7 +39,7 @@ std::optional<Number> ParseNumber(std::string_view text)
 
 VString FormatNumber(int value)
 {
-  return VFormat("%i", value);
+  return FormatString("%i", value);
 }
 
 // The fewest digits that read back as the same value.
@@ -63,18 +63,18 @@ bool SetWithinRange(Number& storage, std::string_view text, Number minimum, Numb
 
 VString FormatRange(int minimum, int maximum)
 {
-  return VFormat("[%i .. %i]", minimum, maximum);
+  return FormatString("[%i .. %i]", minimum, maximum);
 }
 
 VString FormatRange(float minimum, float maximum)
 {
-  return VFormat("[%f .. %f]", static_cast<double>(minimum), static_cast<double>(maximum));
+  return FormatString("[%f .. %f]", static_cast<double>(minimum), static_cast<double>(maximum));
 }
 
 bool IsOneOf(std::string_view text, std::initializer_list<std::string_view> choices)
 {
   return std::any_of(choices.begin(), choices.end(),
-                     [text](std::string_view choice) { return VCompareI(text, choice) == 0; });
+                     [text](std::string_view choice) { return CompareNoCase(text, choice) == 0; });
 }
 }
 
@@ -174,7 +174,7 @@ bool ConsoleStringVariable::SetValue(const ConsoleArgs& args)
 
 VString ConsoleColorVariable::GetValue() const
 {
-  return VFormat("%i %i %i %i", m_Storage.r, m_Storage.g, m_Storage.b, m_Storage.a);
+  return FormatString("%i %i %i %i", m_Storage.r, m_Storage.g, m_Storage.b, m_Storage.a);
 }
 
 bool ConsoleColorVariable::SetValue(const ConsoleArgs& args)
@@ -194,7 +194,7 @@ bool ConsoleColorVariable::SetValue(const ConsoleArgs& args)
 ConsoleRecord* FindConsoleRecord(std::string_view name)
 {
   const auto position = GetRegistry().lower_bound(name);
-  return position != GetRegistry().end() && VCompareI(position->first, name) == 0 ? position->second : nullptr;
+  return position != GetRegistry().end() && CompareNoCase(position->first, name) == 0 ? position->second : nullptr;
 }
 
 VString GetConsoleVariableValue(std::string_view name)
@@ -210,7 +210,7 @@ std::vector<const ConsoleRecord*> GetConsoleRecords(std::string_view nameStart)
   for (auto entry = registry.lower_bound(nameStart); entry != registry.end(); ++entry)
   {
     const std::string_view name = entry->first;
-    if (VCompareI(name.substr(0, nameStart.size()), nameStart) != 0)
+    if (CompareNoCase(name.substr(0, nameStart.size()), nameStart) != 0)
       break;
     if (records.empty() || !records.back()->GetName().EqualsI(name))
       records.push_back(entry->second);
@@ -227,7 +227,7 @@ void DeleteAllConsoleRecords()
 static thread_local VString t_ErrorPlace;
 
 ConsoleFileLine::ConsoleFileLine(const VString& fileName, int lineNumber)
-    : m_OuterPlace(std::exchange(t_ErrorPlace, VFormat("%s, line %i: ", fileName.AsChar(), lineNumber)))
+    : m_OuterPlace(std::exchange(t_ErrorPlace, FormatString("%s, line %i: ", fileName.AsChar(), lineNumber)))
 {}
 
 ConsoleFileLine::~ConsoleFileLine()
@@ -239,7 +239,7 @@ static void PrintFormatted(VConsoleTone tone, const char* format, va_list argume
 {
   const VString place = tone == VConsoleTone::Error ? t_ErrorPlace : VString();
   if (IVConsoleManager* console = Vision::GetConsoleManager())
-    console->PrintToned(tone, place + VFormatV(format, arguments));
+    console->PrintToned(tone, place + FormatStringV(format, arguments));
 }
 
 void ConsolePrint(const char* format, ...)
@@ -261,8 +261,8 @@ void ConsolePrint(VConsoleTone tone, const char* format, ...)
 VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth, int valueWidth)
 {
   const VString value = record.HasValue() ? "= " + record.GetValue() : VString();
-  return VFormat("%-*s %-*s  %s", nameWidth, record.GetName().AsChar(), valueWidth, value.AsChar(),
-                 record.GetHelpText().AsChar());
+  return FormatString("%-*s %-*s  %s", nameWidth, record.GetName().AsChar(), valueWidth, value.AsChar(),
+                      record.GetHelpText().AsChar());
 }
 
 void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength)

@@ -125,7 +125,7 @@ void CubeMapHandle_cl::SetCubeMapTexture(const char* name, int size)
 
   VisTextureManager_cl& textures = Vision::GetTextureManager();
   m_CubeMap = textures.CreateRenderableCubeMap(m_TextureName.AsChar(), size, VTextureFormat::Color32, m_bGenMipMaps);
-  m_DepthCubeMap = VTextureObject::Create(VFormat("<InternalCubemapRT_DS%i>", size).AsChar(),
+  m_DepthCubeMap = VTextureObject::Create(FormatString("<InternalCubemapRT_DS%i>", size).AsChar(),
                                           {size, size, VTextureFormat::DepthStencil, 1, VTextureType::Cube});
   m_CapturedFaces = 0;
   m_BlurBuffer = nullptr;
@@ -320,8 +320,8 @@ void CubeMapHandle_cl::CreateBlurResources()
         "Shader lib file required for cube map blurring (PostProcess.ShaderLib) could not be loaded!");
   const float step = 1.0f / static_cast<float>(m_iSize);
   m_BlurBuffer = VTextureObject::Create("CubemapBlurBuffer", m_iSize, m_iSize, VTextureFormat::Color32);
-  m_BlurPasses[0] = EffectPass(kLibrary, "Blur", {}, VFormat("BlurSteps=%f,0,0,0;", step).AsChar());
-  m_BlurPasses[1] = EffectPass(kLibrary, "Blur", {}, VFormat("BlurSteps=0,%f,0,0;", step).AsChar());
+  m_BlurPasses[0] = EffectPass(kLibrary, "Blur", {}, FormatString("BlurSteps=%f,0,0,0;", step).AsChar());
+  m_BlurPasses[1] = EffectPass(kLibrary, "Blur", {}, FormatString("BlurSteps=0,%f,0,0;", step).AsChar());
 }
 
 void CubeMapHandle_cl::Blur(VisRenderContext_cl& face)

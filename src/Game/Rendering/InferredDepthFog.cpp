@@ -96,8 +96,8 @@ VString InferredDepthFog::GetShaderParameters() const
   hkvVec2 angles;
   m_TargetContext->GetFOV(angles.x, angles.y);
   angles = angles * (0.5f / kDegreesPerRadian);
-  return VFormat("InvTexSize=%.8f,%.8f,0,0;Fov=%.8f,%.8f", 1.0f / static_cast<float>(width),
-                 1.0f / static_cast<float>(height), angles.x, angles.y);
+  return FormatString("InvTexSize=%.8f,%.8f,0,0;Fov=%.8f,%.8f", 1.0f / static_cast<float>(width),
+                      1.0f / static_cast<float>(height), angles.x, angles.y);
 }
 
 void InferredDepthFog::CreateTechnique()

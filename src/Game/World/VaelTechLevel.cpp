@@ -83,9 +83,10 @@ void VaelTechLevel::ReadValues()
       continue;
     const VisVariable_cl* variable = GetOwner()->GetVariable(name);
     if (!variable)
-      WarnOnce(m_File, *element, VFormat("a %s has no variable '%s'", GetOwner()->GetTypeId()->GetClassName(), name));
+      WarnOnce(m_File, *element,
+               FormatString("a %s has no variable '%s'", GetOwner()->GetTypeId()->GetClassName(), name));
     else if (variable->HasMember() && !variable->Accepts(value))
-      WarnOnce(m_File, *element, VFormat("'%s' is no value for '%s', which stays as it is", value, name));
+      WarnOnce(m_File, *element, FormatString("'%s' is no value for '%s', which stays as it is", value, name));
     else
       GetOwner()->SetVariable(name, value);
   }

@@ -68,15 +68,15 @@ PackedAtlas PackAtlas(NamedCanvases& textures, const std::string& atlasTextureNa
 
   PackedAtlas atlas{Canvas(kAtlasWidth, height), {}};
   atlas.description =
-      VFormat("<root texture=\"%s\" width=\"%i\" height=\"%i\">\n", atlasTextureName.c_str(), kAtlasWidth, height)
+      FormatString("<root texture=\"%s\" width=\"%i\" height=\"%i\">\n", atlasTextureName.c_str(), kAtlasWidth, height)
           .View();
   for (const AtlasCell& cell : cells)
   {
     CopyCell(cell, atlas.texture);
     const int left = cell.x + kPadding;
     const int top = cell.y + kPadding;
-    atlas.description += VFormat("  <image name=\"%s\" rect=\"%i,%i,%i,%i\"/>\n", cell.name.c_str(), left, top,
-                                 left + cell.image.GetWidth(), top + cell.image.GetHeight());
+    atlas.description += FormatString("  <image name=\"%s\" rect=\"%i,%i,%i,%i\"/>\n", cell.name.c_str(), left, top,
+                                      left + cell.image.GetWidth(), top + cell.image.GetHeight());
     textures.erase(cell.name);
   }
   atlas.description += "</root>\n";

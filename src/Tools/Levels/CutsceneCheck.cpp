@@ -170,7 +170,7 @@ private:
   template <typename... Arguments>
   void Warn(const CheckedNode& node, const char* format, Arguments... arguments) const
   {
-    WarnAboutLevel(m_FileName, node.record->line, "%s", VFormat(format, arguments...).AsChar());
+    WarnAboutLevel(m_FileName, node.record->line, "%s", FormatString(format, arguments...).AsChar());
   }
 
   const VString& m_FileName;

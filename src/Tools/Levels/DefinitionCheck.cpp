@@ -71,7 +71,7 @@ void CheckSkills(const TextTable& texts)
       file.Warn(*skill, "depends names the gift '" + depends + "', which isn't there");
     if (const VString icon = GetAttribute(*skill, "icon");
         !icon.IsEmpty() && !texts.HasText("ui_skills_" + VString(skill->Value())))
-      file.Warn(*skill, VFormat("there is no text 'ui_skills_%s'", skill->Value()));
+      file.Warn(*skill, FormatString("there is no text 'ui_skills_%s'", skill->Value()));
     for (const VString& info : SplitString(GetAttribute(*skill, "info"), ';', true))
       if (!texts.HasText("ui_skillmenu_info_" + info))
         file.Warn(*skill, "info names the text 'ui_skillmenu_info_" + info + "', which isn't there");
@@ -97,7 +97,7 @@ void CheckCameraModes()
   constexpr int kUnused[] = {8, 11};
   for (int id = kCameraMode_Walk; id <= kCameraMode_Circle && !modes.empty(); ++id)
     if (!found.contains(id) && std::ranges::find(kUnused, id) == std::end(kUnused))
-      file.Warn(*modes.front(), VFormat("mode %i is missing, which the program asks for", id));
+      file.Warn(*modes.front(), FormatString("mode %i is missing, which the program asks for", id));
 }
 
 void CheckCampaign(const TextTable& texts)
@@ -130,12 +130,12 @@ void CheckMaterials()
       file.Warn(*material, "a material needs a prefix");
     for (auto* part = material->FirstChildElement(); part; part = part->NextSiblingElement())
       if (std::ranges::find(kParts, std::string_view(part->Value())) == std::end(kParts))
-        file.Warn(*part, VFormat("materials know nothing of '%s'", part->Value()));
+        file.Warn(*part, FormatString("materials know nothing of '%s'", part->Value()));
     const TiXmlElement* shaders = material->FirstChildElement("shaders");
     for (auto* pass = shaders ? shaders->FirstChildElement() : nullptr; pass; pass = pass->NextSiblingElement())
       if (const TiXmlElement* library = pass->FirstChildElement("lib");
           library && !Vision::File.Exists(library->GetText()))
-        file.Warn(*library, VFormat("there is no shader library '%s'", library->GetText()));
+        file.Warn(*library, FormatString("there is no shader library '%s'", library->GetText()));
   }
 }
 }

@@ -260,9 +260,9 @@ VString WriteShapeInfo(const VSceneFile& scene, const ZoneFiles& zones)
     for (const VObjectRecord& object : file.m_Objects)
     {
       if (object.id != 0)
-        text += VFormat("%lli\t%s\t%s\t%s\t%lli\n", static_cast<long long>(object.id), AsField(object.name).AsChar(),
-                        AsField(object.vaelID).AsChar(), AsField(object.childLayer).AsChar(),
-                        static_cast<long long>(object.light));
+        text += FormatString("%lli\t%s\t%s\t%s\t%lli\n", static_cast<long long>(object.id),
+                             AsField(object.name).AsChar(), AsField(object.vaelID).AsChar(),
+                             AsField(object.childLayer).AsChar(), static_cast<long long>(object.light));
     }
   });
   return text;

@@ -54,8 +54,8 @@ void AddProperties(VString& text, const VARIABLE_LIST& list, int first)
   for (int i = first; i < list.GetCount(); ++i)
   {
     const VisVariable_cl& variable = *list.Get(i);
-    text += VFormat("| `%s` | %s | %s |\n", variable.GetName(), EscapeCell(variable.GetDefaultText()).AsChar(),
-                    EscapeCell(variable.GetHelpText() + DescribeValues(variable)).AsChar());
+    text += FormatString("| `%s` | %s | %s |\n", variable.GetName(), EscapeCell(variable.GetDefaultText()).AsChar(),
+                         EscapeCell(variable.GetHelpText() + DescribeValues(variable)).AsChar());
   }
 }
 
@@ -76,7 +76,7 @@ void AddNodeClass(VString& text, const VType& type, int baseCount)
   if (!channels.empty())
     introduction += "Channels: " + JoinTexts(channels) + ".";
 
-  text += VFormat("\n## %s\n", type.GetClassName());
+  text += FormatString("\n## %s\n", type.GetClassName());
   if (!introduction.IsEmpty())
     text += "\n" + introduction + "\n";
   if (type.GetVariables()->GetCount() > baseCount)

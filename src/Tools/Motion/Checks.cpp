@@ -145,12 +145,12 @@ Measurements Measure(const BakedClip& baked)
 
 std::string FormatMeasurements(const Clip& clip, const Measurements& measurements)
 {
-  VString line = VFormat("%-40s %5.2f s", clip.name.c_str(), clip.seconds);
+  VString line = FormatString("%-40s %5.2f s", clip.name.c_str(), clip.seconds);
   for (const Limit& limit : kLimits)
-    line += VFormat("  %s %6.2f", limit.name, (measurements.*limit.peak).value);
+    line += FormatString("  %s %6.2f", limit.name, (measurements.*limit.peak).value);
   const hkvVec3& way = measurements.rootMotion.translation;
-  line += VFormat("  root %.0f %.0f %.0f, %.0f", way.x, way.y, way.z,
-                  measurements.rootMotion.rotation.z * kDegreesPerRadian);
+  line += FormatString("  root %.0f %.0f %.0f, %.0f", way.x, way.y, way.z,
+                       measurements.rootMotion.rotation.z * kDegreesPerRadian);
   return std::string(line.View());
 }
 

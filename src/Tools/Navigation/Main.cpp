@@ -27,7 +27,7 @@ static bool MakeWaypointTables(const std::filesystem::path& folder, const LevelG
     if (level.waypoints[zone].empty())
       continue;
     const std::optional<std::string> tables = WriteWaypointTables(level, zone);
-    const VString name = VFormat("waypoints.%s.xml", level.zoneNames[zone].AsChar());
+    const VString name = FormatString("waypoints.%s.xml", level.zoneNames[zone].AsChar());
     if (!tables || !VReplaceFile((folder / name.AsChar()).c_str(), *tables))
       return false;
   }

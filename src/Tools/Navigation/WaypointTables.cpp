@@ -38,8 +38,8 @@ float GetPathDistance(const Waypoint& from, const Waypoint& to)
 
 std::string FormatEntry(const char* kind, const Waypoint& from, const Waypoint& to, float value)
 {
-  return VFormat("  <%s fromWaypointUniqueID=\"%lld\" toWaypointUniqueID=\"%lld\">%.6g</%s>\n", kind,
-                 static_cast<long long>(from.id), static_cast<long long>(to.id), value, kind)
+  return FormatString("  <%s fromWaypointUniqueID=\"%lld\" toWaypointUniqueID=\"%lld\">%.6g</%s>\n", kind,
+                      static_cast<long long>(from.id), static_cast<long long>(to.id), value, kind)
       .AsChar();
 }
 }

@@ -26,7 +26,7 @@ constexpr float kPieceSize = 900;  // cm, about; meshes are cut, so that the cam
 
 std::string Write(const hkvVec3& vector)
 {
-  return VFormat("%g/%g/%g", vector.x, vector.y, vector.z).AsChar();
+  return FormatString("%g/%g/%g", vector.x, vector.y, vector.z).AsChar();
 }
 
 // The objects of a zone in the form of the game's zone files.
@@ -125,18 +125,18 @@ void AddShadow(TiXmlElement* object, const LightData& light)
   TiXmlElement* shadow = ObjectList::AddComponent(
       object, light.kind == LightData::Point ? "VShadowMapComponentPoint" : "VShadowMapComponentSpotDir");
   ObjectList::Set(shadow, "ShadowMapSize", std::to_string(light.shadowSize));
-  ObjectList::Set(shadow, "NearClip", VFormat("%g", light.shadowStart).AsChar());
+  ObjectList::Set(shadow, "NearClip", FormatString("%g", light.shadowStart).AsChar());
   ObjectList::Set(shadow, "IsStatic", "FALSE");  // the few that are brightest at the avatar are drawn in every frame
   ObjectList::Set(shadow, "FadeOutStart", "-1");
-  ObjectList::Set(shadow, "EsmDepthScale", VFormat("%g", kDepthScale * light.radius).AsChar());
-  ObjectList::Set(shadow, "EsmDepthBias", VFormat("%g", kDepthBias).AsChar());
+  ObjectList::Set(shadow, "EsmDepthScale", FormatString("%g", kDepthScale * light.radius).AsChar());
+  ObjectList::Set(shadow, "EsmDepthBias", FormatString("%g", kDepthBias).AsChar());
 }
 
 void AddLensFlare(TiXmlElement* object, const LightData& light)
 {
   TiXmlElement* flare = ObjectList::AddComponent(object, "VaelerLensFlare");
   ObjectList::Set(flare, "LensFlareTexture", "Textures/effe/effe_lensflare1_diff.zct");
-  ObjectList::Set(flare, "ScaleFactor", VFormat("%g", light.flareScale).AsChar());
+  ObjectList::Set(flare, "ScaleFactor", FormatString("%g", light.flareScale).AsChar());
   ObjectList::Set(flare, "Rotation", "0");
   ObjectList::Set(flare, "RadiusOverwrite", "3000");  // it is seen from much farther than it lights
   ObjectList::Set(flare, "AngleOverwrite", "3600");   // and from all sides
@@ -151,7 +151,7 @@ void AddGlow(TiXmlElement* object, const PlacedLight& placed, float luminance)
   TiXmlElement* glow = ObjectList::AddComponent(object, "LightGeometry");
   ObjectList::Set(glow, "Status", placed.isOn ? "TRUE" : "FALSE");
   ObjectList::Set(glow, "BaseColor", Write(color));
-  ObjectList::Set(glow, "ColorMultiplierNew", VFormat("%.3g", multiplier).AsChar());
+  ObjectList::Set(glow, "ColorMultiplierNew", FormatString("%.3g", multiplier).AsChar());
 }
 
 void AddLight(ObjectList& objects, const PlacedLight& placed)
@@ -162,14 +162,14 @@ void AddLight(ObjectList& objects, const PlacedLight& placed)
   if (light.kind != LightData::Point)
     object->SetAttribute("ori", WriteDirection(light.direction).c_str());
   ObjectList::Set(object, "Type", kKinds[light.kind]);
-  ObjectList::Set(object, "Radius", VFormat("%g", light.radius).AsChar());
+  ObjectList::Set(object, "Radius", FormatString("%g", light.radius).AsChar());
   // The brightest channel becomes 255.
   const float brightest = std::max({light.color.x, light.color.y, light.color.z, 1e-3f});
   const hkvVec3 color = light.color * (255 / brightest);
   ObjectList::Set(object, "Color", Write({std::round(color.x), std::round(color.y), std::round(color.z)}));
-  ObjectList::Set(object, "Multiplier", VFormat("%.4g", light.strength * brightest).AsChar());
+  ObjectList::Set(object, "Multiplier", FormatString("%.4g", light.strength * brightest).AsChar());
   if (light.kind == LightData::Spot)
-    ObjectList::Set(object, "Angle", VFormat("%g", light.angle).AsChar());
+    ObjectList::Set(object, "Angle", FormatString("%g", light.angle).AsChar());
   for (const auto& [attribute, property] : {std::pair("clipMin", "ClipMin"), std::pair("clipMax", "ClipMax")})
     if (const char* corner = placed.source ? placed.source->Attribute(attribute) : nullptr)
       ObjectList::Set(object, property, corner);
@@ -181,7 +181,7 @@ void AddLight(ObjectList& objects, const PlacedLight& placed)
   {
     constexpr float kDensityOfLight = 0.1f;
     ObjectList::Set(ObjectList::AddComponent(object, "VolumetricSpotComponent"), "m_IntensityDensityFactor",
-                    VFormat("%g", kDensityOfLight * light.density).AsChar());
+                    FormatString("%g", kDensityOfLight * light.density).AsChar());
   }
   if (light.flareScale > 0)
     AddLensFlare(object, light);
@@ -233,7 +233,7 @@ hkvVec3 GetProbe(const Place& place)  // from where the cube map sees the room
 VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
 {
   const auto write = [](const char* name, const hkvVec3& point) {
-    return VFormat(";%s=%g,%g,%g", name, point.x, point.y, point.z);
+    return FormatString(";%s=%g,%g,%g", name, point.x, point.y, point.z);
   };
   constexpr uint8_t kOpaque = 0;
   for (VSubmeshData& submesh : mesh.submeshes)
@@ -273,7 +273,7 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
   int number = 0;
   for (const auto& [cell, triangles] : pieces)
   {
-    const std::string model = VFormat("Assets/places/%s_%02i.model", place.GetZone().c_str(), ++number).AsChar();
+    const std::string model = FormatString("Assets/places/%s_%02i.model", place.GetZone().c_str(), ++number).AsChar();
     VMeshData mesh = PlaceInRoom(MakeMesh(shape, &triangles, &light), place);
     AddLevelsOfDetail(mesh);
     succeeded &= WriteMesh(std::move(mesh), dataFolder, model);
@@ -345,15 +345,16 @@ VMeshData MakeShafts(const Place& place)
       onFloor[i] = shaft.light + way * (-shaft.light.z / std::min(way.z, -1.0f));
     }
     std::string text =
-        VFormat("ShaftColor=%.3f,%.3f,%.3f,%.3f", shaft.color.x, shaft.color.y, shaft.color.z, shaft.density).AsChar();
+        FormatString("ShaftColor=%.3f,%.3f,%.3f,%.3f", shaft.color.x, shaft.color.y, shaft.color.z, shaft.density)
+            .AsChar();
     const hkvVec3 center = (shaft.corners[0] + shaft.corners[2] + onFloor[0] + onFloor[2]) / 4;
     int plane = 0;
     const auto addPlane = [&](const hkvVec3& a, const hkvVec3& b, const hkvVec3& c) {
       hkvVec3 normal = (b - a).Cross(c - a).GetNormalized();
       if (normal.Dot(center - a) > 0)
         normal = -normal;
-      text +=
-          VFormat(";ShaftPlane%i=%.4f,%.4f,%.4f,%.1f", plane++, normal.x, normal.y, normal.z, -normal.Dot(a)).AsChar();
+      text += FormatString(";ShaftPlane%i=%.4f,%.4f,%.4f,%.1f", plane++, normal.x, normal.y, normal.z, -normal.Dot(a))
+                  .AsChar();
       return normal;
     };
     const auto addFace = [&](const hkvVec3& a, const hkvVec3& b, const hkvVec3& c, const hkvVec3& d) {

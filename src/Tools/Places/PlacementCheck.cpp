@@ -31,8 +31,8 @@ public:
     for (uint32_t part = 0; part < m_Place.parts.size(); ++part)
       Check(part);
     for (const auto& [one, other] : m_Overlaps)
-      Warn(one, VFormat("stands in %s of line %i; move it, or say into=\"%s\"", GetName(other),
-                        m_Place.parts[other].source->Row(), GetName(other)));
+      Warn(one, FormatString("stands in %s of line %i; move it, or say into=\"%s\"", GetName(other),
+                             m_Place.parts[other].source->Row(), GetName(other)));
     return m_IsRight;
   }
 

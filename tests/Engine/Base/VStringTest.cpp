@@ -16,10 +16,10 @@ TEST(VString, ComparesAndConvertsAsciiLettersOnly)
       {"", "", 0},         {"_a", "Aa", '_' - 'a'}, {"Ä", "ä", -32},
   };
   for (const auto& [left, right, difference] : cases)
-    EXPECT_EQ(VCompareI(left, right), difference) << left << " " << right;
+    EXPECT_EQ(CompareNoCase(left, right), difference) << left << " " << right;
 
   EXPECT_EQ(VString("Grüße ÄÖ").ToUpper(), "GRüßE ÄÖ");
-  EXPECT_EQ(VString("Grüße ÄÖ").ToLower(), "grüße ÄÖ");
+  EXPECT_EQ(ToLowerCopy("Grüße ÄÖ"), "grüße ÄÖ");
   EXPECT_TRUE(VString("textures\\Wall.DDS").ContainsI("wall.dds"));
   EXPECT_FALSE(VString("textures\\Wall.DDS").Contains("wall.dds"));
   const std::set<VString, VLessI> names = {"Guard", "GUARD", "avatar"};
@@ -57,7 +57,7 @@ TEST(VString, FormatsSixtyFourBitNumbers)
 #pragma GCC diagnostic ignored "-Wformat-nonliteral"
 #pragma GCC diagnostic ignored "-Wformat-security"
   for (const auto& [format, result] : cases)
-    EXPECT_EQ(VFormat(format, -5000000000ll), result) << format;
+    EXPECT_EQ(FormatString(format, -5000000000ll), result) << format;
 #pragma GCC diagnostic pop
 }
 
@@ -66,7 +66,7 @@ TEST(VString, FormatsWithoutLimitAndFromItself)
   for (const size_t length : {511u, 512u, 513u, 200000u})
   {
     const std::string letters(length, 'x');
-    EXPECT_EQ(VFormat("%s", letters.c_str()), letters);
+    EXPECT_EQ(FormatString("%s", letters.c_str()), letters);
   }
   VString text = "door";
   text.Format("%s_%i_%s", text.AsChar(), 7, text.AsChar());

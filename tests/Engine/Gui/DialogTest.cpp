@@ -196,7 +196,7 @@ TEST_F(DialogTest, DamagedFilesAreReportedOnceWithTheirLine)
     SCOPED_TRACE(test.dialog);
     m_Errors.Forget();
     EXPECT_EQ(Show(test.dialog) != nullptr, test.opens);
-    m_Context->ShowDialog(VFormat("Dialog%i.xml", ++number).AsChar());
+    m_Context->ShowDialog(FormatString("Dialog%i.xml", ++number).AsChar());
     ASSERT_EQ(m_Errors.GetTexts().size(), 1u);
     EXPECT_THAT(m_Errors.GetTexts()[0].AsChar(), testing::HasSubstr(test.warning));
   }

@@ -36,13 +36,13 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
     if (data->m_pSender == &Vision::Callbacks.OnVisibilityPerformed)
-      g_Story += VFormat("(%s)", VisRenderContext_cl::GetCurrentContext()->GetName()).AsChar();
+      g_Story += FormatString("(%s)", VisRenderContext_cl::GetCurrentContext()->GetName()).AsChar();
     else if (data->m_pSender == &Vision::Callbacks.OnRendererNodeSwitching)
       g_Story += VisRenderer_cl::GetCurrentNode() == static_cast<VRendererNodeData*>(data)->m_Node ? "node:" : "?";
     else if (data->m_pSender == &Vision::Callbacks.OnBeforeRendererNodeDeleted)
       g_Story += "gone";
     else
-      g_Story += VFormat("slot%i", static_cast<VRendererNodeData*>(data)->m_Slot).AsChar();
+      g_Story += FormatString("slot%i", static_cast<VRendererNodeData*>(data)->m_Slot).AsChar();
   }
 };
 
@@ -55,16 +55,16 @@ public:
   TellingEffect(IVRendererNode* node, float priority) : VPostProcessingBaseComponent(node) { m_Priority = priority; }
   void InitializePostProcessor() override
   {
-    g_Story += VFormat("+%g", GetPriority()).AsChar();
+    g_Story += FormatString("+%g", GetPriority()).AsChar();
     m_IsInitialized = true;
   }
   void DeInitializePostProcessor() override
   {
-    g_Story += VFormat("-%g", GetPriority()).AsChar();
+    g_Story += FormatString("-%g", GetPriority()).AsChar();
     EXPECT_TRUE(GetNode());
     m_IsInitialized = false;
   }
-  void Execute() override { g_Story += VFormat("!%g", GetPriority()).AsChar(); }
+  void Execute() override { g_Story += FormatString("!%g", GetPriority()).AsChar(); }
 };
 V_DEFINE_CLASS(TellingEffect, VPostProcessingBaseComponent, Vision::EngineModule);
 }

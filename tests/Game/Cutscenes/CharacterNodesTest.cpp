@@ -54,7 +54,7 @@ TEST_F(CharacterNodesTest, ACharacterWalksToItsTargetOrJumpsThereWhenThePlayerSk
   PhysicsScenery::AddFlatNavMesh({-1000, -1000, 0}, {1000, 1000, 0});
   const VString node =
       "<MoveNavMeshNode nodeId='1' engineObjectID='bill' Target='Marker:%s' LookAtWhenArrive='Marker:600,900,0'/>";
-  const Cutscene* cutscene = Play(VFormat(node.AsChar(), "600,0,0"));
+  const Cutscene* cutscene = Play(FormatString(node.AsChar(), "600,0,0"));
   RunSeconds(1.0f);
   EXPECT_TRUE(cutscene->IsRunning());
   EXPECT_GT(GetBill().GetPosition().x, 350.0f);
@@ -64,7 +64,7 @@ TEST_F(CharacterNodesTest, ACharacterWalksToItsTargetOrJumpsThereWhenThePlayerSk
   EXPECT_GT(GetBill().GetDirection().y, 0.7f);
   Find<Cutscene>("scene")->DisposeObject();
 
-  Cutscene* skipped = Play(VFormat(node.AsChar(), "-600,0,0"), "<P n='LockUserInput' v='TRUE'/>");
+  Cutscene* skipped = Play(FormatString(node.AsChar(), "-600,0,0"), "<P n='LockUserInput' v='TRUE'/>");
   RunFrames(5);
   GetGame().m_SkipRequest = SkipRequest::Whole;
   RunFrames(3);
@@ -148,7 +148,7 @@ TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
       "<ConditionNode nodeId='2' ands='1:200' Flag='almost'/><WaitRandomNode nodeId='3' Length='-1'/>";
   for (const char* speaker : {"bill", "Thoughts"})
   {
-    Cutscene* cutscene = Play(VFormat(kLine, speaker));
+    Cutscene* cutscene = Play(FormatString(kLine, speaker));
     RunSeconds(0.5f);
     EXPECT_FALSE(cutscene->IsFlagSet("almost")) << speaker;
     RunSeconds(0.2f);
@@ -158,7 +158,7 @@ TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
     EXPECT_FALSE(isSpeaking()) << speaker;
     cutscene->DisposeObject();
   }
-  Play(VFormat(kLine, "Thoughts"));
+  Play(FormatString(kLine, "Thoughts"));
   RunFrames(5);
   EXPECT_TRUE(isSpeaking());
   GetGame().m_SkipRequest = SkipRequest::Step;

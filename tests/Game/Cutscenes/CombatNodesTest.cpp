@@ -29,9 +29,9 @@ protected:
       const VisVariable_cl& variable = *type.GetVariables()->Get(i);
       const std::string_view hints = variable.GetHints();
       if (hints.starts_with("VaelReference") && variable.GetName() != std::string_view("engineObjectID"))
-        properties += VFormat(" %s='%s'", variable.GetName(), hints.ends_with("(Enemy)") ? "bill" : "mark");
+        properties += FormatString(" %s='%s'", variable.GetName(), hints.ends_with("(Enemy)") ? "bill" : "mark");
       else if (hints.starts_with("Animations"))
-        properties += VFormat(" %s='pla_wave'", variable.GetName());
+        properties += FormatString(" %s='pla_wave'", variable.GetName());
     }
     return properties;
   }
@@ -101,7 +101,7 @@ TEST_F(CombatNodesTest, BodiesChangeOnlyDuringTheirNode)
   for (const auto& test : cases)
   {
     SCOPED_TRACE(test.node);
-    Cutscene* cutscene = Play(VFormat(kNode, test.node));
+    Cutscene* cutscene = Play(FormatString(kNode, test.node));
     EXPECT_FALSE(test.isAsBefore());
     RunSeconds(0.6f);
     EXPECT_TRUE(test.isAsBefore());
@@ -122,7 +122,7 @@ TEST_F(CombatNodesTest, ABoneFollowsItsTargetAndCarriesAnObject)
   const hkvVec3 start = GetBillsBone(BONE_RIGHT_HAND);
   const hkvVec3 target = start + hkvVec3(-10, 30, 0);
   Play("<InverseKinematicNode nodeId='1' engineObjectID='bill,RightHand' Target='" +
-       VFormat("Marker:%f,%f,%f", target.x, target.y, target.z) +
+       FormatString("Marker:%f,%f,%f", target.x, target.y, target.z) +
        "' Length='-1'/><AttachToBoneNode nodeId='2' engineObjectID='stone' Target='bill,RightHand' Length='0.5'/>");
   RunFrames(3);
   EXPECT_LT(GetBillsBone(BONE_RIGHT_HAND).GetDistanceTo(target), 0.5f * start.GetDistanceTo(target));
@@ -204,12 +204,12 @@ TEST_F(CombatNodesTest, NobodyIsLeftBehindInACutscenesState)
       return;
     for (const char* object : {"Avatar", "bill"})
     {
-      SCOPED_TRACE(VFormat("%s on %s", type.GetClassName(), object).AsChar());
+      SCOPED_TRACE(FormatString("%s on %s", type.GetClassName(), object).AsChar());
       GetGameModeManager()->SwitchMode(kGameMode_Play);
       m_Avatar->TeleportTo({-200, 0, 0}, true, true);
       GetBill().TeleportTo({300, 0, 0}, true, true);
-      Cutscene* cutscene = Play(VFormat("<%s nodeId='1' engineObjectID='%s' Length='0.3'%s/>", type.GetClassName(),
-                                        object, GetMeaningfulProperties(type).AsChar()));
+      Cutscene* cutscene = Play(FormatString("<%s nodeId='1' engineObjectID='%s' Length='0.3'%s/>", type.GetClassName(),
+                                             object, GetMeaningfulProperties(type).AsChar()));
       RunSeconds(0.1f);
       cutscene->Cancel();
       RunSeconds(0.6f);

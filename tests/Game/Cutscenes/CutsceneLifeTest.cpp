@@ -214,7 +214,7 @@ TEST_F(CutsceneLifeTest, RunsSingleNodesFromTheConsole)
   ExecuteCommandLine("cutscene_cancel scene");
   ExecuteCommandLine("cutscene_start scene");
   EXPECT_FALSE(cutscene->IsRunning());
-  ExecuteCommandLine(VFormat("cutscene_start %i force", cutscene->GetInstanceNumber()).AsChar());
+  ExecuteCommandLine(FormatString("cutscene_start %i force", cutscene->GetInstanceNumber()).AsChar());
   EXPECT_TRUE(cutscene->IsRunning());
 }
 

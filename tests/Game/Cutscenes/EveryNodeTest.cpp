@@ -25,7 +25,7 @@ protected:
     {
       const VisVariable_cl& variable = *type.GetVariables()->Get(i);
       if (std::string_view(variable.GetHints()).starts_with("VaelReference"))
-        properties += VFormat(" %s='nobody'", variable.GetName());
+        properties += FormatString(" %s='nobody'", variable.GetName());
     }
     return properties;
   }
@@ -86,7 +86,7 @@ TEST_F(EveryNodeTest, StartsSavesSkipsAndEndsWithoutHarm)
   {
     SCOPED_TRACE(type->GetClassName());
     for (const char* length : {"0", "-1"})
-      Play(VFormat("<%s nodeId='1' Length='%s'/>", type->GetClassName(), length));
-    Play(VFormat("<%s nodeId='1' Length='0.1'%s/>", type->GetClassName(), GetMissingTargets(*type).AsChar()));
+      Play(FormatString("<%s nodeId='1' Length='%s'/>", type->GetClassName(), length));
+    Play(FormatString("<%s nodeId='1' Length='0.1'%s/>", type->GetClassName(), GetMissingTargets(*type).AsChar()));
   }
 }

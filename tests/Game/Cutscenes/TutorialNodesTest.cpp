@@ -16,7 +16,7 @@ protected:
     LoadObjects(
         "<Object class='TriggerBoxEntity_cl' id='9' key='box' pos='500/0/0'>"
         "<P n='Size' v='200/200/200'/></Object>");
-    m_Cutscene = StartCutscene(VFormat("<%s nodeId='1'/>", node));
+    m_Cutscene = StartCutscene(FormatString("<%s nodeId='1'/>", node));
     RunFrames();
     return GetGame().m_TutorialFilter;
   }

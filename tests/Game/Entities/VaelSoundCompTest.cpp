@@ -16,9 +16,9 @@ protected:
   VaelSoundComp* AddEmitter(const char* event, const char* properties = "")
   {
     LoadObjects(
-        VFormat("<Object class='VaelBaseEntity' id='1' key='emitter' pos='1000/0/0' ori='90/0/0'>"
-                "<Component class='VaelSoundComp'><P n='SoundEventName' v='%s'/>%s</Component></Object>",
-                event, properties));
+        FormatString("<Object class='VaelBaseEntity' id='1' key='emitter' pos='1000/0/0' ori='90/0/0'>"
+                     "<Component class='VaelSoundComp'><P n='SoundEventName' v='%s'/>%s</Component></Object>",
+                     event, properties));
     return VCast<VaelSoundComp>(*Find<VisBaseEntity_cl>("emitter")->GetComponents().begin());
   }
   void MoveCamera(const hkvVec3& position)

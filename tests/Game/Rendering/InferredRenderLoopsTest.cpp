@@ -45,7 +45,7 @@ void main() { result = vec4(texelFetch(Scene, ivec2(gl_FragCoord.xy), 0).gbr, 1)
 
   static VSmartPtr<VCompiledTechnique> Create(const char* name, const char* tint)
   {
-    return VisShaders_cl::CreateTechnique(name, VFormat("Tint=%s", tint).AsChar(), nullptr, 0,
+    return VisShaders_cl::CreateTechnique(name, FormatString("Tint=%s", tint).AsChar(), nullptr, 0,
                                           VisShaders_cl::LoadShaderLibrary("Test/Plain.ShaderLib"));
   }
 

@@ -134,9 +134,9 @@ TEST_F(VaelComponentTest, ReadsWhatDesignersBalance)
   for (int i = 0; i < 3; ++i)
   {
     const VString id(std::to_string(i + 1));
-    LoadObjects(VFormat(R"(<Object class="VisLightSource_cl" id="%s"><Component class="VaelTechLevel">
+    LoadObjects(FormatString(R"(<Object class="VisLightSource_cl" id="%s"><Component class="VaelTechLevel">
                              <P n="File" v="Balance\lamp.xml"/><P n="SubType" v="%s"/></Component></Object>)",
-                        id.AsChar(), cases[i].subType));
+                             id.AsChar(), cases[i].subType));
     EXPECT_EQ(Find<VisLightSource_cl>(id.AsChar())->GetRadius(), cases[i].radius) << cases[i].subType;
   }
   EXPECT_THAT(

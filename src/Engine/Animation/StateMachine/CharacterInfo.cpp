@@ -41,7 +41,7 @@ public:
       else if (tag == "machine" && ++machineCount == 1)
         m_Info.top = ReadNode(*element, 0.0f, 0);
       else
-        m_Error.Set(element->Row(), VFormat("<%s> is not expected here", element->Value()));
+        m_Error.Set(element->Row(), FormatString("<%s> is not expected here", element->Value()));
     }
     if (machineCount == 0 || m_Info.sets.empty())
       m_Error.Set(root->Row(), "a <set> and a <machine> are needed");
@@ -53,7 +53,7 @@ private:
     const char* text = element.Attribute(attribute);
     float value = fallback;
     if (text && !ParseFiniteNumber(text, value))
-      m_Error.Set(element.Row(), VFormat("%s=\"%s\" is not a number", attribute, text));
+      m_Error.Set(element.Row(), FormatString("%s=\"%s\" is not a number", attribute, text));
     return value;
   }
 
@@ -62,7 +62,7 @@ private:
     const char* baseName = element.Attribute("base");
     const int base = baseName ? GStateGetIndexFromSetName(m_Info, baseName) : -1;
     if (baseName && base < 0)
-      m_Error.Set(element.Row(), VFormat("the base '%s' is not an earlier set", baseName));
+      m_Error.Set(element.Row(), FormatString("the base '%s' is not an earlier set", baseName));
     m_Info.sets.push_back({element.Attribute("name"), element.Attribute("prefix"), base, {}});
   }
 
@@ -86,7 +86,7 @@ private:
     if (kind.IsEmpty() || kind == "request")
       node.trigger = Transition::Trigger::Request;
     else if (kind != "end")
-      m_Error.Set(element.Row(), VFormat("'%s' is not a kind of transition", kind.AsChar()));
+      m_Error.Set(element.Row(), FormatString("'%s' is not a kind of transition", kind.AsChar()));
     else if (element.Attribute("after"))
       node.trigger = Transition::Trigger::TimeInState;
     else
@@ -137,7 +137,7 @@ private:
     const auto type = std::ranges::find(kElementTypes, element.Value(), [](const auto& row) { return row.first; });
     if (type == std::end(kElementTypes) || depth > kDeepestNesting)
     {
-      m_Error.Set(node.line, VFormat("<%s> is unknown or nested too deeply", element.Value()));
+      m_Error.Set(node.line, FormatString("<%s> is unknown or nested too deeply", element.Value()));
       return node;
     }
     node.type = type->second;

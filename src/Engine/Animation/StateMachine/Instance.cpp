@@ -49,7 +49,7 @@ public:
 private:
   const GrannyAnimation* FindAnimation(const VString& name) const
   {
-    const GrannyFileInfo* file = m_Resolve(&m_Info, VFormat("Granny\\%s.gr2", name.AsChar()).AsChar(), m_User);
+    const GrannyFileInfo* file = m_Resolve(&m_Info, FormatString("Granny\\%s.gr2", name.AsChar()).AsChar(), m_User);
     return file && !file->animations.empty() ? file->animations[0].Get() : nullptr;
   }
 

@@ -36,7 +36,7 @@ void GStatePlaybackRecord::Exchange(bool& flag)
 
 static void DescribeLayout(const gstate::Node& node, VString& layout)
 {
-  layout += VFormat("%i%s(", static_cast<int>(node.GetKind()), node.GetName().AsChar());
+  layout += FormatString("%i%s(", static_cast<int>(node.GetKind()), node.GetName().AsChar());
   const auto* container = gstate::NodeCast<gstate::container>(&node);
   for (int i = 0; container && i < container->GetChildCount(); ++i)
     DescribeLayout(*container->GetChild(i), layout);

@@ -238,7 +238,7 @@ private:
 
   void Fail(const NodeDescription& description, const char* format, std::string_view name)
   {
-    m_Error.Set(description.line, VFormat(format, VString(name).AsChar()));
+    m_Error.Set(description.line, FormatString(format, VString(name).AsChar()));
   }
 
   const BoundClips& m_Clips;

@@ -39,7 +39,7 @@ std::filesystem::path GetPathForWriting(const std::filesystem::path& folder, std
   {
     for (std::filesystem::directory_iterator item(folder, error), end; !error && item != end; item.increment(error))
     {
-      if (VCompareI(item->path().filename().native(), component) == 0)
+      if (CompareNoCase(item->path().filename().native(), component) == 0)
         path = item->path();
     }
   }

@@ -125,7 +125,7 @@ void CutWhereUnsafe(std::string& text)
       --depth;
     // Turns the XML declaration into an unknown tag, which ends at its first ">". The parser's rules for quotes in a
     // declaration differ from those above, and all files are UTF-8 anyway.
-    if (VCompareI(piece.substr(0, 5), "<?xml") == 0)
+    if (CompareNoCase(piece.substr(0, 5), "<?xml") == 0)
       text[position + 4] = '_';
     position = end;
   }
@@ -183,7 +183,7 @@ bool XMLHelper::Exchange_String(TiXmlElement* element, const char* attribute, VS
 
 bool XMLHelper::Exchange_Float(TiXmlElement* element, const char* attribute, float& value, bool write)
 {
-  VString text = VFormat("%.9g", value);
+  VString text = FormatString("%.9g", value);
   if (!Exchange_String(element, attribute, text, write))
     return false;
   value = static_cast<float>(std::atof(text.AsChar()));
@@ -192,7 +192,7 @@ bool XMLHelper::Exchange_Float(TiXmlElement* element, const char* attribute, flo
 
 bool XMLHelper::Exchange_Int(TiXmlElement* element, const char* attribute, int& value, bool write)
 {
-  VString text = VFormat("%i", value);
+  VString text = FormatString("%i", value);
   if (!Exchange_String(element, attribute, text, write))
     return false;
   value = std::atoi(text.AsChar());

@@ -236,7 +236,8 @@ static int FindEnumValue(const char* list, std::string_view text)
   const std::vector<std::string_view> values = SplitValueList(list);
   auto value = std::ranges::find(values, text);
   if (value == values.end())
-    value = std::ranges::find_if(values, [&](std::string_view name) { return VCompareI(Trim(name), Trim(text)) == 0; });
+    value =
+        std::ranges::find_if(values, [&](std::string_view name) { return CompareNoCase(Trim(name), Trim(text)) == 0; });
   if (value != values.end())
     return static_cast<int>(value - values.begin());
 
@@ -273,9 +274,9 @@ static void StoreBool(bool value, void* member, int size)
 
 static std::optional<bool> ReadBool(std::string_view text)
 {
-  if (text == "1" || VCompareI(text, "TRUE") == 0)
+  if (text == "1" || CompareNoCase(text, "TRUE") == 0)
     return true;
-  if (text == "0" || VCompareI(text, "FALSE") == 0)
+  if (text == "0" || CompareNoCase(text, "FALSE") == 0)
     return false;
   return {};
 }

@@ -211,7 +211,8 @@ const Control* FindRow(int controlCode)
 
 int GetControlCode(std::string_view controlName)
 {
-  const Control* control = FindRow([controlName](const Control& row) { return VCompareI(row.name, controlName) == 0; });
+  const Control* control =
+      FindRow([controlName](const Control& row) { return CompareNoCase(row.name, controlName) == 0; });
   return control ? control->code : kControl_None;
 }
 

@@ -55,9 +55,9 @@ std::optional<VSoundFileSet> VSoundLibrary::LoadFiles(const VSoundEventDefinitio
 std::shared_ptr<VSoundFile> VSoundLibrary::LoadSound(const VSoundDefinition& sound)
 {
   if (!sound.file.IsEmpty())
-    return LoadFile(sound.file, VFormat("%s:%d", m_Project.fileName.AsChar(), sound.line), nullptr);
+    return LoadFile(sound.file, FormatString("%s:%d", m_Project.fileName.AsChar(), sound.line), nullptr);
 
-  auto& cached = m_Files[VFormat("<wave %d %g %g>", static_cast<int>(sound.wave), sound.frequency, sound.seconds)];
+  auto& cached = m_Files[FormatString("<wave %d %g %g>", static_cast<int>(sound.wave), sound.frequency, sound.seconds)];
   std::shared_ptr<VSoundFile> file = cached.lock();
   if (!file)
     cached = file = VSoundFile::Generate(sound.wave, sound.frequency, sound.seconds);
@@ -95,8 +95,8 @@ bool VSoundLibrary::CanSumLayers(const VSoundStageDefinition& stage, std::span<c
     const int previous = std::exchange(sampleRate, files[i]->GetSampleRate());
     if (previous == 0 || previous == sampleRate)
       continue;
-    WarnOnce(VFormat("%s:%d: the layers of a stage differ in their sample rates; the event stays silent",
-                     m_Project.fileName.AsChar(), stage.sounds[i].line));
+    WarnOnce(FormatString("%s:%d: the layers of a stage differ in their sample rates; the event stays silent",
+                          m_Project.fileName.AsChar(), stage.sounds[i].line));
     return false;
   }
   return true;

@@ -88,21 +88,21 @@ public:
   {
     VisError_cl::Warning("VSoundManager::LoadProject: %s:%d: %s", m_FileName.AsChar(), GetLine(), text.AsChar());
   }
-  void WarnAboutName() const { Warn(VFormat("<%s> does not belong here and is skipped", m_Element.Value())); }
+  void WarnAboutName() const { Warn(FormatString("<%s> does not belong here and is skipped", m_Element.Value())); }
 
   template <typename Parser>
   void Parse(const char* attribute, const VString& expected, Parser parse) const
   {
     const char* text = m_Element.Attribute(attribute);
     if (text && !parse(std::string_view(text)))
-      Warn(VFormat("%s=\"%s\" is not %s and is ignored", attribute, text, expected.AsChar()));
+      Warn(FormatString("%s=\"%s\" is not %s and is ignored", attribute, text, expected.AsChar()));
   }
 
   template <typename Number>
   void Read(const char* attribute, Number min, Number max, Number& value) const
   {
     if (m_Element.Attribute(attribute))
-      Parse(attribute, VFormat("a number from %g to %g", static_cast<double>(min), static_cast<double>(max)),
+      Parse(attribute, FormatString("a number from %g to %g", static_cast<double>(min), static_cast<double>(max)),
             [&](std::string_view text) { return ParseNumber(text, min, max, value); });
   }
 
@@ -116,7 +116,8 @@ public:
   void Read(const char* attribute, std::initializer_list<std::pair<const char*, Value>> choices, Value& value) const
   {
     Parse(attribute, "a known word", [&](std::string_view text) {
-      const auto found = std::ranges::find_if(choices, [&](auto& choice) { return !VCompareI(choice.first, text); });
+      const auto found =
+          std::ranges::find_if(choices, [&](auto& choice) { return !CompareNoCase(choice.first, text); });
       if (found != choices.end())
         value = found->second;
       return found != choices.end();
@@ -221,7 +222,7 @@ VSoundStageDefinition ReadStage(const ProjectElement& element, const VSoundEvent
   if (stage.hold &&
       std::ranges::count(event.stages, true, &VSoundStageDefinition::hold) == VSoundProject::kMaxHoldStages)
   {
-    element.Warn(VFormat("more than %d hold stages; this one plays once", VSoundProject::kMaxHoldStages));
+    element.Warn(FormatString("more than %d hold stages; this one plays once", VSoundProject::kMaxHoldStages));
     stage.hold = false;
   }
   element.Read("fade", 0.0f, 60.0f, stage.fade);
@@ -247,12 +248,12 @@ void ReadEvent(const ProjectElement& element, const VString& folder, const VSoun
   const VString name = element.GetText("name");
   VSoundEventDefinition event{inherited, JoinEventPath(folder, name), {}, {}};
   if (name.IsEmpty() || project.events.contains(event.path))
-    return element.Warn(VFormat("the event name \"%s\" is empty or taken; the event is skipped", name.AsChar()));
+    return element.Warn(FormatString("the event name \"%s\" is empty or taken; the event is skipped", name.AsChar()));
 
   ReadSettings(element, event);
   if (event.maxDistance <= event.minDistance)
   {
-    element.Warn(VFormat("max=\"%g\" is not above min; the sound ends right behind min", event.maxDistance));
+    element.Warn(FormatString("max=\"%g\" is not above min; the sound ends right behind min", event.maxDistance));
     event.maxDistance = event.minDistance + 1.0f;
   }
   element.ForEachChild([&](const ProjectElement& child) {  // first, because stages refer to them

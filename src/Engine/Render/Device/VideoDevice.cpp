@@ -46,7 +46,7 @@ struct
 
 bool Fail(const char* what, const char* why)
 {
-  g_Device.lastError = VFormat("%s: %s", what, why);
+  g_Device.lastError = FormatString("%s: %s", what, why);
   return false;
 }
 
@@ -169,7 +169,7 @@ bool ApplyMode(const VVideoConfig& config)
 {
   const Size size = GetWantedSize(config);
   if (!IsPossible(size))
-    return Fail("Video mode", VFormat("%i x %i pixels are not possible", size.width, size.height).AsChar());
+    return Fail("Video mode", FormatString("%i x %i pixels are not possible", size.width, size.height).AsChar());
   const bool hasScreen = GetDesktopSize().width > 0;
   if (!config.fullscreen || !hasScreen)
     ShowAsWindow(size);

@@ -61,7 +61,7 @@ std::string VEncodeBmp(const VImage& image)
 
 bool VSaveImage(const char* path, const VImage& image)
 {
-  const VString name = VString(path).ToLower();
+  const VString name = ToLowerCopy(path);
   const bool isPng = name.EndsWith(".png");
   if (!isPng && !name.EndsWith(".bmp"))
   {

@@ -11,7 +11,7 @@ constexpr ReaderRow kReaders[] = {{".dds", VReadDds}, {".tga", VReadTga}, {".png
 
 const ReaderRow* FindReader(std::string_view fileName)
 {
-  const VString name = VString(fileName).ToLower();
+  const VString name = ToLowerCopy(fileName);
   for (const ReaderRow& row : kReaders)
     if (name.EndsWith(row.extension))
       return &row;

@@ -128,7 +128,7 @@ void Append(std::vector<uint8_t>& file, const void* data, size_t size)
 
 VString DescribeDamagedTexture(const char* fileName)
 {
-  return VFormat("Damaged or invalid texture file %s", fileName);
+  return FormatString("Damaged or invalid texture file %s", fileName);
 }
 
 int ReadZctHeader(IVFileInStream& stream, ZctHeader& header)
@@ -162,7 +162,7 @@ int ReadZctHeader(IVFileInStream& stream, ZctHeader& header, VString& error)
   }
   else if (isWhole)
   {
-    error = VFormat("Unsupported magic code in <%s>", stream.GetFileName());
+    error = FormatString("Unsupported magic code in <%s>", stream.GetFileName());
     return 0;
   }
   RaiseToOne(header);
@@ -255,7 +255,7 @@ VString GetGlobalHeaderKey(std::string_view fileName)
   if (separator != std::string_view::npos)
     fileName.remove_prefix(separator + 1);
   fileName.remove_suffix(std::min(kEndingSize, fileName.size()));
-  return VString(fileName).ToLower();
+  return ToLowerCopy(fileName);
 }
 
 GlobalHeaderIndex ReadGlobalHeader(std::span<const uint8_t> file)
@@ -270,7 +270,7 @@ GlobalHeaderIndex ReadGlobalHeader(std::span<const uint8_t> file)
     GlobalHeaderRecord record;
     std::memcpy(&record, &*zero + 1, sizeof record);
     if (record.mipCount <= kMaxTextureLevels && record.entryCount <= kMaxTextureLevels)
-      index[VString(std::string(name, zero)).ToLower()] = record;
+      index[ToLowerCopy(std::string(name, zero))] = record;
     position = static_cast<size_t>(zero - file.begin()) + 1 + sizeof record;
   }
   return index;

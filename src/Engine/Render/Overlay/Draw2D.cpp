@@ -98,7 +98,7 @@ int g_MaxMessages = 100;
 void AddMessage(int x, int y, VColorRef color, const char* format, va_list arguments)
 {
   if (static_cast<int>(g_Messages.size()) < g_MaxMessages)
-    g_Messages.push_back({x, y, color, VFormatV(format, arguments)});
+    g_Messages.push_back({x, y, color, FormatStringV(format, arguments)});
 }
 }
 

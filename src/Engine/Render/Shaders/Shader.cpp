@@ -32,7 +32,7 @@ Shaders& GetShaders()
 
 VString NormalizeName(const char* fileName)
 {
-  VString name = VString(fileName).ToLower();
+  VString name = ToLowerCopy(fileName);
   for (int i = 0; i < name.GetLength(); ++i)
     if (name[i] == '\\')
       name[i] = '/';
@@ -41,7 +41,7 @@ VString NormalizeName(const char* fileName)
 
 void WarnOnce(const char* kind, const char* name)
 {
-  const VString text = VFormat("%s \"%s\" is missing", kind, name);
+  const VString text = FormatString("%s \"%s\" is missing", kind, name);
   if (GetShaders().missingThings.insert(text).second)
     VisError_cl::Warning("%s", text.AsChar());
 }
@@ -116,7 +116,7 @@ void VTechniqueConfig::AddInclusionTag(std::string_view tag)
 
 void VTechniqueConfig::AddInclusionTag(std::string_view name, int value)
 {
-  AddInclusionTag(VFormat("%s=%i", VString(name).AsChar(), value));
+  AddInclusionTag(FormatString("%s=%i", VString(name).AsChar(), value));
 }
 
 bool VTechniqueConfig::HasInclusionTag(std::string_view name) const

@@ -56,7 +56,7 @@ template <typename T, size_t n>
 bool Find(const NamedValue<T> (&table)[n], std::string_view name, T& value)
 {
   for (const NamedValue<T>& row : table)
-    if (VCompareI(row.name, name) == 0)
+    if (CompareNoCase(row.name, name) == 0)
     {
       value = row.value;
       return true;
@@ -182,7 +182,7 @@ private:
   {
     va_list arguments;
     va_start(arguments, format);
-    VisError_cl::Warning("%s:%i: %s", m_File.AsChar(), m_Line, VFormatV(format, arguments).AsChar());
+    VisError_cl::Warning("%s:%i: %s", m_File.AsChar(), m_Line, FormatStringV(format, arguments).AsChar());
     va_end(arguments);
   }
   void WarnUnknown(const Attribute& attribute)
@@ -235,7 +235,7 @@ private:
   void ParseInclude(const Attribute& name, std::span<const Attribute>)
   {
     const VString file(name.name);
-    if (!m_Included.insert(file.ToLower()).second)
+    if (!m_Included.insert(ToLowerCopy(file)).second)
       return;
     const std::optional<std::string> text = m_Depth < kMaxIncludeDepth ? m_ReadIncluded(file.AsChar()) : std::nullopt;
     if (!text)

@@ -109,7 +109,7 @@ VString NameFileOfLine(std::string_view reportLine, std::span<const VShaderText>
   if (!text)
     return reportLine;
   rest.remove_prefix(std::min(rest.find_first_not_of("): "), rest.size()));
-  return VFormat("%s:%d: ", text->file, line) + rest;
+  return FormatString("%s:%d: ", text->file, line) + rest;
 }
 }
 

@@ -42,7 +42,7 @@ int GetCount(const VString& text, const VTechniqueConfig& config)
 
 VString GetArrayText(bool isArray, int count)
 {
-  return isArray ? VFormat("[%i]", count) : VString();
+  return isArray ? FormatString("[%i]", count) : VString();
 }
 
 void AppendDefines(std::string& text, const VTechniqueConfig& config)
@@ -64,7 +64,8 @@ static_assert(std::size(kAttributeTypes) == std::size(kVertexStreams));
 void AppendAttributes(std::string& text)
 {
   for (const VVertexStreamInfo& stream : kVertexStreams)
-    text += VFormat("layout(location=%i) in %s %s;\n", stream.location, kAttributeTypes[stream.location], stream.name);
+    text +=
+        FormatString("layout(location=%i) in %s %s;\n", stream.location, kAttributeTypes[stream.location], stream.name);
 }
 
 // A pixel constant that changes with every draw. Software drivers copy the pixel stage's state whenever it changes, so
@@ -81,12 +82,15 @@ std::string DeclareObjectValue(VShaderStage stage, const ObjectValue& value)
   const char* array = value.array.AsChar();
   if (!VGraphics::IsSoftware())
   {
-    const VString alias = stage == VShaderStage::Pixel ? VFormat("#define %s %s\n", value.name, value.uniform) : "";
-    return VFormat("uniform vec4 %s%s;\n%s", value.uniform, array, alias.AsChar()).AsChar();
+    const VString alias =
+        stage == VShaderStage::Pixel ? FormatString("#define %s %s\n", value.name, value.uniform) : "";
+    return FormatString("uniform vec4 %s%s;\n%s", value.uniform, array, alias.AsChar()).AsChar();
   }
   if (stage == VShaderStage::Pixel)
-    return VFormat("flat in vec4 Flat_%s%s;\n#define %s Flat_%s\n", value.name, array, value.name, value.name).AsChar();
-  return VFormat("uniform vec4 %s%s;\nflat out vec4 Flat_%s%s;\n", value.uniform, array, value.name, array).AsChar();
+    return FormatString("flat in vec4 Flat_%s%s;\n#define %s Flat_%s\n", value.name, array, value.name, value.name)
+        .AsChar();
+  return FormatString("uniform vec4 %s%s;\nflat out vec4 Flat_%s%s;\n", value.uniform, array, value.name, array)
+      .AsChar();
 }
 }
 
@@ -151,7 +155,7 @@ std::string VShaderVariant::DeclareInputs(VShaderStage stage, bool hasPixelStage
   std::string ending;  // of the vertex stage
   const auto addObjectValue = [&](const ObjectValue& value) {
     text += DeclareObjectValue(stage, value);
-    ending += VFormat("Flat_%s=%s;", value.name, value.uniform).AsChar();
+    ending += FormatString("Flat_%s=%s;", value.name, value.uniform).AsChar();
   };
 
   if (isVertexStage)
@@ -164,16 +168,16 @@ std::string VShaderVariant::DeclareInputs(VShaderStage stage, bool hasPixelStage
     addObjectValue({"LightGridColors", "LightGridColors", "[6]"});
   for (const VShaderConstantTable::Constant& constant : GetTable(VShaderStage::Pixel)->constants)
     if (constant.isPerObject)
-      addObjectValue({constant.name.AsChar(), VFormat("Object_%s", constant.name.AsChar()).AsChar(),
+      addObjectValue({constant.name.AsChar(), FormatString("Object_%s", constant.name.AsChar()).AsChar(),
                       GetArrayText(constant.isArray, constant.registerCount)});
   if (isVertexStage && hasPixelStage && VGraphics::IsSoftware())
     text += "#define VERTEX_END " + ending + "\n";
 
   const auto declare = [&](VShaderStage owner, const char* type, const VString& name, const VString& array) {
     const char* prefix = kStagePrefixes[static_cast<int>(owner)];
-    text += VFormat("uniform %s %s%s%s;\n", type, prefix, name.AsChar(), array.AsChar());
+    text += FormatString("uniform %s %s%s%s;\n", type, prefix, name.AsChar(), array.AsChar());
     if (*prefix)
-      text += VFormat("#define %s %s%s\n", name.AsChar(), prefix, name.AsChar());
+      text += FormatString("#define %s %s%s\n", name.AsChar(), prefix, name.AsChar());
   };
   for (const VShaderConstantTable::Constant& constant : GetTable(stage)->constants)
     if (!constant.isPerObject)
@@ -225,7 +229,7 @@ std::unique_ptr<VPassProgram> VShaderVariant::Compile(bool hasPixelStage) const
     texts[1].push_back(kNoPixels);
 
   auto program = std::make_unique<VPassProgram>();
-  const VString name = VFormat("%s (%s)", m_Technique.name.AsChar(), m_Config.GetText().AsChar());
+  const VString name = FormatString("%s (%s)", m_Technique.name.AsChar(), m_Config.GetText().AsChar());
   program->program = VShaderProgram::Create(name.AsChar(), texts[0], texts[1]);
   if (!program->program)
     return nullptr;

@@ -397,5 +397,5 @@ size_t VTextureObject::GetMemorySize() const
 
 VString VTextureObject::GetDescription() const
 {
-  return VFormat("Texture, %i x %i, %i levels", GetWidth(), GetHeight(), GetLevelCount());
+  return FormatString("Texture, %i x %i, %i levels", GetWidth(), GetHeight(), GetLevelCount());
 }

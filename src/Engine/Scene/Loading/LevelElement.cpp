@@ -11,7 +11,7 @@ constexpr int kVersion = 1;  // of zone and scene files
 
 static void Warn(const VString& fileName, int line, const char* format, va_list arguments)
 {
-  VisError_cl::Warning("VSceneLoader: %s:%i: %s", fileName.AsChar(), line, VFormatV(format, arguments).AsChar());
+  VisError_cl::Warning("VSceneLoader: %s:%i: %s", fileName.AsChar(), line, FormatStringV(format, arguments).AsChar());
 }
 
 void WarnAboutLevel(const VString& fileName, int line, const char* format, ...)
@@ -136,8 +136,8 @@ bool VLevelElement::Read(const char* attribute, VString& value)
 bool VLevelElement::Read(const char* attribute, bool& value)
 {
   return ReadWith(attribute, value, [](std::string_view text, bool& result) {
-    result = text == "1" || VCompareI(text, "TRUE") == 0;
-    return result || text == "0" || VCompareI(text, "FALSE") == 0;
+    result = text == "1" || CompareNoCase(text, "TRUE") == 0;
+    return result || text == "0" || CompareNoCase(text, "FALSE") == 0;
   });
 }
 

@@ -59,7 +59,7 @@ private:
       case kAIFocusType_Threat:
         return knowledge.threat.aimPoint;
       case kAIFocusType_ThreatAppearancePos:
-        return knowledge.threatAppearancePos;
+        return knowledge.threat.expected;
       case kAIFocusType_MovementDestination:
         return knowledge.moveDestination;
       case kAIFocusType_SuspiciousNoise:

@@ -157,7 +157,7 @@ static void SetZoneLKPBehindSelf(AIContext& context)
 
 static void SnapshootThreatPos(AIContext& context)
 {
-  context.knowledge->threatPosSnapshot = context.knowledge->threat.position;
+  context.knowledge->threat.remembered = context.knowledge->threat.position;
 }
 
 // Timers of the zone
@@ -288,7 +288,7 @@ public:
     if (m_Job && !m_Job->IsDone())
       return kAIActionStatus_Running;
     if (m_Job)
-      m_Context.knowledge->threatAppearancePos = m_Job->m_AppearancePosition;
+      m_Context.knowledge->threat.expected = m_Job->m_AppearancePosition;
     m_Job.reset();
     return kAIActionStatus_Succeeded;
   }
@@ -296,13 +296,13 @@ public:
   void serialize(bool writing) override
   {
     bool isRunning = m_Job && !m_Job->IsDone();
-    hkvVec3 position = m_Job ? m_Job->m_AppearancePosition : m_Context.knowledge->threatAppearancePos;
+    hkvVec3 position = m_Job ? m_Job->m_AppearancePosition : m_Context.knowledge->threat.expected;
     SaveGameExchangeBool(isRunning);
     SaveGameExchangeBool(m_FromRandomSearchWaypoint);
     SaveGameExchangeVec3(position);
     if (writing)
       return;
-    m_Context.knowledge->threatAppearancePos = position;
+    m_Context.knowledge->threat.expected = position;
     if (isRunning)
       doStartExecution();
   }

@@ -74,8 +74,8 @@ public:
     if (!action)
       return VString(m_Name);
     const VString state = action->getDebugText();
-    return state.IsEmpty() ? VFormat("%s: %s", m_Name.c_str(), action->GetName())
-                           : VFormat("%s: %s (%s)", m_Name.c_str(), action->GetName(), state.AsChar());
+    return state.IsEmpty() ? FormatString("%s: %s", m_Name.c_str(), action->GetName())
+                           : FormatString("%s: %s (%s)", m_Name.c_str(), action->GetName(), state.AsChar());
   }
 
   void OnActionSucceeded(AIAction&) override { m_Result = AIBTNodeStatus::SUCCEEDED; }
@@ -109,13 +109,14 @@ private:
   void WarnOfParams(const AIBTConstructionContext& context, const AIBTParamDict& params) const
   {
     const VString place =
-        VFormat("--- AIBTAction::AIBTAction: file %s, line #%i: <%s>", context.file, context.line, m_Name.c_str());
+        FormatString("--- AIBTAction::AIBTAction: file %s, line #%i: <%s>", context.file, context.line, m_Name.c_str());
     WarnOfAIBTKeys(place + " is missing keys: ---", params.GetMissingKeys());
     WarnOfAIBTKeys(place + " has unrecognized keys: ---", params.GetUnusedKeys());
-    WarnOfAIBTValues(VFormat("--- AI #%i: AIBTAction::AIBTAction: %s: the following keys contained bad (non-parsable) "
-                             "values: ---",
-                             GetAI().number, m_Name.c_str()),
-                     params.GetBadValues());
+    WarnOfAIBTValues(
+        FormatString("--- AI #%i: AIBTAction::AIBTAction: %s: the following keys contained bad (non-parsable) "
+                     "values: ---",
+                     GetAI().number, m_Name.c_str()),
+        params.GetBadValues());
   }
 
   AIString m_Name;

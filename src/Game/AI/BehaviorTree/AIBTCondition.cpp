@@ -48,9 +48,9 @@ public:
 
   VString debugText() override
   {
-    const VString text = VFormat("%s%s", m_IsInverted ? "NOT " : "", m_Name.c_str());
+    const VString text = FormatString("%s%s", m_IsInverted ? "NOT " : "", m_Name.c_str());
     const bool hasParam = m_Binding && !m_Binding->GetLabel().empty();
-    return hasParam ? VFormat("%s (params: %s)", text.AsChar(), m_Binding->GetLabel().c_str()) : text;
+    return hasParam ? FormatString("%s (params: %s)", text.AsChar(), m_Binding->GetLabel().c_str()) : text;
   }
 
 private:
@@ -68,7 +68,7 @@ private:
   void WarnOfParams(const AIBTParamDict& params) const
   {
     const VString place =
-        VFormat("--- AI #%i: AIBTConditionBase::AIBTConditionBase: %s: ", GetAI().number, m_Name.c_str());
+        FormatString("--- AI #%i: AIBTConditionBase::AIBTConditionBase: %s: ", GetAI().number, m_Name.c_str());
     WarnOfAIBTKeys(place + "missing keys: ---", params.GetMissingKeys());
     WarnOfAIBTKeys(place + "unrecognized keys: ---", params.GetUnusedKeys());
     WarnOfAIBTValues(place + "the following keys contained bad (non-parsable) values: ---", params.GetBadValues());

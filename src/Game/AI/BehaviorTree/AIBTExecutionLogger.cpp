@@ -35,7 +35,7 @@ bool AIBTExecutionLogger::IsEnabled()
 
 void AIBTExecutionLogger::SetNames(int aiNumber, std::string_view btAlias)
 {
-  m_FileName = VFormat("AI_#%i.txt", aiNumber);
+  m_FileName = FormatString("AI_#%i.txt", aiNumber);
   m_BTAlias = btAlias;
 }
 
@@ -44,7 +44,7 @@ void AIBTExecutionLogger::LogTick(AIBTNode& root, float awareness)
   if (!ensureFileIsCreated())
     return;
   BeginFrame();
-  WriteLine(VFormat("awareness = %f\n\n", awareness), false);
+  WriteLine(FormatString("awareness = %f\n\n", awareness), false);
   root.logExecution(*this);
   if (aiBTExecutionLogger_flushOnEachFrame)
     m_File->Flush();
@@ -71,7 +71,7 @@ bool AIBTExecutionLogger::ensureFileIsCreated()
     VisError_cl::Warning("AIBTExecutionLogger::ensureFileIsCreated: creation of file '%s/%s' failed\n",
                          g_LogDirectory.AsChar(), m_FileName.c_str());
   else
-    WriteLine(VFormat("%s\nBTAlias: %s\n", GetLocalTime().AsChar(), m_BTAlias.c_str()), false);
+    WriteLine(FormatString("%s\nBTAlias: %s\n", GetLocalTime().AsChar(), m_BTAlias.c_str()), false);
   return m_File != nullptr;
 }
 
@@ -79,7 +79,7 @@ void AIBTExecutionLogger::BeginFrame()
 {
   m_Indent = 0;
   const std::string separator(69, '=');
-  WriteLine(VFormat("%s\ngame frame [%5i]\n\n", separator.c_str(), VaelGame::Get()->GetFrameCounter()), false);
+  WriteLine(FormatString("%s\ngame frame [%5i]\n\n", separator.c_str(), VaelGame::Get()->GetFrameCounter()), false);
 }
 
 void AIBTExecutionLogger::WriteLine(std::string_view text, bool isIndented)

@@ -95,10 +95,11 @@ std::unique_ptr<AIBTNode> AIBTNodeBlueprint::InstantiateNode(AIBehaviorTree& own
   node->m_DebugComment = comment;
   if (!std::exchange(areKeysReported, true))
   {
-    WarnOfAIBTKeys(VFormat("--- AIBTNodeBlueprint::InstantiateNode: missing keys in <%s>: ---", type->GetName()),
+    WarnOfAIBTKeys(FormatString("--- AIBTNodeBlueprint::InstantiateNode: missing keys in <%s>: ---", type->GetName()),
                    params.GetMissingKeys());
-    WarnOfAIBTKeys(VFormat("--- AIBTNodeBlueprint::InstantiateNode: unrecognized keys in <%s>: ---", type->GetName()),
-                   params.GetUnusedPlainKeys());
+    WarnOfAIBTKeys(
+        FormatString("--- AIBTNodeBlueprint::InstantiateNode: unrecognized keys in <%s>: ---", type->GetName()),
+        params.GetUnusedPlainKeys());
   }
   for (const std::unique_ptr<AIBTNodeBlueprint>& child : children)
     node->AddChild(child->InstantiateNode(owner, file));

@@ -102,7 +102,7 @@ void AIBTNode::logExecution(AIBTExecutionLogger& logger)
   if (m_LastFrame < VaelGame::Get()->GetFrameCounter())
     return;
   logger.WriteLine(GetStatusLabel(m_LastStatus), false);
-  logger.WriteLine(Describe(VFormat("%s {%i}", m_TypeName.c_str(), m_BlueprintNumber)) + "\n", true);
+  logger.WriteLine(Describe(FormatString("%s {%i}", m_TypeName.c_str(), m_BlueprintNumber)) + "\n", true);
   logger.ChangeIndent(1);
   for (const std::unique_ptr<AIBTNode>& child : m_Children)
     child->logExecution(logger);
@@ -115,7 +115,7 @@ void AIBTNode::drawDebugView(float& verticalOffset)
   for (const AIBTNode* node = m_Parent; node; node = node->m_Parent)
     indentation += "        ";
   const int frame = VaelGame::Get()->GetFrameCounter();
-  const VString text = VFormat("[%6i] %s%s", frame, indentation.c_str(), Describe(VString(m_TypeName)).AsChar());
+  const VString text = FormatString("[%6i] %s%s", frame, indentation.c_str(), Describe(VString(m_TypeName)).AsChar());
 
   constexpr float kHeight = 150.0f, kLineHeight = 20.0f;
   const hkvVec3 position = GetAI().enemy->GetPosition() + hkvVec3(0.0f, 0.0f, kHeight + verticalOffset) +

@@ -176,7 +176,7 @@ void AIBehaviorTree::ShowTestedConditions(const AIMap<AIBTNode*, AIBTNodeStatus>
 {
   constexpr float kDisplayTime = 4.0f;
   const auto show = [this](AIBTNode* node, AIBTNodeStatus status, float seconds) {
-    m_AI.debugMessages->Add(VFormat("Cnd: %s", node->debugText().AsChar()).AsChar(), GetConditionColor(status),
+    m_AI.debugMessages->Add(FormatString("Cnd: %s", node->debugText().AsChar()).AsChar(), GetConditionColor(status),
                             seconds);
   };
   m_AI.debugMessages->Add("----------------------------------------", {255, 255, 255}, 0.0f);
@@ -217,7 +217,7 @@ static void SetDebugViewFilter(const ConsoleArgs& args)
   for (int i = 1; i < args.GetCount() && !isCleared; ++i)
   {
     g_DebugViewFilter.push_back(std::atoi(args.GetString(i)));
-    text += VFormat(" %i", g_DebugViewFilter.back());
+    text += FormatString(" %i", g_DebugViewFilter.back());
   }
   DebugPrint("%s", text.AsChar());
 }

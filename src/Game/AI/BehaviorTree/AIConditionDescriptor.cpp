@@ -15,7 +15,7 @@ AIConditionDescriptor::AIConditionDescriptor(const char* name, AIParamKind kind,
 
 AIConditionResult AIConditionEvalContext::Fail(const char* reason)
 {
-  error = VFormat("AI #%i%s", ai.number, reason);
+  error = FormatString("AI #%i%s", ai.number, reason);
   return kAIConditionResult_Error;
 }
 

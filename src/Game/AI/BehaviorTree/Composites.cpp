@@ -192,7 +192,7 @@ public:
     AIBTParallel::serialize(saving);
     SaveGameExchangeInt(m_SucceedCount);
   }
-  VString debugText() override { return VFormat("%i / %i succeeds", m_SucceedCount, m_SucceedLimit); }
+  VString debugText() override { return FormatString("%i / %i succeeds", m_SucceedCount, m_SucceedLimit); }
 
 private:
   void Start() override

@@ -33,7 +33,7 @@ public:
       GetChild(0).abort();
   }
   void serialize(bool) override {}
-  VString debugText() override { return VFormat("\"%s\"", m_Alias.c_str()); }
+  VString debugText() override { return FormatString("\"%s\"", m_Alias.c_str()); }
 
   void OnSubtreeReloaded(std::string_view subtreeAlias) override
   {

@@ -19,7 +19,7 @@ static AIMap<VString, AICharacterDef>& GetCharacterDefs()
 
 VString AICharacterDef::MakeKey(const char* model, const char* subID)
 {
-  return VString(model).ToLower() + "|" + VString(subID).ToLower();
+  return ToLowerCopy(model) + "|" + ToLowerCopy(subID);
 }
 
 const AICharacterDef* AICharacterDef::Find(const char* modelPath, const char* subID)
@@ -78,9 +78,9 @@ static bool ReadTextElement(AIDefinitionReader& reader, const TiXmlElement& elem
     definition.*known.member = text;
     if (known.exists && !known.exists(text.AsChar()))
       reader.FailWithText(
-          VFormat("AICharacterDef::LoadFromXmlFile: character def in line #%i: the specified %s '%s' could not be "
-                  "found - call Dellan",
-                  definitionLine, known.element, text.AsChar()));
+          FormatString("AICharacterDef::LoadFromXmlFile: character def in line #%i: the specified %s '%s' could not be "
+                       "found - call Dellan",
+                       definitionLine, known.element, text.AsChar()));
     return true;
   }
   return false;

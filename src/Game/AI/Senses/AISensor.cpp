@@ -323,7 +323,7 @@ bool AISensor::MayAwarenessCoolDown() const
 void AISensor::UpdateThreatKnowledge()
 {
   AIKnowledge& knowledge = *m_Context.knowledge;
-  knowledge.threatEntity = nullptr;
+  knowledge.seen.threatEntity = nullptr;
   const auto record = std::ranges::find(m_Records, kAIStimulus_AvatarVisible,
                                         [](const AISenseRecord& candidate) { return candidate.stimulusDef->type; });
   if (record == m_Records.end())
@@ -341,8 +341,8 @@ void AISensor::UpdateThreatKnowledge()
   knowledge.avatarAwareness = record->awareness;
   if (!isSeen)
     return;
-  knowledge.threatEntity = record->source;
-  knowledge.threatSensedPos = record->pos;
+  knowledge.seen.threatEntity = record->source;
+  knowledge.seen.threatSensedPos = record->pos;
 }
 
 void AISensor::LocateThreat(const AISenseRecord& record) const
@@ -352,12 +352,12 @@ void AISensor::LocateThreat(const AISenseRecord& record) const
   const VisBaseEntity_cl* source = record.source.Get();
   const auto* character = VCast<GrannyEntity>(source);
   const vPhysXCharacterController* capsule = character ? character->GetController() : nullptr;
-  knowledge.threatPos = source ? source->GetPosition() : record.pos;
-  knowledge.threatMotion = record.motion;
-  knowledge.threatHeight = capsule ? capsule->GetCapsuleHeight() + 2.0f * capsule->GetCapsuleRadius() : 0.0f;
-  knowledge.threatAimHeight =
-      knowledge.threatHeight * (character && character->GetMoveType() == MOVE_SNEAK ? 1.0f : kAimHeight);
-  knowledge.threatFullySeenTime = m_Context.zone->clock;
+  knowledge.seen.threatPos = source ? source->GetPosition() : record.pos;
+  knowledge.seen.threatMotion = record.motion;
+  knowledge.seen.threatHeight = capsule ? capsule->GetCapsuleHeight() + 2.0f * capsule->GetCapsuleRadius() : 0.0f;
+  knowledge.seen.threatAimHeight =
+      knowledge.seen.threatHeight * (character && character->GetMoveType() == MOVE_SNEAK ? 1.0f : kAimHeight);
+  knowledge.seen.threatFullySeenTime = m_Context.zone->clock;
 }
 
 void AISensor::UpdateCorpseKnowledge()
@@ -384,7 +384,7 @@ void AIResetAvatarAwareness(AIContext& context)
 {
   context.knowledge->avatarAwareness = 0.0f;
   context.knowledge->fullyAwareOfAvatar = false;
-  context.knowledge->threatFullySeenTime = 0.0f;
+  context.knowledge->seen.threatFullySeenTime = 0.0f;
   context.sensor->ForgetAvatar();
 }
 
@@ -489,8 +489,8 @@ void AISensor::DebugShowSenseRecords(const char* typeFilter) const
     shapes.AddAABB(record.pos - halfSize, record.pos + halfSize, color);
     shapes.AddLine(record.pos, record.pos + record.motion, color);
     shapes.AddArrow(m_EyePos, record.pos, color);
-    shapes.AddText(VFormat("%s (age: %f) (num senses in current sequence: %i)", GetAIName(type),
-                           m_Context.zone->clock - record.lastSenseTime, record.numSensesInSequence),
+    shapes.AddText(FormatString("%s (age: %f) (num senses in current sequence: %i)", GetAIName(type),
+                                m_Context.zone->clock - record.lastSenseTime, record.numSensesInSequence),
                    color, 0.0f, (m_EyePos + record.pos) * 0.5f);
   }
 }
@@ -504,7 +504,7 @@ void AISensor::RegisterConsoleVariables()
 {
   for (int type = kAIStimulus_Invalid + 1; type < kAICount<AIStimulusType>; ++type)
     new ConsoleBoolVariable(s_IsTypeDisabled[type],
-                            VFormat("ai_disabled_%s", GetAIName(static_cast<AIStimulusType>(type))).AsChar(),
+                            FormatString("ai_disabled_%s", GetAIName(static_cast<AIStimulusType>(type))).AsChar(),
                             "whether or not any AI can perceive this stimulus type");
   new ConsoleFloatVariable(
       ai_soundTravelDebugDuration, "ai_soundTravelDebugDuration",

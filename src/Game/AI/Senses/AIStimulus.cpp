@@ -118,13 +118,14 @@ AIStimulusInstance* EmitAIStimulusScaled(AIStimulusType type, VisBaseEntity_cl* 
 
 static VString DescribeStimulus(const AIStimulusInstance& stimulus, bool isActive)
 {
-  const VString text = VFormat("%s / debugID: %i / ", GetAIName(stimulus.def.type), stimulus.debugId);
+  const VString text = FormatString("%s / debugID: %i / ", GetAIName(stimulus.def.type), stimulus.debugId);
   const VisBaseEntity_cl* source = stimulus.source.Get();
   if (!source)
     return text + "(stimulus has no emitter)";
   const auto* zone = VCast<ZoneResource>(source->GetParentZone());
   const VString place = zone ? "zone: " + zone->GetZoneName() : "(emitter is in no zone)";
-  const VString height = isActive ? VFormat(" (.z = %f)", stimulus.position.z - source->GetPosition().z) : VString();
+  const VString height =
+      isActive ? FormatString(" (.z = %f)", stimulus.position.z - source->GetPosition().z) : VString();
   return text + place + height;
 }
 

@@ -292,13 +292,13 @@ void AIZone::TakeThreatFromAI(const AIContext& ai)
 {
   const AIKnowledge& knowledge = *ai.knowledge;
   AIZoneTargetInfo& info = m_Context.targetInfo;
-  if (knowledge.threatFullySeenTime <= info.threatTime)
+  if (knowledge.seen.threatFullySeenTime <= info.threatTime)
     return;
-  info.threatTime = knowledge.threatFullySeenTime;
-  info.threatPosition = knowledge.threatPos;
-  info.threatMotion = knowledge.threatMotion;
-  info.threatAimHeight = knowledge.threatAimHeight;
-  info.threatHeight = knowledge.threatHeight;
+  info.threatTime = knowledge.seen.threatFullySeenTime;
+  info.threatPosition = knowledge.seen.threatPos;
+  info.threatMotion = knowledge.seen.threatMotion;
+  info.threatAimHeight = knowledge.seen.threatAimHeight;
+  info.threatHeight = knowledge.seen.threatHeight;
   if (knowledge.avatarAwareness != 1.0f)
     return SetLKP(kAILKPSourceType_Avatar);
   info.valid = true;
@@ -409,7 +409,7 @@ void AIZone::MarkAIsNearTeleport(const hkvVec3& position)
   for (const AIContext* ai : m_AIs)
   {
     if (IsActive(ai) && ai->knowledge->avatarAwareness >= 1.0f &&
-        ai->knowledge->threatPos.GetDistanceTo(position) <= kMaxDistance)
+        ai->knowledge->seen.threatPos.GetDistanceTo(position) <= kMaxDistance)
       ai->knowledge->events[kAIEventType_AvatarTeleportWitnessed] = true;
   }
 }

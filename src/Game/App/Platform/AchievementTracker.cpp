@@ -173,13 +173,13 @@ bool AchievementTracker::StoreStats()
     return false;
   VString text;
   for (const TrackedStatistic& statistic : kStatistics)
-    text += VFormat("%s=%i\n", statistic.apiName, GetStat(statistic.key));
+    text += FormatString("%s=%i\n", statistic.apiName, GetStat(statistic.key));
   for (const VString& name : m_Achievements)
-    text += VFormat("%s=%s\n", kAchievedKey, name.AsChar());
+    text += FormatString("%s=%s\n", kAchievedKey, name.AsChar());
   for (const unsigned int hash : m_ReadMails)
-    text += VFormat("%s=%u\n", kMailKey, hash);
+    text += FormatString("%s=%u\n", kMailKey, hash);
   for (const auto& [level, result] : m_LevelResults)
-    text += VFormat("%s=%i\n", level.AsChar(), result);
+    text += FormatString("%s=%i\n", level.AsChar(), result);
 
   const bool isStored = VReplaceFile(m_Path.AsChar(), text);
   if (!isStored)

@@ -34,8 +34,8 @@ void CameraFileElement::Read(const char* child, float& value, const char* attrib
   const TiXmlElement* element = m_Element.FirstChildElement(child);
   const char* text = element ? element->Attribute(attribute) : nullptr;
   if (!text || !ReadNumber(text, value))
-    m_Faults.push_back(VFormat("(%i): '%s' needs a child '%s' with a number in '%s'",
-                               element ? element->Row() : m_Element.Row(), m_Element.Value(), child, attribute));
+    m_Faults.push_back(FormatString("(%i): '%s' needs a child '%s' with a number in '%s'",
+                                    element ? element->Row() : m_Element.Row(), m_Element.Value(), child, attribute));
 }
 
 void CameraMode::Load(CameraFileElement& element, bool /*reload*/)

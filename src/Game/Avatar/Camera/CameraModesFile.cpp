@@ -30,7 +30,7 @@ bool CameraManager::LoadModesFile(const VString& path, bool reload)
   std::vector<VString> faults;
   bool isComplete = false;
   if (!LoadXml(document, path.AsChar()))
-    faults = {VFormat("(%i): %s", document.ErrorRow(), document.ErrorDesc())};
+    faults = {FormatString("(%i): %s", document.ErrorRow(), document.ErrorDesc())};
   else
     isComplete = ReadModesFile(document, reload, faults);
 
@@ -49,7 +49,7 @@ bool CameraManager::ReadModesFile(const TiXmlNode& document, bool reload, std::v
   const TiXmlElement* settings = document.FirstChildElement("Settings");
   const TiXmlElement* modes = document.FirstChildElement("CameraModes");
   if (!settings || !modes)
-    faults.push_back(VFormat("(1): there is no element '%s'", settings ? "CameraModes" : "Settings"));
+    faults.push_back(FormatString("(1): there is no element '%s'", settings ? "CameraModes" : "Settings"));
   if (!settings)
     return false;
 

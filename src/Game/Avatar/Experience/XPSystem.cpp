@@ -32,14 +32,14 @@ public:
     float number = 0.0f;
     if (!text || (ParseFloat(text, number) && std::abs(number) <= kMaxExperience))
       return static_cast<int>(number);
-    AddFault(element->Row(), VFormat("%s=\"%s\" is no amount of experience, 0 counts", attribute, text));
+    AddFault(element->Row(), FormatString("%s=\"%s\" is no amount of experience, 0 counts", attribute, text));
     return 0;
   }
 
   void AddFault(int line, const VString& description)
   {
     if (m_Fault.IsEmpty())
-      m_Fault = VFormat("%s(%i): %s", kExperienceFile, line, description.AsChar());
+      m_Fault = FormatString("%s(%i): %s", kExperienceFile, line, description.AsChar());
   }
 
   void Report() const
@@ -58,7 +58,8 @@ void XPSystem::LoadFromFile()
   ExperienceFile file;
   TiXmlDocument document;
   if (!LoadXml(document, kExperienceFile) && document.ErrorId() != TiXmlBase::TIXML_ERROR_OPENING_FILE)
-    file.AddFault(document.ErrorRow(), VFormat("%s; what stands behind it gives no experience", document.ErrorDesc()));
+    file.AddFault(document.ErrorRow(),
+                  FormatString("%s; what stands behind it gives no experience", document.ErrorDesc()));
 
   const TiXmlElement* root = document.RootElement();
   const TiXmlElement* kills = root ? root->FirstChildElement("killtypes") : nullptr;

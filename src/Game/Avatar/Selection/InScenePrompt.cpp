@@ -58,7 +58,7 @@ void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
   {
     const PromptRow& row = rows[static_cast<size_t>(i)] ? *rows[static_cast<size_t>(i)] : kEmptyRow;
     const auto item = [&](const char* prefix) -> VDlgControlBase& {
-      return dialog.Items().Require(VFormat("%s%d", prefix, i + 1).View());
+      return dialog.Items().Require(FormatString("%s%d", prefix, i + 1).View());
     };
     item("b").SetVisible(!row.text.IsEmpty());
     item("u").SetTextId(row.action.View());

@@ -112,7 +112,7 @@ int NoticePreview::PreviewSkillNoise(Avatar& avatar, const hkvVec3& position, Vi
 {
   if (!HasGift(avatar) || IsAimingLeap(avatar))
     return 0;
-  const float noise = avatar.GetSkillManager().GetValue(VFormat("%s_noise", skill).View(), 0.0f);
+  const float noise = avatar.GetSkillManager().GetValue(FormatString("%s_noise", skill).View(), 0.0f);
   if (noise != 0.0f)
     Place(kNoise_Suspicious, enemy, position, noise);
   else

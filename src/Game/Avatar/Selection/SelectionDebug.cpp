@@ -112,7 +112,7 @@ void SelectionManager::DrawTested(SelectionCandidate candidate, float distance) 
     return;
   GetDebugPrimitives().AddSphere(candidate.position, kRadius, kSelectionRed);
   const auto* address = static_cast<const void*>(candidate.object.Get());
-  GetDebugPrimitives().AddText(VFormat("[%p] distance: %.0f", address, distance), kSelectionYellow, 0.0f,
+  GetDebugPrimitives().AddText(FormatString("[%p] distance: %.0f", address, distance), kSelectionYellow, 0.0f,
                                candidate.position + kTextOffset);
 }
 
@@ -131,11 +131,11 @@ void SelectionManager::DrawDebug()
       continue;
     GetDebugPrimitives().AddSphere(candidate.position, kRadius, kSelectionYellow);
     GetDebugPrimitives().AddText(
-        VFormat("dist: %.0f   [%p] %s\ndistCenterSqr: %.0f   xyz: %.0f / %.0f / %.0f\nscore: %.2f",
-                GetObjectBBoxDistance(*object), static_cast<const void*>(object),
-                FormatUsableActionTypes(candidate.actions).AsChar(),
-                GetSquaredDistanceToScreenCenter(candidate.screenX, candidate.screenY), candidate.screenX,
-                candidate.screenY, candidate.depth, candidate.score * 1e-9f),
+        FormatString("dist: %.0f   [%p] %s\ndistCenterSqr: %.0f   xyz: %.0f / %.0f / %.0f\nscore: %.2f",
+                     GetObjectBBoxDistance(*object), static_cast<const void*>(object),
+                     FormatUsableActionTypes(candidate.actions).AsChar(),
+                     GetSquaredDistanceToScreenCenter(candidate.screenX, candidate.screenY), candidate.screenX,
+                     candidate.screenY, candidate.depth, candidate.score * 1e-9f),
         kSelectionYellow, 0.0f, candidate.position + kTextOffset);
   }
 }
@@ -155,13 +155,13 @@ void SelectionManager::DrawStatistics()
   };
   const auto printCounts = [&](float y, int registeredCount, int candidateCount, int testedCount) {
     constexpr float kLine = 12.5f;
-    print(y, VFormat(" %i Registered entities", registeredCount));
-    print(y + kLine, VFormat(" %i / %i Occlusion queries", candidateCount, maxQueries),
+    print(y, FormatString(" %i Registered entities", registeredCount));
+    print(y + kLine, FormatString(" %i / %i Occlusion queries", candidateCount, maxQueries),
           candidateCount > maxQueries ? kSelectionRed : kSelectionGreen);
-    print(y + 2.0f * kLine, VFormat(" %i Entities discarded because of OQ", testedCount));
+    print(y + 2.0f * kLine, FormatString(" %i Entities discarded because of OQ", testedCount));
   };
-  print(137.5f, VFormat("Currently: %.2f ms (%.2f Percent)", reading.milliseconds, reading.percent));
+  print(137.5f, FormatString("Currently: %.2f ms (%.2f Percent)", reading.milliseconds, reading.percent));
   printCounts(150.0f, registered, candidates, m_TestedCount);
-  print(200.0f, VFormat("Max: %.2f ms", reading.maxMilliseconds));
+  print(200.0f, FormatString("Max: %.2f ms", reading.maxMilliseconds));
   printCounts(212.5f, m_MostRegistered, m_MostCandidates, m_MostTested);
 }

@@ -34,7 +34,7 @@ static void ShowTimeLeft(const Skill& skill)
   int height = 0;
   if (const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext())
     context->GetSize(width, height);
-  GetDebugPrimitives().AddText2D(VFormat("Duration: %f", skill.m_fTimeLeft), width / 2 - 100, height - 60);
+  GetDebugPrimitives().AddText2D(FormatString("Duration: %f", skill.m_fTimeLeft), width / 2 - 100, height - 60);
 }
 
 // Shadow
@@ -207,7 +207,7 @@ void ShadowLureSkill::Update(float seconds)
   Skill::Update(seconds);
   if (m_fLureTimeLeft == -1.0f)
     return;
-  GetDebugPrimitives().AddTextEx(VFormat("Time: %f", m_fLureTimeLeft), m_LurePoint, kBlue);
+  GetDebugPrimitives().AddTextEx(FormatString("Time: %f", m_fLureTimeLeft), m_LurePoint, kBlue);
   m_fLureTimeLeft -= seconds;
   if (m_fLureTimeLeft <= 0.0f)
     RemoveLure();

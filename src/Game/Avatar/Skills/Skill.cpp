@@ -14,7 +14,7 @@
 #include "Game/World/VaelGame.h"
 
 Skill::Skill(SkillManager& manager, const char* id, int Avatar::*permission)
-    : m_Id(VString(id).ToLower()),
+    : m_Id(ToLowerCopy(id)),
       m_Manager(manager),
       m_Avatar(manager.GetAvatar()),
       m_LearnedFlag("skill_" + m_Id),
@@ -47,7 +47,7 @@ void Skill::SetValue(const VString& name, float value)
 
 float Skill::GetValue(const char* parameter) const
 {
-  return m_Manager.GetValue(VFormat("%s_%s", m_Id.AsChar(), parameter).View());
+  return m_Manager.GetValue(FormatString("%s_%s", m_Id.AsChar(), parameter).View());
 }
 
 void Skill::ConfuseEnemiesAround(const hkvVec3& centre, const Enemy* excluded) const

@@ -120,8 +120,8 @@ VString WriteChangedBindings(const CommandBindings& bindings, const CommandBindi
       continue;
     VString controls;
     for (const ControlBinding& binding : bindings[command])
-      controls += VFormat(controls.IsEmpty() ? "%s" : " %s", GetControlName(binding.control));
-    text += VFormat("%s=%s\n", kCommands[command].name, controls.AsChar());
+      controls += FormatString(controls.IsEmpty() ? "%s" : " %s", GetControlName(binding.control));
+    text += FormatString("%s=%s\n", kCommands[command].name, controls.AsChar());
   }
   return text;
 }

@@ -116,7 +116,8 @@ void Settings::DropUnknownDrivers()
     std::erase_if(entry.second.dependencies, [&](const Dependency& dependency) {
       const bool isKnown = m_Options.contains(dependency.key);
       if (!isKnown)
-        AddWarning(VFormat("%s depends on \"%s\", which is no setting", entry.first.AsChar(), dependency.key.AsChar()));
+        AddWarning(
+            FormatString("%s depends on \"%s\", which is no setting", entry.first.AsChar(), dependency.key.AsChar()));
       return !isKnown;
     });
   }
@@ -145,7 +146,7 @@ void Settings::OrderDrivenOptions()
 
   for (const VString& key : waitingKeys)
   {
-    AddWarning(VFormat("%s is driven in a ring or over too many steps; it stands alone now", key.AsChar()));
+    AddWarning(FormatString("%s is driven in a ring or over too many steps; it stands alone now", key.AsChar()));
     m_Options.find(key)->second.dependencies.clear();
   }
 }
@@ -274,12 +275,12 @@ bool Settings::Set(std::string_view key, std::string_view value)
 
 bool Settings::SetInt(std::string_view key, int value)
 {
-  return Set(key, VFormat("%i", value));
+  return Set(key, FormatString("%i", value));
 }
 
 bool Settings::SetFloat(std::string_view key, float value)
 {
-  return Set(key, VFormat("%f", static_cast<double>(value)));
+  return Set(key, FormatString("%f", static_cast<double>(value)));
 }
 
 bool Settings::Change(std::string_view key, std::string_view value)

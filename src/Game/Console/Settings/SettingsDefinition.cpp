@@ -94,8 +94,8 @@ private:
 
   void Warn(const TiXmlElement& element, const char* problem)
   {
-    m_Warn(VFormat("%s, line %i: <%s name=\"%s\">: %s", m_FileName, element.Row(), element.Value(),
-                   GetAttribute(element, "name").AsChar(), problem));
+    m_Warn(FormatString("%s, line %i: <%s name=\"%s\">: %s", m_FileName, element.Row(), element.Value(),
+                        GetAttribute(element, "name").AsChar(), problem));
   }
 
   const char* m_FileName;
@@ -108,7 +108,7 @@ void ReadSettingsDefinition(const char* fileName, Settings::OptionMap& options, 
 {
   TiXmlDocument document;
   if (!LoadXml(document, fileName))
-    warn(VFormat("%s, line %i: %s; the rest is not read", fileName, document.ErrorRow(), document.ErrorDesc()));
+    warn(FormatString("%s, line %i: %s; the rest is not read", fileName, document.ErrorRow(), document.ErrorDesc()));
   DefinitionReader reader(fileName, options, warn);
   for (const TiXmlElement* root = document.FirstChildElement(); root; root = root->NextSiblingElement())
     reader.ReadGroup(*root, "", {});

@@ -156,7 +156,7 @@ void LightGeometry::SetGlow(bool isOn)
     if (!display)
       SwitchLampTexture(diffuse, glows, VCast<ZoneResource>(GetParentZone()));
     const bool isEmissive = surface->GetName().BeginsWith("illu") || surface->GetName().BeginsWith("emis");
-    surface->m_UserData = glows && isEmissive ? VFormat("GlowColor=%.4f,%.4f,%.4f", color.x, color.y, color.z)
+    surface->m_UserData = glows && isEmissive ? FormatString("GlowColor=%.4f,%.4f,%.4f", color.x, color.y, color.z)
                                               : VString("base=noemis;noreplace=true");
     surface->SetEffect(nullptr);
   }

@@ -85,7 +85,7 @@ EffectPass StereoDisplayMode::CreateEyeTechnique(int eye) const
   if (m_Mode == StereoMode::SideBySide || m_Mode == StereoMode::TopBottom)
     return {kLibrary, "CopyTexture"};
   if (m_Mode == StereoMode::Interlaced)
-    return {kLibrary, "CopyTexture", VTechniqueConfig(VFormat("ROW_PARITY=%i", eye))};
+    return {kLibrary, "CopyTexture", VTechniqueConfig(FormatString("ROW_PARITY=%i", eye))};
   if (m_Mode != StereoMode::Anaglyph && m_Mode != StereoMode::AnaglyphColor)
     return {};
   VTechniqueConfig config("LuminanceEqualization");
@@ -93,7 +93,7 @@ EffectPass StereoDisplayMode::CreateEyeTechnique(int eye) const
     config.AddInclusionTag("Greyscale");
   const hkvVec3& color = m_FilterColors[eye == 0 ? 0 : 1];
   return {kLibrary, "CopyTextureAnaglyph", config,
-          VFormat("ColorFilter=%.4f,%.4f,%.4f", color.x, color.y, color.z).AsChar()};
+          FormatString("ColorFilter=%.4f,%.4f,%.4f", color.x, color.y, color.z).AsChar()};
 }
 
 VSmartPtr<VisMeshBuffer_cl> StereoDisplayMode::CreateEyeMesh(int eye) const

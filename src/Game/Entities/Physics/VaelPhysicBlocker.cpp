@@ -129,7 +129,7 @@ void VaelPhysicBlocker::DebugDraw() const
   hkvVec3 position = GetBoundingBox().GetCenter();
   for (const auto& [name, isSet] : flags)
   {
-    GetDebugPrimitives().AddText(VFormat("%s: %s", name, isSet ? "YES" : "NO"),
+    GetDebugPrimitives().AddText(FormatString("%s: %s", name, isSet ? "YES" : "NO"),
                                  isSet ? VColorRef(0, 255, 0) : VColorRef(255, 0, 0), 0.0f, position);
     position.z -= kLineSpacing;
   }

@@ -43,7 +43,7 @@ static MessageBoxDialog& OpenMessageBoxFile(IVGUIContext& context, const char* f
     return *box;
   VGUIManager& manager = VGUIManager::GlobalManager();
   if (dialog)
-    manager.WarnOnce(VFormat("%s is not a MessageBoxDialog; a plain one takes its place", fileName));
+    manager.WarnOnce(FormatString("%s is not a MessageBoxDialog; a plain one takes its place", fileName));
   context.CloseDialog(dialog);
   dialog = context.ShowDialog(VDialogResourceMemory(manager, kFallbackMessageBox).CreateInstance(&context));
   return static_cast<MessageBoxDialog&>(*dialog);

@@ -19,7 +19,7 @@ SkillSlot::SkillSlot(VMenuItemCollection& items, std::string_view slot)
       cooldown(RequireSlotItem(items, slot, "cd"))
 {}
 
-SkillSlot::SkillSlot(VMenuItemCollection& items, int slot) : SkillSlot(items, VFormat("%i", slot).View()) {}
+SkillSlot::SkillSlot(VMenuItemCollection& items, int slot) : SkillSlot(items, FormatString("%i", slot).View()) {}
 
 void SkillSlot::ShowIcon(std::string_view skillId) const
 {

@@ -195,7 +195,7 @@ void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
   GameGlobals& globals = *GetGameGlobals();
   const int penalty = globals.GetConstants().challenge.penalty;
   GetGUIIngame()->ShowEventText(
-      VFormat("%s (+%i)", globals.GetTexts().GetText("ui_challenge_penalty").AsChar(), penalty));
+      FormatString("%s (+%i)", globals.GetTexts().GetText("ui_challenge_penalty").AsChar(), penalty));
   globals.m_LevelTime += static_cast<float>(penalty);
 }
 

@@ -93,8 +93,8 @@ static void ShowDrop(VDlgControlBase& item, bool isShown, bool blinks)
 void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
 {
   constexpr float kMiddle = 150.0f, kPitch = 33.0f;
-  VDlgControlBase& drop = m_BloodPointsDialog->Items().Require(VFormat("%d", slot).View());
-  VDlgControlBase& back = m_BloodPointsDialog->Items().Require(VFormat("%d_back", slot).View());
+  VDlgControlBase& drop = m_BloodPointsDialog->Items().Require(FormatString("%d", slot).View());
+  VDlgControlBase& back = m_BloodPointsDialog->Items().Require(FormatString("%d_back", slot).View());
   const bool isFilled = slot < points;
   const bool isEmpty = !isFilled && slot < capacity;
   const bool isGained = isFilled && m_LastBloodPoints >= 0 && slot >= m_LastBloodPoints;
@@ -126,7 +126,7 @@ void GUIIngame::FlashBloodPointSlots()
   constexpr VColorRef kBlack(0, 0, 0);
   for (int slot = 0; m_BloodPointsDialog && slot < 4; ++slot)
   {
-    VDlgControlBase& back = m_BloodPointsDialog->Items().Require(VFormat("%d_back", slot).View());
+    VDlgControlBase& back = m_BloodPointsDialog->Items().Require(FormatString("%d_back", slot).View());
     if (!back.IsVisible())
       continue;
     back.ClearTweens();

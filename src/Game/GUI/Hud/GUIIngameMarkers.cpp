@@ -58,7 +58,7 @@ void GUIIngame::UpdateMissionMarkers()
     marker.context->SetWorldAnchor(marker.position);
     const int metres = static_cast<int>((avatar.GetDistanceTo(marker.position) + 0.5f) * kMetresPerUnit);
     marker.context->GetFirstOpenDialog()->Items().Require("TEXT").SetTextRaw(
-        GetGameGlobals()->GetTexts().GetTextWithArgument("ui_missiongoal_distance", VFormat("%d", metres)).View());
+        GetGameGlobals()->GetTexts().GetTextWithArgument("ui_missiongoal_distance", FormatString("%d", metres)).View());
   }
 }
 
@@ -97,7 +97,7 @@ void GUIIngame::UpdateChallengePanel()
     m_SecondsToCount = kCountInterval;
     const int count = CountLivingEnemies();
     m_ChallengeDialog->Items().Require("enemies").SetText(
-        VFormat("%s: %i", globals.GetTexts().GetText("ui_challenge_enemies_left").AsChar(), count).View());
+        FormatString("%s: %i", globals.GetTexts().GetText("ui_challenge_enemies_left").AsChar(), count).View());
     if (count == 0)
       GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
   }

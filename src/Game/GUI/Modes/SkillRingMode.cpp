@@ -348,7 +348,7 @@ void SkillRingMode::ShowCurrentSkill()
     items.Require("hotkey").SetTextId("ui_skillmenu_unlearned");
   else if (m_Context->IsMouseActive())
   {
-    const int control = GetInputMap()->GetFirstControl(VFormat("cmd_select_skill_%i", m_CurrentSlot).View());
+    const int control = GetInputMap()->GetFirstControl(FormatString("cmd_select_skill_%i", m_CurrentSlot).View());
     const VString key = GetInputMap()->GetControlText(GetControlCodeName(control).View());
     items.Require("hotkey").SetText(texts.GetTextWithArgument("ui_hotkey", key));
   }

@@ -143,10 +143,10 @@ void VideoMode::QueueVideo(std::string_view name)
     return;
   if (name.starts_with("Video/") || name.starts_with("Video\\"))
     name.remove_prefix(6);
-  if (VString(name).ToLower().EndsWith(".wmv"))
+  if (ToLowerCopy(name).EndsWith(".wmv"))
     name.remove_suffix(4);
   const VString folder = IsCommonVideo(name) ? VString("common") : globals.GetTexts().GetText("_audiolocale");
-  const VString file = VFormat("Localization_Common\\Video\\%s\\%s.wmv", folder.AsChar(), VString(name).AsChar());
+  const VString file = FormatString("Localization_Common\\Video\\%s\\%s.wmv", folder.AsChar(), VString(name).AsChar());
   m_Queue.push_back(VPathHelper::CombineDirAndFile(globals.GetDataDirectory(), file));
 }
 

@@ -31,7 +31,8 @@ float ReadSubtitleTime(const TiXmlElement& element, const char* attribute, float
   const char* text = element.Attribute(attribute);
   float time = defaultTime;
   if (text && !ParseFloat(text, time, defaultTime))
-    WarnAboutSubtitles(element.Row(), VFormat("%s=\"%s\" is no number and counts as %g", attribute, text, defaultTime));
+    WarnAboutSubtitles(element.Row(),
+                       FormatString("%s=\"%s\" is no number and counts as %g", attribute, text, defaultTime));
   return time;
 }
 

@@ -35,14 +35,14 @@ VSmartPtr<VCompiledEffect> CreateEffect(const MaterialPassShader& shader, const 
   VShaderEffectLib* library = Vision::File.Exists(fileName) ? VisShaders_cl::LoadShaderLibrary(fileName, 1) : nullptr;
   if (!library)
   {
-    WarnAboutMaterial(VFormat("Failed to load shader library %s%s%s", quote, fileName, quote) + origin);
+    WarnAboutMaterial(FormatString("Failed to load shader library %s%s%s", quote, fileName, quote) + origin);
     return nullptr;
   }
   VSmartPtr<VCompiledEffect> effect;
   if (library->HasTechnique(shader.effect))
     effect = VisShaders_cl::CreateEffect(shader.effect.AsChar(), parameters.AsChar(), flags & kEffectFlags, library);
   if (!effect)
-    WarnAboutMaterial(VFormat("Failed to create effect '%s'", shader.effect.AsChar()) + origin);
+    WarnAboutMaterial(FormatString("Failed to create effect '%s'", shader.effect.AsChar()) + origin);
   return effect;
 }
 
@@ -217,7 +217,7 @@ VSmartPtr<VCompiledEffect> InferredShaderProvider::CreateStandardEffect(VisSurfa
     return CreateEffect(ChooseShader(material, SurfaceMaterial::kPass_Initial, kTransparentShader), parameters, flags);
   }
   const bool shines = material.m_Emissive.isOn || surface.m_LightingMethod == VLightingMethod::None;
-  parameters += VFormat("gMaterialIndex=%i;", shines ? kShinesByItself : kIsLit);
+  parameters += FormatString("gMaterialIndex=%i;", shines ? kShinesByItself : kIsLit);
   material.WriteExportedParams(parameters, kParametersSize);
   return CreateEffect(ChooseShader(material, SurfaceMaterial::kPass_Initial, kInitialShader), parameters, flags);
 }
@@ -226,21 +226,23 @@ VString InferredShaderProvider::BuildParamString(const VisSurface_cl& surface, c
 {
   VString text;
   if (surface.m_State.transparency == kBlend_AlphaTest)
-    text += VFormat("fAlphaTestThreshold=%g,0.0,0.0,0.0;AlphaThreshold=%.3f;", surface.m_AlphaTestThreshold,
-                    surface.m_AlphaTestThreshold);
-  text += VFormat("MaterialParams=%.4f,%.4f,%.4f,%.4f;", material.m_SpecularMultiplier, material.m_SpecularExponent,
-                  material.m_ReflectionMultiplier * GetCubeMapStrength(), material.m_RefractionMultiplier);
+    text += FormatString("fAlphaTestThreshold=%g,0.0,0.0,0.0;AlphaThreshold=%.3f;", surface.m_AlphaTestThreshold,
+                         surface.m_AlphaTestThreshold);
+  text +=
+      FormatString("MaterialParams=%.4f,%.4f,%.4f,%.4f;", material.m_SpecularMultiplier, material.m_SpecularExponent,
+                   material.m_ReflectionMultiplier * GetCubeMapStrength(), material.m_RefractionMultiplier);
   if (material.m_Emissive.isOn)
   {
     const hkvVec4 glow = material.GetColorParam("GlowColor", {1, 1, 1, 1}) * material.m_EmissiveMultiplier;
-    text += VFormat("GlowColor=%.4f,%.4f,%.4f;", glow.x, glow.y, glow.z);
+    text += FormatString("GlowColor=%.4f,%.4f,%.4f;", glow.x, glow.y, glow.z);
   }
   for (int slot = 0; slot < SurfaceMaterial::kMaxIndices; ++slot)
     if (const int index = material.m_Indices[static_cast<size_t>(slot)])
-      text += VFormat("i%d=%u;", slot, static_cast<unsigned int>(index));
-  text += VFormat("PassType=%s;", material.m_PassType == MaterialPassType::Post ? "post_basepass" : "pre_basepass");
+      text += FormatString("i%d=%u;", slot, static_cast<unsigned int>(index));
+  text +=
+      FormatString("PassType=%s;", material.m_PassType == MaterialPassType::Post ? "post_basepass" : "pre_basepass");
   const hkvVec4 ambient = material.m_Ambient + hkvVec4(VisRenderer_cl::GetGlobalAmbientColor(), 0.0f);
-  return text + VFormat("MaterialAmbient=%g,%g,%g;", ambient.x, ambient.y, ambient.z);
+  return text + FormatString("MaterialAmbient=%g,%g,%g;", ambient.x, ambient.y, ambient.z);
 }
 
 // Techniques

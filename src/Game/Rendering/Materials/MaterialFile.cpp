@@ -34,7 +34,7 @@ constexpr int kLastBlendMode = 15;
 
 VString GetPlace(const TiXmlElement& element)
 {
-  return VFormat("%s:%i", element.GetDocument()->Value(), element.Row());
+  return FormatString("%s:%i", element.GetDocument()->Value(), element.Row());
 }
 
 std::vector<const TiXmlElement*> GetChildren(const TiXmlNode* parent, const char* name)
@@ -113,15 +113,15 @@ void ReadPass(const TiXmlElement& element, SurfaceMaterial& material)
 
 int ReadBlendMode(const TiXmlElement& states)
 {
-  const VString text = ReadText(states, "blend").ToLower();
+  const VString text = ToLowerCopy(ReadText(states, "blend"));
   for (const auto& [name, mode] : kBlendModes)
     if (text == name)
       return mode;
   const long number = ReadInteger(states, "blend");
   if (text[0] >= '0' && text[0] <= '9' && number <= kLastBlendMode)
     return static_cast<int>(number);
-  WarnAboutMaterial(VFormat("%s: there is no blend mode \"%s\"; the material is opaque.",
-                            GetPlace(*states.FirstChildElement("blend")).AsChar(), text.AsChar()));
+  WarnAboutMaterial(FormatString("%s: there is no blend mode \"%s\"; the material is opaque.",
+                                 GetPlace(*states.FirstChildElement("blend")).AsChar(), text.AsChar()));
   return kBlend_None;
 }
 
@@ -161,7 +161,7 @@ VSmartPtr<SurfaceMaterial> ReadDefinition(const TiXmlElement& element)
 void WarnAboutUnreadFile(const char* fileName, int line, const char* reason)
 {
   WarnAboutMaterial(
-      VFormat("%s:%i: %s Its materials are left out; their surfaces look plain.", fileName, line, reason));
+      FormatString("%s:%i: %s Its materials are left out; their surfaces look plain.", fileName, line, reason));
 }
 }
 

@@ -33,7 +33,8 @@ void MaterialManager::LoadAll()
   m_Definitions.clear();
   LoadFile("materialsvael.xml");
   for (int number = 1; number <= kLastAddOn; ++number)
-    if (const VString fileName = VFormat("materialsvael_dlc%i.xml", number); Vision::File.Exists(fileName.AsChar()))
+    if (const VString fileName = FormatString("materialsvael_dlc%i.xml", number);
+        Vision::File.Exists(fileName.AsChar()))
       LoadFile(fileName.AsChar());
   if (IVisShaderProvider_cl* provider = IVisShaderProvider_cl::GetCurrent())
   {

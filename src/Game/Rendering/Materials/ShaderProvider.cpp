@@ -54,7 +54,7 @@ void SelectSceneCubeMap(std::string_view sceneName, BaseShaderProvider& provider
   for (const auto& [scene, shortName] : kScenes)
     if (sceneName == scene)
       name = shortName;
-  provider.SetCubeMap(VFormat("Textures/cubemaps/%s/cm_%s.dds", name, name).AsChar(), 1.0f);
+  provider.SetCubeMap(FormatString("Textures/cubemaps/%s/cm_%s.dds", name, name).AsChar(), 1.0f);
 }
 
 void SetCubemapCommand(const ConsoleArgs& args)

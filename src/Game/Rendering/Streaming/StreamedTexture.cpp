@@ -122,7 +122,8 @@ void StreamedTexture::LeaveManager()
 
 VString StreamedTexture::GetDescription() const
 {
-  return VFormat("LoD Texture - loaded: %d, active: %d (%dx%d)", m_LoadedLevel, m_ActiveLevel, GetWidth(), GetHeight());
+  return FormatString("LoD Texture - loaded: %d, active: %d (%dx%d)", m_LoadedLevel, m_ActiveLevel, GetWidth(),
+                      GetHeight());
 }
 
 // What is wanted
@@ -415,7 +416,7 @@ bool StreamedTexture::ChangeMip()
   {
     ReleaseLevels();
     GiveUp(GetLevelCount() - 1,
-           VFormat("StreamedTexture::ChangeMip: the graphics card can't hold %s; it shows green", GetName()));
+           FormatString("StreamedTexture::ChangeMip: the graphics card can't hold %s; it shows green", GetName()));
     return false;
   }
   int bytes = 0;

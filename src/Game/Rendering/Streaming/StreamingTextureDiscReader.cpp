@@ -109,7 +109,7 @@ static std::optional<ReadResult> ReadFile(const LoadRequest& request, VString& e
 {
   if (const VInStreamPtr stream = Vision::File.Open(request.fileName.AsChar()))
     return ReadZctLevels(*stream, request, error);
-  error = VFormat("Could not open texture file %s\n", request.fileName.AsChar());
+  error = FormatString("Could not open texture file %s\n", request.fileName.AsChar());
   return {};
 }
 

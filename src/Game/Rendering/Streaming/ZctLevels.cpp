@@ -71,7 +71,7 @@ std::optional<ReadResult> ReadZctLevels(IVFileInStream& stream, const LoadReques
   VString reason;
   if (ReadZctHeader(stream, result.header, reason) == 0)
   {
-    error = VFormat("Could not load header of texture file %s\n", request.fileName.AsChar()) + reason;
+    error = FormatString("Could not load header of texture file %s\n", request.fileName.AsChar()) + reason;
     return {};
   }
   TrimHeader(result.header, request.firstLevel, request.levelCount);

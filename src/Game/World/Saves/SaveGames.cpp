@@ -109,7 +109,7 @@ int SaveGames::GetAutoSaveSlot() const
 
 bool SaveGames::IsSaveSlotDlcMissing(const SaveSlotInfo& slot)
 {
-  return slot.sceneName.ToLower().BeginsWith("dlc") && !GetVaelApp()->FindCampaignLevel(slot.sceneName);
+  return ToLowerCopy(slot.sceneName).BeginsWith("dlc") && !GetVaelApp()->FindCampaignLevel(slot.sceneName);
 }
 
 bool SaveGames::DeleteSaveSlot(int slot)

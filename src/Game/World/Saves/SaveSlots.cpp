@@ -25,7 +25,7 @@ VString GetSaveFolder()
 
 static VString GetSlotFileName(int slot)
 {
-  return VFormat("slot_%i.vaelsave", slot);
+  return FormatString("slot_%i.vaelsave", slot);
 }
 
 VString GetSaveFileName(int slot)
@@ -121,7 +121,7 @@ void ReadStart(SaveFileReader& file)
   const uint32_t version = file.ReadNumber<uint32_t>();
   if (version != kVersion)
     file.Fail(version > kVersion ? SaveSlotState::Newer : SaveSlotState::Corrupt,
-              VFormat("it has version %u, and this game knows %u", version, kVersion));
+              FormatString("it has version %u, and this game knows %u", version, kVersion));
 }
 
 void ReadHeader(SaveFileReader& file, SaveFileHeader& header)
@@ -207,7 +207,7 @@ static VString FindFreeName(const char* path)
   std::error_code error;
   VString name;
   for (int number = 1; name.IsEmpty() || std::filesystem::exists(name.AsChar(), error); ++number)
-    name = VFormat("%s.kept%i", path, number);
+    name = FormatString("%s.kept%i", path, number);
   return name;
 }
 

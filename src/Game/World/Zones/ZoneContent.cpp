@@ -107,7 +107,7 @@ static void PreCacheAnimationFiles(const ZoneContent::ObjectList& objects, int z
     if (VCast<VisBaseEntity_cl>(object))
       object->GetDependencies(snapshot);
   for (const VResourceSnapshot::Entry& entry : snapshot.GetEntries())
-    if (entry.file.ToLower().EndsWith(".gr2"))
+    if (ToLowerCopy(entry.file).EndsWith(".gr2"))
       GrannyFileCache::PreCacheFromPath(entry.file.AsChar(), zoneIndex);
 }
 

@@ -133,7 +133,7 @@ std::string ParseWord(const LineKind& kind, const std::string& word, std::istrea
   float& value = person.*number->value;
   if (rest >> value && value >= number->least && value <= number->greatest)
     return "";
-  return VFormat("'%s' needs a number from %g to %g", word.c_str(), number->least, number->greatest).AsChar();
+  return FormatString("'%s' needs a number from %g to %g", word.c_str(), number->least, number->greatest).AsChar();
 }
 
 std::string ParseLine(const std::string& line, Person& person)

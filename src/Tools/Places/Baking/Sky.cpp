@@ -88,7 +88,7 @@ private:
     VSubmeshData submesh;
     submesh.surfaceName = name;
     submesh.diffuseTexture = texture.c_str();
-    submesh.userData = VFormat("GlowColor=%.3f,%.3f,%.3f", glow.x, glow.y, glow.z);
+    submesh.userData = FormatString("GlowColor=%.3f,%.3f,%.3f", glow.x, glow.y, glow.z);
     submesh.transparency = transparency;
     submesh.firstIndex = static_cast<uint32_t>(mesh.indices.size());
     mesh.submeshes.push_back(submesh);

@@ -270,7 +270,7 @@ std::string Mutter(std::string_view sentence)
 {
   std::string sounds, word;
   bool wasMouthShut = false;  // by the end of the previous word, which leaves a small gap
-  const VString text = VString(sentence).ToLower() + " ";
+  const VString text = ToLowerCopy(sentence) + " ";
   for (const char character : text.View())
   {
     if (character >= 'a' && character <= 'z')

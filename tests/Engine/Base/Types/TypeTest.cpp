@@ -16,7 +16,7 @@ public:
   static void Gate_BuildVarList(VARIABLE_LIST& list);
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override
   {
-    m_LastChange = VFormat("%s=%s", variable->GetName(), text);
+    m_LastChange = FormatString("%s=%s", variable->GetName(), text);
   }
 
   hkvVec3 m_Target{1.0f, 2.0f, 3.0f};

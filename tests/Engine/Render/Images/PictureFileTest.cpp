@@ -70,7 +70,7 @@ std::string Read(const char* name, const Bytes& file)
     return error;
   std::string text;
   for (size_t i = 0; i < picture.pixels.size(); ++i)
-    text += VFormat("%s%02x", i > 0 && i % 4 == 0 ? " " : "", picture.pixels[i]).AsChar();
+    text += FormatString("%s%02x", i > 0 && i % 4 == 0 ? " " : "", picture.pixels[i]).AsChar();
   return text;
 }
 

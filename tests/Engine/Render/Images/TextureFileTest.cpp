@@ -65,7 +65,7 @@ TEST(CompressionHelperTest, KeepsColorsAndHoles)
   for (const bool hasHole : {false, true})
     for (const auto& [width, height] : {std::pair(32, 32), std::pair(30, 7), std::pair(2, 1)})
     {
-      SCOPED_TRACE(VFormat("%i x %i, hole %i", width, height, hasHole).AsChar());
+      SCOPED_TRACE(FormatString("%i x %i, hole %i", width, height, hasHole).AsChar());
       const Picture picture = MakePicture(width, height, hasHole);
       const auto small = VCompressionHelper::EncodeDXT1A(picture.pixels, width, height);
       const auto large = VCompressionHelper::EncodeDXT5(picture.pixels, width, height);

@@ -25,7 +25,7 @@ public:
   }
   void doAbort() override { g_TreeLog += "!"; }
   void serialize(bool) override { SaveGameExchangeInt(m_Steps); }
-  VString getDebugText() override { return VFormat("%i left", m_Steps); }
+  VString getDebugText() override { return FormatString("%i left", m_Steps); }
 
 private:
   AIActionStatus GetResult() const

@@ -68,7 +68,7 @@ TEST_F(ConditionsTest, DistancesCountFromTheGuard)
   m_Knowledge.threat.position = {400, 0, 0};
   EXPECT_EQ("yes", Ask("$ai_isThreatWithinRange", "$range", "300"));
   EXPECT_EQ("no", Ask("$ai_isThreatWithinRange", "$range", "299"));
-  m_Knowledge.threatPosSnapshot = {380, 0, 0};
+  m_Knowledge.threat.remembered = {380, 0, 0};
   EXPECT_EQ("yes", Ask("$ai_isThreatMovementWithinRange", "$range", "20"));
   EXPECT_EQ("yes", Ask("$ai_isWithinShootingRangeToThreat")) << "without a weapon";
 
@@ -113,7 +113,7 @@ TEST_F(ConditionsTest, TheZoneAnswersForAllItsGuards)
   m_Zone->ExpireSearchCountdown();
   EXPECT_EQ("yes", Ask("$zone_hasSearchCountdownExpired"));
   m_ZoneContext.targetInfo.threatTime = 5.0f;
-  m_Knowledge.threatFullySeenTime = 4.0f;
+  m_Knowledge.seen.threatFullySeenTime = 4.0f;
   EXPECT_EQ("no", Ask("$ai_hasNewerThreatInfoThanZone"));
   EXPECT_THAT(Ask("$zone_gateIsOpen", "$gateName", "nowhere"), HasSubstr(": gate is NULL"));
 

@@ -50,8 +50,8 @@ TEST_F(EnemyTest, IsShownAndThinksAsItsPropertySays)
   VString objects;
   for (const auto& [active, state, isVisible] : kCases)
     objects +=
-        VFormat("<Object class='Enemy' id='%i' key='%s' model='char_guard.model'><P n='Active' v='%s'/></Object>",
-                10 + state + 10 * isVisible, active, active);
+        FormatString("<Object class='Enemy' id='%i' key='%s' model='char_guard.model'><P n='Active' v='%s'/></Object>",
+                     10 + state + 10 * isVisible, active, active);
   LoadHouse(kIdleTree, objects);
   for (const auto& [active, state, isVisible] : kCases)
   {

@@ -100,13 +100,13 @@ TEST_F(GuardSensesTest, AwarenessGrowsWithTheVisiblePartsOfABodyAndFadesLater)
   EXPECT_NEAR(1.0f / 3.0f, GetAwarenessOf(3, kBeforeIt, 0.5f), 0.02f);
   EXPECT_NEAR(0.5f, GetAwarenessOf(4, kBeforeIt, 0.5f), 0.02f);
   EXPECT_EQ(1.0f, GetAwarenessOf(4, kBeforeIt, 1.1f));
-  EXPECT_TRUE(GetKnowledge().threatEntity);
-  EXPECT_EQ(m_Intruder->GetPosition(), GetKnowledge().threatPos);
+  EXPECT_TRUE(GetKnowledge().seen.threatEntity);
+  EXPECT_EQ(m_Intruder->GetPosition(), GetKnowledge().seen.threatPos);
 
   m_Body.clear();
   Run(0.4f);
   EXPECT_EQ(1.0f, GetKnowledge().avatarAwareness);
-  EXPECT_FALSE(GetKnowledge().threatEntity);
+  EXPECT_FALSE(GetKnowledge().seen.threatEntity);
   Run(0.6f);
   EXPECT_NEAR(0.5f, GetKnowledge().avatarAwareness, 0.05f);
   Run(1.0f);

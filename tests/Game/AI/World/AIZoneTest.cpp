@@ -55,8 +55,8 @@ TEST_F(AIZoneTest, AThreatThatIsOutOfSightLeavesItsLastKnownPosition)
   PhysicsScenery::AddFlatNavMesh({-2000, -2000, 0}, {2000, 2000, 0});
   GetHall().StartSearchCountdown(5);
   AIKnowledge& bill = GetBill();
-  bill.threatFullySeenTime = GetAIZone("hall").clock + 1;
-  bill.threatPos = {300, 300, 0};
+  bill.seen.threatFullySeenTime = GetAIZone("hall").clock + 1;
+  bill.seen.threatPos = {300, 300, 0};
   bill.avatarAwareness = 1;
   GetHall().TakeThreatFromAI(GetGuard("bill").GetAI()->GetContext());
   GetHall().Update();
@@ -89,7 +89,7 @@ TEST_F(AIZoneTest, AGuardThatWatchesTheAvatarNoticesItsTeleport)
     g_Callbacks.OnAvatarTeleportStarted.TriggerCallbacks(&data);
   };
   const bool& isWitness = GetBill().events[kAIEventType_AvatarTeleportWitnessed];
-  GetBill().threatPos = {300, 300, 0};
+  GetBill().seen.threatPos = {300, 300, 0};
   GetBill().avatarAwareness = 0.9f;
   teleportFrom({300, 300, 0});
   EXPECT_FALSE(isWitness);

@@ -33,8 +33,8 @@ protected:
   {
     VString objects;
     for (int i = 0; i < 5; ++i)
-      objects += VFormat("<Object class='GrannyEntity' id='%d' model='%s' pos='%d/%d/0'/>", firstId + i, kGuardModel, x,
-                         100 * i);
+      objects += FormatString("<Object class='GrannyEntity' id='%d' model='%s' pos='%d/%d/0'/>", firstId + i,
+                              kGuardModel, x, 100 * i);
     m_Data.Write("House/" + name + ".zone", VString("<ZoneObjects version='1'>") + objects + "</ZoneObjects>");
   }
   static ZoneResource& GetZone(const char* name) { return *ZoneSceneManager::Get()->FindZoneByName(name); }

@@ -193,9 +193,9 @@ TEST_F(CharacterPose, StepsSoundLikeTheFloor)
     m_Scenery.AddSolidBox({-500, y - 200, -10}, {500, y + 200, 0}, surface);
     m_Guard->TeleportTo({0, y, 0}, false, false);
     Walk(*m_Guard, {kWalkInput, 0, 0}, 1.5f);
-    EXPECT_THAT(
-        m_Guard->GetLastFootstepText().AsChar(),
-        testing::StartsWith(VFormat("footsteps: %s   soundEventName: %s   velocity: 0.31", surface, event).AsChar()));
+    EXPECT_THAT(m_Guard->GetLastFootstepText().AsChar(),
+                testing::StartsWith(
+                    FormatString("footsteps: %s   soundEventName: %s   velocity: 0.31", surface, event).AsChar()));
   }
 }
 

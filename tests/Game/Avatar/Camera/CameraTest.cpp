@@ -260,7 +260,7 @@ class CameraModesFileTest : public CameraTest
 protected:
   static VString DescribeMode(const char* attributes, const char* distance = "300", const char* yaw = "0")
   {
-    return VFormat(
+    return FormatString(
         "<Mode %s><Smoothness value='6'/><FOVMod value='1'/><Yaw value='%s' limitLow='-181' limitHigh='181'/>"
         "<Pitch value='0' limitLow='-90' limitHigh='90'/><Distance value='%s'/><HeightCorrection value='100'/>\n"
         "<SideCorrection value='0'/><IgnoreBaseEntitiesOrientation value='1'/></Mode>\n",

@@ -40,7 +40,7 @@ protected:
       for (const char* half : {"pla_", "foe_"})
         GrannyFileCache::GetFileInfo(VString(half) + pair);
     m_Data.Write("skills.xml", "<skills><basics learned='true' points='0' drain_length='2'/></skills>");
-    m_Data.Write("Xp.xml", VFormat("<xp><killtypes base_xp='%i'/></xp>", kKillXP));
+    m_Data.Write("Xp.xml", FormatString("<xp><killtypes base_xp='%i'/></xp>", kKillXP));
     GetGame().GetXPSystem().LoadFromFile();
     LoadObjects(ReadTakedowns() + "<Object class='Enemy' id='13' key='bill' model='char_guard.model'/>");
     m_Bill = Find<Enemy>("bill");

@@ -165,7 +165,7 @@ TEST_F(SkillObjectsTest, SkillsLeaveNothingBehindWhenTheyAreInterrupted)
   {
     for (const std::unique_ptr<Skill>& skill : m_Avatar->GetSkillManager().GetSkills())
     {
-      SCOPED_TRACE(VFormat("%s, and %s", skill->m_Id.AsChar(), name).AsChar());
+      SCOPED_TRACE(FormatString("%s, and %s", skill->m_Id.AsChar(), name).AsChar());
       m_Avatar->BloodPoints = 5;
       m_Avatar->m_fDamageTaken = 10.0f;
       skill->TryActivate(&GetVictim());

@@ -64,7 +64,7 @@ TEST_F(TextTableTest, BrokenRowsAreReportedAndSkipped)
       "e,\"never closed\n"
       "f,f\n");
   const auto warn = [](int line) {
-    return VFormat("TextTable::LoadTexts: 'texts.csv', line %i is not of the form id,text and is skipped.", line);
+    return FormatString("TextTable::LoadTexts: 'texts.csv', line %i is not of the form id,text and is skipped.", line);
   };
   EXPECT_THAT(m_Warnings.GetTexts(), testing::ElementsAre(warn(3), warn(4), warn(5), warn(6), warn(8)));
   EXPECT_EQ(m_Table.GetText("d"), "%s");

@@ -54,7 +54,7 @@ protected:
   }
   static void Learn(const char* skill)
   {
-    GetGameGlobals()->SetFlag(VFormat("skill_%s", skill));
+    GetGameGlobals()->SetFlag(FormatString("skill_%s", skill));
     VaelGame::Get()->m_Avatar->GetSkillManager().UpdateValues();
   }
 

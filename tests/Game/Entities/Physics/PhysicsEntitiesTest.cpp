@@ -26,9 +26,9 @@ protected:
 
   VaelPhysXEntity* LoadCrate(float height)
   {
-    LoadObjects(VFormat(R"(<Object class="VaelPhysXEntity" id="10" model="cube.model" pos="0/0/%g">
+    LoadObjects(FormatString(R"(<Object class="VaelPhysXEntity" id="10" model="cube.model" pos="0/0/%g">
                              <P n="m_fMass" v="12"/><P n="CollisionSoundEventName" v="knock"/></Object>)",
-                        height));
+                             height));
     return Find<VaelPhysXEntity>("10");
   }
 
@@ -179,9 +179,9 @@ TEST_F(PhysicsEntitiesTest, TheFlagsOfABlockerChooseItsGroupWhichSurvivesLayersA
   for (const auto& row : kCases)
   {
     const float x = 100.0f * static_cast<float>(row.group - 20);
-    LoadObjects(VFormat(R"(<Object class="VaelPhysicBlocker" id="%d" model="cube.model" pos="%g/0/0">
+    LoadObjects(FormatString(R"(<Object class="VaelPhysicBlocker" id="%d" model="cube.model" pos="%g/0/0">
         <P n="PhysicBlocker" v="%d"/><P n="Coverable" v="%d"/><P n="LineOfSightBlocker" v="%d"/></Object>)",
-                        row.group, x, row.physic, row.coverable, row.sight));
+                             row.group, x, row.physic, row.coverable, row.sight));
     VaelPhysicBlocker& blocker = *Find<VaelPhysicBlocker>(std::to_string(row.group).c_str());
     EXPECT_EQ(GetGroupAt(x), row.group);
     const std::vector<uint8_t> enabled = Save(blocker);

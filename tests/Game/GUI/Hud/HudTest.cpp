@@ -119,7 +119,7 @@ TEST_F(HudTest, BarsClampTheirValues)
 {
   for (const auto& [value, fraction] : {std::pair(-0.5f, 0.0f), {0.25f, 0.25f}, {2.0f, 1.0f}})
   {
-    ExecuteCommandLine(VFormat("ui_progressbar %f", value).AsChar());
+    ExecuteCommandLine(FormatString("ui_progressbar %f", value).AsChar());
     EXPECT_EQ(FindDialog("Progressbar")->Items().Require("BAR").GetSize().x, 408.0f * fraction);
   }
   ExecuteCommandLine("ui_progressbar");

@@ -28,14 +28,14 @@ protected:
   Pass& MakePass(const char* declarations, const char* userData = "")
   {
     static int libraryCount = 0;
-    const VString library = VFormat("Own%i.ShaderLib", libraryCount++);
-    m_Data.Write(library, VFormat("@code v\nvoid main() { gl_Position = vec4(0.0); }\n@code p\nvoid main() {}\n"
-                                  "@effect \"Own\"\n@pass vertex=v pixel=p class=%s\n%s\n",
-                                  Pass::s_Type.GetClassName(), declarations));
+    const VString library = FormatString("Own%i.ShaderLib", libraryCount++);
+    m_Data.Write(library, FormatString("@code v\nvoid main() { gl_Position = vec4(0.0); }\n@code p\nvoid main() {}\n"
+                                       "@effect \"Own\"\n@pass vertex=v pixel=p class=%s\n%s\n",
+                                       Pass::s_Type.GetClassName(), declarations));
     LoadMaterials(
-        VFormat("<material prefix='own'><shaders><pass><lib>%s</lib><effect>Own</effect></pass></shaders>"
-                "</material>",
-                library.AsChar()));
+        FormatString("<material prefix='own'><shaders><pass><lib>%s</lib><effect>Own</effect></pass></shaders>"
+                     "</material>",
+                     library.AsChar()));
     return dynamic_cast<Pass&>(GetPass(MakeSurface({"own", userData})));
   }
 

@@ -105,7 +105,7 @@ TEST_F(ShaderProviderTest, MissingAndDamagedShadersGiveAStandInAndOneWarningWith
 {
   m_Data.Write("Bad.ShaderLib", "@code v\nvoid main() { nonsense; }\n@effect \"Bad\"\n@pass vertex=v\n");
   const auto define = [](const char* prefix, const char* pass, const char* library, const char* effect) {
-    return VFormat(
+    return FormatString(
         "\n<material prefix='%s'><shaders><pass id='%s'><lib>%s</lib><effect>%s</effect></pass></shaders>"
         "</material>",
         prefix, pass, library, effect);

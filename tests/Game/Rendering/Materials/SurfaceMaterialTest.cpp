@@ -44,7 +44,7 @@ TEST_F(SurfaceMaterialTest, NameModelAndNotesChooseTheDefinitions)
   };
   for (const auto& test : cases)
   {
-    SCOPED_TRACE(VFormat("%s, %s, %s", test.surface.name, test.surface.userData, test.surface.model).AsChar());
+    SCOPED_TRACE(FormatString("%s, %s, %s", test.surface.name, test.surface.userData, test.surface.model).AsChar());
     const SurfaceMaterial material = Resolve(test.surface);
     EXPECT_EQ(material.m_Type, test.type);
     EXPECT_EQ(GetIndices(material), test.indices);

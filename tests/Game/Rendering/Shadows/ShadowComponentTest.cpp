@@ -146,7 +146,7 @@ TEST_F(ShadowComponentTest, VariablesComeBackFromArchives)
     const char* flipped = VString(variable.GetDefaultText()) == "TRUE" ? "FALSE" : "TRUE";
     const VString value = variable.GetType() == VULPTYPE_BOOL        ? VString(flipped)
                           : otherValues.contains(variable.GetType()) ? VString(otherValues.at(variable.GetType()))
-                                                                     : VFormat("%i", 100 + i);
+                                                                     : FormatString("%i", 100 + i);
     saved->SetVariable(variable.GetName(), value.AsChar());
   }
   saved->m_ShadowMappingMode = IVShadowMapComponent::kMode_Chs;

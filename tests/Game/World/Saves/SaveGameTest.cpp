@@ -117,14 +117,14 @@ protected:
   // With its times, and what only this house has.
   static VString Describe()
   {
-    VString text = DescribeWorld() +
-                   VFormat("%f s, %f s in the level", VaelGame::Get()->GetPlayTime(), GetGameGlobals()->m_LevelTime);
+    VString text = DescribeWorld() + FormatString("%f s, %f s in the level", VaelGame::Get()->GetPlayTime(),
+                                                  GetGameGlobals()->m_LevelTime);
     for (int64_t id = 1; id < 40; ++id)
     {
       const Clock* clock = Get<Clock>(id);
       if (!clock)
         continue;
-      text += VFormat("\n%i ticks", clock->m_Ticks);
+      text += FormatString("\n%i ticks", clock->m_Ticks);
       for (const IVObjectComponent* chime : clock->GetComponents())
         text += " " + chime->GetComponentIDText() + "=" + static_cast<const Chime*>(chime)->m_Melody;
     }

@@ -35,11 +35,11 @@ static const AIConditionDescriptor s_ThreatConditions[] = {
     {"$ai_isThreatMovementWithinRange", AIParamKind_Float, "$range",
      [](const AIContext& ai, const AIConditionParam& param) {
        const AIKnowledge& knowledge = *ai.knowledge;
-       return knowledge.threat.position.GetDistanceTo(knowledge.threatPosSnapshot) <= param.number;
+       return knowledge.threat.position.GetDistanceTo(knowledge.threat.remembered) <= param.number;
      }},
     {"$ai_isThreatInsideOwnZone", [](AIConditionEvalContext& context) { return IsThreatInsideOwnZone(context); }},
     {"$ai_hasNewerThreatInfoThanZone",
-     [](const AIContext& ai) { return ai.knowledge->threatFullySeenTime > ai.zone->targetInfo.threatTime; }},
+     [](const AIContext& ai) { return ai.knowledge->seen.threatFullySeenTime > ai.zone->targetInfo.threatTime; }},
     {"$ai_zoneThreatNewerThanLastHostileStateTime",
      [](const AIContext& ai) {
        return ai.zone->targetInfo.threatTime > ai.knowledge->state.lastStateTimes[kAIStateType_Hostile];

@@ -27,7 +27,7 @@ public:
   }
   VString debugText() override
   {
-    return VFormat("%s [occurred this frame: %s]", GetAIName(m_EventType), HasOccurred() ? "YES" : "NO");
+    return FormatString("%s [occurred this frame: %s]", GetAIName(m_EventType), HasOccurred() ? "YES" : "NO");
   }
 
 private:
@@ -70,7 +70,7 @@ public:
     if (!saving && isSelected && m_Config)
       GetAI().sensor->SelectSensorConfig(*m_Config);
   }
-  VString debugText() override { return m_Config ? VString(m_Name) : VFormat("%s (NOT FOUND!)", m_Name.c_str()); }
+  VString debugText() override { return m_Config ? VString(m_Name) : FormatString("%s (NOT FOUND!)", m_Name.c_str()); }
 
 private:
   AIString m_Name;

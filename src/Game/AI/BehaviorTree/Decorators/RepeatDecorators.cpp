@@ -35,7 +35,7 @@ public:
     Restart();
   }
   void serialize(bool) override { SaveGameExchangeInt(m_Count); }
-  VString debugText() override { return VFormat("%i / %i iteration", m_Count + 1, m_NumIterations); }
+  VString debugText() override { return FormatString("%i / %i iteration", m_Count + 1, m_NumIterations); }
 
 protected:
   virtual void Restart() { m_Count = 0; }
@@ -64,7 +64,7 @@ public:
   }
   VString debugText() override
   {
-    return VFormat("%s (min=%i max=%i)", AIBTLoopDecorator::debugText().AsChar(), m_Min, m_Max);
+    return FormatString("%s (min=%i max=%i)", AIBTLoopDecorator::debugText().AsChar(), m_Min, m_Max);
   }
 
 private:
@@ -107,7 +107,7 @@ public:
     m_Failures = 0;
   }
   void serialize(bool) override { SaveGameExchangeInt(m_Failures); }
-  VString debugText() override { return VFormat("%i / %i tries", m_Failures + 1, m_MaxTries); }
+  VString debugText() override { return FormatString("%i / %i tries", m_Failures + 1, m_MaxTries); }
 
 private:
   int m_MaxTries;

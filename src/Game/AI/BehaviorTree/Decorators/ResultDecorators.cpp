@@ -40,7 +40,10 @@ public:
       return RUNNING;
     return m_SucceedAfterwards ? SUCCEEDED : FAILED;
   }
-  VString debugText() override { return VFormat("succeedAfterwards = %s", m_SucceedAfterwards ? "true" : "false"); }
+  VString debugText() override
+  {
+    return FormatString("succeedAfterwards = %s", m_SucceedAfterwards ? "true" : "false");
+  }
 
 private:
   bool m_SucceedAfterwards;

@@ -42,7 +42,7 @@ public:
     Restart();
   }
   void serialize(bool) override { SaveGameExchangeFloat(m_Remaining); }
-  VString debugText() override { return VFormat("timeout countdown: %f", m_Remaining); }
+  VString debugText() override { return FormatString("timeout countdown: %f", m_Remaining); }
 
 protected:
   virtual void Restart() { m_Remaining = m_Seconds; }
@@ -101,7 +101,10 @@ public:
     m_ReadyTime = GetNow();
   }
   void serialize(bool) override { SaveGameExchangeFloat(m_ReadyTime); }
-  VString debugText() override { return VFormat("remaining cooldown: %f sec", std::max(m_ReadyTime - GetNow(), 0.0f)); }
+  VString debugText() override
+  {
+    return FormatString("remaining cooldown: %f sec", std::max(m_ReadyTime - GetNow(), 0.0f));
+  }
 
 private:
   float GetNow() const { return GetAI().zone->clock; }

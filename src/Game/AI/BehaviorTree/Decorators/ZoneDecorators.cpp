@@ -80,7 +80,10 @@ public:
       VisError_cl::Warning("AIBTGateDecorator::AIBTGateDecorator: file %s, line #%i: unknown gate: %s", context.file,
                            context.line, gateName.c_str());
   }
-  VString debugText() override { return m_Set ? VFormat("%s - %i", m_Name.c_str(), m_Set->GetCount()) : VString(); }
+  VString debugText() override
+  {
+    return m_Set ? FormatString("%s - %i", m_Name.c_str(), m_Set->GetCount()) : VString();
+  }
 };
 static const auto s_GateDecorator =
     RegisterAIBTDecorator<AIBTGateDecorator>("GateDecorator", AIBTStringParamSpec("gateName"));
@@ -106,7 +109,7 @@ public:
   }
   VString debugText() override
   {
-    return m_Set ? VFormat("%s - %i / %i", m_Name.c_str(), m_Set->GetCount(), m_Set->GetMaxEntities()) : VString();
+    return m_Set ? FormatString("%s - %i / %i", m_Name.c_str(), m_Set->GetCount(), m_Set->GetMaxEntities()) : VString();
   }
 };
 static const auto s_RegulatorDecorator =

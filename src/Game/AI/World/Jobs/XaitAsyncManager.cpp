@@ -194,7 +194,7 @@ void XaitAsyncManager::FinishJob(XaitAsyncTask* job)
 
 VString XaitAsyncManager::DescribeJob(const XaitAsyncTask& job)
 {
-  return VFormat("[%6i] %s\n", job.m_EnqueueFrame, job.GetName().AsChar());
+  return FormatString("[%6i] %s\n", job.m_EnqueueFrame, job.GetName().AsChar());
 }
 
 void XaitAsyncManager::ShowQueue(XaitAsyncQueue& queue, int x)
@@ -203,8 +203,8 @@ void XaitAsyncManager::ShowQueue(XaitAsyncQueue& queue, int x)
   constexpr int kLineHeight = 16;
   const VLock lock(queue.lock);
   int y = 10;
-  GetDebugPrimitives().AddText2D(VFormat("=== XaitAsyncManager job queue @%p (%u jobs in queue) ===\n",
-                                         static_cast<void*>(&queue), static_cast<unsigned int>(queue.jobs.size())),
+  GetDebugPrimitives().AddText2D(FormatString("=== XaitAsyncManager job queue @%p (%u jobs in queue) ===\n",
+                                              static_cast<void*>(&queue), static_cast<unsigned int>(queue.jobs.size())),
                                  x, y, kGreen);
   for (const XaitAsyncTask* job : queue.jobs)
     GetDebugPrimitives().AddText2D(DescribeJob(*job), x, y += kLineHeight, kGreen);

@@ -24,7 +24,7 @@ VString FormatSkillDescription(const VString& text, const SkillManager::Learnabl
       open = close;  // which may begin a token
       continue;
     }
-    const VString shown = VFormat("\uE105%.0f\uE103", number);
+    const VString shown = FormatString("\uE105%.0f\uE103", number);
     result.replace(open, close + 1 - open, shown.AsChar());
     open = result.find('#', open + static_cast<size_t>(shown.GetLength()));
   }

@@ -63,27 +63,27 @@ int GetColumnCentre(size_t column, size_t columnCount)
 void AppendConnectors(std::string& text, const std::vector<VString>& row, size_t previousCount, int rowTop)
 {
   if (previousCount < row.size())
-    text += VFormat("<control template='SkillConnector1x2' pos='209,%i' />\n", rowTop + 44);
+    text += FormatString("<control template='SkillConnector1x2' pos='209,%i' />\n", rowTop + 44);
   if (previousCount != row.size())
     return;
   for (size_t column = 0; column < row.size(); ++column)
     if (!row[column].IsEmpty())
-      text += VFormat("<control template='SkillConnector1x1' pos='%i,%i' />\n",
-                      GetColumnCentre(column, row.size()) + 86, rowTop + 44);
+      text += FormatString("<control template='SkillConnector1x1' pos='%i,%i' />\n",
+                           GetColumnCentre(column, row.size()) + 86, rowTop + 44);
 }
 
 void AppendIcon(std::string& text, const VString& skill, const VString& icon, int x, int y)
 {
   std::string plainName = skill.AsChar();
   std::ranges::replace(plainName, '_', ' ');
-  text += VFormat("<control ID='%s' iconskill='%s' template='SkillIcon' pos='%i,%i' debugtext='%s' />\n",
-                  skill.AsChar(), icon.AsChar(), x, y, plainName.c_str());
+  text += FormatString("<control ID='%s' iconskill='%s' template='SkillIcon' pos='%i,%i' debugtext='%s' />\n",
+                       skill.AsChar(), icon.AsChar(), x, y, plainName.c_str());
 }
 }
 
 VSmartPtr<VDialogResource> BuildSkillTreeResource(const SkillManager& skills, const VString& root)
 {
-  std::string text = VFormat("<root><DIALOG ID='%s' template='SkillSubDialog'>\n", root.AsChar()).AsChar();
+  std::string text = FormatString("<root><DIALOG ID='%s' template='SkillSubDialog'>\n", root.AsChar()).AsChar();
   const SkillTreeRows rows = GetSkillTreeRows(skills, root);
   for (size_t i = 0; i < rows.size(); ++i)
   {

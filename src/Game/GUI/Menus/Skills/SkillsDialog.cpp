@@ -212,8 +212,8 @@ void SkillsDialog::UpdatePointsText()
     return;
   const TextTable& texts = GetGameGlobals()->GetTexts();
   Items().Require("POINTS").SetTextRaw(
-      VFormat("%s: \uE105%i  \uE103%s:\uE105 %i", texts.GetText("ui_skillmenu_skillpoints").AsChar(),
-              avatar->UnusedSkillPoints, texts.GetText("ui_skillmenu_xp").AsChar(), avatar->XP));
+      FormatString("%s: \uE105%i  \uE103%s:\uE105 %i", texts.GetText("ui_skillmenu_skillpoints").AsChar(),
+                   avatar->UnusedSkillPoints, texts.GetText("ui_skillmenu_xp").AsChar(), avatar->XP));
 }
 
 void SkillsDialog::ShowDescription(const VString& skillId)

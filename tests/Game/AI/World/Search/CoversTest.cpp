@@ -30,7 +30,7 @@ protected:
 
   const AICover& AddCover(float height, const char* sides = kAllSides)
   {
-    LoadObjects(VFormat("<Object class='VaelCover' id='10'>%s</Object>", sides));
+    LoadObjects(FormatString("<Object class='VaelCover' id='10'>%s</Object>", sides));
     const VSmartPtr<VStaticMesh> mesh = VStaticMesh::CreateFromData(
         "cover", MakeBoxMeshData({-kHalfLength, -kHalfWidth, 0}, {kHalfLength, kHalfWidth, height}));
     Find<VaelCover>("10")->SetMesh(mesh);

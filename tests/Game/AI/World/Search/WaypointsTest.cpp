@@ -16,7 +16,7 @@ protected:
   {
     VString objects;
     for (int i = 0; i < kCount; ++i)
-      objects += VFormat("<Object class='AIWaypoint' id='%d' pos='%d/0/0'/>", 300 + i, 600 * i);
+      objects += FormatString("<Object class='AIWaypoint' id='%d' pos='%d/0/0'/>", 300 + i, 600 * i);
     LoadObjects(objects);
     AIWaypointTables tables;
     tables.ids = GetWaypoints().GetWaypointIDs();
