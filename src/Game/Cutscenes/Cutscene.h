@@ -159,6 +159,7 @@ private:
   void StepNodes();
   bool StepNode(Node& node, float seconds);
   void AbortRunningNodes();
+  void ResumeNodes();
   void ForgetEmittedChannels();
 
   // CutsceneActors.cpp

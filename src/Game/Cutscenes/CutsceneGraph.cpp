@@ -314,14 +314,21 @@ bool Cutscene::StepFirstFrame()
     AskActors();  // again: those whose zone was still loading have not heard it
     return false;
   }
-  m_IsFirstStepDone = true;
-  for (Node* node : std::vector(m_Running))  // a saved game has restored them
+  ResumeNodes();
+  StartPendingNodes();
+  return true;
+}
+
+// The running nodes before the first step are those that a saved game has restored.
+void Cutscene::ResumeNodes()
+{
+  if (std::exchange(m_IsFirstStepDone, true))
+    return;
+  for (Node* node : std::vector(m_Running))
   {
     if (node->IsRunning() && !node->m_DebugSkip && ActsAfterStart(*node))
       node->OnResume();
   }
-  StartPendingNodes();
-  return true;
 }
 
 void Cutscene::StepNodes()
@@ -368,6 +375,7 @@ bool Cutscene::StepNode(Node& node, float seconds)
 
 void Cutscene::AbortRunningNodes()
 {
+  ResumeNodes();  // so that they have what their end takes back
   while (!m_Running.empty())
   {
     Node& node = *m_Running.back();

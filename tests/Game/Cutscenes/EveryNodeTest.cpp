@@ -48,6 +48,13 @@ protected:
     EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
   }
 
+  void PlayAndSkip()
+  {
+    RunFrames(3);
+    GetGame().m_SkipRequest = SkipRequest::Step;
+    RunFrames(3);
+  }
+
   void Play(const VString& node)
   {
     GetGameModeManager()->SwitchMode(kGameMode_Play);  // some nodes leave it
@@ -64,17 +71,22 @@ protected:
     RunFrames();
     ExpectThatPlayerHasControl();
 
-    cutscene = LoadCutscene(node);
-    VaelSaveGame restored(saved.TakeData());
-    ExchangeState(restored, *cutscene);
-    EXPECT_FALSE(restored.HasOverrun());
-    EXPECT_EQ(restored.GetRemaining(), 0u);
-    RunFrames(3);
-    GetGame().m_SkipRequest = SkipRequest::Step;
-    RunFrames(3);
-    cutscene->DisposeObject();
-    RunFrames();
-    ExpectThatPlayerHasControl();
+    const auto data = saved.TakeData();
+    for (const bool isCancelledAtOnce : {true, false})  // the player quits, or loads another game
+    {
+      cutscene = LoadCutscene(node);
+      VaelSaveGame restored(data);
+      ExchangeState(restored, *cutscene);
+      EXPECT_FALSE(restored.HasOverrun());
+      EXPECT_EQ(restored.GetRemaining(), 0u);
+      if (isCancelledAtOnce)
+        cutscene->Cancel();
+      else
+        PlayAndSkip();
+      cutscene->DisposeObject();
+      RunFrames();
+      ExpectThatPlayerHasControl();
+    }
   }
 };
 }
