@@ -317,7 +317,12 @@ bool AISensor::MayAwarenessCoolDown() const
     return !knowledge.movingToFiringPosition;
   if (knowledge.aimRequestCount <= 0)
     return true;
-  return !IsAimingPrevented(m_Context) && m_Context.enemy->m_Aim.HasSettled();
+  return IsExposedForCooldown() && m_Context.enemy->m_Aim.HasSettled();
+}
+
+bool AISensor::IsExposedForCooldown() const
+{
+  return !IsAimingPrevented(m_Context);
 }
 
 void AISensor::UpdateThreatKnowledge()

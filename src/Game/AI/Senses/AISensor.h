@@ -86,6 +86,7 @@ private:
   void UpdateAwareness(AIStimulusType type, int minStimuli, int allStimuli);  // stimuli of one source in a frame
   bool MayForget(const AISenseRecord& record) const;
   bool MayAwarenessCoolDown() const;
+  bool IsExposedForCooldown() const;
   void UpdateThreatKnowledge();
   void LocateThreat(const AISenseRecord& record) const;
   void UpdateCorpseKnowledge();

@@ -18,7 +18,7 @@ V_REGISTER_VARIABLES(SelectionComponent, IVObjectComponent_BuildVarList,
 
 void SelectionComponent::OnAttach()
 {
-  s_SelectedEntity = VCast<VisBaseEntity_cl>(GetOwner());
+  SelectedEntity = VCast<VisBaseEntity_cl>(GetOwner());
   m_Fade = 0.0f;
   RegisterForTick();
   UpdateOutlines();
@@ -27,7 +27,7 @@ void SelectionComponent::OnAttach()
 void SelectionComponent::OnDetach()
 {
   LeaveTick();
-  s_SelectedEntity = nullptr;
+  SelectedEntity = nullptr;
 }
 
 void SelectionComponent::Think()

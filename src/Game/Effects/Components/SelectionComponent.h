@@ -11,7 +11,8 @@ class SelectionComponent : public VaelComponent
   V_DECLARE_CLASS
 
 public:
-  static VisBaseEntity_cl* GetSelectedEntity() { return s_SelectedEntity; }  // what the player can use now, or null
+  static inline VisBaseEntity_cl* SelectedEntity = nullptr;  // what the player can use now
+
   void Think() override;
 
   hkvVec3 GetColor() const { return m_Color * m_Fade; }  // the outline's current colour
@@ -24,7 +25,6 @@ protected:
 private:
   void UpdateOutlines();
 
-  static inline VisBaseEntity_cl* s_SelectedEntity = nullptr;
   hkvVec3 m_Color{0.455f, 0.325f, 0.65f};
   float m_Fade = 0.0f;
 };

@@ -148,7 +148,7 @@ void VaelOutline::UpdateParameters()
 std::optional<VPixelRectangle> VaelOutline::GetSelectedArea() const
 {
   constexpr float kMargin = 4.0f;  // pixels
-  const hkvAlignedBBox& box = SelectionComponent::GetSelectedEntity()->GetVisibilityBoundingBox();
+  const hkvAlignedBBox& box = SelectionComponent::SelectedEntity->GetVisibilityBoundingBox();
   hkvVec2 low(1e6f, 1e6f), high(-1e6f, -1e6f);
   for (int corner = 0; corner < 8; ++corner)
   {
@@ -171,7 +171,7 @@ void VaelOutline::Execute()
   const VPerformanceMarker marker("VaelOutline");
   if (m_HasContours)
     m_Outline.Draw();
-  if (!SelectionComponent::GetSelectedEntity())
+  if (!SelectionComponent::SelectedEntity)
     return;
   VisRenderStates_cl::SetScissor(GetSelectedArea());
   m_Selection.Draw();

@@ -160,7 +160,7 @@ VDrawAnswer VaelCompiledShaderPass::SetPerObjectData(VCompiledShaderPass& pass, 
     return VDrawAnswer::Draw;
   const auto* entity = kind == VDrawnObject::Entity ? static_cast<const VisBaseEntity_cl*>(object) : nullptr;
   const bool isFading = entity && entity->GetOpacity() < 1.0f;  // it would have an outline around every pixel
-  if (object && object == SelectionComponent::GetSelectedEntity() && !isFading)
+  if (object && object == SelectionComponent::SelectedEntity && !isFading)
     self.m_ObjectData = {0, 0, 0, 0};
   else if (self.NoOutline || isFading)
     self.m_ObjectData = {1, 1, 1, 1};

@@ -106,7 +106,7 @@ TEST_F(ObjectComponentsTest, ASelectionFadesInAndEndsWithItsEntity)
   auto* entity = Spawn<VaelBaseEntity>();
   auto* selection = new SelectionComponent;
   entity->AddComponent(selection);
-  EXPECT_EQ(SelectionComponent::GetSelectedEntity(), entity);
+  EXPECT_EQ(SelectionComponent::SelectedEntity, entity);
   EXPECT_TRUE(selection->GetColor().IsZero());
   RunSeconds(0.125f);
   EXPECT_FLOAT_EQ(selection->GetColor().z, 0.325f);
@@ -115,5 +115,5 @@ TEST_F(ObjectComponentsTest, ASelectionFadesInAndEndsWithItsEntity)
 
   entity->Remove();
   RunFrames();
-  EXPECT_EQ(SelectionComponent::GetSelectedEntity(), nullptr);
+  EXPECT_EQ(SelectionComponent::SelectedEntity, nullptr);
 }
