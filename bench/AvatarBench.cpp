@@ -124,7 +124,7 @@ static void FirstUse(benchmark::State& state, const char* id)
   Skill& skill = *avatar.GetSkillManager().GetSkill(id);
   GetGameGlobals()->SetFlag("skill_" + skill.m_Id);
   avatar.GetSkillManager().UpdateValues();
-  avatar.BloodPoints = avatar.BloodPointsMax;
+  avatar.m_Blood.BloodPoints = avatar.m_Blood.BloodPointsMax;
   double calm = 0.0;
   for (int frame = 0; frame < 2 * kCalmFrames; ++frame)  // in the first half the zone settles
     calm += frame < kCalmFrames ? 0.0 * MeasureFrame() : MeasureFrame() / kCalmFrames;

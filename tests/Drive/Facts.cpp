@@ -109,7 +109,8 @@ void AddAvatar(Facts& facts, const Avatar& avatar)
                           avatar.m_bTeleporting ? ", leaps" : "", avatar.m_bDragging ? ", drags" : "",
                           avatar.m_bZoomed ? ", zooms" : ""));
   Add(facts, FormatString("Ilan: hurt by %i", CountTens(avatar.m_fDamageTaken)));
-  Add(facts, FormatString("Ilan: %i drops of blood, %i skill points", avatar.BloodPoints, avatar.UnusedSkillPoints));
+  Add(facts, FormatString("Ilan: %i drops of blood, %i skill points", avatar.m_Blood.BloodPoints,
+                          avatar.m_Experience.UnusedSkillPoints));
   if (!avatar.IsVisible())
     Add(facts, "Ilan is hidden");
 }

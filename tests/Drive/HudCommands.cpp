@@ -62,8 +62,8 @@ void OperateSkills(const ConsoleArgs& args)
     if (skill->m_bActive)
       active += " " + skill->m_Id;
   const IVTimer& timer = *Vision::GetTimer();
-  ConsolePrint("blood %i, active:%s, time %.2f", avatar.BloodPoints, active.IsEmpty() ? " none" : active.AsChar(),
-               timer.GetSlowMotion() ? timer.GetSlowMotionScale() : 1.0f);
+  ConsolePrint("blood %i, active:%s, time %.2f", avatar.m_Blood.BloodPoints,
+               active.IsEmpty() ? " none" : active.AsChar(), timer.GetSlowMotion() ? timer.GetSlowMotionScale() : 1.0f);
 }
 
 void PrintHealth(const ConsoleArgs&)

@@ -42,7 +42,7 @@ void ReadSkills()
   skills.LoadSkills();
   for (const SkillManager::LearnableSkill& record : skills.GetLearnableSkills())
   {
-    avatar.UnusedSkillPoints = record.m_Points;
+    avatar.m_Experience.UnusedSkillPoints = record.m_Points;
     skills.LearnSkill(record.m_Name);
   }
   skills.GetEarnedSkillPoints();

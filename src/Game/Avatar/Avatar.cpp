@@ -135,9 +135,9 @@ void Avatar::Serialize(VArchive& archive)
   archive.Exchange(version);
   if (version != 1)
     return;
-  archive.Exchange(StepHeight, StartStage);
+  archive.Exchange(m_Properties.StepHeight, m_Properties.StartStage);
   if (VaelGame* game = VaelGame::Get(); archive.IsLoading() && game && game->m_StartStage.IsEmpty())
-    game->m_StartStage = StartStage;
+    game->m_StartStage = m_Properties.StartStage;
 }
 
 SkillManager& Avatar::GetSkillManager() const
@@ -214,8 +214,8 @@ void Avatar::OnHit(const HitRecord& hit)
   if (hit.kind == HitKind::BullRush && IsStunned())  // he can't get out of the way
     return;
 
-  if (isVisible && hit.damagePoints > 0 && !DamageParticleEffect.IsEmpty())
-    SpawnHitEffect("damage", DamageParticleEffect.AsChar(), hit);
+  if (isVisible && hit.damagePoints > 0 && !m_Properties.DamageParticleEffect.IsEmpty())
+    SpawnHitEffect("damage", m_Properties.DamageParticleEffect.AsChar(), hit);
   if (isVisible && isPoisonous)
     SpawnHitEffect("ghoul-spit", "particles/part_ghoulspitthit.xml", hit);
   if (hit.kind == HitKind::Stun)
@@ -238,15 +238,9 @@ void Avatar::ExchangeState()
   for (float* value : {&m_fDamageTaken, &m_fTimeSinceHit, &m_fDotDamage, &m_fDotTimeLeft, &m_fDotDuration,
                        &m_fRegenerationRate, &m_fRegenerationTimeLeft, &m_fSpeedMultiplier, &m_fSpeedMultiplierTime})
     SaveGameExchangeFloat(*value);
-  for (int* value : {&BloodPoints,        &BloodPointsMax,     &XP,
-                     &UnusedSkillPoints,  &SkillVampireVision, &SkillVampiricRegeneration,
-                     &SkillTeleportCover, &SkillCover,         &SkillTeleportInstantKill,
-                     &SkillInstantKill,   &SkillDrain,         &SkillDragcorpse,
-                     &SkillSneak,         &SkillLedge,         &SkillConfuse,
-                     &SkillDestroyCorpse, &SkillMultiLeap,     &SkillRevertAlert,
-                     &SkillShadow,        &SkillShadowLure,    &SkillShadowPath,
-                     &SkillShadowPull,    &SkillShadowShield,  &SkillSpeedBuff})
+  for (int* value : {&m_Blood.BloodPoints, &m_Blood.BloodPointsMax, &m_Experience.XP, &m_Experience.UnusedSkillPoints})
     SaveGameExchangeInt(*value);
+  m_Permissions.ExchangeState();
   for (int& slot : m_DpadSkillSlots)
     SaveGameExchangeInt(slot);
   SaveGameExchangeBool(m_bSneaking);

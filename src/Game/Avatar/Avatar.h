@@ -2,6 +2,7 @@
 
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/Animations/GrannyEntity.h"
+#include "Game/Avatar/AvatarProperties.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 
@@ -192,86 +193,11 @@ public:
   PendingStimulusRecord m_PendingStimulus1;
   PendingStimulusRecord m_PendingStimulus2;
 
-  // Properties, which "Avatar/avatar.xml" may set
-  float StepHeight = 60.0f;  // not read
-  VString StartStage;
-  int BloodPoints = 0;
-  int BloodPointsMax = 5;
-  float HitPointsMaxBase = 100.0f;
-  float RegenerationSpeed = 10.0f;   // hit points per second
-  float HPRegenerationDelay = 1.0f;  // seconds after a hit
-  float StunRetaliation = 100.0f;    // not read
-  VString DamageParticleEffect;
-
-  int XP = 0;
-  int UnusedSkillPoints = 0;
-  int XPNeededForSkillPoint = 5000;
-
-  float ShakeOnDamage_DurationInMs = 500.0f;
-  float ShakeOnDamage_RollSpeed = 3.0f;  // speeds in shakes per second
-  float ShakeOnDamage_RollLimit = 11.25f;
-  float ShakeOnDamage_PitchSpeed = 0.0f;
-  float ShakeOnDamage_PitchLimit = 0.0f;
-  float ShakeOnDamage_YawSpeed = 0.0f;
-  float ShakeOnDamage_YawLimit = 0.0f;
-  float ShakeOnDamage_XaxisSpeed = 0.0f;
-  float ShakeOnDamage_XaxisLimit = 0.0f;
-  float ShakeOnDamage_YaxisSpeed = 2.0f;
-  float ShakeOnDamage_YaxisLimit = 10.0f;
-  float ShakeOnDamage_ZaxisSpeed = 5.0f;
-  float ShakeOnDamage_ZaxisLimit = 15.0f;
-  float ZoomFovOverwrite = 0.29f;  // factor on the field of view
-
-  int AvatarSneakSpeedSlow = 150;  // cm/s
-  int AvatarSneakSpeedFast = 200;
-  float DraggingDistanceMin = 150.0f;  // nearer bodies are not pulled
-  float DraggingDistanceMax = 300.0f;  // a body further behind holds the avatar back
-  float DraggingDistanceMaxStart = 200.0f;
-  float DraggingAvatarSpeedFactor = 0.5f;
-  float DraggingPowerMin = 150.0f;
-  float DraggingPowerMax = 500.0f;
-
-  float CoverSwitchDistanceMin = 150.0f;
-  float CoverWalkDistanceMax = 400.0f;
-  float CoverDashDistanceMax = 200.0f;
-  float CoverLTdeltaX = 25.0f;
-  float StealthCoverSwitchDistanceMax = 100.0f;
-  float UnCoverTimeMS = 250.0f;
-  float CoverGuiOffset_Z = 50.0f;
-  float LedgeWalkDistanceMax = 400.0f;
-  float LedgeTeleportOffset_Lookdir = -30.0f;
-  float LedgeTeleportOffset_Z = -95.0f;
-  float LedgeOverlapTestOffset_Lookdir = -25.0f;
-  float LedgeOverlapTestOffset_Z = -150.0f;
-  float LedgeWalkToOffset_Lookdir = -150.0f;
-  float UnLedgeOverlapTestOffset_Look = 105.0f;
-  float UnLedgeOverlapTestOffset_Z = 55.0f;
-
-  float MaxMeleeStartDistance = 90.0f;     // not read
-  float MaxMeleeDamageDistance = 150.0f;   // not read
-  int MinStimuliForForEnemyAwareness = 2;  // seen in one frame
-
-  // 0 forbids a skill although it has been learned
-  int SkillVampireVision = 1;
-  int SkillVampiricRegeneration = 1;
-  int SkillTeleportCover = 1;
-  int SkillCover = 1;
-  int SkillConfuse = 1;
-  int SkillTeleportInstantKill = 1;
-  int SkillInstantKill = 1;
-  int SkillDrain = 1;
-  int SkillDragcorpse = 1;
-  int SkillSneak = 1;
-  int SkillLedge = 1;
-  int SkillDestroyCorpse = 1;
-  int SkillMultiLeap = 1;
-  int SkillRevertAlert = 1;
-  int SkillShadow = 1;
-  int SkillShadowLure = 1;
-  int SkillShadowPath = 1;
-  int SkillShadowPull = 1;
-  int SkillShadowShield = 1;
-  int SkillSpeedBuff = 1;
+  // Properties
+  AvatarProperties m_Properties;
+  SkillPermissions m_Permissions;
+  ExperienceAccount m_Experience;
+  BloodSupply m_Blood;
 
 protected:
   void OnDispose() override;

@@ -175,7 +175,7 @@ void Avatar::OnCoverPressed()
 void Avatar::OnCoverHeld()
 {
   const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
-  if (!m_bControlEnabled || SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
+  if (!m_bControlEnabled || m_Permissions.SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
     return;
   if (m_eMoveState == AvatarMoveState::Normal)
   {
@@ -192,7 +192,7 @@ void Avatar::OnCoverReleased()
 {
   const bool isInCover = m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::WalkingToCover ||
                          m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
-  if (SkillCover != 0 && isInCover && m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input))
+  if (m_Permissions.SkillCover != 0 && isInCover && m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input))
     LeaveCover(true);
 }
 
@@ -219,7 +219,7 @@ void Avatar::OnShadowLeapReleased()
 
 void Avatar::OnSneakTogglePressed()
 {
-  if (SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
+  if (m_Permissions.SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
     return;
   if (m_bSneaking && CheckCapsuleOverlap() > 0)  // the ceiling is too low
     return;

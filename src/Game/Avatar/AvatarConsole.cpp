@@ -199,7 +199,7 @@ void Avatar::RegisterConsoleCommands()
       {"Avatar_Speak", "Make the avatar say somethin", Speak},
       {"xp", "Display the amount of XP the avatar has",
        [](Avatar& avatar, const ConsoleArgs&) {
-         DebugPrint("XP: %i, SkillPoints: %i", avatar.XP, avatar.UnusedSkillPoints);
+         DebugPrint("XP: %i, SkillPoints: %i", avatar.m_Experience.XP, avatar.m_Experience.UnusedSkillPoints);
        }},
       {"coverfinder_editorsampling_calc", "Perform editor sampling (new calculation)",
        [](Avatar&, const ConsoleArgs&) { VaelGame::Get()->GetCoverFinder().CalculateEditorSampling(); }},

@@ -203,7 +203,8 @@ VaelLedge* Avatar::GetLedge() const
 void Avatar::StartRailingJump(VaelLedge* ledge, const hkvVec3& target)
 {
   VaelLedge::ClimbPositions positions;
-  if (!ledge || SkillTeleportCover == 0 || !ledge->ComputeClimbPositions(GetPosition(), positions, false, kLedgeSearch))
+  if (!ledge || m_Permissions.SkillTeleportCover == 0 ||
+      !ledge->ComputeClimbPositions(GetPosition(), positions, false, kLedgeSearch))
     return;
   m_vClimbPosition = positions.teleport;
   m_pLedgeToken = VaelLedge::GetOccupantToken(*ledge);
@@ -311,7 +312,8 @@ void Avatar::FinishLedgeMove()
 void Avatar::SetZoom(bool on)
 {
   m_bZoomed = on;
-  GetCamera().m_ZoomFieldOfView = on ? ZoomFovOverwrite * GetGameGlobals()->GetSettings().GetFloat("FOV.Fixed") : 0.0f;
+  GetCamera().m_ZoomFieldOfView =
+      on ? m_Properties.ZoomFovOverwrite * GetGameGlobals()->GetSettings().GetFloat("FOV.Fixed") : 0.0f;
   if (on)
     m_pZoomRay->Reset();
   else

@@ -110,15 +110,17 @@ void Avatar::ShowHit(const hkvVec3& source, float damage)
   if (damage <= 0.0f || g_AvatarSwitches.noCameraShake)
     return;
   GetCamera().AddCameraShake(
-      {.axisSpeeds = {ShakeOnDamage_XaxisSpeed, ShakeOnDamage_YaxisSpeed, ShakeOnDamage_ZaxisSpeed},
-       .axisLimits = {ShakeOnDamage_XaxisLimit, ShakeOnDamage_YaxisLimit, ShakeOnDamage_ZaxisLimit},
-       .rollSpeed = ShakeOnDamage_RollSpeed,
-       .duration = ShakeOnDamage_DurationInMs,
-       .pitchSpeed = ShakeOnDamage_PitchSpeed,
-       .rollLimit = ShakeOnDamage_RollLimit,
-       .pitchLimit = ShakeOnDamage_PitchLimit,
-       .yawSpeed = ShakeOnDamage_YawSpeed,
-       .yawLimit = ShakeOnDamage_YawLimit,
+      {.axisSpeeds = {m_Properties.ShakeOnDamage_XaxisSpeed, m_Properties.ShakeOnDamage_YaxisSpeed,
+                      m_Properties.ShakeOnDamage_ZaxisSpeed},
+       .axisLimits = {m_Properties.ShakeOnDamage_XaxisLimit, m_Properties.ShakeOnDamage_YaxisLimit,
+                      m_Properties.ShakeOnDamage_ZaxisLimit},
+       .rollSpeed = m_Properties.ShakeOnDamage_RollSpeed,
+       .duration = m_Properties.ShakeOnDamage_DurationInMs,
+       .pitchSpeed = m_Properties.ShakeOnDamage_PitchSpeed,
+       .rollLimit = m_Properties.ShakeOnDamage_RollLimit,
+       .pitchLimit = m_Properties.ShakeOnDamage_PitchLimit,
+       .yawSpeed = m_Properties.ShakeOnDamage_YawSpeed,
+       .yawLimit = m_Properties.ShakeOnDamage_YawLimit,
        .isPlayerCameraOnly = true},
       1.0f);
 }
@@ -184,31 +186,32 @@ void Avatar::LetGoOfEverything()
 
 float Avatar::GetMaxHitPoints() const
 {
-  return HitPointsMaxBase + GetSkillManager().GetValue("health_bonus", 0.0f);
+  return m_Properties.HitPointsMaxBase + GetSkillManager().GetValue("health_bonus", 0.0f);
 }
 
 void Avatar::UpdateRegeneration(float seconds)
 {
   m_fTimeSinceHit += seconds;
-  if (m_fTimeSinceHit > HPRegenerationDelay)
+  if (m_fTimeSinceHit > m_Properties.HPRegenerationDelay)
   {
-    const float speed = RegenerationSpeed * GetSkillManager().GetBoostFactor("toughcustomer_regeneration_boost");
+    const float speed =
+        m_Properties.RegenerationSpeed * GetSkillManager().GetBoostFactor("toughcustomer_regeneration_boost");
     m_fDamageTaken = std::max(m_fDamageTaken - speed * seconds, 0.0f);
   }
   if (g_AvatarSwitches.regenerateBloodPoints)
-    BloodPoints = std::min(BloodPoints + 1, BloodPointsMax);
+    m_Blood.BloodPoints = std::min(m_Blood.BloodPoints + 1, m_Blood.BloodPointsMax);
 }
 
 void Avatar::AddBloodPoints(int amount, bool playSound)
 {
   if (playSound)
     PlaySoundEvent("vael/sfx/character/blood_refill");
-  BloodPoints = std::min(BloodPoints + amount, BloodPointsMax);
+  m_Blood.BloodPoints = std::min(m_Blood.BloodPoints + amount, m_Blood.BloodPointsMax);
 }
 
 void Avatar::RemoveBloodPoints(int amount)
 {
-  BloodPoints = std::max(BloodPoints - amount, 0);
+  m_Blood.BloodPoints = std::max(m_Blood.BloodPoints - amount, 0);
 }
 
 // Stun

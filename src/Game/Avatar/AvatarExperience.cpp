@@ -2,7 +2,6 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
@@ -16,10 +15,10 @@ void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoint
   if (VaelGame::Get()->m_ChallengeMode || !m_bAlive)
     return;
   const TextTable& texts = GetGameGlobals()->GetTexts();
-  const int perPoint = XPSystem::GetSkillPointPrice(*this);
-  const int before = std::exchange(XP, XP + xp);
-  const int points = extraSkillPoints + XP / perPoint - before / perPoint;
-  UnusedSkillPoints += points;
+  const int perPoint = m_Experience.GetSkillPointPrice();
+  const int before = std::exchange(m_Experience.XP, m_Experience.XP + xp);
+  const int points = extraSkillPoints + m_Experience.XP / perPoint - before / perPoint;
+  m_Experience.UnusedSkillPoints += points;
   if (points > 0)
   {
     PlaySoundEvent("vael/sfx/skillpoint_gained");

@@ -74,7 +74,7 @@ void Avatar::MoveNormally()
   const bool isWalking = m_vDesiredMove.GetLength() < fullPush || !m_bMovementEnabled;
   m_vDesiredMove = m_vDesiredMove.GetNormalized() * (isWalking ? walkShare : 1.0f);
   if (m_bDragging)
-    m_vDesiredMove *= IsNearingDraggedBody() ? DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
+    m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   if (m_fSpeedMultiplierTime > 0.0f)
     m_vDesiredMove *= m_fSpeedMultiplier;
   Move(m_vDesiredMove.x, m_vDesiredMove.y);
@@ -179,7 +179,8 @@ void Avatar::ApplySneakSpeeds(float slowFactor, float fastFactor, float runFacto
     const float naturalSpeed = GetNodeBaseMotionSpeed(GetState(clip));
     return naturalSpeed > 0.0f ? wantedSpeed / naturalSpeed : 1.0f;
   };
-  SetLocomotionSpeeds(getPlaybackSpeed(BodyState::SneakSlowClip, static_cast<float>(AvatarSneakSpeedSlow) * slowFactor),
-                      getPlaybackSpeed(BodyState::SneakFastClip, static_cast<float>(AvatarSneakSpeedFast) * fastFactor),
-                      runFactor);
+  SetLocomotionSpeeds(
+      getPlaybackSpeed(BodyState::SneakSlowClip, static_cast<float>(m_Properties.AvatarSneakSpeedSlow) * slowFactor),
+      getPlaybackSpeed(BodyState::SneakFastClip, static_cast<float>(m_Properties.AvatarSneakSpeedFast) * fastFactor),
+      runFactor);
 }

@@ -120,16 +120,17 @@ void Avatar::PullBody(GrannyEntity& body)
   constexpr float kCaughtSpeed = 20.0f;
   constexpr float kFramesPerSecond = 60.0f;  // the powers are changes of velocity in a sixtieth of a second
   const float distance = body.GetPosition().GetDistanceTo(GetPosition());
-  const float strain =
-      std::clamp((distance - DraggingDistanceMin) / (DraggingDistanceMax - DraggingDistanceMin), 0.0f, 1.0f);
-  m_fDragSpeedFactor = (1.0f - strain) * DraggingAvatarSpeedFactor;
+  const float strain = std::clamp((distance - m_Properties.DraggingDistanceMin) /
+                                      (m_Properties.DraggingDistanceMax - m_Properties.DraggingDistanceMin),
+                                  0.0f, 1.0f);
+  m_fDragSpeedFactor = (1.0f - strain) * m_Properties.DraggingAvatarSpeedFactor;
   if (strain <= 0.0f)
     return;
 
   hkvVec3 direction = Flatten(GetPosition() - body.GetPosition()).GetNormalized();
   direction.z = kLift;
-  const float power = std::lerp(DraggingPowerMin, DraggingPowerMax, strain) * kFramesPerSecond *
-                      Vision::GetTimer()->GetTimeDifference();
+  const float power = std::lerp(m_Properties.DraggingPowerMin, m_Properties.DraggingPowerMax, strain) *
+                      kFramesPerSecond * Vision::GetTimer()->GetTimeDifference();
   const hkvVec3 pull = direction.GetNormalized() * power;
   const float share = m_GrabBone2.IsEmpty() ? 1.0f : 0.5f;
   for (const VString& bone : {m_GrabBone, m_GrabBone2})
@@ -201,7 +202,7 @@ void Avatar::UpdateDash()
       TeleportInsteadOfDash();
     return;
   }
-  if (m_pDashPathJob->GetPathCost() > 4.0f * CoverDashDistanceMax)  // also without a path
+  if (m_pDashPathJob->GetPathCost() > 4.0f * m_Properties.CoverDashDistanceMax)  // also without a path
     return TeleportInsteadOfDash();
   FlyAlongDashPath();
 }

@@ -9,7 +9,7 @@ namespace
 class AvatarHealthTest : public AvatarTest
 {
 protected:
-  AvatarHealthTest() { m_Avatar->HPRegenerationDelay = 2.0f; }
+  AvatarHealthTest() { m_Avatar->m_Properties.HPRegenerationDelay = 2.0f; }
 
   void Hit(int damage, int hits = 1, HitKind kind = HitKind::Ordinary)
   {
@@ -26,7 +26,7 @@ TEST_F(AvatarHealthTest, PoisonHurtsOnAndWoundsHeal)
   RunSeconds(3.1f);
   EXPECT_EQ(m_Avatar->m_fDamageTaken, 30.0f);
   RunSeconds(2.0f);
-  EXPECT_NEAR(m_Avatar->m_fDamageTaken, 30.0f - m_Avatar->RegenerationSpeed, 3.0f);
+  EXPECT_NEAR(m_Avatar->m_fDamageTaken, 30.0f - m_Avatar->m_Properties.RegenerationSpeed, 3.0f);
   RunSeconds(5.0f);
   EXPECT_EQ(m_Avatar->m_fDamageTaken, 0.0f);
 }
@@ -75,25 +75,25 @@ TEST_F(AvatarHealthTest, SomeCannotBeKilled)
 
 TEST_F(AvatarHealthTest, BloodPointsKeepToTheirBounds)
 {
-  m_Avatar->BloodPointsMax = 5;
-  m_Avatar->BloodPoints = 4;
+  m_Avatar->m_Blood.BloodPointsMax = 5;
+  m_Avatar->m_Blood.BloodPoints = 4;
   m_Avatar->AddBloodPoints(3, false);
-  EXPECT_EQ(m_Avatar->BloodPoints, 5);
+  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 5);
   m_Avatar->RemoveBloodPoints(7);
-  EXPECT_EQ(m_Avatar->BloodPoints, 0);
+  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 0);
 }
 
 TEST_F(AvatarHealthTest, ExperienceGivesSkillPoints)
 {
-  m_Avatar->XPNeededForSkillPoint = 5000;
+  m_Avatar->m_Experience.XPNeededForSkillPoint = 5000;
   m_Avatar->AddExperience("ui_notice_xp_kill_base", 4900, 0, false);
-  EXPECT_EQ(m_Avatar->UnusedSkillPoints, 0);
-  m_Avatar->XPNeededForSkillPoint = 0;  // counts as 5000, too
+  EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 0);
+  m_Avatar->m_Experience.XPNeededForSkillPoint = 0;  // counts as 5000, too
   m_Avatar->AddExperience(nullptr, 10250, 2, true);
-  EXPECT_EQ(m_Avatar->UnusedSkillPoints, 5);
+  EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 5);
   GetGame().m_ChallengeMode = true;
   m_Avatar->AddExperience(nullptr, 5000, 1, false);
-  EXPECT_EQ(m_Avatar->XP, 15150);
+  EXPECT_EQ(m_Avatar->m_Experience.XP, 15150);
 }
 
 // Of all moves only cover goes on after loading, and only while its control is held.
@@ -103,16 +103,16 @@ TEST_F(AvatarHealthTest, ASaveBringsBackWhatHeHasAndHowHeStands)
        {AvatarMoveState::InCover, AvatarMoveState::ChangingCover, AvatarMoveState::OnLedge})
   {
     m_Avatar->m_eMoveState = state;
-    m_Avatar->BloodPoints = 2;
-    m_Avatar->SkillCover = 0;
+    m_Avatar->m_Blood.BloodPoints = 2;
+    m_Avatar->m_Permissions.SkillCover = 0;
     m_Avatar->m_DpadSkillSlots = {1, 2, 3, 4};
     VaelSaveGame saved;
     {
       const SaveStreamScope scope(saved);
       VisGame_cl::SendMsg(m_Avatar, VAEL_MSG_SAVE_STATE);
     }
-    m_Avatar->BloodPoints = 0;
-    m_Avatar->SkillCover = 1;
+    m_Avatar->m_Blood.BloodPoints = 0;
+    m_Avatar->m_Permissions.SkillCover = 1;
     m_Avatar->m_DpadSkillSlots = {};
     VaelSaveGame loaded(saved.TakeData());
     {
@@ -120,7 +120,8 @@ TEST_F(AvatarHealthTest, ASaveBringsBackWhatHeHasAndHowHeStands)
       VisGame_cl::SendMsg(m_Avatar, VAEL_MSG_LOAD_STATE);
     }
     EXPECT_TRUE(loaded.GetRemaining() == 0 && !loaded.HasOverrun());
-    EXPECT_TRUE(m_Avatar->BloodPoints == 2 && m_Avatar->SkillCover == 0 && m_Avatar->m_DpadSkillSlots[3] == 4);
+    EXPECT_TRUE(m_Avatar->m_Blood.BloodPoints == 2 && m_Avatar->m_Permissions.SkillCover == 0 &&
+                m_Avatar->m_DpadSkillSlots[3] == 4);
     EXPECT_EQ(m_Avatar->m_eMoveState == AvatarMoveState::InCover, state == AvatarMoveState::InCover);
     RunFrames();
     EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);

@@ -55,7 +55,8 @@ TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRest)
   Press({"CT_KB_W", "CT_KB_D", "CT_KB_LSHIFT"});
   RunSeconds(6.0f);
   EXPECT_GT(body->GetPosition().GetDistanceTo(before), 200.0f);
-  EXPECT_LT(body->GetPosition().GetDistanceTo(m_Avatar->GetPosition()), m_Avatar->DraggingDistanceMax + 10.0f);
+  EXPECT_LT(body->GetPosition().GetDistanceTo(m_Avatar->GetPosition()),
+            m_Avatar->m_Properties.DraggingDistanceMax + 10.0f);
   m_Avatar->StopDragging();
   RunSeconds(0.5f);
   EXPECT_TRUE(m_Avatar->IsVisible());

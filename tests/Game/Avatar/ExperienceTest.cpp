@@ -25,15 +25,15 @@ protected:
     GetGame().GetXPSystem().LoadFromFile();
     LoadHouse("<Assumption name='$ai_isDead'/>");
     m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({500, 500, 0}, kPlayerModel));
-    m_Avatar->XPNeededForSkillPoint = 100000;
+    m_Avatar->m_Experience.XPNeededForSkillPoint = 100000;
     RunFrames(2);
   }
   // What the player earns by it.
   int Measure(const std::function<void()>& deed)
   {
-    const int before = m_Avatar->XP;
+    const int before = m_Avatar->m_Experience.XP;
     deed();
-    return m_Avatar->XP - before;
+    return m_Avatar->m_Experience.XP - before;
   }
   int RunNode(const VString& node)
   {
@@ -148,6 +148,6 @@ TEST_F(ExperienceTest, TheAccountGoesOnIntoTheNextLevel)
   RunFrames(3);
   const Avatar* next = GetGame().m_Avatar;
   ASSERT_TRUE(next && !previous);
-  EXPECT_EQ(next->XP, 250000);
-  EXPECT_EQ(next->UnusedSkillPoints, 2);
+  EXPECT_EQ(next->m_Experience.XP, 250000);
+  EXPECT_EQ(next->m_Experience.UnusedSkillPoints, 2);
 }

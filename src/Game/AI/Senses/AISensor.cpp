@@ -50,7 +50,7 @@ AvatarConcealment::AvatarConcealment()
     return;
   const auto boost = [](float percent) { return 1.0f + percent / 100.0f; };
   const SkillManager& skills = avatar->GetSkillManager();
-  minStimuli = avatar->MinStimuliForForEnemyAwareness;
+  minStimuli = avatar->m_Properties.MinStimuliForForEnemyAwareness;
   acquireTimeFactor = boost(skills.m_ShadowMaxAcquireTimeBoost);
   exponentFactor = boost(skills.m_DifficultyAwarenessExponentBoost) * boost(skills.m_StriderAwarenessExponentBoost);
   if (!skills.IsSkillActive("shadow"))

@@ -13,7 +13,7 @@ std::optional<AvatarProgress> GetAvatarProgress()
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar)
     return std::nullopt;
-  return AvatarProgress{avatar->XP, avatar->UnusedSkillPoints, avatar->XPNeededForSkillPoint, avatar->BloodPoints};
+  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints};
 }
 
 static int GetStoredPoints(const CampaignLevel& level)
@@ -49,14 +49,13 @@ void ContinueProgress(const std::optional<AvatarProgress>& carried, const Campai
   Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (avatar && carried)
   {
-    avatar->XP = carried->xp;
-    avatar->UnusedSkillPoints = carried->unusedSkillPoints;
-    avatar->XPNeededForSkillPoint = carried->xpNeededForSkillPoint;
-    avatar->BloodPoints = std::max(avatar->BloodPoints, carried->bloodPoints);  // nobody wakes up hungrier
+    avatar->m_Experience = carried->experience;
+    avatar->m_Blood.BloodPoints =
+        std::max(avatar->m_Blood.BloodPoints, carried->bloodPoints);  // nobody wakes up hungrier
   }
   else if (avatar && chosenLevel)
   {
-    avatar->UnusedSkillPoints = GetStartPoints(*chosenLevel);
+    avatar->m_Experience.UnusedSkillPoints = GetStartPoints(*chosenLevel);
   }
   const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
   if (level && !level->isChallenge)

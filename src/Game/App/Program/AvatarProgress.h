@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Game/Avatar/AvatarProperties.h"
+
 #include <optional>
 
 struct CampaignLevel;
@@ -7,9 +9,7 @@ struct CampaignLevel;
 // What the player has earned. It outlives the avatar, which ends with its scene.
 struct AvatarProgress
 {
-  int xp = 0;
-  int unusedSkillPoints = 0;
-  int xpNeededForSkillPoint = 0;
+  ExperienceAccount experience;
   int bloodPoints = 0;
 };
 

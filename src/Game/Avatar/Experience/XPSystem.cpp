@@ -100,12 +100,6 @@ void XPSystem::ShowProgressNotice(const VString& id, const char* noticeTextId, b
   ClearWasHostile();
 }
 
-int XPSystem::GetSkillPointPrice(const Avatar& avatar)
-{
-  constexpr int kUsualPrice = 5000;
-  return avatar.XPNeededForSkillPoint > 0 ? avatar.XPNeededForSkillPoint : kUsualPrice;
-}
-
 // Kills
 
 static bool IsLevelHostile()

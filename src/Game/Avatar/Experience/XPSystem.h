@@ -5,8 +5,6 @@
 #include <map>
 #include <optional>
 
-class Avatar;
-
 // The rules of experience, from "Xp.xml": what a kill is worth, by how much its victim knew, and what the steps of the
 // story are worth. A step has a ghost bonus for players whom no guard has hunted since the step before. The game object
 // owns it; Avatar::AddExperience keeps the account.
@@ -35,9 +33,6 @@ public:
   static void MarkWasHostile();
   static bool WasHostile();
   static void ClearWasHostile();
-
-  // The experience that gives a skill point. A price below 1 counts as the usual one.
-  static int GetSkillPointPrice(const Avatar& avatar);
 
 private:
   enum KillAwareness : int

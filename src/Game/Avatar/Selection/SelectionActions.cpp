@@ -78,7 +78,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
     return false;
   if (selected->m_ActionTypes == kNoTarget)
     return skills.ActivateSelectedSkill(nullptr);
-  if (m_Avatar->BloodPoints < selected->m_iCost)
+  if (m_Avatar->m_Blood.BloodPoints < selected->m_iCost)
     PlayNoBloodFeedback();
   else if (IsCoolingDown(selected))
     PlayCooldownDenyFeedback();

@@ -178,7 +178,7 @@ uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& ove
   } kActions[] = {{overwrite.Kill, GetSkillRange("instant_kill"), UsableActionType::Kill},
                   {overwrite.Drain, GetSkillRange("drain"), UsableActionType::Drain},
                   {overwrite.Confuse, GetSkillRange("confuse"), UsableActionType::Confuse},
-                  {overwrite.Drag, m_Avatar->DraggingDistanceMaxStart, UsableActionType::Drag},
+                  {overwrite.Drag, m_Avatar->m_Properties.DraggingDistanceMaxStart, UsableActionType::Drag},
                   {overwrite.LedgeTeleport, GetSkillRange("shadow_leap"), UsableActionType::LedgeTeleport},
                   {overwrite.Door, nearRange, UsableActionType::Door},
                   {overwrite.Trigger, nearRange, UsableActionType::Trigger}};
@@ -224,8 +224,8 @@ bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 {
   return enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&
          enemy.GetCharacterType() != kAICharacterType_M17Heavy && !m_Avatar->IsBurningInUvLight() &&
-         distance <= m_Avatar->DraggingDistanceMaxStart && m_Avatar->m_eMoveState == AvatarMoveState::Normal &&
-         m_Avatar->SkillDragcorpse == 1;
+         distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
+         m_Avatar->m_eMoveState == AvatarMoveState::Normal && m_Avatar->m_Permissions.SkillDragcorpse == 1;
 }
 
 uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distance, hkvVec3& position)
@@ -236,7 +236,7 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
   const bool isFree =
       m_Avatar->m_eMoveState == AvatarMoveState::Normal || m_Avatar->m_eMoveState == AvatarMoveState::InCover;
   VaelLedge::ClimbPositions places;
-  if (!leap || !leap->CanUseOn(nullptr, distance) || !isFree || m_Avatar->SkillLedge != 1 ||
+  if (!leap || !leap->CanUseOn(nullptr, distance) || !isFree || m_Avatar->m_Permissions.SkillLedge != 1 ||
       !FindPlaceOnLedge(ledge, places))
     return 0;
   position = places.ledgePoint;
@@ -284,7 +284,8 @@ uint32_t SelectionManager::GetTargetFlags(const CoverCandidate& target) const
   const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_Id == "shadow_lure" && CanUseSkill("shadow_lure", nullptr, distance))
     flags |= kTarget_Lure;
-  if (!isGround && m_Avatar->m_eMoveState == AvatarMoveState::InCover && distance <= m_Avatar->CoverDashDistanceMax)
+  if (!isGround && m_Avatar->m_eMoveState == AvatarMoveState::InCover &&
+      distance <= m_Avatar->m_Properties.CoverDashDistanceMax)
     flags |= kTarget_CoverSwitch;
   return flags;
 }

@@ -255,7 +255,7 @@ void SelectionManager::OfferTeleportTarget()
     return;
   ComputeScore(place);
 
-  const hkvVec3 switchPosition = target.target + hkvVec3(0.0f, 0.0f, m_Avatar->CoverGuiOffset_Z);
+  const hkvVec3 switchPosition = target.target + hkvVec3(0.0f, 0.0f, m_Avatar->m_Properties.CoverGuiOffset_Z);
   const struct
   {
     uint32_t flag;

@@ -39,7 +39,7 @@ static void ShowTimeLeft(const Skill& skill)
 
 // Shadow
 
-ShadowSkill::ShadowSkill(SkillManager& manager) : Skill(manager, "shadow", &Avatar::SkillShadow) {}
+ShadowSkill::ShadowSkill(SkillManager& manager) : Skill(manager, "shadow", &SkillPermissions::SkillShadow) {}
 
 void ShadowSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
@@ -68,7 +68,7 @@ void ShadowSkill::End()
 // Speed
 
 SpeedBuffSkill::SpeedBuffSkill(SkillManager& manager)
-    : Skill(manager, "speedbuff", &Avatar::SkillSpeedBuff),
+    : Skill(manager, "speedbuff", &SkillPermissions::SkillSpeedBuff),
       m_EffectFile(LoadEffectFile("particles/part_skillspeed.xml"))
 {}
 
@@ -105,14 +105,14 @@ void SpeedBuffSkill::End()
 // Regeneration
 
 VampiricRegenerationSkill::VampiricRegenerationSkill(SkillManager& manager)
-    : Skill(manager, "vampiric_regeneration", &Avatar::SkillVampiricRegeneration),
+    : Skill(manager, "vampiric_regeneration", &SkillPermissions::SkillVampiricRegeneration),
       m_EffectFile(LoadEffectFile("particles/part_charhealeffect.xml"))
 {}
 
 // Burning light forbids its use, but doesn't take it off the skill ring.
 bool VampiricRegenerationSkill::IsAvailable() const
 {
-  return m_bLearned && m_Avatar.SkillVampiricRegeneration != 0;
+  return m_bLearned && m_Avatar.m_Permissions.SkillVampiricRegeneration != 0;
 }
 
 bool VampiricRegenerationSkill::IsUsableNow() const
@@ -137,7 +137,9 @@ void VampiricRegenerationSkill::End()
 
 // Shadow leap
 
-ShadowLeapSkill::ShadowLeapSkill(SkillManager& manager) : Skill(manager, "shadow_leap", &Avatar::SkillTeleportCover) {}
+ShadowLeapSkill::ShadowLeapSkill(SkillManager& manager)
+    : Skill(manager, "shadow_leap", &SkillPermissions::SkillTeleportCover)
+{}
 
 float ShadowLeapSkill::GetMaxDistance() const
 {
@@ -161,7 +163,7 @@ void ShadowLeapSkill::EmitLandingNoise() const
 // Shadow lure
 
 ShadowLureSkill::ShadowLureSkill(SkillManager& manager)
-    : Skill(manager, "shadow_lure", &Avatar::SkillShadowLure),
+    : Skill(manager, "shadow_lure", &SkillPermissions::SkillShadowLure),
       m_EffectFile(LoadEffectFile("particles/part_skilldistract.xml"))
 {}
 
@@ -223,7 +225,7 @@ void ShadowLureSkill::RemoveLure()
 // Vampiric vision
 
 VampiricVisionSkill::VampiricVisionSkill(SkillManager& manager)
-    : Skill(manager, "vampiric_vision", &Avatar::SkillVampireVision)
+    : Skill(manager, "vampiric_vision", &SkillPermissions::SkillVampireVision)
 {
   m_bCancelable = true;
 }

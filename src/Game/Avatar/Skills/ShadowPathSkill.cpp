@@ -13,7 +13,7 @@
 static constexpr hkvVec3 kTraceHeight(0.0f, 0.0f, 20.0f);  // above the path
 
 ShadowPathSkill::ShadowPathSkill(SkillManager& manager)
-    : Skill(manager, "shadow_path", &Avatar::SkillShadowPath),
+    : Skill(manager, "shadow_path", &SkillPermissions::SkillShadowPath),
       m_EffectFile(LoadEffectFile("particles/part_traceline.xml"))
 {
   m_bCancelable = true;

@@ -13,7 +13,7 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-Skill::Skill(SkillManager& manager, const char* id, int Avatar::*permission)
+Skill::Skill(SkillManager& manager, const char* id, int SkillPermissions::*permission)
     : m_Id(ToLowerCopy(id)),
       m_Manager(manager),
       m_Avatar(manager.GetAvatar()),
@@ -60,21 +60,21 @@ void Skill::ConfuseEnemiesAround(const hkvVec3& centre, const Enemy* excluded) c
 
 bool Skill::CanOverrideCooldown() const
 {
-  return m_bCooldownOverride && m_Avatar.BloodPoints >= m_iCost + 1;
+  return m_bCooldownOverride && m_Avatar.m_Blood.BloodPoints >= m_iCost + 1;
 }
 
 bool Skill::IsAvailable() const
 {
   const VProfilingScope profiling(GetSkillProfiling().isAvailable);
-  return m_bLearned && (!m_Permission || m_Avatar.*m_Permission != 0) && !m_Avatar.IsBurningInUvLight();
+  return m_bLearned && (!m_Permission || m_Avatar.m_Permissions.*m_Permission != 0) && !m_Avatar.IsBurningInUvLight();
 }
 
 bool Skill::IsUsableNow() const
 {
   const VProfilingScope profiling(GetSkillProfiling().isUsableNow);
   const TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
-  return IsAvailable() && m_Avatar.BloodPoints >= m_iCost && (m_fCooldownLeft <= 0.0f || CanOverrideCooldown()) &&
-         (!tutorial || tutorial->IsSkillAllowed(m_Id));
+  return IsAvailable() && m_Avatar.m_Blood.BloodPoints >= m_iCost &&
+         (m_fCooldownLeft <= 0.0f || CanOverrideCooldown()) && (!tutorial || tutorial->IsSkillAllowed(m_Id));
 }
 
 bool Skill::CanUseOn(const VisBaseEntity_cl* /*target*/, float distance) const
@@ -92,7 +92,7 @@ float Skill::GetMaxDistance() const
 
 void Skill::ExplainRefusal() const
 {
-  if (m_Avatar.BloodPoints < m_iCost)
+  if (m_Avatar.m_Blood.BloodPoints < m_iCost)
     PlayNoBloodFeedback();
   else if (m_fCooldownLeft > 0.0f && !CanOverrideCooldown())
     PlayCooldownDenyFeedback();

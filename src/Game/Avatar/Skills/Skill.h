@@ -8,14 +8,15 @@ class Avatar;
 class Enemy;
 class SkillManager;
 class VisBaseEntity_cl;
+struct SkillPermissions;
 
 // One of the avatar's vampire abilities. It costs blood points and has a cooldown; some stay active for a while. Its
 // values come from the skill manager, under names that begin with its id: "confuse_cost", "confuse_cooldown".
 class Skill
 {
 public:
-  // The level can forbid it with a property of the avatar.
-  Skill(SkillManager& manager, const char* id, int Avatar::*permission = nullptr);
+  // A level can forbid the skill with that permission.
+  Skill(SkillManager& manager, const char* id, int SkillPermissions::*permission = nullptr);
   virtual ~Skill() = default;
 
   virtual bool TryActivate(VisBaseEntity_cl* target);  // the only way to start it; tells the player why it can't
@@ -59,7 +60,7 @@ private:
   void ExplainRefusal() const;
 
   const VString m_LearnedFlag;
-  int Avatar::*const m_Permission;  // null for a skill that is always allowed
+  int SkillPermissions::*const m_Permission;  // null for a skill that is always allowed
 };
 
 struct SkillProfiling

@@ -20,7 +20,7 @@ VString DescribeRecord(const SkillManager& skills, const SkillRecord& record)
 {
   if (IsRecordLearned(record))
     return " (learned)";
-  if (!skills.CanLearnSkill(record.m_Name) && skills.GetAvatar().UnusedSkillPoints >= 1)
+  if (!skills.CanLearnSkill(record.m_Name) && skills.GetAvatar().m_Experience.UnusedSkillPoints >= 1)
     return " (depends on unlearned " + record.m_Depends + ")";
   return record.m_Depends.IsEmpty() ? "" : " (depends on " + record.m_Depends + ")";
 }
@@ -48,7 +48,7 @@ void LearnSkill(SkillManager& skills, const ConsoleArgs& args)
     DebugPrint("usage: skills_learn <name of skill to learn>");
   else if (skills.CanLearnSkill(args.GetString(1)))
     skills.LearnSkill(args.GetString(1));
-  else if (skills.GetAvatar().UnusedSkillPoints < 1)
+  else if (skills.GetAvatar().m_Experience.UnusedSkillPoints < 1)
     DebugPrint("Not enough skill points.");
   else
     DebugPrint("%s can not be learned.", args.GetString(1));
@@ -80,7 +80,7 @@ void UnsetSkill(SkillManager& skills, const ConsoleArgs& args)
 
 void ShowOrSetPoints(SkillManager& skills, const ConsoleArgs& args)
 {
-  int& points = skills.GetAvatar().UnusedSkillPoints;
+  int& points = skills.GetAvatar().m_Experience.UnusedSkillPoints;
   if (args.GetCount() > 1)
     points = args.GetInt(1);
   else

@@ -269,7 +269,7 @@ const SkillManager::LearnableSkill* SkillManager::FindRecord(std::string_view na
 bool SkillManager::CanLearnSkill(std::string_view name) const
 {
   const LearnableSkill* record = FindRecord(name);
-  return record && !IsLearned(name) && m_Avatar.UnusedSkillPoints >= record->m_Points &&
+  return record && !IsLearned(name) && m_Avatar.m_Experience.UnusedSkillPoints >= record->m_Points &&
          (record->m_Depends.IsEmpty() || GetGameGlobals()->IsFlagSet(GetLearnedFlag(record->m_Depends)));
 }
 
@@ -277,7 +277,7 @@ bool SkillManager::LearnSkill(const VString& name)
 {
   if (!CanLearnSkill(name))
     return false;
-  m_Avatar.UnusedSkillPoints -= GetLearnableSkillPoints(name);
+  m_Avatar.m_Experience.UnusedSkillPoints -= GetLearnableSkillPoints(name);
   GetGameGlobals()->SetFlag(GetLearnedFlag(name));
   UpdateValues();
   if (!VaelGame::Get()->m_ChallengeMode)
@@ -321,7 +321,7 @@ int SkillManager::GetSpentSkillPoints() const
 
 int SkillManager::GetEarnedSkillPoints() const
 {
-  return GetSpentSkillPoints() + m_Avatar.UnusedSkillPoints;
+  return GetSpentSkillPoints() + m_Avatar.m_Experience.UnusedSkillPoints;
 }
 
 int SkillManager::GetTotalSkillPoints() const

@@ -39,7 +39,7 @@ bool DrainSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
 
 // Confusion
 
-ConfuseSkill::ConfuseSkill(SkillManager& manager) : TargetedSkill(manager, "confuse", &Avatar::SkillConfuse)
+ConfuseSkill::ConfuseSkill(SkillManager& manager) : TargetedSkill(manager, "confuse", &SkillPermissions::SkillConfuse)
 {
   m_ActionTypes = kEnemySkillActions;
 }
@@ -65,7 +65,8 @@ void ConfuseSkill::End()
   ConfuseEnemiesAround(enemy->GetPosition(), enemy);
 }
 
-MassConfuseSkill::MassConfuseSkill(SkillManager& manager) : TargetedSkill(manager, "massconfuse", &Avatar::SkillConfuse)
+MassConfuseSkill::MassConfuseSkill(SkillManager& manager)
+    : TargetedSkill(manager, "massconfuse", &SkillPermissions::SkillConfuse)
 {}
 
 void MassConfuseSkill::Activate(VisBaseEntity_cl* /*target*/)
@@ -98,7 +99,7 @@ static void EndConcealment(const SkillManager& skills)
 }
 
 InstantKillSkill::InstantKillSkill(SkillManager& manager)
-    : TargetedSkill(manager, "instant_kill", &Avatar::SkillInstantKill)
+    : TargetedSkill(manager, "instant_kill", &SkillPermissions::SkillInstantKill)
 {
   m_bWorksOnHeavyGuards = true;
 }
@@ -109,13 +110,13 @@ void InstantKillSkill::Activate(VisBaseEntity_cl* target)
   RequestInstantKill(VCast<Enemy>(target), false, false);
 }
 
-DrainSkill::DrainSkill(SkillManager& manager) : Skill(manager, "drain", &Avatar::SkillDrain) {}
+DrainSkill::DrainSkill(SkillManager& manager) : Skill(manager, "drain", &SkillPermissions::SkillDrain) {}
 
 void DrainSkill::SetValue(const VString& name, float value)
 {
   Skill::SetValue(name, value);
   if (name == "max_blood_points")
-    m_Avatar.BloodPointsMax = static_cast<uint8_t>(static_cast<int>(value));
+    m_Avatar.m_Blood.BloodPointsMax = static_cast<uint8_t>(static_cast<int>(value));
 }
 
 void DrainSkill::Activate(VisBaseEntity_cl* target)
@@ -133,7 +134,7 @@ void DrainSkill::Activate(VisBaseEntity_cl* target)
 }
 
 ShadowKillSkill::ShadowKillSkill(SkillManager& manager)
-    : TargetedSkill(manager, "shadow_kill", &Avatar::SkillTeleportInstantKill)
+    : TargetedSkill(manager, "shadow_kill", &SkillPermissions::SkillTeleportInstantKill)
 {
   m_ActionTypes = kEnemySkillActions;
 }
@@ -173,7 +174,8 @@ void ShadowKillSkill::End()
   m_bExecuting = false;
 }
 
-ShadowGripSkill::ShadowGripSkill(SkillManager& manager) : TargetedSkill(manager, "shadow_grip", &Avatar::SkillConfuse)
+ShadowGripSkill::ShadowGripSkill(SkillManager& manager)
+    : TargetedSkill(manager, "shadow_grip", &SkillPermissions::SkillConfuse)
 {
   m_ActionTypes = kEnemySkillActions;
 }

@@ -279,10 +279,10 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
     direction = camera->GetDirection();
   direction = Flatten(direction).GetNormalized();
   const hkvVec3 origin = avatar.GetPosition() + hkvVec3(0.0f, 0.0f, OverlapWallSolidOffsetMiddle);
-  const hkvVec3 across = hkvVec3(-direction.y, direction.x, 0.0f) * avatar.CoverLTdeltaX;
+  const hkvVec3 across = hkvVec3(-direction.y, direction.x, 0.0f) * avatar.m_Properties.CoverLTdeltaX;
   m_Candidates.clear();
   for (int i = -kRaysPerSide; i <= kRaysPerSide; ++i)
-    CastWallRay(origin, origin + direction * avatar.CoverDashDistanceMax + across * static_cast<float>(i));
+    CastWallRay(origin, origin + direction * avatar.m_Properties.CoverDashDistanceMax + across * static_cast<float>(i));
   FilterByGround();
   FilterPlaces();
 

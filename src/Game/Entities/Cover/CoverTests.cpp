@@ -133,7 +133,7 @@ void CoverFinder::FilterByRange(const Avatar& avatar)
   const bool isInCover = avatar.m_eMoveState == AvatarMoveState::InCover;
   if (!m_IsAiming && !isInCover)
     return;
-  const float range = m_IsAiming ? m_Range : avatar.CoverDashDistanceMax;
+  const float range = m_IsAiming ? m_Range : avatar.m_Properties.CoverDashDistanceMax;
   std::erase_if(m_Candidates, [&](const CoverCandidate& candidate) {
     return !isInRange(candidate.groundPoint, range, candidate.target == m_CoverTarget.target) ||
            isOnSameWall(candidate);

@@ -116,10 +116,11 @@ bool VaelLedge::ComputeClimbPositions(const hkvVec3& query, ClimbPositions& posi
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar || !GetLedgePoint(query, positions.ledgePoint, positions.normal, search))
     return false;
-  positions.teleport = positions.ledgePoint + positions.normal * avatar->LedgeTeleportOffset_Lookdir +
-                       hkvVec3(0.0f, 0.0f, avatar->LedgeTeleportOffset_Z);
-  positions.jumpOver = positions.ledgePoint - positions.normal * (avatar->LedgeOverlapTestOffset_Lookdir + m_Depth) +
-                       hkvVec3(0.0f, 0.0f, avatar->LedgeOverlapTestOffset_Z);
+  positions.teleport = positions.ledgePoint + positions.normal * avatar->m_Properties.LedgeTeleportOffset_Lookdir +
+                       hkvVec3(0.0f, 0.0f, avatar->m_Properties.LedgeTeleportOffset_Z);
+  positions.jumpOver = positions.ledgePoint -
+                       positions.normal * (avatar->m_Properties.LedgeOverlapTestOffset_Lookdir + m_Depth) +
+                       hkvVec3(0.0f, 0.0f, avatar->m_Properties.LedgeOverlapTestOffset_Z);
   return !checksCapsule || VaelGame::Get()->GetCoverFinder().TestCapsule(
                                positions.teleport, true, g_AvatarSwitches.ledgeShowDebugCapsule, kRadiusScale) == 0;
 }

@@ -48,8 +48,8 @@ bool GUIIngame::IsBloodHidden() const
 void GUIIngame::UpdateBloodPoints(bool force)
 {
   const Avatar* avatar = GetAvatar();
-  const bool hasChanged =
-      avatar && (avatar->BloodPoints != m_LastBloodPoints || avatar->BloodPointsMax != m_LastBloodCapacity);
+  const bool hasChanged = avatar && (avatar->m_Blood.BloodPoints != m_LastBloodPoints ||
+                                     avatar->m_Blood.BloodPointsMax != m_LastBloodCapacity);
   if (!avatar || !(force || hasChanged))
     return;
   if (!m_BloodPointsDialog)
@@ -68,9 +68,9 @@ void GUIIngame::UpdateBloodPoints(bool force)
   if (!hasChanged)
     return;
   for (int slot = 0; slot < 4; ++slot)
-    UpdateBloodPointSlot(slot, avatar->BloodPoints, avatar->BloodPointsMax);
-  m_LastBloodPoints = avatar->BloodPoints;
-  m_LastBloodCapacity = avatar->BloodPointsMax;
+    UpdateBloodPointSlot(slot, avatar->m_Blood.BloodPoints, avatar->m_Blood.BloodPointsMax);
+  m_LastBloodPoints = avatar->m_Blood.BloodPoints;
+  m_LastBloodCapacity = avatar->m_Blood.BloodPointsMax;
 }
 
 static constexpr VColorRef kDropColor(255, 255, 255);  // the picture's own
@@ -142,7 +142,7 @@ static bool IsSkillIconHighlighted()
   const Avatar& avatar = *GetAvatar();
   if (!GetSelectedSkill() || avatar.IsBurningInUvLight())
     return false;
-  return VaelGame::Get()->m_SceneName == "Tutorial/Tutorial" || avatar.SkillInstantKill != 0;
+  return VaelGame::Get()->m_SceneName == "Tutorial/Tutorial" || avatar.m_Permissions.SkillInstantKill != 0;
 }
 
 void GUIIngame::FadeRefreshSkillIcon()

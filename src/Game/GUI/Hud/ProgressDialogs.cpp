@@ -4,7 +4,6 @@
 #include "Engine/Gui/Tween.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -68,8 +67,8 @@ private:
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar)
       return;
-    const int perPoint = XPSystem::GetSkillPointPrice(*avatar);
-    const float progress = static_cast<float>(avatar->XP % perPoint) / static_cast<float>(perPoint);
+    const int perPoint = avatar->m_Experience.GetSkillPointPrice();
+    const float progress = static_cast<float>(avatar->m_Experience.XP % perPoint) / static_cast<float>(perPoint);
     AddTween(std::make_unique<XpBarTween>(Items().Require<ProgressBar>("xp"), progress, kGlideTime,
                                           TweenInterpolation::Ease),
              TweenMode::Replace);

@@ -181,7 +181,7 @@ TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
     RunSeconds(4.0f);
     EXPECT_TRUE(HasPlayerBackControl());
     EXPECT_EQ(m_Bill->GetState(), isForced ? kEnemyState_Dead : kEnemyState_Confused);
-    EXPECT_EQ(m_Avatar->XP, isForced ? kKillXP : 0);
+    EXPECT_EQ(m_Avatar->m_Experience.XP, isForced ? kKillXP : 0);
     EXPECT_FALSE(ConditionManager::GetSceneConditionManager()->IsFlagSet("abort_instant_kill"));
   }
 }
@@ -208,7 +208,7 @@ TEST_P(InterruptedKillTest, TheKillEnds)
   EXPECT_TRUE(GetInstantKillManager().Abort());
   GetParam().happens(*m_Avatar, *m_Bill);
   RunSeconds(5.0f);
-  EXPECT_EQ(m_Avatar->XP, GetParam().xp);
+  EXPECT_EQ(m_Avatar->m_Experience.XP, GetParam().xp);
   EXPECT_EQ(HasPlayerBackControl(), m_Avatar->m_bAlive);
   EXPECT_FALSE(GetInstantKillManager().m_pCurrentKill);
   EXPECT_FALSE(m_Avatar->m_Feet.m_FootIkHold);

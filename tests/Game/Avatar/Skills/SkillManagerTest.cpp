@@ -55,14 +55,14 @@ TEST_F(SkillManagerTest, LearnsForPointsWhatDependsOnLearnedSkills)
   EXPECT_EQ(skills.GetValue("reach"), 2.0f);
   EXPECT_FALSE(skills.GetSelectedSkill());
 
-  m_Avatar->UnusedSkillPoints = 2;
+  m_Avatar->m_Experience.UnusedSkillPoints = 2;
   EXPECT_FALSE(skills.LearnSkill("sharp_dart"));
   EXPECT_FALSE(skills.LearnSkill("no such skill"));
   EXPECT_TRUE(skills.LearnSkill("dart"));
-  EXPECT_EQ(m_Avatar->UnusedSkillPoints, 0);
+  EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 0);
   EXPECT_EQ(skills.GetSelectedSkill(), m_Dart) << "the first one is in hand at once";
   EXPECT_FALSE(skills.LearnSkill("sharp_dart")) << "it costs one more point";
-  m_Avatar->UnusedSkillPoints = 1;
+  m_Avatar->m_Experience.UnusedSkillPoints = 1;
   EXPECT_TRUE(skills.LearnSkill("sharp_dart"));
   EXPECT_EQ(skills.GetValue("reach"), 9.0f) << "the last record wins";
   EXPECT_EQ(m_Dart->m_fCooldown, 3.0f);
@@ -72,9 +72,9 @@ TEST_F(SkillManagerTest, LearnsForPointsWhatDependsOnLearnedSkills)
 TEST_F(SkillManagerTest, SkillsCostBloodAndNeedTime)
 {
   SkillManager& skills = Load("<dart learned='true' slot='1' dart_cost='1' dart_cooldown='2' dart_duration='1'/>");
-  m_Avatar->BloodPoints = 3;
+  m_Avatar->m_Blood.BloodPoints = 3;
   EXPECT_TRUE(skills.ActivateSelectedSkill(nullptr));
-  EXPECT_EQ(m_Avatar->BloodPoints, 2);
+  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 2);
   EXPECT_FALSE(skills.ActivateSelectedSkill(nullptr)) << "it is still active";
   m_Dart->Update(1.0f);
   m_Dart->m_fTimeLeft = 0.0f;
@@ -85,7 +85,7 @@ TEST_F(SkillManagerTest, SkillsCostBloodAndNeedTime)
 
   m_Dart->m_bCooldownOverride = true;
   EXPECT_TRUE(skills.ActivateSelectedSkill(nullptr));
-  EXPECT_EQ(m_Avatar->BloodPoints, 0) << "haste costs another point";
+  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 0) << "haste costs another point";
 }
 
 TEST_F(SkillManagerTest, OneRecordFreesAllSkillsFromTheirCooldown)

@@ -39,7 +39,7 @@ protected:
     m_Avatar->SetParentZone(&GetZone("hall"));
     GetGame().AttachPlayerCamera();
     RunFrames(2);
-    m_Avatar->BloodPoints = m_Avatar->BloodPointsMax = 5;
+    m_Avatar->m_Blood.BloodPoints = m_Avatar->m_Blood.BloodPointsMax = 5;
     m_Errors.Forget();
   }
 
@@ -68,7 +68,7 @@ TEST_F(SkillObjectsTest, ConfusionComesWithTheGestureAndSpreads)
   const Enemy& bill = GetGuard("bill");
   const Enemy& ann = GetGuard("ann");
   ASSERT_TRUE(Use("confuse"));
-  EXPECT_EQ(m_Avatar->BloodPoints, 4);
+  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 4);
   RunSeconds(0.3f);
   EXPECT_EQ(bill.GetState(), kEnemyState_Normal);
   RunSeconds(0.4f);
@@ -166,7 +166,7 @@ TEST_F(SkillObjectsTest, SkillsLeaveNothingBehindWhenTheyAreInterrupted)
     for (const std::unique_ptr<Skill>& skill : m_Avatar->GetSkillManager().GetSkills())
     {
       SCOPED_TRACE(FormatString("%s, and %s", skill->m_Id.AsChar(), name).AsChar());
-      m_Avatar->BloodPoints = 5;
+      m_Avatar->m_Blood.BloodPoints = 5;
       m_Avatar->m_fDamageTaken = 10.0f;
       skill->TryActivate(&GetVictim());
       RunSeconds(0.2f);

@@ -260,8 +260,8 @@ TEST_F(HudTest, CheatNamesShowConsoleVariables)
 TEST_F(HudTest, BloodPointsStandInTheMiddleOfTheirRow)
 {
   Avatar& avatar = *GetGame().m_Avatar;
-  avatar.BloodPoints = 1;
-  avatar.BloodPointsMax = 3;
+  avatar.m_Blood.BloodPoints = 1;
+  avatar.m_Blood.BloodPointsMax = 3;
   RunFrames(2);
   VDialog* row = FindDialog("Bloodpoints");
   ASSERT_TRUE(row);
@@ -278,10 +278,10 @@ TEST_F(HudTest, BloodPointsStandInTheMiddleOfTheirRow)
 TEST_F(HudTest, ADropThatIsSpentAtOnceStaysAway)
 {
   Avatar& avatar = *GetGame().m_Avatar;
-  avatar.BloodPointsMax = 3;
+  avatar.m_Blood.BloodPointsMax = 3;
   for (const int points : {1, 2, 1})
   {
-    avatar.BloodPoints = points;
+    avatar.m_Blood.BloodPoints = points;
     RunFrames(2);
   }
   GetHud().FlashBloodPointSlots();
@@ -306,8 +306,8 @@ TEST_F(HudTest, GoalsTellTheirDistance)
 TEST_F(HudTest, TheExperienceBarGlidesToTheNewProgress)
 {
   Avatar& avatar = *GetGame().m_Avatar;
-  avatar.XPNeededForSkillPoint = 500;
-  avatar.XP = 1000;
+  avatar.m_Experience.XPNeededForSkillPoint = 500;
+  avatar.m_Experience.XP = 1000;
   avatar.AddExperience(nullptr, 250, 0, true);
   VDialog* dialog = FindDialog("XpProgress");
   ASSERT_TRUE(dialog);

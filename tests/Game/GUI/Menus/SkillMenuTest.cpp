@@ -14,7 +14,7 @@ class SkillMenuTest : public SkillScreenTest
 protected:
   void Open(int points)
   {
-    m_Avatar->UnusedSkillPoints = points;
+    m_Avatar->m_Experience.UnusedSkillPoints = points;
     Tap("PAD_BACK");
     ASSERT_EQ(GetMode(), "SkillMenuMode");
   }
@@ -31,7 +31,7 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   EXPECT_FALSE(IsLearned("confuse")) << "the answer was no";
   Tap("PAD_A PAD_A");
   EXPECT_TRUE(IsLearned("confuse"));
-  EXPECT_EQ(m_Avatar->UnusedSkillPoints, 0);
+  EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 0);
   EXPECT_TRUE(Shows("ui_skillmenu_info_learned"));
   EXPECT_FALSE(Shows("ui_skillmenu_buy"));
 
@@ -54,7 +54,7 @@ TEST_F(SkillMenuTest, RefusesWhatDependsOnSomethingUnlearned)
   Open(10);
   Tap("PAD_DOWN PAD_DOWN PAD_A PAD_DOWN PAD_A");
   EXPECT_FALSE(Shows("ui_skillmenu_buy_q"));
-  EXPECT_EQ(m_Avatar->UnusedSkillPoints, 10);
+  EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 10);
 }
 
 TEST_F(SkillMenuTest, AClickOnAGiftTakesTheMouseIntoItsTree)
@@ -75,7 +75,7 @@ TEST_F(SkillMenuTest, LearnsAWholeBranchWithTheMouse)
   Click("buy_all_button yes_button");
   for (const char* skill : {"shadow_lure", "shadow", "speedbuff"})
     EXPECT_TRUE(IsLearned(skill)) << skill;
-  EXPECT_EQ(m_Avatar->UnusedSkillPoints, 1);
+  EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 1);
   EXPECT_FALSE(FindControlOnScreen("buy_all_button"));
   Click("back_button");
   EXPECT_EQ(GetMode(), "PlayGameMode");

@@ -218,7 +218,7 @@ private:
   // An increment is always that of one drink, which depends on the avatar's skills.
   void ChangeAvatar(Avatar& avatar, int points) const
   {
-    const int change = m_Mode == Mode::Set ? points - avatar.BloodPoints
+    const int change = m_Mode == Mode::Set ? points - avatar.m_Blood.BloodPoints
                                            : static_cast<int>(avatar.GetSkillManager().GetValue("drain_amount"));
     if (change >= 0)
       avatar.AddBloodPoints(change, true);

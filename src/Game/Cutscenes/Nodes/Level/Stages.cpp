@@ -250,7 +250,10 @@ public:
       hud->Reset();
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (avatar && m_StageName.EqualsI("BackyardFirst"))  // where the player learns these
-      avatar->SkillTeleportCover = avatar->SkillCover = avatar->SkillInstantKill = 0;
+    {
+      SkillPermissions& skills = avatar->m_Permissions;
+      skills.SkillTeleportCover = skills.SkillCover = skills.SkillInstantKill = 0;
+    }
   }
 
 private:

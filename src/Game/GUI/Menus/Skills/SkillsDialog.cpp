@@ -211,9 +211,9 @@ void SkillsDialog::UpdatePointsText()
   if (!avatar)
     return;
   const TextTable& texts = GetGameGlobals()->GetTexts();
-  Items().Require("POINTS").SetTextRaw(
-      FormatString("%s: \uE105%i  \uE103%s:\uE105 %i", texts.GetText("ui_skillmenu_skillpoints").AsChar(),
-                   avatar->UnusedSkillPoints, texts.GetText("ui_skillmenu_xp").AsChar(), avatar->XP));
+  Items().Require("POINTS").SetTextRaw(FormatString(
+      "%s: \uE105%i  \uE103%s:\uE105 %i", texts.GetText("ui_skillmenu_skillpoints").AsChar(),
+      avatar->m_Experience.UnusedSkillPoints, texts.GetText("ui_skillmenu_xp").AsChar(), avatar->m_Experience.XP));
 }
 
 void SkillsDialog::ShowDescription(const VString& skillId)
@@ -276,7 +276,7 @@ bool SkillsDialog::CanLearnAll() const
 {
   const int cost = m_Tree && m_Groups.GetCurrentItem() ? m_Tree->GetLearnAllCost() : 0;
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return cost > 0 && avatar && avatar->UnusedSkillPoints >= cost;
+  return cost > 0 && avatar && avatar->m_Experience.UnusedSkillPoints >= cost;
 }
 
 void SkillsDialog::AskToLearnAll()
