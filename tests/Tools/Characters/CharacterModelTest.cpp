@@ -38,6 +38,52 @@ TEST(SurfaceTest, AHollowBallBecomesOneClosedSkin)
   }
 }
 
+// How many triangles of the submesh cover each of the points of a fine grid over its texture. Those that only touch a
+// point don't count.
+std::vector<int> CountCover(const VMeshData& mesh, const VSubmeshData& submesh, int size)
+{
+  constexpr float kMargin = 0.3f;  // points
+  std::vector<int> cover(static_cast<size_t>(size * size));
+  for (uint32_t first = submesh.firstIndex; first < submesh.firstIndex + submesh.indexCount; first += 3)
+  {
+    std::array<hkvVec2, 3> corners;
+    for (uint32_t i = 0; i < 3; ++i)
+      corners[i] = mesh.vertices[mesh.indices[first + i]].texCoord * static_cast<float>(size);
+    const auto [left, right] = std::minmax({corners[0].x, corners[1].x, corners[2].x});
+    const auto [top, bottom] = std::minmax({corners[0].y, corners[1].y, corners[2].y});
+    for (int y = static_cast<int>(top); y <= static_cast<int>(bottom); ++y)
+      for (int x = static_cast<int>(left); x <= static_cast<int>(right); ++x)
+      {
+        float inside[2] = {1e6f, 1e6f};  // for both directions of the corners
+        for (size_t i = 0; i < 3; ++i)
+        {
+          const hkvVec2 edge = corners[(i + 1) % 3] - corners[i];
+          const hkvVec2 way = hkvVec2(static_cast<float>(x), static_cast<float>(y)) - corners[i];
+          const float distance = (edge.x * way.y - edge.y * way.x) / (edge.GetLength() + 1e-6f);
+          inside[0] = Min(inside[0], distance);
+          inside[1] = Min(inside[1], -distance);
+        }
+        cover[static_cast<size_t>(y * size + x)] += Max(inside[0], inside[1]) > kMargin;
+      }
+  }
+  return cover;
+}
+
+// What shares its texels with something else is painted in its colour: ears had spots of hair.
+TEST(CharacterModelTest, NoTwoPlacesShareATexel)
+{
+  const std::optional<Person> person =
+      ParsePerson("name char_a\ntextures head 128 body 128\nshirt\ntrousers\nshoes\ncoat\nhair swept", "");
+  ASSERT_TRUE(person);
+  const VMeshData mesh = MakeCharacterModel(*person).mesh;
+  for (const VSubmeshData& submesh : mesh.submeshes)
+  {
+    const std::vector<int> cover = CountCover(mesh, submesh, 1024);
+    EXPECT_GT(std::ranges::count(cover, 1), 200'000) << submesh.surfaceName.AsChar();
+    EXPECT_EQ(std::ranges::count_if(cover, [](int count) { return count > 1; }), 0) << submesh.surfaceName.AsChar();
+  }
+}
+
 TEST(CharacterModelTest, EveryLevelIsAWholeSkinnedBodyInTheRestPose)
 {
   using namespace HumanoidRig;

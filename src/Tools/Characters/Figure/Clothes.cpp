@@ -107,7 +107,7 @@ void Body::AddApron(const Place& at, NearestLayer& layers) const
   layers.Add(Trim(cloth, (p.z < 122 ? -2.0f : 2.0f) - p.x, 0.3f), Material::Apron);
 
   const bool isFront = p.x > -2;
-  const float strapY = isFront ? 7.4f - 0.06f * (p.z - 140) : 7 - 0.17f * Max(0, 146 - p.z);
+  const float strapY = isFront ? 7.4f + 0.3f * (p.z - 140) : 10.4f - 0.26f * Max(0, 146 - p.z);  // beside the collar
   const float strap = Max(at.torso - 1.25f, std::abs(p.y - strapY) - 1.25f, (isFront ? 139.0f : 107.0f) - p.z);
   const float string = Max(at.torso - 2.1f, Between(p.z, 105.3f, 108.7f));
   const float pocket = Max(inside - 1.05f, p.y - 9.5f, Between(p.z, 84.5f, 97.5f), -p.x, -(inside + 1));

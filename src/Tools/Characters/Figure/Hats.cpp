@@ -51,10 +51,10 @@ void AddTopHat(const hkvVec3& skull, float brim, NearestLayer& layers)
 {
   const hkvVec3 p = PushBack(skull, 0.08f);
   const float flare = 0.004f * Square(p.z - 184) - 0.5f + 0.04f * (p.z - 176);
-  const float crown = Column(p, -0.1f, 0, 10.5f + flare, 8.8f + flare);
-  layers.Add(Trim(crown, Between(p.z, 175.5f, 196), 0.8f), Material::Hat);
-  layers.Add(Trim(crown - 0.25f, Between(p.z, 176.4f, 180), 0.2f), Material::HatBand);
+  const float crown = Column(p, -0.3f, 0, 10.8f + flare, 9 + flare);
   const float brimHeight = 175.4f + 0.014f * p.y * p.y - 0.004f * p.x * p.x;
+  layers.Add(Trim(crown, Between(p.z, brimHeight - 0.4f, 196), 0.8f), Material::Hat);
+  layers.Add(Trim(crown - 0.25f, Between(p.z, 176.4f, 180), 0.2f), Material::HatBand);
   layers.Add(Trim(Column(p, 0, 0, 16, 13.2f), std::abs(p.z - brimHeight) - brim - 0.1f, 0.4f), Material::Hat);
 
   const float fromAxis = Length(p.y, p.z - 181);

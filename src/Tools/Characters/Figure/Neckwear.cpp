@@ -22,7 +22,7 @@ void AddShirtCollar(const NeckPlace& at, NearestLayer& layers)
 
   const float points = p.x > -1 ? 2.2f * Rise(5.5f, 1.5f, at.side) : 0;
   const float cone = Min(at.neck - 1 - 0.24f * down, Max(at.torso - 1.45f, at.neck - 3.2f));
-  const float fall = Max(Trim(cone, Between(p.z, top - 3.6f - points, top), 0.25f), 0.2f - at.neck);
+  const float fall = Trim(cone, Between(p.z, top - 3.6f - points, top), 0.25f);
   layers.Add(p.x > 0 ? Trim(fall, 0.25f + 0.34f * down - at.side, 0.2f) : fall, Material::Shirt);
 }
 
@@ -62,7 +62,7 @@ void AddJacketCollar(const NeckPlace& at, float opening, NearestLayer& layers)
   const hkvVec3& p = at.p;
   const float top = 153.8f - 0.34f * Max(0, p.x + 4);
   const float cone = Min(at.neck - 1.7f - 0.5f * (top - p.z), Max(at.torso - 2.7f, at.neck - 4.4f));
-  const float collar = Max(Trim(cone, Between(p.z, top - 4.3f, top), 0.3f), 0.9f - at.neck);
+  const float collar = Trim(cone, Between(p.z, top - 4.3f, top), 0.3f);
   layers.Add(p.x > -1 ? Trim(collar, GetLapelGap(p.z, opening) - at.side, 0.3f) : collar, Material::Jacket);
 }
 

@@ -5,20 +5,23 @@
 
 namespace
 {
-constexpr size_t kNoTriangle = ~size_t{0};
+constexpr size_t kNoTriangle = ~size_t{0}, kNoChart = kNoTriangle;
 constexpr int kFacingCount = 6;  // +x, -x, +y, -y, +z, -z of a wish's axes
 using Neighbours = std::vector<std::array<size_t, 3>>;
+using FlatTriangle = std::array<hkvVec2, 3>;
 
 struct Chart
 {
   std::vector<size_t> triangles;
+  std::vector<FlatTriangle> flat;  // the same ones along the first u and v
+  hkvVec3 normal;
   hkvVec3 u, v;  // unit vectors in its plane
   float density = 1;
   hkvVec2 low, size;      // of its projection, cm
   int left = 0, top = 0;  // in the texture
 };
 
-Neighbours FindNeighbours(const Surface& surface, std::span<const ChartWish> wishes)
+Neighbours FindNeighbours(const Surface& surface)
 {
   const auto getEdge = [&](size_t corner) {
     return std::pair(surface.indices[corner], surface.indices[corner / 3 * 3 + (corner + 1) % 3]);
@@ -32,8 +35,7 @@ Neighbours FindNeighbours(const Surface& surface, std::span<const ChartWish> wis
   {
     const auto [start, end] = getEdge(corner);
     const auto other = triangleOfEdge.find({end, start});
-    const bool isNeighbour = other != triangleOfEdge.end() && wishes[other->second].group == wishes[corner / 3].group;
-    neighbours[corner / 3][corner % 3] = isNeighbour ? other->second : kNoTriangle;
+    neighbours[corner / 3][corner % 3] = other != triangleOfEdge.end() ? other->second : kNoTriangle;
   }
   return neighbours;
 }
@@ -67,7 +69,7 @@ std::vector<int> ChooseFacings(const Surface& surface, std::span<const ChartWish
     {
       std::array<int, kFacingCount> votes{};
       for (const size_t other : neighbours[triangle])
-        if (other != kNoTriangle)
+        if (other != kNoTriangle && wishes[other].group == wishes[triangle].group)
           ++votes[static_cast<size_t>(facings[other])];
       for (int facing = 0; facing < kFacingCount; ++facing)
         if (votes[static_cast<size_t>(facing)] > votes[static_cast<size_t>(facings[triangle])] &&
@@ -89,15 +91,16 @@ void MeasureChart(const Surface& surface, Chart& chart)
 }
 
 // Turns the chart in its plane until its bounding rectangle is smallest, and wider than high.
-void OrientChart(const Surface& surface, Chart& chart, const hkvVec3& normal, const hkvVec3& inPlane)
+void OrientChart(const Surface& surface, Chart& chart)
 {
+  const hkvVec3 u = chart.u, v = chart.v;
   float leastArea = 1e30f;
   Chart turned = chart;
   for (int degrees = 0; degrees < 180; degrees += 10)
   {
     const float angle = static_cast<float>(degrees) / kDegreesPerRadian;
-    turned.u = inPlane * std::cos(angle) + normal.Cross(inPlane) * std::sin(angle);
-    turned.v = normal.Cross(turned.u);
+    turned.u = u * std::cos(angle) + v * std::sin(angle);
+    turned.v = chart.normal.Cross(turned.u);
     MeasureChart(surface, turned);
     const float area = turned.size.x * turned.size.y * (turned.size.x < turned.size.y ? 1.05f : 1.0f);
     if (area < leastArea)
@@ -108,31 +111,108 @@ void OrientChart(const Surface& surface, Chart& chart, const hkvVec3& normal, co
   }
 }
 
+// Separating axis test. Triangles that only touch don't overlap.
+bool Overlap(const FlatTriangle& a, const FlatTriangle& b)
+{
+  constexpr float kTolerance = 0.02f;  // cm
+  const auto areApartAlong = [&](const hkvVec2& axis) {
+    const auto [lowA, highA] = std::minmax({a[0].Dot(axis), a[1].Dot(axis), a[2].Dot(axis)});
+    const auto [lowB, highB] = std::minmax({b[0].Dot(axis), b[1].Dot(axis), b[2].Dot(axis)});
+    return std::min(highA, highB) - std::max(lowA, lowB) < kTolerance * axis.GetLength();
+  };
+  if (areApartAlong({1, 0}) || areApartAlong({0, 1}))
+    return false;
+  for (const FlatTriangle& triangle : {a, b})
+    for (size_t i = 0; i < 3; ++i)
+    {
+      const hkvVec2 edge = triangle[(i + 1) % 3] - triangle[i];
+      if (areApartAlong({edge.y, -edge.x}))
+        return false;
+    }
+  return true;
+}
+
+// Refuses a triangle that would lie on another one: an ear and the hair behind it would share their texels.
+bool AddToChart(const Surface& surface, size_t triangle, Chart& chart)
+{
+  FlatTriangle flat;
+  for (size_t i = 0; i < 3; ++i)
+    flat[i] = {surface.GetCorner(triangle, i).Dot(chart.u), surface.GetCorner(triangle, i).Dot(chart.v)};
+  if (std::ranges::any_of(chart.flat, [&](const FlatTriangle& other) { return Overlap(flat, other); }))
+    return false;
+  chart.triangles.push_back(triangle);
+  chart.flat.push_back(flat);
+  return true;
+}
+
+// Gives the triangles of small charts to larger ones beside them, even if they get fewer texels there. Each chart has a
+// border that other charts shine through in the distance, so small ones would show as specks.
+void DissolveSmallCharts(const Surface& surface, const Neighbours& neighbours, std::vector<size_t>& chartOfTriangle,
+                         std::vector<Chart>& charts)
+{
+  constexpr int kRounds = 4;
+  constexpr size_t kSmallCount = 24;  // triangles
+  constexpr float kLeastCosine = 0.1f;
+  const auto findLargerChart = [&](size_t triangle, size_t size) {
+    const hkvVec3 normal = surface.GetAreaNormal(triangle).GetNormalized();
+    for (const size_t other : neighbours[triangle])
+    {
+      if (other == kNoTriangle)
+        continue;
+      Chart& chart = charts[chartOfTriangle[other]];
+      const bool isBetter = chart.triangles.size() > size && normal.Dot(chart.normal) > kLeastCosine;
+      if (isBetter && AddToChart(surface, triangle, chart))
+        return chartOfTriangle[other];
+    }
+    return chartOfTriangle[triangle];
+  };
+  for (int round = 0; round < kRounds; ++round)
+    for (size_t index = 0; index < charts.size(); ++index)
+    {
+      Chart& chart = charts[index];
+      for (size_t i = chart.triangles.size(); i-- > 0 && chart.triangles.size() <= kSmallCount;)
+      {
+        size_t& place = chartOfTriangle[chart.triangles[i]];
+        place = findLargerChart(chart.triangles[i], chart.triangles.size());
+        if (place == index)
+          continue;
+        chart.triangles.erase(chart.triangles.begin() + static_cast<ptrdiff_t>(i));
+        chart.flat.erase(chart.flat.begin() + static_cast<ptrdiff_t>(i));
+      }
+    }
+  std::erase_if(charts, [](const Chart& chart) { return chart.triangles.empty(); });
+}
+
 // A chart is a connected region of triangles with the same facing.
 std::vector<Chart> FindCharts(const Surface& surface, std::span<const ChartWish> wishes)
 {
-  const Neighbours neighbours = FindNeighbours(surface, wishes);
+  const Neighbours neighbours = FindNeighbours(surface);
   const std::vector<int> facings = ChooseFacings(surface, wishes, neighbours);
-  std::vector<bool> isTaken(facings.size(), false);
+  std::vector<size_t> chartOfTriangle(facings.size(), kNoChart);
   std::vector<Chart> charts;
   for (size_t seed = 0; seed < facings.size(); ++seed)
   {
-    if (isTaken[seed])
+    if (chartOfTriangle[seed] != kNoChart)
       continue;
     Chart& chart = charts.emplace_back();
-    chart.triangles = {seed};
+    chart.normal = GetFacingDirection(wishes[seed], facings[seed]);
+    chart.u = GetFacingDirection(wishes[seed], (facings[seed] + 2) % kFacingCount);
+    chart.v = chart.normal.Cross(chart.u);
     chart.density = wishes[seed].density;
-    isTaken[seed] = true;
+    const auto add = [&](size_t triangle) {
+      if (AddToChart(surface, triangle, chart))
+        chartOfTriangle[triangle] = charts.size() - 1;
+    };
+    add(seed);
     for (size_t next = 0; next < chart.triangles.size(); ++next)
       for (const size_t other : neighbours[chart.triangles[next]])
-        if (other != kNoTriangle && !isTaken[other] && facings[other] == facings[seed])
-        {
-          isTaken[other] = true;
-          chart.triangles.push_back(other);
-        }
-    OrientChart(surface, chart, GetFacingDirection(wishes[seed], facings[seed]),
-                GetFacingDirection(wishes[seed], (facings[seed] + 2) % kFacingCount));
+        if (other != kNoTriangle && chartOfTriangle[other] == kNoChart && facings[other] == facings[seed] &&
+            wishes[other].group == wishes[seed].group)
+          add(other);
   }
+  DissolveSmallCharts(surface, neighbours, chartOfTriangle, charts);
+  for (Chart& chart : charts)
+    OrientChart(surface, chart);
   return charts;
 }
 
@@ -170,7 +250,7 @@ Atlas MakeAtlas(const Surface& surface, std::span<const ChartWish> wishes, int t
   std::ranges::stable_sort(charts, std::greater(),
                            [](const Chart& chart) { return (chart.size.y + 0.3f * chart.size.x) * chart.density; });
 
-  const int gap = textureSize >= 512 ? 4 : 2;
+  const int gap = std::max(2, textureSize / 128);
   float area = 0;
   for (const Chart& chart : charts)
     area += chart.size.x * chart.size.y * chart.density * chart.density;
