@@ -12,7 +12,7 @@ class AIAction;
 class AIActionDescriptor;
 struct AIContext;
 
-// The values count differently from those of tree nodes.
+// The values differ from those of AIBTNodeStatus.
 enum AIActionStatus : int32_t
 {
   kAIActionStatus_NotStarted,
@@ -40,38 +40,39 @@ public:
   AIAction& operator=(const AIAction&) = delete;
 
   virtual AIActionStatus doStartExecution() = 0;
-  virtual AIActionStatus doExecute() = 0;      // once a frame while it runs; the first time in the frame of its start
-  virtual void doAbort() {}                    // undoes what it holds on to, when it is stopped before its end
-  virtual void serialize(bool /*writing*/) {}  // what its parameters don't tell; with the functions of SaveStream.h
+  virtual AIActionStatus doExecute() = 0;  // called once a frame, from the frame of the start on
+  virtual void doAbort() {}                // releases what the action holds, when it is stopped before its end
+  // Reads or writes the state that is not among the parameters, with the functions of SaveStream.h.
+  virtual void serialize(bool /*writing*/) {}
   virtual VString getDebugText() { return {}; }
 
-  void Start();                 // doStartExecution, timed; its answer becomes the status
-  void Execute();               // doExecute, likewise
-  void ExchangeNumber();        // in saved games
+  void Start();                 // calls doStartExecution, measures its time and stores the status that it returns
+  void Execute();               // does the same with doExecute
+  void ExchangeNumber();        // reads or writes m_Number
   const char* GetName() const;  // "$moveTo"; "" without a descriptor
-  void PrintDebugLine(const char* prefix, VColorRef color, float seconds);  // to the guard's debug messages
+  void PrintDebugLine(const char* prefix, VColorRef color, float seconds);  // adds a line to the guard's debug messages
 
   AIActionStatus m_Status = kAIActionStatus_NotStarted;
-  int32_t m_Number;  // in the order in which all actions were made
+  int32_t m_Number;  // counts up over all actions of the game
   const AIActionDescriptor* m_Descriptor = nullptr;
-  AIVector<AIActionListener*> m_Listeners;  // told when it has succeeded or failed
-  IntrusiveList m_Watchers{this};           // cleared at its end
+  AIVector<AIActionListener*> m_Listeners;  // notified when the action has succeeded or failed
+  IntrusiveList m_Watchers{this};           // links to this action; they become null at its end
   int m_StartProfilingId = kNoProfilingElement;
   int m_ExecuteProfilingId = kNoProfilingElement;
 
 protected:
-  AIContext& m_Context;  // the guard
+  AIContext& m_Context;  // the guard that acts
 
 private:
   friend class AIActionMgr;
   void NotifyListeners();
   void End();
 
-  bool m_IsOver = false;  // about to be deleted
-  int m_StartFrame;       // of the game
+  bool m_IsOver = false;  // the action is about to be deleted
+  int m_StartFrame;       // number of the game frame in which the action started
 };
 
-// An action that is done at once.
+// Base of actions that end in the frame in which they start.
 class AIInstantAction : public AIAction
 {
 public:
@@ -79,7 +80,8 @@ public:
   virtual bool doInstant() = 0;  // returns whether it succeeded
 
   AIActionStatus doStartExecution() final { return doInstant() ? kAIActionStatus_Succeeded : kAIActionStatus_Failed; }
-  AIActionStatus doExecute() final { return kAIActionStatus_Failed; }  // not reached
+  // Never called, because the action has ended already.
+  AIActionStatus doExecute() final { return kAIActionStatus_Failed; }
 };
 
 // Makes an action whenever a node of a behaviour tree starts. Holds the parameters of that node.
@@ -90,7 +92,7 @@ public:
   virtual std::unique_ptr<AIAction> create(AIContext& context) const = 0;
 };
 
-// A kind of action, by whose name, such as "$moveTo", tree files ask for it.
+// A kind of action. Tree files ask for it by its name, such as "$moveTo".
 class AIActionDescriptor : public AINamedKind<AIActionDescriptor>
 {
 public:
@@ -131,7 +133,7 @@ private:
   std::tuple<Specs...> m_Specs;
 };
 
-// Makes a class of actions known. Its constructor takes the guard's context, followed by the values of the parameters:
+// Registers a class of actions. Its constructor takes the guard's context, followed by the values of the parameters:
 //
 //   static const auto s_Wait = RegisterAIAction<AIAction_Wait>("$wait", AIBTFloatParamSpec("$seconds"));
 template <typename Action, typename... Specs>

@@ -36,7 +36,8 @@ void AIActionMgr::RemoveAction(AIAction* action)
     DeleteEndedActions();
 }
 
-// An action may remove others while it runs, and even itself, so these are only marked.
+// An action may remove other actions while it runs, and even itself, so removed actions are only marked and deleted
+// later.
 void AIActionMgr::Update()
 {
   V_ASSERT_MAIN_THREAD();

@@ -2,18 +2,18 @@
 
 #include "Game/AI/AIAction.h"
 
-// Runs the actions of one guard, and owns them.
+// Owns the actions of one guard and runs them.
 class AIActionMgr
 {
 public:
-  explicit AIActionMgr(AIContext& context) : m_Context(context) {}  // its end does not abort the actions
+  explicit AIActionMgr(AIContext& context) : m_Context(context) {}  // the destructor does not abort the actions
   AIActionMgr(const AIActionMgr&) = delete;
   AIActionMgr& operator=(const AIActionMgr&) = delete;
 
-  void AddPending(std::unique_ptr<AIAction> action);  // starts in the next update
-  void AddRunning(std::unique_ptr<AIAction> action);  // goes on where a saved game has left it, in its old order
-  void RemoveAction(AIAction* action);                // aborted if it has started; ignored if it is not here
-  void Update();                                      // once a frame, after the behaviour tree's tick
+  void AddPending(std::unique_ptr<AIAction> action);  // the action starts in the next update
+  void AddRunning(std::unique_ptr<AIAction> action);  // continues an action of a saved game, in its old order
+  void RemoveAction(AIAction* action);  // aborts the action if it has started; ignores an action that is not here
+  void Update();                        // called once a frame, after the behaviour tree's tick
 
 private:
   void RunAction(AIAction& action);

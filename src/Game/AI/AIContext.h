@@ -15,7 +15,7 @@ struct AIKnowledge;
 struct AIZoneContext;
 struct EnemyAIData;
 
-// What the weapon actions have last done; the weapon itself may lag behind.
+// What the weapon actions have last requested. The weapon's animation may lag behind.
 struct AIExpectedWeaponState
 {
   bool isPulled = false;
@@ -25,7 +25,7 @@ struct AIExpectedWeaponState
 // Only the zone and the steerer can be null once the guard is initialised.
 struct AIContext
 {
-  int number = 0;  // unique in this run of the program; "AI #%i" in messages
+  int number = 0;  // unique in this run of the program; messages call the guard "AI #7"
   VString name;    // the guard's name in the scene
   Enemy* enemy = nullptr;
   EnemyAIData* enemyData = nullptr;
@@ -34,7 +34,7 @@ struct AIContext
   AIActionMgr* actionMgr = nullptr;
   AISensor* sensor = nullptr;
   AIKnowledge* knowledge = nullptr;
-  AIZoneContext* zone = nullptr;  // null while the guard is in no zone of the AI
+  AIZoneContext* zone = nullptr;  // null while the guard is outside every AI zone
   AIKnownCorpseList* knownCorpses = nullptr;
   AIBehaviorTree* behaviorTree = nullptr;
   AINavMeshBlacklist* navMeshBlacklist = nullptr;

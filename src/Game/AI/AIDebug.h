@@ -12,7 +12,7 @@ struct AIContext;
 // The switches of the AI's debug views. Each has the name of its console variable, where its help text stands too.
 struct AIDebugVariables
 {
-  // On top of a guard
+  // Shapes and texts at a guard
   bool ai_showUniqueDebugID = false;
   bool ai_showSensorModification = false;
   int ai_showActions = 0;
@@ -48,7 +48,7 @@ struct AIDebugVariables
   bool ai_showJunctionDetectorStuff = false;
 
   // Behaviour trees and actions
-  bool ai_btDisabled = false;  // no tree ticks
+  bool ai_btDisabled = false;  // no behaviour tree is ticked
   bool ai_showBT = false;
   float ai_showBT_zOffset = -20.0f;
   float ai_showBT_yOffset = 0.0f;
@@ -85,24 +85,25 @@ struct AIDebugVariables
   bool ai_showZoneLKPType = false;
   bool ai_showLKPTacticsInfo = false;
 
-  // The boss of the pillars; touches by the avatar
+  // The boss of the pillar arena, and the avatar's touches
   bool morvik_showStunRadius = false;
   float ai_avatarBumpExpireDuration = 0.2f;  // seconds until a guard feels the touch
 };
 extern AIDebugVariables g_AIDebug;
 
 void RegisterAIDebugVariables();
-void RegisterAICommands();  // and the variables that were added with them
+void RegisterAICommands();  // also registers the console variables of AIDebugVariables
 
-// Text lines above a guard. Times are on the clock of its zone, so messages wait while the game is paused.
+// Text lines above a guard. Times are on the clock of the guard's zone, so messages stay while the game is paused.
 class AIDebugMessageList
 {
 public:
   explicit AIDebugMessageList(const AIContext& context) : m_Context(context) {}
 
-  void Add(const char* text, VColorRef color, float seconds);  // with the frame number and the prefix in front
-  void AddLine(const char* text, VColorRef color);             // for this frame
-  void Draw();                                                 // once a frame; drops the expired messages
+  // Adds a line that begins with the frame number and the prefix.
+  void Add(const char* text, VColorRef color, float seconds);
+  void AddLine(const char* text, VColorRef color);  // adds a line for this frame only
+  void Draw();                                      // called once a frame; removes the expired messages
 
   VString m_Prefix;
 
@@ -119,7 +120,7 @@ private:
   std::vector<Message> m_Messages;
 };
 
-// A line of the texts about the current zone, in the corner of the screen.
+// One line of the texts about the current zone, in the corner of the screen.
 struct AIDebugTextLine
 {
   AIDebugTextLine(VColorRef lineColor, const char* format, ...) V_PRINTF(3, 4);
@@ -128,7 +129,7 @@ struct AIDebugTextLine
   VString text;
 };
 
-// Profiling elements. The global steps and the parts of a guard's update, timed with VProfilingScope.
+// Profiling elements for the AI's global steps and the parts of a guard's update, timed with VProfilingScope.
 struct AIProfilingElements
 {
   int stimulusMgrUpdate = kNoProfilingElement;
@@ -142,7 +143,7 @@ struct AIProfilingElements
 };
 extern AIProfilingElements g_AIProfiling;
 
-void CreateAIProfilingElements();  // once, at the end of AIModule::Init
-// The elements for the start and the execution of a kind of action, such as "$moveTo".
+void CreateAIProfilingElements();  // called once, at the end of AIModule::Init
+// Returns the profiling elements for the start and the execution of a kind of action, such as "$moveTo".
 void GetAIActionProfilingIDs(const char* actionName, int& startElement, int& executeElement);
 void RegisterActionProfilingCommand();

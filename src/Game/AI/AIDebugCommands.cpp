@@ -53,7 +53,7 @@ static void ReportTestParameters(const ConsoleArgs& args, const AIBTParamDict& p
   report("redundant keys", params.GetUnusedKeys());
 }
 
-// The AI that the command names. Null after a message.
+// Returns the AI that the command names. Prints a message and returns null if there is none.
 static AIInstance* FindAIToTest(const ConsoleArgs& args, const char* usage)
 {
   if (args.GetCount() < 3)
@@ -64,7 +64,7 @@ static AIInstance* FindAIToTest(const ConsoleArgs& args, const char* usage)
   AIInstance* ai = AIInstance::Find(args.GetString(1));
   if (!ai)
     DebugWarning("%s: AIInstance with unique debug ID = %s not found\n", args.GetString(0), args.GetString(1));
-  else if (!ai->GetContext().zone)  // on which most actions and conditions rely
+  else if (!ai->GetContext().zone)  // most actions and conditions rely on the zone
   {
     DebugWarning("%s: AI #%i is in no zone\n", args.GetString(0), ai->GetContext().number);
     return nullptr;

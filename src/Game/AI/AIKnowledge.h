@@ -33,7 +33,7 @@ private:
   IntrusiveListNode m_Node;
 };
 
-// Where a guard has settled. Others leave these places alone.
+// Where a guard has settled. Other guards leave these places alone.
 struct AILocationInfo
 {
   AICoverSpotLink coverSpot;
@@ -62,33 +62,34 @@ struct AIKnowledge
   AIKnowledge(const AIKnowledge&) = delete;
   AIKnowledge& operator=(const AIKnowledge&) = delete;
 
-  // What happened since the last tick of the behaviour tree, indexed by AIEventType. Each event lasts for one tick.
+  // What happened to the guard since the last tick of its behaviour tree, indexed by AIEventType. Each event lasts one
+  // tick.
   bool events[kAICount<AIEventType>] = {};
   bool checkedConditions[2] = {};      // [1]: the tree has asked for lures in its last tick
-  bool isAwaitingInstantKill = false;  // an instant-kill cutscene waits for the guard; for one frame
+  bool isAwaitingInstantKill = false;  // an instant-kill cutscene waits for the guard; set for one frame
 
   struct
   {
-    AIStateType type = kAIStateType_Invalid;          // the highest that was requested in this frame
-    AIStateType previousType = kAIStateType_Invalid;  // of the last frame
-    AIStateType actionType = kAIStateType_Invalid;    // imposed by an action in this frame
+    AIStateType type = kAIStateType_Invalid;          // the highest state that was requested in this frame
+    AIStateType previousType = kAIStateType_Invalid;  // the state of the last frame
+    AIStateType actionType = kAIStateType_Invalid;    // the state that an action has imposed in this frame
     float lastStateTimes[kAICount<AIStateType>] = {};
   } state;
 
-  // Aiming and looking. Whoever raises a count lowers it again.
+  // Aiming and looking. Whoever raises a request count must lower it again.
   hkvVec3 aimTarget;
   int aimRequestCount = 0;      // the guard aims while it is above 0
-  bool stopAimRequest = false;  // interrupts the aiming; for one frame
-  float aimTime = 0.0f;         // seconds for which it has been aiming
+  bool stopAimRequest = false;  // interrupts the aiming; set for one frame
+  float aimTime = 0.0f;         // seconds for which the guard has been aiming
   int lookRequestCount = 0;
 
-  // Answers of the zone to the guard's requests
+  // The zone's answers to the guard's requests
   struct
   {
     bool found = false;
     hkvVec3 position;
-    AICoverSpotLink coverSpot;   // at that position
-    bool hasLineOfFire = false;  // the position was chosen for it
+    AICoverSpotLink coverSpot;   // the cover spot at that position; null on open ground
+    bool hasLineOfFire = false;  // the position was chosen because the guard can shoot from there
   } navMeshPositionQueryResult;
   struct
   {
@@ -103,7 +104,7 @@ struct AIKnowledge
   {
     VWeakPtr<AIWaypoint> foundWaypoint;
   } searchWaypointRequestResult;
-  hkvVec3 requestDestination;  // of the last request that was answered
+  hkvVec3 requestDestination;  // the destination that the last answered request has found
   bool hasRequestDestination = false;
   hkvVec3 randomLKPAreaPosition;
 
@@ -112,7 +113,7 @@ struct AIKnowledge
   bool moving = false;
   bool movingToFiringPosition = false;
   AILocationInfo location;
-  int patrolNode = 0;  // the index of the node that it walks to
+  int patrolNode = 0;  // index of the node that the guard walks to
   bool isPatrollingBackwards = false;
   bool isControllerCollisionDisabled = false;
 
@@ -124,30 +125,31 @@ struct AIKnowledge
     hkvVec3 aimPoint;
     float height = 0.0f;
     bool isKnown = false;
-    AILKPSourceType lkpSourceType = kAILKPSourceType_Invalid;  // Invalid while the guard perceives it
-    hkvVec3 remembered;                                        // its position when the tree took a snapshot
-    hkvVec3 expected;                                          // where it is expected to come into view
+    // kAILKPSourceType_Invalid while the guard perceives the threat.
+    AILKPSourceType lkpSourceType = kAILKPSourceType_Invalid;
+    hkvVec3 remembered;  // the threat's position when the behaviour tree last took a snapshot
+    hkvVec3 expected;    // where the threat is expected to come into view
   } threat;
   struct
   {
     hkvVec3 origin;
-    hkvVec3 target;  // on the threat's body
+    hkvVec3 target;  // a point on the threat's body
     bool found = false;
   } lineOfFire;
-  float selfPreservationRadius = 0.0f;  // the guard keeps that far from the threat
+  float selfPreservationRadius = 0.0f;  // distance that the guard keeps from the threat
 
   // The threat, as the guard's own senses know it. Written by AISensor.
-  float avatarAwareness = 0.0f;     // 0 to 1, which is fully aware
-  bool fullyAwareOfAvatar = false;  // the awareness has been full since it was last reset
+  float avatarAwareness = 0.0f;     // 0 to 1; the guard is fully aware at 1
+  bool fullyAwareOfAvatar = false;  // the awareness has reached 1 since it was last reset
   struct
   {
     hkvVec3 threatPos;
     hkvVec3 threatMotion;
     float threatAimHeight = 0.0f;
     float threatHeight = 0.0f;
-    float threatFullySeenTime = 0.0f;         // on the zone's clock
-    VWeakPtr<VisBaseEntity_cl> threatEntity;  // while it is perceived
-    hkvVec3 threatSensedPos;                  // the part of its body that was perceived
+    float threatFullySeenTime = 0.0f;         // time on the zone's clock
+    VWeakPtr<VisBaseEntity_cl> threatEntity;  // null while the guard doesn't perceive the threat
+    hkvVec3 threatSensedPos;                  // position of the body part that was perceived
   } seen;
 
   // Other things that the guard has noticed
@@ -161,34 +163,34 @@ struct AIKnowledge
     bool suspiciousNoiseIsSoundTrap = false;
   } stimuli;
   hkvVec3 touchPosition;      // where the avatar has touched the guard
-  hkvVec3 junctionDirection;  // of length 1; towards a side opening that the guard has passed
+  hkvVec3 junctionDirection;  // unit vector towards a side opening that the guard has passed
 
   // Grenades
   const AIGrenadeSet* grenadeSet = nullptr;  // from the character definition; not saved
   const GrenadeDef* chosenGrenade = nullptr;
-  VWeakPtr<Grenade> grenade;  // in its hand
+  VWeakPtr<Grenade> grenade;  // the grenade in the guard's hand
 
-  // Sniper points. The lists are the guard's components and are not saved.
+  // Sniper points. The lists hold components of the guard and are not saved.
   AIVector<AISniperPoint*> sniperPoints;
-  AISniperPoint* sniperPoint = nullptr;               // the chosen one
-  AIVector<OstroSniperPointBase*> ostroSniperPoints;  // without the next two
+  AISniperPoint* sniperPoint = nullptr;               // the point that the guard has chosen
+  AIVector<OstroSniperPointBase*> ostroSniperPoints;  // all points except the initial and the final one
   OstroSniperPointBase* ostroInitialPoint = nullptr;
   OstroSniperPointBase* ostroFinalPoint = nullptr;
   AIVector<OstroSniperPointBase*> GetAllOstroSniperPoints() const;
-  OstroSniperPointBase* ostroSniperPoint = nullptr;  // the chosen one
+  OstroSniperPointBase* ostroSniperPoint = nullptr;  // the point that the boss has chosen
   hkvVec3 ostroLookAtPosition;
   float ostroLookAtValue = 0.0f;
 
-  // The fight with the boss of the pillars
+  // The fight in the pillar arena
   std::vector<hkvVec3> bullrushPath;
   std::vector<hkvVec3> jumpPath;
   int jumpPathIndex = 0;
   VSmartPtr<VisParticleEffect_cl> threatParticleEffect;
-  hkvVec3 leapTarget = hkvVec3::Unset();  // marked by that effect
+  hkvVec3 leapTarget = hkvVec3::Unset();  // the position that threatParticleEffect marks
   VWeakPtr<VisBaseEntity_cl> pickedTerminal;
   std::vector<VWeakPtr<VisBaseEntity_cl>> destroyedTerminals;
 
-  // Parts in the tactics of the zone
+  // The guard's roles in the tactics of its zone
   AITacticRole inspectSuspiciousNoiseRole{};
   AITacticRole lkpInspectorRole{};
 

@@ -42,7 +42,8 @@ bool LoadTreeLib(VString& error)
   return g_TreeLib->LoadFromFile(error);
 }
 
-// A guard's mistakes would be hard to trace back to a half-read file, so the game refuses to start with one.
+// A file of definitions with its loader. The game refuses to start with a broken one, because the guards' mistakes
+// would be hard to trace back to a half-read file.
 struct DefinitionFile
 {
   const char* content;
@@ -78,7 +79,7 @@ void AIModule::Init()
 
 void AIModule::DeInit()
 {
-  g_ZoneMgr.reset();  // first: guards that are still in a zone hold trees of the library
+  g_ZoneMgr.reset();  // must be first: guards that are still in a zone hold trees of the library
   ClearAIStimulusDefs();
   AIStimulusMgr::Clear();
   g_TreeLib.reset();

@@ -77,7 +77,7 @@ bool IsShapeNearView(const std::array<hkvVec3, Count>& points)
   return IsNearView(sum * (1.0f / Count), ai_drawPhysXCameraDistance);
 }
 
-// The physics module only gathers its outlines while they are wanted.
+// The physics module collects its outlines only while this display is on.
 void DrawPhysics()
 {
   static int previous = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Displays of the level as the guards' AI knows it: the navigation mesh, the collision shapes, visibility zones with
-// their portals, and a test of how sound travels.
+// Debug displays of the level as the guards' AI knows it: the navigation mesh, the collision shapes, visibility zones
+// with their portals, and a test of how sound travels.
 void RegisterAIWorldDisplays();
-void DrawAIWorldDisplays();  // once a frame
+void DrawAIWorldDisplays();  // called once a frame

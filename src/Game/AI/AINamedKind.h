@@ -3,8 +3,8 @@
 #include "Engine/Base/Error.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
-// Base of what behaviour trees ask for by name: kinds of nodes, of actions and of conditions. The kinds are globals
-// that register themselves before main. The first one keeps a name that two of them want.
+// Base of the kinds of nodes, actions and conditions that behaviour trees ask for by name. The kinds are global objects
+// that register themselves before main. When two kinds have the same name, the first one keeps it.
 template <typename Kind>
 class AINamedKind
 {
@@ -24,7 +24,8 @@ public:
       names.push_back(name);
     return names;
   }
-  static void WarnOfTakenNames(const char* sort)  // before main nobody would hear it
+  // Called after main has begun, because earlier warnings would not be logged.
+  static void WarnOfTakenNames(const char* sort)
   {
     for (const AIString& name : GetRegistry().takenNames)
       VisError_cl::Warning("There are two %ss named %s; only the first is used", sort, name.c_str());

@@ -11,7 +11,7 @@ Enum ParseAIEnum(const char* name)
   return Enum();
 }
 
-// The position of a text in the list, or -1.
+// Returns the index of the text in the list, or -1.
 int FindBehaviorText(std::initializer_list<std::string_view> texts, const char* text)
 {
   const auto* found = std::find(texts.begin(), texts.end(), std::string_view(text ? text : ""));

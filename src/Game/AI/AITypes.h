@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-// Declares an enumeration of the AI together with the names of its values, by which definition files, behaviour trees,
-// the console and debug texts know them. Values count up from 0, which also stands for an unknown name.
+// Declares an enumeration of the AI together with the names of its values. Definition files, behaviour trees, the
+// console and debug texts use these names. Values count up from 0, which also stands for an unknown name.
 #define AI_ENUM(Type, ...)                       \
   enum Type : int                                \
   {                                              \
@@ -53,7 +53,7 @@ AI_ENUM(AIAnimSetSpecificAnimType, kAIAnimSetSpecificAnimType_Invalid, kAIAnimSe
         kAIAnimSetSpecificAnimType_RegenerateFromConfuse, kAIAnimSetSpecificAnimType_Scared,
         kAIAnimSetSpecificAnimType_Suspicious, kAIAnimSetSpecificAnimType_PanicFromAbortedDrain)
 
-// What a guard looks or turns at.
+// What a guard looks at or turns towards.
 AI_ENUM(AIFocusType, kAIFocusType_Invalid, kAIFocusType_Threat, kAIFocusType_ThreatAppearancePos,
         kAIFocusType_MovementDestination, kAIFocusType_SuspiciousNoise, kAIFocusType_DeadlyNoise,
         kAIFocusType_JunctionDir, kAIFocusType_RandomFacingDir, kAIFocusType_Corpse, kAIFocusType_OstroSniperPoint,
@@ -71,7 +71,7 @@ AI_ENUM(AITacticType, kAITacticType_Invalid, kAITacticType_InspectSuspiciousNois
 AI_ENUM(AIBullrushTargetType, kAIBullrushTargetType_Invalid, kAIBullrushTargetType_Threat,
         kAIBullrushTargetType_Terminal)
 
-// How a position on the navigation mesh is rated. There is no invalid value.
+// Criteria by which a position on the navigation mesh is rated. There is no invalid value.
 AI_ENUM(AINavMeshPositionEvaluatorType, kAINavMeshPositionEvaluatorType_CombatDistanceToThreat,
         kAINavMeshPositionEvaluatorType_ClosenessToThreat, kAINavMeshPositionEvaluatorType_LineOfFireToThreat,
         kAINavMeshPositionEvaluatorType_NoOneInMyLineOfFire, kAINavMeshPositionEvaluatorType_MeNotInOthersLineOfFire,
@@ -95,7 +95,7 @@ const char* GetAIName(Enum value)
   return value >= 0 && value < kAICount<Enum> ? names[value].c_str() : "(unknown)";
 }
 
-// Names are compared exactly. An unknown one gives 0.
+// These functions compare names exactly and return 0 for an unknown name.
 AIStimulusType ParseAIStimulusType(const char* name);
 AISenseModality ParseAISenseModality(const char* name);
 AILKPSourceType ParseAILKPSourceType(const char* name);
@@ -109,8 +109,9 @@ AIEventType ParseAIEventType(const char* name);
 AITacticType ParseAITacticType(const char* name);
 AIBullrushTargetType ParseAIBullrushTargetType(const char* name);
 
-// "$idle" 0, "$fight" 1, "$dead" 2, "$instantKill" 3, "$superCapture" 4; any other text -1. The values of
-// BrainHookType.
+// Returns 0 for "$idle", 1 for "$fight", 2 for "$dead", 3 for "$instantKill", 4 for "$superCapture" and -1 for any
+// other text. These are the values of BrainHookType.
 int ParseBehaviorEventType(const char* text);
-// "$idle" 1, "$alerted" 2, "$died" 3, "$suspiciousNoise" 4; any other text 0. The values of Hook.
+// Returns 1 for "$idle", 2 for "$alerted", 3 for "$died", 4 for "$suspiciousNoise" and 0 for any other text. These are
+// the values of Hook.
 int ParseBehaviorOverrideType(const char* text);

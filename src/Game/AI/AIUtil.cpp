@@ -110,7 +110,8 @@ bool DoCapsulesOverlap(const GrannyEntity* a, const GrannyEntity* b)
 VisPathNode_cl* FindNearestPathNode(const hkvVec3& point, const VisPath_cl* path)
 {
   VisPathNode_cl* nearest = nullptr;
-  const int count = path ? path->GetPathNodeCount() - (path->IsClosed() ? 1 : 0) : 0;  // the last one repeats the first
+  // The last node of a closed path repeats the first.
+  const int count = path ? path->GetPathNodeCount() - (path->IsClosed() ? 1 : 0) : 0;
   for (int i = 0; i < count; ++i)
   {
     VisPathNode_cl* node = path->GetPathNode(i);
@@ -147,7 +148,7 @@ void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const
 
 // Saved games
 
-// A place in the zone, by the unique ID of its object; 0 for none.
+// Reads or writes a reference to an object as its unique ID; 0 stands for null.
 static int64_t ExchangeUniqueID(const VisTypedEngineObject_cl* object)
 {
   int64_t id = object ? object->GetUniqueID() : 0;

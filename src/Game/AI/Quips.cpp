@@ -16,7 +16,7 @@
 static float ai_quipCooldown = 4.0f;
 static float ai_quipMaxDistance = 1500.0f;
 
-// A random addition to the cooldown, so that guards don't speak in a rhythm.
+// Returns a random addition to the cooldown, so that guards don't speak at regular intervals.
 static float GetQuipJitter(const VString& name)
 {
   constexpr float kMaxSeconds = 2.0f;

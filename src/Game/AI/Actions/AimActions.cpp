@@ -8,7 +8,7 @@
 
 #include <cmath>
 
-// Point a guard's weapon or head at something, until the tree ends them.
+// Actions that point a guard's weapon or head at something until the behaviour tree ends them.
 
 static hkvVec3 ChooseRandomFocusPoint(const Enemy& enemy, float maxYaw, float maxPitch)
 {
@@ -37,7 +37,7 @@ public:
   VString getDebugText() override { return GetAIName(m_FocusType); }
 
 protected:
-  // Moves the point at least two metres away, so that the guard doesn't twist itself.
+  // Returns the focus point, moved to a distance of at least two metres so that the guard doesn't twist itself.
   hkvVec3 GetFocusPoint() const
   {
     constexpr float kMinDistance = 200.0f;

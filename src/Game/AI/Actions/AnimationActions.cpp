@@ -10,7 +10,7 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// Play an animation on a guard and wait for its end.
+// Actions that play an animation on a guard and wait for its end.
 
 class AIAction_PlaybackBase : public AIAction, public IVisCallbackHandler_cl
 {
@@ -50,7 +50,7 @@ protected:
     return m_PlayID != 0;
   }
 
-  int32_t m_PlayID = 0;  // of the character's playback
+  int32_t m_PlayID = 0;  // identifies the animation in the character's playback
   AIActionStatus m_Status = kAIActionStatus_NotStarted;
 };
 
@@ -118,7 +118,7 @@ public:
   VString getDebugText() override { return GetAIName(m_AnimType); }
 
 private:
-  // False when there is nothing to play.
+  // Returns false when there is nothing to play.
   bool BuildRequest(AnimPlayRequest& request) const
   {
     const hkvVec3& position = m_Context.enemy->GetPosition();
@@ -167,7 +167,7 @@ private:
   AIParameterizedAnimType m_AnimType;
 };
 
-// Sends the guard into one of the states that only guards have, and runs as long as it is there.
+// Sends the guard into a state that only guards have, and runs until the guard leaves that state.
 class AIAction_PlayAnimSetSpecificAnim : public AIAction
 {
 public:

@@ -3,7 +3,7 @@
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/Enemy.h"
 
-// What a guard does at a cover. Each action asks the character for a change of state and waits for it.
+// Actions of a guard at a cover. Each one requests a state from the character and waits until it is reached.
 
 class AIAction_CoverLeanIn : public AIAction
 {

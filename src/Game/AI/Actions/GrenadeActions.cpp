@@ -7,7 +7,7 @@
 #include "Game/AI/Weapons/Grenade.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 
-// A guard throws a grenade in three steps: it chooses one, finds a free way through the air, and throws.
+// Actions for throwing a grenade, in three steps: choose a grenade, find a free trajectory, throw.
 
 class AIAction_SelectGrenadeToThrow : public AIInstantAction
 {

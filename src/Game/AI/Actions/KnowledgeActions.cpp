@@ -22,9 +22,9 @@
 
 #include <utility>
 
-// Write down what the rest of the guard's tree, and the other guards of its zone, act upon.
+// Actions that change what the guard or its zone knows. The rest of the guard's tree and the other guards act upon it.
 
-// Actions that repeat their effect in every frame, after a delay that the difficulty stretches.
+// Base of actions that repeat their effect in every frame, after a delay that depends on the difficulty.
 class AIAction_DelayedForever : public AIAction
 {
 public:
@@ -86,7 +86,7 @@ private:
   AIStateType m_StateType;
 };
 
-// An action that is one call.
+// An action that only calls a function.
 template <auto kCall>
 class AIAction_Call : public AIInstantAction
 {
@@ -269,7 +269,7 @@ private:
   AIStimulusType m_StimType;
 };
 
-// Works out on a worker where the threat will come into view.
+// Calculates on a worker thread where the threat will come into view.
 class AIAction_AnticipateThreatAppearancePos : public AIAction
 {
 public:

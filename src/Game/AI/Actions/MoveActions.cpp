@@ -33,9 +33,9 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-// Walk a guard somewhere.
+// Actions that walk a guard somewhere.
 
-// A guard on the move is not stopped by the avatar.
+// A moving guard ignores these groups, so that the avatar can't block its way.
 static constexpr uint32_t kAvatarCollisionGroups = 1u << kCollisionGroup_Avatar | 1u << kCollisionGroup_AvatarRagdoll;
 
 static void StopSteering(AIContext& context)
@@ -45,7 +45,8 @@ static void StopSteering(AIContext& context)
   context.enemy->StopMoving();
 }
 
-// Level scripts that switch a steerer off and on, or show a guard again, drop its move without a notice.
+// True when the steerer has dropped the guard's move without reporting it. That happens when a level script switches
+// the steerer off and on, or hides and shows the guard.
 static bool HasLostMove(const AIContext& context)
 {
   const VaelSteerer* steerer = context.steerer.Get();
@@ -53,7 +54,7 @@ static bool HasLostMove(const AIContext& context)
          !steerer->HasQueuedRequests();
 }
 
-// A move that can't start counts as stopped, so that the tree does something else.
+// A move that could not start counts as stopped, so that the behaviour tree chooses something else.
 static void SetMoveState(AIContext& context, bool hasStarted)
 {
   if (!hasStarted)
@@ -63,7 +64,7 @@ static void SetMoveState(AIContext& context, bool hasStarted)
 AI_ENUM(MoveToPhase, kMyPhase_Invalid, kMyPhase_LeavingCover, kMyPhase_Moving, kMyPhase_EnteringCover,
         kMyPhase_Finished)
 
-// Walks to one of the places that the guard's knowledge names. The destination is chosen at the start.
+// Walks to one of the places in the guard's knowledge. The destination is chosen when the action starts.
 class AIAction_MoveTo : public AIAction
 {
 public:
@@ -97,7 +98,7 @@ public:
 
   AIActionStatus doExecute() override
   {
-    // Whatever has been shown or switched on during the load has got its usual settings again.
+    // Showing or activating the guard during the load has reset its collision settings.
     if (std::exchange(m_IsLoaded, false) && m_Phase == kMyPhase_Moving)
       LetPassOthers();
     if (m_Phase == kMyPhase_LeavingCover)
@@ -155,7 +156,7 @@ private:
                          GetAIName(m_DestinationType), reason);
   }
 
-  // A destination that is missing leaves the last one in force.
+  // Sets the guard's destination. When the requested one is missing, the previous destination stays.
   void ChooseDestination()
   {
     AIKnowledge& knowledge = GetKnowledge();
@@ -256,7 +257,7 @@ private:
     knowledge.moving = true;
     knowledge.hasRequestDestination = false;
     knowledge.location = {};
-    m_Context.enemyData->moveState = kEnemyMoveState_None;  // the last move is forgotten
+    m_Context.enemyData->moveState = kEnemyMoveState_None;  // clears the result of the previous move
     if (VaelSteerer* steerer = m_Context.steerer.Get())
       SteerToDestination(*steerer);
     LetPassOthers();
@@ -277,7 +278,8 @@ private:
     if (m_path)
     {
       VisPathNode_cl* end = m_path->GetPathNode(m_path->GetPathNodeCount() - 1);
-      constexpr float kArrivalRadius = 10.0f, kArrivalRadiusOfCharge = 60.0f;  // too fast to hit the point
+      // A charging boss is too fast to stop exactly at the point.
+      constexpr float kArrivalRadius = 10.0f, kArrivalRadiusOfCharge = 60.0f;
       SetMoveState(m_Context,
                    steerer.RequestMoveTo(m_path->GetPathNode(0), end, SteerDirection::ByNodeOrder, m_MoveSpeedModifier,
                                          IsBullrush() ? kArrivalRadiusOfCharge : kArrivalRadius, false));
@@ -298,7 +300,7 @@ private:
                              m_ArrivalRadius, m_ArrivalRadius <= 10.0f);
   }
 
-  // False once the move has failed.
+  // Returns false once the move has failed.
   bool CheckMovement()
   {
     const EnemyAIData& enemyData = *m_Context.enemyData;
@@ -328,12 +330,12 @@ private:
     }
   }
 
-  // A charge goes straight on, whatever stands in its way.
+  // True when a charge has come to a standstill. A charging boss doesn't walk around obstacles.
   bool HasRunIntoWall()
   {
     constexpr float kLowestSpeed = 60.0f;        // cm/s
     constexpr float kPatience = 0.4f;            // seconds
-    constexpr float kPatienceAtTheStart = 2.0f;  // when he may have to turn round first
+    constexpr float kPatienceAtTheStart = 2.0f;  // the boss may have to turn round first
     const float seconds = Vision::GetTimer()->GetTimeDifference();
     const hkvVec3& position = m_Context.enemy->GetPosition();
     const bool isBlocked = position.GetDistanceTo(m_LastPosition) <= kLowestSpeed * seconds;
@@ -355,7 +357,7 @@ private:
     return avatar && avatar->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
   }
 
-  // Only a charge with a run-up shakes the ground, and the avatar is no wall.
+  // Only a charge with a run-up shakes the ground, and only when a wall has stopped it, not the avatar.
   void HitWall()
   {
     StopSteering(m_Context);
@@ -366,7 +368,7 @@ private:
     GetKnowledge().events[kAIEventType_BullrushedIntoWall] = true;
   }
 
-  // Once in a charge, however many frames the two touch.
+  // Hurts the avatar at most once in a charge, however many frames the two touch.
   void RamAvatar()
   {
     Enemy* enemy = m_Context.enemy;
@@ -427,23 +429,23 @@ private:
   }
 
   AIDestinationType m_DestinationType;
-  float m_MoveSpeedModifier;  // times the walk speed
-  float m_SlowdownDistance;   // before the end; from there the guard slows down
+  float m_MoveSpeedModifier;  // factor on the walk speed
+  float m_SlowdownDistance;   // the guard slows down when its remaining way is shorter
   float m_SlowdownSpeedModifier;
-  VSmartPtr<VisPath_cl> m_path;  // null: over the navigation mesh
+  VSmartPtr<VisPath_cl> m_path;  // null to search a path on the navigation mesh
   float m_ArrivalRadius = 0.0f;
-  AILocationInfo m_newLocationInfo;  // where the guard settles on arrival
-  hkvVec3 m_StartPosition;           // of a charge
+  AILocationInfo m_newLocationInfo;  // the places that the guard occupies on arrival
+  hkvVec3 m_StartPosition;           // where the guard started; measures the run-up of a charge
   hkvVec3 m_LastPosition;
-  float m_BlockedTime = 0.0f;  // seconds that a charge has been at a standstill
+  float m_BlockedTime = 0.0f;  // seconds for which a charge has been at a standstill
   bool m_HasRammedAvatar = false;
   MoveToPhase m_Phase = kMyPhase_Invalid;
-  bool m_IsLoaded = false;  // and has not run since
+  bool m_IsLoaded = false;  // the action was loaded and has not been executed since
 };
 
 AI_ENUM(PatrolState, stateMoveToPathNode, stateWait, stateCutscene)
 
-// Walks along the guard's patrol path: round a closed one, to and fro on an open one.
+// Walks along the guard's patrol path: round and round on a closed path, back and forth on an open one.
 class AIAction_Patrol : public AIAction
 {
 public:
@@ -453,7 +455,7 @@ public:
   {
     if (GetUsableNodeCount() < 2)
       return kAIActionStatus_Failed;
-    m_Context.enemy->LeaveCover();  // a fight may have ended there
+    m_Context.enemy->LeaveCover();  // the guard may come from a fight that ended in cover
     GetKnowledge().location = {};
     GetKnowledge().patrolNode = 0;
     GetKnowledge().isPatrollingBackwards = false;
@@ -523,7 +525,7 @@ private:
                                           10.0f, false));
   }
 
-  // False once the move has failed.
+  // Returns false once the move has failed.
   bool CheckMovement()
   {
     if (HasLostMove(m_Context))
@@ -558,7 +560,7 @@ private:
     parameters["Param1"] = UniqueIDToString(m_Context.enemy);
     m_Cutscene = cutscene->SpawnWithParams(parameters, m_Context.enemy);
     if (m_Cutscene)
-      m_Cutscene->AttachEnemy(m_Context.enemy);  // he has chosen it himself
+      m_Cutscene->AttachEnemy(m_Context.enemy);  // captures the guard at once, because he is idle already
     return m_Cutscene != nullptr;
   }
 

@@ -15,9 +15,9 @@
 
 #include <algorithm>
 
-// The boss who jumps from pillar to pillar and smashes the terminals that the player has hacked.
+// Actions of the boss who jumps from pillar to pillar and smashes the terminals that the player has hacked.
 
-// The shorter way round the arena, from the pillar next to the boss to the one next to the threat.
+// Finds the shorter way round the arena, from the pillar next to the boss to the one next to the threat.
 class AIAction_MorvikCreateJumpPathToThreat : public AIInstantAction
 {
 public:
@@ -102,7 +102,8 @@ public:
     const VSmartPtr<Cutscene> copy =
         cutscene->SpawnWithParams({{"Param1", UniqueIDToString(terminal)}}, m_Context.enemy);
     if (copy)
-      copy->AttachEnemy(m_Context.enemy);  // it would wait for the end of his fight
+      // Captures the boss at once; otherwise the cutscene would wait until he stops fighting.
+      copy->AttachEnemy(m_Context.enemy);
     knowledge.destroyedTerminals.emplace_back(terminal);
     return true;
   }
@@ -127,7 +128,7 @@ private:
   VString m_CutsceneObjectKey;
 };
 
-// Shows the player where the boss is going to strike. The effect grows with the number of hacked terminals.
+// Shows the player where the boss is going to land. The effect grows with the number of hacked terminals.
 class AIAction_MorvikThreatParticleEffect : public AIInstantAction
 {
 public:
@@ -160,7 +161,7 @@ public:
   VString getDebugText() override { return FormatString("effect = '%s'", m_EffectFileName.AsChar()); }
 
 private:
-  // The threat's position, unless he would fall on his own pillar. While there is a roof above, a place before it.
+  // Returns the threat's position, moved away from the boss's own pillar and out from under a roof.
   hkvVec3 FindLandingPlace() const
   {
     constexpr float kShortestLeap = 260.0f;

@@ -7,8 +7,8 @@
 #include "Game/AI/World/Queries/AIJobRequests.h"
 #include "Game/App/TextHelpers.h"
 
-// Ask the guard's zone for places and paths. The zone serves one request after the other, and writes the answers into
-// the guard's knowledge, where "$moveTo" finds them.
+// Actions that ask the guard's zone for places and paths. The zone serves one request after the other and writes the
+// answers into the guard's knowledge, where "$moveTo" finds them.
 
 template <typename Request>
 class AIAction_RequestBase : public AIAction
@@ -30,7 +30,7 @@ public:
   AIActionStatus doExecute() override
   {
     if (m_Queue != m_Context.zone->requests.get())
-      return doStartExecution();  // the guard has changed its zone, and the old one has forgotten it
+      return doStartExecution();  // the guard has changed its zone, and the old zone has dropped the request
     switch (m_Request.GetStatus())
     {
       case kAIRequestStatus_Succeeded:
@@ -57,7 +57,7 @@ private:
   }
 
   Request m_Request;
-  AIZoneRequestQueue* m_Queue = nullptr;  // that the request is in
+  AIZoneRequestQueue* m_Queue = nullptr;  // the queue that holds m_Request; null for none
 };
 
 // Places to stand

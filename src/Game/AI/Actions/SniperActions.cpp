@@ -16,14 +16,14 @@
 
 #include <algorithm>
 
-// Snipers choose among their points. The boss beams from one to another.
+// Actions by which snipers choose among their points. The sniper boss also teleports between them.
 
 static float GetDistanceToThreat(const AIKnowledge& knowledge, const AISniperPoint& point)
 {
   return point.GetPosition().GetDistanceTo(knowledge.threat.position);
 }
 
-// The point that is farthest from the threat, and farther than the given distance; or null.
+// Returns the point that is farthest from the threat, or null if none is farther away than the minimum.
 static AISniperPoint* FindFarthestSniperPoint(const AIKnowledge& knowledge, float minDistance)
 {
   AISniperPoint* best = nullptr;
@@ -82,7 +82,7 @@ public:
   }
 };
 
-// The boss
+// The sniper boss
 
 // Vanishes, and appears a second later at a point that the subclass chooses.
 class AIAction_OstroBeamBase : public AIAction
@@ -118,7 +118,7 @@ public:
     if (m_TeleportEffect)
       m_TeleportEffect->Update();
     m_Countdown -= Vision::GetTimer()->GetTimeDifference();
-    m_Context.enemy->m_IsBeaming = m_Countdown > 0.0f;  // also after loading
+    m_Context.enemy->m_IsBeaming = m_Countdown > 0.0f;  // set in every frame, because it is not saved
     if (m_Context.enemy->m_IsBeaming)
       return kAIActionStatus_Running;
     AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
@@ -127,7 +127,7 @@ public:
   void doAbort() override
   {
     if (m_Context.enemy->IsDisposed() || m_Context.zone->zone.m_Status == kZoneStatus_Unloading)
-      return;  // nobody is to hear him appear in the next game that is loaded
+      return;  // the sound of his appearance would be heard in the next game that is loaded
     m_Context.enemy->m_IsBeaming = false;
     if (m_Context.enemy->IsActive())
       AppearAt(m_StartPosition);
@@ -137,13 +137,13 @@ public:
   void serialize(bool writing) override
   {
     SaveGameExchangeFloat(m_Countdown);
-    SaveGameExchangeVec3(m_StartPosition);  // his unseen body flies away from there
+    SaveGameExchangeVec3(m_StartPosition);  // the invisible boss returns there when the action is aborted
     if (!writing && m_TeleportEffect && m_Context.enemy->IsVisible())
       m_TeleportEffect->StartVanish(kBeamTime - m_Countdown);
   }
 
 protected:
-  // Makes a point the selected one of the boss's knowledge. False if there is none, or if he stands there already.
+  // Selects a sniper point in the boss's knowledge. Returns false if there is none, or if the boss is there already.
   virtual bool selectTargetPoint() = 0;
 
   bool Select(OstroSniperPointBase* point) const
@@ -165,7 +165,8 @@ protected:
   }
 
 private:
-  // The effect does not show a boss whom an earlier one has hidden, before the game was saved.
+  // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
+  // saved.
   void AppearAt(const hkvVec3& position)
   {
     m_Context.enemy->TeleportTo(position, false, false);
@@ -174,7 +175,8 @@ private:
       m_TeleportEffect->StartAppear();
     ShowWeapon(true);
   }
-  // A corpse keeps lying, and a boss whom a script has hidden stays so.
+  // Ends the effect without moving the boss: a corpse stays where it lies, and a boss whom a script has hidden stays
+  // hidden.
   void LeaveBodyAlone()
   {
     Enemy& enemy = *m_Context.enemy;
@@ -291,7 +293,7 @@ private:
   float m_AimingSpeed;  // degrees per second
 };
 
-// Gives the player time to leave the line.
+// Turns the boss's aim slowly towards the threat, so that the player has time to leave the line of fire.
 class AIAction_OstroAimTowardsThreatOverTime : public AIAction
 {
 public:
@@ -323,7 +325,7 @@ public:
   void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_SavedAimingSpeed); }
 
 private:
-  float m_RotationSpeed;  // degrees per second, as the next
+  float m_RotationSpeed;  // degrees per second
   float m_SavedAimingSpeed;
 };
 

@@ -16,9 +16,9 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-// Let a guard be heard, and tell the player about it.
+// Actions that make a guard audible, or let the avatar comment on it.
 
-// Runs for a given time, not until the sound ends.
+// Base of actions that play a sound. They run for a given time, not until the sound ends.
 class AIAction_PlaySoundBase : public AIAction
 {
 public:
@@ -42,7 +42,7 @@ public:
   void serialize(bool /*writing*/) override { SaveGameExchangeFloat(m_FinishCountdown); }
 
 protected:
-  virtual VSoundObjectPtr startSound() = 0;  // null when nothing plays
+  virtual VSoundObjectPtr startSound() = 0;  // returns null when nothing plays
 
   VString m_SoundFileName;
   float m_FinishCountdown;  // seconds
@@ -85,7 +85,7 @@ protected:
   }
 
 private:
-  int m_Priority;  // the smaller, the more important
+  int m_Priority;  // a smaller value is more important
 };
 
 class AIAction_PlaySoundEvent : public AIAction_PlaySoundBase
@@ -134,7 +134,7 @@ public:
   }
 };
 
-// The player's character says something.
+// Makes the player's character say a line.
 class AIAction_SendPlayQuipMsgToGlobalPlayer : public AIInstantAction
 {
 public:

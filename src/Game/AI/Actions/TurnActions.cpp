@@ -7,7 +7,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// Turn a guard on the spot. An action that is aborted leaves its turn to end by itself.
+// Actions that turn a guard on the spot. When such an action is aborted, the guard still completes the turn.
 
 class AIAction_TurnBase : public AIAction
 {
@@ -25,7 +25,7 @@ public:
   }
 
 protected:
-  virtual hkvVec3 computeTurnDirection() const = 0;  // only its horizontal part counts
+  virtual hkvVec3 computeTurnDirection() const = 0;  // only the horizontal part is used
 };
 
 class AIAction_TurnAround : public AIAction_TurnBase
@@ -60,7 +60,7 @@ protected:
   hkvVec3 computeTurnDirection() const override { return (m_Target - m_Context.enemy->GetPosition()).GetNormalized(); }
 
 private:
-  const hkvVec3& m_Target;  // in the guard's knowledge
+  const hkvVec3& m_Target;  // refers to a position in the guard's knowledge
 };
 
 class AIAction_TurnTowardsCorpse : public AIAction_TurnTowardsPosition

@@ -6,7 +6,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// Spend time, on the clock of the guard's zone.
+// Actions that wait, on the clock of the guard's zone.
 
 class AIAction_WaitBase : public AIAction
 {
@@ -24,7 +24,7 @@ public:
   }
   void serialize(bool /*writing*/) override
   {
-    SaveGameExchangeFloat(m_Seconds);  // it may have been drawn by lot
+    SaveGameExchangeFloat(m_Seconds);  // saved because it may be random
     SaveGameExchangeFloat(m_StartTime);
   }
 
@@ -56,7 +56,7 @@ public:
   }
 };
 
-// Stands in a tree for behaviour that is still to be designed, and shows its text above the guard.
+// Placeholder for behaviour that is still to be designed. Shows its text above the guard.
 class AIAction_Todo : public AIAction_WaitBase
 {
 public:
@@ -82,7 +82,8 @@ private:
     AIDebugMessageList& messages = *m_Context.debugMessages;
     messages.AddLine(kRuler, kMagenta);
     const std::vector<std::string> lines = SplitAtEscapedNewlines(m_Text);
-    for (auto line = lines.rbegin(); line != lines.rend(); ++line)  // each message stands above the one before it
+    // Messages are stacked upwards, so the last line comes first.
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line)
       messages.AddLine(line->c_str(), kMagenta);
     messages.AddLine(kRuler, kMagenta);
   }

@@ -14,7 +14,7 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-// Handle a guard's gun.
+// Actions that handle a guard's gun.
 
 class AIAction_DrawWeapon : public AIAction
 {
@@ -29,7 +29,7 @@ public:
   {
     if (Weapon* weapon = m_Context.enemy->GetWeapon())
       weapon->Reload();
-    if (m_Context.knowledge->location.coverSpot)  // the clips of covers have the weapon in hand
+    if (m_Context.knowledge->location.coverSpot)  // in cover, the guard's animations always hold the weapon
     {
       SwitchLaserOn();
       return kAIActionStatus_Succeeded;
@@ -171,7 +171,8 @@ private:
     return enemy.IsAnyActive(BodyState::Shoot) || enemy.IsAnyActive(CoverState::Shoot);
   }
 
-  // The clip of the last shot pulls the trigger. It may have been interrupted.
+  // True until the animation of the last shot has pulled the trigger. Gives up after a while, because the animation may
+  // have been interrupted.
   bool IsWaitingForTrigger()
   {
     constexpr float kPatience = 2.0f;
@@ -197,7 +198,7 @@ private:
   }
 
   int32_t m_ShotsLeft = 0;
-  float m_NextShotTime;  // on the zone's clock
+  float m_NextShotTime;  // time on the zone's clock
   bool m_WaitsForTrigger = false;
 };
 

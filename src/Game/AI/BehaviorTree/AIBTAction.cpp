@@ -6,7 +6,7 @@
 
 static constexpr AIBTStringParamSpec kActionName("name");
 
-// Makes the guard do something. Each run is an action of its own, whose result is reported in the tick after its end.
+// Makes the guard do something. Each run creates a new AIAction, whose result is reported in the tick after its end.
 class AIBTAction : public AIBTNode, public AIActionListener
 {
 public:
@@ -122,7 +122,7 @@ private:
   AIString m_Name;
   const AIActionDescriptor* m_Descriptor;  // null for an unknown name; the node then always fails
   std::unique_ptr<AIActionCreator> m_Creator;
-  IntrusiveListNode m_Action;  // the one in progress
+  IntrusiveListNode m_Action;  // link to the action in progress
   bool m_IsRestartPending = true;
   AIBTNodeStatus m_Result = AIBTNodeStatus::SUCCEEDED;
 };

@@ -47,7 +47,7 @@ private:
       CheckNode(subtree, *child);
   }
 
-  // The parameters that refer to something by its name have the same keys in all nodes.
+  // Checks the parameters that refer to something by its name. Their keys are the same in all kinds of nodes.
   void CheckNames(AIBTParamDict& params) const
   {
     const auto check = [&](const char* key, auto isKnown) {

@@ -3,6 +3,6 @@
 class AIBTLib;
 class AIBTTreeDef;
 
-// Warns, with file and line, of what loading lets pass in a tree: parameters that are missing, unknown or nonsense,
-// names that nothing has, and a missing branch for the dead, who go on thinking.
+// Warns, with file and line, of mistakes in a tree that the loader accepts: missing, unknown or meaningless parameters,
+// names that don't exist, and a missing branch for dead guards, whose trees go on ticking.
 void CheckBehaviorTree(const AIBTLib& library, const AIBTTreeDef& tree);

@@ -9,7 +9,7 @@ using enum AIBTNodeStatus;
 static constexpr AIBTStringParamSpec kConditionName("name");
 static constexpr AIBTBoolParamSpec kInvert("invert", false);
 
-// Asks a question about the guard in every tick. While the answer is yes, the node returns OnTrue; otherwise it fails.
+// Tests a condition of the guard in every tick. While the condition holds, the node returns OnTrue; otherwise it fails.
 template <AIBTNodeStatus OnTrue>
 class AIBTConditionBase : public AIBTNode
 {
@@ -79,5 +79,6 @@ private:
   std::unique_ptr<AIConditionBinding> m_Binding;  // null for an unknown name; the node then always fails
 };
 static const auto s_Condition = RegisterAIBTNode<AIBTConditionBase<SUCCEEDED>>("Condition", 0, 0);
-// Ends the branches beside it once the answer changes.
+// Keeps running while its condition holds. Beside other children of a parallel node, it ends them once the condition
+// fails.
 static const auto s_Assumption = RegisterAIBTNode<AIBTConditionBase<RUNNING>>("Assumption", 0, 0);

@@ -9,7 +9,7 @@ public:
   using AIBTNode::AIBTNode;
 
   AIBTNodeStatus doExecute() final { return decorate(GetChild(0)); }
-  virtual AIBTNodeStatus decorate(AIBTNode& child) = 0;  // one tick
+  virtual AIBTNodeStatus decorate(AIBTNode& child) = 0;  // runs one tick and returns the decorator's result
   void abort() override { GetChild(0).abort(); }
   void serialize(bool /*saving*/) override {}
 };

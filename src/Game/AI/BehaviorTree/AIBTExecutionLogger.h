@@ -13,12 +13,12 @@ public:
   ~AIBTExecutionLogger();
   AIBTExecutionLogger(const AIBTExecutionLogger&) = delete;
   AIBTExecutionLogger& operator=(const AIBTExecutionLogger&) = delete;
-  static bool IsEnabled();  // for all guards
+  static bool IsEnabled();  // the same for all guards
 
-  void SetNames(int aiNumber, std::string_view btAlias);  // the file is named after the guard's number
+  void SetNames(int aiNumber, std::string_view btAlias);  // the log file is named after the guard's number
   void LogTick(AIBTNode& root, float awareness);
 
-  // For the nodes that are being logged
+  // Called by the nodes that are being logged
   void WriteLine(std::string_view text, bool isIndented);
   void ChangeIndent(int change) { m_Indent += change; }
 
@@ -31,7 +31,7 @@ private:
   AIString m_FileName;
   AIString m_BTAlias;
   VOutStreamPtr m_File;
-  bool m_HasCreationFailed = false;  // not tried again until logging is disabled
+  bool m_HasCreationFailed = false;  // don't try again until logging has been disabled
   int m_Indent = 0;
 };
 

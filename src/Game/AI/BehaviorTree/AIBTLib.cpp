@@ -11,14 +11,14 @@
 #include <algorithm>
 #include <cstdlib>
 
-// Reading. Each function stops at the first error and returns false with its text:
-//   return Fail(error.Format("what is wrong"));
+// Functions that read the files. Each stops at the first error, stores its text and returns false:
+// return Fail(error.Format("what is wrong"));
 static bool Fail(const VString& /*error*/)
 {
   return false;
 }
 
-// The value of a required attribute; null with an error if there is none.
+// Returns the value of a required attribute, or null and an error if the attribute is missing.
 static const char* GetAttribute(const TiXmlElement& element, const char* name, VString& error)
 {
   const char* value = element.Attribute(name);
@@ -129,7 +129,7 @@ std::unique_ptr<AIBTNode> AIBTSubtreeDef::Instantiate(AIBehaviorTree& owner) con
   return root->InstantiateNode(owner, file.c_str());
 }
 
-// Returns the element at which a subtree comes to contain itself, or null. The chain leads to the node.
+// Returns the element at which a subtree contains itself, or null. The chain lists the subtrees that lead to the node.
 static AIBTNodeBlueprint* FindRecursion(AIBTNodeBlueprint& node, const AIBTSubtreeMap& subtrees,
                                         AIVector<const AIBTSubtreeDef*>& chain, AISet<const AIBTSubtreeDef*>& checked)
 {
@@ -268,7 +268,7 @@ bool AIBTLib::LoadFromFile(VString& error)
   const TiXmlElement* top = document.FirstChildElement("BTLib");
   if (!top)
     return Fail(error = "Root element <BTLib> not found.");
-  // All gates are known before the first gate-sync, whatever the order in the file
+  // Read gates before gate-syncs, which refer to them, whatever their order in the file.
   return ReadElements(*top, "BT", &AIBTLib::ReadTree, error) &&
          ReadElements(*top, "Regulator", &AIBTLib::ReadRegulator, error) &&
          ReadElements(*top, "Gate", &AIBTLib::ReadGate, error) &&
@@ -300,7 +300,7 @@ bool AIBTLib::ReadTree(const TiXmlElement& element, VString& error)
   return true;
 }
 
-// The name of a declaration, which must be new among those of its kind; null with an error otherwise.
+// Returns the name of a declaration, or null and an error if another declaration of its kind has that name.
 template <typename Declarations>
 static const char* GetNewName(const TiXmlElement& element, const Declarations& declarations, VString& error)
 {

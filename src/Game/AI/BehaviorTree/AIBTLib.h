@@ -12,7 +12,7 @@ class TiXmlElement;
 
 inline constexpr const char* kAIBTLibFile = "AIBT/BTLib.xml";
 
-// Listeners that may come and go while they are notified.
+// A list of listeners that may be changed while they are notified.
 template <typename Listener>
 class AIBTListenerList
 {
@@ -40,7 +40,7 @@ public:
 
 private:
   AIVector<Listener*> m_Listeners;
-  AIVector<Listener*> m_Pending;  // registered during a notification
+  AIVector<Listener*> m_Pending;  // listeners that were registered during a notification
   bool m_IsNotifying = false;
 };
 
@@ -58,7 +58,7 @@ public:
   virtual void OnSubtreeReloaded(std::string_view subtreeAlias) = 0;
 };
 
-// An element of a subtree file, from which each guard makes a node of its own.
+// An element of a subtree file. Each guard's tree gets a node made from it.
 struct AIBTNodeBlueprint : AIObject
 {
   AIBTNodeBlueprint();
@@ -69,7 +69,7 @@ struct AIBTNodeBlueprint : AIObject
   const AIBTNodeType* type = nullptr;
   AIBTParamDict params;
   AIVector<std::unique_ptr<AIBTNodeBlueprint>> children;
-  bool areKeysReported = false;  // mistakes in the parameters are reported once, not for every guard
+  bool areKeysReported = false;  // reports mistakes in the parameters only once, not for every guard
   int number;                    // unique in this run of the program
 
 private:
@@ -80,7 +80,7 @@ private:
 // A subtree file.
 struct AIBTSubtreeDef : AIObject
 {
-  bool LoadFromFile(const VString& path, VString& error);  // on failure everything stays as it was
+  bool LoadFromFile(const VString& path, VString& error);  // leaves everything unchanged on failure
   std::unique_ptr<AIBTNode> Instantiate(AIBehaviorTree& owner) const;
 
   AIString file;
@@ -93,7 +93,7 @@ class AIBTTreeDef : public AIObject
 {
 public:
   explicit AIBTTreeDef(std::string_view alias) : m_Alias(alias) {}
-  bool LoadFromFile(const VString& path, VString& error);  // on failure everything stays as it was
+  bool LoadFromFile(const VString& path, VString& error);  // leaves everything unchanged on failure
   bool ReloadSubtree(std::string_view alias, VString& error);
   const AIBTSubtreeDef* FindSubtree(std::string_view alias) const { return AIFindByName(alias, m_Subtrees); }
 
@@ -125,7 +125,7 @@ public:
   AIBTLib& operator=(const AIBTLib&) = delete;
   static AIBTLib* Get();  // null before AIModule::Init and after AIModule::DeInit
 
-  bool LoadFromFile(VString& error);  // kAIBTLibFile and all that it names; stops at the first error
+  bool LoadFromFile(VString& error);  // loads kAIBTLibFile and all files that it names; stops at the first error
   void Clear();
   AIBTTreeDef* FindTree(std::string_view alias) const { return AIFindByName(alias, m_Trees); }
   const AIMap<AIString, std::unique_ptr<AIBTTreeDef>>& GetTrees() const { return m_Trees; }
@@ -135,12 +135,12 @@ public:
   bool HasGate(std::string_view name) const { return m_Gates.contains(name); }
   bool HasGateSync(std::string_view name) const { return m_GateSyncs.contains(name); }
 
-  // Every zone has objects of its own for the declared names. Call them in this order.
+  // Create the objects of a zone for the declared names. Call these functions in this order.
   void CreateRegulators(AIRegulatorMap& regulators) const;
   void CreateGates(AIGateMap& gates) const;
   void CreateGateSyncs(AIGateMap& gates, AIGateSyncMap& gateSyncs) const;
 
-  // Load a file again and rebuild the trees of the guards that use it
+  // These functions load a file again and rebuild the trees of the guards that use it.
   void ReloadTree(const char* treeAlias);
   void ReloadSubtree(const char* treeAlias, const char* subtreeAlias);
 
@@ -153,9 +153,9 @@ private:
   bool ReadGateSync(const TiXmlElement& element, VString& error);
 
   AIMap<AIString, std::unique_ptr<AIBTTreeDef>> m_Trees;
-  AIMap<AIString, int> m_Regulators;  // the largest number of guards inside
+  AIMap<AIString, int> m_Regulators;  // largest number of guards inside, by name
   AISet<AIString> m_Gates;
-  AIMap<AIString, std::pair<AIString, AIString>> m_GateSyncs;  // the names of two gates
+  AIMap<AIString, std::pair<AIString, AIString>> m_GateSyncs;  // names of two gates, by the name of the gate-sync
   AIBTListenerList<AIBTTreeReloadListener> m_TreeListeners;
 };
 

@@ -86,7 +86,7 @@ static const char* GetStatusLabel(AIBTNodeStatus status)
   return "(AIBTNodeStatus omitted)";
 }
 
-// "[name] [state] (comment)", without the parts that are empty.
+// Returns "[name] [state] (comment)" without the parts that are empty.
 VString AIBTNode::Describe(const VString& name)
 {
   VString text = "[" + name + "]";

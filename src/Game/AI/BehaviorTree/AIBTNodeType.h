@@ -8,7 +8,7 @@
 
 inline constexpr int kAIBTNoChildLimit = std::numeric_limits<int>::max();
 
-// A kind of node, by whose name tree files ask for it.
+// A kind of node. Tree files ask for it by its name.
 class AIBTNodeType : public AINamedKind<AIBTNodeType>
 {
 public:
@@ -16,12 +16,12 @@ public:
   virtual ~AIBTNodeType() = default;
 
   virtual std::unique_ptr<AIBTNode> create(const AIBTConstructionContext& context, AIBTParamDict& params) const = 0;
-  virtual void ReadParams(AIBTParamDict& params) const = 0;  // only notes in params what is wrong with them
+  virtual void ReadParams(AIBTParamDict& params) const = 0;  // only finds the mistakes in the parameters
 
   const char* GetName() const { return m_Name; }
   int GetMinChildren() const { return m_MinChildren; }
   int GetMaxChildren() const { return m_MaxChildren; }
-  bool IsLeaf() const { return m_IsLeaf; }  // its elements are parameters instead of children
+  bool IsLeaf() const { return m_IsLeaf; }  // its child elements are parameters instead of nodes
 
 private:
   const char* m_Name;
@@ -30,8 +30,8 @@ private:
   bool m_IsLeaf;
 };
 
-// A leaf stands for something that has parameters of its own, so it reads them itself. ReadLeafParams does that without
-// a guard, to check them.
+// A leaf passes its parameters on to an action or condition, so it reads them itself. ReadLeafParams reads them without
+// a guard, in order to check them.
 template <typename Node>
 concept AIBTLeaf = requires(AIBTParamDict& params)
 {
@@ -67,7 +67,7 @@ private:
   std::tuple<Specs...> m_Specs;
 };
 
-// Makes a class of nodes known. Its constructor takes the context, followed by the values of the parameters:
+// Registers a class of nodes. Its constructor takes the context, followed by the values of the parameters:
 //
 //   static const auto s_Retry = RegisterAIBTNode<AIBTRetry>("Retry", 1, 1, AIBTIntParamSpec("maxTries"));
 template <typename Node, typename... Specs>

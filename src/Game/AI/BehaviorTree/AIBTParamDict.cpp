@@ -26,7 +26,7 @@ const AIString* AIBTParamDict::FindValue(std::string_view key, bool isOptional)
   return &found->second.value;
 }
 
-// The parsers leave 0 where they fail.
+// Reads a value. The parsers set it to 0 when they fail.
 template <typename T, typename Parser>
 T AIBTParamDict::Read(const AIBTParamSpec<T>& spec, Parser parse)
 {

@@ -5,7 +5,7 @@
 
 #include <tuple>
 
-// The name of a parameter and, unless it is required, its default.
+// The name of a parameter and its default. A parameter without a default is required.
 template <typename T>
 struct AIBTParamSpec
 {
@@ -37,15 +37,16 @@ struct AIBTEnumParamSpec
   Enum invalid;
 };
 
-inline constexpr AIBTStringParamSpec kAIBTDebugComment("debugComment", "");  // of every node
+inline constexpr AIBTStringParamSpec kAIBTDebugComment("debugComment", "");  // every node has this parameter
 
-// The text parameters of a behaviour-tree node. It notes which of them are read, are missing or hold nonsense, so that
-// the mistakes of a tree's author can be reported. Whatever is wrong reads as the default, or as 0 without one.
+// The text parameters of a behaviour-tree node. It records which of them are read, missing or malformed, so that
+// mistakes in tree files can be reported. A missing or malformed parameter reads as its default, or as 0 if it has
+// none.
 class AIBTParamDict
 {
 public:
   void SetValue(std::string_view key, std::string_view value);  // replaces an older value
-  const AIString* GetValue(std::string_view key);               // null, and noted as missing, if there is none
+  const AIString* GetValue(std::string_view key);  // returns null and records the key as missing if it has no value
 
   float ReadFloat(const AIBTFloatParamSpec& spec);
   int ReadInt(const AIBTIntParamSpec& spec);
@@ -64,9 +65,9 @@ public:
   // Reports, sorted by key
   AIVector<AIString> GetMissingKeys() const;
   AIVector<AIString> GetUnusedKeys() const;
-  AIVector<AIString> GetUnusedPlainKeys() const;   // without those that begin with "$", which belong to the leaves
-  AIMap<AIString, AIString> GetBadValues() const;  // by key
-  void AddBadKey(std::string_view key);            // notes that nothing can be made of its value, if there is one
+  AIVector<AIString> GetUnusedPlainKeys() const;   // leaves out keys that begin with "$", which belong to the leaves
+  AIMap<AIString, AIString> GetBadValues() const;  // the malformed values by key
+  void AddBadKey(std::string_view key);            // records the key's value as malformed, if it has one
 
 private:
   struct Entry
@@ -84,7 +85,7 @@ private:
   AISet<AIString> m_BadKeys;
 };
 
-// Prints a headline and the keys below it. Nothing when there are none.
+// Prints a headline and the keys below it. Prints nothing when there are no keys.
 void WarnOfAIBTKeys(const VString& headline, const AIVector<AIString>& keys);
 void WarnOfAIBTValues(const VString& headline, const AIMap<AIString, AIString>& values);
 
@@ -110,7 +111,7 @@ Enum ReadAIBTParam(AIBTParamDict& params, const AIBTEnumParamSpec<Enum>& spec)
   return params.ReadEnum(spec);
 }
 
-// Reads parameters in the given order into a tuple.
+// Reads parameters in the given order and returns them as a tuple.
 template <typename... Specs>
 auto ReadAIBTParams(AIBTParamDict& params, const std::tuple<Specs...>& specs)
 {

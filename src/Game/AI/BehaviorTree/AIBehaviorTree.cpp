@@ -15,7 +15,7 @@
 
 static bool aibt_showExecutingSubtrees = false;
 static bool aibt_showCheckedConditions = false;
-static AIVector<int> g_DebugViewFilter;  // numbers of guards; empty for all
+static AIVector<int> g_DebugViewFilter;  // numbers of the guards that are shown; empty for all
 
 // Life
 
@@ -47,7 +47,7 @@ void AIBehaviorTree::Instantiate()
 
 void AIBehaviorTree::Release()
 {
-  m_DebugRecord = {};  // it names nodes
+  m_DebugRecord = {};  // the record points to nodes, which are deleted next
   m_Root = nullptr;
   m_KnowsConfusion = false;
   if (m_TreeDef)
@@ -94,8 +94,8 @@ void AIBehaviorTree::Abort()
     m_Root->abort();
 }
 
-// Saved games. The state is a block of its own behind a hash of the tree's layout, because the files of a tree may have
-// changed since the game was saved. The block is empty for a guard without a tree.
+// Saved games. The state is stored as a separate block behind a hash of the tree's layout, because the tree files may
+// have changed since the game was saved. The block is empty for a guard without a tree.
 
 static uint32_t GetLayoutHash(AIBTNode& root)
 {
@@ -171,7 +171,7 @@ static VColorRef GetConditionColor(AIBTNodeStatus status)
   return {0, 0, 0, 0};
 }
 
-// Conditions that are no longer tested stay visible for a while.
+// Shows the tested conditions, and for some seconds also those that are not tested any more.
 void AIBehaviorTree::ShowTestedConditions(const AIMap<AIBTNode*, AIBTNodeStatus>& previousConditions)
 {
   constexpr float kDisplayTime = 4.0f;

@@ -12,7 +12,7 @@ struct AIBTDebugRecord
   AIMap<AIBTNode*, AIBTNodeStatus> testedConditions;
 };
 
-// The behaviour tree of one guard. Its character definition names the tree. Rebuilds itself when the files are
+// The behaviour tree of one guard, whose character definition names it. The tree rebuilds itself when its files are
 // reloaded.
 class AIBehaviorTree : public AIBTSubtreeReloadListener, public AIBTTreeReloadListener
 {
@@ -20,7 +20,7 @@ public:
   // Life
   explicit AIBehaviorTree(AIContext& ai);
   ~AIBehaviorTree() override;
-  void Instantiate();  // leaves the tree without root if there is none for the guard
+  void Instantiate();  // leaves the tree without a root if the guard has none
   void Release();
   void Reset()
   {
@@ -29,18 +29,21 @@ public:
   }
 
   // Running
-  void Update();  // one tick
-  void Abort();   // the next tick starts from the beginning
-  // False when a loaded tree begins afresh, because that of the saved game had other nodes or was none.
+  void Update();  // runs one tick
+  void Abort();   // makes the next tick start from the beginning
+  // Returns false when a loaded tree starts from the beginning, because the saved game has no tree here or one of
+  // another layout.
   bool Serialize(bool saving);
-  void DrawDebugView();  // above the guard, unless the console's filter leaves that guard out
+  void DrawDebugView();  // draws above the guard, unless the console's filter excludes that guard
 
   AIContext& GetAI() const { return m_AI; }
   AIBTTreeDef* GetTreeDef() const { return m_TreeDef; }  // null while there is no tree
-  AIBTNode* GetRoot() const { return m_Root.get(); }     // likewise
+  AIBTNode* GetRoot() const { return m_Root.get(); }     // null while there is no tree
   AIBTDebugRecord& GetDebugRecord() { return m_DebugRecord; }
-  void NoteCondition(std::string_view name) { m_KnowsConfusion |= name == "$ai_isConfused"; }  // from each condition
-  bool KnowsConfusion() const { return !m_Root || m_KnowsConfusion; }  // false: it has no branch for a confused guard
+  // Called for each condition of the tree.
+  void NoteCondition(std::string_view name) { m_KnowsConfusion |= name == "$ai_isConfused"; }
+  // False if the tree has no branch for a confused guard.
+  bool KnowsConfusion() const { return !m_Root || m_KnowsConfusion; }
 
   // Reloaded files
   void OnTreeReloaded(std::string_view treeAlias) override;

@@ -10,12 +10,12 @@
 class AIBTParamDict;
 struct AIContext;
 
-// The answer to a condition. Mind the order: 0 is true.
+// The answer to a condition. Note that true is 0.
 enum AIConditionResult : int32_t
 {
   kAIConditionResult_True,
   kAIConditionResult_False,
-  kAIConditionResult_Error  // the question can't be answered
+  kAIConditionResult_Error  // the condition can't be tested
 };
 inline AIConditionResult ToAIConditionResult(bool holds)
 {
@@ -45,14 +45,14 @@ struct AIConditionParam
   float number = 0.0f;
   int integer = 0;
   AIString text;
-  IntrusiveListNode link;  // empty without such an object, and once it is gone
+  IntrusiveListNode link;  // link to the gate or gate-sync; empty when there is none
 };
 
-// The guard that asks, and the reason if there is no answer.
+// The guard whose condition is tested, and the reason when that fails.
 struct AIConditionEvalContext
 {
   operator AIContext&() const { return ai; }
-  AIConditionResult Fail(const char* reason);  // "AI #7" goes in front of it
+  AIConditionResult Fail(const char* reason);  // puts "AI #7" in front of the reason
 
   AIContext& ai;
   VString error{};
@@ -72,8 +72,8 @@ private:
   AIString m_Label;
 };
 
-// A named question that behaviour trees may ask about a guard and its surroundings. The test is a lambda without
-// captures, which takes an AIContext& and, if there is one, the parameter. One that can fail to answer takes an
+// A named condition that behaviour trees can test on a guard and its surroundings. The test is a lambda without
+// captures. It takes an AIContext& and, if the condition has one, the parameter. A test that can fail takes an
 // AIConditionEvalContext& and returns an AIConditionResult instead of a bool:
 //
 //   {"$ai_isSneaking", [](const AIContext& ai) { return ai.enemy->IsSneaking(); }}
@@ -95,7 +95,7 @@ public:
                               }))
   {}
 
-  // Reads the parameter. Without a guard, the names of gates are not looked up.
+  // Reads the parameter. Without a guard, it does not look up the names of gates.
   std::unique_ptr<AIConditionBinding> bind(AIContext* ai, AIBTParamDict& params) const;
 
 private:

@@ -18,11 +18,11 @@ using AIRegulatorMap = AIMap<AIString, std::unique_ptr<AIRegulator>>;
 using AIGateMap = AIMap<AIString, std::unique_ptr<AIGate>>;
 using AIGateSyncMap = AIMap<AIString, std::unique_ptr<AIGateSync>>;
 
-// The guards that are running a decorated branch.
+// A set of guards that are running the same branch.
 class AIEntitySet
 {
 public:
-  void Enter(AIContext& ai) { m_Entities.insert(&ai); }  // no effect if it is inside already
+  void Enter(AIContext& ai) { m_Entities.insert(&ai); }  // no effect if the guard is inside already
   void Leave(AIContext& ai) { m_Entities.erase(&ai); }
   bool Contains(const AIContext& ai) const { return std::ranges::find(m_Entities, &ai) != m_Entities.end(); }
   int GetCount() const { return static_cast<int>(m_Entities.size()); }
@@ -31,7 +31,7 @@ private:
   AISet<AIContext*> m_Entities;
 };
 
-// Admits a limited number of guards to the branches that it decorates.
+// Limits the number of guards that run the branches it decorates.
 class AIRegulator : public AIEntitySet
 {
 public:
@@ -46,7 +46,7 @@ private:
   int m_MaxEntities;
 };
 
-// Counts the guards that are running a branch, for the conditions of others.
+// Counts the guards that are running a branch, so that conditions of other guards can test the number.
 class AIGate : public AIEntitySet
 {
 public:
@@ -54,17 +54,18 @@ public:
   static void DestroyAll(AIGateMap& gates) { gates.clear(); }
   static void DumpAll(const AIGateMap& gates, std::vector<AIDebugTextLine>& lines);
 
-  IntrusiveList m_References{this};  // the links of the conditions that ask for this gate
+  IntrusiveList m_References{this};  // links of the conditions that test this gate
 };
 
-// Tells whether two gates hold equally many guards, as of the last update of the zone.
+// Tells whether two gates held the same number of guards at the last update of the zone.
 class AIGateSync
 {
 public:
   AIGateSync(const AIGate& gate1, const AIGate& gate2) : m_Gate1(gate1), m_Gate2(gate2) { Refresh(); }
   static void Create(const AIString& name, AIGateSyncMap& gateSyncs, const AIGate& gate1, const AIGate& gate2);
-  static void RefreshAll(AIGateSyncMap& gateSyncs);                        // once in every update of the zone
-  static void DestroyAll(AIGateSyncMap& gateSyncs) { gateSyncs.clear(); }  // before the gates
+  static void RefreshAll(AIGateSyncMap& gateSyncs);  // called once in every update of the zone
+  // Must be called before the gates are destroyed.
+  static void DestroyAll(AIGateSyncMap& gateSyncs) { gateSyncs.clear(); }
   static void DumpAll(const AIGateSyncMap& gateSyncs, std::vector<AIDebugTextLine>& lines);
 
   bool IsInSync() const { return m_IsInSync; }

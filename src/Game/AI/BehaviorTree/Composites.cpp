@@ -6,10 +6,10 @@
 
 using enum AIBTNodeStatus;
 
-// Composites run their children one after the other or side by side. A finished one starts from the beginning at its
-// next tick.
+// Composites run their children one after the other or side by side. A composite that has finished starts from the
+// beginning at its next tick.
 
-// Base of those that run one child at a time.
+// Base of the composites that run one child at a time.
 class AIBTSuccession : public AIBTNode
 {
 public:
@@ -27,7 +27,8 @@ public:
   }
 
 protected:
-  // Ticks the children from the current one on, in this frame, for as long as they finish with the given status.
+  // Ticks the current child and, in the same frame, the children after it for as long as each finishes with the given
+  // status.
   AIBTNodeStatus TickWhile(AIBTNodeStatus expected)
   {
     while (true)
@@ -46,7 +47,7 @@ protected:
   int m_Current = 0;
 };
 
-// Runs its children in their order until one fails.
+// Runs its children in order until one fails.
 class AIBTSequence : public AIBTSuccession
 {
 public:
@@ -55,7 +56,7 @@ public:
 };
 static const auto s_Sequence = RegisterAIBTNode<AIBTSequence>("Sequence", 1, kAIBTNoChildLimit);
 
-// Tries its children in their order until one succeeds.
+// Tries its children in order until one succeeds.
 class AIBTStaticSelector : public AIBTSuccession
 {
 public:
@@ -64,7 +65,8 @@ public:
 };
 static const auto s_StaticSelector = RegisterAIBTNode<AIBTStaticSelector>("StaticSelector", 1, kAIBTNoChildLimit);
 
-// Like the static one, but tries the children before the running one again in every tick, and leaves it for them.
+// Like the static selector, but in every tick it first tries the children before the running one again, and switches to
+// one of them if it doesn't fail.
 class AIBTDynamicSelector : public AIBTSuccession
 {
 public:
@@ -85,7 +87,7 @@ public:
 };
 static const auto s_DynamicSelector = RegisterAIBTNode<AIBTDynamicSelector>("DynamicSelector", 1, kAIBTNoChildLimit);
 
-// Runs one child, drawn by lot.
+// Runs one child, which it chooses at random.
 class AIBTRandomSelector : public AIBTNode
 {
 public:
@@ -113,7 +115,7 @@ public:
   }
 
 private:
-  int m_Current = -1;  // none has been drawn
+  int m_Current = -1;  // -1 until a child has been chosen
 };
 static const auto s_RandomSelector = RegisterAIBTNode<AIBTRandomSelector>("RandomSelector", 1, kAIBTNoChildLimit);
 
@@ -170,14 +172,14 @@ protected:
     for (int i = 0; i < GetChildCount(); ++i)
       m_Running.push_back(i);
   }
-  virtual bool IsSuccessEnough() { return false; }  // asked after each child that succeeds
+  virtual bool IsSuccessEnough() { return false; }  // called after each child that succeeds
 
 private:
-  AIVector<int> m_Running;  // the children that have not finished
+  AIVector<int> m_Running;  // indices of the children that have not finished
 };
 static const auto s_Parallel = RegisterAIBTNode<AIBTParallel>("Parallel", 1, kAIBTNoChildLimit);
 
-// Succeeds once some of its children have, and stops the others.
+// Succeeds once a given number of its children have succeeded, and stops the others.
 class AIBTParallelWithSucceedLimit : public AIBTParallel
 {
 public:

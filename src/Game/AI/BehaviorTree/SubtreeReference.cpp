@@ -4,7 +4,7 @@
 
 using enum AIBTNodeStatus;
 
-// Runs another subtree of the same tree. Fails while there is none of that name.
+// Runs another subtree of the same tree. Fails if there is no subtree of that name.
 class AIBTSubtreeReference : public AIBTNode, public AIBTSubtreeReloadListener
 {
 public:
@@ -39,7 +39,7 @@ public:
   {
     if (subtreeAlias != m_Alias)
       return;
-    GetOwner().GetDebugRecord() = {};  // it names nodes
+    GetOwner().GetDebugRecord() = {};  // the record points to nodes, which are deleted next
     DeleteChildren();
     instantiateSubtree();
   }

@@ -51,7 +51,7 @@ static bool IsGrenadeSetOrEmpty(const char* name)
   return !*name || AIGrenadeSets::Find(name);
 }
 
-// The elements with a text, which may have to name something that exists.
+// The child elements that hold a text. Some of them name another definition, which must exist.
 static constexpr struct
 {
   const char* element;

@@ -9,21 +9,22 @@ struct AICharacterDef
 {
   VString model;  // file name without folder
   VString subID;
-  VString BTAlias;          // behaviour tree
-  VString WeaponDef;        // carried in the hand
-  VString SpitWeaponDef;    // for the attack without a weapon
-  VString SensorConfigSet;  // AISensorConfigSet
+  VString BTAlias;          // name of the behaviour tree
+  VString WeaponDef;        // weapon carried in the hand
+  VString SpitWeaponDef;    // weapon for the attack without a gun
+  VString SensorConfigSet;  // name of an AISensorConfigSet
   int HitPoints = 0;
-  VString GrenadeSet;  // AIGrenadeSet
+  VString GrenadeSet;  // name of an AIGrenadeSet
   VString AnimSet;
   AICharacterType CharacterType = kAICharacterType_Invalid;
-  VString FootStepPrefix;  // of the sound events of its steps
+  VString FootStepPrefix;  // prefix of the sound events of the guard's steps
 
   static constexpr const char* kFile = "AIDB/AICharacterDefs.xml";
-  // After the definitions that they name. Stops at the first error.
+  // Call this after loading the definitions that the characters refer to. Stops at the first error.
   static bool LoadFromXmlFile(VString& errorText);
   static void Clear();
-  static const AICharacterDef* Find(const char* modelPath, const char* subID);  // ignores letter case; or null
-  static const AICharacterDef& GetEmpty();                                      // for guards without a definition
+  // Ignores letter case; null if there is none.
+  static const AICharacterDef* Find(const char* modelPath, const char* subID);
+  static const AICharacterDef& GetEmpty();  // used for guards without a definition
   static VString MakeKey(const char* model, const char* subID);
 };

@@ -28,19 +28,19 @@
 
 #include <cmath>
 
-static bool s_IsTypeDisabled[kAICount<AIStimulusType>];  // "ai_disabled_..."
+static bool s_IsTypeDisabled[kAICount<AIStimulusType>];  // set by the console variables "ai_disabled_..."
 static float ai_soundTravelDebugDuration = -1.0f;
 static bool ai_sensor_newAwarenessCooldownLogic = true;
 
-// How much better or worse guards see the avatar, by the skills that it has learned.
+// How much better or worse guards see the avatar because of the skills that the player has learned.
 struct AvatarConcealment
 {
   AvatarConcealment();
 
-  float distanceFactor = 1.0f;     // on the view distance
-  float acquireTimeFactor = 1.0f;  // on the longest time to acquire
+  float distanceFactor = 1.0f;     // factor on the view distance
+  float acquireTimeFactor = 1.0f;  // factor on AISensorConfig::MaxAcquireTime
   float exponentFactor = 1.0f;
-  int minStimuli = 2;  // body parts that must be seen at once
+  int minStimuli = 2;  // number of body parts that must be seen at once
 };
 
 AvatarConcealment::AvatarConcealment()
@@ -136,7 +136,7 @@ void AISensor::ProcessStimulus(const AIStimulusInstance& stimulus)
   m_BlockedUntil[stimulus.def.type] = m_Context.zone->clock + stimulus.def.overfloodCooldown;
 }
 
-// The cheap tests come first, because this runs for every guard and stimulus in every frame.
+// The cheap tests come first, because this function runs for every guard and stimulus in every frame.
 bool AISensor::CanPerceive(const AIStimulusInstance& stimulus) const
 {
   const AIStimulusType type = stimulus.def.type;
@@ -157,7 +157,7 @@ bool AISensor::IsInReachableZone(const AIStimulusInstance& stimulus) const
          ZoneSceneManager::Get()->AreZonesConnected(ownZone, sourceZone);
 }
 
-// How far the stimulus reaches this guard. Nothing means everywhere.
+// Returns the distance from which this guard can notice the stimulus; no value means any distance.
 std::optional<float> AISensor::GetReach(const AIStimulusInstance& stimulus) const
 {
   if (!stimulus.def.radius)
@@ -246,7 +246,7 @@ void AISensor::LearnFromNoise(const AIStimulusInstance& stimulus) const
   }
 }
 
-// Seconds until the guard is certain, while it perceives everything.
+// Returns the seconds that the guard needs to become certain while it perceives all stimuli of the source.
 float AISensor::GetAcquireTime(const hkvVec3& position) const
 {
   if (m_Config.Distance <= 0.0f)
@@ -299,8 +299,8 @@ void AISensor::UpdateAwareness(AIStimulusType type, int minStimuli, int allStimu
   }
 }
 
-// A guard does not begin to forget what it cannot see from behind its cover, or while it is still turning there, unless
-// the avatar is somewhere else by now.
+// False while the guard can't see because it is behind its cover or still turning towards the threat. Then its
+// awareness must not fall, unless the avatar has moved away meanwhile.
 bool AISensor::MayForget(const AISenseRecord& record) const
 {
   constexpr float kElsewhere = 300.0f;
@@ -352,7 +352,7 @@ void AISensor::UpdateThreatKnowledge()
 
 void AISensor::LocateThreat(const AISenseRecord& record) const
 {
-  constexpr float kAimHeight = 0.75f;  // of an upright body
+  constexpr float kAimHeight = 0.75f;  // the chest, as a part of the height of an upright body
   AIKnowledge& knowledge = *m_Context.knowledge;
   const VisBaseEntity_cl* source = record.source.Get();
   const auto* character = VCast<GrannyEntity>(source);
@@ -451,7 +451,7 @@ void AISensor::Serialize()
     return;
   }
 
-  ClearSensorConfig();  // the behaviour tree, which follows, selects it again
+  ClearSensorConfig();  // the behaviour tree selects the configuration again when it is read
   const AISensorModification* known = FindAISensorModification(modification.AsChar());
   m_Modification = known ? *known : AISensorModification();
   m_Records.resize(static_cast<size_t>(count));

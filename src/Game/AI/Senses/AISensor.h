@@ -14,18 +14,18 @@ struct AIContext;
 struct AIStimulusDef;
 struct AIStimulusInstance;
 
-// What a guard has perceived of one source. Times are on the clock of its zone.
+// What a guard has perceived of one source. Times are on the clock of the guard's zone.
 struct AISenseRecord
 {
   const AIStimulusDef* stimulusDef = nullptr;
-  VWeakPtr<VisBaseEntity_cl> source;  // null for a stimulus without one
-  int stimulusDebugID = 0;            // of the stimulus that created the record
+  VWeakPtr<VisBaseEntity_cl> source;  // null for a stimulus without a source
+  int stimulusDebugID = 0;            // identifies the stimulus that created the record
   float lastSenseTime = 0.0f;
   hkvVec3 pos{};
-  hkvVec3 motion{};             // the avatar's velocity
-  int numSensesInSequence = 0;  // stimuli in this frame, such as visible parts of a body
-  float awarenessGain = 0.0f;   // in this frame, when everything was perceived
-  float awareness = 0.0f;       // 0 to 1, which is certain
+  hkvVec3 motion{};             // velocity of the avatar; zero for other sources
+  int numSensesInSequence = 0;  // number of stimuli perceived in this frame, such as the visible parts of a body
+  float awarenessGain = 0.0f;   // gain in this frame if all stimuli of the source were perceived
+  float awareness = 0.0f;       // 0 to 1; the guard is certain at 1
   float cooldownDelay = 0.0f;   // seconds until the awareness begins to fall
 };
 
@@ -36,35 +36,37 @@ class AISensor
 public:
   explicit AISensor(AIContext& context);
 
-  // Each frame, in this order
+  // Called in every frame, in this order
   void Update();
-  void ClearSensorConfig();                               // a guard whose tree then selects none perceives nothing
-  void SelectSensorConfig(const AISensorConfig& config);  // for the next update; the first call in a frame counts
+  void ClearSensorConfig();  // the guard perceives nothing unless its behaviour tree then selects a configuration
+  // Applies to the next update; only the first call in a frame has an effect.
+  void SelectSensorConfig(const AISensorConfig& config);
   bool IsSensorConfigSelected(const AISensorConfig& config) const { return m_SelectedConfig == &config; }
 
   void SetSensorModification(const AISensorModification& modification) { m_Modification = modification; }
   void ClearSensorModification() { m_Modification = {}; }
-  const AISensorModification& GetSensorModification() const { return m_Modification; }  // unnamed when there is none
+  // Its name is "" when there is none.
+  const AISensorModification& GetSensorModification() const { return m_Modification; }
 
-  void ProcessStimulus(const AIStimulusInstance& stimulus);  // perceives it, if it can
-  void ForgetAvatar();                                       // see AIResetAvatarAwareness
+  void ProcessStimulus(const AIStimulusInstance& stimulus);  // perceives the stimulus if the guard is able to
+  void ForgetAvatar();  // use AIResetAvatarAwareness, which also resets the guard's knowledge
 
   // State
-  bool enabled = true;                                          // perceives nothing while it is false
+  bool enabled = true;                                          // while this is false, the guard perceives nothing
   const hkvVec3& GetEyePosition() const { return m_EyePos; }    // NaN until the first update
-  const hkvMat3& GetEyeRotation() const { return m_EyeRot; }    // its first column is the viewing direction
-  const AISensorConfig& GetConfig() const { return m_Config; }  // in effect
+  const hkvMat3& GetEyeRotation() const { return m_EyeRot; }    // column 0 is the viewing direction
+  const AISensorConfig& GetConfig() const { return m_Config; }  // the configuration in effect
   const std::list<AISenseRecord>& GetRecords() const { return m_Records; }
-  // Angles in degrees
+  // Returns angles in degrees. False without a view cone.
   bool GetViewParameters(float& angleX, float& angleY, float& distance, float& distanceNear,
                          float& full360Radius) const;
   void ReportToAwarenessRadar(AwarenessRadar& radar) const;
 
-  void Serialize();  // through the current save stream
+  void Serialize();  // reads or writes the current save stream
 
-  void DebugShowSenseRecords(const char* typeFilter) const;  // type names separated by blanks; "" for all
+  void DebugShowSenseRecords(const char* typeFilter) const;  // takes type names separated by blanks; "" for all
   static void RegisterConsoleVariables();
-  static bool IsTypeDisabled(AIStimulusType type);  // by "ai_disabled_...": nobody perceives such stimuli
+  static bool IsTypeDisabled(AIStimulusType type);  // true if "ai_disabled_..." lets all guards ignore this type
 
 private:
   void UpdateEye();
@@ -83,7 +85,8 @@ private:
   void LearnFromNoise(const AIStimulusInstance& stimulus) const;
   float GetAcquireTime(const hkvVec3& position) const;
   void UpdateRecord(const AIStimulusInstance& stimulus);
-  void UpdateAwareness(AIStimulusType type, int minStimuli, int allStimuli);  // stimuli of one source in a frame
+  // Counts refer to the stimuli of one source in a frame.
+  void UpdateAwareness(AIStimulusType type, int minStimuli, int allStimuli);
   bool MayForget(const AISenseRecord& record) const;
   bool MayAwarenessCoolDown() const;
   bool IsExposedForCooldown() const;
@@ -96,7 +99,7 @@ private:
   hkvMat3 m_EyeRot;  // column 0 is the viewing direction
   VisFrustum_cl m_ViewCone;
   hkvVec3 m_ViewOrigin;         // the tip of the cone, behind the eye
-  float m_ViewDistance = 0.0f;  // from there
+  float m_ViewDistance = 0.0f;  // measured from m_ViewOrigin
   std::list<AISenseRecord> m_Records;
   float m_BlockedUntil[kAICount<AIStimulusType>] = {};  // times until which stimuli of a type are ignored
   const AISensorConfig* m_SelectedConfig = nullptr;

@@ -15,7 +15,7 @@
 
 // Indexed by type. The invalid type has no definition.
 static std::array<std::unique_ptr<AIStimulusDef>, kAICount<AIStimulusType>> s_Definitions;
-// Oldest first. Owns the one-shot stimuli.
+// Oldest first. This list owns the one-shot stimuli; the others belong to their AIStimulusWrapper.
 static std::vector<AIStimulusInstance*> s_ActiveStimuli;
 
 // Definitions
@@ -67,7 +67,7 @@ void ClearAIStimulusDefs()
   s_Definitions = {};
 }
 
-// The type may come from a damaged level, which holds it as a number.
+// Returns null for an invalid type, which a damaged level may contain as a number.
 const AIStimulusDef* FindAIStimulusDef(AIStimulusType type)
 {
   const auto index = static_cast<size_t>(type);
@@ -154,7 +154,7 @@ static void DrawStimulus(const AIStimulusInstance& stimulus, bool isActive)
 
 void AIStimulusMgr::Update()
 {
-  // Every guard thinks exactly once between two updates, so it has one chance to notice a one-shot stimulus.
+  // Every guard thinks exactly once between two updates, so it has had its chance to notice a one-shot stimulus.
   std::erase_if(s_ActiveStimuli, [](AIStimulusInstance* stimulus) {
     const bool isOver = stimulus->oneShot && stimulus->seenOnce;
     stimulus->seenOnce = stimulus->oneShot;

@@ -16,17 +16,17 @@ enum BoneIndices : int;
 struct AIStimulusDef
 {
   AIStimulusType type = kAIStimulus_Invalid;
-  AIStimulusType behaviourType = kAIStimulus_Invalid;  // the type as which guards treat it
+  AIStimulusType behaviourType = kAIStimulus_Invalid;  // guards react to the stimulus as if it had this type
   AISenseModality modality = kAISenseModality_Invalid;
-  std::optional<float> radius;     // within which it can be noticed; anywhere without one
-  std::optional<float> maxZDiff;   // the largest height difference to a guard's eye
-  float overfloodCooldown = 0.0f;  // seconds for which a guard that has noticed one ignores the next ones
+  std::optional<float> radius;     // distance within which it can be noticed; without a value, any distance
+  std::optional<float> maxZDiff;   // largest height difference to a guard's eye
+  float overfloodCooldown = 0.0f;  // seconds for which a guard that has noticed such a stimulus ignores further ones
 };
 
-// On failure the text tells the line and the reason.
+// On failure, the text holds the line and the reason.
 bool LoadAIStimuli(VString& errorText);
 void ClearAIStimulusDefs();
-const AIStimulusDef* FindAIStimulusDef(AIStimulusType type);  // null when it is not defined
+const AIStimulusDef* FindAIStimulusDef(AIStimulusType type);  // null if the type is not defined
 
 // Something that guards can notice right now.
 struct AIStimulusInstance
@@ -39,23 +39,24 @@ struct AIStimulusInstance
 
   const AIStimulusDef& def;
   const int debugId;      // unique in this run of the program
-  bool oneShot = false;   // gone after every guard has had one chance to notice it
-  bool seenOnce = false;  // a one-shot that has lived for a frame
+  bool oneShot = false;   // the stimulus is deleted after every guard has had one chance to notice it
+  bool seenOnce = false;  // set when a one-shot stimulus has existed for a frame
   bool silent = false;    // guards never react to it; it only collects observers
   hkvVec3 position;
   VWeakPtr<VisBaseEntity_cl> source;
-  // When given, only guards on that side of the plane through position + direction * directionDistance notice it.
+  // If set, only guards on the side that the direction points to can notice the stimulus. The plane goes through
+  // position + direction * directionDistance.
   std::optional<hkvVec3> direction;
   float directionDistance = 0.0f;
   std::optional<float> radiusOverride;
   std::optional<float> maxZDiffOverride;
-  ObserverSet* observerSet = nullptr;  // gets every guard that is near enough; not owned
+  ObserverSet* observerSet = nullptr;  // collects every guard that is near enough; not owned
 };
 
-// One-shot stimuli. They return null when the type is not defined; the source may be null.
+// Create a one-shot stimulus. These functions return null when the type is not defined. The source may be null.
 AIStimulusInstance* EmitAIStimulus(const hkvVec3& position, AIStimulusType type, float radius, float maxZDiff,
                                    VisBaseEntity_cl* source);
-// The radius is a multiple of the type's own.
+// The radius is the one of the type's definition, multiplied by the factor.
 AIStimulusInstance* EmitAIStimulusScaled(AIStimulusType type, VisBaseEntity_cl* source, const hkvVec3& position,
                                          float factor);
 AIStimulusInstance* EmitAIStimulusWithRadius(AIStimulusType type, VisBaseEntity_cl* source, const hkvVec3& position,
@@ -65,13 +66,13 @@ AIStimulusInstance* EmitAIStimulusWithRadius(AIStimulusType type, VisBaseEntity_
 class AIStimulusMgr
 {
 public:
-  static void Update();  // once a frame, after the guards have thought
+  static void Update();  // called once a frame, after the guards have thought
   static void ForEachStimulus(AISensor& sensor);
-  static void Clear();  // at the end of the AI
+  static void Clear();  // called when the AI shuts down
   static const std::vector<AIStimulusInstance*>& GetActive();
 };
 
-// A persistent stimulus. It is noticed from its first update on, until it is withdrawn.
+// A persistent stimulus. Guards can notice it from its first update until it is withdrawn.
 class AIStimulusWrapper
 {
 public:
@@ -84,7 +85,7 @@ public:
               AIStimulusInstance::ObserverSet* observerSet = nullptr);
   void Withdraw();
   bool IsActive() const;
-  AIStimulusInstance* GetInstance() const { return m_Instance.get(); }  // null when the type is not defined
+  AIStimulusInstance* GetInstance() const { return m_Instance.get(); }  // null if the type is not defined
 
 private:
   std::unique_ptr<AIStimulusInstance> m_Instance;
@@ -92,9 +93,9 @@ private:
 
 struct AIStimulusWrapperParams
 {
-  bool enabled = false;              // else all stimuli of the set are withdrawn
-  std::optional<hkvVec3> position;   // where the owner is assumed to stand, instead of where it stands
-  std::optional<float> heightLimit;  // above that position
+  bool enabled = false;              // if false, all stimuli of the set are withdrawn
+  std::optional<hkvVec3> position;   // replaces the owner's real position
+  std::optional<float> heightLimit;  // largest height of a stimulus above that position
   std::optional<hkvVec3> direction;  // see AIStimulusInstance
   float directionDistance = 0.0f;
   AIStimulusInstance::ObserverSet* observerSet = nullptr;
@@ -107,7 +108,7 @@ public:
   explicit AIStimulusWrapperSet(GrannyEntity* owner);
 
   void AddWrapper(AIStimulusType type, BoneIndices bone, bool silent = false);
-  void Update(const AIStimulusWrapperParams& params);  // once a frame
+  void Update(const AIStimulusWrapperParams& params);  // called once a frame
   GrannyEntity* GetOwner() const;
 
 private:
@@ -116,7 +117,7 @@ private:
     std::unique_ptr<AIStimulusWrapper> wrapper;
     BoneIndices bone;
   };
-  // False when the bone is gone.
+  // Returns false if the character has no such bone.
   bool Place(AIStimulusWrapper& wrapper, BoneIndices bone, const AIStimulusWrapperParams& params) const;
 
   VWeakPtr<GrannyEntity> m_Owner;

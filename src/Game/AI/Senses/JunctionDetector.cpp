@@ -34,7 +34,7 @@ void AIJunctionDetector::Update()
 
 void AIJunctionDetector::ReadProbes()
 {
-  constexpr float kOpeningDepth = 200.0f;  // by which a free line must have grown
+  constexpr float kOpeningDepth = 200.0f;  // a free line must grow by this much to count as an opening
   for (size_t side = 0; side < m_TraceJob->m_Results.size(); ++side)
   {
     const AIAsyncJob_TraceLinesAgainstGeometry::Result& probe = m_TraceJob->m_Results[side];

@@ -15,9 +15,9 @@ public:
   AIJunctionDetector(const AIJunctionDetector&) = delete;
   AIJunctionDetector& operator=(const AIJunctionDetector&) = delete;
 
-  void Update();                            // once a frame
-  void CancelJob() { m_TraceJob.reset(); }  // before the guard leaves its zone
-  void Serialize();                         // through the current save stream
+  void Update();                            // called once a frame
+  void CancelJob() { m_TraceJob.reset(); }  // must be called before the guard leaves its zone
+  void Serialize();                         // reads or writes the current save stream
 
 private:
   void StartProbes();
@@ -25,7 +25,8 @@ private:
   void ReportJunction(const hkvVec3& direction);
 
   AIContext& m_Context;
-  hkvVec3 m_SamplePosition = hkvVec3::Unset();           // of the guard, at the last junction
-  std::array<float, 2> m_FreeLengths{{500.0f, 500.0f}};  // to the left and to the right, at the last probe
+  hkvVec3 m_SamplePosition = hkvVec3::Unset();  // the guard's position at the last junction
+  // Free distances to the left and to the right, measured by the last probe.
+  std::array<float, 2> m_FreeLengths{{500.0f, 500.0f}};
   XaitJobPtr<AIAsyncJob_TraceLinesAgainstGeometry> m_TraceJob;
 };

@@ -53,7 +53,8 @@ static void LoadSensorConfigSet(AIDefinitionReader& reader, const TiXmlElement& 
     if (!ownNames.insert(config.name).second)
       reader.Fail(*child, "duplicate <SensorConfig> in sensor-config-set '%s': '%s'.", name.AsChar(),
                   config.name.AsChar());
-    set.insert_or_assign(AIString(config.name.View()), config);  // replaces an inherited one
+    // Replaces a configuration of the same name that the set has inherited.
+    set.insert_or_assign(AIString(config.name.View()), config);
   }
   if (reader.HasSucceeded())
     s_Sets.emplace(name.View(), std::move(set));
@@ -104,7 +105,7 @@ void AISensorModification::Apply(AISensorConfig& config) const
   config.Pitch += PitchAddition;
 }
 
-// A child element that must hold a number and nothing else.
+// Reads a child element that must hold a number and nothing else.
 float AISensorModifications::ReadFactor(AIDefinitionReader& reader, const TiXmlElement& element, const char* name)
 {
   const VString text = reader.ReadText(element, name);

@@ -5,23 +5,23 @@
 class AIDefinitionReader;
 class TiXmlElement;
 
-// How well a guard perceives. Its behaviour tree chooses one for each frame.
+// How well a guard perceives. Its behaviour tree selects a configuration in each frame.
 struct AISensorConfig
 {
-  VString name;                         // within its set
-  float Full360DegViewRadius = 0.0f;    // within which the guard sees in every direction
-  float AngleX = 0.0f;                  // of the view cone, in degrees: sideways
-  float AngleY = 0.0f;                  // up and down
-  float Distance = 0.0f;                // how far it sees
-  float DistanceNear = 0.0f;            // the cone begins so far behind the eye
-  float MinAcquireTime = 0.0f;          // seconds to recognise what is close
-  float MaxAcquireTime = 0.0f;          // and what is at the end of the view distance
+  VString name;                         // unique within its set
+  float Full360DegViewRadius = 0.0f;    // the guard sees in every direction within this distance
+  float AngleX = 0.0f;                  // horizontal angle of the view cone in degrees
+  float AngleY = 0.0f;                  // vertical angle of the view cone in degrees
+  float Distance = 0.0f;                // view distance
+  float DistanceNear = 0.0f;            // distance by which the tip of the cone lies behind the eye
+  float MinAcquireTime = 0.0f;          // seconds to recognise something that is close
+  float MaxAcquireTime = 0.0f;          // seconds to recognise something at the end of the view distance
   float HearDistanceFraction = 0.0f;    // scales the radius of sounds
-  float AwarenessCooldownDelay = 0.0f;  // seconds until awareness begins to fall
-  float AwarenessCooldownRate = 0.0f;   // per second
-  float ExponentialFactor = 0.0f;       // shapes the time to recognise over the distance; 1 is linear
+  float AwarenessCooldownDelay = 0.0f;  // seconds until the awareness begins to fall
+  float AwarenessCooldownRate = 0.0f;   // loss of awareness per second
+  float ExponentialFactor = 0.0f;       // exponent of the distance in the time to recognise something; 1 is linear
   bool CanSeeThroughWalls = false;
-  float Pitch = 0.0f;  // degrees by which the view cone is turned down
+  float Pitch = 0.0f;  // degrees by which the view cone is tilted down
 };
 
 // The configurations of all guards, from "AIDB/AISensorConfigs.xml".
@@ -34,7 +34,7 @@ public:
   static const AISensorConfig* Find(const char* set, const char* config);  // null if there is none
 };
 
-// A temporary change to whatever configuration is in use.
+// Temporary factors on the guard's current configuration.
 struct AISensorModification
 {
   void Apply(AISensorConfig& config) const;
@@ -51,7 +51,7 @@ struct AISensorModification
   float PitchAddition = 0.0f;
 };
 
-// From "AIDB/AISensorModifications.xml".
+// The modifications from "AIDB/AISensorModifications.xml".
 class AISensorModifications
 {
 public:

@@ -29,7 +29,7 @@
 V_DEFINE_CLASS(Grenade, VaelPhysXEntity, GameModule);
 
 static constexpr float kFlightSpeed = 700.0f;  // cm/s, horizontal
-static constexpr float kCloudLife = 0.5f;      // seconds; it fades all the while
+static constexpr float kCloudLife = 0.5f;      // seconds; the cloud fades during this time
 
 GrenadeThrow::GrenadeThrow(GrenadeCurveCalculator* calculator)
 {
@@ -96,7 +96,7 @@ GRENADE_TYPE Grenade::GetType() const
 void Grenade::ThinkFunction()
 {
   if (!m_Def)
-    return;  // made by a level, not by an enemy
+    return;  // only grenades that an enemy has made have a definition
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   if (m_SpawnTrail)
     m_SpawnTrail->SetPosition(GetPosition());
@@ -126,7 +126,7 @@ void Grenade::AttachToHand(GrannyEntity* thrower)
 {
   m_Thrower = thrower;
   m_State = State::Held;
-  SetCollisionGroup(kCollisionGroup_None);  // in the hand it would push its thrower away
+  SetCollisionGroup(kCollisionGroup_None);  // inside the hand, its collision would push the thrower away
   FollowHand();
 }
 
@@ -189,7 +189,7 @@ void Grenade::SetFree()
 void Grenade::Fly(float seconds)
 {
   constexpr float kLandingDistance = 100.0f;
-  constexpr float kSpin = 100.0f;  // degrees a frame at 60 frames a second
+  constexpr float kSpin = 100.0f;  // degrees a frame, at 60 frames a second
   m_Progress += seconds * kFlightSpeed;
   hkvVec3 way = m_Throw.target - m_Start;
   way.z = 0.0f;
@@ -272,7 +272,7 @@ void Grenade::Blast()
   VisGame_cl::SendMsg(avatar, VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit));
 }
 
-// Blinds who looks at it.
+// Blinds the avatar if he looks at the grenade.
 void Grenade::Blind() const
 {
   StartExplosionEffect("particles/part_flashgrenade.xml", GetPosition());
@@ -313,7 +313,7 @@ void Grenade::ReleaseCloud()
   UpdateCloud();
 }
 
-// The cloud swells and fades.
+// Lets the cloud grow and fade.
 void Grenade::UpdateCloud()
 {
   const float age = 1.0f - m_RemainingLife / kCloudLife;  // 0 to 1
@@ -327,7 +327,7 @@ void Grenade::UpdateCloud()
   m_CloudLight->SetMultiplier(strength * 2.0f);
 }
 
-// A ghoul's spit has no body. It flies until it touches something, and hurts that.
+// Moves a grenade without a body, such as a ghoul's spit: it flies until it touches something, and hurts that.
 void Grenade::SplashOnTheWayTo(const hkvVec3& position)
 {
   WeaponLaserRaycast ray;
@@ -339,5 +339,5 @@ void Grenade::SplashOnTheWayTo(const hkvVec3& position)
       .hittingObject = this, .sender = m_Thrower.Get(), .damagePoints = m_Def->damage, .damageHits = m_Def->hits};
   if (auto* victim = VCast<VisBaseEntity_cl>(ray.m_Hit.object))
     VisGame_cl::SendMsg(victim, VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit));
-  m_State = State::Exploded;  // gone with its next think
+  m_State = State::Exploded;  // deleted by the next think
 }

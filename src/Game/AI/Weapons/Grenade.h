@@ -10,20 +10,20 @@ class VFogObject;
 class VisLightSource_cl;
 class VisParticleEffect_cl;
 
-// How a grenade is to fly: with this slope at its start, so that it comes down on the target.
+// The trajectory of a grenade: a parabola from the start to the target.
 struct GrenadeThrow
 {
   GrenadeThrow() = default;
-  explicit GrenadeThrow(GrenadeCurveCalculator* calculator);  // takes its result; null: there is none
+  explicit GrenadeThrow(GrenadeCurveCalculator* calculator);  // takes the calculator's result; null gives no throw
 
-  float slope = 0.0f;  // height gained over the horizontal distance; 0 for no throw
+  float slope = 0.0f;  // initial slope: height gained for each unit of horizontal distance; 0 for no throw
   float curvature = 0.0f;
   hkvVec3 target{};
   hkvVec3 start{};
 };
 
-// A grenade in the hand of an enemy, in flight, on the ground or going off. What it does then is up to its definition.
-// Main thread only.
+// A grenade in the hand of an enemy, in flight, on the ground or exploding. Its definition decides what the explosion
+// does. Main thread only.
 class Grenade : public VaelPhysXEntity
 {
   V_DECLARE_CLASS
@@ -37,12 +37,12 @@ public:
   // From the hand to the target
   static Grenade* Spawn(const hkvVec3& position, const GrenadeThrow& flight, const GrenadeDef& definition,
                         GrannyEntity* thrower = nullptr);
-  void AttachToHand(GrannyEntity* thrower);  // flies when the throw's clip has ended
+  void AttachToHand(GrannyEntity* thrower);  // released when the throwing animation has ended
   void Release(const GrenadeThrow& flight);
-  void Drop();  // the throw was aborted
+  void Drop();  // called when the throw was aborted
 
   GRENADE_TYPE GetType() const;
-  float GetFuse() const { return m_Fuse; }  // seconds until it goes off
+  float GetFuse() const { return m_Fuse; }  // seconds until the grenade explodes
 
 private:
   enum class State
@@ -72,9 +72,9 @@ private:
   State m_State = State::Held;
   GrenadeThrow m_Throw;
   hkvVec3 m_Start;
-  float m_Progress = 0.0f;  // cm of horizontal way
+  float m_Progress = 0.0f;  // horizontal distance covered, in centimetres
   float m_Fuse = 3.0f;
-  float m_RemainingLife = 0.0f;  // seconds after the explosion
+  float m_RemainingLife = 0.0f;  // seconds until the exploded grenade is deleted
   VWeakPtr<GrannyEntity> m_Thrower;
   VSmartPtr<VisParticleEffect_cl> m_SpawnTrail;
   VSmartPtr<VisParticleEffect_cl> m_FlightTrail;

@@ -139,7 +139,7 @@ InstantBulletParticleTrailSystem::InstantBulletParticleTrailSystem()
   Vision::Callbacks.OnWorldDeInit.RegisterCallback(this);
 }
 
-// Never destroyed, like the callbacks that it listens to.
+// Never destroyed, because the callbacks that it listens to are not destroyed either.
 InstantBulletParticleTrailSystem& InstantBulletParticleTrailSystem::Get()
 {
   static auto& system = *new InstantBulletParticleTrailSystem;
@@ -176,7 +176,7 @@ void InstantBulletParticleTrailSystem::Clear()
 
 bool InstantBulletParticleTrailSystem::StepTrail(Trail& trail, float seconds)
 {
-  constexpr float kLastingTime = 1.0f;  // after its arrival
+  constexpr float kLastingTime = 1.0f;  // seconds for which the effect goes on after it has arrived
   const float duration = trail.start.GetDistanceTo(trail.end) / trail.speed;
   trail.elapsed += seconds;
   const bool isOver = trail.elapsed >= duration + kLastingTime;

@@ -11,16 +11,16 @@ class VisBaseEntity_cl;
 class WeaponDef;
 struct ShotRequest;
 
-// What a bullet does where it hits.
+// What a bullet does to its target.
 namespace Projectile
 {
 void ProcessFinishedShot(const WeaponDef& weapon, ShotRequest& shot, VisBaseEntity_cl* shooter);
-// Returns how far the bullet flew, as a share of its longest way.
+// Returns the flown distance as a fraction of the bullet's range.
 float ApplyHit(const ProjectileDef& projectile, VisBaseEntity_cl* shooter, const ShotRequest& shot);
 void ImpactEffects(const hkvVec3& point, const hkvVec3& normal, const ProjectileDef& projectile);
 }
 
-// Lets effects fly along the way that bullets have taken at once.
+// Moves particle effects along the paths of bullets, which themselves reach their target at once.
 class InstantBulletParticleTrailSystem : public IVisCallbackHandler_cl
 {
 public:
@@ -40,7 +40,7 @@ private:
 
   InstantBulletParticleTrailSystem();
   void Clear();
-  static bool StepTrail(Trail& trail, float seconds);  // false once it is over
+  static bool StepTrail(Trail& trail, float seconds);  // returns false when the trail has ended
 
   std::vector<Trail> m_Trails;
 };

@@ -66,7 +66,7 @@ Weapon* Weapon::Create(const char* definitionName, const hkvVec3& position, Zone
   weapon->m_Clip = definition->DrawClipSize();
   if (!definition->shootSoundEventName.IsEmpty())
     VSoundManager::GlobalManager().PreloadEvent(
-        definition->shootSoundEventName);  // the first shot of a fight is no time to read files
+        definition->shootSoundEventName);  // avoids reading the file when the first shot is fired
   if (zone)
     FindSnapshotTextures(zone, {weapon});
   const VisSkeleton_cl* skeleton = weapon->GetMesh() ? weapon->GetMesh()->GetSkeleton() : nullptr;
@@ -132,7 +132,7 @@ void Weapon::DrawDebug() const
     shapes.AddLine(GetPosition(), GetPosition() + GetRotationMatrix().GetColumn(axis) * 30.0f, kAxisColors[axis]);
 }
 
-// A bullet on its way is cast anew, and hits in the next frame.
+// Reads or writes a bullet in flight. Loading casts its ray again, so that it hits in the next frame.
 void Weapon::ExchangeShot(ShotRequest& shot, const WeaponDef& definition, VisBaseEntity_cl* shooter, Weapon* weapon)
 {
   SaveGameExchangeBool(shot.isPending);
@@ -209,7 +209,7 @@ GrannyEntity* Weapon::GetHolder() const
   return m_Holder.Get();
 }
 
-// A weapon without a hand falls.
+// Takes the weapon from its holder and lets it fall.
 void Weapon::Detach()
 {
   SetLaserWanted(false);
@@ -235,7 +235,8 @@ int Weapon::FindCarryingBone(const GrannyEntity& holder) const
   return holder.GetGrannyBone(bone);
 }
 
-// A pistol hangs at the hip. It changes places when the drawing or holstering hand is there.
+// A pistol hangs at the hip. It changes between hand and holster when the drawing or holstering hand reaches the
+// holster.
 void Weapon::UpdateHolster(const GrannyEntity& holder)
 {
   constexpr float kReach = 20.0f;
@@ -262,7 +263,7 @@ void Weapon::UpdatePosAndOri()
   hkvMat3 rotation;
   if (holder->GetBoneWorldPosition(bone, position, rotation))
   {
-    if (m_IsInHolster)  // the barrel points down and the grip backwards
+    if (m_IsInHolster)  // turns the barrel down and the grip backwards
       rotation = {rotation.GetColumn(0), -rotation.GetColumn(2), rotation.GetColumn(1)};
     SetPosition(position);
     SetRotationMatrix(rotation);
@@ -338,7 +339,7 @@ void Weapon::EjectShell() const
                     "Weapon::PullTrigger: shell-eject particle effect");
 }
 
-// How a bullet flies that is aimed at a character: into its capsule, or just past it.
+// Returns the direction of a bullet that is aimed at a character: into the character's capsule, or just past it.
 static hkvVec3 AimAtCharacter(const hkvVec3& origin, GrannyEntity& target, const WeaponDef& definition)
 {
   const CapsuleRecord capsule = target.GetCapsule();
@@ -485,7 +486,8 @@ void Weapon::SwayLaser(float seconds)
   m_Laser.swayOffset += (m_Laser.swayVelocity + pull) * seconds;
 }
 
-// The beam shows where the shot will go. Who has stepped out of it in time must not be hit.
+// True if the target has stepped out of the laser beam. The beam shows where the shot will go, so the target must not
+// be hit then.
 bool Weapon::IsBesideLaser(const VisBaseEntity_cl& target) const
 {
   constexpr float kReach = 60.0f;

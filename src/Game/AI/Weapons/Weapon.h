@@ -17,69 +17,69 @@ class ZoneResource;
 enum class ShotKind : int32_t
 {
   Direct = 0,
-  RandomDeviation = 1,  // without a target entity
+  RandomDeviation = 1,  // the shot has no target entity
   AimedAtCharacter = 2
 };
 
-// One bullet on its way: a ray of the physics module.
+// One bullet in flight, which is a ray of the physics module.
 struct ShotRequest
 {
   bool IsFinished() const;
 
   RayCastPtr ray;
-  bool isPending = false;  // no other shot can be fired meanwhile
+  bool isPending = false;  // the shooter can't fire another shot meanwhile
   hkvVec3 origin;
   hkvVec3 muzzle;
-  hkvVec3 direction;  // of length 1
+  hkvVec3 direction;  // unit vector
   ShotKind kind = ShotKind::Direct;
   std::vector<std::unique_ptr<ShotRequest>> pellets;  // the other bullets of the same shot
 };
 
-// What a shot is fired at. Without a target position it follows the aiming direction.
+// The target of a shot. Without a position, the shot follows the aiming direction.
 struct ShotTarget
 {
   hkvVec3 position = hkvVec3::Unset();
   VisBaseEntity_cl* entity = nullptr;
 };
 
-// The gun of an enemy. It follows a bone of its holder, who pulls its trigger. Main thread only.
+// The gun of an enemy. It follows a bone of its holder. Main thread only.
 class Weapon : public VaelBaseEntity, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
 
 public:
   // Life
-  // Null when there is no such definition. A zone counts as user of its textures.
+  // Returns null if there is no such definition. The given zone is registered as a user of the weapon's textures.
   static Weapon* Create(const char* definitionName, const hkvVec3& position, ZoneResource* zone = nullptr);
   void InitFunction() override;
   void DeInitFunction() override;
   void ThinkFunction() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void Serialize(VArchive& archive) override { VaelBaseEntity::Serialize(archive); }
-  void ExchangeState();  // with the saved state of its holder
-  void FadeOut();        // then it is gone
+  void ExchangeState();  // reads or writes the state as a part of the holder's saved state
+  void FadeOut();        // fades the weapon out and deletes it
   bool IsFadingOut() const { return m_FadeJob != nullptr; }
 
   // In its holder's hand
-  void AttachToHolder(GrannyEntity* holder);  // null drops it
-  GrannyEntity* GetHolder() const;            // or null
-  void UpdatePosAndOri();                     // once a frame
+  void AttachToHolder(GrannyEntity* holder);  // null drops the weapon
+  GrannyEntity* GetHolder() const;            // null if there is none
+  void UpdatePosAndOri();                     // called once a frame
   hkvVec3 GetMuzzlePosition() const;
-  hkvVec3 GetMuzzleOffset() const;  // from the bone that carries the weapon, in the bone's space
+  hkvVec3 GetMuzzleOffset() const;  // offset from the bone that carries the weapon, in that bone's space
 
   // Shooting
   void PullTrigger(const ShotTarget& target, const hkvVec3& origin);
   void Reload();
   int GetClip() const { return m_Clip; }
-  const WeaponDef& GetDef() const { return *m_Def; }  // of a weapon that was made by Create
-  // Fires the bullets of a weapon definition. The weapon is null for who spits.
+  const WeaponDef& GetDef() const { return *m_Def; }  // only valid for a weapon that was made by Create
+  // Fires the bullets of a weapon definition. The weapon is null when the shooter spits.
   static void FireBullets(VisBaseEntity_cl* shooter, const hkvVec3& muzzle, const hkvVec3& origin, hkvVec3 direction,
                           const WeaponDef& definition, const ShotTarget& target, Weapon* weapon, ShotRequest& request);
-  // In saved games
+  // Reads or writes a shot in the current save stream.
   static void ExchangeShot(ShotRequest& shot, const WeaponDef& definition, VisBaseEntity_cl* shooter, Weapon* weapon);
 
   // Laser
-  void SetLaserWanted(bool isWanted);  // shown whenever the weapon is visible
+  void SetLaserWanted(bool isWanted);  // the laser is shown whenever the weapon is visible
   void SetLaserEnabled(bool isOn);     // creates or removes the beam
   bool IsLaserOn() const { return m_Laser.isOn; }
 
@@ -90,14 +90,14 @@ protected:
 private:
   static void CastBullet(ShotRequest& bullet, const WeaponDef& definition, const VisBaseEntity_cl* shooter,
                          const Weapon* weapon);
-  // The beam sways a little around what its holder aims at.
+  // The laser beam. It sways a little around the point that the holder aims at.
   struct Laser
   {
     bool isOn = false;
     hkvVec3 swayTarget;
     hkvVec3 swayOffset;
     hkvVec3 swayVelocity;
-    float swayTimer = 0.0f;  // seconds until a new target
+    float swayTimer = 0.0f;  // seconds until a new target is chosen
     VSmartPtr<VisParticleEffect_cl> effect;
     float range = 99999.0f;
   };
@@ -121,7 +121,7 @@ private:
   int m_ShellEjectBone = -1;
 
   VSmartPtr<VisLightSource_cl> m_MuzzleLight;
-  float m_MuzzleLightTime = 0.0f;  // seconds left
+  float m_MuzzleLightTime = 0.0f;  // seconds until the light goes out
   VSmartPtr<VisParticleEffect_cl> m_MuzzleEffect;
   Laser m_Laser;
   bool m_IsLaserWanted = false;

@@ -9,9 +9,9 @@
 
 class VARIABLE_LIST;
 
-// What weapons, shots and grenades do, from the files in "WeaponSystem". Properties have the names of the members; one
-// that a file leaves out is 0 or empty. Lengths are in centimetres, times in seconds. Definitions never change once the
-// game has started, and live as long as the process.
+// Definitions of weapons, shots and grenades, from the files in "WeaponSystem". Their properties have the names of the
+// members; a property that the file leaves out is 0 or empty. Lengths are in centimetres, times in seconds. Definitions
+// never change once the game has started, and exist until the program ends.
 
 class ProjectileDef : public VTypedObject
 {
@@ -28,16 +28,17 @@ public:
   float impactSoundChance = 0.0f;  // 0 to 1
   VString wallmarkTextureFileName;
   float wallmarkScale = 0.0f;
-  float wallmarkOffset = 0.0f;  // in front of the surface
+  float wallmarkOffset = 0.0f;  // distance of the mark from the surface
   bool wallmarkAllowRotation = false;
   float wallmarkLifeTime = 0.0f;
   float wallmarkFadeTime = 0.0f;
-  float speed = 0.0f;  // 0 or less hits at once; then its amount is the speed of the travelling effect
+  // If 0 or negative, the bullet hits at once, and the amount is the speed of the travelling effect.
+  float speed = 0.0f;
   float maxTravelDistance = 0.0f;
   float minDesiredDistanceToTarget = 0.0f;
   float maxLifeDuration = 0.0f;
   int damageAmount = 0;
-  int damageHits = 0;  // above 1: the damage of each second, for so many seconds
+  int damageHits = 0;  // above 1, damageAmount is dealt each second for this many seconds
 };
 
 class WeaponDef : public VTypedObject
@@ -48,7 +49,7 @@ public:
   static void WeaponDef_BuildVarList(VARIABLE_LIST& list);
 
   VString name;
-  VString overriddenWeaponBoneInHolder;  // name of a BoneIndices bone; "" for the usual one
+  VString overriddenWeaponBoneInHolder;  // name of a BoneIndices bone; "" for the default
   VString modelFileName;
   float grannyHeavyWeaponWeight = 0.0f;
   VString muzzleBoneName;
@@ -57,7 +58,7 @@ public:
   VString projectileDefName;
   int numBulletsPerShot = 0;
   int clipSizeMin = 0;
-  int clipSizeMax = 0;                           // at least the minimum
+  int clipSizeMax = 0;                           // not below clipSizeMin
   float minRandomDeviationAngleNoTarget = 0.0f;  // degrees
   float maxRandomDeviationAngleNoTarget = 0.0f;
   float hitChanceTargetStanding = 0.0f;  // 0 to 1
@@ -67,7 +68,7 @@ public:
   int numShotsPerBurst = 0;  // at least 1
   VString shellEjectBoneName;
   VString shellEjectParticleEffectFileName;
-  const ProjectileDef* projectile = nullptr;  // of that name; never null once loaded
+  const ProjectileDef* projectile = nullptr;  // the definition named projectileDefName; never null after loading
 
   int DrawClipSize() const;
 };
@@ -79,12 +80,12 @@ class GrenadeDef : public VTypedObject
 public:
   static void GrenadeDef_BuildVarList(VARIABLE_LIST& list);
 
-  GRENADE_TYPE type = GRENADE_HP;  // from its name
+  GRENADE_TYPE type = GRENADE_HP;  // derived from the name
   VString meshFileName;
   VString particleTrailFileName;
-  hkvVec3 boneOffset{};  // from the throwing hand
+  hkvVec3 boneOffset{};  // offset from the throwing hand
   float explosionRadius = 0.0f;
-  float blendDuration = 0.0f;  // of the blinding flash
+  float blendDuration = 0.0f;  // seconds for which the flash blinds the player
   float blendAngle = 0.0f;
   float blendFalloff = 0.0f;
   float explosionForce = 0.0f;
@@ -109,7 +110,7 @@ template <typename Def>
 class DefMgr : public DefMgrBase
 {
 public:
-  const Def* Find(std::string_view name) const  // exact; or null
+  const Def* Find(std::string_view name) const  // compares names exactly; null if there is none
   {
     const auto found = m_Defs.find(VString(name));
     return found == m_Defs.end() ? nullptr : found->second.Get();
@@ -132,14 +133,16 @@ protected:
 class WeaponDefMgr : public DefMgr<WeaponDef>
 {
 protected:
-  void OnDefLoaded(const VString& name, VTypedObject& definition) override;  // ends the program without its projectile
+  // Ends the program if the weapon's projectile is not defined.
+  void OnDefLoaded(const VString& name, VTypedObject& definition) override;
 };
 
 class GrenadeDefMgr : public DefMgr<GrenadeDef>
 {
 public:
   void Load();
-  const GrenadeDef* GetDef(GRENADE_TYPE type) const { return m_Table[type]; }  // null if the file has none
+  // Null if the file defines none of this type.
+  const GrenadeDef* GetDef(GRENADE_TYPE type) const { return m_Table[type]; }
 
 private:
   const GrenadeDef* m_Table[kAICount<GRENADE_TYPE>] = {};
@@ -149,4 +152,4 @@ extern ProjectileDefMgr g_ProjectileDefs;
 extern WeaponDefMgr g_WeaponDefs;
 extern GrenadeDefMgr g_GrenadeDefs;
 
-void LoadWeaponSystem();  // all three files; once
+void LoadWeaponSystem();  // loads all three files; call it once

@@ -58,7 +58,7 @@ AICamperBoxMgr::AICamperBoxMgr(AIZone& zone) : m_Zone(zone)
   g_Callbacks.OnAnnotationBoxRemoved.RegisterCallback(this);
 }
 
-// The zone is tested only when an object comes. One that goes may have been moved to another zone before.
+// Only an added object must be in this zone. A removed object may have been moved to another zone before.
 void AICamperBoxMgr::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   VisTypedEngineObject_cl* object = static_cast<ObjectCallbackData*>(data)->m_Object;

@@ -11,7 +11,7 @@ class AIPositionSnapshot;
 class AIZone;
 class VaelAnnotationBox;
 
-// A place where a guard may lie in wait, with the direction that it looks in.
+// A place where a guard may lie in wait, with the direction that the guard looks in.
 class AICamperSpot : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -25,7 +25,7 @@ private:
   bool m_IsRegistered = false;
 };
 
-// An area that guards defend from its camper spots: an annotation box of the kind CamperBox.
+// An area that guards defend from the camper spots inside: an annotation box of the kind CamperBox.
 struct AICamperBox
 {
   VaelAnnotationBox* box;
@@ -39,13 +39,13 @@ public:
   explicit AICamperBoxMgr(AIZone& zone);
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  void AssignSpots();  // to the boxes; once the zone has loaded
+  void AssignSpots();  // assigns the spots to their boxes; call it once the zone has loaded
   AICamperBox* GetCamperBoxAt(const hkvVec3& point) const;
-  // Appends the box's spots where no other guard stands or is going to.
+  // Appends those spots of the box that no other guard occupies or is walking to.
   static void CollectFreeSpots(const AICamperBox& box, std::vector<AICamperSpot*>& spots,
                                const AIPositionSnapshot& snapshot);
   AICamperBox* FindBoxOfSpot(int64_t uniqueID) const;
-  static AICamperSpot* FindSpotInBox(const AICamperBox& box, int64_t uniqueID);  // or null
+  static AICamperSpot* FindSpotInBox(const AICamperBox& box, int64_t uniqueID);  // null if there is none
   void DebugDraw(bool depthTest) const;
 
 private:
@@ -53,9 +53,9 @@ private:
   void RemoveSpot(AICamperSpot* spot);
 
   AIZone& m_Zone;
-  std::vector<std::unique_ptr<AICamperBox>> m_Boxes;  // in order of arrival
-  std::vector<AICamperSpot*> m_Spots;                 // all of the zone
-  std::vector<AICamperSpot*> m_UnassignedSpots;       // those outside every box
+  std::vector<std::unique_ptr<AICamperBox>> m_Boxes;  // in the order in which they were added
+  std::vector<AICamperSpot*> m_Spots;                 // all spots of the zone
+  std::vector<AICamperSpot*> m_UnassignedSpots;       // the spots outside every box
 };
 
 // Component of an enemy: names a position from which a sniper shoots.
@@ -69,10 +69,11 @@ public:
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override { ResolvePosition(); }
 
-  void ResolvePosition();                                            // leaves it unchanged when the text names nothing
-  const hkvVec3& GetPosition() const { return m_ResolvedPosition; }  // the origin until it is resolved
+  void ResolvePosition();  // leaves the position unchanged when the text names nothing
+  // The origin until ResolvePosition has found a position.
+  const hkvVec3& GetPosition() const { return m_ResolvedPosition; }
 
-  VString Position;  // reference
+  VString Position;  // reference to an object
 
 private:
   hkvVec3 m_ResolvedPosition;

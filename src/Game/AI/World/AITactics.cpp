@@ -18,7 +18,7 @@
 
 namespace
 {
-// Compares the ways of the guards to the spot.
+// Base of tactics that appoint the guard with the shortest way to a target.
 class AITacticInstance_SearchPathBase : public AITacticInstance
 {
 public:
@@ -43,11 +43,11 @@ public:
   void AddDebugText(std::vector<AIDebugTextLine>& lines) const override;
 
 protected:
-  virtual void OnStart(AIContext& ai) = 0;                   // with the first guard
-  virtual bool OnJoin(AIContext& ai, bool asCandidate) = 0;  // false refuses it
-  virtual hkvVec3 GetTarget(const AIContext& ai) const = 0;  // the spot
+  virtual void OnStart(AIContext& ai) = 0;                   // called with the first guard
+  virtual bool OnJoin(AIContext& ai, bool asCandidate) = 0;  // returns false to refuse the guard
+  virtual hkvVec3 GetTarget(const AIContext& ai) const = 0;  // the place whose distance is compared
   virtual AITacticRole GetRole(const AIContext& ai) const = 0;
-  virtual bool IsAbout(const AIContext& ai) const = 0;  // about what the guard has noticed
+  virtual bool IsAbout(const AIContext& ai) const = 0;  // true if the guard has noticed what this instance is about
   virtual void OnPassedOver(AIContext& ai) = 0;
   virtual void OnAppointed(AIContext& ai) = 0;
 
@@ -77,7 +77,7 @@ private:
   struct Participant
   {
     AIContext* ai;
-    XaitJobPtr<MyComputePathDistanceJob> job;  // null for one that is no candidate, and once the decision has been made
+    XaitJobPtr<MyComputePathDistanceJob> job;  // null for a guard who is no candidate, and after the decision
   };
   enum class State : int32_t
   {
@@ -95,7 +95,7 @@ private:
   void Decide();
 
   State m_State = State::New;
-  float m_Countdown = 0.0f;  // seconds until no more candidates are accepted
+  float m_Countdown = 0.0f;  // seconds for which further candidates are accepted
   AIVector<Participant> m_Participants;
 };
 
@@ -122,7 +122,7 @@ bool AITacticInstance_SearchPathBase::UpdateForAI(AIContext& ai)
   return true;
 }
 
-// The search of a candidate's path begins anew.
+// After loading, the path of a candidate must be searched again.
 bool AITacticInstance_SearchPathBase::Rejoin(AIContext& ai)
 {
   if (!IsAbout(ai))
@@ -193,7 +193,7 @@ void AITacticInstance_SearchPathBase::AddDebugText(std::vector<AIDebugTextLine>&
   }
 }
 
-// Appoints the guard who inspects a noise. Each instance is about one noise.
+// Appoints the guard who inspects a noise. There is one instance for each noise.
 class InspectSuspiciousNoiseTactic : public AITacticInstance_SearchPathBase
 {
 public:

@@ -11,16 +11,16 @@ class AIPositionSnapshot;
 struct AIContext;
 struct AIDebugTextLine;
 
-// A guard's part in a tactic.
+// The role of a guard in a tactic.
 enum AITacticRole : int
 {
-  kAITacticRole_None = 0,       // not involved, or passed over
-  kAITacticRole_Candidate = 1,  // the competition is still running
+  kAITacticRole_None = 0,       // not involved, or not chosen
+  kAITacticRole_Candidate = 1,  // may still be chosen
   kAITacticRole_Appointed = 2
 };
 
-// Lets several guards of a zone settle who of them does a job. It collects them for some seconds, searches the path of
-// each to the spot, and appoints the one with the shortest.
+// Lets several guards of a zone decide which of them does a job. It collects candidates for some seconds, searches the
+// path of each to the target, and appoints the guard with the shortest one.
 class AITacticInstance
 {
 public:
@@ -28,11 +28,13 @@ public:
   virtual ~AITacticInstance() = default;
   AITacticType GetType() const { return m_Type; }
 
-  virtual bool UpdateForAI(AIContext& ai) = 0;  // true when the guard takes part, already or from now on
+  // True if the guard takes part, whether it has just joined or was in before.
+  virtual bool UpdateForAI(AIContext& ai) = 0;
   virtual void RemoveAI(AIContext& ai) = 0;
   virtual void Update() = 0;
-  virtual void Serialize() = 0;            // what its participants share, through the current save stream
-  virtual bool Rejoin(AIContext& ai) = 0;  // after a load, in the part it had; false when it is about something else
+  virtual void Serialize() = 0;  // reads or writes the state that the participants share, in the current save stream
+  // Joins again after loading, in the old role; false if the instance is about something else.
+  virtual bool Rejoin(AIContext& ai) = 0;
   virtual bool HasAIs() const = 0;
   virtual int GetNumAIs() const = 0;
   virtual void AddDebugText(std::vector<AIDebugTextLine>& lines) const = 0;
@@ -43,14 +45,15 @@ private:
 
 using AITacticList = AIVector<std::unique_ptr<AITacticInstance>>;
 
-// The zone's instance of that type that accepts the guard, else a new one; null when none does.
+// Returns the zone's instance of that type that accepts the guard. Creates one if necessary; null if that refuses the
+// guard, too.
 AITacticInstance* FindOrCreateTacticInstance(AITacticList& tactics, AIContext& ai, AITacticType type);
-// Reads what a participant has saved of its instance. The first one of an instance brings it back.
+// Reads the tactic that a participant has saved, and lets the guard join. The first participant creates the instance.
 AITacticInstance* RestoreTacticInstance(AITacticList& tactics, AIContext& ai, AITacticType type);
-void UpdateTacticInstances(AITacticList& tactics);  // deletes those that everybody has left
+void UpdateTacticInstances(AITacticList& tactics);  // updates the instances and deletes those without participants
 void AddTacticDebugText(std::vector<AIDebugTextLine>& lines, const AITacticList& tactics);
 
-// Makes paths keep clear of a threat: up to "ai_lkpAreaAvoidanceApproachFactor" times as expensive at the centre.
+// Makes paths avoid a threat: at its position they are up to "ai_lkpAreaAvoidanceApproachFactor" times as expensive.
 class ThreatAvoidanceSearchConfig : public SearchConfig
 {
 public:
@@ -62,7 +65,7 @@ private:
   float m_Radius;
 };
 
-// Makes paths keep clear of other guards.
+// Makes paths avoid other guards.
 class AvoidOthersSearchConfig : public SearchConfig
 {
 public:

@@ -37,7 +37,8 @@
 #include <algorithm>
 #include <deque>
 
-static constexpr float kThreatPropagationTime = 2.0f;  // seconds from a guard's alarm to that of the whole zone
+// Seconds from the alarm of one guard to the alarm of the whole zone.
+static constexpr float kThreatPropagationTime = 2.0f;
 
 // Life
 
@@ -61,10 +62,10 @@ AIZoneContext::AIZoneContext(AIZone& owner)
 
 AIZoneContext::~AIZoneContext()
 {
-  AIGateSync::DestroyAll(gateSyncs);  // they refer to the gates
+  AIGateSync::DestroyAll(gateSyncs);  // gate-syncs refer to gates, so they go first
 }
 
-// Reads the tables of the waypoints that are in the zone now.
+// Reads the tables for the search waypoints of the zone.
 class AIZone::WaypointLoadTask : public VThreadedTask
 {
 public:
@@ -172,7 +173,7 @@ bool AIZone::HasRunningJobs() const
   return std::ranges::any_of(m_PendingJobs, [](const auto& entry) { return !entry.first->IsDone(); });
 }
 
-// The queues may be held back, by a loading screen for instance, so jobs that have not begun are not waited for.
+// Jobs that have not begun are skipped, because they may be held back, for instance by a loading screen.
 void AIZone::EndJobs()
 {
   for (const auto& [job, frame] : m_PendingJobs)
@@ -194,7 +195,7 @@ void AIZone::AddAI(AIContext& ai)
   ai.zone = &m_Context;
 }
 
-// The tree goes first, because its nodes refer to the zone's gates and regulators.
+// The behaviour tree is released first, because its nodes refer to the zone's gates and regulators.
 void AIZone::RemoveAI(AIContext& ai)
 {
   if (ai.behaviorTree)
@@ -256,7 +257,7 @@ void AIZone::CollectOtherAIs(AIPositionSnapshot& snapshot, const AIContext& requ
   }
 }
 
-// Guards that came from other zones keep theirs.
+// Guards that came from other zones keep their behaviour trees as they are.
 void AIZone::ResetBehaviorTrees()
 {
   const std::vector<AIContext*> guards(m_AIs.begin(), m_AIs.end());
@@ -271,7 +272,7 @@ void AIZone::ResetBehaviorTrees()
 
 static float GetAimHeight(const VisBaseEntity_cl* entity)
 {
-  constexpr float kUprightFactor = 0.75f;  // to the chest
+  constexpr float kUprightFactor = 0.75f;  // height of the chest as a part of an upright body
   const auto* avatar = VCast<const Avatar>(entity);
   if (!avatar || !avatar->GetController())
     return 0.0f;
@@ -341,11 +342,11 @@ void AIZone::ForgetAvatar()
   {
     AIResetAvatarAwareness(*ai);
     if (ai->knowledge->state.type == kAIStateType_Hostile)
-      ai->behaviorTree->Reset();  // or he would fire the shot that he aims
+      ai->behaviorTree->Reset();  // otherwise the guard would fire the shot that it is aiming
   }
 }
 
-// Collects the middle points of the nodes that are connected to the LKP and lie in a ring around it.
+// Collects the centres of navigation-mesh nodes that are connected to the LKP and lie in a ring around it.
 void AIZone::FindLKPArea()
 {
   constexpr float kSearchRadius = 500.0f, kInnerRadius = 500.0f, kOuterRadius = 1200.0f;
@@ -496,8 +497,8 @@ void AIZone::CalmDown()
   m_Context.idleStartTime = m_Context.clock;
 }
 
-// Alarms the zone when a hostile guard has had the threat in view for some time. The player may end it before, with an
-// instant kill. Returns whether the zone is alarmed.
+// Alarms the zone when a hostile guard has seen the threat for some time, unless the player starts an instant kill
+// before. Returns true if the zone is alarmed.
 bool AIZone::PropagateThreat(float seconds)
 {
   if (std::ranges::any_of(m_AIs,
@@ -532,7 +533,7 @@ void AIZone::UpdateReinforcements()
   for (const AIContext* ai : m_Reinforcements)
   {
     ai->enemy->SetActive(true, true);
-    ai->enemy->ShowEquipment(true);  // and itself
+    ai->enemy->ShowEquipment(true);  // shows the guard and its weapon
   }
 }
 

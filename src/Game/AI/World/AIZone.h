@@ -54,23 +54,23 @@ enum AISearchCountdownState : int
 struct AIZoneTargetInfo
 {
   bool valid = false;            // a guard perceives the threat right now
-  hkvVec3 threatPosition;        // as last reported; the last known position (LKP) once valid is false
+  hkvVec3 threatPosition;        // the last reported position; it is the last known position (LKP) once valid is false
   hkvVec3 threatMotion;          // velocity
-  float threatAimHeight = 0.0f;  // to aim at, above the position
+  float threatAimHeight = 0.0f;  // height above the position at which guards aim
   float threatHeight = 0.0f;
-  float threatTime = 0.0f;  // of the last report
+  float threatTime = 0.0f;  // time of the last report
   AILKPSourceType lkpSourceType = kAILKPSourceType_Invalid;
   float lkpTime = 0.0f;
   AIVector<hkvVec3> lkpArea;  // walkable positions in a ring around the LKP, where guards search
   float lkpAreaRadius = 0.0f;
 };
 
-// The pillars that a boss jumps down from. Empty in every zone without such an arena.
+// The pillars that a boss jumps down from. The list is empty in all zones without such an arena.
 struct AIPillarInfo
 {
   hkvVec3 landingPoint;
-  hkvVec3 jumpDirection;   // of length 1
-  VisPathNode_cl* pillar;  // the arena path's node on top of it
+  hkvVec3 jumpDirection;   // unit vector
+  VisPathNode_cl* pillar;  // node of the arena's path on top of the pillar
 };
 struct AIPillarArena
 {
@@ -78,11 +78,11 @@ struct AIPillarArena
   VSmartPtr<VisPath_cl> path;
   std::vector<VWeakPtr<VisBaseEntity_cl>> hackedTerminals;
 
-  void SetUp();  // from the objects with the key "morvik_end_fight"
+  void SetUp();  // reads the objects with the key "morvik_end_fight"
   void DebugDraw() const;
 };
 
-// What the guards of a zone share. Each of them points to it.
+// What the guards of a zone share. Each guard's AIContext points to it.
 struct AIZoneContext
 {
   explicit AIZoneContext(AIZone& owner);
@@ -93,7 +93,7 @@ struct AIZoneContext
   float clock = 0.0f;          // seconds for which the zone was updated; saved
   float idleStartTime = 0.0f;  // when the zone last stopped being hostile
   AIZoneTargetInfo targetInfo;
-  int sector = -1;  // the zone's part of the navigation mesh; -1 for none
+  int sector = -1;  // sector of the navigation mesh; -1 for none
   AIPillarArena pillarArena;
 
   // Never null
@@ -109,11 +109,11 @@ struct AIZoneContext
   AIGateSyncMap gateSyncs;
   AIVector<std::unique_ptr<AITacticInstance>> tactics;
 
-  AIVector<VSmartPtr<VisParticleEffect_cl>> particleEffects;  // that the boss has attached
-  AIMap<AIString, AIEntitySet> debugTags;                     // the guards inside each tag of the behaviour trees
+  AIVector<VSmartPtr<VisParticleEffect_cl>> particleEffects;  // effects that the boss has attached
+  AIMap<AIString, AIEntitySet> debugTags;                     // the guards that are running each debug tag's branches
 };
 
-// The knowledge that the guards of a streamed zone share about the threat, and the managers of what they use together.
+// Keeps what the guards of a streamed zone know about the threat, and owns the managers that they share.
 class AIZone
 {
 public:
@@ -122,47 +122,49 @@ public:
   AIZone(const AIZone&) = delete;
   AIZone& operator=(const AIZone&) = delete;
 
-  // Life, directed by AIZoneMgr and the zone's loading
+  // Life cycle, controlled by AIZoneMgr and the loading of the zone
   AIZoneStatus m_Status = kZoneStatus_Invalid;
   bool PollWaypointLoadTask();  // true while the waypoint tables load
   void OnZoneLoaded();
   void OnNavMeshLoaded();
   void Update();
-  void EndJobs();  // before the zone leaves
+  void EndJobs();  // must be called before the zone is unloaded
 
   AIZoneContext& GetContext() { return m_Context; }
   const AIZoneContext& GetContext() const { return m_Context; }
   ZoneResource* GetZoneResource() const { return m_ZoneResource; }
-  bool IsCurrentZone() const;   // the player is in it
-  static AIZone* GetCurrent();  // in any state; or null
+  bool IsCurrentZone() const;   // true while the player is in the zone
+  static AIZone* GetCurrent();  // the zone that the player is in, in any state; null if there is none
 
   // Guards
   void AddAI(AIContext& ai);
   void RemoveAI(AIContext& ai);
-  void ReleaseHoldings(AIContext& ai);  // gives back its gates, regulators, tactics, requests and lines of fire
+  // Removes the guard from gates, regulators and tactics, and deletes its requests and lines of fire.
+  void ReleaseHoldings(AIContext& ai);
   const AIVector<AIContext*>& GetAIs() const { return m_AIs; }
   bool HasPendingReinforcements() const { return !m_Reinforcements.empty(); }
-  // False when no guard is alive and active. The distance may be null.
+  // Returns false when no guard is alive and active. The distance may be null.
   bool GetDistanceToNearestAI(const hkvVec3& position, float* distance) const;
-  // Where the guard stands or is going to stand. isCurrent may be null.
+  // Returns the guard's destination, or its position if it has none. isCurrent may be null; it tells which of the two
+  // was returned.
   static hkvVec3 GetOccupiedPosition(const AIContext& ai, bool* isCurrent = nullptr);
   void CollectOtherAIs(AIPositionSnapshot& snapshot, const AIContext& ai) const;
-  void ResetBehaviorTrees();  // of the guards that are in their home zone
+  void ResetBehaviorTrees();  // only resets the trees of guards that are in their home zone
 
   // The threat
-  void SetTarget(VisBaseEntity_cl* entity);  // it is perceived right now
+  void SetTarget(VisBaseEntity_cl* entity);  // the entity is perceived right now
   void TakeThreatFromAI(const AIContext& ai);
-  void SetLKP(AILKPSourceType type);  // at the target info's threat position
+  void SetLKP(AILKPSourceType type);  // the LKP is targetInfo.threatPosition
   void ClearLKP();
-  void ResetHostility();  // forgets the threat and calms down
-  void ForgetAvatar();    // and so does each of its guards
+  void ResetHostility();  // forgets the threat and ends the alarm
+  void ForgetAvatar();    // resets the hostility of the zone and of each of its guards
   AIAlertLevel GetAlertLevel() const;
-  void MarkAIsNearTeleport(const hkvVec3& position);  // guards that see the avatar vanish there
+  void MarkAIsNearTeleport(const hkvVec3& position);  // marks guards that see the avatar vanish from there
 
   // Timers, in seconds
-  float GetHostileTimer() const { return m_HostileTimer; }  // the zone stays hostile for that long
+  float GetHostileTimer() const { return m_HostileTimer; }  // the zone stays hostile for this time
   void SetHostileTimer(float seconds) { m_HostileTimer = seconds; }
-  void StartSearchCountdown(float seconds);  // only when its start is pending
+  void StartSearchCountdown(float seconds);  // only has an effect when a countdown is to be started
   void ExpireSearchCountdown() { m_SearchCountdownState = kAISearchCountdown_Expired; }
   AISearchCountdownState GetSearchCountdownState() const { return m_SearchCountdownState; }
 
@@ -174,9 +176,9 @@ public:
   // Changes the senses of all guards in the zone. An unknown name changes nothing.
   void SetSensorModification(const char* name);
   void ClearSensorModification() { m_SensorModification = nullptr; }
-  const AISensorModification* GetSensorModification() const { return m_SensorModification; }  // null for none
+  const AISensorModification* GetSensorModification() const { return m_SensorModification; }  // null if there is none
 
-  // Saved games, through the current save stream
+  // Saved games. These functions use the current save stream.
   void Save() { Serialize(); }
   void Load() { Serialize(); }
 
@@ -189,7 +191,7 @@ private:
   void FindNavMeshSector();
   bool HasRunningJobs() const;
   void FindLKPArea();
-  int GetAlarmOfGuards() const;  // a state of the AwarenessRadar
+  int GetAlarmOfGuards() const;  // returns a state of the AwarenessRadar
   bool HasHostileAI() const;
 
   void UpdateThreat(float seconds);
@@ -207,12 +209,12 @@ private:
   void AddCurrentZoneText(std::vector<AIDebugTextLine>& lines) const;
   void AddStateText(std::vector<AIDebugTextLine>& lines) const;
   void AddJobText(std::vector<AIDebugTextLine>& lines) const;
-  const char* GetSensorModificationName() const;  // "" for none
+  const char* GetSensorModificationName() const;  // "" if there is none
 
   ZoneResource* m_ZoneResource;
   AIVector<AIContext*> m_AIs;
-  AIVector<AIContext*> m_Reinforcements;  // deactivated guards that come when the zone turns hostile
-  AIMap<AIAsyncJob*, int> m_PendingJobs;  // with the frame of their creation
+  AIVector<AIContext*> m_Reinforcements;  // deactivated guards that are activated when the zone turns hostile
+  AIMap<AIAsyncJob*, int> m_PendingJobs;  // jobs with the frame of their creation
   AIKnownCorpseList m_KnownCorpses;
   float m_HostileTimer = 0.0f;
   float m_ThreatPropagationCountdown;

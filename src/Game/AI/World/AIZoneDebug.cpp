@@ -196,7 +196,7 @@ void AIZone::AddJobText(std::vector<AIDebugTextLine>& lines) const
 
 // Console
 
-// Adds a command that works on the zone that the player is in.
+// Adds a command that works on the zone in which the player is.
 template <typename Handler>
 static void AddZoneCommand(const char* name, const char* helpText, Handler handler)
 {

@@ -31,7 +31,7 @@ AIZoneMgr* AIZoneMgr::Get()
   return g_ZoneMgr;
 }
 
-// The main layer has no zone; its name is "".
+// Returns "" for the main layer, which has no zone.
 static VString GetNameOfZone(const ZoneResource* zone)
 {
   return zone ? zone->GetZoneName() : VString();
@@ -59,7 +59,7 @@ void AIZoneMgr::OnHandleCallback(IVisCallbackDataObject_cl* data)
     FollowZone(*data->m_pSender, static_cast<ZoneResource*>(static_cast<ObjectCallbackData*>(data)->m_Object));
 }
 
-// A load that was given up ends as a loaded zone without objects, so every load comes to its end.
+// Updates the status of an AI zone. A cancelled load is reported as a loaded zone without objects, so every load ends.
 void AIZoneMgr::FollowZone(const VisCallback_cl& event, ZoneResource* resource)
 {
   const VString name = GetNameOfZone(resource);

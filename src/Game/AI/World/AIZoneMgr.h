@@ -15,18 +15,18 @@ class AIZoneMgr : public IVisCallbackHandler_cl
 public:
   AIZoneMgr();
   ~AIZoneMgr() override;
-  static AIZoneMgr* Get();  // null before the AI has started and after it has ended
+  static AIZoneMgr* Get();  // null before the AI has started and after it has shut down
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   void Update();
-  void ResumeRequests();  // after loading a game
-  void ForgetAvatar();    // he is dead: the guards of all zones calm down
+  void ResumeRequests();  // call this after loading a game
+  void ForgetAvatar();    // called when the avatar dies: the guards of all zones calm down
 
-  // Null when there is none
-  AIZone* FindZone(const char* name) const;                    // in any state
-  AIZone* FindActiveZone(const char* name) const;              // only when it is loaded
-  AIZone* FindZoneOfResource(const ZoneResource* zone) const;  // the zone of the main layer for null
-  AIZone* GetCurrentActiveZone() const;                        // the one that the player is in
+  // These functions return null when there is no such zone.
+  AIZone* FindZone(const char* name) const;                    // finds a zone in any state
+  AIZone* FindActiveZone(const char* name) const;              // finds a zone only when it is loaded
+  AIZone* FindZoneOfResource(const ZoneResource* zone) const;  // null stands for the main layer
+  AIZone* GetCurrentActiveZone() const;                        // the zone in which the player is
 
 private:
   void FollowZone(const VisCallback_cl& event, ZoneResource* zone);

@@ -22,7 +22,7 @@ void AIKnownCorpseList::PurgeDead()
   std::erase_if(m_Corpses, [](const auto& corpse) { return !corpse; });
 }
 
-// Saves hold only those that exist.
+// Removes deleted corpses first, because they can't be saved.
 void AIKnownCorpseList::Save()
 {
   PurgeDead();

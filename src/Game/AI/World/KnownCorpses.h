@@ -9,12 +9,12 @@ class AIKnownCorpseList
 {
 public:
   bool Contains(const VisBaseEntity_cl* entity) const;
-  bool Add(VisBaseEntity_cl* entity);  // false for null and for one that is in the list
-  void PurgeDead();                    // drops those that no longer exist
+  bool Add(VisBaseEntity_cl* entity);  // returns false for null and for a corpse that is in the list already
+  void PurgeDead();                    // removes corpses that no longer exist
   int GetCount() const { return static_cast<int>(m_Corpses.size()); }
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetCorpses() const { return m_Corpses; }
 
-  void Save();  // through the current save stream
+  void Save();  // writes to the current save stream
   void Load();
 
 private:

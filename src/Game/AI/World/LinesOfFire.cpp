@@ -21,7 +21,7 @@ void RegisterLineOfFireConsoleVariables()
   new ConsoleBoolVariable(ai_lof_show, "ai_lof_show", "");
 }
 
-// From blue for a new line to cyan for one that is about to be forgotten.
+// Returns a colour from blue for a new line to cyan for a line that is about to expire.
 static VColorRef GetLineColor(float age)
 {
   const float part = ai_lof_lifeDuration > 0.0f ? std::clamp(age / ai_lof_lifeDuration, 0.0f, 1.0f) : 0.0f;

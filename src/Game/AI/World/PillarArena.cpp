@@ -29,7 +29,7 @@ static hkvVec3 GetCenterOfNodes(const VisPath_cl& path)
   return sum * (1.0f / static_cast<float>(path.GetPathNodeCount()));
 }
 
-// Seen from inside, the path's nodes go once around the point.
+// True if the path goes round the point: seen from there, its nodes cover a full circle.
 static bool IsInsideOutline(const VisPath_cl& path, const hkvVec3& point)
 {
   constexpr float kMinDegrees = 350.0f;

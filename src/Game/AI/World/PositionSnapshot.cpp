@@ -10,7 +10,8 @@
 
 #include <algorithm>
 
-static constexpr float kHeightMargin = 50.0f;  // guards on different floors don't mind each other
+// Larger height differences mean different floors, where guards don't obstruct each other.
+static constexpr float kHeightMargin = 50.0f;
 
 AIPositionSnapshot::AIPositionSnapshot(const AIContext& ai)
     : m_Position(ai.enemy->GetPosition()),

@@ -6,20 +6,20 @@
 class Enemy;
 struct AIContext;
 
-// Where a guard, its threat and the other guards of its zone are at one moment. Copied on the main thread, so that jobs
-// may test positions against it.
+// The positions of a guard, its threat and the other guards of its zone at one moment. It is made on the main thread;
+// jobs can then test positions against it.
 class AIPositionSnapshot
 {
 public:
   explicit AIPositionSnapshot(const AIContext& ai);
 
-  bool IsSpaceFreeOfOthers(const hkvVec3& point) const;  // nobody within "ai_elbowRange"
-  // Whether another guard would be hit by a shot from the point at the threat. Those that are on their way, and counted
-  // at their destination, can be left out.
+  bool IsSpaceFreeOfOthers(const hkvVec3& point) const;  // true if nobody is within "ai_elbowRange"
+  // Returns true if a shot from the point at the threat would hit another guard. Walking guards count at their
+  // destination; standingOnly leaves them out.
   bool IsLineOfFireBlockedByOthers(const hkvVec3& point, bool standingOnly) const;
   bool IsSegmentNearOthers(const hkvVec3& a, const hkvVec3& b) const;
 
-  // A capsule; without a character controller it is a point.
+  // The size of a guard's capsule; 0 without a character controller.
   struct Body
   {
     explicit Body(const Enemy& enemy);
@@ -28,15 +28,15 @@ public:
   };
   struct Other
   {
-    hkvVec3 position;  // where it stands or is going to stand
+    hkvVec3 position;  // the guard's destination if it is walking, otherwise its position
     Body body;
-    bool isStanding;  // it stands there already
+    bool isStanding;  // the guard is at that position already
   };
 
   hkvVec3 m_Position;
   hkvVec3 m_ThreatPosition;
   hkvVec3 m_ThreatAimPoint;
-  hkvVec3 m_EyeOffset;  // in the guard's axes
+  hkvVec3 m_EyeOffset;  // in the guard's local axes
   bool m_HoldsWeapon;
   Body m_Body;
   AIVector<Other> m_Others;

@@ -36,7 +36,7 @@ void AISoundPropagationGraph::OnHandleCallback(IVisCallbackDataObject_cl* data)
   else if (data->m_pSender == &Vision::Callbacks.OnSceneLoaded)
     Rebuild();
   else
-    Clear();  // the portals go with the scene
+    Clear();  // the portals are deleted together with the scene
 }
 
 // The graph
@@ -49,7 +49,7 @@ static hkvAlignedBBox GetPortalBox(const VisPortal_cl& portal)
   return box;
 }
 
-// The nearest points of two intervals; the middle of what they share.
+// Finds the nearest points of two intervals. If they overlap, both points are the middle of the overlap.
 static void FindNearest(float minA, float maxA, float minB, float maxB, float& a, float& b)
 {
   if (minB > maxA)
@@ -97,7 +97,7 @@ void AISoundPropagationGraph::Rebuild()
   }
 }
 
-// Every portal is joined to itself, too: that is the way of a sound through a single door.
+// Every portal also gets an edge to itself, for sounds that pass only this portal.
 void AISoundPropagationGraph::AddEdges(int from, const VisVisibilityZone_cl& zone)
 {
   constexpr double kMinLength = 0.001;
@@ -118,7 +118,7 @@ void AISoundPropagationGraph::AddEdges(int from, const VisVisibilityZone_cl& zon
   }
 }
 
-// Dijkstra's algorithm. The start itself counts as reached only over an edge that leads back to it.
+// Dijkstra's algorithm. The start node itself is reached only over its edge to itself, or back from another node.
 AIVector<AISoundPropagationGraph::Way> AISoundPropagationGraph::FindWays(int from) const
 {
   AIVector<Way> ways(m_Nodes.size());
@@ -157,7 +157,8 @@ static hkvVec3 GetNearestPoint(const VisPortal_cl& portal, const hkvVec3& point)
           std::clamp(point.z, box.m_vMin.z, box.m_vMax.z)};
 }
 
-// The portals around a sound or a listener; zones may overlap. False when one of them leads nowhere.
+// Collects the portals around a sound or a listener, who may be in several zones. Returns false if one of the portals
+// leads nowhere.
 bool AISoundPropagationGraph::CollectPortals(const std::vector<VisVisibilityZone_cl*>& zones,
                                              std::vector<int>& portals) const
 {
@@ -234,7 +235,7 @@ void AISoundPropagationGraph::DrawPath(const hkvVec3& source, const hkvVec3& rec
   }
 }
 
-// Warns the level's designer.
+// Shows level designers the portals that lead nowhere.
 void AISoundPropagationGraph::DrawUnconnectedPortals() const
 {
   constexpr VColorRef kRed(255, 0, 0);

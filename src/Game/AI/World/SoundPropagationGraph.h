@@ -7,23 +7,23 @@
 class VisPortal_cl;
 class VisVisibilityZone_cl;
 
-// How far sounds travel through the level: inside a visibility zone in a straight line, between zones through their
-// portals. The AI module owns the only one.
+// Computes how far sounds travel through the level: in a straight line inside a visibility zone, and through portals
+// between zones. AIModule owns the only instance.
 class AISoundPropagationGraph : public IVisCallbackHandler_cl
 {
 public:
   AISoundPropagationGraph();
   ~AISoundPropagationGraph() override;
-  static AISoundPropagationGraph* Get();  // null before the AI has started and after it has ended
+  static AISoundPropagationGraph* Get();  // null before the AI has started and after it has shut down
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  void Rebuild();  // after a scene has loaded
-  // False when the sound does not reach the receiver. The path is shown for the duration in seconds; a negative one
-  // shows nothing.
+  void Rebuild();  // must be called after a scene has loaded
+  // Returns false if the sound does not reach the receiver. The path is drawn for the duration in seconds; a negative
+  // duration draws nothing.
   bool ComputeSoundPath(const hkvVec3& source, const hkvVec3& receiver, float* distance, float drawDuration) const;
 
 private:
-  // From one portal to another of the same visibility zone, between the nearest points of their boxes.
+  // Connects two portals of a visibility zone, between the nearest points of their boxes.
   struct SoundGraphEdge
   {
     int from;
@@ -37,10 +37,10 @@ private:
     const VisPortal_cl* portal;
     AIVector<SoundGraphEdge> edges;
   };
-  struct Way  // to a node
+  struct Way  // the shortest way to a node
   {
     double distance = 0.0;
-    const SoundGraphEdge* lastEdge = nullptr;  // null when the search has not reached it
+    const SoundGraphEdge* lastEdge = nullptr;  // null if the search has not reached the node
   };
 
   void Clear();
@@ -53,6 +53,6 @@ private:
 
   AIMap<const VisPortal_cl*, int> m_PortalIndex;
   AIVector<SoundGraphNode> m_Nodes;                    // one for each portal that joins two zones
-  AIVector<const VisPortal_cl*> m_UnconnectedPortals;  // with a zone on one side only
-  AIVector<AIVector<float>> m_Distances;               // between nodes; 0 when there is no way
+  AIVector<const VisPortal_cl*> m_UnconnectedPortals;  // portals that have a zone on one side only
+  AIVector<AIVector<float>> m_Distances;               // distances between nodes; 0 if there is no way
 };

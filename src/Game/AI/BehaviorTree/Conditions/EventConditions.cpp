@@ -2,11 +2,11 @@
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/BehaviorTree/AIConditionDescriptor.h"
 
-// What has happened to the guard since its last tick. Each event is seen by one tick only.
+// Conditions that test what has happened to the guard since the last tick of its tree. Each event lasts for one tick.
 
 static bool HasPerceivedLure(const AIContext& ai)
 {
-  ai.knowledge->checkedConditions[1] = true;  // tells the player that a lure would attract this guard
+  ai.knowledge->checkedConditions[1] = true;  // lets the game tell the player that a lure would attract this guard
   return ai.knowledge->events[kAIEventType_Lure];
 }
 

@@ -7,7 +7,7 @@
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Components/BrainHooks.h"
 
-// What state the guard is in, and what its life in the level asks of it.
+// Conditions that test the guard's own state and its tasks in the level.
 
 static const AIConditionDescriptor s_StateConditions[] = {
     {"$ai_isDead", [](const AIContext& ai) { return ai.enemy->GetState() == kEnemyState_Dead; }},

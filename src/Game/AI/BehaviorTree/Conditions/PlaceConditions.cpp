@@ -6,11 +6,11 @@
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/Search/AICovers.h"
 
-// Where the guard is, and how far it is from where it wants to be. Distances are centimetres.
+// Conditions that test where the guard is, and how far it is from its destinations. Distances are in centimetres.
 
 // Covers
 
-// A question about the cover spot at which the guard stands.
+// Tests the cover spot at which the guard stands. False without one.
 template <typename Test>
 struct AtCover
 {
@@ -34,7 +34,7 @@ static const AIConditionDescriptor s_CoverConditions[] = {
     {"$ai_coverUsageCanShootFromSide", AtCover([](const AIContext& ai, const AICoverSpot&) {
        return (ai.knowledge->location.coverUsageFlags & 2) != 0;
      })},
-    // The cover stands between the guard and the threat
+    // True when the cover stands between the guard and the threat
     {"$ai_isCoverAngleToThreatFine", AtCover([](const AIContext& ai, const AICoverSpot& spot) {
        return spot.direction.Dot(ai.knowledge->threat.position - ai.enemy->GetPosition()) <= 0.0f;
      })},

@@ -6,7 +6,8 @@
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/PositionSnapshot.h"
 
-// What the guard knows of the threat, and whether it can shoot at it. Distances are centimetres.
+// Conditions that test what the guard knows of the threat, and whether it can shoot at it. Distances are in
+// centimetres.
 
 static float GetDistanceToThreat(const AIContext& ai)
 {

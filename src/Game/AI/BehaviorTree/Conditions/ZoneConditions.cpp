@@ -7,7 +7,7 @@
 #include "Game/AI/World/Search/AIWaypoints.h"
 #include "Game/World/ConditionManager.h"
 
-// What the guards of a zone share, and the guard's part in it.
+// Conditions that test what the guards of a zone share, and the guard's part in it.
 
 static AIConditionResult IsGateOpen(AIConditionEvalContext& context, const IntrusiveListNode& link)
 {

@@ -7,11 +7,11 @@
 #include "Game/AI/Senses/AISensor.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// Decorators that deal with the senses of the guard.
+// Decorators that react to the guard's senses or change them.
 
 using enum AIBTNodeStatus;
 
-// Begins its child again when something happens to the guard.
+// Restarts its child when a given event happens to the guard.
 class AIBTResetOnEventDecorator : public AIBTDecoratorBase
 {
 public:
@@ -38,8 +38,8 @@ private:
 static const auto s_ResetOnEventDecorator = RegisterAIBTDecorator<AIBTResetOnEventDecorator>(
     "ResetOnEventDecorator", AIBTEnumParamSpec{"eventType", ParseAIEventType});
 
-// Gives the guard other senses while the child runs. Of several such decorators in a frame, the one that is ticked
-// first counts, which is the innermost.
+// Selects another sensor configuration for the guard while the child runs. When there are several such decorators in a
+// branch, the innermost one wins, because it is ticked first.
 class AIBTSensorConfigDecorator : public AIBTDecoratorBase
 {
 public:
@@ -62,7 +62,7 @@ public:
       GetAI().sensor->SelectSensorConfig(*m_Config);
     return status;
   }
-  // The guard sees in the first frame after a load, too.
+  // Restores the selection, so that the guard can see in the first frame after loading.
   void serialize(bool saving) override
   {
     bool isSelected = m_Config && GetAI().sensor->IsSensorConfigSelected(*m_Config);

@@ -8,7 +8,7 @@
 
 using enum AIBTNodeStatus;
 
-// Runs its child a number of times, unless it fails.
+// Runs its child a given number of times, or until it fails.
 class AIBTLoopDecorator : public AIBTDecoratorBase
 {
 public:
@@ -46,7 +46,7 @@ protected:
 static const auto s_LoopDecorator =
     RegisterAIBTDecorator<AIBTLoopDecorator>("LoopDecorator", AIBTIntParamSpec("numIterations"));
 
-// Draws anew how often its child runs whenever it begins.
+// Like the loop decorator, but chooses the number of runs at random each time it starts.
 class AIBTRandomLoopDecorator : public AIBTLoopDecorator
 {
 public:
@@ -80,7 +80,7 @@ private:
 static const auto s_RandomLoopDecorator = RegisterAIBTDecorator<AIBTRandomLoopDecorator>(
     "RandomLoopDecorator", AIBTIntParamSpec("minIterations"), AIBTIntParamSpec("maxIterations"));
 
-// Gives its child several chances to succeed.
+// Restarts a child that has failed, up to a given number of times.
 class AIBTRetryDecorator : public AIBTDecoratorBase
 {
 public:

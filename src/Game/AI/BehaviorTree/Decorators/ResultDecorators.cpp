@@ -1,6 +1,6 @@
 #include "Game/AI/BehaviorTree/AIBTDecoratorBase.h"
 
-// Decorators that change the meaning of their child's result.
+// Decorators that change the result of their child.
 
 using enum AIBTNodeStatus;
 
@@ -25,7 +25,7 @@ static const auto s_NeverFailDecorator =
 static const auto s_NeverSucceedDecorator =
     RegisterAIBTDecorator<AIBTResultDecorator<FAILED, FAILED>>("NeverSucceedDecorator");
 
-// Begins its child again until that has the wanted result.
+// Restarts its child until that returns the wanted result.
 template <AIBTNodeStatus Wanted>
 class AIBTUntilDecorator : public AIBTDecoratorBase
 {

@@ -8,11 +8,11 @@
 
 #include <algorithm>
 
-// Decorators that watch the time. All times are seconds.
+// Decorators that depend on time. All times are in seconds.
 
 using enum AIBTNodeStatus;
 
-// Stops its child when that takes too long, which counts as success.
+// Stops its child when a given time is over, and succeeds then.
 class AIBTTimeoutDecorator : public AIBTDecoratorBase
 {
 public:
@@ -53,7 +53,7 @@ protected:
 static const auto s_TimeoutDecorator =
     RegisterAIBTDecorator<AIBTTimeoutDecorator>("TimeoutDecorator", AIBTFloatParamSpec("seconds"));
 
-// Draws anew how long it waits whenever its child begins.
+// Like the timeout decorator, but chooses the time at random each time its child starts.
 class AIBTRandomTimeoutDecorator : public AIBTTimeoutDecorator
 {
 public:
@@ -76,7 +76,7 @@ private:
 static const auto s_RandomTimeoutDecorator = RegisterAIBTDecorator<AIBTRandomTimeoutDecorator>(
     "RandomTimeoutDecorator", AIBTFloatParamSpec("minSeconds"), AIBTFloatParamSpec("maxSeconds"));
 
-// Fails for some time after each run of its child. The time is that of the guard's zone.
+// Fails for some time after each run of its child. Times are on the clock of the guard's zone.
 class AIBTCooldownDecorator : public AIBTDecoratorBase
 {
 public:

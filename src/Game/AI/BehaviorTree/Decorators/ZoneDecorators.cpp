@@ -6,11 +6,12 @@
 #include "Game/AI/World/AIZone.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// Decorators by which the guards of a zone act together. A guard that changes its zone gets a new tree.
+// Decorators by which the guards of a zone coordinate. They may refer to objects of the zone, because a guard that
+// changes its zone gets a new tree.
 
 using enum AIBTNodeStatus;
 
-// Lists the guard in a set of the zone while the child runs. Without a set it does nothing.
+// Keeps the guard in a set of the zone while the child runs. Without a set, only runs the child.
 template <typename Set>
 class AIBTEntitySetDecorator : public AIBTDecoratorBase
 {
@@ -36,7 +37,7 @@ public:
     AIBTDecoratorBase::abort();
     Leave();
   }
-  // The others count the guard before it ticks again.
+  // Restores the membership at once, because other guards may count it before this tree ticks again.
   void serialize(bool /*saving*/) override
   {
     bool isInside = m_Set && m_Set->Contains(GetAI());
@@ -88,7 +89,7 @@ public:
 static const auto s_GateDecorator =
     RegisterAIBTDecorator<AIBTGateDecorator>("GateDecorator", AIBTStringParamSpec("gateName"));
 
-// Fails while enough other guards are in such a branch.
+// Fails while the regulator has its full number of guards.
 class AIBTRegulatorDecorator : public AIBTEntitySetDecorator<AIRegulator>
 {
 public:
@@ -166,7 +167,7 @@ private:
   }
 
   AITacticType m_TacticType;
-  AITacticInstance* m_Tactic = nullptr;  // the zone keeps it for as long as a guard takes part
+  AITacticInstance* m_Tactic = nullptr;  // owned by the zone, which keeps it while any guard takes part
 };
 static const auto s_TacticDecorator =
     RegisterAIBTDecorator<AIBTTacticDecorator>("TacticDecorator", AIBTEnumParamSpec{"tacticType", ParseAITacticType});

@@ -7,27 +7,28 @@
 
 class VisPath_cl;
 
-// Moves the point onto the navigation mesh below it. False leaves the point unchanged.
+// Moves the point onto the navigation mesh below it. Returns false and leaves the point unchanged if there is none.
 bool SnapToNavMeshGround(hkvVec3& point);
 
-// Searches a path between the mesh points within the radius of start and goal, on the calling thread. Appends its
-// points, which lie the mesh's height offset above the ground; with a path detail of 0 only the two ends. Points and
-// cost may be null, and stay untouched when there is no path.
+// Searches a path on the calling thread, between the mesh points that lie within the radius of start and goal. Appends
+// the points of the path, which lie the mesh's height offset above the ground; with a path detail of 0, only the two
+// ends. Points and cost may be null. They stay unchanged when there is no path.
 bool SearchNavMeshPath(const hkvVec3& start, const hkvVec3& goal, float searchRadius, int pathDetail,
                        std::vector<hkvVec3>* points, float* cost, const SearchConfig& config);
 
 VSmartPtr<VisPath_cl> CreateVisPath(
-    const std::vector<hkvVec3>& points);  // main thread; the path is no part of the scene
+    const std::vector<hkvVec3>& points);  // main thread only; the path is not added to the scene
 
-// The same search as a job. Read its results once it is done.
+// Searches a path on a worker thread. Read the results once the job is done.
 class SearchXaitPathJob : public XaitAsyncTask
 {
 public:
-  // Without a configuration it searches the shortest path.
+  // Without a configuration, it searches the shortest path.
   SearchXaitPathJob(const hkvVec3& start, const hkvVec3& goal, float searchRadius,
                     std::unique_ptr<SearchConfig> config = nullptr);
 
-  explicit SearchXaitPathJob(std::vector<hkvVec3> points);  // has found this path already; none without points
+  // Creates a job that has found this path already, or no path if there are no points.
+  explicit SearchXaitPathJob(std::vector<hkvVec3> points);
   void Execute() override;
   bool IsHighPriority() const override { return true; }
   VString GetName() const override { return "SearchXaitPathJob"; }

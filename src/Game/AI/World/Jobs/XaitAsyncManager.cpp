@@ -28,7 +28,7 @@ void RegisterXaitAsyncConsoleCommands()
 
 // Life
 
-// The queues are drained before the first zone unloads, and again for jobs that the unloading has enqueued.
+// The queues are drained before the first zone is unloaded, and again for jobs that the unloading has enqueued.
 XaitAsyncManager::XaitAsyncManager()
 {
   g_AsyncManagers.push_back(this);
@@ -122,7 +122,7 @@ void XaitAsyncManager::KickQueue(XaitAsyncQueue& queue)
   queue.isDeferred = !GetVaelApp()->MayStartJobs();
   if (queue.isDeferred)
     return;
-  Vision::GetThreadManager()->WaitForTask(&queue.task);  // a run that has just emptied the queue may not have returned
+  Vision::GetThreadManager()->WaitForTask(&queue.task);  // The task may have emptied the queue but not returned yet
   const VLock lock(queue.lock);
   if (queue.jobs.empty())
     return;
@@ -181,7 +181,7 @@ XaitAsyncTask* XaitAsyncManager::PopNextJob(XaitAsyncQueue& queue)
   return nullptr;
 }
 
-// The caller holds the lock of the job's queue.
+// The caller must hold the lock of the job's queue.
 void XaitAsyncManager::FinishJob(XaitAsyncTask* job)
 {
   if (job->m_IsCancelled)

@@ -10,17 +10,18 @@
 
 class XaitAsyncManager;
 
-// A job for a worker thread. Whoever wants its results starts it with StartJob, and polls IsDone.
+// A job for a worker thread. Start it with StartJob and poll IsDone before you read its results.
 class XaitAsyncTask
 {
 public:
   virtual ~XaitAsyncTask() = default;
-  virtual void Execute() = 0;               // on a worker thread
+  virtual void Execute() = 0;               // runs on a worker thread
   virtual bool IsHighPriority() const = 0;  // chooses the queue; the answer must never change
   virtual VString GetName() const = 0;
-  virtual void OnCancelled() {}  // on the main thread, possibly while Execute runs
+  virtual void OnCancelled() {}  // called on the main thread, possibly while Execute is running
 
-  // Also true, with the results of the constructor, for a job that was still queued when the world ended.
+  // Also true for a job that was still queued when the world ended. Such a job has the results that its constructor has
+  // set.
   bool IsDone() const { return m_IsDone.load(std::memory_order_acquire); }
 
 private:
@@ -49,26 +50,27 @@ struct XaitAsyncQueue
   VCriticalSection lock;  // guards the jobs, their flags and isBusy
   std::deque<XaitAsyncTask*> jobs;
   bool isBusy = false;      // the task is scheduled or running
-  bool isDeferred = false;  // the game's state has held back a start; main thread only
+  bool isDeferred = false;  // the start was postponed because the game may not run jobs at the moment; main thread only
   XaitAsyncQueueTask task{*this};
 };
 
-// Runs expensive queries away from the main thread, in two queues that each run one job at a time, in order. Jobs wait
-// while no scene is loaded or the loading screen shows. VaelGame owns the manager; call it on the main thread.
+// Runs expensive queries outside the main thread. Each of its two queues runs one job at a time, in order. Jobs wait
+// while no scene is loaded or the loading screen shows. VaelGame owns the manager. Main thread only.
 class XaitAsyncManager : public IVisCallbackHandler_cl
 {
 public:
   XaitAsyncManager();
-  ~XaitAsyncManager() override;  // ends the jobs as the end of a world does
+  ~XaitAsyncManager() override;  // ends the jobs as OnHandleCallback does at the end of a world
 
   void Enqueue(XaitAsyncTask* job);
-  void SetRunsAtOnce(bool runsAtOnce) { m_RunsAtOnce = runsAtOnce; }  // jobs are done when Enqueue returns
-  void Cancel(XaitAsyncTask* job);  // done or not, the job is deleted in due course; null is fine
-  void Skip(XaitAsyncTask& job);    // a job that has not begun is done at once, with the results of the constructor
+  void SetRunsAtOnce(bool runsAtOnce) { m_RunsAtOnce = runsAtOnce; }  // if set, jobs are done when Enqueue returns
+  void Cancel(XaitAsyncTask* job);  // deletes the job, or lets the worker delete it if it is running; ignores null
+  // Marks a job that has not begun as done, with the results that its constructor has set.
+  void Skip(XaitAsyncTask& job);
 
-  void Update();        // once a frame
-  void WaitForTasks();  // at the end of the scene update; only waits with async_waitForTask
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the world ends
+  void Update();        // called once a frame
+  void WaitForTasks();  // called at the end of the scene update; only waits while async_waitForTask is set
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // called when the world ends
   static void ListAllJobs();
 
 private:
@@ -85,7 +87,7 @@ private:
   XaitAsyncQueue m_Queues[2];  // high priority, low priority
 };
 
-// Holds a job whose results somebody wants. Dropping it cancels the job, done or not.
+// Deleter that cancels the job, whether it is done or not.
 struct XaitJobCanceller
 {
   void operator()(XaitAsyncTask* job) const;
@@ -93,7 +95,7 @@ struct XaitJobCanceller
 template <typename Job>
 using XaitJobPtr = std::unique_ptr<Job, XaitJobCanceller>;
 
-void EnqueueJob(XaitAsyncTask& job);  // with the manager of the game
+void EnqueueJob(XaitAsyncTask& job);  // adds the job to the game's manager
 template <typename Job>
 [[nodiscard]] XaitJobPtr<Job> StartJob(std::unique_ptr<Job> job)
 {

@@ -34,7 +34,7 @@ AIAsyncJob::~AIAsyncJob()
   LeaveZone();
 }
 
-// A cancelled job may be deleted on a worker, but by then it has left.
+// Removes the job from its zone's list. A worker may delete a cancelled job, but that job has left the zone before.
 void AIAsyncJob::LeaveZone()
 {
   if (m_Zone)
@@ -127,7 +127,7 @@ void AIAsyncJob_AnticipateThreatAppearancePos::Execute()
 {
   SearchNavMeshPath(m_Start, m_Target, kPathSearchRadius, 1, &m_Points, nullptr, SearchConfig());
   m_AppearancePosition = m_Target;
-  hkvVec3 visiblePoint;  // on the body of somebody who stands there
+  hkvVec3 visiblePoint;  // on the body of somebody who stands at the point
   for (const hkvVec3& point : m_Points)
   {
     if (!TraceLineAtBodyHeights(point, m_EyePosition, m_ThreatHeight, &visiblePoint))
@@ -141,7 +141,7 @@ void AIAsyncJob_AnticipateThreatAppearancePos::Execute()
 void AIAsyncJob_AnticipateThreatAppearancePos::DebugDraw() const
 {
   constexpr VColorRef kGreen(0, 255, 0), kRed(255, 0, 0), kMagenta(255, 0, 255);
-  constexpr float kDuration = 5.0f;  // about as long as a guard aims there
+  constexpr float kDuration = 5.0f;  // seconds; about as long as a guard aims there
   for (size_t i = 0; i < m_Points.size(); ++i)
   {
     GetDebugPrimitives().AddPoint(m_Points[i], kGreen, kDuration);
@@ -167,8 +167,8 @@ AIAsyncJob_GetNearestWaypoint::AIAsyncJob_GetNearestWaypoint(const AIContext& ai
     m_Candidates.push_back({waypoint, waypoint->GetPosition()});
 }
 
-// No way is shorter than the straight line, so the search ends at the first candidate that is farther away than the
-// best way is long.
+// No path is shorter than the straight line. So the search ends at the first candidate whose straight line is longer
+// than the best path.
 void AIAsyncJob_GetNearestWaypoint::Execute()
 {
   const auto getDistance = [&](const Candidate& candidate) { return candidate.position.GetDistanceTo(m_Position); };
@@ -208,7 +208,8 @@ void AIAsyncJob_RequestPathToLKPArea::Execute()
                                 AvoidOthersSearchConfig(m_Snapshot));
   if (!m_HasPath)
     return;
-  // The first point inside the area, or else the last point; from there back to the first where nobody else stands.
+  // Find the first point inside the area, or else the last point. From there, go back to a point where nobody else
+  // stands.
   size_t end = 0;
   while (end + 1 < m_Path.size() && m_Path[end].GetDistanceTo(threat) > m_AreaRadius)
     ++end;

@@ -11,7 +11,8 @@ class AIWaypoint;
 class AIZone;
 struct AIContext;
 
-// A job of a guard. It copies what it needs on the main thread. Its zone lists it until it is cancelled or deleted.
+// A job of a guard. It copies the data that it needs on the main thread. Its zone lists it until it is cancelled or
+// deleted.
 class AIAsyncJob : public XaitAsyncTask
 {
 public:
@@ -24,10 +25,10 @@ private:
   friend class AIZone;
   void LeaveZone();
 
-  AIZone* m_Zone;  // null once it is no longer listed there
+  AIZone* m_Zone;  // null once the zone no longer lists the job
 };
 
-// Looks for a part of the threat's body that the guard can see.
+// Searches for a part of the threat's body that the guard can see.
 class AIAsyncJob_CheckLineOfFireToThreat : public AIAsyncJob
 {
 public:
@@ -38,7 +39,7 @@ public:
   // Results
   bool m_HasLineOfFire = false;
   hkvVec3 m_VisiblePoint;  // on the threat's body
-  hkvVec3 m_EyePosition;   // that was used
+  hkvVec3 m_EyePosition;   // the position from which the guard sees that point
 
 private:
   hkvVec3 m_ThreatPosition;
@@ -46,7 +47,7 @@ private:
   int m_Number;
 };
 
-// Finds the straight way along which a guard charges at the threat or a terminal.
+// Finds the straight line along which a guard charges at the threat or a terminal.
 class AIAsyncJob_GetBullrushPath : public AIAsyncJob
 {
 public:
@@ -61,20 +62,20 @@ public:
 private:
   hkvVec3 m_Start;
   hkvVec3 m_Target;
-  hkvVec3 m_Motion;  // of the target; the charge runs on in its direction
+  hkvVec3 m_Motion;  // velocity of the target; the charge continues in this direction
   int m_Number;
 };
 
-// Finds the last point on the way to the threat that the guard can see: the threat will appear there.
+// Finds the last point on the path to the threat that the guard can see. The threat is expected to appear there.
 class AIAsyncJob_AnticipateThreatAppearancePos : public AIAsyncJob
 {
 public:
-  // Instead of the threat it can take a random search waypoint as the goal.
+  // If fromRandomSearchWaypoint is set, the path leads to a random search waypoint instead of the threat.
   AIAsyncJob_AnticipateThreatAppearancePos(const AIContext& ai, bool fromRandomSearchWaypoint);
   void Execute() override;
   VString GetName() const override;
 
-  hkvVec3 m_AppearancePosition;  // result
+  hkvVec3 m_AppearancePosition;  // the result
 
 private:
   void DebugDraw() const;
@@ -87,7 +88,7 @@ private:
   std::vector<hkvVec3> m_Points;
 };
 
-// Finds the search waypoint with the shortest way to it.
+// Finds the search waypoint with the shortest path to it.
 class AIAsyncJob_GetNearestWaypoint : public AIAsyncJob
 {
 public:
@@ -95,13 +96,13 @@ public:
   void Execute() override;
   VString GetName() const override { return "AIAsyncJob_GetNearestWaypoint"; }
 
-  // Result; null for none, and when the waypoint no longer exists
+  // Returns the result; null if there is none, or if the waypoint no longer exists.
   AIWaypoint* GetNearestWaypoint() const;
 
 private:
   struct Candidate
   {
-    VWeakPtr<AIWaypoint> waypoint;  // for the main thread
+    VWeakPtr<AIWaypoint> waypoint;  // may only be dereferenced on the main thread
     hkvVec3 position;
   };
   hkvVec3 m_Position;
@@ -109,7 +110,7 @@ private:
   const Candidate* m_Nearest = nullptr;
 };
 
-// Finds a way towards the threat that ends at the border of the area around its last known position.
+// Finds a path towards the threat that ends at the border of the area around the threat's last known position.
 class AIAsyncJob_RequestPathToLKPArea : public AIAsyncJob
 {
 public:
@@ -128,7 +129,7 @@ private:
   int m_Number;
 };
 
-// Traces lines through the level's geometry.
+// Traces lines against the level's geometry.
 class AIAsyncJob_TraceLinesAgainstGeometry : public AIAsyncJob
 {
 public:
@@ -145,7 +146,7 @@ public:
     bool isFree;
   };
 
-  // The lines are shown for the duration in seconds; a negative one shows nothing.
+  // The lines are drawn for the duration in seconds. A negative duration draws nothing.
   AIAsyncJob_TraceLinesAgainstGeometry(const AIContext& ai, float debugDuration)
       : AIAsyncJob(ai),
         m_DebugDuration(debugDuration)
@@ -153,7 +154,7 @@ public:
   void Execute() override;
   VString GetName() const override { return "AIAsyncJob_TraceLinesAgainstGeometry"; }
 
-  std::vector<Line> m_Lines;  // fill it before the job is enqueued
+  std::vector<Line> m_Lines;  // must be filled before the job is enqueued
   std::vector<Result> m_Results;
 
 private:

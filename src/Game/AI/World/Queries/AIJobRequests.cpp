@@ -42,7 +42,7 @@ void AIZoneRequestQueue::RemoveAllOfAI(const AIContext& ai)
     std::exchange(m_Current, nullptr)->Cancel();
 }
 
-// A request may be answered at once; then the next one starts in the same frame.
+// Some requests are answered at once. Then the next one starts in the same frame.
 void AIZoneRequestQueue::Update()
 {
   while (m_Current || !m_Waiting.empty())
@@ -61,7 +61,7 @@ void AIZoneRequestQueue::Update()
   }
 }
 
-// Saved games. The one that is being served has place 0.
+// Saved games. The request that is being served is saved with place 0, the waiting ones with 1 and above.
 
 void AIZoneRequestQueue::Serialize(AIJobRequest& request)
 {
@@ -159,7 +159,7 @@ AIRequestStatus AIBullrushPathRequest::Update()
 
 AIRequestStatus AICamperSpotRequest::Start()
 {
-  constexpr hkvVec3 kBodyCenter(0, 0, 100);  // boxes may begin above the floor
+  constexpr hkvVec3 kBodyCenter(0, 0, 100);  // the guard's origin is at its feet, but boxes may begin above the floor
   m_AI.knowledge->camperSpotRequestResult.foundCamperSpot = nullptr;
   const hkvVec3& position = m_AI.enemy->GetPosition();
   const AICamperBox* box = m_AI.zone->camperBoxes->GetCamperBoxAt(position + kBodyCenter);

@@ -18,8 +18,8 @@ enum AIRequestStatus : int
   kAIRequestStatus_Failed = 3
 };
 
-// A question of a guard to its zone. The action that asks owns the request and puts it into the zone's queue; the
-// answer goes into the guard's knowledge as its request destination.
+// A request that a guard makes to its zone. The action that makes the request owns it and puts it into the zone's
+// queue. The answer is stored in the guard's knowledge as its request destination.
 class AIJobRequest
 {
 public:
@@ -42,7 +42,7 @@ protected:
 private:
   friend class AIZoneRequestQueue;
   AIRequestStatus m_Status = kAIRequestStatus_NotStarted;
-  int32_t m_SavedPlace = 0;  // in the queue
+  int32_t m_SavedPlace = 0;  // position in the queue when the game was saved
 };
 
 // Serves the requests of a zone one after the other.
@@ -50,22 +50,23 @@ class AIZoneRequestQueue
 {
 public:
   void Add(AIJobRequest& request);
-  void Remove(AIJobRequest& request);       // cancels it, too
-  void Serialize(AIJobRequest& request);    // a request that has no answer yet is added again
-  void Resume();                            // after loading: serves the request that was being served
-  void RemoveAllOfAI(const AIContext& ai);  // they stay with their actions
+  void Remove(AIJobRequest& request);  // also cancels the request
+  // Reads or writes the request; loading adds it to the queue again unless it was answered.
+  void Serialize(AIJobRequest& request);
+  void Resume();                            // call this after loading; it restarts the request that was being served
+  void RemoveAllOfAI(const AIContext& ai);  // doesn't delete the requests, because their actions own them
   void Update();
 
 private:
   AIDeque<AIJobRequest*> m_Waiting;
-  AIJobRequest* m_Current = nullptr;  // is being served, and waits no longer
+  AIJobRequest* m_Current = nullptr;  // the request that is being served; not in m_Waiting
 };
 
-// Where to stand. The evaluators rate the positions around the guard.
+// Searches a position for the guard to stand at. The evaluators rate the candidates.
 class AINavMeshPositionRequest : public AIJobRequest
 {
 public:
-  // With binary tests only, the guard stays where it is as long as that position passes every test.
+  // With binaryTestsOnly, the guard stays at its position as long as that passes every test.
   AINavMeshPositionRequest(AIContext& ai, std::vector<AINavMeshPositionEvaluatorType> evaluators, bool binaryTestsOnly);
   AIRequestStatus Start() override;
   AIRequestStatus Update() override;
@@ -90,7 +91,7 @@ private:
   XaitJobPtr<AIAsyncJob_GetBullrushPath> m_Job;
 };
 
-// The nearest free camper spot of the camper box that the guard is in. Answered at once.
+// Searches the nearest free camper spot of the camper box that the guard is in. Answered at once.
 class AICamperSpotRequest : public AIJobRequest
 {
 public:
@@ -112,7 +113,7 @@ private:
   XaitJobPtr<AIAsyncJob_RequestPathToLKPArea> m_Job;
 };
 
-// The next search waypoint of the guard, or the nearest one if it has none yet.
+// Chooses the guard's next search waypoint, or the nearest one if the guard has none yet.
 class AISearchWaypointRequest : public AIJobRequest
 {
 public:

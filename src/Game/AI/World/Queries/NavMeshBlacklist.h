@@ -4,7 +4,8 @@
 
 #include <vector>
 
-// Positions that a guard has found unsuitable. It avoids them for as long as the threat stays near where it was.
+// Positions that a guard has found unsuitable. The guard avoids them as long as the threat stays near its position of
+// that time.
 class AINavMeshBlacklist
 {
 public:
@@ -12,8 +13,8 @@ public:
   {
     m_blacklist.push_back({positionOnNavMesh, threatPos});
   }
-  void Update(const hkvVec3& threatPosition);  // once a frame
-  void Serialize();                            // through the current save stream
+  void Update(const hkvVec3& threatPosition);  // called once a frame
+  void Serialize();                            // reads or writes the current save stream
   std::vector<hkvVec3> GetPositions() const;
 
 private:

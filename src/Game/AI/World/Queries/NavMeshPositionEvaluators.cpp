@@ -27,7 +27,7 @@ constexpr AINavMeshRating RatePosition(float score)
   return {AINavMeshRating::Rated, score};
 }
 
-// The base of those that look at the distance to the threat.
+// Base of the evaluators that rate the distance to the threat.
 class ThreatEvaluator : public AINavMeshPositionEvaluator
 {
 public:
@@ -39,7 +39,7 @@ protected:
   hkvVec3 m_Threat;
 };
 
-// Best in the middle of the range of the guard's weapon.
+// Rates positions best from where the threat is in the middle of the weapon's range.
 class CombatDistanceEvaluator : public ThreatEvaluator
 {
 public:
@@ -62,7 +62,7 @@ public:
     if (distance < m_MinDistance || distance > m_MaxDistance)
       return kRejectedPosition;
     const float middle = std::max(m_MaxDistance - m_MinDistance, kLeastRange) * 0.5f;
-    const float offset = (distance - m_MinDistance) / middle;  // 0 to 2
+    const float offset = (distance - m_MinDistance) / middle;  // 0 to 2; 1 is the middle of the range
     return RatePosition(offset < 1.0f ? offset : 2.0f - offset);
   }
 
@@ -162,7 +162,7 @@ public:
   }
 };
 
-// Best behind a cover that stands right between the guard and the threat.
+// Rates a position best if its cover stands right between the guard and the threat.
 class CoverEvaluator : public ThreatEvaluator
 {
 public:

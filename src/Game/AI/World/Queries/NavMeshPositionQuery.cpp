@@ -86,7 +86,7 @@ AINavMeshRating AIAsyncJob_NavMeshPositionQuery::Evaluator::Evaluate(const AINav
   return evaluator->Evaluate(candidate);
 }
 
-// Stops at the first evaluator that rejects the candidate. The score is the sum of all.
+// Returns the weighted sum of all scores. Stops at the first evaluator that rejects the candidate.
 AINavMeshRating AIAsyncJob_NavMeshPositionQuery::Rate(const AINavMeshCandidate& candidate) const
 {
   float total = 0.0f;
@@ -126,7 +126,7 @@ void AIAsyncJob_NavMeshPositionQuery::Execute()
   ChooseResult();
 }
 
-// Returns what another position must exceed. A guard that already stands at a dead end may stay there.
+// Returns the score that another position must exceed. A guard that already stands at a dead end may stay there.
 float AIAsyncJob_NavMeshPositionQuery::RateCurrentPosition()
 {
   const AINavMeshCandidate current{m_Position, m_CurrentCover.get(), 0.0f, true, m_StartNode.GetSectorIndex()};
@@ -142,15 +142,15 @@ float AIAsyncJob_NavMeshPositionQuery::RateCurrentPosition()
   return m_IsCurrentPositionRejected ? 0.0f : ai_navMeshPosition_currentPositionStickyness * total;
 }
 
-// Collects the candidates with more than the minimum score, nearest nodes first.
+// Visits the nodes in order of their distance and collects the candidates that score more than the minimum.
 void AIAsyncJob_NavMeshPositionQuery::WalkMesh(const NavMeshContainer& mesh, float minimum)
 {
   struct Entry
   {
     float distance;
-    uint32_t order;  // of equal distances the first one comes first
+    uint32_t order;  // of nodes at equal distance, the one found first comes first
     const NavMeshNode* node;
-    bool operator<(const Entry& other) const  // the top of a queue is its greatest element
+    bool operator<(const Entry& other) const  // std::priority_queue returns the greatest element first
     {
       return distance != other.distance ? distance > other.distance : order > other.order;
     }
@@ -192,10 +192,10 @@ void AIAsyncJob_NavMeshPositionQuery::CollectCandidates(const NavMeshNode& node,
     candidates.push_back({cover->position, cover});
 }
 
-// False when the walk ends at this node.
+// Rates the positions on a node. Returns false if the search must not continue beyond it.
 bool AIAsyncJob_NavMeshPositionQuery::RateNode(const NavMeshNode& node, float travelDistance, float minimum)
 {
-  constexpr float kLeastMove = 50.0f;  // nobody walks for less
+  constexpr float kLeastMove = 50.0f;  // centimetres; a shorter move isn't worth while
   std::vector<AINavMeshCandidate> candidates;
   CollectCandidates(node, candidates);
   bool isDeadEnd = false;
@@ -229,7 +229,7 @@ void AIAsyncJob_NavMeshPositionQuery::ShowRating(const AINavMeshCandidate& candi
                                  ai_navMeshPositionScoring_debugDuration);
 }
 
-// The binary tests cast rays, so they run only until the first candidate passes.
+// The binary tests cast rays, so only the best candidates are tested, until one passes.
 void AIAsyncJob_NavMeshPositionQuery::ChooseResult()
 {
   std::ranges::stable_sort(m_Candidates, std::greater(), &RatedCandidate::total);

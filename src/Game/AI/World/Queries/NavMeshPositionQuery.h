@@ -14,9 +14,9 @@ struct AINavMeshCandidate
 {
   hkvVec3 position;
   const AICoverSpot* cover = nullptr;  // null for open ground
-  float travelDistance = 0.0f;         // over the navigation mesh
+  float travelDistance = 0.0f;         // length of the path on the navigation mesh
   bool isOnOwnNode = false;            // the guard stands on the same node
-  uint32_t sector = 0;                 // of the navigation mesh
+  uint32_t sector = 0;                 // sector of the navigation mesh
 };
 
 struct AINavMeshRating
@@ -25,30 +25,31 @@ struct AINavMeshRating
   {
     Rated = 1,
     Rejected = 2,
-    DeadEnd = 3  // rejected, and so is everything that can only be reached past it
+    DeadEnd = 3  // the candidate is rejected, and all positions that can only be reached past it
   };
   Status status = Rated;
   float score = 0.0f;  // higher is better
 };
 
-// One of the aspects under which positions are compared. It copies what it needs when it is created, on the main
-// thread; the rest runs on a worker.
+// One criterion for comparing positions. The constructor runs on the main thread and copies the necessary data; the
+// other functions run on a worker.
 class AINavMeshPositionEvaluator
 {
 public:
   virtual ~AINavMeshPositionEvaluator() = default;
   virtual AINavMeshRating Evaluate(const AINavMeshCandidate& candidate) const = 0;
-  virtual bool BinaryTest(const AINavMeshCandidate&) const { return true; }  // expensive; only for the best candidates
+  // Expensive, so it is called only for the best candidates.
+  virtual bool BinaryTest(const AINavMeshCandidate&) const { return true; }
 };
 std::unique_ptr<AINavMeshPositionEvaluator> CreateNavMeshPositionEvaluator(AINavMeshPositionEvaluatorType type,
                                                                            const AIContext& ai);
 
-// Finds the best place to stand around a guard. It walks over the navigation mesh in order of the distance, rates the
-// middle of every node and the covers on it, and takes the best that passes all binary tests.
+// Finds the best position for a guard. It visits the nodes of the navigation mesh in order of their distance, rates the
+// centre of every node and the covers on it, and takes the best candidate that passes all binary tests.
 class AIAsyncJob_NavMeshPositionQuery : public AIAsyncJob
 {
 public:
-  // With binary tests only, a guard whose present position passes every test gets no other.
+  // With binaryTestsOnly, the query finds nothing if the guard's present position passes every test.
   AIAsyncJob_NavMeshPositionQuery(const AIContext& ai, const std::vector<AINavMeshPositionEvaluatorType>& evaluators,
                                   bool binaryTestsOnly);
   ~AIAsyncJob_NavMeshPositionQuery() override;
@@ -59,13 +60,13 @@ public:
   // Results
   bool m_IsFound = false;
   hkvVec3 m_ResultPosition;
-  AICoverSpot* GetResultCover() const;  // null for open ground, and when the cover is gone by now
+  AICoverSpot* GetResultCover() const;  // null for open ground, or if the cover no longer exists
   bool m_IsCurrentPositionRejected = false;
 
 private:
   struct Evaluator
   {
-    AINavMeshRating Evaluate(const AINavMeshCandidate& candidate) const;  // with its time
+    AINavMeshRating Evaluate(const AINavMeshCandidate& candidate) const;  // also measures the evaluator's time
 
     AINavMeshPositionEvaluatorType type;
     std::unique_ptr<AINavMeshPositionEvaluator> evaluator;
@@ -92,11 +93,11 @@ private:
   std::vector<hkvVec3> m_Blacklist;
   bool m_BinaryTestsOnly;
   std::vector<Evaluator> m_Evaluators;
-  std::shared_ptr<const AICoverIndex> m_Covers;  // null when no covers are wanted
+  std::shared_ptr<const AICoverIndex> m_Covers;  // null if no covers are wanted
   std::shared_ptr<const AICoverSpot> m_CurrentCover;
   int m_Number;
 
-  std::vector<RatedCandidate> m_Candidates;  // better than the present position
+  std::vector<RatedCandidate> m_Candidates;  // candidates that are better than the present position
   const AICoverSpot* m_ResultCover = nullptr;
 };
 

@@ -22,14 +22,14 @@ struct CoverBox
   explicit CoverBox(const VaelCover& object)
   {
     const hkvAlignedBBox box = object.GetMesh() ? object.GetMesh()->GetBoundingBox() : hkvAlignedBBox({}, {});
-    const hkvMat3 axes = object.GetTransform().GetRotation();  // as long as the object is scaled
+    const hkvMat3 axes = object.GetTransform().GetRotation();  // its columns are as long as the object's scaling
     const hkvVec3 &x = axes.GetColumn(0), &y = axes.GetColumn(1), &z = axes.GetColumn(2);
     const hkvVec3 size = box.GetExtent() * 0.5f;
     center = object.GetTransform().TransformPoint(box.GetCenter());
     rotation = {x.GetNormalized(), y.GetNormalized(), z.GetNormalized()};
     halfSize = {size.x * x.GetLength(), size.y * y.GetLength(), size.z * z.GetLength()};
   }
-  hkvVec3 GetPoint(const hkvVec3& signs) const  // a corner for signs of 1 and -1
+  hkvVec3 GetPoint(const hkvVec3& signs) const  // signs of 1 and -1 give a corner
   {
     return center + rotation * hkvVec3(signs.x * halfSize.x, signs.y * halfSize.y, signs.z * halfSize.z);
   }
@@ -39,12 +39,12 @@ struct CoverBox
   hkvVec3 halfSize;
 };
 
-// A lower corner of one of the box's sides, in the axes of the box.
+// A lower corner of one of the box's sides, in the axes of the box. A cover spot is searched beside it.
 struct CoverProbe
 {
   DockingSide side;
   hkvVec3 corner;
-  hkvVec3 edge;  // along the side, out past this end
+  hkvVec3 edge;  // direction along the side, towards the outside at this corner
   AICoverSide stepOut;
   hkvVec3 normal;
 };
@@ -60,7 +60,7 @@ constexpr CoverProbe kCoverProbes[] = {
     {DockingSide::MinusY, {-1, -1, -1}, {-1, 0, 0}, kAICoverSide_Left, {0, -1, 0}},
 };
 
-// Whether the way between the points leads in that direction.
+// True if the direction from one point to the other is nearly the given one.
 bool LeadsAlong(const hkvVec3& direction, const hkvVec3& from, const hkvVec3& to)
 {
   constexpr float kMaxDegrees = 22.5f;
@@ -70,7 +70,7 @@ bool LeadsAlong(const hkvVec3& direction, const hkvVec3& from, const hkvVec3& to
 
 std::shared_ptr<AICoverSpot> FindSpot(const NavMeshContainer& mesh, const CoverBox& box, const CoverProbe& probe)
 {
-  constexpr float kInset = 20.0f;  // from the end of the side
+  constexpr float kInset = 20.0f;  // distance from the end of the side
   constexpr float kStepOutLength = 90.0f;
   const float radius = mesh.GetCellSize() + mesh.GetWallDistance() + kInset;
   const hkvVec3 normal = box.rotation * probe.normal;
@@ -97,7 +97,7 @@ std::shared_ptr<AICoverSpot> FindSpot(const NavMeshContainer& mesh, const CoverB
 
 // Covers
 
-static int g_CoverCount = 0;  // ever created
+static int g_CoverCount = 0;  // number of covers created so far
 
 AICover::AICover(VaelCover& object) : m_Object(object), m_ID(g_CoverCount++) {}
 
@@ -112,7 +112,7 @@ int AICover::GetSpotIndex(const AICoverSpot* spot) const
   return place == m_Spots.end() ? -1 : static_cast<int>(place - m_Spots.begin());
 }
 
-// Jobs may still hold a spot, but nobody can choose it any more.
+// Jobs may still hold a spot, but guards can no longer choose it.
 void AICover::DestroySpots()
 {
   for (const std::shared_ptr<AICoverSpot>& spot : m_Spots)
@@ -140,7 +140,7 @@ void AICover::GenerateSpots(const NavMeshContainer& mesh)
   if (m_Spots.empty())
     return;
   m_Height = box.GetPoint({0, 0, 1}).z - lowest;
-  if (m_Height > kAIMaxLowCoverHeight)  // nobody shoots over it, so only its open ends are of use
+  if (m_Height > kAIMaxLowCoverHeight)  // Nobody can shoot over a high cover, so it only has spots at open ends.
     std::erase_if(m_Spots, [](const auto& spot) { return spot->side == kAICoverSide_NoStepOut; });
   for (const std::shared_ptr<AICoverSpot>& spot : m_Spots)
   {
@@ -160,7 +160,7 @@ void AICoverIndex::GetSpotsOnNode(GlobalNodeID node, std::vector<const AICoverSp
 
 // The manager
 
-static std::vector<AICoverMgr*> g_CoverMgrs;  // in order of creation
+static std::vector<AICoverMgr*> g_CoverMgrs;  // in the order of their creation
 
 AICoverMgr::AICoverMgr(AIZone& zone) : m_Zone(zone), m_Index(std::make_shared<AICoverIndex>())
 {
@@ -180,7 +180,7 @@ void AICoverMgr::OnHandleCallback(IVisCallbackDataObject_cl* data)
   if (data->m_pSender == &g_Callbacks.OnCoverRemoved)
     RemoveCover(*object);
   else if (object->GetParentZone() == m_Zone.GetZoneResource())
-    m_Covers.push_back(std::make_unique<AICover>(*object));  // its spots come with the next rebuild
+    m_Covers.push_back(std::make_unique<AICover>(*object));  // the next rebuild generates its spots
 }
 
 void AICoverMgr::RemoveCover(const VaelCover& object)
@@ -205,7 +205,7 @@ void AICoverMgr::Rebuild()
   PublishIndex();
 }
 
-// Jobs that still read the old index keep it alive.
+// Replaces the index. Jobs that still read the old one keep it alive.
 void AICoverMgr::PublishIndex()
 {
   auto index = std::make_shared<AICoverIndex>();

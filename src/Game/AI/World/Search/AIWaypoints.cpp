@@ -47,7 +47,7 @@ void AIWaypoint::Serialize(VArchive& archive)
 
 // The manager
 
-static std::vector<AIWaypointMgr*> g_WaypointMgrs;  // in order of creation
+static std::vector<AIWaypointMgr*> g_WaypointMgrs;  // in the order of their creation
 
 AIWaypointMgr::AIWaypointMgr(AIZone& zone) : m_Zone(zone)
 {
@@ -83,7 +83,7 @@ void AIWaypointMgr::OnHandleCallback(IVisCallbackDataObject_cl* data)
   m_Entries.push_back({&waypoint});
 }
 
-// The others keep their rows in the tables.
+// The other waypoints keep their rows in the tables.
 void AIWaypointMgr::RemoveWaypoint(AIWaypoint& waypoint)
 {
   m_Entries.erase(m_Entries.begin() + waypoint.m_Index);
@@ -173,19 +173,19 @@ float AIWaypointMgr::GetPathDistance(int from, int to) const
   return cell >= 0 ? m_Tables.reachability[static_cast<size_t>(cell)] : -1.0f;
 }
 
-// Tables that could not be read hold distances of 0.
+// Returns the inverse of the distance. If the tables could not be read, all distances are 0.
 float AIWaypointMgr::GetNearness(int from, int to) const
 {
   return 1.0f / std::max(GetPathDistance(from, to), 1.0f);
 }
 
-// The search. The probability wanders from the waypoints that a guard has looked at to those that it can't see: more of
-// it to near ones and to those that nobody has seen for long.
+// The search. Whenever a guard looks around at a waypoint, the probability of all waypoints that it sees moves to those
+// that it can't see. Near waypoints get more of it, and so do waypoints that nobody has seen for a long time.
 
 static float aiwpm_exponentPathWeightsForDistribution = 1.0f;
 static float aiwpm_exponentTimeWeightsForDistribution = 1.0f;
 static float aiwpm_exponentPathWeightsForAI = 1.0f;
-static constexpr float kJustBefore = 0.001f;  // keeps the times since a waypoint was seen above 0
+static constexpr float kJustBefore = 0.001f;  // keeps the time since a waypoint was seen above 0
 
 void AIWaypointMgr::RegisterSearchVariables()
 {
@@ -257,13 +257,13 @@ void AIWaypointMgr::DistributeProbability(const AIWaypoint& waypoint)
                       std::pow(time / timeSum, aiwpm_exponentTimeWeightsForDistribution));
     weightSum += weights.back();
   }
-  if (weightSum <= 0.0f)  // nobody to give it to, or the exponents are too large
+  if (weightSum <= 0.0f)  // there is no unseen waypoint, or the exponents are too large
     return;
   for (size_t i = 0; i < unseen.size(); ++i)
     m_Entries[static_cast<size_t>(unseen[i])].probability += weights[i] / weightSum * removed;
 }
 
-// Waypoints that are gone are skipped; new ones count as not yet searched.
+// Loading skips waypoints that no longer exist; new waypoints count as not yet searched.
 void AIWaypointMgr::Serialize()
 {
   VaelSaveGame& stream = *GetSaveStream();

@@ -12,7 +12,7 @@ class AIWaypointMgr;
 class AIZone;
 struct AIContext;
 
-// A place where guards look for a player that they have lost.
+// A place that guards search for a player whom they have lost.
 class AIWaypoint : public VaelBaseEntity
 {
   V_DECLARE_CLASS
@@ -22,7 +22,7 @@ public:
   void DeInitFunction() override;
   void Serialize(VArchive& archive) override;
 
-  int GetIndex() const { return m_Index; }  // in its manager; -1 without one
+  int GetIndex() const { return m_Index; }  // index in its manager; -1 without a manager
   AIWaypointMgr* GetManager() const { return m_Manager; }
   void DebugDraw(VColorRef color) const;
 
@@ -33,53 +33,55 @@ private:
   bool m_IsRegistered = false;
 };
 
-// Which waypoints see each other, and how far apart they are on foot. The level's build writes them into
-// "waypoints.<zone>.xml". Both tables are symmetric; one row for each waypoint, in the order of the IDs.
+// Tells which waypoints see each other, and how long the paths between them are. The level's build writes the tables
+// into "waypoints.<zone>.xml". Both are symmetric, with one row for each waypoint in the order of the IDs.
 struct AIWaypointTables
 {
-  // Reads the file, on any thread. Returns false with the reason, and keeps what it has read up to there.
+  // May be called from any thread. Returns false with the reason on an error, and keeps the values that it has read
+  // before.
   bool LoadTables(const char* fileName, VString& errorText);
 
   std::vector<int64_t> ids;
   std::vector<bool> visibility;
-  std::vector<float> reachability;  // a negative distance means that there is no way
+  std::vector<float> reachability;  // length of the path; negative if there is none
 };
 
-// The search waypoints of a zone. The build computes which of them see each other and how far apart they are. From that
-// the manager keeps, for each waypoint, the probability that the threat is there.
+// The search waypoints of a zone. For each of them, the manager keeps the probability that the threat is there. It
+// calculates that from the tables, which tell which waypoints see each other and how far apart they are.
 class AIWaypointMgr : public IVisCallbackHandler_cl
 {
 public:
   explicit AIWaypointMgr(AIZone& zone);
   ~AIWaypointMgr() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
-  static AIWaypointMgr* GetCurrent();  // of the zone that the player is in; or null
+  static AIWaypointMgr* GetCurrent();  // the manager of the zone in which the player is; null if there is none
 
   std::vector<int64_t> GetWaypointIDs() const;
-  void SetTables(AIWaypointTables tables);  // waypoints that come later count as unreachable
+  void SetTables(AIWaypointTables tables);  // waypoints that are added later count as unreachable
   void Update();
 
-  // Waypoints; all but the first two may return null
+  // Waypoints. All functions except the first two may return null.
   int GetWaypointCount() const { return static_cast<int>(m_Entries.size()); }
   AIWaypoint* GetWaypoint(int index) const { return GetEntry(index).waypoint; }
   AIWaypoint* FindWaypointByUniqueID(int64_t id) const;
   AIWaypoint* FindNearestWaypoint(const hkvVec3& position) const;
-  AIWaypoint* GetRandomFarWaypoint(const hkvVec3& position) const;  // at least 1000 away
+  AIWaypoint* GetRandomFarWaypoint(const hkvVec3& position) const;  // chooses one at a distance of at least 1000
   void CollectFreeWaypoints(const AIPositionSnapshot& snapshot, std::vector<AIWaypoint*>& waypoints) const;
 
   // The tables, by index
   bool CanSee(int from, int to) const;
-  float GetPathDistance(int from, int to) const;  // negative when there is no way
+  float GetPathDistance(int from, int to) const;  // negative if there is no path
 
   // The search
-  void StartSearchAt(const hkvVec3& position);  // the threat was last known to be there
+  void StartSearchAt(const hkvVec3& position);  // the position is the threat's last known position
   void InitProbabilityDistribution();
-  float GetProbability(int index) const { return GetEntry(index).probability; }  // that the threat is there
+  // Probability that the threat is at the waypoint.
+  float GetProbability(int index) const { return GetEntry(index).probability; }
   void SetProbability(const AIWaypoint& waypoint, float probability);
-  void DistributeProbability(const AIWaypoint& waypoint);  // a guard looks around from there
-  AIWaypoint* ChooseNextSearchWaypoint(const AIContext& ai, const AIWaypoint& current) const;  // or null
+  void DistributeProbability(const AIWaypoint& waypoint);  // called when a guard looks around from the waypoint
+  AIWaypoint* ChooseNextSearchWaypoint(const AIContext& ai, const AIWaypoint& current) const;  // null if there is none
   bool IsEveryWaypointVisited() const { return m_IsEveryWaypointVisited; }
-  void Serialize();  // how far it is, through the current save stream
+  void Serialize();  // reads or writes the search's progress in the current save stream
 
   static void RegisterConsoleCommands();
 
@@ -87,16 +89,16 @@ private:
   struct Entry
   {
     AIWaypoint* waypoint;
-    int row = -1;              // in the tables; -1 without one
-    float probability = 0.0f;  // that the threat is there
-    float lastSeen = 0.0f;     // on the zone's clock
+    int row = -1;              // row in the tables; -1 if it has none
+    float probability = 0.0f;  // probability that the threat is here
+    float lastSeen = 0.0f;     // time on the zone's clock
     bool isVisited = false;
   };
   const Entry& GetEntry(int index) const { return m_Entries[static_cast<size_t>(index)]; }
   float GetClock() const;
-  int GetTableCell(int from, int to) const;  // -1 without one
+  int GetTableCell(int from, int to) const;  // -1 if there is none
   void RemoveWaypoint(AIWaypoint& waypoint);
-  float GetNearness(int from, int to) const;  // the inverse of the distance
+  float GetNearness(int from, int to) const;  // the inverse of the path's length
 
   // Debugging
   struct Console;
@@ -104,7 +106,7 @@ private:
   static bool ShowPathDistanceRatings(float duration);
   void DebugDraw() const;
   void DrawPairs() const;
-  AIWaypoint* FindWaypointBeforeCamera() const;  // or null
+  AIWaypoint* FindWaypointBeforeCamera() const;  // null if there is none
 
   AIZone& m_Zone;
   AIVector<Entry> m_Entries;

@@ -13,11 +13,11 @@
 
 static bool aiwpm_debugMostStuff = false;
 static bool aiwpm_showVisbilities = false;
-static VWeakPtr<AIWaypoint> g_MarkedWaypoint;  // the console's commands work on it
+static VWeakPtr<AIWaypoint> g_MarkedWaypoint;  // the waypoint that the console's commands work on
 
 static constexpr VColorRef kWaypointBlue(0, 0, 255), kWaypointGreen(0, 255, 0);
 
-// From blue for 0 to green for 1.
+// Returns a colour from blue for 0 to green for 1.
 static VColorRef GetProbabilityColor(float probability)
 {
   const float green = std::clamp(probability, 0.0f, 1.0f);
@@ -80,7 +80,8 @@ void AIWaypointMgr::DrawPairs() const
   }
 }
 
-// How the marked waypoint rates the others. False without a waypoint where the threat may be.
+// Shows how the marked waypoint rates the others as next destination. Returns false if the threat may be at none of
+// them.
 bool AIWaypointMgr::ShowPathDistanceRatings(float duration)
 {
   if (!g_MarkedWaypoint || !g_MarkedWaypoint->GetManager())
@@ -166,7 +167,7 @@ struct AIWaypointMgr::Console
       DebugWarning("%s: there are no waypoints with probability from the current waypoint\n", args.GetString(0));
   }
 
-  // The commands for two waypoints
+  // Commands that take two waypoints
   using PairHandler = void (*)(const AIWaypointMgr& manager, int from, int to, const char* command);
   static void AddPairCommand(const char* name, PairHandler handler)
   {

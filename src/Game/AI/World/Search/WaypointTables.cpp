@@ -13,7 +13,7 @@ namespace
 //     <Reachability fromWaypointUniqueID="301" toWaypointUniqueID="302">840.5</Reachability>
 //   </AIWaypoints>
 //
-// An entry counts for both directions. Each waypoint needs one of each kind with itself and with every other.
+// An entry counts for both directions. Each waypoint needs an entry of each kind with every waypoint, including itself.
 class WaypointFileReader
 {
 public:
@@ -23,7 +23,7 @@ public:
       m_Rows[tables.ids[i]] = i;
   }
 
-  // Both return false with a reason.
+  // Returns false with a reason on an error.
   bool Read(const char* fileName)
   {
     m_FileName = fileName;
@@ -48,7 +48,8 @@ public:
 
 private:
   template <typename Value>
-  using PairMap = std::unordered_map<size_t, std::unordered_map<size_t, Value>>;  // by the rows of two waypoints
+  // Indexed by the rows of two waypoints.
+  using PairMap = std::unordered_map<size_t, std::unordered_map<size_t, Value>>;
 
   bool Fail(const VString& reason)
   {

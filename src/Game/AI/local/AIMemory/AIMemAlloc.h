@@ -12,10 +12,10 @@
 #include <string>
 #include <vector>
 
-// Memory of the AI. The objects and containers of the AI take it from here, so that "AI_MemInfo" can tell how much they
-// hold, and the memory manager's books show it in one place.
+// Memory of the AI. The AI's objects and containers are allocated here, so that "AI_MemInfo" can show their total size,
+// and the memory manager can list them as one group.
 
-inline std::atomic<int32_t> g_AIMemByteCount{0};  // in the blocks that are held now; any thread
+inline std::atomic<int32_t> g_AIMemByteCount{0};  // bytes in allocated blocks; any thread may change it
 
 inline void* AIMemAllocate(size_t size)
 {
@@ -23,13 +23,13 @@ inline void* AIMemAllocate(size_t size)
   return GetVMemoryManager()->Alloc(size, 0, __FILE__, __LINE__);
 }
 
-inline void AIMemFree(void* block, size_t size)  // the size that was allocated; blocks don't remember it
+inline void AIMemFree(void* block, size_t size)  // the size must be the one that was allocated
 {
   g_AIMemByteCount.fetch_sub(static_cast<int32_t>(size), std::memory_order_relaxed);
   GetVMemoryManager()->Free(block, 0);
 }
 
-// Base of the AI's classes. A class that is deleted through this or another base needs a virtual destructor.
+// Base of the AI's classes. A class that is deleted through a pointer to a base needs a virtual destructor.
 class AIObject
 {
 public:
@@ -66,7 +66,7 @@ using AISet = std::set<T, std::less<>, AIMemAlloc<T>>;
 template <typename Key, typename Value>
 using AIMap = std::map<Key, Value, std::less<>, AIMemAlloc<std::pair<const Key, Value>>>;
 
-// The object with exactly that name in a map of names to owning pointers; null if there is none.
+// Finds an object in a map from names to owning pointers. Returns null if there is none with exactly that name.
 template <typename Map>
 auto AIFindByName(std::string_view name, const Map& objects) -> decltype(&*objects.begin()->second)
 {
