@@ -36,7 +36,7 @@ SharedParticles g_VanishParticles{"particles/part_vanisheffect.xml"};
 SharedParticles g_AppearParticles{"particles/part_appeareffect.xml"};
 SharedParticles g_SilentAppearParticles{"particles/part_appeareffectsilent.xml"};
 SharedParticles g_FlightParticles{"particles/part_teleportflight.xml"};
-SharedParticles g_TrailParticles{"particles/TeleportTrailEffect.xml"};  // only kept loaded
+SharedParticles g_TrailParticles{"particles/TeleportTrailEffect.xml"};  // held only to keep the file loaded
 constexpr SharedParticles* kSharedParticles[] = {&g_VanishParticles, &g_AppearParticles, &g_SilentAppearParticles,
                                                  &g_FlightParticles, &g_TrailParticles};
 
@@ -45,7 +45,7 @@ bool IsAppearSilent()
   return GetGameGlobals()->IsFlagSet("skill_shadow_leap_3");
 }
 
-// The acceleration in cm/s²: slack while the body dissolves, then a sharp tug.
+// Returns the acceleration in cm/s²: weak while the body dissolves, then a short strong pull.
 float GetLimbPull(float trailTime)
 {
   return trailTime > 0.0f ? std::clamp(((0.2f - trailTime) * 500.0f + 1.0f) * 50.0f, 10.0f, 500.0f) : 200.0f;
@@ -85,7 +85,7 @@ TeleportEffect::TeleportEffect(VisBaseEntity_cl* owner, VisBaseEntity_cl* meshSo
 TeleportEffect::~TeleportEffect()
 {
   if (m_FlightEffect)
-    m_FlightEffect->SetFinished();  // it would emit for ever
+    m_FlightEffect->SetFinished();  // otherwise the effect would emit particles for ever
   StopVanishSound();
 }
 
@@ -117,7 +117,7 @@ void TeleportEffect::StartVanish(float elapsed)
   constexpr float kLeast = 0.01f;  // seconds
   m_TrailTime = kTrailTime - elapsed;
   DisposeRefObject(m_AppearJobs);
-  DisposeRefObject(m_VanishJobs);  // its notice would hide the owner in the middle of a later appearance
+  DisposeRefObject(m_VanishJobs);  // its end would hide the owner, possibly in the middle of the appearance
   m_Phase = TeleportPhase::Vanishing;
 
   m_VanishEffect = CreateParticles(g_VanishParticles.file);
@@ -154,7 +154,7 @@ void TeleportEffect::StartAppear()
   if (m_Owner)
     m_Owner->SetScaling({1, 1, 1});
 
-  // The avatar's particles wait for the next update, when its body has taken its new place.
+  // The avatar's particles are created in the next update, after his body has moved to its new place.
   const GrannyEntity* character = AsCharacter(m_Owner);
   if (!character || !character->IsAvatar())
     CreateAppearParticles();
@@ -172,7 +172,7 @@ void TeleportEffect::Stop()
   if (!m_Owner)
     return;
   m_Owner->SetScaling({1, 1, 1});
-  m_Owner->SetOpacity(1.0f);  // a finished fade-out has left it at 0
+  m_Owner->SetOpacity(1.0f);  // a completed fade-out has left the opacity at 0
   if (m_IsOwnerHidden)
     SetOwnerVisible(true);
 }
@@ -251,11 +251,12 @@ const GrannyEntity* TeleportEffect::GetEmittingCharacter() const
   return proxyMesh && m_MeshSource.Get() == proxyMesh->GetProxy() ? avatar : AsCharacter(m_MeshSource);
 }
 
-// The trail time runs down once for each affector, so the limbs start to pull one after the other.
+// Moves the affectors to the limbs. Each of them reduces the trail time, so the limbs begin to pull one after the
+// other.
 void TeleportEffect::UpdateAffectors(float seconds)
 {
   const GrannyEntity* character = GetEmittingCharacter();
-  hkvVec3 position;  // a missing bone keeps the one before it
+  hkvVec3 position;  // if a bone is missing, the values of the one before are used
   hkvQuat rotation;
   for (size_t i = 0; i < kAffectorCount; ++i)
   {
@@ -285,7 +286,7 @@ void TeleportEffect::UpdateFlightDelay(float seconds)
   m_FlightDelay -= seconds;
   if (m_FlightDelay > 0.0f)
     return;
-  if (m_FlightEffect)  // of a vanish that never ended; it would emit for ever
+  if (m_FlightEffect)  // left over from a vanishing that was interrupted; it would emit particles for ever
     m_FlightEffect->SetFinished();
   m_FlightEffect = CreateParticles(g_FlightParticles.file);
 }
@@ -298,7 +299,7 @@ void TeleportEffect::SpinRagdoll(float seconds) const
 
 // Particles
 
-// Returns null when the file or the mesh source is missing.
+// Returns null if the file or the mesh source is missing.
 VisParticleEffect_cl* TeleportEffect::CreateParticles(VisParticleEffectFile_cl* file) const
 {
   VisBaseEntity_cl* source = m_MeshSource.Get();

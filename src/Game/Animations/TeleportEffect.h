@@ -17,27 +17,27 @@ class VisParticleGravityPoint_cl;
 enum class TeleportPhase
 {
   Vanishing = 0,
-  Gone = 1,  // hidden, flying as a ragdoll
+  Gone = 1,  // hidden and moving as a ragdoll
   Appearing = 2,
   Done = 3
 };
 
-// Stages a teleport: the character dissolves into particles that its limbs pull along, flies unseen, and forms again.
-// The effect's owner moves the character between StartVanish and StartAppear.
+// Shows a teleport: the character dissolves into particles that are pulled along by its limbs, moves invisibly, and
+// appears again. The caller moves the character between StartVanish and StartAppear.
 class TeleportEffect : public IVisCallbackHandler_cl
 {
 public:
   // The particles start on the surface of the mesh source.
   TeleportEffect(VisBaseEntity_cl* owner, VisBaseEntity_cl* meshSource, bool cameraShake);
   ~TeleportEffect() override;
-  static void ReleaseSharedResources();  // at shutdown
+  static void ReleaseSharedResources();  // called at shutdown
 
-  // Both may be called in any phase
-  void StartVanish(float elapsed = 0.0f);  // seconds for which it has gone on already, in a saved game
+  // StartVanish and StartAppear may be called in any phase.
+  void StartVanish(float elapsed = 0.0f);  // elapsed is the time in seconds that a saved game has played already
   void StartAppear();
-  void Stop();    // aborts the teleport; the caller shows an owner that is hidden already
+  void Stop();    // aborts the teleport; if the owner is hidden already, the caller must show it
   void Reset();   // ignores the end of the running fade
-  void Update();  // once a frame; without it there is no pull of the limbs, no flight effect and no spin
+  void Update();  // must be called once a frame; moves the particles, starts the flight effect and spins the ragdoll
   TeleportPhase GetPhase() const { return m_Phase; }
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
@@ -53,7 +53,7 @@ private:
   // Particles
   VisParticleEffect_cl* CreateParticles(VisParticleEffectFile_cl* file) const;
   void CreateAppearParticles();
-  const GrannyEntity* GetEmittingCharacter() const;  // or null
+  const GrannyEntity* GetEmittingCharacter() const;  // null if there is none
   void UpdateAffectors(float seconds);
   void UpdateAppearTime(float seconds);
   void UpdateFlightDelay(float seconds);
@@ -66,9 +66,9 @@ private:
   TeleportPhase m_Phase = TeleportPhase::Done;
   float m_TrailTime = 0.0f;    // seconds until the limbs pull evenly
   float m_FlightDelay = 0.0f;  // seconds until the flight effect starts
-  float m_AppearTime = -1.0f;  // seconds until the flight effect ends; below 0 it has ended
+  float m_AppearTime = -1.0f;  // seconds until the flight effect ends; negative after its end
   bool m_AppearSpawned = false;
-  bool m_IsOwnerHidden = false;  // by this effect; it stays so when a new vanish starts
+  bool m_IsOwnerHidden = false;  // this effect has hidden the owner; stays set when a new vanishing starts
 
   std::array<VSmartPtr<VisParticleGravityPoint_cl>, kAffectorCount> m_Affectors;  // one at each limb
   VSmartPtr<VisParticleEffect_cl> m_VanishEffect;

@@ -11,10 +11,11 @@ V_DEFINE_CLASS(TestEntity, GrannyEntity, GameModule);
 
 namespace
 {
-VWeakPtr<VisBaseEntity_cl> g_TestEntity;  // the last one that was spawned, of any class
+VWeakPtr<VisBaseEntity_cl> g_TestEntity;  // the entity that was spawned last, of any class
 bool g_PrintsAnimStates = false;
 
-// Null after a warning that names the caller and what it cannot do.
+// Returns the test entity if it is a character. Otherwise prints a warning that the caller can't do the action, and
+// returns null.
 GrannyEntity* GetTestCharacter(const char* caller, const char* action)
 {
   VisBaseEntity_cl* entity = g_TestEntity.Get();

@@ -12,18 +12,18 @@ namespace
 {
 constexpr hkvVec3 kAimForward(1, 0, 0);
 
-// In the spine and the head, x points up and y forward. The weapon points along the x of its bone.
+// In the bones of the spine and the head, x points up and y forward. The weapon bone's x axis points along the barrel.
 constexpr hkvVec3 kSpineForward(0, 1, 0);
 constexpr hkvVec3 kSpineSide(0, 0, 1);
 constexpr hkvVec3 kWeaponForward(1, 0, 0);
 constexpr hkvVec3 kWeaponSide(0, 0, 1);
 
 constexpr float kAimBlendRate = 2.0f;       // per second
-constexpr float kOneShotBlendRate = 10.0f;  // per second: a one-shot takes the body over quickly
-constexpr float kSnapAimSpeed = 2.0f;       // AimAt turns the body at once above this speed
+constexpr float kOneShotBlendRate = 10.0f;  // per second; faster, so that a one-shot takes over the body quickly
+constexpr float kSnapAimSpeed = 2.0f;       // above this speed, AimAt turns the body at once
 constexpr float kLookDuration = 0.5f;       // seconds
 
-// How far a bone may turn away from a reference, in degrees; positive yaw is to the left.
+// How far a bone may turn away from a reference. Angles are in degrees; positive yaw is to the left.
 struct AimLimits
 {
   float minYaw;
@@ -58,7 +58,7 @@ LimitedAim LimitAim(const hkvVec3& direction, const hkvVec3& reference, const Ai
 }
 }
 
-// The rotation of a spine or head bone with x forward and z up.
+// Returns the rotation of a spine or head bone, converted to axes with x forward and z up.
 hkvQuat GrannyEntity::GetAimAxes(BoneIndices bone) const
 {
   const GrannyMatrix4* matrix = m_Rig->GetBoneMatrix(GetGrannyBone(bone));
@@ -114,7 +114,7 @@ void GrannyEntity::UpdateAimDirection(const hkvVec3& direction)
   hkvVec3 horizontal = Flatten(direction).GetNormalized();
   if (!horizontal.IsValid() || horizontal.IsZero())
     return;
-  if ((horizontal + kAimForward).GetLengthSquared() < 0.001f)  // keeps the yaw off the seam at 180 degrees
+  if ((horizontal + kAimForward).GetLengthSquared() < 0.001f)  // keeps the yaw away from the wrap-around at 180 degrees
     horizontal = hkvVec3(-0.99f, 0.01f, 0.0f).GetNormalized();
   StartAiming(horizontal);
   m_Aim.direction = horizontal;
@@ -165,12 +165,13 @@ void GrannyEntity::UpdateAimBlend()
   }
 }
 
-// Turns the spine and the head, and also the feet when those are not enough.
+// Turns the spine and the head towards the target, and the feet when the spine can't turn far enough.
 void GrannyEntity::FollowAimTarget()
 {
   constexpr float kLargestTwist = 50.0f;  // degrees
   const hkvVec3 origin = GetBonePosition(BONE_SPINE2);
-  if (m_Aim.target == hkvVec3())  // the target was dropped: fade out along the last aim, not towards the world's origin
+  // The target was dropped: fade out along the last aim, not towards the world's origin.
+  if (m_Aim.target == hkvVec3())
     return BendSpineTowards(origin + m_Aim.rotation * kAimForward * 300.0f);
 
   AimSpine(origin);
@@ -199,8 +200,8 @@ void GrannyEntity::AimSpine(const hkvVec3& origin)
 
 void GrannyEntity::BendSpineTowards(const hkvVec3& point)
 {
-  constexpr int kWeaponChainLinks = 9;  // from the weapon to the lower spine
-  constexpr int kRigidLinks = 7;        // the arm and the chest
+  constexpr int kWeaponChainLinks = 9;  // bones from the weapon to the lower spine
+  constexpr int kRigidLinks = 7;        // the bones of the arm and the chest
   if (m_AnimSetId == AnimationSet::Ghoul)
     return OrientBoneTowards(GetBoneName(BONE_SPINE2), m_Aim.blend, kSpineForward, point);
   const auto* enemy = VCast<Enemy>(this);
@@ -210,7 +211,7 @@ void GrannyEntity::BendSpineTowards(const hkvVec3& point)
             kWeaponForward, kWeaponSide, muzzleOffset);
 }
 
-// Speeds up while it is far from its goal, and slows down near it.
+// Turns the facing towards the aim. The turn is fast far from the target and slows down near it.
 void GrannyEntity::UpdateBodyYawTarget()
 {
   constexpr float kNearAngle = 5.0f;    // degrees
@@ -247,7 +248,7 @@ void GrannyEntity::StopLookAt()
 
 void GrannyEntity::UpdateHeadLookAt()
 {
-  constexpr int kHeadChainLinks = 2;  // head and neck
+  constexpr int kHeadChainLinks = 2;  // the bones of the head and the neck
   if (m_Look.m_LookState == LookState::Off)
     return;
   const bool isLooking = m_Look.m_LookState == LookState::Looking;

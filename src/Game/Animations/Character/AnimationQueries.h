@@ -15,7 +15,7 @@ struct TextTrackEntry
 
 float GetAnimationDuration(const char* name);                                // 0 when the clip is missing
 std::vector<TextTrackEntry> GetAnimationTextTrackEntries(const char* name);  // in file order
-// The placement at which the clip's root starts. Returns false, and writes nothing, when the clip has none.
+// Writes the root's placement at the start of the clip. Returns false and writes nothing when the clip has none.
 bool GetAnimationRootMotion(const char* name, hkvVec3& position, hkvQuat& rotation);
 
 hkvVec3 QuatToEulerDegrees(const hkvQuat& rotation);  // yaw, pitch, roll

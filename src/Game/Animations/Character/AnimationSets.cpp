@@ -152,7 +152,7 @@ static constexpr const char* kSharedAnimations[] = {"pla_rangecombat",
                                                     "foe_rif_melee",
                                                     "pla_melee"};
 
-// The particle file that an animation event will start; "" for none.
+// Returns the particle file that an animation event will start, or "".
 static VString GetEventParticleEffect(const VString& text)
 {
   constexpr std::string_view kEffectCutscene = "cutscene:Effect_Particle";
@@ -174,12 +174,13 @@ void PreloadAnimationWithEffects(const char* name)
   for (const TextTrackEntry& entry : GetAnimationTextTrackEntries(name))
   {
     const VString effect = GetEventParticleEffect(entry.text);
-    if (!effect.IsEmpty() && !effect.BeginsWith("$IK"))  // a placeholder only becomes a file during the kill
+    // A "$IK" placeholder is replaced by a file only during the kill.
+    if (!effect.IsEmpty() && !effect.BeginsWith("$IK"))
       VaelGame::Get()->PreloadParticleEffect(effect.AsChar());
   }
 }
 
-// The file's bytes and every clip that it names stay in the cache; each character parses its own copy.
+// Keeps the file's bytes and every clip that it names in the cache. Each character parses its own copy.
 static void PreloadStateMachine(const char* path)
 {
   GStateCharacterInfo* info = GrannyFileCache::LoadCharacterInfo(nullptr, path, nullptr);

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-// Which clips a character's state machines play. Levels store the numbers.
+// Selects the clips that a character's state machines play. Levels store the numbers.
 enum class AnimationSet : int32_t
 {
   Auto = 0,  // taken from the table of models while the character loads
@@ -20,8 +20,9 @@ enum class AnimationSet : int32_t
   Corvane = 10
 };
 
-const char* GetAnimationSetName(AnimationSet set);                // "" for an unknown number
-bool FindAnimationSet(std::string_view name, AnimationSet& set);  // case-sensitive; false leaves the set as it is
+const char* GetAnimationSetName(AnimationSet set);  // "" for an unknown number
+// Case-sensitive; leaves the set unchanged and returns false for an unknown name.
+bool FindAnimationSet(std::string_view name, AnimationSet& set);
 
 // One "char" element of AnimationSets.xml.
 struct AnimationSetEntry
@@ -31,15 +32,17 @@ struct AnimationSetEntry
   bool hasLod = true;
 };
 
-void LoadAnimationSets();  // only while the table is empty
+void LoadAnimationSets();  // has no effect once the table is loaded
 void FreeAnimationSets();
-const AnimationSetEntry* FindAnimationSetEntry(const VString& modelFile);  // with extension, without folder; or null
+// Takes a file name with extension, without folder; null if there is none.
+const AnimationSetEntry* FindAnimationSetEntry(const VString& modelFile);
 
 inline constexpr const char* kCharacterMachineFile = "Granny_SM/Character.gsf";
 inline constexpr const char* kCutsceneCharacterMachineFile = "Granny_SM/CutsceneCharacter.gsf";
 inline constexpr const char* kHeadMachineFile = "Granny_SM/Head.gsf";
 inline constexpr const char* kSimpleObjectMachineFile = "Granny_SM/CutsceneAnim.gsf";
 
-// Loads the catalogue, the state machines and the clips that many characters play; they stay for the whole process.
+// Loads the catalogue, the state machines and the clips that many characters play. They stay loaded until the program
+// ends.
 void PreloadSharedAnimations();
-void PreloadAnimationWithEffects(const char* name);  // the clip, and the particle effects that its events name
+void PreloadAnimationWithEffects(const char* name);  // loads the clip and the particle effects that its events name

@@ -50,7 +50,7 @@ void GrannyEntity::UpdateArmIk()
 
 // Solves
 
-// Returns -1 when there is nothing to solve: no pose, no such bone, or no weight.
+// Returns -1 when there is nothing to solve, because the pose, the bone or the weight is missing.
 int GrannyEntity::FindBoneToSolve(const char* name, float weight) const
 {
   return weight != 0.0f && m_Rig->HasPose() ? m_Rig->FindBone(name) : -1;

@@ -37,4 +37,5 @@ enum BoneIndices : int
 };
 
 const char* GetBoneName(BoneIndices bone);
-bool FindBoneIndexByName(std::string_view name, BoneIndices& bone);  // case-sensitive; false leaves the bone as it is
+// Case-sensitive; leaves the bone unchanged and returns false for an unknown name.
+bool FindBoneIndexByName(std::string_view name, BoneIndices& bone);

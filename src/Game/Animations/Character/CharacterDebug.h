@@ -7,7 +7,7 @@
 
 class VisObject3D_cl;
 
-// The console's "granny_" switches.
+// Debug switches, set by the console variables "granny_...".
 struct CharacterSwitches
 {
   bool showCutsceneInfo = false;
@@ -29,7 +29,7 @@ struct CharacterSwitches
 };
 extern CharacterSwitches g_CharacterSwitches;
 
-// The elements of the profiling group "GrannyAnimations".
+// Profiling elements of the group "GrannyAnimations".
 struct CharacterProfiling
 {
   int think = kNoProfilingElement;

@@ -14,7 +14,7 @@ void CharacterRagdoll::TakeCollection()
 
 bool CharacterRagdoll::CreateMapping(const GrannyModelInstance& model, VisBaseEntity_cl& owner)
 {
-  constexpr float kMassFactor = 10.0f;  // the game's impulses are tuned for it
+  constexpr float kMassFactor = 10.0f;  // the impulses of the game are tuned for bodies this heavy
   constexpr int kExtraSolverIterations = 2;
   vPhysXModule* physics = vPhysXModule::Get();
   if (m_pRagdollMapping || !m_pRagdollCollection || !physics)
@@ -89,5 +89,5 @@ void CharacterRagdoll::RunSleepTest(const hkvVec3& position, float seconds)
   if (m_SecondsUntilSleep > 0.0f)
     return;
   PutToSleep();
-  RestartSleepTest(position);  // for when something wakes it
+  RestartSleepTest(position);  // prepares the next test, in case something wakes the body
 }

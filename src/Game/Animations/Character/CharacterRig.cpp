@@ -212,7 +212,7 @@ void CharacterRig::ReleasePose()
   ReleaseCachedPose(m_SampledPose);
 }
 
-// The x axis of the hips' parent points up.
+// Lowers the hips along the x axis of their parent bone, which points up.
 void CharacterRig::LowerHips(float offset)
 {
   GrannyTransform* hips =
@@ -258,7 +258,7 @@ void CharacterRig::SetPoseFromWorld(const GrannyWorldPose& world)
 
 void CharacterRig::ContinueTurn(float seconds)
 {
-  constexpr float kTurnRate = 900.0f;  // per second
+  constexpr float kTurnRate = 900.0f;  // degrees per second
   m_MissingTurn -= std::clamp(m_MissingTurn, -kTurnRate * seconds, kTurnRate * seconds);
 }
 
@@ -317,7 +317,7 @@ void CharacterRig::DisableSkinning()
   m_BoneBounds.reset();
 }
 
-// The skin around an elbow turns half as far as the forearm, or a strongly bent sleeve would collapse.
+// Turns the skin around each elbow by half the angle of the forearm. Otherwise a strongly bent sleeve would collapse.
 void CharacterRig::BendElbows()
 {
   for (const size_t side : {0, 1})

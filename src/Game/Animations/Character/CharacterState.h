@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <map>
 
-// The small records that make up a GrannyEntity. Centimetres, seconds and degrees unless noted.
+// The parts of a GrannyEntity's state. Units are centimetres, seconds and degrees unless a comment says otherwise.
 
 class VaelDecal;
 namespace gstate
@@ -17,7 +17,7 @@ namespace gstate
 class Node;
 }
 
-// Selects the capsule, the speeds and the locomotion states.
+// Determines the capsule, the speeds and the locomotion states.
 enum MOVETYPE : int32_t
 {
   MOVE_NORMAL = 0,
@@ -27,12 +27,12 @@ enum MOVETYPE : int32_t
   MOVE_HUMAN = 4
 };
 
-// The designer's choice of how vampire vision shows a character.
+// How vampire vision shows a character. Designers set it.
 enum class HighlightProperty : int32_t
 {
   Automatic,
   None,
-  Human,  // alive or dead, as the character is
+  Human,  // shown as alive or dead, according to the character's state
   HumanAlive,
   HumanDead,
   Undead
@@ -51,7 +51,7 @@ enum class VampireVisionKind
 struct CapsuleRecord
 {
   float radius = 0.0f;
-  float height = 0.0f;  // of the cylinder between the two caps
+  float height = 0.0f;  // height of the cylinder between the two half-spheres
   float step = 0.0f;
   hkvVec3 offset;  // centre of the controller, relative to the entity
 
@@ -66,50 +66,50 @@ struct ControllerState
   CapsuleRecord m_CapsuleSneak;
   CapsuleRecord m_CapsuleCover;
   CapsuleRecord m_PendingCapsule;
-  int m_CapsuleSettleFrames = -1;       // counts 2, 1, 0 while the capsule grows; -1 otherwise
-  float m_fHeldHeight = kNoHeldHeight;  // the entity stays at this height while the controller is lifted
+  int m_CapsuleSettleFrames = -1;       // counts 2, 1, 0 while the capsule grows; otherwise -1
+  float m_fHeldHeight = kNoHeldHeight;  // height at which the entity is kept while the controller is lifted
 
-  MOVETYPE m_PrevMoveType = MOVE_NORMAL;     // at the last think
-  MOVETYPE m_PendingMoveType = MOVE_NORMAL;  // applies when the headroom ray hits nothing
+  MOVETYPE m_PrevMoveType = MOVE_NORMAL;     // move type at the last think
+  MOVETYPE m_PendingMoveType = MOVE_NORMAL;  // is applied when the headroom ray hits nothing
   bool m_HeadroomPending = false;
   RayCastPtr m_HeadroomRay = CreateRayCast();
 };
 
 // Movement
 
-// Root-motion speeds of the locomotion clips, per second.
+// Speeds of the locomotion clips' root motion, per second.
 struct MoveSpeeds
 {
   static constexpr float kMinimum = 10.0f;
 
   float m_SneakWalkSpeed = kMinimum;
   float m_SneakRunSpeed = kMinimum;
-  float m_MoveType3Speed = kMinimum;  // in cover
+  float m_MoveType3Speed = kMinimum;  // speed in cover
   float m_WalkSpeed = kMinimum;
   float m_RunSpeed = kMinimum;
 };
 
 struct LocomotionState
 {
-  bool hasMovedThisFrame = false;  // a walking character stops when Move is not called
+  bool hasMovedThisFrame = false;  // set by Move; without it, a walking character stops
   bool isRunBlendOn = false;       // the last argument of SetRunBlend
-  bool isQuickTurning = false;     // the avatar runs straight ahead and follows the input closely
-  hkvVec3 input;                   // gives the next root motion its direction; zero for none
-  hkvVec3 desiredDirection;        // of the last input, unit length
-  hkvVec3 facing{1, 0, 0};         // follows the desired direction at a limited rate
-  hkvVec3 m_SlopeRaw;              // along the navigation mesh ahead
+  bool isQuickTurning = false;     // the avatar runs straight ahead, so he follows the input without delay
+  hkvVec3 input;                   // direction of the next root motion; zero for none
+  hkvVec3 desiredDirection;        // direction of the last input, unit length
+  hkvVec3 facing{1, 0, 0};         // turns towards desiredDirection at a limited rate
+  hkvVec3 m_SlopeRaw;              // slope of the navigation mesh ahead of the character
   hkvVec3 m_SlopeSmoothed;
 };
 
 struct RootMotion
 {
-  hkvVec3 translation;    // of this frame, in entity space
-  hkvVec3 rotation;       // of this frame: yaw, pitch, roll
-  bool isBlended = true;  // false: a state that is being left contributes nothing
-  bool isEnabled = true;  // false: the clips don't move the character
+  hkvVec3 translation;    // translation of this frame, in entity space
+  hkvVec3 rotation;       // rotation of this frame: yaw, pitch, roll
+  bool isBlended = true;  // if false, a state that is being left adds no motion
+  bool isEnabled = true;  // if false, the clips don't move the character
 };
 
-// Carries a character to a place in a given time.
+// Moves a character to a place within a given time.
 struct Slide
 {
   float duration = 0.0f;
@@ -140,49 +140,51 @@ struct AimState
 {
   AimMode mode = AimMode::None;
   float m_fAimWeight = 0.0f;     // 0 weapon away .. 1 weapon drawn
-  float blend = 0.0f;            // 0 as animated .. 1 fully aimed
+  float blend = 0.0f;            // 0 pose of the clip .. 1 fully aimed
   float speed = 0.0f;            // the argument of the last AimAt
   hkvVec3 target;                // zero for none
   hkvVec3 direction;             // horizontal, unit length
-  hkvQuat rotation;              // follows the target at the spine's rate
-  float spineTurnRate = 180.0f;  // per second
-  float bodyYawRate = 0.0f;      // per sixtieth of a second
-  hkvVec3 bodyYawTarget;         // yaw, pitch, roll: the facing while the character walks and aims
+  hkvQuat rotation;              // turns towards the target at spineTurnRate
+  float spineTurnRate = 180.0f;  // degrees per second
+  float bodyYawRate = 0.0f;      // degrees per sixtieth of a second
+  hkvVec3 bodyYawTarget;         // yaw, pitch and roll that the body turns to while the character walks and aims
   bool isOnTarget = false;
-  bool isAtLimit = false;  // the spine cannot bend as far as the target needs
+  bool isAtLimit = false;  // the spine can't bend far enough to reach the target
 
   bool IsAiming() const { return mode == AimMode::AtPoint || mode == AimMode::AlongDirection; }
-  bool HasSettled() const { return (IsAiming() && isOnTarget) || isAtLimit; }  // it comes no nearer to the target
+  // True if the aim can't get any nearer to the target.
+  bool HasSettled() const { return (IsAiming() && isOnTarget) || isAtLimit; }
 };
 
 struct LookAtState
 {
   LookState m_LookState = LookState::Off;
   hkvVec3 m_LookTarget;
-  float m_fLookTimeLeft = 0.0f;      // the look ends unless LookAt renews it
-  float m_fLookReleaseDelay = 0.0f;  // above 0: the look ends after this time
-  float weight = 0.0f;               // 0 as animated .. 1 fully turned
-  float blendTimer = 0.0f;           // only saved
-  hkvQuat rotation;                  // of the head, in aim axes
-  float headTurnRate = 360.0f;       // per second
+  float m_fLookTimeLeft = 0.0f;      // seconds until the look ends, unless LookAt is called again
+  float m_fLookReleaseDelay = 0.0f;  // if above 0, seconds until the look ends in any case
+  float weight = 0.0f;               // 0 pose of the clip .. 1 fully turned
+  float blendTimer = 0.0f;           // not used, but part of the saved state
+  hkvQuat rotation;                  // rotation of the head, in aim axes
+  float headTurnRate = 360.0f;       // degrees per second
 };
 
 struct TurnState
 {
-  float maxFacingRate = 3.0f;    // per sixtieth of a second
-  float orientationRate = 2.0f;  // the same while the character walks with an old aim target
-  float initialAngle = 0.0f;     // positive to the right
+  float maxFacingRate = 3.0f;  // degrees per sixtieth of a second
+  // Replaces maxFacingRate while the character walks and the aim still has its old target.
+  float orientationRate = 2.0f;
+  float initialAngle = 0.0f;  // degrees, positive to the right
   bool isTurning = false;
-  bool isFinished = false;  // the turn only waits for its clip to end
+  bool isFinished = false;  // the turn is complete and only waits for the end of its clip
   bool isPrecise = false;
   hkvVec3 direction;      // horizontal, unit length
-  float idleTime = 0.0f;  // since the last movement input
+  float idleTime = 0.0f;  // seconds since the last movement input
 };
 
 enum class ArmIkMode
 {
   Off,
-  FadeIn,  // holds the full reach afterwards
+  FadeIn,  // the arm stays fully extended afterwards
   FadeOut,
   InAndOut
 };
@@ -198,14 +200,14 @@ struct ArmReach
   float m_ArmIkDuration = 0.0f;
   float m_ArmIkTime = 0.0f;
   hkvVec3 m_ArmIkTarget;
-  hkvVec3 m_ArmIkNormal;  // of the surface that the palm touches
+  hkvVec3 m_ArmIkNormal;  // normal of the surface that the palm touches
   ArmSide m_ArmIkSide = ArmSide::Left;
   ArmIkMode m_ArmIkMode = ArmIkMode::Off;
 };
 
 // Upper body, cover and face
 
-// Drives parameter 0 of "Normal|Parameters": 1 at rest, 0 while an upper-body action plays.
+// State of parameter 0 of "Normal|Parameters", which is 1 at rest and 0 while an upper-body action plays.
 enum class LayerState : int32_t
 {
   AtRest,
@@ -214,7 +216,7 @@ enum class LayerState : int32_t
   HeldLow
 };
 
-// How much of one arm the upper-body layer covers.
+// The weight with which the upper-body layer controls one arm.
 struct ArmMask
 {
   enum class State : int32_t
@@ -227,7 +229,7 @@ struct ArmMask
   State state = State::On;
   float weight = 1.0f;
 
-  bool Step(float change);  // returns whether it was rising or falling
+  bool Step(float change);  // returns true if the weight was rising or falling
 };
 
 struct UpperBodyLayer
@@ -240,7 +242,7 @@ struct UpperBodyLayer
   bool IsBoundForRest() const { return state == LayerState::AtRest || state == LayerState::Raising; }
   float Step(float parameter, float change);  // returns the parameter's next value
   void StartLowering();
-  void StartRaising();  // both arms return into the layer too
+  void StartRaising();  // also returns both arms to the layer
 };
 
 enum class CoverSide : int32_t
@@ -291,25 +293,25 @@ enum class LipShape : int32_t
 
 struct FaceState
 {
-  Mood m_Mood = Mood::Angry;  // becomes neutral when the head has loaded
+  Mood m_Mood = Mood::Angry;  // set to neutral when the head has loaded
   gstate::Node* moodNode = nullptr;
   gstate::Node* vocalNode = nullptr;
   float secondsUntilBlink = 0.0f;
 };
 
-// Keeps the clip of a follower in step with that of its partner.
+// Keeps the clips of two characters synchronous. The follower holds this record.
 struct AnimationSync
 {
-  IntrusiveListNode m_SyncLink;  // into the partner's m_WeakRefs
+  IntrusiveListNode m_SyncLink;  // links to the partner's m_WeakRefs
   bool m_SyncRequested = false;
-  bool m_SyncEstablished = false;  // both states have been active together
-  float m_fSyncOffset = 0.0f;      // how far the follower should be ahead
+  bool m_SyncEstablished = false;  // both states have been active at the same time
+  float m_fSyncOffset = 0.0f;      // seconds by which the follower should be ahead
   float m_fSyncStrength = 10.0f;
   VString m_SyncState;
   VString m_SyncPartnerState;
 };
 
-// When the last state request succeeded.
+// The time at which a state was last requested successfully.
 struct RequestStamp
 {
   float engineTime = 0.0f;
@@ -320,7 +322,7 @@ struct RequestStamp
 struct CutsceneEvent
 {
   VString reference;
-  std::map<VString, VString> parameters;  // "Param1" is the character
+  std::map<VString, VString> parameters;  // "Param1" refers to the character
 };
 
 struct Footprint
@@ -330,5 +332,5 @@ struct Footprint
   float angle = 0.0f;
   bool isLeft = false;
   VString surface;
-  VSmartPtr<VaelDecal> decal;  // only while footprints are visible
+  VSmartPtr<VaelDecal> decal;  // null unless footprints are visible
 };

@@ -12,7 +12,7 @@
 
 namespace
 {
-constexpr float kGroundClearance = 10.0f;  // the capsule hovers this far above the feet
+constexpr float kGroundClearance = 10.0f;  // distance between the capsule's lower end and the feet
 constexpr float kHighestStep = 25.0f;
 constexpr float kPushMass = 75.0f;  // kg
 constexpr float kCrouchedHeight = 1.0f;
@@ -53,7 +53,7 @@ uint32_t GrannyEntity::GetControllerCollisionMask() const
   return kCollisionMask_Controller;
 }
 
-// The capsule's size comes from the bounding box in the mesh file.
+// Creates the controller. The capsule's size comes from the bounding box in the mesh file.
 void GrannyEntity::CreateCharacterController()
 {
   if (!GetMesh())
@@ -68,7 +68,8 @@ void GrannyEntity::CreateCharacterController()
 
   m_Controller = new vPhysXCharacterController;
   m_Controller->SetMadeByCode(true);
-  m_Controller->m_Give = IsAvatar() ? 0.0f : m_Capsules.m_CapsuleNormal.radius;  // people turn their shoulders
+  // Other people turn their shoulders, so their capsules may overlap a little.
+  m_Controller->m_Give = IsAvatar() ? 0.0f : m_Capsules.m_CapsuleNormal.radius;
   SetPhysicsObject(m_Controller);
   ReinitCapsuleController(m_Capsules.m_CapsuleNormal);
   AttachCharacterController();
@@ -76,7 +77,7 @@ void GrannyEntity::CreateCharacterController()
   m_Controller->SetControllerGravityEnabled(false);
 }
 
-// The body is kinematic, so it follows the entity by itself.
+// Creates the rigid body, which is kinematic and therefore follows the entity.
 void GrannyEntity::CreateRigidBody()
 {
   if (FindComponent<vPhysXRigidBody>())
@@ -179,7 +180,7 @@ void GrannyEntity::StopPhysicsMotion()
   }
 }
 
-// The ground is also found below a point of the navigation mesh, which lies a little higher.
+// Also finds the ground below a point of the navigation mesh, which lies a little above the ground.
 void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool snapToGround)
 {
   constexpr hkvVec3 kSearchHeight(0.0f, 0.0f, 100.0f);
@@ -198,8 +199,8 @@ void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool sn
   if (IsRagdollEnabled())
     return MoveRagdoll(place + hkvVec3(0.0f, 0.0f, hasGround ? GetHipHeight() : 0.0f) - GetPosition());
 
-  // The ground under the old place would fold the legs or stretch them. A new capsule on the same spot keeps the
-  // stance.
+  // After a long step, the old ground heights would fold the legs or stretch them. A new capsule at the same place
+  // keeps the stance.
   const bool isFar = place.GetDistanceTo(GetPosition()) > kLongestStep;
   PlaceBody(place);
   if (isFar)
@@ -213,7 +214,7 @@ void GrannyEntity::TeleportTo(const hkvVec3& position, bool resetToIdle, bool sn
   SetMoveSpeedParameters(0.0f);
 }
 
-// How high the hips of a ragdoll are above the ground. Its position is theirs.
+// Returns the height of a ragdoll's hips above the ground. The position of a ragdoll is that of its hips.
 float GrannyEntity::GetHipHeight() const
 {
   constexpr hkvVec3 kAbove(0.0f, 0.0f, 50.0f), kDown(0.0f, 0.0f, -200.0f);
@@ -223,7 +224,7 @@ float GrannyEntity::GetHipHeight() const
 
 // Queries
 
-// The sweep runs a little beyond its end, so that ground exactly there counts as touched.
+// The sweep goes a little beyond its end, so that it also touches ground that lies exactly there.
 bool GrannyEntity::FindGroundBelow(const hkvVec3& start, hkvVec3& ground, const hkvVec3& motion) const
 {
   constexpr float kTouchDistance = 0.5f;
@@ -272,7 +273,7 @@ void GrannyEntity::SetMoveType(MOVETYPE type)
     UpdateControllerForMoveType();
 }
 
-// A ray that is still in flight decides for the type that it was cast for.
+// Tests the headroom for a move type. A ray that is still in flight belongs to an earlier request and is kept.
 void GrannyEntity::StartHeadroomTest(MOVETYPE type)
 {
   RaycastRequest& ray = *m_Capsules.m_HeadroomRay;
@@ -373,7 +374,8 @@ CapsuleRecord GrannyEntity::GetCapsule() const
           m_Controller->GetOffset()};
 }
 
-// The capsule shrinks at once, but only grows after the character has been held still.
+// Shrinks the capsule at once. A capsule that grows is applied only after the character has been held still for some
+// frames.
 void GrannyEntity::SetCapsule(const CapsuleRecord& capsule)
 {
   if (!m_Controller)
@@ -388,7 +390,8 @@ void GrannyEntity::SetCapsule(const CapsuleRecord& capsule)
   ApplyPendingCapsule();
 }
 
-// The controller needs no lift to stay clear of the ground: it is placed by the entity's feet, so it grows upwards.
+// Counts the frames until the larger capsule is applied. The controller needs no lift, because it is placed by the feet
+// and grows upwards.
 void GrannyEntity::SettleCapsule()
 {
   ControllerState& state = m_Capsules;
@@ -419,7 +422,7 @@ void GrannyEntity::ApplyPendingCapsule()
   TeleportTo(position, false, false);
 }
 
-// The controller keeps its gravity and collision settings, whether it is attached or not.
+// Gives the controller a new capsule. Its gravity and collision settings stay, whether it is attached or not.
 void GrannyEntity::ReinitCapsuleController(const CapsuleRecord& capsule)
 {
   m_Controller->InitCapsule(capsule.height, capsule.radius, kGroundClearance, kHighestStep, kPushMass, capsule.step);

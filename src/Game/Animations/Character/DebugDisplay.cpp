@@ -214,8 +214,8 @@ void GrannyEntity::DrawFootstepDebug()
         200, 200);
 }
 
-// Draws bars that start at a common line: how much later this character started than its partner, and how far each has
-// got.
+// Draws bars that begin at the same line. They show how much later this character has started than its partner, and how
+// far both have played.
 void GrannyEntity::DrawSyncBars(const GrannyEntity& partner) const
 {
   constexpr float kOrigin = 200.0f;  // pixels

@@ -4,7 +4,7 @@
 
 // Directions in the ground plane. Angles are in degrees.
 
-inline float GetYaw(const hkvVec3& direction)  // from the x axis, positive to the left
+inline float GetYaw(const hkvVec3& direction)  // measured from the x axis, positive to the left
 {
   return std::atan2(direction.y, direction.x) * kDegreesPerRadian;
 }
@@ -19,7 +19,8 @@ inline float WrapAngle180(float degrees)
   return WrapAngle360(degrees + 180.0f) - 180.0f;
 }
 
-// The shorter turn from one direction to another, positive to the left. 0 when either has no horizontal part.
+// Returns the shorter turn from one direction to another, positive to the left. Returns 0 if one of them has no
+// horizontal part.
 inline float GetYawBetween(const hkvVec3& from, const hkvVec3& to)
 {
   if (Flatten(from).IsZero() || Flatten(to).IsZero())

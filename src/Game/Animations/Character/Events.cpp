@@ -22,7 +22,7 @@ namespace
 constexpr std::string_view kSoundEventPrefix = "sound:";
 constexpr std::string_view kCutsceneEventPrefix = "cutscene:";
 
-// A surface's name begins with its material or its kind of trap, and may name the kind of room further on.
+// A surface's name begins with its material or its kind of trap. The kind of room may follow later in the name.
 constexpr const char* kFootstepMaterials[] = {"clot", "conc", "gras", "meta", "wate", "wood"};
 constexpr std::string_view kTrapPrefix = "trap_";
 constexpr struct
@@ -57,7 +57,8 @@ void CreateFootprintDecal(Footprint& footprint)
 void GrannyEntity::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   const auto* avatar = VCast<Avatar>(this);
-  const bool isSeenOrHeard = IsVisible() || (avatar && avatar->m_bZoomed);  // a zoomed view hides him
+  // While the view is zoomed, the avatar is hidden.
+  const bool isSeenOrHeard = IsVisible() || (avatar && avatar->m_bZoomed);
   if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !isSeenOrHeard)
     return;
   const auto& event = static_cast<const NamedEventData&>(*data);
@@ -119,7 +120,7 @@ VString GrannyEntity::GetFootstepEvent(const VString& surface) const
   return m_FootstepEventPrefix + (material != std::end(kFootstepMaterials) ? *material : "conc");
 }
 
-// Guards hear the avatar on a trap, and whenever it does not sneak.
+// Emits a stimulus for guards. They hear the avatar on a trap, and whenever he doesn't sneak.
 static void EmitFootstepNoise(Avatar& avatar, bool isOnTrap, float speed)
 {
   constexpr float kSilentSpeed = 0.5f;
@@ -142,7 +143,7 @@ void GrannyEntity::PlayFootstep(bool isLeft)
   if (m_FootstepEventPrefix.IsEmpty())
     return;
 
-  // Sound events play sneaking steps below a velocity of 0.3, and ordinary ones above it.
+  // The sound events play sneaking steps for a velocity below 0.3, and ordinary steps above.
   auto* avatar = VCast<Avatar>(this);
   const float speed = GetMoveSpeedParameter();
   const bool isInCover = avatar && avatar->m_eMoveState == AvatarMoveState::InCover;
@@ -169,7 +170,7 @@ void GrannyEntity::PlayFootstep(bool isLeft)
 
 void GrannyEntity::AddFootprint(bool isLeft)
 {
-  constexpr float kTextureAngle = 45.0f;  // degrees: the boot lies diagonally in its texture
+  constexpr float kTextureAngle = 45.0f;  // degrees; the boot lies diagonally in its texture
   RemoveExpiredFootprints();
   const GroundSurface& ground = isLeft ? m_Feet.underLeftFoot : m_Feet.underRightFoot;
   const hkvVec3 underAnkle =

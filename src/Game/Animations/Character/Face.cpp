@@ -11,7 +11,7 @@ constexpr HeadState kVocalStates[] = {HeadState::VocalA, HeadState::VocalE, Head
                                       HeadState::VocalM, HeadState::VocalO, HeadState::VocalR,      HeadState::VocalU,
                                       HeadState::VocalW, HeadState::VocalS, HeadState::VocalNeutral};
 
-// Unlike a request with a fallback, this fails while another transition runs.
+// Returns false while another transition is running. A request with a fallback would interrupt it.
 bool StartFaceTransition(gstate::Node* state)
 {
   gstate::state_machine* machine = GetOwningMachine(state);
@@ -24,7 +24,7 @@ bool ChangeFaceState(gstate::Node* state, bool immediate)
   return machine && (immediate ? machine->Force(state) : machine->StartTransitionTo(state));
 }
 
-// Seconds. One blink in ten is followed by a quick second one.
+// Returns the seconds until the next blink. After one blink in ten, a second one follows quickly.
 float DrawBlinkInterval()
 {
   const auto draw = [] { return static_cast<float>(EngineRand()) / kEngineRandMax; };
@@ -60,7 +60,7 @@ bool GrannyEntity::SetFaceVocal(LipShape shape, bool immediate)
   return ChangeFaceState(m_Face.vocalNode, immediate);
 }
 
-// Repeats the requests that a running transition has refused.
+// Repeats the requests that were refused because a transition was running.
 void GrannyEntity::UpdateFaceStates()
 {
   StartFaceTransition(m_Face.moodNode);

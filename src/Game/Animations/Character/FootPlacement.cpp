@@ -18,9 +18,10 @@
 
 namespace
 {
-constexpr BoneIndices kProbeBones[] = {BONE_LEFT_FOOT, BONE_RIGHT_FOOT, BONE_LEFT_TOE, BONE_RIGHT_TOE};  // by slot
+// Indexed by GroundProbeSlot.
+constexpr BoneIndices kProbeBones[] = {BONE_LEFT_FOOT, BONE_RIGHT_FOOT, BONE_LEFT_TOE, BONE_RIGHT_TOE};
 
-constexpr float kHipRelaxation = 1.0f / 1.1f;  // per frame
+constexpr float kHipRelaxation = 1.0f / 1.1f;  // factor per frame
 
 // The ground heights under the ankle and the toe of one foot.
 struct GroundHeights
@@ -29,7 +30,7 @@ struct GroundHeights
   float toe;
 };
 
-// A ray that has hit nothing borrows the height of the other one.
+// If one of the rays has hit nothing, it gets the height of the other one.
 GroundHeights GetGroundHeights(const GroundProbe& foot, const GroundProbe& toe, float fallback)
 {
   const float footHeight = foot.hit ? foot.point.z : toe.hit ? toe.point.z : fallback;
@@ -79,7 +80,7 @@ FootTarget FootStepper::Advance(Foot& foot, const FootTarget& desired) const
 
 // Life
 
-// Measures how high ankles and toes are above the ground while the character stands.
+// Stores the positions of ankles and toes, relative to the root, of the standing character.
 void GrannyEntity::InitFootIkReference()
 {
   if (!m_pBodyInstance || !GetEngineSkeleton())
@@ -116,7 +117,7 @@ void GrannyEntity::UpdateFootIk()
   UpdateFootIkBlend(m_Feet.m_FootIkHold || !(IsAnyActive(BodyState::Locomotion) || IsTurnClipActive()));
 }
 
-// The change of the blend per second.
+// Returns the change of the blend per second.
 float GrannyEntity::GetFootIkBlendRate(bool enable)
 {
   const bool isHeld = m_Feet.m_FootIkHold;
@@ -131,7 +132,7 @@ float GrannyEntity::GetFootIkBlendRate(bool enable)
   return isHeld || (enable && !isCrouching) ? 1.0f : -1.0f;
 }
 
-// A body that turns within a few frames would drag its feet over the ground.
+// Lifts the feet while the body turns within a few frames, so that they don't slide over the ground.
 void GrannyEntity::LiftTurningFeet()
 {
   constexpr float kLift = 12.0f;
@@ -266,7 +267,7 @@ void GrannyEntity::SolveFootIk()
   PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1], m_Feet.GetWeight());
 }
 
-// A foot whose own ray has hit the ground counts before one that only has its toe's.
+// A foot counts only if its own ray has hit the ground, not just that of its toe, unless this applies to neither foot.
 float GrannyEntity::GetLowerGroundHeight() const
 {
   const auto& probes = m_Feet.m_GroundProbes;
@@ -277,7 +278,7 @@ float GrannyEntity::GetLowerGroundHeight() const
   return probes[kProbe_LeftFoot].hit ? std::min(left, right) : right;
 }
 
-// On the edge of a step the toe hangs down a little, but the heel hardly does.
+// Limits how far toe and heel hang down at the edge of a step: the toe a little, the heel hardly at all.
 FootTarget GrannyEntity::GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const
 {
   constexpr float kDeepestToe = 20.0f;
@@ -317,7 +318,7 @@ void GrannyEntity::RecordAnimatedFeet()
       {{locate(BONE_LEFT_FOOT), locate(BONE_LEFT_TOE)}, {locate(BONE_RIGHT_FOOT), locate(BONE_RIGHT_TOE)}}};
 }
 
-// Runs after the physics step, which lifts the body over each edge by an amount that is not known before.
+// Runs after the physics step, because that lifts the body over each edge by an unpredictable amount.
 void GrannyEntity::FitStrideToGround()
 {
   std::optional<FootStepper::Targets> animated = std::exchange(m_Feet.animatedFeet, std::nullopt);
@@ -334,10 +335,11 @@ void GrannyEntity::FitStrideToGround()
     SolveStride(*animated, weight);
 }
 
-// When a running stride spans more steps than the legs can, the leading foot wins and the other one lifts off early.
+// Places both feet of a running stride. If it spans more steps than the legs can reach, the leading foot has priority
+// and the other one leaves the ground early.
 void GrannyEntity::SolveStride(const FootStepper::Targets& animated, float weight)
 {
-  constexpr float kFoldedLeg = 22.0f;  // least height of the hips above an ankle
+  constexpr float kFoldedLeg = 22.0f;  // smallest height of the hips above an ankle
   FootStepper::Targets targets;
   std::array<float, 2> neededDrops;
   for (size_t side = 0; side < targets.size(); ++side)
@@ -376,10 +378,11 @@ void GrannyEntity::UpdateStride(const FootStepper::Targets& animated)
   });
 }
 
-// How far the hips must sink from their animated height, so that the leg need not be straighter than in the clip.
+// Returns how far the hips must sink below their animated height for the foot to reach the target. The leg is never
+// stretched further than in the clip.
 float GrannyEntity::GetHipDropToReach(BoneIndices foot, const hkvVec3& animated, const hkvVec3& target) const
 {
-  constexpr float kLongestReach = 0.98f;  // share of the straight leg
+  constexpr float kLongestReach = 0.98f;  // fraction of the length of the straight leg
   const int ankle = GetGrannyBone(foot);
   const int knee = ankle >= 0 ? m_Rig->GetSkeleton().GetBone(ankle).parent : -1;
   const int hip = knee >= 0 ? m_Rig->GetSkeleton().GetBone(knee).parent : -1;

@@ -6,7 +6,7 @@
 
 #include <array>
 
-// The ground rays of a character, in the order in which they are cast, one a frame.
+// The ground rays of a character. One of them is cast in each frame, in this order.
 enum GroundProbeSlot : int
 {
   kProbe_None = -1,
@@ -30,7 +30,7 @@ struct GroundSurface
   hkvVec3 point;
 };
 
-// Where the ankle and the toe of one foot belong.
+// Target positions for the ankle and the toe of one foot.
 struct FootTarget
 {
   hkvVec3 foot = hkvVec3::Unset();
@@ -39,7 +39,8 @@ struct FootTarget
   bool IsSet() const { return !foot.IsUnset(); }
 };
 
-// Keeps both feet of a standing character planted. A foot that is left behind steps after the animation in an arc.
+// Keeps both feet of a standing character planted. When the animation moves too far away from a foot, that foot follows
+// in one step.
 class FootStepper
 {
 public:
@@ -47,7 +48,7 @@ public:
 
   void Reset() { m_Feet = {}; }
   template <typename Exchange>
-  void ExchangeState(const Exchange& exchange)  // for saved games; calls it with each number, vector and flag
+  void ExchangeState(const Exchange& exchange)  // used for saved games; passes each number, vector and flag to exchange
   {
     for (Foot& foot : m_Feet)
     {
@@ -57,14 +58,14 @@ public:
     }
     exchange(m_StepDuration);
   }
-  Targets Update(const Targets& desired, float seconds);  // returns the targets to solve for
+  Targets Update(const Targets& desired, float seconds);  // returns the targets for the inverse kinematics
 
 private:
   struct Foot
   {
     FootTarget current;
     bool isStepping = false;
-    float time = 0.0f;  // since the step began
+    float time = 0.0f;  // seconds since the step began
   };
   void StartStepIfNeeded(Foot& foot, const Foot& other, const FootTarget& desired, float seconds);
   FootTarget Advance(Foot& foot, const FootTarget& desired) const;
@@ -82,27 +83,28 @@ struct FootPlacement
     Complete  // both feet and toes have been probed since the character came to a stand
   };
 
-  bool m_FootIkConfigured = true;  // saved; m_FootIkAllowed returns to it after climbing
+  bool m_FootIkConfigured = true;  // saved; climbing changes m_FootIkAllowed, which returns to this value afterwards
   bool m_FootIkAllowed = true;
-  bool m_FootIkHold = false;  // stays on whatever the state is, and keeps the hip offset: for instant kills
+  bool m_FootIkHold = false;  // used by instant kills: foot placement stays on in all states and keeps the hip offset
   bool m_FootIkLastEnable = false;
-  float m_FootIkBlend = 0.0f;  // seconds of fade
+  float m_FootIkBlend = 0.0f;  // seconds of fading; the weight is this divided by m_FootIkBlendMax
   float m_FootIkBlendMax = 0.2f;
-  float m_HipOffset = 0.0f;  // how far the hips are lowered
+  float m_HipOffset = 0.0f;  // distance by which the hips are lowered
 
-  int m_GroundProbeSlot = kProbe_None;  // whose ray is in flight
+  int m_GroundProbeSlot = kProbe_None;  // the slot whose ray is in flight
   Cycle m_GroundProbeCycle = Cycle::NotStarted;
   std::array<GroundProbe, kProbe_Count> m_GroundProbes;
-  GroundSurface underLeftFoot;  // these three are only updated while the character moves
+  GroundSurface underLeftFoot;  // The next three members are only updated while the character moves.
   GroundSurface underRightFoot;
   GroundSurface underOrigin;
 
-  std::array<hkvVec3, 4> m_FootRefOffset;  // by probe slot: the bone relative to the root, in the standing pose
+  std::array<hkvVec3, 4> m_FootRefOffset;  // positions relative to the root in the standing pose, indexed by probe slot
   FootStepper stepper;
 
-  StrideFitter stride;                               // takes over as far as m_FootIkBlend has faded out
-  std::optional<FootStepper::Targets> animatedFeet;  // in entity space, before any solve; only set for a fresh pose
+  StrideFitter stride;  // is weighted with the rest when m_FootIkBlend fades out
+  // In entity space, before inverse kinematics; only set in frames with a new pose.
+  std::optional<FootStepper::Targets> animatedFeet;
 
-  GroundSurface* GetSurface(int slot);  // null for the toes
+  GroundSurface* GetSurface(int slot);  // null for the slots of the toes
   float GetWeight() const { return m_FootIkBlend / m_FootIkBlendMax; }
 };

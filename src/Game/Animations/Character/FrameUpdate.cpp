@@ -21,7 +21,7 @@
 
 // Who needs how much
 
-// After a camera cut, the last picture says nothing about who is seen now.
+// True after a camera cut. Then the last picture doesn't tell who is visible.
 static bool IsCameraCut()
 {
   return GetVaelApp() && GetVaelApp()->m_IsCameraCut;
@@ -32,7 +32,7 @@ static bool HasShown(const VisRenderContext_cl* context, const GrannyEntity& cha
   return context && context->GetVisibilityCollector() && context->GetVisibilityCollector()->WasVisible(&character);
 }
 
-// Shadow maps count too: a character round the corner can be seen by its shadow.
+// Shadow maps count, too, because a character behind a corner can be visible by its shadow.
 bool GrannyEntity::WasSeenByCamera() const
 {
   for (int slot = 0; slot < VisRenderer_cl::kNodeSlots; ++slot)
@@ -132,7 +132,7 @@ void GrannyEntity::SampleAnimations(float seconds)
     MergeFace(seconds, lod);
 }
 
-// In a neutral mood the body's clip keeps the brows and the lids, except during a blink.
+// Adds the face to the pose. In a neutral mood, brows and lids keep the pose of the body's clip, except during a blink.
 void GrannyEntity::MergeFace(float seconds, float lod)
 {
   constexpr BoneIndices kEyeBones[] = {BONE_RIGHT_EYEBROW,  BONE_LEFT_EYEBROW,    BONE_RIGHT_LOWER_LID,
@@ -218,7 +218,8 @@ void GrannyEntity::ThinkFunction()
     DrawFootstepDebug();
 }
 
-// The ground is searched from above, since it no longer lies below the character.
+// Places a character that has fallen out of the world back on the ground. The ground is searched from above, because
+// the character is below it.
 void GrannyEntity::CatchFallOutOfWorld()
 {
   constexpr float kWorldHalfHeight = 10000.0f;
@@ -307,7 +308,8 @@ void GrannyEntity::StopAnimationSync()
   m_RequestStamp = {};
 }
 
-// The character that is ahead slows down by the same factor by which its partner speeds up.
+// Synchronises the clips of both characters: the one that is ahead slows down by the factor by which the other speeds
+// up.
 void GrannyEntity::UpdateAnimationSync()
 {
   constexpr float kLargestFactor = 2.0f;

@@ -56,7 +56,7 @@ void GrannyEntityLoadTask::Load(MachineFile& file) const
   file.instance.reset(GStateInstantiateRetargetedCharacter(*info, 0.0f, std::max(set, 0), m_FileModel, m_Model));
 }
 
-// The cache takes over the parsed file together with the count of its bytes.
+// The cache takes over the parsed file together with its reference to the file's bytes.
 void GrannyEntityLoadTask::Take(MachineFile& file, LoadedStateMachine& machine)
 {
   if (!file.instance)

@@ -5,21 +5,21 @@
 
 class LoadedStateMachine;
 
-// Parses a character's state-machine files and instantiates them on a worker thread. The task keeps its results until
+// Parses a character's state-machine files and instantiates them on a worker thread. The task keeps the results until
 // the main thread takes them, so the worker never touches the character. Create and delete it on the main thread.
 class GrannyEntityLoadTask : public VThreadedTask
 {
 public:
-  // The head file may be null. So may the models; there are no instances then.
+  // The head file and the models may be null. Without models, the files are parsed but not instantiated.
   GrannyEntityLoadTask(const VString& animationSet, const char* bodyFile, const char* headFile,
                        const GrannyModel* fileModel, const GrannyModel* model);
   ~GrannyEntityLoadTask() override;  // waits for the worker
 
-  bool HasBodyFile() const { return m_Body.bytes != nullptr; }  // false when it is missing or empty
+  bool HasBodyFile() const { return m_Body.bytes != nullptr; }  // false if the file is missing or empty
   bool HasHeadFile() const { return m_Head.bytes != nullptr; }
   void Run() override;
 
-  // Once the task has finished. A missing or damaged file leaves the machine as it is.
+  // Call these when the task has finished. If the file is missing or damaged, the machine stays unchanged.
   void TakeBody(LoadedStateMachine& machine) { Take(m_Body, machine); }
   void TakeHead(LoadedStateMachine& machine) { Take(m_Head, machine); }
 
@@ -30,7 +30,7 @@ private:
     ~MachineFile();
 
     VString path;
-    const std::vector<uint8_t>* bytes = nullptr;  // holds one count in the file cache
+    const std::vector<uint8_t>* bytes = nullptr;  // a counted reference to the data in the file cache
     std::unique_ptr<GrannyFile> parsed;
     std::unique_ptr<GStateInstance> instance;
   };

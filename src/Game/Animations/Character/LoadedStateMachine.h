@@ -5,7 +5,7 @@
 class GStateCharacterInfo;
 class GStateInstance;
 
-// A running state machine, or none. It also holds the file that it came from in the file cache.
+// A running state machine, or none, with a reference to its file in the file cache.
 class LoadedStateMachine
 {
 public:
@@ -21,5 +21,5 @@ public:
 
 private:
   std::unique_ptr<GStateInstance> m_Instance;
-  GStateCharacterInfo* m_InfoKey = nullptr;  // names the file in the cache
+  GStateCharacterInfo* m_InfoKey = nullptr;  // identifies the file in the cache
 };

@@ -18,7 +18,7 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Zones/ZoneResource.h"
 
-// Gives one warning for all the entries of a table that a file lacks.
+// Prints a single warning that lists all entries of a table that a file lacks.
 template <typename Entry, typename Predicate>
 static void WarnAboutMissing(const char* file, const char* kind, Entry count, const char* (*getName)(Entry),
                              Predicate isMissing)
@@ -34,7 +34,7 @@ static void WarnAboutMissing(const char* file, const char* kind, Entry count, co
                          file, names.size(), kind, names.front());
 }
 
-// The skeleton that nearly all characters have, for those whose own file can't be read.
+// Returns the skeleton that nearly all characters have. It replaces a skeleton whose file can't be read.
 static const GrannyFileInfo& GetCommonModel()
 {
   static const GrannyFileInfo& file = *[] {
@@ -73,7 +73,7 @@ void GrannyEntity::PrepareModel()
 {
   m_LoadState = LoadProgress::ModelPrepared;
   m_fTimeStep = Vision::GetTimer()->GetTimeDifference();
-  if (m_InitialPosition == hkvVec3())  // it was made by code, not read from a level
+  if (m_InitialPosition == hkvVec3())  // the character was created by code, not read from a level
     m_InitialPosition = GetPosition();
   if (!GetMesh())
     return;
@@ -90,7 +90,7 @@ const AnimationSetEntry* GrannyEntity::FindModelEntry() const
   return GetMesh() ? FindAnimationSetEntry(VPathHelper::GetFilename(GetMesh()->GetFilename().AsChar())) : nullptr;
 }
 
-// The property wins over the table of models.
+// Chooses the animation set that the level has set or, without one, the model's entry in AnimationSets.xml.
 void GrannyEntity::ChooseAnimationSet()
 {
   const AnimationSetEntry* entry = FindModelEntry();
@@ -106,7 +106,8 @@ void GrannyEntity::LoadModel(const VString& name)
 {
   const GrannyFileInfo* file = GrannyFileCache::GetFileInfo(name);
   m_Rig->LoadModel(file);
-  if (!m_Rig->IsModelReady() && (file || !GrannyFileCache::IsListed(name)))  // the reader reports a damaged file itself
+  // The file reader itself reports a damaged file.
+  if (!m_Rig->IsModelReady() && (file || !GrannyFileCache::IsListed(name)))
     VisError_cl::Warning("GrannyEntity::LoadModel: '%s' %s; %s", GetAnimationFilePath(name).AsChar(),
                          file ? "holds no skeleton" : "is not listed in GrannyFiles.csv",
                          m_IsSimple ? "the model is not animated" : "the character takes the common skeleton");
@@ -163,7 +164,7 @@ void GrannyEntity::TakeLoadTaskResults()
   m_fStateMachineTime = 0.0f;
 }
 
-// The two reduced body machines only have to play one-shots.
+// Characters with one of the two reduced body machines only need the states for one-shots.
 void GrannyEntity::ReportMissingStates() const
 {
   const bool needsEveryState = !m_IsSimple && !m_UseSimpleStateMachine;
@@ -179,7 +180,7 @@ void GrannyEntity::ReportMissingStates() const
                      [this](HeadState state) { return !GetState(state); });
 }
 
-// Everything that points into the state machines goes with them.
+// Releases the state machines, and first everything that points into them.
 bool GrannyEntity::ReleaseStateMachines()
 {
   m_LoadTask.reset();
@@ -195,7 +196,7 @@ bool GrannyEntity::ReleaseStateMachines()
 
 // Setting up
 
-// Guards keep their upper-body layer on, because it holds their weapon.
+// Sets up the body's states. Guards keep their upper-body layer on, because it holds their weapon.
 void GrannyEntity::SetupBodyStates()
 {
   ResolveBodyStates();
@@ -236,7 +237,7 @@ void GrannyEntity::SetupCharacter(bool isSwitching)
     PlayAnimationByName(m_PreviewAnimationPose);
 }
 
-// Only the avatar's ragdoll is made in advance; the others get theirs when they first fall.
+// Creates the avatar's ragdoll in advance. Other characters get theirs when they first fall.
 void GrannyEntity::SetupPhysics(bool isSwitching)
 {
   if (IsAvatar())
@@ -269,7 +270,7 @@ void GrannyEntity::SetAnimationSet(const VString& name)
     return;  // the next loading step starts with the new set
 
   m_UpperBody = {};
-  m_Capsules.m_PrevMoveType = MOVE_NORMAL;  // so that the next think requests the states of the move type again
+  m_Capsules.m_PrevMoveType = MOVE_NORMAL;  // makes the next think request the states of the move type again
   StartLoadTask();
   WaitForLoadTask();
   TakeLoadTaskResults();
@@ -280,7 +281,8 @@ void GrannyEntity::SetAnimationSet(const VString& name)
   SetHeadVocalBlend();
   SampleAnimations(0.1f);
   ApplyPoseToSkeleton();
-  FlushAnimationFinished(interrupted);  // last, so that a listener's next clip plays on the new state machines
+  // Must be last, because a listener may play its next clip on the new state machines.
+  FlushAnimationFinished(interrupted);
 }
 
 // Initialisation
@@ -290,7 +292,7 @@ void GrannyEntity::InitFunction()
   while (PrepareSome())
     WaitForLoadTask();
   VaelBaseEntity::InitFunction();
-  FindSnapshotTextures(nullptr, {this});  // a texture that is only requested when drawn starts out black
+  FindSnapshotTextures(nullptr, {this});  // a texture that is first requested when it is drawn starts out black
 
   m_Rig->BuildHeadTrackMask();
   if (!m_UsePreviewPoseAsStaticPose)
@@ -320,7 +322,7 @@ void GrannyEntity::EnterStartState()
   PlaceRagdollAtPose();
 }
 
-// Samples one moment of a clip once, for characters that never move, such as the drunk and the dead.
+// Shows a fixed moment of a clip, for characters that never move, such as the drunk and the dead.
 void GrannyEntity::EnterStaticPose()
 {
   DetachCharacterController();
@@ -349,7 +351,7 @@ void GrannyEntity::DeInitFunction()
   DeleteFootprints();
 }
 
-// A character that goes while it is still loading has had no InitFunction, and gets no DeInitFunction.
+// A character that is deleted while it is still loading has had no InitFunction, so it gets no DeInitFunction.
 void GrannyEntity::OnDispose()
 {
   VaelBaseEntity::OnDispose();

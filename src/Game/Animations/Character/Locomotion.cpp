@@ -13,15 +13,15 @@
 
 namespace
 {
-constexpr float kStopDelay = 0.15f;  // seconds without input until a walking character stops
+constexpr float kStopDelay = 0.15f;  // seconds without input after which a walking character stops
 
 // Angles in degrees
-constexpr float kHalfTurnAngle = 120.0f;  // beyond it a character turns on the spot, with the 180-degree clip
+constexpr float kHalfTurnAngle = 120.0f;  // for a larger angle, a character turns on the spot with the 180-degree clip
 constexpr float kRoughTurnTolerance = 30.0f;
 constexpr float kSmallestTurn = 10.0f;
 constexpr float kAngleTolerance = 1.0f;
 
-// The turn from one direction to another, positive to the right; 0 within the tolerance.
+// Returns the angle from one direction to another, positive to the right, or 0 if it is within the tolerance.
 float GetTurnAngle(const hkvVec3& from, const hkvVec3& to)
 {
   const float angle = -GetYawBetween(from, to);
@@ -70,13 +70,13 @@ float GrannyEntity::GetRunSpeed() const
   return m_MoveType == MOVE_NORMAL || m_MoveType == MOVE_HUMAN ? m_Speeds.m_RunSpeed : GetWalkSpeed();
 }
 
-// The relative speed at which the walk plays at its own pace.
+// Returns the relative speed at which the walking clip plays at its normal pace.
 float GrannyEntity::GetWalkShare() const
 {
   return GetWalkSpeed() / GetRunSpeed();
 }
 
-// Below the walk's pace the walk slows down; above it, it blends into the run.
+// Slows the walking clip down for lower speeds, and blends it with the running clip for higher speeds.
 void GrannyEntity::SetMoveSpeedParameters(float relativeSpeed)
 {
   const float walkShare = GetWalkShare();
@@ -141,7 +141,7 @@ void GrannyEntity::MoveWhileAiming(float x, float y)
   if (m_MoveType == MOVE_NORMAL || m_MoveType == MOVE_HUMAN)
   {
     hkvVec3 orientation = m_Aim.bodyYawTarget;
-    if (m_Aim.mode == AimMode::None)  // the aim has ended: turn back into the direction of travel
+    if (m_Aim.mode == AimMode::None)  // the aim has ended, so turn back to the direction of travel
     {
       orientation = GetOrientation();
       if (EulerDifference(orientation, {GetYaw({x, y, 0}), 0, 0}, m_Turn.orientationRate, m_fTimeStep))
@@ -154,7 +154,7 @@ void GrannyEntity::MoveWhileAiming(float x, float y)
   m_Locomotion.facing = GetDirection();
 }
 
-// Turns on the spot first when the way leads backwards.
+// Moves forwards. If the direction leads backwards, the character first turns on the spot.
 void GrannyEntity::MoveForward(float x, float y)
 {
   const float angle = std::abs(GetYawBetween(GetDirection(), m_Locomotion.desiredDirection));
@@ -182,10 +182,10 @@ void GrannyEntity::RotateFacing()
                                                : RotateAroundUpAxis(m_Locomotion.facing, std::copysign(step, angle));
 }
 
-// The avatar always walks forwards, and turns towards the input.
+// Moves the avatar, who always walks forwards and turns towards the input.
 void GrannyEntity::DriveByInput(float x, float y)
 {
-  constexpr float kAcceleration = 6.0f;  // share of the speed difference, per second
+  constexpr float kAcceleration = 6.0f;  // fraction of the speed difference, per second
   const hkvVec3 input(x, y, 0.0f);
   const float speed =
       std::lerp(GetMoveSpeedParameter(), input.GetLength(), kAcceleration * Vision::GetTimer()->GetTimeDifference());
@@ -197,13 +197,13 @@ void GrannyEntity::DriveByInput(float x, float y)
   SetDirection(direction);
 }
 
-// Returns the avatar's next direction. The faster it is, the faster it turns; once it runs straight, it follows at
-// once.
+// Returns the avatar's next direction. The faster he is, the faster he turns. Once he runs straight ahead, he follows
+// the input without delay.
 hkvVec3 GrannyEntity::SteerAvatar(const hkvVec3& input, float speed)
 {
   constexpr float kFastSpeed = 0.7f;
   constexpr float kQuickTurnSpeed = 0.8f;
-  constexpr float kTurnRate = 6.0f;  // share of the remaining angle, per second
+  constexpr float kTurnRate = 6.0f;  // fraction of the remaining angle, per second
   constexpr float kQuickTurnRate = 8.0f;
   constexpr float kExtraTurnRate = 1600.0f;  // degrees per second, for each unit of speed above kFastSpeed
   constexpr float kStraightAngle = 2.0f;
@@ -222,10 +222,10 @@ hkvVec3 GrannyEntity::SteerAvatar(const hkvVec3& input, float speed)
   return direction;
 }
 
-// Everybody else faces a point and strafes along the input.
+// Moves characters other than the avatar: they face a point and strafe along the input.
 void GrannyEntity::DriveTowards(const hkvVec3& lookPoint, float x, float y)
 {
-  constexpr float kDifferenceLeft = 0.9f;  // share of the speed difference that remains after 1/60 s
+  constexpr float kDifferenceLeft = 0.9f;  // fraction of the speed difference that is left after 1/60 s
   const hkvVec3 input(x, y, 0.0f);
   const float left = std::pow(kDifferenceLeft, 60.0f * Vision::GetTimer()->GetTimeDifference());
   SetMoveSpeedParameters(std::lerp(input.GetLength(), GetMoveSpeedParameter(), left));
@@ -313,7 +313,7 @@ void GrannyEntity::PlayTurnClip(float angleToRight)
     GoToState(GetState(std::abs(angleToRight) > kHalfTurnAngle ? halfTurn : quarterTurn));
 }
 
-// Leaves the clip and turns the last degrees by hand.
+// Leaves the clip and turns the last degrees without it.
 void GrannyEntity::CompletePreciseTurn()
 {
   constexpr float kRate = 60.0f;  // degrees per second
@@ -322,7 +322,7 @@ void GrannyEntity::CompletePreciseTurn()
   if (std::abs(GetYawBetween(GetDirection(), m_Turn.direction)) >= kAngleTolerance)
     return;
   SetDirection(m_Turn.direction);
-  // The clip goes on turning the character while it fades out.
+  // The clip still turns the character while it fades out.
   m_Turn.isFinished = !IsTurnClipActive() && m_Motion.rotation.x == 0.0f;
 }
 

@@ -11,15 +11,15 @@
 #include <algorithm>
 #include <utility>
 
-// A listener may start the next playback from inside a finish notice. So notices are sent only when the records are
-// consistent, and nothing that was read before a notice is trusted after it.
+// When a playback ends, listeners are notified, and a listener may start the next playback at once. So the records must
+// be consistent before each notice, and values that were read before it must be read again.
 
 namespace
 {
-// The transitions of one slot's state in the top machine.
+// Names of the transitions to and from the state of one slot.
 struct SlotTransitions
 {
-  const char* fromNormal;  // null for the slot that is only reached from the other one
+  const char* fromNormal;  // null for the second slot, which is only entered from the first one
   const char* fromOtherSlot;
   const char* atEnd;
 };
@@ -43,7 +43,7 @@ void SetTransitionDuration(const gstate::state_machine& machine, const char* nam
     transition->SetDuration(seconds);
 }
 
-// Whether the last step has taken the source's clock past the point that lies the given time before its end.
+// True if the last step has crossed the moment that lies the given time before the end of the source's clip.
 bool HasPassedFinishLead(const gstate::anim_source& source, float lead, float seconds)
 {
   const float mark = source.GetDuration() - lead;
@@ -59,7 +59,8 @@ void AddTransition(gstate::state_machine& machine, const char* className, const 
   transition->SetDuration(seconds);
 }
 
-// The state that a new created node returns to: never another created node, which will be gone by then.
+// Returns the state that a new created node returns to. That is never another created node, because such a node will be
+// deleted by then.
 gstate::Node* FindReturnState(const gstate::state_machine& machine, gstate::Node* fallback)
 {
   gstate::Node* state = machine.GetCurrentState();
@@ -98,7 +99,7 @@ void GrannyEntity::NotifyAnimationFinished(const VString& name, int requestId)
   g_Callbacks.OnAnimationFinished.TriggerCallbacks(&data);
 }
 
-// Reports the playbacks that will never reach their end.
+// Notifies listeners of all playbacks that are cut off before their end.
 void GrannyEntity::FlushAnimationFinished(PlaybackState& playbacks)
 {
   for (OneShotSlot& slot : playbacks.slots)
@@ -220,13 +221,13 @@ void GrannyEntity::EnterOneShotSlot(int index, const AnimPlayRequest& request, b
   if (gstate::Transition* end = root.FindTransitionByName(names.atEnd))
   {
     gstate::Node* normal = root.FindChildByName("Normal");
-    end->SetNodes(state, normal ? normal : root.FindChildByName("Idle"));  // simple objects have no "Normal"
+    end->SetNodes(state, normal ? normal : root.FindChildByName("Idle"));  // simple objects have no "Normal" state
     end->SetDuration(request.m_fBlendOutTime);
     end->SetEnabled(!request.m_Loop);
   }
 }
 
-// Keeps a one-shot in its last pose instead of blending back.
+// Keeps a one-shot in its last pose instead of returning to the normal state.
 void GrannyEntity::HoldOneShot(int index)
 {
   if (gstate::Transition* end = GetRootStateMachine()->FindTransitionByName(kSlotTransitions[index].atEnd))
@@ -291,7 +292,7 @@ int GrannyEntity::StartNoBlendOneShot(const AnimPlayRequest& request)
   SetNodePlaybackDuration(source, request.m_fDuration);
   m_Motion.isBlended = request.m_RootMotion;
   SetTransitionDuration(*GetRootStateMachine(), "NTOO", request.m_fBlendInTime);
-  if (request.m_NoBlend || IsStateCurrent(source))  // a request for the current state would not restart it
+  if (request.m_NoBlend || IsStateCurrent(source))  // requesting the current state again would not restart it
     ForceState(source);
   else
     GoToState(source);
@@ -349,8 +350,8 @@ int GrannyEntity::CreateCutsceneNode(const AnimPlayRequest& request)
   return m_Playback.createdNodes.back().requestId;
 }
 
-// A state of the upper body, with transitions back and, with an entry, from what plays now. Null without such a
-// machine.
+// Adds a state to the upper-body machine, with transitions back to the other states and, if requested, one that enters
+// it. Returns null without such a machine.
 gstate::anim_source* GrannyEntity::AddCreatedNode(const VString& name, bool loops, bool hasEntry, float blendInTime,
                                                   float blendOutTime)
 {
@@ -411,7 +412,7 @@ bool GrannyEntity::IsPlaying(int requestId) const
 
 // Skipping
 
-// Returns the source that plays the request, or null when it has ended.
+// Returns the source that plays the request, or null when that playback has ended.
 gstate::anim_source* GrannyEntity::CutPlaybackShort(int requestId)
 {
   for (int index = 0; index < 2 && IsPlayingOneShot(); ++index)
@@ -425,7 +426,7 @@ gstate::anim_source* GrannyEntity::CutPlaybackShort(int requestId)
   if (m_Playback.isNoBlendActive && m_Playback.noBlend.requestId == requestId)
   {
     EndNoBlendOneShot();
-    return m_Playback.isNoBlendActive ? nullptr : GetNoBlendSource();  // a listener may have started the next one
+    return m_Playback.isNoBlendActive ? nullptr : GetNoBlendSource();  // a listener may have started another playback
   }
   const auto created = std::ranges::find(m_Playback.createdNodes, requestId, &CreatedCutsceneNode::requestId);
   return created != m_Playback.createdNodes.end() ? created->node : nullptr;
@@ -441,7 +442,7 @@ bool GrannyEntity::UpdateCutsceneAnimation(int requestId)
   return true;
 }
 
-// A whole frame of the given length, outside the passes.
+// Advances the character by a whole frame of the given length, outside the regular passes.
 void GrannyEntity::AdvanceAtOnce(float seconds)
 {
   m_fTimeStep = seconds;

@@ -62,21 +62,23 @@ void GrannyEntity::EnableRagdoll()
   DetachCharacterController();
   m_Ragdoll->m_IsEnabled = true;
   m_Ragdoll->RestartSleepTest(GetPosition());
-  FlushAnimationFinished(m_Playback);  // the state machines of a ragdoll stand still
+  // The state machines stop while the ragdoll is enabled, so no playback would reach its end.
+  FlushAnimationFinished(m_Playback);
 }
 
-// A clip may lean the trunk or the head into a wall or pillar, where the simulation would hold them fast.
+// Moves the ragdoll away from walls. A clip may lean the trunk or the head into a wall, and the simulation would keep
+// them stuck there.
 void GrannyEntity::MoveRagdollIntoFreeSpace()
 {
-  constexpr float kRadius = 12.0f;         // of the head and half the trunk
-  constexpr float kFloorClearance = 8.0f;  // so that bodies on the floor and low steps are no obstacle to themselves
+  constexpr float kRadius = 12.0f;         // radius of the head, and half that of the trunk
+  constexpr float kFloorClearance = 8.0f;  // keeps the sweep above the floor and low steps
   const vPhysXModule* physics = vPhysXModule::Get();
   if (!physics)
     return;
   const NxQueryFilter filter{.mask = kCollisionMask_StopsDynamicBody, .ignoredObjects = {this, nullptr}};
   const auto getFreeWay = [&](const hkvVec3& start, const hkvVec3& way) {
     const float share = physics->GetNxScene()->linearSphereSweep({start, kRadius}, way, filter);
-    return share > 0.0f ? way * share : way;  // 0: the start isn't free either, so it tells nothing
+    return share > 0.0f ? way * share : way;  // 0 means that the start is not free either; then ignore the result
   };
 
   hkvVec3 wayOut;
@@ -85,7 +87,7 @@ void GrannyEntity::MoveRagdollIntoFreeSpace()
     const NxActor* actor = m_Ragdoll->FindActor(GetBoneName(bone));
     if (!actor)
       continue;
-    hkvVec3 start = GetPosition();  // the capsule stands in free space
+    hkvVec3 start = GetPosition();  // the capsule's position is always free
     start.z = std::max(actor->GetGlobalPosition().z, start.z + kRadius + kFloorClearance);
     const hkvVec3 way = Flatten(actor->GetGlobalPosition() - start);
     if (const hkvVec3 missing = getFreeWay(start, way) - way; missing.GetLength() > wayOut.GetLength())
@@ -144,7 +146,7 @@ void GrannyEntity::ActivateRagdollOnCollision()
   m_Ragdoll->m_ArmedPoses.fill(m_Rig->GetWorldPose());
 }
 
-// The feet touch the floor all the time, and other characters are no obstacle.
+// Ignores contacts of the feet, which always touch the floor, and contacts with other characters.
 void GrannyEntity::OnRagdollContact(const vPhysXContactReport& report)
 {
   const auto& [own, other] = report.partners;
@@ -182,8 +184,8 @@ void GrannyEntity::UpdateRagdoll()
     grp_moveWorldPose(*ragdoll.GetMapping(), m_Rig->GetWorldPose());
 }
 
-// The entity moves to the hips first, because the pose is relative to it. The skinning is updated here, since it no
-// longer is once the ragdoll sleeps.
+// The entity moves to the hips first, because the pose is relative to it. Skinning is updated here, because it stops
+// once the ragdoll sleeps.
 void GrannyEntity::FollowRagdoll()
 {
   const hkvVec3 hips = m_Ragdoll->GetActors().front()->GetGlobalPosition();
@@ -201,7 +203,7 @@ void GrannyEntity::FollowRagdoll()
 
 void GrannyEntity::MoveRagdoll(const hkvVec3& offset)
 {
-  if (m_Ragdoll->GetActors().empty())  // their file is damaged
+  if (m_Ragdoll->GetActors().empty())  // the ragdoll file is damaged
     return PlaceBody(GetPosition() + offset);
   m_Ragdoll->Move(offset);
   for (NxActor* actor : m_Ragdoll->GetActors())

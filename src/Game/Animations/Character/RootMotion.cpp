@@ -14,7 +14,8 @@
 
 // From the state machine
 
-// Writes the translation in entity space and the rotation as yaw, pitch and roll in degrees; nothing when it has a NaN.
+// Converts the motion to a translation in entity space and a rotation as yaw, pitch and roll in degrees. Writes nothing
+// when the motion contains a NaN.
 static void ConvertRootMotion(const GrannyRootMotion& motion, const GrannyModel* model, hkvVec3& translation,
                               hkvVec3& rotation)
 {
@@ -46,7 +47,8 @@ void GrannyEntity::ExtractRootMotion()
 
 // Slopes
 
-// Moves the point onto the navigation mesh under it or, failing that, near it.
+// Moves the point onto the navigation mesh below it or, if there is none, near it. Returns false if there is none at
+// all.
 static bool ProjectToNavMesh(hkvVec3& point)
 {
   constexpr float kSearchRadius = 100.0f;
@@ -65,7 +67,8 @@ static bool ProjectToNavMesh(hkvVec3& point)
   return nearest.node.IsValid();
 }
 
-// The direction from a position to the ground a little further on; zero when that is straight above or below.
+// Returns the direction from a position to the ground a little further on, or zero if that lies straight above or
+// below.
 static hkvVec3 MeasureSlope(const hkvVec3& position, const hkvVec3& direction)
 {
   constexpr float kLookAhead = 50.0f;
@@ -80,7 +83,7 @@ static hkvVec3 MeasureSlope(const hkvVec3& position, const hkvVec3& direction)
   return slope.x == 0.0f && slope.y == 0.0f ? hkvVec3() : slope.GetNormalized();
 }
 
-// Tilts this frame's motion, which the clips give for level ground.
+// Tilts the motion of this frame to follow the ground, because the clips are made for level ground.
 void GrannyEntity::FollowGroundSlope()
 {
   constexpr float kSmoothing = 40.0f;  // per second
@@ -110,7 +113,7 @@ void GrannyEntity::ApplyRootMotion()
   UpdateAlignment();
 }
 
-// Only the part of the motion that leads along the direction, on the motion's slope.
+// Returns the part of the motion that leads along the direction, and keeps the motion's slope.
 static hkvVec3 ProjectMotion(const hkvVec3& motion, const hkvVec3& direction)
 {
   if (direction.IsZero() || motion.IsZero())
@@ -165,7 +168,7 @@ void GrannyEntity::StandStill()
     RequestChangeTo(GetState(BodyState::StandStill));
 }
 
-// Each step covers the elapsed share of what remains, so the last one arrives exactly.
+// Moves by the elapsed fraction of the remaining time, so that the last step arrives exactly.
 bool GrannyEntity::SlideStep()
 {
   if (m_Slide.remaining <= 0.0f)
@@ -218,7 +221,7 @@ void GrannyEntity::UpdateAlignment()
   StepAlignment(alignment);
 }
 
-// Moves the character towards where it would be now if it had started the clip at the target.
+// Moves the character towards the place where it would be if it had started the clip at the target.
 void GrannyEntity::StepAlignment(OneShotAlignment& alignment)
 {
   if (!alignment.IsRunning())

@@ -12,7 +12,8 @@
 
 #include <algorithm>
 
-// The part of a saved character that is not simply a member: it is gathered before saving and applied after loading.
+// The part of a saved character that is collected before saving and applied after loading. Other members are saved
+// directly.
 struct CharacterRecord
 {
   struct CreatedNode
@@ -21,20 +22,20 @@ struct CharacterRecord
     int32_t requestId = 0;
     bool isNotified = false;
     bool loops = false;
-    bool hasEntry = false;  // a transition leads to it
+    bool hasEntry = false;  // the state machine has a transition into this node
   };
 
-  // The ray that has measured the ground last is cast anew.
+  // The state of the feet, with the last ground ray, which is cast again after loading.
   struct FeetRecord
   {
     FootPlacement placement;
     hkvVec3 rayStart;
     hkvVec3 rayEnd;
   };
-  // What the next frame goes on with
+  // Motion that continues in the next frame
   struct Motion
   {
-    hkvVec3 delta;  // of the clips, for the next physics step
+    hkvVec3 delta;  // the clips' root motion for the next physics step
     vPhysXCharacterController::Motion controller;
     hkvVec3 facing;
     hkvVec3 slope;
@@ -45,18 +46,19 @@ struct CharacterRecord
   bool isFootIkConfigured = true;
   bool isRagdollEnabled = false;
   MOVETYPE moveType = MOVE_NORMAL;
-  std::vector<VString> statePaths;  // all that is known when the state machines have changed since
+  // Replace the playback record if the state machines have changed since the game was saved.
+  std::vector<VString> statePaths;
   GStatePlaybackRecord playback;
   std::vector<CreatedNode> createdNodes;
   Motion motion;
   FeetRecord feet;
-  std::vector<float> pose;  // of a character that is out of sight, which keeps its last one
+  std::vector<float> pose;  // only for characters that are out of sight, which keep their last pose
   int32_t rigidBodyGroup = 0;
   int32_t controllerGroup = 0;
   uint32_t controllerMask = 0;
   bool isRagdollArmed = false;
   std::vector<hkvMat4> ragdollPoses;
-  std::vector<hkvVec3> ragdollVelocities;  // linear and angular of each actor
+  std::vector<hkvVec3> ragdollVelocities;  // linear and angular velocity of each actor
   bool isRagdollAsleep = false;
 };
 
@@ -105,7 +107,7 @@ void ExchangeTransformList(std::vector<hkvMat4>& transforms)
   }
 }
 
-// Fields of the format that nothing uses: written as zeros, skipped when read.
+// Unused fields of the format. They are written as zeros and skipped when read.
 template <typename Value>
 void ExchangeReserved(int count = 1)
 {
@@ -113,7 +115,7 @@ void ExchangeReserved(int count = 1)
     GetSaveStream()->Exchange(value);
 }
 
-// An enumeration whose values run from 0 to the last one. Any other number reads as 0.
+// Reads or writes an enumeration whose values run from 0 to the last one. Any other number is read as 0.
 template <typename Enum>
 void ExchangeCheckedEnum(Enum& value, Enum last)
 {
@@ -147,7 +149,7 @@ void ExchangeMotion(CharacterRecord::Motion& motion)
   SaveGameExchangeFloat(motion.missingTurn);
 }
 
-void ExchangeFootValue(hkvVec3& vector)  // may be unset
+void ExchangeFootValue(hkvVec3& vector)  // the vector may be unset
 {
   SaveGameExchangeVec3(vector);
 }
@@ -233,7 +235,7 @@ void ExchangeAimLookAndTurn(AimState& aim, LookAtState& look, TurnState& turn)
   ExchangeReserved<bool>();
 }
 
-// Without it a walking character would stop for a moment.
+// Saves the state of the movement. Without it, a walking character would stop for a moment after loading.
 void ExchangeLocomotion(LocomotionState& locomotion)
 {
   SaveGameExchangeBool(locomotion.hasMovedThisFrame);
@@ -364,7 +366,7 @@ void GrannyEntity::DescribeCreatedNodes(CharacterRecord& record) const
                                    machine->HasTransitionTo(created.node)});
 }
 
-// A body that still waits for its ragdoll after a load is saved as it was loaded.
+// Describes the ragdoll. If it has not been enabled yet since the last load, the loaded state is saved again.
 void GrannyEntity::DescribeRagdoll(CharacterRecord& record) const
 {
   const bool isWaiting = m_Ragdoll->m_RagdollRestoreFrames >= 0;
@@ -385,7 +387,7 @@ void GrannyEntity::DescribeRagdoll(CharacterRecord& record) const
   }
 }
 
-// Loading. States and clips that no longer exist are skipped.
+// Loading. States and clips that don't exist in the current data are skipped.
 
 void GrannyEntity::LoadState()
 {
@@ -403,7 +405,7 @@ void GrannyEntity::LoadState()
   ReComputeVisibility();
 }
 
-// Guards judge the speed of a character by its limbs.
+// Restores the speeds, the pose and the limbs. Guards calculate a character's speed from its limbs.
 void GrannyEntity::RestoreMotion(const CharacterRecord& record)
 {
   SetMotionDeltaUser(record.motion.delta);
@@ -451,7 +453,7 @@ void GrannyEntity::RestorePhysics(const CharacterRecord& record)
     AttachCharacterController();
   else
     DetachCharacterController();
-  UpdateControllerForMoveType();  // the move type has been read, so SetMoveType sees no change
+  UpdateControllerForMoveType();  // SetMoveType would ignore the move type, because it has been read already
   SetMoveType(record.moveType);
 
   const auto isGroup = [](int32_t group) { return group >= 0 && group < kCollisionGroupCount; };
@@ -463,8 +465,8 @@ void GrannyEntity::RestorePhysics(const CharacterRecord& record)
   m_Controller->SetFilterMask(record.controllerMask);
 }
 
-// Where the state machines have changed since, nothing plays the clips any more, and they are reported as finished in
-// the next frame.
+// Restores the one-shots. If the state machines have changed since the game was saved, their clips can't play and are
+// reported as finished in the next frame.
 void GrannyEntity::RestorePlaybacks(CharacterRecord& record)
 {
   const auto bind = [](const OneShotSlot& slot, gstate::anim_source* source) {

@@ -89,14 +89,15 @@ void GrannyEntity::UpdateSkinning()
   UpdateVisibilityBounds();
 }
 
-// The box follows an unseen character too, or the character could never walk back into view.
+// Updates the bounding box of unseen characters, too. Otherwise they could never walk back into view.
 void GrannyEntity::UpdateVisibilityBounds()
 {
   const std::optional<hkvAlignedBBox>& bones = m_Rig->GetBoneBounds();
   SetVisibilityBoundingBox(bones ? bones->GetTransformed(GetWorldTransform()) : hkvAlignedBBox());
 }
 
-// The engine keeps the texture itself, and fills it from GetSkinningMatrices in every frame that draws the character.
+// Enables skinning. The engine owns the texture, and fills it from GetSkinningMatrices in every frame that draws the
+// character.
 void GrannyEntity::EnableSkinningTexture()
 {
   if (const VisSkeleton_cl* skeleton = GetEngineSkeleton())
@@ -136,7 +137,7 @@ void GrannyEntity::SetMesh(VDynamicMesh* mesh)
   EnableSkinningTexture();
 }
 
-// Bone proxies look their bone up by name in every frame, so they follow the new skeleton by themselves.
+// Bone proxies need no update, because they look up their bone by name in every frame.
 void GrannyEntity::ChangeMesh(VDynamicMesh* mesh)
 {
   if (!mesh || mesh == GetMesh())

@@ -10,7 +10,7 @@ bool GrannyEntity::IsSneaking() const
   return IsActiveElement(GetState(BodyState::StandSneak));
 }
 
-// Neither this nor IsSneaking holds while the character crouches down or stands up.
+// False while the character crouches down or stands up. IsSneaking is false then, too.
 bool GrannyEntity::IsStanding() const
 {
   if (IsInEnemyCover())
@@ -45,12 +45,12 @@ void GrannyEntity::EnterCover(const hkvVec3& position, const hkvVec3& direction,
 
   const bool isRight = direction.x * sideReference.y - direction.y * sideReference.x > 0.0f;
   m_Cover = {position, direction, isRight ? CoverSide::Right : CoverSide::Left, size};
-  SetDesiredMovement(position, -direction, kSlideTime);  // the facing that the think step then holds
+  SetDesiredMovement(position, -direction, kSlideTime);  // the think step then keeps this facing
   RequestChangeTo(GetState(isRight ? CoverState::ThrowGrenadeRight : CoverState::ThrowGrenadeLeft));
   GoToState(GetState(CoverState::IdleNormal));
 }
 
-// Also while the character is still entering it
+// Also has an effect while the character is still entering the cover.
 void GrannyEntity::LeaveCover()
 {
   if (!IsEnemy() || !IsAnyActive(BodyState::EnemyCover))
@@ -83,7 +83,7 @@ bool GrannyEntity::StartCoverLeanIn()
   return GoToState(GetState(m_Cover.side == CoverSide::Left ? CoverState::InLeft : CoverState::InRight));
 }
 
-// The idle and shoot poses of the side are chosen first; the lean ends in them.
+// Chooses the idle and shoot poses of the side first, because the lean ends in them.
 bool GrannyEntity::StartCoverLeanOut()
 {
   if (!IsEnemy())

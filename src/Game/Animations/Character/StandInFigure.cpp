@@ -9,11 +9,11 @@ namespace
 {
 using namespace HumanoidRig;
 
-// A block on a bone, along its x axis. It begins a little before the joint, or there would be gaps.
+// A block along the x axis of a bone. It begins a little before the joint, so that there are no gaps.
 struct Block
 {
   int bone;
-  float length, halfHeight, halfWidth;  // x, y and z of the bone
+  float length, halfHeight, halfWidth;  // sizes along x, y and z of the bone
 };
 constexpr Block kTrunk[] = {{kHips, 22, 9, 14}, {kSpine1, 32, 10, 17}, {kNeck, 8, 5, 5}, {kHead, 25, 10, 8}};
 constexpr Block kLeftLimbs[] = {{kLeftUpLeg, 43, 7, 7},  {kLeftLeg, 41, 5, 5}, {kLeftFoot, 9, 9, 4},
@@ -44,7 +44,8 @@ void AddBlock(VMeshData& mesh, const Block& block)
   const hkvVec3 x = joint.xAxis * ((block.length + kOverlap) / 2), y = joint.yAxis * block.halfHeight;
   const hkvVec3 z = joint.xAxis.Cross(joint.yAxis) * block.halfWidth;
   const hkvVec3 center = joint.position - joint.xAxis * kOverlap + x;
-  const std::array<hkvVec3, 3> faces[] = {{x, y, z}, {y, z, x}, {z, x, y}};  // outwards, right, up
+  // Outward, right and up direction of each face.
+  const std::array<hkvVec3, 3> faces[] = {{x, y, z}, {y, z, x}, {z, x, y}};
   for (const auto& [out, right, up] : faces)
   {
     AddFace(mesh, center + out, right, up, block.bone);
@@ -55,7 +56,7 @@ void AddBlock(VMeshData& mesh, const Block& block)
 
 bool MakeStandInFigure(const VString& modelFile, VMeshData& mesh)
 {
-  constexpr float kRadius = 17, kHeight = 200;  // of the capsule
+  constexpr float kRadius = 17, kHeight = 200;  // size of the capsule
   if (!VString(VPathHelper::GetFilename(modelFile.AsChar())).Contains("char_"))
     return false;
   VisError_cl::Warning("%s can't be read; a wooden figure takes the character's place", modelFile.AsChar());
@@ -65,7 +66,8 @@ bool MakeStandInFigure(const VString& modelFile, VMeshData& mesh)
   for (const Block& block : kLeftLimbs)
   {
     AddBlock(mesh, block);
-    AddBlock(mesh, {block.bone + 1, block.length, block.halfHeight, block.halfWidth});  // the right one
+    // The next bone is the same one on the right side.
+    AddBlock(mesh, {block.bone + 1, block.length, block.halfHeight, block.halfWidth});
   }
   VSubmeshData& surface = mesh.submeshes.emplace_back();
   surface.surfaceName = "char_wooden_figure";

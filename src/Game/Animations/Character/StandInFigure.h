@@ -3,6 +3,6 @@
 class VMeshData;
 class VString;
 
-// Makes a plain wooden figure in place of a character's model file that is missing or damaged, so that the level can
-// still be played. False for models of other things.
+// Creates a plain wooden figure that replaces a character's missing or damaged model file, so that the level stays
+// playable. Returns false if the model is no character.
 bool MakeStandInFigure(const VString& modelFile, VMeshData& mesh);

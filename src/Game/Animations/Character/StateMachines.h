@@ -2,9 +2,9 @@
 
 #include "Engine/Animation/StateMachine/Instance.h"
 
-// What the files of GrannyEntity share about its state machines.
+// Helpers for the state machines, shared by the files of GrannyEntity.
 
-// Indices into the parameters nodes.
+// Indices of parameters. The comments name the nodes that have them.
 enum CharacterParameter
 {
   kParameter_Layer = 0,  // BodyState::LayerParameters
@@ -20,20 +20,20 @@ enum CharacterParameter
   kParameter_VocalStrength = 1,
 };
 
-// Null for a null node, the top machine, and the children of blends and layers.
+// Returns null for a null node, for the top machine, and for children of blends and layers.
 inline gstate::state_machine* GetOwningMachine(const gstate::Node* state)
 {
   return state ? gstate::NodeCast<gstate::state_machine>(state->GetParent()) : nullptr;
 }
 
-// The current state, or the target of the running transition.
+// Returns the current state or, during a transition, its target.
 inline gstate::Node* GetChosenState(const gstate::state_machine& machine)
 {
   const gstate::Transition* transition = machine.GetRunningTransition();
   return transition ? transition->GetTarget() : machine.GetCurrentState();
 }
 
-// Whether the state is current in its own machine, even if nothing plays that machine.
+// True if the state is current in its own machine, even if that machine itself is not playing.
 inline bool IsActiveElement(const gstate::Node* state)
 {
   const gstate::state_machine* machine = GetOwningMachine(state);

@@ -9,8 +9,8 @@ namespace gstate
 class Node;
 }
 
-// The states that code addresses in every frame. Each character looks their paths up once after loading.
-// StatePaths.cpp has the path of each.
+// The states that code refers to. Each character looks up their nodes once after loading. StatePaths.cpp lists the
+// paths.
 
 enum class BodyState
 {
@@ -146,7 +146,7 @@ enum class HeadState
   Count
 };
 
-// Below the small or the big cover of a guard.
+// States that exist once for a guard's small cover and once for the big one.
 enum class CoverState
 {
   Idle,
@@ -173,7 +173,7 @@ const char* GetStatePath(BodyState state);
 const char* GetStatePath(HeadState state);
 VString GetStatePath(CoverState state, bool isBigCover);
 
-// One node for each state; null where the character's state machines lack it.
+// The node of each state; null if the character's state machines don't have it.
 template <typename State>
 class StateTable
 {

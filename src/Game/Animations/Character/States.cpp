@@ -31,7 +31,7 @@ void GrannyEntity::ResolveHeadStates()
 
 // Requests
 
-// Whether the node is chosen at every level up to the top, so that it plays now or after the running transitions.
+// True if the node is chosen at every level up to the top, so that it plays now or after the running transitions.
 static bool IsChainChosen(const gstate::Node* node)
 {
   for (; node; node = node->GetParent())
@@ -48,7 +48,7 @@ void GrannyEntity::StampRequest()
   m_RequestStamp = {Vision::GetTimer()->GetTime(), m_fStateMachineTime};
 }
 
-// A machine resumes in the state that was requested last, unless that is a turn or a weapon action.
+// Makes the state the one in which its machine starts the next time. Turns and weapon actions are not kept.
 void GrannyEntity::ApplyStartStateRule(gstate::Node& state)
 {
   using enum BodyState;
@@ -79,7 +79,7 @@ bool GrannyEntity::GoToState(gstate::Node* state)
     return false;
   if (!isInterrupted)
     return GetChosenState(*machine) == state || ChangeState(*machine, *state);
-  ForceState(state);  // the machine is only being entered, and its parent does the blending
+  ForceState(state);  // needs no blending, because the parent blends into this machine
   return true;
 }
 
@@ -249,7 +249,7 @@ VString GrannyEntity::GetCurrentStatePath() const
 
 using StateSelector = gstate::Node* (*)(const gstate::state_machine& machine);
 
-// Appends the paths of the leaves below a node, following the selected state of each machine.
+// Appends the paths of all leaves below a node, following the selected state of each machine.
 static void CollectLeafPaths(const gstate::Node& node, const VString& path, StateSelector select,
                              std::vector<VString>& paths)
 {
@@ -280,7 +280,7 @@ std::vector<VString> GrannyEntity::GetCurrentStatePaths() const
   return paths;
 }
 
-// A running transition counts as its target, and a one-shot as the states that the character returns to.
+// For a running transition, returns the target; for a one-shot, the states to which the character returns.
 std::vector<VString> GrannyEntity::GetStatePathsToSave() const
 {
   const gstate::Node* state = m_pBodyInstance ? GetChosenState(*GetRootStateMachine()) : nullptr;

@@ -9,7 +9,7 @@ namespace
 constexpr float kBallToHeel = 19.0f;
 constexpr float kBallToTip = 8.0f;
 constexpr float kSteepestSlope = 0.7f;  // rise over run
-constexpr float kDeepestFloor = 80.0f;  // from the body; a falling character takes its feet along
+constexpr float kDeepestFloor = 80.0f;  // measured from the body; a falling character's feet fall with it
 
 hkvVec3 MoveAtMost(const hkvVec3& from, const hkvVec3& to, float distance)
 {
@@ -42,8 +42,8 @@ void StrideFitter::Update(const hkvVec3& body, const AnimatedFeet& feet, bool is
 
 void StrideFitter::FollowBody(const hkvVec3& body, float seconds)
 {
-  constexpr float kLongestMove = 100.0f;       // in one frame; more is a teleport
-  constexpr float kAveragingDistance = 40.0f;  // of travel
+  constexpr float kLongestMove = 100.0f;       // distance in one frame; a longer move is a teleport
+  constexpr float kAveragingDistance = 40.0f;  // distance of travel
   if (!m_Body.IsValid() || body.GetDistanceTo(m_Body) > kLongestMove)
   {
     *this = {};
@@ -62,9 +62,9 @@ hkvVec3 StrideFitter::GetOffset(size_t foot) const
 
 float StrideFitter::UpdateHipDrop(const std::array<float, 2>& neededDrops, float largestDrop, float seconds)
 {
-  constexpr float kSmoothingDistance = 10.0f;  // of travel
-  constexpr float kFastestChange = 2.0f;       // times the pace
-  constexpr float kDropPerSlope = 35.0f;       // the knees stay bent between strides, ready for the next drop
+  constexpr float kSmoothingDistance = 10.0f;  // distance of travel
+  constexpr float kFastestChange = 2.0f;       // factor on the pace
+  constexpr float kDropPerSlope = 35.0f;       // keeps the knees bent between strides, ready for the next drop
   float wantedDrop = kDropPerSlope * std::min(std::abs(m_Slope), kSteepestSlope);
   float leastDrop = 0.0f;  // smoothing must not lift a planted foot
   for (size_t i = 0; i < m_Feet.size(); ++i)
@@ -81,17 +81,18 @@ float StrideFitter::UpdateHipDrop(const std::array<float, 2>& neededDrops, float
   return m_Body.z - m_HipFloor;
 }
 
-// All rates grow with the body's speed, so that a run is fitted like a walk.
+// Returns the speed that scales all rates, so that a run is fitted like a walk.
 float StrideFitter::GetPace() const
 {
   constexpr float kSlowestPace = 100.0f;  // per second
   return std::max(m_Velocity.GetLength(), kSlowestPace);
 }
 
-// Looks far enough ahead for the weight to be full when the leading foot reaches the first step.
+// Tests the ground ahead for steps. It looks so far ahead that the weight is full when the leading foot reaches the
+// first step.
 void StrideFitter::Scout(const AnimatedFeet& feet, const GroundQuery& query)
 {
-  constexpr float kInterval = 15.0f;  // of travel
+  constexpr float kInterval = 15.0f;  // distance of travel between two tests
   constexpr float kReach = 60.0f;
   constexpr float kLeadTime = 0.3f;  // seconds
   constexpr float kLevelTolerance = 3.0f;
@@ -105,13 +106,14 @@ void StrideFitter::Scout(const AnimatedFeet& feet, const GroundQuery& query)
   });
 }
 
-// A foot slows down before it lands, so a short extrapolation finds the landing place a few frames early.
+// Fits one foot to the ground. A foot slows down before it lands, so a short extrapolation finds the landing place a
+// few frames early.
 void StrideFitter::FitFoot(Foot& foot, const AnimatedFoot& animated, float seconds, const GroundQuery& query) const
 {
   constexpr float kLandingLead = 0.035f;  // seconds
   constexpr float kPlantedLift = 3.0f;
-  constexpr float kLongestHold = 30.0f;  // from the animated foot; beyond it the foot takes a new foothold
-  constexpr float kPlantedSpeed = 0.6f;  // times the pace, like the next three
+  constexpr float kLongestHold = 30.0f;  // distance from the animated foot; beyond it, the foot takes a new foothold
+  constexpr float kPlantedSpeed = 0.6f;  // factor on the pace, like the next three
   constexpr float kMidSwingSpeed = 2.0f;
   constexpr float kShiftSpeed = 1.5f;
   constexpr float kClimbSpeed = 3.0f;
@@ -142,7 +144,8 @@ void StrideFitter::FitFoot(Foot& foot, const AnimatedFoot& animated, float secon
     foot.floor = std::max(foot.floor, GetGroundHeight(animated.ball + foot.shift, query) - animated.lift);
 }
 
-// The nearest place along the foot where the ball has ground and neither the heel nor the tip is inside a step.
+// Returns the nearest place along the foot where there is ground under the ball, and neither heel nor tip is inside a
+// step.
 hkvVec3 StrideFitter::FindFoothold(const hkvVec3& ball, const hkvVec3& forward, const GroundQuery& query) const
 {
   constexpr float kShifts[] = {0.0f, -4.0f, 4.0f, -8.0f, 8.0f, -12.0f, 12.0f};
@@ -158,11 +161,11 @@ hkvVec3 StrideFitter::FindFoothold(const hkvVec3& ball, const hkvVec3& forward, 
   return {ball.x, ball.y, GetGroundHeight(ball, query)};
 }
 
-// Only ground that stairs could lead to counts: beside a crate or over a ledge the foot keeps the body's height.
+// Only accepts ground that stairs could lead to. Beside a crate or over a ledge, the foot keeps the body's height.
 float StrideFitter::GetGroundHeight(const hkvVec3& point, const GroundQuery& query) const
 {
   constexpr float kAbove = 12.0f;
-  constexpr float kBelow = 35.0f;  // the capsule rests on the edges of the steps, well above their treads
+  constexpr float kBelow = 35.0f;  // the capsule rests on the edges of the steps, far above their treads
   const float rise = kSteepestSlope * Flatten(point - m_Body).GetLength();
   return query({point.x, point.y, m_Body.z + kAbove + rise}, kAbove + kBelow + 2.0f * rise).value_or(m_Body.z);
 }

@@ -7,7 +7,7 @@ namespace
 {
 constexpr float kLayerFadeRate = 4.0f;  // per second
 
-// The locomotion states that exist once with the weapon up and once without. Standing still is apart from them.
+// Locomotion states that exist in two variants, with and without a raised weapon. Standing is handled separately.
 constexpr struct
 {
   BodyState unarmed;
@@ -159,7 +159,7 @@ void GrannyEntity::Reload()
     RequestUpperBodyState("Reload", false);
 }
 
-// Forcing restarts the clip, so that every call fires a shot.
+// Forces the state, because that restarts the clip, and every call must fire a shot.
 void GrannyEntity::Shoot()
 {
   if (m_MoveType == MOVE_COVER)

@@ -10,7 +10,7 @@ inline VString GetAnimationFilePath(std::string_view name)
   return VString("Granny\\") + name + ".gr2";
 }
 
-// Reads one animation file on a worker thread, for the file cache. A file that nobody takes goes with the job.
+// Reads one animation file on a worker thread for the file cache. The job deletes the file unless somebody takes it.
 class AsyncPreCacheJob : public XaitAsyncTask
 {
 public:
@@ -22,5 +22,5 @@ public:
 
   const VString m_FileName;
   uint32_t m_Requesters;               // main thread only
-  std::unique_ptr<GrannyFile> m_File;  // read it once the job is done; null when reading failed
+  std::unique_ptr<GrannyFile> m_File;  // may be read once the job is done; null if reading has failed
 };

@@ -29,7 +29,7 @@ struct CachedBytes
 struct CachedCharacterInfo
 {
   GrannyFile* file;
-  VString path;  // of the bytes that it holds a reference to
+  VString path;  // path of the file whose bytes the entry references
   bool isPermanent;
 };
 
@@ -56,14 +56,14 @@ uint32_t GetRequesterBit(int requester)
   return requester >= 0 && requester < kRequesterCount ? 1u << requester : GrannyFileCache::kHeldWithoutRequester;
 }
 
-// The caller holds the lock.
+// The caller must hold the lock.
 GrannyFileCache::Entry* FindCacheEntry(std::string_view name)
 {
   const auto found = g_Cache.animationFiles.find(name);
   return found != g_Cache.animationFiles.end() ? &found->second : nullptr;
 }
 
-// Returns false, and marks nothing, when the file isn't loaded.
+// Returns false and marks nothing if the file is not loaded.
 bool MarkIfLoaded(std::string_view name, uint32_t requesters)
 {
   const std::lock_guard guard(g_Cache.lock);
@@ -139,7 +139,7 @@ void GrannyFileCache::UpdatePendingJobs()
   });
 }
 
-// Bytes and ragdolls that are still counted stay: their holders point into them.
+// Keeps bytes and ragdolls that are still referenced, because their users point into them.
 void GrannyFileCache::FreeUnused()
 {
   g_Cache.pendingJobs.clear();
@@ -186,7 +186,8 @@ GrannyFileInfo* GrannyFileCache::GetFileInfoFromPath(GStateCharacterInfo*, const
   if (separator == text.npos)
     return nullptr;
   const std::string_view fileName = text.substr(separator + 1), name = fileName.substr(0, fileName.rfind('.'));
-  MarkIfLoaded(name, kHeldWithoutRequester);  // a zone that unloads meanwhile must not free it under a loading worker
+  // Prevents a zone that is unloaded at the same time from freeing the file while a worker loads it.
+  MarkIfLoaded(name, kHeldWithoutRequester);
   return GetFileInfo(name);
 }
 
@@ -256,7 +257,7 @@ void GrannyFileCache::ReleaseRequester(int requester)
 
 // State-machine files
 
-// A file that is missing leaves an empty entry, so that it is looked for only once.
+// For a missing file, stores an empty entry, so that the file is searched only once.
 const std::vector<uint8_t>* GrannyFileCache::GetRawFileData(const VString& path)
 {
   const auto [found, isNew] = g_Cache.rawFiles.try_emplace(path);

@@ -3,7 +3,7 @@
 #include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Animations/GrannyEntity.h"
 
-static constexpr size_t kNamePrefixLength = 4;  // "foe_", "ziv_"
+static constexpr size_t kNamePrefixLength = 4;  // length of "foe_" and "ziv_"
 
 AnimationSet AnimationSetOfName(std::string_view name)
 {
@@ -22,7 +22,8 @@ AnimationSet AnimationSetOfName(std::string_view name)
 
 VString AdaptAnimationName(const VString& name, AnimationSet set)
 {
-  // The old word is not compared, only as many characters replaced: a name may have another word there.
+  // Replaces as many characters as the old word has, without comparing them, because some names have another word
+  // there.
   constexpr struct
   {
     AnimationSet from, to;

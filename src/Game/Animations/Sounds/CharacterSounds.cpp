@@ -67,7 +67,8 @@ int GetRandomIndex(int count)
   return EngineRand() * count / (kEngineRandMax + 1);
 }
 
-// The stored number counts from the end, so that 0 can stand for "none yet".
+// Chooses another variant than the last one. The stored value is the count minus the index, so that 0 means that there
+// was none yet.
 int ChooseVariantIndex(int count, int& stored)
 {
   const int previous = count - stored;
@@ -90,7 +91,7 @@ VString ChooseQuipLine(const GrannyEntity* entity, QuipVariants& lastVariants, c
   return texts.MakeVariantId(baseId, count == 1 ? 1 : ChooseVariantIndex(count, lastVariants[quip]) + 1);
 }
 
-// The director has no quips of his own; he repeats lines of his talk.
+// The museum's director has no quips of his own, so he repeats lines from his dialogue.
 VString ChooseDirectorLine(const VString& quip)
 {
   constexpr const char* kLines[] = {"dlg_muse_catacombs_rands_1_corv", "dlg_muse_catacombs_corvane2_1_corv",

@@ -6,27 +6,28 @@
 
 class GrannyEntity;
 
-// The voice of a character model and the sounds of its body.
+// The sets of sounds that a character model uses.
 struct CharacterSoundSet
 {
-  VString voiceSet;             // names the spoken lines; "" for none
-  VString bodySet = "default";  // names the wordless ones: pain, choking, dying
+  VString voiceSet;             // set of spoken lines; "" for none
+  VString bodySet = "default";  // set of wordless sounds: pain, choking, dying
   VString bodyFallSound = "vael/sfx/character/bodyfall_cloth";
   VString bodyFallSoftSound = "vael/sfx/character/bodyfall_cloth_soft";
   bool armoured = false;
 };
 
-const CharacterSoundSet* FindCharacterSoundSet(std::string_view modelName);  // without folder and extension; or null
-const CharacterSoundSet* FindCharacterSoundSet(const GrannyEntity* entity);  // null for a model that has no voice
+// Takes the name without folder and extension; null if there is none.
+const CharacterSoundSet* FindCharacterSoundSet(std::string_view modelName);
+const CharacterSoundSet* FindCharacterSoundSet(const GrannyEntity* entity);  // null if the model has no voice
 
-// The variant that each quip used last, by the quip's name without "quip_". Kept by the speaker.
+// The variant that was last used of each quip, indexed by the quip's name without "quip_". The speaker stores it.
 using QuipVariants = std::map<VString, int>;
 
-// The text id of the line that the entity says for "quip_...", never the same variant twice in a row. "" when it has no
-// such line. The entity may be null.
+// Returns the text ID of the line that the entity says for "quip_...", or "" if it has no such line. Never returns the
+// same variant twice in a row. The entity may be null.
 VString BuildQuipEventName(const GrannyEntity* entity, QuipVariants& lastVariants, const VString& quipName);
 
-// Replaces the "$IK_" placeholders among the values of an animation event by the sounds and particle files that suit
+// Replaces "$IK_" placeholders in the values of an animation event by the names of sounds and particle files that fit
 // the entity's body.
 void ResolveIkEventNames(const GrannyEntity* entity, std::map<VString, VString>& parameters);
-VString ResolveIkEventName(const CharacterSoundSet& victim, const VString& name);  // other names stay as they are
+VString ResolveIkEventName(const CharacterSoundSet& victim, const VString& name);  // returns other names unchanged

@@ -14,11 +14,12 @@
 namespace
 {
 constexpr float kCrowdDistanceSquared = 3600.0f;      // cm², like the next two
-constexpr float kCollisionDistanceSquared = 4500.0f;  // between predicted positions
-constexpr float kOnGoalDistanceSquared = 1350.0f;     // within which another steerer occupies the destination
-constexpr float kPassingDistance = 150.0f;            // cm that an evasion lasts
+constexpr float kCollisionDistanceSquared = 4500.0f;  // squared distance between predicted positions
+// Squared distance within which another steerer occupies the destination.
+constexpr float kOnGoalDistanceSquared = 1350.0f;
+constexpr float kPassingDistance = 150.0f;  // distance in cm that an evasion lasts
 constexpr float kBodyRadius = 30.0f;
-constexpr float kStoppingTime = 0.6f;  // seconds from its path's end within which a steerer counts as standing
+constexpr float kStoppingTime = 0.6f;  // a steerer that reaches its path's end within these seconds counts as standing
 constexpr float kShortEvasionTime = 0.5f;
 constexpr float kParallelCosine = 0.707f;
 constexpr float kProbeDegrees = 25.0f;
@@ -58,7 +59,8 @@ bool VaelSteerer::MustAvoid(const VaelSteerer& other) const
   return &other != this && other.m_Object && !(enemy && enemy->IsDeactivatedAndHidden());
 }
 
-// The first steerer in the way decides. The walks end with it, since finishing the path may change the list.
+// Returns the acceleration that avoids the first steerer in the way. The loops must end there, because finishing the
+// path may change the list.
 hkvVec3 VaelSteerer::AvoidSteerers()
 {
   const VProfilingScope profiling(GetSteeringProfiling().avoidSteerers);
@@ -74,8 +76,8 @@ hkvVec3 VaelSteerer::AvoidSteerers()
   return {};
 }
 
-// Steps aside from somebody who is close by, and round him where a wall is in the way, or ends the move when that one
-// stands on the destination.
+// Reacts to a steerer that is very close. If it stands on the destination, the move ends. Otherwise this steerer steps
+// aside, or to the other side if there is a wall.
 hkvVec3 VaelSteerer::AvoidCrowdAtGoal()
 {
   const auto neighbour = std::ranges::find_if(g_EnabledSteerers, [&](const VaelSteerer* other) {
@@ -98,7 +100,7 @@ hkvVec3 VaelSteerer::AvoidCrowdAtGoal()
   return isAgainstWall ? aside * -m_DesiredSpeed : aside * (m_DesiredSpeed / 2);
 }
 
-// Evades a steerer that will soon be in the same place. Returns nothing when the two move exactly alike.
+// Avoids a steerer that will soon be at the same place. Returns nothing if both move exactly alike.
 std::optional<hkvVec3> VaelSteerer::AvoidSteerer(const VaelSteerer& other)
 {
   const hkvVec3 offset = other.m_Object->GetPosition() - m_Position;
@@ -124,15 +126,15 @@ std::optional<hkvVec3> VaelSteerer::AvoidSteerer(const VaelSteerer& other)
     return isOnGoal ? Arrive(m_Destination, 1.0f) : away;
 
   const float cosine = heading.Dot(other.m_Velocity.GetNormalized());
-  if (cosine < -kParallelCosine)  // head-on: both keep right
+  if (cosine < -kParallelCosine)  // head-on, so both keep right
     return -left;
   if (cosine > kParallelCosine)
     return away * 0.25f;
-  // Crossing: the slower one brakes and passes behind the other.
+  // The paths cross: the slower steerer brakes and passes behind the other.
   return m_Velocity.GetLengthSquared() <= other.m_Velocity.GetLengthSquared() ? -away - m_Velocity * 0.1f : hkvVec3();
 }
 
-// The path itself is free, so only an evading steerer looks out for walls.
+// Avoids walls. Only evading steerers need it, because the path itself is free.
 hkvVec3 VaelSteerer::AvoidObstacles()
 {
   const VProfilingScope profiling(GetSteeringProfiling().avoidObstacles);

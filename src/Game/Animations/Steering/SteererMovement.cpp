@@ -1,4 +1,5 @@
-// The frame of a steerer: it takes its owner's position, moves a point along the path, and hands the step back.
+// The frame update of a steerer: it takes its owner's position, moves a point along the path, and passes the step to
+// the owner.
 
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Timer.h"
@@ -15,16 +16,16 @@
 namespace
 {
 constexpr float kPredictionTime = 2.0f / 3.0f;  // seconds, like the next three
-constexpr float kStuckTime = 2.0f;              // between the checks of progress
+constexpr float kStuckTime = 2.0f;              // seconds between two checks of the progress
 constexpr float kHandOverTime = 0.25f;
 constexpr float kShortestStep = 0.0001f;
 constexpr float kLeastProgress = 20.0f;  // cm, like the next four
 constexpr float kBrakingRadius = 40.0f;
 constexpr float kLookAhead = 20.0f;
 constexpr float kRejoinDistance = 20.0f;
-constexpr float kEvasionRadius = 80.0f;  // from the path, within which an evading steerer is left alone
+constexpr float kEvasionRadius = 80.0f;  // an evading steerer may move freely within this distance from the path
 constexpr float kMaxAcceleration = 600.0f;
-constexpr float kStallingShare = 0.6f;  // of the desired speed
+constexpr float kStallingShare = 0.6f;  // fraction of the desired speed
 constexpr float kRejoinDegrees = 15.0f;
 
 hkvVec3 LimitLength(const hkvVec3& vector, float limit)
@@ -55,7 +56,8 @@ void VaelSteerer::Think()
     return;
 
   const VProfilingScope profiling(GetSteeringProfiling().think);
-  const VSmartPtr<VaelSteerer> self = this;  // a listener to the end of the move may remove the component
+  // Keeps the component alive, because a listener to the end of the move may remove it.
+  const VSmartPtr<VaelSteerer> self = this;
   UpdateLock();
   CheckSearch();
   if (m_Path)
@@ -82,7 +84,7 @@ void VaelSteerer::ParallelRenderThink()
 
 // Steps of a frame
 
-// A slide ends when the player loses control; the steering itself goes on.
+// When the player loses control, a slide ends, but the steering continues.
 void VaelSteerer::UpdateLock()
 {
   const bool isLocked = VaelGame::Get()->IsBlocked(BlockKind::Input);
@@ -93,7 +95,7 @@ void VaelSteerer::UpdateLock()
     m_Character->EndSlide();
 }
 
-// Returns false while the owner lies on the floor, and when the steerer has given up and put it at the destination.
+// Returns false while the owner lies on the floor, and after a hopelessly stuck owner was put at the destination.
 bool VaelSteerer::UpdatePosition(float seconds)
 {
   if (!m_Object)
@@ -124,7 +126,7 @@ bool VaelSteerer::UpdatePosition(float seconds)
   return true;
 }
 
-// An owner that makes no progress gets a new path; one that fails the next check too is hopeless.
+// If the owner makes no progress, searches a new path. Returns true if it makes none until the next check either.
 bool VaelSteerer::IsHopelesslyStuck(const hkvVec3& ownerPosition, float seconds)
 {
   if (m_Velocity == hkvVec3())
@@ -145,7 +147,7 @@ bool VaelSteerer::IsHopelesslyStuck(const hkvVec3& ownerPosition, float seconds)
   return false;
 }
 
-// At a low frame rate a runner crosses the whole radius within one frame.
+// Tests the whole way of this frame, because at a low frame rate a runner crosses the arrival radius within one frame.
 bool VaelSteerer::HasArrived(const hkvVec3& lastPosition, const hkvVec3& position) const
 {
   if (m_HandsOver)
@@ -167,7 +169,7 @@ void VaelSteerer::RunFixedSteps(float seconds)
   }
 }
 
-// The accelerations are tuned to act with the square root of the step.
+// The acceleration is multiplied by the square root of the time step, because its values are tuned for that.
 void VaelSteerer::Integrate(float seconds)
 {
   if (m_OffPathTime > 0.0f)
@@ -259,8 +261,8 @@ hkvVec3 VaelSteerer::FollowPath()
     return isEndOfPath ? Arrive(target, kBrakingRadius) : Seek(target);
   }
 
-  // The pull of the path and an evasion can cancel each other. A steerer that they have slowed down stays off the path,
-  // or it would dither in front of somebody who stands on it.
+  // The pull of the path and an evasion can cancel each other out. A steerer that has slowed down because of this stays
+  // off the path. Otherwise it would hesitate in front of somebody who stands on the path.
   const float squaredDistance = AdvanceArcPosition();
   const bool isStalling = m_Velocity.GetLength() < kStallingShare * m_DesiredSpeed;
   if (m_OffPathTime <= 0.0f || (squaredDistance < kRejoinDistance * kRejoinDistance && !isStalling))
@@ -282,7 +284,7 @@ void VaelSteerer::ApplyEndFacing()
     GetDebugPrimitives().AddLine(m_Destination, m_Destination + m_EndFacing * 100.0f, {0, 255, 0}, 0.0f, 2.0f);
 }
 
-// Lets the owner slide the rest of the way, onto the ground at the destination.
+// Lets the owner slide the rest of the way, down to the ground at the destination.
 bool VaelSteerer::TryHandOver()
 {
   if (!m_HandsOver || m_HasHandedOver || !m_IsOnPath || GetRemainingLength() >= m_DesiredSpeed * kHandOverTime / 2)
@@ -295,7 +297,8 @@ bool VaelSteerer::TryHandOver()
   return true;
 }
 
-// Moves on along the path for as long as that comes nearer. Returns the squared horizontal distance that remains.
+// Advances the point on the path as long as it gets nearer to the steerer. Returns the remaining squared horizontal
+// distance.
 float VaelSteerer::AdvanceArcPosition()
 {
   float best = Flatten(m_PathPoint - m_Position).GetLengthSquared();
@@ -314,7 +317,7 @@ float VaelSteerer::AdvanceArcPosition()
   return best;
 }
 
-// Close to the path an evading steerer coasts; farther out it heads back at a flat angle.
+// Returns no acceleration close to the path. Farther away, an evading steerer returns at a flat angle.
 hkvVec3 VaelSteerer::ReturnToPath(float squaredDistance) const
 {
   const float radius = std::min(m_OffPathTime, 1.0f) * kEvasionRadius;

@@ -1,4 +1,4 @@
-// The state of a steerer in saved games.
+// Saving and loading the state of a steerer.
 
 #include "Engine/Navigation/PathSearch.h"
 #include "Engine/Scene/Messages.h"
@@ -19,7 +19,7 @@ void ExchangeAll(Values&... values)
   (GetSaveStream()->Exchange(values), ...);
 }
 
-// A path of the level is saved as its reference, one that was made at run time as its points.
+// Saves a path of the level as a reference, and a path that was made at run time as its points.
 void ExchangePath(VSmartPtr<VisPath_cl>& path)
 {
   const bool isSaving = GetSaveStream()->IsWriting();
@@ -84,7 +84,8 @@ void VaelSteerer::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   }
 }
 
-// A path that has been found is taken in the next frame. Only a search that had no answer yet begins anew.
+// Saves the running path searches. A path that has been found is taken in the next frame; only an unfinished search
+// starts again.
 void VaelSteerer::ExchangeSearches()
 {
   bool isSearching = m_SearchJob != nullptr;
@@ -106,7 +107,7 @@ void VaelSteerer::ExchangeSearches()
     StartRepath();
 }
 
-// Unlike Stop it leaves the owner alone, whose own state has just been restored.
+// Drops the move like Stop, but doesn't change the owner, whose own state has just been restored.
 void VaelSteerer::ForgetMove()
 {
   m_IsEndFacingApplied = false;
@@ -127,7 +128,7 @@ void VaelSteerer::ExchangeMove()
               m_SquaredDistanceToDestination, m_IntegrationStep, m_TimeAccumulator, m_PathPoint, m_PredictedPosition);
 }
 
-// A node is saved as its index on its path.
+// Saves a node as its index in its path.
 static void ExchangeNode(VisPathNode_cl*& node, const VisPath_cl* path)
 {
   int32_t index = node ? node->GetIndex() : -1;
@@ -150,7 +151,7 @@ void VaelSteerer::ExchangeQueue()
   }
 }
 
-// A damaged record must neither hang the loops of a frame nor put the owner nowhere.
+// False for a damaged record, which could make the loops of a frame endless or move the owner to an invalid position.
 bool VaelSteerer::IsMoveSound() const
 {
   const float length = m_Path ? m_Path->CalcLen() : 0.0f;

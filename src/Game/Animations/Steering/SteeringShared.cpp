@@ -47,7 +47,7 @@ VSmartPtr<VisPath_cl> MakeRuntimePath(std::span<const hkvVec3> points)
 
 VSmartPtr<VisPath_cl> CalculateApproachPath(const hkvVec3& start, const hkvVec3& goal)
 {
-  constexpr float kStartRadius = 300.0f, kGoalRadius = 80.0f;  // cm within which the mesh must lie
+  constexpr float kStartRadius = 300.0f, kGoalRadius = 80.0f;  // largest distances in cm to the navigation mesh
   constexpr float kGoalTolerance = 3.0f;
   const VProfilingScope profiling(GetSteeringProfiling().calculatePath);
   const NavMeshContainer* mesh = GetSceneNavMesh();

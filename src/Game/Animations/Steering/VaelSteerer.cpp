@@ -1,4 +1,4 @@
-// Requests: how moves start, find their paths and end.
+// Requests of the steerer: how moves start, find their paths and end.
 
 #include "Game/Animations/Steering/VaelSteerer.h"
 
@@ -20,9 +20,9 @@ namespace
 {
 constexpr float kLeastSpeedFactor = 0.1f;
 constexpr float kLeastArrivalRadius = 10.0f;  // cm, like the next three
-constexpr float kApproachDistance = 100.0f;   // an owner that is farther from the path must get there first
-constexpr float kPathSearchRadius = 300.0f;   // within which the navigation mesh must lie
-constexpr float kRepathDistance = 400.0f;     // that a chased target may move before the path is searched again
+constexpr float kApproachDistance = 100.0f;   // an owner farther from the path must walk to it first
+constexpr float kPathSearchRadius = 300.0f;   // largest distance to the navigation mesh
+constexpr float kRepathDistance = 400.0f;     // a chased target may move this far before the path is searched again
 constexpr float kFirstStuckTime = 5.0f;       // seconds
 
 XaitJobPtr<SearchXaitPathJob> StartPathJob(const hkvVec3& start, const hkvVec3& goal,
@@ -31,7 +31,7 @@ XaitJobPtr<SearchXaitPathJob> StartPathJob(const hkvVec3& start, const hkvVec3& 
   return StartJob(std::make_unique<SearchXaitPathJob>(start, goal, kPathSearchRadius, std::move(config)));
 }
 
-// A path along the floor. Returns null when the finished job has found none.
+// Returns the path that the finished job has found, moved down to the floor, or null if it has found none.
 VSmartPtr<VisPath_cl> TakeFoundPath(XaitJobPtr<SearchXaitPathJob>& job)
 {
   std::vector<hkvVec3> points;
@@ -49,7 +49,7 @@ struct ClosestPathPoint
   float squaredDistance = std::numeric_limits<float>::infinity();
 };
 
-// Takes as many samples between the two parameters as the path is long in cm.
+// Takes one sample for each centimetre of the path between the two parameters.
 ClosestPathPoint FindClosestPoint(const VisPath_cl& path, float low, float high, const hkvVec3& position)
 {
   constexpr float kMostSamples = 100000.0f;
@@ -67,7 +67,7 @@ ClosestPathPoint FindClosestPoint(const VisPath_cl& path, float low, float high,
 }
 }
 
-// The piece of the path, in smooth parameters, on which the owner may join it.
+// The part of the path on which the owner may join it, in parameters of the smooth curve.
 struct VaelSteerer::PathRange
 {
   float low = 0.0f;
@@ -101,7 +101,7 @@ void VaelSteerer::OnAttach()
   SetEnabled(true);
 }
 
-// The owner may be half destroyed, so it is forgotten first.
+// The owner may be partly destroyed, so the steerer forgets it first.
 void VaelSteerer::OnDetach()
 {
   m_Object = m_Entity = m_Character = nullptr;
@@ -226,7 +226,7 @@ bool VaelSteerer::RequestMoveTo(VisPathNode_cl* startNode, VisPathNode_cl* endNo
                                 float speedFactor, float arrivalRadius, bool handOver)
 {
   const VSmartPtr<VisPath_cl> nodeOwner =
-      endNode ? endNode->GetPath() : nullptr;  // the running move may be its last holder
+      endNode ? endNode->GetPath() : nullptr;  // the running move may hold the last reference to it
   if (IsBusy())
     Stop(false);
   SteerRequest request(speedFactor, startNode, endNode, direction);
@@ -302,14 +302,15 @@ void VaelSteerer::EnterPath(const SteerRequest& request, VisPath_cl& path)
   m_Position = m_PreviousPosition = m_Object->GetPosition();
 }
 
-// Also sets the target, the direction and the end facing.
+// Also sets m_TargetArcPosition, m_Direction and m_EndFacing.
 VaelSteerer::PathRange VaelSteerer::ChooseRange(const SteerRequest& request)
 {
   int start = request.startNode ? request.startNode->GetIndex() : 0;
   int end = request.endNode->GetIndex();
   if (m_Path->IsClosed() && request.direction != SteerDirection::ByNodeOrder)
   {
-    // The last node repeats the first: a move starts at the one that lies behind it and ends at the one ahead.
+    // The last node repeats the first. A move starts at the one of them that lies behind the owner, and ends at the one
+    // ahead.
     const int last = m_Path->GetPathNodeCount() - 1;
     const int behind = request.direction == SteerDirection::Forwards ? 0 : last, ahead = last - behind;
     start = start == ahead ? behind : start;
@@ -326,7 +327,7 @@ VaelSteerer::PathRange VaelSteerer::ChooseRange(const SteerRequest& request)
   return {std::min(startParameter, endParameter), std::max(startParameter, endParameter)};
 }
 
-// Walks to the path first. The request waits at the end of the queue meanwhile.
+// Walks to the path first. Meanwhile the request waits at the end of the queue.
 bool VaelSteerer::StartApproach(const SteerRequest& request, VisPath_cl* approachPath)
 {
   const bool hasStarted = StartRequest(SteerRequest(request.speedFactor, approachPath, hkvVec3::Unset()), false);
@@ -413,7 +414,7 @@ void VaelSteerer::ClearPath()
   m_Velocity = {};
 }
 
-// Returns false when the first request of the queue can't start.
+// Returns false if the first request of the queue can't start.
 bool VaelSteerer::StartNextRequest()
 {
   if (m_Queue.empty())

@@ -13,9 +13,9 @@ class SearchConfig;
 class SearchXaitPathJob;
 class VisBaseEntity_cl;
 
-// Walks its owner along a path, around other steerers and obstacles. A character gets each frame's step as movement
-// input, so that its animation moves the body; any other object is placed. The end of a move is reported to the owner
-// and through OnMovementFinished or OnMovementStopped. Main thread only.
+// Moves its owner along a path, around other steerers and obstacles. A character gets each frame's step as movement
+// input, so that its animation moves the body; any other object is moved directly. The end of a move is reported to the
+// owner and through OnMovementFinished or OnMovementStopped. Main thread only.
 class VaelSteerer : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -24,7 +24,7 @@ public:
   // Life
   VaelSteerer();
   ~VaelSteerer() override;
-  void SetEnabled(bool enabled);  // stops the move; a disabled steerer neither thinks nor is avoided
+  void SetEnabled(bool enabled);  // disabling stops the move; other steerers ignore a disabled one
   void MessageFunction(int id, intptr_t paramA,
                        intptr_t paramB) override;  // one that is marked as made by code isn't saved
 
@@ -32,35 +32,36 @@ public:
   void ParallelRenderThink() override;
   void Think() override;
 
-  // Moves to a position, over the navigation mesh. They replace the running move and the queue.
+  // Move to a position, over the navigation mesh. These functions replace the running move and the queue.
   void MoveTo(const hkvVec3& position, float speedFactor = 1.0f, const hkvVec3& facing = hkvVec3::Unset(),
               float arrivalRadius = 10.0f, bool handOver = false);
   void MoveToWithConfig(const hkvVec3& position, std::unique_ptr<SearchConfig> config, float speedFactor,
                         const hkvVec3& facing, float arrivalRadius, bool handOver);
-  void UpdateMoveTarget(const hkvVec3& position);  // chases a moving target; starts a move when there is none
+  // Changes the target of the running move, or starts a move if there is none.
+  void UpdateMoveTarget(const hkvVec3& position);
 
-  // Moves along a path. The first two replace the running move and the queue. False: the request can't start.
+  // Move along a path. The first two functions replace the running move and the queue. They return false if the request
+  // can't start.
   bool RequestMoveTo(VisPathNode_cl* startNode, VisPathNode_cl* endNode, SteerDirection direction, float speedFactor,
                      float arrivalRadius, bool handOver);
   void SetRequest(const SteerRequest& request);
   void QueueOrStartRequest(const SteerRequest& request);
-  // An owner that is far from the path walks there first when it may approach, and is teleported when no way leads
-  // there.
+  // If mayApproach is set, an owner that is far from the path first walks there, or is teleported if there is no way.
   bool StartRequest(const SteerRequest& request, bool mayApproach);
 
   // The running move
-  void Stop(bool notify);  // drops the queue, too
-  void ResetPath();        // drops the move silently and starts the next queued request
+  void Stop(bool notify);  // also clears the queue
+  void ResetPath();        // drops the move without notifying anybody, and starts the next queued request
   void SetSpeedFactor(float speedFactor);
-  void UpdateSpeeds();                                         // from the owner's move type
-  void SetAvoidOthers(bool avoid) { m_AvoidsOthers = avoid; }  // each move starts with true
-  void SetPaused(bool paused) { m_IsPaused = paused; }         // the owner stands, and goes on later
+  void UpdateSpeeds();                                         // takes the speeds from the owner's move type
+  void SetAvoidOthers(bool avoid) { m_AvoidsOthers = avoid; }  // is set to true by each new move
+  void SetPaused(bool paused) { m_IsPaused = paused; }         // the owner stops while the steerer is paused
 
   // State
-  bool IsBusy() const { return m_Path || m_SearchJob; }  // it has a path or waits for one
+  bool IsBusy() const { return m_Path || m_SearchJob; }  // true if the steerer has a path or waits for one
   bool HasQueuedRequests() const { return !m_Queue.empty(); }
-  VisPath_cl* GetPath() const { return m_Path; }  // or null
-  hkvVec3 GetDestination() const;                 // of the last request; unset when idle
+  VisPath_cl* GetPath() const { return m_Path; }  // null if there is none
+  hkvVec3 GetDestination() const;                 // destination of the last request; unset when idle
   float GetArcPosition() const { return m_ArcPosition; }
   float GetTargetArcPosition() const { return m_TargetArcPosition; }
   int GetLastMoveDirection() const { return m_LastMoveDirection; }  // +1 or -1; 0 before the first move
@@ -74,7 +75,7 @@ private:
   struct QueuedRequest
   {
     SteerRequest request;
-    VSmartPtr<VisPath_cl> nodeOwner;  // the request's nodes must outlive the zone of their path
+    VSmartPtr<VisPath_cl> nodeOwner;  // keeps the nodes alive when the zone of their path is unloaded
   };
   struct PathRange;
 
@@ -123,7 +124,7 @@ private:
 
   // Places on the path
   hkvVec3 GetPointAt(float arcPosition, hkvVec3* tangent = nullptr) const;
-  float GetArcPositionAhead(float distance) const;  // not beyond the target
+  float GetArcPositionAhead(float distance) const;  // doesn't go beyond the target
   float GetRemainingLength() const;
   hkvVec3 Extrapolate(float seconds) const;
   void DrawPaths() const;
@@ -135,14 +136,14 @@ private:
   void ExchangeSearches();
   bool IsMoveSound() const;
 
-  // The owner, as far as it is of these classes
+  // The owner; the pointers are null if it isn't of the class
   VisObject3D_cl* m_Object = nullptr;
   VisBaseEntity_cl* m_Entity = nullptr;
   GrannyEntity* m_Character = nullptr;
 
   // Requests
   std::deque<QueuedRequest> m_Queue;
-  SteerRequest m_PendingRequest;  // waits for the path search
+  SteerRequest m_PendingRequest;  // the request that waits for the path search
   hkvVec3 m_PendingDestination;
   XaitJobPtr<SearchXaitPathJob> m_SearchJob;
   XaitJobPtr<SearchXaitPathJob> m_RepathJob;
@@ -150,10 +151,10 @@ private:
   // The move
   VSmartPtr<VisPath_cl> m_Path;
   hkvVec3 m_Destination;
-  hkvVec3 m_LastDestination;   // at the last path search
+  hkvVec3 m_LastDestination;   // destination at the last path search
   float m_ArcPosition = 0.0f;  // cm along the path
   float m_TargetArcPosition = 0.0f;
-  int32_t m_Direction = 1;  // along the path: +1 or -1
+  int32_t m_Direction = 1;  // +1 or -1 along the path
   int m_LastMoveDirection = 0;
   hkvVec3 m_EndFacing = hkvVec3::Unset();
   bool m_IsEndFacingApplied = false;
@@ -170,19 +171,19 @@ private:
   float m_SlowDownRadiusSquared = 0.0f;
   float m_ArrivalRadiusSquared = 100.0f;
 
-  // The steered point, which starts each frame at the owner's real position
+  // The steered point. In each frame it starts at the owner's real position.
   hkvVec3 m_Position;
   hkvVec3 m_PreviousPosition;
   hkvVec3 m_Velocity;
-  hkvVec3 m_AppliedVelocity;    // what the owner got last
-  hkvVec3 m_PathPoint;          // at the arc position
-  hkvVec3 m_PredictedPosition;  // 2/3 s from now; read by the other steerers
+  hkvVec3 m_AppliedVelocity;    // velocity that was last passed to the owner
+  hkvVec3 m_PathPoint;          // point of the path at m_ArcPosition
+  hkvVec3 m_PredictedPosition;  // position in 2/3 s, used by other steerers
   float m_SquaredDistanceToDestination = 0.0f;
-  bool m_IsOnPath = true;      // false while it evades
-  float m_OffPathTime = 0.0f;  // seconds until it follows the path again
-  float m_StuckTime = 0.0f;    // seconds until its progress is checked
-  bool m_WasStuck = false;     // at the last check
-  hkvVec3 m_Displacement;      // since the last check
+  bool m_IsOnPath = true;      // false while the steerer evades
+  float m_OffPathTime = 0.0f;  // seconds until the steerer returns to the path
+  float m_StuckTime = 0.0f;    // seconds until the next check of the progress
+  bool m_WasStuck = false;     // result of the last check
+  hkvVec3 m_Displacement;      // movement since the last check
 
   // The frame
   float m_IntegrationStep = 1.0f / 60.0f;  // seconds
@@ -193,6 +194,6 @@ private:
   bool m_HasLockStarted = false;
 };
 
-VaelSteerer* GetSteerer(const VisTypedEngineObject_cl* object);  // null when there is none, or no object
+VaelSteerer* GetSteerer(const VisTypedEngineObject_cl* object);  // null for null, and for objects without a steerer
 
 void RegisterSteeringConsole();
