@@ -39,7 +39,7 @@ static void SetIfFinite(float& value, float newValue)
     value = newValue;
 }
 
-static constexpr float kNearFocusShare = 0.2f;  // of the focus point
+static constexpr float kNearFocusShare = 0.2f;  // fraction of the distance to the focus point
 
 void CameraManager::ResetParameters()
 {
@@ -150,10 +150,10 @@ void CameraManager::UpdateDepthOfField(float seconds)
   PushDepthOfField(BlendFocus(m_DefaultFocus, m_MotionFocus, m_MotionWeight));
 }
 
-// The picture loses its depth and blurs along the turn while the camera turns fast.
+// Reduces the depth of field and blurs the picture along the turn while the camera turns fast.
 void CameraManager::UpdateMotionDepthOfField(const hkvVec3& previousDirection, float seconds)
 {
-  constexpr float kRiseRate = 3.3333333f;  // per second; it falls at once
+  constexpr float kRiseRate = 3.3333333f;  // per second; the weight falls at once
   const VisContextCamera_cl* camera = GetMainCamera();
   if (!m_HasMotionDepthOfField || !camera)
     return;
@@ -199,7 +199,7 @@ void CameraManager::UpdateShakes(float seconds)
   std::erase_if(m_Shakes, [](const RunningShake& shake) { return shake.timeLeft <= 0.0f; });
 }
 
-// A camera that nobody has moved since would otherwise drift away with the shake.
+// Removes the last frame's shake from the camera. If nobody else has moved the camera, it would otherwise drift away.
 void CameraManager::TakeBackShake()
 {
   VisContextCamera_cl* camera = GetMainCamera();
@@ -207,7 +207,7 @@ void CameraManager::TakeBackShake()
     camera->Set(m_StillView.rotation, m_StillView.position);
 }
 
-// The player's camera often stands close to a wall or the floor, and must not be shaken into them.
+// Ends a shaken motion at the nearest wall, because the player's camera often stands close to walls or the floor.
 static hkvVec3 MoveUpToWalls(const hkvVec3& start, const hkvVec3& end)
 {
   constexpr float kNearPlaneRadius = 2.5f;

@@ -10,9 +10,9 @@
 
 #include <algorithm>
 
-// What would hide the target from the camera gives way: characters and small things, and the target itself while the
-// camera is so close that the inside of its body would fill the picture. Walls and furniture keep the camera away
-// instead.
+// Fades objects that would hide the target from the camera: characters and small things. The target itself fades when
+// the camera is so close that the inside of its body would fill the picture. Walls and furniture don't fade; the camera
+// stays in front of them.
 
 static float GetShare(float distance, float gone, float whole)
 {
@@ -39,7 +39,7 @@ void CameraManager::FadeTarget()
     m_FadedTarget->SetOpacity(opacity);
 }
 
-// A weapon goes with the guard who holds it.
+// Returns the guard who holds the weapon, because both fade together, or else the object itself.
 static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
 {
   const auto* weapon = VCast<Weapon>(&object);
@@ -49,7 +49,8 @@ static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
 static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& obstacle)
 {
   constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f;
-  constexpr float kOpacityBetween = 0.3f;  // a guard must not go unnoticed
+  // Opacity of an object between camera and target; guards must stay noticeable.
+  constexpr float kOpacityBetween = 0.3f;
   const VisBaseEntity_cl& owner = GetOwner(obstacle);
   const auto* guard = VCast<Enemy>(&owner);
   if (guard && guard->m_IsBeingKilled)
@@ -61,7 +62,7 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   return box.IntersectsRay(eye, seen) ? std::min(opacity, kOpacityBetween) : opacity;
 }
 
-// The same whichever way it is turned.
+// Returns the length of the bounding box's diagonal, which doesn't depend on the object's rotation.
 static float GetDiagonal(const VisBaseEntity_cl& object)
 {
   const hkvVec3 size = object.GetMesh()->GetBoundingBox().GetExtent();
@@ -78,7 +79,7 @@ static bool GivesWay(const VisBaseEntity_cl& object)
   return isThing || VCast<GrannyEntity>(&object);
 }
 
-// Objects that somebody else fades are left alone.
+// Finds objects to fade. Those that are already transparent are faded by other code, so they are skipped.
 void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
 {
   constexpr float kReach = 400.0f;

@@ -137,7 +137,7 @@ void CameraManager::UpdateInvertY()
   m_IsInvertY = GetGameGlobals()->GetSettings().GetBool("Gameplay.invertcontrollery");
 }
 
-// Players may write any number into the settings file. Beyond the limit the factors are no longer numbers.
+// Players may write any number into the settings file. Huge factors would make the camera's angles infinite.
 void CameraManager::UpdateSensitivity()
 {
   constexpr float kLimit = 10.0f;
@@ -197,7 +197,7 @@ void CameraManager::UpdateSwitchBlend(float seconds)
     *value = isOver ? 1.0f : std::min(*value + (1.0f - *value) * 0.5f * seconds / m_Blend.time, 1.0f);
 }
 
-// Nobody would finish the way back from a zoom, and the next camera would look through the telescope.
+// Requests the normal field of view at once. Otherwise the next camera would start with a part of the last zoom.
 void CameraManager::FinishFieldOfView()
 {
   if (GetVaelApp() && m_CurrentMode && m_ZoomFieldOfView == 0.0f)

@@ -14,7 +14,7 @@ class VisBaseEntity_cl;
 class VisObject3D_cl;
 enum class CameraModeType : int32_t;
 
-// The modes that the program asks for. "CameraModes.xml" defines them by these numbers.
+// The camera modes that the program uses. "CameraModes.xml" refers to them by these numbers.
 enum CameraModeId : int32_t
 {
   kCameraMode_None = 0,
@@ -24,16 +24,16 @@ enum CameraModeId : int32_t
   kCameraMode_CoverRight = 4,
   kCameraMode_Sneak = 5,
   kCameraMode_Stand = 6,
-  kCameraMode_Teleport = 7,  // also that of cutscenes with a target
+  kCameraMode_Teleport = 7,  // also used in cutscenes with a target
   kCameraMode_Ledge = 9,
   kCameraMode_Drag = 10,
   kCameraMode_SneakStand = 12,
   kCameraMode_SneakDrag = 13,
   kCameraMode_Death = 14,  // circles its target
-  kCameraMode_Circle = 15  // the same
+  kCameraMode_Circle = 15  // circles its target, like kCameraMode_Death
 };
 
-// Smoothing after a switch of modes: factors below 1 slow the change of each value down. They rise to 1 over the time.
+// Smoothing after a switch of modes. Factors below 1 slow down the change of a value. They rise to 1 within the time.
 struct CameraBlend
 {
   float distance = 1.0f;
@@ -42,7 +42,7 @@ struct CameraBlend
   float time = 0.0f;  // seconds
 };
 
-// What the camera focuses on; distances in centimetres.
+// Depth of field and blur. Distances are in centimetres.
 struct DepthOfFieldParams
 {
   float nearFocus = 0.0f;
@@ -56,19 +56,20 @@ struct DepthOfFieldParams
   float blurOffsetY = 0.0f;
 };
 
-// The focus and the motion blur of a camera that turns fast.
+// Depth of field and motion blur of a camera that turns fast.
 struct CameraViewParameters
 {
   float nearFocus;  // distances in centimetres
   float focusPoint;
   float focusDepth;
   float focusDepthSecond;
-  float speedMax;  // degrees per second at which they apply in full
+  float speedMax;  // degrees per second at which these values apply fully
   float blurScale;
   float blurOffsetScale;
 };
 
-// Swings about and along the camera's axes that fade out. Speeds are shakes per second, limits degrees or centimetres.
+// A camera shake: movements along the camera's axes and rotations around them, which fade out. Speeds are shakes per
+// second; limits are degrees or centimetres.
 struct CameraShake
 {
   hkvVec3 axisSpeeds;
@@ -80,11 +81,10 @@ struct CameraShake
   float pitchLimit = 0.0f;
   float yawSpeed = 0.0f;
   float yawLimit = 0.0f;
-  bool isPlayerCameraOnly = false;  // leaves the cameras of cutscenes still
+  bool isPlayerCameraOnly = false;  // doesn't shake the cameras of cutscenes
 };
 
-// The player's camera: its modes, its focus, its field of view and its shakes. The game object owns it. Main thread
-// only.
+// The player's camera: its modes, focus, field of view and shakes. VaelGame owns it. Main thread only.
 class CameraManager
 {
 public:
@@ -92,20 +92,21 @@ public:
   CameraManager();
   ~CameraManager();
   void Init();                 // loads the modes
-  void Update(float seconds);  // once a frame, after the entities have moved
+  void Update(float seconds);  // called once a frame, after the entities have moved
 
-  // While it is active, the player's camera moves the main camera. Whoever shows something else stops it meanwhile.
+  // While this is set, the player's camera moves the main camera. Code that shows something else clears it meanwhile.
   bool m_IsPlayerCameraActive = false;
   void TakeOver();
   void StopHandheldManipulation();
   bool m_StaysBehindTarget = false;
 
-  // Modes. A switch to the current mode and target does nothing; one to an undefined mode gives the camera away.
+  // Modes. Switching to the current mode and target does nothing. After a switch to an undefined mode, no mode moves
+  // the camera.
   void SwitchMode(int modeId, VisObject3D_cl* target, const CameraBlend& blend);
   void SwitchModeWithTarget(VisObject3D_cl* target, int modeId) { SwitchMode(modeId, target, m_SwitchSmoothness); }
   void SwitchModeKeepTarget(int modeId);
   int GetCurrentModeId() const { return m_CurrentModeId; }
-  CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // or null
+  CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // null if there is none
   bool IsCircling() const { return m_CurrentModeId == kCameraMode_Death || m_CurrentModeId == kCameraMode_Circle; }
   hkvVec3 GetActiveModePosition() const;  // zero unless the player's camera is active
   bool LoadModesFile(const VString& path, bool reload);
@@ -122,15 +123,16 @@ public:
   float m_ZoomFieldOfView = 0.0f;  // degrees; 0 for no zoom
 
   // Depth of field. Values that aren't finite are ignored.
-  void ResetParameters();  // leaves the zoom field of view
+  void ResetParameters();  // doesn't change the zoom
   void SetModeOverrides(float focusDepth, float focusPoint, float blurRadius);
   CameraViewParameters GetViewParameters() const;
   void CopyViewParameters(const CameraViewParameters& parameters);
-  void SyncRenderContext();                                      // resets them
-  void SetHandheldManipulation(float yawRate, float pitchRate);  // blurs along the turn; 1 is the full speed
+  void SyncRenderContext();  // resets all depth-of-field parameters
+  // Blurs along the turn; rates are fractions of the full speed.
+  void SetHandheldManipulation(float yawRate, float pitchRate);
   bool m_HasMotionDepthOfField = true;
 
-  // Shakes. A new one is ignored while one runs. The rumble factor is the pad's share in it.
+  // Shakes. A new shake is ignored while another one is running. The rumble factor scales the gamepad's vibration.
   void AddCameraShake(const CameraShake& shake, float rumbleFactor);
   void ClearShakes() { m_Shakes.clear(); }
 
@@ -181,39 +183,39 @@ private:
 
   std::map<ModeKey, std::unique_ptr<CameraMode>> m_Modes;
   VString m_LoadedFile;                   // "" before the first successful load
-  std::vector<VString> m_ReportedFaults;  // a fault is reported once, however often the file is read
+  std::vector<VString> m_ReportedFaults;  // each fault is reported once, although the file may be read often
   CameraModeType m_CurrentType;
   int m_CurrentModeId = kCameraMode_None;
   CameraMode* m_CurrentMode = nullptr;
   CameraBlend m_SwitchSmoothness{0.2f, 0.2f, 0.2f, 1.5f};
-  CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // of the last switch
+  CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // smoothing of the last switch
   bool m_IsInvertY = false;
-  VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // that the camera looks through
+  VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // the target, while the camera is too close to it
   struct Obstacle
   {
     VWeakPtr<VisBaseEntity_cl> entity;
-    float opacity = 1.0f;  // as it was last set here
+    float opacity = 1.0f;  // the value that the camera manager has set last
   };
-  std::vector<Obstacle> m_Obstacles;  // those that are not opaque
+  std::vector<Obstacle> m_Obstacles;  // objects that are not fully opaque
   float m_SecondsUntilObstacleSearch = 0.0f;
-  float m_LastFrameTime = 0.0f;  // characters move by the time of the frame before, and the camera with them
+  float m_LastFrameTime = 0.0f;  // characters move by the duration of the previous frame, so the camera does, too
 
-  // The current sets approach their targets. The motion set has its weight while the camera turns.
+  // The current values approach the target values. The motion values are blended in while the camera turns.
   DepthOfFieldParams m_DefaultFocus, m_TargetDefaultFocus;
   DepthOfFieldParams m_MotionFocus, m_TargetMotionFocus;
-  float m_AngularSpeed = 0.0f;  // of the main camera, degrees per second
+  float m_AngularSpeed = 0.0f;  // speed of the main camera in degrees per second
   float m_MotionWeight = 0.0f;  // 0 to 1
   float m_MotionSpeedMax = 0.0f;
   float m_MotionBlurScale = 0.0f;
   float m_MotionBlurOffsetScale = 0.0f;
 
   std::vector<RunningShake> m_Shakes;
-  View m_StillView;   // without the shake
-  View m_ShakenView;  // as the last frame left the main camera
+  View m_StillView;   // view without the shake
+  View m_ShakenView;  // view of the main camera after the last frame
   int m_FirstProfilingElement = 0;
 };
 
-// Stops the player's camera as long as this exists.
+// Deactivates the player's camera for the lifetime of this object.
 class PlayerCameraPause
 {
 public:
@@ -226,7 +228,7 @@ private:
   bool m_WasActive;
 };
 
-// Of the main view; false without one.
+// Returns the parameters of the main view. False if there is none.
 bool GetDepthOfFieldParameters(float& focusPoint, float& focusDepth, float& blurRadius);
 
 void RegisterCameraConsole();

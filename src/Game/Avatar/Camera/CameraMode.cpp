@@ -17,7 +17,7 @@
 
 // The file
 
-// Numbers as C writes them.
+// Reads a number in the notation of C.
 static bool ReadNumber(const char* text, float& value)
 {
   char* end = nullptr;
@@ -93,7 +93,8 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
   m_IsStepping = true;
   for (float rest = seconds; rest > 0.0f;)
   {
-    const bool isLast = rest < 2.0f * kStepSeconds;  // it takes what is left, so that nothing shivers
+    // Includes the remainder; a very short last step would make the view shake.
+    const bool isLast = rest < 2.0f * kStepSeconds;
     const float step = isLast ? rest : kStepSeconds;
     rest = isLast ? 0.0f : rest - step;
     m_TargetPosition += targetMotion * (step / seconds);
@@ -104,7 +105,7 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
 
 // Field of view
 
-// The angle under which the player sees the screen.
+// Returns the horizontal angle that the screen covers in the player's view, in degrees.
 static float CalculateScreenAngle(const Settings& settings)
 {
   constexpr float kCentimetresPerInch = 2.54f;

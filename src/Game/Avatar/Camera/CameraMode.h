@@ -8,28 +8,29 @@ class TiXmlElement;
 class VaelSaveGame;
 struct CameraBlend;
 
-// The numbers are those of the "type" names in "CameraModes.xml".
+// Types of camera modes. "CameraModes.xml" refers to them by these numbers.
 enum class CameraModeType : int32_t
 {
-  Fixed = 1,  // known to the file only: it makes no mode
+  Fixed = 1,  // allowed in the file, but creates no mode
   Orbit = 2,
   HeadMounted = 3
 };
 
-// An element of "CameraModes.xml" with one child for each value. Faults are noted with their lines.
+// An element of "CameraModes.xml" with one child for each value. Collects faults with their line numbers.
 class CameraFileElement
 {
 public:
   CameraFileElement(const TiXmlElement& element, std::vector<VString>& faults) : m_Element(element), m_Faults(faults) {}
-  void Read(const char* child, float& value, const char* attribute = "value");  // a faulty text leaves the value
+  // Leaves the value unchanged if the text is invalid.
+  void Read(const char* child, float& value, const char* attribute = "value");
 
 private:
   const TiXmlElement& m_Element;
   std::vector<VString>& m_Faults;
 };
 
-// A way of looking at a target. The camera manager owns the modes and advances the current one once a frame. Distances
-// are centimetres, angles degrees; a positive pitch looks down.
+// A way in which the camera looks at its target. CameraManager owns the modes and advances the current one once a
+// frame. Distances are in centimetres and angles in degrees; a positive pitch looks down.
 class CameraMode
 {
 public:
@@ -38,29 +39,30 @@ public:
   CameraMode(const CameraMode&) = delete;
   CameraMode& operator=(const CameraMode&) = delete;
 
-  virtual void Load(CameraFileElement& element, bool reload);  // a reload leaves the view where it is
+  virtual void Load(CameraFileElement& element, bool reload);  // reloading keeps the current view
   virtual CameraModeType GetType() const = 0;
 
-  // Choosing the view. With snap the main camera takes it at once.
-  virtual void OnActivate(const hkvVec3& point, bool snap) = 0;           // looks at the target from the point's side
-  virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;  // unless it is that near already
+  // Choosing the view. If snap is set, the main camera moves there at once.
+  virtual void OnActivate(const hkvVec3& point, bool snap) = 0;
+  // No effect if the view is within the tolerance already.
+  virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;
   virtual void LookAt(const hkvVec3& /*point*/) {}       // turns until the point is in the middle of the picture
   virtual void TakeOverFromCamera() { SnapToTarget(); }  // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
-  virtual void ExchangeView(VaelSaveGame& /*stream*/) {}  // after OnActivate, when a game is loaded
+  virtual void ExchangeView(VaelSaveGame& /*stream*/) {}  // called after OnActivate when a game is loaded
 
-  // Moves the view by a frame, in steps of a millisecond, so that it moves alike at every frame rate.
+  // Advances the view by a frame, in steps of a millisecond, so that the result doesn't depend on the frame rate.
   void Advance(const CameraBlend& blend, float seconds);
   void ApplyToMainCamera() const;
-  virtual float GetDistanceError() const = 0;  // how far distance, height and side are from what the mode wants
-  float GetFieldOfView() const;                // horizontal, from the player's settings
+  virtual float GetDistanceError() const = 0;  // sum of the differences to the wanted distance, height and side
+  float GetFieldOfView() const;                // horizontal, calculated from the player's settings
 
-  VisObject3D_cl* GetTarget() const { return m_Target.Get(); }  // null without one, or when it has gone
+  VisObject3D_cl* GetTarget() const { return m_Target.Get(); }  // null if there is none or it no longer exists
   void SetTarget(VisObject3D_cl* target) { m_Target = target; }
   const hkvVec3& GetCameraPosition() const { return m_CameraPosition; }
   const hkvQuat& GetCameraRotation() const { return m_CameraRotation; }
 
-  float Smoothness = 0.5f;  // rate per second at which the view approaches what is wanted
+  float Smoothness = 0.5f;  // rate per second at which the view approaches the wanted one
   float FOVMod = 1.0f;      // factor on the player's field of view
 
 protected:
@@ -68,11 +70,11 @@ protected:
   void SnapToTarget();
 
   const CameraManager& m_Manager;
-  hkvVec3 m_TargetPosition;  // reaches the target's position with the last step of a frame
+  hkvVec3 m_TargetPosition;  // reaches the target's position in the last step of a frame
   hkvMat3 m_TargetRotation;
   hkvVec3 m_CameraPosition;
   hkvQuat m_CameraRotation;
-  float m_MouseSmoothingFactor;  // 0 to 1: the share of a mouse movement that is smoothed
+  float m_MouseSmoothingFactor;  // fraction of a mouse movement that is smoothed
   float m_MouseSmoothingTime;    // seconds
   bool m_IsStepping = false;
   float m_FrameSeconds = 0.0f;

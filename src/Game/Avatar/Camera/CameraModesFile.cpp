@@ -14,7 +14,7 @@ void CameraManager::ClearModes()
   m_LoadedFile = "";
 }
 
-// Without a usable file the camera still follows the avatar.
+// Creates modes with default values, so that the camera follows the avatar even without a usable file.
 void CameraManager::CreateDefaultModes()
 {
   for (int id = kCameraMode_Walk; id <= kCameraMode_Circle; ++id)
@@ -34,7 +34,7 @@ bool CameraManager::LoadModesFile(const VString& path, bool reload)
   else
     isComplete = ReadModesFile(document, reload, faults);
 
-  if (faults != m_ReportedFaults)  // the file may be read in every frame
+  if (faults != m_ReportedFaults)  // don't repeat the warnings, because the file may be read in every frame
     for (const VString& fault : faults)
       VisError_cl::Warning("CameraManager::LoadModesFile: %s%s; what is missing keeps its default", path.AsChar(),
                            fault.AsChar());
@@ -65,7 +65,7 @@ bool CameraManager::ReadModesFile(const TiXmlNode& document, bool reload, std::v
   return modes != nullptr;
 }
 
-// One element may define the same mode for several types.
+// Reads one element, which may define the same mode for several types.
 void CameraManager::ReadMode(const TiXmlElement& element, bool reload, std::vector<VString>& faults)
 {
   int id = 0;

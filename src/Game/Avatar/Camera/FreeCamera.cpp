@@ -44,9 +44,9 @@ void OpenFreeCamera(const hkvVec3& position, const hkvVec3& direction)
   VaelGame& game = *VaelGame::Get();
   game.DetachPlayerCamera();
   if (ZoneSceneManager* zones = ZoneSceneManager::Get())
-    zones->SetStreamingReference(nullptr);  // which stands for the main camera
+    zones->SetStreamingReference(nullptr);  // null stands for the main camera
   if (game.m_Avatar && game.m_Avatar->GetController())
-    game.m_Avatar->GetController()->SetControllerGravityEnabled(false);  // the floor may go with its zone
+    game.m_Avatar->GetController()->SetControllerGravityEnabled(false);  // the floor under him may be unloaded
   CreateFreeMouseCamera(position, direction);
 }
 
@@ -93,7 +93,7 @@ void PlaceFreeCamera(const hkvVec3& position, const hkvVec3& orientation)
   VaelStagePortal::OnReferenceTeleported();
 }
 
-// The free camera has no subject to focus on.
+// Switches the depth of field off, because the free camera has no target to focus on.
 static void KeepEverythingSharp()
 {
   if (const VaelApp* application = GetVaelApp())
@@ -104,7 +104,8 @@ static void KeepEverythingSharp()
 
 void FollowFreeCamera()
 {
-  constexpr float kPortalReach = 150.0f;  // so far behind a zone's border its stage portals decide
+  // Within this distance behind a zone's border, stage portals control the zone changes.
+  constexpr float kPortalReach = 150.0f;
   if (g_FreeCamera)
     KeepEverythingSharp();
   ZoneSceneManager* manager = ZoneSceneManager::Get();

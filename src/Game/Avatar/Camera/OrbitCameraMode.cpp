@@ -20,7 +20,8 @@
 
 // Angles
 
-// Unlike the characters' WrapAngle180 it leaves angles within the range exactly as they are: the view must not shiver.
+// Wraps to -180..180 degrees. Unlike WrapAngle180, it returns angles within that range exactly, because rounding would
+// make the view shake.
 static float WrapAngle(float degrees)
 {
   return std::remainder(degrees, 360.0f);
@@ -44,7 +45,7 @@ static hkvMat3 MakeRotation(float yaw, float pitch)
   return hkvEulerUtil::ConvertEulerToMat3_Deg(yaw, pitch, 0.0f);
 }
 
-// Yaw, pitch and roll in degrees.
+// Returns yaw, pitch and roll in degrees.
 static hkvVec3 GetAngles(const hkvMat3& rotation)
 {
   hkvVec3 angles;
@@ -153,7 +154,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
 
 void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
 {
-  constexpr float kFarthest = 1e5f;  // beyond every level, and every angle
+  constexpr float kFarthest = 1e5f;  // larger than every position in a level, and than every angle
   hkvVec3 position = m_CameraPosition;
   Angles current = m_Current, wanted = m_Wanted;
   Offset offset = m_Offset;
@@ -183,7 +184,7 @@ float OrbitCameraMode::GetDistanceError() const
       .GetDistanceTo({m_Offset.distance, m_Offset.height, m_Offset.side});
 }
 
-// Motion. The mouse and the walls count once a frame, in its last step.
+// Motion. A frame consists of several steps. Mouse input and walls are only handled in the last one.
 
 void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
 {
@@ -219,7 +220,7 @@ void OrbitCameraMode::HandleInput(float seconds, bool isLast)
   LookAtTakedown(seconds);
 }
 
-// The camera looks past the target's side, so the yaw decides from where the point is seen.
+// Turns towards m_PointToSee. The camera looks past the target's side, so its position depends on the yaw, too.
 void OrbitCameraMode::TurnToPoint(float seconds)
 {
   constexpr float kRate = 5.0f;  // per second
@@ -236,11 +237,11 @@ void OrbitCameraMode::TurnToPoint(float seconds)
   ClampPitch();
 }
 
-// Turns to see a takedown from the side: from behind, the avatar's back would hide his victim.
+// Turns the camera to show a takedown from the side. From behind, the avatar's back would hide his victim.
 void OrbitCameraMode::LookAtTakedown(float seconds)
 {
   constexpr float kLeastAngle = 60.0f;
-  constexpr float kTurnPerSecond = 2.5f;  // share of what is missing
+  constexpr float kTurnPerSecond = 2.5f;  // fraction of the missing angle
   const InstantKillManager& kills = GetInstantKillManager();
   const Enemy* victim = kills.IsRunning() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
@@ -293,7 +294,7 @@ void OrbitCameraMode::TurnByStick(float factorX, float factorY, float seconds)
   ClampPitch();
 }
 
-// The pitch is drawn towards its end, fast from afar and gently when it is near.
+// Circles the target. The pitch moves towards its final value, first fast and then slowly.
 void OrbitCameraMode::CircleSlowly(float seconds)
 {
   constexpr float kYawPerSecond = -10.8f;
@@ -310,7 +311,8 @@ bool OrbitCameraMode::IsPitchInverted() const
   return m_Manager.IsInvertY();
 }
 
-// Near a ledge, a camera that looks down rises to see what is below. One that looks up stays: there is a floor.
+// Returns the height by which a camera that looks down from near a ledge rises, to show what is below. A camera that
+// looks up doesn't rise.
 float OrbitCameraMode::GetLedgeLift() const
 {
   constexpr float kMaxLift = 200.0f;
@@ -323,7 +325,7 @@ float OrbitCameraMode::GetLedgeLift() const
 
 void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float seconds)
 {
-  constexpr float kHurry = 2.5f;  // while the target can't be seen
+  constexpr float kHurry = 2.5f;  // factor while the target can't be seen
   const float hurry = m_Shoulder.offset.side != 0.0f && m_Room < kLittleRoom ? kHurry : 1.0f;
   const auto approach = [&](float& value, float wanted, float factor) {
     value += (wanted - value) * std::clamp(Smoothness * seconds * factor * hurry, 0.0f, 1.0f);

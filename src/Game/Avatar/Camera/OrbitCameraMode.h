@@ -4,7 +4,7 @@
 
 #include <limits>
 
-// Circles its target at a distance, as the mouse and the right stick ask, and stays out of walls.
+// Circles its target at a distance, controlled by mouse and right stick, and avoids walls.
 class OrbitCameraMode : public CameraMode
 {
 public:
@@ -32,28 +32,29 @@ protected:
     float pitch = 0.0f;
     bool operator==(const Angles&) const = default;
   };
-  Angles m_Wanted;  // what the player asks for
+  Angles m_Wanted;  // angles that the player has chosen
   float m_PitchLowerLimit = -181.0f;
   float m_PitchUpperLimit = 181.0f;
 
 private:
-  // Where the camera stands, seen from its target
+  // The camera's position relative to its target
   struct Offset
   {
     float distance = 200.0f;
-    float height = 100.0f;  // of the orbit's centre above the target
-    float side = -100.0f;   // to the left
+    float height = 100.0f;  // height of the orbit's centre above the target
+    float side = -100.0f;   // distance to the left
   };
 
-  // A view from beside the target
+  // A view over the target's shoulder, used where walls prevent the usual view from behind
   struct Shoulder
   {
-    Offset offset{.side = 0.0f};       // no side stands for the usual view from behind
-    float turn = 0.0f;                 // degrees that are left of the way there
-    float restSeconds = 0.0f;          // since the player has turned the camera
-    hkvVec3 place = hkvVec3::Unset();  // of the target, when the camera turned to it; until it leaves
-    float leftYaw = 0.0f;              // of the view that the camera has turned away from then
-    struct Search                      // the last one in vain; only another view is worth another one
+    Offset offset{.side = 0.0f};  // a side of 0 stands for the usual view
+    float turn = 0.0f;            // degrees that the camera still has to turn
+    float restSeconds = 0.0f;     // seconds since the player has turned the camera
+    // The target's position when the camera turned there; unset once the target has moved on.
+    hkvVec3 place = hkvVec3::Unset();
+    float leftYaw = 0.0f;  // yaw from which the camera turned away at that place
+    struct Search          // the last search without a result; it isn't repeated for the same view
     {
       hkvVec3 place = hkvVec3::Unset();
       float yaw = 0.0f;
@@ -71,14 +72,15 @@ private:
   float GetLedgeLift() const;
   void UpdateWantedPosition(const CameraBlend& blend, float seconds);
   hkvVec3 GetOrbitCenter(const Offset& offset) const;
-  static hkvVec3 GetMotion(const Offset& offset, const Angles& angles, float lift);  // from there to the camera
+  // Returns the vector from the orbit's centre to the camera.
+  static hkvVec3 GetMotion(const Offset& offset, const Angles& angles, float lift);
   void SmoothAndCollide(float seconds, bool collides);
   void SmoothAngles(float share);
   void WrapYaw();
   void SnapView();
 
   // OrbitCameraWalls.cpp
-  void StayOutOfWalls(bool isSmoothed);  // the position glides already
+  void StayOutOfWalls(bool isSmoothed);  // isSmoothed: the position is smoothed already
   float FindRise(const hkvVec3& center, float radius) const;
   float MeasureRoom(const Offset& offset, const Angles& angles) const;
   void TurnToShoulder(bool isTurnedByPlayer, float seconds);
@@ -88,10 +90,10 @@ private:
   {
     float distance;
     float side;
-    float leastRoom;  // on the way there
+    float leastRoom;  // smallest distance between the orbit's centre and the camera
   };
-  static constexpr float kLittleRoom = 75.0f;  // less hides the target
-  // He stands at the edge of the picture. Nearer to him, the camera has room in more directions.
+  static constexpr float kLittleRoom = 75.0f;  // if the camera is closer, it can't show the target well
+  // Both places show the target at the edge of the picture. A shorter distance leaves room in more directions.
   static constexpr ShoulderPlace kWhollySeen{110.0f, 77.0f, 100.0f};
   static constexpr ShoulderPlace kHalfSeen{66.0f, 66.0f, 85.0f};
   bool TakeShoulder(const ShoulderPlace& place, float side, float turn);
@@ -99,18 +101,19 @@ private:
   Offset m_WantedOffset;
   Offset m_Offset;
   Shoulder m_Shoulder;
-  Angles m_Current;      // follows the wanted ones
-  Angles m_Base;         // the target's, when it was last followed
-  hkvVec3 m_PointToSee;  // while the time runs
+  Angles m_Current;      // approaches m_Wanted
+  Angles m_Base;         // angles of the target when the camera last turned with it
+  hkvVec3 m_PointToSee;  // the camera turns to this point while m_SecondsToTurn is positive
   float m_SecondsToTurn = 0.0f;
   hkvVec3 m_WantedPosition;
-  float m_Rise = 0.0f;                               // above the orbit's centre, to look over low obstacles
-  float m_FreeShare = 1.0f;                          // of the way to the wanted position that walls leave
-  float m_Room = std::numeric_limits<float>::max();  // between the orbit's centre and the camera
+  float m_Rise = 0.0f;                               // height above the orbit's centre, for looking over low obstacles
+  float m_FreeShare = 1.0f;                          // fraction of the way to the wanted position that is free of walls
+  float m_Room = std::numeric_limits<float>::max();  // distance between the orbit's centre and the camera
   bool m_IgnoresTargetOrientation = true;
 };
 
-// The orbit for a head-mounted display: the player's head looks up and down, so the stick only chooses among heights.
+// The orbit for a head-mounted display. The player looks up and down with the head, so the stick only selects one of
+// several heights.
 class HeadMountedCameraMode : public OrbitCameraMode
 {
 public:

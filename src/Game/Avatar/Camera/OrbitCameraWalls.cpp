@@ -21,7 +21,7 @@ static const NxScene* GetPhysicsScene()
 
 static constexpr NxQueryFilter kCameraFilter{.mask = kCollisionMask_Camera};
 
-// The share of the motion that a sphere can move before it hits something.
+// Returns the fraction of the motion that a sphere can move before it hits something.
 static float CameraSweepFraction(const hkvVec3& start, const hkvVec3& motion, float radius)
 {
   return GetPhysicsScene()->linearSphereSweep({start, radius}, motion, kCameraFilter);
@@ -32,7 +32,7 @@ static bool IsSphereFree(const hkvVec3& center, float radius)
   return GetPhysicsScene()->overlapSphereShapes({center, radius}, kCameraFilter) == 0;
 }
 
-// The distance from the camera to the corners of the near planes of all views, with some space.
+// Returns the distance from the camera to the corners of the near planes of all views, plus a margin.
 static float ComputeNearPlaneRadius()
 {
   constexpr float kSpace = 5.0f;
@@ -53,8 +53,8 @@ static float ComputeNearPlaneRadius()
   return std::clamp(radius + kSpace, 1.0f, 100.0f);
 }
 
-// Probes three directions around that of the motion. Returns the way back from the nearest wall by which a sphere of
-// the radius gets the missing space; zero when it needs none.
+// Probes three directions around that of the motion. Returns the vector away from the nearest wall that gives a sphere
+// of the radius the missing space, or zero if nothing is in the way.
 static hkvVec3 FindWayFromWalls(const hkvVec3& start, const hkvVec3& motion, float radius, float missingSpace)
 {
   constexpr float kForward = 0.8164966f;  // makes the probes unit vectors
@@ -78,8 +78,8 @@ static hkvVec3 FindWayFromWalls(const hkvVec3& start, const hkvVec3& motion, flo
   return way;
 }
 
-// Makes room for a sphere around the start of the motion: pushes the start away from the walls ahead, or makes the
-// sphere smaller where there is no room.
+// Makes room for a sphere around the start of the motion. Pushes the start away from the walls ahead, or makes the
+// sphere smaller if there is no room.
 static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius, int depth)
 {
   constexpr float kLeastRadius = 25.0f;
@@ -101,8 +101,8 @@ static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius,
   AvoidCollision(start, motion, radius, depth - 1);
 }
 
-// A bar or a low wall right behind a crouching target would press the camera against his head. It looks over them
-// instead, from this height above the orbit's centre.
+// Returns the height above the orbit's centre from which the camera looks over a low obstacle. Otherwise, a bar or a
+// low wall right behind a crouching target would press the camera against his head.
 float OrbitCameraMode::FindRise(const hkvVec3& center, float radius) const
 {
   constexpr float kRise = 45.0f, kLittleRoom = 60.0f;
@@ -127,7 +127,7 @@ void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
   start.z += m_Rise;
   const hkvVec3 motion = m_CameraPosition - start;
   AvoidCollision(start, motion, radius, 3);
-  // The camera moves in front of a wall at once, but glides back when the wall has passed.
+  // The camera moves in front of a wall at once, but moves back smoothly when the way is free again.
   const float fraction = CameraSweepFraction(start, motion, radius);
   const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, returnShare);
   m_FreeShare = std::min(fraction, glided);
@@ -135,11 +135,11 @@ void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
   m_Room = m_FreeShare * motion.GetLength();
 }
 
-// Over the shoulder. With his back to a wall the target can't be seen from behind. The camera moves to a side from
-// where he can be seen, also while the player turns it. Where it would have to turn to him, too, it waits until he
-// stands and the player lets it rest, and the player may turn it away again.
+// Views over the shoulder. When the target has a wall behind him, he can't be seen from behind. The camera then moves
+// to one of his sides, even while the player turns it. If it also has to turn towards him, it waits until he stands and
+// the player doesn't touch the camera. The player may turn it away again.
 
-// How far the camera can go on its way from the orbit's centre.
+// Returns how far the camera can move from the orbit's centre towards its place.
 float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) const
 {
   const hkvVec3 motion = GetMotion(offset, angles, 0.0f);
@@ -177,13 +177,15 @@ static bool IsNearAngle(float degrees, float other, float tolerance)
 void OrbitCameraMode::ChooseShoulder()
 {
   constexpr float kEnoughRoom = 130.0f;
-  constexpr float kPatience = 0.6f;          // seconds
-  constexpr float kSamePlaceRadius = 50.0f;  // where the camera does not turn away from the same view twice
+  constexpr float kPatience = 0.6f;  // seconds
+  // Within this distance, the camera doesn't turn away from the same view twice.
+  constexpr float kSamePlaceRadius = 50.0f;
   constexpr float kSameViewAngle = 40.0f;
   if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
     m_Shoulder.place = hkvVec3::Unset();
   const bool isUsual = m_Shoulder.offset.side == 0.0f;
-  const float wantedRoom = GetMotion(m_WantedOffset, m_Wanted, 0.0f).GetLength();  // a near mode needs less
+  // A mode with a short distance needs less room.
+  const float wantedRoom = GetMotion(m_WantedOffset, m_Wanted, 0.0f).GetLength();
   if (!GetPhysicsScene() || (isUsual && m_Room >= std::min(kLittleRoom, wantedRoom * 0.33f)))
     return;
   if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > std::min(kEnoughRoom, wantedRoom * 0.57f))
@@ -200,7 +202,7 @@ void OrbitCameraMode::ChooseShoulder()
     FindShoulder(mayTurn);
 }
 
-// Chooses the smallest turn with enough room, preferably on the side that the camera is on.
+// Chooses the smallest turn with enough room, preferably on the side of the current mode.
 void OrbitCameraMode::FindShoulder(bool mayTurn)
 {
   constexpr float kTurns[] = {0.0f, 22.0f, 44.0f, 66.0f};
@@ -219,7 +221,7 @@ void OrbitCameraMode::FindShoulder(bool mayTurn)
   last = {m_TargetPosition, m_Wanted.yaw, mayTurn};
 }
 
-// False if there is too little room.
+// Selects the place at the target's shoulder. Returns false if it has too little room.
 bool OrbitCameraMode::TakeShoulder(const ShoulderPlace& place, float side, float turn)
 {
   const Offset offset{place.distance, m_WantedOffset.height, side * place.side};

@@ -19,9 +19,9 @@ namespace
 {
 constexpr const char* kExperienceFile = "Xp.xml";
 constexpr const char* kWasHostileFlag = "XPSystem_WasHostile";
-constexpr const char* kSceneWasHostileFlag = "AchievementScene_WasHostile";  // for the statistic of the whole level
+constexpr const char* kSceneWasHostileFlag = "AchievementScene_WasHostile";  // covers the whole level, for statistics
 
-// Reads the file's numbers and keeps the first fault.
+// Reads the numbers of the file and stores the first fault.
 class ExperienceFile
 {
 public:

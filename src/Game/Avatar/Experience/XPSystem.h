@@ -5,31 +5,33 @@
 #include <map>
 #include <optional>
 
-// The rules of experience, from "Xp.xml": what a kill is worth, by how much its victim knew, and what the steps of the
-// story are worth. A step has a ghost bonus for players whom no guard has hunted since the step before. The game object
-// owns it; Avatar::AddExperience keeps the account.
+// The rules of experience from "Xp.xml": the points for kills, which depend on how much the victim knew, and for the
+// steps of the story. A step gives a ghost bonus if no guard was hostile since the previous step. VaelGame owns the
+// system; Avatar::AddExperience adds up the points.
 class XPSystem
 {
 public:
-  // The parts of a kill's experience.
+  // The parts of the experience for a kill.
   struct KillBonus
   {
-    int bonus;                 // for what the victim knew
-    const char* noticeTextId;  // of that bonus; may be null
+    int bonus;                 // depends on how much the victim knew
+    const char* noticeTextId;  // text ID of the notice for the bonus; may be null
     int difficultyBonus;
     int baseXP;
   };
 
-  void LoadFromFile();  // once; without the file all experience is 0
+  void LoadFromFile();  // call this once; without the file, nothing gives experience
 
-  // Steps of the story and found items. Unknown ids give nothing; the default notice is that of the story.
+  // Steps of the story and found items. Unknown IDs give nothing. Without a text ID, the notice for story steps is
+  // shown.
   void ShowProgressNotice(const VString& id, const char* noticeTextId = nullptr, bool withGhost = true) const;
 
   // Kills
-  void RecordKillAwareness();                      // when an instant kill starts
-  std::optional<KillBonus> ShowKillBonusNotice();  // of its victim, if there is one; shows nothing itself
+  void RecordKillAwareness();  // called when an instant kill starts
+  // Returns the bonus for the instant kill's victim, or nothing without a victim; the caller shows the notice.
+  std::optional<KillBonus> ShowKillBonusNotice();
 
-  // The ghost period, since the last step of the story
+  // Ghost period: the time since the last step of the story
   static void MarkWasHostile();
   static bool WasHostile();
   static void ClearWasHostile();

@@ -19,7 +19,7 @@ namespace
 {
 constexpr std::string_view kFailsafeEnd = "failsafe";
 
-// The cutscene's parameters
+// Numbers of the cutscene's parameters
 enum PlaceParameter
 {
   kAvatarPlace = 2,
@@ -113,11 +113,11 @@ bool InstantKill::IsFromRightSide(const Avatar& avatar, const Enemy& victim) con
   }
 }
 
-// The two clips know how their characters stand to each other. The victim turns, so that the avatar's place lies on the
-// side from which he has come.
+// Sets the places of both characters. Their distance and directions come from the two clips. The victim turns, so that
+// the avatar's place is on the side from which he has come.
 void InstantKill::Place(const Avatar& avatar, const Enemy& victim)
 {
-  constexpr float kLowerFloor = 50.0f;  // a drain from below this pulls the victim down
+  constexpr float kLowerFloor = 50.0f;  // a drain from a floor this much lower pulls the victim down
   constexpr float kLookDistance = 100.0f;
   VString avatarAnimation, victimAnimation;
   GetAnimationNames(avatarAnimation, victimAnimation);

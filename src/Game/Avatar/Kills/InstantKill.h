@@ -17,42 +17,43 @@ enum KillType : int
   KillType_Kill = 0,
   KillType_SilentKill = 1,
   KillType_Drain = 2,
-  KillType_LastKill = 3,  // of the last guard of a zone
+  KillType_LastKill = 3,  // kill of the last guard in a zone
   KillType_ShadowPull = 4,
   KillType_ShadowGrip = 5,
   KillType_M17Heavy01 = 6,  // pulls the first energy pack off an armoured guard
-  KillType_M17Heavy02 = 7   // and the second
+  KillType_M17Heavy02 = 7   // pulls the second energy pack off
 };
 
-// From which side the avatar must come.
+// The side of the victim on which the avatar must be.
 enum class InstantKillDirection : int
 {
-  None = 0,  // only by a teleport
+  None = 0,  // only possible with a teleport
   Any = 1,
   Front = 2,
   Back = 3,
   Left = 4,
   Right = 5,
-  Around = 6  // anywhere, as long as there is room beside the victim
+  Around = 6  // any side, as long as there is room beside the victim
 };
 
-// A line of "instant_kills.csv": two clips that fit together, and the cutscene that plays them.
+// A line of "instant_kills.csv": two matching clips, and the cutscene that plays them.
 class InstantKill
 {
 public:
   InstantKill(const VString& name, KillType kind, InstantKillDirection direction);
   virtual ~InstantKill() = default;
 
-  // Whether there is room for it around the manager's victim. Without a teleport, also tells the cutscene the places.
+  // Returns true if there is room for this kill around the victim. Without a teleport, also passes the characters'
+  // places to the cutscene.
   virtual bool IsPossible(bool teleport);
-  std::string_view GetShortName() const;  // without the prefix
+  std::string_view GetShortName() const;  // the name without the prefix
   void GetAnimationNames(VString& avatarAnimation, VString& victimAnimation) const;
   void PreCache() const;
-  bool IsFailsafe() const;  // only chosen when nothing else is possible
+  bool IsFailsafe() const;  // true for kills that are only chosen when no other is possible
   void DrawFreeAreas() const;
 
   static constexpr std::string_view kPrefix = "InstantKill_";
-  VString m_sName;  // with the prefix "InstantKill_", as the cutscene's key
+  VString m_sName;  // begins with kPrefix; also the object key of the cutscene
   VWeakPtr<Cutscene> m_pCutscene;
   KillType m_eKind;
   InstantKillDirection m_eDirection;
@@ -63,8 +64,8 @@ private:
   std::vector<NxBox> GetFreeAreas(const Enemy& victim) const;
   bool HasGround(const Avatar& avatar, const Enemy& victim) const;
 
-  hkvMat3 m_Frame;  // of the last test: how the level's boxes around the victim are turned
+  hkvMat3 m_Frame;  // rotation of the area around the victim that the last test has checked
 };
 
-// More than a quarter turn away from where the object looks.
+// True if the other object is more than 90 degrees away from the direction in which the object looks.
 bool IsBehindObject(const VisObject3D_cl* object, const VisObject3D_cl* other);

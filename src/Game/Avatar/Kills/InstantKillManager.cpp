@@ -28,8 +28,8 @@ namespace
 {
 constexpr const char* kKillFile = "instant_kills.csv";
 constexpr const char* kStinger = "vael/sfx/avatarStingerKill";
-constexpr const char* kAbortFlag = "abort_instant_kill";      // of the scene: a drain is to let go
-constexpr const char* kWasAbortedFlag = "drain_was_aborted";  // of the cutscene: it has let go too early
+constexpr const char* kAbortFlag = "abort_instant_kill";      // scene flag: the current drain must stop
+constexpr const char* kWasAbortedFlag = "drain_was_aborted";  // cutscene flag: the drain has stopped early
 
 template <typename Value, size_t Count>
 Value FindByName(const std::pair<std::string_view, Value> (&table)[Count], const VString& name, Value otherwise)
@@ -62,7 +62,7 @@ void HoldFeet(GrannyEntity& character, bool isHeld)
   character.m_Feet.m_FootIkHold = isHeld;
 }
 
-// A weapon in the hand would stand in the way of the pair. A holstered pistol does not.
+// Drops the victim's weapon, unless it is a holstered pistol. In the hand, it would get in the way of the animations.
 void DropWeapon(const Enemy& victim)
 {
   const bool isHolstered = victim.GetAnimationSet() == AnimationSet::PistolEnemy && !victim.IsWeaponBusy();
@@ -70,7 +70,7 @@ void DropWeapon(const Enemy& victim)
     weapon->AttachToHolder(nullptr);
 }
 
-// The blow has thrown him, but he has more hit points. A ragdoll's position is that of its hips.
+// Lets a victim with more hit points get up after the blow. The position of a ragdoll is that of its hips.
 void StandUp(Enemy& survivor)
 {
   constexpr hkvVec3 kAbove(0, 0, 50), kDown(0, 0, -200);
@@ -135,7 +135,7 @@ void InstantKillManager::OnHandleCallback(IVisCallbackDataObject_cl* data)
   LoadKills();
 }
 
-// The first takedown must not wait for files.
+// Preloads the sounds, so that the first takedown doesn't have to read files.
 static void PreloadSounds()
 {
   VSoundManager::GlobalManager().PreloadEvent(kStinger);
@@ -150,7 +150,7 @@ void InstantKillManager::LoadKills()
   std::vector<VString> lines;
   ReadFileLines(kKillFile, lines);
   size_t damagedLine = 0;
-  for (size_t i = 1; i < lines.size(); ++i)  // the first is a header
+  for (size_t i = 1; i < lines.size(); ++i)  // the first line is a header
   {
     const std::vector<VString> columns = SplitString(lines[i], ',');
     if (lines[i].IsEmpty())
@@ -199,7 +199,7 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
   Execute(*victim, isCountered);
 }
 
-// Draws one of the possible kills, each with the same chance. A failsafe is the last resort.
+// Chooses one of the possible kills at random. Failsafe kills are only used if there is no other.
 InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
 {
   std::vector<InstantKill*> candidates;
@@ -219,7 +219,7 @@ InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
   return candidates[static_cast<size_t>(EngineRand()) * candidates.size() / (kEngineRandMax + 1)];
 }
 
-// Guards who see him coming may turn the tables.
+// Returns true if the victim fights back. Only guards who see the avatar coming can do so.
 bool InstantKillManager::DrawCounter(const Enemy& victim) const
 {
   const AICharacterType type = victim.GetCharacterType();
@@ -262,7 +262,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
 }
 
-// Sets the parameters that the cutscene's IfParamNodes test.
+// Sets the parameters that the IfParamNodes of the cutscene test.
 void InstantKillManager::DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const
 {
   const KillType kind = m_pCurrentKill->m_eKind;
@@ -323,7 +323,7 @@ bool InstantKillManager::Abort()
     cutscene->Cancel();
   if (IsRunning())
     return true;
-  if (m_pCurrentKill)  // a listener may have ended it
+  if (m_pCurrentKill)  // a listener may have finished the kill already
     Finish();
   return false;
 }
@@ -350,7 +350,7 @@ void InstantKillManager::Finish()
   m_pAvatar->RestoreControllerGravity();
   HoldFeet(*m_pAvatar, false);
   m_pAvatar->m_fSpeedFactor = 1.0f;
-  m_pAvatar->ApplyWorldSpeedup();  // a slow blow has ended that of a skill
+  m_pAvatar->ApplyWorldSpeedup();  // the kill's slow motion has replaced the speed that a skill had set
   if (Enemy* victim = m_pVictim.Get())
     ReleaseVictim(*victim);
 }
@@ -396,7 +396,7 @@ bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position
                                         const GrannyEntity* withoutAvatar) const
 {
   constexpr float kStep = 15.0f;       // degrees
-  constexpr float kClearance = 10.0f;  // above the floor
+  constexpr float kClearance = 10.0f;  // height above the floor
   const GrannyEntity* visitor = m_pAvatar ? m_pAvatar : withoutAvatar;
   if (!visitor)
     return false;

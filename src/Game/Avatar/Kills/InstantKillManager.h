@@ -28,50 +28,53 @@ public:
         m_IsAborted(isAborted),
         m_Kind(kind)
   {}
-  bool m_IsAborted;  // a drain that was broken off
+  bool m_IsAborted;  // only a drain can be aborted
   KillType m_Kind;
 };
 
-// Takedowns: the avatar and a guard play a pair of clips in a cutscene of the level. The manager chooses the kill that
-// fits the situation, places the two, starts the cutscene and cleans up after it. docs/levels.md tells how to add one.
-// Main thread only.
+// Runs takedowns, in which the avatar and a guard play two matching clips in a cutscene of the level. The manager
+// chooses a suitable kill, places both characters, starts the cutscene and cleans up after it. docs/levels.md tells how
+// to add a kill. Main thread only.
 class InstantKillManager : public IVisCallbackHandler_cl
 {
 public:
   // Life
   ~InstantKillManager() override;
-  void SetAvatar(Avatar* avatar);  // forgets the kills of the last level; the next scene's are read when it has loaded
-  void Reset();                    // the avatar goes
+  // Forgets the kills of the last level; those of the new level are read when its scene has loaded.
+  void SetAvatar(Avatar* avatar);
+  void Reset();  // must be called when the avatar is removed
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
-  void ExchangeState();  // through the current save stream
+  void ExchangeState();  // reads or writes the current save stream
 
-  // Kills. Without one that is possible, nothing happens.
+  // Kills. If none is possible, nothing happens.
   void StartInstantKill(Enemy* victim, bool teleport, KillType kind, KillCounter forceCounter);
-  bool Abort();  // ends a kill that has lost one of the two, cleans up after one that has ended; false without any
+  // Call this in every frame: cancels a kill if one of the two is dead or gone, and cleans up after the end; true while
+  // a kill is running.
+  bool Abort();
   bool IsRunning() const;
-  bool HasVictimFallen() const;         // the kill still runs
-  KillType GetCurrentKillType() const;  // KillType_Kill also without one
+  bool HasVictimFallen() const;         // the kill is still running
+  KillType GetCurrentKillType() const;  // KillType_Kill if there is none
   bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
-  bool IsForcedDrain() const;  // a level script waits for it: nothing breaks it off
-  void AbortDrain();           // the cutscene lets go as soon as it can
+  bool IsForcedDrain() const;  // a level script waits for the end of this drain, so it can't be aborted
+  void AbortDrain();           // the cutscene ends the drain as soon as it can
   bool IsTeleportKillRunning() const { return IsRunning() && m_bTeleportKill; }
 
-  // The first free place for the avatar, or else the given character, at that distance around the centre. The search
-  // begins on his side.
+  // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
+  // avatar or, if there is none, the given character.
   bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
                       const GrannyEntity* withoutAvatar = nullptr) const;
-  std::vector<VString> GetKillNames() const;  // without the prefix, in the order of the file
+  std::vector<VString> GetKillNames() const;  // names without the prefix, in the order of the file
 
   InstantKill* m_pCurrentKill = nullptr;
   Avatar* m_pAvatar = nullptr;
-  VWeakPtr<Enemy> m_pVictim;                        // of the kill that was started last
-  VWeakPtr<VisBaseEntity_cl> m_pForcedDrainTarget;  // a level script waits until it is drained
+  VWeakPtr<Enemy> m_pVictim;                        // victim of the last kill that was started
+  VWeakPtr<VisBaseEntity_cl> m_pForcedDrainTarget;  // a level script waits until this character is drained
   std::vector<std::unique_ptr<InstantKill>> m_Kills;
   bool m_bLastKillWasDrain = false;  // somebody was drained in this level; saved
   bool m_bHasTakenDown = false;      // somebody was killed or drained in this level; saved
   bool m_bTeleportKill = false;
-  VString m_sRestriction;        // the only kill that may be used; empty for all
-  bool m_ShowFreeAreas = false;  // of each kill that starts
+  VString m_sRestriction;        // if set, only this kill may be used
+  bool m_ShowFreeAreas = false;  // shows the tested areas of each kill
 
 private:
   void Forget();

@@ -26,7 +26,7 @@ void InScenePrompt::Show(const PromptTexts& texts)
   dialog->Items().Require("button").SetTextId(texts.main.action.View());
 }
 
-// The dialog has a context of its own, which is anchored to the scene.
+// Opens the dialog in a GUI context of its own, which is anchored to a point in the scene.
 VDialog* InScenePrompt::Open(bool isMultiRow)
 {
   if (m_Context && m_IsMultiRow == isMultiRow)
@@ -83,7 +83,7 @@ void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
   }
 }
 
-// The dialogs point at the thing with a pin at their left edge.
+// Places the dialog so that the pin at its left edge points at the object.
 void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha)
 {
   constexpr hkvVec2 kPin(10.0f, 30.0f);

@@ -6,7 +6,7 @@
 class VDialog;
 class VGUIMainContext;
 
-// Who would notice an action. Bits of PromptRow::notice.
+// Tells whether guards would hear or see an action. Bits of PromptRow::notice.
 enum PromptNotice
 {
   kPromptNotice_Heard = 2,
@@ -15,27 +15,28 @@ enum PromptNotice
 
 struct PromptRow
 {
-  VString text;    // text id; "" for no row
-  VString action;  // text id of the control's sign
+  VString text;    // text ID; "" hides the row
+  VString action;  // text ID of the control's symbol
   int notice = 0;
 };
 
 struct PromptTexts
 {
   PromptRow main;
-  PromptRow second;  // another action on the same object
+  PromptRow second;  // another possible action on the same object
   PromptRow skill;
-  bool isMultiRow = false;  // shown with room for all three rows and their notices
+  bool isMultiRow = false;  // shows all three rows with their notices
 };
 
-// A short label in the scene, beside the thing that the player could use. It names the control of the device in use.
+// A short label in the scene, beside an object that the player can use. It shows the control of the current input
+// device.
 class InScenePrompt
 {
 public:
   InScenePrompt();
   ~InScenePrompt();
 
-  void Show(const PromptTexts& texts);  // opens it if need be
+  void Show(const PromptTexts& texts);  // opens the prompt if necessary
   void Place(float screenX, float screenY, float depth, float alpha);
   void Close();
   bool IsOpen() const { return m_Context; }

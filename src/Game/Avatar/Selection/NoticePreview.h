@@ -11,14 +11,15 @@ class Avatar;
 class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
 
-// Finds out who would notice what the player is about to do. It places stimuli to which nobody reacts, and the guards
-// that perceive them enter its sets until the next frame. Only with the gift "eldar". Results are bits of PromptNotice.
+// Predicts which guards would notice an action of the player. It creates silent stimuli, which guards perceive without
+// a reaction, and collects the guards until the next frame. Only works when the avatar has learned "eldar". The results
+// are bits of PromptNotice.
 class NoticePreview
 {
 public:
   NoticePreview();
   ~NoticePreview();
-  void Init();  // after the AI
+  void Init();  // call this after the AI is initialised
   void DeInit();
 
   // Each frame
@@ -26,12 +27,12 @@ public:
   void ClearObservers();
   void ForgetObserver(const VisBaseEntity_cl* enemy);
 
-  // Actions on an enemy, which never notices itself
+  // Actions on an enemy. The enemy itself is never counted.
   void PreviewTakedownNoise(Avatar& avatar, const hkvVec3& position, VisBaseEntity_cl* enemy, int& killNotice,
                             int& drainNotice);
   int PreviewSkillNoise(Avatar& avatar, const hkvVec3& position, VisBaseEntity_cl* enemy, const char* skill);
 
-  // The avatar at another place; the normal of the wall that would cover him may be null.
+  // Predicts who would notice the avatar at another place. The normal of the wall that would cover him may be null.
   int PreviewTeleportTarget(Avatar& avatar, const hkvVec3& position, const hkvVec3* coverNormal, bool isHeard);
 
   void PlaceLure(Avatar& avatar, const hkvVec3& position);

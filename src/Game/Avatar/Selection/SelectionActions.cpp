@@ -66,7 +66,7 @@ bool SelectionManager::PerformAction(uint32_t requested)
   return requested & kSkillActions && ExecuteSkill(requested);
 }
 
-// Uses the selected skill on its target, or at once when it needs none.
+// Uses the selected skill on its target, or immediately if it needs none.
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
   constexpr int kNoTarget = -1;
@@ -87,7 +87,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
 
 bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
 {
-  const SelectionCandidate chosen = m_Slots[slot];  // the action may change the choice
+  const SelectionCandidate chosen = m_Slots[slot];  // copied, because the action may change the slot
   const VisBaseEntity_cl* forcedDrainTarget = GetInstantKillManager().m_pForcedDrainTarget.Get();
   if (requested == UsableActionType::Kill && forcedDrainTarget && chosen.object.Get() == forcedDrainTarget)
     requested = UsableActionType::Drain;
@@ -171,7 +171,7 @@ static bool IsAllowedByTutorial(uint32_t actions, const CoverCandidate& target)
 
 bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions)
 {
-  const CoverCandidate target = m_Markers->GetTarget();  // leaving the cover may change it
+  const CoverCandidate target = m_Markers->GetTarget();  // copied, because leaving the cover may change it
   if (!IsAllowedByTutorial(actions, target))
   {
     PlayCooldownDenyFeedback();

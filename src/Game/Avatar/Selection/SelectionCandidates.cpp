@@ -58,7 +58,7 @@ static float GetDistanceToBox(const hkvVec3& point, const hkvAlignedBBox& box)
   return nearest.GetDistanceTo(point);
 }
 
-// Measures from the avatar's chest, or from his feet to an entity that is nearer to them.
+// Returns the distance from the avatar's chest or, if that is shorter, from his feet.
 float SelectionManager::GetObjectBBoxDistance(const VisTypedEngineObject_cl& object) const
 {
   const VProfilingScope profiling(g_SelectionProfiling.boxDistance);
@@ -78,7 +78,7 @@ bool SelectionManager::GetObjectPosition(SelectionCandidate& candidate) const
   const VProfilingScope profiling(g_SelectionProfiling.objectPosition);
   if (const auto* ledge = VCast<VaelLedge>(candidate.object.Get()))
   {
-    if (candidate.actions != 0)  // the action test has found the point already
+    if (candidate.actions != 0)  // GetLedgeActions has set the position already
       return true;
     VaelLedge::ClimbPositions places;
     const bool hasPlace = FindPlaceOnLedge(*ledge, places);
@@ -93,7 +93,7 @@ bool SelectionManager::GetObjectPosition(SelectionCandidate& candidate) const
   return true;
 }
 
-// The nearer to the middle of the picture and to the camera, the better.
+// Candidates close to the middle of the picture and to the camera get the lowest, and thus best, score.
 void SelectionManager::ComputeScore(SelectionCandidate& candidate)
 {
   const float distance = GetSquaredDistanceToScreenCenter(candidate.screenX, candidate.screenY);
@@ -192,7 +192,7 @@ uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& ove
   return actions != 0 && !overwrite.OverwriteIcon.IsEmpty() ? actions | UsableActionType::Overwrite : actions;
 }
 
-// A low wall would keep the pair of a takedown apart.
+// False if something is in the way of a takedown, such as a low wall.
 static bool IsWayFree(const hkvVec3& start, const hkvVec3& end)
 {
   constexpr hkvVec3 kKnee(0, 0, 45);
@@ -230,7 +230,7 @@ bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 
 uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distance, hkvVec3& position)
 {
-  constexpr float kBorder = 0.1f;  // of the picture, where ledges can't be aimed at
+  constexpr float kBorder = 0.1f;  // fraction of the picture; ledges this close to its edge can't be selected
   m_NearestLedgeDistance = std::min(m_NearestLedgeDistance, distance);
   const Skill* leap = m_Avatar->GetSkillManager().GetSkill("shadow_leap");
   const bool isFree =

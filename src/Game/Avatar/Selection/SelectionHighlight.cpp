@@ -61,7 +61,7 @@ bool SelectionManager::IsHighlightBlocked() const
          GetInstantKillManager().IsRunning() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
 }
 
-// A leap has its marker instead.
+// Returns the best candidate for the prompt. The teleport slot has its own marker.
 const SelectionCandidate* SelectionManager::ChooseCandidateToShow() const
 {
   const SelectionCandidate* best = nullptr;
@@ -112,7 +112,7 @@ void SelectionManager::ClearHighlight(VisTypedEngineObject_cl* object)
     object->RemoveComponent(component);
 }
 
-// The prompt fades out where its object was last chosen.
+// Places the prompt. When its object is no longer chosen, it fades out at its last place.
 void SelectionManager::PlacePrompt()
 {
   const VProfilingScope profiling(g_SelectionProfiling.updateChosen);
@@ -128,7 +128,7 @@ void SelectionManager::PlacePrompt()
     ClearHighlight();
 }
 
-// The prompt hangs above the object, but in the middle of tall ones such as doors.
+// Returns the prompt's position: above the object, or in the middle of tall objects such as doors.
 hkvVec3 SelectionManager::GetPromptAnchor() const
 {
   constexpr float kAboveBody = 50.0f, kAboveObject = 15.0f, kTall = 100.0f;

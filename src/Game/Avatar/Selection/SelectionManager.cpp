@@ -27,7 +27,7 @@ SelectionManager* GetSelectionManager()
   return game ? &game->GetSelectionManager() : nullptr;
 }
 
-// The actions that fill each slot; the prompt's flag is kept with them.
+// The actions that each slot accepts. The flag Overwrite is kept in all of them.
 static constexpr uint32_t kSlotActions[] = {kSkillActions, kInteractionActions, kTeleportActions,
                                             UsableActionType::Drag};
 
@@ -126,7 +126,7 @@ static InferredRenderingSystem* GetMainNode()
   return GetVaelApp() ? GetVaelApp()->GetRenderSetup().GetMainRendererNode() : nullptr;
 }
 
-// The best candidates come first, so the queries go to them. Ledges need none.
+// Requests queries for the best candidates, which come first in the set. Ledges need none.
 void SelectionManager::RequestOcclusionQueries() const
 {
   const InferredRenderingSystem* node = GetMainNode();
@@ -149,7 +149,7 @@ void SelectionManager::RequestOcclusionQueries() const
   }
 }
 
-// Without a renderer everything counts as visible.
+// Without a renderer, all entities count as visible.
 static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
 {
   const InferredRenderingSystem* node = GetMainNode();
@@ -197,7 +197,7 @@ bool SelectionManager::FitsEmptySlot(const SelectionCandidate& candidate) const
   return false;
 }
 
-// An enemy must have been visible for some frames, or the choice would flicker.
+// Puts an entity into the slots. An enemy must have been visible for some frames; otherwise the choice would flicker.
 void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity)
 {
   constexpr int kFramesToShowEnemy = 5;
@@ -230,7 +230,8 @@ void SelectionManager::ChooseLedge(const SelectionCandidate& candidate, const Va
   m_BehindLedge = places.jumpOver;
 }
 
-// When one key stands for two actions, it does the one whose object is nearer to the middle of the picture.
+// If the same key is set for dragging and for takedowns, keeps the action whose object is closer to the middle of the
+// picture.
 void SelectionManager::ResolveKeyConflict()
 {
   SelectionCandidate& interaction = m_Slots[kSlot_Interaction];

@@ -18,53 +18,55 @@ class VisBaseEntity_cl;
 struct CoverCandidate;
 struct PromptTexts;
 
-// Chooses what the player can interact with, shows it with a highlight and a prompt, and performs the interaction. The
-// choice lags the world by one frame, because it waits for occlusion queries. Registered objects are not owned; one
-// that is disposed drops out by itself. Owned by the game object. Main thread only.
+// Chooses the object with which the player can interact, shows it with a highlight and a prompt, and performs the
+// interaction. The choice is one frame late, because it waits for occlusion queries. Registered objects are not owned,
+// and disposed objects are removed automatically. VaelGame owns the manager. Main thread only.
 class SelectionManager : public IVisCallbackHandler_cl
 {
 public:
   // Life
   SelectionManager();
   ~SelectionManager() override;
-  void Init();  // after the AI, whose stimuli it needs
+  void Init();  // call this after the AI is initialised, because the stimuli must be defined
   void DeInit();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // The objects to choose from: entities and ledges. Registering one twice has no effect.
+  // Entities and ledges that can be selected. Registering an object twice has no effect.
   void RegisterEntity(VisTypedEngineObject_cl* object);
   void UnregisterEntity(const VisTypedEngineObject_cl* object);
-  void RemoveEntityFromLists(const Enemy* enemy);  // from the previews of who would notice an action
-  void Reset();                                    // forgets the choice, not the registered objects
+  // Removes the enemy from the lists of guards who would notice an action.
+  void RemoveEntityFromLists(const Enemy* enemy);
+  void Reset();  // clears the choice, but keeps the registered objects
 
   // Frame
-  void UpdateCandidates();                                                  // by the play mode, after the cover finder
-  void Update();                                                            // by the game object
-  float GetNearestLedgeDistance() const { return m_NearestLedgeDistance; }  // in this frame; FLT_MAX without a ledge
+  void UpdateCandidates();  // called by PlayMode, after the cover finder
+  void Update();            // called by VaelGame
+  // Distance in this frame; FLT_MAX without a ledge.
+  float GetNearestLedgeDistance() const { return m_NearestLedgeDistance; }
 
-  // Actions. The request is a set of UsableActionType; the matching slot of the last choice is used. Returns whether an
+  // Performs one of the requested UsableActionType actions on the object in the matching slot. Returns true if an
   // action was started.
   bool PerformAction(uint32_t requested);
 
   // Highlight and prompt
-  void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null for the highlighted object
+  void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null stands for the highlighted object
   VisTypedEngineObject_cl* GetHighlightedObject() const { return m_Highlighted.object.Get(); }
-  bool CanDrain(const VisTypedEngineObject_cl* object) const;  // the highlighted object
+  bool CanDrain(const VisTypedEngineObject_cl* object) const;  // only true for the highlighted object
 
-  // Markers at the place that the player would teleport, dash or throw a lure to
-  void LoadTargetMarkers();  // after a scene was loaded
+  // Markers at the place to which the player would teleport, dash or throw a lure
+  void LoadTargetMarkers();  // call this after a scene has loaded
   void ReleaseTargetMarkers();
   void SetTargetMarkersAlpha(float alpha);          // 0 hides them
-  void SetMarkersEnabled(bool enabled);             // "ShowGui"
-  const CoverCandidate* GetTeleportTarget() const;  // null without one
+  void SetMarkersEnabled(bool enabled);             // the setting "ShowGui"
+  const CoverCandidate* GetTeleportTarget() const;  // null if there is none
   bool GetCoverSide() const;                        // the side on which the avatar will stand in that cover
 
   // Shadow lure
   bool WouldEnemyReactToLure() const;
-  void BlinkLureMarker();  // after a refused lure
+  void BlinkLureMarker();  // shows that a lure was refused
 
 private:
-  using Candidates = std::set<SelectionCandidate>;  // of candidates with the same score only the first is kept
+  using Candidates = std::set<SelectionCandidate>;  // keeps only one candidate of each score
   enum Slot
   {
     kSlot_Skill,
@@ -83,7 +85,7 @@ private:
   uint32_t GetLedgeActions(const VaelLedge& ledge, float distance, hkvVec3& position);
   bool CanDrag(const Enemy& enemy, float distance) const;
   bool CanUseSkill(const char* id, const VisBaseEntity_cl* target, float distance) const;
-  float GetSkillRange(const char* id) const;  // negative without the skill
+  float GetSkillRange(const char* id) const;  // negative if the skill is missing
   float GetObjectBBoxDistance(const VisTypedEngineObject_cl& object) const;
   bool GetObjectPosition(SelectionCandidate& candidate) const;
   bool GetObjectProject2D(SelectionCandidate& candidate) const;
@@ -125,38 +127,38 @@ private:
   void DrawDebug();
   void DrawStatistics();
 
-  Avatar* m_Avatar = nullptr;  // of the running pass
+  Avatar* m_Avatar = nullptr;  // only valid during an update
   std::vector<VWeakPtr<VisTypedEngineObject_cl>> m_Registered;
-  Candidates m_Filling;    // gathered in this frame
-  Candidates m_Evaluated;  // gathered in the last one; their occlusion queries run while a frame is drawn
+  Candidates m_Filling;    // candidates found in this frame
+  Candidates m_Evaluated;  // candidates of the last frame, for which occlusion queries are running
   SelectionCandidate m_Slots[kSlotCount];
   hkvVec3 m_ReferencePosition;  // the avatar's chest
   float m_NearestLedgeDistance = FLT_MAX;
-  float m_Time = 0.0f;  // of this frame's candidates, as are all times here
+  float m_Time = 0.0f;  // clock of this class; all times below refer to it
 
   // The ledge in the teleport slot
   hkvVec3 m_LedgeNormal;
   hkvVec3 m_BehindLedge;
 
   SelectionCandidate m_Highlighted;
-  float m_HighlightTime = 0.0f;  // when it was first and last chosen
+  float m_HighlightTime = 0.0f;  // time when the object was first chosen
   float m_LastChosenTime = 0.0f;
-  VString m_PromptText;  // id of its first line
+  VString m_PromptText;  // text ID of the first line
   const std::unique_ptr<InScenePrompt> m_Prompt;
   const std::unique_ptr<TargetMarkers> m_Markers;
   const std::unique_ptr<NoticePreview> m_Preview;
 
-  int m_TestedCount = 0;  // candidates whose visibility the last choice has asked for
+  int m_TestedCount = 0;  // number of candidates whose visibility was tested for the last choice
   int m_MostRegistered = 0;
   int m_MostCandidates = 0;
   int m_MostTested = 0;
 };
 
-SelectionManager* GetSelectionManager();  // the game object's; null without one
+SelectionManager* GetSelectionManager();  // returns VaelGame's manager; null if there is no game
 
-// Starts the kind of instant kill that fits the enemy and its zone. Returns whether the request is settled.
+// Starts the kind of instant kill that fits the enemy and its zone. Returns true if the request was handled.
 bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill);
 
 // Sounds for refused actions
-void PlayNoBloodFeedback();       // restarts a playing one, and flashes the blood points
-bool PlayCooldownDenyFeedback();  // returns false while the last one still plays
+void PlayNoBloodFeedback();       // restarts the sound if it is playing; also flashes the blood points
+bool PlayCooldownDenyFeedback();  // returns false while the last sound is still playing

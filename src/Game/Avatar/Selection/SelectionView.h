@@ -4,10 +4,10 @@
 
 struct hkvVec3;
 
-// The player's view, as the selection sees it. Positions in pixels.
-bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth);  // false behind the camera
+// Calculations in the player's view. Positions are in pixels.
+bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth);  // false for points behind the camera
 float GetSquaredDistanceToScreenCenter(float x, float y);
-bool IsOnScreen(float x, float y, float border);  // at least that share of the picture away from its edges
+bool IsOnScreen(float x, float y, float border);  // the border is a fraction of the picture's size
 
 // Profiling elements
 struct SelectionProfiling

@@ -26,7 +26,7 @@ static void LeaveCoverOrLedge(Avatar& avatar)
     avatar.LeaveCover(true);
 }
 
-// Returns whether no other enemy of the avatar's zone is left.
+// Returns true if the enemy is the last one in the avatar's zone.
 static bool IsLastOfZone(const Enemy& enemy)
 {
   const ZoneSceneManager* zones = ZoneSceneManager::Get();
@@ -44,7 +44,7 @@ static bool IsCurrentZoneHostile()
   return zone && zone->GetAlertLevel() == kAIAlertLevel_Hostile;
 }
 
-// An armoured guard loses its energy packs one after the other.
+// Starts the kill that pulls off the next energy pack of an armoured guard.
 static bool RequestHeavyKill(Enemy& enemy)
 {
   if (enemy.m_HitPoints == 2)

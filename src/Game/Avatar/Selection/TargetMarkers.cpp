@@ -68,7 +68,7 @@ void TargetMarkers::Release()
 
 void TargetMarkers::SetTarget(uint32_t flags, const CoverCandidate& target, float time)
 {
-  constexpr float kSameTargetDistance = 50.0f;  // a target that slides does not flash
+  constexpr float kSameTargetDistance = 50.0f;  // a target that moves less doesn't restart the fading
   const bool isSame = m_Target.isValid && (target.target - m_Target.target).GetLength() <= kSameTargetDistance;
   if (!isSame)
     m_SinceTime = time;
@@ -133,7 +133,7 @@ void TargetMarkers::ShowTargetMarker(Kind kind, const hkvVec3& position, const h
   ShowEffect(*marker.effect, alpha);
 }
 
-// Icons turn towards the camera.
+// Shows an icon that is turned towards the camera.
 void TargetMarkers::ShowFacingMarker(Kind kind, const hkvVec3& position, float alpha)
 {
   VisParticleEffect_cl* effect = m_Markers[kind].effect;
@@ -183,7 +183,7 @@ void TargetMarkers::Update(Avatar& avatar, NoticePreview& preview, const hkvVec3
     ShowOtherwise(avatar, preview, alpha);
 }
 
-// The places that a leap leads to.
+// Shows the marker for the target of a leap.
 void TargetMarkers::ShowWhileAiming(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, float alpha)
 {
   const hkvVec3 raised = m_Target.target + avatar.GetBoundingBox().GetCenter() - avatar.GetPosition();
@@ -240,7 +240,8 @@ void TargetMarkers::ShowLure(float alpha)
     ShowFacingMarker(kMarker_LureUnheard, m_Target.target + kAboveBeacon, alpha);
 }
 
-// The mark that nobody would hear the lure is steady, and blinks for a moment when the player tries it all the same.
+// Updates the icon which tells that no guard would hear the lure. It blinks for a moment when the player tries to use
+// the lure anyway.
 void TargetMarkers::UpdateLure(bool wouldEnemyReact)
 {
   constexpr float kBlinkInterval = 0.1f;  // seconds

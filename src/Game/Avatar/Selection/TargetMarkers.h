@@ -9,22 +9,22 @@
 class Avatar;
 class NoticePreview;
 
-// What the player could do at the target, as bits.
+// Actions that the player can do at the target, as bits.
 enum TargetMarkerFlag : uint32_t
 {
-  kTarget_Cover = 0x1,  // teleport into cover
+  kTarget_Cover = 0x1,  // teleport into this cover
   kTarget_CoverSwitch = 0x2,
   kTarget_Lure = 0x4,
   kTarget_Ledge = 0x8,
   kTarget_Ground = 0x10
 };
 
-// The place that the player would leap to, dash to or throw a lure to, and the particles that mark it. Times are
-// seconds of the selection manager's clock.
+// The place to which the player would leap, dash or throw a lure, and the particle effects that mark it. Times are in
+// seconds, on the clock of SelectionManager.
 class TargetMarkers
 {
 public:
-  // The markers exist while a scene is loaded
+  // The markers exist only while a scene is loaded
   void Load();
   void Release();
   void SetAlpha(float alpha);  // 0 hides them
@@ -32,16 +32,16 @@ public:
 
   // The target
   void SetTarget(uint32_t flags, const CoverCandidate& target, float time);
-  void ClearTarget(float time);  // its marker fades out
+  void ClearTarget(float time);  // the marker fades out
   void ForgetTarget();
-  const CoverCandidate& GetTarget() const { return m_Target; }  // check isValid
+  const CoverCandidate& GetTarget() const { return m_Target; }  // check isValid before using it
   uint32_t GetFlags() const { return m_Flags; }
   bool GetCoverSide() const { return m_CoverSide; }
 
   // Each frame
   void UpdateLure(bool wouldEnemyReact);
   void Update(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, bool isHidden, float time);
-  void BlinkLure() { m_LureBlinkTime = 0.8f; }  // after a refused one
+  void BlinkLure() { m_LureBlinkTime = 0.8f; }  // shows that a lure was refused
   bool WouldEnemyReactToLure() const { return m_WouldEnemyReactToLure; }
 
 private:
@@ -59,7 +59,7 @@ private:
   };
   struct Marker
   {
-    VSmartPtr<VisBaseEntity_cl> model;  // the particles rise from its surface; null for icons
+    VSmartPtr<VisBaseEntity_cl> model;  // the particles start on its surface; null for icons
     VSmartPtr<VisParticleEffect_cl> effect;
   };
 
@@ -69,21 +69,22 @@ private:
   void ShowLure(float alpha);
   void ShowTargetMarker(Kind kind, const hkvVec3& position, const hkvVec3* normal, float alpha);
   void ShowFacingMarker(Kind kind, const hkvVec3& position, float alpha);
-  void ShowNotice(int notice, const hkvVec3& position, float alpha);  // ear and eye above it
+  // Shows icons of an ear and an eye above the position.
+  void ShowNotice(int notice, const hkvVec3& position, float alpha);
   void Hide(Kind kind);
 
   std::array<Marker, kMarkerCount> m_Markers;
   uint32_t m_Flags = 0;
   CoverCandidate m_Target;
   bool m_CoverSide = false;
-  float m_SinceTime = 0.0f;    // when the target appeared
-  float m_ChangedTime = 0.0f;  // when it was last set or lost
+  float m_SinceTime = 0.0f;    // time when the target appeared
+  float m_ChangedTime = 0.0f;  // time when the target was last set or cleared
   uint32_t m_LastShownFlags = 0;
 
   bool m_WouldEnemyReactToLure = false;
-  float m_LureBlinkTime = 0.0f;   // seconds left
-  float m_LureBlinkPhase = 0.0f;  // until it changes
+  float m_LureBlinkTime = 0.0f;   // seconds until the blinking ends
+  float m_LureBlinkPhase = 0.0f;  // seconds until the icon is switched on or off
   bool m_IsLureBlinkVisible = false;
 };
 
-bool IsAimingLeap(const Avatar& avatar);  // with the control held
+bool IsAimingLeap(const Avatar& avatar);  // true while the player holds the control for the leap

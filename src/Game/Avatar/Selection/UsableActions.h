@@ -10,15 +10,15 @@
 struct UsableActionType
 {
   static constexpr uint32_t Kill = 0x1;
-  static constexpr uint32_t KillTeleport = 0x2;  // offered only through a skill's action types
+  static constexpr uint32_t KillTeleport = 0x2;  // only offered by skills, through Skill::m_ActionTypes
   static constexpr uint32_t Drain = 0x4;
-  static constexpr uint32_t DrainTeleport = 0x8;  // never offered
+  static constexpr uint32_t DrainTeleport = 0x8;  // never offered to the player
   static constexpr uint32_t Confuse = 0x10;
   static constexpr uint32_t Drag = 0x20;
   static constexpr uint32_t LedgeTeleport = 0x40;
   static constexpr uint32_t Door = 0x80;
   static constexpr uint32_t Trigger = 0x100;
-  static constexpr uint32_t Overwrite = 0x200;  // the object's InteractionOverwrite supplies the prompt
+  static constexpr uint32_t Overwrite = 0x200;  // the object's InteractionOverwrite defines the prompt
   static constexpr uint32_t CoverSwitch = 0x400;
   static constexpr uint32_t ShadowPull = 0x800;
   static constexpr uint32_t ShadowBolt = 0x1000;
@@ -29,7 +29,7 @@ struct UsableActionType
   static constexpr uint32_t AOE = 0x20000;
 };
 
-// The groups that one control stands for, and that fill one of the four chosen slots
+// Groups of actions. Each group has a control and one of the four slots of SelectionManager.
 inline constexpr uint32_t kEnemySkillActions = UsableActionType::KillTeleport | UsableActionType::Confuse |
                                                UsableActionType::ShadowPull | UsableActionType::ShadowBolt |
                                                UsableActionType::DestroyCorpse;
@@ -40,14 +40,14 @@ inline constexpr uint32_t kInteractionActions = UsableActionType::Kill | UsableA
 inline constexpr uint32_t kTeleportActions =
     UsableActionType::LedgeTeleport | UsableActionType::CoverTeleport | UsableActionType::GroundTeleport;
 
-const char* GetUsableActionName(uint32_t action);   // a single one
-VString FormatUsableActionTypes(uint32_t actions);  // "Kill Drain "; "None" for 0
+const char* GetUsableActionName(uint32_t action);   // takes a single action
+VString FormatUsableActionTypes(uint32_t actions);  // returns a text such as "Kill Drain "; "None" for 0
 
-// Something that the player could use now.
+// An object or place that the player can use at the moment.
 struct SelectionCandidate
 {
-  uint32_t actions = 0;                      // of UsableActionType; 0 for nothing
-  VWeakPtr<VisTypedEngineObject_cl> object;  // null for a place
+  uint32_t actions = 0;                      // UsableActionType bits; 0 if there is none
+  VWeakPtr<VisTypedEngineObject_cl> object;  // null if the candidate is a place
   hkvVec3 position;
   float screenX = 0.0f;  // pixels
   float screenY = 0.0f;

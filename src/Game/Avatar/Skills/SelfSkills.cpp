@@ -20,7 +20,7 @@ static void StopSkillSound(VSoundObjectPtr& sound)
   sound = nullptr;
 }
 
-// Lets the sound play out its ending.
+// Ends the sound's loop, so that the sound finishes with its normal ending.
 static void KeyOffSkillSound(VSoundObjectPtr& sound)
 {
   if (VSoundInstance* instance = GetSoundInstance(sound))
@@ -109,7 +109,7 @@ VampiricRegenerationSkill::VampiricRegenerationSkill(SkillManager& manager)
       m_EffectFile(LoadEffectFile("particles/part_charhealeffect.xml"))
 {}
 
-// Burning light forbids its use, but doesn't take it off the skill ring.
+// Doesn't check for burning light, so that the skill stays on the skill ring then. IsUsableNow checks it.
 bool VampiricRegenerationSkill::IsAvailable() const
 {
   return m_bLearned && m_Avatar.m_Permissions.SkillVampiricRegeneration != 0;
@@ -122,7 +122,7 @@ bool VampiricRegenerationSkill::IsUsableNow() const
 
 void VampiricRegenerationSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
-  constexpr float kAtOnce = 0.1f;  // seconds, in which the particles appear
+  constexpr float kAtOnce = 0.1f;  // seconds; gives the particles time to appear when the effect is instant
   const float seconds = std::max(GetValue("duration"), kAtOnce);
   m_Avatar.m_fRegenerationTimeLeft = seconds;
   m_Avatar.m_fRegenerationRate = m_Avatar.m_fDamageTaken / seconds;
@@ -200,7 +200,7 @@ void ShadowLureSkill::PlaceLure()
   m_fLureTimeLeft = GetValue("duration");
   StopSkillSound(m_Sound);
   m_Sound = PlaySoundEvent(m_LurePoint, "vael/sfx/character/shadowplay");
-  m_Effect = StartEffectAt(m_EffectFile, m_LurePoint);  // an earlier one plays out
+  m_Effect = StartEffectAt(m_EffectFile, m_LurePoint);  // an earlier effect is not stopped
 }
 
 void ShadowLureSkill::Update(float seconds)

@@ -11,9 +11,9 @@
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/World/VaelGame.h"
 
-static constexpr hkvVec3 kBoltHeight(0.0f, 0.0f, 100.0f);  // above the feet of who throws it and of who is hit
+static constexpr hkvVec3 kBoltHeight(0.0f, 0.0f, 100.0f);  // height above the feet of the thrower and of the target
 
-// Flies at a guard, wherever it goes, and throws it off its feet. Without a target it bursts where it is.
+// A projectile that follows a guard and kills it. Without a target, it explodes at once.
 class ShadowBolt : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -84,7 +84,7 @@ ShadowBoltSkill::ShadowBoltSkill(SkillManager& manager) : TargetedSkill(manager,
   m_ActionTypes = UsableActionType::ShadowBolt;
 }
 
-// It kills, so a boss has to be worn down before: he would fall to it without a fight.
+// The bolt kills, so it can only be used on enemies with one hit point left. A boss must be fought first.
 bool ShadowBoltSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
 {
   const auto* enemy = VCast<const Enemy>(target);

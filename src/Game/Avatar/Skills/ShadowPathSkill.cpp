@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-static constexpr hkvVec3 kTraceHeight(0.0f, 0.0f, 20.0f);  // above the path
+static constexpr hkvVec3 kTraceHeight(0.0f, 0.0f, 20.0f);  // height above the path
 
 ShadowPathSkill::ShadowPathSkill(SkillManager& manager)
     : Skill(manager, "shadow_path", &SkillPermissions::SkillShadowPath),
@@ -69,7 +69,8 @@ void ShadowPathSkill::Update(float seconds)
 
 void ShadowPathSkill::RunAlongPath(const SearchXaitPathJob& path)
 {
-  constexpr float kReachShare = 0.02f;  // of the length after which the trace turns back, as its distance to the avatar
+  // Fraction of the view distance; the trace restarts when it is farther away from the avatar.
+  constexpr float kReachShare = 0.02f;
   const std::vector<hkvVec3>& points = path.GetPoints();
   const int segmentCount = static_cast<int>(points.size()) - 1;
   const float longestWay = GetValue("view_distance");
@@ -91,7 +92,7 @@ void ShadowPathSkill::RunAlongPath(const SearchXaitPathJob& path)
   }
 }
 
-// Starts at the point that is nearest to the avatar.
+// Starts the trace at the path's point that is closest to the avatar.
 void ShadowPathSkill::StartTrace(const std::vector<hkvVec3>& points)
 {
   const auto nearest = std::ranges::min_element(

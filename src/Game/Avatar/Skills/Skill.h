@@ -10,20 +10,22 @@ class SkillManager;
 class VisBaseEntity_cl;
 struct SkillPermissions;
 
-// One of the avatar's vampire abilities. It costs blood points and has a cooldown; some stay active for a while. Its
-// values come from the skill manager, under names that begin with its id: "confuse_cost", "confuse_cooldown".
+// Base of the avatar's vampire abilities. A skill costs blood points and has a cooldown; some skills stay active for a
+// while. Their values come from SkillManager, where their names begin with the skill's ID: "confuse_cost",
+// "confuse_cooldown".
 class Skill
 {
 public:
-  // A level can forbid the skill with that permission.
+  // A level can forbid the skill through the permission.
   Skill(SkillManager& manager, const char* id, int SkillPermissions::*permission = nullptr);
   virtual ~Skill() = default;
 
-  virtual bool TryActivate(VisBaseEntity_cl* target);  // the only way to start it; tells the player why it can't
-  void Stop();                                         // unless it can't be cancelled
-  virtual void End() {}                                // releases what it holds; also called while it is not active
-  virtual void Update(float seconds);                  // every frame
-  void ExchangeState();                                // through the current save stream
+  // Starts the skill, or shows the player why it can't be used; use this instead of Activate.
+  virtual bool TryActivate(VisBaseEntity_cl* target);
+  void Stop();                         // no effect if the skill can't be cancelled
+  virtual void End() {}                // releases what the skill holds; may be called while the skill is not active
+  virtual void Update(float seconds);  // called in every frame
+  void ExchangeState();                // reads or writes the current save stream
   virtual void SetValue(const VString& name, float value);  // ignores the values of other skills
 
   virtual bool IsAvailable() const;
@@ -33,13 +35,13 @@ public:
   bool CanOverrideCooldown() const;
 
   const VString m_Id;
-  int m_iSlot = 0;           // 1 to 8 on the skill ring; 0 for none
-  int m_ActionTypes = -1;    // UsableActionType flags that it adds to an enemy it can be used on; -1 for none
+  int m_iSlot = 0;           // 1 to 8 on the skill ring; 0 if the skill is not on the ring
+  int m_ActionTypes = -1;    // UsableActionType bits that the skill adds to its targets; -1 if it needs no target
   int m_iCost = 1;           // blood points
   float m_fCooldown = 0.0f;  // seconds after each activation
   float m_fCooldownLeft = 0.0f;
-  bool m_bCooldownOverride = false;  // one more blood point skips the cooldown
-  float m_fDuration = 0.0f;          // seconds that it stays active
+  bool m_bCooldownOverride = false;  // the player can pay one more blood point to skip the cooldown
+  float m_fDuration = 0.0f;          // seconds for which the skill stays active
   float m_fTimeLeft = 0.0f;
   bool m_bActive = false;
   bool m_bCancelable = false;
@@ -47,11 +49,12 @@ public:
   bool m_bLearned = false;
 
 protected:
-  float GetValue(const char* parameter) const;  // "duration" is the manager's value "<id>_duration"
+  float GetValue(const char* parameter) const;  // reads the value "<id>_<parameter>" of SkillManager
   void ConfuseEnemiesAround(const hkvVec3& centre,
-                            const Enemy* excluded) const;  // as "soi_radius" and "soi_duration" say
+                            const Enemy* excluded) const;  // uses the values "soi_radius" and "soi_duration"
   virtual void Activate(VisBaseEntity_cl* target) = 0;
-  virtual bool OutlastsLoading() const { return false; }  // a loaded game activates it for the rest of its time
+  // If true, loading a game activates the skill again for its remaining time.
+  virtual bool OutlastsLoading() const { return false; }
 
   SkillManager& m_Manager;
   Avatar& m_Avatar;

@@ -87,7 +87,7 @@ void SkillManager::LoadSkills()
   UpdateValues();
   AddSkillObjects(*this);
   m_PreloadedLooks = PreloadSkillLooks();
-  UpdateValues();  // now they take the values, and one can be selected
+  UpdateValues();  // a second time, because the skill objects exist only now
 }
 
 void SkillManager::ReadRecords()
@@ -102,7 +102,7 @@ void SkillManager::ReadRecords()
     m_LearnableSkills.push_back(ReadRecord(*element));
 }
 
-// The scene goes, and with it whatever the skills hold there.
+// Called before the scene is unloaded, because the skills may hold objects in it.
 void SkillManager::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
   EndSkills();
@@ -134,7 +134,8 @@ void SkillManager::UpdateValues()
   RefreshSelection();
 }
 
-// Values replace those of the records before them. Unlearning a record never takes an override away again.
+// Applies the values of a record; they replace values of earlier records. A cooldown override stays, even if its record
+// is unlearned.
 void SkillManager::ApplyRecord(const LearnableSkill& record)
 {
   m_Values[record.m_Name] = 1.0f;
@@ -206,7 +207,7 @@ bool SkillManager::SelectSkillBySlot(int slot, bool& changed)
   return true;
 }
 
-// An unlearned skill gives way to the first learned one.
+// If the selected skill is not learned any more, selects the first learned one.
 void SkillManager::RefreshSelection()
 {
   constexpr int kSlotCount = 8;

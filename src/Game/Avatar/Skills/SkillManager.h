@@ -13,9 +13,10 @@ class Skill;
 class TiXmlElement;
 class VisBaseEntity_cl;
 
-// The player's skill book. It has two lists: the records of "skills.xml", which can be learned, and the skill objects,
-// which act in the world. A record is learned when the global flag "skill_" plus its name is set; its values then enter
-// a table that the whole game reads its tuning from. The difficulty levels are records, too, learned by the setting.
+// Manages the player's skills. There are two lists: the records of "skills.xml", which can be learned, and the skill
+// objects, which implement what a skill does. A record is learned when the global flag "skill_" plus its name is set.
+// Then its values are added to a table that the whole game uses for its balance. Difficulty levels are also records;
+// the difficulty setting decides which one is learned.
 class SkillManager : public IVisCallbackHandler_cl
 {
 public:
@@ -29,9 +30,9 @@ public:
   struct LearnableSkill
   {
     VString m_Name;
-    VString m_Depends;  // the record that must be learned first; "" for none
+    VString m_Depends;  // name of the record that must be learned first; "" for none
     int m_Points = 1;
-    int m_Slot = 0;  // 1 to 8 for a skill object of that name; 0 for none
+    int m_Slot = 0;  // 1 to 8 if there is a skill object with this name; 0 for none
     Values m_RecordValues;
     VString m_Info;  // text id
     VString m_Icon;
@@ -39,39 +40,40 @@ public:
 
   explicit SkillManager(Avatar& avatar);
   ~SkillManager() override;
-  void LoadSkills();  // once
+  void LoadSkills();  // call this once
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   Avatar& GetAvatar() const { return m_Avatar; }
 
   // Values
   float GetValue(std::string_view name, float defaultValue = 0.0f) const;
-  float GetBoostFactor(std::string_view name) const;  // of a value in percent; 1 without it
-  void UpdateValues();                                // call it when a "skill_" flag or the difficulty has changed
+  // Converts a value in percent to a factor; 1 if there is no such value.
+  float GetBoostFactor(std::string_view name) const;
+  void UpdateValues();  // call it when a "skill_" flag or the difficulty has changed
   const Values& GetValues() const { return m_Values; }
 
   // Skill objects
-  Skill* GetSkill(std::string_view id) const;  // or null
-  Skill* FindSkillBySlot(int slot) const;      // or null
-  Skill* GetSelectedSkill() const;             // or null
+  Skill* GetSkill(std::string_view id) const;  // null if there is none
+  Skill* FindSkillBySlot(int slot) const;      // null if there is none
+  Skill* GetSelectedSkill() const;             // null if there is none
   const std::vector<std::unique_ptr<Skill>>& GetSkills() const { return m_Skills; }
   void AddSkill(std::unique_ptr<Skill> skill);
   bool SelectSkillBySlot(int slot, bool& changed);
-  bool IsSkillActive(const char* id) const;  // null: the selected skill
+  bool IsSkillActive(const char* id) const;  // null stands for the selected skill
   bool ActivateSelectedSkill(VisBaseEntity_cl* target);
-  void StopSkill(std::string_view id) const;  // unless it can't be cancelled
-  void EndSkills() const;                     // all, without the effect of those that are being cast
-  void ExchangeSelectedSkill();               // through the current save stream
-  void ExchangeState();                       // likewise, with what each skill was about to do
+  void StopSkill(std::string_view id) const;  // no effect if the skill can't be cancelled
+  void EndSkills() const;                     // ends all skills; those that are being cast have no effect
+  void ExchangeSelectedSkill();               // reads or writes the current save stream
+  void ExchangeState();                       // reads or writes the state of each skill in the current save stream
 
   // Learning
   const std::vector<LearnableSkill>& GetLearnableSkills() const { return m_LearnableSkills; }
   bool IsLearned(std::string_view name) const { return GetValue(name) != 0.0f; }
   bool CanLearnSkill(std::string_view name) const;
-  bool LearnSkill(const VString& name);  // pays with the avatar's skill points
+  bool LearnSkill(const VString& name);  // subtracts the points from the avatar's skill points
   int GetLearnableSkillPoints(std::string_view name) const;
   VString GetLearnableSkillIcon(std::string_view name) const;
   int GetSpentSkillPoints() const;
-  int GetEarnedSkillPoints() const;  // spent and unused ones
+  int GetEarnedSkillPoints() const;  // spent and unspent points
   int GetTotalSkillPoints() const;
 
   // Values that are read in every frame
@@ -84,7 +86,7 @@ public:
   float m_DifficultyPlayerDamageBoost = 0.0f;
   float m_ShadowPlayerDamageBoost = 0.0f;
   float m_ShadowLeapDistance = 0.0f;
-  float m_NearRange = 0.0f;  // cm, of interactions and of skills that are not far skills
+  float m_NearRange = 0.0f;  // range in cm of interactions and of skills without m_bFarSkill
   float m_FarRange = 0.0f;
 
 private:
@@ -96,7 +98,7 @@ private:
   void RecordSpentPoints() const;
 
   Avatar& m_Avatar;
-  int m_SelectedSkill = -1;  // index of a skill object; saved
+  int m_SelectedSkill = -1;  // index in m_Skills; saved
   std::vector<std::unique_ptr<Skill>> m_Skills;
   std::vector<VSmartPtr<VRefTarget>> m_PreloadedLooks;
   Values m_Values;

@@ -10,9 +10,9 @@
 class Enemy;
 class SearchXaitPathJob;
 
-// The avatar's fourteen abilities. What a skill does depends on values of the skill manager, which it reads when they
-// count: "confuse_effectduration" is how long a guard stays confused by "confuse". Those with "soi" describe the sphere
-// of influence around its target, in which other guards are confused, too. Times are seconds, distances cm.
+// The avatar's fourteen abilities. Their values come from SkillManager and are read when they are needed:
+// "confuse_effectduration" is the time for which "confuse" confuses a guard. Values with "soi" define the sphere of
+// influence around the target, in which other guards are confused, too. Times are in seconds, distances in cm.
 
 inline constexpr float kUntilStopped = 4294967296.0f;  // seconds
 
@@ -25,7 +25,7 @@ public:
   bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;
 
 protected:
-  bool m_bWorksOnHeavyGuards = false;  // armoured ones
+  bool m_bWorksOnHeavyGuards = false;  // armoured guards
 };
 
 // Launches a homing ShadowBolt.
@@ -54,7 +54,7 @@ private:
   VWeakPtr<Enemy> m_TargetLink;
 };
 
-// Confuses all guards of the avatar's zone, and makes them forget him.
+// Confuses all guards of the avatar's zone and makes them forget him.
 class MassConfuseSkill : public TargetedSkill
 {
 public:
@@ -88,7 +88,7 @@ protected:
   void Activate(VisBaseEntity_cl* target) override;
 };
 
-// A kill by teleport.
+// Teleports the avatar to a guard and kills it.
 class ShadowKillSkill : public TargetedSkill, public IVisCallbackHandler_cl
 {
 public:
@@ -97,7 +97,7 @@ public:
   void Update(float seconds) override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  bool m_bExecuting = false;  // until the avatar has arrived at his victim
+  bool m_bExecuting = false;  // true until the avatar has arrived at his victim
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
@@ -106,7 +106,7 @@ private:
   VWeakPtr<VisBaseEntity_cl> m_Target;
 };
 
-// Kills from afar.
+// Kills a guard from a distance.
 class ShadowGripSkill : public TargetedSkill
 {
 public:
@@ -116,9 +116,9 @@ protected:
   void Activate(VisBaseEntity_cl* target) override;
 };
 
-// Without a target
+// Skills without a target
 
-// Hides the avatar, who must stand still unless "shadow_movement_allowed" is set.
+// Hides the avatar. He must stand still, unless "shadow_movement_allowed" is set.
 class ShadowSkill : public Skill
 {
 public:
@@ -135,7 +135,7 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_Effect;
 };
 
-// Pays for a leap; the avatar performs it.
+// Takes the blood points for a leap. Avatar performs the leap itself.
 class ShadowLeapSkill : public Skill
 {
 public:
@@ -147,7 +147,7 @@ protected:
   void Activate(VisBaseEntity_cl* target) override;
 };
 
-// Draws guards to the place that the player looks at.
+// Attracts guards to the place that the player looks at.
 class ShadowLureSkill : public Skill
 {
 public:
@@ -165,7 +165,7 @@ private:
 
   CastGesture m_Gesture{*this, m_Avatar};
   hkvVec3 m_LurePoint;
-  float m_fLureTimeLeft = -1.0f;  // -1 without a lure
+  float m_fLureTimeLeft = -1.0f;  // -1 if there is no lure
   VSmartPtr<VisParticleEffectFile_cl> m_EffectFile;
   VSmartPtr<VisParticleEffect_cl> m_Effect;
   VSoundObjectPtr m_Sound;
@@ -178,7 +178,7 @@ public:
   void End() override;
   void Update(float seconds) override;
 
-  float m_fSpeedupFactor = 0.5f;  // of the world's time; also the intensity of the sound
+  float m_fSpeedupFactor = 0.5f;  // factor on the speed of the world; also the intensity of the sound
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
@@ -187,7 +187,7 @@ private:
   VSoundObjectPtr m_Sound;
 };
 
-// Starts the healing that Avatar::UpdateVampiricRegeneration carries on.
+// Starts the healing, which Avatar::UpdateVampiricRegeneration continues.
 class VampiricRegenerationSkill : public Skill
 {
 public:
@@ -221,7 +221,7 @@ private:
   VSoundObjectPtr m_Sound;
 };
 
-// Shows the way to the mission's goals, and the footprints of guards nearby.
+// Shows the way to the mission's goals and the footprints of nearby guards.
 class ShadowPathSkill : public Skill
 {
 public:
@@ -240,14 +240,17 @@ private:
   void MoveTraceTowards(const hkvVec3& point);
   void ShowFootprints() const;
 
-  std::vector<std::pair<VString, XaitJobPtr<SearchXaitPathJob>>> m_PathJobs;  // by mission marker
+  // Jobs with the names of their mission markers.
+  std::vector<std::pair<VString, XaitJobPtr<SearchXaitPathJob>>> m_PathJobs;
   VSmartPtr<VisParticleEffectFile_cl> m_EffectFile;
   VSmartPtr<VisParticleEffect_cl> m_Trace;
-  int m_iTracePoint = -1;         // the segment of the path that the trace is on; -1 starts anew
+  int m_iTracePoint = -1;         // index of the path segment on which the trace is; -1 restarts it
   float m_fTraceSpeed = 1000.0f;  // cm/s
 };
 
-// What the skills need at once when they are used for the first time. It stays loaded as long as it is held.
+// Loads the effects and models of all skills, so that the first use doesn't have to wait. They stay loaded as long as
+// the result is held.
 std::vector<VSmartPtr<VRefTarget>> PreloadSkillLooks();
 
-void AddSkillObjects(SkillManager& manager);  // all fourteen, in the order that saved games rely on
+// Adds all fourteen in a fixed order, because saved games refer to their indices.
+void AddSkillObjects(SkillManager& manager);

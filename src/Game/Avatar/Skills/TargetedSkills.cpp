@@ -13,7 +13,7 @@
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/World/ProgramCallbacks.h"
 
-// Whom they can be used on
+// Possible targets
 
 static bool IsUsableTarget(const Enemy& enemy)
 {
@@ -90,7 +90,7 @@ void MassConfuseSkill::End()
   }
 }
 
-// Takedowns. The avatar shows himself before them.
+// Takedowns. They end the skills that hide the avatar.
 
 static void EndConcealment(const SkillManager& skills)
 {
@@ -149,7 +149,7 @@ void ShadowKillSkill::Activate(VisBaseEntity_cl* target)
   RequestInstantKill(VCast<Enemy>(target), false, true);
 }
 
-// No kill may have been possible, or its cutscene may have been cancelled.
+// Ends the skill if no kill was possible or the cutscene was cancelled.
 void ShadowKillSkill::Update(float seconds)
 {
   TargetedSkill::Update(seconds);
