@@ -40,7 +40,7 @@ bool IsSameScene(std::string_view left, std::string_view right)
   return std::ranges::equal(left, right, {}, normalise, normalise);
 }
 
-// "level,skill points,seconds;" for each level. Entries of any other form are dropped.
+// Entries have the form "level,skill points,seconds;". Entries of any other form are skipped.
 using ProgressMap = std::map<VString, LevelProgress>;
 
 ProgressMap ParseProgress(std::string_view text)

@@ -9,11 +9,11 @@ inline constexpr const char* kFirstCampaignLevel = "sanc";  // a new game starts
 // One level of the campaign.
 struct CampaignLevel
 {
-  VString id;          // also part of its text ids, such as "ui_scene_%s_name"
-  VString map;         // its scene, as Folder/Scene
+  VString id;          // also a part of the level's text IDs, such as "ui_scene_%s_name"
+  VString map;         // scene of the level, as Folder/Scene
   VString unlockedBy;  // the progress key that unlocks it
-  VString previewId;   // part of the file names of its preview images
-  VString intro;       // video played before it
+  VString previewId;   // part of the file names of the level's preview images
+  VString intro;       // video that is played before the level
   int chapter = 0;
   bool isChallenge = false;
   bool isDlc = false;     // downloadable content, listed in its own file
@@ -35,7 +35,7 @@ class Campaign
 public:
   void Load();
   std::vector<CampaignLevel> GetLevels();
-  const CampaignLevel* FindLevel(std::string_view id);                 // or null
+  const CampaignLevel* FindLevel(std::string_view id);                 // null if there is none
   const CampaignLevel* FindLevelForScene(std::string_view sceneName);  // ignores case and separator style
 
   // Reads or writes an entry of the setting "Campaign.Progress". Reading a missing entry returns false and an empty

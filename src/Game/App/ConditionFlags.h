@@ -4,7 +4,7 @@
 
 #include <set>
 
-// Named flags of one scope. Names are case-insensitive, and an empty name is never set.
+// Interface of a set of named flags. Names are case-insensitive, and an empty name is never set.
 class ConditionFlags
 {
 public:
@@ -16,7 +16,7 @@ public:
   virtual VString GetDisplayName() const = 0;
 
 protected:
-  virtual void OnFlagChanged(const char* /*event*/, const VString& /*name*/) {}  // "Start" or "Delete"
+  virtual void OnFlagChanged(const char* /*event*/, const VString& /*name*/) {}  // event is "Start" or "Delete"
 };
 
 // The storage of a flag scope: a sorted set of lower-case names.

@@ -31,7 +31,7 @@ constexpr const char* kStereoModes[] = {"none",     "side_by_side",   "top_botto
 
 int g_MouseMode = 1;
 
-// "16:9" and the like: the first ratio of whole numbers that comes close enough.
+// Returns a text such as "16:9": the first ratio of whole numbers that is close enough.
 VString GetShapeName(int width, int height)
 {
   const float ratio = static_cast<float>(std::max(width, height)) / static_cast<float>(std::min(width, height));
@@ -148,7 +148,7 @@ bool TakeScreenShot(const VString& fileName)
 void TakeNextScreenShot()
 {
   VString name;
-  std::error_code error;  // a name that can't be looked up counts as free
+  std::error_code error;  // if the name can't be looked up, it counts as free
   int number = 0;
   do
     name = FormatString("picture_%04i.bmp", ++number);

@@ -10,7 +10,7 @@
 
 namespace
 {
-// The numbers of a text, separated by blanks or commas.
+// Returns the numbers of a text, which are separated by blanks or commas.
 std::vector<float> ParseNumbers(const char* text)
 {
   std::vector<float> numbers;
@@ -29,7 +29,7 @@ std::vector<float> ParseNumbers(const char* text)
   return numbers;
 }
 
-// Reads the attributes of one element. What is missing or no finite number leaves the value as it is.
+// Reads the attributes of one element. If an attribute is missing or not a finite number, the value stays unchanged.
 class ConstantsElement
 {
 public:
@@ -74,7 +74,7 @@ public:
     std::vector<float> numbers = GetNumbers(name);
     if (numbers.size() < 3)
       return;
-    numbers.resize(4, 255.0f);  // the alpha may be missing
+    numbers.resize(4, 255.0f);  // the alpha value may be missing
     color = VColorFromFloats(numbers[0] / 255.0f, numbers[1] / 255.0f, numbers[2] / 255.0f, numbers[3] / 255.0f);
   }
 
@@ -98,7 +98,7 @@ private:
   const TiXmlElement* m_Element;
 };
 
-// Attributes are named like the members.
+// Attributes have the names of the members.
 #define READ(name) element.Read(#name, values.name)
 
 void Read(const ConstantsElement& element, GameConstants::Camera& values)

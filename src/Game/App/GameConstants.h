@@ -14,7 +14,7 @@ struct GameConstants
 
   struct Camera
   {
-    // Depth of field: in general, while the camera turns fast, and while it zooms.
+    // Depth of field. There are values for normal views, for fast turns of the camera, and for zooming.
     float dof_default_focuspoint = 100.0f;
     float dof_default_focusdepth = 5000.0f;
     float dof_default_focusdepthsecond = 20000.0f;
@@ -25,7 +25,7 @@ struct GameConstants
     float dof_motion_focusdepthsecond = 5000.0f;
     float dof_motion_blurscale = 1.0f;
     float dof_motion_bluroffsetscale = 0.75f;
-    // While the vision of a skill is on, in place of the values of a fast turn; -1 keeps a value.
+    // These values replace those for fast turns while a vision skill is active. -1 keeps a value.
     float dof_skill_nearfocus = -1.0f;
     float dof_skill_focuspoint = -1.0f;
     float dof_skill_focusdepth = -1.0f;
@@ -97,13 +97,14 @@ struct GameConstants
 
   struct TextureManager
   {
-    float TexturePanicModeEnabled = 0.0f;   // on only when exactly 1
+    float TexturePanicModeEnabled = 0.0f;   // on only if it is exactly 1
     float TexturePanicUnloadStart = 20.0f;  // megabytes
     float TexturePanicUnloadEnd = 25.0f;
     float TexturePanicResetAllPanicTextures = 50.0f;
   } textureManager;  // "TextureManager"
 
-  std::array<float, 4> threedirlighting{0.01f, 8.0f, 12.0f, 1.25f};  // "values": minimum, key, ambient, fill factor
+  // The attribute "values": minimum, key, ambient and fill factor.
+  std::array<float, 4> threedirlighting{0.01f, 8.0f, 12.0f, 1.25f};
 
   struct Challenge
   {
@@ -112,8 +113,8 @@ struct GameConstants
 
   struct Dialog
   {
-    float upgradeDistance = 1000.0f;  // beyond this distance a dialogue is not shown as a cinematic
+    float upgradeDistance = 1000.0f;  // dialogues beyond this distance are not shown as cinematics
     float upgradeHeight = 250.0f;
-    hkvVec3 listenerOffset{0.0f, 0.0f, 150.0f};  // the sound listener's offset from the avatar
+    hkvVec3 listenerOffset{0.0f, 0.0f, 150.0f};  // offset of the sound listener from the avatar
   } dialog;
 };

@@ -18,7 +18,7 @@ constexpr const char* kDifficultyKey = "Gameplay.difficulty";
 constexpr const char* kNormalDifficulty = "normal";
 constexpr std::string_view kDifficultyFlag = "skill_difficulty_";
 
-// "easy", "normal" or "hard" when the flag stands for one of them, else "".
+// Returns "easy", "normal" or "hard" if the flag stands for this difficulty, otherwise "".
 std::string_view GetDifficultyOfFlag(std::string_view flag)
 {
   for (const std::string_view difficulty : {"easy", "normal", "hard"})
@@ -30,7 +30,8 @@ std::string_view GetDifficultyOfFlag(std::string_view flag)
   return "";
 }
 
-// Languages name folders, so they must not lead anywhere else.
+// Checks that a language code consists of letters only. It becomes a part of a path, which must not lead to another
+// folder.
 bool IsLanguageCode(const VString& text)
 {
   const auto isCodeLetter = [](char letter) {
@@ -89,7 +90,7 @@ void GameGlobals::MountData()
   m_DataDirectory = VFileHelper::ExistsDir(folder.AsChar()) ? folder : Vision::File.GetExecutableDirectory();
   if (Vision::File.AddPack(GetProgramFile("Data.vaelpack").AsChar()))
   {
-    // Films are never packed.
+    // Films are never packed, so their folder is added directly.
     Vision::File.AddDataDirectory(VPathHelper::CombineDirAndFile(m_DataDirectory, "Localization_Common").AsChar());
     return;
   }
@@ -107,7 +108,7 @@ void GameGlobals::MountTexts()
     VisError_cl::Warning("GameGlobals: there are no texts for Misc.Locale \"%s\"", language.AsChar());
 }
 
-// Spoken lines are asked for by their text's id alone.
+// Adds the folder of the voices, because spoken lines are opened by their text ID alone.
 void GameGlobals::MountVoices()
 {
   const VString language = m_Texts->GetText("_audiolocale");

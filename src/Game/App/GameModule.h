@@ -2,4 +2,4 @@
 
 #include "Engine/Base/Types/Type.h"
 
-extern VModule GameModule;  // the type records of all game classes
+extern VModule GameModule;  // contains the type records of all game classes

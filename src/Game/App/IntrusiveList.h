@@ -2,14 +2,14 @@
 
 class IntrusiveListNode;
 
-// The list of weak links to an object. It is embedded in that object, so all links are cleared when the object is
+// The weak links to an object. The list is a member of that object, so all links become null when the object is
 // destroyed. Main thread only.
 class IntrusiveList
 {
 public:
   explicit IntrusiveList(void* owner = nullptr) : m_Owner(owner) {}
   ~IntrusiveList() { Clear(); }
-  IntrusiveList(const IntrusiveList& other) : m_Owner(other.m_Owner) {}  // a copy has no links
+  IntrusiveList(const IntrusiveList& other) : m_Owner(other.m_Owner) {}  // a copy starts without links
   IntrusiveList& operator=(const IntrusiveList&) { return *this; }
 
   void SetOwner(void* owner) { m_Owner = owner; }
@@ -25,7 +25,7 @@ private:
   void* m_Owner;
 };
 
-// A weak link to the owner of an IntrusiveList; null once the owner is destroyed.
+// A weak link to the owner of an IntrusiveList. It becomes null when the owner is destroyed.
 class IntrusiveListNode
 {
 public:
@@ -38,11 +38,11 @@ public:
   }
   ~IntrusiveListNode() { Unlink(); }
 
-  void LinkTo(IntrusiveList* list);  // unlinks first, then appends itself to the list, which may be null
+  void LinkTo(IntrusiveList* list);  // removes the link from its old list and adds it to the new one, which may be null
   void Unlink();
   bool IsLinked() const { return m_List != nullptr; }
   IntrusiveListNode* GetNext() const { return m_Next; }
-  // Owner must be exactly the type whose address was given to the list.
+  // Owner must be the exact type whose address was passed to the list.
   template <typename Owner>
   Owner* GetOwner() const
   {

@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr size_t kMaxFileSize = 4 << 20;  // bytes that are read
+constexpr size_t kMaxFileSize = 4 << 20;  // bytes; the rest of a larger file is ignored
 
 std::string_view Trim(std::string_view text)
 {

@@ -6,7 +6,8 @@
 
 struct KeyValueReader
 {
-  std::function<void(std::string_view key, std::string_view value)> onValue;  // both are trimmed
+  // Called for each line; key and value are trimmed.
+  std::function<void(std::string_view key, std::string_view value)> onValue;
   std::function<void(const VString& text)> onWarning;
 };
 
@@ -14,12 +15,12 @@ enum class KeyValueResult
 {
   Read,
   Missing,
-  Unreadable  // after a warning. Do not write over such a file: its values would be lost.
+  Unreadable  // A warning was printed. Don't write to such a file, because its values would be lost.
 };
 
 // Reads a file of "key=value" lines from disk. Lines that start with "#" or "//" are comments; other malformed lines
 // are skipped with a warning.
 KeyValueResult ReadKeyValueFile(const char* path, const KeyValueReader& reader);
 
-// Makes a text safe to store as a value: trimmed, with line breaks replaced by blanks.
+// Makes a text safe to store as a value: trims it and replaces line breaks by blanks.
 VString MakeLineValue(std::string_view text);

@@ -27,20 +27,22 @@ struct Turn
   float degrees;
 };
 
-// The shortest turn from one unit vector to another.
+// Returns the shortest rotation from one unit vector to another.
 Turn GetTurn(const hkvVec3& from, const hkvVec3& to)
 {
   const hkvVec3 cross = from.Cross(to);
   const float degrees = std::atan2(cross.GetLength(), from.Dot(to)) * kDegreesPerRadian;
   if (!cross.IsZero())
     return {cross.GetNormalized(), degrees};
-  // Opposite vectors leave the axis open: the one nearest to up lets characters turn on their feet.
+  // For opposite vectors, every perpendicular axis is possible. Choose the one closest to up, so that characters turn
+  // upright.
   hkvMat3 look;
   look.setLookInDirectionMatrix(from);
   return {look.GetColumn(2), degrees};
 }
 
-// Uniform over the points whose distance from the vertical segment lies between the radii.
+// Returns a random point whose distance from the vertical segment is between the two radii. All such points have the
+// same probability.
 hkvVec3 RandomPointAroundSegment(float length, float innerRadius, float outerRadius)
 {
   const float halfLength = std::max(length, 0.0f) * 0.5f;
@@ -127,7 +129,7 @@ bool EulerDifference(hkvVec3& current, const hkvVec3& target, float rate, float 
     current = target;
     return true;
   }
-  const float step = std::min(rate * 60.0f * seconds, length);  // a long frame must not swing past the target
+  const float step = std::min(rate * 60.0f * seconds, length);  // a long frame must not go past the target
   current += difference * (step / length);
   return false;
 }

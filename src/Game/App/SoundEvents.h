@@ -2,10 +2,11 @@
 
 #include "Engine/Media/Sound/SoundManager.h"
 
-// Start an event once, at a position or, with null, as a 2D sound. The result may be null and may be ignored.
+// Plays an event once, at a position or, if that is null, as a 2D sound. The result may be null, and callers may ignore
+// it.
 VSoundObjectPtr PlaySoundEvent(VSoundManager& manager, const hkvVec3* position, std::string_view eventPath);
 VSoundObjectPtr PlaySoundEventDirect(VSoundManager& manager, const hkvVec3* position, std::string_view eventPath);
 
-// The same on the global manager.
+// These functions use the global sound manager.
 VSoundObjectPtr PlaySoundEvent(std::string_view eventPath);
 VSoundObjectPtr PlaySoundEvent(const hkvVec3& position, std::string_view eventPath);

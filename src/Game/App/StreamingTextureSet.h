@@ -2,28 +2,28 @@
 
 #include "Engine/Base/Ref.h"
 
-// Texture level-of-detail classes: how much of the mip chain should be loaded.
+// Texture classes: how much of the mip chain is loaded.
 enum TextureClass : int
 {
   kTextureClass_None = -1,
   kTextureClass_Unloaded = 0,
-  kTextureClass_Small = 1,   // a sixteenth of the width
-  kTextureClass_Medium = 2,  // a quarter
+  kTextureClass_Small = 1,   // a sixteenth of the full width
+  kTextureClass_Medium = 2,  // a quarter of the full width
   kTextureClass_High = 3
 };
 
 class StreamingTextureOwner;
 
-// A counted handle to a texture owner. Textures hold it, and it may outlive the owner.
+// A reference-counted link to a texture owner. Textures hold it, and it may outlive the owner.
 class StreamingTextureSet : public VRefTarget
 {
 public:
   explicit StreamingTextureSet(const StreamingTextureOwner* owner) : m_Owner(owner) {}
 
-  const StreamingTextureOwner* m_Owner;  // null once the owner is destroyed
+  const StreamingTextureOwner* m_Owner;  // null after the owner was destroyed
 };
 
-// A user of streamed textures that chooses their level of detail; usually a zone.
+// A user of streamed textures that determines their level of detail; usually a zone.
 class StreamingTextureOwner
 {
 public:
@@ -40,16 +40,16 @@ private:
   VSmartPtr<StreamingTextureSet> m_TextureSet;
 };
 
-// Textures created during this scope get the owner as their first user.
+// Textures that are created during the lifetime of this object get the owner as their first user.
 class LoadingOwnerScope
 {
 public:
-  explicit LoadingOwnerScope(StreamingTextureOwner* owner);  // or null
+  explicit LoadingOwnerScope(StreamingTextureOwner* owner);  // the owner may be null
   ~LoadingOwnerScope();
   LoadingOwnerScope(const LoadingOwnerScope&) = delete;
   LoadingOwnerScope& operator=(const LoadingOwnerScope&) = delete;
 
-  static StreamingTextureOwner* GetOwner();  // or null
+  static StreamingTextureOwner* GetOwner();  // null if there is none
 
 private:
   StreamingTextureOwner* m_Outer;

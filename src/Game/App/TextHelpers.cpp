@@ -21,7 +21,7 @@ std::vector<Text> SplitAt(std::string_view text, std::string_view separator)
   return parts;
 }
 
-// The "%" comes last: what it uncovers stays as it is.
+// "%25" must be replaced last, because the resulting "%" must not be read as part of another escape.
 VString Unescape(std::string_view text)
 {
   static constexpr std::pair<const char*, char> kEscapes[] = {{"%3D", '='}, {"%3B", ';'}, {"%2C", ','}, {"%25", '%'}};
@@ -32,7 +32,7 @@ VString Unescape(std::string_view text)
   return result;
 }
 
-// A number that takes up the whole text. The empty text is 0.
+// Parses a number. It must take up the whole text; the empty text is 0.
 template <typename Number, typename... Format>
 std::optional<Number> ParseWhole(std::string_view text, Format... format)
 {
@@ -123,7 +123,7 @@ bool ParseFloat(std::string_view text, float& value, float defaultValue)
   if (number.size() > 1 && number[0] == '+' && number[1] != '-')
     number.erase(0, 1);
   std::replace(number.begin(), number.end(), ',', '.');
-  const bool isWord = number.find_first_of("inIN") != std::string::npos;  // "infinity" and "nan" are no numbers here
+  const bool isWord = number.find_first_of("inIN") != std::string::npos;  // rejects "infinity" and "nan"
   return Store(isWord ? std::nullopt : ParseWhole<float>(number, std::chars_format::fixed), value, defaultValue);
 }
 

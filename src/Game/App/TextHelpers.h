@@ -10,7 +10,7 @@
 
 struct hkvVec3;
 
-// String helpers. Only ASCII letters have a case, and numbers are always written with a decimal point.
+// String helpers. Letter case is only handled for ASCII letters. Numbers are always written with a decimal point.
 
 VString FormatVec3(const hkvVec3& vector);  // "x y z"
 
@@ -30,7 +30,8 @@ void TrimLeft(VString& text);
 void TrimRight(VString& text);
 
 std::vector<VString> SplitString(std::string_view text, char separator, bool skipEmpty = false);
-std::vector<std::string> SplitAtEscapedNewlines(std::string_view text);  // splits at each backslash followed by "n"
+// Splits at each backslash that is followed by "n".
+std::vector<std::string> SplitAtEscapedNewlines(std::string_view text);
 
 // Parses "key=value;key=value", where %3D %3B %2C %25 escape = ; , and %. Entries without "=" are skipped, and nothing
 // is trimmed.
@@ -38,14 +39,15 @@ void TokenizeString(const char* text, std::map<VString, VString>& tokens);
 
 // These parse the whole text. On failure they store the default and return false.
 bool ParseBool(std::string_view text, bool& value);  // "0", "1", "true", "false"; the default is false
-bool ParseInt(std::string_view text, int& value, int defaultValue = 0);  // "" is 0
+bool ParseInt(std::string_view text, int& value, int defaultValue = 0);  // the empty text is 0
 int ParseInt(std::string_view text);
 bool ParseInt64(std::string_view text, int64_t& value);
-// "" is 0; also accepts a decimal comma and a trailing "f".
+// The empty text is 0. Also accepts a decimal comma and a trailing "f".
 bool ParseFloat(std::string_view text, float& value, float defaultValue = 0.0f);
 
-VString Substring(std::string_view text, int position, int length);  // clamped to the text
+VString Substring(std::string_view text, int position, int length);  // position and length are limited to the text
 bool StringEndsWith(std::string_view text, std::string_view end);
 
-std::string_view SkipByteOrderMark(std::string_view text);              // some editors put it in front of UTF-8
-bool ReadFileLines(const char* fileName, std::vector<VString>& lines);  // through the data directories
+// Some editors write this mark at the beginning of UTF-8 files.
+std::string_view SkipByteOrderMark(std::string_view text);
+bool ReadFileLines(const char* fileName, std::vector<VString>& lines);  // searches the file in the data directories

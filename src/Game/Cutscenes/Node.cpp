@@ -41,14 +41,15 @@ void Node::Node_BuildVarList(VARIABLE_LIST& list)
       "Skip this node (usefull during debugging). Ignored in MASTERBUILD (but not ignored in release)");
 }
 
-// What the classes of nodes override
+// Functions that node classes override
 
 bool Node::IsFinished()
 {
   return m_Length != -1.0f && m_RemainingTime <= 0.0f;
 }
 
-// Starting resets the timers, draws new random numbers, and may emit channels that have been heard.
+// Saves the state, starts the node again and restores the state. OnStart resets timers, chooses new random numbers, and
+// may emit channels, which are dropped because successors have received them before.
 void Node::OnResume()
 {
   VaelSaveGame saved;
@@ -73,7 +74,7 @@ VString Node::GetDisplayName() const
   return FormatString("%s (%i)", m_NodeName.IsEmpty() ? GetTypeId()->GetClassName() : m_NodeName.AsChar(), m_NodeId);
 }
 
-// For the classes of nodes
+// Helpers for node classes
 
 Cutscene* Node::GetCutscene() const
 {
@@ -181,7 +182,7 @@ void Node::Serialize(VArchive& archive)
   if (archive.IsLoading())
     m_NativeEngineType = GetTypeId()->GetClassName();
   archive.Exchange(m_Ands, m_Ors, m_Outs, m_Start, m_End, m_NodeId, m_Length, m_EngineObjectID);
-  bool isSkipped = m_DebugSkip;  // levels do not keep it
+  bool isSkipped = m_DebugSkip;  // changed on a copy only, because levels don't store it
   archive.ExchangeBoolAsInt(isSkipped);
   archive.Exchange(m_NodeParams);
   ExchangeNodeProperties(archive, *this);

@@ -14,7 +14,7 @@ class EntitySet;
 class PositionTracker;
 class VResourceSnapshot;
 
-// Which of its cutscene's lists a node is in
+// Tells in which of its cutscene's lists a node is.
 enum class NodeState : uint8_t
 {
   Idle,
@@ -26,14 +26,14 @@ enum class NodeState : uint8_t
 struct NodeLink
 {
   Node* node;
-  VString channel;  // "" for any
+  VString channel;  // "" for any channel
 };
 
-// The flags that a node means. Archives hold the numbers.
+// The flags on which a node acts. Levels store the numbers.
 enum class FlagScope : int32_t
 {
   Scene = 0,
-  Stage = 1,  // the zone of the cutscene
+  Stage = 1,  // flags of the zone in which the cutscene is
   Cutscene = 2,
   Global = 3,
   RootCutscene = 4
@@ -43,16 +43,17 @@ inline constexpr const char* kFlagScopeHelp =
     "The scope of this flag. Scene is for the whole scene, Stage is for current stage and Cutscene is this cutscene "
     "instance only (will be reset at start of cutscene).";
 
-// How long a node's change lasts
+// Tells how long a node's change lasts.
 enum class DurationMode : int32_t
 {
-  Switch = 0,  // for good
+  Switch = 0,  // permanently
   DuringNode = 1
 };
 inline constexpr const char* kDurationModes = "SWITCH/DURING_NODE";
 inline constexpr const char* kDurationModeHelp = "Whether to set it permanently or only during node is running.";
 
-// One step of a cutscene: it plays an animation, waits, sets a flag. NodeClass.h tells how to write a class of nodes.
+// One step of a cutscene, such as playing an animation, waiting, or setting a flag. NodeClass.h explains how to write a
+// node class.
 class Node : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -60,29 +61,32 @@ class Node : public IVObjectComponent
 public:
   static void Node_BuildVarList(VARIABLE_LIST& list);
 
-  // What the classes of nodes override. The cutscene calls OnStart, then in every further frame ExecEachFrame and
-  // IsFinished, and OnEnd at the end. A node that is aborted or cancelled gets OnAbort first.
+  // Functions that node classes override. The cutscene calls OnStart in the first frame, ExecEachFrame and IsFinished
+  // in every further frame, and OnEnd at the end. If the node is aborted or cancelled, OnAbort is called before OnEnd.
   virtual void OnStart() {}
   virtual void ExecEachFrame() {}
-  virtual bool IsFinished();  // after Length seconds; at the first test without a Length, never with -1
+  virtual bool IsFinished();  // true after Length seconds; at the first test if Length is 0, never if it is -1
   virtual void OnAbort() {}
   virtual void OnEnd() {}
-  // In place of OnStart, for a node that a loaded game finds running. The base lets it start once more, because saved
-  // games leave out what it holds, such as callbacks and locks, and then gives it back its state. A node whose start
-  // has changed the world for good overrides this. One that does nothing after its start is not called.
+  // Called instead of OnStart for nodes that were running when the game was saved. The default calls OnStart again,
+  // because saved games don't contain callbacks and locks, and then restores the node's state. Override it if OnStart
+  // changes the world permanently. Not called for classes that only override OnStart.
   virtual void OnResume();
-  // The channels that it may finish with or emit.
+  // Appends the channels that the node may emit or finish with.
   virtual void GetOutcomeChannels(std::vector<VString>& /*channels*/) {}
-  // Adds the enemies that the cutscene has to take over for it. The base adds the one that engineObjectID names.
+  // Adds the enemies that the cutscene has to capture for this node. The default adds the enemy that engineObjectID
+  // refers to.
   virtual void CollectReferences(EntitySet& entities, const CutsceneParameterMap& parameters);
-  virtual void ExchangeState();  // writes or reads the running state in a saved game, times and choices included
-  virtual float GetAnimationLength(const VString& /*name*/) { return 0.0f; }  // for editors; seconds
-  virtual void SetResultChannel(const char* /*channel*/) {}  // answers a node that waits for the player
-  virtual VString GetDisplayName() const;                    // "DoorNode (12)"
+  // Reads or writes the state of a running node in a saved game, including timers and random choices.
+  virtual void ExchangeState();
+  virtual float GetAnimationLength(const VString& /*name*/) { return 0.0f; }  // used by editors; in seconds
+  virtual void SetResultChannel(const char* /*channel*/) {}  // passes the player's answer to a node that waits for it
+  virtual VString GetDisplayName() const;                    // a text such as "DoorNode (12)"
 
-  // For the classes of nodes
-  Cutscene* GetCutscene() const;  // null while it is not attached
-  // The object that engineObjectID names. Null, with an entry in the debug log, if there is none of that class.
+  // Helpers for node classes
+  Cutscene* GetCutscene() const;  // null while the node is not attached to a cutscene
+  // Returns the object that engineObjectID refers to. If there is no such object of this class, reports it in the debug
+  // log and returns null.
   template <typename T>
   T* GetObject()
   {
@@ -91,7 +95,7 @@ public:
       ReportMissing("engineObjectID", m_EngineObjectID);
     return object;
   }
-  // Likewise for another property.
+  // Does the same as GetObject for another property.
   template <typename T>
   T* FindObject(const char* property, const VString& reference)
   {
@@ -100,27 +104,29 @@ public:
       ReportMissing(property, reference);
     return object;
   }
-  std::unique_ptr<PositionTracker> CreatePositionTracker(const VString& reference) const;  // null if unresolved
-  // Likewise for a property that names an object or a place.
+  // Null if the reference can't be resolved.
+  std::unique_ptr<PositionTracker> CreatePositionTracker(const VString& reference) const;
+  // Does the same for a property that refers to an object or a place, and reports missing ones.
   std::unique_ptr<PositionTracker> FindTracker(const char* property, const VString& reference);
   hkvVec3 FindPosition(const char* property, const VString& reference);
   const std::vector<Node*>& GetSuccessors() const { return m_Successors; }
-  const std::vector<Node*>& GetStartGroup() const { return m_StartGroup; }  // all that start together with it
+  // All nodes that start together with this one.
+  const std::vector<Node*>& GetStartGroup() const { return m_StartGroup; }
   const std::vector<Node*>& GetEndGroup() const { return m_EndGroup; }
-  void EmitChannel(const VString& channel);  // lets successors start while the node runs on
+  void EmitChannel(const VString& channel);  // lets successors start while this node is still running
   VString GetLinkChannel(const Node* predecessor) const;
   bool IsRunning() const { return m_State == NodeState::Running; }
   void SetOutcomeChannel(const VString& channel) { m_OutcomeChannel = channel; }
   const VString& GetOutcomeChannel() const { return m_OutcomeChannel; }
   float GetRemainingTime() const { return m_RemainingTime; }
   void SetRemainingTime(float seconds) { m_RemainingTime = seconds; }
-  // 0 at its start, 1 after Length. A node without a time limit gets nowhere: it stays at that value.
+  // Returns 0 at the start of the node and 1 after Length seconds, or the given value for a node without a time limit.
   float GetProgress(float withoutLimit = 1.0f) const;
-  void AddFileDependency(const char* fileName, VResourceSnapshot& snapshot) const;  // for GetDependencies
+  void AddFileDependency(const char* fileName, VResourceSnapshot& snapshot) const;  // helper for GetDependencies
   ConditionFlags& GetConditionManager(FlagScope scope) const;
-  // Faults of the level's data go to the debug log, repeated ones only once a run.
+  // Faults in the level's data are reported in the debug log. The same fault is reported only once in a run.
   void AppendErrorText(const char* property, const VString& message);
-  void ReportMissing(const char* property, const VString& reference);  // "Missing engineObjectID 'door'"
+  void ReportMissing(const char* property, const VString& reference);  // reports "Missing engineObjectID 'door'"
 
   // Engine
   void Serialize(VArchive& archive) override;
@@ -132,31 +138,32 @@ public:
   // Properties
   int32_t m_NodeId = 0;
   VString m_NodeName;
-  VString m_EngineObjectID;  // the object that the node acts on
+  VString m_EngineObjectID;  // reference to the object on which the node acts
   float m_Length = 0.0f;     // seconds; -1 for no limit
-  bool m_DebugSkip = false;  // passes it over, as if it had finished at once
-  VString m_NodeParams;      // "property=parameter;...": properties that the cutscene's parameters set
+  bool m_DebugSkip = false;  // skips the node, as if it finished immediately
+  VString m_NodeParams;  // "property=parameter;...": properties that get their values from parameters of the cutscene
 
-  // Links in the text form "3,5:yes": nodes, each perhaps with the channel that it has to finish with
-  VString m_Ands;  // starts after all of them
-  VString m_Ors;   // starts after one of them
+  // Links to other nodes, as texts of the form "3,5:yes": node IDs, optionally with the channel with which the node
+  // must finish.
+  VString m_Ands;  // this node starts after all of these nodes
+  VString m_Ors;   // this node starts after any of these nodes
   VString m_Outs;
-  VString m_Start;  // start together
-  VString m_End;    // end together
+  VString m_Start;  // nodes that start together with this one
+  VString m_End;    // nodes that end together with this one
 
 private:
   friend class Cutscene;
   friend VisTypedEngineObject_cl* GetNodeObject(Node& node, const VType& type, bool reportErrors);
 
   VString m_NativeEngineType;
-  VWeakPtr<VisTypedEngineObject_cl> m_CachedObject;  // what engineObjectID names
+  VWeakPtr<VisTypedEngineObject_cl> m_CachedObject;  // the object that engineObjectID refers to
   NodeState m_State = NodeState::Idle;
   float m_RemainingTime = 0.0f;  // seconds
   VString m_OutcomeChannel;
-  std::vector<VString> m_EmittedChannels;  // in this frame
+  std::vector<VString> m_EmittedChannels;  // channels that were emitted in this frame
   VString m_LastError;
 
-  // The cutscene builds these from the texts
+  // The cutscene builds these lists from the link texts
   std::vector<NodeLink> m_AndLinks;
   std::vector<NodeLink> m_OrLinks;
   std::vector<Node*> m_Successors;

@@ -21,17 +21,17 @@ struct NodeProperties::Record
     int samplesPerPoint;
   };
 
-  // Texts that variable lists point at
+  // Texts to which variable lists point
   VString description;
   VString category;
 
   bool actsAfterStart = true;
   std::optional<int32_t> archiveVersion;
-  std::vector<Field> fields;  // in the archive's order
+  std::vector<Field> fields;  // in the order of the archive
   std::vector<Curve> curves;
 };
 
-// Lives until the process ends, like the type records.
+// Never destroyed, like the type records that refer to it.
 std::unordered_map<const VType*, NodeProperties::Record>& NodeProperties::GetRecords()
 {
   static auto& records = *new std::unordered_map<const VType*, Record>;

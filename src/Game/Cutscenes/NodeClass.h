@@ -10,7 +10,7 @@
 #include <initializer_list>
 #include <unordered_map>
 
-// All that a class of nodes needs stands in one .cpp file of its family in Cutscenes/Nodes:
+// A node class is completely defined in one .cpp file in Cutscenes/Nodes, together with similar classes:
 //
 //   // Waits until the object is near its target.
 //   class WaitUntilNearNode : public Node
@@ -31,29 +31,28 @@
 //   };
 //   V_DEFINE_NODE(WaitUntilNearNode, Node);
 //
-// That makes the class known to levels and to the console, and archives its properties. What it counts, has drawn by
-// chance or means to do next is exchanged by an override of ExchangeState, or a loaded game forgets it.
+// This registers the class for levels and the console, and makes archives contain its properties. If a node has
+// counters, random choices or other state that must survive saving, override ExchangeState.
 
-// The properties that a class of nodes adds to those of Node. An archive holds them in the order in which they are
-// added.
+// The properties that a node class adds to those of Node. Archives contain them in the order in which they are added.
 class NodeProperties
 {
 public:
-  // As VARIABLE_LIST::Add
+  // The parameters are those of VARIABLE_LIST::Add.
   template <auto Member>
   void Add(const char* name, const char* defaultText, const char* helpText, const char* hints = "")
   {
     AddTransient<Member>(name, defaultText, helpText, hints);
     AddField(name, ExchangeMember<Member>);
   }
-  // One that levels do not keep, such as a preview switch of the editor.
+  // Adds a property that levels don't store, such as a preview switch for the editor.
   template <auto Member>
   void AddTransient(const char* name, const char* defaultText, const char* helpText, const char* hints = "")
   {
     m_List.Add<Member>(name, defaultText, helpText, hints);
   }
-  // A VSmartPtr<Curve2D>, which is set from points "x,y,in x,in y,out x,out y#...". With samples it gets a lookup table
-  // of so many for each point.
+  // Adds a VSmartPtr<Curve2D>, which is set from a text "x,y,in x,in y,out x,out y#...". If samplesPerPoint is above 0,
+  // the curve gets a lookup table with this number of samples for each point.
   template <auto Member>
   void AddCurve(const char* name, const char* defaultText, const char* helpText, int samplesPerPoint = 0)
   {
@@ -61,8 +60,8 @@ public:
              [](Node& node) -> VSmartPtr<Curve2D>& { return GetMember<Member>(node); });
   }
 
-  // Where archives differ from the order above
-  void SetArchiveVersion(int32_t version);  // comes before the properties
+  // For archives that differ from the order above
+  void SetArchiveVersion(int32_t version);  // call this before adding properties
   void SetArchiveOrder(std::initializer_list<const char*> names);
 
 private:
@@ -109,11 +108,11 @@ inline constexpr int kNodeListFlags = 3;
 class NodeClassRegistration
 {
 public:
-  // The texts default to the class's name without "Node"; the category has a blank before it.
+  // If the texts are null, they are derived from the class's name without "Node". The category begins with a blank.
   NodeClassRegistration(VType& type, void (*addProperties)(NodeProperties& list), bool actsAfterStart,
                         const char* description = nullptr, const char* category = nullptr);
 
-  // False for a class that only overrides OnStart: all that its nodes do is done then.
+  // Returns false for a class that only overrides OnStart, because its nodes do nothing afterwards.
   template <typename Class>
   static constexpr bool ActsAfterStart()
   {
@@ -133,12 +132,13 @@ public:
   }
 };
 
-// What Node and Cutscene do with the records of the classes
+// Functions with which Node and Cutscene use the registrations
 bool ActsAfterStart(const Node& node);
 void ExchangeNodeProperties(VArchive& archive, Node& node);
-void SetNodeCurve(Node& node, std::string_view name, const char* text);  // ignores properties that are no curves
+void SetNodeCurve(Node& node, std::string_view name, const char* text);  // ignores properties that are not curves
 
-// V_DEFINE_NODE(RandomNode, Node, "Finishes with one of several channels", " Random"); the texts may be left out.
+// Defines a node class: V_DEFINE_NODE(RandomNode, Node, "Finishes with one of several channels", " Random"). The texts
+// are optional.
 #define V_DEFINE_NODE(Class, Base, ...)                                                                               \
   V_DEFINE_CLASS(Class, Base, GameModule);                                                                            \
   static const NodeClassRegistration g_NodeClass##Class(Class::s_Type, NodeClassRegistration::GetAdder<Class>(),      \

@@ -36,7 +36,7 @@ void PlayNodeAnimation(NodeAnimationPlayback& playback, GrannyEntity& character,
 {
   playback.m_Name = request.m_Name;
   playback.m_Character = &character;
-  playback.m_IsFinished = false;  // a clip may report its end while it is started
+  playback.m_IsFinished = false;  // set before the call, because a clip may end while it is being started
   switch (slot)
   {
     case NodeAnimationSlot::Main:
@@ -116,7 +116,7 @@ void SetSoundEventParameter(const VString& name, VaelSoundComp& sound, float val
 float GetReadingTime(const VString& text)
 {
   constexpr float kSecondsPerCharacter = 0.045f, kLeastSeconds = 0.8f;
-  const auto isCharacterStart = [](char byte) { return (byte & 0xC0) != 0x80; };  // in UTF-8
+  const auto isCharacterStart = [](char byte) { return (byte & 0xC0) != 0x80; };  // counts UTF-8 characters, not bytes
   return static_cast<float>(std::ranges::count_if(text.View(), isCharacterStart)) * kSecondsPerCharacter +
          kLeastSeconds;
 }

@@ -4,23 +4,23 @@
 #include "Game/Cutscenes/Node.h"
 #include "Game/Cutscenes/NodeRoutines.h"
 
-// A node that loads animation files ahead of time, at the first zone that is loaded after its construction.
+// Base of nodes that load files in advance, when the first zone is loaded after the node was created.
 class PreCacheNode : public Node, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
 
 public:
   PreCacheNode();
-  bool IsFinished() override;  // not before its files are there
+  bool IsFinished() override;  // also waits for the files
 
   virtual bool WantsPreCacheOnZoneLoad() { return true; }
-  virtual bool StartPreCache() { return false; }      // true if the node has to wait for its files
-  virtual bool IsPreCachePending() { return false; }  // true while it waits
+  virtual bool StartPreCache() { return false; }      // returns true if the node must wait for its files
+  virtual bool IsPreCachePending() { return false; }  // true while the node waits for its files
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 };
 
-// A node that plays animations. It begins once their files are there.
+// Base of nodes that play animations. They begin when their animations are loaded.
 class AnimationPreCacheNode : public PreCacheNode
 {
 public:
@@ -31,8 +31,9 @@ public:
   void GetDependencies(VResourceSnapshot& snapshot) override;
 
 protected:
-  void SkipPreCache() { m_Load.Finish(); }               // for one that a loaded game finds at work
-  virtual std::vector<VString> GetAnimationNames() = 0;  // for any character
+  void SkipPreCache() { m_Load.Finish(); }  // for nodes that were already playing when the game was saved
+  // Names of the animations before adaptation to the character's animation set.
+  virtual std::vector<VString> GetAnimationNames() = 0;
   virtual void Begin() = 0;
 
 private:

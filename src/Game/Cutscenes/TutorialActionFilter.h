@@ -5,23 +5,22 @@
 class VString;
 struct CoverCandidate;
 
-// What the player may do while a node of a tutorial runs. The node installs its filter in the game
-// (VaelGame::m_TutorialFilter) at its start and removes it at its end; without a filter everything is allowed. Every
-// answer of this class is no.
+// Tells which actions the player may perform while a tutorial node is running. The node sets VaelGame::m_TutorialFilter
+// at its start and clears it at its end. Without a filter, everything is allowed. This base class forbids everything.
 class TutorialActionFilter
 {
 public:
-  // Who asks about a teleport. The numbers are those of the selection manager's interactions.
+  // The kind of teleport. Its values correspond to interactions of SelectionManager.
   enum class Teleport : int32_t
   {
-    Cover = 0,   // the avatar's own move into a cover
-    Switch = 1,  // from one cover to the next
-    Leap = 2     // with the shadow leap
+    Cover = 0,   // the avatar moves into a cover himself
+    Switch = 1,  // moves from one cover to another
+    Leap = 2     // uses the shadow leap
   };
 
   virtual ~TutorialActionFilter() = default;
   virtual bool AllowsMovementInput() const { return false; }
   virtual bool IsSkillAllowed(const VString& /*skillId*/) const { return false; }
   virtual bool AllowTeleport(Teleport /*kind*/, const CoverCandidate& /*target*/) { return false; }
-  virtual bool AllowKill(int /*killType*/) { return false; }  // KillType; 2 is the drain
+  virtual bool AllowKill(int /*killType*/) { return false; }  // killType is a KillType; 2 is the drain
 };

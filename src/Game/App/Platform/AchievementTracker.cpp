@@ -17,12 +17,12 @@ constexpr int kAllLevelsNormalStat = 10;
 constexpr int kAllLevelsHardStat = 11;
 constexpr size_t kMaxReadMails = 64;
 
-// Keys in the file, besides the names of statistics and levels.
+// Keys in the file. Other lines have the names of statistics and levels as keys.
 constexpr const char* kAchievedKey = "achieved";
 constexpr const char* kMailKey = "mail";
 
-// In the order that level designers see.
-// Nothing counts 3 to 9, 14, 19, 22, 25 and 29: levels award their achievements themselves (AwardAchievementNode).
+// Level designers see the achievements in this order. The statistics 3 to 9, 14, 19, 22, 25 and 29 are never counted,
+// because levels award these achievements with an AwardAchievementNode.
 constexpr TrackedStatistic kStatistics[] = {
     {"ACHIEVEMENT_NOCTURNE", 1, 3},
     {"ACHIEVEMENT_UNDERCROFT", 1, 4},
@@ -57,7 +57,7 @@ constexpr TrackedStatistic kStatistics[] = {
     {"ACHIEVEMENT_MUSEUM_FAST", 1, 33},
 };
 
-// Parts of their scenes' names.
+// Each entry is a part of the level's scene name.
 constexpr std::string_view kMedalLevels[] = {"Bunker", "Cinema", "Cryolab", "Eventtower", "Museum", "Club"};
 
 const TrackedStatistic* FindStatistic(int key)

@@ -28,7 +28,7 @@ public:
 class AchievementTracker : public ISteamUserStats
 {
 public:
-  void Load(const char* path);  // a missing file gives a fresh start
+  void Load(const char* path);  // starts with empty values if there is no file
 
   static std::span<const TrackedStatistic> GetStatistics();
 
@@ -37,7 +37,7 @@ public:
   int GetStat(int key) const;
   void IncrementStat(int key);
 
-  void RecordChallengeMedal(std::string_view sceneName, int levelResult);  // 0 easy, 1 normal, 2 hard
+  void RecordChallengeMedal(std::string_view sceneName, int levelResult);  // levelResult: 0 easy, 1 normal, 2 hard
   void RecordReadMail(std::string_view textId);
 
   // Also accepts achievements that are not tied to a statistic.
@@ -49,11 +49,11 @@ private:
   void ReadValue(std::string_view key, std::string_view value);
 
   VString m_Path;
-  bool m_IsFileUnreadable = false;        // then it is never overwritten
+  bool m_IsFileUnreadable = false;        // if set, the file is never overwritten
   std::map<int, int> m_Values;            // by key
-  std::set<VString> m_Achievements;       // names of the unlocked ones
-  std::vector<unsigned int> m_ReadMails;  // hashes of their text ids
-  std::map<VString, int> m_LevelResults;  // by level, for the completed levels
+  std::set<VString> m_Achievements;       // names of the unlocked achievements
+  std::vector<unsigned int> m_ReadMails;  // hashes of the mails' text IDs
+  std::map<VString, int> m_LevelResults;  // results of the completed levels, by level name
 };
 
 AchievementTracker& GetAchievementTracker();

@@ -21,8 +21,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
-// A crashed process may hold any lock and have a broken heap. The functions that write notes therefore touch nothing
-// but these buffers and call only what is allowed in signal handlers.
+// A crashed process may hold any lock, and its heap may be damaged. Therefore, the functions that write the report only
+// use these buffers and only call functions that are allowed in signal handlers.
 namespace
 {
 char g_Path[kMaxPathSize];
@@ -31,7 +31,7 @@ std::atomic<bool> g_HasNote{false};
 std::atomic<pid_t> g_CrashedThread{0};
 std::atomic<void*> g_Reserve{nullptr};
 constexpr const char* kOutOfMemory = "There is not enough memory for the game. Close other programs and try again.";
-alignas(16) char g_SignalStack[64 * 1024];  // a stack overflow leaves none to run on
+alignas(16) char g_SignalStack[64 * 1024];  // needed after a stack overflow, because the normal stack is full
 
 struct FatalSignal
 {
@@ -56,12 +56,12 @@ void Copy(char (&target)[size], const char* text)
 
 void Write(int file, std::initializer_list<const char*> texts)
 {
-  // There is nobody to tell about a failure.
+  // Errors are ignored, because there is no other way to report them.
   for (const char* text : texts)
     [[maybe_unused]] const ssize_t written = write(file, text, strlen(text));
 }
 
-// The first note of a process replaces those of earlier ones.
+// Writes a note to the crash report. The first note of a process replaces the report of an earlier crash.
 void WriteNote(const char* reason)
 {
   const int mode = g_HasNote.exchange(true) ? O_APPEND : O_TRUNC;
@@ -85,7 +85,7 @@ const char* GetSignalName(int number)
   return "";
 }
 
-// Libraries often crash when they get no memory.
+// Tests whether memory is exhausted, because libraries often crash then.
 bool IsMemoryExhausted()
 {
   constexpr size_t kLittle = 16 << 20;
@@ -96,7 +96,8 @@ bool IsMemoryExhausted()
   return false;
 }
 
-// For "new", on any thread. Telling the user takes some memory, too.
+// Called by "new" when there is no memory left, on any thread. Frees the reserve first, because the message to the user
+// needs some memory.
 void OnOutOfMemory()
 {
   void* reserve = g_Reserve.exchange(nullptr);
@@ -118,7 +119,7 @@ void OnFatalSignal(int number)
       Write(STDERR_FILENO, {"The game has crashed. What is known about it stands in ", g_Path, "\n"});
   }
   while (g_CrashedThread != gettid())
-    pause();  // the other thread is writing its note and ends the process
+    pause();  // another thread is writing its note and will end the process
   _exit(-1);
 }
 }
@@ -132,7 +133,7 @@ void InstallCrashHandler()
   std::set_new_handler(OnOutOfMemory);
 
   void* frame;
-  backtrace(&frame, 1);  // the first call loads a library
+  backtrace(&frame, 1);  // the first call loads a library, which isn't safe after a crash
 
   stack_t stack{};
   stack.ss_sp = g_SignalStack;

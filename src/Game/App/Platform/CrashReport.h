@@ -1,7 +1,7 @@
 #pragma once
 
-// Installs signal handlers that write "crash.txt" in the user folder, with the comment below, the signal and a
-// backtrace, and then exit with code -1.
+// Installs signal handlers. They write "crash.txt" in the user folder, with the comment that the functions below set,
+// the signal and a backtrace, and end the process with code -1.
 void InstallCrashHandler();
 
 // Records version, mode, scene and language for the crash report. The mode may be null. Ignored before StartStatistics.

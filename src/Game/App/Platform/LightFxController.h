@@ -1,7 +1,7 @@
 #pragma once
 
-// Keyboard and case lighting that shows the player's health. This platform has no library for it, so it is never
-// available and the options hide its row.
+// Keyboard and case lighting that shows the player's health. There is no library for it on this platform, so it is
+// never available, and the options hide its row.
 class LightFxController
 {
 public:

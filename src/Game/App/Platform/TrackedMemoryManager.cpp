@@ -2,7 +2,7 @@
 
 namespace
 {
-constexpr int kCountedFlag = 1 << 30;  // tells our blocks from those made before
+constexpr int kCountedFlag = 1 << 30;  // marks blocks that were allocated by this manager
 }
 
 void* TrackedMemoryManager::Alloc(size_t size, int flags, const char* file, int line)

@@ -14,7 +14,7 @@ public:
   size_t GetSize(const void* block) const override;
   int GetFlags(const void* block) const override;
 
-  size_t GetAllocatedBytes() const { return m_AllocatedBytes; }  // requested sizes, without overhead
+  size_t GetAllocatedBytes() const { return m_AllocatedBytes; }  // sum of the requested sizes, without overhead
   size_t GetBlockCount() const { return m_BlockCount; }
 
 private:

@@ -26,7 +26,7 @@ VString GetDataHome()
   return VPathHelper::CombineDirAndFile(GetHomeFolder(), ".local/share");
 }
 
-// Only the user may look into what is made here.
+// Creates a folder that only the user can read, and its missing parents.
 void MakePrivateFolder(const VString& path)
 {
   for (int end = path.Find("/", 1); end > 0; end = path.Find("/", end + 1))

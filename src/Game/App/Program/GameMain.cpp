@@ -35,9 +35,9 @@
 
 namespace
 {
-VaelConsole* g_Console = nullptr;  // never deleted: the last lines go through it
+VaelConsole* g_Console = nullptr;  // never deleted, because output until the very end goes through it
 
-// Also prints to the terminal, where the user reads it even without a log.
+// Prints to the log and to the terminal, so that the user sees the text even without a log.
 void TellUser(const VString& text)
 {
   std::fprintf(stderr, "%s\n", text.AsChar());
@@ -52,7 +52,7 @@ void TellWarning(VisErrorKind kind, const VString& text)
 
 void InstallMemoryManager()
 {
-  SetVMemoryManager(new TrackedMemoryManager);  // never deleted: globals free their memory late
+  SetVMemoryManager(new TrackedMemoryManager);  // never deleted, because global objects free their memory late
   GrannySetAllocator([](size_t size) { return GetVMemoryManager()->Alloc(size); },
                      [](void* block) { GetVMemoryManager()->Free(block); });
 }
@@ -71,7 +71,7 @@ void EnterProgramFolder()
   Vision::File.SetExecutableDirectory(folder.c_str());
 }
 
-// The program's folder is a data directory only for this long: nothing else in it is game data.
+// Reads the settings. The program's folder is a data directory only meanwhile, because it contains no other game data.
 std::unique_ptr<Settings> LoadSettings()
 {
   const VString folder = Vision::File.GetExecutableDirectory();
@@ -143,7 +143,7 @@ VString GetStartScene(const std::vector<VString>& arguments)
   return scene;
 }
 
-// The benchmark runs through a scene, so it needs one to begin with.
+// Starts the benchmark in the start scene.
 void RequestBenchmark(VaelApp& application)
 {
   if (application.m_StartScene.IsEmpty())
@@ -157,8 +157,8 @@ void RequestBenchmark(VaelApp& application)
 
 namespace
 {
-// A closed terminal or a logout ends the game as properly as a request to terminate it, unless it was started to
-// outlive them.
+// Lets the game shut down properly when its terminal is closed or the user logs out. If the game was started to ignore
+// that (nohup), it keeps running.
 void EndOnHangUp()
 {
   if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN)
@@ -172,7 +172,7 @@ bool StartUp(const std::vector<VString>& arguments)
   EndOnHangUp();
   InstallMemoryManager();
   VisError_cl::SetOutputEnabled(false);
-  VisError_cl::AddCallback(TellWarning);  // as early as the settings and the game's data can fail
+  VisError_cl::AddCallback(TellWarning);  // early, because loading settings and game data may already fail
   CreateConsole();
   Vision::RegisterModule(&GameModule);
   VisError_cl::SetReportDialogsEnabled(false);
@@ -218,11 +218,11 @@ void WriteOpenFiles()
 {
   Settings& settings = GetGameGlobals()->GetSettings();
   if (settings.m_AutoSaveHold > 0)
-    settings.Save();  // an option dialog was open
+    settings.Save();  // an option dialog was open and has postponed the saving
   SteamUserStats()->StoreStats();
 }
 
-// A second request to quit must not cut off what is being written.
+// A second request to quit must not interrupt the writing of files.
 void IgnoreQuitSignals()
 {
   std::signal(SIGINT, SIG_IGN);

@@ -4,7 +4,7 @@
 
 int main(int argumentCount, char** arguments)
 {
-  // Xlib calls exit() in the middle of a frame when it loses the display. Destructors would wait for ever there.
+  // Xlib calls exit() in the middle of a frame when it loses the display. Destructors would then wait for ever.
   std::atexit([] { EndProcess(EXIT_FAILURE); });
   return EndProcess(RunGame({arguments + 1, arguments + argumentCount}));
 }

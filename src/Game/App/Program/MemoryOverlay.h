@@ -1,5 +1,5 @@
 #pragma once
 
-// The memory in use, in a corner of the screen while the console switch "ShowMemory" is on.
+// Shows the memory in use in a corner of the screen while the console variable "ShowMemory" is on.
 void RegisterMemoryOverlayConsole();
-void DrawMemoryOverlay();  // once a frame, before the debug shapes are drawn
+void DrawMemoryOverlay();  // call this once a frame, before the debug shapes are drawn

@@ -15,7 +15,7 @@
 
 namespace
 {
-// Black, but it reaches everything that can throw a shadow.
+// Creates a black light, which is invisible but reaches everything that casts shadows.
 VSmartPtr<VisLightSource_cl> CreateLight(const hkvVec3& position)
 {
   constexpr float kRadius = 3000.0f;
@@ -58,7 +58,7 @@ VSmartPtr<VFogObject> CreateFog(const hkvVec3& position)
   return fog;
 }
 
-// Fades from the scene's colour grading to the same one.
+// Starts a fade from the scene's colour grading to the same grading.
 void BeginFade()
 {
   constexpr float kSeconds = 0.01f;

@@ -7,13 +7,14 @@ class VisBaseEntity_cl;
 class VisLightSource_cl;
 class VParticleWallmark;
 
-// Invisible examples of what the first picture of a scene may lack and later ones show: glass, decals, fog, the shadows
-// of a point light, a fade between two colour gradings. Drivers finish a shader at its first draw, which takes a
-// software driver up to 0.1 s. With the examples in the first picture, it happens behind the loading screen.
+// Draws invisible examples of objects whose shaders the first picture of a scene may not use, but later pictures do:
+// glass, decals, fog, shadows of a point light, a fade between two colour gradings. Drivers complete a shader when it
+// is first used, which can take 0.1 s on a software driver. With these examples, that happens behind the loading
+// screen.
 class ShaderExamples
 {
 public:
-  ShaderExamples();  // in front of the camera
+  ShaderExamples();  // places the examples in front of the camera
   ~ShaderExamples();
 
 private:

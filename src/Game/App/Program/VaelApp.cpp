@@ -38,7 +38,7 @@ VaelApp* GetVaelApp()
   return static_cast<VaelApp*>(Vision::GetApplication());
 }
 
-// Tests and driven runs stay off the loudspeakers, whose clock they could not keep up with.
+// Starts the sound system. Tests and driven runs use no sound device, because they don't run in real time.
 static void StartSound()
 {
   VSoundManager& sound = VSoundManager::GlobalManager();
@@ -106,7 +106,7 @@ void VaelApp::PlaySkippableVideo(const VString& name)
 
 void VaelApp::DeInitialize()
 {
-  if (m_GameModes)  // the last mode leaves while GUI, sound and game object still exist
+  if (m_GameModes)  // lets the last mode end while GUI, sound and game object still exist
     m_GameModes->SwitchMode(kGameMode_Quit);
   UnloadScene();
   TeleportEffect::ReleaseSharedResources();

@@ -34,80 +34,85 @@ public:
   void DeInitialize() override;
 
   // Frame
-  bool Run() override;    // false ends the loop
-  bool RunNestedFrame();  // for code that waits for a video: the frame streams no zones and changes no scene
+  bool Run() override;    // returns false to end the loop
+  bool RunNestedFrame();  // for code that waits for a video; this frame streams no zones and doesn't change the scene
   void OnUpdateScene() override;
   void Render() override;
-  uint32_t GetFrameNumber() const { return m_FrameNumber; }  // never reset; compare it to do something once a frame
+  // Never reset; compare it to do something only once a frame.
+  uint32_t GetFrameNumber() const { return m_FrameNumber; }
   float GetAverageFrameTime() const { return m_AverageFrameTime; }  // milliseconds
-  bool m_IsCameraCut = false;  // once set, it stays true for the rest of this frame and all of the next
+  bool m_IsCameraCut = false;  // stays true for the rest of the frame in which it was set and for the whole next frame
 
-  // Set these to request a scene change. They are consumed and cleared at the end of the frame.
-  VString m_NextScene;      // kNoScene goes back to the title
-  VString m_NextLevel;      // starts a campaign level afresh, instead of m_NextScene
-  VString m_NextVideo;      // played during the change
+  // Set these members to request a scene change. They are used and cleared at the end of the frame.
+  VString m_NextScene;      // kNoScene returns to the title screen
+  VString m_NextLevel;      // starts a campaign level from the beginning; replaces m_NextScene
+  VString m_NextVideo;      // played during the scene change
   int m_NextModeIndex = 0;  // game mode in the new scene
   bool m_ShowCreditsOnMainMenu = false;
   bool m_CarryAvatarProgress = false;
   static constexpr const char* kNoScene = "<noscene>";
-  void RequestScene(const VString& name, int modeIndex);  // without a video
+  void RequestScene(const VString& name, int modeIndex);  // requests a change without a video
   void RequestLevel(const VString& id, const VString& video, int modeIndex);
 
   // Scenes
-  VString m_StartScene;  // "" starts at the title screen
+  VString m_StartScene;  // "" to begin with the title screen
   void PerformSceneChange();
-  // Leaves the current game mode, loads, and enters the given mode (a GameModeIndex). False after a warning: nothing
-  // of the scene is left then, and the main menu is shown.
+  // Leaves the current game mode, loads the scene, and enters the given mode (a GameModeIndex). On failure, prints a
+  // warning, unloads everything, shows the main menu and returns false.
   bool LoadScene(const VString& name, int modeIndex = 0);
-  void UnloadScene();  // no effect without one
+  void UnloadScene();  // no effect if there is no scene
   void OnLoadSceneStatus(int status, float progress, const char* text) override;
   bool IsSceneLoaded() const { return m_IsSceneLoaded; }
-  bool MayStartJobs() const;       // asynchronous jobs wait for the scene and for the end of the loading screen
-  VisCallback_cl m_OnSceneUnload;  // raised first during an unload, while all objects still exist
+  bool MayStartJobs() const;       // false while there is no scene or the loading screen is open
+  VisCallback_cl m_OnSceneUnload;  // triggered at the beginning of an unload, while all objects still exist
 
   // Loading screen
-  bool IsLoadingScreenShowing() const;  // open and not yet fading out
-  float GetLoadingScreenFade() const;   // 1 while it is open, 0 once it is gone
-  void CloseLoadingScreen();            // fades it out; no effect without one
-  void RenderLoadingScreen();           // a whole picture, outside the frames and during a scene's first one
-  bool m_HoldsLoadingScreen = false;    // keeps it open in the loaded scene, until the avatar or a cutscene clears it
+  bool IsLoadingScreenShowing() const;  // true from its opening until it begins to fade out
+  float GetLoadingScreenFade() const;   // 1 while it is open, 0 after it has closed
+  void CloseLoadingScreen();            // starts the fade-out; no effect if it isn't open
+  // Draws a whole picture; also called outside of frames, and while the first frame of a scene is drawn.
+  void RenderLoadingScreen();
+  // Keeps the loading screen open after loading, until the avatar or a cutscene clears this flag.
+  bool m_HoldsLoadingScreen = false;
 
   // Campaign
   void LoadCampaign() { m_Campaign.Load(); }
-  bool m_IsCampaignChanged = false;  // downloadable levels came or went; the menu that reloads the campaign clears it
+  // Set when downloadable levels were added or removed; cleared by the menu that reloads the campaign.
+  bool m_IsCampaignChanged = false;
   std::vector<CampaignLevel> GetCampaignLevels() { return m_Campaign.GetLevels(); }
-  const CampaignLevel* FindCampaignLevel(std::string_view id) { return m_Campaign.FindLevel(id); }  // or null
+  // Null if there is none.
+  const CampaignLevel* FindCampaignLevel(std::string_view id) { return m_Campaign.FindLevel(id); }
   const CampaignLevel* FindCampaignLevelForScene(std::string_view name) { return m_Campaign.FindLevelForScene(name); }
   static bool AccessLevelProgress(std::string_view key, LevelProgress& progress, bool write)
   {
     return Campaign::AccessLevelProgress(key, progress, write);
   }
 
-  // Field of view of the next pictures, in degrees; 0 derives an angle from the other one and the aspect ratio.
-  // Renderer nodes receive it and never write it.
+  // Sets the field of view in degrees from the next picture on. If one angle is 0, it is calculated from the other one
+  // and the aspect ratio. Renderer nodes only read this value.
   void RequestFieldOfView(float horizontal, float vertical = 0.0f) { m_FieldOfView = {horizontal, vertical}; }
   const hkvVec2& GetRequestedFieldOfView() const { return m_FieldOfView; }
 
   // Display
   RenderSetup& GetRenderSetup() { return *m_RenderSetup; }
   std::vector<InferredRenderingSystem*> GetRendererNodes() const;  // one for each eye; empty without a window
-  int GetScreenWidth() const;                                      // pixels
+  int GetScreenWidth() const;                                      // in pixels
   int GetScreenHeight() const;
   static std::vector<ListedDisplayMode> ListDisplayModes();
   void OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializeRendering);
   bool AllowsHardwareCursor() const;
-  IVGUIContext* GetGUIContext() const { return m_GuiContext; }  // the main one; null before StartGame
+  IVGUIContext* GetGUIContext() const { return m_GuiContext; }  // the main context; null before StartGame
   void UpdateGuiGeometry();
   VisCallback_cl m_OnGuiChanged;
-  int m_PlayGuiFlag = 0;                   // 1 while a play screen is shown; selects the GUI layout
+  int m_PlayGuiFlag = 0;                   // 1 while the player sees the game's HUD; selects the GUI layout
   void SetPlayGuiFlag(bool isPlayScreen);  // updates the GUI geometry if the flag changes
 
-  void SetBrightness(float brightness);  // 0 to 2, neutral 1
-  void SetGamma(float gamma);            // neutral 2.2
+  void SetBrightness(float brightness);  // 0 to 2; 1 is neutral
+  void SetGamma(float gamma);            // 2.2 is neutral
   float GetGamma() const;
 
 protected:
-  virtual bool HasWorld() const { return m_IsSceneLoaded; }  // tests run objects without a scene
+  virtual bool HasWorld() const { return m_IsSceneLoaded; }  // overridden by tests, which run objects without a scene
 
 private:
   struct SceneRequest;
@@ -140,7 +145,8 @@ private:
 
   // Scenes
   SceneRequest TakeSceneRequest();
-  void PlaySkippableVideo(const VString& name);  // returns when it has ended, still in the video mode
+  // Returns when the video has ended; the video mode is still active then.
+  void PlaySkippableVideo(const VString& name);
   void EnterRequestedMode(const SceneRequest& request);
   VString BeginLevel(const VString& id);
   void BeginScene();
@@ -153,19 +159,19 @@ private:
   VSmartPtr<IVGUIContext> m_GuiContext;
   const std::unique_ptr<LoadingScreen> m_LoadingScreen;
   std::unique_ptr<VaelGame> m_Game;
-  std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null between scenes
+  std::unique_ptr<ZoneSceneManager> m_SceneManager;  // null if there is no scene
   Campaign m_Campaign;
   hkvVec2 m_FieldOfView{90.0f, 0.0f};
   uint32_t m_FrameNumber = 0;
   int m_FrameDepth = 0;  // greater than 1 in a nested frame
   int m_LoadDepth = 0;   // nesting depth of scene loads
   float m_AverageFrameTime = 0.0f;
-  double m_LastFrameEnd = 0.0;          // on VGetClock
-  std::pair<int, int> m_GuiScreenSize;  // pixels, at the last UpdateGuiGeometry
+  double m_LastFrameEnd = 0.0;          // time of VGetClock
+  std::pair<int, int> m_GuiScreenSize;  // size in pixels at the last UpdateGuiGeometry
   int m_RunElement;                     // profiling element id
   bool m_IsSceneLoaded = false;
-  bool m_NeedsShaderExamples = false;                // in the next picture
-  std::unique_ptr<ShaderExamples> m_ShaderExamples;  // only during a scene's first frame
+  bool m_NeedsShaderExamples = false;                // the next picture must contain shader examples
+  std::unique_ptr<ShaderExamples> m_ShaderExamples;  // only exists during a scene's first frame
 };
 
 VaelApp* GetVaelApp();  // null before start-up and after shutdown

@@ -56,7 +56,8 @@ static void ReportVideoError(const char* moment)
   VVideoDevice::ClearLastError();
 }
 
-// A mode that the screen refuses must not stay in the settings: every later start would ask for it again.
+// Changes the video mode. If the screen refuses it, the old mode is written back to the settings, because otherwise
+// every later start would request the bad mode again.
 static void ChangeVideoMode()
 {
   const int mouseMode = GetMouseMode();
@@ -72,7 +73,7 @@ static void ChangeVideoMode()
   ApplyMouseMode(mouseMode);
 }
 
-// A display mode that can't be had gives way to the plain one.
+// Creates the renderer for the display mode of the settings or, if that is impossible, for the standard mode.
 void VaelApp::CreateRenderer()
 {
   for (const int number : {GetStereoModeSetting(), 0})
@@ -109,7 +110,7 @@ void VaelApp::OnGraphicSettingsChanged(bool reinitializeDevice, bool reinitializ
     SetBrightness(GetGameGlobals()->GetSettings().GetFloat("Graphics.Brightness"));
     ReportVideoError("After renderMode");
   }
-  m_IsCameraCut = true;  // all shadow maps are drawn in the next frame, not one after the other
+  m_IsCameraCut = true;  // makes the next frame draw all shadow maps, instead of one after the other
   ApplyTextureFilter();
   ApplyMipLevelSetting();
   ShadowMapManager::Get().ApplySettings();
@@ -125,7 +126,7 @@ void VaelApp::UpdateGuiGeometry()
   m_OnGuiChanged.TriggerCallbacks();
 }
 
-// The player may resize the window at any time.
+// Adapts the GUI after the player has resized the window.
 void VaelApp::FollowScreenSize()
 {
   if (m_GuiScreenSize != std::pair(VVideoDevice::GetWidth(), VVideoDevice::GetHeight()))
@@ -174,7 +175,7 @@ void VaelApp::SetGamma(float gamma)
   VGUIManager::GlobalManager().SetGamma(GetGamma() / kNeutralGamma);
 }
 
-// Readers divide by it, so a setting that is no sensible number counts as neutral.
+// Returns the neutral value if the setting is not a usable number, because callers divide by the result.
 float VaelApp::GetGamma() const
 {
   const float gamma = GetGameGlobals()->GetSettings().GetFloat("Graphics.Gamma") * kNeutralGamma;

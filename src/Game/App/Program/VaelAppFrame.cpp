@@ -36,8 +36,9 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
-// A frame inside another one (a film that the game waits for) must leave everything that the outer one stands on: the
-// avatar's end, the streaming of zones and the change of scene belong to outermost frames alone.
+// Runs one frame. A frame may be nested in another one, for instance while the game waits for a video. Nested frames
+// must not delete anything that the outer frame uses, so only the outermost frame ends the game of a dead avatar,
+// streams zones and changes the scene.
 bool VaelApp::Run()
 {
   const bool isNested = m_FrameDepth++ > 0;
@@ -78,7 +79,7 @@ bool VaelApp::Run()
   return !WantsToQuit();
 }
 
-// Applies whatever menu the player has opened meanwhile.
+// Replaces any menu that the player has opened after the avatar's death.
 void VaelApp::EndGameOfDeadAvatar()
 {
   const Avatar* avatar = m_Game->m_Avatar;
@@ -134,7 +135,7 @@ void VaelApp::OnUpdateScene()
     UpdateWorld();
   else
     m_GameModes->Update();
-  if (m_FrameDepth == 1)  // what an outer frame stands on must stay
+  if (m_FrameDepth == 1)  // a nested frame must not delete what the outer frame uses
   {
     VisElementManager_cl::EndFrame();
     if (m_SceneManager)
@@ -149,7 +150,7 @@ void VaelApp::OnUpdateScene()
   m_Game->GetAsyncManager().WaitForTasks();
 }
 
-// Runs in the modes that play; the world stands still behind all others.
+// Advances the world. Only called in game modes whose RunsWorld is true.
 void VaelApp::UpdateWorld()
 {
   ComponentRegistry& components = m_Game->GetComponents();
@@ -163,7 +164,8 @@ void VaelApp::UpdateWorld()
   VSkeletalBoneProxyObject::UpdateAll();
 }
 
-// The head may turn while shadows and cube maps are drawn: the eyes get its latest orientation.
+// Draws the scene. The player's head may turn while shadows and cube maps are drawn, so its orientation is read again
+// before the eyes are drawn.
 void VaelApp::RenderNode()
 {
   const DisplayMode* mode = m_RenderSetup->GetDisplayMode();
@@ -173,11 +175,12 @@ void VaelApp::RenderNode()
   VisRenderer_cl::RenderContextsOfNoNode();
   if (followsHead)
     m_RenderSetup->RefreshHeadOrientation();
-  m_Game->GetAwarenessRadar()->Render();  // before the nodes draw screen masks and dialogs
+  m_Game->GetAwarenessRadar()->Render();  // must be called before the nodes draw screen masks and dialogs
   VisRenderer_cl::RenderNodes();
 }
 
-// Drivers finish the shaders now, which takes seconds at the very first start. The loading screen goes on and says so.
+// Draws the first picture of a scene. The driver completes its shaders now, which takes several seconds at the very
+// first start. Meanwhile, the loading screen is updated and explains the delay.
 void VaelApp::RenderFirstPicture()
 {
   constexpr double kPatience = 1.0;  // seconds
@@ -209,7 +212,7 @@ void VaelApp::Render()
     RenderNode();
   else if (VVideoDevice::IsDrawing())
     RenderWithoutScene();
-  VDebugDraw::Draw();  // what no node has drawn
+  VDebugDraw::Draw();  // draws the shapes that no renderer node has drawn
   VisMessage_cl::Draw();
   if (IVConsoleManager* console = Vision::GetConsoleManager())
   {
@@ -238,7 +241,7 @@ void VaelApp::MeasureFrame()
   m_LastFrameEnd = now;
 }
 
-// Lets a build machine run the program for a while and look at its last picture.
+// Ends the program after the number of frames in the settings. Build machines use this to check the last picture.
 void VaelApp::QuitAtFrameLimit()
 {
   const int limit = GetGameGlobals()->GetSettings().GetInt("Debug.QuitAfterFrames");

@@ -28,7 +28,7 @@ void VaelApp::StartGui()
   ApplyMouseMode(1);
 }
 
-// The dialogs close while the game object, which some of them tell, still exists.
+// Closes the dialogs while the game object still exists, because some of them refer to it.
 void VaelApp::ShutDownGui()
 {
   VGUIManager::GlobalManager().DeInit();
@@ -36,7 +36,7 @@ void VaelApp::ShutDownGui()
   ReleaseHeadsetPanel();
 }
 
-// A press is read only once, by the first dialog that wants it, so that one "back" does not close two pages.
+// Updates the dialogs. Each press of a control is read only once, so that a single "back" doesn't close two pages.
 void VaelApp::UpdateGui()
 {
   GetInputMap()->SetReadOnce(true);
@@ -57,7 +57,7 @@ void VaelApp::OpenLoadingScreen(const VString& sceneName)
   m_LoadingScreen->Open(*m_GuiContext, FindCampaignLevelForScene(sceneName));
   m_HoldsLoadingScreen = true;
   GetGameGlobals()->ClearFlag("_StartLoadingScreenFade");
-  VSoundManager::GlobalManager().Update(0.0f);  // or the menu's last click would sound only after the loading
+  VSoundManager::GlobalManager().Update(0.0f);  // otherwise the last click in the menu would be heard after the loading
   RenderLoadingScreen();
 }
 
@@ -77,8 +77,8 @@ float VaelApp::GetLoadingScreenFade() const
   return m_LoadingScreen->GetFadeValue();
 }
 
-// The avatar or a cutscene releases the loading screen. Without an avatar, and in a benchmark, where no cutscene
-// starts, nothing else would.
+// Closes the loading screen once the avatar or a cutscene has released it. Without an avatar, and in a benchmark, where
+// no cutscene starts, it is released here.
 void VaelApp::UpdateLoadingScreen()
 {
   m_LoadingScreen->Advance(GetGameGlobals()->GetGameTimer().GetTimeDifference());

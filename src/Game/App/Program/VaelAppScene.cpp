@@ -50,7 +50,7 @@ void VaelApp::RequestLevel(const VString& id, const VString& video, int modeInde
   m_NextModeIndex = modeIndex;
 }
 
-// Clears every member: the next caller may write only some of them.
+// Returns the requested scene change and clears all members, because the next caller may set only some of them.
 VaelApp::SceneRequest VaelApp::TakeSceneRequest()
 {
   SceneRequest request;
@@ -63,7 +63,7 @@ VaelApp::SceneRequest VaelApp::TakeSceneRequest()
   return request;
 }
 
-// "Continue" after an early end must not lead back into the level before this one.
+// Saves at the start of a level, so that "Continue" doesn't return to the previous level.
 static void SaveLevelStart(VaelGame& game)
 {
   if (GetVaelApp()->FindCampaignLevelForScene(game.m_SceneName) && !game.m_ChallengeMode)
@@ -74,8 +74,8 @@ void VaelApp::PerformSceneChange()
 {
   if (m_Game->PerformPendingLoad())
   {
-    TakeSceneRequest();    // comes too late
-    CloseLoadingScreen();  // the cutscene that would release it has played before the save
+    TakeSceneRequest();    // a scene change that was requested before loading a game is dropped
+    CloseLoadingScreen();  // no cutscene will release it, because that cutscene ended before the game was saved
   }
   if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
     return;
@@ -110,7 +110,7 @@ void VaelApp::EnterRequestedMode(const SceneRequest& request)
     m_GameModes->FindMainMenuMode()->ShowCredits();
 }
 
-// A new game in a level of the campaign: nothing learned or done before counts. Gives its scene.
+// Starts a new game in a level of the campaign, without earlier flags and skills. Returns the level's scene.
 VString VaelApp::BeginLevel(const VString& id)
 {
   const CampaignLevel* level = FindCampaignLevel(id);
@@ -129,13 +129,13 @@ VString VaelApp::BeginLevel(const VString& id)
 
 bool VaelApp::LoadScene(const VString& name, int modeIndex)
 {
-  m_GameModes->SwitchMode(kGameMode_None);  // the dialogs of a menu would cover the loading screen
+  m_GameModes->SwitchMode(kGameMode_None);  // the dialogs of a menu would hide the loading screen
   OpenLoadingScreen(name);
   OnLoadSceneStatus(kLoadSceneStatus_Begin, 0.0f, name.AsChar());
   Vision::Callbacks.OnWorldInit.TriggerCallbacks();
   m_SceneManager = std::make_unique<ZoneSceneManager>();
   Vision::SetSceneManager(m_SceneManager.get());
-  m_RenderSetup->CreateRendererNodesInferred();  // only a new one takes all settings
+  m_RenderSetup->CreateRendererNodesInferred();  // new nodes are necessary to apply all settings
   m_Game->OnSceneStarting(name);
   const VString fileName = m_Game->m_SceneName + ".xml";
   const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName);
@@ -178,7 +178,8 @@ void VaelApp::BeginScene()
 {
   m_IsSceneLoaded = true;
   m_IsCameraCut = true;
-  m_NeedsShaderExamples = FindCampaignLevelForScene(m_Game->m_SceneName) != nullptr;  // they are things of its levels
+  // Only campaign levels contain the objects that the examples stand for.
+  m_NeedsShaderExamples = FindCampaignLevelForScene(m_Game->m_SceneName) != nullptr;
   VSceneLoader::s_sLastLoadedScene = m_Game->m_SceneName;
   Vision::Callbacks.OnSceneLoaded.TriggerCallbacks();
   m_Game->GetSelectionManager().LoadTargetMarkers();
@@ -186,11 +187,11 @@ void VaelApp::BeginScene()
   m_Game->GetAwarenessRadar()->Reset();
   MessageBoxDialog::CloseCurrent();
   ResetLevelStatistics(*GetGameGlobals());
-  Vision::GetTimer()->Restart();  // no frame is as long as the loading was
+  Vision::GetTimer()->Restart();  // the loading time must not count as a frame
   GetGameGlobals()->GetGameTimer().Restart();
   m_Game->GetGUIIngame()->SetVisible(true);
   m_Game->AttachPlayerCamera();
-  VSoundManager::GlobalManager().SetMusic("vael/music/default");  // until a script chooses another
+  VSoundManager::GlobalManager().SetMusic("vael/music/default");  // plays until a script chooses other music
   ExecuteSceneCommands(m_Game->m_SceneFolder);
 }
 
@@ -213,7 +214,7 @@ void VaelApp::UnloadScene()
   m_Game->GetAwarenessRadar()->Reset();
   CloseFreeCamera();
   EndWorld();
-  VSoundManager::GlobalManager().StopAll();  // what has gone must not be heard in the next scene
+  VSoundManager::GlobalManager().StopAll();  // a second time, because deleted objects may have started sounds
   m_Physics->ClearCookedMeshCache();
   GrannyFileCache::FreeUnused();
   m_Game->OnSceneUnloaded();
@@ -222,15 +223,17 @@ void VaelApp::UnloadScene()
 
 void VaelApp::EndWorld()
 {
-  // Before any zone goes: a zone waits for its navigation jobs, and this notice empties their queues.
+  // Must be called before any zone is unloaded: zones wait for their navigation jobs, and this callback clears the job
+  // queues.
   Vision::Callbacks.OnBeforeWorldDeInit.TriggerCallbacks();
   m_SceneManager->UnloadScene();
-  Vision::SetSceneManager(nullptr);  // nobody asks one that is half gone
+  Vision::SetSceneManager(nullptr);  // nobody may use a scene manager that is partly deleted
   m_SceneManager = nullptr;
   Vision::Callbacks.OnWorldDeInit.TriggerCallbacks();
 }
 
-// The disc belongs to the scene while it loads; then all its textures come, before its first picture.
+// Pauses texture streaming while a scene loads, so that loading can use the disc alone. Afterwards, loads all textures
+// before the first picture.
 void VaelApp::OnLoadSceneStatus(int status, float /*progress*/, const char* /*text*/)
 {
   if (status == kLoadSceneStatus_Progress)

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-// Plays an animation, and emits the animation events that occur meanwhile as channels.
+// Plays an animation. Animation events that occur meanwhile are emitted as channels.
 class AnimationNode : public AnimationPreCacheNode
 {
   V_DECLARE_CLASS
@@ -56,11 +56,12 @@ public:
     m_IsPlaying = false;
     AnimationPreCacheNode::OnStart();
   }
-  // The character has gone on with the clip, unless it was one for the upper body.
+  // The saved character continues the animation itself, unless it was one for the upper body. That must be started
+  // again.
   void OnResume() override
   {
     const auto* character = GetObject<GrannyEntity>();
-    if (!character || m_AnimationId == 0)  // its file was still on the way
+    if (!character || m_AnimationId == 0)  // the animation was still being loaded when the game was saved
       return OnStart();
     SkipPreCache();
     if (m_IsPlaying && !character->IsPlaying(m_AnimationId))
@@ -162,7 +163,7 @@ private:
     if (!m_IsPlaying)
       AppendErrorText("EffectName", FormatString("Unknown Animation '%s'", m_EffectName.AsChar()));
   }
-  // A running transition has to end before the animation can.
+  // Skips to the end of the animation. A running transition must end first.
   void JumpToEnd()
   {
     auto* character = GetObject<GrannyEntity>();
@@ -191,7 +192,7 @@ private:
   VString m_StartLocation;
   VString m_StartLookAt;
 
-  int32_t m_AnimationId = 0;  // of the character's playback
+  int32_t m_AnimationId = 0;  // ID in the character's playback
   bool m_IsPlaying = false;
 };
 V_DEFINE_NODE(AnimationNode, PreCacheNode, "Node component for all scene object nodes", "Animation");

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <utility>
 
-// Nodes that choose among animations, or fit the animations of two characters together
+// Nodes that choose from several animations, or match the animations of two characters
 
 class ChangeGrannyStateNode : public Node
 {
@@ -64,7 +64,7 @@ public:
   }
 
 private:
-  VString m_TargetState;  // a path such as "Normal|Idle"
+  VString m_TargetState;  // path of a state such as "Normal|Idle"
   bool m_Block = false;
   bool m_IsReached = false;
   AnimationEventRecorder m_Events;
@@ -82,11 +82,11 @@ public:
     m_Playback.m_IsFinished = true;
     AnimationPreCacheNode::OnStart();
   }
-  // The character has gone on with the clip.
+  // The saved character continues the animation itself.
   void OnResume() override
   {
     auto* character = GetObject<GrannyEntity>();
-    if (!character || m_Playback.m_AnimationId == 0)  // its file was still on the way
+    if (!character || m_Playback.m_AnimationId == 0)  // the animation was still being loaded when the game was saved
       return OnStart();
     SkipPreCache();
     m_Names = GetNames();
@@ -171,7 +171,7 @@ public:
     AnimationListNode::OnEnd();
     g_Callbacks.OnAnimationEvent.DeregisterCallback(&m_Events);
   }
-  // The events that occur whichever animation is chosen.
+  // Adds the events that all of the animations contain.
   void GetOutcomeChannels(std::vector<VString>& channels) override
   {
     const std::vector<VString> names = GetNames();
@@ -211,12 +211,12 @@ private:
   bool m_IsSynchronised = false;
   VString m_StartLocation;
   VString m_StartLookAt;
-  float m_Duration = 0.0f;  // seconds; 0 keeps that of the animation
+  float m_Duration = 0.0f;  // seconds; 0 keeps the duration of the animation
   AnimationEventRecorder m_Events;
 };
 V_DEFINE_NODE(AnimationRandomNode, PreCacheNode);
 
-// Plays one animation after the other until the cutscene ends it.
+// Plays random animations one after the other until the cutscene ends the node.
 class AnimationRandomLoopNode : public AnimationListNode
 {
   V_DECLARE_CLASS
@@ -262,7 +262,7 @@ private:
 };
 V_DEFINE_NODE(AnimationRandomLoopNode, PreCacheNode);
 
-// Holds the object where its animation has to start for that of the target.
+// Places the object where its animation must start to match the animation of the target.
 class SetToStartAnimationNode : public Node
 {
   V_DECLARE_CLASS

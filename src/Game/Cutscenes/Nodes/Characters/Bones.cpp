@@ -9,7 +9,7 @@
 
 // Nodes that work on single bones of characters
 
-// Drags a part of the ragdoll to the target and lets go of it there.
+// Drags a part of the ragdoll to the target and releases it there.
 class MoveBoneNode : public Node
 {
   V_DECLARE_CLASS
@@ -47,7 +47,7 @@ private:
 };
 V_DEFINE_NODE(MoveBoneNode, Node);
 
-// Carries an object along with a bone of another character.
+// Attaches an object to a bone of another character, so that it moves along.
 class AttachToBoneNode : public Node, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -90,7 +90,7 @@ public:
   }
   void OnEnd() override { m_Attached = nullptr; }
 
-  // The editor's preview
+  // Updates the preview in the editor.
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override
   {
     Node::OnVariableValueChanged(variable, text);
@@ -103,7 +103,7 @@ public:
 
 private:
   VString m_Target;
-  VString m_BoneName;  // "" for the one in the target's text
+  VString m_BoneName;  // "" for the bone that the target's text contains
   bool m_DebugPreview = false;
 
   VWeakPtr<VisObject3D_cl> m_Attached;
@@ -144,11 +144,11 @@ public:
 private:
   bool m_Active = false;
   DurationMode m_Mode = DurationMode::DuringNode;
-  bool m_WasActive = true;  // before the node
+  bool m_WasActive = true;  // the object was active before the node started
 };
 V_DEFINE_NODE(FootIKNode, Node);
 
-// Pulls a bone towards the target, on top of the animation.
+// Moves a bone towards the target, in addition to the animation.
 class InverseKinematicNode : public Node
 {
   V_DECLARE_CLASS

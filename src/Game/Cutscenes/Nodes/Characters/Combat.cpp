@@ -13,7 +13,7 @@
 
 // Nodes that hurt enemies and the avatar
 
-// Takes one hit point, and kills the enemy with the last one.
+// Takes one hit point from the enemy. The enemy dies when it has none left.
 class KillNode : public Node
 {
   V_DECLARE_CLASS
@@ -55,7 +55,7 @@ private:
 };
 V_DEFINE_NODE(KillNode, Node);
 
-// Kills everybody who can be seen, whatever their hit points.
+// Kills all visible characters, whatever their hit points.
 class KillAllNode : public Node
 {
   V_DECLARE_CLASS
@@ -114,11 +114,11 @@ private:
 
   float m_ConfuseTime = 5.0f;
   bool m_IsDrainAborted = false;
-  bool m_Block = true;  // the confusion ends with the node
+  bool m_Block = true;  // if set, the confusion ends together with the node
 };
 V_DEFINE_NODE(ConfuseNode, Node);
 
-// Hurts the avatar at its end.
+// Hurts the avatar when the node ends.
 class DamageNode : public Node
 {
   V_DECLARE_CLASS
@@ -149,7 +149,7 @@ private:
 };
 V_DEFINE_NODE(DamageNode, Node);
 
-// Stuns the avatar at its end.
+// Stuns the avatar when the node ends.
 class StunNode : public Node
 {
   V_DECLARE_CLASS

@@ -8,7 +8,7 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-// Nodes that switch what a character is and does
+// Nodes that change a character's state and behaviour
 
 static constexpr const char* kSceneObjectNode = "Node component for all scene object nodes";
 
@@ -27,12 +27,12 @@ public:
     Enemy* enemy = GetObject<Enemy>();
     if (!enemy)
       return;
-    // The kill takes the brain over, which would cancel this cutscene, too.
+    // The kill captures the enemy. If this cutscene still held the enemy then, it would be cancelled.
     if (GetCutscene()->m_BrainHookType != BrainHookType::InstantKill)
       GetCutscene()->ReleaseEntity(enemy);
     GetInstantKillManager().StartInstantKill(enemy, m_Teleport, KillType_Kill, KillCounter::ByChance);
   }
-  void OnResume() override {}  // nobody can save during a kill
+  void OnResume() override {}  // the game can't be saved during a kill
   bool IsFinished() override
   {
     return VaelReference<Enemy>::Get(*this, false) ? !GetInstantKillManager().IsRunning() : Node::IsFinished();
@@ -89,12 +89,12 @@ public:
   }
 
 private:
-  enum class Type : int32_t  // a MOVETYPE, or
+  enum class Type : int32_t  // a MOVETYPE or one of these values
   {
     Restore = 5,
     Keep = 6
   };
-  Type SetType(Type type)  // returns the previous one
+  Type SetType(Type type)  // returns the previous type
   {
     if (type == Type::Keep || type == Type::Restore)
       return Type::Keep;
@@ -112,7 +112,7 @@ private:
   Type m_MovementType{MOVE_NORMAL};
   Type m_MovementTypeEnd = Type::Keep;
   CameraModeId m_CameraMode = kCameraMode_None;
-  Type m_PreviousType = Type::Keep;  // while the node runs
+  Type m_PreviousType = Type::Keep;  // type before the node started
 };
 V_DEFINE_NODE(SetMovementTypeNode, Node, kSceneObjectNode);
 
@@ -156,7 +156,7 @@ private:
   {
     SetObjectActive(ResolveObjectReference(m_EngineObjectID.AsChar(), GetCutscene()), isActive);
   }
-  // The cutscene goes on without waiting for an enemy that has no brain to give.
+  // Deactivates the enemy. The cutscene must not wait for it, because its AI will never accept the request.
   void SwitchBrainOff()
   {
     auto* enemy = VaelReference<Enemy>::Get(*this, false);
@@ -174,7 +174,7 @@ private:
 };
 V_DEFINE_NODE(ShowHideNode, Node, kSceneObjectNode);
 
-// Only waits. Levels lock the player's input with the CinematicLockNode.
+// Only waits. To lock the player's input, levels use the CinematicLockNode.
 class LockUnlockUserInputNode : public Node
 {
   V_DECLARE_CLASS

@@ -23,9 +23,10 @@
 #include <algorithm>
 #include <cctype>
 
-static constexpr const char* kAlmostOver = "200";  // milliseconds before the end of a line
+// Channel that is emitted this many milliseconds before the end of a line.
+static constexpr const char* kAlmostOver = "200";
 
-// Whether a text id already names one variant of a line, as "_v3" does.
+// True if the text ID contains a variant number, such as "_v3".
 static bool IsVariantId(std::string_view id)
 {
   const size_t mark = id.rfind("_v");
@@ -34,7 +35,7 @@ static bool IsVariantId(std::string_view id)
          std::ranges::all_of(number, [](unsigned char c) { return isdigit(c); });
 }
 
-// Speaks a line. A cinematic one has a subtitle, and its voice has no place in the world.
+// Speaks a line. In a cinematic dialogue, the line has a subtitle and is played as a 2D sound.
 class DialogTake : public PreCacheNode
 {
   V_DECLARE_CLASS
@@ -154,7 +155,7 @@ private:
   {
     False,
     True,
-    Always  // cinematic
+    Always  // always shown as a cinematic
   };
 
   GrannyEntity* GetSpeaker() { return VaelReference<GrannyEntity>::Get(*this, false); }
@@ -256,7 +257,8 @@ private:
     g_Callbacks.OnAnimationFinished.RegisterCallback(this);
     m_GestureId = speaker->CreateCutsceneNode(AnimPlayRequest(m_AnimationName));
   }
-  // Only the voices in the player's head obey the skip key outside skippable cutscenes.
+  // Ends the line if the player presses the skip key. Outside of skippable cutscenes, this only works for lines without
+  // a position.
   bool IsCutShortByPlayer()
   {
     VaelGame& game = *VaelGame::Get();
@@ -271,7 +273,7 @@ private:
   {
     if (m_IsUpgraded && !VaelGame::Get()->IsCinematicDialog(*GetCutscene()))
     {
-      CloseSubtitle();  // another conversation has taken over
+      CloseSubtitle();  // another conversation has become the cinematic dialogue
       m_IsCinematic = m_IsUpgraded = false;
     }
     if (m_IsCinematic)
@@ -343,19 +345,19 @@ private:
   ForceNonCinematic m_ForceNonCinematic = ForceNonCinematic::False;
 
   // The line
-  VSmartPtr<VLoadingTask> m_VoiceFile;  // until the line starts
+  VSmartPtr<VLoadingTask> m_VoiceFile;  // null once the line has started
   NodeAnimationLoad m_AnimationLoad;
   VString m_TextId;
   LipSync m_Line;
-  size_t m_LipKey = 0;  // number of the current key, from 1
+  size_t m_LipKey = 0;  // number of the current key, beginning with 1
   VSoundObjectPtr m_Sound;
-  float m_SpokenTime = 0.0f;       // seconds since the line began
-  float m_ReadingTimeLeft = 0.0f;  // seconds; of a line without a voice
-  int m_GestureId = 0;             // of the character's playback; 0 for none
+  float m_SpokenTime = 0.0f;       // seconds since the start of the line
+  float m_ReadingTimeLeft = 0.0f;  // remaining seconds of a line without a voice
+  int m_GestureId = 0;             // ID in the character's playback; 0 if there is none
   bool m_HasEmittedMark = false;
   bool m_IsCinematic = false;
-  bool m_IsUpgraded = false;  // it became cinematic because a cinematic dialogue was near
+  bool m_IsUpgraded = false;  // became cinematic because a cinematic dialogue was nearby
   bool m_IsVoiceWithoutPlace = false;
-  int m_SubtitleId = 0;  // 0 for none
+  int m_SubtitleId = 0;  // 0 if there is none
 };
 V_DEFINE_NODE(DialogTake, PreCacheNode, "Node component for all Dialog Lines", "DialogTake");

@@ -18,7 +18,7 @@
 #include <cmath>
 #include <numbers>
 
-// Lets the player choose between up to six answers, which lie on a ring. Each has its channel.
+// Lets the player choose from up to six answers, which are arranged in a ring. Each answer emits its own channel.
 class DialogChoice : public Node
 {
   V_DECLARE_CLASS
@@ -128,7 +128,7 @@ private:
       mode->SetMouseHoldWanted(isHeld);
   }
 
-  // Answers that have been used up
+  // Flags that mark answers which can't be used again
   ConditionFlags& GetFlags() const
   {
     return GetConditionManager(m_ConditionPrefix.IsEmpty() ? FlagScope::Scene : FlagScope::Global);
@@ -177,7 +177,8 @@ private:
     if (this->*answer.isSingleUse)
       GetFlags().SetFlag(GetFlagName(answer).View());
   }
-  // Whoever skips the lines before it must see the question first. A click counts on an answer only.
+  // True if the player confirms the selected answer. The first moments are ignored, because the player may still be
+  // skipping the lines before. A click only counts on an answer.
   bool IsConfirmed(VaelInputMap& input) const
   {
     constexpr float kSecondsToRead = 0.4f;
@@ -188,7 +189,7 @@ private:
       return FindAnswerUnderMouse() == m_Selected;
     return isFiring(kTrigger_Confirm) || isFiring(kTrigger_ActivateSkill) || isFiring(kTrigger_Kill);
   }
-  // The stick points round the ring.
+  // Selects the answer in the direction of the stick.
   bool SelectWithStick(VaelInputMap& input)
   {
     constexpr float kDeadZone = 0.5f, kCircle = 2.0f * std::numbers::pi_v<float>;
@@ -200,7 +201,7 @@ private:
     m_Selected = GetNearestAnswer(m_StickAngle);
     return true;
   }
-  // Keys and the pad's cross step from one answer to the next.
+  // Selects the next answer in the direction of the pressed keys or the pad's cross.
   bool SelectWithKeys(VaelInputMap& input)
   {
     constexpr float kShortInterval = 0.1f, kLongInterval = 0.3f;  // seconds
@@ -225,8 +226,8 @@ private:
     }
     return true;
   }
-  // Returns the available answer nearest to the direction. If none is left, every direction has one, because the player
-  // must be able to go on.
+  // Returns the available answer that is nearest to the direction. If none is available, returns the one in this
+  // direction anyway, because the player must be able to continue.
   int GetNearestAnswer(float angle) const
   {
     const int sector = std::min(static_cast<int>(angle / kSector), GUIIngame::kChoiceCount - 1);
@@ -243,7 +244,7 @@ private:
     }
     return nearest;
   }
-  // A cursor that has been left somewhere selects nothing.
+  // Selects the answer under the mouse cursor, but only if the cursor has moved or was clicked.
   bool SelectWithMouse()
   {
     const bool isPointing = VInput::HasCursorMoved() || IsMouseClicked();
@@ -277,12 +278,12 @@ private:
   bool m_IsDetail1SingleUse = false;
   bool m_IsDetail2SingleUse = false;
   bool m_IsDetail3SingleUse = false;
-  VString m_ConditionPrefix;  // of global flags; without one, flags of the scene are used
+  VString m_ConditionPrefix;  // prefix of global flags; if it is empty, flags of the scene are used
 
-  uint8_t m_Available = 0;  // bit i for answer i
+  uint8_t m_Available = 0;  // bit i is set if answer i is available
   int m_Selected = kNone;
   float m_StickAngle = 0.0f;    // radians, clockwise from the top
-  float m_SecondsShown = 0.0f;  // of the question
+  float m_SecondsShown = 0.0f;  // seconds for which the question has been shown
 };
 
 constexpr std::array<DialogChoice::Answer, GUIIngame::kChoiceCount> DialogChoice::kAnswers{

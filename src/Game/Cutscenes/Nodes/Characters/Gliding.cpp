@@ -11,7 +11,7 @@
 #include <cmath>
 #include <numbers>
 
-// Nodes that move objects without regard to what is in their way
+// Nodes that move objects without regard to obstacles
 
 class MoveNode : public Node
 {
@@ -108,7 +108,8 @@ private:
 };
 V_DEFINE_NODE(MoveNode, Node);
 
-// Places the object beside another one, just as the level's designer has placed it beside the cutscene.
+// Places the object relative to another one, in the same way as it is placed relative to the cutscene in the level
+// file.
 class MoveRelativeToParamNode : public Node
 {
   V_DECLARE_CLASS
@@ -136,7 +137,7 @@ public:
     object->SetPosition(base->GetPosition() + rotation * m_RelativePosition);
     object->SetRotationMatrix(rotation * m_RelativeRotation);
   }
-  // The object may come after the cutscene in a level that people write.
+  // Waits until the level is loaded, because the object may come after the cutscene in the file.
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override
   {
@@ -147,7 +148,9 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override
   {
     Node::OnVariableValueChanged(variable, text);
-    if (GetCutscene() && !GetCutscene()->IsRunning())  // else a parameter has set it, after the object has moved
+    // While the cutscene is running, a parameter may change the reference. The object may have moved by then, so its
+    // placement must not be stored.
+    if (GetCutscene() && !GetCutscene()->IsRunning())
       RememberPlacement();
   }
 

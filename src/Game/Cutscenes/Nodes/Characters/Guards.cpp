@@ -20,7 +20,7 @@
 #include <cmath>
 #include <string>
 
-// Nodes that tell guards what to think
+// Nodes that control the AI of guards
 
 static constexpr const char* kCurrentZone = "CURRENT";
 
@@ -36,14 +36,14 @@ static VString GetNameOfZone(VisZoneResource_cl* zone)
   return resource ? resource->GetZoneName() : VString();
 }
 
-// The zone with that name, or the one that the node's cutscene is in
+// Returns the zone with that name. Without a name, returns the zone of the node's cutscene.
 static AIZone* FindNodeAIZone(const Node& node, const VString& name)
 {
   VisZoneResource_cl* zone = node.GetCutscene()->GetParentZone();
   return FindActiveAIZone(name == kCurrentZone && zone ? GetNameOfZone(zone) : name);
 }
 
-// Waits until the guards of a zone are as alarmed as they should be.
+// Waits until the guards of a zone are alarmed to the given degree.
 class AiAwarenessStateNode : public Node
 {
   V_DECLARE_CLASS
@@ -120,7 +120,7 @@ private:
 };
 V_DEFINE_NODE(AiAwarenessStateNode, Node);
 
-// Lets guards notice something at its object.
+// Creates a stimulus at its object, which guards can notice.
 class AiStimulusNode : public Node
 {
   V_DECLARE_CLASS
@@ -155,7 +155,7 @@ public:
   }
 
 private:
-  static constexpr float kOwnRadius = -1.0f;  // that of the type
+  static constexpr float kOwnRadius = -1.0f;  // stands for the radius of the stimulus type
 
   static const char* GetStimulusNames()
   {
@@ -173,7 +173,7 @@ private:
 };
 V_DEFINE_NODE(AiStimulusNode, Node);
 
-// Changes the senses of a zone's guards while it runs.
+// Changes the senses of all guards in a zone while the node is running.
 class AiZoneSensorModificationNode : public Node
 {
   V_DECLARE_CLASS
@@ -203,7 +203,7 @@ private:
 };
 V_DEFINE_NODE(AiZoneSensorModificationNode, Node);
 
-// Changes the senses of one guard while it runs.
+// Changes the senses of one guard while the node is running.
 class AiSensorModificationNode : public Node
 {
   V_DECLARE_CLASS
@@ -231,7 +231,7 @@ private:
 };
 V_DEFINE_NODE(AiSensorModificationNode, Node);
 
-// Takes an enemy over, until the cutscene ends or releases it.
+// Captures an enemy until the cutscene ends or releases it.
 class CaptureBrainNode : public Node
 {
   V_DECLARE_CLASS
@@ -258,7 +258,7 @@ public:
 };
 V_DEFINE_NODE(ReleaseBrainNode, Node);
 
-// Switches a habit or a guard point of one guard, or a habit that all guards share.
+// Activates or deactivates a BrainSpecialization or a BrainGuardPoint of one guard, or a specialization of all guards.
 class BrainSpecializationNode : public Node
 {
   V_DECLARE_CLASS
@@ -302,7 +302,7 @@ private:
 };
 V_DEFINE_NODE(BrainSpecializationNode, Node);
 
-// Tells the guards of a zone where the intruder was last seen, or lets them forget it.
+// Sets the last known position of the intruder for a zone's guards, or clears it.
 class LastKnownPositionNode : public Node
 {
   V_DECLARE_CLASS
@@ -334,7 +334,7 @@ private:
 };
 V_DEFINE_NODE(LastKnownPositionNode, Node);
 
-// At its end the guards of a zone calm down, or begin anew.
+// When the node ends, the guards of a zone calm down or restart their behaviour trees.
 class ResetAiNode : public Node
 {
   V_DECLARE_CLASS
@@ -385,11 +385,11 @@ public:
   }
 
 private:
-  VString m_NewPath;  // none without a name
+  VString m_NewPath;  // empty to remove the path
 };
 V_DEFINE_NODE(SetPatrolPathNode, Node);
 
-// Switches the cutscene that the player starts by using an object.
+// Enables or disables the InteractionOverwrite of an object, which lets the player start a cutscene.
 class SetInteractionOverwriteEnabledNode : public Node
 {
   V_DECLARE_CLASS

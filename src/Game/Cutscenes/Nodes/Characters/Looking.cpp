@@ -7,8 +7,8 @@
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// Nodes that turn an object towards a target. Characters turn by themselves, with their animations; other objects are
-// turned during the length of the node.
+// Nodes that turn an object towards a target. Characters turn with their animations; other objects are rotated during
+// the node's Length.
 
 static constexpr hkvVec3 kForward(1, 0, 0);
 static constexpr float kShortestLookSquared = 0.001f;
@@ -145,7 +145,7 @@ private:
     if (!object || !direction.IsValid() || direction.GetLengthSquared() < kShortestLookSquared)
       return;
     if (CreateBonePositionTracker(VCast<VisBaseEntity_cl>(object), "Head"))
-      direction = Flatten(direction);  // whoever has a head never tilts
+      direction = Flatten(direction);  // objects with a head never tilt
     direction = hkvEulerUtil::ConvertEulerToMat3_Deg(m_Offset.x, m_Offset.y, m_Offset.z) * direction;
     if (auto* character = VCast<GrannyEntity>(object))
       character->TurnTowards(direction.GetNormalized(), true);
@@ -155,7 +155,7 @@ private:
 
   VString m_Target;
   hkvVec3 m_Offset;          // yaw, pitch and roll in degrees
-  hkvVec3 m_StartDirection;  // zero until the object was there
+  hkvVec3 m_StartDirection;  // zero until the object exists
   bool m_IsCharacter = false;
   bool m_IsAborted = false;
 };
@@ -249,6 +249,6 @@ private:
 
   VString m_Target;
   Restriction m_Restriction = Restriction::OnlyVertically;
-  bool m_UsesHeadOnly = false;  // the body stays as it is
+  bool m_UsesHeadOnly = false;  // if set, the body doesn't turn
 };
 V_DEFINE_NODE(LookAtWithHeadNode, Node, "Setting head bone to some specific point", "LookAtWithHead");

@@ -12,7 +12,7 @@
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/VaelGame.h"
 
-// Nodes that bring an object to another place
+// Nodes that move an object to another place
 
 class MoveNavMeshNode : public Node
 {
@@ -53,7 +53,7 @@ public:
   void OnResume() override
   {
     const VaelSteerer* steerer = GetSteerer(GetObject<VisObject3D_cl>());
-    if (!steerer || !steerer->IsBusy())  // else it goes on
+    if (!steerer || !steerer->IsBusy())  // a busy steerer continues its move by itself
       OnStart();
   }
   bool IsFinished() override
@@ -97,7 +97,8 @@ private:
     request.handOver = m_BlendToIdle;
     steerer.SetRequest(request);
   }
-  // A target that is itself what to look at gives its own direction.
+  // Returns the point to look at on arrival. If that object is also the target, the character faces in the target's
+  // direction.
   hkvVec3 GetLookPoint(const PositionTracker& target)
   {
     constexpr float kAhead = 100.0f;
@@ -119,14 +120,14 @@ private:
   }
 
   VString m_Target;
-  float m_Speed = 1.0f;  // times the walk speed
+  float m_Speed = 1.0f;  // factor on the walk speed
   VString m_LookAtWhenArrive;
   float m_DistanceToGoal = 10.0f;
   bool m_BlendToIdle = false;
 };
 V_DEFINE_NODE(MoveNavMeshNode, Node, "Node component for all scene object nodes", "MoveNavMesh");
 
-// Places an object anew in every frame.
+// Sets the position and direction of an object in every frame.
 class SetPositionAndOrientationNode : public Node
 {
   V_DECLARE_CLASS

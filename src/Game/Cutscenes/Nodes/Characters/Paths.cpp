@@ -10,11 +10,11 @@
 #include <algorithm>
 #include <optional>
 
-// Nodes in which a point travels along a path
+// Nodes that use a point which travels along a path
 
 static constexpr const char* kPathNodeDescription = "Node component for all scene object nodes";
 
-// The object looks at the point.
+// Makes the object look at the point.
 class LookAtPathNode : public Node
 {
   V_DECLARE_CLASS
@@ -66,7 +66,8 @@ protected:
       ApplyPathPoint(*object, Evaluate(*path, *share));
   }
 
-  // A first bubble at the path's end makes the way lead back to its start. Nothing when there is no way to go.
+  // Converts the node's progress to a position on the path, from 0 to 1. If the first bubble is the last node of the
+  // path, the point travels back to the start. Returns nothing if start and end are the same.
   std::optional<float> GetShareOfPath(const VisPath_cl& path, float progress)
   {
     const int lastIndex = path.GetPathNodeCount() - 1;
@@ -101,13 +102,13 @@ private:
                                 : path.GetNodeParameterSmooth(index);
   }
 
-  bool m_UsesBubbleDistance = false;  // each piece between two bubbles takes the same time
+  bool m_UsesBubbleDistance = false;  // if set, each segment between two bubbles takes the same time
   VString m_FirstBubble;
   VString m_LastBubble;
 };
 V_DEFINE_NODE(LookAtPathNode, Node, kPathNodeDescription, "LookAtPath");
 
-// The object moves with the point. A LookAlongPathNode also turns it along the path.
+// Moves the object with the point. A LookAlongPathNode also turns it along the path.
 class MovePathNode : public LookAtPathNode
 {
   V_DECLARE_CLASS
@@ -138,7 +139,7 @@ public:
     SaveGameExchangeVec3(m_TurnEnd);
   }
 
-  // Turns the object, within the given time, to where the path will lead by then.
+  // Turns the object within the given time, to the direction that the path will have then.
   void StartLookAlong(float seconds)
   {
     const auto* object = GetObject<VisObject3D_cl>();
@@ -160,7 +161,7 @@ protected:
   void ApplyPathPoint(VisObject3D_cl& object, const PathPoint& point) override
   {
     if (auto* character = VCast<GrannyEntity>(&object))
-      character->TeleportTo(point.position, false, true);  // whatever it plays goes on
+      character->TeleportTo(point.position, false, true);  // doesn't interrupt the character's animation
     else
       object.SetPosition(point.position);
     if (m_LooksAlong)
@@ -179,7 +180,7 @@ private:
   bool m_LooksAlong = false;
   float m_TurnDuration = 0.0f;  // seconds
   float m_TurnElapsed = 0.0f;
-  hkvVec3 m_TurnStart;  // directions
+  hkvVec3 m_TurnStart;  // directions at the start and the end of the turn
   hkvVec3 m_TurnEnd;
 };
 V_DEFINE_NODE(MovePathNode, LookAtPathNode, kPathNodeDescription, "LookAtPath");
@@ -203,7 +204,7 @@ public:
   }
 
 private:
-  // The one that moves the same object: it runs already, or starts or ends together with this node.
+  // Finds the MovePathNode for the same object. It is running already, or starts or ends together with this node.
   MovePathNode* FindMover(const std::vector<Node*>& group) const
   {
     for (const std::vector<Node*>* nodes : {&GetCutscene()->GetRunningNodes(), &group})

@@ -9,7 +9,7 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/References/PositionTracker.h"
 
-// Nodes that switch the bodies of characters in the physics world
+// Nodes that change the physics bodies of characters
 
 class RagdollNode : public Node
 {
@@ -28,14 +28,14 @@ public:
     if (auto* character = GetObject<GrannyEntity>())
       character->SetRagdollEnabled(m_Mode != Mode::TurnOff);
   }
-  void OnResume() override {}  // the character gets its ragdoll back by itself
+  void OnResume() override {}  // the saved character restores its own ragdoll
   void OnEnd() override
   {
     auto* character = m_Mode == Mode::TurnOnWhileRunning ? GetObject<GrannyEntity>() : nullptr;
     if (!character)
       return;
     character->SetRagdollEnabled(false);
-    // The character may still have been falling, and guards have no gravity of their own.
+    // Place the character on the ground, because it may still have been falling, and guards have no gravity.
     constexpr hkvVec3 kDeepestFall(0.0f, 0.0f, -500.0f);
     hkvVec3 ground;
     if (!character->FindGroundBelow(character->GetPosition(), ground, kDeepestFall))
@@ -103,7 +103,7 @@ private:
 };
 V_DEFINE_NODE(ForceNode, Node);
 
-// Switches the collision of a character, of one of its ragdoll's bones, or of a physics blocker.
+// Enables or disables the collision of a character, of a bone in its ragdoll, or of a physics blocker.
 class CollisionNode : public Node
 {
   V_DECLARE_CLASS
@@ -158,7 +158,7 @@ private:
 
   bool m_Collision = false;
   DurationMode m_DurationMode = DurationMode::DuringNode;
-  bool m_OverridesBlocker = false;  // it then blocks everything
+  bool m_OverridesBlocker = false;  // if set, the blocker blocks everything
 };
 V_DEFINE_NODE(CollisionNode, Node);
 

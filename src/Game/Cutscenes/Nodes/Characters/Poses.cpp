@@ -14,7 +14,7 @@ namespace
 {
 struct IdlePose
 {
-  void (GrannyEntity::*request)();  // null: goes to the state
+  void (GrannyEntity::*request)();  // if null, the character goes to the state directly
   const char* state;
 };
 constexpr const char* kIdlePoseNames =
@@ -58,7 +58,7 @@ protected:
     auto* character = GetObject<GrannyEntity>();
     if (!character)
       return;
-    // A damaged save can hold any number.
+    // A damaged saved game may contain any number.
     const IdlePose& pose = kIdlePoses[static_cast<size_t>(m_Pose) % std::size(kIdlePoses)];
     if (!m_LoopAnimation.IsEmpty())
     {
@@ -75,7 +75,7 @@ protected:
 private:
   enum class Pose : int32_t;  // an index into kIdlePoses
   Pose m_Pose{};
-  VString m_LoopAnimation;  // replaces the pose
+  VString m_LoopAnimation;  // replaces the pose if it is not empty
 };
 V_DEFINE_NODE(SetIdlePoseNode, PreCacheNode);
 
@@ -120,11 +120,12 @@ private:
   }
 
   float m_Speed = 180.0f;                // cm/s
-  float m_PreviousPlaybackSpeed = 0.0f;  // 0 if it was not changed
+  float m_PreviousPlaybackSpeed = 0.0f;  // 0 if the speed was not changed
 };
 V_DEFINE_NODE(OverrideWalkingSpeedNode, Node);
 
-// One arm leaves the layer of the upper body, so that it swings with the walk; the other one is in the animation.
+// Plays an animation on the upper body. The callers remove one arm from the upper-body layer, so that it swings with
+// the walk.
 static void PlayMoodAnimation(GrannyEntity& character, const char* name, float blendTime)
 {
   AnimPlayRequest request{VString(name)};
@@ -139,7 +140,7 @@ static void LowerArm(ArmMask& arm)
     arm.state = ArmMask::State::Falling;
 }
 
-// The enemy talks into its headset while it walks.
+// Makes the enemy talk into its headset while it walks.
 class EnemyFunkNode : public Node
 {
   V_DECLARE_CLASS
@@ -173,7 +174,7 @@ private:
 };
 V_DEFINE_NODE(EnemyFunkNode, Node);
 
-// The avatar only walks and uses no skills, unless the guards are hostile.
+// Makes the avatar only walk and use no skills, unless guards are hostile.
 class AvatarFunkNode : public Node
 {
   V_DECLARE_CLASS

@@ -23,9 +23,9 @@
 #include <algorithm>
 #include <optional>
 
-// Nodes that let a character fly to a place, as the shadow teleport does. The avatar vanishes meanwhile.
+// Nodes that move a character with a shadow teleport. The avatar is invisible meanwhile.
 
-// Moves the character by the way of one frame. Returns true once it is there, or if there is no such place.
+// Moves the character towards the target for one frame. Returns true if it has arrived, or if the target is invalid.
 static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
 {
   constexpr float kSpeed = 1500.0f;  // cm/s
@@ -42,7 +42,7 @@ static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
   return arrives;
 }
 
-// The avatar's; null for other characters.
+// Returns the avatar's effect, or null for other characters.
 static TeleportEffect* GetTeleportEffect(GrannyEntity* character)
 {
   const auto* avatar = VCast<Avatar>(character);
@@ -55,7 +55,7 @@ static bool IsVanishing(GrannyEntity& character)
   return effect && effect->GetPhase() == TeleportPhase::Vanishing;
 }
 
-// No effect for a character who has appeared already.
+// Makes the character appear if it is invisible.
 static void Appear(GrannyEntity& character)
 {
   TeleportEffect* effect = GetTeleportEffect(&character);
@@ -63,7 +63,7 @@ static void Appear(GrannyEntity& character)
     effect->StartAppear();
 }
 
-// The animation that a character takes up as soon as it has appeared.
+// Plays the animation that a character starts with when it appears.
 static void PlayStartPose(Node& node, NodeAnimationPlayback& pose, GrannyEntity& character, const VString& name,
                           float duration = 0.0f)
 {
@@ -76,7 +76,7 @@ static void PlayStartPose(Node& node, NodeAnimationPlayback& pose, GrannyEntity&
     node.AppendErrorText("EffectName", FormatString("Unknown Animation '%s'", name.AsChar()));
 }
 
-// Base of the nodes that fly to a place next to an object.
+// Base of the nodes that teleport to a place next to an object.
 class TeleportAroundObjectNode : public Node
 {
 public:
@@ -121,7 +121,7 @@ public:
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar)
       return;
-    Appear(*avatar);  // another node may have ended the flight
+    Appear(*avatar);  // another node may have stopped this one during the flight
     VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(avatar, kCameraMode_Walk);
   }
   void ExchangeState() override
@@ -134,9 +134,10 @@ public:
 
 protected:
   virtual std::optional<hkvVec3> FindPlace(const GrannyEntity& character, const hkvVec3& target) const = 0;
-  virtual bool StartPose(GrannyEntity& /*character*/) { return false; }  // true if the node waits for its end
+  // Returns true if the node must wait for the end of the animation.
+  virtual bool StartPose(GrannyEntity& /*character*/) { return false; }
 
-  // The first free place on the circle, beginning on the avatar's side.
+  // Returns the first free place on the circle, beginning on the avatar's side.
   static std::optional<hkvVec3> FindFreePlace(const GrannyEntity& character, const hkvVec3& centre, float radius)
   {
     hkvVec3 place;
@@ -155,7 +156,7 @@ private:
     Posing,
     Done
   };
-  // Returns where the target stands. The tracked position of a character is that of its head.
+  // Returns the target's position on the ground. For characters, the tracker would return the position of the head.
   hkvVec3 FindFoot()
   {
     const hkvVec3 position = FindPosition("Target", m_Target);
@@ -192,7 +193,7 @@ private:
 
   State m_State = State::Done;
   hkvVec3 m_Place;
-  hkvVec3 m_Direction;  // from there to the target
+  hkvVec3 m_Direction;  // direction from m_Place to the target
   AnimationEventRecorder m_Events;
 };
 
@@ -264,7 +265,7 @@ private:
 };
 V_DEFINE_NODE(TeleportToFreePositionAroundObjectNode, Node);
 
-// Teleports a character to the target. Without a target, the avatar vanishes for the length of the node.
+// Teleports a character to the target. Without a target, the avatar disappears for the node's Length.
 class TeleportNode : public Node
 {
   V_DECLARE_CLASS
@@ -339,8 +340,8 @@ private:
 };
 V_DEFINE_NODE(TeleportNode, Node);
 
-// Stages the avatar's half of a pair of animations, such as a kill. He flies to where his animation has to start beside
-// that of engineObjectID, or else to the target.
+// Teleports the avatar and plays his part in an animation for two, such as a kill. He appears where his animation must
+// start relative to the character of engineObjectID or, without such a character, at the target.
 class TeleportIntoPoseNode : public AnimationPreCacheNode
 {
   V_DECLARE_CLASS
@@ -384,7 +385,7 @@ public:
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar || m_Step == Step::Vanish)
       return;
-    avatar->GetTeleportEffect().Stop();  // shows him again
+    avatar->GetTeleportEffect().Stop();  // also makes the avatar visible
     if (!m_Pose.IsOver())
       avatar->LeaveSpecialMoveState();
   }
@@ -394,7 +395,7 @@ public:
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar)
       return;
-    Appear(*avatar);  // another node may have ended the flight
+    Appear(*avatar);  // another node may have stopped this one during the flight
     VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(avatar, kCameraMode_Walk);
     if (m_Block && !m_TeleportsToIdle)
       avatar->LeaveSpecialMoveState();
@@ -419,7 +420,7 @@ private:
     AppearOnGround,
     Done
   };
-  // The property may list further animations after a comma.
+  // Returns the first animation of the list, which is separated by commas.
   VString GetPartnersAnimation() const { return m_EffectNameFoe.View().substr(0, m_EffectNameFoe.View().find(',')); }
 
   Step TakeStep(Avatar& avatar)
@@ -453,7 +454,8 @@ private:
     return Step::Done;
   }
 
-  // Returns true once he is there. What is missing leaves him where he is.
+  // Moves the avatar to his place. Returns true if he has arrived. If an animation or character is missing, he stays
+  // where he is.
   bool Place(Avatar& avatar)
   {
     return m_EffectName.IsEmpty() || m_EffectNameFoe.IsEmpty() ? PlaceAtTarget(avatar) : PlaceBesidePartner(avatar);
@@ -506,7 +508,7 @@ private:
   VString m_EffectNameFoe;
   bool m_Block = true;
   bool m_TeleportsToIdle = true;
-  float m_Duration = 0.0f;  // seconds; 0 keeps that of the animation
+  float m_Duration = 0.0f;  // seconds; 0 keeps the duration of the animation
 
   Step m_Step = Step::Done;
   NodeAnimationPlayback m_Pose;

@@ -4,7 +4,7 @@
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 
-// Lets a character shoot again and again, or draws or holsters its weapon.
+// Makes a character shoot repeatedly, or draw or holster its weapon.
 class ShootNode : public Node
 {
   V_DECLARE_CLASS

@@ -2,7 +2,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/NodeClass.h"
 
-// Nodes that set, clear, await and test condition flags
+// Nodes that set, clear, wait for and test condition flags
 
 class ConditionNode : public Node
 {
@@ -38,7 +38,7 @@ public:
   {
     if (m_Mode != Mode::Await || m_Flag.IsEmpty() || GetConditionManager(m_Scope).IsFlagSet(m_Flag))
       return true;
-    return m_Length != 0.0f && Node::IsFinished();  // a Length limits the time
+    return m_Length != 0.0f && Node::IsFinished();  // a Length limits the waiting time
   }
   void OnEnd() override
   {
@@ -62,7 +62,7 @@ private:
 };
 V_DEFINE_NODE(ConditionNode, Node, "Evaluate or set a flag for conditions", "Condition");
 
-// Sets its flag once, however it ends.
+// Sets a flag when the node ends, even if it is aborted.
 class ConditionSetOnEndOrAbortNode : public Node
 {
   V_DECLARE_CLASS
@@ -73,7 +73,7 @@ public:
     list.Add<&ConditionSetOnEndOrAbortNode::m_Flag>("Flag", "", "Name of a flag that has to be / will be set.");
     list.Add<&ConditionSetOnEndOrAbortNode::m_Scope>("Scope", "CUTSCENE", kFlagScopeHelp, kFlagScopes);
   }
-  void OnEnd() override { GetConditionManager(m_Scope).SetFlag(m_Flag); }  // follows OnAbort, too
+  void OnEnd() override { GetConditionManager(m_Scope).SetFlag(m_Flag); }  // also called after OnAbort
 
 private:
   VString m_Flag;

@@ -4,7 +4,7 @@
 #include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// Nodes that choose, repeat and end paths of the graph
+// Nodes that choose, repeat and end paths in the graph of nodes
 
 class RandomNode : public Node
 {
@@ -46,11 +46,11 @@ public:
 private:
   VString m_Outcomes;
   bool m_AllowSameOutcomeTwice = true;
-  int32_t m_LastOutcome = -1;  // also of earlier runs
+  int32_t m_LastOutcome = -1;  // kept when the node runs again
 };
 V_DEFINE_NODE(RandomNode, Node, "Randomly finish in one of X possible outcome channels");
 
-// Lets a path that leads to it run again.
+// Resets the nodes on the paths from the loop target to this node, so that they can run again.
 class LoopBack : public Node
 {
   V_DECLARE_CLASS
@@ -117,7 +117,7 @@ private:
 };
 V_DEFINE_NODE(StopNode, Node, "Stops another node");
 
-// A remark in the graph. With a Length it is a pause.
+// A comment in the graph. If it has a Length, it also works as a pause.
 class CommentNode : public Node
 {
   V_DECLARE_CLASS

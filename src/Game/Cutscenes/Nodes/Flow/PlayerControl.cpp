@@ -13,7 +13,7 @@
 #include <algorithm>
 #include <array>
 
-// Nodes that take control from the player, or ask for it
+// Nodes that lock the player's control, or wait for input
 
 class CinematicLockNode : public Node
 {
@@ -189,7 +189,8 @@ private:
     VaelGame::Get()->m_SkipRequest = SkipRequest::None;
     VaelGame::Get()->m_IsSkipBlocked = false;
   }
-  // Every frame with the button down counts as a press; the input map decides whether a held one stays down.
+  // Counts each frame in which the button is down as a press. The input map decides whether a held button counts more
+  // than once.
   bool IsPressedLongEnough()
   {
     constexpr float kHoldTime = 0.5f;
@@ -215,7 +216,7 @@ private:
 };
 V_DEFINE_NODE(QuicktimeNode, Node);
 
-// Ends the skipping of steps that the player has asked for, but not that of the whole scene.
+// Ends the skipping of single steps, but not that of the whole scene.
 class StopSkippingNode : public Node
 {
   V_DECLARE_CLASS

@@ -8,9 +8,9 @@
 
 #include <algorithm>
 
-// Nodes that start and end cutscenes, or wait for the answer of guards
+// Nodes that start and end other cutscenes, or wait for an answer of guards
 
-// Starts a copy of the cutscene that engineObjectID names, and waits for its end.
+// Starts a copy of the cutscene that engineObjectID refers to, and waits for its end.
 class StartCutsceneNode : public Node
 {
   V_DECLARE_CLASS
@@ -42,7 +42,7 @@ public:
     parameters["_parent_cutscene"] = FormatObjectReference(&owner);
     m_Copy = target->SpawnWithParams(parameters, owner.GetActingEnemy());
   }
-  void OnResume() override {}  // a copy that has ended does not play again
+  void OnResume() override {}  // a copy that has ended must not be played again
   bool IsFinished() override { return !m_Copy || !m_Copy->IsRunning(); }
   void OnAbort() override
   {
@@ -80,7 +80,7 @@ private:
 
   VString m_Param1, m_Param2, m_Param3, m_Param4, m_Param5;
   VString m_Params;
-  VSmartPtr<Cutscene> m_Copy;  // while it runs
+  VSmartPtr<Cutscene> m_Copy;  // null unless the copy is running
 };
 V_DEFINE_NODE(StartCutsceneNode, Node, "Node component for all scene object nodes");
 
@@ -93,8 +93,8 @@ public:
 };
 V_DEFINE_NODE(CancelCutsceneNode, Node);
 
-// Asks the guards at a smart object to play an event for each channel that leads on from here. They answer by setting
-// the channel's name as a flag of the cutscene.
+// Sends events to the guards at a smart object, one for each channel that has successors. The guards answer by setting
+// a flag of the cutscene with the channel's name.
 class AiTriggerNode : public Node
 {
   V_DECLARE_CLASS

@@ -8,7 +8,7 @@
 
 #include <limits>
 
-// Nodes that test something when they start, and finish with the result as their channel
+// Nodes that test something when they start, and finish with the result as channel
 
 namespace
 {
@@ -23,7 +23,7 @@ enum class Comparison : int32_t
 };
 constexpr const char* kComparisons = "<,<=,==,!=,>=,>";
 
-// The difference is negative, 0 or positive, as from a three-way comparison.
+// The difference is negative, 0 or positive, like the result of a three-way comparison.
 bool Holds(Comparison comparison, int difference)
 {
   switch (comparison)
@@ -49,7 +49,7 @@ int CompareTexts(const VString& left, const VString& right)
   return left.View().compare(right.View());
 }
 
-// An unreadable number on the left counts as the largest, one on the right as the smallest positive one.
+// If the left text is not a number, it counts as the largest number; a right text counts as the smallest positive one.
 int CompareNumbers(const VString& left, const VString& right)
 {
   float leftNumber = 0.0f, rightNumber = 0.0f;
@@ -68,7 +68,7 @@ int CompareBooleans(const VString& left, const VString& right)
   return int{IsTrue(left)} - int{IsTrue(right)};
 }
 
-// Base of the tests that end with "true" or "false"
+// Base of the tests that finish with "true" or "false"
 class BooleanTestNode : public Node
 {
 public:
@@ -230,7 +230,7 @@ private:
 };
 V_DEFINE_NODE(CheckDistanceNode, Node);
 
-// Counts what is in a trigger box, or in the node's zone.
+// Counts objects in a trigger box or in the node's zone.
 class CountNode : public Node
 {
   V_DECLARE_CLASS

@@ -19,8 +19,8 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-// Nodes that teach the player: some tell him something, the others wait until he has done what they teach, and allow
-// nothing else meanwhile.
+// Nodes that teach the player. Some only show a text. The others wait until the player has done what they teach, and
+// forbid other actions meanwhile.
 
 static void DropStepSkip()
 {
@@ -28,7 +28,7 @@ static void DropStepSkip()
     VaelGame::Get()->m_SkipRequest = SkipRequest::None;
 }
 
-// Emits whether somebody notices the player.
+// Emits a channel whenever the player becomes noticed or unnoticed.
 class TutorialAwarenessNode : public Node
 {
   V_DECLARE_CLASS
@@ -59,13 +59,13 @@ public:
   }
 
 private:
-  bool m_IsShown = false;  // as last emitted
+  bool m_IsShown = false;  // the state that was emitted last
 };
 V_DEFINE_NODE(TutorialAwarenessNode, Node);
 
 namespace
 {
-// A node that waits for one action. Its class answers the questions of the filter.
+// Base of the nodes that wait for one action of the player. The derived classes decide which actions are allowed.
 class LessonNode : public Node, public TutorialActionFilter, public IVisCallbackHandler_cl
 {
 public:
@@ -85,7 +85,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* /*data*/) override {}
 
 protected:
-  // Whether the target lies in the trigger box that a property names.
+  // True if the target is in the trigger box that the property refers to.
   bool IsInBox(const VString& box, const CoverCandidate& target)
   {
     const auto* trigger = VaelReference<TriggerBoxEntity_cl>::Resolve(box, *this);
@@ -215,7 +215,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
     if (data->m_pSender == &g_Callbacks.OnTeleportFinished)
-      m_IsDone |= m_HasLeapt;  // a saved game that is loaded ends one, too
+      m_IsDone |= m_HasLeapt;  // other teleports, such as the one of a loaded game, don't count
     else if (data->m_pSender == &g_Callbacks.OnSkillActivated &&
              static_cast<SkillActivatedData&>(*data).m_SkillId.EqualsI("shadow_leap"))
     {
@@ -234,7 +234,7 @@ public:
   }
 
 private:
-  // A leap ends where he looks, and at the horizon nothing is near enough.
+  // Turns the camera to the target, because a leap ends where the player looks, and distant points are out of reach.
   void ShowTarget()
   {
     const auto* box = VaelReference<TriggerBoxEntity_cl>::Resolve(m_TargetTriggerBox, *this);
@@ -297,7 +297,7 @@ public:
 };
 V_DEFINE_NODE(TutorialVampiricRegenerationNode, Node);
 
-// It forbids nothing: guards may come, and nobody would know why he can't move.
+// Teaches vampiric vision. Doesn't forbid other actions, because guards may come and the player must be able to react.
 class TutorialVampiricVisionNode : public LessonNode
 {
   V_DECLARE_CLASS
@@ -329,7 +329,7 @@ V_DEFINE_NODE(TutorialVampiricVisionNode, Node);
 
 static constexpr const char* kInfoTexts = "VaelLocaTextNames?title=Select Infotext&filter=^infotext_";
 
-// Shows a text beside the game, or one that the player has to confirm.
+// Shows a text beside the game, or one that the player must confirm.
 class TutorialMessageNode : public Node
 {
   V_DECLARE_CLASS
@@ -394,13 +394,13 @@ private:
   VString m_TextName;
   bool m_IsModal = false;
   bool m_ShowAwarenessRing = false;
-  int m_MessageId = kNoMessage;  // of the HUD
+  int m_MessageId = kNoMessage;  // ID of the message in the HUD
 };
 V_DEFINE_NODE(TutorialMessageNode, Node);
 
 namespace
 {
-// Adds a help text to a screen that the player opens, until he has closed it.
+// Adds a help text to a screen that the player opens, until the player has closed it.
 template <typename Mode>
 class HelpNode : public Node
 {

@@ -93,7 +93,7 @@ private:
 };
 V_DEFINE_NODE(WaitRandomNode, Node);
 
-// Waits until the player has drunk from the enemy for a while.
+// Waits until the player has drained the enemy for some seconds.
 class WaitForDrainNode : public Node
 {
   V_DECLARE_CLASS

@@ -9,7 +9,7 @@
 
 // Nodes that act on the game as a whole
 
-// The game is saved when this ends, as soon as the player has control.
+// Requests a saved game when the node ends. It is written as soon as the player has control.
 class SaveGameNode : public Node
 {
   V_DECLARE_CLASS
@@ -28,7 +28,7 @@ public:
 };
 V_DEFINE_NODE(SaveGameNode, Node);
 
-// Plays a video. The world stands still until it has ended.
+// Plays a video. The world stands still until the video has ended.
 class VideoNode : public Node
 {
   V_DECLARE_CLASS
@@ -49,7 +49,7 @@ public:
     video->m_IsSkippable = m_PlayerCanAbort;
     video->QueueVideo(m_FileName);
     video->PlayQueue();
-    if (modes.GetCurrentMode() == video)  // the player may have quit
+    if (modes.GetCurrentMode() == video)  // the player may have quit meanwhile
       modes.SwitchMode(kGameMode_Play);
   }
 

@@ -10,7 +10,7 @@
 
 // Nodes that push things over
 
-// Lets a character fall, away from the avatar.
+// Lets a character fall away from the avatar.
 class AddImpulseVecToActorInAvatarSpaceNode : public Node
 {
   V_DECLARE_CLASS
@@ -46,7 +46,7 @@ private:
 };
 V_DEFINE_NODE(AddImpulseVecToActorInAvatarSpaceNode, Node);
 
-// Wakes all things with a key, and perhaps kicks them.
+// Wakes all physics objects with a given key, and optionally pushes them.
 class WakePhysicObjectNode : public Node
 {
   V_DECLARE_CLASS
@@ -100,7 +100,7 @@ private:
 };
 V_DEFINE_NODE(WakePhysicObjectNode, Node);
 
-// Arms the character's ragdoll at its end: the character goes on with what it does until it touches something, and then
+// When the node ends, prepares the character's ragdoll. The character continues until it touches something, and then
 // falls.
 class ActivateRagdollOnCollisionNode : public Node
 {

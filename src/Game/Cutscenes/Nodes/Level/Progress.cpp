@@ -15,9 +15,9 @@
 
 #include <algorithm>
 
-// Nodes that change what the player has achieved
+// Nodes that change the player's progress
 
-// Returns null unless an editor asks for the values of that list.
+// Returns the list to fill if an editor asks for the values of the named list, otherwise null.
 static std::vector<VString>* GetRequestedList(int message, intptr_t listName, intptr_t values, std::string_view name)
 {
   const bool isMeant = message == VAEL_MSG_DROPDOWN_VALUES && reinterpret_cast<const char*>(listName) == name;
@@ -64,7 +64,7 @@ private:
 };
 V_DEFINE_NODE(SkillLevelNode, Node);
 
-// The avatar learns a skill, if he has the points for it.
+// Makes the avatar learn a skill if he has enough skill points.
 class SkillManagerNode : public Node
 {
   V_DECLARE_CLASS
@@ -132,8 +132,8 @@ public:
   }
 
 private:
-  // Without an instant kill the node's own experience counts. Harmless people, armoured guards and those who get up
-  // again give none.
+  // Adds the experience for a kill. Without an instant kill, the node's own experience is used. Civilians, armoured
+  // guards and enemies who are still alive give no experience.
   void AwardKill(Avatar& avatar, const Enemy& enemy) const
   {
     const AICharacterType type = enemy.GetCharacterType();
@@ -154,13 +154,13 @@ private:
   enum class Source : int32_t
   {
     Node = 0,
-    Kill = 2  // and all behind it
+    Kill = 2  // applies to all higher values, too
   };
   Source m_ReadXPFromProperty = Source::Node;
 };
 V_DEFINE_NODE(XPNode, Node);
 
-// Gives the player the experience that "Xp.xml" has for a step of the story.
+// Gives the player the experience that "Xp.xml" defines for a step of the story.
 class XPAwardAliveNode : public Node
 {
   V_DECLARE_CLASS
@@ -178,7 +178,8 @@ private:
 };
 V_DEFINE_NODE(XPAwardAliveNode, Node);
 
-// Gives blood points to the avatar or to an enemy. The enemy that they come from is empty afterwards.
+// Gives blood points to the avatar or to an enemy. If the points are taken from another enemy, that one is empty
+// afterwards.
 class BloodPointsNode : public Node
 {
   V_DECLARE_CLASS
@@ -215,7 +216,7 @@ private:
     Set
   };
 
-  // An increment is always that of one drink, which depends on the avatar's skills.
+  // In increment mode, the avatar gets the points of one drain, which depend on his skills.
   void ChangeAvatar(Avatar& avatar, int points) const
   {
     const int change = m_Mode == Mode::Set ? points - avatar.m_Blood.BloodPoints
@@ -265,7 +266,7 @@ private:
 };
 V_DEFINE_NODE(AwardAchievementNode, Node);
 
-// Counts its object among the terminals that the player has hacked in the zone of the boss.
+// Marks its object as a terminal that the player has hacked in the boss's zone.
 class BossfightBunkerTerminalhackNode : public Node
 {
   V_DECLARE_CLASS
@@ -283,7 +284,7 @@ public:
 };
 V_DEFINE_NODE(BossfightBunkerTerminalhackNode, Node);
 
-// The boss lets go of his attack.
+// Makes the boss abort his attack.
 class BossfightBunkerResetMorvikNode : public Node
 {
   V_DECLARE_CLASS

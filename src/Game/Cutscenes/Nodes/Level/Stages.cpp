@@ -16,9 +16,9 @@
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
-// Nodes that change which parts of the level are there, or leave the level
+// Nodes that load and change parts of the level, or leave it
 
-// The editor asks for a list by name; these nodes have only one.
+// Fills the dropdown list of an editor. These nodes have only one list, so its name is not checked.
 static void ListStages(int message, intptr_t names)
 {
   if (message != VAEL_MSG_DROPDOWN_VALUES)
@@ -60,7 +60,7 @@ private:
 };
 V_DEFINE_NODE(ChangeZoneSetNode, Node);
 
-// Shows another child layer of zones: at once, or when they are loaded.
+// Changes the child layer of zones. Zones that are not loaded apply it when they are.
 class ChangeChildLayerNode : public Node
 {
   V_DECLARE_CLASS
@@ -86,7 +86,7 @@ public:
     ListStages(id, paramB);
   }
 
-  // An empty layer only withdraws the choice; the objects stay as they are.
+  // An empty layer only removes the setting; the current objects stay.
   static void ChangeLayer(VaelStageState& stage, const VString& layer)
   {
     const bool isNew = !layer.IsEmpty() && stage.m_ChildLayer != layer;
@@ -101,7 +101,7 @@ private:
 };
 V_DEFINE_NODE(ChangeChildLayerNode, Node);
 
-// Tells whether zones are loaded, and loads those that aren't.
+// Tests whether zones are loaded, and optionally loads them.
 class EnsureLoadedLayerNode : public Node
 {
   V_DECLARE_CLASS
@@ -130,7 +130,7 @@ public:
       ZoneResource* zone = manager->FindZoneByName(name.AsChar());
       if (!zone || zone->IsFullyLoaded())
         continue;
-      SetOutcomeChannel("Streaming");  // as it was before this node
+      SetOutcomeChannel("Streaming");  // tells that the zone was not loaded when the node started
       if (!m_Blocking)
         continue;
       zone->m_StreamingState = ZoneResource::StreamingState::LoadNow;
@@ -184,7 +184,7 @@ public:
     SetStageChildLayer(m_StageName, m_ChildId);
   }
   void OnResume() override {}
-  // Without a Length of -1 it waits only as long as that.
+  // Waits for the zone, but not longer than Length, unless that is -1.
   bool IsFinished() override
   {
     if (!m_Block || m_State != State::Activate)
@@ -213,7 +213,7 @@ private:
   enum class State : int32_t
   {
     Activate,
-    Deactivate  // does nothing: streaming alone unloads zones
+    Deactivate  // has no effect, because only streaming unloads zones
   };
   VString m_StageName;
   State m_State = State::Activate;
@@ -223,7 +223,7 @@ private:
 };
 V_DEFINE_NODE(ActivateDeactivateStageNode, Node);
 
-// Brings a zone back to how its file has it.
+// Resets a zone to the state in its file.
 class ResetStageNode : public Node
 {
   V_DECLARE_CLASS
@@ -249,7 +249,7 @@ public:
     if (GUIIngame* hud = GetGUIIngame())
       hud->Reset();
     Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (avatar && m_StageName.EqualsI("BackyardFirst"))  // where the player learns these
+    if (avatar && m_StageName.EqualsI("BackyardFirst"))  // the player learns these skills in this zone
     {
       SkillPermissions& skills = avatar->m_Permissions;
       skills.SkillTeleportCover = skills.SkillCover = skills.SkillInstantKill = 0;
@@ -266,10 +266,10 @@ static void RecordLevelResult()
   constexpr int kHardest = 2;
   int& result = GetGameGlobals()->m_LevelResult;
   GetAchievementTracker().RecordChallengeMedal(VaelGame::Get()->m_SceneName, result);
-  result = kHardest;  // from which the next level counts down
+  result = kHardest;  // start value for the next level, which lowers it
 }
 
-// Ends the level, and with it this cutscene.
+// Changes the scene. This also ends the cutscene.
 class SwitchSceneNode : public Node
 {
   V_DECLARE_CLASS
@@ -309,7 +309,7 @@ private:
 };
 V_DEFINE_NODE(SwitchSceneNode, Node);
 
-// Ends the campaign: the main menu opens with the credits.
+// Ends the campaign and shows the main menu with the credits.
 class SwitchToMainMenuNode : public Node
 {
   V_DECLARE_CLASS
@@ -324,7 +324,7 @@ public:
 };
 V_DEFINE_NODE(SwitchToMainMenuNode, Node);
 
-// A cutscene that may play only once counts as played, before it has ended.
+// Marks a cutscene that may play only once as played, before it has ended.
 class SetPlayedBeforeNode : public Node
 {
   V_DECLARE_CLASS
@@ -338,7 +338,7 @@ public:
 };
 V_DEFINE_NODE(SetPlayedBeforeNode, Node);
 
-// Enables or disables a switch, and triggers it.
+// Enables or disables a trigger object, and triggers it.
 class TriggerObjectNode : public Node
 {
   V_DECLARE_CLASS

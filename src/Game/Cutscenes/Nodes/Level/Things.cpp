@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-// Nodes that act on things of the level
+// Nodes that act on objects of the level
 
 class DoorNode : public Node
 {
@@ -64,7 +64,7 @@ private:
 };
 V_DEFINE_NODE(DoorNode, Node);
 
-// Switches lights and glowing lamps. Its channel is the state of the last one.
+// Switches lights and glowing lamps. Finishes with the state of the last one as channel.
 class LightNode : public Node
 {
   V_DECLARE_CLASS
@@ -150,7 +150,7 @@ private:
 };
 V_DEFINE_NODE(LightNode, Node);
 
-// Changes the colour and brightness of lights over its Length.
+// Changes the colour and brightness of lights during its Length.
 class LightColorNode : public Node
 {
   V_DECLARE_CLASS
@@ -178,7 +178,7 @@ public:
     for (VisLightSource_cl* light : lights)
       Apply(*light);
   }
-  void OnEnd() override { ExecEachFrame(); }  // also after a skip the lights are as they should be in the end
+  void OnEnd() override { ExecEachFrame(); }  // sets the final values, also after skipping
 
 private:
   float GetValue(const Curve2D* curve) const
@@ -202,7 +202,7 @@ private:
     if (!isOn)
       return;
     light.SetColor({GetChannel(m_R), GetChannel(m_G), GetChannel(m_B)});
-    if (shadow && light.GetIntensity() != intensity)  // the shadow maps fit only one radius
+    if (shadow && light.GetIntensity() != intensity)  // existing shadow maps only fit the old radius
     {
       light.RemoveComponent(shadow);
       data.UpdateLinkedComponents();
@@ -210,11 +210,11 @@ private:
     light.SetRadius(intensity);
   }
 
-  VSmartPtr<Curve2D> m_R;  // from 0 to 1; a missing curve is 1
+  VSmartPtr<Curve2D> m_R;  // values from 0 to 1; a missing curve counts as 1
   VSmartPtr<Curve2D> m_G;
   VSmartPtr<Curve2D> m_B;
   VSmartPtr<Curve2D> m_A;
-  float m_MaxIntensity = 1000.0f;  // cm, how far the light reaches
+  float m_MaxIntensity = 1000.0f;  // radius of the light in cm
   VString m_ObjectKey;
 };
 V_DEFINE_NODE(LightColorNode, Node);
@@ -236,7 +236,7 @@ public:
     auto* effect = m_Mode == Mode::Stop ? nullptr : GetObject<VisParticleEffect_cl>();
     if (!effect)
       return;
-    effect->SetRemoveWhenFinished(false);  // it may be started again
+    effect->SetRemoveWhenFinished(false);  // keeps the effect, because it may be started again
     effect->Restart();
     effect->SetPause(false);
   }
@@ -283,7 +283,7 @@ private:
 };
 V_DEFINE_NODE(SetSecurityCameraNode, Node);
 
-// Removes every entity with a certain model, and frees the memory.
+// Removes all entities that use a certain model, and frees the model's memory.
 class ForceUnloadMeshNode : public Node
 {
   V_DECLARE_CLASS

@@ -17,7 +17,7 @@
 #include <cmath>
 #include <optional>
 
-// Nodes that drive the camera
+// Nodes that control the camera
 
 static constexpr const char* kRamp = "0,0,0,0,0,0#1,1,0,0,0,0";
 
@@ -125,7 +125,7 @@ private:
   }
   static void MoveTo(VisObject3D_cl& camera, const hkvVec3& position)
   {
-    constexpr float kCutDistance = 200.0f;  // a longer way within a frame is a jump
+    constexpr float kCutDistance = 200.0f;  // a longer distance within one frame counts as a camera cut
     const bool isCut = camera.GetPosition().GetDistanceTo(position) > kCutDistance;
     camera.SetPosition(position);
     if (isCut && &camera == GetMainCamera())
@@ -170,8 +170,8 @@ private:
   VString m_LookAt;
   VSmartPtr<Curve2D> m_LookAtSpeed;
   bool m_DepthOfField = true;
-  float m_SpeedAndLength = 2.0f;  // seconds from the start of the path to its end
-  float m_Preview = -1.0f;        // the progress to show; -1 for none
+  float m_SpeedAndLength = 2.0f;  // seconds for the whole path
+  float m_Preview = -1.0f;        // progress that the editor's preview shows; -1 for none
   float m_ElapsedTime = 0.0f;     // seconds
   std::optional<View> m_ViewBeforePreview;
 };
@@ -234,7 +234,7 @@ private:
 };
 V_DEFINE_NODE(ZoomNode, Node);
 
-// Shakes the camera while it runs. Its end stops every shake.
+// Shakes the camera while the node is running. Its end stops all shakes.
 class AddCameraShakeNode : public Node
 {
   V_DECLARE_CLASS

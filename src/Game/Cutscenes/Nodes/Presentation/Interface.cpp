@@ -30,7 +30,7 @@ public:
     OpenPdaMode(m_Text);
     GetAchievementTracker().RecordReadMail(m_Text);
   }
-  void OnResume() override {}  // nobody can save while he reads a mail
+  void OnResume() override {}  // the game can't be saved while the player reads a mail
   void ExecEachFrame() override
   {
     if (m_Mode != Mode::Text || m_Text.IsEmpty() || !GetGUIIngame())
@@ -54,7 +54,7 @@ public:
   }
 
 private:
-  // Only the first reading gives experience.
+  // Gives experience when the mail is read for the first time.
   void AwardMail() const
   {
     ConditionManager* flags = ConditionManager::GetSceneConditionManager();
@@ -75,7 +75,7 @@ private:
 };
 V_DEFINE_NODE(ShowHintNode, Node);
 
-// Shows a bar that fills while it runs.
+// Shows a progress bar that fills while the node is running.
 class ProgressBarNode : public Node
 {
   V_DECLARE_CLASS
@@ -114,7 +114,7 @@ public:
 };
 V_DEFINE_NODE(ShowBloodPointsNode, Node);
 
-// Marks the place that the player is to reach. Without an object it removes the mark.
+// Marks the place that the player must reach. Without an object, removes the mark.
 class MissionGoalNode : public Node
 {
   V_DECLARE_CLASS

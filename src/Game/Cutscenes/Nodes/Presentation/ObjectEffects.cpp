@@ -127,11 +127,11 @@ public:
 
 private:
   VString m_TextureName;
-  VSmartPtr<VTextureObject> m_Texture;  // loaded ahead of time
+  VSmartPtr<VTextureObject> m_Texture;  // held only to keep the texture loaded
 };
 V_DEFINE_NODE(ChangeDisplayTextureNode, PreCacheNode);
 
-// Blends a constant of one material's shaders. The node's colours count to 256.
+// Changes a constant in the shaders of a material over time. The colours of this node range from 0 to 256.
 class ChangeShaderParameterNode : public Node
 {
   V_DECLARE_CLASS
@@ -154,7 +154,7 @@ public:
   }
   void ExecEachFrame() override { Apply(GetProgress()); }
   void OnEnd() override { Apply(1.0f); }
-  // The level is loaded with the material as it was at first.
+  // Applies the value again after loading, because the level is loaded with the original material.
   void ExchangeState() override
   {
     Node::ExchangeState();
@@ -170,7 +170,8 @@ public:
   }
 
 private:
-  // Returns the surfaces that the object is drawn with: an entity's own copies, if it has any, else those of its model.
+  // Returns the surfaces with which the object is drawn: an entity's own copies if there are any, otherwise those of
+  // its model.
   std::vector<VisSurface_cl*> FindSurfaces()
   {
     std::vector<VisSurface_cl*> surfaces;
@@ -223,11 +224,11 @@ private:
   hkvVec4 m_StartFloat4;
   hkvVec4 m_TargetFloat4;
   VSmartPtr<Curve2D> m_BlendCurve;
-  float m_AppliedProgress = -1.0f;  // also after the node's end; -1 until it runs
+  float m_AppliedProgress = -1.0f;  // last progress that was applied; kept after the node's end; -1 before its start
 };
 V_DEFINE_NODE(ChangeShaderParameterNode, Node);
 
-// Wraps the object into a shell of ultraviolet light, unless it has one.
+// Adds a shell of ultraviolet light to the object, unless it has one.
 class UvShellNode : public Node
 {
   V_DECLARE_CLASS

@@ -24,9 +24,9 @@
 #include <filesystem>
 #include <numbers>
 
-// Nodes that act on the whole picture
+// Nodes that affect the whole picture
 
-// Covers the screen with a colour and uncovers it again. In the middle, while nothing can be seen, it emits "middle".
+// Covers the screen with a colour and uncovers it again. Emits "middle" while the screen is fully covered.
 class FadeScreenNode : public Node
 {
   V_DECLARE_CLASS
@@ -109,16 +109,16 @@ private:
     m_Mask->SetVisible(true);
   }
 
-  VSmartPtr<Curve2D> m_BlendCurve;  // the opacity; without it half a sine wave
+  VSmartPtr<Curve2D> m_BlendCurve;  // opacity over time; without a curve, half a sine wave
   VColorRef m_Color{0, 0, 0};
-  Mode m_Mode = Mode::Everything;  // both fade alike
+  Mode m_Mode = Mode::Everything;  // both modes look the same
   VString m_MiddleWaitFlag;
   VSmartPtr<VisScreenMask_cl> m_Mask;
   bool m_IsMiddlePassed = false;
 };
 V_DEFINE_NODE(FadeScreenNode, Node);
 
-// Lets the loading screen fade away, which stays until then if the scene has such a node.
+// Starts the fade-out of the loading screen. In scenes with such a node, the loading screen stays open until then.
 class StartLoadingScreenFadeNode : public Node
 {
   V_DECLARE_CLASS
@@ -160,7 +160,7 @@ private:
 };
 V_DEFINE_NODE(SlowMotionNode, Node);
 
-// Replaces the colour grading of the cutscene's zone while it runs.
+// Replaces the colour grading of the cutscene's zone while the node is running.
 class ColorGradingNode : public Node
 {
   V_DECLARE_CLASS
@@ -189,7 +189,7 @@ public:
     OverrideGrading("");
     m_Zone = nullptr;
     if (ZoneSceneManager* manager = ZoneSceneManager::Get())
-      manager->SetGradingTexture(nullptr, 0.0f);  // the player may have gone to another zone
+      manager->SetGradingTexture(nullptr, 0.0f);  // returns to the grading of the zone in which the player is
   }
 
 private:
@@ -202,12 +202,12 @@ private:
   }
 
   VString m_GradingTexture;
-  VSmartPtr<ZoneResource> m_Zone;  // null unless it runs
+  VSmartPtr<ZoneResource> m_Zone;  // null unless the node is running
 };
 V_DEFINE_NODE(ColorGradingNode, Node);
 
-// Returns the path of a file below the folder for screenshots, and makes its folder. Whatever a level's names hold,
-// they don't lead out of there.
+// Returns the path of a file below the screenshot folder, and creates its folder. The path never leads out of that
+// folder, whatever names the level contains.
 static VString GetScreenshotPath(const VString& subfolder, const VString& fileName)
 {
   std::string name = NormalizeFileName((subfolder + "/" + fileName).View());
@@ -240,7 +240,8 @@ private:
 };
 V_DEFINE_NODE(ScreenshotNode, Node);
 
-// Saves the six faces of a cube map of the camera's surroundings, without characters. The guards do not come back.
+// Saves the six sides of a cube map of the camera's surroundings, without characters. The guards are not restored
+// afterwards.
 class ScreenshotCubemapNode : public Node
 {
   V_DECLARE_CLASS
@@ -262,7 +263,7 @@ public:
       OpenFreeCamera(GetMainCamera()->GetPosition(), GetMainCamera()->GetDirection());
     GetVaelApp()->RequestFieldOfView(0.0f, 90.0f);
   }
-  // A face takes three frames: the camera turns, the picture settles, and it is saved.
+  // Each side takes three frames: turn the camera, wait until the picture has settled, save it.
   void ExecEachFrame() override
   {
     VisObject3D_cl* camera = GetViewCamera();

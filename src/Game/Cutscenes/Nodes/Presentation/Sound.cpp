@@ -8,9 +8,9 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-// Nodes that make sound
+// Nodes that play sounds
 
-// Starts and stops the sound of an object's sound component.
+// Starts or stops the sound of an object's sound component.
 class SoundNode : public Node
 {
   V_DECLARE_CLASS
@@ -44,7 +44,7 @@ public:
     else if (!sound->Start(m_Restart, m_DialogueFilename.AsChar(), m_ParameterName.AsChar(), m_ParameterValue))
       AppendErrorText("", "Couldn't start sound/dialogue.");
   }
-  void OnResume() override {}  // the component goes on by itself
+  void OnResume() override {}  // the component restores its own sound
   bool IsFinished() override
   {
     if (!Node::IsFinished())
@@ -87,7 +87,7 @@ private:
 };
 V_DEFINE_NODE(SoundNode, Node);
 
-// Plays a sound event of its own, which follows its object.
+// Plays a sound event that follows its object.
 class SoundSimpleNode : public PreCacheNode
 {
   V_DECLARE_CLASS
@@ -186,10 +186,10 @@ private:
   bool m_Block = true;
   VString m_KeyoffFlag;
   VSoundObjectPtr m_Sound;
-  hkvVec3 m_Position;  // as the sound has it
+  hkvVec3 m_Position;  // last position that was passed to the sound
   hkvVec3 m_Direction;
   int32_t m_KeyOffCount = 0;
-  int32_t m_SoundPosition = 0;  // milliseconds, or kSilent once it has ended
+  int32_t m_SoundPosition = 0;  // milliseconds; kSilent once the sound has ended
 };
 V_DEFINE_NODE(SoundSimpleNode, PreCacheNode);
 
