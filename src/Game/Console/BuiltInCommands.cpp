@@ -66,7 +66,7 @@ void RemoveAlias(VaelConsole&, const ConsoleArgs& args)
     ConsolePrint(VConsoleTone::Error, "%s: there is no alias \"%s\"\n", args.GetString(0), args.GetString(1));
 }
 
-// Serves "unbind", too, which gives no command line.
+// Also executes "unbind", which has no command line and so removes the binding.
 void BindKey(VaelConsole& console, const ConsoleArgs& args)
 {
   if (!console.GetKeyBindings().Bind(args.GetString(1), MakeCommandLine(args, 2)))
@@ -96,7 +96,7 @@ void Clear(VaelConsole& console, const ConsoleArgs&)
 struct BuiltInCommand
 {
   const char* name;
-  int leastWords;  // the name included
+  int leastWords;  // number of words that are required, including the command's name
   const char* parameters;
   const char* helpText;
   void (*handler)(VaelConsole& console, const ConsoleArgs& args);

@@ -2,5 +2,5 @@
 
 class VaelConsole;
 
-// exec, alias, unalias, bind, unbind, help, echo, clear and quit.
+// Registers exec, alias, unalias, bind, unbind, help, echo, clear and quit.
 void RegisterBuiltInCommands(VaelConsole& console);

@@ -5,8 +5,9 @@
 
 namespace
 {
-// Lines can run themselves again: by an alias, by a file or through a command's own code. At the deepest level
-// everything stops, up to the line that came from outside; each level going on by itself could take for ever.
+// Stops command lines that run themselves again through an alias, a file or a command's own code. When the maximum
+// depth is reached, all nested lines are stopped. If only the innermost one stopped, the others could continue almost
+// for ever.
 class NestingLevel
 {
 public:
@@ -76,7 +77,7 @@ std::vector<ConsoleArgs> ParseCommandLine(std::string_view line)
     if (character == '"')
     {
       isQuoted = !isQuoted;
-      isInWord = true;  // "" is a word, too
+      isInWord = true;  // an empty pair of quotes is a word, too
     }
     else if (!isQuoted && character == ';')
       endCommand();
@@ -108,7 +109,8 @@ VString MakeCommandLine(const ConsoleArgs& args, int from)
 
 void ExecuteCommandLine(const char* line)
 {
-  ExecuteCommands(ParseCommandLine(line));  // parsed whole before it runs: a command may change the text
+  // The line is parsed completely first, because a command may change the text.
+  ExecuteCommands(ParseCommandLine(line));
 }
 
 void ExecuteCommandFile(const VString& path)

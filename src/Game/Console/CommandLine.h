@@ -6,8 +6,8 @@
 // quote runs to the end of the line. Empty commands are dropped.
 std::vector<ConsoleArgs> ParseCommandLine(std::string_view line);
 
-// Joins the words from an index on into a command line, quoting as needed. A single word is taken as the whole line,
-// which is how a line containing ";" is passed as an argument.
+// Joins the words, beginning with the given index, into a command line, and adds quotes where necessary. A single word
+// is returned unchanged, so that a whole line containing ";" can be passed as one argument.
 VString MakeCommandLine(const ConsoleArgs& args, int from);
 
 // Runs "exec" on a file. The path is never parsed, so it may contain quotes and semicolons.

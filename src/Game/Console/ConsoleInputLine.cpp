@@ -151,7 +151,7 @@ void ConsoleInputLine::AddToHistory(const VString& line)
 void ConsoleInputLine::GoThroughHistory(int step)
 {
   const size_t position = m_HistoryPosition + static_cast<size_t>(step);
-  if (position > m_History.size())  // also before the first one
+  if (position > m_History.size())  // also true before the oldest line, because the index is unsigned
     return;
   if (m_HistoryPosition == m_History.size())
     m_NewLine = std::string_view(m_Text);

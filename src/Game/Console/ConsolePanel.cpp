@@ -13,7 +13,7 @@
 namespace
 {
 constexpr float kSlideSeconds = 0.14f;
-constexpr float kHeightShare = 0.5f;  // of the picture
+constexpr float kHeightShare = 0.5f;  // fraction of the picture's height
 constexpr double kCursorBlinkSeconds = 1.06;
 constexpr int kPromptColumns = 2;
 
@@ -45,17 +45,17 @@ VColorRef GetColor(VConsoleTone tone)
 }
 }
 
-// Lengths in pixels.
+// Lengths are in pixels.
 struct ConsolePanel::Layout
 {
   float width;
   float height;
-  float bottom;  // moves while the panel slides
+  float bottom;  // changes while the panel slides
   float textSize;
   float rowHeight;
   float columnWidth;
-  float margin;  // left and right
-  float gap;     // above and below the rows
+  float margin;  // space to the left and right
+  float gap;     // space above and below the rows
   float edge;
   float inputTop;
 
@@ -95,7 +95,7 @@ void ConsolePanel::DrawRow(const ConsoleScrollback::Row& row, float x, float y, 
   VDraw2D::Text(x, y, text.substr(help), kDimColor, layout.textSize);
 }
 
-// How much lies below, in the corner above the input line.
+// Shows in the corner above the input line how many rows are below the visible ones.
 void ConsolePanel::DrawScrollMark(const ConsoleScrollback& scrollback, const Layout& layout)
 {
   if (scrollback.GetScroll() == 0)
@@ -108,7 +108,7 @@ void ConsolePanel::DrawScrollMark(const ConsoleScrollback& scrollback, const Lay
   VDraw2D::Text(x, y, text, kDimColor, layout.textSize);
 }
 
-// Stands below the typed text, behind the prompt.
+// Draws the hint below the typed text.
 void ConsolePanel::DrawHint(const VString& hint, const Layout& layout)
 {
   const float y = layout.inputTop + layout.gap + layout.rowHeight;
@@ -167,7 +167,8 @@ void ConsolePanel::DrawInputLine(const ConsoleInputLine& inputLine, const VStrin
   const float left = layout.margin + kPromptColumns * layout.columnWidth;
   const float width = layout.width - layout.margin - left;
   const float cursor = static_cast<float>(CountColumns(inputLine.GetTextBeforeCursor())) * layout.columnWidth;
-  const float textLeft = left - std::max(cursor + layout.columnWidth - width, 0.0f);  // a long line moves to the left
+  // Moves long lines to the left, so that the cursor stays visible.
+  const float textLeft = left - std::max(cursor + layout.columnWidth - width, 0.0f);
 
   VDraw2D::Text(layout.margin, y, ">", kTypedColor, layout.textSize);
   VDraw2D::SetClipRectangle(left, y, width, layout.rowHeight);

@@ -10,7 +10,7 @@ class ConsolePanel
 public:
   void Update(bool isOpen);  // animates the slide; call once a frame
   bool IsVisible() const { return m_Openness > 0.0f; }
-  void ShowCursor();  // restarts the blinking
+  void ShowCursor();  // restarts the blinking of the cursor
   int GetVisibleRows() const { return m_VisibleRows; }
 
   // The suggestion is a completion of the typed text; the hint is a record's description.
@@ -25,8 +25,8 @@ private:
   void DrawRows(const ConsoleScrollback& scrollback, const Layout& layout) const;
   void DrawInputLine(const ConsoleInputLine& inputLine, const VString& suggestion, const Layout& layout) const;
 
-  float m_Openness = 0.0f;  // 0 hidden .. 1 all the way down
+  float m_Openness = 0.0f;  // 0 hidden .. 1 completely open
   double m_LastClock = 0.0;
-  double m_CursorClock = 0.0;  // when the cursor began to blink
+  double m_CursorClock = 0.0;  // time when the cursor began to blink
   int m_VisibleRows = 1;
 };

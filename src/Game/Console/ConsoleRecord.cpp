@@ -13,16 +13,17 @@
 
 namespace
 {
-// Records by name, the newest of equal names first. The keys point into the records.
+// Records sorted by name; of several records with the same name, the newest comes first. The keys point to the names in
+// the records.
 using Registry = std::multimap<std::string_view, ConsoleRecord*, VLessI>;
 
 Registry& GetRegistry()
 {
-  static Registry& registry = *new Registry;  // static records still leave it after main
+  static Registry& registry = *new Registry;  // never destroyed, because static records remove themselves after main
   return registry;
 }
 
-// The number that a text begins with, as atoi and atof read it, but independent of the locale.
+// Returns the number at the beginning of a text. Works like atoi and atof, but doesn't depend on the locale.
 template <typename Number>
 std::optional<Number> ParseNumber(std::string_view text)
 {
@@ -42,7 +43,7 @@ VString FormatNumber(int value)
   return FormatString("%i", value);
 }
 
-// The fewest digits that read back as the same value.
+// Writes the shortest text that is read as the same value.
 VString FormatNumber(float value)
 {
   char buffer[64];
@@ -267,7 +268,7 @@ VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth, int va
 
 void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength)
 {
-  constexpr int kMaxNameWidth = 40;  // longer names and values push their line to the right
+  constexpr int kMaxNameWidth = 40;  // longer names and values shift the rest of their line to the right
   constexpr int kMaxValueWidth = 10;
   int nameWidth = 0;
   int valueWidth = 0;

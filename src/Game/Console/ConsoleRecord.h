@@ -14,21 +14,21 @@ class ConsoleArgs
 public:
   explicit ConsoleArgs(std::vector<VString> words) : m_Words(std::move(words)) {}
 
-  int GetCount() const { return static_cast<int>(m_Words.size()); }  // word 0 included
-  const char* GetString(int index) const;                            // "" when out of range
-  int GetInt(int index) const;                                       // 0 if out of range or not a number
-  float GetFloat(int index) const;                                   // never infinite or NaN
-  bool GetBool(int index) const;      // false if missing, "", "0", "false", "off" or "no"
-  VString JoinFrom(int index) const;  // joins the words from that index on with single blanks
+  int GetCount() const { return static_cast<int>(m_Words.size()); }  // includes word 0
+  const char* GetString(int index) const;                            // returns "" if the index is out of range
+  int GetInt(int index) const;                                       // returns 0 if the word is missing or not a number
+  float GetFloat(int index) const;                                   // never returns infinity or NaN
+  bool GetBool(int index) const;      // returns false if the word is missing, "", "0", "false", "off" or "no"
+  VString JoinFrom(int index) const;  // joins the words from this index on, separated by blanks
   void Append(const ConsoleArgs& other, int from);
 
 private:
   std::vector<VString> m_Words;
 };
 
-// A named console command or variable. It registers itself on construction, even before main, and deregisters on
-// deletion, which may happen while it executes. Names are case-insensitive, and a newer record hides an older one of
-// the same name. Create records with new; shutdown deletes those that are left.
+// A named console command or variable. It is registered when it is created, even before main, and deregistered when it
+// is deleted. It may be deleted while it executes. Names are case-insensitive, and a newer record hides an older one
+// with the same name. Create records with new; shutdown deletes the remaining ones.
 class ConsoleRecord
 {
 public:
@@ -59,7 +59,7 @@ public:
   {}
   void Execute(const ConsoleArgs& args) override
   {
-    const Handler handler = m_Handler;  // a copy, because the command may delete its own record
+    const Handler handler = m_Handler;  // copied, because the command may delete its own record
     handler(args);
   }
 
@@ -67,8 +67,8 @@ private:
   Handler m_Handler;
 };
 
-// A console variable bound to storage that its subsystem owns. Its name alone prints the value; with an argument it
-// sets it.
+// A console variable whose value is a variable of another subsystem. The name alone prints the value; an argument sets
+// it.
 class ConsoleVariable : public ConsoleRecord
 {
 public:
@@ -77,7 +77,7 @@ public:
   bool HasValue() const final { return true; }
 
 protected:
-  // Reads from word 1 on; prints the reason and returns false on failure.
+  // Reads the words from index 1 on. Prints the reason and returns false on failure.
   virtual bool SetValue(const ConsoleArgs& args) = 0;
 };
 
@@ -139,7 +139,7 @@ private:
   VString& m_Storage;
 };
 
-// Red, green, blue and alpha as four numbers 0 to 255.
+// A colour given as four numbers from 0 to 255: red, green, blue and alpha.
 class ConsoleColorVariable : public ConsoleVariable
 {
 public:
@@ -156,7 +156,7 @@ private:
   VColorRef& m_Storage;
 };
 
-// Runs its command line with the arguments appended. The line is also its help text.
+// Executes its command line with the given arguments appended. The command line is also shown as help text.
 class ConsoleAlias : public ConsoleRecord
 {
 public:
@@ -164,7 +164,7 @@ public:
   void Execute(const ConsoleArgs& args) override;
 };
 
-ConsoleRecord* FindConsoleRecord(std::string_view name);  // or null
+ConsoleRecord* FindConsoleRecord(std::string_view name);  // null if there is none
 VString GetConsoleVariableValue(std::string_view name);   // "" when there is no such variable
 std::vector<const ConsoleRecord*> GetConsoleRecords(std::string_view nameStart = "");  // sorted by name
 void DeleteAllConsoleRecords();
@@ -176,7 +176,7 @@ void ExecuteCommandLine(const char* line);
 void ConsolePrint(const char* format, ...) V_PRINTF(1, 2);
 void ConsolePrint(VConsoleTone tone, const char* format, ...) V_PRINTF(2, 3);
 
-// During this scope, console errors printed by this thread name the command file and line.
+// While this object exists, console errors that are printed by this thread contain the command file and line.
 class ConsoleFileLine
 {
 public:
@@ -186,10 +186,10 @@ public:
   ConsoleFileLine& operator=(const ConsoleFileLine&) = delete;
 
 private:
-  VString m_OuterPlace;  // restored when a nested file ends
+  VString m_OuterPlace;  // place in the outer file; restored when the nested file ends
 };
 
-// Formats "name = value  help text". The widths pad the columns.
+// Returns "name = value  help text". The widths align the columns.
 VString DescribeConsoleRecord(const ConsoleRecord& record, int nameWidth = 0, int valueWidth = 0);
-// Prints one aligned line for each record, truncated to maxLineLength unless that is 0.
+// Prints one line for each record. Lines are cut at maxLineLength, unless that is 0.
 void PrintConsoleRecords(const std::vector<const ConsoleRecord*>& records, int maxLineLength = 0);

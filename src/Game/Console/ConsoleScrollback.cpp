@@ -10,7 +10,7 @@ namespace
 constexpr size_t kTabColumns = 4;
 constexpr int kMinColumns = 20;
 
-// A record's line is "name = value  help text", or "name  help text" for a command.
+// Positions of the parts of a record's line: "name = value  help text", or "name  help text" for a command.
 struct RecordParts
 {
   size_t value;
@@ -31,7 +31,8 @@ int GetPositionInRow(size_t position, size_t rowStart, size_t rowLength)
   return static_cast<int>(std::clamp(position, rowStart, rowStart + rowLength) - rowStart);
 }
 
-// The bytes of the next row: up to the last blank that fits, else as many as fit. A blank at the end may stick out.
+// Returns the number of bytes in the next row. It ends at the last blank that fits or, if there is none, at the last
+// character that fits. A blank at the end may exceed the width.
 size_t GetRowLength(std::string_view text, int columns)
 {
   const size_t fitting = CutToColumns(text, columns).size();

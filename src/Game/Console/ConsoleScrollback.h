@@ -5,7 +5,8 @@
 #include <deque>
 #include <vector>
 
-// Converts to valid UTF-8 with one column a character: tabs become blanks and other control characters visible marks.
+// Converts a text to valid UTF-8 in which each character takes one column. Tabs become blanks, and other control
+// characters become visible.
 VString MakePrintable(std::string_view text);
 int CountColumns(std::string_view printableText);
 std::string_view CutToColumns(std::string_view printableText, int columns);
@@ -21,13 +22,14 @@ public:
   {
     VString text;
     VConsoleTone tone;
-    bool isContinued;  // continues the row above
-    // For a record's line: the byte offsets in this row at which the value and the help text begin.
+    bool isContinued;  // the row continues the one above
+    // Only for lines of records: the byte offsets of the value and the help text in this row.
     int valueStart;
     int helpStart;
   };
 
-  static std::vector<Row> Wrap(VConsoleTone tone, std::string_view printableText, int columns);  // at least one row
+  // Returns at least one row.
+  static std::vector<Row> Wrap(VConsoleTone tone, std::string_view printableText, int columns);
 
   void Add(VConsoleTone tone, std::string_view text);  // the text may contain line breaks
   void Clear();
@@ -35,11 +37,12 @@ public:
   int GetColumns() const { return m_Columns; }
 
   int GetRowCount() const { return static_cast<int>(m_Rows.size()); }
-  const Row& GetRow(int index) const { return m_Rows[static_cast<size_t>(index)]; }  // the oldest first
+  const Row& GetRow(int index) const { return m_Rows[static_cast<size_t>(index)]; }  // index 0 is the oldest row
 
-  // The number of rows that the view is scrolled up. It stays on the same text when rows are added.
+  // The number of rows by which the view is scrolled up. It grows when rows are added, so that the same text stays
+  // visible.
   int GetScroll() const { return m_Scroll; }
-  void Scroll(int rows, int visibleRows);  // up positive; stops at both ends
+  void Scroll(int rows, int visibleRows);  // positive values scroll up; stops at both ends
   void ScrollToEnd() { m_Scroll = 0; }
 
 private:

@@ -4,15 +4,16 @@
 
 #include <map>
 
-// Command lines that run when a key goes down.
+// Command lines that are executed when a key is pressed.
 class KeyBindings
 {
 public:
-  // Keys are given by their control names without "CT_KB_", in any case. Returns false for an unknown key.
-  bool Bind(const char* keyName, const VString& commandLine);  // replaces the key's binding; an empty line removes it
+  // Keys are identified by their control names without "CT_KB_", ignoring case. These functions return false for an
+  // unknown key.
+  bool Bind(const char* keyName, const VString& commandLine);
   void OnKeyDown(int keyCode) const;
 
-  // Number of open key-capture dialogs and text fields; bindings are suspended while it is not 0.
+  // Number of open key-capture dialogs and text fields. While it is above 0, bindings are ignored.
   static inline int s_Hold = 0;
 
 private:

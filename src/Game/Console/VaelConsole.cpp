@@ -26,7 +26,8 @@ std::vector<VString> ReadLinesOfFile(const VString& path)
   return SplitString(text, '\n', true);
 }
 
-// How far the names are the same. They are sorted, so the first and the last differ soonest.
+// Returns the length of the common beginning of all names. They are sorted, so comparing the first and the last is
+// sufficient.
 int GetCommonLength(const std::vector<const ConsoleRecord*>& records)
 {
   const std::string_view first = records.front()->GetName();
@@ -35,7 +36,7 @@ int GetCommonLength(const std::vector<const ConsoleRecord*>& records)
   return static_cast<int>(std::ranges::mismatch(first, last, equalI).in1 - first.begin());
 }
 
-// Lists one record a row, each with the start of its help text.
+// Prints one row for each record, with the beginning of its help text.
 void ListMatches(const VString& word, std::vector<const ConsoleRecord*> matches, int columns)
 {
   ConsolePrint(VConsoleTone::Typed, "%s...", word.AsChar());
@@ -88,7 +89,7 @@ void VaelConsole::PrintToned(VConsoleTone tone, const VString& text)
 {
   const std::lock_guard lock(m_PrintLock);
   m_PrintedTexts.push_back({tone, text});
-  if (m_PrintedTexts.size() > kMaxPrintedTexts)  // nobody updates the console while something long runs
+  if (m_PrintedTexts.size() > kMaxPrintedTexts)  // the console isn't updated while a long operation is running
     m_PrintedTexts.pop_front();
   WriteToFile(text.EndsWith("\n") ? text : text + "\n");
 }
@@ -101,7 +102,7 @@ void VaelConsole::WriteToFile(std::string_view text)
       m_EarlyOutput += text;
     return;
   }
-  // Flushed each time: the last lines before a crash are those that matter.
+  // Written to disk after each line, because the last lines before a crash are the most important ones.
   const bool isWritten = m_OutputFile->WriteText(text) && m_OutputFile->Flush();
   if (!isWritten && !std::exchange(m_HasOutputFailed, true))
     m_PrintedTexts.push_back({VConsoleTone::Warning, "WARNING: can't write \"console_output.txt\""});
@@ -155,7 +156,7 @@ VString VaelConsole::GetHint(const ConsoleRecord* typed) const
   return isEmpty ? "help  lists everything. Tab completes names, Up and Down bring back earlier lines." : "";
 }
 
-// Returns the first record that Tab could complete the typed name to.
+// Returns the first record to which Tab could complete the typed name.
 const ConsoleRecord* VaelConsole::FindSuggestedRecord() const
 {
   const std::string_view word = m_InputLine.GetWordBeforeCursor();
@@ -189,7 +190,7 @@ bool VaelConsole::OnKeyDown(int keyCode, bool isRepeat)
   }
   m_IgnoresCharacters = false;
   if (keyCode == kKey_LCtrl || keyCode == kKey_RCtrl)
-    return false;  // VInput keeps track of what it may pass on
+    return false;  // not consumed, so that VInput::IsKeyDown works for this key
   Type(keyCode, VInput::IsKeyDown(kKey_LCtrl) || VInput::IsKeyDown(kKey_RCtrl));
   return true;
 }

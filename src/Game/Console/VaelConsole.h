@@ -12,16 +12,16 @@
 
 class ConsoleRecord;
 
-// The developer console: output, input line and panel. The key left of "1" opens it while debug output is on. It is
-// created before anything prints, and buffers lines until the user folder is known.
+// The developer console: output, input line and panel. While debug output is on, the key left of "1" opens it. It is
+// created before anything is printed, and buffers the output until the user folder is known.
 class VaelConsole : public IVConsoleManager
 {
 public:
-  VaelConsole();  // with the built-in commands
+  VaelConsole();  // registers the built-in commands
   ~VaelConsole() override;
 
-  // Starts writing output to "console_output.txt", including what was printed earlier, and typed lines to
-  // "console_log.txt". Loads the history of earlier sessions.
+  // Begins to write the output to "console_output.txt", including the earlier output, and typed lines to
+  // "console_log.txt". Also loads the history of earlier sessions.
   void OpenFiles(const char* userFolder);
 
   void Print(const VString& text) override { PrintToned(VConsoleTone::Text, text); }
@@ -57,7 +57,7 @@ private:
   void SaveHistory();
 
   bool m_IsOpen = false;
-  bool m_IgnoresCharacters = false;  // swallows the character of the key that opened the console
+  bool m_IgnoresCharacters = false;  // set while the console opens, so that the character of that key isn't typed
   int m_WheelPosition = 0;
   ConsoleScrollback m_Scrollback;
   ConsoleInputLine m_InputLine;
@@ -66,7 +66,7 @@ private:
   VString m_HistoryPath;
 
   std::mutex m_PrintLock;                  // guards the members below
-  std::deque<PrintedText> m_PrintedTexts;  // since the last update
+  std::deque<PrintedText> m_PrintedTexts;  // texts printed since the last update
   VOutStreamPtr m_OutputFile;
   bool m_HasOutputFailed = false;
   std::string m_EarlyOutput;  // buffered until the file is open

@@ -102,7 +102,8 @@ void VaelBaseEntity::SetVisible(bool visible)
     OnVisibilityChanged(visible);
 }
 
-// A highlight that draws the entity itself has the last word; vampiric ones go by the rules of their vision alone.
+// Applies the visibility. If a highlight draws the entity itself, it may hide the normal mesh. This doesn't apply to
+// VampiricHighlight, which the vision controls.
 void VaelBaseEntity::ApplyVisibility()
 {
   SetVisibleBitmask(m_IsVisible ? ~0u : 0u);

@@ -2,8 +2,8 @@
 
 #include "Engine/Scene/Entity.h"
 
-// Base of the game's placeable entities. A per-frame pass that a subclass doesn't override disables itself after its
-// first call.
+// Base of the game's entities. If a subclass doesn't override a per-frame pass, that pass is disabled after its first
+// call.
 class VaelBaseEntity : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -19,7 +19,8 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override { InitFunction(); }
-  // Incremental set-up and tear-down, each run once in the entity's life. Return true while work remains.
+  // Incremental initialisation and shutdown. Each is done once in the entity's life. These functions return true while
+  // there is more to do.
   virtual bool PrepareResources() { return false; }
   virtual bool ReleaseResources() { return false; }
 
@@ -27,12 +28,12 @@ public:
   void PreThinkFunction() override { SetPreThinkFunctionStatus(false); }
   void ThinkFunction() override { SetThinkFunctionStatus(false); }
   virtual void ParallelRenderThink() { m_WantsRenderThink = false; }
-  static void RunParallelRenderThink();  // of all entities whose zone is loaded
+  static void RunParallelRenderThink();  // updates all entities whose zone is loaded
 
   // Appearance
   void SetVisible(bool visible);
   bool IsVisible() const { return m_IsVisible; }
-  bool m_IsAlwaysVisible = false;  // always counts as seen by the camera
+  bool m_IsAlwaysVisible = false;  // always counts as visible to the camera
 
 protected:
   virtual void OnVisibilityChanged(bool /*visible*/) {}

@@ -93,7 +93,7 @@ void VaelDoor::CreateParts()
   AddComponent(m_Source);
 }
 
-// The editor's default curve is flat, which would keep the door open.
+// Replaces the editor's default curve. It is flat, so the door would always be open.
 static void TurnFlatCurveIntoRamp(VCurve2DBase& curve)
 {
   const auto isAt = [&](int index, float x) { return curve.GetPoint(index).position == hkvVec2(x, 1.0f); };
@@ -118,8 +118,8 @@ void VaelDoor::SetUpPose()
   if (!IsOpen)
     return;
   Open(false, nullptr);
-  if (m_State != DoorState::Closed)  // else it is locked
-    m_MotionTimer = OpenTime;        // in the first frame
+  if (m_State != DoorState::Closed)  // the state is still closed if the door is disabled
+    m_MotionTimer = OpenTime;        // skips the motion; the door is open in the first frame
 }
 
 void VaelDoor::Serialize(VArchive& archive)
@@ -173,7 +173,7 @@ void VaelDoor::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   VaelBaseEntity::MessageFunction(id, paramA, paramB);
 }
 
-// A door on the move is saved where it will arrive.
+// Saves or loads the state. A moving door is saved in the state that it is moving to.
 void VaelDoor::ExchangeState()
 {
   int32_t isOpen = m_State == DoorState::Opening || (IsOpen && m_State != DoorState::Closing);
@@ -184,8 +184,8 @@ void VaelDoor::ExchangeState()
   Enabled = isEnabled != 0;
 }
 
-// The entity stands in its saved pose already, which tells to which side a swinging door was opened. Its end pose comes
-// with the next frame, without a sound. Linked doors have been saved, too.
+// The saved rotation, which has been restored already, tells to which side a swinging door was opened. The door reaches
+// its end position in the next frame, without a sound. Linked doors restore their own state.
 void VaelDoor::RestoreState()
 {
   ExchangeState();
@@ -197,7 +197,7 @@ void VaelDoor::RestoreState()
   m_State = IsOpen ? DoorState::Opening : DoorState::Closing;
 }
 
-// Streaming may have brought the displays and triggers after the door.
+// Updates displays and triggers, because they may be loaded after the door.
 void VaelDoor::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (!GetParentZone() || GetParentZone() == static_cast<ObjectCallbackData*>(data)->m_Object)
@@ -210,7 +210,8 @@ void VaelDoor::Open(bool force, const hkvVec3* opener)
 {
   if (!Enabled && !force)
     return;
-  if (m_DoorType == DOOR_ROTATING && opener && m_MotionTimer == 0.0f)  // else it would jump to the other side
+  // A door that is already open would jump to the other side.
+  if (m_DoorType == DOOR_ROTATING && opener && m_MotionTimer == 0.0f)
     SwingAwayFrom(*opener);
   if (m_State == DoorState::Closed)
     PlayMoveSound("_open");
@@ -245,7 +246,7 @@ void VaelDoor::Toggle(const hkvVec3* opener)
   FireTriggerTargets(m_Source);
 }
 
-// Chooses the direction that swings the middle of the door further away from the opener.
+// Chooses the direction in which the door swings away from the opener.
 void VaelDoor::SwingAwayFrom(const hkvVec3& opener)
 {
   hkvAlignedBBox box;
@@ -345,10 +346,11 @@ bool VaelDoor::HasGlass() const
                                           [](const auto& surface) { return surface->m_State.transparency != 0; });
 }
 
-// Lets the renderer leave out the room behind an opening that closed doors fill. A pair fills its opening together.
+// Tells the renderer which portals are covered by closed doors, so that it can skip the room behind. Two linked doors
+// can cover an opening together.
 void VaelDoor::CoverPortals() const
 {
-  constexpr float kGap = 5.0f;  // between door and frame
+  constexpr float kGap = 5.0f;  // distance between door and frame
   const IVisSceneManager_cl* scene = Vision::GetSceneManager();
   if (!scene)
     return;
@@ -369,7 +371,7 @@ void VaelDoor::CoverPortals() const
 
 float VaelDoor::GetProgress() const
 {
-  const float endProgress = IsOpen ? 1.0f : 0.0f;  // of a door that needs no time
+  const float endProgress = IsOpen ? 1.0f : 0.0f;  // used if the opening time is 0
   const float progress = OpenTime > 0.0f ? std::clamp(m_MotionTimer / OpenTime, 0.0f, 1.0f) : endProgress;
   return m_MoveCurve && m_MoveCurve->HasPoints() ? m_MoveCurve->GetValue(progress) : progress;
 }

@@ -21,8 +21,8 @@ enum DoorType : int32_t
   DOOR_ROTATING = 1  // swings away from its opener
 };
 
-// A door that the player, guards, triggers and cutscenes open. Its two linked doors always follow it. Its pose at the
-// start of the level is the closed one.
+// A door that the player, guards, triggers and cutscenes can open. Its two linked doors always follow it. At the start
+// of the level, its position is the closed one.
 class VaelDoor : public VaelBaseEntity, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -37,9 +37,9 @@ public:
   void Serialize(VArchive& archive) override;
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // a zone was loaded
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // called when a zone was loaded
 
-  // Use. A disabled door only moves when it is forced. The opener is a position or null.
+  // Use. A disabled door only moves if force is set. The opener is a position, or null.
   void Open(bool force, const hkvVec3* opener);
   void Close(bool force);
   void Toggle(const hkvVec3* opener);  // also fires the door's trigger, even if the door is disabled
@@ -52,12 +52,12 @@ public:
   bool IsOpen = false;
   bool PlayerCanOpen = true;
   bool EnemyCanOpen = true;
-  hkvVec3 EndPosRel;      // a slide in the door's axes, or yaw, pitch and roll in degrees
+  hkvVec3 EndPosRel;      // movement in the door's local axes or, for a rotating door, yaw, pitch and roll in degrees
   float OpenTime = 1.0f;  // seconds
   bool Enabled = true;
   DoorType m_DoorType = DOOR_MOVING;
   VString SoundEventNamePrefix = "vael/sfx/office/office_door";  // "_open" and "_close" are appended
-  bool AffectParentTriggers = true;  // the triggers linked to the door are enabled and disabled with it
+  bool AffectParentTriggers = true;  // if set, triggers linked to the door are enabled and disabled together with it
 
 private:
   void SetEnabled(bool enabled);
@@ -74,14 +74,14 @@ private:
   void RestoreState();
 
   DoorState m_State = DoorState::Closed;
-  hkvVec3 m_OpeningOffset;  // from the closed to the open pose
-  hkvVec3 m_StartPosition;  // when closed
+  hkvVec3 m_OpeningOffset;  // from the closed to the open position or rotation
+  hkvVec3 m_StartPosition;  // position of the closed door
   hkvVec3 m_StartOrientation;
   hkvAlignedBBox m_ClosedBox;
-  bool m_HidesRoom = false;  // nobody sees past it: it is closed, at rest and solid
+  bool m_HidesRoom = false;    // the closed door fills its opening and is not transparent
   float m_MotionTimer = 0.0f;  // seconds; 0 when closed, OpenTime when open
   VSmartPtr<Curve2D> m_MoveCurve;
-  VWeakPtr<VaelDoor> m_LinkedDoors[2];  // parent and child
-  VSmartPtr<vPhysXRigidBody> m_Body;    // null if a level gives the door a body of its own, which keeps it still
-  VSmartPtr<VisTriggerSourceComponent_cl> m_Source;  // fires at every use
+  VWeakPtr<VaelDoor> m_LinkedDoors[2];               // parent door and child door
+  VSmartPtr<vPhysXRigidBody> m_Body;                 // null if the level adds its own body; that body doesn't move
+  VSmartPtr<VisTriggerSourceComponent_cl> m_Source;  // fired whenever the door is used
 };

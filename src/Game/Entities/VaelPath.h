@@ -5,7 +5,7 @@
 
 #include <map>
 
-// The game's data for a path node: a character that reaches it may wait or start a cutscene.
+// The game's data for a node of a path. A character that reaches the node can wait or start a cutscene.
 class VaelPathNodeData
 {
 public:
@@ -21,7 +21,7 @@ public:
   VisPathNode_cl* m_Node;
   hkvVec3 m_FirstPosition = hkvVec3::Unset();
   hkvVec3 m_SecondPosition = hkvVec3::Unset();
-  float m_WaitTime = 0.0f;  // seconds; 0 or less does not stop
+  float m_WaitTime = 0.0f;  // seconds; the character doesn't stop if it is 0 or less
   VString m_Cutscene;       // reference; "" for none
   VString m_Parameters[kParameterCount];
   VString m_ParameterPairs;  // "key=value;key=value"
@@ -39,7 +39,7 @@ public:
 
   static VaelPathNodeData* GetNodeData(const VisPathNode_cl& node)
   {
-    return static_cast<VaelPathNodeData*>(node.m_UserData);  // null for nodes created in code
+    return static_cast<VaelPathNodeData*>(node.m_UserData);  // null for nodes that were created by code
   }
 
 private:

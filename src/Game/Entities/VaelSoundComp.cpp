@@ -22,7 +22,8 @@ V_REGISTER_VARIABLES(VaelSoundComp, VaelSoundComp_BuildVarList,
 static const bool s_IsSoundCompKindRegistered =
     RegisterObjectKind<VaelSoundComp>({.setActive = &VaelSoundComp::SetActive});
 
-// A started sound goes on this far beyond the start distance, so that it does not toggle at the edge.
+// A playing sound stops only when it is this much farther away than the start distance. Otherwise it would start and
+// stop repeatedly at the boundary.
 static constexpr float kSoundStopMargin = 5000.0f;
 
 static const hkvVec3& GetMainCameraPosition()
@@ -115,7 +116,7 @@ void VaelSoundComp::OnDetach()
   Stop();
 }
 
-// Scripts may let a hidden object sound; by itself it is silent.
+// True for hidden objects. They don't start their sound by themselves, but scripts may start it.
 static bool IsHidden(const VisTypedEngineObject_cl* owner)
 {
   const auto* entity = VCast<VaelBaseEntity>(owner);

@@ -2,7 +2,7 @@
 
 #include "Game/Entities/VaelBaseEntity.h"
 
-// An invisible body over noisy ground. Feet on it sound, and are heard, like its material.
+// An invisible body over noisy ground. It determines the sound of footsteps, which guards can hear.
 class VaelSoundTrap : public VaelBaseEntity
 {
   V_DECLARE_CLASS
@@ -13,6 +13,6 @@ public:
   void Serialize(VArchive& archive) override;
 
   VString m_SoundName = "trap_garbage";  // a material name, not a sound event
-  bool IsStepTrap = true;                // footsteps set it off
-  bool PhysicsGeomMesh = false;          // collides with its mesh instead of a box
+  bool IsStepTrap = true;                // footsteps trigger the trap
+  bool PhysicsGeomMesh = false;          // if set, the mesh is used for collisions instead of a box
 };

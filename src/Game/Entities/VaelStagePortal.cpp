@@ -17,7 +17,7 @@ V_DEFINE_CLASS(VaelStagePortal, TriggerBoxEntity_cl, GameModule);
 V_REGISTER_VARIABLES(VaelStagePortal, VaelStagePortal_BuildVarList, "A passage between two stages");
 
 static bool g_ShowStagePortals = false;
-static constexpr float kSampleHeight = 70.0f;  // above the feet of who is watched
+static constexpr float kSampleHeight = 70.0f;  // height above the feet of the streaming reference
 
 void RegisterStagePortalConsole()
 {
@@ -49,7 +49,7 @@ void VaelStagePortal::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
 {
   if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
     GetSaveStream()->Exchange(&m_PreviousSample, sizeof m_PreviousSample);
-  // When a zone streams in again, the streaming reference has moved on, and not along a straight line.
+  // When the zone is loaded again by streaming, the reference has moved meanwhile, so the saved position is useless.
   if (id == VAEL_MSG_LOAD_STATE && !VaelGame::Get()->IsLoading())
     m_PreviousSample = hkvVec3::Unset();
   TriggerBoxEntity_cl::MessageFunction(id, paramA, paramB);
@@ -101,7 +101,7 @@ void VaelStagePortal::ThinkFunction()
   const bool isInside = box.Contains(sample);
   if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->m_iPlacedCountdown > 0)
   {
-    m_PreviousSample = sample;  // he has not walked there
+    m_PreviousSample = sample;  // the avatar was placed here, so he has not crossed the portal
     m_IsInside = isInside;
     return;
   }
@@ -118,7 +118,7 @@ void VaelStagePortal::ThinkFunction()
     DrawDebugShapes(sample, box);
 }
 
-// Within one frame, so that no sample lies inside.
+// True if the reference has crossed the whole box within one frame, so that it was never inside.
 bool VaelStagePortal::HasPassedThrough(const hkvVec3& sample, const hkvAlignedBBox& box) const
 {
   return m_PreviousSample.IsValid() && !box.Contains(sample) && !box.Contains(m_PreviousSample) &&

@@ -2,8 +2,8 @@
 
 #include "Engine/Scene/Trigger.h"
 
-// An invisible box between two stages. When the streaming reference passes through it, the stage on that side is
-// entered.
+// An invisible box between two stages. When the streaming reference passes through it, the stage on that side becomes
+// the current one.
 class VaelStagePortal : public TriggerBoxEntity_cl
 {
   V_DECLARE_CLASS
@@ -17,13 +17,13 @@ public:
   void ThinkFunction() override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  // Returns the first portal between the two stages that is not excluded, in either direction, or null.
+  // Returns the first portal between two stages, in either direction, that is not excluded, or null.
   static VaelStagePortal* FindBetween(std::string_view stage, std::string_view otherStage);
-  static void OnReferenceTeleported();  // keeps a teleport from counting as a crossing
+  static void OnReferenceTeleported();  // prevents a teleport from being treated as a crossing
 
-  VString m_FirstStage;    // on the positive x side
-  VString m_SecondStage;   // on the other side
-  int32_t m_Excluded = 0;  // non-zero: left out of the search for a portal between two stages
+  VString m_FirstStage;    // stage on the positive x side
+  VString m_SecondStage;   // stage on the other side
+  int32_t m_Excluded = 0;  // if not 0, FindBetween ignores this portal
 
 private:
   bool HasPassedThrough(const hkvVec3& sample, const hkvAlignedBBox& box) const;

@@ -3,7 +3,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/App/ConditionFlags.h"
 
-// The condition flags of the scene ("_scene") or of a zone, saved with the game.
+// The condition flags of the scene ("_scene") or of a zone. They are saved with the game.
 class ConditionManager : public VisBaseEntity_cl, public ConditionFlags
 {
   V_DECLARE_CLASS
@@ -11,9 +11,10 @@ class ConditionManager : public VisBaseEntity_cl, public ConditionFlags
 public:
   explicit ConditionManager(const VString& name = "");
 
-  static ConditionManager* GetSceneConditionManager();   // created on first use; null only without a game object
-  static void DisposeSceneConditionManager();            // when the scene is unloaded
-  static ConditionManager* Find(std::string_view name);  // finds the scene's or a zone's manager by name; or null
+  static ConditionManager* GetSceneConditionManager();  // created on first use; only null if there is no game object
+  static void DisposeSceneConditionManager();           // called when the scene is unloaded
+  // Finds the manager of the scene or of a zone by its name; null if there is none.
+  static ConditionManager* Find(std::string_view name);
 
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
   void SetFlag(std::string_view name) override;
@@ -28,4 +29,4 @@ private:
   FlagSet m_Flags;
 };
 
-void RegisterConditionConsole();  // "cm_set"
+void RegisterConditionConsole();  // registers the command "cm_set"

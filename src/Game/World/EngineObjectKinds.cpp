@@ -1,4 +1,4 @@
-// The object kinds of the engine's classes, which cannot register with the game themselves.
+// Registers object kinds for the engine's classes, which don't know the game and can't do it themselves.
 
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Fog.h"
@@ -45,7 +45,7 @@ void ExchangeMesh(VaelSaveGame& stream, VisStaticMeshInstance_cl& mesh)
   bool isSolid = mesh.IsSolid();
   stream.Exchange(isSolid);
   mesh.SetSolid(isSolid);
-  // The count is saved too, because the model may have been rebuilt since.
+  // The count is also saved, because the model may have changed when the game is loaded.
   const std::span<VisStaticSubmeshInstance_cl> submeshes = mesh.GetSubmeshInstances();
   const size_t count = static_cast<size_t>(stream.ExchangeCount(submeshes.size(), sizeof(uint32_t)));
   for (size_t i = 0; i < count; ++i)
@@ -85,7 +85,7 @@ void ExchangeEntity(VaelSaveGame& stream, VisBaseEntity_cl& entity)
   entity.SetVisibleBitmask(mask);
 }
 
-// Who has entered must not enter again.
+// Saves or loads the state with the entities inside, because they must not trigger the box again.
 void ExchangeTriggerBox(VaelSaveGame& stream, TriggerBoxEntity_cl& box)
 {
   bool isWatching = box.IsWatching();

@@ -5,16 +5,17 @@
 #include <memory>
 #include <vector>
 
-// An action to be run once on the main thread.
+// A function that is called once on the main thread.
 class BaseEvent
 {
 public:
   virtual ~BaseEvent() = default;
   virtual void Run() = 0;
-  virtual bool IsFinished() const { return true; }  // checked after each run; if false it runs again in the next frame
+  // Called after each run; if it returns false, the event runs again in the next frame.
+  virtual bool IsFinished() const { return true; }
 };
 
-// An event that goes on over several frames.
+// An event that takes several frames.
 class Asynchronous : public BaseEvent
 {
 public:
@@ -22,7 +23,7 @@ public:
   bool IsFinished() const final { return m_IsFinished; }
 
 protected:
-  virtual bool Step() = 0;  // true once it has finished
+  virtual bool Step() = 0;  // returns true when it has finished
 
 private:
   bool m_IsFinished = false;
@@ -32,7 +33,8 @@ private:
 class GameEventDispatcher
 {
 public:
-  void Post(std::unique_ptr<BaseEvent> event);  // thread-safe; an event posted by another event runs in the next frame
+  // Thread-safe; if an event posts another one, that runs in the next frame.
+  void Post(std::unique_ptr<BaseEvent> event);
   void Dispatch();
 
 private:

@@ -15,7 +15,7 @@ void JobList::AddJob(TimedJob* job)
 
 void JobList::Step(float seconds)
 {
-  std::vector<VSmartPtr<TimedJob>> running = std::exchange(m_Jobs, {});  // jobs may add others
+  std::vector<VSmartPtr<TimedJob>> running = std::exchange(m_Jobs, {});  // jobs may add new jobs meanwhile
   std::erase_if(running, [seconds](const VSmartPtr<TimedJob>& job) { return job->Step(seconds); });
   m_Jobs.insert(m_Jobs.begin(), running.begin(), running.end());
 }
@@ -34,7 +34,7 @@ EntityFadeJob::EntityFadeJob(VisBaseEntity_cl* entity, float duration, bool fade
       m_IsFadeOut(fadeOut)
 {
   if (m_Entity)
-    m_Entity->SetOpacity(GetOpacity());  // one that fades in must not be seen before the first step
+    m_Entity->SetOpacity(GetOpacity());  // an entity that fades in must be invisible before the first step
 }
 
 float EntityFadeJob::GetOpacity() const
@@ -58,7 +58,7 @@ void EntityFadeJob::Dispose(int /*code*/)
     m_Entity->SetOpacity(1.0f);
 }
 
-// Telling
+// Notification
 
 bool NotifyJob::Step(float /*seconds*/)
 {
@@ -91,7 +91,7 @@ void CompositeJob::Dispose(int code)
   }
 }
 
-// Holds the job, because a listener of its notification may abort the chain.
+// Keeps a reference to the job, because a listener that it notifies may abort the chain.
 bool JobChain::Step(float seconds)
 {
   const VSmartPtr<TimedJob> job = m_Job;

@@ -9,17 +9,17 @@
 
 class VisBaseEntity_cl;
 
-inline constexpr int kJobDispose_Chain = 3;  // its chain was aborted
+inline constexpr int kJobDispose_Chain = 3;  // the chain that contains the job was aborted
 
 // A job that is stepped every frame until it finishes.
 class TimedJob : public VRefTarget
 {
 public:
-  virtual bool Step(float seconds) = 0;  // true once it has finished
-  virtual void Dispose(int /*code*/) {}  // called when it is dropped before finishing
+  virtual bool Step(float seconds) = 0;  // returns true when it has finished
+  virtual void Dispose(int /*code*/) {}  // called if the job is removed before its end
 };
 
-// Steps its jobs once per frame. A new job is first stepped in the next pass.
+// Calls Step for each of its jobs once a frame. New jobs are first called in the next frame.
 class JobList
 {
 public:
@@ -35,9 +35,9 @@ private:
 class EntityFadeJob : public TimedJob
 {
 public:
-  EntityFadeJob(VisBaseEntity_cl* entity, float duration, bool fadeOut);  // seconds
+  EntityFadeJob(VisBaseEntity_cl* entity, float duration, bool fadeOut);  // duration in seconds
   bool Step(float seconds) override;
-  void Dispose(int code) override;  // leaves the entity opaque
+  void Dispose(int code) override;  // makes the entity opaque
 
 private:
   float GetOpacity() const;
@@ -48,7 +48,8 @@ private:
   bool m_IsFadeOut;
 };
 
-// Raises OnJobNotification once. Listeners compare the value with their own address.
+// Triggers OnJobNotification once. The value tells listeners whether the notification is for them; it is usually their
+// address.
 class NotifyJob : public TimedJob
 {
 public:
@@ -71,11 +72,11 @@ public:
 private:
   CompositeJob(TimedJob* first, TimedJob* second) : m_First(first), m_Second(second) {}
 
-  VSmartPtr<TimedJob> m_First;  // null once it has finished
+  VSmartPtr<TimedJob> m_First;  // null when it has finished
   VSmartPtr<TimedJob> m_Second;
 };
 
-// A handle that can abort a running job:
+// Makes a running job abortable:
 //
 //   m_FadeOut = new JobChain(CompositeJob::Attach(fade, notify));
 //   VaelGame::Get()->GetJobs().AddJob(m_FadeOut);
@@ -85,10 +86,11 @@ public:
   explicit JobChain(TimedJob* firstJob) : m_Job(firstJob) {}
   bool Step(float seconds) override;
   void Dispose(int code) override;
-  void Abort() { Dispose(kJobDispose_Chain); }  // no further steps and no notification
+  void Abort() { Dispose(kJobDispose_Chain); }  // prevents further steps and the notification
 
 private:
-  VSmartPtr<TimedJob> m_Job;  // null once it has finished or was aborted
+  VSmartPtr<TimedJob> m_Job;  // null when it has finished or was aborted
 };
 
-void DisposeRefObject(VSmartPtr<JobChain>& chain);  // aborts the chain and resets the pointer; null is ignored
+// Aborts the chain and sets the pointer to null; does nothing if it is null already.
+void DisposeRefObject(VSmartPtr<JobChain>& chain);

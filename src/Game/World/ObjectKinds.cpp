@@ -14,7 +14,7 @@ std::unordered_map<const VType*, AnyObjectKind>& GetObjectKinds()
   return kinds;
 }
 
-// Returns the field from the object's class or from its nearest base class that sets it; null if none does.
+// Returns the field of the object's class or of the nearest base class that defines it; null if none does.
 template <typename Field>
 const Field* FindKindField(const VisTypedEngineObject_cl& object, Field AnyObjectKind::*field)
 {

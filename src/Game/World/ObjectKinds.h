@@ -8,7 +8,8 @@
 class VaelSaveGame;
 class VisTypedEngineObject_cl;
 
-// The order in which a zone's objects are saved and restored. Cutscenes come last because they take hold of the others.
+// The order in which the objects of a zone are saved and restored. Cutscenes come last, because they refer to the
+// others.
 enum class SavingOrder
 {
   Scenery,
@@ -17,18 +18,19 @@ enum class SavingOrder
   Cutscenes
 };
 
-// How the world treats the objects of one class. A field that is left empty is inherited from the base class.
+// Defines how zone layers and saved games treat the objects of a class. Empty fields are inherited from the base class.
 template <typename T>
 struct ObjectKind
 {
-  std::function<void(T& object, bool active)> setActive{};                  // when its layer is shown or hidden
-  std::function<void(VaelSaveGame& stream, T& object)> exchangeActivity{};  // saves or restores what setActive changes
+  std::function<void(T& object, bool active)> setActive{};  // called when the object's layer is shown or hidden
+  // Saves or restores the state that setActive changes.
+  std::function<void(VaelSaveGame& stream, T& object)> exchangeActivity{};
   std::optional<SavingOrder> savingOrder{};
 };
 
 bool RegisterObjectKind(const VType& type, ObjectKind<VisTypedEngineObject_cl> kind);
 
-// Call it from a static initialiser beside the class:
+// Registers an object kind. Call this from a static initialiser in the file of the class:
 //   static const bool s_IsDoorKindRegistered = RegisterObjectKind<VaelDoor>({.setActive = ...});
 template <typename T>
 bool RegisterObjectKind(const ObjectKind<T>& kind)

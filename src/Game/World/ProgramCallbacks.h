@@ -10,7 +10,7 @@ class Cutscene;
 class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
 
-// Callback data with one object: a cover, an annotation box or a zone (null for the main layer).
+// Callback data that consists of one object: a cover, an annotation box, or a zone, where null is the main layer.
 class ObjectCallbackData : public IVisCallbackDataObject_cl
 {
 public:
@@ -31,7 +31,7 @@ public:
   VisBaseEntity_cl* m_Entity;
 };
 
-// A named event from an animation state machine or a timed job.
+// A named event of an animation state machine or a timed job.
 class NamedEventData : public IVisCallbackDataObject_cl
 {
 public:
@@ -41,7 +41,7 @@ public:
         m_Value(value)
   {}
   VString m_Name;
-  intptr_t m_Value;  // only compared, never dereferenced
+  intptr_t m_Value;  // only used for comparisons
 };
 
 class CutsceneEndedData : public IVisCallbackDataObject_cl
@@ -84,7 +84,7 @@ public:
         m_Entered(entered),
         m_Left(left)
   {}
-  VString m_Entered;  // stage names
+  VString m_Entered;  // names of stages
   VString m_Left;
 };
 
@@ -93,9 +93,9 @@ struct ProgramCallbacks
 {
   VisCallback_cl OnAnimationEvent;     // NamedEventData
   VisCallback_cl OnAnimationFinished;  // AnimationFinishedData
-  // NamedEventData: "FinishedFadeOut" or "FinishedFadeIn"; the value is the addressee.
+  // NamedEventData with the name "FinishedFadeOut" or "FinishedFadeIn"; the value is the listener's address.
   VisCallback_cl OnJobNotification;
-  VisCallback_cl OnAnnotationBoxAdded;  // ObjectCallbackData, as for all that follow
+  VisCallback_cl OnAnnotationBoxAdded;  // ObjectCallbackData, like the next callbacks
   VisCallback_cl OnAnnotationBoxRemoved;
   VisCallback_cl OnCoverAdded;
   VisCallback_cl OnCoverRemoved;
@@ -104,29 +104,29 @@ struct ProgramCallbacks
   VisCallback_cl OnAIWaypointAdded;
   VisCallback_cl OnAIWaypointRemoved;
 
-  VisCallback_cl OnMovementFinished;  // EntityEventData: it has reached its destination
-  VisCallback_cl OnMovementStopped;   // EntityEventData: its move has failed or was stopped
+  VisCallback_cl OnMovementFinished;  // EntityEventData: the entity has reached its destination
+  VisCallback_cl OnMovementStopped;   // EntityEventData: the entity's move has failed or was stopped
 
-  // The avatar's
+  // Events of the avatar
   VisCallback_cl OnSkillActivated;         // SkillActivatedData
-  VisCallback_cl OnAvatarTeleportStarted;  // PositionEventData: where he has been
-  VisCallback_cl OnTeleportFinished;       // the end of a teleport or of a cover move; no data
+  VisCallback_cl OnAvatarTeleportStarted;  // PositionEventData: the position before the teleport
+  VisCallback_cl OnTeleportFinished;       // end of a teleport or a move into cover; no data
   VisCallback_cl OnDashFinished;           // no data
   VisCallback_cl OnInstantKillFinished;    // InstantKillFinishedData
 
   VisCallback_cl OnStagePortalCrossed;  // StagePortalCrossedData
 
-  // Always raised in before/after pairs for each zone, and with a null object for the main layer.
+  // Triggered in pairs, before and after each zone is loaded and unloaded. For the main layer, the object is null.
   VisCallback_cl OnBeforeZoneLoaded;
   VisCallback_cl OnAfterZoneLoaded;
   VisCallback_cl OnBeforeZoneUnloaded;
   VisCallback_cl OnAfterZoneUnloaded;
 
   VisCallback_cl OnCutsceneEnded;     // CutsceneEndedData
-  VisCallback_cl OnAvatarTeleported;  // by a cutscene's node; no data
+  VisCallback_cl OnAvatarTeleported;  // triggered by a cutscene node; no data
 };
 
 extern ProgramCallbacks g_Callbacks;
 
-// The event callback of the animation state machines: raises OnAnimationEvent.
+// Passes events of the animation state machines on to OnAnimationEvent.
 void ForwardAnimationEvent(const char* name, intptr_t value);

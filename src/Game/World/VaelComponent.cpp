@@ -78,7 +78,7 @@ void VaelComponent::LeaveSecondList()
 
 // The registry
 
-// Components may outlive the game object.
+// Clears the components' pointers to the registry, because they may exist longer than the game object.
 ComponentRegistry::~ComponentRegistry()
 {
   for (List* list : {&m_Ticking, &m_Second})
@@ -134,7 +134,7 @@ void ComponentRegistry::RunThinkFromCallback()
   RunPass(m_Second, &VaelComponent::ThinkFromCallback);
 }
 
-// A component that its object has given away waits for a new owner.
+// Calls a function of all components in the list. Components without an owner are skipped.
 void ComponentRegistry::RunPass(List& list, void (VaelComponent::*pass)())
 {
   const VLock lock(m_Lock);

@@ -7,7 +7,7 @@
 
 class ComponentRegistry;
 
-// Base of the game's components. One that registers for ticking is called in the per-frame passes.
+// Base of the game's components. Components that register for ticking are called in each frame.
 class VaelComponent : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -15,7 +15,8 @@ class VaelComponent : public IVObjectComponent
 public:
   ~VaelComponent() override;
 
-  void SetOwner(VisTypedEngineObject_cl* owner) final;  // an unsuitable owner is refused with a warning
+  // Prints a warning and stays without owner if the object is unsuitable.
+  void SetOwner(VisTypedEngineObject_cl* owner) final;
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
   // Ticking; repeated calls are ignored
@@ -25,30 +26,31 @@ public:
   void RegisterForSecondList();
   void LeaveSecondList();
 
-  // Per-frame passes. The last two deregister themselves unless they are overridden.
+  // Functions that are called once a frame. The last two deregister the component unless they are overridden.
   virtual void ParallelRenderThink() {}
   virtual void PreThink() {}
   virtual void Think() { LeaveTick(); }
-  virtual void ThinkFromCallback() { LeaveSecondList(); }  // for the second list, after all other thinking
+  // Called after all other thinking, for components in the second list.
+  virtual void ThinkFromCallback() { LeaveSecondList(); }
 
 protected:
-  virtual void OnAttach() {}  // a new, different owner was set
-  virtual void OnDetach() {}  // before it leaves its owner
+  virtual void OnAttach() {}  // called after a new owner was set
+  virtual void OnDetach() {}  // called before the component leaves its owner
   virtual bool IsValidOwner(VisTypedEngineObject_cl* /*object*/) { return true; }
 
 private:
   friend class ComponentRegistry;
   struct Place
   {
-    ComponentRegistry* registry = nullptr;  // null while it is not registered
+    ComponentRegistry* registry = nullptr;  // null if the component is not registered
     size_t slot = 0;
   };
   Place m_TickPlace;
   Place m_SecondPlace;
 };
 
-// The components that tick every frame, in registration order. One removed during a pass is not called again, and one
-// added is first called in the next pass.
+// The components that are called in every frame, in the order of their registration. A component that is removed during
+// a pass is not called again. One that is added is first called in the next pass.
 class ComponentRegistry
 {
 public:
@@ -61,13 +63,13 @@ public:
   void RunParallelRenderThink();
   void RunPreThink();
   void RunThink();
-  void RunThinkFromCallback();  // the second list
+  void RunThinkFromCallback();  // calls the components in the second list
 
 private:
   struct List
   {
     VaelComponent::Place VaelComponent::*place;
-    std::vector<VaelComponent*> slots;  // null for components removed since the last pass
+    std::vector<VaelComponent*> slots;  // null for components that were removed since the last pass
   };
   void AddTo(List& list, VaelComponent* component);
   void RemoveFrom(List& list, VaelComponent* component);

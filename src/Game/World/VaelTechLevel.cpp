@@ -59,7 +59,7 @@ static const TiXmlElement* FindSubType(const TiXmlElement& root, const VString& 
   return nullptr;
 }
 
-// Warns once for each place in a file, however many objects read it.
+// Prints a warning only once for each place in a file, even if many objects read it.
 static void WarnOnce(const VString& fileName, const TiXmlElement& element, const VString& problem)
 {
   static std::set<const TiXmlElement*> reported;

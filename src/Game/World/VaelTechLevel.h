@@ -4,7 +4,7 @@
 
 class TiXmlDocument;
 
-// Sets its owner's variables from a file, so that designers can balance all objects of a kind in one file:
+// Sets its owner's variables to values from a file. In that file, designers can balance all objects of a kind:
 //
 //   <root>
 //     <value name="HitPoints" default="3"/>
@@ -18,13 +18,13 @@ public:
   static void VaelTechLevel_BuildVarList(VARIABLE_LIST& list);
   void Serialize(VArchive& archive) override;
 
-  void ReadValues();  // runs on attachment; call it again after changing the members
+  void ReadValues();  // called when the component is attached; call it again after changing the members
 
-  // Files are cached for the whole run. Warns and returns null if the file can't be read.
+  // Returns the cached file, or loads it. If it can't be read, prints a warning and returns null.
   static const TiXmlDocument* LoadFile(const VString& fileName);
 
   VString m_File;
-  VString m_SubType;  // selects a <subtype>; "" uses the values directly under the root
+  VString m_SubType;  // selects a <subtype>; if "", only the values directly below the root are used
 
 protected:
   void OnAttach() override;

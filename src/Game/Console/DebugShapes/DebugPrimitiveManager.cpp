@@ -11,13 +11,13 @@
 
 namespace
 {
-constexpr float kPointSize = 5.0f;  // centimetres, to each side
+constexpr float kPointSize = 5.0f;  // half the size of a point in centimetres
 constexpr float kAxisLength = 50.0f;
 constexpr float kDiscRadius = 20.0f;
 constexpr int kDiscSegments = 32;
 constexpr int kSphereSegments = 24;
 
-// Lines and triangles of one colour.
+// A shape that consists of lines and triangles in one colour.
 class DebugShape : public DebugPrimitive
 {
 public:
@@ -28,7 +28,7 @@ public:
   {
     m_Triangles.insert(m_Triangles.end(), {a, b, c});
   }
-  // Part of a circle from the end of x over the end of y.
+  // Adds a part of a circle that begins at the end of x and goes towards the end of y.
   void Arc(const hkvVec3& center, const hkvVec3& x, const hkvVec3& y, float degrees, int segments)
   {
     for (int i = 0; i < segments; ++i)
@@ -78,7 +78,7 @@ bool IsShown(float duration)
   return IsDebugOutputEnabled() && duration >= 0.0f;
 }
 
-// Builds the shape only when it will be seen.
+// Builds the shape only if it will be visible.
 template <typename Build>
 void AddShape(DebugPrimitiveManager& manager, VColorRef color, bool depthTest, float duration, Build build)
 {
@@ -89,7 +89,7 @@ void AddShape(DebugPrimitiveManager& manager, VColorRef color, bool depthTest, f
   manager.Insert(std::move(shape), depthTest, duration);
 }
 
-// Columns: the direction and two sides of it.
+// Returns a matrix whose first column is the direction. The other columns are perpendicular to it.
 hkvMat3 GetFrame(const hkvVec3& direction)
 {
   hkvMat3 frame;
@@ -377,7 +377,7 @@ DebugPrimitiveManager& GetDebugPrimitives()
 {
   if (g_DebugPrimitives)
     return *g_DebugPrimitives;
-  static auto& spare = *new DebugPrimitiveManager;  // takes shapes while there is no game object
+  static auto& spare = *new DebugPrimitiveManager;  // used while there is no game object
   return spare;
 }
 

@@ -13,7 +13,7 @@ class VisObject3D_cl;
 
 inline constexpr VColorRef kDebugWhite{255, 255, 255};
 
-// A shape that is shown for some time.
+// A shape that is shown for a given time.
 class DebugPrimitive
 {
 public:
@@ -23,7 +23,7 @@ public:
 private:
   friend class DebugPrimitiveManager;
   float m_Duration = 0.0f;
-  double m_EndTime = 0.0;  // measured from the first frame in which it is drawn
+  double m_EndTime = 0.0;  // the time begins with the first frame in which the shape is drawn
   bool m_WasDrawn = false;
 };
 
@@ -43,9 +43,9 @@ private:
   VColorRef m_Color;
 };
 
-// The game's timed debug shapes, which may be added from any thread. Durations are in seconds; 0 shows a shape for
-// exactly one frame, and a negative value not at all. Nothing is added while debug output is off. Shapes without the
-// depth test are drawn over everything.
+// Debug shapes that are shown for a given time. They may be added from any thread. Durations are in seconds; 0 shows a
+// shape for exactly one frame, and a negative duration never. Nothing is added while debug output is off. Shapes
+// without depth test are drawn over everything else.
 class DebugPrimitiveManager
 {
 public:
@@ -66,12 +66,12 @@ public:
                      bool depthTest = false, float duration = 0.0f);
   void AddBox(const hkvVec3& center, const hkvMat3& rotation, const hkvVec3& size, VColorRef color = kDebugWhite,
               bool depthTest = false, float duration = 0.0f);
-  // A box around an object, with its rotation. For an entity, a zero size selects its bounding box.
+  // Draws a box around an object, with the object's rotation. If the size is zero, an entity's bounding box is used.
   void AddObjectBox(const VisObject3D_cl& object, const hkvVec3& size, VColorRef color = kDebugWhite,
                     bool depthTest = false, float duration = 0.0f);
   void AddObjectBox(const VisBaseEntity_cl& entity, VColorRef color = kDebugWhite, bool depthTest = false,
                     float duration = 0.0f);
-  // The corners are four around one face, followed by the four opposite them.
+  // The first four corners go around one face, the others around the opposite face.
   void AddHexahedron(const hkvVec3 (&corners)[8], VColorRef color = kDebugWhite, bool depthTest = false,
                      float duration = 0.0f);
   void AddAxes(const hkvMat3& rotation, const hkvVec3& position, float duration = 0.0f);
@@ -80,7 +80,7 @@ public:
   void AddCircleEx(const hkvVec3& center, float radius, const hkvVec3& normal, int segments, VColorRef color,
                    bool depthTest, bool filled, float duration = 0.0f);
   void AddDisc(const hkvVec3& center, const hkvVec3& normal, VColorRef color = kDebugWhite, float duration = 0.0f);
-  // A cone that opens from the apex towards the tip, with the given half angle.
+  // Draws a cone that opens from the apex towards the tip. The angle is half the opening angle.
   void AddCone(const hkvVec3& apex, const hkvVec3& tip, float degrees, VColorRef color = kDebugWhite,
                float duration = 0.0f);
   void AddSphere(const hkvVec3& center, float radius, VColorRef color = kDebugWhite, float duration = 0.0f);
@@ -88,20 +88,21 @@ public:
                   float duration = 0.0f);
   void AddText(const VString& text, VColorRef color, float duration, const hkvVec3& position);
   void AddTextEx(const VString& text, const hkvVec3& position, VColorRef color = kDebugWhite, float duration = 0.0f);
-  void AddText2D(const VString& text, int x, int y, VColorRef color = kDebugWhite);  // pixels; one frame
+  // Position in pixels; shown for one frame.
+  void AddText2D(const VString& text, int x, int y, VColorRef color = kDebugWhite);
   void AddLine2D(float x1, float y1, float x2, float y2, VColorRef color = kDebugWhite);
 
-  // The lock that guards the lists; callers that insert many shapes take it themselves.
+  // Guards the lists. Callers that add many shapes can hold it meanwhile.
   VCriticalSection& GetLock() { return m_Lock; }
   void Insert(std::unique_ptr<DebugPrimitive> primitive, bool depthTest, float duration);
   void SetUnlocked(bool unlocked) { m_IsUnlocked = unlocked; }  // disables locking
 
-  void Draw();  // call once a frame; submits the shapes and drops the expired ones
+  void Draw();  // draws the shapes and removes the expired ones; call this once a frame
 
 private:
   struct FlatShape
   {
-    VString text;  // empty for a line
+    VString text;  // "" for a line
     hkvVec2 start;
     hkvVec2 end;
     VColorRef color;
@@ -120,4 +121,5 @@ private:
   bool m_IsUnlocked = false;
 };
 
-DebugPrimitiveManager& GetDebugPrimitives();  // the game object's manager, or a spare one while there is none
+// Returns the game object's manager, or another one while there is no game object.
+DebugPrimitiveManager& GetDebugPrimitives();

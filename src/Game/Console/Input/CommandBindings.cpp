@@ -14,7 +14,7 @@ struct Command
   const char* startControl;
 };
 
-// The order is that of the signs for commands in texts.
+// The order must match the characters that stand for commands in texts.
 constexpr Command kCommands[kCommandCount] = {
     {"cmd_move_forwards", "CT_KB_W"},    {"cmd_move_backwards", "CT_KB_S"},
     {"cmd_move_left", "CT_KB_A"},        {"cmd_move_right", "CT_KB_D"},
@@ -36,7 +36,7 @@ ControlBinding MakeBinding(std::string_view controlName)
   return {GetControlDevice(control), control};
 }
 
-// The source in a file that reports name.
+// The place in a file that a warning reports.
 struct FileLine
 {
   const char* fileName;

@@ -28,5 +28,5 @@ CommandBindings GetBuiltInBindings();
 // with their line and ignored.
 void ReadBindings(const char* fileName, CommandBindings& bindings);
 
-// Returns the lines for those commands whose bindings differ from "from".
+// Returns lines for all commands whose bindings differ from those in "from".
 VString WriteChangedBindings(const CommandBindings& bindings, const CommandBindings& from);

@@ -17,9 +17,9 @@ namespace
 VaelInputMap* g_InputMap = nullptr;
 
 constexpr const char* kCustomBindingsFile = "input_custom.cfg";
-constexpr float kWalkScale = 0.5f;  // of the keys, which know no half way
+constexpr float kWalkScale = 0.5f;  // speed for keys, which have no intermediate positions
 
-// How often a trigger that is held for so long has fired again. The first four intervals get shorter in equal steps.
+// Returns how often a held trigger has fired again. The first four intervals become shorter in equal steps.
 int CountRepeats(float heldSeconds, float shortInterval, float longInterval)
 {
   const float step = (longInterval - shortInterval) / 4.0f;
@@ -197,7 +197,7 @@ bool RequestShutdownOnAltF4()
   VisionApp_cl* application = Vision::GetApplication();
   if (!application || !g_InputMap || g_InputMap->GetTriggerState(kTrigger_AltF4) == 0.0f)
     return false;
-  if (!application->WantsToQuit())  // the frame and every open menu ask
+  if (!application->WantsToQuit())  // log it once, because several callers may ask in the same frame
     VisError_cl::SystemMessage("Shutdown requested: Alt+F4");
   application->Quit();
   return true;

@@ -10,53 +10,54 @@
 class VaelInputMap : public VInputMap
 {
 public:
-  VaelInputMap();  // with the bindings of "input_default.txt" and "input_custom.cfg"
+  VaelInputMap();  // reads the bindings from "input_default.txt" and "input_custom.cfg"
   ~VaelInputMap() override;
 
   void Update() override;
 
   // Reading
-  // x right, y forward; keys give walking speed unless run is held.
+  // x points right, y forward. Keys give walking speed unless the run control is held.
   hkvVec2 GetMovementAxes(bool withWalkScaling = true);
-  hkvVec2 GetMenuAxes();  // x right, y up: left stick, arrow keys and the keys for moving
-  // Auto-repeat: fires on the press and again while the trigger is held, speeding up from the long interval to the
-  // short one, in seconds.
+  hkvVec2 GetMenuAxes();  // x points right, y up; combines the left stick, the arrow keys and the movement keys
+  // Returns 1 when the trigger is pressed, and repeatedly while it is held. The intervals in seconds change from the
+  // long one to the short one.
   float GetTriggerWithRepeat(int trigger, float shortInterval, float longInterval);
-  bool AnyInputPressed();  // true once when a key, mouse button or the pad's Start goes down after none was held
-  bool m_WasAnyInputHeld = false;  // the latch of AnyInputPressed
-  int m_ActiveDevice = 0;          // the one that gave input last: 0 keyboard and mouse, 1 pad
+  // True once when a key, a mouse button or the pad's Start button is pressed and none was held before.
+  bool AnyInputPressed();
+  bool m_WasAnyInputHeld = false;  // state of AnyInputPressed
+  int m_ActiveDevice = 0;          // device with the last input: 0 keyboard and mouse, 1 pad
 
   // Commands
   CommandBindings m_CommandBindings;
-  // Control 0 unbinds; saves the bindings immediately.
+  // Control 0 removes the binding. The bindings are saved immediately.
   void BindCommand(std::string_view commandName, VInputDevice device, int controlCode);
-  int GetFirstControl(std::string_view commandName) const;  // 0 without one
-  // The text ID of another thing that the control does in play; "" for none.
+  int GetFirstControl(std::string_view commandName) const;  // 0 if there is none
+  // Returns the text ID of another function that the control has during play, or "".
   VString FindOtherUse(std::string_view commandName, int controlCode) const;
 
   // Texts
   VString GetControlDisplayName(std::string_view controlName, bool shortForm = false) const;
   VString GetControlText(std::string_view controlName, bool shortForm = true) const;
-  // If the text is a placeholder for a command or control, returns its label for the active device; other text is
-  // returned unchanged.
+  // If the text is the placeholder of a command or control, returns the name of that control on the active device.
+  // Returns other texts unchanged.
   VString ResolveSign(const VString& text) const;
 
-  // Vibrates the pad in a sawtooth that starts at the strength, 0 to 65535, and falls over each period of 1 / frequency
-  // seconds.
+  // Vibrates the pad. The strength starts at the given value, 0 to 65535, and falls to 0 in each period of 1 /
+  // frequency seconds.
   void PlayForceFeedback(int strength, float frequency, float seconds);
   void StopForceFeedback();
 
 private:
   struct HeldTime
   {
-    float now = -1.0f;  // seconds since it first fired; negative while it is released
+    float now = -1.0f;  // seconds since the trigger was pressed; negative while it is released
     float before = -1.0f;
   };
   struct ForceFeedback
   {
     int strength = 0;
     float frequency = 0.0f;
-    float seconds = 0.0f;  // 0 while there is no vibration
+    float seconds = 0.0f;  // remaining time; 0 without vibration
     float elapsed = 0.0f;
   };
 
@@ -71,7 +72,7 @@ private:
   ForceFeedback m_ForceFeedback;
 };
 
-VaelInputMap* GetInputMap();                  // null before the game object has one
-VString GetControlCodeName(int controlCode);  // for keyboard and mouse; otherwise "?"
-bool DetectActivePad();                       // if a pad's Start is held, makes it the active pad and returns true
-bool RequestShutdownOnAltF4();                // returns true if it requested the shutdown
+VaelInputMap* GetInputMap();                  // null until the game object has created it
+VString GetControlCodeName(int controlCode);  // "?" unless it is a key or mouse button
+bool DetectActivePad();         // returns true if the Start button of a pad is held, and makes that pad the active one
+bool RequestShutdownOnAltF4();  // returns true if it has requested the shutdown

@@ -7,11 +7,12 @@
 
 namespace
 {
-// Texts name controls with the characters U+E200 to U+E23F: first the commands in their order, then these.
+// Texts refer to controls with the characters U+E200 to U+E23F. The first ones stand for the commands, in their order,
+// and the next ones for the entries of kSigns.
 struct Sign
 {
   const char* padControl;
-  const char* keyControl;  // or the command whose key it is
+  const char* keyControl;  // key, or command whose key is shown
 };
 
 constexpr Sign kSigns[] = {
@@ -21,7 +22,7 @@ constexpr Sign kSigns[] = {
     {"CT_PAD_Y", ""},
     {"CT_PAD_LEFT_SHOULDER", "CT_KB_PAGEUP"},
     {"CT_PAD_RIGHT_SHOULDER", "CT_KB_PAGEDOWN"},
-    {"CT_PAD_UP", "CT_KB_ARROWS"},  // no control, but a text of its own
+    {"CT_PAD_UP", "CT_KB_ARROWS"},  // has no single key; a text describes the arrow keys
     {"CT_PAD_LEFT_STICK_X", "CT_KB_ARROWS"},
     {"CT_PAD_RIGHT_STICK_X", "CT_MOUSE_MOVE_X"},
     {"CT_PAD_START", "CT_KB_ESC"},
@@ -30,7 +31,7 @@ constexpr Sign kSigns[] = {
     {"", "CT_KB_BACKSP"},
 };
 
-// The characters that fonts draw as pictures of the pad's controls, in the order of the control codes.
+// Characters that the fonts draw as symbols of the pad's controls, in the order of the control codes.
 constexpr const char* kPadPictures[] = {
     "\uE009", "\uE231", "\uE232", "\uE233",  // A, B, X, Y
     "\uE234", "\uE235", "\uE236", "\uE237",  // shoulders, triggers
@@ -39,7 +40,7 @@ constexpr const char* kPadPictures[] = {
     "\uE238", "\uE238", "\uE239", "\uE239",  // sticks
 };
 
-// 0 to 63, or -1 for any text but a single sign.
+// Returns 0 to 63, or -1 if the text isn't exactly one such character.
 int GetSignNumber(std::string_view text)
 {
   constexpr std::string_view firstBytes = "\xEE\x88";
@@ -76,7 +77,7 @@ VString VaelInputMap::GetControlDisplayName(std::string_view controlName, bool s
     if (const VString label = VInput::GetKeyLabel(control - kControl_KeyboardOffset); !label.IsEmpty())
       return label;
   const std::string_view name = GetControlName(control);
-  return name.substr(name.find('_', 3) + 1);  // "LEFT_BUTTON"
+  return name.substr(name.find('_', 3) + 1);  // removes the prefix; the result is "LEFT_BUTTON", for example
 }
 
 VString VaelInputMap::GetControlText(std::string_view controlName, bool shortForm) const

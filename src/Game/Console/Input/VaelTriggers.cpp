@@ -9,7 +9,7 @@ namespace
 {
 using Kind = VTriggerKind;
 
-constexpr float kMouseScale = 1.0f / 180000.0f;  // the camera turns by 0.1 degrees a count
+constexpr float kMouseScale = 1.0f / 180000.0f;  // makes the camera turn by 0.1 degrees for each count of the mouse
 
 constexpr VaelTriggerRow kTriggerRows[] = {
     {kTrigger_StickX, Kind::Axis, "", "CT_PAD_LEFT_STICK_X"},

@@ -8,17 +8,17 @@
 enum InputTrigger
 {
   // Moving and looking
-  kTrigger_StickX = 0,  // right positive
-  kTrigger_StickY,      // forward positive
+  kTrigger_StickX = 0,  // positive to the right
+  kTrigger_StickY,      // positive forwards
   kTrigger_MoveForwards,
   kTrigger_MoveBackwards,
   kTrigger_MoveLeft,
   kTrigger_MoveRight,
   kTrigger_Run,
-  kTrigger_LookX,   // right positive
-  kTrigger_LookY,   // stick pulled down positive
-  kTrigger_MouseX,  // movement of this frame in counts / 180000, right positive
-  kTrigger_MouseY,  // down positive
+  kTrigger_LookX,   // positive to the right
+  kTrigger_LookY,   // positive when the stick is pulled down
+  kTrigger_MouseX,  // movement in this frame, in counts / 180000; positive to the right
+  kTrigger_MouseY,  // positive downwards
 
   // Commands pressed
   kTrigger_ActivateSkill = 12,
@@ -27,7 +27,7 @@ enum InputTrigger
   kTrigger_Kill,
   kTrigger_DragCorpse,
   kTrigger_Cover,
-  kTrigger_VampireVision,  // fires as long as it is down
+  kTrigger_VampireVision,  // fires in every frame while the control is held
   kTrigger_ShadowLeap,
   kTrigger_SneakToggle,
   kTrigger_ZoomToggle,
@@ -69,15 +69,15 @@ enum InputTrigger
   kTrigger_ShadowLeapReleased,
 
   // Program and menus
-  kTrigger_AltF4,  // the only trigger with a modifier; not in the table of rows
+  kTrigger_AltF4,  // the only trigger with a modifier key; it has no row in the table
   kTrigger_Console,
-  kTrigger_MenuY,  // arrow keys and those for moving, down positive
-  kTrigger_MenuX,  // right positive
+  kTrigger_MenuY,  // arrow keys and movement keys; positive downwards
+  kTrigger_MenuX,  // positive to the right
   kTrigger_QuickSave,
   kTrigger_QuickLoad,
   kTrigger_Screenshot,
   kTrigger_OpenCheatMenu,
-  kTrigger_FreeCamera,  // for developers
+  kTrigger_FreeCamera,  // only for developers
   kTrigger_CloseCheatMenu = 67,
   kTrigger_CloseSkillMenu,
   kTrigger_Pause,
@@ -101,14 +101,14 @@ struct VaelTriggerRow
 {
   InputTrigger trigger;
   VTriggerKind kind;
-  const char* command;   // the controls bound to this command fire the trigger; "" for none
+  const char* command;   // controls that are bound to this command fire the trigger; "" for none
   const char* controls;  // fixed controls that also fire it, separated by blanks
   float scale = 1.0f;
 };
 
 std::span<const VaelTriggerRow> GetTriggerRows();  // a trigger may have several rows
 
-// Enter, Escape, the arrows and the other fixed controls of menus keep their meaning there, whatever commands the
-// player binds to them: a menu trigger ignores such bindings.
+// True for triggers of menus. They ignore the player's bindings for Enter, Escape, the arrow keys and other fixed
+// controls of menus, so that these always keep their meaning.
 bool IsMenuTrigger(InputTrigger trigger);
 bool IsMenuControl(int control);

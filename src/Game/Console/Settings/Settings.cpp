@@ -21,10 +21,10 @@ constexpr const char* kPriorityFile = "priority-config.cfg";
 constexpr const char* kMachineFlag = "machine";
 
 constexpr const char* kPresetKey = "Graphics.Preset";
-constexpr const char* kCustomPreset = "custom";  // drives nothing
+constexpr const char* kCustomPreset = "custom";  // preset that doesn't determine any options
 
 constexpr size_t kMaxWarnings = 50;
-constexpr int kMaxDriverSteps = 8;  // from an option over its drivers to one without any
+constexpr int kMaxDriverSteps = 8;  // longest chain of options that determine each other
 
 using Option = Settings::Option;
 
@@ -53,7 +53,7 @@ void AppendLine(std::string& text, const VString& key, const VString& value)
   text.append(key.View()).append("=").append(value.View()).append("\n");
 }
 
-// A setting at the console.
+// Makes a setting available as a console variable.
 class SettingVariable : public ConsoleVariable
 {
 public:
@@ -123,7 +123,8 @@ void Settings::DropUnknownDrivers()
   }
 }
 
-// Options that drive each other in a ring are left to themselves.
+// Sorts the options with dependencies, so that each comes after the options that it depends on. If options depend on
+// each other in a circle, their dependencies are removed.
 void Settings::OrderDrivenOptions()
 {
   KeySet waitingKeys;
@@ -151,7 +152,7 @@ void Settings::OrderDrivenOptions()
   }
 }
 
-// False when there is no such file.
+// Returns false if there is no such file.
 bool Settings::LoadValues(const VString& path, KeySet& namedKeys)
 {
   const auto setValue = [&](std::string_view key, std::string_view value) {
@@ -203,7 +204,8 @@ void Settings::RegisterConsoleVariables()
 
 // Saving
 
-// Only what differs is written, so that everything else follows the drivers and the start values of newer versions.
+// Writes only values that differ from their defaults. All others can follow their dependencies and the defaults of
+// newer versions.
 bool Settings::Save()
 {
   V_ASSERT_MAIN_THREAD();
@@ -298,7 +300,7 @@ bool Settings::Change(std::string_view key, std::string_view value)
   return true;
 }
 
-// An option that was set to something else than the preset asks for makes the preset a custom one.
+// Sets the preset to "custom" if the option was given another value than the preset requires.
 void Settings::LeavePreset(const Option& option, KeySet& changedKeys)
 {
   const auto preset = m_Options.find(kPresetKey);
@@ -385,7 +387,7 @@ int Settings::CopyFlaggedValuesTo(const Settings& source, Settings& target)
 
   for (const VString& key : keys)
     target.Change(key, source.GetString(key));
-  // An option may stand before the one that drives it, which has then just overwritten it.
+  // Set some values again, because an option that comes later may have overwritten an option that depends on it.
   KeySet restoredKeys;
   for (const VString& key : keys)
   {

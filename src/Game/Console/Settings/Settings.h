@@ -8,16 +8,16 @@
 #include <set>
 #include <vector>
 
-// The settings store: dotted keys with string values. "config_definition.xml" defines the keys, their defaults and
-// their flags; the value files hold only what differs. Main thread only.
+// Stores settings as text values with dotted keys. "config_definition.xml" defines the keys, their defaults and their
+// flags. The value files only contain values that differ from the defaults. Main thread only.
 class Settings
 {
 public:
   struct Dependency
   {
-    VString key;    // while this option
-    VString is;     // has this value,
-    VString value;  // the dependent option takes this one
+    VString key;    // if this option ...
+    VString is;     // ... has this value,
+    VString value;  // the dependent option gets this value
   };
   struct Option
   {
@@ -25,33 +25,34 @@ public:
     VString defaultValue;
     std::set<VString> flags;
     bool isChanged = false;                // used by the option dialogs
-    std::vector<Dependency> dependencies;  // the first matching one applies
-    bool isOverruled = false;              // its value comes from "priority-config.cfg"
-    VString valueWithoutOverrule;          // the value that is saved instead
+    std::vector<Dependency> dependencies;  // only the first matching one is applied
+    bool isOverruled = false;              // the value comes from "priority-config.cfg"
+    VString valueWithoutOverrule;          // value to save instead of an overruled one
   };
   struct KeyLess
   {
     using is_transparent = void;
     bool operator()(std::string_view left, std::string_view right) const { return left < right; }
   };
-  using OptionMap = std::map<VString, Option, KeyLess>;  // in key order
+  using OptionMap = std::map<VString, Option, KeyLess>;  // sorted by key
 
-  // Loads "machine-config.cfg" and "config.cfg" (from the user folder, else from the program's), then
-  // "priority-config.cfg"; later files win. The program folder must be mounted. From then on every change is saved.
+  // Loads "machine-config.cfg" and "config.cfg" from the user folder or, if they are not there, from the program's
+  // folder, and then "priority-config.cfg". Values of later files replace earlier ones. The program folder must be
+  // mounted. After this call, every change is saved.
   void Load(const char* programFolder, const char* userFolder);
-  bool IsFirstStart() const { return m_IsFirstStart; }  // Load has found no value file
-  void ReportWarnings();            // prints the warnings of Load, which runs before the log is open
-  void RegisterConsoleVariables();  // "cfg." + key
-  bool Save();                      // each file is replaced atomically
+  bool IsFirstStart() const { return m_IsFirstStart; }  // true if Load has found no value file
+  void ReportWarnings();            // prints the warnings of Load, which is called before the log is open
+  void RegisterConsoleVariables();  // the variables' names are "cfg." + key
+  bool Save();                      // replaces each file atomically
 
-  // A missing key gives "", 0, 0.0 and false.
+  // For a missing key, these functions return "", 0, 0.0 and false.
   const VString& GetString(std::string_view key) const;
   int GetInt(std::string_view key) const;
   float GetFloat(std::string_view key) const;
-  bool GetBool(std::string_view key) const;  // "true", "1", "on", "yes"
+  bool GetBool(std::string_view key) const;  // true for "true", "1", "on" and "yes"
 
-  // Returns true if the value changed. Undefined keys are ignored. A change updates dependent options, raises
-  // m_OnChanged and, while m_AutoSave is on, saves the files.
+  // Returns true if the value has changed. Undefined keys are ignored. A change updates dependent options, calls
+  // m_OnChanged and, if m_AutoSave is on, saves the files.
   bool Set(std::string_view key, std::string_view value);
   bool SetInt(std::string_view key, int value);
   bool SetFloat(std::string_view key, float value);
@@ -61,13 +62,13 @@ public:
   const OptionMap& GetOptions() const { return m_Options; }
 
   bool m_AutoSave = false;
-  int m_AutoSaveHold = 0;  // open option dialogs; the last one to close saves
+  int m_AutoSaveHold = 0;  // number of open option dialogs; settings are saved when the last one closes
 
   // Copies for option dialogs
-  static std::unique_ptr<Settings> Clone(const Settings& source);  // never writes a file
+  static std::unique_ptr<Settings> Clone(const Settings& source);  // the copy never writes a file
   static std::vector<VString> GetFlaggedKeys(const Settings& settings);
   static bool AnyFlaggedOptionAccepts(std::string_view flag, const Settings& settings);
-  static int CopyFlaggedValuesTo(const Settings& source, Settings& target);  // returns the number of values changed
+  static int CopyFlaggedValuesTo(const Settings& source, Settings& target);  // returns the number of changed values
   static void CopyFlagsFrom(Settings& target, const Settings& source);
 
 private:
@@ -88,17 +89,19 @@ private:
   void ApplyDrivers(KeySet& changedKeys);
   void NotifyChanged(const KeySet& changedKeys) const;
 
-  // Selects whether dependencies are evaluated on the effective values or on the saved ones.
+  // Selects whether dependencies are tested with the current values or with those that are saved.
   using ValueOf = const VString& (*)(const Option& option);
-  // The value that its dependencies select, or null.
+  // Returns the value that the option's dependencies require, or null.
   const VString* GetAskedValue(const Option& option, ValueOf valueOf) const;
-  const VString& GetStartValue(const Option& option, ValueOf valueOf) const;  // its value if no file sets it
+  // Value of the option if no file contains it.
+  const VString& GetStartValue(const Option& option, ValueOf valueOf) const;
 
   OptionMap m_Options;
-  std::vector<VString> m_DrivenKeys;  // the options with dependencies, in topological order
-  ValueMap m_UnknownValues;           // keys missing from the definition; saved back unchanged
+  // Options with dependencies, sorted so that each comes after the options that it depends on.
+  std::vector<VString> m_DrivenKeys;
+  ValueMap m_UnknownValues;  // keys that are not defined; saved again unchanged
   std::vector<VString> m_Warnings;
   VString m_UserFolder;
   bool m_IsFirstStart = false;
-  std::vector<VString> m_UnreadablePaths;  // never overwritten
+  std::vector<VString> m_UnreadablePaths;  // files that can't be read are never overwritten
 };

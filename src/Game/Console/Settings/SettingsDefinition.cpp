@@ -12,7 +12,7 @@ using WarningFunction = std::function<void(const VString& warning)>;
 
 constexpr int kMaxGroupDepth = 16;
 
-// Keys begin lines of the value files.
+// True if the text can be the key of a line in a value file.
 bool IsKey(const VString& text)
 {
   const auto isUsable = [](char letter) { return letter > ' ' && letter <= '~' && letter != '=' && letter != '#'; };

@@ -9,9 +9,9 @@
 
 namespace
 {
-constexpr int kMaxNesting = 8;                  // of texts in texts
-constexpr size_t kMaxResolvedSize = 64 * 1024;  // bytes; nested ids beyond it stay as they are
-constexpr int kMaxVariants = 99;                // their numbers have one or two digits
+constexpr int kMaxNesting = 8;                  // depth of references from texts to other texts
+constexpr size_t kMaxResolvedSize = 64 * 1024;  // bytes; references in longer texts are not replaced
+constexpr int kMaxVariants = 99;                // variant numbers have one or two digits
 constexpr int kLastViseme = 10;
 
 void ReplaceAll(std::string& text, std::string_view old, std::string_view replacement)
@@ -20,16 +20,16 @@ void ReplaceAll(std::string& text, std::string_view old, std::string_view replac
     text.replace(at, old.size(), replacement);
 }
 
-// Reads rows of fields separated by commas. Fields in double quotes may hold commas, line breaks and doubled quotes.
+// Reads rows of comma-separated fields. Quoted fields may contain commas, line breaks and doubled quotes.
 class RowReader
 {
 public:
   explicit RowReader(std::string_view data) : m_Rest(SkipByteOrderMark(data)) {}
 
   bool IsAtEnd() const { return m_Rest.empty(); }
-  int GetLine() const { return m_Line; }  // where the next row begins
+  int GetLine() const { return m_Line; }  // line in which the next row begins
 
-  // False when the quotes don't fit; the line is skipped.
+  // Returns false if the quotes are unbalanced. That line is skipped.
   bool ReadRow(std::vector<std::string>& fields)
   {
     const std::string_view start = m_Rest;
@@ -90,7 +90,7 @@ private:
   int m_Line = 1;
 };
 
-// Takes values off the front of a file's bytes. False when fewer remain.
+// Reads values from the beginning of a byte array. Returns false if too few bytes are left.
 class ByteReader
 {
 public:
@@ -112,7 +112,7 @@ public:
     m_Rest.remove_prefix(count * sizeof(Value));
     return true;
   }
-  bool ReadText(std::string& text)  // up to a byte 0
+  bool ReadText(std::string& text)  // reads up to the next zero byte
   {
     const size_t length = m_Rest.find('\0');
     if (length == std::string_view::npos)

@@ -8,12 +8,12 @@
 #include <unordered_map>
 #include <vector>
 
-// One mouth shape of a spoken text.
+// One mouth shape in a spoken text.
 struct LipSyncKey
 {
   uint8_t viseme;    // 0 to 10: A E F L M O R U W S neutral
   uint8_t reserved;  // 0
-  uint16_t endTime;  // milliseconds from the start
+  uint16_t endTime;  // milliseconds since the start of the line
 };
 
 struct LipSync
@@ -22,22 +22,22 @@ struct LipSync
   std::vector<LipSyncKey> keys;
 };
 
-// The localised texts by id. Loaded at start-up and read-only afterwards. Ids are case-sensitive.
+// The localised texts, by text ID. They are loaded at start-up and never change. IDs are case-sensitive.
 class TextTable
 {
 public:
-  void Load();  // "texts_common.csv", "texts.csv", "lipsync.dat"; later entries win
+  void Load();  // loads "texts_common.csv", "texts.csv" and "lipsync.dat"; later entries replace earlier ones
 
-  VString GetText(std::string_view id) const;  // "" for a missing id, which is logged once
+  VString GetText(std::string_view id) const;  // "" for a missing ID, which is logged once
   bool HasText(std::string_view id) const;
-  // Replaces each "{0}" with the argument.
+  // Returns the text with each "{0}" replaced by the argument.
   VString GetTextWithArgument(std::string_view id, std::string_view argument) const;
-  VString ResolveText(std::string_view id) const;  // also expands nested "{id}" references
+  VString ResolveText(std::string_view id) const;  // also replaces references to other texts, such as "{id}"
 
-  // Variants: id + "_v1", "_v2" and so on without gaps.
+  // Variants of a text. Their IDs end with "_v1", "_v2" and so on, without gaps.
   int CountVariants(std::string_view id) const;
   VString MakeVariantId(std::string_view id, int number) const;
-  VString GetRandomVariantId(std::string_view id) const;  // "" without variants
+  VString GetRandomVariantId(std::string_view id) const;  // "" if there are no variants
 
   LipSync GetLipSync(std::string_view id) const;
 

@@ -9,9 +9,9 @@
 class Cutscene;
 class Enemy;
 
-// Components by which level designers shape the behaviour of a guard without touching its behaviour tree.
+// Components with which level designers control a guard's behaviour without changing its behaviour tree.
 
-// What a specialization answers.
+// Situations in which guards can play a cutscene.
 enum Hook : int32_t
 {
   kHook_None = 0,
@@ -21,7 +21,8 @@ enum Hook : int32_t
   kHook_SuspiciousNoise = 4
 };
 
-// Names the cutscene that guards play at a hook: its owner, or all guards if the owner is none.
+// Defines a cutscene that guards play in a certain situation. It applies to the component's owner or, if the owner is
+// not a guard, to all guards.
 class BrainSpecialization : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -31,12 +32,13 @@ public:
   void Serialize(VArchive& archive) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  Cutscene* GetCutscene() const;  // with its parameters set; null when there is none or while this is switched off
-  static const std::vector<BrainSpecialization*>& GetGlobal();  // those that hold for all guards, oldest first
+  // Sets the cutscene's parameters; null if there is no cutscene or this component is not activated.
+  Cutscene* GetCutscene() const;
+  static const std::vector<BrainSpecialization*>& GetGlobal();  // the components that apply to all guards, oldest first
 
   Hook m_Hook = kHook_None;
-  VString m_Cutscene;  // reference; else the owner, if that is a cutscene
-  VString m_Param2;    // the cutscene's parameters: references
+  VString m_Cutscene;  // reference; if it is empty, the owner is used if that is a cutscene
+  VString m_Param2;    // references that are passed as the cutscene's parameters
   VString m_Param3;
   VString m_Param4;
   VString m_Param5;
@@ -47,7 +49,7 @@ protected:
   void OnDetach() override;
 };
 
-// Where a guard stands while nothing happens, instead of where it was placed.
+// A position where a guard stands while idle, instead of its original position.
 class BrainGuardPoint : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -59,13 +61,13 @@ public:
 
   void Apply(Enemy& enemy) const;
 
-  VString GuardPoint;   // position reference
-  VString GuardLookAt;  // position reference; else the orientation of the guard point
+  VString GuardPoint;   // reference to a position
+  VString GuardLookAt;  // reference to a position; without it, the guard takes the direction of the guard point
   bool Activated = true;
-  bool IsDefensePointAsWell = false;  // in combat too
+  bool IsDefensePointAsWell = false;  // also used in combat
 };
 
-// A position of the sniping boss with the points that he looks at from there.
+// A position of the sniper boss, with the points that he looks at from there.
 class OstroSniperPointBase : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -79,10 +81,10 @@ public:
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
   const hkvVec3& GetPosition() const { return m_ResolvedPosition; }
-  void GetRandomLookAt(hkvVec3& position, float& value) const;  // zeros when there is none
+  void GetRandomLookAt(hkvVec3& position, float& value) const;  // returns zeros if there is none
   void DebugDraw() const;
 
-  // Position references
+  // References to positions
   VString Position;
   VString LookAt1;
   VString LookAt2;
@@ -97,7 +99,7 @@ protected:
 private:
   void ResolvePoints();
 
-  std::array<float, 5> m_LookAtValues{};  // no property sets them
+  std::array<float, 5> m_LookAtValues{};  // always 0, because no property sets them
   hkvVec3 m_ResolvedPosition;
   std::vector<hkvVec3> m_ResolvedLookAts;
 };

@@ -38,7 +38,8 @@ void GrenadeCurveCalculator::GetThrowResult(float& slope, float& curvature, hkvV
   m_IsResultReady = false;
 }
 
-// Saved games: a search goes on with the ray that was on its way, and a result waits for its throw.
+// Saves and loads the state: a running search continues with its current ray, and a finished one keeps its result for
+// the throw.
 void GrenadeCurveCalculator::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
 {
   VaelComponent::MessageFunction(id, paramA, paramB);
@@ -82,11 +83,12 @@ void GrenadeCurveCalculator::Finish(bool found)
   m_IsResultReady = found;
 }
 
-// The parabola with this slope at the start that passes through the target.
+// Calculates the parabola that begins with this slope and ends at the target.
 void GrenadeCurveCalculator::SetSlope(float slope)
 {
   const hkvVec3 way = m_Target - m_Start;
-  const float distance = std::max(hkvVec3(way.x, way.y, 0.0f).GetLength(), 1.0f);  // straight up there is no parabola
+  // A vertical throw would have no parabola.
+  const float distance = std::max(hkvVec3(way.x, way.y, 0.0f).GetLength(), 1.0f);
   m_Slope = slope;
   m_Curvature = (distance - way.z / slope) / (distance * distance);
   for (int i = 0; i <= kSegmentCount; ++i)
@@ -108,13 +110,13 @@ void GrenadeCurveCalculator::TestSegment(int segment)
   vPhysXModule::Get()->EnqueueRaycast(m_Ray.get(), kCollisionMask_Sight);
 }
 
-// Tries slopes from a steep throw to one that is aimed slightly downwards.
+// Tries several slopes, from a steep throw to one that is aimed slightly downwards.
 void GrenadeCurveCalculator::TryNextSlope()
 {
   constexpr int kMaxRetries = 10;
   constexpr float kSteepest = 2.23716f;
   constexpr float kStep = 0.265786f;
-  constexpr float kTargetRadius = 5.0f;  // what stands there may be hit
+  constexpr float kTargetRadius = 5.0f;  // obstacles this close to the target may be hit
 
   if (m_RetryCount == kMaxRetries)
     Finish(false);

@@ -2,7 +2,7 @@
 
 #include "Game/World/VaelComponent.h"
 
-// Starts a cutscene in place of the interactions that its owner would offer to the player.
+// Replaces interactions with its owner by a cutscene.
 class InteractionOverwrite : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -12,12 +12,12 @@ public:
   void Serialize(VArchive& archive) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  void Perform(const char* interaction);  // the name of a UsableActionType, which the cutscene can ask for
+  void Perform(const char* interaction);  // takes the name of a UsableActionType; the cutscene can test it
 
-  VString m_Cutscene;  // a reference
+  VString m_Cutscene;  // reference
   bool Enabled = true;
   bool AutoDisableOnUse = false;
-  // The kinds of interaction that it replaces. They decide about its distance and its control.
+  // The interactions that are replaced. They determine the distance and the control.
   bool Kill = false;
   bool KillTeleport = false;
   bool Drain = false;
@@ -28,8 +28,8 @@ public:
   bool LedgeTeleport = false;
   bool Door = false;
   bool Trigger = true;
-  bool CloneAndAllowMultiple = false;  // each use runs a copy of the cutscene
-  float OverwriteDistance = 0.0f;      // 0 for the distance of the kind
+  bool CloneAndAllowMultiple = false;  // if set, each use plays its own copy of the cutscene
+  float OverwriteDistance = 0.0f;      // 0 for the distance of the replaced interaction
   VString OverwriteIcon = "interact";
 
 protected:
@@ -37,4 +37,4 @@ protected:
   void OnDetach() override;
 };
 
-InteractionOverwrite* GetInteractionOverwrite(const VisTypedEngineObject_cl* object);  // null if it has none
+InteractionOverwrite* GetInteractionOverwrite(const VisTypedEngineObject_cl* object);  // null if there is none

@@ -5,14 +5,15 @@
 
 class GrannyEntity;
 
-// Gives a character an invisible copy of the protagonist's model in the character's pose, as an emitter for effects.
+// Adds an invisible copy of the protagonist's model to a character. It always has the character's pose, and particle
+// effects are emitted from it.
 class ProxyMeshComponent : public VaelComponent
 {
   V_DECLARE_CLASS
 
 public:
   void Think() override;
-  VisBaseEntity_cl* GetProxy() const { return m_Proxy; }  // null on an owner that is no character
+  VisBaseEntity_cl* GetProxy() const { return m_Proxy; }  // null if the owner is no character
 
 protected:
   void OnAttach() override;
@@ -23,5 +24,5 @@ private:
 
   VSmartPtr<VisBaseEntity_cl> m_Proxy;
   GrannyEntity* m_Character = nullptr;  // the owner
-  std::vector<int> m_Bones;             // those of the character for each of the proxy; -1 where it has none
+  std::vector<int> m_Bones;             // for each bone of the proxy, the bone of the character, or -1 if there is none
 };

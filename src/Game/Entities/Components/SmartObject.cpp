@@ -142,7 +142,8 @@ void SmartObject::UpdateStimulus()
 
 // Guards
 
-// Those who have seen it in use have to notice it again after the cooldown.
+// Finds guards for the next interaction among those that have noticed the object. Notices during the cooldown don't
+// count.
 void SmartObject::GatherActors()
 {
   if (m_CooldownTimer > 0.0f)
@@ -198,12 +199,12 @@ void SmartObject::ReportEvents()
     if (!HasHappened(flag))
       continue;
     m_Cutscene->SetFlag(flag);
-    m_EventNames.clear();  // the cutscene goes on, and says what it waits for next
+    m_EventNames.clear();  // the cutscene continues and sets new events
     return;
   }
 }
 
-// An actor that no longer exists counts as having left.
+// Tests whether the event has happened to one of the actors. An actor that no longer exists counts as having left.
 bool SmartObject::HasHappened(std::string_view event) const
 {
   return std::ranges::any_of(m_Actors, [&](const VWeakPtr<VisBaseEntity_cl>& actor) {

@@ -12,8 +12,8 @@ class AIStimulusWrapper;
 class Cutscene;
 class Enemy;
 
-// Offers guards a scripted interaction, such as getting a coffee. When enough of those that see it are free, the linked
-// cutscene runs with them as its parameters.
+// Lets guards play a scripted interaction, such as getting a coffee. When enough guards are free and have noticed the
+// object, the linked cutscene is started with these guards as parameters.
 class SmartObject : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -42,13 +42,15 @@ public:
   void Serialize(VArchive& archive) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  void SetOffered(bool isOffered);  // false while its layer is hidden: nobody notices it
+  // Guards don't notice the object while this is false, for instance because its layer is hidden.
+  void SetOffered(bool isOffered);
   Interaction GetInteraction() const { return m_Interaction; }
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetActors() const { return m_Actors; }
 
-  // For the cutscene. It names events such as "idle_exit"; when one of them happens, it gets the flag "exit".
+  // Called by the cutscene. It passes names of events such as "idle_exit". When one of them happens, the cutscene gets
+  // the flag "exit".
   void SetEventSequence(std::vector<VString> names);
-  void GetStateEvents(std::vector<VString>& names) const;  // appends the flags of the object's context
+  void GetStateEvents(std::vector<VString>& names) const;  // appends the flags that fit the object's context
 
   int32_t NumRequiredActors = 1;
   Context ContextKind = Context::Idle;  // what the guards must be doing
@@ -68,9 +70,11 @@ private:
 
   VWeakPtr<Cutscene> m_Cutscene;
   Interaction m_Interaction = Interaction::Idle;
-  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Actors;  // those of the last interaction stay in the list
-  std::set<VisBaseEntity_cl*> m_Observers;           // saw it since the last frame; some may be gone
+  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Actors;  // guards of the current or last interaction
+  // Guards that have noticed the object since the last frame; compare the pointers only, because some guards may no
+  // longer exist.
+  std::set<VisBaseEntity_cl*> m_Observers;
   std::unique_ptr<AIStimulusWrapper> m_Stimulus;
-  std::vector<VString> m_EventNames;  // until one of them happens
+  std::vector<VString> m_EventNames;  // events that the cutscene waits for; cleared when one of them happens
   float m_CooldownTimer = 0.0f;       // seconds
 };

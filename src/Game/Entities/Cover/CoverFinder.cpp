@@ -114,7 +114,7 @@ void CoverFinder::RemoveAnnotationBox(VaelAnnotationBox& box)
   std::erase(m_AnnotationBoxes, &box);
 }
 
-// Forbidden boxes win over allowed ones. Without any box everything is allowed.
+// Excluding boxes have priority over including ones. If a level has no boxes, everything is allowed.
 bool CoverFinder::IsInsideAllowedArea(const hkvVec3& point) const
 {
   const auto isInside = [&](AnnotationBoxType type) {
@@ -180,7 +180,7 @@ void CoverFinder::SearchBeforeCamera(const Avatar& avatar, float rayLength)
   m_MainTarget = ChooseResult(m_IsChangingCover);
 }
 
-// How many steps of the grid fit before the next wall.
+// Returns the number of grid steps to the next wall.
 static int CountFreeSteps(const hkvVec3& start, const hkvVec3& step, int count)
 {
   const std::optional<VisPhysicsHit_t> hit = CastCoverRay(start, start + step * static_cast<float>(count));
@@ -207,7 +207,7 @@ void CoverFinder::ScatterRays(const hkvVec3& camera, const hkvVec3& direction, f
   }
 }
 
-// Whether the last choice is on the screen and nothing hides it.
+// True if the last choice is still on the screen and not hidden.
 bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
 {
   const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
@@ -223,7 +223,7 @@ bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
   return !CastCoverRay(camera, low) || !CastCoverRay(camera, low + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetStair));
 }
 
-// The one nearest to the middle of the picture.
+// Chooses the candidate nearest to the middle of the picture.
 void CoverFinder::ChooseCoverTarget()
 {
   const hkvVec3 last = m_CoverTarget.target;
@@ -256,7 +256,7 @@ void CoverFinder::ChoosePositionTarget()
   m_IsPositionChanged = *place != last;
 }
 
-// The one that has changed wins, because the player has just turned the view to it.
+// If only one of the two targets has changed, returns that one, because the player has just turned towards it.
 const CoverCandidate& CoverFinder::ChooseResult(bool prefersCover) const
 {
   if (!m_PositionTarget.isValid || !m_CoverTarget.isValid)

@@ -17,23 +17,23 @@ enum class CoverKind : uint8_t
   Position = 1  // a place on free ground
 };
 
-// A place that the avatar can go to. The ".editorsampling" files hold it as it lies in memory.
+// A place to which the avatar can go. The ".editorsampling" files contain it in its memory layout.
 struct CoverCandidate
 {
   CoverKind kind = CoverKind::Cover;
   bool isValid = false;
   uint16_t reserved = 0;
   hkvVec3 wallPoint;
-  hkvVec3 wallNormal;   // away from the wall
-  hkvVec3 coverPoint;   // before the wall, at the height of the wall point
-  hkvVec3 groundPoint;  // below it
-  hkvVec3 target;       // where the avatar goes
-  hkvVec3 side;         // along the wall, to the left of one who faces it
+  hkvVec3 wallNormal;   // points away from the wall
+  hkvVec3 coverPoint;   // point in front of the wall, at the height of wallPoint
+  hkvVec3 groundPoint;  // ground below coverPoint
+  hkvVec3 target;       // position to which the avatar goes
+  hkvVec3 side;         // along the wall, to the left of somebody who faces it
 };
 static_assert(sizeof(CoverCandidate) == 76);
 
-// Finds where the avatar can take cover or leap to, with tests against the physics scene and the annotation boxes of
-// the level. Zones that are still loading count as empty. Distances are centimetres, angles degrees.
+// Finds places where the avatar can take cover, or to which he can leap. It tests the physics scene and the annotation
+// boxes of the level. Zones that are still loading count as empty. Distances are in centimetres and angles in degrees.
 class CoverFinder : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
@@ -44,26 +44,29 @@ public:
   static void CoverFinder_BuildVarList(VARIABLE_LIST& list);
 
   void Init();    // reads "CoverFinder\coverfinder.xml"
-  void Update();  // once a frame, while the game is played
+  void Update();  // call this once a frame during play
 
-  // Answers of the last update; invalid when nothing was searched for or found
-  const CoverCandidate& GetMainTarget() const { return m_MainTarget; }            // before the camera
-  const CoverCandidate& GetCoverDashTarget() const { return m_CoverDashTarget; }  // near the avatar, where it moves to
-  void RequestCoverDash() { m_IsCoverDashRequested = true; }                      // of the next update
+  // Results of the last update; invalid if nothing was requested or found.
+  const CoverCandidate& GetMainTarget() const { return m_MainTarget; }  // target in front of the camera
+  // Cover near the avatar, in the direction of his movement.
+  const CoverCandidate& GetCoverDashTarget() const { return m_CoverDashTarget; }
+  void RequestCoverDash() { m_IsCoverDashRequested = true; }  // requests a search in the next update
 
-  // Immediate tests
-  bool IsPathFree(const hkvVec3& target) const;  // of the avatar's straight way
-  // The next place along the wall of the candidate. A positive distance is to the right of one who faces it.
+  // Tests that return the result at once
+  bool IsPathFree(const hkvVec3& target) const;  // tests the straight line from the avatar to the target
+  // Finds the next place along the candidate's wall. A positive distance is to the right of somebody who faces the
+  // wall.
   bool FindSneakPosition(CoverCandidate& cover, float distance);
-  // The number of shapes in the avatar's capsule, whose feet are at the point. The lowered capsule starts higher.
+  // Returns the number of shapes that intersect the avatar's capsule when his feet are at the point. The lowered
+  // capsule begins higher above the feet.
   int TestCapsule(const hkvVec3& point, bool isLowered = false, bool draws = false, float radiusScale = 1.0f) const;
   bool IsInsideAllowedArea(const hkvVec3& point) const;
 
-  // Boxes that allow or forbid places
+  // Boxes in which places are allowed or forbidden
   void AddAnnotationBox(VaelAnnotationBox& box);
   void RemoveAnnotationBox(VaelAnnotationBox& box);
 
-  // Every cover of the current zone, shown as decals and kept in a file beside the zone (EditorSampling.cpp)
+  // Finds all covers of the current zone, shows them as decals and stores them in a file next to the zone's file.
   void CalculateEditorSampling();
   void LoadEditorSampling();
 
@@ -87,7 +90,7 @@ private:
   bool FindGround(CoverCandidate& candidate) const;
   void FilterByGround();
   void FilterByRange(const Avatar& avatar);
-  void FilterPlaces();  // free, allowed, and at a wall that is solid and wide enough
+  void FilterPlaces();  // keeps places that are free, allowed, and at a wall that is solid and wide enough
   bool PlaceOnGround(CoverCandidate& candidate) const;
   bool HasSolidWall(const CoverCandidate& candidate) const;
   bool IsWallWide(const CoverCandidate& candidate) const;
@@ -106,7 +109,7 @@ private:
   float MaxWallRayNormalAberration = 0.01f;
   float MaxGroundRayDistance = 250.0f;
   float OverlapCapsuleRadius = 30.9f;
-  float OverlapCapsuleHeight = 118.6f;  // not read: the capsule is as high as four radii
+  float OverlapCapsuleHeight = 118.6f;  // not used, because the capsule's height is four times its radius
   float OverlapGroundOffsetNormal = 1.0f;
   float OverlapGroundOffsetStair = 26.0f;
   float OverlapWallSolidRadius = 5.0f;
@@ -131,12 +134,12 @@ private:
   // The running search
   Candidates m_Candidates;
   std::vector<hkvVec3> m_GroundHits;
-  hkvVec3 m_MiddleHit;             // where the ray in the middle of the picture ended
-  bool m_IsAiming = false;         // a leap or another skill
-  bool m_IsChangingCover = false;  // from the present one to the next, without a skill
-  float m_Range = 0.0f;            // of the skill
+  hkvVec3 m_MiddleHit;             // point where the ray through the middle of the picture has ended
+  bool m_IsAiming = false;         // the player is aiming a leap or another skill
+  bool m_IsChangingCover = false;  // the avatar is changing from one cover to another without a skill
+  float m_Range = 0.0f;            // range of the skill
 
-  // The last choices, which are kept as long as they serve
+  // The last choices. They are kept as long as they are still valid.
   CoverCandidate m_CoverTarget;
   CoverCandidate m_PositionTarget;
   bool m_IsCoverChanged = false;

@@ -4,17 +4,17 @@
 
 #include <optional>
 
-// The cover finder's tests against whatever a character can hide behind. Rays may be cast from any thread.
+// Physics tests of the cover finder. They only hit objects that can hide a character. Rays may be cast from any thread.
 std::optional<VisPhysicsHit_t> CastCoverRay(const hkvVec3& start, const hkvVec3& end);
 bool IsCoverSphereFree(const hkvVec3& center, float radius);
 
-// Along a wall, to the left of one who faces it.
+// Returns the direction along a wall, to the left of somebody who faces it.
 inline hkvVec3 GetCoverSide(const hkvVec3& wallNormal)
 {
   return {wallNormal.y, -wallNormal.x, 0.0f};
 }
 
-// The cover finder's profiling elements, counted from its first one.
+// Offsets of the cover finder's profiling elements from its first one.
 enum CoverProfilingElement
 {
   kCoverProfiling_All,

@@ -34,7 +34,7 @@ static NxCapsule MakeCapsule(const hkvVec3& feet, float radius)
 
 int CoverFinder::TestCapsule(const hkvVec3& point, bool isLowered, bool draws, float radiusScale) const
 {
-  constexpr float kLoweredStart = 0.667f;  // share of the way up
+  constexpr float kLoweredStart = 0.667f;  // fraction of the capsule's height
   constexpr int kSegments = 14;
   NxCapsule capsule = MakeCapsule(point, OverlapCapsuleRadius * radiusScale);
   if (isLowered)
@@ -82,7 +82,8 @@ void CoverFinder::CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isM
     return;
   if (isMiddle)
     m_MiddleHit = hit->point;
-  constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;  // with or without blocking the sight
+  // Blockers without the flag Coverable; those of the next group also block sight.
+  constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;
   if (hit->group == kFirstUncoverableGroup || hit->group == kFirstUncoverableGroup + 1)
     return;
   if (hit->normal.z > MaxWallRayNormalAberration)
@@ -115,7 +116,8 @@ void CoverFinder::FilterByGround()
   std::erase_if(m_Candidates, [this](CoverCandidate& candidate) { return !FindGround(candidate); });
 }
 
-// The last choice may be a little further away, so that it does not flicker at the edge of the range.
+// Removes candidates that are out of range. The last choice may be slightly farther away, so that it doesn't flicker at
+// the edge of the range.
 void CoverFinder::FilterByRange(const Avatar& avatar)
 {
   constexpr float kSlack = 5.0f;  // square centimetres
@@ -154,7 +156,7 @@ void CoverFinder::FilterPlaces()
     candidate.side = GetCoverSide(candidate.wallNormal);
 }
 
-// Lifts the target until the avatar has room there, at most by the height of a stair.
+// Raises the target until the avatar has enough room, but at most by the height of a stair.
 bool CoverFinder::PlaceOnGround(CoverCandidate& candidate) const
 {
   constexpr float kExtraOffset = 10.0f;

@@ -12,7 +12,8 @@
 #include <array>
 #include <filesystem>
 
-// Looks along one axis from a grid of points, and goes on behind each wall that it finds. Each task has its own list.
+// Searches covers along one axis, with rays from a grid of points. After each wall, the ray continues behind it. Each
+// task has its own list of candidates.
 class CoverFinder::SamplingTask : public VThreadedTask
 {
 public:
@@ -70,11 +71,11 @@ private:
   const hkvVec3 m_Center;
   const hkvVec3 m_Reach;
   const int m_Axis;    // 0 for x, 1 for y
-  const float m_Sign;  // of the direction
+  const float m_Sign;  // direction along the axis: 1 or -1
   Candidates m_Candidates;
 };
 
-// The file lies beside the zone's file, in the same data directory. Returns "" without a zone.
+// Returns the path of the sampling file, next to the zone's file, or "" if there is no zone.
 static VString GetSamplingFileName()
 {
   const ZoneResource* zone = ZoneSceneManager::Get() ? ZoneSceneManager::Get()->GetCurrentZone() : nullptr;
@@ -109,7 +110,7 @@ void CoverFinder::CalculateEditorSampling()
   }
   FilterPlaces();
 
-  // The file ends with the complement of the count.
+  // The file ends with the number of candidates, all of its bits inverted.
   const auto count = static_cast<int32_t>(m_Candidates.size());
   const int32_t end = ~count;
   std::string content(reinterpret_cast<const char*>(&count), sizeof count);

@@ -5,7 +5,8 @@
 
 #include <cmath>
 
-// The wall that a ray from a place beside the avatar meets. It must lead on from the present one, within the angles.
+// Finds a wall with a ray that starts beside the avatar. It must continue the current wall, at an angle within the
+// limits.
 std::optional<CoverCandidate> CoverFinder::FindSneakWall(const hkvVec3& start, const hkvVec3& end, const hkvVec3& side,
                                                          float minAngle, float maxAngle)
 {
@@ -26,7 +27,7 @@ std::optional<CoverCandidate> CoverFinder::FindSneakWall(const hkvVec3& start, c
   return found;
 }
 
-// The wall goes on straight, or turns away around a corner.
+// Finds the wall beside the avatar. It may continue straight ahead or around an outer corner.
 std::optional<CoverCandidate> CoverFinder::FindWallBeside(const CoverCandidate& cover, float distance)
 {
   hkvVec3 probe = cover.target - cover.side * distance + hkvVec3(0.0f, 0.0f, OverlapWallSolidOffsetMiddle);
@@ -43,7 +44,7 @@ std::optional<CoverCandidate> CoverFinder::FindWallBeside(const CoverCandidate& 
   return found && GoesOn(*found, distance) ? found : std::nullopt;
 }
 
-// The narrow end of a thin wall hides nobody.
+// Returns false for the narrow end of a thin wall, which can't hide the avatar.
 bool CoverFinder::GoesOn(const CoverCandidate& corner, float distance) const
 {
   const hkvVec3 ahead = corner.wallPoint - corner.side * std::copysign(WidthTest, distance);

@@ -2,7 +2,7 @@
 
 #include "Game/Entities/Cover/VaelDockingObject.h"
 
-// A place where guards take cover. It is announced through OnCoverAdded and OnCoverRemoved.
+// A place where guards take cover. It notifies others through OnCoverAdded and OnCoverRemoved.
 class VaelCover : public VaelDockingObject
 {
   V_DECLARE_CLASS
@@ -21,5 +21,5 @@ private:
   bool m_IsRegistered = false;
 };
 
-void UpdateCoverVisibility();  // once a frame: follows g_showVaelCovers
+void UpdateCoverVisibility();  // follows g_showVaelCovers; call it once a frame
 void RegisterCoverConsole();

@@ -58,12 +58,12 @@ void VaelDockingObject::Serialize(VArchive& archive)
   archive.Exchange(m_Values[0], m_Values[1]);
   for (bool& hasSide : m_HasSide)
     archive.ExchangeBoolAsInt(hasSide);
-  VString oldName;  // of version 1
+  VString oldName;  // only stored in version 1
   if (version == 1)
     archive.Exchange(oldName);
 }
 
-// The thing that it stands at does the colliding.
+// Switches the collision off, because the wall or object beside it collides already.
 void VaelDockingObject::OnLoaded()
 {
   SetSolid(false);
@@ -111,7 +111,7 @@ void VaelDockingObject::OnHandleCallback(IVisCallbackDataObject_cl* data)
 void VaelDockingObject::DrawSides() const
 {
   constexpr VColorRef kEnabled(0, 255, 0, 200), kDisabled(255, 0, 0, 200);
-  constexpr float kGap = 1.0f;  // to the wall that it lies on
+  constexpr float kGap = 1.0f;  // distance to the wall behind it
   hkvAlignedBBox box = GetMesh()->GetBoundingBox();
   box.m_vMin -= hkvVec3(kGap, kGap, 0);
   box.m_vMax += hkvVec3(kGap, kGap, 0);

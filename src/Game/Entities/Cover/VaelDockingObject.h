@@ -6,19 +6,19 @@
 
 class VaelDockingObject;
 
-// Held by the character that uses a docking object. It outlives the object, which may stream out meanwhile.
+// A character that uses a docking object holds this reference. It stays valid when the object is unloaded meanwhile.
 class LedgeOccupancy : public VRefTarget
 {
 public:
   explicit LedgeOccupancy(VaelDockingObject& object) : m_Object(&object) {}
-  VaelDockingObject* GetObject() const { return m_Object; }  // null once it has gone
+  VaelDockingObject* GetObject() const { return m_Object; }  // null if the object no longer exists
 
 private:
   friend class VaelDockingObject;
   VaelDockingObject* m_Object;
 };
 
-// The faces of the mesh's bounding box, in the order of the level files.
+// Sides of the mesh's bounding box, in the order of the level files.
 enum class DockingSide
 {
   PlusX,
@@ -28,7 +28,7 @@ enum class DockingSide
 };
 inline constexpr int kDockingSideCount = 4;
 
-// An invisible static mesh along a wall or an edge. Characters may use the sides of its box that are switched on.
+// An invisible static mesh along a wall or an edge. Characters can use those sides of its box that are enabled.
 class VaelDockingObject : public VisStaticMeshInstance_cl, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -44,7 +44,7 @@ public:
   void OnDeserializationCallback() override { OnLoaded(); }
   virtual void OnLoaded();
 
-  void SetUsable(bool isUsable);  // false while its layer is hidden
+  void SetUsable(bool isUsable);  // false while the object's layer is hidden
   bool IsUsable() const { return m_IsUsable; }
   bool HasSide(DockingSide side) const { return m_HasSide[static_cast<size_t>(side)]; }
   LedgeOccupancy* GetOccupancy();  // created on first use
@@ -63,7 +63,7 @@ private:
   void DrawSides() const;
 
   std::array<bool, kDockingSideCount> m_HasSide{};
-  std::array<int32_t, 2> m_Values{};  // stored with the level; without a meaning
+  std::array<int32_t, 2> m_Values{};  // stored in levels, but not used
   bool m_IsUsable = true;
   bool m_IsShown = false;
   VSmartPtr<LedgeOccupancy> m_Occupancy;

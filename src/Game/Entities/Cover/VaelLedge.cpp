@@ -50,7 +50,7 @@ void VaelLedge::OnLoaded()
   ComputeLine();
 }
 
-// The line runs so that the side's outside is on its left.
+// The line is directed so that the outside is on its left.
 void VaelLedge::ComputeLine()
 {
   m_Start = m_End = {};
@@ -89,7 +89,7 @@ bool VaelLedge::GetLedgePoint(const hkvVec3& query, hkvVec3& point, hkvVec3& nor
   return true;
 }
 
-// Walks along the view as long as that comes nearer to the ledge.
+// Moves the query point along the view as long as it gets nearer to the ledge.
 void VaelLedge::FollowView(const VisContextCamera_cl& camera, const hkvVec3& query, const Search& search,
                            hkvVec3& point) const
 {

@@ -4,7 +4,8 @@
 
 class VisContextCamera_cl;
 
-// An edge or railing that the avatar leaps to, hangs on and climbs over. Its line is the top edge of its first side.
+// An edge or railing. The avatar can leap to it, hang on it and climb over it. Its line is the top edge of its first
+// enabled side.
 class VaelLedge : public VaelDockingObject
 {
   V_DECLARE_CLASS
@@ -17,25 +18,25 @@ public:
   void Serialize(VArchive& archive) override;
   void OnLoaded() override;
 
-  // How to search for the point on the ledge: nearest to the query point, or along the view of the main camera between
-  // the two distances.
+  // Selects the point on the ledge: the nearest one to the query point, or the one that the main camera looks at,
+  // between two distances.
   struct Search
   {
     bool isAlongView = false;
     float nearDistance = 0.0f;
     float farDistance = 0.0f;
   };
-  // False for a point behind the ledge. The normal points to the side of the query point.
+  // Returns false if the point is behind the ledge. The normal points to the side of the query point.
   bool GetLedgePoint(const hkvVec3& query, hkvVec3& point, hkvVec3& normal, const Search& search) const;
 
   struct ClimbPositions
   {
     hkvVec3 normal;
     hkvVec3 ledgePoint;
-    hkvVec3 teleport;  // hanging on it
-    hkvVec3 jumpOver;  // landed behind it
+    hkvVec3 teleport;  // position of the avatar hanging on the ledge
+    hkvVec3 jumpOver;  // position of the avatar after jumping over it
   };
-  // With the capsule check it also fails where the avatar has no room to hang.
+  // If checksCapsule is set, also returns false if the avatar has no room to hang.
   bool ComputeClimbPositions(const hkvVec3& query, ClimbPositions& positions, bool checksCapsule,
                              const Search& search) const;
 
@@ -50,6 +51,6 @@ private:
 
   hkvVec3 m_Start;
   hkvVec3 m_End;
-  float m_Depth = 1.0f;              // of the box behind the line
-  std::array<uint8_t, 2> m_Flags{};  // stored with the level; without a meaning
+  float m_Depth = 1.0f;              // depth of the box behind the line
+  std::array<uint8_t, 2> m_Flags{};  // stored in levels, but not used
 };

@@ -1,5 +1,5 @@
 #pragma once
 
-// Console switches that show the collision shapes and the navigation mesh around the camera.
+// Registers console variables that show the collision shapes and the navigation mesh around the camera.
 void RegisterCollisionConsole();
-void DrawCollisionDebug();  // once a frame
+void DrawCollisionDebug();  // call this once a frame

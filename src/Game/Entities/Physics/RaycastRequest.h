@@ -5,19 +5,19 @@
 #include <array>
 #include <memory>
 
-// The game's ray query. While m_IsDone is set its owner may read the answer, call Aim and hand it to vPhysXModule
-// again.
+// A ray query of the game. While m_IsDone is set, the owner may read the result, call Aim and pass the request to
+// vPhysXModule again.
 class RaycastRequest : public vPhysXRayCast
 {
 public:
   RaycastRequest() { RaycastRequest::Reset(); }
 
-  void Reset() override;  // leaves the hit flag and the two points
+  void Reset() override;  // keeps the hit flag and the two points
   bool OnHit(const VisPhysicsHit_t& hit) override;
-  void OnFinished() override;  // the hit and the hit flag stay readable
+  void OnFinished() override;  // keeps the hit and the hit flag readable
   bool WantsAllHits() const override { return false; }
 
-  // Resets the request and makes it ask for the closest hit between the points.
+  // Resets the request. It will search the closest hit between the points.
   void Aim(const hkvVec3& start, const hkvVec3& end, const VisTypedEngineObject_cl* ignored = nullptr,
            const VisTypedEngineObject_cl* alsoIgnored = nullptr);
 
@@ -25,21 +25,21 @@ public:
   bool IsIgnored(const VisTypedEngineObject_cl* object) const override;
   void ForgetObject(const VisTypedEngineObject_cl* object) override;
 
-  bool m_IsCallerOwned = false;  // cast at once by its owner, never queued
+  bool m_IsCallerOwned = false;  // the owner casts the ray immediately; it is never queued
   std::array<const VisTypedEngineObject_cl*, 2> m_IgnoredObjects{};
   VisPhysicsHit_t m_Hit;         // the closest one
-  bool m_StoresClosest = false;  // else the first hit ends the cast and is not stored
+  bool m_StoresClosest = false;  // if false, the first hit ends the query and is not stored
   bool m_HasHit = false;
 };
 
-// A request on the stack, for vPhysXModule::PerformRaycast.
+// A request that can be a local variable, for vPhysXModule::PerformRaycast.
 class WeaponLaserRaycast : public RaycastRequest
 {
 public:
   WeaponLaserRaycast() { m_IsCallerOwned = true; }
 };
 
-void ReleaseRayCast(RaycastRequest* request);  // also while it is queued
+void ReleaseRayCast(RaycastRequest* request);  // may be called while the request is queued
 
 struct RayCastReleaser
 {

@@ -3,6 +3,8 @@
 class VaelSaveGame;
 class VisBaseEntity_cl;
 
-// The rigid body of an entity in zone layers and saved games. Both functions accept entities without one.
+// The state of an entity's rigid body in zone layers and saved games. Both functions accept entities without a rigid
+// body.
 void SetRigidBodyEnabled(VisBaseEntity_cl& entity, bool enabled);
-void ExchangeRigidBodyState(VaelSaveGame& stream, VisBaseEntity_cl& entity);  // after the entity's transform
+// Must be called after the entity's transform has been restored.
+void ExchangeRigidBodyState(VaelSaveGame& stream, VisBaseEntity_cl& entity);

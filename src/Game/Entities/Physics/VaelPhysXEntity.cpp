@@ -67,7 +67,8 @@ void VaelPhysXEntity::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   vPhysXEntity::MessageFunction(id, paramA, paramB);
 }
 
-// What topples over never leaves the floor, so that no new contact tells of its fall.
+// Plays a sound when the body loses speed suddenly. A body that topples over always touches the floor, so there is no
+// new contact when it lands.
 void VaelPhysXEntity::ListenForBlows()
 {
   constexpr float kBlow = 60.0f;  // cm/s lost within a frame

@@ -100,7 +100,7 @@ void VaelPhysicBlocker::ApplyCollisionFilter()
     actor->SetGroup(ChooseCollisionGroup());
 }
 
-// A mesh without a collision mask has no actor, so it is in no group.
+// Does nothing for a mesh without collision, because that has no physics actor.
 void VaelPhysicBlocker::DisableCollision()
 {
   m_IsCollisionEnabled = false;

@@ -4,7 +4,7 @@
 
 #include <list>
 
-// An invisible static mesh whose flags choose what it stops: bodies, sight, or both. Zone layers and cutscenes switch
+// An invisible static mesh that stops bodies, sight, or both, depending on its flags. Zone layers and cutscenes switch
 // it on and off.
 class VaelPhysicBlocker : public VisStaticMeshInstance_cl
 {
@@ -23,14 +23,14 @@ public:
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   // Collision
-  void ApplyCollisionFilter();  // switches it on, in the group of its flags
+  void ApplyCollisionFilter();  // enables the collision with the group that the flags select
   void DisableCollision();
   bool IsCollisionEnabled() const { return m_IsCollisionEnabled; }
 
-  static void DebugDrawAll();  // once a frame; draws while vaelPhysicBlocker_debug is on
+  static void DebugDrawAll();  // call this once a frame; only draws while vaelPhysicBlocker_debug is on
 
-  VSmartPtr<VisTypedEngineObject_cl> m_AttachedObject;  // belongs to whoever sets it
-  bool PhysicBlocker = false;                           // stops controllers and bodies
+  VSmartPtr<VisTypedEngineObject_cl> m_AttachedObject;  // only used by the code that sets it
+  bool PhysicBlocker = false;                           // stops character controllers and bodies
   bool LineOfSightBlocker = false;
   bool Coverable = false;
 

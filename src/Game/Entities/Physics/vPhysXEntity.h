@@ -3,7 +3,7 @@
 #include "Engine/Physics/RigidBody.h"
 #include "Game/Entities/VaelBaseEntity.h"
 
-// An entity with a rigid body that its variables describe: a crate, a vase, a piece of armour.
+// An entity with a rigid body that is defined by the entity's variables, such as a crate, a vase or a piece of armour.
 class vPhysXEntity : public VaelBaseEntity
 {
   V_DECLARE_CLASS
@@ -17,20 +17,20 @@ public:
   void Serialize(VArchive& archive) override;
 
   // Body
-  virtual vPhysXRigidBody* GetRigidBody() const;  // or null
-  NxActor* GetActor() const;                      // null without a body in the world
+  virtual vPhysXRigidBody* GetRigidBody() const;  // null if there is none
+  NxActor* GetActor() const;                      // null if there is no body in the physics scene
   void EnsureRigidBody();
 
   struct VariableAttributes
   {
-    bool isHidden = false;  // the variable has no effect on the chosen geometry
+    bool isHidden = false;  // the variable has no effect with the selected geometry
   };
-  VariableAttributes GetVariableAttributes(const VisVariable_cl& variable) const;  // for editors
+  VariableAttributes GetVariableAttributes(const VisVariable_cl& variable) const;  // used by editors
 
   PhysicsMode m_ePhysicsType = PhysicsMode::Dynamic;
   PhysicsGeometry m_ePhysicsGeom = PhysicsGeometry::Box;
   float m_fDensity = 10.0f;  // kg per cubic metre
-  float m_fMass = 0.0f;      // kg; 0 takes it from the density
+  float m_fMass = 0.0f;      // kg; if 0, the mass is calculated from the density
   float m_fRadius = 0.0f;
   hkvVec3 m_vBBoxSize;
   hkvVec3 m_vBBoxLocalOffset;

@@ -197,7 +197,7 @@ void SecurityCamera::StepMotion()
     SweepAlongPath();
 }
 
-// Finds the path, and with it how far the camera may turn.
+// Resolves the path and calculates how far the camera may turn.
 bool SecurityCamera::FindPath()
 {
   constexpr float kAlmostAllRound = 343.0f;
@@ -240,7 +240,7 @@ void SecurityCamera::ChooseNextNode()
   if (m_NodeIndex >= 0 && m_NodeIndex < count)
     return;
   const bool isPastEnd = m_NodeIndex >= count;
-  if (m_Path->IsClosed())  // its last node repeats the first
+  if (m_Path->IsClosed())  // the last node of a closed path repeats the first
     m_NodeIndex = isPastEnd ? 1 : count - 2;
   else
   {
@@ -249,7 +249,8 @@ void SecurityCamera::ChooseNextNode()
   }
 }
 
-// The angle by which an offset lens has to turn its axis less than straight towards a point.
+// Returns the angle between the direction to a point and the direction of the camera's axis, for a lens that is beside
+// the axis.
 static float GetOffsetAngle(float offset, float distance)
 {
   return distance > 0.0f ? std::asin(std::clamp(offset / distance, -1.0f, 1.0f)) * kDegreesPerRadian : 0.0f;
@@ -413,7 +414,7 @@ void SecurityCamera::UpdateVisuals()
   MeasureLasers();
 }
 
-// The beams show the edges of what the camera sees, spread across the player's view.
+// Aims the beams along the edges of the camera's view, spread across the player's view.
 void SecurityCamera::AimLasers()
 {
   const hkvVec3& direction = m_Lens->GetDirection();
@@ -437,7 +438,7 @@ void SecurityCamera::AimLasers()
   m_LaserPlane->SetRotationMatrix(rotation);
 }
 
-// Measures how far each beam reaches, with one ray at a time.
+// Measures the length of the beams with a single ray, which is used for one beam after the other.
 void SecurityCamera::MeasureLasers()
 {
   const float maxLength = GetTuning().visualizationDistance;

@@ -15,8 +15,9 @@ class VisParticleEffect_cl;
 class VisPathNode_cl;
 class VisPath_cl;
 
-// A camera that sweeps along a path, follows the avatar when it sees it, and raises the alarm when it has seen it for
-// long enough. Its light and laser beams tell its state. The constants "securitycamera" tune it.
+// A surveillance camera. It turns along a path, follows the avatar when it sees him, and raises the alarm when it has
+// seen him long enough. Its light and laser beams show its state. The constants "securitycamera" define its speeds and
+// times.
 class SecurityCamera : public VaelBaseEntity
 {
   V_DECLARE_CLASS
@@ -26,7 +27,7 @@ public:
   {
     Inactive = 0,
     Watching = 1,
-    Noticing = 2,  // it sees the avatar
+    Noticing = 2,  // the camera sees the avatar
     Alarm = 3
   };
 
@@ -44,22 +45,23 @@ public:
 
   // References
   VString Path;
-  VString YawPart;  // the parts that turn; the camera itself without them
+  VString YawPart;  // parts that turn; without them, the camera itself turns
   VString PitchPart;
   VString Light;
-  VString Lense;  // without it the camera is switched off
+  VString Lense;  // without a lens, the camera is switched off
   bool Enabled = true;
-  hkvVec3 LenseOffset;  // of the lens from the axes of both parts
+  hkvVec3 LenseOffset;  // offset of the lens from the axes of both parts
 
 protected:
   void OnVisibilityChanged(bool visible) override;
 
 private:
-  // The yaws that the path covers. Yaws are measured from its middle, so that the camera never turns the other way.
+  // The range of yaw angles that the path covers. Angles are measured from its middle, so that the camera never turns
+  // the other way round.
   struct Sweep
   {
     float middle = 0.0f;  // degrees
-    float reach = 0.0f;   // to each side; 180 all round
+    float reach = 0.0f;   // largest angle to each side; 180 for a full circle
   };
   struct Laser
   {
@@ -78,7 +80,7 @@ private:
   void SweepAlongPath();
   void ChooseNextNode();
   float GetYawTo(const hkvVec3& point) const;
-  bool TurnTowards(const hkvVec3& point);  // true on arrival
+  bool TurnTowards(const hkvVec3& point);  // returns true on arrival
   bool StepYaw(float target, float maxStep);
   void StopTurnSound();
   void UpdateTurnSound(const hkvVec3& oldDirection);
@@ -100,13 +102,13 @@ private:
   VWeakPtr<VisObject3D_cl> m_PitchPart;
   VWeakPtr<VisObject3D_cl> m_Lens;
   VWeakPtr<VisLightSource_cl> m_Light;
-  bool m_IsLightMissing = false;  // neither light nor lasers show anything
+  bool m_IsLightMissing = false;  // then neither the light nor the lasers are shown
 
   State m_State = State::Inactive;
   float m_Yaw = 0.0f;    // degrees
-  float m_Pitch = 0.0f;  // downwards
+  float m_Pitch = 0.0f;  // degrees downwards
   Sweep m_Sweep;
-  bool m_IsPathUnusable = false;  // it never turns
+  bool m_IsPathUnusable = false;  // the camera doesn't turn
   int32_t m_NodeIndex = 0;
   int32_t m_PathDirection = 1;   // 1 or -1
   float m_NodeWaitTimer = 0.0f;  // seconds
@@ -114,7 +116,7 @@ private:
 
   std::unique_ptr<AvatarTracker> m_Tracker;
   float m_Awareness = 0.0f;
-  float m_TrajectoryTimer = 0.0f;  // seconds for which it follows the avatar's last motion
+  float m_TrajectoryTimer = 0.0f;  // seconds for which the camera continues the avatar's last motion
   hkvVec3 m_LastSeenPoint;
   hkvVec3 m_TrackedVelocity;
 

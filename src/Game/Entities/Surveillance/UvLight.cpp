@@ -94,7 +94,7 @@ void UvLight::Think()
     Surround(*avatar);
 }
 
-// Burns the avatar. It hears and feels that at each pulse.
+// Hurts the avatar. He only shows a reaction at each pulse.
 void UvLight::Burn(Avatar& avatar, bool isPulse)
 {
   const auto* owner = static_cast<const VisObject3D_cl*>(GetOwner());
@@ -103,7 +103,7 @@ void UvLight::Burn(Avatar& avatar, bool isPulse)
 
 void UvLight::ShineOn(Avatar& avatar)
 {
-  constexpr float kFirstSeenTime = 0.8f;  // seconds, so that the first pulse comes soon
+  constexpr float kFirstSeenTime = 0.8f;  // seconds; makes the first pulse come soon
   constexpr float kPulseInterval = 1.0f;
   const GameConstants::UvLight& constants = GetGameGlobals()->GetConstants().uvlight;
   const auto& light = *static_cast<const VisLightSource_cl*>(GetOwner());
@@ -124,7 +124,7 @@ void UvLight::ShineOn(Avatar& avatar)
     m_Tracker->m_SeenTime = 0.0f;
 }
 
-// A point light marks the avatar by its distance alone.
+// For a point light, only the distance counts, not whether the avatar is in view.
 bool UvLight::IsInLight(const Avatar& avatar, const VisLightSource_cl& light) const
 {
   constexpr hkvVec3 kChest(0.0f, 0.0f, 90.0f);

@@ -38,7 +38,7 @@ VString ExpandParamReferenceWithDefault(const VString& text, const Cutscene* cut
 
 namespace
 {
-// Children of cutscenes, by key or as "#n", counted from the first one downwards
+// Children of cutscenes, referred to by key or as "#n", where n is the index in depth-first order
 
 void ListDescendants(const VisObject3D_cl& parent, std::vector<VisObject3D_cl*>& descendants)
 {
@@ -66,7 +66,7 @@ VisTypedEngineObject_cl* FindChild(std::string_view key, Cutscene* cutscene)
   return cutscene ? FindDescendant(*cutscene, key) : nullptr;
 }
 
-// "<cutscene>,<key>"
+// Resolves "<cutscene>,<key>".
 VisTypedEngineObject_cl* FindChildOfCutscene(std::string_view text, Cutscene*)
 {
   const size_t comma = text.rfind(',');
@@ -75,11 +75,11 @@ VisTypedEngineObject_cl* FindChildOfCutscene(std::string_view text, Cutscene*)
   return parent ? FindDescendant(*parent, text.substr(comma + 1)) : nullptr;
 }
 
-// Copies of cutscenes: "<source>@Cutscene:<instance number>"
+// Copies of cutscenes, referred to as "<source>@Cutscene:<instance number>"
 
 constexpr std::string_view kCopyMark = "@Cutscene:";
 
-// While a saved game is loaded, a copy that was running then is made again.
+// Finds a copy of a cutscene. While a saved game is being loaded, a missing copy is created again.
 VisTypedEngineObject_cl* FindCutsceneCopy(std::string_view text)
 {
   const size_t mark = text.rfind(kCopyMark);
@@ -104,7 +104,7 @@ VString FormatChildReference(const Cutscene& cutscene, const VisObject3D_cl& chi
   return "CutsceneChild:" + FormatObjectReference(const_cast<Cutscene*>(&cutscene)) + "," + key;
 }
 
-// The copy of a cutscene in whose hierarchy the object is, or null.
+// Returns the copied cutscene to which the object belongs, or null.
 const Cutscene* FindEnclosingCopy(const VisTypedEngineObject_cl& object)
 {
   const auto* child = VCast<VisObject3D_cl>(&object);
@@ -143,7 +143,7 @@ VisTypedEngineObject_cl* FindStageZone(std::string_view stageName, Cutscene*)
 {
   if (VaelStageState* stage = GetStageTable().FindStage(stageName))
     return stage->GetZone();
-  const ZoneSceneManager* manager = ZoneSceneManager::Get();  // every zone has an implicit stage of its name
+  const ZoneSceneManager* manager = ZoneSceneManager::Get();  // each zone has an implicit stage of the same name
   return manager ? manager->FindZoneByName(VString(stageName).AsChar()) : nullptr;
 }
 
@@ -160,7 +160,7 @@ VisTypedEngineObject_cl* FindNothing(std::string_view, Cutscene*)
 struct SpecialReference
 {
   std::string_view start;
-  bool hasRest;  // else the text is that name alone
+  bool hasRest;  // if false, the whole text must be equal to start
   VisTypedEngineObject_cl* (*find)(std::string_view rest, Cutscene* cutscene);
 };
 
@@ -173,7 +173,7 @@ constexpr SpecialReference kSpecialReferences[] = {
     {"Child:", true, FindChild},
     {"Stage:", true, FindStageZone},
     {"_ConditionManager_", true, FindConditionManager},
-    {"Marker:", true, FindNothing},  // both are positions
+    {"Marker:", true, FindNothing},  // this and the next entry stand for positions
     {"Calculate:", true, FindNothing},
 };
 
@@ -188,7 +188,8 @@ const SpecialReference* FindSpecialReference(std::string_view text)
 
 // Unique IDs and keys
 
-// Several objects may share a key. A reference means the first object of the first of these kinds.
+// Returns the priority of an object's class. If several objects have the same key, a reference means the one with the
+// lowest value.
 int GetKindOrder(const VisTypedEngineObject_cl* object)
 {
   const VType* kinds[] = {&VisBaseEntity_cl::s_Type, &VisPath_cl::s_Type, &VisLightSource_cl::s_Type,
@@ -208,7 +209,7 @@ VisTypedEngineObject_cl* FindByIDOrKey(std::string_view text)
   return first == objects.end() ? nullptr : *first;
 }
 
-// "<owner>@=<component ID>" or "<owner>@<class>"
+// Resolves "<owner>@=<component ID>" and "<owner>@<class>".
 IVObjectComponent* FindComponent(std::string_view text)
 {
   const size_t at = text.rfind('@');
@@ -242,7 +243,8 @@ VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* cuts
   return object ? object : FindByIDOrKey(reference.substr(0, reference.find('#')));
 }
 
-// The first of such a class. Several objects may have one name, some of them in zones that aren't loaded.
+// Returns the first object of the class. Several objects may have the same name, and some of them may belong to zones
+// that are not loaded.
 template <typename T>
 static T* FindByReferenceOrName(const char* text)
 {
@@ -272,7 +274,7 @@ static VString FormatComponentReference(const IVObjectComponent& component)
   return owner + (id.IsEmpty() ? VString("@") + component.GetTypeId()->GetClassName() : "@=" + id);
 }
 
-// The unique ID comes before the key: several objects may share a key, and a saved reference must name one.
+// Prefers the unique ID to the key, because several objects may have the same key.
 VString FormatObjectReference(VisTypedEngineObject_cl* object)
 {
   if (!object)

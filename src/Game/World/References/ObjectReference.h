@@ -11,26 +11,27 @@ class VisLightSource_cl;
 class VisObject3D_cl;
 class VisTypedEngineObject_cl;
 
-// Resolve reference strings to objects and positions: unique IDs, keys, "Avatar", "Camera", "Stage:" and so on. Text
-// after a "#" is a comment. Without a match they return null, or a vector of NaNs. Relative to a cutscene there are
-// also "Param1" to "Param5" and "Child:<key>".
+// These functions resolve references to objects and positions: unique IDs, keys, "Avatar", "Camera", "Stage:" and
+// others. Text after a "#" is a comment. If a reference can't be resolved, they return null, or a vector of NaNs. With
+// a cutscene, "Param1" to "Param5" and "Child:<key>" are also possible.
 
 VisTypedEngineObject_cl* ResolveObjectReference(const char* text, Cutscene* cutscene = nullptr);
-// Also accepts "<ref>@=<component ID>", "<ref>@<class>" and shape names.
+// Also accepts "<reference>@=<component ID>", "<reference>@<class>" and shape names.
 VisTypedEngineObject_cl* ResolveQualifiedObjectReference(const char* text);
-VString FormatObjectReference(VisTypedEngineObject_cl* object);  // the inverse of the two functions above
+// Returns a reference that the functions above resolve to the object.
+VString FormatObjectReference(VisTypedEngineObject_cl* object);
 hkvVec3 ResolvePositionReference(const char* text, Cutscene* cutscene = nullptr);
 
-// Replaces "Param1" to "Param5" by the parameter of the cutscene, which may be null. Other texts stay as they are.
+// Replaces "Param1" to "Param5" by the cutscene's parameters. Returns other texts unchanged. The cutscene may be null.
 VString ExpandParamReference(const VString& text, const Cutscene* cutscene);
 VString ExpandParamReferenceWithDefault(const VString& text, const Cutscene* cutscene, const VString& defaultText);
 
-VString UniqueIDToString(const VisTypedEngineObject_cl* object);  // decimal; "" for null
+VString UniqueIDToString(const VisTypedEngineObject_cl* object);  // decimal number; "" for null
 
-// The first 3D object with that reference, object key or shape name; or null.
+// Returns the first 3D object with this reference, object key or shape name, or null.
 VisObject3D_cl* FindObject3DByKey(const char* text);
 
-// Return the first entity or light with the object key, or null. If a list is given, it receives all matches in
-// creation order.
+// These functions return the first entity or light with the object key, or null. If a list is given, it receives all of
+// them in the order of their creation.
 VisBaseEntity_cl* FindObjectsByKey(std::string_view key, std::vector<VisBaseEntity_cl*>* entities = nullptr);
 VisLightSource_cl* FindEntitiesByObjectKey(std::vector<VisLightSource_cl*>* lights, std::string_view key);

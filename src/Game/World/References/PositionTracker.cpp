@@ -18,7 +18,8 @@ namespace
 {
 using TrackerPtr = std::unique_ptr<PositionTracker>;
 
-// Gives the text up to the separator and takes it away together with that. False without a separator.
+// Splits the text at the first separator: returns the part before it and keeps the rest. Returns false if there is no
+// separator.
 bool TakeUntil(std::string_view& text, char separator, std::string_view& part)
 {
   const size_t end = text.find(separator);
@@ -96,10 +97,10 @@ private:
   VisBaseEntity_cl* m_Entity;
   int m_Bone;
   bool m_IsExplicit;
-  VString m_Name;  // "" for the pivot
+  VString m_Name;  // "" for the entity's pivot
 };
 
-// Returns -1 when there is no such bone. Of a character, only the bones of BoneIndices can be named.
+// Returns -1 if there is no such bone. For characters, only the bones in BoneIndices have names.
 int FindTrackedBone(const VisBaseEntity_cl& entity, std::string_view name)
 {
   if (const auto* character = VCast<GrannyEntity>(&entity))
@@ -111,7 +112,7 @@ int FindTrackedBone(const VisBaseEntity_cl& entity, std::string_view name)
   return skeleton ? skeleton->GetBoneIndexByName(name) : -1;
 }
 
-// A character's pivot stands in for a missing head.
+// For a character without a head, tracks its pivot instead.
 TrackerPtr TrackBone(VisBaseEntity_cl& entity, std::string_view name, bool isExplicit)
 {
   const auto* character = VCast<GrannyEntity>(&entity);
@@ -153,7 +154,7 @@ private:
   hkvQuat m_Rotation;
 };
 
-TrackerPtr TrackNode(const VisPath_cl& path, VisPathNode_cl* node)  // null for the last one
+TrackerPtr TrackNode(const VisPath_cl& path, VisPathNode_cl* node)  // null stands for the last node
 {
   const int count = path.GetPathNodeCount();
   return count > 0 ? std::make_unique<PathPositionTracker>(node ? node : path.GetPathNode(count - 1)) : nullptr;
@@ -278,7 +279,7 @@ private:
     const VisObject3D_cl* object = m_Place->GetObject();
     return object ? object->GetPosition() + object->GetRotationMatrix() * m_Offset : position + m_Offset;
   }
-  // A point on the way that the cutscene's enemy takes from the node.
+  // Returns a point ahead of the node, in the direction in which the cutscene's enemy walks along the path.
   hkvVec3 LookAheadOnPath(const VisPathNode_cl& node) const
   {
     constexpr float kDistance = 100.0f;
@@ -349,7 +350,7 @@ hkvVec3 DropToGround(const hkvVec3& position, const VisBaseEntity_cl* ignored)
 std::unique_ptr<PositionTracker> CreatePositionTracker(const char* text, Cutscene* cutscene)
 {
   const VProfilingScope profiling(g_CutsceneProfiling.trackerCreation);
-  constexpr size_t kLongestText = 4096;  // each place may stand in another one's text
+  constexpr size_t kLongestText = 4096;  // limits the recursion, because each place may contain another one
   const VString reference = ExpandParamReference(text ? text : "", cutscene);
   if (static_cast<size_t>(reference.GetLength()) > kLongestText)
     return nullptr;

@@ -8,19 +8,20 @@
 
 class VisBaseEntity_cl;
 
-// Names and light pairings of all objects in the scene, including those of unloaded zones. Read on first use from
-// "<scene>-shapeinfo.txt", which the build generates: one tab-separated line for each object, with its ID, shape name,
-// Vael ID, child layer and the ID of its paired light.
+// Names and paired lights of all objects in the scene, including those in unloaded zones. The data is read on first use
+// from "<scene>-shapeinfo.txt", which the build generates. The file has one line for each object, with tab-separated
+// values: ID, shape name, Vael ID, child layer, and the ID of the paired light.
 class ShapeInfo
 {
 public:
   VString GetObjectName(int64_t id);
   VString GetObjectVaelID(int64_t id);
   VString GetObjectChildLayer(const VisBaseEntity_cl* entity);
-  int64_t GetPairedLight(int64_t id);           // 0 for none
-  int64_t GetPairedEntity(int64_t lightID);     // the reverse; 0 for none
-  std::vector<VString> Load(const char* text);  // IDs of the shapes with that name or Vael ID, in file order
-  void Clear();                                 // at scene unload
+  int64_t GetPairedLight(int64_t id);        // 0 if there is none
+  int64_t GetPairedEntity(int64_t lightID);  // 0 if there is none
+  // Returns the IDs of all shapes with this name or Vael ID, in the order of the file.
+  std::vector<VString> Load(const char* text);
+  void Clear();  // called when the scene is unloaded
 
 private:
   struct Shape
@@ -31,11 +32,11 @@ private:
     int64_t light = 0;
   };
   void LoadOnce();
-  bool AddLine(std::string_view line);  // false if the line is malformed
-  const Shape& GetShape(int64_t id);    // an empty one for unknown IDs
+  bool AddLine(std::string_view line);  // returns false if the line is malformed
+  const Shape& GetShape(int64_t id);    // returns an empty shape for unknown IDs
 
   bool m_IsLoaded = false;
-  std::vector<int64_t> m_Order;  // IDs in file order
+  std::vector<int64_t> m_Order;  // IDs in the order of the file
   std::unordered_map<int64_t, Shape> m_Shapes;
 };
 

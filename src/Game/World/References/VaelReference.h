@@ -6,13 +6,13 @@
 class Node;
 class VisTypedEngineObject_cl;
 
-// Finds the objects of the class T that the properties of a cutscene's node name, relative to that cutscene: "Param1",
-// "Child:", keys, IDs and so on. An empty text and "doof" name nothing. With reportErrors, an object of another class
-// is mentioned in the debug log.
+// Resolves references in the properties of a cutscene node to objects of class T. The references may be relative to the
+// cutscene: "Param1", "Child:", keys, IDs and others. An empty text and "doof" refer to nothing. If reportErrors is
+// set, an object of another class is reported in the debug log.
 template <typename T>
 struct VaelReference
 {
-  // The object of engineObjectID. An entity is looked up once a run.
+  // Returns the object of engineObjectID. Entities are only searched once in each run of the node's cutscene.
   static T* Get(Node& node, bool reportErrors = true);
   static T* Resolve(const VString& text, Node& node, bool reportErrors = true);
 };

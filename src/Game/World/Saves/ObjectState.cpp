@@ -11,8 +11,8 @@ static void ExchangeRotation(VaelSaveGame& stream, hkvMat3& rotation)
     stream.Exchange(column);
 }
 
-// The angles are saved besides the rotation, because one rotation has several sets of angles: an object that turns on
-// and on in small steps needs its own.
+// Saves the Euler angles in addition to the rotation matrix. The same rotation can have different angles, and objects
+// that are turned in small steps depend on theirs.
 void ExchangeTransform(VaelSaveGame& stream, VisObject3D_cl& object)
 {
   hkvVec3 position = object.GetPosition();

@@ -4,7 +4,8 @@ class VaelSaveGame;
 class VisObject3D_cl;
 class VisTypedEngineObject_cl;
 
-// The saved state of a scene object. Each function writes or reads, depending on the stream's direction.
+// Saved state of objects in the scene. These functions read or write, depending on the stream's direction.
 
 void ExchangeTransform(VaelSaveGame& stream, VisObject3D_cl& object);
-void ExchangeOwnState(VaelSaveGame& stream, VisTypedEngineObject_cl& object);  // sends the save or load message
+// Sends VAEL_MSG_SAVE_STATE or VAEL_MSG_LOAD_STATE.
+void ExchangeOwnState(VaelSaveGame& stream, VisTypedEngineObject_cl& object);

@@ -42,13 +42,13 @@ int GetSlotOfFile(std::string_view fileName)
   return slot >= 0 && slot < INT_MAX && GetSlotFileName(slot) == fileName ? slot : -1;
 }
 
-// Content: "VAELSAVE" and the version; the header; the payload, packed. The last two have their length in front, and a
-// checksum.
+// File format: "VAELSAVE" and the version, then the header, then the compressed payload. Header and payload begin with
+// their length and a checksum.
 
 namespace
 {
 constexpr std::string_view kMagic = "VAELSAVE";
-// Raise it whenever a class changes what it saves. Readers know only the current layout, so other versions are refused.
+// Increment this whenever the saved data of any class changes. Only the current version can be read.
 constexpr uint32_t kVersion = 13;
 
 uint32_t GetChecksum(const std::vector<uint8_t>& data)
@@ -68,7 +68,7 @@ void ExchangeHeader(VaelSaveGame& stream, SaveFileHeader& header)
   stream.Exchange(header.info.name);
 }
 
-// Reads a file piece by piece. What is wrong first decides its state, and everything after that is empty.
+// Reads a file step by step. The first error determines the state; after it, all further data is empty.
 class SaveFileReader
 {
 public:
@@ -141,7 +141,7 @@ void ReadHeader(SaveFileReader& file, SaveFileHeader& header)
 
 void ReadPayload(SaveFileReader& file, std::vector<uint8_t>* payload)
 {
-  constexpr uint64_t kMaxSize = 1 << 28;  // far more than any level needs
+  constexpr uint64_t kMaxSize = 1 << 28;  // bytes; much more than any level needs
   const uint64_t packedSize = file.ReadNumber<uint64_t>();
   const uint64_t size = file.ReadNumber<uint64_t>();
   const uint32_t checksum = file.ReadNumber<uint32_t>();

@@ -12,19 +12,19 @@ inline constexpr int kSaveSlot_FirstManual = 3;
 enum class SaveSlotState : int32_t
 {
   Loadable = 0,
-  NoDevice = 4,  // can't be opened or read
+  NoDevice = 4,  // the file can't be opened or read
   Newer = 5,     // written by a newer version
-  Foreign = 6,   // another user's
+  Foreign = 6,   // belongs to another user
   Corrupt = 7
 };
 
 struct SaveSlotInfo
 {
-  VString sceneName;     // the campaign level's id, else the scene
+  VString sceneName;     // ID of the campaign level or, if there is none, the scene
   int64_t fileTime = 0;  // UTC, seconds
   float playTime = 0.0f;
   SaveSlotState state = SaveSlotState::Loadable;
-  int32_t skill = 0;  // skill points earned
+  int32_t skill = 0;  // number of earned skill points
   VString stageTextId;
   VString name;
 };
@@ -37,14 +37,14 @@ struct SaveFileHeader
   VString scene;  // VaelGame::m_SceneName
 };
 
-extern uint64_t g_SaveUserId;  // the player's platform user id; 0 without a platform service
+extern uint64_t g_SaveUserId;  // ID of the player on the platform; 0 without a platform service
 
 VString GetSaveFolder();
-VString GetSaveFileName(int slot);             // its full path
-int GetSlotOfFile(std::string_view fileName);  // -1 if it is not the name of a slot's file
+VString GetSaveFileName(int slot);             // returns the full path
+int GetSlotOfFile(std::string_view fileName);  // returns -1 if the file doesn't belong to a slot
 
-// If payload is null, only the header is read and the file's length checked. Warns if the file is not loadable.
+// If payload is null, reads only the header and checks the file's length. Prints a warning if the file can't be loaded.
 SaveSlotState ReadSaveFile(const char* path, SaveFileHeader& header, std::vector<uint8_t>* payload);
-// Replaces the file atomically. An existing file that is not loadable is kept under another name. Warns and returns
-// false on failure.
+// Replaces the file atomically. An existing file that can't be loaded is kept under another name. On failure, prints a
+// warning and returns false.
 bool WriteSaveFile(const char* path, const SaveFileHeader& header, const std::vector<uint8_t>& payload);

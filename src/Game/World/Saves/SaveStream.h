@@ -13,8 +13,8 @@ class VisTypedEngineObject_cl;
 template <typename T>
 class VWeakPtr;
 
-// An in-memory stream of saved state: raw little-endian values without names or padding. Reading past the end returns
-// zeros and empty strings.
+// Saved state in memory: little-endian values without names or padding. Reading beyond the end returns zeros and empty
+// texts.
 class VaelSaveGame
 {
 public:
@@ -25,7 +25,7 @@ public:
   void Write(const void* data, size_t size);
   void Read(void* data, size_t size);
 
-  // These read or write, depending on the stream's direction
+  // These functions read or write, depending on the stream's direction.
   void Exchange(void* data, size_t size) { m_IsWriting ? Write(data, size) : Read(data, size); }
   template <typename Number>
   requires std::is_arithmetic_v<Number>
@@ -33,37 +33,37 @@ public:
   void Exchange(bool& value);  // 1 byte
   void Exchange(hkvVec3& value);
   void Exchange(VString& value);
-  // An entry count; reading clamps it to what the remaining bytes can hold.
+  // Reads or writes the number of entries. When reading, the result is limited to what the remaining bytes can contain.
   int32_t ExchangeCount(size_t count, size_t bytesPerEntry);
 
-  void WriteString(std::string_view text);  // NUL-terminated
+  void WriteString(std::string_view text);  // writes a terminating zero
   void ReadString(VString& text);
   void WriteVec3List(const std::vector<hkvVec3>& list);
   void ReadVec3List(std::vector<hkvVec3>& list);
   void WriteBytes(const std::vector<uint8_t>& bytes) { Write(bytes.data(), bytes.size()); }
-  std::vector<uint8_t> ReadBytes();  // all remaining bytes
+  std::vector<uint8_t> ReadBytes();  // returns all remaining bytes
 
-  // A nested stream with a length prefix, so that readers can skip it whatever it contains.
+  // Writes a nested stream that begins with its length, so that readers can skip it.
   void WriteBlock(const VaelSaveGame& block);
   VaelSaveGame ReadBlock();
 
   size_t GetPosition() const { return m_IsWriting ? m_Data.size() : m_Position; }
   size_t GetRemaining() const { return m_Data.size() - m_Position; }
-  bool HasOverrun() const { return m_HasOverrun; }  // true after a read past the end
+  bool HasOverrun() const { return m_HasOverrun; }  // true after reading beyond the end
   const std::vector<uint8_t>& GetData() const { return m_Data; }
   std::vector<uint8_t> TakeData() { return std::move(m_Data); }
 
 private:
   bool m_IsWriting;
   std::vector<uint8_t> m_Data;
-  size_t m_Position = 0;  // of the next byte to read
+  size_t m_Position = 0;  // position of the next byte to read
   bool m_HasOverrun = false;
 };
 
-// The stream of the save or load in progress, which the functions below use. Objects call them while handling
-// VAEL_MSG_SAVE_STATE and VAEL_MSG_LOAD_STATE. Streams form a stack, because zones are saved and restored within a save
-// or load.
-VaelSaveGame* GetSaveStream();  // null outside a save or load
+// The stream of the save or load operation that is in progress. Objects use the functions below while they handle
+// VAEL_MSG_SAVE_STATE and VAEL_MSG_LOAD_STATE. Streams form a stack, because zones can be saved and restored within
+// another operation.
+VaelSaveGame* GetSaveStream();  // null if no operation is in progress
 class SaveStreamScope
 {
 public:
@@ -73,7 +73,7 @@ public:
   SaveStreamScope& operator=(const SaveStreamScope&) = delete;
 };
 
-void SaveGameExchangeBool(bool& value);  // 1 byte; all other numbers take 4
+void SaveGameExchangeBool(bool& value);  // 1 byte; all other numbers take 4 bytes
 void SaveGameExchangeInt(int32_t& value);
 void SaveGameExchangeInt(uint32_t& value);
 void SaveGameExchangeFloat(float& value);
@@ -88,9 +88,9 @@ void SaveGameExchangeEnum(Enum& value)
 void SaveGameExchangeVec3(hkvVec3& value);
 void SaveGameExchangeString(VString& value);
 void SaveGameExchangeVec3List(std::vector<hkvVec3>& list);
-void SerializeFlagSet(FlagSet& flags);  // loading replaces them
+void SerializeFlagSet(FlagSet& flags);  // loading replaces all flags
 
-// Objects are stored as reference strings. One that no longer exists reads as null.
+// Objects are stored as references. An object that no longer exists is read as null.
 void WriteObjectReferenceString(VisTypedEngineObject_cl* object);
 VisTypedEngineObject_cl* ReadObjectReferenceString();
 void WriteEntityWeakRef(VaelSaveGame& stream, const VWeakPtr<VisBaseEntity_cl>& entity);

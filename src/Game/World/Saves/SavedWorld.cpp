@@ -32,7 +32,7 @@ void ExchangeLevel(VaelSaveGame& stream)
   stream.Exchange(VaelGame::Get()->m_ChallengeMode);
   VString music = VSoundManager::GlobalManager().GetMusic();
   stream.Exchange(music);
-  VSoundManager::GlobalManager().SetMusic(music);  // no effect on the one that plays
+  VSoundManager::GlobalManager().SetMusic(music);  // doesn't restart music that is already playing
   const SaveStreamScope scope(stream);
   GetInstantKillManager().ExchangeState();
   GetAwarenessRadar()->ExchangeState();
@@ -59,7 +59,7 @@ void ExchangeMissionGoals(VaelSaveGame& stream)
   }
 }
 
-// Restored after the avatar, at which it looks.
+// Restored after the avatar, because the camera looks at him.
 void ExchangeCamera(VaelSaveGame& stream)
 {
   const CameraManager& manager = VaelGame::Get()->GetCameraManager();
@@ -110,7 +110,7 @@ void ExchangeStages(VaelSaveGame& stream)
   }
 }
 
-// Zones, and the main layer before them as one without a name
+// Zones. The main layer comes first, as a zone without a name.
 
 ZoneContent& GetContent(ZoneResource* zone)
 {
@@ -127,7 +127,7 @@ void ExchangeRemovedIDs(VaelSaveGame& stream, ZoneContent& content)
     content.SetRemovedIDs(ids);
 }
 
-// The state that a zone has whether it is loaded or not.
+// Reads or writes the state that a zone has even if it is not loaded.
 void ExchangeZone(VaelSaveGame& stream, ZoneResource* zone)
 {
   if (zone)
@@ -142,13 +142,14 @@ void ExchangeZone(VaelSaveGame& stream, ZoneResource* zone)
 void SaveZone(VaelSaveGame& stream, ZoneResource* zone)
 {
   const bool hasObjects = !zone || zone->IsFullyLoaded();
-  // Objects that have moved to another zone are created from this zone's file, so it is needed for them, too. One that
-  // is half loaded may be in sight already.
+  // A zone must also be loaded again if one of its objects is in another zone, because that object is created from this
+  // zone's file. The same applies if it was being loaded, because it may have been visible soon.
   bool isNeeded = hasObjects || IsZoneActive(zone) || zone->GetContent().HasTravellers();
   VaelSaveGame record;
   record.Exchange(isNeeded);
   ExchangeZone(record, zone);
-  float unusedTime = zone ? VManagedResource::g_fGlobalTime - zone->m_LastUseTime : 0.0f;  // it goes after some seconds
+  // Inactive zones are unloaded some seconds after their last use.
+  float unusedTime = zone ? VManagedResource::g_fGlobalTime - zone->m_LastUseTime : 0.0f;
   record.Exchange(unusedTime);
   record.WriteBytes(hasObjects ? SaveZoneState(zone) : zone->GetContent().m_SavedState);
   stream.WriteString(zone ? zone->GetZoneName() : VString());
@@ -164,7 +165,8 @@ ZoneState RestoreZone(VaelSaveGame& record, ZoneResource* zone)
   record.Exchange(unusedTime);
   if (VaelStageState* stage = isNeeded || (zone && zone->IsFullyLoaded()) ? GetStageOfZone(zone) : nullptr)
   {
-    // The start zone has come with the layer of the scene's file. A switch that was still to come follows the records.
+    // The zone may have been loaded with the layer of the scene's file, so apply the saved layer. A change that was
+    // still pending is applied after all records are read.
     const bool isPending = stage->m_IsApplyPending;
     zone->Reload();
     stage->ApplyLayer();
@@ -202,7 +204,7 @@ void RestoreZones(VaelSaveGame& stream)
     else
       state.zone->GetContent().m_SavedState = std::move(state.data);
   }
-  // Searches go on where they were: their results are there in the next frame.
+  // Run path searches immediately, so that their results are available in the next frame, as before saving.
   XaitAsyncManager& jobs = VaelGame::Get()->GetAsyncManager();
   jobs.SetRunsAtOnce(true);
   RestoreZoneStates(loaded);
@@ -212,7 +214,7 @@ void RestoreZones(VaelSaveGame& stream)
   for (const std::unique_ptr<VaelStageState>& stage : GetStageTable().GetStages())
     stage->ApplyPendingLayer();
   ZoneSceneManager& manager = *ZoneSceneManager::Get();
-  manager.SetCurrentZone(manager.GetCurrentZone());  // its picture may have been overridden
+  manager.SetCurrentZone(manager.GetCurrentZone());  // restores a grading texture that replaces the zone's own one
 }
 
 void ExchangeZones(VaelSaveGame& stream)
@@ -225,14 +227,14 @@ void ExchangeZones(VaelSaveGame& stream)
     SaveZone(stream, manager.GetZoneAt(i));
 }
 
-// In the order in which they are written and restored
+// These blocks are written and restored in this order.
 constexpr struct
 {
   const char* name;
   bool isBeforeScene;
   void (*exchange)(VaelSaveGame& stream);
 } kBlocks[] = {
-    {"LEVL", false, ExchangeLevel},        {"FLAG", true, ExchangeGlobalFlags},  // the avatar's skills among them
+    {"LEVL", false, ExchangeLevel},        {"FLAG", true, ExchangeGlobalFlags},  // includes the avatar's skills
     {"GOAL", false, ExchangeMissionGoals}, {"STRT", true, ExchangeStartStage},  {"STAG", false, ExchangeStages},
     {"ZONE", false, ExchangeZones},        {"CAMR", false, ExchangeCamera},
 };
@@ -241,7 +243,8 @@ constexpr size_t kNameLength = 4;
 
 std::vector<uint8_t> SaveWorld()
 {
-  VisElementManager_cl::RemoveMarked();  // a box that has set off this very save must not be in it
+  // Removes objects that are only marked for removal, such as a trigger box that has caused this save.
+  VisElementManager_cl::RemoveMarked();
   VaelSaveGame stream;
   for (const auto& row : kBlocks)
   {

@@ -4,8 +4,8 @@
 
 #include <map>
 
-// Serialises the running game as a list of named blocks. On loading, unknown blocks are skipped and missing ones leave
-// the scene's defaults.
+// Writes the running game as a sequence of named blocks. When loading, unknown blocks are skipped. If a block is
+// missing, the scene keeps its defaults.
 std::vector<uint8_t> SaveWorld();
 
 class SavedWorld
@@ -13,8 +13,8 @@ class SavedWorld
 public:
   explicit SavedWorld(std::vector<uint8_t> data);
 
-  void PrepareScene();  // restores what must be set before the scene is loaded
-  void Restore();       // restores the rest into the freshly loaded scene
+  void PrepareScene();  // restores the state that must be set before the scene is loaded
+  void Restore();       // restores the remaining state after the scene was loaded
 
 private:
   void RestoreBlocks(bool beforeScene);

@@ -1,4 +1,4 @@
-// How a scene begins and ends.
+// Loading and unloading of scenes.
 
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Navigation/NavMeshResource.h"
@@ -18,7 +18,7 @@ ZoneSceneManager::ZoneSceneManager()
   g_Callbacks.OnStagePortalCrossed.RegisterCallback(this);
 }
 
-// The mesh lies beside the scene's file and has its name.
+// Loads the navigation mesh, which is next to the scene's file and has the same name.
 static void LoadNavMeshOfScene(const VSceneFile& file)
 {
   char folder[kMaxPathSize];
@@ -49,7 +49,7 @@ bool ZoneSceneManager::LoadScene(const VString& fileName)
     SetCurrentZone(zone);
     zone->Reload();
   }
-  ApplyGradingTexture(this, m_GradingTexture.AsChar(), 0.0f);  // nothing fades over from the scene before
+  ApplyGradingTexture(this, m_GradingTexture.AsChar(), 0.0f);  // prevents a fade from the grading of the previous scene
   return true;
 }
 
@@ -105,7 +105,8 @@ void ZoneSceneManager::AddStages(const VSceneFile& file)
   }
 }
 
-// The zone of the stage that the avatar or a saved game names; else the one at the avatar's place; else the first.
+// Returns the zone of the stage in which the avatar or a saved game starts. If there is none, returns the zone at the
+// avatar's position or, if that fails, the first zone.
 ZoneResource* ZoneSceneManager::FindStartZone() const
 {
   VaelStageState* stage = GetStageTable().GetStage(VaelGame::Get()->m_StartStage);

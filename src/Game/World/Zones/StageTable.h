@@ -8,35 +8,35 @@
 class VisTypedEngineObject_cl;
 class ZoneResource;
 
-// A named area of the scene: a zone with a choice of child layer and zone set.
+// A named area of the scene. It consists of a zone, a selected child layer and a zone set.
 class VaelStageState
 {
 public:
   explicit VaelStageState(const VString& name) : m_Name(name), m_ZoneName(name) {}
 
   const VString& GetName() const { return m_Name; }
-  ZoneResource* GetZone();  // null when the scene has none of that name
+  ZoneResource* GetZone();  // null if the scene has no zone of this name
   void SetChildLayer(const VString& layer);
-  void ApplyLayer();         // now, or when its zone has been loaded
-  void ApplyPendingLayer();  // once its zone is loaded
+  void ApplyLayer();         // applies the layer immediately, or when the zone has been loaded
+  void ApplyPendingLayer();  // applies the layer if it is pending and the zone is loaded
 
   VString m_Name;
   VString m_ZoneName;
   VString m_ChildLayer;
   VString m_ZoneSet;
-  VString m_TextId;               // text id shown in the list of saved games
-  bool m_IsApplyPending = false;  // the layer is switched when the zone has been loaded
+  VString m_TextId;               // text ID that is shown in the list of saved games
+  bool m_IsApplyPending = false;  // the layer must be applied when the zone has been loaded
 
 private:
   ZoneResource* m_Zone = nullptr;
 };
 
-// The stages of the running scene, in the order of their creation.
+// The stages of the running scene in the order of their creation.
 class StageTable
 {
 public:
-  VaelStageState* GetStage(const VString& name);         // created on first request; null for an empty name
-  VaelStageState* FindStage(const VString& name) const;  // null if it does not exist yet
+  VaelStageState* GetStage(const VString& name);         // creates the stage if necessary; null for an empty name
+  VaelStageState* FindStage(const VString& name) const;  // null if it doesn't exist
   const std::vector<std::unique_ptr<VaelStageState>>& GetStages() const { return m_Stages; }
   void Clear() { m_Stages.clear(); }
 
@@ -47,5 +47,6 @@ private:
 };
 
 StageTable& GetStageTable();
-VaelStageState* GetStageOfZone(const ZoneResource* zone);  // the stage with the zone's name; null for a null zone
-void SetStageChildLayer(const VString& stageName, const VString& layer);  // also keeps its zone active
+// Returns the stage with the zone's name; null for a null zone.
+VaelStageState* GetStageOfZone(const ZoneResource* zone);
+void SetStageChildLayer(const VString& stageName, const VString& layer);  // also keeps the stage's zone active

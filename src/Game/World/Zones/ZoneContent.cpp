@@ -30,7 +30,7 @@ static void Announce(VisCallback_cl& moment, ZoneResource* zone)
   moment.TriggerCallbacks(&data);
 }
 
-// Coming
+// Loading
 
 void ZoneContent::BeginLoading(const VString& fileName)
 {
@@ -57,7 +57,7 @@ std::set<int64_t> ZoneContent::GetLeftOutIDs() const
   return ids;
 }
 
-// The AI reads the tables of the zone's search waypoints as soon as these exist.
+// True while the AI loads the tables for the zone's search waypoints, which it starts once the waypoints exist.
 static bool IsLoadingWaypoints(const ZoneResource* zone)
 {
   AIZone* aiZone = AIZoneMgr::Get() ? AIZoneMgr::Get()->FindZoneOfResource(zone) : nullptr;
@@ -77,7 +77,8 @@ bool ZoneContent::LoadSome(double seconds)
   return false;
 }
 
-// Requests the textures of new objects at once, because the next picture may show them already.
+// Creates objects for a limited time. Their textures are requested at once, because the next picture may already show
+// them.
 bool ZoneContent::CreateSomeObjects(double seconds)
 {
   const LoadingOwnerScope owner(m_Zone);
@@ -91,15 +92,15 @@ bool ZoneContent::CreateSomeObjects(double seconds)
 
 void ZoneContent::LoadRest()
 {
-  constexpr double kSecondsPerPicture = 0.05;  // of the loading screen
+  constexpr double kSecondsPerPicture = 0.05;  // time between two pictures of the loading screen
   while (LoadSome(kSecondsPerPicture))
   {
     Vision::GetApplication()->OnLoadSceneStatus(kLoadSceneStatus_Progress, 0.0f, "");
-    VSleep(0);  // for the worker that reads the file
+    VSleep(0);  // gives the thread that reads the file a chance to run
   }
 }
 
-// The files stay loaded for as long as the zone does.
+// Preloads the animation files of the objects. They stay loaded as long as the zone.
 static void PreCacheAnimationFiles(const ZoneContent::ObjectList& objects, int zoneIndex)
 {
   VResourceSnapshot snapshot;
@@ -140,7 +141,7 @@ void ZoneContent::SetProgress(VZoneProgress progress)
   ZoneSceneManager::Get()->UpdateTextureClasses();
 }
 
-// Going
+// Unloading
 
 void ZoneContent::Unload()
 {
@@ -173,7 +174,7 @@ void ZoneContent::Leave(bool keepsState)
   Announce(g_Callbacks.OnAfterZoneUnloaded, m_Zone);
 }
 
-// Ends as a zone that is loaded and empty: half of the objects are of no use to anybody.
+// Cancels the loading. The zone then counts as loaded and empty, because a part of its objects would be useless.
 void ZoneContent::GiveUpLoading()
 {
   for (const VObjectLoader::LoadedObject& loaded : m_Loader->GetObjects())
@@ -187,7 +188,8 @@ void ZoneContent::RemoveObjects()
 {
   const ObjectList guests = ZoneSceneManager::Get()->GetGuests(m_Zone);
   const ObjectList objects = GetObjects();
-  std::erase_if(m_FileObjects, [this](const FileObject& entry) {  // the next loading brings them again
+  // These objects will be loaded again together with the zone.
+  std::erase_if(m_FileObjects, [this](const FileObject& entry) {
     return entry.id == 0 || (entry.object && entry.object->GetParentZone() == m_Zone);
   });
   for (const VSmartPtr<VisTypedEngineObject_cl>& object : objects)
@@ -199,10 +201,11 @@ void ZoneContent::RemoveObjects()
 
 // Objects
 
-// The avatar has a parent zone, but counts as part of the main layer: no zone unloads or saves him.
+// True if the object is in this zone or, for the main layer, in none. The avatar has a parent zone, but counts as a
+// part of the main layer, so that he isn't unloaded or saved with a zone.
 bool ZoneContent::BelongsHere(const VisTypedEngineObject_cl& object) const
 {
-  if (object.IsOfType(ConditionManager::s_Type))  // belongs to who made it
+  if (object.IsOfType(ConditionManager::s_Type))  // belongs to the object that has created it
     return false;
   const VisZoneResource_cl* zone = object.GetParentZone();
   const bool isInMainLayer =
@@ -275,7 +278,7 @@ void ZoneContent::SetRemovedIDs(const std::vector<int64_t>& ids)
 
 // Child layers
 
-// The objects of child layers wait hidden until their stage shows them.
+// Hides the objects in child layers, except for the layer that the stage has selected.
 void ZoneContent::HideLayers()
 {
   const VaelStageState* stage = GetStageOfZone(m_Zone);
@@ -293,7 +296,7 @@ void ZoneContent::DeactivateOtherLayers(const VString& layer)
   SetLayersActive(false, [&](const VString& name) { return !name.EqualsI(layer); });
 }
 
-// Objects that have moved to another zone are skipped.
+// Shows or hides objects in child layers. Objects that have moved to another zone are skipped.
 template <typename Predicate>
 void ZoneContent::SetLayersActive(bool active, Predicate isMeant)
 {

@@ -4,43 +4,45 @@
 
 class ZoneResource;
 
-// The objects loaded from one level file: a zone's or, without a zone, the main layer's. Loading and unloading follow a
-// fixed order and raise a callback at their start and end.
+// The objects that were loaded from one level file. It belongs to a zone or, if the zone is null, to the main layer.
+// Loading and unloading have a fixed order, and trigger a callback at their start and end.
 class ZoneContent
 {
 public:
   explicit ZoneContent(ZoneResource* zone) : m_Zone(zone) {}
 
-  // Loading, either incrementally over several frames or at once. An unreadable file gives no objects.
+  // Loading, either in small steps over several frames or at once. If the file can't be read, there are no objects.
   void BeginLoading(const VString& fileName);
   void BeginLoading(VLevelObjects objects);
-  bool LoadSome(double seconds);  // works for about that long; returns true while work remains
+  bool LoadSome(double seconds);  // works for about this time; returns true if there is more to do
   void LoadRest();
 
-  // Unloading. Objects from other files are kept, and so is the avatar.
-  void Unload();  // keeps the objects' state for the next load
-  void Reset();   // discards their state, so the next load starts from the file
+  // Unloading. Objects from other files and the avatar are not deleted.
+  void Unload();  // keeps the state of the objects for the next load
+  void Reset();   // discards the state of the objects, so that the next load uses the values in the file
 
   // Child layers
   void ActivateLayer(const VString& layer);
   void DeactivateOtherLayers(const VString& layer);
-  const VString* FindLayer(const VisTypedEngineObject_cl& object) const;  // null when it isn't from this file
+  // Null if the object doesn't come from this file.
+  const VString* FindLayer(const VisTypedEngineObject_cl& object) const;
 
   using ObjectList = std::vector<VSmartPtr<VisTypedEngineObject_cl>>;
-  ObjectList GetObjects() const;                                // all objects now in this zone, wherever they came from
-  ObjectList GetFileObjectsIn(const ZoneResource& zone) const;  // this file's objects that are now in the given zone
-  bool HasTravellers() const;  // true if any of this file's objects is now in another zone
+  ObjectList GetObjects() const;  // all objects that are in this zone at the moment, including those from other files
+  // Objects of this file that are in the given zone at the moment.
+  ObjectList GetFileObjectsIn(const ZoneResource& zone) const;
+  bool HasTravellers() const;  // true if any object of this file is in another zone
 
   // For saved games
-  std::vector<int64_t> GetRemovedIDs() const;           // this file's objects that were removed permanently
-  void SetRemovedIDs(const std::vector<int64_t>& ids);  // removes them now, or skips them at the next load
-  std::vector<uint8_t> m_SavedState;                    // kept while it is unloaded; empty for none
+  std::vector<int64_t> GetRemovedIDs() const;           // objects of this file that were removed permanently
+  void SetRemovedIDs(const std::vector<int64_t>& ids);  // removes the objects now, or skips them at the next load
+  std::vector<uint8_t> m_SavedState;  // state of the objects while the zone is unloaded; empty if there is none
 
 private:
   struct FileObject
   {
     int64_t id;
-    VString layer;  // "" for none
+    VString layer;  // "" if there is none
     VWeakPtr<VisTypedEngineObject_cl> object;
   };
 
@@ -57,9 +59,9 @@ private:
   void SetProgress(VZoneProgress progress);
 
   ZoneResource* m_Zone;      // null for the main layer
-  bool m_IsPresent = false;  // true from the start of loading to the end of unloading
+  bool m_IsPresent = false;  // true from the beginning of the loading to the end of the unloading
   std::unique_ptr<VObjectLoader> m_Loader;
-  // While loaded: all objects created from the file. While unloaded: those that must not be created again, because they
-  // were removed or have moved to another zone.
+  // If the zone is loaded, these are all objects created from the file. If it is not loaded, these are the objects that
+  // must not be created again, because they were removed or are in another zone.
   std::vector<FileObject> m_FileObjects;
 };

@@ -8,7 +8,7 @@
 class ConditionManager;
 class VTextureObject;
 
-// The game's streaming zone.
+// A zone of the game, which can be loaded and unloaded while the game is running.
 class ZoneResource : public VisZoneResource_cl, public StreamingTextureOwner
 {
   V_DECLARE_CLASS
@@ -16,17 +16,17 @@ class ZoneResource : public VisZoneResource_cl, public StreamingTextureOwner
 public:
   ZoneResource();
   ~ZoneResource() override;
-  VString GetZoneName() const;              // its explicit name, else its file's; spelling kept
-  bool IsFullyLoaded() const;               // the only correct test for "zone loaded"
-  ConditionManager* GetConditionManager();  // created on first use; kept while the zone is unloaded
+  VString GetZoneName() const;              // returns the zone's own name or, if it has none, its file's name
+  bool IsFullyLoaded() const;               // use only this function to test whether the zone is loaded
+  ConditionManager* GetConditionManager();  // created on first use; stays when the zone is unloaded
 
   // Objects
-  void Reload();  // loads it completely before returning; ignored if it is loaded
+  void Reload();  // loads the zone completely before it returns; does nothing if it is loaded already
   void AddObject(VisTypedEngineObject_cl* object) { object->SetParentZone(this); }
   ZoneContent& GetContent() { return m_Content; }
   const ZoneContent& GetContent() const { return m_Content; }
 
-  // Streaming. Set the state to request a load or a reset; it is carried out at the end of the frame.
+  // Streaming. Set the state to request a load or a reset. The request is executed at the end of the frame.
   enum class StreamingState : int32_t
   {
     NotWanted = 0,
@@ -36,26 +36,27 @@ public:
     Reset = 5
   };
   StreamingState m_StreamingState = StreamingState::NotWanted;
-  bool m_IsActive = true;  // stays loaded while it is a neighbour
+  bool m_IsActive = true;  // the zone stays loaded while it is a neighbour of the current one
 
-  // Textures. The zone references them and counts as their user until it is unloaded.
-  void UseTexture(VTextureObject* texture);  // null is ignored
+  // Textures. The zone keeps them loaded and is registered as their user until it is unloaded.
+  void UseTexture(VTextureObject* texture);  // ignores null
   void ReleaseTextures();
 
   // Picture
-  const VString& GetGradingTextureName() const { return m_GradingTexture; }  // its own, never the override
+  // The zone's own texture, even while it is overridden.
+  const VString& GetGradingTextureName() const { return m_GradingTexture; }
   const VString& GetEffectiveGradingTexture() const
   {
     return m_GradingOverride.IsEmpty() ? m_GradingTexture : m_GradingOverride;
   }
-  void LoadGradingTexture();  // preloads the effective grading table
+  void LoadGradingTexture();  // loads the effective grading texture in advance
   VString m_GradingTexture;
-  VString m_GradingOverride;  // "" for none
+  VString m_GradingOverride;  // replaces the zone's grading texture; "" for none
   VExposure m_Exposure;
   VString m_SkyModel;
-  float m_Presence = 0.0f;  // 0 to 1: how far it has faded in behind its doorways
+  float m_Presence = 0.0f;  // 0 to 1: fades in when the zone becomes visible through doorways
 
-  IntrusiveList m_AttachedObjects;  // AI zones link themselves here
+  IntrusiveList m_AttachedObjects;  // AI zones link themselves to this list
 
 private:
   VSmartPtr<ConditionManager> m_Conditions;
@@ -64,8 +65,8 @@ private:
   VSmartPtr<VTextureObject> m_LoadedGradingTexture;
 };
 
-VString GetSceneBaseName(const ZoneResource& zone);  // of its file, without folder and extension
-bool IsZoneActive(const ZoneResource* zone);         // true while it is being loaded
-// Registers the zone as a user of the textures of its sky and of the objects loaded so far. A null zone is the main
+VString GetSceneBaseName(const ZoneResource& zone);  // name of the zone's file, without folder and extension
+bool IsZoneActive(const ZoneResource* zone);         // true while the zone is being loaded
+// Registers the zone as a user of the textures of its sky and of the given objects. A null zone stands for the main
 // layer.
 void FindSnapshotTextures(ZoneResource* zone, const ZoneContent::ObjectList& objects);

@@ -60,7 +60,7 @@ ZoneResource* ZoneSceneManager::FindZoneAtPosition(const hkvVec3& position) cons
   return FindZone([&](const ZoneResource* zone) { return zone->m_BoundingBox.Contains(position); });
 }
 
-// The neighbours of a zone are the zone set of its stage.
+// The zone set of a zone's stage determines its neighbours.
 NeighbourState ZoneSceneManager::GetNeighbourState(const ZoneResource* zone, const ZoneResource* neighbour) const
 {
   if (zone == neighbour)
@@ -79,7 +79,7 @@ bool ZoneSceneManager::AreZonesConnected(const ZoneResource* a, const ZoneResour
   return std::min(GetNeighbourState(a, b), GetNeighbourState(b, a)) < NeighbourState::NotLoaded;
 }
 
-// Where the player is
+// The player's zone
 
 void ZoneSceneManager::SetCurrentZone(ZoneResource* zone)
 {
@@ -229,7 +229,8 @@ void ZoneSceneManager::LoadInBackground()
   zone->GetContent().LoadSome(kSecondsPerFrame);
 }
 
-// A body that was carried here from another zone, or a guard that has walked in, would be lost for good.
+// Unloads the zone, unless it contains objects from other zones, such as a body that was carried here or a guard who
+// has walked in. These would be lost.
 void ZoneSceneManager::UnloadZone(ZoneResource& zone)
 {
   if (!GetGuests(&zone).empty())
@@ -238,8 +239,7 @@ void ZoneSceneManager::UnloadZone(ZoneResource& zone)
   m_HasLeftovers = true;
 }
 
-// Frees meshes that nothing shows any more. They would keep their textures, which would grow to full size without a
-// user.
+// Frees meshes that are not used any more. Otherwise they would keep their textures loaded.
 void ZoneSceneManager::FreeLeftovers()
 {
   VisElementManager_cl::EndFrame();
@@ -278,7 +278,7 @@ static bool HasRunningCutscene(const ZoneResource& zone)
   });
 }
 
-// A running cutscene may have requested this, so its zone stays.
+// Keeps zones with a running cutscene, because that cutscene may have called this function.
 void ZoneSceneManager::UnloadInactiveZones()
 {
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
@@ -305,8 +305,8 @@ void ZoneSceneManager::StopCutscenes()
 
 // Picture
 
-// Textures of the zone that the player is in are the finest. One that is no neighbour any more may be seen until it has
-// gone, so it keeps small ones.
+// The player's zone gets the highest texture quality and its neighbours a lower one. Other zones keep small textures,
+// because they may be visible until they are unloaded.
 void ZoneSceneManager::UpdateTextureClasses()
 {
   const auto getClass = [this](const ZoneResource* zone) {
@@ -352,7 +352,8 @@ void ZoneSceneManager::ApplyGradingTexture(ZoneSceneManager* manager, const char
   manager->m_GradingTexture = VString(name);
 }
 
-// Where the eye begins to adapt, it comes out of the dark: the room dazzles at first.
+// Sets the exposure. When it becomes automatic, it starts with the value for a dark room, so that the player is dazzled
+// at first.
 void ZoneSceneManager::SetExposure(const VExposure& exposure)
 {
   constexpr float kMaximumInTheDark = 0.002f;

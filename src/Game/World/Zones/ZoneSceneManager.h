@@ -15,24 +15,23 @@ enum class NeighbourState : int32_t
   NotLoaded = 2
 };
 
-// A named list of which zones neighbour each other.
+// A named list that defines which zones are neighbours.
 struct ZoneSet
 {
   struct Member
   {
     const ZoneResource* zone;
     NeighbourState state;
-    const ZoneResource* of;  // the zone to whose neighbour list this applies; null for all
+    const ZoneResource* of;  // zone to whose neighbour list this entry belongs; null for all zones
   };
   VString name;
   std::vector<Member> members;
 };
 
-// Manages the running scene: its zones, their streaming, and the zone that the player is in. Exists only while a scene
-// is loaded.
+// Manages the zones of the running scene, and which of them are loaded. It only exists while a scene is loaded.
 //
-// The player's zone is always loaded. Its neighbours, according to its stage's zone set, load in the background one at
-// a time. Other zones unload after a delay.
+// The player's zone is always loaded. Its neighbours, which the zone set of its stage defines, are loaded in the
+// background one after the other. Other zones are unloaded after some seconds.
 class ZoneSceneManager : public IVisSceneManager_cl, public IVisCallbackHandler_cl
 {
 public:
@@ -40,23 +39,23 @@ public:
   static ZoneSceneManager* Get();
 
   // Life of the scene
-  bool LoadScene(const VString& fileName);  // loads the scene and its start zone; warns and returns false on failure
+  bool LoadScene(const VString& fileName);  // also loads the start zone; prints a warning and returns false on failure
   void UnloadScene();
 
-  // Zones in the order of the scene file, which saved games rely on
-  void AddZone(ZoneResource* zone) { m_Zones.emplace_back(zone); }  // while the scene's file is read
+  // Zones in the order of the scene file. Saved games depend on this order.
+  void AddZone(ZoneResource* zone) { m_Zones.emplace_back(zone); }  // called while the scene's file is read
   int GetZoneCount() const { return static_cast<int>(m_Zones.size()); }
-  ZoneResource* GetZoneAt(int index) const;  // null when out of range
+  ZoneResource* GetZoneAt(int index) const;  // null if the index is out of range
   int GetZoneIndex(const ZoneResource* zone) const;
-  ZoneResource* FindZoneByName(const char* name) const;  // in any state, ignoring letter case
+  ZoneResource* FindZoneByName(const char* name) const;  // finds zones in any state; ignores letter case
   ZoneResource* FindZoneAtPosition(const hkvVec3& position) const;
   NeighbourState GetNeighbourState(const ZoneResource* zone, const ZoneResource* neighbour) const;
   bool AreZonesConnected(const ZoneResource* a, const ZoneResource* b) const;
 
   ZoneResource* GetCurrentZone() const { return GetZoneAt(m_CurrentZone); }
-  void SetCurrentZone(ZoneResource* zone);  // null is ignored
+  void SetCurrentZone(ZoneResource* zone);  // ignores null
   void EnterZone(ZoneResource* zone) { SetCurrentZone(zone); }
-  void SetStreamingReference(VisObject3D_cl* object);  // or null
+  void SetStreamingReference(VisObject3D_cl* object);  // null for the main camera
   VisObject3D_cl* GetStreamingReferenceSafe() const override;
 
   // Zone sets and child layers
@@ -67,17 +66,18 @@ public:
   VString GetObjectLayerName(const VisTypedEngineObject_cl* object) const;
 
   // Streaming
-  void UpdateStreaming();      // once per frame, after the passes
-  void UnloadInactiveZones();  // all but the current one and those where a cutscene runs
-  void ReloadZones();          // loads all wanted neighbours before returning
+  void UpdateStreaming();      // call this once a frame, after all entities were updated
+  void UnloadInactiveZones();  // keeps the current zone and zones with a running cutscene
+  void ReloadZones();          // loads all neighbours completely before it returns
   void StopCutscenes();
-  ZoneContent& GetMainLayer() { return m_MainLayer; }  // the objects that belong to no zone
-  // Objects from other files that are now in the zone.
+  ZoneContent& GetMainLayer() { return m_MainLayer; }  // objects that don't belong to any zone
+  // Returns objects from other files that are in the zone at the moment.
   ZoneContent::ObjectList GetGuests(const ZoneResource* zone) const;
 
   // Picture
   void UpdateTextureClasses();
-  void SetGradingTexture(const char* name, float blendSeconds);  // null: the avatar's special sight's, or the zone's
+  // Null selects the texture of an active vision or, if there is none, of the current zone.
+  void SetGradingTexture(const char* name, float blendSeconds);
   const VString& GetGradingTexture() const { return m_GradingTexture; }
   static void ApplyGradingTexture(ZoneSceneManager* manager, const char* name, float blendSeconds);
   static void SetExposure(const VExposure& exposure);
@@ -85,7 +85,7 @@ public:
   void DrawTextureStates() const;
 
 private:
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // a stage portal has been crossed
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // called when a stage portal was crossed
 
   // The scene's file
   void AddZones(const VSceneFile& file);
@@ -101,7 +101,7 @@ private:
   bool IsWanted(const ZoneResource& zone) const;
   void UpdateZone(ZoneResource& zone);
   void UpdatePresence(ZoneResource& zone) const;
-  static void LoadAtOnce(ZoneResource& zone);  // with its textures
+  static void LoadAtOnce(ZoneResource& zone);  // also loads the textures
   void LoadInBackground();
   void UnloadZone(ZoneResource& zone);
   static void ResetZone(ZoneResource& zone);
@@ -111,10 +111,10 @@ private:
   std::vector<ZoneSet> m_ZoneSets;
   ZoneContent m_MainLayer{nullptr};
   int m_CurrentZone = -1;
-  bool m_HasLeftovers = false;  // an unloaded zone has left resources to free
+  bool m_HasLeftovers = false;  // there may be unused resources of an unloaded zone
   VWeakPtr<VisObject3D_cl> m_StreamingReference;
   VString m_GradingTexture;
 };
 
-void RegisterZoneConsole();  // "ShowCurrentZone", "ShowZoneStates", "ShowTextureStates"
-void DrawZoneInformation();  // draws those displays; call once a frame
+void RegisterZoneConsole();  // registers "ShowCurrentZone", "ShowZoneStates" and "ShowTextureStates"
+void DrawZoneInformation();  // draws what these variables have switched on; call this once a frame

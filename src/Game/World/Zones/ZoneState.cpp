@@ -17,8 +17,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-// A zone's state is a block with what its guards share, and a list of records: the reference string of an object or
-// component, and a block with its data.
+// The state of a zone consists of a block with the data that its guards share, and a list of records. Each record
+// contains the reference of an object or component, and a block with its data.
 
 static AIZone* FindAIZone(const ZoneResource* zone)
 {
@@ -91,10 +91,10 @@ struct ObjectRecord
 {
   ZoneResource* zone;
   VString reference;
-  int twins;  // earlier records with that text
-  int start;  // in the zone's state
+  int twins;  // number of earlier records with the same reference
+  int start;  // position in the zone's state
   VaelSaveGame data;
-  VWeakPtr<VisTypedEngineObject_cl> object;  // null until it is found
+  VWeakPtr<VisTypedEngineObject_cl> object;  // null until the object was found
 };
 
 void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
@@ -111,8 +111,8 @@ void ReadRecords(const ZoneState& state, std::vector<ObjectRecord>& records)
   }
 }
 
-// An object may have been saved in another zone than the one whose file created it: a body that was dragged there, for
-// example.
+// Puts an object into the zone in which it was saved. That may differ from the zone whose file has created it, for
+// example for a body that was dragged there.
 void PutIntoZone(VisTypedEngineObject_cl& object, ZoneResource* zone)
 {
   if (auto* enemy = VCast<Enemy>(&object); enemy && enemy->GetParentZone() != zone)
@@ -127,8 +127,8 @@ int GetDepth(VisTypedEngineObject_cl* object)
   return object3D && object3D->GetParent() ? 1 + GetDepth(object3D->GetParent()) : 0;
 }
 
-// Parents before their children, which they take along. Components have no general part, and may come only with what
-// their owner reads.
+// Restores the transforms. Parents come before their children, because they move them. Components are skipped: they
+// have no transform, and may not exist until their owner has read its own state.
 void RestoreGeneralParts(std::vector<ObjectRecord>& records)
 {
   std::vector<std::pair<int, ObjectRecord*>> order;
@@ -148,8 +148,8 @@ void RestoreGeneralParts(std::vector<ObjectRecord>& records)
   }
 }
 
-// Several components of one owner may share a reference text, which finds the first of them. Their records are in their
-// order.
+// Finds the component of a record. Several components of an owner may have the same reference. Their records have the
+// same order as the components.
 IVObjectComponent* FindComponent(const ObjectRecord& record)
 {
   auto* first = VCast<IVObjectComponent>(ResolveQualifiedObjectReference(record.reference.AsChar()));
@@ -169,7 +169,7 @@ void RestoreOwnState(ObjectRecord& record)
   if (!record.object)
     record.object = FindComponent(record);
   if (!record.object && record.data.GetData().empty())
-    return;  // nothing is lost: the renderer gives lights such components when it first sees them
+    return;  // nothing is lost, because the renderer creates such components when it first sees the light
   if (!record.object)
   {
     const int length = static_cast<int>(record.data.GetPosition() + record.data.GetRemaining());

@@ -5,13 +5,13 @@
 
 class ZoneResource;
 
-// Serialises the objects of a loaded zone, or of the main layer if the zone is null. The result is kept while the zone
-// is unloaded, and is part of saved games. Flags and removed objects are not included; ConditionManager and ZoneContent
-// keep those.
+// Returns the state of all objects in a loaded zone, or in the main layer if the zone is null. It is kept while the
+// zone is unloaded, and is a part of saved games. Flags and removed objects are not included; ConditionManager and
+// ZoneContent store those.
 std::vector<uint8_t> SaveZoneState(ZoneResource* zone);
 void RestoreZoneState(ZoneResource* zone, const std::vector<uint8_t>& state);
 
-// When several zones are restored together, all objects are positioned before any of them reads its own state.
+// When several zones are restored together, all objects get their transforms before any object reads its own state.
 struct ZoneState
 {
   ZoneResource* zone;

@@ -1,4 +1,4 @@
-// What developers see of the zones.
+// Displays with information about zones, for developers.
 
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/Overlay/Draw2D.h"
@@ -32,7 +32,7 @@ void DrawZoneInformation()
     manager->DrawTextureStates();
 }
 
-// Tables: a heading, then a line for each zone
+// Tables with a heading and one line for each zone
 
 constexpr int kLeft = 20;  // pixels
 constexpr int kTop = 60;
@@ -76,7 +76,7 @@ static void DrawStreamingFigures(const TextureStreamingManager& textures, int y)
 
 void ZoneSceneManager::DrawTextureStates() const
 {
-  int y = kTop + (GetZoneCount() + 2) * kLineHeight;  // both tables may be shown
+  int y = kTop + (GetZoneCount() + 2) * kLineHeight;  // below the other table, because both may be shown
   VisMessage_cl::Print(1, kLeft, y, "  %-16s %s", "zone", "texture class");
   for (const VSmartPtr<ZoneResource>& zone : m_Zones)
     VisMessage_cl::Print(1, kLeft, y += kLineHeight, "  %-16s %i", zone->GetZoneName().AsChar(),

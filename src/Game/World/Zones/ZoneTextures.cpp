@@ -1,4 +1,4 @@
-// Zones as users of textures.
+// Functions with which zones register as users of textures.
 
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Meshes/StaticMesh.h"
@@ -17,8 +17,8 @@ void ZoneResource::UseTexture(VTextureObject* texture)
   streamed->AddUser(this);
 }
 
-// Also releases textures that were created while the zone loaded, and those for which its objects have named it as a
-// user.
+// Also releases textures that were created while the zone was loading, and textures for which objects have registered
+// the zone as a user.
 void ZoneResource::ReleaseTextures()
 {
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
