@@ -30,7 +30,7 @@ public:
   void OnDoRenderLoop(void* /*userData*/) override { m_Owner.RenderFace(m_Face); }
 
 private:
-  CubeMapHandle_cl& m_Owner;  // takes the face's context out of the renderer before it goes
+  CubeMapHandle_cl& m_Owner;  // removes the face's context from the renderer before it is destroyed
   int m_Face;
 };
 
@@ -66,7 +66,7 @@ void CubeMapHandle_cl::CubeMapHandle_BuildVarList(VARIABLE_LIST& list)
   list.Add<&Handle::m_DrawsOneFacePerRefresh>("OneFacePerRefresh", "FALSE", "a refresh draws one face, each in turn");
 }
 
-// Loading drops the clip planes: a placed cube map always sees as far as the main view.
+// The clip planes are read but not used: a cube map in a level always has the view distance of the main view.
 void CubeMapHandle_cl::Serialize(VArchive& archive)
 {
   VisBaseEntity_cl::Serialize(archive);
@@ -129,7 +129,7 @@ void CubeMapHandle_cl::SetCubeMapTexture(const char* name, int size)
                                           {size, size, VTextureFormat::DepthStencil, 1, VTextureType::Cube});
   m_CapturedFaces = 0;
   m_BlurBuffer = nullptr;
-  if (m_IsActive)  // the nodes' buffers have the size of the cube map
+  if (m_IsActive)  // the buffers of the renderer nodes depend on the cube map's size
   {
     Deactivate();
     Activate();
@@ -168,7 +168,7 @@ void CubeMapHandle_cl::Deactivate()
   m_BlurBuffer = nullptr;
 }
 
-// A face is created when it is first drawn.
+// Selects the faces that are rendered. A face is created when it is needed for the first time.
 void CubeMapHandle_cl::SetRenderedFaces(unsigned int mask)
 {
   for (int i = 0; i < kFaceCount; ++i)
@@ -181,14 +181,14 @@ void CubeMapHandle_cl::SetRenderedFaces(unsigned int mask)
       continue;
     face.context->GetCamera()->SetPosition(GetPosition());
     face.context->SetRenderingEnabled(isDrawn);
-    if (isDrawn)  // a tone mapper that initialises itself takes the loop off its output
+    if (isDrawn)  // a tone mapper that is initialised disables the render loop of its output
       face.context->SetRenderLoop(new FaceLoop(*this, i));
   }
 }
 
 void CubeMapHandle_cl::CreateFace(int index)
 {
-  // The cameras are mirrored, as the faces of a cube map are.
+  // Cameras are mirrored, because the faces of cube maps are mirrored, too.
   constexpr hkvMat3 kOrientations[kFaceCount] = {
       {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},   {{-1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {{0, 1, 0}, {-1, 0, 0}, {0, 0, -1}},
       {{0, -1, 0}, {-1, 0, 0}, {0, 0, 1}}, {{0, 0, 1}, {-1, 0, 0}, {0, 1, 0}},  {{0, 0, -1}, {1, 0, 0}, {0, 1, 0}}};
@@ -209,11 +209,11 @@ void CubeMapHandle_cl::CreateFace(int index)
   VisRenderer_cl::GetContextContainer().AddContext(face.context);
 
   face.node = new InferredRenderingSystem(face.context, true, 0.0f);
-  new VaelLights(face.node);  // each joins the node, which owns it
+  new VaelLights(face.node);  // each effect joins the node, which owns it
   new VaelLightsNonTiled(face.node);
   auto* toneMapper = new VaelToneMapping(face.node);
   toneMapper->m_HasAutomaticExposure = 0;
-  toneMapper->SetExposure(0.0f, 1.0f);  // materials read a cube map as linear light
+  toneMapper->SetExposure(0.0f, 1.0f);  // materials expect linear light in a cube map
   face.node->InitializePostProcessors();
 }
 
@@ -234,10 +234,10 @@ void CubeMapHandle_cl::RenderFace(int index)
       pass->BindCapturedCubeMap();
 }
 
-// Refreshing: once a frame, before anything is drawn
+// Refreshing. This happens once a frame, before anything is drawn.
 
-// At low detail only glass mirrors a room, and the cube map that the level was built with will do for it. A capture
-// would make the driver compile all shaders of the room once more, in the middle of the game.
+// At low detail, only glass mirrors the room, and the cube map from the level's build is good enough for that.
+// Capturing one would also force the driver to compile all shaders of the room again during play.
 static bool IsWanted()
 {
   return !GetGameGlobals()->GetSettings().GetString("Graphics.MipLevel").EqualsI("low");
@@ -290,7 +290,8 @@ void CubeMapHandle_cl::StepPeriodicRefresh()
     m_State = State::Finished;
 }
 
-// The faces take turns by refresh, not by frame: an interval of six frames would draw the same one for ever.
+// Each refresh renders the next face. The face must not depend on the frame number, because with an interval of six
+// frames it would always be the same one.
 void CubeMapHandle_cl::BeginRefresh()
 {
   m_CurrentFace = (m_CurrentFace + 1) % kFaceCount;

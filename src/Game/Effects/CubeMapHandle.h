@@ -5,8 +5,8 @@
 
 #include <array>
 
-// Draws the scene around its position into a cube map, once or at intervals. Materials find the cube map by its name,
-// which is also the entity's key. Each face has a render context and a renderer node of its own while it is active.
+// Renders its surroundings into a cube map, once or at intervals. Materials find the cube map by its name, which is
+// also the entity's key. While it is active, each face has its own render context and renderer node.
 class CubeMapHandle_cl : public VisBaseEntity_cl, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -21,18 +21,18 @@ public:
   void DeInitFunction() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // Creates the cube map and has it drawn again. Null and "" stand for "<Cubemap>".
+  // Creates the cube map, which will be rendered again. Null and "" stand for "<Cubemap>".
   void SetCubeMapTexture(const char* name, int size);
-  VTextureObject* GetCubeMap() const { return m_CubeMap; }  // or null
-  bool IsCapturing() const { return m_IsActive; }           // false once the last refresh is done
-  // The cube map of that name when all its faces have been drawn; else null.
+  VTextureObject* GetCubeMap() const { return m_CubeMap; }  // null if there is none
+  bool IsCapturing() const { return m_IsActive; }           // false after the last refresh
+  // Returns the cube map with this name if all its faces have been rendered, otherwise null.
   static VTextureObject* FindCapturedCubeMap(std::string_view name);
 
   int32_t m_iSize = 128;  // pixels
   int32_t m_bUpdate = 0;
   float m_fUpdateInterval = 1.0f;  // seconds
   int32_t m_iUpdateCount = 1000000000;
-  float m_fNearClipPlane = 5.0f;  // 0 and below: the main context's
+  float m_fNearClipPlane = 5.0f;  // if it is not above 0, the main context's value is used
   float m_fFarClipPlane = 32000.0f;
   int32_t m_iBlurPasses = 0;
   int32_t m_bGenMipMaps = 0;
@@ -46,10 +46,10 @@ private:
   {
     New,
     Started,
-    RenderOnce,  // waits for the faces to be drawn
+    RenderOnce,  // waits until all faces are rendered
     Finished,
     Periodic,
-    Delayed  // finished, but must be drawn again
+    Delayed  // finished, but must be rendered again later
   };
   struct Face
   {
@@ -61,7 +61,7 @@ private:
   void Activate();
   void Deactivate();
   void CreateFace(int index);
-  void SetRenderedFaces(unsigned int mask);  // a bit for each face
+  void SetRenderedFaces(unsigned int mask);  // one bit for each face
   void RenderFace(int index);
 
   // Refreshing
@@ -86,5 +86,5 @@ private:
   unsigned int m_CapturedFaces = 0;
 
   VSmartPtr<VTextureObject> m_BlurBuffer;
-  EffectPass m_BlurPasses[2];  // horizontal, vertical
+  EffectPass m_BlurPasses[2];  // horizontal and vertical
 };

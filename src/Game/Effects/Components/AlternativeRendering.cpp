@@ -136,7 +136,8 @@ unsigned int AlternativeRendering::GetVisibilityTypeBits() const
   return m_PreDepthClear ? kBits_OriginalDepth : kBits_NoDepth;
 }
 
-// Boxes follow the place and the turn of their parent, but not its size.
+// Returns the scaled bounds of the model. A visibility box follows its parent's position and rotation, but not its
+// scaling.
 static hkvAlignedBBox GetScaledBounds(const VisBaseEntity_cl& entity)
 {
   const hkvVec3& scaling = entity.GetScaling();
@@ -159,7 +160,7 @@ void AlternativeRendering::CreateBox()
   m_Box->m_FarClipDistance = hasOwnFarClip ? m_FarClip : entity.GetFarClipDistance();
 }
 
-// Somebody who lies reaches far beyond the box of the upright model.
+// Adapts the box to the pose, because a character who lies down is far outside of the bounds of the upright model.
 static void FitBoxToPose(VisVisibilityObjectAABox_cl& box, const VaelBaseEntity& entity)
 {
   const hkvMat3 turnedBack = entity.GetRotationMatrix().GetTransposed();
@@ -167,7 +168,7 @@ static void FitBoxToPose(VisVisibilityObjectAABox_cl& box, const VaelBaseEntity&
       hkvMat4(turnedBack, turnedBack * (entity.GetPosition() * -1.0f))));
 }
 
-// Walls don't hide it: it counts as standing in the room of each camera.
+// Assigns the box to the visibility zones of all cameras, so that walls never hide it.
 void AlternativeRendering::UpdateZonesOfBox()
 {
   constexpr size_t kMostZones = 3;
@@ -215,7 +216,7 @@ VCompiledShaderPass* AlternativeRendering::GetPass() const
   return m_Technique ? m_Technique->GetPass(0) : nullptr;
 }
 
-// An owner that no view sees would stop moving.
+// Marks the owner as visible, because unseen characters are not animated.
 void AlternativeRendering::Render()
 {
   for (VaelVisibilityCollector* collector : m_Collectors)

@@ -7,8 +7,9 @@ class VaelBaseEntity;
 class VaelVisibilityCollector;
 class VisVisibilityObjectAABox_cl;
 
-// Base of highlights, which draw their owner unlit and through walls, instead of or on top of its normal rendering.
-// While shown, it keeps a visibility box with itself as user data; the renderer calls Render when that box is in view.
+// Base of highlights, which draw their owner unlit and through walls, instead of its normal rendering or in addition to
+// it. A shown highlight has a visibility box with itself as user data. The renderer calls Render when that box is in
+// view.
 class AlternativeRendering : public VaelRenderComponent
 {
   V_DECLARE_CLASS
@@ -20,11 +21,11 @@ public:
   void Serialize(VArchive& archive) override;
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
 
-  // Shows or hides it according to m_IsActive and the owner's visibility. Call it after changing either.
+  // Shows or hides the highlight, depending on m_IsActive and the owner's visibility. Call it after changing either.
   void ApplyState();
   bool IsShown() const { return m_Box; }
 
-  // Called by the renderer with its target and view already set
+  // Called by the renderer, which has set the target and the view
   virtual void Render();
   virtual void DrawOwnerWithPass(VCompiledShaderPass& pass);
   enum VisibilityTypeBits : unsigned int
@@ -36,8 +37,8 @@ public:
   virtual unsigned int GetVisibilityTypeBits() const;
 
   bool m_IsActive = true;
-  bool m_RenderOriginal = false;  // draw the owner as usual, too
-  bool m_DepthPrePass = false;    // this and the type id are stored but have no effect here
+  bool m_RenderOriginal = false;  // also draws the owner normally
+  bool m_DepthPrePass = false;    // stored in levels like the type ID, but not used
   bool m_PreDepthClear = true;    // tests against the scene's depth
   enum class RenderingType : int32_t
   {
@@ -45,7 +46,7 @@ public:
     Selection
   };
   RenderingType m_TypeId = RenderingType::VampireSight;
-  float m_FarClip = 0.0f;  // 0 uses the owner's
+  float m_FarClip = 0.0f;  // 0 uses the owner's far clip distance
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
@@ -54,10 +55,11 @@ protected:
   void OnDetach() override;
   bool IsValidOwner(VisTypedEngineObject_cl* object) override;
 
-  static VSmartPtr<VCompiledTechnique> LoadTechnique(const char* name, const VTechniqueConfig& config);  // or null
-  VaelBaseEntity* GetEntity() const;          // the owner, or null
-  VCompiledShaderPass* GetPass() const;       // the first one of its technique, or null
-  VSmartPtr<VCompiledTechnique> m_Technique;  // chosen by the derived class
+  // Null if there is none.
+  static VSmartPtr<VCompiledTechnique> LoadTechnique(const char* name, const VTechniqueConfig& config);
+  VaelBaseEntity* GetEntity() const;          // null if there is no owner
+  VCompiledShaderPass* GetPass() const;       // first pass of the technique; null if there is none
+  VSmartPtr<VCompiledTechnique> m_Technique;  // set by the derived class
 
 private:
   void Start();
@@ -66,7 +68,7 @@ private:
   void UpdateZonesOfBox();
   void CollectCollectors();
 
-  VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;  // null while it isn't shown
-  bool ownerHidden = false;                      // this component currently controls the owner's visibility
-  std::vector<VSmartPtr<VaelVisibilityCollector>> m_Collectors;  // of all renderer nodes
+  VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;  // null while the highlight is not shown
+  bool ownerHidden = false;                      // the highlight has replaced the owner's normal rendering
+  std::vector<VSmartPtr<VaelVisibilityCollector>> m_Collectors;  // collectors of all renderer nodes
 };

@@ -153,7 +153,7 @@ void DisplayComponent::Restore()
 void DisplayComponent::Show(VTextureObject* texture)
 {
   VisBaseEntity_cl& entity = *GetEntity();
-  m_SurfaceIndex = FindDisplaySurface(entity.GetMesh());  // the entity may have got another model
+  m_SurfaceIndex = FindDisplaySurface(entity.GetMesh());  // the entity may have another model by now
   if (m_SurfaceIndex < 0)
     return;
   VSmartPtr<VisSurfaceTextureSet_cl> surfaces = glowLinked ? entity.GetCustomTextureSet() : nullptr;

@@ -5,8 +5,8 @@
 class VTextureObject;
 class VisBaseEntity_cl;
 
-// Shows a chosen texture on its entity's screen: the first surface whose material name ends in "display". With a
-// LightGeometry on the same entity the screen is grey while that is off.
+// Shows a texture on its entity's screen, which is the first surface whose material name ends with "display". If the
+// entity also has a LightGeometry, the screen is grey while that is off.
 class DisplayComponent : public VaelRenderComponent
 {
   V_DECLARE_CLASS
@@ -20,8 +20,8 @@ public:
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
   void GetDependencies(VResourceSnapshot& snapshot) override;
 
-  void SetTexture(const char* fileName);  // null or "": the model's own texture again
-  const char* GetDisplayTexture() const;  // file of the model's own texture on that surface; null without one
+  void SetTexture(const char* fileName);  // null or "" restores the model's own texture
+  const char* GetDisplayTexture() const;  // file name of the model's own texture on the screen; null if there is none
 
 protected:
   void OnAttach() override;
@@ -38,7 +38,7 @@ private:
   void Show(VTextureObject* texture);
   void ExchangeState();
 
-  VString m_TextureName;    // "" for none; the entity's surface set holds the texture
-  int m_SurfaceIndex = -1;  // -1 without a display surface
-  bool glowLinked = false;  // the owner's LightGeometry owns the surface set, and the display writes into it
+  VString m_TextureName;    // "" for none; the texture itself is held by the entity's surface set
+  int m_SurfaceIndex = -1;  // -1 if there is no such surface
+  bool glowLinked = false;  // the entity's LightGeometry owns the surface set; this component only changes its texture
 };

@@ -122,7 +122,7 @@ void LightGeometry::SetStatus(bool isOn)
   SetGlow(isOn);
 }
 
-// "lamp_on_diff.dds" and "lamp_off_diff.dds" stand in for each other; other textures stay.
+// Exchanges "lamp_on_diff.dds" and "lamp_off_diff.dds". Other textures are not changed.
 static void SwitchLampTexture(VTextureLink& texture, bool isOn, ZoneResource* user)
 {
   constexpr size_t kExtensionLength = 3;
@@ -140,7 +140,8 @@ static void SwitchLampTexture(VTextureLink& texture, bool isOn, ZoneResource* us
 
 void LightGeometry::SetGlow(bool isOn)
 {
-  // The level loader fills a disposed draft that has an owner without being attached.
+  // While loading a level, the loader creates disposed temporary objects. Their owner is set, but the component is not
+  // attached to it.
   VisBaseEntity_cl* entity = IsDisposed() ? nullptr : GetEntity();
   const VSmartPtr<VisSurfaceTextureSet_cl> surfaces = entity ? entity->CreateCustomTextureSet(true) : nullptr;
   if (!surfaces)

@@ -6,8 +6,8 @@
 class DisplayComponent;
 class VisBaseEntity_cl;
 
-// Makes the emissive surfaces of a lamp ("illu...", "emis...") glow in a colour, and switches between its "_on_diff"
-// and "_off_diff" textures.
+// Lets the emissive surfaces of a lamp ("illu...", "emis...") glow in a colour, and switches between its "_on_diff" and
+// "_off_diff" textures.
 class LightGeometry : public VaelRenderComponent
 {
   V_DECLARE_CLASS
@@ -18,9 +18,9 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  void SetStatus(bool isOn);     // stores Status and applies the glow
-  void SetGlow(bool isOn);       // applies the glow and leaves Status as it is
-  hkvVec4 GetGlowColor() const;  // while it is on; its luminance is 4 at most
+  void SetStatus(bool isOn);     // changes Status and applies the glow
+  void SetGlow(bool isOn);       // applies the glow without changing Status
+  hkvVec4 GetGlowColor() const;  // colour while the lamp is on; its luminance is at most 4
 
   int32_t Status = 1;
   hkvVec4 BaseColor{0.4f, 0.4f, 0.4f, 0.0f};
@@ -33,7 +33,7 @@ protected:
 
 private:
   VisBaseEntity_cl* GetEntity() const;
-  DisplayComponent* GetDisplay() const;  // of the same entity, or null
+  DisplayComponent* GetDisplay() const;  // component of the same entity; null if there is none
   void LinkDisplay(bool isLinked);
   float GetEffectiveMultiplier() const;
   void ExchangeState();

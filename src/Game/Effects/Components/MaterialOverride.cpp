@@ -43,7 +43,8 @@ void MaterialOverride::OnAttach()
 void MaterialOverride::Apply()
 {
   constexpr size_t kMaxLength = 1023;
-  // The level loader fills a disposed draft that has an owner without being attached.
+  // While loading a level, the loader creates disposed temporary objects. Their owner is set, but the component is not
+  // attached to it.
   auto* entity = IsDisposed() ? nullptr : VCast<VisBaseEntity_cl>(GetOwner());
   const VSmartPtr<VisSurfaceTextureSet_cl> surfaces = entity ? entity->CreateCustomTextureSet(true) : nullptr;
   if (!surfaces)

@@ -2,7 +2,7 @@
 
 #include "Game/Effects/Components/VaelRenderComponent.h"
 
-// Gives every surface of its entity one material user-data string, such as "base=gold". The surfaces keep it when the
+// Sets the same material user data on every surface of its entity, such as "base=gold". The surfaces keep it when the
 // component is removed.
 class MaterialOverride : public VaelRenderComponent
 {

@@ -11,7 +11,7 @@ class SelectionComponent : public VaelComponent
   V_DECLARE_CLASS
 
 public:
-  static inline VisBaseEntity_cl* SelectedEntity = nullptr;  // what the player can use now
+  static inline VisBaseEntity_cl* SelectedEntity = nullptr;  // the entity that the player can use at the moment
 
   void Think() override;
 

@@ -5,8 +5,8 @@
 
 class VisBaseEntity_cl;
 
-// Gives a character or weapon its own three-point lighting by switching its surfaces to a material that has it. It
-// reapplies the surfaces whenever something replaces them.
+// Gives a character or weapon its own three-point lighting, with a special material on its surfaces. If the surfaces
+// are replaced, the material is applied again.
 class ThreeDirLighting : public VaelRenderComponent
 {
   V_DECLARE_CLASS
@@ -28,6 +28,6 @@ private:
   void SetLitEntity(VisBaseEntity_cl* entity);
 
   VSmartPtr<VisSurfaceTextureSet_cl> m_Surfaces;  // null while the owner has no mesh
-  VString m_BaseName;                             // the material's name
+  VString m_BaseName;                             // name of the material
   int m_Mode;
 };

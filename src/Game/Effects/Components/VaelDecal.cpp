@@ -43,8 +43,8 @@ VaelDecal::~VaelDecal()
   RemoveWallmark();
 }
 
-// These are the fields that level files fill. A pre-placed decal takes its rotation from the object's orientation and
-// its half extents from the object's scaling.
+// These properties are set by level files. A decal with m_IsPrePlaced takes its rotation from the object's orientation
+// and half its size from the object's scaling.
 void VaelDecal::VaelDecal_BuildVarList(VARIABLE_LIST& list)
 {
   list.Add<&VaelDecal::m_IsVisible>("Visible", "TRUE");
@@ -144,7 +144,7 @@ void VaelDecal::ComputeProjection()
   if (VWallmarkManager::TryAlignWallmark(m_Position, m_Direction, size.x, size.y, m_Angle, m_MarkPosition, m_Rotation))
     return;
   m_Rotation = VWallmarkManager::MakeRotation(m_Direction.GetNormalized(), size.x, size.y, m_Angle);
-  m_MarkPosition = m_Position + m_Direction;  // no surface to lie on
+  m_MarkPosition = m_Position + m_Direction;  // there is no surface on which the decal could lie
 }
 
 // The wall mark
@@ -179,14 +179,14 @@ void VaelDecal::LoadTexture()
     m_Texture = Vision::GetTextureManager().Load2DTexture(m_TextureName.AsChar());
   if (!m_Texture)
     m_Texture = Vision::GetTextureManager().Load2DTexture(kBlankDecalTexture);
-  // A streamed texture without a user would stay transparent.
+  // Register a user, because a streamed texture without user stays transparent.
   if (auto* zone = VCast<ZoneResource>(GetParentZone()))
     AddTextureUser(m_Texture, zone);
   else
     KeepTextureAtFullSize(m_Texture);
 }
 
-// The mark faces one way only, so the colour for its normal serves all six directions.
+// Updates the light of the decal. It has only one normal, so all six directions get the colour for that normal.
 void VaelDecal::UpdateLightGridColor()
 {
   if (!m_Wallmark)

@@ -38,7 +38,7 @@ VisLightSource_cl* VaelLightData::GetLight() const
   return static_cast<VisLightSource_cl*>(GetOwner());
 }
 
-// The light remembers it in the place that it has for its user.
+// The component is also stored in the light's user data, where it is found quickly.
 VaelLightData& VaelLightData::GetOrCreate(VisLightSource_cl& light)
 {
   if (light.m_UserData)
@@ -126,7 +126,7 @@ IVShadowMapComponent* VaelLightData::GetActiveShadowMap()
   return shadow && shadow->IsInitialized() && GetShadowFade() > 0.0f ? shadow : nullptr;
 }
 
-// 1 up to the start, 0 from the end on.
+// Returns 1 up to the start distance, and 0 from the end distance on.
 static float FadeBetween(float start, float end, float distance)
 {
   if (distance >= end)

@@ -8,7 +8,7 @@ class VaelerLensFlare;
 class VisLightSource_cl;
 class VolumetricSpotComponent;
 
-// The renderer's per-light data: distance fades of the light and its shadow, and cached pointers to its other
+// Data about a light that the renderer needs: distance fades of the light and its shadow, and pointers to its other
 // components.
 class VaelLightData : public VaelComponent
 {
@@ -20,26 +20,26 @@ public:
   void ThinkFromCallback() override {}
 
   static VaelLightData& GetOrCreate(VisLightSource_cl& light);
-  VisLightSource_cl* GetLight() const;  // its owner, or null
+  VisLightSource_cl* GetLight() const;  // the owner, or null
 
-  // The light's other components, or null. Call UpdateLinkedComponents after adding or removing one.
+  // Other components of the light, or null. Call UpdateLinkedComponents after adding or removing one.
   void UpdateLinkedComponents();
   IVShadowMapComponent* GetShadowMap() const;
   VaelerLensFlare* GetLensFlare() const;
   VolumetricSpotComponent* GetVolumetricSpot() const;
 
-  // The textures that the light names, or null
+  // Textures whose names are set in the light, or null
   VTextureObject* GetAttenuationTexture();
   VTextureObject* GetProjectionTexture();
 
-  // Distance fades for the current view, from 1 (near) to 0 (faded out). They are cached for the frame; the Update
-  // functions recompute them.
+  // Distance fades in the current view, from 1 (near) to 0 (invisible). They are cached for the frame; the Update
+  // functions recalculate them.
   void UpdateDistanceFade();
   float GetLightFade();
   float GetShadowFade();
-  IVShadowMapComponent* GetActiveShadowMap();  // null if the light has no shadow or it has faded out
+  IVShadowMapComponent* GetActiveShadowMap();  // null if the light has no shadow, or if the shadow has faded out
 
-  float m_RenderDistance = -1.0f;  // tiles farther away than this skip the light; -1 uses its radius
+  float m_RenderDistance = -1.0f;  // tiles at a greater distance don't draw the light; -1 uses its radius
 
 protected:
   void OnDetach() override;
@@ -53,7 +53,7 @@ private:
   VWeakPtr<VolumetricSpotComponent> m_VolumetricSpot;
   VTextureLink m_AttenuationTexture;
   VTextureLink m_ProjectionTexture;
-  int64_t m_LastFadeUpdate = -1;  // application frame number
+  int64_t m_LastFadeUpdate = -1;  // frame number of the application
   float m_ShadowFade = 0.0f;
   float m_LightFade = 0.0f;
 };

@@ -3,8 +3,8 @@
 #include "Engine/Base/Callback.h"
 #include "Game/World/VaelComponent.h"
 
-// Base of components that change how their owner is drawn. It re-attaches itself when the materials are reloaded,
-// because that replaces the shaders.
+// Base of components that change how their owner is drawn. When materials are reloaded, the component is attached
+// again, because the shaders were replaced.
 class VaelRenderComponent : public VaelComponent, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -13,7 +13,7 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 protected:
-  // Overrides must call the base class first when attaching and last when detaching.
+  // Overrides must call the base class first in OnAttach and last in OnDetach.
   void OnAttach() override;
   void OnDetach() override;
 

@@ -53,7 +53,8 @@ bool VaelerLensFlare::IsValidOwner(VisTypedEngineObject_cl* object)
 void VaelerLensFlare::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
 {
   VaelComponent::OnVariableValueChanged(variable, text);
-  if (GetOwner() && !IsDisposed())  // the level loader fills a disposed draft, which needs no texture
+  // While loading a level, the loader creates disposed temporary objects, which need no texture.
+  if (GetOwner() && !IsDisposed())
     UpdateTexture();
 }
 

@@ -6,7 +6,7 @@
 
 class VTextureObject;
 
-// A lens flare, drawn over the scene when the camera can see its light.
+// A lens flare that is drawn over the scene when the light is visible.
 class VaelerLensFlare : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -18,8 +18,9 @@ public:
   void Serialize(VArchive& archive) override;
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
 
-  VTextureObject* GetTexture() const { return m_Texture; }  // or null
-  float GetRotation() const { return m_RotationRadians; }   // a random rotation is chosen anew at each load
+  VTextureObject* GetTexture() const { return m_Texture; }  // null if there is none
+  // If the rotation is random, it changes each time the level is loaded.
+  float GetRotation() const { return m_RotationRadians; }
 
   enum class RotationMode : int32_t
   {
@@ -31,12 +32,12 @@ public:
   VString LensFlareTexture;
   float ScaleFactor = 2.5f;
   RotationMode m_RotationMode = RotationMode::Fixed;
-  float Rotation = 0.01f;             // degrees; per unit of distance with RotationMode::Distance
+  float Rotation = 0.01f;             // degrees; in RotationMode::Distance, degrees for each unit of distance
   VColorRef ColorOverwrite{0, 0, 0};  // black uses the light's colour
   float RadiusOverwrite = 0.0f;       // 0 uses the light's radius
   float AngleOverwrite = 0.0f;        // 0 uses the light's angle
   float BloomFactor = 0.25f;
-  hkvVec3 PositionOffset;  // in the light's space
+  hkvVec3 PositionOffset;  // in the light's local space
 
 protected:
   void OnAttach() override { UpdateTexture(); }

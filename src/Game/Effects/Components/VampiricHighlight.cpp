@@ -95,7 +95,7 @@ void VampiricHighlight::SetupTechnique(bool manualDepthCheck)
   timeMultiplier.Set(m_TimeMultiplier);
 }
 
-// Starts at a random phase, so that no two hearts beat in step.
+// Starts at a random phase, so that different hearts don't beat at the same time.
 void VampiricHighlight::StartPulse()
 {
   constexpr const char* kHeartbeat =
@@ -127,7 +127,8 @@ void VampiricHighlight::SendColors()
   m_InnerColor.Set(colors.inner);
 }
 
-// Between two beats the rims lose their light but not their cover; at the height of one they cover three times as much.
+// Between two beats, the rims don't glow but still cover the scene. At the peak of a beat, they cover three times as
+// much.
 VampiricHighlight::Colors VampiricHighlight::AdvancePulse()
 {
   constexpr float kBeatsPerSecond = 1.0f;

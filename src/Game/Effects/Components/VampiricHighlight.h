@@ -3,7 +3,7 @@
 #include "Engine/Base/Math/Curve.h"
 #include "Game/Effects/Components/AlternativeRendering.h"
 
-// The highlight of vampiric vision: a silhouette with a glowing rim, visible through walls, that may pulse like a
+// The highlight of vampiric vision: a silhouette with a glowing rim that is visible through walls. It may pulse like a
 // heartbeat.
 class VampiricHighlight : public AlternativeRendering
 {
@@ -16,16 +16,16 @@ public:
   bool WantsDeserializationCallback() const override { return true; }
   void OnDeserializationCallback() override;
 
-  struct Colors  // RGB is added to the scene; alpha is how much it covers the scene
+  struct Colors  // RGB is added to the scene; alpha determines how much the scene is covered
   {
-    hkvVec4 rim;         // at grazing angles
-    hkvVec4 inverseRim;  // where the surface faces the camera
-    hkvVec4 inner;       // over the whole silhouette
+    hkvVec4 rim;         // colour at grazing angles
+    hkvVec4 inverseRim;  // colour where the surface faces the camera
+    hkvVec4 inner;       // colour of the whole silhouette
   };
-  // Activates the highlight. With manualDepthCheck it is hidden where the scene is in front of it.
+  // Activates the highlight. If manualDepthCheck is set, objects in the scene can hide it.
   void Configure(const Colors& colors, bool renderOriginal, bool manualDepthCheck, bool pulsing, float intensity);
 
-  void SetIntensity(float intensity);  // a factor on all colours
+  void SetIntensity(float intensity);  // factor for all colours
 
   void Render() override;
   virtual VSmartPtr<VCompiledTechnique> CreateTechnique(const VTechniqueConfig& config) const;
@@ -51,9 +51,9 @@ private:
 
   Colors m_Colors;
   float m_Intensity = 1.0f;
-  VSmartPtr<Curve2D> m_PulseCurve;  // null when it doesn't pulse
+  VSmartPtr<Curve2D> m_PulseCurve;  // null if the highlight doesn't pulse
   float m_PulsePhase = 0.0f;        // 0 to 1
-  bool placedInEditor = false;      // loaded from a level rather than created by code
+  bool placedInEditor = false;      // the highlight is a part of the level; it was not created by code
 
   VConstantBufferRegister m_RimColor;     // "RimColor"
   VConstantBufferRegister m_InvRimColor;  // "InvRimColor"

@@ -44,7 +44,7 @@ void VolumetricSpotComponent::OnAttach()
   auto* light = static_cast<VisLightSource_cl*>(GetOwner());
   const float length = light->GetRadius();
   const float width = length * light->GetTangentOfHalfCone();
-  // Like the light, it is tested in every zone that it touches.
+  // The box is tested in all zones that it touches, like the light.
   m_Box = CreateVisibilityBox(*this, *light, {{0, -width, -width}, {length, width, width}}, kVisibilityTypeBits,
                               VisVisibilityObjectAABox_cl::kTest_All);
 }

@@ -4,8 +4,8 @@
 
 class VisVisibilityObjectAABox_cl;
 
-// Draws the volumetric light cone of a spotlight. The renderer finds it through a visibility box that has these type
-// bits and the component as user data.
+// Draws the volumetric light cone of a spotlight. It has a visibility box with these type bits and the component as
+// user data, by which the renderer finds it.
 class VolumetricSpotComponent : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -19,7 +19,7 @@ public:
   void Serialize(VArchive& archive) override;
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
-  bool m_HasDensityFromIntensity = true;  // the density scales with the light's brightness
+  bool m_HasDensityFromIntensity = true;  // if set, the density is proportional to the light's brightness
   float m_MaxDensity = 2.0f;
   float m_IntensityDensityFactor = 1.5f;
 
@@ -29,6 +29,6 @@ protected:
 
 private:
   VSmartPtr<VisVisibilityObjectAABox_cl> m_Box;
-  float m_StoredFloats[2] = {0.0f, 0.0f};  // only carried through serialisation
+  float m_StoredFloats[2] = {0.0f, 0.0f};  // stored in levels, but not used
   int32_t m_StoredInt = 0;
 };

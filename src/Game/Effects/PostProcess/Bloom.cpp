@@ -88,7 +88,7 @@ void Bloom::InitializePostProcessor()
   CreateStages();
   CreatePasses();
   SyncToneMapping();
-  if (!m_IsOverridden)  // else a change of the graphics settings would make the look of a vision permanent
+  if (!m_IsOverridden)  // don't change overridden settings, because the values of a vision would become permanent
     m_Snapshot = m_Settings;
   m_IsInitialized = true;
 }
@@ -103,8 +103,9 @@ void Bloom::DeInitializePostProcessor()
   ReleaseTargetContext();
 }
 
-// The number of stages follows from half the picture's size, and stage j is 1 / (j + 1) of the first one. That one has
-// a quarter of the picture's size: a glow has no finer detail, and every stage costs a quarter as much.
+// Creates the blur stages. Their number depends on half the picture's width, and stage j has 1 / (j + 1) of the first
+// stage's size. The first stage has a quarter of the picture's size: blurred light has no fine details, and smaller
+// stages are much faster.
 void Bloom::CreateStages()
 {
   const int halfWidth = std::clamp(m_Width / 2, 1, 4096);
@@ -176,7 +177,7 @@ void Bloom::Execute()
   const VPerformanceMarker marker("Bloom");
   VisRenderStates_cl::SetSrgbWrite(true);
   BlurStages();
-  // The stages are summed at the size of the first one, so that each pixel of the picture reads a single texture.
+  // The stages are added at the size of the first one, so that each pixel of the picture only reads a single texture.
   VisRenderContext_cl& sum = *m_Stages.front().horizontal;
   m_Passes.combine.DrawInto(sum);
   m_Passes.apply.DrawInto(*m_TargetContext, sum.GetRenderTarget(0));

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// Provides a blurred copy of the scene's colours at half size. Created by its type name only.
+// Provides a blurred copy of the scene's colours at half size. Only created by its class name.
 class BlurProvider : public BufferProviderPostProcessor
 {
   V_DECLARE_CLASS

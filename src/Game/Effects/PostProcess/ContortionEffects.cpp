@@ -99,7 +99,7 @@ void ContortionEffects::DeInitializePostProcessor()
   RebindAllPasses();
 }
 
-// Those that read the copy
+// Passes that read the copy
 
 void ContortionEffects::BindSceneCopy(ContortionShaderPass& pass)
 {
@@ -192,15 +192,15 @@ void ContortionEffects::Execute()
   VisRenderLoopHelper_cl::RenderScreenMasks(masks);
 }
 
-// A copy costs a pass over the whole picture, so each is made only when the next shaders read it.
+// Draws the distortion. Copying the whole picture takes time, so a copy is only made if the next shaders read it.
 void ContortionEffects::Draw()
 {
   if (GetVaelApp() && GetVaelApp()->GetRendererNodes().size() > 1)
-    RebindAllPasses();  // the passes are shared, but each eye has a mask of its own
+    RebindAllPasses();  // the passes are shared by both eyes, but each eye has its own mask
   if (m_Visible.HasSurfaces())
   {
     UpdateSurfaceBlur();
-    UpdateSceneCopy();  // else the surfaces would show the last frame, or the other eye's picture
+    UpdateSceneCopy();  // otherwise the surfaces would show the last frame, or the other eye's picture
     RenderContortionSurfaces();
   }
   if (m_Visible.particles.GetCount() == 0 || !m_RefractParticles)
@@ -235,7 +235,7 @@ void ContortionEffects::UpdateSurfaceBlur()
 void ContortionEffects::RenderContortionSurfaces() const
 {
   const VPerformanceMarker marker("ContortionEffects::RenderContortionSurfaces");
-  // Opaque surfaces have their composition technique here: the initial one would write normals into the scene.
+  // Use the composition technique of opaque surfaces, because the initial technique would write normals into the scene.
   for (const int passType : {1, 2})
     VisionRenderLoop_cl::DrawStaticGeometryShaders(m_Visible.geometry, passType);
   VisionRenderLoop_cl::DrawEntitiesShaders(m_Visible.entities, VisSurface_cl::kTechnique_Composition, 1);

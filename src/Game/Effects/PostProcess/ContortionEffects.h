@@ -5,7 +5,7 @@
 class AlternativeRendering;
 class ContortionShaderPass;
 
-// Draws everything that distorts the scene behind it: surfaces, ultraviolet shells, refracting particles and the
+// Draws everything that distorts the scene behind it: surfaces, ultraviolet shells, refracting particles, and the
 // full-screen masks of visions. Their shader passes read a copy of the scene's colours and a blurred mask.
 class ContortionEffects : public VPostProcessingBaseComponent, public IVisCallbackHandler_cl
 {
@@ -21,18 +21,18 @@ public:
   void Execute() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // Gives the pass the copy and the mask; null while the effect is not initialised.
+  // Binds the copy and the mask to the pass, or null while the effect is not initialised.
   void BindSceneCopy(ContortionShaderPass& pass);
 
-  // While there is a mask, all distortion is drawn after the translucent geometry instead of before it.
+  // While there is a screen mask, all distortions are drawn after the translucent geometry instead of before it.
   void AddScreenMask(VisScreenMask_cl& mask);
   void RemoveScreenMask(VisScreenMask_cl& mask);
 
 private:
-  struct VisibleObjects  // of this frame
+  struct VisibleObjects  // objects in this frame
   {
     VStaticGeometryList geometry{0};
-    VStaticGeometryList secondPassGeometry{0};  // drawn just before the sky
+    VStaticGeometryList secondPassGeometry{0};  // drawn immediately before the sky
     VEntityList entities{0};
     std::vector<AlternativeRendering*> shells;
     VParticleGroupList particles{0};
@@ -49,7 +49,7 @@ private:
   void RenderContortionSurfaces() const;
   void UpdateSceneCopy();
 
-  // Editor values that nothing reads
+  // Set by editors, but not used
   bool m_MotionBlur = false;
   float m_UnitsPerSecond = 100.0f;
   float m_DegreePerSecond = 60.0f;

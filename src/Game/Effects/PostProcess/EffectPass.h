@@ -6,8 +6,8 @@
 class InferredRenderingSystem;
 enum class VTextureFormat;
 
-// The first pass of a technique, as screen effects use it. Without a technique every operation does nothing, so an
-// effect whose shader is missing draws nothing.
+// The first pass of a technique, for screen effects. If the technique is missing, all functions do nothing, so the
+// effect is simply not drawn.
 class EffectPass
 {
 public:
@@ -19,14 +19,15 @@ public:
   VCompiledShaderPass* Get() const { return m_Technique ? m_Technique->GetPass(0) : nullptr; }
   explicit operator bool() const { return m_Technique; }
 
-  // A constant of either stage. Names and samplers that the pass lacks are skipped.
+  // Sets a constant in both shader stages. Names and samplers that the pass doesn't have are ignored.
   void Set(std::string_view name, const hkvVec4& value) const { Set(name, &value.x, 1); }
   void Set(std::string_view name, const float* values, int registerCount) const;
   void SetTexture(int sampler, VTextureObject* texture) const;
 
-  // Draws over the whole target of the current context. A texture goes to sampler 0.
+  // Draws over the whole target of the current context. The texture is bound to sampler 0.
   void Draw(VTextureObject* texture = nullptr) const;
-  void DrawInto(VisRenderContext_cl& context, VTextureObject* texture = nullptr) const;  // leaves the context current
+  // Also makes the context the current one.
+  void DrawInto(VisRenderContext_cl& context, VTextureObject* texture = nullptr) const;
 
 private:
   VSmartPtr<VCompiledTechnique> m_Technique;
@@ -34,20 +35,22 @@ private:
 
 inline constexpr const char* kEffectsLibrary = "ShaderLibs/Effects.ShaderLib";
 
-hkvVec2 GetTextureSize(const VTextureObject& texture);     // pixels
-hkvVec4 GetSizeAndInverse(const VTextureObject& texture);  // width, height, 1 / width, 1 / height
-hkvVec4 GetInverseAndSize(const VTextureObject& texture);  // 1 / width, 1 / height, width, height
+hkvVec2 GetTextureSize(const VTextureObject& texture);     // in pixels
+hkvVec4 GetSizeAndInverse(const VTextureObject& texture);  // returns width, height, 1 / width, 1 / height
+hkvVec4 GetInverseAndSize(const VTextureObject& texture);  // returns 1 / width, 1 / height, width, height
 
-// A context with the camera and the view of the node. It is in no container: its effect activates it.
+// Creates a context with the node's camera and view. It isn't added to a container; the effect activates it.
 VSmartPtr<VisRenderContext_cl> CreateEffectContext(const InferredRenderingSystem& node, const char* name,
                                                    VTextureObject* color, VTextureObject* depthStencil = nullptr);
-// The same on a texture of the scratch pool, of one pixel at least.
+// Creates the same with a texture from the scratch pool. Width and height are at least one pixel.
 VSmartPtr<VisRenderContext_cl> CreateScratchContext(const InferredRenderingSystem& node, const char* name, int width,
                                                     int height, VTextureFormat format, int index);
 
-// Makes the context the effect's target context, in which the node runs its Execute at its priority; and undoes that.
+// Sets or removes the target context of an effect. The node calls the effect's Execute function in that context's
+// priority.
 void ScheduleEffect(VPostProcessingBaseComponent& effect, VisRenderContext_cl* context);
 void UnscheduleEffect(VPostProcessingBaseComponent& effect);
 
-// The node on which the effect can be initialised now; null when it is initialised, inactive, or has no such node.
+// Returns the node on which the effect must be initialised. Returns null if it is initialised already, not active, or
+// has no suitable node.
 InferredRenderingSystem* GetNodeToInitializeOn(const VPostProcessingBaseComponent& effect);

@@ -63,7 +63,7 @@ void FXAA::Execute()
     return;
   const VPerformanceMarker marker("FXAA");
   if (IsLast())
-    ExecuteDrawDebug();  // into the source, so that the lines are smoothed too
+    ExecuteDrawDebug();  // drawn into the source, so that the lines are smoothed, too
   m_FindEdges.DrawInto(*m_EdgeContext);
   m_Smooth.Draw();
   m_TargetContext->Activate();

@@ -4,7 +4,7 @@
 #include "Engine/Render/PostProcess.h"
 #include "Game/App/GameModule.h"
 
-// Holds the film-grain strength of a scene, and draws nothing. Created by its type name only.
+// Stores the film-grain strength of a scene, but draws nothing. Only created by its class name.
 class FilmGrain : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS
@@ -40,7 +40,7 @@ public:
 
 private:
   float Strength = 0.09f;
-  int m_Width = 0;  // pixels of the node's output
+  int m_Width = 0;  // width of the node's output in pixels
   int m_Height = 0;
 };
 

@@ -19,26 +19,26 @@ V_DEFINE_CLASS(LensFlareEffects, VPostProcessingBaseComponent, GameModule);
 V_REGISTER_VARIABLES(LensFlareEffects, IVObjectComponent_BuildVarList,
                      "Anamorphic lens flares for lights which have them enabled (deferred only)");
 
-static constexpr float kFlareProbeSize = 15.0f;  // cm: the side of the square that the occlusion query draws
+static constexpr float kFlareProbeSize = 15.0f;  // side length in cm of the square that the occlusion query draws
 
 struct LensFlareEffects::Flare
 {
   VWeakPtr<VisLightSource_cl> light;
   VSmartPtr<VaelerLensFlare> component;
-  bool isSeen = false;  // its light is a candidate in this frame
+  bool isSeen = false;  // the light may be visible in this frame
 
   hkvVec3 position;
   VColorRef color;
   float rotation = 0.0f;         // radians
-  float targetIntensity = 0.0f;  // by distance and angle
-  float intensity = 0.0f;        // as it is drawn
+  float targetIntensity = 0.0f;  // depends on distance and angle
+  float intensity = 0.0f;        // current intensity
 
   VOcclusionQuery query;
   float expectedPixels = 0.0f;
-  std::array<float, 10> visibleShares{};  // of the last queries, as a ring
+  std::array<float, 10> visibleShares{};  // results of the last queries, in a ring buffer
   size_t nextShare = 0;
 
-  // One hidden result among the last ten is enough to hide it.
+  // A single hidden result among the last ten is sufficient to hide the flare.
   float GetVisibility() const
   {
     const float product = std::accumulate(visibleShares.begin(), visibleShares.end(), 1.0f, std::multiplies());
@@ -54,7 +54,8 @@ struct LensFlareEffects::Flare
     nextShare = (nextShare + 1) % visibleShares.size();
   }
 
-  // Only a falling flare is cut off: at a high frame rate the first step of a rising one is smaller than that.
+  // Fades towards the wanted intensity. A flare that fades out ends at kFaintest; one that fades in may be fainter in
+  // its first frames.
   void Fade(float seconds)
   {
     constexpr float kFadesPerSecond = 10.0f, kFaintest = 0.1f;
@@ -123,7 +124,7 @@ float LensFlareEffects::GetIntensity(const VisLightSource_cl& light) const
   return flare == m_Flares.end() ? 0.0f : (*flare)->intensity;
 }
 
-// Each frame, while the scene's depth is the current depth buffer
+// These functions are called in each frame, while the scene's depth buffer is bound.
 
 void LensFlareEffects::Update()
 {
@@ -160,7 +161,7 @@ std::vector<VisLightSource_cl*> LensFlareEffects::CollectCandidates() const
   return candidates;
 }
 
-// When the table is full, the last flare gives way.
+// If the table is full, replaces its last flare.
 LensFlareEffects::Flare& LensFlareEffects::FindOrAddFlare(VisLightSource_cl& light)
 {
   const auto known = std::ranges::find(m_Flares, &light, [](const auto& each) { return each->light.Get(); });
@@ -173,7 +174,7 @@ LensFlareEffects::Flare& LensFlareEffects::FindOrAddFlare(VisLightSource_cl& lig
   return flare;
 }
 
-// A flare vanishes within the first tenth of its range, and fades towards the end of it.
+// A flare is invisible in the first tenth of its range, and fades out towards the end.
 static float GetFlareDistanceFactor(float distance, float range)
 {
   const float share = range > 0.0f ? std::min(distance / range, 1.0f) : 1.0f;
@@ -220,7 +221,8 @@ static std::array<VSimpleVertex, 6> MakeFlareQuad(const hkvVec3& center, const h
   return {corner(0, 0), corner(0, 1), corner(1, 0), corner(1, 0), corner(0, 1), corner(1, 1)};
 }
 
-// The probe stands a little in front of the flare, so that the lamp's own body doesn't hide it.
+// Starts an occlusion query with a small square. It is slightly in front of the flare, so that the lamp itself doesn't
+// hide it.
 void LensFlareEffects::IssueQuery(Flare& flare) const
 {
   constexpr float kClearance = 20.0f;
@@ -229,7 +231,8 @@ void LensFlareEffects::IssueQuery(Flare& flare) const
   const hkvMat3& axes = view.GetCamera()->GetRotationMatrix();
   const float distance = std::max(eye.GetDistanceTo(flare.position) - kClearance, kClearance);
 
-  // Whole pixels only: a small probe that covers fewer than its area says would count as partly hidden.
+  // Round the area down to whole pixels. Otherwise, a small square would count as partly hidden because it covers fewer
+  // pixels.
   const hkvMat4 projection = view.GetProjectionMatrix();
   const hkvVec2 screen = GetTextureSize(*view.GetRenderTarget(0));
   const auto getPixels = [&](float scale, float size) {
@@ -246,7 +249,7 @@ void LensFlareEffects::IssueQuery(Flare& flare) const
   flare.query.End();
 }
 
-// Over the tone-mapped picture
+// Drawing over the tone-mapped picture
 
 void LensFlareEffects::Draw(const Flare& flare) const
 {

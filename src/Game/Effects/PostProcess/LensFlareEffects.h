@@ -6,8 +6,8 @@
 
 class VaelerLensFlare;
 
-// Draws a flare over every visible light that has a VaelerLensFlare. An occlusion query for each flare tells whether
-// its light is hidden. It has no context of its own: callbacks of the node's frame drive it.
+// Draws a lens flare over every visible light that has a VaelerLensFlare. For each flare, an occlusion query tells
+// whether its light is hidden. The effect has no render context of its own; it is called by callbacks of the node.
 class LensFlareEffects : public VPostProcessingBaseComponent, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -19,7 +19,8 @@ public:
   void DeInitializePostProcessor() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  float GetIntensity(const VisLightSource_cl& light) const;  // of its flare at the moment; 0 without one
+  // Current intensity of the light's flare; 0 without a flare.
+  float GetIntensity(const VisLightSource_cl& light) const;
 
 private:
   struct Flare;
@@ -34,5 +35,5 @@ private:
 
   EffectPass m_OcclusionPass;
   EffectPass m_FlarePass;
-  std::vector<std::unique_ptr<Flare>> m_Flares;  // of the lights that are seen, or still fading out
+  std::vector<std::unique_ptr<Flare>> m_Flares;  // flares that are visible or fading out
 };

@@ -26,7 +26,7 @@ static float GetBucketMiddle(const AdaptationSettings& settings, int bucket)
 LuminanceHistogram::LuminanceHistogram(const InferredRenderingSystem& node)
     : m_Pass("ShaderLibs/ToneMapping.ShaderLib", "Histogram_OcclusionCheck")
 {
-  constexpr int kSampleSpacing = 8;  // pixels; thousands of samples tell the shares well enough
+  constexpr int kSampleSpacing = 8;  // pixels; some thousand samples are accurate enough
   VTextureObject& scene = *node.GetSceneColorTarget();
   m_SampleContext = CreateScratchContext(node, "VaelToneMapping : Histogram", scene.GetWidth() / kSampleSpacing,
                                          scene.GetHeight() / kSampleSpacing, VTextureFormat::Color32, 0);
@@ -85,7 +85,7 @@ namespace
 {
 struct TrimmedHistogram
 {
-  int firstBucket = 0;  // behind the dropped dark ones
+  int firstBucket = 0;  // first bucket after the ignored dark ones
   float average = 0.0f;
 };
 
@@ -111,7 +111,8 @@ TrimmedHistogram TrimHistogram(const LuminanceHistogram::Counts& counts, float t
   return trimmed;
 }
 
-// Grows a range of buckets towards the side that has more pixels left, until it holds the wanted number.
+// Extends a range of buckets until it contains the wanted number of pixels. In each step, it grows towards the side
+// with more remaining pixels.
 std::pair<int, int> FindExposedBuckets(const LuminanceHistogram::Counts& counts, int start, float wanted)
 {
   const auto sum = [&](int from, int to) { return std::accumulate(&counts[0] + from, &counts[0] + to, 0.0f); };
@@ -148,7 +149,7 @@ ExposureWindow AdaptExposure(const ExposureWindow& window, const LuminanceHistog
 
 // The overlay
 
-// Red when it has just been measured, blue once a whole round has passed.
+// Returns red for a bucket that was just measured, and blue after all others have been measured, too.
 static VColorRef GetBucketColor(int age)
 {
   const float old = static_cast<float>(age) / LuminanceHistogram::kBucketCount, fresh = std::max(1.0f - old, 0.0f);

@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Profiling.h"
 
-// The tone mapper's profiling elements in the group "Graphics".
+// Profiling elements of the tone mapper in the group "Graphics".
 struct ToneMappingProfiling
 {
   int whole = kNoProfilingElement;
@@ -10,4 +10,4 @@ struct ToneMappingProfiling
 };
 extern ToneMappingProfiling g_ToneMappingProfiling;
 
-void RegisterToneMappingProfiling();  // once, at start-up
+void RegisterToneMappingProfiling();  // call this once, at start-up

@@ -13,7 +13,7 @@
 V_DEFINE_ABSTRACT_CLASS(VaelFinalPostProcessor, VPostProcessingBaseComponent, GameModule);
 V_REGISTER_VARIABLES(VaelFinalPostProcessor, VaelFinalPostProcessor_BuildVarList, "Vael's Tone Mapper");
 
-// The node looks at priority and buffers when it takes the effect, so they come first.
+// Priority and buffers are set first, because the node reads them when the effect is added.
 VaelFinalPostProcessor::VaelFinalPostProcessor(InferredRenderingSystem* node, float priority, int requiredBuffers)
 {
   m_Priority = priority;
@@ -24,7 +24,7 @@ VaelFinalPostProcessor::VaelFinalPostProcessor(InferredRenderingSystem* node, fl
   node->AddComponent(this);
 }
 
-// Nothing to do: the node holds its effects, so this one has left the node's chain before it is destroyed.
+// Nothing to do here: the node holds its effects, so an effect has left the chain before it is destroyed.
 VaelFinalPostProcessor::~VaelFinalPostProcessor() = default;
 
 void VaelFinalPostProcessor::VaelFinalPostProcessor_BuildVarList(VARIABLE_LIST& list)
@@ -115,7 +115,7 @@ void VaelFinalPostProcessor::RebuildChain()
   node->MarkPostProcessorsDirty();
 }
 
-// Who does what
+// Dividing the work
 
 std::vector<VaelFinalPostProcessor*> VaelFinalPostProcessor::GetActiveMembers() const
 {
@@ -182,7 +182,7 @@ void VaelFinalPostProcessor::CreateTargetContext()
   output.GetSize(m_Width, m_Height);
   m_RenderTarget = output.GetRenderTarget(0);
 
-  // From now on the output draws nothing by itself.
+  // The output must not draw anything itself any more.
   output.SetRenderLoop(nullptr);
   output.SetVisibilityCollector(nullptr);
 
@@ -236,7 +236,7 @@ void VaelFinalPostProcessor::SetCustomProjectionMatrix(const hkvMat4& projection
     m_OwnContext->SetCustomProjection(projection);
 }
 
-// What lies over the picture
+// Overlays
 
 void VaelFinalPostProcessor::ExecuteDrawDebug()
 {

@@ -167,7 +167,7 @@ void VaelOfField::SetBlurParams(const BlurParams& params)
   BuildSampleKernel();
 }
 
-// The shaders measure distances in far planes, as the linear depth does.
+// Passes the focus to the shaders. They measure distances as fractions of the far plane, like the linear depth.
 void VaelOfField::SendFocus()
 {
   constexpr float kThinnest = 0.0001f;
@@ -188,7 +188,7 @@ void VaelOfField::SendFocus()
   }
 }
 
-// Each pass has the same disc of taps, turned further and drawn in a little.
+// Creates the sample positions. All passes use the same disc, but each time it is rotated and a little smaller.
 void VaelOfField::BuildSampleKernel()
 {
   constexpr int kMostPasses = 100;
@@ -246,7 +246,8 @@ void VaelOfField::BlurPicture()
   VisRenderStates_cl::SetSrgbWrite(true);
   for (size_t i = 0; i < m_Kernel.size(); ++i)
   {
-    m_BlurAlpha.Set("TargetBlend", {1.0f / static_cast<float>(i + 1), 0, 0, 0});  // the mean of all passes so far
+    // Makes the result the average of all passes so far.
+    m_BlurAlpha.Set("TargetBlend", {1.0f / static_cast<float>(i + 1), 0, 0, 0});
     m_BlurAlpha.Set("fTaps", &m_Kernel[i].front().x, sizeof(Taps) / sizeof(hkvVec4));
     m_BlurAlpha.Draw(halfSize);
   }

@@ -5,8 +5,8 @@
 
 #include <array>
 
-// Depth of field, the last member of the final stage: it blurs a half-size copy of the picture and blends that over the
-// picture by each pixel's distance from the focus.
+// Depth of field, the last effect of the final stage. It blurs a copy of the picture at half size, and blends it over
+// the picture according to each pixel's distance from the focus.
 class VaelOfField : public VaelFinalPostProcessor
 {
   V_DECLARE_CLASS
@@ -20,7 +20,7 @@ public:
   void InitializePostProcessor() override;
   void DeInitializePostProcessor() override;
 
-  // Its place in the chain
+  // Position in the chain of final effects
   int GetRequiredInputs() const override { return ColorImage; }
   int GetProvidedOutputs() const override { return FullImage; }
   VTextureObject* GetOutputTexture(int /*bits*/) const override { return IsLast() ? nullptr : m_RenderTarget.Get(); }
@@ -44,18 +44,18 @@ public:
   };
   void SetBlurParams(const BlurParams& params);
 
-  float FullSharpArea = 0.0f;        // cm to either side of the focus without any blur
-  float FocusPoint = 0.0f;           // cm from the camera
-  float FocusDepth = 1000.0f;        // cm beyond the sharp area over which the blur is blended in
-  float FocusDepthSecond = 6000.0f;  // cm beyond the sharp area at which it has its full radius
-  float BlurRadius = 8.0f;           // pixels of a 1280 x 720 picture
+  float FullSharpArea = 0.0f;        // distance in cm to both sides of the focus that is completely sharp
+  float FocusPoint = 0.0f;           // distance from the camera in cm
+  float FocusDepth = 1000.0f;        // distance in cm beyond the sharp area over which the blur is blended in
+  float FocusDepthSecond = 6000.0f;  // distance in cm beyond the sharp area at which the blur has its full radius
+  float BlurRadius = 8.0f;           // in pixels of a picture with 1280 x 720
   hkvVec3 BlurScale{1, 1, 0};
   hkvVec3 BlurOffset;
 
-  // Quality: each pass adds ten taps
+  // Quality: each pass adds ten samples
   using Taps = std::array<hkvVec2, 10>;
   int32_t PassCount = 3;
-  void BuildSampleKernel();  // after a change of PassCount
+  void BuildSampleKernel();  // call this after changing PassCount
   const std::vector<Taps>& GetSampleKernel() const { return m_Kernel; }
 
 private:
@@ -67,12 +67,12 @@ private:
 
   EffectPass m_CopyDownsample;
   EffectPass m_BlurAlpha;
-  EffectPass m_Overlay;      // on everything that lies behind the sharp area
-  EffectPass m_NearOverlay;  // on everything before it
-  // The picture at half size, with the share of the blur radius in alpha. It is copied to the target of
-  // m_BlurredContext, and their common depth buffer marks what gets blurred.
+  EffectPass m_Overlay;      // covers everything behind the sharp area
+  EffectPass m_NearOverlay;  // covers everything in front of the sharp area
+  // The picture at half size, with the fraction of the blur radius in its alpha channel. It is copied to the target of
+  // m_BlurredContext. Both have the same depth buffer, which marks the pixels to blur.
   VSmartPtr<VisRenderContext_cl> m_AuxContext;
   VSmartPtr<VisRenderContext_cl> m_BlurredContext;
-  VSmartPtr<VisRenderContext_cl> m_OverlayContext;  // the output's picture with the scene's depth
+  VSmartPtr<VisRenderContext_cl> m_OverlayContext;  // the output's picture with the scene's depth buffer
   std::vector<Taps> m_Kernel;
 };

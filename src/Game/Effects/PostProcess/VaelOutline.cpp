@@ -108,7 +108,7 @@ void VaelOutline::DeInitializePostProcessor()
 
 // Constants
 
-// The fourth component packs both flags for the shader.
+// Returns the selection's colour. The fourth component contains both flags.
 hkvVec4 VaelOutline::GetSelectionConstant() const
 {
   return hkvVec4(m_Selection_Color,
@@ -122,7 +122,8 @@ void VaelOutline::SetSelectionColor(const hkvVec3& color)
     pass->Set("SelectionColor", GetSelectionConstant());
 }
 
-// Lines are one pixel wide, so they reach as far as things are large in pixels.
+// Updates the constants. Lines are always one pixel wide, so their fade distance is adapted to the size of objects in
+// pixels.
 void VaelOutline::UpdateParameters()
 {
   if (!m_IsInitialized)
@@ -144,7 +145,8 @@ void VaelOutline::UpdateParameters()
   }
 }
 
-// The pixels that the line around the selected entity may touch; none when it reaches behind the camera.
+// Returns the pixels that the line around the selected entity may cover, or nothing if the entity is partly behind the
+// camera.
 std::optional<VPixelRectangle> VaelOutline::GetSelectedArea() const
 {
   constexpr float kMargin = 4.0f;  // pixels

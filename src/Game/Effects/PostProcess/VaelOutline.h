@@ -5,7 +5,7 @@
 
 #include <optional>
 
-// Draws thin lines along silhouettes and creases, which fade with distance, and a coloured line around the selected
+// Draws thin lines along silhouettes and edges, which fade with the distance, and a coloured line around the selected
 // entity.
 class VaelOutline : public VPostProcessingBaseComponent
 {
@@ -28,13 +28,13 @@ public:
   void SetCustomProjectionMatrix(const hkvMat4& /*projection*/) override { UpdateParameters(); }
 
   void SetSelectionColor(const hkvVec3& color);
-  void UpdateParameters();  // after a change of one of the fields below
+  void UpdateParameters();  // call this after changing one of the values below
 
-  bool m_HasContours = true;        // otherwise only the selected entity gets a line
-  float FadeOutDistance = 1000.0f;  // cm, in a picture of 1280 x 720 pixels and 90 degrees
+  bool m_HasContours = true;        // if false, only the selected entity gets a line
+  float FadeOutDistance = 1000.0f;  // cm, for a picture with 1280 x 720 pixels and a field of view of 90 degrees
   float FadeOutRange = 500.0f;
-  float DepthBarrier = 12.0f;  // cm of depth difference that make an edge, for each metre of distance
-  float DepthOffset = 0.99f;   // pixels to the neighbours that are compared
+  float DepthBarrier = 12.0f;  // smallest depth difference of an edge in cm, for each metre of distance
+  float DepthOffset = 0.99f;   // distance in pixels to the neighbours that are compared
   float NormOffset = 0.99f;
   hkvVec3 m_OutlineColor;
   int32_t Selection_ApplyToneMapping = 0;

@@ -167,7 +167,7 @@ void VaelSSAO::CreateCopyPasses()
   m_DownsampleDepth.Set("InputSizes", GetInverseAndSize(*m_SourceTextures[0]));
 }
 
-// A library that can't compile the wanted number of samples gets the next lower one.
+// Sets the number of samples. If the library can't compile the technique, uses the next lower number.
 void VaelSSAO::SetSamples(int index)
 {
   constexpr int kFewest = 8;
@@ -236,7 +236,7 @@ static float GetRadicalInverse(int number, int base)
   return inverse;
 }
 
-// The Halton sequence, without the points outside the ball and those too near its centre.
+// Returns points of a Halton sequence, except for those outside of the ball or too close to its centre.
 std::array<hkvVec4, 64> GenerateSpherePoints()
 {
   std::array<hkvVec4, 64> points;
@@ -303,7 +303,7 @@ void VaelSSAO::SendConstants(const EffectPass& pass, const hkvMat4& projection, 
                                          : hkvVec4(InnerRange, OuterRange, InnerMaxDistance, OuterMaxDistance));
   pass.Set("fThreshold", {Threshold, 1.0f / std::max(1.0f - Threshold, 0.0001f), 0, 0});
   pass.Set("fAmount", {isClassic ? Amount : Amount / static_cast<float>(VOSamples + 1), 0, 0, 0});
-  // Volumetric obscurance needs only the scale of the projection, sheared or not.
+  // Volumetric obscurance only needs the scale of the projection, even if that is sheared.
   pass.Set("fProjectionParams", {projection.At(0, 0), projection.At(1, 1), 1, 0});
   if (isSheared)
     pass.Set("mProjectionMatrix", projection.GetTransposed().m, 4);

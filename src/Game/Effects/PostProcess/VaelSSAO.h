@@ -6,8 +6,8 @@
 
 struct VVariableAttributes;
 
-// Screen-space ambient occlusion: darkens creases and the places where things touch. The translucency pass runs it
-// before it draws anything.
+// Screen-space ambient occlusion, which darkens corners and places where objects touch. The translucency pass executes
+// it before it draws.
 class VaelSSAO : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS
@@ -23,9 +23,9 @@ public:
   void DeInitializePostProcessor() override;
 
   using VPostProcessingBaseComponent::Execute;
-  void Execute(VisRenderContext_cl& target);  // multiplies the target's colours; the current context stays
+  void Execute(VisRenderContext_cl& target);  // multiplies the target's colours; keeps the current context
 
-  // Each stores its value, and creates the technique anew when the effect is initialised.
+  // These functions store the value. If the effect is initialised, they also create the technique again.
   enum class Filter : int32_t
   {
     Gaussian,
@@ -33,8 +33,8 @@ public:
     Bilateral9,
     Adaptive
   };
-  void SetSamples(int index);  // of classic occlusion: 0 to 3 for 8, 16, 32 and 64 samples
-  void SetQuality(int index);  // of volumetric obscurance: 0 for 6 samples, 1 for 12
+  void SetSamples(int index);  // for classic occlusion: 0 to 3 for 8, 16, 32 and 64 samples
+  void SetQuality(int index);  // for volumetric obscurance: 0 for 6 samples, 1 for 12
   void SetFilterTechnique(Filter filter);
 
   enum class Method : int32_t
@@ -47,19 +47,20 @@ public:
   // Classic occlusion
   float Range = 25.0f;  // cm
   float RangeFactor = 0.0001f;
-  float Offset = 3.0f;  // cm of depth bias
+  float Offset = 3.0f;  // depth bias in cm
 
-  // Volumetric obscurance; distances in cm. The inner sphere is used with 12 samples only.
+  // Volumetric obscurance. Distances are in cm. The inner sphere is only used with 12 samples.
   float InnerRange = 12.0f;
   float OuterRange = 14.0f;
   float InnerMaxDistance = 40.0f;
   float OuterMaxDistance = 60.0f;
-  float Threshold = 0.535f;  // occluded share of the sphere at which the shade begins; a plane has 0.5
+  float Threshold = 0.535f;  // occluded part of the sphere at which the darkening begins; at a plane, it is 0.5
 
   float Amount = 5.0f;
   int32_t NumBlurPasses = 2;
-  int32_t DebugMode = 0;            // shows the occlusion alone
-  bool m_IsHalfResolution = false;  // of the occlusion and its blur; takes effect at initialisation
+  int32_t DebugMode = 0;  // if not 0, shows only the occlusion
+  // Renders the occlusion and its blur at half resolution; has an effect at the next initialisation.
+  bool m_IsHalfResolution = false;
 
 private:
   void CreateContexts(InferredRenderingSystem& node);
@@ -72,18 +73,18 @@ private:
   int32_t Samples = 1;
   int32_t VOSamples = 0;
   Filter FilterTechnique = Filter::Gaussian;
-  bool m_IsUsable = true;  // false once an occlusion technique could not be created
+  bool m_IsUsable = true;  // false if an occlusion technique could not be created
 
   EffectPass m_Occlusion;
-  EffectPass m_ShearedOcclusion;  // for projections that look past their middle
+  EffectPass m_ShearedOcclusion;  // for asymmetric projections
   EffectPass m_Filter;
   EffectPass m_Copy;
   EffectPass m_DownsampleDepth;
-  VSmartPtr<VisRenderContext_cl> m_DepthContext;      // the linear depth at a fixed, small size
-  VSmartPtr<VisRenderContext_cl> m_OcclusionContext;  // holds the result
-  VSmartPtr<VisRenderContext_cl> m_RowsContext;       // blurred along the rows only
+  VSmartPtr<VisRenderContext_cl> m_DepthContext;      // linear depth at a small, fixed size
+  VSmartPtr<VisRenderContext_cl> m_OcclusionContext;  // contains the result
+  VSmartPtr<VisRenderContext_cl> m_RowsContext;       // only blurred horizontally
   VSmartPtr<VTextureObject> m_Noise;
 };
 
-// Sample directions with their lengths in w, spread evenly over the unit ball.
+// Returns sample directions, evenly distributed in the unit ball. The w component contains their length.
 std::array<hkvVec4, 64> GenerateSpherePoints();

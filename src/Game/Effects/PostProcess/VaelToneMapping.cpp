@@ -171,8 +171,8 @@ void VaelToneMapping::InitializePostProcessor()
   Vision::Callbacks.OnRenderHook.RegisterCallback(this);
 }
 
-// The requests for source textures stay: an effect that re-initialises itself makes its own before this one is
-// initialised again.
+// Source textures that effects have requested are kept. An effect that is initialised again requests its texture before
+// this one is initialised.
 void VaelToneMapping::DeInitializePostProcessor()
 {
   Vision::Callbacks.OnPerFrameUpdate.DeregisterCallback(this);
@@ -263,7 +263,8 @@ void VaelToneMapping::SetExposure(float minimum, float maximum)
 
 // Grading
 
-// The shader reads only the tables that are there: each costs time at every pixel.
+// Binds the grading textures. Missing ones are replaced by a simpler shader, because each texture takes time at every
+// pixel.
 void VaelToneMapping::ApplyGradingTextures()
 {
   if (!m_IsInitialized)
@@ -284,7 +285,7 @@ void VaelToneMapping::ApplyGradingTextures()
 
   const GradingMode mode = !first ? GradingMode::None : second ? GradingMode::Double : GradingMode::Single;
   if (std::exchange(m_GradingMode, mode) != mode)
-    return SetupTechniques();  // which comes back here
+    return SetupTechniques();  // calls this function again
   VCompiledShaderPass* pass = GetPass();
   if (!pass || mode == GradingMode::None)
     return;
@@ -302,7 +303,7 @@ void VaelToneMapping::SetGradingTexture(const char* fileName, float blendSeconds
   m_FadeSeconds = std::max(kShortestFade, blendSeconds);
   m_FadeState = FadeState::FirstHalf;
   m_GradingLerp = 0.0f;
-  if (m_FadeSeconds == kShortestFade)  // a fade would show the old table once more
+  if (m_FadeSeconds == kShortestFade)  // without a fade, the old texture must not be visible in the next frame
   {
     m_GradingTextures[0] = std::exchange(m_GradingTextures[1], nullptr);
     m_FadeState = FadeState::Idle;
@@ -310,7 +311,7 @@ void VaelToneMapping::SetGradingTexture(const char* fileName, float blendSeconds
   ApplyGradingTextures();
 }
 
-// The first table is always the one that shows more. Half-way through a fade the two change places.
+// Advances the fade. The first texture is always the one with the greater weight, so the two are exchanged half-way.
 void VaelToneMapping::AdvanceFade()
 {
   if (m_FadeState == FadeState::Idle)
@@ -358,8 +359,8 @@ AdaptationSettings VaelToneMapping::GetAdaptationSettings() const
           m_MinPercentToExpose,  m_ApertureFactorUp, m_ApertureFactorDown};
 }
 
-// Adapts only to a complete histogram: the dark buckets are measured first, and would brighten the picture far too
-// much.
+// Adapts the exposure once the histogram is complete. The dark buckets are measured first, and would make the picture
+// far too bright.
 void VaelToneMapping::UpdateExposure()
 {
   if (!m_HasAutomaticExposure && !m_DebugOutput)
@@ -382,7 +383,7 @@ void VaelToneMapping::UpdateExposure()
 
 void VaelToneMapping::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
-  if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)  // also in frames that are not drawn
+  if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)  // also called in frames that are not drawn
   {
     AdvanceFade();
     return AdvanceExposure();
@@ -393,8 +394,8 @@ void VaelToneMapping::OnHandleCallback(IVisCallbackDataObject_cl* data)
     m_Histogram->DrawOverlay(GetAdaptationSettings(), {m_MinimumExposure, m_MaximumExposure, m_MiddleExposure});
 }
 
-// Grading tables hold the film curve for a window of 0 to 4, and no room may leave that range far. But the eye follows
-// luminances that are a hundred times lower: its window ends where a quarter of the pixels are still brighter.
+// The grading textures expect exposure windows from 0 to about 4. The eye's adaptation follows much lower luminances:
+// in a normal room, its window ends at this value, with a quarter of the pixels above.
 static constexpr float kUsualMaximum = 0.035f;
 
 static float FitToGradingTables(float maximum)
@@ -420,7 +421,7 @@ void VaelToneMapping::BeginExposureFade()
   m_ShareOfOldMaximum = 1.0f;
 }
 
-// Until it has measured the room, the eye adapts as to a usual one.
+// Until the histogram is complete, adapts to the exposure of a normal room.
 void VaelToneMapping::AdvanceExposure()
 {
   constexpr float kFade = 0.5f, kSettle = 2.5f;  // seconds
@@ -431,7 +432,7 @@ void VaelToneMapping::AdvanceExposure()
     m_MaximumExposure = std::lerp(m_MaximumExposure, kUsualMaximum, std::min(seconds / kSettle, 1.0f));
 }
 
-// The shader divides by the width of the window.
+// Passes the exposure window to the shader. Its width must not be 0, because the shader divides by it.
 void VaelToneMapping::SendExposure()
 {
   const ExposureWindow window = GetShownExposure();

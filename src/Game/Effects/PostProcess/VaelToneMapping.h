@@ -4,8 +4,8 @@
 #include "Game/Effects/PostProcess/LuminanceHistogram.h"
 #include "Game/Effects/PostProcess/VaelFinalPostProcessor.h"
 
-// Tone mapping and colour grading: maps an exposure range of luminances to the display, then applies a 3D lookup table,
-// cross-fading between tables. Highlights are drawn over the result.
+// Tone mapping and colour grading. Maps a range of luminances to the display and then applies a 3D lookup texture.
+// Changes of that texture are cross-faded. Highlights are drawn over the result.
 class VaelToneMapping : public VaelFinalPostProcessor, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -22,53 +22,55 @@ public:
   void InitializePostProcessor() override;
   void DeInitializePostProcessor() override;
 
-  // Inputs and outputs in the final-stage chain
+  // Inputs and outputs in the chain of final effects
   int GetRequiredInputs() const override { return 0; }
   int GetProvidedOutputs() const override { return BloomSource | AntiAliasSource | FullImage | ColorImage; }
   VTextureObject* GetOutputTexture(int bits) const override;
   void Execute() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // Colour grading. A new fade never extends one that is in progress.
-  void SetGradingTexture(const char* fileName, float blendSeconds);  // "" fades to no grading
+  // Colour grading. If a fade is in progress, a new one doesn't last longer than that.
+  void SetGradingTexture(const char* fileName, float blendSeconds);  // "" fades to a picture without grading
 
-  // Bloom extraction parameters: threshold, 1 / maximum, exponent and strength; and whether only emissive surfaces
-  // bloom.
+  // Parameters for the extraction of bright parts: threshold, 1 / maximum, exponent and strength. If onlyEmissive is
+  // set, only emissive surfaces glow.
   void SetParameters(const hkvVec4& bloomParameters, bool onlyEmissive);
   const hkvVec4& GetBloomParameters() const { return m_BloomParameters; }
   bool IsOnlyEmissive() const { return m_IsOnlyEmissive; }
 
-  // The exposure range; initially the one for which the grading tables are made. With automatic exposure, eye
-  // adaptation moves it as soon as it has a measurement.
-  void SetExposure(float minimum, float maximum);  // the mid-point is set between them
+  // The exposure range. It begins with the range for which the grading textures are made. With automatic exposure, the
+  // eye's adaptation changes it once the histogram has been measured.
+  void SetExposure(float minimum, float maximum);  // the middle value is set between them
   int32_t m_HasAutomaticExposure = 1;
   float m_MinimumExposure = 0.0f;
   float m_MaximumExposure = 4.0f;
   float m_MiddleExposure = 2.0f;
-  ExposureWindow GetShownExposure() const;  // the range of the picture: the eye's own is fitted to the grading tables
-  void BeginExposureFade();                 // graded pictures come to the next exposure softly
-  const LuminanceHistogram* GetHistogram() const { return m_Histogram.get(); }  // or null
+  // Exposure range that is used for the picture; with grading, it is adapted to the grading textures.
+  ExposureWindow GetShownExposure() const;
+  void BeginExposureFade();  // makes graded pictures fade to the next exposure
+  const LuminanceHistogram* GetHistogram() const { return m_Histogram.get(); }  // null if there is none
 
   // The player's settings
   float m_GammaEncode = 0.455f;  // exponent
-  float m_Brightness = 1.0f;     // multiplies the scene's light
-  void SetupTechniques();        // call it after changing either; ignored until initialised
+  float m_Brightness = 1.0f;     // factor on the light of the scene
+  // Call this after changing one of these settings; does nothing until the effect is initialised.
+  void SetupTechniques();
 
 private:
   enum class GradingMode : int32_t
   {
     None = 1,
-    Single = 2,  // from the first table to none
-    Double = 3   // from the first table to the second
+    Single = 2,  // fades from the first texture to no grading
+    Double = 3   // fades from the first texture to the second
   };
   enum class FadeState
   {
     Idle,
-    FirstHalf,  // the old table is in the first slot
-    SecondHalf  // the new table is in the first slot
+    FirstHalf,  // the first texture is the old one
+    SecondHalf  // the first texture is the new one
   };
 
-  VCompiledShaderPass* GetPass() const;  // or null
+  VCompiledShaderPass* GetPass() const;  // null if there is none
   VTechniqueConfig GetTechniqueConfig() const;
   void SendConstants(VCompiledShaderPass& pass);
   void ApplyGradingTextures();
@@ -84,30 +86,30 @@ private:
   // Drawing
   VSmartPtr<VCompiledTechnique> m_Technique;
   VConstantBufferRegister m_LuminanceValues;    // "LuminanceValues"
-  VSmartPtr<VTextureObject> m_SmoothingSource;  // takes the picture while an effect smooths it; otherwise null
+  VSmartPtr<VTextureObject> m_SmoothingSource;  // contains the picture while another effect smooths it; otherwise null
 
   // Bloom
-  VSmartPtr<VTextureObject> m_BloomSource;  // null while no effect reads it
+  VSmartPtr<VTextureObject> m_BloomSource;  // null if no effect reads it
   hkvVec4 m_BloomParameters;
   bool m_IsOnlyEmissive = true;
 
   // Grading
   VSmartPtr<VTextureObject> m_GradingTextures[2];
   GradingMode m_GradingMode = GradingMode::None;
-  float m_GradingLerp = 1.0f;  // blend from the first table (0) to the second (1); a missing table is neutral
+  float m_GradingLerp = 1.0f;  // weight of the second texture, 0 to 1; a missing texture is neutral
   FadeState m_FadeState = FadeState::Idle;
-  float m_FadeSeconds = 0.0f;  // together with the initial blend, 0 makes the first table apply immediately
+  float m_FadeSeconds = 0.0f;  // 0 makes the first texture appear immediately
 
-  // The exposure that is fading out
+  // The previous exposure, which is fading out
   float m_OldMaximum = 0.0f;
   float m_ShareOfOldMaximum = 0.0f;
 
-  // Eye adaptation parameters; fractions run from 0 to 1
-  std::unique_ptr<LuminanceHistogram> m_Histogram;  // null while neither the eye nor the overlay needs it
+  // Parameters of the eye's adaptation; fractions are from 0 to 1
+  std::unique_ptr<LuminanceHistogram> m_Histogram;  // null if neither the adaptation nor the overlay needs it
   bool m_DebugOutput = false;
   float m_HistoBucketExponent = 3.0f;
   float m_HistogramMax = 5.0f;
-  float m_MaxMapsToLum = 1.0f;  // the output for the top of the exposure range
+  float m_MaxMapsToLum = 1.0f;  // output value for the end of the exposure range
   float m_ApertureFactorUp = 0.7f;
   float m_ApertureFactorDown = 0.7f;
   float m_DropLowerPercent = 0.05f;
@@ -115,4 +117,4 @@ private:
   float m_MinPercentToExpose = 0.75f;
 };
 
-std::vector<VaelToneMapping*> GetToneMappers();  // of the application's renderer nodes
+std::vector<VaelToneMapping*> GetToneMappers();  // tone mappers of all renderer nodes of the application

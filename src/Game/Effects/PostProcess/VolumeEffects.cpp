@@ -112,7 +112,7 @@ std::vector<const VolumetricSpotComponent*> VolumeEffects::CollectVolumes() cons
 
 void VolumeEffects::SendVolume(const VisLightSource_cl& light, const VolumetricSpotComponent& volume) const
 {
-  constexpr float kDensityLength = 1500.0f;  // cm of air that a density of 1 refers to
+  constexpr float kDensityLength = 1500.0f;  // length of the air in cm that the density refers to
   float nearPlane = 0.0f, farPlane = 0.0f;
   GetNode()->GetClipPlanes(nearPlane, farPlane);
   const VColorRef bytes = light.GetColor();
@@ -142,7 +142,8 @@ static void DrawLightCone(const VisLightSource_cl& light, VCompiledShaderPass& p
   VisRenderLoopHelper_cl::EndMeshRendering();
 }
 
-// The back faces cover every pixel that the front faces read, so the depth target needs no clearing.
+// Draws the light cone. The back faces cover every pixel that the front faces read, so the depth target needn't be
+// cleared.
 void VolumeEffects::DrawVolume(const VisLightSource_cl& light) const
 {
   if (m_TargetContext->Activate())
@@ -163,7 +164,7 @@ bool VolumeEffects::IsCameraInside(const VisLightSource_cl& light) const
                            frustum);
 }
 
-// Closes the cone where the near plane has cut its front faces away.
+// Closes the cone where the near plane cuts off its front faces.
 void VolumeEffects::DrawNearCap() const
 {
   float nearPlane = 0.0f, farPlane = 0.0f;

@@ -4,8 +4,8 @@
 
 class VolumetricSpotComponent;
 
-// Light shafts for the spot lights that have a VolumetricSpotComponent. The back of each cone is drawn into a depth
-// target; its front then adds the light of the air in between to the scene.
+// Light shafts of the spotlights that have a VolumetricSpotComponent. The back faces of each cone are drawn into a
+// depth target. Then the front faces add the light of the air between them to the scene.
 class VolumeEffects : public VPostProcessingBaseComponent, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -18,7 +18,7 @@ public:
   void Execute() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  float m_ResolutionFactor = 1.0f;  // of the depth target; takes effect at initialisation
+  float m_ResolutionFactor = 1.0f;  // factor on the size of the depth target; has an effect at the next initialisation
 
 private:
   std::vector<const VolumetricSpotComponent*> CollectVolumes() const;  // farthest first
@@ -29,6 +29,6 @@ private:
 
   EffectPass m_DepthFill;
   EffectPass m_Volume;
-  EffectPass m_NearCap;  // the volume pass for vertices in view space
+  EffectPass m_NearCap;  // the same pass for vertices in view space
   VSmartPtr<VisRenderContext_cl> m_VolumeContext;
 };

@@ -10,7 +10,7 @@
 
 namespace
 {
-// The devices are found once, and stay open when the display mode is replaced.
+// The devices are searched only once, and stay open when the display mode is replaced.
 struct HeadsetDevices
 {
   VSmartPtr<HmdKit::DeviceManager> manager;
@@ -51,7 +51,8 @@ bool HmdDisplayMode::Initialize()
   return true;
 }
 
-// The lens warp shrinks the picture's rim, so the eyes are drawn larger and wider by the warp's scale there.
+// Adapts the eyes' size and field of view to the headset. The lens distortion shrinks the border of the picture, so the
+// eyes are drawn larger and with a wider view.
 void HmdDisplayMode::FitToHeadset(const HmdKit::HMDInfo& info)
 {
   constexpr float kCentimetresPerMetre = 100.0f;
@@ -103,7 +104,7 @@ void HmdDisplayMode::GetEyeResolution(int& width, int& height) const
   height = m_EyeHeight;
 }
 
-// The head turns about the neck, which is behind and below the eyes.
+// The head turns around the neck, which is behind and below the eyes.
 hkvVec3 HmdDisplayMode::GetEyeOffset(int eye) const
 {
   return StereoDisplayMode::GetEyeOffset(eye) + hkvVec3(4.0f, 0.0f, 25.0f);

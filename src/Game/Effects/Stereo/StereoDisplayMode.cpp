@@ -9,7 +9,7 @@
 #include <cmath>
 #include <cstdlib>
 
-// "red/green/blue"; what is missing or no number is 0.
+// Reads a colour of the form "red/green/blue". Missing or invalid numbers are 0.
 static hkvVec3 ReadFilterColor(const char* key)
 {
   const std::vector<VString> pieces = SplitString(GetGameGlobals()->GetSettings().GetString(key), '/');

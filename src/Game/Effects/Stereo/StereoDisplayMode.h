@@ -3,7 +3,7 @@
 #include "Game/Effects/PostProcess/EffectPass.h"
 #include "Game/Rendering/DisplayMode.h"
 
-// The values of "Screen.Stereo3D.Mode", as the render set-up numbers them.
+// Values of "Screen.Stereo3D.Mode". RenderSetup uses the same numbers.
 enum class StereoMode
 {
   None,
@@ -16,8 +16,8 @@ enum class StereoMode
   HeadMounted
 };
 
-// Shows the scene to two eyes. It tells the render set-up where the eyes are, and the stereo output how to put their
-// pictures on the screen.
+// Shows the scene to two eyes. It provides the positions of the eyes to RenderSetup, and tells StereoOutput how to
+// combine their pictures on the screen.
 class StereoDisplayMode : public DisplayMode
 {
 public:
@@ -33,12 +33,13 @@ public:
 
   // Composition. Eye 0 is the left one.
   bool ClearsBeforeComposite() const { return m_EyeLayout == EyeLayout::FullScreen; }
-  virtual EffectPass CreateEyeTechnique(int eye) const;      // empty for a mode that has none
-  VSmartPtr<VisMeshBuffer_cl> CreateEyeMesh(int eye) const;  // the eye's part of the screen; null without a layout
+  virtual EffectPass CreateEyeTechnique(int eye) const;  // empty if the mode has none
+  // The part of the screen for this eye; null if the mode has no layout.
+  VSmartPtr<VisMeshBuffer_cl> CreateEyeMesh(int eye) const;
 
 protected:
   static constexpr const char* kLibrary = "ShaderLibs/Stereo.ShaderLib";
-  static float ReadHalfEyeSeparation(float automatic);  // cm, from the settings
+  static float ReadHalfEyeSeparation(float automatic);  // in cm, from the settings
 
   float m_HalfEyeSeparation = 0.0f;  // cm
 
@@ -54,5 +55,5 @@ private:
 
   const StereoMode m_Mode;
   EyeLayout m_EyeLayout = EyeLayout::None;
-  hkvVec3 m_FilterColors[2];  // of the anaglyph glasses
+  hkvVec3 m_FilterColors[2];  // colours of the anaglyph glasses
 };

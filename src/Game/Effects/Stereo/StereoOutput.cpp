@@ -18,7 +18,7 @@ StereoOutputRendererNode::StereoOutputRendererNode(VisRenderContext_cl& screen, 
                                                    VTextureObject* left, VTextureObject* right)
     : IVRendererNode(&screen)
 {
-  new StereoOutputPostProcessor(*this, mode, left, right);  // becomes a component of the node
+  new StereoOutputPostProcessor(*this, mode, left, right);  // is added to the node as a component
   StereoOutputRendererNode::InitializeRenderer();
 }
 
@@ -58,7 +58,7 @@ void StereoOutputPostProcessor::InitializePostProcessor()
     m_Eyes[eye].pass = m_DisplayMode.CreateEyeTechnique(eye);
     m_Eyes[eye].mesh = m_DisplayMode.CreateEyeMesh(eye);
   }
-  if (!m_Eyes[0].mesh)  // a mode that needs a driver's own stereo buffers shows the left eye
+  if (!m_Eyes[0].mesh)  // a mode that would need stereo buffers of the driver only shows the left eye
     m_Eyes[0] = {m_Eyes[0].picture, {kEffectsLibrary, "CopyExact"}, VRendererNodeHelper::GetFullScreenQuad()};
   if (m_UsesFxaa)
     InitializeFxaa();

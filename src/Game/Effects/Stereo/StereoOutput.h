@@ -4,20 +4,21 @@
 
 class StereoDisplayMode;
 
-// The last node of a stereo frame: it puts the pictures of both eyes on the screen.
+// The last node of a frame in stereo. It draws the pictures of both eyes to the screen.
 class StereoOutputRendererNode : public IVRendererNode
 {
   V_DECLARE_CLASS
 
 public:
-  // The display mode is read during the call, and whenever the effect is initialised again.
+  // The display mode is only read in this call, and whenever the effect is initialised again.
   StereoOutputRendererNode(VisRenderContext_cl& screen, const StereoDisplayMode& mode, VTextureObject* left,
                            VTextureObject* right);
   void InitializeRenderer() override;
   void DeInitializeRenderer() override;
 };
 
-// The one effect of that node. Where the eyes' own anti-aliasing would be lost in a lens warp, it smooths the screen.
+// The only effect of that node. If the eyes' own anti-aliasing would be lost by the lens distortion, it smooths the
+// screen instead.
 class StereoOutputPostProcessor : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS
@@ -44,5 +45,5 @@ private:
   bool m_ClearsBeforeComposite = false;
   Eye m_Eyes[2];
   EffectPass m_Fxaa;
-  VSmartPtr<VisRenderContext_cl> m_ScratchContext;  // takes the composition while FXAA is used
+  VSmartPtr<VisRenderContext_cl> m_ScratchContext;  // contains the combined picture if FXAA is used
 };

@@ -144,7 +144,7 @@ void BaseVision::HideScreenMask()
 
 void BaseVision::UpdateObjects(bool isActive)
 {
-  constexpr float kFadeShare = 0.1f;  // of the radius
+  constexpr float kFadeShare = 0.1f;  // fraction of the radius
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
     VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i);

@@ -6,11 +6,12 @@ class ScreenMaskHandle;
 struct BloomSettings;
 struct CameraViewParameters;
 
-// Base of the avatar's special sights. While one is on, it replaces the colour grading, the bloom and the focus of the
-// turning camera, distorts the picture, and may change how entities look. Of several, the newest has its settings in
-// force, and when it goes, the others take theirs back.
+// Base of the avatar's special visions. An active vision replaces the colour grading, the bloom and the focus of
+// turning cameras. It also distorts the picture, and may change how entities look. If there are several, the settings
+// of the newest one are used; when it ends, those of the others return.
 //
-// A vision is on while it is a component of the renderer nodes: AddVision<DrunkVision>(), RemoveVision<DrunkVision>().
+// A vision is active while it is a component of the renderer nodes: AddVision<DrunkVision>(),
+// RemoveVision<DrunkVision>().
 class BaseVision : public VPostProcessingBaseComponent, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -25,19 +26,20 @@ public:
   bool MovesToNextNode() const override { return true; }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // What the vision changes. The base class changes nothing.
-  virtual const char* GetGradingTexture() const { return nullptr; }  // null for that of the zone
+  // Changes by the vision. The base class changes nothing.
+  virtual const char* GetGradingTexture() const { return nullptr; }  // null keeps the texture of the zone
 
 protected:
   virtual void ModifyBloomParameters(BloomSettings& /*settings*/) const {}
   virtual void ModifyViewParameters(CameraViewParameters& /*parameters*/) const {}
-  virtual VSmartPtr<ScreenMaskHandle> CreateScreenMask() const;  // or null
+  virtual VSmartPtr<ScreenMaskHandle> CreateScreenMask() const;  // null if there is none
 
-  // Called for every entity in each frame, with a factor that falls from 1 to 0 at the border of the vision's reach.
+  // Called for every entity in each frame. The factor decreases from 1 to 0 towards the border of the vision's radius.
   virtual void ApplyToObject(VisBaseEntity_cl& /*entity*/, float /*factor*/) {}
-  virtual void ResetObject(VisBaseEntity_cl& /*entity*/) {}  // out of reach, or the vision ends
+  // Called when the entity is outside of the radius or the vision ends.
+  virtual void ResetObject(VisBaseEntity_cl& /*entity*/) {}
 
-  float m_Radius;  // its reach around the world's origin, in cm; as good as endless
+  float m_Radius;  // distance from the world's origin in cm; practically unlimited
 
 private:
   void TakeOverSettings();
@@ -48,14 +50,14 @@ private:
   void ReInitializeOthers();
 
   VSmartPtr<ScreenMaskHandle> m_ScreenMask;
-  bool m_IsReInitializing = false;  // by another vision, which ends
+  bool m_IsReInitializing = false;  // another vision that ends is initialising this one again
 };
 
-// Puts a new vision on every renderer node, and takes it off. Nodes that have one keep it.
+// Adds a new vision to all renderer nodes that don't have it yet, or removes it.
 void AddVision(const VType& type);
 void RemoveVision(const VType& type);
 void RemoveAllVisions();
-// The colour grading of the newest vision that is on; null for that of the zone.
+// Returns the colour grading of the newest active vision, or null if the zone's grading is used.
 const char* GetGradingTextureOfVisions();
 template <typename Vision>
 void AddVision()

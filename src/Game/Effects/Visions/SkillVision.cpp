@@ -17,7 +17,7 @@ void SkillVision::CopyParametersFrom(VPostProcessingBaseComponent* other)
     SetMode(source->m_Mode);
 }
 
-// The screen mask is chosen when the vision is initialised.
+// Changes the mode. A new look requires a new initialisation, because only that creates the screen mask.
 void SkillVision::SetMode(Mode mode)
 {
   const bool isNewLook = (mode == kMode_UvLight) != (m_Mode == kMode_UvLight);

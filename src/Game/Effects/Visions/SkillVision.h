@@ -2,13 +2,13 @@
 
 #include "Game/Effects/Visions/BaseVision.h"
 
-// Waves in the air while the avatar dashes, teleports, or uses a skill; and a burning violet in ultraviolet light.
+// Shows waves in the air while the avatar dashes, teleports or uses a skill, and a violet glow in ultraviolet light.
 class SkillVision : public BaseVision
 {
   V_DECLARE_CLASS
 
 public:
-  enum Mode : int32_t  // all but the ultraviolet look the same
+  enum Mode : int32_t  // all modes look the same, except for kMode_UvLight
   {
     kMode_Skill = 0,
     kMode_UvLight = 1,

@@ -48,7 +48,7 @@ struct HighlightStyle
 {
   VampiricHighlight::Colors colors;
   bool isPulsing = false;
-  bool isOverlay = false;  // on top of the entity's usual look, and hidden by what is in front of it
+  bool isOverlay = false;  // drawn on top of the entity's normal look; other objects can hide it
 };
 
 constexpr VampiricHighlight::Colors kUndeadColors{
@@ -77,7 +77,7 @@ void AddHighlight(VisBaseEntity_cl& entity, const HighlightStyle& style, float i
     Configure(*highlight, style, intensity);
 }
 
-// The player's skills. Without an avatar everything is revealed, at any distance.
+// Returns the player's skills. Without an avatar, everything is revealed at any distance.
 const SkillManager* GetSkills()
 {
   const VaelGame* game = VaelGame::Get();
@@ -114,7 +114,8 @@ void VampireVision::RemoveHighlight(VisBaseEntity_cl& entity)
   highlight->ApplyState();
 }
 
-// A highlight keeps its kind until it is removed, so a character who dies in view keeps the pulse of the living.
+// Highlights a character. An existing highlight keeps its look, so somebody who dies in view still pulses like a living
+// person.
 static void HighlightCharacter(GrannyEntity& character, VampiricHighlight* highlight, float factor)
 {
   const VampireVisionKind kind = character.GetVampireVisionHighlight();
@@ -162,7 +163,7 @@ static bool IsCarried(const Weapon& weapon)
   return holder && !(enemy && enemy->GetState() == kEnemyState_Deactivated);
 }
 
-// On purpose, as the avatar is while the camera zooms
+// True for entities that are hidden by the game, like the avatar while the camera zooms.
 static bool IsHidden(const VisBaseEntity_cl& entity)
 {
   const auto* owner = VCast<VaelBaseEntity>(&entity);
@@ -177,7 +178,7 @@ void VampireVision::ApplyHighlight(VisBaseEntity_cl& entity, float factor)
   const bool isMarked = highlight && highlight->IsPlacedInEditor();
   if (const auto* avatar = VCast<Avatar>(&entity))
   {
-    if (avatar->m_bZoomed)  // he would stand before the telescope
+    if (avatar->m_bZoomed)  // otherwise he would be visible in front of the camera
       RemoveHighlight(entity);
     else if (!highlight)
       AddHighlight(entity, kAvatar, factor);

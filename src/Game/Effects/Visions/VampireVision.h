@@ -4,15 +4,15 @@
 
 class GrannyEntity;
 
-// Vampiric vision: blood and whatever else the player's skills reveal glows through the walls. The highlights on the
-// entities are its only state.
+// Vampiric vision: blood and other things that the player's skills reveal glow through walls. The vision has no state
+// except for the highlights on the entities.
 class VampireVision : public BaseVision
 {
   V_DECLARE_CLASS
 
 public:
   void ApplyHighlight(VisBaseEntity_cl& entity, float factor);
-  static void RemoveHighlight(VisBaseEntity_cl& entity);  // one that was placed in the level is only switched off
+  static void RemoveHighlight(VisBaseEntity_cl& entity);  // a highlight that belongs to the level is only switched off
 
 protected:
   const char* GetGradingTexture() const override;

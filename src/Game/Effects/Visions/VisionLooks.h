@@ -7,9 +7,9 @@ class ScreenMaskHandle;
 struct BloomSettings;
 struct CameraViewParameters;
 
-// What the visions have in common, with the values in which they differ.
+// Effects that several visions share, and the values in which they differ.
 
-// Lets everything glow, not only lamps.
+// Makes everything glow, not only lamps.
 struct VisionBloom
 {
   float thresholdMax;
@@ -21,16 +21,16 @@ struct VisionBloom
   void Apply(BloomSettings& settings) const;
 };
 
-// A short-sighted camera that smears the picture as it turns.
+// Sets a short focus distance, and a strong blur while the camera turns.
 void SetVisionFocus(CameraViewParameters& parameters, float secondFocusDepth);
 
-// A picture-filling mask that distorts the scene behind it with one of the "Contortion_" techniques.
+// A mask over the whole picture that distorts the scene with one of the "Contortion_" techniques.
 struct WavingMask
 {
   const char* technique;
   float maxSpeed;  // cycles per second
   float height;
-  float size;  // of the waves
+  float size;  // size of the waves
 
   VSmartPtr<ScreenMaskHandle> Create() const;
 };
