@@ -2,23 +2,24 @@
 
 #include "Engine/Scene/TypedEngineObject.h"
 
-// One screen or flow of the game: the title, play, the pause menu, a video. Exactly one mode is current. Modes are
-// created once by the GameModeManager and live until shutdown, so OnEnter and OnLeave reset per-visit state.
+// A screen or state of the game, such as the title screen, play, the pause menu or a video. At most one mode is
+// current. GameModeManager creates each mode once and keeps it until shutdown, so OnEnter and OnLeave must reset
+// temporary state.
 class GameMode : public VisTypedEngineObject_cl
 {
   V_DECLARE_CLASS
 
 public:
-  // Frame hooks, in calling order. A switch takes effect for the next hook of the same frame.
+  // Called in each frame, in this order. If the mode changes, the new mode gets the remaining calls of the frame.
   virtual void ProcessInput() = 0;  // not called while a message box is open
   virtual void PreThink() {}
-  virtual void Update() = 0;             // after the entities and components
-  virtual void ParallelRenderThink() {}  // play mode only, just before the frame is rendered
+  virtual void Update() = 0;             // called after the entities and components were updated
+  virtual void ParallelRenderThink() {}  // only called in play mode, immediately before the frame is rendered
 
   // Switching
-  virtual void OnEnter() {}                    // the mode is already current
-  virtual void OnLeave(GameMode* /*next*/) {}  // the mode is still current; next may be null
+  virtual void OnEnter() {}                    // the mode is the current one already
+  virtual void OnLeave(GameMode* /*next*/) {}  // the mode is still the current one; next may be null
 
-  // True for the modes that call VaelGame::Update. Behind all other modes entities, physics and particles stand still.
+  // True if the mode calls VaelGame::Update. In all other modes, entities, physics and particles stand still.
   virtual bool RunsWorld() const { return false; }
 };

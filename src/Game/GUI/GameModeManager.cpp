@@ -71,7 +71,7 @@ void GameModeManager::SwitchMode(GameMode* mode)
   const VaelGame* game = VaelGame::Get();
   SetCrashDumpComment(mode ? mode->GetTypeId()->GetClassName() : nullptr, game ? game->m_SceneName.AsChar() : "");
   if (Avatar* avatar = game ? game->m_Avatar : nullptr; avatar && wasPlaying)
-    avatar->ApplyWorldSpeedup();  // no slow motion reaches a menu
+    avatar->ApplyWorldSpeedup();  // ends slow motion, because menus must run at normal speed
   if (mode)
     mode->OnEnter();
 }

@@ -10,7 +10,7 @@ class SkillMenuMode;
 class SkillRingMode;
 class VideoMode;
 
-// A mode's fixed place in the manager's table.
+// Fixed indices of the modes in the manager's table.
 enum GameModeIndex
 {
   kGameMode_None = -1,
@@ -31,26 +31,26 @@ enum GameModeIndex
   kGameModeCount
 };
 
-// Owns all game modes and switches between them. Owned by the application. Main thread only.
+// Owns all game modes and switches between them. VaelApp owns the manager. Main thread only.
 class GameModeManager
 {
 public:
-  GameModeManager();   // creates the modes without entering one
-  ~GameModeManager();  // does not call OnLeave: enter the quit mode first
+  GameModeManager();   // creates the modes, but doesn't enter one
+  ~GameModeManager();  // doesn't call OnLeave, so switch to the quit mode before
   GameModeManager(const GameModeManager&) = delete;
   GameModeManager& operator=(const GameModeManager&) = delete;
 
-  // Switching. Allowed at any point of a frame, also from the current mode's hooks; switching to the current mode does
-  // nothing.
-  void SwitchMode(GameMode* mode);  // null leaves the manager without a current mode
+  // Switching. This is allowed at any time in a frame, even from functions of the current mode. Switching to the
+  // current mode does nothing.
+  void SwitchMode(GameMode* mode);  // null leaves the current mode without entering another one
   void SwitchMode(GameModeIndex index) { SwitchMode(GetMode(index)); }
   void Update();
 
   // Lookups
   GameMode* GetCurrentMode() const { return m_CurrentMode; }  // null before the first switch
-  GameMode* GetMode(int index) const;                         // null for an index without a mode
+  GameMode* GetMode(int index) const;                         // null if there is no mode with this index
   template <typename Mode>
-  Mode* FindMode() const  // the first mode of that class, or null
+  Mode* FindMode() const  // returns the first mode of this class; null if there is none
   {
     return static_cast<Mode*>(FindModeOfType(Mode::s_Type));
   }
@@ -67,9 +67,9 @@ private:
 };
 
 GameModeManager* GetGameModeManager();  // null before VaelApp::StartGame and after shutdown
-SkillMenuMode* FindSkillMenuMode();     // null without a manager
+SkillMenuMode* FindSkillMenuMode();     // null if there is no manager
 
-// The current mode if it is of the given class, else null. Safe without a manager.
+// Returns the current mode if it is of this class, otherwise null. Also works without a manager.
 template <typename Mode = GameMode>
 Mode* GetCurrentGameMode()
 {

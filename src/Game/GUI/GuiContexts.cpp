@@ -11,13 +11,14 @@
 
 #include <algorithm>
 
-// Null without a window. Contexts then keep their default of 1920 x 1080 units on as many pixels.
+// Returns null if there is no window. Contexts then keep their default size of 1920 x 1080 units, with one pixel for
+// each unit.
 static const DisplayMode* GetGuiDisplayMode()
 {
   return GetVaelApp()->GetRenderSetup().GetDisplayMode();
 }
 
-// The uniform scale at which the main context's client area fits its GUI space.
+// Returns the scale at which the main context's client area fits into its GUI space without distortion.
 static float ComputeFixedGuiScale()
 {
   constexpr float kHeadMountedScale = 0.65f;
@@ -49,7 +50,8 @@ static VSmartPtr<VGUIMainContext> CreateContextInGuiSpace()
 VSmartPtr<VGUIMainContext> CreateMenuGUIContext()
 {
   const VSmartPtr<VGUIMainContext> context = CreateContextInGuiSpace();
-  if (const VSmartPtr<IVGUIContext> main = GetMainGUIContext())  // a texture in the head-mounted display, else null
+  // In a head-mounted display, menus are drawn into a texture; otherwise this is null.
+  if (const VSmartPtr<IVGUIContext> main = GetMainGUIContext())
     context->SetRenderContext(main->GetRenderContext());
   return context;
 }

@@ -6,15 +6,17 @@
 class VGUIMainContext;
 struct VAtlasImage;
 
-// GUI space: how the client area of a GUI context maps to the screen. The display mode defines it, separately for menus
-// and for play (VaelApp::m_PlayGuiFlag). Menu contexts are stretched to it; fixed contexts keep a uniform scale.
+// GUI space: defines how the client area of a GUI context is mapped to the screen. The display mode determines it, with
+// different values for menus and for play (VaelApp::m_PlayGuiFlag). Menu contexts are stretched to it. Fixed contexts
+// keep their aspect ratio.
 
-// New active contexts in the present GUI space.
+// These functions create active contexts in the current GUI space.
 VSmartPtr<VGUIMainContext> CreateMenuGUIContext();
-VSmartPtr<VGUIMainContext> CreateHudGUIContext();                            // fixed
-VSmartPtr<VGUIMainContext> CreateImageGUIContext(const VAtlasImage& image);  // fixed, as large as the image
+VSmartPtr<VGUIMainContext> CreateHudGUIContext();  // a fixed context
+// A fixed context with the size of the image.
+VSmartPtr<VGUIMainContext> CreateImageGUIContext(const VAtlasImage& image);
 
-// Updates every context after a change of the screen size, the display mode or the play flag.
+// Updates all contexts. Call it after changes of the screen size, the display mode or the play flag.
 void ApplyGUISpace();
-void ApplyGuiSpaceRect(const DisplayMode::GuiViewport& space);  // of the contexts that are not fixed
-void ApplyFixedGuiScale(float scale);                           // of the fixed contexts; pixels per GUI unit
+void ApplyGuiSpaceRect(const DisplayMode::GuiViewport& space);  // changes the contexts that are not fixed
+void ApplyFixedGuiScale(float scale);  // changes the fixed contexts; the scale is in pixels for each GUI unit

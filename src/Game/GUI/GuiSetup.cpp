@@ -12,7 +12,7 @@
 
 namespace
 {
-// A pad control and the main mouse buttons are pictures; everything else is its name on a key cap.
+// Returns an image for pad controls and the main mouse buttons, and the name on a key symbol for all others.
 VGuiSign DescribeSign(char32_t sign)
 {
   static constexpr std::pair<const char*, const char*> kMousePictures[] = {{"CT_MOUSE_LEFT_BUTTON", "mouse_left"},
@@ -49,7 +49,8 @@ void InitializeGuiToolkit()
   manager.SetTextSource([](std::string_view id) { return GetGameGlobals()->GetTexts().ResolveText(id); });
   manager.SetDeviceSource([] { return GetInputMap() && GetInputMap()->m_ActiveDevice == 1; });
   manager.SetGlyphSource(DescribeSign);
-  manager.SetTextureHook(KeepTextureAtFullSize);  // else a picture would belong to the zone that is loading
+  // Without a fixed size, a texture would belong to the zone that is being loaded.
+  manager.SetTextureHook(KeepTextureAtFullSize);
   manager.InitGuiAtlas();
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
   {

@@ -14,7 +14,7 @@
 
 namespace
 {
-// A strip of a cylinder around the eyes, with the proportions of the texture.
+// Creates a part of a cylinder around the eyes, with the aspect ratio of the texture.
 VSmartPtr<VisMeshBuffer_cl> CreatePanelMesh(const hkvVec3& center, float degrees, float aspectRatio)
 {
   constexpr float kRadius = 100.0f;  // cm
@@ -51,7 +51,7 @@ public:
   }
 
   VisRenderContext_cl* GetContext() const { return m_Context; }
-  int GetCallbackSortingKey(VisCallback_cl* /*callback*/) override { return 1; }  // over the HUD
+  int GetCallbackSortingKey(VisCallback_cl* /*callback*/) override { return 1; }  // draw the panel after the HUD
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
@@ -86,7 +86,8 @@ private:
 std::unique_ptr<HeadsetPanel> g_HeadsetPanel;
 }
 
-// The fixed contexts are the HUD, which stays in each eye's picture.
+// Updates the panel. It contains all contexts except for the fixed ones; these are the HUD, which is drawn into the
+// picture of each eye.
 void UpdateHeadsetPanel()
 {
   const DisplayMode* mode = GetVaelApp()->GetRenderSetup().GetDisplayMode();

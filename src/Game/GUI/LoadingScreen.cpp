@@ -12,8 +12,8 @@
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
 
-// Its pictures are loaded at once, because the disc reader pauses while the scene loads. Loading a saved game freezes
-// the textures, which must not keep these pictures out.
+// Opens the screen. Its images are loaded immediately, because texture streaming pauses while the scene loads.
+// Streaming is also frozen while a saved game loads, which must not affect these images.
 void LoadingScreen::Open(IVGUIContext& context, const CampaignLevel* level)
 {
   if (!std::exchange(m_HoldsMouse, true))
@@ -61,7 +61,7 @@ void LoadingScreen::FadeOut()
 
 // Clock
 
-// In lockstep no picture may depend on how long the loading takes.
+// In lockstep, the time is always 0, because pictures must not depend on how long the loading takes.
 bool LoadingScreen::FollowRealTime()
 {
   return SetClock(Vision::GetThreadManager()->IsLockstep() ? 0.0 : VGetClock() - m_OpenedAt);
@@ -78,7 +78,7 @@ void LoadingScreen::ExplainShaders()
     m_Dialog->Items().Require("HINT").SetTextId("ui_loading_shaders");
 }
 
-// The hand jumps, because the screen is redrawn too rarely for a smooth turn.
+// Sets the hand of the clock. It moves in steps, because the screen isn't drawn often enough for a smooth movement.
 bool LoadingScreen::SetClock(double seconds)
 {
   constexpr double kStepsPerSecond = 5.0;

@@ -4,8 +4,8 @@
 
 struct CampaignLevel;
 
-// The picture that covers the loading of a scene: the level's preview and name, a line of advice and a ticking clock.
-// Owned by the application.
+// The screen that is shown while a scene loads: the preview image and name of the level, a hint, and a ticking clock.
+// VaelApp owns it.
 class LoadingScreen
 {
 public:
@@ -14,10 +14,11 @@ public:
   bool IsOpen() const { return m_Dialog && !m_Dialog->IsFadingOut(); }
   float GetFadeValue() const { return m_Dialog ? m_Dialog->GetFadeValue() : 0.0f; }
 
-  // The clock's hand follows the real time while no frames run. False while the picture would not change.
+  // Moves the clock's hand in real time, for use while no frames are running. Returns false if the picture has not
+  // changed.
   bool FollowRealTime();
-  void Advance(float seconds);  // in frames
-  void ExplainShaders();        // why the first start takes longer, in place of the advice
+  void Advance(float seconds);  // called once a frame
+  void ExplainShaders();        // replaces the hint by an explanation why the first start takes longer
 
 private:
   void ShowDialog(IVGUIContext& context, const CampaignLevel* level);
@@ -26,7 +27,7 @@ private:
 
   VWindowWeakPtr<VDialog> m_Dialog;
   bool m_HoldsMouse = false;
-  double m_OpenedAt = 0.0;  // VGetClock
+  double m_OpenedAt = 0.0;  // time of VGetClock
   double m_Seconds = 0.0;
   int m_HandStep = -1;
 };

@@ -7,25 +7,26 @@
 
 struct CampaignLevel;
 
-// Shared by the game modes and their dialogs.
+// Functions that the game modes and their dialogs share.
 
-// Dialog files that more than one class opens
+// Dialog files that several classes use
 inline constexpr const char* kDialog_Background = "GUI\\Dialogs\\BackgroundPlasma.xml";
 inline constexpr const char* kDialog_InGameMenu = "GUI\\Dialogs\\InGameMenu.xml";
 inline constexpr const char* kDialog_LoadSave = "GUI\\Dialogs\\LoadSave.xml";
 inline constexpr const char* kDialog_Options = "GUI\\Dialogs\\Options.xml";
 
-// Opens a dialog that must react to the player. A file that names no dialog class counts as damaged, because nothing
-// would ever close its dialog: the result is null after a warning.
+// Opens a dialog that must react to the player. If the file contains no dialog class, it counts as damaged, because the
+// dialog could never be closed. In that case, prints a warning and returns null.
 VDialog* ShowMenuDialog(IVGUIContext& context, const char* fileName);
-void CloseAndRelease(VSmartPtr<VDialog>& dialog);  // null is fine
-void CloseMenuDialogs(IVGUIContext& context);      // all of them, at once: also those that are still fading out
+void CloseAndRelease(VSmartPtr<VDialog>& dialog);  // ignores null
+void CloseMenuDialogs(IVGUIContext& context);      // closes all dialogs immediately, even if they are fading out
 
 void SetItemVisible(VDialog& dialog, std::string_view name, bool isVisible);  // no effect if there is no such item
-void SetTextColor(VWindowBase* control, VColorRef color);                     // of all states; null is fine
-void ConsumeTriggers(std::initializer_list<int> triggers);  // their presses read 0 for the rest of the frame
+void SetTextColor(VWindowBase* control, VColorRef color);                     // changes all states; ignores null
+void ConsumeTriggers(std::initializer_list<int> triggers);  // the triggers' presses read as 0 for the rest of the frame
 
-// Challenge results. The time is shown as minutes and seconds; with a text ID, in place of that text's "{0}".
+// Challenge results. The time is shown as minutes and seconds. If there is a text ID, the time replaces "{0}" in that
+// text.
 void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view controlName, float seconds);
-// Shows the trophy that the time earns in the level, or hides the control.
+// Shows the trophy for this time, or hides the control if there is none.
 void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float seconds, const CampaignLevel& level);

@@ -29,7 +29,7 @@ bool MouseButton::Build(TiXmlElement* element, const char* path, bool write)
   return VPushButton::Build(element, path, write);
 }
 
-// Hidden dialogs and containers still tick their items.
+// Hidden dialogs and containers still update their items, so all owners must be tested.
 static bool IsShownWithOwners(const VWindowBase& window)
 {
   return window.IsVisible() && (!window.GetOwner() || IsShownWithOwners(*window.GetOwner()));

@@ -4,7 +4,8 @@
 
 #include <utility>
 
-// A menu entry. Unless its file says otherwise it has the standard button pictures, and its ID name is its text's id.
+// A menu entry. Unless its file defines something else, it has the standard button images, and its ID name is also the
+// ID of its text.
 class MenuButton : public VPushButton
 {
   V_DECLARE_CLASS
@@ -13,7 +14,7 @@ public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
 };
 
-// A button for the mouse. Its dialog polls it.
+// A button that only reacts to the mouse. Its dialog reads the clicks with TakeButtonClick.
 class MouseButton : public VPushButton
 {
   V_DECLARE_CLASS
@@ -26,5 +27,5 @@ public:
   bool clicked = false;
 };
 
-// Reads and clears the click of the named mouse button; false when there is no such button.
+// Returns true if the named mouse button was clicked, and resets the click. Returns false if there is no such button.
 bool TakeButtonClick(const VMenuItemCollection& items, std::string_view name);

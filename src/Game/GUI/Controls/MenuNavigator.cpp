@@ -73,7 +73,7 @@ void MenuNavigator::SelectByName(std::string_view name)
 
 void MenuNavigator::SelectInitial(bool includeDisabled)
 {
-  constexpr float kTolerance = 5.0f;  // units within which items count as one row or column
+  constexpr float kTolerance = 5.0f;  // items whose positions differ by less than this are in the same row or column
   current = -1;
   int best = -1;
   hkvVec2 bestPosition(1.0e6f, 1.0e6f);
@@ -116,7 +116,7 @@ int MenuNavigator::MoveInDirection(int dx, int dy)
   return current;
 }
 
-// The look of the focus
+// Highlighting the focus
 
 void MenuNavigator::SetFocusLook(VDlgControlBase* item, bool focused) const
 {
@@ -234,7 +234,7 @@ void HighlightMenuControl(MenuNavigator& navigator, const VMenuItemCollection& c
 
 namespace
 {
-// By a question in front of it, unless the menu is that question.
+// True if a message box is in front of the menu, unless the menu belongs to that message box.
 bool IsMenuSuspended(const MenuNavigator& navigator)
 {
   const VWindowBase* root = navigator.items.front();
@@ -253,7 +253,8 @@ VString GetFocusedName(const MenuNavigator& navigator)
   return item ? item->GetIDName() : VString();
 }
 
-// True when a direction was taken, even if there was no item in that direction.
+// Moves the focus in the direction of the input. Returns true if there was such input, even if the focus could not
+// move.
 bool FollowDirection(MenuNavigator& navigator)
 {
   int dx = 0;
@@ -275,8 +276,8 @@ bool FollowDirection(MenuNavigator& navigator)
   return true;
 }
 
-// Returns the item under the mouse, or the one with the nearest centre if there are several; -1 if there is none.
-// A cursor that has been left somewhere points at nothing until the player moves or clicks it.
+// Returns the index of the item under the mouse, or -1. If there are several, returns the one with the nearest centre.
+// With needsMovement, a mouse cursor that was neither moved nor clicked is ignored.
 int FindHoveredItem(const MenuNavigator& navigator, bool needsMovement)
 {
   const bool isPointing = !needsMovement || VInput::HasCursorMoved() || IsMouseClicked();
@@ -323,7 +324,7 @@ MenuChoice NavigateMenu(MenuNavigator& navigator, bool allowConfirm, bool mouseO
     return {GetFocusedName(navigator), false};
   }
 
-  // A click takes what is under the cursor, and a key what has the focus.
+  // A click confirms the item under the cursor; a key confirms the focused item.
   if (!allowConfirm || !navigator.IsConfirmPressed(isClick ? hovered : navigator.current, mouseOnly))
     return {};
   if (isClick && hoversOther)

@@ -2,12 +2,12 @@
 
 #include "Engine/Gui/Window.h"
 
-// The focus of a menu over its controls, moved by pad, keyboard and mouse. A dialog holds one by value, fills it with
-// HighlightMenuControl and calls NavigateMenu in every tick.
+// Moves the focus between the controls of a menu with pad, keyboard and mouse. A dialog has a navigator as a member,
+// fills it with HighlightMenuControl, and calls NavigateMenu in each tick.
 class MenuNavigator
 {
 public:
-  // How the marker follows the focus. With another value it moves on instant selections only.
+  // How the marker follows the focus. With any other value, it only follows instant selections.
   enum HighlightMode
   {
     kHighlight_Slide = 1,
@@ -15,11 +15,11 @@ public:
   };
 
   // Settings
-  bool pageMode = false;  // only the page triggers move the focus, horizontally
+  bool pageMode = false;  // if set, only the triggers for pages move the focus, and only horizontally
   int highlightMode = kHighlight_Slide;
-  float selectedTextOffsetX = 0.0f;  // of a focused push button; used only when the two offsets differ
+  float selectedTextOffsetX = 0.0f;  // offset of the text in a focused push button; only used if the two offsets differ
   float normalTextOffsetX = 0.0f;
-  VString moveSound = "auto";  // "auto" picks the page or the select sound; empty is silent
+  VString moveSound = "auto";  // "auto" selects the sound for pages or for selections; "" plays none
   VSmartPtr<VDlgControlBase> marker;
   bool hoverSelects = true;
 
@@ -31,11 +31,11 @@ public:
 
   // Focus
   void Select(int index, bool instant);
-  void SelectByName(std::string_view name);  // instantly; an empty name clears the focus
-  void SelectInitial(bool includeDisabled);  // the top left item
-  int MoveInDirection(int dx, int dy);       // returns the index that has the focus afterwards
-  VSmartPtr<VDlgControlBase> GetCurrentItem() const { return GetItem(current); }  // or null
-  VDlgControlBase* GetItem(int index) const;                                      // null for an index out of range
+  void SelectByName(std::string_view name);  // has no animation; an empty name clears the focus
+  void SelectInitial(bool includeDisabled);  // selects the item in the upper left corner
+  int MoveInDirection(int dx, int dy);       // returns the index of the item that is focused afterwards
+  VSmartPtr<VDlgControlBase> GetCurrentItem() const { return GetItem(current); }  // null if there is none
+  VDlgControlBase* GetItem(int index) const;                                      // null if the index is out of range
 
   // Input and feedback
   bool IsConfirmPressed(int index, bool mouseOnly) const;
@@ -50,15 +50,17 @@ private:
 
 struct MenuChoice
 {
-  VString name;  // ID name of the control that has just taken the focus or was confirmed; else empty
+  VString name;  // ID name of the control that was just focused or confirmed; otherwise ""
   bool confirmed = false;
 };
 
-// Appends the visible, enabled controls made from the template to the navigator and focuses the top left one.
+// Adds the visible, enabled controls that use the template to the navigator, and focuses the one in the upper left
+// corner.
 void HighlightMenuControl(MenuNavigator& navigator, const VMenuItemCollection& controls, std::string_view templateName);
-// Does nothing behind an unanswered modal dialog, nor while the items' own dialog fades out.
+// Does nothing while a message box waits for an answer, or while the dialog of the items fades out.
 MenuChoice NavigateMenu(MenuNavigator& navigator, bool allowConfirm, bool mouseOnly, bool hoverNeedsMovement);
 
-void ReadMenuDirection(int& dx, int& dy);  // arrow keys, d-pad or left stick; right and down are positive
-int ReadMenuAxis(int axisTrigger, int plusTrigger, int minusTrigger);  // -1, 0 or 1
-VRectanglef ExpandHitBox(const VRectanglef& box);                      // three times the size, same centre
+// Reads arrow keys, pad cross or left stick; positive to the right and downwards.
+void ReadMenuDirection(int& dx, int& dy);
+int ReadMenuAxis(int axisTrigger, int plusTrigger, int minusTrigger);  // returns -1, 0 or 1
+VRectanglef ExpandHitBox(const VRectanglef& box);  // returns a box of three times the size with the same centre

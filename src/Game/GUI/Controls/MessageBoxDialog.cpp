@@ -13,8 +13,8 @@
 
 V_DEFINE_CLASS(MessageBoxDialog, VDialog, GameModule);
 
-static MessageBoxDialog* g_CurrentMessageBox = nullptr;  // cleared when the box closes
-static std::optional<PlayerCameraPause> g_CameraPause;   // while any box is open
+static MessageBoxDialog* g_CurrentMessageBox = nullptr;  // null after the box has closed
+static std::optional<PlayerCameraPause> g_CameraPause;   // exists while a message box is open
 
 // Opening and closing
 
@@ -23,7 +23,7 @@ MessageBoxDialog* MessageBoxDialog::GetCurrent()
   return g_CurrentMessageBox;
 }
 
-// Stands in for a damaged file: menus wait for their answers, and some can't be left without one.
+// Used if the dialog file is damaged. Menus wait for the answer, and some can't be left without one.
 static constexpr const char* kFallbackMessageBox = R"(<root>
   <DIALOG class="MessageBoxDialog" place="center" size="900,400" order="-100" deleteAfterFadeOut="true">
     <control class="VImageControl" place="fill"><image texture="white" color="0,0,0,230"/></control>
@@ -54,7 +54,8 @@ void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, Mess
 {
   if (!context)
     return;
-  const VSmartPtr<IVGUIContext> heldContext = context;  // the old box's callback may leave the menu that owns it
+  // Keeps the context alive, because the callback of the previous box may close the menu that owns it.
+  const VSmartPtr<IVGUIContext> heldContext = context;
   if (const VSmartPtr<MessageBoxDialog> old = VCast<MessageBoxDialog>(context->GetModalDialog());
       old && !old->IsFadingOut())
     old->Cancel();
@@ -71,7 +72,7 @@ void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, Mess
   context->SetModalDialog(box);
   box->TakeModal();
 
-  // The press that opened the box must not answer it.
+  // The press that has opened the box must not answer it.
   if (VaelInputMap* input = GetInputMap())
     for (const int trigger : {kTrigger_Confirm, kTrigger_Enter, kTrigger_Back})
       input->ConsumeTrigger(trigger);
@@ -146,7 +147,7 @@ void MessageBoxDialog::SetUpButtons(IVGUIContext& context)
   ShowFocus();
 }
 
-// The pad's labels name the button that takes them: "back" always means no, and "confirm" what has the focus.
+// Updates the button labels for the pad: "back" always stands for "no", and "confirm" for the focused button.
 void MessageBoxDialog::ShowFocus()
 {
   for (const char* label : {"yes", "no", "ok"})
@@ -191,7 +192,7 @@ void MessageBoxDialog::OnTick(float seconds)
     PlayMenuFeedback(kMenuSound_Confirm);
     Confirm();
   }
-  GetInputMap()->ConsumeAll(true);  // nothing behind the box acts, not even on the press that answered it
+  GetInputMap()->ConsumeAll(true);  // prevents other dialogs from reacting to the press that has answered the box
 }
 
 void MessageBoxDialog::Confirm()

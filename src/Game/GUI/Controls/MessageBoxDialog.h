@@ -12,7 +12,7 @@ enum class MessageBoxMode
   OkBack = 2
 };
 
-// The modal question or notice of the game. It counts as answered once it fades out.
+// A modal question or notice. It counts as answered when it begins to fade out.
 class MessageBoxDialog : public VDialog
 {
   V_DECLARE_CLASS
@@ -20,14 +20,14 @@ class MessageBoxDialog : public VDialog
 public:
   using Callback = std::function<void()>;
 
-  // Cancels an unanswered box of the context first. The callbacks run after the modal state has been released, so they
-  // may open the next box. Back on a notice without onNo runs onYes.
+  // Opens a message box. An unanswered box in the same context is cancelled first. The callbacks are called after the
+  // modal state has ended, so they may open another box. If a notice has no onNo, the back command calls onYes.
   static void Show(IVGUIContext* context, std::string_view textId, MessageBoxMode mode, bool big, Callback onYes = {},
                    Callback onNo = {});
-  // Asks before something of the player's is lost. The focus begins on "no", so that a hasty press does no harm.
+  // Asks before the player loses something. The focus begins at "no", so that an accidental press does no harm.
   static void AskBeforeLoss(IVGUIContext* context, std::string_view textId, Callback onYes);
-  static void CloseCurrent();             // without running a callback
-  static MessageBoxDialog* GetCurrent();  // the box shown last, until it has closed; or null
+  static void CloseCurrent();             // closes the box without calling a callback
+  static MessageBoxDialog* GetCurrent();  // the last box that was opened, until it has closed; null if there is none
 
   void OnTick(float seconds) override;
   void FadeOut() override { ReleaseModal(); }
@@ -47,5 +47,5 @@ private:
   void ReleaseModal();
 
   MenuNavigator m_Buttons;
-  bool m_HoldsModal = false;  // this box is one of the game's modal count
+  bool m_HoldsModal = false;  // this box is included in VaelGame::modalCount
 };

@@ -2,7 +2,7 @@
 
 #include "Engine/Gui/Dialog.h"
 
-// A dialog whose item "TEXT" shows one text with the pad and its "_mouse" variant with keyboard and mouse.
+// A dialog with an item "TEXT". Its text is one for the pad, and the variant "_mouse" for keyboard and mouse.
 class MouseControllerAdaptableDialog : public VDialog
 {
   V_DECLARE_CLASS
@@ -12,7 +12,7 @@ public:
   void OnTick(float seconds) override;
   void UpdateText();
 
-  VString baseTextId;  // set by the code that opens the dialog, together with the dirty flag
+  VString baseTextId;  // set it together with the dirty flag when you open the dialog
   bool dirty = false;
   bool lastPadActive = false;
 };

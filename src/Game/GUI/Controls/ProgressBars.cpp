@@ -90,7 +90,8 @@ void ProgressTickBar::OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& in
 {
   constexpr int kUnlitAlpha = 64;
   const float step = GetSize().x / static_cast<float>(ticks);
-  // All ticks get the same whole number of pixels; rounding each one's edges would make some look thicker.
+  // All ticks are the same number of whole pixels wide. If each edge were rounded separately, some ticks would look
+  // thicker.
   const float pixelsPerUnit = graphics.GetTransform().scale.x;
   const float width = std::max(step - tickSpace, 1.0f);
   const hkvVec2 size(std::max(std::round(width * pixelsPerUnit), 1.0f) / pixelsPerUnit, GetSize().y);

@@ -6,7 +6,7 @@
 #include <functional>
 #include <limits>
 
-// A bar that is filled from the left.
+// A bar that is filled from left to right.
 class ProgressBar : public VDlgControlBase
 {
   V_DECLARE_CLASS
@@ -16,7 +16,7 @@ public:
   VImageStates* GetImageStates() override { return &image; }
   void SetAlpha(float alpha) override;
 
-  // Clamps the value and crops both images to their parts of the bar, so that neither is squeezed.
+  // Sets the value, limited to the valid range. Both images are cropped, so that they are not distorted.
   void SetCroppedValue(float newValue);
 
   float min = 0.0f;
@@ -29,7 +29,7 @@ private:
   void BuildContent(TiXmlElement* element, const char* path) override;
 };
 
-// A slider drawn as a row of ticks, which the mouse can click and drag.
+// A slider that is drawn as a row of ticks. The mouse can click and drag it.
 class ProgressTickBar : public VDlgControlBase
 {
   V_DECLARE_CLASS
@@ -39,17 +39,18 @@ public:
   void OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& info) override;
 
   void SetValue(float newValue);
-  float GetIncrement() const;  // the file's, else the value of one tick
+  float GetIncrement() const;  // step size from the file, or the value of one tick
 
   float min = 0.0f;
   float max = 1.0f;
   float value = 0.0f;
   float increment = std::numeric_limits<float>::quiet_NaN();
   int ticks = 20;
-  int currentTick = 0;  // the number of lit ticks
+  int currentTick = 0;  // number of lit ticks
   float tickSpace = 4.0f;
   bool dragging = false;
-  // Told the value under the mouse. The callback decides what to store; without one the bar ignores the mouse.
+  // Called with the value under the mouse. The callback decides which value to store. Without a callback, the bar
+  // ignores the mouse.
   std::function<void(ProgressTickBar& bar, float value)> onValueChanged;
 
 private:

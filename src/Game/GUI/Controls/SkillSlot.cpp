@@ -46,12 +46,14 @@ void FlashSlot(VWindowBase& background, int count)
     background.Animate<BackgroundColorTween>(TweenMode::Queue, VColorRef(255, 255, 255), kFlashTime);
     background.Animate<BackgroundColorTween>(TweenMode::Queue, VColorRef(0, 0, 0), kFlashTime);
   }
-  background.Animate<BackgroundColorTween>(TweenMode::Queue, VColorRef(255, 255, 255), 0.0f);  // its own colour
+  // Returns to the original colour.
+  background.Animate<BackgroundColorTween>(TweenMode::Queue, VColorRef(255, 255, 255), 0.0f);
 }
 
 int& GetQuickSlot(Avatar& avatar, int quickSlot)
 {
-  return avatar.m_DpadSkillSlots[static_cast<size_t>(quickSlot % kQuickSlotCount)];  // which begins with up
+  // The array begins with the slot for up, which is number 4.
+  return avatar.m_DpadSkillSlots[static_cast<size_t>(quickSlot % kQuickSlotCount)];
 }
 
 Skill* FindQuickSkill(Avatar& avatar, int quickSlot)

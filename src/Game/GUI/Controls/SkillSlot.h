@@ -5,7 +5,8 @@
 class Avatar;
 class Skill;
 
-// The four controls with which a dialog shows a skill. Their names begin with the slot: "3bg", "3sk", "3fr", "3cd".
+// The four controls that show a skill in a dialog. Their names begin with the slot's number: "3bg", "3sk", "3fr",
+// "3cd".
 struct SkillSlot
 {
   SkillSlot(VMenuItemCollection& items, std::string_view slot);
@@ -20,13 +21,13 @@ struct SkillSlot
   VDlgControlBase& cooldown;
 };
 
-inline constexpr hkvVec2 kSkillInHand(13.0f, 10.0f);  // the selected skill's place on the play screen
+inline constexpr hkvVec2 kSkillInHand(13.0f, 10.0f);  // position of the selected skill in the HUD
 
-void SetSkillIcon(VWindowBase& control, std::string_view skillId);  // "" is the picture of no skill
-void FlashSlot(VWindowBase& background, int count);                 // white and black, after the tweens it has
+void SetSkillIcon(VWindowBase& control, std::string_view skillId);  // "" shows the image for no skill
+void FlashSlot(VWindowBase& background, int count);  // flashes white and black after the current animations
 
-// The avatar's quick slots, numbered as on the pad's cross: 1 right, 2 down, 3 left, 4 up. Each holds a place on the
-// skill ring, 0 for none.
+// The avatar's quick slots, numbered like the directions of the pad's cross: 1 right, 2 down, 3 left, 4 up. Each
+// contains a slot number of the skill ring, or 0.
 inline constexpr int kQuickSlotCount = 4;
 int& GetQuickSlot(Avatar& avatar, int quickSlot);
-Skill* FindQuickSkill(Avatar& avatar, int quickSlot);  // or null
+Skill* FindQuickSkill(Avatar& avatar, int quickSlot);  // null if there is none

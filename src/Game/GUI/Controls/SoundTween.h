@@ -3,7 +3,7 @@
 #include "Engine/Gui/Tween.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 
-// Plays a sound once, when the tweens queued before it have ended.
+// Plays a sound when all tweens that were queued before it have ended.
 class SoundTween : public Tween
 {
 public:

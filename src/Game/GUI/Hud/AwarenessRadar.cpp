@@ -45,7 +45,7 @@ void RegisterAwarenessRadarConsole()
   new ConsoleBoolVariable(hud_awarenessRadarTopDownView, "hud_awarenessRadarTopDownView", "");
 }
 
-// From white to red.
+// Returns a colour from white for 0 to red for 1.
 static VColorRef GetAwarenessColor(float awareness)
 {
   const uint8_t calmness = static_cast<uint8_t>(255 - std::clamp(static_cast<int>(awareness * 255.0f), 0, 255));
@@ -71,7 +71,7 @@ static bool IsStereo()
   return GetVaelApp()->GetRenderSetup().m_DisplayModeNumber != 0;
 }
 
-// A picture of the HUD in the middle of the screen.
+// Creates a HUD image in the middle of the screen.
 static VSmartPtr<ScreenMaskHandle> CreateHudMask(const char* textureName)
 {
   const VSmartPtr<ScreenMaskHandle> mask = new ScreenMaskHandle(textureName);
@@ -137,7 +137,7 @@ void AwarenessRadar::OnHandleCallback(IVisCallbackDataObject_cl* data)
     BeginFrame();
   else if (data->m_pSender == &Vision::Callbacks.OnUpdateSceneFinished)
     EndFrame();
-  else  // the next frame builds them for the new screen size
+  else  // they are created again for the new screen size in the next frame
   {
     m_Arrows.clear();
     m_Ring = nullptr;
@@ -187,7 +187,7 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
     ShowRing(m_FrameMaximum);
 }
 
-// In a challenge each observer that recognises the player costs time, once.
+// In a challenge, each guard or camera that recognises the player causes a time penalty once.
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {
   if (!VaelGame::Get()->m_ChallengeMode || !m_PenalisedObservers.insert(observer.GetUniqueID()).second)
@@ -199,7 +199,8 @@ void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
   globals.m_LevelTime += static_cast<float>(penalty);
 }
 
-// The direction on the screen in which the radar shows a point; y points down. False when there is none.
+// Calculates the direction on the screen in which the radar shows a point; y points down. Returns false if there is
+// none.
 static bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
 {
   const VisRenderContext_cl& view = *VisRenderContext_cl::GetMainContext();
@@ -213,7 +214,7 @@ static bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
   }
   else
   {
-    // A point behind the camera is mirrored to the front, so that it keeps its side.
+    // Mirror points behind the camera to the front, so that they stay on the same side.
     const hkvVec3& forward = camera.GetDirection();
     const hkvVec3 mirrored = point - forward * (2.0f * toPoint.Dot(forward));
     hkvVec2 pixel;
@@ -253,7 +254,7 @@ void AwarenessRadar::ShowRing(float awareness)
 {
   if (IsStereo())
     return;
-  constexpr float kSoundPause = 1.5f;  // seconds; the ring blinks when somebody catches glimpses of him
+  constexpr float kSoundPause = 1.5f;  // seconds; prevents repeated sounds when the ring appears and disappears quickly
   if (!m_Ring)
   {
     m_Ring = CreateHudMask("Textures/GUI/hud/awareness_ring.zct");
@@ -284,10 +285,11 @@ void AwarenessRadar::TellState()
   GetGUIIngame()->QueueNotice(isHostile ? "ui_notice_ai_hostile" : "ui_notice_ai_suspicious");
 }
 
-// Guards may calm down for a moment, between two actions or at the avatar's death, and those of another room go on.
+// Tells the player that he is safe, but only after some seconds. Guards may calm down for a moment between two actions
+// or when the avatar dies, and guards in another zone may still be hostile.
 void AwarenessRadar::TellThatAllIsWell()
 {
-  constexpr float kSecondsOfDoubt = 4.0f;  // longer than a boss is dazed
+  constexpr float kSecondsOfDoubt = 4.0f;  // must be longer than a boss is stunned
   const bool isSafe = m_State == Normal && !m_IsSomebodyHostile && m_FrameMaximum < 1.0f;
   m_SecondsOfSafety = isSafe ? m_SecondsOfSafety + Vision::GetTimer()->GetTimeDifference() : 0.0f;
   if (m_SecondsOfSafety < kSecondsOfDoubt)
@@ -304,7 +306,7 @@ void AwarenessRadar::SetHostileTime(float remaining, float full)
   m_FullHostileTime = full;
 }
 
-// While the guards are hostile, a bar runs down with the time that they stay so.
+// While the guards are hostile, shows a bar with the remaining time of the alarm.
 void AwarenessRadar::UpdateZoneState()
 {
   if (m_State != Hostile)
@@ -359,7 +361,7 @@ void AwarenessRadar::SetCrosshairVisible(bool visible)
     m_Crosshair = CreateHudMask("Textures/GUI/Interface/crosshair.zct");
 }
 
-// In stereo, both eyes must see the crosshair at the depth of the object that it points at.
+// Shows the crosshair in stereo modes. Both eyes must see it at the depth of the object behind it.
 void AwarenessRadar::ShowCrosshairObject(bool visible)
 {
   constexpr float kFarthest = 32000.0f;

@@ -9,8 +9,8 @@
 class ScreenMaskHandle;
 class VGUIMainContext;
 
-// Shows who notices the avatar: an arrow towards each guard and camera, and a ring in the colour of the one that is
-// most aware. Also holds how alarmed the guards of the level are, and draws the crosshair. The game object owns it.
+// Shows who notices the avatar: an arrow towards each guard and camera, and a ring in the colour of the one with the
+// highest awareness. It also stores how alarmed the guards of the level are, and draws the crosshair. VaelGame owns it.
 class AwarenessRadar : public IVisCallbackHandler_cl
 {
 public:
@@ -24,28 +24,29 @@ public:
   // Life
   AwarenessRadar();
   ~AwarenessRadar() override;
-  void Reset();          // when a scene is loaded or unloaded
-  void ExchangeState();  // with the current save stream: what the player knows already is no news after a load
+  void Reset();          // called when a scene is loaded or unloaded
+  void ExchangeState();  // reads or writes the current save stream, so that the player isn't told again after loading
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  // Reports, in every frame
+  // Reports, which must be repeated in every frame
   void ReportAwareness(float awareness, VisObject3D_cl* observer);  // 0 to 1
   void SetAwarenessState(int state);
-  void ReportHostility() { m_IsSomebodyHostile = true; }  // of a guard in any zone
+  void ReportHostility() { m_IsSomebodyHostile = true; }  // called for hostile guards in any zone
   void SetHostileTime(float remaining, float full);       // seconds until the guards calm down
   int GetAwarenessState() const { return m_State; }
-  float GetLastMaximum() const { return m_LastMaximum; }                  // the highest awareness of the previous frame
-  VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }  // of this frame, so far
+  float GetLastMaximum() const { return m_LastMaximum; }  // highest awareness in the previous frame
+  // Observer with the highest awareness in this frame.
+  VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }
 
-  void Render();  // once a frame
+  void Render();  // called once a frame
   void SetCrosshairVisible(bool visible);
 
-  bool m_IsEnabled = true;  // false while the interface is blocked
+  bool m_IsEnabled = true;  // false while the HUD is hidden
 
 private:
   struct Arrow
   {
-    VWeakPtr<VisObject3D_cl> observer;  // null until a report of this frame claims it
+    VWeakPtr<VisObject3D_cl> observer;  // null if the arrow is not used in this frame
     VSmartPtr<ScreenMaskHandle> mask;
   };
 
@@ -60,25 +61,25 @@ private:
   void ShowCrosshairObject(bool visible);
 
   int m_State = Normal;
-  int m_ToldState = Normal;          // what the player has heard last
-  bool m_HasNewState = false;        // a report of this frame
-  bool m_IsSomebodyHostile = false;  // the same
+  int m_ToldState = Normal;          // last state that the player was told
+  bool m_HasNewState = false;        // the state was reported in this frame
+  bool m_IsSomebodyHostile = false;  // a hostile guard was reported in this frame
   float m_SecondsOfSafety = 0.0f;
   VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;
   std::vector<Arrow> m_Arrows;
   VSmartPtr<ScreenMaskHandle> m_Ring;
-  bool m_IsRingWanted = false;  // in this frame; a boss does not want it
+  bool m_IsRingWanted = false;  // the ring is shown in this frame; bosses don't cause one
   float m_SecondsWithoutRing = 0.0f;
   VSmartPtr<ScreenMaskHandle> m_Crosshair;
-  VSmartPtr<VGUIMainContext> m_CrosshairObject;  // stands in the world, in stereo modes
+  VSmartPtr<VGUIMainContext> m_CrosshairObject;  // shown at a point in the scene; only in stereo modes
   float m_HostileTime = 0.0f;
   float m_FullHostileTime = 0.0f;
   VWindowWeakPtr<VDialog> m_ZoneStateDialog;
-  std::set<int64_t> m_PenalisedObservers;  // unique IDs
+  std::set<int64_t> m_PenalisedObservers;  // unique IDs of guards and cameras that have caused a penalty
 };
 
-AwarenessRadar* GetAwarenessRadar();  // the game object's; null without one
+AwarenessRadar* GetAwarenessRadar();  // returns VaelGame's radar; null if there is no game
 
 void RegisterAwarenessRadarConsole();

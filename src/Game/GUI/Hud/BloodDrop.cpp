@@ -16,9 +16,9 @@ V_DEFINE_CLASS(BloodDrop, VDlgControlBase, GameModule);
 namespace
 {
 constexpr size_t kTrailCount = 8;
-constexpr float kTrailDelay = 0.85f;        // progress before the head of a trail enters the control
-constexpr float kTrailLength = 0.6f;        // progress from its head to its tail
-constexpr float kTrailEndProgress = 2.45f;  // the tail has left the control
+constexpr float kTrailDelay = 0.85f;        // progress before the front of a trail reaches the control
+constexpr float kTrailLength = 0.6f;        // length of a trail, as progress
+constexpr float kTrailEndProgress = 2.45f;  // progress at which the end of the trail has left the control
 
 std::vector<float> g_BloodTrace;
 
@@ -44,7 +44,7 @@ BloodDrop::~BloodDrop() = default;
 
 void BloodDrop::LoadTrace()
 {
-  constexpr float kTraceScale = 0.0003238342f;  // 3088 is the texture's whole height
+  constexpr float kTraceScale = 0.0003238342f;  // the value 3088 stands for the whole height of the texture
   g_BloodTrace.clear();
   std::vector<VString> lines;
   ReadFileLines("GUI\\blood_drop_trace.txt", lines);
@@ -101,7 +101,7 @@ void BloodDrop::Restart(Trail& trail) const
 
   trail.extent = size.y / trailSize.y;
   trail.offset = (1.0f - trail.extent) * RandomUpToOne();
-  const auto left = static_cast<float>(RandomBelow(2));  // 1 mirrors the picture
+  const auto left = static_cast<float>(RandomBelow(2));  // 1 mirrors the image
   images.SetRange({{left, trail.offset}, {1.0f - left, trail.offset + trail.extent}});
 
   trail.progress = 0.0f;
@@ -122,7 +122,8 @@ void BloodDrop::OnTick(float seconds)
     }
     const float head = (trail.progress - kTrailDelay) * trail.extent + trail.offset;
     const hkvVec4 range(head - kTrailLength * trail.extent, head, limit, 0.0f);
-    if (VCompiledTechnique* technique = trail.image->Image()[kState_Normal].technique)  // shared by the four states
+    // All four states share the technique.
+    if (VCompiledTechnique* technique = trail.image->Image()[kState_Normal].technique)
       technique->GetPass(0)->GetConstantBuffer(VShaderStage::Pixel).SetSingleParameterF("BloodRange", &range.x);
   }
 }

@@ -4,8 +4,8 @@
 
 class VImageControl;
 
-// Fills its rectangle with trails of blood that run down. The pictures stand still: a shader constant moves the visible
-// part of each one.
+// Fills its area with trails of blood that run down. The images themselves don't move; a shader constant moves their
+// visible part.
 class BloodDrop : public VDlgControlBase
 {
   V_DECLARE_CLASS
@@ -14,16 +14,16 @@ public:
   struct Trail
   {
     VSmartPtr<VImageControl> image;
-    float progress = 0.0f;  // how far it has run, in heights of the control
+    float progress = 0.0f;  // distance covered, in heights of the control
     float speed = 0.0f;     // progress per second
-    float offset = 0.0f;    // the texture's v at the top of the control
-    float extent = 1.0f;    // the range of v over the control's height
+    float offset = 0.0f;    // v coordinate of the texture at the top of the control
+    float extent = 1.0f;    // range of the v coordinate over the control's height
   };
 
   BloodDrop();
   ~BloodDrop() override;
 
-  // Reads the process-wide table that limits how far trails run, by texture v.
+  // Reads the table that limits how far trails run, depending on the v coordinate. All controls share it.
   static void LoadTrace();
 
   bool Build(TiXmlElement* element, const char* path, bool write) override;

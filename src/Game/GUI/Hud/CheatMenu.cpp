@@ -24,7 +24,7 @@ constexpr float kCheatRowHeight = 30.0f;
 constexpr float kCheatTitleHeight = 25.0f;
 constexpr float kCheatMargin = 10.0f;
 constexpr float kCheatTextIndent = 20.0f;
-constexpr float kCheatTextSize = 12.0f;  // the largest at which the hint line fits the panel
+constexpr float kCheatTextSize = 12.0f;  // largest size at which the hint fits the panel
 
 void DrawCheatFrame(const VRectanglef& box, VColorRef color)
 {
@@ -34,7 +34,7 @@ void DrawCheatFrame(const VRectanglef& box, VColorRef color)
   DebugDraw2D::Line(box.min.x, box.max.y, box.min.x, box.min.y, color);
 }
 
-// Positive is up.
+// Returns a positive value for up.
 float ReadCheatDirection()
 {
   if (VInput::IsKeyDown(kKey_Up))
@@ -48,7 +48,7 @@ float ReadCheatDirection()
 
 VString ExpandConsoleVariables(const VString& text)
 {
-  constexpr int kMaxReplacements = 32;  // a value may refer to its own variable
+  constexpr int kMaxReplacements = 32;  // prevents endless recursion, because a value may refer to its own variable
   constexpr const char* kNameCharacters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789._";
   std::string expanded(text.View());
   for (int i = 0; i < kMaxReplacements; ++i)
@@ -92,7 +92,7 @@ CheatMenu::~CheatMenu()
   Close();
 }
 
-// The menu closes from inside its own callback, where it can't be deleted.
+// Doesn't delete the menu, because it may be called from the menu's own callback.
 void CheatMenu::Close()
 {
   if (!std::exchange(m_IsOpen, false))
@@ -141,7 +141,7 @@ bool CheatMenu::LoadFile(const VString& fileName)
 
 void CheatMenu::OnHandleCallback(IVisCallbackDataObject_cl* /*data*/)
 {
-  if (VaelGame::Get()->modalCount > 0)  // the keys belong to the message box
+  if (VaelGame::Get()->modalCount > 0)  // a message box is open and gets the keys
     return m_Panel->SetVisible(false);
   if (IsTriggered(kTrigger_CloseCheatMenu))
     return Close();

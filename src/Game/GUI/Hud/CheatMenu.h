@@ -12,21 +12,21 @@ class VisScreenMask_cl;
 
 struct CheatMenuEntry
 {
-  VString name;                   // may refer to console variables: see ExpandConsoleVariables
-  std::vector<VString> commands;  // console command lines
+  VString name;                   // may contain names of console variables; see ExpandConsoleVariables
+  std::vector<VString> commands;  // command lines for the console
 };
 
-// A developer overlay that lists the console macros of "GUI/cheatmenu.txt" and of the scene's own file, and runs the
-// chosen one. Owned by the game object, which deletes it once it has closed.
+// A menu for developers. It lists the console macros in "GUI/cheatmenu.txt" and in the scene's own file, and executes
+// the selected one. VaelGame owns the menu and deletes it after it was closed.
 class CheatMenu : public IVisCallbackHandler_cl
 {
 public:
   CheatMenu();
   ~CheatMenu() override;
 
-  bool LoadFile(const VString& fileName);  // appends its entries; false when it is missing or empty
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the menu's frame
-  void Execute(int index);                                          // and close
+  bool LoadFile(const VString& fileName);  // adds the entries of the file; false if the file is missing or empty
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // updates the menu once a frame
+  void Execute(int index);                                          // also closes the menu
   bool IsOpen() const { return m_IsOpen; }
 
   const std::vector<CheatMenuEntry>& GetEntries() const { return m_Entries; }
@@ -43,15 +43,15 @@ private:
   VRectanglef GetRow(int index) const;
 
   std::vector<CheatMenuEntry> m_Entries;
-  VString m_Title;  // the name of the last file loaded
+  VString m_Title;  // name of the last file that was loaded
   VSmartPtr<VisScreenMask_cl> m_Panel;
   int m_Selection = -1;
-  float m_RepeatTimer = 0.0f;  // seconds until the selection may move again
+  float m_RepeatTimer = 0.0f;  // seconds until the selection can move again
   bool m_RaisedMessageLimit = false;
-  int m_SavedMessageLimit = -1;  // of the engine's message list
+  int m_SavedMessageLimit = -1;  // original length of the engine's message list
   bool m_IsOpen = true;
   std::optional<PlayerCameraPause> m_CameraPause{std::in_place};
 };
 
-// Replaces each "$name" by the value of that console variable; an unknown name by nothing.
+// Replaces each "$name" by the value of the console variable with this name, or by nothing if there is none.
 VString ExpandConsoleVariables(const VString& text);

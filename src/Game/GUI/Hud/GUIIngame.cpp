@@ -111,7 +111,7 @@ void GUIIngame::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender != &Vision::Callbacks.OnWorldDeInit)
   {
-    m_DamageMask = nullptr;  // the next update builds it for the new screen size
+    m_DamageMask = nullptr;  // the next update creates it for the new screen size
     return;
   }
   ClearMissionMarkers();
@@ -197,7 +197,7 @@ void GUIIngame::HideDamageFeedback()
 
 // Frame
 
-// The event text runs down without an avatar, too: a scene that is only flown through also shows such texts.
+// Updates the HUD. Event texts are also updated if there is no avatar, because scenes without one may show them.
 void GUIIngame::Update()
 {
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
@@ -214,7 +214,7 @@ void GUIIngame::Update()
   UpdateDamageOverTimeGauge();
   UpdateChallengePanel();
   if (!m_IsVisible)
-    return;  // the challenge is over
+    return;  // the challenge has ended
   UpdateHitIndicators(seconds);
   UpdateDamageMask(seconds);
   UpdateSkillIcon();

@@ -10,8 +10,8 @@ class ScreenMaskHandle;
 class VSoundObject;
 class VisScreenMask_cl;
 
-// The heads-up display. Its dialogs open in the main GUI context on first need and are then kept. The game object owns
-// it. Timers run in real time.
+// The heads-up display. Its dialogs are opened in the main GUI context when they are first needed, and stay open.
+// VaelGame owns it. Times are real time, without slow motion.
 class GUIIngame : public IVisCallbackHandler_cl
 {
 public:
@@ -20,34 +20,37 @@ public:
   // Life
   GUIIngame();
   ~GUIIngame() override;
-  void Update();  // once per frame, by the play mode
-  void Reset();   // when a scene is loaded or unloaded
+  void Update();  // called once a frame in play mode
+  void Reset();   // called when a scene is loaded or unloaded
   void SetVisible(bool visible, bool keepBloodPoints = false);
   bool IsVisible() const { return m_IsVisible; }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   // Messages
-  void QueueNotice(const VString& textId);  // shown one at a time; an id that is already queued is dropped
-  void ShowEventText(const VString& text);  // on top of the lines still shown; an empty text fades them out
-  int ShowSubtitle(const VString& text);    // returns the running subtitle id
+  // Notices are shown one after the other; a text that is already queued is ignored.
+  void QueueNotice(const VString& textId);
+  void ShowEventText(const VString& text);  // adds a line above the current ones; an empty text fades all lines out
+  int ShowSubtitle(const VString& text);    // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);
-  void ShowDebugHint(const void* owner, const VString& text);  // in every frame; a null owner removes it
-  void HideEventText();                                        // and the experience bar
-  void SetHudOffset(float y);  // moves the event text and the experience bar clear of the letterbox
+  // Must be called in every frame; a null owner removes the hint.
+  void ShowDebugHint(const void* owner, const VString& text);
+  void HideEventText();        // also hides the experience bar
+  void SetHudOffset(float y);  // moves the event text and the experience bar out of the letterbox bars
   VDialog* GetSubtitleDialog() const { return m_SubtitleDialog; }
   int m_SubtitleId = 0;
 
   // Tutorial
-  int ShowTutorialMessage(const VString& textId, const VString& text);  // returns the running message id
+  int ShowTutorialMessage(const VString& textId, const VString& text);  // returns the ID of the message
   void HideTutorialMessage();
   VDialog* GetTutorialDialog() const { return m_TutorialDialog; }
-  int m_TutorialMessageId = 0;  // 0 while no message is pending
+  int m_TutorialMessageId = 0;  // 0 if there is no message
 
   // Player choice
-  // Bit i of the mask enables entry i. Returns the entry of the current difficulty, if there is one, else -1.
+  // If bit i of the mask is set, entry i can be selected. Returns the index of the entry for the current difficulty, or
+  // -1.
   int ShowPlayerChoice(const std::array<VString, kChoiceCount>& textIds, int enableMask);
-  std::vector<VRectanglef> GetPlayerChoiceTextBoxes() const;  // all zero for an entry that cannot be picked
-  void SetPlayerChoiceSelection(float radians, int index);    // clockwise from up; -1 selects nothing
+  std::vector<VRectanglef> GetPlayerChoiceTextBoxes() const;  // zero for entries that can't be selected
+  void SetPlayerChoiceSelection(float radians, int index);    // angle clockwise from the top; index -1 selects nothing
   void ClosePlayerChoice();
 
   // Bars
@@ -55,33 +58,33 @@ public:
   void FadeOutProgressBar();
   void SetXpProgress(float value);
 
-  // Blood points and the selected skill
-  void UpdateBloodPoints(bool force);  // shows the row when it has changed; force also shows a hidden one
+  // Blood points and selected skill
+  void UpdateBloodPoints(bool force);  // shows the blood points if they have changed, or in any case if force is set
   void FadeOutBloodPoints();
   void ReloadBloodPoints();
   void FadeRefreshSkillIcon();
   void FlickerSkillIcon();
-  void FlashBloodPointSlots();  // when an action needs more than the avatar has
+  void FlashBloodPointSlots();  // called if an action needs more blood points than the avatar has
 
-  // The quick slots of the pad's cross, while the player chooses one
-  void ShowSkillSelector(int quickSlot);                            // 1 to 4: right, down, left, up
-  int GetSkillSelectorSlot() const { return m_SkillSelectorSlot; }  // -1 for none
+  // Quick slots of the pad's cross; shown while the player selects one
+  void ShowSkillSelector(int quickSlot);                            // 1 to 4 for right, down, left and up
+  int GetSkillSelectorSlot() const { return m_SkillSelectorSlot; }  // -1 if there is none
   void OnSkillSelectorClosed(const VDialog& dialog);
 
   void ShowHitDirection(const hkvVec3& attacker);
 
-  // Mission markers, by goal name. The game object writes the positions.
+  // Mission markers, by the name of their goal. VaelGame sets the positions.
   struct MissionMarker
   {
     hkvVec3 position;
-    VSmartPtr<IVGUIContext> context;  // null until the marker is first shown
+    VSmartPtr<IVGUIContext> context;  // null until the marker is shown for the first time
   };
   void SetMissionMarker(const VString& name, const hkvVec3& position);
   void RemoveMissionMarker(const VString& name);
   void ClearMissionMarkers();
   const std::map<VString, MissionMarker>& GetMissionMarkers() const { return m_MissionMarkers; }
 
-  float m_DamageFlash = 0.0f;  // seconds; set by the avatar when it is hit
+  float m_DamageFlash = 0.0f;  // seconds; set by Avatar when he is hit
 
 private:
   using DialogRef = VWindowWeakPtr<VDialog>;
@@ -112,7 +115,7 @@ private:
   void UpdateHitIndicators(float seconds);
   void UpdateDamageMask(float seconds);
   void CreateDamageMask();
-  void UpdateDyingSound(float intensity);  // 0 for silence
+  void UpdateDyingSound(float intensity);  // 0 for no sound
   void StopDyingSound();
 
   // GUIIngameMarkers.cpp
@@ -131,7 +134,7 @@ private:
   VSmartPtr<VDialog> m_ShadowLeapHelpDialog;
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
-  float m_SecondsToCount = 0.0f;  // until it counts the enemies again
+  float m_SecondsToCount = 0.0f;  // time until the enemies are counted again
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;
@@ -142,7 +145,7 @@ private:
   DialogRef m_TutorialDialog;
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;
-  std::deque<VString> m_Notices;  // text ids; the front one is being shown
+  std::deque<VString> m_Notices;  // text IDs; the first one is being shown
   float m_NoticeTimer = 0.0f;
   const void* m_DebugHintOwner = nullptr;
   VSmartPtr<ScreenMaskHandle> m_DebugHintMask;
@@ -150,18 +153,18 @@ private:
   DialogRef m_ChoiceDialog;
   std::array<VWindowWeakPtr<VDlgControlBase>, kChoiceCount> m_ChoiceControls;
   VTransform2D m_SelectorTransform;
-  VString m_IconSkillId;  // of the gift that is shown in hand; "" for none
+  VString m_IconSkillId;  // ID of the selected skill that is shown; "" for none
   int m_ChosenIndex = -1;
 
   DialogRef m_ProgressDialog;
   VWindowWeakPtr<VDlgControlBase> m_ProgressBar;
-  hkvVec2 m_ProgressBarSize;  // when full
+  hkvVec2 m_ProgressBarSize;  // size of the full bar
   DialogRef m_XpDialog;
 };
 
-GUIIngame* GetGUIIngame();  // the game object's; null without one
+GUIIngame* GetGUIIngame();  // returns VaelGame's HUD; null if there is no game
 
-// Covers the part of an area that corresponds to the time left, from below. Without a time left it hides the overlay.
+// Covers the lower part of an area, in proportion to the remaining time. If no time is left, hides the overlay.
 void ShowCooldown(VDlgControlBase& overlay, const VDlgControlBase& area, float secondsLeft, float totalSeconds);
 
 void OpenPdaMode(const VString& pageName);

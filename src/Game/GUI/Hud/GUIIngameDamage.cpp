@@ -23,18 +23,19 @@ static hkvVec2 GetMainContextSize()
 
 static constexpr float kHitIndicatorTime = 0.5f;  // seconds
 
-// Shows an arrow on an ellipse around the middle of the picture, or in the middle for a shot from straight ahead.
+// Shows an arrow that points towards the attacker. Arrows are on an ellipse around the middle of the screen, or in the
+// middle if the shot came from straight ahead.
 void GUIIngame::ShowHitDirection(const hkvVec3& attacker)
 {
   constexpr hkvVec2 kSize(60.0f, 160.0f);
-  constexpr hkvVec2 kBorder(120.0f, 240.0f);  // free of arrows, on both sides together
+  constexpr hkvVec2 kBorder(120.0f, 240.0f);  // area without arrows, as the sum of both sides
   constexpr float kNegligible = 1e-6f;
   constexpr int kRenderOrder = 4194304;
   if (!m_IsVisible)
     return;
   const VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
   const hkvVec3 way = camera.GetRotationMatrix().GetTransposed() * (attacker - camera.GetPosition());
-  hkvVec2 direction(way.y, way.z);  // to the left and up
+  hkvVec2 direction(way.y, way.z);  // positive to the left and up
   if (std::abs(direction.x) > kNegligible || std::abs(direction.y) > kNegligible)
     direction = direction * (1.0f / direction.GetLength());
 
@@ -75,7 +76,8 @@ void GUIIngame::CreateDamageMask()
   m_DamageMask->SetVisible(false);
 }
 
-// Blood closes in the more the avatar is hurt, and flashes with each hit.
+// Shows blood at the screen's border. It covers more of the screen the more the avatar is hurt, and flashes with each
+// hit.
 void GUIIngame::UpdateDamageMask(float seconds)
 {
   constexpr float kUnhurt = 0.999999f, kNegligible = 0.0001f;

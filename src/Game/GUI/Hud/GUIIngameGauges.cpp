@@ -23,7 +23,7 @@ static const Skill* GetSelectedSkill()
 
 void ShowCooldown(VDlgControlBase& overlay, const VDlgControlBase& area, float secondsLeft, float totalSeconds)
 {
-  constexpr float kSmallestShare = 0.1f, kRange = 0.8f;  // of the area
+  constexpr float kSmallestShare = 0.1f, kRange = 0.8f;  // fractions of the area
   overlay.SetVisible(secondsLeft > 0.0f);
   if (secondsLeft <= 0.0f)
     return;
@@ -38,7 +38,7 @@ void ShowCooldown(VDlgControlBase& overlay, const VDlgControlBase& area, float s
 
 // Blood points
 
-// The refuge shows them only while a scene is played.
+// True if blood points are hidden. In the refuge, they are only shown while a cutscene is playing.
 bool GUIIngame::IsBloodHidden() const
 {
   const VaelGame& game = *VaelGame::Get();
@@ -73,9 +73,9 @@ void GUIIngame::UpdateBloodPoints(bool force)
   m_LastBloodCapacity = avatar->m_Blood.BloodPointsMax;
 }
 
-static constexpr VColorRef kDropColor(255, 255, 255);  // the picture's own
+static constexpr VColorRef kDropColor(255, 255, 255);  // original colour of the image
 
-// Earlier tweens would end with the old state.
+// Removes earlier tweens, which would otherwise restore the old state at their end.
 static void ShowDrop(VDlgControlBase& item, bool isShown, bool blinks)
 {
   constexpr float kBlinkTime = 0.08f;  // seconds
@@ -89,7 +89,7 @@ static void ShowDrop(VDlgControlBase& item, bool isShown, bool blinks)
   item.Animate<VisibleTween>(TweenMode::Queue, isShown, kBlinkTime);
 }
 
-// A drop that was gained blinks for a moment. The row is centred.
+// Shows or hides a drop in the centred row. A new drop blinks for a moment.
 void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
 {
   constexpr float kMiddle = 150.0f, kPitch = 33.0f;
@@ -174,7 +174,8 @@ void GUIIngame::FlickerSkillIcon()
   glare.Animate<VisibleTween>(TweenMode::Queue, false, kFlickerTime);
 }
 
-// Many things put a gift in hand. One that flies there from the quick slots is shown when it arrives.
+// Updates the icon of the selected skill, which can change in several ways. If an icon flies there from the quick
+// slots, it is shown when it arrives.
 void GUIIngame::UpdateSkillIcon()
 {
   if (!m_BloodPointsDialog)
@@ -203,7 +204,8 @@ void GUIIngame::ShowSkillSelector(int quickSlot)
     m_SkillSelectorDialog = context->ShowDialog("GUI\\Dialogs\\SkillSelector.xml");
 }
 
-// The skill ring has a selector of its own, which closes while the one of the play screen may be open.
+// The skill ring has its own dialog of this class. That may close while the one of the HUD is open, so the dialogs are
+// compared.
 void GUIIngame::OnSkillSelectorClosed(const VDialog& dialog)
 {
   if (&dialog != m_SkillSelectorDialog)
@@ -227,7 +229,7 @@ void GUIIngame::UpdateShadowLeapGauge()
   ShowCooldown(items.Require("cd"), items.Require("bg"), secondsLeft, leap->m_fCooldown);
 }
 
-// With the pad a leap is aimed by holding its control, which needs an explanation.
+// Shows help for the shadow leap. With the pad, the player must hold a button to aim, which needs an explanation.
 void GUIIngame::UpdateShadowLeapHelp()
 {
   const Avatar& avatar = *GetAvatar();

@@ -29,7 +29,7 @@ void GUIIngame::ClearMissionMarkers()
   m_MissionMarkers.clear();
 }
 
-// A marker hangs in the scene, in a context of its own.
+// Creates the context of a marker. Each marker needs its own one, because it has a position in the scene.
 static VSmartPtr<IVGUIContext> CreateMarkerContext()
 {
   const VSmartPtr<VGUIMainContext> context = CreateHudGUIContext();
@@ -91,7 +91,7 @@ void GUIIngame::UpdateChallengePanel()
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
-  const bool isGathering = globals.m_LevelTime < kCountInterval;  // the race's own guards still come in
+  const bool isGathering = globals.m_LevelTime < kCountInterval;  // the guards of the level are still being loaded
   if (m_SecondsToCount <= 0.0f || isGathering)
   {
     m_SecondsToCount = kCountInterval;

@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-// Scripts go on behind the death screen.
+// Scripts continue behind the death screen, so some messages must be suppressed.
 static bool IsAvatarDead()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
@@ -29,7 +29,7 @@ static bool IsAvatarDead()
 
 // Opening dialogs
 
-// Null when the file can't be opened; the next call tries again.
+// Returns null if the file can't be opened. The next call tries it again.
 VDialog* GUIIngame::OpenOnFirstNeed(DialogRef& dialog, const char* fileName)
 {
   if (const VSmartPtr<IVGUIContext> context = dialog ? nullptr : GetMainGUIContext())
@@ -72,7 +72,8 @@ void GUIIngame::QueueNotice(const VString& textId)
     m_Notices.push_back(textId);
 }
 
-// Their time also runs while a scene hides the HUD: afterwards they would be old news.
+// Updates the notices. Their time also passes while a cutscene hides the HUD, because they would be outdated
+// afterwards.
 void GUIIngame::UpdateNotices(float seconds)
 {
   constexpr float kNoticeTime = 2.5f;
@@ -236,7 +237,7 @@ void GUIIngame::SetPlayerChoiceSelection(float radians, int index)
 
   VDlgControlBase* selector = m_ChoiceDialog->Items().FindItem("SELECTOR");
   const VDlgControlBase* ring = m_ChoiceDialog->Items().FindItem("RING");
-  if (selector && ring)  // the selector's picture points at the middle of the first sector
+  if (selector && ring)  // the selector's image points to the middle of the first sector
     RotateControlOnRing(*ring, m_SelectorTransform, *selector, radians - 0.5f * kChoiceSectorAngle);
 }
 

@@ -1,4 +1,4 @@
-// Dialogs of the play screen that show what the player has earned and chosen. GUIIngame opens them.
+// Dialogs of the HUD that show the player's progress and selected skill. GUIIngame opens them.
 
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Tween.h"
@@ -33,7 +33,7 @@ private:
   }
 };
 
-// The way to the next skill point. It opens with the progress before an award and glides to the present one.
+// Shows the progress to the next skill point. The bar begins with the old value and moves to the current one.
 class XpProgressDialog : public VDialog
 {
   V_DECLARE_CLASS
@@ -80,8 +80,8 @@ private:
 
 V_DEFINE_CLASS(XpProgressDialog, VDialog, GameModule);
 
-// The four quick slots of the pad's cross, while the player chooses. When the choice has settled, its icon flies to the
-// skill in hand. The skill ring has one of its own and fills it itself.
+// Shows the four quick slots of the pad's cross while the player selects one. Shortly after the selection, its icon
+// flies to the place of the selected skill. In the skill ring, SkillRingMode controls this dialog.
 class SkillSelectorDialog : public VDialog
 {
   V_DECLARE_CLASS
@@ -161,7 +161,7 @@ private:
     constexpr float kSlotAngle = 0.5f * std::numbers::pi_v<float>;
     m_SecondsToSettle = kSettleTime;
     m_ShownSlot = quickSlot;
-    ClearTweens();  // an earlier choice would fade it out
+    ClearTweens();  // an earlier selection would still fade the dialog out
     FadeIn();
     VDlgControlBase& selector = Items().Require("SELECTOR");
     selector.SetVisible(quickSlot != -1);
@@ -192,7 +192,7 @@ private:
     slot.ShowCooldownOf(*skill);
   }
 
-  int m_ShownSlot = 0;  // 1 to 4; 0 before the first choice, -1 for none
+  int m_ShownSlot = 0;  // 1 to 4; 0 before the first selection, -1 for none
   float m_SecondsToSettle = kSettleTime;
   VTransform2D m_SelectorTransform;
 };

@@ -4,7 +4,7 @@
 
 class VisScreenMask_cl;
 
-// Owns a screen mask that shows a picture of the GUI atlas, or else the texture of that name.
+// Owns a screen mask with an image from the GUI atlas or, if there is no such image, a texture with this name.
 class ScreenMaskHandle : public VRefTarget
 {
 public:
@@ -13,7 +13,7 @@ public:
 
   VisScreenMask_cl& GetMask() const { return *m_Mask; }
   bool IsFromAtlas() const { return m_IsFromAtlas; }
-  int GetWidth() const { return m_Width; }  // of the picture, in pixels
+  int GetWidth() const { return m_Width; }  // width of the image in pixels
   int GetHeight() const { return m_Height; }
 
 private:

@@ -13,7 +13,7 @@
 #include "Game/GUI/Menus/MenuDialog.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 
-// The main menu's page for replaying a chapter or choosing a challenge. It shows one level at a time.
+// The page of the main menu for replaying a chapter or selecting a challenge. It shows one level at a time.
 class ChaptersMenuDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -38,7 +38,7 @@ private:
   void Start();
 
   bool m_ChallengeMode = false;
-  std::vector<Entry> m_Entries;  // the unlocked levels, in campaign order
+  std::vector<Entry> m_Entries;  // unlocked levels in the order of the campaign
   int m_Current = 0;
 };
 
@@ -54,7 +54,8 @@ bool ChaptersMenuDialog::Build(TiXmlElement* element, const char* path, bool wri
     if (level.isChallenge == m_ChallengeMode && (level.id == kFirstCampaignLevel || IsLevelUnlocked(level)))
       AddEntry(level);
   if (m_Entries.empty())
-    return true;  // the first tick goes back: the mode does not know this page until Build has returned
+    // Don't close here, because the mode doesn't know this page until Build has returned; the first tick goes back.
+    return true;
 
   ConsumeTriggers({kTrigger_Back, kTrigger_Enter, kTrigger_Confirm});
   Items().Require("prev").SetAlpha(0.0f);
@@ -73,7 +74,7 @@ void ChaptersMenuDialog::AddEntry(const CampaignLevel& level)
   preview->SetSize({804.0f, 1080.0f});
   preview->Image().SetTexture(LoadLevelPreview(FormatString("chapter_preview_%s.zct", level.previewId.AsChar())));
   for (VImageState& state : preview->Image())
-    state.covers = true;  // the picture is as wide as the loading screen
+    state.covers = true;  // stretch the image to the whole screen, like in the loading screen
   preview->SetAlpha(m_Entries.empty() ? 1.0f : 0.0f);
   m_Entries.push_back({level, preview});
 }
@@ -123,7 +124,8 @@ void ChaptersMenuDialog::ShowEntry(int direction)
   DescribeLevel(m_Entries[index].level);
 }
 
-// The old picture stays until the new one is opaque, so that the background never shows through.
+// Fades to the image of an entry. The old image stays until the new one is opaque, so that the background never becomes
+// visible.
 void ChaptersMenuDialog::FadeToEntry(int index)
 {
   constexpr float kSeconds = 0.1f;
@@ -145,7 +147,8 @@ static void SlideText(VDlgControlBase& text, hkvVec2 from, hkvVec2 to, float tar
   text.Animate<AlphaTween>(TweenMode::Parallel, targetAlpha, kSeconds, TweenInterpolation::Ease);
 }
 
-// The flyer carries the old text away while the new one slides in from the other side.
+// Animates the text of the chapter. The item "flyer" moves the old text away while the new one comes in from the other
+// side.
 void ChaptersMenuDialog::SlideChapterText(int direction)
 {
   VDlgControlBase& chapter = Items().Require("chapter");

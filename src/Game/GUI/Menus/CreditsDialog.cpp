@@ -10,8 +10,9 @@
 #include "Game/GUI/Menus/MenuDialog.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 
-// Scrolls the lines of "credits.txt" up the screen, then returns to the main page. In that file "**text**" is a title,
-// "*text*" a heading, "{id}" a localised text, and the line "[loc_credits]" stands for all of "loc_credits.txt".
+// Scrolls the lines of "credits.txt" up the screen, and then returns to the main page. In that file, "**text**" is a
+// title, "*text*" a heading, and "{id}" a localised text. The line "[loc_credits]" is replaced by the content of
+// "loc_credits.txt".
 class CreditsDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -21,9 +22,9 @@ public:
 
 private:
   void OnMenuTick(float seconds) override;
-  bool AddLines(const char* fileName, float& y);  // false when the file does not exist
+  bool AddLines(const char* fileName, float& y);  // false if the file doesn't exist
   void AddLine(const VString& line, float& y);
-  bool ScrollLines(float distance);  // false when all have left the screen
+  bool ScrollLines(float distance);  // false if all lines have left the screen
 
   VSmartPtr<VItemContainer> m_Lines;
   bool m_IsFast = false;
@@ -50,7 +51,7 @@ public:
 
 struct CreditsStyle
 {
-  std::string_view marker;  // at both ends of the line
+  std::string_view marker;  // characters at the beginning and end of the line
   VColorRef color;
   float scale;
 };
@@ -91,7 +92,7 @@ bool CreditsDialog::AddLines(const char* fileName, float& y)
   {
     if (line != "[loc_credits]")
       AddLine(line, y);
-    else if (VString(fileName) == kCreditsFileName)  // the localised file must not include itself
+    else if (VString(fileName) == kCreditsFileName)  // prevents the localised file from including itself
       AddLines("loc_credits.txt", y);
   }
   return true;
@@ -139,7 +140,7 @@ void CreditsDialog::OnMenuTick(float seconds)
 bool CreditsDialog::ScrollLines(float distance)
 {
   constexpr float kLargestHeight = 50.0f;
-  const float top = -m_Lines->GetAbsPosition().y - kLargestHeight;  // of the screen
+  const float top = -m_Lines->GetAbsPosition().y - kLargestHeight;  // position above the top of the screen
   bool isAnyLeft = false;
   for (VDlgControlBase* line : m_Lines->Items())
   {

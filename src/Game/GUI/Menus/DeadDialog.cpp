@@ -65,12 +65,12 @@ void DeadDialog::Choose(const VString& name)
   }
 }
 
-// Goes on from the last saved game, or from the start of the level.
+// Loads the last saved game, or restarts the level if there is none.
 void DeadDialog::Continue()
 {
   VaelGame& game = *VaelGame::Get();
   const int slot = game.GetLastUsedSaveSlot(false);
-  game.ChangeBlockCount(BlockKind::Input, -1);  // the death's
+  game.ChangeBlockCount(BlockKind::Input, -1);  // removes the block that the avatar's death has added
   if (slot < 0)
     GetVaelApp()->RequestScene(VSceneLoader::s_sLastLoadedScene, kGameMode_Play);
   else

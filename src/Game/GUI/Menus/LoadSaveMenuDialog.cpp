@@ -51,7 +51,8 @@ void LoadSaveMenuDialog::ShowPage(bool closeImmediately)
     m_Page->FadeOutAndDelete();
 
   m_PageCount = LoadSavePage::CountPages();
-  m_CurrentPage = std::min(m_CurrentPage, m_PageCount - 1);  // the last page goes with its last save
+  // The last page disappears when its last saved game was deleted.
+  m_CurrentPage = std::min(m_CurrentPage, m_PageCount - 1);
   m_Page = ShowChildDialog<LoadSavePage>("GUI\\Dialogs\\LoadSavePage.xml");
   if (m_Page)
     m_Page->Fill(m_CurrentPage, *this);

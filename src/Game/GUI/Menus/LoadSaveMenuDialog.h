@@ -4,7 +4,8 @@
 
 class LoadSavePage;
 
-// The frame of the load and save menu: title, page arrows, back and delete. It owns one LoadSavePage at a time.
+// The frame of the menu for loading and saving: title, page arrows, and buttons for going back and deleting. It
+// contains one LoadSavePage at a time.
 class LoadSaveMenuDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -17,14 +18,14 @@ public:
   void FadeOut() override;
   void OnClosing() override;
 
-  void ShowPage(bool closeImmediately);  // rebuilds the current page; the old one closes or fades out
+  void ShowPage(bool closeImmediately);  // creates the current page again; the old one closes immediately or fades out
 
 private:
   void OnMenuTick(float seconds) override;
   bool IsDeleteRequested();
   void DeleteSelected();
 
-  VSmartPtr<LoadSavePage> m_Page;  // null if its file is damaged
+  VSmartPtr<LoadSavePage> m_Page;  // null if the file is damaged
   int m_CurrentPage = 0;
   int m_PageCount = 0;
 };

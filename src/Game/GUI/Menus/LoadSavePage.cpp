@@ -30,7 +30,8 @@ static const SaveSlotInfo* FindSave(int slot)
   return found == saves.end() ? nullptr : &found->second;
 }
 
-// The existing saves with slot numbers from first up to end: loadable ones newest first, then the broken ones.
+// Returns the existing saved games with slot numbers from first to end - 1. Loadable ones come first, sorted from new
+// to old, followed by damaged ones.
 static std::vector<int> SortSaves(int first, int end)
 {
   std::vector<int> slots;
@@ -50,7 +51,7 @@ bool LoadSavePage::IsSaveMode()
   return pause && pause->m_IsSaving;
 }
 
-// The slot number at each list position; -1 for the new save and for an absent automatic save.
+// Returns the slot number for each position in the list, or -1 for a new saved game and for missing automatic ones.
 static std::vector<int> BuildSlotOrder()
 {
   constexpr int kNoEnd = std::numeric_limits<int>::max();
@@ -63,7 +64,7 @@ static std::vector<int> BuildSlotOrder()
   return slots;
 }
 
-// The list closes the gaps that deleted saves leave between the slot numbers, so no page after the first is empty.
+// The list has no gaps where saved games were deleted, so all pages after the first have entries.
 int LoadSavePage::CountPages()
 {
   const int positions = static_cast<int>(BuildSlotOrder().size());
@@ -160,7 +161,7 @@ void LoadSavePage::FillIcon(int entry, int slot)
     icon->Image().SetTexture(nullptr);
 }
 
-// Varies the one highlight picture from row to row.
+// Mirrors the highlight image differently for each row, to get some variety.
 void LoadSavePage::MirrorHighlightImages()
 {
   for (int entry = 0; entry < kEntryCount; ++entry)
@@ -195,7 +196,7 @@ void LoadSavePage::OnMenuTick(float /*seconds*/)
     OnEntryFocused(choice.confirmed);
 }
 
-// The button under the description does the same as confirming the entry. It is there for the mouse only.
+// The button below the description confirms the entry. It only exists for the mouse.
 bool LoadSavePage::TakeDescriptionButtonClick()
 {
   if (!m_Description)
@@ -258,7 +259,8 @@ void LoadSavePage::LoadSlot(int position)
   if (slot < 0 || !IsSaveLoadable(*FindSave(slot)))
     return;
   CloseAndRelease(m_Description);
-  // The list knows only headers. Damage further in comes to light now, and the list must then show it.
+  // The list only reads the headers of saved games. If the rest of the file is damaged, the list must be updated after
+  // loading has failed.
   if (!VaelGame::Get()->LoadGame(slot) && m_Menu)
     m_Menu->ShowPage(true);
 }
@@ -273,14 +275,14 @@ void LoadSavePage::ConfirmSaving(int position)
     SaveToSlot(position);
 }
 
-// After a failure the menu stays open, so that the player can make room and try again.
+// Saves the game. If that fails, the menu stays open, so that the player can free some space and try again.
 void LoadSavePage::SaveToSlot(int position)
 {
   VaelGame& game = *VaelGame::Get();
   int& savesUsed = GetGameGlobals()->m_SavesThisLevel;
   if (game.m_SaveLimit >= 0 && savesUsed >= game.m_SaveLimit)
     return;
-  ++savesUsed;  // before the save, which contains the count
+  ++savesUsed;  // changed before saving, because the saved game contains the number
   if (game.SaveToSlot(GetSlotAt(position)))
     CloseMenu();
   else

@@ -8,8 +8,9 @@ struct SaveSlotInfo;
 
 // Ten entries of the list of saved games, with the description of the focused one.
 //
-// For loading, the list holds all saves, newest first. For saving, it starts with the quick save and the two automatic
-// saves, which cannot be chosen; then come the entry for a new save and the manual saves, newest first.
+// When loading, the list contains all saved games, newest first. When saving, it begins with the quick save and the two
+// automatic saves, which can't be selected. They are followed by the entry for a new saved game and the manual saves,
+// newest first.
 class LoadSavePage : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -25,21 +26,21 @@ public:
   void OnClosing() override;
 
   // Deleting
-  int GetSelectedSlot() const;  // -1 unless a saved game has the focus
+  int GetSelectedSlot() const;  // -1 if the focused entry is no saved game
   void UpdateDeleteHelp(VDialog& menu) const;
 
 private:
   void OnMenuTick(float seconds) override;
 
-  // The list. A position counts entries over all pages.
+  // The list. Positions are counted over all pages.
   void FillEntry(int entry);
   void FillIcon(int entry, int slot);
   void MirrorHighlightImages();
-  int GetSelectedIndex() const;       // the focused position, or -1
-  int GetSlotAt(int position) const;  // -1 for an empty entry and for the new save
+  int GetSelectedIndex() const;       // position of the focused entry, or -1
+  int GetSlotAt(int position) const;  // -1 for an empty entry and for a new saved game
   bool IsNewSaveEntry(int position) const;
 
-  // Focus and choice
+  // Focus and selection
   void OnEntryFocused(bool isConfirmed);
   void SetEntryHighlighted(const VDlgControlBase* entry, bool isHighlighted);
   void UpdateDescription();
@@ -52,8 +53,9 @@ private:
 
   int m_PageIndex = -1;
   VWindowWeakPtr<LoadSaveMenuDialog> m_Menu;
-  std::vector<int> m_EntryToSlot;  // by position; shorter than the list when its end is empty
+  // Slot number for each position; may be shorter than the list, which then ends with empty entries.
+  std::vector<int> m_EntryToSlot;
   MenuNavigator m_Navigator;
-  VSmartPtr<VDlgControlBase> m_FocusedEntry;  // has the highlight image
+  VSmartPtr<VDlgControlBase> m_FocusedEntry;  // the entry that has the highlight image
   VSmartPtr<VDialog> m_Description;
 };

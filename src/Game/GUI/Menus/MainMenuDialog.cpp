@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <utility>
 
-// The first page of the main menu. Its entries are enabled by the saved games and the campaign progress.
+// The first page of the main menu. Saved games and campaign progress determine which entries are enabled.
 class MainMenuDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -31,7 +31,7 @@ private:
   MenuNavigator m_Navigator;
 };
 
-// A container that the main menu's dialog files may name.
+// A container class for the main menu's dialog files.
 class MainMenuItem : public VItemContainer
 {
   V_DECLARE_CLASS

@@ -8,8 +8,8 @@ class MenuNavigator;
 class VTextureObject;
 struct CampaignLevel;
 
-// Base of the full-screen menu dialogs. Once a menu fades out it no longer reacts, so that a double click or a repeated
-// key cannot choose twice.
+// Base of the full-screen menu dialogs. A menu that fades out no longer reacts, so that a double click or a repeated
+// key can't confirm twice.
 class MenuDialog : public VDialog
 {
 public:
@@ -18,18 +18,18 @@ public:
 protected:
   virtual void OnMenuTick(float seconds) = 0;
 
-  bool IsBackRequested();  // the back command, or a click on "back_button"
-  void ShowDeviceHints();  // "help" for the pad, "back_button" for keyboard and mouse
+  bool IsBackRequested();  // true for the back command and for a click on "back_button"
+  void ShowDeviceHints();  // shows "help" for the pad, and "back_button" for keyboard and mouse
 
-  // Opens a page or another part of this menu in the same context. Null, after a warning, unless the file has that
-  // class.
+  // Opens a page or another part of this menu in the same context. If the file's dialog isn't of the class Child,
+  // prints a warning and returns null.
   template <typename Child>
   Child* ShowChildDialog(const char* fileName)
   {
     return static_cast<Child*>(ShowChildDialog(fileName, Child::s_Type));
   }
 
-  // A callback for a message box, which does nothing if this dialog has closed by the time of the answer.
+  // Returns a callback for a message box. It does nothing if this dialog has closed before the answer.
   template <typename Dialog, typename... Arguments>
   std::function<void()> BindWeakly(void (Dialog::*function)(Arguments...), Arguments... arguments)
   {
@@ -39,34 +39,36 @@ protected:
     };
   }
 
-  // For lists of entries
-  void SetUpEntryNavigator(MenuNavigator& navigator);           // with the marker "selection" and sliding texts
-  void SetEntryEnabled(std::string_view name, bool isEnabled);  // with its text colour; the entry may be absent
-  void MoveAcceptHint(const MenuNavigator& navigator);          // "accept_button", to the focused entry
+  // Functions for lists of entries
+  void SetUpEntryNavigator(MenuNavigator& navigator);           // uses the marker "selection" and animated texts
+  void SetEntryEnabled(std::string_view name, bool isEnabled);  // also changes the text colour; ignores missing entries
+  void MoveAcceptHint(const MenuNavigator& navigator);          // moves "accept_button" to the focused entry
 
-  // What such entries do while a game runs
+  // Actions of such entries while a game is running
   void AskToExitToMainMenu();
   void AskToQuit();
 
-  // For menus with the page arrows "prev" and "next"
+  // Functions for menus with the page arrows "prev" and "next"
   void StartArrowPulse();
-  int TakePageFlip(float seconds);  // -1, 0 or 1; a held direction repeats every 0.3 seconds
+  int TakePageFlip(float seconds);  // returns -1, 0 or 1; repeats every 0.3 seconds while a direction is held
 
 private:
   VDialog* ShowChildDialog(const char* fileName, const VType& type);
   int ReadPageDirection();
 
   float m_FlipTimer = 0.0f;                 // seconds
-  VSmartPtr<VDlgControlBase> m_HintedItem;  // the entry that the accept hint stands beside
+  VSmartPtr<VDlgControlBase> m_HintedItem;  // the entry beside which the hint is shown
 };
 
-bool IsLevelUnlocked(const CampaignLevel& level);  // by progress, as downloaded content, or for developers
+// True if it was unlocked by progress, if it is downloadable content, or in developer mode.
+bool IsLevelUnlocked(const CampaignLevel& level);
 VString FormatChapterText(int chapter);
-VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName);  // the main menu's picture if there is none
+// Returns the main menu's image if the file is missing.
+VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName);
 
-// Navigation between dialogs, in whichever of main menu and pause menu is current. The argument names the entry or row
+// Navigation between dialogs, both in the main menu and in the pause menu. The argument is the name of the entry or row
 // that the next dialog focuses.
-VString GetMenuArgument();  // for the dialog that is being built
+VString GetMenuArgument();  // argument for the dialog that is being created
 void ReturnToFirstMenuPage(const char* argument);
 void ReturnToOptionsDialog(const char* argument);
 void OpenSubMenu(const char* fileName);

@@ -12,7 +12,7 @@
 
 #include <ctime>
 
-// The two private-use characters switch the colour, so that separators are dimmer than digits.
+// The two private-use characters change the colour, so that the separator is darker than the digits.
 static constexpr const char* kClockSeparator = " \uE103:\uE105 ";
 static constexpr const char* kDateSeparator = " \uE103-\uE105 ";
 
@@ -108,7 +108,7 @@ static void ShowEmptySlotFacts(VMenuItemCollection& facts)
   facts.Require<VImageControl>("screenshot").Image().SetTexture(nullptr);
 }
 
-// The French label is too long for its place.
+// Shortens the label in French, because it doesn't fit.
 static void FitSkillLabel(VMenuItemCollection& facts)
 {
   if (!GetGameGlobals()->GetSettings().GetString("Misc.Locale").EqualsI("fr"))

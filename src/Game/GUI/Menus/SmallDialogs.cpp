@@ -1,4 +1,4 @@
-// Dialog classes of a few lines each, which dialog files name.
+// Small dialog classes that are only used by dialog files.
 
 #include "Engine/Base/Files/Xml.h"
 #include "Engine/Gui/Controls/Controls.h"
@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// The wheel of answers in a conversation. GUIIngame drives it.
+// The ring of answers in a conversation. GUIIngame controls it.
 class PlayerChoiceDialog : public VDialog
 {
   V_DECLARE_CLASS
@@ -18,7 +18,7 @@ class PlayerChoiceDialog : public VDialog
 
 V_DEFINE_CLASS(PlayerChoiceDialog, VDialog, GameModule);
 
-// A letter that the player has found. Its "text" scrolls inside "frame".
+// A letter that the player has found. The item "text" scrolls within the item "frame".
 class PdaHintDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -26,7 +26,7 @@ class PdaHintDialog : public MenuDialog
 private:
   void OnMenuTick(float seconds) override
   {
-    if (m_MaxScroll < 0.0f)  // the mode sets the text after Build
+    if (m_MaxScroll < 0.0f)  // the game mode sets the text after Build
       MeasureText();
     int dx = 0;
     int dy = 0;
@@ -56,12 +56,13 @@ private:
   VTextLabel& GetLabel() { return GetFrame().Items().Require<VTextLabel>("text"); }
 
   float m_ScrollOffset = 0.0f;
-  float m_MaxScroll = -1.0f;  // negative until the text has been measured
+  float m_MaxScroll = -1.0f;  // negative until the text's height is known
 };
 
 V_DEFINE_CLASS(PdaHintDialog, VDialog, GameModule);
 
-// Fades itself out after <timeUntilFadeOut time="seconds"/>, or as soon as it is shown after that time.
+// Fades out after the time in <timeUntilFadeOut time="seconds"/>. If it is hidden then, it fades out as soon as it is
+// shown.
 class AutoFadeOut : public VDialog
 {
   V_DECLARE_CLASS

@@ -46,7 +46,7 @@ void BenchmarkMode::OnEnter()
   if (!m_Path || !m_Path->EvalPointSmooth(0.0f, start))
     return;
   CloseFreeCamera();
-  g_AvatarSwitches.godMode = true;  // guards may not end it
+  g_AvatarSwitches.godMode = true;  // guards must not end the benchmark
   VaelGame::Get()->GetCameraManager().StopHandheldManipulation();
   EnterBenchmarkZone(start);
 }
@@ -56,7 +56,7 @@ void BenchmarkMode::OnLeave(GameMode* /*next*/)
   CloseLog();
 }
 
-// The avatar floats along the path, whatever is in the way.
+// Moves the avatar along the path and ignores obstacles.
 static void MoveAvatar(Avatar& avatar, const hkvVec3& position, const hkvVec3& direction)
 {
   avatar.SetPosition(position);
@@ -87,7 +87,7 @@ void BenchmarkMode::Update()
   }
   else
   {
-    EnterBenchmarkZone(point);  // the camera flies too high to cross the stage portals
+    EnterBenchmarkZone(point);  // the camera may fly above the stage portals, so the zone is set here
   }
 
   if (m_PathParameter <= 1.0f)

@@ -6,9 +6,9 @@
 
 class VisPath_cl;
 
-// An automatic performance run: the camera circles along the level's "BenchmarkPath" with the avatar in tow, the frame
-// rate goes into "Bench_<scene folder>.csv" in the user folder, and the program ends with the path. The camera advances
-// by frames, not by time, so that every run renders the same pictures.
+// An automatic performance test. The camera moves along the level's "BenchmarkPath" together with the avatar, and the
+// frame rate is written to "Bench_<scene folder>.csv" in the user folder. The program ends at the end of the path. The
+// camera moves by a fixed distance in each frame, so that every run renders the same pictures.
 class BenchmarkMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -28,9 +28,9 @@ private:
   void CloseLog();
 
   VWeakPtr<VisPath_cl> m_Path;
-  float m_PathParameter = 0.0f;  // 0 .. 1
+  float m_PathParameter = 0.0f;  // 0 to 1
   hkvVec3 m_ViewDirection{1.0f, 0.0f, 0.0f};
-  hkvQuat m_TurnStep;  // applied to the view direction in every frame
+  hkvQuat m_TurnStep;  // rotation of the view direction in each frame
 
   VOutStreamPtr m_Log;  // null if the file could not be created
   int m_FramesSinceLine = 0;

@@ -58,7 +58,8 @@ void ChallengeIntroMode::OnEnter()
 {
   Open("GUI\\Dialogs\\ChallengeIntro.xml");
   GetVaelApp()->m_HoldsLoadingScreen = false;
-  for (const char* difficulty : {"difficulty_easy", "difficulty_hard"})  // challenges are the same for everybody
+  // Challenges have the same difficulty for all players.
+  for (const char* difficulty : {"difficulty_easy", "difficulty_hard"})
     GetGameGlobals()->ClearFlag(difficulty);
   const CampaignLevel* level = GetPlayedLevel();
   if (!level)
@@ -73,7 +74,7 @@ void ChallengeIntroMode::OnEnter()
 
 void ChallengeIntroMode::ProcessInput()
 {
-  if (GetVaelApp()->IsLoadingScreenShowing())  // nobody has read anything yet
+  if (GetVaelApp()->IsLoadingScreenShowing())  // the player can't read the texts behind the loading screen
     return;
   if (IsTriggered(kTrigger_Confirm) || IsTriggered(kTrigger_Pause))
   {
@@ -93,7 +94,7 @@ void ChallengeIntroMode::OnLeave(GameMode* next)
 {
   if (!FindSkillMenuMode()->m_ReturnsToChallengeIntro)
     return ChallengeMode::OnLeave(next);
-  CloseAndRelease(m_Dialog);  // the background stays behind the skills
+  CloseAndRelease(m_Dialog);  // the background stays visible behind the skill menu
 }
 
 // Result
@@ -160,7 +161,7 @@ void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)
   VaelApp::AccessLevelProgress(level.id.View(), progress, true);
 }
 
-// A failed challenge starts again.
+// Confirming restarts a failed challenge.
 void ChallengeExtroMode::ProcessInput()
 {
   if (!IsTriggered(kTrigger_Confirm))

@@ -5,7 +5,7 @@
 class VDialog;
 struct CampaignLevel;
 
-// Base of the two screens around a challenge, a level that is played for time. They show its medal times.
+// Base of the screens before and after a challenge, which is a level with a time limit. They show the times for medals.
 class ChallengeMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -17,14 +17,14 @@ public:
   void OnLeave(GameMode* next) override;
 
 protected:
-  VDialog* Open(const char* fileName);  // null when it is missing
+  VDialog* Open(const char* fileName);  // null if the file is missing
   void ShowMedalTimes(const CampaignLevel& level);
 
   VSmartPtr<VDialog> m_Dialog;
   VSmartPtr<VDialog> m_Background;
 };
 
-// Before a challenge. The player may look at the skills first.
+// The screen before a challenge. The player can open the skill menu from here.
 class ChallengeIntroMode : public ChallengeMode
 {
   V_DECLARE_CLASS
@@ -35,7 +35,7 @@ public:
   void OnLeave(GameMode* next) override;
 };
 
-// Its result: success with the time and perhaps a record, or failure.
+// The screen after a challenge: success with the time and possibly a new record, or failure.
 class ChallengeExtroMode : public ChallengeMode
 {
   V_DECLARE_CLASS

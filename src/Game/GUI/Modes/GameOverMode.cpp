@@ -69,7 +69,8 @@ void GameOverMode::Update()
     ShowBackground(*context, fileName != kDialog_Dead);
     m_Dialog = ShowMenuDialog(*context, fileName.AsChar());
   }
-  if (!m_Dialog && fileName != kDialog_Dead)  // a damaged page must not end in a dead end
+  // If a page is damaged, return to the first one, so that the player can continue.
+  if (!m_Dialog && fileName != kDialog_Dead)
     m_NextDialogFile = kDialog_Dead;
 }
 

@@ -5,7 +5,8 @@
 class IVGUIContext;
 class VDialog;
 
-// The avatar is dead. The world goes on in slow motion behind the death screen; a challenge goes on to its result.
+// The mode after the avatar's death. The world continues in slow motion behind the death screen. A challenge continues
+// with its result.
 class GameOverMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -17,20 +18,20 @@ public:
   ~GameOverMode() override;
 
   // Game mode
-  void ProcessInput() override {}  // the dialogs read their own input
+  void ProcessInput() override {}  // the dialogs read the input themselves
   void Update() override;
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
   bool RunsWorld() const override { return true; }
 
-  void ReplaceDialog(const char* fileName);  // fades the current dialog out; then the given one opens
+  void ReplaceDialog(const char* fileName);  // opens the new dialog when the current one has faded out
 
 private:
   void UpdateChallenge();
   void ShowBackground(IVGUIContext& context, bool isShown);
 
   VSmartPtr<VDialog> m_Dialog;
-  VSmartPtr<VDialog> m_Background;  // behind the list of saves
+  VSmartPtr<VDialog> m_Background;  // background of the list of saved games
   VString m_NextDialogFile;
-  float m_SecondsToResult = 0.0f;  // of a challenge
+  float m_SecondsToResult = 0.0f;  // time until the result of a challenge is shown
 };

@@ -42,11 +42,11 @@ void InGameMenuMode::OnEnter()
   StreamingTextureDiscReader* reader = GetTextureDiscReader();
   m_WasReaderRunning = reader && !(reader->IsPauseRequested() && reader->IsPaused());
   if (reader)
-    reader->Resume();  // the menus' own pictures stream too
+    reader->Resume();  // the images of the menus are streamed, too
 
   if (!m_Context)
     m_Context = CreateMenuGUIContext();
-  ConsumeTriggers({kTrigger_Pause, kTrigger_Back});  // the press that opened the menu must not close it
+  ConsumeTriggers({kTrigger_Pause, kTrigger_Back});  // the press that has opened the menu must not close it again
   m_Background = m_Context->ShowDialog(kDialog_Background);
   m_Menu = ShowMenuDialog(*m_Context, kDialog_InGameMenu);
   PlayMenuSound(kMenuSound_Confirm);
@@ -68,7 +68,8 @@ void InGameMenuMode::OpenNextDialog()
   const VString fileName = std::exchange(m_NextDialogFile, VString());
   m_Menu = ShowMenuDialog(*m_Context, fileName.AsChar());
   m_NextPageName = "";
-  if (!m_Menu && fileName != kDialog_InGameMenu)  // a damaged page must not end the pause
+  // If a page is damaged, return to the first one instead of ending the pause.
+  if (!m_Menu && fileName != kDialog_InGameMenu)
     m_NextDialogFile = kDialog_InGameMenu;
 }
 

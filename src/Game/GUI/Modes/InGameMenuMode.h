@@ -5,8 +5,8 @@
 class VDialog;
 class VGUIMainContext;
 
-// The pause menu over the frozen world. It shows one dialog at a time and returns to play when a dialog closes without
-// naming a successor.
+// The pause menu. The world stands still behind it. It shows one dialog at a time, and returns to the game when a
+// dialog closes without opening another one.
 class InGameMenuMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -16,24 +16,25 @@ public:
   ~InGameMenuMode() override;
 
   // Game mode
-  void ProcessInput() override {}  // the dialogs read their own input
+  void ProcessInput() override {}  // the dialogs read the input themselves
   void Update() override;
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  // Fades the current dialog out; then the given one opens. A null file name returns to play.
+  // Opens the new dialog when the current one has faded out. If the file name is null, returns to the game.
   void ReplaceDialog(const char* fileName, const char* pageName = nullptr);
-  void ShowRoom(bool isShown);                                       // thins the veil between the menu and the world
-  const VString& GetNextPageName() const { return m_NextPageName; }  // ID to focus, while the next dialog is built
-  bool m_IsSaving = false;                                           // the load and save menu saves instead of loading
+  void ShowRoom(bool isShown);  // makes the background between menu and world more transparent
+  // ID of the entry to focus; valid while the next dialog is created.
+  const VString& GetNextPageName() const { return m_NextPageName; }
+  bool m_IsSaving = false;  // the menu for loading and saving is used for saving
 
 private:
   void OpenNextDialog();
 
-  VSmartPtr<VGUIMainContext> m_Context;  // kept between visits
+  VSmartPtr<VGUIMainContext> m_Context;  // kept when the mode is left
   VSmartPtr<VDialog> m_Background;
   VSmartPtr<VDialog> m_Menu;
   VString m_NextDialogFile;
   VString m_NextPageName;
-  bool m_WasReaderRunning = false;  // the texture disc reader, before the menu opened
+  bool m_WasReaderRunning = false;  // state of the texture reader before the menu was opened
 };

@@ -46,7 +46,7 @@ void MainMenuMode::OnEnter()
 {
   StartMenuMusic();
   GetVaelApp()->LoadCampaign();
-  VaelGame::Get()->ScanSaveSlots();  // a start that skipped the title has not read them yet
+  VaelGame::Get()->ScanSaveSlots();  // they have not been read if the title screen was skipped
   GetVaelApp()->CloseLoadingScreen();
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->GetDiscReader().Resume();
@@ -67,7 +67,7 @@ void MainMenuMode::FadeOutTitlePicture(bool comesFromTitle)
   if (comesFromTitle)
     title.Animate<AlphaTween>(TweenMode::Queue, 0.0f, 0.5f);
   else
-    title.SetAlpha(0.0f);  // after a game it would flash
+    title.SetAlpha(0.0f);  // prevents the title from flashing when the player returns from a game
   VDlgControlBase& help = m_Frame->Items().Require("help");
   if (m_Context->IsMouseActive())
   {
@@ -85,7 +85,7 @@ void MainMenuMode::ProcessInput()
   if (!m_Page && IsTriggered(kTrigger_Back))  // the main page's file is damaged, so there is no entry for quitting
     GetVaelApp()->Quit();
 
-  // The other pages cover the frame with a veil and bring hints of their own.
+  // The other pages hide the frame and have their own hints.
   const bool isMainPage = m_Page && m_Page->GetFileName() == kMainPageFile;
   if (m_Frame)
     SetItemVisible(*m_Frame, "help", isMainPage && !m_Context->IsMouseActive());
@@ -132,7 +132,7 @@ void MainMenuMode::CloseFrontEnd()
   m_PreloadedTextures.clear();
 }
 
-// Without a title picture there is no fade to wait for.
+// True after the title picture has faded out, or if there is none.
 bool MainMenuMode::IsReadyForInput() const
 {
   VImageControl* picture = m_Frame ? m_Frame->Items().FindItem<VImageControl>("pretitleback") : nullptr;
@@ -160,7 +160,8 @@ void MainMenuMode::ShowPage(const char* fileName, const char* focusName)
   if (m_Page)
     m_Page->FadeOutAndDelete();
   m_Page = ShowMenuDialog(*m_Context, fileName);
-  if (!m_Page && VString(fileName) != kMainPageFile)  // a damaged page must not strand the player
+  // If a page is damaged, show the main page, so that the player can continue.
+  if (!m_Page && VString(fileName) != kMainPageFile)
     ShowMainPage(nullptr);
 }
 
@@ -196,7 +197,7 @@ void MainMenuMode::ShowCredits()
 {
   constexpr const char* kCreditsFile = "GUI\\Dialogs\\Credits.xml";
   FadeOutBackground();
-  if (!IsReadyForInput())  // at the end of the story: they come out of its last black, not of the title
+  if (!IsReadyForInput())  // at the end of the story, the credits follow a black screen instead of the title
     m_Frame->Items().Require<VImageControl>("pretitleback").Image().SetColor({0, 0, 0});
   ShowPage(kCreditsFile, nullptr);
   if (m_Page && m_Page->GetFileName() == kCreditsFile)

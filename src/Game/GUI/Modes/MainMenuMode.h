@@ -6,8 +6,8 @@ class VDialog;
 class VGUIMainContext;
 class VTextureObject;
 
-// The main menu. It owns the full-screen frame, which it shares with the title screen, and shows one page in front of
-// it. Showing a page fades the previous one out.
+// The main menu. It owns the full-screen frame, which the title screen also uses, and shows one page in front of it.
+// When a page is opened, the previous one fades out.
 class MainMenuMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -22,25 +22,27 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  // Creates the menu context and opens the frame unless they exist, and hands both to the caller.
+  // Creates the menu context and the frame if they don't exist, and returns both.
   void EnsureMenuContext(VSmartPtr<VGUIMainContext>& context, VSmartPtr<VDialog>& frame);
-  void PreloadTexture(const char* name);  // stays loaded until the front end closes; the file may be absent
-  void CloseFrontEnd();                   // closes frame and pages and releases the textures
+  // The texture stays loaded until the front end is closed; missing files are ignored.
+  void PreloadTexture(const char* name);
+  void CloseFrontEnd();  // closes the frame and all pages, and releases the textures
 
-  // Pages. The focus name is the ID of the entry or row that the new page focuses; null for its first.
+  // Pages. The focus name is the ID of the entry or row to focus on the new page; null selects the first one.
   void ShowPage(const char* fileName, const char* focusName);
   void ShowMainPage(const char* focusName);
   void ShowChaptersPage(bool showsChallenges);
   void ShowLoadPage();
-  void ShowOptionsPage(const char* focusName);  // with a name: back from a sub-dialog, over the same background
+  // A focus name means that the player returns from a sub-dialog; the background then stays the same.
+  void ShowOptionsPage(const char* focusName);
   void ShowCredits();
 
-  // For the pages
-  bool IsReadyForInput() const;  // the title picture has faded out
+  // Functions for the pages
+  bool IsReadyForInput() const;  // true when the title picture has faded out
   void StartNewGame();
   const VString& GetFocusName() const { return m_FocusName; }
   bool ShowsChallenges() const { return m_ShowsChallenges; }
-  bool m_IsRefreshRequested = false;  // asks the main page to re-evaluate its entries; the page clears it
+  bool m_IsRefreshRequested = false;  // makes the main page update its entries, and is cleared by that page
 
 private:
   void ShowBackground();
@@ -50,13 +52,13 @@ private:
 
   VString m_FocusName;
   bool m_ShowsChallenges = false;
-  VSmartPtr<VGUIMainContext> m_Context;  // kept between visits
+  VSmartPtr<VGUIMainContext> m_Context;  // kept when the mode is left
   VSmartPtr<VDialog> m_Frame;
   VSmartPtr<VDialog> m_Page;
-  VSmartPtr<VDialog> m_Background;  // behind the load and options pages
+  VSmartPtr<VDialog> m_Background;  // background of the pages for loading and options
   std::vector<VSmartPtr<VTextureObject>> m_PreloadedTextures;
 };
 
-MainMenuMode* GetCurrentMainMenuMode();  // null while another mode is current
+MainMenuMode* GetCurrentMainMenuMode();  // null if another mode is current
 void LoadMenuBackgroundTextures(bool withMainMenuBackground, MainMenuMode& mode);
-void StartMenuMusic();  // continues without a restart when it already plays
+void StartMenuMusic();  // if the music is already playing, it continues

@@ -4,7 +4,7 @@
 
 class VDialog;
 
-// A letter or note that the player has found, over the frozen world.
+// Shows a letter or note that the player has found. The world stands still behind it.
 class PdaMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -18,7 +18,7 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  VString m_PageName;  // text ID of the page; set before the switch
+  VString m_PageName;  // text ID of the page; set it before switching to this mode
 
 private:
   VSmartPtr<VDialog> m_Dialog;

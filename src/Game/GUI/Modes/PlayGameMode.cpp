@@ -81,7 +81,7 @@ void PlayGameMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   CountStereoPlay();
   ShowPlayInterface();
-  ApplyFreeCameraFieldOfView();  // the options may have changed it
+  ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
   {
@@ -107,11 +107,12 @@ void PlayGameMode::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender == &GetVaelApp()->m_OnSceneUnload)
     OnSceneUnload();
-  else if (GetCurrentGameMode() == this)  // the bars must not reappear behind a menu
+  else if (GetCurrentGameMode() == this)  // the bars must not be visible behind a menu
     CreateLetterboxBars();
 }
 
-// A flash that outlived its scene would blind the next one and then give it the old scene's exposure.
+// Ends a flash when the scene is unloaded. Otherwise it would continue in the next scene and then restore the old
+// scene's exposure.
 void PlayGameMode::OnSceneUnload()
 {
   UpdateFlashEffect(m_FlashDuration);
@@ -143,7 +144,7 @@ static hkvVec2 GetLetterboxScreenSize()
   return {static_cast<float>(GetVaelApp()->GetScreenWidth()), static_cast<float>(GetVaelApp()->GetScreenHeight())};
 }
 
-// The bars crop the screen to 16:9 and then cover another 75 of every 1080 lines.
+// Returns the height of one bar. The bars reduce the screen to 16:9, and then cover another 75 of 1080 lines each.
 static float ComputeLetterboxBarHeight()
 {
   const hkvVec2 screen = GetLetterboxScreenSize();
@@ -185,7 +186,7 @@ void PlayGameMode::CreateLetterboxBars()
     return;
   m_TopBar = CreateLetterboxBar();
   m_BottomBar = CreateLetterboxBar();
-  if (m_LetterboxState != LetterboxState::Hidden)  // the screen may have a new size
+  if (m_LetterboxState != LetterboxState::Hidden)  // the screen size may have changed
   {
     m_BarHeight = ComputeLetterboxBarHeight();
     GetGUIIngame()->SetHudOffset(m_BarHeight);
@@ -193,7 +194,7 @@ void PlayGameMode::CreateLetterboxBars()
   PlaceLetterboxBars();
 }
 
-// Blends to the view that scenes count on, until one of them asks for its own.
+// Blends to the field of view for which cutscenes are made, until a cutscene requests another one.
 void PlayGameMode::WidenView()
 {
   constexpr float kCinematicFov = 90.0f;
@@ -240,7 +241,8 @@ void PlayGameMode::PlaceLetterboxBars()
 
 // Flash
 
-// A flash during another one restarts the effect but keeps the exposure that the first one saved.
+// Starts a flash. If another one is running, the effect restarts, but the exposure to restore stays that before the
+// first flash.
 void PlayGameMode::StartFlashEffect(float strength, float seconds)
 {
   if (!(seconds > 0.0f))

@@ -6,8 +6,8 @@
 
 class VisScreenMask_cl;
 
-// The mode in which the game is played: the world advances, the HUD shows and the player's input drives the avatar. It
-// also owns the cinematic letterbox and the blinding flash of a grenade.
+// The mode in which the game is played: the world runs, the HUD is visible and the player controls the avatar. It also
+// owns the letterbox of cutscenes and the flash effect of grenades.
 class PlayGameMode : public GameMode, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -24,16 +24,17 @@ public:
   void OnLeave(GameMode* next) override;
   bool RunsWorld() const override { return true; }
 
-  // Letterbox. The bars slide for 1.5 seconds and turn round wherever they are.
+  // Letterbox. The bars need 1.5 seconds to appear or disappear, and can reverse at any time.
   void ShowLetterbox();
   void HideLetterbox();
-  float GetLetterboxHeight() const { return m_BarHeight * m_BarFraction; }  // of one bar at present, in pixels
+  float GetLetterboxHeight() const { return m_BarHeight * m_BarFraction; }  // current height of one bar in pixels
 
-  // Overexposes the picture fully for half of the duration, then eases out. The strength runs from 0 to 255.
+  // Overexposes the picture. The effect is at its maximum for the first half of the duration, and then fades out. The
+  // strength is 0 to 255.
   void StartFlashEffect(float strength, float seconds);
   bool IsFlashing() const { return m_FlashDuration > 0.0f; }
 
-  // The mode holds the mouse capture while it is current, unless a dialogue choice needs the cursor.
+  // While this mode is current, it captures the mouse, except for dialogue choices, which need the cursor.
   void SetMouseHoldWanted(bool isWanted);
 
 private:
@@ -44,7 +45,7 @@ private:
     SlidingOut,
     Shown
   };
-  // The tone mapper's values before a flash.
+  // Values of the tone mapper before a flash.
   struct SavedExposure
   {
     hkvVec4 bloomParameters;
@@ -54,7 +55,8 @@ private:
     float maximum = 0.0f;
   };
 
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the GUI geometry changes, or the scene ends
+  // Called when the GUI geometry changes or the scene is unloaded.
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void OnSceneUnload();
 
   void CreateLetterboxBars();
@@ -64,17 +66,17 @@ private:
   void UpdateFlashEffect(float seconds);
   void SetMouseHoldTaken(bool isTaken);
 
-  VSmartPtr<VisScreenMask_cl> m_TopBar;  // both null while another mode is current
+  VSmartPtr<VisScreenMask_cl> m_TopBar;  // both bars are null while another mode is current
   VSmartPtr<VisScreenMask_cl> m_BottomBar;
   LetterboxState m_LetterboxState = LetterboxState::Hidden;
-  float m_BarHeight = 25.0f;           // pixels, when fully shown
+  float m_BarHeight = 25.0f;           // full height in pixels
   float m_BarFraction = 0.0f;          // 0 hidden .. 1 shown
-  float m_FovBeforeLetterbox = 90.0f;  // degrees, horizontal
-  float m_FovOfLetterbox = 90.0f;      // as it was last requested here
+  float m_FovBeforeLetterbox = 90.0f;  // horizontal field of view in degrees
+  float m_FovOfLetterbox = 90.0f;      // last value that the letterbox has requested
 
   SavedExposure m_SavedExposure;
   float m_FlashFactor = 0.0f;
-  float m_FlashDuration = 0.0f;  // seconds; 0 while no flash runs
+  float m_FlashDuration = 0.0f;  // 0 if there is no flash
   float m_FlashElapsed = 0.0f;
 
   bool m_IsMouseHoldWanted = true;

@@ -31,16 +31,17 @@ PreTitleMode::~PreTitleMode() = default;
 void PreTitleMode::OnEnter()
 {
   StartMenuMusic();
-  VaelGame::Get()->GetSaveSlots().clear();  // read again after the start press
+  VaelGame::Get()->GetSaveSlots().clear();  // they are read again when the player has pressed a key
   m_IsStartPressed = false;
-  GetInputMap()->AnyInputPressed();  // latches a key that is still held from the intro
+  GetInputMap()->AnyInputPressed();  // ignores a key that is still held from the intro
 }
 
 void PreTitleMode::ProcessInput()
 {
   if (!IsGuiAtlasLoaded())
     return;
-  const bool isConfirmed = IsTriggered(kTrigger_Confirm);  // also a pad's, of which "any input" knows only Start
+  // Also true for the pad, for which AnyInputPressed only checks Start.
+  const bool isConfirmed = IsTriggered(kTrigger_Confirm);
   if (!GetInputMap()->AnyInputPressed() && !isConfirmed && !GetGameModeManager()->FindVideoMode()->m_WasSkippedByPlayer)
     return;
   PlayMenuSound("vael/sfx/menu/menu_pressstart");
@@ -85,6 +86,6 @@ void PreTitleMode::OnLeave(GameMode* next)
     title->FadeOutAndDelete();
   m_Context = nullptr;
   m_Frame = nullptr;
-  if (next != &m_MainMenuMode)  // nobody else would take the shared frame off the screen
+  if (next != &m_MainMenuMode)  // the main menu uses the same frame; before all other modes, it must be closed
     m_MainMenuMode.CloseFrontEnd();
 }

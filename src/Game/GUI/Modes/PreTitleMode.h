@@ -6,7 +6,8 @@ class MainMenuMode;
 class VDialog;
 class VGUIMainContext;
 
-// The "press any key" title screen, drawn on the main menu's frame. With a start scene it only requests that scene.
+// The title screen with "press any key", which uses the frame of the main menu. If a start scene is set, this mode only
+// requests that scene.
 class PreTitleMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -27,7 +28,7 @@ private:
   MainMenuMode& m_MainMenuMode;
   bool m_IsStartPressed = false;
   float m_PulseTime = 0.0f;              // seconds
-  VSmartPtr<VGUIMainContext> m_Context;  // shared with the main menu, as is the frame
+  VSmartPtr<VGUIMainContext> m_Context;  // shared with the main menu, like the frame
   VSmartPtr<VDialog> m_Frame;
   VSmartPtr<VDialog> m_Title;
 };

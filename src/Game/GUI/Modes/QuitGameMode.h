@@ -2,7 +2,7 @@
 
 #include "Game/GUI/GameMode.h"
 
-// Entered when shutdown begins, so that the last mode is left properly and nothing updates any more.
+// The mode during shutdown. It makes sure that the previous mode is left properly and that nothing is updated any more.
 class QuitGameMode : public GameMode
 {
   V_DECLARE_CLASS

@@ -5,7 +5,7 @@
 class VDialog;
 class VGUIMainContext;
 
-// The skill tree over the frozen world, with an optional help line for tutorials.
+// Shows the skill menu, with an optional help line for tutorials. The world stands still behind it.
 class SkillMenuMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -20,13 +20,14 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  void Close();                          // fades the dialogs out; the mode ends when they have gone
-  void SetInfoText(const char* textId);  // the help line appears only if this is set before the mode is entered
+  void Close();                          // fades the dialogs out; after that, the mode ends
+  void SetInfoText(const char* textId);  // the help line is only shown if this is called before the mode is entered
   VString GetInfoTextName() const { return m_InfoTextName; }
-  bool m_ReturnsToChallengeIntro = false;  // set before the switch; the intro's background stays behind the menu
+  // Set it before switching to this mode; the background of the challenge's intro then stays visible.
+  bool m_ReturnsToChallengeIntro = false;
 
 private:
-  VSmartPtr<VGUIMainContext> m_Context;  // kept between visits
+  VSmartPtr<VGUIMainContext> m_Context;  // kept when the mode is left
   VSmartPtr<VDialog> m_Background;
   VSmartPtr<VDialog> m_Skills;
   VSmartPtr<VDialog> m_Help;

@@ -32,11 +32,11 @@ constexpr int kRingSlotCount = 8;
 constexpr float kSlotAngle = std::numbers::pi_v<float> / 4.0f;
 constexpr float kSlotSize = 92.0f;  // GUI units
 constexpr float kCurrentSlotSize = 110.0f;
-constexpr float kRingTime = 0.4f;  // seconds to open and to close; also of a flight
+constexpr float kRingTime = 0.4f;  // seconds for opening and closing the ring, and for a flying icon
 constexpr const char* kSound_Ring = "vael/sfx/menu/tutorial_hud";
 constexpr const char* kSound_Assign = "vael/sfx/menu/ymenu_assignskill";
 
-// The whole dialog about its centre.
+// Scales the whole dialog around its centre.
 class RingScaleTween : public ValueTween<float>
 {
 public:
@@ -52,7 +52,7 @@ SkillManager& GetSkills()
   return VaelGame::Get()->m_Avatar->GetSkillManager();
 }
 
-// Sticks seldom reach the exact diagonal.
+// Corrects the direction of a stick that is almost at a diagonal.
 hkvVec2 SnapToDiagonal(hkvVec2 direction)
 {
   constexpr float kTolerance = 0.12f, kSmallestLength = 0.6f;
@@ -86,7 +86,7 @@ void SkillRingMode::OnEnter()
     m_Context = CreateMenuGUIContext();
   OpenDialogs();
   if (!IsUsable())
-    return;  // Update goes back to the game
+    return;  // Update returns to the game
   ShowSkills();
   const Skill* selected = GetSkills().GetSelectedSkill();
   SelectSlot(selected && selected->m_iSlot <= kRingSlotCount ? selected->m_iSlot : 0);
@@ -104,7 +104,7 @@ void SkillRingMode::OpenDialogs()
   m_Help = m_Context->ShowDialog("GUI\\Dialogs\\SkillRing_Help.xml");
   if (m_QuickSlots)
   {
-    m_QuickSlots->BringToFront();  // the ring darkens what is behind it
+    m_QuickSlots->BringToFront();  // draws the quick slots above the ring, which darkens everything behind it
     SetItemVisible(*m_QuickSlots, "SELECTOR", false);
   }
   SetInfoText(m_InfoTextName.AsChar());
@@ -207,8 +207,9 @@ void SkillRingMode::ProcessInput()
     FinishFlight();
 }
 
-// The control that has opened the ring takes the skill, too; without one to point at, it just closes the ring. One that
-// can't be taken is refused.
+// Selects the skill at which the player points. The control that has opened the ring can also be used for this; if the
+// player points at nothing, it closes the ring. Skills that are not available are refused with a sound. Returns true if
+// the ring must close.
 bool SkillRingMode::TakeSkillOnInput()
 {
   const bool isRingControl = IsTriggered(kTrigger_PadY) || IsTriggered(kTrigger_SkillRing);
@@ -230,7 +231,8 @@ bool SkillRingMode::TakeSkillOnInput()
   return true;
 }
 
-// x right, y up. A cursor that has been left somewhere points at nothing until the player moves or clicks it.
+// Returns the direction in which the player points; x points right, y up. A mouse cursor that was neither moved nor
+// clicked is ignored.
 hkvVec2 SkillRingMode::ReadPointer() const
 {
   VaelInputMap& input = *GetInputMap();
@@ -258,7 +260,8 @@ void SkillRingMode::PointAt(hkvVec2 direction)
     TurnSelector(angle);
 }
 
-// The pad's cross puts the skill on a quick slot, or empties that slot if it holds the skill already.
+// Assigns the current skill to a quick slot with the pad's cross. If the slot contains this skill already, it is
+// cleared.
 void SkillRingMode::AssignOnInput()
 {
   static constexpr int kTriggers[kQuickSlotCount] = {kTrigger_PadRight, kTrigger_PadDown, kTrigger_PadLeft,
@@ -304,7 +307,7 @@ void SkillRingMode::SelectSlot(int slot)
   ShowCurrentSkill();
 }
 
-// The cooldown covers the lower part of the slot.
+// Changes the size of a slot. The cooldown covers its lower part.
 void SkillRingMode::ResizeSlot(int slot, float size)
 {
   constexpr float kTime = 0.1f;  // seconds

@@ -9,8 +9,9 @@ class Skill;
 class VDialog;
 class VGUIMainContext;
 
-// The wheel of the avatar's eight skills, over the frozen world. The player points at one with a stick or the mouse,
-// and takes it in hand or puts it on one of the pad's quick slots. An icon flies where the skill went.
+// The ring with the avatar's eight skills. The world stands still behind it. The player points at a skill with a stick
+// or the mouse, and selects it or assigns it to one of the pad's quick slots. An icon flies to the place of the
+// assigned skill.
 class SkillRingMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -25,19 +26,20 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  void Close();                          // the mode ends when the ring has shrunk away
-  void SetInfoText(const char* textId);  // a help line for tutorials; leaving the ring clears it
+  void Close();                          // the mode ends after the ring has disappeared
+  void SetInfoText(const char* textId);  // shows a help line for tutorials; it is cleared when the mode is left
   VString GetInfoTextName() const { return m_InfoTextName; }
-  int GetCurrentSlot() const { return m_CurrentSlot; }  // 1 to 8, clockwise from the upper right; 0 or -1 for none
+  // 1 to 8, clockwise from the upper right; 0 or -1 if there is none.
+  int GetCurrentSlot() const { return m_CurrentSlot; }
 
 private:
-  bool IsUsable() const;  // with its dialogs and an avatar
+  bool IsUsable() const;  // true if there is an avatar and all dialogs are open
   void OpenDialogs();
   void ShowSkills();
   void ShowDeviceHints();
 
   // Input
-  bool TakeSkillOnInput();  // true when the ring closes
+  bool TakeSkillOnInput();  // returns true if the ring must close
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
   void AssignOnInput();
@@ -49,20 +51,20 @@ private:
   void StartFlyer(int assignTarget);
   void FinishFlight();
   void RefreshQuickSlots();
-  Skill* FindAvailableSkill() const;  // at the current slot; or null
+  Skill* FindAvailableSkill() const;  // skill in the current slot; null if there is none
 
-  VSmartPtr<VGUIMainContext> m_Context;  // kept between visits
+  VSmartPtr<VGUIMainContext> m_Context;  // kept when the mode is left
   VSmartPtr<VDialog> m_Ring;
-  VSmartPtr<VDialog> m_Flyer;  // only while an icon flies
+  VSmartPtr<VDialog> m_Flyer;  // null unless an icon is flying
   VSmartPtr<VDialog> m_QuickSlots;
   VSmartPtr<VDialog> m_Help;
   VString m_InfoTextName;
 
   int m_CurrentSlot = -1;
-  float m_PointerAngle = 0.0f;  // radians clockwise from the first slot
+  float m_PointerAngle = 0.0f;  // radians, clockwise from the first slot
   VTransform2D m_SelectorTransform;
   std::array<hkvVec2, 8> m_SlotCentres;
   bool m_IsClosing = false;
-  int m_AssignTarget = 0;  // the quick slot that the icon flies to; 0 for the skill in hand
+  int m_AssignTarget = 0;  // quick slot to which the icon flies; 0 for the place of the selected skill
   int m_FlyingSlot = -1;
 };

@@ -4,7 +4,7 @@
 
 class VDialog;
 
-// A tutorial message that the player must acknowledge. The world keeps running behind it.
+// Shows a tutorial message that the player must confirm. The world continues behind it.
 class TutorialMessageMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -20,7 +20,8 @@ public:
   void OnLeave(GameMode* next) override;
   bool RunsWorld() const override { return true; }
 
-  void SetMessage(const char* textId);  // after the switch; the ID with "_mouse" is used for keyboard and mouse
+  // Call this after switching to the mode; for keyboard and mouse, "_mouse" is added to the ID.
+  void SetMessage(const char* textId);
 
 private:
   VSmartPtr<VDialog> m_Dialog;

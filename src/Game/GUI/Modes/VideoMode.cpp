@@ -33,7 +33,7 @@ constexpr int kVideoPictureHeight = 720;
 constexpr float kSkipPromptSeconds = 5.0f;
 constexpr float kSkipPromptFadeSeconds = 0.2f;
 
-// These have no spoken words, so all languages share them.
+// True for videos without speech, which are the same in all languages.
 bool IsCommonVideo(const VString& name)
 {
   return name.EqualsI("intro") || name.EqualsI("comic_credits") || name.EqualsI("comic_sanc_flashback");
@@ -96,13 +96,13 @@ void VideoMode::OnLeave(GameMode*)
   m_Context->CloseDialog(m_Dialog);
   m_Dialog = nullptr;
   m_PromptsBeforeBack = true;
-  m_Renderer = nullptr;  // first, or its sound would go on while the zones load
+  m_Renderer = nullptr;  // must be first; otherwise the video's sound would continue while zones are loaded
   m_Queue.clear();
   if (ZoneSceneManager* zones = ZoneSceneManager::Get())
     zones->ReloadZones();
   VSoundManager::GlobalManager().SetGamePaused(false);
   m_Picture = m_Backdrop = nullptr;
-  if (!std::exchange(m_IsPromptShown, false))  // a shown prompt has released the hold already
+  if (!std::exchange(m_IsPromptShown, false))  // the prompt has already released the mouse when it was shown
     VaelGame::Get()->ReleaseMouseCapture();
 }
 
@@ -216,7 +216,7 @@ void VideoMode::PlacePicture()
   PlaceMask(*m_Picture, area);
 }
 
-// Dialog and skipping. A video plays and can be skipped even when the dialog file is missing.
+// Dialog and skipping. Videos can be played and skipped even if the dialog file is missing.
 
 void VideoMode::OpenDialog()
 {
@@ -238,7 +238,8 @@ void VideoMode::ShowHintForDevice()
   m_Dialog->Items().Require("cancel_button").SetVisible(!usesPad);
 }
 
-// Any press shows the prompt. "Back" while it is shown, or a click on its button, asks to skip.
+// Returns true if the player skips the video. Any press shows the prompt; after that, the back command or a click on
+// its button skips.
 bool VideoMode::ReadSkipRequest()
 {
   const bool isBack = IsTriggered(kTrigger_Back);
@@ -265,7 +266,7 @@ void VideoMode::ShowSkipPrompt(bool show)
   if (std::exchange(m_IsPromptShown, show) == show)
     return;
   if (show)
-    VaelGame::Get()->ReleaseMouseCapture();  // so that the button can be clicked
+    VaelGame::Get()->ReleaseMouseCapture();  // lets the player click the button
   else
     VaelGame::Get()->HoldMouseCapture();
 }

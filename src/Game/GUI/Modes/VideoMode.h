@@ -9,8 +9,8 @@ class VDialog;
 class VGUIMainContext;
 class VisScreenMask_cl;
 
-// Plays a queue of full-screen videos with subtitles. Callers switch to the mode, set m_IsSkippable, queue videos, call
-// PlayQueue, and switch to the next mode.
+// Plays a sequence of full-screen videos with subtitles. Callers switch to this mode, set m_IsSkippable, queue the
+// videos, call PlayQueue, and then switch to the next mode.
 class VideoMode : public GameMode
 {
   V_DECLARE_CLASS
@@ -26,20 +26,21 @@ public:
   void OnLeave(GameMode* next) override;
 
   // Playback
-  void QueueVideo(std::string_view name);  // "intro" or "Video/intro.wmv"; no effect while videos are switched off
+  void QueueVideo(std::string_view name);  // takes "intro" or "Video/intro.wmv"; no effect if videos are disabled
   void PlayNextVideo();
-  void PlayQueue();  // runs frames until the last video has ended, the mode is left or the program quits
-  const std::deque<VString>& GetQueue() const { return m_Queue; }        // paths
-  VideoEngineRenderer* GetRenderer() const { return m_Renderer.get(); }  // null without an open video
+  void PlayQueue();  // runs frames until the last video has ended, the mode is left, or the program quits
+  const std::deque<VString>& GetQueue() const { return m_Queue; }        // paths of the videos
+  VideoEngineRenderer* GetRenderer() const { return m_Renderer.get(); }  // null if no video is open
 
-  // Subtitles, in the language of the voices. They are shared by the whole process.
-  static void LoadSubtitles();  // no effect once some are loaded
+  // Subtitles, in the language of the voices. All videos share them.
+  static void LoadSubtitles();  // no effect if they are loaded already
   static void UnloadSubtitles();
-  static VString GetSubtitle(std::string_view videoName, float time);  // at milliseconds; empty for none
+  // Time in milliseconds; returns "" if there is none.
+  static VString GetSubtitle(std::string_view videoName, float time);
 
-  bool m_IsSkippable = false;         // cleared on entering
-  bool m_PromptsBeforeBack = true;    // else "back" skips at once; set on leaving
-  bool m_WasSkippedByPlayer = false;  // never cleared
+  bool m_IsSkippable = false;         // reset when the mode is entered
+  bool m_PromptsBeforeBack = true;    // if false, the back command skips immediately; set to true when the mode is left
+  bool m_WasSkippedByPlayer = false;  // never reset
 
 private:
   void OpenDialog();
@@ -51,18 +52,19 @@ private:
 
   std::deque<VString> m_Queue;
   std::unique_ptr<VideoEngineRenderer> m_Renderer;
-  VString m_VideoName;  // of the playing video, without folder and extension
+  VString m_VideoName;  // name of the current video, without folder and extension
 
-  VSmartPtr<VisScreenMask_cl> m_Backdrop;  // hides the scene beside the picture
+  VSmartPtr<VisScreenMask_cl> m_Backdrop;  // covers the scene next to the video
   VSmartPtr<VisScreenMask_cl> m_Picture;
   VSmartPtr<VGUIMainContext> m_Context;
   VSmartPtr<VDialog> m_Dialog;
 
-  bool m_IsSkipArmed = false;  // the very first skippable frame only sets this
-  bool m_IsInputHeld = false;  // since the previous frame
+  // Set in the first frame in which a video can be skipped; skipping is possible from the next frame on.
+  bool m_IsSkipArmed = false;
+  bool m_IsInputHeld = false;  // an input is held since the previous frame
   bool m_IsPromptShown = false;
-  float m_PromptTime = -1.0f;  // seconds until the prompt hides itself
+  float m_PromptTime = -1.0f;  // seconds until the prompt disappears
 };
 
-// The largest rectangle with the source's aspect ratio that is centred in the target.
+// Returns the largest centred rectangle in the target with the aspect ratio of the source.
 VVideoRect FitAspectRect(int targetWidth, int targetHeight, int sourceWidth, int sourceHeight);

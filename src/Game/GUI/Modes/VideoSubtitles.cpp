@@ -13,13 +13,14 @@ constexpr const char* kSubtitleFile = "Subtitles.xml";
 
 struct VideoSubtitle
 {
-  VString textId;  // used when the literal text is empty
+  VString textId;  // used if the text itself is empty
   VString text;
   float from;  // milliseconds
   float to;
 };
 
-std::map<VString, std::vector<VideoSubtitle>, VLessI> g_VideoSubtitles;  // by video name, in the order of the file
+// Subtitles of each video, in the order of the file.
+std::map<VString, std::vector<VideoSubtitle>, VLessI> g_VideoSubtitles;
 
 void WarnAboutSubtitles(int line, const VString& text)
 {

@@ -13,7 +13,7 @@ struct GraphicsChoiceRow
 {
   std::string_view id;
   const char* key;
-  const char* choices;  // in cycle order, separated by blanks; null for on and off
+  const char* choices;  // separated by blanks, in the order in which they are selected; null for on and off
 };
 
 constexpr GraphicsChoiceRow kGraphicsChoiceRows[] = {
@@ -36,7 +36,7 @@ struct GraphicsSliderRow
 {
   std::string_view id;
   const char* key;
-  float barPerStored;  // 100 shows a factor as per cent
+  float barPerStored;  // factor between the stored value and the bar; 100 shows percent
   bool showsTenths;
 };
 
@@ -60,7 +60,8 @@ const char* GetAmbientNpcsTextId(int count)
 }
 }
 
-// The detailed graphics settings, and those of view, stereo and keyboard lighting. One class serves both dialog files.
+// The dialogs for detailed graphics settings, and for settings of view, stereo and keyboard lighting. Both files use
+// this class.
 class GraphicAdvancedDialog : public OptionRowsDialog
 {
   V_DECLARE_CLASS
@@ -85,7 +86,7 @@ private:
   void ShowSliderValue(const GraphicsSliderRow& row, float value);
   void ChangeSlider(const GraphicsSliderRow& row, int direction, std::optional<float> delta);
 
-  VString m_SubDialogType;  // the row of the options page that opened this dialog
+  VString m_SubDialogType;  // the row of the options page that has opened this dialog
 };
 
 V_DEFINE_CLASS(GraphicAdvancedDialog, VDialog, GameModule);
@@ -102,7 +103,8 @@ bool GraphicAdvancedDialog::Build(TiXmlElement* element, const char* path, bool 
   return true;
 }
 
-// A new stereo mode decides anew between the hardware cursor and the drawn one.
+// Leaves the dialog and sets the mouse mode again, because the stereo mode determines whether the hardware cursor is
+// used.
 void GraphicAdvancedDialog::Leave()
 {
   const int mouseMode = GetMouseMode();
@@ -151,7 +153,7 @@ void GraphicAdvancedDialog::ShowChoice(const GraphicsChoiceRow& row)
     label.SetTextId("ui_option_status_" + GetString(row.key));
 }
 
-// A stored value that is none of the choices counts as standing after the last one.
+// Selects the next value. If the stored value is none of the choices, it counts as if it came after the last one.
 void GraphicAdvancedDialog::CycleSetting(const GraphicsChoiceRow& row, int direction)
 {
   const std::vector<VString> choices = SplitString(row.choices, ' ');
@@ -172,7 +174,7 @@ void GraphicAdvancedDialog::ToggleSetting(const GraphicsChoiceRow& row)
 
 float GraphicAdvancedDialog::GetSliderValue(const GraphicsSliderRow& row) const
 {
-  constexpr float kAutomaticEyeDistance = 6.2f;  // centimetres, as the stereo modes use it
+  constexpr float kAutomaticEyeDistance = 6.2f;  // cm; the stereo modes use this value, too
   if (row.id == "vr_ipd" && GetString(row.key) == "auto")
     return kAutomaticEyeDistance;
   return GetFloat(row.key) * row.barPerStored;

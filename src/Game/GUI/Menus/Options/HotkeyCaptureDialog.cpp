@@ -58,7 +58,7 @@ void HotkeyCaptureDialog::OnClosing()
   VDialog::OnClosing();
 }
 
-// While a capture is open the cursor is hidden, and keys run no console commands.
+// While the dialog waits for input, the cursor is hidden and keys don't execute console commands.
 void HotkeyCaptureDialog::SetCapturing(bool isCapturing)
 {
   if (std::exchange(m_IsCapturing, isCapturing) == isCapturing)
@@ -70,7 +70,7 @@ void HotkeyCaptureDialog::SetCapturing(bool isCapturing)
     VaelGame::Get()->ReleaseMouseCapture();
 }
 
-// Input. The last event of a frame wins.
+// Input. If there are several events in a frame, the last one is used.
 
 void HotkeyCaptureDialog::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
@@ -110,7 +110,7 @@ void HotkeyCaptureDialog::ReadWheel()
 void HotkeyCaptureDialog::OnMenuTick(float /*seconds*/)
 {
   ReadWheel();
-  if (m_Control == kNothingYet && IsTriggered(kTrigger_Back))  // the pad has no other way out
+  if (m_Control == kNothingYet && IsTriggered(kTrigger_Back))  // the pad has no other way to cancel
     m_Control = kCancelled;
   if (m_Control == kNothingYet)
     return;

@@ -4,14 +4,15 @@
 #include "Engine/Media/Input/Input.h"
 #include "Game/GUI/Menus/MenuDialog.h"
 
-// Waits for one key, mouse button or wheel step and binds it to a command. Escape cancels; Backspace unbinds.
+// Waits for a key, a mouse button or the wheel, and binds it to a command. Escape cancels, and Backspace removes the
+// binding.
 class HotkeyCaptureDialog : public MenuDialog
 {
   V_DECLARE_CLASS
 
 public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
-  void Begin(const VString& command, VDlgControlBase& valueControl);  // the control shows the prompt, then the result
+  void Begin(const VString& command, VDlgControlBase& valueControl);  // the control shows a prompt, and then the result
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void OnClosing() override;
 
@@ -26,9 +27,9 @@ private:
   void TellOtherUse();
   void SetCapturing(bool isCapturing);
 
-  int m_Control = kNothingYet;  // else a control code, or kControl_None to unbind
+  int m_Control = kNothingYet;  // or a control code, or kControl_None to remove the binding
   VInputDevice m_Device = VInputDevice::Keyboard;
-  int m_Wheel = 0;  // the running count when the capture began
+  int m_Wheel = 0;  // wheel position when the dialog has begun to wait
   bool m_IsCapturing = false;
 
   VString m_Command;
@@ -37,4 +38,4 @@ private:
   VColorRef m_OldColor;
 };
 
-VString GetBindingText(int controlCode);  // the long display name; empty for kControl_None
+VString GetBindingText(int controlCode);  // the long display name; "" for kControl_None

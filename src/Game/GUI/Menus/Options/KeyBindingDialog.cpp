@@ -9,7 +9,8 @@
 #include "Game/GUI/Menus/Options/OptionRowsDialog.h"
 #include "Game/GUI/Menus/Options/TabbedDialog.h"
 
-// One tab of the key bindings. The ID of each row is the name of a command; "ID_value" shows its first control.
+// A tab of the key bindings. The ID of each row is the name of a command, and "ID_value" shows the command's first
+// control.
 class KeyBindingPageDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -81,7 +82,7 @@ void KeyBindingPageDialog::StartCapture(const VString& command)
     capture->Begin(command, Items().Require(command + "_value"));
 }
 
-// The key bindings. A new binding is in force and stored at once, so there is nothing to accept.
+// The key bindings. New bindings are used and saved immediately, so there is no button to accept them.
 class KeyBindingDialog : public TabbedDialog
 {
   V_DECLARE_CLASS

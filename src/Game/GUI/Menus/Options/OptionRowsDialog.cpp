@@ -11,7 +11,8 @@
 
 static constexpr const char* kRowTemplate = "OptionLabel";
 static constexpr const char* kValueStepSound = "vael/sfx/menu/options_horizontalswitch";
-static constexpr float kValueStepSeconds = 0.3f;  // between two steps, and between two sounds of a slider
+// Time between two steps of a value, and between two sounds of a slider.
+static constexpr float kValueStepSeconds = 0.3f;
 
 void OptionRowsDialog::SetUpRows(const VString& focusName)
 {
@@ -172,7 +173,7 @@ bool OptionRowsDialog::BeginValueStep(const VString& row, int direction)
   return true;
 }
 
-// The rotator carries the old text away while the value slides in from the other side.
+// Animates a changed value. The item "rotator" moves the old text away while the new one comes in from the other side.
 void OptionRowsDialog::AnimateValueStep(VDlgControlBase& value, int direction)
 {
   VDlgControlBase* rotator = Items().FindItem("rotator");

@@ -11,33 +11,30 @@ class ProgressTickBar;
 inline constexpr VColorRef kRowColor_Focused{255, 255, 255};
 inline constexpr VColorRef kRowColor_Dim{185, 91, 113};
 
-// The rows of the options pages and the graphics dialogs: their focus, their input and their animations. Derived
-// classes say what each row stands for.
-//
-// A row R is a control of the template "OptionLabel" with optional siblings: "R_dash", the text "R_value", the help
-// line "R_help", or a container "R_slider" with the tick bar "R_value", the arrows "R_left" and "R_right" and the text
-// "R_number".
+// Base of the options pages and graphics dialogs. Handles the focus, the input and the animations of their rows.
+// Derived classes define what each row means.
 class OptionRowsDialog : public OptionsDialogBase
 {
 protected:
-  void SetUpRows(const VString& focusName);  // the last step of Build
+  void SetUpRows(const VString& focusName);  // call this at the end of Build
   void OnMenuTick(float seconds) override;
 
-  // A step in a direction (-1 or 1), or for sliders moved by the mouse a change by a given amount.
+  // Changes a value by one step in a direction (-1 or 1), or, for sliders moved with the mouse, by a given amount.
   virtual void ChangeRow(const VString& row, int direction, std::optional<float> delta) = 0;
   virtual void OnRowHighlighted(const VString& /*row*/) {}
   virtual void OnRowConfirmed(const VString& /*row*/) {}
 
-  // Controls; null when the row lacks them
-  std::vector<VString> GetRowNames();  // also those of disabled rows
+  // Controls of a row; null if the row doesn't have them
+  std::vector<VString> GetRowNames();  // includes disabled rows
   VDlgControlBase* FindSliderPart(const VString& row, const char* suffix);
   ProgressTickBar* FindTickBar(const VString& row);
   VDlgControlBase& GetValueLabel(const VString& row) { return Items().Require(row + "_value"); }
 
   // Changing values
-  bool BeginValueStep(const VString& row, int direction);  // sound and animation; false while the last step cools down
-  void PlaySliderSound();                                  // at most every 0.3 seconds
-  static float MoveSlider(ProgressTickBar& bar, float value);  // returns the value, clamped to the bar's range
+  // Plays the sound and the animation; false if the last step was too recent.
+  bool BeginValueStep(const VString& row, int direction);
+  void PlaySliderSound();                                      // at most once in 0.3 seconds
+  static float MoveSlider(ProgressTickBar& bar, float value);  // returns the value, limited to the bar's range
 
   float m_FrameTime = 1.0f / 30.0f;  // seconds
 
@@ -53,8 +50,8 @@ private:
 
   MenuNavigator m_Rows;
   VSmartPtr<VDlgControlBase> m_CurrentRow;
-  bool m_OpensPage = false;                // the current row, which has no value
-  VDlgControlBase* m_LeftArrow = nullptr;  // of the current row's slider, if it has one
+  bool m_OpensPage = false;                // the current row opens a page and has no value
+  VDlgControlBase* m_LeftArrow = nullptr;  // arrow of the current row's slider; null if it has none
   VDlgControlBase* m_RightArrow = nullptr;
   float m_CycleCooldown = 0.0f;  // seconds
   float m_SliderSoundCooldown = 0.0f;

@@ -5,7 +5,7 @@
 #include "Game/GUI/Menus/Options/OptionsPageDialog.h"
 #include "Game/GUI/Menus/Options/TabbedDialog.h"
 
-// The options. Each tab is an OptionsPageDialog, which must be accepted before the next one opens.
+// The options. Each tab is an OptionsPageDialog. Its changes must be accepted before another tab opens.
 class OptionsDialog : public TabbedDialog
 {
   V_DECLARE_CLASS
@@ -17,7 +17,7 @@ private:
   void OnMenuTick(float seconds) override;
   OptionsPageDialog* GetPage() const { return VCast<OptionsPageDialog>(m_Page.Get()); }
   void ShowPage(const VString& name);
-  void SwitchPage(const VString& name);  // an empty name leaves the options
+  void SwitchPage(const VString& name);  // an empty name closes the options
   void OnPageLeft();
   void CancelPageSwitch();
   void ReturnToMenu() { ReturnToFirstMenuPage("options"); }
@@ -29,7 +29,8 @@ private:
 
 V_DEFINE_CLASS(OptionsDialog, VDialog, GameModule);
 
-// The argument names the row from which a sub-dialog was opened. The page reads it too, and focuses that row again.
+// If the player returns from a sub-dialog, the argument is the row that has opened it. The page also reads the argument
+// and focuses that row.
 bool OptionsDialog::Build(TiXmlElement* element, const char* path, bool write)
 {
   if (!TabbedDialog::Build(element, path, write))
@@ -45,7 +46,7 @@ void OptionsDialog::OnMenuTick(float /*seconds*/)
     return OnPageLeft();
   if (m_PageSwitchPending)
   {
-    if (GetPage()->m_Finished)  // and yet it is still open: the old video mode was restored
+    if (GetPage()->m_Finished)  // the page is still open, so the old video mode was restored
       CancelPageSwitch();
     return;
   }
@@ -87,7 +88,7 @@ void OptionsDialog::CancelPageSwitch()
   m_Tabs.SelectByName(m_PageName);
 }
 
-// The picture of the pad's layout, which cannot be changed.
+// Shows the layout of the pad, which can't be changed.
 class OptionsControllerPageDialog : public MenuDialog
 {
   V_DECLARE_CLASS

@@ -54,7 +54,8 @@ bool OptionsDialogBase::Build(TiXmlElement* element, const char* path, bool writ
 
 void OptionsDialogBase::OnClosing()
 {
-  // A player who quits instead of answering may be looking at a black screen: the next start must not use that mode.
+  // If the player quits instead of answering, the screen may be black in the new video mode. Restore the old mode, so
+  // that the next start doesn't use the new one.
   if (m_AwaitingAnswer)
     Settings::CopyFlaggedValuesTo(*m_BackupSettings, GetGlobalSettings());
   m_OriginalSettings = nullptr;
@@ -95,7 +96,7 @@ float OptionsDialogBase::GetFloat(std::string_view key) const
   return GetOwnerOf(key).GetFloat(key);
 }
 
-// The working copy takes global keys too: its changed marks tell Revert which options to put back.
+// Also stores global settings in the working copy, because its change flags tell Revert which options must be restored.
 template <typename Setter>
 bool OptionsDialogBase::Store(const VString& key, Setter set)
 {
@@ -148,7 +149,7 @@ void OptionsDialogBase::ReinitializeGraphics() const
 
 void OptionsDialogBase::Accept()
 {
-  // A second accept would replace the backup by the values that are still in question.
+  // Accepting a second time would replace the backup by values that the player has not confirmed yet.
   if (!m_WorkingSettings || m_AwaitingAnswer || IsFadingOut())
     return;
   m_BackupSettings = CloneGlobalSettings();
@@ -158,7 +159,7 @@ void OptionsDialogBase::Accept()
   Settings::CopyFlagsFrom(*m_BackupSettings, GetGlobalSettings());
   const VVideoConfig wanted = GetVideoSettings();
   ReinitializeGraphics();
-  if (GetVideoSettings() != wanted)  // the application has stored the mode that it fell back to
+  if (GetVideoSettings() != wanted)  // the requested mode was refused, and the application has stored the previous one
     OnVideoModeRefused();
   else if (Settings::AnyFlaggedOptionAccepts("req_reinit_device", *m_BackupSettings))
     AskKeepNewSettings();
@@ -197,7 +198,8 @@ void OptionsDialogBase::OnRestoreOldSettings()
   ShowSettingsInForce();
 }
 
-// The rows forget the refused mode, or every attempt to leave would ask for it again.
+// Shows the current settings in the rows. Otherwise, each attempt to leave the dialog would request the refused mode
+// again.
 void OptionsDialogBase::ShowSettingsInForce()
 {
   const std::unique_ptr<Settings> inForce = CloneGlobalSettings();

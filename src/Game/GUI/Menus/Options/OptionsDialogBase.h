@@ -6,9 +6,9 @@
 
 class Settings;
 
-// Base of the dialogs that edit settings. "Graphics." and "Screen." keys are edited in a working copy and applied when
-// the dialog is accepted; all other keys take effect at once. The settings files are written when the last of these
-// dialogs is destroyed.
+// Base of the dialogs that change settings. Settings with the prefixes "Graphics." and "Screen." are changed in a
+// working copy, which is applied when the dialog is accepted. All other settings are changed immediately. The settings
+// files are written when the last of these dialogs is destroyed.
 class OptionsDialogBase : public MenuDialog
 {
 public:
@@ -18,12 +18,13 @@ public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
   void OnClosing() override;
 
-  // Applies the working copy and leaves. After a change of the video mode it first asks whether to keep it.
+  // Applies the working copy and leaves the dialog. If the video mode has changed, first asks whether to keep it.
   void Accept();
-  void Revert();  // every edited option gets the value back that it had when the dialog opened
+  void Revert();  // restores the values that all changed options had when the dialog opened
 
 protected:
-  // Values, from the settings object that the key belongs to. Setters return whether a stored value changed.
+  // Values. Each is read from the settings object to which the key belongs. Setters return true if a stored value has
+  // changed.
   const VString& GetString(std::string_view key) const;
   bool GetBool(std::string_view key) const;
   int GetInt(std::string_view key) const;
@@ -33,8 +34,8 @@ protected:
   bool SetInt(int value, const VString& key);
   bool SetFloat(float value, const VString& key);
 
-  virtual void Leave() = 0;               // the dialog has been accepted
-  virtual void OnSettingsRestored() = 0;  // the old video mode is back and the dialog stays open
+  virtual void Leave() = 0;               // called when the dialog was accepted
+  virtual void OnSettingsRestored() = 0;  // called when the old video mode was restored; the dialog stays open
   virtual void OnSettingChanged(const Settings& settings, const VString& key) = 0;
   virtual void RefreshRows() = 0;  // shows the stored values
 
@@ -43,7 +44,7 @@ private:
   template <typename Setter>
   bool Store(const VString& key, Setter set);
 
-  int ApplySettingsFrom(const Settings& source);  // its changed options; returns how many differed
+  int ApplySettingsFrom(const Settings& source);  // applies the changed options; returns the number of differences
   void ReinitializeGraphics() const;
   void AskKeepNewSettings();
   void OnKeepNewSettings();
@@ -51,8 +52,9 @@ private:
   void ShowSettingsInForce();
   void OnVideoModeRefused();
 
-  std::unique_ptr<Settings> m_OriginalSettings;  // as the dialog found them
+  std::unique_ptr<Settings> m_OriginalSettings;  // settings when the dialog was opened
   std::unique_ptr<Settings> m_WorkingSettings;
-  std::unique_ptr<Settings> m_BackupSettings;  // before the last accept; marks the options that it changed
+  // Settings before the last Accept; its flags mark the options that were changed.
+  std::unique_ptr<Settings> m_BackupSettings;
   bool m_AwaitingAnswer = false;
 };

@@ -56,7 +56,7 @@ static std::optional<OptionsPageRow> FindOptionsPageRow(const VString& id)
       {"resolution", OptionsPageRow::Resolution, ""},
       {"performance_preset", OptionsPageRow::Preset, "Graphics.Preset"},
   };
-  if (id.BeginsWith("sound_"))  // "sound_music" is "Sound.MusicVolume"
+  if (id.BeginsWith("sound_"))  // for example, "sound_music" stands for "Sound.MusicVolume"
     return OptionsPageRow{id, OptionsPageRow::Slider, "Sound." + id.Mid(6, 1).ToUpper() + id.Mid(7) + "Volume"};
   const auto row = std::ranges::find(kRows, id, &OptionsPageRow::id);
   return row == std::end(kRows) ? std::nullopt : std::optional(*row);
@@ -74,7 +74,7 @@ bool OptionsPageDialog::Build(TiXmlElement* element, const char* path, bool writ
 {
   if (!OptionsDialogBase::Build(element, path, write))
     return false;
-  if (VaelGame::Get()->m_ChallengeMode)  // challenges are played at normal difficulty
+  if (VaelGame::Get()->m_ChallengeMode)  // challenges always have normal difficulty
     for (const char* name : {"difficulty", "difficulty_dash", "difficulty_value"})
       SetEntryEnabled(name, false);
   SetUpRows(GetMenuArgument());
@@ -156,7 +156,7 @@ void OptionsPageDialog::ChangeRow(const VString& id, int direction, std::optiona
     CycleValue(*row, direction);
 }
 
-// Shows the world behind the menu for the two rows whose effect can only be seen there.
+// Shows the world behind the menu for the two rows whose effect is only visible there.
 void OptionsPageDialog::OnRowHighlighted(const VString& row)
 {
   if (auto* pause = GetCurrentGameMode<InGameMenuMode>())
@@ -174,7 +174,7 @@ void OptionsPageDialog::ChangeSlider(const OptionsPageRow& row, int direction, s
   SetFloat(MoveSlider(*bar, GetFloat(row.key) + delta.value_or(heldStep)), row.key);
 }
 
-// A stored value that is none of the choices steps to the first one.
+// Selects the next value. If the stored value is none of the choices, selects the first one.
 void OptionsPageDialog::CycleValue(const OptionsPageRow& row, int direction)
 {
   if (!BeginValueStep(row.id, direction))
@@ -219,7 +219,7 @@ VString OptionsPageDialog::GetChoice(const OptionsPageRow& row) const
 
 // Resolution
 
-// A window may have any size. It joins the list, so that the row never shows another size than the one in force.
+// Lists the resolutions. A window can have any size, so its current size is added if it isn't in the list.
 void OptionsPageDialog::ListResolutions()
 {
   const std::pair size(VVideoDevice::GetWidth(), VVideoDevice::GetHeight());
@@ -248,7 +248,8 @@ void OptionsPageDialog::CycleResolution(int direction)
   SetInt(mode.height, "Screen.Height");
 }
 
-// The player may have resized the window since its size was stored. Choosing the stored size is then a change, too.
+// Stores the current size of the window, because the player may have resized it. Otherwise, selecting the stored size
+// would not count as a change.
 void OptionsPageDialog::StoreWindowSize()
 {
   for (const auto& [key, pixels] :
@@ -261,7 +262,8 @@ void OptionsPageDialog::StoreWindowSize()
 
 // Sub-dialogs
 
-// The page is accepted first, which may ask about a new video mode; Leave then opens the dialog.
+// Opens a sub-dialog. The page must be accepted first, which may ask about a new video mode. After that, Leave opens
+// the dialog.
 void OptionsPageDialog::OnRowConfirmed(const VString& row)
 {
   if (row != "controls" && row != "graphics_performance" && row != "graphics_other")

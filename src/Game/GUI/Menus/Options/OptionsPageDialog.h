@@ -5,7 +5,7 @@
 
 struct OptionsPageRow;
 
-// One tab of the options: gameplay, video or sound. Its dialog file decides which rows it has.
+// A tab of the options: gameplay, video or sound. The dialog file determines its rows.
 class OptionsPageDialog : public OptionRowsDialog
 {
   V_DECLARE_CLASS
@@ -13,8 +13,8 @@ class OptionsPageDialog : public OptionRowsDialog
 public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
 
-  VString m_PendingSubDialog;  // ID of the row whose dialog opens when the page has been accepted
-  bool m_Finished = false;     // an accept has come to its end: the page has left or has restored the old settings
+  VString m_PendingSubDialog;  // ID of the row whose dialog opens after the page was accepted
+  bool m_Finished = false;     // an Accept has ended: the page was left, or the old settings were restored
 
 private:
   void OnMenuTick(float seconds) override;
@@ -40,6 +40,6 @@ private:
   void CycleResolution(int direction);
   void StoreWindowSize();
 
-  std::vector<ListedDisplayMode> m_Resolutions;  // the largest first; includes the present size
-  int m_ResolutionIndex = 0;                     // of the one shown
+  std::vector<ListedDisplayMode> m_Resolutions;  // largest first; includes the current size
+  int m_ResolutionIndex = 0;                     // index of the resolution that is shown
 };

@@ -3,8 +3,8 @@
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/Menus/MenuDialog.h"
 
-// Base of the options and the key bindings: a row of tabs (template "OptionPanel") over a page that is a dialog of its
-// own. The page fades out and closes with this dialog.
+// Base of the options and the key bindings: a row of tabs (template "OptionPanel") above a page, which is a separate
+// dialog. The page fades out and closes together with this dialog.
 class TabbedDialog : public MenuDialog
 {
 public:
@@ -13,11 +13,11 @@ public:
   void OnClosing() override { FadeOut(); }
 
 protected:
-  void SetPage(VDialog* page);  // the old one fades out; the focused tab becomes the current one
-  VString NavigateTabs();       // the ID of a tab that the player has turned to, else empty
+  void SetPage(VDialog* page);  // fades out the old page; the focused tab becomes the current one
+  VString NavigateTabs();       // returns the ID of a tab that the player has selected, or ""
 
   MenuNavigator m_Tabs;
-  VSmartPtr<VDialog> m_Page;  // null if its file is damaged
+  VSmartPtr<VDialog> m_Page;  // null if the file is damaged
 
 private:
   VSmartPtr<VDlgControlBase> m_CurrentTab;

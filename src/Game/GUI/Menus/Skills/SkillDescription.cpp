@@ -21,7 +21,7 @@ VString FormatSkillDescription(const VString& text, const SkillManager::Learnabl
     const float number = resolver(skill, result.substr(open + 1, close - open - 1).c_str());
     if (!std::isfinite(number))
     {
-      open = close;  // which may begin a token
+      open = close;  // the closing mark may also be the opening mark of a token
       continue;
     }
     const VString shown = FormatString("\uE105%.0f\uE103", number);

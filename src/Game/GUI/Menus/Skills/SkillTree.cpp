@@ -29,7 +29,7 @@ static std::vector<VString> GetNextRow(const SkillManager& skills, const std::ve
 SkillTreeRows GetSkillTreeRows(const SkillManager& skills, const VString& root)
 {
   SkillTreeRows rows;
-  std::set<VString> placed{root};  // skills that depend on each other must not repeat for ever
+  std::set<VString> placed{root};  // prevents an endless loop if skills depend on each other in a circle
   std::vector<VString> row{root};
   while (std::ranges::any_of(row, [](const VString& name) { return !name.IsEmpty(); }))
   {
@@ -51,7 +51,7 @@ std::vector<VString> GetSkillsOfTree(const SkillManager& skills, const VString& 
 
 namespace
 {
-constexpr int kTreeWidth = 492;  // GUI units, between the outer edges of the outermost columns
+constexpr int kTreeWidth = 492;  // GUI units from the left edge of the first column to the right edge of the last one
 constexpr int kRowHeight = 150;
 
 int GetColumnCentre(size_t column, size_t columnCount)

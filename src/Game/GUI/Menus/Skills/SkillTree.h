@@ -8,15 +8,15 @@
 class SkillManager;
 class VDialogResource;
 
-// The branches of what the player can learn, and the dialogs that show them. A branch begins with a skill that depends
-// on none, whose name is also that of the branch.
+// Calculates the skill trees and creates the dialogs that show them. Each tree begins with a skill that doesn't depend
+// on another one. The tree has the name of that skill.
 
-// The names of a branch's skills, a row for each step of dependency. An empty name keeps the column of a skill on which
-// nothing depends.
+// The skills of a tree, with one row for each level of dependency. An empty name keeps a column free below a skill on
+// which no other depends.
 using SkillTreeRows = std::vector<std::vector<VString>>;
 SkillTreeRows GetSkillTreeRows(const SkillManager& skills, const VString& root);
 
 std::vector<VString> GetSkillsOfTree(const SkillManager& skills, const VString& root);
 
-// A dialog of the template "SkillSubDialog", with an icon for each skill and lines between the rows.
+// Creates a dialog with the template "SkillSubDialog". It contains an icon for each skill, and lines between the rows.
 VSmartPtr<VDialogResource> BuildSkillTreeResource(const SkillManager& skills, const VString& root);

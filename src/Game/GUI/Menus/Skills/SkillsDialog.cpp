@@ -23,14 +23,14 @@
 
 V_DEFINE_CLASS(SkillsDialog, VDialog, GameModule);
 
-// The words about a skill. The skill menu fills them in.
+// The description of a skill. SkillsDialog sets its texts.
 class SkillsDescriptionDialog : public VDialog
 {
   V_DECLARE_CLASS
 };
 V_DEFINE_CLASS(SkillsDescriptionDialog, VDialog, GameModule);
 
-// The icon of a skill or a branch. Its parts share its state.
+// The icon of a skill or a tree. All its parts have the same state.
 class SkillButton : public VItemContainer
 {
   V_DECLARE_CLASS
@@ -231,7 +231,7 @@ void SkillsDialog::ShowDescription(const VString& skillId)
   items.Require("costs").SetEnabled(skills->CanLearnSkill(skillId));
   GetContext()->SetFocus(m_Description);
   const std::vector<SkillManager::LearnableSkill>& records = skills->GetLearnableSkills();
-  const auto record =  // the last one of that name counts
+  const auto record =  // if there are several records with this name, the last one counts
       std::ranges::find(records.rbegin(), records.rend(), skillId, &SkillManager::LearnableSkill::m_Name);
   if (record != records.rend())
     items.Require("description")
@@ -244,7 +244,7 @@ void SkillsDialog::OnMenuTick(float /*seconds*/)
 {
   const bool usesMouse = GetContext()->IsMouseActive();
   if (usesMouse != std::exchange(m_UsesMouse, usesMouse))
-    ShowDescription(m_DescribedSkill);  // texts differ with the device
+    ShowDescription(m_DescribedSkill);  // texts depend on the input device
   const bool canLearnAll = CanLearnAll();
   ShowDeviceControls(canLearnAll);
 

@@ -9,8 +9,8 @@ class SkillManager;
 class SkillsTreeDialog;
 class VDialogResource;
 
-// The skill menu: the branches of what can be learned, the skills of the focused one, and a description. The input is
-// either with the branches or inside the shown tree.
+// The skill menu: a list of skill trees, the skills of the focused tree, and a description. The player navigates either
+// in the list of trees or within the shown tree.
 class SkillsDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -21,10 +21,10 @@ public:
   void FadeOut() override;
 
   void ReturnToGroups();
-  void SetHelpText(std::string_view textId);  // what confirming does
+  void SetHelpText(std::string_view textId);  // text that explains what confirming does
   void ShowDescription(const VString& skillId);
   void UpdateButtons();
-  void Flicker(const VDlgControlBase* control);  // a short flash on it; null is fine
+  void Flicker(const VDlgControlBase* control);  // flashes the control for a moment; ignores null
 
 private:
   void OnMenuTick(float seconds) override;
@@ -45,13 +45,13 @@ private:
   VString m_DescribedSkill;
   VSmartPtr<SkillsTreeDialog> m_Tree;
   VSmartPtr<VDialog> m_Description;
-  VSmartPtr<VDlgControlBase> m_Marker;  // enabled while the input is with the branches
+  VSmartPtr<VDlgControlBase> m_Marker;  // enabled while the player navigates in the list of trees
   bool m_UsesMouse = false;
 
-  static std::map<VString, VSmartPtr<VDialogResource>> s_Trees;  // by branch; made once
+  static std::map<VString, VSmartPtr<VDialogResource>> s_Trees;  // dialog resources by tree; each is created once
 };
 
-// The skills of one branch. Its dialog text is generated from the records of the skills.
+// The skills of one tree. The content of the dialog is generated from the records of the skills.
 class SkillsTreeDialog : public MenuDialog
 {
   V_DECLARE_CLASS
@@ -59,22 +59,23 @@ class SkillsTreeDialog : public MenuDialog
 public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
 
-  void Activate(SkillsDialog& owner);  // takes the input
+  void Activate(SkillsDialog& owner);  // the player now navigates in this tree
   bool IsMouseOnIcon() const { return FindIconUnderMouse() >= 0; }
   int GetLearnAllCost() const;  // in skill points
   void LearnAll();
 
 private:
   void OnMenuTick(float seconds) override;
-  int FindIconUnderMouse() const;  // its index; -1 for none, and while the mouse is not in use
+  int FindIconUnderMouse() const;  // -1 if there is none, or if the mouse is not used
   void OnIconFocused(const VString& skillId, bool isActivated);
   void Buy(VString skillId);
   void UpdateIcons();
 
   MenuNavigator m_Icons;
-  VWindowWeakPtr<SkillsDialog> m_Owner;  // null until the input has been here
-  VSmartPtr<VDlgControlBase> m_Marker;   // enabled while the input is here
+  VWindowWeakPtr<SkillsDialog> m_Owner;  // null until Activate is called
+  VSmartPtr<VDlgControlBase> m_Marker;   // enabled while the player navigates in this tree
 };
 
-SkillManager* FindSkillManager();                 // the avatar's; null without one
-void AdvanceSkillLesson(const char* infoTextId);  // of the tutorial's help line, unless there is none or it is complete
+SkillManager* FindSkillManager();  // the avatar's skill manager; null if there is no avatar
+// Continues the help line of the tutorial, if there is one and it isn't complete.
+void AdvanceSkillLesson(const char* infoTextId);

@@ -32,7 +32,7 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner)
   m_Owner = &owner;
   BringToFront();
   m_Icons.SelectInitial(true);
-  m_Icons.Select(FindIconUnderMouse(), true);  // no effect without one
+  m_Icons.Select(FindIconUnderMouse(), true);  // no effect if there is no icon under the mouse
   m_Marker->SetVisible(true);
   m_Marker->SetEnabled(true);
   const VSmartPtr<VDlgControlBase> icon = m_Icons.GetCurrentItem();
@@ -90,11 +90,11 @@ void SkillsTreeDialog::Buy(VString skillId)
     PlayMenuSound(kSound_Learn);
   UpdateIcons();
   if (m_Owner)
-    OnIconFocused(skillId, false);  // which can't be learned any more
+    OnIconFocused(skillId, false);  // updates the description, because the skill can't be learned a second time
   AdvanceSkillLesson("infotext_skillpoint_4");
 }
 
-// Learned icons stay bright.
+// Updates the icons. Those of learned skills stay bright.
 void SkillsTreeDialog::UpdateIcons()
 {
   const SkillManager* skills = FindSkillManager();
@@ -131,7 +131,8 @@ int SkillsTreeDialog::GetLearnAllCost() const
   return cost;
 }
 
-// A skill may stand before the one that it depends on.
+// Learns all skills of the tree. Several passes may be necessary, because a skill may come before the one that it
+// depends on.
 void SkillsTreeDialog::LearnAll()
 {
   SkillManager* skills = FindSkillManager();
