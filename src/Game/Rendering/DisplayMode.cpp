@@ -40,7 +40,7 @@ void DisplayMode::SetFieldOfView(float horizontal, float vertical)
   m_VerticalFov = vertical;
 }
 
-// The canvas has the picture's shape and room for at least 1920 x 1080.
+// The canvas has the aspect ratio of the picture, and at least 1920 x 1080 units.
 hkvVec2 DisplayMode::GetGuiResolution(int /*layout*/) const
 {
   constexpr hkvVec2 kSmallest(1920.0f, 1080.0f);
@@ -49,7 +49,7 @@ hkvVec2 DisplayMode::GetGuiResolution(int /*layout*/) const
                  : hkvVec2(kSmallest.x, kSmallest.x / m_AspectRatio);
 }
 
-// The largest rectangle of the canvas's shape, in the middle of an eye's picture.
+// Returns the largest rectangle with the canvas's aspect ratio in the middle of an eye's picture.
 DisplayMode::GuiViewport DisplayMode::GetGuiViewport(int layout) const
 {
   const hkvVec2 canvas = GetGuiResolution(layout);

@@ -7,7 +7,8 @@ class IVRendererNode;
 class VTextureObject;
 class VisRenderContext_cl;
 
-// How the image is presented. This base class is plain full-screen mono; subclasses add stereo. Angles are in degrees.
+// The way in which the picture is presented. This base class is a normal full-screen picture; subclasses add stereo.
+// Angles are in degrees.
 class DisplayMode
 {
 public:
@@ -19,7 +20,7 @@ public:
   // Life
   virtual bool Initialize();  // fails if the mode is unavailable or already initialised
   virtual bool DeInitialize();
-  virtual void Update() {}  // each frame
+  virtual void Update() {}  // called in each frame
 
   // Eyes
   int GetEyeCount() const { return m_EyeCount; }
@@ -42,7 +43,7 @@ public:
   virtual bool ForbidsFXAA() const { return false; }
   virtual bool AllowsHardwareCursor() const { return true; }
 
-  // GUI placement. The layout is VaelApp::m_PlayGuiFlag: play screen or menu.
+  // GUI placement. The layout is VaelApp::m_PlayGuiFlag, which is different for play and for menus.
   struct GuiViewport
   {
     float width = 0.0f;  // pixels

@@ -7,7 +7,7 @@
 
 #include <cmath>
 
-// A room outside all zones is always present.
+// Returns how far the room's zone has faded in. Rooms outside of all zones are always present.
 static float GetPresence(const ZoneSceneManager& scene, const VisVisibilityZone_cl* room)
 {
   const ZoneResource* zone = room ? scene.FindZoneAtPosition(room->m_BoundingBox.GetCenter()) : nullptr;

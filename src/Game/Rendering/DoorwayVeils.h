@@ -4,14 +4,14 @@
 
 class VCompiledTechnique;
 
-// Covers doorways to unloaded zones with dark fog, where the sky would otherwise show. The fog fades out when the zone
-// has loaded, and back in before it unloads.
+// Covers doorways to unloaded zones with dark fog, because the sky would be visible there. The fog fades out when the
+// zone was loaded, and fades in before it is unloaded.
 class DoorwayVeils
 {
 public:
   DoorwayVeils();
   ~DoorwayVeils();
-  void Draw() const;  // into the current context
+  void Draw() const;  // draws into the current context
 
 private:
   VSmartPtr<VCompiledTechnique> m_Technique;

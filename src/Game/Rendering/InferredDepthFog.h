@@ -26,7 +26,7 @@ public:
 
   VString GetShaderParameters() const;  // valid while it is initialised
 
-  int32_t RadialFog = 1;  // non-zero measures distance from the eye, 0 along the view direction
+  int32_t RadialFog = 1;  // non-zero measures the distance from the eye, 0 the distance along the view direction
 
 private:
   void CreateTechnique();
@@ -47,4 +47,4 @@ public:
   void Execute() override;
 };
 
-const char* GetMultisampleTag(int multisampleType);  // for techniques; "" without multisampling
+const char* GetMultisampleTag(int multisampleType);  // tag for techniques; "" without multisampling

@@ -26,19 +26,20 @@ using Helper = VisRenderLoopHelper_cl;
 constexpr const char* kInitialLibrary = "ShaderLibsInferred/Initial.ShaderLib";
 constexpr const char* kMaterialsLibrary = "ShaderLibsInferred/InferredMaterials.ShaderLib";
 
-constexpr int kOpaque = 1;  // types of passes
+constexpr int kOpaque = 1;  // types of render passes
 constexpr int kTranslucent = 2;
 
 constexpr hkvVec4 kBlack(0, 0, 0, 1);
 constexpr hkvVec4 kWhite(1, 1, 1, 1);
 
-// Lets what lies on an opaque surface win against it.
+// Gives objects on an opaque surface priority over that surface.
 constexpr float kDepthBiasOverOpaque = -100.0f / (1 << 24);
 }
 
 void LoadDefaultRenderTextures()
 {
-  static auto& textures = *new std::vector<VSmartPtr<VTextureObject>>;  // the process keeps them
+  // Never destroyed, because the whole process uses these textures.
+  static auto& textures = *new std::vector<VSmartPtr<VTextureObject>>;
   if (!textures.empty())
     return;
   for (const char* name : {"0.5,0.5,0.5,0.5.col", "Textures/IdentitySkinning.tga"})
@@ -59,7 +60,7 @@ void InferredBaseRenderLoop::DrawHook(unsigned int hook) const
   TriggerRenderHook(hook);
 }
 
-// Both opaque passes
+// Base of both opaque passes
 
 InferredOpaqueRenderLoop::InferredOpaqueRenderLoop(InferredRenderingSystem* node, int techniqueSlot)
     : InferredBaseRenderLoop(node),
@@ -85,7 +86,7 @@ void InferredOpaqueRenderLoop::OnWorldEnds()
   m_ClearScreen = nullptr;
 }
 
-// Loading asks the provider as well; making shaders a second and third time would only make it slow.
+// Creates the shaders of a loaded model, unless the loader has already requested them from the shader provider.
 static void CompleteShaders(VDynamicMesh& model)
 {
   IVisShaderProvider_cl* provider = IVisShaderProvider_cl::GetCurrent();
@@ -123,8 +124,8 @@ InferredInitialRenderLoop::InferredInitialRenderLoop(InferredRenderingSystem* no
 
 InferredInitialRenderLoop::~InferredInitialRenderLoop() = default;
 
-// Hidden surfaces cost little if what hides them has been drawn before. The distance of the farthest corner puts
-// furniture before the room around it.
+// Sorts the geometry from near to far, because surfaces that are hidden by earlier ones are drawn quickly. Sorting by
+// the farthest corner puts furniture before the room around it.
 static VStaticGeometryList SortNearToFar(const VStaticGeometryList& geometry)
 {
   const hkvVec3& eye = VisRenderContext_cl::GetCurrentContext()->GetCamera()->GetPosition();
@@ -149,7 +150,7 @@ void InferredInitialRenderLoop::OnDoRenderLoop(void* /*userData*/)
   constexpr int kStencil = 1;
   VisRenderStates_cl::SetDepthBias(0.0f);
   const VPerformanceMarker marker("InferredShading (Initial Pass)");
-  Helper::Clear(Helper::kClear_All, 0b11, kWhite, 1.0f, kStencil);  // white is the material index of lit surfaces
+  Helper::Clear(Helper::kClear_All, 0b11, kWhite, 1.0f, kStencil);  // white contains the material index of lit surfaces
   DrawOpaqueGeometry(SortNearToFar(GetCollector().GetVisibleStaticGeometry(2)));
   DrawEntitiesShaders(GetCollector().GetVisibleEntities(), m_TechniqueSlot, kOpaque);
   DrawOpaqueGeometry(GetCollector().GetVisibleStaticGeometry(1));
@@ -158,7 +159,7 @@ void InferredInitialRenderLoop::OnDoRenderLoop(void* /*userData*/)
   VisRenderStates_cl::SetDepthBias(kDepthBiasOverOpaque);
 }
 
-// Listeners that draw must check VVideoDevice::IsDrawing.
+// Nothing is drawn, but the callbacks are still triggered. Listeners that draw must check VVideoDevice::IsDrawing.
 void InferredInitialRenderLoop::OnSkipRenderLoop()
 {
   PrepareForLightingCallback.TriggerCallbacks();
@@ -179,7 +180,7 @@ void InferredInitialRenderLoop::PrepareForLighting()
     m_Node->RenderVertices(m_Node->GetOverlayBufferGBuffer(), *m_LinearDepth->GetPass(0),
                            m_Node->GetGBuffer(IVRendererNode::kGBuffer_DepthAndObject));
   PrepareForLightingCallback.TriggerCallbacks();
-  m_Node->GetPrepareForLightingContext()->Activate();  // listeners may have drawn elsewhere
+  m_Node->GetPrepareForLightingContext()->Activate();  // listeners may have changed the current context
   m_Node->GetVisibilityCollector()->PerformOcclusionQueries();
   m_Node->PrepareLightPassBuffers();
 }
@@ -220,8 +221,8 @@ void InferredCompositionRenderLoop::SplitVisibleGeometry()
     (submesh->GetSurface()->m_Flags & kSurface_AfterEntities ? m_GeometryAfterEntities : m_Geometry).Append(submesh);
 }
 
-// Without a depth bias: both passes compute the very same depths, and with one a wall would show through the picture
-// that hangs on it.
+// Draws without a depth bias. Both opaque passes calculate exactly the same depths, and with a bias, walls would be
+// visible through the pictures that hang on them.
 void InferredCompositionRenderLoop::OnDoRenderLoop(void* /*userData*/)
 {
   const VPerformanceMarker marker("InferredLighting (Composition Pass)");
@@ -232,7 +233,7 @@ void InferredCompositionRenderLoop::OnDoRenderLoop(void* /*userData*/)
   SplitVisibleGeometry();
   Helper::CollectParticleGroups(GetCollector(), m_Particles);
   VisRenderStates_cl::SetDepthBias(0.0f);
-  Helper::Clear(Helper::kClear_Color, 1, kBlack);  // not every scene has a sky
+  Helper::Clear(Helper::kClear_Color, 1, kBlack);  // needed because some scenes have no sky
   DrawHook(kHook_BeforeOpaque);
   DrawOpaqueGeometry(m_Geometry);
   DrawEntitiesShaders(GetCollector().GetVisibleEntities(), m_TechniqueSlot, kOpaque);
@@ -256,8 +257,8 @@ void InferredTranslucenciesRenderLoop::OnDoRenderLoop(void* /*userData*/)
 {
   const VPerformanceMarker marker("InferredTranslucenciesRenderLoop");
   TriggerRenderHook(kHook_BeforeTranslucency);
-  m_Node->GetViewContext()->Activate();  // listeners may have drawn elsewhere
-  // Multiplying the scene directly gives the same picture as the off-screen targets would, without needing them.
+  m_Node->GetViewContext()->Activate();  // listeners may have changed the current context
+  // Multiplying the scene directly has the same result as using off-screen targets.
   if (auto* occlusion = m_Node->FindComponent<VaelSSAO>(); occlusion && occlusion->IsActive())
     occlusion->Execute(*m_Node->GetViewContext());
   if (m_CopyTranslucencies && IsSceneSeenThroughSurfaces())
@@ -273,7 +274,7 @@ bool IsDistortionEntity(const VisBaseEntity_cl& entity)
          (hasSurface && entity.GetSurface(0)->m_Flags & kSurface_Distortion);
 }
 
-// Surfaces with a pass of their own are drawn by the distortion effect and by the lights.
+// Draws translucent surfaces, except for those that the distortion effect and the light passes draw.
 void InferredTranslucenciesRenderLoop::DrawTranslucentSurfaces() const
 {
   constexpr unsigned int kOwnPass = kSurface_Distortion | kSurface_BeforeSky | kSurface_LightGeometry;
@@ -305,7 +306,7 @@ void InferredTranslucenciesRenderLoop::DrawTranslucencies()
   VisRenderStates_cl::SetSrgbWrite(false);
 }
 
-// Such a surface would need a copy of the scene's colours for each draw while those are the target.
+// True if the surface reads the scene's colours. Drawing it directly onto the scene would require a copy for each draw.
 static bool ReadsScene(const VisSurface_cl& surface, const VTextureObject* sceneColor)
 {
   const auto isScene = [&](const VShaderSampler& sampler) {
@@ -333,7 +334,7 @@ bool InferredTranslucenciesRenderLoop::IsSceneSeenThroughSurfaces() const
   return false;
 }
 
-// Surfaces draw with both targets, as particles do: those that multiply the scene write into the second one.
+// Draws with two targets, like particles do. Surfaces that multiply the scene write into the second one.
 void InferredTranslucenciesRenderLoop::DrawOffscreen()
 {
   if (!m_OffscreenContext)

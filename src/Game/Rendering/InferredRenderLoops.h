@@ -7,7 +7,7 @@
 class InferredRenderingSystem;
 class VCompiledTechnique;
 
-// A pass of the game's renderer node.
+// Base of the render passes of InferredRenderingSystem.
 class InferredBaseRenderLoop : public VisionRenderLoop_cl
 {
   V_DECLARE_CLASS
@@ -17,13 +17,13 @@ public:
 
 protected:
   const VaelVisibilityCollector& GetCollector() const;
-  void DrawHook(unsigned int hook) const;  // draws the particles of that render order, then raises the hook
+  void DrawHook(unsigned int hook) const;  // draws the particles with this render order, then triggers the hook
 
   InferredRenderingSystem* m_Node;  // owns the loop
   VParticleGroupList m_Particles{512};
 };
 
-// Base of the two opaque passes. It keeps the surfaces' shaders assigned for as long as a world exists.
+// Base of the two opaque passes. Their shaders are assigned to the surfaces as long as a world exists.
 class InferredOpaqueRenderLoop : public InferredBaseRenderLoop, public IVisCallbackHandler_cl
 {
 public:
@@ -37,14 +37,14 @@ protected:
   virtual void OnWorldEnds();
   void DrawOpaqueGeometry(const VStaticGeometryList& geometry) const;
 
-  const int m_TechniqueSlot;  // which of the surfaces' techniques it draws
+  const int m_TechniqueSlot;  // selects one of the techniques of each surface
 
 private:
   bool m_IsWorldGone = false;
   VSmartPtr<VCompiledTechnique> m_ClearScreen;
 };
 
-// The G-buffer pass: writes normals, gloss and depth of the opaque surfaces, then the linear depth for the lights.
+// The G-buffer pass. Writes normals, gloss and depth of the opaque surfaces, and then the linear depth for the lights.
 class InferredInitialRenderLoop : public InferredOpaqueRenderLoop
 {
   V_DECLARE_CLASS
@@ -62,7 +62,7 @@ private:
   VConstantBufferRegister m_DepthLinearization;
 };
 
-// The composition pass: shades the opaque surfaces with the lighting buffer, then draws the sky.
+// The composition pass. Draws the opaque surfaces with the light in the lighting buffer, and then the sky.
 class InferredCompositionRenderLoop : public InferredOpaqueRenderLoop
 {
   V_DECLARE_CLASS
@@ -82,8 +82,8 @@ private:
   VStaticGeometryList m_GeometryAfterEntities;
 };
 
-// The translucency pass. If a surface needs to read the opaque scene, the pass renders off screen and composites the
-// result; otherwise it blends directly onto the scene, which is cheaper.
+// The translucency pass. If a surface needs to read the opaque scene, the pass draws into off-screen targets and
+// combines the result with the scene. Otherwise, it blends directly onto the scene, which is faster.
 class InferredTranslucenciesRenderLoop : public InferredBaseRenderLoop
 {
   V_DECLARE_CLASS
@@ -104,7 +104,8 @@ private:
   void CreateOffscreenContext();
   void SyncOffscreenContext();
 
-  VSmartPtr<VisRenderContext_cl> m_OffscreenContext;  // accumulates added light and transmittance; created on demand
+  // Contains the added light and the transmittance; created when it is needed.
+  VSmartPtr<VisRenderContext_cl> m_OffscreenContext;
   VSmartPtr<VCompiledTechnique> m_CopyTranslucencies;
   DoorwayVeils m_DoorwayVeils;
 };

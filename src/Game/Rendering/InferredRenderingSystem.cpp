@@ -34,7 +34,7 @@ constexpr float kTranslucencyPriority = 10001000.0f;
 constexpr const char* kFinalStageAdvice =
     "This may result in incorrect rendering. A Render Node must have exactly 1 Final Stage Post Processor";
 
-// Assigns the shaders of all surfaces anew, from the shader provider in force.
+// Assigns new shaders to all surfaces, from the current shader provider.
 void ReloadMaterials()
 {
   if (MaterialManager* materials = MaterialManager::Get())
@@ -212,7 +212,8 @@ VSmartPtr<VisRenderContext_cl> InferredRenderingSystem::CreatePassContext(const 
   return context;
 }
 
-// This pass is created first: the other ones take over its view and share its collector.
+// Creates the translucency pass. It must be the first one, because the other passes use its view and its visibility
+// collector.
 void InferredRenderingSystem::CreateTranslucencyPass()
 {
   m_TranslucencyContext = CreatePassContext("InferredRenderingSystem : Translucency", 0x2024, kTranslucencyPriority);
@@ -246,7 +247,7 @@ void InferredRenderingSystem::CreateCompositionPass()
   GetContextContainer().AddContext(m_CompositionContext);
 }
 
-// Others may hold a context for longer, so it must not lead back to this node.
+// Releases the contexts. Other objects may hold them longer, so they must not refer to this node any more.
 void InferredRenderingSystem::ReleasePasses()
 {
   GetVisibilityCollector()->m_PrepareForLightingContext = nullptr;
@@ -302,8 +303,8 @@ void InferredRenderingSystem::SetFieldOfView(float horizontal, float vertical)
              [this](VPostProcessingBaseComponent& effect) { effect.SetFOV(m_FinalFov.x, m_FinalFov.y); });
 }
 
-// Requested vertical angles are the horizontal ones divided by the aspect ratio. A projection divides the tangents
-// instead, and so sees a little more.
+// Calculates the effective angles. A requested vertical angle is the horizontal one divided by the aspect ratio.
+// Projections divide the tangents instead, so they show a little more.
 void InferredRenderingSystem::UpdateFinalFieldOfView()
 {
   constexpr float kDegreesPerHalfAngle = 2.0f * kDegreesPerRadian;
@@ -348,7 +349,7 @@ void InferredRenderingSystem::SetCustomProjection(const hkvMat4& projection)
              [&](VPostProcessingBaseComponent& effect) { effect.SetCustomProjectionMatrix(projection); });
 }
 
-// After a change of the translucency context, which all others follow.
+// Passes a change of the translucency context on to all other passes and effects.
 void InferredRenderingSystem::SpreadView(const std::function<void(VisionRenderLoop_cl&)>& tellLoop,
                                          const std::function<void(VPostProcessingBaseComponent&)>& tellEffect)
 {
@@ -422,7 +423,7 @@ void InferredRenderingSystem::GetLightingBufferSize(int& width, int& height) con
 
 void InferredRenderingSystem::ClearLightingBufferOnce()
 {
-  constexpr hkvVec4 kNoLight(0, 0, 0, 0);  // alpha is light, too: what surfaces mirror
+  constexpr hkvVec4 kNoLight(0, 0, 0, 0);  // the alpha value must be 0, too, because it contains reflected light
   const int frame = VisRenderContext_cl::GetGlobalTickCount();
   const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
   if (std::exchange(m_LastClearFrame, frame) == frame || !context)
@@ -450,7 +451,7 @@ void InferredRenderingSystem::PrepareLightPassBuffers()
     m_HalfSizeLighting->ShrinkBuffers();
 }
 
-// A target of full size needs nothing: if it is read while it is bound, it is copied automatically.
+// A target of full size needs no resolving, because it is copied automatically if it is read while it is bound.
 void InferredRenderingSystem::ResolveLightingBuffer()
 {
   if (m_HalfSizeLighting)
@@ -513,7 +514,7 @@ bool InferredRenderingSystem::RemoveComponent(IVObjectComponent* component)
   return true;
 }
 
-// Asks them each time: an effect joins its node before its own constructor has said what it needs.
+// Asks all effects each time, because an effect joins the node before its constructor has set its requirements.
 int InferredRenderingSystem::GetRequiredBuffers() const
 {
   int buffers = m_RequiredBuffers;
@@ -606,7 +607,7 @@ void InferredRenderingSystem::UpdateAmbient()
   VisRenderer_cl::SetGlobalAmbientColor(hkvVec3(color.r, color.g, color.b) / 255.0f);
 }
 
-// Notices of the engine
+// Callbacks of the engine
 
 void InferredRenderingSystem::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
@@ -623,7 +624,8 @@ void InferredRenderingSystem::OnHandleCallback(IVisCallbackDataObject_cl* data)
     ReInitializeRenderer();
   }
   else if (data->m_pSender == &callbacks.OnRendererNodeSwitching && isAboutThis())
-    UpdatePostProcessors();  // what the frame's game step has changed would leave this picture black
+    // Effects that were added in this frame must be initialised now; otherwise, this picture would be black.
+    UpdatePostProcessors();
   else if (data->m_pSender == &callbacks.OnRendererNodeChanged && isAboutThis() && CountFinalStages() == 0)
     VisError_cl::Warning("Renderer Node is being set, but there is no Final Stage Post Processor! %s",
                          kFinalStageAdvice);

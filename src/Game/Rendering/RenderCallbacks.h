@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Callback.h"
 
-// Renderer callbacks without data.
+// Callbacks of the renderer. They have no data.
 extern VisCallback_cl RendererDeInitializedCallback;  // a renderer node has released its targets and shaders
-extern VisCallback_cl PrepareForLightingCallback;     // after the opaque depth is drawn, before lighting
-extern VisCallback_cl OnMaterialsReloaded;            // all surfaces have new shaders
+extern VisCallback_cl PrepareForLightingCallback;  // triggered between the drawing of the opaque depth and the lighting
+extern VisCallback_cl OnMaterialsReloaded;         // all surfaces have got new shaders

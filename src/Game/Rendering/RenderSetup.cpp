@@ -32,7 +32,7 @@
 namespace
 {
 constexpr int kMonoMode = 0;
-constexpr int kOutputRenderFlags = 0x82E26;  // screen masks and profiling among them
+constexpr int kOutputRenderFlags = 0x82E26;  // includes screen masks and profiling
 
 const Settings& GetSettings()
 {
@@ -223,7 +223,7 @@ void RenderSetup::CreateViews(VisRenderContext_cl& screen, IVRendererNode* previ
 {
   const VaelApp* application = GetVaelApp();
   const hkvVec2 request = application ? application->GetRequestedFieldOfView() : hkvVec2();
-  SetFieldOfView(request.x, request.y);  // else the first picture would have the angles of a new display mode
+  SetFieldOfView(request.x, request.y);  // otherwise, the first picture would use the angles of the new display mode
   if (m_DisplayModeNumber == kMonoMode)
     CreateMonoView(screen, previous);
   else
@@ -232,7 +232,8 @@ void RenderSetup::CreateViews(VisRenderContext_cl& screen, IVRendererNode* previ
 
 void RenderSetup::CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous)
 {
-  screen.SetCamera(m_MainCamera);  // before the node's passes take it: the screen may have looked through a head
+  // Must be set before the node's passes read it, because the screen may still use a head camera.
+  screen.SetCamera(m_MainCamera);
   screen.SetFOV(m_DisplayMode->GetHorizontalFov());
   screen.SetRenderFlags(kOutputRenderFlags);
   m_Eyes.push_back({{}, m_MainCamera, CreateInferredNode(screen, previous)});
@@ -301,13 +302,13 @@ VSmartPtr<InferredRenderingSystem> RenderSetup::CreateInferredNode(VisRenderCont
   return node;
 }
 
-// Each effect joins the node, which owns it. The order matters: effects take their input from the first one that offers
-// it.
+// Creates the effects. Each one joins the node, which owns it. The order is important, because effects take their input
+// from the first one that provides it.
 void RenderSetup::AddPostProcessors(InferredRenderingSystem& node) const
 {
   auto* singleLights = new VaelLightsNonTiled(&node);
   if (UseStereoWindow())
-    singleLights->ShadowOnly = 0;  // tiles need a view that looks through its middle
+    singleLights->ShadowOnly = 0;  // the tiled pass doesn't support asymmetric projections
   else
     new VaelLights(&node);
 
@@ -320,7 +321,7 @@ void RenderSetup::AddPostProcessors(InferredRenderingSystem& node) const
   new ContortionEffects(&node);
   new LensFlareEffects(&node);
   new VolumeEffects(&node);
-  new InferredDepthFog(&node);  // draws in scenes that have fog
+  new InferredDepthFog(&node);  // only draws in scenes with fog
 }
 
 std::vector<InferredRenderingSystem*> RenderSetup::GetRendererNodes() const
@@ -364,7 +365,7 @@ void RenderSetup::UpdateEyeProjection(const EyeView& eye) const
   eye.node->SetCustomProjection(projection);
 }
 
-// Each eye looks through the same window, from its own place before it.
+// Calculates an off-axis projection. Both eyes look through the same window, which is the screen.
 hkvMat4 RenderSetup::ComputeWindowProjection(const EyeView& eye, float nearPlane, float farPlane) const
 {
   constexpr float kCentimetresPerInch = 2.54f;
@@ -375,7 +376,7 @@ hkvMat4 RenderSetup::ComputeWindowProjection(const EyeView& eye, float nearPlane
   const float screenAngle = 2.0f * std::atan(screenWidth * 0.5f / screenDistance) * kDegreesPerRadian;
   const hkvVec3 place = eye.offset * (m_DisplayMode->GetHorizontalFov() * 0.33333334f / screenAngle);
   const float distance = screenDistance - place.x;
-  // Settings that describe no screen before the eye leave a window straight ahead.
+  // If the settings describe no screen in front of the eye, the window is straight ahead.
   const hkvVec2 middle =
       distance > 0.0f && screenAngle > 0.0f ? hkvVec2(place.y / distance, place.z / distance) : hkvVec2();
   const float halfWidth = std::sin(m_DisplayMode->GetHorizontalFov() * 0.5f / kDegreesPerRadian);
@@ -399,7 +400,7 @@ void RenderSetup::SetFieldOfView(float horizontal, float vertical)
     vertical = horizontal / m_DisplayMode->GetAspectRatio();
   const float ratio = horizontal / vertical;
   if (!std::isfinite(ratio) || horizontal <= 0.0f)
-    return;  // no view at all: the last one stays
+    return;  // no valid angle, so keep the last projection
   vertical = std::clamp(std::clamp(horizontal, kNarrowest, kWidest) / ratio, kNarrowest, kWidest);
   m_DisplayMode->SetFieldOfView(vertical * ratio, vertical);
   m_IsProjectionStale = true;

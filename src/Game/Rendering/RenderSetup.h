@@ -11,8 +11,8 @@ class DisplayMode;
 class IVRendererNode;
 class InferredRenderingSystem;
 
-// The application's rendering set-up: the display mode, and a view and renderer node for each eye. It rebuilds them
-// whenever the screen changes. Main thread only.
+// Contains the display mode, and a view and renderer node for each eye. They are created again whenever the screen
+// changes. Main thread only.
 class RenderSetup : public IVisCallbackHandler_cl
 {
 public:
@@ -20,30 +20,30 @@ public:
   ~RenderSetup() override;
 
   // Life
-  void Activate(VisContextCamera_cl* mainCamera);  // starts listening for screen changes
-  void Deactivate();                               // removes its nodes from the renderer
+  void Activate(VisContextCamera_cl* mainCamera);  // begins to listen for changes of the screen
+  void Deactivate();                               // removes the nodes from the renderer
   bool IsActive() const { return m_IsActive; }
 
   // After changing the mode number, call CreateDisplayMode and then CreateRendererNodesInferred.
   int m_DisplayModeNumber = 0;                             // a value of GetStereoModeSetting
   bool CreateDisplayMode();                                // false if the screen does not support it
-  bool SetDisplayMode(std::unique_ptr<DisplayMode> mode);  // the same with a given mode
-  void CreateRendererNodesInferred();  // new nodes inherit the effects' parameters; needs a display mode
+  bool SetDisplayMode(std::unique_ptr<DisplayMode> mode);  // uses the given mode instead
+  void CreateRendererNodesInferred();  // requires a display mode; new nodes get the parameters of the old effects
 
-  const DisplayMode* GetDisplayMode() const { return m_DisplayMode.get(); }  // null before the first one
+  const DisplayMode* GetDisplayMode() const { return m_DisplayMode.get(); }  // null before the first mode is set
   std::vector<InferredRenderingSystem*> GetRendererNodes() const;            // one for each eye
-  InferredRenderingSystem* GetMainRendererNode() const;                      // the last of them, or null
+  InferredRenderingSystem* GetMainRendererNode() const;  // node of the last eye; null if there is none
 
   // Each frame
   void UpdateProjection();
-  void SetFieldOfView(float horizontal, float vertical);  // degrees; 0 derives an angle from the other
-  void RefreshHeadOrientation();                          // as late as possible before drawing
-  void RecomputeVisibility();                             // after cameras have moved
-  void DrawWithoutScene(
-      const std::function<void()>& draw);  // calls it once for each eye, with its picture as the target
-  void RenderStereoOutput();               // composites both eyes onto the screen outside the normal frame
+  // In degrees; if one angle is 0, it is calculated from the other one.
+  void SetFieldOfView(float horizontal, float vertical);
+  void RefreshHeadOrientation();                             // call this as late as possible before drawing
+  void RecomputeVisibility();                                // call this after moving cameras
+  void DrawWithoutScene(const std::function<void()>& draw);  // called once for each eye, with its picture as target
+  void RenderStereoOutput();  // combines both eyes' pictures on the screen outside of a normal frame
 
-  bool UseStereoWindow() const;  // true if the eyes use off-axis projections that meet in the screen plane
+  bool UseStereoWindow() const;  // true if the eyes have off-axis projections that meet at the screen
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
@@ -55,7 +55,7 @@ private:
     VSmartPtr<InferredRenderingSystem> node;
   };
 
-  // Building the nodes. The previous node may be null.
+  // Creating the nodes. The previous node may be null.
   VSmartPtr<IVRendererNode> RemoveNodes();  // returns the first rendered node
   void CreateViews(VisRenderContext_cl& screen, IVRendererNode* previous);
   void CreateMonoView(VisRenderContext_cl& screen, IVRendererNode* previous);
@@ -70,11 +70,12 @@ private:
   hkvMat4 ComputeWindowProjection(const EyeView& eye, float nearPlane, float farPlane) const;
 
   bool m_IsActive = false;
-  bool m_IsCreatingNodes = false;  // ignore the renderer callbacks that it causes itself
+  // Set while callbacks of the renderer must be ignored, because they are caused by this class.
+  bool m_IsCreatingNodes = false;
   bool m_IsProjectionStale = false;
   VSmartPtr<VisContextCamera_cl> m_MainCamera;
-  VSmartPtr<VisContextCamera_cl> m_HeadCamera;  // a child of the main camera; stereo only
+  VSmartPtr<VisContextCamera_cl> m_HeadCamera;  // a child of the main camera; only used in stereo
   std::unique_ptr<DisplayMode> m_DisplayMode;
   std::vector<EyeView> m_Eyes;
-  VSmartPtr<IVRendererNode> m_StereoOutputNode;  // stereo only
+  VSmartPtr<IVRendererNode> m_StereoOutputNode;  // only used in stereo
 };

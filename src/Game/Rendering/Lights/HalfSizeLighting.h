@@ -9,8 +9,9 @@ class VCompiledTechnique;
 class VTextureObject;
 class VisRenderContext_cl;
 
-// Lets the light passes of a node work on a quarter of the pixels: on small copies of the buffers that they read, and
-// into a small lighting buffer, which is spread over the whole one without crossing the edges of things.
+// Makes the light passes of a node draw only a quarter of the pixels. They read small copies of the buffers, and write
+// into a small lighting buffer. That is enlarged afterwards, without mixing the light of different objects at their
+// edges.
 class HalfSizeLighting
 {
 public:
@@ -19,8 +20,8 @@ public:
 
   VTextureObject* GetBuffer(int index) const;  // one of IVRendererNode::GBuffer that light passes use, or null
 
-  void ShrinkBuffers();  // after the initial pass
-  void SpreadLight();    // after the last light pass
+  void ShrinkBuffers();  // called after the initial pass
+  void SpreadLight();    // called after the last light pass
 
 private:
   struct Buffers

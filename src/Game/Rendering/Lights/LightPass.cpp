@@ -13,7 +13,8 @@ LightPass::LightPass(float priority, int requiredBuffers)
   m_RequiredBuffers = requiredBuffers;
 }
 
-// Only a finished object may join: the node asks it for its class and its buffers.
+// Adds the pass to the node. Call it when the object is fully constructed, because the node asks it for its class and
+// its buffers.
 void LightPass::JoinNode(InferredRenderingSystem* node)
 {
   if (node)

@@ -8,34 +8,35 @@ class InferredRenderingSystem;
 class VaelLightData;
 struct LightViewConstants;
 
-// Base of the tiled and non-tiled light passes, which accumulate into the node's lighting buffer.
+// Base of the tiled and non-tiled light passes. They add light to the node's lighting buffer.
 class LightPass : public VPostProcessingBaseComponent
 {
 public:
-  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;  // re-initialises the pass
+  void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;  // initialises the pass again
 
 protected:
   LightPass(float priority, int requiredBuffers);
-  void JoinNode(InferredRenderingSystem* node);  // may be null
+  void JoinNode(InferredRenderingSystem* node);  // ignores null
 
-  InferredRenderingSystem* GetSystem() const;  // its node, or null
+  InferredRenderingSystem* GetSystem() const;  // node of the pass; null if there is none
   bool CanInitialize() const;
 
   // Serialises the common header. Returns the node that a loaded pass must join after reading its own data.
   InferredRenderingSystem* ExchangeNode(VArchive& archive);
 
-  void CreateLightContext(const char* name);  // draws into the lighting buffer, with the node's view
+  void CreateLightContext(const char* name);  // the context draws into the lighting buffer with the node's view
   void ReleaseLightContext();
   void BindGBuffer(VCompiledShaderPass& pass, const LightViewConstants& view) const;
   hkvVec2 GetTexelSize() const;  // 1 / size of the view
   LitView GetView() const;       // the view of the initial pass
 
-  void FinishLightingBuffer(const LightPass* otherPass);  // only if this is the last light pass; otherPass may be null
+  // Does nothing unless this is the last light pass; otherPass may be null.
+  void FinishLightingBuffer(const LightPass* otherPass);
 
   LightClippingVolumeResources m_ClippingVolumes;
 };
 
 inline constexpr int kLightShaderPreference = 112;
 
-// True if the light needs the non-tiled pass: tiles support neither shadows nor clipping boxes.
+// True if the light must be drawn by the non-tiled pass. The tiled pass doesn't support shadows and clipping boxes.
 bool NeedsOwnVolume(VaelLightData& data);

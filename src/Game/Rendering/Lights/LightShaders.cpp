@@ -65,7 +65,7 @@ void VaelLightShader::PostCompileFunction()
   m_BlendShadowTexture = GetSamplerIndexByName(VShaderStage::Pixel, "ShadowTexBlend");
 }
 
-// Shaders read matrices row by row.
+// Sets matrices in rows, because shaders read them that way.
 static void SetMatrices(const VConstantBufferRegister& constant, std::span<const hkvMat4> matrices)
 {
   std::array<hkvMat4, VaelLightShader::kMaxShadowViews> rows;

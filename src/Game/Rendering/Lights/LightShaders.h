@@ -9,16 +9,17 @@
 
 class IVRendererNode;
 
-// World-space vectors that reconstruct view rays: from the eye to a corner of the far plane, and along its edges.
+// World-space vectors from which shaders calculate view rays: from the eye to a corner of the far plane, and along its
+// edges.
 struct ScreenVectors
 {
   hkvVec3 upperLeftCorner;
-  hkvVec3 right;  // over the whole width
+  hkvVec3 right;  // width of the far plane
   hkvVec3 down;
 };
-ScreenVectors ComputeFrustumCorners(IVRendererNode& node);  // through the camera of the current context
+ScreenVectors ComputeFrustumCorners(IVRendererNode& node);  // uses the camera of the current context
 
-// The constants from which light shaders reconstruct a pixel's world position.
+// Constants from which light shaders calculate the world position of a pixel.
 struct LightViewConstants
 {
   enum class Geometry
@@ -28,7 +29,7 @@ struct LightViewConstants
   };
   void Init(VCompiledShaderPass& pass);
   void SetCornerConstants(const ScreenVectors& screen, Geometry geometry) const;
-  // Sets scissor and depth range for the next draw; the caller resets the scissor.
+  // Limits the next draw to the region's pixels and depth range. The caller must reset the scissor rectangle.
   void LimitTo(const LitRegion& region) const;
 
   VConstantBufferRegister inverseTextureSize;  // "InvTexSizeMask"
@@ -67,7 +68,7 @@ private:
   VConstantBufferRegister m_BlendProjections;  // "LightProjectionTexBlend"
 };
 
-// A light shader for use by other materials; it updates its view constants itself.
+// A light shader that can be used by other materials. It updates its view constants itself.
 class VaelLightExtShader : public VaelLightShader
 {
   V_DECLARE_CLASS
@@ -88,10 +89,10 @@ class VaelTiledLightShader : public VCompiledShaderPass
 public:
   static constexpr int kMaxLights = 8;
   void PostCompileFunction() override;
-  void SetLightConstants(LightBatch lights) const;  // unused slots are filled with lights that have no effect
+  void SetLightConstants(LightBatch lights) const;  // unused slots get lights without effect
 
   LightViewConstants m_View;
-  int m_LightsPerInstance = 0;  // the number of light slots that it was compiled with
+  int m_LightsPerInstance = 0;  // number of light slots for which it was compiled
   int m_InstanceCount = 0;
 
 private:

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Narrow cones touch their sphere with the tip and the rim, wide ones with the rim alone.
+// Returns the bounding sphere of a spotlight's cone. For a narrow cone, it goes through the tip and the rim; for a wide
+// one, only through the rim.
 hkvBoundingSphere GetSpotSphere(const LightValues& light, float range)
 {
   const float cosine = std::max(light.radiusAndAngle.z, 0.0f);
@@ -58,7 +59,7 @@ void TileLightCullingTask::ComputeTileFrusta()
   const float stepY = 2.0f * static_cast<float>(m_TileHeight) / static_cast<float>(m_View.height);
   for (int i = 0; i < static_cast<int>(m_Tiles.size()); ++i)
   {
-    // The borders, from -1 to 1 over the picture
+    // Borders of the tile, from -1 to 1
     const float left = -1.0f + static_cast<float>(i % m_TilesAcross) * stepX;
     const float top = -1.0f + static_cast<float>(i / m_TilesAcross) * stepY;
     const float right = left + stepX;
@@ -145,8 +146,8 @@ void TileLightCullingTask::PlaceInView(LightTestList& list,
 namespace
 {
 template <typename T>
-using Block = std::array<T, LightTestList::kBlockSize>;  // a value for each of several lights
-using Flags = Block<int32_t>;                            // 0 or 1, as wide as the floats that they come from
+using Block = std::array<T, LightTestList::kBlockSize>;  // one value for each light in a block
+using Flags = Block<int32_t>;  // 0 or 1, in a type of the same size as float for vectorisation
 
 Block<float> Dot(const hkvVec3& vector, const float* x, const float* y, const float* z)
 {
@@ -156,8 +157,8 @@ Block<float> Dot(const hkvVec3& vector, const float* x, const float* y, const fl
   return result;
 }
 
-// Which spheres of a block lie beside the pyramid. They do when they lie wholly in front of one of its sides, of one of
-// its edges or of its tip, each seen from where that is the pyramid's nearest part. Spheres that only touch it are out.
+// Tells which spheres of a block are outside of the tile's pyramid. A sphere is outside if it is completely in front of
+// the nearest side, edge or tip of the pyramid. Spheres that only touch the pyramid count as outside.
 Flags FindMisses(const LightTile& tile, const LightTestList& list, size_t first)
 {
   const float* x = &list.x[first];
@@ -166,7 +167,7 @@ Flags FindMisses(const LightTile& tile, const LightTestList& list, size_t first)
   const float* radius = &list.radius[first];
 
   Flags misses = {};
-  std::array<Block<float>, 4> heights;  // above the sides
+  std::array<Block<float>, 4> heights;  // distance in front of each side
   for (size_t side = 0; side < 4; ++side)
   {
     heights[side] = Dot(tile.sidePlanes[side], x, y, z);
@@ -174,7 +175,7 @@ Flags FindMisses(const LightTile& tile, const LightTestList& list, size_t first)
       misses[i] |= heights[side][i] >= radius[i];
   }
 
-  Flags isBehind;  // the tip
+  Flags isBehind;  // the sphere is behind the tip
   isBehind.fill(1);
   for (size_t edge = 0; edge < 4; ++edge)
   {
@@ -210,7 +211,8 @@ LightBatch TileLightCullingTask::FindLights(const LightTile& tile, const LightTe
       if (!misses[i - first] && !list.lights[i].region.GetIntersection(tile.region).IsEmpty())
         m_Entries[m_EntryCount++] = &list.lights[i];
   }
-  // Lights with a similar reach are drawn together, so that none is drawn far beyond its own.
+  // Lights with similar regions are drawn together, so that the pixels drawn for a light are close to those that it
+  // reaches.
   const auto found = std::span(m_Entries).subspan(firstEntry, m_EntryCount - firstEntry);
   std::ranges::sort(found, {}, [](const TiledLightRecord* light) { return std::pair(light->region.farthest, light); });
   return found;

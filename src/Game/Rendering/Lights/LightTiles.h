@@ -10,12 +10,12 @@
 
 struct TiledLightRecord : LightValues
 {
-  LitRegion region;  // found by the culling task
+  LitRegion region;  // calculated by the culling task
 };
 
 using LightBatch = std::span<const TiledLightRecord* const>;
 
-// The lights of one type. The tile test's inputs are kept as separate arrays so that it vectorises.
+// The lights of one type. The values for the tile test are in separate arrays, so that the compiler can vectorise it.
 struct LightTestList
 {
   static constexpr int kCapacity = 200;  // a multiple of kBlockSize
@@ -33,7 +33,7 @@ struct LightTestList
 // A screen tile, as an infinite pyramid with its apex at the camera. Camera space has x right, y down and z forward.
 struct LightTile
 {
-  LitRegion region;                   // its pixels, at any depth
+  LitRegion region;                   // the tile's pixels at any depth
   std::array<hkvVec3, 4> sidePlanes;  // outward unit normals: left, top, right, bottom
   std::array<hkvVec3, 4> cornerRays;  // unit vectors: top left, top right, bottom right, bottom left
 
@@ -41,15 +41,16 @@ struct LightTile
   LightBatch spots;
 };
 
-// Culls lights against screen tiles on a worker thread. The main thread fills the lists and schedules the task, and
-// must wait for it before reading the tiles or calling anything else here.
+// Assigns lights to screen tiles on a worker thread. The main thread fills the lists and schedules the task. It must
+// wait for the task before it reads the tiles or calls any other function.
 class TileLightCullingTask : public VThreadedTask
 {
 public:
   static constexpr int kMaxPoints = 196;
   static constexpr int kMaxSpots = 196;
   static constexpr int kMaxDirectionals = 32;
-  static constexpr int kMaxLights = 256;  // in total; spotlights are dropped first, then point lights
+  // Limit for all lights together; spotlights are dropped first, then point lights.
+  static constexpr int kMaxLights = 256;
 
   // Sizes are in pixels and angles in degrees. The last column and row may extend past the screen.
   void SetGridParameters(int renderWidth, int renderHeight, int tileWidth, int tileHeight, float fovX, float fovY);
@@ -68,7 +69,7 @@ public:
   // Results
   std::span<const LightTile> GetTiles() const { return m_Tiles; }    // row by row
   LightBatch GetDirectionals() const { return m_DirectionalBatch; }  // these affect every tile
-  bool m_AreResultsReady = false;                                    // cleared by the caller after drawing
+  bool m_AreResultsReady = false;                                    // the caller must reset it after drawing
 
 private:
   void RebuildGrid();

@@ -10,27 +10,31 @@ class VisLightSource_cl;
 class VisMeshBuffer_cl;
 class VisRenderContext_cl;
 
-// A light's volume is a sphere or a cone mesh. Directional lights cover the whole screen.
-bool IsEverywhere(const VisLightSource_cl& light);  // true if it has no volume
+// The volume of a light is a sphere or a cone. Directional lights cover the whole screen.
+bool IsEverywhere(const VisLightSource_cl& light);  // true if the light has no volume
 VisMeshBuffer_cl* GetLightVolumeMesh(const VisLightSource_cl& light);
 hkvMat4 ComputeLightVolumeTransform(const VisLightSource_cl& light);  // the mesh's world transform
-// How near the eye something must be for the near plane to clip it: a little more than the distance of its corners.
+// Returns the distance from the eye within which the near plane can clip objects. It is slightly larger than the
+// distance of the plane's corners.
 float GetReachOfNearPlane(const VisRenderContext_cl& context);
 // True if the camera is so close that the near plane could clip the mesh.
 bool IsCameraInsideLightVolume(const VisLightSource_cl& light, const hkvVec3& cameraPosition);
 
-bool IsSphereInFrustum(const hkvBoundingSphere& sphere, const VisFrustum_cl& frustum);  // touching counts
+bool IsSphereInFrustum(const hkvBoundingSphere& sphere, const VisFrustum_cl& frustum);  // also true if they only touch
 
-// The depth test rejects only pixels in front of a light's volume; pixels behind it are masked in the stencil buffer.
+// The depth test only removes pixels in front of a light's volume. Pixels behind the light are masked in the stencil
+// buffer.
 struct LightClippingVolumeResources
 {
-  VSmartPtr<VCompiledTechnique> technique;  // null if its library is missing; nothing is masked then
+  VSmartPtr<VCompiledTechnique> technique;  // null if the shader library is missing; no pixels are masked then
   VDepthStencilState fillState;             // writes the stencil mask
   VDepthStencilState clearState;            // passes only unmasked pixels
 };
 void PrepareLightClippingVolumes(LightClippingVolumeResources& resources);
 
-// Masks the pixels behind the light with a stencil value not used since ForgetLightMarks; draw the light with
-// clearState afterwards. Call it between BeginMeshRendering and EndMeshRendering; it replaces the mesh streams.
+// Masks the pixels behind the light. The stencil value is one that was not used since ForgetLightMarks. After that,
+// draw the light with clearState. Call this function between BeginMeshRendering and EndMeshRendering; it changes the
+// mesh streams.
 void MarkPixelsBehindLight(LightClippingVolumeResources& resources, const VisLightSource_cl& light);
-void ForgetLightMarks(LightClippingVolumeResources& resources);  // call it when the initial pass has reset the stencil
+// Call it after the initial pass has cleared the stencil buffer.
+void ForgetLightMarks(LightClippingVolumeResources& resources);

@@ -31,15 +31,15 @@ LitRegion LitRegion::GetIntersection(const LitRegion& other) const
 
 namespace
 {
-// The volume that a light reaches, in camera space: the part of a ball that lies in a cone.
+// The volume that a light reaches, in camera space. It is the intersection of a sphere and a cone.
 struct Sector
 {
   hkvVec3 tip;
   hkvVec3 axis;
   float radius;
-  float cosine;  // of half the cone; -1 is the whole ball
+  float cosine;  // cosine of half the cone's angle; -1 stands for the whole sphere
 
-  // The largest product of one of its points with the direction.
+  // Returns the largest dot product of a point in the volume and the direction.
   float GetExtent(const hkvVec3& direction) const
   {
     const float length = direction.GetLength();
@@ -51,7 +51,7 @@ struct Sector
   }
 };
 
-// How many rows or columns of pixels at one border of the picture the sector leaves dark.
+// Returns the number of pixel rows or columns at one border of the picture that the light doesn't reach.
 int CountDarkLines(const Sector& sector, const hkvVec3& toBorder, hkvVec2 corner, hkvVec2 oppositeCorner, int lineCount)
 {
   const float border = corner.Dot({toBorder.x, toBorder.y});

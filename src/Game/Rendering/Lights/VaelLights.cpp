@@ -79,7 +79,7 @@ void VaelLights::DeInitializePostProcessor()
 void VaelLights::CompileTechniques()
 {
   constexpr const char* kNames[kKindCount] = {"Tiled_DirLight", "Tiled_PointLight", "Tiled_SpotLight"};
-  constexpr int kInstanceCount = 1;  // takes all lights of a batch
+  constexpr int kInstanceCount = 1;  // one instance draws all lights of a batch
   VShaderEffectLib* library = VisShaders_cl::LoadShaderLibrary("ShaderLibs/VaelLights.ShaderLib");
   for (int kind = 0; library && kind < kKindCount; ++kind)
     for (int lightCount = 1; VSmartPtr<VaelTiledLightShader> & shader : m_Shaders[kind])
@@ -146,7 +146,7 @@ void VaelLights::SetFOV(float fovX, float fovY)
     UpdateGrid();
 }
 
-// New angles reach the projection, and with it the picture, a frame after SetFOV.
+// The angles of SetFOV reach the projection, and therefore the picture, only in the next frame.
 void VaelLights::SetCustomProjectionMatrix(const hkvMat4&)
 {
   if (m_IsInitialized)
@@ -171,7 +171,7 @@ void VaelLights::GatherVisibleLights(const VisLightSrcCollection_cl& lights)
 {
   constexpr int kMaxVisibleLights = 1024;
   constexpr int kTaskPriority = 1;
-  WaitForCulling();  // of a frame that was not drawn
+  WaitForCulling();  // the results of a frame that was not drawn may still be missing
   m_Culling.BeginFrame(GetSystem()->GetViewContext()->GetCamera()->GetWorldToCameraTransformation());
   int count = 0;
   for (VisLightSource_cl* light : lights)
@@ -240,8 +240,8 @@ void VaelLights::UpdateViewConstants() const
         shader->m_View.SetCornerConstants(screen, LightViewConstants::Geometry::Screen);
 }
 
-// Drivers finish a shader at its first draw. Draws an empty area with each one, so that the game doesn't stall when a
-// tile first gets a batch of a new size.
+// Draws an empty area with each shader. Drivers complete a shader when it is first used, which would cause a delay when
+// a tile first gets a batch of a new size.
 void VaelLights::WarmUpShaders() const
 {
   VisRenderStates_cl::SetScissor(VPixelRectangle());
@@ -251,7 +251,7 @@ void VaelLights::WarmUpShaders() const
         VisRenderLoopHelper_cl::RenderMesh(*shader, 0, kTrianglesPerTile);
 }
 
-// Batches of one size are drawn in a row, over all tiles, so that each shader is needed once.
+// Draws all tiles, sorted by the size of their batches, so that each shader is set only once.
 void VaelLights::RenderTiles()
 {
   UpdateViewConstants();
@@ -278,7 +278,8 @@ void VaelLights::RenderTiles()
   VisRenderLoopHelper_cl::EndMeshRendering();
 }
 
-// The lights of a tile make full batches and one of the rest; this draws those of one size.
+// Draws the batches of this size in a tile. The lights of a tile are divided into full batches and one with the
+// remaining lights.
 void VaelLights::DrawTileBatches(Kind kind, size_t batchSize, LightBatch lights, const LitRegion& tile,
                                  int firstPrimitive) const
 {

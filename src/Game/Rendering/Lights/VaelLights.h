@@ -4,8 +4,8 @@
 #include "Game/Rendering/Lights/LightShaders.h"
 #include "Game/Rendering/Lights/LightTiles.h"
 
-// The tiled light pass, for lights without shadows. The screen is divided into tiles, and each tile is drawn with up to
-// eight of its lights at a time.
+// The tiled light pass, for lights without shadows. The screen is divided into tiles. Each tile is drawn with up to
+// eight of its lights at once.
 class VaelLights : public LightPass, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -24,7 +24,7 @@ public:
   void OnComponentsChanged() override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
-  int32_t DebugTiles = 0;                 // stored but unused
+  int32_t DebugTiles = 0;                 // stored, but not used
   int32_t LightDistanceOptimization = 1;  // 0 ignores the lights' render distances
   int32_t TileWidth = 128;                // pixels
   int32_t TileHeight = 128;
@@ -45,7 +45,7 @@ private:
   void UpdateGrid();
   void BuildTileMeshes();
 
-  // Before the initial pass
+  // Called before the initial pass
   void GatherVisibleLights(const VisLightSrcCollection_cl& lights);
   void GatherLight(VisLightSource_cl& light);
   void WaitForCulling();
@@ -58,9 +58,9 @@ private:
   void DrawTileBatches(Kind kind, size_t batchSize, LightBatch lights, const LitRegion& tile, int firstPrimitive) const;
 
   TileLightCullingTask m_Culling;
-  Shaders m_Shaders[kKindCount];                   // null where compilation failed
+  Shaders m_Shaders[kKindCount];                   // null if the shader could not be compiled
   VSmartPtr<VisMeshBuffer_cl> m_TileMesh;          // two triangles for each tile, then two for the whole screen
   VSmartPtr<VisMeshBuffer_cl> m_LightIndexStream;  // instance indices
   bool m_AreShadersWarm = false;
-  bool m_IsOnlyLightPass = true;  // if set, lights with shadows are drawn here too
+  bool m_IsOnlyLightPass = true;  // if set, this pass also draws lights with shadows
 };

@@ -117,7 +117,7 @@ void VaelLightsNonTiled::Execute()
   FinishLightingBuffer(node.FindExactComponent<VaelLights>());
 }
 
-// Null while the light has no shadow, or one of a kind that its shaders don't read.
+// Returns null if the light has no shadow, or if its shadow has a mode that the light shaders don't support.
 static IVShadowMapComponent* GetEsmShadowMap(VaelLightData& data)
 {
   IVShadowMapComponent* shadow = data.GetActiveShadowMap();
@@ -209,7 +209,8 @@ VCompiledTechnique* VaelLightsNonTiled::FindTechnique(VaelLightData& data, const
   return nullptr;
 }
 
-// Few lights have a fall-off of their own; all others would pay for a shader that can read one.
+// Returns a technique for the light. Only lights with their own attenuation texture use a shader that reads one,
+// because that shader is slower.
 VCompiledTechnique* VaelLightsNonTiled::GetTechnique(Kind kind, Variant variant, bool hasOwnAttenuation)
 {
   if (!hasOwnAttenuation)

@@ -8,7 +8,7 @@ class VaelLightData;
 class VaelLightShader;
 struct VLightShadow;
 
-// The non-tiled light pass: draws each light's volume into the lighting buffer. Only this pass supports shadows.
+// The non-tiled light pass. Draws the volume of each light into the lighting buffer. Only this pass supports shadows.
 class VaelLightsNonTiled : public LightPass
 {
   V_DECLARE_CLASS
@@ -23,7 +23,7 @@ public:
   void DeInitializePostProcessor() override;
   void Execute() override;
 
-  int32_t ShadowOnly = 1;  // leaves lights without shadows to VaelLights
+  int32_t ShadowOnly = 1;  // if set, VaelLights draws the lights without shadows
 
 private:
   enum Kind
@@ -40,7 +40,7 @@ private:
     kVariant_Plain,
     kVariant_Specular,
     kVariant_Shadow,
-    kVariant_ShadowBlend,  // cross-fades between two shadow maps
+    kVariant_ShadowBlend,  // fades from one shadow map to another
     kVariantCount
   };
 
@@ -56,7 +56,8 @@ private:
   void SetLightConstants(VaelLightShader& shader, VaelLightData& data) const;
   void SetShadowConstants(VaelLightShader& shader, VaelLightData& data, const VLightShadow& shadow) const;
 
-  VSmartPtr<VCompiledTechnique> m_Techniques[kKindCount][kVariantCount];  // null where compilation failed
-  std::map<std::pair<Kind, Variant>, VSmartPtr<VCompiledTechnique>> m_OwnAttenuationTechniques;  // created on demand
+  VSmartPtr<VCompiledTechnique> m_Techniques[kKindCount][kVariantCount];  // null if the shader could not be compiled
+  // Created when they are needed.
+  std::map<std::pair<Kind, Variant>, VSmartPtr<VCompiledTechnique>> m_OwnAttenuationTechniques;
   VSmartPtr<VTextureObject> m_DefaultAttenuation;
 };

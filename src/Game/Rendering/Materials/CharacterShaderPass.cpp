@@ -57,7 +57,7 @@ ThreeDirLights ComputeThreeDirLights(const hkvVec3& fromCamera, const hkvMat3& c
   hkvVec3 behind = GetLightFrom(-behindDirection, placeColors);
   hkvVec3 fill = GetLightFrom(-fillDirection, placeColors);
 
-  // A black lamp borrows the colour of another one, or else the colour from below.
+  // A black light gets the colour of another light or, if all are black, the colour of the light from below.
   hkvVec3 spare = GetLightFrom({0, 0, -1}, placeColors);
   if (IsWithin(spare, minimum))
     spare = {minimum, minimum, minimum};

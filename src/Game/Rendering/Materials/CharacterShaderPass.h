@@ -6,8 +6,9 @@
 
 class VisBaseEntity_cl;
 
-// The shader pass of characters, with three-point lighting. The lights take their colours from the local ambient light
-// and are placed relative to the camera, so that the figure stays readable.
+// The shader pass of characters, with three-point lighting. The colours of the lights come from the ambient light at
+// the character's position. The lights are placed relative to the camera, so that the character is always clearly
+// visible.
 class CharacterShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -16,7 +17,7 @@ public:
   void PostCompileFunction() override;
   void AddMaterialTags(const SurfaceMaterial& material, VTechniqueConfig& config) override;
 
-  // Sets the entity that the lights follow, or null. The mode is only stored for the caller.
+  // Sets the entity to which the lights are adapted, or null. The mode is only stored for the caller.
   void SetEntity(VisBaseEntity_cl* entity, int lightingMode = 0);
 
 protected:
@@ -34,7 +35,7 @@ private:
 // and the colour of the back light.
 using ThreeDirLights = std::array<hkvVec4, 5>;
 
-// The ambient colours are those of the light grid along +x, -x, +y, -y, +z and -z. The factors are minimum brightness,
-// key, back and fill.
+// The ambient colours are those of the light grid in the directions +x, -x, +y, -y, +z and -z. The factors are minimum
+// brightness, key, back and fill.
 ThreeDirLights ComputeThreeDirLights(const hkvVec3& fromCamera, const hkvMat3& cameraRotation,
                                      const std::array<hkvVec3, 6>& placeColors, const std::array<float, 4>& factors);

@@ -23,17 +23,17 @@ namespace
 {
 constexpr float kHalfTurn = std::numbers::pi_v<float>;
 
-constexpr float kWaveLength = 1.25f;  // in the time of drops
+constexpr float kWaveLength = 1.25f;  // in units of the drops' timers
 constexpr float kDropSpeed = kWaveLength * 1.5f;
 constexpr float kDropDelaySpread = kDropSpeed * 0.5f;
 constexpr float kRingEnd = -0.25f;
 
-float DrawShare()  // 0 to 1
+float DrawShare()  // returns a random number from 0 to 1
 {
   return static_cast<float>(EngineRand()) / kEngineRandMax;
 }
 
-float Wrap(float value, float period = 1.0f)  // into [0, period)
+float Wrap(float value, float period = 1.0f)  // returns a value in [0, period)
 {
   const float wrapped = value - std::floor(value / period) * period;
   return wrapped < period ? wrapped : 0.0f;
@@ -135,7 +135,7 @@ void WaterSurfaceShaderPass::AddMaterialTags(const SurfaceMaterial& material, VT
     config.AddInclusionTag("WATER_SCALE_WAVE_BY_SPEED");
 }
 
-// Draws random numbers inside braces, which fix their order from left to right.
+// Sets random values for the waves. Braces are used because they guarantee the order of the random numbers.
 void WaterSurfaceShaderPass::RandomizeWaves()
 {
   for (int drop = 0; drop < kDropCount; ++drop)
@@ -150,7 +150,7 @@ void WaterSurfaceShaderPass::RandomizeWaves()
   };
   const hkvVec2 first{DrawShare() * 0.14f + 0.0425f, DrawShare() * 0.25f + 0.4f};
   m_Lines[0] = drawLine();
-  // Across the first one, and a little faster.
+  // The second layer moves across the first one, and slightly faster.
   const hkvVec2 second{-first.x - (DrawShare() + 1.0f) * 0.0125f, first.y + DrawShare() * 0.1f + 0.05f};
   m_Lines[1] = drawLine();
   m_LineVelocities[0] = {first.x * LineSpeed.x, first.y * LineSpeed.y};

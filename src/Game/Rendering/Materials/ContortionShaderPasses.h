@@ -4,7 +4,7 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Game/Rendering/Materials/VaelCompiledShaderPass.h"
 
-// A pass that distorts a copy of the scene, which the distortion effect supplies.
+// A pass that distorts a copy of the scene. ContortionEffects provides the copy.
 class ContortionShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -12,8 +12,8 @@ class ContortionShaderPass : public VaelCompiledShaderPass
 public:
   void PostCompileFunction() override;
 
-  // Sets "SceneTexture", "BlurredSceneTexture" and their size in pixels; the textures may be null. Surface passes use
-  // surfaceBlurred.
+  // Sets "SceneTexture", "BlurredSceneTexture" and their size in pixels. The textures may be null. Passes for surfaces
+  // use surfaceBlurred.
   virtual void SetSceneTextures(VTextureObject* scene, VTextureObject* blurred, VTextureObject* surfaceBlurred,
                                 float width, float height);
 };
@@ -28,7 +28,7 @@ public:
                         float height) override;
 };
 
-// The rippling shell around objects in ultraviolet light.
+// Draws a shell with ripples around objects in ultraviolet light.
 class UvVolumeShaderPass : public ContortionSurfaceShaderPass
 {
   V_DECLARE_CLASS
@@ -38,7 +38,7 @@ public:
   void ApplyMaterial(const SurfaceMaterial& material) override;
 
   float ScaleSpeed = 0.0f;   // cycles per second
-  float ScaleHeight = 0.0f;  // of the ripples
+  float ScaleHeight = 0.0f;  // height of the ripples
 
 protected:
   void OnSceneUpdated() override;
@@ -51,7 +51,8 @@ private:
 };
 void LoadRippleTexture(UvVolumeShaderPass& pass);
 
-// Water and watery screen distortion: the ripples of two drops and two scrolling wave layers.
+// Water, and screen distortion that looks like water. It consists of the ripples of two drops and two moving wave
+// layers.
 class WaterSurfaceShaderPass : public ContortionSurfaceShaderPass
 {
   V_DECLARE_CLASS
@@ -67,7 +68,7 @@ public:
   float m_InverseWaveScaleSize = 1.0f;
   hkvVec4 LineSpeed{1, 1, 1, 1};
   hkvVec4 LineScale{1, 1, 1, 1};
-  void RandomizeWaves();  // call it after changing the wave layers
+  void RandomizeWaves();  // call this after changing the wave layers
 
 protected:
   void OnSceneUpdated() override;
@@ -84,17 +85,17 @@ private:
     float size = 0.0f;
     float scale = 4.0f;
   };
-  struct Drop  // laid out as the shader reads it
+  struct Drop  // has the layout that the shader expects
   {
     hkvVec2 position;
     Ring rings[kRingCount];
   };
-  struct Line  // laid out as the shader reads it
+  struct Line  // has the layout that the shader expects
   {
     hkvVec2 offset;
     hkvVec2 scale;
   };
-  float m_DropTimers[kDropCount][kRingCount] = {};  // count down while the rings expand
+  float m_DropTimers[kDropCount][kRingCount] = {};  // decrease while the rings expand
   Drop m_Drops[kDropCount];
   hkvVec2 m_LineVelocities[2];
   Line m_Lines[2];

@@ -12,7 +12,7 @@ V_DEFINE_CLASS(InferredShaderProvider, BaseShaderProvider, GameModule);
 
 namespace
 {
-constexpr int kEffectFlags = 2;  // what the engine is told of the callers' flags
+constexpr int kEffectFlags = 2;  // the flags that are passed on to the engine
 constexpr int kPassType_AfterOpaque = 2;
 
 const MaterialPassShader kInitialShader{"ShaderLibsInferred/Initial.ShaderLib", "InitialPass"};
@@ -26,7 +26,8 @@ const MaterialPassShader& ChooseShader(const SurfaceMaterial& material, SurfaceM
   return material.m_Passes[pass].library.IsEmpty() ? usual : material.m_Passes[pass];
 }
 
-// Checks for the library itself, because the engine's warning would not name the material.
+// Creates an effect. Tests whether the library exists, because the engine's warning would not contain the name of the
+// material.
 VSmartPtr<VCompiledEffect> CreateEffect(const MaterialPassShader& shader, const VString& parameters, int flags,
                                         const char* quote = "")
 {
@@ -63,8 +64,8 @@ struct Tag
   bool holds;
 };
 
-// Finds the technique for the given tags, those that all passes share, and those that the class of the effect's pass
-// adds.
+// Finds the technique for the given tags, combined with the tags of all passes and those that the class of the effect's
+// pass adds.
 VSmartPtr<VCompiledTechnique> FindTechnique(const VCompiledEffect& effect, const VisSurface_cl& surface,
                                             const SurfaceMaterial& material, std::vector<Tag> tags)
 {
@@ -91,7 +92,8 @@ void AssignShadowTechnique(VisSurface_cl& surface, const VCompiledEffect& effect
   if (surface.m_State.transparency == kBlend_AlphaTest)
     config.AddInclusionTag("ALPHATEST");
   const VSmartPtr<VCompiledTechnique> technique = effect.FindCompatibleTechnique(&config);
-  // An effect that has none answers with its usual technique, which would draw colours into the shadow map.
+  // For an effect without a shadow technique, this is its normal technique, which would write colours into the shadow
+  // map.
   if (technique && technique->GetPassCount() > 0 && technique->GetPass(0)->GetName().BeginsWith("Shadow"))
     surface.SetTechnique(VisSurface_cl::kTechnique_ShadowFill, technique);
 }
@@ -107,7 +109,7 @@ void AssignStandIn(VisSurface_cl& surface)
   surface.SetTechnique(VisSurface_cl::kTechnique_Initial, effect->GetDefaultTechnique());
 }
 
-// How far the normal map of glass may shift what is seen in it, and the shape of that map.
+// Returns how far the normal map of glass may shift the refracted picture, and the aspect ratio of that map.
 hkvVec4 GetRefractParallax(const VisSurface_cl& surface, const SurfaceMaterial& material)
 {
   const VTextureObject* normals = surface.GetTexture(VSurfaceTexture::Normal).GetTexture();
@@ -259,7 +261,7 @@ bool InferredShaderProvider::AssignInitialTechnique(VisSurface_cl& surface, cons
   const VSmartPtr<VCompiledTechnique> technique =
       FindTechnique(*effect, surface, material,
                     {{"BLENDING_PREMULTIPLIEDALPHA", isTransparent && isPremultiplied},
-                     {"FADES", !surface.GetMesh() || surface.GetMesh()->IsDynamic()},  // level geometry never does
+                     {"FADES", !surface.GetMesh() || surface.GetMesh()->IsDynamic()},  // level geometry never fades
                      {"VMATERIAL_NORMALMAP", surface.GetTexture(VSurfaceTexture::Normal) && !isFlat},
                      {"VMATERIAL_CUBE_REFLECTION", isTransparent && material.m_Reflection.isOn}});
   if (!technique)

@@ -45,7 +45,7 @@ std::vector<const TiXmlElement*> GetChildren(const TiXmlNode* parent, const char
   return children;
 }
 
-VString ReadText(const TiXmlElement& parent, const char* name)  // "" when there is none
+VString ReadText(const TiXmlElement& parent, const char* name)  // returns "" if there is no such element
 {
   const TiXmlElement* child = parent.FirstChildElement(name);
   return child ? child->GetText() : nullptr;
@@ -67,7 +67,7 @@ bool IsTrue(const char* attribute)
   return VString(attribute) == "true";
 }
 
-// Null when the material says nothing about it.
+// Returns null if the material doesn't define this effect.
 const TiXmlElement* ReadEffect(const TiXmlElement& material, const char* name, MaterialSwitch& state, float& multiplier)
 {
   const TiXmlElement* element = material.FirstChildElement(name);

@@ -2,7 +2,7 @@
 
 #include "Game/Rendering/Materials/SurfaceMaterial.h"
 
-// One <material> of a file. docs/materials.md explains the format.
+// A <material> element of a file. docs/materials.md explains the format.
 struct MaterialEntry
 {
   VString prefix;
@@ -10,9 +10,9 @@ struct MaterialEntry
   VSmartPtr<SurfaceMaterial> definition;
 };
 
-// Warns and returns nothing if the file can't be read.
+// Prints a warning and returns an empty list if the file can't be read.
 std::vector<MaterialEntry> ReadMaterialFile(const char* fileName);
 
-// Reports each distinct warning only once, because materials are shared by many surfaces and reloaded with every new
+// Prints each warning only once, because many surfaces share a material, and materials are loaded again for each new
 // renderer.
 void WarnAboutMaterial(const VString& text);

@@ -11,21 +11,23 @@ class IVRendererNode;
 class SurfaceMaterial;
 class VaelCompiledShaderPass;
 
-// Holds the material definitions from "materialsvael.xml" and "materialsvael_dlc1.xml" to "..._dlc20.xml", and the list
-// of shader passes that need renderer data. Created once; it reads the files when start-up is complete.
+// Contains the material definitions in "materialsvael.xml" and "materialsvael_dlc1.xml" to "..._dlc20.xml", and the
+// list of shader passes that need data from the renderer. It is created once, and reads the files when the start-up is
+// complete.
 class MaterialManager : public IVisCallbackHandler_cl
 {
 public:
   MaterialManager();
   ~MaterialManager() override;
-  static MaterialManager* Get();  // or null
+  static MaterialManager* Get();  // null if there is none
 
-  // Reloads the files and reassigns all surfaces' shaders. A later definition replaces an earlier one of the same name.
+  // Loads the files again and assigns new shaders to all surfaces. If there are several definitions with the same name,
+  // the last one is used.
   void LoadAll();
   const SurfaceMaterial* FindDefinition(const VString& prefix) const;  // case-sensitive; null if not found
   const VString& ResolveSynonym(const VString& name) const;            // returns the name itself if it is not a synonym
 
-  // Registered passes receive the buffers and sizes of the renderer node being drawn.
+  // Registered passes get the buffers and sizes of the renderer node that is drawn.
   void RegisterShaderPass(VaelCompiledShaderPass& pass);
   void UnregisterShaderPass(VaelCompiledShaderPass& pass) { m_ShaderPasses.erase(&pass); }
   const std::set<VaelCompiledShaderPass*>& GetShaderPasses() const { return m_ShaderPasses; }

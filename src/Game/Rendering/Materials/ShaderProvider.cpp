@@ -64,7 +64,7 @@ void SetCubemapCommand(const ConsoleArgs& args)
     SelectSceneCubeMap(args.GetString(1), *provider);
 }
 
-// Characters are the entities whose bones place them.
+// Returns the tag for skinned entities. These are the characters.
 VTechniqueConfig GetSkinnedTechniqueConfig(const VisBaseEntity_cl* entity)
 {
   return VTechniqueConfig(entity && entity->HasBonesInWorld() ? "VERTEX_SKINNED_TEXTURE" : "");

@@ -7,7 +7,7 @@ class SurfaceMaterial;
 class VTextureObject;
 class VisBaseEntity_cl;
 
-// Base of the game's shader providers. It holds the environment cube map for reflections.
+// Base of the game's shader providers. It contains the environment cube map for reflections.
 class BaseShaderProvider : public IVisShaderProvider_cl
 {
   V_DECLARE_CLASS
@@ -15,16 +15,17 @@ class BaseShaderProvider : public IVisShaderProvider_cl
 public:
   explicit BaseShaderProvider(bool usesBakedLight);
   ~BaseShaderProvider() override;
-  static BaseShaderProvider* GetCurrent();  // null if the current provider is not one of these
+  static BaseShaderProvider* GetCurrent();  // null if the current provider is not derived from this class
 
   // Recreates all techniques of the surface from the material.
   virtual void CreateSurfaceEffects(VisSurface_cl& surface, const SurfaceMaterial& material, int flags) = 0;
-  virtual void CreateMaterialEffects(VisSurface_cl& surface, int flags) = 0;  // derives the material from the surface
+  // Determines the material from the surface.
+  virtual void CreateMaterialEffects(VisSurface_cl& surface, int flags) = 0;
 
-  // The strength scales all reflections. Surfaces that already have shaders are not updated.
+  // The strength is a factor on all reflections. Surfaces that already have shaders are not changed.
   void SetCubeMap(const char* path, float strength);
-  void TakeCubeMapOfScene();                                // ignored if the scene names none
-  VTextureObject* GetCubeMap() const { return m_CubeMap; }  // or null
+  void TakeCubeMapOfScene();                                // no effect if the scene defines no cube map
+  VTextureObject* GetCubeMap() const { return m_CubeMap; }  // null if there is none
 
 protected:
   bool UsesBakedLight() const { return m_UsesBakedLight; }
@@ -36,8 +37,8 @@ private:
   float m_CubeMapStrength = 1.0f;
 };
 
-// Gives each opaque surface a technique for the initial pass and one for the composition pass, and each translucent
-// surface a single one. A surface with missing or broken shaders is drawn chequered.
+// Creates the techniques of surfaces. Opaque surfaces get one for the initial pass and one for the composition pass;
+// translucent surfaces get a single one. Surfaces with missing or invalid shaders get a chequered pattern.
 class InferredShaderProvider : public BaseShaderProvider
 {
   V_DECLARE_CLASS
@@ -45,7 +46,7 @@ class InferredShaderProvider : public BaseShaderProvider
 public:
   explicit InferredShaderProvider(bool usesBakedLight = false) : BaseShaderProvider(usesBakedLight) {}
 
-  // Cheap shaders: solid things have no relief, and mirror the light that falls on them instead of the room.
+  // Uses faster shaders: solid objects have no relief, and reflect the light that they receive instead of the room.
   bool m_HasLowDetail = false;
 
   void SetEffect(VisSurface_cl& surface, VCompiledEffect* effect, const VTechniqueConfig* config) override;
@@ -60,7 +61,8 @@ public:
   void CreateMaterialEffects(VisSurface_cl& surface, int flags) override;
 
 private:
-  // These warn and return null on failure. They also output the parameters that the composition pass shares.
+  // These functions print a warning and return null on failure. They also return the parameters that the composition
+  // pass shares.
   VSmartPtr<VCompiledEffect> CreateInitialEffect(VisSurface_cl& surface, const SurfaceMaterial& material, int flags,
                                                  VString& parameters);
   VSmartPtr<VCompiledEffect> CreateUnlitEffect(VisSurface_cl& surface, const SurfaceMaterial& material, int flags,
@@ -75,13 +77,13 @@ private:
   void BindTechnique(VCompiledTechnique& technique, const SurfaceMaterial& material, VisSurface_cl& surface);
 };
 
-// Exists only so that files which name this class still load.
+// Only exists so that files which contain this class name can be loaded.
 class VaelDeferredShaderProvider : public BaseShaderProvider
 {
   V_DECLARE_CLASS
 };
 
-// Selects the environment cube map for a scene. Unknown scenes get the museum's.
+// Selects the environment cube map for a scene. Unknown scenes get the one of the museum.
 void SelectSceneCubeMap(std::string_view sceneName, BaseShaderProvider& provider);
 void SetCubemapCommand(const ConsoleArgs& args);
 

@@ -33,7 +33,7 @@ struct Plant
   bool isDoubleSided = true;
   int blendMode = kBlend_AlphaTest;
 };
-constexpr Plant kPlants[] = {  // by kind, from 1
+constexpr Plant kPlants[] = {  // index 0 is plant kind 1
     {"treeleaves"},
     {"leaves", 0.03f},
     {"grass", 0.03f},
@@ -56,7 +56,7 @@ bool HasOwnInitialShader(const VString& prefix)
   return definition && !definition->m_Passes[SurfaceMaterial::kPass_Initial].library.IsEmpty();
 }
 
-// Splits a material's name at each "_". Returns at least one token, with synonyms replaced.
+// Splits a material's name at each "_". Returns at least one part. Synonyms are replaced.
 std::vector<VString> SplitName(std::string_view name)
 {
   std::vector<VString> tokens;
@@ -73,8 +73,8 @@ std::vector<VString> SplitName(std::string_view name)
   return tokens;
 }
 
-// The mesh decides the base material of characters and skies, except for surfaces of a sky that have shaders of their
-// own. Returns "" for all others.
+// Returns the base material of meshes of characters and skies, except for surfaces of a sky that have their own
+// shaders. Returns "" for all others.
 VString FindBaseOfMesh(const VBaseMesh* mesh, const std::vector<VString>& tokens)
 {
   std::string_view name = mesh ? mesh->GetFilename().View() : "";
@@ -97,14 +97,14 @@ void TakeIfPresent(MaterialSwitch& value, const MaterialSwitch& other)
 }
 }
 
-// Reads infinity and NaN as 0: one infinite colour would spread over the whole picture.
+// Returns 0 for infinity and NaN, because a single infinite colour would spread over the whole picture.
 float ReadMaterialNumber(const char* text)
 {
   const float number = std::strtof(text, nullptr);
   return std::isfinite(number) ? number : 0.0f;
 }
 
-// Finding out
+// Determining the material
 
 SurfaceMaterial::SurfaceMaterial(VisSurface_cl* surface) : m_Surface(surface)
 {
@@ -136,7 +136,7 @@ void SurfaceMaterial::Resolve()
     ApplyPlantDefaults(hasBaseOfMesh ? "" : tokens.back().View());
 }
 
-// "name=value;name-value"
+// The user data has the form "name=value;name=value".
 void SurfaceMaterial::ReadUserData()
 {
   for (const VString& text : SplitString(m_Surface->m_UserData, ';'))
@@ -211,7 +211,7 @@ void SurfaceMaterial::MergeMultipliers(const SurfaceMaterial& definition)
     m_EmissiveMultiplier = GetFloatParam("EmissMod", definition.m_EmissiveMultiplier);
 }
 
-// Simple surfaces without gloss texture are dull; others are glossy all over.
+// Without a gloss texture, simple surfaces are not glossy, and others are completely glossy.
 void SurfaceMaterial::UpdateGlossTexture()
 {
   VTextureLink& gloss = m_Surface->GetTexture(VSurfaceTexture::Gloss);

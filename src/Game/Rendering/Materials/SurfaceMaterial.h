@@ -10,7 +10,7 @@
 
 class VisSurface_cl;
 
-// The type of surface that a material name implies, independent of its definition.
+// The type of surface, which is determined by the material's name, not by its definition.
 enum class MaterialType
 {
   Simple = 0,
@@ -42,7 +42,7 @@ enum MaterialBlendMode : int
   kBlend_PremultipliedAlpha = 10
 };
 
-float ReadMaterialNumber(const char* text);  // 0 unless the text is a finite number
+float ReadMaterialNumber(const char* text);  // 0 if the text is not a finite number
 
 // A boolean that a definition may leave unset.
 struct MaterialSwitch
@@ -57,34 +57,34 @@ struct MaterialParam
 {
   VString name;
   VString value;
-  bool isExported = false;  // set by the artist; passed to all shaders of the surface
+  bool isExported = false;  // set by the artist; the parameter is passed to all shaders of the surface
 };
 
-// A material's override of the default shaders.
+// A shader that a material uses instead of the default one.
 struct MaterialPassShader
 {
-  VString library;  // "" uses the default library
+  VString library;  // "" for the default library
   VString effect;
   unsigned int flags = 0;  // VSurfaceFlags to set on the surface
-  VString origin = {};     // file and line, for warnings
+  VString origin = {};     // file and line for warnings
 };
 
 // Describes how a surface is lit and drawn, and with which shaders. It is either a definition from the material files,
-// or the result of applying definitions to one surface according to its name, model and user data.
+// or the result of applying definitions to a surface, depending on its name, model and user data.
 class SurfaceMaterial : public VRefTarget
 {
 public:
   SurfaceMaterial() = default;  // an empty material
-  // Derives the material of a surface. Also assigns a gloss texture to the surface if the material needs one.
+  // Determines the material of a surface. If the material needs a gloss texture, also assigns one to the surface.
   explicit SurfaceMaterial(VisSurface_cl* surface);
 
   void ApplyRenderStates(VisSurface_cl& surface) const;
 
   // Named parameters
-  const MaterialParam* FindParam(std::string_view name) const;  // or null
-  // An existing exported parameter stays exported.
+  const MaterialParam* FindParam(std::string_view name) const;  // null if there is none
+  // If the parameter is exported already, it stays exported.
   void SetParam(std::string_view name, std::string_view value, bool isExported);
-  // "r,g,b,a"; trailing components are optional.
+  // Reads "r,g,b,a". The last values are optional.
   hkvVec4 GetColorParam(std::string_view name, const hkvVec4& defaultColor) const;
   float GetFloatParam(std::string_view name, float defaultValue) const;
   bool GetBoolParam(std::string_view name, bool defaultValue) const;  // true if the value starts with "t" or "T"
@@ -105,7 +105,7 @@ public:
   MaterialSwitch m_Reflection;
   MaterialSwitch m_Refraction;
   MaterialSwitch m_Emissive;
-  MaterialSwitch m_Fresnel;  // reflects more at grazing angles
+  MaterialSwitch m_Fresnel;  // stronger reflections at grazing angles
   hkvVec4 m_Ambient{0, 0, 0, 0};
 
   std::optional<int> m_BlendMode;  // a surface transparency type
@@ -123,12 +123,13 @@ public:
   static constexpr int kMaxIndices = 8;
   int m_IndexCount = 0;  // number of definitions applied
   std::array<int, kMaxIndices> m_Indices{};
-  int m_DefinitionIndex = 0;  // for a definition: its position in the files, starting at 1
+  int m_DefinitionIndex = 0;  // position of a definition in the files, beginning with 1
 
 private:
   void Resolve();
   void ReadUserData();
-  bool Apply(const VString& prefix);  // applies that prefix's type and definition; false if it has no definition
+  // Applies the type and the definition of this prefix; false if there is no definition.
+  bool Apply(const VString& prefix);
   void Merge(const SurfaceMaterial& definition);
   void MergeSwitches(const SurfaceMaterial& definition);
   void MergeAmbient(const SurfaceMaterial& definition);

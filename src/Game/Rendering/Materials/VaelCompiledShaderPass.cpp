@@ -43,7 +43,7 @@ void VaelCompiledShaderPass::PostCompileFunction()
     materials->RegisterShaderPass(*this);
 }
 
-// The engine binds the bones of each entity as it draws it.
+// The engine binds the bones of each entity when it draws that entity.
 void VaelCompiledShaderPass::SetUpBoneSampler()
 {
   m_BoneSampler = GetSamplerIndexByName(VShaderStage::Vertex, "BoneMatrices");
@@ -67,7 +67,7 @@ bool VaelCompiledShaderPass::UpdateShaderParam(const char* name, const char* val
 
 bool VaelCompiledShaderPass::IsEqual(const VCompiledShaderPass& other) const
 {
-  return VShadowMapFillShaderPass::IsEqual(other) &&  // then it is of this class
+  return VShadowMapFillShaderPass::IsEqual(other) &&  // if this is true, other is also a VaelCompiledShaderPass
          m_Indices == static_cast<const VaelCompiledShaderPass&>(other).m_Indices;
 }
 
@@ -132,7 +132,8 @@ void VaelCompiledShaderPass::BindRendererNode(const IVRendererNode& node)
   float farPlane = 0.0f;
   node.GetClipPlanes(nearPlane, farPlane);
   SetPixelConstant("DepthThreshold", {kSameSurfaceDistance / farPlane, 0, 0, 0});
-  if (const VTextureObject* buffer = node.GetGBuffer(IVRendererNode::kGBuffer_Normals))  // as large as the view
+  // Has the same size as the view.
+  if (const VTextureObject* buffer = node.GetGBuffer(IVRendererNode::kGBuffer_Normals))
   {
     const auto width = static_cast<float>(buffer->GetWidth()), height = static_cast<float>(buffer->GetHeight());
     for (const char* name : {"InvTexSize_Output", "InvTexSize_GBuffer"})
@@ -149,7 +150,8 @@ void VaelCompiledShaderPass::BindRendererNode(const IVRendererNode& node)
 
 // Each object
 
-// Outlines are drawn where this number changes: 0 is the selected entity, 1 what never moves, 255 has none.
+// Outlines are drawn where this number changes. 0 is the selected entity, 1 stands for static objects, and 255 for
+// objects without an outline.
 VDrawAnswer VaelCompiledShaderPass::SetPerObjectData(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object)
 {
   constexpr float kStep = 1.0f / 255.0f;
@@ -159,7 +161,8 @@ VDrawAnswer VaelCompiledShaderPass::SetPerObjectData(VCompiledShaderPass& pass, 
   if (!self.m_PerObjectData.IsPresent())
     return VDrawAnswer::Draw;
   const auto* entity = kind == VDrawnObject::Entity ? static_cast<const VisBaseEntity_cl*>(object) : nullptr;
-  const bool isFading = entity && entity->GetOpacity() < 1.0f;  // it would have an outline around every pixel
+  // A fading entity would get an outline around every pixel.
+  const bool isFading = entity && entity->GetOpacity() < 1.0f;
   if (object && object == SelectionComponent::SelectedEntity && !isFading)
     self.m_ObjectData = {0, 0, 0, 0};
   else if (self.NoOutline || isFading)

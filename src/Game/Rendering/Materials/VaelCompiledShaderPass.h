@@ -9,8 +9,8 @@ class IVRendererNode;
 class SurfaceMaterial;
 class VTechniqueConfig;
 
-// Base of the game's shader passes. It fills the constants and samplers that the pass declares from the material, the
-// renderer node and each drawn object. See docs/shaders.md.
+// Base of the game's shader passes. It sets the constants and samplers that the pass declares, with values of the
+// material, the renderer node and each drawn object. See docs/shaders.md.
 class VaelCompiledShaderPass : public VShadowMapFillShaderPass, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -23,32 +23,34 @@ public:
   bool UpdateShaderParam(const char* name, const char* value) override;
   bool IsEqual(const VCompiledShaderPass& other) const override;
 
-  // Applies the surface's material. Overrides call the base class first, then read their own parameters.
+  // Applies the surface's material. Overrides must call the base class first, and then read their own parameters.
   virtual void ApplyMaterial(const SurfaceMaterial& material);
   virtual void AddMaterialTags(const SurfaceMaterial& /*material*/, VTechniqueConfig& /*config*/) {}
 
-  bool NoOutline = false;  // from the material
+  bool NoOutline = false;  // set by the material
 
-  void SetCubeMap(VTextureObject* texture);  // sets the scene's cube map, unless the material names its own
-  // A material may name a cube map that the level captures ("CapturedCubeMap"). It replaces the material's other one
-  // once it is complete, whichever of the two is loaded first.
+  void SetCubeMap(VTextureObject* texture);  // sets the scene's cube map, unless the material defines its own one
+  // Binds the cube map that the level captures, if the material names one ("CapturedCubeMap"). Once it is complete, it
+  // replaces the material's other cube map, whichever of them is loaded first.
   void BindCapturedCubeMap();
-  // Both do nothing if there is no such sampler. A file is loaded at full detail; null or a missing file binds black.
+  // These functions do nothing if there is no such sampler. Files are loaded at full resolution. A null texture or a
+  // missing file binds black.
   void BindPixelTexture(std::string_view sampler, VTextureObject* texture) { SetTexture(sampler, texture); }
   void LoadPixelTexture(std::string_view sampler, const char* fileName);
-  void BindRendererNode(const IVRendererNode& node);  // takes its buffers and sizes
+  void BindRendererNode(const IVRendererNode& node);  // uses the buffers and sizes of the node
 
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 protected:
   void SetPixelConstant(std::string_view name, const hkvVec4& value);
 
-  // Updated passes are called after each scene update, before rendering. A pass that overrides neither OnNewFrame nor
-  // OnSceneUpdated is called only once.
+  // If set, the functions below are called after each scene update, before rendering. A pass that overrides neither
+  // OnNewFrame nor OnSceneUpdated is called only once.
   void SetUpdated(bool isUpdated);
-  virtual void OnNewFrame() { m_WantsNewFrames = false; }  // once a frame, even if the scene is updated several times
-  virtual void OnSceneUpdated();                           // after OnNewFrame
-  virtual void OnFirstUpdate() {}                          // after the first OnSceneUpdated
+  // Called once a frame, even if the scene is updated several times.
+  virtual void OnNewFrame() { m_WantsNewFrames = false; }
+  virtual void OnSceneUpdated();   // called after OnNewFrame
+  virtual void OnFirstUpdate() {}  // called after the first call of OnSceneUpdated
 
 private:
   void SetUpBoneSampler();
@@ -57,16 +59,16 @@ private:
 
   VConstantBufferRegister m_PerObjectData;  // "PerObjectData"
   std::array<int, 4> m_Indices{};           // "i0" to "i3": indices of the material's definitions
-  hkvVec4 m_ObjectData;                     // of the last object drawn
+  hkvVec4 m_ObjectData;                     // values of the last object that was drawn
   int m_BoneSampler = -1;                   // "BoneMatrices"
   bool m_HasOwnCubeMap = false;
   VString m_CapturedCubeMapName;
   bool m_WantsNewFrames = true;
   bool m_IsFirstUpdatePending = true;
-  int64_t m_LastFrame = -1;  // application frame number
+  int64_t m_LastFrame = -1;  // frame number of the application
 };
 
-// Surfaces lit from the lighting buffer. The base class does all the work.
+// Surfaces that are lit by the lighting buffer. They need no functions in addition to the base class.
 class InferredLitShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -83,7 +85,7 @@ public:
   static void SetGammaOfAll(float gamma);
 };
 
-// Counts the pixels within a luminance range, for the exposure histogram.
+// Counts the pixels in a range of luminance, for the exposure histogram.
 class HistogramOcclusionCheckShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -97,7 +99,7 @@ public:
 // Sets the luminance range.
 void SetPassParameter2F(const HistogramOcclusionCheckShaderPass& pass, float from, float to);
 
-// Sets "Timer" to the time and time step of the engine's timer, then of the game timer.
+// Sets "Timer" to the time and time step of the engine's timer, followed by those of the game timer.
 class FilmGrainShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -112,7 +114,7 @@ private:
   VConstantBufferRegister m_Timer;
 };
 
-// Plants, which their vertex shaders bend in the wind.
+// Plants. Their vertex shaders bend them in the wind.
 class VegetationShaderPass : public VaelCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -120,7 +122,7 @@ class VegetationShaderPass : public VaelCompiledShaderPass
 public:
   void PostCompileFunction() override;
 
-  // The shader constants as of the first update
+  // Values of the shader constants at the first update
   hkvVec4 m_Wind;   // "VegetationParams"
   hkvVec4 m_BaseZ;  // "fBaseZ"
 
@@ -129,7 +131,8 @@ protected:
   void OnFirstUpdate() override;
 
 private:
-  hkvVec4 GetVertexConstant(const VConstantBufferRegister& constant) const;  // 0 if the pass has no such constant
+  // Returns 0 if the pass has no such constant.
+  hkvVec4 GetVertexConstant(const VConstantBufferRegister& constant) const;
 
   VConstantBufferRegister m_WindRegister;
   VConstantBufferRegister m_BaseZRegister;

@@ -165,7 +165,8 @@ bool VLightShadowMap::CreateRenderTargets()
     m_Texture = VTextureObject::Create("<ShadowMap>", m_Size, m_Size, m_FillSet->GetColorFormat());
   if (!m_Texture)
     return false;
-  // The views of a light's static and dynamic map take turns in a frame, so the two can't share one.
+  // Within a frame, the views of the static and the dynamic map of a light are drawn alternately, so they need separate
+  // scratch textures.
   const int scratchIndex = m_IsStatic ? 0 : 1;
   const VTextureFormat format = m_FillSet->GetDepthStencilFormat();
   m_DepthStencilTarget = ScratchTexturePool_cl::GetScratchTexture(m_Size, m_Size, format, scratchIndex);
@@ -195,8 +196,8 @@ void VLightShadowMap::RemoveGenerator()
 
 // Point lights
 
-// The angles are a little wider than a face needs, and the rectangles keep apart: filters find the right depths around
-// the border of each triangle.
+// The views have slightly wider angles than the faces of the tetrahedron, and there are gaps between their rectangles.
+// So filters find correct depths around the border of each triangle.
 bool VLightShadowMapPoint::Init(int size, bool isStatic)
 {
   if (!VLightShadowMap::Init(2 * size, isStatic))
@@ -207,10 +208,10 @@ bool VLightShadowMapPoint::Init(int size, bool isStatic)
   const float middles[] = {0.75f + gap / 4, 0.25f - gap / 4};
   for (int i = 0; i < 2; ++i)
   {
-    VShadowMapView& lying = GetView(i);  // bottom, top
+    VShadowMapView& lying = GetView(i);  // bottom and top
     lying.PlaceInTexture({0.5f, middles[i]}, {length, length / 2});
     lying.SetFOV(kLongAngle, kShortAngle);
-    VShadowMapView& standing = GetView(2 + i);  // right, left
+    VShadowMapView& standing = GetView(2 + i);  // right and left
     standing.PlaceInTexture({middles[i], 0.5f}, {length / 2, length});
     standing.SetFOV(kShortAngle, kLongAngle);
   }

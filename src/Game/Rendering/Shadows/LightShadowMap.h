@@ -13,18 +13,18 @@ class VShadowMapView
 public:
   void PlaceInTexture(hkvVec2 middle, hkvVec2 size);  // in texture coordinates
   hkvMat4 GetTextureMatrix() const;
-  void SetFOV(float horizontal, float vertical);  // this and the next two apply to both contexts
+  void SetFOV(float horizontal, float vertical);  // this function and the next two change both contexts
   void SetClipPlanes(float nearPlane, float farPlane);
   void SetViewport(int textureWidth, int textureHeight);
-  void CopyTemplate();  // copies camera and projection to the render context
+  void CopyTemplate();  // copies the camera and projection from the template to the render context
   VisContextCamera_cl& GetCamera() const { return *m_TemplateContext->GetCamera(); }
 
-  float m_OrthographicSize = 0.0f;                          // 0 for perspective
-  VSmartPtr<VisRenderContext_cl> m_TemplateContext;         // keeps camera and projection for the map's whole life
+  float m_OrthographicSize = 0.0f;                          // 0 for a perspective projection
+  VSmartPtr<VisRenderContext_cl> m_TemplateContext;         // contains camera and projection as long as the map exists
   VSmartPtr<VisRenderContext_cl> m_RenderContext;           // null while there is no generator
-  const VDepthStencilState* m_DepthStencilState = nullptr;  // overrides the fill passes' own state
+  const VDepthStencilState* m_DepthStencilState = nullptr;  // replaces the depth state of the fill passes
 
-  struct Cascade  // bounding sphere of a slice of the camera's frustum
+  struct Cascade  // bounding sphere of a part of the camera's frustum
   {
     float centerDistance = 0.0f;
     float radius = 0.0f;
@@ -33,7 +33,7 @@ public:
   Cascade m_Cascade;
 
 private:
-  hkvMat4 m_AtlasMatrix;  // from clip space to its rectangle in the texture
+  hkvMat4 m_AtlasMatrix;  // from clip space to the view's rectangle in the texture
   hkvVec2 m_TopLeft;
   hkvVec2 m_Size;
 };
@@ -45,19 +45,20 @@ public:
   virtual VTextureObject* GetShadowMapTexture() const = 0;
   virtual int GetViewCount() const = 0;
   virtual VShadowMapView& GetView(int index) = 0;
-  virtual std::span<const hkvMat4> GetTextureMatrices() const = 0;  // world-to-texture matrices, one for each view
-  virtual void Update() = 0;                                        // once a frame while its light is visible
-  virtual void SetEnabled(bool enabled) = 0;                        // whether it is rendered as part of the frame
-  virtual void RenderNow() = 0;                                     // does nothing if it is already rendered
+  // From world to texture space, one matrix for each view.
+  virtual std::span<const hkvMat4> GetTextureMatrices() const = 0;
+  virtual void Update() = 0;                  // called once a frame while the light is visible
+  virtual void SetEnabled(bool enabled) = 0;  // determines whether the map is rendered as a part of the frame
+  virtual void RenderNow() = 0;               // does nothing if the map is already rendered
 };
 
-// A light's shadow map at one resolution. A static map is rendered once, and again only when its light moves; a dynamic
-// one is rendered every frame.
+// A light's shadow map at one resolution. A static map is rendered once, and again when its light moves. A dynamic map
+// is rendered in every frame.
 class VLightShadowMap : public IVShadowMapProvider
 {
 public:
-  // Creates the right kind of map for the component's light, or returns null if that is impossible. The size is in
-  // texels for each view.
+  // Creates the right kind of map for the component's light, or returns null if that is impossible. The size is that of
+  // one view in texels.
   static VSmartPtr<VLightShadowMap> Create(IVShadowMapComponent& component, int size, bool isStatic);
   ~VLightShadowMap() override;
 
@@ -69,13 +70,13 @@ public:
   void Update() override;
   void SetEnabled(bool enabled) override;
   void RenderNow() override;
-  void Redraw();  // renders it again, even if it is static
+  void Redraw();  // renders the map again, even if it is static
 
   IVShadowMapComponent& GetComponent() const { return m_Component; }
   bool IsStatic() const { return m_IsStatic; }
   VShadowFillSet& GetFillSet() const { return *m_FillSet; }
-  VShadowMapGeneratorBase* GetGenerator() const { return m_Generator; }           // null once a static map is finished
-  VTextureObject* GetDepthStencilTarget() const { return m_DepthStencilTarget; }  // likewise null then
+  VShadowMapGeneratorBase* GetGenerator() const { return m_Generator; }           // null once a static map is complete
+  VTextureObject* GetDepthStencilTarget() const { return m_DepthStencilTarget; }  // null once a static map is complete
 
 protected:
   VLightShadowMap(IVShadowMapComponent& component, int viewCount);
@@ -84,7 +85,7 @@ protected:
   virtual VSmartPtr<VShadowMapGeneratorBase> MakeGenerator() = 0;
   VisLightSource_cl& GetLight() const { return *m_Component.GetLight(); }
 
-  int m_Size = 0;  // of the square texture, which holds all views
+  int m_Size = 0;  // size of the square texture, which contains all views
 
 private:
   struct LightState
@@ -101,12 +102,12 @@ private:
   bool CreateGenerator();  // also creates the render targets
   void RemoveGenerator();
 
-  IVShadowMapComponent& m_Component;  // the owner
+  IVShadowMapComponent& m_Component;  // owner of the map
   const int m_ViewCount;
   bool m_IsStatic = true;
   std::array<VShadowMapView, IVShadowMapComponent::kMaxViews> m_Views;
   std::array<hkvMat4, IVShadowMapComponent::kMaxViews> m_TextureMatrices;
-  LightState m_LightState;  // the state for which the cameras were placed
+  LightState m_LightState;  // the light's state when the cameras were placed
   VSmartPtr<VShadowFillSet> m_FillSet;
   VSmartPtr<VShadowMapGeneratorBase> m_Generator;
   VSmartPtr<VTextureObject> m_Texture;

@@ -106,7 +106,7 @@ void VShadowFillSetLinear::Init(VLightShadowMap& shadowMap)
   const bool isEsm = shadowMap.GetComponent().m_ShadowMappingMode == IVShadowMapComponent::kMode_Esm;
   CreateTechniques(shadowMap, "/shaders/ShadowMapShaders.ShaderLib",
                    VTechniqueConfig(isEsm ? "LINEAR_DEPTH;ESM_DEPTH" : "LINEAR_DEPTH"));
-  if (!isEsm)  // whose lights read the colour target
+  if (!isEsm)  // lights with exponential shadows read the colour target instead
     DisableOpaquePixelShaders();
 }
 
@@ -157,7 +157,7 @@ void VShadowFillSetEsm::CreateBlurTechniques()
   m_Mix = VisShaders_cl::CreateTechnique("Esm_Mix", nullptr, nullptr, 0, library);
 }
 
-// A part of a pass counts as a whole one. The limit keeps a slip in a level's file from stopping the game.
+// Rounds the number of passes up. The limit prevents an error in a level file from stopping the game.
 static int CountPasses(float amount)
 {
   constexpr float kMostPasses = 16.0f;

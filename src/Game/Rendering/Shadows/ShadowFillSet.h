@@ -13,7 +13,7 @@ class VisRenderContext_cl;
 class VShadowFillSet : public VRefTarget
 {
 public:
-  enum Fill  // in the order of drawing
+  enum Fill  // kinds of surfaces, in the order in which they are drawn
   {
     kFill_Opaque,
     kFill_OpaqueDoubleSided,
@@ -24,24 +24,24 @@ public:
   };
 
   static VSmartPtr<VShadowFillSet> Create(int mode);  // null for an unknown mode
-  virtual void Init(VLightShadowMap& shadowMap) = 0;  // call it once the map has its texture
+  virtual void Init(VLightShadowMap& shadowMap) = 0;  // call it when the map has its texture
 
   VTextureFormat GetColorFormat() const { return VTextureFormat::Float1; }
   VTextureFormat GetDepthStencilFormat() const { return VTextureFormat::DepthStencil; }
   hkvVec4 GetClearColor() const { return {1, 1, 1, 1}; }  // the maximum distance
 
-  static std::optional<Fill> GetFill(const VisSurface_cl& surface);  // nullopt if the surface casts no shadow
-  VCompiledShaderPass* GetPass(Fill fill) const;                     // null when the shaders are missing
-  void PrepareView(int view) const;                                  // sets the view's constants on all passes
-  // Also works for a surface's own pass.
+  static std::optional<Fill> GetFill(const VisSurface_cl& surface);  // no value if the surface casts no shadow
+  VCompiledShaderPass* GetPass(Fill fill) const;                     // null if the shaders are missing
+  void PrepareView(int view) const;                                  // sets the constants of this view in all passes
+  // Can also be used for the own shadow pass of a surface.
   void PreparePass(VCompiledShaderPass& pass, int view, bool isDoubleSided) const;
-  virtual void PostProcess() {}  // after all views are drawn; may change the current context
+  virtual void PostProcess() {}  // called after all views are drawn; may change the current context
 
 protected:
   void CreateTechniques(VLightShadowMap& shadowMap, const char* library, const VTechniqueConfig& config);
   void DisableOpaquePixelShaders() const;
 
-  VLightShadowMap* m_ShadowMap = nullptr;  // the owner
+  VLightShadowMap* m_ShadowMap = nullptr;  // owner of the fill set
 
 private:
   std::array<VSmartPtr<VCompiledTechnique>, kFillCount> m_Techniques;
@@ -79,6 +79,6 @@ private:
   VSmartPtr<VCompiledTechnique> m_BlurVertical;
   VSmartPtr<VCompiledTechnique> m_Copy;
   VSmartPtr<VCompiledTechnique> m_Mix;
-  VSmartPtr<VisRenderContext_cl> m_Contexts[2];  // ping-pong between a scratch texture and the shadow map
-  int m_NextContext = 0;                         // the other one holds the current image
+  VSmartPtr<VisRenderContext_cl> m_Contexts[2];  // blurring alternates between a scratch texture and the shadow map
+  int m_NextContext = 0;                         // the other context contains the current image
 };

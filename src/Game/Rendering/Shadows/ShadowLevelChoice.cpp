@@ -53,7 +53,7 @@ ShadowLevelChoice::Level ShadowLevelChoice::GetDesiredLevel(const IVShadowMapCom
   const float gap = light.GetCenter().GetDistanceTo(m_Avatar->GetCenter()) - radii;
   if (gap < 0.0f)
     return kDynamic;
-  constexpr float kHysteresis = 25.0f;  // who stands on the border doesn't make the level flicker
+  constexpr float kHysteresis = 25.0f;  // prevents the level from flickering if the avatar stands at the boundary
   const float threshold = component.GetLevelSet()->GetTargetLevel() != kFar ? kHysteresis : -kHysteresis;
   return gap - m_Settings.fadeInMargin > threshold ? kFar : kNear;
 }
@@ -73,8 +73,9 @@ bool ShadowLevelChoice::IsMoreImportant(const VisLightSource_cl& a, const VisLig
 void ShadowLevelChoice::GrantDynamicLevels()
 {
   if (!m_Avatar)
-    return;  // the candidates are all still fading
-  // The comparison has tolerances, so it is no strict weak ordering. A stable sort copes with that.
+    return;  // all candidates are still fading
+  // The comparison has tolerances, so it is not a strict weak ordering. std::sort requires one, but a stable sort works
+  // without it.
   std::vector<Candidate>& candidates = m_Candidates[kDynamic];
   std::ranges::stable_sort(
       candidates, [this](const Candidate& a, const Candidate& b) { return IsMoreImportant(*a.light, *b.light); });

@@ -6,8 +6,8 @@
 
 struct ShadowSettings;
 
-// Chooses the detail level of every shadow for one frame. Lowering a level is free; raising one is rationed, because it
-// needs a new map.
+// Chooses the detail level of every shadow for one frame. Levels can be lowered at any time. The number of raised
+// levels is limited, because each needs a new map.
 class ShadowLevelChoice
 {
 public:
@@ -16,9 +16,9 @@ public:
         m_Avatar(avatar)
   {}
 
-  // Call these in order
-  void Consider(const IVShadowMapComponent& component);  // for each component that has a level set
-  void GrantDynamicLevels();                             // to the lights that matter most to the avatar
+  // Call these functions in this order.
+  void Consider(const IVShadowMapComponent& component);  // call it for each component that has a level set
+  void GrantDynamicLevels();                             // selects the lights that are most important for the avatar
   void GrantOneNearLevel() const;
 
 private:
@@ -33,6 +33,7 @@ private:
 
   const ShadowSettings& m_Settings;
   const std::optional<hkvAlignedBBox> m_Avatar;
-  std::vector<Candidate> m_Candidates[VShadowMapLevelSet::kLevelCount];  // those that want or have each level
-  int m_DynamicCount = 0;                                                // number of maps rendered every frame
+  // Components that need or already have each level.
+  std::vector<Candidate> m_Candidates[VShadowMapLevelSet::kLevelCount];
+  int m_DynamicCount = 0;  // number of maps that are rendered in every frame
 };

@@ -124,7 +124,7 @@ void IVShadowMapComponent::IVShadowMapComponent_BuildVarList(VARIABLE_LIST& list
 void IVShadowMapComponent::Serialize(VArchive& archive)
 {
   VaelComponent::Serialize(archive);
-  uint8_t version = 0;  // in its low four bits; all versions have the same fields
+  uint8_t version = 0;  // only the lower four bits are used; the fields are the same in all versions
   archive.Exchange(version);
   archive.ExchangeBoolAsInt(m_Enabled);
   archive.Exchange(m_GeometryTypes);
@@ -284,7 +284,8 @@ bool IVShadowMapComponent::InitializeShadows()
   SetBias(0, m_Bias[0]);
   if (m_Light->GetType() == VisLightType::Directional)
   {
-    // Nothing places the cameras of cascades, and a map from an unplaced one would darken at random.
+    // Shadows of directional lights are not supported, because the cameras of their cascades are never placed. Such a
+    // map would darken random areas.
     VisError_cl::Warning("IVShadowMapComponent::InitializeShadows: '%s' is a directional light, which casts no shadows",
                          m_Light->GetObjectKey().AsChar());
     return false;
@@ -334,8 +335,8 @@ bool IVShadowMapComponent::ReinitializeShadows()
 
 // For the lights
 
-// Maps are drawn before the frame knows which lights it sees, so that of a light that has just come into view, or has
-// just moved, is a frame late.
+// Renders maps that are not up to date. The regular pass comes before the visible lights of the frame are known, so the
+// map of a light that has just come into view, or has just moved, is one frame late.
 void IVShadowMapComponent::RenderShadowMapNow()
 {
   if (m_LevelSet && !m_IsWaiting)

@@ -85,7 +85,7 @@ void VShadowMapComponentSpotDir::Serialize(VArchive& archive)
   archive.Exchange(m_CameraUpdateInterval, m_CameraUpdateAngle, m_FadeOutStart, m_FadeOutEnd);
 }
 
-// The base has made the maps anew for all of this class's variables.
+// The base class creates new shadow maps for a changed variable. After that, the cascades must be applied to them.
 void VShadowMapComponentSpotDir::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
 {
   IVShadowMapComponent::OnVariableValueChanged(variable, text);
@@ -151,7 +151,7 @@ void VShadowMapComponentSpotDir::ComputeCascadeSpheres()
   float nearPlane = 0.0f, farPlane = 0.0f, fovX = 0.0f, fovY = 0.0f;
   camera->GetClipPlanes(nearPlane, farPlane);
   camera->GetFOV(fovX, fovY);
-  // How far a corner of the view lies from its axis, at a distance of 1
+  // Distance between a corner of the view and its axis, at a distance of 1
   const float spread = std::hypot(std::tan(fovX * 0.5f / kDegreesPerRadian), std::tan(fovY * 0.5f / kDegreesPerRadian));
 
   float start = nearPlane;

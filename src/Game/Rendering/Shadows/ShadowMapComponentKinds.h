@@ -2,7 +2,7 @@
 
 #include "Game/Rendering/Shadows/ShadowMapComponent.h"
 
-// The shadow of a point light. All its views use the first view's bias.
+// The shadow of a point light. All its views have the bias of the first one.
 class VShadowMapComponentPoint : public IVShadowMapComponent
 {
   V_DECLARE_CLASS
@@ -14,7 +14,7 @@ public:
   void SetBias(int view, float value) override;
 };
 
-// The shadow of a spot or directional light, or of a point light treated as a spot.
+// The shadow of a spotlight or directional light, or of a point light that is treated as a spotlight.
 class VShadowMapComponentSpotDir : public IVShadowMapComponent
 {
   V_DECLARE_CLASS
@@ -32,19 +32,19 @@ public:
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   void GetVariableAttributes(const VisVariable_cl& variable, VVariableAttributes& attributes) override;
 
-  // Its light
+  // The component's light
   VisLightType GetShadowLightType() const override;
   float GetShadowProjectionAngle() const override;
   virtual void GetSpotVolumePrimitiveRange(int& first, int& count) const;
 
   // Cascades
   void SetCascadeCount(unsigned int count);  // 1 to 4; always 1 for a spot
-  void ComputeCascadeSpheres();              // fits the current map's views around the slices of the camera's frustum
+  void ComputeCascadeSpheres();  // places the views of the current map around the parts of the camera's frustum
 
-  float m_SpotAngle = 45.0f;  // degrees, for a point light
+  float m_SpotAngle = 45.0f;  // degrees; used for point lights
   int32_t m_CascadeCount = 2;
   CascadeSelection m_CascadeSelection = CascadeSelection::ByInterval;
-  // Far distance of each cascade, from the near plane.
+  // Far distance of each cascade, measured from the near plane.
   std::array<float, kMaxViews> m_CascadeRange = {1000, 3000, 9000, 27000};
   bool m_OverestimateCascades = true;
   float m_CameraUpdateInterval = 200.0f;

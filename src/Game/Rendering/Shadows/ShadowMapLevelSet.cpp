@@ -27,7 +27,8 @@ int VShadowMapLevelSet::GetSize(Level level) const
   const int coarse = m_BaseSize < kDoubledBelow ? std::max(2 * m_BaseSize, kSmallestSize) : m_BaseSize;
   if (level == kLevel_Far)
     return coarse;
-  constexpr int kSmallestLimit = 16;  // less leaves no room beside the gaps of a point light's map
+  // Smaller maps would consist almost only of the gaps between the views of a point light.
+  constexpr int kSmallestLimit = 16;
   const ShadowSettings& settings = ShadowMapManager::Get().GetSettings();
   const float fine = std::round(static_cast<float>(coarse) * settings.resolutionFactor);
   if (!(fine >= kSmallestSize) || settings.upperSizeLimit < kSmallestLimit)

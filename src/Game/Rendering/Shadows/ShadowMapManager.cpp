@@ -19,7 +19,8 @@
 
 ShadowMapManager& ShadowMapManager::Get()
 {
-  static auto& manager = *new ShadowMapManager;  // components may outlive the globals
+  // Never destroyed, because components may exist longer than global objects.
+  static auto& manager = *new ShadowMapManager;
   return manager;
 }
 
@@ -103,7 +104,7 @@ void ShadowMapManager::RemoveComponent(IVShadowMapComponent& component)
   std::ranges::replace(m_Components, &component, nullptr);
 }
 
-// Which lights are seen
+// Visible lights
 
 void ShadowMapManager::BeginFrame()
 {
@@ -116,7 +117,8 @@ void ShadowMapManager::BeginFrame()
       component->m_IsVisibleThisFrame = false;
 }
 
-// A light that one eye sees is active, so nothing is decided before the last one has looked.
+// Collects the visible lights of a node. A light is active if any eye sees it, so this is only decided after the last
+// node was culled.
 void ShadowMapManager::NoteVisibleLights(const VisRenderContext_cl& context)
 {
   const std::vector<InferredRenderingSystem*> nodes = GetVaelApp()->GetRendererNodes();
@@ -141,7 +143,8 @@ void ShadowMapManager::ActivateVisibleLights()
       Activate(*component);
 }
 
-// A light that leaves the view while its shadow fades to another level stays active to the end of that.
+// Activates the component's maps. If a light leaves the view while its shadow fades to another level, it stays active
+// until the fade has ended.
 void ShadowMapManager::Activate(IVShadowMapComponent& component)
 {
   VShadowMapLevelSet* levels = component.GetLevelSet();
@@ -156,9 +159,10 @@ void ShadowMapManager::Activate(IVShadowMapComponent& component)
     levels->Update();
 }
 
-// Which static maps are drawn
+// Scheduling of static maps
 
-// A map that was drawn before a zone came would let its light through that zone's walls.
+// Marks the maps near new zones, because they were drawn without the walls of these zones, so that light would shine
+// through.
 void ShadowMapManager::NoteNewZones()
 {
   const std::vector<const ZoneResource*> known = std::exchange(m_LoadedZones, {});
@@ -183,8 +187,10 @@ static bool HasCameraJumped()
   return GetVaelApp()->m_IsCameraCut || (jump >= 0 && VisRenderContext_cl::GetGlobalTickCount() - jump <= 1);
 }
 
-// The lights of a room come into view together, and their maps would stall that frame: they take turns, while they are
-// still at its border. After a jump everything is new, and a slow frame shows less than lights that come one by one.
+// Limits the number of static maps that are drawn in a frame. When a room comes into view, all its lights need their
+// maps at once. They are drawn one after the other while the lights are still at the edge of the view. After a camera
+// cut, all maps are drawn immediately, because a single slow frame is less noticeable than lights that appear one by
+// one.
 void ShadowMapManager::RationDrawing() const
 {
   constexpr int kTexelsOfFrame = 512 * 512;
@@ -206,7 +212,8 @@ void ShadowMapManager::RationDrawing() const
 
 // Levels
 
-// The avatar's box or, in a level without one, a box of that size at the streaming reference.
+// Returns the bounding box of the avatar or, in a level without avatar, a box of the same size at the streaming
+// reference.
 static std::optional<hkvAlignedBBox> GetAvatarBox()
 {
   const VaelGame* game = VaelGame::Get();

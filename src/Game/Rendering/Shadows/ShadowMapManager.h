@@ -14,22 +14,22 @@ class ZoneResource;
 struct ShadowSettings
 {
   bool isEnabled = false;
-  int dynamicMax = 0;               // maximum number of dynamic maps; 0 keeps all lights at their lowest level
-  float resolutionFactor = 0.0f;    // of the maps near the avatar
-  float fadeInMargin = 0.0f;        // distance beyond a light's radius within which the avatar counts as near
-  int upperSizeLimit = 0;           // texels, of the maps near the avatar
-  float distanceFadeFactor = 0.0f;  // scales the distances at which shadows fade
+  int dynamicMax = 0;               // largest number of dynamic maps; 0 keeps all lights at their lowest level
+  float resolutionFactor = 0.0f;    // factor on the size of maps near the avatar
+  float fadeInMargin = 0.0f;        // the avatar counts as near a light up to this distance beyond the light's radius
+  int upperSizeLimit = 0;           // largest size in texels of maps near the avatar
+  float distanceFadeFactor = 0.0f;  // factor for the distances at which shadows fade
 };
 
-// Manages all shadows: enables and disables them, renders only the maps of visible lights, and gives the lights around
-// the avatar higher resolution and dynamic shadows.
+// Manages all shadows. Enables and disables them, renders only the maps of visible lights, and selects the lights
+// around the avatar that get a higher resolution or a dynamic shadow.
 class ShadowMapManager : public IVisCallbackHandler_cl
 {
 public:
   static ShadowMapManager& Get();
 
   // Life
-  void Initialize();  // before any scene is loaded
+  void Initialize();  // call this before any scene is loaded
   void DeInitialize();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
@@ -37,7 +37,7 @@ public:
   void ApplySettings();
   const ShadowSettings& GetSettings() const { return m_Settings; }
 
-  // Called by the components
+  // Functions for the components
   void AddComponent(IVShadowMapComponent& component);
   void RemoveComponent(IVShadowMapComponent& component);
 
@@ -60,7 +60,7 @@ private:
 
   ShadowSettings m_Settings;
   std::vector<IVShadowMapComponent*> m_Components;  // null for free slots
-  std::vector<const ZoneResource*> m_LoadedZones;   // as of the last frame; never dereferenced
+  std::vector<const ZoneResource*> m_LoadedZones;   // zones in the last frame; the pointers are only compared
   uint32_t m_LastFrameNumber = 0;
-  size_t m_SeenNodeCount = 0;  // nodes whose culling has finished in this frame
+  size_t m_SeenNodeCount = 0;  // number of nodes in this frame for which culling is complete
 };

@@ -11,7 +11,7 @@
 
 V_DEFINE_CLASS(VShadowMapRenderLoop, IVisRenderLoop_cl, GameModule);
 
-// "Render Shadow Maps"; the first call adds the group.
+// Returns the element "Render Shadow Maps". The first call creates its group.
 static int GetProfilingElement()
 {
   static const int element = [] {
@@ -72,9 +72,10 @@ void VShadowMapRenderLoop::DrawView(int view)
   VisRenderStates_cl::SetDepthStencilState(nullptr);
 }
 
-// Choosing
+// Selecting the objects
 
-// Returns the frustum in which the view's shadows are seen: the player's, for a cascade only as far as that reaches.
+// Returns the frustum in which shadows of this view can be visible: the player's frustum or, for a cascade, its part up
+// to the cascade's range.
 VisFrustum_cl VShadowMapRenderLoop::GetReceiverFrustum(int view) const
 {
   VisFrustum_cl frustum = m_Generator->GetMainFrustum();
@@ -93,13 +94,14 @@ VisFrustum_cl VShadowMapRenderLoop::GetReceiverFrustum(int view) const
   return frustum;
 }
 
-// A static map serves all later views of the player.
+// True if the object's shadow can be visible. For a static map, this is always true, because the map is also used for
+// later views.
 bool VShadowMapRenderLoop::IsShadowSeen(const hkvAlignedBBox& caster) const
 {
   return m_Generator->GetShadowMap().IsStatic() || VisRenderLoopHelper_cl::CompareLightFrustumDistances(caster);
 }
 
-// A character or another animated entity, or something that one of them carries.
+// True for characters, other animated entities, and objects that they carry.
 static bool IsAnimated(const VisObject3D_cl& object)
 {
   const auto* entity = VCast<VisBaseEntity_cl>(&object);
@@ -110,7 +112,8 @@ static bool IsAnimated(const VisObject3D_cl& object)
 
 bool VShadowMapRenderLoop::IsCaster(const VisBaseEntity_cl& entity) const
 {
-  if (m_Generator->GetShadowMap().IsStatic() && IsAnimated(entity))  // its shadow would stay behind
+  // The shadow would stay at the same place when the entity moves.
+  if (m_Generator->GetShadowMap().IsStatic() && IsAnimated(entity))
     return false;
   return entity.GetCastShadows() && IsShadowSeen(entity.GetBoundingBox());
 }
@@ -189,7 +192,7 @@ void VShadowMapRenderLoop::DrawBuckets() const
       VisionRenderLoop_cl::DrawStaticGeometry(m_Buckets[fill], *pass);
 }
 
-// Neighbours with the same pass are drawn together.
+// Draws surfaces with their own shadow pass. Consecutive surfaces with the same pass are drawn together.
 void VShadowMapRenderLoop::DrawSurfaceSpecific(int view) const
 {
   const auto getPass = [](const VisStaticSubmeshInstance_cl* submesh) {

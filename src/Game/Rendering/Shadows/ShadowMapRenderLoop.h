@@ -15,10 +15,10 @@ public:
   void OnDoRenderLoop(void* userData) override;
 
 private:
-  int FindCurrentView() const;  // or -1
+  int FindCurrentView() const;  // -1 if there is none
   void DrawView(int view);
 
-  // Choosing
+  // Selecting the objects
   VisFrustum_cl GetReceiverFrustum(int view) const;
   bool IsShadowSeen(const hkvAlignedBBox& caster) const;
   bool IsCaster(const VisBaseEntity_cl& entity) const;
@@ -26,15 +26,16 @@ private:
   void SortIntoBuckets(const VStaticGeometryList& geometry);
 
   // Drawing
-  VCompiledShaderPass* PrepareOwnPass(const VisSurface_cl& surface, int view) const;  // null when it has none
+  // Null if the surface has no shadow pass of its own.
+  VCompiledShaderPass* PrepareOwnPass(const VisSurface_cl& surface, int view) const;
   void DrawEntities(const VEntityList& entities, int view);
   void DrawEntity(VisBaseEntity_cl& entity, int view);
   void DrawBuckets() const;
   void DrawSurfaceSpecific(int view) const;
 
-  VShadowMapGeneratorBase* m_Generator;  // the owner
+  VShadowMapGeneratorBase* m_Generator;  // owner of the render loop
 
-  // Scratch lists for one view, reused to avoid allocations
+  // Temporary lists for one view, which are kept to avoid allocations
   std::array<VStaticGeometryList, VShadowFillSet::kFillCount> m_Buckets;
   VStaticGeometryList m_SurfaceSpecific;  // surfaces that have their own shadow pass
   std::vector<VShaderAssignment> m_Assignments;

@@ -2,7 +2,7 @@
 
 #include "Engine/Render/Shaders/ShaderPass.h"
 
-// Renders shadow casters into a shadow map. The caller sets these constants for each view.
+// Draws objects into a shadow map. The caller sets these constants for each view.
 class VShadowMapFillShaderPass : public VCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -10,12 +10,12 @@ class VShadowMapFillShaderPass : public VCompiledShaderPass
 public:
   void PostCompileFunction() override;
 
-  VConstantBufferRegister m_DepthBias;      // "DepthBias", else "g_DepthBias"
-  VConstantBufferRegister m_ClipPlanes;     // "ClipPlanes", else "g_ShadowClipPlanes"
+  VConstantBufferRegister m_DepthBias;      // or "g_DepthBias" if the shader doesn't have it
+  VConstantBufferRegister m_ClipPlanes;     // or "g_ShadowClipPlanes" if the shader doesn't have it
   VConstantBufferRegister m_EsmParameters;  // "EsmParameters"
 };
 
-// For shader libraries that sample shadow maps themselves. The game's lights don't use it.
+// For shader libraries that read shadow maps themselves. The lights of the game don't use it.
 class VShadowMapApplyShaderPass : public VCompiledShaderPass
 {
   V_DECLARE_CLASS

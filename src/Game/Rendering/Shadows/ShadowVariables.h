@@ -8,7 +8,7 @@
 
 // Helpers for the variable lists of the shadow components.
 
-// Sets the editor category of the variables added during this scope.
+// Sets the editor category of variables that are added while this object exists.
 class VariableCategory
 {
 public:

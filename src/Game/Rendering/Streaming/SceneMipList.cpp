@@ -5,7 +5,7 @@
 
 #include <cstdlib>
 
-constexpr int kExtensionLength = 4;  // ".zct"
+constexpr int kExtensionLength = 4;  // length of ".zct"
 
 static VString CutMipListExtension(const VString& name)
 {

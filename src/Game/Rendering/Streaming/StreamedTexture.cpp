@@ -11,7 +11,7 @@ namespace
 {
 constexpr int kResourceFlags = 0x300;
 constexpr int kLevelsAlwaysKept = 3;
-constexpr int kSmallDrop = 4;  // levels
+constexpr int kSmallDrop = 4;  // mip levels
 constexpr int kMediumDrop = 2;
 
 StreamedTexture::Kind GetKindOfName(const VString& fileName)
@@ -41,7 +41,7 @@ int GetMaxDrop(const VTextureLayout& layout)
   return drop;
 }
 
-// Normalises a name for the file layer. Two separators stay: they begin the name of another machine.
+// Removes a leading separator. Two separators are kept, because they stand for another computer.
 VString RemoveLeadingSeparator(const VString& name)
 {
   const bool hasSeparator = name.BeginsWith("\\") || name.BeginsWith("/");
@@ -141,7 +141,7 @@ void StreamedTexture::SetLoD(int textureClass)
   if (!m_Manager || m_Manager->m_IsFrozen || GetLevelCount() == 0)
     return;
   if (std::exchange(m_LastClass, textureClass) != textureClass)
-    m_FinestSoundLevel = 0;  // a read that failed gets another chance
+    m_FinestSoundLevel = 0;  // tries a read that has failed again
   if (textureClass == kTextureClass_Unloaded)
   {
     ReleaseLevels();
@@ -202,8 +202,8 @@ void StreamedTexture::SetWidthCap(int width)
     ApplyFirstLoD();
 }
 
-// Without an owner any class will do, as long as it queues the texture: the manager asks for the right class before it
-// does anything.
+// Sets the first texture class, which adds the texture to the queue. If there is no owner, any class is sufficient,
+// because the manager determines the right one before it loads anything.
 void StreamedTexture::ApplyFirstLoD()
 {
   if (StreamingTextureOwner* owner = LoadingOwnerScope::GetOwner())
@@ -236,7 +236,7 @@ bool StreamedTexture::Drop(StreamingBudget& budget)
     return true;
   const int firstKept = std::max(m_ActiveLevel, m_TargetLevel);
   const int keptLevels = GetLevelCount() - firstKept;
-  const int keptBytes = GetLevelBytes(firstKept);  // they are copied
+  const int keptBytes = GetLevelBytes(firstKept);  // the kept levels must be copied
   const bool isTooLarge = budget.freeDrops == 0 && budget.dropBytes < keptBytes;
   if (m_Manager->m_IsFrozen || isTooLarge || budget.levelOperations == 0 || budget.bytes == 0)
     return false;
@@ -299,7 +299,8 @@ void StreamedTexture::RequestLoad()
   if (m_Manager->m_IsFrozen || m_TargetLevel >= m_LoadedLevel || IsLoading())
     return;
   const VProfilingScope profiling(GetStreamingProfiling().requestLoad);
-  // The first request is the most urgent one; after that, the coarser the last requested level was, the more urgent.
+  // The first request has the highest priority. After that, requests are more urgent the coarser the last requested
+  // level was.
   const int priority = m_RequestFirstLevel >= GetLevelForClass(kTextureClass_Small)    ? 5
                        : m_RequestFirstLevel >= GetLevelForClass(kTextureClass_Medium) ? 6
                                                                                        : 7;
@@ -314,7 +315,7 @@ void StreamedTexture::RequestLoad()
                                                      .wantsPixels = GetDeviceLayout(0).format != GetFormat()});
 }
 
-// True when the read has come to an end, good or bad.
+// Returns true when the read has ended, even if it has failed.
 bool StreamedTexture::HandleLoad(StreamingBudget& budget)
 {
   const VProfilingScope profiling(GetStreamingProfiling().handleLoad);
@@ -351,7 +352,7 @@ bool StreamedTexture::PollLoad()
   return true;
 }
 
-// The texture's file may differ from what the index says about it.
+// True if these are the requested levels. The texture's file may not match its entry in the index.
 bool StreamedTexture::AreRequestedLevels(const std::vector<DecodedMip>& mips) const
 {
   return std::ssize(mips) == m_RequestLevelCount && std::ranges::all_of(mips, [this](const DecodedMip& mip) {
@@ -361,7 +362,7 @@ bool StreamedTexture::AreRequestedLevels(const std::vector<DecodedMip>& mips) co
          });
 }
 
-// The target may have changed since they were asked for.
+// Uploads the levels that are still needed. The target may have changed since the request.
 void StreamedTexture::Upload(const std::vector<DecodedMip>& mips)
 {
   for (const DecodedMip& mip : mips)
@@ -380,8 +381,7 @@ void StreamedTexture::CancelLoad()
   m_ArrivedLevels.reset();
 }
 
-// Settles for the mip levels coarser than this one until the texture class changes. If there are none, the texture
-// shows green.
+// Uses only the levels below this one, until the texture class changes. If there are none, the texture becomes green.
 void StreamedTexture::GiveUp(int level, const VString& reason)
 {
   if (!std::exchange(m_HasWarned, true))
@@ -394,7 +394,8 @@ void StreamedTexture::GiveUp(int level, const VString& reason)
 
 // The device texture
 
-// If the graphics card stores no compressed blocks, workers unpack them, and the device texture has plain pixels.
+// Returns the layout of the device texture. If the graphics card doesn't support compressed blocks, workers decompress
+// them, and the device texture is uncompressed.
 VTextureLayout StreamedTexture::GetDeviceLayout(int firstLevel) const
 {
   return {std::max(GetWidth() >> firstLevel, 1), std::max(GetHeight() >> firstLevel, 1),
@@ -406,7 +407,7 @@ int StreamedTexture::GetMipBytes(int level) const
   return MipBytes(GetWidth() >> level, GetHeight() >> level, GetFormat());
 }
 
-// Makes the device texture begin at the target level. False when there can be none.
+// Creates a device texture that begins with the target level. Returns false if that is impossible.
 bool StreamedTexture::ChangeMip()
 {
   if (m_TargetLevel == m_BaseLevel)
@@ -462,7 +463,7 @@ void StreamedTexture::SetDeviceBytes(int bytes)
   m_Manager->AddDeviceBytes(bytes - std::exchange(m_DeviceBytes, bytes));
 }
 
-// Any texture
+// Functions for any texture
 
 StreamedTexture* FindStreamedTexture(VTextureObject* texture)
 {

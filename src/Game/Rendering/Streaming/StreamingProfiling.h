@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Profiling.h"
 
-// The profiling elements of the group "Streaming".
+// Profiling elements of the group "Streaming".
 struct StreamingProfiling
 {
   int textures = kNoProfilingElement;

@@ -5,12 +5,12 @@
 #include <array>
 #include <optional>
 
-// A bounded ring buffer between threads. Only one thread at a time may wait at each end.
+// A queue of limited size between threads. At each end, only one thread may wait at the same time.
 template <typename Item, size_t kCapacity>
 class StreamingQueue
 {
 public:
-  bool TryPush(Item item)  // returns false if it is full
+  bool TryPush(Item item)  // returns false if the queue is full
   {
     const VLock lock(m_Lock);
     if (GetFreeSlotCount() == 0)
@@ -29,7 +29,7 @@ public:
     return std::move(m_Slots[m_PoppedCount++ % kCapacity]);
   }
 
-  Item Pop()  // blocks until there is an item
+  Item Pop()  // waits until there is an item
   {
     while (true)
     {
@@ -51,7 +51,7 @@ public:
       m_SpaceAvailable.Wait();
   }
 
-  // Hold it to make several non-blocking operations atomic.
+  // Hold this lock to make several operations atomic that don't wait.
   VCriticalSection& GetLock() { return m_Lock; }
 
 private:

@@ -46,7 +46,8 @@ void StreamingTextureDiscReader::CollectResults()
   }
 }
 
-// A texture that still wants a dropped result finds its ticket unknown, and asks again.
+// Removes results that nobody has collected. A texture that still needs one will not find its ticket, and request the
+// levels again.
 void StreamingTextureDiscReader::DropStaleResults()
 {
   constexpr int kGreatestAge = 5;
@@ -83,7 +84,7 @@ void StreamingTextureDiscReader::Stop()
   {
     WakeThread();
     VSleep(1);
-    CollectResults();  // the thread may be waiting for room there
+    CollectResults();  // the thread may be waiting because the results are full
   }
   Join();
 }
@@ -113,7 +114,8 @@ static std::optional<ReadResult> ReadFile(const LoadRequest& request, VString& e
   return {};
 }
 
-// The results always keep a slot for each task that is out, so no worker ever waits for the main thread.
+// Reads a request and passes it to a decode task. There is always a free result slot for each running task, so that
+// workers never wait for the main thread.
 void StreamingTextureDiscReader::Serve(const LoadRequest& request)
 {
   VString error;
@@ -125,7 +127,7 @@ void StreamingTextureDiscReader::Serve(const LoadRequest& request)
     return;
   }
   DecodeTask* task = m_FreeTasks.Pop();
-  Vision::GetThreadManager()->WaitForTask(task);  // it comes back a moment before its worker lets go of it
+  Vision::GetThreadManager()->WaitForTask(task);  // the task is returned shortly before its worker has finished with it
   m_Results.WaitForFreeSlots(kDecodeTaskCount);
   task->m_ReadResult = std::move(*read);
   Vision::GetThreadManager()->ScheduleTask(task, request.priority);

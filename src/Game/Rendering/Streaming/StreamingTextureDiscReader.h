@@ -10,13 +10,13 @@
 struct LoadResult
 {
   int ticket = 0;
-  std::optional<std::vector<DecodedMip>> mips;  // empty if the file couldn't be read
-  VString error;                                // the reason for the failure
+  std::optional<std::vector<DecodedMip>> mips;  // no value if the file could not be read
+  VString error;                                // reason for a failure
 };
 
 enum class LoadState
 {
-  Unknown = 0,  // cancelled, or not collected in time
+  Unknown = 0,  // the request was cancelled, or its result was not collected in time
   Finished = 1,
   Loading = 2,
   Failed = 3
@@ -30,7 +30,7 @@ enum class LoadState
 class StreamingTextureDiscReader : private VBackgroundThread
 {
 public:
-  static constexpr size_t kQueueSize = 12;  // of requests, and of results
+  static constexpr size_t kQueueSize = 12;  // size of the queues for requests and results
 
   StreamingTextureDiscReader();
   ~StreamingTextureDiscReader() override;
@@ -38,17 +38,17 @@ public:
   // Reads
   int RequestLoad(LoadRequest request);  // returns a ticket, or 0 if the queue is full
   bool HasRoomForRequest() const { return m_Requests.GetFreeSlotCount() > 0; }
-  VCriticalSection& GetRequestLock() { return m_Requests.GetLock(); }  // no read starts while it is held
-  void Cancel(int& ticket);                                            // resets the ticket to 0
-  void CollectResults();                                               // once a frame, before any Poll
-  LoadState Poll(int ticket, LoadResult& result);  // a result is returned once; after that its ticket is unknown
+  VCriticalSection& GetRequestLock() { return m_Requests.GetLock(); }  // while this lock is held, no read starts
+  void Cancel(int& ticket);                                            // also sets the ticket to 0
+  void CollectResults();                                               // call this once a frame, before Poll
+  LoadState Poll(int ticket, LoadResult& result);  // returns the result only once; afterwards, the ticket is unknown
 
   // The thread
-  void Pause();  // takes effect after the current read; requests stay queued
+  void Pause();  // has an effect after the current read; requests stay in the queue
   void Resume() { m_IsPauseRequested = false; }
   bool IsPauseRequested() const { return m_IsPauseRequested; }
   bool IsPaused() const { return m_IsPaused; }  // true once the thread has paused
-  void Stop();                                  // blocks until all work has ended
+  void Stop();                                  // waits until all work has ended
 
 private:
   class DecodeTask : public VThreadedTask
@@ -67,7 +67,7 @@ private:
   struct FinishedLoad
   {
     LoadResult result;
-    int age = 0;  // calls of CollectResults since it arrived
+    int age = 0;  // number of calls of CollectResults since the result has arrived
   };
 
   void Run() override;
@@ -79,7 +79,7 @@ private:
 
   std::atomic<bool> m_IsPauseRequested = false;
   std::atomic<bool> m_IsPaused = false;
-  std::atomic<bool> m_IsStarted = true;  // until the thread and all decoding have ended
+  std::atomic<bool> m_IsStarted = true;  // false after the thread and all decoding have ended
   std::array<DecodeTask, kDecodeTaskCount> m_Tasks;
   StreamingQueue<DecodeTask*, kDecodeTaskCount> m_FreeTasks;
   StreamingQueue<LoadRequest, kQueueSize> m_Requests;
@@ -87,6 +87,6 @@ private:
 
   // Main thread
   int m_NextTicket = 1;
-  std::map<int, FinishedLoad> m_Finished;  // by ticket
+  std::map<int, FinishedLoad> m_Finished;  // results by ticket
   std::set<int> m_Outstanding;             // tickets that have not been collected or cancelled
 };

@@ -58,7 +58,7 @@ VSmartPtr<VTextureObject> ZctTextureProvider::CreateFromIndex(const char* fileNa
     VisError_cl::Warning("ZctTextureProvider::CreateTexture: the index of textures lacks %s; it shows green", fileName);
     return nullptr;
   }
-  // A file may end before the smallest levels.
+  // Some files don't contain the smallest levels.
   const VTextureLayout layout{header.width, header.height, GetZctFormat(header.format),
                               std::min(header.mipCount, header.entryCount)};
   if (IsPossible(layout))
@@ -67,7 +67,7 @@ VSmartPtr<VTextureObject> ZctTextureProvider::CreateFromIndex(const char* fileNa
   return nullptr;
 }
 
-// Four bytes a pixel; empty after a warning.
+// Returns the texture with four bytes for each pixel. On failure, prints a warning and returns an empty result.
 static DecodedMip ReadFullSize(IVFileInStream& stream, ZctBuffers& buffers)
 {
   VString error = DescribeDamagedTexture(stream.GetFileName());

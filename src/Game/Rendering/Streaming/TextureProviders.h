@@ -11,23 +11,23 @@ inline constexpr const char* kMissingTexture = "0,255,0,255.col";
 
 VString AppendZctExtension(std::string_view name);
 
-// Creates streamed textures from the header index, without opening their files.
+// Creates streamed textures from the index of file headers, without opening their files.
 class ZctTextureProvider : public IVTextureProvider
 {
 public:
   explicit ZctTextureProvider(TextureStreamingManager& manager) : m_Manager(manager) {}
 
   std::vector<std::string_view> GetExtensions() const override;
-  // Warns and returns a green texture on failure.
+  // On failure, prints a warning and returns a green texture.
   VSmartPtr<VTextureObject> CreateTexture(const char* fileName) override;
-  // Loads the full resolution synchronously.
+  // Loads the full resolution and waits for it.
   bool LoadImage(const char* fileName, Image_cl& image, bool opacity) override;
 
-  // Set by the GUI, whose atlas takes precedence over files.
+  // Set by the GUI. Images in the atlas have priority over files.
   struct AtlasImage
   {
     VTextureObject* atlas;
-    float width;  // as fractions of the atlas
+    float width;  // fraction of the atlas's width
     float height;
   };
   std::function<std::optional<AtlasImage>(const char* fileName)> m_FindAtlasImage;
@@ -39,8 +39,8 @@ private:
   ZctBuffers m_Buffers;
 };
 
-// Creates one-pixel textures from names such as "255,128,0,255.col". Whole numbers are bytes, numbers below 1 are
-// fractions, and a single number is a grey. With ".lincol" the values are linear.
+// Creates textures of one pixel from names such as "255,128,0,255.col". Whole numbers are bytes, numbers below 1 are
+// fractions, and a single number is a grey. With ".lincol", the values are linear.
 class ColorTextureProvider : public IVTextureProvider
 {
 public:

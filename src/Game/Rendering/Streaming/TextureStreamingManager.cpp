@@ -48,7 +48,7 @@ TextureStreamingManager* TextureStreamingManager::Get()
 
 // Streaming
 
-// Frees memory before it loads more.
+// Removes levels before it loads others, to free memory first.
 void TextureStreamingManager::Update()
 {
   V_ASSERT_MAIN_THREAD();
@@ -66,12 +66,12 @@ void TextureStreamingManager::Update()
     ProcessPending(false);
 }
 
-// Returns the number of textures that it has visited.
+// Returns the number of textures that were processed.
 int TextureStreamingManager::ProcessPending(bool dropsOnly)
 {
   StreamingBudget budget;
   int visitedCount = 0;
-  for (StreamedTexture*& texture : m_Pending)  // a step queues no other texture
+  for (StreamedTexture*& texture : m_Pending)  // the steps never add textures to this list
   {
     if (!texture || (dropsOnly && !texture->HasLevelsToDrop()))
       continue;
@@ -90,7 +90,8 @@ void TextureStreamingManager::Flush(const std::function<void()>& afterEachRound)
   constexpr double kPatience = 10.0;  // seconds
   const double end = VGetClock() + kPatience;
   m_DiscReader.Resume();
-  while (m_PendingCount > 0 && m_MemoryMode == MemoryMode::Normal && !m_IsFrozen)  // frozen ones never arrive
+  // Frozen textures would never be loaded.
+  while (m_PendingCount > 0 && m_MemoryMode == MemoryMode::Normal && !m_IsFrozen)
   {
     if (VGetClock() > end && !VThreadManager::IsLockstep())
       return VisError_cl::Warning(
@@ -109,7 +110,8 @@ void TextureStreamingManager::UpdateAllLoDs()
     texture->ApplyRequiredLoD();
 }
 
-// Its textures have learned of it one by one; what remains is that it has a set even without any.
+// Marks the owner as a user of textures. Its textures have registered it one by one, but the set must also exist if
+// there are none.
 void TextureStreamingManager::RequestSetTextures(StreamingTextureOwner* owner)
 {
   if (owner)
@@ -141,7 +143,7 @@ int64_t TextureStreamingManager::SumLevelTableBytes() const
   return bytes;
 }
 
-// For the textures
+// Functions for the textures
 
 void TextureStreamingManager::RemoveTexture(StreamedTexture* texture)
 {
@@ -211,13 +213,13 @@ void TextureStreamingManager::LoadSceneMipList(MipListMode mode)
   for (StreamedTexture* texture : m_Textures)
   {
     const int cap = FindMipListEntry(texture->GetName());
-    texture->SetWidthCap(cap > 0 ? cap : texture->GetWidth());  // the previous list's cap must not stay
+    texture->SetWidthCap(cap > 0 ? cap : texture->GetWidth());  // removes the limit of the previous list
   }
 }
 
 // Memory
 
-// True while it is short.
+// Returns true while memory is short.
 bool TextureStreamingManager::CheckMemory()
 {
   if (!m_IsPanicEnabled)
@@ -243,7 +245,7 @@ static StreamingTextureOwner* GetZoneOfAvatar()
   return avatar ? VCast<ZoneResource>(avatar->GetParentZone()) : nullptr;
 }
 
-// First those of zones that the player isn't in, then any.
+// Reduces textures to free memory: first those of zones in which the player isn't, then all others.
 void TextureStreamingManager::PanicUnload(float megabytes)
 {
   const auto force = [&](auto isMeant) {
@@ -261,7 +263,7 @@ void TextureStreamingManager::PanicUnload(float megabytes)
   force([](const StreamedTexture&) { return true; });
 }
 
-// True when none is forced any more.
+// Returns true if no texture is reduced any more.
 bool TextureStreamingManager::ResetPanicTextures(float freeMegabytes)
 {
   for (StreamedTexture* texture : m_Textures)
@@ -275,7 +277,7 @@ bool TextureStreamingManager::ResetPanicTextures(float freeMegabytes)
   return true;
 }
 
-// With or without a manager
+// Functions that also work without a manager
 
 void FreezeTextures()
 {

@@ -9,31 +9,32 @@
 class StreamedTexture;
 class StreamingTextureOwner;
 
-// Streams all textures towards the resolution that their users need, within a per-frame budget, and shrinks them when
-// memory runs low. While it exists, the engine can load ".zct" and ".col" textures. Main thread only.
+// Loads and removes mip levels of all textures, until each has the resolution that its users need. The work in each
+// frame is limited. If memory is short, textures are reduced. While the manager exists, the engine can load ".zct" and
+// ".col" textures. Main thread only.
 class TextureStreamingManager
 {
 public:
-  // The thresholds are megabytes of free memory: below unloadStart textures shrink, above unloadEnd they recover one by
-  // one, and above resetAll all at once.
+  // The thresholds are megabytes of free memory. Below unloadStart, textures are reduced. Above unloadEnd, they are
+  // restored one after the other, and above resetAll all at once.
   TextureStreamingManager(float unloadStart, float unloadEnd, bool isPanicEnabled, float resetAll);
   virtual ~TextureStreamingManager();
-  static TextureStreamingManager* Get();  // null without a window
+  static TextureStreamingManager* Get();  // null if there is no window
 
   // Streaming
   void Update();  // once per frame
-  // Resumes the reader and blocks until nothing is pending or memory is short. Gives up after 10 s, except in lockstep.
+  // Resumes the reader, and waits until nothing is left to do or memory is short. Stops after 10 s, except in lockstep.
   void Flush(const std::function<void()>& afterEachRound = {});
-  void UpdateAllLoDs();                                   // call it after an owner has changed its wanted class
-  void RequestSetTextures(StreamingTextureOwner* owner);  // call it after an owner has been loaded or unloaded
-  void RemoveUser(StreamingTextureOwner* owner);          // from all textures
+  void UpdateAllLoDs();                                   // call this after the texture class of an owner has changed
+  void RequestSetTextures(StreamingTextureOwner* owner);  // call this after an owner was loaded or unloaded
+  void RemoveUser(StreamingTextureOwner* owner);          // removes the owner from all textures
   bool IsManaged(const VTextureObject* texture) const;
   StreamingTextureDiscReader& GetDiscReader() { return m_DiscReader; }
-  bool m_IsFrozen = false;  // no texture changes its class, drops levels or requests any
+  bool m_IsFrozen = false;  // if set, textures don't change their class, and load or remove no levels
 
   // Files
   bool FindGlobalHeader(const char* fileName, ZctHeader& header) const;
-  void LoadSceneMipList(MipListMode mode);  // loads the current scene's list; Full removes all limits
+  void LoadSceneMipList(MipListMode mode);  // loads the list of the current scene; the mode Full removes all limits
   int FindMipListEntry(const char* fileName) const { return m_SceneMipList.Find(fileName); }
   ZctTextureProvider& GetZctProvider() { return m_ZctProvider; }
 
@@ -44,12 +45,12 @@ public:
     Normal = 1,
     Recovering = 2
   };
-  static constexpr int64_t kByteBudget = 900 << 20;  // displayed but not enforced
+  static constexpr int64_t kByteBudget = 900 << 20;  // shown in statistics, but not enforced
   MemoryMode GetMemoryMode() const { return m_MemoryMode; }
   int GetTextureCount() const { return static_cast<int>(m_Textures.size()); }
   int GetPendingCount() const { return m_PendingCount; }
   int CountWithInactiveLevels() const { return static_cast<int>(m_WithInactiveLevels.size()); }
-  int CountLoading() const { return 0; }  // always 0: textures being read count as pending
+  int CountLoading() const { return 0; }  // always 0, because textures that are being read count as pending
   int64_t GetDeviceBytes() const { return m_DeviceBytes; }
   int64_t SumLevelTableBytes() const;
 
@@ -63,8 +64,8 @@ private:
   void AddPending(StreamedTexture* texture);
   void SetHasInactiveLevels(StreamedTexture* texture, bool hasSome);
   void AddDeviceBytes(int bytes) { m_DeviceBytes += bytes; }
-  VDeviceTexture* GetPlaceholder();  // transparent; shown until the first level is loaded
-  VDeviceTexture* GetStandIn();      // green; shown if loading has failed
+  VDeviceTexture* GetPlaceholder();  // transparent; used until the first level is loaded
+  VDeviceTexture* GetStandIn();      // green; used if loading has failed
 
   void LoadGlobalHeader();
   int ProcessPending(bool dropsOnly);
@@ -81,7 +82,7 @@ private:
   StreamingTextureDiscReader m_DiscReader;
   std::set<StreamedTexture*, std::less<>> m_Textures;
   std::set<StreamedTexture*> m_WithInactiveLevels;
-  std::vector<StreamedTexture*> m_Pending;  // finished entries become null and are removed at the next update
+  std::vector<StreamedTexture*> m_Pending;  // entries that are complete become null, and are removed in the next update
   int m_PendingCount = 0;
   int64_t m_DeviceBytes = 0;
   VSmartPtr<VTextureObject> m_Placeholder;
@@ -93,8 +94,8 @@ private:
   ColorTextureProvider m_ColorProvider;
 };
 
-// These do nothing if there is no manager, as when running without a window.
+// These functions do nothing if there is no manager, for example if there is no window.
 void FreezeTextures();
-// Ends a freeze and blocks until all textures have their wanted resolution.
+// Ends a freeze, and waits until all textures have the resolution that they need.
 void SettleTextures(const std::function<void()>& afterEachRound = {});
-void ApplyMipLevelSetting();  // reloads the scene's mip list according to "Graphics.MipLevel"
+void ApplyMipLevelSetting();  // loads the scene's mip list again, for the current "Graphics.MipLevel"

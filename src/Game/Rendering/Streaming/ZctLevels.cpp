@@ -7,7 +7,7 @@
 
 namespace
 {
-// Leaves the entries of the levels that are asked for, at their places in the file.
+// Keeps only the entries of the requested levels, with their positions in the file.
 void TrimHeader(ZctHeader& header, int firstLevel, int levelCount)
 {
   const int smallestStored = header.entryCount - 1;
@@ -26,7 +26,7 @@ void TrimHeader(ZctHeader& header, int firstLevel, int levelCount)
   }
 }
 
-// Afterwards the offsets are those in the result's data.
+// Reads the entries. Afterwards, their offsets refer to the data in the result.
 bool ReadEntries(IVFileInStream& stream, ReadResult& result)
 {
   const int64_t headerSize = stream.GetPos();

@@ -5,7 +5,8 @@
 #include <optional>
 #include <vector>
 
-// Reading and decoding of mip levels from a ".zct" file. Nothing here touches shared data, so it may run on any thread.
+// Functions that read and decode mip levels of a ".zct" file. They use no shared data, so they can be called from any
+// thread.
 
 // A request to read mip levels, starting at firstLevel.
 struct LoadRequest
@@ -14,22 +15,22 @@ struct LoadRequest
   int firstLevel = 0;
   int levelCount = 0;  // 0 only wakes the reader
   int mipCount = -1;
-  int priority = 0;  // decoding priority, from 5 (most urgent) to 7
+  int priority = 0;  // priority of the decoding, from 5 (most urgent) to 7
   int ticket = 0;
   VTextureFormat format = VTextureFormat::None;
-  bool wantsPixels = false;  // also decompress the DXT blocks, for drivers that store plain pixels
+  bool wantsPixels = false;  // also decompresses DXT blocks, for drivers that don't support them
 };
 
 struct ReadResult
 {
   LoadRequest request;
-  ZctHeader header;           // rebased so that firstLevel is level 0; entries that were not read have size 0
-  std::vector<uint8_t> data;  // the entries that were read, still compressed
+  ZctHeader header;           // firstLevel is level 0 of this header; entries that were not read have the size 0
+  std::vector<uint8_t> data;  // compressed data of the entries that were read
 };
 
 struct DecodedMip
 {
-  int level = 0;  // relative to the request's firstLevel
+  int level = 0;  // relative to firstLevel of the request
   int width = 0;
   int height = 0;
   std::vector<uint8_t> data;  // empty if the level is damaged
@@ -42,5 +43,6 @@ struct ZctBuffers
 };
 
 std::optional<ReadResult> ReadZctLevels(IVFileInStream& stream, const LoadRequest& request, VString& error);
-void AllocateZctBuffers(const ZctHeader& header, ZctBuffers& buffers);  // large enough for any of its entries
-std::vector<DecodedMip> DecodeZctMips(const ReadResult& result, ZctBuffers& buffers);  // the most detailed level first
+void AllocateZctBuffers(const ZctHeader& header, ZctBuffers& buffers);  // makes the buffers large enough for each entry
+// The result begins with the most detailed level.
+std::vector<DecodedMip> DecodeZctMips(const ReadResult& result, ZctBuffers& buffers);
