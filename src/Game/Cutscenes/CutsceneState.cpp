@@ -100,4 +100,7 @@ void Cutscene::ResumeAfterLoading()
     RebuildNodeLinks();
   ApplyNodeParams();
   RegisterCallbacks();
+  for (Node* node : m_Running)
+    if (!node->m_DebugSkip)
+      node->Listen();
 }

@@ -72,6 +72,9 @@ public:
   // because saved games don't contain callbacks and locks, and then restores the node's state. Override it if OnStart
   // changes the world permanently. Not called for classes that only override OnStart.
   virtual void OnResume();
+  // Registers the callbacks that a running node waits for. Also called while a saved game is loaded, because characters
+  // move on before the cutscene's first step: a clip may reach its end or an event in between.
+  virtual void Listen() {}
   // Appends the channels that the node may emit or finish with.
   virtual void GetOutcomeChannels(std::vector<VString>& /*channels*/) {}
   // Adds the enemies that the cutscene has to capture for this node. The default adds the enemy that engineObjectID

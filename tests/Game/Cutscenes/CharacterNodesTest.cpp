@@ -100,27 +100,29 @@ TEST_F(CharacterNodesTest, ACharacterIsPlacedUprightAndGetsItsMovementTypeBack)
   EXPECT_EQ(GetBill().GetMoveType(), MOVE_NORMAL);
 }
 
+static void Exchange(VaelSaveGame& stream, Cutscene& cutscene)
+{
+  ExchangeOwnState(stream, cutscene);
+  for (Node* node : cutscene.GetNodes())
+    ExchangeOwnState(stream, *node);
+}
+
 TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
 {
-  const auto exchange = [](VaelSaveGame& stream, Cutscene& cutscene) {
-    ExchangeOwnState(stream, cutscene);
-    for (Node* node : cutscene.GetNodes())
-      ExchangeOwnState(stream, *node);
-  };
   constexpr const char* kNodes =
       "<SetMovementTypeNode nodeId='1' engineObjectID='bill' MovementType='Sneak' MovementTypeEnd='Restore' "
       "Length='1'/>"
       "<FootIKNode nodeId='2' engineObjectID='bill' Length='1'/>";
   VaelSaveGame saved;
   Cutscene* cutscene = Play(kNodes);
-  exchange(saved, *cutscene);
+  Exchange(saved, *cutscene);
   cutscene->DisposeObject();
 
   GetBill().SetMoveType(MOVE_SNEAK);  // as the saved game has him
   GetBill().SetFootIkEnabled(false);
   cutscene = Play(kNodes);
   VaelSaveGame restored(saved.TakeData());
-  exchange(restored, *cutscene);
+  Exchange(restored, *cutscene);
   RunSeconds(0.5f);
   EXPECT_EQ(GetBill().GetMoveType(), MOVE_SNEAK);
   RunSeconds(1.0f);
@@ -187,6 +189,35 @@ TEST_F(CharacterNodesTest, AnAnimationPlaysToItsEndAndTellsOfItsEvents)
   EXPECT_FALSE(cutscene->IsFlagSet("over"));
   RunSeconds(1.5f);
   EXPECT_FALSE(GetBill().IsPlayingOneShot());
+}
+
+// Characters go on at once after a load, and cutscenes two frames later.
+TEST_F(CharacterNodesTest, AnAnimationTellsOfItsEventsAndItsEndRightAfterALoad)
+{
+  constexpr int kStepFrame = 45, kEndFrame = 60;  // of the clip
+  constexpr const char* kNodes =
+      "<AnimationNode nodeId='1' engineObjectID='bill' EffectName='pla_walk' BlendOutTime='0'/>"
+      "<ConditionNode nodeId='2' ands='1:FootstepStimulusRight' Flag='step'/>"
+      "<ConditionNode nodeId='3' ands='1' Flag='over'/><WaitRandomNode nodeId='4' Length='-1'/>";
+  for (int frame = kStepFrame - 5; frame < kEndFrame + 5; ++frame)
+  {
+    Cutscene* cutscene = Play(kNodes);
+    RunFrames(frame);
+    VaelSaveGame saved;
+    ExchangeOwnState(saved, GetBill());
+    Exchange(saved, *cutscene);
+    cutscene->DisposeObject();
+
+    LoadObjects(VString("<Object class='Cutscene' id='1' key='scene'>") + kNodes + "</Object>");
+    cutscene = Find<Cutscene>("scene");
+    VaelSaveGame restored(saved.TakeData());
+    ExchangeOwnState(restored, GetBill());
+    Exchange(restored, *cutscene);
+    RunFrames(kEndFrame + 10 - frame);
+    EXPECT_TRUE(cutscene->IsFlagSet("step")) << "saved " << frame << " frames after the start";
+    EXPECT_TRUE(cutscene->IsFlagSet("over")) << "saved " << frame << " frames after the start";
+    cutscene->DisposeObject();
+  }
 }
 
 TEST_F(CharacterNodesTest, TeleportsEndBesideTheirTarget)

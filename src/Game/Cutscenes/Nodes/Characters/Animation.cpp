@@ -69,6 +69,11 @@ public:
     else
       Listen();
   }
+  void Listen() override
+  {
+    g_Callbacks.OnAnimationFinished.RegisterCallback(this);
+    g_Callbacks.OnAnimationEvent.RegisterCallback(this);
+  }
   void ExecEachFrame() override
   {
     if (!IsPreCachePending() && m_IsPlaying && !m_LoopInfinite && GetCutscene()->IsSkipping())
@@ -140,11 +145,6 @@ protected:
   }
 
 private:
-  void Listen()
-  {
-    g_Callbacks.OnAnimationFinished.RegisterCallback(this);
-    g_Callbacks.OnAnimationEvent.RegisterCallback(this);
-  }
   void Play()
   {
     auto* character = GetObject<GrannyEntity>();

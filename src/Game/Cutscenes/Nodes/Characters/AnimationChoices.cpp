@@ -28,9 +28,9 @@ public:
   void OnStart() override
   {
     m_IsReached = false;
-    m_Events.m_Names.clear();
-    g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
+    Listen();
   }
+  void Listen() override { g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events); }
   void ExecEachFrame() override
   {
     if (m_IsReached)
@@ -53,7 +53,11 @@ public:
       return Node::IsFinished();
     return !character->IsInStateByPath(m_TargetState) && (m_IsReached || Node::IsFinished());
   }
-  void OnEnd() override { g_Callbacks.OnAnimationEvent.DeregisterCallback(&m_Events); }
+  void OnEnd() override
+  {
+    g_Callbacks.OnAnimationEvent.DeregisterCallback(&m_Events);
+    m_Events.m_Names.clear();
+  }
   void GetOutcomeChannels(std::vector<VString>& channels) override
   {
     const auto* character = GetObject<GrannyEntity>();
@@ -108,11 +112,11 @@ public:
     m_Playback.m_IsFinished = true;
   }
   void OnEnd() override { g_Callbacks.OnAnimationFinished.DeregisterCallback(&m_Playback); }
+  void Listen() override { g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Playback); }
 
 protected:
   std::vector<VString> GetAnimationNames() override { return GetNames(); }
   void Begin() override { Listen(); }
-  virtual void Listen() { g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Playback); }
   std::vector<VString> GetNames() const { return SplitString(m_EffectName, ',', true); }
   void Play(GrannyEntity& character, const AnimPlayRequest& request, NodeAnimationSlot slot)
   {
@@ -170,6 +174,12 @@ public:
   {
     AnimationListNode::OnEnd();
     g_Callbacks.OnAnimationEvent.DeregisterCallback(&m_Events);
+    m_Events.m_Names.clear();
+  }
+  void Listen() override
+  {
+    AnimationListNode::Listen();
+    g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
   }
   // Adds the events that all of the animations contain.
   void GetOutcomeChannels(std::vector<VString>& channels) override
@@ -198,12 +208,6 @@ protected:
     request.m_fDuration = m_Duration;
     SetStartPlacement(request, *this, m_StartLocation, m_StartLookAt, character->GetPosition());
     Play(*character, request, m_Blending ? NodeAnimationSlot::Main : NodeAnimationSlot::Overlay);
-  }
-  void Listen() override
-  {
-    AnimationListNode::Listen();
-    m_Events.m_Names.clear();
-    g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
   }
 
 private:
