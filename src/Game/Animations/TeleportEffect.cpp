@@ -160,6 +160,13 @@ void TeleportEffect::StartAppear()
     CreateAppearParticles();
 }
 
+void TeleportEffect::ResumeFlight()
+{
+  m_Phase = TeleportPhase::Gone;
+  m_IsOwnerHidden = true;
+  StartFlightEffect();
+}
+
 void TeleportEffect::Stop()
 {
   DisposeRefObject(m_VanishJobs);
@@ -284,8 +291,12 @@ void TeleportEffect::UpdateFlightDelay(float seconds)
   if (m_FlightDelay <= 0.0f)
     return;
   m_FlightDelay -= seconds;
-  if (m_FlightDelay > 0.0f)
-    return;
+  if (m_FlightDelay <= 0.0f)
+    StartFlightEffect();
+}
+
+void TeleportEffect::StartFlightEffect()
+{
   if (m_FlightEffect)  // left over from a vanishing that was interrupted; it would emit particles for ever
     m_FlightEffect->SetFinished();
   m_FlightEffect = CreateParticles(g_FlightParticles.file);

@@ -35,8 +35,9 @@ public:
   // StartVanish and StartAppear may be called in any phase.
   void StartVanish(float elapsed = 0.0f);  // elapsed is the time in seconds that a saved game has played already
   void StartAppear();
-  void Stop();    // aborts the teleport; if the owner is hidden already, the caller must show it
-  void Reset();   // ignores the end of the running fade
+  void ResumeFlight();  // for an owner that the effect had hidden before the game was saved
+  void Stop();          // aborts the teleport; if the owner is hidden already, the caller must show it
+  void Reset();         // ignores the end of the running fade
   void Update();  // must be called once a frame; moves the particles, starts the flight effect and spins the ragdoll
   TeleportPhase GetPhase() const { return m_Phase; }
 
@@ -57,6 +58,7 @@ private:
   void UpdateAffectors(float seconds);
   void UpdateAppearTime(float seconds);
   void UpdateFlightDelay(float seconds);
+  void StartFlightEffect();
   void SpinRagdoll(float seconds) const;
 
   VWeakPtr<VisBaseEntity_cl> m_Owner;

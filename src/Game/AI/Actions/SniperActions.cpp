@@ -138,8 +138,12 @@ public:
   {
     SaveGameExchangeFloat(m_Countdown);
     SaveGameExchangeVec3(m_StartPosition);  // the invisible boss returns there when the action is aborted
-    if (!writing && m_TeleportEffect && m_Context.enemy->IsVisible())
+    if (writing || !m_TeleportEffect)
+      return;
+    if (m_Context.enemy->IsVisible())
       m_TeleportEffect->StartVanish(kBeamTime - m_Countdown);
+    else
+      m_TeleportEffect->ResumeFlight();
   }
 
 protected:

@@ -45,9 +45,9 @@ void GrannyEntity::SetRagdollEnabled(bool enable)
 {
   m_Ragdoll->m_IsArmed = false;
   if (enable)
-    EnableRagdoll();
-  else
-    DisableRagdoll();
+    return EnableRagdoll();
+  m_Ragdoll->m_RagdollRestoreFrames = -1;  // one from a saved game would still be to come
+  DisableRagdoll();
 }
 
 void GrannyEntity::EnableRagdoll()

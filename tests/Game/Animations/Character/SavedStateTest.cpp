@@ -146,6 +146,11 @@ TEST_F(SavedCharacter, LiesAgainAsItLay)
   hkvQuat rotation;
   m_Guard->GetBoneCurrentWorldSpaceTransformation(m_Guard->GetEngineBone(BONE_LEFT_HAND), drawnHand, rotation);
   EXPECT_TRUE(IsCloseTo(drawnHand, hand, 1.0f));
+
+  SaveAndLoad();
+  m_Guard->SetRagdollEnabled(false);
+  RunFrames(5);
+  EXPECT_FALSE(m_Guard->IsRagdollEnabled()) << "somebody has let him stand up meanwhile";
 }
 
 TEST_F(SavedCharacter, FallsOnOnlyWhenItWasFalling)
