@@ -10,6 +10,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 
@@ -177,6 +178,34 @@ void AIStimulusMgr::Clear()
     if (stimulus->oneShot)
       delete stimulus;
   s_ActiveStimuli.clear();
+}
+
+// The guards notice in the next frame what has happened in that of the save.
+void AIStimulusMgr::ExchangeState(VaelSaveGame& stream)
+{
+  std::vector<AIStimulusInstance*> stimuli;
+  std::ranges::copy_if(s_ActiveStimuli, std::back_inserter(stimuli), &AIStimulusInstance::oneShot);
+  stimuli.resize(static_cast<size_t>(stream.ExchangeCount(stimuli.size(), sizeof(hkvVec3))));
+  for (const AIStimulusInstance* stimulus : stimuli)
+  {
+    int32_t type = stimulus ? stimulus->def.type : kAIStimulus_Invalid;
+    hkvVec3 position = stimulus ? stimulus->position : hkvVec3();
+    float radius = stimulus ? stimulus->GetRadius().value_or(0.0f) : 0.0f;
+    float maxZDiff = stimulus ? stimulus->GetMaxZDiff().value_or(0.0f) : 0.0f;
+    bool seenOnce = stimulus && stimulus->seenOnce;
+    VWeakPtr<VisBaseEntity_cl> source = stimulus ? stimulus->source : nullptr;
+    stream.Exchange(type);
+    stream.Exchange(position);
+    stream.Exchange(radius);
+    stream.Exchange(maxZDiff);
+    stream.Exchange(seenOnce);
+    ExchangeEntityWeakRef(stream, source);
+    if (stream.IsWriting())
+      continue;
+    if (AIStimulusInstance* restored =
+            EmitAIStimulus(position, static_cast<AIStimulusType>(type), radius, maxZDiff, source.Get()))
+      restored->seenOnce = seenOnce;
+  }
 }
 
 const std::vector<AIStimulusInstance*>& AIStimulusMgr::GetActive()

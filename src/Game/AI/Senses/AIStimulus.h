@@ -10,6 +10,7 @@
 
 class AISensor;
 class GrannyEntity;
+class VaelSaveGame;
 enum BoneIndices : int;
 
 // How guards notice a type of stimulus. Read from "AIDB/AIStimuli.xml".
@@ -68,7 +69,8 @@ class AIStimulusMgr
 public:
   static void Update();  // called once a frame, after the guards have thought
   static void ForEachStimulus(AISensor& sensor);
-  static void Clear();  // called when the AI shuts down
+  static void Clear();                              // called when the AI shuts down
+  static void ExchangeState(VaelSaveGame& stream);  // reads or writes the one-shot stimuli
   static const std::vector<AIStimulusInstance*>& GetActive();
 };
 

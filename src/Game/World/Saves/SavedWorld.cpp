@@ -4,6 +4,7 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Resource.h"
+#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 #include "Game/App/GameGlobals.h"
@@ -234,9 +235,14 @@ constexpr struct
   bool isBeforeScene;
   void (*exchange)(VaelSaveGame& stream);
 } kBlocks[] = {
-    {"LEVL", false, ExchangeLevel},        {"FLAG", true, ExchangeGlobalFlags},  // includes the avatar's skills
-    {"GOAL", false, ExchangeMissionGoals}, {"STRT", true, ExchangeStartStage},  {"STAG", false, ExchangeStages},
-    {"ZONE", false, ExchangeZones},        {"CAMR", false, ExchangeCamera},
+    {"LEVL", false, ExchangeLevel},
+    {"FLAG", true, ExchangeGlobalFlags},  // includes the avatar's skills
+    {"GOAL", false, ExchangeMissionGoals},
+    {"STRT", true, ExchangeStartStage},
+    {"STAG", false, ExchangeStages},
+    {"ZONE", false, ExchangeZones},
+    {"STIM", false, AIStimulusMgr::ExchangeState},
+    {"CAMR", false, ExchangeCamera},
 };
 constexpr size_t kNameLength = 4;
 }

@@ -218,6 +218,20 @@ TEST_F(GuardSensesTest, ANoiseIsHeardOnceWithinItsRadius)
   EXPECT_TRUE(AIStimulusMgr::GetActive().empty());
 }
 
+TEST_F(GuardSensesTest, ANoiseInTheFrameOfASaveIsHeardAfterTheLoad)
+{
+  constexpr hkvVec3 kPlace{0, 500, 100};
+  EmitAIStimulusScaled(kAIStimulus_SuspiciousNoise, m_Intruder, kPlace, 1.0f);
+  VaelSaveGame saved;
+  AIStimulusMgr::ExchangeState(saved);
+  AIStimulusMgr::Clear();
+  VaelSaveGame restored(saved.TakeData());
+  AIStimulusMgr::ExchangeState(restored);
+  Run(0.1f);
+  EXPECT_EQ(kPlace, GetKnowledge().stimuli.suspiciousNoise.pos);
+  EXPECT_TRUE(AIStimulusMgr::GetActive().empty());
+}
+
 TEST_F(GuardSensesTest, AnIdleGuardTakesUpTheOfferOfASmartObject)
 {
   LoadObjects(R"(<Object class="Cutscene" id="20" key="coffee_break"/>
