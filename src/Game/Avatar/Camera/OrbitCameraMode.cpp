@@ -159,13 +159,25 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   Angles current = m_Current, wanted = m_Wanted;
   Offset offset = m_Offset;
   float rise = m_Rise, freeShare = m_FreeShare;
+  Shoulder shoulder = m_Shoulder;
+  shoulder.vainSearch = {};
+  bool hasTurnedAway = shoulder.place.IsValid();
+  hkvVec3 place = hasTurnedAway ? shoulder.place : hkvVec3();
+  hkvVec3 pointToSee = m_PointToSee;
+  float secondsToTurn = m_SecondsToTurn;
+
   bool isSound = true;
-  for (float* value : {&position.x, &position.y, &position.z, &current.yaw, &current.pitch, &wanted.yaw, &wanted.pitch,
-                       &offset.distance, &offset.height, &offset.side, &rise, &freeShare})
-  {
-    stream.Exchange(*value);
-    isSound = isSound && std::abs(*value) < kFarthest;
-  }
+  const auto exchange = [&](auto&... values) {
+    (stream.Exchange(values), ...);
+    isSound = isSound && ((std::abs(values) < kFarthest) && ...);
+  };
+  exchange(position.x, position.y, position.z);
+  exchange(current.yaw, current.pitch, wanted.yaw, wanted.pitch);
+  exchange(offset.distance, offset.height, offset.side, rise, freeShare);
+  exchange(shoulder.offset.distance, shoulder.offset.height, shoulder.offset.side);
+  exchange(shoulder.turn, shoulder.restSeconds, shoulder.leftYaw, place.x, place.y, place.z);
+  exchange(pointToSee.x, pointToSee.y, pointToSee.z, secondsToTurn);
+  stream.Exchange(hasTurnedAway);
   if (stream.IsWriting() || !isSound || !GetTarget())
     return;
   m_CameraPosition = position;
@@ -174,6 +186,10 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_Offset = offset;
   m_Rise = rise;
   m_FreeShare = freeShare;
+  m_Shoulder = shoulder;
+  m_Shoulder.place = hasTurnedAway ? place : hkvVec3::Unset();
+  m_PointToSee = pointToSee;
+  m_SecondsToTurn = secondsToTurn;
   m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
   ApplyToMainCamera();
 }
