@@ -173,6 +173,8 @@ std::vector<std::string> ListFacts()
     for (int i = 0; i < zones->GetZoneCount(); ++i)
     {
       ZoneResource& zone = *zones->GetZoneAt(i);
+      if (IsZoneActive(&zone))
+        Add(facts, "zone " + zone.GetZoneName() + " comes in");
       AddFlags(facts, zone.GetZoneName(), zone.GetConditionManager()->GetFlags());
       AddThings(facts, zone.GetContent());
     }

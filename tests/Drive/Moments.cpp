@@ -43,9 +43,11 @@ constexpr int kAlways = 1000000;
 const MeantDifference kMeantDifferences[] = {
     {"?sound */footsteps/*", kAlways, "walking characters begin with another step"},
     {"?sound vael/sfx/menu/awareness_display", kAlways, "the ring of the awareness radar is drawn anew"},
+    {"?zone * comes in", kAlways, "a load waits for its zones"},
     {"?flag _startloadingscreenfade *", kAlways, "it only tells how a scene begins"},
     {"?sound vael/music/*", kAlways, "music fades over into that of the level"},
     {"?door *", 300, "a door on its way is saved where it will arrive"},
+    {"?cutscene *: DoorNode (*) has ended by '*'", 10, "likewise"},
 };
 
 bool IsMeant(const MomentPlayer::Difference& difference)
@@ -177,6 +179,23 @@ bool MomentRecord::HasHastyPress(int frame) const
     return input.frame > frame && input.frame <= frame + kReactionTime &&
            std::sscanf(input.text.c_str(), "control %i", &control) == 1 && !IsForWalking(control);
   });
+}
+
+bool MomentRecord::WasPadUsed(int frame) const
+{
+  bool wasPadUsed = false;
+  for (const Input& input : inputs)
+  {
+    int control = 0;
+    float value = 0.0f;
+    if (input.frame > frame || input.text.starts_with("console"))
+      continue;
+    if (std::sscanf(input.text.c_str(), "control %i %f", &control, &value) != 2)
+      wasPadUsed = false;
+    else if (value != 0.0f)
+      wasPadUsed = std::string_view(GetControlName(control)).starts_with("CT_PAD");
+  }
+  return wasPadUsed;
 }
 
 int MomentRecord::GetEndOfLife(int frame) const
@@ -394,6 +413,11 @@ void MomentPlayer::Restore(const MomentRecord::Moment& moment)
     if (input.frame <= moment.frame && std::sscanf(input.text.c_str(), "control %i %f", &control, &value) == 2)
       controls[control] = value;
   }
+  constexpr float kMove = 10.0f;
+  if (m_Record.WasPadUsed(moment.frame))  // the camera moves otherwise than with a mouse
+    VInput::InjectControl(GetControlCode("CT_PAD_RIGHT_STICK_X"), 1.0f);
+  else
+    VInput::InjectMouseMove(kMove, 0.0f);
   for (const auto& [control, value] : controls)
     VInput::InjectControl(control, value);
   RestoreVariables(moment.frame);
@@ -537,6 +561,14 @@ void MomentPlayer::RemoveKnownSounds(int begin, const std::vector<std::string>& 
   });
 }
 
+// How many rounds a guard brings is chance, and a zone that was still on its way comes in anew.
+static void RemoveNewClips(const std::vector<std::string>& facts, std::vector<MomentPlayer::Difference>& differences)
+{
+  const auto isOfZone = [](const std::string& fact) { return fact.starts_with("zone "); };
+  if (std::ranges::any_of(facts, isOfZone))
+    std::erase_if(differences, [](const auto& difference) { return difference.text.ends_with(" rounds"); });
+}
+
 // Those that have no partner within the tolerance. What is near the end may still get one.
 std::vector<MomentPlayer::Difference> MomentPlayer::Compare(const MomentRecord::Moment& moment, int end) const
 {
@@ -576,6 +608,7 @@ std::vector<MomentPlayer::Difference> MomentPlayer::Compare(const MomentRecord::
   RemoveFlickers(differences);
   RemoveKnownSounds(begin, moment.facts, differences);
   RemoveBrokenOffSounds(begin, differences);
+  RemoveNewClips(moment.facts, differences);
   std::erase_if(differences, IsMeant);
   return differences;
 }

@@ -45,6 +45,7 @@ struct MomentRecord
 
   void Read(const std::filesystem::path& file);
   bool HasHastyPress(int frame) const;
+  bool WasPadUsed(int frame) const;  // last, before the mouse and the keys
   int GetEndOfLife(int frame) const;  // the frame in which the scene went that was there in the given one
 
   std::vector<Happening> happenings;  // by frame, as the rest
