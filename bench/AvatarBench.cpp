@@ -37,6 +37,7 @@ double RunPlayerFrame()
 
   double start = VGetClock();
   avatar.HandleMoveInput(0.3f, 1.0f);
+  avatar.HandleControls();
   avatar.ParallelRenderThink();
   game.GetCoverFinder().Update();
   game.GetSelectionManager().UpdateCandidates();
@@ -61,7 +62,6 @@ static void PlayInTheGallery(benchmark::State& state)
   zones.ReloadZones();
   avatar.PlaceAt({1600, 1950, 0});
   VInput::InjectControl(CT_MOUSE_RIGHT_BUTTON, 1.0f);
-  avatar.m_bShadowLeapPressed = true;
   for (int frame = 0; frame < 60; ++frame)
     RunPlayerFrame();
   for (auto _ : state)
@@ -128,7 +128,7 @@ static void FirstUse(benchmark::State& state, const char* id)
   double calm = 0.0;
   for (int frame = 0; frame < 2 * kCalmFrames; ++frame)  // in the first half the zone settles
     calm += frame < kCalmFrames ? 0.0 * MeasureFrame() : MeasureFrame() / kCalmFrames;
-  avatar.m_fDamageTaken = 20.0f;
+  avatar.m_Health.m_fDamageTaken = 20.0f;
   for (auto _ : state)
   {
     bool isUsed = false;

@@ -47,7 +47,7 @@ void ArenaPlayer::Step()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   m_Seconds += Vision::GetTimer()->GetTimeDifference();
-  if (HasWon() || !avatar || !avatar->m_bControlEnabled || VaelGame::Get()->IsBlocked(BlockKind::Input))
+  if (HasWon() || !avatar || !avatar->IsControlEnabled() || VaelGame::Get()->IsBlocked(BlockKind::Input))
     return PlayerHands::Push({}, 0.0f);
   CountHits(*avatar);
   Act(*avatar, *m_Boss.Get(), Look(*m_Boss.Get()));
@@ -56,9 +56,9 @@ void ArenaPlayer::Step()
 void ArenaPlayer::CountHits(const Avatar& avatar)
 {
   constexpr float kScratch = 0.5f;
-  if (avatar.m_fDamageTaken > m_LastDamage + kScratch)
+  if (avatar.m_Health.m_fDamageTaken > m_LastDamage + kScratch)
     ++m_Hits;
-  m_LastDamage = avatar.m_fDamageTaken;
+  m_LastDamage = avatar.m_Health.m_fDamageTaken;
 }
 
 const ArenaPlayer::Sight& ArenaPlayer::Look(const Enemy& boss)
@@ -237,7 +237,7 @@ private:
     const bool isInReach = way.GetLength() < kHelperRange;
     if (IsAimedAt(boss))
       return GoTo(avatar.GetPosition() + RotateAroundUpAxis(Flatten(way).GetNormalized(), 90.0f) * 200.0f);
-    m_IsHiding = !isInReach && avatar.m_fDamageTaken > (m_IsHiding ? 0.0f : kMuchDamage);
+    m_IsHiding = !isInReach && avatar.m_Health.m_fDamageTaken > (m_IsHiding ? 0.0f : kMuchDamage);
     if (m_IsHiding)
       return HideBehind("cover_chimney", boss.GetPosition());
     for (const Enemy& enemy : EnemyRange())

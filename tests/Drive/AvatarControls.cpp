@@ -31,7 +31,7 @@ bool Driver::HasAvatarLeftLevel()
 static bool HasPlayerControl()
 {
   const VaelGame& game = *VaelGame::Get();
-  return game.m_Avatar && game.GetPlayGameMode() && game.m_Avatar->m_bControlEnabled &&
+  return game.m_Avatar && game.GetPlayGameMode() && game.m_Avatar->IsControlEnabled() &&
          !game.IsBlocked(BlockKind::Input);
 }
 
@@ -46,7 +46,7 @@ bool Driver::HasControlGoneForGood()
   if (m_FramesWithoutControl < kPatience)
     return false;
   Fail(FormatString("the player has had no control for %i frames; Ilan is %s, in move state %i", m_FramesWithoutControl,
-                    avatar->m_bAlive ? "alive" : "dead", static_cast<int>(avatar->m_eMoveState)));
+                    avatar->IsAlive() ? "alive" : "dead", static_cast<int>(avatar->m_eMoveState)));
   return true;
 }
 
@@ -257,7 +257,7 @@ bool Driver::FightBoss(const VString& key, float reaction)
   while (player && player->GetSeconds() < kPatience && !m_HasGameEnded)
   {
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    const bool isAlive = avatar && avatar->m_bAlive;
+    const bool isAlive = avatar && avatar->IsAlive();
     if (player->HasWon() || !isAlive)
     {
       std::printf("%s\n", player->Report().AsChar());
@@ -278,7 +278,7 @@ void Driver::Fall(const VString& text)
   if (!ParseFloat(text, patience))
     return Fail("expected a number of seconds");
   float seconds = 0.0f;
-  while (VaelGame::Get()->m_Avatar && VaelGame::Get()->m_Avatar->m_bAlive && !m_HasGameEnded)
+  while (VaelGame::Get()->m_Avatar && VaelGame::Get()->m_Avatar->IsAlive() && !m_HasGameEnded)
   {
     if (seconds > patience)
       return Fail("he stands there and lives");

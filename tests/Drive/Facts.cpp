@@ -104,11 +104,11 @@ void AddGuard(Facts& facts, const AIInstance& ai)
 
 void AddAvatar(Facts& facts, const Avatar& avatar)
 {
-  Add(facts, FormatString("Ilan: %s, move state %i%s%s%s%s", avatar.m_bAlive ? "alive" : "dead",
-                          static_cast<int>(avatar.m_eMoveState), avatar.m_bSneaking ? ", sneaks" : "",
-                          avatar.m_bTeleporting ? ", leaps" : "", avatar.m_bDragging ? ", drags" : "",
-                          avatar.m_bZoomed ? ", zooms" : ""));
-  Add(facts, FormatString("Ilan: hurt by %i", CountTens(avatar.m_fDamageTaken)));
+  Add(facts, FormatString("Ilan: %s, move state %i%s%s%s%s", avatar.IsAlive() ? "alive" : "dead",
+                          static_cast<int>(avatar.m_eMoveState), avatar.WantsToSneak() ? ", sneaks" : "",
+                          avatar.IsTeleporting() ? ", leaps" : "", avatar.IsDragging() ? ", drags" : "",
+                          avatar.IsZoomed() ? ", zooms" : ""));
+  Add(facts, FormatString("Ilan: hurt by %i", CountTens(avatar.m_Health.m_fDamageTaken)));
   Add(facts, FormatString("Ilan: %i drops of blood, %i skill points", avatar.m_Blood.BloodPoints,
                           avatar.m_Experience.UnusedSkillPoints));
   if (!avatar.IsVisible())

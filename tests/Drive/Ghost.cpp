@@ -207,7 +207,7 @@ void Ghost::Step()
   constexpr int kFramesBetweenPlans = 20;
   if (m_Frame % kFramesBetweenPlans == 0)
     Plan();
-  if (m_Frame++ % kFramesBetweenPlans == 0 && !VaelGame::Get()->m_Avatar->m_bSneaking)
+  if (m_Frame++ % kFramesBetweenPlans == 0 && !VaelGame::Get()->m_Avatar->WantsToSneak())
     PlayerHands::Press(PlayerHands::Command::Sneak);
   else
     PlayerHands::Release(PlayerHands::Command::Sneak);

@@ -18,7 +18,7 @@ struct Possessions
   std::map<int, SaveSlotInfo> saves = VaelGame::Get()->GetSaveSlots();
   VString scene = VaelGame::Get()->m_SceneName;
   float levelTime = GetGameGlobals()->m_LevelTime;  // goes back when a game is loaded
-  bool isAlive = VaelGame::Get()->m_Avatar && VaelGame::Get()->m_Avatar->m_bAlive;
+  bool isAlive = VaelGame::Get()->m_Avatar && VaelGame::Get()->m_Avatar->IsAlive();
 
   VString FindLoss() const
   {

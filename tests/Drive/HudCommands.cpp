@@ -40,7 +40,7 @@ void OperateHud(const ConsoleArgs& args)
   else if (operation == "goal")
     hud.SetMissionMarker("drive", {args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)});
   else if (operation == "hurt")
-    VaelGame::Get()->m_Avatar->StartDamageOverTime(args.GetFloat(2), args.GetFloat(3));
+    VaelGame::Get()->m_Avatar->m_Health.StartDamageOverTime(args.GetFloat(2), args.GetFloat(3));
   else if (operation == "award")
     VaelGame::Get()->m_Avatar->AddExperience("ui_notice_xp_special", args.GetInt(2), 0, false);
   else if (operation == "challenge")
@@ -69,7 +69,8 @@ void OperateSkills(const ConsoleArgs& args)
 void PrintHealth(const ConsoleArgs&)
 {
   const Avatar& avatar = *VaelGame::Get()->m_Avatar;
-  ConsolePrint("health %.0f of %.0f", avatar.GetMaxHitPoints() - avatar.m_fDamageTaken, avatar.GetMaxHitPoints());
+  ConsolePrint("health %.0f of %.0f", avatar.GetMaxHitPoints() - avatar.m_Health.m_fDamageTaken,
+               avatar.GetMaxHitPoints());
 }
 
 void ShowDialogFile(const ConsoleArgs& args)

@@ -47,7 +47,7 @@ bool IsRaceOver()
 
 float GetWounds()
 {
-  return GetAvatar().m_fDamageTaken / GetAvatar().GetMaxHitPoints();
+  return GetAvatar().m_Health.m_fDamageTaken / GetAvatar().GetMaxHitPoints();
 }
 
 // From close by he looks over the guard's head, or the camera would climb ever higher to look down.
@@ -137,7 +137,7 @@ void Hunter::ContinueAfterDeath()
 
 void Hunter::LookAround()
 {
-  const float damage = GetAvatar().m_fDamageTaken;
+  const float damage = GetAvatar().m_Health.m_fDamageTaken;
   m_Hits += damage > m_LastDamage + 1.0f;
   m_LastDamage = damage;
   m_Shooters.clear();
@@ -245,7 +245,7 @@ void Hunter::Approach(const Enemy& guard)
 
 void Hunter::Sneak(bool wanted)
 {
-  if (GetAvatar().m_bSneaking != wanted && m_Frames % 10 == 0)
+  if (GetAvatar().WantsToSneak() != wanted && m_Frames % 10 == 0)
     PlayerHands::Press(Command::Sneak);
   else
     PlayerHands::Release(Command::Sneak);
@@ -294,7 +294,7 @@ void Driver::Hunt(const VString& guardAndWay)
   for (VString guard = FindNearestGuard(); !guard.IsEmpty() && !m_HasFailed; guard = FindNearestGuard())
   {
     HuntOne(guard, drains);
-    if (!IsRaceOver() || GetAvatar().m_bAlive)
+    if (!IsRaceOver() || GetAvatar().IsAlive())
       continue;
     if (--attemptsLeft == 0)
       return Fail("the race is lost again and again");

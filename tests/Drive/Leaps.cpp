@@ -90,7 +90,7 @@ void Driver::LeapAround(const VString& text)
     RunFrame();
     SetControl("CT_MOUSE_LEFT_BUTTON", 0.0f);
     SetControl("CT_MOUSE_RIGHT_BUTTON", 0.0f);
-    if (!avatar.m_bTeleporting && avatar.m_eMoveState == AvatarMoveState::Normal)
+    if (!avatar.IsTeleporting() && avatar.m_eMoveState == AvatarMoveState::Normal)
       continue;
     --count;
     const bool isOntoLedge = avatar.IsUsingLedge();

@@ -9,18 +9,14 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Trigger.h"
-#include "Game/AI/Senses/AIStimulus.h"
-#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TeleportEffect.h"
-#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Console/Texts/TextTable.h"
 #include "Game/Effects/Visions/BaseVision.h"
 #include "Game/Entities/Components/ProxyMeshComponent.h"
 #include "Game/Entities/Cover/VaelLedge.h"
@@ -78,7 +74,7 @@ void Avatar::InitFunction()
 
 void Avatar::EnterGame()
 {
-  CreateStimuli();
+  m_Stimuli.Create(*this);
   VaelGame::Get()->m_Avatar = this;
   FindOrAddComponent<VaelTechLevel>(*this, [](VaelTechLevel& values) { values.m_File = "Avatar\\avatar.xml"; });
   FindOrAddComponent<VaelSteerer>(*this);
@@ -111,13 +107,14 @@ void Avatar::OnDispose()
 
 void Avatar::LeaveGame()
 {
-  for (VSoundObjectPtr* sound : {&m_pDragSound, &m_pUvBurnSound, &m_pQuipSound})
+  for (VSoundObjectPtr* sound : {&m_pDragSound, &m_pUvBurnSound})
     if (VSoundInstance* instance = GetSoundInstance(std::exchange(*sound, nullptr)))
       instance->Stop();
+  m_Voice.Stop();
   VaelGame* game = VaelGame::Get();
   if (!game)
     return;
-  m_pDashPathJob.reset();
+  m_Dash.CancelSearch();
   if (game->m_Avatar != this)
     return;
   RemoveAllVisions();  // the nodes of the next scene would take them over
@@ -140,16 +137,6 @@ void Avatar::Serialize(VArchive& archive)
     game->m_StartStage = m_Properties.StartStage;
 }
 
-SkillManager& Avatar::GetSkillManager() const
-{
-  if (!m_pSkillManager)
-  {
-    m_pSkillManager = std::make_unique<SkillManager>(const_cast<Avatar&>(*this));
-    m_pSkillManager->LoadSkills();
-  }
-  return *m_pSkillManager;
-}
-
 // Messages
 
 void Avatar::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
@@ -167,22 +154,13 @@ void Avatar::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
       OnStateLoaded();
       break;
     case VAEL_MSG_QUIP:
-      if (VSoundInstance* cry = GetSoundInstance(m_pQuipSound))
-        cry->Stop();
-      m_pQuipSound = Say(VString(reinterpret_cast<const std::string*>(paramA)->c_str()));
+      m_Voice.Say(reinterpret_cast<const std::string*>(paramA)->c_str(), GetPosition());
       break;
     case VAEL_MSG_CONTACT:
       OnContact();
       break;
   }
   GrannyEntity::MessageFunction(id, paramA, paramB);
-}
-
-VSoundObjectPtr Avatar::Say(const VString& textId) const
-{
-  const VString variant = GetGameGlobals()->GetTexts().GetRandomVariantId(textId);
-  return VSoundManager::GlobalManager().PlayEvent("vael/dialogue/joren3d",
-                                                  {.soundName = variant, .position = GetPosition()});
 }
 
 // Forgets the velocity of a fall once the avatar has landed.
@@ -223,7 +201,7 @@ void Avatar::OnHit(const HitRecord& hit)
   if (hit.kind == HitKind::Ordinary && character && character->IsEnemy())
     PlaySoundEvent(hit.position.IsValid() ? hit.position : GetPosition(), "vael/sfx/guns/playerhit");
   if (isPoisonous)
-    StartDamageOverTime(static_cast<float>(hit.damagePoints), static_cast<float>(hit.damageHits) - 0.00001f);
+    m_Health.StartDamageOverTime(static_cast<float>(hit.damagePoints), static_cast<float>(hit.damageHits) - 0.00001f);
   if (hit.damagePoints >= 1)
     ApplyDamage(attacker ? attacker->GetPosition() : hkvVec3::Unset(), static_cast<float>(hit.damagePoints), false,
                 hit.kind != HitKind::BullRush);
@@ -235,9 +213,9 @@ void Avatar::OnHit(const HitRecord& hit)
 
 void Avatar::ExchangeState()
 {
-  for (float* value : {&m_fDamageTaken, &m_fTimeSinceHit, &m_fDotDamage, &m_fDotTimeLeft, &m_fDotDuration,
-                       &m_fRegenerationRate, &m_fRegenerationTimeLeft, &m_fSpeedMultiplier, &m_fSpeedMultiplierTime})
-    SaveGameExchangeFloat(*value);
+  m_Health.ExchangeState();
+  SaveGameExchangeFloat(m_fSpeedMultiplier);
+  SaveGameExchangeFloat(m_fSpeedMultiplierTime);
   for (int* value : {&m_Blood.BloodPoints, &m_Blood.BloodPointsMax, &m_Experience.XP, &m_Experience.UnusedSkillPoints})
     SaveGameExchangeInt(*value);
   m_Permissions.ExchangeState();
@@ -251,7 +229,7 @@ void Avatar::ExchangeState()
   for (hkvVec3* vector : {&m_CoverTarget.wallNormal, &m_CoverTarget.side, &m_CoverTarget.target})
     SaveGameExchangeVec3(*vector);
   SaveGameExchangeBool(m_CoverTarget.isValid);
-  SaveGameExchangeFloat(m_fQuipCooldown);
+  m_Voice.ExchangeState();
 }
 
 // Cover is the only move that can go on after a load.

@@ -1,7 +1,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Entity.h"
-#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -65,6 +64,59 @@ bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
 {
   return VaelGame::Get()->GetSelectionManager().CanDrain(target) && m_fKillHoldTime >= 0.0f &&
          GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
+}
+
+bool Avatar::IsAimingLeap() const
+{
+  return m_bShadowLeapPressed && GetInputMap() && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
+}
+
+void Avatar::SetControlEnabled(bool isEnabled)
+{
+  m_bMovementEnabled = m_bControlEnabled = isEnabled;
+}
+
+// All controls
+
+void Avatar::HandleControls()
+{
+  static constexpr std::pair<InputTrigger, void (Avatar::*)()> kHandlers[] = {
+      {kTrigger_VampireVision, &Avatar::OnVampiricVision},
+      {kTrigger_VampireVisionHeld, &Avatar::OnVampiricVisionHeld},
+      {kTrigger_VampireVisionReleased, &Avatar::OnVampiricVisionReleased},
+      {kTrigger_ActivateSkill, &Avatar::OnActivateSkillPressed},
+      {kTrigger_CancelLeap, &Avatar::OnShadowLeapCancelled},
+      {kTrigger_ShadowLeap, &Avatar::OnShadowLeapPressed},
+      {kTrigger_ShadowLeapReleased, &Avatar::OnShadowLeapReleased},
+      {kTrigger_Kill, &Avatar::OnKillPressed},
+      {kTrigger_KillHeld, &Avatar::OnKillHeld},
+      {kTrigger_KillReleased, &Avatar::OnKillReleased},
+      {kTrigger_DragCorpse, &Avatar::OnDragPressed},
+      {kTrigger_DragCorpseReleased, &Avatar::OnDragReleased},
+      {kTrigger_Cover, &Avatar::OnCoverPressed},
+      {kTrigger_CoverHeld, &Avatar::OnCoverHeld},
+      {kTrigger_CoverReleased, &Avatar::OnCoverReleased},
+      {kTrigger_SneakToggle, &Avatar::OnSneakTogglePressed},
+      {kTrigger_ZoomToggle, &Avatar::OnZoomTogglePressed},
+  };
+  for (const auto& [trigger, handler] : kHandlers)
+    if (GetInputMap()->GetTriggerState(trigger) != 0.0f)
+      (this->*handler)();
+}
+
+// A menu gets the release of a control that was pressed in the game.
+void Avatar::ReleaseControls()
+{
+  constexpr std::pair<InputTrigger, void (Avatar::*)()> kHeldControls[] = {
+      {kTrigger_DragCorpseHeld, &Avatar::OnDragReleased},
+      {kTrigger_CoverHeld, &Avatar::OnCoverReleased},
+      {kTrigger_VampireVisionHeld, &Avatar::OnVampiricVisionReleased},
+  };
+  for (const auto& [held, release] : kHeldControls)
+    if (GetInputMap()->GetTriggerState(held) == 0.0f)
+      (this->*release)();
+  m_bShadowLeapPressed = false;
+  m_fKillHoldTime = kPressIsConsumed;
 }
 
 // Vampiric vision
@@ -133,21 +185,6 @@ void Avatar::OnKillReleased()
 {
   if (IsFree() && !m_bDragging && m_fKillHoldTime >= 0.0f)
     GetSelectionManager()->PerformAction(UsableActionType::Kill);
-}
-
-// A menu gets the release of a control that was pressed in the game.
-void Avatar::ReleaseControls()
-{
-  constexpr std::pair<InputTrigger, void (Avatar::*)()> kHeldControls[] = {
-      {kTrigger_DragCorpseHeld, &Avatar::OnDragReleased},
-      {kTrigger_CoverHeld, &Avatar::OnCoverReleased},
-      {kTrigger_VampireVisionHeld, &Avatar::OnVampiricVisionReleased},
-  };
-  for (const auto& [held, release] : kHeldControls)
-    if (GetInputMap()->GetTriggerState(held) == 0.0f)
-      (this->*release)();
-  m_bShadowLeapPressed = false;
-  m_fKillHoldTime = kPressIsConsumed;
 }
 
 // Dragging
@@ -242,16 +279,6 @@ void Avatar::PlayOpenDoor(VaelDoor& door)
   request.m_vTargetDirection = Flatten(door.GetBoundingBox().GetCenter() - GetPosition());
   PlayAnimation(request);
   door.Toggle(&GetPosition());
-}
-
-void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded)
-{
-  for (Enemy& enemy : EnemyRange())
-  {
-    const bool isInReach = enemy.GetPosition().GetDistanceTo(centre) < radius;
-    if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.CanBeConfused())
-      enemy.SetConfused(std::max(seconds, enemy.GetConfusionTime()), false);
-  }
 }
 
 void Avatar::EnterCutsceneMode(bool full)

@@ -41,7 +41,7 @@ void Damage(Avatar& avatar, const ConsoleArgs& args)
 {
   avatar.ApplyDamage({}, args.GetFloat(1), false, true);
   if (args.GetCount() > 2)
-    avatar.StartDamageOverTime(args.GetFloat(1), args.GetFloat(2));
+    avatar.m_Health.StartDamageOverTime(args.GetFloat(1), args.GetFloat(2));
 }
 
 void Speak(Avatar& avatar, const ConsoleArgs& args)
@@ -58,21 +58,22 @@ void Speak(Avatar& avatar, const ConsoleArgs& args)
 // Place
 
 // Three NaN for none.
-hkvVec3 FindBeamTarget(const Avatar& avatar, const ConsoleArgs& args)
+hkvVec3 FindBeamTarget(const ConsoleArgs& args, const hkvVec3& start)
 {
   if (args.GetCount() == 1)
-    return avatar.GetStartPosition();
+    return start;
   if (args.GetCount() > 3)
     return {args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)};
   const VisObject3D_cl* object = args.GetCount() == 2 ? FindObject3DByKey(args.GetString(1)) : nullptr;
   return object ? object->GetPosition() : hkvVec3::Unset();
 }
 
-// beam [<object> | <x> <y> <z> [<zone> [<child layer>]]]. Without a zone it finds that of the target.
-void Beam(Avatar& avatar, const ConsoleArgs& args)
+// beam [<object> | <x> <y> <z> [<zone> [<child layer>]]]. Without a target it leads back to the start, and without a
+// zone it finds that of the target.
+void Beam(Avatar& avatar, const ConsoleArgs& args, const hkvVec3& start)
 {
   ZoneSceneManager* zones = ZoneSceneManager::Get();
-  const hkvVec3 target = FindBeamTarget(avatar, args);
+  const hkvVec3 target = FindBeamTarget(args, start);
   SetStageChildLayer(args.GetString(4), args.GetString(5));
   if (VaelStageState* stage = args.GetCount() > 5 ? GetStageTable().GetStage(args.GetString(4)) : nullptr)
     stage->ApplyLayer();
@@ -170,7 +171,7 @@ void Avatar::RegisterConsoleCommands()
       {"beam",
        "Beam the avatar to a specific point. Pass the ObjectKey of a (loaded!) entity object or the coordinates as "
        "three floats (separated by space).",
-       Beam},
+       [](Avatar& avatar, const ConsoleArgs& args) { Beam(avatar, args, avatar.m_vStartPosition); }},
       {"pos",
        "Prints the position of the Avatar or any given object. Under Windows, it copies the position into your "
        "clipboard.",

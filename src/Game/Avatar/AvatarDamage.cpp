@@ -1,10 +1,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
-#include "Engine/Physics/PhysicsModule.h"
-#include "Game/AI/AITypes.h"
-#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
@@ -13,9 +9,7 @@
 #include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -38,7 +32,7 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
   if (!m_bAlive)
     return;
   if (damage > 0.0f)
-    m_fTimeSinceHit = 0.0f;
+    m_Health.m_fTimeSinceHit = 0.0f;
   if (playHitReaction && source.IsValid())
     PlayHitReaction(source);
   if (m_bTeleporting)
@@ -51,14 +45,14 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
   }
   const bool isSafe = g_homoSuperior || GetInstantKillManager().HasVictimFallen();  // a won fight can't be lost
   damage = isSafe ? 0.0f : damage * GetDamageFactor();
-  m_fDamageTaken += damage;
+  m_Health.m_fDamageTaken += damage;
   LimitDamage();
-  if (m_fDamageTaken >= GetMaxHitPoints())
+  if (m_Health.m_fDamageTaken >= GetMaxHitPoints())
     Die(source);
   else if (!noFeedback)
     ShowHit(source, damage);
   if (!noFeedback)
-    SayPainQuip();
+    m_Voice.CryOut(GetPosition());
 }
 
 // A hit frees him from a cutscene that holds him still.
@@ -66,7 +60,7 @@ void Avatar::ReleaseFromFreeze()
 {
   if (m_bControlEnabled)
     return;
-  m_bMovementEnabled = m_bControlEnabled = true;
+  SetControlEnabled(true);
   ReturnToPrevious();
 }
 
@@ -97,7 +91,7 @@ void Avatar::LimitDamage()
   const VaelGame& game = *VaelGame::Get();
   const bool isInCutscene = game.IsBlocked(BlockKind::Input) && game.IsBlocked(BlockKind::Borders);
   if (g_AvatarSwitches.godMode || isInCutscene)
-    m_fDamageTaken = std::min(m_fDamageTaken, GetMaxHitPoints() * 0.5f);
+    m_Health.m_fDamageTaken = std::min(m_Health.m_fDamageTaken, GetMaxHitPoints() * 0.5f);
 }
 
 void Avatar::ShowHit(const hkvVec3& source, float damage)
@@ -123,21 +117,6 @@ void Avatar::ShowHit(const hkvVec3& source, float damage)
        .yawLimit = m_Properties.ShakeOnDamage_YawLimit,
        .isPlayerCameraOnly = true},
       1.0f);
-}
-
-void Avatar::SayPainQuip()
-{
-  constexpr float kPause = 2.0f;  // seconds
-  if (GetSoundInstance(m_pQuipSound) || m_fQuipCooldown > 0.0f)
-    return;
-  m_pQuipSound = Say("quip_got_hit_jorenhask");
-  m_fQuipCooldown = kPause;
-}
-
-void Avatar::StartDamageOverTime(float damage, float seconds)
-{
-  m_fDotDamage = damage;
-  m_fDotTimeLeft = m_fDotDuration = seconds;
 }
 
 void Avatar::ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight& uvLight)
@@ -191,12 +170,12 @@ float Avatar::GetMaxHitPoints() const
 
 void Avatar::UpdateRegeneration(float seconds)
 {
-  m_fTimeSinceHit += seconds;
-  if (m_fTimeSinceHit > m_Properties.HPRegenerationDelay)
+  m_Health.m_fTimeSinceHit += seconds;
+  if (m_Health.m_fTimeSinceHit > m_Properties.HPRegenerationDelay)
   {
     const float speed =
         m_Properties.RegenerationSpeed * GetSkillManager().GetBoostFactor("toughcustomer_regeneration_boost");
-    m_fDamageTaken = std::max(m_fDamageTaken - speed * seconds, 0.0f);
+    m_Health.Heal(speed * seconds);
   }
   if (g_AvatarSwitches.regenerateBloodPoints)
     m_Blood.BloodPoints = std::min(m_Blood.BloodPoints + 1, m_Blood.BloodPointsMax);
@@ -249,101 +228,14 @@ bool Avatar::StartStunCutscene(const char* key, const std::map<VString, VString>
   return stun != nullptr;
 }
 
-// Speed of the world
-
-void Avatar::ApplyWorldSpeedup()
-{
-  constexpr float kSlowest = 0.1f;
-  constexpr float kTicksPerSecond = 60.0f;
-  const SkillManager& skills = GetSkillManager();
-  const Skill* vision = skills.GetSkill("vampiric_vision");
-  const bool isPlaying = VaelGame::Get()->GetPlayGameMode() != nullptr;
-  const bool hasVision = isPlaying && vision && vision->m_bActive;
-  const bool hasBuff = isPlaying && skills.IsSkillActive("speedbuff");
-  m_bWorldSlowed = hasVision || hasBuff;
-  const float factor = hasVision ? skills.GetValue("vampiric_vision_speedup_factor", 0.5f)
-                       : hasBuff ? skills.GetValue("speedbuff_world_speedup_factor", 0.75f)
-                                 : 1.0f;
-  m_fWorldTimeFactor = std::clamp(factor, kSlowest, 1.0f);
-  Vision::GetTimer()->SetSlowMotion(m_bWorldSlowed);
-  Vision::GetTimer()->SetSlowMotionScale(m_fWorldTimeFactor);
-  vPhysXModule::Get()->SetPhysicsTickCount(static_cast<int>(kTicksPerSecond / m_fWorldTimeFactor));
-  VSoundManager::GlobalManager().SetTimeScale(m_fWorldTimeFactor);
-}
-
 // What guards notice
-
-static constexpr float kSneakingHeight = 75.0f;  // up to which they may see him
-
-bool Avatar::IsShadowKillSelected() const
-{
-  const Skill* selected = GetSkillManager().GetSelectedSkill();
-  return m_bTeleporting ||
-         (selected && selected->m_Id == "shadow_kill" && static_cast<const ShadowKillSkill*>(selected)->m_bExecuting);
-}
-
-void Avatar::CreateStimuli()
-{
-  for (std::unique_ptr<AIStimulusWrapperSet>* set : {&m_VisibleStimuli, &m_ExtraStimuli1, &m_ExtraStimuli2})
-  {
-    *set = std::make_unique<AIStimulusWrapperSet>(this);
-    for (const BoneIndices bone : {BONE_SPINE1, BONE_RIGHT_LEG, BONE_LEFT_LEG, BONE_NECK})
-      (*set)->AddWrapper(kAIStimulus_AvatarVisible, bone, set != &m_VisibleStimuli);
-  }
-}
 
 void Avatar::UpdateStimuli()
 {
-  if (!m_VisibleStimuli)
-    return;
   const bool isBehindWall =
       m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::EnteringCover ||
       m_eMoveState == AvatarMoveState::ChangingCover || m_eMoveState == AvatarMoveState::HoldingCoverAgain;
   m_vStimulusVelocity = isBehindWall && m_CoverTarget.isValid ? m_CoverTarget.wallNormal : hkvVec3();
-
-  AIStimulusWrapperParams params;
-  params.enabled = m_bAlive && m_eMoveState < AvatarMoveState::TeleportingToLedge && !IsShadowKillSelected();
-  if (m_vStimulusVelocity != hkvVec3())
-    params.direction = m_vStimulusVelocity;
-  if (IsSneaking())
-    params.heightLimit = kSneakingHeight;
-  m_VisibleStimuli->Update(params);
-  UpdateExtraStimuli(*m_ExtraStimuli1, m_PendingStimulus1);
-  UpdateExtraStimuli(*m_ExtraStimuli2, m_PendingStimulus2);
-}
-
-void Avatar::UpdateExtraStimuli(AIStimulusWrapperSet& stimuli, PendingStimulusRecord& record) const
-{
-  AIStimulusWrapperParams params;
-  if (record.pending)
-  {
-    params.enabled = true;
-    params.position = record.position;
-    if (record.hasVelocity)
-      params.direction = record.velocity;
-    if (record.lowerWhenSneaking && IsSneaking())
-      params.heightLimit = kSneakingHeight;
-    params.observerSet = record.observers;
-  }
-  stimuli.Update(params);
-  record = {};
-}
-
-bool Avatar::GetStimulusRadius(AIStimulusType type, float& radius) const
-{
-  const SkillManager& skills = GetSkillManager();
-  switch (type)
-  {
-    case kAIStimulus_SilentKillNoise:
-    case kAIStimulus_DefaultKillNoise:
-      radius = skills.GetValue(GetInstantKillManager().IsTeleportKillRunning() ? "shadow_kill_noise" : "kill_noise");
-      return true;
-    case kAIStimulus_DrainKillNoise:
-      radius = skills.GetValue("drain_noise", 0.0f);
-      if (radius != -1.0f)  // the type's own radius
-        radius *= skills.GetBoostFactor("drain_noise_boost");
-      return true;
-    default:
-      return false;
-  }
+  const bool isVisible = m_bAlive && m_eMoveState < AvatarMoveState::TeleportingToLedge && !IsShadowKillSelected();
+  m_Stimuli.Update(isVisible, m_vStimulusVelocity, IsSneaking());
 }

@@ -75,8 +75,7 @@ void Avatar::MoveNormally()
   m_vDesiredMove = m_vDesiredMove.GetNormalized() * (isWalking ? walkShare : 1.0f);
   if (m_bDragging)
     m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
-  if (m_fSpeedMultiplierTime > 0.0f)
-    m_vDesiredMove *= m_fSpeedMultiplier;
+  m_vDesiredMove *= GetSpeedMultiplier();
   Move(m_vDesiredMove.x, m_vDesiredMove.y);
 }
 
@@ -119,13 +118,23 @@ void Avatar::HangOnLedge()
   Move(0.0f, 0.0f);
 }
 
+void Avatar::SetSpeedMultiplier(float multiplier, float seconds)
+{
+  m_fSpeedMultiplier = multiplier;
+  m_fSpeedMultiplierTime = seconds;
+}
+
+void Avatar::MarkAsPlaced()
+{
+  m_iPlacedCountdown = 2;
+}
+
 void Avatar::PlaceAt(const hkvVec3& position)
 {
-  constexpr uint8_t kFramesAsPlaced = 2;
   if (SelectionManager* selection = GetSelectionManager())
     selection->Reset();
   TeleportTo(position, false, true);
-  m_iPlacedCountdown = kFramesAsPlaced;
+  MarkAsPlaced();
   GetMainCamera()->MarkTeleported();
 }
 

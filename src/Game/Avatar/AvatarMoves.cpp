@@ -2,11 +2,8 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
-#include "Engine/Scene/Particles/Particles.h"
-#include "Engine/Scene/Path.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -170,41 +167,37 @@ void Avatar::ReturnToGround()
 
 void Avatar::StartDash(const hkvVec3& target)
 {
-  constexpr float kSearchRadius = 500.0f;
-  constexpr int kFramesForSearch = 10;
   m_bDashing = true;
   AnimPlayRequest pose("pla_dash_pose");
   pose.m_NoBlend = true;
   pose.m_Loop = true;
   PlayAnimation(pose, true);
   VaelGame::Get()->PushBlock(BlockKind::Input);
-  m_vDashTarget = target;
   LetGoOfGround();
-  m_fDashProgress = 0.0f;
-  m_pDashPathJob = StartJob(std::make_unique<SearchXaitPathJob>(GetPosition(), target, kSearchRadius));
-  m_iDashWaitFrames = kFramesForSearch;
-  VisParticleGroupManager_cl& particles = VisParticleGroupManager_cl::GlobalManager();
-  if (const VSmartPtr<VisParticleEffectFile_cl> file = particles.LoadFromFile("particles/part_chardash.xml"))
-  {
-    m_pDashEffect = file->CreateParticleEffectInstance(GetPosition(), GetOrientation());
-    m_pDashEffect->AttachToParent(this);
-    m_pDashEffect->SetRemoveWhenFinished(true);
-  }
+  m_Dash.Start(*this, target);
 }
 
 void Avatar::UpdateDash()
 {
-  if (!m_pDashPathJob)
-    return FinishDash(false);
-  if (!m_pDashPathJob->IsDone())
+  hkvVec3 point, direction;
+  switch (m_Dash.Update(4.0f * m_Properties.CoverDashDistanceMax, point, direction))
   {
-    if (--m_iDashWaitFrames <= 0)
+    case DashFlight::State::Searching:
+      break;
+    case DashFlight::State::Flying:
+      GetController()->IncMotionDelta(point - GetPosition());
+      SetDirection(Flatten(direction));
+      break;
+    case DashFlight::State::NoWay:
       TeleportInsteadOfDash();
-    return;
+      break;
+    case DashFlight::State::Arrived:
+      FinishDash(true);
+      break;
+    case DashFlight::State::Cancelled:
+      FinishDash(false);
+      break;
   }
-  if (m_pDashPathJob->GetPathCost() > 4.0f * m_Properties.CoverDashDistanceMax)  // also without a path
-    return TeleportInsteadOfDash();
-  FlyAlongDashPath();
 }
 
 // The cover move goes on: it ends with the teleport, not with the dash.
@@ -214,39 +207,19 @@ void Avatar::TeleportInsteadOfDash()
   g_Callbacks.OnTeleportFinished.RegisterCallback(this);
   FinishDash(false);
   m_eMoveState = AvatarMoveState::TeleportingToCover;
-  StartTeleport(m_vDashTarget);
-}
-
-void Avatar::FlyAlongDashPath()
-{
-  if (!m_pDashPath)
-    m_pDashPath = m_pDashPathJob->CreateVisPath();
-  const float seconds = Vision::GetTimer()->GetTimeDifference();
-  hkvVec3 point;
-  hkvVec3 direction;
-  const bool hasPoint = m_pDashPath && m_pDashPath->EvalPointSmooth(m_fDashProgress, point, &direction);
-  const float length = hasPoint ? m_pDashPath->CalcLen() : 0.0f;
-  m_fDashProgress = length > 0.0f ? m_fDashProgress + seconds * kFlightSpeed / length : 1.0f;
-  if (m_fDashProgress >= 1.0f)
-    return FinishDash(true);
-  GetController()->IncMotionDelta(point - GetPosition());
-  SetDirection(Flatten(direction));
+  StartTeleport(m_Dash.GetTarget());
 }
 
 void Avatar::FinishDash(bool arrived)
 {
-  m_pDashPathJob.reset();
-  m_pDashPath = nullptr;
   m_bDashing = false;
   VaelGame::Get()->PopBlock(BlockKind::Input);
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   ReturnToGround();
   if (arrived)
-    TeleportTo(m_vDashTarget, false, true);
+    TeleportTo(m_Dash.GetTarget(), false, true);
+  m_Dash.Finish();
   g_Callbacks.OnDashFinished.TriggerCallbacks();
-  if (m_pDashEffect)
-    m_pDashEffect->SetFinished();
-  m_pDashEffect = nullptr;
 }
 
 // Teleport: he vanishes, flies as an unseen ragdoll and forms again.

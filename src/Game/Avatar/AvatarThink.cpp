@@ -6,7 +6,6 @@
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
-#include "Engine/Scene/Particles/Particles.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
@@ -18,7 +17,6 @@
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
-#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/VaelGame.h"
@@ -87,7 +85,8 @@ void Avatar::UpdateMoves()
 void Avatar::UpdateLife(float seconds)
 {
   UpdateCameraRay();
-  UpdateDamageOverTime(seconds);
+  if (m_Health.UpdateDamageOverTime(seconds))
+    ApplyDamage(hkvVec3::Unset(), m_Health.m_fDotDamage, false, true);
   UpdateRegeneration(seconds);
   LeaveLoadedCover();
   UpdateUvLight();
@@ -105,17 +104,6 @@ void Avatar::UpdateCameraRay()
     m_CameraLookAtHit = m_pCameraRay->m_Hit.point;
   m_pCameraRay->Aim(camera->GetPosition(), camera->GetPosition() + camera->GetDirection() * kReach);
   vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay.get(), kAimMask);
-}
-
-// The avatar is hurt whenever another full second has passed.
-void Avatar::UpdateDamageOverTime(float seconds)
-{
-  if (m_fDotTimeLeft <= 0.0f)
-    return;
-  const float timeLeft = m_fDotTimeLeft - seconds;
-  if (timeLeft >= 0.0f && std::floor(timeLeft) != std::floor(m_fDotTimeLeft))
-    ApplyDamage(hkvVec3::Unset(), m_fDotDamage, false, true);
-  m_fDotTimeLeft = timeLeft;
 }
 
 void Avatar::UpdateUvLight()
@@ -152,8 +140,7 @@ void Avatar::StopBurning()
 
 void Avatar::UpdateTimers(float seconds)
 {
-  if (!GetSoundInstance(m_pQuipSound))
-    m_fQuipCooldown = std::max(m_fQuipCooldown - seconds, 0.0f);
+  m_Voice.Update(seconds);
   if (!m_bControlEnabled)
     EndZoom();
   if (m_bZoomed)
@@ -165,14 +152,10 @@ void Avatar::UpdateTimers(float seconds)
   m_fTimeSinceSneaking = m_bSneaking ? 0.0f : m_fTimeSinceSneaking + seconds;
 }
 
-// The skill has started it.
 void Avatar::UpdateVampiricRegeneration(float seconds)
 {
-  if (m_fRegenerationTimeLeft <= 0.0f)
-    return;
-  m_fRegenerationTimeLeft -= seconds;
-  m_fDamageTaken = std::max(m_fDamageTaken - m_fRegenerationRate * seconds, 0.0f);
-  if (Skill* skill = GetSkillManager().GetSkill("vampiric_regeneration"); skill && m_fRegenerationTimeLeft <= 0.0f)
+  const bool hasEnded = m_Health.UpdateVampiricRegeneration(seconds);
+  if (Skill* skill = hasEnded ? GetSkillManager().GetSkill("vampiric_regeneration") : nullptr)
     skill->End();
 }
 

@@ -99,7 +99,7 @@ void VaelStagePortal::ThinkFunction()
 
   const hkvAlignedBBox box = GetWorldBox();
   const bool isInside = box.Contains(sample);
-  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->m_iPlacedCountdown > 0)
+  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->WasJustPlaced())
   {
     m_PreviousSample = sample;  // the avatar was placed here, so he has not crossed the portal
     m_IsInside = isInside;

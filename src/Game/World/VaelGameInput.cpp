@@ -17,26 +17,6 @@
 
 float MovementInputBlockTime = 0.0f;
 
-static constexpr std::pair<InputTrigger, void (Avatar::*)()> kAvatarControls[] = {
-    {kTrigger_VampireVision, &Avatar::OnVampiricVision},
-    {kTrigger_VampireVisionHeld, &Avatar::OnVampiricVisionHeld},
-    {kTrigger_VampireVisionReleased, &Avatar::OnVampiricVisionReleased},
-    {kTrigger_ActivateSkill, &Avatar::OnActivateSkillPressed},
-    {kTrigger_CancelLeap, &Avatar::OnShadowLeapCancelled},
-    {kTrigger_ShadowLeap, &Avatar::OnShadowLeapPressed},
-    {kTrigger_ShadowLeapReleased, &Avatar::OnShadowLeapReleased},
-    {kTrigger_Kill, &Avatar::OnKillPressed},
-    {kTrigger_KillHeld, &Avatar::OnKillHeld},
-    {kTrigger_KillReleased, &Avatar::OnKillReleased},
-    {kTrigger_DragCorpse, &Avatar::OnDragPressed},
-    {kTrigger_DragCorpseReleased, &Avatar::OnDragReleased},
-    {kTrigger_Cover, &Avatar::OnCoverPressed},
-    {kTrigger_CoverHeld, &Avatar::OnCoverHeld},
-    {kTrigger_CoverReleased, &Avatar::OnCoverReleased},
-    {kTrigger_SneakToggle, &Avatar::OnSneakTogglePressed},
-    {kTrigger_ZoomToggle, &Avatar::OnZoomTogglePressed},
-};
-
 // The key that closed a message must not act on the game, too.
 bool VaelGame::HoldsInputBack()
 {
@@ -58,7 +38,7 @@ bool VaelGame::OpenMenuOnInput()
 
 bool VaelGame::OpenSkillRingOnInput()
 {
-  const bool isAvailable = m_Avatar && m_Avatar->m_bAlive && !IsBlocked(BlockKind::Input);
+  const bool isAvailable = m_Avatar && m_Avatar->IsAlive() && !IsBlocked(BlockKind::Input);
   if (!isAvailable || !IsTriggered(kTrigger_SkillRing))
     return false;
   PlayConfirmVibration();
@@ -83,7 +63,7 @@ void VaelGame::ProcessPlayInput()
   const bool takesMovement = MovementInputBlockTime <= 0.0f;
   if (!takesMovement)
     MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();
-  if (m_Avatar && !GetFreeCamera())  // whose keys are the same
+  if (m_Avatar && !GetFreeCamera())  // it flies with the same keys
     ControlAvatar(*m_Avatar, takesMovement);
 }
 
@@ -94,9 +74,7 @@ void VaelGame::ControlAvatar(Avatar& avatar, bool takesMovement)
   const hkvVec2 axes = m_InputMap->GetMovementAxes();
   if (takesMovement && !IsBlocked(BlockKind::Input))
     avatar.HandleMoveInput(axes.x, axes.y);
-  for (const auto& [trigger, handler] : kAvatarControls)
-    if (m_InputMap->GetTriggerState(trigger) != 0.0f)
-      (avatar.*handler)();
+  avatar.HandleControls();
   const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
   if (holdsForDrain && m_InputMap->GetTriggerState(kTrigger_KillHeld) == 0.0f && GetInstantKillManager().IsDraining())
     GetInstantKillManager().AbortDrain();

@@ -22,21 +22,21 @@ protected:
 TEST_F(AvatarHealthTest, PoisonHurtsOnAndWoundsHeal)
 {
   Hit(10, 3);
-  EXPECT_EQ(m_Avatar->m_fDamageTaken, 10.0f);
+  EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken, 10.0f);
   RunSeconds(3.1f);
-  EXPECT_EQ(m_Avatar->m_fDamageTaken, 30.0f);
+  EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken, 30.0f);
   RunSeconds(2.0f);
-  EXPECT_NEAR(m_Avatar->m_fDamageTaken, 30.0f - m_Avatar->m_Properties.RegenerationSpeed, 3.0f);
+  EXPECT_NEAR(m_Avatar->m_Health.m_fDamageTaken, 30.0f - m_Avatar->m_Properties.RegenerationSpeed, 3.0f);
   RunSeconds(5.0f);
-  EXPECT_EQ(m_Avatar->m_fDamageTaken, 0.0f);
+  EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken, 0.0f);
 }
 
 TEST_F(AvatarHealthTest, TheLastPointOfHealthIsDeadly)
 {
   Hit(static_cast<int>(m_Avatar->GetMaxHitPoints()) - 1);
-  EXPECT_TRUE(m_Avatar->m_bAlive);
+  EXPECT_TRUE(m_Avatar->IsAlive());
   Hit(1);
-  EXPECT_FALSE(m_Avatar->m_bAlive);
+  EXPECT_FALSE(m_Avatar->IsAlive());
   EXPECT_TRUE(m_Avatar->IsRagdollEnabled());
   EXPECT_FALSE(GetGame().CanSave());
 }
@@ -53,7 +53,11 @@ TEST_F(AvatarHealthTest, SomeCannotBeKilled)
   } kCases[] = {
       {"a cheater", [](bool on) { g_AvatarSwitches.godMode = on; }, 0.5f * health},
       {"a superior man", [](bool on) { g_homoSuperior = on; }, 0.0f},
-      {"a traveller", [this](bool on) { m_Avatar->m_bTeleporting = on; }, 0.0f},
+      {"a traveller",
+       [this](bool on) {
+         on ? m_Avatar->StartTeleport({0, 500, 0}) : RunSeconds(2.0f);
+       },
+       0.0f},
       {"an actor",
        [this](bool on) {
          for (const BlockKind kind : {BlockKind::Input, BlockKind::Borders})
@@ -63,13 +67,13 @@ TEST_F(AvatarHealthTest, SomeCannotBeKilled)
   };
   for (const auto& [name, set, damage] : kCases)
   {
-    m_Avatar->m_fDamageTaken = 0.0f;
+    m_Avatar->m_Health.m_fDamageTaken = 0.0f;
     set(true);
     for (int i = 0; i < 3; ++i)
       Hit(90);
     set(false);
-    EXPECT_TRUE(m_Avatar->m_bAlive) << name;
-    EXPECT_EQ(m_Avatar->m_fDamageTaken, damage) << name;
+    EXPECT_TRUE(m_Avatar->IsAlive()) << name;
+    EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken, damage) << name;
   }
 }
 
@@ -122,7 +126,7 @@ TEST_F(AvatarHealthTest, ASaveBringsBackWhatHeHasAndHowHeStands)
     EXPECT_TRUE(loaded.GetRemaining() == 0 && !loaded.HasOverrun());
     EXPECT_TRUE(m_Avatar->m_Blood.BloodPoints == 2 && m_Avatar->m_Permissions.SkillCover == 0 &&
                 m_Avatar->m_DpadSkillSlots[3] == 4);
-    EXPECT_EQ(m_Avatar->m_eMoveState == AvatarMoveState::InCover, state == AvatarMoveState::InCover);
+    EXPECT_EQ(m_Avatar->IsInCover(), state == AvatarMoveState::InCover);
     RunFrames();
     EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
   }

@@ -29,7 +29,7 @@ TEST_F(AvatarMovementTest, GoesTheSameWayAtEveryFrameRate)
     }
     ends.push_back(m_Avatar->GetPosition());
     EXPECT_TRUE(IsCloseTo(ends.back(), ends.front(), 0.05f * ends.front().GetLength())) << rate << " frames a second";
-    m_Avatar->OnSneakTogglePressed();
+    ToggleSneaking();
   }
   EXPECT_GT(ends.front().GetLength(), 1000.0f);
 }
@@ -117,7 +117,7 @@ TEST_F(AvatarMovementTest, DeathEndsWhatHeDoes)
   ASSERT_FALSE(m_Avatar->IsVisible());
   m_Avatar->Die(hkvVec3::Unset());
   RunSeconds(0.5f);
-  EXPECT_FALSE(m_Avatar->m_bDragging);
+  EXPECT_FALSE(m_Avatar->IsDragging());
   EXPECT_TRUE(m_Avatar->IsVisible());
 }
 
@@ -127,7 +127,7 @@ TEST_F(AvatarMovementTest, LeapsOfEveryLengthEndOnTheFloor)
   {
     const hkvVec3 target = m_Avatar->GetPosition() + hkvVec3(0, length, 0);
     m_Avatar->StartTeleport(target);
-    for (int i = 0; i < 130 && m_Avatar->m_bTeleporting; ++i)
+    for (int i = 0; i < 130 && m_Avatar->IsTeleporting(); ++i)
       RunFrames();
     RunSeconds(0.5f);
     EXPECT_TRUE(IsCloseTo(m_Avatar->GetPosition(), target, 5.0f)) << length << " cm";
@@ -136,15 +136,11 @@ TEST_F(AvatarMovementTest, LeapsOfEveryLengthEndOnTheFloor)
 
 TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
 {
-  Press({"CT_KB_LCTRL"});
-  RunFrames();
-  Release({"CT_KB_LCTRL"});
-  EXPECT_TRUE(m_Avatar->m_bSneaking);
+  ToggleSneaking();
+  EXPECT_TRUE(m_Avatar->WantsToSneak());
   m_Scenery.AddSolidBox({-100, -100, 130}, {100, 100, 160});
   RunSeconds(0.5f);
-  Press({"CT_KB_LCTRL"});
-  RunFrames();
-  Release({"CT_KB_LCTRL"});
-  EXPECT_TRUE(m_Avatar->m_bSneaking);
+  ToggleSneaking();
+  EXPECT_TRUE(m_Avatar->WantsToSneak());
 }
 }

@@ -21,6 +21,12 @@ protected:
       VInput::InjectControl(GetControlCode(control), value);
   }
   static void Release(std::initializer_list<const char*> controls) { Press(controls, 0.0f); }
+  void ToggleSneaking()
+  {
+    Press({"CT_KB_LCTRL"});
+    RunFrames();
+    Release({"CT_KB_LCTRL"});
+  }
 
   Avatar* m_Avatar;
 };

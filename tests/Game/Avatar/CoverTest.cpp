@@ -64,7 +64,7 @@ TEST_F(CoverTest, TheCoverControlHoldsHimAtAWall)
   Release("CT_KB_SPACE");
   RunSeconds(0.2f);
   EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
-  EXPECT_TRUE(m_Avatar->m_bSneaking);
+  EXPECT_TRUE(m_Avatar->WantsToSneak());
 }
 
 TEST_F(CoverTest, AThinWallEndsAtItsCorner)

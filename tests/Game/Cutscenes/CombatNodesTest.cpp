@@ -162,8 +162,8 @@ TEST_F(CombatNodesTest, TheAvatarIsHurtAndSlowed)
       "<DamageNode nodeId='1'/><DamageNode nodeId='2' engineObjectID='bill' Amount='0'/>"
       "<SlowdownNode nodeId='3' Percentage='60' SlowdownTime='1'/>");
   RunFrames(2);
-  EXPECT_FLOAT_EQ(m_Avatar->m_fDamageTaken, 1.0f) << "Bill has no weapon";
-  EXPECT_FLOAT_EQ(m_Avatar->m_fSpeedMultiplier, 0.4f);
+  EXPECT_FLOAT_EQ(m_Avatar->m_Health.m_fDamageTaken, 1.0f) << "Bill has no weapon";
+  EXPECT_FLOAT_EQ(m_Avatar->GetSpeedMultiplier(), 0.4f);
 }
 
 // Every class of nodes on real characters, cancelled half-way and played to its end. Those that change somebody for
@@ -184,7 +184,7 @@ TEST_F(CombatNodesTest, NobodyIsLeftBehindInACutscenesState)
   const auto expectControl = [this, fieldOfView = GetApp().GetRequestedFieldOfView().x] {
     for (int kind = 0; kind < kBlockKindCount; ++kind)
       EXPECT_FALSE(GetGame().IsBlocked(static_cast<BlockKind>(kind))) << kind;
-    EXPECT_TRUE(m_Avatar->m_bControlEnabled && m_Avatar->m_bMovementEnabled);
+    EXPECT_TRUE(m_Avatar->IsControlEnabled());
     EXPECT_TRUE(GetGame().GetCameraManager().m_IsPlayerCameraActive);
     EXPECT_NEAR(GetApp().GetRequestedFieldOfView().x, fieldOfView, 5.0f);
     EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());

@@ -150,14 +150,14 @@ TEST_F(PresentationNodesTest, AngelVisionFlashesWhiteAndLastsUntilItsFlagIsSet)
   const Avatar& avatar = *GetGame().m_Avatar;
   RunSeconds(1.2f);
   EXPECT_EQ(ProbeNode::s_Log, "");
-  EXPECT_FALSE(avatar.m_bControlEnabled || avatar.m_bMovementEnabled);
+  EXPECT_FALSE(avatar.IsControlEnabled());
   RunSeconds(5.0f);
   EXPECT_EQ(ProbeNode::s_Log, "+2 -2 ");
 
   cutscene->SetFlag("enough");
   RunSeconds(1.8f);
   EXPECT_EQ(ProbeNode::s_Log, "+2 -2 +3 -3 ");
-  EXPECT_TRUE(avatar.m_bControlEnabled && avatar.m_bMovementEnabled);
+  EXPECT_TRUE(avatar.IsControlEnabled());
   EXPECT_TRUE(cutscene->IsRunning());
   RunSeconds(4.0f);
   EXPECT_FALSE(cutscene->IsRunning());
@@ -172,7 +172,7 @@ TEST_F(PresentationNodesTest, AnAngelVisionIsSeenOnceThoughItsEndWaitsForAnother
   cutscene->SetFlag("enough");
   RunSeconds(13.0f);
   EXPECT_TRUE(cutscene->IsRunning());
-  EXPECT_TRUE(GetGame().m_Avatar->m_bControlEnabled);
+  EXPECT_TRUE(GetGame().m_Avatar->IsControlEnabled());
   RunSeconds(1.5f);
   EXPECT_FALSE(cutscene->IsRunning());
   GetGame().m_Avatar = nullptr;
@@ -187,7 +187,7 @@ TEST_F(PresentationNodesTest, AnAngelVisionThatIsCancelledGivesEverythingBack)
   RunSeconds(7.0f);
   EXPECT_GT(VisScreenMask_cl::GetScreenMasks().size(), maskCount);
   cutscene->Cancel();
-  EXPECT_TRUE(GetGame().m_Avatar->m_bControlEnabled);
+  EXPECT_TRUE(GetGame().m_Avatar->IsControlEnabled());
   EXPECT_EQ(VisScreenMask_cl::GetScreenMasks().size(), maskCount);
   GetGame().m_Avatar = nullptr;
 }

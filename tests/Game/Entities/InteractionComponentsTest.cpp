@@ -88,12 +88,12 @@ TEST_F(UvLightTest, AVolumeOfFogBurnsBetweenItsTriggers)
   auto* light = Find<VisObject3D_cl>("1")->FindComponent<UvLight>();
   ASSERT_TRUE(light);
   RunSeconds(1.0f);
-  EXPECT_EQ(avatar->m_fDamageTaken, 0.0f);
+  EXPECT_EQ(avatar->m_Health.m_fDamageTaken, 0.0f);
 
   FireTriggerTargets(Find<VaelTrigger>("2")->GetTriggerSource());
   RunSeconds(2.0f);
   EXPECT_NEAR(light->GetDamageRate(), 9.0f, 0.1f) << "it grows";
-  EXPECT_NEAR(avatar->m_fDamageTaken, 14.0f, 0.3f);
+  EXPECT_NEAR(avatar->m_Health.m_fDamageTaken, 14.0f, 0.3f);
   EXPECT_TRUE(avatar->IsBurningInUvLight());
 
   FireTriggerTargets(Find<VaelTrigger>("3")->GetTriggerSource());

@@ -58,7 +58,7 @@ void GrannyEntity::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   const auto* avatar = VCast<Avatar>(this);
   // While the view is zoomed, the avatar is hidden.
-  const bool isSeenOrHeard = IsVisible() || (avatar && avatar->m_bZoomed);
+  const bool isSeenOrHeard = IsVisible() || (avatar && avatar->IsZoomed());
   if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !isSeenOrHeard)
     return;
   const auto& event = static_cast<const NamedEventData&>(*data);
@@ -128,7 +128,7 @@ static void EmitFootstepNoise(Avatar& avatar, bool isOnTrap, float speed)
   const hkvVec3 position = avatar.GetBoundingBox().GetCenter();
   if (isOnTrap)
     EmitAIStimulusScaled(kAIStimulus_SoundTrap, &avatar, position, 1.0f);
-  else if (!avatar.m_bSneaking && speed >= kSilentSpeed && avatar.m_fTimeSinceSneaking > kQuietTimeAfterSneaking)
+  else if (speed >= kSilentSpeed && avatar.GetTimeSinceSneaking() > kQuietTimeAfterSneaking)
     EmitAIStimulusScaled(kAIStimulus_SuspiciousNoise, &avatar, position,
                          (1.0f + GetGameGlobals()->GetConstants().footstep.suspiciousNoiseRunBoost / 100.0f) *
                              avatar.GetSkillManager().GetBoostFactor("strider_movementnoise_boost"));
@@ -146,7 +146,7 @@ void GrannyEntity::PlayFootstep(bool isLeft)
   // The sound events play sneaking steps for a velocity below 0.3, and ordinary steps above.
   auto* avatar = VCast<Avatar>(this);
   const float speed = GetMoveSpeedParameter();
-  const bool isInCover = avatar && avatar->m_eMoveState == AvatarMoveState::InCover;
+  const bool isInCover = avatar && avatar->IsInCover();
   const float velocity = isInCover      ? std::clamp(speed, 0.01f, 0.29f)
                          : IsSneaking() ? std::clamp(speed * 0.3f, 0.01f, 0.29f)
                                         : std::clamp(speed, 0.31f, 0.99f);

@@ -230,7 +230,7 @@ void GrannyEntity::CatchFallOutOfWorld()
     ground = m_InitialPosition;
   StopPhysicsMotion();
   PlaceBody(ground);
-  if (auto* avatar = VCast<Avatar>(this); avatar && avatar->m_bAlive)
+  if (auto* avatar = VCast<Avatar>(this); avatar && avatar->IsAlive())
     avatar->Die(hkvVec3::Unset());
 }
 

@@ -83,7 +83,7 @@ bool VaelApp::Run()
 void VaelApp::EndGameOfDeadAvatar()
 {
   const Avatar* avatar = m_Game->m_Avatar;
-  if (avatar && !avatar->m_bAlive && !GetCurrentGameMode<ChallengeExtroMode>())
+  if (avatar && !avatar->IsAlive() && !GetCurrentGameMode<ChallengeExtroMode>())
     m_GameModes->SwitchMode(kGameMode_GameOver);
 }
 

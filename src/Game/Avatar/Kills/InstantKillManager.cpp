@@ -9,6 +9,7 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
@@ -318,7 +319,7 @@ bool InstantKillManager::Abort()
     return false;
   Cutscene* cutscene = m_pCurrentKill->m_pCutscene.Get();
   const Enemy* victim = m_pVictim.Get();
-  const bool isPairComplete = m_pAvatar->m_bAlive && victim && victim->GetState() != kEnemyState_Deactivated;
+  const bool isPairComplete = m_pAvatar->IsAlive() && victim && victim->GetState() != kEnemyState_Deactivated;
   if (cutscene && cutscene->IsRunning() && !isPairComplete)
     cutscene->Cancel();
   if (IsRunning())

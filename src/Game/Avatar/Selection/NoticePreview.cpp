@@ -74,10 +74,11 @@ void NoticePreview::Place(Noise noise, VisBaseEntity_cl* source, const hkvVec3& 
 
 void NoticePreview::ShowAvatarAt(Avatar& avatar, const hkvVec3& position)
 {
-  avatar.m_PendingStimulus2 = {};
-  avatar.m_PendingStimulus2.pending = true;
-  avatar.m_PendingStimulus2.position = position;
-  avatar.m_PendingStimulus2.observers = &m_ActionSeers;
+  PendingStimulusRecord& request = avatar.m_Stimuli.m_PendingStimulus2;
+  request = {};
+  request.pending = true;
+  request.position = position;
+  request.observers = &m_ActionSeers;
 }
 
 int NoticePreview::GetNotice(bool isHeard) const
@@ -110,7 +111,7 @@ void NoticePreview::PreviewTakedownNoise(Avatar& avatar, const hkvVec3& position
 int NoticePreview::PreviewSkillNoise(Avatar& avatar, const hkvVec3& position, VisBaseEntity_cl* enemy,
                                      const char* skill)
 {
-  if (!HasGift(avatar) || IsAimingLeap(avatar))
+  if (!HasGift(avatar) || avatar.IsAimingLeap())
     return 0;
   const float noise = avatar.GetSkillManager().GetValue(FormatString("%s_noise", skill).View(), 0.0f);
   if (noise != 0.0f)
@@ -129,12 +130,12 @@ int NoticePreview::PreviewTeleportTarget(Avatar& avatar, const hkvVec3& position
 {
   if (!HasGift(avatar))
     return 0;
-  avatar.m_PendingStimulus1 = {.pending = true,
-                               .position = position,
-                               .hasVelocity = coverNormal != nullptr,
-                               .velocity = coverNormal ? *coverNormal : hkvVec3(),
-                               .lowerWhenSneaking = true,
-                               .observers = &m_TeleportSeers};
+  avatar.m_Stimuli.m_PendingStimulus1 = {.pending = true,
+                                         .position = position,
+                                         .hasVelocity = coverNormal != nullptr,
+                                         .velocity = coverNormal ? *coverNormal : hkvVec3(),
+                                         .lowerWhenSneaking = true,
+                                         .observers = &m_TeleportSeers};
   if (isHeard)
     Place(kNoise_Suspicious, nullptr, position, avatar.GetSkillManager().GetValue("shadow_leap_noise", 0.0f));
   return (isHeard && !m_Hearers[kNoise_Suspicious].empty() ? kPromptNotice_Heard : 0) |

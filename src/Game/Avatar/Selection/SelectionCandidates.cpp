@@ -233,8 +233,7 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
   constexpr float kBorder = 0.1f;  // fraction of the picture; ledges this close to its edge can't be selected
   m_NearestLedgeDistance = std::min(m_NearestLedgeDistance, distance);
   const Skill* leap = m_Avatar->GetSkillManager().GetSkill("shadow_leap");
-  const bool isFree =
-      m_Avatar->m_eMoveState == AvatarMoveState::Normal || m_Avatar->m_eMoveState == AvatarMoveState::InCover;
+  const bool isFree = m_Avatar->m_eMoveState == AvatarMoveState::Normal || m_Avatar->IsInCover();
   VaelLedge::ClimbPositions places;
   if (!leap || !leap->CanUseOn(nullptr, distance) || !isFree || m_Avatar->m_Permissions.SkillLedge != 1 ||
       !FindPlaceOnLedge(ledge, places))
@@ -253,7 +252,7 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
 void SelectionManager::UpdateTeleportTarget()
 {
   const SelectionCandidate& chosen = m_Slots[kSlot_Teleport];
-  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->m_bShadowLeapPressed)
+  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsLeapPrepared())
   {
     CoverCandidate ledge;
     ledge.isValid = true;
@@ -274,7 +273,7 @@ uint32_t SelectionManager::GetTargetFlags(const CoverCandidate& target) const
   constexpr float kTolerance = 5.0f;
   const bool isGround = target.kind == CoverKind::Position;
   const float distance = target.target.GetDistanceTo(m_ReferencePosition) - kTolerance;
-  if (m_Avatar->m_bShadowLeapPressed)
+  if (m_Avatar->IsLeapPrepared())
   {
     if (!CanUseSkill("shadow_leap", nullptr, distance))
       return 0;
@@ -284,8 +283,7 @@ uint32_t SelectionManager::GetTargetFlags(const CoverCandidate& target) const
   const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_Id == "shadow_lure" && CanUseSkill("shadow_lure", nullptr, distance))
     flags |= kTarget_Lure;
-  if (!isGround && m_Avatar->m_eMoveState == AvatarMoveState::InCover &&
-      distance <= m_Avatar->m_Properties.CoverDashDistanceMax)
+  if (!isGround && m_Avatar->IsInCover() && distance <= m_Avatar->m_Properties.CoverDashDistanceMax)
     flags |= kTarget_CoverSwitch;
   return flags;
 }

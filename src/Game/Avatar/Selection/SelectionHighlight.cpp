@@ -57,7 +57,7 @@ void SelectionManager::UpdateHighlight()
 bool SelectionManager::IsHighlightBlocked() const
 {
   const VaelGame& game = *VaelGame::Get();
-  return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || m_Avatar->m_bDragging ||
+  return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || m_Avatar->IsDragging() ||
          GetInstantKillManager().IsRunning() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
 }
 

@@ -14,12 +14,6 @@
 
 #include <algorithm>
 
-bool IsAimingLeap(const Avatar& avatar)
-{
-  VaelInputMap* input = GetInputMap();
-  return avatar.m_bShadowLeapPressed && input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
-}
-
 // Life
 
 void TargetMarkers::Load()
@@ -177,7 +171,7 @@ void TargetMarkers::Update(Avatar& avatar, NoticePreview& preview, const hkvVec3
     return SetAlpha(alpha);
   if (m_LastShownFlags != m_Flags)
     SetAlpha(0.0f);
-  if (IsAimingLeap(avatar))
+  if (avatar.IsAimingLeap())
     ShowWhileAiming(avatar, preview, behindLedge, alpha);
   else
     ShowOtherwise(avatar, preview, alpha);

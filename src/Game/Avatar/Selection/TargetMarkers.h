@@ -86,5 +86,3 @@ private:
   float m_LureBlinkPhase = 0.0f;  // seconds until the icon is switched on or off
   bool m_IsLureBlinkVisible = false;
 };
-
-bool IsAimingLeap(const Avatar& avatar);  // true while the player holds the control for the leap

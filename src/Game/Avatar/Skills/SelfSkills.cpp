@@ -117,15 +117,14 @@ bool VampiricRegenerationSkill::IsAvailable() const
 
 bool VampiricRegenerationSkill::IsUsableNow() const
 {
-  return m_Avatar.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
+  return m_Avatar.m_Health.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
 }
 
 void VampiricRegenerationSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
   constexpr float kAtOnce = 0.1f;  // seconds; gives the particles time to appear when the effect is instant
   const float seconds = std::max(GetValue("duration"), kAtOnce);
-  m_Avatar.m_fRegenerationTimeLeft = seconds;
-  m_Avatar.m_fRegenerationRate = m_Avatar.m_fDamageTaken / seconds;
+  m_Avatar.m_Health.StartVampiricRegeneration(seconds);
   PlaySoundEvent(seconds < 1.0f ? "vael/sfx/character/heal_instant" : "vael/sfx/character/heal_5sec");
   m_Effect = StartEffectOnAvatar(m_EffectFile, m_Avatar, m_Avatar.GetPosition(), m_Avatar.GetOrientation());
 }
@@ -179,7 +178,7 @@ bool ShadowLureSkill::TryActivate(VisBaseEntity_cl* target)
 
 void ShadowLureSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
-  m_Gesture.Start("pla_rangecombat", m_Avatar.m_CameraLookAtHit);
+  m_Gesture.Start("pla_rangecombat", m_Avatar.GetLookAtPoint());
 }
 
 void ShadowLureSkill::End()
@@ -192,7 +191,7 @@ void ShadowLureSkill::PlaceLure()
 {
   constexpr float kSearchRadius = 5000.0f;
   constexpr hkvVec3 kEarHeight(0.0f, 0.0f, 90.0f);
-  m_LurePoint = m_Avatar.m_CameraLookAtHit;
+  m_LurePoint = m_Avatar.GetLookAtPoint();
   if (const NavMeshContainer* mesh = GetSceneNavMesh())
     if (const NavMeshPoint nearest = mesh->searchNearestPoint(m_LurePoint, kSearchRadius); nearest.node.IsValid())
       m_LurePoint = nearest.position;

@@ -127,12 +127,6 @@ bool CoverFinder::IsInsideAllowedArea(const hkvVec3& point) const
 
 // Frame
 
-static bool IsAimingSkill(const Avatar& avatar)
-{
-  return avatar.m_bShadowLeapPressed && GetInputMap() &&
-         GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
-}
-
 void CoverFinder::Update()
 {
   static const int element = GetProfilingElementId(kNoProfilingElement, "\t\tCoverFinder");
@@ -142,7 +136,7 @@ void CoverFinder::Update()
   const VProfilingScope profiling(element);
   const SkillManager& skills = avatar->GetSkillManager();
   const Skill* lure = skills.GetSkill("shadow_lure");
-  m_IsAiming = IsAimingSkill(*avatar);
+  m_IsAiming = avatar->IsAimingLeap();
   const bool isLuring = lure && skills.GetSelectedSkill() == lure && !m_IsAiming;
   const Skill* skill = isLuring ? lure : skills.GetSkill("shadow_leap");
   m_Range = skill ? skill->GetMaxDistance() : 0.0f;
@@ -151,7 +145,7 @@ void CoverFinder::Update()
   if (std::exchange(m_IsCoverDashRequested, false))
     SearchCoverDash(*avatar);
   m_MainTarget.isValid = false;
-  const bool isInCover = avatar->m_eMoveState == AvatarMoveState::InCover;
+  const bool isInCover = avatar->IsInCover();
   m_IsChangingCover = isInCover && !m_IsAiming && !isLuring;
   const VisContextCamera_cl* camera = GetMainCamera();
   if (camera && (m_IsAiming || isInCover || isLuring))
@@ -274,7 +268,7 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
 {
   constexpr int kRaysPerSide = 5;
   const VisContextCamera_cl* camera = GetMainCamera();
-  hkvVec3 direction = avatar.m_vDesiredMove;
+  hkvVec3 direction = avatar.GetDesiredMove();
   if (direction.IsZero() && camera)
     direction = camera->GetDirection();
   direction = Flatten(direction).GetNormalized();

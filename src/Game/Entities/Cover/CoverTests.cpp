@@ -132,7 +132,7 @@ void CoverFinder::FilterByRange(const Avatar& avatar)
   };
   std::erase_if(m_GroundHits,
                 [&](const hkvVec3& hit) { return !isInRange(hit, m_Range, hit == m_PositionTarget.target); });
-  const bool isInCover = avatar.m_eMoveState == AvatarMoveState::InCover;
+  const bool isInCover = avatar.IsInCover();
   if (!m_IsAiming && !isInCover)
     return;
   const float range = m_IsAiming ? m_Range : avatar.m_Properties.CoverDashDistanceMax;

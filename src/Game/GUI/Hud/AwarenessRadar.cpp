@@ -296,7 +296,7 @@ void AwarenessRadar::TellThatAllIsWell()
     return;
   m_ToldState = Normal;
   m_SecondsOfSafety = 0.0f;
-  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->m_bAlive)
+  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->IsAlive())
     PlaySoundEvent("vael/sfx/aistinger_normalagain");
 }
 

@@ -84,7 +84,7 @@ void GUIIngame::UpdateDamageMask(float seconds)
   if (!m_DamageMask)
     CreateDamageMask();
   const auto& avatar = *static_cast<const Avatar*>(VaelGame::Get()->m_Avatar);
-  const float health = 1.0f - avatar.m_fDamageTaken / avatar.GetMaxHitPoints();
+  const float health = 1.0f - avatar.m_Health.m_fDamageTaken / avatar.GetMaxHitPoints();
   const float damage = 1.0f - (0.55f * health + 0.25f) + 0.8f * m_DamageFlash;
   const bool isHurt = damage > kNegligible && health < kUnhurt;
   if (isHurt)

@@ -1,4 +1,5 @@
 #include "Engine/Gui/Context.h"
+#include "Engine/Gui/ImageStates.h"
 #include "Engine/Gui/Tween.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
@@ -233,10 +234,8 @@ void GUIIngame::UpdateShadowLeapGauge()
 void GUIIngame::UpdateShadowLeapHelp()
 {
   const Avatar& avatar = *GetAvatar();
-  VaelInputMap* input = GetInputMap();
-  const Skill* leap = GetAvatar()->GetSkillManager().GetSkill("shadow_leap");
-  const bool isNeeded = avatar.m_bShadowLeapPressed && input && input->m_ActiveDevice == 1 &&
-                        input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f && leap && leap->IsUsableNow() &&
+  const Skill* leap = avatar.GetSkillManager().GetSkill("shadow_leap");
+  const bool isNeeded = avatar.IsAimingLeap() && GetInputMap()->m_ActiveDevice == 1 && leap && leap->IsUsableNow() &&
                         leap->m_fCooldownLeft <= 0.0f;
   if (isNeeded && !m_ShadowLeapHelpDialog)
   {
@@ -253,12 +252,12 @@ void GUIIngame::UpdateShadowLeapHelp()
 void GUIIngame::UpdateDamageOverTimeGauge()
 {
   const Avatar& avatar = *GetAvatar();
-  const float secondsLeft = avatar.m_fDotTimeLeft;
+  const float secondsLeft = avatar.m_Health.m_fDotTimeLeft;
   if (secondsLeft <= 0.0f && m_DamageOverTimeDialog)
     m_DamageOverTimeDialog->SetVisible(false);
   if (secondsLeft <= 0.0f || !OpenOnFirstNeed(m_DamageOverTimeDialog, "GUI\\Dialogs\\DamageOverTime.xml"))
     return;
   m_DamageOverTimeDialog->SetVisible(true);
   VMenuItemCollection& items = m_DamageOverTimeDialog->Items();
-  ShowCooldown(items.Require("bg"), items.Require("cd"), secondsLeft, avatar.m_fDotDuration);
+  ShowCooldown(items.Require("bg"), items.Require("cd"), secondsLeft, avatar.m_Health.m_fDotDuration);
 }

@@ -24,7 +24,7 @@
 static bool IsAvatarDead()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && !avatar->m_bAlive;
+  return avatar && !avatar->IsAlive();
 }
 
 // Opening dialogs

@@ -102,7 +102,7 @@ void ChallengeIntroMode::OnLeave(GameMode* next)
 static bool IsAvatarAlive()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && avatar->m_bAlive;
+  return avatar && avatar->IsAlive();
 }
 
 static void ReturnToMainMenu()

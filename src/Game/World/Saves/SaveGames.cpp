@@ -132,7 +132,7 @@ bool SaveGames::DeleteSaveSlot(int slot)
 bool SaveGames::CanSave() const
 {
   const Avatar* avatar = m_Game.m_Avatar;
-  const bool isAvatarSafe = !avatar || (avatar->m_bAlive && !avatar->IsUsingLedge());
+  const bool isAvatarSafe = !avatar || (avatar->IsAlive() && !avatar->IsUsingLedge());
   return GetVaelApp()->IsSceneLoaded() && isAvatarSafe && !m_Game.IsBlocked(BlockKind::Input) && !m_IsLoading &&
          !GetSaveStream() && !GetInstantKillManager().Abort();
 }

@@ -140,15 +140,15 @@ TEST_F(GuardSensesTest, TheAvatarIsSeenWhereHeStandsAndNotWhereHeHides)
   AIStimulusInstance::ObserverSet observers;
   const auto wouldBeSeen = [&](const hkvVec3& position) {
     observers.clear();
-    avatar->m_PendingStimulus1.pending = true;
-    avatar->m_PendingStimulus1.position = position;
-    avatar->m_PendingStimulus1.observers = &observers;
+    avatar->m_Stimuli.m_PendingStimulus1.pending = true;
+    avatar->m_Stimuli.m_PendingStimulus1.position = position;
+    avatar->m_Stimuli.m_PendingStimulus1.observers = &observers;
     Run(2 * kFrameTime);
     return observers.contains(m_Guard);
   };
   EXPECT_TRUE(wouldBeSeen({200, 0, 0}));
   EXPECT_FALSE(wouldBeSeen({-300, 0, 0}));
-  EXPECT_FALSE(avatar->m_PendingStimulus1.pending);
+  EXPECT_FALSE(avatar->m_Stimuli.m_PendingStimulus1.pending);
 
   avatar->m_eMoveState = AvatarMoveState::ClimbingRailing;
   EXPECT_FALSE(isSeen());

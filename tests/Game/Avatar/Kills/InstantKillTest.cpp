@@ -145,7 +145,7 @@ TEST_F(InstantKillTest, BillStrikesBackAndLives)
   RunSeconds(4.0f);
   EXPECT_TRUE(m_Bill->IsActive());
   EXPECT_TRUE(m_Bill->HasControllerAttached());
-  EXPECT_GT(m_Avatar->m_fDamageTaken, 0.0f);
+  EXPECT_GT(m_Avatar->m_Health.m_fDamageTaken, 0.0f);
   EXPECT_TRUE(HasPlayerBackControl());
 }
 
@@ -177,7 +177,7 @@ TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
     RunSeconds(2.0f);
     EXPECT_FALSE(HasPlayerBackControl());
     m_Avatar->ApplyDamage(hkvVec3::Unset(), 10.0f, true, false);
-    EXPECT_EQ(m_Avatar->m_fDamageTaken > 0.0f, !isForced);
+    EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken > 0.0f, !isForced);
     RunSeconds(4.0f);
     EXPECT_TRUE(HasPlayerBackControl());
     EXPECT_EQ(m_Bill->GetState(), isForced ? kEnemyState_Dead : kEnemyState_Confused);
@@ -209,7 +209,7 @@ TEST_P(InterruptedKillTest, TheKillEnds)
   GetParam().happens(*m_Avatar, *m_Bill);
   RunSeconds(5.0f);
   EXPECT_EQ(m_Avatar->m_Experience.XP, GetParam().xp);
-  EXPECT_EQ(HasPlayerBackControl(), m_Avatar->m_bAlive);
+  EXPECT_EQ(HasPlayerBackControl(), m_Avatar->IsAlive());
   EXPECT_FALSE(GetInstantKillManager().m_pCurrentKill);
   EXPECT_FALSE(m_Avatar->m_Feet.m_FootIkHold);
   EXPECT_TRUE(m_Avatar->GetController()->IsGravityEnabled());

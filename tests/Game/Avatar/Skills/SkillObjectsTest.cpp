@@ -104,24 +104,24 @@ TEST_F(SkillObjectsTest, RegenerationNeedsAWound)
 {
   const size_t effectCount = VisParticleEffect_cl::GetEffects().size();
   EXPECT_FALSE(Use("vampiric_regeneration"));
-  m_Avatar->m_fDamageTaken = 40.0f;
+  m_Avatar->m_Health.m_fDamageTaken = 40.0f;
   ASSERT_TRUE(Use("vampiric_regeneration"));
   RunSeconds(1.0f);
-  EXPECT_LT(m_Avatar->m_fDamageTaken, 21.0f);
+  EXPECT_LT(m_Avatar->m_Health.m_fDamageTaken, 21.0f);
   RunSeconds(1.1f);
-  EXPECT_EQ(m_Avatar->m_fDamageTaken, 0.0f);
+  EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken, 0.0f);
 
   GetGameGlobals()->SetFlag("skill_quick_healing");
   m_Avatar->GetSkillManager().UpdateValues();
-  m_Avatar->m_fDamageTaken = 40.0f;
+  m_Avatar->m_Health.m_fDamageTaken = 40.0f;
   ASSERT_TRUE(Use("vampiric_regeneration"));
   EXPECT_GT(VisParticleEffect_cl::GetEffects().size(), effectCount);
   RunSeconds(0.2f);
-  EXPECT_EQ(m_Avatar->m_fDamageTaken, 0.0f);
+  EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken, 0.0f);
   RunSeconds(2.0f);
   EXPECT_EQ(VisParticleEffect_cl::GetEffects().size(), effectCount);
 
-  m_Avatar->m_fDamageTaken = 40.0f;
+  m_Avatar->m_Health.m_fDamageTaken = 40.0f;
   m_Avatar->ApplyUvLightDamage({700, 500, 300}, *Add<UvLight>());
   EXPECT_FALSE(Use("vampiric_regeneration"));
   EXPECT_TRUE(GetSkill("vampiric_regeneration").IsAvailable()) << "the skill ring still offers it";
@@ -167,7 +167,7 @@ TEST_F(SkillObjectsTest, SkillsLeaveNothingBehindWhenTheyAreInterrupted)
     {
       SCOPED_TRACE(FormatString("%s, and %s", skill->m_Id.AsChar(), name).AsChar());
       m_Avatar->m_Blood.BloodPoints = 5;
-      m_Avatar->m_fDamageTaken = 10.0f;
+      m_Avatar->m_Health.m_fDamageTaken = 10.0f;
       skill->TryActivate(&GetVictim());
       RunSeconds(0.2f);
       happens();

@@ -141,7 +141,7 @@ TEST_F(HudTest, NobodyIsPraisedOnTheDeathScreen)
     GetHud().ShowTutorialMessage("infotext_walk", "walk");
   };
   praise();
-  GetGame().m_Avatar->m_bAlive = false;
+  GetGame().m_Avatar->Die(hkvVec3::Unset());
   GetGameModeManager()->SwitchMode(kGameMode_GameOver);
   RunSeconds(1.0f);
   praise();

@@ -188,11 +188,8 @@ public:
   }
   void OnStart() override
   {
-    Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (!avatar)
-      return;
-    avatar->m_fSpeedMultiplierTime = m_Seconds;
-    avatar->m_fSpeedMultiplier = 1.0f - m_Percentage * 0.01f;
+    if (Avatar* avatar = VaelGame::Get()->m_Avatar)
+      avatar->SetSpeedMultiplier(1.0f - m_Percentage * 0.01f, m_Seconds);
   }
 
 private:

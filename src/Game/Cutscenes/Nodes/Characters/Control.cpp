@@ -105,7 +105,7 @@ private:
     const auto moveType = static_cast<MOVETYPE>(type);
     character->SetMoveType(moveType);
     if (Avatar* avatar = m_EngineObjectID == "Avatar" ? VCast<Avatar>(character) : nullptr)
-      avatar->m_bSneaking = moveType == MOVE_SNEAK;
+      avatar->SetSneaking(moveType == MOVE_SNEAK);
     return previous;
   }
 

@@ -168,7 +168,7 @@ private:
   bool HasDiedSpeaking() const
   {
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    return avatar && !avatar->m_bAlive && IsSpokenWithoutPlace();
+    return avatar && !avatar->IsAlive() && IsSpokenWithoutPlace();
   }
   bool IsMeantToBeCinematic() const
   {

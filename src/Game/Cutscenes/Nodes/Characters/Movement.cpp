@@ -185,7 +185,7 @@ private:
     character->TeleportTo(position, true, true);
     character->ResetAfterTeleport();
     if (auto* avatar = VCast<Avatar>(character))
-      avatar->m_iPlacedCountdown = 2;
+      avatar->MarkAsPlaced();
   }
   static void SetUpCamera(const CameraPositionEntity& place)
   {

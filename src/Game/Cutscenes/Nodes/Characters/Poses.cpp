@@ -233,7 +233,7 @@ private:
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar)
       return;
-    avatar->m_bMovementEnabled = avatar->m_bControlEnabled = false;
+    avatar->SetControlEnabled(false);
     if (m_Type == Type::Transmission)
     {
       LowerArm(avatar->m_UpperBody.rightArm);
@@ -248,7 +248,7 @@ private:
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar)
       return;
-    avatar->m_bMovementEnabled = avatar->m_bControlEnabled = true;
+    avatar->SetControlEnabled(true);
     avatar->ReturnToPrevious();
   }
 

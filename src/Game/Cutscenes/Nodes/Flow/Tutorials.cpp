@@ -291,7 +291,7 @@ public:
   bool IsFinished() override
   {
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    return (!avatar || avatar->m_fRegenerationTimeLeft <= 0.0f) && Node::IsFinished();
+    return (!avatar || avatar->m_Health.m_fRegenerationTimeLeft <= 0.0f) && Node::IsFinished();
   }
   bool IsSkillAllowed(const VString& skillId) const override { return skillId == "vampiric_regeneration"; }
 };

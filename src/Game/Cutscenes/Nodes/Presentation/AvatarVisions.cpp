@@ -218,7 +218,7 @@ private:
   static void AllowActions(bool allow)
   {
     if (Avatar* avatar = VaelGame::Get()->m_Avatar)
-      avatar->m_bMovementEnabled = avatar->m_bControlEnabled = allow;
+      avatar->SetControlEnabled(allow);
   }
   void SetWhiteness(float position)  // 0 clear, 1 white
   {
