@@ -34,7 +34,7 @@ V_REGISTER_VARIABLES(Avatar, BuildVariableList, "The player's character");
 
 Avatar::Avatar()
 {
-  // Case matters: in "Sanctuary/Attic" his steps are heard.
+  // His steps are silent in scenes of the "sanctuary". Case matters: in "Sanctuary/Attic" they are heard.
   if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.Contains("sanctuary"))
     return;
   m_FootstepEventPrefix = "vael/sfx/footsteps/footstep_ava_";
@@ -43,7 +43,7 @@ Avatar::Avatar()
 
 Avatar::~Avatar() = default;
 
-// Replaces nothing that the level has given the avatar.
+// Returns the component that the level has given the avatar, or adds one.
 template <typename Component>
 static Component& FindOrAddComponent(VisTypedEngineObject_cl& owner, void (*prepare)(Component&) = nullptr)
 {

@@ -104,7 +104,11 @@ public:
   void PlaceAt(const hkvVec3& position);  // at once, on the ground below; the choice of targets starts anew
   void MarkAsPlaced();                    // call it when something else has moved him to another place
   bool WasJustPlaced() const { return m_iPlacedCountdown > 0; }
+
+  // View (AvatarView.cpp)
   void AttachCamera();  // the player's camera and the streaming of zones follow him
+  void EndZoom();       // call it when something else than the player moves him or the camera
+  const hkvVec3& GetLookAtPoint() const { return m_CameraLookAtHit; }  // in the middle of the picture
 
   // Special moves (AvatarMoves.cpp, AvatarCover.cpp)
   void PlayOpenDoor(VaelDoor& door);
@@ -118,7 +122,6 @@ public:
   const hkvVec3& GetCoverNormal() const { return m_vStimulusVelocity; }   // of the wall that hides him, else zero
   void StartRailingJump(VaelLedge* ledge, const hkvVec3& target);
   void LeaveLedge();
-  void EndZoom();  // whenever something else than the player moves him or the camera
 
   // Damage and blood (AvatarDamage.cpp). A source that is not valid stands for damage without a direction.
   void ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, bool playHitReaction);
@@ -133,8 +136,7 @@ public:
   SkillManager& GetSkillManager() const;  // loads the skills at the first call
   void ApplyWorldSpeedup();  // call it when a skill that slows the world starts or stops, or the game mode changes
   static void ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded);
-  bool GetStimulusRadius(AIStimulusType type, float& radius) const;    // of takedowns; false leaves the radius alone
-  const hkvVec3& GetLookAtPoint() const { return m_CameraLookAtHit; }  // in the middle of the picture
+  bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // of takedowns; false leaves the radius alone
   void AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus);
 
   // Parts
@@ -164,7 +166,6 @@ private:
   void StandUpAtStart();
   void UpdateMoves();
   void UpdateLife(float seconds);
-  void UpdateCameraRay();
   void UpdateUvLight();
   void Burn();
   void StopBurning();
@@ -202,8 +203,14 @@ private:
   void MoveInCover();
   void HangOnLedge();
   void ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor);
-  void UpdateCameraModeForSpeed(float speed);  // a share of the run speed
+
+  // AvatarView.cpp
   static CameraManager& GetCamera();
+  void UpdateCameraModeForSpeed(float speed);  // a share of the run speed
+  void UpdateCameraRay();
+  void SetZoom(bool on);
+  void UpdateZoomFocus();
+  void UpdateSkillVision();
 
   // AvatarMoves.cpp
   void ChooseGrabBone(const GrannyEntity& body);
@@ -250,17 +257,12 @@ private:
   void LeapBehindBlockedLedge();
   void FinishLedgeMove();
   void SetFreeOfWorld(bool isFree);
-  void SetZoom(bool on);
-  void UpdateZoomFocus();
-  void UpdateSkillVision();
 
   bool m_bAlive = true;
   hkvVec3 m_vStartPosition;
   bool m_bFirstThinkSnap = false;                         // still to be placed on the ground
   mutable std::unique_ptr<SkillManager> m_pSkillManager;  // null until somebody asks for it
   AvatarVoice m_Voice;
-  RayCastPtr m_pCameraRay = CreateRayCast();
-  hkvVec3 m_CameraLookAtHit;
 
   // Controls
   bool m_bControlEnabled = true;  // these two are set together
@@ -276,6 +278,12 @@ private:
   float m_fSpeedMultiplierTime = 0.0f;  // seconds
   uint8_t m_iPlacedCountdown = 0;       // frames
   hkvVec3 m_vLastGravityVelocity;       // the last one that was not zero
+
+  // View
+  RayCastPtr m_pCameraRay = CreateRayCast();
+  hkvVec3 m_CameraLookAtHit;
+  bool m_bZoomed = false;
+  RayCastPtr m_pZoomRay = CreateRayCast();
 
   // Dragging
   bool m_bDragging = false;
@@ -293,7 +301,7 @@ private:
   hkvVec3 m_vTeleportTarget;
   std::unique_ptr<TeleportEffect> m_pTeleportEffect;
 
-  // Cover, ledges and zoom
+  // Cover and ledges
   CoverCandidate m_CoverTarget;
   hkvVec3 m_vStimulusVelocity;    // see GetCoverNormal
   int m_iCoverSide = 0;           // 1: the cover is on the avatar's left
@@ -304,8 +312,6 @@ private:
   bool m_bLeaveCoverAfterLoad = false;      // unless its control is held
   VSmartPtr<LedgeOccupancy> m_pLedgeToken;  // held while the avatar uses a ledge
   hkvVec3 m_vClimbPosition;                 // on the ledge, then beyond the railing
-  bool m_bZoomed = false;
-  RayCastPtr m_pZoomRay = CreateRayCast();
 
   // Damage
   bool m_bInUvLight = false;     // in this frame

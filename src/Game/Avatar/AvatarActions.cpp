@@ -24,7 +24,7 @@ namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
 constexpr float kDrainHoldTime = 0.5f;        // seconds
-constexpr float kPressIsConsumed = -FLT_MAX;  // it has done something, so neither holding nor letting go counts
+constexpr float kPressIsConsumed = -FLT_MAX;  // the press has done something, so holding and letting go do nothing more
 
 bool IsPadInUse()
 {
@@ -32,7 +32,7 @@ bool IsPadInUse()
 }
 }
 
-// Whether he may act
+// What he can do now
 
 bool Avatar::IsCastingRangedSkill() const
 {
@@ -76,7 +76,7 @@ void Avatar::SetControlEnabled(bool isEnabled)
   m_bMovementEnabled = m_bControlEnabled = isEnabled;
 }
 
-// All controls
+// Dispatch
 
 void Avatar::HandleControls()
 {
@@ -233,7 +233,7 @@ void Avatar::OnCoverReleased()
     LeaveCover(true);
 }
 
-// Shadow leap. With a pad he leaps when the control comes up, with mouse and keyboard when he would kill.
+// Shadow leap. With a pad he leaps when its control is let go, with mouse and keyboard when that of kills is pressed.
 
 void Avatar::OnShadowLeapPressed()
 {
@@ -270,7 +270,7 @@ void Avatar::OnZoomTogglePressed()
     SetZoom(GetCamera().m_ZoomFieldOfView == 0.0f);
 }
 
-// Used by others
+// What others make him do
 
 void Avatar::PlayOpenDoor(VaelDoor& door)
 {

@@ -57,7 +57,7 @@ void Speak(Avatar& avatar, const ConsoleArgs& args)
 
 // Place
 
-// Three NaN for none.
+// Returns an unset vector when there is no target.
 hkvVec3 FindBeamTarget(const ConsoleArgs& args, const hkvVec3& start)
 {
   if (args.GetCount() == 1)
@@ -101,7 +101,7 @@ void PrintPosition(Avatar& avatar, const ConsoleArgs& args)
   VInput::SetClipboardText(line.AsChar());
 }
 
-// Faults to try the crash report with
+// Deliberate faults, to try the crash report
 
 void LeakMemory(const ConsoleArgs& args)
 {

@@ -3,26 +3,17 @@
 #include "Engine/Navigation/NavMesh.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CharacterController.h"
-#include "Engine/Physics/PhysicsModule.h"
 #include "Game/AI/AITypes.h"
 #include "Game/AI/Senses/AIStimulus.h"
-#include "Game/App/GameConstants.h"
-#include "Game/App/GameGlobals.h"
-#include "Game/App/Program/VaelApp.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/AvatarSwitches.h"
 #include "Game/Avatar/Camera/CameraManager.h"
-#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
-#include "Game/Console/Settings/Settings.h"
-#include "Game/Effects/Visions/SkillVision.h"
 #include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/Entities/Cover/VaelLedge.h"
-#include "Game/Entities/Physics/RaycastRequest.h"
-#include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
 
@@ -79,7 +70,7 @@ void Avatar::LeaveCover(bool stopSteerer)
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
 }
 
-// After a load, unless the player still holds the control.
+// A game that was saved in cover goes on there only while the player holds the control.
 void Avatar::LeaveLoadedCover()
 {
   if (std::exchange(m_bLeaveCoverAfterLoad, false) && !IsCoverControlDown())
@@ -113,7 +104,7 @@ bool Avatar::TurnCorner()
   return true;
 }
 
-// The ends of moves
+// Callbacks at the end of moves
 
 void Avatar::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
@@ -146,7 +137,7 @@ void Avatar::OnMoveFinished()
   constexpr float kReach = 50.0f;
   if (m_eMoveState == AvatarMoveState::TeleportingToLedge)
     return EnterLedge();
-  // A dash may go on as a teleport, and light ends either on its way.
+  // The end of a dash may be the beginning of a teleport, and UV light ends both on their way.
   if (!IsMovingToCover() || GetPosition().GetDistanceTo(m_CoverTarget.target) > kReach)
     return;
   g_Callbacks.OnDashFinished.DeregisterCallback(this);
@@ -305,67 +296,4 @@ void Avatar::FinishLedgeMove()
   SetFreeOfWorld(false);
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
-}
-
-// Zoom
-
-void Avatar::SetZoom(bool on)
-{
-  m_bZoomed = on;
-  GetCamera().m_ZoomFieldOfView =
-      on ? m_Properties.ZoomFovOverwrite * GetGameGlobals()->GetSettings().GetFloat("FOV.Fixed") : 0.0f;
-  if (on)
-    m_pZoomRay->Reset();
-  else
-    GetCamera().ResetParameters();
-  m_IsAlwaysVisible = on;
-  VaelBaseEntity::SetVisible(!on);
-}
-
-void Avatar::EndZoom()
-{
-  if (m_bZoomed)
-    SetZoom(false);
-}
-
-// Focuses on what the player looks at.
-void Avatar::UpdateZoomFocus()
-{
-  constexpr float kRayLength = 10000000.0f;
-  if (!m_pZoomRay->m_IsDone)
-    return;
-  const GameConstants::Camera& constants = GetGameGlobals()->GetConstants().camera;
-  if (m_pZoomRay->m_HasHit)
-  {
-    const float distance = m_pZoomRay->m_Start.GetDistanceTo(m_pZoomRay->m_Hit.point);
-    GetCamera().SetModeOverrides(constants.dof_zoom_depth_factor * distance + constants.dof_zoom_depth_offset, distance,
-                                 constants.dof_zoom_blurradius);
-  }
-  const CameraMode* mode = GetCamera().GetCurrentMode();
-  const hkvVec3 direction = mode ? mode->GetCameraRotation() * hkvVec3(1, 0, 0) : hkvVec3(1, 0, 0);
-  const hkvVec3 start = (mode ? mode->GetCameraPosition() : hkvVec3()) + direction;
-  m_pZoomRay->Aim(start, start + direction * kRayLength, this);
-  vPhysXModule::Get()->EnqueueRaycast(m_pZoomRay.get());
-}
-
-static void SetSkillVisionMode(bool on, SkillVision::Mode mode)
-{
-  if (!on)
-    return RemoveVision<SkillVision>();
-  AddVision<SkillVision>();
-  for (const InferredRenderingSystem* node : GetVaelApp()->GetRendererNodes())
-    node->FindExactComponent<SkillVision>()->SetMode(mode);
-}
-
-void Avatar::UpdateSkillVision()
-{
-  const SkillManager& skills = GetSkillManager();
-  const std::pair<bool, SkillVision::Mode> modes[] = {{IsBurningInUvLight(), SkillVision::kMode_UvLight},
-                                                      {m_bTeleporting, SkillVision::kMode_Teleport},
-                                                      {m_bDashing, SkillVision::kMode_Dash},
-                                                      {skills.IsSkillActive("speedbuff"), SkillVision::kMode_SpeedBuff},
-                                                      {skills.IsSkillActive("shadow"), SkillVision::kMode_Shadow}};
-  const auto* mode = std::ranges::find(modes, true, &std::pair<bool, SkillVision::Mode>::first);
-  const bool isOn = mode != std::end(modes);
-  SetSkillVisionMode(isOn, isOn ? mode->second : SkillVision::kMode_Skill);
 }

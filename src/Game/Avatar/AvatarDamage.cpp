@@ -55,7 +55,7 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
     m_Voice.CryOut(GetPosition());
 }
 
-// A hit frees him from a cutscene that holds him still.
+// A hit ends the freeze that a cutscene node has put on him.
 void Avatar::ReleaseFromFreeze()
 {
   if (m_bControlEnabled)
@@ -85,7 +85,7 @@ float Avatar::GetDamageFactor() const
   return skills.IsSkillActive("shadow") ? factor * GetFactor(skills.m_ShadowPlayerDamageBoost) : factor;
 }
 
-// Neither a cheater nor somebody who watches a cutscene can die.
+// God mode and cutscenes leave him half of his hit points.
 void Avatar::LimitDamage()
 {
   const VaelGame& game = *VaelGame::Get();
@@ -214,7 +214,7 @@ bool Avatar::IsStunned() const
   return cutscene && cutscene->IsRunning();
 }
 
-// The level's cutscene does everything. Returns false when he can't be stunned now.
+// Starts the level's cutscene with that key, which plays the whole stun. Returns false when he can't be stunned now.
 bool Avatar::StartStunCutscene(const char* key, const std::map<VString, VString>& parameters)
 {
   if (!m_bAlive || g_AvatarSwitches.noStun || m_bTeleporting || IsStunned())

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 void AvatarHealth::StartDamageOverTime(float damage, float seconds)
 {

@@ -3,14 +3,12 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
-#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Cover/VaelLedge.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
 
@@ -136,39 +134,6 @@ void Avatar::PlaceAt(const hkvVec3& position)
   TeleportTo(position, false, true);
   MarkAsPlaced();
   GetMainCamera()->MarkTeleported();
-}
-
-// Camera
-
-CameraManager& Avatar::GetCamera()
-{
-  return VaelGame::Get()->GetCameraManager();
-}
-
-void Avatar::UpdateCameraModeForSpeed(float speed)
-{
-  constexpr std::array kModes{kCameraMode_Walk, kCameraMode_Run, kCameraMode_Sneak, kCameraMode_Stand,
-                              kCameraMode_SneakStand};
-  constexpr float kFastestWalk = 0.51f;
-  CameraManager& camera = GetCamera();
-  if (std::ranges::find(kModes, camera.GetCurrentModeId()) == kModes.end())  // something else is shown
-    return;
-  if (speed == 0.0f)
-    camera.SwitchModeWithTarget(this, m_bSneaking ? kCameraMode_SneakStand : kCameraMode_Stand);
-  else if (m_bSneaking)
-    camera.SwitchModeWithTarget(this, kCameraMode_Sneak);
-  else
-    camera.SwitchModeWithTarget(this, speed <= kFastestWalk ? kCameraMode_Walk : kCameraMode_Run);
-}
-
-void Avatar::AttachCamera()
-{
-  CameraManager& camera = GetCamera();
-  camera.SwitchModeWithTarget(this, kCameraMode_Walk);
-  if (CameraMode* mode = camera.GetCurrentMode())
-    mode->ResetBehindTarget(0.0f, true);
-  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
-    zones->SetStreamingReference(this);
 }
 
 // Speeds

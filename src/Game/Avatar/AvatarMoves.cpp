@@ -21,7 +21,7 @@
 namespace
 {
 constexpr CameraBlend kDragBlend{0.9f, 0.9f, 0.9f, 0.5f};
-constexpr float kFlightSpeed = 1500.0f;  // cm/s, of dashes and teleports
+constexpr float kFlightSpeed = 1500.0f;  // cm/s
 }
 
 // Dragging
@@ -41,7 +41,7 @@ void Avatar::StartDragging(GrannyEntity* body)
   m_IsAlwaysVisible = true;
 }
 
-// The nearest limb; a leg together with the other one.
+// He grabs the nearest limb. If that is a leg, he grabs both.
 void Avatar::ChooseGrabBone(const GrannyEntity& body)
 {
   m_GrabBone = m_GrabBone2 = "";
@@ -85,7 +85,7 @@ void Avatar::UpdateDragging()
   PullBody(*body);
 }
 
-// The camera looks over the avatar's shoulder at the body, once it has arrived there.
+// Hides him once the camera has arrived over his shoulder, from where it looks at the body.
 void Avatar::HideBeforeDragCamera()
 {
   constexpr float kArrivedDistance = 10.0f;
@@ -152,7 +152,7 @@ void Avatar::StopDragging()
 
 // Dash
 
-// While he flies he holds the player's control, and nothing stops him.
+// For a dash or a teleport, during which the player has no control.
 void Avatar::LetGoOfGround()
 {
   GetController()->SetCollisionEnabled(false);

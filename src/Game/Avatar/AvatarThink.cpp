@@ -3,9 +3,6 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Render/RenderContext.h"
-#include "Engine/Scene/Camera.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
@@ -18,7 +15,6 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Cutscenes/Cutscene.h"
-#include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -90,20 +86,6 @@ void Avatar::UpdateLife(float seconds)
   UpdateRegeneration(seconds);
   LeaveLoadedCover();
   UpdateUvLight();
-}
-
-// The answer comes with a later frame; until then the last one counts.
-void Avatar::UpdateCameraRay()
-{
-  constexpr uint32_t kAimMask = 0x1EFFFE;
-  constexpr float kReach = 10000.0f;
-  const VisContextCamera_cl* camera = GetMainCamera();
-  if (!m_pCameraRay->m_IsDone || !camera)
-    return;
-  if (m_pCameraRay->m_HasHit)
-    m_CameraLookAtHit = m_pCameraRay->m_Hit.point;
-  m_pCameraRay->Aim(camera->GetPosition(), camera->GetPosition() + camera->GetDirection() * kReach);
-  vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay.get(), kAimMask);
 }
 
 void Avatar::UpdateUvLight()

@@ -14,8 +14,8 @@ void AvatarVoice::Say(const VString& textId, const hkvVec3& position)
 {
   Stop();
   const VString variant = GetGameGlobals()->GetTexts().GetRandomVariantId(textId);
-  m_pQuipSound = VSoundManager::GlobalManager().PlayEvent("vael/dialogue/joren3d",
-                                                          {.soundName = variant, .position = position});
+  m_pQuipSound =
+      VSoundManager::GlobalManager().PlayEvent("vael/dialogue/joren3d", {.soundName = variant, .position = position});
 }
 
 void AvatarVoice::CryOut(const hkvVec3& position)
