@@ -47,8 +47,8 @@ BENCHMARK(BuildTree)->Unit(benchmark::kMicrosecond);
 void FindCombatPosition(benchmark::State& state)
 {
   AIContext& ai = g_Tree->GetAI();
-  ai.knowledge->threat.position = {1000, 2400, 0};
-  ai.knowledge->threat.height = 180;
+  ai.knowledge->believedThreat.position = {1000, 2400, 0};
+  ai.knowledge->believedThreat.height = 180;
   for (auto _ : state)
   {
     AIAsyncJob_NavMeshPositionQuery query(

@@ -131,7 +131,7 @@ static const char* GetMoodText(const AIInstance& ai)
 {
   const AIZoneContext* zone = ai.GetContext().zone;
   if (ai.IsHostile())
-    return ai.IsFullyAware() || (zone && zone->targetInfo.valid) ? "fights" : "searches";
+    return ai.IsFullyAware() || (zone && zone->reportedThreat.valid) ? "fights" : "searches";
   return ai.IsSuspicious() ? "is suspicious" : "is calm";
 }
 

@@ -216,7 +216,7 @@ void AIInstance::Think()
   Decide();
   UpdateState();
   UpdateAiming();
-  m_NavMeshBlacklist.Update(m_Knowledge.threat.position);
+  m_NavMeshBlacklist.Update(m_Knowledge.believedThreat.position);
   m_KnownCorpses.PurgeDead();
   if (!isActive)
     return;  // the dead show nothing, whatever they knew
@@ -262,8 +262,8 @@ void AIInstance::Perceive()
 void AIInstance::UpdateThreat()
 {
   constexpr float kCorpseSearchHeight = 120.0f;  // where somebody who stands beside a corpse would be aimed at
-  auto& threat = m_Knowledge.threat;
-  const AIZoneTargetInfo& zoneInfo = m_Context.zone->targetInfo;
+  auto& threat = m_Knowledge.believedThreat;
+  const AIZoneTargetInfo& zoneInfo = m_Context.zone->reportedThreat;
   threat.isKnown =
       m_Knowledge.fullyAwareOfAvatar || zoneInfo.valid || zoneInfo.lkpSourceType != kAILKPSourceType_Invalid;
   if (!threat.isKnown)
@@ -286,7 +286,7 @@ void AIInstance::UpdateLineOfFire(bool isActive)
 {
   if (!m_LineOfFireJob)
   {
-    if (!isActive || !m_Knowledge.threat.isKnown)
+    if (!isActive || !m_Knowledge.believedThreat.isKnown)
       return;
     StartLineOfFireJob();
   }
@@ -402,7 +402,7 @@ void AIInstance::LetGoOfSavedMove()
 
 bool AIInstance::HasNewerThreatPerception() const
 {
-  return m_Context.zone && m_Knowledge.seen.threatFullySeenTime > m_Context.zone->targetInfo.threatTime;
+  return m_Context.zone && m_Knowledge.seen.threatFullySeenTime > m_Context.zone->reportedThreat.threatTime;
 }
 
 void AIInstance::AbortForCutscene()

@@ -181,15 +181,15 @@ void AIInstance::SerializeMovement()
 
 void AIInstance::SerializeThreat()
 {
-  auto& threat = m_Knowledge.threat;
+  auto& threat = m_Knowledge.believedThreat;
   SaveGameExchangeVec3(threat.position);
   SaveGameExchangeVec3(threat.motion);
   SaveGameExchangeVec3(threat.aimPoint);
   SaveGameExchangeFloat(threat.height);
   SaveGameExchangeBool(threat.isKnown);
-  SaveGameExchangeVec3(m_Knowledge.threat.expected);
+  SaveGameExchangeVec3(m_Knowledge.believedThreat.appearancePosition);
   SaveGameExchangeEnum(threat.lkpSourceType);
-  SaveGameExchangeVec3(m_Knowledge.threat.remembered);
+  SaveGameExchangeVec3(m_Knowledge.believedThreat.rememberedPosition);
   SaveGameExchangeVec3(m_Knowledge.lineOfFire.origin);
   SaveGameExchangeVec3(m_Knowledge.lineOfFire.target);
   SaveGameExchangeBool(m_Knowledge.lineOfFire.found);

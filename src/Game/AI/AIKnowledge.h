@@ -117,7 +117,8 @@ struct AIKnowledge
   bool isPatrollingBackwards = false;
   bool isControllerCollisionDisabled = false;
 
-  // The threat, as the guard itself or its zone knows it
+  // The threat as the guard believes it to be, which is what it acts on: what it has seen itself or what its zone was
+  // told, whichever is newer. Written by AIInstance::UpdateThreat.
   struct
   {
     hkvVec3 position;
@@ -127,9 +128,9 @@ struct AIKnowledge
     bool isKnown = false;
     // kAILKPSourceType_Invalid while the guard perceives the threat.
     AILKPSourceType lkpSourceType = kAILKPSourceType_Invalid;
-    hkvVec3 remembered;  // the threat's position when the behaviour tree last took a snapshot
-    hkvVec3 expected;    // where the threat is expected to come into view
-  } threat;
+    hkvVec3 rememberedPosition;  // the threat's position when the behaviour tree last took a snapshot
+    hkvVec3 appearancePosition;  // where the threat is expected to come into view
+  } believedThreat;
   struct
   {
     hkvVec3 origin;
@@ -143,11 +144,11 @@ struct AIKnowledge
   bool fullyAwareOfAvatar = false;  // the awareness has reached 1 since it was last reset
   struct
   {
-    hkvVec3 threatPos;
-    hkvVec3 threatMotion;
-    float threatAimHeight = 0.0f;
+    hkvVec3 threatPos;             // its position when the guard was last fully aware of it
+    hkvVec3 threatMotion;          // velocity
+    float threatAimHeight = 0.0f;  // to aim at, above the position
     float threatHeight = 0.0f;
-    float threatFullySeenTime = 0.0f;         // time on the zone's clock
+    float threatFullySeenTime = 0.0f;         // when that was, on the zone's clock
     VWeakPtr<VisBaseEntity_cl> threatEntity;  // null while the guard doesn't perceive the threat
     hkvVec3 threatSensedPos;                  // position of the body part that was perceived
   } seen;

@@ -52,8 +52,8 @@ TEST_F(AIInstanceTest, NoticesAnIntruderAndNoticesHimAgainAfterCalmingDown)
   EXPECT_GT(first, 0.3f);
   EXPECT_LT(first, 3.5f);
   ShowIntruder(0.1f);
-  EXPECT_TRUE(GetKnowledge(bill).threat.isKnown);
-  EXPECT_TRUE(IsCloseTo(GetKnowledge(bill).threat.position, {500, 500, 0}, 1.0f));
+  EXPECT_TRUE(GetKnowledge(bill).believedThreat.isKnown);
+  EXPECT_TRUE(IsCloseTo(GetKnowledge(bill).believedThreat.position, {500, 500, 0}, 1.0f));
   EXPECT_EQ(bill.GetAI()->GetOwnerView().targetEntity.Get(), Find<VisBaseEntity_cl>("intruder"));
 
   RunSeconds(8.0f);
@@ -143,8 +143,8 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
                                "<Object class='AIWaypoint' id='20' key='near' pos='300/300/0'/>"
                                "<Object class='AIWaypoint' id='21' key='far' pos='900/900/0'/>");
   AIZone& hall = GetAIZone("hall").zone;
-  hall.GetContext().targetInfo.threatPosition = {300, 300, 0};
-  hall.GetContext().targetInfo.threatHeight = 180.0f;
+  hall.GetContext().reportedThreat.threatPosition = {300, 300, 0};
+  hall.GetContext().reportedThreat.threatHeight = 180.0f;
   hall.SetLKP(kAILKPSourceType_Avatar);
   const auto getWaypoint = [&](const char* key) { return Find<AIWaypoint>(key)->GetIndex(); };
   hall.GetContext().waypoints->SetProbability(*Find<AIWaypoint>("far"), 0.25f);
@@ -152,7 +152,7 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   GetZone("hall").Reload();
   const AIZoneContext& zone = GetAIZone("hall");
   EXPECT_EQ(zone.waypoints->GetProbability(getWaypoint("far")), 0.25f);
-  EXPECT_EQ(zone.targetInfo.threatHeight, 180.0f);
+  EXPECT_EQ(zone.reportedThreat.threatHeight, 180.0f);
 }
 
 // A charge runs through people, and a guard on the move is not stopped by the avatar.

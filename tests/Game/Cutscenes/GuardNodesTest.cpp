@@ -24,7 +24,7 @@ protected:
 TEST_F(GuardNodesTest, GuardsLearnWhereTheIntruderWasAndForgetIt)
 {
   Start("<LastKnownPositionNode nodeId='1' engineObjectID='Marker:300,200,0'/>");
-  const AIZoneTargetInfo& info = GetAIZone("hall").targetInfo;
+  const AIZoneTargetInfo& info = GetAIZone("hall").reportedThreat;
   EXPECT_EQ(info.lkpSourceType, kAILKPSourceType_Avatar);
   EXPECT_EQ(info.threatPosition, hkvVec3(300, 200, 0));
 
@@ -32,7 +32,7 @@ TEST_F(GuardNodesTest, GuardsLearnWhereTheIntruderWasAndForgetIt)
   {
     Start(VString("<LastKnownPositionNode nodeId='1' engineObjectID='Marker:300,200,0'/>") + forget);
     RunFrames(3);
-    EXPECT_EQ(GetAIZone("hall").targetInfo.lkpSourceType, kAILKPSourceType_Invalid) << forget;
+    EXPECT_EQ(GetAIZone("hall").reportedThreat.lkpSourceType, kAILKPSourceType_Invalid) << forget;
   }
 }
 

@@ -57,9 +57,9 @@ private:
     switch (m_FocusType)
     {
       case kAIFocusType_Threat:
-        return knowledge.threat.aimPoint;
+        return knowledge.believedThreat.aimPoint;
       case kAIFocusType_ThreatAppearancePos:
-        return knowledge.threat.expected;
+        return knowledge.believedThreat.appearancePosition;
       case kAIFocusType_MovementDestination:
         return knowledge.moveDestination;
       case kAIFocusType_SuspiciousNoise:

@@ -150,14 +150,14 @@ private:
       }
       case kAIParameterizedAnimType_MorvikJumpDownFromPillar:
         BuildJumpAnimRequest(m_Context,
-                             knowledge.leapTarget.IsValid() ? knowledge.leapTarget : knowledge.threat.position,
+                             knowledge.leapTarget.IsValid() ? knowledge.leapTarget : knowledge.believedThreat.position,
                              "mut_stunn", 0.83f, request);
         return true;
       case kAIParameterizedAnimType_MorvikBullrushJump:
         BuildJumpAnimRequest(m_Context, knowledge.moveDestination, "mut_stunn_02", 0.0f, request);
         return true;
       case kAIParameterizedAnimType_GhoulRangeCombat:
-        align("gho_rangecombat", position, (knowledge.threat.position - position).GetNormalized());
+        align("gho_rangecombat", position, (knowledge.believedThreat.position - position).GetNormalized());
         return true;
       default:
         return false;

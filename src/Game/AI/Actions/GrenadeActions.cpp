@@ -29,7 +29,7 @@ public:
 
   AIActionStatus doStartExecution() override
   {
-    m_Context.enemy->StartGrenadeCurve(m_Context.knowledge->threat.position);
+    m_Context.enemy->StartGrenadeCurve(m_Context.knowledge->believedThreat.position);
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override

@@ -103,9 +103,9 @@ public:
 
 static void SetZoneThreatPosition(AIZoneContext& zone, const hkvVec3& position, AILKPSourceType type)
 {
-  zone.targetInfo.threatTime = zone.clock;
-  zone.targetInfo.valid = false;
-  zone.targetInfo.threatPosition = position;
+  zone.reportedThreat.threatTime = zone.clock;
+  zone.reportedThreat.valid = false;
+  zone.reportedThreat.threatPosition = position;
   zone.zone.SetLKP(type);
 }
 
@@ -132,7 +132,7 @@ private:
     switch (m_LkpType)
     {
       case kAILKPSourceType_Avatar:
-        return knowledge.threat.position;
+        return knowledge.believedThreat.position;
       case kAILKPSourceType_Corpse:
         return knowledge.stimuli.corpse.pos;
       case kAILKPSourceType_DeadlyNoise:
@@ -157,7 +157,7 @@ static void SetZoneLKPBehindSelf(AIContext& context)
 
 static void SnapshootThreatPos(AIContext& context)
 {
-  context.knowledge->threat.remembered = context.knowledge->threat.position;
+  context.knowledge->believedThreat.rememberedPosition = context.knowledge->believedThreat.position;
 }
 
 // Timers of the zone
@@ -205,7 +205,7 @@ private:
 
 static void UpdateCoverUsageFlags(AIContext& context)
 {
-  const auto& threat = context.knowledge->threat;
+  const auto& threat = context.knowledge->believedThreat;
   AILocationInfo& location = context.knowledge->location;
   if (const AICoverSpot* spot = location.coverSpot.Get())
     location.coverUsageFlags = AITraceToTargetBody(*spot, threat.position, threat.height);
@@ -288,7 +288,7 @@ public:
     if (m_Job && !m_Job->IsDone())
       return kAIActionStatus_Running;
     if (m_Job)
-      m_Context.knowledge->threat.expected = m_Job->m_AppearancePosition;
+      m_Context.knowledge->believedThreat.appearancePosition = m_Job->m_AppearancePosition;
     m_Job.reset();
     return kAIActionStatus_Succeeded;
   }
@@ -296,13 +296,13 @@ public:
   void serialize(bool writing) override
   {
     bool isRunning = m_Job && !m_Job->IsDone();
-    hkvVec3 position = m_Job ? m_Job->m_AppearancePosition : m_Context.knowledge->threat.expected;
+    hkvVec3 position = m_Job ? m_Job->m_AppearancePosition : m_Context.knowledge->believedThreat.appearancePosition;
     SaveGameExchangeBool(isRunning);
     SaveGameExchangeBool(m_FromRandomSearchWaypoint);
     SaveGameExchangeVec3(position);
     if (writing)
       return;
-    m_Context.knowledge->threat.expected = position;
+    m_Context.knowledge->believedThreat.appearancePosition = position;
     if (isRunning)
       doStartExecution();
   }

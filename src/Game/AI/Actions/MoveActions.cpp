@@ -170,7 +170,7 @@ private:
       case kAIDestinationType_GuardPos:
         return go(m_Context.enemyData->guardPosition);
       case kAIDestinationType_Threat:
-        return go(knowledge.threat.position, 100.0f);
+        return go(knowledge.believedThreat.position, 100.0f);
       case kAIDestinationType_ThreatBullrush:
         return ChooseBullrushPath();
       case kAIDestinationType_RandomLKPAreaPosition:
@@ -289,11 +289,11 @@ private:
     }
     std::unique_ptr<SearchConfig> config;
     if (m_DestinationType == kAIDestinationType_Threat)
-      config = std::make_unique<ThreatAvoidanceSearchConfig>(knowledge.threat.position,
+      config = std::make_unique<ThreatAvoidanceSearchConfig>(knowledge.believedThreat.position,
                                                              ai_threatAvoidanceRadiusForPathFinding);
     else if (m_DestinationType == kAIDestinationType_RandomLKPAreaPosition)
-      config = std::make_unique<ThreatAvoidanceSearchConfig>(knowledge.threat.position,
-                                                             m_Context.zone->targetInfo.lkpAreaRadius);
+      config = std::make_unique<ThreatAvoidanceSearchConfig>(knowledge.believedThreat.position,
+                                                             m_Context.zone->reportedThreat.lkpAreaRadius);
     else
       config = std::make_unique<SearchConfig>();
     steerer.MoveToWithConfig(knowledge.moveDestination, std::move(config), m_MoveSpeedModifier, hkvVec3::Unset(),

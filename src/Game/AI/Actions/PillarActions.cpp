@@ -30,7 +30,7 @@ public:
     knowledge.jumpPathIndex = 0;
     const VisPath_cl* pillars = m_Context.zone->pillarArena.path;
     const VisPathNode_cl* start = FindNearestPathNode(m_Context.enemy->GetPosition(), pillars);
-    const VisPathNode_cl* end = FindNearestPathNode(knowledge.threat.position, pillars);
+    const VisPathNode_cl* end = FindNearestPathNode(knowledge.believedThreat.position, pillars);
     if (!start || start == end)
       return true;
     std::vector<hkvVec3> forwards = Walk(*pillars, start->GetIndex(), end->GetIndex());
@@ -167,7 +167,7 @@ private:
     constexpr float kShortestLeap = 260.0f;
     constexpr float kStepLength = 50.0f;
     constexpr int kMostSteps = 10;
-    hkvVec3 threat = m_Context.knowledge->threat.position;
+    hkvVec3 threat = m_Context.knowledge->believedThreat.position;
     const hkvVec3 way = Flatten(m_Context.enemy->GetPosition() - threat);
     const hkvVec3 back = way.IsZero() ? -m_Context.enemy->GetDirection() : way.GetNormalized();
     threat -= back * std::max(kShortestLeap - way.GetLength(), 0.0f);

@@ -127,7 +127,7 @@ public:
   bool doInstant() override
   {
     constexpr int kAttempts = 10;
-    const auto& area = m_Context.zone->targetInfo.lkpArea;
+    const auto& area = m_Context.zone->reportedThreat.lkpArea;
     if (area.empty())
       return false;
     const AIPositionSnapshot snapshot(m_Context);

@@ -20,7 +20,7 @@
 
 static float GetDistanceToThreat(const AIKnowledge& knowledge, const AISniperPoint& point)
 {
-  return point.GetPosition().GetDistanceTo(knowledge.threat.position);
+  return point.GetPosition().GetDistanceTo(knowledge.believedThreat.position);
 }
 
 // Returns the point that is farthest from the threat, or null if none is farther away than the minimum.
@@ -56,7 +56,7 @@ public:
   bool doInstant() override
   {
     AIKnowledge& knowledge = *m_Context.knowledge;
-    AISniperPoint* best = knowledge.threat.isKnown ? FindFarthestSniperPoint(knowledge, -1.0f) : nullptr;
+    AISniperPoint* best = knowledge.believedThreat.isKnown ? FindFarthestSniperPoint(knowledge, -1.0f) : nullptr;
     if (!best || best == knowledge.sniperPoint)
       return false;
     knowledge.sniperPoint = best;
@@ -73,7 +73,7 @@ public:
     AIKnowledge& knowledge = *m_Context.knowledge;
     const float radius = std::abs(knowledge.selfPreservationRadius);
     const AISniperPoint* current = knowledge.sniperPoint;
-    if (!knowledge.threat.isKnown || (current && GetDistanceToThreat(knowledge, *current) > radius))
+    if (!knowledge.believedThreat.isKnown || (current && GetDistanceToThreat(knowledge, *current) > radius))
       return false;
     AISniperPoint* best = FindFarthestSniperPoint(knowledge, radius);
     if (best)
@@ -315,7 +315,7 @@ public:
   AIActionStatus doExecute() override
   {
     Enemy& enemy = *m_Context.enemy;
-    enemy.AimAt(m_Context.knowledge->threat.aimPoint, 0.0f);
+    enemy.AimAt(m_Context.knowledge->believedThreat.aimPoint, 0.0f);
     if (!enemy.m_Aim.isOnTarget)
       return kAIActionStatus_Running;
     enemy.m_Aim.spineTurnRate = m_SavedAimingSpeed;

@@ -91,7 +91,7 @@ class AIAction_TurnTowardsThreat : public AIAction_TurnTowardsPosition
 {
 public:
   explicit AIAction_TurnTowardsThreat(AIContext& context)
-      : AIAction_TurnTowardsPosition(context, context.knowledge->threat.position)
+      : AIAction_TurnTowardsPosition(context, context.knowledge->believedThreat.position)
   {}
 };
 

@@ -18,7 +18,7 @@ static AIMap<AIString, AIGrenadeSet> s_GrenadeSets;
 void AIGrenadeSet::ChooseGrenade(const AIContext& context) const
 {
   AIKnowledge& knowledge = *context.knowledge;
-  const hkvVec3& threat = knowledge.threat.position;
+  const hkvVec3& threat = knowledge.believedThreat.position;
   const float distance = threat.GetDistanceTo(context.enemy->GetPosition());
   float distanceToGuards = 0.0f;
   const bool hasGuards = context.zone->zone.GetDistanceToNearestAI(threat, &distanceToGuards);

@@ -242,7 +242,7 @@ protected:
     ai.knowledge->lkpInspectorRole = asCandidate ? kAITacticRole_Candidate : kAITacticRole_None;
     return true;
   }
-  hkvVec3 GetTarget(const AIContext& ai) const override { return ai.knowledge->threat.position; }
+  hkvVec3 GetTarget(const AIContext& ai) const override { return ai.knowledge->believedThreat.position; }
   AITacticRole GetRole(const AIContext& ai) const override { return ai.knowledge->lkpInspectorRole; }
   bool IsAbout(const AIContext&) const override { return true; }
   void OnPassedOver(AIContext& ai) override { ai.knowledge->lkpInspectorRole = kAITacticRole_None; }

@@ -282,7 +282,7 @@ static float GetAimHeight(const VisBaseEntity_cl* entity)
 
 void AIZone::SetTarget(VisBaseEntity_cl* entity)
 {
-  AIZoneTargetInfo& info = m_Context.targetInfo;
+  AIZoneTargetInfo& info = m_Context.reportedThreat;
   info.valid = true;
   info.threatPosition = entity->GetPosition();
   info.threatTime = info.lkpTime = m_Context.clock;
@@ -292,7 +292,7 @@ void AIZone::SetTarget(VisBaseEntity_cl* entity)
 void AIZone::TakeThreatFromAI(const AIContext& ai)
 {
   const AIKnowledge& knowledge = *ai.knowledge;
-  AIZoneTargetInfo& info = m_Context.targetInfo;
+  AIZoneTargetInfo& info = m_Context.reportedThreat;
   if (knowledge.seen.threatFullySeenTime <= info.threatTime)
     return;
   info.threatTime = knowledge.seen.threatFullySeenTime;
@@ -308,7 +308,7 @@ void AIZone::TakeThreatFromAI(const AIContext& ai)
 
 void AIZone::SetLKP(AILKPSourceType type)
 {
-  AIZoneTargetInfo& info = m_Context.targetInfo;
+  AIZoneTargetInfo& info = m_Context.reportedThreat;
   info.lkpTime = m_Context.clock;
   info.valid = false;
   info.lkpSourceType = type;
@@ -322,14 +322,14 @@ void AIZone::SetLKP(AILKPSourceType type)
 
 void AIZone::ClearLKP()
 {
-  m_Context.targetInfo.lkpSourceType = kAILKPSourceType_Invalid;
-  m_Context.targetInfo.lkpTime = 0.0f;
+  m_Context.reportedThreat.lkpSourceType = kAILKPSourceType_Invalid;
+  m_Context.reportedThreat.lkpTime = 0.0f;
 }
 
 void AIZone::ResetHostility()
 {
   ClearLKP();
-  m_Context.targetInfo.valid = false;
+  m_Context.reportedThreat.valid = false;
   if (m_HostileTimer > 0.0f)
     CalmDown();
 }
@@ -350,7 +350,7 @@ void AIZone::ForgetAvatar()
 void AIZone::FindLKPArea()
 {
   constexpr float kSearchRadius = 500.0f, kInnerRadius = 500.0f, kOuterRadius = 1200.0f;
-  AIZoneTargetInfo& info = m_Context.targetInfo;
+  AIZoneTargetInfo& info = m_Context.reportedThreat;
   info.lkpArea.clear();
   info.lkpAreaRadius = kOuterRadius;
   const NavMeshContainer* mesh = GetSceneNavMesh();
@@ -466,7 +466,7 @@ bool AIZone::HasHostileAI() const
 
 void AIZone::UpdateThreat(float seconds)
 {
-  AIZoneTargetInfo& info = m_Context.targetInfo;
+  AIZoneTargetInfo& info = m_Context.reportedThreat;
   const bool isHostile = HasHostileAI();
   const bool isPerceived =
       std::ranges::any_of(m_AIs, [](const AIContext* ai) { return IsActive(ai) && PerceivesThreat(ai); });
@@ -563,7 +563,7 @@ void AIZone::ReportToRadar(AwarenessRadar& radar) const
 void AIZone::Serialize()
 {
   VaelSaveGame& stream = *GetSaveStream();
-  AIZoneTargetInfo& info = m_Context.targetInfo;
+  AIZoneTargetInfo& info = m_Context.reportedThreat;
   stream.Exchange(info.valid);
   stream.Exchange(info.threatPosition);
   stream.Exchange(info.threatMotion);

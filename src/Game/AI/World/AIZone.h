@@ -50,7 +50,7 @@ enum AISearchCountdownState : int
   kAISearchCountdown_Expired = 2
 };
 
-// What a zone knows about the threat. Times are on the zone's clock.
+// The threat as the guards of a zone have reported it to each other. Times are on the zone's clock.
 struct AIZoneTargetInfo
 {
   bool valid = false;            // a guard perceives the threat right now
@@ -92,7 +92,7 @@ struct AIZoneContext
   VString zoneName;            // "" for the main layer
   float clock = 0.0f;          // seconds for which the zone was updated; saved
   float idleStartTime = 0.0f;  // when the zone last stopped being hostile
-  AIZoneTargetInfo targetInfo;
+  AIZoneTargetInfo reportedThreat;
   int sector = -1;  // sector of the navigation mesh; -1 for none
   AIPillarArena pillarArena;
 

@@ -53,7 +53,7 @@ void AIZone::DebugDraw() const
     });
   DrawGuards();
   if (aiZone_showLKPArea)
-    std::ranges::for_each(m_Context.targetInfo.lkpArea,
+    std::ranges::for_each(m_Context.reportedThreat.lkpArea,
                           [](const hkvVec3& point) { GetDebugPrimitives().AddPoint(point); });
   if (isCurrent)
     DrawCurrentZone();
@@ -91,7 +91,7 @@ void AIZone::DrawGuards() const
 
 void AIZone::DrawCurrentZone() const
 {
-  const AIZoneTargetInfo& info = m_Context.targetInfo;
+  const AIZoneTargetInfo& info = m_Context.reportedThreat;
   if (g_AIDebug.ai_showKnownCorpsesInCurrentZone)
   {
     for (const VWeakPtr<VisBaseEntity_cl>& corpse : m_KnownCorpses.GetCorpses())
@@ -130,7 +130,7 @@ void AIZone::AddCurrentZoneText(std::vector<AIDebugTextLine>& lines) const
 {
   const auto add = [&](const auto&... parts) { lines.emplace_back(kDebugWhite, parts...); };
   if (g_AIDebug.ai_showZoneLKPType)
-    add("LKP type: %s", GetAIName(m_Context.targetInfo.lkpSourceType));
+    add("LKP type: %s", GetAIName(m_Context.reportedThreat.lkpSourceType));
   if (g_AIDebug.ai_showAIStatesInCurrentZone)
     AddStateText(lines);
   if (g_AIDebug.ai_showKnownCorpsesInCurrentZone)
@@ -210,8 +210,8 @@ static void AddZoneCommand(const char* name, const char* helpText, Handler handl
 
 static void ClearTargetInfo(AIZone& zone, const ConsoleArgs&)
 {
-  zone.GetContext().targetInfo.valid = false;
-  zone.GetContext().targetInfo.lkpSourceType = kAILKPSourceType_Invalid;
+  zone.GetContext().reportedThreat.valid = false;
+  zone.GetContext().reportedThreat.lkpSourceType = kAILKPSourceType_Invalid;
   DebugPrint("successfully cleared the target info in the current zone\n");
 }
 

@@ -40,7 +40,7 @@ void AILineOfFireRegistry::Update()
 
 void AILineOfFireRegistry::AddLine(const AIContext& ai)
 {
-  m_Entries.push_back({{ai.sensor->GetEyePosition(), ai.knowledge->threat.aimPoint}, &ai, m_Zone.clock});
+  m_Entries.push_back({{ai.sensor->GetEyePosition(), ai.knowledge->believedThreat.aimPoint}, &ai, m_Zone.clock});
 }
 
 void AILineOfFireRegistry::RemoveLinesOfAI(const AIContext& ai)

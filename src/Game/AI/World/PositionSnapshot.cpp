@@ -15,8 +15,8 @@ static constexpr float kHeightMargin = 50.0f;
 
 AIPositionSnapshot::AIPositionSnapshot(const AIContext& ai)
     : m_Position(ai.enemy->GetPosition()),
-      m_ThreatPosition(ai.knowledge->threat.position),
-      m_ThreatAimPoint(ai.knowledge->threat.aimPoint),
+      m_ThreatPosition(ai.knowledge->believedThreat.position),
+      m_ThreatAimPoint(ai.knowledge->believedThreat.aimPoint),
       m_EyeOffset(ai.enemy->GetRotationMatrix().GetTransposed() * (ai.sensor->GetEyePosition() - m_Position)),
       m_HoldsWeapon(ai.enemy->GetWeapon() != nullptr),
       m_Body(*ai.enemy)

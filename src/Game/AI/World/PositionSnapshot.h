@@ -6,8 +6,8 @@
 class Enemy;
 struct AIContext;
 
-// The positions of a guard, its threat and the other guards of its zone at one moment. It is made on the main thread;
-// jobs can then test positions against it.
+// The positions of a guard, the threat that it believes in and the other guards of its zone at one moment. It is made
+// on the main thread; jobs can then test positions against it.
 class AIPositionSnapshot
 {
 public:

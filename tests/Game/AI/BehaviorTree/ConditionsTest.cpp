@@ -65,10 +65,10 @@ TEST_F(ConditionsTest, AskingForALureTellsThePlayerThatItWouldWork)
 
 TEST_F(ConditionsTest, DistancesCountFromTheGuard)
 {
-  m_Knowledge.threat.position = {400, 0, 0};
+  m_Knowledge.believedThreat.position = {400, 0, 0};
   EXPECT_EQ("yes", Ask("$ai_isThreatWithinRange", "$range", "300"));
   EXPECT_EQ("no", Ask("$ai_isThreatWithinRange", "$range", "299"));
-  m_Knowledge.threat.remembered = {380, 0, 0};
+  m_Knowledge.believedThreat.rememberedPosition = {380, 0, 0};
   EXPECT_EQ("yes", Ask("$ai_isThreatMovementWithinRange", "$range", "20"));
   EXPECT_EQ("yes", Ask("$ai_isWithinShootingRangeToThreat")) << "without a weapon";
 
@@ -88,9 +88,9 @@ TEST_F(ConditionsTest, ACoverIsGoodWhileItStandsBetweenTheGuardAndTheThreat)
   spot->coverHeight = 120.0f;
   m_Knowledge.location.coverSpot = spot.get();
   EXPECT_EQ("yes", Ask("$ai_isCoverSmall"));
-  m_Knowledge.threat.position = {900, 0, 0};
+  m_Knowledge.believedThreat.position = {900, 0, 0};
   EXPECT_EQ("yes", Ask("$ai_isCoverAngleToThreatFine"));
-  m_Knowledge.threat.position = {-900, 0, 0};
+  m_Knowledge.believedThreat.position = {-900, 0, 0};
   EXPECT_EQ("no", Ask("$ai_isCoverAngleToThreatFine"));
 }
 
@@ -112,7 +112,7 @@ TEST_F(ConditionsTest, TheZoneAnswersForAllItsGuards)
   EXPECT_EQ("yes", Ask("$zone_isSearchCountdownStartPending"));
   m_Zone->ExpireSearchCountdown();
   EXPECT_EQ("yes", Ask("$zone_hasSearchCountdownExpired"));
-  m_ZoneContext.targetInfo.threatTime = 5.0f;
+  m_ZoneContext.reportedThreat.threatTime = 5.0f;
   m_Knowledge.seen.threatFullySeenTime = 4.0f;
   EXPECT_EQ("no", Ask("$ai_hasNewerThreatInfoThanZone"));
   EXPECT_THAT(Ask("$zone_gateIsOpen", "$gateName", "nowhere"), HasSubstr(": gate is NULL"));
@@ -127,7 +127,7 @@ TEST_F(ConditionsTest, HoldOnceTheirCaseHasCome)
 {
   GrenadeDef definition;
   m_Enemy->m_HitPoints = 0;
-  m_ZoneContext.targetInfo.threatTime = 5.0f;
+  m_ZoneContext.reportedThreat.threatTime = 5.0f;
   m_Knowledge.state.lastStateTimes[kAIStateType_Hostile] = 5.0f;
   m_Knowledge.moveDestination = {400, 0, 0};
   const struct
@@ -142,7 +142,7 @@ TEST_F(ConditionsTest, HoldOnceTheirCaseHasCome)
       {"$ai_isSuspiciousNoiseFromSoundTrap", "no", [&] { m_Knowledge.stimuli.suspiciousNoiseIsSoundTrap = true; }},
       {"$ai_isTransitioningToCoverLeanedIn", "no", [&] { m_Knowledge.location.transitioningToLeanedIn = true; }},
       {"$ai_isGuardPointDefensePointAsWell", "no", [&] { m_Enemy->GetAIData()->isDefensePoint = true; }},
-      {"$ai_zoneThreatNewerThanLastHostileStateTime", "no", [&] { m_ZoneContext.targetInfo.threatTime = 5.1f; }},
+      {"$ai_zoneThreatNewerThanLastHostileStateTime", "no", [&] { m_ZoneContext.reportedThreat.threatTime = 5.1f; }},
       {"$ai_isMovementDestinationWithinRange", "no",
        [&] {
          m_Enemy->SetPosition({101, 0, 0});
@@ -255,7 +255,7 @@ TEST_F(BodyConditionsTest, TellInWhichZoneTheThreatIs)
       {{900, 500, 0}, "yes"}, {{1100, 500, 0}, "no"}, {{5000, 500, 0}, "yes"}};  // the last one is off the mesh
   for (const auto& [position, answer] : kCases)
   {
-    ai.knowledge->threat.position = position;
+    ai.knowledge->believedThreat.position = position;
     EXPECT_EQ(answer, AskGuard(ai, "$ai_isThreatInsideOwnZone")) << position.x;
   }
 }

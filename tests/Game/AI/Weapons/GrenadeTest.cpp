@@ -151,7 +151,7 @@ TEST_F(GrenadeTest, AGuardChoosesWhatFitsTheDistanceAndHurtsNoColleague)
                 {{200, 950, 0}, &gas},    {{200, 1110, 0}, nullptr}, {{1200, 500, 0}, nullptr}};
   for (const auto& [threat, choice] : kCases)
   {
-    GetKnowledge(bill).threat.position = threat;
+    GetKnowledge(bill).believedThreat.position = threat;
     set.ChooseGrenade(bill.GetAI()->GetContext());
     EXPECT_EQ(choice, GetKnowledge(bill).chosenGrenade) << threat.x << " " << threat.y;
   }

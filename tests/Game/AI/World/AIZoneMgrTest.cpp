@@ -102,7 +102,7 @@ TEST_F(AIZoneMgrTest, AZoneRemembersTheThreatWhileItIsAway)
   zone->AddHackedTerminal(corpse);
   zone->AddHackedTerminal(corpse);
   zone->AddHackedTerminal(nullptr);
-  zone->GetContext().targetInfo.threatPosition = {1, 2, 3};
+  zone->GetContext().reportedThreat.threatPosition = {1, 2, 3};
   zone->SetLKP(kAILKPSourceType_Corpse);
   zone->StartSearchCountdown(50);
   zone->StartSearchCountdown(1);
@@ -112,7 +112,7 @@ TEST_F(AIZoneMgrTest, AZoneRemembersTheThreatWhileItIsAway)
   ZoneSceneManager::Get()->UnloadInactiveZones();
   WaitForAttic();
   zone = GetActive("attic");
-  const AIZoneTargetInfo& info = zone->GetContext().targetInfo;
+  const AIZoneTargetInfo& info = zone->GetContext().reportedThreat;
   EXPECT_EQ(info.threatPosition, hkvVec3(1, 2, 3));
   EXPECT_EQ(info.lkpSourceType, kAILKPSourceType_Corpse);
   EXPECT_NEAR(zone->GetContext().clock, clock, 0.1f);

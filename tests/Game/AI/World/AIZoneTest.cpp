@@ -19,7 +19,7 @@ protected:
   }
 
   AIZone& GetHall() { return GetAIZone("hall").zone; }
-  const AIZoneTargetInfo& GetTarget() { return GetAIZone("hall").targetInfo; }
+  const AIZoneTargetInfo& GetTarget() { return GetAIZone("hall").reportedThreat; }
   AIKnowledge& GetBill() { return GetKnowledge(GetGuard("bill")); }
   void UpdateFor(float seconds)
   {

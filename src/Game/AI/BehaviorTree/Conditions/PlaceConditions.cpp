@@ -36,7 +36,7 @@ static const AIConditionDescriptor s_CoverConditions[] = {
      })},
     // True when the cover stands between the guard and the threat
     {"$ai_isCoverAngleToThreatFine", AtCover([](const AIContext& ai, const AICoverSpot& spot) {
-       return spot.direction.Dot(ai.knowledge->threat.position - ai.enemy->GetPosition()) <= 0.0f;
+       return spot.direction.Dot(ai.knowledge->believedThreat.position - ai.enemy->GetPosition()) <= 0.0f;
      })},
     {"$ai_isTransitioningToCoverLeanedIn",
      [](const AIContext& ai) { return ai.knowledge->location.transitioningToLeanedIn; }},
@@ -56,7 +56,7 @@ static const AIConditionDescriptor s_CamperConditions[] = {
     {"$ai_isInsideSameCamperBoxAsThreat",
      [](const AIContext& ai) {
        const AICamperBox* box = GetCamperBoxAt(ai, ai.enemy->GetPosition());
-       return box && box == GetCamperBoxAt(ai, ai.knowledge->threat.position);
+       return box && box == GetCamperBoxAt(ai, ai.knowledge->believedThreat.position);
      }},
 };
 
@@ -67,7 +67,7 @@ static AIConditionResult IsQueriedPositionCloserToThreat(AIConditionEvalContext&
   const AIKnowledge& knowledge = *context.ai.knowledge;
   if (!knowledge.navMeshPositionQueryResult.found)
     return context.Fail(": does not need a better position");
-  const hkvVec3& threat = knowledge.threat.position;
+  const hkvVec3& threat = knowledge.believedThreat.position;
   return ToAIConditionResult((threat - context.ai.enemy->GetPosition()).GetLengthSquared() >
                              (threat - knowledge.navMeshPositionQueryResult.position).GetLengthSquared());
 }

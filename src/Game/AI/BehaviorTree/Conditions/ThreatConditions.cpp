@@ -11,7 +11,7 @@
 
 static float GetDistanceToThreat(const AIContext& ai)
 {
-  return ai.enemy->GetPosition().GetDistanceTo(ai.knowledge->threat.position);
+  return ai.enemy->GetPosition().GetDistanceTo(ai.knowledge->believedThreat.position);
 }
 
 static AIConditionResult IsThreatInsideOwnZone(AIConditionEvalContext& context)
@@ -25,7 +25,7 @@ static AIConditionResult IsThreatInsideOwnZone(AIConditionEvalContext& context)
     return context.Fail(
         ": zone has no nav-mesh surface-type (you should have received a similar message when loading "
         "the zone)");
-  const GlobalNodeID node = mesh->searchNearestPoint(context.ai.knowledge->threat.position, kSearchRadius).node;
+  const GlobalNodeID node = mesh->searchNearestPoint(context.ai.knowledge->believedThreat.position, kSearchRadius).node;
   return ToAIConditionResult(!node.IsValid() || static_cast<int>(node.GetSectorIndex()) == zone->sector);
 }
 
@@ -36,14 +36,15 @@ static const AIConditionDescriptor s_ThreatConditions[] = {
     {"$ai_isThreatMovementWithinRange", AIParamKind_Float, "$range",
      [](const AIContext& ai, const AIConditionParam& param) {
        const AIKnowledge& knowledge = *ai.knowledge;
-       return knowledge.threat.position.GetDistanceTo(knowledge.threat.remembered) <= param.number;
+       return knowledge.believedThreat.position.GetDistanceTo(knowledge.believedThreat.rememberedPosition) <=
+              param.number;
      }},
     {"$ai_isThreatInsideOwnZone", [](AIConditionEvalContext& context) { return IsThreatInsideOwnZone(context); }},
     {"$ai_hasNewerThreatInfoThanZone",
-     [](const AIContext& ai) { return ai.knowledge->seen.threatFullySeenTime > ai.zone->targetInfo.threatTime; }},
+     [](const AIContext& ai) { return ai.knowledge->seen.threatFullySeenTime > ai.zone->reportedThreat.threatTime; }},
     {"$ai_zoneThreatNewerThanLastHostileStateTime",
      [](const AIContext& ai) {
-       return ai.zone->targetInfo.threatTime > ai.knowledge->state.lastStateTimes[kAIStateType_Hostile];
+       return ai.zone->reportedThreat.threatTime > ai.knowledge->state.lastStateTimes[kAIStateType_Hostile];
      }},
     {"$ai_isSuspiciousNoiseFromSoundTrap",
      [](const AIContext& ai) { return ai.knowledge->stimuli.suspiciousNoiseIsSoundTrap; }},

@@ -13,7 +13,7 @@
 static bool IsWithinShootingRange(const AIContext& ai)
 {
   const Weapon* weapon = ai.enemy->GetWeapon();
-  const float distance = ai.enemy->GetPosition().GetDistanceTo(ai.knowledge->threat.position);
+  const float distance = ai.enemy->GetPosition().GetDistanceTo(ai.knowledge->believedThreat.position);
   return !weapon || distance <= weapon->GetDef().projectile->maxTravelDistance;
 }
 

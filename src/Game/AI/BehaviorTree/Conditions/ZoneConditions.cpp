@@ -30,7 +30,7 @@ struct IsSearchCountdown
 };
 
 static const AIConditionDescriptor s_ZoneConditions[] = {
-    {"$zone_isThreatValid", [](const AIContext& ai) { return ai.zone->targetInfo.valid; }},
+    {"$zone_isThreatValid", [](const AIContext& ai) { return ai.zone->reportedThreat.valid; }},
     {"$zone_gateIsOpen", AIParamKind_Gate, "$gateName",
      [](AIConditionEvalContext& context, const AIConditionParam& param) { return IsGateOpen(context, param.link); }},
     {"$zone_areGatesInSync", AIParamKind_GateSync, "$gateSyncName",

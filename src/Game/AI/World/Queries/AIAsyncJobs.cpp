@@ -47,8 +47,8 @@ void AIAsyncJob::LeaveZone()
 AIAsyncJob_CheckLineOfFireToThreat::AIAsyncJob_CheckLineOfFireToThreat(const AIContext& ai)
     : AIAsyncJob(ai),
       m_EyePosition(ai.sensor->GetEyePosition()),
-      m_ThreatPosition(ai.knowledge->threat.position),
-      m_ThreatHeight(ai.knowledge->threat.height),
+      m_ThreatPosition(ai.knowledge->believedThreat.position),
+      m_ThreatHeight(ai.knowledge->believedThreat.height),
       m_Number(ai.number)
 {}
 
@@ -67,8 +67,8 @@ VString AIAsyncJob_CheckLineOfFireToThreat::GetName() const
 AIAsyncJob_GetBullrushPath::AIAsyncJob_GetBullrushPath(const AIContext& ai, AIBullrushTargetType target)
     : AIAsyncJob(ai),
       m_Start(ai.enemy->GetPosition()),
-      m_Target(ai.knowledge->threat.position),
-      m_Motion(ai.knowledge->threat.motion),
+      m_Target(ai.knowledge->believedThreat.position),
+      m_Motion(ai.knowledge->believedThreat.motion),
       m_Number(ai.number)
 {
   constexpr float kDistanceBeforeTerminal = 100.0f;
@@ -118,8 +118,8 @@ AIAsyncJob_AnticipateThreatAppearancePos::AIAsyncJob_AnticipateThreatAppearanceP
     : AIAsyncJob(ai),
       m_EyePosition(ai.sensor->GetEyePosition()),
       m_Start(ai.knowledge->moving ? ai.knowledge->moveDestination : ai.enemy->GetPosition()),
-      m_Target(fromRandomSearchWaypoint ? ChooseFarPosition(ai) : ai.knowledge->threat.position),
-      m_ThreatHeight(ai.knowledge->threat.height),
+      m_Target(fromRandomSearchWaypoint ? ChooseFarPosition(ai) : ai.knowledge->believedThreat.position),
+      m_ThreatHeight(ai.knowledge->believedThreat.height),
       m_Number(ai.number)
 {}
 

@@ -127,7 +127,7 @@ AIRequestStatus AINavMeshPositionRequest::Update()
     status = SucceedWith(m_Job->m_ResultPosition);
   }
   if (m_Job->m_IsCurrentPositionRejected)
-    m_AI.navMeshBlacklist->Add(m_AI.enemy->GetPosition(), m_AI.knowledge->threat.position);
+    m_AI.navMeshBlacklist->Add(m_AI.enemy->GetPosition(), m_AI.knowledge->believedThreat.position);
   m_Job.reset();
   return status;
 }
@@ -163,7 +163,7 @@ AIRequestStatus AICamperSpotRequest::Start()
   m_AI.knowledge->camperSpotRequestResult.foundCamperSpot = nullptr;
   const hkvVec3& position = m_AI.enemy->GetPosition();
   const AICamperBox* box = m_AI.zone->camperBoxes->GetCamperBoxAt(position + kBodyCenter);
-  const auto& threat = m_AI.knowledge->threat;
+  const auto& threat = m_AI.knowledge->believedThreat;
   if (!box || (threat.isKnown && box->box->ContainsPoint(threat.position + kBodyCenter)))
     return kAIRequestStatus_Failed;
 

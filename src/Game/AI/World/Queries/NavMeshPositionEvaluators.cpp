@@ -31,7 +31,7 @@ constexpr AINavMeshRating RatePosition(float score)
 class ThreatEvaluator : public AINavMeshPositionEvaluator
 {
 public:
-  explicit ThreatEvaluator(const AIContext& ai) : m_Threat(ai.knowledge->threat.position) {}
+  explicit ThreatEvaluator(const AIContext& ai) : m_Threat(ai.knowledge->believedThreat.position) {}
 
 protected:
   float GetDistance(const AINavMeshCandidate& candidate) const { return candidate.position.GetDistanceTo(m_Threat); }
@@ -92,7 +92,9 @@ private:
 class LineOfFireEvaluator : public ThreatEvaluator
 {
 public:
-  explicit LineOfFireEvaluator(const AIContext& ai) : ThreatEvaluator(ai), m_ThreatHeight(ai.knowledge->threat.height)
+  explicit LineOfFireEvaluator(const AIContext& ai)
+      : ThreatEvaluator(ai),
+        m_ThreatHeight(ai.knowledge->believedThreat.height)
   {}
   AINavMeshRating Evaluate(const AINavMeshCandidate&) const override { return RatePosition(0.0f); }
   bool BinaryTest(const AINavMeshCandidate& candidate) const override

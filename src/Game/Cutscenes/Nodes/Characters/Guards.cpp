@@ -325,7 +325,7 @@ public:
       return;
     if (!isKnown)
       return zone->ClearLKP();
-    zone->GetContext().targetInfo.threatPosition = target;
+    zone->GetContext().reportedThreat.threatPosition = target;
     zone->SetLKP(kAILKPSourceType_Avatar);
   }
 

@@ -31,8 +31,8 @@ protected:
 
   void SetThreat(const hkvVec3& position)
   {
-    GetAIZone("hall").targetInfo.threatPosition = position;
-    GetAIZone("hall").targetInfo.threatHeight = 180;
+    GetAIZone("hall").reportedThreat.threatPosition = position;
+    GetAIZone("hall").reportedThreat.threatHeight = 180;
     GetAIZone("hall").zone.SetLKP(kAILKPSourceType_Avatar);
     RunFrames(2);
   }
@@ -158,7 +158,7 @@ TEST_F(RequestsTest, AChargeRunsOnInTheDirectionOfTheThreatWhileThereIsGround)
   const std::pair<float, float> kSpeedsAndEnds[] = {{0, 1500}, {20, 1530}, {900, 2000}};
   for (const auto& [speed, end] : kSpeedsAndEnds)
   {
-    GetAIZone("hall").targetInfo.threatMotion = {0, speed, 50};
+    GetAIZone("hall").reportedThreat.threatMotion = {0, speed, 50};
     RunFrames(2);
     AIBullrushPathRequest request(GetContext("bill"), kAIBullrushTargetType_Threat);
     EXPECT_EQ(Ask(request), kAIRequestStatus_Succeeded);
