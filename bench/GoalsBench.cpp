@@ -7,6 +7,7 @@
 #include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/TempFolder.h"
@@ -58,7 +59,7 @@ void LoadScenes()
     GetVaelApp()->m_NextScene = scene;
     Measure(scene, kLongestLoad, [] { GetVaelApp()->PerformSceneChange(); });
     Measure("  first picture", kLongestLoad, [] { GetVaelApp()->Run(); });  // with all its shaders
-    Measure("  save", kLongestSave, [] { VaelGame::Get()->SaveToSlot(kSlot); });
+    Measure("  save", kLongestSave, [] { VaelGame::Get()->GetSaves().SaveToSlot(kSlot); });
   }
 }
 

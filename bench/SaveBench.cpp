@@ -2,6 +2,7 @@
 #include "Engine/Base/Timer.h"
 #include "Game/App/Program/GameMain.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/TempFolder.h"
@@ -28,7 +29,7 @@ void SaveSampleLevel(benchmark::State& state)
   LoadScene("Museum/Nocturne");
   for (auto _ : state)
   {
-    if (!VaelGame::Get()->SaveToSlot(kSlot))
+    if (!VaelGame::Get()->GetSaves().SaveToSlot(kSlot))
       state.SkipWithError("not saved");
   }
 }
@@ -38,10 +39,10 @@ BENCHMARK(SaveSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
 void RestoreSampleLevel(benchmark::State& state)
 {
   LoadScene("Museum/Nocturne");
-  VaelGame::Get()->SaveToSlot(kSlot);
+  VaelGame::Get()->GetSaves().SaveToSlot(kSlot);
   for (auto _ : state)
   {
-    if (!VaelGame::Get()->LoadGame(kSlot))
+    if (!VaelGame::Get()->GetSaves().LoadGame(kSlot))
       state.SkipWithError("not loaded");
     GetVaelApp()->PerformSceneChange();
   }
@@ -86,10 +87,10 @@ void LifeOfALevel(benchmark::State& state)
   {
     measure("1 load", [] { LoadScene("Large/House"); });
     measure("2 frame", [] { GetVaelApp()->OnUpdateScene(); });
-    measure("3 save", [] { VaelGame::Get()->SaveToSlot(kSlot); });
+    measure("3 save", [] { VaelGame::Get()->GetSaves().SaveToSlot(kSlot); });
     measure("4 unload", [] { GetVaelApp()->UnloadScene(); });
     measure("5 restore", [] {
-      VaelGame::Get()->LoadGame(kSlot);
+      VaelGame::Get()->GetSaves().LoadGame(kSlot);
       GetVaelApp()->PerformSceneChange();
     });
     GetVaelApp()->UnloadScene();

@@ -18,6 +18,7 @@
 #include "Game/Entities/VaelDoor.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/SoundRecording.h"
@@ -255,23 +256,23 @@ void CompareState(const ConsoleArgs& args)
 
 void Save(const ConsoleArgs& args)
 {
-  ConsolePrint(VaelGame::Get()->SaveToSlot(args.GetInt(1)) ? "saved" : "the save has failed");
+  ConsolePrint(VaelGame::Get()->GetSaves().SaveToSlot(args.GetInt(1)) ? "saved" : "the save has failed");
 }
 
 void Load(const ConsoleArgs& args)
 {
-  if (VaelGame::Get()->LoadGame(args.GetInt(1)))
+  if (VaelGame::Get()->GetSaves().LoadGame(args.GetInt(1)))
     GetVaelApp()->PerformSceneChange();
 }
 
 // The kernel kills the process wherever it is at that time, and it does nothing but save until then.
 void DieWhileSaving(const ConsoleArgs& args)
 {
-  VaelGame& game = *VaelGame::Get();
+  SaveGames& saves = VaelGame::Get()->GetSaves();
   const int slot = args.GetInt(1);
-  game.SaveToSlot(slot + 1);  // the first one is slower
+  saves.SaveToSlot(slot + 1);  // the first one is slower
   const double start = VGetClock();
-  game.SaveToSlot(slot + 1);
+  saves.SaveToSlot(slot + 1);
   const auto nanoseconds = static_cast<long>((VGetClock() - start) * args.GetFloat(2) * 1e9) + 1;
 
   sigevent event{};
@@ -281,7 +282,7 @@ void DieWhileSaving(const ConsoleArgs& args)
   timer_t timer{};
   if (timer_create(CLOCK_MONOTONIC, &event, &timer) != 0 || timer_settime(timer, 0, &delay, nullptr) != 0)
     return ConsolePrint("%s: there is no timer", args.GetString(0));
-  while (game.SaveToSlot(slot))
+  while (saves.SaveToSlot(slot))
   {}
 }
 

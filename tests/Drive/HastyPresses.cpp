@@ -4,6 +4,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/Driver.h"
 #include "tests/Support/ScreenTexts.h"
@@ -15,7 +16,7 @@ namespace
 // What a player would miss: his saved games, and the level as he has played it so far.
 struct Possessions
 {
-  std::map<int, SaveSlotInfo> saves = VaelGame::Get()->GetSaveSlots();
+  std::map<int, SaveSlotInfo> saves = VaelGame::Get()->GetSaves().GetSaveSlots();
   VString scene = VaelGame::Get()->m_SceneName;
   float levelTime = GetGameGlobals()->m_LevelTime;  // goes back when a game is loaded
   bool isAlive = VaelGame::Get()->m_Avatar && VaelGame::Get()->m_Avatar->IsAlive();

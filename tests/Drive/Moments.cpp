@@ -14,6 +14,7 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/Facts.h"
 
@@ -310,7 +311,7 @@ void MomentRecorder::SaveGame()
 {
   m_IsSaveDue = false;
   GetAchievementTracker().StoreStats();
-  if (!VaelGame::Get()->SaveToSlot(m_Slot))
+  if (!VaelGame::Get()->GetSaves().SaveToSlot(m_Slot))
     return;
   std::filesystem::copy_file(std::filesystem::path(GetUserFolder().AsChar()) / "statistics.cfg",
                              GetStatisticsFile(m_Folder, m_Slot), std::filesystem::copy_options::overwrite_existing);
@@ -425,7 +426,7 @@ void MomentPlayer::Restore(const MomentRecord::Moment& moment)
   VInput::Update();
   GetInputMap()->Update();
   GetAchievementTracker().Load(GetStatisticsFile(m_Folder, moment.slot).c_str());
-  if (VaelGame::Get()->LoadGame(moment.slot))
+  if (VaelGame::Get()->GetSaves().LoadGame(moment.slot))
     GetVaelApp()->PerformSceneChange();
 }
 

@@ -17,6 +17,7 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Support/HeardErrors.h"
 #include "tests/Support/TempFolder.h"
@@ -127,6 +128,7 @@ protected:
 
   VaelApp& GetApp() { return *m_App; }
   VaelGame& GetGame() { return *VaelGame::Get(); }
+  SaveGames& GetSaves() { return GetGame().GetSaves(); }
 
   TempFolder m_User;
   TempFolder m_Data;  // searched before the game's own data

@@ -10,6 +10,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
@@ -50,7 +51,7 @@ void VaelStagePortal::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   if (id == VAEL_MSG_SAVE_STATE || id == VAEL_MSG_LOAD_STATE)
     GetSaveStream()->Exchange(&m_PreviousSample, sizeof m_PreviousSample);
   // When the zone is loaded again by streaming, the reference has moved meanwhile, so the saved position is useless.
-  if (id == VAEL_MSG_LOAD_STATE && !VaelGame::Get()->IsLoading())
+  if (id == VAEL_MSG_LOAD_STATE && !VaelGame::Get()->GetSaves().IsLoading())
     m_PreviousSample = hkvVec3::Unset();
   TriggerBoxEntity_cl::MessageFunction(id, paramA, paramB);
 }

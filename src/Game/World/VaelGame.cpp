@@ -40,6 +40,7 @@
 #include "Game/World/GameEventDispatcher.h"
 #include "Game/World/JobList.h"
 #include "Game/World/References/ShapeInfo.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelComponent.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -64,7 +65,8 @@ VaelGame::VaelGame()
       m_CameraManager(std::make_unique<CameraManager>()),
       m_CoverFinder(new CoverFinder),
       m_SelectionManager(std::make_unique<SelectionManager>()),
-      m_XPSystem(std::make_unique<XPSystem>())
+      m_XPSystem(std::make_unique<XPSystem>()),
+      m_Saves(std::make_unique<SaveGames>(*this))
 {
   g_Game = this;
 }
@@ -141,7 +143,7 @@ void VaelGame::Update()
     AIModule::Update();
     m_AsyncManager->Update();
   }
-  m_Saves.UpdateAutoSave();
+  m_Saves->UpdateAutoSave();
 }
 
 // A short press skips one step, and lasts for a single frame. A held one skips the whole scene, and lasts until the
@@ -355,7 +357,7 @@ void VaelGame::OnSceneUnloaded()
   m_TimeScaleBlend = {};
   m_ListenerHoldTime = 0.0f;
   SetTimeScale(1.0f);
-  m_Saves.RequestAutoSave(-1);
+  m_Saves->RequestAutoSave(-1);
   m_MissionGoals.clear();
   m_CheatMenu = nullptr;
   m_Jobs->DisposeAll();

@@ -3,7 +3,6 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
-#include "Game/World/Saves/SaveGames.h"
 
 #include <array>
 #include <map>
@@ -23,6 +22,7 @@ class GUIIngame;
 class GameEventDispatcher;
 class JobList;
 class PlayGameMode;
+class SaveGames;
 class SelectionManager;
 class XPSystem;
 class TutorialActionFilter;
@@ -82,6 +82,7 @@ public:
   CoverFinder& GetCoverFinder() const { return *m_CoverFinder; }
   SelectionManager& GetSelectionManager() const { return *m_SelectionManager; }
   XPSystem& GetXPSystem() const { return *m_XPSystem; }
+  SaveGames& GetSaves() const { return *m_Saves; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }                // may be null
   PlayGameMode* GetPlayGameMode() const;                                        // null while another mode is current
   GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }                 // null before Initialize
@@ -168,24 +169,6 @@ public:
   VString m_StartStage;
   bool& m_ChallengeMode;  // that of the globals, so that the difficulty follows it
 
-  // Saved games; SaveGames describes each operation
-  void ScanSaveSlots() { m_Saves.ScanSaveSlots(); }
-  std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_Saves.GetSaveSlots(); }
-  int GetSaveSlotCount() const { return m_Saves.GetSaveSlotCount(); }
-  int GetLastUsedSaveSlot(bool includeBroken) const { return m_Saves.GetLastUsedSaveSlot(includeBroken); }
-  int GetAutoSaveSlot() const { return m_Saves.GetAutoSaveSlot(); }
-  static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot) { return SaveGames::IsSaveSlotDlcMissing(slot); }
-  bool DeleteSaveSlot(int slot) { return m_Saves.DeleteSaveSlot(slot); }
-  bool CanSave() const { return m_Saves.CanSave(); }
-  bool SaveToSlot(int slot, const char* name = nullptr) { return m_Saves.SaveToSlot(slot, name); }
-  bool LoadGame(int slot) { return m_Saves.LoadGame(slot); }
-  bool PerformPendingLoad() { return m_Saves.PerformPendingLoad(); }
-  void QuickSave() { m_Saves.QuickSave(); }
-  void QuickLoad() { m_Saves.QuickLoad(); }
-  void RequestAutoSave(int slot) { m_Saves.RequestAutoSave(slot); }
-  bool IsLoading() const { return m_Saves.IsLoading(); }
-  int m_SaveLimit = -1;  // quick saves allowed in a level; negative for no limit
-
 private:
   struct TimeScaleBlend
   {
@@ -222,6 +205,7 @@ private:
   VSmartPtr<CoverFinder> m_CoverFinder;
   std::unique_ptr<SelectionManager> m_SelectionManager;
   std::unique_ptr<XPSystem> m_XPSystem;
+  std::unique_ptr<SaveGames> m_Saves;
   std::unique_ptr<GUIIngame> m_GUIIngame;
   std::unique_ptr<AwarenessRadar> m_AwarenessRadar;
   std::unique_ptr<CheatMenu> m_CheatMenu;
@@ -236,8 +220,6 @@ private:
   CinematicDialog m_CinematicDialog;
   std::map<VString, MissionGoal> m_MissionGoals;
   std::vector<VSmartPtr<VisParticleEffectFile_cl>> m_PreloadedEffects;
-
-  SaveGames m_Saves{*this};
 };
 
 extern float MovementInputBlockTime;  // seconds for which movement input is ignored

@@ -11,6 +11,7 @@
 #include "Game/GUI/Controls/SkillSlot.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -57,13 +58,13 @@ void VaelGame::ProcessPlayInput()
   if (GetGameGlobals()->GetSettings().GetBool("Debug") && m_InputMap->GetTriggerState(kTrigger_OpenCheatMenu) != 0.0f)
     return OpenCheatMenu();
   if (m_InputMap->GetTriggerState(kTrigger_QuickSave) != 0.0f)
-    QuickSave();
+    m_Saves->QuickSave();
   if (m_InputMap->GetTriggerState(kTrigger_QuickLoad) != 0.0f)
-    QuickLoad();
+    m_Saves->QuickLoad();
   const bool takesMovement = MovementInputBlockTime <= 0.0f;
   if (!takesMovement)
     MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();
-  if (m_Avatar && !GetFreeCamera())  // it flies with the same keys
+  if (m_Avatar && !GetFreeCamera())  // the free camera is moved with the same keys
     ControlAvatar(*m_Avatar, takesMovement);
 }
 
@@ -87,7 +88,7 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
   bool hasChanged = false;
   for (int quickSlot = 1; quickSlot <= kQuickSlotCount; ++quickSlot)
   {
-    if (!IsTriggered(kTrigger_PadUp + quickSlot % kQuickSlotCount))  // both run clockwise, but the slots from the right
+    if (!IsTriggered(kTrigger_PadUp + quickSlot % kQuickSlotCount))  // slot 1 is the pad's right, trigger 0 its top
       continue;
     skills.SelectSkillBySlot(GetQuickSlot(avatar, quickSlot), hasChanged);
     if (m_GUIIngame->IsVisible())

@@ -38,7 +38,7 @@ TEST_F(AvatarHealthTest, TheLastPointOfHealthIsDeadly)
   Hit(1);
   EXPECT_FALSE(m_Avatar->IsAlive());
   EXPECT_TRUE(m_Avatar->IsRagdollEnabled());
-  EXPECT_FALSE(GetGame().CanSave());
+  EXPECT_FALSE(GetSaves().CanSave());
 }
 
 // Each case lasts until the next begins.

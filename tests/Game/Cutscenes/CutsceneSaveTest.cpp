@@ -15,10 +15,10 @@ protected:
   }
   void SaveAndLoad()
   {
-    EXPECT_TRUE(GetGame().SaveToSlot(1));
+    EXPECT_TRUE(GetSaves().SaveToSlot(1));
     RunFrames(20);  // what happens after the save is forgotten
     ProbeNode::s_Log = "";
-    EXPECT_TRUE(GetGame().LoadGame(1));
+    EXPECT_TRUE(GetSaves().LoadGame(1));
     RunFrames(3);
   }
 
@@ -137,7 +137,7 @@ TEST_F(CutsceneSaveTest, AnAutomaticSaveWaitsForNodesThatActAtOnce)
   RunFrames(10);
   EXPECT_EQ(ProbeNode::s_Log, "+2 -2 +3 -3 ");
   ProbeNode::s_Log = "";
-  ASSERT_TRUE(GetGame().LoadGame(GetGame().GetLastUsedSaveSlot(false)));
+  ASSERT_TRUE(GetSaves().LoadGame(GetSaves().GetLastUsedSaveSlot(false)));
   RunFrames(5);
   EXPECT_TRUE(Find<Cutscene>("scene")->IsRunning());
   EXPECT_EQ(ProbeNode::s_Log, "cancelled ") << "nothing is repeated";

@@ -4,6 +4,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Support/RenderingTest.h"
 #include "tests/Support/ScreenControls.h"
@@ -93,6 +94,7 @@ protected:
 
   // The game
   static VaelGame& GetGame() { return *VaelGame::Get(); }
+  static SaveGames& GetSaves() { return GetGame().GetSaves(); }
   std::string GetSetting(const char* key) { return GetSettings().GetString(key).AsChar(); }
   void GoToMainMenu()
   {

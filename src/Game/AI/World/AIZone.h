@@ -154,7 +154,7 @@ public:
   // The threat
   void SetTarget(VisBaseEntity_cl* entity);  // the entity is perceived right now
   void TakeThreatFromAI(const AIContext& ai);
-  void SetLKP(AILKPSourceType type);  // the LKP is targetInfo.threatPosition
+  void SetLKP(AILKPSourceType type);  // the LKP is reportedThreat.threatPosition
   void ClearLKP();
   void ResetHostility();  // forgets the threat and ends the alarm
   void ForgetAvatar();    // resets the hostility of the zone and of each of its guards

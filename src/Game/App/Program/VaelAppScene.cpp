@@ -21,6 +21,7 @@
 #include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -67,12 +68,12 @@ VaelApp::SceneRequest VaelApp::TakeSceneRequest()
 static void SaveLevelStart(VaelGame& game)
 {
   if (GetVaelApp()->FindCampaignLevelForScene(game.m_SceneName) && !game.m_ChallengeMode)
-    game.RequestAutoSave(game.GetAutoSaveSlot());
+    game.GetSaves().RequestAutoSave(game.GetSaves().GetAutoSaveSlot());
 }
 
 void VaelApp::PerformSceneChange()
 {
-  if (m_Game->PerformPendingLoad())
+  if (m_Game->GetSaves().PerformPendingLoad())
   {
     TakeSceneRequest();    // a scene change that was requested before loading a game is dropped
     CloseLoadingScreen();  // no cutscene will release it, because that cutscene ended before the game was saved

@@ -10,6 +10,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
@@ -166,7 +167,7 @@ void SkillManager::RefreshCachedValues()
   m_DifficultyPlayerDamageBoost = GetValue("difficulty_playerdamage_boost");
   m_ShadowPlayerDamageBoost = GetValue("shadow_playerdamage_boost");
   m_ShadowLeapDistance = GetValue("shadow_leap_distance");
-  VaelGame::Get()->m_SaveLimit = static_cast<int>(GetValue("difficulty_save_amount", -1.0f));
+  VaelGame::Get()->GetSaves().m_SaveLimit = static_cast<int>(GetValue("difficulty_save_amount", -1.0f));
 }
 
 // Skill objects

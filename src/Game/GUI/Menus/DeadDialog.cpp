@@ -7,6 +7,7 @@
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/MenuDialog.h"
 #include "Game/GUI/Modes/GameOverMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 // The death screen.
@@ -32,7 +33,7 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
 {
   if (!VDialog::Build(element, path, write))
     return false;
-  SetEntryEnabled("load", !VaelGame::Get()->GetSaveSlots().empty());
+  SetEntryEnabled("load", !VaelGame::Get()->GetSaves().GetSaveSlots().empty());
   SetUpEntryNavigator(m_Entries);
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
   MoveAcceptHint(m_Entries);
@@ -69,12 +70,13 @@ void DeadDialog::Choose(const VString& name)
 void DeadDialog::Continue()
 {
   VaelGame& game = *VaelGame::Get();
-  const int slot = game.GetLastUsedSaveSlot(false);
+  SaveGames& saves = game.GetSaves();
+  const int slot = saves.GetLastUsedSaveSlot(false);
   game.ChangeBlockCount(BlockKind::Input, -1);  // removes the block that the avatar's death has added
   if (slot < 0)
     GetVaelApp()->RequestScene(VSceneLoader::s_sLastLoadedScene, kGameMode_Play);
   else
-    game.LoadGame(slot);
+    saves.LoadGame(slot);
 }
 
 void DeadDialog::OpenLoadMenu()

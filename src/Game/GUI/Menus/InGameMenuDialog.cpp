@@ -12,6 +12,7 @@
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/MenuDialog.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 // The first page of the pause menu.
@@ -47,7 +48,7 @@ bool InGameMenuDialog::Build(TiXmlElement* element, const char* path, bool write
     Items().Remove(Items().FindItem("cheats"));
   ShowLevelName();
   SetUpSaveEntry();
-  SetEntryEnabled("load", !game.GetSaveSlots().empty());
+  SetEntryEnabled("load", !game.GetSaves().GetSaveSlots().empty());
   if (game.m_ChallengeMode)
     UseChallengeLayout();
 
@@ -68,7 +69,8 @@ void InGameMenuDialog::ShowLevelName()
 
 void InGameMenuDialog::SetUpSaveEntry()
 {
-  const int allowed = VaelGame::Get()->m_SaveLimit;
+  const SaveGames& saves = VaelGame::Get()->GetSaves();
+  const int allowed = saves.m_SaveLimit;
   const int used = GetGameGlobals()->m_SavesThisLevel;
   if (allowed >= 1)
   {
@@ -77,7 +79,7 @@ void InGameMenuDialog::SetUpSaveEntry()
     VDlgControlBase& save = Items().Require("save");
     save.SetText(FormatString("%s (%s)", save.GetText().AsChar(), left.AsChar()));
   }
-  SetEntryEnabled("save", (allowed < 0 || used < allowed) && VaelGame::Get()->CanSave());
+  SetEntryEnabled("save", (allowed < 0 || used < allowed) && saves.CanSave());
 }
 
 void InGameMenuDialog::UseChallengeLayout()

@@ -9,6 +9,7 @@
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Menus/LoadSavePage.h"
 #include "Game/GUI/Modes/GameOverMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -94,6 +95,6 @@ void LoadSaveMenuDialog::DeleteSelected()
 {
   if (!m_Page || m_Page->GetSelectedSlot() < 0)
     return;
-  VaelGame::Get()->DeleteSaveSlot(m_Page->GetSelectedSlot());
+  VaelGame::Get()->GetSaves().DeleteSaveSlot(m_Page->GetSelectedSlot());
   ShowPage(true);
 }

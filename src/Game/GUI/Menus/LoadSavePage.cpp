@@ -14,6 +14,7 @@
 #include "Game/GUI/Menus/SaveDescription.h"
 #include "Game/GUI/Modes/GameOverMode.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <limits>
@@ -25,7 +26,7 @@ static constexpr int kNewSavePosition = kSaveSlot_FirstManual;
 
 static const SaveSlotInfo* FindSave(int slot)
 {
-  const std::map<int, SaveSlotInfo>& saves = VaelGame::Get()->GetSaveSlots();
+  const std::map<int, SaveSlotInfo>& saves = VaelGame::Get()->GetSaves().GetSaveSlots();
   const auto found = saves.find(slot);
   return found == saves.end() ? nullptr : &found->second;
 }
@@ -35,7 +36,7 @@ static const SaveSlotInfo* FindSave(int slot)
 static std::vector<int> SortSaves(int first, int end)
 {
   std::vector<int> slots;
-  for (const auto& entry : VaelGame::Get()->GetSaveSlots())
+  for (const auto& entry : VaelGame::Get()->GetSaves().GetSaveSlots())
     if (entry.first >= first && entry.first < end)
       slots.push_back(entry.first);
   std::ranges::sort(slots, std::greater(), [](int slot) {
@@ -261,7 +262,7 @@ void LoadSavePage::LoadSlot(int position)
   CloseAndRelease(m_Description);
   // The list only reads the headers of saved games. If the rest of the file is damaged, the list must be updated after
   // loading has failed.
-  if (!VaelGame::Get()->LoadGame(slot) && m_Menu)
+  if (!VaelGame::Get()->GetSaves().LoadGame(slot) && m_Menu)
     m_Menu->ShowPage(true);
 }
 
@@ -278,12 +279,12 @@ void LoadSavePage::ConfirmSaving(int position)
 // Saves the game. If that fails, the menu stays open, so that the player can free some space and try again.
 void LoadSavePage::SaveToSlot(int position)
 {
-  VaelGame& game = *VaelGame::Get();
+  SaveGames& saves = VaelGame::Get()->GetSaves();
   int& savesUsed = GetGameGlobals()->m_SavesThisLevel;
-  if (game.m_SaveLimit >= 0 && savesUsed >= game.m_SaveLimit)
+  if (saves.m_SaveLimit >= 0 && savesUsed >= saves.m_SaveLimit)
     return;
   ++savesUsed;  // changed before saving, because the saved game contains the number
-  if (game.SaveToSlot(GetSlotAt(position)))
+  if (saves.SaveToSlot(GetSlotAt(position)))
     CloseMenu();
   else
     --savesUsed;

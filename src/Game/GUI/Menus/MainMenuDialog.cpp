@@ -9,6 +9,7 @@
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/Menus/MenuDialog.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -50,7 +51,7 @@ bool MainMenuDialog::Build(TiXmlElement* element, const char* path, bool write)
 {
   if (!VDialog::Build(element, path, write))
     return false;
-  const bool hasSaves = VaelGame::Get()->GetLastUsedSaveSlot(true) != -1;
+  const bool hasSaves = VaelGame::Get()->GetSaves().GetLastUsedSaveSlot(true) != -1;
   SetEntryEnabled("continue", hasSaves);
   SetEntryEnabled("load", hasSaves);
   SetUpEntryNavigator(m_Navigator);
@@ -122,12 +123,12 @@ void MainMenuDialog::OnItemChosen(const VString& name, bool isConfirmed)
 void MainMenuDialog::Continue()
 {
   constexpr int kNotLoadable = -2;
-  VaelGame& game = *VaelGame::Get();
-  const int slot = game.GetLastUsedSaveSlot(true);
+  SaveGames& saves = VaelGame::Get()->GetSaves();
+  const int slot = saves.GetLastUsedSaveSlot(true);
   if (slot == kNotLoadable)
     MessageBoxDialog::Show(GetContext(), "ui_loadsave_unknown_error", MessageBoxMode::Ok, true);
-  else if (slot >= 0 && VaelGame::IsSaveSlotDlcMissing(game.GetSaveSlots().at(slot)))
+  else if (slot >= 0 && SaveGames::IsSaveSlotDlcMissing(saves.GetSaveSlots().at(slot)))
     MessageBoxDialog::Show(GetContext(), "ui_xbox_game_load_dlc_removed_text", MessageBoxMode::Ok, true);
   else if (slot >= 0)
-    game.LoadGame(slot);
+    saves.LoadGame(slot);
 }

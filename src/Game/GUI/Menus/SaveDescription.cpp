@@ -8,6 +8,7 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Menus/MenuDialog.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <ctime>
@@ -21,7 +22,7 @@ VString GetSlotText(const SaveSlotInfo& save)
   const VString id = FormatString("ui_scene_%s_name", save.sceneName.AsChar());
   if (GetGameGlobals()->GetTexts().HasText(id))
     return id;
-  return VaelGame::IsSaveSlotDlcMissing(save) ? "ui_dlc" : "ui_scene_unknown_name";
+  return SaveGames::IsSaveSlotDlcMissing(save) ? "ui_dlc" : "ui_scene_unknown_name";
 }
 
 void ShowSaveStage(VWindowBase& label, const SaveSlotInfo& save)
@@ -43,7 +44,7 @@ VString FormatPlayTime(float seconds, const char* separator)
 
 bool IsSaveLoadable(const SaveSlotInfo& save)
 {
-  return save.state == SaveSlotState::Loadable && !VaelGame::IsSaveSlotDlcMissing(save);
+  return save.state == SaveSlotState::Loadable && !SaveGames::IsSaveSlotDlcMissing(save);
 }
 
 // Description
@@ -59,7 +60,7 @@ static VString GetBrokenReasonId(const SaveSlotInfo& save)
     case SaveSlotState::Corrupt:
       return "ui_loadsave_corrupt";
     default:
-      return VaelGame::IsSaveSlotDlcMissing(save) ? "ui_xbox_game_load_dlc_removed" : "ui_loadsave_unknown_error";
+      return SaveGames::IsSaveSlotDlcMissing(save) ? "ui_xbox_game_load_dlc_removed" : "ui_loadsave_unknown_error";
   }
 }
 

@@ -11,6 +11,7 @@
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -29,8 +30,8 @@ static void ShowDlcRemovedWarning(IVGUIContext* context, VaelGame& game)
   if (!std::exchange(GetVaelApp()->m_IsCampaignChanged, false))
     return;
   GetVaelApp()->LoadCampaign();
-  const auto missesLevel = [](const auto& entry) { return VaelGame::IsSaveSlotDlcMissing(entry.second); };
-  if (std::ranges::any_of(game.GetSaveSlots(), missesLevel))
+  const auto missesLevel = [](const auto& entry) { return SaveGames::IsSaveSlotDlcMissing(entry.second); };
+  if (std::ranges::any_of(game.GetSaves().GetSaveSlots(), missesLevel))
     MessageBoxDialog::Show(context, "ui_warning_dlc_removed", MessageBoxMode::Ok, true);
 }
 

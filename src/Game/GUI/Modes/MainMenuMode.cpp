@@ -15,6 +15,7 @@
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <utility>
@@ -46,7 +47,7 @@ void MainMenuMode::OnEnter()
 {
   StartMenuMusic();
   GetVaelApp()->LoadCampaign();
-  VaelGame::Get()->ScanSaveSlots();  // they have not been read if the title screen was skipped
+  VaelGame::Get()->GetSaves().ScanSaveSlots();  // they have not been read if the title screen was skipped
   GetVaelApp()->CloseLoadingScreen();
   if (TextureStreamingManager* textures = TextureStreamingManager::Get())
     textures->GetDiscReader().Resume();

@@ -13,6 +13,7 @@
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/GUI/Modes/VideoMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 #include <utility>
@@ -31,7 +32,7 @@ PreTitleMode::~PreTitleMode() = default;
 void PreTitleMode::OnEnter()
 {
   StartMenuMusic();
-  VaelGame::Get()->GetSaveSlots().clear();  // they are read again when the player has pressed a key
+  VaelGame::Get()->GetSaves().GetSaveSlots().clear();  // they are read again when the player has pressed a key
   m_IsStartPressed = false;
   GetInputMap()->AnyInputPressed();  // ignores a key that is still held from the intro
 }
@@ -65,7 +66,7 @@ void PreTitleMode::Update()
 
 void PreTitleMode::Proceed()
 {
-  VaelGame::Get()->ScanSaveSlots();
+  VaelGame::Get()->GetSaves().ScanSaveSlots();
   VaelApp& app = *GetVaelApp();
   if (app.m_StartScene.IsEmpty())
     GetGameModeManager()->SwitchMode(kGameMode_MainMenu);

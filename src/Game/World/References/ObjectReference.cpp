@@ -12,6 +12,7 @@
 #include "Game/World/ConditionManager.h"
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/References/ShapeInfo.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneResource.h"
@@ -88,7 +89,7 @@ VisTypedEngineObject_cl* FindCutsceneCopy(std::string_view text)
     return nullptr;
   Cutscene* source = ResolveCutsceneReference(VString(text.substr(0, mark)).AsChar(), nullptr);
   Cutscene* copy = source ? source->FindCopy(number) : nullptr;
-  const bool isRemade = source && !copy && VaelGame::Get() && VaelGame::Get()->IsLoading();
+  const bool isRemade = source && !copy && VaelGame::Get() && VaelGame::Get()->GetSaves().IsLoading();
   return isRemade ? source->Clone(number).Get() : copy;
 }
 

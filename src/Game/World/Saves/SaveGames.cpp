@@ -200,7 +200,7 @@ void SaveGames::QuickSave()
   if (m_Game.m_ChallengeMode || !CanSave())
     return report("ui_menu_save_notnow");
   int& count = GetGameGlobals()->m_SavesThisLevel;
-  if (m_Game.m_SaveLimit >= 0 && count >= m_Game.m_SaveLimit)
+  if (m_SaveLimit >= 0 && count >= m_SaveLimit)
     return report("ui_menu_save_noleft");
   ++count;  // before the save, which contains it
   if (SaveToSlot(kSaveSlot_Quick))

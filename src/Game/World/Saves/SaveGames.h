@@ -8,7 +8,7 @@
 class VaelGame;
 
 // The player's saved games: the table of slots, saving into them, and the load or automatic save that is waiting for
-// its moment. VaelGame owns it and forwards the operations that the rest of the game calls.
+// its moment. VaelGame owns it: VaelGame::Get()->GetSaves().
 class SaveGames
 {
 public:
@@ -27,6 +27,7 @@ public:
   bool CanSave() const;
   bool SaveToSlot(int slot, const char* name = nullptr);  // slot -1 creates a new manual slot
   void QuickSave();
+  int m_SaveLimit = -1;                                         // quick saves allowed in a level; negative for no limit
   void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }  // -1 withdraws the request
   void UpdateAutoSave();                                        // saves as soon as the player is in control
 

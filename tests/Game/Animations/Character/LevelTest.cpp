@@ -99,11 +99,11 @@ TEST_F(CharacterInLevel, ComesBackFromASavedGame)
   Find<GrannyEntity>("12")->IdleToWindow();
   RunSeconds(0.5f);
   m_Errors.Forget();
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
   RunSeconds(0.5f);
   const hkvVec3 lunged = Find<GrannyEntity>("10")->GetPosition();
 
-  ASSERT_TRUE(GetGame().LoadGame(3));
+  ASSERT_TRUE(GetSaves().LoadGame(3));
   RunFrames();
   RunSeconds(0.5f);
   EXPECT_TRUE(IsCloseTo(Find<GrannyEntity>("10")->GetPosition(), lunged, 2.0f));

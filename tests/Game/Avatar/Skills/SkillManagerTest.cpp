@@ -102,10 +102,10 @@ TEST_F(SkillManagerTest, FollowsTheDifficulty)
   SkillManager& skills = Load(
       "<difficulty_normal difficulty_save_amount='7'/><difficulty_hard difficulty_save_amount='0' "
       "difficulty_playerdamage_boost='50'/>");
-  EXPECT_EQ(GetGame().m_SaveLimit, 7);
+  EXPECT_EQ(GetSaves().m_SaveLimit, 7);
   GetGameGlobals()->GetSettings().Set("Gameplay.difficulty", "hard");
   skills.UpdateValues();
-  EXPECT_EQ(GetGame().m_SaveLimit, 0);
+  EXPECT_EQ(GetSaves().m_SaveLimit, 0);
   EXPECT_EQ(skills.m_DifficultyPlayerDamageBoost, 50.0f);
 }
 

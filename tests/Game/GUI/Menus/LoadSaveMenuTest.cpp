@@ -10,9 +10,9 @@ protected:
   {
     for (const int slot : slots)
     {
-      ASSERT_TRUE(GetGame().SaveToSlot(slot));
-      GetGame().GetSaveSlots()[slot].playTime = 60.0f * static_cast<float>(slot);
-      GetGame().GetSaveSlots()[slot].fileTime = 1000 + slot;
+      ASSERT_TRUE(GetSaves().SaveToSlot(slot));
+      GetSaves().GetSaveSlots()[slot].playTime = 60.0f * static_cast<float>(slot);
+      GetSaves().GetSaveSlots()[slot].fileTime = 1000 + slot;
     }
   }
   // The slots of the page's entries; "-" for one that shows no intact save.
@@ -26,7 +26,7 @@ protected:
     }
     return list;
   }
-  static bool HasSave(int slot) { return GetGame().GetSaveSlots().contains(slot); }
+  static bool HasSave(int slot) { return GetSaves().GetSaveSlots().contains(slot); }
   static std::string GetFileName(int slot) { return "savegames/slot_" + std::to_string(slot) + ".vaelsave"; }
 };
 }
@@ -34,8 +34,8 @@ protected:
 TEST_F(LoadSaveMenuTest, ListsNewestFirstAndKeepsTheFixedSlotsOnTopForSaving)
 {
   MakeSaves({0, 1, 2, 3, 4, 7});
-  GetGame().GetSaveSlots()[7].state = SaveSlotState::Corrupt;
-  GetGame().GetSaveSlots()[1].fileTime = 2000;
+  GetSaves().GetSaveSlots()[7].state = SaveSlotState::Corrupt;
+  GetSaves().GetSaveSlots()[1].fileTime = 2000;
   Tap("KB_ESC");
   Click("load");
   EXPECT_EQ(ListPage(), "1 4 3 2 0 - - - - - ");
@@ -58,12 +58,12 @@ TEST_F(LoadSaveMenuTest, SavesAnewAtOnceAndAsksBeforeOverwriting)
   EXPECT_TRUE(HasSave(3));
   EXPECT_EQ(GetMode(), "PlayGameMode");
 
-  GetGame().GetSaveSlots()[3].fileTime = 5;
+  GetSaves().GetSaveSlots()[3].fileTime = 5;
   Tap("KB_ESC");
   Click("save 4 no_button");
-  EXPECT_EQ(GetGame().GetSaveSlots()[3].fileTime, 5);
+  EXPECT_EQ(GetSaves().GetSaveSlots()[3].fileTime, 5);
   Click("4 yes_button");
-  EXPECT_GT(GetGame().GetSaveSlots()[3].fileTime, 5);
+  EXPECT_GT(GetSaves().GetSaveSlots()[3].fileTime, 5);
   EXPECT_FALSE(HasSave(4));
 }
 
@@ -122,7 +122,7 @@ TEST_F(LoadSaveMenuTest, DamagedSaveExplainsItselfAndCanBeDeleted)
 
 TEST_F(LoadSaveMenuTest, LimitCountsOnlySavesThatSucceed)
 {
-  GetGame().m_SaveLimit = 1;
+  GetSaves().m_SaveLimit = 1;
   const std::string folder = m_User.GetPath("Sabrel Media/Vael/savegames");
   std::filesystem::remove_all(folder);
   ReplaceFile("savegames", "a file in the folder's place");

@@ -68,13 +68,13 @@ TEST_F(MainMenuTest, EntriesOpenWithSavesAndProgress)
 
 TEST_F(MainMenuTest, ContinueLoadsTheLastSaveOrSaysWhyNot)
 {
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
   GoToMainMenu();
   Tap("KB_ENTER");
   EXPECT_EQ(GetMode(), "PlayGameMode");
   EXPECT_FALSE(FindControlOnScreen("pretitleback"));
 
-  GetGame().GetSaveSlots().at(3).state = SaveSlotState::Corrupt;
+  GetSaves().GetSaveSlots().at(3).state = SaveSlotState::Corrupt;
   GoToMainMenu();
   Tap("KB_ENTER");
   EXPECT_TRUE(Shows("ui_loadsave_unknown_error"));
@@ -157,7 +157,7 @@ TEST_F(MainMenuTest, DamagedPagesLeadBack)
   ReplaceFile("GUI/Dialogs/MainMenu.xml", "");
   ReplaceFile("GUI/Dialogs/LoadSave.xml", "<root><DIALOG/></root>");
   ReplaceFile("GUI/Dialogs/Options_gameplay.xml", "<root><DIALOG");
-  GetGame().SaveToSlot(3);
+  GetSaves().SaveToSlot(3);
   Tap("KB_ESC");
   for (const char* entry : {"load", "options"})
   {

@@ -253,9 +253,9 @@ TEST_F(SceneTexturesTest, AreThereWhenASavedGameGoesOn)
   ZoneSceneManager::Get()->EnterZone(GetZone("stairs"));
   StreamUntilLoaded("hall");
   StreamUntilLoaded("stairs");
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
   ChangeScene(VaelApp::kNoScene);
-  ASSERT_TRUE(GetGame().LoadGame(3));
+  ASSERT_TRUE(GetSaves().LoadGame(3));
   GetApp().PerformSceneChange();
   EXPECT_FALSE(m_Manager->m_IsFrozen);
   ASSERT_TRUE(Find("stairs") && Find("hall"));

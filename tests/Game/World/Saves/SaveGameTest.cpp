@@ -96,7 +96,7 @@ protected:
   }
   bool LoadSlot(int slot)
   {
-    const bool isAccepted = GetGame().LoadGame(slot);
+    const bool isAccepted = GetSaves().LoadGame(slot);
     RunFrames();
     return isAccepted;
   }
@@ -167,7 +167,7 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   GetGameGlobals()->m_LevelResult = 0;
   RunSeconds(1.0f);
   const VString saved = Describe();
-  ASSERT_TRUE(GetGame().SaveToSlot(3, "before the robbery"));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3, "before the robbery"));
 
   // Time goes on, and everything changes.
   RunSeconds(1.0f);
@@ -205,7 +205,7 @@ TEST_F(SaveGameTest, WhatWasCarriedToAnotherRoomStaysThere)
   RunSeconds(6.0f);
   ASSERT_FALSE(GetZone("hall")->IsFullyLoaded());
   SetStageChildLayer("hall", "burnt");
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
 
   Load(VaelApp::kNoScene);
   ASSERT_FALSE(Get(11));
@@ -228,7 +228,7 @@ TEST_F(SaveGameTest, LevelsMayHaveChanged)
   Enter("stairs");
   Get(21)->SetPosition({1, 1, 1});
   Get<Clock>(10)->SetPosition({2, 2, 2});
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
 
   WriteZone("hall", R"(<Object class="VisBaseEntity_cl" id="10"/>)");  // now without ticks and chimes
   WriteZone("stairs", R"(<Object class="VisBaseEntity_cl" id="21"/><Object class="Clock" id="22"/>)");
@@ -244,7 +244,7 @@ TEST_F(SaveGameTest, LevelsMayHaveChanged)
 TEST_F(SaveGameTest, WhatIsAboutToGoIsNotSaved)
 {
   Get<VaelTrigger>(13)->Remove();
-  GetGame().RequestAutoSave(1);
+  GetSaves().RequestAutoSave(1);
   RunFrames();
   ASSERT_TRUE(LoadSlot(1));
   EXPECT_FALSE(Get(13));

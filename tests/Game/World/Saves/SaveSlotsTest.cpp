@@ -39,8 +39,8 @@ protected:
   std::string ReadSlot(int slot) const { return m_User.Read(GetName(slot)); }
   void Rescan()
   {
-    GetGame().GetSaveSlots().clear();
-    GetGame().ScanSaveSlots();
+    GetSaves().GetSaveSlots().clear();
+    GetSaves().ScanSaveSlots();
   }
   bool Says(const char* textId) const
   {
@@ -53,7 +53,7 @@ protected:
 // Whatever has happened to a file: it is listed with the reason, and nothing of the running game changes.
 TEST_F(SaveSlotsTest, ExplainsFilesThatCannotBeLoaded)
 {
-  ASSERT_TRUE(GetGame().SaveToSlot(3, "good"));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3, "good"));
   const std::string good = ReadSlot(3);
   const auto change = [&](size_t position) {
     std::string content = good;
@@ -85,30 +85,30 @@ TEST_F(SaveSlotsTest, ExplainsFilesThatCannotBeLoaded)
     SCOPED_TRACE(&test - cases);
     WriteSlot(4, test.content);
     Rescan();
-    EXPECT_EQ(GetGame().GetSaveSlots().at(4).state, test.listed);
-    EXPECT_GT(GetGame().GetSaveSlots().at(4).fileTime, 0);
+    EXPECT_EQ(GetSaves().GetSaveSlots().at(4).state, test.listed);
+    EXPECT_GT(GetSaves().GetSaveSlots().at(4).fileTime, 0);
     m_Errors.Forget();
-    EXPECT_FALSE(GetGame().LoadGame(4));
+    EXPECT_FALSE(GetSaves().LoadGame(4));
     EXPECT_TRUE(Says(test.textId));
-    EXPECT_EQ(GetGame().GetSaveSlots().at(4).state, test.loaded);
+    EXPECT_EQ(GetSaves().GetSaveSlots().at(4).state, test.loaded);
     EXPECT_EQ(ReadSlot(4), test.content) << "never deleted or changed";
   }
-  EXPECT_FALSE(GetGame().LoadGame(5)) << "there is none";
+  EXPECT_FALSE(GetSaves().LoadGame(5)) << "there is none";
   EXPECT_TRUE(Says("ui_xbox_game_load_no_device_text"));
 
   g_SaveUserId = 7;
-  ASSERT_TRUE(GetGame().SaveToSlot(5));
-  EXPECT_TRUE(GetGame().LoadGame(3)) << "nobody's";
+  ASSERT_TRUE(GetSaves().SaveToSlot(5));
+  EXPECT_TRUE(GetSaves().LoadGame(3)) << "nobody's";
   g_SaveUserId = 8;
-  EXPECT_FALSE(GetGame().LoadGame(5));
+  EXPECT_FALSE(GetSaves().LoadGame(5));
   EXPECT_TRUE(Says("ui_xbox_game_load_foreign_text"));
 }
 
 TEST_F(SaveSlotsTest, LevelsMayBeGone)
 {
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
   std::filesystem::rename(m_Data.GetPath("House/Night.xml"), m_Data.GetPath("House/Day.xml"));
-  EXPECT_FALSE(GetGame().LoadGame(3));
+  EXPECT_FALSE(GetSaves().LoadGame(3));
   EXPECT_TRUE(Says("ui_xbox_game_load_dlc_removed_text"));
   EXPECT_TRUE(GetApp().IsSceneLoaded());
 
@@ -117,15 +117,15 @@ TEST_F(SaveSlotsTest, LevelsMayBeGone)
   header.scene = "House/Night";
   header.info.sceneName = "level_of_another_campaign";
   ASSERT_TRUE(WriteSaveFile(GetSaveFileName(4).AsChar(), header, {}));
-  EXPECT_FALSE(GetGame().LoadGame(4));
+  EXPECT_FALSE(GetSaves().LoadGame(4));
 
   // Not even where there is such a scene: its name would bring a command into the console.
   m_Data.Write("House\"; quit/Night.xml", "<Scene version='1'/>");
   header.scene = header.info.sceneName = "House\"; quit/Night";
   ASSERT_TRUE(WriteSaveFile(GetSaveFileName(4).AsChar(), header, {}));
-  EXPECT_FALSE(GetGame().LoadGame(4));
+  EXPECT_FALSE(GetSaves().LoadGame(4));
 
-  EXPECT_TRUE(GetGame().LoadGame(3));
+  EXPECT_TRUE(GetSaves().LoadGame(3));
   std::filesystem::remove(m_Data.GetPath("House/Night.xml"));  // in the last moment
   RunFrames();
   EXPECT_TRUE(Says("ui_loadsave_unknown_error"));
@@ -135,41 +135,41 @@ TEST_F(SaveSlotsTest, LevelsMayBeGone)
 TEST_F(SaveSlotsTest, FindsTheSlotToGoOnFrom)
 {
   VaelGame& game = GetGame();
-  EXPECT_EQ(game.GetLastUsedSaveSlot(true), -1);
-  EXPECT_EQ(game.GetSaveSlotCount(), 3);
-  EXPECT_EQ(game.GetAutoSaveSlot(), 1);
+  EXPECT_EQ(game.GetSaves().GetLastUsedSaveSlot(true), -1);
+  EXPECT_EQ(game.GetSaves().GetSaveSlotCount(), 3);
+  EXPECT_EQ(game.GetSaves().GetAutoSaveSlot(), 1);
   const auto add = [&](int slot, int64_t time, SaveSlotState state = SaveSlotState::Loadable) {
-    SaveSlotInfo& info = game.GetSaveSlots()[slot];
+    SaveSlotInfo& info = game.GetSaves().GetSaveSlots()[slot];
     info.fileTime = time;
     info.state = state;
   };
   add(1, 200);
-  EXPECT_EQ(game.GetAutoSaveSlot(), 2);
+  EXPECT_EQ(game.GetSaves().GetAutoSaveSlot(), 2);
   add(2, 100);
-  EXPECT_EQ(game.GetAutoSaveSlot(), 2);
+  EXPECT_EQ(game.GetSaves().GetAutoSaveSlot(), 2);
   add(6, 300, SaveSlotState::Corrupt);
-  EXPECT_EQ(game.GetSaveSlotCount(), 7) << "up to the last one, whatever was deleted before it";
-  EXPECT_EQ(game.GetLastUsedSaveSlot(false), 1);
-  EXPECT_EQ(game.GetLastUsedSaveSlot(true), -2);
+  EXPECT_EQ(game.GetSaves().GetSaveSlotCount(), 7) << "up to the last one, whatever was deleted before it";
+  EXPECT_EQ(game.GetSaves().GetLastUsedSaveSlot(false), 1);
+  EXPECT_EQ(game.GetSaves().GetLastUsedSaveSlot(true), -2);
   GetGameGlobals()->GetSettings().SetInt("Misc.LastUsedGameSlot", 2);
-  EXPECT_EQ(game.GetLastUsedSaveSlot(true), 2);
+  EXPECT_EQ(game.GetSaves().GetLastUsedSaveSlot(true), 2);
 }
 
 TEST_F(SaveSlotsTest, GivesNewSavesTheFirstFreeSlot)
 {
   WriteSlot(4, "not listed yet");
-  ASSERT_TRUE(GetGame().SaveToSlot(-1, "first"));
-  ASSERT_TRUE(GetGame().SaveToSlot(-1, "second"));
+  ASSERT_TRUE(GetSaves().SaveToSlot(-1, "first"));
+  ASSERT_TRUE(GetSaves().SaveToSlot(-1, "second"));
   EXPECT_EQ(ReadSlot(4), "not listed yet");
   m_User.Write("Sabrel Media/Vael/savegames/slot_07.vaelsave", "no slot");
   Rescan();
-  EXPECT_EQ(GetGame().GetSaveSlots().size(), 3u);
-  EXPECT_EQ(GetGame().GetSaveSlots().at(5).name, "second");
-  EXPECT_EQ(GetGame().GetSaveSlots().at(5).sceneName, "House/Night");
+  EXPECT_EQ(GetSaves().GetSaveSlots().size(), 3u);
+  EXPECT_EQ(GetSaves().GetSaveSlots().at(5).name, "second");
+  EXPECT_EQ(GetSaves().GetSaveSlots().at(5).sceneName, "House/Night");
 
-  EXPECT_TRUE(GetGame().DeleteSaveSlot(3));
+  EXPECT_TRUE(GetSaves().DeleteSaveSlot(3));
   EXPECT_FALSE(m_User.Exists(GetName(3)));
-  EXPECT_FALSE(GetGame().GetSaveSlots().contains(3));
+  EXPECT_FALSE(GetSaves().GetSaveSlots().contains(3));
 }
 
 TEST_F(SaveSlotsTest, KeepsWhatItCannotLoad)
@@ -177,9 +177,9 @@ TEST_F(SaveSlotsTest, KeepsWhatItCannotLoad)
   for (const char* content : {"somebody's diary", "another one"})
   {
     WriteSlot(1, content);
-    EXPECT_TRUE(GetGame().SaveToSlot(1));
-    EXPECT_TRUE(GetGame().LoadGame(1));
-    EXPECT_TRUE(GetGame().SaveToSlot(1)) << "over the good one";
+    EXPECT_TRUE(GetSaves().SaveToSlot(1));
+    EXPECT_TRUE(GetSaves().LoadGame(1));
+    EXPECT_TRUE(GetSaves().SaveToSlot(1)) << "over the good one";
   }
   EXPECT_EQ(m_User.Read(GetName(1) + ".kept1"), "somebody's diary");
   EXPECT_EQ(m_User.Read(GetName(1) + ".kept2"), "another one");
@@ -189,7 +189,7 @@ TEST_F(SaveSlotsTest, KeepsWhatItCannotLoad)
 // A full disc, or a folder that can't be written to.
 TEST_F(SaveSlotsTest, KeepsTheOldSaveWhenTheNewOneCannotBeWritten)
 {
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
   WriteSlot(4, "damaged");
   const std::string old = ReadSlot(3);
   std::signal(SIGXFSZ, SIG_IGN);
@@ -200,18 +200,18 @@ TEST_F(SaveSlotsTest, KeepsTheOldSaveWhenTheNewOneCannotBeWritten)
   for (const int slot : {3, 4})
   {
     m_Errors.Forget();
-    EXPECT_FALSE(GetGame().SaveToSlot(slot));
+    EXPECT_FALSE(GetSaves().SaveToSlot(slot));
     EXPECT_TRUE(Says("ui_loadsave_reason_disc"));
     EXPECT_FALSE(m_User.Exists(GetName(slot) + ".tmp"));
   }
   setrlimit(RLIMIT_FSIZE, &limit);
   EXPECT_EQ(ReadSlot(3), old);
   EXPECT_EQ(ReadSlot(4), "damaged");
-  EXPECT_TRUE(GetGame().SaveToSlot(3));
+  EXPECT_TRUE(GetSaves().SaveToSlot(3));
 
   std::filesystem::remove_all(m_User.GetPath("Sabrel Media/Vael/savegames"));
   m_User.Write("Sabrel Media/Vael/savegames", "a file in the way");
-  EXPECT_FALSE(GetGame().SaveToSlot(3));
+  EXPECT_FALSE(GetSaves().SaveToSlot(3));
 }
 
 TEST_F(SaveSlotsTest, QuickSavesMayBeLimited)
@@ -225,7 +225,7 @@ TEST_F(SaveSlotsTest, QuickSavesMayBeLimited)
   ConditionFlags& flags = *ConditionManager::GetSceneConditionManager();
   press("CT_KB_F9");
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty()) << "no quick save, no complaint";
-  GetGame().m_SaveLimit = 1;
+  GetSaves().m_SaveLimit = 1;
   flags.SetFlag("first");
   press("CT_KB_F5");
   EXPECT_EQ(GetGameGlobals()->m_SavesThisLevel, 1);
@@ -239,7 +239,7 @@ TEST_F(SaveSlotsTest, QuickSavesMayBeLimited)
   EXPECT_FALSE(ConditionManager::GetSceneConditionManager()->IsFlagSet("second"));
   EXPECT_EQ(GetGameGlobals()->m_SavesThisLevel, 1) << "loading doesn't give it back";
 
-  GetGame().m_SaveLimit = -1;
+  GetSaves().m_SaveLimit = -1;
   GetGame().m_ChallengeMode = true;
   const std::string before = ReadSlot(0);
   press("CT_KB_F5");
@@ -251,7 +251,7 @@ TEST_F(SaveSlotsTest, QuickSavesMayBeLimited)
 
 TEST_F(SaveSlotsTest, AutomaticSavesWaitUntilThePlayerIsFree)
 {
-  GetGame().RequestAutoSave(2);
+  GetSaves().RequestAutoSave(2);
   GetGame().PushBlock(BlockKind::Borders);
   RunFrames();
   EXPECT_FALSE(m_User.Exists(GetName(2)));
@@ -267,9 +267,9 @@ TEST_F(SaveSlotsTest, AutomaticSavesWaitUntilThePlayerIsFree)
   GetApp().LoadCampaign();
   Load("House/Night");
   RunFrames();
-  EXPECT_EQ(GetGame().GetSaveSlots().at(1).sceneName, "house");
+  EXPECT_EQ(GetSaves().GetSaveSlots().at(1).sceneName, "house");
   const std::string start = ReadSlot(1);
-  GetGame().LoadGame(1);
+  GetSaves().LoadGame(1);
   RunFrames(3);
   EXPECT_EQ(ReadSlot(1), start);
   EXPECT_FALSE(m_User.Exists(GetName(2)));
@@ -278,7 +278,7 @@ TEST_F(SaveSlotsTest, AutomaticSavesWaitUntilThePlayerIsFree)
 // A process that does nothing but save is killed at any moment: the game can always go on from what is on the disc.
 TEST_F(SaveSlotsTest, SurvivesAKillAtAnyMoment)
 {
-  ASSERT_TRUE(GetGame().SaveToSlot(3));
+  ASSERT_TRUE(GetSaves().SaveToSlot(3));
   std::mt19937 random(1);  // NOLINT: the same moments every time
   std::uniform_real_distribution<double> share(0.0, 1.0);
   std::chrono::duration<double> span(0.01);  // stays near the time of a save, however busy the machine is
@@ -289,7 +289,7 @@ TEST_F(SaveSlotsTest, SurvivesAKillAtAnyMoment)
     const float playTime = GetGame().GetPlayTime();
     const pid_t child = fork();
     while (child == 0)
-      GetGame().SaveToSlot(3);
+      GetSaves().SaveToSlot(3);
     std::this_thread::sleep_for(span * share(random));
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);

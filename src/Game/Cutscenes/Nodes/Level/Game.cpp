@@ -5,6 +5,7 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/GUI/Modes/VideoMode.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
 // Nodes that act on the game as a whole
@@ -21,7 +22,8 @@ public:
       return;
     GameGlobals& globals = *GetGameGlobals();
     globals.m_SavesThisLevel = 0;
-    VaelGame::Get()->RequestAutoSave(VaelGame::Get()->GetAutoSaveSlot());
+    SaveGames& saves = VaelGame::Get()->GetSaves();
+    saves.RequestAutoSave(saves.GetAutoSaveSlot());
     if (globals.GetDifficultySetting() == "normal")
       GetGUIIngame()->ShowEventText(globals.GetTexts().GetText("ui_notice_autosave_normal"));
   }
