@@ -64,11 +64,10 @@ void MainMenuMode::FadeOutTitlePicture(bool comesFromTitle)
 {
   if (!m_Frame)
     return;
-  VDlgControlBase& title = m_Frame->Items().Require("pretitleback");
-  if (comesFromTitle)
-    title.Animate<AlphaTween>(TweenMode::Queue, 0.0f, 0.5f);
-  else
-    title.SetAlpha(0.0f);  // prevents the title from flashing when the player returns from a game
+  auto& title = m_Frame->Items().Require<VImageControl>("pretitleback");
+  if (!comesFromTitle)  // after a game, menu and credits fade in from black; their pictures would flash
+    title.Image().SetColor({0, 0, 0});
+  title.Animate<AlphaTween>(TweenMode::Queue, 0.0f, 0.5f);
   VDlgControlBase& help = m_Frame->Items().Require("help");
   if (m_Context->IsMouseActive())
   {
@@ -198,8 +197,6 @@ void MainMenuMode::ShowCredits()
 {
   constexpr const char* kCreditsFile = "GUI\\Dialogs\\Credits.xml";
   FadeOutBackground();
-  if (!IsReadyForInput())  // at the end of the story, the credits follow a black screen instead of the title
-    m_Frame->Items().Require<VImageControl>("pretitleback").Image().SetColor({0, 0, 0});
   ShowPage(kCreditsFile, nullptr);
   if (m_Page && m_Page->GetFileName() == kCreditsFile)
     VSoundManager::GlobalManager().SetMusic("vael/music/credits", "");

@@ -1,3 +1,4 @@
+#include "Engine/Gui/Controls/Controls.h"
 #include "tests/Game/GUI/MenuTest.h"
 
 namespace
@@ -146,7 +147,13 @@ TEST_F(MainMenuTest, CreditsFormatTheirLinesAndEnd)
 TEST_F(MainMenuTest, EndOfTheCampaignShowsTheCredits)
 {
   GetApp().m_ShowCreditsOnMainMenu = true;
-  GoToMainMenu();
+  GetApp().RequestScene(VaelApp::kNoScene, kGameMode_MainMenu);
+  RunSeconds(0.1f);
+  auto* curtain = VCast<VImageControl>(FindControlOnScreen("pretitleback"));
+  ASSERT_TRUE(curtain);
+  const VColorRef color = curtain->Image()[curtain->GetCurrentState()].color;
+  EXPECT_TRUE(color.r == 0 && color.a > 128) << "a picture flashes between the last scene and the credits";
+  Settle();
   EXPECT_TRUE(Shows("credits_thanks"));
   EXPECT_FALSE(Shows("newgame"));
 }
