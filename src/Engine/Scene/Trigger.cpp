@@ -84,6 +84,7 @@ void TriggerBoxEntity_cl::SetSpecialEntity(VisBaseEntity_cl* entity)
     return;
   ForgetInAllBoxes(g_SpecialEntity.Get());
   g_SpecialEntity = entity;
+  g_IsSpecialEntityTeleporting = false;  // the previous entity may have left the scene in the middle of a teleport
 }
 
 void TriggerBoxEntity_cl::SetSpecialEntityTeleporting(int teleporting)

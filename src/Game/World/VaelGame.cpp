@@ -347,6 +347,7 @@ VString SplitPathAtSeparator(const VString& sceneName)
 void VaelGame::OnSceneUnloaded()
 {
   DetachPlayerCamera();
+  GetCameraManager().ClearShakes();
   m_CinematicDialog = {};
   if (IsBlocked(BlockKind::Borders))
     OnLastBlockPopped(BlockKind::Borders);

@@ -181,6 +181,12 @@ TEST_F(TriggerBoxTest, ATeleportCountsWhenItHasArrived)
   EXPECT_EQ(Move(m_Avatar, {0, 0, 0}), "");
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
   EXPECT_EQ(Move(m_Avatar, {0, 0, 0}), "A");
+
+  Move(m_Avatar, m_Outside);
+  TriggerBoxEntity_cl::SetSpecialEntityTeleporting(1);
+  TriggerBoxEntity_cl::SetSpecialEntity(nullptr);  // a game is loaded meanwhile
+  TriggerBoxEntity_cl::SetSpecialEntity(m_Avatar);
+  EXPECT_EQ(Move(m_Avatar, {0, 0, 0}), "A");
 }
 
 TEST_F(TriggerBoxTest, GoesAfterItsFirstTriggerWhenAsked)
