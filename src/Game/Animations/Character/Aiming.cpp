@@ -1,9 +1,9 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Weapon.h"
+#include "Game/Animations/Character/ActingCharacter.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
-#include "Game/Animations/GrannyEntity.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 
 #include <algorithm>
@@ -59,20 +59,20 @@ LimitedAim LimitAim(const hkvVec3& direction, const hkvVec3& reference, const Ai
 }
 
 // Returns the rotation of a spine or head bone, converted to axes with x forward and z up.
-hkvQuat GrannyEntity::GetAimAxes(BoneIndices bone) const
+hkvQuat ActingCharacter::GetAimAxes(BoneIndices bone) const
 {
   const GrannyMatrix4* matrix = m_Rig->GetBoneMatrix(GetGrannyBone(bone));
   return (matrix ? hkvMat3(matrix->GetAxis(1), matrix->GetAxis(2), matrix->GetAxis(0)) : GetRotationMatrix()).GetQuat();
 }
 
-float GrannyEntity::GetBlendOutStep()
+float ActingCharacter::GetBlendOutStep()
 {
   return (IsPlayingOneShot() ? kOneShotBlendRate : kAimBlendRate) * m_fTimeStep;
 }
 
 // Starting and stopping
 
-void GrannyEntity::StartAiming(const hkvVec3& direction)
+void ActingCharacter::StartAiming(const hkvVec3& direction)
 {
   if (m_Aim.mode == AimMode::None)
   {
@@ -87,14 +87,14 @@ void GrannyEntity::StartAiming(const hkvVec3& direction)
   m_Aim.isOnTarget = IsAimedAlong(direction);
 }
 
-bool GrannyEntity::IsAimedAlong(const hkvVec3& direction) const
+bool ActingCharacter::IsAimedAlong(const hkvVec3& direction) const
 {
   constexpr float kTolerance = 3.0f;  // degrees
   return direction.GetAngleBetween(m_Aim.rotation * kAimForward) <= kTolerance && m_Aim.blend == 1.0f &&
          m_Aim.m_fAimWeight == (IsWeaponAnimationBusy() ? 1.0f : 0.0f);
 }
 
-void GrannyEntity::AimAt(const hkvVec3& target, float speed)
+void ActingCharacter::AimAt(const hkvVec3& target, float speed)
 {
   if (!target.IsValid())
     return;
@@ -108,7 +108,7 @@ void GrannyEntity::AimAt(const hkvVec3& target, float speed)
   m_Aim.isOnTarget = true;
 }
 
-void GrannyEntity::UpdateAimDirection(const hkvVec3& direction)
+void ActingCharacter::UpdateAimDirection(const hkvVec3& direction)
 {
   m_Aim.speed = 0.0f;
   hkvVec3 horizontal = Flatten(direction).GetNormalized();
@@ -124,7 +124,7 @@ void GrannyEntity::UpdateAimDirection(const hkvVec3& direction)
     GetDebugPrimitives().AddLine(GetPosition(), GetPosition() + horizontal * 100.0f, CharacterColors::kGreen);
 }
 
-void GrannyEntity::StopAiming(bool immediate)
+void ActingCharacter::StopAiming(bool immediate)
 {
   if (m_Aim.IsAiming())
     m_Aim.bodyYawRate = 0.0f;
@@ -139,7 +139,7 @@ void GrannyEntity::StopAiming(bool immediate)
 
 // Every frame
 
-void GrannyEntity::UpdateAiming()
+void ActingCharacter::UpdateAiming()
 {
   UpdateAimBlend();
   if (m_Aim.mode == AimMode::AlongDirection)
@@ -151,7 +151,7 @@ void GrannyEntity::UpdateAiming()
     m_Aim.isOnTarget = true;
 }
 
-void GrannyEntity::UpdateAimBlend()
+void ActingCharacter::UpdateAimBlend()
 {
   if (m_Aim.IsAiming())
     m_Aim.blend = std::min(m_Aim.blend + kAimBlendRate * m_fTimeStep, 1.0f);
@@ -166,7 +166,7 @@ void GrannyEntity::UpdateAimBlend()
 }
 
 // Turns the spine and the head towards the target, and the feet when the spine can't turn far enough.
-void GrannyEntity::FollowAimTarget()
+void ActingCharacter::FollowAimTarget()
 {
   constexpr float kLargestTwist = 50.0f;  // degrees
   const hkvVec3 origin = GetBonePosition(BONE_SPINE2);
@@ -182,7 +182,7 @@ void GrannyEntity::FollowAimTarget()
     TurnTowards(toTarget, false);
 }
 
-void GrannyEntity::AimSpine(const hkvVec3& origin)
+void ActingCharacter::AimSpine(const hkvVec3& origin)
 {
   constexpr float kNearestTarget = 300.0f;
   const bool isInCover = IsEnemy() && IsInEnemyCover();
@@ -198,7 +198,7 @@ void GrannyEntity::AimSpine(const hkvVec3& origin)
   BendSpineTowards(origin + m_Aim.rotation * kAimForward * std::max(toTarget.GetLength(), kNearestTarget));
 }
 
-void GrannyEntity::BendSpineTowards(const hkvVec3& point)
+void ActingCharacter::BendSpineTowards(const hkvVec3& point)
 {
   constexpr int kWeaponChainLinks = 9;  // bones from the weapon to the lower spine
   constexpr int kRigidLinks = 7;        // the bones of the arm and the chest
@@ -212,7 +212,7 @@ void GrannyEntity::BendSpineTowards(const hkvVec3& point)
 }
 
 // Turns the facing towards the aim. The turn is fast far from the target and slows down near it.
-void GrannyEntity::UpdateBodyYawTarget()
+void ActingCharacter::UpdateBodyYawTarget()
 {
   constexpr float kNearAngle = 5.0f;    // degrees
   constexpr float kAdaptation = 10.0f;  // per second
@@ -225,7 +225,7 @@ void GrannyEntity::UpdateBodyYawTarget()
 
 // Looking
 
-void GrannyEntity::LookAt(const hkvVec3& target)
+void ActingCharacter::LookAt(const hkvVec3& target)
 {
   if (!target.IsValid())
     return;
@@ -238,7 +238,7 @@ void GrannyEntity::LookAt(const hkvVec3& target)
   m_Look.m_LookState = LookState::Looking;
 }
 
-void GrannyEntity::StopLookAt()
+void ActingCharacter::StopLookAt()
 {
   if (m_Look.m_LookState != LookState::Looking)
     return;
@@ -246,7 +246,7 @@ void GrannyEntity::StopLookAt()
   m_Look.m_LookState = LookState::Returning;
 }
 
-void GrannyEntity::UpdateHeadLookAt()
+void ActingCharacter::UpdateHeadLookAt()
 {
   constexpr int kHeadChainLinks = 2;  // the bones of the head and the neck
   if (m_Look.m_LookState == LookState::Off)
@@ -269,7 +269,7 @@ void GrannyEntity::UpdateHeadLookAt()
             kSpineForward, kSpineSide, hkvVec3());
 }
 
-void GrannyEntity::UpdateLookTimers()
+void ActingCharacter::UpdateLookTimers()
 {
   if (m_Look.m_fLookReleaseDelay > 0.0f)
   {

@@ -1,8 +1,8 @@
 #include "Game/Animations/Character/AnimationQueries.h"
 
 #include "Engine/Animation/StateMachine/Instance.h"
+#include "Game/Animations/Character/StatefulCharacter.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
-#include "Game/Animations/GrannyEntity.h"
 #include "Game/App/MathHelpers.h"
 
 #include <algorithm>
@@ -74,14 +74,14 @@ static void GetSourceTextTrackEntries(const gstate::Node* node, std::vector<Text
   }
 }
 
-std::vector<TextTrackEntry> GrannyEntity::GetStateTextTrackEntries(std::string_view path) const
+std::vector<TextTrackEntry> StatefulCharacter::GetStateTextTrackEntries(std::string_view path) const
 {
   std::vector<TextTrackEntry> entries;
   GetSourceTextTrackEntries(FindState(path), entries);
   return entries;
 }
 
-float GrannyEntity::GetNodeBaseMotionSpeed(const gstate::Node* node) const
+float StatefulCharacter::GetNodeBaseMotionSpeed(const gstate::Node* node) const
 {
   const auto* source = gstate::NodeCast<gstate::anim_source>(node);
   if (!source || source->GetDuration() <= 0.0f)
@@ -89,25 +89,12 @@ float GrannyEntity::GetNodeBaseMotionSpeed(const gstate::Node* node) const
   return source->GetAccumulatedMotion().translation.GetLength() / source->GetDuration();
 }
 
-float GrannyEntity::GetStateBaseMotionSpeed(std::string_view path) const
+float StatefulCharacter::GetStateBaseMotionSpeed(std::string_view path) const
 {
   return GetNodeBaseMotionSpeed(FindState(path));
 }
 
-void GrannyEntity::GetAnimationDisplacement(const char* name, hkvVec3& translation, hkvVec3& direction) const
-{
-  const GrannyAnimation* animation = FindFirstAnimation(name);
-  if (!animation || !m_pBodyInstance)
-    return;
-  gstate::anim_source source;
-  source.BindAnimation(animation);
-  hkvVec3 rotation;
-  GetNodeRootMotion(&source, translation, rotation);
-  translation = -translation;
-  direction = EulerToDirection(rotation.x, rotation.y, rotation.z);
-}
-
-void GrannyEntity::SetNodePlaybackDuration(gstate::Node* node, float seconds)
+void StatefulCharacter::SetNodePlaybackDuration(gstate::Node* node, float seconds)
 {
   auto* source = gstate::NodeCast<gstate::anim_source>(node);
   if (source && source->GetDuration() > 0.0f && seconds != 0.0f)

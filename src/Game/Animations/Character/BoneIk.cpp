@@ -2,15 +2,15 @@
 #include "Engine/Base/Vision.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Character/PosedCharacter.h"
 
 #include <algorithm>
 #include <numbers>
 
 // The arm reach
 
-void GrannyEntity::RequestArmIk(const hkvVec3& target, const hkvVec3& normal, float duration, ArmSide side,
-                                ArmIkMode mode)
+void PosedCharacter::RequestArmIk(const hkvVec3& target, const hkvVec3& normal, float duration, ArmSide side,
+                                  ArmIkMode mode)
 {
   if (target.IsValid())
     m_ArmReach.m_ArmIkTarget = target;
@@ -31,7 +31,7 @@ static float GetReachWeight(const ArmReach& reach)
   return reach.m_ArmIkMode == ArmIkMode::FadeIn ? progress : 1.0f - progress;
 }
 
-void GrannyEntity::UpdateArmIk()
+void PosedCharacter::UpdateArmIk()
 {
   constexpr hkvVec3 kPalmAxis(0, -1, 0);
   ArmReach& reach = m_ArmReach;
@@ -48,16 +48,16 @@ void GrannyEntity::UpdateArmIk()
     reach.m_ArmIkMode = ArmIkMode::Off;
 }
 
-// Solves
+// Inverse kinematics
 
 // Returns -1 when there is nothing to solve, because the pose, the bone or the weight is missing.
-int GrannyEntity::FindBoneToSolve(const char* name, float weight) const
+int PosedCharacter::FindBoneToSolve(const char* name, float weight) const
 {
   return weight != 0.0f && m_Rig->HasPose() ? m_Rig->FindBone(name) : -1;
 }
 
-void GrannyEntity::SolveArmIk(const char* handName, const char* foreArmName, const char* upperArmName,
-                              const hkvVec3& target, float weight, const hkvVec3* pole)
+void PosedCharacter::SolveArmIk(const char* handName, const char* foreArmName, const char* upperArmName,
+                                const hkvVec3& target, float weight, const hkvVec3* pole)
 {
   constexpr float kHyperExtensionStart = 0.2f;
   constexpr float kHyperExtensionScale = 0.5f;
@@ -79,7 +79,7 @@ void GrannyEntity::SolveArmIk(const char* handName, const char* foreArmName, con
                               kHyperExtensionScale);
 }
 
-void GrannyEntity::OrientBoneTowards(const char* name, float weight, const hkvVec3& localAxis, const hkvVec3& point)
+void PosedCharacter::OrientBoneTowards(const char* name, float weight, const hkvVec3& localAxis, const hkvVec3& point)
 {
   const int bone = FindBoneToSolve(name, weight);
   if (bone < 0)
@@ -88,8 +88,8 @@ void GrannyEntity::OrientBoneTowards(const char* name, float weight, const hkvVe
   GrannyIKOrientTowards(m_Rig->GetIkPose(), bone, localAxis, Interpolate(current, point, weight));
 }
 
-void GrannyEntity::AimBoneAt(const char* name, const hkvVec3& target, int linkCount, int inactiveLinkCount,
-                             float weight, const hkvVec3& aimAxis, const hkvVec3& levelAxis, const hkvVec3& offset)
+void PosedCharacter::AimBoneAt(const char* name, const hkvVec3& target, int linkCount, int inactiveLinkCount,
+                               float weight, const hkvVec3& aimAxis, const hkvVec3& levelAxis, const hkvVec3& offset)
 {
   const int bone = FindBoneToSolve(name, weight);
   if (bone < 0)
@@ -101,7 +101,7 @@ void GrannyEntity::AimBoneAt(const char* name, const hkvVec3& target, int linkCo
                 Interpolate(current, target, weight));
 }
 
-void GrannyEntity::SolveIKForBone(const hkvVec3& target, const char* name, int linkCount, float weight)
+void PosedCharacter::SolveIKForBone(const hkvVec3& target, const char* name, int linkCount, float weight)
 {
   const int bone = FindBoneToSolve(name, weight);
   if (bone < 0)
@@ -110,7 +110,7 @@ void GrannyEntity::SolveIKForBone(const hkvVec3& target, const char* name, int l
   GrannyIKUpdate(m_Rig->GetIkPose(), bone, linkCount, 1, Interpolate(current, target, weight));
 }
 
-void GrannyEntity::SolveLegIk(const char* name, const hkvVec3& target, float weight)
+void PosedCharacter::SolveLegIk(const char* name, const hkvVec3& target, float weight)
 {
   const int foot = FindBoneToSolve(name, weight);
   const int knee = foot >= 0 ? m_Rig->GetSkeleton().GetBone(foot).parent : -1;
@@ -125,7 +125,7 @@ void GrannyEntity::SolveLegIk(const char* name, const hkvVec3& target, float wei
 }
 
 // Turns the foot so that the toe points at the target.
-void GrannyEntity::SolveToeIk(const char* name, const hkvVec3& target, float weight)
+void PosedCharacter::SolveToeIk(const char* name, const hkvVec3& target, float weight)
 {
   SolveIKForBone(target, name, 1, weight);
 }

@@ -200,7 +200,7 @@ void GrannyEntity::DrawFootstepDebug()
 {
   RemoveExpiredFootprints();
   DebugPrimitiveManager& shapes = GetDebugPrimitives();
-  for (const Footprint& footprint : m_Footprints)
+  for (const Footprint& footprint : GetFootprints())
   {
     const VColorRef color = footprint.isLeft ? CharacterColors::kRed : CharacterColors::kGreen;
     shapes.AddSphere(footprint.position, 5.0f, color);
@@ -210,7 +210,7 @@ void GrannyEntity::DrawFootstepDebug()
   if (IsAvatar())
     shapes.AddText2D(
         FormatString("Footstep Left:  %s\nFootstep Right: %s\nLast played: %s", m_Feet.underLeftFoot.name.AsChar(),
-                     m_Feet.underRightFoot.name.AsChar(), m_LastFootstepText.AsChar()),
+                     m_Feet.underRightFoot.name.AsChar(), GetLastFootstepText().AsChar()),
         200, 200);
 }
 

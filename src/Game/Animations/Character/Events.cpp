@@ -1,58 +1,18 @@
-#include "Engine/Base/Timer.h"
-#include "Engine/Base/Vision.h"
-#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/Animations/Character/CharacterDebug.h"
-#include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Sounds/CharacterSounds.h"
-#include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
-#include "Game/Effects/Components/VaelDecal.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
-
-#include <algorithm>
 
 namespace
 {
 constexpr std::string_view kSoundEventPrefix = "sound:";
 constexpr std::string_view kCutsceneEventPrefix = "cutscene:";
-
-// A surface's name begins with its material or its kind of trap. The kind of room may follow later in the name.
-constexpr const char* kFootstepMaterials[] = {"clot", "conc", "gras", "meta", "wate", "wood"};
-constexpr std::string_view kTrapPrefix = "trap_";
-constexpr struct
-{
-  const char* surface;
-  const char* event;
-} kTrapSounds[] = {
-    {"trap_glas", "vael/sfx/footsteps/trap_glass"}, {"trap_leaf", "vael/sfx/footsteps/trap_leaves"},
-    {"trap_wate", "vael/sfx/footsteps/trap_water"}, {"trap_pape", "vael/sfx/footsteps/trap_paper"},
-    {"trap_", "vael/sfx/footsteps/trap_garbage"},
-};
-constexpr const char* kRoomTypes[] = {"_outs", "_room", "_hall", "_corr", "_stai", "_bath"};
-
-void SelectAcousticEnvironment(const VString& surface)
-{
-  const auto room = std::ranges::find_if(kRoomTypes, [&](const char* type) { return surface.Find(type, 1) >= 0; });
-  if (room != std::end(kRoomTypes))
-    VSoundManager::GlobalManager().SetEnvironment(*room + 1);
 }
-
-void CreateFootprintDecal(Footprint& footprint)
-{
-  footprint.decal = new VaelDecal(footprint.isLeft ? "Textures/deca/deca_bloodybootleft_diff.zct"
-                                                   : "Textures/deca/deca_bloodybootright_diff.zct");
-  footprint.decal->SetPlacement({0, 0, 1}, footprint.position, footprint.angle);
-  footprint.decal->SetVisible(true);
-}
-}
-
-// Events of the body's clips
 
 void GrannyEntity::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
@@ -76,11 +36,10 @@ void GrannyEntity::HandleAnimationEvent(const VString& text)
   if (Cutscene* cutscene = event ? ResolveCutsceneReference(event->reference.AsChar(), nullptr) : nullptr)
     cutscene->SpawnWithParams(event->parameters, this);
 
-  const bool isLeftStep = text == "FootstepStimulusLeft";
-  if (!isLeftStep && text != "FootstepStimulusRight")
-    return;
-  AddFootprint(isLeftStep);
-  PlayFootstep(isLeftStep);
+  if (text == "FootstepStimulusLeft")
+    TakeStep(true);
+  else if (text == "FootstepStimulusRight")
+    TakeStep(false);
 }
 
 std::optional<CutsceneEvent> GrannyEntity::ParseCutsceneEvent(const VString& text)
@@ -94,115 +53,4 @@ std::optional<CutsceneEvent> GrannyEntity::ParseCutsceneEvent(const VString& tex
   ResolveIkEventNames(this, event.parameters);
   event.parameters["Param1"] = FormatObjectReference(this);
   return event;
-}
-
-// Footsteps
-
-void GrannyEntity::PreloadFootstepSounds() const
-{
-  if (m_FootstepEventPrefix.IsEmpty())
-    return;
-  for (const char* material : kFootstepMaterials)
-    VSoundManager::GlobalManager().PreloadEvent(m_FootstepEventPrefix + material);
-}
-
-VString GrannyEntity::GetFootstepEvent(const VString& surface) const
-{
-  for (const auto& trap : kTrapSounds)
-  {
-    if (surface.BeginsWith(trap.surface))
-      return trap.event;
-  }
-  if (m_AnimSetId == AnimationSet::KestorMorvik)
-    return m_FootstepEventPrefix + "meta";
-  const auto material =
-      std::ranges::find_if(kFootstepMaterials, [&](const char* name) { return surface.BeginsWith(name); });
-  return m_FootstepEventPrefix + (material != std::end(kFootstepMaterials) ? *material : "conc");
-}
-
-// Emits a stimulus for guards. They hear the avatar on a trap, and whenever he doesn't sneak.
-static void EmitFootstepNoise(Avatar& avatar, bool isOnTrap, float speed)
-{
-  constexpr float kSilentSpeed = 0.5f;
-  constexpr float kQuietTimeAfterSneaking = 0.5f;  // seconds
-  const hkvVec3 position = avatar.GetBoundingBox().GetCenter();
-  if (isOnTrap)
-    EmitAIStimulusScaled(kAIStimulus_SoundTrap, &avatar, position, 1.0f);
-  else if (speed >= kSilentSpeed && avatar.GetTimeSinceSneaking() > kQuietTimeAfterSneaking)
-    EmitAIStimulusScaled(kAIStimulus_SuspiciousNoise, &avatar, position,
-                         (1.0f + GetGameGlobals()->GetConstants().footstep.suspiciousNoiseRunBoost / 100.0f) *
-                             avatar.GetSkillManager().GetBoostFactor("strider_movementnoise_boost"));
-}
-
-void GrannyEntity::PlayFootstep(bool isLeft)
-{
-  const VString& underFoot = (isLeft ? m_Feet.underLeftFoot : m_Feet.underRightFoot).name;
-  const VString& surface = m_Feet.underOrigin.name.BeginsWith(kTrapPrefix) ? m_Feet.underOrigin.name : underFoot;
-  if (IsAvatar())
-    SelectAcousticEnvironment(surface);
-  if (m_FootstepEventPrefix.IsEmpty())
-    return;
-
-  // The sound events play sneaking steps for a velocity below 0.3, and ordinary steps above.
-  auto* avatar = VCast<Avatar>(this);
-  const float speed = GetMoveSpeedParameter();
-  const bool isInCover = avatar && avatar->IsInCover();
-  const float velocity = isInCover      ? std::clamp(speed, 0.01f, 0.29f)
-                         : IsSneaking() ? std::clamp(speed * 0.3f, 0.01f, 0.29f)
-                                        : std::clamp(speed, 0.31f, 0.99f);
-  const VString event = GetFootstepEvent(surface);
-  m_LastFootstepText.Format("footsteps: %s   soundEventName: %s   velocity: %f (raw: %f)", surface.AsChar(),
-                            event.AsChar(), velocity, speed);
-
-  VSoundStart start{.position = GetPosition(), .orientation = GetDirection()};
-  start.parameters[0] = {"velocity", velocity};
-  if (!surface.BeginsWith(kTrapPrefix))
-    start.parameters[1] = {"rightfoot", isLeft ? 0.1f : 0.9f};
-  const VSoundObjectPtr sound = VSoundManager::GlobalManager().PlayEvent(event, start);
-  if (!avatar)
-    return;
-  if (VSoundInstance* instance = GetSoundInstance(sound))
-    instance->SetInstanceVolume(avatar->GetSkillManager().GetValue("strider_sound_footstep_volume", 1.0f));
-  EmitFootstepNoise(*avatar, surface.BeginsWith(kTrapPrefix), speed);
-}
-
-// Footprints
-
-void GrannyEntity::AddFootprint(bool isLeft)
-{
-  constexpr float kTextureAngle = 45.0f;  // degrees; the boot lies diagonally in its texture
-  RemoveExpiredFootprints();
-  const GroundSurface& ground = isLeft ? m_Feet.underLeftFoot : m_Feet.underRightFoot;
-  const hkvVec3 underAnkle =
-      Flatten(GetBonePosition(isLeft ? BONE_LEFT_FOOT : BONE_RIGHT_FOOT)) + hkvVec3(0.0f, 0.0f, GetPosition().z);
-  const hkvVec3 position = ground.name.IsEmpty() ? underAnkle : ground.point;  // civilians cast no ground rays
-  m_Footprints.push_back(
-      {Vision::GetTimer()->GetTime(), position, kTextureAngle - GetYaw(GetDirection()), isLeft, ground.name, nullptr});
-  if (m_bFootprintsVisible)
-    CreateFootprintDecal(m_Footprints.back());
-}
-
-void GrannyEntity::RemoveExpiredFootprints()
-{
-  const float oldestTime = Vision::GetTimer()->GetTime() - GetGameGlobals()->GetConstants().footstep.historyTimeout;
-  std::erase_if(m_Footprints, [oldestTime](const Footprint& footprint) { return footprint.time < oldestTime; });
-}
-
-void GrannyEntity::DeleteFootprints()
-{
-  m_bFootprintsVisible = false;
-  m_Footprints.clear();
-}
-
-void GrannyEntity::SetFootprintsVisible(bool visible)
-{
-  if (std::exchange(m_bFootprintsVisible, visible) == visible)
-    return;
-  for (Footprint& footprint : m_Footprints)
-  {
-    if (visible)
-      CreateFootprintDecal(footprint);
-    else
-      footprint.decal = nullptr;
-  }
 }

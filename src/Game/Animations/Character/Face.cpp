@@ -1,6 +1,6 @@
 #include "Engine/Base/Math/Random.h"
 #include "Game/Animations/Character/StateMachines.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Character/StatefulCharacter.h"
 
 namespace
 {
@@ -32,13 +32,13 @@ float DrawBlinkInterval()
 }
 }
 
-void GrannyEntity::ResetFace()
+void StatefulCharacter::ResetFace()
 {
   SetMood(Mood::Neutral, true, false);
   SetFaceVocal(LipShape::Neutral, true);
 }
 
-bool GrannyEntity::SetMood(Mood mood, bool immediate, bool raised)
+bool StatefulCharacter::SetMood(Mood mood, bool immediate, bool raised)
 {
   const auto index = static_cast<size_t>(mood);
   if (!m_pHeadInstance || index >= std::size(kMoodStates))
@@ -49,7 +49,7 @@ bool GrannyEntity::SetMood(Mood mood, bool immediate, bool raised)
   return ChangeFaceState(m_Face.moodNode, immediate);
 }
 
-bool GrannyEntity::SetFaceVocal(LipShape shape, bool immediate)
+bool StatefulCharacter::SetFaceVocal(LipShape shape, bool immediate)
 {
   const auto index = static_cast<size_t>(shape);
   if (!m_pHeadInstance || index >= std::size(kVocalStates))
@@ -61,7 +61,7 @@ bool GrannyEntity::SetFaceVocal(LipShape shape, bool immediate)
 }
 
 // Repeats the requests that were refused because a transition was running.
-void GrannyEntity::UpdateFaceStates()
+void StatefulCharacter::UpdateFaceStates()
 {
   StartFaceTransition(m_Face.moodNode);
   StartFaceTransition(m_Face.vocalNode);
@@ -69,29 +69,29 @@ void GrannyEntity::UpdateFaceStates()
 
 // Blinking
 
-bool GrannyEntity::AreEyesOpen() const
+bool StatefulCharacter::AreEyesOpen() const
 {
   return m_pHeadInstance && IsActiveElement(GetState(HeadState::EyesOpen));
 }
 
-bool GrannyEntity::AreEyesClosed() const
+bool StatefulCharacter::AreEyesClosed() const
 {
   return m_pHeadInstance && IsActiveElement(GetState(HeadState::EyesClosed));
 }
 
-void GrannyEntity::RequestEyesOpen()
+void StatefulCharacter::RequestEyesOpen()
 {
   if (AreEyesClosed())
     StartFaceTransition(GetState(HeadState::EyesOpen));
 }
 
-void GrannyEntity::RequestEyesClosed()
+void StatefulCharacter::RequestEyesClosed()
 {
   if (AreEyesOpen())
     StartFaceTransition(GetState(HeadState::EyesClosed));
 }
 
-void GrannyEntity::UpdateBlink()
+void StatefulCharacter::UpdateBlink()
 {
   RequestEyesOpen();
   m_Face.secondsUntilBlink -= m_fTimeStep;

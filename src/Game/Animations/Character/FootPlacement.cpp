@@ -7,7 +7,7 @@
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/Character/StateMachines.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Character/SteppingCharacter.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
@@ -81,7 +81,7 @@ FootTarget FootStepper::Advance(Foot& foot, const FootTarget& desired) const
 // Life
 
 // Stores the positions of ankles and toes, relative to the root, of the standing character.
-void GrannyEntity::InitFootIkReference()
+void SteppingCharacter::InitFootIkReference()
 {
   if (!m_pBodyInstance || !GetEngineSkeleton())
     return;
@@ -94,19 +94,9 @@ void GrannyEntity::InitFootIkReference()
     m_Feet.m_FootRefOffset[slot] = GetBonePosition(kProbeBones[slot]) - GetBonePosition(BONE_ROOT);
 }
 
-void GrannyEntity::ResetAfterTeleport()
-{
-  ResetFootStepTargets();
-  m_Rig->FinishTurn();
-  m_Feet.stride = {};
-  m_Feet.m_GroundProbes = {};
-  m_Feet.m_HipOffset = 0.0f;
-  m_Feet.m_GroundProbeSlot = kProbe_None;
-}
-
 // Fading
 
-void GrannyEntity::UpdateFootIk()
+void SteppingCharacter::UpdateFootIk()
 {
   if (m_IsSimple)
     return;
@@ -118,7 +108,7 @@ void GrannyEntity::UpdateFootIk()
 }
 
 // Returns the change of the blend per second.
-float GrannyEntity::GetFootIkBlendRate(bool enable)
+float SteppingCharacter::GetFootIkBlendRate(bool enable)
 {
   const bool isHeld = m_Feet.m_FootIkHold;
   if (!isHeld && (!m_Feet.m_FootIkAllowed || (IsPlayingOneShot() && m_Playback.isFootIkOff) ||
@@ -133,7 +123,7 @@ float GrannyEntity::GetFootIkBlendRate(bool enable)
 }
 
 // Lifts the feet while the body turns within a few frames, so that they don't slide over the ground.
-void GrannyEntity::LiftTurningFeet()
+void SteppingCharacter::LiftTurningFeet()
 {
   constexpr float kLift = 12.0f;
   const float turn = std::abs(m_Rig->GetMissingTurn());
@@ -144,7 +134,7 @@ void GrannyEntity::LiftTurningFeet()
     PlaceFoot(foot, toe, {GetBonePosition(foot) + lift, GetBonePosition(toe) + lift}, 1.0f);
 }
 
-void GrannyEntity::UpdateFootIkBlend(bool enable)
+void SteppingCharacter::UpdateFootIkBlend(bool enable)
 {
   if (!m_Rig->HasPose())
     return;
@@ -170,7 +160,7 @@ void GrannyEntity::UpdateFootIkBlend(bool enable)
 
 // Ground rays
 
-void GrannyEntity::CycleGroundProbes(bool isStanding)
+void SteppingCharacter::CycleGroundProbes(bool isStanding)
 {
   constexpr float kRayStartHeight = 50.0f;
   constexpr float kStandingRayDepth = 80.0f;
@@ -199,7 +189,7 @@ static VString GetGroundName(const VisPhysicsHit_t& hit)
   return trap && trap->IsStepTrap ? trap->m_SoundName : VString("NULL");
 }
 
-void GrannyEntity::StoreGroundProbe(bool isStanding)
+void SteppingCharacter::StoreGroundProbe(bool isStanding)
 {
   const RaycastRequest& ray = *m_GroundProbeRay;
   const int slot = m_Feet.m_GroundProbeSlot;
@@ -230,7 +220,7 @@ GroundSurface* FootPlacement::GetSurface(int slot)
 
 // Solving
 
-void GrannyEntity::RelaxHips()
+void SteppingCharacter::RelaxHips()
 {
   constexpr float kNegligibleOffset = 0.001f;
   if (!NeedsPose())
@@ -239,7 +229,7 @@ void GrannyEntity::RelaxHips()
   m_Rig->LowerHips(m_Feet.m_HipOffset);
 }
 
-void GrannyEntity::ProbeGroundWhileMoving()
+void SteppingCharacter::ProbeGroundWhileMoving()
 {
   CycleGroundProbes(false);
   const auto& probes = m_Feet.m_GroundProbes;
@@ -247,7 +237,7 @@ void GrannyEntity::ProbeGroundWhileMoving()
     RelaxHips();
 }
 
-void GrannyEntity::SolveFootIk()
+void SteppingCharacter::SolveFootIk()
 {
   CycleGroundProbes(true);
   const auto& probes = m_Feet.m_GroundProbes;
@@ -268,7 +258,7 @@ void GrannyEntity::SolveFootIk()
 }
 
 // A foot counts only if its own ray has hit the ground, not just that of its toe, unless this applies to neither foot.
-float GrannyEntity::GetLowerGroundHeight() const
+float SteppingCharacter::GetLowerGroundHeight() const
 {
   const auto& probes = m_Feet.m_GroundProbes;
   const float left = GetGroundHeights(probes[kProbe_LeftFoot], probes[kProbe_LeftToe], GetPosition().z).foot;
@@ -279,7 +269,7 @@ float GrannyEntity::GetLowerGroundHeight() const
 }
 
 // Limits how far toe and heel hang down at the edge of a step: the toe a little, the heel hardly at all.
-FootTarget GrannyEntity::GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const
+FootTarget SteppingCharacter::GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const
 {
   constexpr float kDeepestToe = 20.0f;
   constexpr float kDeepestHeel = 5.0f;
@@ -294,7 +284,7 @@ FootTarget GrannyEntity::GetDesiredFootTarget(GroundProbeSlot footSlot, GroundPr
   return target;
 }
 
-void GrannyEntity::PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target, float weight)
+void SteppingCharacter::PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target, float weight)
 {
   constexpr float kLeastDistanceBelowHips = 10.0f;
   if (target.foot.z < GetBonePosition(BONE_HIPS).z - kLeastDistanceBelowHips)
@@ -308,7 +298,7 @@ void GrannyEntity::PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget
 
 // Stairs and slopes
 
-void GrannyEntity::RecordAnimatedFeet()
+void SteppingCharacter::RecordAnimatedFeet()
 {
   if (!NeedsPose() || !m_Rig->HasPose())
     return;
@@ -319,7 +309,7 @@ void GrannyEntity::RecordAnimatedFeet()
 }
 
 // Runs after the physics step, because that lifts the body over each edge by an unpredictable amount.
-void GrannyEntity::FitStrideToGround()
+void SteppingCharacter::FitStrideToGround()
 {
   std::optional<FootStepper::Targets> animated = std::exchange(m_Feet.animatedFeet, std::nullopt);
   if (!animated || !m_Rig->HasPose() || IsRagdollEnabled())
@@ -337,7 +327,7 @@ void GrannyEntity::FitStrideToGround()
 
 // Places both feet of a running stride. If it spans more steps than the legs can reach, the leading foot has priority
 // and the other one leaves the ground early.
-void GrannyEntity::SolveStride(const FootStepper::Targets& animated, float weight)
+void SteppingCharacter::SolveStride(const FootStepper::Targets& animated, float weight)
 {
   constexpr float kFoldedLeg = 22.0f;  // smallest height of the hips above an ankle
   FootStepper::Targets targets;
@@ -359,7 +349,7 @@ void GrannyEntity::SolveStride(const FootStepper::Targets& animated, float weigh
   ApplyPoseToSkeleton();
 }
 
-void GrannyEntity::UpdateStride(const FootStepper::Targets& animated)
+void SteppingCharacter::UpdateStride(const FootStepper::Targets& animated)
 {
   StrideFitter::AnimatedFeet feet;
   for (size_t side = 0; side < feet.size(); ++side)
@@ -380,7 +370,7 @@ void GrannyEntity::UpdateStride(const FootStepper::Targets& animated)
 
 // Returns how far the hips must sink below their animated height for the foot to reach the target. The leg is never
 // stretched further than in the clip.
-float GrannyEntity::GetHipDropToReach(BoneIndices foot, const hkvVec3& animated, const hkvVec3& target) const
+float SteppingCharacter::GetHipDropToReach(BoneIndices foot, const hkvVec3& animated, const hkvVec3& target) const
 {
   constexpr float kLongestReach = 0.98f;  // fraction of the length of the straight leg
   const int ankle = GetGrannyBone(foot);

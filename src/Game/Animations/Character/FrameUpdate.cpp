@@ -19,13 +19,7 @@
 #include <algorithm>
 #include <utility>
 
-// Who needs how much
-
-// True after a camera cut. Then the last picture doesn't tell who is visible.
-static bool IsCameraCut()
-{
-  return GetVaelApp() && GetVaelApp()->m_IsCameraCut;
-}
+// Visibility
 
 static bool HasShown(const VisRenderContext_cl* context, const GrannyEntity& character)
 {
@@ -50,28 +44,12 @@ bool GrannyEntity::WasSeenByCamera() const
   return false;
 }
 
-bool GrannyEntity::NeedsPose() const
-{
-  return m_bWasVisible || (IsCameraCut() && !m_IsVisibilityRestored);
-}
-
 bool GrannyEntity::IsInShownZone() const
 {
   const ZoneSceneManager* zones = ZoneSceneManager::Get();
   const ZoneResource* current = zones ? zones->GetCurrentZone() : nullptr;
   const ZoneResource* own = VCast<ZoneResource>(GetParentZone());
   return !current || !own || zones->GetNeighbourState(current, own) == NeighbourState::SameOrShown;
-}
-
-float GrannyEntity::GetLodValue() const
-{
-  const VisRenderContext_cl* view = VisRenderContext_cl::GetMainContext();
-  if (!view)
-    return 0.0f;
-  float horizontalFov = 0.0f;
-  float verticalFov = 0.0f;
-  view->GetFOV(horizontalFov, verticalFov);
-  return m_Rig->GetLodValue(view->GetCamera()->GetPosition().GetDistanceTo(GetPosition()), horizontalFov);
 }
 
 // Before the engine's frame
@@ -120,31 +98,6 @@ void GrannyEntity::AdvanceAnimation(bool selectMesh)
     UpdateArmIk();
 }
 
-void GrannyEntity::SampleAnimations(float seconds)
-{
-  if (!m_pBodyInstance)
-    return;
-  const VProfilingScope profiling(g_CharacterProfiling.sampling);
-  const float lod = GetLodValue();
-  GStateAdvanceTime(*m_pBodyInstance, seconds);
-  m_Rig->Sample(*m_pBodyInstance, lod);
-  if (m_pHeadInstance && m_Rig->IsFaceWithinLod(lod))
-    MergeFace(seconds, lod);
-}
-
-// Adds the face to the pose. In a neutral mood, brows and lids keep the pose of the body's clip, except during a blink.
-void GrannyEntity::MergeFace(float seconds, float lod)
-{
-  constexpr BoneIndices kEyeBones[] = {BONE_RIGHT_EYEBROW,  BONE_LEFT_EYEBROW,    BONE_RIGHT_LOWER_LID,
-                                       BONE_LEFT_LOWER_LID, BONE_RIGHT_UPPER_LID, BONE_LEFT_UPPER_LID};
-  constexpr size_t kWithoutUpperLids = 4;
-  GStateAdvanceTime(*m_pHeadInstance, seconds);
-  const size_t keptCount = m_Face.m_Mood != Mood::Neutral ? 0
-                           : AreEyesOpen()                ? std::size(kEyeBones)
-                                                          : kWithoutUpperLids;
-  m_Rig->MergeFace(*m_pHeadInstance, lod, std::span(kEyeBones, keptCount));
-}
-
 // Before physics
 
 void GrannyEntity::PreThinkFunction()
@@ -180,12 +133,6 @@ void GrannyEntity::UpdateAnimatedBody()
     SetDirection(m_Aim.direction);
   if (m_Turn.isTurning && !IsEnemyInCover() && !m_Playback.IsAnyOneShotPlaying())
     UpdateTurn();
-}
-
-void GrannyEntity::RaiseAnimationEvents()
-{
-  if (m_pBodyInstance)
-    GStateProcessInterval(*m_pBodyInstance, GStateInstanceTime(*m_pBodyInstance) - m_fTimeStep, m_fTimeStep);
 }
 
 // After physics
@@ -260,15 +207,6 @@ void GrannyEntity::UpdateMovement()
   UpdateMoveTypeState();
 }
 
-void GrannyEntity::UpdatePlaybacks()
-{
-  UpdateOneShotSlots();
-  UpdateNoBlendOneShot();
-  UpdateCreatedCutsceneNodes();
-  if (!m_Playback.IsAnyOneShotPlaying())
-    m_Motion.isBlended = true;
-}
-
 void GrannyEntity::UpdateFaceAndLayers()
 {
   if (m_IsSimple)
@@ -280,52 +218,4 @@ void GrannyEntity::UpdateFaceAndLayers()
     return;
   SetMoveSpeedParameters(0.0f);
   SetNodeParameter(GetState(BodyState::LocomotionParameters), kParameter_RunBlend, 0.0f);
-}
-
-// Paired animations
-
-void GrannyEntity::StartAnimationSync(GrannyEntity* partner, float offset, const VString& ownState,
-                                      const VString& partnerState, float strength)
-{
-  if (!partner)
-    return;
-  m_Sync.m_SyncLink.LinkTo(&partner->m_WeakRefs);
-  m_Sync.m_fSyncOffset = offset;
-  m_Sync.m_SyncState = ownState;
-  m_Sync.m_SyncPartnerState = partnerState;
-  m_Sync.m_fSyncStrength = strength;
-  m_Sync.m_SyncRequested = true;
-  m_Sync.m_SyncEstablished = false;
-}
-
-void GrannyEntity::StopAnimationSync()
-{
-  if (auto* partner = m_Sync.m_SyncLink.GetOwner<GrannyEntity>())
-    partner->m_fSpeedFactor = 1.0f;
-  m_fSpeedFactor = 1.0f;
-  m_Sync = {};
-  m_Sync.m_SyncEstablished = true;
-  m_RequestStamp = {};
-}
-
-// Synchronises the clips of both characters: the one that is ahead slows down by the factor by which the other speeds
-// up.
-void GrannyEntity::UpdateAnimationSync()
-{
-  constexpr float kLargestFactor = 2.0f;
-  auto* partner = m_Sync.m_SyncLink.GetOwner<GrannyEntity>();
-  if (!partner || !partner->IsInStateByPath(m_Sync.m_SyncPartnerState) || !IsInStateByPath(m_Sync.m_SyncState))
-  {
-    if (!partner || m_Sync.m_SyncEstablished)
-      StopAnimationSync();
-    return;
-  }
-  m_Sync.m_SyncEstablished = true;
-  const float lead = GetTimeSinceRequest() - partner->GetTimeSinceRequest() - m_Sync.m_fSyncOffset;
-  const float factor =
-      std::clamp(1.0f + m_Sync.m_fSyncStrength * std::abs(lead), 1.0f / kLargestFactor, kLargestFactor);
-  m_fSpeedFactor = lead > 0.0f ? 1.0f / factor : factor;
-  partner->m_fSpeedFactor = 1.0f / m_fSpeedFactor;
-  if (g_CharacterSwitches.showAnimSyncBars)
-    DrawSyncBars(*partner);
 }

@@ -6,12 +6,13 @@
 #include "Engine/Scene/Meshes/BoneProxy.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Messages.h"
-#include "Game/Animations/Character/CharacterRagdoll.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/LoadTask.h"
 #include "Game/App/GameModule.h"
 #include "Game/Effects/Components/VaelDecal.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/Entities/Physics/RigidBodyState.h"
 #include "Game/World/ObjectKinds.h"
 
 V_DEFINE_CLASS(GrannyEntity, VaelBaseEntity, GameModule);
@@ -19,11 +20,7 @@ V_REGISTER_VARIABLES(GrannyEntity, BuildVariableList, "Animated character");
 static const bool s_IsCharacterKindRegistered = RegisterObjectKind<GrannyEntity>(
     {.setActive = &GrannyEntity::SetLayerActive, .savingOrder = SavingOrder::Characters});
 
-GrannyEntity::GrannyEntity()
-    : m_Rig(std::make_unique<CharacterRig>(*this)),
-      m_Ragdoll(std::make_unique<CharacterRagdoll>())
-{}
-
+GrannyEntity::GrannyEntity() = default;
 GrannyEntity::~GrannyEntity() = default;
 
 void GrannyEntity::BuildVariableList(VARIABLE_LIST& list)
@@ -109,11 +106,40 @@ void GrannyEntity::BindBoneProxy(VSkeletalBoneProxyObject& proxy, int engineBone
   proxy.UpdateBoneBinding(position, rotation);
 }
 
-bool GrannyEntity::GetPoseBoneMatrix(int engineBone, hkvMat4& matrix) const
+// Visibility
+
+VampireVisionKind GrannyEntity::GetVampireVisionHighlight() const
 {
-  const std::vector<hkvMat4>& matrices = m_Rig->GetSkinningBuffer();
-  if (engineBone < 0 || engineBone >= std::ssize(matrices))
-    return false;
-  matrix = hkvMat4(GetRotationMatrix(), GetPosition()) * matrices[static_cast<size_t>(engineBone)];
-  return true;
+  const auto* enemy = VCast<Enemy>(this);
+  if (enemy && enemy->GetState() == kEnemyState_Deactivated)
+    return VampireVisionKind::None;
+  const bool isDead = enemy ? enemy->GetState() == kEnemyState_Dead : IsRagdollEnabled();
+  switch (m_VampireVisionHighlight)
+  {
+    case HighlightProperty::Automatic:
+      if (!enemy || enemy->IsUndead())
+        return enemy ? VampireVisionKind::Undead : VampireVisionKind::None;
+      [[fallthrough]];
+    case HighlightProperty::Human:
+      return isDead ? VampireVisionKind::DeadHuman : VampireVisionKind::LivingHuman;
+    case HighlightProperty::HumanAlive:
+      return VampireVisionKind::LivingHuman;
+    case HighlightProperty::HumanDead:
+      return VampireVisionKind::DeadHuman;
+    case HighlightProperty::Undead:
+      return VampireVisionKind::Undead;
+    case HighlightProperty::None:
+      break;
+  }
+  return VampireVisionKind::None;
+}
+
+void GrannyEntity::SetLayerActive(bool active)
+{
+  VaelBaseEntity::SetVisible(active);
+  SetRigidBodyEnabled(*this, active);
+  if (!active)
+    DetachCharacterController();
+  else if (!IsRagdollEnabled() && !m_UsePreviewPoseAsStaticPose)
+    AttachCharacterController();
 }

@@ -3,8 +3,8 @@
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
+#include "Game/Animations/Character/MovingCharacter.h"
 #include "Game/Animations/Character/StateMachines.h"
-#include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
@@ -31,7 +31,7 @@ float GetTurnAngle(const hkvVec3& from, const hkvVec3& to)
 
 // Speeds
 
-void GrannyEntity::MeasureMoveSpeeds()
+void MovingCharacter::MeasureMoveSpeeds()
 {
   const auto measure = [this](BodyState clip) {
     const auto* source = gstate::NodeCast<gstate::anim_source>(GetState(clip));
@@ -44,7 +44,7 @@ void GrannyEntity::MeasureMoveSpeeds()
   m_Speeds.m_MoveType3Speed = measure(BodyState::WalkRunCoverRight);
 }
 
-void GrannyEntity::SetLocomotionSpeeds(float sneakSlow, float sneakFast, float run)
+void MovingCharacter::SetLocomotionSpeeds(float sneakSlow, float sneakFast, float run)
 {
   const auto setSpeed = [this](BodyState clip, float speed) {
     if (auto* source = gstate::NodeCast<gstate::anim_source>(GetState(clip)))
@@ -56,14 +56,14 @@ void GrannyEntity::SetLocomotionSpeeds(float sneakSlow, float sneakFast, float r
   MeasureMoveSpeeds();
 }
 
-float GrannyEntity::GetWalkSpeed() const
+float MovingCharacter::GetWalkSpeed() const
 {
   if (m_MoveType == MOVE_SNEAK)
     return m_Speeds.m_SneakWalkSpeed;
   return m_MoveType == MOVE_COVER ? m_Speeds.m_MoveType3Speed : m_Speeds.m_WalkSpeed;
 }
 
-float GrannyEntity::GetRunSpeed() const
+float MovingCharacter::GetRunSpeed() const
 {
   if (m_MoveType == MOVE_SNEAK)
     return m_Speeds.m_SneakRunSpeed;
@@ -71,13 +71,13 @@ float GrannyEntity::GetRunSpeed() const
 }
 
 // Returns the relative speed at which the walking clip plays at its normal pace.
-float GrannyEntity::GetWalkShare() const
+float MovingCharacter::GetWalkShare() const
 {
   return GetWalkSpeed() / GetRunSpeed();
 }
 
 // Slows the walking clip down for lower speeds, and blends it with the running clip for higher speeds.
-void GrannyEntity::SetMoveSpeedParameters(float relativeSpeed)
+void MovingCharacter::SetMoveSpeedParameters(float relativeSpeed)
 {
   const float walkShare = GetWalkShare();
   const float walk = std::clamp(relativeSpeed / walkShare, 0.0f, 1.0f);
@@ -91,7 +91,7 @@ void GrannyEntity::SetMoveSpeedParameters(float relativeSpeed)
   SetNodeParameter(parameters, kParameter_Running, isRunning ? 1.0f : 0.0f);
 }
 
-float GrannyEntity::GetMoveSpeedParameter() const
+float MovingCharacter::GetMoveSpeedParameter() const
 {
   const gstate::Node* parameters = GetState(BodyState::WalkRunParameters);
   const float walkShare = GetWalkShare();
@@ -101,7 +101,7 @@ float GrannyEntity::GetMoveSpeedParameter() const
   return std::clamp(speed, 0.0f, 1.0f);
 }
 
-void GrannyEntity::SetRunBlend(bool running)
+void MovingCharacter::SetRunBlend(bool running)
 {
   m_Locomotion.isRunBlendOn = running;
   gstate::Node* parameters = GetState(BodyState::LocomotionParameters);
@@ -109,9 +109,33 @@ void GrannyEntity::SetRunBlend(bool running)
   SetNodeParameter(parameters, kParameter_RunBlend, std::clamp(blend, 0.0f, 1.0f));
 }
 
+// Stance
+
+bool MovingCharacter::IsSneaking() const
+{
+  if (IsInEnemyCover())
+    return m_Cover.size == CoverSize::Small && !IsAnyActive(BodyState::CoverSmallIdleStand);
+  return IsActiveElement(GetState(BodyState::StandSneak));
+}
+
+// False while the character crouches down or stands up. IsSneaking is false then, too.
+bool MovingCharacter::IsStanding() const
+{
+  if (IsInEnemyCover())
+    return m_Cover.size != CoverSize::Small || IsStateCurrent(GetState(BodyState::CoverSmallIdleStand));
+  const gstate::Node* sneak = GetState(BodyState::StandSneak);
+  const gstate::state_machine* machine = GetOwningMachine(sneak);
+  return machine && !machine->GetRunningTransition() && !IsActiveElement(sneak);
+}
+
+bool MovingCharacter::IsInEnemyCover() const
+{
+  return IsStateCurrent(GetState(BodyState::EnemyCover));
+}
+
 // Movement input
 
-void GrannyEntity::Move(float x, float y)
+void MovingCharacter::Move(float x, float y)
 {
   m_Locomotion.hasMovedThisFrame = true;
   const hkvVec3 input(x, y, 0.0f);
@@ -135,7 +159,7 @@ void GrannyEntity::Move(float x, float y)
     MoveForward(x, y);
 }
 
-void GrannyEntity::MoveWhileAiming(float x, float y)
+void MovingCharacter::MoveWhileAiming(float x, float y)
 {
   m_Turn.isTurning = false;
   if (m_MoveType == MOVE_NORMAL || m_MoveType == MOVE_HUMAN)
@@ -155,7 +179,7 @@ void GrannyEntity::MoveWhileAiming(float x, float y)
 }
 
 // Moves forwards. If the direction leads backwards, the character first turns on the spot.
-void GrannyEntity::MoveForward(float x, float y)
+void MovingCharacter::MoveForward(float x, float y)
 {
   const float angle = std::abs(GetYawBetween(GetDirection(), m_Locomotion.desiredDirection));
   if (angle > kHalfTurnAngle && !m_Turn.isTurning)
@@ -173,7 +197,7 @@ void GrannyEntity::MoveForward(float x, float y)
   DriveTowards(GetPosition() + m_Locomotion.facing * 100.0f, x, y);
 }
 
-void GrannyEntity::RotateFacing()
+void MovingCharacter::RotateFacing()
 {
   const float angle = GetYawBetween(m_Locomotion.facing, m_Locomotion.desiredDirection);
   const float size = std::abs(angle);
@@ -183,7 +207,7 @@ void GrannyEntity::RotateFacing()
 }
 
 // Moves the avatar, who always walks forwards and turns towards the input.
-void GrannyEntity::DriveByInput(float x, float y)
+void MovingCharacter::DriveByInput(float x, float y)
 {
   constexpr float kAcceleration = 6.0f;  // fraction of the speed difference, per second
   const hkvVec3 input(x, y, 0.0f);
@@ -199,7 +223,7 @@ void GrannyEntity::DriveByInput(float x, float y)
 
 // Returns the avatar's next direction. The faster he is, the faster he turns. Once he runs straight ahead, he follows
 // the input without delay.
-hkvVec3 GrannyEntity::SteerAvatar(const hkvVec3& input, float speed)
+hkvVec3 MovingCharacter::SteerAvatar(const hkvVec3& input, float speed)
 {
   constexpr float kFastSpeed = 0.7f;
   constexpr float kQuickTurnSpeed = 0.8f;
@@ -223,7 +247,7 @@ hkvVec3 GrannyEntity::SteerAvatar(const hkvVec3& input, float speed)
 }
 
 // Moves characters other than the avatar: they face a point and strafe along the input.
-void GrannyEntity::DriveTowards(const hkvVec3& lookPoint, float x, float y)
+void MovingCharacter::DriveTowards(const hkvVec3& lookPoint, float x, float y)
 {
   constexpr float kDifferenceLeft = 0.9f;  // fraction of the speed difference that is left after 1/60 s
   const hkvVec3 input(x, y, 0.0f);
@@ -242,7 +266,7 @@ void GrannyEntity::DriveTowards(const hkvVec3& lookPoint, float x, float y)
   m_Locomotion.input = input;
 }
 
-void GrannyEntity::ClimbSideMove(const hkvVec3& reference, float x, float y)
+void MovingCharacter::ClimbSideMove(const hkvVec3& reference, float x, float y)
 {
   if (m_MoveType != MOVE_CLIMB)
     return;
@@ -250,14 +274,14 @@ void GrannyEntity::ClimbSideMove(const hkvVec3& reference, float x, float y)
   GoToState(GetState(TurnSign(reference, {x, y, 0}) < 0 ? BodyState::WalkRunClimbRight : BodyState::WalkRunClimbLeft));
 }
 
-void GrannyEntity::LeaveSpecialMoveState()
+void MovingCharacter::LeaveSpecialMoveState()
 {
   GoToState(IsEnemyInCover() ? GetState(CoverState::Idle) : GetState(BodyState::Idle));
 }
 
 // Turning on the spot
 
-void GrannyEntity::TurnTowards(const hkvVec3& direction, bool precise)
+void MovingCharacter::TurnTowards(const hkvVec3& direction, bool precise)
 {
   if (IsEnemyInCover())
     return;
@@ -275,19 +299,19 @@ void GrannyEntity::TurnTowards(const hkvVec3& direction, bool precise)
                                  4.0f);
 }
 
-void GrannyEntity::StopTurning()
+void MovingCharacter::StopTurning()
 {
   if (m_Turn.isTurning)
     StopMoving();
   m_Turn.isFinished = true;
 }
 
-bool GrannyEntity::IsTurnClipActive() const
+bool MovingCharacter::IsTurnClipActive() const
 {
   return IsAnyActive(BodyState::TurnRight90, BodyState::TurnRight180, BodyState::TurnLeft90, BodyState::TurnLeft180);
 }
 
-void GrannyEntity::UpdateTurn()
+void MovingCharacter::UpdateTurn()
 {
   if (m_Turn.isFinished)
   {
@@ -305,7 +329,7 @@ void GrannyEntity::UpdateTurn()
     m_Turn.isFinished = true;
 }
 
-void GrannyEntity::PlayTurnClip(float angleToRight)
+void MovingCharacter::PlayTurnClip(float angleToRight)
 {
   const BodyState quarterTurn = angleToRight > 0.0f ? BodyState::TurnRight90 : BodyState::TurnLeft90;
   const BodyState halfTurn = angleToRight > 0.0f ? BodyState::TurnRight180 : BodyState::TurnLeft180;
@@ -314,7 +338,7 @@ void GrannyEntity::PlayTurnClip(float angleToRight)
 }
 
 // Leaves the clip and turns the last degrees without it.
-void GrannyEntity::CompletePreciseTurn()
+void MovingCharacter::CompletePreciseTurn()
 {
   constexpr float kRate = 60.0f;  // degrees per second
   StopMoving();
@@ -328,13 +352,13 @@ void GrannyEntity::CompletePreciseTurn()
 
 // The steerer
 
-bool GrannyEntity::IsSteererBusy() const
+bool MovingCharacter::IsSteererBusy() const
 {
   const VaelSteerer* steerer = GetSteerer(this);
   return steerer && steerer->IsBusy();
 }
 
-void GrannyEntity::StopSteerer()
+void MovingCharacter::StopSteerer()
 {
   VaelSteerer* steerer = GetSteerer(this);
   if (!steerer)

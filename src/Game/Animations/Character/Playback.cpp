@@ -1,9 +1,9 @@
 #include "Game/Animations/Character/Playback.h"
 
 #include "Game/Animations/Character/CharacterDebug.h"
+#include "Game/Animations/Character/MovingCharacter.h"
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
-#include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Sounds/AnimationNames.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -83,13 +83,13 @@ void ReserveRequestId(int requestId)
 // Finish notices
 
 template <typename Record>
-void GrannyEntity::NotifyOnce(Record& playback)
+void MovingCharacter::NotifyOnce(Record& playback)
 {
   if (!std::exchange(playback.isNotified, true))
     NotifyAnimationFinished(playback.name, playback.requestId);
 }
 
-void GrannyEntity::NotifyAnimationFinished(const VString& name, int requestId)
+void MovingCharacter::NotifyAnimationFinished(const VString& name, int requestId)
 {
   if (!m_pBodyInstance)
     return;
@@ -100,7 +100,7 @@ void GrannyEntity::NotifyAnimationFinished(const VString& name, int requestId)
 }
 
 // Notifies listeners of all playbacks that are cut off before their end.
-void GrannyEntity::FlushAnimationFinished(PlaybackState& playbacks)
+void MovingCharacter::FlushAnimationFinished(PlaybackState& playbacks)
 {
   for (OneShotSlot& slot : playbacks.slots)
   {
@@ -115,24 +115,24 @@ void GrannyEntity::FlushAnimationFinished(PlaybackState& playbacks)
 
 // One-shots in the two slots
 
-gstate::anim_source* GrannyEntity::GetSlotSource(int slot) const
+gstate::anim_source* MovingCharacter::GetSlotSource(int slot) const
 {
   return gstate::NodeCast<gstate::anim_source>(GetState(slot == 0 ? BodyState::Cutscene1 : BodyState::Cutscene2));
 }
 
-bool GrannyEntity::IsPlayingOneShot()
+bool MovingCharacter::IsPlayingOneShot()
 {
   m_Playback.isOneShotPlaying = IsAnyActive(BodyState::Cutscene1, BodyState::Cutscene2);
   return m_Playback.isOneShotPlaying;
 }
 
-bool GrannyEntity::IsPlayingOneShotNamed(const VString& name) const
+bool MovingCharacter::IsPlayingOneShotNamed(const VString& name) const
 {
   return (m_Playback.slots[0].name == name && IsAnyActive(BodyState::Cutscene1)) ||
          (m_Playback.slots[1].name == name && IsAnyActive(BodyState::Cutscene2));
 }
 
-int GrannyEntity::GetActiveOneShotSlot() const
+int MovingCharacter::GetActiveOneShotSlot() const
 {
   const gstate::Node* chosen = m_pBodyInstance ? GetChosenState(*GetRootStateMachine()) : nullptr;
   if (!chosen)
@@ -142,24 +142,24 @@ int GrannyEntity::GetActiveOneShotSlot() const
   return IsAnyActive(BodyState::Cutscene1) ? 0 : IsAnyActive(BodyState::Cutscene2) ? 1 : -1;
 }
 
-void GrannyEntity::SetPlaybackSpeed(gstate::anim_source& source, const AnimPlayRequest& request)
+void MovingCharacter::SetPlaybackSpeed(gstate::anim_source& source, const AnimPlayRequest& request)
 {
   source.SetSpeed(request.m_fSpeed != 0.0f ? request.m_fSpeed : 1.0f);
   SetNodePlaybackDuration(&source, request.m_fDuration);
 }
 
-int GrannyEntity::PlayAnimationByName(const VString& name, bool force)
+int MovingCharacter::PlayAnimationByName(const VString& name, bool force)
 {
   AnimPlayRequest request(name);
   request.m_NoBlend = true;
   return PlayAnimation(request, force);
 }
 
-int GrannyEntity::PlayAnimation(const AnimPlayRequest& request, bool force)
+int MovingCharacter::PlayAnimation(const AnimPlayRequest& request, bool force)
 {
   if ((IsRagdollEnabled() || !IsVisible()) && m_AnimSetId != AnimationSet::Avatar && !force)
     return 0;
-  const VString name = AdaptAnimationName(request.m_Name, this);
+  const VString name = AdaptAnimationName(request.m_Name, GetAnimationSet());
   const bool isAlternating = IsPlayingOneShot();
   const int index = isAlternating ? 1 - GetActiveOneShotSlot() : 0;
   const GrannyFileInfo* file = GrannyFileCache::GetFileInfo(name);
@@ -180,8 +180,8 @@ int GrannyEntity::PlayAnimation(const AnimPlayRequest& request, bool force)
   return requestId;
 }
 
-int GrannyEntity::LoadOneShotSlot(int index, const VString& name, const GrannyFileInfo& file,
-                                  const AnimPlayRequest& request)
+int MovingCharacter::LoadOneShotSlot(int index, const VString& name, const GrannyFileInfo& file,
+                                     const AnimPlayRequest& request)
 {
   gstate::anim_source& source = *GetSlotSource(index);
   source.BindAnimation(&file, 0);
@@ -198,7 +198,7 @@ int GrannyEntity::LoadOneShotSlot(int index, const VString& name, const GrannyFi
   return slot.requestId;
 }
 
-void GrannyEntity::EnterOneShotSlot(int index, const AnimPlayRequest& request, bool isAlternating)
+void MovingCharacter::EnterOneShotSlot(int index, const AnimPlayRequest& request, bool isAlternating)
 {
   const gstate::state_machine& root = *GetRootStateMachine();
   const SlotTransitions& names = kSlotTransitions[index];
@@ -228,13 +228,13 @@ void GrannyEntity::EnterOneShotSlot(int index, const AnimPlayRequest& request, b
 }
 
 // Keeps a one-shot in its last pose instead of returning to the normal state.
-void GrannyEntity::HoldOneShot(int index)
+void MovingCharacter::HoldOneShot(int index)
 {
   if (gstate::Transition* end = GetRootStateMachine()->FindTransitionByName(kSlotTransitions[index].atEnd))
     end->SetEnabled(false);
 }
 
-void GrannyEntity::UpdateOneShotSlots()
+void MovingCharacter::UpdateOneShotSlots()
 {
   if (!m_pBodyInstance)
     return;
@@ -253,7 +253,7 @@ void GrannyEntity::UpdateOneShotSlots()
   IsPlayingOneShot();
 }
 
-void GrannyEntity::EndOneShotSlot(int index)
+void MovingCharacter::EndOneShotSlot(int index)
 {
   OneShotSlot& slot = m_Playback.slots[static_cast<size_t>(index)];
   slot.wasActive = false;
@@ -265,26 +265,26 @@ void GrannyEntity::EndOneShotSlot(int index)
 
 // The no-blend one-shot
 
-gstate::anim_source* GrannyEntity::GetNoBlendSource() const
+gstate::anim_source* MovingCharacter::GetNoBlendSource() const
 {
   return gstate::NodeCast<gstate::anim_source>(GetState(BodyState::OneShotNoBlend));
 }
 
-int GrannyEntity::PlayOverlayAnimationByName(const VString& name)
+int MovingCharacter::PlayOverlayAnimationByName(const VString& name)
 {
   AnimPlayRequest request(name);
   request.m_NoBlend = true;
   return PlayOverlayAnimation(request);
 }
 
-int GrannyEntity::PlayOverlayAnimation(const AnimPlayRequest& request)
+int MovingCharacter::PlayOverlayAnimation(const AnimPlayRequest& request)
 {
   return IsRagdollEnabled() || !IsShownOrAvatar() ? 0 : StartNoBlendOneShot(request);
 }
 
-int GrannyEntity::StartNoBlendOneShot(const AnimPlayRequest& request)
+int MovingCharacter::StartNoBlendOneShot(const AnimPlayRequest& request)
 {
-  const VString name = AdaptAnimationName(request.m_Name, this);
+  const VString name = AdaptAnimationName(request.m_Name, GetAnimationSet());
   gstate::anim_source* source = GetNoBlendSource();
   if (!source || !source->BindAnimation(GrannyFileCache::GetFileInfo(name), 0))
     return 0;
@@ -309,7 +309,7 @@ int GrannyEntity::StartNoBlendOneShot(const AnimPlayRequest& request)
   return requestId;
 }
 
-void GrannyEntity::UpdateNoBlendOneShot()
+void MovingCharacter::UpdateNoBlendOneShot()
 {
   gstate::anim_source* source = GetNoBlendSource();
   const bool isPlaying = IsStateActive(source);
@@ -322,7 +322,7 @@ void GrannyEntity::UpdateNoBlendOneShot()
     source->UnbindAnimation();
 }
 
-void GrannyEntity::EndNoBlendOneShot()
+void MovingCharacter::EndNoBlendOneShot()
 {
   m_Playback.isNoBlendActive = false;
   NotifyOnce(m_Playback.noBlend);
@@ -330,7 +330,7 @@ void GrannyEntity::EndNoBlendOneShot()
 
 // Created nodes
 
-int GrannyEntity::CreateCutsceneNode(const AnimPlayRequest& request)
+int MovingCharacter::CreateCutsceneNode(const AnimPlayRequest& request)
 {
   auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody));
   if (!machine || IsRagdollEnabled() || !IsVisible())
@@ -338,7 +338,7 @@ int GrannyEntity::CreateCutsceneNode(const AnimPlayRequest& request)
   if (m_Playback.createdNodes.empty())
     m_Playback.returnsToRest = m_UpperBody.IsBoundForRest();
 
-  const VString name = AdaptAnimationName(request.m_Name, this);
+  const VString name = AdaptAnimationName(request.m_Name, GetAnimationSet());
   gstate::anim_source* node =
       AddCreatedNode(name, request.m_Loop, !request.m_NoBlend, request.m_fBlendInTime, request.m_fBlendOutTime);
   SetPlaybackSpeed(*node, request);
@@ -352,8 +352,8 @@ int GrannyEntity::CreateCutsceneNode(const AnimPlayRequest& request)
 
 // Adds a state to the upper-body machine, with transitions back to the other states and, if requested, one that enters
 // it. Returns null without such a machine.
-gstate::anim_source* GrannyEntity::AddCreatedNode(const VString& name, bool loops, bool hasEntry, float blendInTime,
-                                                  float blendOutTime)
+gstate::anim_source* MovingCharacter::AddCreatedNode(const VString& name, bool loops, bool hasEntry, float blendInTime,
+                                                     float blendOutTime)
 {
   auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody));
   if (!machine)
@@ -373,7 +373,7 @@ gstate::anim_source* GrannyEntity::AddCreatedNode(const VString& name, bool loop
   return node;
 }
 
-void GrannyEntity::UpdateCreatedCutsceneNodes()
+void MovingCharacter::UpdateCreatedCutsceneNodes()
 {
   std::vector<CreatedCutsceneNode>& records = m_Playback.createdNodes;
   for (size_t i = 0; i < records.size();)
@@ -395,14 +395,14 @@ void GrannyEntity::UpdateCreatedCutsceneNodes()
     ReturnToPrevious();
 }
 
-void GrannyEntity::ReturnToPrevious()
+void MovingCharacter::ReturnToPrevious()
 {
   if (auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody)))
     machine->StartNamedTransition("ReturnToPrevious");
   m_UpperBody.StartRaising();
 }
 
-bool GrannyEntity::IsPlaying(int requestId) const
+bool MovingCharacter::IsPlaying(int requestId) const
 {
   const auto isMeant = [&](const OneShotSlot& slot) { return slot.hasAnimation && slot.requestId == requestId; };
   return std::ranges::any_of(m_Playback.slots, isMeant) ||
@@ -410,10 +410,19 @@ bool GrannyEntity::IsPlaying(int requestId) const
          std::ranges::count(m_Playback.createdNodes, requestId, &CreatedCutsceneNode::requestId) > 0;
 }
 
+void MovingCharacter::UpdatePlaybacks()
+{
+  UpdateOneShotSlots();
+  UpdateNoBlendOneShot();
+  UpdateCreatedCutsceneNodes();
+  if (!m_Playback.IsAnyOneShotPlaying())
+    m_Motion.isBlended = true;
+}
+
 // Skipping
 
 // Returns the source that plays the request, or null when that playback has ended.
-gstate::anim_source* GrannyEntity::CutPlaybackShort(int requestId)
+gstate::anim_source* MovingCharacter::CutPlaybackShort(int requestId)
 {
   for (int index = 0; index < 2 && IsPlayingOneShot(); ++index)
   {
@@ -432,7 +441,7 @@ gstate::anim_source* GrannyEntity::CutPlaybackShort(int requestId)
   return created != m_Playback.createdNodes.end() ? created->node : nullptr;
 }
 
-bool GrannyEntity::UpdateCutsceneAnimation(int requestId)
+bool MovingCharacter::UpdateCutsceneAnimation(int requestId)
 {
   const gstate::anim_source* source = CutPlaybackShort(requestId);
   const float remaining = source ? source->GetDuration() - source->GetClock() : 0.0f;
@@ -443,7 +452,7 @@ bool GrannyEntity::UpdateCutsceneAnimation(int requestId)
 }
 
 // Advances the character by a whole frame of the given length, outside the regular passes.
-void GrannyEntity::AdvanceAtOnce(float seconds)
+void MovingCharacter::AdvanceAtOnce(float seconds)
 {
   m_fTimeStep = seconds;
   SampleAnimations(seconds);

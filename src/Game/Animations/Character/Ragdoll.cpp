@@ -7,7 +7,7 @@
 #include "Game/Animations/Character/CharacterRagdoll.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Character/PhysicalCharacter.h"
 
 #include <algorithm>
 
@@ -16,7 +16,7 @@ static constexpr float kRecoverySampleTime =
 
 // Switching
 
-void GrannyEntity::CreateRagdollMapping()
+void PhysicalCharacter::CreateRagdollMapping()
 {
   if (!m_Rig->IsModelReady() || !m_Ragdoll->CreateMapping(*m_Rig->GetModelInstance(), *this))
     return;
@@ -25,23 +25,13 @@ void GrannyEntity::CreateRagdollMapping()
   PlaceRagdollAtPose();
 }
 
-void GrannyEntity::PlaceRagdollAtPose()
+void PhysicalCharacter::PlaceRagdollAtPose()
 {
   if (m_Ragdoll->GetMapping() && m_Rig->HasPose())
     grp_setWorldPose(*m_Ragdoll->GetMapping(), m_Rig->GetWorldPose());
 }
 
-bool GrannyEntity::IsRagdollEnabled() const
-{
-  return m_Ragdoll->m_IsEnabled;
-}
-
-bool GrannyEntity::IsRagdollAsleep() const
-{
-  return IsRagdollEnabled() && m_Ragdoll->AreActorsAsleep();
-}
-
-void GrannyEntity::SetRagdollEnabled(bool enable)
+void PhysicalCharacter::SetRagdollEnabled(bool enable)
 {
   m_Ragdoll->m_IsArmed = false;
   if (enable)
@@ -50,7 +40,7 @@ void GrannyEntity::SetRagdollEnabled(bool enable)
   DisableRagdoll();
 }
 
-void GrannyEntity::EnableRagdoll()
+void PhysicalCharacter::EnableRagdoll()
 {
   CreateRagdollMapping();
   if (!IsRagdollEnabled())
@@ -63,12 +53,12 @@ void GrannyEntity::EnableRagdoll()
   m_Ragdoll->m_IsEnabled = true;
   m_Ragdoll->RestartSleepTest(GetPosition());
   // The state machines stop while the ragdoll is enabled, so no playback would reach its end.
-  FlushAnimationFinished(m_Playback);
+  OnRagdollEnabled();
 }
 
 // Moves the ragdoll away from walls. A clip may lean the trunk or the head into a wall, and the simulation would keep
 // them stuck there.
-void GrannyEntity::MoveRagdollIntoFreeSpace()
+void PhysicalCharacter::MoveRagdollIntoFreeSpace()
 {
   constexpr float kRadius = 12.0f;         // radius of the head, and half that of the trunk
   constexpr float kFloorClearance = 8.0f;  // keeps the sweep above the floor and low steps
@@ -101,7 +91,7 @@ void GrannyEntity::MoveRagdollIntoFreeSpace()
   m_Ragdoll->HideMove(offset);
 }
 
-void GrannyEntity::DisableRagdoll()
+void PhysicalCharacter::DisableRagdoll()
 {
   if (std::exchange(m_Ragdoll->m_IsEnabled, false))
   {
@@ -116,13 +106,13 @@ void GrannyEntity::DisableRagdoll()
   SetRagdollCollision(true);
 }
 
-void GrannyEntity::HitRagdollActor(const hkvVec3& impulse, const char* actorName)
+void PhysicalCharacter::HitRagdollActor(const hkvVec3& impulse, const char* actorName)
 {
   SetRagdollEnabled(true);
   AddForceToRagdollActor(actorName, impulse);
 }
 
-void GrannyEntity::ResetRagdoll()
+void PhysicalCharacter::ResetRagdoll()
 {
   if (!m_Ragdoll->GetMapping())
     return;
@@ -133,7 +123,7 @@ void GrannyEntity::ResetRagdoll()
 
 // Armed for collision
 
-void GrannyEntity::ActivateRagdollOnCollision()
+void PhysicalCharacter::ActivateRagdollOnCollision()
 {
   if (m_Ragdoll->m_IsArmed || !m_Rig->HasPose())
     return;
@@ -147,7 +137,7 @@ void GrannyEntity::ActivateRagdollOnCollision()
 }
 
 // Ignores contacts of the feet, which always touch the floor, and contacts with other characters.
-void GrannyEntity::OnRagdollContact(const vPhysXContactReport& report)
+void PhysicalCharacter::OnRagdollContact(const vPhysXContactReport& report)
 {
   const auto& [own, other] = report.partners;
   const auto isLimb = [this](const NxActor* actor) { return std::ranges::count(m_Ragdoll->GetActors(), actor) > 0; };
@@ -163,7 +153,7 @@ void GrannyEntity::OnRagdollContact(const vPhysXContactReport& report)
 
 // Every frame
 
-void GrannyEntity::UpdateRagdoll()
+void PhysicalCharacter::UpdateRagdoll()
 {
   CharacterRagdoll& ragdoll = *m_Ragdoll;
   if (!m_Rig->HasPose() || !ragdoll.GetMapping() || IsRagdollAsleep())
@@ -186,7 +176,7 @@ void GrannyEntity::UpdateRagdoll()
 
 // The entity moves to the hips first, because the pose is relative to it. Skinning is updated here, because it stops
 // once the ragdoll sleeps.
-void GrannyEntity::FollowRagdoll()
+void PhysicalCharacter::FollowRagdoll()
 {
   const hkvVec3 hips = m_Ragdoll->GetActors().front()->GetGlobalPosition();
   if (!hips.IsValid())
@@ -201,7 +191,7 @@ void GrannyEntity::FollowRagdoll()
   UpdateSkinning();
 }
 
-void GrannyEntity::MoveRagdoll(const hkvVec3& offset)
+void PhysicalCharacter::MoveRagdoll(const hkvVec3& offset)
 {
   if (m_Ragdoll->GetActors().empty())  // the ragdoll file is damaged
     return PlaceBody(GetPosition() + offset);
@@ -215,7 +205,7 @@ void GrannyEntity::MoveRagdoll(const hkvVec3& offset)
   FollowRagdoll();
 }
 
-void GrannyEntity::RestoreSavedRagdoll()
+void PhysicalCharacter::RestoreSavedRagdoll()
 {
   CharacterRagdoll& ragdoll = *m_Ragdoll;
   if (ragdoll.m_RagdollRestoreFrames < 0 || --ragdoll.m_RagdollRestoreFrames > 0)
@@ -238,13 +228,13 @@ void GrannyEntity::RestoreSavedRagdoll()
 
 // All actors
 
-void GrannyEntity::MakeRagdollKinematic()
+void PhysicalCharacter::MakeRagdollKinematic()
 {
   for (NxActor* actor : m_Ragdoll->GetActors())
     actor->RaiseBodyFlag(NX_BF_KINEMATIC);
 }
 
-void GrannyEntity::MakeRagdollDynamic()
+void PhysicalCharacter::MakeRagdollDynamic()
 {
   for (NxActor* actor : m_Ragdoll->GetActors())
   {
@@ -254,50 +244,50 @@ void GrannyEntity::MakeRagdollDynamic()
   EnableRagdollGravity();
 }
 
-void GrannyEntity::DisableRagdollGravity()
+void PhysicalCharacter::DisableRagdollGravity()
 {
   for (NxActor* actor : m_Ragdoll->GetActors())
     actor->RaiseBodyFlag(NX_BF_DISABLE_GRAVITY);
 }
 
-void GrannyEntity::EnableRagdollGravity()
+void PhysicalCharacter::EnableRagdollGravity()
 {
   for (NxActor* actor : m_Ragdoll->GetActors())
     actor->ClearBodyFlag(NX_BF_DISABLE_GRAVITY);
 }
 
-void GrannyEntity::SetRagdollActorsGroup(int group)
+void PhysicalCharacter::SetRagdollActorsGroup(int group)
 {
   for (NxActor* actor : m_Ragdoll->GetActors())
     actor->SetGroup(group);
 }
 
-void GrannyEntity::SetRagdollCollision(bool on)
+void PhysicalCharacter::SetRagdollCollision(bool on)
 {
   SetRagdollActorsGroup(on ? GetRagdollCollisionGroup() : kCollisionGroup_None);
 }
 
 // Single actors
 
-void GrannyEntity::SetRagdollActorCollision(const char* actorName, bool on)
+void PhysicalCharacter::SetRagdollActorCollision(const char* actorName, bool on)
 {
   if (NxActor* actor = m_Ragdoll->FindActor(actorName))
     actor->SetGroup(on ? GetRagdollCollisionGroup() : kCollisionGroup_None);
 }
 
-void GrannyEntity::GetRagdollActorPosition(const char* actorName, hkvVec3& position) const
+void PhysicalCharacter::GetRagdollActorPosition(const char* actorName, hkvVec3& position) const
 {
   if (const NxActor* actor = m_Ragdoll->FindActor(actorName))
     position = actor->GetGlobalPosition();
 }
 
-hkvVec3 GrannyEntity::GetRagdollSpineVelocity() const
+hkvVec3 PhysicalCharacter::GetRagdollSpineVelocity() const
 {
   const NxActor* spine = m_Ragdoll->FindActor(GetBoneName(BONE_SPINE2));
   return spine ? spine->GetLinearVelocity() : hkvVec3();
 }
 
-void GrannyEntity::MoveRagdollActor(const char* actorName, const hkvVec3& position)
+void PhysicalCharacter::MoveRagdollActor(const char* actorName, const hkvVec3& position)
 {
   NxActor* actor = m_Ragdoll->FindActor(actorName);
   if (!actor)
@@ -307,7 +297,7 @@ void GrannyEntity::MoveRagdollActor(const char* actorName, const hkvVec3& positi
     actor->MoveGlobalPosition(position);
 }
 
-void GrannyEntity::ReleaseRagdollActor(const char* actorName)
+void PhysicalCharacter::ReleaseRagdollActor(const char* actorName)
 {
   NxActor* actor = m_Ragdoll->FindActor(actorName);
   if (!actor)
@@ -316,19 +306,19 @@ void GrannyEntity::ReleaseRagdollActor(const char* actorName)
   actor->WakeUp();
 }
 
-void GrannyEntity::AddForceToRagdollActor(const char* actorName, const hkvVec3& impulse)
+void PhysicalCharacter::AddForceToRagdollActor(const char* actorName, const hkvVec3& impulse)
 {
   if (NxActor* actor = m_Ragdoll->FindActor(actorName))
     actor->AddForce(impulse, NX_IMPULSE);
 }
 
-void GrannyEntity::AccelerateRagdollActor(const char* actorName, const hkvVec3& velocityChange)
+void PhysicalCharacter::AccelerateRagdollActor(const char* actorName, const hkvVec3& velocityChange)
 {
   if (NxActor* actor = m_Ragdoll->FindActor(actorName))
     actor->AddForce(velocityChange, NX_VELOCITY_CHANGE);
 }
 
-void GrannyEntity::SetRagdollActorVelocity(const char* actorName, const hkvVec3& velocity)
+void PhysicalCharacter::SetRagdollActorVelocity(const char* actorName, const hkvVec3& velocity)
 {
   NxActor* actor = m_Ragdoll->FindActor(actorName);
   if (!actor)
@@ -338,7 +328,7 @@ void GrannyEntity::SetRagdollActorVelocity(const char* actorName, const hkvVec3&
   actor->SetAngularVelocity({});
 }
 
-void GrannyEntity::PushRagdollHips(const hkvVec3& offset)
+void PhysicalCharacter::PushRagdollHips(const hkvVec3& offset)
 {
   NxActor* hips = m_Ragdoll->FindActor(GetBoneName(BONE_HIPS));
   if (!hips)
@@ -348,7 +338,7 @@ void GrannyEntity::PushRagdollHips(const hkvVec3& offset)
   hips->MoveGlobalPosition(hips->GetGlobalPosition() + offset);
 }
 
-void GrannyEntity::RotateRagdollHips(const hkvVec3& radians)
+void PhysicalCharacter::RotateRagdollHips(const hkvVec3& radians)
 {
   NxActor* hips = m_Ragdoll->FindActor(GetBoneName(BONE_HIPS));
   if (!hips)

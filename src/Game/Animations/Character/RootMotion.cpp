@@ -6,13 +6,14 @@
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/Directions.h"
+#include "Game/Animations/Character/MovingCharacter.h"
 #include "Game/Animations/Character/StateMachines.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Files/GrannyFileCache.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 
 #include <algorithm>
 
-// From the state machine
+// Reading the root motion of states
 
 // Converts the motion to a translation in entity space and a rotation as yaw, pitch and roll in degrees. Writes nothing
 // when the motion contains a NaN.
@@ -25,20 +26,31 @@ static void ConvertRootMotion(const GrannyRootMotion& motion, const GrannyModel*
   rotation = hkvVec3(motion.rotation.z, motion.rotation.y, motion.rotation.x) * kDegreesPerRadian;
 }
 
-void GrannyEntity::GetNodeRootMotion(const gstate::Node* node, hkvVec3& translation, hkvVec3& rotation) const
+void MovingCharacter::GetNodeRootMotion(const gstate::Node* node, hkvVec3& translation, hkvVec3& rotation) const
 {
   if (const auto* source = gstate::NodeCast<gstate::anim_source>(node))
     ConvertRootMotion(source->GetAccumulatedMotion(), m_Rig->GetModel(), translation, rotation);
 }
 
-void GrannyEntity::GetNodeRootMotionOverRange(const gstate::Node* node, hkvVec3& translation, hkvVec3& rotation,
-                                              float time, float delta) const
+void MovingCharacter::GetNodeRootMotionOverRange(const gstate::Node* node, hkvVec3& translation, hkvVec3& rotation,
+                                                 float time, float delta) const
 {
   if (node)
     ConvertRootMotion(node->GetRootMotion(time, delta, m_Motion.isBlended), m_Rig->GetModel(), translation, rotation);
 }
 
-void GrannyEntity::ExtractRootMotion()
+void MovingCharacter::GetAnimationDisplacement(const char* name, hkvVec3& translation, hkvVec3& direction) const
+{
+  gstate::anim_source source;
+  if (!m_pBodyInstance || !source.BindAnimation(GrannyFileCache::GetFileInfo(name), 0))
+    return;
+  hkvVec3 rotation;
+  GetNodeRootMotion(&source, translation, rotation);
+  translation = -translation;
+  direction = EulerToDirection(rotation.x, rotation.y, rotation.z);
+}
+
+void MovingCharacter::ExtractRootMotion()
 {
   m_Motion.translation = m_Motion.rotation = hkvVec3();
   GetNodeRootMotionOverRange(GetRootStateMachine(), m_Motion.translation, m_Motion.rotation, m_fStateMachineTime,
@@ -84,7 +96,7 @@ static hkvVec3 MeasureSlope(const hkvVec3& position, const hkvVec3& direction)
 }
 
 // Tilts the motion of this frame to follow the ground, because the clips are made for level ground.
-void GrannyEntity::FollowGroundSlope()
+void MovingCharacter::FollowGroundSlope()
 {
   constexpr float kSmoothing = 40.0f;  // per second
   constexpr float kGravity = 980.0f;
@@ -102,9 +114,9 @@ void GrannyEntity::FollowGroundSlope()
     m_Controller->SetGravityVelocity({0.0f, 0.0f, 0.5f * kGravity * m_fTimeStep});
 }
 
-// To the entity
+// Applying it to the entity
 
-void GrannyEntity::ApplyRootMotion()
+void MovingCharacter::ApplyRootMotion()
 {
   if (m_Controller)
     m_Controller->m_SettlesOnGround = !m_Playback.IsAnyOneShotPlaying() && m_MoveType != MOVE_CLIMB;
@@ -123,7 +135,7 @@ static hkvVec3 ProjectMotion(const hkvVec3& motion, const hkvVec3& direction)
   return projected;
 }
 
-void GrannyEntity::ApplyRootMotionTranslation()
+void MovingCharacter::ApplyRootMotionTranslation()
 {
   if (SlideStep() || m_Capsules.m_CapsuleSettleFrames >= 0 || m_NeverChangePosition)
     return;
@@ -141,7 +153,7 @@ void GrannyEntity::ApplyRootMotionTranslation()
     IncPosition(motion);
 }
 
-void GrannyEntity::ApplyRootMotionRotation()
+void MovingCharacter::ApplyRootMotionRotation()
 {
   const hkvVec3 rotation = m_IsSimple ? m_Motion.rotation : hkvVec3(m_Motion.rotation.x, 0.0f, 0.0f);
   if (!m_NeverChangePosition && rotation != hkvVec3())
@@ -150,7 +162,7 @@ void GrannyEntity::ApplyRootMotionRotation()
 
 // Slides
 
-void GrannyEntity::SetDesiredMovement(const hkvVec3& targetPosition, const hkvVec3& targetDirection, float duration)
+void MovingCharacter::SetDesiredMovement(const hkvVec3& targetPosition, const hkvVec3& targetDirection, float duration)
 {
   if (m_IsSimple)
     return;
@@ -162,14 +174,14 @@ void GrannyEntity::SetDesiredMovement(const hkvVec3& targetPosition, const hkvVe
   m_Slide = {duration, duration, targetPosition, hasDirection ? Flatten(targetDirection) : GetDirection()};
 }
 
-void GrannyEntity::StandStill()
+void MovingCharacter::StandStill()
 {
   if (m_bInitialised && !m_IsSimple)
     RequestChangeTo(GetState(BodyState::StandStill));
 }
 
 // Moves by the elapsed fraction of the remaining time, so that the last step arrives exactly.
-bool GrannyEntity::SlideStep()
+bool MovingCharacter::SlideStep()
 {
   if (m_Slide.remaining <= 0.0f)
     return false;
@@ -180,9 +192,53 @@ bool GrannyEntity::SlideStep()
   return true;
 }
 
+// Teleporting
+
+// Also finds the ground below a point of the navigation mesh, which lies a little above the ground.
+void MovingCharacter::TeleportTo(const hkvVec3& position, bool resetToIdle, bool snapToGround)
+{
+  constexpr hkvVec3 kSearchHeight(0.0f, 0.0f, 100.0f);
+  constexpr float kLongestStep = 30.0f;
+  if (!position.IsValid())
+    return;
+  if (!m_Controller)
+    return SetPosition(position);
+  StopPhysicsMotion();
+  hkvVec3 ground;
+  const NavMeshContainer* mesh = GetSceneNavMesh();
+  const hkvVec3 lowest = mesh ? mesh->GetFloorBelow(position) : position;
+  const hkvVec3 start = position + kSearchHeight;
+  const bool hasGround = snapToGround && !FindGroundBelow(start, ground, lowest - start);
+  const hkvVec3 place = hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position;
+  if (IsRagdollEnabled())
+    return MoveRagdoll(place + hkvVec3(0.0f, 0.0f, hasGround ? GetHipHeight() : 0.0f) - GetPosition());
+
+  // After a long step, the old ground heights would fold the legs or stretch them. A new capsule at the same place
+  // keeps the stance.
+  const bool isFar = place.GetDistanceTo(GetPosition()) > kLongestStep;
+  PlaceBody(place);
+  if (isFar)
+    ResetAfterTeleport();
+  else
+    ResetFootStepTargets();
+  if (!resetToIdle)
+    return;
+  if (gstate::Node* idle = FindState("Idle"))
+    GetRootStateMachine()->Force(idle);
+  SetMoveSpeedParameters(0.0f);
+}
+
+// Returns the height of a ragdoll's hips above the ground. The position of a ragdoll is that of its hips.
+float MovingCharacter::GetHipHeight() const
+{
+  constexpr hkvVec3 kAbove(0.0f, 0.0f, 50.0f), kDown(0.0f, 0.0f, -200.0f);
+  hkvVec3 ground;
+  return FindGroundBelow(GetPosition() + kAbove, ground, kDown) ? 0.0f : std::max(GetPosition().z - ground.z, 0.0f);
+}
+
 // Alignment of one-shots
 
-void GrannyEntity::SetupAlignment(int slot, const AnimPlayRequest& request)
+void MovingCharacter::SetupAlignment(int slot, const AnimPlayRequest& request)
 {
   if (OneShotAlignment& other = m_Playback.slots[static_cast<size_t>(1 - slot)].alignment; other.duration > 0.0f)
   {
@@ -200,7 +256,7 @@ void GrannyEntity::SetupAlignment(int slot, const AnimPlayRequest& request)
         std::min(GetSlotSource(slot)->GetDuration(), std::max(request.m_fAlignTime, request.m_fTurnAlignTime));
 }
 
-void GrannyEntity::UpdateAlignment()
+void MovingCharacter::UpdateAlignment()
 {
   const int slot = GetActiveOneShotSlot();
   if (slot < 0)
@@ -222,7 +278,7 @@ void GrannyEntity::UpdateAlignment()
 }
 
 // Moves the character towards the place where it would be if it had started the clip at the target.
-void GrannyEntity::StepAlignment(OneShotAlignment& alignment)
+void MovingCharacter::StepAlignment(OneShotAlignment& alignment)
 {
   if (!alignment.IsRunning())
     return;

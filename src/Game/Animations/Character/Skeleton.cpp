@@ -1,45 +1,44 @@
 #include "Engine/Scene/Meshes/Skeleton.h"
 
 #include "Engine/Scene/Meshes/Mesh.h"
-#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Character/PosedCharacter.h"
 
-const VisSkeleton_cl* GrannyEntity::GetEngineSkeleton() const
+const VisSkeleton_cl* PosedCharacter::GetEngineSkeleton() const
 {
   return GetMesh() ? GetMesh()->GetSkeleton() : nullptr;
 }
 
 // Bones
 
-void GrannyEntity::ResolveBoneMaps()
+void PosedCharacter::ResolveBoneMaps()
 {
   m_Rig->ResolveBoneMaps(GetEngineSkeleton());
 }
 
-int GrannyEntity::GetGrannyBone(BoneIndices bone) const
+int PosedCharacter::GetGrannyBone(BoneIndices bone) const
 {
   return m_Rig->GetGrannyBone(bone);
 }
 
-int GrannyEntity::GetEngineBone(BoneIndices bone) const
+int PosedCharacter::GetEngineBone(BoneIndices bone) const
 {
   return m_Rig->GetEngineBone(bone);
 }
 
-int GrannyEntity::FindGrannyBone(std::string_view name) const
+int PosedCharacter::FindGrannyBone(std::string_view name) const
 {
   return m_Rig->FindBone(name);
 }
 
-bool GrannyEntity::HasBone(std::string_view name) const
+bool PosedCharacter::HasBone(std::string_view name) const
 {
   const VisSkeleton_cl* skeleton = m_DetailMesh ? m_DetailMesh->GetSkeleton() : nullptr;
   return IsAvatar() || (skeleton && skeleton->GetBoneIndexByName(name) >= 0);
 }
 
-bool GrannyEntity::GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& rotation) const
+bool PosedCharacter::GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& rotation) const
 {
   const VProfilingScope profiling(g_CharacterProfiling.boneQueries);
   const GrannyMatrix4* matrix = m_Rig->GetBoneMatrix(bone);
@@ -50,7 +49,7 @@ bool GrannyEntity::GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& ro
   return true;
 }
 
-bool GrannyEntity::GetBoneWorldPose(int bone, hkvVec3& position, hkvQuat& rotation) const
+bool PosedCharacter::GetBoneWorldPose(int bone, hkvVec3& position, hkvQuat& rotation) const
 {
   hkvMat3 axes;
   if (!GetBoneWorldPosition(bone, position, axes))
@@ -59,13 +58,13 @@ bool GrannyEntity::GetBoneWorldPose(int bone, hkvVec3& position, hkvQuat& rotati
   return true;
 }
 
-hkvVec3 GrannyEntity::GetBonePosition(BoneIndices bone) const
+hkvVec3 PosedCharacter::GetBonePosition(BoneIndices bone) const
 {
   const GrannyMatrix4* matrix = m_Rig->GetBoneMatrix(GetGrannyBone(bone));
   return matrix ? matrix->GetTranslation() : GetPosition();
 }
 
-void GrannyEntity::OnTransformChanged()
+void PosedCharacter::OnTransformChanged()
 {
   VaelBaseEntity::OnTransformChanged();
   m_Rig->InvalidateWorldPose();
@@ -74,13 +73,13 @@ void GrannyEntity::OnTransformChanged()
 
 // Skinning
 
-void GrannyEntity::ApplyPoseToSkeleton()
+void PosedCharacter::ApplyPoseToSkeleton()
 {
   if (m_Rig->HasPose() && !IsRagdollAsleep())
     UpdateSkinning();
 }
 
-void GrannyEntity::UpdateSkinning()
+void PosedCharacter::UpdateSkinning()
 {
   const VProfilingScope profiling(g_CharacterProfiling.skeleton);
   m_Rig->BuildSkinningMatrices();
@@ -90,7 +89,7 @@ void GrannyEntity::UpdateSkinning()
 }
 
 // Updates the bounding box of unseen characters, too. Otherwise they could never walk back into view.
-void GrannyEntity::UpdateVisibilityBounds()
+void PosedCharacter::UpdateVisibilityBounds()
 {
   const std::optional<hkvAlignedBBox>& bones = m_Rig->GetBoneBounds();
   SetVisibilityBoundingBox(bones ? bones->GetTransformed(GetWorldTransform()) : hkvAlignedBBox());
@@ -98,7 +97,7 @@ void GrannyEntity::UpdateVisibilityBounds()
 
 // Enables skinning. The engine owns the texture, and fills it from GetSkinningMatrices in every frame that draws the
 // character.
-void GrannyEntity::EnableSkinningTexture()
+void PosedCharacter::EnableSkinningTexture()
 {
   if (const VisSkeleton_cl* skeleton = GetEngineSkeleton())
     m_Rig->EnableSkinning(*skeleton);
@@ -106,17 +105,17 @@ void GrannyEntity::EnableSkinningTexture()
     m_Rig->DisableSkinning();
 }
 
-void GrannyEntity::ReleaseSkinningTexture()
+void PosedCharacter::ReleaseSkinningTexture()
 {
   m_Rig->DisableSkinning();
 }
 
-bool GrannyEntity::HasBonesInWorld() const
+bool PosedCharacter::HasBonesInWorld() const
 {
   return !m_Rig->GetSkinningBuffer().empty();
 }
 
-bool GrannyEntity::GetSkinningMatrices(std::vector<hkvMat4>& matrices) const
+bool PosedCharacter::GetSkinningMatrices(std::vector<hkvMat4>& matrices) const
 {
   if (!HasBonesInWorld())
     return false;
@@ -127,9 +126,18 @@ bool GrannyEntity::GetSkinningMatrices(std::vector<hkvMat4>& matrices) const
   return true;
 }
 
+bool PosedCharacter::GetPoseBoneMatrix(int engineBone, hkvMat4& matrix) const
+{
+  const std::vector<hkvMat4>& matrices = m_Rig->GetSkinningBuffer();
+  if (engineBone < 0 || engineBone >= std::ssize(matrices))
+    return false;
+  matrix = hkvMat4(GetRotationMatrix(), GetPosition()) * matrices[static_cast<size_t>(engineBone)];
+  return true;
+}
+
 // Meshes
 
-void GrannyEntity::SetMesh(VDynamicMesh* mesh)
+void PosedCharacter::SetMesh(VDynamicMesh* mesh)
 {
   if (!mesh || mesh == GetMesh())
     return;
@@ -138,7 +146,7 @@ void GrannyEntity::SetMesh(VDynamicMesh* mesh)
 }
 
 // Bone proxies need no update, because they look up their bone by name in every frame.
-void GrannyEntity::ChangeMesh(VDynamicMesh* mesh)
+void PosedCharacter::ChangeMesh(VDynamicMesh* mesh)
 {
   if (!mesh || mesh == GetMesh())
     return;
@@ -147,33 +155,7 @@ void GrannyEntity::ChangeMesh(VDynamicMesh* mesh)
   ApplyPoseToSkeleton();
 }
 
-VDynamicMesh* GrannyEntity::GetRenderMesh() const
+VDynamicMesh* PosedCharacter::GetRenderMesh() const
 {
   return m_IsSimple ? GetMesh() : m_DetailMesh.Get();
-}
-
-VampireVisionKind GrannyEntity::GetVampireVisionHighlight() const
-{
-  const auto* enemy = VCast<Enemy>(this);
-  if (enemy && enemy->GetState() == kEnemyState_Deactivated)
-    return VampireVisionKind::None;
-  const bool isDead = enemy ? enemy->GetState() == kEnemyState_Dead : IsRagdollEnabled();
-  switch (m_VampireVisionHighlight)
-  {
-    case HighlightProperty::Automatic:
-      if (!enemy || enemy->IsUndead())
-        return enemy ? VampireVisionKind::Undead : VampireVisionKind::None;
-      [[fallthrough]];
-    case HighlightProperty::Human:
-      return isDead ? VampireVisionKind::DeadHuman : VampireVisionKind::LivingHuman;
-    case HighlightProperty::HumanAlive:
-      return VampireVisionKind::LivingHuman;
-    case HighlightProperty::HumanDead:
-      return VampireVisionKind::DeadHuman;
-    case HighlightProperty::Undead:
-      return VampireVisionKind::Undead;
-    case HighlightProperty::None:
-      break;
-  }
-  return VampireVisionKind::None;
 }

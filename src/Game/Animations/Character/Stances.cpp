@@ -1,39 +1,10 @@
+#include "Game/Animations/Character/ActingCharacter.h"
 #include "Game/Animations/Character/StateMachines.h"
-#include "Game/Animations/GrannyEntity.h"
-
-// Crouching
-
-bool GrannyEntity::IsSneaking() const
-{
-  if (IsInEnemyCover())
-    return m_Cover.size == CoverSize::Small && !IsAnyActive(BodyState::CoverSmallIdleStand);
-  return IsActiveElement(GetState(BodyState::StandSneak));
-}
-
-// False while the character crouches down or stands up. IsSneaking is false then, too.
-bool GrannyEntity::IsStanding() const
-{
-  if (IsInEnemyCover())
-    return m_Cover.size != CoverSize::Small || IsStateCurrent(GetState(BodyState::CoverSmallIdleStand));
-  const gstate::Node* sneak = GetState(BodyState::StandSneak);
-  const gstate::state_machine* machine = GetOwningMachine(sneak);
-  return machine && !machine->GetRunningTransition() && !IsActiveElement(sneak);
-}
 
 // The cover of guards
 
-void GrannyEntity::ResolveCoverStates(bool isBig)
-{
-  m_CoverStateTable.Fill([&](CoverState state) { return FindState(GetStatePath(state, isBig)); });
-}
-
-bool GrannyEntity::IsInEnemyCover() const
-{
-  return IsStateCurrent(GetState(BodyState::EnemyCover));
-}
-
-void GrannyEntity::EnterCover(const hkvVec3& position, const hkvVec3& direction, const hkvVec2& sideReference,
-                              CoverSize size)
+void ActingCharacter::EnterCover(const hkvVec3& position, const hkvVec3& direction, const hkvVec2& sideReference,
+                                 CoverSize size)
 {
   constexpr float kSlideTime = 0.25f;  // seconds
   if (!IsEnemy())
@@ -51,7 +22,7 @@ void GrannyEntity::EnterCover(const hkvVec3& position, const hkvVec3& direction,
 }
 
 // Also has an effect while the character is still entering the cover.
-void GrannyEntity::LeaveCover()
+void ActingCharacter::LeaveCover()
 {
   if (!IsEnemy() || !IsAnyActive(BodyState::EnemyCover))
     return;
@@ -59,13 +30,13 @@ void GrannyEntity::LeaveCover()
   SetMoveType(MOVE_NORMAL);
 }
 
-bool GrannyEntity::IsCoverLeanOutActive() const
+bool ActingCharacter::IsCoverLeanOutActive() const
 {
   return IsStateCurrent(GetState(CoverState::IdleLeft)) || IsStateCurrent(GetState(CoverState::IdleRight)) ||
          IsStateCurrent(GetState(CoverState::ShootLeft)) || IsStateCurrent(GetState(CoverState::ShootRight));
 }
 
-bool GrannyEntity::IsCoverLeanInActive() const
+bool ActingCharacter::IsCoverLeanInActive() const
 {
   if (IsAnyActive(CoverState::IdleLeft, CoverState::IdleRight, CoverState::ShootLeft, CoverState::ShootRight,
                   CoverState::Out, CoverState::In))
@@ -73,7 +44,7 @@ bool GrannyEntity::IsCoverLeanInActive() const
   return IsStateCurrent(GetState(CoverState::Idle)) || IsAnyActive(CoverState::Reload);
 }
 
-bool GrannyEntity::StartCoverLeanIn()
+bool ActingCharacter::StartCoverLeanIn()
 {
   if (!IsEnemy())
     return false;
@@ -84,7 +55,7 @@ bool GrannyEntity::StartCoverLeanIn()
 }
 
 // Chooses the idle and shoot poses of the side first, because the lean ends in them.
-bool GrannyEntity::StartCoverLeanOut()
+bool ActingCharacter::StartCoverLeanOut()
 {
   if (!IsEnemy())
     return false;
@@ -97,26 +68,26 @@ bool GrannyEntity::StartCoverLeanOut()
   return GoToState(GetState(isLeft ? CoverState::OutLeft : CoverState::OutRight));
 }
 
-void GrannyEntity::RequestCoverThrow()
+void ActingCharacter::RequestCoverThrow()
 {
   StopMoving();
   GoToState(IsInEnemyCover() ? GetState(CoverState::ThrowGrenade) : GetState(BodyState::EnemyThrowGrenade));
 }
 
-bool GrannyEntity::IsThrowingGrenade() const
+bool ActingCharacter::IsThrowingGrenade() const
 {
   return IsAnyActive(BodyState::EnemyThrowGrenade, CoverState::ThrowGrenade);
 }
 
 // Idle poses of story characters
 
-void GrannyEntity::RequestDialogTransition(const char* name)
+void ActingCharacter::RequestDialogTransition(const char* name)
 {
   if (auto* dialog = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::Dialog)))
     dialog->StartNamedTransition(name);
 }
 
-void GrannyEntity::RequestStoryIdle(const char* transition)
+void ActingCharacter::RequestStoryIdle(const char* transition)
 {
   if (!IsAnyActive(BodyState::Dialog))
     GoToState(GetState(BodyState::DialogYvraIdleDefault));
@@ -124,27 +95,27 @@ void GrannyEntity::RequestStoryIdle(const char* transition)
   RequestDialogTransition(transition);
 }
 
-void GrannyEntity::IdleToDefault()
+void ActingCharacter::IdleToDefault()
 {
   RequestStoryIdle("ToDefault");
 }
 
-void GrannyEntity::IdleToIdle01()
+void ActingCharacter::IdleToIdle01()
 {
   RequestStoryIdle("ToIdle01");
 }
 
-void GrannyEntity::IdleToIdle02()
+void ActingCharacter::IdleToIdle02()
 {
   RequestStoryIdle("ToIdle02");
 }
 
-void GrannyEntity::IdleToWindow()
+void ActingCharacter::IdleToWindow()
 {
   RequestStoryIdle("ToWindow");
 }
 
-void GrannyEntity::IdleLean()
+void ActingCharacter::IdleLean()
 {
   if (!IsAnyActive(BodyState::DialogLeanWall))
   {
@@ -156,7 +127,7 @@ void GrannyEntity::IdleLean()
     RequestChangeTo(GetState(BodyState::WallFoldArmsOut));
 }
 
-void GrannyEntity::IdleLeanFoldArms()
+void ActingCharacter::IdleLeanFoldArms()
 {
   if (IsActiveElement(GetState(BodyState::WallFoldArmsLoop)))
     return;
@@ -165,7 +136,7 @@ void GrannyEntity::IdleLeanFoldArms()
     RequestChangeTo(GetState(BodyState::WallFoldArmsIn));
 }
 
-void GrannyEntity::IdleStand()
+void ActingCharacter::IdleStand()
 {
   if (IsAnyActive(BodyState::DialogStand))
     return;
@@ -173,7 +144,7 @@ void GrannyEntity::IdleStand()
   RequestDialogTransition("Stand");
 }
 
-void GrannyEntity::IdleDefault()
+void ActingCharacter::IdleDefault()
 {
   if (!IsAnyActive(BodyState::Dialog))
     return;

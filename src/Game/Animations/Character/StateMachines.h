@@ -2,7 +2,7 @@
 
 #include "Engine/Animation/StateMachine/Instance.h"
 
-// Helpers for the state machines, shared by the files of GrannyEntity.
+// Helpers for the state machines, shared by the files of GrannyEntity and its base classes.
 
 // Indices of parameters. The comments name the nodes that have them.
 enum CharacterParameter

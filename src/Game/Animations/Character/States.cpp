@@ -1,32 +1,37 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Game/Animations/Character/StateMachines.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/Animations/Character/StatefulCharacter.h"
 
 // Tables
 
-gstate::state_machine* GrannyEntity::GetRootStateMachine() const
+gstate::state_machine* StatefulCharacter::GetRootStateMachine() const
 {
   return GStateGetStateMachine(m_pBodyInstance.Get());
 }
 
-gstate::Node* GrannyEntity::FindState(std::string_view path) const
+gstate::Node* StatefulCharacter::FindState(std::string_view path) const
 {
   const gstate::state_machine* root = GetRootStateMachine();
   return root ? root->FindChildRecursively(path) : nullptr;
 }
 
-void GrannyEntity::ResolveBodyStates()
+void StatefulCharacter::ResolveBodyStates()
 {
   BodyStateTable.Fill([this](BodyState state) { return FindState(GetStatePath(state)); });
 }
 
-void GrannyEntity::ResolveHeadStates()
+void StatefulCharacter::ResolveHeadStates()
 {
   const gstate::state_machine* root =
       m_pHeadInstance ? GStateGetStateMachine(m_pHeadInstance.Get()) : GetRootStateMachine();
   HeadStateTable.Fill(
       [root](HeadState state) { return root ? root->FindChildRecursively(GetStatePath(state)) : nullptr; });
+}
+
+void StatefulCharacter::ResolveCoverStates(bool isBig)
+{
+  m_CoverStateTable.Fill([&](CoverState state) { return FindState(GetStatePath(state, isBig)); });
 }
 
 // Requests
@@ -43,13 +48,13 @@ static bool IsChainChosen(const gstate::Node* node)
   return true;
 }
 
-void GrannyEntity::StampRequest()
+void StatefulCharacter::StampRequest()
 {
   m_RequestStamp = {Vision::GetTimer()->GetTime(), m_fStateMachineTime};
 }
 
 // Makes the state the one in which its machine starts the next time. Turns and weapon actions are not kept.
-void GrannyEntity::ApplyStartStateRule(gstate::Node& state)
+void StatefulCharacter::ApplyStartStateRule(gstate::Node& state)
 {
   using enum BodyState;
   for (const BodyState passing : {TurnLeft90, TurnLeft180, TurnRight90, TurnRight180, BodyState::DrawWeapon,
@@ -61,14 +66,14 @@ void GrannyEntity::ApplyStartStateRule(gstate::Node& state)
   GetOwningMachine(&state)->SetStartState(&state);
 }
 
-bool GrannyEntity::ChangeState(gstate::state_machine& machine, gstate::Node& state)
+bool StatefulCharacter::ChangeState(gstate::state_machine& machine, gstate::Node& state)
 {
   const bool isOnItsWay = machine.StartTransitionTo(&state) || GetChosenState(machine) == &state;
   ApplyStartStateRule(state);
   return isOnItsWay || machine.ChangeTo(&state) || machine.Force(&state);
 }
 
-bool GrannyEntity::GoToState(gstate::Node* state)
+bool StatefulCharacter::GoToState(gstate::Node* state)
 {
   if (!state || !state->GetParent())
     return false;
@@ -83,7 +88,7 @@ bool GrannyEntity::GoToState(gstate::Node* state)
   return true;
 }
 
-bool GrannyEntity::GoToStateByPath(std::string_view path)
+bool StatefulCharacter::GoToStateByPath(std::string_view path)
 {
   if (!GoToState(FindState(path)))
     return false;
@@ -91,18 +96,18 @@ bool GrannyEntity::GoToStateByPath(std::string_view path)
   return true;
 }
 
-bool GrannyEntity::RequestChangeTo(gstate::Node* state)
+bool StatefulCharacter::RequestChangeTo(gstate::Node* state)
 {
   gstate::state_machine* machine = GetOwningMachine(state);
   return machine && !IsActiveElement(state) && ChangeState(*machine, *state);
 }
 
-bool GrannyEntity::RequestChangeToByPath(std::string_view path)
+bool StatefulCharacter::RequestChangeToByPath(std::string_view path)
 {
   return RequestChangeTo(FindState(path));
 }
 
-void GrannyEntity::RequestChangeToByName(gstate::Node* state)
+void StatefulCharacter::RequestChangeToByName(gstate::Node* state)
 {
   gstate::state_machine* machine = GetOwningMachine(state);
   if (!machine || IsActiveElement(state))
@@ -111,7 +116,7 @@ void GrannyEntity::RequestChangeToByName(gstate::Node* state)
   ApplyStartStateRule(*state);
 }
 
-bool GrannyEntity::RequestStateRecursive(gstate::Node* state, bool force)
+bool StatefulCharacter::RequestStateRecursive(gstate::Node* state, bool force)
 {
   if (!state || !state->GetParent())
     return false;
@@ -122,7 +127,7 @@ bool GrannyEntity::RequestStateRecursive(gstate::Node* state, bool force)
   return force ? machine->Force(state) : IsActiveElement(state) || machine->ChangeTo(state);
 }
 
-bool GrannyEntity::RequestStateByPath(std::string_view path)
+bool StatefulCharacter::RequestStateByPath(std::string_view path)
 {
   if (!RequestStateRecursive(FindState(path), false))
     return false;
@@ -130,7 +135,7 @@ bool GrannyEntity::RequestStateByPath(std::string_view path)
   return true;
 }
 
-void GrannyEntity::RequestRootState(gstate::Node* state)
+void StatefulCharacter::RequestRootState(gstate::Node* state)
 {
   gstate::state_machine* root = GetRootStateMachine();
   if (!root || !state || GetChosenState(*root) == state)
@@ -141,14 +146,14 @@ void GrannyEntity::RequestRootState(gstate::Node* state)
     ForceState(state);
 }
 
-void GrannyEntity::ReturnToIdle()
+void StatefulCharacter::ReturnToIdle()
 {
   RequestRootState(FindState("Idle"));
 }
 
 // Forcing
 
-void GrannyEntity::ForceState(gstate::Node* state)
+void StatefulCharacter::ForceState(gstate::Node* state)
 {
   gstate::state_machine* machine = GetOwningMachine(state);
   if (!machine)
@@ -157,12 +162,12 @@ void GrannyEntity::ForceState(gstate::Node* state)
   ApplyStartStateRule(*state);
 }
 
-void GrannyEntity::ForceStateByPath(std::string_view path)
+void StatefulCharacter::ForceStateByPath(std::string_view path)
 {
   ForceState(FindState(path));
 }
 
-void GrannyEntity::ForceStateRecursive(gstate::Node* machineNode, std::string_view childName)
+void StatefulCharacter::ForceStateRecursive(gstate::Node* machineNode, std::string_view childName)
 {
   if (!machineNode)
     return;
@@ -175,20 +180,20 @@ void GrannyEntity::ForceStateRecursive(gstate::Node* machineNode, std::string_vi
   }
 }
 
-void GrannyEntity::ForceStatePathTo(gstate::Node* state)
+void StatefulCharacter::ForceStatePathTo(gstate::Node* state)
 {
   if (state)
     ForceStateRecursive(state->GetParent(), state->GetName());
 }
 
-void GrannyEntity::ForceStatePathByPath(std::string_view path)
+void StatefulCharacter::ForceStatePathByPath(std::string_view path)
 {
   ForceStatePathTo(FindState(path));
 }
 
 // Queries
 
-bool GrannyEntity::IsStateCurrent(const gstate::Node* state) const
+bool StatefulCharacter::IsStateCurrent(const gstate::Node* state) const
 {
   for (const gstate::Node* node = state; node; node = node->GetParent())
   {
@@ -198,7 +203,7 @@ bool GrannyEntity::IsStateCurrent(const gstate::Node* state) const
   return state != nullptr;
 }
 
-bool GrannyEntity::IsStateActive(const gstate::Node* state) const
+bool StatefulCharacter::IsStateActive(const gstate::Node* state) const
 {
   for (const gstate::Node* node = state; node; node = node->GetParent())
   {
@@ -212,29 +217,29 @@ bool GrannyEntity::IsStateActive(const gstate::Node* state) const
   return state != nullptr;
 }
 
-bool GrannyEntity::IsInStateByPath(std::string_view path) const
+bool StatefulCharacter::IsInStateByPath(std::string_view path) const
 {
   return IsStateActive(FindState(path));
 }
 
-gstate::Transition* GrannyEntity::GetRootTransition() const
+gstate::Transition* StatefulCharacter::GetRootTransition() const
 {
   return m_pBodyInstance ? GetRootStateMachine()->GetRunningTransition() : nullptr;
 }
 
-VString GrannyEntity::GetRootTransitionSourceName() const
+VString StatefulCharacter::GetRootTransitionSourceName() const
 {
   const gstate::Transition* transition = GetRootTransition();
   return transition ? transition->GetSource()->GetName() : VString();
 }
 
-VString GrannyEntity::GetRootTransitionTargetName() const
+VString StatefulCharacter::GetRootTransitionTargetName() const
 {
   const gstate::Transition* transition = GetRootTransition();
   return transition ? transition->GetTarget()->GetName() : VString();
 }
 
-VString GrannyEntity::GetCurrentStatePath() const
+VString StatefulCharacter::GetCurrentStatePath() const
 {
   const gstate::Node* node = m_pBodyInstance ? GetRootStateMachine()->GetCurrentState() : nullptr;
   VString path = node ? node->GetName() : VString();
@@ -271,7 +276,7 @@ static void CollectLeafPaths(const gstate::Node& node, const VString& path, Stat
   }
 }
 
-std::vector<VString> GrannyEntity::GetCurrentStatePaths() const
+std::vector<VString> StatefulCharacter::GetCurrentStatePaths() const
 {
   const StateSelector getCurrent = [](const gstate::state_machine& machine) { return machine.GetCurrentState(); };
   std::vector<VString> paths;
@@ -281,7 +286,7 @@ std::vector<VString> GrannyEntity::GetCurrentStatePaths() const
 }
 
 // For a running transition, returns the target; for a one-shot, the states to which the character returns.
-std::vector<VString> GrannyEntity::GetStatePathsToSave() const
+std::vector<VString> StatefulCharacter::GetStatePathsToSave() const
 {
   const gstate::Node* state = m_pBodyInstance ? GetChosenState(*GetRootStateMachine()) : nullptr;
   if (!gstate::NodeCast<gstate::container>(state))
@@ -292,17 +297,9 @@ std::vector<VString> GrannyEntity::GetStatePathsToSave() const
   return paths;
 }
 
-const char* GrannyEntity::GetActiveMoveStateName() const
-{
-  const auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody));
-  if (!IsStateActive(machine) || m_UpperBody.state == LayerState::AtRest || !machine->GetCurrentState())
-    return nullptr;
-  return machine->GetCurrentState()->GetName().AsChar();
-}
-
 // Parameters
 
-float GrannyEntity::GetNodeParameter(const gstate::Node* node, int index) const
+float StatefulCharacter::GetNodeParameter(const gstate::Node* node, int index) const
 {
   if (!m_pBodyInstance)
     return -1.0f;
@@ -310,27 +307,27 @@ float GrannyEntity::GetNodeParameter(const gstate::Node* node, int index) const
   return parameters ? parameters->GetValue(index) : 0.0f;
 }
 
-void GrannyEntity::SetNodeParameter(gstate::Node* node, int index, float value)
+void StatefulCharacter::SetNodeParameter(gstate::Node* node, int index, float value)
 {
   if (auto* parameters = gstate::NodeCast<gstate::parameters>(node); parameters && m_pBodyInstance)
     parameters->SetValue(index, value);
 }
 
-void GrannyEntity::SetAvatarParameter(float value)
+void StatefulCharacter::SetAvatarParameter(float value)
 {
   SetNodeParameter(FindState("Avatar|Parameters"), 0, value);
 }
 
-void GrannyEntity::InitStateMachineParameters()
-{
-  if (!BodyStateTable.IsFilled())
-    return;
-  m_UpperBody.state = LayerState::AtRest;
-  SetNodeParameter(GetState(BodyState::LayerParameters), kParameter_Layer, 1.0f);
-}
-
-bool GrannyEntity::IsNodeParameterInRange() const
+bool StatefulCharacter::IsNodeParameterInRange() const
 {
   const float angle = GetNodeParameter(GetState(BodyState::LocomotionParameters), kParameter_MoveAngle);
   return angle >= 10.0f && angle <= 350.0f;
+}
+
+// Events
+
+void StatefulCharacter::RaiseAnimationEvents()
+{
+  if (m_pBodyInstance)
+    GStateProcessInterval(*m_pBodyInstance, GStateInstanceTime(*m_pBodyInstance) - m_fTimeStep, m_fTimeStep);
 }

@@ -1,5 +1,5 @@
+#include "Game/Animations/Character/ActingCharacter.h"
 #include "Game/Animations/Character/StateMachines.h"
-#include "Game/Animations/GrannyEntity.h"
 
 #include <algorithm>
 
@@ -77,7 +77,15 @@ float UpperBodyLayer::Step(float parameter, float change)
   return state == LayerState::AtRest ? 1.0f : state == LayerState::HeldLow ? 0.0f : parameter;
 }
 
-void GrannyEntity::UpdateLayerBlends()
+void ActingCharacter::InitStateMachineParameters()
+{
+  if (!BodyStateTable.IsFilled())
+    return;
+  m_UpperBody.state = LayerState::AtRest;
+  SetNodeParameter(GetState(BodyState::LayerParameters), kParameter_Layer, 1.0f);
+}
+
+void ActingCharacter::UpdateLayerBlends()
 {
   const float change = kLayerFadeRate * m_fTimeStep;
   gstate::Node* parameters = GetState(BodyState::LayerParameters);
@@ -90,7 +98,7 @@ void GrannyEntity::UpdateLayerBlends()
     SetArmMaskWeights(m_UpperBody.leftArm.weight, m_UpperBody.rightArm.weight);
 }
 
-void GrannyEntity::SetArmMaskWeights(float left, float right)
+void ActingCharacter::SetArmMaskWeights(float left, float right)
 {
   auto* source = gstate::NodeCast<gstate::mask_source>(GetState(BodyState::MaskSource));
   if (!source)
@@ -103,7 +111,7 @@ void GrannyEntity::SetArmMaskWeights(float left, float right)
 
 // Actions
 
-void GrannyEntity::RequestUpperBodyState(std::string_view name, bool force)
+void ActingCharacter::RequestUpperBodyState(std::string_view name, bool force)
 {
   const VString path = VString("Normal|Move|UpperBody|") + name;
   RequestStateByPath(path);
@@ -112,7 +120,7 @@ void GrannyEntity::RequestUpperBodyState(std::string_view name, bool force)
   m_UpperBody.StartLowering();
 }
 
-void GrannyEntity::DrawWeapon()
+void ActingCharacter::DrawWeapon()
 {
   if (m_MoveType == MOVE_COVER)
     RequestChangeToByName(GetState(BodyState::WeaponPulled));
@@ -133,7 +141,7 @@ void GrannyEntity::DrawWeapon()
   m_UpperBody.isWeaponDrawn = true;
 }
 
-void GrannyEntity::HolsterWeapon()
+void ActingCharacter::HolsterWeapon()
 {
   if (m_MoveType == MOVE_COVER)
     RequestChangeToByName(GetState(BodyState::Weapon));
@@ -146,7 +154,7 @@ void GrannyEntity::HolsterWeapon()
   m_UpperBody.isWeaponDrawn = false;
 }
 
-void GrannyEntity::Reload()
+void ActingCharacter::Reload()
 {
   for (gstate::Node* state : {GetState(CoverState::Reload), GetState(BodyState::Reload)})
   {
@@ -160,7 +168,7 @@ void GrannyEntity::Reload()
 }
 
 // Forces the state, because that restarts the clip, and every call must fire a shot.
-void GrannyEntity::Shoot()
+void ActingCharacter::Shoot()
 {
   if (m_MoveType == MOVE_COVER)
     RequestStateRecursive(GetState(CoverState::Shoot), true);
@@ -168,7 +176,7 @@ void GrannyEntity::Shoot()
     RequestUpperBodyState("Shoot", true);
 }
 
-void GrannyEntity::ReturnToWeaponPulled()
+void ActingCharacter::ReturnToWeaponPulled()
 {
   if (!IsShooting())
     return;
@@ -179,12 +187,12 @@ void GrannyEntity::ReturnToWeaponPulled()
 
 // Queries
 
-bool GrannyEntity::IsShooting() const
+bool ActingCharacter::IsShooting() const
 {
   return IsAnyActive(BodyState::Shoot, CoverState::Shoot);
 }
 
-bool GrannyEntity::IsWeaponAnimationBusy() const
+bool ActingCharacter::IsWeaponAnimationBusy() const
 {
   if (m_AnimSetId == AnimationSet::Ghoul)
     return false;
@@ -193,7 +201,15 @@ bool GrannyEntity::IsWeaponAnimationBusy() const
          (IsInEnemyCover() && !IsStateCurrent(GetState(BodyState::Weapon)));
 }
 
-bool GrannyEntity::IsWeaponBusy() const
+bool ActingCharacter::IsWeaponBusy() const
 {
   return IsWeaponAnimationBusy() || IsAnyActive(BodyState::DrawWeapon);
+}
+
+const char* ActingCharacter::GetActiveMoveStateName() const
+{
+  const auto* machine = gstate::NodeCast<gstate::state_machine>(GetState(BodyState::UpperBody));
+  if (!IsStateActive(machine) || m_UpperBody.state == LayerState::AtRest || !machine->GetCurrentState())
+    return nullptr;
+  return machine->GetCurrentState()->GetName().AsChar();
 }

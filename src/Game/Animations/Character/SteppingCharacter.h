@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Game/Animations/Character/ActingCharacter.h"
+
+// Plants a character's feet on the ground, and makes its steps heard and leave prints.
+class SteppingCharacter : public ActingCharacter
+{
+public:
+  // Footsteps (Footsteps.cpp)
+  void PreloadFootstepSounds() const;
+  const VString& GetLastFootstepText() const { return m_LastFootstepText; }
+  void SetFootprintsVisible(bool visible);
+  void RemoveExpiredFootprints();
+  const std::vector<Footprint>& GetFootprints() const { return m_Footprints; }  // oldest first
+  VString m_FootstepEventPrefix;  // sound event without its surface; "" for silent steps
+
+protected:
+  // Foot placement (FootPlacement.cpp)
+  void InitFootIkReference();
+  void UpdateFootIk();
+  void FitStrideToGround();
+
+  // Footsteps
+  void TakeStep(bool isLeft);
+  void DeleteFootprints();
+
+  RayCastPtr m_GroundProbeRay = CreateRayCast();
+
+private:
+  // Foot placement
+  void LiftTurningFeet();
+  void UpdateFootIkBlend(bool enable);
+  float GetFootIkBlendRate(bool enable);
+  void CycleGroundProbes(bool isStanding);
+  void StoreGroundProbe(bool isStanding);
+  void RelaxHips();
+  void ProbeGroundWhileMoving();
+  void SolveFootIk();
+  float GetLowerGroundHeight() const;
+  FootTarget GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const;
+  void PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target, float weight);
+  void RecordAnimatedFeet();
+  void UpdateStride(const FootStepper::Targets& animated);
+  void SolveStride(const FootStepper::Targets& animated, float weight);
+  float GetHipDropToReach(BoneIndices foot, const hkvVec3& animated, const hkvVec3& target) const;
+
+  // Footsteps
+  VString GetFootstepEvent(const VString& surface) const;
+  void PlayFootstep(bool isLeft);
+  void AddFootprint(bool isLeft);
+
+  std::vector<Footprint> m_Footprints;
+  bool m_bFootprintsVisible = false;
+  VString m_LastFootstepText;
+};
