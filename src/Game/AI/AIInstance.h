@@ -96,7 +96,7 @@ private:
 
   // Saved games (AIInstanceSavedState.cpp)
   void BeginAfresh();
-  void ForgetEverything();
+  void ResetKnowledge();
   void Save();
   void Load();
   bool Serialize();

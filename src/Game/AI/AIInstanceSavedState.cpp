@@ -2,6 +2,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIInstance.h"
 #include "Game/AI/AIUtil.h"
+#include "Game/AI/Enemy/AICharacterDef.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Weapons/Grenade.h"
@@ -55,7 +56,7 @@ void AIInstance::Load()
       "[AI #%i (%s)] AIInstance::Load: has read something else than was saved of it; the guard has forgotten "
       "everything",
       m_Context.number, m_Context.name.AsChar());
-  ForgetEverything();
+  ResetKnowledge();
 }
 
 // False when the end has not been found where it should be.
@@ -115,7 +116,9 @@ void AIInstance::BeginAfresh()
   m_HasBegunAfresh = true;
 }
 
-void AIInstance::ForgetEverything()
+// After a record that could not be read: the guard knows what a new one knows, and his behaviour tree begins again. The
+// knowledge stays at its address, to which the context points.
+void AIInstance::ResetKnowledge()
 {
   std::destroy_at(&m_Knowledge);
   std::construct_at(&m_Knowledge);

@@ -6,7 +6,6 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Scene/Game.h"
-#include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Trigger.h"
@@ -24,7 +23,6 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
-#include "Game/Entities/Physics/VaelPhysXEntity.h"
 #include "Game/World/JobList.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -127,7 +125,8 @@ void Enemy::InitFunction()
     SetVisible(true);
   if (GetController())
     GetController()->SetControllerGravityEnabled(false);
-  CreateFlashlight();
+  if (m_HasFlashlight)
+    m_Flashlight.Create(GetPosition());
   CreateEnergyWeaponParts();
   TriggerBoxEntity_cl::AddObservedEntity(this);
   if (SelectionManager* selection = GetSelectionManager(); selection && m_IsSelectable)
@@ -179,13 +178,8 @@ void Enemy::DeInitFunction()
   RemoveWeapon();
   DisposeRefObject(m_FadeOutChain);
   FinishAIStateEffects();
-  SwitchFlashlightOff();
-  m_Flashlight = nullptr;
-  for (EnergyPart& part : m_EnergyParts)
-  {
-    if (part.entity)
-      part.entity->DisposeObject();
-  }
+  m_Flashlight.Release();
+  m_EnergyPacks.Remove();
   GrannyEntity::DeInitFunction();
 }
 

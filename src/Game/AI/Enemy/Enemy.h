@@ -2,6 +2,8 @@
 
 #include "Engine/Media/Sound/SoundObject.h"
 #include "Game/AI/AITypes.h"
+#include "Game/AI/Enemy/EnemyFlashlight.h"
+#include "Game/AI/Enemy/EnergyPacks.h"
 #include "Game/AI/Weapons/Grenade.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameConstants.h"
@@ -14,8 +16,6 @@ class EnemyViewCone;
 class Grenade;
 class IAIInstance;
 class JobChain;
-class VaelPhysXEntity;
-class VisLightSource_cl;
 class VisParticleEffectFile_cl;
 class VisParticleEffect_cl;
 class VisPath_cl;
@@ -113,10 +113,10 @@ public:
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
   void FadeOutBody(float seconds);  // once
   bool IsFadingOut() const { return m_FadeOutChain; }
-  // 0 ends the confusion. A cutscene that confuses its own actor keeps him; else his brain takes him out of it.
+  // 0 ends the confusion. staysInCutscene: cutscenes that hold him keep him although he is confused.
   void SetConfused(float seconds, bool abortedDrain, bool staysInCutscene = false);
-  bool IsBrainConfused() const;
-  bool CanBeConfused() const;  // a boss can't: he would go on as if nothing had happened
+  bool IsBrainConfused() const;  // his behaviour tree has to act on it: no cutscene keeps him
+  bool CanBeConfused() const;    // a boss can't: he would go on as if nothing had happened
   void EndConfusion();
   float GetConfusionTime() const { return m_ConfusionTime; }          // seconds left
   bool WasDrainAborted() const { return m_IsAbortedDrainConfusion; }  // the last confusion comes from an aborted drain
@@ -147,17 +147,15 @@ public:
   int32_t m_BloodPoints = 1;  // left to be drunk
   int32_t m_MeleeCounterPercentage = 50;
   bool m_IsLastKillAllowed = true;
-  bool m_HasFlashlight = false;
   bool m_IsSelectable = true;                // by the player
   bool m_IsReinforcementFutzi = false;       // wakes up when its zone turns hostile
   bool m_PreserveWeaponStateInIdle = false;  // a drawn weapon stays in its hand
 
-  int32_t m_HitPoints = 1;
+  int32_t m_HitPoints = 1;  // as many blows kill it
 
   // Written by the player's attacks and skills
-  bool m_InstantKillReaction = false;  // a skill has ended its confusion
+  bool m_WasConfusedWhenDrained = false;  // for the statistics
   bool m_VanishOnDeath = false;
-  bool m_IsKilledSilently = false;  // it had noticed nothing
   bool m_IsBeingKilled = false;
 
   bool m_IsBeaming = false;  // written by its AI; a blow would keep it where it is
@@ -175,12 +173,6 @@ private:
     VSmartPtr<VisParticleEffect_cl> effect;
     float scale = 0.0f;  // 0 to 1
   };
-  struct EnergyPart
-  {
-    VWeakPtr<VaelPhysXEntity> entity;
-    bool wasDropped = false;
-  };
-  static constexpr const char* kEnergyPartModel = "Assets\\weap\\weap_energy.model";
 
   // Enemy.cpp
   void AddMissingComponents();
@@ -195,7 +187,6 @@ private:
   // EnemySavedState.cpp
   void ExchangeSavedState();
   void ExchangeWeapon();
-  void ExchangeSpitShot();
   void ExchangePatrolPath();
   void ExchangeAIData();
   void PushDoor(const vPhysXContactReport& report) const;
@@ -214,17 +205,14 @@ private:
   // EnemyEquipment.cpp
   void CreateWeapon(const VString& definitionName);
   void RemoveWeapon();
+  ShotRequest* GetSpitShot();  // null for those who don't spit
   void FireSpitShot();
   void ReleaseGrenade();
   ShotTarget GetShotTarget() const;  // what its AI aims at
   void HandleAnimationEvent(const VString& name);
-  void CreateFlashlight();
   void UpdateFlashlight();
-  void SwitchFlashlightOff();
   void CreateEnergyWeaponParts();
   void UpdateEnergyWeaponParts();
-  static void DropEnergyWeaponPart(EnergyPart& part);
-  void RemoveDroppedEnergyParts();
 
   // EnemyEffects.cpp
   hkvVec3 GetMarkPosition() const;
@@ -255,13 +243,13 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;
 
   // Equipment
-  std::unique_ptr<ShotRequest> m_SpitShot;
+  std::unique_ptr<ShotRequest> m_SpitShot;  // see GetSpitShot
   VWeakPtr<Grenade> m_HeldGrenade;
   const GrenadeDef* m_ThrownGrenadeDef = nullptr;  // until the clip lets go of it
   GrenadeThrow m_GrenadeThrow;
-  VSmartPtr<VisLightSource_cl> m_Flashlight;
-  VSmartPtr<VisParticleEffect_cl> m_FlashlightCone;
-  EnergyPart m_EnergyParts[2];
+  bool m_HasFlashlight = false;  // a property
+  EnemyFlashlight m_Flashlight;
+  EnergyPacks m_EnergyPacks;
 
   // Marks above its head
   AIStateMark m_SuspiciousMark;

@@ -1,10 +1,5 @@
-#include "Engine/Physics/CollisionGroups.h"
-#include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Game.h"
-#include "Engine/Scene/Light.h"
 #include "Engine/Scene/Meshes/Mesh.h"
-#include "Engine/Scene/Meshes/Skeleton.h"
-#include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/Enemy.h"
@@ -14,13 +9,9 @@
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
-#include "Game/Entities/Physics/VaelPhysXEntity.h"
 #include "Game/World/JobList.h"
 #include "Game/World/ProgramCallbacks.h"
-#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
-
-static constexpr const char* kEnergyPartBones[] = {"RibCageBone001", "RibCageBone002"};  // also their events
 
 Weapon* Enemy::GetWeapon() const
 {
@@ -47,18 +38,26 @@ void Enemy::RemoveWeapon()
     VisGame_cl::RemoveEntity(weapon);
 }
 
+ShotRequest* Enemy::GetSpitShot()
+{
+  if (!m_AIData || !m_AIData->spitWeaponDef)
+    return nullptr;
+  if (!m_SpitShot)
+    m_SpitShot = std::make_unique<ShotRequest>();
+  return m_SpitShot.get();
+}
+
 // Spits from the mouth. Called at the event of the spitting clip.
 void Enemy::FireSpitShot()
 {
-  const WeaponDef* definition = m_AIData ? m_AIData->spitWeaponDef : nullptr;
-  if (!definition)
+  ShotRequest* shot = GetSpitShot();
+  if (!shot)
     return;
-  if (!m_SpitShot)
-    m_SpitShot = std::make_unique<ShotRequest>();
   hkvVec3 mouth;
   hkvMat3 rotation;
   GetBoneWorldPosition(GetGrannyBone(BONE_HEAD), mouth, rotation);
-  Weapon::FireBullets(this, mouth, mouth, rotation.GetColumn(1), *definition, GetShotTarget(), nullptr, *m_SpitShot);
+  Weapon::FireBullets(this, mouth, mouth, rotation.GetColumn(1), *m_AIData->spitWeaponDef, GetShotTarget(), nullptr,
+                      *shot);
 }
 
 // Only somebody in the line of fire can be hit: bullets that are aimed at a character meet nothing else on their way.
@@ -74,14 +73,10 @@ void Enemy::ShowEquipment(bool visible)
 {
   if (Weapon* weapon = GetWeapon())
     weapon->SetVisible(visible);
-  for (const EnergyPart& part : m_EnergyParts)
-  {
-    if (part.entity)
-      part.entity->SetVisible(visible);
-  }
+  m_EnergyPacks.SetVisible(visible);
   if (!visible)
   {
-    SwitchFlashlightOff();
+    m_Flashlight.SwitchOff();
     if (VSoundInstance* sound = GetSoundInstance(m_KillSound))
       sound->Stop();
   }
@@ -119,11 +114,7 @@ void Enemy::HandleAnimationEvent(const VString& name)
     ForwardStomp(GetGameGlobals()->GetConstants().morvikJumpStomp);
   else if (name == "MutBullrushStomp")
     ForwardStomp(GetGameGlobals()->GetConstants().morvikBullrushStomp);
-  for (size_t i = 0; i < std::size(m_EnergyParts); ++i)
-  {
-    if (name == kEnergyPartBones[i])
-      DropEnergyWeaponPart(m_EnergyParts[i]);
-  }
+  m_EnergyPacks.Drop(name);
 }
 
 void Enemy::ForwardStomp(const GameConstants::Stomp& stomp)
@@ -179,110 +170,26 @@ void Enemy::StartGrenadeCurve(const hkvVec3& target)
     calculator->StartThrow(GetBonePosition(BONE_LEFT_HAND), target);
 }
 
-// The flashlight on the weapon. It is lit while the enemy aims.
-
-void Enemy::CreateFlashlight()
-{
-  constexpr float kReach = 800.0f;
-  constexpr VColorRef kColor{255, 241, 165};
-  if (!m_HasFlashlight || m_Flashlight)
-    return;
-  m_Flashlight = VaelGame::Get()->SpawnLight(GetPosition(), VisLightType::Spot, kReach);
-  m_Flashlight->SetColor(kColor);
-  m_Flashlight->SetMultiplier(0.5f);
-  m_Flashlight->SetProjectionAngle(60.0f);
-  m_Flashlight->m_IsMovable = true;
-  VaelGame::Get()->SwitchLightOff(m_Flashlight);
-}
-
+// The flashlight is lit while the enemy aims.
 void Enemy::UpdateFlashlight()
 {
-  if (!m_Flashlight || !GetWeapon() || GetAnimationSet() != AnimationSet::Enemy)
+  const Weapon* weapon = GetWeapon();
+  if (!m_Flashlight.Exists() || !weapon || GetAnimationSet() != AnimationSet::Enemy)
     return;
-  if (!IsActive() || !IsWeaponAnimationBusy() || m_Aim.mode == AimMode::None)
-    return SwitchFlashlightOff();
-
-  const Weapon& weapon = *GetWeapon();
-  const hkvVec3 position = weapon.GetMuzzlePosition();
-  const hkvMat3& rotation = weapon.GetRotationMatrix();
-  if (!m_FlashlightCone)
-  {
-    const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile("particles/part_flashlightcone.xml");
-    m_FlashlightCone = file ? file->CreateParticleEffectInstance(position) : nullptr;
-  }
-  for (VisObject3D_cl* part :
-       {static_cast<VisObject3D_cl*>(m_Flashlight), static_cast<VisObject3D_cl*>(m_FlashlightCone)})
-  {
-    if (!part)
-      continue;
-    part->SetPosition(position);
-    part->SetRotationMatrix(rotation);
-  }
-  if (!m_Flashlight->IsOn())
-    VaelGame::Get()->SwitchLightOn(m_Flashlight);
+  if (IsActive() && IsWeaponAnimationBusy() && m_Aim.mode != AimMode::None)
+    m_Flashlight.Shine(weapon->GetMuzzlePosition(), weapon->GetRotationMatrix());
+  else
+    m_Flashlight.SwitchOff();
 }
-
-void Enemy::SwitchFlashlightOff()
-{
-  if (m_FlashlightCone)
-    m_FlashlightCone->DisposeObject();
-  m_FlashlightCone = nullptr;
-  if (m_Flashlight && m_Flashlight->IsOn())
-    VaelGame::Get()->SwitchLightOff(m_Flashlight);
-}
-
-// The energy packs of the heavy armour, which the player can pull off
 
 void Enemy::CreateEnergyWeaponParts()
 {
-  if (GetAnimationSet() != AnimationSet::M17Heavy)
-    return;
-  for (EnergyPart& part : m_EnergyParts)
-  {
-    if (part.entity || part.wasDropped)
-      continue;
-    part.entity =
-        VCast<VaelPhysXEntity>(VaelGame::Get()->SpawnEntity("VaelPhysXEntity", kEnergyPartModel, GetPosition()).Get());
-    if (!part.entity)
-      continue;
-    part.entity->MakeKinematic();
-    if (vPhysXRigidBody* body = part.entity->GetRigidBody())
-      body->SetGroup(kCollisionGroup_None);  // on its back it would push its carrier away
-    part.entity->SetVisible(IsVisible());
-  }
+  if (GetAnimationSet() == AnimationSet::M17Heavy)
+    m_EnergyPacks.Create(*this);
 }
 
 void Enemy::UpdateEnergyWeaponParts()
 {
-  for (size_t i = 0; i < std::size(m_EnergyParts); ++i)
-  {
-    VaelPhysXEntity* entity = m_EnergyParts[i].entity.Get();
-    const VisSkeleton_cl* skeleton = GetMesh() ? GetMesh()->GetSkeleton() : nullptr;
-    if (!entity || m_EnergyParts[i].wasDropped || !skeleton)
-      continue;
-    hkvVec3 position;
-    hkvQuat rotation;
-    GetBoneCurrentWorldSpaceTransformation(skeleton->GetBoneIndexByName(kEnergyPartBones[i]), position, rotation);
-    entity->SetPosition(position);
-    entity->SetRotationMatrix(hkvMat3(rotation));
-  }
-}
-
-void Enemy::DropEnergyWeaponPart(EnergyPart& part)
-{
-  if (!part.entity || part.wasDropped)
-    return;
-  part.wasDropped = true;
-  if (vPhysXRigidBody* body = part.entity->GetRigidBody())
-    body->SetGroup(kCollisionGroup_DynamicBody);
-  part.entity->MakeDynamic();
-}
-
-void Enemy::RemoveDroppedEnergyParts()
-{
-  for (EnergyPart& part : m_EnergyParts)
-  {
-    if (part.entity && part.wasDropped)
-      part.entity->DisposeObject();
-  }
+  if (const VisSkeleton_cl* skeleton = GetMesh() ? GetMesh()->GetSkeleton() : nullptr)
+    m_EnergyPacks.Follow(*this, *skeleton);
 }

@@ -144,8 +144,8 @@ bool Enemy::CanBeConfused() const
 
 bool Enemy::IsBrainConfused() const
 {
-  const bool isActing = m_StaysInCutscene && m_AIData && !m_AIData->cutsceneLinks.IsAcceptedEmpty();
-  return m_State == kEnemyState_Confused && !isActing;
+  const bool isHeldByCutscene = m_AIData && !m_AIData->cutsceneLinks.IsAcceptedEmpty();
+  return m_State == kEnemyState_Confused && !(m_StaysInCutscene && isHeldByCutscene);
 }
 
 void Enemy::SetConfused(float seconds, bool abortedDrain, bool staysInCutscene)

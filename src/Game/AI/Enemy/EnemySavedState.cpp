@@ -52,7 +52,7 @@ void Enemy::GetDependencies(VResourceSnapshot& snapshot)
   if (weapon && m_State != kEnemyState_Dead)
     snapshot.AddFile(GetMesh()->GetFilename(), weapon->modelFileName);
   if (GetAnimationSet() == AnimationSet::M17Heavy)
-    snapshot.AddFile(GetMesh()->GetFilename(), kEnergyPartModel);
+    snapshot.AddFile(GetMesh()->GetFilename(), EnergyPacks::kModel);
 }
 
 // Messages
@@ -117,19 +117,19 @@ void Enemy::ExchangeSavedState()
   SaveGameExchangeInt(m_HitPoints);
   SaveGameExchangeInt(m_BloodPoints);
   SaveGameExchangeBool(isFadingOut);
-  for (EnergyPart& part : m_EnergyParts)
-    SaveGameExchangeBool(part.wasDropped);
+  m_EnergyPacks.ExchangeState();
   if (m_AIData)
     ExchangeAIData();
   ExchangeWeapon();
-  ExchangeSpitShot();
+  if (ShotRequest* shot = GetSpitShot())
+    Weapon::ExchangeShot(*shot, *m_AIData->spitWeaponDef, this, nullptr);
   if (GetSaveStream()->IsWriting())
     return;
   if (isFadingOut)
     ShowEquipment(false);
   else if (m_State == kEnemyState_Dead && m_CharacterType == kAICharacterType_M17Heavy)
     StartShortCircuitSound();
-  RemoveDroppedEnergyParts();
+  m_EnergyPacks.RemoveDropped();
 }
 
 // A dead enemy's weapon fades out and is gone, but a walking armour that stands still keeps its own.
@@ -141,16 +141,6 @@ void Enemy::ExchangeWeapon()
     RemoveWeapon();
   else if (hasWeapon && GetWeapon())
     GetWeapon()->ExchangeState();
-}
-
-void Enemy::ExchangeSpitShot()
-{
-  const WeaponDef* definition = m_AIData ? m_AIData->spitWeaponDef : nullptr;
-  if (!definition)
-    return;
-  if (!m_SpitShot)
-    m_SpitShot = std::make_unique<ShotRequest>();
-  Weapon::ExchangeShot(*m_SpitShot, *definition, this, nullptr);
 }
 
 void Enemy::ExchangePatrolPath()

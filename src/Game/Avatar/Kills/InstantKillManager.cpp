@@ -246,7 +246,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     HoldFeet(victim, true);
   }
   const IAIInstance* ai = victim.GetAI();
-  victim.m_IsKilledSilently = !ai || !(ai->HasBeenSuspicious() || ai->HasBeenFullyAware() || ai->HasBeenHostile());
+  m_WasVictimUnaware = !ai || !(ai->HasBeenSuspicious() || ai->HasBeenFullyAware() || ai->HasBeenHostile());
   victim.m_IsBeingKilled = true;
 
   ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
@@ -374,7 +374,7 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
       victim.DetachCharacterController();
     CountTakedown(victim);
   }
-  victim.m_InstantKillReaction = false;
+  victim.m_WasConfusedWhenDrained = false;
 }
 
 void InstantKillManager::CountTakedown(const Enemy& victim)
@@ -384,9 +384,9 @@ void InstantKillManager::CountTakedown(const Enemy& victim)
   constexpr int kKillerStat = 17;
   AchievementTracker& tracker = GetAchievementTracker();
   m_bHasTakenDown = true;
-  if (victim.m_InstantKillReaction)
+  if (victim.m_WasConfusedWhenDrained)
     tracker.IncrementStat(kConfuseDrainStat);
-  if (victim.m_IsKilledSilently)
+  if (m_WasVictimUnaware)
     tracker.IncrementStat(kSilentKillerStat);
   tracker.SetStat(kKillerStat, tracker.GetStat(kKillerStat) + 1);
 }

@@ -87,6 +87,8 @@ private:
   void Finish();
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
+
+  bool m_WasVictimUnaware = false;  // when the kill began
 };
 
 InstantKillManager& GetInstantKillManager();

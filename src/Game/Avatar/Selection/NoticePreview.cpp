@@ -92,12 +92,9 @@ void NoticePreview::PreviewTakedownNoise(Avatar& avatar, const hkvVec3& position
   killNotice = drainNotice = 0;
   if (!HasGift(avatar))
     return;
-  constexpr float kEverywhere = -1.0f;
-  const SkillManager& skills = avatar.GetSkillManager();
-  const float killNoise = skills.GetValue("kill_noise", 0.0f);
-  float drainNoise = skills.GetValue("drain_noise", 0.0f);
-  if (drainNoise != kEverywhere)
-    drainNoise *= skills.GetBoostFactor("drain_noise_boost");
+  const float killNoise = avatar.GetSkillManager().GetValue("kill_noise", 0.0f);
+  float drainNoise = 0.0f;
+  avatar.GetStimulusRadius(kAIStimulus_DrainKillNoise, drainNoise);
   Place(kNoise_Kill, enemy, position, killNoise);
   Place(kNoise_SilentKill, enemy, position, killNoise);
   Place(kNoise_Drain, enemy, position, drainNoise);

@@ -127,7 +127,7 @@ void DrainSkill::Activate(VisBaseEntity_cl* target)
     return;
   if (enemy->GetState() == kEnemyState_Confused)
   {
-    enemy->m_InstantKillReaction = true;
+    enemy->m_WasConfusedWhenDrained = true;
     enemy->EndConfusion();
   }
   RequestInstantKill(enemy, true, false);
