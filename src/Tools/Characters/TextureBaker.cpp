@@ -41,7 +41,7 @@ public:
       Rasterize(static_cast<int>(triangle));
     ForEachCoveredTexel([&](int x, int y) { At(x, y) = Sample(At(x, y).triangle, x, y, {0.5f, 0.5f}); });
     SmoothEdges();
-    for (int round = 0; round < m_Size / 128 + 2; ++round)
+    for (int round = 0; round < m_Size / 64 + 2; ++round)
       SpreadIntoGaps();
     return MakePictures();
   }

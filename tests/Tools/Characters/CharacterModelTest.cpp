@@ -79,7 +79,7 @@ TEST(CharacterModelTest, NoTwoPlacesShareATexel)
   for (const VSubmeshData& submesh : mesh.submeshes)
   {
     const std::vector<int> cover = CountCover(mesh, submesh, 1024);
-    EXPECT_GT(std::ranges::count(cover, 1), 200'000) << submesh.surfaceName.AsChar();
+    EXPECT_GT(std::ranges::count(cover, 1), 150'000) << submesh.surfaceName.AsChar();
     EXPECT_EQ(std::ranges::count_if(cover, [](int count) { return count > 1; }), 0) << submesh.surfaceName.AsChar();
   }
 }

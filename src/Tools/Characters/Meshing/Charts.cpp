@@ -79,15 +79,17 @@ std::vector<int> ChooseFacings(const Surface& surface, std::span<const ChartWish
   return facings;
 }
 
+// With a margin, whose texels get the colours of the border. In the distance, pixels mix what lies so far apart.
 void MeasureChart(const Surface& surface, Chart& chart)
 {
+  constexpr hkvVec2 kMargin(0.5f, 0.5f);  // cm
   hkvAlignedBBox box;
   for (const size_t triangle : chart.triangles)
     for (size_t corner = 0; corner < 3; ++corner)
       box.ExpandToInclude(
           {surface.GetCorner(triangle, corner).Dot(chart.u), surface.GetCorner(triangle, corner).Dot(chart.v), 0});
-  chart.low = {box.m_vMin.x, box.m_vMin.y};
-  chart.size = hkvVec2(box.m_vMax.x, box.m_vMax.y) - chart.low;
+  chart.low = hkvVec2(box.m_vMin.x, box.m_vMin.y) - kMargin;
+  chart.size = hkvVec2(box.m_vMax.x, box.m_vMax.y) + kMargin - chart.low;
 }
 
 // Turns the chart in its plane until its bounding rectangle is smallest, and wider than high.
@@ -250,19 +252,19 @@ Atlas MakeAtlas(const Surface& surface, std::span<const ChartWish> wishes, int t
   std::ranges::stable_sort(charts, std::greater(),
                            [](const Chart& chart) { return (chart.size.y + 0.3f * chart.size.x) * chart.density; });
 
-  const int gap = std::max(2, textureSize / 128);
+  constexpr int kGap = 2;
   float area = 0;
   for (const Chart& chart : charts)
     area += chart.size.x * chart.size.y * chart.density * chart.density;
   float texelsPerCm = static_cast<float>(textureSize) / std::sqrt(area);
-  for (int attempt = 0; attempt < 200 && !PackCharts(charts, texelsPerCm, gap, textureSize); ++attempt)
+  for (int attempt = 0; attempt < 200 && !PackCharts(charts, texelsPerCm, kGap, textureSize); ++attempt)
     texelsPerCm *= 0.97f;
 
   Atlas atlas;
   atlas.indices.resize(surface.indices.size());
   for (const Chart& chart : charts)
   {
-    const hkvVec2 origin(static_cast<float>(chart.left + gap / 2), static_cast<float>(chart.top + gap / 2));
+    const hkvVec2 origin(static_cast<float>(chart.left + kGap / 2), static_cast<float>(chart.top + kGap / 2));
     std::map<uint32_t, uint32_t> vertexOfSource;
     for (const size_t triangle : chart.triangles)
       for (size_t corner = 3 * triangle; corner < 3 * triangle + 3; ++corner)
