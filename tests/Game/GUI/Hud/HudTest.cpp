@@ -1,4 +1,5 @@
 #include "Engine/Gui/Controls/Controls.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -94,6 +95,25 @@ TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
     GetHud().SetVisible(true);
     EXPECT_EQ(GetTextsOnScreen(), GetLine("infotext_leap"));
   }
+}
+
+TEST_F(HudTest, EveryLessonFitsIntoItsBox)
+{
+  std::vector<VString> lines;
+  ReadFileLines("texts.csv", lines);
+  int count = 0;
+  for (const VString& line : lines)
+  {
+    if (!line.View().starts_with("infotext_"))
+      continue;
+    const VString id(line.View().substr(0, line.View().find(',')));
+    GetHud().ShowTutorialMessage(id, "");
+    RunSeconds(0.1f);
+    auto& label = FindDialog("TutorialMessage")->Items().Require<VTextLabel>("TEXT");
+    EXPECT_LE(static_cast<float>(label.GetNumLines()) * label.GetLineHeight(), label.GetSize().y) << id.AsChar();
+    ++count;
+  }
+  EXPECT_GT(count, 10);
 }
 
 TEST_F(HudTest, AChoicePreselectsTheDifficulty)
