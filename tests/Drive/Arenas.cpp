@@ -3,6 +3,8 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
@@ -10,6 +12,7 @@
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
+#include "Game/Animations/Character/Directions.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -21,6 +24,7 @@
 #include "tests/Drive/PlayerHands.h"
 
 #include <algorithm>
+#include <cmath>
 
 // What every fight has in common
 
@@ -61,9 +65,21 @@ void ArenaPlayer::CountHits(const Avatar& avatar)
   m_LastDamage = avatar.m_Health.m_fDamageTaken;
 }
 
+// What happens behind the camera's back stays unseen, but for what is on the floor around him.
+static bool IsInPicture(const hkvVec3& point)
+{
+  constexpr float kHalfAngle = 40.0f;
+  const VisObject3D_cl* camera = GetMainCamera();
+  return std::abs(GetYawBetween(point - camera->GetPosition(), camera->GetDirection())) < kHalfAngle;
+}
+
 const ArenaPlayer::Sight& ArenaPlayer::Look(const Enemy& boss)
 {
-  Sight sight{.time = m_Seconds, .position = boss.GetPosition(), .mark = hkvVec3::Unset()};
+  Sight sight = m_Sights.empty() ? Sight{.position = boss.GetPosition(), .mark = {}} : m_Sights.back();
+  sight.time = m_Seconds;
+  sight.mark = hkvVec3::Unset();
+  if (IsInPicture(boss.GetPosition()))
+    sight.position = boss.GetPosition();
   LookAtBoss(boss, sight);
   m_Sights.push_back(sight);
   while (m_Sights.size() > 1 && m_Sights[1].time <= m_Seconds - m_Reaction)
@@ -159,6 +175,21 @@ private:
     return nearest;
   }
 
+  static const Enemy* FindGhoul(const Enemy& boss, const hkvVec3& position)
+  {
+    const Enemy* nearest = nullptr;
+    float shortestWay = FLT_MAX;
+    for (const Enemy& enemy : EnemyRange())
+    {
+      const float way = enemy.GetPosition().GetDistanceTo(position);
+      if (&enemy == &boss || !enemy.IsActive() || way >= shortestWay)
+        continue;
+      nearest = &enemy;
+      shortestWay = way;
+    }
+    return nearest;
+  }
+
   // He is busy while he jumps about on the pillars, or has not got his breath back.
   void LookAtBoss(const Enemy& boss, Sight& sight) override
   {
@@ -166,7 +197,8 @@ private:
     constexpr float kSlow = 60.0f;  // cm/s
     const float way = boss.GetPosition().GetDistanceTo(m_LastBossPosition);
     m_LastBossPosition = boss.GetPosition();
-    sight.isBusy = way < kSlow * Vision::GetTimer()->GetTimeDifference() || boss.GetPosition().z > kHeight;
+    if (IsInPicture(boss.GetPosition()))
+      sight.isBusy = way < kSlow * Vision::GetTimer()->GetTimeDifference() || boss.GetPosition().z > kHeight;
     const AIKnowledge& knowledge = *boss.GetAI()->GetContext().knowledge;
     if (knowledge.threatParticleEffect && !knowledge.threatParticleEffect->IsFinished())
       sight.mark = knowledge.leapTarget;
@@ -196,9 +228,9 @@ private:
     const hkvVec3& position = avatar.GetPosition();
     if (LeaveRing(position, seen.mark))
       return;
-    for (const Enemy& enemy : EnemyRange())
-      if (&enemy != &boss && enemy.IsActive() && enemy.GetPosition().GetDistanceTo(position) < kArmLength)
-        return StrikeDown(enemy);
+    const Enemy* ghoul = FindGhoul(boss, position);
+    if (ghoul && (seen.isBusy || ghoul->GetPosition().GetDistanceTo(position) < kArmLength))
+      return StrikeDown(*ghoul);
     const VaelTrigger* desk = FindDesk(position);
     if (seen.isBusy && desk)
       return UseObject(*desk);

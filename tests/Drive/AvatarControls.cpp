@@ -289,9 +289,25 @@ void Driver::Fall(const VString& text)
   ContinueAfterDeath();
 }
 
+// Presses on until he plays again, and needs a moment to look around.
 void Driver::ContinueAfterDeath()
 {
-  RunFrames("600");  // until the game offers it
-  TapControl("CT_PAD_A");
-  RunFrames("60");
+  constexpr float kPatience = 60.0f;  // seconds
+  constexpr float kSecondsBetweenPresses = 1.0f;
+  constexpr float kLookAroundTime = 1.5f;
+  float pause = kSecondsBetweenPresses;
+  for (float seconds = 0.0f; !HasPlayerControl() && seconds < kPatience && !m_HasGameEnded;)
+  {
+    SetControl("CT_PAD_A", pause <= 0.0f ? 1.0f : 0.0f);
+    pause = pause <= 0.0f ? kSecondsBetweenPresses : pause;
+    RunFrame();
+    seconds += Vision::GetTimer()->GetTimeDifference();
+    pause -= Vision::GetTimer()->GetTimeDifference();
+  }
+  SetControl("CT_PAD_A", 0.0f);
+  for (float seconds = 0.0f; seconds < kLookAroundTime && !m_HasGameEnded;)
+  {
+    RunFrame();
+    seconds += Vision::GetTimer()->GetTimeDifference();
+  }
 }

@@ -1,5 +1,7 @@
 #include "tests/Drive/Walker.h"
 
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -7,17 +9,21 @@
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/PlayerHands.h"
 
+#include <algorithm>
+
 bool Walker::StepTowards(const hkvVec3& goal, float push)
 {
   constexpr int kDoorPatience = 120;  // frames
-  constexpr float kCornerRadius = 30.0f;
+  constexpr float kSmallestCornerRadius = 30.0f;
+  constexpr float kRunningSpeed = 450.0f;  // cm/s
+  const float cornerRadius = std::max(kSmallestCornerRadius, kRunningSpeed * Vision::GetTimer()->GetTimeDifference());
   const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
   if (!FindPath(position, goal))
   {
     Stop();
     return false;
   }
-  while (m_Path.size() > 1 && Flatten(m_Path.front() - position).GetLength() < kCornerRadius)
+  while (m_Path.size() > 1 && Flatten(m_Path.front() - position).GetLength() < cornerRadius)
     m_Path.erase(m_Path.begin());
   const hkvVec3 way = Flatten(m_Path.front() - position).GetNormalized();
   const VaelDoor* door = m_DoorHabit == DoorHabit::Open ? FindDoorAhead(position, way) : nullptr;
@@ -39,14 +45,15 @@ void Walker::Stop()
 
 bool Walker::FindPath(const hkvVec3& position, const hkvVec3& goal)
 {
-  constexpr int kFreshFrames = 30;
+  constexpr float kFreshTime = 0.49f;  // seconds
   constexpr float kTolerance = 40.0f;
   constexpr float kSearchRadius = 150.0f;
-  if (!m_Path.empty() && ++m_PathAge < kFreshFrames && goal.GetDistanceTo(m_Goal) < kTolerance)
+  if (!m_Path.empty() && (m_PathAge += Vision::GetTimer()->GetTimeDifference()) < kFreshTime &&
+      goal.GetDistanceTo(m_Goal) < kTolerance)
     return true;
   m_Path.clear();
   m_Goal = goal;
-  m_PathAge = 0;
+  m_PathAge = 0.0f;
   if (!SearchNavMeshPath(position, goal, kSearchRadius, 1, &m_Path, nullptr, {}))
     return false;
   if (m_Path.size() > 1)

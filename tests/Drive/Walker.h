@@ -32,7 +32,7 @@ private:
   DoorHabit m_DoorHabit;
   std::vector<hkvVec3> m_Path;  // what is left of it
   hkvVec3 m_Goal;
-  int m_PathAge = 0;  // frames
+  float m_PathAge = 0.0f;  // seconds
   bool m_IsAtDoor = false;
   int m_DoorTime = 0;  // frames since the last press
   int m_Wait = 0;      // frames that the present door has stayed shut

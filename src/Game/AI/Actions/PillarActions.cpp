@@ -1,4 +1,5 @@
 #include "Engine/Base/Error.h"
+#include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Path.h"
@@ -161,13 +162,13 @@ public:
   VString getDebugText() override { return FormatString("effect = '%s'", m_EffectFileName.AsChar()); }
 
 private:
-  // Returns the threat's position, moved away from the boss's own pillar and out from under a roof.
+  // Returns the place that the threat runs to, moved away from the boss's own pillar and out from under a roof.
   hkvVec3 FindLandingPlace() const
   {
     constexpr float kShortestLeap = 260.0f;
     constexpr float kStepLength = 50.0f;
     constexpr int kMostSteps = 10;
-    hkvVec3 threat = m_Context.knowledge->believedThreat.position;
+    hkvVec3 threat = Anticipate();
     const hkvVec3 way = Flatten(m_Context.enemy->GetPosition() - threat);
     const hkvVec3 back = way.IsZero() ? -m_Context.enemy->GetDirection() : way.GetNormalized();
     threat -= back * std::max(kShortestLeap - way.GetLength(), 0.0f);
@@ -179,6 +180,16 @@ private:
         return place;
     }
     return threat;
+  }
+
+  hkvVec3 Anticipate() const
+  {
+    constexpr float kSeconds = 0.5f;
+    constexpr hkvVec3 kReach(0, 0, 100);
+    const auto& threat = m_Context.knowledge->believedThreat;
+    const hkvVec3 place = threat.position + Flatten(threat.motion) * kSeconds;
+    const NavMeshContainer* mesh = GetSceneNavMesh();
+    return mesh && mesh->intersect({place + kReach, place - kReach}) ? place : threat.position;
   }
 
   static bool HasHeadroom(const hkvVec3& place)
