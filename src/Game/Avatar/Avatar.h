@@ -70,16 +70,16 @@ public:
   int GetControllerCollisionGroup() const override { return 30; }
   void RestoreControllerGravity() override;
 
-  // The player's controls (AvatarActions.cpp)
+  // The player's controls (AvatarActions.cpp; the movement input: AvatarMovement.cpp)
   void HandleMoveInput(float right, float forward);  // call every frame; each from -1 to 1
   void HandleControls();                             // call every frame
   void ReleaseControls();                            // call it when play goes on after a menu
-  void SetControlEnabled(bool isEnabled);            // off: he only walks
+  void SetControlEnabled(bool isEnabled);            // off: the player can only make him walk
   bool IsControlEnabled() const { return m_bControlEnabled; }
-  void EnterCutsceneMode(bool full);  // ends skills; full: also dragging and special moves
+  void EnterCutsceneMode(bool full);  // ends skills; full: he also drops a body, and leaves cover and ledges
   bool CanAct() const;
 
-  // What he is doing
+  // What he is doing (AvatarActions.cpp)
   bool IsAlive() const { return m_bAlive; }
   bool IsInCover() const { return m_eMoveState == AvatarMoveState::InCover; }
   bool IsUsingLedge() const { return GetLedge() != nullptr; }
@@ -87,15 +87,15 @@ public:
   bool IsDragging() const { return m_bDragging; }
   bool IsZoomed() const { return m_bZoomed; }
   bool IsLeapPrepared() const { return m_bShadowLeapPressed; }
-  bool IsAimingLeap() const;                                           // prepared, with the control still held
-  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // or about to, with the control held
-  bool IsShadowKillSelected() const;                                   // it is running, or he teleports
+  bool IsAimingLeap() const;  // the leap is prepared, and its control still held
+  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // or the player holds the control to begin it
+  bool IsShadowKillSelected() const;                                   // it is under way, or he teleports
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
 
   // Movement (AvatarMovement.cpp)
   static hkvVec3 GetCameraRelativeMove(float right, float forward);
   const hkvVec3& GetDesiredMove() const { return m_vDesiredMove; }  // the last input, in the world
-  void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }   // how he goes on after a special move
+  void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }   // whether he sneaks outside of special moves
   bool WantsToSneak() const { return m_bSneaking; }
   float GetTimeSinceSneaking() const { return m_bSneaking ? 0.0f : m_fTimeSinceSneaking; }  // seconds
   void SetSpeedMultiplier(float multiplier, float seconds);                                 // for that time
@@ -110,7 +110,7 @@ public:
   void EndZoom();       // call it when something else than the player moves him or the camera
   const hkvVec3& GetLookAtPoint() const { return m_CameraLookAtHit; }  // in the middle of the picture
 
-  // Special moves (AvatarMoves.cpp, AvatarCover.cpp)
+  // Special moves (AvatarMoves.cpp, AvatarCover.cpp; doors: AvatarActions.cpp)
   void PlayOpenDoor(VaelDoor& door);
   void StartDragging(GrannyEntity* body);
   void StopDragging();
@@ -136,10 +136,10 @@ public:
   SkillManager& GetSkillManager() const;  // loads the skills at the first call
   void ApplyWorldSpeedup();  // call it when a skill that slows the world starts or stops, or the game mode changes
   static void ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded);
-  bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // of takedowns; false leaves the radius alone
+  bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // of takedowns; false for other types
   void AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus);
 
-  // Parts
+  // Parts and state that others read and set
   AvatarProperties m_Properties;
   SkillPermissions m_Permissions;
   ExperienceAccount m_Experience;
@@ -236,7 +236,7 @@ private:
   void LetGoOfEverything();
   void UpdateRegeneration(float seconds);
   void KnockDown(const hkvVec3& source);
-  bool IsStunned() const;  // or has just been, and can't be again
+  bool IsStunned() const;  // also while he can't be stunned again
   bool StartStunCutscene(const char* key, const std::map<VString, VString>& parameters);
   void UpdateStimuli();
 
@@ -303,11 +303,11 @@ private:
 
   // Cover and ledges
   CoverCandidate m_CoverTarget;
-  hkvVec3 m_vStimulusVelocity;    // see GetCoverNormal
-  int m_iCoverSide = 0;           // 1: the cover is on the avatar's left
-  float m_fCoverSideSign = 0.0f;  // +1 or -1; chooses the states and the camera mode
-  int m_iCoverApproachKind = 0;   // 0 slide, 1 roll, 3 none
-  bool m_bCoverMoveStarted = false;
+  hkvVec3 m_vStimulusVelocity;              // see GetCoverNormal
+  int m_iCoverSide = 0;                     // 1: the cover is on his left; not read
+  float m_fCoverSideSign = 0.0f;            // +1 or -1; chooses the states and the camera mode
+  int m_iCoverApproachKind = 0;             // 0 slide, 1 roll, 3 none
+  bool m_bCoverMoveStarted = false;         // not read
   float m_fCornerTimeLeft = 0.0f;           // seconds for the way around a corner of the cover
   bool m_bLeaveCoverAfterLoad = false;      // unless its control is held
   VSmartPtr<LedgeOccupancy> m_pLedgeToken;  // held while the avatar uses a ledge
