@@ -117,6 +117,16 @@ AIStimulusInstance* EmitAIStimulusScaled(AIStimulusType type, VisBaseEntity_cl* 
   return def ? EmitAIStimulusWithRadius(type, source, position, def->radius.value_or(0.0f) * factor) : nullptr;
 }
 
+static void DeleteOneShots()
+{
+  std::erase_if(s_ActiveStimuli, [](const AIStimulusInstance* stimulus) {
+    const bool isOneShot = stimulus->oneShot;
+    if (isOneShot)
+      delete stimulus;
+    return isOneShot;
+  });
+}
+
 static VString DescribeStimulus(const AIStimulusInstance& stimulus, bool isActive)
 {
   const VString text = FormatString("%s / debugID: %i / ", GetAIName(stimulus.def.type), stimulus.debugId);
@@ -174,15 +184,15 @@ void AIStimulusMgr::ForEachStimulus(AISensor& sensor)
 
 void AIStimulusMgr::Clear()
 {
-  for (const AIStimulusInstance* stimulus : s_ActiveStimuli)
-    if (stimulus->oneShot)
-      delete stimulus;
+  DeleteOneShots();
   s_ActiveStimuli.clear();
 }
 
 // The guards notice in the next frame what has happened in that of the save.
 void AIStimulusMgr::ExchangeState(VaelSaveGame& stream)
 {
+  if (!stream.IsWriting())
+    DeleteOneShots();  // noises of the game that was played before the load
   std::vector<AIStimulusInstance*> stimuli;
   std::ranges::copy_if(s_ActiveStimuli, std::back_inserter(stimuli), &AIStimulusInstance::oneShot);
   stimuli.resize(static_cast<size_t>(stream.ExchangeCount(stimuli.size(), sizeof(hkvVec3))));
