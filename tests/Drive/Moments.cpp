@@ -47,6 +47,9 @@ const MeantDifference kMeantDifferences[] = {
     {"?zone * comes in", kAlways, "a load waits for its zones"},
     {"?flag _startloadingscreenfade *", kAlways, "it only tells how a scene begins"},
     {"?sound vael/music/*", kAlways, "music fades over into that of the level"},
+    {"?mode ChallengeExtroMode", kAlways, "the guards that are left are counted once a second"},
+    {"-mode PlayGameMode", kAlways, "likewise"},
+    {"?statistic ACHIEVEMENT_CHALLENGE*", kAlways, "likewise"},
     {"?door *", 300, "a door on its way is saved where it will arrive"},
     {"?cutscene *: DoorNode (*) has ended by '*'", 10, "likewise"},
 };
@@ -425,7 +428,10 @@ void MomentPlayer::Restore(const MomentRecord::Moment& moment)
   VInput::Update();
   VInput::Update();
   GetInputMap()->Update();
-  GetAchievementTracker().Load(GetStatisticsFile(m_Folder, moment.slot).c_str());
+  const std::filesystem::path statistics = m_Folder / "statistics.cfg";  // the game writes to it
+  std::filesystem::copy_file(GetStatisticsFile(m_Folder, moment.slot), statistics,
+                             std::filesystem::copy_options::overwrite_existing);
+  GetAchievementTracker().Load(statistics.c_str());
   if (VaelGame::Get()->GetSaves().LoadGame(moment.slot))
     GetVaelApp()->PerformSceneChange();
 }
