@@ -63,9 +63,9 @@ void AddNodes(Facts& facts, const Cutscene& cutscene)
 {
   const VString name = "cutscene " + GetName(cutscene);
   Add(facts, name + " plays");
-  for (const Node* node : cutscene.GetRunningNodes())
+  for (const Node* node : cutscene.GetGraph().GetRunningNodes())
     Add(facts, name + ": " + node->GetDisplayName() + " runs");
-  for (const Node* node : cutscene.GetFinishedNodes())
+  for (const Node* node : cutscene.GetGraph().GetFinishedNodes())
     Add(facts, name + ": " + node->GetDisplayName() + " has ended by '" + node->GetOutcomeChannel() + "'");
 }
 

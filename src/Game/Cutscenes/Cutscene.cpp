@@ -7,6 +7,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Trigger.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/TextHelpers.h"
@@ -16,6 +17,7 @@
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/ProgramCallbacks.h"
+#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -90,7 +92,7 @@ void Cutscene::Serialize(VArchive& archive)
   for (auto& [key, value] : pairs)
     archive.Exchange(key, value);
   m_ParameterMap = {pairs.begin(), pairs.end()};
-  m_AreLinksBuilt = false;  // its nodes are still to come
+  m_Graph.ForgetLinks();  // its nodes are still to come
 }
 
 void Cutscene::OnDispose()
@@ -128,7 +130,7 @@ void Cutscene::RegisterCallbacks()
 {
   g_Callbacks.OnBeforeZoneUnloaded.RegisterCallback(this);
   Vision::Callbacks.OnEditorModeChanged.RegisterCallback(this);
-  if (m_ActingEnemy)
+  if (m_Actors.GetActingEnemy())
     VisObject3D_cl::OnObject3DDestroyed.RegisterCallback(this);
 }
 
@@ -145,7 +147,7 @@ void Cutscene::OnHandleCallback(IVisCallbackDataObject_cl* data)
   if (data->m_pSender == &g_Callbacks.OnBeforeZoneUnloaded)
     endsRun = static_cast<const ObjectCallbackData&>(*data).m_Object == GetParentZone();
   else if (data->m_pSender == &VisObject3D_cl::OnObject3DDestroyed)
-    endsRun = static_cast<const VisObject3DData&>(*data).m_Object == m_ActingEnemy.Get();
+    endsRun = static_cast<const VisObject3DData&>(*data).m_Object == m_Actors.GetActingEnemy();
   if (endsRun)
     Cancel();
 }
@@ -162,24 +164,22 @@ void Cutscene::Start(bool resetFlags)
   const VSmartPtr<Cutscene> self(this);  // cancelling a copy would delete it
   if (m_IsDeactivated || IsDisposed() || IsBenchmarkRunning())
     return;
-  if (!m_AreLinksBuilt)
-    RebuildNodeLinks();
   if (m_PlayOnlyOnce && m_HasPlayed)
     return;
-  m_HasPlayed = m_HasPlayed || (m_PlayOnlyOnce && !HasNodeOfClass("SetPlayedBeforeNode"));  // else the node marks it
+  m_HasPlayed =
+      m_HasPlayed || (m_PlayOnlyOnce && !m_Graph.HasNodeOfClass("SetPlayedBeforeNode"));  // else the node marks it
   Cancel();
 
   m_SelfReference = this;
   m_IsRunning = true;
-  m_IsFirstStepDone = false;
   m_IsCancelRequested = false;
-  ResetNodeLists();
+  m_Graph.Start();
   if (resetFlags)
     ClearAllFlags();
   if (m_LockUserInput)
-    SetInputLocked(true);
+    m_Locks.SetInputLocked(true);
   ApplyNodeParams();
-  CaptureActors();
+  m_Actors.CaptureActors();
   RegisterCallbacks();
 }
 
@@ -188,7 +188,7 @@ void Cutscene::Cancel()
   if (!m_IsRunning)
     return;
   const VSmartPtr<Cutscene> self(this);
-  AbortRunningNodes();
+  m_Graph.AbortRunningNodes();
   End(true);
 }
 
@@ -197,14 +197,12 @@ void Cutscene::End(bool isCancelled)
   if (!m_IsRunning)
     return;
   const VSmartPtr<Cutscene> self = std::move(m_SelfReference);
-  SetInputLocked(false);
+  m_Locks.SetInputLocked(false);
   m_IsRunning = false;
-  ReleaseActors();
+  m_Actors.ReleaseActors();
   DeregisterCallbacks();
-  ClearNodeLists();
-  m_IsAvatarPrepared = false;
-  m_IsAvatarPreparationPending = false;
-  m_InputLockCount = 0;
+  m_Graph.Clear();
+  m_Locks.Reset();
   m_IsCancelRequested = false;
   CutsceneEndedData data(&g_Callbacks.OnCutsceneEnded, this, isCancelled);
   g_Callbacks.OnCutsceneEnded.TriggerCallbacks(&data);
@@ -226,11 +224,11 @@ void Cutscene::ThinkFunction()
   if (!Step())
     return;
 
-  const bool wasEndedByNode = !m_IsRunning || !m_IsFirstStepDone;  // the node may also have started it again
+  const bool wasEndedByNode = !m_IsRunning || !m_Graph.IsFirstStepDone();  // the node may also have started it again
   if (wasEndedByNode)
     return;
-  ForgetEmittedChannels();
-  if (m_Running.empty())
+  m_Graph.ForgetEmittedChannels();
+  if (m_Graph.GetRunningNodes().empty())
     End(false);
   else if (m_IsCancelRequested)
     Cancel();
@@ -239,15 +237,19 @@ void Cutscene::ThinkFunction()
 // Returns false while it waits for enemies.
 bool Cutscene::Step()
 {
-  m_HasNewNodes = false;
+  m_Graph.m_HasNewNodes = false;
   g_SteppingCutscene = this;
-  bool hasStepped = true;
-  if (m_IsFirstStepDone)
-    StepNodes();
-  else
-    hasStepped = StepFirstFrame();
+  const bool isWaiting = !m_Graph.IsFirstStepDone() && m_Actors.AskAgain();
+  if (m_Graph.IsFirstStepDone())
+  {
+    m_Locks.ForgetPreparation();
+    m_IsSkipping = VaelGame::Get()->m_SkipRequest != SkipRequest::None && m_Locks.IsInputLocked();
+    m_Graph.StepNodes();
+  }
+  else if (!isWaiting)
+    m_Graph.StepFirstFrame();
   g_SteppingCutscene = nullptr;
-  return hasStepped;
+  return !isWaiting;
 }
 
 // True also for those that wait for the sub-cutscene whose nodes act now.
@@ -277,6 +279,11 @@ void Cutscene::StartByItself()
   }
   Start();
   m_RestartTimer = kRestartDelay;
+}
+
+bool Cutscene::HasStartLoadingScreenFadeNode() const
+{
+  return !m_HasPlayed && m_Graph.HasNodeOfClass("StartLoadingScreenFadeNode");
 }
 
 // Its own condition flags

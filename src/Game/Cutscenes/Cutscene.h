@@ -3,16 +3,14 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/ConditionFlags.h"
+#include "Game/Cutscenes/CutsceneActors.h"
+#include "Game/Cutscenes/CutsceneGraph.h"
+#include "Game/Cutscenes/CutsceneLocks.h"
 #include "Game/Cutscenes/CutsceneParameters.h"
-#include "Game/Cutscenes/EntitySet.h"
 
 #include <vector>
 
 class Enemy;
-class Node;
-enum class BlockKind : int32_t;
-enum class NodeState : uint8_t;
-struct NodeLink;
 
 // What an enemy must be doing for a cutscene to take it over. A higher value overrules cutscenes with a lower one.
 enum class BrainHookType : int32_t
@@ -54,25 +52,17 @@ public:
   bool IsRunning() const { return m_IsRunning; }
   bool IsSkipping() const { return m_IsSkipping; }  // in this frame the player skips what takes time
   // A node has started in this frame. A game that is saved now would let it do its work again.
-  bool HasNewNodes() const { return m_IsRunning && m_HasNewNodes; }
+  bool HasNewNodes() const { return m_IsRunning && m_Graph.m_HasNewNodes; }
   bool HasPlayed() const { return m_HasPlayed; }  // only kept for those with PlayOnlyOnce
   void SetPlayed(bool hasPlayed) { m_HasPlayed = hasPlayed; }
+  bool HasStartLoadingScreenFadeNode() const;  // false if it will not play any more
 
-  // Nodes (CutsceneGraph.cpp)
-  std::vector<Node*> GetNodes() const;  // in the order of the level's file
-  Node* FindNode(int32_t nodeId) const;
-  const std::vector<Node*>& GetPendingNodes() const { return m_Pending; }
-  const std::vector<Node*>& GetRunningNodes() const { return m_Running; }
-  const std::vector<Node*>& GetFinishedNodes() const { return m_Finished; }
-  void RebuildNodeLinks();
-  void StartNode(Node* node);
-  void FinishNode(Node* node, bool isRecorded);  // one that is recorded lets its successors start
-  void AbortNode(int32_t nodeId);                // its successors will not start
-  void FinishNodeById(int32_t nodeId);
-  void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // lets all nodes from the first to the last run again
-  std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // of a text such as "3,5:yes"
-  bool HasStartLoadingScreenFadeNode() const;                            // false if it will not play any more
-  void OnChannelEmitted() { m_WereChannelsEmitted = true; }
+  // Parts
+  CutsceneGraph& GetGraph() { return m_Graph; }
+  const CutsceneGraph& GetGraph() const { return m_Graph; }
+  CutsceneActors& GetActors() { return m_Actors; }
+  CutsceneLocks& GetLocks() { return m_Locks; }
+  const CutsceneLocks& GetLocks() const { return m_Locks; }
 
   // Parameters (CutsceneParameters.cpp)
   bool SetVariable(const char* name, const char* text) override;  // also "<node>.<property>"
@@ -80,25 +70,8 @@ public:
   const VString& GetParam(int number) const { return m_Params[number - 1]; }  // 1 to 5
   void SetParam(int number, const VString& text) { m_Params[number - 1] = text; }
   CutsceneParameterMap& GetParameterMap() { return m_ParameterMap; }
-  void ApplyNodeParams();
   // Adds the enemies that the nodes name. The extra map holds the parameters of a cutscene that will start this one.
   void CollectNodeReferences(EntitySet& entities, const CutsceneParameterMap& extraParameters);
-
-  // Enemies whose brains the cutscene takes over (CutsceneActors.cpp). Other objects are ignored
-  void CaptureEnemy(Enemy& enemy);               // while the cutscene runs; no effect on one that it holds
-  void AttachEnemy(VisBaseEntity_cl* entity);    // it has accepted and is captured
-  void DetachEnemy(VisBaseEntity_cl* entity);    // it is dead or deactivated; the cutscene plays without it
-  bool ReleaseEntity(VisBaseEntity_cl* entity);  // gives it its brain back; false if the cutscene does not hold it
-  void UpdateGuardPostAtEnd(Enemy& enemy);       // it then guards the place where the cutscene has left it
-  const EntitySet& GetCapturedEnemies() const { return m_Captured; }
-  Enemy* GetActingEnemy() const;  // the one that it was spawned for, or null
-
-  // Input locks, counted by the first cutscene of a chain (CutsceneLocks.cpp)
-  void LockInput(BlockKind kind, bool full);
-  void UnlockInput(BlockKind kind);
-  void SetInputLocked(bool isLocked);  // all kinds that LockUserInput takes
-  bool IsInputLocked() const;          // by this cutscene or one that it belongs to
-  void PrepareAvatar(bool full);       // ends what the avatar is doing, once input is locked; full also leaves cover
 
   // Copies and chains (CutsceneCopies.cpp)
   VSmartPtr<Cutscene> Clone(int32_t instanceNumber = 0);  // 0 takes a new one; null if it may not be played
@@ -111,6 +84,7 @@ public:
   int32_t GetInstanceNumber() const { return m_InstanceNumber; }           // unique among all cutscenes
   Cutscene* GetParentCutscene() const;                                     // the one that started it, or null
   Cutscene* GetRootCutscene();                                             // itself without a parent
+  std::vector<const Cutscene*> GetChain() const;                           // from this one to the root
 
   // Its own condition flags
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
@@ -131,8 +105,6 @@ protected:
   void OnDispose() override;
 
 private:
-  friend class Node;
-
   // Cutscene.cpp
   void StartByItself();
   bool Step();
@@ -141,39 +113,11 @@ private:
   void RegisterCallbacks();
   void DeregisterCallbacks();
 
-  // CutsceneGraph.cpp
-  bool HasNodeOfClass(std::string_view className) const;
-  void ResetNodeLists();
-  void ClearNodeLists();
-  void MoveNode(Node& node, NodeState state);
-  void ForgetNode(Node& node);  // it leaves the cutscene
-  std::vector<NodeLink> ParseLinks(const VString& text) const;
-  void CollectGroup(const Node& node, VString Node::*linkText, std::vector<Node*>& group) const;
-  static void AddSuccessor(const std::vector<NodeLink>& predecessors, Node* node);
-  bool CheckPredecessors(Node& node, bool withGroup);
-  bool CheckOrLinks(Node& node);
-  void AbortNode(Node& node);
-  void ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>& visited);
-  void StartPendingNodes();
-  bool StepFirstFrame();  // false while it waits for enemies
-  void StepNodes();
-  bool StepNode(Node& node, float seconds);
-  void AbortRunningNodes();
-  void ResumeNodes();
-  void ForgetEmittedChannels();
-
-  // CutsceneActors.cpp
-  void CaptureActors();
-  void AskActors();
-  void ReattachActors();  // after loading
-  void ReleaseActors();
-
-  // CutsceneCopies.cpp
-  std::vector<const Cutscene*> GetChain() const;  // from this one to the root
+  // CutsceneParameters.cpp
+  void ApplyNodeParams();
 
   // CutsceneState.cpp
   void ExchangeState();
-  void ExchangeNodeList(const std::vector<Node*>& list, NodeState state);
   void ResumeAfterLoading();
 
   // Parameters
@@ -182,20 +126,15 @@ private:
   bool m_IsCollecting = false;  // the references of its nodes
   FlagSet m_Flags;
 
-  // Graph
-  std::vector<Node*> m_Pending;  // a node is in one of these lists at the most
-  std::vector<Node*> m_Running;
-  std::vector<Node*> m_Finished;
-  bool m_AreLinksBuilt = false;
+  CutsceneGraph m_Graph{*this};
+  CutsceneActors m_Actors{*this};
+  CutsceneLocks m_Locks{*this};
 
   // Running state
   VSmartPtr<Cutscene> m_SelfReference;  // while it runs
   bool m_IsRunning = false;
-  bool m_IsFirstStepDone = false;
   bool m_IsSkipping = false;
   bool m_IsCancelRequested = false;
-  bool m_WereChannelsEmitted = false;  // in this frame
-  bool m_HasNewNodes = false;          // likewise
   bool m_HasPlayed = false;
   bool m_IsDeactivated = false;
   bool m_SkipsFirstThink = true;
@@ -205,19 +144,6 @@ private:
   int32_t m_InstanceNumber;
   VString m_SourceReference;
   std::vector<VWeakPtr<Cutscene>> m_Copies;
-
-  // Enemies
-  EntitySet m_Awaited;      // asked, but not yet with us
-  EntitySet m_Captured;     // their brains are ours
-  EntitySet m_Unavailable;  // dead or deactivated
-  EntitySet m_Released;
-  VWeakPtr<VisBaseEntity_cl> m_ActingEnemy;
-
-  // Input locks
-  bool m_IsInputLocked = false;
-  int32_t m_InputLockCount = 0;  // of the chain, in its first cutscene
-  bool m_IsAvatarPrepared = false;
-  bool m_IsAvatarPreparationPending = false;
 };
 
 std::vector<Cutscene*> GetAllCutscenes();  // in creation order

@@ -1,11 +1,12 @@
+#include "Game/Cutscenes/CutsceneActors.h"
+
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Cutscenes/Node.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <utility>
-
-// The brains of enemies. A cutscene asks for those that its nodes name, and its graph waits until each has accepted or
-// has turned out to be dead or deactivated.
 
 template <typename Function>
 static void ForEachEnemy(const EntitySet& set, Function function)
@@ -17,18 +18,23 @@ static void ForEachEnemy(const EntitySet& set, Function function)
   }
 }
 
-Enemy* Cutscene::GetActingEnemy() const
+Enemy* CutsceneActors::GetActingEnemy() const
 {
   return VCast<Enemy>(m_ActingEnemy.Get());
 }
 
-void Cutscene::CaptureActors()
+void CutsceneActors::SetActingEnemy(Enemy* enemy)
+{
+  m_ActingEnemy = enemy;
+}
+
+void CutsceneActors::CaptureActors()
 {
   for (EntitySet* set : {&m_Awaited, &m_Captured, &m_Unavailable, &m_Released})
     set->Clear();
-  CollectNodeReferences(m_Awaited, {});
+  m_Cutscene.CollectNodeReferences(m_Awaited, {});
   m_Awaited.Add(m_ActingEnemy.Get());
-  for (Node* node : GetNodes())
+  for (Node* node : m_Cutscene.GetGraph().GetNodes())
   {
     if (std::string_view(node->GetTypeId()->GetClassName()) == "CaptureBrainNode")
       m_Awaited.Add(VaelReference<Enemy>::Get(*node, false));
@@ -36,41 +42,50 @@ void Cutscene::CaptureActors()
   AskActors();
 }
 
-void Cutscene::AskActors()
+void CutsceneActors::AskActors()
 {
-  ForEachEnemy(m_Awaited, [this](Enemy& enemy) { enemy.AttachCutscene(this); });
+  ForEachEnemy(m_Awaited, [this](Enemy& enemy) { enemy.AttachCutscene(&m_Cutscene); });
 }
 
-void Cutscene::ReattachActors()
+// Those whose zone was still loading have not heard the first time.
+bool CutsceneActors::AskAgain()
+{
+  if (m_Awaited.IsEmpty())
+    return false;
+  AskActors();
+  return true;
+}
+
+void CutsceneActors::ReattachActors()
 {
   for (const EntitySet* set : {&m_Captured, &m_Unavailable, &m_Awaited})
-    ForEachEnemy(*set, [this](Enemy& enemy) { enemy.AttachCutscene(this); });
-  ForEachEnemy(m_Captured, [this](Enemy& enemy) { enemy.SetCutsceneFinished(this); });
+    ForEachEnemy(*set, [this](Enemy& enemy) { enemy.AttachCutscene(&m_Cutscene); });
+  ForEachEnemy(m_Captured, [this](Enemy& enemy) { enemy.SetCutsceneFinished(&m_Cutscene); });
 }
 
-void Cutscene::ReleaseActors()
+void CutsceneActors::ReleaseActors()
 {
   // An enemy may answer by releasing itself from the cutscene, which then no longer holds it.
   const EntitySet captured = std::exchange(m_Captured, {});
   const EntitySet unavailable = std::exchange(m_Unavailable, {});
   const EntitySet awaited = std::exchange(m_Awaited, {});
   const EntitySet released = std::exchange(m_Released, {});
-  ForEachEnemy(captured, [this](Enemy& enemy) { enemy.DetachCutscene(this); });
+  ForEachEnemy(captured, [this](Enemy& enemy) { enemy.DetachCutscene(&m_Cutscene); });
   ForEachEnemy(unavailable, [this](Enemy& enemy) {
-    enemy.SetCutsceneFinished(this);
-    enemy.DetachCutscene(this);
+    enemy.SetCutsceneFinished(&m_Cutscene);
+    enemy.DetachCutscene(&m_Cutscene);
   });
-  ForEachEnemy(awaited, [this](Enemy& enemy) { enemy.DetachCutscene(this); });
+  ForEachEnemy(awaited, [this](Enemy& enemy) { enemy.DetachCutscene(&m_Cutscene); });
   ForEachEnemy(released, [](Enemy& enemy) { enemy.UpdateBrainGuardPoints(); });
 }
 
-void Cutscene::CaptureEnemy(Enemy& enemy)
+void CutsceneActors::CaptureEnemy(Enemy& enemy)
 {
   if (m_Captured.Add(&enemy))
-    enemy.AttachCutscene(this);
+    enemy.AttachCutscene(&m_Cutscene);
 }
 
-void Cutscene::AttachEnemy(VisBaseEntity_cl* entity)
+void CutsceneActors::AttachEnemy(VisBaseEntity_cl* entity)
 {
   Enemy* enemy = VCast<Enemy>(entity);
   if (!enemy)
@@ -78,16 +93,16 @@ void Cutscene::AttachEnemy(VisBaseEntity_cl* entity)
   m_Awaited.Remove(enemy);
   m_Unavailable.Remove(enemy);
   m_Captured.Add(enemy);
-  enemy->SetCutsceneFinished(this);
+  enemy->SetCutsceneFinished(&m_Cutscene);
 }
 
-void Cutscene::DetachEnemy(VisBaseEntity_cl* entity)
+void CutsceneActors::DetachEnemy(VisBaseEntity_cl* entity)
 {
   if (m_Awaited.Remove(entity))
     m_Unavailable.Add(entity);
 }
 
-bool Cutscene::ReleaseEntity(VisBaseEntity_cl* entity)
+bool CutsceneActors::ReleaseEntity(VisBaseEntity_cl* entity)
 {
   bool wasHeld = false;
   for (EntitySet* set : {&m_Captured, &m_Awaited, &m_Unavailable})
@@ -95,13 +110,40 @@ bool Cutscene::ReleaseEntity(VisBaseEntity_cl* entity)
   Enemy* enemy = VCast<Enemy>(entity);
   if (!wasHeld || !enemy)
     return false;
-  enemy->DetachCutscene(this);
+  enemy->DetachCutscene(&m_Cutscene);
   if (m_Released.Add(enemy))
     enemy->UpdateBrainGuardPoints();
   return true;
 }
 
-void Cutscene::UpdateGuardPostAtEnd(Enemy& enemy)
+void CutsceneActors::UpdateGuardPostAtEnd(Enemy& enemy)
 {
   m_Released.Add(&enemy);
+}
+
+// Saved games
+
+static void ExchangeEntities(EntitySet& set)
+{
+  std::vector<VisBaseEntity_cl*> entities = set.GetEntities();
+  entities.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(entities.size(), 1)));
+  if (!GetSaveStream()->IsWriting())
+    set.Clear();
+  for (VisBaseEntity_cl* entity : entities)
+  {
+    VString reference = FormatObjectReference(entity);
+    SaveGameExchangeString(reference);
+    if (!GetSaveStream()->IsWriting())
+      set.Add(VCast<VisBaseEntity_cl>(ResolveQualifiedObjectReference(reference.AsChar())));
+  }
+}
+
+void CutsceneActors::ExchangeState()
+{
+  for (EntitySet* set : {&m_Captured, &m_Released, &m_Unavailable, &m_Awaited})
+    ExchangeEntities(*set);
+  VString actingEnemy = FormatObjectReference(m_ActingEnemy.Get());
+  SaveGameExchangeString(actingEnemy);
+  if (!GetSaveStream()->IsWriting())
+    m_ActingEnemy = VCast<VisBaseEntity_cl>(ResolveQualifiedObjectReference(actingEnemy.AsChar()));
 }

@@ -24,14 +24,14 @@ VString GetListedName(const Cutscene& cutscene)
 
 void ListNodes(const Cutscene& cutscene, bool all)
 {
-  for (Node* node : cutscene.GetRunningNodes())
+  for (Node* node : cutscene.GetGraph().GetRunningNodes())
     ConsolePrint("  %i %s running%s", node->m_NodeId, node->GetTypeId()->GetClassName(),
                  node->IsFinished() ? " finished" : "");
   if (!all)
     return;
-  for (const Node* node : cutscene.GetFinishedNodes())
+  for (const Node* node : cutscene.GetGraph().GetFinishedNodes())
     ConsolePrint("  %i %s finished", node->m_NodeId, node->GetTypeId()->GetClassName());
-  for (const Node* node : cutscene.GetPendingNodes())
+  for (const Node* node : cutscene.GetGraph().GetPendingNodes())
     ConsolePrint("  %i %s", node->m_NodeId, node->GetTypeId()->GetClassName());
 }
 

@@ -151,7 +151,7 @@ VSmartPtr<Cutscene> Cutscene::SpawnWithParams(const CutsceneParameterMap& parame
                          static_cast<int>(kMaxChainLength), GetObjectKey().AsChar());
     return nullptr;
   }
-  copy->m_ActingEnemy = VCast<Enemy>(enemy);
+  copy->m_Actors.SetActingEnemy(VCast<Enemy>(enemy));
   for (size_t i = 0; flagNames && i < flagNames->size(); ++i)
     copy->SetFlag((*flagNames)[i]);
   copy->Start(flagNames == nullptr);

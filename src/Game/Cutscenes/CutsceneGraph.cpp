@@ -1,3 +1,5 @@
+#include "Game/Cutscenes/CutsceneGraph.h"
+
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Game/App/TextHelpers.h"
@@ -5,17 +7,17 @@
 #include "Game/Cutscenes/CutsceneProfiling.h"
 #include "Game/Cutscenes/Node.h"
 #include "Game/Cutscenes/NodeClass.h"
-#include "Game/World/VaelGame.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
 #include <utility>
 
 // Nodes
 
-std::vector<Node*> Cutscene::GetNodes() const
+std::vector<Node*> CutsceneGraph::GetNodes() const
 {
   std::vector<Node*> nodes;
-  for (IVObjectComponent* component : GetComponents())
+  for (IVObjectComponent* component : m_Cutscene.GetComponents())
   {
     if (Node* node = VCast<Node>(component))
       nodes.push_back(node);
@@ -23,22 +25,17 @@ std::vector<Node*> Cutscene::GetNodes() const
   return nodes;
 }
 
-Node* Cutscene::FindNode(int32_t nodeId) const
+Node* CutsceneGraph::FindNode(int32_t nodeId) const
 {
   const std::vector<Node*> nodes = GetNodes();
   const auto found = std::ranges::find(nodes, nodeId, &Node::m_NodeId);
   return nodeId == -1 || found == nodes.end() ? nullptr : *found;
 }
 
-bool Cutscene::HasNodeOfClass(std::string_view className) const
+bool CutsceneGraph::HasNodeOfClass(std::string_view className) const
 {
   return std::ranges::any_of(GetNodes(),
                              [&](const Node* node) { return node->GetTypeId()->GetClassName() == className; });
-}
-
-bool Cutscene::HasStartLoadingScreenFadeNode() const
-{
-  return !m_HasPlayed && HasNodeOfClass("StartLoadingScreenFadeNode");
 }
 
 // Links
@@ -48,7 +45,7 @@ static bool IsLinkedTo(const std::vector<NodeLink>& links, const Node* node)
   return std::ranges::find(links, node, &NodeLink::node) != links.end();
 }
 
-std::vector<NodeLink> Cutscene::ParseLinks(const VString& text) const
+std::vector<NodeLink> CutsceneGraph::ParseLinks(const VString& text) const
 {
   std::vector<NodeLink> links;
   for (const VString& entry : SplitString(text, ',', true))
@@ -63,7 +60,7 @@ std::vector<NodeLink> Cutscene::ParseLinks(const VString& text) const
   return links;
 }
 
-std::vector<Node*> Cutscene::CollectLinkedNodes(const VString& linkText) const
+std::vector<Node*> CutsceneGraph::CollectLinkedNodes(const VString& linkText) const
 {
   std::vector<Node*> nodes;
   for (const NodeLink& link : ParseLinks(linkText))
@@ -72,7 +69,7 @@ std::vector<Node*> Cutscene::CollectLinkedNodes(const VString& linkText) const
 }
 
 // Adds the nodes that the text names, those that their texts name, and so on.
-void Cutscene::CollectGroup(const Node& node, VString Node::*linkText, std::vector<Node*>& group) const
+void CutsceneGraph::CollectGroup(const Node& node, VString Node::*linkText, std::vector<Node*>& group) const
 {
   for (Node* member : CollectLinkedNodes(node.*linkText))
   {
@@ -83,7 +80,7 @@ void Cutscene::CollectGroup(const Node& node, VString Node::*linkText, std::vect
   }
 }
 
-void Cutscene::AddSuccessor(const std::vector<NodeLink>& predecessors, Node* node)
+void CutsceneGraph::AddSuccessor(const std::vector<NodeLink>& predecessors, Node* node)
 {
   for (const NodeLink& link : predecessors)
   {
@@ -93,7 +90,7 @@ void Cutscene::AddSuccessor(const std::vector<NodeLink>& predecessors, Node* nod
   }
 }
 
-void Cutscene::RebuildNodeLinks()
+void CutsceneGraph::RebuildNodeLinks()
 {
   for (Node* node : GetNodes())
   {
@@ -118,7 +115,7 @@ void Cutscene::RebuildNodeLinks()
 
 // Lists
 
-void Cutscene::MoveNode(Node& node, NodeState state)
+void CutsceneGraph::MoveNode(Node& node, NodeState state)
 {
   const auto getList = [this](NodeState of) {
     return of == NodeState::Pending    ? &m_Pending
@@ -135,7 +132,7 @@ void Cutscene::MoveNode(Node& node, NodeState state)
     list->push_back(&node);
 }
 
-void Cutscene::ClearNodeLists()
+void CutsceneGraph::Clear()
 {
   for (Node* node : GetNodes())
   {
@@ -144,14 +141,17 @@ void Cutscene::ClearNodeLists()
   }
 }
 
-void Cutscene::ResetNodeLists()
+void CutsceneGraph::Start()
 {
-  ClearNodeLists();
+  if (!m_AreLinksBuilt)
+    RebuildNodeLinks();
+  m_IsFirstStepDone = false;
+  Clear();
   for (Node* node : GetNodes())
     MoveNode(*node, NodeState::Pending);
 }
 
-void Cutscene::ForgetNode(Node& node)
+void CutsceneGraph::ForgetNode(Node& node)
 {
   const bool wasRunning = node.IsRunning();
   MoveNode(node, NodeState::Idle);
@@ -179,7 +179,7 @@ static bool HasFinishedWith(const NodeLink& link, NodeState state)
   return state == NodeState::Finished && (link.channel.IsEmpty() || link.channel == link.node->GetOutcomeChannel());
 }
 
-bool Cutscene::CheckPredecessors(Node& node, bool withGroup)
+bool CutsceneGraph::CheckPredecessors(Node& node, bool withGroup)
 {
   // An emitted channel opens the way at once, whatever else the node waits for.
   for (const NodeLink& link : node.m_AndLinks)
@@ -199,7 +199,7 @@ bool Cutscene::CheckPredecessors(Node& node, bool withGroup)
   return node.m_OrLinks.empty() || CheckOrLinks(node);
 }
 
-bool Cutscene::CheckOrLinks(Node& node)
+bool CutsceneGraph::CheckOrLinks(Node& node)
 {
   size_t otherOutcomes = 0;
   for (const NodeLink& link : node.m_OrLinks)
@@ -215,9 +215,9 @@ bool Cutscene::CheckOrLinks(Node& node)
 
 // Changes of one node
 
-void Cutscene::StartNode(Node* node)
+void CutsceneGraph::StartNode(Node* node)
 {
-  if (!m_IsRunning)
+  if (!m_Cutscene.IsRunning())
     return;
   MoveNode(*node, NodeState::Running);
   m_HasNewNodes = true;
@@ -230,7 +230,7 @@ void Cutscene::StartNode(Node* node)
   node->OnStart();
 }
 
-void Cutscene::FinishNode(Node* node, bool isRecorded)
+void CutsceneGraph::FinishNode(Node* node, bool isRecorded)
 {
   const bool wasRunning = node->IsRunning();
   if (isRecorded)
@@ -241,7 +241,7 @@ void Cutscene::FinishNode(Node* node, bool isRecorded)
     node->OnEnd();
 }
 
-void Cutscene::AbortNode(Node& node)
+void CutsceneGraph::AbortNode(Node& node)
 {
   if (node.m_State == NodeState::Pending)
     MoveNode(node, NodeState::Idle);
@@ -250,26 +250,26 @@ void Cutscene::AbortNode(Node& node)
   FinishNode(&node, false);
 }
 
-void Cutscene::AbortNode(int32_t nodeId)
+void CutsceneGraph::AbortNode(int32_t nodeId)
 {
   if (Node* node = FindNode(nodeId))
     AbortNode(*node);
 }
 
-void Cutscene::FinishNodeById(int32_t nodeId)
+void CutsceneGraph::FinishNodeById(int32_t nodeId)
 {
   Node* node = FindNode(nodeId);
   if (node && node->m_State != NodeState::Finished)
     FinishNode(node, true);
 }
 
-void Cutscene::ResetPath(int32_t firstNodeId, int32_t lastNodeId)
+void CutsceneGraph::ResetPath(int32_t firstNodeId, int32_t lastNodeId)
 {
   std::vector<Node*> visited;
   ResetPath(FindNode(firstNodeId), lastNodeId, visited);
 }
 
-void Cutscene::ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>& visited)
+void CutsceneGraph::ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>& visited)
 {
   if (!node || std::ranges::find(visited, node) != visited.end())
     return;
@@ -288,7 +288,7 @@ void Cutscene::ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>& vis
 
 // Steps of a frame. The callbacks of nodes may change the lists, so the steps walk over copies
 
-void Cutscene::StartPendingNodes()
+void CutsceneGraph::StartPendingNodes()
 {
   const VProfilingScope profiling(g_CutsceneProfiling.checkPredecessors);
   bool isRepeated = true;
@@ -307,20 +307,14 @@ void Cutscene::StartPendingNodes()
   }
 }
 
-bool Cutscene::StepFirstFrame()
+void CutsceneGraph::StepFirstFrame()
 {
-  if (!m_Awaited.IsEmpty())
-  {
-    AskActors();  // again: those whose zone was still loading have not heard it
-    return false;
-  }
   ResumeNodes();
   StartPendingNodes();
-  return true;
 }
 
 // The running nodes before the first step are those that a saved game has restored.
-void Cutscene::ResumeNodes()
+void CutsceneGraph::ResumeNodes()
 {
   if (std::exchange(m_IsFirstStepDone, true))
     return;
@@ -331,11 +325,8 @@ void Cutscene::ResumeNodes()
   }
 }
 
-void Cutscene::StepNodes()
+void CutsceneGraph::StepNodes()
 {
-  m_IsAvatarPreparationPending = false;
-  m_IsSkipping = VaelGame::Get()->m_SkipRequest != SkipRequest::None && IsInputLocked();
-
   std::vector<Node*> finished;
   {
     const VProfilingScope profiling(g_CutsceneProfiling.execEachFrame);
@@ -362,18 +353,18 @@ void Cutscene::StepNodes()
 }
 
 // Returns true if the node has finished.
-bool Cutscene::StepNode(Node& node, float seconds)
+bool CutsceneGraph::StepNode(Node& node, float seconds)
 {
   if (!node.IsRunning())
     return false;
   if (!node.m_DebugSkip)
     node.ExecEachFrame();
   if (node.m_RemainingTime > 0.0f)
-    node.m_RemainingTime = m_IsSkipping ? 0.0f : std::max(0.0f, node.m_RemainingTime - seconds);
+    node.m_RemainingTime = m_Cutscene.IsSkipping() ? 0.0f : std::max(0.0f, node.m_RemainingTime - seconds);
   return node.IsRunning() && node.IsFinished();
 }
 
-void Cutscene::AbortRunningNodes()
+void CutsceneGraph::AbortRunningNodes()
 {
   ResumeNodes();  // so that they have what their end takes back
   while (!m_Running.empty())
@@ -387,10 +378,45 @@ void Cutscene::AbortRunningNodes()
   }
 }
 
-void Cutscene::ForgetEmittedChannels()
+void CutsceneGraph::ForgetEmittedChannels()
 {
   if (!std::exchange(m_WereChannelsEmitted, false))
     return;
   for (Node* node : GetNodes())
     node->m_EmittedChannels.clear();
+}
+
+// Saved games
+
+void CutsceneGraph::ExchangeNodeList(const std::vector<Node*>& list, NodeState state)
+{
+  std::vector<int32_t> ids;
+  for (const Node* node : list)
+    ids.push_back(node->m_NodeId);
+  ids.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(ids.size(), sizeof(int32_t))));
+  for (int32_t& id : ids)
+  {
+    SaveGameExchangeInt(id);
+    Node* node = GetSaveStream()->IsWriting() ? nullptr : FindNode(id);
+    if (node)
+      MoveNode(*node, state);
+  }
+}
+
+void CutsceneGraph::ExchangeState()
+{
+  for (Node* node : GetNodes())
+    node->SetComponentIDText(FormatString("%i", node->m_NodeId));  // the same before and after loading
+  if (!GetSaveStream()->IsWriting())
+    Clear();
+  ExchangeNodeList(m_Pending, NodeState::Pending);
+  ExchangeNodeList(m_Running, NodeState::Running);
+  ExchangeNodeList(m_Finished, NodeState::Finished);
+}
+
+void CutsceneGraph::Resume()
+{
+  m_IsFirstStepDone = false;
+  if (!m_AreLinksBuilt)
+    RebuildNodeLinks();
 }

@@ -1,15 +1,16 @@
+#include "Game/Cutscenes/CutsceneLocks.h"
+
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <utility>
 
-// Locks of the player's input. Cutscenes that start each other form a chain, and its first one keeps the count.
-
-void Cutscene::LockInput(BlockKind kind, bool full)
+void CutsceneLocks::LockInput(BlockKind kind, bool full)
 {
-  Cutscene& root = *GetRootCutscene();
+  CutsceneLocks& root = m_Cutscene.GetRootCutscene()->GetLocks();
   VaelGame::Get()->PushBlock(kind);
   if (kind == BlockKind::Input)
     ++root.m_InputLockCount;
@@ -17,15 +18,15 @@ void Cutscene::LockInput(BlockKind kind, bool full)
     root.PrepareAvatar(full || &root != this);
 }
 
-void Cutscene::UnlockInput(BlockKind kind)
+void CutsceneLocks::UnlockInput(BlockKind kind)
 {
-  Cutscene& root = *GetRootCutscene();
+  CutsceneLocks& root = m_Cutscene.GetRootCutscene()->GetLocks();
   VaelGame::Get()->PopBlock(kind);
   if (kind == BlockKind::Input && root.m_InputLockCount > 0)  // the root may have ended before
     --root.m_InputLockCount;
 }
 
-void Cutscene::SetInputLocked(bool isLocked)
+void CutsceneLocks::SetInputLocked(bool isLocked)
 {
   if (std::exchange(m_IsInputLocked, isLocked) == isLocked)
     return;
@@ -39,22 +40,36 @@ void Cutscene::SetInputLocked(bool isLocked)
   }
 }
 
-bool Cutscene::IsInputLocked() const
+bool CutsceneLocks::IsInputLocked() const
 {
-  const std::vector<const Cutscene*> chain = GetChain();
-  return std::ranges::any_of(chain, [](const Cutscene* cutscene) { return cutscene->m_InputLockCount != 0; });
+  const std::vector<const Cutscene*> chain = m_Cutscene.GetChain();
+  return std::ranges::any_of(chain,
+                             [](const Cutscene* cutscene) { return cutscene->GetLocks().m_InputLockCount != 0; });
 }
 
-void Cutscene::PrepareAvatar(bool full)
+void CutsceneLocks::PrepareAvatar(bool full)
 {
-  const std::vector<const Cutscene*> chain = GetChain();
-  if (std::ranges::any_of(chain, &Cutscene::m_IsAvatarPrepared))
+  const std::vector<const Cutscene*> chain = m_Cutscene.GetChain();
+  if (std::ranges::any_of(chain, [](const Cutscene* cutscene) { return cutscene->GetLocks().m_IsAvatarPrepared; }))
     return;
-  Cutscene& root = *GetRootCutscene();
+  CutsceneLocks& root = m_Cutscene.GetRootCutscene()->GetLocks();
   root.m_IsAvatarPreparationPending = true;  // a lock may follow in the same frame
   if (root.m_InputLockCount < 1)
     return;
   root.m_IsAvatarPrepared = true;
   if (auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar))
     avatar->EnterCutsceneMode(full);
+}
+
+void CutsceneLocks::Reset()
+{
+  m_IsAvatarPrepared = false;
+  m_IsAvatarPreparationPending = false;
+  m_InputLockCount = 0;
+}
+
+void CutsceneLocks::ExchangeState()
+{
+  SaveGameExchangeInt(m_InputLockCount);  // 0: nobody can save while input is locked
+  SaveGameExchangeBool(m_IsAvatarPrepared);
 }

@@ -92,7 +92,7 @@ void Cutscene::OnVariableValueChanged(VisVariable_cl* variable, const char* text
 
 void Cutscene::ApplyNodeParams()
 {
-  for (Node* node : GetNodes())
+  for (Node* node : m_Graph.GetNodes())
   {
     CutsceneParameterMap replacements;
     TokenizeString(node->m_NodeParams.AsChar(), replacements);
@@ -118,7 +118,7 @@ void Cutscene::CollectNodeReferences(EntitySet& entities, const CutsceneParamete
   CutsceneParameterMap parameters = BuildCutsceneParamMap(m_Params, "");
   parameters.insert(m_ParameterMap.begin(), m_ParameterMap.end());
   parameters.insert(extraParameters.begin(), extraParameters.end());
-  for (Node* node : GetNodes())
+  for (Node* node : m_Graph.GetNodes())
     node->CollectReferences(entities, parameters);
   m_IsCollecting = false;
 }
@@ -127,7 +127,7 @@ void Cutscene::CollectNodeReferences(EntitySet& entities, const CutsceneParamete
 
 static VTypedObject* FindPart(const Cutscene& cutscene, const VString& name)
 {
-  const std::vector<Node*> nodes = cutscene.GetNodes();
+  const std::vector<Node*> nodes = cutscene.GetGraph().GetNodes();
   const auto named = std::ranges::find(nodes, name, &Node::m_NodeName);
   if (named != nodes.end())
     return *named;
@@ -150,7 +150,7 @@ bool Cutscene::SetVariable(const char* name, const char* text)
     return VisBaseEntity_cl::SetVariable(name, text);
   const int secondDot = full.Find(".", firstDot + 1);
   VTypedObject* part = secondDot < 0 ? FindPart(*this, full.Mid(0, firstDot))
-                                     : FindNode(ParseInt(full.Mid(firstDot + 1, secondDot - firstDot - 1)));
+                                     : m_Graph.FindNode(ParseInt(full.Mid(firstDot + 1, secondDot - firstDot - 1)));
   const VString property = full.Mid(std::max(firstDot, secondDot) + 1);
   return part ? part->SetVariable(property.AsChar(), text) : VisBaseEntity_cl::SetVariable(name, text);
 }

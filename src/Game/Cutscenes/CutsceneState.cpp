@@ -8,21 +8,6 @@
 
 namespace
 {
-void ExchangeEntities(EntitySet& set)
-{
-  std::vector<VisBaseEntity_cl*> entities = set.GetEntities();
-  entities.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(entities.size(), 1)));
-  if (!GetSaveStream()->IsWriting())
-    set.Clear();
-  for (VisBaseEntity_cl* entity : entities)
-  {
-    VString reference = FormatObjectReference(entity);
-    SaveGameExchangeString(reference);
-    if (!GetSaveStream()->IsWriting())
-      set.Add(VCast<VisBaseEntity_cl>(ResolveQualifiedObjectReference(reference.AsChar())));
-  }
-}
-
 void ExchangeParameters(CutsceneParameterMap& map)
 {
   std::vector<std::pair<VString, VString>> pairs(map.begin(), map.end());
@@ -36,52 +21,23 @@ void ExchangeParameters(CutsceneParameterMap& map)
 }
 }
 
-void Cutscene::ExchangeNodeList(const std::vector<Node*>& list, NodeState state)
-{
-  std::vector<int32_t> ids;
-  for (const Node* node : list)
-    ids.push_back(node->m_NodeId);
-  ids.resize(static_cast<size_t>(GetSaveStream()->ExchangeCount(ids.size(), sizeof(int32_t))));
-  for (int32_t& id : ids)
-  {
-    SaveGameExchangeInt(id);
-    Node* node = GetSaveStream()->IsWriting() ? nullptr : FindNode(id);
-    if (node)
-      MoveNode(*node, state);
-  }
-}
-
 void Cutscene::ExchangeState()
 {
-  for (Node* node : GetNodes())
-    node->SetComponentIDText(FormatString("%i", node->m_NodeId));  // the same before and after loading
   if (!GetSaveStream()->IsWriting())
-  {
     Cancel();
-    ClearNodeLists();
-  }
 
-  bool hasActingEnemy = static_cast<bool>(m_ActingEnemy);
+  bool hasActingEnemy = m_Actors.GetActingEnemy() != nullptr;
   SaveGameExchangeBool(hasActingEnemy);
-  ExchangeNodeList(m_Pending, NodeState::Pending);
-  ExchangeNodeList(m_Running, NodeState::Running);
-  ExchangeNodeList(m_Finished, NodeState::Finished);
+  m_Graph.ExchangeState();
   SaveGameExchangeBool(m_IsRunning);
   SaveGameExchangeBool(m_HasPlayed);
   int32_t instanceNumber = m_InstanceNumber;
   SaveGameExchangeInt(instanceNumber);
   TakeInstanceNumber(instanceNumber);
   SaveGameExchangeBool(m_IsDeactivated);
-  SaveGameExchangeInt(m_InputLockCount);  // 0: nobody can save while input is locked
-  SaveGameExchangeBool(m_IsAvatarPrepared);
+  m_Locks.ExchangeState();
   SaveGameExchangeFloat(m_RestartTimer);
-  for (EntitySet* set : {&m_Captured, &m_Released, &m_Unavailable, &m_Awaited})
-    ExchangeEntities(*set);
-
-  VString actingEnemy = FormatObjectReference(m_ActingEnemy.Get());
-  SaveGameExchangeString(actingEnemy);
-  if (!GetSaveStream()->IsWriting())
-    m_ActingEnemy = VCast<VisBaseEntity_cl>(ResolveQualifiedObjectReference(actingEnemy.AsChar()));
+  m_Actors.ExchangeState();
   SaveGameExchangeString(m_SourceReference);
   SerializeFlagSet(m_Flags);
   ExchangeParameters(m_ParameterMap);
@@ -91,16 +47,14 @@ void Cutscene::ExchangeState()
 
 void Cutscene::ResumeAfterLoading()
 {
-  ReattachActors();
+  m_Actors.ReattachActors();
   if (!m_IsRunning)
     return;
   m_SelfReference = this;
-  m_IsFirstStepDone = false;
-  if (!m_AreLinksBuilt)
-    RebuildNodeLinks();
+  m_Graph.Resume();
   ApplyNodeParams();
   RegisterCallbacks();
-  for (Node* node : m_Running)
+  for (Node* node : m_Graph.GetRunningNodes())
     if (!node->m_DebugSkip)
       node->Listen();
 }

@@ -130,7 +130,7 @@ void Node::EmitChannel(const VString& channel)
   if (!cutscene)
     return;
   m_EmittedChannels.push_back(channel);
-  cutscene->OnChannelEmitted();
+  cutscene->GetGraph().OnChannelEmitted();
 }
 
 VString Node::GetLinkChannel(const Node* predecessor) const
@@ -191,7 +191,7 @@ void Node::Serialize(VArchive& archive)
 void Node::SetOwner(VisTypedEngineObject_cl* owner)
 {
   if (Cutscene* cutscene = owner ? nullptr : GetCutscene())
-    cutscene->ForgetNode(*this);
+    cutscene->GetGraph().ForgetNode(*this);
   if (owner)
     m_NativeEngineType = GetTypeId()->GetClassName();
   IVObjectComponent::SetOwner(owner);
@@ -214,7 +214,7 @@ void Node::OnVariableValueChanged(VisVariable_cl* variable, const char* text)
   const std::string_view name = variable->GetName();
   const bool isLink = name == "outs" || name == "ands" || name == "ors" || name == "start" || name == "end";
   if (Cutscene* cutscene = isLink ? GetCutscene() : nullptr)
-    cutscene->RebuildNodeLinks();
+    cutscene->GetGraph().RebuildNodeLinks();
 }
 
 void Node::MessageFunction(int id, intptr_t paramA, intptr_t paramB)

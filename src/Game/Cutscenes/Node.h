@@ -155,7 +155,7 @@ public:
   VString m_End;    // nodes that end together with this one
 
 private:
-  friend class Cutscene;
+  friend class CutsceneGraph;
   friend VisTypedEngineObject_cl* GetNodeObject(Node& node, const VType& type, bool reportErrors);
 
   VString m_NativeEngineType;

@@ -103,7 +103,7 @@ TEST_F(CharacterNodesTest, ACharacterIsPlacedUprightAndGetsItsMovementTypeBack)
 static void Exchange(VaelSaveGame& stream, Cutscene& cutscene)
 {
   ExchangeOwnState(stream, cutscene);
-  for (Node* node : cutscene.GetNodes())
+  for (Node* node : cutscene.GetGraph().GetNodes())
     ExchangeOwnState(stream, *node);
 }
 
@@ -144,7 +144,7 @@ TEST_F(CharacterNodesTest, AnExtraIsShownWithoutItsBrain)
 
 TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
 {
-  const auto isSpeaking = [this] { return Find<Cutscene>("scene")->FindNode(1)->IsRunning(); };
+  const auto isSpeaking = [this] { return Find<Cutscene>("scene")->GetGraph().FindNode(1)->IsRunning(); };
   constexpr const char* kLine =
       "<DialogTake nodeId='1' engineObjectID='%s' locaTextName='dlg_nothing'/>"
       "<ConditionNode nodeId='2' ands='1:200' Flag='almost'/><WaitRandomNode nodeId='3' Length='-1'/>";

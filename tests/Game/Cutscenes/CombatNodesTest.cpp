@@ -70,7 +70,7 @@ TEST_F(CombatNodesTest, TheAvatarComesBackWhateverHappensToHisTeleport)
     SCOPED_TRACE(node);
     Cutscene* cutscene = Play(VString("<") + node + "/>");
     RunSeconds(0.7f);  // he has vanished
-    cutscene->FinishNodeById(1);
+    cutscene->GetGraph().FinishNodeById(1);
     RunFrames();
     EXPECT_TRUE(m_Avatar->IsVisible());
     cutscene->Start();

@@ -78,7 +78,7 @@ TEST_F(CutsceneGraphTest, CancelsFromTheLastStartedToTheFirst)
   RunFrames(2);
   cutscene->Start();  // ends the run before
   RunFrames(2);
-  cutscene->FindNode(2)->DisposeObject();  // a node may go at any time
+  cutscene->GetGraph().FindNode(2)->DisposeObject();  // a node may go at any time
   cutscene->Cancel();
   cutscene->Cancel();
   EXPECT_EQ(ProbeNode::s_Log, "+1 +2 x2 -2 x1 -1 cancelled +1 +2 -2 x1 -1 cancelled ");

@@ -19,7 +19,7 @@ protected:
   // The texts of the nodes' properties after the cutscene has started
   static VString GetProperty(const Cutscene* cutscene, int nodeId, const char* name)
   {
-    Node* node = cutscene->FindNode(nodeId);
+    Node* node = cutscene->GetGraph().FindNode(nodeId);
     return node->GetVariable(name)->GetValue(*node);
   }
 };
@@ -58,7 +58,7 @@ TEST_F(CutsceneLifeTest, GivesControlBackHoweverItEnds)
     void (*end)(Cutscene& cutscene);
   } cases[] = {
       {"cancelled", [](Cutscene& cutscene) { cutscene.Cancel(); }},
-      {"its node removed", [](Cutscene& cutscene) { cutscene.FindNode(1)->DisposeObject(); }},
+      {"its node removed", [](Cutscene& cutscene) { cutscene.GetGraph().FindNode(1)->DisposeObject(); }},
       {"deactivated", [](Cutscene& cutscene) { SetObjectActive(&cutscene, false); }},
       {"deleted", [](Cutscene& cutscene) { cutscene.DisposeObject(); }},
       {"zone unloaded",
@@ -74,7 +74,7 @@ TEST_F(CutsceneLifeTest, GivesControlBackHoweverItEnds)
                                        "<P n='LockUserInput' v='TRUE'/>");
     RunFrames(2);
     EXPECT_EQ(GetBlockCount(), 10) << test.story;
-    EXPECT_TRUE(cutscene->IsInputLocked());
+    EXPECT_TRUE(cutscene->GetLocks().IsInputLocked());
     test.end(*cutscene);
     RunFrames(2);
     EXPECT_EQ(GetBlockCount(), 0) << test.story;
@@ -125,7 +125,7 @@ TEST_F(CutsceneLifeTest, FindsTheObjectsOfItsNodes)
       "<Object class='VisBaseEntity_cl' id='2' key='inside' pos='2/0/0'/>",
       "<P n='Params' v='Param1=stone'/>");
   RunFrames();
-  Node& node = *cutscene->FindNode(1);
+  Node& node = *cutscene->GetGraph().FindNode(1);
   EXPECT_EQ(VaelReference<VisBaseEntity_cl>::Get(node), stone);
   EXPECT_EQ(VaelReference<Cutscene>::Get(node), nullptr);
   stone->DisposeObject();
@@ -165,7 +165,7 @@ TEST_F(CutsceneLifeTest, PlaysCopiesSideBySide)
   EXPECT_EQ(first->GetParam(2), "stone");
   EXPECT_EQ(first->GetParameterMap(), (CutsceneParameterMap{{"Param2", "stone"}, {"Param9", "x"}}));
   EXPECT_TRUE(second->IsFlagSet("DARK"));
-  EXPECT_EQ(static_cast<ProbeNode*>(first->FindNode(1))->m_Curve->GetLookupValue(0.5f), 0.5f);
+  EXPECT_EQ(static_cast<ProbeNode*>(first->GetGraph().FindNode(1))->m_Curve->GetLookupValue(0.5f), 0.5f);
   EXPECT_EQ(first->SpawnWithParams({}), nullptr);
 
   for (VisTypedEngineObject_cl* object : {static_cast<VisTypedEngineObject_cl*>(second.Get()),

@@ -101,7 +101,7 @@ TEST_F(CutsceneSaveTest, GoesOnWhereItWas)
   EXPECT_TRUE(cutscene->IsFlagSet("lit"));
   EXPECT_TRUE(Find<Cutscene>("other")->HasPlayed());
   ASSERT_TRUE(cutscene->IsRunning());
-  EXPECT_NEAR(cutscene->FindNode(2)->GetRemainingTime(), 0.5f, 0.1f);
+  EXPECT_NEAR(cutscene->GetGraph().FindNode(2)->GetRemainingTime(), 0.5f, 0.1f);
   RunSeconds(0.6f);
   EXPECT_EQ(ProbeNode::s_Log, "x2 -2 cancelled +2 -2 +3 -3 ended ");
 }

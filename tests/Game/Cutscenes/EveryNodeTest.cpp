@@ -33,7 +33,7 @@ protected:
   void ExchangeState(VaelSaveGame& stream, Cutscene& cutscene)
   {
     ExchangeOwnState(stream, cutscene);
-    for (Node* node : cutscene.GetNodes())
+    for (Node* node : cutscene.GetGraph().GetNodes())
       ExchangeOwnState(stream, *node);
   }
 

@@ -12,7 +12,7 @@ protected:
   {
     Cutscene* cutscene = StartCutscene(nodes + "<ProbeNode nodeId='99' Length='-1'/>", properties);
     RunSeconds(0.5f);
-    const VString outcome = cutscene->FindNode(1)->GetOutcomeChannel();
+    const VString outcome = cutscene->GetGraph().FindNode(1)->GetOutcomeChannel();
     cutscene->DisposeObject();
     return outcome;
   }
@@ -98,7 +98,7 @@ TEST_F(FlowNodesTest, NeverRepeatAnOutcomeIfToldSo)
   for (int i = 0; i < 50; ++i)
   {
     RunFrames(2);
-    const VString outcome = cutscene->FindNode(1)->GetOutcomeChannel();
+    const VString outcome = cutscene->GetGraph().FindNode(1)->GetOutcomeChannel();
     EXPECT_NE(outcome, previous);
     previous = outcome;
   }

@@ -29,7 +29,7 @@ protected:
   {
     Cutscene* cutscene = StartCutscene(node + "<ProbeNode nodeId='99' Length='-1'/>");
     RunFrames(3);
-    const VString outcome = cutscene->FindNode(1)->GetOutcomeChannel();
+    const VString outcome = cutscene->GetGraph().FindNode(1)->GetOutcomeChannel();
     cutscene->DisposeObject();
     RunFrames();
     return outcome;

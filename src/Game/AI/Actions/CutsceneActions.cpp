@@ -40,7 +40,7 @@ protected:
     parameters.emplace("Param1", UniqueIDToString(m_Context.enemy));
     m_Cutscene = cutscene.SpawnWithParams(parameters, m_Context.enemy);
     if (m_Cutscene)
-      m_Cutscene->AttachEnemy(m_Context.enemy);  // he has chosen it himself
+      m_Cutscene->GetActors().AttachEnemy(m_Context.enemy);  // he has chosen it himself
     return m_Cutscene != nullptr;
   }
 

@@ -560,7 +560,7 @@ private:
     parameters["Param1"] = UniqueIDToString(m_Context.enemy);
     m_Cutscene = cutscene->SpawnWithParams(parameters, m_Context.enemy);
     if (m_Cutscene)
-      m_Cutscene->AttachEnemy(m_Context.enemy);  // captures the guard at once, because he is idle already
+      m_Cutscene->GetActors().AttachEnemy(m_Context.enemy);  // captures the guard at once, because he is idle already
     return m_Cutscene != nullptr;
   }
 

@@ -104,7 +104,7 @@ public:
         cutscene->SpawnWithParams({{"Param1", UniqueIDToString(terminal)}}, m_Context.enemy);
     if (copy)
       // Captures the boss at once; otherwise the cutscene would wait until he stops fighting.
-      copy->AttachEnemy(m_Context.enemy);
+      copy->GetActors().AttachEnemy(m_Context.enemy);
     knowledge.destroyedTerminals.emplace_back(terminal);
     return true;
   }

@@ -43,7 +43,7 @@ bool EnemyCutsceneLinks::AcceptCutscene(int hookType)
   {
     if (!cutscene || static_cast<int>(cutscene->m_BrainHookType) != hookType)
       continue;
-    cutscene->AttachEnemy(&m_Enemy);
+    cutscene->GetActors().AttachEnemy(&m_Enemy);
     hasAccepted = true;
   }
   return hasAccepted;
@@ -80,7 +80,7 @@ void EnemyCutsceneLinks::CapturePending()
   for (const VWeakPtr<Cutscene>& cutscene : List(m_Pending))
   {
     if (cutscene)
-      cutscene->DetachEnemy(&m_Enemy);
+      cutscene->GetActors().DetachEnemy(&m_Enemy);
   }
 }
 
@@ -92,7 +92,7 @@ void EnemyCutsceneLinks::ReleaseEnemy()
     {
       const VSmartPtr<Cutscene> cutscene = cutscenes.back().Get();
       if (cutscene)
-        cutscene->ReleaseEntity(&m_Enemy);
+        cutscene->GetActors().ReleaseEntity(&m_Enemy);
     }
   }
 }

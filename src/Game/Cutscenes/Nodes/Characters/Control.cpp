@@ -29,7 +29,7 @@ public:
       return;
     // The kill captures the enemy. If this cutscene still held the enemy then, it would be cancelled.
     if (GetCutscene()->m_BrainHookType != BrainHookType::InstantKill)
-      GetCutscene()->ReleaseEntity(enemy);
+      GetCutscene()->GetActors().ReleaseEntity(enemy);
     GetInstantKillManager().StartInstantKill(enemy, m_Teleport, KillType_Kill, KillCounter::ByChance);
   }
   void OnResume() override {}  // the game can't be saved during a kill
@@ -76,7 +76,7 @@ public:
   }
   void OnStart() override
   {
-    GetCutscene()->PrepareAvatar(false);
+    GetCutscene()->GetLocks().PrepareAvatar(false);
     m_PreviousType = SetType(m_MovementType);
     if (m_CameraMode != kCameraMode_None)
       VaelGame::Get()->GetCameraManager().SwitchModeKeepTarget(m_CameraMode);
@@ -162,10 +162,10 @@ private:
     auto* enemy = VaelReference<Enemy>::Get(*this, false);
     if (!enemy)
       return;
-    if (enemy->GetState() != kEnemyState_Deactivated && GetCutscene()->ReleaseEntity(enemy))
+    if (enemy->GetState() != kEnemyState_Deactivated && GetCutscene()->GetActors().ReleaseEntity(enemy))
     {
       enemy->AttachCutscene(GetCutscene());
-      GetCutscene()->DetachEnemy(enemy);
+      GetCutscene()->GetActors().DetachEnemy(enemy);
     }
     enemy->SetActive(false, false);
   }

@@ -174,7 +174,7 @@ private:
   {
     if (m_ForceNonCinematic != ForceNonCinematic::False)
       return m_ForceNonCinematic == ForceNonCinematic::Always;
-    return IsSpokenWithoutPlace() || GetCutscene()->IsInputLocked();
+    return IsSpokenWithoutPlace() || GetCutscene()->GetLocks().IsInputLocked();
   }
   VString ChooseTextId()
   {

@@ -240,7 +240,7 @@ public:
   void OnStart() override
   {
     if (auto* enemy = GetObject<Enemy>())
-      GetCutscene()->CaptureEnemy(*enemy);
+      GetCutscene()->GetActors().CaptureEnemy(*enemy);
   }
 };
 V_DEFINE_NODE(CaptureBrainNode, Node);
@@ -253,7 +253,7 @@ public:
   void OnEnd() override
   {
     if (auto* enemy = GetObject<Enemy>())
-      GetCutscene()->ReleaseEntity(enemy);
+      GetCutscene()->GetActors().ReleaseEntity(enemy);
   }
 };
 V_DEFINE_NODE(ReleaseBrainNode, Node);

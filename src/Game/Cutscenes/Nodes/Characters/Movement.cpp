@@ -44,9 +44,9 @@ public:
     const std::unique_ptr<PositionTracker> target = CreatePositionTracker(m_Target);
     if (!object || !target)
       return;
-    GetCutscene()->PrepareAvatar(true);
+    GetCutscene()->GetLocks().PrepareAvatar(true);
     if (auto* enemy = VCast<Enemy>(object))
-      GetCutscene()->UpdateGuardPostAtEnd(*enemy);
+      GetCutscene()->GetActors().UpdateGuardPostAtEnd(*enemy);
     if (VaelSteerer* steerer = GetSteerer(object))
       StartMove(*steerer, *target);
   }
@@ -149,9 +149,9 @@ public:
   }
   void OnStart() override
   {
-    GetCutscene()->PrepareAvatar(true);
+    GetCutscene()->GetLocks().PrepareAvatar(true);
     if (auto* enemy = VaelReference<Enemy>::Get(*this, false))
-      GetCutscene()->UpdateGuardPostAtEnd(*enemy);
+      GetCutscene()->GetActors().UpdateGuardPostAtEnd(*enemy);
     const std::unique_ptr<PositionTracker> target = CreatePositionTracker(m_Target);
     if (target && VCast<CameraPositionEntity>(target->GetObject()) && IsCameraBlocked())
       GetMainCamera()->MarkTeleported();

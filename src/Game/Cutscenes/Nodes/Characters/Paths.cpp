@@ -207,7 +207,7 @@ private:
   // Finds the MovePathNode for the same object. It is running already, or starts or ends together with this node.
   MovePathNode* FindMover(const std::vector<Node*>& group) const
   {
-    for (const std::vector<Node*>* nodes : {&GetCutscene()->GetRunningNodes(), &group})
+    for (const std::vector<Node*>* nodes : {&GetCutscene()->GetGraph().GetRunningNodes(), &group})
     {
       for (Node* node : *nodes)
       {

@@ -189,13 +189,13 @@ public:
     m_IsActive = false;
     if (!AreGuardsHostile())
       StartMood();
-    GetCutscene()->LockInput(BlockKind::AvatarMood, true);
+    GetCutscene()->GetLocks().LockInput(BlockKind::AvatarMood, true);
   }
   void OnResume() override
   {
     if (m_IsActive)
       StartMood();
-    GetCutscene()->LockInput(BlockKind::AvatarMood, true);
+    GetCutscene()->GetLocks().LockInput(BlockKind::AvatarMood, true);
   }
   void ExecEachFrame() override
   {
@@ -204,7 +204,7 @@ public:
   }
   void OnEnd() override
   {
-    GetCutscene()->UnlockInput(BlockKind::AvatarMood);
+    GetCutscene()->GetLocks().UnlockInput(BlockKind::AvatarMood);
     EndMood();
   }
   void ExchangeState() override

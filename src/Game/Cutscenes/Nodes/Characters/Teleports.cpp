@@ -290,7 +290,7 @@ public:
     character->SetRootMotionEnabled(false);
     if (TeleportEffect* effect = GetTeleportEffect(character))
       effect->StartVanish();
-    GetCutscene()->PrepareAvatar(true);
+    GetCutscene()->GetLocks().PrepareAvatar(true);
     ShowWeapon(*character, false);
   }
   void ExecEachFrame() override
@@ -408,7 +408,7 @@ public:
 
 protected:
   std::vector<VString> GetAnimationNames() override { return {m_EffectName, GetPartnersAnimation()}; }
-  void Begin() override { GetCutscene()->PrepareAvatar(true); }
+  void Begin() override { GetCutscene()->GetLocks().PrepareAvatar(true); }
 
 private:
   enum class Step : int32_t

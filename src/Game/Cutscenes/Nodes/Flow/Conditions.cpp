@@ -31,7 +31,7 @@ public:
     else if (m_Mode == Mode::Clear)
       flags.ClearFlag(m_Flag);
     else if (m_Mode == Mode::AbortPath && !flags.IsFlagSet(m_Flag))
-      GetCutscene()->AbortNode(m_NodeId);
+      GetCutscene()->GetGraph().AbortNode(m_NodeId);
   }
   void OnResume() override {}
   bool IsFinished() override

@@ -66,8 +66,8 @@ public:
   {
     if (m_IsAborted)
       return;
-    for (const Node* target : GetCutscene()->CollectLinkedNodes(m_LoopTarget))
-      GetCutscene()->ResetPath(target->m_NodeId, m_NodeId);
+    for (const Node* target : GetCutscene()->GetGraph().CollectLinkedNodes(m_LoopTarget))
+      GetCutscene()->GetGraph().ResetPath(target->m_NodeId, m_NodeId);
   }
 
 private:
@@ -99,9 +99,9 @@ public:
       int nodeId = -1;
       ParseInt(text, nodeId, -1);
       if (m_Mode == Mode::Finish)
-        GetCutscene()->FinishNodeById(nodeId);
+        GetCutscene()->GetGraph().FinishNodeById(nodeId);
       else
-        GetCutscene()->AbortNode(nodeId);
+        GetCutscene()->GetGraph().AbortNode(nodeId);
     }
   }
 

@@ -48,7 +48,7 @@ public:
     for (const auto& [kind, lock] : GetLocks())
     {
       if (lock == Lock::Lock)
-        GetCutscene()->LockInput(kind, m_ResetAvatarMovementType);
+        GetCutscene()->GetLocks().LockInput(kind, m_ResetAvatarMovementType);
     }
   }
   void OnEnd() override
@@ -56,7 +56,7 @@ public:
     for (const auto& [kind, lock] : GetLocks())
     {
       if (lock == Lock::Lock)
-        GetCutscene()->UnlockInput(kind);
+        GetCutscene()->GetLocks().UnlockInput(kind);
     }
     CameraMode* mode = VaelGame::Get()->GetCameraManager().GetCurrentMode();
     if (m_CameraManager == Lock::Lock && mode)

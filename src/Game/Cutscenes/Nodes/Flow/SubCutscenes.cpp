@@ -40,7 +40,7 @@ public:
     for (auto& [key, value] : parameters)
       value = ExpandParamReference(value, &owner);
     parameters["_parent_cutscene"] = FormatObjectReference(&owner);
-    m_Copy = target->SpawnWithParams(parameters, owner.GetActingEnemy());
+    m_Copy = target->SpawnWithParams(parameters, owner.GetActors().GetActingEnemy());
   }
   void OnResume() override {}  // a copy that has ended must not be played again
   bool IsFinished() override { return !m_Copy || !m_Copy->IsRunning(); }

@@ -304,7 +304,7 @@ public:
       VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i);
       if (!entity || !entity->GetMesh() || !VString(entity->GetMesh()->GetFilename()).Contains(m_MeshName))
         continue;
-      GetCutscene()->ReleaseEntity(entity);
+      GetCutscene()->GetActors().ReleaseEntity(entity);
       entity->DisposeObject();
     }
     PurgeAllResourceManager();

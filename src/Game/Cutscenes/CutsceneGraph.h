@@ -1,0 +1,78 @@
+#pragma once
+
+#include "Engine/Base/VString.h"
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+class Cutscene;
+class Node;
+enum class NodeState : uint8_t;
+struct NodeLink;
+
+// The graph of a cutscene: which nodes wait, run and have finished, and which of them may start next. The nodes are the
+// cutscene's components.
+class CutsceneGraph
+{
+public:
+  explicit CutsceneGraph(Cutscene& cutscene) : m_Cutscene(cutscene) {}
+
+  // Nodes
+  std::vector<Node*> GetNodes() const;  // in the order of the level's file
+  Node* FindNode(int32_t nodeId) const;
+  bool HasNodeOfClass(std::string_view className) const;
+  std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // of a text such as "3,5:yes"
+  const std::vector<Node*>& GetPendingNodes() const { return m_Pending; }
+  const std::vector<Node*>& GetRunningNodes() const { return m_Running; }
+  const std::vector<Node*>& GetFinishedNodes() const { return m_Finished; }
+
+  // What nodes do to each other while the cutscene runs
+  void FinishNodeById(int32_t nodeId);
+  void AbortNode(int32_t nodeId);                           // its successors will not start
+  void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // lets all nodes from the first to the last run again
+
+  // Called by a node
+  void RebuildNodeLinks();  // one of its links has changed
+  void OnChannelEmitted() { m_WereChannelsEmitted = true; }
+  void ForgetNode(Node& node);  // it leaves the cutscene
+
+  // Called by the cutscene
+  void ForgetLinks() { m_AreLinksBuilt = false; }  // its nodes are still to come
+  void Start();                                    // all nodes wait for their turn
+  void Resume();                                   // after loading, which has filled the lists
+  void StepFirstFrame();
+  void StepNodes();
+  void ForgetEmittedChannels();  // at the end of a frame's step
+  void AbortRunningNodes();
+  void Clear();  // no node waits, runs or has finished any more
+  bool IsFirstStepDone() const { return m_IsFirstStepDone; }
+  void ExchangeState();
+  bool m_HasNewNodes = false;  // a node has started in this frame
+
+private:
+  void MoveNode(Node& node, NodeState state);
+  void ExchangeNodeList(const std::vector<Node*>& list, NodeState state);
+
+  std::vector<NodeLink> ParseLinks(const VString& text) const;
+  void CollectGroup(const Node& node, VString Node::*linkText, std::vector<Node*>& group) const;
+  static void AddSuccessor(const std::vector<NodeLink>& predecessors, Node* node);
+
+  bool CheckPredecessors(Node& node, bool withGroup);
+  bool CheckOrLinks(Node& node);
+  void StartNode(Node* node);
+  void FinishNode(Node* node, bool isRecorded);  // one that is recorded lets its successors start
+  void AbortNode(Node& node);
+  void ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>& visited);
+  void StartPendingNodes();
+  bool StepNode(Node& node, float seconds);
+  void ResumeNodes();
+
+  Cutscene& m_Cutscene;
+  std::vector<Node*> m_Pending;  // a node is in one of these lists at the most
+  std::vector<Node*> m_Running;
+  std::vector<Node*> m_Finished;
+  bool m_AreLinksBuilt = false;
+  bool m_IsFirstStepDone = false;
+  bool m_WereChannelsEmitted = false;  // in this frame
+};
