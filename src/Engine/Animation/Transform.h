@@ -24,7 +24,6 @@ struct GrannyMatrix4
   hkvVec3 GetTranslation() const { return {m[3], m[7], m[11]}; }
   hkvVec3 GetAxis(int axis) const { return {m[axis], m[4 + axis], m[8 + axis]}; }  // where the local axis points
   hkvMat3 GetRotation() const { return {GetAxis(0), GetAxis(1), GetAxis(2)}; }
-  GrannyTransform GetTransform() const { return {GetTranslation(), GetRotation().GetQuat()}; }
 
   hkvVec3 TransformDirection(const hkvVec3& direction) const
   {

@@ -45,7 +45,6 @@ public:
   bool IsFadingOut() const { return m_IsFadingOut; }
 
   // Appearance and order
-  float GetOpacity() const { return m_Opacity; }
   void SetOpacity(float opacity) { m_Opacity = opacity; }  // 0 to 1, a factor on top of the fade
   int GetOrder() const { return m_Order; }
   void SetOrder(int order) { m_Order = order; }  // lower is further in front, after VDialogCollection::SortByOrder

@@ -74,7 +74,6 @@ public:
 
   // Status
   void SetStatus(int flags, bool on);
-  int GetStatus() const { return m_Status; }
   bool IsVisible() const { return m_Status & kStatus_Visible; }
   bool IsEnabled() const { return m_Status & kStatus_Enabled; }
   bool IsSelected() const { return m_Status & kStatus_Selected; }

@@ -31,7 +31,6 @@ public:
   void SetFilterMask(uint32_t mask);  // the groups that stop it; with 0 it moves freely
   uint32_t GetFilterMask() const { return m_FilterMask; }
   void SetCollisionEnabled(bool enabled);  // off: it moves freely and stops nothing, but rays still hit it
-  bool IsCollisionEnabled() const { return m_IsCollisionEnabled; }
   // Two controllers that both give way don't stop each other dead: a walking one sinks this many cm into the other and
   // slips round it. Rigid capsules would wedge in every doorway. 0 is rigid.
   float m_Give = 0.0f;

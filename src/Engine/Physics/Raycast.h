@@ -45,7 +45,6 @@ public:
   // For each hit, in any order; false ends the cast. It must not call into the physics module.
   virtual bool OnHit(const VisPhysicsHit_t& hit) = 0;
   virtual void OnFinished() { m_IsDone = true; }  // once for each cast, after its last hit
-  virtual bool WantsAllHits() const = 0;
 
   hkvVec3 m_Start;
   hkvVec3 m_End;

@@ -29,9 +29,8 @@ public:
   void SetPhysicsMode(PhysicsMode mode) override;
   PhysicsMode GetPhysicsMode() const;  // Kinematic also while the actor's kinematic flag is raised
   void SetMass(float mass);            // kg; 0 takes it from density and volume
-  float GetMass() const { return m_Mass; }
-  void SetGroup(int group);  // kept when the actor is rebuilt
-  int GetGroup() const;      // at first kCollisionGroup_DynamicBody for a dynamic body, else kCollisionGroup_Level
+  void SetGroup(int group);            // kept when the actor is rebuilt
+  int GetGroup() const;  // at first kCollisionGroup_DynamicBody for a dynamic body, else kCollisionGroup_Level
 
   // A disabled body keeps its motion state and resumes it when it is enabled again.
   struct MotionState

@@ -122,7 +122,6 @@ public:
   static void SetMeshTransformation(const hkvMat4& objectToWorld);
   // Overrides the pass's texture until EndMeshRendering.
   static void BindMeshTexture(int sampler, VTextureObject* texture);
-  static void BindMeshTexture(int sampler, VTextureObject* texture, const VSamplerState& state);
   static void RenderMesh(VCompiledShaderPass& pass, const VSurfaceState* surface = nullptr);  // all triangles
   static void RenderMesh(VCompiledShaderPass& pass, int firstPrimitive, int primitiveCount,
                          const VSurfaceState* surface = nullptr);

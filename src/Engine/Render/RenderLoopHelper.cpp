@@ -18,7 +18,6 @@ struct BoundTexture
 {
   int sampler;
   VTextureObject* texture;
-  std::optional<VSamplerState> state;
 };
 
 // The state between BeginMeshRendering and the next draw.
@@ -108,13 +107,7 @@ void VisRenderLoopHelper_cl::SetMeshTransformation(const hkvMat4& objectToWorld)
 void VisRenderLoopHelper_cl::BindMeshTexture(int sampler, VTextureObject* texture)
 {
   std::erase_if(g_Mesh.textures, [sampler](const BoundTexture& bound) { return bound.sampler == sampler; });
-  g_Mesh.textures.push_back({sampler, texture, std::nullopt});
-}
-
-void VisRenderLoopHelper_cl::BindMeshTexture(int sampler, VTextureObject* texture, const VSamplerState& state)
-{
-  BindMeshTexture(sampler, texture);
-  g_Mesh.textures.back().state = state;
+  g_Mesh.textures.push_back({sampler, texture});
 }
 
 void VisRenderLoopHelper_cl::RenderMesh(VCompiledShaderPass& pass, const VSurfaceState* surface)
@@ -133,10 +126,7 @@ void VisRenderLoopHelper_cl::RenderMesh(VCompiledShaderPass& pass, int firstPrim
     return;
   VSurfaceTextures().Bind(pass);
   for (const BoundTexture& bound : g_Mesh.textures)
-    if (bound.state)
-      pass.BindTexture(VShaderStage::Pixel, bound.sampler, bound.texture, *bound.state);
-    else
-      pass.BindTexture(VShaderStage::Pixel, bound.sampler, bound.texture);
+    pass.BindTexture(VShaderStage::Pixel, bound.sampler, bound.texture);
   VMeshDrawer::Draw(g_Mesh.sources, firstPrimitive, primitiveCount);
 }
 

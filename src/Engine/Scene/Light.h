@@ -43,7 +43,6 @@ public:
   float GetTangentOfHalfCone() const;  // the angle is clamped to what a projection can show
 
   bool IsOn() const { return m_Status != 0; }
-  int GetStatus() const { return m_Status; }
   void SetStatus(int status) { m_Status = status; }
   void Trigger() { m_Status = m_Status ? 0 : 1; }
 

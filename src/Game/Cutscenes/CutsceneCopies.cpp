@@ -86,15 +86,11 @@ ObjectList CopyTree(VisObject3D_cl& source)
   {
     const VOutStreamPtr stream = storage.OpenForWriting("CutsceneCloneStorage");
     VArchive archive("CutsceneClone", stream.get());
-    archive << VArchive::kCurrentVersion;
     WriteTree(archive, source, originals);
   }
   ObjectList copies;
   const VInStreamPtr stream = storage.OpenForReading("CutsceneCloneStorage");
   VArchive archive("CutsceneClone", stream.get());
-  int32_t version = 0;
-  archive.Exchange(version);
-  archive.SetLoadingVersion(version);
   ReadTree(archive, nullptr, copies);
   for (VisObject3D_cl* copy : copies)
   {

@@ -17,7 +17,8 @@ public:
   void ThinkFunction() override;
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
-  // Returns the first portal between two stages, in either direction, that is not excluded, or null.
+  // Returns the first portal between two stages, in either direction, that is not excluded, or null. Intended for
+  // scripts that guide the player to another stage; no level has one yet.
   static VaelStagePortal* FindBetween(std::string_view stage, std::string_view otherStage);
   static void OnReferenceTeleported();  // prevents a teleport from being treated as a crossing
 

@@ -29,7 +29,8 @@ private:
   bool m_IsFinished = false;
 };
 
-// Runs events at a fixed point of the frame, in the order in which they were posted.
+// Runs events at a fixed point of the frame, in the order in which they were posted. Intended for
+// background tasks that have to change the world; none of them does so yet.
 class GameEventDispatcher
 {
 public:

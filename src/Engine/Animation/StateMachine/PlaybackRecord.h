@@ -16,7 +16,6 @@ public:
   uint32_t layout = 0;  // a hash of the tree's nodes
   std::vector<float> numbers;
 
-  bool IsReading() const { return m_IsReading; }
   void Exchange(float& number);
   void Exchange(int& number);
   void Exchange(bool& flag);

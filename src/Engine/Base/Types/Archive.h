@@ -53,10 +53,6 @@ public:
   void SetFailed() { m_Failed = true; }
   void Flush();
 
-  static constexpr int32_t kCurrentVersion = 1;
-  int32_t GetLoadingVersion() const { return m_LoadingVersion; }
-  void SetLoadingVersion(int32_t version) { m_LoadingVersion = version; }
-
   // Values
   void Exchange(bool& value);           // 1 byte
   void ExchangeBoolAsInt(bool& value);  // 4 bytes
@@ -142,7 +138,6 @@ private:
   IVFileInStream* m_In = nullptr;
   IVFileOutStream* m_Out = nullptr;
   bool m_Failed = false;
-  int32_t m_LoadingVersion = kCurrentVersion;
   size_t m_BufferSize;
   std::vector<uint8_t> m_Buffer;  // bytes read ahead, or waiting to be written
   size_t m_BufferPosition = 0;    // of the next byte to read

@@ -29,7 +29,6 @@ public:
   ~VType();  // frees the variable list
 
   const char* GetClassName() const { return m_ClassName; }
-  int GetFlags() const { return 0; }
   const VType* GetBase() const { return m_Base; }
   VModule* GetModule() const { return m_Module; }
   bool IsDerivedFrom(const VType& other) const;  // true for the type itself

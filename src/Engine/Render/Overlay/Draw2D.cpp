@@ -36,11 +36,6 @@ void VDraw2D::Line(float x1, float y1, float x2, float y2, VColorRef color, floa
     VFlatBatch::Get().AddLine({x1 + 0.5f, y1 + 0.5f, 0.0f}, {x2 + 0.5f, y2 + 0.5f, 0.0f}, color, width);
 }
 
-void VDraw2D::Triangle(hkvVec2 a, hkvVec2 b, hkvVec2 c, VColorRef color)
-{
-  VFlatBatch::Get().AddQuad({{a.x, a.y, 0}, {b.x, b.y, 0}, {c.x, c.y, 0}, {c.x, c.y, 0}}, color);
-}
-
 void VDraw2D::Picture(const VTextureObject* texture, float x, float y, float width, float height, hkvVec2 uvMin,
                       hkvVec2 uvMax, VColorRef color)
 {

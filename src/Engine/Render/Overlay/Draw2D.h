@@ -20,7 +20,6 @@ public:
 
   static void Rectangle(float x, float y, float width, float height, VColorRef color);
   static void Line(float x1, float y1, float x2, float y2, VColorRef color, float width = 1.0f);
-  static void Triangle(hkvVec2 a, hkvVec2 b, hkvVec2 c, VColorRef color);
   static void Picture(const VTextureObject* texture, float x, float y, float width, float height,
                       hkvVec2 uvMin = {0, 0}, hkvVec2 uvMax = {1, 1}, VColorRef color = {255, 255, 255});
 

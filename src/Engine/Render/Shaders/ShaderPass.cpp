@@ -137,11 +137,6 @@ const VString& VCompiledShaderPass::GetName() const
   return m_Variant->GetDeclaration().name;
 }
 
-const VString& VCompiledShaderPass::GetTechniqueName() const
-{
-  return m_Variant->GetTechniqueName();
-}
-
 bool VCompiledShaderPass::UpdateShaderParam(const char* name, const char* value)
 {
   std::vector<float> values = ReadFloats(value);

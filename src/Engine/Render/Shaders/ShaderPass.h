@@ -91,7 +91,6 @@ public:
   virtual bool PreCompileFunction() { return true; }  // returning false rejects the whole technique
   virtual void PostCompileFunction() {}
   const VString& GetName() const;  // of the pass in its library; "" for most
-  const VString& GetTechniqueName() const;
 
   // Sets a constant from one entry of a parameter string. Returns false if neither stage has that constant.
   virtual bool UpdateShaderParam(const char* name, const char* value);

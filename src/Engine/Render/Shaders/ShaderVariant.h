@@ -41,7 +41,6 @@ public:
                  const VPassDeclaration& pass, const VTechniqueConfig& config);
 
   const VPassDeclaration& GetDeclaration() const { return m_Pass; }
-  const VString& GetTechniqueName() const { return m_Technique.name; }
   const std::shared_ptr<const VShaderConstantTable>& GetTable(VShaderStage stage) const
   {
     return m_Tables[static_cast<int>(stage)];

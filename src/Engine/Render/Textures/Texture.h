@@ -105,7 +105,6 @@ public:
   const VTextureLayout& GetLayout() const { return m_Layout; }
   int GetWidth() const { return m_Layout.width; }
   int GetHeight() const { return m_Layout.height; }
-  int GetDepth() const { return m_Layout.depth; }
   int GetLevelCount() const { return m_Layout.levels; }
   VTextureFormat GetFormat() const { return m_Layout.format; }
   VTextureType GetType() const { return m_Layout.type; }

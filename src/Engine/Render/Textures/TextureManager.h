@@ -12,9 +12,6 @@
 class Image_cl
 {
 public:
-  int GetWidth() const { return m_Width; }  // 0 while it is empty
-  int GetHeight() const { return m_Height; }
-
   // Both maps must have the same size. These return false if the size differs or the data is too short.
   bool AddColorMap(std::span<const uint8_t> colors, int width, int height);                     // red, green, blue
   bool AddOpacityMap(std::span<const uint8_t> opacities, int width, int height);                // one byte a pixel

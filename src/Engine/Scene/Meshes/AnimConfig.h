@@ -17,8 +17,6 @@ class VisAnimFinalSkeletalResult_cl : public VRefTarget
 public:
   explicit VisAnimFinalSkeletalResult_cl(VisSkeleton_cl* skeleton);
 
-  VisSkeleton_cl* GetSkeleton() const { return m_Skeleton; }
-
   // Override bones from code. Invalid bone indices and non-finite values are ignored.
   void SetCustomBoneRotation(int bone, const hkvQuat& rotation, VBoneOverride mode = VBoneOverride::Final);
   void SetCustomBoneTranslation(int bone, const hkvVec3& translation, VBoneOverride mode = VBoneOverride::Final);

@@ -98,7 +98,6 @@ public:
 
   // Shaders
   void SetEffect(VCompiledEffect* effect, const VTechniqueConfig* config = nullptr);  // null lets the provider choose
-  VCompiledEffect* GetEffect() const { return m_Effect; }
   void KeepEffect(VCompiledEffect* effect);  // only stores it; for providers that set the techniques themselves
   VCompiledTechnique* GetTechnique() const { return m_Technique; }  // the currently active technique
   void SetTechnique(VCompiledTechnique* technique);

@@ -99,8 +99,7 @@ public:
   VTextureLink m_Lightmap;
   VStaticGeometryType m_GeometryType = VStaticGeometryType::Mesh;
   bool m_CastsShadows = true;
-  bool m_IsBackdrop = false;     // distant scenery that portal culling never hides
-  unsigned int m_UserFlags = 0;  // free for the game's use
+  bool m_IsBackdrop = false;  // distant scenery that portal culling never hides
 
 protected:
   void LeaveScene() override;

@@ -77,7 +77,8 @@ public:
 
   // Campaign
   void LoadCampaign() { m_Campaign.Load(); }
-  // Set when downloadable levels were added or removed; cleared by the menu that reloads the campaign.
+  // True when downloadable levels were added or removed; cleared by the menu that reloads the campaign. Intended for
+  // platforms that install levels while the game runs; nothing sets it on this one.
   bool m_IsCampaignChanged = false;
   std::vector<CampaignLevel> GetCampaignLevels() { return m_Campaign.GetLevels(); }
   // Null if there is none.

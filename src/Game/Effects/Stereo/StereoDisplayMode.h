@@ -22,7 +22,6 @@ class StereoDisplayMode : public DisplayMode
 {
 public:
   explicit StereoDisplayMode(StereoMode mode) : m_Mode(mode) {}
-  StereoMode GetMode() const { return m_Mode; }
 
   bool Initialize() override;
   void GetEyeResolution(int& width, int& height) const override;

@@ -53,7 +53,9 @@ public:
   void RequestCoverDash() { m_IsCoverDashRequested = true; }  // requests a search in the next update
 
   // Tests that return the result at once
-  bool IsPathFree(const hkvVec3& target) const;  // tests the straight line from the avatar to the target
+  // Tests the straight line from the avatar to the target. Intended for slides and rolls into cover, which the avatar
+  // can't do yet.
+  bool IsPathFree(const hkvVec3& target) const;
   // Finds the next place along the candidate's wall. A positive distance is to the right of somebody who faces the
   // wall.
   bool FindSneakPosition(CoverCandidate& cover, float distance);

@@ -15,7 +15,6 @@ public:
   void Reset() override;  // keeps the hit flag and the two points
   bool OnHit(const VisPhysicsHit_t& hit) override;
   void OnFinished() override;  // keeps the hit and the hit flag readable
-  bool WantsAllHits() const override { return false; }
 
   // Resets the request. It will search the closest hit between the points.
   void Aim(const hkvVec3& start, const hkvVec3& end, const VisTypedEngineObject_cl* ignored = nullptr,

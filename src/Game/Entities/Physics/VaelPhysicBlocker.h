@@ -25,12 +25,10 @@ public:
   // Collision
   void ApplyCollisionFilter();  // enables the collision with the group that the flags select
   void DisableCollision();
-  bool IsCollisionEnabled() const { return m_IsCollisionEnabled; }
 
   static void DebugDrawAll();  // call this once a frame; only draws while vaelPhysicBlocker_debug is on
 
-  VSmartPtr<VisTypedEngineObject_cl> m_AttachedObject;  // only used by the code that sets it
-  bool PhysicBlocker = false;                           // stops character controllers and bodies
+  bool PhysicBlocker = false;  // stops character controllers and bodies
   bool LineOfSightBlocker = false;
   bool Coverable = false;
 

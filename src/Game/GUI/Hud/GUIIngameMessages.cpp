@@ -184,7 +184,7 @@ void GUIIngame::ShowDebugHint(const void* owner, const VString& text)
 
 void OpenPdaMode(const VString& pageName)
 {
-  auto* mode = static_cast<PdaMode*>(GetGameModeManager()->GetMode(kGameMode_Pda));
+  PdaMode* mode = GetGameModeManager()->FindPdaMode();
   mode->m_PageName = pageName;
   GetGameModeManager()->SwitchMode(mode);
 }

@@ -74,7 +74,6 @@ public:
   bool m_IsIdle = true;  // the texture is not in the manager's queue
 
   // Current state
-  Kind GetKind() const { return m_Kind; }
   int GetTargetLevel() const { return m_TargetLevel; }
   int GetLoadedLevel() const { return m_LoadedLevel; }
   int GetActiveLevel() const { return m_ActiveLevel; }

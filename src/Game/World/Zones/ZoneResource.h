@@ -56,8 +56,6 @@ public:
   VString m_SkyModel;
   float m_Presence = 0.0f;  // 0 to 1: fades in when the zone becomes visible through doorways
 
-  IntrusiveList m_AttachedObjects;  // AI zones link themselves to this list
-
 private:
   VSmartPtr<ConditionManager> m_Conditions;
   ZoneContent m_Content;
