@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Engine/Scene/ZoneResource.h"
-#include "Game/App/IntrusiveList.h"
 #include "Game/App/StreamingTextureSet.h"
 #include "Game/World/Zones/ZoneContent.h"
 

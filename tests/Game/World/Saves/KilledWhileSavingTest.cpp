@@ -16,6 +16,9 @@ namespace
 {
 constexpr int kPlayerCount = 20;  // tests of their own, so that they run side by side
 constexpr int kKillsPerPlayer = 5;
+// Every kill needs a start of its own. It costs about 4 seconds of processor time, half of them before any scene, and
+// the smaller scenes load no faster. A fork after the load would have none of the threads, and would not read the
+// settings again.
 
 class KilledWhileSavingTest : public testing::TestWithParam<int>
 {
