@@ -46,18 +46,18 @@ public:
   void Start(bool resetFlags = true);  // restarts a running one; refused while deactivated or if it may play only once
   void Cancel();                       // aborts all running nodes
   void End(bool isCancelled);
-  void RequestCancel() { m_IsCancelRequested = true; }  // at the end of the current frame's step
-  void SetActive(bool isActive);                        // an inactive one can neither start nor be copied
+  void RequestCancel() { m_IsCancelRequested = true; }  // cancels it at the end of the current frame's step
+  void SetActive(bool isActive);                        // an inactive cutscene can neither start nor be copied
   bool IsActive() const { return !m_IsDeactivated; }
   bool IsRunning() const { return m_IsRunning; }
-  bool IsSkipping() const { return m_IsSkipping; }  // in this frame the player skips what takes time
-  // A node has started in this frame. A game that is saved now would let it do its work again.
+  bool IsSkipping() const { return m_IsSkipping; }  // the player skips the waiting times of this frame
+  // True if a node has started in this frame. A game saved now would start that node a second time after loading.
   bool HasNewNodes() const { return m_IsRunning && m_Graph.m_HasNewNodes; }
-  bool HasPlayed() const { return m_HasPlayed; }  // only kept for those with PlayOnlyOnce
+  bool HasPlayed() const { return m_HasPlayed; }  // only recorded for cutscenes with PlayOnlyOnce
   void SetPlayed(bool hasPlayed) { m_HasPlayed = hasPlayed; }
   bool HasStartLoadingScreenFadeNode() const;  // false if it will not play any more
 
-  // Parts
+  // The parts that nodes, guards and tools talk to
   CutsceneGraph& GetGraph() { return m_Graph; }
   const CutsceneGraph& GetGraph() const { return m_Graph; }
   CutsceneActors& GetActors() { return m_Actors; }
@@ -65,26 +65,27 @@ public:
   const CutsceneLocks& GetLocks() const { return m_Locks; }
 
   // Parameters (CutsceneParameters.cpp)
-  bool SetVariable(const char* name, const char* text) override;  // also "<node>.<property>"
+  bool SetVariable(const char* name, const char* text) override;  // the name may also be "<node>.<property>"
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
   const VString& GetParam(int number) const { return m_Params[number - 1]; }  // 1 to 5
   void SetParam(int number, const VString& text) { m_Params[number - 1] = text; }
   CutsceneParameterMap& GetParameterMap() { return m_ParameterMap; }
-  // Adds the enemies that the nodes name. The extra map holds the parameters of a cutscene that will start this one.
+  // Adds the enemies that the nodes refer to. The extra map holds parameters from the cutscene that will start this
+  // one.
   void CollectNodeReferences(EntitySet& entities, const CutsceneParameterMap& extraParameters);
 
   // Copies and chains (CutsceneCopies.cpp)
-  VSmartPtr<Cutscene> Clone(int32_t instanceNumber = 0);  // 0 takes a new one; null if it may not be played
-  // Starts a copy, or returns null. It plays for the given enemy, and begins with exactly the given flags.
+  VSmartPtr<Cutscene> Clone(int32_t instanceNumber = 0);  // 0 assigns a new number; null if it may not be played
+  // Starts a copy, or returns null. The copy plays for the given enemy and begins with exactly the given flags.
   VSmartPtr<Cutscene> SpawnWithParams(const CutsceneParameterMap& parameters, VisBaseEntity_cl* enemy = nullptr,
                                       const std::vector<VString>* flagNames = nullptr);
   Cutscene* FindCopy(int32_t instanceNumber) const;
   bool IsCopy() const { return !m_SourceReference.IsEmpty(); }
   const VString& GetSourceReference() const { return m_SourceReference; }  // "" unless it is a copy
   int32_t GetInstanceNumber() const { return m_InstanceNumber; }           // unique among all cutscenes
-  Cutscene* GetParentCutscene() const;                                     // the one that started it, or null
-  Cutscene* GetRootCutscene();                                             // itself without a parent
-  std::vector<const Cutscene*> GetChain() const;                           // from this one to the root
+  Cutscene* GetParentCutscene() const;            // the cutscene that started this one, or null
+  Cutscene* GetRootCutscene();                    // the first cutscene of the chain
+  std::vector<const Cutscene*> GetChain() const;  // from this one to the root
 
   // Its own condition flags
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
@@ -123,7 +124,7 @@ private:
   // Parameters
   VString m_Params[kCutsceneParamCount];
   CutsceneParameterMap m_ParameterMap;
-  bool m_IsCollecting = false;  // the references of its nodes
+  bool m_IsCollecting = false;  // true during CollectNodeReferences
   FlagSet m_Flags;
 
   CutsceneGraph m_Graph{*this};
@@ -131,7 +132,7 @@ private:
   CutsceneLocks m_Locks{*this};
 
   // Running state
-  VSmartPtr<Cutscene> m_SelfReference;  // while it runs
+  VSmartPtr<Cutscene> m_SelfReference;  // keeps the cutscene alive while it runs
   bool m_IsRunning = false;
   bool m_IsSkipping = false;
   bool m_IsCancelRequested = false;

@@ -22,30 +22,30 @@ public:
   std::vector<Node*> GetNodes() const;  // in the order of the level's file
   Node* FindNode(int32_t nodeId) const;
   bool HasNodeOfClass(std::string_view className) const;
-  std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // of a text such as "3,5:yes"
+  std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // the text is like "3,5:yes"
   const std::vector<Node*>& GetPendingNodes() const { return m_Pending; }
   const std::vector<Node*>& GetRunningNodes() const { return m_Running; }
   const std::vector<Node*>& GetFinishedNodes() const { return m_Finished; }
 
   // What nodes do to each other while the cutscene runs
   void FinishNodeById(int32_t nodeId);
-  void AbortNode(int32_t nodeId);                           // its successors will not start
-  void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // lets all nodes from the first to the last run again
+  void AbortNode(int32_t nodeId);                           // the node's successors will not start
+  void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // makes all nodes from the first to the last run again
 
   // Called by a node
-  void RebuildNodeLinks();  // one of its links has changed
+  void RebuildNodeLinks();  // after a change of the node's links
   void OnChannelEmitted() { m_WereChannelsEmitted = true; }
-  void ForgetNode(Node& node);  // it leaves the cutscene
+  void ForgetNode(Node& node);  // when the node is removed from the cutscene
 
   // Called by the cutscene
-  void ForgetLinks() { m_AreLinksBuilt = false; }  // its nodes are still to come
-  void Start();                                    // all nodes wait for their turn
-  void Resume();                                   // after loading, which has filled the lists
+  void ForgetLinks() { m_AreLinksBuilt = false; }  // before the level's nodes are added
+  void Start();                                    // makes all nodes pending
+  void Resume();                                   // after ExchangeState has loaded the lists
   void StepFirstFrame();
   void StepNodes();
   void ForgetEmittedChannels();  // at the end of a frame's step
   void AbortRunningNodes();
-  void Clear();  // no node waits, runs or has finished any more
+  void Clear();  // empties the three lists
   bool IsFirstStepDone() const { return m_IsFirstStepDone; }
   void ExchangeState();
   bool m_HasNewNodes = false;  // a node has started in this frame
@@ -61,7 +61,7 @@ private:
   bool CheckPredecessors(Node& node, bool withGroup);
   bool CheckOrLinks(Node& node);
   void StartNode(Node* node);
-  void FinishNode(Node* node, bool isRecorded);  // one that is recorded lets its successors start
+  void FinishNode(Node* node, bool isRecorded);  // only a recorded end lets the successors start
   void AbortNode(Node& node);
   void ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>& visited);
   void StartPendingNodes();
@@ -74,5 +74,5 @@ private:
   std::vector<Node*> m_Finished;
   bool m_AreLinksBuilt = false;
   bool m_IsFirstStepDone = false;
-  bool m_WereChannelsEmitted = false;  // in this frame
+  bool m_WereChannelsEmitted = false;  // true if a node has emitted a channel in this frame
 };
