@@ -5,6 +5,8 @@
 #include <memory>
 #include <span>
 
+// The New and Free functions in this file are for callers that need an object on the heap. The game has only members.
+
 // The transform of every bone relative to its parent.
 struct GrannyLocalPose : GrannyAllocated
 {

@@ -2,6 +2,8 @@
 
 #include "Engine/Animation/Model.h"
 
+// The New and Free functions in this file are for callers that need an object on the heap. The game has only members.
+
 // A weight of 0 to 1 for each bone of one skeleton.
 struct GrannyTrackMask : GrannyAllocated
 {

@@ -34,7 +34,9 @@ public:
   void InitializeRenderer() override;
   void DeInitializeRenderer() override;
   void SetReferenceContext(VisRenderContext_cl* context) override;
-  void SetResolution(int width, int height);  // if the size has changed, uses that of the reference context
+  // If the size has changed, uses that of the reference context. For owners that keep the node; RenderSetup creates a
+  // new one for each size.
+  void SetResolution(int width, int height);
 
   // Passes. GetViewContext returns the translucency context. Effects that need the camera or the visibility collector
   // of the view must use it.
