@@ -1,6 +1,5 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Physics/CharacterController.h"
 #include "Engine/Render/RenderContainer.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RendererNode.h"
@@ -12,7 +11,6 @@
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/DebugOutput.h"
-#include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
