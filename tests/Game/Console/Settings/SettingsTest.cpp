@@ -4,6 +4,10 @@
 #include "tests/Support/HeardErrors.h"
 #include "tests/Support/TempFolder.h"
 
+#include <fstream>
+#include <regex>
+#include <set>
+
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -272,25 +276,50 @@ TEST_F(SettingsTest, EverySettingIsAConsoleVariable)
 }
 
 // The definition that the game comes with.
-TEST(SettingsDefinitionTest, StartValuesAreWhatTheStartPresetAsksFor)
+class SettingsDefinitionTest : public testing::Test
 {
-  const TempFolder user;
-  const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-  Vision::File.AddDataDirectory(program.c_str());
-  Settings settings;
-  settings.Load(program.c_str(), user.GetPath());
-  for (const auto& [key, option] : settings.GetOptions())
+protected:
+  SettingsDefinitionTest()
+  {
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    Vision::File.AddDataDirectory(program.c_str());
+    m_Settings.Load(program.c_str(), m_User.GetPath());
+  }
+
+  TempFolder m_User;
+  Settings m_Settings;
+};
+
+TEST_F(SettingsDefinitionTest, StartValuesAreWhatTheStartPresetAsksFor)
+{
+  for (const auto& [key, option] : m_Settings.GetOptions())
   {
     EXPECT_EQ(option.value, option.defaultValue) << key.AsChar();
     for (const Settings::Dependency& dependency : option.dependencies)
       EXPECT_FALSE(dependency.is.IsEmpty() || dependency.value.IsEmpty()) << key.AsChar();
   }
-  EXPECT_EQ(settings.GetOptions().size(), 70u);
 
-  settings.Set("Graphics.Preset", "low");
-  EXPECT_EQ(settings.GetInt("Graphics.Shadow.ShadowUpperLimit"), 512);
-  EXPECT_EQ(settings.GetInt("Graphics.Shadow.DynamicMax"), 0);
-  EXPECT_TRUE(settings.GetBool("Graphics.Shadow.Enabled"));
+  m_Settings.Set("Graphics.Preset", "low");
+  EXPECT_EQ(m_Settings.GetInt("Graphics.Shadow.ShadowUpperLimit"), 512);
+  EXPECT_EQ(m_Settings.GetInt("Graphics.Shadow.DynamicMax"), 0);
+  EXPECT_TRUE(m_Settings.GetBool("Graphics.Shadow.Enabled"));
+}
+
+// A misspelt name would read as empty.
+TEST_F(SettingsDefinitionTest, HasEverySettingThatTheCodeNames)
+{
+  const std::regex call(R"re(ettings(\(\))?(\.|->)[GS]et(String|Int|Float|Bool)?\("([^"]+)")re");
+  std::set<std::string> names;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(VAEL_SOURCE "/src/Game"))
+  {
+    std::ifstream text(file.path());
+    for (std::string line; std::getline(text, line);)
+      if (std::smatch found; line.find("ettings") != line.npos && std::regex_search(line, found, call))
+        names.insert(found[4]);
+  }
+  EXPECT_TRUE(names.contains("Graphics.FXAA"));
+  for (const std::string& name : names)
+    EXPECT_TRUE(m_Settings.GetOptions().contains(name)) << name << " is missing in config_definition.xml";
 }
 
 TEST_F(SettingsTest, NeverWritesOverAFileThatItCouldNotRead)
