@@ -239,8 +239,10 @@ void AIInstance::SerializeSniperPointsAndGrenades()
                                   : nullptr;
   if (GetSaveStream()->IsWriting())
     WriteObjectReferenceString(m_Knowledge.grenade.Get());
+  else if (auto* grenade = VCast<Grenade>(ReadObjectReferenceString()))
+    m_Knowledge.grenade = grenade;
   else
-    m_Knowledge.grenade = VCast<Grenade>(ReadObjectReferenceString());
+    m_Knowledge.grenade = m_Context.enemy->GetHeldGrenade();  // made anew
   SerializePointerAsIndex(m_Knowledge.sniperPoint, m_Knowledge.sniperPoints);
 }
 

@@ -136,6 +136,7 @@ public:
   void ShowEquipment(bool visible);                     // and the enemy itself
   Weapon* GetWeapon() const;                            // or null
   Grenade* ThrowGrenade(const GrenadeDef& definition);  // returns the one in its hand, or null
+  Grenade* GetHeldGrenade() const { return m_HeldGrenade.Get(); }
   void StartGrenadeCurve(const hkvVec3& target);
   void DropHeldGrenade();  // when its throw is aborted
   void ForwardStomp(const GameConstants::Stomp& stomp);
@@ -187,6 +188,7 @@ private:
   // EnemySavedState.cpp
   void ExchangeSavedState();
   void ExchangeWeapon();
+  void ExchangeGrenadeThrow();
   void ExchangePatrolPath();
   void ExchangeAIData();
   void PushDoor(const vPhysXContactReport& report) const;
@@ -207,6 +209,7 @@ private:
   void RemoveWeapon();
   ShotRequest* GetSpitShot();  // null for those who don't spit
   void FireSpitShot();
+  void TakeGrenade(const GrenadeDef* definition);  // into the hand, for the throw that has begun; null: none
   void ReleaseGrenade();
   ShotTarget GetShotTarget() const;  // what its AI aims at
   void HandleAnimationEvent(const VString& name);

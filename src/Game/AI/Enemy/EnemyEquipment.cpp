@@ -130,17 +130,21 @@ Grenade* Enemy::ThrowGrenade(const GrenadeDef& definition)
 {
   if (IsThrowingGrenade())
     return m_HeldGrenade.Get();
-  m_ThrownGrenadeDef = &definition;
   m_GrenadeThrow = GrenadeThrow(FindComponent<GrenadeCurveCalculator>());
-  m_HeldGrenade = nullptr;
-  if (definition.type != GRENADE_GHOULSPIT)
-  {
-    m_HeldGrenade = Grenade::Spawn(GetBonePosition(BONE_LEFT_HAND), m_GrenadeThrow, definition);
-    if (m_HeldGrenade)
-      m_HeldGrenade->AttachToHand(this);
-  }
+  TakeGrenade(&definition);
   RequestCoverThrow();
   return m_HeldGrenade.Get();
+}
+
+void Enemy::TakeGrenade(const GrenadeDef* definition)
+{
+  m_ThrownGrenadeDef = definition;
+  m_HeldGrenade = nullptr;
+  if (!definition || definition->type == GRENADE_GHOULSPIT)
+    return;
+  m_HeldGrenade = Grenade::Spawn(GetBonePosition(BONE_LEFT_HAND), m_GrenadeThrow, *definition);
+  if (m_HeldGrenade)
+    m_HeldGrenade->AttachToHand(this);
 }
 
 void Enemy::ReleaseGrenade()

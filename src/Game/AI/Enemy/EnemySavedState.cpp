@@ -16,6 +16,8 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
+#include <cmath>
+
 // Scene files
 
 void Enemy::Serialize(VArchive& archive)
@@ -123,6 +125,7 @@ void Enemy::ExchangeSavedState()
   ExchangeWeapon();
   if (ShotRequest* shot = GetSpitShot())
     Weapon::ExchangeShot(*shot, *m_AIData->spitWeaponDef, this, nullptr);
+  ExchangeGrenadeThrow();
   if (GetSaveStream()->IsWriting())
     return;
   if (isFadingOut)
@@ -141,6 +144,21 @@ void Enemy::ExchangeWeapon()
     RemoveWeapon();
   else if (hasWeapon && GetWeapon())
     GetWeapon()->ExchangeState();
+}
+
+// The throw's clip goes on after a load, and lets go of the grenade.
+void Enemy::ExchangeGrenadeThrow()
+{
+  int32_t type = m_ThrownGrenadeDef ? m_ThrownGrenadeDef->type : -1;
+  GrenadeThrow flight = m_GrenadeThrow;
+  SaveGameExchangeInt(type);
+  SaveGameExchangeFloat(flight.slope);
+  SaveGameExchangeVec3(flight.target);
+  if (GetSaveStream()->IsWriting())
+    return;
+  m_GrenadeThrow = std::isfinite(flight.slope) && flight.target.IsValid() ? flight : GrenadeThrow();
+  TakeGrenade(type >= 0 && type < kAICount<GRENADE_TYPE> ? g_GrenadeDefs.GetDef(static_cast<GRENADE_TYPE>(type))
+                                                         : nullptr);
 }
 
 void Enemy::ExchangePatrolPath()

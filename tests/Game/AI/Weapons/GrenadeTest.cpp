@@ -169,9 +169,10 @@ TEST_F(GrenadeTest, AGuardWhoWasSavedInTheMiddleOfAThrowGoesOn)
     while (!GetGuard("bill").IsThrowingGrenade())
       RunFrames();
     RunSeconds(throwTime);
+    const bool hasGrenade = GetGuard("bill").GetHeldGrenade();
     GetZone("hall").GetContent().Unload();
     GetZone("hall").Reload();
-    GetGuard("bill");
+    EXPECT_EQ(hasGrenade, GetGuard("bill").GetHeldGrenade() != nullptr) << throwTime;
     RunSeconds(4.0f);
     EXPECT_FALSE(GetGuard("bill").IsThrowingGrenade()) << throwTime;
     EXPECT_EQ(GetAIZone("hall").regulators["one"]->GetCount(), 1) << throwTime;

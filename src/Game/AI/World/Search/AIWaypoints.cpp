@@ -263,6 +263,11 @@ void AIWaypointMgr::DistributeProbability(const AIWaypoint& waypoint)
     m_Entries[static_cast<size_t>(unseen[i])].probability += weights[i] / weightSum * removed;
 }
 
+bool AIWaypointMgr::IsEveryWaypointVisited() const
+{
+  return std::ranges::all_of(m_Entries, &Entry::isVisited);
+}
+
 // Loading skips waypoints that no longer exist; new waypoints count as not yet searched.
 void AIWaypointMgr::Serialize()
 {

@@ -80,7 +80,7 @@ public:
   void SetProbability(const AIWaypoint& waypoint, float probability);
   void DistributeProbability(const AIWaypoint& waypoint);  // called when a guard looks around from the waypoint
   AIWaypoint* ChooseNextSearchWaypoint(const AIContext& ai, const AIWaypoint& current) const;  // null if there is none
-  bool IsEveryWaypointVisited() const { return m_IsEveryWaypointVisited; }
+  bool IsEveryWaypointVisited() const;
   void Serialize();  // reads or writes the search's progress in the current save stream
 
   static void RegisterConsoleCommands();
@@ -111,5 +111,4 @@ private:
   AIZone& m_Zone;
   AIVector<Entry> m_Entries;
   AIWaypointTables m_Tables;
-  bool m_IsEveryWaypointVisited = true;
 };

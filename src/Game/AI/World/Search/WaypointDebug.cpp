@@ -236,7 +236,6 @@ void AIWaypointMgr::RegisterConsoleCommands()
 
 void AIWaypointMgr::Update()
 {
-  m_IsEveryWaypointVisited = std::ranges::all_of(m_Entries, &Entry::isVisited);
   if (aiwpm_debugMostStuff)
     DebugDraw();
 }
