@@ -112,7 +112,11 @@ TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
   constexpr const char* kNodes =
       "<SetMovementTypeNode nodeId='1' engineObjectID='bill' MovementType='Sneak' MovementTypeEnd='Restore' "
       "Length='1'/>"
-      "<FootIKNode nodeId='2' engineObjectID='bill' Length='1'/>";
+      "<FootIKNode nodeId='2' engineObjectID='bill' Length='1'/>"
+      "<OverrideWalkingSpeedNode nodeId='3' engineObjectID='bill' Speed='280' Length='1'/>";
+  auto* walk =
+      gstate::NodeCast<gstate::anim_source>(GetBill().FindState("Normal|Move|LowerBody|Move|WalkRun|Normal|Walk"));
+  const float speed = walk->GetSpeed();
   VaelSaveGame saved;
   Cutscene* cutscene = Play(kNodes);
   Exchange(saved, *cutscene);
@@ -120,6 +124,7 @@ TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
 
   GetBill().SetMoveType(MOVE_SNEAK);  // as the saved game has him
   GetBill().SetFootIkEnabled(false);
+  walk->SetSpeed(2.0f * speed);
   cutscene = Play(kNodes);
   VaelSaveGame restored(saved.TakeData());
   Exchange(restored, *cutscene);
@@ -128,6 +133,7 @@ TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
   RunSeconds(1.0f);
   EXPECT_EQ(GetBill().GetMoveType(), MOVE_NORMAL);
   EXPECT_TRUE(GetBill().m_Feet.m_FootIkConfigured);
+  EXPECT_EQ(walk->GetSpeed(), speed);
 }
 
 TEST_F(CharacterNodesTest, AnExtraIsShownWithoutItsBrain)

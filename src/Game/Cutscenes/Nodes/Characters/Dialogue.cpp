@@ -62,6 +62,7 @@ public:
   {
     m_HasEmittedMark = false;
     m_SpokenTime = 0.0f;
+    m_GestureId = 0;
     m_TextId = ChooseTextId();
     PrepareLine();
   }
@@ -117,6 +118,7 @@ public:
     SaveGameExchangeString(m_TextId);
     SaveGameExchangeFloat(m_SpokenTime);
     SaveGameExchangeBool(m_HasEmittedMark);
+    SaveGameExchangeInt(m_GestureId);
   }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
@@ -189,7 +191,7 @@ private:
     if (VaelGame::Get()->m_SkipRequest == SkipRequest::Step)
       VaelGame::Get()->m_SkipRequest = SkipRequest::None;
     m_IsUpgraded = false;
-    m_SubtitleId = m_GestureId = 0;
+    m_SubtitleId = 0;
     m_Sound = nullptr;
     m_ReadingTimeLeft = 0.0f;
     m_Line = {};
@@ -255,7 +257,11 @@ private:
     if (m_AnimationName.IsEmpty())
       return;
     g_Callbacks.OnAnimationFinished.RegisterCallback(this);
-    m_GestureId = speaker->CreateCutsceneNode(AnimPlayRequest(m_AnimationName));
+    const bool isResumed = m_GestureId != 0 || m_SpokenTime > 0.0f;  // the speaker of a loaded game goes on with it
+    if (!isResumed)
+      m_GestureId = speaker->CreateCutsceneNode(AnimPlayRequest(m_AnimationName));
+    else if (!speaker->IsPlaying(m_GestureId))
+      m_GestureId = 0;
   }
   // Ends the line if the player presses the skip key. Outside of skippable cutscenes, this only works for lines without
   // a position.

@@ -107,6 +107,13 @@ public:
       SetPlaybackSpeed(*character, m_PreviousPlaybackSpeed);
   }
 
+  // The walk of a loaded character has its changed speed already.
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeFloat(m_PreviousPlaybackSpeed);
+  }
+
 private:
   static constexpr const char* kWalkStates[] = {"Normal|Move|LowerBody|Move|WalkRun|Normal|Walk",
                                                 "Normal|Move|LowerBody|Move|WalkRun|Walk"};
@@ -159,6 +166,7 @@ public:
     LowerArm(enemy->m_UpperBody.leftArm);
     PlayMoodAnimation(*enemy, "foe_walk_headset", kBlendTime);
   }
+  void OnResume() override {}  // the enemy has gone on with the clip
   void OnEnd() override
   {
     if (auto* enemy = GetObject<Enemy>())
@@ -193,8 +201,8 @@ public:
   }
   void OnResume() override
   {
-    if (m_IsActive)
-      StartMood();
+    if (Avatar* avatar = m_IsActive ? VaelGame::Get()->m_Avatar : nullptr)
+      avatar->SetControlEnabled(false);  // he has gone on with the clip
     GetCutscene()->GetLocks().LockInput(BlockKind::AvatarMood, true);
   }
   void ExecEachFrame() override
