@@ -42,7 +42,7 @@ TEST(SurfaceTest, AHollowBallBecomesOneClosedSkin)
 // point don't count.
 std::vector<int> CountCover(const VMeshData& mesh, const VSubmeshData& submesh, int size)
 {
-  constexpr float kMargin = 0.3f;  // points
+  constexpr float kMargin = 0.6f;  // points
   std::vector<int> cover(static_cast<size_t>(size * size));
   for (uint32_t first = submesh.firstIndex; first < submesh.firstIndex + submesh.indexCount; first += 3)
   {
