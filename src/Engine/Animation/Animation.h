@@ -31,7 +31,7 @@ struct GrannyTrackGroup
   GrannyArray<GrannyTextTrack> textTracks;
 };
 
-// Where the root has got to since frame 0.
+// The root's path since frame 0.
 struct GrannyRootKey
 {
   hkvVec3 position;
@@ -62,7 +62,7 @@ struct GrannyAnimation : VRefTarget, GrannyAllocated
   GrannyArray<GrannyRootKey> rootKeys;        // one a frame, or none without root motion
   GrannyArray<GrannyTrackGroup> trackGroups;  // a file stores exactly one
 
-  // A frame and the share of the following one.
+  // A position between two frames.
   struct FramePosition
   {
     size_t frame = 0;
@@ -71,7 +71,8 @@ struct GrannyAnimation : VRefTarget, GrannyAllocated
   };
   FramePosition FindFrame(float time) const;  // clamped to the animation
 
-  // Times outside 0 .. duration are other passes of a loop, and are clamped otherwise. "to" may lie before "from".
+  // In a loop, times outside 0 .. duration belong to other passes; otherwise they are clamped. "to" may lie before
+  // "from".
   GrannyRootMotion GetRootMotion(float from, float to, bool isLooping) const;
 };
 

@@ -138,7 +138,7 @@ void ExchangeTrack(VArchive& archive, GrannyTrack& track, size_t frameCount)
 
 void ExchangeTiming(VArchive& archive, GrannyAnimation& animation)
 {
-  // The frame rate is for people and other tools; playback spreads the frames over the duration.
+  // Playback spreads the frames over the duration. The frame rate is only stored for people and other tools.
   float framesPerSecond =
       animation.duration > 0.0f ? static_cast<float>(animation.frameCount - 1) / animation.duration : 0.0f;
   archive.Exchange(animation.duration, framesPerSecond);

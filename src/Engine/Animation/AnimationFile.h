@@ -13,7 +13,7 @@ class GStateCharacterInfo;
 struct GrannyFileInfo
 {
   GrannyArray<VSmartPtr<GrannyModel>> models;
-  GrannyArray<GrannySkeleton*> skeletons;  // of the models, in the same order
+  GrannyArray<GrannySkeleton*> skeletons;  // skeletons of the models, in the same order
   GrannyArray<VSmartPtr<const GrannyAnimation>> animations;
 };
 
@@ -32,7 +32,7 @@ GrannyFile* GrannyReadEntireFileFromMemory(size_t size, const void* bytes, const
 GrannyFileInfo* GrannyGetFileInfo(GrannyFile* file);  // lives as long as the file; null for null
 void GrannyFreeFile(GrannyFile* file);                // models and animations that are in use outlive it
 
-// The header of a reader. Its maker derives from it, or puts it first in a larger record.
+// The common part of all file readers. A reader's own record derives from it, or has it as its first member.
 struct GrannyFileReader
 {
   using CloseFunction = void (*)(GrannyFileReader* reader);  // also frees the reader

@@ -40,7 +40,7 @@ struct Joint
 };
 
 std::span<const Joint> GetJoints();      // indexed by Bone
-std::span<const Joint> GetSkinJoints();  // with the elbows
+std::span<const Joint> GetSkinJoints();  // the joints of all bones and of the elbows
 
 // The "MODL" chunk of a character. A model with extra bones passes an edited copy of the joints.
 VSkeletonData MakeSkeleton(std::span<const Joint> joints = GetJoints());

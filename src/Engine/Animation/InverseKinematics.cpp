@@ -176,7 +176,7 @@ void GrannyIKAimAt(const GrannyIKPose& pose, int bone, int linkCount, int inacti
 
   const GrannyMatrix4& aiming = GetWorldMatrix(pose, bone);
   const auto findTurn = [&](const hkvVec3& joint) {
-    // Turns the point of the ray that is as far from the joint as the target is onto the target.
+    // Takes the point of the ray that is as far from the joint as the target, and turns it onto the target.
     const hkvVec3 origin = aiming.TransformPoint(offset) - joint;
     const hkvVec3 direction = aiming.TransformDirection(aimAxis).GetNormalized();
     const float ahead = origin.Dot(direction);

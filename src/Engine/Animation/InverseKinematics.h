@@ -21,7 +21,7 @@ void GrannyIKUpdate(const GrannyIKPose& pose, int bone, int linkCount, int itera
 // multiplied by hyperExtensionScale, so that the limb does not snap straight; 0 and 0 only clamp it to the reach.
 void GrannyIKUpdate2Bone(const GrannyIKPose& pose, int endBone, const hkvVec3& target, const hkvVec3& planeNormal,
                          float hyperExtensionStart, float hyperExtensionScale);
-// The same with named joints. The bones between them stay rigid.
+// Does the same as GrannyIKUpdate2Bone with a given base and middle joint. The bones between the joints stay rigid.
 void GrannyIKUpdate2BoneDetailed(const GrannyIKPose& pose, int endBone, int middleBone, int baseBone,
                                  const hkvVec3& target, const hkvVec3& planeNormal, float hyperExtensionStart,
                                  float hyperExtensionScale);

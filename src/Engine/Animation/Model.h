@@ -15,7 +15,7 @@ struct GrannyBone
   VString name;
   int parent = -1;                 // a smaller index; -1 for none
   GrannyTransform localTransform;  // rest pose, relative to the parent
-  GrannyMatrix4 inverseWorld;      // from the model at rest into the bone
+  GrannyMatrix4 inverseWorld;      // transforms from the model at rest into the bone
   float lodError = 0.0f;           // cm; the bone is sampled while the allowed error is at most this
 };
 
@@ -60,4 +60,4 @@ bool GrannyFindBoneByNameLowercase(const GrannySkeleton& skeleton, std::string_v
 // Level of detail
 // The size in cm that covers the given number of pixels at a distance. The field of view is vertical, in radians.
 float GrannyFindAllowedLODError(float pixels, float viewportHeight, float fieldOfView, float distance);
-int GrannyGetBoneCountForLOD(const GrannySkeleton& skeleton, float allowedError);  // the leading bones to sample
+int GrannyGetBoneCountForLOD(const GrannySkeleton& skeleton, float allowedError);  // number of leading bones to sample

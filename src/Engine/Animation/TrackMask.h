@@ -7,7 +7,7 @@
 // A weight of 0 to 1 for each bone of one skeleton.
 struct GrannyTrackMask : GrannyAllocated
 {
-  float defaultWeight = 0.0f;  // of bones outside the mask
+  float defaultWeight = 0.0f;  // weight of the bones outside the mask
   GrannyArray<float> weights;
 };
 GrannyTrackMask* GrannyNewTrackMask(float defaultWeight, int boneCount);
@@ -23,7 +23,7 @@ struct GrannyUnboundTrackMask : GrannyAllocated
     float weight = 0.0f;
   };
 
-  float defaultWeight = 0.0f;  // of tracks without an entry
+  float defaultWeight = 0.0f;  // weight of the tracks without an entry
   GrannyArray<Entry> entries;
 };
 GrannyUnboundTrackMask* GrannyNewUnboundTrackMask(float defaultWeight, int entryCount);

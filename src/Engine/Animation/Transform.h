@@ -22,7 +22,7 @@ struct GrannyMatrix4
   float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
   hkvVec3 GetTranslation() const { return {m[3], m[7], m[11]}; }
-  hkvVec3 GetAxis(int axis) const { return {m[axis], m[4 + axis], m[8 + axis]}; }  // where the local axis points
+  hkvVec3 GetAxis(int axis) const { return {m[axis], m[4 + axis], m[8 + axis]}; }  // the direction of a local axis
   hkvMat3 GetRotation() const { return {GetAxis(0), GetAxis(1), GetAxis(2)}; }
 
   hkvVec3 TransformDirection(const hkvVec3& direction) const

@@ -12,7 +12,7 @@ struct VImageState;
 struct VAtlasImage
 {
   VTextureObject* texture = nullptr;  // the whole atlas
-  VRectanglef range;                  // texture coordinates of the image in it
+  VRectanglef range;                  // texture coordinates of the image in the atlas
 };
 
 // The small pictures of the interface in one texture, so that a dialog needs few draw calls.
@@ -22,12 +22,13 @@ public:
   VaelTextureAtlas();
   ~VaelTextureAtlas();
 
-  void Load(const char* fileName);  // without the file the atlas is empty, and every picture a texture of its own
+  void Load(const char* fileName);  // if the file is missing, the atlas is empty and every picture has its own texture
   void Unload();
   bool IsLoaded() const { return m_IsLoaded; }
 
-  const VAtlasImage* FindGuiTexture(std::string_view name) const;  // folder, extension and case are ignored; or null
-  void FixGuiImageState(VImageState& state) const;  // points the state into the atlas if its texture is an image here
+  // Ignores folder, extension and case; null if there is none.
+  const VAtlasImage* FindGuiTexture(std::string_view name) const;
+  void FixGuiImageState(VImageState& state) const;  // points the state into the atlas if the atlas contains its texture
 
 private:
   VSmartPtr<VTextureObject> m_Texture;

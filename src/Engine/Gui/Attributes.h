@@ -17,7 +17,7 @@ class VGuiAttributes
 public:
   explicit VGuiAttributes(const TiXmlElement* element) : m_Element(element) {}  // null has no attributes
 
-  const char* Find(const char* name) const;  // or null
+  const char* Find(const char* name) const;  // null if there is none
   bool Read(const char* name, VString& value) const;
   bool Read(const char* name, bool& value) const;
   bool Read(const char* name, int& value) const;
@@ -25,9 +25,10 @@ public:
   bool Read(const char* name, hkvVec2& value) const;      // "x,y"
   bool Read(const char* name, VRectanglef& value) const;  // "left,top,right,bottom", or one number for all four
   bool Read(const char* name, VColorRef& value) const;    // "red,green,blue,alpha"; the alpha may be left out
-  int ReadChoice(const char* name, std::initializer_list<std::string_view> choices) const;  // the index, or -1
+  // Returns the index of the choice, or -1.
+  int ReadChoice(const char* name, std::initializer_list<std::string_view> choices) const;
 
-  void Warn(const char* format, ...) const V_PRINTF(2, 3);  // once, with the element's file and line
+  void Warn(const char* format, ...) const V_PRINTF(2, 3);  // warns once, with the element's file and line
 
 private:
   // Returns how many numbers were read: one of the given counts, or 0.
@@ -36,7 +37,7 @@ private:
   const TiXmlElement* m_Element;
 };
 
-// Loads an interface file and returns its root element; null after a warning.
+// Loads an interface file and returns its root element, or null after a warning.
 TiXmlElement* LoadGuiFile(TiXmlDocument& document, const char* fileName);
 
 // The names of the sub-elements that override single states, in the order of VControlState.

@@ -21,7 +21,7 @@ IVGUIContext::IVGUIContext(VCompiledTechnique* technique)
 
 IVGUIContext::~IVGUIContext()
 {
-  AddRef();  // an OnClosing may hold the context for a moment, which must not delete it again
+  AddRef();  // keeps an OnClosing that holds the context for a moment from deleting it again
   std::erase(VGUIManager::GlobalManager().m_Contexts, this);
   CloseAllDialogs();
   *m_Self = nullptr;
@@ -203,7 +203,7 @@ void IVGUIContext::SetWorldAnchor(const hkvVec3& position)
   m_AnchorPosition = position;
 }
 
-// False when a world anchor lies behind the camera.
+// Returns false when a world anchor lies behind the camera.
 bool IVGUIContext::GetPaintTransform(VGuiTransform& transform) const
 {
   transform = m_Transform;

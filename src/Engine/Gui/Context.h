@@ -17,15 +17,15 @@ public:
 
   // Dialogs
   VDialog* ShowDialog(const char* fileName);  // null, after one warning, when the file is missing or damaged
-  VDialog* ShowDialog(VDialog* dialog);       // one made by VDialogResource::CreateInstance
+  VDialog* ShowDialog(VDialog* dialog);       // shows a dialog made by VDialogResource::CreateInstance
   void CloseDialog(VDialog* dialog);          // no effect for null or a dialog that is not open here
   void CloseAllDialogs();
   VDialogCollection& GetDialogs() { return m_Dialogs; }
-  VDialog* GetFirstOpenDialog() const;  // the front-most, or null
+  VDialog* GetFirstOpenDialog() const;  // front-most dialog, or null
 
   // Input
   hkvVec2 GetMousePosition() const;  // client units
-  bool IsMouseActive() const;        // the cursor is free and the pad is not the active device
+  bool IsMouseActive() const;        // true if the cursor is free and the pad is not the active device
   void SetFocus(VWindowBase* window) { m_Focus = window; }
   VWindowBase* GetFocus() const { return m_Focus; }
   // The message box or key capture that keeps the other dialogs from acting. Closing it empties the slot.
@@ -34,27 +34,29 @@ public:
 
   // Transform: pixel = (((unit / client size) + space offset) * space size + fixed offset) * fixed scale
   hkvVec2 GetClientSize() const { return m_ClientSize; }
-  void SetClientSize(float width, float height);  // dialogs with a "place" follow
+  void SetClientSize(float width, float height);  // places the dialogs with a "place" attribute again
   hkvVec2 GetGUISpaceSize() const { return m_SpaceSize; }
   void SetGUISpace(float width, float height, float offsetX, float offsetY);
   bool IsFixed() const { return m_IsFixed; }
   void SetFixed(bool fixed) { m_IsFixed = fixed; }  // fixed contexts keep their proportions and are drawn first
   void SetFixedScale(float scaleX, float scaleY, float offsetX, float offsetY);
   hkvVec2 GetScale() const { return m_Transform.scale; }    // pixels per client unit
-  hkvVec2 GetOffset() const { return m_Transform.offset; }  // the client origin in pixels
+  hkvVec2 GetOffset() const { return m_Transform.offset; }  // position of the client origin in pixels
 
   // Anchor. An anchored context ignores its offsets and is drawn at the anchor.
-  void SetScreenAnchor(const hkvVec3& position);  // pixels and depth; the client origin goes there
-  void SetWorldAnchor(const hkvVec3& position);   // centred on the projected point; not drawn behind the camera
+  void SetScreenAnchor(const hkvVec3& position);  // pixels and depth of the point where the client origin goes
+  // Centres the context on the projected point; hides it behind the camera.
+  void SetWorldAnchor(const hkvVec3& position);
 
   // Output
   void SetRender(bool render) { m_Render = render; }                   // a context that is not drawn still ticks
   void SetPicture(VTextureObject* texture, const VRectanglef& range);  // fills the client area in place of dialogs
-  // Null, the default, draws to the screen at the GUI render hook; else see VGUIManager::RenderInto.
+  // Null, the default, draws to the screen at the GUI render hook. VGUIManager::RenderInto draws contexts with a
+  // target.
   void SetRenderContext(VisRenderContext_cl* target);
   VisRenderContext_cl* GetRenderContext() const { return m_RenderContext; }
 
-  // The manager's passes. Each returns at once when it is entered again from inside itself.
+  // The manager's passes. Each returns at once when it is called from inside itself.
   void Tick(float seconds);
   enum class Layer
   {
@@ -81,7 +83,7 @@ private:
   void UpdateMouseOver();
   bool GetPaintTransform(VGuiTransform& transform) const;
 
-  const std::shared_ptr<IVGUIContext*> m_Self;  // what windows hold; null from the end of the destructor on
+  const std::shared_ptr<IVGUIContext*> m_Self;  // shared with the windows; becomes null at the end of the destructor
   VDialogCollection m_Dialogs;
   VSmartPtr<VDialog> m_ModalDialog;
   VWindowWeakPtr<VWindowBase> m_Focus;
@@ -110,6 +112,6 @@ private:
 class VGUIMainContext : public IVGUIContext
 {
 public:
-  // Without a technique the context draws with the manager's default one.
+  // A null technique stands for the manager's default one.
   explicit VGUIMainContext(VCompiledTechnique* technique = nullptr) : IVGUIContext(technique) {}
 };

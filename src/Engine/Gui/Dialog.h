@@ -22,13 +22,14 @@ class VDialog : public VWindowBase, public IVisCallbackHandler_cl
 public:
   // Life
   bool Build(TiXmlElement* element, const char* path, bool write) override;
-  void OnTick(float seconds) override;  // tweens, items, then the fade, which may close the dialog
+  // Runs the tweens, ticks the items, then advances the fade, which may close the dialog.
+  void OnTick(float seconds) override;
   void OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& info) override;
   virtual void OnClosing() {}  // runs exactly once, while the dialog is still in its context's list
   void OnHandleCallback(IVisCallbackDataObject_cl* /*data*/) override {}
   bool IsOpen() const { return m_IsOpen; }
-  void Close();                                              // IVGUIContext::CloseDialog of its context
-  const VString& GetFileName() const { return m_FileName; }  // as it was given to ShowDialog
+  void Close();                                              // calls IVGUIContext::CloseDialog of the dialog's context
+  const VString& GetFileName() const { return m_FileName; }  // name as given to ShowDialog
 
   // Items
   VMenuItemCollection& Items() { return m_Items; }
@@ -36,7 +37,7 @@ public:
 
   // Fading. At fade value 0 the dialog becomes invisible, and closes if it is to be deleted.
   virtual void FadeIn();
-  virtual void FadeOut() { m_IsFadingOut = true; }  // the flag alone starts the fade; it stays set afterwards
+  virtual void FadeOut() { m_IsFadingOut = true; }  // setting the flag starts the fade; the flag stays set afterwards
   void FadeOutAndDelete();
   void SetDeleteAfterFadeOut(bool deletes) { m_DeleteAfterFadeOut = deletes; }
   void ResetFade() { m_Fade = 0.0f; }
@@ -47,7 +48,8 @@ public:
   // Appearance and order
   void SetOpacity(float opacity) { m_Opacity = opacity; }  // 0 to 1, a factor on top of the fade
   int GetOrder() const { return m_Order; }
-  void SetOrder(int order) { m_Order = order; }  // lower is further in front, after VDialogCollection::SortByOrder
+  // Lower values are further in front after the next VDialogCollection::SortByOrder.
+  void SetOrder(int order) { m_Order = order; }
   int GetDialogFlags() const { return m_DialogFlags; }
   void SetDialogFlags(int flags) { m_DialogFlags = flags; }
   void BringToFront();
@@ -69,7 +71,7 @@ private:
   float m_Opacity = 1.0f;
 
   float m_Fade = 1.0f;
-  float m_FadeTime = 0.2f;  // seconds from 0 to 1; 0 is at once
+  float m_FadeTime = 0.2f;  // seconds for a whole fade; 0 switches at once
   bool m_IsFadingOut = false;
   bool m_DeleteAfterFadeOut = false;
 };
@@ -84,8 +86,8 @@ public:
   auto begin() const { return m_Dialogs.begin(); }
   auto end() const { return m_Dialogs.end(); }
 
-  void SortByOrder();                 // ascending and stable
-  void MoveToFront(VDialog* dialog);  // inserts it if need be; topmost dialogs stay in front of others
+  void SortByOrder();                 // sorts in ascending order, and keeps equal dialogs in theirs
+  void MoveToFront(VDialog* dialog);  // inserts the dialog if need be; topmost dialogs stay in front of others
   void Remove(const VDialog* dialog);
 
 private:
@@ -100,7 +102,8 @@ public:
   ~VDialogResource() override;
 
   bool IsValid() const { return m_Element != nullptr; }
-  VSmartPtr<VDialog> CreateInstance(IVGUIContext* context);  // built but not yet shown; null on failure
+  // A dialog that is built, but not yet shown; null on failure.
+  VSmartPtr<VDialog> CreateInstance(IVGUIContext* context);
 
 protected:
   explicit VDialogResource(const char* name);
@@ -111,10 +114,10 @@ protected:
 private:
   friend class IVGUIContext;
 
-  VSmartPtr<VDialog> Construct(IVGUIContext* context) const;  // of the file's class, not yet built
+  VSmartPtr<VDialog> Construct(IVGUIContext* context) const;  // an object of the file's class that is not yet built
   bool BuildInstance(VDialog& dialog) const;
 
-  TiXmlElement* m_Element = nullptr;  // "DIALOG" in the document
+  TiXmlElement* m_Element = nullptr;  // the document's "DIALOG" element
 };
 
 // A dialog whose XML text the program has put together.

@@ -16,7 +16,7 @@ namespace
 constexpr const char* kFontFolder = "GUI\\Fonts\\";
 constexpr int kGlyphPageSize = 1024;         // pixels
 constexpr float kLargestGlyphSize = 320.0f;  // pixels; larger text is stretched
-constexpr float kSizeStepsPerPixel = 4.0f;   // sizes are rounded to these
+constexpr float kSizeStepsPerPixel = 4.0f;   // sizes are rounded to such steps
 constexpr int kGlyphPhases = 3;              // horizontal positions within a pixel that small glyphs are drawn at
 constexpr float kLargestPhasedSize = 40.0f;  // pixels; larger glyphs stand on whole pixels
 

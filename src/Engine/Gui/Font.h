@@ -24,11 +24,12 @@ public:
   // Metrics
   float GetSize() const { return m_Size; }
   float GetLineHeight() const { return m_LineHeight; }
-  float GetBaseline() const { return (m_LineHeight + m_CapHeight * m_Size) * 0.5f; }  // capitals centre in the line
+  float GetBaseline() const { return (m_LineHeight + m_CapHeight * m_Size) * 0.5f; }  // centres capitals in the line
   float GetAdvance(char32_t character);
   float GetKerning(char32_t left, char32_t right);
-  float GetTextWidth(std::string_view text);             // of one line without markup
-  const VString* FindPicture(char32_t character) const;  // texture name of a "glyph" element, or null
+  float GetTextWidth(std::string_view text);  // width of a line without markup
+  // Texture name of the character's "glyph" element; null if there is none.
+  const VString* FindPicture(char32_t character) const;
 
   // The pen position is on the baseline, in context units.
   void DrawGlyph(VGraphicsInfo& graphics, char32_t character, hkvVec2 pen, float scale, VColorRef color);
@@ -36,7 +37,7 @@ public:
 private:
   struct Glyph
   {
-    VRectanglef box;  // pixels from the pen
+    VRectanglef box;  // pixels relative to the pen
     VRectanglef range;
   };
 

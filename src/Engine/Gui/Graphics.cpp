@@ -41,7 +41,7 @@ void VGraphicsInfo::SetTechnique(VCompiledTechnique* technique)
   m_Technique = technique;
 }
 
-// The corners are pixels, clockwise from the one that shows the minimum of the range.
+// The corners are in pixels, clockwise from the one that shows the minimum of the range.
 void VGraphicsInfo::AddQuad(VTextureObject* texture, const hkvVec2 (&corners)[4], const VRectanglef& range,
                             VColorRef color)
 {
@@ -123,7 +123,7 @@ static VRectanglef GetAnimationFrame(const VImageState& image, double seconds)
                                size);
 }
 
-// The centred part of a picture that has the proportions of the box.
+// Returns the centred part of a picture that has the proportions of the box.
 static VRectanglef GetCoveringPart(hkvVec2 imageSize, hkvVec2 boxSize)
 {
   const float scale = std::max(boxSize.x / imageSize.x, boxSize.y / imageSize.y);
@@ -163,7 +163,7 @@ void VGraphicsInfo::DrawImage(const VImageState& image, const VRectanglef& box, 
   SetTechnique(contextTechnique);
 }
 
-// Nine quads: the corners keep their size, at one unit per pixel, unless the box is too small for them.
+// Draws nine quads. The corners keep their size, at one unit per pixel, unless the box is too small for them.
 void VGraphicsInfo::DrawSliced(const VImageState& image, const VRectanglef& box, const VRectanglef& range,
                                VColorRef color)
 {

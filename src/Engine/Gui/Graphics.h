@@ -12,7 +12,7 @@ class VTextureObject;
 struct VImageState;
 struct VSimpleVertex;
 
-// What windows paint with. Maps context units to pixels, clips, and batches quads that share a texture.
+// Windows paint with this class. It maps context units to pixels, clips, and batches quads that share a texture.
 class VGraphicsInfo
 {
 public:
@@ -26,7 +26,7 @@ public:
   void DrawImage(const VImageState& image, const VRectanglef& box, float alpha, double animationSeconds = 0.0);
   void DrawQuad(VTextureObject* texture, const VRectanglef& box, const VRectanglef& range, VColorRef color);
 
-  // For glyphs, which are rasterised for the context's own scale and stretched by the scales of their windows.
+  // Draws a glyph. Fonts rasterise glyphs at the context's own scale; the scales of their windows stretch them.
   void DrawPixels(VTextureObject* texture, const VRectanglef& pixels, const VRectanglef& range, VColorRef color);
   const VGuiTransform& GetTransform() const { return m_State.transform; }
   float GetPixelsPerUnit() const { return m_PixelsPerUnit; }

@@ -102,7 +102,7 @@ void VGUIManager::RenderInto(const VisRenderContext_cl* target)
 
 // Resources
 
-// "255,0,0,255.col" is no file but its own content.
+// A name such as "255,0,0,255.col" contains the colour itself; there is no such file.
 static bool IsPlainColour(std::string_view path)
 {
   return path.ends_with(".col") || path.ends_with(".lincol");
@@ -181,7 +181,8 @@ VCompiledTechnique* VGUIManager::GetDefaultTechnique()
 {
   if (!m_DefaultTechnique && VVideoDevice::HasWindow())
   {
-    // The neutral gamma has a variant of its own: a software driver would spend most of a menu's frame on the power.
+    // The neutral gamma has its own shader variant, because the power function takes a software driver most of a menu's
+    // frame.
     const VTechniqueConfig config(m_Gamma == 1.0f ? "NEUTRAL_GAMMA" : "");
     const VString parameters = FormatString("GammaModRcp=%f,0,0,0", 1.0f / m_Gamma);
     m_DefaultTechnique =
@@ -209,7 +210,7 @@ namespace
 struct IDTable
 {
   std::map<std::string, int, std::less<>> numbers;
-  std::vector<VString> names{VString()};  // by number
+  std::vector<VString> names{VString()};  // indexed by ID
 };
 
 IDTable& GetIDTable()

@@ -21,15 +21,15 @@ class VTextureObject;
 class VaelTextureAtlas;
 class VisRenderContext_cl;
 
-// What a sign character in a text shows: a picture, or a label on a key cap. With neither it shows nothing.
+// What a sign character in a text shows: a picture, a label on a key cap, or nothing if both are empty.
 struct VGuiSign
 {
   VString texture;
   VString keyLabel;
 };
 
-// Owns the resources of the interface, and ticks and draws all GUI contexts. Dialogs also build and tick without a
-// window; they then have no textures. Main thread only.
+// Owns the resources of the interface, and ticks and draws all GUI contexts. Without a window, dialogs work too, but
+// have no textures. Main thread only.
 class VGUIManager : public IVisCallbackHandler_cl
 {
 public:
@@ -38,29 +38,31 @@ public:
   static constexpr const char* kDefaultFont = "proportional_standard";
 
   // Life
-  void InitGuiAtlas();  // after the texture providers are registered
+  void InitGuiAtlas();  // call this after the texture providers have been registered
   void DeInit();        // closes all dialogs, releases all resources and forgets the hooks
 
   // Frame
   void Update(float seconds);  // real time; ticks the active contexts in creation order
-  void Render();               // contexts and cursor into the current render context; called by the GUI render hook
-  void RenderInto(const VisRenderContext_cl* target);  // the contexts given this target, into the current context
-  const std::vector<IVGUIContext*>& GetContexts() const { return m_Contexts; }  // all that exist, in creation order
+  void Render();  // draws contexts and cursor into the current render context; called by the GUI render hook
+  void RenderInto(const VisRenderContext_cl* target);  // draws the contexts with this target into the current context
+  // All existing contexts, in the order of their creation.
+  const std::vector<IVGUIContext*>& GetContexts() const { return m_Contexts; }
 
   // Resources. A texture name without extension is a ".zct" file below "Textures/GUI"; "white" is plain white.
-  VSmartPtr<VTextureObject> LoadTexture(std::string_view fileName, std::string_view folder = {});  // or null
-  bool HasTexture(std::string_view fileName) const;  // as a file or in the atlas
-  VTextureObject* GetPlainWhiteTexture();            // or null
+  // Returns null if the texture can't be loaded.
+  VSmartPtr<VTextureObject> LoadTexture(std::string_view fileName, std::string_view folder = {});
+  bool HasTexture(std::string_view fileName) const;  // true if the atlas or a file has the texture
+  VTextureObject* GetPlainWhiteTexture();            // null without a window
   VaelTextureAtlas& GetGuiAtlas() { return *m_Atlas; }
   VGuiFont* LoadFont(std::string_view name);          // never null: a missing font warns and draws nothing
   VDialogResource* LoadDialog(const char* fileName);  // cached; null when the file is missing or damaged
   const VDialogTemplates& GetTemplates();
-  VCompiledTechnique* GetDefaultTechnique();  // alpha blended, with the gamma applied; null without a window
+  VCompiledTechnique* GetDefaultTechnique();  // blends with alpha and applies the gamma; null without a window
   void SetGamma(float gamma);                 // 1 is neutral
 
-  void WarnOnce(const VString& text);  // a dialog that is opened again does not repeat its warnings
+  void WarnOnce(const VString& text);  // warns once, even if a dialog is opened again
 
-  // ID names as numbers above 0, stable until the process ends
+  // Numbers for ID names. They are above 0 and stay the same until the process ends.
   static int GetID(std::string_view name);
   static VString GetIDName(int id);
 
@@ -68,13 +70,14 @@ public:
   void SetTextSource(std::function<VString(std::string_view id)> source) { m_TextSource = std::move(source); }
   void SetDeviceSource(std::function<bool()> isPadActive) { m_DeviceSource = std::move(isPadActive); }
   void SetGlyphSource(std::function<VGuiSign(char32_t sign)> source) { m_GlyphSource = std::move(source); }
-  void SetTextureHook(std::function<void(VTextureObject*)> hook) { m_TextureHook = std::move(hook); }  // each load
+  // Called for each loaded texture.
+  void SetTextureHook(std::function<void(VTextureObject*)> hook) { m_TextureHook = std::move(hook); }
   VString ResolveTextId(std::string_view id) const;
   VGuiSign ResolveSign(char32_t sign) const;
-  void RefreshTexts();  // after a change of language
+  void RefreshTexts();  // call this after a change of language
 
   // Mouse
-  void SetMouseMode(bool gui, bool hardwareCursor, bool confineToWindow);  // not gui: captured for the game
+  void SetMouseMode(bool gui, bool hardwareCursor, bool confineToWindow);  // without gui, the game captures the mouse
   bool IsMouseActive() const;
 
 private:
@@ -92,7 +95,8 @@ private:
   std::unique_ptr<VDialogTemplates> m_Templates;
   std::map<VString, VSmartPtr<VGuiFont>, VLessI> m_Fonts;
   std::map<VString, VSmartPtr<VDialogResource>, VLessI> m_Dialogs;
-  std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Textures;  // kept, so that a reopened page is complete at once
+  // Never released before DeInit, so that a page that opens again is complete at once.
+  std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Textures;
   VSmartPtr<VCompiledTechnique> m_DefaultTechnique;
   float m_Gamma = 1.0f;
   std::set<VString> m_Warnings;

@@ -42,7 +42,7 @@ static VSmartPtr<VTextureObject> LoadNamedTexture(const VGuiAttributes& attribut
   return manager.LoadTexture(name);
 }
 
-// The attribute is "library:technique", or the name of a technique in a library that is loaded.
+// Finds a technique by an attribute, which is "library:technique" or the name of a technique in a loaded library.
 static VSmartPtr<VCompiledTechnique> LoadNamedTechnique(const VString& name)
 {
   if (name.IsEmpty() || !VVideoDevice::HasWindow())

@@ -6,7 +6,7 @@ namespace
 {
 char g_TemplateFileName[] = "GUI\\Templates.xml";
 
-// Limits that stop templates which contain or inherit from themselves.
+// These limits stop templates that contain or inherit from themselves.
 constexpr int kMaxTemplateDepth = 16;
 constexpr int kMaxControlsPerDialog = 4096;
 
@@ -17,7 +17,8 @@ void MarkAsTemplate(TiXmlElement& element)
     MarkAsTemplate(*child);
 }
 
-// The element's own attributes and sub-elements win; its own controls come after the inherited ones.
+// Adds what the element lacks from its base. Its own attributes and sub-elements win, and its own controls come after
+// the inherited ones.
 void Inherit(TiXmlElement& element, const TiXmlElement& base)
 {
   for (const TiXmlAttribute* attribute = base.FirstAttribute(); attribute; attribute = attribute->Next())
@@ -75,7 +76,7 @@ VDialogTemplates::VDialogTemplates()
     m_Templates[element->Attribute("name")] = element;
 }
 
-// A copy of the template that the user names, merged with the templates that it names in turn.
+// Returns a copy of the template that the user names, merged with the templates that this one names in turn.
 std::optional<TiXmlElement> VDialogTemplates::Resolve(const TiXmlElement& user, int depth) const
 {
   const char* name = user.Attribute("template");

@@ -11,9 +11,9 @@
 class VDialogTemplates
 {
 public:
-  VDialogTemplates();  // reads the file; without it there are no templates
+  VDialogTemplates();  // reads the file; if it is missing, there are no templates
 
-  // Merges their templates into the element and all controls below it.
+  // Merges the templates of the element, and of all controls below it, into them.
   void Expand(TiXmlElement& element) const;
 
 private:

@@ -14,14 +14,14 @@ constexpr char32_t kHighlightMark = 0xE105;
 constexpr char32_t kRestMark = 0xE103;
 constexpr char32_t kFirstPrivateCharacter = 0xE000;
 
-constexpr float kPictureHeight = 1.08f;  // line heights
+constexpr float kPictureHeight = 1.08f;  // share of the line height
 constexpr float kPictureMargin = 1.0f;   // units on each side
 
 constexpr const char* kKeyCapTexture = "keycap";
 constexpr const char* kKeyCapFont = "row";
 constexpr float kKeyCapSlice = 14.0f;     // pixels
-constexpr float kKeyCapTextSize = 0.78f;  // of the surrounding text's size
-constexpr float kKeyCapPadding = 0.62f;   // of the cap's height, for both sides together
+constexpr float kKeyCapTextSize = 0.78f;  // share of the surrounding text's size
+constexpr float kKeyCapPadding = 0.62f;   // share of the cap's height, for both sides together
 constexpr VColorRef kKeyCapTextColor(240, 232, 212);
 
 constexpr VColorRef kOutlineColor(4, 6, 14, 158);
@@ -75,7 +75,7 @@ void VTextLayout::MeasureCells()
   }
 }
 
-// False for a character that is drawn as a glyph.
+// Returns false for a character that is drawn as a glyph.
 bool VTextLayout::MeasurePicture(Cell& cell)
 {
   if (cell.character < kFirstPrivateCharacter)
@@ -197,7 +197,7 @@ void VTextLayout::Paint(VGraphicsInfo& graphics, const VRectanglef& box, const S
   };
   if (style.outline > 0.0f)
   {
-    // The five copies add up, so they fade faster than the text to keep their sum in step with it.
+    // The five copies of an outline add up. They fade faster than the text, so that their sum fades like it.
     const float alpha = style.color.a / 255.0f;
     const VColorRef color = ScaleAlpha(kOutlineColor, alpha * alpha);
     for (const hkvVec2 offset : kOutlineOffsets)
@@ -231,7 +231,7 @@ void VTextLayout::PaintPicture(VGraphicsInfo& graphics, const Cell& cell, hkvVec
   VGuiFont& font = GetKeyCapFont();
   VTextLayout label;
   label.Update(picture.keyLabel, font, kKeyCapTextSize * m_Font->GetSize() * m_Scale / font.GetSize(), 0.0f);
-  label.m_Pictures.clear();  // a label that holds a sign must not draw further labels
+  label.m_Pictures.clear();  // a label with signs of its own must not draw their labels
   const VColorRef color = ScaleAlpha(kKeyCapTextColor, alpha / 255.0f);
   label.Paint(graphics, box, {color, color, color, VTextAlignment::Center, VTextAlignment::Center, 0.0f});
 }

@@ -8,10 +8,10 @@
 
 class VGraphicsInfo;
 
-// Markup. The two colour marks are switches without width, not brackets.
+// Markup. The two colour marks are invisible switches, not a pair of brackets.
 inline constexpr const char* kTextMark_Highlight = "\uE105";
 inline constexpr const char* kTextMark_Rest = "\uE103";
-// These characters stand for a command or control and are drawn as VGUIManager::ResolveSign says.
+// These characters stand for a command or control. VGUIManager::ResolveSign tells what they look like.
 inline constexpr char32_t kFirstSign = 0xE200;
 inline constexpr char32_t kLastSign = 0xE23F;
 
@@ -26,7 +26,7 @@ enum class VTextAlignment
 class VTextLayout
 {
 public:
-  // No work when nothing has changed. A wrap width of 0 breaks at line feeds only.
+  // Does nothing if all values are those of the last call. A wrap width of 0 breaks the text at line feeds only.
   void Update(const VString& text, VGuiFont& font, float scale, float wrapWidth);
 
   int GetLineCount() const { return static_cast<int>(m_Lines.size()); }
@@ -54,10 +54,10 @@ private:
   struct Cell
   {
     char32_t character;
-    float x = 0.0f;  // from the start of its line
+    float x = 0.0f;  // distance from the start of the line
     float width = 0.0f;
     Ink ink = Ink::Plain;
-    int picture = -1;  // index into m_Pictures, for a character that is drawn as one
+    int picture = -1;  // index into m_Pictures; -1 for a character that is drawn as a glyph
   };
   struct Picture
   {
@@ -83,7 +83,7 @@ private:
   VSmartPtr<VGuiFont> m_Font;
   float m_Scale = 0.0f;
   float m_WrapWidth = 0.0f;
-  bool m_HasSigns = false;  // what they show changes with the device and the bindings
+  bool m_HasSigns = false;  // the look of signs changes with the device and the bindings
 
   std::vector<Cell> m_Cells;
   std::vector<Picture> m_Pictures;

@@ -84,7 +84,7 @@ void VTextStates::OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& info, 
 
 void VTextStates::SetText(std::string_view text)
 {
-  const VString copy = text;  // the view may point into one of the states
+  const VString copy = text;  // necessary, because the view may point into one of the states
   for (VTextState& state : m_States)
     state.text = copy;
   m_TextId = {};

@@ -8,7 +8,7 @@
 enum class TweenInterpolation
 {
   Linear = 0,
-  Ease = 1  // in and out
+  Ease = 1  // slow at both ends
 };
 
 // An animation of one window over a time in seconds. It ends early when the window is deleted.
@@ -28,10 +28,10 @@ protected:
         m_Interpolation(interpolation)
   {}
 
-  virtual void OnStart(VWindowBase& /*window*/) {}  // before the first step
-  // The shares of the way that remain after and before this step. The last step has 0 remaining.
+  virtual void OnStart(VWindowBase& /*window*/) {}  // called before the first step
+  // Gets the shares of the way that remain after and before this step. In the last step, 0 remains.
   virtual void OnStep(VWindowBase& /*window*/, float /*remaining*/, float /*remainingBefore*/) {}
-  virtual bool Run(VWindowBase& window);  // for tweens without a fixed duration; true when ended
+  virtual bool Run(VWindowBase& window);  // replaced by tweens without a fixed duration; returns true at the end
   float GetElapsed() const { return m_Elapsed; }
 
 private:
@@ -43,7 +43,7 @@ private:
   bool m_HasStarted = false;
 };
 
-// Moves a value of the window from what it is when the tween starts to a target.
+// Moves a value of the window to a target, from the value at the start of the tween.
 template <typename Value>
 class ValueTween : public Tween
 {
@@ -70,7 +70,7 @@ private:
   Value m_Value{};  // kept here, because the window may store it rounded
 };
 
-// VWindowBase::SetAlpha, 0 to 1.
+// Changes VWindowBase::SetAlpha, from 0 to 1.
 class AlphaTween : public ValueTween<float>
 {
 public:
@@ -91,7 +91,7 @@ private:
   void SetValue(VWindowBase& window, hkvVec2 position) const override { window.SetPosition(position); }
 };
 
-// The top left corner stays; add a PositionTween to grow about the centre.
+// Changes the size and keeps the top left corner. Add a PositionTween to grow about the centre.
 class SizeTween : public ValueTween<hkvVec2>
 {
 public:
@@ -102,7 +102,7 @@ private:
   void SetValue(VWindowBase& window, hkvVec2 size) const override { window.SetSize(size); }
 };
 
-// The text offset of all four states.
+// Changes the text offset of all four states.
 class OffsetTween : public ValueTween<hkvVec2>
 {
 public:
@@ -121,7 +121,7 @@ public:
              TweenInterpolation interpolation = TweenInterpolation::Linear);
 };
 
-// The drawn text colour of all four states.
+// Changes the drawn text colour of all four states.
 class TextColorTween : public ColorTween
 {
 public:
@@ -132,7 +132,7 @@ private:
   void SetValue(VWindowBase& window, hkvVec4 color) const override;
 };
 
-// The image colour of all four states.
+// Changes the image colour of all four states.
 class BackgroundColorTween : public ColorTween
 {
 public:
@@ -143,7 +143,7 @@ private:
   void SetValue(VWindowBase& window, hkvVec4 color) const override;
 };
 
-// Swings the window's scale between two values without end. The speed is in radians per second.
+// Lets the window's scale swing between two values without end. The speed is in radians per second.
 class SizePulseTween : public Tween
 {
 public:
@@ -176,7 +176,7 @@ public:
   WaitTween(VWindowBase& window, float duration) : Tween(window, duration) {}
 };
 
-// Ends when another window has no tweens left, or is gone.
+// Waits until another window has no tweens left or is gone.
 class WaitUntilFinishedTween : public Tween
 {
 public:
@@ -189,7 +189,7 @@ private:
   VWindowWeakPtr<VWindowBase> m_Other;
 };
 
-// Calls a function in every frame until it returns true.
+// Calls a function once a frame until it returns true.
 class CallbackTween : public Tween
 {
 public:

@@ -166,7 +166,7 @@ hkvVec2 VWindowBase::GetAbsPosition() const
   return m_Owner ? m_Owner->GetAbsPosition() + m_Position : m_Position;
 }
 
-// One word places both axes: the one that it does not name is centred.
+// Reads the "place" attribute. One word sets both axes: an axis that the word does not name is centred.
 void VWindowBase::ReadPlacement(TiXmlElement* element)
 {
   using enum Placement;

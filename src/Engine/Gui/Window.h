@@ -20,7 +20,7 @@ enum VWindowStatus
 {
   kStatus_Visible = 1,
   kStatus_Enabled = 2,
-  kStatus_MouseOver = 4,  // set by the toolkit
+  kStatus_MouseOver = 4,  // set by the context
   kStatus_Selected = 32
 };
 
@@ -43,7 +43,7 @@ enum class TweenMode
 
 struct VItemRenderInfo
 {
-  float alpha = 1.0f;  // factor from the owners: dialog fade and opacity
+  float alpha = 1.0f;  // product of the owners' opacities and fades
   int state = kState_Normal;
 };
 
@@ -61,7 +61,7 @@ public:
   virtual bool Build(TiXmlElement* element, const char* path, bool write);
   virtual void OnTick(float seconds);  // real time; runs the tweens, then ticks the items
   virtual void OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& info);  // paints the visible items in order
-  void Paint(VGraphicsInfo& graphics, float alpha);  // OnPaint with the window's state and scale, if it is visible
+  void Paint(VGraphicsInfo& graphics, float alpha);  // paints a visible window with its state and scale
 
   // Identity and owners
   const VString& GetIDName() const { return m_IDName; }
@@ -70,7 +70,7 @@ public:
   VWindowBase* GetOwner() const { return m_Owner; }
   void SetOwner(VWindowBase* owner) { m_Owner = owner; }
   IVGUIContext* GetContext() const { return m_Context ? *m_Context : nullptr; }  // null once the context is gone
-  void SetContext(IVGUIContext* context);                                        // also for all items
+  void SetContext(IVGUIContext* context);                                        // sets the context of all items, too
 
   // Status
   void SetStatus(int flags, bool on);
@@ -85,28 +85,28 @@ public:
   // Geometry
   hkvVec2 GetPosition() const { return m_Position; }  // relative to the owner
   void SetPosition(hkvVec2 position) { m_Position = position; }
-  hkvVec2 GetStartPosition() const { return m_StartPosition; }  // from the file's "pos" and "place"
+  hkvVec2 GetStartPosition() const { return m_StartPosition; }  // position given by the file's "pos" and "place"
   hkvVec2 GetSize() const { return m_Size; }
   void SetSize(hkvVec2 size) { m_Size = size; }
   hkvVec2 GetAbsPosition() const;
   VRectanglef GetBoundingBox() const { return VRectanglef::FromSize(GetAbsPosition(), m_Size); }
   hkvVec2 GetScale() const { return m_Scale; }
-  void SetScale(hkvVec2 scale) { m_Scale = scale; }  // about the centre; affects painting only
-  void ApplyPlacement();                             // follows a new canvas size, with all items
+  void SetScale(hkvVec2 scale) { m_Scale = scale; }  // scales about the centre; affects painting only
+  void ApplyPlacement();                             // adapts the window and all its items to a new canvas size
 
-  // Text. Without effect on a window that has no text states.
+  // Text. These functions have no effect on a window without text states.
   void SetTextId(std::string_view id);  // shows the localised text and keeps the id for a change of language
   void SetText(std::string_view text);
   void SetTextRaw(std::string_view text) { SetText(text); }
   VString GetText() const;
-  void RefreshTexts();  // resolves the text ids again, with all items
+  void RefreshTexts();  // resolves the text ids of the window and all its items again
 
-  // Parts; null when the class has none
+  // Parts. Each is null if the class has none.
   virtual VImageStates* GetImageStates() { return nullptr; }
   virtual VTextStates* GetTextStates() { return nullptr; }
   virtual VMenuItemCollection* GetItems() { return nullptr; }
 
-  // Alpha, 0 to 1: the alpha byte of every state colour; a window with items passes it on to them.
+  // Alpha, 0 to 1. It is stored in the alpha byte of every state colour; a window with items passes it on to them.
   virtual void SetAlpha(float alpha);
   virtual float GetAlpha();
 
@@ -132,7 +132,7 @@ private:
   friend class VWindowWeakPtr;
   friend class VMenuItemCollection;
 
-  // Where "place" puts the window on the canvas, per axis.
+  // Position of the window on the canvas along one axis, as set by "place".
   enum class Placement : uint8_t
   {
     None,
@@ -152,7 +152,7 @@ private:
   VWindowBase* m_Owner = nullptr;
   std::shared_ptr<IVGUIContext*> m_Context;
   int m_Status = kStatus_Visible | kStatus_Enabled;
-  bool m_IsStandIn = false;  // for a missing control, whose missing items are not reported again
+  bool m_IsStandIn = false;  // stands for a missing control; its own missing items are not reported
 
   hkvVec2 m_Position;
   hkvVec2 m_Size;
@@ -213,22 +213,22 @@ public:
   VMenuItemCollection(const VMenuItemCollection&) = delete;
   VMenuItemCollection& operator=(const VMenuItemCollection&) = delete;
 
-  VDlgControlBase* FindItem(std::string_view name) const;  // or null
+  VDlgControlBase* FindItem(std::string_view name) const;  // null if there is none
   VDlgControlBase* FindItem(int id) const;
   template <typename T>
-  T* FindItem(std::string_view name) const  // null also when the item is of another class
+  T* FindItem(std::string_view name) const  // null if there is none of this class
   {
     return VCast<T>(FindItem(name));
   }
 
-  // For controls that the file must have. A missing one is reported once and replaced by an invisible stand-in.
+  // Finds a control that the file must have. A missing one is reported once and replaced by an invisible stand-in.
   template <typename T = VDlgControlBase>
   T& Require(std::string_view name)
   {
     return static_cast<T&>(Require(name, T::s_Type));
   }
 
-  void Append(VDlgControlBase* item);  // sets its owner and context
+  void Append(VDlgControlBase* item);  // sets the item's owner and context
   void Remove(VDlgControlBase* item);  // no effect for null or a foreign item
   void Clear();
 

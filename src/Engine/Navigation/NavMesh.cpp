@@ -11,7 +11,7 @@
 
 bool NavMeshNode::Contains(float x, float y) const
 {
-  constexpr float kTolerance = 0.01f;  // cm, so that a point on a shared edge is in at least one node
+  constexpr float kTolerance = 0.01f;  // cm; puts a point on a shared edge into at least one node
   for (size_t i = 0; i < 3; ++i)
   {
     const hkvVec3 edge = vertices[(i + 1) % 3] - vertices[i];
@@ -107,7 +107,7 @@ NavMeshContainer::CellRange NavMeshContainer::GetCells(const hkvAlignedBBox& box
           getCell(high.y, m_GridRows)};
 }
 
-// The cells grow until the grid's size is in proportion to the number of nodes.
+// Enlarges the cells until the grid's size is in proportion to the number of nodes.
 void NavMeshContainer::ChooseGridSpacing()
 {
   constexpr float kSmallestSpacing = 150.0f;
@@ -137,7 +137,7 @@ void NavMeshContainer::BuildGrid()
   m_CellStarts.resize(static_cast<size_t>(m_GridColumns * m_GridRows) + 1);
   for (const NavMeshNode& node : m_Nodes)
     GetCells(GetNodeBounds(node)).ForEachCell(m_GridColumns, [this](size_t cell) { ++m_CellStarts[cell]; });
-  // Each start begins at the end of its cell and moves down while the cell is filled.
+  // At first each start is the end of its cell. It moves down while the cell is filled.
   std::partial_sum(m_CellStarts.begin(), m_CellStarts.end(), m_CellStarts.begin());
   m_CellNodes.resize(m_CellStarts.back());
   for (uint32_t i = 0; i < m_Nodes.size(); ++i)

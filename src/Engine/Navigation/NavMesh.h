@@ -18,11 +18,11 @@ constexpr hkvVec3 Convert(const hkvVec3& point)
 }
 }
 
-// Names a node by its sector and its index there.
+// Identifies a node by its sector and its index in the sector.
 struct GlobalNodeID
 {
   static constexpr int kNodeBits = 18;
-  static constexpr uint32_t kMaxNodes = (1u << kNodeBits) - 1;  // in a sector
+  static constexpr uint32_t kMaxNodes = (1u << kNodeBits) - 1;  // limit for one sector
   static constexpr uint32_t kMaxSectors = (1u << (32 - kNodeBits)) - 1;
   static const GlobalNodeID INVALID_NODEID;
 
@@ -40,14 +40,15 @@ inline constexpr GlobalNodeID GlobalNodeID::INVALID_NODEID{};
 struct NavMeshNode
 {
   std::array<hkvVec3, 3> vertices;
-  std::array<GlobalNodeID, 3> neighbours;  // across the edge from vertex k to vertex k + 1; invalid at a border
+  // Neighbour k shares the edge from vertex k to vertex k + 1; invalid at a border.
+  std::array<GlobalNodeID, 3> neighbours;
   hkvVec3 middle;
   GlobalNodeID id;
   uint16_t surfaceType = 0;  // the baker writes the sector's index
   uint8_t userValue = 0;
 
   bool Contains(float x, float y) const;      // seen from above, borders included
-  float GetHeightAt(float x, float y) const;  // of its plane
+  float GetHeightAt(float x, float y) const;  // height of the triangle's plane
 };
 
 // The nodes of one zone.
@@ -83,28 +84,32 @@ struct NavMeshData;
 class NavMeshContainer
 {
 public:
-  explicit NavMeshContainer(const NavMeshData& data);  // the data must be sound
+  explicit NavMeshContainer(const NavMeshData& data);  // the data must have been checked
   NavMeshContainer(const NavMeshContainer&) = delete;
   NavMeshContainer& operator=(const NavMeshContainer&) = delete;
 
   // Measures
-  float GetHeightOffset() const { return m_HeightOffset; }  // of nearest points and path points above the ground
-  hkvVec3 GetFloorBelow(const hkvVec3& point) const { return point - hkvVec3(0, 0, m_HeightOffset); }  // such a point
+  float GetHeightOffset() const { return m_HeightOffset; }  // height of nearest points and path points above the ground
+  // Turns such a point into one on the ground.
+  hkvVec3 GetFloorBelow(const hkvVec3& point) const { return point - hkvVec3(0, 0, m_HeightOffset); }
   float GetVerticalTolerance() const { return m_VerticalTolerance; }  // how far a ground snap may move a point
   float GetCellSize() const { return m_CellSize; }
-  float GetWallDistance() const { return m_WallDistance; }  // from the mesh's border to obstacles
+  float GetWallDistance() const { return m_WallDistance; }  // distance from the mesh's border to obstacles
 
   // Queries
-  NavMeshPoint searchNearestPoint(const hkvVec3& point, float radius) const;  // raised by the height offset
-  bool setToGroundHeight(hkvVec3& point) const;  // onto the highest triangle below it; false leaves it unchanged
+  // Returns a point that is the height offset above the ground.
+  NavMeshPoint searchNearestPoint(const hkvVec3& point, float radius) const;
+  // Moves the point onto the highest triangle below it; false if there is none.
+  bool setToGroundHeight(hkvVec3& point) const;
   bool intersect(const Ray3D& ray) const;
 
   // Parts
   int GetSectorCount() const { return static_cast<int>(m_Sectors.size()); }
   const NavMeshSector* GetSector(int index) const;                   // null for a bad index
   const NavMeshNode* FindNode(GlobalNodeID id) const;                // null for a bad ID
-  std::span<const NavMeshNode> GetNodes() const { return m_Nodes; }  // of all sectors
-  uint32_t GetIndex(GlobalNodeID id) const { return m_FirstNodes[id.GetSectorIndex()] + id.GetNodeIndex(); }  // there
+  std::span<const NavMeshNode> GetNodes() const { return m_Nodes; }  // nodes of all sectors
+  // Index into GetNodes().
+  uint32_t GetIndex(GlobalNodeID id) const { return m_FirstNodes[id.GetSectorIndex()] + id.GetNodeIndex(); }
 
 private:
   struct CellRange;
@@ -127,6 +132,6 @@ private:
   float m_GridSpacing = 1.0f;
   int m_GridColumns = 0;
   int m_GridRows = 0;
-  std::vector<uint32_t> m_CellStarts;  // into m_CellNodes; one more than there are cells
+  std::vector<uint32_t> m_CellStarts;  // indices into m_CellNodes; there is one more than there are cells
   std::vector<uint32_t> m_CellNodes;
 };

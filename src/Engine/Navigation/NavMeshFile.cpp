@@ -118,7 +118,7 @@ void ExchangeSector(Stream& stream, NavMeshData::Sector& sector)
   }
 }
 
-// False when the header is not that of a navigation file of this version.
+// Returns false when the header is not that of a navigation file of this version.
 template <typename Stream>
 bool ExchangeNavMesh(Stream& stream, NavMeshData& data)
 {

@@ -9,7 +9,7 @@ struct NavMeshData
 {
   struct Node
   {
-    std::array<uint32_t, 3> vertices{};  // of its sector; counter-clockwise from above
+    std::array<uint32_t, 3> vertices{};  // indices into the sector's vertices; counter-clockwise from above
     std::array<GlobalNodeID, 3> neighbours;
     uint16_t surfaceType = 0;
     uint8_t userValue = 0;
@@ -34,5 +34,5 @@ struct NavMeshData
 };
 
 std::vector<uint8_t> WriteNavMeshFile(NavMeshData data);
-// Nothing, after one warning with the name, when the bytes are not a sound mesh.
+// Returns nothing, after one warning with the name, when the bytes are not a valid mesh.
 std::optional<NavMeshData> ReadNavMeshFile(std::span<const uint8_t> bytes, const char* fileName);

@@ -13,7 +13,7 @@ constinit VisCallback_cl VXaitCallbacks::OnAfterNavMeshLoaded;
 
 // Meshes
 
-// The nodes as triangles, a little above the ground.
+// Returns the nodes as triangles, a little above the ground.
 static VMeshData MakeDisplayTriangles(const NavMeshContainer& container)
 {
   VMeshData mesh;

@@ -18,7 +18,7 @@ public:
   const VString& GetFilename() const { return m_FileName; }
   const NavMeshContainer* GetNavmeshContainer() const { return &m_Container; }
 
-  void CreateStaticMesh();  // that shows the triangles; hidden at first
+  void CreateStaticMesh();  // creates a hidden mesh that shows the triangles
   void SetNavmeshVisiblility(bool visible);
 
 private:
@@ -28,14 +28,14 @@ private:
   bool m_IsVisible = false;
 };
 
-// The navigation meshes in load order; a scene has one. Loading and unloading happen on the main thread while no job
+// The navigation meshes in load order. A scene has one. Meshes are loaded and unloaded on the main thread while no job
 // runs.
 class VXaitMapNavmeshResourceManager
 {
 public:
   static VXaitMapNavmeshResourceManager& GlobalManager();
 
-  VXaitMapNavmesh* Load(const char* fileName);  // null: silently without the file, after a warning for a damaged one
+  VXaitMapNavmesh* Load(const char* fileName);  // null if the file is missing, or, after a warning, damaged
   VXaitMapNavmesh* Add(const char* name, const NavMeshData& data);
   void UnloadAll();
 
@@ -46,18 +46,18 @@ private:
   std::vector<std::unique_ptr<VXaitMapNavmesh>> m_Meshes;
 };
 
-const NavMeshContainer* GetSceneNavMesh();  // the container of resource 0; null without one
+const NavMeshContainer* GetSceneNavMesh();  // the container of the first mesh; null if there is none
 
 struct VXaitCallbacks
 {
-  static VisCallback_cl OnAfterNavMeshLoaded;  // the container is complete
+  static VisCallback_cl OnAfterNavMeshLoaded;  // raised when the container is complete
 };
 
-// The navigation module as the application starts and stops it.
+// The application starts and stops the navigation module through this class.
 class VXaitMapEnginePlugin : private IVisCallbackHandler_cl
 {
 public:
-  void Initialize();  // from now on the meshes go with the world, after all other handlers of its end
+  void Initialize();  // from this call on, the meshes are unloaded with the world, after all other handlers of its end
   void DeInitialize();
 
 private:

@@ -50,7 +50,8 @@ bool PathSearchInstance::run(int maxSteps)
   return m_Request != nullptr;
 }
 
-// A node that is reached by a cheaper way enters the heap again; its older entry finds it closed.
+// A node that is reached by a cheaper way enters the heap again. When its older entry comes up, the node is already
+// closed.
 void PathSearchInstance::Open(uint32_t index, uint32_t previous, float cost)
 {
   const std::span<const NavMeshNode> nodes = m_Mesh.GetNodes();

@@ -8,16 +8,16 @@
 
 struct MapMemoryPool
 {
-  // The memory of searches; any thread may use it.
+  // Returns the memory for searches, which any thread may use.
   static std::pmr::memory_resource& getLowAllocThreadSafeAllocator() { return *std::pmr::new_delete_resource(); }
 };
 
-// The cost rules of one search. Runs on the searching thread, so it holds copies and no live objects.
+// The cost rules of one search. They are used on the searching thread, so they hold copies and no live objects.
 class CompiledSearchConfig : public VRefTarget
 {
 public:
-  // The distance between the nodes' middle points. Overrides multiply it by 1 or more. The last parameter is the cost
-  // of the way up to the first node.
+  // Returns the distance between the nodes' middle points. Overrides multiply it by 1 or more. The last parameter is
+  // the cost of the way up to the first node.
   virtual float computeEdgeCosts(const NavMeshNode& from, const NavMeshNode& to, float costSoFar) const;
 };
 
@@ -39,13 +39,13 @@ enum class SearchResult : int32_t
 struct SearchPathPoint
 {
   hkvVec3 position;   // the mesh's height offset above the ground
-  float cost = 0.0f;  // of the way from the start
+  float cost = 0.0f;  // cost of the way from the start
 };
 
-// The question and the answer of one search.
+// The input and the result of one search.
 struct SearchRequest
 {
-  // Both ends as NavMeshContainer::searchNearestPoint returned them.
+  // Both ends must come from NavMeshContainer::searchNearestPoint.
   SearchRequest(const NavMeshPoint& start, const NavMeshPoint& goal, const SearchConfig& config)
       : start(start),
         goal(goal),
@@ -55,13 +55,13 @@ struct SearchRequest
   NavMeshPoint start;
   NavMeshPoint goal;
   VSmartPtr<CompiledSearchConfig> config;
-  int pathDetail = 1;  // 0: only the cost is wanted, and the path holds start and goal alone
+  int pathDetail = 1;  // 0 if only the cost is wanted: the path then consists of start and goal
 
   SearchResult result = SearchResult::Pending;
   std::vector<SearchPathPoint> path;  // from start to goal; straight lines between the points stay on the mesh
 };
 
-// The state of one search: A* over the nodes, then the corridor is pulled taut. Belongs to one thread.
+// One search. It finds a way over the nodes with A*, then pulls the path taut. Belongs to one thread.
 class PathSearchInstance
 {
 public:
@@ -69,19 +69,19 @@ public:
                      std::pmr::memory_resource& allocator = MapMemoryPool::getLowAllocThreadSafeAllocator());
 
   bool init(SearchRequest& request);  // false when an end has no node; the request must outlive the search
-  bool run(int maxSteps = -1);        // visits up to that many nodes, -1 all; true while the search is not complete
+  bool run(int maxSteps = -1);  // visits up to that many nodes, or all for -1; true while the search is not complete
 
 private:
   static constexpr uint32_t kNoNode = ~0u;
   struct NodeState
   {
-    float cost = 3.4028235e38f;  // of the best known way from the start
+    float cost = 3.4028235e38f;  // cost of the best known way from the start
     uint32_t previous = kNoNode;
     bool isClosed = false;
   };
   struct OpenNode
   {
-    float estimate;  // of the whole path through the node
+    float estimate;  // cost of the whole path through the node
     uint32_t index;
     bool operator<(const OpenNode& other) const { return estimate > other.estimate; }
   };
@@ -97,7 +97,7 @@ private:
   std::pmr::vector<OpenNode> m_OpenHeap;
 };
 
-// Searches whose paths have their points at most the subdivision length apart.
+// Creates searches whose paths have points at most the subdivision length apart.
 class SubdivisionPathSearch
 {
 public:

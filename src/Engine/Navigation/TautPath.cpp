@@ -7,7 +7,7 @@ namespace
 {
 using NodeSpan = std::span<const NavMeshNode* const>;
 
-// Positive when the point lies to the left of the line, seen from above.
+// Returns a positive value when the point lies to the left of the line, seen from above.
 float GetSideOfLine(const hkvVec3& from, const hkvVec3& to, const hkvVec3& point)
 {
   return (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
@@ -41,7 +41,7 @@ struct Portal
 
 struct PathCorner
 {
-  hkvVec3 position;  // on the ground
+  hkvVec3 position;  // position on the ground
   size_t node;       // index into the corridor
 };
 
@@ -79,8 +79,8 @@ std::vector<PathCorner> PullString(NodeSpan corridor, const hkvVec3& start, cons
   return corners;
 }
 
-// Moves a corner from its vertex into one of the corridor's nodes around that vertex, so that lines from it start
-// inside a triangle.
+// Moves a corner from its vertex into one of the corridor's nodes around that vertex, so that lines from the corner
+// start inside a triangle.
 PathCorner MoveOffVertex(NodeSpan corridor, const PathCorner& before, const PathCorner& corner, const PathCorner& after)
 {
   constexpr float kDistance = 0.5f;
@@ -100,7 +100,7 @@ PathCorner MoveOffVertex(NodeSpan corridor, const PathCorner& before, const Path
   return {vertex, std::max(corner.node, before.node)};
 }
 
-// A straight piece of the path: its points on the portals, and their costs from its start.
+// A straight piece of the path. It holds the points on the portals, and their costs from the start of the piece.
 using PathLeg = std::vector<SearchPathPoint>;
 
 class LegMaker
@@ -123,7 +123,7 @@ public:
     extend(to);
   }
 
-  // Walks the mesh along the line. False when the line leaves the mesh or ends on another floor.
+  // Walks the mesh along the line. Returns false when the line leaves the mesh or ends on another floor.
   bool FollowLine(const NavMeshNode& first, const NavMeshNode& last, const hkvVec3& from, const hkvVec3& to,
                   PathLeg& leg)
   {
@@ -167,7 +167,7 @@ private:
   std::vector<const NavMeshNode*> m_Nodes;
 };
 
-// Appends evenly spaced points of the leg, without its start.
+// Appends evenly spaced points of the leg, except for its start.
 void AppendLeg(const PathLeg& leg, float spacing, float height, std::vector<SearchPathPoint>& path)
 {
   const float startCost = path.back().cost;
@@ -198,8 +198,8 @@ void AppendLeg(const PathLeg& leg, float spacing, float height, std::vector<Sear
 }
 }
 
-// The search follows the middles of the nodes, so its corridor zigzags even across an empty room. A corner is dropped
-// when the straight line past it stays on the mesh and costs no more.
+// The search follows the middles of the nodes, so its corridor zigzags even across an empty room. So a corner is
+// dropped if the straight line past it stays on the mesh and costs no more.
 std::vector<SearchPathPoint> MakeTautPath(const NavMeshContainer& mesh, const SearchRequest& request, NodeSpan corridor,
                                           float subdivisionLength)
 {

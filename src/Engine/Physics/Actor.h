@@ -15,10 +15,10 @@ enum NxBodyFlag : int
 
 enum NxForceMode : int
 {
-  NX_FORCE = 0,            // kg cm/s^2, during the next step
+  NX_FORCE = 0,            // kg cm/s^2; acts during the next step
   NX_IMPULSE = 1,          // kg cm/s
-  NX_VELOCITY_CHANGE = 2,  // cm/s, whatever the mass
-  NX_ACCELERATION = 5      // cm/s^2, during the next step
+  NX_VELOCITY_CHANGE = 2,  // cm/s, for any mass
+  NX_ACCELERATION = 5      // cm/s^2; acts during the next step
 };
 
 // One shape in the physics world: a static mesh, a rigid body, a controller's capsule or a limb of a ragdoll. Main
@@ -29,11 +29,11 @@ public:
   static constexpr float kWakeCounter = 0.4f;  // seconds
 
   // Identity. Object and owner are null once the actor has left the world.
-  virtual const VString& GetName() const = 0;          // the bone's name in a ragdoll, else empty
+  virtual const VString& GetName() const = 0;          // the bone's name in a ragdoll, otherwise empty
   virtual vPhysXObject* GetPhysicsObject() const = 0;  // null for static meshes
   virtual VisTypedEngineObject_cl* GetOwner() const = 0;
   virtual int GetGroup() const = 0;
-  virtual void SetGroup(int group) = 0;  // of the actor and its shapes
+  virtual void SetGroup(int group) = 0;  // sets the group of the actor and its shapes
 
   // Pose. Set places the actor at once; Move makes a kinematic actor travel there in the next step.
   virtual hkvMat4 GetGlobalPose() const = 0;
@@ -45,29 +45,29 @@ public:
   void MoveGlobalPosition(const hkvVec3& position) { MoveGlobalPose({GetTargetPose().GetRotation(), position}); }
   void MoveGlobalOrientation(const hkvMat3& rotation) { MoveGlobalPose({rotation, GetTargetPose().GetTranslation()}); }
 
-  // Flags. An actor that stops being kinematic keeps the velocity of its last move, unless that was a jump.
+  // Flags. An actor that stops being kinematic keeps the velocity of its last move, unless the move was a jump.
   virtual bool IsStatic() const = 0;
   virtual bool ReadBodyFlag(NxBodyFlag flag) const = 0;
   virtual void RaiseBodyFlag(NxBodyFlag flag) = 0;
   virtual void ClearBodyFlag(NxBodyFlag flag) = 0;
 
   // Sleep
-  virtual void WakeUp(float counter = kWakeCounter) = 0;  // it stays awake for at least that many seconds
+  virtual void WakeUp(float counter = kWakeCounter) = 0;  // keeps the actor awake for at least that many seconds
   virtual void PutToSleep() = 0;
   virtual bool IsSleeping() const = 0;
 
   // Dynamics
   virtual float GetMass() const = 0;  // kg
   virtual void SetMass(float mass) = 0;
-  virtual void SetExtraSolverIterations(int count) = 0;  // for its joints
+  virtual void SetExtraSolverIterations(int count) = 0;  // extra iterations for the actor's joints
   virtual hkvVec3 GetLinearVelocity() const = 0;         // cm/s
   virtual void SetLinearVelocity(const hkvVec3& velocity) = 0;
   virtual hkvVec3 GetAngularVelocity() const = 0;  // radians per second about the world's axes
   virtual void SetAngularVelocity(const hkvVec3& velocity) = 0;
   virtual hkvVec3 GetAngularMomentum() const = 0;  // kg cm^2/s
   virtual void SetAngularMomentum(const hkvVec3& momentum) = 0;
-  virtual void AddForce(const hkvVec3& force, NxForceMode mode) = 0;  // at the centre of mass; wakes the actor
+  virtual void AddForce(const hkvVec3& force, NxForceMode mode) = 0;  // acts at the centre of mass; wakes the actor
 
 protected:
-  virtual hkvMat4 GetTargetPose() const = 0;  // of the pending move, else the present pose
+  virtual hkvMat4 GetTargetPose() const = 0;  // target of the pending move, otherwise the present pose
 };

@@ -119,8 +119,8 @@ bool vPhysXCharacterController::SqueezesPast(const BulletActor& actor) const
          static_cast<const vPhysXCharacterController*>(actor.GetPhysicsObject())->m_Give > 0.0f;
 }
 
-// Returns the push of the characters that this one squeezes past. It grows with the controller's own stride: one that
-// stands still stays, and the depth of the overlap is the same at every speed.
+// Returns the push of the characters that this one squeezes past. The push grows with this controller's stride. So a
+// standing character stays in place, and the depth of the overlap is the same at every speed.
 hkvVec3 vPhysXCharacterController::GetCrowdPressure(const std::vector<ShapeContact>& overlaps, float stride) const
 {
   constexpr float kMostStrides = 1.5f;
@@ -174,7 +174,7 @@ void vPhysXCharacterController::EndStep()
     m_GravityVelocity = {};
 }
 
-// A walking character keeps to the ground on its way down stairs and slopes, but one that jumps or falls does not.
+// Returns whether a walking character keeps to the ground on its way down stairs and slopes. Jumps and falls don't.
 bool vPhysXCharacterController::FollowsGround(const hkvVec3& motion) const
 {
   constexpr float kCreep = 0.5f;  // cm; characters on a slope give themselves a slight upward velocity
@@ -194,7 +194,7 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
   const ActorFilter filter = [this, &embedded](const BulletActor& actor) {
     return IsStoppedBy(actor) && !SqueezesPast(actor) &&
            std::ranges::none_of(embedded, [&actor](const ShapeContact& contact) {
-             constexpr float kRestingDepth = 4.0f;  // a body that leans on the capsule is still in its way
+             constexpr float kRestingDepth = 4.0f;  // cm; a body that leans on the capsule still stops it
              return contact.actor == &actor && contact.depth > kRestingDepth;
            });
   };
@@ -221,10 +221,10 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
   return motion.IsZero() && moved.IsZero(kRestTolerance) ? hkvVec3() : moved;
 }
 
-// An inelastic collision between the body and the controller's push mass.
+// Computes an inelastic collision between the body and the controller's push mass.
 void vPhysXCharacterController::PushBody(const ShapeContact& contact, const hkvVec3& velocity) const
 {
-  constexpr float kMaxPushSpeed = 600.0f;  // a dash must not fire crates across the room
+  constexpr float kMaxPushSpeed = 600.0f;  // cm/s; keeps a dash from firing crates across the room
   BulletActor& body = *contact.actor;
   const hkvVec3 direction = hkvVec3(-contact.normal.x, -contact.normal.y, 0.0f).GetNormalized();
   const float closingSpeed = std::min(velocity.Dot(direction), kMaxPushSpeed) - body.GetLinearVelocity().Dot(direction);

@@ -21,27 +21,28 @@ public:
   float GetCapsuleHeight() const { return m_Height; }
   void SetCapsuleHeight(float height);
   float GetCapsuleRadius() const { return m_Radius; }
-  const hkvVec3& GetOffset() const { return m_Offset; }  // of the capsule's centre from the entity
+  const hkvVec3& GetOffset() const { return m_Offset; }  // position of the capsule's centre relative to the entity
   void SetOffset(const hkvVec3& offset);
-  float m_StepValue = 10.0f;  // stored only
+  float m_StepValue = 10.0f;  // stored, but not used
 
   // Collision
   void SetControllerGroup(int group, NxCCTInteractionFlag interaction = NXIF_INTERACTION_USE_FILTER) override;
   int GetControllerGroup() const { return m_Group; }
-  void SetFilterMask(uint32_t mask);  // the groups that stop it; with 0 it moves freely
+  void SetFilterMask(uint32_t mask);  // the groups that stop the controller; with 0 it moves freely
   uint32_t GetFilterMask() const { return m_FilterMask; }
-  void SetCollisionEnabled(bool enabled);  // off: it moves freely and stops nothing, but rays still hit it
-  // Two controllers that both give way don't stop each other dead: a walking one sinks this many cm into the other and
-  // slips round it. Rigid capsules would wedge in every doorway. 0 is rigid.
+  // If disabled, the controller moves freely and stops nothing, but rays still hit it.
+  void SetCollisionEnabled(bool enabled);
+  // The depth in cm to which a walking controller sinks into another one before it slips round it, if both have a value
+  // above 0. Rigid capsules would wedge in every doorway.
   float m_Give = 0.0f;
 
-  // Gravity. After a landing the velocity is still that of the fall while the contact messages are sent.
+  // Gravity. While the contact messages of a landing are sent, the velocity is still that of the fall.
   void SetControllerGravityEnabled(bool enabled) override { m_IsGravityEnabled = enabled; }
   bool IsGravityEnabled() const { return m_IsGravityEnabled; }
   void SetGravityVelocity(const hkvVec3& velocity);
   const hkvVec3& GetGravityVelocity() const { return m_GravityVelocity; }
-  // Without gravity a walking controller follows ground up to a step below. Clear it while an animation sets the
-  // height.
+  // Lets a walking controller follow the ground up to a step below it, even without gravity. Clear it while an
+  // animation sets the height.
   bool m_SettlesOnGround = true;
 
   // For saved games
@@ -79,9 +80,9 @@ private:
 
   float m_Height = 80.0f;
   float m_Radius = 30.0f;
-  float m_GroundClearance = 10.0f;  // between the ground and the capsule's lowest point
-  float m_StepHeight = 25.0f;       // of the highest step that it climbs
-  float m_PushMass = 75.0f;         // kg with which it pushes dynamic bodies
+  float m_GroundClearance = 10.0f;  // distance between the ground and the capsule's lowest point
+  float m_StepHeight = 25.0f;       // height of the highest step that the controller climbs
+  float m_PushMass = 75.0f;         // kg; mass with which the controller pushes dynamic bodies
   hkvVec3 m_Offset{0.0f, 0.0f, 80.0f};
   int m_Group = kCollisionGroup_Character;
   NxCCTInteractionFlag m_Interaction = NXIF_INTERACTION_USE_FILTER;

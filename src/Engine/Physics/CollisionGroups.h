@@ -2,28 +2,28 @@
 
 #include <cstdint>
 
-// Every actor is in one collision group. Groups that have no name here are free.
+// Every actor is in one collision group. Groups without a name are free.
 enum CollisionGroup : int32_t
 {
-  kCollisionGroup_None = 0,           // collision is off: no query finds the actor, and it touches nothing
+  kCollisionGroup_None = 0,           // turns collision off: no query finds the actor, and it touches nothing
   kCollisionGroup_Level = 1,          // static meshes; static and kinematic bodies
   kCollisionGroup_DynamicBody = 2,    // crates, vases, dropped pieces of armour
   kCollisionGroup_Character = 3,      // controllers of characters that are neither avatar nor enemy
   kCollisionGroup_RushingBoss = 15,   // controller of a boss during a bull-rush
-  kCollisionGroup_FirstBlocker = 17,  // blockers take 17 to 24; those up to 20 stop bodies
+  kCollisionGroup_FirstBlocker = 17,  // first of the blockers' groups 17 to 24; those up to 20 stop bodies
   kCollisionGroup_Grenade = 25,
   kCollisionGroup_Debris = 26,  // dropped weapons, armed ragdolls, ragdolls of enemies that are not in normal state
   kCollisionGroup_CharacterRagdoll = 27,
-  kCollisionGroup_Enemy = 28,  // controllers
+  kCollisionGroup_Enemy = 28,  // controllers of enemies
   kCollisionGroup_EnemyRagdoll = 29,
-  kCollisionGroup_Avatar = 30,  // controller
+  kCollisionGroup_Avatar = 30,  // controller of the avatar
   kCollisionGroup_AvatarRagdoll = 31
 };
 inline constexpr int kCollisionGroupCount = 32;
 
-// Bit n of a mask admits group n.
-inline constexpr uint32_t kCollisionMask_Controller = 0x521FFFFE;    // stops a controller; free-place test
-inline constexpr uint32_t kCollisionMask_StandUp = 0x121FFFFE;       // keeps the avatar from standing up
+// The masks. Bit n of a mask admits group n.
+inline constexpr uint32_t kCollisionMask_Controller = 0x521FFFFE;  // stops a controller; also the test for a free place
+inline constexpr uint32_t kCollisionMask_StandUp = 0x121FFFFE;     // keeps the avatar from standing up
 inline constexpr uint32_t kCollisionMask_CoverCapsule = 0x127FFFFE;  // the cover finder's avatar capsule
 inline constexpr uint32_t kCollisionMask_Ground = 0x03557FF6;        // foot rays and the head-room ray
 inline constexpr uint32_t kCollisionMask_Camera = 0x031F7FF6;        // the camera's spheres

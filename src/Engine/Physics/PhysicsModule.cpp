@@ -79,7 +79,7 @@ void vPhysXModule::Step(float seconds)
   CastQueuedRays();
 }
 
-// Moving an entity calls its listeners, which may add or remove bodies; hence the index.
+// Uses an index, because moving an entity calls its listeners, which may add or remove bodies.
 void vPhysXModule::ForEachObject(void (vPhysXObject::*step)())
 {
   for (size_t i = 0; i < m_Objects.size(); ++i)
@@ -90,7 +90,7 @@ void vPhysXModule::ApplyMotionDeltas(float seconds)
 {
   for (size_t i = 0; i < m_Objects.size(); ++i)
     m_Objects[i]->TakeMotionDeltas(seconds);
-  // The deltas that are left belong to entities without a body.
+  // The remaining deltas belong to entities without a body.
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
     VisBaseEntity_cl* entity = VisElementManager_cl::GetElement(i);
@@ -109,7 +109,7 @@ void vPhysXModule::SetPhysicsTickCount(int ticksPerSecond, int maxTicksPerFrame)
 
 void vPhysXModule::Simulate(float seconds)
 {
-  constexpr float kRounding = 0.001f;  // of a tick: a frame that is one tick long must always get its tick
+  constexpr float kRounding = 0.001f;  // fraction of a tick; gives a frame that is one tick long always its tick
   float& unsimulated = m_World->m_UnsimulatedSeconds;
   const float dueTicks = std::floor((unsimulated + seconds) / m_TickSeconds + kRounding);
   unsimulated = std::max(0.0f, unsimulated + seconds - dueTicks * m_TickSeconds);
@@ -156,7 +156,7 @@ void vPhysXModule::Cast(vPhysXRayCast& ray) const
   ray.OnFinished();
 }
 
-// A ray's completion hook may queue rays, which wait for the next step, and may delete any ray.
+// A ray's completion hook may queue further rays, which wait for the next step, and may delete any ray.
 void vPhysXModule::CastQueuedRays()
 {
   const size_t count = m_QueuedRays.size();

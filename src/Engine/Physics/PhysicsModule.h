@@ -26,17 +26,18 @@ public:
 
   // The physics step of a frame: motion deltas, simulation, transforms written back, contact messages, queued rays.
   void Step(float seconds);
-  void SetPhysicsTickCount(int ticksPerSecond, int maxTicksPerFrame = 4);  // 60 at first; time beyond that is dropped
+  // 60 ticks a second at first; time beyond the maximum of a frame is dropped.
+  void SetPhysicsTickCount(int ticksPerSecond, int maxTicksPerFrame = 4);
 
   // Rays
-  void EnqueueRaycast(vPhysXRayCast* ray, uint32_t mask = kCollisionMask_Sight);  // answered by the next step
-  void PerformRaycast(vPhysXRayCast* ray, uint32_t mask);                         // at once; any thread
-  void RegisterDelete(vPhysXRayCast* ray);  // takes ownership; no callback reaches the ray any more
+  void EnqueueRaycast(vPhysXRayCast* ray, uint32_t mask = kCollisionMask_Sight);  // the next step answers the ray
+  void PerformRaycast(vPhysXRayCast* ray, uint32_t mask);  // answers the ray at once; any thread may call it
+  void RegisterDelete(vPhysXRayCast* ray);                 // takes ownership; the ray gets no further callbacks
 
   // Scene
   NxScene* GetNxScene() const { return m_Scene.get(); }
   NxActor* GetStaticActor(VisStaticMeshInstance_cl& instance);  // null while the instance has no collision
-  // Those with an actor of their own, in the order in which they got it.
+  // Returns the objects that have an actor, in the order in which they got it.
   const std::vector<vPhysXObject*>& GetObjects() const { return m_Objects; }
   void ClearCookedMeshCache();  // keeps the meshes that are in use
 
@@ -56,8 +57,8 @@ private:
   std::unique_ptr<StaticCollision> m_StaticCollision;
   std::unique_ptr<NxScene> m_Scene;
   std::vector<vPhysXObject*> m_Objects;
-  std::vector<vPhysXRayCast*> m_KnownRays;   // all that were ever queued and still exist
-  std::vector<vPhysXRayCast*> m_QueuedRays;  // null where one was deleted
+  std::vector<vPhysXRayCast*> m_KnownRays;   // all existing rays that were ever queued
+  std::vector<vPhysXRayCast*> m_QueuedRays;  // null for deleted rays
   vPhysXRayCast* m_RunningRay = nullptr;     // the queued ray whose callbacks are running
   std::unique_ptr<vPhysXRayCast> m_ReleasedRunningRay;
   float m_TickSeconds = 1.0f / 60.0f;

@@ -113,7 +113,7 @@ hkvVec3 vPhysXObject::GetVelocity() const
   return m_Actor ? m_Actor->GetLinearVelocity() : hkvVec3();
 }
 
-// A body waits until its zone is complete, or it would fall before the floor is there.
+// A body moves only when its zone is complete. Otherwise it would fall before the floor exists.
 void vPhysXObject::TakeMotionDeltas(float seconds)
 {
   VisBaseEntity_cl& entity = *GetOwnerEntity();

@@ -18,14 +18,14 @@ enum class PhysicsMode : int32_t
 
 enum NxCCTInteractionFlag : int32_t
 {
-  NXIF_INTERACTION_INCLUDE = 0,     // other controllers always stop it
-  NXIF_INTERACTION_EXCLUDE = 1,     // never
-  NXIF_INTERACTION_USE_FILTER = 2,  // when its filter mask admits their group
+  NXIF_INTERACTION_INCLUDE = 0,     // other controllers always stop this one
+  NXIF_INTERACTION_EXCLUDE = 1,     // other controllers never stop this one
+  NXIF_INTERACTION_USE_FILTER = 2,  // another controller stops this one if the filter mask admits its group
 };
 
-// Base of an entity's bodies: rigid body, character controller and ragdoll. It is in the world while it is a component
-// of an entity and the module exists; outside of that it keeps its settings. Positions are those of the entity: a body
-// follows an entity that code has moved, and moves the entity in turn.
+// Base of an entity's bodies: rigid body, character controller and ragdoll. A body is in the world while it is a
+// component of an entity and the module exists. Otherwise it only keeps its settings. All positions are those of the
+// entity: the body follows when code moves the entity, and moves the entity in turn.
 class vPhysXObject : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -35,21 +35,21 @@ public:
   ~vPhysXObject() override;
 
   // Life
-  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;  // entities only
+  bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;  // accepts only entities
   void SetOwner(VisTypedEngineObject_cl* owner) override;
   VisBaseEntity_cl* GetOwnerEntity() const;
-  NxActor* GetActor() const;              // null while it is not in the world
-  virtual void SetEnabled(bool enabled);  // off takes it out of the world, as for a hidden layer
+  NxActor* GetActor() const;              // null while the body is not in the world
+  virtual void SetEnabled(bool enabled);  // a disabled body leaves the world, for example in a hidden layer
   bool IsEnabled() const { return m_IsEnabled; }
 
   // Motion
-  void SetPosition(const hkvVec3& position);  // places body and entity at once, without a sweep; velocities stay
+  void SetPosition(const hkvVec3& position);  // places body and entity at once, without a sweep; keeps the velocities
   void SetRotationMatrix(const hkvMat3& rotation);
   void IncMotionDelta(const hkvVec3& delta);  // world space; added to the motion of the next step
   virtual hkvVec3 GetVelocity() const;        // cm/s
 
-  // Operations of one kind of body, which the others ignore
-  virtual void SetPhysicsMode(PhysicsMode) {}  // rebuilds the actor, also for the same mode
+  // Operations of one kind of body. The other kinds ignore them.
+  virtual void SetPhysicsMode(PhysicsMode) {}  // rebuilds the actor, even if the mode stays the same
   virtual void SetControllerGroup(int /*group*/, NxCCTInteractionFlag = NXIF_INTERACTION_USE_FILTER) {}
   virtual void SetControllerGravityEnabled(bool) {}
 
@@ -57,14 +57,14 @@ protected:
   friend class vPhysXModule;
 
   virtual VSmartPtr<BulletActor> CreateActor(PhysicsWorld& world);  // called with an owner; may return null
-  virtual hkvMat4 GetActorPose() const;                             // for the entity's present place
+  virtual hkvMat4 GetActorPose() const;                             // pose for the entity's present place
   void RebuildActor();
   void PlaceActor();
 
   // The physics step
   virtual void BeginStep(const hkvVec3& /*motionDelta*/, float /*seconds*/) {}
-  virtual void WriteBack() {}  // after the simulation
-  virtual void EndStep() {}    // after the contact messages
+  virtual void WriteBack() {}  // called after the simulation
+  virtual void EndStep() {}    // called after the contact messages
 
   VSmartPtr<BulletActor> m_Actor;
 
@@ -76,7 +76,7 @@ private:
   bool m_IsEnabled = true;
 };
 
-// Parameter A of VAEL_MSG_CONTACT; parameter B is kContactReportSize. The receiver's own partner comes first.
+// Parameter A of VAEL_MSG_CONTACT. Parameter B is kContactReportSize. The receiver itself is the first partner.
 struct vPhysXContactReport
 {
   struct Partner
@@ -89,5 +89,5 @@ struct vPhysXContactReport
 };
 inline constexpr intptr_t kContactReportSize = sizeof(vPhysXContactReport);
 
-// The index of the partner that does not belong to the entity; -1 when the entity is no partner.
+// Returns the index of the partner that does not belong to the entity, or -1 when the entity is no partner.
 int Vael_GetPhysXCollisionPartnerIndexes(const vPhysXContactReport* report, const VisBaseEntity_cl* entity);

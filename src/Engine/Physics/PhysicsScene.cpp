@@ -112,10 +112,10 @@ std::vector<NxSweepHit> NxScene::linearCapsuleSweep(const NxCapsule& capsule, co
   return hits;
 }
 
-// Shapes that the capsule starts in, such as a low ceiling, are no ground.
+// Shapes that the capsule overlaps at the start, such as a low ceiling, don't count as ground.
 std::optional<hkvVec3> NxScene::FindGround(const NxCapsule& capsule, const hkvVec3& motion) const
 {
-  constexpr float kOvershoot = 0.5f;  // finds a floor that lies exactly at the end of the motion
+  constexpr float kOvershoot = 0.5f;  // cm; finds a floor that lies exactly at the end of the motion
   constexpr float kLeastUpwardNormal = 0.1f;
   const NxQueryFilter filter{.staticOnly = true};
   std::optional<hkvVec3> highest;

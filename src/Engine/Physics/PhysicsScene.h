@@ -19,7 +19,7 @@ struct NxSphere
   float radius = 0.0f;
 };
 
-// All points within the radius of the segment.
+// All points that are at most the radius away from the line between start and end.
 struct NxCapsule
 {
   hkvVec3 start;
@@ -39,14 +39,14 @@ struct NxQueryFilter
 {
   uint32_t mask = kCollisionMask_AllSolid;
   bool staticOnly = false;                                         // static meshes and static bodies; no kinematic ones
-  std::array<const VisTypedEngineObject_cl*, 2> ignoredObjects{};  // with their controllers and ragdolls
+  std::array<const VisTypedEngineObject_cl*, 2> ignoredObjects{};  // also ignores the objects' controllers and ragdolls
 };
 
 struct NxSweepHit
 {
-  float fraction = 1.0f;  // of the motion
+  float fraction = 1.0f;  // fraction of the motion
   hkvVec3 point;
-  hkvVec3 normal;  // of the contact, towards the swept shape
+  hkvVec3 normal;  // normal of the contact, which points to the swept shape
   NxActor* actor = nullptr;
 };
 
@@ -63,7 +63,7 @@ struct NxDebugRenderable
   std::vector<Primitive<2>> lines;
   std::vector<Primitive<3>> triangles;
 
-  std::vector<Primitive<2>> GetWireframe() const;  // the lines and the edges of the triangles
+  std::vector<Primitive<2>> GetWireframe() const;  // all lines, and the edges of the triangles
 };
 
 // Immediate queries against the exact shapes of the world. Main thread only, except raycastClosestShape. Shapes that
@@ -77,28 +77,29 @@ public:
   std::optional<VisPhysicsHit_t> raycastClosestShape(const hkvVec3& start, const hkvVec3& end,
                                                      const NxQueryFilter& filter) const;
 
-  // Overlaps: the number of actors, counted up to the limit
+  // Overlaps. The functions return the number of actors, counted up to the limit.
   int overlapSphereShapes(const NxSphere& sphere, const NxQueryFilter& filter, int limit = 1) const;
   int overlapCapsuleShapes(const NxCapsule& capsule, const NxQueryFilter& filter, int limit = 1) const;
   int overlapOBBShapes(const NxBox& box, const NxQueryFilter& filter, int limit = 1) const;
 
-  // Sweeps. One that starts inside a shape hits it at fraction 0, with the start as point.
+  // Sweeps. A sweep that starts inside a shape hits it at fraction 0, at the start point.
   float linearSphereSweep(const NxSphere& sphere, const hkvVec3& motion,
-                          const NxQueryFilter& filter) const;  // the nearest fraction; 1 without a hit
-  // Every hit, nearest first; a triangle mesh is hit once for each of its triangles in the way.
+                          const NxQueryFilter& filter) const;  // returns the nearest fraction; 1 without a hit
+  // Returns every hit, nearest first. A triangle mesh is hit once for each of its triangles in the way.
   std::vector<NxSweepHit> linearCapsuleSweep(const NxCapsule& capsule, const hkvVec3& motion,
                                              const NxQueryFilter& filter, int limit = 256) const;
-  // The highest point with an upward normal that the capsule meets on its way, among static shapes.
+  // Returns the highest point with an upward normal that the capsule meets on its way, among static shapes.
   std::optional<hkvVec3> FindGround(const NxCapsule& capsule, const hkvVec3& motion) const;
 
-  std::vector<NxActor*> FindActorsNear(const NxSphere& sphere) const;  // whose position lies in it; no static ones
+  // Tests the actors' positions; ignores static actors.
+  std::vector<NxActor*> FindActorsNear(const NxSphere& sphere) const;
 
   // Debugging
   void SetVisualizationScale(float scale) { m_VisualizationScale = scale; }  // 0 off, 1 on
   float GetVisualizationScale() const { return m_VisualizationScale; }
   NxDebugRenderable getDebugRenderable() const;  // empty while the scale is 0
 
-  PhysicsWorld& GetWorld() const { return m_World; }  // for the engine's own bodies
+  PhysicsWorld& GetWorld() const { return m_World; }  // the world for other classes of the engine
 
 private:
   PhysicsWorld& GetUpdatedWorld() const;

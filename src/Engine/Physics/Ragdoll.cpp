@@ -11,7 +11,7 @@
 struct grp_collection : ShapeFile
 {};
 
-// Names a ragdoll and its owner in contact reports. It is no component of the owner and has no actor of its own.
+// Stands for a ragdoll and its owner in contact reports. It is no component of the owner and has no actor of its own.
 class vPhysXRagdoll : public vPhysXObject
 {
   V_DECLARE_CLASS
@@ -35,7 +35,7 @@ struct grp_mapping
   VSmartPtr<const GrannyModel> model;
   VSmartPtr<vPhysXRagdoll> object;
   std::vector<Limb> limbs;
-  std::vector<const BulletActor*> actorOfBone;  // null for bones without one
+  std::vector<const BulletActor*> actorOfBone;  // null for bones without an actor
 };
 
 namespace
@@ -63,14 +63,14 @@ hkvMat4 GetBoneRestPose(const grp_mapping& mapping, int bone)
   return InvertRigidPose(ToEngineMatrix(mapping.model->skeleton.GetBone(bone).inverseWorld));
 }
 
-// The frame, given in the model's space at rest, relative to the limb's centre of mass.
+// Returns the frame relative to the limb's centre of mass. The given frame is in the model's space at rest.
 btTransform ToLimbFrame(const grp_mapping& mapping, const grp_mapping::Limb& limb, const hkvMat4& frame)
 {
   return limb.actor->GetShape().GetFrame().inverseTimes(
       ToBullet(InvertRigidPose(GetBoneRestPose(mapping, limb.bone)) * frame));
 }
 
-// The joint sits at the origin of the child, which is the later bone.
+// Makes a joint at the origin of the child, which is the later bone.
 std::unique_ptr<btTypedConstraint> MakeRagdollJoint(const grp_mapping& mapping, const JointDescription& joint,
                                                     const grp_mapping::Limb& from, const grp_mapping::Limb& to)
 {

@@ -10,31 +10,33 @@ struct GrannyMatrix4;
 struct GrannyModelInstance;
 struct GrannyWorldPose;
 
-// The bridge between a skeleton and the physics world. Main thread only.
+// This header connects a skeleton with the physics world. Main thread only.
 
 // The bodies and joints of a ragdoll file; docs/physics.md describes the file.
 struct grp_collection;
 grp_collection* grp_loadCollection(const char* fileName);  // null after one warning
-void grp_releaseCollection(grp_collection* collection);    // mappings don't need it any more; null is fine
+void grp_releaseCollection(grp_collection* collection);  // existing mappings don't need the collection; null is allowed
 
-// One character's ragdoll: an actor for each body whose bone the model has, and the joints between them. The actors
-// start dynamic, in the rest pose at the owner's place. Rays report the owner as the object that they hit, and contact
-// reports name the mapping's own physics object.
+// One character's ragdoll: the joined actors of all bodies whose bone the model has. The actors start dynamic, in the
+// rest pose at the owner's place. Rays report the owner as the object that they hit, and contact reports contain the
+// mapping's own physics object.
 struct grp_mapping;
 grp_mapping* grp_createMapping(const grp_collection& collection, NxScene& scene, const GrannyModelInstance& model,
                                VisBaseEntity_cl& owner);  // null when the model has none of the bones
-void grp_releaseMapping(grp_mapping* mapping);            // before the owner is deleted; null is fine
+void grp_releaseMapping(grp_mapping* mapping);            // call this before the owner is deleted; null is allowed
 
-// Actors, in the file's order. Their poses are those of their bones.
+// Actors, in the file's order. The pose of an actor is that of its bone.
 int grp_getNumActors(const grp_mapping& mapping);
-NxActor* grp_getActor(const grp_mapping& mapping, int index);                     // null for a bad index
-NxActor* grp_findActorByName(const grp_mapping& mapping, std::string_view name);  // a bone's exact name; or null
+NxActor* grp_getActor(const grp_mapping& mapping, int index);  // null for a bad index
+// Finds a bone by its exact name; null if there is none.
+NxActor* grp_findActorByName(const grp_mapping& mapping, std::string_view name);
 
 // From the animation to the actors
-void grp_setWorldPose(grp_mapping& mapping, const GrannyWorldPose& pose);   // at once, without velocity
-void grp_moveWorldPose(grp_mapping& mapping, const GrannyWorldPose& pose);  // targets of the kinematic actors
-// Drives the dynamic actors there with velocities, so that they still collide. The owner gets a contact message for
-// each touch that begins in the next step.
+// Places all actors at once, without velocity.
+void grp_setWorldPose(grp_mapping& mapping, const GrannyWorldPose& pose);
+void grp_moveWorldPose(grp_mapping& mapping, const GrannyWorldPose& pose);  // sets the targets of the kinematic actors
+// Sets velocities that bring the dynamic actors to the pose, so that they still collide. The owner gets a contact
+// message for each touch that begins in the next step.
 void grp_moveWorldPoseDynamic(grp_mapping& mapping, const GrannyWorldPose& pose);
 
 // From the actors to the animation. The pose must hold the character's last pose: bones without an actor keep their

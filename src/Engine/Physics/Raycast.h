@@ -22,16 +22,16 @@ struct VisPhysicsHit_t
 
   float fraction = kNoHit;  // 0 at the ray's start, 1 at its end
   hkvVec3 point;
-  hkvVec3 normal;  // unit length, towards the side that the ray came from
+  hkvVec3 normal;  // unit vector on the side that the ray came from
   VisHitType type = VisHitType::None;
   int group = 0;                              // collision group of the shape
   VisTypedEngineObject_cl* object = nullptr;  // the static mesh instance or entity
-  VString surfaceName;                        // of a triangle mesh's surface; empty for other shapes
+  VString surfaceName;                        // surface of a triangle mesh; empty for other shapes
 
   bool IsStored() const { return fraction <= 1.0f; }
 };
 
-// A ray query as the engine sees it.
+// A ray query with its parameters and callbacks.
 class VisPhysicsRaycastBase_cl
 {
 public:
@@ -42,18 +42,18 @@ public:
     m_IsDone = false;
   }
   virtual ~VisPhysicsRaycastBase_cl() = default;
-  // For each hit, in any order; false ends the cast. It must not call into the physics module.
+  // Called for each hit, in any order. Returning false ends the cast. It must not call into the physics module.
   virtual bool OnHit(const VisPhysicsHit_t& hit) = 0;
-  virtual void OnFinished() { m_IsDone = true; }  // once for each cast, after its last hit
+  virtual void OnFinished() { m_IsDone = true; }  // called once for each cast, after its last hit
 
   hkvVec3 m_Start;
   hkvVec3 m_End;
   int32_t m_FilterWord = -1;  // the collision mask of the running cast
   bool m_IsDone = false;
-  int32_t m_EngineWord = 0;  // stored only
+  int32_t m_EngineWord = 0;  // stored, but not used
 };
 
-// A ray that vPhysXModule casts. Destroying it takes it out of the module's queue.
+// A ray that vPhysXModule casts. The destructor removes the ray from the module's queue.
 class vPhysXRayCast : public VisPhysicsRaycastBase_cl
 {
 public:
@@ -62,10 +62,10 @@ public:
   vPhysXRayCast(const vPhysXRayCast&) = delete;
   vPhysXRayCast& operator=(const vPhysXRayCast&) = delete;
 
-  // A ray that only keeps its closest hit says so here, and gets that hit alone, which is much cheaper.
+  // If true, the ray gets only its closest hit, which is much cheaper.
   virtual bool WantsOnlyClosestHit() const { return false; }
   virtual bool IsIgnored(const VisTypedEngineObject_cl*) const { return false; }
-  // The object leaves the scene. Called for every ray that has ever been queued.
+  // Called when an object leaves the scene, for every ray that has ever been queued.
   virtual void ForgetObject(const VisTypedEngineObject_cl*) {}
 
 private:

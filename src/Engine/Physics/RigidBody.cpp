@@ -126,10 +126,10 @@ static float GetLargestComponent(const hkvVec3& vector)
   return std::max({std::abs(vector.x), std::abs(vector.y), std::abs(vector.z)});
 }
 
-// Boxes are scaled along their own axes, round shapes by the largest factor.
+// Scales boxes along their own axes, and round shapes by the largest factor.
 static PrimitiveShape ScalePrimitive(PrimitiveShape shape, const hkvVec3& scaling)
 {
-  constexpr float kThinnestBox = 1.0f;  // for flat models
+  constexpr float kThinnestBox = 1.0f;  // cm; minimum for flat models
   const auto scale = [&](const hkvVec3& v) { return hkvVec3(v.x * scaling.x, v.y * scaling.y, v.z * scaling.z); };
   const hkvMat3 axes = shape.pose.GetRotation();
   for (int i = 0; i < 3; ++i)
@@ -140,7 +140,7 @@ static PrimitiveShape ScalePrimitive(PrimitiveShape shape, const hkvVec3& scalin
   return shape;
 }
 
-// Unscaled. Empty when the body is made from the mesh, or when nothing gives it a size.
+// Returns the unscaled shapes. The list is empty if the body is made from the mesh, or if nothing gives it a size.
 std::vector<PrimitiveShape> vPhysXRigidBody::DescribePrimitives() const
 {
   std::vector<PrimitiveShape> shapes;

@@ -11,7 +11,7 @@ enum class PhysicsGeometry : int32_t
 {
   Box = 0,
   Sphere = 1,
-  File = 2,  // the <body> elements of an XML file; the hull when that can't be read
+  File = 2,  // the <body> elements of an XML file; the hull if the file can't be read
   Hull = 3,  // convex hull of the entity's mesh
   Mesh = 4   // the mesh's triangles; a dynamic body gets the hull
 };
@@ -27,10 +27,10 @@ public:
   void Serialize(VArchive& archive) override;
 
   void SetPhysicsMode(PhysicsMode mode) override;
-  PhysicsMode GetPhysicsMode() const;  // Kinematic also while the actor's kinematic flag is raised
-  void SetMass(float mass);            // kg; 0 takes it from density and volume
-  void SetGroup(int group);            // kept when the actor is rebuilt
-  int GetGroup() const;  // at first kCollisionGroup_DynamicBody for a dynamic body, else kCollisionGroup_Level
+  PhysicsMode GetPhysicsMode() const;  // also Kinematic while the actor's kinematic flag is raised
+  void SetMass(float mass);            // kg; 0 computes the mass from density and volume
+  void SetGroup(int group);            // the body keeps the group when its actor is rebuilt
+  int GetGroup() const;  // initially kCollisionGroup_DynamicBody for a dynamic body, otherwise kCollisionGroup_Level
 
   // A disabled body keeps its motion state and resumes it when it is enabled again.
   struct MotionState
@@ -47,11 +47,11 @@ public:
   PhysicsMode m_MotionType = PhysicsMode::Dynamic;  // numbers without a name mean dynamic
   PhysicsGeometry m_Geometry = PhysicsGeometry::Box;
   float m_Density = 10.0f;        // kg per cubic metre
-  float m_Radius = 0.0f;          // 0 takes the sphere from the mesh's bounding box
-  hkvVec3 m_BoxSize;              // whole size; 0 takes the box from the mesh's bounding box
-  hkvVec3 m_BoxOffset;            // in the entity's space
+  float m_Radius = 0.0f;          // 0 computes the sphere from the mesh's bounding box
+  hkvVec3 m_BoxSize;              // whole size; 0 computes the box from the mesh's bounding box
+  hkvVec3 m_BoxOffset;            // offset in the entity's space
   bool m_DebugRendering = false;  // draws the shape's outline in every step
-  int32_t m_ExtraValue = 0;       // stored only
+  int32_t m_ExtraValue = 0;       // stored, but not used
   VString m_FileName;
 
 protected:
@@ -69,6 +69,6 @@ private:
 
   float m_Mass = 0.0f;
   int m_Group = kGroupByMode;
-  std::optional<MotionState> m_KeptMotion;  // while there is no actor
-  hkvMat4 m_EntityPose;                     // after the last step; a difference means that code has moved the entity
+  std::optional<MotionState> m_KeptMotion;  // state to restore when the body gets an actor again
+  hkvMat4 m_EntityPose;  // pose after the last step; if it differs from the entity's, code has moved the entity
 };

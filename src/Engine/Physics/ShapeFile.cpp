@@ -133,7 +133,7 @@ JointDescription ReadJointElement(ShapeElement& element, const ShapeFile& file)
   return joint;
 }
 
-// Appends all elements of one name. False after a warning.
+// Appends all elements of one name. Returns false after a warning.
 template <typename Description>
 bool ReadShapeElements(const TiXmlElement& root, const char* name, const ShapeFile& file,
                        Description (*read)(ShapeElement&, const ShapeFile&), std::vector<Description>& list)

@@ -17,10 +17,10 @@ struct PrimitiveShape
     Capsule  // along its z axis
   };
   Kind kind = Kind::Box;
-  hkvVec3 size{};       // of a box
-  float radius = 0.0f;  // of a sphere or a capsule
-  float length = 0.0f;  // between the centres of a capsule's ends
-  hkvMat4 pose{};       // in the frame of the bone or the entity
+  hkvVec3 size{};       // size of a box
+  float radius = 0.0f;  // radius of a sphere or a capsule
+  float length = 0.0f;  // distance between the centres of a capsule's ends
+  hkvMat4 pose{};       // pose in the frame of the bone or the entity
 
   float GetVolume() const;  // cubic centimetres
 };
@@ -37,14 +37,14 @@ struct JointDescription
   VString from;
   VString to;
   bool isHinge = false;
-  hkvMat3 turn;  // from the child bone's rest pose to the middle of the cone
+  hkvMat3 turn;  // rotation from the child bone's rest pose to the middle of the cone
 
   // Limits in degrees. A cone swings about the bone's z and y axes and twists about its x axis.
   float swing = 0.0f;
   float swing2 = 0.0f;
   float twist = 0.0f;
   hkvMat3 hingeFrame;    // turns z onto the hinge's axis
-  float minimum = 0.0f;  // of a hinge: the rotation of "to" relative to "from"
+  float minimum = 0.0f;  // limits of a hinge for the rotation of "to" relative to "from"
   float maximum = 0.0f;
 };
 
@@ -53,5 +53,5 @@ struct ShapeFile
   std::vector<BodyDescription> bodies;  // at least one
   std::vector<JointDescription> joints;
 
-  static std::optional<ShapeFile> Load(const char* fileName);  // nothing after one warning
+  static std::optional<ShapeFile> Load(const char* fileName);  // empty after one warning
 };

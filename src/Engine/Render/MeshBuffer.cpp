@@ -28,7 +28,8 @@ struct Triangle
   hkvVec3 center;
 };
 
-// Halves the triangles along their longest side until they are few enough, and writes them in that order.
+// Divides a submesh into chunks: halves the triangles along their longest side until they are few enough, and writes
+// them in that order.
 class ChunkMaker
 {
 public:
@@ -74,7 +75,7 @@ private:
   {
     if (triangles.empty())
       return;
-    // Neighbours together again: drivers remember only the last few vertices.
+    // Triangles that share vertices must follow each other, because drivers remember only the last few vertices.
     std::ranges::stable_sort(triangles, {}, [](const Triangle& each) { return std::ranges::min(each.indices); });
     VisMeshBuffer_cl::Chunk& chunk = m_Chunks.emplace_back();
     chunk.firstIndex = static_cast<uint32_t>(m_Indices.size());

@@ -22,11 +22,11 @@ struct VSimpleVertex
 class VisMeshBuffer_cl : public VRefTarget
 {
 public:
-  // Three indices a triangle; without any the vertices are drawn in their order.
+  // Takes three indices for each triangle. Without indices, the vertices are drawn in their order.
   static VSmartPtr<VisMeshBuffer_cl> Create(std::span<const VSimpleVertex> vertices,
                                             std::span<const uint32_t> indices = {});
   static VSmartPtr<VisMeshBuffer_cl> Create(const VMeshData& mesh);
-  // Only a kStream_Instance stream, counting 0, 1, 2 and so on.
+  // Makes a buffer with a single kStream_Instance stream, which counts 0, 1, 2 and so on.
   static VSmartPtr<VisMeshBuffer_cl> CreateNumbers(int count);
   static VisMeshBuffer_cl* GetFromMesh(VBaseMesh& mesh);  // created on first use, then shared
   ~VisMeshBuffer_cl() override;
@@ -65,7 +65,7 @@ private:
   std::vector<Chunk> m_Chunks;
   std::vector<uint32_t> m_FirstChunks;  // the first chunk of each submesh, followed by the total count
 
-  int m_Generation;  // of the OpenGL context that owns it
+  int m_Generation;  // generation of the OpenGL context that owns the buffers
   unsigned int m_VertexArray = 0;
   unsigned int m_Buffers[2] = {0, 0};  // vertices, indices
 };

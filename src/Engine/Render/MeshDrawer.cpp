@@ -11,7 +11,7 @@ static const void* GetPosition(uint32_t index)
   return reinterpret_cast<const void*>(static_cast<uintptr_t>(index) * sizeof(uint32_t));
 }
 
-// Draws from the vertex array that is bound.
+// Draws from the current vertex array.
 static void DrawBound(bool hasIndices, int firstPrimitive, int primitiveCount)
 {
   if (hasIndices)
@@ -123,11 +123,11 @@ void VMeshDrawer::DrawQuads(std::span<const VSimpleVertex> vertices)
   }
 }
 
-// Software drivers work on vertices in the caller's thread, and their other threads get no pixels before the pass ends.
-// Handing the work over in portions lets both run side by side.
+// Makes the driver start drawing after each portion of triangles. Software drivers process vertices in the caller's
+// thread, and their other threads get no pixels before the pass ends. With portions, both work at the same time.
 static void KeepDriverBusy(int triangles)
 {
-  constexpr int kPortion = 5000;  // smaller ones cost more than they save
+  constexpr int kPortion = 5000;  // triangles; smaller portions cost more than they save
   static int waitingTriangles = 0;
   waitingTriangles += triangles;
   if (waitingTriangles < kPortion || !VGraphics::IsSoftware())

@@ -10,12 +10,12 @@ public:
   static void Draw(const VisMeshBuffer_cl& mesh) { Draw(mesh, 0, mesh.GetPrimitiveCount()); }
   static void Draw(const VisMeshBuffer_cl& mesh, int firstPrimitive, int primitiveCount);
 
-  struct Source  // of vertex data
+  struct Source  // a mesh and the vertex attributes that it supplies
   {
     const VisMeshBuffer_cl* mesh;
     unsigned int streamMask;
   };
-  // Uses the first source's indices.
+  // Draws from several meshes with the indices of the first.
   static void Draw(std::span<const Source> sources, int firstPrimitive, int primitiveCount);
 
   // Draws transient vertices.
@@ -25,10 +25,10 @@ public:
   // Several index ranges of one mesh, drawn together.
   struct Ranges
   {
-    std::vector<GLsizei> counts;         // of indices
+    std::vector<GLsizei> counts;         // numbers of indices
     std::vector<const void*> positions;  // byte offsets in the index buffer
     void Clear();
-    void Add(const VisMeshBuffer_cl::Chunk& chunk);  // merges it with the previous range if they are adjacent
+    void Add(const VisMeshBuffer_cl::Chunk& chunk);  // merges the chunk with the previous range if they are adjacent
   };
   static void Draw(const VisMeshBuffer_cl& mesh, const Ranges& ranges);
 };

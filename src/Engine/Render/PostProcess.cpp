@@ -73,7 +73,7 @@ void VPostProcessingBaseComponent::Serialize(VArchive& archive)
     node->AddComponent(this);
 }
 
-// The rounds run on a copy of a quarter of the size, where they cost a sixteenth.
+// Blurs a copy with a quarter of the width and height, where each round costs a sixteenth.
 void VPostProcessingBaseComponent::BlurResolvableContext(int /*mode*/, int rounds)
 {
   constexpr const char* kLibrary = "shaders/PostProcess.ShaderLib";
@@ -100,7 +100,7 @@ void VPostProcessingBaseComponent::BlurResolvableContext(int /*mode*/, int round
   steps.Init(*blur->GetPass(0), "BlurSteps");
   for (int i = 0; i < rounds; ++i)
   {
-    // A shader that reads its own target gets a copy of it as it was before the draw.
+    // Reading the target while drawing into it works: the shader gets a copy from before the draw.
     steps.Set(0.5f / static_cast<float>(width), 0.0f);
     draw(*blur, reduced);
     steps.Set(0.0f, 0.5f / static_cast<float>(height));

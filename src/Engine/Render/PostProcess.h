@@ -14,20 +14,21 @@ public:
   VPostProcessingBaseComponent();
   explicit VPostProcessingBaseComponent(IVRendererNode* node);  // becomes a component of the node
   ~VPostProcessingBaseComponent() override;
-  void Serialize(VArchive& archive) override;  // version, active flag and owning node; loading adds it to that node
+  // Writes version, active flag and owning node; loading adds the effect to that node.
+  void Serialize(VArchive& archive) override;
 
-  IVRendererNode* GetNode() const;                         // its owner, or null
-  void SetOwner(VisTypedEngineObject_cl* owner) override;  // null de-initialises it first
+  IVRendererNode* GetNode() const;                         // the node that owns the effect, or null
+  void SetOwner(VisTypedEngineObject_cl* owner) override;  // null de-initialises the effect first
   bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText) override;
 
-  virtual void Execute() {}  // draws, with the target context current
+  virtual void Execute() {}  // draws the effect; the target context is current
   virtual void InitializePostProcessor() {}
   virtual void DeInitializePostProcessor() {}
-  void ReInitializePostProcessor();  // de-initialises and initialises it; ignored unless it is initialised
+  void ReInitializePostProcessor();  // de-initialises and initialises the effect; ignored unless it is initialised
   bool IsInitialized() const { return m_IsInitialized; }
 
   bool IsActive() const { return m_IsActive; }
-  virtual void SetActive(bool active);  // initialises or de-initialises it when that changes
+  virtual void SetActive(bool active);  // initialises or de-initialises the effect if its state changes
   float GetPriority() const { return m_Priority; }
   int GetRequiredBuffers() const { return m_RequiredBuffers; }
 
@@ -39,12 +40,12 @@ public:
   VisRenderContext_cl* GetTargetContext() const { return m_TargetContext; }
   virtual void SetTargetContext(VisRenderContext_cl* context) { m_TargetContext = context; }
   virtual bool IsIdentity() const { return false; }
-  virtual void OnComponentsChanged() {}  // another component was added to the node or removed
-  // From the old node's effect of the same class, when the node is rebuilt.
+  virtual void OnComponentsChanged() {}  // a component of the node was added or removed
+  // When a node is rebuilt, the new node's effect takes its parameters from the old node's effect of the same class.
   virtual void CopyParametersFrom(VPostProcessingBaseComponent*) {}
-  // True if a rebuilt node must get this effect too, as with vision effects.
+  // True if a rebuilt node must get this effect again, like vision effects.
   virtual bool MovesToNextNode() const { return false; }
-  bool TestForFinalStagePostprocessor() const { return m_IsFinalStage; }  // true if it writes the final image
+  bool TestForFinalStagePostprocessor() const { return m_IsFinalStage; }  // true if the effect writes the final image
 
   void BlurResolvableContext(int mode, int rounds);  // blurs the current context's colours in place
 
@@ -52,8 +53,8 @@ protected:
   bool m_IsActive = true;
   bool m_IsInitialized = false;
   bool m_IsFinalStage = false;
-  float m_Priority = 0.0f;    // its context's priority; lower values are initialised and drawn first
-  int m_RequiredBuffers = 0;  // bit mask of the buffers that it needs from the node
+  float m_Priority = 0.0f;    // priority of the effect's context; lower values are initialised and drawn first
+  int m_RequiredBuffers = 0;  // bit mask of the buffers that the effect needs from the node
   VSmartPtr<VisRenderContext_cl> m_TargetContext;
   VSmartPtr<VTextureObject> m_SourceTextures[2];
 };
@@ -81,7 +82,7 @@ public:
   virtual VTextureObject* GetProvidedBuffer() const { return nullptr; }
 };
 
-// Copies a context's colour target when a render hook is raised in that context or in one sharing its collector.
+// Copies a context's colour target when a render hook is raised in that context, or in one that shares its collector.
 class VBufferResolver : public IVisCallbackHandler_cl
 {
 public:

@@ -21,11 +21,12 @@ struct Renderer
 
 Renderer& GetRenderer()
 {
-  static auto& renderer = *new Renderer;  // nodes go when their slots are cleared
+  static auto& renderer = *new Renderer;  // never deleted; nodes are released when their slots are cleared
   return renderer;
 }
 
-// Restores the current context and node at its end, because a frame may be drawn inside another one.
+// Sets the current node, and restores the previous node and context at the end of the scope. Frames may be drawn inside
+// of each other.
 class CurrentScope
 {
 public:

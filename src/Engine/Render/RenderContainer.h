@@ -16,8 +16,8 @@ class VisRenderContext_cl;
 class IVRenderContextContainer
 {
 public:
-  void AddContext(VisRenderContext_cl* context);     // ignored if it is already there
-  void RemoveContext(VisRenderContext_cl* context);  // ignored if it is not there
+  void AddContext(VisRenderContext_cl* context);     // ignored if the container has it already
+  void RemoveContext(VisRenderContext_cl* context);  // ignored if the container doesn't have it
   int GetContextCount() const { return static_cast<int>(m_Contexts.size()); }
   VisRenderContext_cl* GetContext(int index) const { return m_Contexts[static_cast<size_t>(index)]; }
 
@@ -25,7 +25,8 @@ public:
   void PerformVisibility() const;
   static constexpr float kLowest = std::numeric_limits<float>::lowest();
   static constexpr float kHighest = std::numeric_limits<float>::max();
-  void RenderContexts(float fromPriority = kLowest, float toPriority = kHighest) const;  // inclusive range
+  // Draws the contexts within the range, both ends included.
+  void RenderContexts(float fromPriority = kLowest, float toPriority = kHighest) const;
 
 private:
   bool IsDrawn(const VisRenderContext_cl* context) const;
@@ -42,7 +43,7 @@ public:
       : IVisCallbackDataObject_cl(sender),
         m_Context(context)
   {}
-  VisRenderContext_cl* m_Context;  // also the current context
+  VisRenderContext_cl* m_Context;  // the same as the current context
 };
 
 // The data of OnRendererNodeChanged. OnRendererNodeSwitching and OnBeforeRendererNodeDeleted set only m_Node.
@@ -64,20 +65,20 @@ public:
 class VisRenderer_cl
 {
 public:
-  static IVRenderContextContainer& GetContextContainer();  // the contexts that belong to no node
+  static IVRenderContextContainer& GetContextContainer();  // container of the contexts that belong to no node
 
   // Renderer nodes. Slots 1 and up are rendered in order; slot 0 only keeps its node alive.
   static constexpr int kNodeSlots = 16;
-  static IVRendererNode* GetRendererNode(int slot);             // or null
+  static IVRendererNode* GetRendererNode(int slot);             // null if there is none
   static void SetRendererNode(int slot, IVRendererNode* node);  // raises OnRendererNodeChanged if the node differs
-  static IVRendererNode* GetCurrentNode();                      // the one that is being drawn, or null
+  static IVRendererNode* GetCurrentNode();                      // node that is being drawn, or null
 
   static void RenderContextsOfNoNode();
   static void RenderNodes();
   // Raises OnRendererNodeSwitching, then culls and renders the node's contexts.
   static void RenderNode(IVRendererNode& node);
 
-  // Called before each context is rendered, while it is set. It may show another picture meanwhile.
+  // If set, it is called before each context is rendered. It may present a picture.
   static std::function<void()> s_BetweenContexts;
 
   static const hkvVec3& GetGlobalAmbientColor();  // linear light, 0 to 1 and above
@@ -86,7 +87,7 @@ public:
   // Draw order
   enum class Sorting
   {
-    None = 0,  // in the order that culling found them
+    None = 0,  // in the order of the culling results
     ByTechniqueAndMesh = 5
   };
   static Sorting s_StaticGeometrySorting;

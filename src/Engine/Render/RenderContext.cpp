@@ -16,7 +16,7 @@ VSmartPtr<VisRenderContext_cl> g_CurrentContext;
 VSmartPtr<VisRenderContext_cl> g_MainContext;
 int g_TickCount = 0;
 
-// The view matrix whose rows are the given axes of the world.
+// Returns the view matrix whose rows are the given axes of the world.
 hkvMat4 MakeViewMatrix(const hkvVec3& x, const hkvVec3& y, const hkvVec3& z, const hkvVec3& position)
 {
   const hkvMat3 rotation = hkvMat3(x, y, z).GetTransposed();
@@ -193,13 +193,13 @@ VisContextCamera_cl* VisRenderContext_cl::GetLevelOfDetailCamera() const
 }
 
 // All contexts use the height of the window and the angle of the main view, so that a shadow has the same level of
-// detail as the object that throws it. A zoom brings everything nearer.
+// detail as the object that throws it. Zooming in counts as coming nearer.
 float VisRenderContext_cl::GetSquaredDetailDistance(const hkvVec3& point) const
 {
   constexpr float kFullDetailHeight = 720.0f, kLargestFactor = 1.5f;
   const float height = static_cast<float>(std::max(VVideoDevice::GetHeight(), 1));
   const float angle = (m_ReferenceContext ? *m_ReferenceContext : *this).m_HorizontalFov;
-  const float zoom = angle > 0.0f ? std::min(GetHalfTangent(angle), 1.0f) : 1.0f;  // 1 at 90 degrees
+  const float zoom = angle > 0.0f ? std::min(GetHalfTangent(angle), 1.0f) : 1.0f;  // 1 at 90 degrees and above
   const float factor = std::clamp(kFullDetailHeight / height, 1.0f, kLargestFactor) * zoom;
   return (point - GetLevelOfDetailCamera()->GetPosition()).GetLengthSquared() * factor * factor;
 }
@@ -211,7 +211,7 @@ void VisRenderContext_cl::SetRenderLoop(IVisRenderLoop_cl* loop)
 
 void VisRenderContext_cl::Render()
 {
-  const VSmartPtr<IVisRenderLoop_cl> loop = m_RenderLoop;  // it may exchange itself
+  const VSmartPtr<IVisRenderLoop_cl> loop = m_RenderLoop;  // keeps the loop alive, because it may replace itself
   if (!loop || !Activate())
     return;
   m_LastRenderedFrame = g_TickCount;
@@ -239,7 +239,7 @@ bool VisRenderContext_cl::Project(const hkvVec3& worldPoint, float& x, float& y,
   return true;
 }
 
-// Returns whether a render target has a new device texture since it was attached.
+// Returns whether a render target has got a new device texture since it was attached.
 bool VisRenderContext_cl::HasNewDeviceTextures() const
 {
   for (int i = 0; i < kMaxColorTargets; ++i)
@@ -258,7 +258,7 @@ static GLuint AttachTexture(GLenum attachment, const VTextureObject* texture, in
   return handle;
 }
 
-// Leaves the frame buffer bound.
+// Leaves the frame buffer bound. Returns false if it is incomplete.
 bool VisRenderContext_cl::UpdateFrameBuffer()
 {
   if (!m_FrameBuffer)

@@ -14,7 +14,7 @@ public:
   VisContextCamera_cl() { SetDisposable(true); }
 
   hkvMat4 GetWorldMatrix() const;                  // the view matrix: x right, y up, z backward
-  hkvMat4 GetWorldToCameraTransformation() const;  // the same with x right, y down, z forward
+  hkvMat4 GetWorldToCameraTransformation() const;  // similar matrix, but with x right, y down and z forward
   void Set(const hkvMat3& rotation, const hkvVec3& position);
 
   void ReComputeVisibility() override { ++m_VisibilityVersion; }  // takes effect at the next culling with this camera
@@ -22,7 +22,7 @@ public:
 
   // Marks a camera jump, which invalidates earlier occlusion results.
   void MarkTeleported();
-  int GetLastTeleportedFrame() const { return m_LastTeleportedFrame; }  // as GetGlobalTickCount; -1 for never
+  int GetLastTeleportedFrame() const { return m_LastTeleportedFrame; }  // frame of GetGlobalTickCount, or -1
 
 private:
   int m_VisibilityVersion = 0;
@@ -40,9 +40,9 @@ public:
 
   const char* GetName() const { return m_Name.AsChar(); }
   void SetName(const char* name) { m_Name = name; }
-  float GetPriority() const { return m_Priority; }  // lower ones are drawn first
+  float GetPriority() const { return m_Priority; }  // contexts with lower values are drawn first
   void SetPriority(float priority) { m_Priority = priority; }
-  void* GetUserData() const { return m_UserData; }  // handed to the render loop
+  void* GetUserData() const { return m_UserData; }  // passed to the render loop
   void SetUserData(void* data) { m_UserData = data; }
   enum RenderFlags  // other flags are stored but have no effect
   {
@@ -66,7 +66,7 @@ public:
   // View
   VisContextCamera_cl* GetCamera() const { return m_Camera; }  // never null
   void SetCamera(VisContextCamera_cl* camera);                 // null creates a default camera
-  // Degrees; 0 derives an angle from the other one and the aspect ratio.
+  // Angles in degrees. 0 computes an angle from the other one and the aspect ratio.
   void SetFOV(float horizontal, float vertical = 0.0f);
   void GetFOV(float& horizontal, float& vertical) const;  // the effective angles
   void SetClipPlanes(float nearPlane, float farPlane);
@@ -89,16 +89,17 @@ public:
   const VisFrustum_cl& GetViewFrustum() const;  // computed from the current camera
 
   // Visibility
-  // An object is drawn only if its mask shares a bit with this one.
+  // Objects are drawn only if their mask shares a bit with this one.
   unsigned int GetRenderFilterMask() const { return m_RenderFilterMask; }
   void SetRenderFilterMask(unsigned int mask) { m_RenderFilterMask = mask; }
   VisionVisibilityCollector_cl* GetVisibilityCollector() const { return m_VisibilityCollector; }
-  void SetVisibilityCollector(VisionVisibilityCollector_cl* collector);  // null: nothing is visible; may be shared
+  // Contexts may share a collector; with null, nothing is visible.
+  void SetVisibilityCollector(VisionVisibilityCollector_cl* collector);
   // The context whose camera is used for level-of-detail distances, or null to use this context's own.
   VisRenderContext_cl* GetReferenceContext() const { return m_ReferenceContext; }
   void SetReferenceContext(VisRenderContext_cl* context);
   VisContextCamera_cl* GetLevelOfDetailCamera() const;
-  // The squared distance that levels of detail go by. In a picture of few pixels everything counts as farther away.
+  // Returns the squared distance that selects levels of detail. In a small picture everything counts as farther away.
   float GetSquaredDetailDistance(const hkvVec3& point) const;
 
   // Projects a world point to pixels (origin top left) and view depth. Returns false only if it is behind the camera.
@@ -109,14 +110,15 @@ public:
   void SetRenderingEnabled(bool enabled) { m_IsRenderingEnabled = enabled; }
   IVisRenderLoop_cl* GetRenderLoop() const { return m_RenderLoop; }
   void SetRenderLoop(IVisRenderLoop_cl* loop);                      // a context without a loop is skipped
-  void Render();                                                    // activates it and runs its loop
-  int GetLastRenderedFrame() const { return m_LastRenderedFrame; }  // as GetGlobalTickCount; -1 for never
-  bool WasRecentlyRendered() const;                                 // in this frame or one of the two before
+  void Render();                                                    // activates the context and runs its loop
+  int GetLastRenderedFrame() const { return m_LastRenderedFrame; }  // frame of GetGlobalTickCount, or -1
+  bool WasRecentlyRendered() const;                                 // true for this frame or one of the two before
 
   // Draw calls go to the targets of the current context.
-  bool Activate();                                   // warns and returns false if the frame buffer is incomplete
-  void CopyColorsTo(VTextureObject& texture) const;  // from its first target, while it is current; of the same size
-  static VisRenderContext_cl* GetCurrentContext();   // or null
+  bool Activate();  // warns and returns false if the frame buffer is incomplete
+  // Copies the first target into a texture of the same size; only while the context is current.
+  void CopyColorsTo(VTextureObject& texture) const;
+  static VisRenderContext_cl* GetCurrentContext();  // null if there is none
   static void Deactivate();
   static VisRenderContext_cl* GetMainContext();  // the context of the whole screen; null without a window
   static void SetMainContext(VisRenderContext_cl* context);

@@ -63,7 +63,7 @@ std::array<hkvVec3, 6> GetLightGridColors(const VisStaticSubmeshInstance_cl& sub
   return colors;
 }
 
-// Draws submeshes, of each only the pieces that the view sees.
+// Draws submeshes, but only the chunks that are in view.
 class StaticGeometryDrawer
 {
 public:
@@ -192,7 +192,7 @@ void AddAssignments(std::vector<VShaderAssignment>& assignments, const VisBaseEn
   }
 }
 
-// Draws parts of entities, those of one entity in a row for the least work.
+// Draws parts of entities. It expects the parts of one entity to follow each other, which saves work.
 class EntityDrawer
 {
 public:
@@ -240,7 +240,8 @@ private:
                GetSquaredDistance(m_Transform.TransformPoint(GetDetailCenter(mesh, submesh))));
   }
 
-  // The parts of a figure change their level of detail together: between two levels it would have no head.
+  // Returns the point whose distance selects the level of detail. All parts of a character use the same point, because
+  // a mixture of two levels could lack a part, such as the head.
   static hkvVec3 GetDetailCenter(const VDynamicMesh& mesh, int submesh)
   {
     return (mesh.GetSkeleton() ? mesh.GetBoundingBox() : mesh.GetSubmeshBox(submesh)).GetCenter();
@@ -268,7 +269,7 @@ private:
 
 void RenderEntityWithShaders(VisBaseEntity_cl& entity, std::span<const VShaderAssignment> assignments)
 {
-  constexpr int kEntityElement = 271;  // of the engine
+  constexpr int kEntityElement = 271;  // number of the entities in the profiler
   const VProfilingScope scope(kEntityElement);
   EntityDrawer drawer;
   for (const VShaderAssignment& assignment : assignments)

@@ -24,7 +24,7 @@ enum VRenderHook : unsigned int
   kHook_BeforeOpaque = 0x8,
   kHook_AfterOpaque = 0x4000,
   kHook_BeforeSky = 0x20,
-  // Translucency pass, continued by the two lists below
+  // Translucency pass, followed by the particle and wall-mark hooks below
   kHook_BeforeTranslucency = 0x80000000,
   // Final stage
   kHook_AfterGrading = 0x80004000,
@@ -32,7 +32,7 @@ enum VRenderHook : unsigned int
   kHook_Gui = 0x400000
 };
 
-// Particles, meshes and wall marks are drawn at the hook that is their render order.
+// Particles, meshes and wall marks are drawn at the hook that is equal to their render order.
 inline constexpr unsigned int kHook_WallMarks = 0x2;
 inline constexpr unsigned int kHook_ResolveColor = 0x100;
 inline constexpr unsigned int kHooksBeforeTransparent[] = {kHook_WallMarks, 0x80, 0x20000000, kHook_ResolveColor};
@@ -47,7 +47,7 @@ public:
         m_Context(context),
         m_EntryConst(hook)
   {}
-  VisRenderContext_cl* m_Context;  // the current one
+  VisRenderContext_cl* m_Context;  // the current context
   unsigned int m_EntryConst;       // VRenderHook
 };
 
@@ -57,8 +57,8 @@ class IVisRenderLoop_cl : public VisTypedEngineObject_cl
   V_DECLARE_CLASS
 
 public:
-  virtual void OnDoRenderLoop(void* userData) = 0;  // called with the context current and its user data
-  virtual void OnSkipRenderLoop() {}  // called instead while drawing is off: do only what game logic depends on
+  virtual void OnDoRenderLoop(void* userData) = 0;  // called while the context is current, with its user data
+  virtual void OnSkipRenderLoop() {}  // called instead while drawing is off; does only what game logic depends on
 };
 
 struct VShaderAssignment  // a submesh of an entity with its surface and shader pass
@@ -74,7 +74,7 @@ class VisionRenderLoop_cl : public IVisRenderLoop_cl
   V_DECLARE_CLASS
 
 public:
-  void OnDoRenderLoop(void* userData) override;  // clears the targets and draws all that is visible
+  void OnDoRenderLoop(void* userData) override;  // clears the targets and draws everything visible
   virtual void DrawDynamicLight() {}
   virtual void OnFieldOfViewChanged(float /*fovX*/, float /*fovY*/) {}
   virtual void OnClipPlanesChanged(float /*nearPlane*/, float /*farPlane*/) {}
@@ -82,8 +82,10 @@ public:
 
   // Switches static geometry to the technique in the given slot, for surfaces that have one.
   static void SetCustomTechniqueActive(const VStaticGeometryList& geometry, int techniqueSlot);
-  static void DrawStaticGeometryShaders(const VStaticGeometryList& geometry, int passType);  // only passes of this type
-  static void DrawStaticGeometry(const VStaticGeometryList& geometry, VCompiledShaderPass& pass);  // all with one pass
+  // Draws only passes of this type.
+  static void DrawStaticGeometryShaders(const VStaticGeometryList& geometry, int passType);
+  // Draws everything with one pass.
+  static void DrawStaticGeometry(const VStaticGeometryList& geometry, VCompiledShaderPass& pass);
 
   static void DrawEntitiesShaders(const VEntityList& entities, int techniqueSlot, int passType);
   static void DrawForegroundEntities(int /*passType*/) {}  // the engine has no foreground entities
@@ -117,12 +119,12 @@ public:
   // nested.
   static void BeginMeshRendering();  // starts with the identity transform and no streams or textures
   static void ResetMeshStreams();
-  // The first mesh supplies the indices.
+  // Adds vertex streams of a mesh. The first mesh also supplies the indices.
   static void AddMeshStreams(const VisMeshBuffer_cl* mesh, unsigned int streamMask);
   static void SetMeshTransformation(const hkvMat4& objectToWorld);
   // Overrides the pass's texture until EndMeshRendering.
   static void BindMeshTexture(int sampler, VTextureObject* texture);
-  static void RenderMesh(VCompiledShaderPass& pass, const VSurfaceState* surface = nullptr);  // all triangles
+  static void RenderMesh(VCompiledShaderPass& pass, const VSurfaceState* surface = nullptr);  // draws all triangles
   static void RenderMesh(VCompiledShaderPass& pass, int firstPrimitive, int primitiveCount,
                          const VSurfaceState* surface = nullptr);
   static void EndMeshRendering();
@@ -133,12 +135,13 @@ public:
   static void RenderParticleGroups(const VParticleGroupList& groups, VCompiledShaderPass& pass);
   static void RenderWallMarks();
   static void RenderFogObjects();
-  static void RenderScreenMasks();  // the masks below kHook_BeforeScreenMasks that no effect draws itself
+  // Draws the masks below kHook_BeforeScreenMasks, except for those that effects draw themselves.
+  static void RenderScreenMasks();
   static void RenderScreenMasks(const VObjectList<VisScreenMask_cl>& masks);
   static void RenderProfiling(int stage);  // draws the profiling overlay in stage 1
   static VString s_ProfilingGroup;         // the group that the overlay shows; "" for none
 
-  // Groups of the visible effects that match the context's filter, farthest first.
+  // Collects the groups of the visible effects that match the context's filter, farthest first.
   static void CollectParticleGroups(const VisionVisibilityCollector_cl& collector, VParticleGroupList& groups);
 
   // Shadow caster culling: call the first function once for a light, then the second to test whether a box's shadow can

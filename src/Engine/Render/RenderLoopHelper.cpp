@@ -23,7 +23,7 @@ struct BoundTexture
 // The state between BeginMeshRendering and the next draw.
 struct
 {
-  bool isOpen = false;  // either bracket
+  bool isOpen = false;  // true between Begin and End, of meshes as well as of entities
   hkvMat4 transform;
   std::vector<VMeshDrawer::Source> sources;
   std::vector<BoundTexture> textures;
@@ -95,7 +95,8 @@ void VisRenderLoopHelper_cl::ResetMeshStreams()
 
 void VisRenderLoopHelper_cl::AddMeshStreams(const VisMeshBuffer_cl* mesh, unsigned int streamMask)
 {
-  if (g_Mesh.sources.empty() || mesh->GetStreamMask() & streamMask)  // a single source draws faster
+  // Skips meshes without any of the streams, because a single source draws faster.
+  if (g_Mesh.sources.empty() || mesh->GetStreamMask() & streamMask)
     g_Mesh.sources.push_back({mesh, streamMask});
 }
 
@@ -168,12 +169,12 @@ namespace
 struct
 {
   hkvVec3 position;
-  std::vector<VisFrustum_cl::Plane> planes;  // of the frustum, those with the light outside
+  std::vector<VisFrustum_cl::Plane> planes;  // planes of the frustum that have the light on their inner side
 } g_LightFrustum;
 }
 
-// A plane that keeps the light out can still let its shadows in; one that has the light inside can't: what stands
-// outside of it throws its shadow away from the frustum.
+// Keeps the planes of the frustum that have the light on their inner side. An object outside such a plane throws its
+// shadow away from the frustum. With the light on the outer side, a shadow can still fall into the frustum.
 void VisRenderLoopHelper_cl::ComputeLightFrustumDistances(const hkvVec3& lightPosition, const VisFrustum_cl& frustum)
 {
   g_LightFrustum.position = lightPosition;

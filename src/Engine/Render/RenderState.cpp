@@ -24,7 +24,7 @@ struct BlendRow
   int transparency;
   VBlendFactor source;
   VBlendFactor target;
-  bool hidesTarget;  // by its alpha
+  bool hidesTarget;  // the source's alpha hides the target
   bool scalesTarget;
 };
 using enum VBlendFactor;
@@ -52,8 +52,9 @@ constexpr BlendStates MakeOriginalStates()
   return states;
 }
 
-// Target 0 collects added light, its alpha the share of the scene that is left; target 1 what the scene is multiplied
-// with. Opaque pixels leave nothing of the scene.
+// Blend states for a separate picture, which is composed with the scene later. Target 0 collects the added light; its
+// alpha is the share of the scene that remains visible. Target 1 is the factor that multiplies the scene. Opaque pixels
+// hide the scene.
 constexpr BlendStates MakeOffscreenStates()
 {
   BlendStates states;
@@ -122,7 +123,7 @@ void VGraphics::ApplyGlobalStates(VGraphicsState& state)
     state.clip = g_States.scissor;
   if (g_States.depthStencil)
     state.depthStencil = *g_States.depthStencil;
-  if (state.depthStencil.depthComparison != VComparison::Equal)  // nothing would be equal any more
+  if (state.depthStencil.depthComparison != VComparison::Equal)  // a bias would make every comparison for equality fail
     state.rasterizer.depthBias += g_States.depthBias;
   state.writesSrgb = g_States.writesSrgb;
 }

@@ -45,13 +45,13 @@ enum class VStencilOperation : uint8_t
 enum class VCulling : uint8_t
 {
   None = 1,
-  Clockwise = 2,        // in screen space; culls front faces
+  Clockwise = 2,        // winding in screen space; culls front faces
   CounterClockwise = 3  // culls back faces
 };
 
 struct VBlendState
 {
-  bool isEnabled = false;  // when off, the output replaces the target
+  bool isEnabled = false;  // if false, the output replaces the target
   VBlendFactor source = VBlendFactor::One;
   VBlendFactor target = VBlendFactor::Zero;
   VBlendFactor sourceAlpha = VBlendFactor::One;
@@ -63,7 +63,7 @@ struct VBlendState
 struct VRasterizerState
 {
   VCulling culling = VCulling::CounterClockwise;
-  float depthBias = 0.0f;  // as a fraction of the depth range
+  float depthBias = 0.0f;  // fraction of the depth range
   float slopeScaledDepthBias = 0.0f;
   bool operator==(const VRasterizerState&) const = default;
 };
@@ -77,7 +77,7 @@ struct VDepthStencilState
   uint8_t stencilReference = 0;
   uint8_t stencilReadMask = 0xff;
   uint8_t stencilWriteMask = 0xff;
-  VComparison stencilComparison = VComparison::Always;  // both faces
+  VComparison stencilComparison = VComparison::Always;  // applies to both faces
   VStencilOperation stencilPass = VStencilOperation::Keep;
   VStencilOperation stencilDepthFail = VStencilOperation::Keep;
   VStencilOperation stencilFail = VStencilOperation::Keep;
@@ -147,14 +147,15 @@ public:
 
 // The blend states of the transparency types of surfaces: 0 none, 1 multiplicative, 2 alpha, 3 additive, 4 alpha test,
 // 5 add_modulate, 6 additive_noalpha, 7 nocolorwrite, 8 modulate2x, 9 subtractive, 10 premultipliedalpha, 11 and 12
-// alpha of particles, 15 alpha without test. Passes that take theirs from the surface look into the active set.
+// alpha of particles, 15 alpha without test. Passes that use the surface's blend state take it from the active set.
 class QxRenderLoopHelper
 {
 public:
   static constexpr int kTransparencyTypes = 16;
-  static void SetDefaultBlendStateOffscreen();  // the target's alpha accumulates transmittance
+  // The target's alpha accumulates the share of the scene that stays visible.
+  static void SetDefaultBlendStateOffscreen();
   static void SetDefaultBlendStateOriginal();
-  static const VBlendState& GetDefaultBlendState(int transparency);  // of the active set
+  static const VBlendState& GetDefaultBlendState(int transparency);  // state from the active set
   static const VBlendState& GetOriginalBlendState(int transparency);
-  static void BuildDefaultBlendStates() {}  // nothing to do: the states are constants
+  static void BuildDefaultBlendStates() {}  // does nothing, because the states are constants
 };

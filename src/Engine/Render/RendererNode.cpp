@@ -21,7 +21,7 @@ IVRendererNode::IVRendererNode(VisRenderContext_cl* referenceContext)
 
 IVRendererNode::~IVRendererNode() = default;
 
-// Effects and listeners find the node whole for the last time.
+// Raises OnBeforeRendererNodeDeleted while the node is still complete.
 void IVRendererNode::DeleteThis() const
 {
   AddRef();

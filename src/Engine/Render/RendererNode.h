@@ -18,14 +18,14 @@ public:
   explicit VRendererNodeHelper(IVRendererNode& node) : m_Node(node) {}
 
   static VisMeshBuffer_cl* GetFullScreenQuad();  // two triangles in clip space at depth 0
-  static VisMeshBuffer_cl* GetSphereMesh();      // radius 1
+  static VisMeshBuffer_cl* GetSphereMesh();      // a sphere of radius 1
   static VisMeshBuffer_cl* GetConeMesh();        // apex at the origin, base of radius 1 at x = 1
-  static VisMeshBuffer_cl* GetCubeMesh();        // from the origin to (1, 1, 1)
+  static VisMeshBuffer_cl* GetCubeMesh();        // a cube from the origin to (1, 1, 1)
 
   // Vectors from the eye to the far plane's corners (upper left, lower left, lower right, upper right), in a view space
   // with x right, y up and z forward.
   const std::array<hkvVec3, 4>& GetFarCorners();
-  void InvalidateFrustum() { m_IsStale = true; }  // call it after the view has changed
+  void InvalidateFrustum() { m_IsStale = true; }  // call this after the view has changed
 
 private:
   IVRendererNode& m_Node;
@@ -46,25 +46,25 @@ public:
   // Life
   virtual void InitializeRenderer() { m_IsInitialized = true; }  // does nothing if already initialised
   virtual void DeInitializeRenderer() { m_IsInitialized = false; }
-  void ReInitializeRenderer();  // de-initialises and initialises it; ignored unless it is initialised
+  void ReInitializeRenderer();  // de-initialises and initialises the node; ignored unless it is initialised
   bool IsInitialized() const { return m_IsInitialized; }
 
-  // Contexts. The reference context is the one the node was built on, and receives the final image. The view context
-  // holds the node's camera, projection and visibility collector. In simple nodes they are the same.
+  // Contexts. The node is built on the reference context, which receives the final image. The view context holds the
+  // node's camera, projection and visibility collector. In simple nodes both are the same.
   VisRenderContext_cl* GetReferenceContext() const;  // null without a window
   virtual void SetReferenceContext(VisRenderContext_cl* context) { m_ReferenceContext = context; }
   virtual VisRenderContext_cl* GetViewContext() const { return GetReferenceContext(); }
   IVRenderContextContainer& GetContextContainer() { return m_ContextContainer; }
   VRendererNodeHelper& GetRendererNodeHelper() { return m_Helper; }
 
-  // View. Angles in degrees.
+  // View. All angles are in degrees.
   virtual void SetFieldOfView(float fovX, float fovY);
   virtual void GetFinalFieldOfView(float& fovX, float& fovY) const;  // the effective angles
   virtual void SetClipPlanes(float nearPlane, float farPlane);
   virtual void GetClipPlanes(float& nearPlane, float& farPlane) const;
   virtual void SetCustomProjection(const hkvMat4& projection);
 
-  // Textures for effects to read; null if the node has no such buffer
+  // Textures that effects may read. They are null if the node has no such buffer.
   enum GBuffer
   {
     kGBuffer_SceneColor = 0,
@@ -82,13 +82,15 @@ public:
   virtual bool IsResolvedColorBufferRequired(const void* /*key*/) const { return false; }
   virtual VTextureObject* GetResolvedColorBuffer() const { return nullptr; }
   virtual void SetResolveRenderHook(unsigned int /*hook*/) {}
-  virtual int GetMultisampleType() const { return 0; }  // no multisampling
+  virtual int GetMultisampleType() const { return 0; }  // 0: no multisampling
 
   // Effects
   virtual void RemovePostprocessors();
-  virtual bool IsInternalComponent(const IVObjectComponent*) const { return false; }  // stays when effects are removed
-  virtual void InitializePostProcessors();                               // the active ones, by ascending priority
-  std::vector<VPostProcessingBaseComponent*> GetPostProcessors() const;  // in the order in which they were added
+  // Internal components stay when the effects are removed.
+  virtual bool IsInternalComponent(const IVObjectComponent*) const { return false; }
+  virtual void InitializePostProcessors();  // initialises the active effects, in the order of their priority
+  // Effects in the order in which they were added.
+  std::vector<VPostProcessingBaseComponent*> GetPostProcessors() const;
 
 protected:
   void OnDispose() override;
@@ -128,7 +130,7 @@ public:
   bool GetConstructionFlag() const { return m_ConstructionFlag; }
   RenderTargetPool& GetRenderTargetPool() { return *m_Pool; }
 
-  // Clip-space quads that cover the whole target, or a part given in fractions of the screen.
+  // Returns clip-space quads that cover the whole target, or a part given in fractions of the screen.
   static VisMeshBuffer_cl* GetOverlayBuffer(int width, int height);
   static VSmartPtr<VisMeshBuffer_cl> GetOverlayBuffer(int width, int height, hkvVec2 upperLeft, hkvVec2 lowerRight);
   static VisMeshBuffer_cl* GetOverlayBufferFinal();

@@ -7,7 +7,7 @@ namespace
 {
 constexpr float kPi = 3.14159265f;
 
-// A mesh that is made at its first use, and again for a new window.
+// A mesh that is created at its first use, and again for a new window.
 class SharedMesh
 {
 public:
@@ -25,14 +25,15 @@ private:
   int m_Generation = -1;
 };
 
-// The corners are clockwise, seen from outside.
+// Adds a triangle. Its corners must be clockwise, seen from outside.
 void AddTriangle(std::vector<uint32_t>& indices, int a, int b, int c)
 {
   for (const int index : {a, b, c})
     indices.push_back(static_cast<uint32_t>(index));
 }
 
-// The corners lie on the unit sphere, so the mesh is inside it: a camera outside the radius is never inside the mesh.
+// Makes a mesh whose corners lie on the unit sphere. So the mesh is inside the sphere, and a camera outside the radius
+// is never inside the mesh.
 VSmartPtr<VisMeshBuffer_cl> MakeSphere()
 {
   constexpr int kColumns = 24;
@@ -58,7 +59,7 @@ VSmartPtr<VisMeshBuffer_cl> MakeSphere()
   return VisMeshBuffer_cl::Create(vertices, indices);
 }
 
-// The mesh encloses the round cone, but stays inside the four-sided pyramid around that.
+// Makes a mesh that encloses the round cone, but stays inside the four-sided pyramid around that cone.
 VSmartPtr<VisMeshBuffer_cl> MakeCone()
 {
   constexpr int kSides = 16;
@@ -79,7 +80,7 @@ VSmartPtr<VisMeshBuffer_cl> MakeCone()
 
 VSmartPtr<VisMeshBuffer_cl> MakeCube()
 {
-  std::vector<VSimpleVertex> vertices;  // the bits of a corner's number are its coordinates
+  std::vector<VSimpleVertex> vertices;  // the three bits of a corner's index are its coordinates
   for (const float z : {0.0f, 1.0f})
     for (const float y : {0.0f, 1.0f})
       for (const float x : {0.0f, 1.0f})
@@ -136,7 +137,7 @@ const std::array<hkvVec3, 4>& VRendererNodeHelper::GetFarCorners()
   float nearPlane = 1.0f;
   float farPlane = 1.0f;
   m_Node.GetClipPlanes(nearPlane, farPlane);
-  // The projection, unlike the angles, is what the pixels were drawn with, also when it looks past the middle.
+  // Uses the projection instead of the field of view, because it may be asymmetrical.
   const hkvMat4 projection = m_Node.GetViewContext()->GetProjectionMatrix();
   const auto getCorner = [&](float x, float y) {
     return hkvVec3((x + projection.At(0, 2)) / projection.At(0, 0), (y + projection.At(1, 2)) / projection.At(1, 1),

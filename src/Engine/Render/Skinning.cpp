@@ -19,7 +19,7 @@ struct EntityTexture
 {
   VWeakPtr<VisBaseEntity_cl> entity;
   VSmartPtr<VTextureObject> texture;
-  int frame = -1;  // of its content
+  int frame = -1;  // frame in which the texture was filled
   bool isPosed = false;
 };
 std::vector<EntityTexture>& GetTextures()

@@ -7,6 +7,7 @@ class VisBaseEntity_cl;
 class VSkinningTextures
 {
 public:
-  static VTextureObject* GetForEntity(VisBaseEntity_cl& entity);  // its world-space pose; null in the rest pose
-  static VTextureObject* GetForRest();                            // identity matrices
+  // World-space pose of the entity; null in the rest pose.
+  static VTextureObject* GetForEntity(VisBaseEntity_cl& entity);
+  static VTextureObject* GetForRest();  // identity matrices
 };

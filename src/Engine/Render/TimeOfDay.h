@@ -11,7 +11,7 @@ class VTimeOfDay : public VRefTarget
 public:
   virtual void Update(float seconds) = 0;
   virtual VColorRef GetAmbientColor() const = 0;
-  virtual void AttachToNode(IVRendererNode* /*node*/) {}  // null detaches it
+  virtual void AttachToNode(IVRendererNode* /*node*/) {}  // null detaches it from its node
 
-  static inline VSmartPtr<VTimeOfDay> s_OfWorld;  // or null
+  static inline VSmartPtr<VTimeOfDay> s_OfWorld;  // null if the world has none
 };

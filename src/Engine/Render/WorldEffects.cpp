@@ -16,7 +16,7 @@
 
 namespace
 {
-// The engine's own shader of that name, or null when the library is missing.
+// Returns the first pass of one of the engine's own shaders, or null if the library is missing.
 VCompiledShaderPass* GetPass(VSmartPtr<VCompiledTechnique>& technique, const char* name)
 {
   if (!technique)
@@ -24,7 +24,8 @@ VCompiledShaderPass* GetPass(VSmartPtr<VCompiledTechnique>& technique, const cha
   return technique ? technique->GetPass(0) : nullptr;
 }
 
-// The texture's columns from left to right, as shares of its width, lie between the first and the second corner.
+// Makes a quad. The texture's columns from left to right, as shares of its width, lie between the first and the second
+// corner.
 std::array<VSimpleVertex, 4> MakeQuad(const std::array<hkvVec3, 4>& corners, VColorRef color, float left = 0.0f,
                                       float right = 1.0f)
 {
@@ -35,7 +36,7 @@ std::array<VSimpleVertex, 4> MakeQuad(const std::array<hkvVec3, 4>& corners, VCo
   return quad;
 }
 
-// Corners of a square that faces the eye, or of a beam that turns its broad side towards it.
+// Collects squares that face the eye, and beams that turn their broad side towards it.
 class ParticleShapes
 {
 public:
@@ -44,7 +45,7 @@ public:
         m_Right(-context.GetCamera()->GetRotationMatrix().GetColumn(1)),
         m_Up(context.GetCamera()->GetRotationMatrix().GetColumn(2))
   {
-    constexpr float kThinnestRay = 1.0f / 300.0f;  // of the picture's height
+    constexpr float kThinnestRay = 1.0f / 300.0f;  // share of the picture's height
     float horizontal = 0.0f, vertical = 0.0f;
     context.GetFOV(horizontal, vertical);
     m_ThinnestRay = std::tan(vertical * 0.5f / kDegreesPerRadian) * 2.0f * kThinnestRay;
@@ -72,7 +73,8 @@ private:
     AddQuad({center - right + up, center + right + up, center + right - up, center - right - up}, group.GetColors()[i]);
   }
 
-  // In two pieces that meet where it is nearest to the eye, because its width grows from there in both directions.
+  // Adds a beam in two pieces. They meet at the point nearest to the eye, because the beam's minimum width grows from
+  // there in both directions.
   void AddRay(const VisParticleGroup_cl& group, size_t i)
   {
     const hkvVec3& start = group.GetPositions()[i];
@@ -90,7 +92,7 @@ private:
     }
   }
 
-  // A thinner one would break up into dots.
+  // Returns the width at the point. It has a minimum, because a thinner ray would break up into dots.
   float GetRayWidth(float width, const hkvVec3& point) const
   {
     return std::max(width, m_Eye.GetDistanceTo(point) * m_ThinnestRay);
@@ -105,10 +107,10 @@ private:
   const hkvVec3 m_Eye;
   const hkvVec3 m_Right;
   const hkvVec3 m_Up;
-  float m_ThinnestRay;  // width at a distance of 1
+  float m_ThinnestRay;  // minimum width at a distance of 1
 };
 
-// The group's texture takes the place of a surface's diffuse texture.
+// Draws the group. Its texture replaces the surface's diffuse texture.
 void DrawGroup(const VisParticleGroup_cl& group, VCompiledShaderPass& pass)
 {
   const VSurfaceState state{.transparency = group.GetTransparency(), .isDoubleSided = true, .writesDepth = false};
@@ -208,11 +210,11 @@ namespace
 {
 struct FogShader : VRefTarget
 {
-  VString source;  // everything that the technique was made from
+  VString source;  // library, effect and parameters of the technique
   VSmartPtr<VCompiledTechnique> technique;
 };
 
-// Null when its effect is missing.
+// Returns null if the effect is missing.
 VCompiledShaderPass* GetFogPass(VFogObject& fog)
 {
   const VString source = fog.m_ShaderLibrary + "|" + fog.m_Effect + "|" + fog.m_Parameters;
@@ -263,7 +265,7 @@ void VisRenderLoopHelper_cl::RenderFogObjects()
 
 // Sky
 
-// Loaded once, until the scene has another one.
+// Loads the sky's mesh once for each scene.
 static VDynamicMesh* GetSkyMesh()
 {
   struct Sky
@@ -279,7 +281,7 @@ static VDynamicMesh* GetSkyMesh()
   return sky.mesh;
 }
 
-// Stands around the eye, behind everything that the scene has drawn.
+// Draws the sky around the eye, behind everything else.
 void VisRenderLoopHelper_cl::RenderSky()
 {
   VDynamicMesh* mesh = GetSkyMesh();
@@ -292,7 +294,7 @@ void VisRenderLoopHelper_cl::RenderSky()
   VShaderGlobals::SetFadeAlpha(1.0f);
   VShaderGlobals::SetWorldMatrix(hkvMat4(hkvMat3(), context->GetCamera()->GetPosition()));
   glDepthRange(1.0, 1.0);
-  glEnable(GL_DEPTH_CLAMP);  // however far away its corners are
+  glEnable(GL_DEPTH_CLAMP);  // draws the sky's corners at any distance
   VMeshDrawer::Ranges pieces;
   for (size_t i = 0; i < mesh->GetSurfaces().size(); ++i)
   {

@@ -15,7 +15,7 @@ V_REGISTER_VARIABLES(CameraPositionEntity, CameraPositionEntity_BuildVarList, "C
 
 constexpr float kFlySpeed = 400.0f;  // cm a second
 constexpr float kFastFactor = 5.0f;
-constexpr float kDegreesPerCount = 0.1f;  // of the mouse
+constexpr float kDegreesPerCount = 0.1f;  // degrees for each count of the mouse
 constexpr float kSteepestPitch = 89.0f;
 
 VisContextCamera_cl* GetMainCamera()

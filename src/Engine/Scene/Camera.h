@@ -4,12 +4,12 @@
 
 class VisContextCamera_cl;
 
-// The camera that the game moves; null without a window. In a head-mounted display the main context looks through a
-// head camera below it.
+// Returns the camera that the game moves, or null without a window. With a head-mounted display, the main context uses
+// a head camera that is attached to it.
 VisContextCamera_cl* GetMainCamera();
 
-// A free-flying camera that carries the main camera and ignores slow motion. W A S D move, E rises, Q sinks, Shift is
-// faster and the mouse turns it.
+// A free-flying camera that carries the main camera and ignores slow motion. W A S D moves, E rises, Q sinks, Shift is
+// faster, and the mouse turns.
 class VisMouseCamera_cl : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS

@@ -25,7 +25,7 @@ VisZoneResource_cl* IVObjectComponent::GetParentZone() const
   return zone || !m_Owner ? zone : m_Owner->GetParentZone();
 }
 
-// Whether the object is the component itself or hangs on it.
+// Returns whether the object is the component itself or a component that belongs to it.
 static bool IsPartOf(const VisTypedEngineObject_cl* object, const IVObjectComponent* component)
 {
   while (object && object != component)
@@ -47,7 +47,7 @@ bool IVObjectComponent::CanAttachToObject(VisTypedEngineObject_cl* object, VStri
   return false;
 }
 
-// The numbers of all component texts. They depend on the order of registration, so files keep the texts instead.
+// Numbers the component IDs in the order of their registration. That order may change, so files store the texts.
 struct ComponentTexts
 {
   std::map<std::string, int, std::less<>> numbers{{"", 0}};

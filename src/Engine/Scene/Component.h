@@ -10,12 +10,12 @@ class IVObjectComponent : public VisTypedEngineObject_cl
 
 public:
   static void IVObjectComponent_BuildVarList(VARIABLE_LIST& list);  // "ComponentID"
-  void DisposeObject() override;                                    // also removes it from its owner
+  void DisposeObject() override;                                    // also removes the component from its owner
 
-  VisTypedEngineObject_cl* GetOwner() const { return m_Owner; }  // null while it is not attached
-  VisZoneResource_cl* GetParentZone() const override;            // its own, else its owner's
+  VisTypedEngineObject_cl* GetOwner() const { return m_Owner; }  // null while the component is not attached
+  VisZoneResource_cl* GetParentZone() const override;            // the component's own zone, or that of its owner
   virtual void SetOwner(VisTypedEngineObject_cl* owner) { m_Owner = owner; }
-  // Returns whether it can be attached to the object. If not, the reason is appended to errorText.
+  // Returns whether the component can be attached to the object. If not, appends the reason to errorText.
   virtual bool CanAttachToObject(VisTypedEngineObject_cl* object, VString& errorText);
 
   // ID strings distinguish components of the same class. Each is interned as a number for the whole run; "" is 0.

@@ -53,7 +53,7 @@ bool VObjectComponentCollection::Contains(const IVObjectComponent* component) co
 void VObjectComponentCollection::Remove(const IVObjectComponent* component)
 {
   const auto slot = std::ranges::find(m_Slots, component, &VSmartPtr<IVObjectComponent>::Get);
-  if (slot == m_Slots.end())  // its SetOwner has removed it already
+  if (slot == m_Slots.end())  // the component's SetOwner has removed it already
     return;
   --m_Count;
   if (m_LoopCount > 0)

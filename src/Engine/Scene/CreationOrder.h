@@ -9,7 +9,7 @@ template <typename T>
 class VCreationOrder
 {
 public:
-  // The list for T. It is never destroyed, because objects may outlive main.
+  // Returns the list for T. It is never destroyed, because objects may outlive main.
   static VCreationOrder& Get()
   {
     static VCreationOrder& list = *new VCreationOrder;
@@ -18,12 +18,12 @@ public:
 
   void Add(T* object)
   {
-    if (m_Objects.size() > 2 * m_Slots.size())  // compact even if the list is never read
+    if (m_Objects.size() > 2 * m_Slots.size())  // compacts the list even if nobody reads it
       CloseSlots();
     m_Slots[object] = m_Objects.size();
     m_Objects.push_back(object);
   }
-  void Remove(const T* object)  // ignored if it is not in the list
+  void Remove(const T* object)  // ignored if the object is not in the list
   {
     if (const auto slot = m_Slots.extract(object))
       m_Objects[slot.mapped()] = nullptr;

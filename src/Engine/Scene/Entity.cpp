@@ -13,12 +13,12 @@
 V_DEFINE_CLASS(VisBaseEntity_cl, VisObject3D_cl, Vision::EngineModule);
 V_REGISTER_VARIABLES(VisBaseEntity_cl, VisBaseEntity_BuildVarList, "Entity");
 
-// The slots of all entities. Entities may be made and freed at any time, also before and after main.
+// The slots of all entities. Entities may be created and freed at any time, even before and after main.
 struct VisElementManager_cl::Table
 {
   std::vector<VisBaseEntity_cl*> slots;
-  std::vector<VSmartPtr<VisBaseEntity_cl>> marked;  // for removal
-  int passCount = 0;                                // slots that take part in this frame's passes
+  std::vector<VSmartPtr<VisBaseEntity_cl>> marked;  // entities to remove
+  int passCount = 0;                                // number of slots that take part in this frame's passes
 };
 
 VisElementManager_cl::Table& VisElementManager_cl::GetTable()
@@ -289,7 +289,7 @@ void VisElementManager_cl::RunThink()
 void VisElementManager_cl::RemoveMarked()
 {
   Table& table = GetTable();
-  while (!table.marked.empty())  // whoever goes may take others along
+  while (!table.marked.empty())  // an entity that is disposed may mark others
   {
     for (const VSmartPtr<VisBaseEntity_cl>& entity : std::exchange(table.marked, {}))
       entity->DisposeObject();

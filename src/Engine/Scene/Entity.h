@@ -27,7 +27,7 @@ public:
 
   // Life
   virtual void InitFunction();
-  // Does a slice of the work that InitFunction needs, so that a loader can interleave many entities. Returns true while
+  // Does a part of the work that InitFunction needs, so that a loader can interleave many entities. Returns true while
   // work remains.
   virtual bool PrepareSome() { return false; }
   virtual void DeInitFunction();
@@ -53,9 +53,10 @@ public:
   VSmartPtr<VisSurfaceTextureSet_cl> CreateCustomTextureSet(bool copiesSurfaces) const;  // null without mesh
   void SetCustomTextureSet(VisSurfaceTextureSet_cl* set);
   VisSurfaceTextureSet_cl* GetCustomTextureSet() const { return m_TextureSet; }
-  VisSurface_cl* GetSurface(int submesh) const;  // from the texture set if there is one, else from the mesh
+  VisSurface_cl* GetSurface(int submesh) const;  // from the texture set if there is one, otherwise from the mesh
   VTextureObject* GetSurfaceTexture(int submesh, VSurfaceTexture slot) const;
-  unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }  // 0 hides it; all bits show it in every context
+  // 0 hides the entity; with all bits it is drawn in every context.
+  unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }
   void SetVisibleBitmask(unsigned int mask) { m_VisibleBitmask = mask; }
   unsigned int GetSubmeshVisibleBitmask() const { return m_SubmeshBitmask; }
   void SetSubmeshVisibleBitmask(unsigned int mask) { m_SubmeshBitmask = mask; }
@@ -63,11 +64,12 @@ public:
   void SetScaling(const hkvVec3& scaling);
   float GetOpacity() const { return m_Opacity; }
   void SetOpacity(float opacity) { m_Opacity = opacity; }
-  float GetFarClipDistance() const { return m_FarClipDistance; }  // 0 for none
+  float GetFarClipDistance() const { return m_FarClipDistance; }  // 0 if there is no limit
   void SetFarClipDistance(float distance) { m_FarClipDistance = distance; }
   bool GetCastShadows() const { return m_CastShadows; }
   void SetCastShadows(bool enabled) { m_CastShadows = enabled; }
-  static constexpr unsigned int kFlag_Distortion = 0x40000;  // drawn by the distortion effect, not as translucent
+  // Drawn by the distortion effect instead of the translucency pass.
+  static constexpr unsigned int kFlag_Distortion = 0x40000;
   unsigned int m_RenderFlags = 0;
 
   // Bones
@@ -81,21 +83,22 @@ public:
   virtual bool HasBonesInWorld() const { return m_AnimConfig; }
   // Returns a bone's world transform, or the entity's if there is no such bone.
   void GetBoneCurrentWorldSpaceTransformation(int bone, hkvVec3& position, hkvQuat& rotation) const;
-  hkvMat4 GetWorldTransform() const;  // with scaling
+  hkvMat4 GetWorldTransform() const;  // includes the scaling
 
-  // The ambient light along +x, -x, +y, -y, +z and -z. Black without a light grid.
+  // Returns the ambient light along +x, -x, +y, -y, +z and -z. It is black without a light grid.
   std::array<hkvVec3, 6> GetLightGridColors() const;
-  void SetLightGridSamplePoint(const hkvVec3& point) { m_LightGridSamplePoint = point; }  // relative to its position
+  // Relative to the entity's position.
+  void SetLightGridSamplePoint(const hkvVec3& point) { m_LightGridSamplePoint = point; }
 
   // The entity's physics body. It is simulated only while it is also one of the entity's components.
   void SetPhysicsObject(vPhysXObject* object);
   vPhysXObject* GetPhysicsObject() const { return m_PhysicsObject; }
-  void DeletePhysicsObject();  // also removes the component
+  void DeletePhysicsObject();  // also removes the body from the components
 
   // Boxes
   // Returns false and leaves the box unchanged without a mesh.
   bool GetCollisionBoundingBox(hkvAlignedBBox& box, bool worldSpace = true) const;
-  const hkvAlignedBBox& GetBoundingBox() const;  // world space; just its position without a mesh
+  const hkvAlignedBBox& GetBoundingBox() const;  // world space; without a mesh, only the position
   void SetVisibilityBoundingBox(const hkvAlignedBBox& worldBox);
   const hkvAlignedBBox& GetVisibilityBoundingBox() const;
   enum TraceAccuracy
@@ -116,7 +119,8 @@ protected:
 
 private:
   friend class VisElementManager_cl;
-  bool TakesPart() const { return m_IsInitialized && IsInLoadedZone(); }  // whether the per-frame passes call it
+  // Whether the per-frame passes call the entity.
+  bool TakesPart() const { return m_IsInitialized && IsInLoadedZone(); }
   void UpdateBoundingBox() const;
 
   VSmartPtr<VDynamicMesh> m_Mesh;

@@ -9,7 +9,7 @@ V_REGISTER_VARIABLES(VFogObject, VFogObject_BuildVarList, "Fog");
 
 static std::vector<VFogObject*>& GetFogList()
 {
-  static auto& objects = *new std::vector<VFogObject*>;  // they may outlast main
+  static auto& objects = *new std::vector<VFogObject*>;  // never deleted, because fog objects may outlast main
   return objects;
 }
 

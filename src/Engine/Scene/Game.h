@@ -19,7 +19,7 @@ public:
   static VisBaseEntity_cl* CreateEntity(const char* className, const hkvVec3& position, const char* model = "",
                                         const std::map<VString, VString>* variables = nullptr);
   static void RemoveEntity(VisBaseEntity_cl* entity);  // deferred to the end of the frame; null is ignored
-  static VisPath_cl* SearchPath(const char* key);      // the scene's first path with that key, or null
+  static VisPath_cl* SearchPath(const char* key);      // first path with that key in the scene, or null
 
   // Calls the target's MessageFunction immediately; a null target is ignored. The ids are in Messages.h.
   static void SendMsg(VisTypedEngineObject_cl* target, int id, intptr_t paramA = 0, intptr_t paramB = 0);

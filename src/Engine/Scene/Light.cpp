@@ -10,8 +10,8 @@
 V_DEFINE_CLASS(VisLightSource_cl, VisObject3D_cl, Vision::EngineModule);
 V_REGISTER_VARIABLES(VisLightSource_cl, VisLightSource_BuildVarList, "Light source");
 
-constexpr float kEverywhere = 1e9f;    // the half size of a directional light's box
-constexpr float kWidestCone = 179.0f;  // degrees, of what can be projected
+constexpr float kEverywhere = 1e9f;    // half the size of a directional light's box
+constexpr float kWidestCone = 179.0f;  // degrees; wider cones can't be projected
 
 using LightList = VCreationOrder<VisLightSource_cl>;
 
@@ -89,7 +89,7 @@ hkvAlignedBBox VisLightSource_cl::GetBoundingBox() const
   hkvVec3 high(reach, reach, reach);
   if (m_Type == VisLightType::Spot && m_ProjectionAngle < kWidestCone)
   {
-    // From the tip to the disc that closes the cone.
+    // The box encloses the tip of the cone and the disc at its end.
     const float discRadius = reach * GetTangentOfHalfCone();
     for (int axis = 0; axis < 3; ++axis)
     {

@@ -12,7 +12,7 @@ enum class VisLightType : int32_t
   Point = 1,
   Directional = 3,
   Spot = 5
-};  // a spot and a directional light shine along their x axis
+};  // spot and directional lights shine along their x axis
 
 class VisLightSource_cl : public VisObject3D_cl
 {
@@ -20,7 +20,7 @@ class VisLightSource_cl : public VisObject3D_cl
 
 public:
   VisLightSource_cl();
-  // Disposed once only the scene references it.
+  // The light is disposed once only the scene references it.
   VisLightSource_cl(VisLightType type, const hkvVec3& position, float radius);
   ~VisLightSource_cl() override;
   static void VisLightSource_BuildVarList(VARIABLE_LIST& list);
@@ -31,7 +31,7 @@ public:
 
   VisLightType GetType() const { return m_Type; }
   void SetType(VisLightType type) { m_Type = type; }
-  float GetRadius() const { return m_Radius; }          // how far it reaches
+  float GetRadius() const { return m_Radius; }          // distance that the light reaches
   void SetRadius(float radius);                         // negative and non-finite values are ignored
   float GetIntensity() const { return m_Radius; }       // another name for GetRadius
   float GetMultiplier() const { return m_Multiplier; }  // brightness; colour = channel / 255 * multiplier
@@ -40,7 +40,7 @@ public:
   void SetColor(VColorRef color) { m_Color = color; }
   float GetProjectionAngle() const { return m_ProjectionAngle; }  // full cone angle in degrees
   void SetProjectionAngle(float degrees) { m_ProjectionAngle = degrees; }
-  float GetTangentOfHalfCone() const;  // the angle is clamped to what a projection can show
+  float GetTangentOfHalfCone() const;  // clamps the angle to what a projection can show
 
   bool IsOn() const { return m_Status != 0; }
   void SetStatus(int status) { m_Status = status; }
@@ -52,20 +52,20 @@ public:
   {
     return m_ClipMin.x < m_ClipMax.x && m_ClipMin.y < m_ClipMax.y && m_ClipMin.z < m_ClipMax.z;
   }
-  hkvAlignedBBox GetClippingBox() const { return {m_ClipMin, m_ClipMax}; }  // in the world
+  hkvAlignedBBox GetClippingBox() const { return {m_ClipMin, m_ClipMax}; }  // world space
 
-  hkvAlignedBBox GetBoundingBox() const;            // encloses everything that it can light
+  hkvAlignedBBox GetBoundingBox() const;            // encloses everything that the light can reach
   int GetSortValue() const { return m_SortValue; }  // a unique, stable sort key
-  // Planes that map a world point (w = 1) to the projection texture: u = dot(planes[0], point) / dot(planes[2], point),
-  // and v likewise with planes[1]. Row 0 is the top.
+  // Returns planes that map a world point (w = 1) to the projection texture: u = dot(planes[0], point) / dot(planes[2],
+  // point), v = dot(planes[1], point) / dot(planes[2], point). Row 0 is the top.
   std::array<hkvVec4, 3> GetProjectionPlanes() const;
 
   VString m_AttenuationTexture;  // file names; "" selects the default attenuation
   VString m_ProjectionTexture;
   float m_FadeOutStart = 0.0f;
-  float m_FadeOutEnd = 0.0f;  // 0 or less: never fades
+  float m_FadeOutEnd = 0.0f;  // if not above 0, the light never fades
   bool m_IsStatic = false;    // baked into the lightmaps
-  bool m_IsMovable = false;   // its shadow maps are redrawn when it moves
+  bool m_IsMovable = false;   // the light's shadow maps are redrawn when it moves
   bool m_NoSpecular = false;
   unsigned int m_VisibleBitmask = 0xffffffffu;
   void* m_UserData = nullptr;  // not owned by the light

@@ -3,7 +3,7 @@
 #include "Engine/Base/Math/Color.h"
 #include "Engine/Base/Math/Vector.h"
 
-// Ambient light for moving objects in a zone or scene: one RGB colour, 0 to 1, for all positions and directions.
+// Ambient light for moving objects in a zone or scene: one RGB colour, from 0 to 1, for all positions and directions.
 class VLightGrid_cl
 {
 public:

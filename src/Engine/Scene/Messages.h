@@ -8,13 +8,13 @@
 class VisBaseEntity_cl;
 class VisTypedEngineObject_cl;
 
-// Message ids for VisGame_cl::SendMsg. A and B are its parameters; those not listed are 0.
+// Message ids for VisGame_cl::SendMsg, with its parameters A and B. Parameters that are not listed are 0.
 enum VisMessage : int
 {
   VAEL_MSG_SMART_OBJECT_EVENT = 1,  // A: const int*, 2 new event sequence, 0 interaction finished
   VAEL_MSG_HIT = 2,                 // A: const HitRecord*
   VAEL_MSG_SAVE_STATE = 3,  // the save stream is current; not forwarded to components, which get their own message
-  VAEL_MSG_LOAD_STATE = 4,  // likewise
+  VAEL_MSG_LOAD_STATE = 4,  // like VAEL_MSG_SAVE_STATE
   VAEL_MSG_SENSOR_MODIFICATION_ENABLE = 5,  // A: const std::string*, the modification's name
   VAEL_MSG_SENSOR_MODIFICATION_DISABLE = 6,
   VAEL_MSG_QUIP = 7,  // A: const std::string*, copied by the receiver
@@ -57,7 +57,7 @@ struct HitRecord
   int32_t damagePoints = 0;
   int32_t damageHits = 0;  // above 1: damage over time
   hkvVec3 position = hkvVec3::Unset();
-  hkvVec3 direction = hkvVec3::Unset();  // or the normal
+  hkvVec3 direction = hkvVec3::Unset();  // direction of the hit, or the normal of the surface that was hit
 
   VisBaseEntity_cl* GetAttacker() const { return sender ? sender : hittingObject; }
 };

@@ -88,7 +88,8 @@ static hkvMat3 MakeRotation(const hkvVec3& yawPitchRoll)
 
 hkvVec3 VisObject3D_cl::GetOrientation() const
 {
-  // A rotation has several orientations. What turns on and on by small steps needs its own, not the shortest.
+  // Several orientations give the same rotation. An object that turns in small steps needs the one that it has set, not
+  // the shortest.
   if (MakeRotation(m_Orientation) == m_Rotation)
     return m_Orientation;
   hkvVec3 radians;
@@ -130,7 +131,7 @@ void VisObject3D_cl::SetTransform(const hkvVec3& position, const hkvMat3& rotati
   SpreadTransform();
 }
 
-// Calls the function for each entry of a list from which entries may leave meanwhile.
+// Calls the function for each entry of a list. The calls may remove entries.
 template <typename Entry, typename Call>
 static void CallEach(const std::vector<Entry*>& list, Call call)
 {
@@ -142,7 +143,7 @@ static void CallEach(const std::vector<Entry*>& list, Call call)
   }
 }
 
-// Tells everything that depends on this object's transform.
+// Notifies everything that depends on this object's transform.
 void VisObject3D_cl::SpreadTransform()
 {
   OnTransformChanged();
@@ -175,7 +176,7 @@ void VisObject3D_cl::AttachToParent(VisObject3D_cl* parent)
   for (const VisObject3D_cl* ancestor = parent; ancestor; ancestor = ancestor->m_Parent)
   {
     if (ancestor == this)
-      return;  // a ring would have no place in the world
+      return;  // an object can't be attached to its own descendants
   }
   if (m_Parent)
     std::erase(m_Parent->m_Children, this);

@@ -37,27 +37,27 @@ public:
   void IncPosition(const hkvVec3& delta) { SetPosition(m_Position + delta); }
   const hkvMat3& GetRotationMatrix() const { return m_Rotation; }
   void SetRotationMatrix(const hkvMat3& rotation);
-  // Yaw, pitch and roll in degrees; the angles last set, if they still match the rotation.
+  // Returns yaw, pitch and roll in degrees: the angles that were last set, if they still match the rotation.
   hkvVec3 GetOrientation() const;
   void SetOrientation(const hkvVec3& yawPitchRoll);
   void IncOrientation(const hkvVec3& yawPitchRoll);
   const hkvVec3& GetDirection() const { return m_Rotation.GetColumn(0); }
   void SetDirection(const hkvVec3& direction);  // any length; zero is ignored
 
-  // Motion applied by the next physics step; without a physics object, rotation applies immediately
+  // Motion for the next physics step. Without a physics object, the rotation is applied immediately.
   virtual void SetRotationDelta(const hkvVec3& yawPitchRoll) { IncOrientation(yawPitchRoll); }
   void IncMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser += delta; }
   void SetMotionDeltaUser(const hkvVec3& delta) { m_MotionDeltaUser = delta; }
   const hkvVec3& GetMotionDeltaUser() const { return m_MotionDeltaUser; }
   void ResetMotionDeltaUser() { m_MotionDeltaUser = hkvVec3(); }
 
-  // Hierarchy; children are kept in the order in which they were attached
+  // Hierarchy. Children are kept in the order in which they were attached.
   void AttachToParent(VisObject3D_cl* parent);  // keeps the world transform; null detaches
   void DetachFromParent() { AttachToParent(nullptr); }
   VisObject3D_cl* GetParent() const { return m_Parent; }
   int GetNumChildren() const { return static_cast<int>(m_Children.size()); }
   VisObject3D_cl* GetChild(int index) const { return m_Children[static_cast<size_t>(index)]; }
-  void ResetLocalTransformation();       // moves it to its parent's transform
+  void ResetLocalTransformation();       // moves the object to its parent's transform
   virtual void ReComputeVisibility() {}  // invalidates cached culling results
 
 protected:
@@ -75,7 +75,7 @@ private:
 
   hkvVec3 m_Position;
   hkvMat3 m_Rotation;
-  hkvVec3 m_Orientation;  // the angles last set
+  hkvVec3 m_Orientation;  // angles that were last set
   hkvVec3 m_LocalPosition;
   hkvMat3 m_LocalRotation;
   hkvVec3 m_MotionDeltaUser;

@@ -10,7 +10,7 @@
 V_DEFINE_CLASS(VisPath_cl, VisObject3D_cl, Vision::EngineModule);
 V_REGISTER_VARIABLES(VisPath_cl, VisPath_BuildVarList, "Path");
 
-constexpr int kSamplesPerSegment = 16;  // on which lengths are measured
+constexpr int kSamplesPerSegment = 16;  // samples for measuring lengths
 
 // Nodes
 
@@ -116,7 +116,7 @@ void VisPath_cl::CloseLoop()
 
 struct VisPath_cl::Curve
 {
-  hkvVec3 points[4];  // the two nodes, and between them what pulls the curve
+  hkvVec3 points[4];  // start, two control points and end
 
   hkvVec3 GetPoint(float t) const
   {
@@ -145,7 +145,8 @@ VisPath_cl::Curve VisPath_cl::GetCurve(int segment) const
 hkvVec3 VisPath_cl::GetDirection(int segment, float t) const
 {
   const Curve curve = GetCurve(segment);
-  // A control vector of zero stops the curve at its node; it leaves towards the next point that pulls it.
+  // If a control vector is zero, the tangent at its node is zero, too. Then the direction leads to the next control
+  // point.
   const auto& points = curve.points;
   for (const hkvVec3& way :
        {curve.GetTangent(t), t < 0.5f ? points[2] - points[0] : points[3] - points[1], points[3] - points[0]})
@@ -156,7 +157,7 @@ hkvVec3 VisPath_cl::GetDirection(int segment, float t) const
   return GetDirectionNear(segment);
 }
 
-// Nodes may share a place: the next way on counts, else the last one before.
+// Returns the direction of the next segment that has a length, or of the last one before. Nodes may share a position.
 hkvVec3 VisPath_cl::GetDirectionNear(int segment) const
 {
   const auto getWay = [this](int i) { return GetPathNode(i + 1)->m_Position - GetPathNode(i)->m_Position; };
@@ -173,7 +174,7 @@ hkvVec3 VisPath_cl::GetDirectionNear(int segment) const
   return {1, 0, 0};
 }
 
-// A place on the path counted in nodes: 1.5 is in the middle of the second segment.
+// Returns a point on the path. The parameter counts nodes: 1.5 is in the middle of the second segment.
 bool VisPath_cl::Evaluate(float nodes, hkvVec3& point, hkvVec3* direction) const
 {
   if (m_Nodes.empty())
@@ -189,7 +190,7 @@ bool VisPath_cl::Evaluate(float nodes, hkvVec3& point, hkvVec3* direction) const
 
 static float ClampParameter(float t)
 {
-  return t > 0.0f ? std::min(t, 1.0f) : 0.0f;  // 0 for NaN, too
+  return t > 0.0f ? std::min(t, 1.0f) : 0.0f;  // also 0 for NaN
 }
 
 bool VisPath_cl::EvalPoint(float t, hkvVec3& point, hkvVec3* direction) const

@@ -11,9 +11,9 @@ enum class VPathNodeType : int32_t
 {
   Linear = 0,
   Curved = 1
-};  // of the segment that begins at the node
+};  // type of the segment that begins at the node
 
-// A path node in world space. Control vectors are offsets from its position. Setters ignore non-finite values.
+// A path node in world space. Control vectors are relative to its position. Setters ignore non-finite values.
 class VisPathNode_cl
 {
 public:
@@ -22,7 +22,7 @@ public:
 
   const hkvVec3& GetPosition() const { return m_Position; }
   void SetPosition(const hkvVec3& position);
-  const hkvVec3& GetControlVector(int index) const { return m_Control[index]; }  // 0 incoming, 1 outgoing
+  const hkvVec3& GetControlVector(int index) const { return m_Control[index]; }  // index 0: incoming, 1: outgoing
   void SetControlVectors(const hkvVec3& incoming, const hkvVec3& outgoing);
   VPathNodeType GetType() const { return m_Type; }
   void SetType(VPathNodeType type);
@@ -64,10 +64,10 @@ public:
 
   float CalcLen() const;  // cached until a node is added or changed
 
-  // t is clamped to 0..1. Both return false for a path without nodes. The direction points towards increasing t, is
-  // never zero and is not normalised.
-  bool EvalPoint(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;  // each segment gets an equal share of t
-  // T is proportional to distance, for constant speed.
+  // These functions clamp t to 0..1. They return false for a path without nodes. The direction points towards
+  // increasing t, is never zero and is not normalised.
+  bool EvalPoint(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;  // each segment has an equal share of t
+  // Evaluates the path at constant speed: t is proportional to the distance.
   bool EvalPointSmooth(float t, hkvVec3& point, hkvVec3* direction = nullptr) const;
   float GetNodeParameterSmooth(int index) const;  // the t at which EvalPointSmooth reaches the node
 
@@ -78,7 +78,7 @@ protected:
 
 private:
   friend class VisPathNode_cl;
-  struct Curve;  // of one segment
+  struct Curve;  // curve of one segment
   int GetSegmentCount() const { return GetPathNodeCount() - 1; }
   Curve GetCurve(int segment) const;
   hkvVec3 GetDirection(int segment, float t) const;

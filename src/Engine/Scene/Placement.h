@@ -8,6 +8,6 @@ struct VPlacement
 {
   hkvVec3 position;
   hkvMat3 rotation;
-  hkvVec3 scaling{1, 1, 1};  // along its own axes
+  hkvVec3 scaling{1, 1, 1};  // along the object's own axes
   VString model;             // file name, "" for none
 };

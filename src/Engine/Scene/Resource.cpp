@@ -99,7 +99,8 @@ int IVResourceManager::PurgeUnusedResources()
     return resource->GetRefCount() > 1 || (resource->GetResourceFlags() & kResource_KeepOverPurges) != 0;
   };
   const auto firstUnused = std::stable_partition(m_Kept.begin(), m_Kept.end(), isUsed);
-  // They leave the list before they are deleted, because a deleted resource may release others of this manager.
+  // The resources leave the list before they are deleted, because a deleted resource may release others of this
+  // manager.
   const std::vector<VSmartPtr<VManagedResource>> unused(firstUnused, m_Kept.end());
   m_Kept.erase(firstUnused, m_Kept.end());
   return static_cast<int>(unused.size());

@@ -18,14 +18,14 @@ enum VResourceFlags : int
 class VManagedResource : public VRefTarget
 {
 public:
-  static float g_fGlobalTime;  // the resource clock, seconds
+  static float g_fGlobalTime;  // clock of the resources, in seconds
 
   explicit VManagedResource(const char* fileName) : m_FileName(fileName) {}
   ~VManagedResource() override;
 
-  const VString& GetFilename() const { return m_FileName; }  // spelled as in the first request
+  const VString& GetFilename() const { return m_FileName; }  // name as spelled in the first request
   bool IsLoaded() const { return m_IsLoaded; }
-  bool EnsureLoaded();  // returns false if it can't be loaded
+  bool EnsureLoaded();  // returns false if the resource can't be loaded
 
   int GetResourceFlags() const { return m_Flags; }
   void SetResourceFlags(int flags) { m_Flags = flags; }
@@ -33,7 +33,7 @@ public:
 protected:
   virtual bool Reload() = 0;
   virtual void Unload() = 0;
-  virtual void OnLoaded() {}  // called once it is complete
+  virtual void OnLoaded() {}  // called when the resource is complete
 
 private:
   friend class IVResourceManager;
@@ -47,7 +47,8 @@ private:
 class IVResourceManager
 {
 public:
-  // With keepsUnused, unreferenced resources stay cached until a purge. Use it for those that are expensive to load.
+  // With keepsUnused, unreferenced resources stay cached until a purge. Use it for resources that are expensive to
+  // load.
   explicit IVResourceManager(const char* name, bool keepsUnused = false);
   virtual ~IVResourceManager();
   static const std::vector<IVResourceManager*>& GetManagers();
@@ -55,7 +56,7 @@ public:
   const char* GetName() const { return m_Name; }
   int GetResourceCount() const { return static_cast<int>(m_Order.size()); }
   VManagedResource* GetResourceByIndex(int index) const { return m_Order[static_cast<size_t>(index)]; }
-  VManagedResource* FindResource(std::string_view fileName) const;  // or null
+  VManagedResource* FindResource(std::string_view fileName) const;  // null if there is none
 
   void AddResource(VManagedResource* resource);  // replaces any resource of the same name
   // Returns the named resource, creating and loading it if necessary. Returns null if it can't be loaded.

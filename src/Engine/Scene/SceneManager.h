@@ -17,11 +17,11 @@ class VisPortal_cl
 public:
   std::vector<hkvVec3> m_Vertices;
   VisVisibilityZone_cl* m_Zones[2] = {nullptr, nullptr};  // either may be null
-  bool m_IsCovered = false;                               // by something that nobody sees through, such as a door
+  bool m_IsCovered = false;  // true while something opaque, such as a door, fills the portal
   void DebugRender(float opacity = 0.5f) const;
 };
 
-// A convex region used for portal culling and sound propagation. A scene without any is a single region.
+// A convex region used for portal culling and sound propagation. A scene without visibility zones is a single region.
 class VisVisibilityZone_cl
 {
 public:
@@ -31,7 +31,7 @@ public:
   void DebugRender(float opacity = 0.5f) const;
 };
 
-// Distance fog. Read, modify and write it back as a whole.
+// Distance fog. To change a value, read the whole structure and write it back.
 struct VFogParameters
 {
   bool isActive = false;
@@ -45,7 +45,7 @@ struct VSceneEnvironment
 {
   VString cubeMap;
   float cubeMapStrength = 1.0f;
-  VString sky;                             // a name from SkyBoxes.xml
+  VString sky;                             // name from SkyBoxes.xml
   std::optional<VLightGrid_cl> lightGrid;  // set if the scene has an ambient colour
   VFogParameters fog;
 };
@@ -59,7 +59,8 @@ public:
 
   const std::vector<std::unique_ptr<VisVisibilityZone_cl>>& GetVisibilityZones() const { return m_VisibilityZones; }
   const std::vector<std::unique_ptr<VisPortal_cl>>& GetPortals() const { return m_Portals; }
-  void FindVisibilityZones(const hkvVec3& point, std::vector<VisVisibilityZone_cl*>& zones) const;  // appends
+  // Appends the zones to the list.
+  void FindVisibilityZones(const hkvVec3& point, std::vector<VisVisibilityZone_cl*>& zones) const;
 
   VSceneEnvironment m_Environment;
   VString m_SkyModel;  // model file of the sky box; "" for none

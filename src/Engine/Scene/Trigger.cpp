@@ -45,7 +45,7 @@ void VisTriggerSourceComponent_cl::Unlink(VisTriggerTargetComponent_cl* target)
 void VisTriggerSourceComponent_cl::TriggerAllTargets()
 {
   if (std::exchange(m_IsFiring, true))
-    return;  // doors and switches may be linked in a ring
+    return;  // ends the recursion if doors and switches are linked in a ring
   for (int i = 0; i < GetTargetCount(); ++i)
     GetTarget(i)->OnTrigger(this);
   m_IsFiring = false;
@@ -57,13 +57,13 @@ void VisTriggerTargetComponent_cl::OnTrigger(VisTriggerSourceComponent_cl* sourc
                       reinterpret_cast<intptr_t>(this));
 }
 
-// Whom boxes watch
+// Watched entities
 
 static VWeakPtr<VisBaseEntity_cl> g_SpecialEntity;
 static bool g_IsSpecialEntityTeleporting = false;
 static std::vector<VWeakPtr<VisBaseEntity_cl>> g_ObservedEntities;
 
-// Also removes entities that no longer exist.
+// Removes the entity, and all entities that no longer exist.
 static void EraseEntity(std::vector<VWeakPtr<VisBaseEntity_cl>>& entities, const VisBaseEntity_cl* entity)
 {
   std::erase_if(entities, [&](const auto& other) { return !other || other.Get() == entity; });
@@ -195,7 +195,7 @@ void TriggerBoxEntity_cl::ThinkFunction()
 
 void TriggerBoxEntity_cl::Watch(VisBaseEntity_cl& entity, Event enter, Event leave)
 {
-  // Feet stand on the very edge of a box on the floor, so the middle of the body counts.
+  // Uses the middle of the body, because the feet stand on the very edge of a box on the floor.
   const bool isInside = ContainsPoint(entity.GetBoundingBox().GetCenter());
   const auto place = std::ranges::find(m_Inside, &entity, &VWeakPtr<VisBaseEntity_cl>::Get);
   if (isInside == (place != m_Inside.end()))

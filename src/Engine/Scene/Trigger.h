@@ -31,7 +31,7 @@ private:
   bool m_IsFiring = false;
 };
 
-// Sends VAEL_MSG_TRIGGER to its owner when a source fires.
+// A trigger target. It sends VAEL_MSG_TRIGGER to its owner when a source fires.
 class VisTriggerTargetComponent_cl : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -68,26 +68,26 @@ public:
   void Serialize(VArchive& archive) override;
   void ThinkFunction() override;
 
-  static void SetSpecialEntity(VisBaseEntity_cl* entity);  // or none
+  static void SetSpecialEntity(VisBaseEntity_cl* entity);  // null for none
   static void AddObservedEntity(VisBaseEntity_cl* entity);
   static void RemoveObservedEntity(VisBaseEntity_cl* entity);
-  // While this is 1, the special entity neither enters nor leaves boxes. Its new position is evaluated once it returns
-  // to 0.
+  // While this is 1, the special entity neither enters nor leaves boxes. Its new position is evaluated when the value
+  // returns to 0.
   static void SetSpecialEntityTeleporting(int teleporting);
 
-  bool ContainsPoint(const hkvVec3& point) const;  // tests the actual shape, boundary included
-  hkvAlignedBBox GetLocalBox() const;              // relative to the position; for a sphere, its bounding box
-  hkvAlignedBBox GetWorldBox() const;              // holds the whole shape
+  bool ContainsPoint(const hkvVec3& point) const;  // tests the exact shape, boundary included
+  hkvAlignedBBox GetLocalBox() const;              // relative to the position; encloses a sphere
+  hkvAlignedBBox GetWorldBox() const;              // encloses the whole shape
   const std::vector<VWeakPtr<VisBaseEntity_cl>>& GetEntitiesInside() const { return m_Inside; }
   void SetEntitiesInside(std::vector<VWeakPtr<VisBaseEntity_cl>> entities) { m_Inside = std::move(entities); }
 
-  // A box that does not watch forgets who is inside, and fires nothing.
+  // A box that is not watching forgets the entities inside, and fires nothing.
   void SetWatching(bool isWatching);
   bool IsWatching() const { return GetThinkFunctionStatus() && !IsDisposed(); }
 
   VTriggerShape m_Shape = VTriggerShape::Box;
   hkvVec3 m_Size{100, 100, 100};  // full edge lengths, centred on the position; x is a cylinder's diameter
-  float m_Radius = 50.0f;         // of a sphere
+  float m_Radius = 50.0f;         // radius of a sphere
   bool m_IsOriented = false;      // the box rotates with the entity
   bool m_RemoveAfterTrigger = false;
 
@@ -108,5 +108,5 @@ private:
   void Fire(Event event);
 
   VSmartPtr<VisTriggerSourceComponent_cl> m_Sources[kEventCount];
-  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Inside;  // in order of entry
+  std::vector<VWeakPtr<VisBaseEntity_cl>> m_Inside;  // in the order in which they entered
 };

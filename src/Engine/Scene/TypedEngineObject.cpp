@@ -15,7 +15,7 @@
 
 V_DEFINE_ABSTRACT_CLASS(VisTypedEngineObject_cl, VTypedObject, Vision::EngineModule);
 
-// Everything that has a name, and what is about to be freed. Lives until the process ends: objects may outlast main.
+// All named objects, and those that will be freed. The registry is never deleted, because objects may outlast main.
 struct VisTypedEngineObject_cl::Registry
 {
   struct ByKeyThenAge
@@ -106,7 +106,7 @@ void VisTypedEngineObject_cl::FreeLater(VisTypedEngineObject_cl* object)
 void VisTypedEngineObject_cl::FreeDisposedObjects()
 {
   std::vector<VSmartPtr<VisTypedEngineObject_cl>>& disposed = GetRegistry().disposed;
-  while (!disposed.empty())  // destructors may dispose others
+  while (!disposed.empty())  // a loop, because destructors may dispose other objects
     std::exchange(disposed, {});
 }
 
@@ -231,7 +231,7 @@ bool VisTypedEngineObject_cl::RemoveComponent(IVObjectComponent* component)
   if (!m_Components.Contains(component))
     return false;
   component->SetOwner(nullptr);
-  FreeLater(component);  // it may be removing itself
+  FreeLater(component);  // the component may be removing itself
   m_Components.Remove(component);
   return true;
 }

@@ -28,7 +28,7 @@ protected:
   VString m_ObjectKey;
 };
 
-// The control block behind VWeakPtr: it points to an object while that lives, and outlives it.
+// The control block behind VWeakPtr. It points to an object as long as the object lives, and may outlive it.
 class VWeakRefTarget : public VRefTarget
 {
 public:
@@ -58,19 +58,19 @@ public:
   // Life
   virtual void Initialize() {}  // second phase of creating an object in code; repeated calls are ignored
   void Serialize(VArchive& archive) override;
-  // Includes the components, which are attached after everything is read.
+  // Also reads or writes the components, which are attached after everything is read.
   void SerializeWithParts(VArchive& archive) final;
-  virtual void OnSerialized() {}  // called when the level loader has read it with its components and links
+  virtual void OnSerialized() {}  // called when the level loader has read the object with its components and links
   virtual bool WantsDeserializationCallback() const { return false; }
   virtual void OnDeserializationCallback() {}  // called when all objects of the scene or zone have been read
   void DisposeObject() override;               // repeated calls are ignored
   bool IsDisposed() const { return m_IsDisposed; }
-  // If set, it is disposed once only the scene references it.
+  // If set, the object is disposed once only the scene references it.
   void SetDisposable(bool disposable) { m_IsDisposable = disposable; }
-  static void FreeDisposedObjects();  // after each pass over the scene's objects
+  static void FreeDisposedObjects();  // call this after each pass over the scene's objects
 
   // Names
-  // Stable across saved games; 0 for objects created at run time.
+  // Returns an ID that stays the same in all saved games, or 0 for objects created at run time.
   int64_t GetUniqueID() const override { return m_UniqueID; }
   void SetUniqueID(int64_t id);  // if IDs collide, look-ups find the latest object
   void SetObjectKey(std::string_view key);
@@ -83,12 +83,12 @@ public:
   virtual void SetParentZone(VisZoneResource_cl* zone);
   // Applies the transform and model from a level file. Called before Serialize, which keeps that model.
   virtual void SetPlacement(const VPlacement&) {}
-  // False while its zone is still loading; the object is not updated until then.
+  // Returns false while the object's zone is still loading. The object is not updated until then.
   bool IsInLoadedZone() const;
-  const VLightGrid_cl* GetRelevantLightGrid() const;  // its zone's, else the scene's, else null
+  const VLightGrid_cl* GetRelevantLightGrid() const;  // light grid of the zone, otherwise of the scene, otherwise null
 
-  // The ids are in Messages.h. Overrides must pass every message to their base class. This one forwards all messages
-  // except save and load to the components.
+  // Receives the messages listed in Messages.h. Overrides must pass every message to their base class. This one
+  // forwards all messages except save and load to the components.
   virtual void MessageFunction(int id, intptr_t paramA, intptr_t paramB);
 
   // Components
@@ -96,8 +96,8 @@ public:
   virtual bool AddComponent(IVObjectComponent* component);     // warns and returns false if either side refuses
   virtual bool RemoveComponent(IVObjectComponent* component);  // returns false if it is not attached
   const VObjectComponentCollection& GetComponents() const { return m_Components; }
-  IVObjectComponent* FindComponent(const VType& type) const;       // the first of the class or one derived from it
-  IVObjectComponent* FindExactComponent(const VType& type) const;  // the first of exactly this class
+  IVObjectComponent* FindComponent(const VType& type) const;       // first component of the class or of a derived one
+  IVObjectComponent* FindExactComponent(const VType& type) const;  // first component of exactly this class
   // Finds a component that the object created itself and that no file has filled yet, so that loading does not
   // duplicate it.
   IVObjectComponent* FindOwnComponent(std::string_view className, std::string_view id) const;
@@ -113,14 +113,14 @@ public:
   }
 
   virtual void GetDependencies(VResourceSnapshot&) {}  // adds the files that the object needs
-  VWeakRefTarget* GetWeakRefTarget();                  // null once it is disposed
+  VWeakRefTarget* GetWeakRefTarget();                  // null once the object is disposed
 
 protected:
   void HoldInScene();  // called by constructors of scene objects; DisposeObject releases this reference
 
   // Steps of DisposeObject
   virtual void OnDispose() {}   // the object is still intact
-  virtual void LeaveScene() {}  // after the components are gone: detach children, leave tables
+  virtual void LeaveScene() {}  // called after the components are gone; detaches children and leaves tables
 
   void OnOneReferenceLeaves() const override;
 

@@ -31,14 +31,14 @@ class VisZoneResource_cl : public VisTypedEngineObject_cl
 public:
   ~VisZoneResource_cl() override;
 
-  VString m_Name;      // as the scene's file spells it; may be empty
+  VString m_Name;      // spelled as in the scene file; may be empty
   VString m_FileName;  // "Museum/yard.zone"
   hkvAlignedBBox m_BoundingBox;
   VZoneProgress m_Progress = VZoneProgress::NotLoaded;
   std::optional<VLightGrid_cl> m_LightGrid;  // set if the zone has its own ambient colour
-  float m_LastUseTime = 0.0f;                // on VManagedResource::g_fGlobalTime
+  float m_LastUseTime = 0.0f;                // time on the clock VManagedResource::g_fGlobalTime
 
-  // Returns a copy of the list of its live objects, in the order in which they joined.
+  // Returns a copy of the list of the zone's live objects, in the order in which they joined.
   std::vector<VisTypedEngineObject_cl*> GetObjects() const { return {m_Objects.begin(), m_Objects.end()}; }
 
 private:

@@ -16,7 +16,8 @@ struct ParameterReference
   float GetValue() const { return isInverted ? 1.0f - node->GetValue(index) : node->GetValue(index); }
 };
 
-// Children lie on the axis of a parameter; the two around its value are mixed. All loops below it stay in phase.
+// Its children lie on the axis of a parameter. Mixes the two that are nearest to the parameter's value, and keeps all
+// loops below the blend in phase.
 class Blend : public container
 {
 public:
@@ -43,7 +44,7 @@ private:
   {
     Node* from;
     Node* to;
-    float weight;  // of "to"
+    float weight;  // share of "to"
 
     Node* GetHeaviest() const { return weight > 0.5f ? to : from; }
     float GetWeightOf(const Node* node) const
@@ -58,7 +59,7 @@ private:
   ParameterReference m_Axis;
   std::optional<ParameterReference> m_Rate;  // scales playback, and with it the root motion
   float m_Phase = 0.0f;                      // 0 .. 1
-  float m_PlayedCycles = 0.0f;               // since it was entered
+  float m_PlayedCycles = 0.0f;               // cycles since the blend was entered
 };
 
 // The first child with a pose gives the base pose and the root motion; each further one is blended on top of it.

@@ -23,14 +23,14 @@ struct NodeDescription
   VString name;
   GrannyArray<NodeDescription> children;
 
-  // As the child of a blend or a layer
+  // Attributes of the children of a blend or a layer
   float position = 0.0f;
   VString weight;
   VString mask;
 
-  // By type
+  // Attributes of single types
   VString start;             // machine
-  float seconds = 0.0f;      // machine: of the unnamed transition; transition: its duration
+  float seconds = 0.0f;      // duration of a transition; of a machine's unnamed transition
   VString axis;              // blend
   VString rate;              // blend
   float wrap = 0.0f;         // blend
@@ -51,9 +51,10 @@ struct FileError
   bool Set(int where, VString&& what);  // keeps the first error; returns false
 };
 
-using BoundClips = GrannyArray<VSmartPtr<const GrannyAnimation>>;  // by clip index; may be shorter
+// Indexed by clip; may be shorter than the list of clips.
+using BoundClips = GrannyArray<VSmartPtr<const GrannyAnimation>>;
 
-// Null with an error when a name in the description does not resolve.
+// Returns null and sets the error when a name in the description does not resolve.
 std::unique_ptr<state_machine> BuildTree(const NodeDescription& top, const BoundClips& clips, FileError& error);
 
 bool ParseFiniteNumber(std::string_view text, float& value);
@@ -67,7 +68,7 @@ public:
   struct AnimationSet
   {
     VString name;
-    VString prefix;  // of the file names
+    VString prefix;  // beginning of the clips' file names
     int base = -1;   // an earlier set, which supplies the clips that this one lacks
     gstate::BoundClips clips;
   };

@@ -167,7 +167,7 @@ void GStateInstance::RaiseEvents(float start, float length)
   const std::vector<gstate::QueuedEvent> events(inside, m_Events.end());
   m_Events.erase(inside, m_Events.end());
 
-  // From here on only locals are used: a listener may advance or free this instance.
+  // The code below uses only local variables, because a listener may advance or free this instance.
   const intptr_t topMachine = reinterpret_cast<intptr_t>(m_Top.get());
   for (const gstate::QueuedEvent& event : events)
   {
@@ -191,7 +191,7 @@ GStateInstance* GStateInstantiateRetargetedCharacter(const GStateCharacterInfo& 
 {
   if (!IsSetIndex(info, setIndex) || !sourceModel || !targetModel)
     return nullptr;
-  gstate::FileError error;  // none: parsing has built the same tree
+  gstate::FileError error;  // stays empty, because parsing has already built the same tree
   return new GStateInstance(gstate::BuildTree(info.top, info.sets[static_cast<size_t>(setIndex)].clips, error),
                             startTime, *sourceModel, *targetModel);
 }

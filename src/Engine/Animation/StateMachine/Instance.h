@@ -13,7 +13,7 @@ int GStateGetIndexFromSetName(const GStateCharacterInfo& info, std::string_view 
 // Called with "Granny\<name>.gr2"; returns null, silently, for a name that does not exist. A clip is looked for with
 // the prefix of its set, then with that of the set's base, and so on. Clips that are found nowhere play "pla_idle".
 using GStateFileResolver = GrannyFileInfo* (*)(GStateCharacterInfo* info, const char* path, void* user);
-// Both return false, after one warning, when clips are missing. Bound animations outlive their files.
+// Both functions return false, after one warning, when clips are missing. Bound animations outlive their files.
 bool GStateBindCharacterFileReferences(GStateCharacterInfo& info, GStateFileResolver resolve, void* user);
 bool GStateBindCharacterFileReferencesForSetIdx(GStateCharacterInfo& info, int setIndex, GStateFileResolver resolve,
                                                 void* user);
@@ -22,7 +22,7 @@ namespace gstate
 {
 struct QueuedEvent
 {
-  float seconds;  // into the step
+  float seconds;  // time since the start of the step
   VSmartPtr<const GrannyAnimation> animation;
   const GrannyTextEntry* entry;
 };
@@ -41,8 +41,9 @@ public:
   float GetTime() const { return static_cast<float>(m_Time); }
   void SetTime(float time) { m_Time = time; }  // the nodes play on undisturbed
   unsigned GetStepNumber() const { return m_StepNumber; }
-  float GetStepSeconds() const { return m_StepSeconds; }  // of the last advance
-  float GetSecondsAgo(float time) const;  // 0 for the future, and for what is now within the precision of a float
+  float GetStepSeconds() const { return m_StepSeconds; }  // length of the last advance
+  // 0 for a future time, or one so recent that a float can't tell it from the present.
+  float GetSecondsAgo(float time) const;
 
   void Advance(float seconds);
   void RaiseEvents(float start, float length);
@@ -58,12 +59,13 @@ private:
   double m_Time;
   unsigned m_StepNumber = 0;
   float m_StepSeconds = 0.0f;
-  GrannyArray<gstate::QueuedEvent> m_Events;  // of the last step, not raised yet
+  GrannyArray<gstate::QueuedEvent> m_Events;  // events of the last step that have not been raised yet
 };
 
 // Instances
-// The animations were made for the source model; their positions are shifted by the difference of the two rest poses.
-// Tracks find their bones by name. Null for a bad set index or a null model.
+// Makes an instance for the target model from animations that were made for the source model: their positions are
+// shifted by the difference of the two rest poses. Tracks find their bones by name. Returns null for a bad set index or
+// a null model.
 GStateInstance* GStateInstantiateRetargetedCharacter(const GStateCharacterInfo& info, float startTime, int setIndex,
                                                      const GrannyModel* sourceModel, const GrannyModel* targetModel);
 gstate::state_machine* GStateGetStateMachine(const GStateInstance* instance);  // the top one; null for null
@@ -72,12 +74,13 @@ gstate::state_machine* GStateGetStateMachine(const GStateInstance* instance);  /
 void GStateAdvanceTime(GStateInstance& instance, float seconds);  // a negative step counts as 0
 float GStateInstanceTime(const GStateInstance& instance);
 void GStateResetTime(GStateInstance& instance);  // sets the instance's clock to 0
-// A pose from the cache, to be released by the caller. Bones beyond the level of detail are at rest.
+// Returns a pose from the cache, which the caller releases. Bones beyond the level of detail are at rest.
 GrannyLocalPose* GStateSampleAnimationLOD(GStateInstance& instance, GrannyPoseCache& cache, float allowedError);
 
 // Text events
-// Raises the events of the last advance that lie in (start, start + length], in time order and once each. The range is
-// read as by Node::GetRootMotion. The hook may change the state machines, and may free the instance.
+// Raises the events of the last advance that lie in (start, start + length], in time order and once each. Interprets
+// the range like Node::GetRootMotion. The hook may change the state machines, and may free the instance.
 void GStateProcessInterval(GStateInstance& instance, float start, float length);
-using GStateEventHook = void (*)(const char* text, intptr_t topMachine);  // the address of the instance's top machine
-void GStateSetEventHook(GStateEventHook hook);                            // process-wide; null for none
+// Receives the address of the instance's top machine.
+using GStateEventHook = void (*)(const char* text, intptr_t topMachine);
+void GStateSetEventHook(GStateEventHook hook);  // one hook for the whole process; null for none

@@ -43,12 +43,12 @@ public:
   void SetName(std::string_view name) { m_Name = name; }
   container* GetParent() const { return m_Parent; }                // null for the top state machine
   bool HasPose() const { return m_Kind <= NodeKind::AnimSource; }  // only such a node can be a state
-  bool IsPlaying() const { return m_IsPlaying; }                   // every machine above plays it or blends it
+  bool IsPlaying() const { return m_IsPlaying; }  // true if every machine above the node plays or blends it
 
-  // Root motion over the range of instance time that starts at "time". A range that reaches beyond the instance's clock
-  // is moved back to end there, so the answer is the step just made whether the caller's time is from before or after
-  // the advance. A source answers any range exactly; a container scales its last step to the length. Without
-  // includeLeaving, the states that running transitions leave contribute nothing.
+  // Returns the root motion over the range of instance time that starts at "time". A range that reaches beyond the
+  // instance's clock is moved back to end there, so a caller gets the motion of the last step with a time from before
+  // the advance as well as from after it. A source answers any range exactly; a container scales its last step to the
+  // length. Without includeLeaving, the states that running transitions leave contribute nothing.
   GrannyRootMotion GetRootMotion(float time, float length, bool includeLeaving = true) const;
 
   // Playback, called by the parent
@@ -56,9 +56,10 @@ public:
   virtual void Leave() { m_IsPlaying = false; }
   virtual StepMotion Advance(const Step& step);
   virtual void Sample(const Sampling& sampling, std::span<GrannyTransform> pose);
-  virtual float GetRemainingSeconds() const { return kNever; }  // until the node has ended; a loop never ends
-  virtual float GetCyclesPerSecond() const { return 0.0f; }     // for keeping the children of a blend in phase
-  virtual void ExchangePlayback(GStatePlaybackRecord& record);  // writes or reads, without entering or leaving nodes
+  virtual float GetRemainingSeconds() const { return kNever; }  // time until the node has ended; a loop never ends
+  virtual float GetCyclesPerSecond() const { return 0.0f; }     // lets a blend keep its children in phase
+  // Writes or reads the record, without entering or leaving nodes.
+  virtual void ExchangePlayback(GStatePlaybackRecord& record);
 
 protected:
   explicit Node(NodeKind kind) : m_Kind(kind) {}
@@ -73,12 +74,12 @@ private:
   NodeKind m_Kind;
   bool m_IsPlaying = false;
   container* m_Parent = nullptr;
-  const GStateInstance* m_Instance = nullptr;  // of the top state machine only
+  const GStateInstance* m_Instance = nullptr;  // set in the top state machine only
   VString m_Name;
 };
 
-// The node as a state_machine, container, anim_source, mask_source, parameters or Transition. Null for null or another
-// kind.
+// Returns the node as a state_machine, container, anim_source, mask_source, parameters or Transition, or null if the
+// node is null or of another kind.
 template <typename T>
 T* NodeCast(Node* node)
 {
@@ -90,7 +91,8 @@ const T* NodeCast(const Node* node)
   return NodeCast<T>(const_cast<Node*>(node));
 }
 
-// "anim_source", "tr_onrequest" or "tr_onloop" (a transition that starts when its state ends); null for other names.
+// Creates an "anim_source", a "tr_onrequest" or a "tr_onloop" (a transition that starts when its state ends). Returns
+// null for other names.
 std::unique_ptr<Node> CreateNode(std::string_view className);
 
 // A node with children: a state machine, a blend or a layer.
@@ -118,7 +120,7 @@ protected:
   GrannyArray<std::unique_ptr<Node>> m_Children;
 
 private:
-  // The most recent advance of the instance that played this node.
+  // Number of the last step in which the instance advanced this node
   unsigned m_StepNumber = 0;
   GrannyRootMotion m_StepMotion;
   GrannyRootMotion m_StepMotionWithoutLeaving;

@@ -7,12 +7,12 @@ namespace gstate
 {
 inline constexpr float kTimeTolerance = 1e-5f;  // seconds; a clock this close to an end has reached it
 
-// Shared by all nodes during one advance of an instance.
+// The data that all nodes share during one advance of an instance.
 struct StepContext
 {
   unsigned number;
   GrannyArray<QueuedEvent>& events;
-  int automaticTransitionsLeft = 64;  // ends a cycle of states that last no time
+  int automaticTransitionsLeft = 64;  // stops a cycle of states that last no time
 };
 
 // A stretch of an advance. Machines split it where their state changes.
@@ -23,7 +23,8 @@ struct Step
   float offset = 0.0f;  // seconds of the advance before this stretch
   bool raisesEvents = true;
 
-  // Below a blend, loops follow its phase instead of their own clock. In cycles; the end is not wrapped.
+  // Below a blend, loops follow the blend's phase instead of their own clock. Phases are in cycles; the end is not
+  // wrapped.
   bool isInPhase = false;
   float phaseFrom = 0.0f;
   float phaseTo = 0.0f;
@@ -46,7 +47,7 @@ struct Step
 struct StepMotion
 {
   GrannyRootMotion all;
-  GrannyRootMotion withoutLeaving;  // without the states that transitions leave
+  GrannyRootMotion withoutLeaving;  // leaves out the states that transitions are leaving
 
   StepMotion operator*(float weight) const { return {all * weight, withoutLeaving * weight}; }
   StepMotion operator+(const StepMotion& other) const
@@ -62,9 +63,9 @@ struct StepMotion
 struct Sampling
 {
   const GrannySkeleton& skeleton;
-  const GrannySkeleton& sourceSkeleton;  // that the animations were made for
+  const GrannySkeleton& sourceSkeleton;  // skeleton that the animations were made for
   GrannyPoseCache& cache;
-  std::span<const GrannyTransform> below{};  // in an upper layer, the pose under it: bones without a track keep that
+  std::span<const GrannyTransform> below{};  // pose of the layers below, which bones without a track keep
 };
 
 // A second pose, sampled from a node, to blend into the first.

@@ -145,7 +145,7 @@ void state_machine::ExchangePlayback(GStatePlaybackRecord& record)
   ExchangeCancelledPose(record);
 }
 
-// The unnamed transition counts as the one behind all others.
+// In the record, the unnamed transition has the index after those of all others.
 void state_machine::ExchangeRunningTransition(GStatePlaybackRecord& record)
 {
   const int unnamed = static_cast<int>(m_Transitions.size());

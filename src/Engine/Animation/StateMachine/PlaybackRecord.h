@@ -8,8 +8,8 @@
 
 class GStateInstance;
 
-// What the nodes of an instance play, for saved games: everything on which their next steps depend. Nodes that were
-// added at run time, and clips that were bound then, have to be there again before it is restored.
+// What the nodes of an instance play, for saved games: everything on which their next steps depend. Before a record is
+// restored, the nodes and clips that were added at run time have to be added again.
 class GStatePlaybackRecord
 {
 public:
@@ -36,5 +36,5 @@ private:
 };
 
 void GStateSavePlayback(GStateInstance& instance, GStatePlaybackRecord& record);
-// False, and nothing has changed, when the record is of another tree.
+// Returns false, and changes nothing, when the record belongs to another tree.
 bool GStateRestorePlayback(GStateInstance& instance, GStatePlaybackRecord& record);

@@ -8,7 +8,7 @@ namespace gstate
 {
 namespace
 {
-constexpr float kMostEventPasses = 64.0f;  // of a loop in one step; the events of further passes are dropped
+constexpr float kMostEventPasses = 64.0f;  // passes of a loop in one step; further passes raise no events
 
 float WrapClock(float clock, float duration)
 {
@@ -99,7 +99,8 @@ void anim_source::QueueEvents(const Step& step, float from, float to) const
   const bool isLooping = !m_IsPlayOnce && duration > 0.0f;
   const float earliest = std::min(from, to);
   const float latest = std::max(from, to);
-  const float firstPass = isLooping ? std::floor(earliest / duration) - 1.0f : 0.0f;  // its very end may count
+  // Includes the pass before, whose last event may lie exactly at the start.
+  const float firstPass = isLooping ? std::floor(earliest / duration) - 1.0f : 0.0f;
   const int passCount =
       isLooping ? static_cast<int>(std::min(std::floor(latest / duration) - firstPass + 1.0f, kMostEventPasses)) : 1;
   const float playedSeconds =

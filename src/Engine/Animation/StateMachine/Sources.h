@@ -16,8 +16,9 @@ public:
   static bool IsKind(NodeKind kind) { return kind == NodeKind::AnimSource; }
 
   // Animation
-  void BindAnimation(const GrannyAnimation* animation);       // null unbinds; the source holds a reference
-  bool BindAnimation(const GrannyFileInfo* file, int index);  // false, and unchanged, without such an animation
+  void BindAnimation(const GrannyAnimation* animation);  // null unbinds; the source holds a reference
+  // Returns false and changes nothing if there is no such animation.
+  bool BindAnimation(const GrannyFileInfo* file, int index);
   void UnbindAnimation() { BindAnimation(nullptr); }
   const GrannyAnimation* GetAnimation() const { return m_Animation; }
   float GetDuration() const { return m_Animation ? m_Animation->duration : 0.0f; }  // at speed 1
@@ -31,7 +32,7 @@ public:
   void SetClock(float clock);                           // raises no events for the part that is skipped
 
   // Motion
-  GrannyRootMotion GetAccumulatedMotion() const;  // over the whole animation
+  GrannyRootMotion GetAccumulatedMotion() const;  // motion over the whole animation
   float GetMeanSpeed() const;                     // cm/s at the current playback speed
 
   void Enter() override;
@@ -54,15 +55,16 @@ private:
   };
 
   VSmartPtr<const GrannyAnimation> m_Animation;
-  GrannyArray<TrackBinding> m_Bindings;  // by ascending bone; made by the first sampling
+  GrannyArray<TrackBinding> m_Bindings;  // sorted by bone; made by the first sampling
   bool m_AreTracksMapped = false;
   bool m_IsPlayOnce = true;
-  bool m_IsAtStart = true;  // not advanced since it was entered: events at the very start are still to come
+  // The source has not advanced since it was entered, so events at the very start are still to come.
+  bool m_IsAtStart = true;
   float m_Speed = 1.0f;
   float m_Clock = 0.0f;
   float m_Overrun = 0.0f;        // animation seconds by which a play-once clock would have passed its end
   float m_StepRate = 0.0f;       // animation seconds per second in the last step
-  float m_PlayedSeconds = 0.0f;  // since it was entered
+  float m_PlayedSeconds = 0.0f;  // time since the source was entered
 };
 
 // The bones that a layer covers.
@@ -78,7 +80,7 @@ public:
 
 private:
   GrannyUnboundTrackMask m_Mask;
-  GrannyTrackMask m_BoundMask;  // without weights until it is first needed
+  GrannyTrackMask m_BoundMask;  // without weights until its first use
 };
 
 // Numbers that the game sets, and that blends and layers read.

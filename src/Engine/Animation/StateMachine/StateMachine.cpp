@@ -92,7 +92,7 @@ void state_machine::DeleteChild(Node* child)
     return transition == child || transition->GetSource() == child || transition->GetTarget() == child;
   };
   if (m_Running && child == m_Current)
-    std::swap(m_Current, m_Leaving);  // the state being left stays
+    std::swap(m_Current, m_Leaving);  // the state that the transition was leaving stays
   if (m_Running && goesWithChild(m_Running))
     FinishTransition();
   std::erase_if(m_Transitions, [&](const auto& transition) { return goesWithChild(transition.get()); });
@@ -309,7 +309,7 @@ float state_machine::GetSecondsUntilStart(const Transition& transition, const St
     case Transition::Trigger::End:
       return m_Current->GetRemainingSeconds() - transition.GetDuration();
     case Transition::Trigger::AfterEnd:
-      // The game gets one frame to see the end, and to follow up with another animation.
+      // The game gets one frame to notice the end and to start another animation itself.
       return step.offset == 0.0f && m_Current->GetRemainingSeconds() == 0.0f ? 0.0f : kNever;
     case Transition::Trigger::TimeInState:
       return transition.m_SecondsInState - m_SecondsInState;
@@ -359,7 +359,7 @@ StepMotion state_machine::Play(const Step& step)
   m_Elapsed += step.seconds;
   const StepMotion leaving = {m_Leaving->Advance(step).all * (1.0f - weight), {}};
   const StepMotion entering = m_Current->Advance(step);
-  // On its own the target moves in full, so that the partners of a paired animation stay together.
+  // The motion without the leaving state is not weighted, so that the partners of a paired animation stay together.
   return leaving + StepMotion{entering.all * weight, entering.withoutLeaving};
 }
 

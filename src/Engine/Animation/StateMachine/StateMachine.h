@@ -14,7 +14,7 @@ public:
   {
     Request,
     End,          // starts when the state has as much time left as the transition lasts
-    AfterEnd,     // starts in the step after the state has ended, out of its held last pose
+    AfterEnd,     // starts in the step after the state has ended, from the last pose, which the state holds
     TimeInState,  // starts a fixed time after the state was entered
   };
 
@@ -28,10 +28,11 @@ public:
   Trigger GetTrigger() const { return m_Trigger; }
   bool IsAutomatic() const { return m_Trigger != Trigger::Request; }
   bool IsRunning() const;
-  Node* GetSource() const;  // while it runs, the state being left; otherwise null for a transition from any state
+  // The state that a running transition leaves; otherwise null for a transition from any state.
+  Node* GetSource() const;
   Node* GetTarget() const { return m_Target; }
-  // A null source is any state. A null target, or a node of another machine, changes nothing. Restarts a running
-  // transition.
+  // A null source stands for any state. The call restarts a running transition. It changes nothing if the target is
+  // null or a node belongs to another machine.
   void SetNodes(Node* source, Node* target);
 
   float GetDuration() const { return m_Duration; }
@@ -63,7 +64,8 @@ public:
 
   // Children
   Node* AddChild(std::unique_ptr<Node> child);  // a state, a transition or another node; returns it
-  // Frees a source, with every transition from and to it, or a transition. Other nodes stay: blends may refer to them.
+  // Frees a transition, or a source with every transition from and to it. Other nodes stay, because blends may refer to
+  // them.
   void DeleteChild(Node* child);
 
   // State
@@ -74,17 +76,21 @@ public:
   void SetStartState(Node* state);  // no effect for a node that is not a state of this machine
 
   // Transitions
-  std::vector<Transition*> GetOutgoingTransitions(const Node* state) const;  // its own, then those from any state
-  Transition* FindTransitionByName(std::string_view name) const;             // from whichever state; ignores case
+  // The state's own transitions, then those from any state.
+  std::vector<Transition*> GetOutgoingTransitions(const Node* state) const;
+  // Searches the transitions of all states; ignores case.
+  Transition* FindTransitionByName(std::string_view name) const;
   bool HasTransitionTo(const Node* state) const;
 
-  // Requests through a transition. False while a transition runs, when the target is current, or when none qualifies.
+  // These requests need a transition. They return false while a transition runs, when the target is the current state,
+  // and when no transition qualifies.
   bool StartTransitionTo(Node* state);
   bool StartTransitionToNamed(std::string_view stateName) { return StartTransitionTo(FindChildByName(stateName)); }
-  bool StartNamedTransition(std::string_view transitionName);  // out of the current state
+  bool StartNamedTransition(std::string_view transitionName);  // starts a transition out of the current state
 
-  // Requests with fallbacks: a running transition is cancelled (its target becomes current), and without a transition
-  // to the state the machine switches directly. False only for a node that is not a state of this machine.
+  // These requests always succeed: they cancel a running transition, whose target becomes the current state, and switch
+  // directly when no transition leads to the state. They return false only for a node that is not a state of this
+  // machine.
   bool ChangeTo(Node* state);
   bool ChangeToNamed(std::string_view stateName) { return ChangeTo(FindChildByName(stateName)); }
   bool Force(Node* state);  // switches without a blend; restarts the current state
@@ -121,14 +127,14 @@ private:
   void ExchangeCancelledPose(GStatePlaybackRecord& record);
 
   GrannyArray<std::unique_ptr<Transition>> m_Transitions;
-  Transition m_Unnamed;  // its target is set whenever it starts
+  Transition m_Unnamed;  // gets its target whenever it starts
   Node* m_Start = nullptr;
   Node* m_Current = nullptr;  // the target while a transition runs
   float m_SecondsInState = 0.0f;
 
   Transition* m_Running = nullptr;
   Node* m_Leaving = nullptr;
-  float m_Elapsed = 0.0f;  // of the running transition
+  float m_Elapsed = 0.0f;  // time since the running transition started
 
   // The pose at the moment a transition was cancelled. It fades out, so that the body does not jump.
   GrannyArray<GrannyTransform> m_CancelledPose;

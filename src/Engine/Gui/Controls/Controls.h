@@ -32,8 +32,8 @@ public:
   VTextStates& Text() { return m_Text; }
   VTextStates* GetTextStates() override { return &m_Text; }
 
-  int GetNumLines();      // after wrapping; 0 for a label that does not wrap
-  float GetLineHeight();  // of the font, times the text scale
+  int GetNumLines();      // number of lines after wrapping; 0 for a label that does not wrap
+  float GetLineHeight();  // line height of the font, times the text scale
 
 protected:
   void BuildContent(TiXmlElement* element, const char* path) override;
@@ -63,7 +63,7 @@ private:
   VTextStates m_Text;
 };
 
-// A group of controls, positioned relative to it.
+// A group of controls, whose positions are relative to the container.
 class VItemContainer : public VDlgControlBase
 {
   V_DECLARE_CLASS

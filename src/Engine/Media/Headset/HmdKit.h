@@ -8,14 +8,14 @@
 // one, which is connected while the environment variable VAEL_TEST_HEADSET is set.
 namespace HmdKit
 {
-// The headset's screen and lenses. Lengths in metres.
+// The headset's screen and lenses. All lengths are in metres.
 struct HMDInfo
 {
-  unsigned int horizontalResolution = 0;  // pixels, of both eyes together
+  unsigned int horizontalResolution = 0;  // pixels of both eyes together
   unsigned int verticalResolution = 0;
   float horizontalScreenSize = 0.0f;
   float verticalScreenSize = 0.0f;
-  float verticalScreenCenter = 0.0f;  // of the lenses, from the screen's top
+  float verticalScreenCenter = 0.0f;  // distance of the lenses from the screen's top
   float eyeToScreenDistance = 0.0f;
   float interpupillaryDistance = 0.0f;
   hkvVec4 distortion;  // factors of r^0, r^2, r^4 and r^6
@@ -39,7 +39,7 @@ class HMDDevice : public VRefTarget
 {
 public:
   HMDInfo GetDeviceInfo() const;
-  VSmartPtr<SensorDevice> GetSensor() const;  // or null
+  VSmartPtr<SensorDevice> GetSensor() const;  // null if there is none
 };
 
 class DeviceManager : public VRefTarget
@@ -71,7 +71,7 @@ public:
     Calibrated = 3
   };
   void BeginAutoCalibration();
-  void UpdateAutoCalibration(const SensorFusion& fusion);  // once a frame while it is calibrating
+  void UpdateAutoCalibration(const SensorFusion& fusion);  // call this once a frame while it is calibrating
   State GetState() const { return m_State; }
 
 private:
@@ -80,5 +80,6 @@ private:
 };
 
 EulerAngles ToEulerAngles(const hkvQuat& orientation);
-void SetTestOrientation(const EulerAngles& angles);  // of the simulated head, which sways slowly until this is called
+// Sets the head of the simulated headset, which sways slowly until the first call.
+void SetTestOrientation(const EulerAngles& angles);
 }

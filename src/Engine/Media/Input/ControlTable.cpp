@@ -22,7 +22,7 @@ struct Control
 
 using Source = VControlSource;
 
-// Codes are stored in players' files: rows may come, but none may change.
+// Players' files store the codes: rows may be added, but must not change.
 constexpr Control kControls[] = {
     {1, "CT_PAD_A", Source::PadButton, SDL_CONTROLLER_BUTTON_A},
     {2, "CT_PAD_B", Source::PadButton, SDL_CONTROLLER_BUTTON_B},

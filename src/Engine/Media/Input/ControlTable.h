@@ -3,7 +3,7 @@
 // The kind of device input that a control is read from.
 enum class VControlSource
 {
-  None,  // movement, wheel
+  None,  // mouse movement and wheel
   Key,
   MouseButton,
   PadButton,

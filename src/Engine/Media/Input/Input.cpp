@@ -23,14 +23,15 @@ namespace
 constexpr int kPadCount = VInput::kPadCount;
 constexpr int kPadControlCount = CT_MOUSE_LEFT_BUTTON;
 constexpr int kControlCount = kControl_KeyboardOffset + kKeyCount;
-constexpr Uint32 kVibrationLimit = 100;     // milliseconds, so that a hang of the game ends it
-constexpr float kKnockAgainstMouse = 2.0f;  // counts in a frame that don't yet make it the active device
+constexpr Uint32 kVibrationLimit = 100;  // milliseconds; vibration ends even if the game hangs
+// Counts in a frame; smaller movements don't make the mouse the active device.
+constexpr float kKnockAgainstMouse = 2.0f;
 
 struct ControlState
 {
   float value = 0.0f;
-  float tapValue = 0.0f;  // what it had when it went down in this frame
-  bool isDown = false;    // beyond the dead zone
+  float tapValue = 0.0f;  // value when the control went down in this frame
+  bool isDown = false;    // true beyond the dead zone
   bool wentDown = false;
   bool wentUp = false;
 
@@ -46,21 +47,21 @@ struct Pad
 
 struct InputState
 {
-  std::array<ControlState, kControlCount> controls;  // of keyboard and mouse
+  std::array<ControlState, kControlCount> controls;  // controls of keyboard and mouse
   std::array<Pad, kPadCount> pads;
   int activePad = 0;
   bool isPadActiveDevice = false;
   bool hasFocus = true;
-  bool isConsoleOpen = false;  // the game gets no mouse input then, and the cursor is free
+  bool isConsoleOpen = false;  // an open console frees the cursor and keeps mouse input from the game
 
   VInput::MouseMode mouseMode = VInput::MouseMode::Free;
   hkvVec2 mousePosition;
-  bool hasCursorMoved = false;  // by the player, in this frame
-  int framesToSettle = 0;       // after a capture, until the system has put its cursor back
+  bool hasCursorMoved = false;  // the player has moved the cursor in this frame
+  int framesToSettle = 0;       // frames after a capture until the system has put its cursor back
   int wheelCount = 0;
-  int wheelStepsToReport = 0;  // up positive; each is held for a frame of its own
+  int wheelStepsToReport = 0;  // positive for up; each step is held for a frame of its own
 
-  std::vector<std::function<void()>> injected;  // until the next update
+  std::vector<std::function<void()>> injected;  // carried out by the next update
 };
 InputState g_Input;
 
@@ -181,8 +182,8 @@ float GetPixelsPerUnit(SDL_Window* window)
   return units > 0 && pixels > 0 ? static_cast<float>(pixels) / units : 1.0f;
 }
 
-// While the mouse is captured, the system's cursor wanders with the camera. It comes back to where the player left it.
-// The system reports such jumps like movements.
+// Puts the system's cursor back where the player left it, because it wanders with the camera while the mouse is
+// captured. The system reports such jumps like movements.
 void ReturnCursor()
 {
   constexpr int kFramesToSettle = 3;
@@ -246,7 +247,7 @@ void ReportWheelStep()
   steps -= steps > 0 ? 1 : -1;
 }
 
-// The free cursor goes along, as far as the window reaches.
+// Moves the free cursor within the window.
 void MoveCursor(hkvVec2 movement)
 {
   if (g_Input.mouseMode == VInput::MouseMode::Captured)
@@ -292,7 +293,7 @@ void ConnectPad(int deviceIndex)
   if (!device)
     VisError_cl::Warning("VInput: pad %i can't be used: %s", deviceIndex, SDL_GetError());
   else if (FindPad(SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(device))) >= 0)
-    SDL_GameControllerClose(device);  // reported twice, which only counts its openings
+    SDL_GameControllerClose(device);  // the pad was reported twice: this takes back the second opening
   else
     free->device = device;
 }
@@ -475,7 +476,8 @@ float VInput::GetControlValue(int controlCode, float deadZone)
   const float beyond = std::abs(value) - deadZone;
   if (beyond <= 0.0f)
     return 0.0f;
-  return deadZone > 0.0f ? std::copysign(beyond / (1.0f - deadZone), value) : value;  // starts at 0 all the same
+  // Makes the value start at 0 at the border of the dead zone.
+  return deadZone > 0.0f ? std::copysign(beyond / (1.0f - deadZone), value) : value;
 }
 
 bool VInput::WentDown(int controlCode)

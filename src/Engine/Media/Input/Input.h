@@ -61,9 +61,9 @@ enum VControl
   CT_MOUSE_LEFT_BUTTON = 31,
   CT_MOUSE_MIDDLE_BUTTON,
   CT_MOUSE_RIGHT_BUTTON,
-  CT_MOUSE_WHEEL_UP,  // each wheel step counts as held for one frame
+  CT_MOUSE_WHEEL_UP,  // a wheel step counts as held for one frame
   CT_MOUSE_WHEEL_DOWN,
-  CT_MOUSE_MOVE_X = 38,  // movement in this frame, in counts; right and down are positive
+  CT_MOUSE_MOVE_X = 38,  // counts in this frame; right and down are positive
   CT_MOUSE_MOVE_Y
 };
 
@@ -72,12 +72,12 @@ enum class VInputDevice
   Pad = 0,
   Keyboard = 1,
   Mouse = 2
-};  // the numbers are stored in bindings
+};  // bindings store these numbers
 
 int GetControlCode(std::string_view controlName);  // "CT_KB_E", in any letter case, is 143; 0 for an unknown name
 const char* GetControlName(int controlCode);       // "" for a code without name
 VInputDevice GetControlDevice(int controlCode);
-float GetControlDeadZone(int controlCode);  // of a stick or shoulder trigger; 0 for buttons
+float GetControlDeadZone(int controlCode);  // dead zone of a stick or shoulder trigger; 0 for buttons
 
 class VKeyDownData : public IVisCallbackDataObject_cl
 {
@@ -88,7 +88,7 @@ public:
 
 struct VInputCallbacks
 {
-  static VisCallback_cl OnKeyDown;  // without auto-repeat; raised while events are read
+  static VisCallback_cl OnKeyDown;  // not raised for repeated keys; raised while events are read
   static VisCallback_cl OnMouseButtonDown;
 };
 
@@ -105,14 +105,14 @@ public:
   // Returns 0..1 for buttons, -1..1 for axes (right and up positive) and counts for mouse movement. A control pressed
   // and released within one frame counts as held for that frame.
   static float GetControlValue(int controlCode, float deadZone = 0.0f);
-  static bool WentDown(int controlCode);  // in this frame
+  static bool WentDown(int controlCode);  // true in the frame of the press
   static bool WentUp(int controlCode);
   static bool IsAnyKeyDown();
   static bool IsAnyMouseButtonDown();
-  static int GetWheel();                             // running count of steps, up positive
-  static void GetMouseDelta(float& x, float& y);     // of this frame, right and down positive
-  static void GetMousePosition(float& x, float& y);  // in back-buffer pixels
-  static bool HasCursorMoved();                      // the player has moved the free cursor in this frame
+  static int GetWheel();                             // running count of steps; up is positive
+  static void GetMouseDelta(float& x, float& y);     // movement in this frame; right and down are positive
+  static void GetMousePosition(float& x, float& y);  // back-buffer pixels
+  static bool HasCursorMoved();                      // true if the player has moved the free cursor in this frame
   static VString GetKeyLabel(int keyCode);           // the key's label in the user's keyboard layout
 
   enum class MouseMode
@@ -120,7 +120,7 @@ public:
     Captured,
     Free,
     Confined
-  };  // captured: relative motion, no cursor
+  };  // captured: the mouse gives relative motion, and the cursor is hidden
   static void SetMouseMode(MouseMode mode);
   static void SetHardwareCursorVisible(bool visible);
 
@@ -129,16 +129,16 @@ public:
   static bool IsPadStartDown(int pad);  // 0 to 3
   static void SetActivePad(int pad);    // selects the pad that is read and that vibrates
   static int GetActivePad();
-  static void SetVibration(int pad, int strength);  // 0 to 65535; stops by itself unless it is renewed
+  static void SetVibration(int pad, int strength);  // 0 to 65535; ends by itself unless it is set again
 
-  // The device that gave input last: true for a pad, false for keyboard and mouse.
+  // True if a pad gave the last input, false if it was keyboard or mouse.
   static bool IsPadActiveDevice();
 
-  static void SetClipboardText(const char* text);  // the system's
+  static void SetClipboardText(const char* text);  // these two use the system's clipboard
   static VString GetClipboardText();
 
   // Synthetic input for scripts, handled like real events. A control stays down until it is released.
   static void InjectControl(int controlCode, float value);
-  static void InjectMouseMove(float x, float y);  // in counts; a free cursor stops at the window's edges
+  static void InjectMouseMove(float x, float y);  // counts; a free cursor stops at the window's edges
   static void InjectText(const char* text);
 };

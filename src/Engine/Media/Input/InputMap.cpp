@@ -20,7 +20,7 @@ void VInputMap::AddMapping(int trigger, Mapping mapping)
 {
   if (!FindTrigger(trigger))
     return;
-  mapping.wasDown = mapping.ReadControl() != 0.0f;  // what is held while it is being mapped is no new press
+  mapping.wasDown = mapping.ReadControl() != 0.0f;  // a control that is already held counts as no new press
   m_Triggers[trigger].mappings.push_back(mapping);
 }
 
@@ -38,7 +38,7 @@ void VInputMap::Update()
   {
     for (Mapping& mapping : trigger.mappings)
     {
-      // A key that comes up meanwhile is released when the keyboard is back.
+      // A key that is released while the keyboard is blocked counts as released when the block ends.
       if (isKeyboardBlocked && mapping.device == VInputDevice::Keyboard)
         mapping.value = 0.0f;
       else

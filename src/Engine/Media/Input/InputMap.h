@@ -6,9 +6,9 @@
 
 enum class VTriggerKind
 {
-  Press,    // non-zero only in the frame in which the control goes down
-  Held,     // in every frame while it is down
-  Release,  // in the frame in which it comes up
+  Press,    // not 0 only in the frame in which the control goes down
+  Held,     // not 0 while the control is down
+  Release,  // not 0 only in the frame in which the control comes up
   Axis,
 };
 
@@ -27,15 +27,15 @@ public:
   void ClearMappings();
   int GetTriggerCount() const { return static_cast<int>(m_Triggers.size()); }
 
-  virtual void Update();  // once after each VInput::Update
+  virtual void Update();  // call this once after each VInput::Update
   float GetTriggerState(int trigger);
   float PeekTriggerState(int trigger) const;  // reads without consuming
 
   // While this is on, reading a press or release consumes it for later readers.
   void SetReadOnce(bool readOnce) { m_ReadOnce = readOnce; }
-  void ConsumeTrigger(int trigger);    // its presses and releases read 0 for the rest of the frame
-  void ConsumeAll(bool held = false);  // with held, everything reads 0 until the next update
-  void SetKeyboardBlocked(bool blocked) { m_KeyboardBlocked = blocked; }  // from the next update on
+  void ConsumeTrigger(int trigger);    // the trigger's presses and releases read 0 for the rest of the frame
+  void ConsumeAll(bool held = false);  // if held is true, held controls read 0, too; both until the next update
+  void SetKeyboardBlocked(bool blocked) { m_KeyboardBlocked = blocked; }  // takes effect with the next update
 
 private:
   struct Mapping

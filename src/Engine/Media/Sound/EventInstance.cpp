@@ -73,7 +73,7 @@ void VEventInstance::Stop()
   m_Event = nullptr;
 }
 
-// Each step ends one stage at the most, because the next one picks its sounds then.
+// Each step ends at most one stage, because the next stage picks its sounds only when it starts.
 void VEventInstance::SkipTo(int position)
 {
   for (size_t step = 0; step <= m_StageLengths.size() && IsPlaying() && GetPosition() < position; ++step)
@@ -116,7 +116,7 @@ void VEventInstance::SetInstanceVolume(float volume)
 
 // Stages
 
-// Enters the first stage from this one on that has something to play or to wait for.
+// Enters the given stage, or the first one after it that has something to play or to wait for.
 void VEventInstance::EnterStage(size_t index)
 {
   for (m_StageIndex = index; !IsPastLastStage(); ++m_StageIndex)
@@ -137,7 +137,7 @@ void VEventInstance::LeaveStage(size_t nextIndex)
   m_FadingTracks.splice(m_FadingTracks.end(), m_Tracks);
   EnterStage(nextIndex);
   if (!m_IsLooping)
-    return;  // a single sound keeps its attack
+    return;  // a single sound starts without a fade, to keep its attack
   for (VSoundTrack& track : m_Tracks)
   {
     track.GetFade().value = 0.0f;
@@ -145,13 +145,13 @@ void VEventInstance::LeaveStage(size_t nextIndex)
   }
 }
 
-// False when the stage has no sound for the current parameters.
+// Returns false when the stage has no sound for the current parameters.
 bool VEventInstance::StartTracks()
 {
   const VSoundStageDefinition& stage = GetStage();
   std::vector<size_t> picked = FindCandidates();
   const bool hasChoice = stage.pick != VSoundPick::All && picked.size() > 1;
-  m_IsLooping = stage.hold && !hasChoice;  // with a choice it picks anew for each round
+  m_IsLooping = stage.hold && !hasChoice;  // a stage with a choice picks a new sound for each round
   if (hasChoice)
     picked = {PickOne(picked)};
 
@@ -199,7 +199,7 @@ size_t VEventInstance::PickOne(const std::vector<size_t>& candidates) const
   return static_cast<size_t>(last);
 }
 
-// A stage with a successor ends early by its fade, but plays at least half of its length.
+// A stage with a successor ends early by the length of its fade, but plays at least half of its own length.
 bool VEventInstance::IsStageOver() const
 {
   if (IsPastLastStage() || m_IsLooping)
@@ -210,7 +210,7 @@ bool VEventInstance::IsStageOver() const
   return std::ranges::all_of(m_Tracks, [&](auto& track) { return track.GetLength() - track.GetPosition() <= overlap; });
 }
 
-// For the manager
+// Functions for the manager
 
 void VEventInstance::SetApart(int twinCount)
 {

@@ -7,8 +7,8 @@
 namespace
 {
 constexpr float kCrossFadeSeconds = 1.0f;
-constexpr float kIntensityRise = 0.33f;  // per second: alarm comes within 3 s
-constexpr float kIntensityFall = 0.08f;  // and calm within 12 s
+constexpr float kIntensityRise = 0.33f;  // per second; the music reaches full alarm within 3 s
+constexpr float kIntensityFall = 0.08f;  // per second; the music is calm again within 12 s
 
 VEventInstance* GetEventInstance(const VSoundObject* sound)
 {

@@ -17,9 +17,9 @@ private:
   void ApplyParameters();
 
   VString m_Event;           // empty for silence
-  bool m_IsWaiting = false;  // the event starts after the stinger
+  bool m_IsWaiting = false;  // the event starts when the stinger has ended
   VSoundObjectPtr m_Music;
-  VSoundObjectPtr m_Previous;  // fades out
+  VSoundObjectPtr m_Previous;  // music that fades out
   VSoundObjectPtr m_Stinger;
 
   float m_Position = 0.0f;

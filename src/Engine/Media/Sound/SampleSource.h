@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-// For decoded samples: a damaged file may hold anything, and one NaN would silence the whole mix.
+// Replaces bad values in decoded samples: a damaged file may hold anything, and one NaN would silence the whole mix.
 inline void LimitSamples(std::span<float> samples)
 {
   for (float& sample : samples)
@@ -19,6 +19,7 @@ public:
 
   virtual int GetChannelCount() const = 0;
   virtual int GetSampleRate() const = 0;
-  // Fills the buffer with interleaved samples and returns their count. Fewer than its size mean the end or an error.
+  // Fills the buffer with interleaved samples and returns their count. A smaller count than the buffer's size means the
+  // end or an error.
   virtual size_t Read(std::span<float> samples) = 0;
 };

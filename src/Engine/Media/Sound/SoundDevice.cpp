@@ -13,10 +13,10 @@
 
 namespace
 {
-constexpr int kSpareVoices = 16;  // for videos and for released voices that still ring
+constexpr int kSpareVoices = 16;  // voices for videos, and for released voices that still ring
 constexpr float kMaxVoiceGain = 4.0f;
-constexpr float kMuteSeconds = 0.06f;    // the mixer ramps a gain within one of its periods
-constexpr float kRingOutSeconds = 0.5f;  // more than the device can lag behind the game's time
+constexpr float kMuteSeconds = 0.06f;    // the mixer ramps a gain down within one of its periods, which is shorter
+constexpr float kRingOutSeconds = 0.5f;  // longer than the device can lag behind the game's time
 constexpr int kRefillMilliseconds = 15;
 constexpr float kMetersPerUnit = 0.01f;
 
@@ -26,7 +26,7 @@ void FillBuffer(ALuint buffer, std::span<const float> samples, int channelCount,
                static_cast<ALsizei>(samples.size_bytes()), sampleRate);
 }
 
-// The default is linear, which dulls every sound whose pitch varies or whose rate is not the device's.
+// OpenAL's default, linear resampling, dulls every sound whose pitch varies or whose rate is not the device's.
 ALint FindCubicResampler()
 {
   for (ALint index = 0; index < alGetInteger(AL_NUM_RESAMPLERS_SOFT); ++index)
@@ -69,7 +69,7 @@ VSoundVoice::VSoundVoice(unsigned int reverbSlot) : m_ReverbSlot(reverbSlot)
 {
   alGenSources(1, &m_Source);
   alSourcef(m_Source, AL_MAX_GAIN, kMaxVoiceGain);
-  alSourcei(m_Source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);  // stereo files go to the speakers as they are
+  alSourcei(m_Source, AL_DIRECT_CHANNELS_SOFT, AL_TRUE);  // plays stereo files on the speakers without changes
   alSourcei(m_Source, AL_SOURCE_RESAMPLER_SOFT, FindCubicResampler());
   alGenBuffers(kBlockCount, m_Blocks.data());
   if (!m_ReverbSlot)
@@ -108,11 +108,11 @@ void VSoundVoice::ApplySpace(const VVoiceSettings& settings)
   alSource3f(m_Source, AL_POSITION, position.x, position.y, position.z);
   alSourcef(m_Source, AL_REFERENCE_DISTANCE, settings.minDistance);
   alSourcef(m_Source, AL_MAX_DISTANCE, settings.maxDistance);
-  alSourcef(m_Source, AL_ROOM_ROLLOFF_FACTOR, 1.0f);  // the reverb, too, is silent at the maximum distance
+  alSourcef(m_Source, AL_ROOM_ROLLOFF_FACTOR, 1.0f);  // silences the reverb, too, at the maximum distance
 }
 
-// A point at the side would be heard by one ear only, which is unpleasant on headphones. So each sound is as wide as if
-// it came from something large.
+// Gives each sound the width of something large. A point at the side would be heard by one ear only, which is
+// unpleasant on headphones.
 void VSoundVoice::ApplyWidth(const VVoiceSettings& settings, const hkvVec3& listener)
 {
   constexpr float kWidth = 0.966f;  // radius over distance: 150 degrees
@@ -188,7 +188,8 @@ void VSoundVoice::Refill()
   const std::lock_guard lock(m_StreamLock);
   if (!m_Stream)
     return;
-  const bool hasRunDry = !IsSounding();  // asked first: a source that stops later still has played blocks in its queue
+  // Must come first: a source that stops later still has played blocks in its queue.
+  const bool hasRunDry = !IsSounding();
   for (int count = GetSourceInteger(m_Source, AL_BUFFERS_PROCESSED); count > 0; --count, ++m_PlayedBlocks)
   {
     ALuint block = 0;
@@ -200,7 +201,7 @@ void VSoundVoice::Refill()
     alSourcePlay(m_Source);
 }
 
-// False at the end of the stream.
+// Returns false at the end of the stream.
 bool VSoundVoice::QueueBlock()
 {
   std::array<float, 2 * kBlockFrames> storage;
@@ -253,7 +254,8 @@ std::unique_ptr<VSoundDevice::Backend> VSoundDevice::Backend::Open(VSoundOutput 
   if (alcIsExtensionPresent(backend->device, ALC_EXT_EFX_NAME))
   {
     alListenerf(AL_METERS_PER_UNIT, kMetersPerUnit);
-    alSpeedOfSound(343.3f / kMetersPerUnit);  // in units; the reverb fades with the time that a sound has travelled
+    // Units per second; the reverb fades with the time that a sound has travelled.
+    alSpeedOfSound(343.3f / kMetersPerUnit);
     alGenEffects(1, &backend->reverb);
     alEffecti(backend->reverb, AL_EFFECT_TYPE, AL_EFFECT_REVERB);
     alGenAuxiliaryEffectSlots(1, &backend->reverbSlot);
@@ -295,7 +297,7 @@ public:
 private:
   void Run() override
   {
-    // An unplugged device reports every block as played at once, and would have us decode without end.
+    // Stops when the device is unplugged: it would report every block as played at once, and decoding would never end.
     for (; !IsEndAsked() && m_Device.m_Backend->IsConnected(); VSleep(kRefillMilliseconds))
       m_Device.RefillStreams();
   }
@@ -350,7 +352,7 @@ void VSoundDevice::RefillStreams()
 
 void VSoundDevice::MixIntoMemory(float seconds)
 {
-  constexpr size_t kFramesPerStep = 1024;  // short enough that no stream runs dry
+  constexpr size_t kFramesPerStep = 1024;  // small enough that no stream runs dry
   m_UnmixedFrames += static_cast<double>(seconds) * VSoundManager::kMixRate;
   const auto frames = static_cast<size_t>(m_UnmixedFrames);
   m_UnmixedFrames -= static_cast<double>(frames);

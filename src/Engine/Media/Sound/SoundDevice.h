@@ -27,11 +27,11 @@ struct VVoiceSettings
   float gain = 1.0f;
   float pitch = 1.0f;
   float lowpass = 1.0f;             // gain of the high frequencies
-  std::optional<hkvVec3> position;  // none for a 2D sound, which has no reverb either
+  std::optional<hkvVec3> position;  // empty for a 2D sound, which has no reverb either
   float minDistance = 0.0f;
   float maxDistance = 1.0f;
 
-  float GetGainAt(const hkvVec3& listener) const;  // with the fall-off over distance
+  float GetGainAt(const hkvVec3& listener) const;  // gain with the fall-off over distance
   bool operator==(const VVoiceSettings&) const = default;
 };
 
@@ -39,17 +39,17 @@ struct VVoiceSettings
 class VSoundVoice
 {
 public:
-  explicit VSoundVoice(unsigned int reverbSlot);  // 0 for a device without effects
+  explicit VSoundVoice(unsigned int reverbSlot);  // the slot is 0 for a device without effects
   ~VSoundVoice();
 
-  void Apply(const VVoiceSettings& settings, const hkvVec3& listener);  // before the start, and in each update
+  void Apply(const VVoiceSettings& settings, const hkvVec3& listener);  // call this before the start and in each update
   void PlayBuffer(std::shared_ptr<VSoundBuffer> buffer, bool loops, double startSeconds);
   void PlayStream(std::shared_ptr<VSampleSource> source);
   void Mute();
   void Stop();
 
   bool IsSounding() const;
-  std::optional<double> GetHeardStreamTime() const;  // seconds that have left the speakers; none unless it is sounding
+  std::optional<double> GetHeardStreamTime() const;  // seconds that have left the speakers; empty unless it is sounding
   void Refill();                                     // tops up a stream's queue; may be called from any thread
 
 private:
@@ -64,16 +64,16 @@ private:
   unsigned int m_Source = 0;
   unsigned int m_Filter = 0;
   unsigned int m_ReverbSlot;
-  std::optional<VVoiceSettings> m_Settings;  // as last applied
-  float m_Radius = 0.0f;                     // the same
+  std::optional<VVoiceSettings> m_Settings;  // the settings that were applied last
+  float m_Radius = 0.0f;                     // the source radius that was applied last
   std::shared_ptr<VSoundBuffer> m_Buffer;
 
-  // Streaming, under the lock
+  // State of the stream, protected by the lock
   mutable std::mutex m_StreamLock;
   std::shared_ptr<VSampleSource> m_Stream;
   bool m_HasStreamEnded = false;
-  std::array<unsigned int, kBlockCount> m_Blocks = {};  // a ring
-  int64_t m_QueuedBlocks = 0;                           // counts since the start
+  std::array<unsigned int, kBlockCount> m_Blocks = {};  // used as a ring
+  int64_t m_QueuedBlocks = 0;                           // both counts start at 0 with the stream
   int64_t m_PlayedBlocks = 0;
 };
 
@@ -85,13 +85,13 @@ public:
   ~VSoundDevice();
 
   bool IsLoopback() const;
-  void Advance(float seconds);  // frees released voices; the loopback mixes this much
+  void Advance(float seconds);  // frees released voices; the loopback also mixes this many seconds
   std::span<const float> GetLastMix() const { return m_Mix; }
 
   // Voices
   VSoundVoice* AcquireVoice();            // null when all are taken
-  void ReleaseVoice(VSoundVoice* voice);  // silences it without a click
-  void LetRingOut(VSoundVoice* voice);    // releases it, but lets the device play the rest of its samples
+  void ReleaseVoice(VSoundVoice* voice);  // silences the voice without a click
+  void LetRingOut(VSoundVoice* voice);    // releases the voice, but lets the device play the rest of its samples
 
   void SetListener(const hkvVec3& position, const hkvVec3& forward, const hkvVec3& up);
   const hkvVec3& GetListener() const { return m_Listener; }
@@ -103,7 +103,7 @@ private:
   struct ReleasedVoice
   {
     VSoundVoice* voice;
-    float secondsLeft;  // until it is stopped
+    float secondsLeft;  // time until the voice is stopped
   };
 
   explicit VSoundDevice(std::unique_ptr<Backend> backend);
@@ -117,5 +117,5 @@ private:
   std::unique_ptr<StreamingThread> m_StreamingThread;  // keeps the music going while the main thread loads
   hkvVec3 m_Listener;
   std::vector<float> m_Mix;
-  double m_UnmixedFrames = 0.0;  // the fraction left over from the last mix
+  double m_UnmixedFrames = 0.0;  // fraction of a frame left over from the last mix
 };

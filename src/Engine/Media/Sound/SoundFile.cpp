@@ -37,7 +37,8 @@ public:
     return m_File && m_Info.channels <= 2 && m_Info.samplerate >= kLowestSampleRate &&
            m_Info.samplerate <= kHighestSampleRate && m_Info.frames > 0;
   }
-  // The header's figure. Where that is implausible, as for a cut-off Ogg file, the frames that can be decoded.
+  // Returns the count in the header. If that is implausible, as in an Ogg file that was cut off, counts the frames that
+  // can be decoded.
   int64_t MeasureFrameCount()
   {
     const int64_t limit = int64_t{kLongestFile} * m_Info.samplerate;
@@ -81,7 +82,7 @@ private:
   }
 
   std::span<const uint8_t> m_Bytes;
-  std::shared_ptr<const void> m_Owner;  // of the bytes
+  std::shared_ptr<const void> m_Owner;  // owns the bytes
   sf_count_t m_Position = 0;
   SF_INFO m_Info = {};
   SNDFILE* m_File = nullptr;
@@ -117,7 +118,7 @@ private:
   std::shared_ptr<const VSoundFile> m_File;
 };
 
-// libsndfile knows dozens of formats; only the two that the game uses get to see outside data.
+// libsndfile reads dozens of formats. Outside data may only use the two formats of the game.
 bool IsWavOrOgg(std::span<const uint8_t> bytes)
 {
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());

@@ -15,13 +15,14 @@ public:
   virtual bool Seek(int64_t frame) = 0;
 };
 
-// The samples of a sound, in memory: decoded when it is short, else as the bytes of its file, to be streamed.
+// A sound in memory. Short sounds are decoded; longer ones stay as the bytes of their file and are streamed.
 class VSoundFile : public std::enable_shared_from_this<VSoundFile>
 {
 public:
-  static constexpr double kStreamedLength = 10.0;  // seconds from which a file is not kept decoded
+  static constexpr double kStreamedLength = 10.0;  // seconds; files of at least this length are streamed
 
-  static std::shared_ptr<VSoundFile> Decode(std::vector<uint8_t> bytes);  // WAV or Ogg Vorbis; null for anything else
+  // Reads WAV or Ogg Vorbis; null for anything else.
+  static std::shared_ptr<VSoundFile> Decode(std::vector<uint8_t> bytes);
   static std::shared_ptr<VSoundFile> Generate(VSoundWave wave, float frequency, float seconds);
 
   int GetChannelCount() const { return m_ChannelCount; }  // 1 or 2
@@ -30,8 +31,8 @@ public:
   double GetLength() const { return static_cast<double>(m_FrameCount) / m_SampleRate; }  // seconds
   bool IsStreamed() const { return m_Samples.empty(); }
 
-  std::unique_ptr<VSoundReader> OpenReader() const;  // keeps the file alive
-  // The samples in the sound device, which must stay open as long as the file lives. Not for streamed files.
+  std::unique_ptr<VSoundReader> OpenReader() const;  // the reader keeps the file alive
+  // Returns the samples in the sound device, which must stay open as long as the file lives. Not for streamed files.
   std::shared_ptr<VSoundBuffer> GetBuffer(bool asMono);
 
 private:
@@ -40,5 +41,5 @@ private:
   int64_t m_FrameCount = 0;
   std::vector<float> m_Samples;  // interleaved
   std::vector<uint8_t> m_Bytes;
-  std::shared_ptr<VSoundBuffer> m_Buffers[2];  // as it is, and mixed down
+  std::shared_ptr<VSoundBuffer> m_Buffers[2];  // the original and its mono version
 };

@@ -4,10 +4,10 @@
 
 #include <set>
 
-using VSoundFileSet = std::vector<std::vector<std::shared_ptr<VSoundFile>>>;  // of an event: by stage and sound
+using VSoundFileSet = std::vector<std::vector<std::shared_ptr<VSoundFile>>>;  // files of an event, by stage and sound
 
-// The sound project and the files of its events. A file stays loaded while somebody holds it. Each missing thing costs
-// one warning, however often it is asked for.
+// The sound project and the files of its events. A file stays loaded while anything refers to it. Each missing event or
+// file causes only one warning.
 class VSoundLibrary
 {
 public:
@@ -21,7 +21,7 @@ public:
   bool Preload(const VSoundEventDefinition& event);
   void ForgetPreloaded() { m_Preloaded.clear(); }
 
-  int& GetLastPick(const VSoundStageDefinition& stage);  // index of the sound that played last; -1 at first
+  int& GetLastPick(const VSoundStageDefinition& stage);  // index of the stage's last sound; -1 at first
 
 private:
   std::shared_ptr<VSoundFile> LoadSound(const VSoundDefinition& sound);

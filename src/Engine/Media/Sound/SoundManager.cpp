@@ -24,13 +24,13 @@ struct VoiceClaim
   float loudness;
 };
 
-// Music and the sounds of menus stand outside the game's world: its pause, its slow motion and its end pass them by.
+// Music and menu sounds are not part of the game's world: its pause, its slow motion and its end don't affect them.
 bool BelongsToWorld(const VSoundEventDefinition& event)
 {
   return event.group != kSoundGroup_Music && !event.neverPauses;
 }
 
-float ClampOrMin(float value, float min, float max)  // NaN gives the minimum
+float ClampOrMin(float value, float min, float max)  // returns the minimum for NaN
 {
   return value >= min ? std::min(value, max) : min;
 }
@@ -58,14 +58,14 @@ struct VSoundManager::Impl
   std::vector<VoiceClaim> CollectClaims();
   void AssignVoices();
 
-  std::unique_ptr<VSoundDevice> device;  // first, because the members below hold its voices and buffers
+  std::unique_ptr<VSoundDevice> device;  // must come first, because the members below hold its voices and buffers
   VSoundLibrary library;
   std::vector<PlayingEvent> events;  // oldest first
   std::vector<VSmartPtr<VSoundStream>> streams;
   VMusicPlayer music;
 
   std::array<float, kSoundGroupCount> volumes = {1.0f, 1.0f, 1.0f, 1.0f};
-  bool isSpeechHeard = false;                                       // in the last mix
+  bool isSpeechHeard = false;                                       // somebody spoke in the last mix
   VSoundFade speech{.value = 0.0f, .target = 0.0f, .speed = 0.0f};  // 1 while somebody speaks
   float timeScale = 1.0f;
   bool isGamePaused = false;
@@ -102,7 +102,7 @@ void VSoundManager::Impl::FollowSpeech(float seconds)
   isSpeechHeard = false;
 }
 
-// Music and ambience make room while somebody speaks, everything else a little.
+// Lowers music and ambience while somebody speaks, and everything else a little.
 float VSoundManager::Impl::GetGainBesideSpeech(const VSoundEventDefinition& event) const
 {
   constexpr float kYieldingGain = 0.3f, kOtherGain = 0.63f;
@@ -112,7 +112,7 @@ float VSoundManager::Impl::GetGainBesideSpeech(const VSoundEventDefinition& even
   return std::lerp(1.0f, yields ? kYieldingGain : kOtherGain, speech.value);
 }
 
-// Audible tracks only; the others give their voices back.
+// Returns the audible tracks. The others give their voices back.
 std::vector<VoiceClaim> VSoundManager::Impl::CollectClaims()
 {
   std::vector<VoiceClaim> claims;
@@ -120,7 +120,7 @@ std::vector<VoiceClaim> VSoundManager::Impl::CollectClaims()
   ForEachPlaying([&](VEventInstance& instance) {
     if (IsFrozen(instance))
       return instance.Freeze();
-    constexpr float kClearSpeech = 0.25f;  // gain; a voice that is further away doesn't matter
+    constexpr float kClearSpeech = 0.25f;  // gain; more distant voices don't count
     const VSoundEventDefinition& event = instance.GetEvent();
     const float groupGain = volumes[event.group] * volumes[kSoundGroup_Master];
     tracks.clear();
@@ -157,7 +157,8 @@ VSoundManager::~VSoundManager() = default;
 
 VSoundManager& VSoundManager::GlobalManager()
 {
-  static VSoundManager* const s_Manager = new VSoundManager;  // never deleted: handles may be released at any time
+  // Never deleted, because handles may be released at any time.
+  static VSoundManager* const s_Manager = new VSoundManager;
   return *s_Manager;
 }
 
@@ -184,8 +185,8 @@ bool VSoundManager::LoadProject(const char* fileName)
       (name.EndsWith(".fev") ? name.Mid(0, name.GetLength() - 4) + ".events.xml" : name).AsChar());
 }
 
-// Advances the events that were playing already, and then shares out the voices. An event that was started since the
-// last update begins now.
+// Advances the events that are already playing, then assigns the voices. Events that were started since the last update
+// begin with this one.
 void VSoundManager::Update(float seconds)
 {
   V_ASSERT_MAIN_THREAD();
@@ -210,8 +211,8 @@ void VSoundManager::Update(float seconds)
 
 // Events
 
-// An event that several callers start in one frame would only be louder: a 2D sound plays once for all of them, and
-// sounds of the world are set apart.
+// If several callers start one event in the same frame, the copies would only add up to a louder sound. So a 2D sound
+// plays once for all callers, and sounds of the world are set apart.
 VSoundObjectPtr VSoundManager::PlayEvent(std::string_view path, const VSoundStart& start)
 {
   V_ASSERT_MAIN_THREAD();

@@ -23,13 +23,13 @@ enum VSoundGroup
 
 enum class VSoundOutput
 {
-  Device,   // the system's default device; without one, the same as Loopback
+  Device,   // the system's default device; if there is none, Loopback
   Loopback  // Update mixes the elapsed time into memory
 };
 
 struct VSoundParameter
 {
-  std::string_view name;  // empty for none
+  std::string_view name;  // empty if there is no parameter
   float value = 0.0f;
 };
 
@@ -37,10 +37,10 @@ struct VSoundParameter
 // v}}}})
 struct VSoundStart
 {
-  std::string_view soundName = {};                 // for programmer events, which play the file soundName + ".ogg"
-  std::optional<hkvVec3> position = {};            // none for a 2D sound
-  std::optional<hkvVec3> orientation = {};         // has no effect: sounds radiate evenly
-  const VLoadingTask* voiceFile = nullptr;         // that file, already loaded; the caller may drop it after the call
+  std::string_view soundName = {};          // names the file soundName + ".ogg" for programmer events
+  std::optional<hkvVec3> position = {};     // empty for a 2D sound
+  std::optional<hkvVec3> orientation = {};  // has no effect: sounds radiate evenly
+  const VLoadingTask* voiceFile = nullptr;  // the same file, already loaded; the caller may drop it after the call
   std::array<VSoundParameter, 2> parameters = {};  // set before the event picks its sounds
 };
 
@@ -49,7 +49,7 @@ struct VSoundStart
 class VSoundManager
 {
 public:
-  static constexpr int kMaxVoices = 64;   // further sounds go on silently
+  static constexpr int kMaxVoices = 64;   // further sounds go on without being heard
   static constexpr int kMixRate = 44100;  // frames a second of the loopback mix
 
   static VSoundManager& GlobalManager();
@@ -58,29 +58,29 @@ public:
   void Initialize(VSoundOutput output);
   void DeInitialize();                     // ends every sound and forgets the project
   bool LoadProject(const char* fileName);  // "fmod\vael.fev" reads "fmod/vael.events.xml"; false after a warning
-  void Update(float seconds);              // once a frame, with the unscaled frame time; never calls the game
+  void Update(float seconds);  // call this once a frame with the unscaled frame time; it never calls the game
 
-  // Events. An unknown event or a missing file gives null, with one warning for each name.
+  // Events. For an unknown event or a missing file the functions return null or false, with one warning for each name.
   VSoundObjectPtr PlayEvent(std::string_view path, const VSoundStart& start = {});
-  bool PreloadEvent(std::string_view path);  // keeps its files loaded until StopAll; cheap when they are
-  void StopAll();                            // all but music and events that never pause
+  bool PreloadEvent(std::string_view path);  // keeps the event's files loaded until StopAll; cheap if they already are
+  void StopAll();                            // stops everything except music and events that never pause
 
   // Music
-  void SetMusic(std::string_view musicEvent, std::string_view stingerEvent = {});  // an empty event fades it out
-  void SetMusicParameters(float position, float effect);                           // 0..1 each
-  const VString& GetMusic() const;                                                 // the event as it was set
-  void SetIntensity(float intensity);  // 0 normal, 0.5 suspicious, 1 hostile; the music glides there
+  void SetMusic(std::string_view musicEvent, std::string_view stingerEvent = {});  // an empty event fades the music out
+  void SetMusicParameters(float position, float effect);                           // 0 to 1 each
+  const VString& GetMusic() const;                                                 // the event given to SetMusic
+  void SetIntensity(float intensity);  // 0 normal, 0.5 suspicious, 1 hostile; the music changes gradually
 
   // Pauses. Frozen events count as playing; events marked pause="never" go on.
   void SetPaused(bool paused);      // freezes the events that play at this moment, apart from music
   void SetGamePaused(bool paused);  // freezes music and later events as well
 
   // Mix
-  void SetVolume(VSoundGroup group, float volume);  // 0..1
+  void SetVolume(VSoundGroup group, float volume);  // 0 to 1
   float GetVolume(VSoundGroup group) const;
-  void SetTimeScale(float scale);  // 0.1..1: the pitch of everything but music and events that never pause
+  void SetTimeScale(float scale);  // 0.1 to 1; changes the pitch of everything except music and events that never pause
   void SetListener(const hkvVec3& position, const hkvVec3& forward, const hkvVec3& up);
-  void SetEnvironment(std::string_view name);  // the reverb of 3D sounds; an unknown name changes nothing
+  void SetEnvironment(std::string_view name);  // selects the reverb of 3D sounds; an unknown name changes nothing
 
   // Plays samples outside of all events, groups and pauses. Without a source the stream is only a clock.
   VSmartPtr<VSoundStream> PlayStream(std::unique_ptr<VSampleSource> source, float volume);
@@ -88,7 +88,7 @@ public:
   // Inspection
   bool HasDevice() const;  // false while mixing into memory
   bool HasEvent(std::string_view path) const;
-  std::vector<VString> GetEventPaths() const;     // of the whole project
+  std::vector<VString> GetEventPaths() const;     // all events of the project
   std::vector<VString> GetPlayingEvents() const;  // paths, oldest first
   int GetVoiceCount() const;                      // voices in use
   std::span<const float> GetLastMix() const;      // left and right samples of the last update; empty with a device

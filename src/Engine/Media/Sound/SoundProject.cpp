@@ -33,10 +33,10 @@ VString NormalizeEventPath(std::string_view path)
 namespace
 {
 constexpr float kLargestNumber = 1e6f;
-constexpr float kLargestFactor = 4.0f;  // of volume and pitch
+constexpr float kLargestFactor = 4.0f;  // limit for volume and pitch
 constexpr float kLowestPitch = 0.1f;
 
-// Removes the first word from the text and returns it; empty at the end.
+// Removes the first word from the text and returns it, or an empty word at the end.
 std::string_view TakeWord(std::string_view& text)
 {
   text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
@@ -56,7 +56,7 @@ bool ParseNumber(std::string_view text, Number min, Number max, Number& value)
   return true;
 }
 
-// "x:y x:y ..."
+// Reads a curve from "x:y x:y ...".
 bool ParseSoundCurve(std::string_view text, float minY, float maxY, VSoundCurve& curve)
 {
   std::vector<hkvVec2> points;
@@ -74,7 +74,7 @@ bool ParseSoundCurve(std::string_view text, float minY, float maxY, VSoundCurve&
   return !curve.points.empty();
 }
 
-// An element of the event file. Reading leaves a variable as it is when the attribute is missing or bad.
+// An element of the event file. If an attribute is missing or bad, reading it leaves the variable as it is.
 class ProjectElement
 {
 public:
@@ -256,7 +256,7 @@ void ReadEvent(const ProjectElement& element, const VString& folder, const VSoun
     element.Warn(FormatString("max=\"%g\" is not above min; the sound ends right behind min", event.maxDistance));
     event.maxDistance = event.minDistance + 1.0f;
   }
-  element.ForEachChild([&](const ProjectElement& child) {  // first, because stages refer to them
+  element.ForEachChild([&](const ProjectElement& child) {  // parameters come first, because stages refer to them
     if (child.Is("param"))
       event.parameters.push_back(ReadParameter(child));
   });
@@ -267,7 +267,7 @@ void ReadEvent(const ProjectElement& element, const VString& folder, const VSoun
       child.WarnAboutName();
   });
   if (event.stages.empty() || event.isProgrammerSound)
-    event.stages = {{.sounds = {VSoundDefinition()}}};  // a soft click, or the place of the caller's file
+    event.stages = {{.sounds = {VSoundDefinition()}}};  // plays a soft click, or is replaced by the caller's file
   project.events.emplace(event.path, event);
 }
 

@@ -33,7 +33,7 @@ enum class VSoundWave
 
 struct VSoundDefinition
 {
-  // Samples: a file, or without one a generated wave
+  // Samples: a file or, if its name is empty, a generated wave
   VString file;
   VSoundWave wave = VSoundWave::Click;
   float frequency = 900.0f;  // Hz
@@ -42,14 +42,15 @@ struct VSoundDefinition
   float volume = 1.0f;
   float pitch = 1.0f;
   float random = 0.0f;  // share by which pitch and volume vary in both directions
-  int line = 0;         // in the event file
+  int line = 0;         // line of the element in the event file
 
-  // The sound is only picked while this parameter lies in the range
+  // Range of a parameter in which the sound may be picked
   int whenParameter = -1;
   float whenMin = 0.0f;
   float whenMax = 0.0f;
 
-  // A layer: its volume follows this parameter, and it stays in step with the other layers of its stage
+  // A parameter that controls the volume. It makes the sound a layer, which stays in step with the other layers of its
+  // stage.
   int byParameter = -1;
   VSoundCurve byCurve;
 };
@@ -74,21 +75,21 @@ enum class VSoundSpace
   Auto,
   Flat,
   Spatial
-};  // auto is spatial when the caller gives a position
+};  // Auto: spatial when the caller gives a position
 
 // The attributes that events inherit from their folders.
 struct VSoundEventSettings
 {
   VSoundGroup group = kSoundGroup_Sfx;
   VSoundSpace space = VSoundSpace::Auto;
-  float minDistance = 100.0f;   // full volume up to here
-  float maxDistance = 2500.0f;  // silent from here on
+  float minDistance = 100.0f;   // the volume is full up to this distance
+  float maxDistance = 2500.0f;  // the event is silent from this distance on
   float volume = 1.0f;
   float pitch = 1.0f;
-  int maxInstances = 8;  // the oldest gives way
-  int priority = 0;      // higher ones get a voice first
+  int maxInstances = 8;  // beyond this number, the oldest instance ends
+  int priority = 0;      // events with a higher priority get a voice first
   bool neverPauses = false;
-  bool yields = false;             // makes room while somebody speaks; music always does
+  bool yields = false;             // becomes quieter while somebody speaks; music always does
   bool isProgrammerSound = false;  // the caller names the file
 };
 
@@ -98,7 +99,7 @@ struct VSoundEventDefinition : VSoundEventSettings
   std::vector<VSoundParameterDefinition> parameters;
   std::vector<VSoundStageDefinition> stages;  // never empty
 
-  int FindParameter(std::string_view name) const;  // index or -1
+  int FindParameter(std::string_view name) const;  // returns -1 if there is none
   bool IsSpatial(bool hasPosition) const
   {
     return space == VSoundSpace::Spatial || (space == VSoundSpace::Auto && hasPosition);
@@ -112,25 +113,25 @@ struct VSoundEnvironment
   float decay = 1.0f;  // seconds to -60 dB
   float gain = 0.3f;
   float lowpass = 1.0f;      // gain of the high frequencies
-  float echoGain = 0.05f;    // of the first reflections
+  float echoGain = 0.05f;    // gain of the first reflections
   float echoDelay = 0.007f;  // seconds until the first reflections
-  float lateDelay = 0.011f;  // seconds from there to the diffuse tail
+  float lateDelay = 0.011f;  // seconds from the first reflections to the diffuse tail
   float diffusion = 1.0f;    // 0 leaves single echoes
-  float highDecay = 0.83f;   // decay time of the high frequencies, as a share
+  float highDecay = 0.83f;   // decay time of the high frequencies, as a share of the whole decay
 };
 
-VString NormalizeEventPath(std::string_view path);  // with "/" in place of "\"
+VString NormalizeEventPath(std::string_view path);  // replaces "\" by "/"
 
 // The content of an event file; docs/sound.md describes the format.
 struct VSoundProject
 {
-  static constexpr int kMaxHoldStages = 10;  // so that ten key-offs end every event
+  static constexpr int kMaxHoldStages = 10;  // ten key-offs end every event
 
   VString fileName;
-  std::map<VString, VSoundEventDefinition, VLessI> events;  // by path, with "/"
+  std::map<VString, VSoundEventDefinition, VLessI> events;  // by path with "/"
   std::map<VString, VSoundEnvironment, VLessI> environments;
 
-  // False, after a warning, for a missing or damaged file. A bad value costs a warning and keeps its default.
+  // Returns false, after a warning, for a missing or damaged file. A bad value causes a warning and keeps its default.
   bool Load(const char* name);
-  const VSoundEventDefinition* FindEvent(std::string_view path) const;  // takes "\" as well
+  const VSoundEventDefinition* FindEvent(std::string_view path) const;  // accepts "\" as well
 };

@@ -32,7 +32,7 @@ void VSoundStream::Start(VSoundDevice* device)
   m_Voice->PlayStream(m_Source);
 }
 
-// The device reports its position in steps of a mixing period, so small differences are only followed slowly.
+// The device reports its position in steps of a mixing period, so the clock follows small differences slowly.
 double VSoundStream::GetCorrection(float seconds)
 {
   constexpr double kJumpSeconds = 0.04;

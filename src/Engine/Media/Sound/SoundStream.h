@@ -8,20 +8,21 @@
 class VSoundDevice;
 class VSoundVoice;
 
-// The sound of a video, and its clock. The clock runs on the frame time and is steered towards the sound that is being
-// heard, so it is smooth, and goes on when the samples have ended or the device fails.
+// The sound of a video, and its clock. The clock advances with the frame time and is corrected towards the sound that
+// is being heard. So it runs smoothly, and goes on when the samples have ended or the device fails.
 class VSoundStream : public VRefTarget
 {
 public:
   VSoundStream(std::unique_ptr<VSampleSource> source, float volume) : m_Source(std::move(source)), m_Volume(volume) {}
 
-  double GetTime() const { return m_Time; }                  // seconds since the start; never goes back
-  float GetFrameTime() const { return m_FrameTime; }         // seconds of the last update
-  double GetHeardTime() const { return m_LatestHeardTime; }  // as the device has reported it; negative before that
+  double GetTime() const { return m_Time; }           // seconds since the start; never goes back
+  float GetFrameTime() const { return m_FrameTime; }  // seconds of the last update
+  // Seconds, as the device has reported it; negative before the first report.
+  double GetHeardTime() const { return m_LatestHeardTime; }
   bool IsStopped() const { return m_IsStopped; }
   void Stop();
 
-  void Update(VSoundDevice* device, float seconds);  // by the sound manager; the device may be null
+  void Update(VSoundDevice* device, float seconds);  // called by the sound manager; the device may be null
 
 private:
   void Start(VSoundDevice* device);
@@ -36,5 +37,5 @@ private:
   double m_Time = 0.0;
   float m_FrameTime = 0.0f;
   double m_LatestHeardTime = -1.0;
-  float m_StalledSeconds = 0.0f;  // for which the device has not advanced
+  float m_StalledSeconds = 0.0f;  // time since the device last advanced
 };

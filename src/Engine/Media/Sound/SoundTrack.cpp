@@ -18,7 +18,7 @@ void VSoundFade::Advance(float seconds)
   value = value < target ? std::min(target, value + speed * seconds) : std::max(target, value - speed * seconds);
 }
 
-// Streams the sum of a track's layers. They all have the sample rate of the first.
+// Streams the sum of a track's layers. All layers have the sample rate of the first.
 class VSoundTrack::LayerMixer final : public VSampleSource
 {
 public:
@@ -59,11 +59,11 @@ private:
   {
     std::unique_ptr<VSoundReader> reader;
     std::atomic<float> gain;
-    float lastGain = 0.0f;  // at the end of the previous block
+    float lastGain = 0.0f;  // gain at the end of the previous block
     bool hasEnded = false;
   };
 
-  // Reads into the scratch buffer, and returns the samples that there were.
+  // Reads into the scratch buffer and returns the number of samples.
   size_t Fetch(Input& input)
   {
     const std::span target(m_Scratch);

@@ -33,19 +33,19 @@ public:
   VSoundTrack& operator=(const VSoundTrack&) = delete;
 
   // Time, in seconds at the event's pitch 1
-  void Start() { m_HasStarted = true; }  // the first mix does so, too
-  void Advance(float seconds);           // no effect before that
+  void Start() { m_HasStarted = true; }  // the first mix starts the track, too
+  void Advance(float seconds);           // has no effect before the start
   double GetLength() const { return m_Length / m_Pitch; }
   double GetPosition() const { return m_Position / m_Pitch; }
   bool HasEnded() const;
-  void SkipTo(float share) { m_Position = share * m_Length; }  // before it starts
+  void SkipTo(float share) { m_Position = share * m_Length; }  // only before the start
   VSoundFade& GetFade() { return m_Fade; }
 
-  // Mix; once an update
+  // Mix. The functions are called once an update.
   void Prepare(const VVoiceSettings& eventSettings, std::span<const float> parameters);
   const VVoiceSettings& GetSettings() const { return m_Settings; }
-  void Sound(VSoundDevice& device);  // takes a voice unless it has one
-  void Silence();                    // gives its voice back
+  void Sound(VSoundDevice& device);  // takes a voice unless the track has one
+  void Silence();                    // gives the voice back
 
 private:
   class LayerMixer;
@@ -56,13 +56,13 @@ private:
   std::vector<float> m_LayerGains;
   float m_Pitch;
   bool m_Loops;
-  double m_Length = 0.0;    // seconds of the longest file
-  double m_Position = 0.0;  // seconds into it
+  double m_Length = 0.0;    // length of the longest file in seconds
+  double m_Position = 0.0;  // position in the files in seconds
   bool m_HasStarted = false;
   VSoundFade m_Fade;
 
   VVoiceSettings m_Settings;
   VSoundDevice* m_Device = nullptr;
   VSoundVoice* m_Voice = nullptr;
-  std::shared_ptr<LayerMixer> m_Mixer;  // while the voice streams
+  std::shared_ptr<LayerMixer> m_Mixer;  // null unless the voice streams
 };

@@ -9,7 +9,7 @@
 
 namespace
 {
-// The versions whose headers we were compiled against. They bring libavcodec and libavutil along.
+// The library versions must be those of the headers in the build. These two load libavcodec and libavutil themselves.
 constexpr const char* kFFmpegLibraries[] = {"libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR),
                                             "libswresample.so." AV_STRINGIFY(LIBSWRESAMPLE_VERSION_MAJOR),
                                             "libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR)};

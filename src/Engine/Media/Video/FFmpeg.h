@@ -1,6 +1,6 @@
 #pragma once
 
-// Private to this folder: the only header that includes FFmpeg's.
+// This header is private to the folder, and the only one that includes FFmpeg's headers.
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
@@ -19,8 +19,8 @@ extern "C" {
   X(sws_getCachedContext) X(sws_scale) X(sws_freeContext)
 // clang-format on
 
-// The functions of FFmpeg that we call. They are looked up at the first video, because loading the libraries and the
-// more than a hundred that they depend on takes 0.1 s, which every tool and test would pay too.
+// The functions of FFmpeg that we call. The first video loads the libraries, because they and the more than a hundred
+// others that they need take 0.1 s, which every tool and test would spend too.
 struct VFFmpeg
 {
   static const VFFmpeg* Get();  // null, after one warning, when the libraries are not installed

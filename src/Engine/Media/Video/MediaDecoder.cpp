@@ -30,7 +30,8 @@ VString VMediaDecoder::GetError() const
 bool VMediaDecoder::Open(const VString& path, VMediaKind kind)
 {
   AVDictionary* options = nullptr;
-  m_FFmpeg.av_dict_set(&options, "protocol_whitelist", "file", 0);  // a playlist in disguise must not reach the network
+  // Keeps a playlist with the name of a video from opening the network.
+  m_FFmpeg.av_dict_set(&options, "protocol_whitelist", "file", 0);
   const int opened = m_FFmpeg.avformat_open_input(&m_File, (VString("file:") + path).AsChar(), nullptr, &options);
   m_FFmpeg.av_dict_free(&options);
   if (!Succeeds(opened) || !Succeeds(m_FFmpeg.avformat_find_stream_info(m_File, nullptr)))
@@ -71,7 +72,7 @@ bool VMediaDecoder::SendPacket()
   return Succeeds(m_FFmpeg.avcodec_send_packet(m_Codec, m_Packet->size > 0 ? m_Packet : nullptr));
 }
 
-// A damaged time stamp must not hold the video for hours.
+// Limits the gap between two frames, because a damaged time stamp must not stop the video for hours.
 void VMediaDecoder::UpdateFrameTime()
 {
   constexpr double kLongestGap = 5.0, kUsualGap = 1.0 / 30;

@@ -14,7 +14,8 @@ enum class VMediaKind
   Sound
 };
 
-// Decodes the pictures or the sound of a video file. Each opens the file for itself, so neither waits for the other.
+// Decodes the pictures or the sound of a video file. Each decoder opens the file for itself, so they never wait for
+// each other.
 class VMediaDecoder
 {
 public:
@@ -28,7 +29,7 @@ public:
   const AVCodecContext& GetCodec() const { return *m_Codec; }
 
   const AVFrame* DecodeFrame();                        // valid until the next call; null at the end and after an error
-  double GetFrameTime() const { return m_FrameTime; }  // of that frame: seconds from the start, never going back
+  double GetFrameTime() const { return m_FrameTime; }  // time of that frame in seconds; never goes back
   VString GetError() const;                            // empty unless something has failed
 
 private:

@@ -11,7 +11,7 @@ struct SwsContext;
 
 struct VVideoPicture
 {
-  double time;                  // seconds at which it is due
+  double time;                  // seconds at which the picture is due
   std::vector<uint8_t> pixels;  // red, green, blue, alpha; rows without gaps
 };
 
@@ -19,12 +19,13 @@ struct VVideoPicture
 class VPictureQueue final : private VBackgroundThread
 {
 public:
-  VPictureQueue(VMediaDecoder& decoder, int width, int height);  // the decoder belongs to the thread until the end
+  // The decoder belongs to the thread until the thread ends.
+  VPictureQueue(VMediaDecoder& decoder, int width, int height);
   ~VPictureQueue() override;
 
-  void WaitForNext();  // until a picture is queued or there are no more
+  void WaitForNext();  // waits until a picture is queued or there are no more
   std::optional<VVideoPicture> TakeIfDue(double time);
-  bool HasEnded() const;  // every picture has been taken
+  bool HasEnded() const;  // true when every picture has been taken
 
 private:
   static constexpr size_t kLength = 6;

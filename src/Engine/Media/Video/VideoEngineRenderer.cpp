@@ -13,7 +13,8 @@
 
 namespace
 {
-// The file of this machine; empty when there is none. Below a data directory, letter case does not matter.
+// Returns the path of the video on this machine, or an empty one if there is no such file. Below a data directory,
+// letter case does not matter.
 VString FindVideoFile(const char* path)
 {
   std::string name = path;
@@ -48,18 +49,19 @@ struct VideoEngineRenderer::Playback
   VSmartPtr<VTextureObject> texture;
   VVideoRect rectangle;
 
-  std::unique_ptr<VPictureQueue> pictures;  // only while it plays
-  VSmartPtr<VSoundStream> sound;            // from the start on
+  std::unique_ptr<VPictureQueue> pictures;  // null unless the video plays
+  VSmartPtr<VSoundStream> sound;            // null before the start
   double pictureTime = 0.0;
-  double pictureDuration = 0.0;  // as measured between the last two
+  double pictureDuration = 0.0;  // time between the last two pictures
   int droppedFrames = 0;
   bool hasFinished = false;
 };
 
-// Without a sound device the clock is the game's own, and waiting for the decoder makes every run the same.
+// Returns the newest picture that is due. Without a sound device, the clock is the game's own. It then waits for the
+// decoder, so that every run gives the same pictures.
 std::optional<VVideoPicture> VideoEngineRenderer::Playback::TakeNewestPicture()
 {
-  // The clock dates from the end of the last frame. The picture appears at the end of this one and stays for the next.
+  // The clock shows the end of the last frame. The picture appears at the end of this frame and stays for the next one.
   constexpr double kFramesAhead = 1.5, kMostSecondsAhead = 0.05;
   const double time = sound->GetTime() + std::min(kFramesAhead * sound->GetFrameTime(), kMostSecondsAhead);
   std::optional<VVideoPicture> newest;

@@ -18,34 +18,35 @@ struct VVideoRect
   bool operator==(const VVideoRect&) const = default;
 };
 
-// Plays one video file into a texture. Its clock is its sound, which VSoundManager::Update advances. Main thread only;
-// the pictures are decoded ahead on a thread of their own.
+// Plays one video file into a texture. The clock is that of its sound, which VSoundManager::Update advances. Main
+// thread only; a separate thread decodes the pictures ahead.
 class VideoEngineRenderer
 {
 public:
   VideoEngineRenderer();
   ~VideoEngineRenderer();
 
-  // Set-up, in this order
+  // Set-up. The functions are called in this order.
   bool InitVideo(const char* path, float volume);  // false for a missing file, and after a warning for a damaged one
   void GetVideoDimensions(int& width, int& height) const;
-  void SetVideoTarget(VTextureObject* texture, const VVideoRect& rectangle);  // 32 bits; the rest of it becomes black
+  // 32-bit texture, which becomes black outside the rectangle.
+  void SetVideoTarget(VTextureObject* texture, const VVideoRect& rectangle);
   void StartVideo();
   void DeInitVideo();
 
   // Playback
-  void UpdateTexture();  // once a frame; shows the newest picture that is due
+  void UpdateTexture();  // call this once a frame; shows the newest picture that is due
   void Stop();
   bool IsPlaying() const;
-  bool FinishedPlaying() const;  // after the last picture, after Stop and after a decoding error
+  bool FinishedPlaying() const;  // true after the last picture, after Stop and after a decoding error
   int GetTickCount() const;      // milliseconds played
 
   // Statistics
   int GetDroppedFrameCount() const;
   int GetPictureTime() const;  // milliseconds at which the picture in the texture is due
-  int GetHeardTime() const;    // milliseconds of sound that have left the speakers, by the device's own report
+  int GetHeardTime() const;    // milliseconds of sound that have left the speakers, as reported by the device
 
 private:
   struct Playback;
-  std::unique_ptr<Playback> m_Playback;  // null without an open video
+  std::unique_ptr<Playback> m_Playback;  // null if no video is open
 };

@@ -44,7 +44,7 @@ private:
     bool operator==(const SampleFormat&) const = default;
   };
 
-  // Sets up the converter, and pads with silence up to the first frame's time.
+  // Sets up the converter and fills the time before the first frame with silence.
   bool Begin(const AVFrame& frame)
   {
     m_Format = SampleFormat::Of(frame);
@@ -76,8 +76,8 @@ private:
   const VFFmpeg& m_FFmpeg;
   VMediaDecoder m_Decoder;
   SwrContext* m_Converter = nullptr;
-  SampleFormat m_Format = {};    // of the converter's input
-  std::vector<float> m_Pending;  // converted, but not yet read
+  SampleFormat m_Format = {};    // format of the converter's input
+  std::vector<float> m_Pending;  // converted samples that have not been read yet
   bool m_HasEnded = false;
 };
 }

@@ -7,5 +7,6 @@
 
 struct VFFmpeg;
 
-// The sound track of a video file, in stereo and starting at the file's time 0. Null for a video without one.
+// Opens the sound track of a video file, in stereo and from the file's time 0 on. Returns null for a video without
+// sound.
 std::unique_ptr<VSampleSource> OpenVideoSound(const VFFmpeg& ffmpeg, const VString& path);

@@ -17,7 +17,7 @@ static std::unique_ptr<btCollisionShape> MakeBulletPrimitive(const PrimitiveShap
     return std::make_unique<btCapsuleShapeZ>(radius, primitive.length * kMetresPerUnit);
   auto box = std::make_unique<btBoxShape>(ToBullet(primitive.size * 0.5f));
   box->setMargin(std::min(box->getMargin(), kConvexMargin));
-  box->initializePolyhedralFeatures();  // gives whole faces of contact on triangles, not one point in each tick
+  box->initializePolyhedralFeatures();  // makes whole faces touch triangles instead of one point in each tick
   return box;
 }
 

@@ -8,7 +8,7 @@
 
 #include <BulletCollision/CollisionShapes/btCollisionShape.h>
 
-// The collision shape of an actor, with everything that it is made of. The factories give an empty shape when there
+// The collision shape of an actor, with everything that it consists of. The factories return an empty shape when there
 // is nothing to collide with.
 class ActorShape
 {
@@ -19,10 +19,11 @@ public:
   static ActorShape FromTriangles(CookedMesh& mesh, const hkvVec3& scaling);
 
   btCollisionShape* Get() const { return m_Shape; }
-  const btTransform& GetFrame() const { return m_Frame; }  // of the shape and its centre of mass, in the actor's frame
-  float GetVolume() const { return m_Volume; }             // cubic metres
-  float GetSmallestRadius() const;                         // metres: half of its thinnest extent
-  const CookedMesh* GetMesh() const { return m_Mesh; }     // null unless it is made of triangles
+  // Frame of the shape and its centre of mass, relative to the actor.
+  const btTransform& GetFrame() const { return m_Frame; }
+  float GetVolume() const { return m_Volume; }          // cubic metres
+  float GetSmallestRadius() const;                      // metres; half of the smallest extent
+  const CookedMesh* GetMesh() const { return m_Mesh; }  // null unless the shape consists of triangles
 
 private:
   btCollisionShape* Keep(std::unique_ptr<btCollisionShape> shape);

@@ -9,13 +9,14 @@
 namespace
 {
 constexpr float kFriction = 0.6f;
-constexpr float kLimbFriction = 0.3f;  // clothes slide; with more a corpse props itself up on its knees and hands
+// Low, because clothes slide; with more friction a corpse would prop itself up on its knees and hands.
+constexpr float kLimbFriction = 0.3f;
 constexpr float kRestitution = 0.1f;
 constexpr float kLinearDamping = 0.05f;
 constexpr float kAngularDamping = 0.3f;
 constexpr float kMaxAngularSpeed = 15.0f;  // radians per second
 constexpr float kLostHeight = -10000.0f;
-constexpr float kJumpDistance = 100.0f;  // a longer kinematic move is a teleport and has no velocity
+constexpr float kJumpDistance = 100.0f;  // cm; longer kinematic moves are teleports without velocity
 
 btVector3 ClampLength(const btVector3& vector, float limit)
 {
@@ -41,7 +42,7 @@ BulletActor::BulletActor(PhysicsWorld& world, ActorShape shape, const ActorDescr
   m_Body.setUserPointer(this);
   m_Body.setUserIndex(description.group);
   m_Body.setFlags(BT_DISABLE_WORLD_GRAVITY);
-  // Bullet multiplies the values of both partners.
+  // Bullet multiplies the friction of both partners.
   m_Body.setFriction((m_Role == ActorRole::Limb ? kLimbFriction : kFriction) / std::sqrt(kFriction));
   m_Body.setRestitution(std::sqrt(kRestitution));
   m_Body.setDamping(kLinearDamping, kAngularDamping);
@@ -119,7 +120,8 @@ bool BulletActor::IgnoresController(const BulletActor& controller) const
   return std::ranges::count(m_IgnoredControllers, controller.m_SerialNumber) > 0;
 }
 
-// A piece that falls off its wearer would be shot out of the wearer's capsule.
+// Ignores the controllers that overlap the actor. Otherwise a piece that falls off its wearer would be shot out of the
+// wearer's capsule.
 void BulletActor::IgnoreOverlappedControllers()
 {
   m_IgnoredControllers.clear();
@@ -173,7 +175,7 @@ void BulletActor::Place(const hkvMat4& pose)
   SetBodyTransform(ToBullet(pose) * m_Shape.GetFrame());
   SetLost(false);
   if (m_Role == ActorRole::Controller)
-    WakeUp(0.0f);  // so that it wakes the bodies that it touches
+    WakeUp(0.0f);  // lets the controller wake the bodies that it touches
 }
 
 void BulletActor::Follow(const hkvMat4& pose)
@@ -235,7 +237,7 @@ void BulletActor::ApplyMode()
     m_Shape.Get()->calculateLocalInertia(m_Mass, m_Inertia);
   if (m_Role == ActorRole::Limb)
   {
-    // Thin limbs spin about their long axis so easily that their joints never come to rest.
+    // Without this factor, thin limbs would spin about their long axis so easily that their joints never come to rest.
     constexpr float kLimbInertiaFactor = 2.0f;
     m_Inertia = btVector3(1, 1, 1) * (kLimbInertiaFactor * m_Inertia[m_Inertia.maxAxis()]);
   }
@@ -398,7 +400,8 @@ void BulletActor::BeginStep(float seconds, float simulatedSeconds)
   m_Target.reset();
 }
 
-// A kinematic actor arrives at once, so that rays find it also in a frame without a tick. Its velocity is for contacts.
+// Moves a kinematic actor at once, so that rays find it at its target even in a frame without a tick. Its velocity is
+// only used by contacts.
 void BulletActor::MoveToTarget(float seconds)
 {
   btVector3 linear(0, 0, 0), angular(0, 0, 0);
@@ -446,8 +449,8 @@ void BulletActor::EndTick()
   m_World->GetBulletWorld().updateSingleAabb(&m_Body);
 }
 
-// Bullet's rule goes by speed, and one trembling foot would keep a whole corpse awake. Here an actor may sleep when it
-// has stayed in one place for Bullet's deactivation time.
+// Lets an actor sleep after it has stayed in one place for Bullet's deactivation time. Bullet's own rule looks at the
+// speed, so one trembling foot would keep a whole corpse awake.
 void BulletActor::StayAwakeWhileMoving()
 {
   constexpr float kRestDistance = 0.02f;  // metres
@@ -460,8 +463,9 @@ void BulletActor::StayAwakeWhileMoving()
   m_Body.setDeactivationTime(std::min(0.0f, m_Body.getDeactivationTime()));
 }
 
-// Walls and floors are thin triangles, and a body whose centre has passed one, at speed or under a heavy load, is
-// pushed out on the wrong side. Bullet's own continuous collision is no help: it also stops a limb at its neighbours.
+// Moves a body back that has passed a wall or floor in this tick. These consist of thin triangles, which would push the
+// body out on the wrong side. Bullet's continuous collision doesn't help, because it also stops a limb at its
+// neighbours.
 void BulletActor::UndoTunnelling()
 {
   const float depth = 0.5f * m_SmallestRadius;

@@ -28,8 +28,8 @@ struct ActorDescription
   VString name{};
 };
 
-// An actor as a Bullet rigid body. It is in the world from its construction until Leave, and merely keeps its values
-// afterwards.
+// An actor as a Bullet rigid body. It is in the world from its construction until Leave. After that it only keeps its
+// values.
 class BulletActor final : public NxActor
 {
 public:
@@ -80,17 +80,18 @@ public:
   // Filtering
   bool IsInMask(uint32_t mask) const { return !m_IsLost && IsGroupInMask(GetGroup(), mask); }
   bool CollidesInSimulation(const BulletActor& other) const;
-  bool IgnoresController(const BulletActor& controller) const;  // it overlapped the controller on becoming dynamic
-  void SetControllerMask(uint32_t mask);                        // the groups that a controller's capsule is solid for
+  // True if the actor overlapped the controller when it became dynamic.
+  bool IgnoresController(const BulletActor& controller) const;
+  void SetControllerMask(uint32_t mask);  // sets the groups that collide with a controller's capsule
   uint32_t GetControllerMask() const { return m_ControllerMask; }
 
-  // Moves that come from the owner, which TakeMoved does not report back
+  // Moves that come from the owner. TakeMoved does not report them.
   void Place(const hkvMat4& pose);
   void Follow(const hkvMat4& pose);
-  bool TakeMoved();              // whether it has moved since the last call
-  hkvMat4 GetDrawnPose() const;  // advanced by the time that has not been simulated yet
+  bool TakeMoved();              // true if the actor has moved since the last call
+  hkvMat4 GetDrawnPose() const;  // the pose, advanced by the time that has not been simulated yet
 
-  void DriveTo(const hkvMat4& pose);  // with velocities, during the next step
+  void DriveTo(const hkvMat4& pose);  // sets velocities that reach the pose in the next step
   bool ReportsContacts() const { return m_Role != ActorRole::Limb || m_IsDriven; }
   void Push(const hkvVec3& impulse, const hkvVec3& point);
   void SetSuspended(bool suspended);  // a suspended actor keeps its place, velocity and sleep state
@@ -129,16 +130,16 @@ private:
   btVector3 m_Inertia{0, 0, 0};  // about the shape's axes
   float m_SmallestRadius = 0.0f;
   uint32_t m_ControllerMask = 0;
-  std::vector<uint64_t> m_IgnoredControllers;  // serial numbers
+  std::vector<uint64_t> m_IgnoredControllers;  // serial numbers of the controllers
 
-  std::optional<btTransform> m_Target;  // of the pending move
+  std::optional<btTransform> m_Target;  // target of the pending move
   hkvVec3 m_PendingAcceleration;
   btVector3 m_TickStart{0, 0, 0};
-  btTransform m_RestPose = btTransform::getIdentity();  // where it last moved noticeably
+  btTransform m_RestPose = btTransform::getIdentity();  // pose at the last noticeable movement
   bool m_HasGravity = true;
   bool m_HasMoved = false;
   bool m_IsDriven = false;
   bool m_IsSuspended = false;
   bool m_SleepsWhenResumed = false;
-  bool m_IsLost = false;  // fell out of the world or lost its pose; placing it brings it back
+  bool m_IsLost = false;  // the actor fell out of the world or lost its pose; a new pose brings it back
 };

@@ -7,7 +7,7 @@ namespace
 constexpr int kMaxSlides = 4;
 constexpr float kWalkableNormalZ = 0.7f;  // slopes of up to 45 degrees
 constexpr float kWallNormalZ = 0.05f;
-constexpr float kBackOff = 0.12f;  // cm from a hit; Bullet takes anything within 0.1 for a touch
+constexpr float kBackOff = 0.12f;  // distance from obstacles in cm; Bullet takes anything within 0.1 for a touch
 constexpr float kSmallestMotion = 0.001f;
 constexpr hkvVec3 kUpward(0, 0, 1);
 
@@ -42,7 +42,7 @@ hkvVec3 CapsuleMove::FindWayOutOfKinematicBodies() const
   return way;
 }
 
-// Sweeps the capsule with its lower end lifted. A capsule that is too short for that is lifted as a whole.
+// Sweeps the capsule with its lower end lifted. A capsule that is shorter than the lift is lifted as a whole.
 std::optional<ShapeContact> CapsuleMove::FindObstacle(const hkvVec3& center, float lift, const hkvVec3& motion) const
 {
   constexpr float kGrazing = -0.002f;  // cosine between the motion and the normal of a surface that it runs along
@@ -81,10 +81,10 @@ CapsuleMove::Slide CapsuleMove::SlideAlongWalls(float lift, const hkvVec3& motio
   return slide;
 }
 
-// Most moves meet nothing. One that does is tried again over the top of what may be a step.
+// Moves horizontally. If a low obstacle, which may be a step, stops the move, a second try goes over it.
 void CapsuleMove::MoveSideways(const hkvVec3& motion)
 {
-  constexpr float kGain = 0.05f;  // cm that stepping up must win
+  constexpr float kGain = 0.05f;  // cm that the second try must gain
   Slide slide = SlideAlongWalls(0.0f, motion);
   const auto isLow = [](const ShapeContact& hit) { return hit.normal.z >= kWallNormalZ; };
   if (std::ranges::any_of(slide.obstacles, isLow))
@@ -105,7 +105,7 @@ void CapsuleMove::MoveSideways(const hkvVec3& motion)
 
 // Up and down
 
-// Sweeps the capsule's lower end from the lift down to the depth below its place. Walls are left out.
+// Sweeps the capsule's lower end downwards, from the lift above its place to the depth below it. Ignores walls.
 std::vector<ShapeContact> CapsuleMove::ProbeBelow(const hkvVec3& center, float lift, float depth) const
 {
   const btSphereShape lowerEnd(m_Settings.radius * kMetresPerUnit);
@@ -116,7 +116,8 @@ std::vector<ShapeContact> CapsuleMove::ProbeBelow(const hkvVec3& center, float l
   return hits;
 }
 
-// The edge of a step touches the capsule at a steep angle, so there the surface just behind the edge decides.
+// Returns whether the capsule can stand at the contact. The edge of a step touches the capsule at a steep angle, so the
+// test looks at the surface just behind the edge.
 bool CapsuleMove::CanStandOn(const ShapeContact& contact) const
 {
   constexpr float kTolerance = 0.5f, kBehindEdge = 1.5f, kReach = 3.0f;
@@ -133,7 +134,7 @@ bool CapsuleMove::CanStandOn(const ShapeContact& contact) const
 
 void CapsuleMove::MoveVertically(float distance, float settleDistance)
 {
-  constexpr float kTolerance = 0.2f;  // keeps a standing capsule on its ground
+  constexpr float kTolerance = 0.2f;  // cm; keeps a standing capsule on its ground
   if (distance > 0.0f)
     SlideVertically(distance);
   const float depth = m_Settings.groundClearance + std::max(-distance, 0.0f) + settleDistance + kTolerance;
@@ -141,7 +142,7 @@ void CapsuleMove::MoveVertically(float distance, float settleDistance)
   {
     if (!CanStandOn(hit))
       continue;
-    // Computed from the contact, which is more exact than the sweep's fraction.
+    // The contact gives a more exact height than the sweep's fraction.
     const float lowerEndHeight = hit.point.z + hit.normal.z * m_Settings.radius;
     m_Center.z = lowerEndHeight + 0.5f * m_Settings.height + m_Settings.groundClearance;
     m_Ground = hit;

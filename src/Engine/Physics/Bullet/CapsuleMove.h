@@ -15,7 +15,7 @@ public:
     float stepHeight;
   };
 
-  // The filter accepts the actors that stop the capsule.
+  // The filter accepts the actors that stop the capsule. It must outlive this object.
   CapsuleMove(PhysicsWorld& world, const Settings& settings, const hkvVec3& center, const ActorFilter& filter);
 
   hkvVec3 FindWayOutOfKinematicBodies() const;  // horizontal; zero when no door or lift overlaps the capsule
@@ -24,7 +24,8 @@ public:
   void MoveVertically(float distance, float settleDistance);
 
   const hkvVec3& GetCenter() const { return m_Center; }
-  const std::vector<ShapeContact>& GetObstacles() const { return m_Obstacles; }  // that stopped or turned the move
+  // Contacts that stopped or turned the move.
+  const std::vector<ShapeContact>& GetObstacles() const { return m_Obstacles; }
   const std::optional<ShapeContact>& GetGround() const { return m_Ground; }
 
 private:
@@ -44,7 +45,8 @@ private:
   const Settings m_Settings;
   const ActorFilter& m_Filter;
   hkvVec3 m_Center;
-  float m_Lift = 0.0f;  // of the capsule's lower end, while it is above a step that it has not yet been put on
+  // Height of the capsule's lower end above its place, until the capsule stands on a step that it climbs.
+  float m_Lift = 0.0f;
   std::vector<ShapeContact> m_Obstacles;
   std::optional<ShapeContact> m_Ground;
 };

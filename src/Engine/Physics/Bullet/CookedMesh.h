@@ -12,7 +12,7 @@ class VMeshData;
 class btBvhTriangleMeshShape;
 class btTriangleIndexVertexArray;
 
-// The triangles of a mesh with their bounding-volume hierarchy, which a worker thread builds.
+// The triangles of a mesh with their bounding-volume hierarchy, which is built by a worker thread.
 class CookedMesh : public VRefTarget, private VThreadedTask
 {
 public:
@@ -27,7 +27,7 @@ private:
 
   std::vector<float> m_Coordinates;  // metres, three for each vertex
   std::vector<int> m_Indices;
-  std::vector<uint32_t> m_TriangleSurfaces;  // into m_SurfaceNames
+  std::vector<uint32_t> m_TriangleSurfaces;  // indices into m_SurfaceNames
   std::vector<VString> m_SurfaceNames;
   std::unique_ptr<btTriangleIndexVertexArray> m_Triangles;
   std::unique_ptr<btBvhTriangleMeshShape> m_Shape;
@@ -37,7 +37,7 @@ private:
 class CookedMeshCache
 {
 public:
-  CookedMesh& Get(const VBaseMesh& mesh);  // starts cooking on first use
+  CookedMesh& Get(const VBaseMesh& mesh);  // starts cooking on the first use of a mesh
   void DropUnused();
 
 private:

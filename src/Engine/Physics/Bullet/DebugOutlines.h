@@ -4,5 +4,7 @@
 
 class BulletActor;
 
-void AddActorOutline(BulletActor& actor, NxDebugRenderable& renderable);    // coloured by its kind and state
-void AddWorldOutlines(PhysicsWorld& world, NxDebugRenderable& renderable);  // all actors and their contact points
+// Colours the outline by the actor's kind and state.
+void AddActorOutline(BulletActor& actor, NxDebugRenderable& renderable);
+// Outlines all actors and their contact points.
+void AddWorldOutlines(PhysicsWorld& world, NxDebugRenderable& renderable);

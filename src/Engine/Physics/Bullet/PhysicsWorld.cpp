@@ -12,9 +12,10 @@ PhysicsWorld::PhysicsWorld()
 {
   m_Broadphase.getOverlappingPairCache()->setOverlapFilterCallback(&m_PairFilter);
   m_World.setForceUpdateAllAabbs(false);
-  m_World.getDispatchInfo().m_enableSatConvex = true;  // without it boxes don't use their polyhedral features
+  m_World.getDispatchInfo().m_enableSatConvex = true;  // necessary for boxes to use their polyhedral features
   m_World.getSolverInfo().m_numIterations = kSolverIterations;
-  m_World.getSolverInfo().m_splitImpulsePenetrationThreshold = 0.0f;  // pushing bodies apart never gives them speed
+  // Keeps bodies from gaining speed when they are pushed apart.
+  m_World.getSolverInfo().m_splitImpulsePenetrationThreshold = 0.0f;
   m_World.getSolverInfo().m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS;
 }
 
@@ -26,8 +27,8 @@ PhysicsWorld::~PhysicsWorld()
 
 // Threads
 
-// std::shared_mutex prefers readers: threads that cast ray after ray would lock the main thread out until they finish.
-// So new rays are held back while the main thread waits.
+// Makes new rays wait while the main thread waits for the lock. std::shared_mutex prefers readers: without this,
+// threads that cast ray after ray would lock the main thread out until they finish.
 std::unique_lock<std::shared_mutex> PhysicsWorld::LockForWriting()
 {
   ++m_WaitingWriters;
@@ -70,7 +71,8 @@ void PhysicsWorld::Remove(BulletActor& actor)
     m_World.removeConstraint(joint);
     std::erase_if(m_Joints, [joint](const auto& owned) { return owned.get() == joint; });
   }
-  if (!actor.IsStatic())  // bodies asleep on the floor of a zone that unloads stay where they are
+  // Skips static actors, so that bodies asleep on the floor of a zone that unloads stay where they are.
+  if (!actor.IsStatic())
   {
     WakeActorsTouching(actor);
     std::erase(m_MovableActors, &actor);
@@ -180,7 +182,7 @@ static void SendContactMessage(BulletActor& receiver, BulletActor& partner)
   VisGame_cl::SendMsg(entity, VAEL_MSG_CONTACT, reinterpret_cast<intptr_t>(&report), kContactReportSize);
 }
 
-// A receiver may remove any actor: the list keeps the actors alive, and those that have left have no owner.
+// A receiver may remove any actor. The list keeps all actors alive, but removed ones have no owner.
 void PhysicsWorld::SendContactMessages()
 {
   for (const auto& [key, actors] : std::exchange(m_Contacts, {}))

@@ -19,18 +19,19 @@ public:
   static constexpr int kSolverIterations = 20;
 
   PhysicsWorld();
-  ~PhysicsWorld();  // the remaining actors leave
+  ~PhysicsWorld();  // takes the remaining actors out of the world
 
   // Threads
-  [[nodiscard]] std::unique_lock<std::shared_mutex> LockForWriting();        // goes before waiting rays
+  [[nodiscard]] std::unique_lock<std::shared_mutex> LockForWriting();        // takes precedence over waiting rays
   [[nodiscard]] std::shared_lock<std::shared_mutex> LockForReading() const;  // does not lock on the main thread
 
   // Content
   uint64_t TakeSerialNumber() { return ++m_LastSerialNumber; }
   void Add(BulletActor& actor);
-  void Remove(BulletActor& actor);                          // with its joints
-  void AddJoint(std::unique_ptr<btTypedConstraint> joint);  // its two actors don't collide
-  void RefreshPairs(BulletActor& actor);  // after a change of what it collides with; the caller holds the lock
+  void Remove(BulletActor& actor);                          // also removes the actor's joints
+  void AddJoint(std::unique_ptr<btTypedConstraint> joint);  // the two joined actors don't collide
+  // Call this with the lock held, after a change of what the actor collides with.
+  void RefreshPairs(BulletActor& actor);
   void DropPairs(BulletActor& actor);
   const std::vector<BulletActor*>& GetMovableActors() const { return m_MovableActors; }
   CookedMeshCache& GetCookedMeshes() { return m_CookedMeshes; }
@@ -39,9 +40,9 @@ public:
 
   // The step
   void Simulate(float frameSeconds, int tickCount, float tickSeconds);
-  void AddContact(BulletActor& first, BulletActor& second);  // once in a step for each pair
+  void AddContact(BulletActor& first, BulletActor& second);  // called once in a step for each pair
   void SendContactMessages();
-  float m_UnsimulatedSeconds = 0.0f;  // less than a tick
+  float m_UnsimulatedSeconds = 0.0f;  // always less than a tick
 
 private:
   using PairKey = std::pair<uint64_t, uint64_t>;
@@ -52,7 +53,8 @@ private:
   struct BulletWorld : btDiscreteDynamicsWorld
   {
     using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
-    void saveKinematicState(btScalar) override {}  // actors set the velocities of their kinematic moves themselves
+    // Does nothing, because actors set the velocities of their kinematic moves themselves.
+    void saveKinematicState(btScalar) override {}
   };
   static PairKey GetPairKey(const BulletActor& first, const BulletActor& second);
   void Tick(float seconds);
@@ -71,8 +73,8 @@ private:
   BulletWorld m_World{&m_Dispatcher, &m_Broadphase, &m_Solver, &m_Configuration};
 
   uint64_t m_LastSerialNumber = 0;
-  std::vector<BulletActor*> m_MovableActors;  // dynamic and kinematic, in the order of their creation
+  std::vector<BulletActor*> m_MovableActors;  // dynamic and kinematic actors, in the order of their creation
   std::vector<std::unique_ptr<btTypedConstraint>> m_Joints;
-  std::set<PairKey> m_Touching;                                         // after the last tick
-  std::map<PairKey, std::array<VSmartPtr<BulletActor>, 2>> m_Contacts;  // to be reported
+  std::set<PairKey> m_Touching;                                         // pairs that touched after the last tick
+  std::map<PairKey, std::array<VSmartPtr<BulletActor>, 2>> m_Contacts;  // contacts that have not been reported yet
 };

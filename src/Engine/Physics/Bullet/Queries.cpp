@@ -8,18 +8,18 @@
 
 namespace
 {
-// The part of a ray within the bounds of the world. Single precision could not place a hit on a ray of 100 km.
+// The part of a ray within the bounds of the world. Single precision is not enough to place a hit on a ray of 100 km.
 struct ClippedRay
 {
   btVector3 from;
   btVector3 to;
-  float firstFraction;  // of the whole ray
+  float firstFraction;  // fractions of the whole ray
   float lastFraction;
 };
 
 std::optional<ClippedRay> ClipRay(const btDbvtBroadphase& broadphase, const hkvVec3& start, const hkvVec3& end)
 {
-  constexpr double kSlack = 1.0;  // metres around the bounds
+  constexpr double kSlack = 1.0;  // metres added around the bounds
   if (!(end - start).IsValid() || start == end)
     return std::nullopt;
   btVector3 minimum, maximum;
@@ -44,7 +44,7 @@ std::optional<ClippedRay> ClipRay(const btDbvtBroadphase& broadphase, const hkvV
   return squaredLength > 0.0f && std::isfinite(squaredLength) ? std::optional(ray) : std::nullopt;
 }
 
-// Walks the broadphase with a stack of the calling thread: btCollisionWorld::rayTest shares one between all threads.
+// Walks the broadphase with a stack of its own. btCollisionWorld::rayTest shares one stack between all threads.
 class RayWalk : public btCollisionWorld::RayResultCallback, private btDbvt::ICollide
 {
 public:
@@ -88,7 +88,7 @@ public:
     return hit;
   }
 
-  const std::function<bool(const VisPhysicsHit_t&)>* m_OnHit = nullptr;  // null: only the closest hit is kept
+  const std::function<bool(const VisPhysicsHit_t&)>* m_OnHit = nullptr;  // null if only the closest hit is wanted
 
 private:
   using btDbvt::ICollide::Process;
@@ -119,7 +119,7 @@ private:
   const ActorFilter& m_Filter;
   const btTransform m_From;
   const btTransform m_To;
-  float m_Fraction = 1.0f;  // of the clipped ray
+  float m_Fraction = 1.0f;  // fraction of the clipped ray
   btVector3 m_Normal{0, 0, 0};
   int m_Triangle = 0;
 };
@@ -173,7 +173,7 @@ void ForEachActorInBox(PhysicsWorld& world, const btVector3& minimum, const btVe
     world.GetBulletWorld().getBroadphase()->aabbTest(minimum, maximum, walk);
 }
 
-// Bullet also reports shapes that are a few centimetres apart; only penetrations count here.
+// Keeps only penetrations, because Bullet also reports shapes that are a few centimetres apart.
 struct DeepestContact : btCollisionWorld::ContactResultCallback
 {
   explicit DeepestContact(BulletActor& actor) { m_Contact.actor = &actor; }

@@ -23,7 +23,7 @@ void StaticCollision::OnInstanceChanged(VisStaticMeshInstance_cl& instance)
     entry.mapped()->Leave();
 }
 
-// Returns whether it waited for its actor.
+// Returns whether the instance was still waiting for its actor.
 bool StaticCollision::Forget(const VisStaticMeshInstance_cl& instance)
 {
   size_t count = std::erase(m_Changed, &instance);
@@ -63,7 +63,8 @@ BulletActor* StaticCollision::GetActor(VisStaticMeshInstance_cl& instance)
   return entry != m_Actors.end() ? entry->second.Get() : nullptr;
 }
 
-// Takes the scaling out of the axes, which leaves a rotation. A mirrored instance gets a negative scale along x.
+// Removes the scaling from the axes, which leaves a rotation, and returns it. A mirrored instance gets a negative scale
+// along x.
 static hkvVec3 ExtractScaling(hkvMat3& axes)
 {
   hkvVec3 scaling;

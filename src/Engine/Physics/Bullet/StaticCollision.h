@@ -19,8 +19,8 @@ public:
   ~StaticCollision();
 
   void OnInstanceChanged(VisStaticMeshInstance_cl& instance);
-  // Makes the missing actors. Zones that are still loading get theirs later: their meshes are cooked in the background
-  // meanwhile, so that nobody waits for them.
+  // Makes the missing actors. Instances of zones that are still loading get theirs later. Their meshes are cooked in
+  // the background in the meantime, so that nothing has to wait for them.
   void Update();
   BulletActor* GetActor(VisStaticMeshInstance_cl& instance);
 
@@ -30,7 +30,7 @@ private:
 
   PhysicsWorld& m_World;
   std::unordered_map<const VisStaticMeshInstance_cl*, VSmartPtr<BulletActor>> m_Actors;
-  std::vector<VisStaticMeshInstance_cl*> m_Changed;  // whose actors are missing or out of date
+  std::vector<VisStaticMeshInstance_cl*> m_Changed;  // instances whose actors are missing or out of date
   struct LoadingZone
   {
     const VisZoneResource_cl* zone;

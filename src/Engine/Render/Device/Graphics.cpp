@@ -18,7 +18,7 @@ struct TextureUnit
   GLuint sampler = 0;
 };
 
-constexpr size_t kSamplerCount = 1024;  // see GetSamplerIndex
+constexpr size_t kSamplerCount = 1024;  // one for each value of GetSamplerIndex
 
 struct
 {
@@ -36,12 +36,12 @@ struct
   GLuint samplers[kSamplerCount] = {};
 } g_Graphics;
 
-std::atomic<int> g_MessageCount{0};  // drivers may report from threads of their own
+std::atomic<int> g_MessageCount{0};  // atomic, because drivers may report from other threads
 
 void APIENTRY OnDriverMessage(GLenum source, GLenum, GLuint id, GLenum severity, GLsizei, const GLchar* text,
                               const void*)
 {
-  // Whoever compiles a shader reports its errors, with file and line.
+  // Compile errors are reported by the code that compiles the shader, with file and line.
   if (severity == GL_DEBUG_SEVERITY_NOTIFICATION || source == GL_DEBUG_SOURCE_SHADER_COMPILER)
     return;
   const int count = ++g_MessageCount;
@@ -138,7 +138,7 @@ GLenum GetOperation(VStencilOperation operation)
 void SendBlend(const VBlendState& blend)
 {
   SetEnabled(GL_BLEND, blend.isEnabled);
-  // Dual-source factors forbid a second render target even while blending is off, so they must not stay behind.
+  // The driver must not keep dual-source factors: they forbid a second render target even while blending is off.
   const VBlendState& factors = blend.isEnabled ? blend : VBlendState();
   glBlendFuncSeparate(GetFactor(factors.source), GetFactor(factors.target), GetFactor(factors.sourceAlpha),
                       GetFactor(factors.targetAlpha));
@@ -186,7 +186,7 @@ void SendClip(const std::optional<VGraphicsState::Rectangle>& clip)
     glScissor(clip->x, clip->y, clip->width, clip->height);
 }
 
-// Filter, address, decoding and anisotropy in 10 bits.
+// Packs filter, address, decoding and anisotropy into 10 bits.
 size_t GetSamplerIndex(const VSamplerState& state)
 {
   const size_t anisotropy = std::min<size_t>(state.anisotropy, 31);
@@ -237,7 +237,8 @@ bool VGraphics::Initialize()
   g_Graphics.hasCopyImage = epoxy_gl_version() >= 43 || epoxy_has_gl_extension("GL_ARB_copy_image");
   if (g_Graphics.hasClipControl)
     glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
-  glFrontFace(g_Graphics.hasClipControl ? GL_CW : GL_CCW);  // turned pictures turn the faces too
+  // Clip control turns the image upside down, which reverses the winding of the faces.
+  glFrontFace(g_Graphics.hasClipControl ? GL_CW : GL_CCW);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &g_Graphics.maxTextureSize);
@@ -356,7 +357,7 @@ void VGraphics::ForgetTexture(GLuint texture)
 {
   for (TextureUnit& unit : g_Graphics.units)
     if (unit.texture == texture)
-      unit.texture = 0;  // the driver has unbound it, and may give its number to the next one
+      unit.texture = 0;  // the driver has unbound the texture, and may give its number to the next one
 }
 
 void VGraphics::BindForReading(const VTextureObject& texture)

@@ -27,7 +27,7 @@ struct VGraphicsState
 class VGraphics
 {
 public:
-  static bool Initialize();  // with the new context current
+  static bool Initialize();  // the new context must be current
   static void DeInitialize();
   static bool IsReady();       // false once the context and all its objects are gone
   static int GetGeneration();  // increases with each new context; objects of earlier ones are invalid
@@ -49,6 +49,6 @@ public:
   static GLuint GetSampler(const VSamplerState& state);
   static void ForgetTexture(GLuint texture);  // call it when a texture is deleted
 
-  static void BindForReading(const VTextureObject& texture);  // makes it the source of blits and read-backs
-  static int GetMessageCount();                               // errors and warnings of the driver
+  static void BindForReading(const VTextureObject& texture);  // makes the texture the source of blits and read-backs
+  static int GetMessageCount();                               // number of errors and warnings from the driver
 };

@@ -18,7 +18,7 @@ VVertexStream::~VVertexStream()
     glDeleteBuffers(1, &m_Handle);
 }
 
-// The driver keeps the old memory until the draws that read it are done.
+// Gives the buffer new memory. The driver keeps the old memory until the draws that read it are done.
 void VVertexStream::Renew(size_t capacity)
 {
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(capacity), nullptr, GL_STREAM_DRAW);

@@ -6,7 +6,7 @@
 class VVertexStream
 {
 public:
-  explicit VVertexStream(size_t capacity);  // in bytes; grows when needed
+  explicit VVertexStream(size_t capacity);  // capacity in bytes; grows when needed
   ~VVertexStream();
   VVertexStream(const VVertexStream&) = delete;
   VVertexStream& operator=(const VVertexStream&) = delete;
@@ -18,7 +18,7 @@ public:
 private:
   void Renew(size_t capacity);
 
-  int m_Generation;  // of the OpenGL context that owns it
+  int m_Generation;  // generation of the OpenGL context that owns the buffer
   unsigned int m_Handle = 0;
   size_t m_Capacity;
   size_t m_Used = 0;

@@ -25,12 +25,12 @@ struct Size
   bool operator==(const Size&) const = default;
 };
 
-// Offered where the screen doesn't list its modes.
+// Sizes offered when the screen doesn't list its modes.
 constexpr Size kWindowSizes[] = {{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}};
 
 constexpr int kUsualRefreshRate = 60;
 constexpr int kMinimizedFrameTime = 200;  // milliseconds; vertical sync does not slow a hidden window down
-constexpr int kLargestWindow = 16384;     // that SDL opens
+constexpr int kLargestWindow = 16384;     // pixels; limit of SDL
 
 struct
 {
@@ -55,14 +55,14 @@ int GetDisplay()
   return g_Device.window ? std::max(0, SDL_GetWindowDisplayIndex(g_Device.window)) : 0;
 }
 
-// Colour modes that leave 8 bits unused count as 32.
+// Returns the bits of a colour mode. A mode that leaves 8 bits unused counts as 32.
 int GetBitsPerPixel(uint32_t format)
 {
   const int bits = SDL_BITSPERPIXEL(format);
   return bits == 24 ? 32 : bits;
 }
 
-// 0, 0 where there is no screen.
+// Returns 0, 0 if there is no screen.
 Size GetDesktopSize()
 {
   SDL_DisplayMode mode;
@@ -71,7 +71,7 @@ Size GetDesktopSize()
   return {mode.w, mode.h};
 }
 
-// Returns pixels, which are not the units of the window on some screens.
+// Returns the size in pixels, which differ from window units on some screens.
 Size GetWindowSize()
 {
   Size size;
@@ -108,7 +108,8 @@ void ShowAsWindow(Size size)
   SDL_SetWindowPosition(g_Device.window, center, center);
 }
 
-// A window may have any size, a screen has few: where it has no mode of this one, the desktop's serves.
+// A window may have any size, but a screen has only a few modes. If it has none of this size, the desktop's mode is
+// used.
 bool ShowFullscreen(Size size)
 {
   SDL_DisplayMode wanted{};
@@ -126,8 +127,8 @@ bool ShowFullscreen(Size size)
 
 void SetVerticalSync(VVerticalSync sync)
 {
-  // Triple buffering: a late frame is shown at once instead of waiting for the next refresh. Adaptive sync does the
-  // same.
+  // Adaptive sync replaces triple buffering: it also shows a late frame at once instead of waiting for the next
+  // refresh.
   if (sync == VVerticalSync::Triple && SDL_GL_SetSwapInterval(-1) == 0)
     return;
   SDL_GL_SetSwapInterval(sync == VVerticalSync::Off ? 0 : 1);
@@ -144,8 +145,8 @@ void ClearPicture()
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
 }
 
-// Gives the picture the window's size; true when that is a new one. A window without pixels, as a hidden one may be,
-// changes nothing.
+// Gives the picture the window's size. Returns true if the size has changed. A window without pixels, which a hidden
+// one may be, changes nothing.
 bool UpdatePictureSize()
 {
   const Size size = GetWindowSize();
@@ -187,8 +188,8 @@ bool IsWindowless(const char* driver)
   return driver && (VString(driver) == "offscreen" || VString(driver) == "dummy");
 }
 
-// By default Xlib ends the process at any error, and asking for OpenGL without a driver is one. While this object
-// lives, such errors are left to SDL's calls to report.
+// Keeps X errors from ending the process, which is Xlib's default, while this object lives. Asking for OpenGL without a
+// driver causes such an error. SDL's calls report the failure instead.
 class XErrorGuard
 {
 public:
@@ -243,7 +244,8 @@ bool OpenDevice(const char* title, const VVideoConfig& config)
   if (IsWindowless(SDL_GetCurrentVideoDriver()) && !SDL_getenv("SDL_VIDEODRIVER"))
     return Fail("There is no display",
                 "start the game from a desktop, or set SDL_VIDEODRIVER=offscreen to run it unseen");
-  std::setlocale(LC_NUMERIC, "C");  // whatever an input method has chosen: numbers in files have a "."
+  // Restores "." as the decimal point of numbers in files, which input methods may have changed.
+  std::setlocale(LC_NUMERIC, "C");
   const Size size = GetWantedSize(config);
   const bool isUsual = std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLargestWindow;
   if (!OpenWindow(title, isUsual ? size : kWindowSizes[0], config.isChecked))
@@ -466,14 +468,14 @@ bool VisGame_cl::SaveScreenShot(const char* path, bool /*alpha*/, bool /*withInt
 }
 
 #ifdef VAEL_SANITIZE
-// Keeps the OpenGL driver in memory: the leak check takes what an unloaded library held for lost.
+// Keeps the OpenGL driver in memory. Otherwise the leak check reports the memory of an unloaded library as lost.
 extern "C" int dlclose(void*)
 {
   return 0;
 }
 
-// GCC 12's leak check guesses the extent of the driver's thread-local storage from its address, and crashes when the
-// heap's layout makes that guess wrong. It finds that storage without guessing, too.
+// Turns off a guess of GCC 12's leak check: it derives the extent of the driver's thread-local storage from its
+// address, and crashes with some layouts of the heap. The check finds that storage without the guess, too.
 extern "C" const char* __asan_default_options()
 {
   return "intercept_tls_get_addr=0";

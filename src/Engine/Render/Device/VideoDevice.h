@@ -43,19 +43,19 @@ public:
   static bool IsSoftwareDriver();  // OpenGL runs on the CPU; needs a window
   static bool IsUnattended();      // the program was told to run without a display
 
-  static bool SetMode(const VVideoConfig& config);  // on failure the old mode stays and GetLastError gives the reason
+  static bool SetMode(const VVideoConfig& config);  // on failure the old mode stays, and GetLastError gives the reason
   static const VVideoConfig& GetConfig();
   static std::vector<VVideoMode> GetAdapterModes();
-  static int GetWidth();  // of the back buffer, in pixels
+  static int GetWidth();  // pixels of the back buffer
   static int GetHeight();
   static void FollowWindowSize();        // resizes the back buffer; called by VInput::Update after the window's events
-  static const VString& GetLastError();  // "" when there is none
+  static const VString& GetLastError();  // "" if there is none
   static void ClearLastError();
 
   static void ResetMainContext();  // makes the back buffer's context the main context again
-  static void BeginFrame();        // the back-buffer texture becomes the target, cleared to black
-  static void BeginPicture();      // the same between two frames, without counting one
-  static void Present();           // copies it to the window and shows it
+  static void BeginFrame();        // makes the back-buffer texture the target and clears it to black
+  static void BeginPicture();      // does the same as BeginFrame between two frames, without counting a frame
+  static void Present();           // copies the back buffer to the window and shows it
   // Reads the last presented frame; fails if the back buffer has been resized since.
   static bool ReadPicture(VImage& image);
 

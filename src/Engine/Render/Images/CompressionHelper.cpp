@@ -10,7 +10,7 @@ namespace
 {
 constexpr int kBlockSide = 4;
 constexpr int kBlockPixels = 16;
-constexpr size_t kColorBytes = 8;  // of a block; its alpha takes as many again
+constexpr size_t kColorBytes = 8;  // bytes of a block's colours; its alpha takes as many again
 constexpr int kOpaqueFrom = 128;
 
 struct Pixel
@@ -46,8 +46,8 @@ Pixel UnpackColor(uint16_t packed)
           static_cast<uint8_t>(b << 3 | b >> 2), 255};
 }
 
-// The four colours of a block. A first end that is not greater than the second one means three colours and a hole,
-// except in blocks that have an alpha of their own.
+// Returns the four colours of a block. If the first end is not greater than the second, the block has three colours and
+// a transparent one, except in formats with separate alpha.
 std::array<Pixel, 4> GetPalette(uint16_t first, uint16_t second, bool alwaysFour)
 {
   const Pixel a = UnpackColor(first), b = UnpackColor(second);
@@ -66,7 +66,7 @@ struct ColorEnds
   hkvVec3 first, second;
 };
 
-// The line through the colours along which they differ most.
+// Returns the ends of the line through the colours along which they differ most.
 ColorEnds FindEnds(std::span<const hkvVec3> colors)
 {
   hkvVec3 mean, low(255, 255, 255), high;
@@ -147,7 +147,7 @@ ColorFit FitToEnds(const Block& block, const ColorEnds& ends, bool hasHoles)
   return fit;
 }
 
-// The ends that suit the chosen indices best, by least squares.
+// Returns the ends that suit the chosen indices best, by least squares.
 ColorEnds ImproveEnds(const Block& block, const ColorFit& fit, bool hasHoles)
 {
   constexpr float kShareOfFirst[2][4] = {{1, 0, 2 / 3.0f, 1 / 3.0f}, {1, 0, 0.5f, 0}};
@@ -198,7 +198,7 @@ void WriteColors(const Block& block, bool hasHoles, uint8_t* target)
   for (size_t i = 0; i < kBlockPixels; ++i)
     bits |= static_cast<uint32_t>(fit.indices[i]) << 2 * i;
   if (!hasHoles && fit.first == fit.second)
-    bits = 0;  // with equal ends the last index would be a hole
+    bits = 0;  // if both ends are equal, the last index would mean transparent
   std::memcpy(target, &fit.first, 2);
   std::memcpy(target + 2, &fit.second, 2);
   std::memcpy(target + 4, &bits, 4);
@@ -216,7 +216,8 @@ void ReadColors(const uint8_t* source, bool alwaysFour, Block& block)
     block[i] = palette[bits >> 2 * i & 3];
 }
 
-// Alpha: two ends and six steps between them, or four steps, 0 and 255 when the first end is not greater.
+// Alpha. A block stores two ends. If the first is greater, there are six steps between them, otherwise four steps, 0
+// and 255.
 
 std::array<uint8_t, 8> GetAlphaSteps(int first, int second)
 {
@@ -254,7 +255,7 @@ void ReadAlpha(const uint8_t* source, Block& block)
 
 // Pictures
 
-// Pixels beyond the picture's border repeat the last ones.
+// Cuts a block out of the picture. Pixels beyond the border repeat the last ones.
 Block CutBlock(const uint8_t* pixels, int width, int height, int left, int top)
 {
   Block block;

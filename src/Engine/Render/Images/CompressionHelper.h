@@ -8,11 +8,10 @@
 class VCompressionHelper
 {
 public:
-  // 8 bytes a block, with 1-bit alpha.
+  // DXT1 with 1-bit alpha: 8 bytes a block. When decoding, missing blocks give zeros.
   static std::vector<uint8_t> EncodeDXT1A(std::span<const uint8_t> pixels, int width, int height);
   static std::vector<uint8_t> DecodeDXT1A(std::span<const uint8_t> blocks, int width, int height);
-  // 16 bytes a block, with interpolated alpha.
+  // DXT5 with interpolated alpha: 16 bytes a block. When decoding, missing blocks give zeros.
   static std::vector<uint8_t> EncodeDXT5(std::span<const uint8_t> pixels, int width, int height);
   static std::vector<uint8_t> DecodeDXT5(std::span<const uint8_t> blocks, int width, int height);
-  // Pixels whose blocks are missing decode to zeros.
 };

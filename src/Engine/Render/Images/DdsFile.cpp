@@ -42,7 +42,7 @@ constexpr BlockFormatRow kBlockFormats[] = {
     {"DXT4", VTextureFormat::DXT5},  {"DXT5", VTextureFormat::DXT5},
 };
 
-// Color32 for plain colours; None for what is not known.
+// Returns Color32 for uncompressed colours and None for unknown formats.
 VTextureFormat GetFormat(const DdsHeader& header)
 {
   constexpr uint32_t kHasFourCC = 4;
@@ -73,7 +73,7 @@ bool GetLayout(const DdsHeader& header, VTextureLayout& layout)
   return true;
 }
 
-// Colours of 3 or 4 bytes in any order, to 4 bytes red, green, blue, alpha.
+// Converts colours of 3 or 4 bytes in any order to 4 bytes red, green, blue, alpha.
 void ConvertColors(const DdsHeader& header, const uint8_t* source, std::vector<uint8_t>& pixels)
 {
   const size_t bytes = header.bitCount / 8;

@@ -37,7 +37,7 @@ std::string VEncodeBmp(const VImage& image)
                 {static_cast<uint32_t>(image.height), 4},
                 {1, 2},
                 {24, 2},  // bits a pixel
-                {0, 4},   // not packed
+                {0, 4},   // not compressed
                 {dataSize, 4},
                 {2835, 4},  // pixels a metre
                 {2835, 4},

@@ -14,7 +14,7 @@ struct VPicture
 };
 
 // Image decoders, which validate all sizes and counts. Each returns null on success, or a description of the error.
-// 2D, volume or cube map; 24 or 32 bits, or DXT1 to DXT5.
+// VReadDds reads 2D, volume and cube textures with 24 or 32 bits, or DXT1 to DXT5.
 const char* VReadDds(std::span<const uint8_t> file, VPicture& picture);
 const char* VReadTga(std::span<const uint8_t> file, VPicture& picture);
 const char* VReadPng(std::span<const uint8_t> file, VPicture& picture);

@@ -27,7 +27,7 @@ const char* VReadPng(std::span<const uint8_t> file, VPicture& picture)
     return "its header is damaged";
   if (std::max(image.width, image.height) > uint32_t(kLargestPictureSide))
     return "its size is impossible";
-  constexpr size_t kMostPixelsPerByte = 1040 * 8;  // deflate at its best, with one bit a pixel
+  constexpr size_t kMostPixelsPerByte = 1040 * 8;  // limit of deflate, with one bit a pixel
   if (size_t(image.width) * image.height / kMostPixelsPerByte > file.size())
     return "it is cut short";
 

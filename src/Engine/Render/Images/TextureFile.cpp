@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr int32_t kMagicWithoutSizes = 0x3254435A;  // "ZCT2": ends before the entry count
+constexpr int32_t kMagicWithoutSizes = 0x3254435A;  // "ZCT2", whose header ends before the entry count
 constexpr int32_t kMagic = 0x3354435A;              // "ZCT3"
 constexpr int kShortHeaderSize = 196;
 constexpr uint8_t kLevelOfBlocks = 2;
@@ -40,7 +40,8 @@ VTextureFormat GetLevelFormat(const ZctHeader& header, int level)
   return hasBlocks ? VTextureFormat::DXT5 : VTextureFormat::Color32;
 }
 
-// The older files leave out what follows from the picture's size, and count positions from the start of the file.
+// Fills in what "ZCT2" headers lack: the sizes, which follow from the picture's size. Their positions count from the
+// start of the file.
 void CompleteShortHeader(ZctHeader& header)
 {
   for (int level = 0; level < header.mipCount; ++level)
@@ -80,14 +81,15 @@ void RaiseToOne(ZctHeader& header)
     *value = std::max(*value, 1);
 }
 
-// Parts of a block that stand together in the packed data, in its order: where they begin in the block, and their size.
+// A part of a block. The packed data holds the first parts of all blocks, then the second parts, and so on.
 struct BlockPart
 {
   int begin;
   int size;
 };
-constexpr BlockPart kColorParts[] = {{0, 4}, {4, 4}};                        // ends, indices
-constexpr BlockPart kColorAlphaParts[] = {{8, 4}, {12, 4}, {0, 2}, {2, 6}};  // the same, then those of the alpha
+constexpr BlockPart kColorParts[] = {{0, 4}, {4, 4}};  // ends, indices
+// The same, then ends and indices of the alpha.
+constexpr BlockPart kColorAlphaParts[] = {{8, 4}, {12, 4}, {0, 2}, {2, 6}};
 
 std::span<const BlockPart> GetParts(VTextureFormat format)
 {
@@ -96,7 +98,7 @@ std::span<const BlockPart> GetParts(VTextureFormat format)
   return kColorAlphaParts;
 }
 
-template <typename Copy>  // (place among the blocks, place among the parts, size)
+template <typename Copy>  // copy(position in the blocks, position in the parts, size)
 void ForEachPart(size_t size, VTextureFormat format, Copy copy)
 {
   const size_t blockBytes = static_cast<size_t>(GetBlockBytes(format));
@@ -194,7 +196,7 @@ int MipBytes(int width, int height, VTextureFormat format)
   return std::max(width, 1) * std::max(height, 1) * (VTextureObject::GetBitsPerPixel(format) / 8);
 }
 
-// The count of levels only limits those that are left when the height has run out.
+// The count of levels only limits the levels after the one with a height of 1.
 int MipChainBytes(int width, int height, int levels, VTextureFormat format)
 {
   int bytes = 0;

@@ -26,7 +26,7 @@ struct ZctHeader
   int32_t height = 1;
   int32_t mipCount = 1;
   int32_t format = 0;                           // the file's format code; see GetZctFormat
-  int32_t dataOffsets[kMaxTextureLevels] = {};  // from the end of the header
+  int32_t dataOffsets[kMaxTextureLevels] = {};  // relative to the end of the header
   int32_t compressedSizes[kMaxTextureLevels] = {};
   uint8_t levelCompression[kMaxTextureLevels] = {};  // for each mip level; 2 means block-compressed
   float unused[8] = {};
@@ -37,12 +37,13 @@ static_assert(sizeof(ZctHeader) == 264);
 
 // Reads and validates the header, leaving the stream after it. Returns the header's size, or warns and returns 0.
 int ReadZctHeader(IVFileInStream& stream, ZctHeader& header);
-int ReadZctHeader(IVFileInStream& stream, ZctHeader& header, VString& error);  // leaves the warning to the caller
+// Returns the warning as text instead of printing it.
+int ReadZctHeader(IVFileInStream& stream, ZctHeader& header, VString& error);
 VString DescribeDamagedTexture(const char* fileName);
 VTextureFormat GetZctFormat(int fileFormat);  // None if the code is unknown
 
 int MipBytes(int width, int height, VTextureFormat format);
-int MipChainBytes(int width, int height, int levels, VTextureFormat format);  // of a level and all smaller ones
+int MipChainBytes(int width, int height, int levels, VTextureFormat format);  // bytes of a level and all smaller ones
 
 // Decompresses the entry at the start of data in place, ready for upload. Returns false if it is damaged.
 bool DecodeMipData(std::vector<uint8_t>& data, size_t packedSize, std::vector<uint8_t>& scratch, VTextureFormat format,

@@ -20,7 +20,7 @@ struct TgaHeader
 };
 constexpr size_t kHeaderSize = 18;
 
-// Types: 1 palette, 2 colours, 3 grey; 8 more when repeated pixels are packed.
+// Image types: 1 palette, 2 colours, 3 grey. Run-length encoding adds 8.
 constexpr uint8_t kIsPacked = 8;
 
 struct Color
@@ -52,7 +52,7 @@ size_t GetPixelSize(uint8_t bits)
   return (bits + 7u) / 8;
 }
 
-// Pixels stand as blue, green, red and alpha, or as 5 bits each.
+// Reads a pixel of 8 to 32 bits: grey, 5 bits a channel, or bytes in the order blue, green, red, alpha.
 Color ReadColor(const uint8_t* data, uint8_t bits)
 {
   if (bits == 8)
@@ -71,7 +71,7 @@ class TgaReader
 public:
   TgaReader(const TgaHeader& header, std::span<const uint8_t> data) : m_Header(header), m_Data(data) {}
 
-  // Colour pictures may carry one that is only for old screens.
+  // Reads the palette. Colour pictures may contain one for old screens, which is skipped.
   bool ReadPalette()
   {
     if (!m_Header.hasPalette)
@@ -86,7 +86,7 @@ public:
     return true;
   }
 
-  // False when the data ends too early.
+  // Returns false when the data ends too early.
   bool ReadPixels(std::vector<uint8_t>& pixels, bool isPacked)
   {
     const size_t count = pixels.size() / 4;
@@ -167,7 +167,7 @@ const char* VReadTga(std::span<const uint8_t> file, VPicture& picture)
     return "its size is impossible";
   const size_t pixelCount = static_cast<size_t>(header.width) * static_cast<size_t>(header.height);
   const bool isPacked = header.type & kIsPacked;
-  constexpr size_t kLongestRun = 128;  // of a packed pixel; more can't come out of the file
+  constexpr size_t kLongestRun = 128;  // pixels that one packed pixel can stand for
   if (file.size() < kHeaderSize + header.idLength || file.size() < pixelCount / (isPacked ? kLongestRun : 1))
     return "it is cut short";
 

@@ -36,7 +36,7 @@ struct Stage
   std::vector<WorldLine> lines;
   std::vector<WorldTriangle> triangles;
   std::vector<WorldText> texts;
-  bool isDrawnByNode = false;  // the shapes are kept for the nodes that follow
+  bool isDrawnByNode = false;  // keeps the shapes for the nodes that follow
 
   bool IsEmpty() const { return lines.empty() && triangles.empty() && texts.empty(); }
   void Clear()
@@ -58,13 +58,13 @@ struct FlatShape
   };
   Kind kind;
   hkvVec2 start;
-  hkvVec2 end;  // of a rectangle its size
+  hkvVec2 end;  // for a rectangle, its size
   VColorRef color;
-  float size = 1.0f;  // pixels: the width of a line, the font size of a text
+  float size = 1.0f;  // pixels: width of a line, or font size of a text
   VString text;
 };
 
-Stage g_Stages[2];  // over everything, with the depth test
+Stage g_Stages[2];  // 0 shapes over everything, 1 shapes with depth test
 std::vector<FlatShape> g_FlatShapes;
 
 // Projects world positions to pixels and depth of the main view.
@@ -92,13 +92,13 @@ private:
   int m_Height = 0;
 };
 
-// Clip depth runs from 0 at the near plane.
+// Returns whether the point lies beyond the near plane, where clip depth is 0.
 bool IsVisible(const hkvVec4& clip)
 {
   return clip.z >= 0.0f && clip.w > 0.0f;
 }
 
-// The point between both that lies on the near plane.
+// Returns the point between a and b that lies on the near plane.
 hkvVec4 CutAtNearPlane(const hkvVec4& a, const hkvVec4& b)
 {
   hkvVec4 cut = a + (b - a) * (a.z / (a.z - b.z));
@@ -119,7 +119,7 @@ void DrawLine(const Projector& projector, const WorldLine& line)
   VFlatBatch::Get().AddLine(projector.ToPixels(start), projector.ToPixels(end), line.color, line.width);
 }
 
-// Clipping at the near plane leaves a triangle with up to four corners.
+// Draws the visible part of the triangle. The near plane may leave four corners.
 void DrawTriangle(const Projector& projector, const WorldTriangle& triangle)
 {
   hkvVec3 corners[4];
@@ -160,7 +160,7 @@ void DrawStage(const Projector& projector, const Stage& stage, VFlatBatch::Depth
   for (const WorldLine& line : stage.lines)
     DrawLine(projector, line);
 
-  // Transparent shapes test the depth but do not write it.
+  // Transparent shapes test the depth, but don't write it.
   if (depth == VFlatBatch::Depth::TestAndWrite)
     batch.SetDepth(VFlatBatch::Depth::Test);
   for (const WorldTriangle& triangle : stage.triangles)
@@ -201,8 +201,8 @@ void VDebugDraw::Text(const hkvVec3& position, std::string_view text, VColorRef 
 
 namespace
 {
-// Draws with the depth buffer of the scene. The current target may have another one, if the scene was drawn apart from
-// the final picture.
+// Draws with the depth buffer of the scene. The current target may have another one if the scene was drawn into a
+// separate picture.
 class SceneDepthScope
 {
 public:
@@ -229,7 +229,7 @@ private:
 };
 }
 
-// A node draws the shapes with the view of its own eye, in the pixels of its own picture.
+// Returns the projector of the current node, which draws the shapes with its own view in the pixels of its own picture.
 static Projector GetCurrentProjector()
 {
   const IVRendererNode* node = VisRenderer_cl::GetCurrentNode();

@@ -10,14 +10,15 @@ class VDebugDraw
 public:
   static void Line(const hkvVec3& start, const hkvVec3& end, VColorRef color, bool depthTest, float width = 1.0f);
   static void Triangle(const hkvVec3& a, const hkvVec3& b, const hkvVec3& c, VColorRef color, bool depthTest);
-  // Text of a fixed size that faces the camera, with its first line centred on the position.
+  // Draws text of a fixed size that faces the camera, with its first line centred on the position.
   static void Text(const hkvVec3& position, std::string_view text, VColorRef color, bool depthTest = false);
 
-  // Draw the queued shapes into the current target and clear them. DrawInScene draws the depth-tested shapes, against
-  // the depth of the current renderer node if there is one; the other shapes follow with those of DebugDraw2D.
+  // These functions draw the queued shapes into the current target. DrawInScene draws the depth-tested shapes, with the
+  // depth of the current renderer node if there is one. DrawOverScene draws the others, together with those of
+  // DebugDraw2D. A renderer node keeps the shapes for the other eye.
   static void DrawInScene();
   static void DrawOverScene();
-  // A node that draws them leaves them for the other eye. Draw ends the frame: it draws what no node has drawn.
+  // Ends the frame: draws the shapes that no node has drawn, and clears all.
   static void Draw();
 };
 

@@ -70,14 +70,15 @@ int GetPixelSize(float size)
   return static_cast<int>(std::lround(std::clamp(size, kSmallestText, kLargestText)));
 }
 
-// Dark letters are read on bright ground, where a dark border would only blur them.
+// Returns whether text of this colour gets a dark border. Dark letters need none: they are used on bright ground, where
+// it would blur them.
 bool WantsBorder(VColorRef color)
 {
   constexpr int kDarkest = 90;
   return (color.r * 2 + color.g * 5 + color.b) / 8 > kDarkest;
 }
 
-// Calls draw (letter, column, line) for every visible letter of the text. Gives the column behind the last one.
+// Calls draw (letter, column, line) for every visible letter of the text. Returns the column after the last letter.
 template <typename Draw>
 int LayOut(std::string_view text, Draw draw)
 {
@@ -111,7 +112,7 @@ void DescribeVertices()
     glEnableVertexAttribArray(attribute);
 }
 
-// Two triangles for each four corners.
+// Fills the index buffer with two triangles for each quad.
 void FillIndices()
 {
   std::vector<uint16_t> indices;
@@ -222,7 +223,7 @@ void VFlatBatch::AddPicture(const VTextureObject* texture, const hkvVec2 (&corne
 void VFlatBatch::AddLine(const hkvVec3& start, const hkvVec3& end, VColorRef color, float width)
 {
   SetTexture(nullptr);
-  constexpr float kSoftBorder = 1.0f;  // room for the edge to fade out
+  constexpr float kSoftBorder = 1.0f;  // pixels in which the edge fades out
   const float halfWidth = std::clamp(width, 1.0f, kWidestLine) * 0.5f;
   const hkvVec2 way(end.x - start.x, end.y - start.y);
   const float length = way.GetLength();
@@ -315,7 +316,8 @@ void VFlatBatch::Flush()
     glUniform2f(m_TexelToUv, 1.0f / static_cast<float>(texture.GetWidth()),
                 1.0f / static_cast<float>(texture.GetHeight()));
     VGraphics::BindTexture(0, GL_TEXTURE_2D, texture.GetHandle());
-    VGraphics::BindSampler(0, VGraphics::GetSampler(kLinearClamped));  // stored colours: nothing here is linear light
+    // Reads the colours as they are stored, without conversion to linear light.
+    VGraphics::BindSampler(0, VGraphics::GetSampler(kLinearClamped));
     glBindVertexArray(m_VertexArray);
     const int vertexCount = static_cast<int>(m_Vertices.size());
     const int firstVertex = m_Stream.Append(m_Vertices.data(), vertexCount, sizeof(VFlatVertex));

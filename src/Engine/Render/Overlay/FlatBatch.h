@@ -10,10 +10,10 @@
 // A 2D vertex. The distance from a line's centre and the line's half width are used for anti-aliasing.
 struct VFlatVertex
 {
-  hkvVec3 position;  // x and y in target pixels, and depth
+  hkvVec3 position;  // x and y in target pixels, z is the depth
   hkvVec2 texel;     // texture coordinates in texels
   VColorRef color;
-  int16_t edgeDistance = 0;  // both in 1/64 pixel
+  int16_t edgeDistance = 0;  // both distances are in 1/64 pixel
   int16_t edgeHalfWidth = kNoEdge;
 
   static constexpr int16_t kNoEdge = 32767;
@@ -25,7 +25,7 @@ struct VFlatVertex
 class VFlatBatch
 {
 public:
-  static bool Create();  // call it once the window exists
+  static bool Create();  // call this once the window exists
   static void Delete();
   static VFlatBatch& Get();
 
@@ -43,7 +43,7 @@ public:
   void AddLine(const hkvVec3& start, const hkvVec3& end, VColorRef color, float width);  // ends are pixel centres
   void AddQuad(const hkvVec3 (&corners)[4], VColorRef color);  // corners in order around the quad
   float AddText(const hkvVec3& position, std::string_view text, VColorRef color, float size);
-  void Flush();  // to the current render context
+  void Flush();  // draws the batch into the current render context
 
   float GetTextWidth(std::string_view text, float size);
   float GetLineHeight(float size);

@@ -52,7 +52,7 @@ public:
   }
 
 private:
-  // Puts the stems of letters on whole pixels in both directions, which keeps small text sharp.
+  // Aligns the stems of letters with whole pixels in both directions, which keeps small text sharp.
   static constexpr FT_Int32 kLoadFlags = FT_LOAD_TARGET_NORMAL | FT_LOAD_FORCE_AUTOHINT;
 
   void SetSize(int size)
@@ -70,7 +70,7 @@ private:
 constexpr int kDotColumns = 5;
 constexpr int kDotRows = 7;
 
-// Five columns a letter from the space on; bit 0 is the top row.
+// The letters from the space on, with five columns each. Bit 0 is the top row.
 constexpr uint8_t kDots[][kDotColumns] = {
     {0x00, 0x00, 0x00, 0x00, 0x00}, {0x00, 0x00, 0x5F, 0x00, 0x00}, {0x00, 0x07, 0x00, 0x07, 0x00},  //  !"
     {0x14, 0x7F, 0x14, 0x7F, 0x14}, {0x24, 0x2A, 0x7F, 0x2A, 0x12}, {0x23, 0x13, 0x08, 0x64, 0x62},  // #$%

@@ -9,8 +9,8 @@ struct VLetterPicture
 {
   int width = 0;
   int height = 0;
-  int left = 0;  // from the pen position to the bitmap's left edge
-  int top = 0;   // from the baseline up to the bitmap's top edge
+  int left = 0;  // distance from the pen position to the bitmap's left edge
+  int top = 0;   // height of the bitmap's top edge above the baseline
   std::vector<uint8_t> coverage;
 };
 
@@ -21,7 +21,7 @@ public:
   struct Metrics
   {
     int advance = 0;   // pen advance for each glyph
-    int ascender = 0;  // from the top of a line to its baseline
+    int ascender = 0;  // distance from the top of a line to its baseline
     int lineHeight = 0;
   };
 

@@ -9,11 +9,11 @@ namespace
 constexpr int kStartSize = 512;
 constexpr int kLargestSize = 4096;
 constexpr int kWhiteSize = 3;
-constexpr int kGap = 1;  // between letters, so that none touches its neighbour
+constexpr int kGap = 1;  // pixels between letters, which keep them apart when the texture is filtered
 constexpr int kBytesPerPixel = 2;
 
-// How much of a letter's coverage its border takes over from the pixels around, row by row. The border is heavier to
-// the lower right, like a shadow.
+// The share of its neighbours' coverage that a pixel of the border takes over, row by row. The border is heavier to the
+// lower right, like a shadow.
 constexpr int kBorderRadius = 1;
 constexpr float kBorder[3][3] = {{0.55f, 0.60f, 0.35f}, {0.60f, 0.60f, 0.40f}, {0.35f, 0.40f, 0.25f}};
 
@@ -45,7 +45,7 @@ uint8_t ToByte(float value)
   return static_cast<uint8_t>(value * 255.0f + 0.5f);
 }
 
-// The letter in white over its black border, if it has one.
+// Draws the letter in white, over a black border if it has one.
 std::vector<uint8_t> Shade(const VLetterPicture& picture, int radius)
 {
   const Coverage coverage(picture);
@@ -114,7 +114,7 @@ VGlyph VGlyphCache::DrawGlyph(uint32_t letter, int size, bool hasBorder)
   return glyph;
 }
 
-// Letters fill the texture row by row.
+// Finds the next free place. Letters fill the texture row by row.
 bool VGlyphCache::FindPlace(VGlyph& glyph)
 {
   if (m_RowX + glyph.width > m_Texture->GetWidth())
@@ -133,7 +133,7 @@ bool VGlyphCache::FindPlace(VGlyph& glyph)
   return true;
 }
 
-// Twice the edges; every letter stays where it is.
+// Doubles the sides of the texture. Every letter stays where it is.
 bool VGlyphCache::Grow()
 {
   const int oldSize = m_Texture->GetWidth();

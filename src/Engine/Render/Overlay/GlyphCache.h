@@ -13,8 +13,8 @@ struct VGlyph
   int texelY = 0;
   int width = 0;
   int height = 0;
-  int left = 0;  // from the pen, to the right
-  int top = 0;   // from the top of the line, down
+  int left = 0;  // pixels to the right of the pen
+  int top = 0;   // pixels below the top of the line
 };
 
 // A growing atlas of all glyphs drawn so far. Texels store brightness and alpha, so a glyph can include a dark outline
@@ -25,7 +25,7 @@ public:
   explicit VGlyphCache(std::unique_ptr<IVFontFace> face);
 
   const IVFontFace::Metrics& GetMetrics(int size);
-  // Returns null if the atlas is full; see RenewIfFull. The border keeps text readable on any background.
+  // Returns null if the atlas is full; see RenewIfFull. A border keeps text readable on any background.
   const VGlyph* Find(uint32_t letter, int size, bool hasBorder);
   void RenewIfFull();  // clears the atlas; no pending draw may still use it
 
@@ -47,7 +47,7 @@ private:
   void Store(const VGlyph& glyph, const std::vector<uint8_t>& pixels);
 
   std::unique_ptr<IVFontFace> m_Face;
-  std::map<int, Page> m_Pages;  // by font size
+  std::map<int, Page> m_Pages;  // indexed by font size
   VSmartPtr<VTextureObject> m_Texture;
   std::vector<uint8_t> m_Pixels;  // CPU copy of the texture
   int m_RowX = 0;

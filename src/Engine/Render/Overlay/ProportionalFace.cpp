@@ -23,7 +23,7 @@ VProportionalFace::VProportionalFace(std::vector<uint8_t> file)
 VProportionalFace::~VProportionalFace()
 {
   if (m_Handles->library)
-    FT_Done_FreeType(m_Handles->library);  // with its faces
+    FT_Done_FreeType(m_Handles->library);  // also frees the faces
 }
 
 std::unique_ptr<VProportionalFace> VProportionalFace::Open(std::vector<uint8_t> file)
@@ -59,14 +59,14 @@ float VProportionalFace::GetKerning(char32_t left, char32_t right) const
 VLetterPicture VProportionalFace::Rasterize(char32_t character, float size, float shift)
 {
   constexpr float kUnitsPerPixel = 64.0f;
-  constexpr FT_UInt kDotsPerInch = 72;  // makes a point a pixel
+  constexpr FT_UInt kDotsPerInch = 72;  // at this resolution a point is a pixel
   const FT_Face face = m_Handles->face;
   const FT_F26Dot6 scaledSize = std::lround(size * kUnitsPerPixel);
   if (scaledSize != m_Handles->size)
     FT_Set_Char_Size(face, scaledSize, scaledSize, kDotsPerInch, kDotsPerInch);
   m_Handles->size = scaledSize;
 
-  // Light hinting snaps heights only, so the glyph keeps the width that the layout has reserved.
+  // Light hinting only changes heights, so the glyph keeps the width that the layout has reserved.
   if (FT_Load_Char(face, character, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) != 0)
     return {};
   const FT_GlyphSlot slot = face->glyph;

@@ -6,7 +6,8 @@
 class VProportionalFace
 {
 public:
-  static std::unique_ptr<VProportionalFace> Open(std::vector<uint8_t> file);  // null when the file is no such font
+  // Null when the file is not a scalable font.
+  static std::unique_ptr<VProportionalFace> Open(std::vector<uint8_t> file);
   ~VProportionalFace();
 
   float GetAdvance(char32_t character);
@@ -19,6 +20,6 @@ private:
   struct Handles;
   explicit VProportionalFace(std::vector<uint8_t> file);
 
-  std::vector<uint8_t> m_File;  // FreeType reads from it for as long as the face lives
+  std::vector<uint8_t> m_File;  // FreeType reads from the file as long as the face lives
   std::unique_ptr<Handles> m_Handles;
 };

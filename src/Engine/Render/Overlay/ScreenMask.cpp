@@ -84,7 +84,7 @@ void VisScreenMask_cl::SetSources(VTextureObject* color, VTextureObject* depth)
 
 std::array<VSimpleVertex, 4> VisScreenMask_cl::GetCorners() const
 {
-  // Positions count in pixels of the main picture, whatever the size of the one that it is drawn into.
+  // Positions are in pixels of the main picture, but the mask may be drawn into a picture of another size.
   int width = 1;
   int height = 1;
   int mainWidth = 1;
@@ -97,7 +97,7 @@ std::array<VSimpleVertex, 4> VisScreenMask_cl::GetCorners() const
   const float textureWidth = m_Texture ? static_cast<float>(m_Texture->GetWidth()) : 1.0f;
   const float textureHeight = m_Texture ? static_cast<float>(m_Texture->GetHeight()) : 1.0f;
   const hkvVec2 texelMax = m_TexelMax == hkvVec2() ? hkvVec2(textureWidth, textureHeight) : m_TexelMax;
-  const float angle = -m_Rotation / kDegreesPerRadian;  // y grows downwards
+  const float angle = -m_Rotation / kDegreesPerRadian;  // negative, because y grows downwards
   const hkvVec2 center = m_Position + m_Size * 0.5f;
 
   std::array<VSimpleVertex, 4> corners;
@@ -157,7 +157,7 @@ void VisScreenMask_cl::DrawMasks(const VScreenMaskList& masks)
 {
   VScreenMaskList sorted = masks;
   std::ranges::stable_sort(sorted, {}, [](const VisScreenMask_cl* mask) {
-    return std::pair(mask->m_RenderOrder, -mask->m_Depth);  // the nearest last
+    return std::pair(mask->m_RenderOrder, -mask->m_Depth);  // the nearest mask comes last
   });
   for (const VisScreenMask_cl* mask : sorted)
     mask->Draw();

@@ -16,10 +16,10 @@ class VisScreenMask_cl : public VRefTarget
 public:
   explicit VisScreenMask_cl(const char* textureName = nullptr);
   ~VisScreenMask_cl() override;
-  static const std::vector<VisScreenMask_cl*>& GetScreenMasks();  // in the order of their creation
+  static const std::vector<VisScreenMask_cl*>& GetScreenMasks();  // all masks in the order of their creation
 
   // Picture
-  void LoadTexture(const char* name);                                                // null or "" for none
+  void LoadTexture(const char* name);                                                // null or "" removes the picture
   bool LoadFromMemory(const void* pixels, int width, int height, int bitsPerPixel);  // 32: red, green, blue, alpha
   void Unload();
   VTextureObject* GetTexture() const { return m_Texture; }
@@ -30,20 +30,20 @@ public:
   hkvVec2 GetPos() const { return m_Position; }
   void SetTargetSize(float width, float height) { m_Size = {width, height}; }
   hkvVec2 GetTargetSize() const { return m_Size; }
-  void SetTextureRange(float left, float top, float right, float bottom);  // in texels; initially the whole texture
+  void SetTextureRange(float left, float top, float right, float bottom);  // texels; initially the whole texture
   void SetWrapping(bool horizontal, bool vertical);
-  void SetRotation(float degrees) { m_Rotation = degrees; }  // counter-clockwise around its centre
+  void SetRotation(float degrees) { m_Rotation = degrees; }  // counter-clockwise about the centre
   void SetZVal(float depth) { m_Depth = depth; }             // 0 is nearest
 
   // Appearance
-  void SetColor(VColorRef color) { m_Color = color; }  // multiplies the texture
+  void SetColor(VColorRef color) { m_Color = color; }  // colour that multiplies the texture
   VColorRef GetColor() const { return m_Color; }
-  // A surface transparency type; all but 0 use alpha blending.
+  // Takes a surface transparency type. All types except 0 use alpha blending.
   void SetTransparency(int type) { m_Transparency = type; }
   void SetVisible(bool visible) { m_VisibleBitmask = visible ? 0xffffffffu : 0; }
   void SetVisibleBitmask(unsigned int mask) { m_VisibleBitmask = mask; }
   unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }
-  void SetTechnique(VCompiledTechnique* technique);  // its first pass replaces the default shader
+  void SetTechnique(VCompiledTechnique* technique);  // the technique's first pass replaces the default shader
   VCompiledTechnique* GetTechnique() const { return m_Technique; }
 
   // Sets the scene's colour and depth for the technique's "SceneColor" and "SceneDepth" samplers.
@@ -56,11 +56,12 @@ public:
 
   // Drawing into the current context
   void Draw() const;
-  static void DrawMasks(unsigned int fromOrder, unsigned int toOrder);  // the visible masks that no effect draws itself
+  // Draws the visible masks, except for those that effects draw themselves.
+  static void DrawMasks(unsigned int fromOrder, unsigned int toOrder);
   static void DrawMasks(const VScreenMaskList& masks);
 
 private:
-  std::array<VSimpleVertex, 4> GetCorners() const;  // in pixels of the current context
+  std::array<VSimpleVertex, 4> GetCorners() const;  // pixels of the current context
 
   VSmartPtr<VTextureObject> m_Texture;
   VSmartPtr<VCompiledTechnique> m_Technique;

@@ -19,7 +19,7 @@ struct Library
 struct Shaders
 {
   std::vector<Library> libraries;
-  std::set<VString> missingThings;  // that have been reported
+  std::set<VString> missingThings;  // names that have been reported as missing
   VTechniqueConfig globalConfig;
   VSmartPtr<IVisShaderProvider_cl> provider;
 };
@@ -53,7 +53,7 @@ std::optional<std::string> ReadText(const char* fileName)
   return isFound ? std::optional(std::string(file.begin(), file.end())) : std::nullopt;
 }
 
-// Null after a warning.
+// Finds the library that has the technique or effect. Returns null after a warning.
 VShaderEffectLib* FindLibrary(const char* kind, const char* name, VShaderEffectLib* library)
 {
   if (library && library->HasTechnique(name))

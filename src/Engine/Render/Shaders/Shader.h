@@ -20,7 +20,7 @@ public:
   void AddInclusionTag(std::string_view tag);  // "NAME" or "NAME=5"; replaces a tag of the same name
   void AddInclusionTag(std::string_view name, int value);
   bool HasInclusionTag(std::string_view name) const;
-  std::string_view GetTagValue(std::string_view name) const;                        // "" for none
+  std::string_view GetTagValue(std::string_view name) const;  // "" if the tag is missing or has no value
   const std::vector<VString>& GetInclusionTags() const { return m_InclusionTags; }  // sorted, each name once
   VString GetText() const;  // all tags, in the format of SetInclusionTags
 
@@ -33,12 +33,12 @@ class VCompiledTechnique : public VRefTarget
 {
 public:
   const VString& GetName() const { return m_Name; }
-  int GetPassType() const { return m_PassType; }  // 1 opaque, 2 after all opaque passes
+  int GetPassType() const { return m_PassType; }  // 1 opaque, 2 drawn after all opaque passes
   int GetPassCount() const { return static_cast<int>(m_Passes.size()); }
   VCompiledShaderPass* GetPass(int index) const { return m_Passes[static_cast<size_t>(index)]; }
   std::span<const VSmartPtr<VCompiledShaderPass>> GetPasses() const { return m_Passes; }
 
-  void ApplyParameters(std::string_view parameters);  // "Name=a,b,c,d;Name2=...", to all passes
+  void ApplyParameters(std::string_view parameters);  // applies "Name=a,b,c,d;Name2=..." to all passes
   VSmartPtr<VCompiledTechnique> Clone() const;
 
 private:
@@ -57,7 +57,7 @@ class VCompiledEffect : public VRefTarget
 {
 public:
   const VString& GetName() const { return m_Name; }
-  VCompiledTechnique* GetDefaultTechnique() const { return m_DefaultTechnique; }  // without tags; never null
+  VCompiledTechnique* GetDefaultTechnique() const { return m_DefaultTechnique; }  // technique without tags; never null
 
   // Creates a technique with the effect's parameters. Returns null if none matches the configurations or it fails to
   // compile.
@@ -106,7 +106,7 @@ public:
 
   // Called for every surface of a loaded model or static mesh. If the effect is null, the provider chooses one.
   virtual void SetEffect(VisSurface_cl& surface, VCompiledEffect* effect, const VTechniqueConfig* config) = 0;
-  virtual VCompiledTechnique* GetDynamicLightShader(VisLightSource_cl& light) = 0;  // or null
+  virtual VCompiledTechnique* GetDynamicLightShader(VisLightSource_cl& light) = 0;  // null if there is none
   virtual void ResetAllModels(int flags) = 0;  // recreates the effects of all models
   virtual void ResetModel(VDynamicMesh& mesh) = 0;
   virtual void ResetStaticMeshes(int flags) = 0;

@@ -29,9 +29,9 @@ public:
     bool isPerObject = false;     // cheap to change for each object
   };
 
-  int FindByName(std::string_view name) const;  // the first register, or -1
+  int FindByName(std::string_view name) const;  // first register of the constant, or -1
   const Constant* FindConstant(std::string_view name) const;
-  int GetSamplerIndexByName(std::string_view name) const;  // or -1
+  int GetSamplerIndexByName(std::string_view name) const;  // -1 if there is none
 
   std::vector<Constant> constants;
   std::vector<VString> samplers;
@@ -42,14 +42,15 @@ public:
 class IVConstantBuffer
 {
 public:
-  explicit IVConstantBuffer(std::shared_ptr<const VShaderConstantTable> table);  // starts with the table's defaults
+  // Sets all constants to the table's defaults.
+  explicit IVConstantBuffer(std::shared_ptr<const VShaderConstantTable> table);
   IVConstantBuffer(const IVConstantBuffer&) = delete;
   IVConstantBuffer& operator=(const IVConstantBuffer&) = delete;
 
   const VShaderConstantTable& GetTable() const { return *m_Table; }
 
-  // Sets a constant, four floats to a register. Returns false if the stage has no such constant. Surplus registers are
-  // ignored.
+  // Sets a constant, with four floats for each register. Returns false if the stage has no such constant. Surplus
+  // registers are ignored.
   bool SetSingleParameterF(std::string_view name, const float* values, int registerCount = 1);
   // Registers outside the table are ignored.
   void SetRegisters(int firstRegister, const float* values, int registerCount);
@@ -70,11 +71,11 @@ private:
 class VConstantBufferRegister
 {
 public:
-  // Searches the pixel stage first; false if neither stage has it.
+  // Searches the pixel stage first. Returns false if neither stage has the constant.
   bool Init(VCompiledShaderPass& pass, std::string_view name);
   bool Init(VCompiledShaderPass& pass, VShaderStage stage, std::string_view name);
   bool IsPresent() const { return m_Buffer != nullptr; }
-  int GetRegister() const { return m_Register; }  // or -1
+  int GetRegister() const { return m_Register; }  // -1 if the pass has no such constant
 
   void Set(const hkvVec4& value) const { Set(&value.x, 1); }
   void Set(float x, float y = 0.0f, float z = 0.0f, float w = 0.0f) const { Set(hkvVec4(x, y, z, w)); }

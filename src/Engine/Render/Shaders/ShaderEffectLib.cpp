@@ -33,7 +33,7 @@ std::vector<VString> VShaderEffectLib::GetTechniqueNames() const
   return names;
 }
 
-// Of the techniques with this name whose tags are all wanted, the one with the most tags.
+// Returns the technique with the most tags among those with this name whose tags are all in the configuration.
 const VTechniqueDeclaration* VShaderEffectLib::FindTechnique(std::string_view name,
                                                              const VTechniqueConfig& config) const
 {
@@ -52,7 +52,8 @@ const VTechniqueDeclaration* VShaderEffectLib::FindTechnique(std::string_view na
   return best;
 }
 
-// Returns all words in the technique's shaders and declarations. Tags that are not among them change nothing.
+// Returns all words in the technique's shaders and declarations. Tags that are not among these words don't change the
+// technique.
 const VShaderEffectLib::Words& VShaderEffectLib::GetWords(const VTechniqueDeclaration& technique)
 {
   const auto [entry, isNew] = m_Words.try_emplace(&technique);

@@ -23,7 +23,7 @@ const char* const kViewBlockText = R"(layout(std140) uniform ViewValues
 
 namespace
 {
-struct ViewValues  // as the text above has them
+struct ViewValues  // has the layout of the uniform block above
 {
   hkvMat4 view;
   hkvMat4 viewProjection;
@@ -43,7 +43,7 @@ struct
   bool isChanged = true;
   bool isMirrored = false;
   GLuint buffer = 0;
-  int generation = 0;  // of the graphics layer
+  int generation = 0;  // generation of the OpenGL context
 } g_View;
 
 VObjectValues g_Object;
@@ -100,7 +100,7 @@ void VShaderGlobals::SetView(const VisRenderContext_cl& context)
   context.GetClipPlanes(nearPlane, farPlane);
   Change(g_View.values.contextSize, GetSizeValue(width, height));
   Change(g_View.values.contextClipPlanes, GetRangeValue(nearPlane, farPlane, 0.0f));
-  // An identity in place of a projection: the vertices are in clip coordinates already.
+  // An identity projection means that the vertices are already in clip coordinates.
   const hkvMat4 projection = context.GetProjectionMatrix();
   const bool isFlat = projection == hkvMat4();
   SetView(isFlat ? hkvMat4() : context.GetCamera()->GetWorldMatrix(), projection);

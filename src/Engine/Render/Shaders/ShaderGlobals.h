@@ -13,7 +13,7 @@ public:
   // The view, set before its first draw: "View", "ViewProjection", "EyePosition", "ContextSize" (w, h, 1/w, 1/h) and
   // "ContextClipPlanes" (near, far, 1/(far - near), 0)
   static void SetView(const VisRenderContext_cl& context);
-  // Overrides the matrices for the same target.
+  // Replaces the matrices, but keeps the size of the target.
   static void SetView(const hkvMat4& worldToView, const hkvMat4& projection);
 
   // The scene

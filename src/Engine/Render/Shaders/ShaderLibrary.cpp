@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr int kMaxCount = 256;  // of registers
+constexpr int kMaxCount = 256;  // limit for the registers of a pass
 constexpr int kMaxIncludeDepth = 8;
 
 template <typename T>
@@ -84,7 +84,7 @@ bool ReadNumberUpTo(std::string_view text, int limit, int& value)
   return true;
 }
 
-// The text in front of the separator, which goes with it.
+// Returns the text before the separator, and removes both from the text.
 std::string_view TakeUpTo(std::string_view& text, char separator)
 {
   const size_t end = std::min(text.find(separator), text.size());
@@ -118,7 +118,7 @@ struct Attribute
   std::string_view value;
 };
 
-// Splits at blanks outside quotes and drops the quotes. "//" starts a comment.
+// Splits the line at blanks outside of quotes, and removes the quotes. "//" starts a comment.
 std::vector<Attribute> SplitDeclaration(std::string_view line)
 {
   std::vector<Attribute> attributes;
@@ -174,7 +174,7 @@ private:
     None,
     Code,
     Inputs,
-    Technique,  // before its first pass
+    Technique,  // a technique before its first pass
     Pass
   };
 
@@ -257,7 +257,7 @@ private:
     m_Block = Block::Inputs;
   }
 
-  // Where the next samplers and constants belong; null after a warning.
+  // Returns the block that gets the next samplers and constants, or null after a warning.
   VInputDeclarations* GetInputs()
   {
     if (m_Block == Block::Inputs)
@@ -273,7 +273,7 @@ private:
     VInputDeclarations* target = GetInputs();
     if (!target)
       return;
-    const auto end = m_Library.inputs.end() - (m_Block == Block::Inputs);  // not of themselves
+    const auto end = m_Library.inputs.end() - (m_Block == Block::Inputs);  // inputs can't include themselves
     const auto source = std::find_if(m_Library.inputs.begin(), end,
                                      [&](const VInputDeclarations& inputs) { return inputs.name == name.name; });
     if (source == end)
@@ -364,7 +364,8 @@ private:
     return true;
   }
 
-  // The number of a transparency type, or the factors of source and target; then those of their alpha.
+  // Reads the number of a transparency type, or the blend factors of source and target, which may be followed by those
+  // for the alpha.
   static bool ReadBlend(std::string_view value, VBlendState& blend)
   {
     int transparency = 0;
@@ -383,7 +384,7 @@ private:
                              Find(kBlendFactors, value, blend.targetAlpha));
   }
 
-  // The value that the pass leaves where it draws; 0 leaves the stencil as it is.
+  // Reads the value that the pass writes into the stencil. 0 leaves the stencil unchanged.
   static bool ReadStencil(std::string_view value, VDepthStencilState& state)
   {
     int reference = 0;
@@ -395,7 +396,7 @@ private:
     return true;
   }
 
-  // "Name" or "Name[count]".
+  // Reads "Name" or "Name[count]".
   bool ReadNameAndCount(std::string_view text, VString& name, VString& count)
   {
     const size_t bracket = std::min(text.find('['), text.size());

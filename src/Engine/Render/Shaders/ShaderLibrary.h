@@ -25,7 +25,7 @@ struct VShaderCondition
 struct VConstantDeclaration
 {
   VString name;
-  VString count;  // array length: a number, or a tag whose value is one
+  VString count;  // array length, as a number or as the name of a tag with the number
   std::vector<float> defaults;
   VShaderStage stage = VShaderStage::Pixel;
   bool isPerObject = false;     // a pixel constant that software drivers get through the vertex stage
@@ -58,7 +58,7 @@ struct VPassDeclaration
   VString vertexCode;
   VString pixelCode;  // "" draws depth and stencil only
   VString className = "VCompiledShaderPass";
-  VString defines;  // extra tags
+  VString defines;  // additional tags
   VBlendState blend;
   VRasterizerState rasterizer;
   VDepthStencilState depthStencil;
@@ -86,7 +86,7 @@ struct VShaderLibraryText
   std::vector<VInputDeclarations> inputs;
   std::vector<VTechniqueDeclaration> techniques;
 
-  const VCodeBlock* FindCode(std::string_view name) const;  // the last block of that name, or null
+  const VCodeBlock* FindCode(std::string_view name) const;  // last block of that name, or null
 };
 
 inline bool VIsNameLetter(char letter)  // true for characters allowed in GLSL identifiers

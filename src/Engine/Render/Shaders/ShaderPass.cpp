@@ -89,7 +89,7 @@ VCulling Mirror(VCulling culling)
   return culling == VCulling::Clockwise ? VCulling::CounterClockwise : VCulling::Clockwise;
 }
 
-// Which target of the current context the texture is, or -1.
+// Returns the index of the current context's render target that uses the texture, or -1.
 int FindTarget(const VTextureObject& texture)
 {
   const VisRenderContext_cl* context = VisRenderContext_cl::GetCurrentContext();
@@ -105,7 +105,7 @@ int FindTarget(const VTextureObject& texture)
 // Copies a render target, because a shader can't read the texture that it draws into.
 VTextureObject* CopyTarget(const VTextureObject& texture, int target)
 {
-  constexpr int kFirstCopyIndex = 1000;  // in the pool, apart from those of the game
+  constexpr int kFirstCopyIndex = 1000;  // index in the pool; the game uses lower ones
   VTextureObject* copy = ScratchTexturePool_cl::GetScratchTexture(texture.GetWidth(), texture.GetHeight(),
                                                                   texture.GetFormat(), kFirstCopyIndex + target);
   if (copy)
@@ -258,8 +258,9 @@ void VCompiledShaderPass::SendStates(const VSurfaceState* surface) const
   VGraphics::SetState(state);
 }
 
-// A software driver filters anisotropically by visiting every texel under the pixel, and only mip levels bound their
-// number. Where the coordinates jump, as they do in a shadow map at each silhouette, it would visit millions.
+// Turns anisotropic filtering off for a texture without mip levels, if the driver renders on the CPU. Such a driver
+// visits every texel under the pixel. Where the coordinates jump, as they do in a shadow map at each silhouette, it
+// would visit millions.
 static VSamplerState LimitAnisotropy(VSamplerState state, const VTextureObject& texture)
 {
   if (VGraphics::IsSoftware() && texture.GetDeviceTexture()->GetLayout().levels == 1)

@@ -8,30 +8,30 @@ struct VPassProgram;
 class VShaderVariant;
 class VTextureObject;
 
-// Where the texture of a sampler comes from.
+// The source of a sampler's texture.
 enum class VSamplerTextureKind : uint8_t
 {
   None = 0,
-  Diffuse = 1,    // of the surface
-  Auxiliary = 2,  // of the surface, by index
-  Array = 4,      // of the surface, by index
+  Diffuse = 1,    // the surface's diffuse texture
+  Auxiliary = 2,  // the surface's auxiliary texture with the index
+  Array = 4,      // the surface's texture array with the index
   Bound = 5,      // the texture set on the pass
-  Fixed6 = 6,     // same as Bound
+  Fixed6 = 6,     // the same as Bound
   Fixed7 = 7,
-  Gloss = 8,           // of the surface; black if it has none
-  Normal = 9,          // of the surface; flat if it has none
+  Gloss = 8,           // the surface's gloss map; black if there is none
+  Normal = 9,          // the surface's normal map; flat if there is none
   ResolvedColor = 10,  // the renderer node's copy of the scene colour
   GBuffer1 = 11,
   GBuffer2 = 12,
   LinearDepth = 13,
-  Fixed14 = 14,  // same as Bound
-  Lightmap = 15  // of the static mesh
+  Fixed14 = 14,  // the same as Bound
+  Lightmap = 15  // the static mesh's lightmap
 };
 
 struct VShaderSampler
 {
   VSamplerTextureKind kind = VSamplerTextureKind::Bound;
-  uint8_t index = 0;  // for the kinds that need one
+  uint8_t index = 0;  // used only by some kinds
   VSmartPtr<VTextureObject> texture;
   VSamplerState state;
   bool operator==(const VShaderSampler&) const = default;
@@ -90,12 +90,12 @@ public:
   // Life. Derived classes look up their constants and samplers in PostCompileFunction.
   virtual bool PreCompileFunction() { return true; }  // returning false rejects the whole technique
   virtual void PostCompileFunction() {}
-  const VString& GetName() const;  // of the pass in its library; "" for most
+  const VString& GetName() const;  // name of the pass in its library; "" for most
 
   // Sets a constant from one entry of a parameter string. Returns false if neither stage has that constant.
   virtual bool UpdateShaderParam(const char* name, const char* value);
   virtual bool IsEqual(const VCompiledShaderPass& other) const;  // true if both would draw identically
-  VSmartPtr<VCompiledShaderPass> Clone() const;                  // with its own constants and textures
+  VSmartPtr<VCompiledShaderPass> Clone() const;                  // makes a copy with its own constants and textures
 
   // Constants
   IVConstantBuffer& GetConstantBuffer(VShaderStage stage) { return *m_Constants[static_cast<int>(stage)]; }
@@ -104,17 +104,17 @@ public:
   // Samplers, in declaration order. Changes take effect with the next draw call.
   std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) { return m_Samplers[static_cast<int>(stage)]; }
   int GetSamplerCount(VShaderStage stage) const { return static_cast<int>(m_Samplers[static_cast<int>(stage)].size()); }
-  int GetSamplerIndexByName(VShaderStage stage, std::string_view name) const;  // or -1
-  // Makes the sampler Bound; index -1 is ignored.
+  int GetSamplerIndexByName(VShaderStage stage, std::string_view name) const;  // -1 if there is none
+  // Sets the texture and makes the sampler Bound. Index -1 is ignored.
   void SetTexture(VShaderStage stage, int sampler, VTextureObject* texture);
-  void SetTexture(std::string_view pixelSampler, VTextureObject* texture);  // does nothing when it has no such sampler
+  void SetTexture(std::string_view pixelSampler, VTextureObject* texture);  // does nothing if there is no such sampler
 
   // States
   VBlendState m_Blend;
   VRasterizerState m_Rasterizer;
   VDepthStencilState m_DepthStencil;
-  void DisablePixelShader();           // draws depth and stencil only
-  unsigned int GetStreamMask() const;  // the vertex attributes that it reads
+  void DisablePixelShader();           // makes the pass draw only depth and stencil
+  unsigned int GetStreamMask() const;  // the vertex attributes that the pass reads
 
   // Called before each object is drawn with the pass.
   using DrawCallback = VDrawAnswer (*)(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object);
@@ -124,11 +124,10 @@ public:
     return m_DrawCallback ? m_DrawCallback(*this, kind, object) : VDrawAnswer::Draw;
   }
 
-  // To draw: set the object's VShaderGlobals, call Apply, bind surface textures with BindTexture, then issue the draw
-  // call.
-  // Binds program, states, constants and textures; false if it can't draw.
+  // To draw an object, set its VShaderGlobals, call Apply, bind the surface's textures with BindTexture, and issue the
+  // draw call. Apply returns false if the pass can't draw.
   bool Apply(const VSurfaceState* surface = nullptr);
-  // For this draw call only; null binds black.
+  // Binds a texture for one draw call. Null binds black.
   void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture);
   void BindTexture(VShaderStage stage, int sampler, VTextureObject* texture, const VSamplerState& state);
 
@@ -161,6 +160,6 @@ public:
   VConstantBufferRegister m_LightAngle;           // "LightAngle"
   VConstantBufferRegister m_LightColor;           // "LightColor"
   VConstantBufferRegister m_ProjectionPlanes[3];  // "ProjPlane0" to "ProjPlane2"
-  int m_AttenuationTexture = -1;                  // pixel samplers: "AttenuationTexture"
-  int m_ProjectionTexture = -1;                   // "ProjectionTexture"
+  int m_AttenuationTexture = -1;                  // index of the pixel sampler "AttenuationTexture"
+  int m_ProjectionTexture = -1;                   // index of the pixel sampler "ProjectionTexture"
 };

@@ -12,8 +12,8 @@ constexpr const char* kVersion = "#version 330 core\n";
 
 constexpr const char* kFirstLine = "#line 1\n";
 
-// The vertex stage's own main runs inside ours. Where the driver can't be told that pictures are top-down and depth
-// runs from 0, ours does both.
+// The vertex shader's main is called by another main, which runs VERTEX_END. Without clip control, it also turns the
+// image upside down and converts the depth range.
 constexpr const char* kWrapMain = "#define main StageMain\n";
 constexpr const char* kOuterMain =
     "#undef main\n"
@@ -27,7 +27,7 @@ std::string JoinTexts(GLenum stage, std::span<const VShaderText> texts)
   std::string source = kVersion;
   if (isVertexStage)
     source += kWrapMain;
-  source += kFirstLine;  // drivers count from here on
+  source += kFirstLine;  // drivers count lines from here on
   for (const VShaderText& text : texts)
   {
     source += text.text;
@@ -51,7 +51,7 @@ std::string GetReport(GLuint object, decltype(glGetShaderiv) getValue, decltype(
   return report;
 }
 
-// 0 after a warning.
+// Returns 0 after a warning.
 GLuint CompileStage(const char* name, GLenum stage, std::span<const VShaderText> texts)
 {
   const std::string source = JoinTexts(stage, texts);
@@ -69,7 +69,7 @@ GLuint CompileStage(const char* name, GLenum stage, std::span<const VShaderText>
   return 0;
 }
 
-// "12" off the front of the text.
+// Takes a number such as "12" from the beginning of the text.
 bool TakeNumber(std::string_view& text, int& number)
 {
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
@@ -79,7 +79,7 @@ bool TakeNumber(std::string_view& text, int& number)
   return true;
 }
 
-// The text that holds a line of all texts together, and its line there.
+// Finds the text with the given line of the joined texts, and changes the line to that of the text's file.
 const VShaderText* FindText(std::span<const VShaderText> texts, int& line)
 {
   for (const VShaderText& text : texts)
@@ -95,7 +95,8 @@ const VShaderText* FindText(std::span<const VShaderText> texts, int& line)
   return nullptr;
 }
 
-// Drivers begin a line with "0:12(5): ...", "0(12) : ..." or "ERROR: 0:12: ...".
+// Replaces the driver's line number by file and line. Drivers begin a line with "0:12(5): ...", "0(12) : ..." or
+// "ERROR: 0:12: ...".
 VString NameFileOfLine(std::string_view reportLine, std::span<const VShaderText> texts)
 {
   std::string_view rest = reportLine;

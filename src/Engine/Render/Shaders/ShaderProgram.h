@@ -26,9 +26,9 @@ public:
   VShaderProgram(const VShaderProgram&) = delete;
   VShaderProgram& operator=(const VShaderProgram&) = delete;
 
-  bool IsAlive() const;  // false once the window's context has gone
+  bool IsAlive() const;  // false once the window's context is gone
   void Use() const;
-  int FindUniform(const char* name) const;  // -1 when there is none
+  int FindUniform(const char* name) const;  // -1 if there is none
   unsigned int GetHandle() const { return m_Handle; }
 
 private:

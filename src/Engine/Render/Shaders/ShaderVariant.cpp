@@ -13,7 +13,7 @@ constexpr int kMaxRegisters = 1024;
 
 constexpr const char* kSamplerTypes[] = {"sampler2D", "sampler3D", "samplerCube"};
 
-// Uniforms of the vertex stage have names of their own, since both stages may declare the same one.
+// Prefixes of the uniforms' names. They differ because both stages may declare a constant of the same name.
 constexpr const char* kStagePrefixes[] = {"Vertex_", ""};
 
 bool Holds(const VShaderCondition& condition, const VTechniqueConfig& config)
@@ -30,7 +30,7 @@ bool Holds(const VShaderCondition& condition, const VTechniqueConfig& config)
   return (isIncluded && isValue) != isNegated;
 }
 
-// A number, or that of a tag; 1 without the tag.
+// Reads a number, or the value of the tag with this name. Returns 1 without the tag.
 int GetCount(const VString& text, const VTechniqueConfig& config)
 {
   const bool isNumber = !text.IsEmpty() && text[0] >= '0' && text[0] <= '9';
@@ -68,8 +68,8 @@ void AppendAttributes(std::string& text)
         FormatString("layout(location=%i) in %s %s;\n", stream.location, kAttributeTypes[stream.location], stream.name);
 }
 
-// A pixel constant that changes with every draw. Software drivers copy the pixel stage's state whenever it changes, so
-// there the vertex stage passes the value on as an output. On a GPU it is a plain uniform.
+// A pixel constant that changes with every draw. On a GPU it is a plain uniform. Software drivers copy the pixel
+// stage's state whenever it changes, so there the vertex stage passes the value on as an output.
 struct ObjectValue
 {
   const char* name;
@@ -152,7 +152,7 @@ std::string VShaderVariant::DeclareInputs(VShaderStage stage, bool hasPixelStage
   if (VGraphics::IsSoftware())
     text += "#define SOFTWARE_DRIVER 1\n";
   text += kViewBlockText;
-  std::string ending;  // of the vertex stage
+  std::string ending;  // code at the end of the vertex stage
   const auto addObjectValue = [&](const ObjectValue& value) {
     text += DeclareObjectValue(stage, value);
     ending += FormatString("Flat_%s=%s;", value.name, value.uniform).AsChar();

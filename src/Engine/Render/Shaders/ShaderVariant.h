@@ -16,9 +16,9 @@ struct VPassProgram
   };
 
   std::unique_ptr<VShaderProgram> program;
-  std::vector<Uniform> constants[kShaderStageCount];  // the active uniforms
+  std::vector<Uniform> constants[kShaderStageCount];  // only the active uniforms
   std::vector<float> sentValues[kShaderStageCount];
-  unsigned int sentVersions[kShaderStageCount] = {};  // of the constant buffers
+  unsigned int sentVersions[kShaderStageCount] = {};  // versions of the constant buffers at the last upload
   unsigned int usedSamplers[kShaderStageCount] = {};  // a bit for each sampler
   unsigned int streamMask = 0;
 
@@ -45,7 +45,7 @@ public:
   {
     return m_Tables[static_cast<int>(stage)];
   }
-  const std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) const  // with their initial settings
+  const std::vector<VShaderSampler>& GetSamplers(VShaderStage stage) const  // samplers with their initial settings
   {
     return m_Samplers[static_cast<int>(stage)];
   }
@@ -78,7 +78,7 @@ private:
   const VShaderLibraryText& m_Library;
   const VTechniqueDeclaration& m_Technique;
   const VPassDeclaration& m_Pass;
-  VTechniqueConfig m_Config;  // including the pass's own defines
+  VTechniqueConfig m_Config;  // includes the pass's own defines
   std::shared_ptr<const VShaderConstantTable> m_Tables[kShaderStageCount];
   std::vector<VShaderSampler> m_Samplers[kShaderStageCount];
   std::vector<VTextureType> m_SamplerTypes[kShaderStageCount];
@@ -97,7 +97,7 @@ struct VObjectValues
   unsigned int lightGridVersion = 1;
 };
 const VObjectValues& VGetObjectValues();
-void VSendViewValues();  // uploads them if they have changed
+void VSendViewValues();  // uploads the values if they have changed
 bool VIsViewMirrored();
 inline constexpr const char* kViewBlockName = "ViewValues";
 inline constexpr unsigned int kViewBlockBinding = 0;

@@ -10,10 +10,10 @@ struct VSurfaceTextures
 {
   const VisSurface_cl* surface = nullptr;
   const VisBaseEntity_cl* entity = nullptr;  // may override the surface's textures
-  int submesh = 0;                           // of the entity
+  int submesh = 0;                           // submesh of the entity
   VTextureObject* lightmap = nullptr;
 
-  void Bind(VCompiledShaderPass& pass) const;  // call it after Apply
+  void Bind(VCompiledShaderPass& pass) const;  // call this after Apply
 
 private:
   VTextureObject* Find(const VShaderSampler& sampler) const;

@@ -15,7 +15,7 @@ struct FormatRow
 {
   VTextureFormat format;
   GLenum storage;
-  GLenum components;  // 0 for blocks
+  GLenum components;  // 0 for block-compressed formats
   GLenum componentType;
   int bitsPerPixel;
 };
@@ -37,7 +37,7 @@ constexpr FormatRow kFormats[] = {
     {VTextureFormat::Half4, GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT, 64},
 };
 
-constexpr int kBlockSize = 4;  // pixels along each side
+constexpr int kBlockSize = 4;  // pixels on each side
 constexpr int kFaceCount = 6;
 
 size_t g_TotalMemory = 0;
@@ -140,8 +140,8 @@ size_t VTextureLayout::GetLevelBytes(int level) const
   return levelWidth * levelHeight * levelDepth * static_cast<size_t>(row.bitsPerPixel) / 8;
 }
 
-// Software drivers unpack blocks at each look, and make a program anew for each format that it meets: there pictures
-// are unpacked once.
+// Returns an uncompressed format for software drivers. They would decompress a block at each access, and compile
+// another program for each format.
 VTextureFormat VDeviceTexture::GetStoredFormat(const VTextureLayout& layout)
 {
   if (!VGraphics::IsSoftware() || layout.type == VTextureType::Volume)
@@ -316,8 +316,8 @@ void VDeviceTexture::MarkWritten(int level)
   UpdateVisibleLevels();
 }
 
-// Lets the sampler read the finest written level that is allowed, and the written levels right below it. The texture
-// must be bound.
+// Limits sampling to the finest written level that is allowed, and the written levels right below it. The texture must
+// be bound.
 void VDeviceTexture::UpdateVisibleLevels()
 {
   const uint32_t allowed = m_WrittenLevels >> m_FinestLevel << m_FinestLevel;

@@ -13,7 +13,7 @@ enum class VTextureFormat
   Color32NoAlpha = 1,  // four bytes, the last one unused
   Color32 = 2,         // four bytes; supports sRGB writes as a render target
   DXT1 = 5,            // 8 bytes for each block of 4 x 4 pixels
-  DXT1A = 6,           // the same with 1-bit alpha
+  DXT1A = 6,           // like DXT1, with 1-bit alpha
   DXT3 = 7,            // 16 bytes for each block
   DXT5 = 8,
   Float4 = 18,        // four 32-bit floats
@@ -40,9 +40,9 @@ struct VTextureLayout
   VTextureFormat format = VTextureFormat::Color32;
   int levels = 1;  // mip levels
   VTextureType type = VTextureType::Flat;
-  int depth = 1;  // of volume textures
+  int depth = 1;  // used by volume textures
 
-  size_t GetLevelBytes(int level) const;  // of one face
+  size_t GetLevelBytes(int level) const;  // bytes of one face
   int GetFaceCount() const { return type == VTextureType::Cube ? 6 : 1; }
 };
 
@@ -54,7 +54,7 @@ public:
   // Returns null without a warning if the size is invalid.
   static VSmartPtr<VDeviceTexture> Create(const VTextureLayout& layout);
   ~VDeviceTexture() override;
-  // The format on the GPU; uploads are decompressed to it if it differs.
+  // Returns the format on the GPU. If it differs, uploads are decompressed.
   static VTextureFormat GetStoredFormat(const VTextureLayout& layout);
 
   const VTextureLayout& GetLayout() const { return m_Layout; }
@@ -67,9 +67,9 @@ public:
   void Write(int x, int y, int width, int height, const void* pixels);       // updates a rectangle of level 0
   void CopyLevel(const VDeviceTexture& source, int sourceLevel, int level);  // the levels must match in size and format
   void ReadLevel(int level, void* pixels, int face = 0) const;               // stalls until the GPU has finished
-  void CopyFromFrameBuffer();  // level 0, from the one that is bound for reading
+  void CopyFromFrameBuffer();  // copies level 0 from the frame buffer that is bound for reading
   void GenerateLevels();       // generates the mip chain from level 0
-  void SetLOD(int level);      // the most detailed mip level that may be sampled
+  void SetLOD(int level);      // sets the most detailed mip level that may be sampled
 
   unsigned int GetHandle() const { return m_Handle; }  // the OpenGL texture name
   unsigned int GetTarget() const;
@@ -83,7 +83,7 @@ private:
   VTextureLayout m_Layout;
   VTextureLayout m_Stored;  // the same layout with the format used on the GPU
   unsigned int m_Handle = 0;
-  int m_Generation = 0;          // of the OpenGL context that owns it
+  int m_Generation = 0;          // generation of the OpenGL context that owns the texture
   uint32_t m_WrittenLevels = 0;  // a bit for each mip level
   int m_FinestLevel = 0;
 };
@@ -114,7 +114,7 @@ public:
   VDeviceTexture* GetDeviceTexture() const { return m_DeviceTexture; }  // null samples as black
   void SetDeviceTexture(VDeviceTexture* texture) { m_DeviceTexture = texture; }
 
-  // Tightly packed rows; the rectangle must be inside the texture.
+  // Updates a rectangle inside the texture from tightly packed rows.
   void Write(int x, int y, int width, int height, const void* pixels);
   unsigned int GetHandle() const;  // the OpenGL texture name; 0 without a device texture
 

@@ -17,7 +17,7 @@ VString GetExtension(std::string_view fileName)
   return dot == std::string_view::npos ? VString() : VString(fileName.substr(dot + 1));
 }
 
-// Flat pictures that come without smaller levels get them here.
+// Makes a texture, and generates the mip levels of 2D pictures that have none.
 VSmartPtr<VDeviceTexture> MakeDeviceTexture(const VPicture& picture)
 {
   VTextureLayout layout = picture.layout;
@@ -51,7 +51,7 @@ class VFileTexture : public VTextureObject
 {
 public:
   explicit VFileTexture(const char* fileName) : VTextureObject(fileName) {}
-  const char* GetError() const { return m_Error; }  // null when it could be loaded
+  const char* GetError() const { return m_Error; }  // null if the picture could be loaded
 
 protected:
   bool Reload() override
@@ -114,7 +114,8 @@ VisTextureManager_cl::VisTextureManager_cl() : IVResourceManager("Textures") {}
 
 VisTextureManager_cl& Vision::GetTextureManager()
 {
-  static VisTextureManager_cl& manager = *new VisTextureManager_cl;  // textures may outlive the end of main
+  // Never deleted, because textures may outlive the end of main.
+  static VisTextureManager_cl& manager = *new VisTextureManager_cl;
   return manager;
 }
 

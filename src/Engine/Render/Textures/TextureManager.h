@@ -16,7 +16,7 @@ public:
   bool AddColorMap(std::span<const uint8_t> colors, int width, int height);                     // red, green, blue
   bool AddOpacityMap(std::span<const uint8_t> opacities, int width, int height);                // one byte a pixel
   bool AddMapFromPixels(std::span<const uint8_t> pixels, int width, int height, bool opacity);  // from RGBA pixels
-  const std::vector<uint8_t>& GetColorMap() const { return m_Colors; }  // empty when it has none
+  const std::vector<uint8_t>& GetColorMap() const { return m_Colors; }  // empty if there is none
   const std::vector<uint8_t>& GetOpacityMap() const { return m_Opacities; }
 
 private:
@@ -33,8 +33,8 @@ class IVTextureProvider
 {
 public:
   virtual ~IVTextureProvider() = default;
-  virtual std::vector<std::string_view> GetExtensions() const = 0;            // without the dot
-  virtual VSmartPtr<VTextureObject> CreateTexture(const char* fileName) = 0;  // or null
+  virtual std::vector<std::string_view> GetExtensions() const = 0;            // extensions without the dot
+  virtual VSmartPtr<VTextureObject> CreateTexture(const char* fileName) = 0;  // null if the texture can't be loaded
   // Loads either the colour map or the opacity map.
   virtual bool LoadImage(const char* fileName, Image_cl& image, bool opacity) = 0;
 };
@@ -77,12 +77,12 @@ private:
   IVTextureProvider* FindProvider(std::string_view fileName) const;
   void WarnOnce(const char* fileName, const char* reason);
 
-  std::map<VString, IVTextureProvider*, VLessI> m_Providers;  // by extension
+  std::map<VString, IVTextureProvider*, VLessI> m_Providers;  // indexed by extension
   // Textures that a provider returned under another name.
   std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Aliases;
   std::map<VString, const char*, VLessI> m_Failures;
   VSmartPtr<VTextureObject> m_White;
-  VSmartPtr<VTextureObject> m_Black[3];  // by type
+  VSmartPtr<VTextureObject> m_Black[3];  // indexed by texture type
   VSmartPtr<VTextureObject> m_NeutralNormal;
 };
 
@@ -98,7 +98,7 @@ class ScratchTexturePool_cl
 public:
   // Index -1 returns any unreferenced texture. Returns null if the format is not renderable.
   static VSmartPtr<VTextureObject> GetScratchTexture(int width, int height, VTextureFormat format, int index = 0);
-  static void PurgeUnusedTextures();       // frees the unreferenced ones
-  static void UnloadAllScratchTextures();  // frees their GPU memory until they are next used
+  static void PurgeUnusedTextures();       // frees the unreferenced textures
+  static void UnloadAllScratchTextures();  // frees the textures' GPU memory until they are used again
   static void LoadAllScratchTextures();
 };

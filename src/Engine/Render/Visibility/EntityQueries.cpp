@@ -9,8 +9,8 @@
 
 namespace
 {
-// Enlarges the tested box, in near-plane distances: the near plane would cut a smaller box open, and the entity itself
-// would hide a tight one.
+// Boundary added to the tested box, in near-plane distances. The near plane would cut a smaller box open, and the
+// entity itself would hide a tight one.
 constexpr float kMargin = 2.0f;
 
 constexpr const char* kVertexText = R"(
@@ -22,7 +22,7 @@ void main()
 })";
 constexpr const char* kPixelText = "void main(){}";
 
-// Draws boxes that leave no trace.
+// Draws boxes without changing colours or depth.
 class BoxDrawer
 {
 public:

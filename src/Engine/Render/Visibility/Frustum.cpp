@@ -7,7 +7,7 @@ void VisFrustum_cl::Set(const hkvVec3& position, const hkvMat3& rotation, float 
   const hkvVec3& left = rotation.GetColumn(1);
   const hkvVec3& up = rotation.GetColumn(2);
   const auto makePlane = [](const hkvVec3& normal, const hkvVec3& point) { return Plane{normal, -normal.Dot(point)}; };
-  // A side plane stands on the edge of the angle.
+  // Makes a plane through the eye, half the angle away from the viewing direction.
   const auto makeSide = [&](const hkvVec3& side, float angle) {
     const float half = angle * 0.5f / kDegreesPerRadian;
     return makePlane(side * std::cos(half) - forward * std::sin(half), position);
@@ -25,7 +25,7 @@ void VisFrustum_cl::Set(const hkvMat4& worldToClip)
   const auto getRow = [&](int row) {
     return hkvVec4(worldToClip.At(row, 0), worldToClip.At(row, 1), worldToClip.At(row, 2), worldToClip.At(row, 3));
   };
-  // Points inside the frustum fulfil conditions such as x <= w. Each condition is a plane.
+  // Makes a plane from a condition such as x <= w, which holds for points inside the frustum.
   const auto makePlane = [](const hkvVec4& outwards) {
     const float length = outwards.GetXyz().GetLength();
     return length > 0.0f ? Plane{outwards.GetXyz() / length, outwards.w / length} : Plane{{}, outwards.w};

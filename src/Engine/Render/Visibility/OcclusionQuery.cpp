@@ -2,7 +2,7 @@
 #include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/Visibility/Visibility.h"
 
-static bool g_IsCounting = false;  // OpenGL counts for one query at a time
+static bool g_IsCounting = false;  // true while a query is active; OpenGL allows only one at a time
 
 VOcclusionQuery::~VOcclusionQuery()
 {

@@ -7,9 +7,9 @@
 
 namespace
 {
-constexpr float kNearPortal = 60.0f;  // cm: from there the eye may look along its edge
+constexpr float kNearPortal = 60.0f;  // cm; closer than this, the eye may look along the portal's edge
 constexpr size_t kMaxViewsOfRoom = 8;
-constexpr size_t kLongestWay = 16;  // rooms
+constexpr size_t kLongestWay = 16;  // limit for the rooms in a chain of portals
 
 using Polygon = std::vector<hkvVec3>;
 
@@ -30,7 +30,7 @@ Polygon CutAtPlane(const Polygon& polygon, const VisFrustum_cl::Plane& plane)
   return inside;
 }
 
-// Everything that the eye sees through the polygon.
+// Returns the frustum of everything that the eye sees through the polygon.
 VisFrustum_cl MakeFrustum(const hkvVec3& eye, const Polygon& polygon)
 {
   hkvVec3 center;
@@ -62,8 +62,8 @@ bool IsNear(const hkvVec3& eye, const Polygon& polygon)
 }
 }
 
-// Walks from the eye's room through all openings that it sees. No room is entered twice on one way, because a straight
-// line never returns into a convex room.
+// Walks from the eye's room through all visible portals. A chain of portals never enters a room twice, because a
+// straight line never returns into a convex room.
 class VViewRegion::Walk
 {
 public:
@@ -88,7 +88,8 @@ public:
   }
 
 private:
-  // False when there are too many to tell apart: the room is seen whole then, and has been entered already.
+  // Returns false if the room has too many views. From then on the whole room counts as visible, and there is no need
+  // to enter it again.
   bool AddView(VisVisibilityZone_cl* zone, const VisFrustum_cl& view)
   {
     auto room = std::ranges::find(m_Rooms, zone, &Room::zone);
@@ -128,7 +129,8 @@ void VViewRegion::Update(const VisRenderContext_cl& context)
     scene->FindVisibilityZones(context.GetCamera()->GetPosition(), startZones);
   m_HasRooms = !startZones.empty();
 
-  const bool isShadowView = context.GetReferenceContext();  // a shadow map may outlast the closing of a door
+  // Shadow views look through closed doors, because a shadow map may still be used when a door opens.
+  const bool isShadowView = context.GetReferenceContext();
   Walk walk(m_Rooms, context.GetCamera()->GetPosition(), isShadowView);
   for (VisVisibilityZone_cl* zone : startZones)
     walk.Enter(zone, m_Frustum);

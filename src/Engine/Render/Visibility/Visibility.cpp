@@ -25,7 +25,7 @@ void VisLightSrcCollection_cl::SortByComponents()
                            [](const VisLightSource_cl* light) { return light ? light->GetType() : VisLightType(); });
 }
 
-// What was seen
+// Objects that were seen
 
 void VisionVisibilityCollector_cl::SeenObjects::Clear()
 {
@@ -159,7 +159,7 @@ bool VisionVisibilityCollector_cl::IsBoxVisible(VisVisibilityObjectAABox_cl& obj
   return zones.empty() ? m_Region->Overlaps(box) : m_Region->OverlapsInZones(box, zones);
 }
 
-// Answers
+// Results
 
 const VStaticGeometryList& VisionVisibilityCollector_cl::GetVisibleStaticGeometry(int passType) const
 {

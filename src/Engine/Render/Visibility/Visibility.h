@@ -25,7 +25,7 @@ class VisVisibilityZone_cl;
 class VisFrustum_cl
 {
 public:
-  struct Plane  // its normal points outwards
+  struct Plane  // the normal points outwards
   {
     hkvVec3 normal;
     float distance = 0.0f;
@@ -45,14 +45,14 @@ public:
   void Set(const hkvVec3& position, const hkvMat3& rotation, float fovX, float fovY, float nearPlane, float farPlane);
   void Set(const hkvMat4& worldToClip);  // extracts the planes from any view-projection matrix
   void SetPlane(PlaneIndex index, const Plane& plane) { m_Planes[static_cast<size_t>(index)] = plane; }
-  void SetPlanes(std::vector<Plane> planes) { m_Planes = std::move(planes); }  // any number
+  void SetPlanes(std::vector<Plane> planes) { m_Planes = std::move(planes); }  // accepts any number of planes
   std::span<const Plane> GetPlanes() const { return m_Planes; }
 
   bool Overlaps(const hkvAlignedBBox& box) const;  // conservative: may be true for a box just outside a corner
   bool Contains(const hkvVec3& point) const;
 
 private:
-  std::vector<Plane> m_Planes;  // in the order of their indices, or none
+  std::vector<Plane> m_Planes;  // in the order of their indices; may be empty
 };
 
 // A temporary list of objects that holds no references. Entries may be null.
@@ -116,7 +116,7 @@ public:
   };
   explicit VisVisibilityObjectAABox_cl(int testFlags = kTest_All);
   ~VisVisibilityObjectAABox_cl() override;
-  static const std::vector<VisVisibilityObjectAABox_cl*>& GetBoxes();  // all in the scene
+  static const std::vector<VisVisibilityObjectAABox_cl*>& GetBoxes();  // all boxes in the scene
 
   void SetLocalBoundingBox(const hkvAlignedBBox& box);
   const hkvAlignedBBox& GetBoundingBox() const;  // world-space bounds of the rotated box
@@ -126,7 +126,7 @@ public:
   bool IsActive() const { return m_IsActive; }  // only active boxes are culled and listed; initially false
   void SetActive(bool active) { m_IsActive = active; }
 
-  float m_FarClipDistance = 0.0f;  // 0 for none
+  float m_FarClipDistance = 0.0f;  // 0 if there is no limit
   unsigned int m_TypeBits = 0;     // lets users recognise their own boxes
   VTypedObject* m_UserData = nullptr;
 
@@ -163,18 +163,18 @@ public:
   VisLightSrcCollection_cl& GetVisibleLights() { return m_Lights; }
   const VVisibilityBoxList& GetVisibleObjects() const { return m_Boxes; }
   const std::vector<VisVisibilityZone_cl*>& GetVisibleZones() const;
-  VisContextCamera_cl* GetCamera() const { return m_Camera; }  // the camera of the last update; null before the first
+  VisContextCamera_cl* GetCamera() const { return m_Camera; }  // camera of the last update; null before the first
 
   bool CanSee(const hkvAlignedBBox& box) const;  // tests a world-space box against frustum and portals
 
-  // For game logic: whether an entity or light passed culling in the last frame
+  // For game logic: returns whether an entity or light passed culling in the last frame.
   bool WasVisible(const VisTypedEngineObject_cl* object) const;
 
   // Requests an occlusion query for an entity's box. Call it from PrepareForLightingCallback in every frame that needs
   // the result; the box is tested against the current context's depth buffer.
   void RequestOcclusionQuery(VisBaseEntity_cl* entity);
   void PerformOcclusionQueries();
-  bool PassedOcclusionQuery(const VisBaseEntity_cl* entity);  // the latest result; true until the first one arrives
+  bool PassedOcclusionQuery(const VisBaseEntity_cl* entity);  // latest result; true until the first one arrives
 
 protected:
   virtual void OnUpdated() {}
@@ -224,11 +224,12 @@ public:
   VaelVisibilityCollector();
   ~VaelVisibilityCollector() override;
 
-  void SetEntityWasVisible(const VisBaseEntity_cl* entity);  // for entities that an effect draws despite their bitmask
+  // Needed for entities that an effect draws in spite of their bitmask.
+  void SetEntityWasVisible(const VisBaseEntity_cl* entity);
 
   VVisibilityBoxList m_Highlights;                             // this frame's visible boxes that have type bits
-  VisRenderContext_cl* m_PrepareForLightingContext = nullptr;  // of the node that owns both
-  bool m_DrawsFrontFaces = false;                              // for shadow views
+  VisRenderContext_cl* m_PrepareForLightingContext = nullptr;  // context of the node that owns this collector
+  bool m_DrawsFrontFaces = false;                              // set for shadow views
 
 protected:
   void OnUpdated() override;
@@ -246,12 +247,12 @@ public:
 
   bool Begin();  // fails while another query is active
   void End();
-  bool IsInProgress() const { return m_IsInProgress; }  // from Begin until the result has been taken
+  bool IsInProgress() const { return m_IsInProgress; }  // true from Begin until the result has been taken
   bool IsResultReady() const;
   bool TakeResult(int& pixels, bool wait = false);  // returns false if no result is available
 
 private:
   unsigned int m_Handle = 0;
-  int m_Generation = 0;  // of the OpenGL context that owns it
+  int m_Generation = 0;  // generation of the OpenGL context that owns the query
   bool m_IsInProgress = false;
 };

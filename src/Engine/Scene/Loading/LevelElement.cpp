@@ -7,7 +7,7 @@
 #include <charconv>
 #include <cmath>
 
-constexpr int kVersion = 1;  // of zone and scene files
+constexpr int kVersion = 1;  // version of zone and scene files
 
 static void Warn(const VString& fileName, int line, const char* format, va_list arguments)
 {

@@ -11,10 +11,12 @@
 class TiXmlAttribute;
 class TiXmlElement;
 
-// Warns with a prefix such as "VSceneLoader: Museum/yard.zone:17: ". Say what is wrong and what happens instead.
+// Warns with a prefix such as "VSceneLoader: Museum/yard.zone:17: ". The text should say what is wrong and what happens
+// instead.
 void WarnAboutLevel(const VString& fileName, int line, const char* format, ...) V_PRINTF(3, 4);
 
-// Parses text such as "1.5/2/-3" into count finite numbers. Returns false and leaves them unchanged for any other text.
+// Parses text such as "1.5/2/-3" into count finite numbers. Returns false and leaves the numbers unchanged for any
+// other text.
 bool ReadLevelNumbers(std::string_view text, float* numbers, int count);
 
 // An XML element of a level file. Read leaves the variable unchanged if the attribute is missing or invalid, and warns
@@ -23,7 +25,7 @@ class VLevelElement
 {
 public:
   // Opens the file and passes its root element to the function. Warns and returns false if the file is missing or
-  // damaged, or has the wrong root or an unknown version.
+  // damaged, or has another root or an unknown version.
   static bool ReadFile(const char* fileName, std::string_view rootName,
                        const std::function<void(VLevelElement& root)>& read);
 
@@ -36,7 +38,7 @@ public:
   const char* GetName() const;
   bool Is(std::string_view name) const { return name == GetName(); }
 
-  // Each returns true if the attribute is present and valid.
+  // These functions return true if the attribute is present and valid.
   bool Read(const char* attribute, VString& value);
   bool Read(const char* attribute, bool& value);  // "0", "1", "FALSE", "TRUE"
   bool Read(const char* attribute, int& value);
@@ -46,12 +48,13 @@ public:
   bool Read(const char* attribute, hkvMat3& value);    // nine numbers of a rotation, column by column
   bool Read(const char* attribute, VColorRef& value);  // "red/green/blue", 0 to 255
   template <typename Value>
-  bool Require(const char* attribute, Value& value)  // also warns if it is missing or empty
+  bool Require(const char* attribute, Value& value)  // also warns if the attribute is missing or empty
   {
     return HasText(attribute) && Read(attribute, value);
   }
 
-  // Handle the attributes that have not been read, either by passing them to a function or by warning about each.
+  // These functions handle the attributes that have not been read: ReadRest passes them to the function, and
+  // WarnAboutRest warns about each.
   void ReadRest(const std::function<void(const char* name, const char* value)>& read);
   void WarnAboutRest();
 

@@ -9,12 +9,13 @@
 #include <algorithm>
 #include <unordered_set>
 
-constexpr int kMaxDepth = 64;  // of objects in objects
+constexpr int kMaxDepth = 64;  // limit for objects inside of each other
 constexpr std::string_view kChildLayerMark = "_child_";
 
 namespace
 {
-// Names with a dot are properties of an object's part. Only the object itself can check those.
+// Warns and returns false if the property is invalid. Names with a dot are properties of an object's part, which only
+// the object itself can check.
 bool IsGoodProperty(const VLevelElement& element, const VType& type, const VPropertyRecord& property)
 {
   const VARIABLE_LIST* variables = type.GetVariables();
@@ -83,7 +84,7 @@ void ReadComponent(VLevelElement& element, const VType* type, VObjectRecord& obj
   object.components.push_back(std::move(component));
 }
 
-// The class of a component that is written as an element of its own name, or null.
+// Returns the class of a component whose element is named after it, or null.
 const VType* FindComponentType(const VLevelElement& element)
 {
   const VType* type = Vision::FindType(element.GetName());
@@ -208,7 +209,7 @@ private:
         {"Link", ReadLink},
         {"Trigger", ReadTrigger},
         {"Node", ReadNode},
-        {"Object", [](VLevelElement&, VObjectRecord&) {}},  // when their parent is complete
+        {"Object", [](VLevelElement&, VObjectRecord&) {}},  // read after their parent is complete
     };
     element.ForEachChild([&](VLevelElement& child) {
       const auto content = std::ranges::find_if(kContents, [&](const auto& entry) { return child.Is(entry.name); });

@@ -18,12 +18,14 @@ struct VPropertyRecord
   int line = 0;
 };
 
-// <Component class="ConditionNode" cid="id"><P n="Flag" v="open"/></Component>, or shorter
-// <ConditionNode cid="id" Flag="open"/>
+// A component. In the file it is
+//   <Component class="ConditionNode" cid="id"><P n="Flag" v="open"/></Component>
+// or shorter
+//   <ConditionNode cid="id" Flag="open"/>
 struct VComponentRecord
 {
   const VType* type = nullptr;
-  VString id;  // its component ID
+  VString id;  // component ID
   std::vector<VPropertyRecord> properties;
   int line = 0;
 };
@@ -35,9 +37,9 @@ struct VLinkRecord  // a link to a related object, such as a door's other wing o
   int line = 0;
 };
 
-struct VTriggerRecord  // from a trigger source of the object to a trigger target of another
+struct VTriggerRecord  // connects a trigger source of this object with a trigger target of another
 {
-  VString source;  // component IDs
+  VString source;  // component ID of the source
   VString targetComponent;
   int64_t target = 0;
   int line = 0;
@@ -45,18 +47,18 @@ struct VTriggerRecord  // from a trigger source of the object to a trigger targe
 
 struct VPathNodeRecord
 {
-  hkvVec3 position;  // in the world
+  hkvVec3 position;  // world space
   hkvVec3 incoming{-8, 0, 0};
   hkvVec3 outgoing{-8, 0, 0};
   VPathNodeType type = VPathNodeType::Linear;
-  std::vector<VPropertyRecord> properties;  // for subclasses of the path
+  std::vector<VPropertyRecord> properties;  // properties for subclasses of the path
   int line = 0;
 };
 
 struct VObjectRecord
 {
   const VType* type = nullptr;
-  int64_t id = 0;  // 0 if the ID was invalid; the object can't be referenced then
+  int64_t id = 0;  // 0 if the ID was invalid, so that no reference can find the object
   VString key;
   VString childLayer;
   int parent = -1;  // index of an earlier record, or -1
@@ -66,10 +68,10 @@ struct VObjectRecord
   std::vector<VLinkRecord> links;
   std::vector<VTriggerRecord> triggers;
   std::vector<VPathNodeRecord> nodes;
-  // For the scene's shape information
+  // Data for the scene's shape information
   VString name;
   VString vaelID;
-  int64_t light = 0;  // ID of the light that belongs to this lamp; 0 for none
+  int64_t light = 0;  // if this is a lamp, the ID of its light; 0 for none
   int line = 0;
 };
 
@@ -78,7 +80,7 @@ class VLevelObjects
 {
 public:
   bool ReadZoneFile(const char* fileName);  // on failure it warns and leaves the list empty
-  void Read(const VLevelElement& parent);   // its layers and objects
+  void Read(const VLevelElement& parent);   // reads the layers and objects of the element
 
   VString m_FileName;
   std::vector<VObjectRecord> m_Objects;

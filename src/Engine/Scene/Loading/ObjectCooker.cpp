@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// Makes an instance that is disposed from the start: it is in none of the scene's lists, and only holds data.
+// Makes an instance that is disposed from the start. So it is in none of the scene's lists, and only holds data.
 static VSmartPtr<VisTypedEngineObject_cl> MakeDraft(const VType& type)
 {
   VSmartPtr<VisTypedEngineObject_cl> draft(static_cast<VisTypedEngineObject_cl*>(type.CreateInstance()));
@@ -36,7 +36,7 @@ void VObjectCooker::WriteObject(VArchive& archive, const VObjectRecord& record,
   draft->SetUniqueID(object.GetUniqueID());
   draft->SetObjectKey(record.key);
   VPlacement placement = record.placement;
-  placement.model = "";  // the object has it already
+  placement.model = "";  // the object already has its model
   draft->SetPlacement(placement);
   SetProperties(*draft, record.properties);
   for (const VPathNodeRecord& node : record.nodes)
@@ -52,7 +52,7 @@ void VObjectCooker::WriteComponent(VArchive& archive, const VComponentRecord& re
   const VSmartPtr<VisTypedEngineObject_cl> draft = MakeDraft(*record.type);
   IVObjectComponent& component = static_cast<IVObjectComponent&>(*draft);
   component.SetComponentIDText(record.id);
-  component.IVObjectComponent::SetOwner(&owner);  // the base's alone: it isn't attached
+  component.IVObjectComponent::SetOwner(&owner);  // calls only the base class, because the component is not attached
   SetProperties(component, record.properties);
   archive << component.GetComponentIDText();
   component.Serialize(archive);

@@ -8,7 +8,7 @@ class IVObjectComponent;
 class VArchive;
 struct VLinkRecord;
 
-// Whether the object takes the component; if not, a warning says why it is left out.
+// Returns whether the object accepts the component. If not, warns with the reason.
 bool CanJoin(IVObjectComponent& component, VisTypedEngineObject_cl& owner, const VString& fileName, int line);
 
 // Converts an object record of a level file into the archive format of the object's class. It creates a temporary

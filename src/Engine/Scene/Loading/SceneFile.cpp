@@ -43,7 +43,7 @@ void ReadEnvironment(VLevelElement& element, VSceneFile& scene)
   element.WarnAboutRest();
 }
 
-// An element without a valid box is left out.
+// Reads "min" and "max". Returns false, after a warning, if they make no valid box.
 bool ReadBox(VLevelElement& element, hkvAlignedBBox& box)
 {
   if (!element.Require("min", box.m_vMin) || !element.Require("max", box.m_vMax))
@@ -171,7 +171,7 @@ void ReadPortal(VLevelElement& element, VSceneFile& scene)
   scene.m_Portals.push_back(std::move(portal));
 }
 
-// References that don't resolve
+// Unresolved references
 
 void DropLooseMembers(VSceneFile& scene, VZoneSetRecord& set)
 {

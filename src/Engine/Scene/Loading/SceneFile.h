@@ -9,13 +9,13 @@
 
 struct VZoneRecord
 {
-  VString name;  // its file is "<name>.zone", beside the scene's
+  VString name;  // the file is "<name>.zone" in the folder of the scene file
   hkvAlignedBBox boundingBox;
   std::optional<VColorRef> ambient;
   VString gradingTexture;
   VString sky;  // "" uses the scene's sky
   VExposure exposure;
-  bool isActive = true;  // stays loaded while it is a neighbour
+  bool isActive = true;  // the zone stays loaded while it is a neighbour
   int line = 0;
 };
 
@@ -26,7 +26,7 @@ struct VZoneSetRecord
   {
     VString zone;
     int state = 1;  // 0 shown and updated, 1 loaded only, 2 not loaded
-    VString of;     // the zone in whose neighbour list this entry is; "" for all zones
+    VString of;     // zone that this entry is a neighbour of; "" for all zones
     int line = 0;
   };
   VString name;
@@ -34,7 +34,7 @@ struct VZoneSetRecord
   int line = 0;
 };
 
-struct VStageRecord  // a zone with a choice of child layer
+struct VStageRecord  // a zone with one of its child layers
 {
   VString name;
   VString zone;
@@ -51,7 +51,7 @@ struct VVisibilityZoneRecord
   int line = 0;
 };
 
-struct VPortalRecord  // one portal serves both directions
+struct VPortalRecord  // works in both directions
 {
   int from = 0;  // IDs of visibility zones; 0 for none
   int to = 0;
@@ -69,7 +69,7 @@ public:
 
   VString m_FileName;
   VSceneEnvironment m_Environment;
-  std::vector<VZoneRecord> m_Zones;  // the order must not change, because saved games store indices
+  std::vector<VZoneRecord> m_Zones;  // must keep their order, because saved games store indices
   std::vector<VZoneSetRecord> m_ZoneSets;
   std::vector<VStageRecord> m_Stages;
   std::vector<VVisibilityZoneRecord> m_VisibilityZones;

@@ -19,7 +19,7 @@ VString VSceneLoader::s_sLastLoadedScene;
 
 namespace
 {
-constexpr int kReadPriority = 3;  // behind what a frame waits for
+constexpr int kReadPriority = 3;  // lower than that of tasks which a frame waits for
 
 class ReadTask : public VThreadedTask
 {
@@ -40,7 +40,7 @@ bool IsWaitingOnDisc(const VString& model)
   return !model.IsEmpty() && std::ranges::none_of(managers, hasModel) && Vision::File.Exists(model.AsChar());
 }
 
-// The component of that class and ID; a new one when the object has none.
+// Returns the component of that class and ID. Adds a new one if the object has none.
 template <typename T>
 T* GetTriggerPart(VisTypedEngineObject_cl& object, const VString& id)
 {
@@ -68,14 +68,15 @@ struct VObjectLoader::Impl
   struct Entry
   {
     const VObjectRecord* record;
-    VSmartPtr<VisTypedEngineObject_cl> object;                        // null when it is left out
-    bool IsThere() const { return object && !object->IsDisposed(); }  // the game may remove it between steps
+    VSmartPtr<VisTypedEngineObject_cl> object;  // null if the object is left out
+    // The game may remove the object between two steps.
+    bool IsThere() const { return object && !object->IsDisposed(); }
   };
   using Step = void (Impl::*)(Entry& entry);
   static const Step kSteps[];
 
   // Walking through the steps
-  bool HasFiles();  // false while a worker reads them
+  bool HasFiles();  // false while a worker reads the files
   void WaitForFiles();
   void TakeObjects(VLevelObjects objects);
   bool Work(VTimeBudget budget);
@@ -105,20 +106,20 @@ struct VObjectLoader::Impl
   VSmartPtr<VisZoneResource_cl> m_Zone;
   std::set<int64_t> m_LeftOut;
 
-  std::vector<Entry> m_Entries;  // as in the file: parents before their children
+  std::vector<Entry> m_Entries;  // in the order of the file: parents before their children
   size_t m_Step = 0;
-  size_t m_Next = 0;  // the entry that the step comes to next
+  size_t m_Next = 0;  // index of the step's next entry
   bool m_IsStepRepeated = false;
 
   VClipboard m_Storage{"Level"};
   VOutStreamPtr m_Out;
   VInStreamPtr m_In;
-  std::unique_ptr<VArchive> m_Archive;  // of all objects: written by two steps, read by two others
+  std::unique_ptr<VArchive> m_Archive;  // data of all objects; two steps write it, two others read it
   VObjectCooker m_Cooker{m_File.m_FileName, [this](int64_t id, int line) { return FindTarget(id, line); }};
 };
 
-// Each step is done for all objects before the next one begins. So everything is in its place before any object reads
-// its data, which may look for others there, and has its data before any object comes to life.
+// Each step is done for all objects before the next step begins. So all objects are in their places when the first one
+// reads its data, and have their data when the first one is initialised.
 const VObjectLoader::Impl::Step VObjectLoader::Impl::kSteps[] = {
     &Impl::Make,        &Impl::AttachToParent,   &Impl::WriteOwnData, &Impl::WriteComponents,
     &Impl::ReadOwnData, &Impl::ReadComponents,   &Impl::LinkTriggers, &Impl::TellSerialized,
@@ -216,7 +217,8 @@ bool VObjectLoader::Impl::Work(VTimeBudget budget)
 {
   while (m_Step < std::size(kSteps))
   {
-    const Step step = kSteps[m_Step];  // by itself: GCC's sanitizer misreads an index inside the call
+    // A variable of its own, because GCC's sanitizer misreads an index inside the call.
+    const Step step = kSteps[m_Step];
     if (m_Next == 0)
       BeginStep();
     while (m_Next < m_Entries.size())
@@ -241,7 +243,7 @@ void VObjectLoader::Impl::BeginStep()
   }
   else if (kSteps[m_Step] == &Impl::ReadOwnData)
   {
-    m_Archive.reset();  // writes what is left
+    m_Archive.reset();  // writes the remaining data
     m_In = m_Storage.OpenForReading("Objects");
     m_Archive = std::make_unique<VArchive>(m_File.m_FileName.AsChar(), m_In.get());
   }
@@ -295,7 +297,7 @@ void VObjectLoader::Impl::AttachToParent(Entry& entry)
                    entry.record->type->GetClassName());
 }
 
-// Data: one block in the archive for every entry and step, so that an object may go at any time
+// Data. Every entry has one block in the archive for each step, so that an object may be removed at any time.
 
 void VObjectLoader::Impl::WriteOwnData(Entry& entry)
 {
@@ -378,7 +380,7 @@ void VObjectLoader::Impl::LinkTriggers(Entry& entry)
   }
 }
 
-// Beginning to live
+// Initialisation
 
 void VObjectLoader::Impl::TellSerialized(Entry& entry)
 {
@@ -386,8 +388,8 @@ void VObjectLoader::Impl::TellSerialized(Entry& entry)
     ForEachPart(*entry.object, [](VisTypedEngineObject_cl& part) { part.OnSerialized(); });
 }
 
-// Does a slice of the work for each entity in turn, and repeats that, so that the workers can load for all of them at
-// once.
+// Does a part of the work for one entity. The step is repeated until all entities are done, so that the workers can
+// load for all of them at the same time.
 void VObjectLoader::Impl::Prepare(Entry& entry)
 {
   auto* entity = entry.IsThere() ? VCast<VisBaseEntity_cl>(entry.object.Get()) : nullptr;

@@ -17,13 +17,13 @@
 class VObjectLoader
 {
 public:
-  // The file is read on a worker thread. Objects whose IDs are in leftOut are skipped along with their children; they
+  // Reads the file on a worker thread. Skips the objects whose IDs are in leftOut, with their children, because they
   // have been removed or have moved to another zone.
   VObjectLoader(const char* zoneFileName, VisZoneResource_cl* zone, std::set<int64_t> leftOut = {});
   explicit VObjectLoader(VLevelObjects objects, std::set<int64_t> leftOut = {});  // without a zone
   ~VObjectLoader();  // objects created so far stay in the scene
 
-  // Works for about that long. Returns true while work remains.
+  // Works for about that many seconds. Returns true while work remains.
   bool CreateSomeObjects(double seconds);
   void CreateAllObjects();  // blocks until loading is complete
 
@@ -33,9 +33,9 @@ public:
   struct LoadedObject
   {
     VSmartPtr<VisTypedEngineObject_cl> object;
-    VString childLayer;  // "" without one
+    VString childLayer;  // "" if the object is in no child layer
   };
-  std::vector<LoadedObject> GetObjects() const;  // except those disposed in the meantime
+  std::vector<LoadedObject> GetObjects() const;  // all except those that have been disposed since
 
 private:
   struct Impl;

@@ -17,7 +17,7 @@ class VisAnimFinalSkeletalResult_cl : public VRefTarget
 public:
   explicit VisAnimFinalSkeletalResult_cl(VisSkeleton_cl* skeleton);
 
-  // Override bones from code. Invalid bone indices and non-finite values are ignored.
+  // These functions override the transform of a bone. They ignore invalid bone indices and non-finite values.
   void SetCustomBoneRotation(int bone, const hkvQuat& rotation, VBoneOverride mode = VBoneOverride::Final);
   void SetCustomBoneTranslation(int bone, const hkvVec3& translation, VBoneOverride mode = VBoneOverride::Final);
 
@@ -38,7 +38,7 @@ private:
   std::vector<CustomBone> m_CustomBones;  // one for each bone
 };
 
-// Bone animation for entities that are not characters. Without one, an entity is in its rest pose.
+// Bone animation for entities that are not characters. An entity without it is in its rest pose.
 class VisAnimConfig_cl : public VRefTarget
 {
 public:

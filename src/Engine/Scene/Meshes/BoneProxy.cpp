@@ -51,7 +51,8 @@ void VSkeletalBoneProxyObject::UpdateBoneBinding(const hkvVec3& position, const 
 
 void VSkeletalBoneProxyObject::UpdateAll()
 {
-  const std::vector<VSkeletalBoneProxyObject*> proxies = ProxyList::Get().GetObjects();  // a message may end some
+  // A copy, because a message may dispose some proxies.
+  const std::vector<VSkeletalBoneProxyObject*> proxies = ProxyList::Get().GetObjects();
   for (VSkeletalBoneProxyObject* proxy : proxies)
   {
     if (!proxy->IsDisposed())
@@ -59,7 +60,7 @@ void VSkeletalBoneProxyObject::UpdateAll()
   }
 }
 
-// Looks the bone up each time: the parent's mesh may have changed.
+// Searches the bone each time, because the parent's mesh may have changed.
 void VSkeletalBoneProxyObject::FollowBone()
 {
   auto* entity = VCast<VisBaseEntity_cl>(GetParent());

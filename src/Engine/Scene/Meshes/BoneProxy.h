@@ -18,7 +18,7 @@ public:
   // Called by characters in answer to VAEL_MSG_BONE_PROXY_BINDING.
   void UpdateBoneBinding(const hkvVec3& position, const hkvMat3& rotation);
 
-  static void UpdateAll();  // once a frame, after the think pass
+  static void UpdateAll();  // call this once a frame, after the think pass
 
 protected:
   void LeaveScene() override;
@@ -27,5 +27,5 @@ private:
   void FollowBone();
 
   VString m_BoneName;
-  bool m_IsPlaced = false;  // the character has answered the request
+  bool m_IsPlaced = false;  // the parent has answered the request
 };

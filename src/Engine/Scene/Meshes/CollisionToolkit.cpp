@@ -28,7 +28,7 @@ public:
         Test(*entity);
     }
   }
-  bool Finish(VisTraceLineInfo_t* firstHit) const  // true when the way is free
+  bool Finish(VisTraceLineInfo_t* firstHit) const  // returns true if nothing was hit
   {
     if (m_FirstHit.object && firstHit)
       *firstHit = m_FirstHit;
@@ -81,7 +81,7 @@ private:
     }
   }
 
-  // A box that contains the start doesn't block the line: the observer may stand in it.
+  // Tests an entity's box. A box that contains the start doesn't block the line, because the observer may stand in it.
   void TestBox(const hkvAlignedBBox& box, VisBaseEntity_cl& entity)
   {
     if (box.Contains(m_Start) || !box.IntersectsRay(m_Start, m_End))

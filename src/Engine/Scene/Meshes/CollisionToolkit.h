@@ -8,8 +8,8 @@ class VisTypedEngineObject_cl;
 struct VisTraceLineInfo_t
 {
   hkvVec3 point;
-  hkvVec3 normal;                             // towards the start
-  float fraction = 1.0f;                      // of the way from start to end
+  hkvVec3 normal;                             // points towards the start
+  float fraction = 1.0f;                      // fraction of the way from start to end
   VisTypedEngineObject_cl* object = nullptr;  // a static mesh or an entity
 };
 

@@ -186,7 +186,8 @@ IVResourceManager& VDynamicMesh::GetManager()
 VDynamicMesh* VDynamicMesh::LoadFromFile(const char* fileName)
 {
   const auto make = [](const char* name) -> VManagedResource* { return new VDynamicMesh(name); };
-  return static_cast<VDynamicMesh*>(GetManager().LoadResource(fileName, make).Get());  // which keeps it
+  // The manager keeps the mesh alive.
+  return static_cast<VDynamicMesh*>(GetManager().LoadResource(fileName, make).Get());
 }
 
 bool VDynamicMesh::ReadData(VMeshData& data)

@@ -52,16 +52,16 @@ public:
   VTextureLink& operator=(const VTextureLink& other);
   ~VTextureLink();
 
-  const VString& GetFileName() const { return m_FileName; }  // as given; "" for none
+  const VString& GetFileName() const { return m_FileName; }  // name as given; "" for none
   void SetFileName(const VString& fileName);
-  VTextureObject* GetTexture() const;  // null when there is none, or it can't be loaded
+  VTextureObject* GetTexture() const;  // null if there is none or it can't be loaded
   void SetTexture(VTextureObject* texture);
   explicit operator bool() const { return !m_FileName.IsEmpty(); }
 
 private:
   VString m_FileName;
   mutable VSmartPtr<VTextureObject> m_Texture;
-  mutable bool m_IsLoaded = true;  // also true after a failed load
+  mutable bool m_IsLoaded = true;  // stays true after a failed load
 };
 
 // The material of a submesh. The shader provider creates its techniques from the name and the user data.
@@ -91,20 +91,20 @@ public:
   VTextureLink& GetTexture(VSurfaceTexture slot) { return m_Textures[static_cast<int>(slot)]; }
   const VTextureLink& GetTexture(VSurfaceTexture slot) const { return m_Textures[static_cast<int>(slot)]; }
 
-  VSurfaceState m_State;  // transparency, double-sided, depth write
+  VSurfaceState m_State;  // transparency, double-sided drawing and depth write
   float m_AlphaTestThreshold = 0.5f;
   VLightingMethod m_LightingMethod = VLightingMethod::LightGrid;
   unsigned int m_Flags = 0;  // VSurfaceFlags
 
   // Shaders
   void SetEffect(VCompiledEffect* effect, const VTechniqueConfig* config = nullptr);  // null lets the provider choose
-  void KeepEffect(VCompiledEffect* effect);  // only stores it; for providers that set the techniques themselves
+  void KeepEffect(VCompiledEffect* effect);  // only stores the effect; for providers that set the techniques themselves
   VCompiledTechnique* GetTechnique() const { return m_Technique; }  // the currently active technique
   void SetTechnique(VCompiledTechnique* technique);
-  VCompiledTechnique* GetTechnique(int slot) const { return m_Techniques[slot]; }  // or null
+  VCompiledTechnique* GetTechnique(int slot) const { return m_Techniques[slot]; }  // null if there is none
   void SetTechnique(int slot, VCompiledTechnique* technique);
   void ReleaseTechniques();
-  int m_AssignmentMarker = 0;  // for the shader provider's use
+  int m_AssignmentMarker = 0;  // for the shader provider
 
 private:
   VString m_Name;
@@ -147,14 +147,14 @@ public:
   const VMeshData& GetData() const { return m_Data; }
   const std::vector<VSmartPtr<VisSurface_cl>>& GetSurfaces() const { return m_Surfaces; }  // one for each submesh
   const hkvAlignedBBox& GetSubmeshBox(int submesh) const { return m_SubmeshBoxes[static_cast<size_t>(submesh)]; }
-  void AddFiles(VResourceSnapshot& snapshot) const;  // adds its own file and those of its textures
+  void AddFiles(VResourceSnapshot& snapshot) const;  // adds the mesh's own file and those of its textures
   const VMeshTree& GetTree() const;                  // the bounding-volume hierarchy; built on first use
 
   VSmartPtr<VRefTarget> m_DeviceData;  // the renderer's GPU buffers, kept while the mesh is loaded
 
 protected:
   explicit VBaseMesh(const char* fileName);
-  virtual bool ReadData(VMeshData& data);  // from the file
+  virtual bool ReadData(VMeshData& data);  // reads the mesh from its file
   bool Reload() override;
   void Unload() override;
   void OnLoaded() override;
@@ -172,12 +172,12 @@ class VDynamicMesh : public VBaseMesh
 public:
   static IVResourceManager& GetManager();
   static VDynamicMesh* LoadFromFile(const char* fileName);  // null after one warning
-  // Fills the mesh of a file that is missing or damaged; returns false where nothing can stand in.
+  // Creates a replacement for a file that is missing or damaged. Returns false if there is none.
   using StandInFunction = bool (*)(const VString& fileName, VMeshData& mesh);
   static void SetStandIn(StandInFunction function) { s_MakeStandIn = function; }
 
   bool IsDynamic() const override { return true; }
-  VisSkeleton_cl* GetSkeleton() const { return m_Skeleton; }  // null when it has no bones
+  VisSkeleton_cl* GetSkeleton() const { return m_Skeleton; }  // null if the mesh has no bones
 
 protected:
   bool Reload() override;

@@ -8,7 +8,7 @@
 
 namespace
 {
-// Flags of what each vertex has.
+// These flags tell which data the vertices have.
 constexpr uint32_t kHasLightmapCoords = 1;
 constexpr uint32_t kHasBones = 2;
 
@@ -43,7 +43,8 @@ bool IsFinite(const VMeshVertex& vertex)
          hkvVec3(vertex.texCoord.x, vertex.texCoord.y, vertex.tangent.w).IsValid();
 }
 
-// Every vertex hangs with its whole weight on bones that are there. Without a skeleton nobody looks at that.
+// Returns whether all bone weights refer to existing bones and have the right sum. Without a skeleton they don't
+// matter.
 bool HasSoundBones(const VMeshData& mesh)
 {
   constexpr int kWholeWeight = 255;
@@ -101,7 +102,7 @@ bool VMeshData::IsSound() const
 {
   const auto isInside = [this](const VSubmeshData& submesh) { return IsInside(submesh, indices.size()); };
   const auto isVertex = [this](uint32_t index) { return index < vertices.size(); };
-  uint64_t usedIndices = 0;  // no triangle belongs to several submeshes
+  uint64_t usedIndices = 0;  // can't exceed the number of indices, because each triangle belongs to one submesh
   for (const VSubmeshData& submesh : submeshes)
     usedIndices += submesh.indexCount;
   return boundingBox.m_vMin.IsValid() && boundingBox.m_vMax.IsValid() && std::ranges::all_of(vertices, IsFinite) &&
@@ -149,7 +150,7 @@ struct MeshesAhead
     bool isGood;
   };
   VCriticalSection lock;
-  std::map<VString, Result> results;  // by the name that was asked for
+  std::map<VString, Result> results;  // indexed by the requested name
 };
 
 MeshesAhead& GetMeshesAhead()

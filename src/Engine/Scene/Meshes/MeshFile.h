@@ -14,7 +14,7 @@ struct VMeshVertex
 {
   hkvVec3 position;
   hkvVec3 normal;
-  hkvVec4 tangent;   // w: -1 where the texture is mirrored; bitangent = w * (normal x tangent)
+  hkvVec4 tangent;   // w is -1 where the texture is mirrored; bitangent = w * (normal x tangent)
   hkvVec2 texCoord;  // v grows downwards
 };
 
@@ -29,14 +29,14 @@ struct VSubmeshData
 {
   VString surfaceName;
   VString userData;
-  VString diffuseTexture;  // "" for none, like the other textures
+  VString diffuseTexture;  // "" for none; also for the textures below
   VString normalTexture;
   VString glossTexture;
   uint8_t transparency = 0;  // 0 none, 2 alpha, 4 alpha test
   uint32_t firstIndex = 0;
   uint32_t indexCount = 0;
   int8_t levelOfDetail = -1;  // -1 for none
-  float nearDistance = 0.0f;  // minimum camera distance at which it is drawn
+  float nearDistance = 0.0f;  // minimum camera distance at which the submesh is drawn
   float farDistance = 0.0f;   // maximum camera distance; 0 for no limit
   bool IsDrawnAt(float squaredDistance) const
   {
@@ -55,7 +55,7 @@ public:
   std::vector<hkvVec2> lightmapCoords;    // one for each vertex, or empty
   std::vector<VBoneWeights> boneWeights;  // one for each vertex, or empty
   std::vector<uint32_t> indices;          // three for each triangle
-  VSkeletonData skeleton;                 // from a chunk of its own; most meshes have no bones
+  VSkeletonData skeleton;                 // stored in a chunk of its own; most meshes have no bones
 
   void Serialize(VArchive& archive);  // reading fails on out-of-range indices and non-finite numbers
 
@@ -65,10 +65,10 @@ private:
   bool IsSound() const;
 };
 
-bool LoadMeshFile(const char* fileName, VMeshData& mesh);  // through the data directories; false after a warning
-std::vector<uint8_t> MakeMeshFile(VMeshData& mesh);        // a whole file with the mesh and its skeleton
+bool LoadMeshFile(const char* fileName, VMeshData& mesh);  // searches the data directories; false after a warning
+std::vector<uint8_t> MakeMeshFile(VMeshData& mesh);        // returns a whole file with the mesh and its skeleton
 
-// Preloads mesh files on a worker. While the task exists, LoadMeshFile takes finished meshes from it, each once.
+// Preloads mesh files on a worker. While the task exists, LoadMeshFile takes each finished mesh from it once.
 class VMeshReadingTask : public VThreadedTask
 {
 public:

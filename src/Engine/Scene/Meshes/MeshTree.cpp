@@ -6,7 +6,7 @@
 namespace
 {
 constexpr uint32_t kMaxTrianglesOfLeaf = 4;
-constexpr size_t kMaxDepth = 40;  // halves of halves of all triangles that there can be
+constexpr size_t kMaxDepth = 40;  // enough for the largest possible mesh, because each level halves the triangles
 
 hkvAlignedBBox GetBox(const VTriangle& triangle)
 {
@@ -104,7 +104,7 @@ VTriangle VMeshTree::GetTriangle(int number) const
           m_Mesh.vertices[corners[2]].position};
 }
 
-// Every triangle of the nodes that the test lets through.
+// Visits every triangle of the nodes that pass the test.
 template <typename Test, typename Visitor>
 void VMeshTree::VisitNodes(Test isWanted, Visitor visit) const
 {

@@ -27,7 +27,7 @@ public:
   int GetTriangleCount() const { return static_cast<int>(m_Triangles.size()); }
   VTriangle GetTriangle(int number) const;
   int FindTriangleByArea(float share) const;    // for area-weighted sampling; the share runs from 0 to 1
-  const uint32_t* GetCorners(int number) const  // its three vertex indices
+  const uint32_t* GetCorners(int number) const  // three vertex indices of the triangle
   {
     return &m_Mesh.indices[m_Triangles[static_cast<size_t>(number)]];
   }
@@ -36,7 +36,7 @@ private:
   struct Node
   {
     hkvAlignedBBox box;
-    uint32_t first = 0;  // index of its first triangle, or of the first of its two children
+    uint32_t first = 0;  // index of the node's first triangle, or of the first of its two children
     uint32_t count = 0;  // triangle count; 0 for an inner node
   };
   void AddNode(uint32_t first, uint32_t count);

@@ -14,7 +14,7 @@ public:
   explicit VPosedMesh(const VisBaseEntity_cl& entity);
 
   int GetTriangleCount() const { return m_Tree.GetTriangleCount(); }
-  VTriangle GetTriangle(int number) const;  // in the world
+  VTriangle GetTriangle(int number) const;  // world space
   int FindTriangleByArea(float share) const { return m_Tree.FindTriangleByArea(share); }
 
 private:

@@ -15,7 +15,7 @@ struct VBoneData
 {
   VString name;
   int16_t parent = -1;  // index of an earlier bone; -1 for a root
-  hkvVec3 position;     // at rest, relative to the parent
+  hkvVec3 position;     // rest position relative to the parent
   hkvQuat orientation;
   float levelOfDetailError = 0.0f;
 };
@@ -41,9 +41,9 @@ public:
   int GetBoneIndexByName(std::string_view name) const;  // case-sensitive; -1 if not found
   const VString& GetBoneName(int bone) const { return Get(bone).data.name; }
   int GetParent(int bone) const { return Get(bone).data.parent; }
-  const hkvVec3& GetLocalPosition(int bone) const { return Get(bone).data.position; }  // relative to its parent
+  const hkvVec3& GetLocalPosition(int bone) const { return Get(bone).data.position; }  // relative to the bone's parent
   const hkvQuat& GetLocalOrientation(int bone) const { return Get(bone).data.orientation; }
-  const hkvMat4& GetRestMatrix(int bone) const { return Get(bone).rest; }  // from bone space to model space
+  const hkvMat4& GetRestMatrix(int bone) const { return Get(bone).rest; }  // transforms from bone space to model space
   const hkvMat4& GetInverseRestMatrix(int bone) const { return Get(bone).inverseRest; }
   const hkvAlignedBBox& GetBoundingBox(int bone) const { return Get(bone).box; }  // in the bone's space; may be empty
 
@@ -53,7 +53,7 @@ private:
     VBoneData data;
     hkvMat4 rest;
     hkvMat4 inverseRest;
-    hkvAlignedBBox box;  // encloses the vertices for which it has the greatest weight
+    hkvAlignedBBox box;  // encloses the vertices that this bone influences most
   };
   const Bone& Get(int bone) const { return m_Bones[static_cast<size_t>(bone)]; }
 

@@ -22,7 +22,8 @@ IVResourceManager& VStaticMesh::GetManager()
 VStaticMesh* VStaticMesh::LoadFromFile(const char* fileName)
 {
   const auto make = [](const char* name) -> VManagedResource* { return new VStaticMesh(name); };
-  return static_cast<VStaticMesh*>(GetManager().LoadResource(fileName, make).Get());  // which keeps it
+  // The manager keeps the mesh alive.
+  return static_cast<VStaticMesh*>(GetManager().LoadResource(fileName, make).Get());
 }
 
 VSmartPtr<VStaticMesh> VStaticMesh::CreateFromData(const char* name, VMeshData data)

@@ -12,8 +12,9 @@ class VStaticMesh : public VBaseMesh
 {
 public:
   static IVResourceManager& GetManager();
-  static VStaticMesh* LoadFromFile(const char* fileName);                          // null after one warning
-  static VSmartPtr<VStaticMesh> CreateFromData(const char* name, VMeshData data);  // unknown to the manager
+  static VStaticMesh* LoadFromFile(const char* fileName);  // null after one warning
+  // Makes a mesh that the manager doesn't know.
+  static VSmartPtr<VStaticMesh> CreateFromData(const char* name, VMeshData data);
 
   bool IsDynamic() const override { return false; }
 
@@ -43,10 +44,10 @@ public:
   int GetSubmeshIndex() const { return m_Index; }
   const VSubmeshData& GetSubmesh() const;
   VisSurface_cl* GetSurface() const;
-  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // world
+  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // world space
   hkvVec3 GetCenter() const { return m_BoundingBox.GetCenter(); }
 
-  unsigned int m_VisibleBitmask;  // 0: never drawn
+  unsigned int m_VisibleBitmask;  // 0 hides the submesh
 
 private:
   friend class VisStaticMeshInstance_cl;
@@ -70,30 +71,30 @@ public:
   void SetPlacement(const VPlacement& placement) override;
   void GetDependencies(VResourceSnapshot& snapshot) override;
 
-  // All that are in the scene, in the order of their creation.
+  // Returns all instances in the scene, in the order of their creation.
   static const std::vector<VisStaticMeshInstance_cl*>& GetInstances();
 
-  VStaticMesh* GetMesh() const { return m_Mesh; }  // null when it is missing
+  VStaticMesh* GetMesh() const { return m_Mesh; }  // null if the mesh is missing
   void SetMesh(VStaticMesh* mesh);
   const hkvMat4& GetTransform() const { return m_Transform; }  // includes scaling
   void SetTransform(const hkvMat4& transform);                 // a non-finite transform is ignored
   hkvVec3 GetPosition() const { return m_Transform.GetTranslation(); }
-  // World space; just its position without a mesh.
+  // Returns the bounds in world space. Without a mesh, this is only the position.
   const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }
 
-  // One for each submesh. The span is invalidated when the mesh changes.
+  // Returns an instance for each submesh. The span is invalidated when the mesh changes.
   std::span<VisStaticSubmeshInstance_cl> GetSubmeshInstances() { return m_Submeshes; }
   std::span<const VisStaticSubmeshInstance_cl> GetSubmeshInstances() const { return m_Submeshes; }
   static constexpr unsigned int kDefaultVisibleBitmask = 0xffffffffu;
   void SetVisibleBitmask(unsigned int mask);  // applies to all submeshes, including those of a later mesh
 
-  // The collision groups that it blocks; 0 for none. The collision behaviour is stored for the physics to read.
+  // The collision groups that the mesh blocks; 0 for none. The behaviour is stored, but not used.
   unsigned int GetCollisionBitmask() const { return m_IsSolid ? m_CollisionBitmask : 0; }
   void SetCollisionBitmask(unsigned int mask, int behavior = 1);
-  bool IsSolid() const { return m_IsSolid; }  // if false nothing collides with it, but its mask is kept
+  bool IsSolid() const { return m_IsSolid; }  // if false, nothing collides with the mesh, but it keeps its mask
   void SetSolid(bool solid);
-  // Mesh, transform or collision mask of an instance has changed, or it leaves the scene. Data:
-  // VStaticMeshInstanceData.
+  // Raised with a VStaticMeshInstanceData when the mesh, transform or collision mask of an instance has changed, or
+  // when an instance leaves the scene.
   static VisCallback_cl OnCollisionChanged;
 
   VTextureLink m_Lightmap;

@@ -9,12 +9,12 @@
 
 namespace
 {
-constexpr float kMaxValue = 1e6f;  // of lengths, times and speeds
+constexpr float kMaxValue = 1e6f;  // limit for lengths, times and speeds
 constexpr float kShortestLife = 0.001f;
 constexpr int kMaxParticles = 10000;
 constexpr int kCurveSamples = 65;
 
-// Finite numbers between single separators: "1 2.5", "0:10 1:10", "255,255,255,255".
+// Reads finite numbers with single separators between them, such as "1 2.5", "0:10 1:10" or "255,255,255,255".
 bool ReadNumbers(std::string_view text, std::string_view separators, std::vector<float>& numbers)
 {
   const char* position = text.data();
@@ -93,7 +93,7 @@ bool ReadCount(std::string_view text, int& count)
   return true;
 }
 
-// A render hook, as code writes it: "0x200".
+// Reads a render hook, such as "0x200".
 bool ReadRenderOrder(std::string_view text, int& order)
 {
   const bool isHexadecimal = text.starts_with("0x");

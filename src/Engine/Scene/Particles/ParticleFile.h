@@ -10,7 +10,7 @@ enum class VParticleShape
   Point,
   Box,
   Sphere,
-  Ring,  // the rim of a disc on the ground, as high as the extent says
+  Ring,  // the rim of a disc on the ground, with the height of the extent
   Mesh   // the surface of the effect's emitter
 };
 
@@ -32,14 +32,14 @@ struct VParticleGroupData
   int transparency = 12;  // a surface transparency type; 12 is particle alpha
   VColorRef color{255, 255, 255};
   int renderOrder = 0x200;
-  bool isRefracting = false;  // the texture is then a normal map, and the render order is ignored
+  bool isRefracting = false;  // uses the texture as a normal map, and ignores the render order
   bool isAttached = false;    // particles move with the effect
 
   // Emission
   float rate = 20.0f;     // particles a second
   int burst = 0;          // particles emitted at the start
   float emitTime = 1.0f;  // 0 emits forever
-  int maxCount = 100;     // alive at the same time
+  int maxCount = 100;     // limit for the particles alive at the same time
   VParticleShape shape = VParticleShape::Point;
   hkvVec3 extent;  // full size of the shape
 
@@ -50,8 +50,8 @@ struct VParticleGroupData
   hkvVec3 direction{0, 0, 1};
   float spread = 0.0f;   // degrees away from the direction
   float gravity = 0.0f;  // cm/s² downwards
-  float drag = 0.0f;     // exponential loss of speed, per second
-  VCurve2DBase size;     // over normalised lifetime
+  float drag = 0.0f;     // exponential loss of speed per second
+  VCurve2DBase size;     // over the normalised lifetime
   VCurve2DBase alpha;
 };
 

@@ -11,7 +11,7 @@ V_DEFINE_ABSTRACT_CLASS(VisParticleGroup_cl, VisObject3D_cl, Vision::EngineModul
 
 struct VisParticleGroup_cl::Particle
 {
-  hkvVec3 place;  // in the world, or from the effect when it goes along with that
+  hkvVec3 place;  // in the world, or relative to the effect if the group is attached to it
   hkvVec3 velocity;
   float age = 0.0f;
   float life = 1.0f;
@@ -21,7 +21,7 @@ struct VisParticleGroup_cl::Particle
 
 namespace
 {
-constexpr int kPremultiplied = 10;  // transparency: the colour holds the opacity already
+constexpr int kPremultiplied = 10;  // transparency type of colours that are multiplied by the opacity
 constexpr float kEndless = std::numeric_limits<float>::infinity();
 
 float GetRadians(float degrees)
@@ -87,7 +87,7 @@ void VisParticleGroup_cl::StopEmitting()
 
 void VisParticleGroup_cl::Step(float seconds)
 {
-  if (!m_IsAlive || seconds <= 0.0f)  // a burst belongs to the first moment that passes
+  if (!m_IsAlive || seconds <= 0.0f)  // waits for the first step with a duration, because that step emits the burst
     return;
   if (GetType() == VParticleGroupType::Billboard)
   {
@@ -103,13 +103,13 @@ void VisParticleGroup_cl::Step(float seconds)
     m_LastPosition.reset();
 }
 
-// The share that drag leaves of a speed.
+// Returns the share of the speed that is left by drag.
 float VisParticleGroup_cl::GetSpeedLeft(float seconds) const
 {
   return std::exp(-m_Data->drag * seconds);
 }
 
-// False at the end of its life.
+// Moves the particle. Returns false at the end of its life.
 bool VisParticleGroup_cl::Move(Particle& particle, float seconds, float speedLeft) const
 {
   particle.age += seconds;
@@ -135,7 +135,7 @@ hkvVec3 VisParticleGroup_cl::GetPull(const Particle& particle) const
   return pull;
 }
 
-// The origin of the particles' positions.
+// Returns the origin of the particles' positions.
 hkvVec3 VisParticleGroup_cl::GetAnchor() const
 {
   return m_Data->isAttached ? GetPosition() : hkvVec3();
@@ -149,13 +149,14 @@ void VisParticleGroup_cl::MoveParticles(const hkvVec3& delta)
     *m_LastPosition += delta;
 }
 
-// Emission. Particles are born at their own times within the step, so that the length of steps makes no difference.
+// Emission. Particles are emitted at exact times within the step, so that the result does not depend on the length of
+// the steps.
 
 void VisParticleGroup_cl::Emit(float seconds)
 {
   for (int i = 0; i < m_Data->burst && m_Age == 0.0f; ++i)
     AddParticle(seconds, seconds);
-  constexpr double kTolerance = 1e-4;  // of the sum of many steps, seconds
+  constexpr double kTolerance = 1e-4;  // seconds; tolerance for the sum of many steps
   const double emitSeconds = std::min(seconds, m_EmitTime - m_Age);
   if (m_Data->rate <= 0.0f || emitSeconds <= 0.0)
     return;
@@ -177,7 +178,7 @@ void VisParticleGroup_cl::AddParticle(float age, float stepSeconds)
   particle.spin = GetRandom(m_Data->spin);
   particle.angle = particle.spin != 0.0f ? GetRandom({0.0f, 360.0f}) : 0.0f;
   particle.velocity = GetRandomDirection() * (GetRandom(m_Data->speed) * m_Effect->GetScaling());
-  // Born on the effect's way since its last step, so that a fast effect leaves no gaps.
+  // Particles start along the effect's way since the last step, so that a fast effect leaves no gaps.
   const hkvVec3 wayBack = m_LastPosition && !m_Data->isAttached ? *m_LastPosition - GetPosition() : hkvVec3();
   if (!GetRandomPlaceOnMesh(particle.place))
     particle.place = GetPosition() + wayBack * (age / stepSeconds) + GetRandomOffset();
@@ -198,7 +199,7 @@ hkvVec3 VisParticleGroup_cl::GetRandomDirection()
 
 hkvVec3 VisParticleGroup_cl::GetRandomOffset()
 {
-  hkvVec3 place;  // of a box that reaches from -1 to 1
+  hkvVec3 place;  // in a box from -1 to 1
   do
   {
     for (int axis = 0; axis < 3; ++axis)
@@ -222,7 +223,7 @@ bool VisParticleGroup_cl::GetRandomPlaceOnMesh(hkvVec3& place)
   const VTriangle triangle = mesh->GetTriangle(mesh->FindTriangleByArea(GetRandom({0.0f, 1.0f})));
   float alongB = GetRandom({0.0f, 1.0f});
   float alongC = GetRandom({0.0f, 1.0f});
-  if (alongB + alongC > 1.0f)  // the other half of the parallelogram
+  if (alongB + alongC > 1.0f)  // the point lies in the other half of the parallelogram
   {
     alongB = 1.0f - alongB;
     alongC = 1.0f - alongC;
@@ -231,7 +232,8 @@ bool VisParticleGroup_cl::GetRandomPlaceOnMesh(hkvVec3& place)
   return true;
 }
 
-// A generator of its own: thousands of calls a frame, and effects with a seed take the same course each time.
+// Returns a random number of the range. The group has its own generator, because it needs thousands of numbers a frame,
+// and because an effect with a seed must look the same each time.
 float VisParticleGroup_cl::GetRandom(const VParticleRange& range)
 {
   m_RandomState ^= m_RandomState << 13;
@@ -259,7 +261,8 @@ void VisParticleGroup_cl::UpdateLooks()
     m_BoundingBox.ExpandToInclude(GetRayEnd());
   }
   if (!m_Sizes.empty())
-    m_BoundingBox.AddBoundary(*std::ranges::max_element(m_Sizes));  // turned squares reach beyond half of it
+    // The corners of rotated squares are farther away than half their size.
+    m_BoundingBox.AddBoundary(*std::ranges::max_element(m_Sizes));
 }
 
 void VisParticleGroup_cl::AddLook(const hkvVec3& position, float shareOfLife, float angle)

@@ -60,7 +60,8 @@ VSmartPtr<VisParticleEffectFile_cl> VisParticleGroupManager_cl::LoadFromFile(con
 
 void VisParticleGroupManager_cl::Update(float seconds)
 {
-  const std::vector<VisParticleEffect_cl*> effects = VisParticleEffect_cl::GetEffects();  // some will go
+  // A copy, because finished effects are disposed.
+  const std::vector<VisParticleEffect_cl*> effects = VisParticleEffect_cl::GetEffects();
   for (VisParticleEffect_cl* effect : effects)
   {
     if (!effect->IsDisposed() && !effect->IsPaused() && effect->IsInLoadedZone())
@@ -144,7 +145,7 @@ void VisParticleEffect_cl::SetFile(VisParticleEffectFile_cl* file)
 
 void VisParticleEffect_cl::Restart()
 {
-  constexpr uint32_t kSpread = 2654435769u;  // makes neighbouring seeds unlike
+  constexpr uint32_t kSpread = 2654435769u;  // gives neighbouring seeds very different values
   uint32_t seed = m_Seed != 0 ? m_Seed : static_cast<uint32_t>(EngineRand() + 1);
   for (VisParticleGroup_cl* group : m_Groups)
     group->Start(++seed * kSpread | 1u);
@@ -172,7 +173,8 @@ void VisParticleEffect_cl::Step(float seconds)
     DisposeObject();
 }
 
-// Returns whether only the scene holds an effect that was made by code, so that nobody can start it again.
+// Returns whether only the scene still references an effect that was created by code. Nothing can restart such an
+// effect.
 bool VisParticleEffect_cl::IsForgotten() const
 {
   return m_IsMadeByCode && GetRefCount() == 1;

@@ -38,7 +38,7 @@ public:
   {}
 
   hkvVec3 m_Position;
-  float m_Radius;    // within which the full strength applies
+  float m_Radius;    // radius within which the full strength applies
   float m_Strength;  // cm/s²; negative values repel
   bool m_IsActive;
   bool m_FallsOff;  // inverse-square falloff outside the radius
@@ -54,28 +54,30 @@ public:
   ~VisParticleGroup_cl() override;
 
   VisParticleEffect_cl* GetEffect() const { return m_Effect; }
-  bool IsAlive() const { return m_IsAlive; }        // from the start to the end of its lifetime
-  float GetAge() const { return m_Age; }            // seconds since the start
-  float GetLifeTime() const { return m_LifeTime; }  // until its last particle dies; infinite if it emits forever
+  bool IsAlive() const { return m_IsAlive; }  // true from the start to the end of the group's lifetime
+  float GetAge() const { return m_Age; }      // seconds since the start
+  // Seconds until the last particle dies; infinite if the group emits forever.
+  float GetLifeTime() const { return m_LifeTime; }
   bool IsEndless() const { return std::isinf(m_LifeTime); }
 
   // Appearance
   VParticleGroupType GetType() const;
-  VTextureObject* GetTexture() const;  // or null
+  VTextureObject* GetTexture() const;  // null if there is none
   int GetTransparency() const;         // a surface transparency type
-  int m_RenderOrder = 0x200;           // the render hook at which it is drawn, or kRenderOrder_Refracting
+  int m_RenderOrder = 0x200;           // the render hook at which the group is drawn, or kRenderOrder_Refracting
   unsigned int m_VisibleBitmask = 0xffffffffu;
   VColorRef m_Color{255, 255, 255};  // multiplies the particles' colours
   void SetRayLength(float length) { m_RayLength = length; }
 
-  // Its particles, in world space
+  // The group's particles, in world space
   int GetParticleCount() const { return static_cast<int>(m_Positions.size()); }
-  std::span<const hkvVec3> GetPositions() const { return m_Positions; }  // centres; where a ray starts
-  std::span<const float> GetSizes() const { return m_Sizes; }            // edge length, or the width of a ray
-  std::span<const float> GetAngles() const { return m_Angles; }          // degrees, counter-clockwise
-  std::span<const VColorRef> GetColors() const { return m_Colors; }      // already multiplied by the group's colour
+  // Centres of the particles, or the start of a ray.
+  std::span<const hkvVec3> GetPositions() const { return m_Positions; }
+  std::span<const float> GetSizes() const { return m_Sizes; }        // edge length, or the width of a ray
+  std::span<const float> GetAngles() const { return m_Angles; }      // degrees, counter-clockwise
+  std::span<const VColorRef> GetColors() const { return m_Colors; }  // already multiplied by the group's colour
   hkvVec3 GetRayEnd() const;
-  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // of all particles with their sizes
+  const hkvAlignedBBox& GetBoundingBox() const { return m_BoundingBox; }  // encloses all particles with their sizes
 
 private:
   friend class VisParticleEffect_cl;
@@ -108,9 +110,9 @@ private:
   bool m_IsAlive = false;
   float m_Age = 0.0f;
   float m_LifeTime = 0.0f;
-  float m_EmitTime = 0.0f;  // since the start; infinite when endless
+  float m_EmitTime = 0.0f;  // time since the start in which the group emits; infinite if it never ends
   double m_SecondsToBirth = 0.0;
-  std::optional<hkvVec3> m_LastPosition;  // at the previous step; empty if it was hidden then
+  std::optional<hkvVec3> m_LastPosition;  // position at the previous step; empty if the effect was hidden then
   uint32_t m_RandomState = 1;
   std::vector<Particle> m_Particles;
   float m_RayLength = 0.0f;
@@ -134,16 +136,16 @@ public:
   void Serialize(VArchive& archive) override;
   void GetDependencies(VResourceSnapshot& snapshot) override;
 
-  // All that are in the scene, in the order of their creation.
+  // Returns all effects in the scene, in the order of their creation.
   static const std::vector<VisParticleEffect_cl*>& GetEffects();
 
-  VisParticleEffectFile_cl* GetFile() const { return m_File; }  // null when it is missing
+  VisParticleEffectFile_cl* GetFile() const { return m_File; }  // null if the file is missing
   void SetFile(VisParticleEffectFile_cl* file);                 // restarts the effect
 
   // Running
-  void Restart();           // from the start, also when it has finished
+  void Restart();           // starts the effect again, even if it has finished
   void SetFinished();       // stops emitting; living particles finish their lives
-  bool IsFinished() const;  // no particle is alive or still to come
+  bool IsFinished() const;  // true if no particle is alive or will be emitted
   void SetPause(bool paused) { m_IsPaused = paused; }
   bool IsPaused() const { return m_IsPaused; }
   // If set, the effect is disposed when it finishes; otherwise it stays and can be restarted.
@@ -155,22 +157,22 @@ public:
   unsigned int m_VisibleBitmask = 0xffffffffu;
   float GetScaling() const { return m_Scaling; }
   void SetScaling(float scaling);   // scales sizes, distances and speeds
-  void SetColor(VColorRef color);   // of all groups
-  void SetAlpha(float alpha);       // of all groups, 0 to 1
-  void SetRayLength(float length);  // of all groups
+  void SetColor(VColorRef color);   // sets the colour of all groups
+  void SetAlpha(float alpha);       // sets the alpha of all groups, 0 to 1
+  void SetRayLength(float length);  // sets the ray length of all groups
   using VisObject3D_cl::IncPosition;
   void IncPosition(const hkvVec3& delta, bool takesParticles);
 
-  // The groups in the order of the file
+  // The groups, in the order of the file
   int GetGroupCount() const { return static_cast<int>(m_Groups.size()); }
-  VisParticleGroup_cl* GetGroup(int index) const;  // null when it is dead
+  VisParticleGroup_cl* GetGroup(int index) const;  // null if the group has ended
 
-  // Just its position if there are no particles.
+  // Returns the bounds of all particles. Without particles, this is only the effect's position.
   const hkvAlignedBBox& GetVisibilityBoundingBox() const { return m_BoundingBox; }
-  void UpdateVisibilityBoundingBox();  // immediately; it also runs once a frame
+  void UpdateVisibilityBoundingBox();  // updates the bounds at once; each frame updates them, too
 
   // Influences
-  void SetMeshEmitter(VisBaseEntity_cl* entity);  // groups of shape "mesh" emit from its surface; may be null
+  void SetMeshEmitter(VisBaseEntity_cl* entity);  // groups of shape "mesh" emit from the entity's surface; may be null
   VisBaseEntity_cl* GetMeshEmitter() const;
   void AddConstraint(VisParticleGravityPoint_cl* constraint);  // ignored if already added
   void RemoveConstraint(VisParticleGravityPoint_cl* constraint);
@@ -185,7 +187,7 @@ private:
   friend class VisParticleGroup_cl;
   void Step(float seconds);
   bool IsForgotten() const;
-  const VPosedMesh* GetEmitterSurface();  // null without mesh
+  const VPosedMesh* GetEmitterSurface();  // null without a mesh
 
   VString m_FileName;
   VSmartPtr<VisParticleEffectFile_cl> m_File;
@@ -227,8 +229,8 @@ class VisParticleGroupManager_cl : public IVResourceManager
 public:
   static VisParticleGroupManager_cl& GlobalManager();
 
-  VSmartPtr<VisParticleEffectFile_cl> LoadFromFile(const char* fileName);  // null when it is missing or damaged
-  static void Update(float seconds);                                       // all effects; once a frame
+  VSmartPtr<VisParticleEffectFile_cl> LoadFromFile(const char* fileName);  // null if the file is missing or damaged
+  static void Update(float seconds);  // updates all effects; call this once a frame
 
 private:
   VisParticleGroupManager_cl();

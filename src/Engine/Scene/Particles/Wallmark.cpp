@@ -88,7 +88,7 @@ hkvMat3 VWallmarkManager::MakeRotation(const hkvVec3& direction, float width, fl
 bool VWallmarkManager::TryAlignWallmark(const hkvVec3& position, const hkvVec3& direction, float width, float height,
                                         float angle, hkvVec3& markPosition, hkvMat3& markRotation, float distance)
 {
-  constexpr float kReach = 20.0f;  // cm to either side of the point
+  constexpr float kReach = 20.0f;  // cm on both sides of the point
   const hkvVec3 reach = direction.GetNormalized() * kReach;
   VisTraceLineInfo_t surface;
   if (VisCollisionToolkit_cl::TraceStaticMeshes(position + reach, position - reach, surface))

@@ -19,7 +19,7 @@ public:
 
   const hkvVec3& GetCenter() const { return m_Center; }
   const hkvVec3& GetNormal() const { return m_Normal; }
-  void Remove();                                  // from the scene, at once
+  void Remove();                                  // removes the mark from the scene at once
   bool IsInScene() const { return m_IsInScene; }  // false after Remove, or once it has expired
   // Ambient light along +x, -x, +y, -y, +z and -z; unlit if empty.
   std::optional<std::array<hkvVec3, 6>> m_LightGridColors;
@@ -27,7 +27,7 @@ public:
   // For renderers
   VTextureObject* GetTexture() const { return m_Texture; }
   int GetTransparency() const { return m_Transparency; }                  // a surface transparency type
-  VColorRef GetColor() const;                                             // including the fade-out
+  VColorRef GetColor() const;                                             // colour with the fade-out
   const std::array<hkvVec3, 4>& GetCorners() const { return m_Corners; }  // clockwise from the upper left
 
 private:
@@ -41,8 +41,8 @@ private:
   int m_Transparency = 0;
   VColorRef m_Color;
   float m_Age = 0.0f;
-  float m_LifeTime = 0.0f;  // 0 or less: lasts forever
-  float m_FadeTime = 0.0f;  // length of the fade at the end of its life
+  float m_LifeTime = 0.0f;  // if not above 0, the mark stays forever
+  float m_FadeTime = 0.0f;  // seconds of the fade at the end of the lifetime
   bool m_IsInScene = true;
 };
 
@@ -52,7 +52,7 @@ class VWallmarkManager : private IVisCallbackHandler_cl
 public:
   static VWallmarkManager& GlobalManager();
 
-  // The matrix of a mark that faces a direction of length 1, its picture rotated by the angle in degrees. Column 0 is
+  // Returns the matrix of a mark that faces a unit vector, its picture rotated by the angle in degrees. Column 0 is
   // that direction; columns 1 and 2 lead from the middle to the picture's left and upper edge.
   static hkvMat3 MakeRotation(const hkvVec3& direction, float width, float height, float angle);
 
@@ -66,7 +66,7 @@ public:
                                float angle, hkvVec3& markPosition, hkvMat3& markRotation, float distance = 1.0f);
 
   const std::vector<VSmartPtr<VParticleWallmark>>& GetWallmarks() const { return m_Wallmarks; }  // oldest first
-  void Update(float seconds);                                                                    // once a frame
+  void Update(float seconds);  // call this once a frame
 
 private:
   friend class VParticleWallmark;
