@@ -1,5 +1,5 @@
-# The steps that make game data: one for each kind of output and each scene. A step runs again when its own sources have
-# changed; a change to the engine alone makes no new data.
+# The steps that make game data, with one step for each kind of output and each scene. A step runs again when its own
+# sources have changed. A change to the engine alone does not run it.
 set(source ${CMAKE_SOURCE_DIR}/data)
 set(data ${CMAKE_BINARY_DIR}/Data)
 set(engine ${CMAKE_SOURCE_DIR}/src/Engine)
@@ -20,14 +20,15 @@ if(VAEL_DATA_FROM)
 endif()
 
 # vael_step(NAME COMMENT COMMAND ... [DEPENDS files and targets] [SOURCES patterns] [AFTER steps])
-# The command reads finished data in ${data} and writes below MADE, an empty folder laid out like the build folder.
+# The command reads finished data in ${data}. It writes below MADE, an empty folder with the structure of the build
+# folder.
 function(vael_step name comment)
   cmake_parse_arguments(step "" "" "COMMAND;DEPENDS;SOURCES;AFTER" ${ARGN})
   set(sources "")
   if(step_SOURCES)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${step_SOURCES})
   endif()
-  string(MD5 sourceList "${sources}")  # part of the command, so that it runs again when a file has gone
+  string(MD5 sourceList "${sources}")  # makes the step run again when a file was removed
   set(made ${CMAKE_BINARY_DIR}/Made/${name})
   list(TRANSFORM step_COMMAND REPLACE "MADE" ${made})
   list(TRANSFORM step_AFTER REPLACE "(.+)" "${CMAKE_BINARY_DIR}/\\1.stamp")
@@ -108,8 +109,8 @@ vael_step(Levels "Checking the levels, behaviour trees and definitions"
           SOURCES ${source}/game/AIBT/* DEPENDS VaelLevels ${definitions}
           AFTER ${zoneSteps} SharedModels Motion SoundEffects GameData)
 
-# Pictures for the menus, taken in the finished levels. They wait for all data, but only a new place or texture or a
-# changed view takes them again.
+# Pictures for the menus, taken in the finished levels. They need all data, but are only taken again when a place, a
+# texture or the list of views has changed.
 
 add_custom_target(LevelData DEPENDS ${steps})
 vael_step(Stills "Pictures of the levels" COMMAND VaelStills ${source}/interface/stills.xml MADE/MenuStills
@@ -121,7 +122,7 @@ vael_step(StillIndex "Index of textures, with the levels' pictures" COMMAND Vael
 
 add_custom_target(MadeData ALL DEPENDS ${steps})
 
-# Films. They have a target of their own, because the game itself takes their pictures and must be built first.
+# Films. They have a separate target, because the game itself takes their pictures and must be built first.
 
 set(dataSteps ${steps})
 set(steps "")
@@ -138,7 +139,7 @@ endforeach()
 add_custom_target(MadeFilms ALL DEPENDS ${steps})
 add_dependencies(MadeFilms MadeData VaelDrive VaelFilms)
 
-# When a step itself has gone, the next run of any other one removes its files.
+# Removes the stamps of steps that no longer exist. The next run of another step removes their files.
 file(GLOB oldSteps ${CMAKE_BINARY_DIR}/*.stamp)
 list(REMOVE_ITEM oldSteps ${dataSteps} ${steps})
 if(oldSteps)

@@ -11,8 +11,8 @@
 
 namespace
 {
-// One submesh of a model. Each level of detail is extracted and baked anew, so that a few hundred triangles keep their
-// lapels, buttons and face.
+// One submesh of a model. Each level of detail is extracted and baked separately, so that a few hundred triangles keep
+// their lapels, buttons and face.
 struct SubmeshPlan
 {
   const char* name;
@@ -33,7 +33,8 @@ std::vector<SubmeshPlan> GetSubmeshPlans(const Person& person)
           {"lod2", 2, {{kBody, 1.5f, 480}, {kHead, 0.9f, 180}}, 128, 3}};
 }
 
-// The body's weights are smoothed over the surface, which evens out the steps between materials.
+// Returns the weights of all vertices. The body's weights are smoothed over the surface, which evens out the steps
+// between materials.
 std::vector<BoneShares> GetVertexShares(const Figure& figure, const FigureMesh& mesh)
 {
   const Surface& surface = mesh.surface;
@@ -59,7 +60,7 @@ std::vector<BoneShares> GetVertexShares(const Figure& figure, const FigureMesh& 
   return smoothed;
 }
 
-// The four strongest bones. What rounding leaves over goes to the first.
+// Keeps the four strongest bones. Rounding errors go to the first of them.
 VBoneWeights ToBoneWeights(const BoneShares& shares)
 {
   std::array<uint8_t, HumanoidRig::kSkinBoneCount> bones;
@@ -78,7 +79,7 @@ VBoneWeights ToBoneWeights(const BoneShares& shares)
   return result;
 }
 
-// The inverse of skinning: from the modelling pose back to the rest pose.
+// Returns the inverse of skinning, which turns the modelling pose back into the rest pose.
 hkvMat4 GetUnposingMatrix(const ModellingPose& pose, const VBoneWeights& weights)
 {
   hkvMat4 matrix;
@@ -90,7 +91,7 @@ hkvMat4 GetUnposingMatrix(const ModellingPose& pose, const VBoneWeights& weights
   return matrix;
 }
 
-// Only the vertices, weights and indices are filled.
+// Fills only the vertices, weights and indices.
 VMeshData MakeSkinnedMesh(const Figure& figure, const FigureMesh& source)
 {
   const std::vector<BoneShares> shares = GetVertexShares(figure, source);
@@ -172,7 +173,7 @@ CharacterModel MakeCharacterModel(const Person& person)
   return model;
 }
 
-// Each submesh has vertices of its own, one after the other.
+// Each submesh has its own vertices, and they are stored one submesh after the other.
 VMeshData MakeProxyMesh(const VMeshData& mesh)
 {
   const VSubmeshData& coarsest = *std::ranges::max_element(mesh.submeshes, {}, &VSubmeshData::levelOfDetail);

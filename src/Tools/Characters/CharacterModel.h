@@ -9,7 +9,7 @@ struct CharacterModel
 {
   struct Textures
   {
-    std::string path;  // to be followed by "_diff.zct" and so on
+    std::string path;  // path without an ending such as "_diff.zct"
     TexturePictures pictures;
   };
   VMeshData mesh;
@@ -17,4 +17,4 @@ struct CharacterModel
 };
 
 CharacterModel MakeCharacterModel(const Person& person);
-VMeshData MakeProxyMesh(const VMeshData& mesh);  // only the coarsest level of detail, for all distances
+VMeshData MakeProxyMesh(const VMeshData& mesh);  // keeps only the coarsest level of detail, for all distances

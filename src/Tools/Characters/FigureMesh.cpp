@@ -2,14 +2,15 @@
 
 namespace
 {
-// Pushes the points around a centre apart, by 1 + strength in the middle. The strength must stay below 2.2, or it
-// folds.
+// Pushes the points around a centre apart, by the factor 1 + strength in the middle. The strength must stay below 2.2,
+// otherwise the surface would fold.
 hkvVec3 Bulge(const hkvVec3& p, const hkvVec3& center, float radius, float strength)
 {
   return p + (p - center) * (strength * std::exp(-(p - center).GetLengthSquared() / (radius * radius)));
 }
 
-// Gentle waves make flat and straight regions cost something, so that limbs keep the rings that they need to bend.
+// Adds gentle waves, so that the simplification keeps some triangles in flat and straight regions. Limbs need these
+// rings to bend.
 hkvVec3 Ripple(const hkvVec3& p, float height, float wavelength)
 {
   const hkvVec3 phase = p * (2 * kPi / wavelength);
@@ -33,7 +34,7 @@ hkvVec3 MagnifyBody(const Figure& figure, hkvVec3 p)
   const float side = p.y > 0 ? 1.0f : -1.0f;
   const hkvVec3 hand = figure.pose.GetMatrix(HumanoidRig::kLeftHand).TransformPoint({1, 81, 143.5f});
   const hkvVec3 elbow = figure.pose.GetMatrix(HumanoidRig::kLeftElbow).TransformPoint({0, 46, 146});
-  p = Bulge(p, {2, 0, 150}, 11, 1.2f);  // the neckline must stay under the collar
+  p = Bulge(p, {2, 0, 150}, 11, 1.2f);  // enlarged, because the neckline must stay under the collar
   p = Bulge(p, {elbow.x, side * elbow.y, elbow.z}, 9, 1.1f);
   return Ripple(Bulge(p, {hand.x, side * hand.y, hand.z}, 14, 1.1f), 0.55f, 30);
 }
@@ -62,7 +63,7 @@ void AppendPart(FigureMesh& mesh, const Surface& surface, FigurePart part)
   mesh.parts.resize(mesh.surface.positions.size(), part);
 }
 
-// The mean of the adjacent triangles' normals, each counted by its angle at the vertex.
+// Returns the mean of the adjacent triangles' normals, weighted by their angles at the vertex.
 std::vector<hkvVec3> GetVertexNormals(const Surface& surface)
 {
   std::vector<hkvVec3> normals(surface.positions.size());
@@ -79,7 +80,8 @@ std::vector<hkvVec3> GetVertexNormals(const Surface& surface)
   return normals;
 }
 
-// The face gets the most texels, the lining of a coat the fewest. Arms are laid flat along their own axes.
+// Chooses how a triangle is laid flat. The face gets the most texels, the lining of a coat the fewest. Arms are laid
+// flat along their own axes.
 ChartWish GetChartWish(const Figure& figure, FigurePart part, const hkvVec3& p)
 {
   enum Group
@@ -116,7 +118,7 @@ ChartWish GetChartWish(const Figure& figure, FigurePart part, const hkvVec3& p)
   const Material material = figure.body.Sample(p).material;
   if (material == Material::Lining)
     return {kLining, kUpright, kSidesFirst, 0.45f};
-  // Legs and the coat in front of them face the same way, and would lie on each other in one chart.
+  // Legs need a group of their own: the coat in front of them faces the same way, and both would overlap in one chart.
   const bool isLeg = material == Material::Trousers || material == Material::Shoe;
   return {isLeg ? kLegs : kTrunk, kUpright, kSidesFirst, 1};
 }

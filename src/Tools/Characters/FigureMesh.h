@@ -3,7 +3,7 @@
 #include "Tools/Characters/Figure/Figure.h"
 #include "Tools/Characters/Meshing/Charts.h"
 
-// How finely one part of a figure is meshed.
+// The resolution of one part of a figure's mesh.
 struct PartDetail
 {
   FigurePart part;

@@ -8,10 +8,10 @@ namespace
 struct BakedTexel
 {
   int triangle = -1;  // -1 between the charts
-  float outside = 1;  // texels from its centre to the triangle
+  float outside = 1;  // distance in texels from the texel's centre to the triangle
   hkvVec3 color;
   float gloss = 0;
-  hkvVec2 slope;  // of the normal along the tangent and the bitangent
+  hkvVec2 slope;  // slope of the normal along the tangent and the bitangent
 };
 
 // A place on the mesh.
@@ -67,7 +67,7 @@ private:
     });
   }
 
-  // Claims the texels in the triangle and just around it, so that the smallest chart has some.
+  // Marks the texels in the triangle and just around it as its own, so that even the smallest chart gets some.
   void Rasterize(int triangle)
   {
     const hkvVec2 corners[] = {GetVertex(triangle, 0).texel, GetVertex(triangle, 1).texel,
@@ -107,7 +107,8 @@ private:
     return {point.position / sum, (point.normal / sum).GetNormalized(), (point.tangent / sum).GetNormalized()};
   }
 
-  // Walks in from outside along the normal. Taking the nearest surface instead would show linings through thin cloth.
+  // Searches for the surface along the normal, from outside. The nearest surface would be wrong: it would show linings
+  // through thin cloth.
   std::pair<hkvVec3, NearestLayer> FindSurface(FigurePart part, const MeshPoint& point) const
   {
     constexpr float kPrecision = 0.02f;  // cm
@@ -119,7 +120,7 @@ private:
       const NearestLayer layer = m_Figure.Sample(part, p);
       if (std::abs(layer.distance) < kPrecision || (step == 11 && layer.distance < 0.2f))
         return {p, layer};
-      if (step == 0 && layer.distance < 0)  // the start lies in a neighbouring volume
+      if (step == 0 && layer.distance < 0)  // the start lies inside another volume
         height = reach / 4;
       else
         height -= layer.distance * (step < 4 ? 1.0f : 0.7f);
@@ -141,14 +142,14 @@ private:
     }
     normal.NormalizeIfNotZero();
 
-    // Under the nose a true normal would leave a black triangle in the light of ceiling lamps.
+    // Changes the normal under the nose, which would otherwise be a black triangle in the light of ceiling lamps.
     const hkvVec3 face = m_Figure.head.ToFace(p);
     const float underNose =
         Rise(2.2f, 1.2f, Length(face.y, (face.z - 165.5f) * 1.6f)) * Rise(9, 10, face.x) * Rise(-0.1f, -0.5f, normal.z);
     return (normal + hkvVec3(1.1f, 0, 0.35f) * underNose).GetNormalized();
   }
 
-  // Hollows turn warm, not grey.
+  // Returns the colour of ambient occlusion. Hollows get a warm tint instead of grey.
   hkvVec3 GetOcclusionTint(FigurePart part, const hkvVec3& p, const hkvVec3& normal, Material material) const
   {
     float blocked = 0;
@@ -174,7 +175,7 @@ private:
     return {triangle, 0, Tint(paint.color, GetOcclusionTint(part, p, normal, layer.material)), paint.gloss, slope};
   }
 
-  // Takes four more samples in texels that differ much from a neighbour: seams, braids and lapels lose their steps.
+  // Takes four more samples in texels that differ much from a neighbour. This smooths seams, braids and lapels.
   void SmoothEdges()
   {
     const std::vector<BakedTexel> rough = m_Texels;
@@ -203,7 +204,7 @@ private:
     mean.slope = mean.slope + (texel.slope - mean.slope) * (1 / count);
   }
 
-  // Grows the charts by one texel, so that filtering and mip levels don't pick up the background.
+  // Enlarges the charts by one texel, so that filtering and mip levels don't mix in the background.
   void SpreadIntoGaps()
   {
     std::vector<std::pair<size_t, BakedTexel>> grown;

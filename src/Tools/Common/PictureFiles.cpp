@@ -89,7 +89,7 @@ std::vector<uint8_t> MakeDds(std::span<const uint8_t> pixels, int width, int hei
 std::vector<uint8_t> MakeVolumeDds(std::span<const uint8_t> pixels, int side)
 {
   Header header = MakeHeader(side, side);
-  header.flags |= 0x800000;  // has a depth
+  header.flags |= 0x800000;  // the file has a depth
   header.depth = header.width;
   header.caps |= 8;
   header.caps2 = 0x200000;
@@ -101,12 +101,12 @@ std::vector<uint8_t> MakeVolumeDds(std::span<const uint8_t> pixels, int side)
 std::vector<uint8_t> MakeCubeDds(std::span<const std::vector<uint8_t>> faces, int side)
 {
   Header header = MakeHeader(side, side);
-  header.flags |= 0x20000;  // has levels
+  header.flags |= 0x20000;  // the file has mip levels
   header.levels = 1;
   for (int size = side; size > 1; size /= 2)
     ++header.levels;
   header.caps |= 0x400008;
-  header.caps2 = 0xfe00;  // a cube with all faces
+  header.caps2 = 0xfe00;  // a cube with all six faces
   std::vector<uint8_t> file = StartFile(header);
   for (std::vector<uint8_t> level : faces)
   {

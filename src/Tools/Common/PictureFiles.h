@@ -5,11 +5,12 @@
 #include <string>
 #include <vector>
 
-// Encode RGBA pixels as uncompressed image files.
+// These functions encode RGBA pixels as uncompressed image files.
 std::vector<uint8_t> MakeTga(std::span<const uint8_t> pixels, int width, int height);
 std::vector<uint8_t> MakeDds(std::span<const uint8_t> pixels, int width, int height);
-std::vector<uint8_t> MakeVolumeDds(std::span<const uint8_t> pixels, int side);  // the slices follow each other
-// Faces +x, -x, +y, -y, +z and -z, each followed by its mip levels.
+// Expects the slices one after the other.
+std::vector<uint8_t> MakeVolumeDds(std::span<const uint8_t> pixels, int side);
+// Expects the faces in the order +x, -x, +y, -y, +z, -z, each with its mip levels.
 std::vector<uint8_t> MakeCubeDds(std::span<const std::vector<uint8_t>> faces, int side);
 
 // Creates missing folders. Warns and returns false on failure.

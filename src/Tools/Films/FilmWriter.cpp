@@ -11,7 +11,7 @@ extern "C" {
 
 namespace
 {
-constexpr int kQuantizer = 2;  // fine, because night scenes band easily
+constexpr int kQuantizer = 2;  // low, because night scenes show banding easily
 constexpr int kSoundBitRate = 160000;
 
 void Check(int result, const char* operation)
@@ -35,10 +35,10 @@ struct FilmWriter::File
   }
 
   AVFormatContext* format = nullptr;
-  SwsContext* converter = nullptr;  // from RGB
+  SwsContext* converter = nullptr;  // converts from RGB
 };
 
-// One stream of the file, with the frame that is filled next.
+// One stream of the file, with the frame that is being filled.
 struct FilmWriter::Encoder
 {
   explicit Encoder(AVCodecID id) : codec(avcodec_alloc_context3(avcodec_find_encoder(id))) {}
@@ -93,7 +93,7 @@ FilmWriter::FilmWriter(const std::string& path, int width, int height, std::vect
       m_File(std::make_unique<File>()),
       m_Video(std::make_unique<Encoder>(AV_CODEC_ID_WMV2))
 {
-  av_log_set_level(AV_LOG_QUIET);  // failures are reported by Check
+  av_log_set_level(AV_LOG_QUIET);  // quiet, because Check reports failures
   Check(avformat_alloc_output_context2(&m_File->format, nullptr, "asf", nullptr), "creating the container");
   m_File->format->flags |= AVFMT_FLAG_BITEXACT;
   m_File->converter = sws_getContext(width, height, AV_PIX_FMT_RGB24, width, height, AV_PIX_FMT_YUV420P, SWS_BILINEAR,

@@ -29,7 +29,7 @@ std::string ReadText(const TiXmlElement& element, const std::string& attribute)
   return text;
 }
 
-// Reads an attribute that consists of as many numbers.
+// Reads an attribute that consists of as many numbers as there are parameters.
 template <typename... Numbers>
 void ReadNumbers(const TiXmlElement& element, const std::string& attribute, Numbers&... numbers)
 {
@@ -72,7 +72,7 @@ FilmShot ReadShot(const TiXmlElement& element, const std::string& stillFolder)
   return shot;
 }
 
-// 0 outside the span, 1 inside, with smooth ramps at its ends.
+// Returns 0 outside the span and 1 inside, with smooth ramps at its ends.
 float GetFadeLevel(float time, float start, float end, float fadeIn, float fadeOut)
 {
   constexpr float kInstant = 1e-4f;
@@ -81,7 +81,8 @@ float GetFadeLevel(float time, float start, float end, float fadeIn, float fadeO
   return share * share * (3 - 2 * share);
 }
 
-// Without "time" the file plays once from "at"; with it, it repeats to fill that span.
+// Mixes a sound file. Without the attribute "time", the file plays once from "at". With "time", it is repeated to fill
+// that span.
 void MixSound(const TiXmlElement& element, const std::string& dataFolder, std::vector<float>& mix)
 {
   const std::string path = dataFolder + '/' + ReadText(element, "file");
@@ -107,7 +108,8 @@ void MixSound(const TiXmlElement& element, const std::string& dataFolder, std::v
 
   const auto channels = static_cast<size_t>(info.channels);
   const auto first = static_cast<size_t>(std::max(0.0f, start) * FilmWriter::kSampleRate);
-  const float gain = std::pow(10.0f, decibels / 20) / (channels == 1 ? std::sqrt(2.0f) : 1);  // mono feeds both sides
+  // A mono sound is heard on both sides.
+  const float gain = std::pow(10.0f, decibels / 20) / (channels == 1 ? std::sqrt(2.0f) : 1);
   for (size_t frame = first; frame < mix.size() / 2; ++frame)
   {
     const float level =
@@ -120,7 +122,7 @@ void MixSound(const TiXmlElement& element, const std::string& dataFolder, std::v
 
 // Painting
 
-// Where a pixel of the film lies between two pixels of the still, along one axis.
+// The position of a film pixel between two pixels of the still, along one axis.
 struct SampleSpot
 {
   size_t before;
@@ -141,7 +143,7 @@ std::vector<SampleSpot> FindSampleSpots(int filmSize, int stillSize, float cente
   return spots;
 }
 
-// Adds the shot to the picture, resampled bilinearly so that slow moves do not jerk.
+// Adds the shot to the picture. It is resampled bilinearly, so that slow moves don't jerk.
 void AddShot(VImage& picture, const FilmShot& shot, float time)
 {
   const float level = GetFadeLevel(time, shot.start, shot.end, shot.fadeIn, shot.fadeOut);
@@ -201,7 +203,7 @@ VImage Storyboard::PaintPicture(float time) const
   return picture;
 }
 
-// A second of pictures at a time is painted on all cores, then encoded.
+// Paints the pictures of one second on all cores, then encodes them.
 void Storyboard::WriteFilm(const std::string& path) const
 {
   FilmWriter writer(path, m_Width, m_Height, m_Sound);

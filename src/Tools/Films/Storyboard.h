@@ -10,7 +10,7 @@ struct ShotFraming
   float zoom;      // 1 shows the whole still
 };
 
-// A slow move across a still. Shots that overlap in time dissolve into each other.
+// A slow camera move across a still. Shots that overlap in time dissolve into each other.
 struct FilmShot
 {
   VImage still;

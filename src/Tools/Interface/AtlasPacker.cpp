@@ -10,7 +10,7 @@ namespace
 constexpr int kAtlasWidth = 1024;
 constexpr int kLargestAtlasImage = 256;  // pixels on a side
 
-// At the smallest mip level an image still has one pixel of padding and its own compression blocks.
+// Even at the smallest mip level, an image has one pixel of padding and its own compression blocks.
 constexpr int kPadding = 1 << (kInterfaceMipLevels - 1);
 constexpr int kCellAlignment = 4 * kPadding;
 
@@ -27,7 +27,7 @@ int GetCellSide(int imageSide)
   return (imageSide + 2 * kPadding + kCellAlignment - 1) / kCellAlignment * kCellAlignment;
 }
 
-// In rows, the tallest images first. Returns the height used.
+// Arranges the images in rows, the tallest first. Returns the height of all rows.
 int ArrangeCells(std::vector<AtlasCell>& cells)
 {
   std::ranges::stable_sort(cells, std::greater(), [](const AtlasCell& cell) { return cell.image.GetHeight(); });
@@ -49,7 +49,7 @@ int ArrangeCells(std::vector<AtlasCell>& cells)
   return rowBottom;
 }
 
-// The padding repeats the image's edge, as a clamped sampler would.
+// Copies an image and its padding, which repeats the image's edge like a clamped sampler.
 void CopyCell(const AtlasCell& cell, Canvas& atlas)
 {
   for (int y = 0; y < GetCellSide(cell.image.GetHeight()); ++y)

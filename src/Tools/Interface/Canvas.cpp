@@ -22,7 +22,7 @@ void Canvas::Erase(const Canvas& layer)
     m_Pixels[i] = m_Pixels[i] * (1.0f - layer.m_Pixels[i].w);
 }
 
-// Three box blurs in each direction come close to a Gaussian one.
+// Blurs with three box filters in each direction, which come close to a Gaussian.
 void Canvas::Blur(float sigma)
 {
   const int radius = std::max(1, static_cast<int>(sigma * 1.88f + 0.5f) / 2);
@@ -60,7 +60,7 @@ Canvas Canvas::MakeHalfSize() const
 std::vector<uint8_t> Canvas::ToBytes() const
 {
   constexpr float kLeastAlpha = 0.5f / 255.0f;
-  constexpr int kBleedRadius = 3;  // reaches across a compression block
+  constexpr int kBleedRadius = 3;  // enough for a compression block
   const auto toByte = [](float value) { return static_cast<uint8_t>(std::clamp(value, 0.0f, 1.0f) * 255.0f + 0.5f); };
   std::vector<uint8_t> bytes;
   bytes.reserve(m_Pixels.size() * 4);

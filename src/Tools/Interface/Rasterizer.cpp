@@ -52,7 +52,7 @@ Rasterizer::~Rasterizer()
   FT_Done_FreeType(m_Library);
 }
 
-// The outline's y axis points down, like the canvas's: the spans are blended directly, without a bitmap to flip.
+// Blends the spans directly, because the y axes of the outline and of the canvas both point down.
 void Rasterizer::Render(Canvas& canvas, FT_Outline& outline, const hkvVec4& color)
 {
   std::pair<Canvas&, hkvVec4> target(canvas, color);
@@ -81,7 +81,7 @@ void Rasterizer::Fill(Canvas& canvas, const VectorPath& path, const VTransform2D
   Render(canvas, outline.Get(), color);
 }
 
-// One contour at a time, because the stroker takes all contours of an outline as open or as closed.
+// Strokes the contours one by one, because the stroker treats all contours of an outline as open or all as closed.
 void Rasterizer::Stroke(Canvas& canvas, const VectorPath& path, const VTransform2D& transform, const hkvVec4& color,
                         float widthInPixels, LineEnd ends)
 {

@@ -26,7 +26,8 @@ public:
     Flat
   };
 
-  void Fill(Canvas& canvas, const VectorPath& path, const VTransform2D& transform, const hkvVec4& color);  // even-odd
+  // Uses the even-odd rule.
+  void Fill(Canvas& canvas, const VectorPath& path, const VTransform2D& transform, const hkvVec4& color);
   void Stroke(Canvas& canvas, const VectorPath& path, const VTransform2D& transform, const hkvVec4& color,
               float widthInPixels, LineEnd ends);
 
@@ -34,10 +35,11 @@ public:
   {
     std::string font;  // file name without ".ttf"
     float size;
-    hkvVec2 center;  // of the baseline
+    hkvVec2 center;  // centre of the baseline
     std::string characters;
   };
-  bool Write(Canvas& canvas, const Text& text, const VTransform2D& transform, const hkvVec4& color);  // false: no font
+  // Returns false if the font is missing.
+  bool Write(Canvas& canvas, const Text& text, const VTransform2D& transform, const hkvVec4& color);
 
 private:
   void Render(Canvas& canvas, FT_Outline_& outline, const hkvVec4& color);

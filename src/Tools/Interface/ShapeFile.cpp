@@ -14,7 +14,7 @@ class ShapeReader
 public:
   explicit ShapeReader(const std::string& fontFolder) : m_Rasterizer(fontFolder) {}
 
-  bool ReadLine(std::istream& line);  // false when it is malformed
+  bool ReadLine(std::istream& line);  // returns false for a malformed line
   NamedCanvases TakeTextures() { return std::move(m_Textures); }
 
 private:
@@ -38,7 +38,7 @@ private:
 
   Canvas* m_Texture = nullptr;
   VGuiTransform m_ToPixels;
-  std::map<std::string, std::vector<float>> m_Modifiers;  // of the next layer
+  std::map<std::string, std::vector<float>> m_Modifiers;  // modifiers for the next layer
 };
 
 bool ShapeReader::ReadLine(std::istream& line)
@@ -80,7 +80,7 @@ bool ShapeReader::BeginTexture(std::istream& line)
     return false;
   auto boxWidth = static_cast<float>(width);
   float marginPercent = 0.0f;
-  line >> boxWidth >> marginPercent;  // optional
+  line >> boxWidth >> marginPercent;  // both numbers are optional
   const float margin = static_cast<float>(width) * marginPercent / 100.0f;
   const float scale = (static_cast<float>(width) - 2.0f * margin) / boxWidth;
   m_ToPixels = {{scale, scale}, {margin, margin}};
@@ -133,7 +133,7 @@ bool ShapeReader::DrawLayer(const std::string& kind, std::istream& line)
   return true;
 }
 
-// "brass" or "brass/60"
+// Reads a colour such as "brass" or "brass/60".
 std::optional<hkvVec4> ShapeReader::ReadColor(std::istream& line) const
 {
   std::string word;
@@ -146,7 +146,7 @@ std::optional<hkvVec4> ShapeReader::ReadColor(std::istream& line) const
   return hkvVec4(color->second, 1.0f) * alpha;
 }
 
-// From shape coordinates to pixels, turned about the middle of the texture.
+// Returns the transform from shape coordinates to pixels, with a rotation about the middle of the texture.
 VTransform2D ShapeReader::GetTransform(float degrees) const
 {
   const hkvVec2 size(static_cast<float>(m_Texture->GetWidth()), static_cast<float>(m_Texture->GetHeight()));
@@ -203,7 +203,8 @@ bool ShapeReader::DrawNumerals(Canvas& layer, const hkvVec4& color, std::istream
   return true;
 }
 
-// Both gradients have two numbers for a point, two for their extent, and the alphas at their ends.
+// Applies the linear and the radial gradient. Each has two numbers for a point, two for its extent, and the alphas at
+// its ends.
 void ShapeReader::ApplyGradients(Canvas& layer) const
 {
   const std::vector<float>* linear = FindModifier("fade");
@@ -257,7 +258,7 @@ std::optional<NamedCanvases> DrawShapeFile(const std::string& path, const std::s
   return reader.TakeTextures();
 }
 
-// A thin line that wavers on its way down, with a wet highlight on its left.
+// Draws a thin line that wavers on its way down, with a wet highlight on its left.
 Canvas DrawBloodTrail()
 {
   constexpr hkvVec3 kBlood(92.0f, 3.0f, 10.0f);

@@ -70,7 +70,7 @@ void VectorPath::CurveTo(hkvVec2 firstControl, hkvVec2 secondControl, hkvVec2 en
   points.insert(points.end(), {{firstControl, true}, {secondControl, true}, {end, false}});
 }
 
-// Both control points lie on the way from their end to the corner.
+// Adds a curve. Each control point lies on the line from its end to the corner.
 void VectorPath::CurveToward(hkvVec2 corner, hkvVec2 end, float reach)
 {
   CurveTo(GetPen() + (corner - GetPen()) * reach, end + (corner - end) * reach, end);
@@ -81,7 +81,8 @@ void VectorPath::AddBox(hkvVec2 position, hkvVec2 size, float radius, bool hasHo
   constexpr float kCircleReach = 0.5523f;
   const hkvVec2 corners[] = {position + hkvVec2(size.x, 0.0f), position + size, position + hkvVec2(0.0f, size.y),
                              position};
-  const hkvVec2 directions[] = {{1.0f, 0.0f}, {0.0f, 1.0f}, {-1.0f, 0.0f}, {0.0f, -1.0f}};  // of the side before each
+  // Directions of the sides before each corner.
+  const hkvVec2 directions[] = {{1.0f, 0.0f}, {0.0f, 1.0f}, {-1.0f, 0.0f}, {0.0f, -1.0f}};
   MoveTo(position + hkvVec2(radius, 0.0f));
   for (int i = 0; i < 4; ++i)
   {

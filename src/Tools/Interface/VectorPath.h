@@ -7,14 +7,14 @@
 #include <string_view>
 #include <vector>
 
-// Outlines of straight lines and cubic curves, y down.
+// Outlines of straight lines and cubic curves. The y axis points down.
 class VectorPath
 {
 public:
   struct Point
   {
     hkvVec2 position;
-    bool isControl;  // of a cubic curve; they come in pairs
+    bool isControl;  // control point of a cubic curve; these points come in pairs
   };
   struct Contour
   {
@@ -22,8 +22,9 @@ public:
     bool isClosed = false;
   };
 
-  // Commands: M L H V C Q Z as in SVG, absolute; "O x y radius" a circle; "R x y width height radius" a box with
-  // rounded corners; "P ..." the same with hollow corners. Null when the text is malformed.
+  // Reads the commands M L H V C Q Z of SVG, with absolute coordinates. "O x y radius" is a circle, "R x y width height
+  // radius" a box with rounded corners, and "P ..." a box with hollow corners. Returns nothing when the text is
+  // malformed.
   static std::optional<VectorPath> Parse(std::string_view text);
 
   const std::vector<Contour>& GetContours() const { return m_Contours; }

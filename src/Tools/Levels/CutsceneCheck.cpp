@@ -15,7 +15,7 @@ namespace
 struct CheckedLink
 {
   int32_t nodeId;
-  VString channel;  // "" for any
+  VString channel;  // "" stands for any channel
 };
 
 struct CheckedNode
@@ -92,7 +92,8 @@ private:
     return links;
   }
 
-  // Nodes that don't tell their channels may have any, such as the events of an animation.
+  // Returns whether the node can finish with the channel. A node that doesn't list its channels may use any, such as
+  // the names of an animation's events.
   static bool MayFinishWith(Node& node, const VString& channel)
   {
     std::vector<VString> channels;
@@ -124,7 +125,7 @@ private:
     }
   }
 
-  // A sound that belongs to its node ends with it.
+  // Warns about sounds that end too early. A sound that belongs to its node ends with the node.
   void CheckSound(const CheckedNode& node)
   {
     const auto has = [&](const char* property, const char* value) {
@@ -140,7 +141,7 @@ private:
       Warn(node, "Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts");
   }
 
-  // Goes forward from the nodes that wait for nothing.
+  // Follows the links from the nodes that wait for nothing, and warns about all nodes that are not reached.
   void CheckThatAllCanStart()
   {
     std::set<int32_t> reached;

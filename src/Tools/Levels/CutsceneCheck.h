@@ -2,6 +2,6 @@
 
 #include "Engine/Scene/Loading/LevelObjects.h"
 
-// Checks the graph of a cutscene: links to nodes and channels that aren't there, and nodes that can never start. Each
+// Checks the graph of a cutscene for links to missing nodes and channels, and for nodes that can never start. Each
 // fault is a warning with file and line.
 void CheckCutscene(const VString& fileName, const VObjectRecord& cutscene);

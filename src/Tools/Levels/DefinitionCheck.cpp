@@ -12,7 +12,7 @@
 
 namespace
 {
-// An XML file and its faults.
+// An XML file with its faults.
 class DefinitionFile
 {
 public:
@@ -48,10 +48,10 @@ VString GetAttribute(const TiXmlElement& element, const char* name)
 void CheckKills(const std::set<VString, VLessI>& objectKeys)
 {
   constexpr const char* kFile = "instant_kills.csv";
-  constexpr const char* kKeyPrefix = "InstantKill_";  // of the cutscene that plays the takedown
+  constexpr const char* kKeyPrefix = "InstantKill_";  // beginning of the key of the cutscene that plays the takedown
   std::vector<VString> lines;
   ReadFileLines(kFile, lines);
-  for (size_t i = 1; i < lines.size(); ++i)  // the first is a header
+  for (size_t i = 1; i < lines.size(); ++i)  // skips the header line
     if (const VString name = lines[i].Mid(0, lines[i].Find(","));
         !name.IsEmpty() && !objectKeys.contains(kKeyPrefix + name))
       VisError_cl::Warning("DefinitionCheck: %s:%zu: no level has the cutscene '%s'", kFile, i + 1, name.AsChar());

@@ -12,7 +12,7 @@
 
 namespace
 {
-constexpr float kWallThickness = 50.0f;  // cm, at most; portals may lie in it
+constexpr float kWallThickness = 50.0f;  // cm; the greatest thickness of a wall that contains a portal
 
 template <typename Function>
 void ForEachFile(const VSceneFile& scene, const ZoneFiles& zones, Function function)
@@ -36,7 +36,7 @@ bool IsOfClass(const VObjectRecord& object, std::string_view className)
   return object.type->GetClassName() == className;
 }
 
-VString GetProperty(const VObjectRecord& object, const VString& name)  // "" when the file doesn't give it
+VString GetProperty(const VObjectRecord& object, const VString& name)  // "" if the file doesn't set it
 {
   const auto property = std::ranges::find(object.properties, name, &VPropertyRecord::name);
   return property == object.properties.end() ? VString() : property->value;
@@ -54,7 +54,7 @@ bool ForbidsLeaps(const VObjectRecord& object)
   return IsOfClass(object, "VaelAnnotationBox") && (type == "1" || type.EqualsI("Exclude"));
 }
 
-// "who=guard_07;where=gate" has the name "who".
+// Returns whether the cutscene has the parameter. "who=guard_07;where=gate" has the parameter "who".
 bool HasParameter(const VObjectRecord& cutscene, std::string_view name)
 {
   return (";" + GetProperty(cutscene, "Params")).Contains((";" + VString(name) + "=").View());
@@ -154,7 +154,8 @@ void LevelCheck::CheckStagePortal(const Entry& entry)
   }
 }
 
-// As soon as there is any box, leaps are allowed only inside one that says so. That one must not go with another zone.
+// Warns if a box forbids leaps everywhere. As soon as there is any leap box, leaps are possible only in boxes that
+// allow them. So there must be such a box in the same file or in the scene's, which is always loaded.
 void LevelCheck::CheckLeapArea(const Entry& entry)
 {
   if (ForbidsLeaps(*entry.object) && std::ranges::none_of(entry.file->m_Objects, AllowsLeaps) &&
@@ -183,7 +184,7 @@ void LevelCheck::CheckReferences(const Entry& entry, const VType& type, const st
 
 bool LevelCheck::IsKnown(std::string_view reference, const VObjectRecord& owner) const
 {
-  // What the game knows by itself, and what is given when a cutscene begins
+  // Names that the game defines itself, and those that are given when a cutscene begins
   constexpr std::string_view kNames[] = {"", "doof", "Avatar", "Camera"};
   constexpr std::string_view kStarts[] = {"Marker:", "Calculate:", "CutsceneChild:", "_ConditionManager_", "Param"};
   const auto isStart = [&](std::string_view start) { return reference.starts_with(start); };
@@ -193,13 +194,14 @@ bool LevelCheck::IsKnown(std::string_view reference, const VObjectRecord& owner)
     reference.remove_prefix(reference.starts_with(start) ? start.size() : 0);
   if (m_Names.contains(reference) || HasParameter(owner, reference))
     return true;
-  reference = reference.substr(0, reference.find_first_of("#@,"));  // remarks, components, bones and nodes
+  reference = reference.substr(0, reference.find_first_of("#@,"));  // removes remarks, components, bones and nodes
   if (IsNumber(reference))
     return m_ByID.contains(std::strtoll(std::string(reference).c_str(), nullptr, 10));
   return m_Names.contains(reference) || IsStage(reference);
 }
 
-// Every zone has a stage of its name, whether the file gives one or not.
+// Returns whether there is a stage of this name. Every zone has a stage with its own name, even if the file doesn't
+// list it.
 bool LevelCheck::IsStage(std::string_view name) const
 {
   return m_Zones.contains(name) ||

@@ -8,10 +8,10 @@
 
 class LevelNames;
 
-// Zone files by the name of the zone.
+// Zone files, indexed by the name of the zone.
 using ZoneFiles = std::map<VString, VLevelObjects, VLessI>;
 
-// Checks a scene across its files: that every link and reference resolves and every property survives loading. Each
+// Checks a scene across its files: every link and reference must resolve, and every property must survive loading. Each
 // fault is a warning with file and line.
 class LevelCheck
 {
@@ -46,5 +46,5 @@ private:
   std::set<VString, VLessI> m_Names;  // object keys, shape names and Vael IDs
 };
 
-// Returns the shape-info file: one line for each object of the scene and its zones.
+// Returns the text of the shape-info file, with one line for each object of the scene and its zones.
 VString WriteShapeInfo(const VSceneFile& scene, const ZoneFiles& zones);

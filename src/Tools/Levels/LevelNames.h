@@ -7,18 +7,18 @@
 
 class VisVariable_cl;
 
-// What the properties of level objects may name besides other objects: texts, animations, sound events, textures,
-// other levels, awards and the entries of lists.
+// The names that properties of level objects may refer to, except for those of other objects: texts, animations, sound
+// events, textures, other levels, awards and the entries of lists.
 class LevelNames
 {
 public:
   LevelNames();  // reads the data directories
 
-  // Returns what the value should be but is not, such as "text". Null if the property names nothing, or something that
-  // is there.
+  // Returns what the value should name but doesn't, such as "text". Returns null if the name exists or the property
+  // needs none.
   const char* FindFault(const VisVariable_cl& variable, const VString& value) const;
 
 private:
   TextTable m_Texts;
-  std::set<VString> m_Awards;  // for experience
+  std::set<VString> m_Awards;  // awards of experience
 };

@@ -1,13 +1,12 @@
-// Checks the finished levels, the minds of the guards and the files that define the rest, and writes what the game
-// knows of the levels' objects while they aren't loaded.
+// Checks the finished levels, the guards' behaviour trees and the other files that define the game. Also writes what
+// the game has to know about the objects of levels that are not loaded.
 //
-//   VaelLevels SOURCE DATA           checks. SOURCE: the game's data as people write them; DATA: as the build has
-//                                    finished them
+//   VaelLevels SOURCE DATA           checks the data. SOURCE has the files that people write, DATA the finished files
+//                                    of the build
 //   VaelLevels SOURCE DATA TARGET    also writes "<scene>-shapeinfo.txt" below TARGET
-//   VaelLevels nodes FILE            writes the list of cutscene nodes for people who make levels
+//   VaelLevels nodes FILE            writes the list of cutscene nodes for level designers
 //
-// Faults in what people write stop the build. Objects that tools have made are behind the written ones; their faults
-// are told once each.
+// Faults in files that people write stop the build. Faults in generated objects are only reported, each once.
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
@@ -41,8 +40,8 @@ int CountLines(std::string_view text)
   return static_cast<int>(std::ranges::count(text, '\n'));
 }
 
-// The file and line of what a scene has included; "" for its own lines. One include stands behind all that people
-// write.
+// Returns the file and line of an included object, or "" for the scene's own lines. A scene has only one include, which
+// follows everything that people have written.
 std::string FindInSharedObjects(const fs::path& scene, std::string_view text, int line)
 {
   constexpr std::string_view kStart = "<Include file=\"";
@@ -58,13 +57,13 @@ std::string FindInSharedObjects(const fs::path& scene, std::string_view text, in
   return isShared ? path.string() + ":" + std::to_string(sharedLine) : "";
 }
 
-// Turns the reader's warnings into messages that lead to the source.
+// Converts the reader's warnings into messages that refer to the source files.
 class Report
 {
 public:
   explicit Report(fs::path source) : m_Source(std::move(source)) {}
 
-  void Add(std::string_view text)  // "VSceneLoader: Museum/yard.zone:17: what is wrong"
+  void Add(std::string_view text)  // expects text such as "VSceneLoader: Museum/yard.zone:17: what is wrong"
   {
     const size_t start = text.find(": "), lineStart = text.find(':', start + 1), end = text.find(": ", lineStart);
     if (end == text.npos)
@@ -86,7 +85,7 @@ private:
   void Print(const std::string& text, bool isError)
   {
     if (!m_Printed.insert(text).second)
-      return;  // scenes share zones
+      return;  // already reported, because scenes share zones
     std::fprintf(stderr, "%s\n", text.c_str());
     m_ErrorCount += isError;
   }
@@ -110,7 +109,7 @@ void AddKeys(const VLevelObjects& file, std::set<VString, VLessI>& keys)
     keys.insert(object.key);
 }
 
-// The scene's name is "folder/file". Without a target the scene is only checked.
+// Checks the scene "folder/file". Writes its shape information if there is a target.
 void CheckScene(const fs::path& name, const fs::path& target, const LevelNames& assets, std::set<VString, VLessI>& keys)
 {
   VSceneFile scene;

@@ -37,7 +37,7 @@ VString JoinTexts(const std::vector<VString>& texts)
   return joined;
 }
 
-// What a value may be, where the type alone does not tell.
+// Describes the allowed values of a property, if its type doesn't define them.
 VString DescribeValues(const VisVariable_cl& variable)
 {
   const VString hints = variable.GetHints();
@@ -59,7 +59,7 @@ void AddProperties(VString& text, const VARIABLE_LIST& list, int first)
   }
 }
 
-// The descriptions of many classes only repeat their names.
+// Returns the description of a class, or "" if it only repeats the name.
 VString Describe(const VType& type)
 {
   const VString description = type.GetVariables()->GetDescription();

@@ -2,4 +2,4 @@
 
 #include "Engine/Base/VString.h"
 
-VString WriteNodeTable();  // the text of docs/nodes.md: all classes of cutscene nodes with their properties
+VString WriteNodeTable();  // returns the text of docs/nodes.md: all classes of cutscene nodes with their properties

@@ -8,7 +8,8 @@
 #include <cstdlib>
 #include <string_view>
 
-// The loader's errors lead through all files to the innermost: "... (AIBT/guard/idle.xml): Line #7: what is wrong".
+// Reports an error of the loader. Its text names all files down to the innermost: "... (AIBT/guard/idle.xml): Line #7:
+// what is wrong".
 static void WarnOfLoadError(const VString& error)
 {
   constexpr std::string_view kFileEnd = "): ", kLineStart = "Line #", kLineEnd = ": ";

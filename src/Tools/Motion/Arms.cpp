@@ -10,7 +10,7 @@ using namespace HumanoidRig;
 constexpr float kUpperArmLength = 28.0f;
 constexpr float kForearmLength = 25.0f;
 constexpr float kWristToPalm = 8.0f;
-constexpr float kNearestPalm = 16.0f;  // to the shoulder
+constexpr float kNearestPalm = 16.0f;  // cm between the palm and the shoulder
 constexpr float kLowestPalm = 3.0f;
 constexpr float kLowestElbow = 5.0f;
 constexpr float kLargestElbowBend = 152.0f;
@@ -40,7 +40,8 @@ public:
     if (m_Goal.placeWeight > 0.0f)
     {
       const ArmPose placed = FromPalm(m_Goal.palm, GetElbowSide(m_Goal.palm));
-      // The more bent elbow prevails on the way, so that the hand stays near the body instead of swinging out wide.
+      // During a transition the more bent elbow has more weight, so that the hand stays near the body instead of
+      // swinging out wide.
       const float weight = m_Goal.placeWeight;
       const float bias = weight * (1.0f - weight) * std::abs(placed.elbow - arm.elbow);
       arm = {hkvQuat::Slerp(arm.upperArm, placed.upperArm, weight), Mix(arm.elbow, placed.elbow, weight) + bias};
@@ -66,7 +67,7 @@ private:
             std::clamp(elbow, 0.0f, kLargestElbowBend)};
   }
 
-  // The shoulder rises with a raised arm, and follows a hand that reaches far.
+  // Places the shoulder. It rises with a raised arm, and follows a hand that reaches far.
   void PlaceCollarBone(const ArmPose& free)
   {
     const int bone = kLeftShoulder + m_Offset;
@@ -81,7 +82,8 @@ private:
     m_Figure.Place(bone, hkvQuat::FromAxisAndAngle(axis, reaching * axis.GetLength()) * raised);
   }
 
-  // Carried along from "arm ahead, elbow down", so that the elbow does not flip when the hand is close to the head.
+  // Returns the side to which the elbow bends. The direction starts with an arm that points ahead, elbow down, and
+  // turns with the arm. So the elbow does not flip when the hand is close to the head.
   hkvVec3 GetElbowSide(const hkvVec3& palm) const
   {
     const hkvVec3 direction = (palm - GetShoulder()).GetNormalized();
@@ -103,7 +105,7 @@ private:
     return {GrannyAlignFrames(GetOutwards(), {1, 0, 0}, upper, lower), upper.GetAngleBetween(lower)};
   }
 
-  // Swings the whole arm up about the shoulder until elbow and palm are clear.
+  // Swings the whole arm up about the shoulder until elbow and palm are above the floor.
   ArmPose LiftOffFloor(const ArmPose& arm) const
   {
     const auto getPalm = [&](const ArmPose& pose) {
@@ -127,7 +129,7 @@ private:
     const hkvQuat thumbUp = GrannyAlignFrames(GetOutwards(), {1, 0, 0}, {1, 0, 0}, {0, 0, 1});
     const hkvQuat hand = hkvQuat::Slerp(free, m_Goal.aim * thumbUp, m_Goal.aimWeight);
 
-    // The roll bone takes half of the hand's twist about the forearm.
+    // The roll bone gets half of the hand's twist about the forearm.
     const hkvQuat relative = forearm.GetInverse() * hand;
     hkvQuat twist(0.0f, relative.y, 0.0f, relative.w);
     twist.Normalize();
@@ -136,11 +138,11 @@ private:
   }
 
   Figure& m_Figure;
-  int m_Offset;  // from a left bone to that of this side
+  int m_Offset;  // difference between a left bone and the bone of this side
   float m_Sign;
   const ArmGoal& m_Goal;
   hkvQuat m_Chest;
-  float m_LowerLength;  // to the palm; to the wrist of a hand that aims
+  float m_LowerLength;  // distance to the palm, or to the wrist of a hand that aims
 };
 }
 

@@ -11,7 +11,7 @@ using namespace HumanoidRig;
 
 constexpr const char* kFootstepEvents[] = {"FootstepStimulusLeft", "FootstepStimulusRight"};
 
-// In the bone's own axes, as the engine has it.
+// Returns the bone's transform in its own axes, which the engine uses.
 GrannyTransform GetBoneFrame(const Figure& figure, int bone)
 {
   return {figure[bone].position, figure[bone].orientation * GetJoints()[static_cast<size_t>(bone)].GetOrientation()};
@@ -33,7 +33,8 @@ Channel GetFaceChannel(int bone)
   return bone == kLeftBrow || bone == kRightBrow ? kFaceBrows : kFaceLids;
 }
 
-// A face moves only what it names, so that the mood shows through open lids and a silent mouth.
+// Returns whether the clip animates the bone. A face clip animates only the bones that it has keys for, so that other
+// clips can move the rest of the face.
 bool HasTrack(const Clip& clip, int bone)
 {
   if (clip.isFace)

@@ -5,13 +5,13 @@
 
 namespace Motion
 {
-// The frames of a clip as the engine's tracks, with the root motion taken out and the footsteps as events.
+// Bakes the frames of a clip into the engine's tracks. The root motion is separated, and footsteps become events.
 VSmartPtr<GrannyAnimation> Bake(const Performer& performer);
 
-// The pose that the engine gets from an animation, with its root motion applied, for checks and pictures.
+// Returns the engine's pose of an animation, with the root motion applied, for checks and pictures.
 Figure PlayBack(const GrannyAnimation& animation, float seconds);
 
-// A clip with everything that is made from it.
+// A clip with its baked animation.
 struct BakedClip
 {
   BakedClip(const Clip& clip, const std::vector<Clip>& allClips);

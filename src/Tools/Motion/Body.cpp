@@ -8,7 +8,7 @@ namespace
 {
 using namespace HumanoidRig;
 
-// The left half of the rest pose; the right half is its mirror image.
+// The left half of the rest pose. The right half is its mirror image.
 constexpr BodyCone kCones[] = {
     {kHips, BodyPaint::Trunk, {-1.8f, 5.6f, 93}, 10.4f, {0, 4.2f, 107}, 9.3f},
     {kSpine, BodyPaint::Trunk, {0, 4.2f, 107}, 9.3f, {0.5f, 5.6f, 120}, 10},
@@ -35,8 +35,8 @@ bool IsHand(int bone)
   return bone == kLeftHand || bone == kRightHand;
 }
 
-// How far the cones reach into each other. The nearest points of the two axes are found by turns, which converges fast
-// because the distance of two lines has no other minimum.
+// Returns how far two cones overlap. Finds the nearest points of the two axes in turns. This converges fast, because
+// the distance of two lines has no other minimum.
 float GetDepth(const BodyCone& a, const BodyCone& b)
 {
   const hkvVec3 axisA = a.to - a.from, axisB = b.to - b.from;

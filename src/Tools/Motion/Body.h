@@ -30,13 +30,13 @@ struct BodyCone
 
 std::vector<BodyCone> GetBody(const Figure& figure, bool wearsHat);  // in the figure's space
 
-// How deep two bodies are in each other, in cm.
+// The overlap of two bodies, in cm.
 struct Clash
 {
   float depth = 0.0f;
-  int bone = 0;  // of the first body
+  int bone = 0;  // bone of the first body
   int otherBone = 0;
 };
-// Hands are left out where they may close around the other's arm or leg.
+// Returns the deepest overlap. Ignores hands where they may hold the other body's arm or leg.
 Clash FindDeepestClash(const std::vector<BodyCone>& body, const std::vector<BodyCone>& other);
 }

@@ -24,7 +24,7 @@ constexpr Limit kLimits[] = {
     {"slip", &Measurements::slip, 1.0f},     {"knee", &Measurements::knee, 160.0f},
     {"elbow", &Measurements::elbow, 155.0f}, {"jerk", &Measurements::jerk, 45.0f},
     {"gap", &Measurements::loopGap, 0.1f},   {"grip", &Measurements::grip, 3.0f},
-    {"clash", &Measurements::clash, 6.0f},  // clothes and flesh give way where the partners hold each other
+    {"clash", &Measurements::clash, 6.0f},  // high, because clothes and flesh give way
 };
 
 void Note(Peak& peak, float value, float seconds, int bone)
@@ -45,7 +45,8 @@ float GetBend(const Figure& figure, int base, int middle, int end)
       .GetAngleBetween(figure[end].position - figure[middle].position);
 }
 
-// The sole rolls, so either its ball or its heel must be in place. Lifting off early is not a slip.
+// Returns how far the foot has slipped. The sole rolls, so either its ball or its heel must be in place. Lifting off
+// early is not a slip.
 float GetSlip(const Figure& figure, Side side, const FootPlace& place)
 {
   const std::array<hkvVec3, 2> wanted = GetSoleAt(side, place);
@@ -87,8 +88,8 @@ Clash FindClash(const BakedClip& baked, float seconds)
                           GetBody(baked.partner->GetFigure(clip.isReversed ? clip.seconds - seconds : seconds), true));
 }
 
-// A limb that brushes past another one for less than two frames can't be seen, so the smallest depth of that time
-// counts.
+// Measures how deep limbs overlap. Nobody sees an overlap of less than two frames, so the smallest depth within that
+// time counts.
 void MeasureClash(const BakedClip& baked, Measurements& measured)
 {
   constexpr float kSamplesPerSecond = 60.0f;

@@ -4,7 +4,7 @@
 
 namespace Motion
 {
-// The worst value of something over a clip.
+// The worst value of a measurement in a clip.
 struct Peak
 {
   float value = 0.0f;
@@ -12,7 +12,7 @@ struct Peak
   int bone = 0;
 };
 
-// Measured on the baked frames, interpolated as the engine does it.
+// Measurements of the baked frames, interpolated like in the engine.
 struct Measurements
 {
   Peak slip;     // cm between a standing sole and its place
@@ -21,11 +21,11 @@ struct Measurements
   Peak jerk;     // change of a bone's speed from one frame to the next, in degrees a frame
   Peak loopGap;  // degrees between the first and the last frame of a loop
   Peak grip;     // cm between a palm and its place on the partner
-  Peak clash;    // cm that the partners' bodies are in each other
+  Peak clash;    // cm by which the partners' bodies overlap
   GrannyRootMotion rootMotion;
 };
 
 Measurements Measure(const BakedClip& baked);
-std::string FormatMeasurements(const Clip& clip, const Measurements& measurements);  // one line
-bool CheckMeasurements(const Clip& clip, const Measurements& measurements);  // warns of each limit that is passed
+std::string FormatMeasurements(const Clip& clip, const Measurements& measurements);  // returns one line of text
+bool CheckMeasurements(const Clip& clip, const Measurements& measurements);  // warns about each limit that is exceeded
 }

@@ -12,11 +12,12 @@ namespace Motion
 {
 namespace
 {
-constexpr const char* kBasePrefix = "pla_";  // every set falls back to these clips
+constexpr const char* kBasePrefix = "pla_";  // prefix of the clips that replace missing ones in every set
 constexpr std::string_view kFullNamePrefixes[] = {"pla_", "foe_", "gho_", "mut_", "ziv_", "face_"};
 constexpr int kDeepestInclude = 8;
 constexpr float kSameTime = 1e-4f;
-constexpr float kFirstStep = 0.22f;  // of a gait's cycle: the left foot stands under the hips, and the right one swings
+// Share of a gait's cycle at which the left foot stands under the hips and the right one swings.
+constexpr float kFirstStep = 0.22f;
 
 constexpr std::pair<std::string_view, bool Clip::*> kClipFlags[] = {
     {"loop", &Clip::isLoop},   {"gait", &Clip::isGait}, {"whole", &Clip::isWhole}, {"reverse", &Clip::isReversed},
@@ -66,7 +67,7 @@ float RequireNumber(std::string_view word)
   throw TextError{"'" + std::string(word) + "' is not a number"};
 }
 
-// The words of a line, without its comment.
+// The words of a line without its comment.
 class Words
 {
 public:
@@ -183,7 +184,7 @@ private:
   void ReadPose(Words& words)
   {
     const std::string name = words.Take();
-    Keys pose;  // apart, so that a pose can be defined anew from its old self
+    Keys pose;  // separate keys, so that a pose can be redefined from its old version
     m_Time = 0.0f;
     ReadChannels(words, pose);
     m_Keys = &(m_Poses[name] = std::move(pose));
@@ -219,7 +220,7 @@ private:
     return std::ranges::any_of(kFullNamePrefixes, [&](std::string_view prefix) { return name.starts_with(prefix); });
   }
 
-  // A short name means the clip of the current set, or else that of the base set.
+  // Finds a clip. A short name means the clip of the current set, or that of the base set if there is none.
   const Clip& RequireClip(const std::string& name) const
   {
     for (const std::string& fullName : {name, m_Prefix + name, kBasePrefix + name})
@@ -281,7 +282,7 @@ private:
       throw TextError{"'" + word + "' is not an option of a clip"};
   }
 
-  // In a copy, a channel that has keys of its own loses the copied ones.
+  // Finishes the current clip. If it is a copy, its own keys replace the copied ones of the same channel.
   void FinishClip()
   {
     m_Keys = nullptr;
@@ -384,9 +385,9 @@ private:
   std::string m_Prefix = kBasePrefix;
   std::string m_Where;
 
-  std::optional<Clip> m_Clip;  // being read
-  Keys m_OwnKeys;              // of that clip, apart from what it has copied
-  Keys* m_Keys = nullptr;      // where a line that begins with "+" continues
+  std::optional<Clip> m_Clip;  // clip that is being read
+  Keys m_OwnKeys;              // keys of that clip without the copied ones
+  Keys* m_Keys = nullptr;      // target of the lines that begin with "+"
   float m_Time = 0.0f;
 };
 }

@@ -4,8 +4,9 @@
 
 namespace Motion
 {
-// Reads a motion text and the texts that it includes. Empty, after a warning with file and line, when one has an error.
+// Reads a motion text and the texts that it includes. Returns nothing, after a warning with file and line, if one of
+// them has an error.
 std::optional<std::vector<Clip>> ReadClips(const std::string& path);
 
-const Clip* FindClip(const std::vector<Clip>& clips, std::string_view name);  // or null
+const Clip* FindClip(const std::vector<Clip>& clips, std::string_view name);  // null if there is none
 }

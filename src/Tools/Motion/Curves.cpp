@@ -6,7 +6,7 @@ namespace Motion
 {
 namespace
 {
-// The hands of a gait that holds something keep their own sides.
+// Returns whether the channel changes sides in the second half of a gait. Hands that hold something don't.
 bool AlternatesInGait(Channel channel)
 {
   return channel != kAim && channel != kLeftElbow && channel != kRightElbow && channel != kLeftWrist &&
@@ -28,7 +28,8 @@ std::vector<CurveKey> CompleteCycle(const Clip& clip, Channel channel)
   return keys;
 }
 
-// Two more cycles on each side give every key in 0 .. 1 both neighbours, and those neighbours their slopes.
+// Adds two cycles on each side of a loop. So every key in 0 .. 1 has neighbours on both sides, and the neighbours have
+// slopes.
 std::vector<CurveKey> ContinueLoop(const std::vector<CurveKey>& cycle)
 {
   std::vector<CurveKey> keys;
@@ -56,7 +57,7 @@ Curves::Curves(const Clip& clip) : m_Clip(clip)
 Values Curves::Get(Channel channel, float seconds) const
 {
   const ChannelInfo& info = GetChannelInfo(channel);
-  // In a one-shot the lag fades at both ends, so that the first and the last pose are exact.
+  // Without a loop the lag fades at both ends, so that the first and the last pose are exact.
   const float lagShare = m_Clip.Repeats() ? 1.0f : Smooth(std::min(seconds / 0.25f, (m_Clip.seconds - seconds) / 0.3f));
   Values values = m_Clip.offsets[channel];
   for (size_t i = 0; i < info.count; ++i)
@@ -92,7 +93,7 @@ float Curves::GetSlope(const std::vector<CurveKey>& keys, size_t index, size_t c
   };
   if (m_Clip.Repeats())
     return getRate(index - 1, index + 1);
-  // Level at every extreme: two equal keys hold still, and nothing overshoots unasked.
+  // The curve is level at every extreme. So two equal keys hold still, and nothing overshoots.
   const float before = getRate(index - 1, index);
   const float after = getRate(index, index + 1);
   return before * after <= 0.0f ? 0.0f : 2.0f * before * after / (before + after);

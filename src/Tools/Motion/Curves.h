@@ -18,6 +18,6 @@ private:
   float GetSlope(const std::vector<CurveKey>& keys, size_t index, size_t component) const;
 
   const Clip& m_Clip;
-  std::array<std::vector<CurveKey>, kChannelCount> m_Keys;  // a loop's are continued beyond both ends
+  std::array<std::vector<CurveKey>, kChannelCount> m_Keys;  // the keys of a loop continue beyond both ends
 };
 }

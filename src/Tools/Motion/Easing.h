@@ -9,7 +9,7 @@ namespace Motion
 {
 inline constexpr float kPi = std::numbers::pi_v<float>;
 
-// From 0 to 1 with a level start and end. The argument is clamped.
+// Rises from 0 to 1 with a level start and end. The argument is clamped.
 inline float Smooth(float u)
 {
   u = std::clamp(u, 0.0f, 1.0f);
@@ -34,7 +34,8 @@ T Mix(const T& from, const T& to, float weight)
   return from + (to - from) * weight;
 }
 
-// The smallest value between the two for which a condition holds that stays true from there on; "high" if none does.
+// Returns the smallest value between the two that fulfils the condition, or "high" if none does. The condition must
+// stay true above that value.
 template <typename Condition>
 float FindLowest(float low, float high, Condition holds)
 {

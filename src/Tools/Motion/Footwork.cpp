@@ -9,7 +9,7 @@ namespace
 constexpr float kRestFootOffset = 9.0f;       // cm beside the middle
 constexpr float kSupportSmoothing = 0.11f;    // seconds
 constexpr float kRootSmoothing = 0.16f;       // seconds
-constexpr float kSwingRelief = 0.7f;          // how much of its weight a foot loses at the top of its swing
+constexpr float kSwingRelief = 0.7f;          // share of its weight that a foot loses at the top of its swing
 constexpr float kShortestAudibleStep = 5.0f;  // cm
 
 float GetWay(const FootPlace& from, const FootPlace& to)
@@ -92,7 +92,7 @@ void Footwork::PlanSteps(Side side)
   }
 }
 
-// The roll over toe and heel reaches into the stances before and after a step.
+// Plans how the feet roll over toe and heel. The roll reaches into the stances before and after a step.
 void Footwork::PlanRolls(Side side)
 {
   std::vector<Step>& steps = m_Steps[side];
@@ -114,12 +114,12 @@ FootPlace Footwork::GetSwingPlace(const Step& step, float progress) const
   place.turn = Mix(step.from.turn, step.to.turn, Smooth(progress));
   place.pitch = Mix(step.from.pitch, step.to.pitch, Smooth(progress));
 
-  // A foot rises early and comes down late, so that it clears the edge of a low step.
+  // The foot rises early and comes down late, so that it clears the edge of a low step.
   const float rise = step.to.position.z - step.from.position.z;
   const float high = std::clamp((std::abs(rise) - 25.0f) / 25.0f, 0.0f, 1.0f);
   const float climb = rise > 0.0f ? Smooth(progress / (0.6f + 0.4f * high))
                                   : Smooth((progress - 0.35f * (1.0f - high)) / (0.65f + 0.35f * high));
-  // In a gait the heel flies up early and the toe then skims the floor.
+  // In a gait, the heel flies up early, and then the toe skims the floor.
   const float arc = std::sin(kPi * std::pow(progress, m_Clip.isGait ? 0.62f : 0.85f));
   place.position.z = step.from.position.z + rise * climb + step.clearance * std::pow(std::max(arc, 0.0f), 1.5f);
   return place;
@@ -167,7 +167,8 @@ Heading Footwork::GetMeanOfFeet(float seconds, float swingRelief) const
 
 Heading Footwork::SmoothMeanOfFeet(float seconds, float swingRelief, float width) const
 {
-  // Beyond its ends a one-shot is mirrored through the end point, which keeps the first and the last value exact.
+  // Outside of the clip, the values are mirrored at the end points, which keeps the first and the last value exact.
+  // Loops don't need this.
   const float length = m_Clip.seconds;
   const auto getMean = [&](float time) {
     if (m_Clip.isLoop)

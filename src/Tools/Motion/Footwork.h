@@ -6,13 +6,13 @@ namespace Motion
 {
 struct FootState
 {
-  FootPlace place;     // with the roll over heel and toe in its pitch
+  FootPlace place;     // position of the foot; its pitch includes the roll over heel and toe
   float swing = 0.0f;  // progress of the step, 0 to 1
   bool isStanding = true;
-  bool isFlat = true;  // stands on its sole, without a written pitch
+  bool isFlat = true;  // the foot stands on its sole, and the clip sets no pitch
 };
 
-// A place and a turn on the ground.
+// A position and a direction on the ground.
 struct Heading
 {
   hkvVec3 position;
@@ -23,7 +23,7 @@ struct Heading
   Heading operator*(float scale) const { return {position * scale, turn * scale}; }
 };
 
-// Where the feet are over time, and what follows from that: the point that the hips stand over, and the root's path.
+// The positions of the feet over time, the point on the ground that the hips follow, and the root's path.
 class Footwork
 {
 public:
@@ -32,7 +32,8 @@ public:
   FootState GetFoot(Side side, float seconds) const;
   Heading GetSupport(float seconds) const;  // moves over the standing foot before the other one lifts
   Heading GetRoot(float seconds) const;
-  std::vector<float> GetFootstepTimes(Side side) const;  // in a reversed clip the foot lands where it was lifted
+  // In a reversed clip, the foot lands where it was lifted before.
+  std::vector<float> GetFootstepTimes(Side side) const;
 
 private:
   struct Step
@@ -43,7 +44,7 @@ private:
     FootPlace to;
     float push = 0.0f;       // heel lift at toe-off
     float strike = 0.0f;     // toe lift at the landing
-    float clearance = 0.0f;  // above the ground
+    float clearance = 0.0f;  // height above the ground
     float peelSeconds = 0.0f;
     float settleSeconds = 0.0f;
   };

@@ -9,15 +9,16 @@ using namespace HumanoidRig;
 
 constexpr float kThighLength = 43.012f;
 constexpr float kShinLength = 41.110f;
-constexpr float kLegReach = (kThighLength + kShinLength) * 0.9985f;  // never quite straight, or the knee would snap
-constexpr float kToesOutwards = 7.0f;                                // degrees
-constexpr float kSteepestShin = 34.0f;  // degrees over the foot; beyond it the heel comes up
+// Slightly bent, because a straight knee would snap.
+constexpr float kLegReach = (kThighLength + kShinLength) * 0.9985f;
+constexpr float kToesOutwards = 7.0f;   // degrees
+constexpr float kSteepestShin = 34.0f;  // degrees over the foot; a steeper shin lifts the heel
 constexpr float kHighestCrouchHeel = 62.0f;
 constexpr float kLowestKnee = 5.5f;  // cm
 constexpr float kSwingFold = 13.0f;  // cm
 constexpr float kLargestToeBend = 55.0f;
 
-// From the point on the ground below the ankle.
+// Relative to the point on the ground below the ankle.
 constexpr hkvVec3 kAnkle{0, 0, 9};
 constexpr hkvVec3 kBall{13, 0, 0};
 constexpr hkvVec3 kHeel{-6, 0, 0};
@@ -28,7 +29,7 @@ hkvQuat GetFootTurn(Side side, const FootPlace& place)
   return TurnLeft(place.turn + GetSign(side) * kToesOutwards);
 }
 
-// The foot rolls over its ball or its heel.
+// Returns the position of the ankle. The foot rolls over its ball or its heel.
 hkvVec3 GetAnkle(Side side, const FootPlace& place, float pitch)
 {
   const hkvVec3& pivot = pitch > 0.0f ? kBall : kHeel;
@@ -81,17 +82,18 @@ private:
   struct Triangle
   {
     hkvVec3 knee, ankle;
-    hkvVec3 hinge;  // the knee's axis, to the left
+    hkvVec3 hinge;  // axis of the knee, to the left
   };
 
-  // A leg that trails after toe-off starts to fold at once, instead of snapping when its foot catches up.
+  // Returns the length of the leg. A leg that trails after toe-off starts to bend at once, instead of snapping when its
+  // foot catches up.
   float GetReach() const
   {
     const float swing = m_Goal.foot.swing;
     return kLegReach - (m_Goal.isInGait ? kSwingFold * Bell(swing, 0.0f, 0.36f, 0.6f) : 0.0f);
   }
 
-  // Lifting the heel helps only a foot that is not ahead of the hip.
+  // Returns how far the heel may lift. Lifting helps only a foot that is not ahead of the hip.
   float GetHighestPeel() const
   {
     const float ahead = (m_Place.position - m_HipJoint).Dot(GetFootTurn(m_Side, m_Place) * hkvVec3(1, 0, 0));
@@ -121,7 +123,7 @@ private:
         (kThighLength * kThighLength + distance * distance - kShinLength * kShinLength) / (2 * distance);
     const float across = std::sqrt(std::max(kThighLength * kThighLength - along * along, 0.0f));
 
-    // The hips' forward axis is carried along with the leg, so the knee cannot flip when the leg points sideways.
+    // The hips' forward axis turns with the leg, so that the knee can't flip when the leg points sideways.
     const hkvVec3 carried = GrannyShortestArc(m_Hips * hkvVec3(0, 0, -1), direction) * (m_Hips * hkvVec3(1, 0, 0));
     const float footTurn = std::remainder(m_Place.turn + GetSign(m_Side) * kToesOutwards - m_Goal.hipsTurn, 360.0f);
     const auto getKneeSide = [&](float outwards) {
@@ -149,7 +151,7 @@ void SolveLeg(Figure& figure, Side side, const LegGoal& goal)
   const auto [forward, outwards, knee, toesDown] = goal.angles;
   const float flight = std::clamp(goal.flight, 0.0f, 1.0f);
 
-  // Joint by joint, so that a knee between a placed and a flying leg still bends like a hinge.
+  // Blends the joints one by one, so that the knee still bends like a hinge between a placed and a flying leg.
   const hkvQuat& hips = figure[kHips].orientation;
   const hkvQuat thigh =
       hkvQuat::Slerp(placed.thigh, hips * LeanForward(-forward) * LeanRight(GetSign(side) * outwards), flight);

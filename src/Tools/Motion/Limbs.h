@@ -3,25 +3,25 @@
 #include "Tools/Motion/Figure.h"
 #include "Tools/Motion/Footwork.h"
 
-// Two-bone solves that put feet and palms where the clip wants them.
+// Solvers for limbs with two bones. They put feet and palms where the clip wants them.
 namespace Motion
 {
 struct LegGoal
 {
   FootState foot;
-  float hipsTurn = 0.0f;  // about the vertical
+  float hipsTurn = 0.0f;  // rotation of the hips about the vertical
   float kneeOut = 0.0f;
   float maxHeel = 0.0f;
   bool isInGait = false;
-  float flight = 0.0f;  // weight of the angles below against the foot's place
+  float flight = 0.0f;  // weight of the angles below; the rest is the weight of the foot's position
   Values angles{};      // thigh forward, thigh outwards, knee, toes down
 };
 
-// Both need the hips.
+// The hips must be placed before these functions are called.
 void SolveLeg(Figure& figure, Side side, const LegGoal& goal);
 float FindMissingReach(const Figure& figure, Side side, const LegGoal& goal);  // cm that the hips must come down
 
-// The ball and the heel of the sole: in the rest pose, and for a foot that stands flat at a place.
+// These functions return the ball and the heel of the sole: in the rest pose, and for a foot that stands flat.
 std::array<hkvVec3, 2> GetRestSole(Side side);
 std::array<hkvVec3, 2> GetSoleAt(Side side, const FootPlace& place);
 
@@ -33,7 +33,7 @@ struct ArmGoal
   bool staysAboveFloor = false;
   float floor = 0.0f;
 
-  float placeWeight = 0.0f;  // of the place below against the angles
+  float placeWeight = 0.0f;  // weight of the position below; the rest is the weight of the angles
   hkvVec3 palm;
   float elbowOut = 0.0f;
 
@@ -41,7 +41,8 @@ struct ArmGoal
   hkvQuat aim;  // turns x into the direction of the barrel
 };
 
-void SolveArm(Figure& figure, Side side, const ArmGoal& goal);  // needs the chest
+void SolveArm(Figure& figure, Side side, const ArmGoal& goal);  // the chest must be placed before
 hkvVec3 GetPalm(const Figure& figure, Side side);
-hkvVec3 GetPointOnWeapon(const Figure& figure, const hkvVec3& point);  // along the barrel, left, up
+// The point is given along the barrel, to the left and up.
+hkvVec3 GetPointOnWeapon(const Figure& figure, const hkvVec3& point);
 }

@@ -1,7 +1,8 @@
 // Makes the characters' animations from the texts in data/motion. See docs/motion.md.
 //
-//   VaelMotion make TEXT DATA                       every clip as DATA/Granny/<name>.gr2; fails when one passes a limit
-//   VaelMotion list DATA TARGET                     TARGET/GrannyFiles.csv, from the files in DATA/Granny
+//   VaelMotion make TEXT DATA                       writes every clip to DATA/Granny/<name>.gr2; fails if one exceeds
+//                                                   a limit
+//   VaelMotion list DATA TARGET                     writes TARGET/GrannyFiles.csv from the files in DATA/Granny
 //   VaelMotion measure TEXT                         prints slip, joint angles and root motion of every clip
 //   VaelMotion strips TEXT PICTURE DEGREES CLIP...  draws the clips, seen from the side (0) to the front (90)
 

@@ -9,7 +9,7 @@ namespace
 using namespace HumanoidRig;
 
 constexpr float kBreathSeconds = 3.6f;
-constexpr float kReachSeconds = 0.35f;  // in which a free hand swings to a place
+constexpr float kReachSeconds = 0.35f;  // time in which a free hand moves to a position
 constexpr float kDropSamplesPerSecond = 120.0f;
 constexpr float kSpineShares[] = {0.3f, 0.35f, 0.35f};
 
@@ -17,7 +17,7 @@ constexpr float kSpineShares[] = {0.3f, 0.35f, 0.35f};
 struct BodySphere
 {
   int bone;
-  hkvVec3 centre;  // at rest
+  hkvVec3 centre;  // position in the rest pose
   float radius;
 };
 constexpr BodySphere kTrunkSpheres[] = {
@@ -78,7 +78,7 @@ Figure Performer::GetFigure(float seconds) const
 
   for (const Side side : kSides)
     SolveLeg(figure, side, GetLegGoal(side, seconds));
-  for (const Side side : {kRight, kLeft})  // the left hand may hold the right one's weapon
+  for (const Side side : {kRight, kLeft})  // the right hand comes first, because the left hand may hold its weapon
     SolveArm(figure, side, GetArmGoal(figure, side, seconds, life));
   figure.PlaceRigidly(kWeapon);
   figure.PlaceRigidly(kHolster);
@@ -101,7 +101,7 @@ Performer::Life Performer::GetLife(float seconds) const
   if (!m_Clip.isLoop)
     return life;
 
-  // Sums of waves that all close with the loop.
+  // Adds several waves with periods that fit into the loop.
   const float angle = 2 * kPi * seconds / length;
   const auto wave = [&](float turns, float shift) { return std::sin(turns * angle + shift) * m_Clip.life; };
   const float sway = 0.6f * wave(1, 0.7f) + 0.3f * wave(2, 2.1f) + 0.25f * wave(3, 4.0f);
@@ -133,7 +133,7 @@ void Performer::PoseTrunk(Figure& figure, float seconds, const Life& life) const
     chest = chest * Orient(back[0] * share + breathLean, back[1] * share, back[2] * share);
     figure.Place(bone, chest);
   }
-  // The living keep their head steady against the heading, whatever the body does.
+  // The head stays steady relative to the heading, whatever the body does. Limp bodies don't do this.
   const Values look = AddValues(m_Curves.Get(kLook, seconds), life.look);
   const hkvQuat head = (m_Clip.isLimp ? chest : TurnLeft(GetRoot(seconds).turn)) * Orient(look[0], look[1], look[2]);
   figure.Place(kNeck, hkvQuat::Slerp(chest, head, 0.45f));
@@ -190,7 +190,8 @@ void Performer::PlanHipDrop()
     values.push_back(missing);
   }
 
-  // Widened, then smoothed, so that the hips are already down when the foot needs it.
+  // Takes the maximum of the neighbouring values, then smooths them. So the hips are already down when the foot needs
+  // it.
   constexpr int kRadius = 7;
   const auto getValue = [&](int i) {
     return values[static_cast<size_t>(m_Clip.Repeats() ? (i % last + last) % last : std::clamp(i, 0, last))];
@@ -234,7 +235,7 @@ ArmGoal Performer::GetArmGoal(const Figure& figure, Side side, float seconds, co
   goal.palm = place.palm;
   goal.elbowOut = m_Curves.Get(OfSide(kLeftElbow, side), seconds)[0];
 
-  // A free hand drags behind the swing of its arm.
+  // A free hand trails behind the swing of its arm.
   constexpr float kInterval = 0.02f;
   const Values before = m_Curves.Get(angles, seconds - kInterval);
   const float swingRate = (goal.angles[0] + goal.angles[3] - before[0] - before[3]) / kInterval;
@@ -295,7 +296,8 @@ Performer::HandPlace Performer::GetHandPlace(const Figure& figure, Side side, fl
   if (to.space == HandKey::Space::Free)
     return {start, 1.0f - progress};
 
-  // Between two places the hand bows away from the shoulder, so that it does not pass through the body.
+  // On its way between two positions, the hand curves away from the shoulder, so that it does not pass through the
+  // body.
   const hkvVec3 end = ResolveHandKey(figure, to, seconds);
   const hkvVec3 straight = Mix(start, end, progress);
   const hkvVec3 shoulder = figure.Carry(kSpine2, GetRestPosition(kLeftArm + static_cast<int>(side)));

@@ -5,21 +5,21 @@
 
 namespace Motion
 {
-// Turns a clip's keys into poses, and adds what makes them alive: the shift of weight, lag, breath and drift.
+// Turns a clip's keys into poses, and adds what makes them look alive: the shift of weight, lag, breath and drift.
 class Performer
 {
 public:
-  Performer(const Clip& clip, const Performer* partner);  // both must outlive it
+  Performer(const Clip& clip, const Performer* partner);  // the clip and the partner must outlive this object
 
   const Clip& GetClip() const { return m_Clip; }
   const Footwork& GetFootwork() const { return m_Footwork; }
-  GrannyTransform GetPlacement() const;  // in the partner's space
+  GrannyTransform GetPlacement() const;  // placement in the partner's space
 
-  // Times count in the clip as it is written, before it is reversed.
+  // Times refer to the clip as it is written, before it is reversed.
   Figure GetFigure(float seconds) const;
   Heading GetRoot(float seconds) const;
-  bool IsPlanted(Side side, float seconds) const;  // the sole stands, and must not slip
-  // How far a palm that grips the partner is from its place; 0 for other palms.
+  bool IsPlanted(Side side, float seconds) const;  // true if the sole stands, so that it must not slip
+  // Returns the distance of a palm that holds the partner from its wanted position, or 0 for other palms.
   float GetGripError(const Figure& figure, Side side, float seconds) const;
 
 private:
@@ -35,7 +35,7 @@ private:
     bool gripsPartner = false;
   };
 
-  Heading GetSupport(float seconds) const;  // a written root path carries the hips
+  Heading GetSupport(float seconds) const;  // a root path in the clip also moves the hips
   Life GetLife(float seconds) const;
   void PlanHipDrop();
   float GetHipDrop(float seconds) const;
@@ -52,6 +52,7 @@ private:
   const Performer* m_Partner;
   Curves m_Curves;
   Footwork m_Footwork;
-  std::vector<float> m_HipDrop;  // cm, at even times: lowers the hips where a standing foot is out of reach
+  // Cm by which the hips are lowered so that the standing feet reach the ground, at regular times.
+  std::vector<float> m_HipDrop;
 };
 }

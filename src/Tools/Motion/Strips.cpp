@@ -22,7 +22,7 @@ constexpr hkvVec3 kSkinColour{0.95f, 0.78f, 0.66f};
 constexpr hkvVec3 kDarkColour{0.15f, 0.12f, 0.10f};
 constexpr hkvVec3 kSideColours[] = {{0.30f, 0.50f, 0.85f}, {0.90f, 0.52f, 0.25f}};
 
-// One phase of a clip, drawn as shaded spheres with a depth buffer.
+// One phase of a clip. It is drawn as shaded spheres with a depth buffer.
 class Cell
 {
 public:
@@ -36,7 +36,7 @@ public:
     m_View.position = m_View.orientation * -centre;
   }
 
-  // Dots at fixed places show whether feet slide.
+  // Draws dots at fixed positions, which show whether feet slide.
   void DrawFloor()
   {
     constexpr float kSpacing = 25.0f;
@@ -74,7 +74,7 @@ public:
 private:
   void DrawSphere(const hkvVec3& centre, float radius, const hkvVec3& colour)
   {
-    const hkvVec3 seen = m_View.TransformPoint(centre) * kPixelsPerCm;  // x right, y away, z up
+    const hkvVec3 seen = m_View.TransformPoint(centre) * kPixelsPerCm;  // x right, y away from the viewer, z up
     const float size = radius * kPixelsPerCm;
     const float middleX = seen.x + kCellWidth / 2;
     const float middleY = kFloorRow - seen.z;

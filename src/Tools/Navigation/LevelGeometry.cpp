@@ -20,7 +20,8 @@ bool IsOfClass(const VObjectRecord& object, std::string_view className)
   return type && object.type->IsDerivedFrom(*type);
 }
 
-// Doors, movable bodies, covers, ledges, sound traps and triggers are of other classes, and stay out.
+// Returns whether characters have to walk around the object. Doors, movable bodies, covers, ledges, sound traps and
+// triggers belong to other classes and are ignored.
 bool BlocksWalking(const VObjectRecord& object)
 {
   if (object.type == &VisStaticMeshInstance_cl::s_Type)
@@ -45,7 +46,7 @@ std::vector<LevelGeometry::Waypoint> GetWaypoints(const VLevelObjects& objects)
   return waypoints;
 }
 
-// The zone whose box is nearest to the point.
+// Returns the zone whose box is nearest to the point.
 int FindNearestZone(const VSceneFile& scene, const hkvVec3& point)
 {
   const auto getDistance = [&point](const VZoneRecord& zone) {
@@ -71,7 +72,8 @@ bool AddObjectTriangles(const VPlacement& placement, std::vector<VTriangle>& tri
   for (int i = 0; i < tree.GetTriangleCount(); ++i)
   {
     const auto [a, b, c] = tree.GetTriangle(i);
-    triangles.push_back({place(a), place(isMirrored ? b : c), place(isMirrored ? c : b)});  // mesh files wind clockwise
+    // Triangles in mesh files are clockwise.
+    triangles.push_back({place(a), place(isMirrored ? b : c), place(isMirrored ? c : b)});
   }
   return true;
 }

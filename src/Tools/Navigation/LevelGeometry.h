@@ -7,7 +7,7 @@
 // The collision triangles of a scene that a walking character has to respect, in world space.
 struct LevelGeometry
 {
-  struct Waypoint  // where guards search
+  struct Waypoint  // a place that guards search
   {
     int64_t id;
     hkvVec3 position;
@@ -17,8 +17,8 @@ struct LevelGeometry
   std::vector<VTriangle> triangles;              // counter-clockwise from outside
   std::vector<int> triangleZones;                // one for each triangle
   std::vector<hkvVec3> starts;                   // places where characters are put
-  std::vector<std::vector<Waypoint>> waypoints;  // of each zone
+  std::vector<std::vector<Waypoint>> waypoints;  // waypoints of each zone
 
-  // Reads the scene's file and its zone files through the data directories. Nothing after a warning.
+  // Reads the scene's file and its zone files from the data directories. Returns nothing after a warning.
   static std::optional<LevelGeometry> Load(const VString& sceneFile);
 };

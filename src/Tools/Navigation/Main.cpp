@@ -1,5 +1,5 @@
-// Bakes the navigation mesh of every scene in a folder of the finished data, as "<scene>.nav" under the same folder of
-// TARGET, and writes "waypoints.<zone>.xml" beside it for every zone with search waypoints.
+// Bakes the navigation mesh of every scene in a folder of the finished data. It is written to "<scene>.nav" in the same
+// folder below TARGET. Each zone with search waypoints also gets a file "waypoints.<zone>.xml".
 //
 //   VaelNavigation DATA FOLDER TARGET
 
@@ -58,7 +58,7 @@ int main(int argumentCount, char** arguments)
     return 2;
   }
   const std::filesystem::path data(arguments[1]), folder(arguments[2]), target(arguments[3]);
-  VString warnings;  // those that stop nothing are for VaelLevels to report
+  VString warnings;  // warnings that don't stop this program; VaelLevels reports them
   VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { warnings += text + "\n"; });
   Vision::RegisterModule(&GameModule);
   Vision::File.AddDataDirectory(data.c_str());

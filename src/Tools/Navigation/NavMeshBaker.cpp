@@ -9,7 +9,7 @@
 
 namespace
 {
-// The source triangles that face upwards.
+// Finds the ground among the source triangles that face upwards.
 class GroundFinder
 {
 public:
@@ -23,7 +23,8 @@ public:
     }
   }
 
-  // The point on the highest ground between the two distances above and below it; without any, the point itself.
+  // Returns the point on the highest ground within the two distances above and below it. Without ground, returns the
+  // point itself.
   hkvVec3 Drop(const hkvVec3& point, float above, float below) const
   {
     std::optional<float> highest;
@@ -42,9 +43,9 @@ private:
   std::vector<NavMeshNode> m_Floors;
 };
 
-// Splits edges, the longest first, in both faces that share them. The AI takes the middles of nodes as places to stand
-// and to search, so no edge may be long; and a face that spans both a floor and stairs would miss the ground. Edges on
-// level ground are flipped towards a Delaunay triangulation, because slivers mislead the path search.
+// Refines the mesh. Splits long edges, the longest first, in both faces that share them, for two reasons: the AI uses
+// the middles of nodes as places to stand and to search, and a face that spans both a floor and stairs would miss the
+// ground. Flips edges on level ground towards a Delaunay triangulation, because slivers mislead the path search.
 class MeshRefiner
 {
 public:
@@ -66,7 +67,7 @@ public:
   }
 
 private:
-  using Edge = std::pair<uint32_t, uint32_t>;  // directed
+  using Edge = std::pair<uint32_t, uint32_t>;  // a pair of vertices; the order matters
 
   void Register(size_t face)
   {
@@ -99,8 +100,8 @@ private:
 
   void FlipIfBetter(uint32_t from, uint32_t to)
   {
-    constexpr float kLevelTolerance = 25.0f;  // one step
-    constexpr float kFlipAngle = 181.0f;      // beyond 180 degrees, so that a square is not flipped for ever
+    constexpr float kLevelTolerance = 25.0f;  // cm; one step
+    constexpr float kFlipAngle = 181.0f;      // degrees; above 180, so that a square is not flipped for ever
     const size_t leftFace = m_FaceOfEdge.at({from, to}), rightFace = m_FaceOfEdge.at({to, from});
     const uint32_t left = GetOppositeCorner(from, to), right = GetOppositeCorner(to, from);
     const std::vector<hkvVec3>& at = m_Mesh.vertices;
@@ -123,8 +124,8 @@ private:
   void SplitIfNeeded(const Edge& edge, float length)
   {
     constexpr float kLongestEdge = 250.0f, kShortestSplit = 60.0f;
-    constexpr float kHeightError = 14.0f;   // more than half a step
-    constexpr float kGroundReach = 120.0f;  // less than the headroom, so that no other floor is found
+    constexpr float kHeightError = 14.0f;   // cm; more than half a step
+    constexpr float kGroundReach = 120.0f;  // cm; less than the headroom, so that the search doesn't find another floor
     if (length < kShortestSplit)
       return;
     const hkvVec3 middle = (m_Mesh.vertices[edge.first] + m_Mesh.vertices[edge.second]) * 0.5f;
@@ -136,7 +137,7 @@ private:
     SplitFace({edge.second, edge.first});
   }
 
-  // At the newest vertex.
+  // Splits the face at the newest vertex.
   void SplitFace(const Edge& edge)
   {
     const auto entry = m_FaceOfEdge.extract(edge);
@@ -184,7 +185,7 @@ NavMeshData SortIntoSectors(const WalkableMesh& mesh, const std::vector<VString>
   return data;
 }
 
-// For each node the index of the first node of its island.
+// Returns the index of the first node of its island for each node.
 std::vector<uint32_t> FindIslands(const NavMeshContainer& mesh)
 {
   constexpr uint32_t kUnvisited = ~0u;
@@ -231,10 +232,11 @@ std::set<uint32_t> ChooseIslands(const NavMeshContainer& mesh, const std::vector
   return chosen;
 }
 
-// Table tops, the insides of pillars and roofs are walkable ground for Recast.
+// Removes faces that no start can reach, such as table tops, the insides of pillars and roofs. Recast treats them as
+// walkable ground.
 void DropUnreachableFaces(WalkableMesh& mesh, const std::vector<hkvVec3>& starts)
 {
-  WalkableMesh oneZone = mesh;  // so that the nodes keep the order of the faces
+  WalkableMesh oneZone = mesh;  // keeps the nodes in the order of the faces
   for (WalkableMesh::Face& face : oneZone.faces)
     face.zone = 0;
   const NavMeshContainer container(SortIntoSectors(oneZone, {""}));

@@ -3,6 +3,6 @@
 #include "Engine/Navigation/NavMeshFile.h"
 #include "Tools/Navigation/LevelGeometry.h"
 
-// The navigation mesh of a level, with a sector for each zone. Ground that no character can reach from a start is left
-// out; without starts the largest piece is kept. Nothing after a warning.
+// Bakes the navigation mesh of a level, with a sector for each zone. Removes ground that no character can reach from a
+// start. Without starts, it keeps the largest piece. Returns nothing after a warning.
 std::optional<NavMeshData> BakeNavMesh(const LevelGeometry& geometry);

@@ -9,7 +9,7 @@
 
 namespace
 {
-// Fine, because heights are rounded to it: a rim that is a little higher than a step must not pass for one.
+// Small, because heights are rounded to it. Otherwise a rim that is a little higher than a step could count as one.
 constexpr float kCellHeight = 1.0f;
 constexpr int kHeadroomCells = static_cast<int>(180.0f / kCellHeight);
 constexpr int kStepCells = static_cast<int>(25.0f / kCellHeight);
@@ -23,7 +23,7 @@ constexpr int kCornersPerPolygon = 3;
 template <typename T>
 using RecastPtr = std::unique_ptr<T, void (*)(T*)>;
 
-// Recast's y axis points up.
+// Converts the triangles to Recast's coordinates, whose y axis points up.
 std::vector<float> ToRecastCoordinates(const std::vector<VTriangle>& triangles)
 {
   std::vector<float> coordinates;
@@ -35,7 +35,8 @@ std::vector<float> ToRecastCoordinates(const std::vector<VTriangle>& triangles)
   return coordinates;
 }
 
-// A walkable triangle's area is its zone plus 1. Regions never cross areas, so every face belongs to one zone.
+// Marks walkable triangles with an area number: their zone plus 1. Regions never cross areas, so every face belongs to
+// one zone.
 bool RasterizeLevel(rcContext& context, const LevelGeometry& geometry, rcHeightfield& field)
 {
   const std::vector<float> coordinates = ToRecastCoordinates(geometry.triangles);
@@ -88,7 +89,7 @@ WalkableMesh FromRecastPolygons(const rcPolyMesh& polygons)
   {
     const unsigned short* corners = &polygons.polys[2 * kCornersPerPolygon * i];
     const hkvVec3 &a = mesh.vertices[corners[0]], &b = mesh.vertices[corners[1]], &c = mesh.vertices[corners[2]];
-    if ((b - a).Cross(c - a).z > 1.0f)  // Recast leaves a few faces without area
+    if ((b - a).Cross(c - a).z > 1.0f)  // skips the few faces without area that Recast leaves
       mesh.faces.push_back({{corners[0], corners[1], corners[2]}, polygons.areas[i] - 1});
   }
   return mesh;

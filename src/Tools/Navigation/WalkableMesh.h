@@ -4,7 +4,7 @@
 
 #include <array>
 
-// The ground on which a character's centre may be, as triangles that share their vertices.
+// The ground on which a character's centre may be. The triangles share their vertices.
 struct WalkableMesh
 {
   static constexpr float kCellSize = 10.0f;
@@ -21,5 +21,5 @@ struct WalkableMesh
   std::vector<Face> faces;
 };
 
-// Recast's result: few and long triangles that float a little above the ground. Nothing after a warning.
+// Returns Recast's result: a few long triangles that float a little above the ground. Returns nothing after a warning.
 std::optional<WalkableMesh> FindWalkableMesh(const LevelGeometry& geometry);

@@ -17,7 +17,8 @@ bool IsOnMesh(const Waypoint& waypoint)
   return GetSceneNavMesh()->searchNearestPoint(waypoint.position, kMaxDistanceToMesh).node.IsValid();
 }
 
-// Who looks around at one of them sees an intruder who crouches at the other. Low walls hide that one.
+// Returns whether somebody who looks around at one waypoint sees an intruder who crouches at the other. Low walls hide
+// the intruder.
 bool CanSee(const LevelGeometry& level, const Waypoint& from, const Waypoint& to)
 {
   constexpr hkvVec3 kEyeHeight(0, 0, 160), kCrouchingHeight(0, 0, 70);
@@ -56,7 +57,7 @@ std::optional<std::string> WriteWaypointTables(const LevelGeometry& level, size_
                            static_cast<long long>(waypoints[i].id), level.zoneNames[zone].AsChar());
       return std::nullopt;
     }
-    // A search divides by the distance, so a waypoint is not at 0 from itself.
+    // A search divides by the distance, so the distance of a waypoint from itself must not be 0.
     text += FormatEntry("Visibility", waypoints[i], waypoints[i], 1.0f);
     text += FormatEntry("Reachability", waypoints[i], waypoints[i], 1.0f);
     for (size_t j = i + 1; j < waypoints.size(); ++j)

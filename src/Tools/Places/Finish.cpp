@@ -10,7 +10,7 @@ namespace
 {
 using Data = FinishData;
 
-// In the order of the enumeration.
+// These rows have the order of the enumeration.
 constexpr FinishData kFinishes[] = {
     {"parquet", "wood_hall_parq", "wood_hall_parq01"},
     {"oak_floor", "wood_hall_oak", "wood_hall_oak01"},

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-// A surface finish: a material name, from which the game derives footsteps and echo, and a texture.
+// A surface finish. It consists of a material name, from which the game derives footsteps and echo, and a texture.
 enum class Finish : uint8_t
 {
   // Floors, walls, ceilings
@@ -69,7 +69,7 @@ enum class Finish : uint8_t
 
 struct FinishData
 {
-  const char* name;  // as written in the files of data/places
+  const char* name;  // name in the files of data/places
   const char* surfaceName;
   const char* texture;  // name of its texture recipe
   const char* userData = "";
@@ -79,7 +79,7 @@ struct FinishData
     Opaque,
     CutOut,       // alpha-tested and double-sided
     Transparent,  // ignored by the light baker
-    Effect        // likewise, and without collision
+    Effect        // ignored by the light baker, and without collision
   } kind = Opaque;
 };
 

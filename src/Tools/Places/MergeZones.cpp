@@ -9,8 +9,8 @@
 
 #include <tinyxml.h>
 
-// The level's own files. Texts are put into them without moving what people have written: its lines stay where they
-// are, so that reports about the finished files lead there.
+// A file of the level. Text is inserted without moving existing lines, so that reports about the finished file give the
+// right line of the source.
 
 namespace
 {
@@ -34,7 +34,7 @@ bool WriteText(const std::filesystem::path& path, const std::string& text)
   return WriteDataFile(path.string(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
-size_t FindLine(const std::string& text, int line)  // from 1
+size_t FindLine(const std::string& text, int line)  // the first line is 1
 {
   size_t position = 0;
   for (int i = 1; i < line; ++i)
@@ -42,7 +42,7 @@ size_t FindLine(const std::string& text, int line)  // from 1
   return position;
 }
 
-// The colour of the light that comes from everywhere, as it was baked; "" for zones that no tool has made.
+// Returns the baked colour of the ambient light, or "" for zones that no tool has made.
 std::string FindAmbient(const std::string& objectFolder, const char* zone)
 {
   const std::filesystem::path generated = std::filesystem::path(objectFolder) / (std::string(zone) + ".objects");
@@ -52,7 +52,8 @@ std::string FindAmbient(const std::string& objectFolder, const char* zone)
   return ambient ? ambient : "";
 }
 
-// Puts what several scenes share in the place of <Include file="..."/>. VaelLevels leads reports about it to its file.
+// Replaces <Include file="..."/> by the objects that several scenes share. VaelLevels reports their faults with the
+// file that was included.
 bool InsertSharedObjects(std::string& text, const std::filesystem::path& folder)
 {
   constexpr std::string_view kStart = "<Include file=\"", kEnd = "\"/>", kRootEnd = "</SharedObjects>";
@@ -70,7 +71,7 @@ bool InsertSharedObjects(std::string& text, const std::filesystem::path& folder)
   return true;
 }
 
-// Zones of a scene file take that colour, unless they name one.
+// Copies the scene file. Its zones get the baked ambient colour, unless they have one.
 bool MergeScene(const std::filesystem::path& source, const std::string& objectFolder,
                 const std::filesystem::path& target)
 {
@@ -107,7 +108,7 @@ bool MergeZone(const std::filesystem::path& source, const std::filesystem::path&
   const size_t end = text.rfind("</ZoneObjects>");
   if (!text.empty() && !LoadFile(zone, source))
     return false;
-  if (end == text.npos)  // no objects of its own
+  if (end == text.npos)  // the file has no objects of its own
     text = "<ZoneObjects version=\"1\">\n</ZoneObjects>\n";
   TiXmlPrinter layers;
   layers.SetIndent("  ");

@@ -12,9 +12,9 @@
 
 namespace
 {
-constexpr float kHalfWall = 15;  // from the line between two rooms to the face of its wall
+constexpr float kHalfWall = 15;  // distance from the line between two rooms to the face of the wall
 
-// Attributes that are read by name; what is missing keeps its value.
+// Reads attributes by name. Missing attributes keep the given value.
 class Attributes
 {
 public:
@@ -31,7 +31,7 @@ public:
     m_Element->QueryDoubleAttribute(name, &number);
     return static_cast<float>(number);
   }
-  hkvVec3 GetVector(const char* name, const hkvVec3& otherwise = {}) const  // "x/y/z", missing parts are 0
+  hkvVec3 GetVector(const char* name, const hkvVec3& otherwise = {}) const  // reads "x/y/z"; missing parts are 0
   {
     hkvVec3 vector;
     const char* text = m_Element->Attribute(name);
@@ -40,7 +40,7 @@ public:
     std::sscanf(text, "%f/%f/%f", &vector.x, &vector.y, &vector.z);
     return vector;
   }
-  hkvVec3 GetColor(const char* name) const  // bytes, or shares when all are small
+  hkvVec3 GetColor(const char* name) const  // reads bytes, or numbers from 0 to 1 if all are small
   {
     const hkvVec3 color = GetVector(name, {1, 1, 1});
     return std::max({color.x, color.y, color.z}) > 2 ? color / 255 : color;
@@ -92,7 +92,7 @@ bool LoadDocument(TiXmlDocument& document, const std::string& path)
 }
 }
 
-// Turns the elements of a file into shapes and lists.
+// Converts the elements of a file into shapes and lists.
 class PlaceReader
 {
 public:
@@ -121,7 +121,7 @@ public:
   }
 
 private:
-  // Repeats what stands in the element at equal steps.
+  // Calls the function for each repetition of the element.
   void ForEachPlace(const Attributes& attributes, const std::function<void(const hkvVec3& at, int index)>& function)
   {
     const hkvVec3 at = attributes.GetVector("at"), step = attributes.GetVector("step");
@@ -130,7 +130,7 @@ private:
       function(at + step * static_cast<float>(i), i);
   }
 
-  // Places along a wall are given in the world's coordinate along which it runs.
+  // Reads the openings of a wall. Their positions are in the world coordinate along which the wall runs.
   std::vector<WallOpening> ReadOpenings(const TiXmlElement* parent, const char* side, const hkvVec3& left,
                                         const hkvVec3& right)
   {
@@ -179,7 +179,7 @@ private:
     const struct
     {
       const char* side;
-      int left;  // corners, as seen from inside
+      int left;  // indices of the corners, as seen from inside
       int right;
     } kWalls[] = {{"west", 0, 1}, {"north", 1, 2}, {"east", 2, 3}, {"south", 3, 0}};
     for (const auto& wall : kWalls)
@@ -193,7 +193,7 @@ private:
                      std::move(openings));
     }
     const hkvVec3 x(high.x - low.x, 0, 0), y(0, high.y - low.y, 0);
-    // The floor reaches under the walls, to meet that of the next room in the doorways.
+    // The floor reaches under the walls, so that it meets the floor of the next room in the doorways.
     const hkvVec3 margin(kHalfWall, kHalfWall, 0);
     const Finish floor = ReadFinish(element, "floor", Finish::Stone),
                  ceiling = ReadFinish(element, "ceiling", Finish::Count);
@@ -204,7 +204,7 @@ private:
     {
       m_Place.shape.Rectangle(ceiling, {low.x, high.y, high.z}, x, -y);
       m_Place.shape.SolidRectangle(ceiling, {low.x, high.y, high.z}, x, -y);
-      // Its upper side keeps the moon out.
+      // The ceiling is thick, so that its upper side keeps the moonlight out.
       constexpr float kThickness = 30;
       m_Place.shape.Rectangle(Finish::Slate, low - margin + hkvVec3(0, 0, high.z - low.z + kThickness),
                               x + hkvVec3(2 * kHalfWall, 0, 0), y + hkvVec3(0, 2 * kHalfWall, 0));
@@ -219,7 +219,8 @@ private:
                    ReadOpenings(element, nullptr, left, right));
   }
 
-  void ReadSurface(const TiXmlElement* element)  // a plain rectangle, seen where its sides turn anticlockwise
+  // A plain rectangle; it is visible from the side where its corners are anticlockwise.
+  void ReadSurface(const TiXmlElement* element)
   {
     const Attributes attributes(element);
     const hkvVec3 at = attributes.GetVector("at"), right = attributes.GetVector("right"),
@@ -250,7 +251,7 @@ private:
         m_Place.backdrop.insert(static_cast<uint32_t>(i));
   }
 
-  void ReadGroup(const TiXmlElement* element)  // what is in it is placed relative to it
+  void ReadGroup(const TiXmlElement* element)  // the content's positions are relative to the group
   {
     const Attributes attributes(element);
     const float outerYaw = m_Yaw;
@@ -259,7 +260,7 @@ private:
     m_Yaw = outerYaw;
   }
 
-  void ReadRopes(const TiXmlElement* element)  // posts at the points, ropes between neighbours except behind "gap"
+  void ReadRopes(const TiXmlElement* element)  // posts at the points, with ropes between neighbours except after "gap"
   {
     const Attributes attributes(element);
     const Part *post = FindPart("post"), *rope = FindPart("rope");
@@ -316,7 +317,7 @@ private:
           light.direction = m_Place.shape.TurnToWorld(light.direction);
           m_Place.lights.push_back({light, thing.key, thing.layer, false, true, element});
         }
-        if (attributes.Has("cord"))  // up to the ceiling
+        if (attributes.Has("cord"))  // the cord leads up to the ceiling
           FindPart("cord")->build(m_Place.shape, {0, {0, 0, attributes.GetNumber("cord")}});
       });
     });
@@ -355,7 +356,8 @@ private:
   }
 
   void ReadBeam(
-      const TiXmlElement* element)  // a spot outside that shines through a window, and its way through the dust
+      // A spotlight outside that shines through a window, and its visible beam in the dust.
+      const TiXmlElement* element)
   {
     const Attributes attributes(element);
     const hkvVec3 lightOffset = attributes.GetVector("light"), across = attributes.GetVector("across"),
@@ -377,7 +379,7 @@ private:
   }
 
   Place& m_Place;
-  float m_Yaw = 0;  // of the group
+  float m_Yaw = 0;  // yaw of the group
 };
 
 Place::Place() : m_Document(std::make_unique<TiXmlDocument>()) {}

@@ -11,12 +11,12 @@ class TiXmlElement;
 // A game object in a room: a lamp, or a prop that may move.
 struct PlacedThing
 {
-  std::string model;  // file
+  std::string model;  // file name
   std::string key;
   std::string layer;  // child layer; "" if it is always present
   hkvVec3 position;
   float yaw = 0;
-  int lightCount = 0;  // how many of the following lights in the room's list belong to it
+  int lightCount = 0;  // number of lights that belong to this object; they follow each other in the room's list
   int firstLight = 0;
   float glow = 0;  // luminance of a lamp's bulbs
   const TiXmlElement* source = nullptr;
@@ -28,7 +28,7 @@ struct PlacedLight
   std::string key;
   std::string layer;
   bool isNight = false;                  // outdoor light, which stays on without power
-  bool isOn = true;                      // initially
+  bool isOn = true;                      // initial state
   const TiXmlElement* source = nullptr;  // its components are copied to the zone file unchanged
 };
 
@@ -36,12 +36,12 @@ struct PlacedLight
 struct PlacedShaft
 {
   hkvVec3 light;
-  hkvVec3 corners[4];  // of the window
+  hkvVec3 corners[4];  // corners of the window
   hkvVec3 color;
   float density;
 };
 
-// A part of the catalogue that stands in a room.
+// A catalogue part that stands in a room.
 struct PlacedPart
 {
   const Part* part;
@@ -60,7 +60,7 @@ public:
 
   const std::string& GetZone() const { return m_Zone; }
   int firstId = 0;  // the first ID for objects generated from this file
-  hkvVec3 low;      // of the zone's box
+  hkvVec3 low;      // lower corner of the zone's box
   hkvVec3 high;
   Shape shape;
   std::set<uint32_t> backdrop;  // triangles of the shape that show other rooms from outside
@@ -70,11 +70,11 @@ public:
   std::vector<PlacedShaft> shafts;
 
   // Mood
-  hkvVec3 sky;                  // the light of rays that hit nothing
+  hkvVec3 sky;                  // light of rays that hit nothing
   std::string grading;          // name of the colour table
-  std::string scenes;           // the scenes that use this room as their reflection cube map
-  std::string capturedCubeMap;  // name of the one that the game captures for metal and glass; "" for none
-  std::vector<LightData> GetLights(bool isNight) const;  // those that are initially on and in no child layer
+  std::string scenes;           // scenes that use this room for their reflection cube map
+  std::string capturedCubeMap;  // name of the cube map that the game captures for metal and glass; "" for none
+  std::vector<LightData> GetLights(bool isNight) const;  // lights that are initially on, and in no child layer
 
 private:
   friend class PlaceReader;
@@ -91,6 +91,6 @@ struct PlaceModel
   const Part* part;
   PartOptions options;
   float turn;
-  bool isLoose;  // it may tumble, so it has no painted shadow under it
+  bool isLoose;  // the object may fall over, so it has no painted shadow
 };
 std::vector<PlaceModel> LoadPlaceModels(const std::string& path);

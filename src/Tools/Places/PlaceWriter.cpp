@@ -22,7 +22,8 @@
 
 namespace
 {
-constexpr float kPieceSize = 900;  // cm, about; meshes are cut, so that the camera can leave parts out
+// Cm; approximate size of the pieces into which meshes are cut, so that invisible parts can be culled.
+constexpr float kPieceSize = 900;
 
 std::string Write(const hkvVec3& vector)
 {
@@ -73,7 +74,7 @@ public:
     m_Root.Accept(&printer);
     return printer.Str();
   }
-  void SetAmbient(const hkvVec3& color)  // of what moves through the zone; bytes
+  void SetAmbient(const hkvVec3& color)  // colour in bytes for the objects that move through the zone
   {
     const auto toByte = [](float share) { return std::floor(Clamp01(share) * 255 + 0.5f); };
     m_Root.SetAttribute("ambient", Write({toByte(color.x), toByte(color.y), toByte(color.z)}).c_str());
@@ -109,7 +110,7 @@ void CopyComponents(const TiXmlElement* source, const char* elementName, TiXmlEl
   }
 }
 
-// Yaw and pitch for an object whose x axis is to show that way.
+// Returns yaw and pitch for an object whose x axis points in the direction.
 std::string WriteDirection(const hkvVec3& direction)
 {
   const float yaw = std::atan2(direction.y, direction.x) * kDegreesPerRadian,
@@ -119,14 +120,14 @@ std::string WriteDirection(const hkvVec3& direction)
 
 void AddShadow(TiXmlElement* object, const LightData& light)
 {
-  // The light must die slowly enough behind a caster that the step from texel to texel on a slanting floor is small
-  // against it; else the blur of the map gives no soft border.
+  // The transition to shadow behind a caster must be slow compared with the steps between texels on a slanting floor.
+  // Otherwise the blur of the shadow map gives no soft border.
   constexpr float kDepthScale = 0.05f, kDepthBias = 1.5f;  // per cm, cm
   TiXmlElement* shadow = ObjectList::AddComponent(
       object, light.kind == LightData::Point ? "VShadowMapComponentPoint" : "VShadowMapComponentSpotDir");
   ObjectList::Set(shadow, "ShadowMapSize", std::to_string(light.shadowSize));
   ObjectList::Set(shadow, "NearClip", FormatString("%g", light.shadowStart).AsChar());
-  ObjectList::Set(shadow, "IsStatic", "FALSE");  // the few that are brightest at the avatar are drawn in every frame
+  ObjectList::Set(shadow, "IsStatic", "FALSE");  // only the brightest few at the avatar are drawn in every frame
   ObjectList::Set(shadow, "FadeOutStart", "-1");
   ObjectList::Set(shadow, "EsmDepthScale", FormatString("%g", kDepthScale * light.radius).AsChar());
   ObjectList::Set(shadow, "EsmDepthBias", FormatString("%g", kDepthBias).AsChar());
@@ -138,11 +139,13 @@ void AddLensFlare(TiXmlElement* object, const LightData& light)
   ObjectList::Set(flare, "LensFlareTexture", "Textures/effe/effe_lensflare1_diff.zct");
   ObjectList::Set(flare, "ScaleFactor", FormatString("%g", light.flareScale).AsChar());
   ObjectList::Set(flare, "Rotation", "0");
-  ObjectList::Set(flare, "RadiusOverwrite", "3000");  // it is seen from much farther than it lights
-  ObjectList::Set(flare, "AngleOverwrite", "3600");   // and from all sides
+  // The flare is visible from much farther away than the light reaches.
+  ObjectList::Set(flare, "RadiusOverwrite", "3000");
+  ObjectList::Set(flare, "AngleOverwrite", "3600");  // the flare is visible from all sides
 }
 
-// The game gives a lamp the colour of its light whenever that is switched; the multiplier brings it to the bulbs' glow.
+// Sets the glow of a lamp. The game multiplies the glow by the colour of the light whenever the light is switched. The
+// multiplier gives the bulbs the wanted luminance.
 void AddGlow(TiXmlElement* object, const PlacedLight& placed, float luminance)
 {
   constexpr float kLowestLinearMultiplier = 0.8f;
@@ -163,7 +166,7 @@ void AddLight(ObjectList& objects, const PlacedLight& placed)
     object->SetAttribute("ori", WriteDirection(light.direction).c_str());
   ObjectList::Set(object, "Type", kKinds[light.kind]);
   ObjectList::Set(object, "Radius", FormatString("%g", light.radius).AsChar());
-  // The brightest channel becomes 255.
+  // Scales the colour so that its brightest channel is 255.
   const float brightest = std::max({light.color.x, light.color.y, light.color.z, 1e-3f});
   const hkvVec3 color = light.color * (255 / brightest);
   ObjectList::Set(object, "Color", Write({std::round(color.x), std::round(color.y), std::round(color.z)}));
@@ -221,15 +224,15 @@ std::string GetCubeMapName(const Place& place)
   return "Textures/cubemaps/muse/cm_" + place.GetZone() + ".dds";
 }
 
-hkvVec3 GetProbe(const Place& place)  // from where the cube map sees the room
+hkvVec3 GetProbe(const Place& place)  // position from which the cube map shows the room
 {
   constexpr float kEyeHeight = 200;
   const hkvVec3 middle = (place.low + place.high) / 2;
   return {middle.x, middle.y, kEyeHeight};
 }
 
-// Opaque surfaces mirror their own room, whichever one the eye is in; glass mirrors the scene's. Where the game
-// captures a cube map, metal and glass switch to that.
+// Puts reflections into the mesh. Opaque surfaces reflect their own room, wherever the camera is, and glass uses the
+// scene's cube map. If the game captures a cube map, metal and glass both use that one.
 VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
 {
   const auto write = [](const char* name, const hkvVec3& point) {
@@ -248,13 +251,13 @@ VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
   return mesh;
 }
 
-// The static surfaces in pieces, each with its part of the baked light.
+// Writes the static surfaces in pieces, each with its part of the baked light.
 bool WritePieces(const Place& place, const BakedLight& light, const std::string& dataFolder, ObjectList& objects)
 {
   const Shape& shape = place.shape;
   constexpr std::pair kBackdrop(-1, -1);
   std::map<std::pair<int, int>, std::vector<uint32_t>> pieces;
-  const auto getPiece = [](float place, float low, float high)  // what lies outside belongs to the nearest one
+  const auto getPiece = [](float place, float low, float high)  // parts outside belong to the nearest piece
   {
     const int count = std::max(1, static_cast<int>((high - low) / kPieceSize + 0.5f));
     return std::clamp(static_cast<int>((place - low) / (high - low) * static_cast<float>(count)), 0, count - 1);
@@ -289,7 +292,7 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
   return succeeded && WriteMesh(MakeSolidMesh(shape), dataFolder, solid);
 }
 
-// The room as its metal and glass mirror it.
+// Writes the cube map that metal and glass of the room reflect.
 bool WriteReflections(const Place& place, const BakedLight& light, const std::string& dataFolder)
 {
   constexpr int kSide = 64, kRays = 16;
@@ -307,7 +310,7 @@ bool WriteReflections(const Place& place, const BakedLight& light, const std::st
     for (int i = 0; i < kSide * kSide; ++i)
     {
       hkvVec3 color;
-      for (int ray = 0; ray < kRays; ++ray)  // all over the pixel: thin things must not fill it
+      for (int ray = 0; ray < kRays; ++ray)  // several rays for each pixel, so that thin objects don't fill it
       {
         const auto getPlace = [&](int step, int seed) {
           return (static_cast<float>(step) + Random(i, ray, seed)) / kSide * 2 - 1;
@@ -331,7 +334,8 @@ bool WriteReflections(const Place& place, const BakedLight& light, const std::st
   return succeeded;
 }
 
-// Planes around the light behind a window: its four sides, the window and the floor, normals outwards.
+// Makes the planes around the beam behind a window: its four sides, the window and the floor. Their normals point
+// outwards.
 VMeshData MakeShafts(const Place& place)
 {
   Shape shape;
@@ -368,7 +372,7 @@ VMeshData MakeShafts(const Place& place)
     userData.push_back(text);
   }
   VMeshData mesh = MakeMesh(shape);
-  // All faces have one surface; each shaft needs its own.
+  // All faces belong to one submesh, but each beam needs a submesh of its own.
   const VSubmeshData common = mesh.submeshes.front();
   mesh.submeshes.assign(userData.size(), common);
   const uint32_t indicesOfShaft = common.indexCount / static_cast<uint32_t>(userData.size());

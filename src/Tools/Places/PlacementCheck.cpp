@@ -46,7 +46,7 @@ private:
     m_IsRight = false;
   }
 
-  bool IsSolid(uint32_t triangle) const  // leaves, glass and painted shadows may lie in anything
+  bool IsSolid(uint32_t triangle) const  // false for leaves, glass and painted shadows, which may overlap with anything
   {
     return GetFinishData(m_Place.shape.triangles[triangle].finish).kind == FinishData::Opaque &&
            !m_Place.backdrop.contains(triangle);
@@ -87,7 +87,8 @@ private:
     if (std::ranges::none_of(triangles, [&](uint32_t triangle) { return Touches(otherTree, triangle); }))
       Warn(part, "hangs in the air");
 
-    // What only touches, as a vase does its table, must not count: the part is drawn in a little.
+    // Makes the part a little smaller, so that objects which only touch don't count as overlapping. An example is a
+    // vase on a table.
     const auto drawIn = [&](hkvVec3 point) {
       constexpr float kTouch = 2;  // cm
       const hkvVec3 center = box.GetCenter(), size = box.GetExtent();
@@ -154,8 +155,8 @@ private:
   }
 
   const Place& m_Place;
-  std::vector<uint32_t> m_Owners;                      // of the triangles
-  std::set<std::pair<uint32_t, uint32_t>> m_Overlaps;  // parts that run into each other
+  std::vector<uint32_t> m_Owners;                      // owners of the triangles
+  std::set<std::pair<uint32_t, uint32_t>> m_Overlaps;  // pairs of overlapping parts
   bool m_IsRight = true;
 };
 }

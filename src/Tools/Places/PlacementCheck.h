@@ -2,5 +2,5 @@
 
 class Place;
 
-// Warns about parts that hang in the air, or stand in each other without being meant to.
+// Warns about parts that float in the air, and about unintended overlaps.
 bool CheckPlacement(const Place& place);

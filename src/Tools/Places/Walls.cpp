@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr float kWhole = 10000;  // up to the ceiling
+constexpr float kWhole = 10000;  // reaches up to the ceiling
 constexpr float kFrameWidth = 15;
 
 const WallStyle kStyles[] = {
@@ -57,7 +57,8 @@ struct Interval
   float to;
 };
 
-// What is left of the wall's length between the openings that reach into the heights, with room for their frames.
+// Returns the parts of the wall's length without openings between the two heights. The margin leaves room for their
+// frames.
 std::vector<Interval> FindFreeParts(float length, const std::vector<WallOpening>& openings, float bottom, float top,
                                     float margin)
 {
@@ -97,7 +98,8 @@ void AddArchFilling(Shape& shape, Finish finish, const WallOpening& opening)
 
 void AddBand(Shape& shape, const WallBand& band, float length, const std::vector<WallOpening>& openings)
 {
-  // Rows between the heights at which openings begin and end; the arches' rows are whole, the rest is filled in.
+  // The wall is built in rows between the heights at which openings begin and end. An arched opening is first left out
+  // as a rectangle. Then the corners around its arch are filled.
   std::vector<float> heights = {band.bottom, band.top};
   for (const WallOpening& opening : openings)
     for (const float height : {opening.bottom, opening.top})
@@ -114,7 +116,7 @@ void AddBand(Shape& shape, const WallBand& band, float length, const std::vector
       AddArchFilling(shape, band.finish, opening);
 }
 
-// The way around an opening from its lower left corner, for Sweep with up -y.
+// Returns the path around an opening from its lower left corner, for Sweep with up = -y.
 Path MakeOutline(const WallOpening& opening)
 {
   constexpr int kSteps = 16;
@@ -135,7 +137,7 @@ Path MakeOutline(const WallOpening& opening)
   return outline;
 }
 
-// Bars of iron before a pane: a grid, and a fan in the arch.
+// Adds iron bars in front of a pane: a grid, and a fan in the arch.
 void AddWindowBars(Shape& shape, const WallOpening& opening, float depth)
 {
   constexpr float kBarDistance = 44, kThin = 1.5f, kStrong = 2.8f, kHub = 0.36f;
@@ -186,7 +188,8 @@ void AddOpening(Shape& shape, const WallOpening& opening)
     AddPane(shape, opening);
 }
 
-// Windows deeper than half a wall have no other room behind them, and need an outside for the moonlight to pass.
+// Adds an outer wall for windows. Windows that are deeper than half the wall have no other room behind them, and the
+// moonlight needs an opening.
 void AddOutside(Shape& shape, float length, float height, const std::vector<WallOpening>& openings)
 {
   constexpr float kBehindPanes = 1;
@@ -198,7 +201,7 @@ void AddOutside(Shape& shape, float length, float height, const std::vector<Wall
   });
 }
 
-// Bodies meet the wall itself and the sides of doorways.
+// Adds collision for the wall and for the sides of doorways.
 void AddSolidWall(Shape& shape, const WallStyle& style, float length, float height,
                   const std::vector<WallOpening>& openings)
 {

@@ -3,7 +3,7 @@
 #include "Engine/Base/VString.h"
 #include "Tools/Places/Geometry/Shape.h"
 
-// An opening in a wall; x runs to the right as one looks at the wall.
+// An opening in a wall. Seen from the front, x runs to the right.
 struct WallOpening
 {
   float left = 0;
@@ -11,9 +11,9 @@ struct WallOpening
   float bottom = 0;
   float top = 0;
   bool isArched = false;
-  Finish frame = Finish::Oak;   // of its moulding and reveals
-  Finish pane = Finish::Count;  // window glass, none for doorways
-  float depth = 15;             // from the wall's face to the pane or the middle of the wall
+  Finish frame = Finish::Oak;   // finish of the moulding and the sides
+  Finish pane = Finish::Count;  // window glass; Finish::Count for doorways
+  float depth = 15;             // distance from the wall's face to the pane, or to the middle of the wall
 };
 
 struct WallBand
@@ -36,13 +36,13 @@ struct WallStyle
   const char* name;
   std::vector<WallBand> bands;
   std::vector<WallTrim> trims;
-  Finish panels = Finish::Count;  // Finish::Count for none
+  Finish panels = Finish::Count;  // Finish::Count if there are none
   float panelBottom = 24;
   float panelTop = 104;
   float panelWidth = 92;
 };
 
-const WallStyle* FindWallStyle(std::string_view name);  // or null
+const WallStyle* FindWallStyle(std::string_view name);  // null if there is none
 
 // Adds a wall in the shape's current transform, on the plane y = 0 and facing -y.
 void AddWall(Shape& shape, const WallStyle& style, float length, float height,

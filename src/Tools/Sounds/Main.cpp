@@ -1,8 +1,8 @@
 // Synthesises the game's sounds from the recipes and the score in SOURCES.
 //
-//   VaelSounds effects SOURCES DATA                DATA/sfx and the event file
-//   VaelSounds music SOURCES DATA                  DATA/music
-//   VaelSounds voices SOURCES TEXTS.csv FOLDER     cries and spoken lines
+//   VaelSounds effects SOURCES DATA                writes DATA/sfx and the event file
+//   VaelSounds music SOURCES DATA                  writes DATA/music
+//   VaelSounds voices SOURCES TEXTS.csv FOLDER     writes cries and spoken lines
 
 #include "Tools/Sounds/SoundMaker.h"
 

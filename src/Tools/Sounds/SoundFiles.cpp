@@ -26,7 +26,7 @@ SoundFileHandle CreateSoundFile(const std::string& path, size_t channelCount, in
   return file;
 }
 
-// In blocks, because the Vorbis encoder puts all that it is given on the stack.
+// Writes the samples in blocks, because the Vorbis encoder puts a whole block on the stack.
 void WriteSamples(SoundFileHandle file, const std::string& path, const std::vector<const Wave*>& channels)
 {
   constexpr size_t kBlockLength = 4096;
@@ -42,7 +42,7 @@ void WriteSamples(SoundFileHandle file, const std::string& path, const std::vect
   }
 }
 
-// The encoder draws a random serial number. With a fixed one the same sound is the same file in every build.
+// Replaces the encoder's random serial number by a fixed one, so that every build writes the same file.
 void FixSerialNumber(const std::string& path)
 {
   constexpr size_t kHeaderSize = 27, kSerialNumber = 14;

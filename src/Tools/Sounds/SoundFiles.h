@@ -4,7 +4,8 @@
 
 #include <string>
 
-// Both create missing folders and throw a std::runtime_error when the file can't be written.
-// Effects are WAV files, because Vorbis raises their peaks and makes short loops click.
+// These functions create missing folders, and throw a std::runtime_error when the file can't be written. Effects are
+// WAV files, because Vorbis raises their peaks and makes short loops click.
 void WriteWavFile(const std::string& path, const std::vector<const Wave*>& channels);
-void WriteOggFile(const std::string& path, const std::vector<const Wave*>& channels, double quality);  // 0..1
+// Quality from 0 to 1.
+void WriteOggFile(const std::string& path, const std::vector<const Wave*>& channels, double quality);

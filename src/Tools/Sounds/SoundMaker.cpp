@@ -13,11 +13,11 @@
 namespace
 {
 constexpr double kVoiceQuality = 0.4;
-constexpr double kMusicQuality = 0.7;  // keeps the seam of a loop below -60 dB
+constexpr double kMusicQuality = 0.7;  // enough to keep the seam of a loop below -60 dB
 
 using SoundJobs = std::vector<std::function<void()>>;
 
-// Throws what the first failed job has thrown.
+// Runs all jobs. Throws the exception of the first job that has failed.
 void RunJobs(const SoundJobs& jobs)
 {
   std::vector<std::exception_ptr> failures(jobs.size());
@@ -84,7 +84,7 @@ void MakeVoices(const std::string& sourceFolder, const std::string& textFile, co
   if (!texts)
     throw std::runtime_error(textFile + ": the file is missing");
 
-  std::map<std::string, std::function<Wave()>> voices;  // by text id; a cry takes the place of a mutter
+  std::map<std::string, std::function<Wave()>> voices;  // indexed by text id; a cry replaces a mutter
   for (std::string row; std::getline(texts, row);)
     if (row.starts_with("quip_") || row.starts_with("dlg_"))
     {

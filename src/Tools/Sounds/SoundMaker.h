@@ -2,8 +2,9 @@
 
 #include <string>
 
-// Each reads "sounds.txt" or "music.txt" in the source folder, uses all cores, and throws at the first mistake.
-void MakeEffects(const std::string& sourceFolder, const std::string& dataFolder);  // and the event file
+// These functions read "sounds.txt" or "music.txt" in the source folder and use all cores. They throw at the first
+// mistake.
+void MakeEffects(const std::string& sourceFolder, const std::string& dataFolder);  // also writes the event file
 void MakeMusic(const std::string& sourceFolder, const std::string& dataFolder);
-// The cries, and a mutter for every spoken line ("quip_..." and "dlg_...") of the text table.
+// Makes the cries, and a mutter for every spoken line ("quip_..." and "dlg_...") of the text table.
 void MakeVoices(const std::string& sourceFolder, const std::string& textFile, const std::string& voiceFolder);

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// A mistake in a source file; its text starts with the file and line.
+// A mistake in a source file. The text starts with the file and line.
 class SoundSourceError : public std::runtime_error
 {
 public:
@@ -17,23 +17,23 @@ public:
 struct SourceLine
 {
   std::string location;  // "file:line"
-  std::string text;      // without its comment
+  std::string text;      // text without the comment
   bool isIndented = false;
 
   std::string kind;
-  std::vector<std::string> words;  // the others without "=", starting with the name
+  std::vector<std::string> words;  // words without "=", starting with the name
   std::vector<std::pair<std::string, std::string>> values;
-  std::vector<std::string> tail;  // the words behind " : "
+  std::vector<std::string> tail;  // words after " : "
 
   SourceLine(std::string location, std::string text);
-  static std::vector<SourceLine> ReadFile(const std::string& path, char commentSign);  // without the empty lines
+  static std::vector<SourceLine> ReadFile(const std::string& path, char commentSign);  // skips empty lines
 
-  const std::string& GetName() const;  // fails without one
+  const std::string& GetName() const;  // fails if the line has no name
   float ToNumber(std::string_view number) const;
   [[noreturn]] void Fail(const std::string& message) const;
 };
 
-// Reads the values of a line and notices those that nobody has asked for, which are typing mistakes.
+// Reads the values of a line, and detects values that nobody has read, because these are typing mistakes.
 class LineValues
 {
 public:
@@ -49,5 +49,5 @@ private:
   std::set<std::string, std::less<>> m_ReadKeys;
 };
 
-// "3~5" at '~' gives "3" and "5"; the second part is empty without the separator.
+// Splits the text at the separator: "3~5" at '~' gives "3" and "5". Without the separator, the second part is empty.
 std::pair<std::string_view, std::string_view> SplitAt(std::string_view text, char separator);

@@ -1,6 +1,6 @@
 // Takes pictures of levels with the game's own renderer, without a display.
 //
-//   VaelStills LIST.xml FOLDER    one PNG file for each view of the list; data/interface/stills.xml explains it
+//   VaelStills LIST.xml FOLDER    writes one PNG file for each view of the list; data/interface/stills.xml explains it
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
@@ -72,10 +72,10 @@ std::vector<View> ReadViews(const char* path)  // empty after a message
   return views;
 }
 
-// With a user folder of its own, so that the player's settings and saves stay untouched.
+// Starts the game with a separate user folder, so that it does not change the player's settings and saved games.
 bool StartGame(const fs::path& userFolder, const VString& scene)
 {
-  constexpr float kFrameTime = 0.25f;  // fades are over after a few frames
+  constexpr float kFrameTime = 0.25f;  // seconds; so long that fades end after a few frames
   setenv("SDL_VIDEODRIVER", "offscreen", 1);
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   setenv("XDG_DATA_HOME", userFolder.c_str(), 1);
@@ -87,7 +87,7 @@ bool StartGame(const fs::path& userFolder, const VString& scene)
     return false;
   Vision::GetTimer()->SetFixedStep(kFrameTime);
   GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
-  g_AIDebug.ai_btDisabled = true;  // nobody gets alarmed, which would show
+  g_AIDebug.ai_btDisabled = true;  // keeps the guards from becoming alarmed, which would be visible
   GetVaelApp()->Run();             // loads the scene
   return true;
 }
@@ -97,7 +97,7 @@ void RunFrames(int count)
   for (int i = 0; i < count; ++i)
   {
     TextureStreamingManager::Get()->Flush();
-    ZoneSceneManager::Get()->StopCutscenes();  // their bars would be in the picture
+    ZoneSceneManager::Get()->StopCutscenes();  // their black bars would be in the picture
     GetGUIIngame()->SetVisible(false);
     GetVaelApp()->Run();
   }
@@ -105,8 +105,8 @@ void RunFrames(int count)
 
 bool TakePicture(const View& view, const fs::path& folder)
 {
-  constexpr int kSettlingFrames = 8;  // for fades and streaming, without pixels
-  constexpr int kDrawnFrames = 2;     // the first one fills the shadow maps
+  constexpr int kSettlingFrames = 8;  // frames without pixels, for fades and streaming
+  constexpr int kDrawnFrames = 2;     // the first of them fills the shadow maps
   VaelApp& application = *GetVaelApp();
   if (!application.IsSceneLoaded() || VaelGame::Get()->m_SceneName != view.scene)
   {

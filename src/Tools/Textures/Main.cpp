@@ -1,9 +1,9 @@
 // Paints the textures of the levels.
 //
-//   VaelTextures paint DATA           all textures below DATA/Textures
-//   VaelTextures index DATA TARGET    the header file of all textures that lie there, below TARGET/Textures
-//   VaelTextures sheet FILE.png       a picture with all of them, lit from the upper left
-//   VaelTextures one wood_hall_oak01.png
+//   VaelTextures paint DATA           writes all textures below DATA/Textures
+//   VaelTextures index DATA TARGET    writes the header file of all textures in DATA below TARGET/Textures
+//   VaelTextures sheet FILE.png       writes a picture with all textures, lit from the upper left
+//   VaelTextures one FILE.png         writes a picture with the texture of that name
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
@@ -49,7 +49,7 @@ bool Index(const std::string& dataFolder, const std::string& targetFolder)
   return WriteDataFile(targetFolder + "/Textures/GlobalHeader.ZCH", WriteGlobalHeader(index));
 }
 
-// A painted texture as it looks with light from the upper left.
+// Draws a texture with light from the upper left.
 void DrawLit(const TexturePictures& pictures, int left, int top, int size, VImage& target)
 {
   for (int i = 0; i < size * size; ++i)

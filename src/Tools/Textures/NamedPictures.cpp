@@ -24,7 +24,7 @@ Pixel MakeGrey(float value)
   return {value, value, value, value};
 }
 
-// Three rows of a bone's matrix side by side, for meshes that no bones move.
+// Paints the three rows of a bone's matrix next to each other, for meshes without bone animation.
 Pixel PaintIdentity(int x, int)
 {
   Pixel row = {};
@@ -33,20 +33,20 @@ Pixel PaintIdentity(int x, int)
 }
 
 constexpr int kFallOffWidth = 256;
-Pixel PaintFallOff(int x, int)  // over the distance as a share of the light's radius
+Pixel PaintFallOff(int x, int)  // fall-off over the distance, as a share of the light's radius
 {
   const float nearness = 1 - static_cast<float>(x) / (kFallOffWidth - 1);
   return MakeGrey(nearness * nearness);
 }
 
-// Neighbours far apart, so that a blur over 4 x 4 pixels sees all sixteen.
+// Returns an order in which neighbours have very different values, so that a blur over 4 x 4 pixels uses all sixteen.
 int GetOrder(int x, int y)
 {
   constexpr int kOrder[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
   return kOrder[y][x];
 }
 
-Pixel PaintDirection(int x, int y)  // evenly over a ball
+Pixel PaintDirection(int x, int y)  // directions that are evenly distributed in a ball
 {
   constexpr float kGoldenAngle = 2.39996f;
   const int order = GetOrder(x, y);
@@ -68,7 +68,7 @@ float GetBorderDistance(float u, float v)  // 1 at the middle of each side
   return std::cbrt(std::fabs(u * u * u) + std::fabs(v * v * v));
 }
 
-Pixel PaintDamage(int column, int row)  // veins that close in from the corners
+Pixel PaintDamage(int column, int row)  // veins that grow from the corners
 {
   constexpr int kCells = 256;
   const auto noise = [](float x, float y) { return Bumps(x, y, kCells, kCells, 3); };

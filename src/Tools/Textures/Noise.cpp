@@ -25,7 +25,7 @@ float Ease(float share)
 
 float Bumps(float x, float y, int cellsX, int cellsY, int seed)
 {
-  // Each layer stands elsewhere, or all would be flat along the border and show it.
+  // Each layer has another offset. Otherwise all layers would be flat along the border, which would be visible.
   x += static_cast<float>(cellsX) * Random(seed, 77);
   y += static_cast<float>(cellsY) * Random(seed, 78);
   const float left = std::floor(x), top = std::floor(y);

@@ -24,7 +24,7 @@ inline float Fraction(float value)
 {
   return value - std::floor(value);
 }
-// Smoothstep from 0 at the first value to 1 at the second; the values may be in either order.
+// Returns a smooth step from 0 at the first value to 1 at the second. The values may be in either order.
 constexpr float Rise(float from, float to, float value)
 {
   const float share = Clamp01((value - from) / (to - from));
@@ -36,10 +36,10 @@ constexpr int Wrap(int value, int count)
   return rest < 0 ? rest + count : rest;
 }
 
-// A hash of the arguments, in 0..1.
+// Returns a hash of the arguments, from 0 to 1.
 float Random(int a, int b = 0, int c = 0);
 
-// Tileable noise in 0..1 over the unit square. The cell counts set its frequency.
+// Tileable noise from 0 to 1 over the unit square. The numbers of cells set its frequency.
 float Bumps(float x, float y, int cellsX, int cellsY, int seed);                // x and y are in cells
 float Clouds(float u, float v, int cellsU, int cellsV, int octaves, int seed);  // fractal noise
 float Veins(float u, float v, int cells, int octaves, int seed);                // near 1 along thin lines
@@ -47,7 +47,7 @@ float Veins(float u, float v, int cells, int octaves, int seed);                
 // Voronoi cells over the unit square, for irregular stones.
 struct Stone
 {
-  float distance = 1e9f;  // from its centre, in cells
+  float distance = 1e9f;  // distance from the stone's centre, in cells
   float edge = 1e9f;      // distance to the nearest border
   int id = 0;
   hkvVec2 toCenter;

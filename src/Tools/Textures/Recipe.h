@@ -15,10 +15,10 @@ struct Texel
   float alpha = 1.0f;
 };
 
-// A procedural texture: a function over its tile, with u to the right and v downwards, both 0..1.
+// A procedural texture. Its function paints a point of the tile, with u to the right and v downwards, both from 0 to 1.
 struct TextureRecipe
 {
-  const char* name;  // without "_diff", "_norm", "_gloss"
+  const char* name;  // name without "_diff", "_norm" or "_gloss"
   int width;         // pixels, powers of two
   int height;
   hkvVec2 tileSize;  // cm
@@ -42,7 +42,7 @@ std::span<const TextureRecipe> GetEffectTextures();
 std::span<const TextureRecipe> GetScreenTextures();
 
 std::vector<const TextureRecipe*> GetAllTextureRecipes();
-const TextureRecipe* FindTextureRecipe(std::string_view name);  // or null
+const TextureRecipe* FindTextureRecipe(std::string_view name);  // null if there is none
 
 // Helpers for recipes
 
@@ -55,7 +55,7 @@ constexpr hkvVec3 Scale(const hkvVec3& a, const hkvVec3& b)
   return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
 
-// A soft line: 1 within halfWidth of its centre, fading to 0 over the softness.
+// Returns the strength of a soft line: 1 within halfWidth of its centre, fading to 0 over the softness.
 constexpr float Line(float distance, float halfWidth, float softness)
 {
   return 1 - Rise(halfWidth, halfWidth + softness, distance < 0 ? -distance : distance);

@@ -34,7 +34,7 @@ uint8_t ToStored(float light)
   return ToByte(std::pow(Clamp01(light), 1 / kGamma));
 }
 
-// The mean of two points on the pixel's diagonal smooths drawn edges.
+// Uses the mean of two points on the pixel's diagonal, which smooths drawn edges.
 Texel PaintPixel(const TextureRecipe& recipe, int x, int y)
 {
   Texel mean{{}, 0, 0, 0};
@@ -78,7 +78,7 @@ void PaintNormals(const TextureRecipe& recipe, const std::vector<float>& heights
   });
 }
 
-// The four pixels under one of the next level.
+// Returns the four pixels that one pixel of the next level covers.
 std::array<size_t, 4> GetSources(const TexturePictures& from, int x, int y)
 {
   const int x0 = std::min(2 * x, from.width - 1), x1 = std::min(2 * x + 1, from.width - 1);
@@ -89,7 +89,8 @@ std::array<size_t, 4> GetSources(const TexturePictures& from, int x, int y)
 
 void MeanDiffuse(const TexturePictures& from, const std::array<size_t, 4>& sources, uint8_t* target)
 {
-  constexpr float kWeightOfHoles = 1 / 64.0f;  // their colour counts only where there is nothing else
+  // Low, so that the colour of transparent pixels counts only if there is nothing else.
+  constexpr float kWeightOfHoles = 1 / 64.0f;
   hkvVec3 light;
   float weights = 0, alpha = 0;
   for (const size_t source : sources)
@@ -105,11 +106,12 @@ void MeanDiffuse(const TexturePictures& from, const std::array<size_t, 4>& sourc
   target[3] = ToByte(alpha);
 }
 
-// Where normals disagree the surface is rough, and its highlight must fade or it would sparkle.
+// Computes the mean normal. Where normals differ, the surface is rough, and its gloss becomes lower. Otherwise the
+// highlight would flicker.
 void MeanNormalAndGloss(const TexturePictures& from, const std::array<size_t, 4>& sources, uint8_t* normal,
                         uint8_t* gloss)
 {
-  constexpr float kExponent = 40;  // of a typical highlight
+  constexpr float kExponent = 40;  // exponent of a typical highlight
   hkvVec3 sum;
   float shine = 0;
   for (const size_t source : sources)
@@ -150,7 +152,7 @@ float GetCoverage(const std::vector<uint8_t>& diffuse, float factor)
   return static_cast<float>(covered * kPixelBytes) / static_cast<float>(diffuse.size());
 }
 
-// Leaves would thin out with distance: raises the alpha until they cover as much as in full size.
+// Raises the alpha until the leaves cover as much as in the full size. Otherwise they would thin out with distance.
 void KeepCoverage(std::vector<uint8_t>& diffuse, float coverage)
 {
   float low = 0.5f, high = 8;

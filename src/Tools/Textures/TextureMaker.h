@@ -23,7 +23,7 @@ std::vector<TexturePictures> MakeLevels(TexturePictures full, TextureRecipe::Kin
 // Compresses all levels into the three files whose names are the path and "_diff.zct", "_norm.zct" and "_gloss.zct".
 bool WriteTextureFiles(TexturePictures full, TextureRecipe::Kind kind, const std::string& path);
 
-hkvVec3 GetMeanLight(const TextureRecipe& recipe);  // the surface's mean albedo
+hkvVec3 GetMeanLight(const TextureRecipe& recipe);  // returns the mean albedo of the surface
 
 // Returns a path such as "Textures/wood/wood_hall_oak01", to which "_diff.zct" and so on are appended.
 std::string GetTexturePath(std::string_view recipeName);

@@ -23,7 +23,8 @@ Loft MakeTorso(const Person& person)
       {155, -1.2f, 0, 5.5f, 6}};
 }
 
-// Arms begin well inside the chest, thin and low: else they leave a dent at the armpit or rise beside the neck.
+// The arms begin well inside the chest, thin and low. Otherwise they would leave a dent at the armpit or rise beside
+// the neck.
 Loft MakeArm(float girth)
 {
   return {{10, -0.6f, -4.4f, 3 * girth, 3.2f * girth},
@@ -90,7 +91,8 @@ Loft MakeSkirt(const Person& person)
           {108, 0.2f + 0.8f * belly, 0, (9.4f + 2 * belly) * waist + 1.5f, (13.4f + belly) * waist + 1.5f}};
 }
 
-// A bell curve around a joint, where the folds are deepest. Exactly 0 beyond the reach, which saves their evaluation.
+// Returns a bell curve around a joint, where the folds are deepest. The curve is exactly 0 beyond the reach, where the
+// folds are not evaluated.
 float Near(float place, float joint, float reach)
 {
   return Rise(reach, 0, std::abs(place - joint));
@@ -165,7 +167,7 @@ float Body::GetSleeveDistance(const hkvVec3& armPoint) const
 float Body::GetChestFront(float z, float y) const
 {
   const Loft::Section section = m_Torso.GetSection(z);
-  constexpr float kExponent = 2.3f;  // between an ellipse and the torso's squared section
+  constexpr float kExponent = 2.3f;  // makes a section between an ellipse and the squarer one of the torso
   const float side = Min(std::abs(y) / section.radiusV, 1);
   return section.centerU +
          0.985f * section.radiusU * (y == 0 ? 1 : std::pow(1 - std::pow(side, kExponent), 1 / kExponent));
@@ -173,7 +175,7 @@ float Body::GetChestFront(float z, float y) const
 
 Body::Place Body::Locate(const hkvVec3& p) const
 {
-  constexpr float kReach = 6;  // of folds, from the part that they belong to
+  constexpr float kReach = 6;  // distance to which folds continue beyond their part of the body
   const hkvVec3 left = MirrorToLeft(p);
   Place at{p, left, m_Pose.ToArm(left), m_Pose.ToLeg(left), m_Pose.ToFoot(left)};
   at.torso = GetTorsoDistance(p);
@@ -190,7 +192,7 @@ Body::Place Body::Locate(const hkvVec3& p) const
 
 NearestLayer Body::Sample(const hkvVec3& p) const
 {
-  // Each layer is evaluated between two heights only, which leave room for the probes of ambient occlusion.
+  // Each layer is evaluated only between two heights, which leave room for the probes of ambient occlusion.
   const Person& person = m_Person;
   const struct
   {
@@ -225,7 +227,7 @@ NearestLayer Body::Sample(const hkvVec3& p) const
   return nearest;
 }
 
-// Starved: ribs, a sunken belly, collar bones and a knobbed spine.
+// Adds the torso of a starved person: ribs, a sunken belly, collar bones and a knobbed spine.
 void Body::AddBareTorso(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;

@@ -3,17 +3,18 @@
 #include "Tools/Characters/Figure/Hand.h"
 #include "Tools/Characters/Figure/ModellingPose.h"
 
-// A person from the shoulders down, in the modelling pose. Every garment is a solid layer: the layer below, inflated
-// and cut. Thin shells that nearly touch would turn into a sieve on the grid.
+// A person from the shoulders down, in the modelling pose. Every garment is a solid layer that consists of the layer
+// below, inflated and cut. Thin shells that nearly touch would get holes on the grid.
 class Body
 {
 public:
-  // Cloth that hangs free is made thicker, by a factor from 1, for the coarse grids of distant levels of detail.
+  // The thickness of cloth that hangs free is a factor from 1. The coarse grids of distant levels of detail need
+  // thicker cloth.
   Body(const Person& person, const ModellingPose& pose, float clothThickness);
 
   NearestLayer Sample(const hkvVec3& p) const;
 
-  float GetTorsoDistance(const hkvVec3& p) const;          // bare, with the slope of the shoulders
+  float GetTorsoDistance(const hkvVec3& p) const;          // distance to the bare torso with the slope of the shoulders
   float GetSleeveDistance(const hkvVec3& armPoint) const;  // the point is in the left arm's rest space
   float GetChestFront(float z, float y = 0) const;         // x of the bare torso's front
 
@@ -21,12 +22,12 @@ private:
   struct Place;
   Place Locate(const hkvVec3& p) const;
 
-  // Body.cpp
+  // Functions in Body.cpp
   void AddBareTorso(const Place& at, NearestLayer& layers) const;
   void AddBareLeg(const Place& at, NearestLayer& layers) const;
   void AddArmAndHand(const Place& at, NearestLayer& layers) const;
 
-  // Clothes.cpp
+  // Functions in Clothes.cpp
   void AddTrousers(const Place& at, NearestLayer& layers) const;
   void AddShoe(const Place& at, NearestLayer& layers) const;
   void AddShirt(const Place& at, NearestLayer& layers) const;
@@ -39,7 +40,7 @@ private:
   void AddCoatTrimmings(const Place& at, NearestLayer& layers) const;
   void AddCape(const Place& at, NearestLayer& layers) const;
 
-  // Gear.cpp
+  // Functions in Gear.cpp
   void AddBelt(const Place& at, NearestLayer& layers) const;
   void AddBreastplate(const Place& at, NearestLayer& layers) const;
   void AddLimbPlates(const Place& at, NearestLayer& layers) const;
@@ -53,12 +54,12 @@ private:
   Hand m_LeftHand, m_RightHand;
 };
 
-// A point, and the values there that several layers need.
+// A point, with the values at this point that several layers need.
 struct Body::Place
 {
   hkvVec3 p;
-  hkvVec3 left;            // mirrored to the left side
-  hkvVec3 arm, leg, foot;  // in the rest spaces of the left limbs
+  hkvVec3 left;            // point mirrored to the left side
+  hkvVec3 arm, leg, foot;  // points in the rest spaces of the left limbs
   float torso = 0;         // distances
   float sleeve = 0;
   float trouserLeg = 0;
@@ -67,7 +68,7 @@ struct Body::Place
   float torsoFolds = 0;
 };
 
-// Half the width of a jacket's opening at a height; its lowest point is at the other height.
+// Returns half the width of a jacket's opening at the height z. The opening begins at the other height.
 inline float GetLapelGap(float z, float opening)
 {
   return z > opening ? 0.12f + 0.4f * (z - opening) * (1 - 0.008f * (z - opening)) : 0;

@@ -4,7 +4,7 @@ namespace
 {
 constexpr float kTuckedBootHeight = 16;  // trousers go into higher boots
 
-// The height of the nearest button of a row, so that only that one is evaluated.
+// Returns the height of the nearest button in a row, so that only this button is evaluated.
 float GetNearestInRow(float z, float first, float spacing, int count)
 {
   return first + spacing * std::clamp(std::round((z - first) / spacing), 0.0f, static_cast<float>(count - 1));
@@ -15,7 +15,7 @@ float GetJacketEase(float z)
   return 1.7f + 0.05f * Max(0, 106 - z) + 0.5f * Rise(112, 100, z);
 }
 
-// Half the width of a coat's open front.
+// Returns half the width of a coat's open front.
 float GetCoatGap(float z)
 {
   return 4.2f + 0.17f * Max(0, z - 112) + 0.075f * Max(0, 104 - z);
@@ -70,7 +70,7 @@ void Body::AddShirt(const Place& at, NearestLayer& layers) const
   layers.Add(cloth, Material::Shirt);
 }
 
-// Only the tie's blade; the knot belongs to the head, whose grid is finer.
+// Adds only the tie's blade. The knot belongs to the head, whose grid is finer.
 void Body::AddTie(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;
@@ -90,7 +90,7 @@ void Body::AddVest(const Place& at, NearestLayer& layers) const
   layers.Add(Ellipsoid(p, {GetChestFront(z) + 1.5f, 0, z}, {0.55f, 0.8f, 0.8f}), Material::Brass);
 }
 
-// A bib, a hanging panel, straps, a string, and a pocket with three tools.
+// Adds a bib, a hanging panel, straps, a string, and a pocket with three tools.
 void Body::AddApron(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;
@@ -122,7 +122,7 @@ void Body::AddApron(const Place& at, NearestLayer& layers) const
   }
 }
 
-// A uniform's jacket with lapels, pocket flaps and cuffs.
+// Adds a uniform's jacket with lapels, pocket flaps and cuffs.
 void Body::AddJacket(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;
@@ -147,7 +147,7 @@ void Body::AddJacket(const Place& at, NearestLayer& layers) const
   layers.Add(CutNeckHole(cloth, p, 150.5f), Material::Jacket);
 }
 
-// Buttons, cords across the chest, the badge and shoulder straps.
+// Adds buttons, cords across the chest, the badge and shoulder straps.
 void Body::AddJacketTrimmings(const Place& at, NearestLayer& layers) const
 {
   constexpr float kButtonSpacing = 8.2f;
@@ -175,7 +175,7 @@ void Body::AddJacketTrimmings(const Place& at, NearestLayer& layers) const
   }
 }
 
-// A fitted top, and a swinging skirt as a lined shell with a vent at the back.
+// Adds a fitted top, and a swinging skirt as a lined shell with a vent at the back.
 void Body::AddCoat(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;
@@ -206,7 +206,7 @@ void Body::AddCoat(const Place& at, NearestLayer& layers) const
   layers.Add(CutNeckHole(cloth, p, 151), material);
 }
 
-// Two rows of buttons in front, a half belt behind.
+// Adds two rows of buttons in front and half a belt behind.
 void Body::AddCoatTrimmings(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;
@@ -220,11 +220,11 @@ void Body::AddCoatTrimmings(const Place& at, NearestLayer& layers) const
   layers.Add(Ellipsoid(p, {-11.6f, 6.6f, 106}, {0.9f, 0.9f, 0.9f}), Material::Brass);
 }
 
-// Two tiers of cloth over the shoulders and upper arms.
+// Adds two tiers of cloth over the shoulders and upper arms.
 void Body::AddCape(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;
-  const float drop = Length(Max(p.y - 4, 0) * 0.8f, 153 - p.z);  // from the collar
+  const float drop = Length(Max(p.y - 4, 0) * 0.8f, 153 - p.z);  // distance from the collar
   const float waves = 0.5f * Rise(12, 30, drop) * std::sin(9 * std::atan2(p.y * 0.6f, p.x + 1));
   float cloth = Join(at.torso - 2.6f, at.sleeve - 1.1f, 10) - waves - 0.07f * drop -
                 1.1f * Rise(20.3f, 19.7f, drop) * Rise(4, 20, drop);

@@ -40,7 +40,7 @@ void PaintBrow(const Person& person, const hkvVec3& p, const hkvVec3& face, hkvV
   color = Mix(color, person.hair.color * 0.6f, brow * (0.7f + 0.3f * SolidNoise({p.y * 7, p.z * 2, 0})));
 }
 
-// Returns how much of the point is lip.
+// Paints the mouth, and returns how much of the point belongs to the lips.
 float PaintMouth(const Figure& figure, const hkvVec3& face, Paint& skin)
 {
   if (face.y >= 2.8f || face.x < 4)
@@ -116,7 +116,7 @@ hkvVec3 GetEyeColor(const Figure& figure, const hkvVec3& p)
 {
   const hkvVec3 offset = figure.head.ToFace(p) - Head::kEye;
   if (Length(offset.y - 0.05f + (p.y > 0 ? 0.22f : -0.22f), offset.z - 0.28f) < 0.13f)
-    return {0.8f, 0.8f, 0.8f};  // a glint
+    return {0.8f, 0.8f, 0.8f};  // highlight
 
   const float radius = Length(offset.y - 0.05f, offset.z + 0.04f) / figure.person.eyeSize;
   const float fibres = 0.25f * std::sin(std::atan2(offset.z, offset.y) * 13);
@@ -125,5 +125,5 @@ hkvVec3 GetEyeColor(const Figure& figure, const hkvVec3& p)
   hkvVec3 color = Mix(iris, Mix({0.52f, 0.47f, 0.43f}, {0.42f, 0.26f, 0.23f}, Rise(0.8f, 1.4f, radius)),
                       Rise(0.64f, 0.68f, radius));
   color = Mix({0.004f, 0.004f, 0.005f}, color, Rise(0.25f, 0.29f, radius));
-  return color * Mix(0.45f, 1, Rise(0.62f, 0.1f, offset.z));  // in the shade of the lid
+  return color * Mix(0.45f, 1, Rise(0.62f, 0.1f, offset.z));  // the lid throws a shadow
 }

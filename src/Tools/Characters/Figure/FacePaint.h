@@ -2,7 +2,7 @@
 
 #include "Tools/Characters/Figure/Paint.h"
 
-// Flushed cheeks, dark sockets, lashes, brows, lips and stubble, over the plain skin.
+// Paints flushed cheeks, dark sockets, lashes, brows, lips and stubble over the plain skin.
 void PaintFace(const Figure& figure, const hkvVec3& p, Paint& skin);
 float GetFaceRelief(const Figure& figure, const hkvVec3& p);  // furrows of the forehead
 hkvVec3 GetEyeColor(const Figure& figure, const hkvVec3& p);

@@ -2,15 +2,15 @@
 
 #include "Tools/Characters/Figure/Head.h"
 
-// Head and body are meshed apart, on grids of their own. They overlap inside the collar, so there is no seam to sew.
+// Head and body have separate meshes from different grids. They overlap inside the collar, so no seam has to be joined.
 enum class FigurePart : uint8_t
 {
   Body,
   Head
 };
 
-// A person as a distance function with materials. It stands in for a high-detail model: the meshes of all levels of
-// detail are extracted from it, and their textures are baked from it.
+// A person as a distance function with materials. It replaces a high-detail model: the meshes of all levels of detail
+// are extracted from it, and their textures are baked from it.
 class Figure
 {
 public:

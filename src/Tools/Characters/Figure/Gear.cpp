@@ -1,13 +1,13 @@
 #include "Tools/Characters/Figure/Body.h"
 
-// The height of overlapping steel bands of the given width: each rises to its end and then drops onto the next.
+// Returns the height of overlapping steel bands of the given width. Each rises to its end and then drops onto the next.
 static float GetLames(float place, float width)
 {
   const float share = Fraction(place / width);
   return share * Rise(1, 0.88f, share);
 }
 
-// A belt with its buckle; two pouches, a holster and a torch hang from it.
+// Adds a belt with its buckle. Two pouches, a holster and a torch hang from it.
 void Body::AddBelt(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.p;
@@ -26,7 +26,7 @@ void Body::AddBelt(const Place& at, NearestLayer& layers) const
   layers.Add(Capsule(p, {1, side + 0.8f, 92}, {1, side + 0.6f, 104}, 1.7f, 2), Material::Sole);
 }
 
-// Breast and back with their rivets, and two tassets over the thighs.
+// Adds breast and back with their rivets, and two tassets over the thighs.
 void Body::AddBreastplate(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;
@@ -45,7 +45,7 @@ void Body::AddBreastplate(const Place& at, NearestLayer& layers) const
   layers.Add(Trim(Trim(tasset, Between(p.y, 5.5f, 17.5f), 0.4f), 1 - p.x, 0.4f), Material::Plate);
 }
 
-// Shoulders, forearms, knees and, above low boots, shins.
+// Adds plates on shoulders, forearms, knees and, above low boots, shins.
 void Body::AddLimbPlates(const Place& at, NearestLayer& layers) const
 {
   if (at.p.z > 85)
@@ -63,7 +63,7 @@ void Body::AddLimbPlates(const Place& at, NearestLayer& layers) const
                Material::Plate);
 }
 
-// Full plate from neck to foot, with two sockets on the back for the energy packs.
+// Adds full plate armour from neck to foot, with two sockets on the back for the energy packs.
 void Body::AddHarness(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3 &p = at.left, &arm = at.arm, &leg = at.leg;
@@ -98,7 +98,7 @@ void Body::AddHarness(const Place& at, NearestLayer& layers) const
   layers.Add(Trim(socket, -Max(Length(p.y - 7, p.z - 133) - 3.2f, p.x + 17), 0.4f), Material::Brass);
 }
 
-// A shaft between the shoulder blades that ends in two rings.
+// Adds a shaft between the shoulder blades that ends in two rings.
 void Body::AddWindingKey(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3& p = at.left;

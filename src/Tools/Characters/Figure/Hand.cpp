@@ -4,7 +4,8 @@ Hand::Hand(const Person& person, float grip)
     : m_Grip(grip),
       m_Size(Mix(1.0f, 0.9f, person.softness) + 0.03f * person.claws)
 {
-  // Forefinger to little finger: the knuckle, the length of the first bone, the radius.
+  // The fingers from the forefinger to the little finger: the position of the knuckle, the length of the first bone,
+  // the radius.
   constexpr struct
   {
     float x, y, length, radius;

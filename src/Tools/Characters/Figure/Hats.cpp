@@ -1,9 +1,10 @@
 #include "Tools/Characters/Figure/Head.h"
 
-// Hats take the point at life size. Brims get half their thickness, which grows on coarse grids.
+// The hats use the point at life size. Their functions get half the thickness of the brims, which is larger for coarse
+// grids.
 namespace
 {
-// The point as a hat sees it that is pushed back by the angle.
+// Returns the point in the space of a hat that is pushed back by the angle.
 hkvVec3 PushBack(const hkvVec3& p, float radians)
 {
   const float sine = radians, cosine = 1 - radians * radians / 2;
@@ -39,14 +40,14 @@ void AddFlatCap(const hkvVec3& skull, float brim, NearestLayer& layers)
 void AddPillbox(const hkvVec3& skull, NearestLayer& layers)
 {
   const hkvVec3 p{skull.x, skull.y * 0.97f - (skull.z - 177) * 0.24f,
-                  177 + (skull.z - 177) * 0.97f + skull.y * 0.24f};  // cocked
+                  177 + (skull.z - 177) * 0.97f + skull.y * 0.24f};  // the hat is cocked
   const float drum = Column(p, 0, 0, 8.8f, 8.2f);
   layers.Add(Trim(drum, Between(p.z, 177, 187), 0.7f), Material::Hat);
   layers.Add(Trim(drum - 0.3f, std::abs(std::abs(p.z - 182.2f) - 3.4f) - 0.5f, 0.2f), Material::Brass);
   layers.Add(Ellipsoid(p, {0, 0, 187.4f}, {1.3f, 1.3f, 1.2f}), Material::Brass);
 }
 
-// A top hat with a small lamp in its band.
+// Adds a top hat with a small lamp in its band.
 void AddTopHat(const hkvVec3& skull, float brim, NearestLayer& layers)
 {
   const hkvVec3 p = PushBack(skull, 0.08f);
@@ -62,7 +63,7 @@ void AddTopHat(const hkvVec3& skull, float brim, NearestLayer& layers)
   layers.Add(Ellipsoid(p, {12.2f, 0, 181}, {0.9f, 2, 2}), Material::Glass);
 }
 
-// These take the point in face space.
+// The functions below use the point in face space.
 
 void AddChinStrap(const hkvVec3& p, float skin, NearestLayer& layers)
 {
@@ -81,7 +82,7 @@ void AddHelmet(const hkvVec3& p, float brim, NearestLayer& layers)
   layers.Add(Ellipsoid(p, {1.2f, 9.9f, 172}, {1.1f, 0.7f, 1.1f}), Material::Brass);
 }
 
-// A closed helm with a beak, and a glowing slit in place of the eyes.
+// Adds a closed helm with a beak, and a glowing slit in place of the eyes.
 void AddVisor(const hkvVec3& p, NearestLayer& layers)
 {
   const float skull =
@@ -98,7 +99,7 @@ void AddVisor(const hkvVec3& p, NearestLayer& layers)
   layers.Add(Ellipsoid(p, {2.5f, 10, 170.5f}, {2.2f, 1.1f, 2.2f}), Material::Brass);
 }
 
-// An arc of horsehair from the crown to the nape.
+// Adds an arc of horsehair from the crown to the nape.
 void AddPlume(const hkvVec3& p, NearestLayer& layers)
 {
   const float angle = std::atan2(p.x + 3, p.z - 175), radius = Length(p.x + 3, p.z - 175);
@@ -108,7 +109,7 @@ void AddPlume(const hkvVec3& p, NearestLayer& layers)
              Material::Plume);
 }
 
-// A watchmaker's lens on a headband, and a pin through the hair.
+// Adds a watchmaker's lens on a headband, and a pin through the hair.
 void AddLoupe(const hkvVec3& skull, const hkvVec3& face, float brim, NearestLayer& layers)
 {
   layers.Add(

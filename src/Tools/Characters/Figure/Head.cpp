@@ -22,7 +22,7 @@ Head::Head(const Person& person, const Body& body, bool isMouthOpen, float cloth
       m_ClothThickness(clothThickness)
 {}
 
-// Half a degree more than the opening closes the lips for certain.
+// The half degree beyond the opening makes sure that the lips close.
 float Head::GetJawDegrees(const Person& person)
 {
   return kOpenJawDegrees * (0.35f + 0.65f * person.faceLength) + 0.5f;
@@ -116,7 +116,8 @@ float Head::GetSkull(const Place& at) const
   lowerJaw = Join(lowerJaw, Ellipsoid(jaw, {4.8f, 0, 163.2f}, {5.2f, 4.9f * width, 3.6f}), 2.2f);
   skull = Join(skull, lowerJaw, 2.2f);
 
-  // Cheekbone, cheek, and the hollow below them: a large volume pressed in gently, since a small one leaves a hole.
+  // Joins the cheekbone, the cheek, and the hollow below them. The hollow is a large volume pressed in gently, because
+  // a small one would leave a hole.
   skull =
       Join(skull, Ellipsoid(p, {6.6f, 4.75f, 167.9f}, {2.1f, 1.6f, 1.3f}) - cheek * 0.35f + 0.3f * soft, 2.4f + soft);
   skull = Join(skull, Ellipsoid(p, {6, 3.5f, 164.6f + 0.6f * soft}, {2.7f, 2.2f + 0.35f * soft, 3.2f}), 2.4f);
@@ -163,7 +164,7 @@ float Head::AddMouth(const Place& at, float skin) const
   return skin + 0.17f * m_Person.age * Rise(1, 0, furrow);
 }
 
-// A shell around the eyeball with a slit in it.
+// Adds a shell around the eyeball with a slit in it.
 float Head::AddLids(const Place& at, float skin) const
 {
   const hkvVec3& p = at.face;
@@ -224,7 +225,7 @@ void Head::AddMoustache(const Place& at, NearestLayer& layers) const
   layers.Add(distance < 1 ? distance - 0.1f * Ridge(at.skull.y * 5 + at.skull.z * 1.5f) : distance, Material::Hair);
 }
 
-// Hair grows out of the skin: its thickness rises behind the hairline. Even thickness would look like a knitted cap.
+// Adds hair whose thickness rises behind the hairline. With an even thickness it would look like a knitted cap.
 void Head::AddHair(const Place& at, NearestLayer& layers) const
 {
   const hkvVec3 &p = at.face, &skull = at.skull;

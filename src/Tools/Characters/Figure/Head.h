@@ -11,7 +11,7 @@ class Head
 public:
   static constexpr hkvVec3 kEye{7.75f, 3.15f, 170.4f};  // the centre of the eyeball, in face space
 
-  // An open mouth has a cavity with teeth; the rest pose closes it.
+  // An open mouth has a cavity with teeth. The rest pose closes the mouth.
   Head(const Person& person, const Body& body, bool isMouthOpen, float clothThickness);
 
   NearestLayer Sample(const hkvVec3& p) const;
@@ -19,7 +19,7 @@ public:
   // Places in face space
   hkvVec3 ToFace(const hkvVec3& p) const;
   float GetMouthLine(const hkvVec3& face) const;  // height of the middle between the lips
-  float GetLipGap(const hkvVec3& face) const;     // from there to each lip
+  float GetLipGap(const hkvVec3& face) const;     // distance from the mouth line to each lip
   float GetHairDepth(const hkvVec3& face) const;  // cm behind the hairline; negative on the face
   struct EyeOpening
   {
@@ -29,18 +29,18 @@ public:
   };
   EyeOpening GetEyeOpening(const hkvVec3& face) const;
 
-  static float GetJawDegrees(const Person& person);  // the turn of the jaw bone that closes an open mouth
+  static float GetJawDegrees(const Person& person);  // rotation of the jaw bone that closes an open mouth
 
 private:
   struct Place
   {
     hkvVec3 p;
-    hkvVec3 skull;  // at life size
+    hkvVec3 skull;  // point at life size
     hkvVec3 face;
-    hkvVec3 jaw;  // in face space, as the open jaw sees it
+    hkvVec3 jaw;  // point in the face space of the open jaw
   };
 
-  // Head.cpp
+  // Functions in Head.cpp
   float GetSkull(const Place& at) const;
   float AddNose(const Place& at, float skin) const;
   float AddMouth(const Place& at, float skin) const;
@@ -51,10 +51,10 @@ private:
   void AddMoustache(const Place& at, NearestLayer& layers) const;
   void AddHair(const Place& at, NearestLayer& layers) const;
 
-  // Hats.cpp
+  // Functions in Hats.cpp
   void AddHats(const Place& at, float skin, NearestLayer& layers) const;
 
-  // Neckwear.cpp
+  // Functions in Neckwear.cpp
   void AddNeckwear(const hkvVec3& p, NearestLayer& layers) const;
 
   const Person& m_Person;

@@ -5,16 +5,16 @@
 #include <array>
 
 // The relaxed pose in which figures are modelled: arms half lowered, legs apart, the mouth open. Shoulders, armpits and
-// lips then look right in the poses that are seen, and not only with the arms stretched sideways.
+// lips then look right in the poses that the game shows, and not only with the arms stretched sideways.
 class ModellingPose
 {
 public:
   explicit ModellingPose(float jawDegrees);
 
-  // Carries a point of the rest pose along with the bone.
+  // Returns the matrix that moves a point of the rest pose along with the bone.
   const hkvMat4& GetMatrix(int bone) const { return m_Matrices[static_cast<size_t>(bone)]; }
 
-  // From the modelling pose into the rest space of a left limb.
+  // These functions convert a point from the modelling pose to the rest space of a left limb.
   hkvVec3 ToArm(const hkvVec3& p) const { return m_Arm.Undo(p); }
   hkvVec3 ToLeg(const hkvVec3& p) const { return m_Leg.Undo(p); }
   hkvVec3 ToFoot(const hkvVec3& p) const { return m_Foot.Undo(p); }

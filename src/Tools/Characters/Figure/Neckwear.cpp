@@ -2,14 +2,14 @@
 
 namespace
 {
-// Collars are written over the distance to the bare neck, so that they fit every person.
+// A point with its place relative to the bare neck. Collars are built from these values, so that they fit every person.
 struct NeckPlace
 {
   hkvVec3 p;
   float side;  // |y|
   float neck;  // distances
   float torso;
-  float axisX;  // of the neck at this height
+  float axisX;  // x of the neck's axis at this height
   float angle;  // around that axis, 0 in front
 };
 
@@ -66,7 +66,7 @@ void AddJacketCollar(const NeckPlace& at, float opening, NearestLayer& layers)
   layers.Add(p.x > -1 ? Trim(collar, GetLapelGap(p.z, opening) - at.side, 0.3f) : collar, Material::Jacket);
 }
 
-// It stands up and opens like a funnel.
+// Adds a collar that stands up and opens like a funnel.
 void AddCoatCollar(const NeckPlace& at, float height, float thickness, NearestLayer& layers)
 {
   const hkvVec3& p = at.p;

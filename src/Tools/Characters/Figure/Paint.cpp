@@ -6,7 +6,7 @@ namespace
 {
 constexpr hkvVec3 kBrassColor{0.579f, 0.325f, 0.071f};
 
-// What all surfaces of a material have in common.
+// The properties that all surfaces of a material have in common.
 struct Stuff
 {
   hkvVec3 color;
@@ -65,7 +65,7 @@ float GetHairStreaks(const Person& person, const hkvVec3& p)
                                               : SolidNoise({p.y * 3.2f, angle * 8, p.z * 0.5f});
 }
 
-// The padding under armour: 0 on the seams.
+// Returns the height of the padding under armour, which is 0 on the seams.
 float GetQuilting(const hkvVec3& p)
 {
   const float across = p.y + 0.5f * p.x;
@@ -88,7 +88,7 @@ bool IsOnHemBraid(const Person& person, const hkvVec3& p)
   return std::abs(p.z - person.coatHem - 1.5f * std::sin(std::atan2(p.y, p.x) * 3) - 3) < 0.35f;
 }
 
-// Patterns, braids and dirt.
+// Adds patterns, braids and dirt to the colour.
 hkvVec3 Decorate(const Figure& figure, const hkvVec3& p, Material material, const hkvVec3& color)
 {
   const Person& person = figure.person;
@@ -121,7 +121,8 @@ hkvVec3 Decorate(const Figure& figure, const hkvVec3& p, Material material, cons
   }
 }
 
-// The colours underneath remain as lighter and darker metal; verdigris runs down in streaks.
+// Turns the paint into bronze. The colours underneath remain as lighter and darker metal, and verdigris runs down in
+// streaks.
 void CastInBronze(const Person& person, const hkvVec3& p, Paint& paint)
 {
   const float brightness = std::clamp(0.45f + 1.6f * std::sqrt(paint.color.Dot({0.3f, 0.6f, 0.1f})), 0.3f, 1.7f);

@@ -10,7 +10,7 @@ struct Paint
 };
 Paint GetPaint(const Figure& figure, FigurePart part, const hkvVec3& p, Material material);
 
-// Fine structure in cm above the surface. It goes into the normal map, never into the mesh.
+// Returns the height of the fine structure in cm above the surface. It only changes the normal map, never the mesh.
 float GetRelief(const Figure& figure, FigurePart part, const hkvVec3& p, Material material);
 
 inline hkvVec3 Tint(const hkvVec3& color, const hkvVec3& factors)

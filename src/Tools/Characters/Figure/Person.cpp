@@ -21,7 +21,7 @@ struct Number
 struct LineKind
 {
   std::string_view keyword;
-  Feature Person::*feature;  // null: the line takes no colour
+  Feature Person::*feature;  // null if the line has no colour
   std::vector<Number> numbers = {};
 };
 
@@ -120,7 +120,7 @@ bool ParseHairStyle(std::string_view word, HairStyle& style)
   return found != std::end(kNames);
 }
 
-// Returns the fault, or "".
+// Reads a word of a line. Returns the error, or "".
 std::string ParseWord(const LineKind& kind, const std::string& word, std::istream& rest, Person& person)
 {
   if (kind.feature && word[0] == '#')

@@ -15,7 +15,7 @@ enum class HairStyle
   Bun
 };
 
-// A line of a person's file that has a colour: a garment, or skin, eyes and hair.
+// A line with a colour in a person's file: a garment, or skin, eyes and hair.
 struct Feature
 {
   bool isPresent = false;
@@ -28,7 +28,7 @@ struct Feature
 struct Person
 {
   std::string name;
-  std::string proxyName;           // of a second, coarse model, for particles to rise from; "" for none
+  std::string proxyName;           // name of a second, coarse model that emits particles; "" for none
   float headTextureSize = 512.0f;  // texels, at the finest level of detail
   float bodyTextureSize = 512.0f;
   float capsuleWidth = 40.0f;
@@ -43,7 +43,7 @@ struct Person
   float nose = 1.0f, noseWidth = 1.0f, lips = 1.0f, eyeSize = 1.0f, earSize = 1.0f;
   float earPoint = 0.0f;  // length of pointed ears
   float age = 0.3f, stubble = 0.0f, moustache = 0.0f;
-  float softness = 0.0f;  // 1: slim neck and hands, fine brows
+  float softness = 0.0f;  // 0 to 1; 1 gives a slim neck, slim hands and fine brows
   float smile = 0.035f;   // curvature of the mouth
   float lids = 0.5f;      // how far the eyes are open
   float fangs = 0.0f;
@@ -57,7 +57,7 @@ struct Person
   Feature shirt, vest, trousers, shoes, jacket, coat, lining, cape, apron;
   float sleeveEnd = 69.0f;  // along the arm, from the middle of the chest
   float trouserWidth = 1.0f;
-  float tornAt = 0.0f;  // height at which the trousers end in rags; 0: whole
+  float tornAt = 0.0f;  // height at which the trousers end in rags; 0 if they are whole
   float bootHeight = 14.0f;
   float jacketHem = 84.0f, jacketOpening = 122.0f;
   float coatHem = 36.0f, coatFlare = 1.0f, collarHeight = 9.0f;
@@ -70,5 +70,5 @@ struct Person
   Feature bronze;  // the whole figure is cast in this metal
 };
 
-// Returns nothing after a warning that names the file and the line.
+// Returns the person, or nothing after a warning that names the file and the line.
 std::optional<Person> ParsePerson(std::string_view text, const std::string& fileName);

@@ -29,7 +29,7 @@ float Mottle(const hkvVec3& p)
 static constexpr float Loft::Section::*kSectionValues[] = {&Loft::Section::centerU, &Loft::Section::centerV,
                                                            &Loft::Section::radiusU, &Loft::Section::radiusV};
 
-// A Hermite curve whose slopes come from the neighbouring sections.
+// Interpolates with a Hermite curve whose slopes come from the neighbouring sections.
 static Loft::Section InterpolateSections(const std::vector<Loft::Section>& sections, float place)
 {
   size_t first = 0;

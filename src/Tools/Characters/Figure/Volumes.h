@@ -5,7 +5,7 @@
 #include <array>
 #include <initializer_list>
 
-// Signed distances in cm, negative inside, and the operations that combine them. The distances are only roughly true.
+// Signed distances in cm, negative inside, and the operations that combine them. The distances are only approximate.
 
 inline constexpr float kFarAway = 1e3f;
 
@@ -34,18 +34,18 @@ inline hkvVec3 MirrorToLeft(const hkvVec3& p)
   return {p.x, std::abs(p.y), p.z};
 }
 
-// The union of two volumes, rounded over the given width.
+// Returns the union of two volumes, rounded over the given width.
 inline float Join(float a, float b, float width)
 {
   const float overlap = Max(width - std::abs(a - b), 0) / width;
   return Min(a, b) - overlap * overlap * width / 4;
 }
-// Their intersection, rounded likewise.
+// Returns the intersection of two volumes, rounded over the given width.
 inline float Trim(float a, float b, float width)
 {
   return -Join(-a, -b, width);
 }
-// The layer between two values of a coordinate.
+// Returns the distance to the layer between two values of a coordinate.
 inline float Between(float value, float low, float high)
 {
   return Max(low - value, value - high);
@@ -68,7 +68,7 @@ inline float Ellipsoid(const hkvVec3& p, const hkvVec3& center, const hkvVec3& r
   return (length - 1) * length / hkvVec3(unit.x * inverse.x, unit.y * inverse.y, unit.z * inverse.z).GetLength();
 }
 
-// An endless upright cylinder with an elliptic section.
+// Returns the distance to an endless upright cylinder with an elliptic section.
 inline float Column(const hkvVec3& p, float centerX, float centerY, float radiusX, float radiusY)
 {
   return Ellipsoid({p.x, p.y, 0}, {centerX, centerY, 0}, {radiusX, radiusY, 60});
@@ -81,14 +81,14 @@ inline float RoundedBox(const hkvVec3& p, const hkvVec3& center, const hkvVec3& 
   return hkvVec3(Max(out.x, 0), Max(out.y, 0), Max(out.z, 0)).GetLength() + Min(Max(out.x, out.y, out.z), 0) - rounding;
 }
 
-// A wave from -1 to 1 with a period of 2 pi and one sharp crest: folds of cloth, strands of hair.
+// Returns a wave from -1 to 1 with a period of 2 pi and one sharp crest, for folds of cloth and strands of hair.
 inline float Ridge(float x)
 {
   return 0.55f * std::sin(x + 0.45f * std::sin(x)) + 0.45f * (1 - 2 * std::abs(std::sin(x * 0.5f + 0.4f)));
 }
 
-float SolidNoise(const hkvVec3& p);  // 0 to 1, one bump a unit
-float Mottle(const hkvVec3& p);      // three octaves of it
+float SolidNoise(const hkvVec3& p);  // 0 to 1, with one bump for each unit
+float Mottle(const hkvVec3& p);      // three octaves of SolidNoise
 
 // A tube through a list of elliptic cross sections, interpolated by cubic curves.
 class Loft
@@ -106,7 +106,7 @@ public:
 
   // The squareness, 0 to 1, turns the ellipses into rounded rectangles.
   float GetDistance(float place, float u, float v, float inflation = 0, float squareness = 0) const;
-  Section GetSection(float place) const;  // that of the nearer end outside the tube
+  Section GetSection(float place) const;  // outside the tube, the section of the nearer end
 
 private:
   static constexpr int kSteps = 128;
@@ -143,7 +143,7 @@ enum class Material : uint8_t
   Glass
 };
 
-// The nearest of the layers that a figure is made of.
+// The nearest of all layers that a figure consists of.
 struct NearestLayer
 {
   float distance = kFarAway;

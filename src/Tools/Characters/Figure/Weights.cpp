@@ -2,7 +2,7 @@
 
 namespace
 {
-// Deals a share out along a chain of bones: each ramp passes its part on to the bones after it.
+// Distributes a share along a chain of bones. Each ramp passes its part on to the bones after it.
 void DealAlong(BoneShares& shares, float share, std::initializer_list<int> bones, std::initializer_list<float> ramps)
 {
   auto ramp = ramps.begin();
@@ -24,8 +24,9 @@ float GetArmShare(const Figure& figure, const hkvVec3& p, const hkvVec3& arm, Ma
              Rise(30, 36, arm.y) * Rise(-1, 1.5f, nearerThanTorso));
 }
 
-// Returns the share that stays with the trunk. A coat's front panels belong wholly to their own leg, and at the back
-// the change from left to right goes by angle: outside and lining then have equal weights and never cross.
+// Moves a part of the share to the legs, and returns the rest, which stays with the trunk. The front panels of a coat
+// belong completely to the leg on their side. At the back, the change from left to right depends on the angle: so
+// outside and lining have equal weights and never cross.
 float DealToLegs(BoneShares& shares, float share, const Figure& figure, const hkvVec3& p, Material material)
 {
   using namespace HumanoidRig;

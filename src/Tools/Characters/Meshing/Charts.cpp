@@ -6,19 +6,19 @@
 namespace
 {
 constexpr size_t kNoTriangle = ~size_t{0}, kNoChart = kNoTriangle;
-constexpr int kFacingCount = 6;  // +x, -x, +y, -y, +z, -z of a wish's axes
+constexpr int kFacingCount = 6;  // the six directions along the axes of a wish: +x, -x, +y, -y, +z, -z
 using Neighbours = std::vector<std::array<size_t, 3>>;
 using FlatTriangle = std::array<hkvVec2, 3>;
 
 struct Chart
 {
   std::vector<size_t> triangles;
-  std::vector<FlatTriangle> flat;  // the same ones along the first u and v
+  std::vector<FlatTriangle> flat;  // the same triangles, projected on the first u and v
   hkvVec3 normal;
-  hkvVec3 u, v;  // unit vectors in its plane
+  hkvVec3 u, v;  // unit vectors in the chart's plane
   float density = 1;
-  hkvVec2 low, size;      // of its projection, cm
-  int left = 0, top = 0;  // in the texture
+  hkvVec2 low, size;      // bounds of the chart's projection in cm
+  int left = 0, top = 0;  // position in the texture
 };
 
 Neighbours FindNeighbours(const Surface& surface)
@@ -45,7 +45,7 @@ hkvVec3 GetFacingDirection(const ChartWish& wish, int facing)
   return wish.axes[static_cast<size_t>(facing / 2)] * (facing % 2 ? -1.0f : 1.0f);
 }
 
-// Each triangle takes the direction that it faces best. Then ragged borders are smoothed, as far as the stretch allows.
+// Gives each triangle the direction that it faces best. Then smooths ragged borders, as far as the stretch allows.
 std::vector<int> ChooseFacings(const Surface& surface, std::span<const ChartWish> wishes, const Neighbours& neighbours)
 {
   constexpr int kSmoothingRounds = 8;
@@ -92,7 +92,7 @@ void MeasureChart(const Surface& surface, Chart& chart)
   chart.size = hkvVec2(box.m_vMax.x, box.m_vMax.y) + kMargin - chart.low;
 }
 
-// Turns the chart in its plane until its bounding rectangle is smallest, and wider than high.
+// Rotates the chart in its plane to the smallest bounding rectangle, which is wider than high.
 void OrientChart(const Surface& surface, Chart& chart)
 {
   const hkvVec3 u = chart.u, v = chart.v;
@@ -113,7 +113,7 @@ void OrientChart(const Surface& surface, Chart& chart)
   }
 }
 
-// Separating axis test. Triangles that only touch don't overlap.
+// Tests two triangles with the separating axis theorem. Triangles that only touch don't overlap.
 bool Overlap(const FlatTriangle& a, const FlatTriangle& b)
 {
   constexpr float kTolerance = 0.02f;  // cm
@@ -134,7 +134,8 @@ bool Overlap(const FlatTriangle& a, const FlatTriangle& b)
   return true;
 }
 
-// Refuses a triangle that would lie on another one: an ear and the hair behind it would share their texels.
+// Adds a triangle, unless it would overlap another one of the chart. Otherwise an ear, for example, would share texels
+// with the hair behind it.
 bool AddToChart(const Surface& surface, size_t triangle, Chart& chart)
 {
   FlatTriangle flat;
@@ -147,8 +148,8 @@ bool AddToChart(const Surface& surface, size_t triangle, Chart& chart)
   return true;
 }
 
-// Gives the triangles of small charts to larger ones beside them, even if they get fewer texels there. Each chart has a
-// border that other charts shine through in the distance, so small ones would show as specks.
+// Moves the triangles of small charts to larger neighbouring charts, even if they get fewer texels there. At a
+// distance, other charts shine through the border of each chart, so small charts would look like specks.
 void DissolveSmallCharts(const Surface& surface, const Neighbours& neighbours, std::vector<size_t>& chartOfTriangle,
                          std::vector<Chart>& charts)
 {
@@ -218,7 +219,7 @@ std::vector<Chart> FindCharts(const Surface& surface, std::span<const ChartWish>
   return charts;
 }
 
-// Drops each chart onto the lowest place of the skyline. Returns false when they don't fit.
+// Puts each chart on the lowest place of the skyline. Returns false if the charts don't fit into the texture.
 bool PackCharts(std::vector<Chart>& charts, float texelsPerCm, int gap, int textureSize)
 {
   const int columnWidth = std::max(1, textureSize / 256);

@@ -5,13 +5,13 @@
 #include <array>
 #include <span>
 
-// How one triangle may be laid flat.
+// The way in which one triangle may be laid flat.
 struct ChartWish
 {
   int group = 0;  // triangles of different groups never share a chart
   std::array<hkvVec3, 3>
       axes{};                   // orthonormal, the same within a group; the chart faces along one of them or against it
-  hkvVec3 preference{1, 1, 1};  // for each axis
+  hkvVec3 preference{1, 1, 1};  // one factor for each axis
   float density = 1;            // relative texels per cm, the same within a group
 };
 
@@ -20,12 +20,13 @@ struct Atlas
 {
   struct Vertex
   {
-    uint32_t source;  // the vertex of the surface
+    uint32_t source;  // index of the surface's vertex
     hkvVec2 texel;
-    hkvVec3 alongU;  // the direction in which u grows; v grows along the normal cross that
+    hkvVec3 alongU;  // direction in which u grows; v grows along the cross product of the normal and this vector
   };
   std::vector<Vertex> vertices;
-  std::vector<uint32_t> indices;  // the surface's triangles in their order
+  std::vector<uint32_t> indices;  // the surface's triangles in their original order
 };
 
-Atlas MakeAtlas(const Surface& surface, std::span<const ChartWish> wishes, int textureSize);  // one wish a triangle
+// Takes one wish for each triangle.
+Atlas MakeAtlas(const Surface& surface, std::span<const ChartWish> wishes, int textureSize);

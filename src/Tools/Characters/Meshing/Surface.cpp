@@ -18,7 +18,7 @@ hkvVec3 Surface::GetAreaNormal(size_t triangle) const
 
 namespace
 {
-using GridPoint = std::array<int, 3>;  // also names the cell whose lowest corner it is
+using GridPoint = std::array<int, 3>;  // also identifies the cell that has the point as its lowest corner
 
 GridPoint Step(GridPoint point, size_t axis, int count = 1)
 {
@@ -51,7 +51,7 @@ public:
     for (int z = 1; z < m_Size[2] - 1; z += kRaySpacing)
       for (int y = 1; y < m_Size[1] - 1; y += kRaySpacing)
         SeedAlongRay({0, y, z});
-    for (size_t next = 0; next < m_Cells.size(); ++next)  // grows meanwhile
+    for (size_t next = 0; next < m_Cells.size(); ++next)  // the loop adds cells to the list
       VisitCell(GridPoint(m_Cells[next]));
     for (const GridPoint& cell : m_Cells)
       for (size_t axis = 0; axis < 3; ++axis)
@@ -63,7 +63,7 @@ private:
   static constexpr int kBrickSize = 8;
   struct Node
   {
-    float distance = 0;  // 0 while it is unknown
+    float distance = 0;  // 0 if not yet known
     int vertex = -1;
   };
   using Brick = std::array<Node, kBrickSize * kBrickSize * kBrickSize>;
@@ -89,7 +89,7 @@ private:
            hkvVec3(static_cast<float>(p[0]), static_cast<float>(p[1]), static_cast<float>(p[2])) * m_CellSize;
   }
 
-  // The border of the grid counts as outside, which closes the surface there.
+  // Returns the distance at the point. The border of the grid counts as outside, which closes the surface there.
   float Evaluate(const GridPoint& p) const
   {
     for (size_t axis = 0; axis < 3; ++axis)
@@ -128,8 +128,8 @@ private:
     m_Cells.push_back(cell);
   }
 
-  // Puts the cell's vertex at the mean of the crossings on its edges, and goes on through the faces that have a
-  // crossing.
+  // Places the cell's vertex at the mean of the crossings on its edges. Then continues to the neighbours behind each
+  // face with a crossing.
   void VisitCell(const GridPoint& cell)
   {
     float distances[8];
@@ -153,7 +153,7 @@ private:
     m_Surface.positions.push_back(sum / count);
   }
 
-  // Joins the four cells around an edge that the surface crosses, split along the shorter diagonal.
+  // Joins the four cells around an edge that the surface crosses. The quad is split along the shorter diagonal.
   void AddQuad(const GridPoint& cell, size_t axis)
   {
     const bool startsInside = GetDistance(cell) < 0;

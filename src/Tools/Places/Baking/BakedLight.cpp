@@ -11,16 +11,17 @@
 namespace
 {
 constexpr int kPictureWidth = 512;
-constexpr int kRays = 72;  // of a sample
+constexpr int kRays = 72;  // rays for each sample
 constexpr int kBounces = 3;
-constexpr float kLift = 1.6f;  // cm, off the surface
+constexpr float kLift = 1.6f;  // cm above the surface
 
 float GetBrightness(const hkvVec3& color)
 {
   return color.Dot({0.299f, 0.587f, 0.114f});
 }
 
-// The same directions everywhere: what they miss is then missing smoothly, not as noise. Around z, denser near it.
+// Returns the directions of the rays, around z and denser near it. All samples use the same directions, so that errors
+// are smooth and not noisy.
 const std::vector<hkvVec3>& GetDirections()
 {
   static const std::vector<hkvVec3> kDirections = [] {
@@ -37,7 +38,7 @@ const std::vector<hkvVec3>& GetDirections()
   return kDirections;
 }
 
-bool IsLit(Finish finish)  // takes part in the exchange of light
+bool IsLit(Finish finish)  // true if the finish takes part in the exchange of light
 {
   const auto kind = GetFinishData(finish).kind;
   return (kind == FinishData::Opaque || kind == FinishData::CutOut) && !IsBulb(finish);
@@ -59,7 +60,7 @@ std::unique_ptr<RayTree> MakeTree(const Shape& shape)
   return std::make_unique<RayTree>(std::move(triangles));
 }
 
-// What a light gives to a surface that faces it, by the game's own fall-off.
+// Returns the strength of a light on a surface that faces it. The fall-off is that of the game.
 float GetReach(const LightData& light, const hkvVec3& position, const hkvVec3& normal, hkvVec3& toLight,
                float& distance)
 {
@@ -120,7 +121,7 @@ BakedLight::BakedLight(const Scene& scene) : m_Shape(scene.shape), m_Tree(MakeTr
   FillInside();
 }
 
-// Charts in rows, the tall ones first.
+// Arranges the charts in rows, the tallest first.
 void BakedLight::LayOutCharts()
 {
   const std::vector<LightChart>& charts = m_Shape.charts;
@@ -189,7 +190,7 @@ size_t BakedLight::FindSample(const ShapeTriangle& triangle, float u, float v) c
   return static_cast<size_t>(y * m_Width + x);
 }
 
-// Each sample looks around once and remembers what it saw; then the light goes round a few times.
+// Each sample looks around once and remembers the surfaces that it saw. Then the light is passed on a few times.
 void BakedLight::Gather()
 {
   constexpr uint32_t kNothing = ~0u;
@@ -266,7 +267,7 @@ void BakedLight::Gather()
   }
 }
 
-// The player lives in the dark and must see his way there: where no light comes, the night stands in for it.
+// Adds some night light to dark places, because the player stays in the dark and must see the way.
 void BakedLight::LiftDarkness()
 {
   constexpr float kLeastLight = 0.024f;
@@ -278,7 +279,7 @@ void BakedLight::LiftDarkness()
   }
 }
 
-// Samples under furniture see nothing; dark edges would creep out from there.
+// Copies light into samples inside of furniture. These are black, and would cause dark edges around it.
 void BakedLight::FillInside()
 {
   for (size_t i = 0; i < m_Shape.charts.size(); ++i)

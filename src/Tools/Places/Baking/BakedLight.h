@@ -4,8 +4,9 @@
 
 #include <memory>
 
-// Bakes indirect light for a shape's lightmap charts and packs it into one texture. Lamp light and night light are kept
-// apart so that the lamps can be switched off: the lamps' in colour, the night's as a brightness of a fixed colour.
+// Bakes indirect light for a shape's lightmap charts and packs it into one texture. Lamp light and night light are
+// stored separately, so that the lamps can be switched off. Lamp light has a colour; night light is the brightness of a
+// fixed colour.
 class BakedLight
 {
 public:
@@ -25,7 +26,7 @@ public:
 
   // RGBA bytes encoded as 255 * sqrt(light / 2): lamp light in RGB and night brightness in alpha.
   std::vector<uint8_t> GetPixels() const;
-  hkvVec3 GetMeanNear(float height) const;  // the mean of both parts over the surfaces below that height
+  hkvVec3 GetMeanNear(float height) const;  // mean of lamp light and night light over the surfaces below that height
   hkvVec3 GetView(const hkvVec3& from, const hkvVec3& direction) const;  // the colour seen along a ray
 
   static constexpr hkvVec3 kNightColor{0.42f, 0.92f, 2.1f};  // the night light at brightness 1

@@ -37,7 +37,8 @@ struct Plane
   float at = 0;
 };
 
-// Where a cut leaves the least work for rays, by how large both halves are and how much they hold.
+// Returns the plane that leaves the least work for rays. The work depends on the sizes of both halves and the number of
+// their triangles.
 Plane FindBestPlane(std::span<const RayTree::Triangle> triangles, const hkvAlignedBBox& centers)
 {
   struct Bin
@@ -83,7 +84,7 @@ Plane FindBestPlane(std::span<const RayTree::Triangle> triangles, const hkvAlign
   return best;
 }
 
-// The part of the ray inside the box begins before the limit.
+// Returns whether the ray enters the box before the limit.
 bool Meets(const hkvAlignedBBox& box, const hkvVec3& from, const hkvVec3& inverse, float limit, float& entry)
 {
   float begin = 0, end = limit;
@@ -128,7 +129,8 @@ void RayTree::Split(uint32_t node, uint32_t begin, uint32_t end, int depth)
   m_Nodes[node] = {box, begin, end - begin};
   if (end - begin <= kLeafSize)
     return;
-  constexpr int kDepthOfPlanes = 40;  // below, halves are equal, so that the search needs no more than its list holds
+  // Below this depth nodes are halved exactly, so that the search's list is long enough.
+  constexpr int kDepthOfPlanes = 40;
   const Plane plane =
       depth < kDepthOfPlanes ? FindBestPlane({m_Triangles.data() + begin, end - begin}, centers) : Plane{};
   const auto isBelow = [&](const Triangle& triangle) { return GetCenter(triangle)[plane.axis] < plane.at; };

@@ -9,12 +9,13 @@
 namespace
 {
 constexpr float kRadius = 8000;
-constexpr float kLowest = -0.12f;  // of the dome, radians below the horizon
+constexpr float kLowest = -0.12f;  // radians; lower border of the dome below the horizon
 constexpr int kWidth = 1024, kHeight = 256;
-constexpr float kStoredBrightness = 5;  // the night is dark: stored brighter, it keeps its shades
+// Factor for the stored brightness, which preserves the shades of the dark night.
+constexpr float kStoredBrightness = 5;
 const hkvVec3 kMoon = hkvVec3(0.86f, 0.47f, 0.36f).GetNormalized();
 
-hkvVec3 GetDirection(float u, float v)  // v: 0 above, 1 at the lower border
+hkvVec3 GetDirection(float u, float v)  // v is 0 at the top and 1 at the lower border
 {
   const float height = Mix(kPi / 2, kLowest, v), turn = u * 2 * kPi;
   return {std::cos(height) * std::cos(turn), std::cos(height) * std::sin(turn), std::sin(height)};
@@ -108,7 +109,7 @@ private:
     mesh.indices.insert(mesh.indices.end(), {a, b, c, a, c, d});
   }
 
-  void AddPicture(const hkvVec3& direction, float halfSize)  // upright, facing the eye
+  void AddPicture(const hkvVec3& direction, float halfSize)  // adds an upright picture that faces the eye
   {
     constexpr float kBeforeDome = 0.98f;
     const hkvVec3 right = direction.Cross({0, 0, 1}).GetNormalized() * halfSize, up = right.Cross(direction),

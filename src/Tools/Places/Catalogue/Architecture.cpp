@@ -25,7 +25,7 @@ void BuildPillar(Shape& shape, const PartOptions&)  // 80 x 80 x 446
   shape.SolidBox(Finish::Stone, {-40, -40, 0}, {40, 40, 446});
 }
 
-void BuildPilaster(Shape& shape, const PartOptions& options)  // against a wall; size z is its height
+void BuildPilaster(Shape& shape, const PartOptions& options)  // stands against a wall; size z: height
 {
   constexpr Finish kStone = Finish::Stone;
   const float top = options.size.z;
@@ -72,7 +72,7 @@ void BuildIronColumn(Shape& shape, float height)
   shape.SolidPost(Finish::Iron, 10, height);
 }
 
-// A flat arch between two columns along x, with rings in its corners.
+// Builds a flat arch between two columns along x, with rings in its corners.
 void BuildArch(Shape& shape, float left, float right, float springing, float rise, float thickness)
 {
   constexpr int kSteps = 16;
@@ -93,7 +93,7 @@ void BuildArch(Shape& shape, float left, float right, float springing, float ris
   }
 }
 
-// A wrought railing from the origin to the given point; it may climb.
+// Builds a wrought railing from the origin to the given point, which may be higher.
 void BuildRailing(Shape& shape, const hkvVec3& from, const hkvVec3& to)
 {
   constexpr float kHeight = 95, kBarDistance = 14, kPostDistance = 200;
@@ -132,8 +132,8 @@ void BuildRailingPart(Shape& shape, const PartOptions& options)
   BuildRailing(shape, {}, options.size);
 }
 
-// The gallery's upper floor: 2800 x 400 at the height of 360 with the stairs to it. The origin is its south-west
-// corner.
+// Builds the gallery's upper floor, which is 2800 x 400 at a height of 360, and the stairs to it. The origin is its
+// south-west corner.
 void BuildMezzanine(Shape& shape, const PartOptions& options)
 {
   constexpr float kHeight = 360, kThickness = 26, kColumnsAt = 22, kStep = 400;
@@ -167,7 +167,7 @@ void BuildMezzanine(Shape& shape, const PartOptions& options)
   shape.SolidRectangle(Finish::Iron, {0, depth, under}, {0, -depth, 0}, {0, 0, kThickness});
 }
 
-// Twenty steps of 18 x 30, 200 wide, rising along x from the origin, with a carpet held by brass rods.
+// Builds twenty steps of 18 x 30 that are 200 wide and rise along x from the origin, with a carpet held by brass rods.
 void BuildStairs(Shape& shape, const PartOptions&)
 {
   constexpr int kSteps = 20;
@@ -203,8 +203,8 @@ void BuildStairs(Shape& shape, const PartOptions&)
   }
 }
 
-// Beams under a ceiling of the given size: strong ones across, light ones along. The origin is its lower south-west
-// corner.
+// Builds the beams under a ceiling of the given size: strong ones across, light ones along. The origin is the lower
+// south-west corner.
 void BuildBeams(Shape& shape, const PartOptions& options)
 {
   constexpr float kStrong = 800, kLight = 400, kFirst = 300;
@@ -219,21 +219,22 @@ void BuildBeams(Shape& shape, const PartOptions& options)
 }
 
 void BuildCeilingPanel(Shape& shape,
-                       const PartOptions& options)  // a moulding below a ceiling, its middle at the origin
+                       const PartOptions& options)  // a moulding below a ceiling; its middle is the origin
 {
   const float x = options.size.x / 2, y = options.size.y / 2;
   shape.Sweep(Finish::WhitePlaster, {{-18, 0}, {-15, -2}, {-9, -3.4f}, {-3, -2}, {0, 0}},
               MakeFloorRectangle({-x, -y}, {x, y}, 0), true, {0, 0, 1});
 }
 
-void BuildRosette(Shape& shape, const PartOptions&)  // where a chandelier hangs from the ceiling at the origin
+void BuildRosette(Shape& shape, const PartOptions&)  // a chandelier hangs from its middle, the origin on the ceiling
 {
   shape.Lathe(Finish::WhitePlaster, {{0, -14}, {10, -13}, {14, -8}, {26, -5}, {34, 0}}, 20);
   shape.Around(12, [&] { shape.Ball(Finish::WhitePlaster, {21, 0, -6}, 3, 6); });
 }
 
-// The ceiling of the clock room: flat with a round opening, over it a vault of stars with gilded ribs.
-void BuildDome(Shape& shape, const PartOptions& options)  // size: of the ceiling; the origin is its middle
+// Builds the ceiling of the clock room. It is flat with a round opening, over which there is a vault of stars with
+// gilded ribs.
+void BuildDome(Shape& shape, const PartOptions& options)  // size: of the ceiling; its middle is the origin
 {
   constexpr int kSides = 64, kRibs = 16, kRows = 12;
   constexpr float kRadius = 620, kHeight = 330, kEye = 140, kSteepness = 1.35f;
@@ -271,20 +272,20 @@ void BuildDome(Shape& shape, const PartOptions& options)  // size: of the ceilin
     shape.Sweep(Finish::Gilt, {{-3, -6}, {3, -6}, {3, 6}, {-3, 6}, {-3, -6}}, rib, false, {0, 1, 0});
   });
   shape.At({0, 0, kHeight - 8}, 0,
-           [&]  // the eye, through which the night looks in
+           [&]  // the round window that shows the night sky
            {
              shape.Lathe(Finish::MoonGlow, {{0, 3}, {kEye, 0}}, 24);
              shape.Ring(Finish::Gilt, {0, 0, -2}, {1, 0, 0}, {0, 1, 0}, kEye, 7, 32);
            });
 }
 
-void BuildCord(Shape& shape, const PartOptions& options)  // from a lamp at the origin up to the ceiling
+void BuildCord(Shape& shape, const PartOptions& options)  // goes from a lamp at the origin up to the ceiling
 {
   shape.Rod(Finish::Iron, {}, options.size, 0.7f, 4);
 }
 
-// Pipes and cables along a wall, as old houses have them.
-void BuildPipes(Shape& shape, const PartOptions& options)  // size x: length; at the wall, running along x
+// Builds pipes and cables that run along a wall in the direction of x. Size x: length.
+void BuildPipes(Shape& shape, const PartOptions& options)
 {
   const float length = options.size.x;
   for (const auto& [z, radius] : {std::pair(0.0f, 2.6f), std::pair(9.0f, 1.6f)})

@@ -1,4 +1,4 @@
-// The cellar under the great clock: a vault round the shaft in which its weights hang, and the old lift's machinery.
+// The cellar under the great clock: a vault around the shaft of its weights, and the machinery of the old lift.
 
 #include "Tools/Places/Catalogue/Parts.h"
 #include "Tools/Textures/Noise.h"
@@ -24,7 +24,7 @@ void AddRoundWall(Shape& shape, float radius, float height)
   }
 }
 
-// A shallow dome with ribs, and the shaft through which the clock's weights come down.
+// Adds a shallow dome with ribs, and the shaft through which the clock's weights come down.
 void AddVault(Shape& shape, float radius, float springing, int ribs)
 {
   constexpr int kSides = 72, kRows = 10;
@@ -70,11 +70,12 @@ void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and
         });
       },
       180.0f / kBays);
-  for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})  // pipes before the pilasters
+  // The pipes in front of the pilasters.
+  for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})
     shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
 }
 
-// Round marks in the floor that show where the pillars' shadows end. Size x: the outer radius.
+// Builds round marks in the floor that show where the pillars' shadows end. Size x: outer radius.
 void BuildFloorRings(Shape& shape, const PartOptions& options)
 {
   constexpr float kHeight = 0.6f;
@@ -87,7 +88,8 @@ void BuildFloorRings(Shape& shape, const PartOptions& options)
   ring(Finish::Brass, radius - 60, radius - 64);
 }
 
-// A guide of the old lift, cased in bronze. Flat on top, so that somebody could stand there. Size: width and height.
+// Builds a guide of the old lift, cased in bronze. It is flat on top, so that a character can stand there. Size: width
+// and height.
 void BuildLiftPillar(Shape& shape, const PartOptions& options)
 {
   const float half = options.size.x / 2, top = options.size.z;
@@ -105,7 +107,7 @@ void BuildLiftPillar(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Iron, {-half, -half, 0}, {half, half, top});
 }
 
-// The desk from which the lift was called: a dial, two levers and a lamp. Its front is -y. Variant 1 has burnt out.
+// Builds the desk that called the lift: a dial, two levers and a lamp. Its front is -y. Variant 1 is burnt out.
 void BuildLiftControl(Shape& shape, const PartOptions& options)
 {
   const bool isDead = options.variant == 1;
@@ -131,8 +133,8 @@ void BuildLiftControl(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Iron, {-38, -21, 0}, {38, 24, kTop + 62});
 }
 
-// A boiler on a brick bed, its fire door towards -y. Size: length, and how far behind it the wall is that its flue
-// enters.
+// Builds a boiler on a brick bed, with its fire door towards -y. Size: length, and distance to the wall behind it,
+// which its flue enters.
 void BuildBoiler(Shape& shape, const PartOptions& options)
 {
   constexpr float kRadius = 52, kAxis = 66, kFlue = 9;
@@ -166,7 +168,8 @@ void BuildBoiler(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Iron, {-half, -kRadius - 6, 0}, {half, kRadius, kAxis + kRadius});
 }
 
-// One of the clock's weights at the end of its rope; the origin is where it hangs. Size z: length of the rope.
+// Builds one of the clock's weights at the end of its rope. The origin is the point where the weight hangs. Size z:
+// length of the rope.
 void BuildHangingWeight(Shape& shape, const PartOptions& options)
 {
   shape.Lathe(Finish::Brass, {{0, -96}, {16, -96}, {22, -90}, {22, -14}, {17, -8}, {6, -4}, {4, 4}, {0, 6}}, 20);
@@ -175,7 +178,7 @@ void BuildHangingWeight(Shape& shape, const PartOptions& options)
   shape.Rod(Finish::Iron, {}, {0, 0, options.size.z}, 1.6f, 5);
 }
 
-// A cage of iron with a folding gate, in which one goes up. Size: width and height; its front is -y.
+// Builds a lift's cage of iron with a folding gate. Its front is -y. Size: width and height.
 void BuildLiftCage(Shape& shape, const PartOptions& options)
 {
   const float half = options.size.x / 2, top = options.size.z, depth = 150;
@@ -190,7 +193,7 @@ void BuildLiftCage(Shape& shape, const PartOptions& options)
     shape.Rod(Finish::Brass, {x, -depth, 100}, {x, -4, 100}, 1.8f, 5);
     shape.SolidBox(Finish::Iron, {x - 4, -depth, 0}, {x + 4, 0, top});
   }
-  shape.Rectangle(Finish::Slats, {-half, -14, 0}, {2 * half, 0, 0}, {0, 0, top - 12});  // before the wall's plinth
+  shape.Rectangle(Finish::Slats, {-half, -14, 0}, {2 * half, 0, 0}, {0, 0, top - 12});  // in front of the wall's plinth
 }
 
 constexpr Part kCellarParts[] = {

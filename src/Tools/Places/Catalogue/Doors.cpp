@@ -26,7 +26,7 @@ void BuildDoorLeaf(Shape& shape, Finish finish, float width, float height)
 
 namespace
 {
-void BuildWoodenDoor(Shape& shape, const PartOptions& options)  // variant 1: rough boards for the yard
+void BuildWoodenDoor(Shape& shape, const PartOptions& options)  // variant 1 has rough boards and is for the yard
 {
   BuildDoorLeaf(shape, options.variant == 1 ? Finish::CrateWood : Finish::Oak, options.size.x, options.size.z);
 }
@@ -57,7 +57,8 @@ void BuildShutter(Shape& shape, const PartOptions& options)
 }
 
 void BuildDoorHood(Shape& shape,
-                   const PartOptions& options)  // a ledge over a frame as wide as size x; the origin is its top
+                   // A ledge over a frame; size x: width of the frame; the origin is the top of the frame.
+                   const PartOptions& options)
 {
   const float half = options.size.x / 2;
   shape.Box(Finish::Oak, {-half, -12, 0}, {half, 0, 10}, 1);

@@ -52,7 +52,7 @@ void BuildOpenBook(Shape& shape)
   });
 }
 
-void BuildMovement(Shape& shape)  // wheels of a clock on a plate
+void BuildMovement(Shape& shape)  // the wheels of a clock on a plate
 {
   shape.Lathe(Finish::Brass, {{14, 0}, {14, 1.2f}, {0, 1.2f}}, 20);
   const struct
@@ -112,7 +112,7 @@ void BuildTelescope(Shape& shape)
 constexpr void (*kExhibits[])(Shape& shape) = {BuildSphere, BuildCarriageClock, BuildOpenBook, BuildMovement,
                                                BuildGoblet, BuildHourglass,     BuildTelescope};
 
-// A case of 220 x 90 x 110 with five exhibits under glass.
+// Builds a case of 220 x 90 x 110 with five exhibits under glass.
 void BuildShowcase(Shape& shape, const PartOptions& options)
 {
   constexpr float kFloor = 66.2f, kTop = 109;
@@ -141,14 +141,14 @@ void BuildShowcase(Shape& shape, const PartOptions& options)
                   turn = static_cast<float>((options.variant * 37 + i * 20) % 50 - 25);
       shape.At({x, i % 2 ? 6.0f : -6.0f, kFloor}, turn, [&] { build(shape); });
       shape.Picture(Finish::Paper, {x - 4, -36, kFloor + 0.2f}, {8, 0, 0}, {0, 5, 1.5f}, {0.1f, 0.1f},
-                    {0.6f, 0.3f});  // its label
+                    {0.6f, 0.3f});  // the exhibit's label
     }
   });
   AddSoftShadow(shape, 112, 46, 24);
   shape.SolidBox(Finish::Oak, {-110, -45, 0}, {110, 45, 110});
 }
 
-void BuildGlobe(Shape& shape, const PartOptions&)  // 140 across, in a ring on four legs
+void BuildGlobe(Shape& shape, const PartOptions&)  // 140 wide, in a ring on four legs
 {
   constexpr float kTilt = 0.41f, kRadius = 70;
   shape.Around(
@@ -165,7 +165,7 @@ void BuildGlobe(Shape& shape, const PartOptions&)  // 140 across, in a ring on f
               {0, 0, 1});
   shape.InFrame({0, 0, 92}, {std::cos(kTilt), 0, -std::sin(kTilt)}, {0, 1, 0}, {std::sin(kTilt), 0, std::cos(kTilt)},
                 [&] {
-                  constexpr int kSides = 32, kRows = 16;  // the map is wrapped once around
+                  constexpr int kSides = 32, kRows = 16;  // the map goes once around the globe
                   std::vector<Shape::Point> points;
                   for (int row = 0; row <= kRows; ++row)
                     for (int side = 0; side <= kSides; ++side)
@@ -184,7 +184,7 @@ void BuildGlobe(Shape& shape, const PartOptions&)  // 140 across, in a ring on f
   shape.SolidPost(Finish::Oak, 76, 162);
 }
 
-// The planets on their rings; the sun is a lamp of its own.
+// Builds the planets on their rings. The sun is a separate lamp.
 void BuildOrrery(Shape& shape, const PartOptions& options)
 {
   const struct
@@ -222,17 +222,17 @@ void BuildSphereOnTop(Shape& shape, const PartOptions& options)
   BuildArmillarySphere(shape, options.size.x);
 }
 
-void BuildMirror(Shape& shape, const PartOptions& options)  // a framed plate, its middle at the origin, on a wall
+void BuildMirror(Shape& shape, const PartOptions& options)  // a framed plate on a wall; its middle is the origin
 {
   const float x = options.size.x / 2, z = options.size.z / 2;
   shape.Sweep(Finish::Gilt, Moulding::kPictureFrame, MakeFrontRectangle(-x, x, -z, z), true, {0, -1, 0});
-  // A single texel of the brass: its relief would break the reflection up into blocks.
+  // Uses a single texel of the brass, because its relief would break the reflection up into blocks.
   constexpr hkvVec2 kPolished(0.5f, 0.5f);
   shape.Picture(Finish::Brass, {-x, -1.2f, -z}, {2 * x, 0, 0}, {0, 0, 2 * z}, kPolished,
                 kPolished + hkvVec2(0.001f, 0.001f));
 }
 
-void BuildPainting(Shape& shape, const PartOptions& options)  // its middle at the origin, on a wall
+void BuildPainting(Shape& shape, const PartOptions& options)  // hangs on a wall; its middle is the origin
 {
   constexpr int kColumns = 4;
   constexpr float kCell = 0.25f, kBorder = 0.003f;
@@ -244,7 +244,7 @@ void BuildPainting(Shape& shape, const PartOptions& options)  // its middle at t
                 cell + hkvVec2(kCell - kBorder, 0.5f - kBorder));
 }
 
-// A free-standing wall for a travelling exhibition, with a picture on each side. Size: width and height.
+// Builds a free-standing wall for a travelling exhibition, with a picture on each side. Size: width and height.
 void BuildPartition(Shape& shape, const PartOptions& options)
 {
   constexpr float kHalfDepth = 8, kFoot = 26, kPost = 5;
@@ -263,14 +263,14 @@ void BuildPartition(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Walnut, {-half, -kHalfDepth - 2, 0}, {half, kHalfDepth + 2, height});
 }
 
-// A case in which exhibits travel: boards, battens, iron corners and rope handles. It is as large as size.
+// Builds a case for transporting exhibits: boards, battens, iron corners and rope handles. It fills the size.
 void BuildTravelCase(Shape& shape, const PartOptions& options)
 {
   constexpr float kBatten = 10, kThick = 2.5f, kCorner = 9;
   const float x = options.size.x / 2, y = options.size.y / 2, height = options.size.z;
   shape.Box(Finish::CrateWood, {-x, -y, 6}, {x, y, height}, 0.8f);
   shape.Mirrored([&] {
-    shape.Box(Finish::CrateWood, {-x, -y, 0}, {-x + 14, y, 6}, 0.6f);  // runners, for a trolley
+    shape.Box(Finish::CrateWood, {-x, -y, 0}, {-x + 14, y, 6}, 0.6f);  // runners for a trolley
     for (const float z : {8.0f, height - kBatten - 2})
       shape.Box(Finish::CrateWood, {-x - kThick, -y - kThick, z}, {x + kThick, -y, z + kBatten}, 0.6f);
     for (const float side : {-0.5f, 0.5f})
@@ -290,7 +290,8 @@ void BuildTravelCase(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::CrateWood, {-x, -y, 0}, {x, y, height});
 }
 
-// The sky as a dial on a wall: stars in rings of gold, a sun with its rays. Its middle is the origin; size x: radius.
+// Builds a dial on a wall that shows the sky: stars in rings of gold, and a sun with rays. Its middle is the origin.
+// Size x: radius.
 void BuildStarChart(Shape& shape, const PartOptions& options)
 {
   const float radius = options.size.x;
@@ -312,7 +313,8 @@ void BuildStarChart(Shape& shape, const PartOptions& options)
   });
 }
 
-// Velvet that hangs from a rod at the origin and ends in a point, with the sun on it. Size: width and length.
+// Builds a banner of velvet that hangs from a rod at the origin and ends in a point, with the sun on it. Size: width
+// and length.
 void BuildBanner(Shape& shape, const PartOptions& options)
 {
   constexpr int kColumns = 13;
@@ -333,7 +335,8 @@ void BuildBanner(Shape& shape, const PartOptions& options)
   shape.Rod(Finish::Brass, {-half - 10, -kOffWall, 1}, {half + 10, -kOffWall, 1}, 2.4f);
   for (const float side : {-1.0f, 1.0f})
   {
-    shape.Rod(Finish::Brass, {side * (half + 5), -kOffWall, 1}, {side * (half + 5), 0, 1}, 1.6f);  // to the wall
+    // Holds the rod on the wall.
+    shape.Rod(Finish::Brass, {side * (half + 5), -kOffWall, 1}, {side * (half + 5), 0, 1}, 1.6f);
     shape.Rod(Finish::Gilt, {side * half, -kOffWall - kFold, kPoint - length}, {0, -kOffWall - kFold, -length}, 2.4f,
               4);
   }
@@ -345,7 +348,7 @@ void BuildBanner(Shape& shape, const PartOptions& options)
   });
 }
 
-// A column as high as a hand is held.
+// Builds a column with the height of a raised hand.
 void BuildPedestal(Shape& shape, const PartOptions&)
 {
   constexpr float kTop = 104;
@@ -356,7 +359,8 @@ void BuildPedestal(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Stone, {-27, -27, 0}, {27, 27, kTop});
 }
 
-// For a pedestal, and larger than those in the cases. Things of their own can give way to the camera.
+// Builds an exhibit for a pedestal. It is larger than those in the cases. It is not part of the pedestal, so that it
+// can disappear in front of the camera.
 void BuildExhibit(Shape& shape, const PartOptions& options)
 {
   constexpr float kScale = 2.2f;

@@ -44,7 +44,7 @@ void BuildDesk(Shape& shape, const PartOptions&)
   shape.Sweep(Finish::Oak, Moulding::kTableTop, MakeFloorRectangle({-112, -44}, {112, 44}, 73), true, {0, 0, 1});
   shape.Rectangle(Finish::Leather, {-104, -36, kTop + 0.1f}, {208, 0, 0}, {0, 72, 0});
 
-  // Somebody works here.
+  // A sheet of paper, a mug and a pen show that somebody works here.
   shape.At({-40, -8, kTop + 0.3f}, 8, [&] { shape.Picture(Finish::Paper, {-11, -15, 0.2f}, {22, 0, 0}, {0, 30, 0}); });
   shape.At({-22, 4, kTop + 0.3f}, -14, [&] { shape.Picture(Finish::Paper, {-11, -15, 0.1f}, {22, 0, 0}, {0, 30, 0}); });
   for (int i = 0; i < 4; ++i)
@@ -53,12 +53,12 @@ void BuildDesk(Shape& shape, const PartOptions&)
     });
   shape.At(
       {14, -20, kTop}, 0,
-      [&]  // a mug
+      [&]  // the mug
       {
         shape.Lathe(Finish::WhitePlaster, {{3.6f, 0}, {4, 1}, {4, 9.5f}, {3.5f, 9.5f}, {3.5f, 7.6f}, {0, 7.6f}}, 12);
         shape.Ring(Finish::WhitePlaster, {5, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2.6f, 0.5f, 12);
       });
-  shape.At({-8, -30, kTop}, 70, [&] { shape.Rod(Finish::Brass, {0, 0, 0.5f}, {14, 0, 0.5f}, 0.4f, 5); });  // a pen
+  shape.At({-8, -30, kTop}, 70, [&] { shape.Rod(Finish::Brass, {0, 0, 0.5f}, {14, 0, 0.5f}, 0.4f, 5); });  // the pen
   AddSoftShadow(shape, 112, 44, 26);
   shape.SolidBox(Finish::Oak, {-110, -42, 0}, {110, 42, kTop});
 }
@@ -80,7 +80,7 @@ void BuildChair(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Leather, {-23, -22, 0}, {23, 24, 49});
 }
 
-void BuildBookcase(Shape& shape, const PartOptions& options)  // depth 36, against a wall
+void BuildBookcase(Shape& shape, const PartOptions& options)  // stands against a wall; 36 deep
 {
   const float half = options.size.x / 2, height = options.size.z;
   shape.Box(Finish::Walnut, {-half, -36, 0}, {half, 0, 12}, 1);
@@ -92,7 +92,7 @@ void BuildBookcase(Shape& shape, const PartOptions& options)  // depth 36, again
 
   shape.Box(Finish::Oak, {-half + 5, -34, height - 4}, {half - 5, 0, height});
 
-  // Rows of books between gaps; each book has its own back on the texture.
+  // Builds rows of books with gaps between them. Each book has its own spine in the texture.
   constexpr int kBooksOnTexture = 16;
   const int shelves = static_cast<int>((height - 12) / 42);
   for (int shelf = 0; shelf < shelves; ++shelf)
@@ -146,7 +146,7 @@ void BuildTallClock(Shape& shape)  // 240 high
   shape.SolidBox(Finish::Oak, {-26, -28, 0}, {26, 0, 225});
 }
 
-void BuildTallClockPart(Shape& shape, const PartOptions& options)  // size z: its height, if it is another one
+void BuildTallClockPart(Shape& shape, const PartOptions& options)  // size z: height, if it differs from the original
 {
   constexpr float kHeight = 240;
   shape.At(
@@ -162,7 +162,7 @@ void BuildPost(Shape& shape, const PartOptions&)
   shape.SolidPost(Finish::Brass, 10, 98);
 }
 
-void BuildRope(Shape& shape, const PartOptions& options)  // from the origin to the given point, sagging between posts
+void BuildRope(Shape& shape, const PartOptions& options)  // hangs between posts, from the origin to the given point
 {
   constexpr float kHeight = 84, kSag = 26;
   constexpr int kSteps = 14;
@@ -177,7 +177,7 @@ void BuildRope(Shape& shape, const PartOptions& options)  // from the origin to 
 }
 
 void BuildNotice(Shape& shape,
-                 const PartOptions& options)  // one of the six sheets, pinned to a wall; its middle at the origin
+                 const PartOptions& options)  // one of the six sheets, pinned to a wall; its middle is the origin
 {
   const float x = options.size.x / 2, z = options.size.z / 2;
   const hkvVec2 cell(static_cast<float>(options.variant % 3) / 3, static_cast<float>(options.variant / 3) / 2);
@@ -192,7 +192,7 @@ void BuildRug(Shape& shape, const PartOptions&)
   shape.SolidDisc(Finish::CompassRug, 200, 1.2f);
 }
 
-void BuildRunner(Shape& shape, const PartOptions& options)  // 160 wide from the origin along y
+void BuildRunner(Shape& shape, const PartOptions& options)  // a carpet along y from the origin, 160 wide
 {
   constexpr float kWidth = 160;
   const float length = options.size.y;
@@ -205,7 +205,7 @@ void BuildRunner(Shape& shape, const PartOptions& options)  // 160 wide from the
   shape.SolidRectangle(Finish::Runner, {-kWidth / 2, 0, 1}, {kWidth, 0, 0}, {0, length, 0});
 }
 
-// A round sofa for the middle of a hall, with an armillary sphere in place of the usual palm.
+// Builds a round sofa for the middle of a hall, with an armillary sphere in the centre.
 void BuildRoundSofa(Shape& shape, const PartOptions&)
 {
   constexpr int kSeats = 8, kSides = 32;
@@ -213,7 +213,7 @@ void BuildRoundSofa(Shape& shape, const PartOptions&)
   shape.Lathe(Finish::Walnut, {{84, 0}, {86, 2}, {86, 7}, {82, 9}, {82, 15}}, kSides);
   shape.Lathe(Finish::Velvet, {{82, 15}, {89, 19}, {92, 27}, {93, 36}, {89, 43}, {78, 46.5f}, {62, 45}, {kBack, 42}},
               kSides);
-  // Cushions swell between the seams of the back.
+  // The cushions swell between the seams of the back.
   std::vector<Shape::Point> points;
   constexpr int kRows = 8, kColumns = kSeats * 6;
   for (int row = 0; row <= kRows; ++row)
@@ -248,7 +248,7 @@ void BuildRoundSofa(Shape& shape, const PartOptions&)
   shape.SolidPost(Finish::Velvet, 46, kBackTop);
 }
 
-// One drape: falls in folds, is held together by a band and opens again below it.
+// Adds one drape. It falls in folds, is held together by a band and opens again below it.
 void AddDrape(Shape& shape, float side, float inner, float outer, float top)
 {
   constexpr int kColumns = 36, kRows = 14;
@@ -257,7 +257,7 @@ void AddDrape(Shape& shape, float side, float inner, float outer, float top)
     const float z = Mix(kFloor, top, up), held = std::exp(-std::pow((z - kBand) / (z < kBand ? 60.0f : 90.0f), 2.0f));
     const float width = (outer - inner) * (1 - 0.62f * held), depth = 2.6f * (1 - 0.5f * held);
     const float fold = std::sin(across * kFolds * 2 * kPi + 0.8f * std::sin(up * 5));
-    const float round = 5 * held * std::sin(across * kPi);  // the band pulls it into a bundle
+    const float round = 5 * held * std::sin(across * kPi);  // the band pulls the drape into a bundle
     return hkvVec3(side * (outer - width * (1 - across)), -9 - depth * fold - round, z);
   };
   std::vector<Shape::Point> points;
@@ -283,7 +283,8 @@ void AddDrape(Shape& shape, float side, float inner, float outer, float top)
   });
 }
 
-void BuildCurtains(Shape& shape, const PartOptions& options)  // of a window that wide, hung that high over the floor
+// Size: width of the window, and height of the rod above the floor.
+void BuildCurtains(Shape& shape, const PartOptions& options)
 {
   const float half = options.size.x / 2, top = options.size.z, outer = half + 38;
   shape.Rod(Finish::Brass, {-outer - 8, -10, top + 4}, {outer + 8, -10, top + 4}, 1.8f, 8);
@@ -299,7 +300,7 @@ void BuildCurtains(Shape& shape, const PartOptions& options)  // of a window tha
   }
 }
 
-// Traces of people at work: a bucket with a mop, a ladder, tools.
+// Traces of people at work: a bucket with a mop, a ladder, tools
 void BuildBucket(Shape& shape, const PartOptions&)
 {
   shape.Lathe(Finish::Iron, {{12, 0}, {15, 26}, {16, 28}, {15, 28}, {11.5f, 3}, {0, 3}}, 14);
@@ -309,7 +310,7 @@ void BuildBucket(Shape& shape, const PartOptions&)
   shape.SolidPost(Finish::Iron, 15, 28);
 }
 
-void BuildLadder(Shape& shape, const PartOptions&)  // folded out, 230 high
+void BuildLadder(Shape& shape, const PartOptions&)  // open, and 230 high
 {
   constexpr float kHeight = 230;
   shape.Mirrored([&] {

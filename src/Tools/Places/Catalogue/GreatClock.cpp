@@ -1,4 +1,5 @@
-// The Nocturne: 380 x 300 at its foot, 1060 high, front towards -y. What moves stands in parts of its own.
+// The Nocturne, the great clock: 380 x 300 at its foot, 1060 high, front towards -y. Its moving parts are separate
+// models.
 
 #include "Tools/Places/Catalogue/Parts.h"
 #include "Tools/Textures/Noise.h"
@@ -47,7 +48,7 @@ void BuildColumn(Shape& shape)
                 14);
 }
 
-void BuildCage(Shape& shape)  // columns, arches, and dark panelling behind, so that the brass reads
+void BuildCage(Shape& shape)  // columns and arches, with dark panels behind them that set off the brass
 {
   for (const float x : {-146.0f, 146.0f})
     for (const float y : {-106.0f, 106.0f})
@@ -78,7 +79,7 @@ void BuildCage(Shape& shape)  // columns, arches, and dark panelling behind, so 
   shape.Box(Finish::Walnut, {-158, -118, 508}, {158, 118, 540});
 }
 
-// Where the wheels sit, and how they turn: the axles are part of the cage.
+// The positions of the wheels and the directions of their axles, which are part of the cage.
 struct Wheel
 {
   hkvVec3 at;
@@ -96,7 +97,7 @@ constexpr Wheel kWheels[] = {
 
 void BuildAxles(Shape& shape)
 {
-  // Where she is wound
+  // The place where the clock is wound
   shape.At({0, -117, 42}, 0, [&] {
     shape.Lathe(Finish::Brass, {{14, 0}, {14, 4}, {7, 8}, {5, 14}, {4, 40}, {5, 62}, {8, 68}, {8, 76}, {0, 76}}, 14);
   });
@@ -133,7 +134,7 @@ void BuildDialStage(Shape& shape)
           {}, 0, [&] { shape.Disc(Finish::CompassRug, 209); }, 70 / 209.0f);
       shape.Ring(Finish::Gilt, {}, {1, 0, 0}, {0, 1, 0}, 72, 3, 40);
     });
-  // Below them, the doors of the figures
+  // Below the discs, the doors of the figures
   for (const float side : {-1.0f, 1.0f})
   {
     shape.Box(Finish::Iron, {side * 140.5f - 0.5f, -13, 542}, {side * 140.5f + 0.5f, 13, 598});
@@ -145,7 +146,7 @@ void BuildDialStage(Shape& shape)
   shape.Box(Finish::Walnut, {-140, -100, 812}, {140, 100, 842});
 }
 
-void BuildCrown(Shape& shape)  // the bell between six posts, an armillary sphere on top
+void BuildCrown(Shape& shape)  // the bell between six posts, with an armillary sphere on top
 {
   shape.Around(6, [&] { shape.Rod(Finish::Iron, {78, 0, 842}, {70, 0, 930}, 3); });
   shape.Lathe(Finish::Gilt, {{38, 862}, {40, 864}, {33, 872}, {27, 890}, {24, 906}, {16, 916}, {0, 920}}, 20);
@@ -173,9 +174,9 @@ void BuildGreatClock(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::Walnut, {-150, -110, 42}, {150, 110, 842});
 }
 
-// Scripts point the moving parts by their x axis, and turn them over where it passes the vertical. So all of them look
+// Scripts rotate the moving parts by their x axis, and turn them over when it passes the vertical. So all of them look
 // the same from both sides.
-void BuildWheel(Shape& shape, const PartOptions& options)  // turns about y
+void BuildWheel(Shape& shape, const PartOptions& options)  // rotates about y
 {
   const Wheel& wheel = kWheels[options.variant];
   shape.InFrame({}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
@@ -183,7 +184,7 @@ void BuildWheel(Shape& shape, const PartOptions& options)  // turns about y
   });
 }
 
-void BuildPendulum(Shape& shape, const PartOptions&)  // hangs along x, swings about y at the origin
+void BuildPendulum(Shape& shape, const PartOptions&)  // hangs along x and swings about y at the origin
 {
   shape.Rod(Finish::Brass, {}, {350, 0, 0}, 1.8f);
   shape.InFrame({372, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
@@ -197,7 +198,7 @@ void BuildWeight(Shape& shape, const PartOptions&)
   shape.Lathe(Finish::Brass, {{0, -6}, {4, -2}, {13, 0}, {14, 3}, {14, 54}, {13, 57}, {4, 60}, {0, 66}}, 16);
 }
 
-void BuildHand(Shape& shape, const PartOptions& options)  // points along x, turns about y; size z is its length
+void BuildHand(Shape& shape, const PartOptions& options)  // points along x and rotates about y; size z: length
 {
   const float length = options.size.z, width = length > 80 ? 4.0f : 5.0f;
   shape.Box(Finish::Iron, {-length * 0.2f, -0.7f, -width * 0.35f}, {length * 0.72f, 0.7f, width * 0.35f});
@@ -213,7 +214,7 @@ void BuildDial(Shape& shape, const PartOptions&)  // faces -y
   shape.Picture(Finish::Dial, {-kRadius, 0, -kRadius}, {2 * kRadius, 0, 0}, {0, 0, 2 * kRadius});
 }
 
-void BuildMoon(Shape& shape, const PartOptions&)  // runs along x on the rim of the dome, which is on its right
+void BuildMoon(Shape& shape, const PartOptions&)  // moves along x on the rim of the dome, which is on its right
 {
   shape.Ball(Finish::Gilt, {0, 20, -6}, 24, 24);
   shape.InFrame({0, 20, -6}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, [&] {

@@ -10,7 +10,7 @@ namespace
 constexpr hkvVec3 kWarm = Rgb(255, 180, 95), kCase = Rgb(255, 215, 160), kViolet = Rgb(120, 52, 255),
                   kExit = Rgb(60, 200, 120);
 
-void BuildPendant(Shape& shape)  // over a showcase
+void BuildPendant(Shape& shape)  // hangs over a showcase
 {
   shape.Lathe(Finish::Brass, {{15, 0}, {15.4f, 0.5f}, {13, 6}, {8, 11}, {4, 13}, {3, 17}, {1, 18}, {0, 18}}, 16);
   shape.Lathe(Finish::WhitePlaster, {{0, 12}, {8, 10.5f}, {13, 5.5f}, {15, 0}}, 16);
@@ -18,7 +18,7 @@ void BuildPendant(Shape& shape)  // over a showcase
   shape.Halo({0, 0, 3}, 26);
 }
 
-void BuildPictureLamp(Shape& shape)  // above a picture's frame, whose top is the origin
+void BuildPictureLamp(Shape& shape)  // is fixed above a picture frame, whose top is the origin
 {
   shape.Rod(Finish::Brass, {0, -4, 10}, {0, -16, 24}, 0.7f, 5);
   shape.Rod(Finish::Brass, {0, -16, 24}, {0, -26, 20}, 0.7f, 5);
@@ -39,7 +39,7 @@ void BuildSconce(Shape& shape)
   shape.Halo({0, -20, 16}, 44);
 }
 
-void BuildSun(Shape& shape)  // of the orrery
+void BuildSun(Shape& shape)  // the sun of the orrery
 {
   shape.Ball(Finish::Bulb, {}, 15, 16);
   shape.Halo({}, 95);
@@ -98,7 +98,7 @@ void BuildExitSign(Shape& shape)
   shape.Halo({0, -6, 8}, 34);
 }
 
-void BuildStreetLantern(Shape& shape)  // its light 300 above the ground
+void BuildStreetLantern(Shape& shape)  // the light is 300 above the ground
 {
   constexpr float kLight = 300;
   shape.Lathe(Finish::Iron,
@@ -175,7 +175,7 @@ LightData MakeSpot(const hkvVec3& at, const hkvVec3& direction, const hkvVec3& c
   return light;
 }
 
-// The lamp's own body, within the start, casts none: it shines all over.
+// Lets the light cast shadows. The lamp's own body casts none, because it is nearer than the start.
 LightData WithShadow(LightData light, int size, float start)
 {
   light.shadowSize = size;

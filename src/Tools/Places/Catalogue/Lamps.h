@@ -19,8 +19,8 @@ struct LightData
   float angle = 0;         // full cone angle in degrees
   int shadowSize = 0;      // 0 casts no shadow
   float shadowStart = 20;  // near plane of the shadow map
-  float density = 0;       // of its volumetric cone; 0 for none
-  float flareScale = 0;    // of its lens flare; 0 for none
+  float density = 0;       // density of the light's volumetric cone; 0 for none
+  float flareScale = 0;    // scale of the light's lens flare; 0 for none
 };
 
 // A lamp model with its lights, whose positions are relative to its origin.
@@ -28,9 +28,9 @@ struct LampKind
 {
   const char* name;
   void (*build)(Shape& shape);
-  std::vector<LightData> lights;  // the body glows with the first one
-  float glow = 3.9f;              // luminance of its bulbs
+  std::vector<LightData> lights;  // the lamp's body glows with the colour of the first light
+  float glow = 3.9f;              // luminance of the lamp's bulbs
 };
 
 const std::vector<LampKind>& GetLampKinds();
-const LampKind* FindLampKind(std::string_view name);  // or null
+const LampKind* FindLampKind(std::string_view name);  // null if there is none

@@ -10,14 +10,14 @@ struct Fronds
   Finish finish;
   int count;
   float length;
-  float width;  // half
-  float rise;   // of the young ones, radians above the horizon
+  float width;  // half the width
+  float rise;   // radians above the horizon; direction of the young leaves
 };
 
-// Leaves that bend down under their weight. Each is folded along its stem, so that it has a face from every side.
+// Adds leaves that bend down under their weight. Each is folded along its stem, so that it is visible from every side.
 void AddFronds(Shape& shape, const hkvVec3& from, const Fronds& fronds, int seed)
 {
-  constexpr float kWidths[] = {0.45f, 1, 1, 0.78f, 0.42f, 0.05f};  // closely around the leaf that the texture shows
+  constexpr float kWidths[] = {0.45f, 1, 1, 0.78f, 0.42f, 0.05f};  // a little wider than the leaf in the texture
   constexpr int kPieces = std::size(kWidths) - 1;
   constexpr float kGoldenAngle = 137.5f, kFold = 0.35f;
   for (int i = 0; i < fronds.count; ++i)
@@ -73,13 +73,13 @@ void BuildPalm(Shape& shape, const PartOptions& options)  // size z: height of t
   shape.SolidPost(Finish::Bark, 14, height);
 }
 
-void BuildFern(Shape& shape, const PartOptions& options)  // size x: its reach
+void BuildFern(Shape& shape, const PartOptions& options)  // size x: radius
 {
   AddFronds(shape, {}, {Finish::FernFrond, 14, options.size.x, options.size.x * 0.13f, 1.3f}, options.variant);
   AddSoftShadow(shape, 16, 16, 15 + options.size.x * 0.15f);
 }
 
-// Ferns all over a bed from the origin to the size, with a clear strip at its border.
+// Builds a bed of ferns from the origin to the size, with a clear strip at its border.
 void BuildFernBed(Shape& shape, const PartOptions& options)
 {
   constexpr float kPerFern = 17000;  // cm²
@@ -92,7 +92,7 @@ void BuildFernBed(Shape& shape, const PartOptions& options)
   }
 }
 
-// A stone trough with ferns, as large as size. Its ferns hide whoever crouches behind it.
+// Builds a stone trough with ferns, which fills the size. The ferns hide characters that crouch behind it.
 void BuildTrough(Shape& shape, const PartOptions& options)
 {
   constexpr float kWall = 9, kPerFern = 55;
@@ -114,7 +114,8 @@ void BuildTrough(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Stone, {-x, -y, 0}, {x, y, height});
 }
 
-// Ivy on a wall: branches that stand a little off it, thinning out upwards. Size: width and height of what it covers.
+// Builds ivy on a wall: branches a little in front of it, which thin out towards the top. Size: width and height of the
+// covered part.
 void BuildIvy(Shape& shape, const PartOptions& options)
 {
   constexpr float kStep = 42, kSheet = 135;
@@ -127,7 +128,7 @@ void BuildIvy(Shape& shape, const PartOptions& options)
     const float across = (static_cast<float>(i % columns) + Random(seed, 2)) / static_cast<float>(columns);
     const float up = (static_cast<float>(i / columns) + Random(seed, 3)) / static_cast<float>(rows);
     const float reach =
-        0.35f + 0.65f * Clouds(across, 0.5f, 3, 3, 3, options.variant);  // it climbs higher in some places
+        0.35f + 0.65f * Clouds(across, 0.5f, 3, 3, 3, options.variant);  // the ivy climbs higher in some places
     if (up > reach || Random(seed, 1) < 0.4f * up / reach)
       continue;
     const float size = kSheet * (0.75f + 0.5f * Random(seed, 4)), turn = 2 * kPi * Random(seed, 6);
@@ -138,7 +139,7 @@ void BuildIvy(Shape& shape, const PartOptions& options)
   }
 }
 
-void BuildLitter(Shape& shape, const PartOptions& options)  // a heap of fallen leaves, flat on the ground
+void BuildLitter(Shape& shape, const PartOptions& options)  // a flat heap of fallen leaves on the ground
 {
   shape.At({0, 0, 1.2f + 0.2f * static_cast<float>(options.variant % 6)}, static_cast<float>(options.variant * 47),
            [&] { shape.Disc(Finish::Litter, options.size.x, 1); });

@@ -7,20 +7,21 @@
 
 namespace
 {
-void AddDisplay(Shape& shape, float width, float height)  // on the plane y = 0, its lower edge in the middle of x
+// A display on the plane y = 0; x = 0 is the middle of its lower edge.
+void AddDisplay(Shape& shape, float width, float height)
 {
   shape.Picture(Finish::Display, {-width / 2, -0.2f, 0}, {width, 0, 0}, {0, 0, height});
   shape.Sweep(Finish::Brass, {{1.6f, 0}, {1.6f, 1}, {0.8f, 1.4f}, {0, 0.4f}},
               MakeFrontRectangle(-width / 2, width / 2, 0, height), true, {0, -1, 0});
 }
 
-void BuildCameraMount(Shape& shape, const PartOptions& options)  // a tube down from the ceiling, as long as size z
+void BuildCameraMount(Shape& shape, const PartOptions& options)  // a tube down from the ceiling; size z: length
 {
   shape.Rod(Finish::Iron, {0, 0, 16}, {0, 0, options.size.z}, 2, 8);
   shape.Lathe(Finish::Iron, {{0, 12}, {5, 12}, {5, 17}, {2, 19}}, 12);
 }
 
-void BuildCameraFork(Shape& shape, const PartOptions&)  // turns about z
+void BuildCameraFork(Shape& shape, const PartOptions&)  // rotates about z
 {
   shape.Lathe(Finish::Brass, {{0, 9}, {4.4f, 9}, {4.4f, 12}, {0, 12}}, 12);
   shape.Box(Finish::Brass, {-2, -9, 8}, {2, 9, 10}, 0.4f);
@@ -28,7 +29,7 @@ void BuildCameraFork(Shape& shape, const PartOptions&)  // turns about z
     shape.Box(Finish::Brass, {-2, y, -2.5f}, {2, y + 1.6f, 9}, 0.4f);
 }
 
-void BuildCamera(Shape& shape, const PartOptions&)  // looks along x and nods between the fork's arms
+void BuildCamera(Shape& shape, const PartOptions&)  // looks along x and tilts between the fork's arms
 {
   shape.Box(Finish::Walnut, {-15, -6, -6}, {11, 6, 6}, 0.8f);
   for (const float x : {-14.0f, 7.0f})
@@ -36,12 +37,12 @@ void BuildCamera(Shape& shape, const PartOptions&)  // looks along x and nods be
   shape.Rod(Finish::Brass, {0, -8, 0}, {0, 8, 0}, 1.2f, 8);
   shape.InFrame({11, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}, [&] {
     shape.Lathe(Finish::Brass, {{5, 0}, {5, 5}, {5.8f, 6}, {5.8f, 10}, {4.8f, 10}, {4.2f, 6}}, 16);
-    shape.Lathe(Finish::Dial, {{4.2f, 6}, {3, 7.4f}, {0, 8}}, 12);  // the glass
+    shape.Lathe(Finish::Dial, {{4.2f, 6}, {3, 7.4f}, {0, 8}}, 12);  // the lens
   });
   shape.Rod(Finish::Iron, {-15, 0, 2}, {-19, 0, 8}, 0.7f, 5);
 }
 
-void BuildLever(Shape& shape, const PartOptions&)  // on a wall, its plate's lower edge at the origin
+void BuildLever(Shape& shape, const PartOptions&)  // hangs on a wall; the origin is the lower edge of its plate
 {
   shape.Box(Finish::Iron, {-13, -3, 0}, {13, 0, 46}, 0.8f);
   shape.Box(Finish::Brass, {-3, -3.6f, 4}, {3, -2.6f, 28}, 0.3f);
@@ -54,14 +55,14 @@ void BuildLever(Shape& shape, const PartOptions&)  // on a wall, its plate's low
   shape.SolidBox(Finish::Iron, {-13, -4, 0}, {13, 0, 46});
 }
 
-// The pipe that a cable runs in. Size: thickness and height. Things that the player uses don't include theirs, so that
-// their middle is where they are used.
+// Builds the pipe of a cable. Size: thickness and height. Objects that the player uses have no pipe of their own: it
+// would move their middle, where they are used.
 void BuildConduit(Shape& shape, const PartOptions& options)
 {
   shape.Rod(Finish::Iron, {}, {0, 0, options.size.z}, options.size.x / 2, 6);
 }
 
-void BuildFuseBox(Shape& shape, const PartOptions&)  // on a wall, open
+void BuildFuseBox(Shape& shape, const PartOptions&)  // hangs open on a wall
 {
   constexpr float kHalf = 26, kHeight = 74, kDepth = 18;
   shape.Box(Finish::Iron, {-kHalf, -2, 0}, {kHalf, 0, kHeight});
@@ -72,7 +73,7 @@ void BuildFuseBox(Shape& shape, const PartOptions&)  // on a wall, open
   shape.At({-kHalf, -kDepth, 0}, -112, [&] {
     shape.Box(Finish::Iron, {0, -0.7f, 0}, {2 * kHalf, 0.7f, kHeight}, 0.3f);
   });
-  for (int i = 0; i < 8; ++i)  // porcelain fuses between copper
+  for (int i = 0; i < 8; ++i)  // porcelain fuses between copper contacts
   {
     const float x = -18 + 12 * static_cast<float>(i % 4), z = i < 4 ? 14.0f : 34.0f;
     shape.At({x, -6, z}, 0, [&] {
@@ -105,7 +106,7 @@ void BuildBell(Shape& shape, const PartOptions&)
   shape.Rod(Finish::Brass, {0, 0, 7.6f}, {0, 0, 9}, 0.9f, 8);
 }
 
-void BuildKey(Shape& shape, const PartOptions&)  // winds a clock; it lies along x, its tip ahead
+void BuildKey(Shape& shape, const PartOptions&)  // winds a clock; it lies along x with its tip ahead
 {
   for (const float y : {-4.2f, 4.2f})
     shape.Ring(Finish::Brass, {-8, y, 0.8f}, {1, 0, 0}, {0, 1, 0}, 4, 0.7f);
@@ -113,19 +114,19 @@ void BuildKey(Shape& shape, const PartOptions&)  // winds a clock; it lies along
   shape.Box(Finish::Brass, {9, -1.4f, -0.6f}, {13, 1.4f, 2.2f}, 0.3f);
 }
 
-void BuildCushion(Shape& shape, const PartOptions&)  // for a small treasure
+void BuildCushion(Shape& shape, const PartOptions&)  // carries a small treasure
 {
   shape.Box(Finish::Leather, {-17, -11, 0}, {17, 11, 7}, 3);
 }
 
-void BuildCaseLock(Shape& shape, const PartOptions&)  // on the lid of a showcase
+void BuildCaseLock(Shape& shape, const PartOptions&)  // sits on the lid of a showcase
 {
   shape.Box(Finish::Brass, {-9, -4, 0}, {9, 4, 4}, 0.8f);
   shape.Rod(Finish::Iron, {0, 0, 4}, {0, 0, 4.4f}, 1.6f, 8);
   shape.Ring(Finish::Brass, {0, -4, 5}, {1, 0, 0}, {0, 0, 1}, 4, 0.7f);
 }
 
-void BuildPier(Shape& shape, const PartOptions& options)  // a wall's worth of stone, as large as size
+void BuildPier(Shape& shape, const PartOptions& options)  // a piece of stone wall that fills the size
 {
   const hkvVec3& size = options.size;
   shape.Box(Finish::Stone, {-size.x / 2, 0, 0}, {size.x / 2, size.y, size.z}, 1.5f);
@@ -134,7 +135,7 @@ void BuildPier(Shape& shape, const PartOptions& options)  // a wall's worth of s
   shape.SolidBox(Finish::Stone, {-size.x / 2, 0, 0}, {size.x / 2, size.y, size.z});
 }
 
-void BuildPanel(Shape& shape, const PartOptions&)  // tells visitors where and when
+void BuildPanel(Shape& shape, const PartOptions&)  // shows information for visitors
 {
   shape.Lathe(Finish::Iron, {{27, 0}, {27, 2}, {10, 5}, {4, 9}, {3, 14}, {3, 104}}, 20);
   shape.InFrame({0, -8, 98}, {1, 0, 0}, {0, 0.9f, 0.43f}, {0, -0.43f, 0.9f}, [&] {
@@ -145,7 +146,7 @@ void BuildPanel(Shape& shape, const PartOptions&)  // tells visitors where and w
   shape.SolidBox(Finish::Iron, {-27, -12, 0}, {27, 12, 150});
 }
 
-void BuildMonitor(Shape& shape, const PartOptions&)  // a picture tube in a cabinet
+void BuildMonitor(Shape& shape, const PartOptions&)  // an old monitor in a cabinet
 {
   shape.Box(Finish::Walnut, {-24, -15, 0}, {24, 17, 38}, 2);
   shape.Box(Finish::Walnut, {-14, 17, 5}, {14, 27, 33}, 2);
@@ -200,7 +201,7 @@ void BuildDiary(Shape& shape, const PartOptions&)
   for (const float z : {0.0f, 2.6f})
     shape.Box(Finish::Leather, {-8, -11, z}, {8, 11, z + 0.5f}, 0.15f);
   shape.Box(Finish::Leather, {-8.4f, -11, 0}, {-7.6f, 11, 3.1f}, 0.2f);
-  shape.Box(Finish::Velvet, {2, -14, 0.2f}, {2.8f, -10, 0.4f});  // its ribbon
+  shape.Box(Finish::Velvet, {2, -14, 0.2f}, {2.8f, -10, 0.4f});  // the ribbon
   shape.SolidBox(Finish::Leather, {-8, -11, 0}, {8, 11, 3});
 }
 
@@ -223,20 +224,22 @@ void AddCup(Shape& shape)
   shape.Lathe(Finish::WhitePlaster, {{0, 0}, {2, 0}, {3.6f, 3}, {4, 6}, {3.6f, 6}, {2.6f, 2}, {0, 1.4f}}, 12);
 }
 
-void BuildCup(Shape& shape, const PartOptions&)  // a right hand holds its handle at the origin, the thumb above
+// The origin is the handle, which a right hand holds with the thumb above.
+void BuildCup(Shape& shape, const PartOptions&)
 {
   shape.At({0, 8, -4}, 0, [&] { AddCup(shape); });
   shape.Ring(Finish::WhitePlaster, {0, 2.9f, -0.6f}, {0, 1, 0}, {0, 0, 1}, 2.2f, 0.5f, 12);
 }
 
-void BuildPipe(Shape& shape, const PartOptions&)  // in a left hand, from its wrist: fingers along x, thumb along z
+// A pipe for smoking, relative to the wrist of a left hand: fingers along x, thumb along z.
+void BuildPipe(Shape& shape, const PartOptions&)
 {
   shape.Rod(Finish::Oak, {9, -2.5f, 0.5f}, {15, -2.5f, 0.5f}, 2.1f, 10);
   shape.Rod(Finish::Iron, {15, -2.5f, 0.5f}, {15.2f, -2.5f, 0.5f}, 1.5f, 10);
   shape.Rod(Finish::Oak, {10, -2.5f, 1}, {15, -2.5f, 10}, 0.7f, 6);
 }
 
-void BuildCoffeeTable(Shape& shape, const PartOptions&)  // with a samovar, and a saucer for the cup of a guard
+void BuildCoffeeTable(Shape& shape, const PartOptions&)  // has a samovar, and a saucer for the cup of a guard
 {
   constexpr float kTop = 74;
   shape.Lathe(Finish::Oak, {{24, 0}, {24, 3}, {8, 8}, {5, 14}, {4, 40}, {7, 46}, {4, 52}, {6, 68}, {34, 70}}, 20);
@@ -272,13 +275,13 @@ void BuildCoffeeTable(Shape& shape, const PartOptions&)  // with a samovar, and 
   shape.SolidPost(Finish::Oak, 36, kTop);
 }
 
-// Particles rise from these; nobody sees them.
+// The next parts are invisible. Particles rise from their surface.
 void BuildLandingRing(Shape& shape, const PartOptions&)
 {
   shape.Ring(Finish::MoonGlow, {0, 0, 2}, {1, 0, 0}, {0, 1, 0}, 38, 2, 24);
 }
 
-void BuildCoverArch(Shape& shape, const PartOptions&)  // the cover stands behind it
+void BuildCoverArch(Shape& shape, const PartOptions&)  // the cover is behind the arch
 {
   Path arch;
   for (int i = 0; i <= 16; ++i)
@@ -294,7 +297,8 @@ void BuildLedgeBar(Shape& shape, const PartOptions&)
   shape.Rod(Finish::MoonGlow, {-45, 0, 0}, {45, 0, 0}, 2, 8);
 }
 
-void BuildSplinters(Shape& shape, const PartOptions& options)  // of a broken pane, on the floor. Size: width and depth.
+// The splinters of a broken pane on the floor; size: width and depth.
+void BuildSplinters(Shape& shape, const PartOptions& options)
 {
   constexpr float kPerSplinter = 270;  // cm²
   const int count = static_cast<int>(options.size.x * options.size.y / kPerSplinter);
@@ -310,7 +314,7 @@ void BuildSplinters(Shape& shape, const PartOptions& options)  // of a broken pa
   }
 }
 
-void BuildBlock(Shape& shape, const PartOptions&)  // a cube of 1 m, which invisible blockers scale to their size
+void BuildBlock(Shape& shape, const PartOptions&)  // a cube of 1 m; invisible blockers scale it to their size
 {
   shape.Box(Finish::Stone, {-50, -50, 0}, {50, 50, 100});
 }

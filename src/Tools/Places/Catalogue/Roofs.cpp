@@ -1,4 +1,4 @@
-// What stands on roofs and under them.
+// Parts that stand on roofs, and what is under the roofs.
 
 #include "Tools/Places/Catalogue/Parts.h"
 #include "Tools/Textures/Noise.h"
@@ -7,7 +7,7 @@
 
 namespace
 {
-// A stack of bricks with a row of pots. Size: length, depth and height.
+// Builds a stack of bricks with a row of pots. Size: length, depth and height.
 void BuildChimney(Shape& shape, const PartOptions& options)
 {
   constexpr float kPotDistance = 44;
@@ -32,7 +32,7 @@ void BuildChimney(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Ashlar, {-x, -y, 0}, {x, y, top});
 }
 
-// A lantern of glass over a lit room. Size: length, depth and height.
+// Builds a glass roof over a lit room. Size: length, depth and height.
 void BuildSkylight(Shape& shape, const PartOptions& options)
 {
   constexpr float kKerb = 34, kBarDistance = 40;
@@ -50,7 +50,7 @@ void BuildSkylight(Shape& shape, const PartOptions& options)
     shape.Grid(Finish::WarmWindow, 2,
                {getPoint(left, 1), getPoint(right, 1), getPoint(topLeft, 0), getPoint(topRight, 0)});
 
-    // Bars rise from the kerb to the ridge, or to the hips, which stand at 45 degrees.
+    // The bars rise from the kerb to the ridge, or to the hips, which are at 45 degrees.
     const hkvVec3 rise = topLeft - left - along * y;
     const int bars = static_cast<int>((length / 2 - 10) / kBarDistance);
     for (int i = -bars; i <= bars; ++i)
@@ -72,7 +72,7 @@ void BuildSkylight(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Stone, {-x - 6, -y - 6, 0}, {x + 6, y + 6, top - 4});
 }
 
-// The house's sign against the sky: an armillary sphere on a mast with stays. Size z: height of the mast.
+// Builds the house's landmark: an armillary sphere on a mast with stays. Size z: height of the mast.
 void BuildSphereMast(Shape& shape, const PartOptions& options)
 {
   const float top = options.size.z;
@@ -85,7 +85,7 @@ void BuildSphereMast(Shape& shape, const PartOptions& options)
   shape.SolidPost(Finish::Iron, 8, top);
 }
 
-// A small house on the roof, in which the stairs end. Size: width, depth and height; its door is on -y.
+// Builds a small house on the roof, where the stairs end. Its door is at -y. Size: width, depth and height.
 void BuildStairHouse(Shape& shape, const PartOptions& options)
 {
   const float x = options.size.x / 2, y = options.size.y / 2, top = options.size.z;
@@ -98,7 +98,7 @@ void BuildStairHouse(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Ashlar, {-x, -y, 0}, {x, y, top});
 }
 
-// A wire over the roof from the origin to the size, as the telegraph left it.
+// Builds a telegraph wire over the roof, from the origin to the size.
 void BuildWire(Shape& shape, const PartOptions& options)
 {
   constexpr int kPieces = 12;
@@ -113,21 +113,21 @@ void BuildWire(Shape& shape, const PartOptions& options)
     shape.Rod(Finish::Iron, way[i], way[i + 1], 0.8f, 3);
 }
 
-// A gable on the plane y = 0, with a gap of 230 x 150 in the middle of its foot for a window.
+// Adds a gable on the plane y = 0, with a gap of 230 x 150 for a window in the middle of its foot.
 void AddGableWithGap(Shape& shape, float width, float height)
 {
   constexpr float kGapWidth = 230, kGapHeight = 150;
   const float middle = width / 2, left = middle - kGapWidth / 2, right = middle + kGapWidth / 2;
-  const float shoulder = height * left / middle;  // height of the roof over the gap's sides
+  const float shoulder = height * left / middle;  // height of the roof over the sides of the gap
   shape.Triangle(Finish::GreyPlaster, {}, {left, 0, 0}, {left, 0, shoulder});
   shape.Triangle(Finish::GreyPlaster, {right, 0, 0}, {width, 0, 0}, {right, 0, shoulder});
   shape.Rectangle(Finish::GreyPlaster, {left, 0, kGapHeight}, {kGapWidth, 0, 0}, {0, 0, shoulder - kGapHeight});
   shape.Triangle(Finish::GreyPlaster, {left, 0, shoulder}, {right, 0, shoulder}, {middle, 0, height});
 }
 
-// The underside of a gabled roof over a room with low walls: boards on rafters. The ridge runs along x. The origin is
-// the wall's upper south-west corner; size: of the room, and from there up to the ridge. The east gable has a gap for a
-// window.
+// Builds the inner side of a gabled roof over a room with low walls: boards on rafters. The ridge runs along x, and the
+// east gable has a gap for a window. The origin is the upper south-west corner of the walls. Size: length and depth of
+// the room, and height of the ridge above the origin.
 void BuildRafters(Shape& shape, const PartOptions& options)
 {
   constexpr float kStep = 110;
@@ -140,7 +140,7 @@ void BuildRafters(Shape& shape, const PartOptions& options)
     const hkvVec3 corner = isNorth ? eaves : eaves + along, right = isNorth ? along : -along;
     shape.Rectangle(Finish::CrateWood, corner, right, slope);
     shape.SolidRectangle(Finish::CrateWood, corner, right, slope);
-    constexpr float kThickness = 20;  // what lies above keeps the moon out
+    constexpr float kThickness = 20;  // thick enough to keep the moonlight out
     shape.Rectangle(Finish::Slate, corner + right + hkvVec3(0, 0, kThickness), -right, slope);
     for (float x = 45; x < size.x; x += kStep)
       shape.Sweep(Finish::Walnut, {{-7, -9}, {7, -9}, {7, 9}, {-7, 9}, {-7, -9}},
@@ -154,7 +154,7 @@ void BuildRafters(Shape& shape, const PartOptions& options)
                 [&] { AddGableWithGap(shape, size.y, size.z); });
 }
 
-// A clock that has been taken apart: its movement stands in a frame on the bench at the origin.
+// Builds a clock that has been taken apart. Its movement stands in a frame on the bench at the origin.
 void BuildMovement(Shape& shape, const PartOptions&)
 {
   for (const float y : {-11.0f, 11.0f})

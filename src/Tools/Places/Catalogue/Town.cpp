@@ -5,7 +5,7 @@
 
 namespace
 {
-// A small window with a cross of bars, its lower middle at the origin of a wall.
+// Adds a small window with a cross of bars to a wall. The origin is the middle of its lower edge.
 void AddCasement(Shape& shape, Finish pane)
 {
   constexpr float kHalf = 38, kHeight = 130;
@@ -16,8 +16,8 @@ void AddCasement(Shape& shape, Finish pane)
   shape.Box(Finish::Stone, {-kHalf - 10, -10, kHeight}, {kHalf + 10, 0, kHeight + 16});
 }
 
-// A neighbour, as far as it shows over the yard's wall: a gable, and a few people who aren't asleep yet.
-// Size: width, depth, height of the eaves. The variant changes the height and who is awake.
+// Builds a neighbour's house, as far as it is visible over the yard's wall: a gable, and a few lit windows. Size:
+// width, depth and height of the eaves. The variant changes the height and the lit windows.
 void BuildTownHouse(Shape& shape, const PartOptions& options)
 {
   constexpr float kLowestWindow = 520, kStorey = 250, kAwakeShare = 0.4f, kOverhang = 30;
@@ -51,7 +51,7 @@ void BuildTownHouse(Shape& shape, const PartOptions& options)
   addWindow(0, eaves + 50);
 }
 
-// Props a free wall of the height size z, and carries a ball above its coping.
+// Builds a buttress for a free wall, with a ball above the wall's coping. Size z: height of the wall.
 void BuildButtress(Shape& shape, const PartOptions& options)
 {
   const float top = options.size.z + 24;
@@ -64,7 +64,7 @@ void BuildButtress(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Stone, {-40, -28, 0}, {40, 0, top});
 }
 
-// Two leaves of planks with iron bands, shut for the night. Size: width and height.
+// Builds a closed gate with two leaves of planks and iron bands. Size: width and height.
 void BuildGate(Shape& shape, const PartOptions& options)
 {
   const float half = options.size.x / 2, top = options.size.z;
@@ -80,7 +80,7 @@ void BuildGate(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::CrateWood, {-half - 40, -20, 0}, {half + 40, 0, top});
 }
 
-void BuildDownpipe(Shape& shape, const PartOptions& options)  // from a gutter at the height size z
+void BuildDownpipe(Shape& shape, const PartOptions& options)  // begins at a gutter; size z: height of the gutter
 {
   const float top = options.size.z;
   shape.Rod(Finish::Iron, {0, -16, 30}, {0, -16, top}, 5.5f, 8);
@@ -90,7 +90,7 @@ void BuildDownpipe(Shape& shape, const PartOptions& options)  // from a gutter a
     shape.Box(Finish::Iron, {-9, -23, z}, {9, 0, z + 6});
 }
 
-// A handcart with the day's delivery still on it; its handles lie towards -x.
+// Builds a loaded handcart. Its handles point towards -x.
 void BuildHandcart(Shape& shape, const PartOptions&)
 {
   constexpr float kWheel = 46, kBed = 62;
@@ -115,7 +115,7 @@ void BuildHandcart(Shape& shape, const PartOptions&)
   shape.SolidBox(Finish::CrateWood, {-90, -60, 0}, {88, 60, 115});
 }
 
-// A lamp's cable that lies on the ground, from the origin to the size, where its bare ends stick up.
+// Builds a lamp's broken cable on the ground. It leads from the origin to the size, where its bare ends stick up.
 void BuildTornCable(Shape& shape, const PartOptions& options)
 {
   constexpr int kPieces = 24;
@@ -135,7 +135,7 @@ void BuildTornCable(Shape& shape, const PartOptions& options)
               4);
 }
 
-// A round pedestal for a great armillary sphere, in a ring of grass.
+// Builds a round pedestal for a great armillary sphere, in a ring of grass.
 void BuildSundial(Shape& shape, const PartOptions&)
 {
   constexpr float kBed = 150, kTop = 118;

@@ -1,10 +1,11 @@
 #include "Tools/Places/Catalogue/Parts.h"
 
-// What guards hold. The origin lies in the palm, x runs out of the barrel and z up.
+// The weapons of the guards. The origin lies in the palm, x points out of the barrel and z up.
 
 namespace
 {
-void AddBarrel(Shape& shape, Finish finish, const hkvVec3& start, const Profile& profile)  // (radius, length)
+// The profile consists of (radius, length).
+void AddBarrel(Shape& shape, Finish finish, const hkvVec3& start, const Profile& profile)
 {
   shape.InFrame(start, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}, [&] { shape.Lathe(finish, profile, 12); });
 }
@@ -14,7 +15,7 @@ void AddMuzzle(Shape& shape, const hkvVec3& position)
   shape.AddJoint("muzzle", position, {1, 0, 0});
 }
 
-void AddShellPort(Shape& shape, const hkvVec3& position)  // on the right, away from the face
+void AddShellPort(Shape& shape, const hkvVec3& position)  // the port is on the right, away from the face
 {
   shape.AddJoint("eject", position, {0, -0.9f, 0.43f});
 }
@@ -25,7 +26,7 @@ void AddGrip(Shape& shape, Finish finish, float length)
     shape.Box(finish, {-2, -1.3f, -length}, {2, 1.3f, 1}, 0.6f);
     shape.Box(Finish::Brass, {-2.1f, -1.4f, -length - 0.6f}, {2.1f, 1.4f, -length}, 0.3f);
   });
-  shape.Ring(Finish::Iron, {4.3f, 0, 1}, {1, 0, 0}, {0, 0, 1}, 2, 0.25f, 12);  // the trigger's guard
+  shape.Ring(Finish::Iron, {4.3f, 0, 1}, {1, 0, 0}, {0, 0, 1}, 2, 0.25f, 12);  // the trigger guard
   shape.Rod(Finish::Iron, {4, 0, 2.6f}, {4.4f, 0, 0.2f}, 0.25f, 5);
 }
 
@@ -66,7 +67,7 @@ void BuildRifle(Shape& shape, const PartOptions&)
   AddShellPort(shape, {8, -2, 6.6f});
 }
 
-void BuildHeavyGun(Shape& shape, const PartOptions&)  // six barrels around an axle
+void BuildHeavyGun(Shape& shape, const PartOptions&)  // has six barrels around an axle
 {
   constexpr float kAxle = 4;
   AddGrip(shape, Finish::Leather, 9);
@@ -79,7 +80,8 @@ void BuildHeavyGun(Shape& shape, const PartOptions&)  // six barrels around an a
     for (const float z : {14.0f, 34.0f})
       shape.Lathe(Finish::Brass, {{0, z}, {5.2f, z}, {5.2f, z + 2}, {0, z + 2}}, 16);
   });
-  shape.At({-2, 9, -9}, 0, [&] { shape.Box(Finish::Iron, {-8, -4, 0}, {8, 5, 14}, 0.8f); });  // the belt's drum
+  // The drum of the ammunition belt.
+  shape.At({-2, 9, -9}, 0, [&] { shape.Box(Finish::Iron, {-8, -4, 0}, {8, 5, 14}, 0.8f); });
   shape.Rod(Finish::Iron, {6, -3, 11}, {6, 3, 16}, 0.8f, 6);
   shape.Rod(Finish::Leather, {2, 3, 16}, {14, 3, 16}, 1.3f, 8);
   AddMuzzle(shape, {62.5f, 0, kAxle});
@@ -109,8 +111,8 @@ void BuildLaserRifle(Shape& shape, const PartOptions&)
   AddShellPort(shape, {8, -2.2f, 6.6f});
 }
 
-// What powers the weapons of heavy armour. The player can pull it off.
-void BuildEnergyPack(Shape& shape, const PartOptions&)  // its middle at the origin, upright along x
+// Builds the energy source for the weapons of heavy armour. The player can pull it off.
+void BuildEnergyPack(Shape& shape, const PartOptions&)  // the middle is the origin; x points up
 {
   for (const float x : {-10.0f, 7.0f})
     shape.Box(Finish::Iron, {x, -6, -6}, {x + 3, 6, 6}, 1);
@@ -123,7 +125,7 @@ void BuildEnergyPack(Shape& shape, const PartOptions&)  // its middle at the ori
   AddMuzzle(shape, {10, 0, 0});
 }
 
-void BuildGrenade(Shape& shape, const PartOptions&)  // its middle at the origin
+void BuildGrenade(Shape& shape, const PartOptions&)  // the middle is the origin
 {
   shape.Lathe(Finish::Iron, {{0, -4.4f}, {2.2f, -4}, {3.1f, -2}, {3.1f, 2}, {2.2f, 4}, {0, 4.4f}}, 14);
   for (const float z : {-2.2f, 0.0f, 2.2f})

@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-void BuildCube(Shape& shape, float size)  // a crate: boards in a frame of battens
+void BuildCube(Shape& shape, float size)  // a crate of boards in a frame of battens
 {
   constexpr float kBatten = 8, kThin = 2.5f;
   const float half = size / 2;
@@ -35,7 +35,7 @@ void BuildBarrel(Shape& shape, const PartOptions&)
   shape.SolidPost(Finish::CrateWood, 31, 90);
 }
 
-void BuildPuddle(Shape& shape, const PartOptions& options)  // size: half its length and width
+void BuildPuddle(Shape& shape, const PartOptions& options)  // size: half the length and width
 {
   shape.InFrame({0, 0, 0.8f}, {options.size.x / 100, 0, 0}, {0, options.size.y / 100, 0}, {0, 0, 1}, [&] {
     shape.Disc(Finish::Puddle, 100, 0.28f);
@@ -43,7 +43,8 @@ void BuildPuddle(Shape& shape, const PartOptions& options)  // size: half its le
   });
 }
 
-void BuildDoorstep(Shape& shape, const PartOptions& options)  // two low steps before a door as wide as size x
+// Two low steps in front of a door; size x: width of the door.
+void BuildDoorstep(Shape& shape, const PartOptions& options)
 {
   const float half = options.size.x / 2;
   shape.Box(Finish::Stone, {-half - 25, -60, 0}, {half + 25, 0, 9}, 2);
@@ -51,7 +52,8 @@ void BuildDoorstep(Shape& shape, const PartOptions& options)  // two low steps b
   shape.SolidBox(Finish::Stone, {-half - 25, -60, 0}, {half + 25, 0, 9});
 }
 
-void BuildCanopy(Shape& shape, const PartOptions& options)  // over a door in a wall; the origin is the top of its frame
+// Is fixed over a door; the origin is the top of the door's frame.
+void BuildCanopy(Shape& shape, const PartOptions& options)
 {
   const float half = options.size.x / 2;
   for (const float side : {-1.0f, 1.0f})
@@ -65,16 +67,17 @@ void BuildCanopy(Shape& shape, const PartOptions& options)  // over a door in a 
     shape.Sweep(Finish::Iron, MakeCircle(1.8f, 5), bracket, false, {1, 0, 0});
   }
   shape.Box(Finish::Slate, {-half, -82, 46}, {half, 0, 53}, 1.5f);
-  shape.SolidBox(Finish::Slate, {-half, -82, 46}, {half, 0, 53});  // the camera stays below
+  shape.SolidBox(Finish::Slate, {-half, -82, 46}, {half, 0, 53});  // keeps the camera below the canopy
 }
 
-void BuildCoping(Shape& shape, const PartOptions& options)  // on a free wall that runs along x; the origin is its top
+// Lies on a free wall that runs along x; the origin is the top of the wall.
+void BuildCoping(Shape& shape, const PartOptions& options)
 {
   shape.Sweep(Finish::Stone, {{0, 0}, {8, 0}, {8, 8}, {-20, 20}, {-48, 8}, {-48, 0}, {0, 0}},
               {{options.size.x, 0, -4}, {0, 0, -4}}, false, {0, 0, 1});
 }
 
-// A wall to duck behind, with a stone cap that sheds the rain. Its middle is the origin; it is as large as size.
+// Builds a wall for cover, with a sloping stone cap. It fills the size, and its middle is the origin.
 void BuildLowWall(Shape& shape, const PartOptions& options)
 {
   constexpr float kCap = 9, kOverhang = 4;
@@ -86,8 +89,8 @@ void BuildLowWall(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Ashlar, {-x, -y, 0}, {x, y, top + kCap});
 }
 
-// A striped boom on two posts, to be crouched under. Its middle is the origin. Size: length and height of its lower
-// edge.
+// Builds a striped boom on two posts, to be crouched under. Its middle is the origin. Size: length, and height of the
+// lower edge.
 void BuildBarrier(Shape& shape, const PartOptions& options)
 {
   constexpr float kThickness = 11, kStripe = 38;
@@ -108,7 +111,8 @@ void BuildBarrier(Shape& shape, const PartOptions& options)
   shape.SolidBox(Finish::Oak, {-half, -4, bottom}, {half, 4, top});
 }
 
-// The house behind its front, as far as one sees it from outside: the gallery with its roof, the dome over the clock.
+// Builds the house behind its front, as far as it is visible from outside: the gallery with its roof, and the dome over
+// the clock.
 void BuildHouseBehind(Shape& shape, const PartOptions&)
 {
   constexpr float kFront = 1385, kBack = 3015, kEaves = 950;
@@ -165,7 +169,8 @@ void BuildHouseBehind(Shape& shape, const PartOptions&)
   });
 }
 
-// The winter garden: a low wall, posts and arches of iron, panes. Its inner side is a box from the origin to the size.
+// Builds the winter garden: a low wall, posts and arches of iron, and panes. Its inner side is a box from the origin to
+// the size.
 void BuildGlassHouse(Shape& shape, const PartOptions& options)
 {
   constexpr float kWall = 70, kEaves = 470, kRise = 330, kStep = 200;
@@ -204,7 +209,7 @@ void BuildGlassHouse(Shape& shape, const PartOptions& options)
   shape.SolidRectangle(Finish::Glass, {size.x - 16, size.y, 0}, {0, -size.y, 0}, {0, 0, kEaves});
 }
 
-void BuildPond(Shape& shape, const PartOptions&)  // round, 340 across, with a bowl on a foot
+void BuildPond(Shape& shape, const PartOptions&)  // a round pond, 340 wide, with a bowl on a foot
 {
   shape.Sweep(Finish::Stone, {{0, 6}, {0, 27}, {-3, 30}, {-19, 30}, {-22, 26}, {-22, 0}}, MakeRing(170, 40), true,
               {0, 0, 1});
@@ -224,7 +229,7 @@ void BuildPond(Shape& shape, const PartOptions&)  // round, 340 across, with a b
                {0, 94}},
               20);
   shape.At({0, 0, 96}, 0, [&] { BuildArmillarySphere(shape, 26); });
-  constexpr float kBottom = 6;  // low enough to stand in the water, and to climb out again
+  constexpr float kBottom = 6;  // low enough for characters to stand in the water and climb out again
   shape.SolidBasin(Finish::Stone, 192, 30, 22, Finish::Water, kBottom);
   shape.SolidPost(Finish::Stone, 50, 108);
 }
@@ -243,14 +248,14 @@ void BuildGrating(Shape& shape, const PartOptions& options)  // a drain in the g
   shape.SolidBox(Finish::Grate, {}, {x, y, kHeight});
 }
 
-void BuildGravelDisc(Shape& shape, const PartOptions& options)  // with a kerb; size x: its radius
+void BuildGravelDisc(Shape& shape, const PartOptions& options)  // has a kerb; size x: radius
 {
   shape.At({0, 0, 1.5f}, 0, [&] { shape.Disc(Finish::Gravel, options.size.x); });
   shape.SolidDisc(Finish::Gravel, 0.96f * options.size.x, 1.5f);
   shape.Sweep(Finish::Stone, {{0, 0}, {0, 5}, {-6, 5}, {-6, 0}}, MakeRing(options.size.x, 36), true, {0, 0, 1});
 }
 
-void BuildPath(Shape& shape, const PartOptions& options)  // of cobbles, from the origin to the size
+void BuildPath(Shape& shape, const PartOptions& options)  // a cobbled path from the origin to the size
 {
   const float height = 1 + 0.2f * static_cast<float>(options.variant);
   shape.Rectangle(Finish::Cobble, {0, 0, height}, {options.size.x, 0, 0}, {0, options.size.y, 0});
@@ -262,7 +267,7 @@ void BuildKerb(Shape& shape, const PartOptions& options)
   shape.Box(Finish::Stone, {0, 0, 0}, {std::max(options.size.x, 6.0f), std::max(options.size.y, 6.0f), 7}, 1.5f);
 }
 
-// What stands behind the yard's east wall: the ribs of the winter garden.
+// Builds the ribs of the winter garden, which are visible behind the yard's east wall.
 void BuildGlassHouseBehind(Shape& shape, const PartOptions&)
 {
   for (int i = 0; i < 8; ++i)

@@ -3,8 +3,8 @@
 
 #include <cmath>
 
-// A box with six faces, drawn in by the bevel, and strips between them whose corners keep the normals of the faces:
-// that looks like rounded edges.
+// Builds a box with bevelled edges. Its six faces are smaller by the bevel. The strips between them share the normals
+// of the faces, which looks like rounded edges.
 class BoxMaker
 {
 public:
@@ -16,7 +16,7 @@ public:
         m_Half((high - low) / 2),
         m_Bevel(std::min(bevel, 0.9f * std::min({m_Half.x, m_Half.y, m_Half.z})))
   {
-    // Boxes beside each other must not show the same grain.
+    // The grain depends on the position, so that neighbouring boxes look different.
     const hkvVec3 place = shape.ToWorld(m_Center);
     m_GrainStart = Random(static_cast<int>(place.x * 7), static_cast<int>(place.y * 5), static_cast<int>(place.z * 3));
   }
@@ -33,7 +33,8 @@ public:
     m_Shape.AddFaces(m_Finish, corners, {{0, 1, 3}, {0, 3, 2}});
   }
 
-  void AddEdge(int axis, float side, float nextSide)  // between a face of this axis and one of the next
+  // Adds the strip between a face of this axis and one of the next axis.
+  void AddEdge(int axis, float side, float nextSide)
   {
     std::vector<ShapeVertex> corners;
     for (const int face : {axis, (axis + 1) % 3})
@@ -68,7 +69,7 @@ private:
     return signs;
   }
 
-  ShapeVertex GetCorner(int axis, const Signs& signs) const  // of the face of that axis
+  ShapeVertex GetCorner(int axis, const Signs& signs) const  // corner of the face on that axis
   {
     hkvVec3 offset, normal;
     for (int i = 0; i < 3; ++i)
@@ -81,14 +82,15 @@ private:
   {
     if (const std::optional<hkvVec2> course = m_Shape.FindPlaceInCourses(m_Finish, m_Center + offset, normal))
       return *course;
-    int along = (axis + 1) % 3, across = (axis + 2) % 3;  // the grain runs along the longer side
+    int along = (axis + 1) % 3, across = (axis + 2) % 3;  // the grain follows the longer side
     if (m_Half[across] > m_Half[along])
       std::swap(along, across);
     const hkvVec3 fromLow = offset + m_Half;
     return {fromLow[along] / m_Tile.x + m_GrainStart, fromLow[across] / m_Tile.y + 3 * m_GrainStart};
   }
 
-  // The baked light of a face's corner. A strip takes all of it from one face: between charts there is none.
+  // Copies the baked light of a face's corner. A strip takes its light from a single face, because there is no light
+  // between charts.
   void TakeLight(ShapeVertex& vertex, int axis, float side, float next, float last) const
   {
     const ShapeVertex& corner = m_FaceCorners[GetFace(axis, side)][static_cast<size_t>((next > 0) + 2 * (last > 0))];
@@ -109,7 +111,7 @@ private:
 void Shape::Box(Finish finish, const hkvVec3& low, const hkvVec3& high, float bevel)
 {
   constexpr float kSides[] = {-1, 1};
-  constexpr float kFinestBevel = 1.2f;  // finer ones cost 32 triangles, and flicker
+  constexpr float kFinestBevel = 1.2f;  // cm; finer bevels would cost 32 triangles and flicker
   bevel = bevel < kFinestBevel ? 0 : bevel;
   BoxMaker maker(*this, finish, low, high, bevel);
   for (int axis = 0; axis < 3; ++axis)

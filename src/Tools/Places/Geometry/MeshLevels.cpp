@@ -12,12 +12,12 @@ using Indices = std::vector<uint32_t>;
 
 constexpr struct
 {
-  float distance;  // cm from the camera to the submesh's rim
+  float distance;  // cm from the camera to the border of the submesh
   float error;     // cm
 } kDetailLevels[] = {{250, 0.8f}, {800, 2.5f}, {1600, 5.0f}, {3200, 10.0f}};
 
-// The game measures distances to the centre of a submesh's box. Triangles without area at the original's outermost
-// vertices give every level the same box, so that exactly one of them is drawn at any distance.
+// Returns triangles without area at the outermost vertices. The game measures distances to the centre of a submesh's
+// box, so all levels need the same box. Then exactly one of them is drawn at any distance.
 Indices MakeBoxKeepers(const VMeshData& mesh, const Indices& indices)
 {
   Indices keepers;
@@ -40,8 +40,9 @@ float GetRadius(const VMeshData& mesh, const Indices& indices)
 
 void AddLevelsOfSubmesh(VMeshData& mesh, size_t submesh)
 {
-  constexpr size_t kLeastSaving = 100 * 3;  // indices: a level costs a surface with shaders of its own
-  constexpr float kShareOfRadius = 0.6f;    // little of a submesh lies in the corners of its box
+  // Indices that a level must save, because it costs an additional surface with shaders.
+  constexpr size_t kLeastSaving = 100 * 3;
+  constexpr float kShareOfRadius = 0.6f;  // share of the box's radius; the corners of a submesh's box are mostly empty
   const VSubmeshData original = mesh.submeshes[submesh];
   const auto first = mesh.indices.begin() + original.firstIndex;
   const Indices indices(first, first + original.indexCount);
@@ -62,7 +63,7 @@ void AddLevelsOfSubmesh(VMeshData& mesh, size_t submesh)
       continue;
     simple.insert(simple.end(), keepers.begin(), keepers.end());
     VSubmeshData level = original;
-    level.levelOfDetail = 1;  // rays and bodies leave it out
+    level.levelOfDetail = 1;  // keeps the level out of ray tests and collision
     level.firstIndex = static_cast<uint32_t>(mesh.indices.size());
     level.indexCount = static_cast<uint32_t>(simple.size());
     level.nearDistance = mesh.submeshes[submesh].farDistance = reach + distance;

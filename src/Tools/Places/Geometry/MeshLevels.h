@@ -2,6 +2,6 @@
 
 class VMeshData;
 
-// Gives the dense solid submeshes simpler versions, which take their place from the distance at which the difference
-// is about a pixel.
+// Adds simpler versions of the solid submeshes with many triangles. They are drawn from the distance at which the
+// difference is about a pixel.
 void AddLevelsOfDetail(VMeshData& mesh);

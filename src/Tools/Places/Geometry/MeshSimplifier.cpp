@@ -116,7 +116,7 @@ hkvVec3 MeshSimplifier::GetNormalTimesArea(const Place* triangle) const
   return (m_Positions[triangle[2]] - first).Cross(m_Positions[triangle[1]] - first) * 0.5f;
 }
 
-// The largest area that the triangles show to any side, front and back together.
+// Returns the largest area that the triangles show from one of nine directions, counting front and back.
 float MeshSimplifier::GetSize(const Indices& triangles) const
 {
   constexpr float kHalf = 0.7071f;
@@ -135,7 +135,7 @@ float MeshSimplifier::GetSize(const Indices& triangles) const
 
 // Normals, texture and light
 
-// Turns the places of a triangle's corners into vertices of the mesh.
+// Turns the positions of a triangle's corners into vertices of the mesh.
 void MeshSimplifier::Dress(uint32_t* triangle, float error)
 {
   const std::array<Place, 3> places = {triangle[0], triangle[1], triangle[2]};
@@ -172,7 +172,7 @@ uint32_t MeshSimplifier::FindNearest(uint32_t patch, Place place, const hkvVec3&
                                    [&](uint32_t vertex) { return GetMisfit(vertex, place, normal, error); });
 }
 
-// The squared distance, to which a wrong normal adds.
+// Returns the squared distance. A wrong normal makes it larger.
 float MeshSimplifier::GetMisfit(uint32_t vertex, Place place, const hkvVec3& normal, float error) const
 {
   const VMeshVertex& data = m_Mesh.vertices[m_Vertices[vertex].index];

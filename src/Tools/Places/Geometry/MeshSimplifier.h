@@ -5,8 +5,8 @@
 #include <map>
 #include <vector>
 
-// Simplifies the bare shape of a piece of a mesh, across the edges at which normals, texture or baked light are
-// interrupted. Each new triangle then takes these from the old patch that it lies in.
+// Simplifies a piece of a mesh. The shape is simplified without regard to edges at which normals, texture or baked
+// light change abruptly. Each new triangle then takes these from the old patch that it lies in.
 class MeshSimplifier
 {
 public:
@@ -14,7 +14,8 @@ public:
 
   MeshSimplifier(VMeshData& mesh, const Indices& piece);
 
-  // The error is in centimetres. A bar or twig that is thinner keeps its thickness. Adds vertices to the mesh.
+  // The error is in centimetres. Bars and twigs that are thinner than the error keep their thickness. Adds vertices to
+  // the mesh.
   Indices Simplify(float error);
 
 private:
@@ -22,8 +23,9 @@ private:
 
   struct Vertex
   {
-    uint32_t index;  // in the mesh
-    uint32_t patch;  // a vertex that stands for all that hang together with it by common vertices
+    uint32_t index;  // index in the mesh
+    // A vertex that represents its patch, which consists of all triangles that are connected by common vertices.
+    uint32_t patch;
   };
 
   void AddCorners();
@@ -42,13 +44,14 @@ private:
   VMeshData& m_Mesh;
   const Indices m_Piece;
   std::vector<hkvVec3> m_Positions;
-  Indices m_Triangles;  // three places each
+  Indices m_Triangles;  // three positions for each triangle
   std::vector<Vertex> m_Vertices;
-  Indices m_Corners;                  // the triangles' vertices
-  std::vector<Indices> m_VerticesAt;  // for each place
+  Indices m_Corners;                  // vertices of the triangles
+  std::vector<Indices> m_VerticesAt;  // the vertices at each position
   std::vector<Indices> m_Patches;     // vertices by patch
   std::map<std::pair<Place, uint32_t>, uint32_t> m_Moved;
 };
 
-// Splits triangles into what hangs together, though it may have several vertices in one place.
+// Splits the triangles into connected pieces. Triangles are connected by common positions, even if they have different
+// vertices there.
 std::vector<MeshSimplifier::Indices> SplitIntoPieces(const VMeshData& mesh, const MeshSimplifier::Indices& indices);

@@ -13,7 +13,7 @@ inline const Profile kPictureRail = {{0, 0}, {1.4f, 0.4f}, {2.2f, 1.8f}, {2.4f, 
 inline const Profile kCornice = {{0, 0},   {3, 0},   {3, 5},   {5, 7},   {6, 12},  {9, 19},  {14, 25}, {20, 29},
                                  {27, 31}, {27, 35}, {31, 37}, {35, 41}, {37, 46}, {37, 50}, {0, 50}};
 inline const Profile kFrame = {{15, 0},   {15, 4.5f},   {13, 5.4f},   {11.5f, 4.4f}, {10.5f, 3.4f},
-                               {5, 2.8f}, {4.2f, 1.9f}, {1.2f, 1.6f}, {0, 0.8f},     {0, 0}};  // of doors and windows
+                               {5, 2.8f}, {4.2f, 1.9f}, {1.2f, 1.6f}, {0, 0.8f},     {0, 0}};  // for doors and windows
 inline const Profile kPanel = {{0, 0}, {-0.6f, 1.3f}, {-1.8f, 1.7f}, {-2.8f, 0.5f}, {-3.2f, 0.2f}, {-8, 1.7f}};
 inline const Profile kPictureFrame = {{13, 0},   {13, 3},   {12, 5},      {10, 6.4f},   {7.5f, 5.4f},
                                       {6, 3.2f}, {4, 2.6f}, {2.6f, 3.4f}, {1.2f, 2.2f}, {0, 1.2f}};

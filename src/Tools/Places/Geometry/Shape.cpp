@@ -9,17 +9,17 @@
 namespace
 {
 constexpr float kLightSpacing = 25;        // cm between samples of baked light
-constexpr float kNarrow = 6;               // strips below this width have one row of them
+constexpr float kNarrow = 6;               // cm; narrower strips have a single row of samples
 constexpr float kTurnBetweenSamples = 75;  // degrees
-constexpr float kLongestPiece = 600;  // longer surfaces are cut, so that parts of them can be left out of the picture
-constexpr float kSharpEdge = 0.76f;   // cosine of 40 degrees: flatter edges are smooth
+constexpr float kLongestPiece = 600;       // cm; longer surfaces are cut, so that invisible parts can be culled
+constexpr float kSharpEdge = 0.76f;        // cosine of 40 degrees; less sharp edges are smooth
 
 hkvVec3 ToVec3(hkvVec2 flat, float z = 0)
 {
   return {flat.x, flat.y, z};
 }
 
-// Which way the texture runs, from how it changes over a face.
+// Returns the direction in which the texture runs, from its change over a face.
 hkvVec3 GetTextureDirection(const ShapeVertex& a, const ShapeVertex& b, const ShapeVertex& c, bool& isMirrored)
 {
   const hkvVec3 toB = b.position - a.position, toC = c.position - a.position;
@@ -123,7 +123,8 @@ ShapeVertex Shape::Place(const Point& point) const
 
 namespace
 {
-// The lines of a grid: where they stand as shares of its size, how long it is and how much it bends.
+// One direction of a grid: the positions of its lines as shares of the length, the length, and the angle by which the
+// grid bends.
 struct GridSide
 {
   std::vector<float> places{0.0f};
@@ -137,10 +138,10 @@ struct GridSide
     return length < kNarrow && turn < 1 ? 1 : 1 + std::max({byLength, byTurn, 1});
   }
 
-  // The cell under a sample, and where in it.
+  // Returns the cell under a sample, and the position within the cell.
   std::pair<size_t, float> FindCell(int sample, int sampleCount) const
   {
-    constexpr float kInset = 2;  // cm; keeps the outer samples out of what touches the border
+    constexpr float kInset = 2;  // cm; keeps the outer samples away from adjacent surfaces
     const float inset = std::min(0.25f, kInset / std::max(length, 1.0f));
     const float share = sampleCount == 1 ? 0.5f
                                          : std::clamp(static_cast<float>(sample) / static_cast<float>(sampleCount - 1),
@@ -153,7 +154,7 @@ struct GridSide
   }
 };
 
-// Steps: from one line to the next over corners that stand apart by the stride.
+// Measures one direction of the grid. The stride is the distance between the corners of neighbouring lines.
 GridSide MeasureSide(const std::vector<ShapeVertex>& corners, size_t lines, size_t stride, size_t others,
                      size_t otherStride)
 {
@@ -210,7 +211,7 @@ void Shape::AddFaces(Finish finish, std::vector<ShapeVertex> corners, const std:
   {
     const hkvVec3 outside =
         (corners[b].position - corners[a].position).Cross(corners[c].position - corners[a].position);
-    if (outside.GetLengthSquared() < 1e-6f)  // at the tips of turned pieces
+    if (outside.GetLengthSquared() < 1e-6f)  // happens at the tips of turned pieces
       continue;
     const hkvVec3 direction = GetTextureDirection(corners[a], corners[b], corners[c], isMirrored);
     for (const uint32_t corner : {a, b, c})
@@ -301,7 +302,7 @@ void Shape::Disc(Finish finish, float radius, float irregularity)
       const float wave =
           0.30f * std::sin(3 * angle + radius) + 0.22f * std::sin(7 * angle + 2 * radius) + 0.2f * std::sin(13 * angle);
       const hkvVec3 place = ToVec3(direction * (share * radius * (1 + irregularity * wave)));
-      // The cobbles below a puddle go on from those around it.
+      // The cobbles below a puddle continue those around it.
       const hkvVec3 seen = finish == Finish::Puddle ? m_Frame.ToWorld(place) : place + hkvVec3(tile.x, -tile.y, 0) / 2;
       points.push_back({place, {0, 0, 1}, {seen.x / tile.x, -seen.y / tile.y}});
     }
@@ -330,7 +331,7 @@ void Shape::SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high)
   SolidRectangle(finish, low + y, x, y * -1.0f);
 }
 
-static Path MakeSolidRing(float radius, float height)  // a polygon around the circle
+static Path MakeSolidRing(float radius, float height)  // returns a polygon around the circle
 {
   constexpr float kLarge = 100;
   const int sides = radius > kLarge ? 16 : 8;

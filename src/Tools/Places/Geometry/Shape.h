@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-// Lengths in cm, angles in degrees anticlockwise from above.
+// Lengths are in cm, angles in degrees, anticlockwise from above.
 
 struct ShapeVertex
 {
@@ -16,7 +16,7 @@ struct ShapeVertex
   hkvVec3 normal;
   hkvVec4 tangent;
   hkvVec2 texCoord;
-  int chart = -1;      // its lightmap chart
+  int chart = -1;      // index of the vertex's lightmap chart
   hkvVec2 lightPlace;  // coordinates in that chart, 0..1
 };
 
@@ -36,12 +36,12 @@ struct ShapeHalo
   float radius;
 };
 
-// A named place on a model, which becomes a bone.
+// A named position on a model, which becomes a bone.
 struct ShapeJoint
 {
   const char* name;
   hkvVec3 position;
-  hkvVec3 direction;  // of the bone's x axis
+  hkvVec3 direction;  // direction of the bone's x axis
 };
 
 struct ShapeTriangle
@@ -58,7 +58,7 @@ using Path = std::vector<hkvVec3>;
 Profile MakeCircle(float radius, int sides);
 Path MakeRing(float radius, int sides, float z = 0);
 
-// A mesh builder for the parts. Texture coordinates follow from the real size of each surface.
+// Builds the meshes of the parts. Texture coordinates follow from the real size of each surface.
 class Shape
 {
 public:
@@ -76,7 +76,7 @@ public:
   using Build = std::function<void()>;
   void At(const hkvVec3& position, float yaw, const Build& build, float scale = 1);
   void InFrame(const hkvVec3& origin, const hkvVec3& x, const hkvVec3& y, const hkvVec3& z, const Build& build);
-  void Mirrored(const Build& build);  // builds it twice, the second time turned by 180 degrees
+  void Mirrored(const Build& build);  // builds the content twice, the second time rotated by 180 degrees
   void Around(int count, const Build& build, float start = 0);  // builds count copies evenly around the z axis
   void UpTo(float distance, const Build& build);                // builds details that are culled beyond the distance
 
@@ -88,7 +88,7 @@ public:
                hkvVec2 to = {1, 1});
   void Triangle(Finish finish, const hkvVec3& a, const hkvVec3& b,
                 const hkvVec3& c);                                 // the front face is counter-clockwise
-  void Disc(Finish finish, float radius, float irregularity = 0);  // in the plane of x and y, facing z
+  void Disc(Finish finish, float radius, float irregularity = 0);  // lies in the plane of x and y, and faces z
 
   // Solid
   void Box(Finish finish, const hkvVec3& low, const hkvVec3& high, float bevel = 0);
@@ -110,7 +110,7 @@ public:
     joints.push_back({name, ToWorld(position), TurnToWorld(direction)});
   }
 
-  // A free-form surface from a grid of points, row by row. It faces where the normals point.
+  // A free-form surface is a grid of points, row by row. It faces in the direction of the normals.
   struct Point
   {
     hkvVec3 position;
@@ -122,7 +122,7 @@ public:
   // Collision geometry
   void SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high);
   void SolidPost(Finish finish, float radius, float height);
-  void SolidDisc(Finish finish, float radius, float height);  // facing up: a floor with a footstep sound of its own
+  void SolidDisc(Finish finish, float radius, float height);  // a floor that faces up and has its own footstep sound
   void SolidBasin(Finish finish, float radius, float height, float rimWidth, Finish ground, float groundHeight);
   void SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up);
 
@@ -139,8 +139,8 @@ private:
 
   friend class BoxMaker;
   using Face = std::array<uint32_t, 3>;
-  // Texture coordinates of masonry on a face that is not level. Its courses are level everywhere, and go on from one
-  // box to the next.
+  // Returns texture coordinates of masonry for a face that is not level. The courses are level everywhere, and continue
+  // from one box to the next.
   std::optional<hkvVec2> FindPlaceInCourses(Finish finish, const hkvVec3& position, const hkvVec3& normal) const;
   ShapeVertex Place(const Point& point) const;
   // Adds a lightmap chart for a grid and sets the vertices' coordinates in it.

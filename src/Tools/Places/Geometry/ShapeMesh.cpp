@@ -40,7 +40,7 @@ public:
 
   void Add(const Shape& shape, const std::vector<uint32_t>& triangles)
   {
-    // One submesh for each surface and reach.
+    // Makes one submesh for each combination of finish and reach.
     std::map<std::pair<Finish, uint8_t>, std::vector<uint32_t>> groups;
     for (const uint32_t number : triangles)
       groups[{shape.triangles[number].finish, shape.triangles[number].reach}].push_back(number);
@@ -51,7 +51,7 @@ public:
       for (const uint32_t number : members)
       {
         const uint32_t* corners = shape.triangles[number].vertices;
-        for (const uint32_t corner : {corners[0], corners[2], corners[1]})  // clockwise in the file
+        for (const uint32_t corner : {corners[0], corners[2], corners[1]})  // files need clockwise triangles
         {
           const auto [place, isNew] = known.emplace(corner, static_cast<uint32_t>(mesh.vertices.size()));
           if (isNew)
@@ -63,7 +63,8 @@ public:
     }
   }
 
-  // A glow is four corners in one place; its own shader spreads them by the radius, which stands in the tangent.
+  // Adds the glows. Each has four corners at the same position. A special shader moves them apart by the radius, which
+  // is stored in the tangent.
   void AddHalos(const Shape& shape)
   {
     if (shape.halos.empty())
@@ -71,7 +72,7 @@ public:
     StartSubmesh(Finish::Halo, 0);
     const auto bulb = std::ranges::find_if(shape.triangles, IsBulb, &ShapeTriangle::finish);
     if (bulb != shape.triangles.end())
-      mesh.submeshes.back().userData = GetFinishData(bulb->finish).userData;  // its colour
+      mesh.submeshes.back().userData = GetFinishData(bulb->finish).userData;  // contains the colour of the glow
     for (const ShapeHalo& halo : shape.halos)
     {
       const uint32_t first = static_cast<uint32_t>(mesh.vertices.size());

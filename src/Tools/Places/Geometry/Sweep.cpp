@@ -1,4 +1,4 @@
-// Mouldings along ways, turned pieces, rods, rings and wheels.
+// Builds mouldings along paths, turned pieces, rods, rings and wheels.
 
 #include "Tools/Places/Geometry/Shape.h"
 #include "Tools/Textures/Noise.h"
@@ -8,12 +8,11 @@
 
 namespace
 {
-constexpr float kLongestSweepPiece = 600;   // longer ones are cut, so that parts can be left out of the picture
-constexpr float kSharpProfileEdge = 0.76f;  // cosine of 40 degrees: flatter edges are smooth
-constexpr float kSharpRodEdge = 0.25f;      // of 75 degrees: rods with five or more sides look round
+constexpr float kLongestSweepPiece = 600;   // cm; longer pieces are cut, so that invisible parts can be culled
+constexpr float kSharpProfileEdge = 0.76f;  // cosine of 40 degrees; less sharp edges are smooth
+constexpr float kSharpRodEdge = 0.25f;      // cosine of 75 degrees; makes rods with five or more sides look round
 
-// A row of pieces, each with a direction to its side. Directions of neighbours flow into each other unless the edge
-// between them is sharp.
+// A row of pieces, each with the direction of its side. Neighbouring directions are blended, except at sharp edges.
 template <typename Vector>
 class Sides
 {
@@ -26,7 +25,7 @@ public:
 
   size_t GetCount() const { return m_Directions.size(); }
   const Vector& operator[](size_t piece) const { return m_Directions[piece]; }
-  // The piece before or behind; itself at an open end.
+  // Returns the previous or next piece. At an open end this is the piece itself.
   size_t GetNeighbour(size_t piece, bool behind) const
   {
     const size_t count = GetCount();
@@ -54,10 +53,10 @@ struct ProfilePoint
 {
   hkvVec2 place;
   hkvVec2 normal;
-  float distance;  // along the profile
+  float distance;  // distance along the profile
 };
 
-bool IsCircle(const Profile& profile)  // around the way
+bool IsCircle(const Profile& profile)  // true if the profile is a circle around the path
 {
   const float radius = profile.front().GetLength();
   return (profile.front() - profile.back()).GetLength() < 1e-3f &&
@@ -90,9 +89,9 @@ std::vector<std::vector<ProfilePoint>> CutProfile(const Profile& profile)
 struct Station
 {
   hkvVec3 position;
-  hkvVec3 offset;  // one unit to the left, longer in a mitred corner
-  hkvVec3 side;    // of the normals
-  float distance;  // along the way
+  hkvVec3 offset;  // length 1 to the left; longer in a mitred corner
+  hkvVec3 side;    // side direction of the normals
+  float distance;  // distance along the path
 };
 
 Path CutLongSteps(const Path& way, bool isClosed)
@@ -164,9 +163,11 @@ void Shape::Lathe(Finish finish, const Profile& profile, int sides)
   float girth = 0;
   for (const hkvVec2& point : profile)
     girth = std::max(girth, point.x * 2 * kPi);
-  const bool isWood = finish == Finish::Oak || finish == Finish::Walnut || finish == Finish::Bark;  // its grain runs up
+  // The grain of wood runs up.
+  const bool isWood = finish == Finish::Oak || finish == Finish::Walnut || finish == Finish::Bark;
   const float repeats =
-      std::max(1.0f, std::round(girth / (isWood ? tile.y : tile.x)));  // the texture meets itself behind
+      // A whole number, so that the texture has no seam at the back.
+      std::max(1.0f, std::round(girth / (isWood ? tile.y : tile.x)));
   for (const std::vector<ProfilePoint>& run : CutProfile(profile))
   {
     std::vector<Point> points;
@@ -188,7 +189,7 @@ void Shape::Lathe(Finish finish, const Profile& profile, int sides)
 void Shape::Ball(Finish finish, const hkvVec3& center, float radius, int sides)
 {
   constexpr float kSmall = 1.2f;
-  constexpr int kFewest = 12;  // from afar, simpler versions take its place
+  constexpr int kFewest = 12;  // simpler levels of detail replace the piece at a distance
   sides = radius > kSmall ? std::max(sides, kFewest) : sides;
   Profile halfCircle;
   for (int i = 0; i <= sides / 2; ++i)
@@ -223,7 +224,7 @@ void Shape::Gear(Finish finish, float radius, int teeth, float thickness, int sp
   const float toothDepth = radius * 2 * kPi / static_cast<float>(teeth) * 0.5f;
   const float inner = radius * 0.78f, half = thickness / 2;
   const hkvVec2 tile = GetTileSize(finish);
-  // Rim: the outline with its teeth, on both sides and around.
+  // The rim is an outline with teeth, on both sides and around.
   std::vector<hkvVec2> outline;
   for (int i = 0; i <= teeth * 4; ++i)
   {

@@ -9,7 +9,7 @@ TiXmlElement& AddElement(TiXmlElement& parent, const char* name)
   return *parent.LinkEndChild(new TiXmlElement(name))->ToElement();
 }
 
-// The child of that name whose attribute has the value; a new one when there is none.
+// Returns the child with this name whose attribute has the value. Adds a new one if there is none.
 TiXmlElement& FindOrAddElement(TiXmlElement& parent, const char* name, const char* attribute, const std::string& value)
 {
   for (TiXmlElement* child = parent.FirstChildElement(name); child; child = child->NextSiblingElement(name))
@@ -20,7 +20,7 @@ TiXmlElement& FindOrAddElement(TiXmlElement& parent, const char* name, const cha
   return child;
 }
 
-// Values in a recipe line can't hold blanks, so "," and "=" stand for them.
+// Sets an attribute that may contain blanks. Values in a recipe line can't, so they use "," and "=" instead.
 void SetListAttribute(TiXmlElement& element, std::string_view name, std::string value)
 {
   std::ranges::replace_if(
@@ -80,7 +80,8 @@ private:
     event.InsertEndChild(stage);
   }
 
-  // "name", "name@parameter=from,to" or "name~parameter=x:y,x:y": an element for each variant.
+  // Adds an element for each variant of a sound. The word is "name", "name@parameter=from,to" or
+  // "name~parameter=x:y,x:y".
   void AddSounds(TiXmlElement& event, TiXmlElement& stage, const SourceLine& line, const std::string& word) const
   {
     const size_t sign = word.find_first_of("@~");

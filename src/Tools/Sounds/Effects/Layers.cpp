@@ -49,7 +49,7 @@ namespace
 {
 using Glide = LayerValues::Glide;
 
-// The body, room or speaker that the line names.
+// Finds the body, room or speaker that the line names.
 template <typename Thing>
 const Thing& FindNamed(const LayerValues& values, const Thing* (*find)(std::string_view))
 {
@@ -60,7 +60,7 @@ const Thing& FindNamed(const LayerValues& values, const Thing* (*find)(std::stri
   return *thing;
 }
 
-// Lets the force act on the line's body, with its pitch "f" and its share of ringing "d".
+// Applies the force to the line's body, with its pitch "f" and its share of ringing "d".
 Wave RingNamedBody(LayerValues& values, const Wave& force)
 {
   const float pitch = values.GetPositive("f", 1);
@@ -69,7 +69,7 @@ Wave RingNamedBody(LayerValues& values, const Wave& force)
 
 // Sources
 
-// Glides smoothly from one random value in -1..1 to the next.
+// A random value that changes smoothly between -1 and 1.
 class Gusts
 {
 public:
@@ -95,7 +95,7 @@ private:
 
 Wave MakeNoise(LayerValues& values)
 {
-  constexpr float kSlowGusts = 12;  // changes a second below which gusts also bend the pitch
+  constexpr float kSlowGusts = 12;  // changes a second; slower gusts also bend the pitch
   const Envelope envelope = values.GetEnvelope({0.002f, 0, 0.1f});
   const Glide frequency = values.GetGlide("f", 1000);
   const float quality = values.GetPositive("q", 0.7f);
@@ -133,7 +133,7 @@ Wave MakeHit(LayerValues& values)
   return RingNamedBody(values, MakeBlow(values.Get("ms", 1)));
 }
 
-// Many small blows. Their density rises over the early share of the length and thins out after it.
+// Makes many small impacts. Their density rises over the early share of the length, and falls after it.
 Wave MakeGrains(LayerValues& values)
 {
   const ResonantBody& body = FindNamed(values, FindBody);
@@ -158,7 +158,7 @@ Wave MakeGrains(LayerValues& values)
   return wave;
 }
 
-// A short tone that rises while it dies.
+// Makes a short tone that rises while it fades.
 Wave MakeBubble(float frequency, float seconds, float rise)
 {
   Wave bubble(ToSamples(seconds));
@@ -188,7 +188,7 @@ Wave MakeDrops(LayerValues& values)
   return wave;
 }
 
-// Stick and slip: small blows at a wandering rate.
+// Makes a stick-slip sound from small impacts at a varying rate.
 Wave MakeRub(LayerValues& values)
 {
   const float length = values.Get("len", 0.8f), wander = values.Get("wander", 0.3f);
@@ -208,7 +208,7 @@ Wave MakeRub(LayerValues& values)
   return RingNamedBody(values, force);
 }
 
-// The harmonics that lie below the highest frequency, at a phase of 0..1.
+// Returns the sum of the harmonics below the highest frequency, at a phase from 0 to 1.
 float SumHarmonics(const std::vector<float>& gains, float frequency, float phase)
 {
   const double first = std::sin(double{kFullTurn} * phase), step = 2 * std::cos(double{kFullTurn} * phase);
@@ -216,7 +216,7 @@ float SumHarmonics(const std::vector<float>& gains, float frequency, float phase
   for (size_t i = 0; i < gains.size() && frequency * static_cast<float>(i + 1) < kSampleRate * 0.4f; ++i)
   {
     sum += gains[i] * current;
-    previous = std::exchange(current, step * current - previous);  // sin((n + 1) x) from its two predecessors
+    previous = std::exchange(current, step * current - previous);  // computes sin((n + 1) x) from the two values before
   }
   return static_cast<float>(sum);
 }
@@ -256,7 +256,8 @@ Wave MakeCry(LayerValues& values)
 
 // Effects
 
-// The layers so far are the force. Of the contact itself only the bright part is heard, at the level "dry".
+// Uses the layers so far as a force on a body. Only the bright part of the contact itself remains audible, at the level
+// "dry".
 void ApplyRing(Wave& wave, LayerValues& values)
 {
   const float peak = GetPeak(wave), dryGain = FromDecibels(values.Get("dry", -60));
@@ -319,8 +320,8 @@ float GetCorrelation(const float* first, const float* second, size_t count)
   return static_cast<float>(product / std::sqrt(firstPower * secondPower));
 }
 
-// Cross-fades the samples behind the end into the beginning. The curve keeps the power constant for the correlation
-// that the two have: hum would swell under the curve that suits noise.
+// Cross-fades the samples after the end into the beginning. The curve depends on the correlation of both, so that the
+// power is constant. A curve for noise would make hum louder.
 void ApplyLoop(Wave& wave, LayerValues& values)
 {
   const size_t overlap = ToSamples(values.Get("x", 0.5f));

@@ -15,14 +15,15 @@ std::string ReplaceWord(std::string text, const std::string& placeholder, const 
   return text;
 }
 
-// Every layer is brought to full scale first, so that "g" is its level in the whole, whatever made it.
+// Adds a layer. It is normalised first, so that "g" is its level in the sound, whatever its source is.
 void AddLayer(Wave& wave, const Wave& layer, LayerValues& values)
 {
   const float start = values.Get("at", 0);
   MixInto(wave, layer, ToSamples(start), FromDecibels(values.Get("g", 0)) / GetPeak(layer));
 }
 
-// Small loudspeakers only suffer from frequencies this low. A loop passes twice, so that the filter closes as well.
+// Removes low frequencies, which only strain small loudspeakers. A loop is filtered twice, so that its end fits to its
+// beginning.
 void RemoveRumble(Wave& wave, bool loops)
 {
   SoundFilter filter(35, 0.7f);
@@ -74,7 +75,7 @@ void RecipeBook::AddBlock(const Block& block)
     head.Fail("unknown kind of block \"" + head.kind + '"');
 }
 
-// Adds the block once for each word of a placeholder in its first line. False when there is none.
+// Adds the block once for each word of a placeholder in its first line. Returns false if there is no placeholder.
 bool RecipeBook::ExpandWords(const Block& block)
 {
   for (const auto& [placeholder, words] : m_Words)

@@ -8,18 +8,18 @@ struct Speaker;
 struct SoundRecipe
 {
   std::string name;
-  bool isPart = false;  // only used by other recipes
+  bool isPart = false;  // other recipes use it, but the game doesn't
   int variantCount = 1;
   float loudness = -30;  // LUFS of the loudest 0.4 s
   std::vector<SourceLine> lines;
 
   bool Loops() const { return !lines.empty() && lines.back().kind == "loop"; }
-  bool IsCry() const { return name.starts_with("quip_"); }  // the game asks for cries by text id, like spoken lines
+  bool IsCry() const { return name.starts_with("quip_"); }  // the game finds cries by their text ids, like spoken lines
   std::string GetVariantName(int variant) const;
   std::string GetEffectFile(int variant) const { return "sfx/" + GetVariantName(variant) + ".wav"; }
 };
 
-// The recipe file; docs/sound.md explains its language. Every mistake in it throws a SoundSourceError.
+// The recipe file. docs/sound.md explains its language. Every mistake in it throws a SoundSourceError.
 class RecipeBook
 {
 public:
@@ -27,13 +27,13 @@ public:
 
   const std::vector<SoundRecipe>& GetRecipes() const { return m_Recipes; }
   const SoundRecipe* FindRecipe(std::string_view name) const;
-  const std::vector<SourceLine>& GetEventLines() const { return m_EventLines; }  // events and environments
+  const std::vector<SourceLine>& GetEventLines() const { return m_EventLines; }  // lines of events and environments
   const Speaker& GetSpeaker(std::string_view textId) const;
 
-  Wave Render(const SoundRecipe& recipe, int variant) const;  // finished, at its loudness
+  Wave Render(const SoundRecipe& recipe, int variant) const;  // the finished sound with its loudness
 
 private:
-  using Block = std::vector<SourceLine>;  // a line and the indented ones below it
+  using Block = std::vector<SourceLine>;  // a line with the indented lines below it
 
   void AddBlock(const Block& block);
   bool ExpandWords(const Block& block);
@@ -44,6 +44,6 @@ private:
 
   std::vector<SoundRecipe> m_Recipes;
   std::vector<SourceLine> m_EventLines;
-  std::map<std::string, std::vector<std::string>> m_Words;  // by placeholder
-  std::map<std::string, const Speaker*> m_Speakers;         // by the beginning of a text id
+  std::map<std::string, std::vector<std::string>> m_Words;  // indexed by placeholder
+  std::map<std::string, const Speaker*> m_Speakers;         // indexed by the beginning of a text id
 };

@@ -4,7 +4,7 @@
 
 namespace
 {
-// When the player stops a string, and how fast it dies from then on.
+// The time at which the player stops a string, and the decay from then on.
 struct Damper
 {
   float time = 1000;
@@ -32,7 +32,7 @@ void AddPartial(Wave& wave, float frequency, float gain, float decay, Damper dam
   }
 }
 
-// The mechanical noise at the start of a note.
+// Adds the mechanical noise at the start of a note.
 void AddKnock(Wave& wave, const Wave& knock, float level)
 {
   MixInto(wave, knock, 0, level / GetPeak(knock));
@@ -60,7 +60,7 @@ StereoWave PlayFeltPiano(const PlayedNote& note, SoundDice& dice)
     const float frequency = n * note.frequency * std::sqrt(1 + stiffness * n * n);
     const float gain = std::fabs(std::sin(n * kHalfTurn / 7.6f)) * std::exp(-frequency / hammerCutoff) / std::sqrt(n);
     const float decay = 15 / (1 + frequency / 180);
-    // Two detuned strings and a slower third, so that the tone sinks in two steps.
+    // Two detuned strings and a third, slower one make the tone fade in two steps.
     AddPartial(wave, frequency * (1 - 0.00017f), gain * 0.42f, decay, damper);
     AddPartial(wave, frequency * (1 + 0.00017f), gain * 0.42f, decay, damper);
     AddPartial(wave, frequency * 1.0004f, gain * 0.14f, decay * 2.6f, damper);
@@ -77,7 +77,7 @@ StereoWave PlayMusicBox(const PlayedNote& note, SoundDice& dice)
   Wave wave(ToSamples(decay));
   AddPartial(wave, frequency, 0.8f, decay);
   AddPartial(wave, frequency * 1.0011f, 0.25f, decay * 1.3f);
-  AddPartial(wave, frequency * 2.005f, 0.11f, decay * 0.5f);  // the plate that the comb is screwed to
+  AddPartial(wave, frequency * 2.005f, 0.11f, decay * 0.5f);  // the plate on which the comb is mounted
   AddPartial(wave, frequency * 6.27f, 0.3f * note.strength, 0.3f);
   AddPartial(wave, frequency * 17.55f, 0.05f * note.strength, 0.05f);
   AddKnock(wave, RingBody(*FindBody("block"), MakeBlow(0.5f), 1.5f + 0.3f * dice.Roll(), 0.6f, dice), 0.09f);
@@ -102,13 +102,13 @@ StereoWave PlayPizzicato(const PlayedNote& note, SoundDice& dice)
 struct Bowing
 {
   float attack;       // seconds
-  float tremoloRate;  // changes of the bow a second
+  float tremoloRate;  // changes of the bow's direction a second
   int playerCount;
 
   float GetRelease() const { return std::min(0.35f, attack * 1.6f + 0.06f); }
 };
 
-// The string slips once a period. The corner is rounded against aliasing.
+// Returns the movement of a bowed string, which slips once a period. The corner is rounded to avoid aliasing.
 float GetSawtooth(float phase, float step)
 {
   const float after = phase / step, before = (phase - 1) / step;
@@ -118,7 +118,7 @@ float GetSawtooth(float phase, float step)
                         : 0);
 }
 
-// One player of a section, with an intonation, a vibrato and a timing of their own.
+// One player of a section with individual intonation, vibrato and timing.
 class StringPlayer
 {
 public:
@@ -163,7 +163,7 @@ private:
 
   float Step(float time, float rise)
   {
-    constexpr float kPerCent = 0.000578f;  // change of frequency
+    constexpr float kPerCent = 0.000578f;  // relative change of frequency
     const float vibrato = std::sin(kFullTurn * m_VibratoRate * time + m_VibratoPhase);
     const float vibratoCents = std::clamp((time - 0.25f) / 0.5f, 0.0f, 1.0f) * m_VibratoDepth;
     const float scoopCents = time < 0.5f ? 18 * std::exp(-time * 28) : 0;
@@ -183,7 +183,7 @@ private:
   const Bowing& m_Bowing;
   SoundDice& m_Dice;
 
-  // Rolled for each note
+  // Random values for each note
   float m_Phase = m_Dice.Roll();
   float m_Delay = 0.022f * m_Dice.Roll();             // seconds
   float m_Detune = 5 * m_Dice.RollSigned();           // cents
@@ -191,7 +191,7 @@ private:
   float m_VibratoDepth = 9 + 7 * m_Dice.Roll();       // cents
   float m_VibratoPhase = kFullTurn * m_Dice.Roll();
   float m_Attack = m_Bowing.attack * (0.8f + 0.4f * m_Dice.Roll());
-  float m_BowPosition = m_Dice.Roll();  // 0..1 within a stroke of the tremolo
+  float m_BowPosition = m_Dice.Roll();  // position within a stroke of the tremolo, from 0 to 1
 
   float m_Drift = 0;
   float m_DriftTarget = 0;
@@ -231,7 +231,7 @@ StereoWave PlaySpiccato(const PlayedNote& note, SoundDice& dice)
 
 // Glass and percussion
 
-// A wet finger on the rim.
+// Plays a glass whose rim is rubbed with a wet finger.
 StereoWave PlayGlass(const PlayedNote& note, SoundDice& dice)
 {
   constexpr float kRelease = 1.2f;
@@ -257,7 +257,7 @@ struct Stroke
   const char* body;
   float contact;  // milliseconds
   float decayScale;
-  float pitch = 0;  // 0 follows the note
+  float pitch = 0;  // 0 uses the note's pitch
 };
 
 StereoWave PlayStroke(const Stroke& stroke, const PlayedNote& note, SoundDice& dice)
@@ -308,7 +308,7 @@ const Instrument* FindInstrument(std::string_view name)
 
 void Instrument::ApplyBox(StereoWave& track) const
 {
-  constexpr size_t kLeadIn = 8000;  // samples from the end that fill the filter first, so that a loop closes
+  constexpr size_t kLeadIn = 8000;  // samples from the end that are filtered first, so that a loop has no seam
   constexpr float kAgainstDenormals = 1e-20f;
   for (Wave* wave : {&track.left, &track.right})
     for (const BoxResonance& resonance : box)

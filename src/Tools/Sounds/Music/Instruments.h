@@ -8,10 +8,10 @@ struct PlayedNote
 {
   float frequency;  // Hz
   float strength;   // 0..1
-  float seconds;    // for which it is held
+  float seconds;    // length of the note
 };
 
-// A resonance of an instrument's wooden box. It stays where it is, so vibrato colours the tone.
+// A resonance of an instrument's wooden box. Its frequency is fixed, so vibrato changes the tone colour.
 struct BoxResonance
 {
   float frequency;
@@ -25,7 +25,7 @@ struct Instrument
   StereoWave (*play)(const PlayedNote& note, SoundDice& dice);
   std::span<const BoxResonance> box = {};
 
-  void ApplyBox(StereoWave& track) const;  // to all of its notes at once
+  void ApplyBox(StereoWave& track) const;  // applies the box to the sum of all notes
 };
 
-const Instrument* FindInstrument(std::string_view name);  // or null
+const Instrument* FindInstrument(std::string_view name);  // null if there is none

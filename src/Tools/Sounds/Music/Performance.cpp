@@ -13,14 +13,14 @@ size_t GetSampleCount(const MusicPiece& piece)
                    (piece.loops ? 0 : kTailSeconds));
 }
 
-// In a loop, whatever rings past the end goes on at the beginning.
+// Adds a note to the track. In a loop, the part that rings past the end continues at the beginning.
 void AddToTrack(Wave& track, const Wave& note, size_t start, float gain, bool loops)
 {
   for (size_t i = 0; i < note.size() && (loops || start + i < track.size()); ++i)
     track[(start + i) % track.size()] += gain * note[i];
 }
 
-// The players are never quite even, and up to 11 ms late.
+// Plays a note like a human player, a little uneven and up to 11 ms late.
 void PlayNote(StereoWave& wave, const MusicPiece& piece, const ScoreTrack& track, const ScoreNote& note,
               SoundDice& dice)
 {
@@ -49,7 +49,7 @@ StereoWave PlayTrack(const MusicPiece& piece, size_t index)
   return wave;
 }
 
-// Tracks are balanced by measured loudness: equal gains would bury a tune under held notes.
+// Mixes the tracks by measured loudness. With equal gains, held notes would drown the melody.
 StereoWave MixTracks(const MusicPiece& piece)
 {
   constexpr float kLeadingVoice = -20;  // LUFS
@@ -77,7 +77,7 @@ Wave PrependOwnEnd(const Wave& wave, size_t count)
   return longer;
 }
 
-// The bass is kept out of the hall, where it would turn to mud.
+// Adds the echoes without the bass, which would make the hall muddy.
 void AddEchoes(Wave& wave, const Wave& echoes, float gain)
 {
   const size_t leadIn = echoes.size() - wave.size();
@@ -87,7 +87,7 @@ void AddEchoes(Wave& wave, const Wave& echoes, float gain)
       wave[i - leadIn] += gain * echo;
 }
 
-// When a loop begins, the hall already rings with its end.
+// Adds the hall. When a loop begins, the echoes of its end can already be heard.
 void AddHall(StereoWave& mix, const MusicPiece& piece)
 {
   const size_t leadIn = piece.loops ? std::min(ToSamples(6), mix.GetLength()) : 0;

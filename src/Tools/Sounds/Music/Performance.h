@@ -2,5 +2,6 @@
 
 #include "Tools/Sounds/Music/Score.h"
 
-// Plays all tracks and mixes them in a hall, at the piece's loudness. A loop is seamless and exact to the sample.
+// Plays all tracks and mixes them in a hall, with the piece's loudness. A loop has no seam and an exact number of
+// samples.
 StereoWave PerformPiece(const MusicPiece& piece);

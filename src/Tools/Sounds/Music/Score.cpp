@@ -9,15 +9,15 @@ namespace
 {
 constexpr int kOctave = 12;
 
-// Pitch classes, from 0 for C to 11 for B.
+// The tones of a chord as pitch classes, from 0 for C to 11 for B.
 struct Chord
 {
   std::vector<int> tones;
   int bass;
 };
-using Harmony = std::vector<Chord>;  // one chord a bar
+using Harmony = std::vector<Chord>;  // one chord for each bar
 
-// Takes a letter and its accidental from the front of the text. Cb is -1.
+// Takes a letter and its accidental from the front of the text. Returns the pitch class; Cb is -1.
 int TakeNoteName(const SourceLine& line, std::string_view& text)
 {
   constexpr std::string_view kLetters = "c d ef g a b";
@@ -29,14 +29,14 @@ int TakeNoteName(const SourceLine& line, std::string_view& text)
   return static_cast<int>(letter) + accidental;
 }
 
-// "c#4" is 61.
+// Reads a note such as "c#4" and returns its MIDI number, which is 61.
 int ReadKey(const SourceLine& line, std::string_view text)
 {
   const int note = TakeNoteName(line, text);
   return note + kOctave * (static_cast<int>(line.ToNumber(text)) + 1);
 }
 
-// The root, the kind and, behind "/", another bass note: "Dm/C#".
+// Reads a chord such as "Dm/C#". It consists of the root, the kind and, after "/", another bass note.
 Chord ReadChord(const SourceLine& line, std::string_view text)
 {
   static const std::map<std::string_view, std::vector<int>> kKinds = {
@@ -62,14 +62,14 @@ Harmony ReadHarmony(const SourceLine& line)
   return harmony;
 }
 
-// "from" or "from<separator>to".
+// Reads "from" or "from<separator>to".
 std::pair<float, float> ReadRange(const SourceLine& line, std::string_view text, char separator)
 {
   const auto [from, to] = SplitAt(text, separator);
   return {line.ToNumber(from), line.ToNumber(to.empty() ? from : to)};
 }
 
-// Reads a "play" line, whose bars repeat for as long as the track lasts.
+// Reads a "play" line. Its bars are repeated for the whole length of the track.
 class TrackReader
 {
 public:
@@ -106,7 +106,7 @@ public:
   }
 
 private:
-  using Bar = std::vector<std::string>;  // its words share it equally
+  using Bar = std::vector<std::string>;  // words of equal length
 
   void AddBar(ScoreTrack& track, const Bar& words, size_t bar, float level)
   {
@@ -126,7 +126,8 @@ private:
     }
   }
 
-  // Notes joined by "+": "b" is the chord's bass, a digit counts its tones upwards from the lowest key.
+  // Reads notes that are joined by "+". "b" is the chord's bass. A digit counts the chord's tones upwards from the
+  // lowest key.
   std::vector<int> ReadKeys(std::string_view word, const Chord& chord) const
   {
     std::vector<int> keys;
@@ -154,7 +155,7 @@ private:
   const Harmony& m_Harmony;
   std::vector<Bar> m_Bars;
   int m_LowestKey = 0;
-  bool m_IsSounding = false;  // "_" holds the last note unless a rest has ended it
+  bool m_IsSounding = false;  // "_" holds the last note, if no rest has ended it
 };
 
 class ScoreReader
@@ -193,7 +194,7 @@ private:
   }
 
   std::map<std::string, Harmony> m_Harmonies;
-  Harmony m_Harmony;  // of the last piece
+  Harmony m_Harmony;  // chords of the last piece
   std::vector<MusicPiece> m_Pieces;
 };
 }

@@ -17,8 +17,8 @@ struct ScoreNote
 struct ScoreTrack
 {
   const Instrument* instrument;
-  float level;  // dB of measured loudness against the leading voice
-  float pan;    // -1 left .. 1 right
+  float level;  // dB; measured loudness relative to the leading voice
+  float pan;    // from -1 (left) to 1 (right)
   std::vector<ScoreNote> notes;
 };
 
@@ -37,5 +37,5 @@ struct MusicPiece
   std::string GetFile() const { return "music/" + name + ".ogg"; }
 };
 
-// docs/sound.md explains the notation. Every mistake throws a SoundSourceError.
+// Reads a score. docs/sound.md explains the notation. Every mistake throws a SoundSourceError.
 std::vector<MusicPiece> ReadScore(const std::string& path);

@@ -50,13 +50,14 @@ Wave MakeBlow(float milliseconds)
   return force;
 }
 
-// A two-pole resonator. It is fed the change of the force, because that is what moves the air.
+// Adds a two-pole resonator. Its input is the change of the force, because that is what moves the air.
 static void AddMode(Wave& sound, const Wave& force, float frequency, float decayTime, float gain)
 {
   const float radius = std::pow(kMinus60Db, 1 / (decayTime * kSampleRate));
   const float feedback1 = 2 * radius * std::cos(kFullTurn * frequency / kSampleRate);
   const float feedback2 = -radius * radius;
-  const auto getForce = [&](size_t i) { return i < force.size() ? force[i] : 0; };  // also for i below 0, which wraps
+  // 0 also for i below 0, which wraps around.
+  const auto getForce = [&](size_t i) { return i < force.size() ? force[i] : 0; };
   float previous = 0, beforePrevious = 0;
   for (size_t i = 0; i < sound.size(); ++i)
   {

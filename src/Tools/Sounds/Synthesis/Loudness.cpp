@@ -3,11 +3,11 @@
 namespace
 {
 constexpr double kLufsOffset = -0.691;
-constexpr size_t kBlocksPerWindow = 4;  // of 0.1 s each
+constexpr size_t kBlocksPerWindow = 4;  // blocks of 0.1 s
 
 struct Biquad
 {
-  double input[3];  // coefficients
+  double input[3];  // coefficients of the input
   double feedback[2];
   double state[2] = {};
 
@@ -20,7 +20,7 @@ struct Biquad
   }
 };
 
-// The two stages of the K-weighting, designed for our sample rate.
+// These functions make the two stages of the K-weighting for our sample rate.
 Biquad MakeHeadShelf()
 {
   const double k = std::tan(kHalfTurn * 1681.974f / kSampleRate), quality = 0.7071752;
@@ -37,7 +37,7 @@ Biquad MakeRumbleCut()
   return {{1, -2, 1}, {2 * (k * k - 1) / norm, (1 - k / quality + k * k) / norm}};
 }
 
-// The weighted power of overlapping windows, summed over the channels.
+// Returns the weighted power of overlapping windows, summed over the channels.
 std::vector<double> MeasureWindows(const std::vector<const Wave*>& channels)
 {
   const size_t blockLength = ToSamples(0.1f);
@@ -48,7 +48,7 @@ std::vector<double> MeasureWindows(const std::vector<const Wave*>& channels)
     Biquad shelf = MakeHeadShelf(), cut = MakeRumbleCut();
     for (size_t i = 0; i < wave->size(); ++i)
     {
-      const double weighted = cut.Step(shelf.Step((*wave)[i] + 1e-30));  // the offset keeps denormals away
+      const double weighted = cut.Step(shelf.Step((*wave)[i] + 1e-30));  // the offset avoids denormal numbers
       blocks[i / blockLength] += weighted * weighted;
     }
     windows.resize(std::max(windows.size(), blocks.size()));

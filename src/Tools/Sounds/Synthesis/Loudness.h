@@ -8,11 +8,11 @@ enum class LoudnessSpan
   Whole           // the mean without the quiet passages
 };
 
-// In LUFS, after ITU-R BS.1770.
+// Returns the loudness in LUFS, as defined by ITU-R BS.1770.
 float MeasureLoudness(const std::vector<const Wave*>& channels, LoudnessSpan span);
 
-// Scales a sound to the loudness. Peaks are bent so that they stay below -1.5 dB.
+// Scales a sound to the loudness. Peaks are compressed so that they stay below -1.5 dB.
 void SetLoudness(const std::vector<Wave*>& channels, float lufs, LoudnessSpan span);
 
-// Cuts off the inaudible end and fades the last 20 ms.
+// Removes the inaudible end, and fades out the last 20 ms.
 void TrimSilence(const std::vector<Wave*>& channels);

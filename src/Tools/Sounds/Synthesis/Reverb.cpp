@@ -13,7 +13,7 @@ constexpr int kDelayCount = 16;
 constexpr size_t kModulationStep = 32;  // samples
 constexpr float kSpeedOfSound = 343;    // metres a second
 
-// Four all-pass filters in a row, which smear a click into a burst.
+// Four all-pass filters in a row. They spread a click over a short time.
 class Diffuser
 {
 public:
@@ -42,7 +42,8 @@ private:
   std::array<size_t, 4> m_Positions = {};
 };
 
-// One line of the feedback network. Its length varies by a few samples, or held notes would ring like a pipe.
+// One delay line of the feedback network. Its length varies by a few samples. Otherwise held notes would ring like a
+// pipe.
 class DelayLine
 {
 public:
@@ -53,7 +54,7 @@ public:
     const float seconds = room.size / kSpeedOfSound * std::pow(3.1f, spread);
     m_Samples.resize((ToSamples(seconds) | 1) + 16);
     m_Gain = std::pow(kMinus60Db, seconds / room.decay);
-    // Short lines pass their damper more often, so each pass takes less.
+    // Short lines use their damper more often, so each pass damps less.
     m_Damping = 1 - std::pow(1 - std::exp(-kFullTurn * room.brightness / kSampleRate), std::min(1.0f, seconds * 12));
     m_Phase = rank * 1.7f;
     m_Rate = 0.31f + 0.05f * rank;
@@ -92,7 +93,7 @@ private:
   float m_Damping;
   float m_Damped = 0;
   float m_Phase;
-  float m_Rate;  // Hz of the modulation
+  float m_Rate;  // Hz; rate of the modulation
   size_t m_ReadOffset = 0;
   float m_ReadFraction = 0;
 };
@@ -125,7 +126,8 @@ StereoWave Reverberate(const Wave& left, const Wave& right, const ReverbRoom& ro
       sum += outputs[i] = lines[i].Read();
     for (size_t i = 0; i < kDelayCount; ++i)
     {
-      lines[i].Write(input[i & 1] + outputs[i] - sum * 2 / kDelayCount);  // a Householder reflection, which is lossless
+      // A Householder reflection, which preserves the energy.
+      lines[i].Write(input[i & 1] + outputs[i] - sum * 2 / kDelayCount);
       wet[i & 1] += i & 2 ? -outputs[i] : outputs[i];
     }
     echoes.left[at] = 0.3f * (wet[0] + room.earlyShare * input[0]);

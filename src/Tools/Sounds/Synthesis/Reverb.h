@@ -7,12 +7,13 @@ struct ReverbRoom
   std::string_view name;
   float size;        // metres
   float decay;       // seconds to -60 dB
-  float brightness;  // Hz above which it is damped
-  float earlyShare;  // of the first echoes
+  float brightness;  // Hz; higher frequencies are damped
+  float earlyShare;  // share of the first echoes
 };
 
-const ReverbRoom* FindRoom(std::string_view name);  // or null
+const ReverbRoom* FindRoom(std::string_view name);  // null if there is none
 
-// The echoes alone, longer than the input by the tail. For a loop, give its length, so that the modulation repeats.
+// Returns the echoes without the input. They are longer than the input by the tail. For a loop, give its length, so
+// that the modulation repeats.
 StereoWave Reverberate(const Wave& left, const Wave& right, const ReverbRoom& room, float tailSeconds,
                        float loopSeconds = 0);

@@ -10,12 +10,12 @@ constexpr Speaker kSpeakers[] = {{"mguard1", 104, 1.03f, 0.10f, 0.012f},   // Br
                                  {"mguard2", 188, 0.87f, 0.12f, 0.008f},   // Odile
                                  {"m17l1", 128, 0.98f, 0.14f, 0.010f},     // Piet: young
                                  {"m17m1", 164, 0.90f, 0.22f, 0.016f},     // Greta: husky
-                                 {"m17h1", 78, 1.14f, 0.30f, 0.020f},      // whoever is in the walking armour
+                                 {"m17h1", 78, 1.14f, 0.30f, 0.020f},      // somebody in the walking armour
                                  {"lireth", 214, 0.85f, 0.16f, 0.006f},    // Nell
                                  {"jorenhask", 92, 1.05f, 0.40f, 0.010f},  // Ilan: half whispered
                                  {"female", 230, 0.85f, 0.12f, 0.010f},    // any woman
                                  {"male", 140, 1.00f, 0.10f, 0.012f},      // any man
-                                 {"default", 158, 0.94f, 0.16f, 0.014f},   // the cries of all guards, men and women
+                                 {"default", 158, 0.94f, 0.16f, 0.014f},   // shouts of all guards
                                  {"m17m", 146, 0.96f, 0.22f, 0.016f},      // in a helmet
                                  {"m17h", 88, 1.10f, 0.25f, 0.020f},       // in heavy armour
                                  {"ghoul", 62, 1.22f, 0.45f, 0.070f},     {"hghoul", 44, 1.40f, 0.45f, 0.090f}};
@@ -28,7 +28,7 @@ struct Phoneme
   Formants formants;
   float level;
   float seconds;
-  float air;  // share of bare breath
+  float air;  // share of pure breath
 };
 
 constexpr Phoneme kPhonemes[] = {
@@ -39,7 +39,7 @@ constexpr Phoneme kPhonemes[] = {
     {'h', {550, 1400, 2450, 3400}, 0.30f, 0.09f, 1}, {'\'', {400, 1300, 2400, 3300}, 0, 0.05f, 0},
     {'.', {500, 1300, 2400, 3300}, 0, 0.22f, 0}};
 
-// A key frame of the mouth.
+// The mouth at one time.
 struct MouthKey
 {
   float time;
@@ -49,7 +49,7 @@ struct MouthKey
   float semitones;
 };
 
-// Two keys for each sound, between a silent first and last one.
+// Returns two keys for each sound, and silent keys at both ends.
 std::vector<MouthKey> PlanMouth(const Speaker& speaker, std::string_view sounds, float effort, SoundDice& dice)
 {
   std::vector<MouthKey> keys;
@@ -67,7 +67,7 @@ std::vector<MouthKey> PlanMouth(const Speaker& speaker, std::string_view sounds,
                  melody + (hasAccent ? 3.2f : 0) + 0.9f * dice.RollSigned()};
     for (float& formant : key.formants)
       formant /= speaker.throatLength;
-    key.formants[0] *= 1 + 0.12f * effort;  // the jaw opens
+    key.formants[0] *= 1 + 0.12f * effort;  // the jaw is open
     keys.push_back(key);
     key.time = time + length * 0.75f;
     key.semitones -= hasAccent ? 2.4f : 0.6f;
@@ -132,7 +132,7 @@ private:
   std::array<Resonator, 5> m_Resonators;
 };
 
-// The vocal cords, and the breath that hisses between them.
+// The pulses of the vocal cords, and the noise of the breath between them.
 class Glottis
 {
 public:
@@ -164,7 +164,7 @@ private:
   }
 
   const Speaker& m_Speaker;
-  float m_Closing;  // share of a period; strained cords snap shut
+  float m_Closing;  // share of a period; strained cords close abruptly
   SoundFilter m_Hiss{1700, 0.5f};
   float m_Phase = 0;
   float m_Jitter = 1;
@@ -183,7 +183,8 @@ std::string GetOnset(char consonant)
   return IsOneOf(consonant, "hsfcw") ? "h" : IsOneOf(consonant, "ptkbdgq") ? "'" : consonant ? "n" : "";
 }
 
-// One syllable for each group of vowels. Long words have the accent on the first, short ones are murmured.
+// Returns one syllable for each group of vowels. Long words have the accent on the first syllable, short ones are
+// murmured.
 std::string MutterWord(std::string_view word)
 {
   constexpr std::string_view kVowels = "aeiouy";
@@ -240,8 +241,8 @@ Wave Speak(const Speaker& speaker, std::string_view sounds, float effort, float 
   Wave wave(ToSamples(length + 0.04f));
   Glottis glottis(speaker, effort);
   SoundFilter softener(3500 + 4000 * effort, 0.5f);  // a strained voice is brighter
-  // Five resonators let little through above 3 kHz, where a voice gets its clarity. The mouth's shape hardly matters
-  // there.
+  // The five resonators let little through above 3 kHz, but these frequencies make a voice clear. They hardly depend on
+  // the shape of the mouth.
   SoundFilter clarity(3800, 0.8f);
   constexpr float kClarity = 2.8f;
   VocalTract tract;
@@ -257,7 +258,7 @@ Wave Speak(const Speaker& speaker, std::string_view sounds, float effort, float 
       drift = 0.97f * drift + 0.12f * dice.RollSigned();
       tract.Shape(speaker, mouth);
     }
-    const float semitones = mouth.semitones - 2.5f * time / length + 0.25f * drift;  // the melody sinks towards the end
+    const float semitones = mouth.semitones - 2.5f * time / length + 0.25f * drift;  // the melody falls towards the end
     const float vibrato = 1 + 0.008f * std::sin(kFullTurn * 5.3f * time);
     const float frequency = speaker.pitch * pitch * (1 + 0.25f * effort) * std::pow(2.0f, semitones / 12) * vibrato;
     const float breath = glottis.Step(frequency, mouth.air, dice) * mouth.level;
@@ -269,7 +270,7 @@ Wave Speak(const Speaker& speaker, std::string_view sounds, float effort, float 
 std::string Mutter(std::string_view sentence)
 {
   std::string sounds, word;
-  bool wasMouthShut = false;  // by the end of the previous word, which leaves a small gap
+  bool wasMouthShut = false;  // true if the previous word ended with a closed mouth, which leaves a small gap
   const VString text = ToLowerCopy(sentence) + " ";
   for (const char character : text.View())
   {

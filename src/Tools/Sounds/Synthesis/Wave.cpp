@@ -17,7 +17,7 @@ void MixInto(Wave& target, const Wave& source, size_t at, float gain)
 
 SoundDice::SoundDice(uint32_t seed) : m_State(seed * 2654435761u | 1)
 {
-  for (int i = 0; i < 8; ++i)  // so that similar seeds give unrelated numbers
+  for (int i = 0; i < 8; ++i)  // gives similar seeds unrelated numbers
     Roll();
 }
 

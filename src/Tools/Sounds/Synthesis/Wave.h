@@ -9,7 +9,7 @@
 inline constexpr float kSampleRate = 44100.0f;
 inline constexpr float kHalfTurn = 3.14159265f;  // radians
 inline constexpr float kFullTurn = 2.0f * kHalfTurn;
-inline constexpr float kMinus60Db = 0.001f;  // the level at which a decay counts as over
+inline constexpr float kMinus60Db = 0.001f;  // level at which a decay has ended
 
 using Wave = std::vector<float>;  // mono samples
 
@@ -55,13 +55,13 @@ inline float GetShare(size_t part, size_t whole)
 {
   return static_cast<float>(part) / static_cast<float>(whole);
 }
-inline float SmoothStep(float share)  // of 0..1
+inline float SmoothStep(float share)  // the share is 0 to 1
 {
   return share * share * (3 - 2 * share);
 }
 
-float GetPeak(const Wave& wave);                                        // never quite 0, so that it can divide
-void MixInto(Wave& target, const Wave& source, size_t at, float gain);  // lengthens the target as needed
+float GetPeak(const Wave& wave);  // always above 0, so that callers can divide by it
+void MixInto(Wave& target, const Wave& source, size_t at, float gain);  // makes the target longer if necessary
 
 // Random numbers that are the same on every machine.
 class SoundDice
@@ -70,7 +70,7 @@ public:
   explicit SoundDice(uint32_t seed);
   static uint32_t GetSeed(std::string_view name);
 
-  float Roll()  // 0..1
+  float Roll()  // 0 to 1
   {
     m_State ^= m_State << 13;
     m_State ^= m_State >> 17;
@@ -78,7 +78,7 @@ public:
     return static_cast<float>(m_State >> 8) * 0x1p-24f;
   }
   float RollSigned() { return 2 * Roll() - 1; }
-  float RollBetween(float from, float to);  // evenly on a logarithmic scale when both are positive
+  float RollBetween(float from, float to);  // if both are positive, the distribution is even on a logarithmic scale
 
 private:
   uint32_t m_State;

@@ -5,7 +5,7 @@ namespace
 constexpr hkvVec3 kRed = Rgb(112, 22, 24), kDarkRed = Rgb(52, 10, 16), kGold = Rgb(178, 132, 66),
                   kNavy = Rgb(24, 30, 52);
 
-// Knots of a carpet: dark where the pile parts.
+// Adds the knots of a carpet. It is dark between them.
 void AddPile(Texel& texel, float u, float v, int knotsU, int knotsV)
 {
   const float x = Fraction(u * static_cast<float>(knotsU)) - 0.5f, y = Fraction(v * static_cast<float>(knotsV)) - 0.5f;
@@ -16,7 +16,7 @@ void AddPile(Texel& texel, float u, float v, int knotsU, int knotsV)
   texel.gloss = 0.06f;
 }
 
-// Flower with eight petals around the point; radius of its outline by angle.
+// Returns the outline of a flower: its radius at the angle.
 float GetPetals(float radius, float depth, int count, float angle)
 {
   return radius + depth * std::cos(static_cast<float>(count) * angle);
@@ -52,7 +52,7 @@ hkvVec3 GetBorderOfDiamonds(float toSide, float along)
   return Mix(color, kGold, 1 - Rise(1.8f, 2.3f, std::hypot(kStep / 2 - fromDiamond, fromMiddle)));
 }
 
-void PaintRunner(Texel& texel, float u, float v)  // 160 wide; v runs along
+void PaintRunner(Texel& texel, float u, float v)  // 160 wide; its length runs along v
 {
   constexpr float kWidth = 160, kLength = 320, kRepeat = 80, kBorder = 26;
   const float x = std::fabs(u - 0.5f) * kWidth, y = v * kLength, toSide = kWidth / 2 - x;
@@ -72,7 +72,7 @@ void PaintRunner(Texel& texel, float u, float v)  // 160 wide; v runs along
   AddPile(texel, u, v, 128, 256);
 }
 
-// One ring of rays of a compass rose; lengths as shares of the rug's radius.
+// Returns the strength of one ring of rays in a compass rose. Lengths are shares of the rug's radius.
 float GetRays(int count, float turn, float from, float to, float radius, float angle)
 {
   const float rays = static_cast<float>(count);
@@ -90,7 +90,7 @@ void PaintCompassRug(Texel& texel, float u, float v)
   if (radius < 0.74f)
   {
     color = Mix(color, kRugRed, GetRays(8, 0, 0.1f, 0.70f, radius, angle));
-    const bool isLitSide = Fraction(angle * 8 / (2 * kPi)) < 0.5f;  // as if the rays were folded
+    const bool isLitSide = Fraction(angle * 8 / (2 * kPi)) < 0.5f;  // makes the rays look folded
     color = Mix(color, kRugGold, GetRays(8, 0.5f, 0.1f, 0.72f, radius, angle) * (isLitSide ? 1.0f : 0.65f));
   }
   const struct
@@ -126,7 +126,7 @@ void PaintVelvet(Texel& texel, float u, float v)
   texel.gloss = 0.3f * brushed;
 }
 
-// Spines of 16 books side by side, 4 cm each, 28 cm high.
+// Paints the spines of 16 books side by side, 4 cm wide and 28 cm high.
 void PaintBooks(Texel& texel, float u, float v)
 {
   constexpr int kBooks = 16;

@@ -11,7 +11,7 @@ void PaintWater(Texel& texel, float u, float v)
   texel.gloss = 1;
 }
 
-void PaintRipples(Texel& texel, float u, float v)  // for what seems to lie behind moving water
+void PaintRipples(Texel& texel, float u, float v)  // the distorted image behind moving water
 {
   const float warpedU = u + 0.03f * Clouds(u, v, 4, 4, 2, 7), warpedV = v + 0.03f * Clouds(u, v, 4, 4, 2, 8);
   const float rings = std::sin(2 * kPi * (3 * warpedU + 2 * warpedV)) + std::sin(2 * kPi * (5 * warpedV - 2 * warpedU));
@@ -20,22 +20,22 @@ void PaintRipples(Texel& texel, float u, float v)  // for what seems to lie behi
   texel.gloss = 1;
 }
 
-void PaintDark(Texel& texel, float, float)  // of what shines without being bright itself
+void PaintDark(Texel& texel, float, float)  // for surfaces that shine without being bright themselves
 {
   texel.color = hkvVec3(0.25f, 0.25f, 0.25f);
 }
 
-void PaintPlainWhite(Texel& texel, float, float)  // of lamps: their colour is glow
+void PaintPlainWhite(Texel& texel, float, float)  // for lamps, whose colour comes from their glow
 {
   texel.color = {1, 1, 1};
 }
 
-void PaintPlainGrey(Texel& texel, float, float)  // of displays that are off
+void PaintPlainGrey(Texel& texel, float, float)  // for displays that are off
 {
   texel.color = hkvVec3(0.1f, 0.1f, 0.1f);
 }
 
-// Multiplied with the floor under furniture: dark in the middle, white at the border.
+// Paints the shadow under furniture, dark in the middle and white at the border. The floor is multiplied with it.
 void PaintSoftShadow(Texel& texel, float u, float v)
 {
   const float x = std::fabs(u * 2 - 1), y = std::fabs(v * 2 - 1);
@@ -51,33 +51,34 @@ void PaintCrescent(Texel& texel, float u, float v)
   texel.color = Rgb(236, 238, 240) * (0.88f + 0.2f * Clouds(u, v, 5, 5, 4, 3));
 }
 
-void PaintHalo(Texel& texel, float u, float v)  // added around lamps
+void PaintHalo(Texel& texel, float u, float v)  // the glow that is added around lamps
 {
   const float near = std::max(0.0f, 1 - std::hypot(u * 2 - 1, v * 2 - 1));
   const float light = 0.57f * near * near + 0.43f * std::pow(near, 6.0f);
   texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
 }
 
-void PaintLightFan(Texel& texel, float u, float v)  // what a lens at the left end sees, fading with the distance
+// The field of view of a lens at the left end, fading with the distance.
+void PaintLightFan(Texel& texel, float u, float v)
 {
   const float fromAxis = std::fabs(v * 2 - 1) / std::max(u, 0.001f);  // 1 at the edge
   const float light = 0.5f * Rise(1, 0.9f, fromAxis) * (0.35f + 0.65f * fromAxis * fromAxis) * std::pow(1 - u, 1.4f);
   texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
 }
 
-void PaintSmoke(Texel& texel, float u, float v)  // one puff; particles give it their colour
+void PaintSmoke(Texel& texel, float u, float v)  // one puff of smoke; particles give it a colour
 {
   const float billows = Clouds(u, v, 4, 4, 4, 11), near = 1 - std::hypot(u * 2 - 1, v * 2 - 1);
   texel.alpha = Rise(0, 0.25f, near) * Rise(0.25f, 1.25f, near + 0.9f * (billows - 0.25f));
   texel.color = hkvVec3(1, 1, 1) * (0.7f + 0.3f * billows);
 }
 
-void PaintHeat(Texel& texel, float u, float v)  // only its normal map is used: how hot air bends the light
+void PaintHeat(Texel& texel, float u, float v)  // distortion by hot air; only the normal map is used
 {
   texel.height = 4 * Clouds(u, v, 4, 4, 1, 17);
 }
 
-void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizontal streak of a film lens
+void PaintFlare(Texel& texel, float u, float v)  // the core and the long horizontal streak of a film lens
 {
   const float x = u * 2 - 1, y = v * 2 - 1, radius = std::hypot(x, y), near = std::max(0.0f, 1 - radius);
   const float border = Rise(1, 0.7f, std::fabs(x)) * Rise(1, 0.7f, std::fabs(y));
@@ -89,9 +90,9 @@ void PaintFlare(Texel& texel, float u, float v)  // a core and the long horizont
     texel.color[i] = std::pow(Clamp01(light[i] * border), 1 / 2.2f);
 }
 
-// Marks above the heads of guards, white with a dark rim. They fill the upper half of their tile, so that they stand on
-// the middle of a particle.
-template <float (*getDistance)(float u, float v)>  // to the sign's strokes, in its own size
+// Paints a mark above the head of a guard, white with a dark rim. It fills only the upper half of the tile, so that its
+// foot is in the middle of the particle.
+template <float (*getDistance)(float u, float v)>  // returns the distance to the strokes of the mark, in its own size
 void PaintMark(Texel& texel, float u, float v)
 {
   const float distance = getDistance(u * 2 - 0.5f, v * 2);
@@ -106,7 +107,7 @@ float GetDistanceToDot(float u, float v)
 
 float GetDistanceToExclamationMark(float u, float v)
 {
-  const float along = std::clamp((v - 0.14f) / 0.50f, 0.0f, 1.0f);  // the stroke grows thinner downwards
+  const float along = std::clamp((v - 0.14f) / 0.50f, 0.0f, 1.0f);  // the stroke becomes thinner downwards
   const float stroke = std::hypot(u - 0.5f, v - 0.14f - 0.50f * along) - (0.085f - 0.04f * along);
   return std::min(stroke, GetDistanceToDot(u, v));
 }
@@ -114,14 +115,14 @@ float GetDistanceToExclamationMark(float u, float v)
 float GetDistanceToQuestionMark(float u, float v)
 {
   constexpr float kRadius = 0.19f, kHalfWidth = 0.055f;
-  const float x = u - 0.5f, y = v - 0.3f;  // from the middle of the bow, which is open at the lower left
+  const float x = u - 0.5f, y = v - 0.3f;  // distance from the middle of the bow, which is open at the lower left
   const bool isOnBow = y <= 0 || x >= 0;
   const float bow = isOnBow ? std::fabs(std::hypot(x, y) - kRadius) : std::hypot(x + kRadius, y);
   const float stem = std::hypot(x, v - std::clamp(v, 0.3f + kRadius, 0.66f));
   return std::min(std::min(bow, stem) - kHalfWidth, GetDistanceToDot(u, v));
 }
 
-// The print of a left boot, toes up: what blood a treaded sole leaves on a floor.
+// Paints the blood that the tread of a left boot leaves on a floor, with the toes at the top.
 void PaintBootPrint(Texel& texel, float u, float v)
 {
   const float noise = Clouds(u, v, 5, 10, 4, 3), rough = 0.06f * (noise - 0.5f);
@@ -135,7 +136,8 @@ void PaintBootPrint(Texel& texel, float u, float v)
   texel.gloss = 0.9f;
 }
 
-// Characters turn their footprints for a boot that lies diagonally, with its toes towards the upper right corner.
+// Paints a boot that lies diagonally, with its toes towards the upper right corner. Characters rotate their footprints
+// accordingly.
 template <bool IsLeft>
 void PaintBloodyBoot(Texel& texel, float u, float v)
 {
@@ -143,7 +145,7 @@ void PaintBloodyBoot(Texel& texel, float u, float v)
   PaintBootPrint(texel, 0.5f + (IsLeft ? toRight : -toRight), 0.5f + toHeel);
 }
 
-void PaintOldBlood(Texel& texel, float u, float v)  // a dried pool that somebody has wiped, with drops around it
+void PaintOldBlood(Texel& texel, float u, float v)  // a dried pool that has been wiped, with drops around it
 {
   const float noise = Clouds(u, v, 6, 6, 4, 11), radius = std::hypot(u * 2 - 1, (v * 2 - 1) * 1.3f);
   const float pool = Rise(0.62f, 0.56f, radius + 0.9f * (noise - 0.5f));

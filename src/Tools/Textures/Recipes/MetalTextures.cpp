@@ -2,7 +2,7 @@
 
 namespace
 {
-void PaintIron(Texel& texel, float u, float v)  // hammered, black paint worn to rust
+void PaintIron(Texel& texel, float u, float v)  // hammered iron, with black paint worn to rust
 {
   const float noise = Clouds(u, v, 8, 8, 4, 3), dent = Rise(0, 0.9f, FindStone(u, v, 14, 14, 0.9f, 2).distance);
   const float rust = Rise(0.62f, 0.78f, Clouds(u, v, 6, 6, 5, 17));
@@ -11,7 +11,7 @@ void PaintIron(Texel& texel, float u, float v)  // hammered, black paint worn to
   texel.gloss = 0.55f * (1 - 0.7f * rust) * (0.7f + 0.5f * noise);
 }
 
-void PaintGrate(Texel& texel, float u, float v)  // ten bars a tile, three cross bars
+void PaintGrate(Texel& texel, float u, float v)  // ten bars and three cross bars in a tile
 {
   const float toGap = std::fabs(Fraction(u * 10) - 0.5f) * 6, toCross = std::fabs(Fraction(v * 3) - 0.5f) * 20;
   const float bar = std::max(Rise(1.9f, 2.1f, toGap), Rise(8.9f, 9.1f, toCross));
@@ -37,7 +37,7 @@ void PaintGilt(Texel& texel, float u, float v)  // gold leaf over red ground
   PaintMetal(texel, u, v, Rgb(208, 156, 70), Rgb(120, 58, 32), 0.30f);
 }
 
-// Galvanised slats of the shutter: 23 cm each, a stiffening groove in the middle.
+// Paints the galvanised slats of the shutter. They are 23 cm wide and have a groove in the middle.
 void PaintSlats(Texel& texel, float u, float v)
 {
   constexpr float kSlat = 23;
@@ -52,7 +52,7 @@ void PaintSlats(Texel& texel, float u, float v)
 constexpr hkvVec3 kIvory = Rgb(226, 214, 184), kIvoryShade = Rgb(198, 182, 146), kInk = Rgb(22, 18, 20),
                   kGiltColor = Rgb(188, 138, 62);
 
-// Roman numerals of thin and thick strokes, standing on their ring with the feet inwards.
+// The Roman numerals consist of thin and thick strokes. They stand on their ring with the feet inwards.
 constexpr const char* kHours[12] = {"XII", "I", "II", "III", "IIII", "V", "VI", "VII", "VIII", "IX", "X", "XI"};
 
 float GetLetterWidth(char letter)
@@ -60,7 +60,8 @@ float GetLetterWidth(char letter)
   return letter == 'I' ? 0.036f : 0.088f;
 }
 
-// Distance to the strokes of a letter. Across: from its middle; up: -1 at the feet, 1 at the top.
+// Returns the distance to the strokes of a letter. "across" is measured from the letter's middle. "up" is -1 at the
+// feet and 1 at the top.
 float GetLetterDistance(char letter, float across, float up)
 {
   constexpr float kThin = 0.006f, kThick = 0.012f;
@@ -102,7 +103,7 @@ hkvVec3 GetDialCenter(float u, float v, float radius, float angle, float noise)
   return color;
 }
 
-void PaintDial(Texel& texel, float u, float v)  // of the great clock; the corners are brass
+void PaintDial(Texel& texel, float u, float v)  // the dial of the great clock; its corners are brass
 {
   const float x = u * 2 - 1, y = 1 - v * 2, radius = std::hypot(x, y), angle = std::atan2(x, y);
   const float noise = Clouds(u, v, 5, 5, 5, 3);

@@ -4,7 +4,7 @@
 
 namespace
 {
-// Landscapes. x counts in picture heights from the middle.
+// Landscapes. x is the distance from the middle in picture heights.
 
 struct SkyPalette
 {
@@ -95,7 +95,7 @@ hkvVec3 GetStorm(float x, float y)
   return Mix(water, Rgb(196, 200, 186), Clamp01(0.7f * foam + 0.6f * crest * foam));
 }
 
-hkvVec3 GetTown(float x, float y)  // roofs under the moon, lit windows, a clock tower
+hkvVec3 GetTown(float x, float y)  // roofs in the moonlight, lit windows and a clock tower
 {
   hkvVec3 color = GetSky(kMoonlight, x, y, 0.2f);
   for (int row = 0; row < 3; ++row)
@@ -173,7 +173,7 @@ hkvVec3 GetFlowers(float x, float y)
         color = Mix(Rgb(22, 36, 20), Rgb(66, 84, 44), noise);
       continue;
     }
-    // Petals lie round a dark centre and catch the light from the upper left.
+    // The petals surround a dark centre and are lit from the upper left.
     const float petals = 0.75f + 0.25f * std::cos(angle * (flower % 2 ? 10.0f : 14.0f) + radius * 60);
     const float light = 0.45f + 0.65f * Rise(0, outline, radius) + 3.0f * (toY - toX);
     color = kColors[flower % 5] * (petals * light * (0.85f + 0.3f * noise));
@@ -183,7 +183,7 @@ hkvVec3 GetFlowers(float x, float y)
   return color;
 }
 
-// Portraits: the face is a small landscape of heights, lit from the upper left.
+// Portraits. A face is a small landscape of heights, lit from the upper left.
 
 struct Sitter
 {
@@ -198,7 +198,7 @@ struct Sitter
 constexpr Sitter kAstronomer{Rgb(126, 116, 104), Rgb(26, 34, 48), Rgb(214, 204, 182), 0.62f, 0.58f, true};
 constexpr Sitter kCollector{Rgb(54, 32, 20), Rgb(70, 20, 22), Rgb(224, 212, 188), 0.50f, 0.50f, false};
 
-constexpr float kHeadTurn = 0.13f;  // how far the nose points aside
+constexpr float kHeadTurn = 0.13f;  // distance by which the nose points to the side
 
 float GetHill(float x, float y, float atX, float atY, float sizeX, float sizeY)
 {
@@ -206,7 +206,8 @@ float GetHill(float x, float y, float atX, float atY, float sizeX, float sizeY)
   return std::exp(-dx * dx - dy * dy);
 }
 
-// Height of the face over the canvas; the head reaches from -1 to 1 up and about 0.72 aside.
+// Returns the height of the face over the canvas. The head reaches from -1 to 1 vertically, and about 0.72 to each
+// side.
 float GetFaceHeight(const Sitter& sitter, float x, float y)
 {
   const float width = Mix(0.74f, sitter.jaw, Rise(-0.1f, -0.9f, y));

@@ -16,7 +16,7 @@ void PaintPaintings(Texel& texel, float u, float v)
     return GetPaintingColor(painting, Clamp01(atU * kPaintingColumns - static_cast<float>(column)),
                             1 - Clamp01(atV * kPaintingRows - static_cast<float>(row)));
   };
-  // Each stroke of the brush takes the colour at its middle.
+  // Each brush stroke has the colour at its middle.
   constexpr int kStrokesU = 260, kStrokesV = 150;
   const Stone stroke = FindStone(u, v, kStrokesU, kStrokesV, 0.9f, 3);
   const hkvVec3 ofStroke = getColor(u + stroke.toCenter.x / kStrokesU, v + stroke.toCenter.y / kStrokesV);
@@ -29,7 +29,7 @@ void PaintPaintings(Texel& texel, float u, float v)
   texel.gloss = 0.45f + 0.2f * relief;
 }
 
-// Lines of handwriting; they break off at the end of a paragraph.
+// Returns the ink of handwritten lines. They stop at the end of a paragraph.
 float GetWriting(float u, float v, int lines, int seed)
 {
   const float place = v * static_cast<float>(lines), up = Fraction(place) - 0.5f;
@@ -55,7 +55,8 @@ void PaintPaper(Texel& texel, float u, float v)
   texel.gloss = 0.08f;
 }
 
-// Six sheets of the house, 3 x 2: opening hours, fire plan, exhibit label, duty roster, poster, warning.
+// Paints six notices, in three columns and two rows: opening hours, fire plan, exhibit label, duty roster, poster and
+// warning.
 void PaintNotices(Texel& texel, float u, float v)
 {
   const int column = static_cast<int>(u * 3), row = static_cast<int>(v * 2), sheet = row * 3 + column;
@@ -75,7 +76,7 @@ void PaintNotices(Texel& texel, float u, float v)
   float marks = 0;
   if (isInside && (sheet == 0 || sheet == 2))
     marks = GetWriting(inX, inY, sheet == 0 ? 9 : 16, sheet);
-  if (isInside && sheet == 1)  // rooms and a way out
+  if (isInside && sheet == 1)  // rooms and an escape route
     marks = std::max(Line(Fraction(inX * 3) - 0.5f, 0.02f, 0.02f) * (inY < 0.6f ? 1.0f : 0.0f),
                      Line(inY - 0.6f, 0.012f, 0.01f) + Line(inX - inY, 0.01f, 0.01f));
   if (isInside && sheet == 3)  // a table with ticks
@@ -83,7 +84,7 @@ void PaintNotices(Texel& texel, float u, float v)
         {Line(Fraction(inX * 7) - 0.5f, 0.02f, 0.02f), Line(Fraction(inY * 8) - 0.5f, 0.03f, 0.03f),
          0.9f * Line(Fraction(inX * 7 + 0.5f) - Fraction(inY * 8 + 0.5f), 0.05f, 0.05f) *
              (Random(static_cast<int>(inX * 7 + 0.5f), static_cast<int>(inY * 8 + 0.5f)) > 0.6f ? 1.0f : 0.0f)});
-  if (sheet == 4)  // an exhibition: the clock's dial as a moon over the roof
+  if (sheet == 4)  // an exhibition poster: the clock's dial as a moon over the roof
   {
     const float radius = std::hypot((x - 0.5f) * 0.75f, y - 0.42f), angle = std::atan2(y - 0.42f, x - 0.5f);
     marks =
@@ -92,13 +93,13 @@ void PaintNotices(Texel& texel, float u, float v)
                   std::fabs(y - 0.82f) < 0.045f && std::fabs(x - 0.5f) < 0.4f && Fraction(x * 9) < 0.7f ? 1.0f : 0.0f,
                   Line(std::hypot((x - 0.5f) * 0.75f, y - 0.42f) - 0.03f, 0.01f, 0.005f)});
   }
-  if (sheet == 5 && isInside)  // lightning
+  if (sheet == 5 && isInside)  // a lightning symbol
     marks = std::fabs(inX - 0.5f - 0.18f * (Fraction(inY * 2) - 0.5f)) < 0.10f * (1 - inY) + 0.01f ? 1.0f : 0.0f;
   texel.color = Mix(texel.color, ink, 0.85f * Clamp01(marks)) * (0.86f + 0.2f * noise);
   texel.gloss = 0.2f;
 }
 
-float GetLandNoise(float u, float latitude)  // on the ball, so that the poles fit
+float GetLandNoise(float u, float latitude)  // computed on the ball, so that the poles have no seam
 {
   hkvVec3 place = hkvVec3(std::cos(u * 2 * kPi) * std::cos(latitude), std::sin(u * 2 * kPi) * std::cos(latitude),
                           std::sin(latitude)) *
@@ -114,7 +115,7 @@ float GetLandNoise(float u, float latitude)  // on the ball, so that the poles f
   return sum;
 }
 
-void PaintGlobe(Texel& texel, float u, float v)  // an old map of a world that never was
+void PaintGlobe(Texel& texel, float u, float v)  // an old map of an invented world
 {
   constexpr float kGirth = 440;
   const float latitude = (0.5f - v) * kPi, land = GetLandNoise(u, latitude);

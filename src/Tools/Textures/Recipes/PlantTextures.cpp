@@ -50,7 +50,7 @@ void PaintLitter(Texel& texel, float u, float v)  // fallen leaves in three laye
   }
 }
 
-// One frond: a stem at u = 0.5 with leaflets that point towards the tip at v = 1.
+// Paints one frond: a stem at u = 0.5 with leaflets that point to the tip at v = 1.
 void PaintFrond(Texel& texel, float u, float v, int leaflets, float fill, const hkvVec3& dark, const hkvVec3& light)
 {
   const float aside = std::fabs(u * 2 - 1), outline = std::sin(kPi * std::pow(Clamp01(v), 0.6f)) * 0.95f;
@@ -72,7 +72,7 @@ void PaintFernFrond(Texel& texel, float u, float v)
   PaintFrond(texel, u, v, 26, 0.46f, Rgb(26, 52, 26), Rgb(92, 130, 58));
 }
 
-// A branch of ivy: lobed leaves that thin out towards the border of the sheet.
+// Paints a branch of ivy with lobed leaves, which thin out towards the border.
 void PaintIvy(Texel& texel, float u, float v)
 {
   texel.alpha = 0;

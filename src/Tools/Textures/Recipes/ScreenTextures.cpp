@@ -1,20 +1,20 @@
 #include "Tools/Textures/Recipe.h"
 
-// Pictures on displays, in one colour of light on dark glass, and posters with the same kind of drawing. Objects of the
-// level choose them by name.
+// Pictures on displays, which use one colour of light on dark glass, and posters with similar drawings. Level objects
+// refer to them by name.
 
 namespace
 {
 constexpr hkvVec3 kAmber = Rgb(255, 176, 72), kScreenRed = Rgb(255, 74, 48), kGreen = Rgb(120, 255, 168),
                   kGrey = Rgb(168, 205, 190);
 
-struct Point  // 4 wide and 3 high, the origin in the middle, y up
+struct Point  // coordinates in a picture that is 4 wide and 3 high; the origin is in the middle, y points up
 {
   float x;
   float y;
 };
 
-float GetDistance(const Point& point, const Point& from, const Point& to)  // from a line
+float GetDistance(const Point& point, const Point& from, const Point& to)  // distance from a line
 {
   const float wayX = to.x - from.x, wayY = to.y - from.y, x = point.x - from.x, y = point.y - from.y;
   const float share = Clamp01((x * wayX + y * wayY) / (wayX * wayX + wayY * wayY));
@@ -39,7 +39,7 @@ float Ring(const Point& point, float radius, float halfWidth = 0.045f)
   return Line(std::hypot(point.x, point.y) - radius, halfWidth, 0.02f);
 }
 
-float DrawHours(const Point& point)  // from nine to five
+float DrawHours(const Point& point)  // a clock from nine to five
 {
   const float angle = std::atan2(point.x, point.y) / (2 * kPi) * 12, radius = std::hypot(point.x, point.y);
   const bool isOpen = angle < 5 && angle > -3;
@@ -57,7 +57,7 @@ float DrawClosed(const Point& point)  // a moon behind a bar
   return std::max({Ring(point, 1.25f, 0.07f), 0.7f * moon * (1 - gap), bar});
 }
 
-float DrawCamera(const Point& point)  // the gallery, as the guards see it
+float DrawCamera(const Point& point)  // the gallery in the picture of the guards' camera
 {
   const Point far[] = {{-0.7f, -0.3f}, {0.8f, -0.3f}, {0.8f, 0.7f}, {-0.7f, 0.7f}};
   float room =
@@ -91,7 +91,7 @@ float DrawShut(const Point& point)
   return DrawShutter(point, -1.05f);
 }
 
-float DrawReady(const Point& point)  // to go up
+float DrawReady(const Point& point)  // an arrow: the lift is ready to go up
 {
   return std::max({DrawShutter(point, 0.45f), Draw(point, {{0, -0.95f}, {0, 0.1f}}, 0.07f),
                    Draw(point, {{-0.35f, -0.25f}, {0, 0.12f}, {0.35f, -0.25f}}, 0.07f)});
@@ -134,7 +134,7 @@ float DrawMoth(const Point& point)
 constexpr hkvVec3 kPosterBlue = Rgb(28, 44, 84), kPosterWine = Rgb(104, 26, 32), kPosterCream = Rgb(226, 210, 170),
                   kPosterGold = Rgb(222, 176, 92);
 
-// An emblem in a ruled border, with a headline and lines of small print below it.
+// Paints an emblem in a ruled border, with a headline and lines of small print below it.
 template <float (*draw)(const Point&), const hkvVec3& paper, const hkvVec3& ink>
 void PaintPoster(Texel& texel, float u, float v)
 {

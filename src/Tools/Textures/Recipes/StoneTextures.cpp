@@ -3,7 +3,7 @@
 namespace
 {
 void PaintMarble(Texel& texel, float u,
-                 float v)  // slabs of 50 cm, ivory and dark green, small red stones at the corners
+                 float v)  // slabs of 50 cm in ivory and dark green, with small red stones at the corners
 {
   constexpr int kSlabs = 4;
   constexpr float kSlabSize = 50, kCornerStone = 8.5f;
@@ -63,7 +63,7 @@ void PaintPuddle(Texel& texel, float u, float v)  // cobbles below shallow, mudd
   texel.gloss = 1;
 }
 
-void PaintAshlar(Texel& texel, float u, float v)  // courses of 30 cm, stones of 60 cm
+void PaintAshlar(Texel& texel, float u, float v)  // courses of 30 cm with stones of 60 cm
 {
   constexpr int kCourses = 8, kStones = 4;
   constexpr float kStoneLength = 60, kCourseHeight = 30;
@@ -81,11 +81,11 @@ void PaintAshlar(Texel& texel, float u, float v)  // courses of 30 cm, stones of
   texel.color = Mix(Rgb(112, 106, 99), Rgb(136, 125, 110), Random(stone, course, 3)) *
                 ((0.90f + 0.18f * Random(stone, course, 1)) * (0.72f + 0.5f * noise));
   texel.color = Mix(Rgb(62, 58, 54), texel.color, face);
-  texel.color *= 1 - 0.35f * Rise(0.5f, 0.8f, Clouds(u, v, 9, 2, 4, 41));  // rain has run down here
+  texel.color *= 1 - 0.35f * Rise(0.5f, 0.8f, Clouds(u, v, 9, 2, 4, 41));  // traces of rain
   texel.gloss = 0.18f;
 }
 
-// Smooth stone of pillars and frames: fine specks, faint layers, a few fossils.
+// Paints the smooth stone of pillars and frames, with fine specks, faint layers and a few fossils.
 void PaintLimestone(Texel& texel, float u, float v)
 {
   const float noise = Clouds(u, v, 6, 6, 5, 3), layers = Clouds(u, v, 2, 14, 3, 7);
@@ -95,7 +95,7 @@ void PaintLimestone(Texel& texel, float u, float v)
   texel.gloss = 0.5f + 0.25f * noise - 0.3f * specks;
 }
 
-void PaintGravel(Texel& texel, float u, float v)  // pale
+void PaintGravel(Texel& texel, float u, float v)  // pale gravel
 {
   const Stone stone = FindStone(u, v, 42, 42, 0.9f, 8);
   const float dome = Rise(0, 0.3f, stone.edge);
@@ -113,7 +113,7 @@ void PaintTerracotta(Texel& texel, float u, float v)
   texel.gloss = 0.25f;
 }
 
-void PaintSlate(Texel& texel, float u, float v)  // roofs: rows of 15 cm
+void PaintSlate(Texel& texel, float u, float v)  // a roof with rows of 15 cm
 {
   constexpr int kRows = 12, kSlates = 8;
   const float y = v * kRows;

@@ -18,13 +18,13 @@ void PaintGreyPlaster(Texel& texel, float u, float v)
   PaintPlaster(texel, u, v, Rgb(128, 128, 120));
 }
 
-// A pointed leaf from a place in a direction (radians); it may bend to its left on the way.
+// A pointed leaf. Its direction is in radians, and it may bend to the left.
 struct Leaf
 {
   float x, y, direction, length, width, bend;
 };
 
-float GetDistance(const Leaf& leaf, float x, float y)  // below 0 inside
+float GetDistance(const Leaf& leaf, float x, float y)  // below 0 inside the leaf
 {
   const float toX = x - leaf.x, toY = y - leaf.y, cosine = std::cos(leaf.direction), sine = std::sin(leaf.direction);
   const float along = (toX * cosine + toY * sine) / leaf.length;
@@ -34,8 +34,8 @@ float GetDistance(const Leaf& leaf, float x, float y)  // below 0 inside
   return std::fabs(aside) - leaf.width * std::sin(kPi * std::pow(along, 0.8f));
 }
 
-// Damask: a pomegranate among leaves in a net of curved lines, every second column half a step up. Motif space: x 0 on
-// the axis to 1 at the neighbour's, y -1 to 1.
+// Damask: a pomegranate among leaves in a net of curved lines. Every second column is half a motif higher. Within a
+// motif, x is 0 on the axis and 1 at the neighbour's axis; y is -1 to 1.
 constexpr Leaf kLeaves[] = {
     {0, 0.22f, 1.57f, 0.46f, 0.055f, 0},           {0.03f, 0.20f, 1.10f, 0.42f, 0.050f, 0.06f},
     {0.07f, 0.16f, 0.65f, 0.36f, 0.045f, 0.10f},   {0.02f, -0.24f, 0.10f, 0.62f, 0.075f, 0.26f},
@@ -50,7 +50,7 @@ float GetDamask(float x, float y)
   float distance = std::fabs(x - net) * 0.55f - 0.013f - 0.007f * std::cos(14 * kPi * y);
   for (const Leaf& leaf : kLeaves)
     distance = std::min(distance, GetDistance(leaf, x, y));
-  // The fruit, with a pattern of its own
+  // The fruit, with its own pattern
   const float fruit = std::hypot(x / 0.17f, (y + 0.02f) / 0.23f),
               seeds = std::cos((x + y) * 46) * std::cos((x - y) * 46);
   if (fruit < 1)
@@ -60,7 +60,7 @@ float GetDamask(float x, float y)
 
 void PaintDamask(Texel& texel, float u, float v, const hkvVec3& ground, const hkvVec3& figure)
 {
-  constexpr int kColumns = 6, kRows = 2;  // motifs of 63 x 100 cm, woven into each other
+  constexpr int kColumns = 6, kRows = 2;  // motifs of 63 x 100 cm, interwoven
   const float place = u * kColumns, x = std::fabs(Fraction(place) - 0.5f);
   const float y = 1 - 2 * Fraction(v * kRows + static_cast<float>(static_cast<int>(place) & 1) * 0.5f);
   const float distance = std::min(GetDamask(x, y), GetDamask(1 - x, y > 0 ? y - 1 : y + 1));
@@ -80,7 +80,7 @@ void PaintRedDamask(Texel& texel, float u, float v)
   PaintDamask(texel, u, v, Rgb(76, 22, 24), Rgb(111, 44, 35));
 }
 
-// Stars of one size: four or eight rays.
+// Adds stars of one size, with four or eight rays.
 void AddGoldStars(Texel& texel, float u, float v, int cells, float size, int rays)
 {
   const Stone star = FindStone(u, v, cells, cells, 0.8f, 9 + rays);
@@ -94,7 +94,7 @@ void AddGoldStars(Texel& texel, float u, float v, int cells, float size, int ray
   texel.gloss = Mix(texel.gloss, 0.8f, gold);
 }
 
-void PaintStars(Texel& texel, float u, float v)  // the vault over the great clock
+void PaintStars(Texel& texel, float u, float v)  // the sky of the vault over the great clock
 {
   texel.color = Mix(Rgb(20, 32, 62), Rgb(36, 54, 92), Clouds(u, v, 4, 4, 4, 3));
   texel.gloss = 0.1f;
@@ -102,7 +102,8 @@ void PaintStars(Texel& texel, float u, float v)  // the vault over the great clo
   AddGoldStars(texel, u, v, 5, 0.13f, 8);
 }
 
-// Old, uneven glass, drawn dark: what shines through it is glow. The bars before it are solid.
+// Paints old, uneven glass. It is dark, because the light that shines through is glow. The bars in front of it are
+// solid.
 void PaintWindow(Texel& texel, float u, float v)
 {
   const float brightness = 0.85f * (1 - 0.45f * v) + 0.2f * (Clouds(u, v, 8, 16, 4, 3) - 0.5f);
@@ -111,7 +112,7 @@ void PaintWindow(Texel& texel, float u, float v)
   texel.gloss = 1;
 }
 
-void PaintPane(Texel& texel, float u, float v)  // of showcases: all but invisible, a little dusty
+void PaintPane(Texel& texel, float u, float v)  // the glass of showcases: almost invisible, and a little dusty
 {
   texel.color = Rgb(96, 110, 112);
   texel.alpha = 0.04f + 0.05f * Rise(0.55f, 0.8f, Clouds(u, v, 3, 3, 4, 6));

@@ -14,7 +14,7 @@ constexpr Timber kOakPanel{Rgb(54, 34, 22), Rgb(110, 73, 45)};
 constexpr Timber kWalnut{Rgb(22, 14, 11), Rgb(52, 34, 25)};
 constexpr Timber kPine{Rgb(74, 61, 47), Rgb(150, 127, 97)};
 
-// Adds the grain of one piece. Along: 0..1 from end to end; across: cm.
+// Adds the grain of one piece. "along" is 0 to 1 from end to end; "across" is in cm.
 void AddGrain(Texel& texel, float along, float across, int seed, const Timber& timber, float brightness = 1)
 {
   constexpr float kRingsPerCm = 0.33f;
@@ -33,7 +33,7 @@ void AddGrain(Texel& texel, float along, float across, int seed, const Timber& t
   texel.gloss *= 1 - 0.45f * pores;
 }
 
-// A joint between two pieces: dark, a little deeper and dull. Distance in cm.
+// Adds a joint between two pieces: dark, a little deeper and dull. The distance is in cm.
 void AddJoint(Texel& texel, float distance, float width, float depth, float darkness)
 {
   const float piece = Rise(0, width, distance);
@@ -42,7 +42,7 @@ void AddJoint(Texel& texel, float distance, float width, float depth, float dark
   texel.gloss *= Mix(darkness, 1, piece);
 }
 
-float GetPolish(float u, float v, int cells)  // floors are worn where people walk
+float GetPolish(float u, float v, int cells)  // lower where people walk on the floor
 {
   return 0.5f + 0.28f * Clouds(u, v, cells, cells, 3, 3);
 }
@@ -80,7 +80,7 @@ void PaintParquet(Texel& texel, float u, float v)  // herringbone of strips of 9
                             : 2048 + column * 64 + Wrap(row - (2 * kRatio - 1 - step), kCells);
 
   texel.gloss = GetPolish(u, v, 5) + 0.06f;
-  // Light falls differently along and across the grain.
+  // The grain reflects light differently along and across.
   const float brightness = 0.72f + 0.42f * Random(strip, 1) + (isLevel ? 0.05f : -0.03f);
   AddGrain(texel, along * 0.15f + Random(strip, 3), across * kStripWidth + Random(strip, 2) * 200, strip & 63,
            kOakParquet, brightness);
@@ -90,7 +90,7 @@ void PaintParquet(Texel& texel, float u, float v)  // herringbone of strips of 9
   texel.height += 0.015f * Random(strip, 6);
 }
 
-// Grain along u; mirrored across, so that it repeats.
+// Paints grain along u. It is mirrored across, so that the texture repeats.
 void PaintPlain(Texel& texel, float u, float v, const Timber& timber, int seed)
 {
   constexpr float kHalfTile = 30;
