@@ -26,7 +26,7 @@ namespace
 {
 AIBehaviorTree* g_Tree = nullptr;
 
-// A guard that is standing at its post asks everything that could alarm it. At most 3 microseconds.
+// Ticks a guard that is standing at its post and checks everything that could alarm it. At most 3 microseconds.
 void TickAtRest(benchmark::State& state)
 {
   for (auto _ : state)
@@ -34,7 +34,7 @@ void TickAtRest(benchmark::State& state)
 }
 BENCHMARK(TickAtRest)->Unit(benchmark::kMicrosecond);
 
-// What happens when a guard enters another zone, for example. At most 200 microseconds.
+// Builds a guard's tree, which happens for example when a guard enters another zone. At most 200 microseconds.
 void BuildTree(benchmark::State& state)
 {
   for (auto _ : state)
@@ -42,8 +42,8 @@ void BuildTree(benchmark::State& state)
 }
 BENCHMARK(BuildTree)->Unit(benchmark::kMicrosecond);
 
-// The job that finds a guard's next place in a fight. The threat is in the next room, so hardly any place of the whole
-// hall will do. At most 10 milliseconds, so that the answer arrives within 5 frames.
+// Runs the job that finds a guard's next position in a fight. The threat is in the next room, so there are hardly any
+// suitable positions in the whole hall. At most 10 milliseconds, so that the answer arrives within 5 frames.
 void FindCombatPosition(benchmark::State& state)
 {
   AIContext& ai = g_Tree->GetAI();
@@ -106,8 +106,8 @@ double GetThreadSeconds()
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// The main thread's work for a frame without its picture, while that many guards fight the player: AI, animation,
-// physics and all the rest of the game. With 30 guards at most 4 milliseconds, and at most 10 in any frame.
+// Measures the main thread's work for a frame without drawing, while that many guards fight the player: AI, animation,
+// physics and everything else. With 30 guards, at most 4 milliseconds on average and 10 in any frame.
 void FrameOfFight(benchmark::State& state)
 {
   constexpr int kFramesUntilAllFight = 300;
@@ -155,7 +155,7 @@ static void LetGuardsSetOut()
   VaelGame::Get()->m_Avatar->PlaceAt(kIntruderPlace);
   constexpr int kIntroductionStart = 120;
   for (int frame = 0; frame < kIntroductionStart || VaelGame::Get()->IsBlocked(BlockKind::Input); ++frame)
-    GetVaelApp()->Run();  // the gallery introduces itself
+    GetVaelApp()->Run();  // plays the cutscene that introduces the gallery
 }
 
 int main(int argumentCount, char** arguments)

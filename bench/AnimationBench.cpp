@@ -46,7 +46,8 @@ std::unique_ptr<GStateInstance> LoadBody()
   return std::unique_ptr<GStateInstance>(GStateInstantiateRetargetedCharacter(info, 0.0f, set, GetModel(), GetModel()));
 }
 
-// The dearest ordinary case: between walking and running, at an angle, with the upper-body layer half on.
+// A guard in the most expensive ordinary state: between walking and running, at an angle, with the upper-body layer
+// half on.
 class Guard
 {
 public:
@@ -92,7 +93,8 @@ private:
   float m_Skinning[HumanoidRig::kBoneCount * 12];
 };
 
-// Whole characters may take 4 ms a frame for 60 in full and 10 ms for 300 far away; the runtime gets half of that.
+// Measures the animation runtime. Whole characters may take 4 ms a frame for 60 in full detail, and 10 ms for 300 far
+// away. The runtime may use half of that.
 void AnimateGuards(benchmark::State& state)
 {
   std::vector<Guard> guards;
@@ -106,7 +108,7 @@ void AnimateGuards(benchmark::State& state)
 }
 BENCHMARK(AnimateGuards)->ArgNames({"count", "error"})->Args({60, 0})->Args({300, 30})->Unit(benchmark::kMillisecond);
 
-// Loading runs on a worker for each character. Below 3 ms.
+// Loads a state machine, as a worker does for each character. Below 3 ms.
 void LoadBodyMachine(benchmark::State& state)
 {
   for (auto _ : state)

@@ -16,7 +16,7 @@ public:
   int m_Count = 0;
 };
 
-// Under 0.2 µs.
+// At most 0.2 µs.
 void TriggerOfTenHandlers(benchmark::State& state)
 {
   VisCallback_cl callback;
@@ -35,7 +35,8 @@ public:
   void Run() override {}
 };
 
-// From scheduling to the end seen by the scheduling thread, run by a worker: under 20 µs.
+// Measures the time from scheduling a task, which a worker runs, until the scheduling thread sees its end. At most 20
+// µs.
 void RoundTripOfTask(benchmark::State& state)
 {
   VThreadManager manager;
@@ -50,7 +51,7 @@ void RoundTripOfTask(benchmark::State& state)
 }
 BENCHMARK(RoundTripOfTask)->UseRealTime();
 
-// Start and stop: under 0.1 µs.
+// Starts and stops a measurement. At most 0.1 µs.
 void MeasuredBlock(benchmark::State& state)
 {
   const int id = VisProfiling_cl::AllocateElements(1);

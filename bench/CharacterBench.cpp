@@ -23,7 +23,7 @@ void RemoveAll(const std::vector<GrannyEntity*>& characters)
   VisElementManager_cl::EndFrame();
 }
 
-// In rows across the yard. Every second one stands and aims, the others walk in circles.
+// Characters in rows across the yard. Every second one stands and aims, the others walk in circles.
 class Crowd
 {
 public:
@@ -75,7 +75,7 @@ private:
   float m_Yaw = 0.0f;
 };
 
-// Sampling, blending, face, aiming, foot placement and skinning matrices, on one core.
+// Measures sampling, blending, face, aiming, foot placement and skinning matrices, on one core.
 void AnimateCrowd(benchmark::State& state, int count, bool isCloseUp)
 {
   Crowd crowd(count);
@@ -84,12 +84,12 @@ void AnimateCrowd(benchmark::State& state, int count, bool isCloseUp)
   for (auto _ : state)
     state.SetIterationTime(crowd.RunFrame(isCloseUp));
 }
-// Under 4 ms.
+// At most 4 ms.
 BENCHMARK_CAPTURE(AnimateCrowd, SixtyInFullDetail, 60, true)->UseManualTime()->Unit(benchmark::kMillisecond);
-// Under 10 ms.
+// At most 10 ms.
 BENCHMARK_CAPTURE(AnimateCrowd, ThreeHundredByDistance, 300, false)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// All that the main thread does for one character whose mesh is loaded, however many frames that takes: under 4 ms.
+// Measures all work of the main thread for one character whose mesh is loaded, summed over all frames. At most 4 ms.
 void LoadCharacter(benchmark::State& state)
 {
   const VSmartPtr<VDynamicMesh> mesh = VDynamicMesh::LoadFromFile(kModel);
@@ -109,7 +109,7 @@ void LoadCharacter(benchmark::State& state)
 }
 BENCHMARK(LoadCharacter)->UseManualTime()->Iterations(200)->Unit(benchmark::kMillisecond);
 
-// Without a loader in between, the main thread also waits for the state machines: under 4 ms too.
+// Loads a character without a loader. So the main thread also waits for the state machines. At most 4 ms.
 void SpawnCharacterAtOnce(benchmark::State& state)
 {
   const VSmartPtr<VDynamicMesh> mesh = VDynamicMesh::LoadFromFile(kModel);

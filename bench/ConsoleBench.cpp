@@ -9,7 +9,7 @@ static void RegisterManyRecords()
     new ConsoleBoolVariable(switches[i], FormatString("ai_showSomething%i", i * 7919 % 400).AsChar(), "");
 }
 
-// A typed line to its handler: at most 5 us.
+// Measures the way of a typed line to its handler. At most 5 us.
 static void BM_LineToHandler(benchmark::State& state)
 {
   RegisterManyRecords();

@@ -9,7 +9,8 @@
 
 namespace
 {
-// As in the game: the user folder, which changes while the program runs, then the folders of the data.
+// Has the same data directories as the game: first the user folder, which changes while the program runs, then the
+// folders of the data.
 struct GameFolders
 {
   GameFolders()
@@ -24,13 +25,14 @@ struct GameFolders
       names.push_back("\\textures\\museum" + std::to_string(i % 40) + "\\painting_" + std::to_string(i) + "_diff.zct");
     }
     std::shuffle(names.begin(), names.end(), std::minstd_rand());
-    names = std::vector<std::string>(names);  // side by side in memory: callers know their name already
+    // Copies the names into contiguous memory, because callers already know the name.
+    names = std::vector<std::string>(names);
 
     files.AddDataDirectory(machine.GetPath("User").c_str(), true);
     files.AddDataDirectory(machine.GetPath("Data").c_str());
     files.AddDataDirectory(machine.GetPath("LocaText_en").c_str());
     for (const std::string& name : names)
-      files.Exists(name.c_str());  // reads the folders
+      files.Exists(name.c_str());  // the first call reads the folders
   }
 
   const char* GetNextName()
@@ -54,7 +56,7 @@ GameFolders& GetFolders()
 }
 }
 
-// Must stay below 2 us.
+// At most 2 us.
 static void LookUpFile(benchmark::State& state)
 {
   GameFolders& folders = GetFolders();
@@ -71,7 +73,7 @@ static void LookUpMissingFile(benchmark::State& state)
 }
 BENCHMARK(LookUpMissingFile);
 
-// This is mostly the operating system's share.
+// Most of this time is spent in the operating system.
 static void OpenFile(benchmark::State& state)
 {
   GameFolders& folders = GetFolders();

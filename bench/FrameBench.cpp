@@ -1,4 +1,4 @@
-// Whole frames of the sample level, at the medium preset unless their names say otherwise.
+// Whole frames of the sample level, with the medium preset unless the name says something else.
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
@@ -38,7 +38,7 @@ struct View
   const char* name;
   hkvVec3 position;
   hkvVec3 orientation;
-  int milliseconds;  // to reach at 1280 x 720; half of it at 640 x 360
+  int milliseconds;  // limit at 1280 x 720; half of it applies at 640 x 360
 };
 constexpr View kViews[] = {
     {"yard", {-700, -1300, 170}, {45, -5, 0}, 30}, {"foyer", {655, 250, 170}, {50, 0, 0}, 40},
@@ -64,7 +64,7 @@ void DrawFrame()
   glFinish();
 }
 
-constexpr float kLongStep = 0.2f, kPlayStep = 1.0f / 60.0f;  // seconds that the game's time moves on by
+constexpr float kLongStep = 0.2f, kPlayStep = 1.0f / 60.0f;  // seconds of game time in a frame
 
 void SetTimeStep(float seconds)
 {
@@ -83,7 +83,7 @@ void SetWidth(int width)
     VVideoDevice::SetMode({width, width * 9 / 16, false, VVerticalSync::Off});
 }
 
-// Goes to the view, loads its textures, and waits until all fades are over.
+// Moves the camera to the view, loads its textures, and waits until all fades are over.
 void Visit(const View& view)
 {
   constexpr int kLongFrames = 7;
@@ -106,7 +106,7 @@ void Prepare(const View& view, int width, const char* preset = "medium")
   Visit(view);
 }
 
-// The free camera sees everything sharp. This focuses as the player's camera does, just before each picture.
+// Sets the focus like the player's camera, just before each picture. The free camera would show everything sharp.
 class FocusOnFigure : public IVisCallbackHandler_cl
 {
 public:
@@ -142,12 +142,13 @@ void MeasureFrames(benchmark::State& state)
     times.push_back((VGetClock() - start) * 1000.0);
   }
   const double mainThread = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID) - mainThreadStart;
-  state.counters["main_thread"] = {mainThread, benchmark::Counter::kAvgIterations};  // vertices are all its work
+  // Only vertices are processed in the main thread.
+  state.counters["main_thread"] = {mainThread, benchmark::Counter::kAvgIterations};
   std::ranges::sort(times);
   state.counters["median"] = times[times.size() / 2];
 }
 
-// With all effects a frame may take 35 % longer than without.
+// With all effects, a frame may take 35 % longer than without.
 void Frame(benchmark::State& state, const View& view, int width)
 {
   Prepare(view, width);
@@ -168,7 +169,7 @@ void FrameWithoutEffects(benchmark::State& state, const View& view)
   state.counters["to_reach"] = view.milliseconds;
 }
 
-// What a machine without a graphics card plays at: 30 frames a second.
+// The preset for machines without a graphics card, which must reach 30 frames a second.
 void LowPreset(benchmark::State& state, const View& view)
 {
   Prepare(view, 960, "low");
@@ -176,7 +177,7 @@ void LowPreset(benchmark::State& state, const View& view)
   state.counters["to_reach"] = 1000.0 / 30.0;
 }
 
-// The same with the player's own camera, the avatar in front of it, and the game going on.
+// Measures frames with the player's own camera and the avatar in front of it, while the game goes on.
 void InPlay(benchmark::State& state, const View& view)
 {
   constexpr int kFramesToSettle = 60;
@@ -191,7 +192,7 @@ void InPlay(benchmark::State& state, const View& view)
   state.counters["to_reach"] = 1000.0 / 30.0;
 }
 
-// Thirty guards in view, first as they are, then in vampiric vision, which may take 25 % longer.
+// Draws thirty guards, first normally, then in vampiric vision, which may take 25 % longer.
 void VampiricVision(benchmark::State& state, const char* preset)
 {
   constexpr int kRows = 5, kColumns = 6, kFrames = 20;
@@ -234,7 +235,8 @@ void VampiricVision(benchmark::State& state, const char* preset)
     guard->DisposeObject();
 }
 
-// The frames in which all shadow maps of a view are drawn for the first time. The slowest must stay under 60 ms.
+// Measures the frames in which all shadow maps of a view are drawn for the first time. The slowest must stay below 60
+// ms.
 void FirstShadows(benchmark::State& state, const View& view)
 {
   Prepare(view, 1280);
@@ -251,10 +253,10 @@ void FirstShadows(benchmark::State& state, const View& view)
     times.push_back((VGetClock() - start) * 1000.0);
   }
   state.counters["slowest"] = std::ranges::max(times);
-  state.counters["last"] = times.back();  // draws no static map any more
+  state.counters["last"] = times.back();  // in this frame all static maps are already drawn
 }
 
-// Stands in for the loop of a pass, and waits for the driver before and after it.
+// Replaces the loop of a pass, and waits for the driver before and after it.
 class TimedLoop : public IVisRenderLoop_cl
 {
 public:
@@ -281,7 +283,7 @@ private:
   std::vector<double> m_Times;
 };
 
-// Where the time goes: the processor's milliseconds for each pass, all threads together.
+// Measures each pass: the processor's milliseconds, summed over all threads.
 void Passes(benchmark::State& state, const View& view, int width, const char* preset)
 {
   Prepare(view, width, preset);
@@ -303,7 +305,7 @@ void Passes(benchmark::State& state, const View& view, int width, const char* pr
   }
 }
 
-// The limit to compare with: as many passes as a frame has, each copying a whole picture, and the way to the window.
+// Measures the lower limit: the same number of passes as a frame, each copying a whole picture, and the presentation.
 void BarePasses(benchmark::State& state, int width)
 {
   constexpr int kPasses = 8;  // initial, linear depth, two of lights, composition, fog, translucency, tone mapping
@@ -345,7 +347,7 @@ int main(int argc, char** argv)
   if (!StartUp({}) || !GetVaelApp()->LoadScene("Museum/Nocturne"))
     return 1;
   GetVaelApp()->CloseLoadingScreen();
-  if (VisBaseEntity_cl* opening = FindObjectsByKey("opening"))  // it would take the camera
+  if (VisBaseEntity_cl* opening = FindObjectsByKey("opening"))  // the opening cutscene would control the camera
     opening->DisposeObject();
   SetTimeStep(kLongStep);
   for (const int width : {1280, 640})

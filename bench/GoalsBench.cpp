@@ -1,5 +1,5 @@
-// What a player without a graphics card notices, each figure with the one to reach: loading, saving, memory and the
-// flight of the setting "Benchmark" with living guards. The driver starts without any shader that it still knows.
+// Measures what a player without a graphics card notices: loading, saving, memory, and the flight of the setting
+// "Benchmark" with active guards. Each result is printed with its limit. The driver starts with an empty shader cache.
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Render/Device/Graphics.h"
@@ -37,7 +37,7 @@ double GetMemoryPeak()  // MiB
   return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
-// The processor's time stands beside the clock's, because only that one means something on a busy machine.
+// Prints the processor's time and the elapsed time, because only the processor's time is reliable on a busy machine.
 template <typename Step>
 double Measure(const char* name, double toReach, Step step)
 {
@@ -58,7 +58,7 @@ void LoadScenes()
   {
     GetVaelApp()->m_NextScene = scene;
     Measure(scene, kLongestLoad, [] { GetVaelApp()->PerformSceneChange(); });
-    Measure("  first picture", kLongestLoad, [] { GetVaelApp()->Run(); });  // with all its shaders
+    Measure("  first picture", kLongestLoad, [] { GetVaelApp()->Run(); });  // compiles all shaders
     Measure("  save", kLongestSave, [] { VaelGame::Get()->GetSaves().SaveToSlot(kSlot); });
   }
 }

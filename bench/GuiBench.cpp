@@ -20,14 +20,14 @@ namespace
 {
 constexpr float kFrameTime = 1.0f / 60.0f;
 
-// Takes the main thread's time only; a software driver fills the pixels afterwards.
+// Measures only the main thread. A software driver fills the pixels afterwards.
 void TickAndPaint()
 {
   VGUIManager::GlobalManager().Update(kFrameTime);
   VGUIManager::GlobalManager().Render();
 }
 
-// Opening a dialog that has been open once, with its first frame: under 10 ms.
+// Opens a dialog that has been open before, and draws its first frame. At most 10 ms.
 void OpenDialog(benchmark::State& state, const std::string& fileName)
 {
   const VSmartPtr<IVGUIContext> context = GetMainGUIContext();
@@ -37,12 +37,12 @@ void OpenDialog(benchmark::State& state, const std::string& fileName)
     TickAndPaint();
     state.PauseTiming();
     glFinish();
-    context->CloseAllDialogs();  // the options write the settings when they close
+    context->CloseAllDialogs();  // the options write the settings when they are closed
     state.ResumeTiming();
   }
 }
 
-// Everything that the HUD can show, at once: under 0.5 ms a frame.
+// Shows everything that the HUD contains at the same time. At most 0.5 ms a frame.
 void PlayScreen(benchmark::State& state)
 {
   const VSmartPtr<IVGUIContext> context = GetMainGUIContext();

@@ -30,7 +30,7 @@ void GoToGallery()
   DrawFrames(10);
 }
 
-// Lamps in place of the gallery's own: evenly spread, points and spots in turn, each as large as a lamp on its walls.
+// Replaces the gallery's lamps: evenly distributed points and spots, each with the size of a wall lamp.
 class Lamps
 {
 public:
@@ -70,7 +70,7 @@ void Configure(benchmark::internal::Benchmark* benchmark)
   benchmark->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 }
 
-// With 200 lights under three times as long as with 20.
+// With 200 lights, a frame may take three times as long as with 20.
 void FrameWithUnshadowedLights(benchmark::State& state)
 {
   const Lamps lamps(state.range(0));
@@ -79,7 +79,7 @@ void FrameWithUnshadowedLights(benchmark::State& state)
 }
 BENCHMARK(FrameWithUnshadowedLights)->Arg(20)->Arg(200)->Apply(Configure);
 
-// Their share of those frames: culling and tiles, over the surfaces of the last frame.
+// Measures the part of those frames that belongs to the lights: culling and tiles, with the surfaces of the last frame.
 void UnshadowedLightsAlone(benchmark::State& state)
 {
   const Lamps lamps(state.range(0));
@@ -93,7 +93,7 @@ void UnshadowedLightsAlone(benchmark::State& state)
     query.Begin();
     context.Render();
     query.End();
-    query.TakeResult(pixels, true);  // waits for the drawing
+    query.TakeResult(pixels, true);  // waits until everything is drawn
   }
   state.counters["screens"] = pixels / (1280.0 * 720.0);
 }

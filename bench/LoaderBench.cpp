@@ -42,8 +42,8 @@ double GetThreadMilliseconds()
   return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
 }
 
-// A zone of 2,000 objects: under 100 ms from the file to the last one; of the main thread under 40 ms, and with 2 ms
-// for each frame no step above 3 ms.
+// Loads a zone of 2,000 objects. At most 100 ms from the start to the last object, and 40 ms in the main thread. With 2
+// ms for each frame, no step may take more than 3 ms.
 void ZoneInSteps(benchmark::State& state)
 {
   constexpr double kStep = 0.002;

@@ -6,7 +6,7 @@
 
 #include <benchmark/benchmark.h>
 
-// 10,000 living particles in 100 effects, with what a renderer needs of them: must stay below 1 ms a frame.
+// Simulates 10,000 living particles in 100 effects, with all data for the renderer. At most 1 ms a frame.
 static void RunParticles(benchmark::State& state)
 {
   const TempFolder folder;
@@ -26,7 +26,7 @@ static void RunParticles(benchmark::State& state)
 }
 BENCHMARK(RunParticles)->Unit(benchmark::kMicrosecond);
 
-// A line across hills of 100,000 triangles: must take less than 20 us.
+// Tests a line across hills of 100,000 triangles. At most 20 us.
 static void TraceLine(benchmark::State& state)
 {
   constexpr uint32_t kSide = 224;

@@ -11,7 +11,7 @@
 
 #include <benchmark/benchmark.h>
 
-inline constexpr float kFrameTime = 1.0f / 60.0f;  // that the game's time moves on by, however long a frame takes
+inline constexpr float kFrameTime = 1.0f / 60.0f;  // seconds of game time in a frame, however long it takes
 
 // Runs a program's benchmarks in the museum, without a display and away from the user's own settings.
 inline int RunMuseumBenchmarks(int argumentCount, char** arguments, void (*prepare)() = nullptr)
@@ -24,7 +24,7 @@ inline int RunMuseumBenchmarks(int argumentCount, char** arguments, void (*prepa
     return kExitFailure;
   GetVaelApp()->CloseLoadingScreen();
   if (auto* opening = VCast<Cutscene>(FindObjectsByKey("opening")))
-    opening->SetPlayed(true);  // it would hold the guards back
+    opening->SetPlayed(true);  // the opening cutscene would keep the guards inactive
   Vision::GetTimer()->SetFixedStep(kFrameTime);
   GetGameGlobals()->GetGameTimer().SetFixedStep(kFrameTime);
   Vision::GetTimer()->Update();

@@ -9,7 +9,7 @@
 #include <recastnavigation/DetourNavMeshQuery.h>
 
 static constexpr hkvVec3 kStart(-1300, -1600, 0);
-static constexpr hkvVec3 kGoals[] = {{4850, 2120, 0}, {3300, 2760, 360}};  // behind the clock; on the mezzanine
+static constexpr hkvVec3 kGoals[] = {{4850, 2120, 0}, {3300, 2760, 360}};  // behind the clock, and on the mezzanine
 static constexpr float kSearchRadius = 300.0f;
 
 static const NavMeshContainer& LoadMuseumMesh()
@@ -22,7 +22,7 @@ static const NavMeshContainer& LoadMuseumMesh()
   return *GetSceneNavMesh();
 }
 
-// A path across the museum, from two free points to its list of points: at most 1.5 times BM_PathInBareDetour.
+// Finds a path across the museum, from two free points to its list of points. At most 1.5 times BM_PathInBareDetour.
 static void BM_Path(benchmark::State& state)
 {
   LoadMuseumMesh();
@@ -37,13 +37,13 @@ static void BM_Path(benchmark::State& state)
 }
 BENCHMARK(BM_Path)->DenseRange(0, 1)->Unit(benchmark::kMicrosecond);
 
-// Detour's y axis points up.
+// Converts a point to Detour's coordinates, whose y axis points up.
 static hkvVec3 ToDetour(const hkvVec3& point)
 {
   return {point.x, point.z, -point.y};
 }
 
-// The same triangles, with their vertices on a grid of 1 cm.
+// Makes a Detour mesh of the same triangles, with their vertices on a grid of 1 cm.
 static void ConvertToDetour(const NavMeshContainer& source, dtNavMesh& mesh)
 {
   constexpr unsigned short kNoNeighbour = 0xffff;

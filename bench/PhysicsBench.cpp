@@ -18,7 +18,7 @@
 static constexpr int kBodyCount = 3000;
 static constexpr float kFrame = 1.0f / 60.0f;
 
-// A random point in a hall of 100 x 100 x 10 m.
+// Returns a random point in a hall of 100 x 100 x 10 m.
 static hkvVec3 PickPoint(std::minstd_rand& random)
 {
   const auto pick = [&random](unsigned int size) { return static_cast<float>(random() % size); };
@@ -44,7 +44,7 @@ static vPhysXModule& GetHallOfBoxes()
   return physics;
 }
 
-// The closest hit among 3,000 bodies, from four threads at once: at most 1.5 times BM_RayInBareBullet.
+// Finds the closest hit among 3,000 bodies, from four threads at once. At most 1.5 times BM_RayInBareBullet.
 static void BM_Ray(benchmark::State& state)
 {
   vPhysXModule& physics = GetHallOfBoxes();
@@ -61,7 +61,7 @@ static void BM_Ray(benchmark::State& state)
   state.counters["hits"] = benchmark::Counter(hits, benchmark::Counter::kAvgIterations);
 }
 
-// Bullet's own ray test is not thread-safe, so here each thread has a copy of the world.
+// Bullet's own ray test is not thread-safe, so each thread has a copy of the world.
 static void BM_RayInBareBullet(benchmark::State& state)
 {
   const auto pickPoint = [](std::minstd_rand& random) {
@@ -93,7 +93,7 @@ static void BM_RayInBareBullet(benchmark::State& state)
   state.counters["hits"] = benchmark::Counter(hits, benchmark::Counter::kAvgIterations);
 }
 
-// The step with 40 controllers that walk up and down stairs: at most 1 ms.
+// Simulates 40 controllers that walk up and down stairs. At most 1 ms a step.
 static void BM_FortyControllers(benchmark::State& state)
 {
   vPhysXModule physics;
@@ -119,7 +119,7 @@ static void BM_FortyControllers(benchmark::State& state)
     walker->DisposeObject();
 }
 
-// The step with 60 ragdolls that follow their animations and 4 that fall: at most 2 ms.
+// Simulates 60 ragdolls that follow their animations and 4 that fall. At most 2 ms a step.
 static void BM_Ragdolls(benchmark::State& state)
 {
   Vision::File.AddDataDirectory((std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Data").c_str());
@@ -155,7 +155,7 @@ static void BM_Ragdolls(benchmark::State& state)
   owner->DisposeObject();
 }
 
-// The hall of the rays keeps its module, so they come last.
+// The ray benchmarks come last, because their hall keeps its physics module.
 BENCHMARK(BM_FortyControllers)->Unit(benchmark::kMicrosecond);
 BENCHMARK(BM_Ragdolls)->Unit(benchmark::kMicrosecond);
 BENCHMARK(BM_Ray)->Threads(4);

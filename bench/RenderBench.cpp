@@ -8,7 +8,7 @@
 
 namespace
 {
-// Under 1 ms, without the driver's work on them.
+// Measures the main thread without the driver's work. At most 1 ms.
 void HandOverTenThousandLetters(benchmark::State& state)
 {
   const std::string line(200, 'a');
@@ -36,10 +36,10 @@ void DrawTenThousandLines()
   VVideoDevice::Present();
 }
 
-// Whole frames, drawn by the processor: under 30 ms.
+// Draws whole frames on the processor. At most 30 ms.
 void FrameWithTenThousandDebugLines(benchmark::State& state)
 {
-  DrawTenThousandLines();  // the driver compiles its shaders in the first frame
+  DrawTenThousandLines();  // in the first frame, the driver compiles its shaders
   for (auto _ : state)
     DrawTenThousandLines();
 }

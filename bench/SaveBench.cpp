@@ -23,7 +23,7 @@ void LoadScene(const char* name)
     manager.GetZoneAt(i)->Reload();
 }
 
-// From the key press to the file on the disc: under 50 ms.
+// Measures the time from the key press to the file on the disc. At most 50 ms.
 void SaveSampleLevel(benchmark::State& state)
 {
   LoadScene("Museum/Nocturne");
@@ -35,7 +35,7 @@ void SaveSampleLevel(benchmark::State& state)
 }
 BENCHMARK(SaveSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// From the key press to the restored level, the end of the old one included: under 300 ms.
+// Measures the time from the key press to the restored level, including the end of the old level. At most 300 ms.
 void RestoreSampleLevel(benchmark::State& state)
 {
   LoadScene("Museum/Nocturne");
@@ -49,9 +49,9 @@ void RestoreSampleLevel(benchmark::State& state)
 }
 BENCHMARK(RestoreSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// The curve
+// Growth with the number of objects
 
-// The file of a zone with objects of every kind that has a list of its own; a quarter of them have components and a
+// Returns the file of a zone with objects of all kinds that have special lists. A quarter of them have components and a
 // link.
 std::string MakeZone(int64_t count)
 {
@@ -69,8 +69,8 @@ std::string MakeZone(int64_t count)
   return text + "</ZoneObjects>";
 }
 
-// Every step in the life of a level of 1,000 to 20,000 objects, in microseconds for each object: the same in all rows.
-// The frame is one without its picture.
+// Measures every step in the life of a level with 1,000 to 20,000 objects, in microseconds for each object. All rows
+// should show the same values. The frame is measured without drawing.
 void LifeOfALevel(benchmark::State& state)
 {
   const TempFolder data;

@@ -9,7 +9,7 @@
 
 namespace
 {
-// As many entities as a level may have, placed, named and in a zone.
+// The largest number of entities that a level may have, with positions, names and a zone.
 class Crowd
 {
 public:
@@ -45,7 +45,7 @@ void RunFrame()
 }
 }
 
-// What 5,000 entities with think on cost a frame beyond their own work: must stay below 1 ms.
+// Measures the cost of 5,000 thinking entities in a frame, without their own work. At most 1 ms.
 static void RunPasses(benchmark::State& state)
 {
   const Crowd crowd(5000);
@@ -54,7 +54,7 @@ static void RunPasses(benchmark::State& state)
 }
 BENCHMARK(RunPasses)->Unit(benchmark::kMicrosecond);
 
-// Each must cost about the same from 1,000 to 20,000, and less than 3 us.
+// The cost for each object must be about the same from 1,000 to 20,000 objects. At most 3 us.
 static void CreateAndDispose(benchmark::State& state)
 {
   for (auto _ : state)
@@ -72,7 +72,7 @@ BENCHMARK(CreateAndDispose)
     ->Complexity()
     ->Unit(benchmark::kMicrosecond);
 
-// 50 boxes that watch 50 guards: must stay below 0.2 ms a frame.
+// Simulates 50 boxes that watch 50 guards. At most 0.2 ms a frame.
 static void WatchTriggerBoxes(benchmark::State& state)
 {
   const Crowd guards(50);

@@ -12,7 +12,7 @@ namespace
 {
 constexpr int kObjectCount = 1000;
 
-// A triangle of some pixels, so that little but the submission counts.
+// Makes a triangle of a few pixels, so that only the submission counts.
 void MakeTriangle()
 {
   constexpr float kSmall[] = {-0.01f, 0.01f, 0, 0.01f, 0.01f, 0, -0.01f, -0.01f, 0};
@@ -45,8 +45,8 @@ std::vector<Material> MakeMaterials(int count)
   return materials;
 }
 
-// The processor's work on 1,000 objects, sorted by material, each with its own place, number and opacity: under 1 ms
-// with one material, 1.5 ms with 50.
+// Measures the processor's work on 1,000 objects that are sorted by material, each with its own position, number and
+// opacity. At most 1 ms with one material, and 1.5 ms with 50.
 void SubmitThousandObjects(benchmark::State& state)
 {
   MakeTriangle();

@@ -25,8 +25,8 @@ static VSoundManager& StartSound(VSoundOutput output)
   return sound;
 }
 
-// One second of 64 voices in a hall, with all mixing and decoding: the three-layer music, and moving sounds that are
-// resampled for slow motion. Under 50 ms, which is 5 % of one core.
+// Mixes one second of 64 voices in a hall, including decoding: the three-layer music, and moving sounds that are
+// resampled for slow motion. At most 50 ms, which is 5 % of one core.
 static void SixtyFourVoices(benchmark::State& state)
 {
   VSoundManager& sound = StartSound(VSoundOutput::Loopback);
@@ -57,7 +57,7 @@ static void SixtyFourVoices(benchmark::State& state)
 }
 BENCHMARK(SixtyFourVoices)->Unit(benchmark::kMillisecond);
 
-// Starting a footstep and bringing it to a voice. Under 0.1 ms.
+// Starts a footstep and gives it a voice. At most 0.1 ms.
 static void StartFootstep(benchmark::State& state)
 {
   VSoundManager& sound = StartSound(VSoundOutput::Loopback);
@@ -71,8 +71,8 @@ static void StartFootstep(benchmark::State& state)
 }
 BENCHMARK(StartFootstep)->Unit(benchmark::kMicrosecond);
 
-// The 720p intro in real time at 60 frames a second, on a sound device that plays in real time (one without output,
-// unless ALSOFT_DRIVERS names another). No picture is dropped, and each appears within 40 ms of its sound.
+// Plays the 720p intro in real time at 60 frames a second. The sound device plays in real time without output, unless
+// ALSOFT_DRIVERS selects another one. No picture may be dropped, and each must appear within 40 ms of its sound.
 static void PlayIntro(benchmark::State& state)
 {
   VSoundManager& sound = StartSound(VSoundOutput::Device);
@@ -82,7 +82,7 @@ static void PlayIntro(benchmark::State& state)
     return state.SkipWithError("there is no window or no intro");
   video.SetVideoTarget(VTextureObject::Create("Video", 1280, 720, VTextureFormat::Color32), {0, 0, 1280, 720});
 
-  std::vector<int> offsets;  // positive when the picture is late
+  std::vector<int> offsets;  // milliseconds; positive if the picture is late
   for (auto _ : state)
   {
     video.StartVideo();

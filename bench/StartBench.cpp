@@ -4,8 +4,8 @@
 #include <spawn.h>
 #include <sys/wait.h>
 
-// The whole program, from its start over its first picture without a scene to its end, as after an installation: with
-// a fresh user folder and no shaders that the driver still knows. Under 1 s.
+// Runs the whole program from its start, over its first picture without a scene, to its end. The user folder is fresh
+// and the driver's shader cache empty, as after an installation. At most 1 s.
 static void StartToFirstPicture(benchmark::State& state)
 {
   const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "VaelApp";

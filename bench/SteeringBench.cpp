@@ -21,7 +21,7 @@ hkvVec3 GetPlaceInRows(const hkvVec3& corner, int index)
   return corner + hkvVec3(static_cast<float>(index % 8), static_cast<float>(index / 8), 0) * 120.0f;
 }
 
-// Returns the seconds that the steerers have taken.
+// Returns the seconds that the steerers have needed.
 double RunFrame()
 {
   VaelGame& game = *VaelGame::Get();
@@ -38,8 +38,8 @@ double RunFrame()
   return VGetClock() - start;
 }
 
-// Forty guards all set out at once. The mean frame of the steerers must stay under 1 ms, and nobody may get stuck: a
-// steerer that gives up teleports its owner.
+// Sends forty guards through a door at the same time. The steerers may take 1 ms a frame on average, and nobody may get
+// stuck: a steerer that gives up teleports its owner.
 void CrowdThroughOneDoor(benchmark::State& state, hkvVec3 from, hkvVec3 to)
 {
   std::vector<GrannyEntity*> crowd;
@@ -73,7 +73,7 @@ void CrowdThroughOneDoor(benchmark::State& state, hkvVec3 from, hkvVec3 to)
   std::ranges::for_each(crowd, VisGame_cl::RemoveEntity);
   VisElementManager_cl::EndFrame();
 }
-// 110 and 200 cm wide.
+// The doors are 110 and 200 cm wide.
 BENCHMARK_CAPTURE(CrowdThroughOneDoor, ServiceDoor, {150, 200, 0}, {400, -1450, 0})
     ->UseManualTime()
     ->Iterations(1)

@@ -18,20 +18,20 @@
 
 namespace
 {
-constexpr float kFrameTime = 1.0f / 25.0f;  // seconds of the game
+constexpr float kFrameTime = 1.0f / 25.0f;  // seconds of game time
 
 struct FrameTimes  // milliseconds
 {
-  std::vector<double> streaming;  // while textures are pending
+  std::vector<double> streaming;  // frames with pending textures
   std::vector<double> calm;
-  std::vector<double> updates;  // the manager's share of the former
+  std::vector<double> updates;  // the streaming manager's part of these frames
 };
 
-void Fly(float speed, FrameTimes& times)  // centimetres a second
+void Fly(float speed, FrameTimes& times)  // speed in centimetres a second
 {
   GetVaelApp()->m_NextScene = "Museum/Nocturne";
   GetVaelApp()->PerformSceneChange();
-  GetVaelApp()->Run();  // the first picture still belongs to the loading
+  GetVaelApp()->Run();  // also draws the first picture, which belongs to the loading time
   PlaceFreeCamera({}, {});
   const VisPath_cl& path = *VCast<VisPath_cl>(FindObject3DByKey("BenchmarkPath"));
   const TextureStreamingManager& textures = *TextureStreamingManager::Get();
@@ -62,8 +62,9 @@ void Report(benchmark::State& state, const std::string& name, std::vector<double
 }
 }
 
-// A run through all rooms of the sample level at 1280 x 720: no frame over 60 ms while textures stream. The calm frames
-// show what the picture alone takes. Shaders are compiled in a fast flight before.
+// Moves through all rooms of the sample level at running speed, at 1280 x 720. No frame may take more than 60 ms while
+// textures stream. Frames without streaming show the cost of drawing alone. A fast flight before the measurement
+// compiles the shaders.
 static void FlyWhileTexturesStream(benchmark::State& state)
 {
   constexpr float kRunningSpeed = 500.0f;

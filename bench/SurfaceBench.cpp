@@ -45,8 +45,8 @@ void GoTo(const View& view)
   glFinish();
 }
 
-// One pass over the museum's surfaces at 1280 x 720. On 8 cores without graphics card the three together may take half
-// of a frame: 15 ms in the yard, 20 in foyer and garden, 25 in the gallery.
+// Draws one pass over the museum's surfaces at 1280 x 720. On 8 cores without a graphics card, the three passes
+// together may take half of a frame: 15 ms in the yard, 20 in foyer and garden, 25 in the gallery.
 void DrawPass(benchmark::State& state, const View& view, GetContext getContext)
 {
   GoTo(view);

@@ -11,8 +11,8 @@
 
 namespace
 {
-// Whole frames of nothing but the last pass, drawn by the processor at 1280 x 720, with no, one and two tables: under
-// 2, 3 and 4 ms more than an empty one.
+// Draws whole frames that consist only of the last pass, on the processor at 1280 x 720. With no, one and two grading
+// tables, a frame may take 2, 3 and 4 ms more than an empty one.
 void ToneMapFrame(benchmark::State& state)
 {
   const VSmartPtr<InferredRenderingSystem> node = new InferredRenderingSystem(nullptr, false, 16.0f / 9.0f);
@@ -28,13 +28,13 @@ void ToneMapFrame(benchmark::State& state)
     toneMapper->Execute();
     VVideoDevice::Present();
   };
-  drawFrame();  // the driver compiles its shaders in the first one
+  drawFrame();  // in the first frame, the driver compiles its shaders
   for (auto _ : state)
     drawFrame();
 }
 BENCHMARK(ToneMapFrame)->DenseRange(0, 2)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// What every frame costs.
+// Measures the cost of an empty frame.
 void EmptyFrame(benchmark::State& state)
 {
   for (auto _ : state)

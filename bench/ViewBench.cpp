@@ -18,7 +18,7 @@ namespace
 constexpr int kModels = 20;
 constexpr int kObjects = 1000;
 
-// A small box; its colour chooses the technique.
+// Writes the model of a small box. Its colour selects the technique.
 void WriteModel(const TempFolder& folder, int number)
 {
   VMeshData mesh;
@@ -123,7 +123,7 @@ void MeasureFrames(benchmark::State& state)
   g_World->Clear();
 }
 
-// Both without the driver's own work: CPU time under 2 ms.
+// Neither benchmark includes the driver's own work. At most 2 ms of CPU time.
 void CollectAndSubmitStaticMeshes(benchmark::State& state)
 {
   for (int i = 0; i < kObjects; ++i)
@@ -143,7 +143,7 @@ BENCHMARK(CollectAndSubmitEntities)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv)
 {
-  setenv("mesa_glthread", "true", 0);  // software drivers draw in a thread of their own then
+  setenv("mesa_glthread", "true", 0);  // lets software drivers draw in a separate thread
   benchmark::Initialize(&argc, argv);
   if (!VVideoDevice::Initialize("Benchmark", {640, 360, false, VVerticalSync::Off}))
     return 1;

@@ -42,7 +42,7 @@ std::string MakeRoom()
 }
 }
 
-// The sample level, up to its first picture: under 1 s.
+// Loads the sample level up to its first picture. At most 1 s.
 static void LoadSampleLevel(benchmark::State& state)
 {
   for (auto _ : state)
@@ -51,13 +51,13 @@ static void LoadSampleLevel(benchmark::State& state)
     GetVaelApp()->Run();
     state.PauseTiming();
     ChangeScene(VaelApp::kNoScene);
-    PurgeAllResourceManager();  // or the next round would find its meshes
+    PurgeAllResourceManager();  // otherwise the next round would find the meshes in memory
     state.ResumeTiming();
   }
 }
 BENCHMARK(LoadSampleLevel)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Zones come and go in one frame after the other; gives the longest, without its picture.
+// Loads and unloads zones in consecutive frames. Returns the longest frame, without drawing.
 static double StreamZone(const char* name)
 {
   double longest = 0.0;
@@ -74,8 +74,8 @@ static double StreamZone(const char* name)
   return longest;
 }
 
-// What streaming adds to a frame: under 10 ms, so that no frame takes 33 ms. First the largest zone of the sample
-// level.
+// Measures what streaming adds to a frame. At most 10 ms, so that no frame takes 33 ms. This benchmark uses the largest
+// zone of the sample level.
 static void StreamSampleZone(benchmark::State& state)
 {
   ChangeScene("Museum/Nocturne");
@@ -89,8 +89,8 @@ static void StreamSampleZone(benchmark::State& state)
 }
 BENCHMARK(StreamSampleZone)->Unit(benchmark::kMillisecond);
 
-// Whole frames with their pictures while garden and gallery come, seen from the service door, and for a while after
-// that: none above 33 ms.
+// Draws whole frames while garden and gallery are loaded, seen from the service door, and for a while after that. No
+// frame may take more than 33 ms.
 static void StreamWhileDrawing(benchmark::State& state)
 {
   double usual = 0.0;
@@ -110,7 +110,7 @@ static void StreamWhileDrawing(benchmark::State& state)
     ExecuteCommandLine("beam 655 -100 170");
     for (int frame = 0; frame < 30; ++frame)
       usual = runFrame();
-    manager.EnterZone(manager.FindZoneByName("foyer"));  // as its portal does; a jump would cost more
+    manager.EnterZone(manager.FindZoneByName("foyer"));  // enters like a portal; a jump would be more expensive
     while (!manager.FindZoneByName("gallery")->IsFullyLoaded())
       longest = std::max(longest, runFrame());
     for (int frame = 0; frame < 30; ++frame)
@@ -122,7 +122,7 @@ static void StreamWhileDrawing(benchmark::State& state)
 }
 BENCHMARK(StreamWhileDrawing)->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Then a zone of 2,000 objects.
+// Measures the same with a zone of 2,000 objects.
 static void StreamLargeZone(benchmark::State& state)
 {
   const TempFolder folder;

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Checks every shader against the GLSL standard, which drivers enforce to different degrees. Mesa writes out the
-# sources while the given test program compiles all techniques, once for software drivers and once for GPUs.
+# Checks every shader against the GLSL standard, because drivers are strict to different degrees. Mesa writes the
+# sources to files while the given test program compiles all techniques, first for software drivers and then for GPUs.
 set -euo pipefail
 sources=$(mktemp -d)
 trap 'rm -rf "$sources"' EXIT

@@ -26,7 +26,7 @@
 #include <algorithm>
 #include <cmath>
 
-// What every fight has in common
+// Functions for all fights
 
 ArenaPlayer::ArenaPlayer(Enemy& boss, float reaction) : m_Boss(&boss), m_Reaction(reaction) {}
 
@@ -153,7 +153,7 @@ void ArenaPlayer::HideBehind(const char* key, const hkvVec3& danger)
   GoTo(nearest);
 }
 
-// The Porter charges in a straight line: a pillar between the two stops him.
+// A player against the Porter, who charges in a straight line and is stopped by pillars.
 
 class PorterFight : public ArenaPlayer
 {
@@ -161,7 +161,7 @@ public:
   using ArenaPlayer::ArenaPlayer;
 
 private:
-  // A call that nobody has made yet
+  // Returns the nearest desk that has not been used yet.
   static const VaelTrigger* FindDesk(const hkvVec3& position)
   {
     const VaelTrigger* nearest = nullptr;
@@ -190,7 +190,7 @@ private:
     return nearest;
   }
 
-  // He is busy while he jumps about on the pillars, or has not got his breath back.
+  // The boss counts as busy while he jumps around on the pillars, and until he has recovered from it.
   void LookAtBoss(const Enemy& boss, Sight& sight) override
   {
     constexpr float kHeight = 100.0f;
@@ -204,7 +204,7 @@ private:
       sight.mark = knowledge.leapTarget;
   }
 
-  // Straight away from the ring's middle, or along the wall.
+  // Leads the player away from the centre of the ring, or along the wall.
   bool LeaveRing(const hkvVec3& position, const hkvVec3& mark)
   {
     constexpr float kSafeDistance = 500.0f;
@@ -242,8 +242,8 @@ private:
   hkvVec3 m_LastBossPosition;
 };
 
-// The Lamplighter shoots where his beam comes to rest. Who sees that in time steps out of it; who has been hit hides
-// behind a chimney until he has recovered.
+// A player against the Lamplighter, who shoots when his beam stands still. The player steps out of the beam if he
+// notices this in time. When he has been hit, he hides behind a chimney until he has recovered.
 
 class LamplighterFight : public ArenaPlayer
 {
@@ -251,7 +251,8 @@ public:
   using ArenaPlayer::ArenaPlayer;
 
 private:
-  // People need a moment to see that the beam has stopped, and don't see it behind their backs.
+  // Returns whether the player knows that he is being aimed at. Players need a moment to notice that the beam has
+  // stopped, and don't see it behind their backs.
   bool IsAimedAt(const Enemy& boss)
   {
     constexpr float kReactionTime = 0.3f;

@@ -12,16 +12,18 @@ class Avatar;
 class Enemy;
 class VisObject3D_cl;
 
-// A player who has read how a boss is beaten. He sees what the screen shows, and acts through the controls alone.
+// A scripted player who knows how to beat a boss. He sees only what the screen shows, and acts only through the
+// controls.
 class ArenaPlayer
 {
 public:
-  // Null for a boss whom nobody knows. The reaction is the time in seconds after which the player sees something.
+  // Returns null for a boss without such a player. The reaction is the time in seconds after which the player notices
+  // something.
   static std::unique_ptr<ArenaPlayer> Create(const VString& boss, float reaction);
   ArenaPlayer(Enemy& boss, float reaction);
-  virtual ~ArenaPlayer();  // lets go of the controls
+  virtual ~ArenaPlayer();  // releases the controls
 
-  void Step();  // before each frame
+  void Step();  // call this before each frame
   bool HasWon() const;
   float GetSeconds() const { return m_Seconds; }
   VString Report() const;
@@ -32,16 +34,16 @@ protected:
   {
     float time = 0.0f;  // seconds
     hkvVec3 position;
-    hkvVec3 mark;  // where a ring burns on the floor, or unset
+    hkvVec3 mark;  // centre of a ring that burns on the floor; unset if there is none
     bool isBusy = false;
   };
   virtual void Act(const Avatar& avatar, const Enemy& boss, const Sight& seen) = 0;
   virtual void LookAtBoss(const Enemy& /*boss*/, Sight& /*sight*/) {}
 
-  void GoTo(const hkvVec3& goal);                           // a step of the way
-  void StrikeDown(const Enemy& enemy);                      // goes there, and strikes when the prompt offers it
-  void HideBehind(const char* key, const hkvVec3& danger);  // the nearest of the objects with that key
-  void UseObject(const VisObject3D_cl& object);             // the same for a thing
+  void GoTo(const hkvVec3& goal);                           // moves the player a step closer to the goal
+  void StrikeDown(const Enemy& enemy);                      // goes to the enemy, and strikes when the prompt appears
+  void HideBehind(const char* key, const hkvVec3& danger);  // goes to the nearest of the objects with that key
+  void UseObject(const VisObject3D_cl& object);             // goes to the object, and uses it when the prompt appears
 
 private:
   void TapUse();
@@ -50,12 +52,12 @@ private:
 
   VWeakPtr<Enemy> m_Boss;
   Walker m_Walker;
-  float m_TapTime = 0.0f;  // when the control was last pressed
+  float m_TapTime = 0.0f;  // time of the last press
 
   const float m_Reaction;
-  std::deque<Sight> m_Sights;  // the first is what he acts upon
+  std::deque<Sight> m_Sights;  // the player acts on the first one
 
-  // Record
+  // Statistics
   float m_Seconds = 0.0f;
   float m_LastDamage = 0.0f;
   int m_Hits = 0;

@@ -35,7 +35,7 @@
 
 namespace
 {
-// Draws some shapes, so that scripts can look at them while no part of the game draws any.
+// Draws some shapes, so that scripts can test them without a part of the game that draws any.
 void DrawSampleShapes(const ConsoleArgs& args)
 {
   const float seconds = args.GetFloat(1);
@@ -54,8 +54,8 @@ void SkipLoadingScreenFade()
       return dialog->Close();
 }
 
-// Puts the free camera there, with the zone and its neighbours loaded. The next picture need not wait for streaming,
-// the loading screen, or the colours of the zone to fade in.
+// Places the free camera, and loads the zone and its neighbours. The next picture does not have to wait for streaming,
+// the loading screen or a change of colour grading.
 void LookFrom(const hkvVec3& position, float yaw, float pitch)
 {
   SkipLoadingScreenFade();
@@ -71,7 +71,8 @@ void PlaceCamera(const ConsoleArgs& args)
   LookFrom({args.GetFloat(1), args.GetFloat(2), args.GetFloat(3)}, args.GetFloat(4), args.GetFloat(5));
 }
 
-// Nearer when a wall is in the way. The zones stay those that the avatar needs, so the guards take no notice.
+// Places the free camera in front of an object, or closer if there is a wall. The loaded zones are still those around
+// the avatar, so the guards don't react.
 void PlaceCameraBefore(const ConsoleArgs& args)
 {
   constexpr float kHeight = 150.0f, kPitch = 8.0f, kDistanceToWall = 20.0f;
@@ -87,7 +88,7 @@ void PlaceCameraBefore(const ConsoleArgs& args)
   PlaceFreeCamera(end - offset * kDistanceToWall, {std::atan2(-offset.y, -offset.x) * kDegreesPerRadian, kPitch, 0.0f});
 }
 
-// Prints the events that play, and on which side the last frame's mix is louder.
+// Prints the playing events, and on which side the last frame's mix is louder.
 void PrintSounds(const ConsoleArgs&)
 {
   VString events;
@@ -107,7 +108,7 @@ void PrintMode(const ConsoleArgs& args)
   ConsolePrint("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none");
 }
 
-// Counts the memory of the whole process, without what the C library keeps for later.
+// Prints the memory of the whole process, without what the C library keeps for later use.
 void PrintMemory(const ConsoleArgs&)
 {
   const struct mallinfo2 info = mallinfo2();
@@ -118,7 +119,7 @@ void PrintMemory(const ConsoleArgs&)
                VisElementManager_cl::GetElementCount(), resources.AsChar());
 }
 
-// The scene changes in the next frame, as from the list of levels.
+// Changes the scene in the next frame, like the list of levels.
 void ChangeScene(const ConsoleArgs& args)
 {
   GetVaelApp()->RequestScene(args.GetString(1), kGameMode_Play);
@@ -126,7 +127,7 @@ void ChangeScene(const ConsoleArgs& args)
 
 // Walking
 
-// Puts the avatar there in one straight step, which the stage portals see in the next frame.
+// Moves the avatar in one straight step, which the stage portals detect in the next frame.
 void StepTo(const ConsoleArgs& args)
 {
   Avatar* avatar = VaelGame::Get()->m_Avatar;
@@ -143,7 +144,7 @@ std::vector<ZoneResource*> GetZones()
   return zones;
 }
 
-// Does for the zones what the frames of the next seconds would do, without their pictures.
+// Brings the zones to the state that they would have after some seconds, without drawing.
 void LetZonesSettle(const ConsoleArgs&)
 {
   constexpr float kLongEnough = 60.0f;  // seconds
@@ -212,7 +213,7 @@ void RemoveObject(const ConsoleArgs& args)
 
 // The whole state
 
-// Zones that are away are loaded for a moment, because what they remember belongs to the world, too.
+// Loads the other zones for a moment, because the objects that they remember are a part of the world, too.
 VString DescribeEverything()
 {
   VString text = DescribeWorld();
@@ -265,12 +266,12 @@ void Load(const ConsoleArgs& args)
     GetVaelApp()->PerformSceneChange();
 }
 
-// The kernel kills the process wherever it is at that time, and it does nothing but save until then.
+// Lets the kernel kill the process after a time in which it does nothing but save.
 void DieWhileSaving(const ConsoleArgs& args)
 {
   SaveGames& saves = VaelGame::Get()->GetSaves();
   const int slot = args.GetInt(1);
-  saves.SaveToSlot(slot + 1);  // the first one is slower
+  saves.SaveToSlot(slot + 1);  // the first save is slower, so it is not counted
   const double start = VGetClock();
   saves.SaveToSlot(slot + 1);
   const auto nanoseconds = static_cast<long>((VGetClock() - start) * args.GetFloat(2) * 1e9) + 1;
@@ -295,7 +296,7 @@ void ShowLayer(const ConsoleArgs& args)
   stage->ApplyLayer();
 }
 
-// Shows this vision in place of all others. The view distance of vampiric vision is that of the avatar's skills.
+// Shows one vision instead of all others. The view distance of vampiric vision is that of the avatar's skills.
 void ShowVision(const ConsoleArgs& args)
 {
   RemoveAllVisions();

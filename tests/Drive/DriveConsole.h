@@ -1,5 +1,5 @@
 #pragma once
 
-// Console commands that only scripts have: "drive_camera" and its like. "help drive_" describes them.
+// Registers the console commands that only exist for scripts, such as "drive_camera". "help drive_" describes them.
 void RegisterDriveConsole();
 void RegisterHudCommands();

@@ -24,21 +24,21 @@ struct Driver::Command
 
 const Driver::Command Driver::kCommands[] = {
     {"frames", &Driver::RunFrames},            // N
-    {"play", &Driver::PlayPart},               // FILE of further lines, beside the script
+    {"play", &Driver::PlayPart},               // FILE with further lines, in the folder of the script
     {"await", &Driver::AwaitOutput},           // N TEXT
     {"monkey", &Driver::RunMonkey},            // N
-    {"resume", &Driver::Resume},               // N tries to walk on
+    {"resume", &Driver::Resume},               // N attempts to walk on
     {"draw", &Driver::SetDrawing},             // on or off
-    {"opening", &Driver::SetOpening},          // on or off; without it levels begin with the player's control
+    {"opening", &Driver::SetOpening},          // on or off; if off, levels begin with the player's control
     {"reload", &Driver::SaveAndLoad},          // N times
-    {"moments", &Driver::RecordMoments},       // N frames from one to the next
-    {"relive", &Driver::ReliveMoments},        // N frames of each
+    {"moments", &Driver::RecordMoments},       // N frames between two moments
+    {"relive", &Driver::ReliveMoments},        // N frames of each moment
     {"console", &Driver::ExecuteConsoleLine},  // LINE
     {"press", &Driver::PressControl},          // CONTROL [VALUE]
     {"release", &Driver::ReleaseControl},      // CONTROL
     {"mouse", &Driver::MoveMouse},             // DX DY, right and down positive
     {"tap", &Driver::TapControl},              // CONTROL [COUNT]
-    {"click", &Driver::ClickControl},          // ID of a control on the screen
+    {"click", &Driver::ClickControl},          // ID of a control that is on the screen
     {"hasty", &Driver::PressHastily},          // LINE; LINE... that open a menu
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
     {"read", &Driver::AwaitOnScreen},          // N TEXT
@@ -49,16 +49,16 @@ const Driver::Command Driver::kCommands[] = {
     {"face", &Driver::Face},                   // OBJECT
     {"use", &Driver::Use},                     // OBJECT
     {"hunt", &Driver::Hunt},                   // GUARD [drain]
-    {"beat", &Driver::BeatBoss},               // BOSS [SECONDS], by the controls
-    {"fall", &Driver::Fall},                   // SECONDS without a touched control until Ilan dies
+    {"beat", &Driver::BeatBoss},               // BOSS [SECONDS], using the controls
+    {"fall", &Driver::Fall},                   // SECONDS without input until Ilan dies
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
-    {"film", &Driver::Film},                   // N NAME; 0 ends it
+    {"film", &Driver::Film},                   // N NAME; 0 stops the film
     {"later", &Driver::RunLater},              // N LINE
-    {"record", &Driver::Record},               // on, later FILE
-    {"expect", &Driver::ExpectOutput},         // TEXT that must stand in the output behind the last one that did
-    {"refuse", &Driver::RefuseOutput},         // TEXT that must not stand there
+    {"record", &Driver::Record},               // on, and later FILE
+    {"expect", &Driver::ExpectOutput},         // TEXT that must follow the last expected text in the output
+    {"refuse", &Driver::RefuseOutput},         // TEXT that must not follow it
 };
 
 static std::pair<VString, VString> SplitFirstWord(std::string_view text)
@@ -99,7 +99,7 @@ bool Driver::Play(const std::filesystem::path& script)
     TrimLeft(line);
     TrimRight(line);
     m_Location = FormatString("%s:%i", script.c_str(), number);
-    if (!line.empty() && line[0] != '#' && !line.starts_with("options "))  // those have counted before the start
+    if (!line.empty() && line[0] != '#' && !line.starts_with("options "))  // options were already read before the start
       RunLine(line);
     PassOnOutput();
   }
@@ -123,7 +123,7 @@ void Driver::Fail(const VString& reason)
 
 void Driver::PassOnOutput()
 {
-  m_OutputFile.clear();  // it grew since its end was reached
+  m_OutputFile.clear();  // reading has reached the end of the file, but the file has grown since
   const std::string text(std::istreambuf_iterator<char>(m_OutputFile), {});
   std::fputs(text.c_str(), stdout);
   std::fflush(stdout);
@@ -148,7 +148,7 @@ static void CancelOpening()
       cutscene->Cancel();
 }
 
-// All background work finishes between two frames, so its results arrive in the same frame in every run.
+// Runs a frame. All background work finishes between two frames, so its results arrive in the same frame in every run.
 void Driver::RunFrame()
 {
   if (!m_PlaysOpening)
@@ -163,7 +163,7 @@ void Driver::RunFrame()
   EndFilmedFrame();
 }
 
-// In every frame, also in those that the game runs while it waits for a video.
+// Called in every frame, including those that the game runs while it waits for a video.
 void Driver::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
   EndFilmedFrame();
@@ -229,7 +229,7 @@ void Driver::SetDrawing(const VString& onOrOff)
   if (onOrOff != "on" && onOrOff != "off")
     return Fail("drawing is either \"on\" or \"off\"");
   VVideoDevice::SetDrawing(onOrOff == "on");
-  GetVaelApp()->m_IsCameraCut |= VVideoDevice::IsDrawing();  // the renderer catches up in one frame
+  GetVaelApp()->m_IsCameraCut |= VVideoDevice::IsDrawing();  // lets the renderer catch up in one frame
 }
 
 void Driver::SetOpening(const VString& onOrOff)
@@ -237,7 +237,7 @@ void Driver::SetOpening(const VString& onOrOff)
   m_PlaysOpening = onOrOff == "on";
 }
 
-// Saves and loads at that many moments of whatever goes on. Loading must bring back exactly what was saved.
+// Saves and loads the game at that many moments. Loading must restore exactly what was saved.
 void Driver::SaveAndLoad(const VString& text)
 {
   constexpr int kSlot = 4;

@@ -12,15 +12,16 @@
 #include <optional>
 #include <string>
 
-// Plays a started game by the lines of a script, a command each, and compares what the console prints.
+// Controls a started game by the lines of a script. Each line is a command. Compares the console's output with the
+// expectations of the script.
 class Driver : public IVisCallbackHandler_cl
 {
 public:
-  // The game prints into outputFile; files that the script names lie in folder unless their names are absolute.
+  // outputFile is the file that the game prints into. Relative file names in the script refer to the folder.
   Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed);
 
-  bool Play(const std::filesystem::path& script);  // false when a line failed; each failure is reported
-  void PassOnOutput();                             // what the game has printed since the last call, to the screen
+  bool Play(const std::filesystem::path& script);  // false if a line failed; each failure is reported
+  void PassOnOutput();                             // prints the game's new output to the screen
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 private:
@@ -64,8 +65,8 @@ private:
   void AwaitOnScreen(const VString& countAndText);
   void DrawAndSavePicture(const VString& fileName);
 
-  // AvatarControls.cpp
-  bool HasAvatarLeftLevel();  // which is a failure, as is the next
+  // Functions in AvatarControls.cpp
+  bool HasAvatarLeftLevel();  // this and the next condition are failures
   bool HasControlGoneForGood();
   void Resume(const VString& tries);
   void TakeDevice(const VString& name);
@@ -75,11 +76,11 @@ private:
   void Sneak(const VString& place);
   void Hide(const VString& count);
 
-  void PressHastily(const VString& lines);  // HastyPresses.cpp
+  void PressHastily(const VString& lines);  // in HastyPresses.cpp
   void MoveMouseToPlace(hkvVec2 fractions);
 
-  void LeapAround(const VString& count);  // Leaps.cpp
-  void Hunt(const VString& guardAndWay);  // Hunter.cpp
+  void LeapAround(const VString& count);  // in Leaps.cpp
+  void Hunt(const VString& guardAndWay);  // in Hunter.cpp
   void HuntOne(const VString& guard, bool drains);
   void BeatBoss(const VString& keyAndReaction);
   bool FightBoss(const VString& key, float reaction);
@@ -88,28 +89,28 @@ private:
 
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;
-  std::string m_Output;  // since the last expectation that held
+  std::string m_Output;  // output since the last fulfilled expectation
 
   Monkey m_Monkey;
 
-  std::filesystem::path m_Script;  // or the part of it that is being played
-  VString m_Location;              // file and line of the command
+  std::filesystem::path m_Script;  // script, or the part of it that is being played
+  VString m_Location;              // file and line of the current command
   bool m_HasFailed = false;
   bool m_HasGameEnded = false;
   bool m_PlaysOpening = false;
-  int m_FilmInterval = 0;  // frames from one picture to the next; 0 for none
+  int m_FilmInterval = 0;  // frames between two pictures; 0 if there is no film
   int m_FilmFrame = 0;
   VString m_FilmName;
   bool m_IsFrameFilmed = false;
-  bool m_WasDrawing = true;  // before the filmed frame
+  bool m_WasDrawing = true;  // state before the filmed frame
 
   struct LaterLine
   {
-    int frames;  // to go
+    int frames;  // remaining frames
     VString line;
   };
   std::vector<LaterLine> m_LaterLines;
-  std::optional<SoundRecorder> m_Recorder;  // while "record" is on
-  std::optional<MomentRecorder> m_Moments;  // likewise "moments"
-  int m_FramesWithoutControl = 0;           // of the play screen, while the monkey plays
+  std::optional<SoundRecorder> m_Recorder;  // exists while "record" is on
+  std::optional<MomentRecorder> m_Moments;  // exists while "moments" is on
+  int m_FramesWithoutControl = 0;           // frames of the play screen without control while the monkey plays
 };

@@ -87,12 +87,13 @@ void AddGuard(Facts& facts, const AIInstance& ai)
                           : awareness > 0.0f ? "doubting"
                                              : "unaware"));
   Add(facts, FormatString("%s: state %i, %i hit points", name.AsChar(), enemy.GetState(), enemy.m_HitPoints));
-  if (const Weapon* weapon = enemy.GetWeapon(); weapon && !weapon->IsFadingOut())  // no load brings that one back
+  // A load doesn't restore a weapon that is fading out.
+  if (const Weapon* weapon = enemy.GetWeapon(); weapon && !weapon->IsFadingOut())
     Add(facts, FormatString("%s: %i rounds", name.AsChar(), weapon->GetClip()));
   if (enemy.IsRagdollEnabled())
     Add(facts, name + " falls or lies");
   AIBTNode* root = context.behaviorTree->GetRoot();
-  if (root && root->GetLastFrame() >= VaelGame::Get()->GetFrameCounter() - 1)  // it thinks
+  if (root && root->GetLastFrame() >= VaelGame::Get()->GetFrameCounter() - 1)  // the guard is thinking
   {
     for (AIBTNode* action : GetRunningLeaves(*root))
     {

@@ -8,11 +8,12 @@
 
 class AIBTNode;
 
-// All that goes on in the level at this moment, as sorted lines of text: what the guards do and know, which nodes of
-// cutscenes run, which lamps are on. A line that comes or goes between two frames is something that happens.
+// Returns everything that goes on in the level at this moment, as sorted lines of text: what the guards do and know,
+// which nodes of cutscenes run, which lamps are on. If a line appears or disappears between two frames, something has
+// happened.
 std::vector<std::string> ListFacts();
 
-// The innermost nodes of a guard's behaviour tree that run: actions, with few exceptions.
+// Returns the innermost running nodes of a guard's behaviour tree. With few exceptions, these are actions.
 std::vector<AIBTNode*> GetRunningLeaves(AIBTNode& root);
 
-std::map<std::string, hkvVec3> ListPlaces();  // of the characters, and where the camera looks
+std::map<std::string, hkvVec3> ListPlaces();  // positions of the characters, and the point that the camera looks at

@@ -34,7 +34,7 @@ void SendTroupe(const ConsoleArgs& args)
   Troupe::Get().SendTo(GetVectorArgument(args, 1), std::max(1, args.GetInt(4)), args.GetFloat(5));
 }
 
-// Actions. Their own arguments begin at word 3.
+// Actions. Their own arguments begin with the fourth word.
 
 void GoTo(GrannyEntity& figure, const ConsoleArgs& args)
 {
@@ -43,7 +43,7 @@ void GoTo(GrannyEntity& figure, const ConsoleArgs& args)
   GetSteerer(&figure)->MoveTo(GetVectorArgument(args, 3), args.GetCount() > 6 ? args.GetFloat(6) : 1.0f);
 }
 
-// Drives a teleport effect as the avatar would: vanish, fly for a moment, appear at the target.
+// Controls a teleport effect like the avatar: disappear, fly for a moment, appear at the target.
 class TeleportJob : public TimedJob
 {
 public:
@@ -106,7 +106,7 @@ void Confuse(GrannyEntity& figure, const ConsoleArgs& args)
     enemy->SetConfused(args.GetFloat(3), false);
 }
 
-// The figure stands guard at X Y Z and looks at YAW from now on.
+// Makes the figure stand guard at X Y Z and look in the direction YAW.
 void TakePost(GrannyEntity& figure, const ConsoleArgs& args)
 {
   auto* enemy = VCast<Enemy>(&figure);

@@ -1,4 +1,4 @@
 #pragma once
 
-// "drive_figure" and "drive_act": scripts put characters into the scene and direct them.
+// Registers "drive_figure" and "drive_act", with which scripts create characters and control them.
 void RegisterFigureCommands();

@@ -6,7 +6,7 @@
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Console/ConsoleRecord.h"
 
-// Negative when the ball of the foot is in the ground.
+// Returns the distance of the sole from the ground. It is negative when the ball of the foot is in the ground.
 static float MeasureSoleGap(const hkvVec3& ball)
 {
   constexpr float kBallHeight = 2.0f;
@@ -29,7 +29,7 @@ FootWatch::FootWatch()
 
 void FootWatch::Start(GrannyEntity& figure)
 {
-  figure.m_IsAlwaysVisible = true;  // an unseen figure has no pose
+  figure.m_IsAlwaysVisible = true;  // an invisible figure has no pose
   m_Figure = &figure;
   m_LastBalls = {figure.GetBonePosition(BONE_LEFT_TOE), figure.GetBonePosition(BONE_RIGHT_TOE)};
   m_WereOnGround = {};

@@ -15,7 +15,8 @@ public:
   static FootWatch& Get();
 
   void Start(GrannyEntity& figure);
-  // Prints in how many frames neither foot rested on the ground, one was in it, and one was dragged over it.
+  // Prints the numbers of frames in which neither foot rested on the ground, a foot was in the ground, and a foot slid
+  // over the ground.
   void Report() const;
 
 private:

@@ -21,7 +21,7 @@
 
 namespace
 {
-// A guard as he stands now, or will stand soon.
+// A guard with his present or near future position.
 struct Watcher
 {
   const Enemy* enemy;
@@ -50,8 +50,8 @@ std::vector<Watcher> FindWatchers()
   return watchers;
 }
 
-// How sure the guard becomes in a second of somebody who sneaks there; 1 is certain. He might turn round to one who is
-// near.
+// Returns how much a guard's certainty rises in a second if the player sneaks at the place; 1 is certain. The function
+// also considers that the guard may turn round to a player who is close.
 float GetNoticeRate(const Watcher& watcher, const hkvVec3& place)
 {
   constexpr hkvVec3 kSneakingHeight(0, 0, 75);
@@ -87,25 +87,25 @@ float GetHighestAwareness()
 }
 }
 
-// The ground in squares, and the ways over it
+// The ground, divided into squares, and the ways over it.
 class SneakMap
 {
 public:
   struct Way
   {
     float cost = 1e9f;
-    float exposure = 0.0f;    // how sure a guard becomes on it
-    float noticeRate = 0.0f;  // at its end
-    int previous = -1;        // square
+    float exposure = 0.0f;    // certainty of a guard along the way
+    float noticeRate = 0.0f;  // rate of the certainty at the end of the way
+    int previous = -1;        // index of the square before
   };
 
   explicit SneakMap(const hkvVec3& goal);
   std::vector<Way> FindWays(const hkvVec3& start, const std::vector<Watcher>& watchers) const;
-  int FindSquare(const hkvVec3& place) const;  // the nearest one that he can walk on
+  int FindSquare(const hkvVec3& place) const;  // finds the nearest walkable square
   const hkvVec3& GetPlace(int square) const { return m_Places[static_cast<size_t>(square)]; }
   float GetDistanceToGoal(int square) const { return m_WaysToGoal[static_cast<size_t>(square)].cost; }
   bool IsGoal(int square) const { return GetDistanceToGoal(square) == 0.0f; }
-  bool IsHidden(int square, const std::vector<Way>& ways) const;  // with some room around
+  bool IsHidden(int square, const std::vector<Way>& ways) const;  // true if the square and its surroundings are hidden
   void Block(const hkvVec3& place) { m_Places[static_cast<size_t>(FindSquare(place))] = hkvVec3::Unset(); }
 
 private:
@@ -115,8 +115,8 @@ private:
   bool IsWalkable(int square) const { return square >= 0 && square < kSquares && GetPlace(square).IsValid(); }
 
   hkvVec3 m_Corner;
-  std::vector<hkvVec3> m_Places;  // not valid where nobody can walk
-  std::vector<Way> m_WaysToGoal;  // with no guard in the house
+  std::vector<hkvVec3> m_Places;  // not valid if the square is not walkable
+  std::vector<Way> m_WaysToGoal;  // ways without any guards
 };
 
 SneakMap::SneakMap(const hkvVec3& goal)
@@ -149,11 +149,11 @@ bool SneakMap::IsHidden(int square, const std::vector<Way>& ways) const
   });
 }
 
-// Ways out of the guards' sight are worth a detour.
+// Finds the cheapest ways to all squares. Detours outside of the guards' sight are accepted.
 std::vector<SneakMap::Way> SneakMap::FindWays(const hkvVec3& start, const std::vector<Watcher>& watchers) const
 {
   constexpr float kSpeed = 200.0f;  // cm/s
-  constexpr float kFear = 3000.0f;  // the detour that avoids being recognised
+  constexpr float kFear = 3000.0f;  // length of a detour that is worth not being recognised
   std::vector<Way> ways(kSquares);
   std::priority_queue<std::pair<float, int>, std::vector<std::pair<float, int>>, std::greater<>> open;
   const int first = FindSquare(start);
@@ -214,10 +214,11 @@ void Ghost::Step()
   Walk();
 }
 
-// Heads for the hidden place that is nearest to the goal, if he gets there unrecognised. He stays where he is well off.
+// Selects the hidden place nearest to the goal that the player can reach without being recognised. If his present place
+// is good, he stays.
 void Ghost::Plan()
 {
-  constexpr float kBoldness = 0.45f;  // how sure a guard may become
+  constexpr float kBoldness = 0.45f;  // certainty that a guard may reach
   constexpr float kRecklessness = 20000.0f;
   constexpr float kWorthAMove = 100.0f;
   const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
@@ -254,7 +255,7 @@ void Ghost::Walk()
       m_Path.empty() || !VaelGame::Get()->m_Avatar->CanAct() || m_LastPosition.GetDistanceTo(position) > 0.3f;
   m_StuckFrames = isMoving ? 0 : m_StuckFrames + 1;
   m_LastPosition = position;
-  if (m_StuckFrames > kPatience)  // an open door stands there, or a crate
+  if (m_StuckFrames > kPatience)  // an open door or a crate is probably in the way
   {
     m_Map->Block(m_Path.back());
     m_Path.clear();

@@ -7,18 +7,18 @@
 
 class SneakMap;
 
-// A player who wants to be seen by nobody. From where the guards stand and look he judges where they would notice him.
-// He sneaks from one hidden place to the next, and waits there until the way on is free. He acts only through the
-// controls.
+// A scripted player who avoids being seen. From the guards' positions and viewing directions, he estimates where they
+// would notice him. He sneaks from one hidden place to the next, and waits there until the way is free. He acts only
+// through the controls.
 class Ghost
 {
 public:
   explicit Ghost(const hkvVec3& goal);
   ~Ghost();
 
-  void Step();  // holds the controls for the next frame
+  void Step();  // sets the controls for the next frame
   bool HasArrived() const;
-  float GetWaitingTime() const { return m_WaitingTime; }  // seconds since he last came nearer to his goal
+  float GetWaitingTime() const { return m_WaitingTime; }  // seconds since he last came closer to the goal
 
 private:
   void Plan();
@@ -26,9 +26,9 @@ private:
 
   hkvVec3 m_Goal;
   std::unique_ptr<SneakMap> m_Map;
-  std::vector<hkvVec3> m_Path;  // still before him, the next point last
+  std::vector<hkvVec3> m_Path;  // remaining points; the next one is last
   hkvVec3 m_LastPosition{};
-  int m_StuckFrames = 0;  // for which he has pushed against something
+  int m_StuckFrames = 0;  // frames in which he has pushed against an obstacle
   float m_NearestDistance = 1e9f;
   float m_WaitingTime = 0.0f;
   int m_Frame = 0;

@@ -53,15 +53,15 @@ void GuardWatch::Report() const
   ConsolePrint("guards in %d frames with %d mishaps", m_Frames, m_Mishaps);
 }
 
-// False for guards far away from the avatar, who stand still in time.
+// Returns false for guards far away from the avatar, who are not updated.
 static bool IsThinking(const AIInstance* ai)
 {
   return ai->GetContext().enemy->IsActive() && ai->GetContext().enemy->IsUpdatedThisFrame();
 }
 
-// What they do
+// Activities
 
-// Adds the names of the innermost nodes of the tree that run.
+// Returns a description of the guard, with the names of the innermost running nodes of the tree.
 static VString DescribeGuard(const AIInstance& ai)
 {
   const AIContext& context = ai.GetContext();
@@ -91,7 +91,7 @@ void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl* data)
     if (m_IsTelling && IsThinking(ai))
       TellMood(*ai);
   if (!m_IsOn || !VaelGame::Get() || VaelGame::Get()->IsBlocked(BlockKind::Input))
-    return;  // a scene of the story holds everybody
+    return;  // a cutscene stops everybody
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   ++m_Frames;
   for (const AIInstance* ai : AIInstance::GetAll())
@@ -172,8 +172,8 @@ static void PlaceAvatar(const hkvVec3& position)
   VaelGame::Get()->m_Avatar->PlaceAt(position);
 }
 
-// Puts the avatar into the corner of the museum that is farthest from every guard, but in none where somebody has found
-// him.
+// Moves the avatar into the corner of the museum that is farthest from every guard. Ignores corners where a guard has
+// found him.
 void GuardWatch::HideAvatar()
 {
   constexpr hkvVec3 kCorners[] = {{-1450, -1650, 5}, {1850, -1650, 5}, {3450, 150, 5}, {150, 1250, 5}, {150, 2900, 5}};
@@ -206,7 +206,7 @@ void GuardWatch::StepHaunting(float seconds)
 {
   constexpr float kLeastCalm = 2.0f;
   constexpr float kLongestAlarm = 180.0f;
-  constexpr float kFlightTime = 4.0f;  // after which the avatar leaves a corner where somebody has found him
+  constexpr float kFlightTime = 4.0f;  // seconds until the avatar leaves a corner where a guard has found him
   m_PhaseTime += seconds;
   if (m_Phase == Phase::Shown)
     return FaceGuard(seconds);
@@ -249,7 +249,7 @@ bool GuardWatch::ChooseGuard()
   return !guards.empty();
 }
 
-// The avatar steps before his eyes again and again until he knows him, and fights for some seconds.
+// Shows the avatar to the guard repeatedly until the guard recognises him, and fights for some seconds.
 void GuardWatch::FaceGuard(float seconds)
 {
   constexpr float kFightTime = 6.0f;
@@ -274,7 +274,7 @@ void GuardWatch::FaceGuard(float seconds)
   m_PhaseTime = m_SeenTime = 0.0f;
 }
 
-// Puts the avatar as far away as the guard can see and walk straight, and rather before him than beside.
+// Places the avatar as far away as the guard can see and walk straight, preferably in front of the guard.
 void GuardWatch::StepBefore(const Enemy& enemy)
 {
   for (const float angle : {0.0f, 20.0f, -20.0f, 40.0f, -40.0f})
@@ -302,7 +302,7 @@ static void SpawnGuard(const ConsoleArgs& args)
   guard->ChangeZone(ZoneSceneManager::Get()->FindZoneAtPosition(position));
 }
 
-// Gives the guard another post. With a speed he goes there at once, and doesn't think on the way.
+// Gives the guard another post. With a speed, the guard walks there at once, without thinking on the way.
 static void SendGuard(const ConsoleArgs& args)
 {
   auto* guard = VCast<Enemy>(ResolveObjectReference(args.GetString(1)));

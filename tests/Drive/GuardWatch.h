@@ -13,22 +13,22 @@ class AIInstance;
 class Enemy;
 class NamedEventData;
 
-// Follows all guards in every frame, and notes who stands about although he is on his way or in a fight. It can also
-// haunt them: the avatar shows up before one of them after the other, and hides until all have calmed down.
+// Watches all guards in every frame, and records those who stand still although they are on their way or in a fight. It
+// can also provoke them: the avatar appears in front of one after the other, and hides until all have calmed down.
 class GuardWatch : private IVisCallbackHandler_cl
 {
 public:
   static GuardWatch& Get();
 
-  void Start();  // counts from 0
-  void Tell();   // from now on, each change of a guard's mood: "g_yard fights"
+  void Start();  // resets all counts
+  void Tell();   // from now on, prints each change of a guard's mood, such as "g_yard fights"
   void Haunt(int rounds);
   void Report() const;
-  static void StepBefore(const Enemy& enemy);  // puts the avatar there
-  static void PrintGuards();                   // what each of them does
+  static void StepBefore(const Enemy& enemy);  // places the avatar in front of the guard
+  static void PrintGuards();                   // prints what each guard does
 
 private:
-  // How long a guard has not got anywhere.
+  // The time in which a guard has not moved.
   struct Rest
   {
     hkvVec3 place;
@@ -55,16 +55,16 @@ private:
   bool m_IsTelling = false;
   int m_Frames = 0;
   int m_Mishaps = 0;
-  std::map<int, Rest> m_Rests;         // by the guard's number
+  std::map<int, Rest> m_Rests;         // indexed by the guard's number
   std::set<int> m_Witnesses;           // numbers of the guards who have recognised the avatar
-  std::map<int, const char*> m_Moods;  // what a player could see of them
+  std::map<int, const char*> m_Moods;  // the moods as a player could see them
 
   Phase m_Phase = Phase::Over;
-  float m_PhaseTime = 0.0f;  // seconds since its start
+  float m_PhaseTime = 0.0f;  // seconds since the start of the phase
   int m_RoundsLeft = 0;
-  VString m_Victim;                // the guard's key, which outlives a loaded game
-  std::vector<hkvVec3> m_FoundAt;  // places that he has left since he showed up
-  float m_SeenTime = 0.0f;         // seconds for which somebody has known the avatar
+  VString m_Victim;                // the guard's key, which is still valid after loading a game
+  std::vector<hkvVec3> m_FoundAt;  // corners where the avatar has been found in this round
+  float m_SeenTime = 0.0f;         // seconds in which at least one guard has known the avatar
 };
 
 void RegisterGuardCommands();

@@ -13,12 +13,12 @@
 
 namespace
 {
-// What a player would miss: his saved games, and the level as he has played it so far.
+// Things that a hasty press could destroy: the saved games, and the progress in the level.
 struct Possessions
 {
   std::map<int, SaveSlotInfo> saves = VaelGame::Get()->GetSaves().GetSaveSlots();
   VString scene = VaelGame::Get()->m_SceneName;
-  float levelTime = GetGameGlobals()->m_LevelTime;  // goes back when a game is loaded
+  float levelTime = GetGameGlobals()->m_LevelTime;  // becomes smaller when a game is loaded
   bool isAlive = VaelGame::Get()->m_Avatar && VaelGame::Get()->m_Avatar->IsAlive();
 
   VString FindLoss() const
@@ -32,7 +32,8 @@ struct Possessions
 };
 }
 
-// Leaves the mouse at some places of the window, does the lines, which open a menu, and presses Enter without a look.
+// Places the mouse at several points of the window. For each, executes the lines, which open a menu, and presses Enter
+// at once.
 void Driver::PressHastily(const VString& lines)
 {
   constexpr hkvVec2 kPlaces[] = {{0.16f, 0.43f}, {0.16f, 0.58f}, {0.16f, 0.63f}, {0.42f, 0.59f}, {0.58f, 0.59f}};

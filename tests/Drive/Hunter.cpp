@@ -50,7 +50,8 @@ float GetWounds()
   return GetAvatar().m_Health.m_fDamageTaken / GetAvatar().GetMaxHitPoints();
 }
 
-// From close by he looks over the guard's head, or the camera would climb ever higher to look down.
+// Looks at the guard. At a short distance, the player looks over the guard's head, because the camera would otherwise
+// climb higher and higher to look down.
 void LookAtGuard(const Enemy& guard)
 {
   constexpr float kSteepest = 0.3f;
@@ -65,7 +66,7 @@ void PressEnter(bool isDown)
   VInput::InjectControl(GetControlCode("CT_KB_ENTER"), isDown ? 1.0f : 0.0f);
 }
 
-// The nearest place that nobody of them sees, although it may cost some steps towards them.
+// Returns the nearest place that none of the observers can see. The way there may lead towards them.
 hkvVec3 FindHidingPlace(const std::vector<const Enemy*>& observers)
 {
   constexpr float kFarthest = 1800.0f;
@@ -113,7 +114,7 @@ bool Hunter::Act()
   return true;
 }
 
-// True while a scene, a takedown or a leap runs, and on the death screen.
+// Returns true while a cutscene, a takedown or a leap runs, and on the death screen.
 bool Hunter::IsWatching()
 {
   const VaelGame& game = *VaelGame::Get();
@@ -121,7 +122,7 @@ bool Hunter::IsWatching()
     ContinueAfterDeath();
   else if (game.GetPlayGameMode() && game.m_Avatar && !game.IsBlocked(BlockKind::Input))
     return false;
-  else if (!m_Drains || m_PressTime == 0)  // letting go would end a drink
+  else if (!m_Drains || m_PressTime == 0)  // releasing the control would stop the drinking
     LetGo();
   return true;
 }
@@ -148,7 +149,7 @@ void Hunter::LookAround()
 
 bool Hunter::IsHurt()
 {
-  constexpr float kHideAt = 0.5f;  // share of his health that is gone
+  constexpr float kHideAt = 0.5f;  // share of the health that is lost
   constexpr float kComeBackAt = 0.1f;
   return GetWounds() > (m_IsHiding ? kComeBackAt : kHideAt);
 }
@@ -241,7 +242,7 @@ void Hunter::Approach(const Enemy& guard)
     LookAtGuard(guard);
 }
 
-// Hands
+// Controls
 
 void Hunter::Sneak(bool wanted)
 {
@@ -266,7 +267,7 @@ VString Hunter::Report() const
                       static_cast<float>(m_Frames) / 60.0f, m_Hits, m_Deaths);
 }
 
-// The nearest guard who is still on duty; "" for nobody.
+// Returns the key of the nearest guard who is still on duty, or "".
 static VString FindNearestGuard()
 {
   VString key;
@@ -300,7 +301,7 @@ void Driver::Hunt(const VString& guardAndWay)
       return Fail("the race is lost again and again");
     TapControl("CT_KB_ENTER");
     RunFrames("120");
-    TapControl("CT_KB_ESC");  // off he goes again
+    TapControl("CT_KB_ESC");  // leaves the menu
   }
 }
 

@@ -5,14 +5,14 @@
 
 class Enemy;
 
-// Takes a guard down as a player would: from behind while the guard is calm, by a leap out of the shadows when there is
-// shooting. When hurt, hides until the wounds have closed; after a death, goes on from the last save. Knows where the
-// guards are, but acts only through the player's controls.
+// A scripted player who takes a guard down: from behind while the guard is calm, and by a leap out of the shadows
+// during a fight. When he is hurt, he hides until he has recovered. After a death, he continues from the last save. He
+// knows the positions of the guards, but acts only through the controls.
 class Hunter
 {
 public:
   Hunter(const VString& guard, bool drains) : m_GuardKey(guard), m_Drains(drains) {}
-  bool Act();  // holds the controls for the next frame; false once the guard is down
+  bool Act();  // sets the controls for the next frame; false once the guard is down
   VString Report() const;
 
 private:
@@ -21,7 +21,7 @@ private:
   void LookAround();
   bool IsHurt();
 
-  // Ways to act
+  // Activities
   void Hide();
   void Strike(const Enemy& guard);
   bool LeapBehind(const Enemy& guard);
@@ -33,13 +33,13 @@ private:
   const bool m_Drains;
   Walker m_Walker;
 
-  std::vector<const Enemy*> m_Shooters;  // who know where he is, in this frame
+  std::vector<const Enemy*> m_Shooters;  // guards who know the player's position in this frame
   hkvVec3 m_HidingPlace;
   bool m_IsHiding = false;
-  int m_PressTime = 0;  // frames for which the control of the takedown has been held; negative during a pause
-  int m_AimTime = 0;    // frames for which a leap has been aimed; likewise
+  int m_PressTime = 0;  // frames in which the takedown's control has been held; negative during a pause
+  int m_AimTime = 0;    // frames in which a leap has been aimed; negative during a pause
 
-  // Record
+  // Statistics
   int m_Frames = 0;
   int m_Deaths = 0;
   int m_Hits = 0;

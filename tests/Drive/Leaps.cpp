@@ -19,14 +19,15 @@ class LeapTour
 public:
   explicit LeapTour(unsigned int seed) : m_Random(seed) {}
 
-  // A walkable place in the zone that the player is in. The others may go at any time.
+  // Returns a walkable place in the player's zone. Other zones may be unloaded at any time.
   hkvVec3 ChoosePlace()
   {
     const auto nodes = GetSceneNavMesh()->GetNodes();
     for (;;)
     {
       const hkvVec3& place = nodes[m_Random() % nodes.size()].middle;
-      const bool isFree = VaelGame::Get()->m_Avatar->IsCapsuleFreeAt(place + hkvVec3(0, 0, 26));  // of doors, too
+      // Also excludes places with doors.
+      const bool isFree = VaelGame::Get()->m_Avatar->IsCapsuleFreeAt(place + hkvVec3(0, 0, 26));
       if (isFree && ZoneSceneManager::Get()->FindZoneAtPosition(place) == m_Zone)
         return place;
     }
@@ -38,7 +39,7 @@ private:
   const ZoneResource* m_Zone = ZoneSceneManager::Get()->GetCurrentZone();
 };
 
-// True while he leaps, or climbs over a railing.
+// Returns true while the player leaps or climbs over a railing.
 bool IsMoving(const Avatar& avatar)
 {
   return VaelGame::Get()->IsBlocked(BlockKind::Input) ||
@@ -63,7 +64,7 @@ const char* FindFaultOfLanding(const Avatar& avatar, const hkvVec3& target)
 }
 }
 
-// Leaps from random places into random directions, with the player's controls.
+// Leaps from random places in random directions, using the controls.
 void Driver::LeapAround(const VString& text)
 {
   constexpr int kFramesToAim = 8;
@@ -73,7 +74,7 @@ void Driver::LeapAround(const VString& text)
   if (!ReadFrameCount(text, count))
     return;
   LeapTour tour(1);
-  int places[3] = {};  // on free ground, into cover, onto a ledge
+  int places[3] = {};  // counts of leaps onto free ground, into cover, and onto a ledge
   while (count > 0 && !m_HasGameEnded)
   {
     Avatar& avatar = *VaelGame::Get()->m_Avatar;
@@ -103,7 +104,7 @@ void Driver::LeapAround(const VString& text)
       Fail(FormatString("a leap from %.0f %.0f %.0f to %.0f %.0f %.0f went %s, to %.0f %.0f %.0f", start.x, start.y,
                         start.z, target.target.x, target.target.y, target.target.z, fault, avatar.GetPosition().x,
                         avatar.GetPosition().y, avatar.GetPosition().z));
-    avatar.EnterCutsceneMode(true);  // out of cover
+    avatar.EnterCutsceneMode(true);  // leaves the cover
     RunFrame();
   }
   ConsolePrint("leaps: %i to free ground, %i into cover, %i onto ledges", places[0], places[1], places[2]);

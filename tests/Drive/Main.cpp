@@ -30,7 +30,7 @@ constexpr const char* kUsage =
 struct Options
 {
   std::string script;
-  std::string userFolder;  // "": a fresh one
+  std::string userFolder;  // "" creates a new one
   int seed = 1;
   int framesPerSecond = 60;
   bool isLockstep = true;
@@ -39,7 +39,7 @@ struct Options
                                        "Screen.Height=720", "Screen.VSync=off",        "Video.ShowIntro=false"};
 };
 
-// Takes the options from pairs of a name and a value.
+// Reads the options from pairs of a name and a value.
 bool ApplyOptions(const std::vector<std::string>& words, Options& options)
 {
   for (size_t i = 0; i + 1 < words.size(); i += 2)
@@ -61,7 +61,7 @@ bool ApplyOptions(const std::vector<std::string>& words, Options& options)
   return words.size() % 2 == 0 && options.framesPerSecond > 0;
 }
 
-// The words behind "options", wherever such lines stand.
+// Returns the words after "options" in all lines of the script.
 std::vector<std::string> ReadScriptOptions(const std::string& script)
 {
   std::vector<std::string> words;
@@ -75,7 +75,7 @@ std::vector<std::string> ReadScriptOptions(const std::string& script)
   return words;
 }
 
-// Reads the script's own options and those of the command line, which win.
+// Reads the options of the script and of the command line. Those of the command line have priority.
 std::optional<Options> ReadOptions(const std::vector<std::string>& arguments)
 {
   if (arguments.empty())
@@ -87,7 +87,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments)
   return areValid ? std::optional(options) : std::nullopt;
 }
 
-// Adds the settings behind the lines that a kept folder has already: the last one of a key counts.
+// Appends the settings to the configuration in the user folder. They replace earlier values, because the last line of a
+// key counts.
 void WriteSettings(const std::vector<std::string>& settings)
 {
   std::ofstream file(std::filesystem::path(GetUserFolder().AsChar()) / "config.cfg", std::ios::app);
@@ -112,7 +113,8 @@ bool AreKnown(const std::vector<std::string>& settings)
 
 int Drive(const Options& options)
 {
-  const std::filesystem::path folder = std::filesystem::current_path();  // start-up goes to that of the program
+  // Must come first, because the start changes the current folder to that of the program.
+  const std::filesystem::path folder = std::filesystem::current_path();
   const std::filesystem::path script = std::filesystem::absolute(options.script);
   if (!std::filesystem::is_regular_file(script))
   {
@@ -149,10 +151,10 @@ int Drive(const Options& options)
 
 int main(int argumentCount, char** arguments)
 {
-  // Whoever wants to watch names another driver.
+  // The environment can select another driver, to watch the game.
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
-  setenv("VAEL_TEST_HEADSET", "1", 0);  // random players turn to any display
+  setenv("VAEL_TEST_HEADSET", "1", 0);  // lets random players select any display
   const std::optional<Options> options = ReadOptions({arguments + 1, arguments + argumentCount});
   if (!options)
     std::fputs(kUsage, stderr);

@@ -28,16 +28,16 @@
 namespace
 {
 constexpr const char* kRecordFile = "record.txt";
-constexpr int kFirstSlot = 100;  // of the saves; below are those of the script
-constexpr int kTolerance = 20;   // frames by which a happening may come earlier or later
+constexpr int kFirstSlot = 100;  // first slot for the saves; the script uses lower ones
+constexpr int kTolerance = 20;   // frames by which an event may come earlier or later
 constexpr int kPlaceInterval = 10;
 constexpr int kControlCount = kControl_KeyboardOffset + kKeyCount;
 
-// What a load is meant to change.
+// A difference that a load may cause.
 struct MeantDifference
 {
-  const char* pattern;  // as for file names: "*" is any text, "?" any letter
-  int frames;           // behind the load
+  const char* pattern;  // may contain the wildcards "*" and "?"
+  int frames;           // frames after the load in which the difference is allowed
   const char* reason;
 };
 constexpr int kAlways = 1000000;
@@ -74,17 +74,18 @@ std::vector<std::string> GetChanges(const std::vector<std::string>& before, cons
   return changes;
 }
 
-// A shot that misses by a hair soon leads a fight elsewhere.
+// Even a small difference in a shot soon changes a fight.
 constexpr int kFightFrames = 300;
 bool IsFight(const MomentRecord::Moment& moment)
 {
   return std::ranges::any_of(moment.facts, [](const std::string& fact) { return fact.ends_with("Hostile, sure"); });
 }
 
-// Tells apart who draws a random number: from where in the code this is called. The same in each run of the program.
+// Returns a number that identifies the code that draws a random number, by its calls. It is the same in each run of the
+// program.
 uint64_t GetDrawer()
 {
-  constexpr int kDepth = 7;  // less deep than the frame's own calls, which differ
+  constexpr int kDepth = 7;  // limit for the calls; those of the frame itself may differ
   void* calls[kDepth];
   const int count = backtrace(calls, kDepth);
   uint64_t drawer = 0;
@@ -94,7 +95,7 @@ uint64_t GetDrawer()
   return drawer;
 }
 
-// Numbers that the same part of the game draws in a row are alike, so that their order doesn't matter.
+// Random numbers that the same part of the game draws within this time are equal, so that their order doesn't matter.
 constexpr int kFramesAlike = 20;
 
 MomentRecorder* g_Recorder = nullptr;
@@ -119,7 +120,7 @@ hkvVec2 GetWindowSize()
   return {static_cast<float>(VVideoDevice::GetWidth()), static_cast<float>(VVideoDevice::GetHeight())};
 }
 
-// In shares of the window, whose size may be another one in the second run.
+// Returns the position in fractions of the window, which may have another size in the second run.
 hkvVec2 GetCursorPlace()
 {
   hkvVec2 cursor;
@@ -133,7 +134,7 @@ std::filesystem::path GetStatisticsFile(const std::filesystem::path& folder, int
 }
 }
 
-// The record. Each line has a frame, a kind and a text.
+// The record. Each line consists of a frame, a kind and a text.
 
 void MomentRecord::Read(const std::filesystem::path& file)
 {
@@ -174,7 +175,8 @@ void MomentRecord::Read(const std::filesystem::path& file)
   }
 }
 
-// What the player can use is known some frames after a load. Nobody is faster.
+// Returns whether there was a press shortly before the frame. The objects that the player can use are only known some
+// frames after a load, and no player reacts faster.
 bool MomentRecord::HasHastyPress(int frame) const
 {
   constexpr int kReactionTime = 10;  // frames
@@ -242,10 +244,10 @@ void MomentRecorder::Note(const char* kind, const std::string& text)
 
 void MomentRecorder::AddConsoleLine(const VString& line)
 {
-  m_File << m_Frame + 1 << " input console " << line.View() << '\n';  // before the next frame
+  m_File << m_Frame + 1 << " input console " << line.View() << '\n';  // the line takes effect in the next frame
 }
 
-// Workers may draw, too.
+// Worker threads may draw numbers, too.
 int MomentRecorder::Draw()
 {
   const std::scoped_lock lock(m_Mutex);
@@ -280,7 +282,7 @@ void MomentRecorder::EndFrame()
     SaveGame();
 }
 
-// A press that goes on through a load has no effect after it.
+// Returns whether a control is held. If a press continues during a load, it has no effect after it.
 bool MomentRecorder::IsActing() const
 {
   return std::ranges::any_of(m_Controls, [](const std::pair<const int, float>& control) {
@@ -325,7 +327,7 @@ void MomentRecorder::SaveGame()
 
 // Playing
 
-// Calls the function with each console variable that the script has set until then, and the command.
+// Calls the function with the command of each console variable that the script has set up to the frame.
 template <typename Function>
 void MomentPlayer::ForEachVariable(int frame, Function function) const
 {
@@ -357,7 +359,8 @@ MomentPlayer::~MomentPlayer()
   SetEngineRandSource(nullptr);
 }
 
-// The number that the same part of the game has drawn at this time without the load, whoever else has drawn.
+// Returns the number that the same part of the game has drawn at this time without the load, even if other parts have
+// drawn more or less numbers.
 int MomentPlayer::Draw()
 {
   const auto draws = m_Record.draws.find(GetDrawer());
@@ -404,7 +407,7 @@ void MomentPlayer::ApplyInput(const std::string& text)
     VInput::InjectControl(static_cast<int>(first), second);
 }
 
-// Controls that were held are held already, and don't count as pressed anew.
+// Restores the controls. Those that were held don't count as new presses.
 void MomentPlayer::Restore(const MomentRecord::Moment& moment)
 {
   std::map<int, float> controls;
@@ -436,7 +439,7 @@ void MomentPlayer::Restore(const MomentRecord::Moment& moment)
     GetVaelApp()->PerformSceneChange();
 }
 
-// No saved game has them.
+// Restores the console variables, which saved games don't contain.
 void MomentPlayer::RestoreVariables(int frame)
 {
   for (const auto& [name, value] : m_FirstValues)
@@ -485,7 +488,7 @@ bool MomentPlayer::Play(const MomentRecord::Moment& moment, int frames)
   return false;
 }
 
-// Who has left his way since the load: the cause of many a difference.
+// Records the characters who have left their way since the load, because this causes many other differences.
 void MomentPlayer::NoteDetours(int begin, int frame, std::map<std::string, std::string>& detours) const
 {
   constexpr float kDetour = 20.0f;
@@ -502,7 +505,7 @@ void MomentPlayer::NoteDetours(int begin, int frame, std::map<std::string, std::
   }
 }
 
-// What goes and comes back at once, or the other way round, hasn't changed.
+// Removes facts that disappear and return at once, or the other way round, because nothing has changed.
 static void RemoveFlickers(std::vector<MomentPlayer::Difference>& differences)
 {
   for (auto first = differences.begin(); first != differences.end();)
@@ -522,8 +525,8 @@ static void RemoveFlickers(std::vector<MomentPlayer::Difference>& differences)
   }
 }
 
-// Voices and effects that are heard while the game is saved don't go on after the load, but sounds that last do. Some
-// of the game that was there before the load fade away.
+// Removes differences in sounds that a load ends. Voices and short effects don't continue after a load, but lasting
+// sounds do. Some sounds from before the load fade out.
 void MomentPlayer::RemoveBrokenOffSounds(int begin, std::vector<Difference>& differences) const
 {
   constexpr int kLongestVoice = 900;  // frames
@@ -545,7 +548,7 @@ void MomentPlayer::RemoveBrokenOffSounds(int begin, std::vector<Difference>& dif
   });
 }
 
-// A sound that follows another of its kind is no news where that one isn't over.
+// Removes a sound that starts again while the same sound is still playing in the other run.
 void MomentPlayer::RemoveKnownSounds(int begin, const std::vector<std::string>& facts,
                                      std::vector<Difference>& differences) const
 {
@@ -557,7 +560,7 @@ void MomentPlayer::RemoveKnownSounds(int begin, const std::vector<std::string>& 
       const int frame = happening.frame - begin;
       if (frame <= 0 || frame > difference.frame + kTolerance || happening.text.substr(1) != difference.text.substr(1))
         continue;
-      isPlaying |= count > 0 && frame >= difference.frame - kTolerance;  // until then
+      isPlaying |= count > 0 && frame >= difference.frame - kTolerance;  // the sound plays until this frame
       count += happening.text[0] == '+' ? 1 : -1;
     }
     return isPlaying || count > 0;
@@ -568,7 +571,7 @@ void MomentPlayer::RemoveKnownSounds(int begin, const std::vector<std::string>& 
   });
 }
 
-// How many rounds a guard brings is chance, and a zone that was still on its way comes in anew.
+// Ignores the rounds of the guards' weapons if a zone was still loading. It loads again, and the rounds are random.
 static void RemoveNewClips(const std::vector<std::string>& facts, std::vector<MomentPlayer::Difference>& differences)
 {
   const auto isOfZone = [](const std::string& fact) { return fact.starts_with("zone "); };
@@ -576,13 +579,14 @@ static void RemoveNewClips(const std::vector<std::string>& facts, std::vector<Mo
     std::erase_if(differences, [](const auto& difference) { return difference.text.ends_with(" rounds"); });
 }
 
-// Those that have no partner within the tolerance. What is near the end may still get one.
+// Returns the differences that have no equivalent within the tolerance. Those near the end are left out, because their
+// equivalent may still follow.
 std::vector<MomentPlayer::Difference> MomentPlayer::Compare(const MomentRecord::Moment& moment, int end) const
 {
   const int begin = moment.frame;
   struct Frames
   {
-    std::vector<int> before;  // without the load
+    std::vector<int> before;  // facts of the run without the load
     std::vector<int> after;
   };
   std::map<std::string, Frames> frames;

@@ -14,11 +14,11 @@
 #include <unordered_map>
 #include <vector>
 
-// Finds out whether a loaded game goes on as if nobody had loaded. While a script plays, the recorder saves the game
-// every so many frames, and notes the controls and everything that happens. Afterwards each of those saves is loaded,
-// also by another process, and goes on with the same controls and random numbers: the same has to happen.
+// Tests whether a loaded game continues exactly like the original. While a script plays, the recorder regularly saves
+// the game, and records the controls and everything that happens. Afterwards each save is loaded, possibly by another
+// process, and continues with the same controls and random numbers. The same events must happen.
 //
-// The record is a text file, so that a finding can be looked up there.
+// The record is a text file, so that people can look up the events of a difference.
 struct MomentRecord
 {
   struct Happening
@@ -45,14 +45,14 @@ struct MomentRecord
 
   void Read(const std::filesystem::path& file);
   bool HasHastyPress(int frame) const;
-  bool WasPadUsed(int frame) const;  // last, before the mouse and the keys
-  int GetEndOfLife(int frame) const;  // the frame in which the scene went that was there in the given one
+  bool WasPadUsed(int frame) const;   // whether a gamepad was the last device used
+  int GetEndOfLife(int frame) const;  // returns the frame in which the scene of the given frame ended
 
-  std::vector<Happening> happenings;  // by frame, as the rest
+  std::vector<Happening> happenings;  // events by frame, like the other lists
   std::vector<Moment> moments;
   std::vector<Input> inputs;
-  std::map<int, std::map<std::string, hkvVec3>> places;   // of characters and the camera, by frame
-  std::unordered_map<uint64_t, std::vector<Draw>> draws;  // of random numbers, by drawer; only those that are new
+  std::map<int, std::map<std::string, hkvVec3>> places;   // positions of characters and the camera
+  std::unordered_map<uint64_t, std::vector<Draw>> draws;  // new random numbers, indexed by the code that has drawn them
   std::vector<int> sceneEnds;
   int lastFrame = 0;
 };
@@ -66,7 +66,7 @@ public:
   void BeginFrame();
   void EndFrame();
   void AddConsoleLine(const VString& line);
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the scene goes
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the scene ends
 
 private:
   int Draw();
@@ -80,11 +80,11 @@ private:
   const int m_Interval;
   int m_Frame = 0;
   bool m_IsSaveDue = false;
-  int m_Slot;  // of the next save
+  int m_Slot;  // slot of the next save
   std::vector<std::string> m_Facts;
-  std::map<int, float> m_Controls;  // that are held
+  std::map<int, float> m_Controls;  // controls that are held
   std::mt19937 m_Random;
-  std::unordered_map<uint64_t, MomentRecord::Draw> m_Draws;  // the last of each drawer
+  std::unordered_map<uint64_t, MomentRecord::Draw> m_Draws;  // the last number of each drawer
   std::recursive_mutex m_Mutex;
 };
 
@@ -94,13 +94,14 @@ class MomentPlayer
 public:
   MomentPlayer(const std::filesystem::path& folder, std::function<void()> runFrame);
   ~MomentPlayer();
-  int PlayAll(int frames, int only);  // prints what is different, and returns at how many moments; only: -1 for all
+  // Prints the differences, and returns the number of moments with any; "only" selects one moment, -1 all.
+  int PlayAll(int frames, int only);
 
   struct Difference
   {
-    int frame;  // behind the moment
+    int frame;  // frames since the moment
     std::string text;
-    bool isMissing;  // it has happened only without the load
+    bool isMissing;  // the event has only happened without the load
   };
 
 private:
@@ -119,9 +120,9 @@ private:
   const std::filesystem::path m_Folder;
   MomentRecord m_Record;
   std::function<void()> m_RunFrame;
-  std::vector<MomentRecord::Happening> m_Happenings;  // since the load
+  std::vector<MomentRecord::Happening> m_Happenings;  // events since the load
   int m_Frame = 0;
   std::mutex m_Mutex;
-  std::map<VString, VString> m_FirstValues;  // of console variables
-  std::vector<VString> m_OldSounds;          // that were heard before the load
+  std::map<VString, VString> m_FirstValues;  // first values of the console variables
+  std::vector<VString> m_OldSounds;          // sounds that were playing before the load
 };

@@ -6,8 +6,8 @@
 
 namespace
 {
-// A control that is listed several times is pressed that much more often. The console key, Alt + F4, the screenshot key
-// and the developers' keys are left out.
+// Controls of keyboard and mouse. A control that is listed several times is pressed more often. The list does not
+// contain the console key, Alt + F4, the screenshot key and the developers' keys.
 constexpr const char* kDeskControls =
     "KB_W KB_W KB_W KB_A KB_S KB_D KB_LSHIFT KB_LCTRL KB_SPACE KB_E KB_Q KB_F KB_Z KB_K KB_TAB KB_1 KB_2 KB_3 KB_4 "
     "KB_5 KB_6 KB_7 KB_8 KB_UP KB_UP KB_DOWN KB_DOWN KB_DOWN KB_LEFT KB_RIGHT KB_ENTER KB_ENTER KB_ENTER KB_ESC "

@@ -3,8 +3,8 @@
 #include <map>
 #include <random>
 
-// Random but plausible input: it stays with one device for a while, taps and holds its controls, and moves mouse and
-// sticks in strokes. It has its own random numbers, so the game's sequence is left alone.
+// Produces random but plausible input. It uses one device for a while, taps and holds its controls, and moves mouse and
+// sticks in strokes. It has its own random numbers, so that the game's random numbers stay the same.
 class Monkey
 {
 public:
@@ -12,7 +12,7 @@ public:
 
   void Act();  // injects the input of one frame
   void ReleaseAll();
-  static void UndoQuit();  // after it has found "Quit" in a menu: back to the title
+  static void UndoQuit();  // returns to the title after "Quit" was selected in a menu
 
 private:
   int PickBelow(int limit) { return static_cast<int>(m_Random() % static_cast<unsigned int>(limit)); }
@@ -22,7 +22,7 @@ private:
   void MoveMouse();
 
   std::mt19937 m_Random;
-  std::map<int, int> m_FramesLeftByControl;  // of the controls that are held
+  std::map<int, int> m_FramesLeftByControl;  // remaining frames of the controls that are held
   bool m_UsesPad = false;
   int m_StrokeFramesLeft = 0;
   float m_StrokeX = 0.0f;  // mouse counts a frame

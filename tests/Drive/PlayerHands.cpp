@@ -62,7 +62,7 @@ void Release(Command command)
 
 static void PushKeys(float right, float ahead, float strength)
 {
-  constexpr float kHalfStep = 0.38f;  // sine of 22.5 degrees: four keys make eight directions
+  constexpr float kHalfStep = 0.38f;  // sine of 22.5 degrees, because four keys make eight directions
   constexpr float kRunning = 0.8f;
   SetControl("CT_KB_W", ahead > kHalfStep);
   SetControl("CT_KB_S", ahead < -kHalfStep);
@@ -96,7 +96,7 @@ static void TurnStick(const char* axis, float angle)
 
 bool LookAt(const hkvVec3& point)
 {
-  constexpr float kCountsPerDegree = 3.0f;  // fewer than needed, as the camera follows the mouse with a delay
+  constexpr float kCountsPerDegree = 3.0f;  // fewer than necessary, because the camera follows the mouse with a delay
   const VisObject3D_cl* camera = GetMainCamera();
   const hkvVec3 wanted = point - camera->GetPosition();
   const float right = GetYawBetween(wanted, camera->GetDirection());

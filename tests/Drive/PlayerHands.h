@@ -2,8 +2,8 @@
 
 #include "Engine/Base/Math/Vector.h"
 
-// How a scripted player holds the controls. Directions and places are those of the world, although the controls work
-// relative to the camera.
+// Controls the avatar like a player. Directions and positions are in world space, although the controls work relative
+// to the camera.
 namespace PlayerHands
 {
 enum class Device
@@ -12,21 +12,21 @@ enum class Device
   KeysAndMouse
 };
 
-// Some of the game's commands, with the control that each device has for it.
+// Commands of the game, each with a control on both devices.
 enum class Command
 {
-  Use,  // also takes down and, held behind somebody, drains
+  Use,  // also takes a guard down, and drains him if held
   Leap,
   Cover,
   Drag,
-  Sneak,  // toggles
-  Skill   // the one in hand
+  Sneak,  // switches between sneaking and walking
+  Skill   // uses the selected skill
 };
 
-void Take(Device device);  // lets go of everything; a pad at first
+void Take(Device device);  // selects the device and releases all controls; at first the pad is selected
 
-void Push(const hkvVec3& direction, float strength);  // walks below 0.8, runs above; 0 lets go
-bool LookAt(const hkvVec3& point);  // turns the camera for one frame; true once the point is in the middle
+void Push(const hkvVec3& direction, float strength);  // walks below 0.8, runs above; 0 releases the controls
+bool LookAt(const hkvVec3& point);  // turns the camera for one frame; true once the point is in the centre
 void StopLooking();
 void Press(Command command);
 void Release(Command command);

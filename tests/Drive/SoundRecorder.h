@@ -5,17 +5,17 @@
 
 #include <map>
 
-// Keeps what the game plays, and which sound events begin when.
+// Records the game's sound, and when sound events begin.
 class SoundRecorder
 {
 public:
   void AddFrame();
 
-  // Writes FILE.wav and, for sound editors, its label track FILE.txt; throws a std::runtime_error when it can't.
+  // Writes FILE.wav and its label track for sound editors, FILE.txt. Throws a std::runtime_error if this fails.
   void Save(const std::string& file) const;
 
 private:
   SoundRecording m_Recording;
-  std::map<VString, int> m_PlayingCounts;  // of the last frame, by event path
+  std::map<VString, int> m_PlayingCounts;  // numbers in the last frame, by event path
   std::string m_Labels;
 };

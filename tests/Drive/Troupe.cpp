@@ -12,9 +12,9 @@
 
 #include <algorithm>
 
-static constexpr float kTroupeSpacing = 130.0f;  // cm, like the next two
-static constexpr float kLongestStride = 40.0f;   // of one frame; more is a teleport
-static constexpr float kGoalTolerance = 110.0f;  // a goal counts as reached from that far while somebody is on it
+static constexpr float kTroupeSpacing = 130.0f;  // cm, like the next two constants
+static constexpr float kLongestStride = 40.0f;   // longest way in a frame; a longer one is a teleport
+static constexpr float kGoalTolerance = 110.0f;  // distance at which an occupied goal counts as reached
 
 Troupe& Troupe::Get()
 {
@@ -65,7 +65,7 @@ void Troupe::SendTo(const hkvVec3& corner, int rowLength, float speedFactor)
   }
 }
 
-// The scene's own objects are announced without a zone, just before their saved state is read.
+// The callback for the scene's own objects has no zone. It is raised just before their saved state is read.
 void Troupe::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)

@@ -29,7 +29,8 @@ bool Walker::StepTowards(const hkvVec3& goal, float push)
   const VaelDoor* door = m_DoorHabit == DoorHabit::Open ? FindDoorAhead(position, way) : nullptr;
   m_IsAtDoor = door != nullptr;
   m_Wait = door ? m_Wait + 1 : 0;
-  if (door && m_Wait % (2 * kDoorPatience) < kDoorPatience)  // or it can't be used from here
+  // The other frames are for doors that can't be used from here.
+  if (door && m_Wait % (2 * kDoorPatience) < kDoorPatience)
     OpenDoor(*door);
   else
     PlayerHands::Push(way, push);
@@ -57,7 +58,7 @@ bool Walker::FindPath(const hkvVec3& position, const hkvVec3& goal)
   if (!SearchNavMeshPath(position, goal, kSearchRadius, 1, &m_Path, nullptr, {}))
     return false;
   if (m_Path.size() > 1)
-    m_Path.erase(m_Path.begin());  // where he stands
+    m_Path.erase(m_Path.begin());  // removes the start
   return !m_Path.empty();
 }
 

@@ -8,8 +8,8 @@ class VaelDoor;
 
 enum class DoorHabit
 {
-  Open,   // those on the way, as a player would
-  Ignore  // a script opens them itself
+  Open,   // opens the doors on the way, like a player
+  Ignore  // for scripts that open the doors themselves
 };
 
 // Walks along the navigation mesh to a place that may change in every frame.
@@ -18,10 +18,11 @@ class Walker
 public:
   explicit Walker(DoorHabit habit = DoorHabit::Open) : m_DoorHabit(habit) {}
 
-  // Holds the controls for the next frame; he runs unless the push is below 0.8. False when there is no way.
+  // Sets the controls for the next frame. The player runs unless the push is below 0.8. Returns false if there is no
+  // way.
   bool StepTowards(const hkvVec3& goal, float push);
-  const hkvVec3& GetEnd() const { return m_Path.back(); }  // the reachable place that is nearest to the goal
-  bool IsAtDoor() const { return m_IsAtDoor; }             // he opens it, and looks at it
+  const hkvVec3& GetEnd() const { return m_Path.back(); }  // reachable place that is nearest to the goal
+  bool IsAtDoor() const { return m_IsAtDoor; }             // true while the player looks at a door to open it
   void Stop();
 
 private:
@@ -30,10 +31,10 @@ private:
   void OpenDoor(const VaelDoor& door);
 
   DoorHabit m_DoorHabit;
-  std::vector<hkvVec3> m_Path;  // what is left of it
+  std::vector<hkvVec3> m_Path;  // remaining points of the path
   hkvVec3 m_Goal;
   float m_PathAge = 0.0f;  // seconds
   bool m_IsAtDoor = false;
   int m_DoorTime = 0;  // frames since the last press
-  int m_Wait = 0;      // frames that the present door has stayed shut
+  int m_Wait = 0;      // frames for which the current door has stayed closed
 };

@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
-# Checks that a loaded game goes on as if nobody had loaded. Scripts are played, and saved every few frames; another
-# process loads each of these saves and holds the same controls. The same must happen as without the load:
+# Checks that a loaded game continues exactly like the original. Plays scripts, and saves every few frames. Another
+# process loads each of these saves and uses the same controls. The same events must happen as without the load:
 #   loaded-games.sh DRIVE [INTERVAL FRAMES SCRIPT...]
-# DRIVE is the VaelDrive program. FRAMES is how long each loaded game goes on. Thousands of moments:
+# DRIVE is the VaelDrive program. Each loaded game continues for FRAMES. This tests thousands of moments:
 #   nice tests/Drive/loaded-games.sh build/release/VaelDrive 15 1200 tests/Drive/{play,museum}-*.drive
 set -euo pipefail
 drive=$1
@@ -25,7 +25,7 @@ for script in "${scripts[@]}"; do
     grep '^opening ' "$script" || true
     printf 'draw off\nframes 60\nrelive %s\n' "$frames"
   } > "$work/relive.drive"
-  # Some scripts expect what only holds without the saves. They are tests of their own.
+  # Some scripts have expectations that are wrong while the game is saved all the time. They are also tested separately.
   "$drive" --user "$work/user" "$work/record.drive" > "$work/output" || [ $# -gt 1 ] || { cat "$work/output"; exit 1; }
   "$drive" --user "$work/user" --set Screen.Width=160 --set Screen.Height=90 "$work/relive.drive" > "$work/output" ||
     result=1

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Plays the story with a pad, and saves, quits and continues at every goal: between the paragraphs of its parts. What has
-# been earned must be there again. The argument is the VaelDrive program; a second one is the seed.
+# Plays the story with a pad. Saves, quits and continues at every goal, which is between the paragraphs of the parts.
+# The progress must be restored. The arguments are the VaelDrive program and an optional seed.
 set -euo pipefail
 parts=$(dirname "$(readlink -f "$0")")/campaign
 drive=$1

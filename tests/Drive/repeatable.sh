@@ -1,12 +1,12 @@
 #!/usr/bin/env bash
-# Checks that a driven run depends on its script and seed alone. The argument is the VaelDrive program.
+# Checks that a scripted run depends only on its script and seed. The argument is the VaelDrive program.
 set -euo pipefail
 script=$(dirname "$0")/museum-monkey.drive
 drive=$1
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 
-# run NAME SEED [LAUNCHER...]: keeps the output and the remembered states in one file
+# run NAME SEED [LAUNCHER...]: writes the output and the remembered states to a file
 run() {
   "${@:3}" "$drive" --user "$work/user" --seed "$2" "$script" > "$work/$1"
   find "$work/user" -name early -o -name late | sort | xargs -d '\n' cat >> "$work/$1"

@@ -11,21 +11,22 @@
 
 #include <optional>
 
-// A world with a stick figure and clips whose numbers are exact, played by the game's own state machines. Every clip
-// holds the rest pose; those in kClips also move the root or raise events.
+// A world with a stick figure and clips with exact values, controlled by the game's own state machines. Every clip
+// holds the rest pose. The clips in kClips also move the root or raise events.
 //
 //   GrannyEntity* guard = SpawnCharacter();
 //   Walk(*guard, {1, 0, 0}, 2.0f);
 class CharacterTest : public GameTest
 {
 protected:
-  static constexpr const char* kGuardModel = "char_guard.model";    // animation set "Enemy"
-  static constexpr const char* kPlayerModel = "char_player.model";  // "Avatar", since the table doesn't list it
+  static constexpr const char* kGuardModel = "char_guard.model";  // animation set "Enemy"
+  // "Avatar", which is the default for models that are not in the table.
+  static constexpr const char* kPlayerModel = "char_player.model";
   static constexpr float kWalkSpeed = 140.0f;
   static constexpr float kRunSpeed = 450.0f;
   static constexpr float kWalkInput = kWalkSpeed / kRunSpeed;
 
-  // Stand in for the two classes that derive from GrannyEntity in the game.
+  // These classes replace the two classes that derive from GrannyEntity in the game.
   struct PlayerCharacter : GrannyEntity
   {
     bool IsAvatar() const override { return true; }
@@ -39,10 +40,10 @@ protected:
   {
     std::string name;
     float duration = 1.0f;
-    hkvVec3 travel = {};  // over the whole clip
+    hkvVec3 travel = {};  // way over the whole clip
     float turn = 0.0f;    // degrees to the left
     std::vector<GrannyTextEntry> events = {};
-    std::optional<hkvVec3> start = {};  // beside the partner, for one of a pair
+    std::optional<hkvVec3> start = {};  // position relative to the partner, for paired clips
   };
 
   CharacterTest()
@@ -79,7 +80,7 @@ protected:
   }
   ~CharacterTest() override { GStateSetEventHook(nullptr); }
 
-  // Nothing is drawn in a test, so the character is marked as always seen.
+  // Makes a character. It is marked as always visible, because tests draw nothing.
   template <typename Character = GuardCharacter>
   GrannyEntity* SpawnCharacter(const hkvVec3& position = {}, const char* model = kGuardModel,
                                const std::map<VString, VString>& variables = {})
@@ -93,7 +94,7 @@ protected:
     return SpawnCharacter<PlayerCharacter>(position, kPlayerModel);
   }
 
-  // Not loaded yet.
+  // Makes a character without loading it.
   template <typename Character = GuardCharacter>
   GrannyEntity* MakeCharacter(const hkvVec3& position = {}, const char* model = kGuardModel,
                               const std::map<VString, VString>& variables = {})
@@ -116,7 +117,7 @@ protected:
     }
   }
 
-  // Files. Call ReloadAnimations after writing any.
+  // Files. Call ReloadAnimations after writing them.
   void WriteClip(const Clip& clip)
   {
     GrannyAnimation animation;
@@ -189,7 +190,7 @@ private:
   std::string m_Catalogue;
 };
 
-// Collects the finish notices of all characters.
+// Records the finish notices of all characters.
 class FinishNotices : public IVisCallbackHandler_cl
 {
 public:
@@ -202,7 +203,7 @@ public:
   }
 
   std::vector<int> m_Ids;
-  std::function<void()> m_OnNext;  // runs inside the next notice
+  std::function<void()> m_OnNext;  // called during the next notice
 };
 
 inline testing::AssertionResult IsCloseTo(const hkvVec3& actual, const hkvVec3& expected, float tolerance)

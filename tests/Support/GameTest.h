@@ -27,7 +27,7 @@
 
 #include <gtest/gtest.h>
 
-// A world that ends with the test. Its settings, data and frames are those of the program, but nothing is drawn.
+// A world that ends with the test. Settings, data and frames are the same as in the program, but nothing is drawn.
 //
 //   VaelDoor* door = Spawn<VaelDoor>({100, 0, 0}, "OpenTime=1");
 //   door->Open(nullptr);
@@ -35,7 +35,7 @@
 class GameTest : public testing::Test
 {
 protected:
-  static constexpr float kFrameTime = 1.0f / 64.0f;  // sums of it are exact
+  static constexpr float kFrameTime = 1.0f / 64.0f;  // a power of two, so that sums are exact
 
   GameTest()
   {
@@ -44,13 +44,13 @@ protected:
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     Vision::File.SetExecutableDirectory(program.c_str());
     Vision::RegisterModule(&GameModule);
-    Vision::File.AddDataDirectory(m_Data.GetPath(), true);  // its files may come later
+    Vision::File.AddDataDirectory(m_Data.GetPath(), true);  // accepts files that are written later
     m_Globals = std::make_unique<GameGlobals>(LoadSettings(program.c_str()));
     Vision::File.SetUserDirectory(GetUserFolder().AsChar());
     Vision::File.AddDataDirectory(GetUserFolder().AsChar(), true);
 
     RegisterConsoleRecords();
-    VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);  // for its camera
+    VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);  // provides a camera
     Vision::SetApplication(m_App);
     EXPECT_TRUE(m_App->StartGame());
     GetGameModeManager()->SwitchMode(kGameMode_Play);
@@ -80,7 +80,7 @@ protected:
       Vision::File.RemoveDataDirectory(directory.AsChar());
   }
 
-  // An entity by its class, as levels make it; variables are a text "name=value;name=value".
+  // Creates an entity of a class, like a level. Variables are a text "name=value;name=value".
   VisBaseEntity_cl* Spawn(const char* className, const hkvVec3& position = {}, const char* variables = "")
   {
     VisBaseEntity_cl* entity = GetGame().SpawnEntity(className, "", position, variables);
@@ -92,7 +92,7 @@ protected:
   {
     return static_cast<T*>(Spawn(T::s_Type.GetClassName(), position, variables));
   }
-  // Any other object.
+  // Creates any other object.
   template <typename T, typename... Arguments>
   T* Add(Arguments... arguments)
   {
@@ -101,7 +101,7 @@ protected:
     return object;
   }
 
-  // Objects as the files of levels have them: <Object class="VaelDoor" id="10" key="door"/>
+  // Loads objects in the format of level files: <Object class="VaelDoor" id="10" key="door"/>
   void LoadObjects(const VString& objects)
   {
     m_Data.Write("Test/objects.zone", VString("<ZoneObjects version='1'><Layer>") + objects + "</Layer></ZoneObjects>");
@@ -110,7 +110,7 @@ protected:
     for (const VObjectLoader::LoadedObject& loaded : loader.GetObjects())
       m_Objects.push_back(loaded.object);
   }
-  // An object by its ID, key or another text that names it.
+  // Finds an object by its ID, key or another reference.
   template <typename T>
   T* Find(const char* reference)
   {
@@ -131,7 +131,7 @@ protected:
   SaveGames& GetSaves() { return GetGame().GetSaves(); }
 
   TempFolder m_User;
-  TempFolder m_Data;  // searched before the game's own data
+  TempFolder m_Data;  // has priority over the game's own data
   HeardErrors m_Errors;
   std::unique_ptr<GameGlobals> m_Globals;
 

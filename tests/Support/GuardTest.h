@@ -9,7 +9,7 @@
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/CharacterTest.h"
 
-// A house with a hall and a porch, in which guards live. Their minds are what the test wants.
+// A house with a hall and a porch, in which guards live. The test defines their behaviour.
 //
 //   LoadHouse("<Sequence>...</Sequence>", "<Object class='Enemy' id='10' key='bill' model='char_guard.model'/>");
 //   RunSeconds(1.0f);
@@ -23,7 +23,7 @@ protected:
   static constexpr const char* kBill =
       "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='200/500/0'/>";
 
-  // The tree is the guards' only subtree; the objects stand in the hall.
+  // Loads the house. The tree is the guards' only subtree. The objects belong to the hall.
   void LoadHouse(const VString& tree, const VString& objects = kBill)
   {
     m_Data.Write("AIDB/AICharacterDefs.xml", VString("<CharacterDefs>") + kDefinition + "</CharacterDefs>");
@@ -47,14 +47,14 @@ protected:
     GetApp().m_NextScene = "House/Night";
     RunFrames();
     ZoneSceneManager::Get()->ReloadZones();
-    RunFrames(2);  // the start of a scene is a camera cut
+    RunFrames(2);  // a scene starts with a camera cut
   }
   ~GuardTest() override { GetApp().UnloadScene(); }
 
   Enemy& GetGuard(const char* key)
   {
     Enemy* guard = Find<Enemy>(key);
-    guard->m_IsAlwaysVisible = true;  // nothing is drawn in a test
+    guard->m_IsAlwaysVisible = true;  // necessary, because tests draw nothing
     return *guard;
   }
   static AIKnowledge& GetKnowledge(const Enemy& guard) { return *guard.GetAI()->GetContext().knowledge; }

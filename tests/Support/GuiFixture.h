@@ -7,7 +7,7 @@
 
 #include <filesystem>
 
-// A GUI context of 1920 x 1080 units whose dialog files the test writes; fonts and shaders are the game's.
+// A GUI context of 1920 x 1080 units. The test writes its dialog files; fonts and shaders are those of the game.
 class GuiWorld
 {
 public:
@@ -31,7 +31,8 @@ public:
     VGUIManager::GlobalManager().DeInit();
   }
 
-  // The text is a DIALOG element. It starts on line 2 of a new file, "Dialog1.xml" and so on.
+  // Shows a dialog. The text is a DIALOG element. It is written to a new file, "Dialog1.xml" and so on, and starts on
+  // line 2.
   VDialog* Show(const std::string& dialog)
   {
     const std::string name = "Dialog" + std::to_string(++m_FileCount) + ".xml";

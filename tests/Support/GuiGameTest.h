@@ -5,7 +5,7 @@
 #include "Game/GUI/GameModeManager.h"
 #include "tests/Support/GameTest.h"
 
-// A game in no mode, so that the mouse is free and only the test's own dialogs read the input.
+// A game without a game mode. So the mouse is free, and only the test's own dialogs read the input.
 class GuiGameTest : public GameTest
 {
 protected:
@@ -15,7 +15,7 @@ protected:
     MoveMouseTo({0, 0});
   }
 
-  VDialog& ShowDialog(const std::string& dialogElement)  // in the main context
+  VDialog& ShowDialog(const std::string& dialogElement)  // shows a dialog in the main context
   {
     const std::string name = "Dialog" + std::to_string(++m_DialogCount) + ".xml";
     m_Data.Write(name.c_str(), "<root>" + dialogElement + "</root>");

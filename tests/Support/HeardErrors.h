@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// Collects the program's reports while it lives.
+// Collects the program's errors and warnings while it exists.
 class HeardErrors
 {
 public:

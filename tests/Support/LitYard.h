@@ -10,12 +10,12 @@
 #include <cmath>
 #include <vector>
 
-// A renderer node that draws nothing but lights. Its buffers show a floor at height 0 and a wall across the x axis.
+// A renderer node that only draws lights. Its buffers show a floor at height 0 and a wall across the x axis.
 class LitYard
 {
 public:
   static constexpr float kWall = 1500.0f;
-  static constexpr float kExponent = 40.0f;  // of highlights
+  static constexpr float kExponent = 40.0f;  // exponent of the highlights
   struct Pixel
   {
     hkvVec3 position;
@@ -39,7 +39,7 @@ public:
   const hkvVec3& GetEye() const { return m_Node->GetViewContext()->GetCamera()->GetPosition(); }
   const std::vector<Pixel>& GetPixels() const { return m_Pixels; }  // row by row
 
-  // Again after each change of the node's view.
+  // Call this again after each change of the node's view.
   void LookFrom(const hkvVec3& eye, const hkvVec3& direction)
   {
     hkvMat3 rotation;
@@ -87,7 +87,7 @@ public:
   {
     std::vector<uint16_t> halves(m_Pixels.size() * 4);
     m_Node->GetGBuffer(IVRendererNode::kGBuffer_Lighting)->GetDeviceTexture()->ReadLevel(0, halves.data());
-    const auto get = [&](size_t i) {  // small ones count as 0; none is negative
+    const auto get = [&](size_t i) {  // small values count as 0; none is negative
       const int exponent = halves[i] >> 10;
       return exponent ? std::ldexp(1.0f + static_cast<float>(halves[i] & 1023) / 1024, exponent - 15) : 0.0f;
     };
@@ -98,7 +98,7 @@ public:
   }
 
 private:
-  class EmptyFirstPass : public IVisRenderLoop_cl  // leaves stencil and depth bias as the real one does
+  class EmptyFirstPass : public IVisRenderLoop_cl  // leaves the stencil and the depth bias like the real first pass
   {
     void OnDoRenderLoop(void*) override
     {

@@ -12,7 +12,7 @@
 
 #include <gmock/gmock.h>
 
-// The game's shaders and pictures with materials of the test's own, and meshes of one triangle.
+// Uses the game's shaders and pictures with the test's own materials, and meshes of one triangle.
 class MaterialFixture : public VideoFixture
 {
 protected:
@@ -84,7 +84,8 @@ protected:
     return *surface.GetTechnique(slot)->GetPass(0);
   }
 
-  static std::vector<float> GetConstant(const VCompiledShaderPass& pass, const char* name)  // none when it lacks it
+  // Empty if the pass doesn't have the constant.
+  static std::vector<float> GetConstant(const VCompiledShaderPass& pass, const char* name)
   {
     const IVConstantBuffer& buffer = pass.GetConstantBuffer(VShaderStage::Pixel);
     const VShaderConstantTable::Constant* constant = buffer.GetTable().FindConstant(name);

@@ -4,7 +4,7 @@
 #include "tests/Support/SceneFixture.h"
 #include "tests/Support/TempFolder.h"
 
-// A scene with model files of its own.
+// A scene with model files that the test writes.
 class ModelFixture : public SceneFixture
 {
 protected:
@@ -15,7 +15,7 @@ protected:
     Vision::File.RemoveDataDirectory(m_Folder.GetPath());
   }
 
-  // A square of that size around the origin, facing up. One surface for each name, which cover it in stripes along y.
+  // Makes a square of that size around the origin, facing up. Each name is a surface. The surfaces are stripes along y.
   static VMeshData MakeFloor(float size, const std::vector<const char*>& surfaceNames = {"wood_floor_room01"})
   {
     VMeshData mesh;
@@ -39,7 +39,7 @@ protected:
     return mesh;
   }
 
-  // Two bones, the second 100 above the first; each carries a half of a floor.
+  // Makes a floor with two bones, the second 100 above the first. Each carries half of the floor.
   static VMeshData MakeBonedFloor()
   {
     VMeshData mesh = MakeFloor(100, {"left", "right"});

@@ -6,7 +6,7 @@
 
 #include <zlib.h>
 
-// What the list of files says about one of them; a test may make it lie.
+// A file in the archive's directory. A test may set wrong values.
 struct PackedFile
 {
   std::string name;
@@ -17,7 +17,7 @@ struct PackedFile
   uint32_t size = static_cast<uint32_t>(content.size());
   int packedSizeOffset = 0;
   uint32_t headerOffset = 0;
-  bool hasLargeFields = false;  // sizes of 64 bits, as for files beyond 4 GB
+  bool hasLargeFields = false;  // 64-bit sizes, which files above 4 GB need
 };
 
 inline std::string Deflate(const std::string& content)
@@ -45,7 +45,7 @@ inline void Put32(std::string& target, size_t number)
   Put16(target, number >> 16);
 }
 
-// A zip archive of these files.
+// Makes a zip archive of these files.
 inline std::string MakePack(const std::vector<PackedFile>& files)
 {
   std::string pack;
@@ -66,7 +66,7 @@ inline std::string MakePack(const std::vector<PackedFile>& files)
         Put32(extra, 0);
       }
     }
-    std::string common;  // to both headers
+    std::string common;  // common part of both headers
     Put16(common, 20);
     Put16(common, file.flags);
     Put16(common, file.method);

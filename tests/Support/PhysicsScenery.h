@@ -6,7 +6,7 @@
 
 #include <functional>
 
-// A box of twelve triangles with one surface.
+// Makes a box of twelve triangles with one surface.
 inline VMeshData MakeBoxMeshData(const hkvVec3& low, const hkvVec3& high, const char* surfaceName = "conc_room_test01")
 {
   VMeshData mesh;
@@ -24,7 +24,7 @@ inline VMeshData MakeBoxMeshData(const hkvVec3& low, const hkvVec3& high, const 
   return mesh;
 }
 
-// Floors, walls and navigation meshes for a test, without files. They go with this object.
+// Creates floors, walls and navigation meshes without files. They are removed together with this object.
 //
 //   m_Scenery.AddFloor();
 //   m_Scenery.AddSolidBox({200, -100, 0}, {230, 100, 300});
@@ -49,13 +49,13 @@ public:
     return m_Instances.emplace_back(instance);
   }
 
-  // 40 m square, with its top at height 0.
+  // Adds a floor of 40 x 40 m with its top at height 0.
   VisStaticMeshInstance_cl* AddFloor(const char* surfaceName = "wood_room_test01")
   {
     return AddSolidBox({-2000, -2000, -50}, {2000, 2000, 0}, surfaceName);
   }
 
-  // Steps that rise towards +x from the middle of the first one's lower edge.
+  // Adds stairs that rise towards +x. They start at the middle of the first step's lower edge.
   void AddStairs(const hkvVec3& start, int count, float rise = 18, float run = 30, float width = 200)
   {
     for (float step = 0; step < static_cast<float>(count); ++step)
@@ -63,7 +63,7 @@ public:
                   start + hkvVec3((step + 1) * run, width / 2, (step + 1) * rise));
   }
 
-  // Squares of two nodes each, at the height of the low corner, wherever the function accepts a square's centre.
+  // Makes squares of two nodes each, at the height of the low corner. The function selects squares by their centre.
   static NavMeshData MakeFlatNavMesh(const hkvVec3& low, const hkvVec3& high,
                                      const std::function<bool(const hkvVec3&)>& isWalkable = nullptr, float size = 100)
   {
@@ -88,7 +88,7 @@ public:
     return data;
   }
 
-  // The same as the scene's mesh, which goes with the game.
+  // Makes such a mesh and uses it for the scene. It is removed with the game.
   static void AddFlatNavMesh(const hkvVec3& low, const hkvVec3& high,
                              const std::function<bool(const hkvVec3&)>& isWalkable = nullptr, float size = 100)
   {

@@ -27,8 +27,8 @@
 
 #include <gtest/gtest.h>
 
-// The whole program with a small window and an empty scene. The camera stands at the origin, looks along x and sees
-// 90 degrees; y is left, z up. The driver must have nothing to complain about.
+// The whole program with a small window and an empty scene. The camera is at the origin, looks along x and sees 90
+// degrees; y is left, z up. The test fails if the driver reports errors or warnings.
 //
 //   AddStatic(MakeWall(300));
 //   AddLight({200, 0, 0}, 400);
@@ -43,7 +43,8 @@ protected:
   static constexpr int kMiddleY = kHeight / 2;
   static constexpr float kFrameTime = 1.0f / 64.0f;
 
-  // Settings are lines of "Key=value". The effects that blur or shade every pixel are off unless they say otherwise.
+  // Settings are lines of "Key=value". Effects that blur or shade every pixel are off, unless the settings activate
+  // them.
   explicit RenderingTest(const std::string& settings = "")
   {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
@@ -82,33 +83,33 @@ protected:
   VisContextCamera_cl& GetCamera() { return *VisRenderContext_cl::GetMainContext()->GetCamera(); }
   VSceneEnvironment& GetEnvironment() { return Vision::GetSceneManager()->m_Environment; }
 
-  // The loading screen is gone afterwards.
+  // Loads a scene, and closes the loading screen.
   bool LoadScene(const char* name)
   {
     const bool isLoaded = GetApp().LoadScene(name);
     GetApp().CloseLoadingScreen();
-    GetApp().GetGUIContext()->Tick(1.0f);  // longer than its fade
+    GetApp().GetGUIContext()->Tick(1.0f);  // longer than the fade of the loading screen
     return isLoaded;
   }
 
-  // Things
+  // Objects
 
   struct Look
   {
-    const char* name = "simp_box";  // its first letters choose the material
+    const char* name = "simp_box";  // the first letters select the material
     const char* userData = "";
     const char* diffuse = "255,255,255,255.col";
     uint8_t transparency = 0;
-    bool isSkinned = false;  // to one bone
+    bool isSkinned = false;  // uses one bone
   };
 
-  // Fills the view at that distance.
+  // Returns a wall that fills the view at that distance.
   static hkvAlignedBBox MakeWall(float distance)
   {
     return {{distance, -2 * distance, -2 * distance}, {distance + 10, 2 * distance, 2 * distance}};
   }
 
-  // A file with one box; gives its name.
+  // Writes a model file with one box, and returns its name.
   VString MakeModel(const hkvAlignedBBox& box, const Look& look)
   {
     VMeshData mesh;
@@ -126,7 +127,7 @@ protected:
     submesh.diffuseTexture = look.diffuse;
     submesh.transparency = look.transparency;
     submesh.indexCount = static_cast<uint32_t>(mesh.indices.size());
-    static int modelCount = 0;  // models outlast tests
+    static int modelCount = 0;  // makes names unique, because models remain after a test
     const VString name = FormatString("Test/box%i.model", modelCount++);
     const std::vector<uint8_t> file = MakeMeshFile(mesh);
     m_Data.Write(name, {reinterpret_cast<const char*>(file.data()), file.size()});
@@ -142,7 +143,7 @@ protected:
     return instance;
   }
 
-  // A cube around the position.
+  // Adds a cube with its centre at the position.
   VisBaseEntity_cl* AddEntity(const hkvVec3& position, float size) { return AddEntity(position, size, Look()); }
   VisBaseEntity_cl* AddEntity(const hkvVec3& position, float size, const Look& look)
   {
@@ -153,7 +154,7 @@ protected:
     return entity;
   }
 
-  // White; a spot shines along x.
+  // Adds a white light. A spotlight shines along x.
   VisLightSource_cl* AddLight(const hkvVec3& position, float radius, VisLightType type = VisLightType::Point)
   {
     auto* light = new VisLightSource_cl(type, position, radius);
@@ -170,15 +171,16 @@ protected:
     ASSERT_TRUE(VVideoDevice::ReadPicture(m_Picture));
   }
 
-  VColorRef GetPixel(int x, int y) const  // on the screen
+  VColorRef GetPixel(int x, int y) const  // returns a pixel of the screen
   {
     const uint8_t* pixel = &m_Picture.pixels[static_cast<size_t>(y * m_Picture.width + x) * 3];
     return {pixel[0], pixel[1], pixel[2]};
   }
-  hkvVec4 GetSceneColor(int x, int y) { return ReadTexel(*GetNode().GetSceneColorTarget(), x, y); }  // linear light
+  // Returns linear light.
+  hkvVec4 GetSceneColor(int x, int y) { return ReadTexel(*GetNode().GetSceneColorTarget(), x, y); }
   hkvVec4 GetLight(int x, int y) { return ReadTexel(*GetNode().GetGBuffer(IVRendererNode::kGBuffer_Lighting), x, y); }
 
-  // Of a target, as shaders read it; what it has no channel for is 0.
+  // Reads a texel of a target like a shader. Missing channels are 0.
   static hkvVec4 ReadTexel(const VTextureObject& texture, int x, int y)
   {
     std::vector<uint8_t> bytes(texture.GetLayout().GetLevelBytes(0));
@@ -210,7 +212,7 @@ protected:
   }
 
   TempFolder m_User;
-  TempFolder m_Data;  // searched before the game's own data
+  TempFolder m_Data;  // has priority over the game's own data
   HeardErrors m_Errors;
   VImage m_Picture;
 
@@ -225,7 +227,7 @@ private:
     return half >> 15 ? -size : size;
   }
 
-  // Clockwise from outside, with the whole texture on it.
+  // Adds a side with the whole texture on it. It is clockwise from outside.
   static void AddSide(VMeshData& mesh, const hkvAlignedBBox& box, int axis, float sign)
   {
     hkvVec3 normal;

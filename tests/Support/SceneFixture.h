@@ -41,7 +41,7 @@ protected:
     VisElementManager_cl::EndFrame();
   }
 
-  // Through an archive and back.
+  // Writes the object to an archive, and returns the object that is read from it.
   template <typename T>
   T* Copy(T* object)
   {

@@ -20,7 +20,7 @@ inline VDlgControlBase* FindVisibleControl(const VMenuItemCollection& items, std
   return nullptr;
 }
 
-// The front-most visible control with that ID name, or null. Dialogs that fade out don't count.
+// Returns the front-most visible control with that ID name, or null. Ignores dialogs that are fading out.
 inline VDlgControlBase* FindControlOnScreen(std::string_view name)
 {
   for (IVGUIContext* context : VGUIManager::GlobalManager().GetContexts() | std::views::reverse)
@@ -31,7 +31,7 @@ inline VDlgControlBase* FindControlOnScreen(std::string_view name)
   return nullptr;
 }
 
-// Moves the mouse onto the control with the next frame, as a hand would. The point is given in fractions of its box.
+// Moves the mouse onto the control in the next frame. The point is given in fractions of the control's box.
 inline void MoveMouseTo(const VDlgControlBase& control, hkvVec2 fractions = {0.5f, 0.5f})
 {
   const VGuiTransform toPixels{control.GetContext()->GetScale(), control.GetContext()->GetOffset()};

@@ -14,8 +14,8 @@ inline void AppendVisibleTexts(VWindowBase& window, VString& texts)
       AppendVisibleTexts(*item, texts);
 }
 
-// What a player could read in the dialogs of all contexts, one line for each control. Dialogs that fade out don't
-// count.
+// Returns all visible texts in the dialogs of all contexts, one line for each control. Ignores dialogs that are fading
+// out.
 inline VString GetTextsOnScreen()
 {
   VString texts;

@@ -4,7 +4,7 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "tests/Support/TempFolder.h"
 
-// The sound manager, mixing into memory, with an event file and a data directory of its own.
+// The sound manager with a temporary event file and data directory. It mixes into memory.
 class TestSoundProject
 {
 public:

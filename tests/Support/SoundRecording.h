@@ -6,7 +6,8 @@
 #include <complex>
 #include <numbers>
 
-// A piece of the sound manager's mix, and measurements of it. Levels are dB of the root mean square; silence is -120.
+// A part of the sound manager's mix, with functions that measure it. Levels are dB of the root mean square. Silence is
+// -120.
 struct SoundRecording
 {
   std::vector<float> left;
@@ -36,7 +37,7 @@ struct SoundRecording
   float GetLevel() const { return ToDecibels(GetPower(left) + GetPower(right)); }
   float GetBalance() const { return GetLeftLevel() - GetRightLevel(); }
 
-  float GetLevelAt(double frequency) const  // of one sine in the left channel
+  float GetLevelAt(double frequency) const  // level of a single sine in the left channel
   {
     std::complex<double> sum;
     for (size_t i = 0; i < left.size(); ++i)
@@ -53,7 +54,7 @@ struct SoundRecording
     return peak;
   }
 
-  float GetLargestStep() const  // between two samples of the left channel; a click stands out
+  float GetLargestStep() const  // between two samples of the left channel; a click causes a large step
   {
     float step = 0;
     for (size_t i = 1; i < left.size(); ++i)

@@ -9,7 +9,7 @@
 
 #include <stdlib.h>
 
-// A fresh, empty folder of the machine that goes with this object.
+// A fresh, empty folder of the machine. It is deleted together with this object.
 class TempFolder
 {
 public:
@@ -31,7 +31,7 @@ public:
   const char* GetPath() const { return m_Path.c_str(); }
   std::string GetPath(std::string_view name) const { return m_Path + '/' + std::string(name); }
 
-  // Makes missing folders. Gives the file's path.
+  // Writes a file, and creates missing folders. Returns the file's path.
   std::string Write(std::string_view name, std::string_view content) const
   {
     const std::string path = GetPath(name);
@@ -39,7 +39,7 @@ public:
     std::ofstream(path, std::ios::binary) << content;
     return path;
   }
-  std::string Read(std::string_view name) const  // "" for a missing file
+  std::string Read(std::string_view name) const  // "" if the file is missing
   {
     std::ostringstream content;
     content << std::ifstream(GetPath(name), std::ios::binary).rdbuf();

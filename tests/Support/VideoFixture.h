@@ -9,7 +9,8 @@
 
 #include <gtest/gtest.h>
 
-// A window of 320 x 240 pixels whose pictures can be looked at. The driver must have nothing to complain about.
+// A window of 320 x 240 pixels, whose pictures a test can read. The test fails if the driver reports errors or
+// warnings.
 class VideoFixture : public testing::Test
 {
 protected:
@@ -28,7 +29,7 @@ protected:
     VVideoDevice::DeInitialize();
   }
 
-  // One whole frame with whatever the function draws.
+  // Runs a whole frame that contains what the function draws.
   template <typename Draw>
   void DrawFrame(Draw draw)
   {
@@ -44,7 +45,7 @@ protected:
     return {pixel[0], pixel[1], pixel[2]};
   }
 
-  struct Area  // of pixels; borders included
+  struct Area  // pixels; borders included
   {
     int left = kWidth;
     int top = kHeight;

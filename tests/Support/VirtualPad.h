@@ -2,7 +2,7 @@
 
 #include <SDL.h>
 
-// A pad of SDL's own making, with motors. VInput finds it at its next update.
+// A virtual pad of SDL with motors. VInput finds it in its next update.
 class VirtualPad
 {
 public:
@@ -43,7 +43,7 @@ public:
       SDL_JoystickDetachVirtual(m_Index);
     m_Index = -1;
   }
-  int GetStrength() const { return m_Strength; }  // of its motors
+  int GetStrength() const { return m_Strength; }  // strength of the motors
 
 private:
   int m_Index = -1;

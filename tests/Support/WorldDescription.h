@@ -15,8 +15,8 @@
 
 #include <algorithm>
 
-// What can be seen of the running scene, as lines of text. It knows nothing of how games are saved, and so can tell
-// whether a loaded one is the same. Clocks are left out.
+// Describes the visible state of the running scene as lines of text. It uses no functions of saved games, so it can
+// tell whether a loaded game is the same. Clocks are left out.
 
 inline VString DescribeExactly(const hkvVec3& vector)
 {
@@ -55,7 +55,7 @@ inline VString DescribeObject(const VisTypedEngineObject_cl& object)
   return text;
 }
 
-// Those that a level's file has brought.
+// Describes the objects of a level file.
 inline VString DescribeObjects(const ZoneContent& content)
 {
   ZoneContent::ObjectList objects = content.GetObjects();

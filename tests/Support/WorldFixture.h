@@ -13,7 +13,7 @@
 #include "tests/Support/TempFolder.h"
 #include "tests/Support/VideoFixture.h"
 
-// A world of boxes in plain colours. The main camera stands at the origin, looks along x and sees 90 degrees.
+// A world of boxes in plain colours. The main camera is at the origin, looks along x and sees 90 degrees.
 class WorldFixture : public VideoFixture
 {
 protected:
@@ -52,13 +52,13 @@ void main() { result = vec4(Tint.rgb, 1); }
     VideoFixture::TearDown();
   }
 
-  // A model of boxes with the sides of a cube, one surface each; user data is the colour.
+  // Makes a model of boxes, each with its own surface. The user data is the colour.
   VString MakeModel(const char* userData, const std::vector<hkvAlignedBBox>& boxes)
   {
     VMeshData mesh;
     for (const hkvAlignedBBox& box : boxes)
       AddBox(mesh, box, userData);
-    static int modelCount = 0;  // models outlast tests
+    static int modelCount = 0;  // makes names unique, because models remain after a test
     const VString name = FormatString("box%i.model", modelCount++);
     const std::vector<uint8_t> file = MakeMeshFile(mesh);
     m_Folder.Write(name, {reinterpret_cast<const char*>(file.data()), file.size()});

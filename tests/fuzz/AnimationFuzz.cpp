@@ -2,7 +2,7 @@
 #include "Engine/Animation/InverseKinematics.h"
 #include "Engine/Animation/StateMachine/Instance.h"
 
-// Any model and animation file loads or fails; what has loaded can be played, posed and solved.
+// Any model or animation file must load or fail. If it loads, it can be played, posed and used for inverse kinematics.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const VSmartPtr<GrannyModel> humanoid = new GrannyModel(HumanoidRig::MakeSkeleton());

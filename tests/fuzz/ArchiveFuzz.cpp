@@ -71,7 +71,7 @@ void FreeEverything()
 }
 }
 
-// Any bytes read as objects or not; what was read can be written, and is then read again.
+// Any bytes can be read as objects, or are refused. Objects that were read can be written and read again.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   Vision::RegisterModule(&FuzzModule);

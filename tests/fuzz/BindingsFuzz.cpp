@@ -4,7 +4,8 @@
 
 #include <cstdlib>
 
-// Whatever the player's file holds: the bindings are those of devices, and written down they read the same.
+// For any content of the player's file, the bindings must belong to existing devices, and must stay the same when they
+// are written and read.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

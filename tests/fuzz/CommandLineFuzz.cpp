@@ -17,11 +17,11 @@ static VaelConsole* OpenConsole()
   new ConsoleFloatVariable(number, "number", "", -1.0f, 1.0f);
   new ConsoleStringVariable(text, "text", "");
   new ConsoleColorVariable(color, "color", "");
-  delete FindConsoleRecord("exec");  // no files of this machine
+  delete FindConsoleRecord("exec");  // keeps the input from reading files of this machine
   return console;
 }
 
-// Any text can be printed, run and typed. Aliases, bindings and variables stay from line to line.
+// Any text can be printed, executed and typed. Aliases, bindings and variables remain for the following lines.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static VaelConsole* const console = OpenConsole();

@@ -29,11 +29,12 @@ void ReadCampaign()
 
 Avatar& GetAvatar()
 {
-  static const VSmartPtr<Avatar>& avatar = *new VSmartPtr<Avatar>(new Avatar);  // outlives the game
+  // Never deleted, because it is still used after the game.
+  static const VSmartPtr<Avatar>& avatar = *new VSmartPtr<Avatar>(new Avatar);
   return *avatar;
 }
 
-// All skills are learned that can be.
+// Reads the skills, and learns all of them.
 void ReadSkills()
 {
   Avatar& avatar = GetAvatar();
@@ -101,7 +102,7 @@ void ReadParticles()
   ReadParticleFile("particles/a.xml", groups);
 }
 
-// Loads a kind of AI definitions, which say what is wrong with their file.
+// Loads a kind of AI definitions. They report the faults of their file.
 template <bool (*Load)(VString& error), void (*Clear)()>
 void ReadDefinitions()
 {
@@ -137,8 +138,8 @@ constexpr struct
 };
 }
 
-// The files in which designers define the game. The first byte chooses one ('A' is the first), the others are its
-// content. Whatever that is, it is read or refused.
+// Tests the files in which designers define the game. The first byte selects one ('A' is the first), and the rest is
+// its content. Any content must be read or refused.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const FuzzGame& game = *new FuzzGame;

@@ -11,7 +11,8 @@ static void LayOutTexts(VWindowBase& window)
       LayOutTexts(*item);
 }
 
-// The input is a dialog file, the template file, a font file and the atlas at once; each reader takes its own elements.
+// The input is a dialog file, the template file, a font file and the atlas at the same time. Each reader uses its own
+// elements.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static GuiWorld& world = *new GuiWorld;

@@ -14,8 +14,8 @@
 
 #include <unistd.h>
 
-// A game without a picture that runs until the process ends. Files that are written to its folder count before the
-// program's own data.
+// A game without pictures, which runs until the process ends. Files in its folder have priority over the program's own
+// data.
 class FuzzGame : public VaelApp
 {
 public:
@@ -25,13 +25,13 @@ public:
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     Vision::File.SetExecutableDirectory(program.c_str());
     Vision::RegisterModule(&GameModule);
-    Vision::File.AddDataDirectory(m_Folder.GetPath(), true);  // its files may come later
+    Vision::File.AddDataDirectory(m_Folder.GetPath(), true);  // accepts files that are written later
     new GameGlobals(std::make_unique<Settings>());            // never deleted
     VisRenderContext_cl::SetMainContext(new VisRenderContext_cl);
     AddRef();
     Vision::SetApplication(this);
     StartGame();
-    std::atexit([] { _exit(EXIT_SUCCESS); });  // as the program ends: without destructors of global objects
+    std::atexit([] { _exit(EXIT_SUCCESS); });  // ends without destructors of global objects, like the program
   }
   void Render() override {}
 

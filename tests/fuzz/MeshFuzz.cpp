@@ -6,7 +6,7 @@
 #include "Engine/Scene/Meshes/StaticMesh.h"
 #include "tests/Support/TempFolder.h"
 
-// Any model loads or fails; one that has loaded can be placed, posed and hit.
+// Any model must load or fail. If it loads, it can be placed, posed and hit by rays.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

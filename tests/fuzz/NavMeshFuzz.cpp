@@ -1,7 +1,7 @@
 #include "Engine/Navigation/NavMeshFile.h"
 #include "Engine/Navigation/PathSearch.h"
 
-// Any navigation file loads or fails; one that has loaded can be queried and searched.
+// Any navigation file must load or fail. If it loads, it can be queried and searched.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   const std::optional<NavMeshData> file = ReadNavMeshFile({data, size}, "input.nav");

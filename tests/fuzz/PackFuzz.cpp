@@ -1,7 +1,7 @@
 #include "Engine/Base/Files/Files.h"
 #include "tests/Support/TempFolder.h"
 
-// Any archive can be mounted or is refused; what it holds under these names can be read.
+// Any archive can be mounted or is refused. If it contains files with these names, they can be read.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

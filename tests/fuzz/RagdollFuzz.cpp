@@ -7,7 +7,7 @@
 #include "tests/Support/PhysicsScenery.h"
 #include "tests/Support/TempFolder.h"
 
-// Any ragdoll file loads or fails; one that has loaded can fall onto a floor.
+// Any ragdoll file must load or fail. If it loads, the ragdoll can fall onto a floor.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

@@ -8,7 +8,7 @@
 
 namespace
 {
-// A small house with every kind of object that saves something.
+// Writes a small house with every kind of object that saves data.
 void WriteHouse(const TempFolder& folder)
 {
   folder.Write("House/Night.xml", R"(<Scene version="1">
@@ -36,8 +36,8 @@ void Restore(const std::vector<uint8_t>& payload)
 }
 }
 
-// The first byte chooses what the others are: a whole file, or what one contains. Whatever a payload says, the game
-// goes on, and what it saves then is found again.
+// The first byte selects the kind of the input: a whole file, or a part of its content. With any content, the game must
+// continue, and must find its next save again.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder& folder = []() -> const TempFolder& {

@@ -13,7 +13,7 @@ public:
 };
 }
 
-// Of any scene file what is left can be built: everything that is named is there.
+// The valid parts of any scene file can be created, and all their references resolve.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

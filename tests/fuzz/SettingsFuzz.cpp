@@ -2,8 +2,8 @@
 #include "Game/Console/Settings/Settings.h"
 #include "tests/Support/TempFolder.h"
 
-// The input is a definition and, behind the first byte 0, a value file. Whatever they hold, what was saved is what the
-// next start reads.
+// The input is a settings definition and, after the first byte 0, a file of values. With any content, the next start
+// must read what was saved.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder program;

@@ -2,7 +2,7 @@
 
 #include <stdlib.h>
 
-// Any text is a library; what it declares stays within its limits. "self" includes the text once more.
+// Any text is a library whose declarations stay within their limits. The include file "self" contains the same text.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   const std::string text(reinterpret_cast<const char*>(data), size);

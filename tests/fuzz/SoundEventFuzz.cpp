@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-// Any event file loads or fails. Its events can be played and keyed off, and the mix stays finite.
+// Any event file must load or fail. If it loads, its events can be played and keyed off, and the mix stays finite.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   constexpr size_t kMostEvents = 4;

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-// libsndfile keeps a few kilobytes of the Vorbis decoder when it rejects a file's header.
+// When libsndfile refuses a file's header, it leaks a few kilobytes of the Vorbis decoder.
 extern "C" const char* __lsan_default_suppressions()
 {
   return "leak:libvorbis\n";
 }
 
-// Any recording decodes or fails. One that decodes has a length, and gives finite samples from any position.
+// Any recording must be decoded or refused. A decoded one has a length, and gives finite samples from any position.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   const std::shared_ptr<VSoundFile> file = VSoundFile::Decode({data, data + size});

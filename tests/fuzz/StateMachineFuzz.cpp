@@ -19,7 +19,7 @@ GrannyFileInfo* ResolveToOneClip(GStateCharacterInfo*, const char*, void*)
   return &file;
 }
 
-// One request to a node on a random way down the tree.
+// Sends a request to a random node of the tree.
 void MakeRequest(gstate::container& parent, std::minstd_rand& random)
 {
   using namespace gstate;
@@ -45,7 +45,7 @@ void MakeRequest(gstate::container& parent, std::minstd_rand& random)
 }
 }
 
-// Any state-machine file loads or fails; one that has loaded survives any requests.
+// Any state-machine file must load or fail. If it loads, it accepts any requests.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const VSmartPtr<GrannyModel> model = new GrannyModel(HumanoidRig::MakeSkeleton());

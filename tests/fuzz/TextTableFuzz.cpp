@@ -2,7 +2,7 @@
 #include "Game/Console/Texts/TextTable.h"
 #include "tests/Support/TempFolder.h"
 
-// The first byte says whether the rest is a table of texts or lip-sync data.
+// The first byte selects the kind of the input: a table of texts, or lip-sync data.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

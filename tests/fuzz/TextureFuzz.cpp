@@ -9,7 +9,8 @@
 
 #include <stdlib.h>
 
-// Any levels may be asked for. What is decoded has the bytes of its size, or none.
+// Reads levels of a streamed texture. Any level may be requested. Decoded data has exactly the size of the level, or is
+// empty.
 static void ReadStreamedTexture(std::span<const uint8_t> file, int choice)
 {
   const VInStreamPtr stream = VOpenMemoryStream({file.begin(), file.end()}, "input.zct");
@@ -31,7 +32,7 @@ static void ReadStreamedTexture(std::span<const uint8_t> file, int choice)
   }
 }
 
-// The same bytes as an index, and as a scene's list of widths.
+// Reads the same bytes as an index of textures, and as a scene's list of widths.
 static void ReadLists(std::span<const uint8_t> file)
 {
   for (const auto& [name, record] : ReadGlobalHeader(file))
@@ -40,7 +41,7 @@ static void ReadLists(std::span<const uint8_t> file)
   list.Read(SplitString({reinterpret_cast<const char*>(file.data()), file.size()}, '\n'), MipListMode::Low);
 }
 
-// The first byte chooses the kind of file. A picture that can be read has all the pixels of its layout.
+// The first byte selects the kind of the file. If a picture can be read, it has all pixels of its layout.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   constexpr const char* kNames[] = {"a.dds", "a.tga", "a.png"};

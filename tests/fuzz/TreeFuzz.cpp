@@ -3,8 +3,8 @@
 #include "Game/AI/BehaviorTree/AIBTLib.h"
 #include "tests/Support/TempFolder.h"
 
-// The input is the library of behaviour trees, a tree file and a subtree file at once; each reader takes its own
-// elements. Any such files load or fail, and what has loaded can be checked and loaded again.
+// The input is the library of behaviour trees, a tree file and a subtree file at the same time. Each reader uses its
+// own elements. Any files must load or fail. If they load, they can be checked and loaded again.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 
-// Whatever the file of a zone's search waypoints contains, the tables have their full size and finite distances.
+// For any file of a zone's search waypoints, the tables must have their full size and finite distances.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

@@ -2,7 +2,7 @@
 #include "Engine/Base/Files/Xml.h"
 #include "tests/Support/TempFolder.h"
 
-// Any document loads or fails; what has loaded can be walked and freed.
+// Any document must load or fail. If it loads, all its elements can be visited and freed.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

@@ -11,7 +11,7 @@ namespace
 {
 constinit VModule FuzzModule("Fuzz");
 
-// Takes every link that a file can name "Friend".
+// An entity with a link named "Friend", which accepts every target.
 class Linked : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -46,7 +46,7 @@ void RunFrame()
 }
 }
 
-// Any zone file loads, with frames of the game between the steps, and goes again without a trace.
+// Any zone file must load, with frames of the game between the steps, and must be unloaded completely.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
   static const TempFolder folder;

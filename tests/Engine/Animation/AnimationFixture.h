@@ -19,7 +19,7 @@ inline VSmartPtr<GrannyModel> MakeHumanoid()
   return new GrannyModel(HumanoidRig::MakeSkeleton());
 }
 
-// A clip that is easy to recognise in a pose: it holds the hips and the head at x = mark.
+// A clip that is easy to recognise in a pose, because it holds the hips and the head at x = mark.
 struct TestClip
 {
   float mark = 0.0f;
@@ -41,7 +41,7 @@ struct TestClip
   }
 };
 
-// One character, played from the text of a state-machine file.
+// A character that is controlled by the text of a state-machine file.
 class StateMachineTest : public testing::Test
 {
 protected:
@@ -54,7 +54,7 @@ protected:
 
   void AddClip(const std::string& name, const TestClip& clip) { m_Clips[name].animations = {clip.Make()}; }
 
-  // The file is freed at once: an instance must not need it.
+  // Loads a state machine and frees its file at once, because an instance must not need it.
   void LoadFile(const std::string& text, int setIndex = 0, float startTime = 0.0f)
   {
     const std::unique_ptr<GrannyFile> file(GrannyReadEntireFileFromMemory(text.size(), text.data(), "Test.gsf"));
@@ -80,7 +80,7 @@ protected:
   gstate::state_machine& Top() const { return *m_Instance->GetTopMachine(); }
   gstate::state_machine& Machine(std::string_view path) const { return *Find<gstate::state_machine>(path); }
 
-  // "A", or "A>B" during a transition.
+  // Returns "A", or "A>B" during a transition.
   static std::string Describe(const gstate::state_machine& machine)
   {
     if (const auto* transition = gstate::NodeCast<gstate::Transition>(machine.GetActiveElement()))
@@ -88,7 +88,7 @@ protected:
     return machine.GetActiveElement()->GetName().AsChar();
   }
 
-  // Frames as the game runs them. Returns the root motion of all of them.
+  // Runs frames in the same order as the game. Returns their root motion.
   GrannyRootMotion Run(float seconds, int frames = 1, bool includeLeaving = true)
   {
     const float step = seconds / static_cast<float>(frames);

@@ -5,7 +5,7 @@ using namespace HumanoidRig;
 
 namespace
 {
-// The rig at rest, somewhere in the world and turned.
+// The rig at rest, with a position and rotation in the world.
 class Poses : public testing::Test
 {
 protected:
@@ -16,7 +16,7 @@ protected:
   }
 
   hkvVec3 InWorld(const hkvVec3& point) const { return m_Root.TransformPoint(point); }
-  // Built anew, so that it shows what the local pose says.
+  // Returns a bone's matrix from the local pose.
   GrannyMatrix4 GetBone(int bone) const
   {
     GrannyWorldPose world;
@@ -94,7 +94,7 @@ TEST_F(Poses, AStraightArmBendsInTheGivenPlaneAndDoesNotSnapStraight)
 {
   const hkvVec3 shoulder = GetPosition(kRightArm);
   const hkvVec3 ahead = m_Root.GetAxis(0);
-  // The reach is 53, and softening starts at 42.4.
+  // The arm can reach 53, and softening starts at 42.4.
   for (const auto& [wanted, reached] : {std::pair(30.0f, 30.0f), {52.4f, 47.4f}, {500.0f, 53.0f}})
   {
     GrannyIKUpdate2BoneDetailed(m_Pose, kRightHand, kRightForeArm, kRightArm, shoulder + ahead * wanted, {0, 0, 1},

@@ -53,7 +53,7 @@ TEST_F(Transitions, ARequestCrossFadesAndIsRefusedWhileOneRuns)
   EXPECT_NEAR(Find<anim_source>("B")->GetClock(), 0.2f, 1e-5f);
 }
 
-// At any moment: in a transition, in the fade after a cancelled one, in an inner machine.
+// Saves at any moment: in a transition, in the fade after a cancelled one, and in an inner machine.
 TEST_F(Transitions, ARestoredInstanceGoesOnAsTheSavedOne)
 {
   constexpr int kFrames = 40;
@@ -393,10 +393,10 @@ TEST_F(Sources, RangesCountBackFromTheInstancesClock)
   Run(1.25f);  // the clip ended at 11
   const auto getWay = [&](float time, float length) { return act.GetRootMotion(time, length).translation.y; };
   EXPECT_NEAR(getWay(10.5f, 0.25f), 15.0f, 0.01f);
-  EXPECT_NEAR(getWay(9.0f, 1.5f), 30.0f, 0.01f);    // begins before it was entered
-  EXPECT_NEAR(getWay(11.25f, 0.5f), 15.0f, 0.01f);  // moved back to end now
+  EXPECT_NEAR(getWay(9.0f, 1.5f), 30.0f, 0.01f);    // begins before the source was entered
+  EXPECT_NEAR(getWay(11.25f, 0.5f), 15.0f, 0.01f);  // the range is moved back to end now
   GStateResetTime(*m_Instance);
-  EXPECT_NEAR(getWay(11.25f, 0.5f), 15.0f, 0.01f);  // a stale time
+  EXPECT_NEAR(getWay(11.25f, 0.5f), 15.0f, 0.01f);  // a time from before the advance
 }
 
 // Files and sets

@@ -27,7 +27,7 @@ protected:
     }
     int GetCallbackSortingKey(VisCallback_cl*) override { return m_SortingKey; }
 
-    std::function<void()> m_Action;  // done at the first call
+    std::function<void()> m_Action;  // called once, at the first callback
 
   private:
     CallbackTest& m_Test;
@@ -74,8 +74,8 @@ TEST_F(CallbackTest, HandlersMayComeAndGoDuringATrigger)
   const auto d = Make('d');
   std::unique_ptr<Handler> early;
   b->m_Action = [&] {
-    a.reset();  // had its turn
-    c.reset();  // would be next
+    a.reset();  // already called
+    c.reset();  // the next one to be called
     early = Make('e', -1);
     auto* self = b.release();
     self->m_Action = nullptr;

@@ -36,7 +36,7 @@ TEST(VSmartPtr, TakesTheNewObjectBeforeItReleasesTheOld)
   int alive = 0;
   VSmartPtr<Counted> head = new Counted(alive);
   head->next = new Counted(alive);
-  head = head->next;  // the old head holds the only reference on the new one
+  head = head->next;  // the old head holds the only reference to the new one
   EXPECT_EQ(alive, 1);
   EXPECT_EQ(head->GetRefCount(), 1);
 }

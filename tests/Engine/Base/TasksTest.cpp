@@ -55,7 +55,7 @@ TEST_F(TasksTest, TasksRunByPriorityThenInOrder)
   schedule('b', 4);
   schedule('a', 1);
   schedule('c', 4);
-  m_Manager.ScheduleTask(&tasks.back(), 0);  // no effect, it waits already
+  m_Manager.ScheduleTask(&tasks.back(), 0);  // no effect, because the task is already waiting
   Unblock();
   while (!tasks.front().IsFinished())
     VSleep(0);
@@ -68,7 +68,7 @@ TEST_F(TasksTest, AWaitRunsWhatNoWorkerHasTaken)
   BlockWorker();
   std::thread::id runner;
   Task task([&] { runner = std::this_thread::get_id(); });
-  m_Manager.WaitForTask(&task);  // never scheduled
+  m_Manager.WaitForTask(&task);  // the task has never been scheduled
   EXPECT_EQ(task.GetState(), VTaskState::NeverScheduled);
 
   m_Manager.ScheduleTask(&task, 5);
@@ -85,7 +85,7 @@ TEST(ThreadManagerTest, FinishedTasksMayBeScheduledAgainFromAnyThread)
   VThreadManager manager;
   EXPECT_GE(manager.GetWorkerCount(), 4);
   constexpr int kRounds = 2000;
-  int total = 0;  // written by whoever runs the inner task
+  int total = 0;  // written by the thread that runs the inner task
   Task inner([&] { ++total; });
   Task outer([&] {
     manager.ScheduleTask(&inner, 2);
@@ -114,7 +114,7 @@ TEST(LockstepTest, TasksRunOnlyWhenAskedForAndInOrder)
   manager.ScheduleTask(&late, 5);
   manager.ScheduleTask(&urgent, 1);
   manager.ScheduleTask(&awaited, 9);
-  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // time enough for a worker to take one
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // enough time for a worker to take a task
   manager.WaitForTask(&awaited);
   EXPECT_EQ(order, "a");
   manager.RunHeldTasks();

@@ -40,7 +40,7 @@ TEST(VString, PartsStayWithinTheText)
   EXPECT_STREQ(VString(static_cast<const char*>(nullptr)).AsChar(), "");
 }
 
-// The formats come from variables: the compiler knows "%I64d" as something else.
+// The formats are in variables, because the compiler understands "%I64d" differently.
 TEST(VString, FormatsSixtyFourBitNumbers)
 {
   const struct

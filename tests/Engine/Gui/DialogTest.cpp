@@ -9,7 +9,7 @@
 
 using testing::ElementsAre;
 
-// Logs what happens to it, and does what the test asks for in its Build and OnTick.
+// Logs its calls, and runs the functions that a test sets for Build and OnTick.
 class ProbeDialog : public VDialog
 {
   V_DECLARE_CLASS

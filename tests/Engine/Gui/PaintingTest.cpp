@@ -8,7 +8,7 @@ namespace
 constexpr VColorRef kRed(255, 0, 0);
 constexpr VColorRef kBlue(0, 0, 255);
 
-// A canvas of 640 x 480 units on the window's 320 x 240 pixels.
+// A canvas of 640 x 480 units in a window of 320 x 240 pixels.
 class PaintingTest : public VideoFixture, public GuiWorld
 {
 protected:
@@ -29,7 +29,8 @@ protected:
   {
     DrawFrame([] { VGUIManager::GlobalManager().Render(); });
   }
-  std::vector<int> FindBox(VColorRef color)  // left, top, right, bottom in pixels, the last two exclusive
+  // Returns left, top, right and bottom in pixels; the last two are exclusive.
+  std::vector<int> FindBox(VColorRef color)
   {
     Paint();
     const Area area = FindColor(color);

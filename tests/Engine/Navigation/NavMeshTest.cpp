@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-// A ground floor of 10 x 10 m, and above half of it a second sector that rises from 300 to 400.
+// Makes a ground floor of 10 x 10 m. Above half of it, a second sector rises from 300 to 400.
 static NavMeshData MakeTwoFloors()
 {
   NavMeshData data = PhysicsScenery::MakeFlatNavMesh({0, 0, 0}, {1000, 1000, 0});
@@ -22,7 +22,7 @@ TEST(NavMeshTest, TheNearestPointLiesRaisedOnTheNearestFloorWithinTheRadius)
   {
     hkvVec3 point;
     float radius;
-    int sector;  // -1: none
+    int sector;  // -1 for none
     hkvVec3 nearest;
   } kCases[] = {{{233, 417, 40}, 100, 0, {233, 417, 10}},
                 {{250, 417, 290}, 100, 1, {250, 417, 360}},

@@ -8,7 +8,7 @@
 
 namespace
 {
-// Fifteen times dearer within a circle.
+// Ways within a circle cost fifteen times as much.
 struct DangerConfig : SearchConfig
 {
   struct Compiled : CompiledSearchConfig
@@ -101,7 +101,7 @@ TEST(PathSearchTest, AvoidsDearGroundAndPaysForItWhenItMust)
   EXPECT_NEAR(Search(mesh, {210, 1020, 0}, {1010, 1020, 0}, DangerConfig()).path.back().cost, 400 + 15 * 400, 1200);
 }
 
-// Ends on vertices and edges, and corners in a row, are the cases in which a funnel goes wrong.
+// Starts and goals on vertices and edges, and several corners in a row, are the difficult cases of a funnel algorithm.
 TEST(PathSearchTest, EveryPathThroughARandomMazeStaysOnTheMesh)
 {
   std::minstd_rand random(7);

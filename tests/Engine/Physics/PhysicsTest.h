@@ -36,7 +36,7 @@ public:
   std::function<void(const vPhysXContactReport&)> m_OnContact;
 };
 
-// The physics module without a game around it.
+// The physics module without a game.
 class PhysicsTest : public testing::Test
 {
 protected:
@@ -57,7 +57,7 @@ protected:
     return entity;
   }
 
-  // A box that stands on its entity's position.
+  // Adds a box whose lower side is at its entity's position.
   vPhysXRigidBody* AddBox(const hkvVec3& position, PhysicsMode mode = PhysicsMode::Dynamic,
                           const hkvVec3& size = {60, 60, 60})
   {
@@ -70,7 +70,7 @@ protected:
     return body;
   }
 
-  // Radius 30; the capsule reaches from 10 to 150 above the entity.
+  // Adds a controller with a radius of 30. The capsule reaches from 10 to 150 above the entity.
   vPhysXCharacterController* AddController(const hkvVec3& position)
   {
     auto* controller = new vPhysXCharacterController;

@@ -8,7 +8,7 @@
 
 using namespace HumanoidRig;
 
-// The game's own ragdoll on the rig, with the masses that characters give it.
+// The game's own ragdoll on the rig, with the masses that characters use.
 class RagdollTest : public PhysicsTest
 {
 protected:
@@ -26,7 +26,7 @@ protected:
       Vision::File.RemoveDataDirectory(directory.AsChar());
   }
 
-  // Standing, with the arms hanging.
+  // Creates a ragdoll that stands with its arms hanging.
   void Create(const hkvVec3& position, float yaw = 0)
   {
     grp_releaseMapping(m_Ragdoll);
@@ -58,7 +58,7 @@ protected:
   NxActor& GetActor(const char* name) { return *grp_findActorByName(*m_Ragdoll, name); }
   hkvVec3 GetBone(int bone) const { return m_Pose.matrices[static_cast<size_t>(bone)].GetTranslation(); }
 
-  float RunUntilAsleep()  // seconds
+  float RunUntilAsleep()  // returns seconds
   {
     int steps = 0;
     for (; steps < 900 && !GetActor("Hips").IsSleeping(); ++steps)
@@ -95,7 +95,8 @@ protected:
 
 TEST_F(RagdollTest, FallsFlatAndSettlesWhicheverWayItIsPushed)
 {
-  float meanSeconds = 0.0f;  // a single fall may end in a slow roll; characters put those to sleep themselves
+  // A mean value, because a single fall may end in a slow roll; characters put such ragdolls to sleep.
+  float meanSeconds = 0.0f;
   for (float yaw = 0; yaw < 360; yaw += 45)
   {
     SCOPED_TRACE(yaw);

@@ -102,7 +102,7 @@ TEST_F(RigidBodyTest, GroupsDecideWhatAFallingBodyLandsOn)
     bool touchesController;
     bool touchesFloor;
   } kCases[] = {{kCollisionGroup_Grenade, 200, true, true},
-                {kCollisionGroup_Grenade, 100, false, true},  // it starts inside the capsule
+                {kCollisionGroup_Grenade, 100, false, true},  // a grenade starts inside the capsule
                 {kCollisionGroup_Debris, 200, false, true},
                 {kCollisionGroup_None, 200, false, false}};
   for (const auto& row : kCases)
@@ -180,7 +180,7 @@ TEST_F(RigidBodyTest, TakesItsShapeFromTheModelOrAFile)
     PhysicsGeometry geometry;
     PhysicsMode mode;
     const char* file;
-    float top;  // at the origin; the entity is scaled by 2
+    float top;  // height of the body's top at the origin; the entity is scaled by 2
     const char* surface;
   } kCases[] = {{PhysicsGeometry::Box, PhysicsMode::Dynamic, "", 200, ""},
                 {PhysicsGeometry::Sphere, PhysicsMode::Dynamic, "", 200, ""},

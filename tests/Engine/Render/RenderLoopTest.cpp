@@ -51,7 +51,7 @@ TEST_F(RenderLoopTest, EntitiesFollowTheirSwitches)
   EXPECT_TRUE(isSeen());
 }
 
-// The submesh is cut into pieces; none that can be seen may be missing.
+// The submesh is cut into chunks. All visible ones must be drawn.
 TEST_F(RenderLoopTest, LargeMeshesLoseOnlyWhatIsOutOfSight)
 {
   VMeshData mesh;

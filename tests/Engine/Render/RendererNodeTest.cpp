@@ -7,7 +7,7 @@
 
 namespace
 {
-std::string g_Story;  // what happened, in its order
+std::string g_Story;  // events in the order in which they happened
 
 class TellingLoop : public IVisRenderLoop_cl
 {
@@ -110,7 +110,7 @@ TEST_F(RendererNodeTest, ContextsAreDrawnInTheirOrder)
   container.RenderContexts(10, 20);
   EXPECT_EQ(g_Story, "abc");
 
-  // One that goes while the others are drawn is left out.
+  // A context that is removed while the others are drawn must not be drawn.
   std::function<void()> remove = [&] { container.RemoveContext(third); };
   first->SetUserData(&remove);
   g_Story.clear();
@@ -187,7 +187,7 @@ TEST_F(RendererNodeTest, EffectsLiveWithTheirNode)
   node->RemoveComponent(late);
   EXPECT_EQ(g_Story, "-3");
   g_Story.clear();
-  node = nullptr;  // its effects still find it while they say goodbye
+  node = nullptr;  // the effects can still find the node when they are told about its end
   EXPECT_EQ(g_Story, "-1-2");
   EXPECT_EQ(early->GetNode(), nullptr);
 }
@@ -211,7 +211,7 @@ TEST_F(RendererNodeTest, CopiesColorsAtTheirHook)
 
 TEST_F(RendererNodeTest, DebugShapesHideBehindTheScene)
 {
-  // A node that draws the scene into targets of its own, as those with several steps do.
+  // A node that draws the scene into its own targets, like nodes with several steps.
   class SceneNode : public IVRendererNode
   {
   public:
@@ -241,7 +241,7 @@ TEST_F(RendererNodeTest, DebugShapesHideBehindTheScene)
   EXPECT_NEAR(area.left, 160, 1);
   EXPECT_EQ(area.right, kWidth - 1);
 
-  // The shapes are kept for further nodes until the frame ends, and are not drawn a second time then.
+  // The shapes are kept for further nodes until the end of the frame. Then they must not be drawn again.
   DrawFrame([] { VDebugDraw::Draw(); });
   EXPECT_EQ(FindColor({255, 255, 0}).count, 0);
 }

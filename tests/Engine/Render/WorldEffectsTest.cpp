@@ -21,10 +21,10 @@ protected:
   {
     WorldFixture::SetUp();
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    Vision::File.AddDataDirectory((program / "Data").c_str());  // has the shaders
+    Vision::File.AddDataDirectory((program / "Data").c_str());  // contains the shaders
   }
 
-  // What is there, then the effects.
+  // Draws the scene, then the effects.
   template <typename Draw>
   void DrawOver(Draw draw)
   {
@@ -38,7 +38,7 @@ protected:
 TEST_F(WorldEffectsTest, SkyStandsBehindEverything)
 {
   SkyScene scene;
-  scene.m_SkyModel = MakeModel(kBlue, {{{-50, -50, -50}, {50, 50, 50}}});  // smaller than the way to the house
+  scene.m_SkyModel = MakeModel(kBlue, {{{-50, -50, -50}, {50, 50, 50}}});  // smaller than the distance to the house
   AddStatic(kRed, {{{5000, 0, -1000}, {5100, 5000, 1000}}});
   m_Main->GetCamera()->SetPosition({1000, 0, 0});
   DrawOver([] { VisRenderLoopHelper_cl::RenderSky(); });
@@ -63,7 +63,7 @@ TEST_F(WorldEffectsTest, ParticlesFaceTheEye)
     VisRenderLoopHelper_cl::CollectParticleGroups(GetCollector(), groups);
     VisRenderLoopHelper_cl::RenderParticleGroups(groups, 0x100);
     EXPECT_EQ(groups.GetCount(), 2);
-    EXPECT_EQ(groups.Get(1)->GetEffect(), open);  // the nearest last
+    EXPECT_EQ(groups.Get(1)->GetEffect(), open);  // the nearest comes last
     VisRenderLoopHelper_cl::RenderParticleGroups(groups, 0x200);
   });
   const Area area = FindColor({0, 255, 0});

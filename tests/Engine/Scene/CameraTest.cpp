@@ -25,7 +25,7 @@ protected:
     VisRenderContext_cl::SetMainContext(nullptr);
   }
 
-  // Half a second with these keys held; answers how far it has flown.
+  // Holds the keys for half a second, and returns how far the camera has flown.
   hkvVec3 Fly(std::initializer_list<int> keys)
   {
     const hkvVec3 start = m_View->GetPosition();

@@ -7,7 +7,7 @@ namespace
 class Object3DTest : public SceneFixture
 {};
 
-// Writes down whose end it hears of, and what these still had.
+// Records the objects that are destroyed, and which data they still had.
 class EndRecorder : public IVisCallbackHandler_cl
 {
 public:

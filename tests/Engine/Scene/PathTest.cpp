@@ -17,7 +17,7 @@ protected:
     return path;
   }
 
-  // A quarter of a circle with a radius of 100 from +x to +y.
+  // Adds a quarter of a circle with a radius of 100, from +x to +y.
   VisPath_cl* AddArc()
   {
     constexpr float kPull = 55.2f;
@@ -95,7 +95,7 @@ TEST_F(PathTest, AlwaysHasADirection)
   ExpectNear(point, {1, 2, 3});
   ExpectNear(direction, {1, 0, 0});
 
-  // Nodes in one place, and a curve that nothing pulls away from its ends.
+  // Two nodes share a position, and the control points of the curve are at its ends.
   VisPath_cl* path = AddPath({{0, 0, 0}, {0, 0, 0}, {0, 50, 0}, {0, 50, 0}});
   path->GetPathNode(1)->SetType(VPathNodeType::Curved);
   for (int i = 0; i < 4; ++i)

@@ -1,7 +1,7 @@
 #include "Engine/Base/Types/Variables.h"
 #include "tests/Support/SceneFixture.h"
 
-// What a level's file sets on the classes that it can place, by the names that the files use.
+// Tests the properties that level files set on the classes of placed objects.
 class PlacedObjectsTest : public SceneFixture
 {};
 

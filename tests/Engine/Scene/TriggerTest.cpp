@@ -8,7 +8,7 @@ namespace
 {
 constinit VModule TriggerTestModule("Test");
 
-// Writes down which of its targets have gone off.
+// Records which of its targets have been triggered.
 class Bell : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -52,8 +52,8 @@ protected:
   }
 };
 
-// A box around the origin that rings a bell for each of its events: a and o for avatar and object, upper case for
-// entering, lower case for leaving.
+// A box around the origin that rings a bell for each of its events. The letters a and o mean avatar and object, in
+// upper case for entering and in lower case for leaving.
 class TriggerBoxTest : public TriggerTest
 {
 protected:
@@ -77,7 +77,7 @@ protected:
     return nullptr;
   }
 
-  // What happens when somebody goes there.
+  // Moves the entity, and returns the events.
   std::string Move(VisBaseEntity_cl* entity, const hkvVec3& position)
   {
     m_Bell->m_Story.clear();
@@ -207,7 +207,7 @@ TEST_F(TriggerBoxTest, HasSeveralShapes)
     const char *shape, *isOriented;
     hkvVec3 inside, outside;
   } cases[] = {
-      {"Box", "0", {95, 45, 20}, {0, 60, 0}},      {"Box", "1", {45, 95, 20}, {60, 0, 0}},  // turned by a quarter
+      {"Box", "0", {95, 45, 20}, {0, 60, 0}},      {"Box", "1", {45, 95, 20}, {60, 0, 0}},  // rotated by 90 degrees
       {"Sphere", "0", {0, 0, 69}, {50, 50, 5}},    {"Cylinder", "0", {70, 70, 25}, {75, 75, 0}},
       {"Cylinder", "0", {0, 99, -25}, {0, 0, 26}},
   };

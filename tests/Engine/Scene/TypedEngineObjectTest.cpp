@@ -64,7 +64,7 @@ class BrightGlow : public Glow
   V_DECLARE_CLASS
 };
 
-// Has a glow of its own from the start.
+// Creates its own glow component.
 class NightLamp : public Lamp
 {
   V_DECLARE_CLASS
@@ -107,7 +107,7 @@ protected:
     return glow;
   }
 
-  // Through an archive and back.
+  // Writes the object to an archive, and returns the object that is read from it.
   VSmartPtr<VTypedObject> Copy(VTypedObject* object)
   {
     VClipboard clipboard("test");

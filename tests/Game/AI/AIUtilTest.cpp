@@ -43,7 +43,7 @@ TEST_F(AIUtilTest, RaysFindWhatOfABodyCanBeShotAt)
   EXPECT_TRUE(TraceLineAtBodyHeights({200, 0, 0}, {0, 0, 133}, 180));
   EXPECT_FALSE(TraceLineAtBodyHeights({200, 0, 0}, {0, 0, 20}, 100));
 
-  AICoverSpot spot;  // behind that wall
+  AICoverSpot spot;  // a spot behind the wall
   spot.position = {80, 0, 0};
   spot.direction = {-1, 0, 0};
   spot.coverHeight = 110;

@@ -8,7 +8,7 @@ namespace
 class SteererTest : public CharacterTest, public IVisCallbackHandler_cl
 {
 protected:
-  // Counts what the steerer tells its owner.
+  // Records the notifications of the steerer.
   struct Walker : GuardCharacter
   {
     void OnSteeringStarted() override { m_Reports += 'b'; }
@@ -28,7 +28,7 @@ protected:
     ++(data->m_pSender == &g_Callbacks.OnMovementFinished ? m_Arrivals : m_Stops);
   }
 
-  // A wall along x = 0 to 100, with a gap north of y = 400.
+  // Adds a wall along x = 0 to 100, with a gap north of y = 400.
   void AddWallWithGap()
   {
     m_Scenery.AddSolidBox({40, -1000, 0}, {60, 360, 300});
@@ -56,7 +56,7 @@ protected:
     return *path;
   }
 
-  // Returns the seconds that it took.
+  // Returns the seconds until the steerer is idle.
   float RunUntilIdle(const VaelSteerer& steerer, const std::function<void()>& eachFrame = nullptr)
   {
     float seconds = 0.0f;
@@ -99,7 +99,7 @@ TEST_F(SteererTest, ACharacterWalksRoundAWallAndTurnsTheGivenWay)
 
   EXPECT_NEAR(RunUntilIdle(steerer), 1100 / kWalkSpeed, 1.5f);
   EXPECT_TRUE(IsCloseTo(walker->GetPosition(), {400, 0, 0}, 15));
-  EXPECT_EQ(walker->m_Reports, "bba");  // the search begins, the walk begins, arrived
+  EXPECT_EQ(walker->m_Reports, "bba");  // the search begins, the walk begins, and the walker arrives
   EXPECT_EQ(std::pair(m_Arrivals, m_Stops), std::pair(1, 0));
   RunSeconds(2.0f);
   EXPECT_GT(walker->GetDirection().y, 0.9f);
@@ -113,7 +113,7 @@ TEST_F(SteererTest, WalksOnWhenThePlayerLosesControl)
   for (; !steerer.GetPath(); RunFrames())
     Vision::GetThreadManager()->WaitForAllTasks();
   RunSeconds(1.5f);
-  GetGame().PushBlock(BlockKind::Input);  // a leap begins
+  GetGame().PushBlock(BlockKind::Input);  // simulates the start of a leap
   for (int i = 0; i < 5; ++i)
   {
     const float x = PlaceOf(steerer).x;
@@ -123,7 +123,7 @@ TEST_F(SteererTest, WalksOnWhenThePlayerLosesControl)
   GetGame().PopBlock(BlockKind::Input);
 }
 
-// Points of the navigation mesh lie above the floor.
+// The points of the navigation mesh are above the floor, but the cart must stand on it.
 TEST_F(SteererTest, LeavesACartOnTheFloorWhereItArrives)
 {
   AddOpenGround();
@@ -146,15 +146,15 @@ TEST_F(SteererTest, AHandedOverEndIsExact)
 TEST_F(SteererTest, MovesThatCantBeMadeAreReportedAsStopped)
 {
   VaelSteerer& steerer = SpawnCart();
-  steerer.MoveTo({500, 0, 0});  // without a navigation mesh
+  steerer.MoveTo({500, 0, 0});  // there is no navigation mesh
   EXPECT_EQ(m_Stops, 1);
 
   AddOpenGround();
-  steerer.MoveTo({5000, 0, 0});  // far from the mesh
+  steerer.MoveTo({5000, 0, 0});  // too far from the mesh
   RunUntilIdle(steerer);
   EXPECT_EQ(m_Stops, 2);
 
-  steerer.MoveTo({0, 0, 200});  // the search finds a path without length
+  steerer.MoveTo({0, 0, 200});  // the path has no length
   RunUntilIdle(steerer);
   EXPECT_EQ(m_Stops, 3);
 
@@ -163,8 +163,8 @@ TEST_F(SteererTest, MovesThatCantBeMadeAreReportedAsStopped)
   EXPECT_EQ(std::pair(m_Arrivals, m_Stops), std::pair(0, 4));
 
   steerer.MoveTo({500, 0, 0});
-  steerer.SetEnabled(false);   // silent
-  steerer.MoveTo({5, 0, 50});  // is there already
+  steerer.SetEnabled(false);   // ends without a notification
+  steerer.MoveTo({5, 0, 50});  // the walker is already there
   EXPECT_EQ(std::pair(m_Arrivals, m_Stops), std::pair(1, 4));
 }
 
@@ -219,7 +219,7 @@ TEST_F(SteererTest, AFarPathIsApproachedOnFootOrElseByTeleport)
 TEST_F(SteererTest, ABlockedCharacterSearchesAgainAndThenIsPutAtItsGoal)
 {
   AddOpenGround();
-  m_Scenery.AddSolidBox({100, -1000, 0}, {130, 1000, 300});  // the navigation mesh doesn't know it
+  m_Scenery.AddSolidBox({100, -1000, 0}, {130, 1000, 300});  // the wall is not in the navigation mesh
   VaelSteerer& steerer = AddSteerer(SpawnCharacter());
   steerer.MoveTo({500, 0, 0});
   EXPECT_NEAR(RunUntilIdle(steerer), 5 + 2 + 2, 0.3f);
@@ -252,7 +252,7 @@ TEST_F(SteererTest, TwoCharactersSqueezePastEachOtherInANarrowDoor)
   VaelSteerer &east = AddSteerer(SpawnCharacter({-300, 0, 0})), &west = AddSteerer(SpawnCharacter({300, 0, 0}));
   east.MoveTo({500, 0, 0});
   west.MoveTo({-500, 0, 0});
-  EXPECT_LT(RunUntilIdle(east) + RunUntilIdle(west), 8.5f);  // one that is stuck is teleported after 9 s
+  EXPECT_LT(RunUntilIdle(east) + RunUntilIdle(west), 8.5f);  // walkers that are stuck are teleported after 9 s
   EXPECT_EQ(m_Arrivals, 2);
 }
 
@@ -261,7 +261,7 @@ TEST_F(SteererTest, ACharacterSetsOutRoundSomebodyWhoStandsOnItsPath)
   AddOpenGround();
   const struct
   {
-    float distance, yaw;  // at yaw 0 the walker must turn round first
+    float distance, yaw;  // at yaw 0, the walker has to turn round first
   } kStarts[] = {{70, 180}, {70, 90}, {70, 0}, {130, 180}, {130, 0}, {300, 180}};
   for (const auto [distance, yaw] : kStarts)
   {

@@ -18,7 +18,7 @@ protected:
   }
   ~TestEntityConsole() override { Vision::SetConsoleManager(nullptr); }
 
-  // Returns the output of the command and of the following frame.
+  // Returns the output of the command and of the next frame.
   std::string Run(const char* commandLine)
   {
     const size_t start = m_User.Read("console_output.txt").size();

@@ -48,7 +48,7 @@ TEST_F(CampaignTest, ProgressIsKeptInTheSettings)
   EXPECT_TRUE(Campaign::AccessLevelProgress("run", record, true));
   EXPECT_FALSE(Campaign::AccessLevelProgress("a;b", record, true));
 
-  Start();  // from the files
+  Start();  // loads the settings from the files
   EXPECT_TRUE(Campaign::AccessLevelProgress("sanc", progress, false));
   EXPECT_TRUE(Campaign::AccessLevelProgress("run", progress, false));
   EXPECT_EQ(progress.skillPoints, 3);

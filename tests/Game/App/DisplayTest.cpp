@@ -33,6 +33,7 @@ TEST(DisplayTest, AnUnreadableFolderOnlyCostsThePicture)
 {
   const TempFolder home;
   setenv("XDG_DATA_HOME", home.GetPath(), 1);
-  std::filesystem::create_symlink("Screenshots", GetScreenshotFolder().AsChar());  // a link to itself
+  // A link to itself, which can't be opened.
+  std::filesystem::create_symlink("Screenshots", GetScreenshotFolder().AsChar());
   EXPECT_NO_THROW(TakeNextScreenShot());
 }

@@ -140,7 +140,7 @@ TEST_F(GameGlobalsTest, ConstantsKeepWhatTheFileLacks)
   EXPECT_EQ(constants.dialog.listenerOffset, hkvVec3(1, 2, 3));
 }
 
-// The last one: packs stay mounted.
+// This test must be the last one, because packs stay mounted.
 TEST_F(GameGlobalsTest, PacksGoBeforeFoldersAndFilmsLieBesideThem)
 {
   m_Program.Write("Data.vaelpack", MakePack({{"version.txt", "packed"}, {"texts_common.csv", "_audiolocale,en"}}));

@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-// The game's globals over a small program folder that a test fills before it starts them.
+// Starts the game's globals with a small program folder, which a test can fill before.
 class GlobalsTest : public testing::Test
 {
 protected:

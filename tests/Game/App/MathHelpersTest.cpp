@@ -150,7 +150,8 @@ TEST(MathHelpers, ScattersPointsEvenlyOverACapsule)
     ASSERT_GE(around, kRadius + 49.99f);
     ASSERT_LE(around, kRadius + 100.01f);
   }
-  // 2 * 40 * 100 of the whole area, which has pi * 40² more; likewise with half the radius.
+  // The rectangle beside the segment is 2 * 40 * 100, and both ends have pi * 40² together. Half the radius gives a
+  // similar share.
   EXPECT_NEAR(besideSegment, kDraws * 0.614f, 500);
   EXPECT_NEAR(nearSegment, kDraws * 0.4035f, 500);
   EXPECT_EQ(RandomPointInCapsuleArea(-10, 5), hkvVec3());

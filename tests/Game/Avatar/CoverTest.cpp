@@ -7,7 +7,7 @@
 
 #include <gmock/gmock.h>
 
-// Ilan on a wide floor, with a camera that looks along y. The controls are the player's.
+// The avatar on a wide floor, with a camera that looks along y. The test uses the player's controls.
 class CoverTest : public CharacterTest
 {
 protected:
@@ -29,7 +29,8 @@ protected:
   static void Hold(const char* control) { VInput::InjectControl(GetControlCode(control), 1.0f); }
   static void Release(const char* control) { VInput::InjectControl(GetControlCode(control), 0.0f); }
 
-  // He dashes as soon as the way is found, and teleports when that takes too long, as it may on a busy machine.
+  // Makes the avatar take cover. He dashes as soon as the way is found. If this takes too long, for example on a busy
+  // machine, he teleports.
   void TakeCover()
   {
     Hold("CT_KB_SPACE");
@@ -51,7 +52,7 @@ TEST_F(CoverTest, TheCoverControlHoldsHimAtAWall)
   EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::InCover);
   EXPECT_NEAR(m_Avatar->GetPosition().y, 100 - 31, 2);
 
-  // Along the wall, around its corner, and along the next side.
+  // Moves along the wall, around its corner, and along the next side.
   Hold("CT_KB_D");
   RunSeconds(3.0f);
   EXPECT_NEAR(m_Avatar->GetPosition().x, 110 + 31, 12);
@@ -77,7 +78,7 @@ TEST_F(CoverTest, AThinWallEndsAtItsCorner)
   EXPECT_NEAR(m_Avatar->GetPosition().y, 100 - 31, 8);
 }
 
-// The way there is too long for a dash, which goes on as a teleport.
+// The way is too long for a dash, so the avatar teleports the rest.
 TEST_F(CoverTest, AfterADistantDashOnlyTheHeldControlKeepsHimInCover)
 {
   CoverCandidate target;
@@ -100,7 +101,7 @@ TEST_F(CoverTest, AfterADistantDashOnlyTheHeldControlKeepsHimInCover)
   }
 }
 
-// What lies before him, and whether he can hide there.
+// Tests several obstacles in front of the avatar, and whether they are a cover.
 TEST_F(CoverTest, FindsOnlyWhatHides)
 {
   const auto findsCover = [this] {
@@ -147,7 +148,7 @@ TEST_F(CoverTest, FindsOnlyWhatHides)
 class LedgeTest : public CoverTest
 {
 protected:
-  // A railing across his way, which he can use from this side.
+  // Adds a railing that the avatar can use from his side.
   LedgeTest()
   {
     m_Scenery.AddSolidBox({-200, 100, 0}, {200, 108, 95});
@@ -190,7 +191,7 @@ TEST_F(LedgeTest, ABlockedSideIsReachedByAnotherLeap)
   EXPECT_EQ(m_Avatar->CheckCapsuleOverlap(), 0);
 }
 
-// Its zone streams out while he uses it.
+// The zone of the ledge is unloaded while the avatar uses it.
 TEST_F(LedgeTest, HeLetsGoOfALedgeThatVanishes)
 {
   LeapToLedge();

@@ -15,7 +15,7 @@ protected:
   static constexpr const char* kRules = R"(<xp><killtypes base_xp="60"><Unaware bonus="120"/><Suspicious bonus="40"/>
     </killtypes><xpbonus id="yard" base_xp="300.9" ghost_xp="200"/><xpbonus id="pda" base_xp="100"/></xp>)";
 
-  // Bill stands in the hall, and the player has a body there.
+  // Starts the game. Bill is in the hall, and the player has a body there.
   void Begin(const VString& rules = kRules)
   {
     m_Data.Write("skills.xml",
@@ -28,7 +28,7 @@ protected:
     m_Avatar->m_Experience.XPNeededForSkillPoint = 100000;
     RunFrames(2);
   }
-  // What the player earns by it.
+  // Returns the experience points that the player gets for the deed.
   int Measure(const std::function<void()>& deed)
   {
     const int before = m_Avatar->m_Experience.XP;
@@ -43,7 +43,7 @@ protected:
     const int earned = Measure([&] {
       cutscene->Start();
       RunFrames(2);
-      GetGameModeManager()->SwitchMode(kGameMode_Play);  // a letter has a screen of its own
+      GetGameModeManager()->SwitchMode(kGameMode_Play);  // a letter opens another game mode
       RunFrames(3);
     });
     cutscene->DisposeObject();
@@ -61,7 +61,7 @@ TEST_F(ExperienceTest, ADamagedFileGivesOneWarningWithItsLine)
   {
     const char* name;
     const char* rules;
-    const char* warning;  // "" for none
+    const char* warning;  // "" if there is none
   } kCases[] = {
       {"two wrong numbers", "<xp>\n<killtypes base_xp='many'/>\n<xpbonus id='pda' base_xp='x'/></xp>", "Xp.xml(2)"},
       {"an award without id", "<xp>\n\n<xpbonus base_xp='3'/></xp>", "Xp.xml(3)"},

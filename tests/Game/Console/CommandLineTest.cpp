@@ -74,7 +74,7 @@ TEST_F(CommandLineTest, StopsLinesThatRunThemselves)
 {
   ExecuteCommandLine("alias twice \"say x; twice; twice\"");
   EXPECT_EQ(Run("twice; say y"), "say: more than 16 command lines inside each other, stopped\n");
-  EXPECT_EQ(m_Said.size(), 15u);  // the typed line is the first of the 16
+  EXPECT_EQ(m_Said.size(), 15u);  // 16 lines, including the typed one
   m_Said.clear();
 
   const std::string file = m_Folder.Write("again.cfg", "say x\nexec \"" + m_Folder.GetPath("again.cfg") + "\"\n");
@@ -157,7 +157,7 @@ TEST_F(CommandLineTest, AsksTheApplicationToQuit)
     void OnUpdateScene() override {}
     void OnLoadSceneStatus(int, float, const char*) override {}
   };
-  ExecuteCommandLine("quit");  // before there is one
+  ExecuteCommandLine("quit");  // there is no application yet
   const VSmartPtr<VisionApp_cl> application = new Application;
   Vision::SetApplication(application);
   ExecuteCommandLine("quit");

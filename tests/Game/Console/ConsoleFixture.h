@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-// An installed console that writes into a folder of its own.
+// An installed console that writes into a temporary folder.
 class ConsoleFixture : public testing::Test
 {
 protected:
@@ -17,7 +17,7 @@ protected:
   }
   ~ConsoleFixture() override { DeleteAllConsoleRecords(); }
 
-  // What has been printed since the last call.
+  // Returns the text that has been printed since the last call.
   std::string TakeOutput()
   {
     const std::string output = m_Folder.Read("console_output.txt");

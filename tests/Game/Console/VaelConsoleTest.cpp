@@ -67,7 +67,7 @@ TEST_F(VaelConsoleTest, OpensOnlyWhileDebugOutputIsOnAndTakesTheKeyboard)
 {
   EXPECT_TRUE(m_Console.IsOpen());
   Type("a");
-  EXPECT_TRUE(m_Console.OnKeyDown(kKey_Grave, true));  // still held
+  EXPECT_TRUE(m_Console.OnKeyDown(kKey_Grave, true));  // the key is still held
   Type("`");
   EXPECT_EQ(GetLine(), "a");
 
@@ -109,7 +109,8 @@ TEST_F(VaelConsoleTest, ShowsAnyTextInRowsThatFit)
   for (const std::string& row : GetRows())
   {
     joined += row;
-    EXPECT_LE(row.size(), static_cast<size_t>(m_Console.GetScrollback().GetColumns()) + 1);  // a blank sticks out
+    // A blank may exceed the row.
+    EXPECT_LE(row.size(), static_cast<size_t>(m_Console.GetScrollback().GetColumns()) + 1);
   }
   EXPECT_EQ(joined, text + std::string(1000, 'x'));
 }
@@ -198,7 +199,7 @@ TEST_F(VaelConsoleTest, CompletesNames)
   EXPECT_EQ(GetLine(), "echo; test_showBones ");
   EXPECT_EQ(TakeOutput(), "");
   Type("; TEST_");
-  Press({kKey_Right});  // takes what is suggested
+  Press({kKey_Right});  // accepts the suggestion
   EXPECT_EQ(GetLine(), "echo; test_showBones ; test_showAxes");
 }
 
@@ -217,7 +218,7 @@ TEST_F(VaelConsoleTest, WorksInAWindow)
   };
   VInput::SetClipboardText("echo \xC3\xA4\nb c");
   runFrame({kKey_LCtrl, 'V'});
-  runFrame({kKey_Backspace});  // the whole word
+  runFrame({kKey_Backspace});  // removes a whole word
   EXPECT_EQ(GetLine(), "echo \xC3\xA4 b ");
   runFrame({kKey_Enter});
   EXPECT_EQ(TakeOutput(), "> echo \xC3\xA4 b \n\xC3\xA4 b\n");
@@ -227,5 +228,5 @@ TEST_F(VaelConsoleTest, WorksInAWindow)
   EXPECT_FALSE(m_Console.IsOpen());
 
   EXPECT_EQ(VVideoDevice::GetDebugMessageCount(), messages);
-  // The window stays: what a driver keeps looks like leaks once it is unloaded.
+  // The window is never closed, because the leak check reports the memory of an unloaded driver.
 }

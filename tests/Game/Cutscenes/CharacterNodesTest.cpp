@@ -122,7 +122,7 @@ TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
   Exchange(saved, *cutscene);
   cutscene->DisposeObject();
 
-  GetBill().SetMoveType(MOVE_SNEAK);  // as the saved game has him
+  GetBill().SetMoveType(MOVE_SNEAK);  // the state that the saved game contains
   GetBill().SetFootIkEnabled(false);
   walk->SetSpeed(2.0f * speed);
   cutscene = Play(kNodes);
@@ -231,7 +231,7 @@ TEST_F(CharacterNodesTest, TeleportsEndBesideTheirTarget)
   const struct
   {
     const char* node;
-    float distance;  // from the mark
+    float distance;  // distance from the mark
   } cases[] = {
       {"TeleportNode", 0.0f},
       {"TeleportToFreePositionAroundObjectNode DistanceToObject='150'", 150.0f},

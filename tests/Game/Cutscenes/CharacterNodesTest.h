@@ -5,7 +5,7 @@
 #include "Game/Cutscenes/Node.h"
 #include "tests/Support/CharacterTest.h"
 
-// A guard, Bill, and some things that cutscenes move about.
+// A guard named Bill, and some objects that cutscenes can move.
 class CharacterNodesTest : public CharacterTest
 {
 protected:
@@ -22,17 +22,17 @@ protected:
         "<Object class='Enemy' id='13' key='bill' model='char_guard.model' pos='300/0/0'/>");
     RunFrames(2);
     for (const char* clip : {"pla_wave", "pla_lunge", "pla_choke", "foe_choke"})
-      GrannyFileCache::GetFileInfo(clip);  // else the nodes load them in the background
+      GrannyFileCache::GetFileInfo(clip);  // otherwise the nodes would load the clip in the background
   }
   Cutscene* Play(const VString& nodes, const VString& properties = "")
   {
     LoadObjects("<Object class='Cutscene' id='1' key='scene'>" + properties + nodes + "</Object>");
     Cutscene* cutscene = Find<Cutscene>("scene");
     cutscene->m_CapturesEnemies = false;
-    RunFrames();  // a new one sleeps through its first frame
+    RunFrames();  // a new cutscene does nothing in its first frame
     cutscene->Start();
     RunFrames();
-    Vision::GetThreadManager()->WaitForAllTasks();  // files and ways
+    Vision::GetThreadManager()->WaitForAllTasks();  // waits for files and paths
     return cutscene;
   }
   const VisBaseEntity_cl& GetStone() { return *Find<VisBaseEntity_cl>("stone"); }

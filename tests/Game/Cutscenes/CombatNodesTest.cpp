@@ -8,7 +8,7 @@
 
 namespace
 {
-// The avatar stands 5 m from Bill, who looks along y.
+// The avatar is 5 m from Bill, who looks along y.
 class CombatNodesTest : public CharacterNodesTest
 {
 protected:
@@ -20,7 +20,7 @@ protected:
     GetBill().m_IsAlwaysVisible = true;
     RunFrames(2);
   }
-  // References name a place, enemies are Bill, and animations are a wave.
+  // Returns valid properties: references name a place, enemies are Bill, and animations are a wave.
   static VString GetMeaningfulProperties(const VType& type)
   {
     VString properties;
@@ -69,7 +69,7 @@ TEST_F(CombatNodesTest, TheAvatarComesBackWhateverHappensToHisTeleport)
   {
     SCOPED_TRACE(node);
     Cutscene* cutscene = Play(VString("<") + node + "/>");
-    RunSeconds(0.7f);  // he has vanished
+    RunSeconds(0.7f);  // the time until the avatar has vanished
     cutscene->GetGraph().FinishNodeById(1);
     RunFrames();
     EXPECT_TRUE(m_Avatar->IsVisible());
@@ -128,7 +128,7 @@ TEST_F(CombatNodesTest, ABoneFollowsItsTargetAndCarriesAnObject)
   EXPECT_LT(GetBillsBone(BONE_RIGHT_HAND).GetDistanceTo(target), 0.5f * start.GetDistanceTo(target));
   EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), GetBillsBone(BONE_RIGHT_HAND), 5.0f));
   Find<Enemy>("bill")->DisposeObject();
-  RunFrames(3);  // nothing carries the stone any more
+  RunFrames(3);  // the stone is on its own now
 }
 
 TEST_F(CombatNodesTest, AKillTakesOneHitPointAtATime)
@@ -166,8 +166,8 @@ TEST_F(CombatNodesTest, TheAvatarIsHurtAndSlowed)
   EXPECT_FLOAT_EQ(m_Avatar->GetSpeedMultiplier(), 0.4f);
 }
 
-// Every class of nodes on real characters, cancelled half-way and played to its end. Those that change somebody for
-// good are left out.
+// Plays every class of nodes on real characters, cancelled half-way and to its end. Nodes with permanent effects are
+// left out.
 TEST_F(CombatNodesTest, NobodyIsLeftBehindInACutscenesState)
 {
   constexpr std::string_view kForGood[] = {"ActivateRagdollOnCollisionNode",

@@ -17,7 +17,7 @@ protected:
     return classes;
   }
 
-  // All properties that name objects name one that isn't there.
+  // Returns properties that refer to missing objects.
   static VString GetMissingTargets(const VType& type)
   {
     VString properties;
@@ -44,7 +44,7 @@ protected:
     EXPECT_FALSE(GetGame().m_IsSkipBlocked);
     EXPECT_EQ(GetGame().m_TutorialFilter, nullptr);
     if (Vision::GetTimer()->GetSlowMotion())
-      RunSeconds(0.6f);  // it fades out
+      RunSeconds(0.6f);  // time for the cutscene to fade out
     EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
   }
 
@@ -57,10 +57,10 @@ protected:
 
   void Play(const VString& node)
   {
-    GetGameModeManager()->SwitchMode(kGameMode_Play);  // some nodes leave it
+    GetGameModeManager()->SwitchMode(kGameMode_Play);  // some nodes change the game mode
     Cutscene* cutscene = StartCutscene(node);
     RunFrames(3);
-    cutscene->Cancel();  // while it may run
+    cutscene->Cancel();  // the cutscene may still be running
     ExpectThatPlayerHasControl();
 
     cutscene->Start();
@@ -72,7 +72,8 @@ protected:
     ExpectThatPlayerHasControl();
 
     const auto data = saved.TakeData();
-    for (const bool isCancelledAtOnce : {true, false})  // the player quits, or loads another game
+    // Cancelled at once means that the player quits or loads another game.
+    for (const bool isCancelledAtOnce : {true, false})
     {
       cutscene = LoadCutscene(node);
       VaelSaveGame restored(data);
@@ -91,7 +92,7 @@ protected:
 };
 }
 
-// Every class of nodes that the program knows, with its defaults and with targets that are missing.
+// Tests every class of nodes with its default values and with missing targets.
 TEST_F(EveryNodeTest, StartsSavesSkipsAndEndsWithoutHarm)
 {
   for (const VType* type : GetNodeClasses())

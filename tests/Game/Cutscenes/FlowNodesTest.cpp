@@ -7,7 +7,7 @@ namespace
 class FlowNodesTest : public CutsceneTest
 {
 protected:
-  // Runs the first node, and returns the channel with which it has finished.
+  // Runs the first node, and returns the channel with which it finishes.
   VString GetOutcome(const VString& nodes, const VString& properties = "")
   {
     Cutscene* cutscene = StartCutscene(nodes + "<ProbeNode nodeId='99' Length='-1'/>", properties);
@@ -32,7 +32,7 @@ TEST_F(FlowNodesTest, FinishWithWhatTheyFindOut)
   } cases[] = {
       {"IfNode Flag='lit'", "unset"},
       {"IfNode Flag='LIT' Scope='SCENE'", "set"},
-      {"IfNode Flag='LIT' Scope='STAGE'", "set"},  // without a zone, the scene's
+      {"IfNode Flag='LIT' Scope='STAGE'", "set"},  // without a zone, this uses the flags of the scene
       {"IfNode Flag='lit' Scope='ROOT_CUTSCENE'", "unset"},
       {"IfNode", "unset"},
       {"IfParamNode ParamName='name' Value='nell'", "true"},

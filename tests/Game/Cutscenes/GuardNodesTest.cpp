@@ -8,7 +8,7 @@ constexpr const char* kWaits = "<Action name=\"$wait\"><Param name=\"$duration\"
 class GuardNodesTest : public GuardTest
 {
 protected:
-  // In the hall, where Bill stands guard.
+  // Starts the cutscene in the hall, where Bill stands guard.
   Cutscene& Start(const VString& nodes)
   {
     LoadHouse(kWaits, VString(kBill) + "<Object class='Cutscene' id='20' key='scene'>" + nodes + "</Object>");

@@ -9,7 +9,7 @@ namespace
 class LevelNodesTest : public CutsceneTest
 {
 protected:
-  // A house of which the player sees only the hall.
+  // Loads a house of which the player sees only the hall.
   void LoadHouse()
   {
     m_Data.Write("House/Night.xml", R"(<Scene version="1">

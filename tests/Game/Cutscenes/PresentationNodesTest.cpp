@@ -13,7 +13,7 @@ class PresentationNodesTest : public CutsceneTest
 {
 protected:
   static hkvVec3 GetCameraPosition() { return GetMainCamera()->GetPosition(); }
-  static int GetCover()  // of the newest screen mask, 0 to 255
+  static int GetCover()  // returns the opacity of the newest screen mask, 0 to 255
   {
     const VisScreenMask_cl* mask = VisScreenMask_cl::GetScreenMasks().back();
     return mask->GetVisibleBitmask() ? mask->GetColor().a : 0;
@@ -181,7 +181,7 @@ TEST_F(PresentationNodesTest, AnAngelVisionIsSeenOnceThoughItsEndWaitsForAnother
 TEST_F(PresentationNodesTest, AnAngelVisionThatIsCancelledGivesEverythingBack)
 {
   GetGame().m_Avatar = Spawn<Avatar>();
-  RunFrames();  // the player's display has masks, too
+  RunFrames();  // creates the masks of the player's display
   const size_t maskCount = VisScreenMask_cl::GetScreenMasks().size();
   Cutscene* cutscene = StartCutscene("<AvatarAngelVisionNode nodeId='1' Flag='Never'/>");
   RunSeconds(7.0f);

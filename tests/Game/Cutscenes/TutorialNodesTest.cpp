@@ -43,7 +43,7 @@ TEST_F(TutorialNodesTest, AllowOnlyWhatTheyTeach)
   static constexpr struct
   {
     const char* node;
-    const char* skill;  // that may be used
+    const char* skill;  // skill that may be used
     bool mayKill, mayDrain;
     bool maySwitchIntoBox, mayLeapIntoBox;
   } kLessons[] = {
@@ -100,7 +100,7 @@ TEST_F(TutorialNodesTest, AMessageStaysAsLongAsItTakesToReadIt)
   EXPECT_EQ(GetGUIIngame()->m_TutorialMessageId, 0);
 }
 
-// The answers lie clockwise on a ring, from the top.
+// The answers are arranged clockwise on a ring, starting at the top.
 TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
 {
   const VString choice =
@@ -109,7 +109,7 @@ TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
       "<ConditionNode nodeId='2' ands='1:positive' Flag='yes' Scope='SCENE'/>"
       "<ConditionNode nodeId='3' ands='1:negative' Flag='no' Scope='SCENE'/>";
   m_Cutscene = StartCutscene(choice);
-  RunSeconds(0.5f);  // somebody who skips the lines before it chooses nothing yet
+  RunSeconds(0.5f);  // a player who skips the lines must not choose an answer by accident
   EXPECT_TRUE(GetGame().m_IsSkipBlocked);
   VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 1.0f);
   VInput::InjectControl(GetControlCode("CT_PAD_A"), 1.0f);
@@ -122,7 +122,7 @@ TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
   EXPECT_FALSE(flags.IsFlagSet("no"));
   EXPECT_FALSE(GetGame().m_IsSkipBlocked);
 
-  m_Cutscene->Start();  // only one answer is left: nobody is asked
+  m_Cutscene->Start();  // with only one answer left, there is no question
   RunFrames(3);
   EXPECT_TRUE(flags.IsFlagSet("no"));
 }

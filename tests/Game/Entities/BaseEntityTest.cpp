@@ -5,7 +5,7 @@
 
 namespace
 {
-// Needs three steps to be ready, and counts what is called.
+// An entity that needs three steps to prepare, and counts the calls.
 class Statue : public VaelBaseEntity
 {
   V_DECLARE_CLASS

@@ -37,7 +37,7 @@ TEST(TriggerTextures, SwitchOnlyTheirEnding)
 
 using TriggerTest = GameTest;
 
-// A lever that can't be used still relays; a ring of triggers ends.
+// A lever must relay triggers even if players can't use it, and a ring of triggers must end.
 TEST_F(TriggerTest, RelaysWhatReachesItsTriggerTarget)
 {
   LoadObjects(
@@ -128,13 +128,13 @@ TEST_F(TriggerTest, StagePortalsSeeNoWayThatWasNotWalked)
   auto* portal = Spawn<VaelStagePortal>({0, 0, 125}, "Size=150/200/250;FirstStage=foyer;SecondStage=yard");
   EXPECT_EQ(VaelStagePortal::FindBetween("yard", "foyer"), portal);
   EXPECT_EQ(VaelStagePortal::FindBetween("yard", "garden"), nullptr);
-  RunFrames();  // inside
+  RunFrames();  // the walker is inside
 
   scene.m_Walker->SetPosition({-200, 0, 0});
   VaelStagePortal::OnReferenceTeleported();
   RunFrames();
 
-  // Its zone goes, and comes again when the walker is somewhere else.
+  // The trigger's zone is unloaded, and loaded again when the walker is somewhere else.
   VaelSaveGame saved;
   ExchangeOwnState(saved, *portal);
   scene.m_Walker->SetPosition({200, 0, 0});
@@ -160,7 +160,7 @@ TEST_F(TriggerTest, PathsKeepWhatHappensAtTheirNodes)
   const std::map<VString, VString> expected = {{"Param2", "door"}, {"who", "a;b"}};
   EXPECT_EQ(second->BuildCutsceneParameters(), expected);
 
-  // A node that code has added has no record; it is written with an empty one.
+  // A node that code has added has no record, so an empty one is written.
   path->AddPathNode(std::make_unique<VisPathNode_cl>());
   VClipboard memory("test");
   const VOutStreamPtr stream = memory.OpenForWriting("path");

@@ -17,7 +17,7 @@ class VaelDoorTest : public GameTest
 protected:
   VaelDoorTest()
   {
-    VMeshData wing = MakeBoxMeshData({0, -2, 0}, {100, 2, 200});  // hinged at its origin
+    VMeshData wing = MakeBoxMeshData({0, -2, 0}, {100, 2, 200});  // the hinge is at the origin
     const std::vector<uint8_t> file = MakeMeshFile(wing);
     m_Data.Write("wing.model", {reinterpret_cast<const char*>(file.data()), file.size()});
   }
@@ -44,7 +44,7 @@ TEST_F(VaelDoorTest, SlidesAlongItsOwnAxes)
   EXPECT_EQ(door->GetState(), DoorState::Opening);
   EXPECT_FALSE(door->IsOpen);
 
-  door->Toggle(nullptr);  // turns back from where it is
+  door->Toggle(nullptr);  // turns back from its current angle
   RunSeconds(0.5f);
   EXPECT_NEAR(door->GetPosition().y, 40.0f, 5.0f);
   RunSeconds(0.6f);
@@ -70,7 +70,7 @@ TEST_F(VaelDoorTest, OpensAtOnceWhenItNeedsNoTime)
   }
 }
 
-// The closed door reaches from its hinge along x.
+// The closed door reaches along x from its hinge.
 TEST_F(VaelDoorTest, SwingsAwayFromWhoeverOpensIt)
 {
   VaelDoor* door = Swing();
@@ -88,9 +88,9 @@ TEST_F(VaelDoorTest, SwingsAwayFromWhoeverOpensIt)
     RunSeconds(1.1f);
     EXPECT_NEAR(door->GetOrientation().x, 0.0f, 0.01f);
   }
-  door->Open(false, nullptr);  // to the last side
+  door->Open(false, nullptr);  // opens to the same side as before
   RunSeconds(0.5f);
-  door->Open(false, &kOpeners[0].opener);  // somebody comes the other way, and it does not jump
+  door->Open(false, &kOpeners[0].opener);  // if somebody comes from the other side, the door must not jump
   RunSeconds(0.6f);
   EXPECT_NEAR(door->GetOrientation().x, -90.0f, 0.01f);
 }

@@ -12,7 +12,7 @@ namespace
 class VaelSoundCompTest : public GameTest
 {
 protected:
-  // On an entity at (1000, 0, 0) that faces +y.
+  // Adds a sound component to an entity at (1000, 0, 0) that faces +y.
   VaelSoundComp* AddEmitter(const char* event, const char* properties = "")
   {
     LoadObjects(

@@ -1,4 +1,4 @@
-// The game's own dialog files, and the loading screen.
+// Tests the game's own dialog files and the loading screen.
 
 #include "Engine/Gui/TextStates.h"
 #include "Engine/Media/Sound/SoundManager.h"
@@ -23,7 +23,8 @@ void ExpectTextsToFit(VWindowBase& window)
     const hkvVec2 size = texts->GetLayout(kState_Normal, window.GetSize().x).GetSize();
     const VString text = window.GetText();
     EXPECT_LE(size.x + std::abs((*texts)[kState_Normal].offset.x), window.GetSize().x) << text.AsChar();
-    EXPECT_LE(size.y, window.GetSize().y + 8.0f) << text.AsChar();  // a line is higher than its letters
+    // Tolerance, because a line is higher than its letters.
+    EXPECT_LE(size.y, window.GetSize().y + 8.0f) << text.AsChar();
     EXPECT_FALSE(text.Contains("{")) << text.AsChar();
     EXPECT_TRUE(texts->GetTextId().IsEmpty() || !text.IsEmpty()) << texts->GetTextId().AsChar();
   }
@@ -55,7 +56,8 @@ TEST_F(DialogFilesTest, EveryFileOpensWithoutAWarningAndItsTextsFit)
 
 TEST_F(DialogFilesTest, TheLoadingScreenStaysWhileItIsHeldAndStopsTheLevelsClock)
 {
-  ReplaceFile("Museum/yard.zone", "<ZoneObjects version='1'/>");  // without the opening, which ends the hold itself
+  // Removes the opening cutscene, which would end the hold itself.
+  ReplaceFile("Museum/yard.zone", "<ZoneObjects version='1'/>");
   GetGameGlobals()->SetFlag("_StartLoadingScreenFade");
   ASSERT_TRUE(GetApp().LoadScene("Museum/Nocturne"));
   VaelGame::Get()

@@ -12,7 +12,7 @@
 
 #include <gmock/gmock.h>
 
-// The whole program in an empty scene, played with the real controls. Nothing is drawn unless a test asks for it.
+// Runs the whole program in an empty scene, and uses the real controls. Nothing is drawn unless a test requests it.
 //
 //   Tap("KB_ESC");
 //   Click("options");
@@ -33,7 +33,7 @@ protected:
   }
   void Settle() { RunSeconds(0.625f); }  // longer than every fade and repeat delay
 
-  // Input. Controls are named without "CT_".
+  // Input. The names of controls have no "CT_".
   void Hold(const char* control, float seconds)
   {
     const int code = GetControlCode(VString("CT_") + control);
@@ -43,7 +43,7 @@ protected:
     VInput::InjectControl(code, 0.0f);
     Settle();
   }
-  void Tap(const char* controls)  // separated by blanks
+  void Tap(const char* controls)  // names separated by blanks
   {
     for (const VString& control : SplitString(controls, ' '))
       Hold(control.AsChar(), kFrameTime);
@@ -101,7 +101,7 @@ protected:
     GetApp().RequestScene(VaelApp::kNoScene, kGameMode_MainMenu);
     Settle();
   }
-  // A file of the game, replaced through the user folder.
+  // Replaces a file of the game by one in the user folder.
   void ReplaceFile(const std::string& name, std::string_view content)
   {
     m_User.Write("Sabrel Media/Vael/" + name, content);

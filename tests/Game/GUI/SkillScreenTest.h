@@ -5,7 +5,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "tests/Game/GUI/MenuTest.h"
 
-// An avatar with skill points plays in an empty scene.
+// Tests with an avatar who has skill points and plays in an empty scene.
 class SkillScreenTest : public MenuTest
 {
 protected:
@@ -22,7 +22,7 @@ protected:
     for (const char* skill : skills)
       GetGameGlobals()->SetFlag(VString("skill_") + skill);
     GetSkills().UpdateValues();
-    RunSeconds(2 * kFrameTime);  // the skill objects follow in their next update
+    RunSeconds(2 * kFrameTime);  // the skill objects change in their next update
   }
 
   Avatar* m_Avatar;

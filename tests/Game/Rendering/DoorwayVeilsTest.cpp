@@ -26,7 +26,7 @@ TEST_F(DoorwayVeilsTest, ARoomComesOutOfTheFogAndSinksBackIntoIt)
   EXPECT_NEAR(getHaze(), 1.0f, 0.01f);
   EXPECT_EQ(GetSceneColor(kMiddleX + 60, kMiddleY).x, 0.0f);
 
-  // A surface that reads the scene sends all translucency, the veil too, through the off-screen targets.
+  // If a surface reads the scene, all translucent surfaces and the veil are drawn into the off-screen targets.
   m_Data.Write("Test/Prism.ShaderLib",
                "@code v\nvoid main() { gl_Position = vec4(0); }\n@technique \"Prism\" passtype=2\n"
                "@pass vertex=v\n@sampler Scene type=2\n");

@@ -9,7 +9,7 @@
 
 namespace
 {
-// Surfaces in plain colours, whatever the game's materials would make of them.
+// Draws surfaces in plain colours instead of the game's materials.
 class InferredRenderLoopsTest : public RenderingTest
 {
 protected:
@@ -85,7 +85,7 @@ private:
   std::function<void(IVisCallbackDataObject_cl*)> m_Hear;
 };
 
-constexpr int kMultiplied = 1;  // kinds of transparency
+constexpr int kMultiplied = 1;  // numbers of transparency types
 constexpr int kAlpha = 2;
 constexpr int kAdded = 3;
 }
@@ -101,7 +101,7 @@ TEST_F(InferredRenderLoopsTest, WritesTheDistanceOfTheNearestSurface)
 
 TEST_F(InferredRenderLoopsTest, KeepsFarWallsBehindTheirPictures)
 {
-  for (const float distance : {2000.0f, 2000.0f, 2000.0f})  // in whatever order they are drawn
+  for (const float distance : {2000.0f, 2000.0f, 2000.0f})  // the order must not matter
     AddOpaque(MakeWall(distance), "1,0,0");
   AddOpaque({{1997, -300, -300}, {2000, 300, 300}}, "0,1,0");
   for (const float distance : {2000.0f, 2000.0f, 2000.0f})
@@ -127,12 +127,12 @@ TEST_F(InferredRenderLoopsTest, RaisesTheHooksInTheirOrder)
   const Listener passes(Vision::Callbacks.OnRenderHook,
                         [&](auto* data) { hooks.push_back(static_cast<VRenderHookData*>(data)->m_EntryConst); });
   DrawFrames();
-  hooks.resize(16);  // the final stage follows
+  hooks.resize(16);  // the remaining hooks belong to the final stage
   EXPECT_THAT(hooks, testing::ElementsAre(kDepthIsThere, 8, 0x4000, 32, 0x80000000, 0x2, 0x80, 0x20000000, 0x100, 0x200,
                                           0x800, 0x8000, 0x10000, 0x20000, 0x40000000, 0x80000));
 }
 
-// A prism in a corner, which must see the scene, sends all of them the way over the off-screen targets.
+// A prism in a corner reads the scene. So all translucent surfaces use the off-screen targets.
 TEST_F(InferredRenderLoopsTest, BlendsTheSameOnAndOffTheScreen)
 {
   AddOpaque(MakeWall(500), "0.8,0.4,0.2");
@@ -232,7 +232,7 @@ TEST_F(InferredRenderLoopsTest, FogGrowsWithTheDistanceAndSparesTheSky)
   DrawFrames();
   ExpectColor(0, kMiddleY, {0.5f, 0, 0.5f});
 
-  GetApp().RequestFieldOfView(60.0f);  // what is at the border now is nearer to the middle
+  GetApp().RequestFieldOfView(60.0f);  // moves the objects from the border closer to the middle
   fog->SetVariable("RadialFog", "TRUE");
   DrawFrames(2);
   ExpectColor(0, kMiddleY, {0.346f, 0, 0.654f});
@@ -247,7 +247,7 @@ TEST_F(InferredRenderLoopsTest, FogGrowsWithTheDistanceAndSparesTheSky)
 
 TEST_F(InferredRenderLoopsTest, CloudsAreAsThickAsTheWayThroughThem)
 {
-  constexpr float kGlow = 0.3f, kThickest = 0.85f;  // as the shader has them
+  constexpr float kGlow = 0.3f, kThickest = 0.85f;  // values of the shader
   AddOpaque(MakeWall(500), "1,0,0");
   const VSmartPtr<VFogObject> cloud = new VFogObject;
   cloud->m_Scaling = {150, 150, 150};
@@ -255,7 +255,7 @@ TEST_F(InferredRenderLoopsTest, CloudsAreAsThickAsTheWayThroughThem)
   const struct
   {
     float place;
-    float thickWay;  // centimetres
+    float thickWay;  // cm; way through the fog
   } cases[] = {{250, 200}, {0, 100}, {500, 100}, {700, 0}};
   for (const auto& [place, thickWay] : cases)
   {

@@ -23,7 +23,7 @@ protected:
   }
 };
 
-// Writes what happens to it into a diary.
+// Records its calls in a text.
 class Effect : public VPostProcessingBaseComponent
 {
 public:
@@ -67,7 +67,7 @@ TEST_F(InferredRenderingSystemTest, CompletesTheFieldOfViewAsItIsDrawn)
     const VSmartPtr<InferredRenderingSystem> node = new InferredRenderingSystem(nullptr, false, aspect);
     node->SetFieldOfView(20, 20);
     node->SetFieldOfView(request.x, request.y);
-    node->SetFieldOfView(request.x * 1.00001f, request.y);  // too little
+    node->SetFieldOfView(request.x * 1.00001f, request.y);  // the difference is too small for a change
     hkvVec2 angles;
     node->GetFinalFieldOfView(angles.x, angles.y);
     EXPECT_LT((angles - drawn).GetLength(), 0.02f) << angles.x << " " << angles.y;
@@ -97,7 +97,7 @@ TEST_F(InferredRenderingSystemTest, KeepsAllItsContextsOnOneView)
 
 TEST_F(InferredRenderingSystemTest, StartsEffectsByPriorityAndTellsTheOlderOnes)
 {
-  static std::string diary;  // outlives the node
+  static std::string diary;  // static, because it is still used after the end of the node
   new Effect(GetNode(), diary, 'c', 3);
   new Effect(GetNode(), diary, 'a', 1);
   auto* second = new Effect(GetNode(), diary, 'b', 1);

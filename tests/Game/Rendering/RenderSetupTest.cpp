@@ -12,7 +12,7 @@
 
 #include <gmock/gmock.h>
 
-// An effect that the game adds for a while.
+// An effect that the game adds for a limited time.
 class TestVision : public VPostProcessingBaseComponent
 {
   V_DECLARE_CLASS
@@ -108,7 +108,8 @@ TEST_F(RenderSetupTest, RecoversFromNewSizesAndSettingsWithoutALeak)
   const auto changeEverything = [&] {
     for (const auto& [width, filter] : {std::pair(500, "anisotropic"), {64, "bilinear"}, {kWidth, "trilinear"}})
     {
-      VVideoDevice::SetMode({width, width * 9 / 16, false, VVerticalSync::Off});  // as by the window's border
+      // Does the same as dragging the window's border.
+      VVideoDevice::SetMode({width, width * 9 / 16, false, VVerticalSync::Off});
       DrawFrames();
       EXPECT_EQ(GetNode().GetSceneColorTarget()->GetWidth(), width);
       EXPECT_GT(GetPixel(width / 2, width * 9 / 32).r, 30);
@@ -120,35 +121,36 @@ TEST_F(RenderSetupTest, RecoversFromNewSizesAndSettingsWithoutALeak)
     return std::tuple(VDeviceTexture::GetTotalMemory(), VisRenderer_cl::GetContextContainer().GetContextCount(),
                       GetCamera().GetRefCount());
   };
-  const size_t before = VDeviceTexture::GetTotalMemory();  // the interface's pictures
+  const size_t before = VDeviceTexture::GetTotalMemory();  // memory of the interface's pictures
   const auto first = changeEverything();
   EXPECT_EQ(changeEverything(), first);
   const VTextureObject& target = *GetNode().GetSceneColorTarget();
-  EXPECT_LT(std::get<0>(first), before + 12 * target.GetMemorySize());  // nothing of the large picture is left
+  EXPECT_LT(std::get<0>(first), before + 12 * target.GetMemorySize());  // the large picture must be freed completely
   EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
 }
 
-// Shadows, mirror images, grading, exposure and fog all hang on the node or on its shader provider.
+// Shadows, reflections, grading, exposure and fog depend on the node or on its shader provider, which are both
+// replaced.
 TEST_F(RenderSetupTest, ShowsTheSameMuseumAfterANewSize)
 {
   GetApp().UnloadScene();
   ASSERT_TRUE(LoadScene("Museum/Nocturne"));
-  FindObjectsByKey("opening")->DisposeObject();  // nobody shall talk meanwhile
-  ZoneSceneManager::Get()->ReloadZones();        // the foyer behind the door would come in its own time
+  FindObjectsByKey("opening")->DisposeObject();  // the opening dialogue would disturb the test
+  ZoneSceneManager::Get()->ReloadZones();        // otherwise the foyer behind the door could be loaded at any time
   Vision::GetTimer()->SetFixedStep(0.25f);
-  DrawFrames(24);  // the grading fades in
+  DrawFrames(24);  // enough frames for the grading to fade in
   for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
   {
     if (auto* character = VCast<GrannyEntity>(VisElementManager_cl::GetElement(i)))
-      character->SetVisible(false);  // they live on
+      character->SetVisible(false);  // hides the characters, because they move
   }
-  Vision::GetTimer()->SetFixedStep(0.0001f);  // nothing sways
+  Vision::GetTimer()->SetFixedStep(0.0001f);  // keeps everything from swaying
   VaelGame::Get()->PushBlock(BlockKind::CameraManager);
   GetCamera().SetPosition({655, -700, 170});
-  GetCamera().SetOrientation({90, 0, 0});  // at the service door, where nothing sways
+  GetCamera().SetOrientation({90, 0, 0});  // looks at the service door, where nothing sways
   const auto takePicture = [&] {
     TextureStreamingManager::Get()->Flush();
-    GetGameGlobals()->GetGameTimer().SetFixedStep(0.25f);  // all fades end
+    GetGameGlobals()->GetGameTimer().SetFixedStep(0.25f);  // ends all fades
     DrawFrames(8);
     return std::pair(m_Picture.pixels, VDeviceTexture::GetTotalMemory());
   };
@@ -213,7 +215,8 @@ TEST_F(RenderSetupTest, GivesEachEyeItsOwnView)
       EXPECT_EQ(VisRenderer_cl::GetRendererNode(eye + 1), node);
       EXPECT_EQ(mode.m_Pictures[static_cast<size_t>(eye)], node->GetReferenceContext()->GetRenderTarget(0));
       EXPECT_LT((node->GetViewContext()->GetCamera()->GetPosition() - hkvVec3(100 - side, 0, 0)).GetLength(), 0.01f);
-      EXPECT_NEAR(node->GetViewContext()->GetProjectionMatrix().At(0, 2), side * 0.0444f / 3, 0.001f);  // the window
+      // The offset for the depth of the window.
+      EXPECT_NEAR(node->GetViewContext()->GetProjectionMatrix().At(0, 2), side * 0.0444f / 3, 0.001f);
     }
     EXPECT_EQ(GetApp().GetScreenWidth(), 160);
     EXPECT_NE(&GetCamera(), &mainCamera);
@@ -242,7 +245,7 @@ TEST_F(RenderSetupTest, TakesTheScreenForAWindowBySettingAndMode)
     EXPECT_EQ(GetSetup().UseStereoWindow(), isWindow) << setting << mode;
   }
 
-  // The light's spot is where the narrower view shows its place.
+  // The spot of light must be at the projected position in the new, narrower view.
   GetApp().OnGraphicSettingsChanged(false, true);
   AddStatic(MakeWall(300));
   AddLight({280, -106, 0}, 40);

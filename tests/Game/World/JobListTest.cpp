@@ -63,7 +63,7 @@ TEST_F(JobListTest, AbortedFadesLeaveTheEntityWhole)
   RunSeconds(1.0f);
   EXPECT_EQ(m_Entity->GetOpacity(), 1.0f);
   EXPECT_EQ(m_Heard, "");
-  DisposeRefObject(m_Chain);  // an empty holder
+  DisposeRefObject(m_Chain);  // an empty holder is allowed
 }
 
 TEST_F(JobListTest, AVanishedEntityEndsItsFade)

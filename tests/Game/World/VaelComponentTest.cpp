@@ -9,7 +9,7 @@
 
 namespace
 {
-// Tells what it is called for. It doesn't fit lights.
+// Records its calls. It can't be attached to lights.
 class Bell : public VaelComponent
 {
   V_DECLARE_CLASS

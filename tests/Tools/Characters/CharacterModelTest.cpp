@@ -105,7 +105,7 @@ TEST(CharacterModelTest, EveryLevelIsAWholeSkinnedBodyInTheRestPose)
       ASSERT_TRUE(Min(vertex.texCoord.x, vertex.texCoord.y) > 0 && Max(vertex.texCoord.x, vertex.texCoord.y) < 1);
       for (size_t i = 0; i < 4; ++i)
       {
-        // A vertex that follows a distant bone would be drawn out into a spike.
+        // A vertex that follows a distant bone would become a spike.
         const Joint& joint = GetSkinJoints()[weights.bones[i]];
         ASSERT_LT(vertex.position.GetDistanceTo(joint.position), joint.position.z < 100 ? 75 : 42) << joint.name;
         bonesOfLevel[submesh.levelOfDetail].insert(weights.bones[i]);

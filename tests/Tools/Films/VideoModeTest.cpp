@@ -9,7 +9,8 @@ using testing::HasSubstr;
 
 namespace
 {
-// The video mode in the whole program, with the real intro. Videos run their own frames, so the player is a script.
+// Tests the video mode in the whole program, with the real intro. Videos run their own frames, so a script presses the
+// controls.
 class VideoModeTest : public MenuTest, private IVisCallbackHandler_cl
 {
 protected:
@@ -87,7 +88,8 @@ TEST_F(VideoModeTest, TheIntroPlaysToItsEndWithSubtitlesAndLeadsToTheTitle)
   At(21, [] { EXPECT_EQ(TextOf("text"), GetText("dlg_intro_4")); });
   At(25, [] { EXPECT_EQ(GetVideoMode().GetRenderer()->GetDroppedFrameCount(), 0); });
   At(25, [&] { EXPECT_THAT(m_Errors.GetTexts(), ElementsAre()); });
-  At(25.5f, [] { VInput::InjectControl(GetControlCode("CT_KB_SPACE"), 1); });  // held into the title
+  // The key is still held in the title screen.
+  At(25.5f, [] { VInput::InjectControl(GetControlCode("CT_KB_SPACE"), 1); });
   EXPECT_NEAR(WatchIntro(), kIntroSeconds, 0.2f);
   Settle();
   EXPECT_EQ(GetMode(), "PreTitleMode");
@@ -106,7 +108,7 @@ TEST_F(VideoModeTest, LaterVideosAreSkippedOnlyWhileThePromptShows)
   TapAt(1, "KB_ESC");
   At(2, [] { EXPECT_EQ(FindControlOnScreen("cancel_button")->GetAlpha(), 1); });
   At(6.5f, [] { EXPECT_EQ(GetMouseMode(), 0); });
-  TapAt(7, "KB_ESC");  // the prompt has gone, so this only brings it back
+  TapAt(7, "KB_ESC");  // the prompt has disappeared, so this only shows it again
   TapAt(7.5f, "KB_SPACE");
   TapAt(8, "KB_ESC");
   EXPECT_NEAR(WatchSceneChange(), 8, 0.1f);
@@ -139,7 +141,7 @@ TEST_F(VideoModeTest, AnUnskippableQueueGoesPastMissingVideosAndPausesTheGamesSo
   for (const float time : {0.5f, 1.0f})
     TapAt(time, "KB_ESC");
   At(1.5f, [] { GetVideoMode().m_IsSkippable = true; });
-  for (const float time : {2.0f, 2.5f, 3.0f, 3.5f})  // two presses for each video
+  for (const float time : {2.0f, 2.5f, 3.0f, 3.5f})  // each video needs two presses
     TapAt(time, "KB_ESC");
   EXPECT_NEAR(Watch([] { GetVideoMode().PlayQueue(); }), 3.5f, 0.1f);
   EXPECT_TRUE(GetSoundInstance(bell));
@@ -179,7 +181,7 @@ TEST_F(VideoModeTest, ThePictureKeepsItsShapeBetweenBlackBars)
     VVideoDevice::ReadPicture(image);
     GetVideoMode().GetRenderer()->Stop();
   });
-  GetGameModeManager()->SwitchMode(kGameMode_Video);  // in front of the scene
+  GetGameModeManager()->SwitchMode(kGameMode_Video);  // the video plays in front of the scene
   GetVideoMode().QueueVideo("intro");
   Watch([] { GetVideoMode().PlayQueue(); });
 

@@ -15,11 +15,11 @@ using testing::HasSubstr;
 
 namespace
 {
-// Films that the tool writes, played by the engine. They are blue for a second, then red while a tone sounds.
+// The tool writes films, and the engine plays them. They are blue for a second, and then red with a tone.
 class VideoTest : public testing::Test
 {
 protected:
-  static constexpr int kSide = 64;  // of the square texture
+  static constexpr int kSide = 64;  // size of the square texture
   static constexpr float kFrameTime = 1.0f / 60;
 
   void SetUp() override
@@ -64,7 +64,7 @@ protected:
     return true;
   }
 
-  // In the order of the game's frame. Returns the seconds that it took.
+  // Runs the updates in the order of the game's frame. Returns the elapsed seconds.
   float PlayUntil(const std::function<bool()>& isDone, float frameTime = kFrameTime)
   {
     float seconds = 0;

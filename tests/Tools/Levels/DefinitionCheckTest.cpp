@@ -6,7 +6,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-// Files without a fault, of which each case damages one.
+// These files have no faults. Each case damages one of them.
 TEST(DefinitionCheckTest, NamesEachNameThatLeadsNowhere)
 {
   const std::map<std::string, std::string> files = {
@@ -27,7 +27,7 @@ TEST(DefinitionCheckTest, NamesEachNameThatLeadsNowhere)
     const char* file;
     const char* name;
     const char* misspelt;
-    const char* fault;  // "" for none
+    const char* fault;  // "" if there is none
   } cases[] = {
       {"skills.xml", "", "", ""},
       {"instant_kills.csv", "choke", "chokes", "instant_kills.csv:2: no level has the cutscene 'chokes'"},

@@ -16,7 +16,7 @@ namespace
 {
 constinit VModule TestModule("Test");
 
-// A part that names other objects, as those of cutscenes do.
+// A component that refers to other objects, like the nodes of cutscenes.
 class TestNode : public IVObjectComponent
 {
   V_DECLARE_CLASS
@@ -52,7 +52,7 @@ V_DEFINE_CLASS(TestScene, VisBaseEntity_cl, TestModule);
 V_REGISTER_VARIABLES(TestScene, BuildVarList, "Scene");
 }
 
-// Two zones, "yard" with what a test puts there, and "hall".
+// A level with two zones: "yard" with the objects of the test, and "hall".
 class LevelCheckTest : public testing::Test
 {
 protected:
@@ -169,7 +169,7 @@ TEST_F(LevelCheckTest, FindsFaultsInTheGraphsOfCutscenes)
   const struct
   {
     const char* nodes;
-    const char* fault;  // "" for none
+    const char* fault;  // "" if there is none
   } cases[] = {
       {"<IfNode nodeId='1'/>\n<CommentNode nodeId='2' ands='1:set'/>\n<CommentNode nodeId='3' ors='1:unset,2'/>", ""},
       {"<LoopBack nodeId='1' ands='2' LoopTarget='2'/>\n<CommentNode nodeId='2' ors='3,1'/>\n<CommentNode nodeId='3'/>",

@@ -6,7 +6,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-// Broken files end loading, so the check names only the first of them.
+// Loading ends at a broken file, so the check reports only the first one.
 TEST(TreeCheckTest, MistakesLeadToTheirFileAndLine)
 {
   const TempFolder folder;

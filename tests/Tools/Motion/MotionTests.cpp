@@ -26,7 +26,7 @@ Figure PlayClip(const std::vector<Clip>& clips, const char* name, float seconds)
   return PlayBack(*BakedClip(*FindClip(clips, name), clips).animation, seconds);
 }
 
-// Reads the game's own files, as the build has made them.
+// Reads the animations that the build has made for the game.
 class MadeAnimations : public testing::Test
 {
 protected:
@@ -73,7 +73,7 @@ TEST(MotionText, AGaitMovesAtItsSpeedWithPlantedFeetAndAFootstepForEach)
   EXPECT_LT(measured.rootMotion.translation.GetDistanceTo({84.85f, -84.85f, 0}), 0.1f);
   const auto& events = baked.animation->trackGroups[0].textTracks[0].entries;
   ASSERT_EQ(events.size(), 2u);
-  // Somebody who stands begins with the right foot, while the left one bears him.
+  // A standing character starts with the right foot, while the left one carries the weight.
   EXPECT_TRUE(std::abs(events[0].time - 0.336f) < 1e-4f && events[0].text == "FootstepStimulusRight");
   EXPECT_TRUE(std::abs(events[1].time - 0.936f) < 1e-4f && events[1].text == "FootstepStimulusLeft");
 }
@@ -166,7 +166,7 @@ TEST_F(MadeAnimations, EverySetHasEveryClipWithTheEventsThatTheGameWaitsFor)
   EXPECT_TRUE(Instantiate("CutsceneAnim.gsf", "Avatar"));
 }
 
-// Blending gaits and directions must not make a standing foot skate.
+// A standing foot must not slide while gaits and directions are blended.
 TEST_F(MadeAnimations, AFootStaysOnItsSpotThroughTheBlendsOfTheBodyMachine)
 {
   constexpr float kStep = 1.0f / 60.0f;
@@ -198,7 +198,7 @@ TEST_F(MadeAnimations, AFootStaysOnItsSpotThroughTheBlendsOfTheBodyMachine)
                            GrannyBuildCompositeTransform4x4(place), world);
       toe.push_back(world.matrices[kLeftToeBase].GetTranslation());
     }
-    // The slowest sixth of the frames lies within the stance of even a run.
+    // Even while running, the slowest sixth of the frames belongs to the stance.
     std::vector<float> ways;
     for (size_t i = 1; i < toe.size(); ++i)
       ways.push_back(toe[i].GetDistanceTo(toe[i - 1]));

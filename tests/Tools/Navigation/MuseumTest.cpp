@@ -1,4 +1,4 @@
-// The museum's collision and navigation mesh, as the build has made them.
+// Tests the museum's collision and navigation mesh that the build has made.
 
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Navigation/PathSearch.h"
@@ -49,7 +49,7 @@ protected:
     return request;
   }
 
-  // At a run. Fails when the capsule needs half as long again as it should.
+  // Runs along the path. Fails if the capsule needs 50 % more time than expected.
   void Follow(const SearchRequest& request)
   {
     constexpr float kStride = 450 * kStep;
@@ -64,7 +64,7 @@ protected:
         ASSERT_GT(--stepsLeft, 0) << "stuck before " << point.position.x << " " << point.position.y;
         Walk(m_Avatar, hkvVec3(way.x, way.y, 0).GetNormalized() * (kStride / kStep), 1);
       }
-      // Whoever runs down the stairs flies a little.
+      // A running character leaves the ground a little on the way down the stairs.
       ASSERT_NEAR(GetPosition(m_Avatar).z, point.position.z - 10, 45) << point.position.x << " " << point.position.y;
     }
   }

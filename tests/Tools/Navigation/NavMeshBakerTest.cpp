@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-// Two rooms of 10 x 10 m, one in each zone, with a wall between them.
+// A level with two rooms of 10 x 10 m, one in each zone, and a wall between them.
 class NavMeshBakerTest : public testing::Test
 {
 protected:

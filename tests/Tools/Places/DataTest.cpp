@@ -41,7 +41,7 @@ void CheckObject(const TiXmlElement* object, const GlobalHeaderIndex& textures)
 }
 }
 
-// Everything that the zones of the finished level name is there and can be read.
+// Everything that the zones of the finished level refer to must exist and be readable.
 TEST(DataTest, ZonesNameOnlyWhatExists)
 {
   Vision::File.AddDataDirectory(VAEL_DATA);

@@ -11,7 +11,7 @@ namespace
 constexpr int kSides = 16;
 constexpr float kLength = 200, kRadius = 2;
 
-// A bar with sharp edges: each side has vertices and a column of the baked light of its own.
+// Makes a bar with sharp edges. Each side has its own vertices and its own column of baked light.
 VMeshData MakeBar()
 {
   VMeshData mesh;
@@ -25,7 +25,7 @@ VMeshData MakeBar()
     for (const int edge : {0, 1})
       for (const float height : {0.0f, kLength})
       {
-        // The next side's first edge must lie in the very same place.
+        // The first edge of the next side must have exactly the same position.
         const int corner = (side + edge) % kSides;
         const float angle = static_cast<float>(corner) * 2 * std::numbers::pi_v<float> / kSides;
         const hkvVec3 position(std::cos(angle) * kRadius, std::sin(angle) * kRadius, height);
@@ -38,7 +38,8 @@ VMeshData MakeBar()
   return mesh;
 }
 
-// A board with a frame, whose middle lies a little deeper. Each of its nine faces has a column of the baked light.
+// Makes a board with a frame and a middle that is a little deeper. Each of its nine faces has its own column of baked
+// light.
 VMeshData MakeSunkenPanel()
 {
   struct Corner

@@ -9,7 +9,7 @@
 
 namespace
 {
-// Two rooms side by side with a wall between; only the west one has a lamp.
+// Two rooms side by side, with a wall between them. Only the west room has a lamp.
 constexpr const char* kTwoRooms = R"(<Place min="0/0/0" max="1200/600/300" firstId="100">
   <Room min="0/0/0" max="600/600/300" walls="clock" floor="marble" ceiling="white_plaster"/>
   <Room min="600/0/0" max="1200/600/300" walls="clock" floor="marble" ceiling="white_plaster"/>
@@ -82,7 +82,7 @@ TEST(PlaceTest, PartsStandInEachOtherOnlyWhereThatIsMeant)
       {R"(<Put part="pilaster" at="0/0/0" size="0/0/400"/><Put part="star_chart" at="0/0/200" size="125"/>)",
        "odd.xml:1: pilaster stands in star_chart of line 1; move it, or say into=\"star_chart\""},
       {R"(<Put part="low_wall" at="0/0/0" size="300/35/100"/><Put part="low_wall" at="0/0/0" turn="90" size="300/35/100"/>)",
-       ""},  // both are built
+       ""},  // both parts belong to the building
   };
   for (const auto& test : kCases)
   {
@@ -109,7 +109,7 @@ TEST(PlaceTest, GroupsCarryWhatIsInThem)
   EXPECT_NEAR(place->things[0].position.GetDistanceTo({1000, 100, 200}), 0, 0.01f);
   EXPECT_EQ(place->things[0].yaw, 100);
   EXPECT_NEAR(place->things[1].position.GetDistanceTo({950, 0, 0}), 0, 0.01f);
-  // The lamp looks along x now, and its light stands before it.
+  // The lamp looks along x, and its light must be in front of it.
   ASSERT_EQ(place->lights.size(), 1u);
   EXPECT_GT(place->lights[0].light.position.x, 1030);
 }
@@ -132,6 +132,6 @@ TEST(PlaceTest, MergesTheLevelsObjectsWithThoseOfThePlace)
   EXPECT_NE(zone.find("key=\"lamp\""), std::string::npos);
   EXPECT_NE(scene.find("ambient=\"1/2/3\""), std::string::npos);
   EXPECT_EQ(scene.find("ambient"),
-            scene.rfind("ambient", scene.find("ambient=\"1/2/3\"") - 1));  // the first zone got one too
+            scene.rfind("ambient", scene.find("ambient=\"1/2/3\"") - 1));  // the first zone must also have a colour
   EXPECT_EQ(scene.find("ambient", scene.find("cellar")), std::string::npos);
 }

@@ -21,7 +21,7 @@ RayTree MakeTree(const Shape& shape)
   return RayTree(std::move(triangles));
 }
 
-// Above 0 when the faces of a closed body look outwards.
+// Returns the volume, which is positive if the faces of a closed body point outwards.
 float GetVolume(const Shape& shape)
 {
   float volume = 0;
@@ -96,7 +96,7 @@ TEST(ShapeTest, BodiesLookOutwards)
   }
 }
 
-// Stones lie on their long sides, and a wall's courses go on round its corners and from one box to the next.
+// Stones must lie on their long sides. A wall's courses must continue around its corners and from one box to the next.
 TEST(ShapeTest, CoursesOfMasonryAreLevel)
 {
   for (const hkvVec3& size : {hkvVec3(300, 40, 100), hkvVec3(60, 80, 400)})

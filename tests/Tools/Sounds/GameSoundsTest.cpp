@@ -13,7 +13,7 @@
 
 namespace
 {
-// The sounds that the build has made, as they come out of the engine's mixer.
+// Tests the sounds that the build has made, as the engine's mixer plays them.
 class GameSoundsTest : public testing::Test
 {
 protected:
@@ -79,7 +79,7 @@ TEST_F(GameSoundsTest, EverySpokenLineHasItsVoice)
     }
 }
 
-// A path that is only the beginning of an event's name is completed by the code.
+// Ignores paths that are only the beginning of an event's name, because the code completes them.
 TEST_F(GameSoundsTest, EveryEventThatCodeOrDataNamesExists)
 {
   const std::regex pathPattern("vael/(sfx|music|dialogue)/[A-Za-z0-9_/]*");
@@ -110,7 +110,7 @@ TEST_F(GameSoundsTest, TheMixKeepsThePlannedLoudness)
                {"vael/sfx/footsteps/footstep_ava_wood", 0.15f, -38},
                {"vael/sfx/menu/global_confirm", 0, -28},
                {"vael/sfx/aiStingerInHostile", 0, -19}};
-  constexpr float kCentreLoss = -0.5f;  // dB; the mixer's pan law for mono sounds straight ahead
+  constexpr float kCentreLoss = -0.5f;  // dB; loss of mono sounds in the centre by the mixer's pan law
   for (const auto& row : cases)
     EXPECT_NEAR(GetLoudness(Hear(row.event, 3, {.position = kNear, .parameters = {{{"velocity", row.velocity}}}})),
                 row.lufs + (VString(row.event).Contains("Stinger") ? 0 : kCentreLoss), 1.2)
@@ -174,7 +174,7 @@ TEST_F(GameSoundsTest, AGunfightDoesNotClip)
   EXPECT_LE(SoundRecording::Record(3).GetPeak(), 1.0f);
 }
 
-// Measured against the direct sound, three metres away.
+// The levels are relative to the direct sound at a distance of three metres.
 TEST_F(GameSoundsTest, EachRoomEchoesAsItShould)
 {
   const auto hear = [&] { return Hear("vael/sfx/museum/fuse_lever", 4, {.position = hkvVec3(300, 0, 0)}); };
@@ -205,7 +205,7 @@ TEST_F(GameSoundsTest, LoopsCloseWithoutAClick)
     if (!recipe.Loops())
       continue;
     const Wave wave = book.Render(recipe, 0);
-    const auto getJerk = [&](size_t i) {  // the third difference, around the loop
+    const auto getJerk = [&](size_t i) {  // the third difference between samples, across the end of the loop
       const auto before = [&](size_t steps) { return wave[(i + wave.size() - steps) % wave.size()]; };
       return std::abs(before(0) - 3 * before(1) + 3 * before(2) - before(3));
     };

@@ -13,9 +13,9 @@ struct Session
 {
   const char* name;
   const char* scene;
-  const char* start;                 // what comes before the script
-  const char* script;                // in tests/Drive
-  std::map<std::string, int> heard;  // events that belong to it, and how often at least
+  const char* start;                 // commands before the script
+  const char* script;                // a file in tests/Drive
+  std::map<std::string, int> heard;  // expected events, with their minimum numbers
 };
 
 void PrintTo(const Session& row, std::ostream* out)
@@ -29,7 +29,8 @@ struct SoundLabel
   std::string event;
 };
 
-// Plays a script twice, once with silent voices. The game does the same both times, so the difference is what was said.
+// Plays a script twice, once with silent voices. The game does exactly the same both times, so the difference of the
+// sounds is the speech.
 class PlayedSoundTest : public testing::TestWithParam<Session>
 {
 protected:
@@ -54,7 +55,7 @@ protected:
     return MeasureLoudness({&wave.left, &wave.right}, span);
   }
 
-  // The loudest moment within two seconds.
+  // Returns the highest loudness within two seconds.
   static float GetLoudnessAt(const StereoWave& wave, float time)
   {
     const size_t start = std::min(ToSamples(time), wave.GetLength()),
@@ -110,7 +111,7 @@ TEST_P(PlayedSoundTest, IsAsLoudAsItShouldBeAndLetsVoicesStandOut)
   std::vector<float> leads;
   for (const SoundLabel& label : m_Labels)
     if (const float speech = GetLoudnessAt(m_Speech, label.time);
-        label.event.starts_with("vael/dialogue") && !label.event.ends_with("joren3d") && speech > -35)  // no cries
+        label.event.starts_with("vael/dialogue") && !label.event.ends_with("joren3d") && speech > -35)  // ignores cries
       leads.push_back(speech - GetLoudnessAt(m_Rest, label.time));
   ASSERT_FALSE(leads.empty());
   std::ranges::sort(leads);

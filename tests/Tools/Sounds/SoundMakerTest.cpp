@@ -11,7 +11,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
-// The standard's own reference: a full-scale sine of 997 Hz in one channel reads -3.01.
+// The standard gives this reference: a full-scale sine of 997 Hz in one channel has a loudness of -3.01.
 TEST(SoundMakerTest, LoudnessIsMeasuredAsTheStandardSays)
 {
   Wave sine(ToSamples(20));

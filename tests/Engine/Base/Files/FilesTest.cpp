@@ -43,8 +43,8 @@ TEST(FilesTest, NamesAreFoundAsDataSpellsThem)
       {"Textures/GUI/Cursor.png", "cursor"},
       {"\\textures\\gui\\CURSOR.PNG", "cursor"},
       {"/textures//gui/./../gui/cursor.png", "cursor"},
-      {"\\\\textures\\gui\\cursor.png", "(missing)"},  // on some other machine
-      {"SHARED.TXT", "first"},                         // the place that was added first wins over the exact spelling
+      {"\\\\textures\\gui\\cursor.png", "(missing)"},  // a path from another machine
+      {"SHARED.TXT", "first"},  // the directory that was added first has priority over the exact spelling
       {"only.txt", "only"},
       {"Sound/step.ogg", "exact"},
       {"sound/STEP.ogg", "other"},
@@ -175,7 +175,7 @@ TEST(FilesTest, AFailedReplacementKeepsTheOldFile)
   EXPECT_TRUE(VReplaceFile(path.c_str(), "new"));
   EXPECT_EQ(user.Read("config.cfg"), "new");
 
-  // As on a full disc: not more than 1000 bytes go into a file.
+  // Simulates a full disc: a file can't have more than 1000 bytes.
   signal(SIGXFSZ, SIG_IGN);
   rlimit limit;
   getrlimit(RLIMIT_FSIZE, &limit);
@@ -205,7 +205,7 @@ TEST(FilesTest, FilesAreReadAheadInTheBackground)
   files.AddDataDirectory(data.GetPath());
   const VSmartPtr<VLoadingTask> voice = files.PrecacheFile("Voice.ogg");
   const VSmartPtr<VLoadingTask> missing = files.PrecacheFile("missing.ogg");
-  files.PrecacheFile("voice.ogg");  // nobody waits for this one
+  files.PrecacheFile("voice.ogg");  // never read
   while (voice->IsInProgress() || missing->IsInProgress())
     std::this_thread::yield();
   EXPECT_EQ(std::string(voice->GetData().begin(), voice->GetData().end()), "voice");

@@ -57,7 +57,7 @@ TEST_F(PackTest, APackIsAskedLikeAFolder)
   EXPECT_EQ(stream->Read(bytes, sizeof(bytes)), 10u);
   EXPECT_TRUE(m_Warnings.GetTexts().empty());
 
-  // An archive may also stand among the data directories, in its turn.
+  // An archive may also be one of the data directories, with the priority of its position.
   VisFile_cl others;
   EXPECT_TRUE(others.AddDataDirectory(m_Folder.GetPath("Data.vaelpack").c_str()));
   EXPECT_TRUE(others.Exists("both.txt"));

@@ -79,7 +79,7 @@ TEST_F(XmlTest, BytesOfOtherEncodingsAreReportedAndReplaced)
   EXPECT_EQ(warnings.GetTexts()[0], "LoadXml: 'test.xml' is not in UTF-8 (line #2): 2 bytes are read as '?'.");
 }
 
-// Nesting that the parser can't survive is refused, also where it is hidden from a simple count.
+// The reader must refuse nesting that would crash the parser, even if simple counting does not detect it.
 TEST_F(XmlTest, NestingIsLimited)
 {
   EXPECT_TRUE(Load(Repeat("<a>", 200) + Repeat("</a>", 200)));

@@ -7,7 +7,7 @@ TEST(VCurve2D, IsExactAtItsPointsAndStraightWithoutTangents)
   VCurve2D curve;
   EXPECT_EQ(curve.GetValue(3), 0.0f);
   curve.AddPoint({{4, 2}, {}, {}});
-  curve.AddPoint({{0, 10}, {}, {}});  // sorted in front of the first
+  curve.AddPoint({{0, 10}, {}, {}});  // sorted before the first point
   curve.AddPoint({{5, 3}, {-0.5f, 1}, {}});
   const struct
   {
@@ -20,7 +20,7 @@ TEST(VCurve2D, IsExactAtItsPointsAndStraightWithoutTangents)
 
 TEST(VCurve2D, FollowsItsTangents)
 {
-  // Its control points stand at thirds of the way, so that x runs evenly: y = 3t²(1 - t) + t³ with t = x / 3.
+  // The control points are at thirds of the way, so that x is proportional to t: y = 3t²(1 - t) + t³ with t = x / 3.
   VCurve2D curve;
   curve.AddPoint({{0, 0}, {}, {1, 0}});
   curve.AddPoint({{3, 1}, {-1, 0}, {}});
@@ -55,7 +55,7 @@ TEST(VCurve2D, LookupMixesItsSamples)
   curve.AddPoint({{0, 0}, {}, {}});
   curve.AddPoint({{1, 4}, {}, {}});
   curve.AddPoint({{2, 0}, {}, {}});
-  curve.CreateLookup(3, 2);  // 0, 4, 0
+  curve.CreateLookup(3, 2);  // the values are 0, 4, 0
   EXPECT_EQ(curve.GetLookupValue(0.25f), 2.0f);
   EXPECT_EQ(curve.GetLookupValue(0.5f), 4.0f);
   EXPECT_EQ(curve.GetLookupValue(1), 0.0f);

@@ -31,7 +31,7 @@ public:
   Temper m_Mood = Temper::Calm;
   hkvVec3 m_Position;
   std::vector<int> m_Route;
-  VSmartPtr<Guard> m_Pet;  // written with its owner
+  VSmartPtr<Guard> m_Pet;  // written together with its owner
   Guard* m_Friend = nullptr;
 };
 
@@ -64,7 +64,7 @@ protected:
     action(archive);
   }
 
-  // Overwrites the first occurrence in the stream.
+  // Replaces the first occurrence in the stream.
   void Patch(std::string_view old, std::string_view replacement)
   {
     const std::unique_ptr<IVFileInStream> stream = m_Clipboard.OpenForReading("stream");
@@ -133,7 +133,7 @@ TEST_F(ArchiveTest, ABadObjectCostsOnlyItself)
     archive.WriteObjectReference(ghost->m_Pet);
     archive.WriteObjectReference(guard);
   });
-  Patch("Ghost", "Gone!");                                   // a class that nobody knows any more
+  Patch("Ghost", "Gone!");                                   // an unknown class
   Patch({"\x06\0\0\0broken", 10}, {"\xff\xff\xff\x7f", 4});  // a text longer than the file
 
   Read([&](VArchive& archive) {

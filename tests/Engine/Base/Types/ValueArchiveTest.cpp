@@ -8,7 +8,7 @@
 
 namespace
 {
-// What an object of the game would keep: one function for both directions.
+// Values of an object, with one function for writing and reading.
 struct Values
 {
   VColorRef color;

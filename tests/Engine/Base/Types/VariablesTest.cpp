@@ -84,7 +84,7 @@ TEST(VariablesTest, TextsAreReadAndWrittenByKind)
   {
     const char* variable;
     const char* text;
-    const char* value;  // read back
+    const char* value;  // value after reading it back
   };
   const Case cases[] = {
       {"INT", "-12", "-12"},
@@ -99,11 +99,11 @@ TEST(VariablesTest, TextsAreReadAndWrittenByKind)
       {"Mood", " ", " "},
       {"Mood", "", ""},
       {"Mood", "2", "Calm"},
-      {"Mood", "Sad", "Calm"},  // nothing of that name: as it was
+      {"Mood", "Sad", "Calm"},  // unknown names change nothing
       {"Mood", "5", "Calm"},
       {"Gait", "sneak", "Sneak"},
       {"BOOL", "true", "TRUE"},
-      {"BOOL", "yes", "TRUE"},  // as it was
+      {"BOOL", "yes", "TRUE"},  // the value stays the same
       {"BOOL", "0", "FALSE"},
       {"OldBool", "1", "TRUE"},
       {"VECTOR_INT", "1/-2/3", "1/-2/3"},

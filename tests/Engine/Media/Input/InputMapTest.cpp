@@ -26,7 +26,7 @@ protected:
 
   ~InputMapTest() override { VInput::DeInitialize(); }
 
-  // One frame with the control at this value.
+  // Runs a frame in which the control has the value.
   void Step(int control, float value)
   {
     VInput::InjectControl(control, value);
@@ -53,7 +53,7 @@ TEST_F(InputMapTest, KindsFireInTheirFrames)
 {
   Step(m_Key, 1.0f);
   ExpectStates(1, 1, 0, 1);
-  ExpectStates(1, 1, 0, 1);  // the same for every reader
+  ExpectStates(1, 1, 0, 1);  // every reader gets the same values
   Step();
   ExpectStates(0, 1, 0, 1);
   Step(m_Key, 0.0f);
@@ -67,7 +67,7 @@ TEST_F(InputMapTest, NoTapIsLostInASlowFrame)
   VInput::InjectControl(m_Key, 1.0f);
   Step(m_Key, 0.0f);
   ExpectStates(1, 1, 0, 1);
-  VInput::InjectControl(m_Key, 1.0f);  // again before the next frame
+  VInput::InjectControl(m_Key, 1.0f);  // pressed again before the next frame
   Step();
   ExpectStates(1, 1, 1, 1);
   VInput::InjectControl(m_Key, 0.0f);

@@ -22,7 +22,7 @@ class InputTest : public testing::Test
 protected:
   void SetUp() override
   {
-    SDL_InitSubSystem(SDL_INIT_VIDEO);  // knows the keyboard's layout
+    SDL_InitSubSystem(SDL_INIT_VIDEO);  // necessary to know the keyboard's layout
     VInput::Initialize();
   }
   void TearDown() override
@@ -196,7 +196,7 @@ TEST_F(InputTest, ConsoleComesFirst)
   EXPECT_THAT(keyDown.m_Codes, IsEmpty());
 
   console.m_IsOpen = false;
-  PushKey(SDL_SCANCODE_W, true, true);  // still held from the typing
+  PushKey(SDL_SCANCODE_W, true, true);  // the key is still held after the typing
   PushKey(SDL_SCANCODE_E, true);
   VInput::Update();
   EXPECT_THAT(console.m_Keys, ElementsAre(kW, kW, 'E'));
@@ -225,8 +225,7 @@ TEST_F(InputTest, MouseCountsButtonsStepsAndMovement)
   EXPECT_EQ(x, 0.0f);
 }
 
-// While the mouse is captured the system's cursor wanders. It jumps back afterwards, which is no movement of the
-// player.
+// While the mouse is captured, the system's cursor moves, and later it jumps back. This is no movement by the player.
 TEST_F(InputTest, OnlyThePlayerMovesTheCursor)
 {
   VInput::SetMouseMode(VInput::MouseMode::Captured);
@@ -301,7 +300,7 @@ TEST_F(InputTest, InjectedInputGoesTheWayOfRealEvents)
   VInput::InjectControl(kControl_W, 1.0f);
   VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_X"), -1.0f);
   VInput::InjectControl(9999, 1.0f);
-  EXPECT_FALSE(VInput::IsKeyDown(kW));  // it waits for the update
+  EXPECT_FALSE(VInput::IsKeyDown(kW));  // the input waits for the next update
   VInput::Update();
   VInput::Update();
   EXPECT_TRUE(VInput::IsKeyDown(kW));
@@ -313,7 +312,7 @@ TEST_F(InputTest, InjectedInputGoesTheWayOfRealEvents)
   VInput::InjectMouseMove(2.0f, 0.0f);
   VInput::Update();
   EXPECT_FALSE(VInput::IsKeyDown(kW));
-  EXPECT_TRUE(VInput::IsPadActiveDevice());  // a knock against the table
+  EXPECT_TRUE(VInput::IsPadActiveDevice());  // a small movement, such as a knock against the table
   VInput::InjectMouseMove(3.0f, 0.0f);
   VInput::Update();
   EXPECT_FALSE(VInput::IsPadActiveDevice());
@@ -395,6 +394,6 @@ TEST_F(PadTest, UnpluggedPadLetsGo)
   VInput::Update();
   EXPECT_FALSE(VInput::IsPadConnected(0));
   EXPECT_EQ(VInput::GetControlValue(GetControlCode("CT_PAD_A")), 0.0f);
-  VInput::SetVibration(0, 15000);  // no effect
+  VInput::SetVibration(0, 15000);  // has no effect
 }
 }

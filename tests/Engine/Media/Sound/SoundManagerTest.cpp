@@ -55,7 +55,7 @@ constexpr const char* kEvents = R"(
   </folder>
   <event name="voice" category="dialogue" programmer="true"/>)";
 
-// A sine of 400 Hz in the first channel; a second one is silent.
+// Returns a sine of 400 Hz in the first channel. The second channel is silent.
 std::string MakeWavFile(float seconds, uint32_t channels = 1)
 {
   constexpr uint32_t kRate = 22050;
@@ -76,7 +76,7 @@ class SoundManagerTest : public testing::Test
 {
 protected:
   static SoundRecording Record(float seconds) { return SoundRecording::Record(seconds); }
-  static SoundRecording Listen()  // once the last change has settled
+  static SoundRecording Listen()  // waits until the last change has settled
   {
     Record(0.1f);
     return Record(0.2f);
@@ -106,7 +106,7 @@ TEST_F(SoundManagerTest, AnEventEndsOnTimeAndLeavesAnEmptyHandle)
   const VSoundObjectPtr sound = m_Sound.PlayEvent("SFX\\Beep");
   VSoundInstance& beep = *sound->GetInstance();
   EXPECT_TRUE(beep.IsStarting());
-  m_Sound.Update(0.25f);  // this time had passed before it began
+  m_Sound.Update(0.25f);  // this time has passed before the event began
   EXPECT_FALSE(beep.IsStarting());
 
   EXPECT_GT(Record(0.9f).GetLevelAt(500), kHeard);
@@ -193,7 +193,7 @@ TEST_F(SoundManagerTest, VariantsFollowTheirParameterAndNeverRepeat)
     EXPECT_EQ(playLater("sfx/scale", {}), length);
 }
 
-// Otherwise they would only be one louder sound.
+// Several equal events would only be one louder sound.
 TEST_F(SoundManagerTest, EventsOfOneFramePlayOnceOrApart)
 {
   VSoundInstance& beep = Play("sfx/beep");
@@ -214,7 +214,7 @@ TEST_F(SoundManagerTest, EventsOfOneFramePlayOnceOrApart)
 
 TEST_F(SoundManagerTest, LoopsAndStopsDoNotClick)
 {
-  for (const float seconds : {0.5f, 10.5f})  // kept decoded, and streamed
+  for (const float seconds : {0.5f, 10.5f})  // one file is decoded, the other streamed
   {
     m_Project.GetFolder().Write("sfx/file.wav", MakeWavFile(seconds));
     VSoundInstance& loop = Play("sfx/file");
@@ -516,7 +516,7 @@ TEST_F(SoundManagerTest, ADamagedEventFileMeansSilenceAfterOneWarning)
   EXPECT_EQ(m_Errors.GetTexts().size(), 1u);
 }
 
-// Each runs in a process of its own, because OpenAL reads its environment only once.
+// Each test has its own process, because OpenAL reads its environment only once.
 class SoundDeviceDeathTest : public testing::TestWithParam<const char*>
 {};
 

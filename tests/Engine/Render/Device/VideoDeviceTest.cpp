@@ -80,7 +80,7 @@ TEST_F(VideoDeviceTest, OffersWindowSizesWhereTheScreenKnowsNoModes)
 
 TEST_F(VideoDeviceTest, CountsWhatTheDriverComplainsAbout)
 {
-  glEnable(GL_TEXTURE_2D_ARRAY);  // no capability
+  glEnable(GL_TEXTURE_2D_ARRAY);  // an invalid capability, which causes an error
   glFinish();
   m_ExpectedDriverMessages = 1;
   EXPECT_EQ(VVideoDevice::GetDebugMessageCount(), 1);
@@ -91,7 +91,7 @@ TEST_F(VideoDeviceTest, TheFirstRowIsTheTopOfTheWindowAndOfScreenShots)
 {
   const TempFolder folder;
   const std::string path = folder.GetPath("shot.BMP");
-  EXPECT_FALSE(VisGame_cl::SaveScreenShot(path.c_str()));  // before the first picture
+  EXPECT_FALSE(VisGame_cl::SaveScreenShot(path.c_str()));  // fails before the first picture
   DrawRedCorner();
   EXPECT_EQ(FindColor({255, 0, 0}).bottom, 1);
 
@@ -100,7 +100,7 @@ TEST_F(VideoDeviceTest, TheFirstRowIsTheTopOfTheWindowAndOfScreenShots)
   constexpr size_t kRowSize = kWidth * 3;
   ASSERT_EQ(file.size(), 54 + kRowSize * kHeight);
   EXPECT_EQ(file.substr(0, 2), "BM");
-  EXPECT_EQ(file.substr(54 + kRowSize * (kHeight - 1), 3), std::string("\0\0\xFF", 3));  // rows from the bottom
+  EXPECT_EQ(file.substr(54 + kRowSize * (kHeight - 1), 3), std::string("\0\0\xFF", 3));  // the rows begin at the bottom
   EXPECT_EQ(file.substr(54, 3), std::string(3, '\0'));
 }
 

@@ -62,7 +62,7 @@ std::span<const uint8_t> AsFile(const Bytes& bytes)
   return {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()};
 }
 
-// Pixels as "rrggbbaa" in hexadecimal, or what is wrong.
+// Returns the pixels as "rrggbbaa" in hexadecimal, or the error.
 std::string Read(const char* name, const Bytes& file)
 {
   VPicture picture;
@@ -85,7 +85,7 @@ struct PictureCase
 
 TEST(PictureFileTest, ReadsEveryKind)
 {
-  const Bytes palette = "\x01\x02\x03\x0a\x0b\x0c";  // of TGA files: blue first
+  const Bytes palette = "\x01\x02\x03\x0a\x0b\x0c";  // palettes of TGA files begin with blue
   const PictureCase cases[] = {
       {"rows from the bottom", "a.tga", Tga(2, 1, 2, 24, 0, "\x30\x20\x10\x60\x50\x40"), "405060ff 102030ff"},
       {"with alpha, from the top", "a.TGA", Tga(2, 1, 2, 32, 0x28, "\x30\x20\x10\x05\x60\x50\x40\x06"),

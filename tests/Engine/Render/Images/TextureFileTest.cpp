@@ -17,7 +17,7 @@ struct Picture
   std::vector<uint8_t> pixels;
 };
 
-// Soft colours with a hard edge and, if wanted, a round hole.
+// Makes a picture of soft colours with a hard edge and optionally a round hole.
 Picture MakePicture(int width, int height, bool hasHole)
 {
   Picture picture{width, height, {}};
@@ -32,7 +32,7 @@ Picture MakePicture(int width, int height, bool hasHole)
   return picture;
 }
 
-// Mean difference of the colours where the picture has any; huge when a hole isn't one.
+// Returns the mean difference of the colours in opaque pixels. It is huge if the hole is missing.
 double GetError(const Picture& picture, const std::vector<uint8_t>& decoded)
 {
   double sum = 0;

@@ -2,7 +2,7 @@
 #include "Engine/Render/RenderContext.h"
 #include "tests/Support/VideoFixture.h"
 
-// The camera stands in the origin and looks along x.
+// The camera is at the origin and looks along x.
 using DebugDrawTest = VideoFixture;
 
 constexpr VColorRef kLineRed(255, 0, 0);

@@ -70,7 +70,8 @@ TEST_F(Draw2DTest, LaterShapesLieOverEarlierOnes)
     VDraw2D::Rectangle(0, 0, 20, 5, {0, 0, 255, 128});
   });
   EXPECT_EQ(GetPixel(1, 7), kGreen);
-  EXPECT_EQ(GetPixel(1, 25), VColorRef(188, 60, 0));  // as stored, not as linear light
+  // Colours are stored unchanged, without conversion to linear light.
+  EXPECT_EQ(GetPixel(1, 25), VColorRef(188, 60, 0));
   EXPECT_EQ(GetPixel(1, 1), VColorRef(0, 127, 128));
   EXPECT_EQ(GetPixel(50, 50), kRed);
 }
@@ -81,7 +82,7 @@ TEST_F(Draw2DTest, SlantedLinesHaveTheirWidthAndSoftEdges)
   float light = 0.0f;
   for (int y = 0; y < kHeight; ++y)
     light += GetPixel(60, y).r / 255.0f;
-  EXPECT_NEAR(light, 5.0f * 1.118f, 0.2f);  // a cut straight down is longer than the line is wide
+  EXPECT_NEAR(light, 5.0f * 1.118f, 0.2f);  // a vertical cut through a slanting line is longer than its width
 }
 
 TEST_F(Draw2DTest, TextStaysInItsLines)
@@ -98,7 +99,7 @@ TEST_F(Draw2DTest, TextStaysInItsLines)
     EXPECT_LE(static_cast<float>(area.right), 20 + width);
     EXPECT_GE(area.top, 30);
     EXPECT_LE(static_cast<float>(area.bottom), 30 + 2 * VDraw2D::GetLineHeight(size));
-    EXPECT_FLOAT_EQ(end, 20 + width * 3 / 5);  // behind the last letter, not the widest line
+    EXPECT_FLOAT_EQ(end, 20 + width * 3 / 5);  // the end of the last line, not of the widest
   }
 }
 

@@ -19,7 +19,7 @@ protected:
   {
     VideoFixture::SetUp();
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    Vision::File.AddDataDirectory((program / "Data").c_str());  // has the shaders
+    Vision::File.AddDataDirectory((program / "Data").c_str());  // contains the shaders
   }
 
   static VSmartPtr<VisScreenMask_cl> MakeMask(float x, float y, float width, float height, VColorRef color)
@@ -67,7 +67,7 @@ TEST_F(ScreenMaskTest, ShowTheirPictureTurnedAndCut)
   DrawMasks();
   EXPECT_EQ(GetPixel(101, 110), kMaskRed);
   EXPECT_EQ(GetPixel(129, 110), VColorRef(0, 255, 0));
-  mask->SetRotation(90);  // its left end goes down
+  mask->SetRotation(90);  // moves the mask's left end down
   DrawMasks();
   EXPECT_EQ(GetPixel(120, 128), kMaskRed);
   EXPECT_EQ(GetPixel(101, 110), VColorRef());

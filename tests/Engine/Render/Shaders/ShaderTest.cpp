@@ -19,7 +19,7 @@ constexpr const char* kVertexCode = R"(
 void main() { gl_Position = World * vec4(VertexPosition, 1); }
 )";
 
-// A class of passes as the game has them.
+// A subclass of passes, like those of the game.
 class CountingPass : public VCompiledShaderPass
 {
   V_DECLARE_CLASS
@@ -61,7 +61,7 @@ protected:
     return VisShaders_cl::LoadShaderLibrary(name.c_str());
   }
 
-  // One pass "Test" whose pixels are the result of the expression.
+  // Makes a technique with one pass, whose pixels are the result of the expression.
   VSmartPtr<VCompiledTechnique> Make(const std::string& expression, const std::string& inputs = "",
                                      const char* tags = "", const std::string& states = "")
   {
@@ -88,7 +88,7 @@ protected:
   }
 
   TempFolder m_Folder;
-  static inline int m_LibraryCount = 0;  // libraries stay loaded
+  static inline int m_LibraryCount = 0;  // makes names unique, because libraries stay loaded
   unsigned int m_VertexArray = 0;
   unsigned int m_Buffer = 0;
 };
@@ -261,7 +261,7 @@ TEST_F(ShaderTest, ReadsTexturesOfEveryType)
   EXPECT_EQ(Draw(technique).r, 0) << "a texture of another type is none";
 }
 
-// On a software driver, anisotropic reads of a shadow map made one frame take minutes.
+// On a software driver, anisotropic filtering of a shadow map can take minutes a frame.
 TEST_F(ShaderTest, ASoftwareDriverUsesAnisotropyOnlyWithMipLevels)
 {
   const VSmartPtr<VCompiledTechnique> technique = Make("texture(Picture, gl_FragCoord.xy)", "@sampler Picture");

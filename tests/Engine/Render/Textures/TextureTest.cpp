@@ -43,7 +43,7 @@ public:
 class TextureTest : public VideoFixture
 {
 protected:
-  // The colour that the texture has when it is drawn as large as its finest visible level.
+  // Returns the colour of the texture when it is drawn in the size of its finest visible level.
   VColorRef Draw(const VTextureObject* texture)
   {
     DrawFrame([&] {

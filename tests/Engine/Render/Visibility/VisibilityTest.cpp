@@ -6,7 +6,7 @@
 
 namespace
 {
-// Rooms in a row along x, with doors between them.
+// Rooms in a row along x, which are connected by doors.
 class Rooms : public IVisSceneManager_cl
 {
 public:
@@ -103,13 +103,13 @@ TEST_F(VisibilityTest, WallsHideWhatNoDoorShows)
   EXPECT_TRUE(IsSeen(ahead));
   EXPECT_FALSE(IsSeen(besideDoor));
   EXPECT_FALSE(IsSeen(third1));
-  EXPECT_TRUE(IsSeen(outdoors));  // where no room is, nothing hides it
+  EXPECT_TRUE(IsSeen(outdoors));  // outside of all rooms, nothing hides the object
   EXPECT_EQ(GetCollector().GetVisibleZones().size(), 2u);
   rooms.GetPortals()[0]->m_IsCovered = true;
   EXPECT_FALSE(IsSeen(ahead));
   rooms.GetPortals()[0]->m_IsCovered = false;
 
-  m_Main->GetCamera()->SetPosition({290, 0, 0});  // in the door
+  m_Main->GetCamera()->SetPosition({290, 0, 0});  // in the doorway
   m_Main->GetCamera()->SetOrientation({45, 0, 0});
   EXPECT_TRUE(IsSeen(besideDoor));
   m_Main->GetCamera()->SetOrientation({0, 0, 0});
@@ -166,9 +166,9 @@ TEST_F(VisibilityTest, QueriesTellWhatIsHidden)
   VisBaseEntity_cl* around = AddEntity(kRed, {0, 0, 0});  // with the camera inside
   around->SetVisibleBitmask(0);
   AddStatic(kGreen, {{{200, -50, -50}, {210, 50, 50}}});
-  EXPECT_TRUE(GetCollector().PassedOcclusionQuery(hidden));  // before the first answer
-  Vision::GetThreadManager()->SetLockstep(true);             // answers come in a fixed frame
-  for (const bool isDrawing : {true, false})                 // by the GPU, then by rays
+  EXPECT_TRUE(GetCollector().PassedOcclusionQuery(hidden));  // always true before the first answer
+  Vision::GetThreadManager()->SetLockstep(true);             // makes answers arrive in a fixed frame
+  for (const bool isDrawing : {true, false})                 // the GPU answers, then rays
   {
     SCOPED_TRACE(isDrawing);
     VVideoDevice::SetDrawing(isDrawing);

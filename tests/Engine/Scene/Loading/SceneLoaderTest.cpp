@@ -12,7 +12,7 @@ namespace
 {
 constinit VModule TestModule("Test");
 
-// A door as the game has them: with values that only files set, a link to its other wing and a trigger of its own.
+// A door like those of the game: with values that only files set, a link to its other wing and a trigger.
 class TestDoor : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -66,7 +66,7 @@ public:
     Rotating
   } m_Kind = Kind::Moving;
   float m_OpenTime = 0.0f;
-  bool m_DebugSkip = false;  // for tries in an editor: no archive keeps it
+  bool m_DebugSkip = false;  // a test value for editors, which is not archived
   VWeakPtr<TestDoor> m_OtherWing;
   int m_PreparationsLeft = 2;
   std::string m_Story;
@@ -250,7 +250,7 @@ TEST_F(SceneLoaderTest, OneBadItemCostsOneWarningWithItsLine)
   living->SetUniqueID(77);
   const struct
   {
-    const char* item;  // within a door, or beside it when it is an object
+    const char* item;  // part of a door, or an object beside it
     const char* warning;
   } cases[] = {
       {R"(<P n="OpenTme" v="2"/>)", "OpenTme"},
@@ -309,7 +309,7 @@ TEST_F(SceneLoaderTest, AFileThatCannotBeReadIsAnEmptyZone)
   }
 }
 
-// A game that runs on between the steps: it must see nothing half made, and may remove what it likes.
+// The game continues between the steps of the loader. It must not see unfinished objects, and may remove any object.
 TEST_F(SceneLoaderTest, TheGameGoesOnBetweenSteps)
 {
   std::string objects;

@@ -108,7 +108,7 @@ TEST_F(MeshFileTest, RefusesWhatPointsOutsideItself)
   }
 }
 
-// Whatever is cut off or overwritten, loading ends with an answer and without reading beyond the file.
+// Even if any part is missing or overwritten, loading must end with a result and must not read beyond the file.
 TEST_F(MeshFileTest, SurvivesDamagedFiles)
 {
   VMeshData mesh = MakeTwoTriangles();

@@ -169,7 +169,7 @@ TEST_F(BoneTest, CodePutsBonesWhereItWants)
   const VSmartPtr<VisAnimConfig_cl> config = VisAnimConfig_cl::CreateSkeletalConfig(entity->GetMesh());
   ASSERT_TRUE(config);
   entity->SetAnimConfig(config);
-  const hkvQuat forward = hkvQuat::FromAxisAndAngle({0, 1, 0}, 90);  // what was above lies ahead
+  const hkvQuat forward = hkvQuat::FromAxisAndAngle({0, 1, 0}, 90);  // moves the upper end forwards
   config->GetFinalResult()->SetCustomBoneRotation(1, forward);
   config->GetFinalResult()->SetCustomBoneTranslation(1, {10, 0, 0});
   config->GetFinalResult()->SetCustomBoneRotation(9, forward);

@@ -23,7 +23,7 @@ protected:
 using TraceTest = StaticMeshTest;
 using WallmarkTest = StaticMeshTest;
 
-// From above the point to below it. Gives the height of what is hit first, or -1.
+// Traces a line from above the point to below it. Returns the height of the first hit, or -1.
 float Drop(const hkvVec3& point, const VisBaseEntity_cl* ignored = nullptr, VisTraceLineInfo_t* hit = nullptr)
 {
   VisTraceLineInfo_t own;
@@ -71,7 +71,7 @@ TEST_F(StaticMeshTest, EachSubmeshHasItsPlaceAndMask)
 TEST_F(TraceTest, FindsTheFirstSurfaceOnTheWay)
 {
   AddFloor(0);
-  const hkvMat3 steep = hkvEulerUtil::ConvertEulerToMat3_Deg(0, -45, 0);  // rises ahead
+  const hkvMat3 steep = hkvEulerUtil::ConvertEulerToMat3_Deg(0, -45, 0);  // rises to the front
   VisStaticMeshInstance_cl* ramp = AddFloor(50, steep);
   VisTraceLineInfo_t hit;
   EXPECT_NEAR(Drop({20, 10, 300}, nullptr, &hit), 70, 0.01f);

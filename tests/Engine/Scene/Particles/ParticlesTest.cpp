@@ -13,7 +13,7 @@ namespace
 class ParticlesTest : public ModelFixture
 {
 protected:
-  // An effect of one group with these attributes, at the origin.
+  // Starts an effect at the origin. It has one group with these attributes.
   VisParticleEffect_cl* Start(std::string_view attributes, uint32_t seed = 1)
   {
     VisParticleEffect_cl* effect = Load("<effect><group " + std::string(attributes) + "/></effect>")
@@ -139,7 +139,7 @@ TEST_F(ParticlesTest, StartsWithinItsShapeAndCone)
   {
     const char* attributes;
     bool (*isInside)(const hkvVec3& place);
-    float reach;  // how far some must get along x
+    float reach;  // distance along x that some particles must reach
   } kCases[] = {
       {R"(shape="box" extent="20/4/0")",
        [](const hkvVec3& place) { return std::abs(place.x) <= 10 && std::abs(place.y) <= 2 && place.z == 0; }, 9},
@@ -197,7 +197,7 @@ TEST_F(ParticlesTest, FastEffectsLeaveNoGaps)
   std::ranges::sort(places);
   for (size_t i = 1; i < places.size(); ++i)
     EXPECT_LT(places[i] - places[i - 1], 11);
-  // Not from where it was while nobody saw it.
+  // Particles must not start on the way that the effect has moved while it was hidden.
   effect->SetVisible(false);
   VisParticleGroupManager_cl::Update(0.1f);
   effect->SetVisible(true);

@@ -5,7 +5,7 @@
 
 namespace
 {
-// Logs its start in capitals and each step in small letters. Runs for a number of steps.
+// Logs its start as a capital letter and each step as a small letter. Ends after a number of steps.
 class TestAction : public AIAction
 {
 public:
@@ -41,7 +41,7 @@ private:
 const auto s_TestAction =
     RegisterAIAction<TestAction>("$test", AIBTIntParamSpec("$steps"), AIBTBoolParamSpec("$succeeds", true));
 
-// Does what a test wants while it runs.
+// Called by the action "$call", so that a test can do something while it runs.
 std::function<void()> g_DuringAction;
 class CallingAction : public AIInstantAction
 {
@@ -107,7 +107,7 @@ TEST_F(TreeTest, BehaviourThatIsStillToBeDesignedShowsItsTextForAWhile)
   }
 }
 
-// Such as one that lets a cutscene take the guard over.
+// An example is an action that lets a cutscene take control of the guard.
 TEST_F(TreeTest, AnActionMayStopAllActionsOfTheGuardWhileItRuns)
 {
   WriteTree("<Parallel>" + MakeAction(9) + "<Action name='$call'/>" + MakeAction(9) + "</Parallel>");

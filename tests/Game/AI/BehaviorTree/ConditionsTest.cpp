@@ -12,7 +12,7 @@
 
 using testing::HasSubstr;
 
-// "yes", "no" or the reason why there is no answer.
+// Returns "yes", "no" or the reason why there is no answer.
 static std::string AskGuard(AIContext& ai, const char* name, const char* key = "", const char* value = "")
 {
   AIBTParamDict params;
@@ -122,7 +122,8 @@ TEST_F(ConditionsTest, TheZoneAnswersForAllItsGuards)
   EXPECT_EQ("yes", Ask("$scene_hasConditionManagerFlagSet", "$flag", "power_off"));
 }
 
-// What the guard remembers and what his zone counts, each before and after the change that makes the condition hold.
+// Conditions about the guard's memory and the zone's counters. Each is tested before and after the change that makes it
+// true.
 TEST_F(ConditionsTest, HoldOnceTheirCaseHasCome)
 {
   GrenadeDef definition;
@@ -133,7 +134,7 @@ TEST_F(ConditionsTest, HoldOnceTheirCaseHasCome)
   const struct
   {
     const char* name;
-    std::string before;  // the answer, or a part of the reason why there is none
+    std::string before;  // the answer before the change, or a part of the reason why there is none
     std::function<void()> change;
     const char* key = "";
     std::string value = "";
@@ -252,7 +253,7 @@ TEST_F(BodyConditionsTest, TellInWhichZoneTheThreatIs)
   LoadHouse("<Assumption name='$ai_isDead' invert='true'/>");
   AIContext& ai = GetMind("bill");
   const std::pair<hkvVec3, const char*> kCases[] = {
-      {{900, 500, 0}, "yes"}, {{1100, 500, 0}, "no"}, {{5000, 500, 0}, "yes"}};  // the last one is off the mesh
+      {{900, 500, 0}, "yes"}, {{1100, 500, 0}, "no"}, {{5000, 500, 0}, "yes"}};  // the last position is not on the mesh
   for (const auto& [position, answer] : kCases)
   {
     ai.knowledge->believedThreat.position = position;

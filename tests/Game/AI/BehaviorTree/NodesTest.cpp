@@ -31,7 +31,7 @@ const auto s_ScriptedNode =
 struct NodeCase
 {
   const char* tree;
-  const char* ticks;  // what each tick returns
+  const char* ticks;  // results of the ticks
 };
 class NodesTest : public TreeTest, public testing::WithParamInterface<NodeCase>
 {};
@@ -121,7 +121,7 @@ TEST_F(TreeTest, ARegulatorAdmitsAsManyGuardsAsItIsMadeFor)
   EXPECT_EQ("a=R a=R =F", tickAll());
   EXPECT_EQ("a=S a=S a=R", tickAll());
   EXPECT_EQ("a=R =F a=R", tickAll());
-  first.tree.Release();  // as when the guard leaves the zone
+  first.tree.Release();  // happens when the guard leaves the zone
   EXPECT_EQ("a=R", second.Tick());
 }
 

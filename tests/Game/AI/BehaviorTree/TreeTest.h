@@ -9,11 +9,11 @@
 #include "Game/AI/World/AIZone.h"
 #include "tests/Support/GameTest.h"
 
-// What the nodes and actions of tests have done since the last look: the name of each one that was ticked, with "!"
-// behind it if it was aborted.
+// The ticks of test nodes and test actions since the last call: the name of each one, followed by "!" if it was
+// aborted.
 inline std::string g_TreeLog;
 
-// The mind of a guard without its body. Its tree is "test".
+// The AI of a guard without a body. Its tree is "test".
 struct TestMind
 {
   explicit TestMind(AIZone& zone)
@@ -29,7 +29,7 @@ struct TestMind
     tree.Instantiate();
   }
 
-  // One frame. Returns what was logged, and the first letter of the tree's result.
+  // Runs a frame. Returns the log and the first letter of the tree's result.
   std::string Tick()
   {
     g_TreeLog.clear();
@@ -49,12 +49,12 @@ struct TestMind
 //   WriteTree("<Sequence><T n='a' r='RS'/></Sequence>");
 //   EXPECT_EQ("a=R", AddMind().Tick());
 //
-// The node T is ticked under its name n, and returns the letters of r one after the other, again and again. The action
-// "$test" does the same.
+// The node T logs its name n, and returns the results of the letters in r, one after the other and then again from the
+// start. The action "$test" does the same.
 class TreeTest : public GameTest
 {
 protected:
-  // Subtrees by their names; the tree starts at "main".
+  // Writes subtrees, indexed by their names. The tree starts at "main".
   void WriteTree(const std::map<std::string, std::string>& subtrees, const std::string& declarations = "")
   {
     std::string tree = "<BT root='main'>";

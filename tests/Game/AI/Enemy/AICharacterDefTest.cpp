@@ -6,7 +6,7 @@ namespace
 class AICharacterDefTest : public GameTest
 {
 protected:
-  // Returns the error, "" for none.
+  // Returns the error, or "".
   VString Load(const char* definitions)
   {
     m_Data.Write("AIDB/AICharacterDefs.xml", VString("<CharacterDefs>\n") + definitions + "</CharacterDefs>");

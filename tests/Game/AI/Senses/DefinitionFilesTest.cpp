@@ -2,14 +2,14 @@
 #include "Game/AI/Senses/SensorConfig.h"
 #include "tests/Support/GameTest.h"
 
-// The files of the guards' senses. What is wrong in them ends the program, so the message must lead to the line.
+// Tests the files of the guards' senses. Mistakes in them end the program, so the message must contain the line.
 class SenseDefinitionsTest : public GameTest
 {
 protected:
   struct Case
   {
     std::string text;
-    std::string error;  // "" for none
+    std::string error;  // "" if there is none
   };
 
   void Load(const char* fileName, bool (*load)(VString& errorText), const std::vector<Case>& cases)

@@ -10,7 +10,8 @@
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Support/CharacterTest.h"
 
-// A guard at the origin of a hall that looks along x. It has no behaviour tree: the test chooses how it perceives.
+// A guard at the origin of a hall, who looks along x. It has no behaviour tree, so that the test can control its
+// senses.
 class GuardSensesTest : public CharacterTest
 {
 protected:
@@ -35,7 +36,7 @@ protected:
     m_Config.HearDistanceFraction = 1.0f;
     m_Config.AwarenessCooldownDelay = 0.5f;
     m_Config.AwarenessCooldownRate = 1.0f;
-    Run(kFrameTime);  // places its eyes
+    Run(kFrameTime);  // sets the position of the eyes
   }
 
   AIContext& GetAI() { return static_cast<AIInstance*>(m_Guard->GetAI())->GetContext(); }
@@ -50,7 +51,7 @@ protected:
     }
   }
 
-  // Parts of one body, at the same place.
+  // Shows some parts of one body, all at the same position.
   void ShowBody(int parts, const hkvVec3& position, AIStimulusType type = kAIStimulus_AvatarVisible)
   {
     m_Body.clear();
@@ -121,7 +122,7 @@ TEST_F(GuardSensesTest, TheAvatarIsSeenWhereHeStandsAndNotWhereHeHides)
   auto* avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({400, 0, 0}, kPlayerModel));
   GetGame().AttachPlayerCamera();
   const auto isSeen = [this] {
-    Run(2 * kFrameTime);  // until guards know the change
+    Run(2 * kFrameTime);  // enough time for guards to notice the change
     AIResetAvatarAwareness(GetAI());
     Run(0.3f);
     return GetKnowledge().avatarAwareness > 0.0f;
@@ -136,7 +137,7 @@ TEST_F(GuardSensesTest, TheAvatarIsSeenWhereHeStandsAndNotWhereHeHides)
   Run(1.0f);
   EXPECT_TRUE(isSeen());
 
-  // Somebody looks at the place to which he could leap.
+  // Another guard is looking at the place that the avatar could leap to.
   AIStimulusInstance::ObserverSet observers;
   const auto wouldBeSeen = [&](const hkvVec3& position) {
     observers.clear();

@@ -44,7 +44,7 @@ TEST_F(GrenadeTest, ItsBlastHurtsLessWithTheDistance)
   constexpr struct
   {
     float distance;
-    int damage;  // 0: no hit at all
+    int damage;  // 0 if there is no hit
   } kCases[] = {{100, 60}, {200, 40}, {399, 0}, {401, 0}};
   GrenadeDef definition;
   definition.explosionRadius = 400;
@@ -71,7 +71,7 @@ TEST_F(GrenadeTest, ItsFlashBlindsWhoLooksAtIt)
   constexpr struct
   {
     float distance;
-    float yaw;  // of the look past the grenade
+    float yaw;  // viewing direction past the grenade
     bool isBlinded;
   } kCases[] = {{200, 0, true}, {200, 60, true}, {200, 80, false}, {200, 180, false}, {650, 0, false}};
   GrenadeDef definition;
@@ -139,7 +139,8 @@ TEST_F(GrenadeTest, AGuardChoosesWhatFitsTheDistanceAndHurtsNoColleague)
   gas.type = GRENADE_BLEND;
   bomb.explosionRadius = 400;
   AIGrenadeSet set;
-  set.m_Entries = {{&gas, 100, 500, 1}, {&bomb, 300, 900, 1e6f}};  // where both fit it is the bomb
+  // At distances that suit both, the guard takes the bomb.
+  set.m_Entries = {{&gas, 100, 500, 1}, {&bomb, 300, 900, 1e6f}};
   LoadHouse("<Assumption name='$ai_isDead' invert='true'/>",
             VString(kBill) + "<Object class='Enemy' id='11' key='joe' model='char_guard.model' pos='200/1200/0'/>");
   Enemy& bill = GetGuard("bill");

@@ -16,7 +16,7 @@ TEST_F(WeaponTest, AMistakeInADefinitionFileEndsTheReadingAndIsTold)
   {
     std::string text;
     const char* warning;
-    size_t count;  // of definitions that stay
+    size_t count;  // number of valid definitions
   } kCases[] = {
       {"<Other/>", "root element <ProjectileDefs> not found", 0},
       {"<ProjectileDefs>" + good + late + "</ProjectileDefs>", nullptr, 2},
@@ -48,7 +48,7 @@ TEST_F(WeaponTest, TheGamesOwnWeaponsHaveTheBonesThatTheirDefinitionsName)
   for (const auto& [name, definition] : g_WeaponDefs.GetAll())
   {
     if (definition->modelFileName.IsEmpty())
-      continue;  // a ghoul spits without one
+      continue;  // a ghoul spits without a weapon model
     const Weapon* weapon = Weapon::Create(name.AsChar(), {});
     EXPECT_GT(weapon->GetMuzzleOffset().x, 5.0f) << name.AsChar();
   }
@@ -146,7 +146,7 @@ TEST_F(WeaponTest, ItsClipAndLaserAreSavedAndAFadingOneIsGone)
   Weapon* weapon = MakeWeapon("<Property name='clipSizeMin' value='9'/><Property name='clipSizeMax' value='9'/>");
   weapon->PullTrigger({}, {});
   weapon->SetLaserWanted(true);
-  RunSeconds(1.0f);  // the beam sways
+  RunSeconds(1.0f);  // seconds in which the beam sways
   for (const bool isFading : {false, true})
   {
     if (isFading)

@@ -6,7 +6,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "tests/Support/GuardTest.h"
 
-// An avatar who notes what hurts him, and weapons and grenades with the properties that a test wants.
+// An avatar that records its hits, and weapons and grenades with the properties that a test needs.
 class WeaponTest : public GuardTest
 {
 protected:
@@ -38,7 +38,7 @@ protected:
     GetGame().m_Avatar = nullptr;
   }
 
-  // Definitions outlive a test, so each weapon has its own.
+  // Makes a weapon with its own definition, because definitions remain after a test.
   Weapon* MakeWeapon(const std::string& properties)
   {
     static int count = 0;

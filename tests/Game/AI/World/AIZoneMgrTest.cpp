@@ -8,7 +8,7 @@
 
 #include <gmock/gmock.h>
 
-// Two rooms, of which the second loads in the background, and a cellar that does not load by itself.
+// Two rooms, the second of which is loaded in the background, and a cellar that is only loaded on request.
 class AIZoneMgrTest : public GameTest
 {
 protected:

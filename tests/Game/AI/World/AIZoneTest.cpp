@@ -5,7 +5,7 @@
 
 #include <gmock/gmock.h>
 
-// Two guards in a hall, whose thoughts the test writes between the updates of their zone.
+// Two guards in a hall. The test changes their knowledge between the updates of their zone.
 class AIZoneTest : public GuardTest
 {
 protected:
@@ -71,7 +71,7 @@ TEST_F(AIZoneTest, AThreatThatIsOutOfSightLeavesItsLastKnownPosition)
   EXPECT_EQ(GetHall().GetSearchCountdownState(), kAISearchCountdown_StartPending);
   EXPECT_TRUE(GetKnowledge(GetGuard("tom")).events[kAIEventType_LKPGotUpdated]);
 
-  // A ring around it is searched.
+  // The guards search a ring around the position.
   EXPECT_GT(GetTarget().lkpArea.size(), 100u);
   for (const hkvVec3& point : GetTarget().lkpArea)
   {

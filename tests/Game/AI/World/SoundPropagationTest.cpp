@@ -1,7 +1,7 @@
 #include "Game/AI/World/SoundPropagationGraph.h"
 #include "tests/Support/GameTest.h"
 
-// Four rooms of 1000 x 1000: 1, 2 and 3 in a row with doors between them, and 4, whose door leads nowhere.
+// Four rooms of 1000 x 1000. Rooms 1, 2 and 3 are in a row with doors between them. The door of room 4 leads nowhere.
 TEST_F(GameTest, SoundTravelsThroughDoorsAndNotThroughWalls)
 {
   m_Data.Write("Test/House.xml", R"(<Scene version="1">
@@ -22,7 +22,7 @@ TEST_F(GameTest, SoundTravelsThroughDoorsAndNotThroughWalls)
   {
     const char* text;
     hkvVec3 source, receiver;
-    float distance;  // 0 when nothing is heard
+    float distance;  // 0 if the sound can't be heard
   } kCases[] = {{"in one room", {100, 100, 0}, {900, 100, 0}, 800},
                 {"to the next room", {900, 50, 0}, {1100, 50, 0}, 200},
                 {"through two doors", {900, 50, 0}, {2100, 950, 0}, 200 + kBetweenDoors},

@@ -7,7 +7,7 @@
 
 namespace
 {
-// Play starts in the hall. The porch is shown from there, and the cellar is only kept loaded.
+// The player starts in the hall. From there the porch is visible, and the cellar is loaded, but not shown.
 class CharacterInLevel : public CharacterTest
 {
 protected:
@@ -51,7 +51,7 @@ protected:
 TEST_F(CharacterInLevel, StandsStillWhereNobodyCanSeeIt)
 {
   ZoneSceneManager::Get()->ReloadZones();
-  RunFrames(2);  // the start of a scene is a camera cut
+  RunFrames(2);  // a scene starts with a camera cut
   GrannyEntity* shown = Find<GrannyEntity>("20");
   GrannyEntity* hidden = Find<GrannyEntity>("30");
   shown->PlayAnimationByName("pla_lunge");
@@ -79,7 +79,7 @@ TEST_F(CharacterInLevel, BlocksNothingWhileItsLayerIsHidden)
 
 TEST_F(CharacterInLevel, GoesWithItsSceneAtAnyMomentOfLoading)
 {
-  for (const bool isLockstep : {true, false})  // lockstep reaches every moment; real workers expose races
+  for (const bool isLockstep : {true, false})  // lockstep tests every moment, and real worker threads expose races
   {
     Vision::GetThreadManager()->SetLockstep(isLockstep);
     for (int frames = 0; frames < 12; ++frames)

@@ -76,7 +76,7 @@ TEST_F(CharacterLoading, AnObjectWithoutCharInItsNameOnlyPlaysOneShots)
   EXPECT_TRUE(crate->IsSimple() && crate->FindComponent<vPhysXRigidBody>() && !crate->GetController());
   EXPECT_FALSE(crate->SetMood(Mood::Happy, true, false));
 
-  // The second clip must end in the idle state, not in the first one again.
+  // After the second clip the character must be in the idle state, and not play the first clip again.
   FinishNotices notices;
   crate->PlayAnimation(AnimPlayRequest("pla_wave"));
   RunSeconds(0.5f);
@@ -130,7 +130,7 @@ TEST_F(CharacterLoading, MayBeRemovedWhileItLoads)
   EXPECT_TRUE(SpawnCharacter()->GetRootStateMachine());
 }
 
-// Every operation must be harmless, whatever is missing.
+// Every operation must be harmless, even if files are missing.
 static void ExerciseEverything(GrannyEntity& character, const std::function<void()>& runFrames)
 {
   const std::function<void()> operations[] = {

@@ -137,7 +137,7 @@ TEST_F(CharacterMovement, ThePlayerStaysCrouchedUnderALowCeiling)
   EXPECT_EQ(player->GetMoveType(), MOVE_SNEAK);
   EXPECT_EQ(player->CheckCapsuleOverlap(), 1);
 
-  // In the open it stands up, and never leaves the ground on the way.
+  // Without a cover, the character stands up, and never leaves the ground.
   Walk(*player, {1, 0, 0}, 1.5f);
   RunSeconds(0.5f);
   EXPECT_EQ(player->CheckCapsuleOverlap(), 0);

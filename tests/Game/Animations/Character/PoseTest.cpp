@@ -128,7 +128,7 @@ TEST_F(CharacterPose, StandsWithOneFootOnEachStep)
   EXPECT_NEAR(m_Guard->GetBonePosition(BONE_RIGHT_FOOT).z, kAnkleHeight - 17.0f, 0.5f) << "the stride fitter took over";
 }
 
-// The walk on stairs needs real clips: tests/Drive/characters-stairs.drive checks it.
+// Stairs need real clips, so tests/Drive/characters-stairs.drive tests them.
 TEST_F(CharacterPose, StandsOnTheGroundWithoutTheStandingPlacement)
 {
   const struct

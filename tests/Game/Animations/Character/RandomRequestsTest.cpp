@@ -7,7 +7,7 @@
 
 using CharacterUnderStress = CharacterTest;
 
-// The AI, cutscenes and the player interrupt one another in any order.
+// The AI, cutscenes and the player may interrupt each other in any order.
 TEST_F(CharacterUnderStress, ReportsEveryPlaybackOnceAndCanStillWalk)
 {
   m_Scenery.AddSolidBox({-20000, -20000, -50}, {20000, 20000, 0});
@@ -67,7 +67,7 @@ TEST_F(CharacterUnderStress, ReportsEveryPlaybackOnceAndCanStillWalk)
     character.SetRagdollEnabled(false);
     character.SetMoveType(MOVE_NORMAL);
     character.StopAiming(true);
-    ids.push_back(character.PlayAnimationByName("pla_wave"));  // ends whatever loops
+    ids.push_back(character.PlayAnimationByName("pla_wave"));  // ends any loop
     RunSeconds(3.0f);
     std::erase(ids, 0);
     std::ranges::sort(ids);

@@ -18,7 +18,7 @@ protected:
     ExchangeOwnState(stream, *m_Guard);
     return stream.TakeData();
   }
-  // Into a new character, as in a level that has been loaded anew.
+  // Loads the data into a new character, like a level that has been loaded again.
   VaelSaveGame Load(const std::vector<uint8_t>& data)
   {
     m_Guard->DisposeObject();
@@ -70,7 +70,7 @@ TEST_F(SavedCharacter, StaysInItsCover)
   EXPECT_TRUE(IsCloseTo(m_Guard->GetPosition(), {50, 20, 0}, 0.01f));
 }
 
-// The clip of the lean ends in the pose of that side, and goes on where it was.
+// The character ends in the pose of that side, and its clip continues at the saved time.
 TEST_F(SavedCharacter, EndsALeanThatWasSavedOnItsWay)
 {
   m_Guard->EnterCover({50, 20, 0}, {0, 1, 0}, {1, 0}, CoverSize::Big);
@@ -113,7 +113,7 @@ TEST_F(SavedCharacter, ResumesItsClipAndReportsItOnce)
 {
   for (const bool isOverlay : {false, true})
   {
-    m_Guard->PlayAnimationByName("pla_wave");  // so that the next one-shot plays in the second slot
+    m_Guard->PlayAnimationByName("pla_wave");  // makes the next one-shot play in the second slot
     const int id = isOverlay ? m_Guard->PlayOverlayAnimationByName("pla_wave")
                              : m_Guard->PlayAnimation(AnimPlayRequest("pla_wave"));
     RunSeconds(1.0f);
@@ -135,7 +135,7 @@ TEST_F(SavedCharacter, LiesAgainAsItLay)
   RunSeconds(10.0f);
   const hkvVec3 hand = m_Guard->GetBonePosition(BONE_LEFT_HAND);
   SaveAndLoad();
-  SaveAndLoad();  // before the ragdoll is back
+  SaveAndLoad();  // at this time the ragdoll has not been restored yet
   RunFrames(2);
   EXPECT_FALSE(m_Guard->IsRagdollEnabled());
   RunFrames();

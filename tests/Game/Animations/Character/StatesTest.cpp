@@ -63,7 +63,7 @@ TEST_F(CharacterStates, DrawsShootsAndHolsters)
   RunSeconds(1.5f);
   EXPECT_FALSE(player->IsShooting());
 
-  // Drawing again in the middle of holstering skips the clip.
+  // If the weapon is drawn again while it is being holstered, the clip is skipped.
   player->HolsterWeapon();
   RunSeconds(0.5f);
   player->DrawWeapon();

@@ -41,7 +41,7 @@ TEST_F(AchievementTrackerTest, ATargetBringsTheAchievementAndIsStored)
   m_Tracker.IncrementStat(kShadowLeaps);
   EXPECT_TRUE(m_Tracker.IsAchieved("ACHIEVEMENT_SHADOWLEAP"));
 
-  // Each leap beyond would otherwise write the file again.
+  // Further leaps must not write the file again.
   std::filesystem::remove(m_Folder.GetPath("statistics.cfg"));
   m_Tracker.IncrementStat(kShadowLeaps);
   EXPECT_FALSE(m_Folder.Exists("statistics.cfg"));
@@ -79,8 +79,8 @@ TEST_F(AchievementTrackerTest, EverythingComesBackFromTheFile)
   m_Tracker.RecordReadMail("hint_house_mail_2");
   EXPECT_EQ(m_Tracker.GetStat(kReadMails), 2);
   m_Tracker.RecordChallengeMedal("Club/Dance", 1);
-  EXPECT_EQ(m_Tracker.GetStat(10), 2);  // at least on normal
-  EXPECT_EQ(m_Tracker.GetStat(11), 1);  // on hard
+  EXPECT_EQ(m_Tracker.GetStat(10), 2);  // counts levels on normal difficulty or harder
+  EXPECT_EQ(m_Tracker.GetStat(11), 1);  // counts levels on hard difficulty
 }
 
 TEST_F(AchievementTrackerTest, ADamagedFileLosesOnlyItsDamagedLines)

@@ -49,7 +49,7 @@ TEST_F(CrashReportTest, ACrashLeavesANoteAndEndsTheProcess)
     };
     EXPECT_EXIT(run(), ExitedWithCode(255), "crash.txt");
     EXPECT_THAT(GetNote(), StartsWith("Scene: Museum/Nocturne\n" + std::string(row.reason)));
-    EXPECT_THAT(GetNote(), HasSubstr("GameAppTests"));  // the back trace
+    EXPECT_THAT(GetNote(), HasSubstr("GameAppTests"));  // part of the back trace
   }
 }
 

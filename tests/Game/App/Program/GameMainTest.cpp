@@ -1,4 +1,4 @@
-// The program as a process of its own: what it says, what it leaves and how it ends.
+// Runs the program as a separate process, and tests its output, its files and its exit code.
 
 #include "tests/Support/TempFolder.h"
 
@@ -27,7 +27,7 @@ constexpr const char* kGoodbye = "That's all folks! Have a nice day.\n";
 class GameMainTest : public testing::Test
 {
 protected:
-  // What the player's folder holds before the start.
+  // Writes the configuration in the player's folder.
   void Configure(const std::string& lines)
   {
     m_Home.Write("Sabrel Media/Vael/config.cfg", "Video.ShowIntro=false\n" + lines);
@@ -55,7 +55,7 @@ protected:
     close(output[1]);
     m_Output = fdopen(output[0], "r");
   }
-  // Exit code; 128 and the signal when one ended it.
+  // Returns the exit code, or 128 plus the signal that ended the process.
   int WaitForEnd()
   {
     m_Said.clear();
@@ -77,7 +77,7 @@ protected:
   path m_ProgramFolder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   pid_t m_Process = 0;
   FILE* m_Output = nullptr;
-  std::string m_Said;  // on the terminal
+  std::string m_Said;  // output on the terminal
 };
 }
 
@@ -106,7 +106,7 @@ TEST_F(GameMainTest, WarnsOfUnknownScenesAndGoesOn)
   EXPECT_THAT(m_Said, HasSubstr("the scene \"Nowhere/One\" can't be loaded"));
   EXPECT_EQ(Run({"-scene", "Nowhere/Two"}), 0);
   EXPECT_THAT(m_Said, AllOf(HasSubstr("Nowhere/Two"), Not(HasSubstr("Nowhere/One"))));
-  EXPECT_EQ(Run({"-scene"}), 0);  // names none
+  EXPECT_EQ(Run({"-scene"}), 0);  // the scene's name is missing
   EXPECT_THAT(m_Said, HasSubstr("Nowhere/One"));
 }
 
@@ -120,7 +120,8 @@ TEST_F(GameMainTest, FailsWithoutGraphics)
 
 TEST_F(GameMainTest, FailsWithoutADisplay)
 {
-  EXPECT_EQ(Run({}, {"SDL_VIDEODRIVER", "DISPLAY", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR=/nowhere"}), 255);  // unset
+  // These variables are unset.
+  EXPECT_EQ(Run({}, {"SDL_VIDEODRIVER", "DISPLAY", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR=/nowhere"}), 255);
   EXPECT_THAT(m_Said, HasSubstr("Failed to initialize the engine\n"));
 }
 
@@ -149,18 +150,18 @@ TEST_F(GameMainTest, RemovesTemporaryFilesOfDeadProcessesOnly)
   Configure("Debug.QuitAfterFrames=1\n");
   m_Home.Write(dead, "half");
   m_Home.Write(living, "half");
-  EXPECT_EQ(Run({"-scene", "Nowhere/Two"}), 0);  // the saves are read on leaving the title
+  EXPECT_EQ(Run({"-scene", "Nowhere/Two"}), 0);  // the saved games are read after the title screen
   EXPECT_FALSE(m_Home.Exists(dead));
   EXPECT_TRUE(m_Home.Exists(living));
 }
 
 TEST_F(GameMainTest, NamesWhatItMisses)
 {
-  // The user's folder can't be made.
+  // The user's folder can't be created.
   EXPECT_EQ(Run({}, {"XDG_DATA_HOME=/proc/nowhere", "SDL_VIDEODRIVER=dummy"}), 255);
   EXPECT_THAT(m_Said, HasSubstr("\"/proc/nowhere/Sabrel Media/Vael\" can't be written to"));
 
-  // The program alone.
+  // The program without its data.
   const TempFolder elsewhere;
   std::filesystem::copy(m_ProgramFolder / "VaelApp", elsewhere.GetPath());
   std::filesystem::copy(m_ProgramFolder / "config_definition.xml", elsewhere.GetPath());
@@ -169,7 +170,7 @@ TEST_F(GameMainTest, NamesWhatItMisses)
   EXPECT_EQ(Run(), 255);
   EXPECT_THAT(m_Said, HasSubstr("There is no game data beside the program"));
 
-  // Settings that are none.
+  // The settings file is invalid.
   for (const char* folder : {"Data", "LocaText_en"})
     std::filesystem::create_directory_symlink(programFolder / folder, m_ProgramFolder / folder);
   elsewhere.Write("config_definition.xml", "<settings><option name='Debug.QuitAfterFrames' default='2'/><group");
@@ -186,13 +187,13 @@ TEST_F(GameMainTest, SignalsEndItInTheOrdinaryWay)
   while (ReadUserFile("console_output.txt").empty())
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
 
-  // Impatient users ask more than once; nothing may be cut off by it.
+  // Impatient users ask several times. The program must still finish its work.
   std::jthread user([this](std::stop_token stop) {
     for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1)))
       kill(m_Process, SIGTERM);
   });
   std::array<char, 1> nothing;
-  EXPECT_EQ(fread(nothing.data(), 1, 1, m_Output), 0u);  // until it has ended
+  EXPECT_EQ(fread(nothing.data(), 1, 1, m_Output), 0u);  // waits until the program has ended
   user.request_stop();
   user.join();
   EXPECT_EQ(WaitForEnd(), 0);

@@ -1,4 +1,4 @@
-// The application in a running game.
+// Tests the application in a running game.
 
 #include "Engine/Base/Vision.h"
 #include "Game/App/Display.h"
@@ -45,7 +45,7 @@ protected:
   std::unique_ptr<HeardErrors> m_Errors;
 };
 
-// Does something in the middle of each frame.
+// Calls a function in the middle of each frame.
 class FrameHandler : public IVisCallbackHandler_cl
 {
 public:
@@ -97,7 +97,7 @@ TEST_F(VaelAppTest, BeginsLevelsOfTheCampaignAnew)
   GetApp().m_NextLevel = first.id;
   GetApp().Run();
   EXPECT_EQ(VaelGame::Get()->GetPlayTime(), 0.0f);
-  EXPECT_TRUE(GetApp().m_IsCameraCut);  // or the lamps would come on one by one
+  EXPECT_TRUE(GetApp().m_IsCameraCut);  // without a cut, the lamps would fade in one after the other
   EXPECT_TRUE(GetApp().IsSceneLoaded());
   EXPECT_EQ(VaelGame::Get()->m_SceneName, first.map);
   EXPECT_FALSE(GetGameGlobals()->IsFlagSet("skill_shadow_leap_1"));
@@ -123,7 +123,7 @@ TEST_F(VaelAppTest, LeavesTheSceneAloneInsideOfAFrame)
 
 TEST_F(VaelAppTest, CutsTheCameraForTheRestOfThisFrameAndTheNext)
 {
-  GetApp().Run();  // a new renderer starts with a cut
+  GetApp().Run();  // a new renderer starts with a camera cut
   std::vector<bool> seen;
   FrameHandler cutscene([&] {
     seen.push_back(GetApp().m_IsCameraCut);

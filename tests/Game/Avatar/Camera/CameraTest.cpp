@@ -37,8 +37,8 @@ protected:
   VisBaseEntity_cl* m_Target = Spawn("VisBaseEntity_cl");
 };
 
-// The target runs sideways through the picture, where the eye sees the slightest shiver: a pixel is about a millimetre.
-// Like a character, it moves by the time of the frame before.
+// The target runs sideways through the picture, where even a small jitter is visible: a pixel is about a millimetre.
+// Like a character, the target moves by the duration of the frame before.
 TEST_F(CameraTest, FollowsWithoutShiveringAtAnyFrameRate)
 {
   constexpr float kSpeed = 450.0f;
@@ -53,7 +53,7 @@ TEST_F(CameraTest, FollowsWithoutShiveringAtAnyFrameRate)
       for (size_t frame = 0; time < 4.0f; ++frame)
       {
         const float seconds = Vision::GetTimer()->GetTimeDifference();
-        Vision::GetTimer()->SetFixedStep(frameTimes[frame % frameTimes.size()]);  // of the next frame
+        Vision::GetTimer()->SetFixedStep(frameTimes[frame % frameTimes.size()]);  // duration of the next frame
         m_Target->IncPosition({0.0f, kSpeed * lastSeconds, 0.0f});
         RunFrames();
         const float lag = m_Target->GetPosition().y - GetCamera().GetPosition().y;
@@ -68,8 +68,8 @@ TEST_F(CameraTest, FollowsWithoutShiveringAtAnyFrameRate)
   }
 }
 
-// Turned in all directions in a corner under a low ceiling, it shows neither the inside of the walls nor what lies
-// behind.
+// The camera is rotated in all directions, in a corner under a low ceiling. It must never show the inside of the walls
+// or what is behind them.
 TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
 {
   PhysicsScenery scenery;
@@ -102,7 +102,7 @@ TEST_F(CameraTest, IsNotShakenIntoTheFloor)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
-  VInput::InjectMouseMove(0.0f, -2000.0f);  // it looks up from just above the floor
+  VInput::InjectMouseMove(0.0f, -2000.0f);  // the camera looks up from just above the floor
   RunSeconds(1.0f);
   GetManager().AddCameraShake({.axisSpeeds = {1, 1, 3}, .axisLimits = {20, 20, 20}, .duration = 1000}, 0.0f);
   for (int i = 0; i < 60; ++i)
@@ -122,7 +122,7 @@ TEST_F(CameraTest, LooksOverABarRightBehindACrouchingTarget)
   EXPECT_GT(GetCamera().GetPosition().GetDistanceTo({0, 0, 120}), 120.0f);
 }
 
-// Between his back and a wall there is no room for the camera.
+// If the target's back is close to a wall, the camera does not fit between them.
 TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
 {
   PhysicsScenery scenery;
@@ -156,7 +156,7 @@ TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
   }
 }
 
-// Where one hides, and looks around.
+// The avatar often hides in such places, and looks around.
 TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
 {
   PhysicsScenery scenery;
@@ -166,7 +166,7 @@ TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
   {
     GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Stand);
     GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
-    constexpr int kFrames = 240;  // once around in four seconds
+    constexpr int kFrames = 240;  // one rotation in four seconds
     int seen = 0;
     for (int i = 0; i < kFrames; ++i)
     {
@@ -234,12 +234,12 @@ TEST_F(CameraTest, ShakesFadeOutAndLeaveNoTrace)
   shake(true);
   RunFrames(16);  // a quarter of a second
   EXPECT_NEAR(GetCamera().GetOrientation().z, -2.8125f, 0.01f);
-  shake(true);  // ignored while the first runs
+  shake(true);  // ignored while the first shake is running
   RunFrames(17);
   EXPECT_NEAR(GetCamera().GetOrientation().z, 0.0f, 0.01f);
   EXPECT_LT(GetCamera().GetPosition().GetDistanceTo(position), 0.01f);
 
-  // A cutscene has put the camera somewhere and leaves it there.
+  // A cutscene has moved the camera, and leaves it there.
   GetManager().StopHandheldManipulation();
   GetCamera().Set(hkvMat3(), {1000, 0, 200});
   shake(true);
@@ -334,7 +334,7 @@ TEST_F(CameraModesFileTest, KeepsDefaultsForWhatIsDamagedAfterOneWarningEach)
   EXPECT_NEAR(MeasureDistance(1), 200.0f, 1.0f) << "the old modes stay";
 }
 
-// A guard right before the camera would fill the picture.
+// A guard close to the camera would fill the picture.
 TEST_F(CharacterTest, WhoeverStandsBetweenCameraAndTargetFades)
 {
   CameraManager& manager = GetGame().GetCameraManager();

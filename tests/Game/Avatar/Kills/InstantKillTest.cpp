@@ -19,7 +19,7 @@ namespace
 {
 constexpr int kKillXP = 60;
 
-// The game's own takedowns, with Ilan close behind Bill.
+// Uses the game's own takedowns. The avatar is close behind the guard Bill.
 class InstantKillTest : public CharacterTest
 {
 protected:
@@ -36,7 +36,7 @@ protected:
     for (const char* pair : kPairs)
       WritePair(pair);
     ReloadAnimations();
-    for (const char* pair : kPairs)  // else the nodes load them in the background, in real time
+    for (const char* pair : kPairs)  // otherwise the nodes would load the animations in the background, in real time
       for (const char* half : {"pla_", "foe_"})
         GrannyFileCache::GetFileInfo(VString(half) + pair);
     m_Data.Write("skills.xml", "<skills><basics learned='true' points='0' drain_length='2'/></skills>");
@@ -46,11 +46,11 @@ protected:
     m_Bill = Find<Enemy>("bill");
     m_Bill->m_IsAlwaysVisible = true;
     m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({-90, 0, 0}, kPlayerModel));
-    GetGame().PushBlock(BlockKind::Ai);  // Bill has no mind to ask
+    GetGame().PushBlock(BlockKind::Ai);  // Bill has no AI in this test
     RunFrames(3);
   }
 
-  // As when a scene has loaded.
+  // Loads the definitions, like the start of a scene.
   void LoadKills(const VString& lines)
   {
     m_Data.Write("instant_kills.csv", "name,kind,direction\n" + lines);
@@ -105,7 +105,7 @@ TEST_F(InstantKillTest, TheKillFitsTheSideAndTheFailsafeComesLast)
   const struct
   {
     const char* lines;
-    hkvVec3 place;  // of the avatar; Bill looks along x
+    hkvVec3 place;  // position of the avatar; Bill looks along x
     KillType wanted;
     const char* chosen;
   } cases[] = {
@@ -114,7 +114,7 @@ TEST_F(InstantKillTest, TheKillFitsTheSideAndTheFailsafeComesLast)
       {"silentkill_back_choke_stand,SilentKill,NONE", {-90, 0, 0}, KillType_SilentKill, ""},
       {"silentkill_back_choke_stand,SilentKill,LEFT", {-90, 0, 0}, KillType_SilentKill, ""},
       {"silentkill_back_choke_stand,SilentKill,RIGHT", {-90, 0, 0}, KillType_SilentKill, "silentkill_back_choke_stand"},
-      {"kill_punch_01,Kill,everywhere", {0, 90, 0}, KillType_LastKill, "kill_punch_01"},  // instead of a last kill
+      {"kill_punch_01,Kill,everywhere", {0, 90, 0}, KillType_LastKill, "kill_punch_01"},  // replaces a last kill
       {"FailSafe,Kill,AROUND\nkill_punch_01,Kill,AROUND", {-90, 0, 0}, KillType_Kill, "kill_punch_01"},
       {"FailSafe,Kill,AROUND", {-90, 0, 0}, KillType_Kill, "FailSafe"},
       {"kill_punch_01,Kill,AROUND", {-90, 0, 0}, KillType_Drain, ""},
@@ -167,7 +167,8 @@ TEST_F(InstantKillTest, WhoSurvivesABlowThatThrowsHimGetsUp)
 
 TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
 {
-  VInput::InjectControl(GetControlCode("CT_MOUSE_LEFT_BUTTON"), 1.0f);  // letting go would end it, too
+  // Releasing the button would also end the takedown.
+  VInput::InjectControl(GetControlCode("CT_MOUSE_LEFT_BUTTON"), 1.0f);
   for (const bool isForced : {false, true})
   {
     SCOPED_TRACE(isForced);
@@ -186,7 +187,8 @@ TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
   }
 }
 
-// What may come between. The player has his control back each time, and never earns a kill twice.
+// Events that may interrupt a takedown. After each of them, the player must have control again. No kill may count
+// twice.
 struct Interruption
 {
   const char* name;

@@ -11,7 +11,7 @@
 
 namespace
 {
-// The avatar stands at the origin and looks along x.
+// The avatar is at the origin and looks along x.
 class SelectionManagerTest : public GuiGameTest
 {
 protected:
@@ -86,7 +86,7 @@ TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)
   EXPECT_EQ(GetChoice(), nullptr);
 }
 
-// Its zone may stream out, or a script removes it, at any time.
+// The object's zone may be unloaded, or a script may remove the object, at any time.
 TEST_F(SelectionManagerTest, ForgetsAnObjectThatVanishesWhileItIsChosen)
 {
   VisBaseEntity_cl* button = Spawn<VaelTrigger>({150, 0, 120});

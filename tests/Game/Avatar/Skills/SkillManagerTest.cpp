@@ -26,7 +26,7 @@ class SkillManagerTest : public GameTest
 protected:
   ~SkillManagerTest() override { GetGame().m_Avatar = nullptr; }
 
-  // The records of "skills.xml", with skill objects named "dart" and "veil".
+  // Loads the records as "skills.xml". There are skill objects named "dart" and "veil".
   SkillManager& Load(const VString& records)
   {
     m_Data.Write("skills.xml", "<skills>\n" + records + "</skills>");

@@ -10,7 +10,7 @@
 
 namespace
 {
-// The avatar uses his skills on the guards Bill, five metres before him, and Ann, who stands two metres beside Bill.
+// The avatar uses his skills on two guards: Bill is five metres in front of him, and Ann is two metres beside Bill.
 class SkillObjectsTest : public GuardTest
 {
 protected:
@@ -46,7 +46,7 @@ protected:
   Skill& GetSkill(const char* id) { return *m_Avatar->GetSkillManager().GetSkill(id); }
   bool Use(const char* id) { return GetSkill(id).TryActivate(Find<Enemy>("bill")); }
 
-  // Bill, who comes anew when the last one has died.
+  // Returns Bill. If he has died, a new Bill is created.
   Enemy& GetVictim()
   {
     auto* victim = VCast<Enemy>(ResolveObjectReference("bill"));
@@ -127,7 +127,7 @@ TEST_F(SkillObjectsTest, RegenerationNeedsAWound)
   EXPECT_TRUE(GetSkill("vampiric_regeneration").IsAvailable()) << "the skill ring still offers it";
 }
 
-// Whatever happens in the middle of a skill, the player gets his control, his camera and the speed of time back.
+// Even if a skill is interrupted, the player must get back his control, his camera and the normal speed of time.
 TEST_F(SkillObjectsTest, SkillsLeaveNothingBehindWhenTheyAreInterrupted)
 {
   const struct

@@ -26,7 +26,7 @@ private:
   int& m_Count;
 };
 
-// Frames of a quarter of a second.
+// Tests with frames of a quarter of a second.
 class DebugPrimitiveManagerTest : public testing::Test
 {
 protected:
@@ -85,7 +85,7 @@ TEST_F(DebugPrimitiveManagerTest, ShapesMayComeFromAnyThread)
     threads.emplace_back([&] {
       for (int i = 0; i < kShapes; ++i)
       {
-        const VLock lock(m_Manager.GetLock());  // held by those who insert several at once
+        const VLock lock(m_Manager.GetLock());  // callers hold the lock while they insert several shapes
         m_Manager.Insert(std::make_unique<CountedPrimitive>(count), i % 2, 0.0f);
       }
     });
@@ -121,7 +121,7 @@ protected:
 };
 }
 
-// Seen from the origin along x, where one centimetre in the plane x = 160 is one pixel.
+// The view is from the origin along x. One centimetre in the plane x = 160 is one pixel.
 TEST_F(DebugShapeTest, EveryShapeHasItsPlaceAndSize)
 {
   using Manager = DebugPrimitiveManager;
@@ -132,7 +132,7 @@ TEST_F(DebugShapeTest, EveryShapeHasItsPlaceAndSize)
   {
     const char* name;
     void (*add)(Manager&);
-    int left, top, right, bottom;  // what it covers, give or take some pixels
+    int left, top, right, bottom;  // borders of the covered area; they may differ by some pixels
   } cases[] = {
       {"line", [](Manager& shapes) { shapes.AddLine(kCenter, kLeft, kRed, 0, 3); }, 110, 119, 160, 121},
       {"arrow", [](Manager& shapes) { shapes.AddArrow(kCenter, kLeft, kRed); }, 110, 115, 160, 125},
@@ -176,7 +176,7 @@ TEST_F(DebugShapeTest, EveryShapeHasItsPlaceAndSize)
       VDebugDraw::Draw();
     });
     const Area area = FindPixels([](VColorRef color) { return color.r > 60; });
-    constexpr int kTolerance = 5;  // nearer parts are larger
+    constexpr int kTolerance = 5;  // pixels, because nearer parts are larger
     EXPECT_NEAR(area.left, test.left, kTolerance) << test.name;
     EXPECT_NEAR(area.top, test.top, kTolerance) << test.name;
     EXPECT_NEAR(area.right, test.right, kTolerance) << test.name;

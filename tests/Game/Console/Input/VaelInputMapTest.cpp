@@ -32,7 +32,7 @@ protected:
     m_Program.Write("LocaText_en/texts.csv",
                     "ui_ct_mouse_left_button,Left mouse button\nui_ct_mouse_left_button_short,Left button\n");
     setenv("XDG_DATA_HOME", m_User.GetPath(), 1);
-    SDL_InitSubSystem(SDL_INIT_VIDEO);  // knows the keyboard's layout
+    SDL_InitSubSystem(SDL_INIT_VIDEO);  // necessary to know the keyboard's layout
     VInput::Initialize();
     Start().GetGameTimer().SetFixedStep(kFrameTime);
     Vision::File.AddDataDirectory(GetUserFolder().AsChar(), true);
@@ -169,7 +169,7 @@ TEST_F(VaelInputMapTest, HeldTriggerRepeatsEverSooner)
     if (state != 0.0f)
       frames.push_back(frame);
   }
-  // 0.2, 0.1625, 0.125, 0.0875 and then 0.05 seconds apart, up to a frame late.
+  // The presses follow after 0.2, 0.1625, 0.125, 0.0875 and then always 0.05 seconds, up to a frame late.
   EXPECT_THAT(frames, ElementsAre(0, 20, 37, 49, 58, 63, 68, 73));
 }
 
@@ -245,11 +245,11 @@ TEST_F(VaelInputMapTest, ControlsHaveTexts)
 {
   EXPECT_EQ(GetControlCodeName(139), "CT_KB_A");
   EXPECT_EQ(GetControlCodeName(31), "CT_MOUSE_LEFT_BUTTON");
-  EXPECT_EQ(GetControlCodeName(1), "?");  // a pad's
+  EXPECT_EQ(GetControlCodeName(1), "?");  // a control of the pad, which has no such name
   EXPECT_EQ(GetControlCodeName(0), "?");
   EXPECT_EQ(m_Map->GetControlDisplayName("CT_MOUSE_LEFT_BUTTON"), "Left mouse button");
   EXPECT_EQ(m_Map->GetControlText("CT_MOUSE_LEFT_BUTTON"), "Left button");
-  EXPECT_EQ(m_Map->GetControlDisplayName("CT_KB_A"), "A");  // from the layout
+  EXPECT_EQ(m_Map->GetControlDisplayName("CT_KB_A"), "A");  // the name depends on the keyboard's layout
   EXPECT_EQ(m_Map->GetControlDisplayName("CT_MOUSE_WHEEL_UP"), "WHEEL_UP");
   EXPECT_EQ(m_Map->GetControlDisplayName("?"), "");
 }
@@ -266,7 +266,7 @@ TEST_F(VaelInputMapTest, SignsFollowTheDevice)
       {"\uE200", "W", "\uE238"},               // cmd_move_forwards, left stick
       {"\uE204", "Left Shift", "Left Shift"},  // cmd_run has no pad control
       {"\uE219", "Escape", "\uE231"},
-      {"\uE222", "K", "\uE23C"},  // the key of cmd_skill_menu
+      {"\uE222", "K", "\uE23C"},  // key of cmd_skill_menu
       {"\uE230", "\uE230", "\uE230"},
       {"\uE207 ", "\uE207 ", "\uE207 "},
       {"Open", "Open", "Open"},
@@ -284,7 +284,7 @@ TEST_F(VaelInputMapTest, VibrationFallsOverEachPeriod)
   VirtualPad pad;
   Step();
   m_Map->PlayForceFeedback(10000, 5.0f, 0.4f);
-  EXPECT_EQ(pad.GetStrength(), 0);  // the mouse is in use
+  EXPECT_EQ(pad.GetStrength(), 0);  // no vibration while the mouse is in use
   Step("CT_PAD_X", 1.0f);
   m_Map->PlayForceFeedback(10000, 5.0f, 0.4f);
   std::vector<int> strengths{pad.GetStrength()};

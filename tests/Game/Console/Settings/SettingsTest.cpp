@@ -65,7 +65,7 @@ protected:
     return warnings;
   }
 
-  // The graphics options in one word: preset, blur, shadow amount, shadow maximum.
+  // Returns the graphics options as text: preset, blur, shadow amount, shadow maximum.
   static std::string GetGraphics(const Settings& settings)
   {
     std::string text;
@@ -132,7 +132,7 @@ TEST_F(SettingsTest, APresetDrivesItsOptionsUntilOneIsSetByHand)
               ElementsAre("Graphics.Blur", "Graphics.Preset", "Graphics.Shadow.AMaximum", "Graphics.Shadow.Amount"));
   EXPECT_FALSE(settings->Set("Graphics.Preset", "high"));
 
-  settings->Set("Graphics.Shadow.AMaximum", "3");  // not driven by the preset itself
+  settings->Set("Graphics.Shadow.AMaximum", "3");  // the preset does not change this setting directly
   EXPECT_EQ(GetGraphics(*settings), "high high high 3 ");
   settings->Set("Graphics.Shadow.Amount", "none");
   EXPECT_EQ(GetGraphics(*settings), "custom high none 0 ");
@@ -214,14 +214,14 @@ TEST_F(SettingsTest, SettingsOfANewerVersionSurvive)
   EXPECT_THAT(m_User.Read("config.cfg"), Not(HasSubstr("Other")));
 }
 
-// The way of the option dialogs: edit a copy, take it over, put the old values back.
+// Tests what the option dialogs do: edit a copy, apply it, and restore the old values.
 TEST_F(SettingsTest, CopiesCarryExactlyTheMarkedValues)
 {
   const std::unique_ptr<Settings> settings = Load();
   const std::unique_ptr<Settings> backup = Settings::Clone(*settings);
   const std::unique_ptr<Settings> working = Settings::Clone(*settings);
   working->Set("Graphics.Preset", "high");
-  working->Set("Graphics.Shadow.AMaximum", "1");  // comes before its driver in key order
+  working->Set("Graphics.Shadow.AMaximum", "1");  // comes before the setting that drives it, because keys are sorted
   working->Set("Graphics.Blur", "medium");
   EXPECT_FALSE(m_User.Exists("machine-config.cfg"));
 
@@ -275,7 +275,7 @@ TEST_F(SettingsTest, EverySettingIsAConsoleVariable)
   DeleteAllConsoleRecords();
 }
 
-// The definition that the game comes with.
+// Tests the settings file of the game.
 class SettingsDefinitionTest : public testing::Test
 {
 protected:
@@ -324,7 +324,7 @@ TEST_F(SettingsDefinitionTest, HasEverySettingThatTheCodeNames)
 
 TEST_F(SettingsTest, NeverWritesOverAFileThatItCouldNotRead)
 {
-  // A link to a disc that isn't mounted yet; unlike missing permissions, that also stops root.
+  // Simulates a disc that isn't mounted with a broken link. Unlike missing permissions, this also stops root.
   const TempFolder disc;
   std::filesystem::create_symlink(std::string(disc.GetPath()) + "/kept.cfg",
                                   std::string(m_User.GetPath()) + "/config.cfg");

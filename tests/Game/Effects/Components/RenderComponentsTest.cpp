@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// A white cube, 300 in front of the camera, in the dark.
+// A white cube in the dark, 300 in front of the camera.
 class RenderComponentsTest : public RenderingTest
 {
 protected:
@@ -114,7 +114,7 @@ TEST_F(RenderComponentsTest, AHighlightEndsAtItsFarClipAndGrowsWithItsOwner)
   highlight->SetVariable("m_FarClip", "0");
   EXPECT_EQ(DrawRed(), 255);
 
-  // It stands far below the picture, and only its top reaches into it.
+  // The cube is far below the picture, and only its top is visible.
   m_Cube->SetMesh(VDynamicMesh::LoadFromFile(MakeModel({{-50, -50, 0}, {50, 50, 100}}, Look()).AsChar()));
   m_Cube->SetPosition({300, 0, -900});
   m_Cube->SetScaling({1, 1, 10});

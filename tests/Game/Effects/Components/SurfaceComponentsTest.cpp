@@ -115,7 +115,7 @@ TEST_F(SurfaceComponentsTest, ADecalLiesOnTheWallWhileItIsVisibleAndHeld)
   decal = nullptr;
   EXPECT_TRUE(Shows({1, 1, 1}));
 
-  decal = new VaelDecal("Textures/deca/deca_poster01_diff.zct");  // twice as high as wide
+  decal = new VaelDecal("Textures/deca/deca_poster01_diff.zct");  // the texture is twice as high as wide
   decal->SetPlacement({0, 0, 1}, {0, 0, -500}, 0);
   decal->SetVisible(true);
   const std::array<hkvVec3, 4>& corners = decal->GetWallmark()->GetCorners();

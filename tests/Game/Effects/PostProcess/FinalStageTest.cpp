@@ -13,7 +13,7 @@ namespace
 {
 using enum VaelFinalPostProcessor::FinalStageBits;
 
-// A link of the chain that draws nothing but what lies over the picture.
+// An effect of the chain that only draws what lies over the picture.
 class Link : public VaelFinalPostProcessor
 {
 public:
@@ -57,18 +57,18 @@ constexpr Link::Kind kBloom{3e8f, BloomSource, Composite};
 constexpr Link::Kind kBlur{4e8f, ColorImage, FullImage};
 }
 
-// The scene is of one colour.
+// A scene with a single colour.
 class FinalStageTest : public RenderingTest, public IVisCallbackHandler_cl
 {
 protected:
   explicit FinalStageTest(const std::string& settings = "") : RenderingTest(settings)
   {
     Vision::Callbacks.OnRenderHook.RegisterCallback(this);
-    GetNode().FindComponent<Bloom>()->SetActive(false);  // the tests build their own chains
+    GetNode().FindComponent<Bloom>()->SetActive(false);  // the tests build their own chain
     GetToneMapper().m_HasAutomaticExposure = 0;
   }
 
-  // Colours on the screen are then the light of the scene.
+  // Disables the conversions, so that colours on the screen are the light of the scene.
   void MakeLinear()
   {
     GetApp().SetGamma(1.0f);
@@ -85,7 +85,7 @@ protected:
       m_Hooks.push_back(hook);
   }
 
-  // Makes every colour this one.
+  // Writes a grading table that turns every colour into the given one.
   const char* MakeTable(const char* name, VColorRef color)
   {
     const std::vector<std::array<uint8_t, 4>> texels(8, {color.r, color.g, color.b, 255});
@@ -220,7 +220,7 @@ TEST_F(DarkScreenTest, BrightnessAndGammaHoldFromTheStartAndChangeAtOnce)
   EXPECT_TRUE(Shows({124, 175, 214}));
 }
 
-// Eight bits alone would show the whole slope in two colours.
+// With eight bits and no dithering, the whole gradient would have only two colours.
 TEST_F(FinalStageTest, ShadesBetweenTwoStepsOfTheScreenStayApart)
 {
   MakeLinear();
@@ -267,7 +267,7 @@ protected:
   GradingFadeTest()
   {
     MakeLinear();
-    DrawFrames();  // no time passes in the first one
+    DrawFrames();  // no time passes in the first frame
     MakeTable("green.dds", {0, 200, 0});
     MakeTable("blue.dds", {0, 0, 200});
     Fade(MakeTable("red.dds", {200, 0, 0}), 0);
@@ -337,7 +337,8 @@ TEST_F(FinalStageTest, ANewNodeKeepsAFixedExposure)
 
 TEST_F(FinalStageTest, AScenesFirstTableGradesItsFirstFrame)
 {
-  GetToneMapper().SetGradingTexture(MakeTable("red.dds", {200, 0, 0}), 0.0f);  // as the loading of a scene does
+  // Does the same as the loading of a scene.
+  GetToneMapper().SetGradingTexture(MakeTable("red.dds", {200, 0, 0}), 0.0f);
   for (int frame = 0; frame < 2; ++frame)
     EXPECT_TRUE(Shows({200, 0, 0}));
 }

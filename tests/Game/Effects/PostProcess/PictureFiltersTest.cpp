@@ -5,7 +5,7 @@
 
 namespace
 {
-// A picture that is white above a flat stair and black below.
+// A picture with a slightly slanting edge, white above and black below.
 class PictureFiltersTest : public RenderingTest
 {
 protected:
@@ -50,8 +50,8 @@ TEST_F(PictureFiltersTest, SmoothingTurnsAStairIntoASlope)
   const auto get = [&](int x, int y) { return ReadTexel(*m_Context->GetRenderTarget(0), x, y).x; };
   EXPECT_EQ(get(8, 4), 1.0f);
   EXPECT_EQ(get(8, 11), 0.0f);
-  EXPECT_GT(get(7, 7), 0.1f);  // was black
-  EXPECT_LT(get(8, 7), 0.9f);  // was white
+  EXPECT_GT(get(7, 7), 0.1f);  // this pixel was black before
+  EXPECT_LT(get(8, 7), 0.9f);  // this pixel was white before
 }
 
 TEST_F(PictureFiltersTest, TheBrightnessCheckLeavesThePixelsOfItsRange)

@@ -16,7 +16,7 @@
 
 namespace
 {
-// Each test switches on the effect that it looks at.
+// Each test activates only the effect that it tests.
 class ScreenEffectsTest : public RenderingTest
 {
 protected:
@@ -37,7 +37,7 @@ protected:
     GetApp().OnGraphicSettingsChanged(false, true);
   }
 
-  // Pixels of a row or a column that are neither as dark nor as bright as its ends.
+  // Returns the number of pixels in a row or column that are neither as dark nor as bright as its ends.
   int CountInBetween(int fromX, int fromY, int toX, int toY) const
   {
     const auto [low, high] = std::minmax({GetPixel(fromX, fromY).g, GetPixel(toX, toY).g});
@@ -48,7 +48,7 @@ protected:
     return count;
   }
 
-  // Saves the effect and loads it as an object of no node.
+  // Saves the effect, and loads it without a node.
   template <typename Effect>
   static VSmartPtr<Effect> Copy(Effect& effect)
   {
@@ -75,7 +75,7 @@ TEST_F(ScreenEffectsTest, LampsGlowAndLitSurfacesOnlyWhenAsked)
   AddEntity({300, 120, 0}, 40, kGlowing);
   AddEntity({300, -120, 0}, 40);
   AddLight({200, -120, 0}, 1000)->SetMultiplier(6);
-  const auto getGlow = [&](int x) { return GetPixel(x, kMiddleY - 16).g; };  // just above each
+  const auto getGlow = [&](int x) { return GetPixel(x, kMiddleY - 16).g; };  // brightness just above each lamp
   DrawFrames(3);
   EXPECT_GT(getGlow(kMiddleX - 66), 20);
   EXPECT_LT(getGlow(kMiddleX + 66), 3);
@@ -105,7 +105,7 @@ TEST_F(ScreenEffectsTest, AnOverrideOfBloomCanBeEndedAfterTheNodeWasRebuilt)
 
 // Depth of field and anti-aliasing
 
-// The player's camera sets its focus in every frame; this has the last word before the picture is drawn.
+// Sets the focus just before the picture is drawn, because the player's camera changes it in every frame.
 class FocusHolder : public IVisCallbackHandler_cl
 {
 public:
@@ -212,7 +212,7 @@ TEST_F(ScreenEffectsTest, AFlareShowsAfterTenQueriesAndGoesBehindAWall)
   VaelLightData::GetOrCreate(*light).UpdateLinkedComponents();
   const auto run = [&](int frames) {
     for (int i = 0; i < frames; ++i)
-      DrawFrames();  // reading the picture waits for the queries
+      DrawFrames();  // reading the picture waits for the occlusion queries
     return Get<LensFlareEffects>().GetIntensity(*light);
   };
   EXPECT_EQ(run(9), 0.0f);
@@ -226,7 +226,7 @@ TEST_F(ScreenEffectsTest, AFlareShowsAfterTenQueriesAndGoesBehindAWall)
 
 // Volume lights
 
-// Right before the eye it doesn't: a veil would hide everything.
+// Close to the eye the air must not shine, because it would hide everything.
 TEST_F(ScreenEffectsTest, TheAirOfASpotShinesAtADistanceWhileItIsOn)
 {
   const auto getMiddle = [this] {
@@ -245,7 +245,7 @@ TEST_F(ScreenEffectsTest, TheAirOfASpotShinesAtADistanceWhileItIsOn)
   light->Trigger();
   EXPECT_EQ(getMiddle(), 0.0f);
 
-  light = AddLight({0, 0, 1500}, 3000, VisLightType::Spot);  // the eye is inside, and far from its border
+  light = AddLight({0, 0, 1500}, 3000, VisLightType::Spot);  // the eye is inside the cone, far from its border
   light->SetProjectionAngle(60);
   light->SetOrientation({0, 90, 0});
   light->AddComponent(new VolumetricSpotComponent);
@@ -304,7 +304,7 @@ void main() { result = vec4(texelFetch(SceneTexture, ivec2(gl_FragCoord.xy), 0).
   for (int frame = 0; frame < 3; ++frame)
   {
     DrawFrames();
-    EXPECT_EQ(GetSceneColor(kMiddleX, kMiddleY).GetXyz(), hkvVec3(0, 1, 0));  // swapped once
+    EXPECT_EQ(GetSceneColor(kMiddleX, kMiddleY).GetXyz(), hkvVec3(0, 1, 0));  // the colours are swapped exactly once
   }
 
   const VSmartPtr<VisScreenMask_cl> mask = new VisScreenMask_cl("255,255,255,255.col");
@@ -368,7 +368,8 @@ TEST(AdaptExposureTest, MovesTheWindowTowardsMostPixels)
   EXPECT_FLOAT_EQ(brighter.minimum, 10);
   EXPECT_FLOAT_EQ(brighter.maximum, 12);
   EXPECT_NEAR(brighter.middle, 16.9f, 0.001f);
-  EXPECT_FLOAT_EQ(AdaptExposure({20, 40, 30}, counts, settings, 1).maximum, 26);  // half as fast into the dark
+  // The eye adapts to the dark at half the speed.
+  EXPECT_FLOAT_EQ(AdaptExposure({20, 40, 30}, counts, settings, 1).maximum, 26);
 
   AdaptationSettings dropping = settings;
   dropping.dropUpperShare = 0.25f;

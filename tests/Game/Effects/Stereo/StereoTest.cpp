@@ -12,7 +12,7 @@
 
 namespace
 {
-// A white square hangs in the middle of a dim wall. The stand-in for the interface is a green corner in each picture.
+// A white square in front of a dim wall. A green corner in each picture represents the interface.
 class StereoTest : public RenderingTest, public IVisCallbackHandler_cl
 {
 protected:
@@ -42,7 +42,7 @@ protected:
   }
   const DisplayMode& GetMode() { return *GetApp().GetRenderSetup().GetDisplayMode(); }
 
-  // The middle of the pixels of a row whose channel is bright, or -1.
+  // Returns the middle of a row's pixels with a bright channel, or -1.
   float FindSquare(int y, int fromX, int toX, uint8_t VColorRef::*channel = &VColorRef::r) const
   {
     int sum = 0, count = 0;
@@ -61,7 +61,8 @@ protected:
 
 TEST_F(StereoTest, EachModePutsTheEyesInTheirPlaces)
 {
-  GetSettings().Set("Screen.Stereo3D.Window", "off");  // so a near thing lies farther right for the left eye
+  // With this setting, the left eye sees near objects further to the right.
+  GetSettings().Set("Screen.Stereo3D.Window", "off");
   const auto expectParallax = [](float left, float right, float pixels) {
     EXPECT_GT(right, 0.0f);
     EXPECT_NEAR(left - right, pixels, 2.0f);
@@ -85,7 +86,8 @@ TEST_F(StereoTest, EachModePutsTheEyesInTheirPlaces)
     Choose(mode);
     DrawFrames(2);
     expectParallax(FindSquare(kMiddleY, 0, kWidth), FindSquare(kMiddleY, 0, kWidth, &VColorRef::b), 11);
-    EXPECT_EQ(GetPixel(4, 4).r > 100, std::string_view(mode) == "anaglyph");  // green turned grey reaches the red eye
+    // In anaglyph mode green becomes grey, which the red eye sees.
+    EXPECT_EQ(GetPixel(4, 4).r > 100, std::string_view(mode) == "anaglyph");
     EXPECT_TRUE(GetMode().AllowsHardwareCursor());
   }
 
@@ -124,9 +126,9 @@ TEST_F(StereoTest, TheHeadsetDecidesTheViewAndTheCameraFollowsTheHead)
   EXPECT_NEAR(std::atan2(forward.y, forward.x), 0.5f, 0.001f);
   EXPECT_NEAR(std::asin(forward.z), 0.25f, 0.001f);
   EXPECT_GT(GetPixel(kWidth / 4, kMiddleY).g, 20);
-  EXPECT_EQ(GetPixel(1, 1), VColorRef(0, 0, 0));  // beyond the warped picture
+  EXPECT_EQ(GetPixel(1, 1), VColorRef(0, 0, 0));  // a pixel outside of the warped picture
 
-  GetMainCamera()->SetOrientation({90, 0, 0});  // the body turns, and the head with it
+  GetMainCamera()->SetOrientation({90, 0, 0});  // rotates the body, and the head with it
   GetApp().GetRenderSetup().UpdateProjection();
   EXPECT_NEAR(GetCamera().GetOrientation().x, 90 + 0.5f * kDegreesPerRadian, 0.1f);
 
@@ -140,8 +142,8 @@ TEST_F(StereoTest, TheHeadsetDecidesTheViewAndTheCameraFollowsTheHead)
   EXPECT_EQ(std::ranges::count(m_Errors.GetTexts(), VString("Rift: auto calibration finished")), 1);
 }
 
-// Every combination of the effect settings, in a shuffled order, with the stereo modes taking turns and the headset put
-// on in between.
+// Tests every combination of the effect settings in random order. The stereo modes alternate, and the headset is
+// connected in between.
 TEST_F(StereoTest, AnyMixOfSettingsGivesAWholePictureAndNothingLeaks)
 {
   constexpr const char* kModes[] = {"none",     "side_by_side",   "top_bottom", "interlaced",
@@ -175,7 +177,7 @@ TEST_F(StereoTest, AnyMixOfSettingsGivesAWholePictureAndNothingLeaks)
     EXPECT_EQ(m_InterfaceDraws, number % 7 == 0 ? 2 : 4);
     EXPECT_GT(GetPixel(4, 4).g, 100);
     const VColorRef wall = GetPixel(m_Picture.width - 3, m_Picture.height - 3);
-    EXPECT_THAT(wall.g, testing::AllOf(testing::Gt(25), testing::Lt(100)));  // it glows, so it blooms
+    EXPECT_THAT(wall.g, testing::AllOf(testing::Gt(25), testing::Lt(100)));  // the wall glows, so it has bloom
     if (step % 7 != 0)
       continue;
     Choose("rift");

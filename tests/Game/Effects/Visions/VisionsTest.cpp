@@ -38,7 +38,7 @@ protected:
     m_OwnObjects.emplace_back(entity);
     return entity;
   }
-  // As a level marks one
+  // Adds a cube with a highlight, like a level does.
   VisBaseEntity_cl* AddMarkedCube(const char* highlightType, const hkvVec3& position)
   {
     VaelBaseEntity* original = AddCube("VaelBaseEntity", position);
@@ -63,7 +63,7 @@ protected:
     const auto* highlight = entity->FindExactComponent<VampiricHighlight>();
     return highlight && highlight->IsShown();
   }
-  // The techniques of the distortions that are shown
+  // Returns the techniques of the visible distortions.
   static VString GetDistortion()
   {
     VString names;

@@ -32,7 +32,7 @@ protected:
     return Find<VaelPhysXEntity>("10");
   }
 
-  // Of whatever stands on the floor there.
+  // Returns the collision group of the object that stands on the floor at x.
   static int GetGroupAt(float x)
   {
     const auto hit = vPhysXModule::Get()->GetNxScene()->raycastClosestShape({x, 0, 500}, {x, 0, 10}, {.mask = ~0u});

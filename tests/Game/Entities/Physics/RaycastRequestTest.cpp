@@ -4,7 +4,7 @@
 #include "tests/Support/GameTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
-// Along x: a crate from 70 to 130, and a wall at 300.
+// A crate from x = 70 to 130, and a wall at x = 300.
 class RaycastRequestTest : public GameTest
 {
 protected:

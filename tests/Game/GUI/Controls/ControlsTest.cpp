@@ -8,7 +8,7 @@
 #include "Game/GUI/Controls/ProgressBars.h"
 #include "tests/Support/GuiGameTest.h"
 
-// A menu of the controls made from the template "MainMenuItem".
+// A menu of all controls that are made from the template "MainMenuItem".
 class NavigatedDialog : public VDialog
 {
   V_DECLARE_CLASS
@@ -41,7 +41,7 @@ namespace
 class ControlsTest : public GuiGameTest
 {
 protected:
-  // Items of 100 x 50 units, each given by its ID, its position and further attributes.
+  // Shows items of 100 x 50 units. Each text contains the ID, the position and further attributes.
   NavigatedDialog& ShowMenu(const std::vector<std::string>& items)
   {
     std::string text = "<DIALOG class='NavigatedDialog'><control ID='marker' visible='false'/>";
@@ -142,7 +142,7 @@ TEST_F(ControlsTest, AMouseThatWasLeftSomewhereWaitsForItsClick)
   EXPECT_EQ(menu.m_Chosen, "ac");
 }
 
-// The key walks on in play.
+// Menus must keep their keys, even if the player assigns these keys to commands.
 TEST_F(ControlsTest, MenusKeepTheirKeysWhateverThePlayerBindsToThem)
 {
   GetInputMap()->BindCommand("cmd_move_forwards", VInputDevice::Keyboard, GetControlCode("CT_KB_ENTER"));
@@ -253,7 +253,7 @@ TEST_F(ControlsTest, AQuestionBeforeALossBeginsOnNoAndTakesWhatHasTheFocus)
     MessageBoxDialog& box = *MessageBoxDialog::GetCurrent();
     EXPECT_TRUE(box.Items().Require("no_button").IsSelected() && box.Items().Require("no").IsSelected());
     MoveMouseTo(box.Items().Require("yes_button").GetBoundingBox().GetCenter());
-    Tap("CT_KB_RIGHT");  // and there the mouse stays
+    Tap("CT_KB_RIGHT");  // the mouse stays there
     for (const char* control : controls)
     {
       Tap(control);

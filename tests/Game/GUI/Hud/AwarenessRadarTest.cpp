@@ -10,7 +10,7 @@ protected:
   static constexpr VColorRef kThirdAware{255, 179, 179};
   static constexpr VColorRef kMostlyAware{255, 51, 51};
 
-  // A frame in which the observers report.
+  // Runs a frame in which the observers report the values.
   void Report(const std::vector<std::pair<VisObject3D_cl*, float>>& reports)
   {
     Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();

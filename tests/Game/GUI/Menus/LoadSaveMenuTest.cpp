@@ -5,7 +5,7 @@ namespace
 class LoadSaveMenuTest : public MenuTest
 {
 protected:
-  // The list shows the slot number as minutes played. Higher slots are newer.
+  // Makes saved games. The list shows the slot number as minutes played. Higher slots are newer.
   void MakeSaves(std::initializer_list<int> slots)
   {
     for (const int slot : slots)
@@ -15,7 +15,7 @@ protected:
       GetSaves().GetSaveSlots()[slot].fileTime = 1000 + slot;
     }
   }
-  // The slots of the page's entries; "-" for one that shows no intact save.
+  // Returns the slots of the page's entries. An entry without an intact save is "-".
   static std::string ListPage()
   {
     std::string list;
@@ -74,7 +74,7 @@ TEST_F(LoadSaveMenuTest, DeletesTheSaveThatIsShownOnALaterPage)
   Click("save next");
   EXPECT_EQ(ListPage(), "4 3 - - - - - - - - ");
   Tap("KB_DELETE");
-  PointAt("1");  // the mouse on its way to the answer must not move the focus
+  PointAt("1");  // moving the mouse to the answer must not move the focus
   Click("yes_button");
   EXPECT_FALSE(HasSave(4));
   EXPECT_TRUE(HasSave(3));
@@ -94,7 +94,7 @@ TEST_F(LoadSaveMenuTest, FlipsOnlyToPagesThatShowSaves)
     Tap(back);
     EXPECT_EQ(ListPage(), "45 12 11 10 9 8 7 6 5 4 ") << back;
   }
-  Tap("PAD_RIGHT PAD_Y PAD_LEFT PAD_A");  // the last page goes with its last save
+  Tap("PAD_RIGHT PAD_Y PAD_LEFT PAD_A");  // the last page disappears with its last save
   EXPECT_FALSE(HasSave(3));
   EXPECT_EQ(ListPage(), "45 12 11 10 9 8 7 6 5 4 ");
 }
@@ -103,7 +103,7 @@ TEST_F(LoadSaveMenuTest, DamagedSaveExplainsItselfAndCanBeDeleted)
 {
   MakeSaves({3});
   std::string file = m_User.Read("Sabrel Media/Vael/" + GetFileName(3));
-  file[file.size() - 6] ^= 0x40;  // behind the header, so only loading finds it
+  file[file.size() - 6] ^= 0x40;  // the damage is after the header, so only loading detects it
   ReplaceFile(GetFileName(3), file);
   GoToMainMenu();
   Click("load 0");
@@ -154,7 +154,7 @@ TEST_F(LoadSaveMenuTest, PauseMenuAdaptsToChallengesAndBlocks)
   EXPECT_FALSE(FindControlOnScreen("cheats") || FindControlOnScreen("replay"));
   const float quitY = FindControlOnScreen("quit")->GetPosition().y;
   Click("exittomainmenu");
-  Tap("KB_ESC");  // answers the question and nothing else
+  Tap("KB_ESC");  // only answers the question
   EXPECT_EQ(GetMode(), "InGameMenuMode");
 
   Tap("PAD_START");

@@ -29,7 +29,7 @@ TEST_F(MainMenuTest, TitleWaitsForANewPressAndSharesItsFrame)
   EXPECT_EQ(GetMode(), "PreTitleMode");
   const VSmartPtr<VDlgControlBase> picture = FindControlOnScreen("pretitleback");
 
-  for (int press = 0; press < 2; ++press)  // the second comes while the title picture still fades
+  for (int press = 0; press < 2; ++press)  // the second press happens while the title picture is still fading
   {
     VInput::InjectControl(GetControlCode("CT_KB_ENTER"), 1.0f);
     VInput::InjectControl(GetControlCode("CT_KB_ENTER"), 0.0f);
@@ -90,7 +90,7 @@ TEST_F(MainMenuTest, ChaptersFlipAndStartALevel)
   GoToMainMenu();
   Click("chapters");
   EXPECT_EQ(TextOf("sp"), "");
-  Hold("KB_RIGHT", 2.0f);  // past the locked chapter, and no further than the last one
+  Hold("KB_RIGHT", 2.0f);  // skips the locked chapter, and stops at the last one
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_rooftop_name"));
   EXPECT_EQ(TextOf("sp"), "Skill points: 7");
   EXPECT_EQ(FindControlOnScreen("next")->GetAlpha(), 0.0f);
@@ -116,7 +116,7 @@ TEST_F(MainMenuTest, ChallengesShowRecordAndTrophy)
   Tap("KB_RIGHT");
   EXPECT_FALSE(FindControlOnScreen("time_cup"));
 
-  Click("start");  // its scene is missing
+  Click("start");  // the scene is missing
   EXPECT_EQ(GetMode(), "MainMenuMode");
   EXPECT_FALSE(GetApp().IsLoadingScreenShowing());
   EXPECT_TRUE(IsEnabled("newgame"));
@@ -136,7 +136,7 @@ TEST_F(MainMenuTest, CreditsFormatTheirLinesAndEnd)
   EXPECT_NEAR(controls.GetAt(1)->GetPosition().y - controls.GetAt(0)->GetPosition().y, 58.0f, 0.1f);
   EXPECT_TRUE(IsPlaying("vael/music/credits"));
 
-  Tap("KB_ENTER");  // five times as fast
+  Tap("KB_ENTER");  // the credits run five times as fast
   RunSeconds(4.0f);
   EXPECT_FALSE(Shows("newgame"));
   RunSeconds(2.5f);

@@ -25,7 +25,7 @@ protected:
 TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 {
   Open(1);
-  Tap("PAD_DOWN PAD_DOWN PAD_A");  // into the branch of bewildering
+  Tap("PAD_DOWN PAD_DOWN PAD_A");  // opens the branch of bewildering
   EXPECT_TRUE(Shows("ui_skills_confuse") && Shows("ui_skillmenu_buy"));
   Tap("PAD_A PAD_B");
   EXPECT_FALSE(IsLearned("confuse")) << "the answer was no";

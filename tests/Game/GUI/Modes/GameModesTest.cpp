@@ -78,7 +78,7 @@ TEST_F(GameModesTest, PausingFreezesTheWorldAndFreesTheMouse)
   EXPECT_GT(GetGame().GetFrameCounter(), frames);
   EXPECT_EQ(CountOpenDialogs(), dialogsInPlay);
 
-  GetPlayMode().SetMouseHoldWanted(false);  // a choice in a conversation outlasts the pause
+  GetPlayMode().SetMouseHoldWanted(false);  // a choice in a conversation continues after the pause
   Tap("KB_ESC KB_ESC");
   EXPECT_EQ(GetMouseMode(), 1);
 }
@@ -103,7 +103,7 @@ TEST_F(GameModesTest, LetterboxSlidesTurnsRoundAndSurvivesAPause)
   Tap("KB_ESC");
   EXPECT_FLOAT_EQ(GetPlayMode().GetLetterboxHeight(), 75.0f / 5);
 
-  GoToMainMenu();  // the scene's blocks end with it
+  GoToMainMenu();  // ends the scene, and with it the scene's blocks
   GetApp().LoadScene("Test/Empty");
   RunSeconds(1.6f);
   EXPECT_EQ(GetPlayMode().GetLetterboxHeight(), 0.0f);
@@ -116,7 +116,7 @@ TEST_F(GameModesTest, FlashHoldsThenEasesBackToTheSavedExposure)
   toneMapper.SetExposure(0.5f, 9.0f);
   GetPlayMode().StartFlashEffect(100.0f, 5.0f);
   RunSeconds(0.5f);
-  GetPlayMode().StartFlashEffect(4.0f, 2.0f);  // keeps the exposure that the first flash saved
+  GetPlayMode().StartFlashEffect(4.0f, 2.0f);  // must keep the exposure that the first flash has saved
   RunSeconds(1.0f);
   EXPECT_FLOAT_EQ(toneMapper.m_MaximumExposure, 1.0f);
   RunSeconds(0.5f);
@@ -171,14 +171,14 @@ TEST_F(GameModesTest, TutorialMessageLetsTheWorldRunAndWaitsForItsOwnControls)
   const int frames = GetGame().GetFrameCounter();
   show();
   EXPECT_GT(GetGame().GetFrameCounter(), frames);
-  Tap("MOUSE_LEFT_BUTTON");  // beside the button
+  Tap("MOUSE_LEFT_BUTTON");  // clicks beside the button
   EXPECT_EQ(TextOf("TEXT"), GetText("infotext_leap_mouse"));
   Tap("PAD_X");
   EXPECT_EQ(TextOf("TEXT"), GetText("infotext_leap"));
   Tap("PAD_A");
   EXPECT_EQ(GetMode(), "PlayGameMode");
 
-  for (const char* key : {"KB_ENTER", "KB_ESC"})  // which must not open the pause menu as well
+  for (const char* key : {"KB_ENTER", "KB_ESC"})  // these keys must not open the pause menu at the same time
   {
     show();
     Tap(key);
@@ -222,7 +222,7 @@ TEST_F(GameModesTest, SkillMenuStacksItsHelpLineInFront)
     orders.push_back(dialog->GetOrder());
   EXPECT_THAT(orders, testing::ElementsAre(-10, 0, 2));
   EXPECT_TRUE(Shows("infotext_walk"));
-  RunSeconds(1.0f);  // the dialog closes itself
+  RunSeconds(1.0f);  // enough time for the dialog to close by itself
   EXPECT_EQ(GetMode(), "PlayGameMode");
   EXPECT_TRUE(FindSkillMenuMode()->GetInfoTextName().IsEmpty());
 
@@ -235,7 +235,7 @@ TEST_F(GameModesTest, BenchmarkFliesItsPathLogsAndQuits)
 {
   m_Data.Write("Test/Run.xml", R"(<Scene version="1"><Objects><Object class="VisPath_cl" id="1" key="BenchmarkPath">
     <Node pos="0/0/0"/><Node pos="0/1000/0"/></Object></Objects></Scene>)");
-  GetGameModeManager()->SwitchMode(kGameMode_PreTitle);  // as at start-up, the title shows for one frame
+  GetGameModeManager()->SwitchMode(kGameMode_PreTitle);  // at the start, this mode is active for one frame
   GetApp().RequestScene("Test/Run", kGameMode_Benchmark);
   GetApp().Run();
   EXPECT_FALSE(FindControlOnScreen("pretitleback"));

@@ -17,7 +17,7 @@ protected:
     Tap("PAD_Y");
     ASSERT_EQ(GetMode(), "SkillRingMode");
   }
-  void Point(float right, float up)  // with the right stick, which is let go again
+  void Point(float right, float up)  // moves the right stick, and releases it
   {
     for (const auto& [control, value] : {std::pair("CT_PAD_RIGHT_STICK_X", right), {"CT_PAD_RIGHT_STICK_Y", up}})
       VInput::InjectControl(GetControlCode(control), value);
@@ -79,7 +79,8 @@ TEST_F(SkillRingTest, ASkillLiesOnOneQuickSlotAtMost)
   EXPECT_THAT(slots, testing::ElementsAre(0, 7, 0, 0)) << "it takes itself away again";
 }
 
-// The world was slowed by a skill, an icon was on its way, and a tutorial had put up a help line.
+// When the ring opens, a skill has slowed the game down, an icon is moving, and a tutorial shows a help line. All this
+// must be restored.
 TEST_F(SkillRingTest, GivesTheGameBackHoweverItIsLeft)
 {
   const struct

@@ -47,7 +47,7 @@ protected:
     m_NonTiled->SetVariable("ShadowOnly", "FALSE");
   }
 
-  // What the lights should give a pixel, without shadows and textures.
+  // Returns the light that a pixel should get, without shadows and textures.
   hkvVec4 GetExpectedLight(const LitYard::Pixel& pixel, const VisLightSource_cl& light) const
   {
     const hkvVec3 way = light.GetPosition() - pixel.position;
@@ -64,7 +64,7 @@ protected:
     return {color, light.m_NoSpecular ? 0 : color.Dot({0.299f, 0.587f, 0.114f}) * mirrored};
   }
 
-  // Draws, and compares every pixel. The share says how much of its light a place gets.
+  // Draws the lights, and compares every pixel. The function returns the share of the light that reaches a position.
   testing::AssertionResult DrawsAllLights(const std::function<float(const hkvVec3&)>& getShare = nullptr)
   {
     m_Yard->Draw();
@@ -77,7 +77,7 @@ protected:
       for (const VisLightSource_cl* light : VisLightSource_cl::GetLights())
         expected = expected + GetExpectedLight(pixel, *light);
       const float share = getShare ? getShare(pixel.position) : 1.0f;
-      if (share < 0.0f)  // nobody knows
+      if (share < 0.0f)  // the expected value is unknown
         continue;
       expected = expected * share;
       const hkvVec4 error = drawn[i] - expected;
@@ -131,7 +131,7 @@ protected:
     }
   }
 
-  // Two pixels wide: black, then white.
+  // Writes a picture of two pixels: black, then white.
   void WriteHalvedPicture(const char* name) const
   {
     constexpr uint8_t kFile[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 1, 0, 24, 32, 0, 0, 0, 255, 255, 255};
@@ -173,13 +173,13 @@ TEST_F(LightPassesTest, NoLightIsKeptOffByTheMarksOfAnother)
 {
   AddNonTiledPassAlone();
   m_Yard->AddLight(Point, {400, 0, 170}, 60);
-  for (int i = 0; i < 253; ++i)  // until the stencil has no numbers left
+  for (int i = 0; i < 253; ++i)  // enough lights to use all values of the stencil
     m_Yard->AddLight(Point, {400, 300, 170}, 10);
   const auto draw = [&] {
     m_Yard->Draw();
     return m_Yard->ReadLight();
   };
-  m_Yard->AddLight(Point, {1400, 0, 100}, 600);  // behind the first
+  m_Yard->AddLight(Point, {1400, 0, 100}, 600);  // behind the first light
   const std::vector<hkvVec4> afterMany = draw();
   m_Yard->RemoveLights();
   m_Yard->AddLight(Point, {1400, 0, 100}, 600);
@@ -190,7 +190,8 @@ TEST_F(LightPassesTest, AClippingBoxKeepsALightIn)
 {
   AddBothPasses();
   for (const VisLightType type : {Point, Directional})
-    for (const char* nearCorner : {"-100.3/-200.3/-10", "500.3/-200.3/-10"})  // around the camera, and before it
+    // One box is around the camera, the other in front of it.
+    for (const char* nearCorner : {"-100.3/-200.3/-10", "500.3/-200.3/-10"})
     {
       VisLightSource_cl* light = m_Yard->AddLight(type, {600, 0, 300}, 2000, {0.5f, 0.3f, -1});
       light->SetVariable("ClipMin", nearCorner);
@@ -273,7 +274,7 @@ TEST_F(LightPassesTest, SingleLightsHaveTexturesAndMayBeMatt)
     light->m_NoSpecular = true;
     EXPECT_TRUE(DrawsAllLights());
 
-    light->m_ProjectionTexture = "halved.tga";  // its right half falls on the right
+    light->m_ProjectionTexture = "halved.tga";  // the right half of the picture lights the right half of the wall
     EXPECT_TRUE(DrawsAllLights([](const hkvVec3& place) {
       const float ahead = place.x - 900;
       return ahead < -1 || place.y > ahead * 0.51f ? 0.0f : ahead > 1 && place.y < ahead * -0.51f ? 1.0f : -1.0f;
@@ -281,7 +282,7 @@ TEST_F(LightPassesTest, SingleLightsHaveTexturesAndMayBeMatt)
 
     light->m_ProjectionTexture = "";
     light->m_AttenuationTexture = "halved.tga";
-    light->SetRadius(750);  // the wall lies in the last quarter
+    light->SetRadius(750);  // puts the wall into the last quarter of the radius
     EXPECT_NEAR(GetBrightest(), 1.0f, 0.05f);
     m_Yard->RemoveLights();
   }
@@ -335,7 +336,8 @@ TEST_F(LightPassesTest, PassesComeOutOfAnArchiveWithTheirSettings)
   EXPECT_FALSE(loaded->FindExactComponent<VaelLightsNonTiled>()->ShadowOnly);
 }
 
-// Makes its pass and uses it twice while a node draws, and tells what it had for the width of the picture.
+// Creates its pass, and uses it twice while a node is drawing. Records the width of the picture that the pass has
+// received.
 class OwnLightLoop : public IVisRenderLoop_cl
 {
 public:
@@ -387,7 +389,7 @@ TEST_F(LightPassesTest, PassesThatLeaveTheirNodeDrawNoMore)
   AddBothPasses();
   m_Yard->AddLight(Point, {600, 0, 200}, 600);
   m_Yard->Draw();
-  m_Yard->GetNode()->GetContextContainer().PerformVisibility();  // the culling is under way
+  m_Yard->GetNode()->GetContextContainer().PerformVisibility();  // simulates culling in progress
   m_Yard->GetNode()->RemoveComponent(m_Tiled);
   EXPECT_EQ(GetBrightest(), 0.0f);
   m_NonTiled->SetVariable("ShadowOnly", "FALSE");

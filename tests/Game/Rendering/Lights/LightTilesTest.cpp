@@ -7,7 +7,7 @@
 
 namespace
 {
-// The camera's space is the world: x right, y down, z forward.
+// The camera's space is the same as the world's: x right, y down, z forward.
 class LightTilesTest : public testing::Test
 {
 protected:
@@ -109,7 +109,7 @@ TEST_F(LightTilesTest, NothingThatALightReachesIsLeftOut)
 TEST_F(LightTilesTest, ASpotTakesNoMoreThanItsCone)
 {
   m_Task.BeginFrame({});
-  m_Task.AddSpot(MakeLight({-150, 100, 400}, 300, {1, 0, 0}, 20), 300);  // its sphere is in 12 tiles
+  m_Task.AddSpot(MakeLight({-150, 100, 400}, 300, {1, 0, 0}, 20), 300);  // the light's sphere covers 12 tiles
   m_Task.Run();
   EXPECT_EQ(CountLitTiles(), 2);
   const LitRegion& region = m_Task.GetTiles()[9].spots[0]->region;

@@ -6,11 +6,11 @@ namespace
 {
 using enum VisLightType;
 
-// A lamp on the left shines on a wall; a box shades the middle of the picture.
+// A lamp on the left lights a wall. A box throws its shadow on the middle of the picture.
 class ShadowedLightsTest : public ShadowTest
 {
 protected:
-  static constexpr hkvVec3 kLamp = {200, 150, 0};  // 250 from the camera
+  static constexpr hkvVec3 kLamp = {200, 150, 0};  // the distance from the camera is 250
 
   ShadowedLightsTest()
   {
@@ -70,7 +70,7 @@ TEST_F(ShadowedLightsTest, ALightWhoseShadowCantBeShownIsDrawnOnceWithoutIt)
   EXPECT_NEAR(GetShadedLight(), whole, 0.01f * whole) << "with the tiles alone";
 }
 
-// On its way from the real map to one in which nothing stands.
+// A shadow that fades from the real map to an empty one.
 template <typename Component>
 class BlendingShadow : public Component
 {

@@ -7,7 +7,7 @@
 
 using ShaderLibraryTest = VideoFixture;
 
-// Every technique of every library, as it is and with all tags that its callers combine.
+// Compiles every technique of every library, without tags and with all tags that callers combine.
 TEST_F(ShaderLibraryTest, EverythingCompiles)
 {
   constexpr const char* kCounts = "NUM_LIGHTS=2;NUM_INSTANCES=1;BLUR_STAGES=4;NUM_RADII=1;NUM_PASSES=8";

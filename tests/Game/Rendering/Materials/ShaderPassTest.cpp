@@ -23,7 +23,7 @@ protected:
     startUpComplete.TriggerCallbacks();
   }
 
-  // The pass of a surface whose shaders are of this class and declare this.
+  // Makes the pass of a surface whose shaders have this class and these declarations.
   template <typename Pass>
   Pass& MakePass(const char* declarations, const char* userData = "")
   {
@@ -91,7 +91,7 @@ TEST_F(ShaderPassTest, PassesReadTheBuffersOfTheNodeThatIsDrawn)
   const VisSurface_cl& early = MakeSurface({"x"});
   for (Node* node : {left.Get(), right.Get(), right.Get()})
   {
-    if (node->buffer)  // another size of the window
+    if (node->buffer)  // simulates another size of the window
       RendererDeInitializedCallback.TriggerCallbacks();
     node->Renew();
     VisRenderer_cl::RenderNode(*node);
@@ -177,7 +177,7 @@ TEST(ThreeDirLightsTest, LampsTakeTheColoursOfThePlaceAndNeverStayDark)
   EXPECT_NEAR(inTheDark[4].z, 0.12f, 1e-5f);
   EXPECT_EQ(compute({}, 0.0f)[1], hkvVec4(0, 0, 0, 1));
 
-  // Red from the left reaches the key light alone; the others borrow it.
+  // Only the key light uses the red light from the left. The other lights copy its colour.
   const ThreeDirLights red = compute({{{}, {}, {0.3f, 0, 0}}}, 0.01f);
   EXPECT_NEAR(red[1].x, 0.8f, 1e-4f);
   EXPECT_NEAR(red[4].x, 1.2f, 1e-4f);

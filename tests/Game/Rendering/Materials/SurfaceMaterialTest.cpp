@@ -39,7 +39,7 @@ TEST_F(SurfaceMaterialTest, NameModelAndNotesChooseTheDefinitions)
       {{"window", "base=glas", "char_guard_body.model"}, MaterialType::Glass, {2}},
       {{"window", "", "skyb_night.model"}, MaterialType::SkyBox, {3, 5}},
       {{"cloud", "", "skyb_night.model"}, MaterialType::Defined, {6}},
-      {{"1_2_3_4_5_6_7_8_glas_window"}, MaterialType::Simple, {}},  // the rest is one token
+      {{"1_2_3_4_5_6_7_8_glas_window"}, MaterialType::Simple, {}},  // the rest is a single token
       {{"pane_pane_pane_pane_pane_pane_pane_pane_glas"}, MaterialType::Glass, {3, 3, 3, 3, 3, 3, 3, 3}},
   };
   for (const auto& test : cases)
@@ -70,7 +70,7 @@ TEST_F(SurfaceMaterialTest, LaterDefinitionsAndTheArtistsNotesWin)
   EXPECT_FALSE(dark.m_Emissive.isOn);
   EXPECT_TRUE(dark.m_Reflection.isOn);
 
-  // Without gloss texture
+  // A material without a gloss texture gets a default one.
   EXPECT_TRUE(rusty.m_Surface->GetTexture(VSurfaceTexture::Gloss));
   const SurfaceMaterial simple = Resolve({"simp_meta"});
   EXPECT_FALSE(simple.m_Surface->GetTexture(VSurfaceTexture::Gloss));

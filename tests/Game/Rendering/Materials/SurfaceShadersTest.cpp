@@ -4,7 +4,7 @@
 #include "Game/Rendering/Materials/ShaderProvider.h"
 #include "tests/Support/RenderingTest.h"
 
-// Walls in front of the camera, without lamps.
+// Draws walls in front of the camera, without lamps.
 class SurfaceShadersTest : public RenderingTest
 {
 protected:
@@ -16,7 +16,7 @@ protected:
     return GetSceneColor(x, kMiddleY);
   }
 
-  // All around.
+  // Sets a white cube map.
   void SetWhiteSurroundings()
   {
     m_CubeMap = Vision::GetTextureManager().CreateRenderableCubeMap("white", 1, VTextureFormat::Color32);
@@ -26,7 +26,7 @@ protected:
     BaseShaderProvider::GetCurrent()->SetCubeMap("white", 1.0f);
   }
 
-  int CountRedPixels()  // of a square of 8 x 8
+  int CountRedPixels()  // counts the red pixels in a square of 8 x 8
   {
     DrawFrames();
     int count = 0;
@@ -92,17 +92,17 @@ TEST_F(SurfaceShadersTest, WhatIsBehindShowsThroughHolesGlassAndWhatFades)
   box->SetOpacity(0.0f);
 
   AddStatic(MakeWall(100), {"glas", "ReflMod=0", "0,0,0,51.col"});
-  EXPECT_NEAR(DrawAndGetColor().x, 0.8f * 0.8f, 0.01f);  // its front and its back
+  EXPECT_NEAR(DrawAndGetColor().x, 0.8f * 0.8f, 0.01f);  // the light passes through the front and the back
 }
 
 TEST_F(SurfaceShadersTest, TwoSidedSurfacesAreLitFromTheSideThatIsSeen)
 {
-  AddStatic({{-300, -300, -300}, {300, 300, 300}}, {"plaster"});  // seen from inside
+  AddStatic({{-300, -300, -300}, {300, 300, 300}}, {"plaster"});  // the camera is inside
   AddStatic({{200, 50, -50}, {210, 150, 50}}, {"plaster"});
   DrawFrames();
   const VTextureObject& normals = *GetNode().GetGBuffer(IVRendererNode::kGBuffer_Normals);
   for (const int x : {kMiddleX, kMiddleX / 2})
-    EXPECT_NEAR(ReadTexel(normals, x, kMiddleY).x, 0.0f, 0.01f) << x;  // towards -x
+    EXPECT_NEAR(ReadTexel(normals, x, kMiddleY).x, 0.0f, 0.01f) << x;  // the normal points towards -x
 }
 
 TEST_F(SurfaceShadersTest, CharactersShowInTheDark)

@@ -63,7 +63,7 @@ TEST_F(ShadowComponentTest, OnlySomeVariablesMakeTheMapsAnew)
   }
   EXPECT_THAT(shadow.m_Bias, ElementsAre(7, 7, 7, 7));
   EXPECT_EQ(shadow.m_NearClip, 0.001f);
-  EXPECT_TRUE(shadow.m_FrontFacingShadows);  // ESM insists
+  EXPECT_TRUE(shadow.m_FrontFacingShadows);  // ESM needs front-facing shadows
 }
 
 TEST_F(ShadowComponentTest, ModesThatCantBeHadGiveWay)
@@ -99,7 +99,8 @@ TEST_F(ShadowComponentTest, CascadesHaveLimitsAndSpheres)
   GetNode().GetClipPlanes(nearPlane, farPlane);
   const float end = nearPlane + 500.0f, halfDiagonal = end * std::hypot(1.0f, 9.0f / 16.0f);
   const VShadowMapView::Cascade first = spot.GetLevelSet()->GetView(0).m_Cascade;
-  EXPECT_NEAR(first.centerDistance, end, 0.1f);  // so wide a view has its far side's circle as equator
+  // In such a wide view, the sphere's equator is the circle around the far side.
+  EXPECT_NEAR(first.centerDistance, end, 0.1f);
   EXPECT_NEAR(first.radius, halfDiagonal, 1.0f);
   EXPECT_NEAR(first.farCornerDistance, std::hypot(end, halfDiagonal), 1.0f);
   spot.SetVariable("CascadeCount", "3");

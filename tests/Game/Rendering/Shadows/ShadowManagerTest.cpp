@@ -7,7 +7,7 @@
 using testing::ElementsAre;
 using enum VisLightType;
 
-// The avatar, a cube of 100, stands before the camera.
+// The avatar, a cube with a size of 100, is in front of the camera.
 class ShadowManagerTest : public ShadowTest
 {
 protected:
@@ -31,7 +31,7 @@ protected:
     m_Lamps.push_back(&AddShadow(kAvatar + fromAvatar, radius, Point, {{"IsStatic", "FALSE"}}));
     return *m_Lamps.back();
   }
-  std::vector<int> GetLevelsAfter(int frames)  // the targets
+  std::vector<int> GetLevelsAfter(int frames)  // returns the target levels
   {
     DrawFrames(frames);
     std::vector<int> levels;
@@ -39,7 +39,7 @@ protected:
       levels.push_back(lamp->GetLevelSet()->GetTargetLevel());
     return levels;
   }
-  // Between the spheres around the avatar and around a lamp of 100
+  // Returns a position with the given distance between the spheres around the avatar and around a lamp with radius 100.
   static hkvVec3 AtGap(float gap) { return {150.0f * std::sqrt(3.0f) + gap, 0, 0}; }
 
   const VSmartPtr<Avatar> m_Avatar = new Avatar;
@@ -118,7 +118,8 @@ TEST_F(ShadowManagerTest, FineMapsHaveTheirLimits)
     ChangeSetting("DynamicResolutionFactor", test.factor);
     ChangeSetting("ShadowUpperLimit", test.limit);
     const IVShadowMapComponent& shadow = AddShadow({}, 500, Spot);
-    shadow.GetLevelSet()->SwitchTo(VShadowMapLevelSet::kLevel_Near);  // at once: nobody has seen it
+    // Switches at once, because nobody has seen the shadow yet.
+    shadow.GetLevelSet()->SwitchTo(VShadowMapLevelSet::kLevel_Near);
     EXPECT_EQ(GetTextureSize(shadow), test.texels) << test.factor;
   }
 }
@@ -155,7 +156,7 @@ TEST_F(ShadowManagerTest, TheLargestOverlapsGetMovingShadowsAndHandThemOver)
   EXPECT_THAT(GetLevelsAfter(kFadeFrames + 2), ElementsAre(0, 2, 0, 2, 0));
   m_Avatar->SetPosition(kAvatar + hkvVec3(0, 60, 0));
   EXPECT_THAT(GetLevelsAfter(kFadeFrames), ElementsAre(0, 2, 0, 1, 0));
-  EXPECT_THAT(GetLevelsAfter(1), ElementsAre(0, 2, 2, 1, 0));  // when the fade has ended
+  EXPECT_THAT(GetLevelsAfter(1), ElementsAre(0, 2, 2, 1, 0));  // at the end of the fade
 }
 
 TEST_F(ShadowManagerTest, BrightnessDecidesAmongEqualOverlaps)

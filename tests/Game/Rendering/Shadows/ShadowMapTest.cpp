@@ -5,7 +5,7 @@
 
 using enum VisLightType;
 
-// A spot at the camera shines on a wall 400 away.
+// A spotlight at the camera lights a wall at a distance of 400.
 class ShadowMapTest : public ShadowTest
 {
 protected:
@@ -16,7 +16,7 @@ protected:
   ShadowMapTest() { AddStatic(MakeWall(kWall)); }
   IVShadowMapComponent& AddSpot(const Variables& variables = {}) { return AddShadow({}, kRadius, Spot, variables); }
 
-  // How far the light comes towards a point.
+  // Returns the share of the light that reaches a point.
   static float GetReach(const IVShadowMapComponent& shadow, const hkvVec3& point)
   {
     const VLightShadow::Map map = shadow.GetShadow().current;
@@ -132,7 +132,7 @@ TEST_F(ShadowMapTest, CharactersAndTheirGearCastOnlyIntoDynamicMaps)
   EXPECT_EQ(shadow.GetLevelSet()->GetCurrentLevel(), VShadowMapLevelSet::kLevel_Dynamic);
 }
 
-// From inside a box the light meets the backs of its sides.
+// Inside a box, the light hits the back faces of its sides.
 TEST_F(ShadowMapTest, OnlyDoubleSidedSurfacesCastFromBehind)
 {
   VisSurface_cl* surface = AddEntity({}, 100)->GetSurface(0);
@@ -183,7 +183,7 @@ TEST_F(ShadowMapTest, StaticMapsAreDrawnAgainWhenAZoneComesIntoTheirLight)
 TEST_F(ShadowMapTest, DynamicMapsFollowWhatCanShadeTheView)
 {
   VisBaseEntity_cl* before = AddEntity({200, 0, 0}, 40);
-  AddEntity({-200, 0, 0}, 40);  // its shadow falls away from the view
+  AddEntity({-200, 0, 0}, 40);  // the shadow falls away from the view
   const IVShadowMapComponent& spot = AddSpot({{"IsStatic", "FALSE"}});
   const IVShadowMapComponent& point = AddShadow({100, 0, 0}, kRadius, Point, {{"IsStatic", "FALSE"}});
   DrawFrames(20);
@@ -222,7 +222,7 @@ TEST_F(ShadowMapTest, EveryBlurEndsInTheMap)
 class ShadowPictureTest : public ShadowTest
 {
 protected:
-  std::vector<float> DrawLight()  // of every tenth pixel
+  std::vector<float> DrawLight()  // returns the brightness of every tenth pixel
   {
     DrawFrames();
     std::vector<float> light;
@@ -244,7 +244,7 @@ TEST_F(ShadowPictureTest, TheFirstFrameOfALightHasItsShadow)
   EXPECT_LT(GetLight(kMiddleX, kMiddleY).x, 0.01f * lit);
 }
 
-// The views of a point light meet without gaps, and walls don't shade themselves.
+// The views of a point light must meet without gaps, and walls must not throw shadows on themselves.
 TEST_F(ShadowPictureTest, PointShadowsGoRoundAllWalls)
 {
   for (int axis = 0; axis < 3; ++axis)
@@ -257,7 +257,7 @@ TEST_F(ShadowPictureTest, PointShadowsGoRoundAllWalls)
     }
   IVShadowMapComponent& shadow = AddShadow({20, -30, 40}, 1000, Point, {{"EsmDepthScale", "350"}});
   VisBaseEntity_cl* shade = AddEntity({20, -30, 40}, 20);
-  DrawFrames();  // the projection settles
+  DrawFrames();  // the projection settles during these frames
   for (const hkvVec3& look : {hkvVec3(1, 0, 0), {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}})
   {
     hkvMat3 rotation;

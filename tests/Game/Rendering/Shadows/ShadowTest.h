@@ -5,13 +5,14 @@
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
 #include "tests/Support/RenderingTest.h"
 
-// The drawn world with lights that have shadows, at the middle settings.
+// A rendered world with lights that throw shadows, at the medium settings.
 class ShadowTest : public RenderingTest
 {
 protected:
   using Variables = std::vector<std::pair<const char*, const char*>>;
 
-  // On a new light; a spot shines along x. It doesn't fade within the tests' distances.
+  // Adds a shadow component to a new light. A spotlight shines along x. The light doesn't fade within the distances of
+  // the tests.
   IVShadowMapComponent& AddShadow(const hkvVec3& position, float radius, VisLightType type,
                                   const Variables& variables = {})
   {

@@ -10,7 +10,7 @@ TEST_F(StreamedTextureTest, GrowsAndShrinksWithTheClassOfItsUser)
   {
     const char* name;
     std::vector<uint8_t> file;
-    int firstLevels[3];  // small, medium, high
+    int firstLevels[3];  // first level with small, medium and high texture quality
   } cases[] = {{"large", MakeFile(2048, 2048), {4, 2, 0}},
                {"alpha", MakeFile(1024, 512, VTextureFormat::DXT5), {2, 2, 0}},
                {"small", MakeFile(256, 256), {1, 1, 0}},
@@ -105,7 +105,7 @@ TEST_F(StreamedTextureTest, KeepsItsSoundLevelsWhenFinerOnesAreDamaged)
   }
   EXPECT_EQ(m_Errors.GetTexts().size(), 1u);
 
-  // The fault may have been the disc's: the next change of class reads the file again.
+  // The error may come from the disc, so the next change of quality reads the file again.
   WriteTexture("rock", MakeFile(1024, 1024));
   Want(zone, kTextureClass_Small);
   Want(zone, kTextureClass_High);
@@ -143,7 +143,7 @@ TEST_F(StreamedTextureTest, StaysAsItIsWhileFrozen)
   zone.m_WantedTextureClass = kTextureClass_Unloaded;
   m_Manager->UpdateAllLoDs();
   RunFrames(3);
-  m_Manager->Flush();  // must not wait for what cannot come
+  m_Manager->Flush();  // must not wait for a texture that can't be loaded
   EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
   EXPECT_TRUE(Shows(*rock, 0));
 

@@ -8,7 +8,7 @@
 
 #include <bit>
 
-// A game with texture files of its own. Each level of a file has one colour, which tells its number.
+// A game with texture files that the test writes. Each level of a file has its own colour, which identifies its number.
 //
 //   WriteTexture("rock_diff", 1024, 1024);
 //   Start();
@@ -35,7 +35,7 @@ protected:
 
   // Files
 
-  static VColorRef GetColorOfLevel(int level)  // blocks keep these exactly
+  static VColorRef GetColorOfLevel(int level)  // colours that block compression preserves exactly
   {
     const auto channel = [level](int bit) { return static_cast<uint8_t>((level + 1) & bit ? 255 : 0); };
     return {channel(1), channel(4), channel(2)};
@@ -69,7 +69,7 @@ protected:
   {
     m_Data.Write(path, {reinterpret_cast<const char*>(file.data()), file.size()});
   }
-  void WriteTexture(const std::string& name, std::vector<uint8_t> file)  // and its line of the index
+  void WriteTexture(const std::string& name, std::vector<uint8_t> file)  // also writes the texture's line in the index
   {
     m_Index[GetGlobalHeaderKey(GetPath(name))] = MakeGlobalHeaderRecord(GetHeader(file));
     WriteFile(GetPath(name), file);
@@ -96,7 +96,7 @@ protected:
     SettleTextures();
   }
 
-  // The first pixel of a level of what the graphics card has.
+  // Returns the first pixel of a level on the graphics card.
   static VColorRef ReadColor(const VTextureObject& texture, int deviceLevel = 0)
   {
     const VDeviceTexture& device = *texture.GetDeviceTexture();
@@ -110,7 +110,7 @@ protected:
     return {data[0], data[1], data[2], data[3]};
   }
 
-  // That level and all smaller ones, each in its place, and nothing else.
+  // Returns success if the texture has exactly this level and all smaller ones, with the right colours.
   static testing::AssertionResult Shows(const StreamedTexture& texture, int firstLevel)
   {
     const VTextureLayout& device = texture.GetDeviceTexture()->GetLayout();

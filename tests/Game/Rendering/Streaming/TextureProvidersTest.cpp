@@ -40,7 +40,7 @@ TEST_F(TextureProvidersTest, BadTexturesAreGreenAfterOneWarning)
       {"noise", [](File& file, GlobalHeaderRecord&) { file.back() ^= 0x55; }, "Damaged or invalid"},
       {"wider", [](File& file, GlobalHeaderRecord& record) { GetHeader(file).width = record.width = 128; }, "Damaged"},
       {"short",
-       [](File& file, GlobalHeaderRecord&) {  // the largest level has the data of the next
+       [](File& file, GlobalHeaderRecord&) {  // the largest level has the data of the next one
          GetHeader(file).dataOffsets[6] = GetHeader(file).dataOffsets[5];
          GetHeader(file).compressedSizes[6] = GetHeader(file).compressedSizes[5];
        },

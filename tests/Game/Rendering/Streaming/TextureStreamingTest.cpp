@@ -12,7 +12,7 @@ using MemoryMode = TextureStreamingManager::MemoryMode;
 class TextureStreamingTest : public StreamingFixture
 {
 protected:
-  // So many of 1024 x 1024 pixels, loaded for that owner.
+  // Starts with so many textures of 1024 x 1024 pixels, which are loaded for the owner.
   void StartWithTextures(int count, StreamingTextureOwner* owner, bool isPanicEnabled = false)
   {
     const std::vector<uint8_t> file = MakeFile(1024, 1024, VTextureFormat::DXT5);
@@ -45,7 +45,8 @@ TEST_F(TextureStreamingTest, SpreadsItsWorkOverFrames)
       levels += texture->GetLevelCount() - (texture->*getLevel)();
     return levels;
   };
-  constexpr int kLevelsOfAFrame = 3 * 11;  // three textures fill the bytes that may be uploaded, even as blocks
+  // Three textures reach the limit of uploaded bytes, even if they are compressed.
+  constexpr int kLevelsOfAFrame = 3 * 11;
   while (m_Manager->GetPendingCount() > 0)
   {
     const int loaded = sum(&StreamedTexture::GetLoadedLevel);
@@ -86,7 +87,7 @@ TEST_F(TextureStreamingTest, ShortMemoryShrinksTexturesFarFromThePlayerFirst)
   near->m_WantedTextureClass = far.m_WantedTextureClass = kTextureClass_High;
   GetGame().m_Avatar = Spawn<Avatar>();
   GetGame().m_Avatar->SetParentZone(near);
-  StartWithTextures(8, &far, true);  // of 1.3 MB each
+  StartWithTextures(8, &far, true);  // each texture has 1.3 MB
   for (size_t i = 0; i < 5; ++i)
     m_Textures[i]->AddUser(near);
   KeepTextureAtFullSize(m_Textures[7]);
@@ -145,7 +146,7 @@ TEST_F(TextureStreamingTest, TheReaderAnswersEachTicketOnce)
   while (reader.HasRoomForRequest())
     tickets.push_back(reader.RequestLoad(rock));
   EXPECT_EQ(reader.RequestLoad(rock), 0);
-  ASSERT_GE(tickets.size(), StreamingTextureDiscReader::kQueueSize - 1);  // the wake-up call may still lie there
+  ASSERT_GE(tickets.size(), StreamingTextureDiscReader::kQueueSize - 1);  // the wake-up call may still be in the queue
   const int withdrawn = tickets[1];
   reader.Cancel(tickets[1]);
   VSleep(10);
@@ -170,7 +171,7 @@ TEST_F(TextureStreamingTest, TheReaderAnswersEachTicketOnce)
 
 namespace
 {
-// Three rooms in a row, each with a floor of its own texture. The far ends don't see each other.
+// Three rooms in a row. Each has a floor with its own texture. The first and the last room don't see each other.
 class SceneTexturesTest : public StreamingFixture
 {
 protected:
@@ -204,7 +205,7 @@ protected:
         "<ZoneObjects version='1'><Object class='VisStaticMeshInstance_cl' model='" + name + ".model'/></ZoneObjects>");
   }
 
-  void ChangeScene(const char* name)  // without a frame, in which textures might come
+  void ChangeScene(const char* name)  // runs no frame, in which textures might arrive
   {
     GetApp().m_NextScene = name;
     GetApp().PerformSceneChange();

@@ -56,7 +56,7 @@ TEST_F(ObjectReferenceTest, NamesObjects)
       {"8", nullptr},
       {"STONE", m_Stone},
       {"stone#the grey one", m_Stone},
-      {"place", m_Path},  // paths come before lights
+      {"place", m_Path},  // paths have priority over lights
       {"_ConditionManager__scene", ConditionManager::GetSceneConditionManager()},
       {"_ConditionManager_nowhere", nullptr},
       {"Stage:nowhere", nullptr},
@@ -110,7 +110,8 @@ TEST_F(ObjectReferenceTest, FindsZonesAndTheirFlags)
   EXPECT_EQ(ResolveObjectReference("Stage:yard"), yard);
   EXPECT_EQ(FormatObjectReference(yard), "Stage:Yard");
   EXPECT_EQ(ResolveObjectReference("Stage:typo"), nullptr);
-  EXPECT_EQ(GetStageTable().FindStage("typo"), nullptr);  // or it would be saved
+  // A stage that doesn't exist must not be created, because it would be saved.
+  EXPECT_EQ(GetStageTable().FindStage("typo"), nullptr);
   EXPECT_EQ(ResolveObjectReference("_ConditionManager_yard"), yard->GetConditionManager());
   EXPECT_EQ(FormatObjectReference(yard->GetConditionManager()), "_ConditionManager_Yard");
 }
@@ -130,7 +131,7 @@ TEST_F(ObjectReferenceTest, NamesPlaces)
       {"Place,99", {200, 0, 0}},
       {"Place,-3", {200, 0, 0}},
       {"Marker:100,-200,50.5", {100, -200, 50.5f}},
-      {"Marker:1,2,3#here,stone", {8, 1, 3}},  // turned by 90 degrees
+      {"Marker:1,2,3#here,stone", {8, 1, 3}},  // rotated by 90 degrees
       {"Marker:1,2,3@yard,stone", {8, 1, 3}},
       {"Marker:1,x,3@yard", {1, 0, 3}},
       {"Marker:1,2,3,nowhere", {1, 2, 3}},
@@ -153,7 +154,7 @@ TEST_F(ObjectReferenceTest, NamesPlaces)
 
 TEST_F(ObjectReferenceTest, NamesBonesAndTheGround)
 {
-  // A floor at the origin, and a model with a head.
+  // Makes a floor at the origin, and a model with a head.
   VMeshData model;
   model.boundingBox = {{-50, -50, 0}, {50, 50, 0}};
   for (const hkvVec3& corner : {hkvVec3(-50, -50, 0), hkvVec3(50, -50, 0), hkvVec3(0, 50, 0)})
@@ -176,7 +177,7 @@ TEST_F(ObjectReferenceTest, NamesBonesAndTheGround)
       {"figure", {5, 0, 360}},
       {"figure,Hips#comment", {5, 0, 290}},
       {"figure,Pivot", {5, 0, 200}},
-      {"Calculate:1,,figure", {5, 0, 0}},  // not on itself
+      {"Calculate:1,,figure", {5, 0, 0}},  // not on top of itself
       {"Calculate:1,,Marker:0,0,1200", {0, 0, 200}},
       {"Calculate:1,,Marker:900,0,500", {900, 0, 500}},
   };

@@ -1,4 +1,4 @@
-// The whole program in the museum, killed in the middle of a save and started again, a hundred times.
+// Runs the whole program in the museum, kills it while it saves, and starts it again, a hundred times.
 
 #include "tests/Support/TempFolder.h"
 
@@ -14,7 +14,7 @@ using testing::Not;
 
 namespace
 {
-constexpr int kPlayerCount = 20;  // tests of their own, so that they run side by side
+constexpr int kPlayerCount = 20;  // separate tests, so that they run in parallel
 constexpr int kKillsPerPlayer = 5;
 // Every kill needs a start of its own. It costs about 4 seconds of processor time, half of them before any scene, and
 // the smaller scenes load no faster. A fork after the load would have none of the threads, and would not read the
@@ -23,7 +23,7 @@ constexpr int kKillsPerPlayer = 5;
 class KilledWhileSavingTest : public testing::TestWithParam<int>
 {
 protected:
-  // One run of the program in the player's folder; gives its status as waitpid does.
+  // Runs the program once in the player's folder. Returns its status like waitpid.
   int Play(const std::string& script) const
   {
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "VaelDrive";
@@ -38,7 +38,8 @@ protected:
   }
   std::string ReadState(const std::string& name) const { return m_Home.Read("Sabrel Media/Vael/" + name); }
 
-  // To another zone, so that others come and go, and something else at its switch.
+  // Returns a command that moves the player to another zone, so that zones are loaded and unloaded, and changes
+  // something there.
   static std::string ChangeWorld(int round)
   {
     const struct
@@ -60,7 +61,7 @@ protected:
 };
 }
 
-// The next start finds exactly the state of the save before, or exactly the new one.
+// The next start must find either the state of the save before, or that of the new one.
 TEST_P(KilledWhileSavingTest, LeavesAWholeSave)
 {
   const std::string load = "console drive_load 3; drive_remember found\n";
@@ -73,8 +74,8 @@ TEST_P(KilledWhileSavingTest, LeavesAWholeSave)
 
   for (int kill = 0; kill <= kKillsPerPlayer; ++kill)
   {
-    // The moments of all players together reach to the beginning of the next save. Most are early ones: the rest of a
-    // save is waiting for the disc.
+    // The moments of all players are distributed up to the beginning of the next save. Most of them are early, because
+    // the later part of a save only waits for the disc.
     const double part = static_cast<double>(kill * kPlayerCount + GetParam()) / (kPlayerCount * kKillsPerPlayer);
     const double share = 1.3 * part * part;
     const bool isKilled = kill < kKillsPerPlayer;

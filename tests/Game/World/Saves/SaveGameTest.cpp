@@ -15,7 +15,7 @@ namespace
 {
 constinit VModule HouseModule("House");
 
-// Ticks, and saves how often it has.
+// An entity that counts its ticks, and how often it was saved.
 class Clock : public VisBaseEntity_cl
 {
   V_DECLARE_CLASS
@@ -48,7 +48,7 @@ public:
 V_DEFINE_CLASS(Clock, VisBaseEntity_cl, HouseModule);
 V_DEFINE_CLASS(Chime, IVObjectComponent, HouseModule);
 
-// A house with three rooms in a row; only neighbours are there at the same time.
+// A house with three rooms in a row. Only neighbours are loaded at the same time.
 class SaveGameTest : public GameTest
 {
 protected:
@@ -106,7 +106,7 @@ protected:
   {
     ZoneSceneManager::Get()->EnterZone(GetZone(zone));
     PlaceFreeCamera(GetZone(zone)->m_BoundingBox.GetCenter(), {});
-    RunSeconds(6.0f);  // until what isn't wanted any more has gone
+    RunSeconds(6.0f);  // enough time for unneeded zones to be unloaded
   }
   template <typename T = VisObject3D_cl>
   static T* Get(int64_t id)
@@ -114,7 +114,7 @@ protected:
     return VCast<T>(VisTypedEngineObject_cl::GetObjectByUniqueID(id));
   }
 
-  // With its times, and what only this house has.
+  // Describes the world with its times, and the parts that only exist in this house.
   static VString Describe()
   {
     VString text = DescribeWorld() + FormatString("%f s, %f s in the level", VaelGame::Get()->GetPlayTime(),
@@ -133,13 +133,13 @@ protected:
 };
 }
 
-// The player is in the attic: the hall has been left for good, and the stairs are still there.
+// The player is in the attic. The hall has been unloaded, and the stairs are still loaded.
 TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
 {
   Get<Clock>(10)->SetPosition({11.1f, 22.2f, 33.3f});
   for (int turn = 0; turn < 50; ++turn)
     Get(10)->IncOrientation({10, 0.5f, 0});
-  Get(11)->IncPosition({0, 5, 0});  // with its light
+  Get(11)->IncPosition({0, 5, 0});  // also moves the attached light
   Get(12)->IncPosition({0, 0, 7});
   Get<VisLightSource_cl>(12)->Trigger();
   Get<VaelTrigger>(13)->VaelTriggerEnabled = false;
@@ -169,7 +169,7 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   const VString saved = Describe();
   ASSERT_TRUE(GetSaves().SaveToSlot(3, "before the robbery"));
 
-  // Time goes on, and everything changes.
+  // Changes everything after the save.
   RunSeconds(1.0f);
   Get(30)->DisposeObject();
   GetGameGlobals()->SetFlag("skill_leap");
@@ -183,14 +183,14 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   EXPECT_EQ(Describe(), saved);
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
 
-  // Rooms that were away are as they were left, too.
+  // Rooms that were not loaded must also be as the player has left them.
   ZoneSceneManager::Get()->EnterZone(GetZone("hall"));
   RunFrames();
   EXPECT_EQ(Get(10)->GetPosition(), hkvVec3(11.1f, 22.2f, 33.3f));
   EXPECT_TRUE(Describe().Contains("high=la low=lala =lalala =lalalala"));
 }
 
-// A clock from the hall stands in the attic now, and the hall isn't there: only its file can bring the clock back.
+// A clock from the hall is now in the attic, and the hall is not loaded. Only the hall's file can restore the clock.
 TEST_F(SaveGameTest, WhatWasCarriedToAnotherRoomStaysThere)
 {
   const auto carry = [](const char* zone) {
@@ -222,7 +222,7 @@ TEST_F(SaveGameTest, WhatWasCarriedToAnotherRoomStaysThere)
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
 }
 
-// The level has been changed since: what is missing costs a warning, and the rest is restored.
+// If the level has changed since the save, each missing object causes a warning, and the rest is restored.
 TEST_F(SaveGameTest, LevelsMayHaveChanged)
 {
   Enter("stairs");
@@ -230,7 +230,7 @@ TEST_F(SaveGameTest, LevelsMayHaveChanged)
   Get<Clock>(10)->SetPosition({2, 2, 2});
   ASSERT_TRUE(GetSaves().SaveToSlot(3));
 
-  WriteZone("hall", R"(<Object class="VisBaseEntity_cl" id="10"/>)");  // now without ticks and chimes
+  WriteZone("hall", R"(<Object class="VisBaseEntity_cl" id="10"/>)");  // the ticks and the chimes are missing
   WriteZone("stairs", R"(<Object class="VisBaseEntity_cl" id="21"/><Object class="Clock" id="22"/>)");
   ASSERT_TRUE(LoadSlot(3));
   EXPECT_EQ(Get(21)->GetPosition(), hkvVec3(1, 1, 1));
@@ -240,7 +240,7 @@ TEST_F(SaveGameTest, LevelsMayHaveChanged)
   EXPECT_THAT(m_Errors.GetTexts(), Contains(Property(&VString::View, HasSubstr("[10] has read less"))));
 }
 
-// A box removes itself, and what it sets off asks for a save in the same frame.
+// A box removes itself, and its trigger requests a save in the same frame.
 TEST_F(SaveGameTest, WhatIsAboutToGoIsNotSaved)
 {
   Get<VaelTrigger>(13)->Remove();

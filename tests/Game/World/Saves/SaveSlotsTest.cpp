@@ -50,7 +50,7 @@ protected:
 };
 }
 
-// Whatever has happened to a file: it is listed with the reason, and nothing of the running game changes.
+// A damaged file must be listed with the reason, and must not change the running game.
 TEST_F(SaveSlotsTest, ExplainsFilesThatCannotBeLoaded)
 {
   ASSERT_TRUE(GetSaves().SaveToSlot(3, "good"));
@@ -74,7 +74,7 @@ TEST_F(SaveSlotsTest, ExplainsFilesThatCannotBeLoaded)
        "ui_loadsave_corrupt_text"},
       {change(kVersion), SaveSlotState::Newer, SaveSlotState::Newer, "ui_loadsave_reason_newer"},
       {good.substr(0, kVersion) + '\1' + good.substr(kVersion + 1), SaveSlotState::Corrupt, SaveSlotState::Corrupt,
-       "ui_loadsave_corrupt_text"},  // an older version
+       "ui_loadsave_corrupt_text"},  // a file of an older version
       {change(kHeader), SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {good.substr(0, good.size() - 1), SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {good + "more", SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
@@ -119,14 +119,14 @@ TEST_F(SaveSlotsTest, LevelsMayBeGone)
   ASSERT_TRUE(WriteSaveFile(GetSaveFileName(4).AsChar(), header, {}));
   EXPECT_FALSE(GetSaves().LoadGame(4));
 
-  // Not even where there is such a scene: its name would bring a command into the console.
+  // Even if there is such a scene, the name is refused, because it would insert a command into the console.
   m_Data.Write("House\"; quit/Night.xml", "<Scene version='1'/>");
   header.scene = header.info.sceneName = "House\"; quit/Night";
   ASSERT_TRUE(WriteSaveFile(GetSaveFileName(4).AsChar(), header, {}));
   EXPECT_FALSE(GetSaves().LoadGame(4));
 
   EXPECT_TRUE(GetSaves().LoadGame(3));
-  std::filesystem::remove(m_Data.GetPath("House/Night.xml"));  // in the last moment
+  std::filesystem::remove(m_Data.GetPath("House/Night.xml"));  // removes the scene just before loading
   RunFrames();
   EXPECT_TRUE(Says("ui_loadsave_unknown_error"));
   EXPECT_FALSE(GetApp().IsSceneLoaded());
@@ -186,7 +186,7 @@ TEST_F(SaveSlotsTest, KeepsWhatItCannotLoad)
   EXPECT_FALSE(m_User.Exists(GetName(1) + ".kept3"));
 }
 
-// A full disc, or a folder that can't be written to.
+// Simulates a full disc, or a folder without write permission.
 TEST_F(SaveSlotsTest, KeepsTheOldSaveWhenTheNewOneCannotBeWritten)
 {
   ASSERT_TRUE(GetSaves().SaveToSlot(3));
@@ -262,7 +262,8 @@ TEST_F(SaveSlotsTest, AutomaticSavesWaitUntilThePlayerIsFree)
   RunFrames();
   EXPECT_FALSE(m_User.Exists(GetName(2))) << "once";
 
-  // Levels of the campaign begin with one, so that an early end doesn't lead back into the level before.
+  // The levels of the campaign begin with an automatic save, so that a game over does not lead back to the level
+  // before.
   m_Data.Write("campaign.xml", "<campaign><level id='house' map='House/Night'/></campaign>");
   GetApp().LoadCampaign();
   Load("House/Night");
@@ -275,13 +276,13 @@ TEST_F(SaveSlotsTest, AutomaticSavesWaitUntilThePlayerIsFree)
   EXPECT_FALSE(m_User.Exists(GetName(2)));
 }
 
-// A process that does nothing but save is killed at any moment: the game can always go on from what is on the disc.
+// Kills a process that only saves, at any moment. The game must always be able to continue from the files on the disc.
 TEST_F(SaveSlotsTest, SurvivesAKillAtAnyMoment)
 {
   ASSERT_TRUE(GetSaves().SaveToSlot(3));
-  std::mt19937 random(1);  // NOLINT: the same moments every time
+  std::mt19937 random(1);  // NOLINT: the moments are the same in every run
   std::uniform_real_distribution<double> share(0.0, 1.0);
-  std::chrono::duration<double> span(0.01);  // stays near the time of a save, however busy the machine is
+  std::chrono::duration<double> span(0.01);  // adapts to the duration of a save, even on a busy machine
   int newSaves = 0;
   for (int i = 0; i < 100; ++i)
   {

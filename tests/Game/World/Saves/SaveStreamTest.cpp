@@ -18,7 +18,7 @@ enum class Mood : int32_t
   Angry = 7
 };
 
-// Everything that a class may save, in one function for both directions.
+// Contains every type that can be saved, with one function for writing and reading.
 struct Record
 {
   bool isOpen = false;
@@ -75,7 +75,8 @@ TEST_F(SaveStreamTest, ReadsBackWhatWasWritten)
   EXPECT_FALSE(GetSaveStream());
 }
 
-// Cut at any place, the record gives what is there and then nothing, however many entries it promises.
+// If the data is cut off at any place, the record must contain the remaining values and then nothing, even if the data
+// promises more entries.
 TEST_F(SaveStreamTest, ReadsNothingBeyondTheEnd)
 {
   VaelSaveGame stream;

@@ -21,7 +21,7 @@ using testing::IsEmpty;
 
 namespace
 {
-// Writes down what the game is told of scenes and zones.
+// Records the notifications about scenes and zones.
 class Diary : public IVisCallbackHandler_cl
 {
 public:
@@ -58,7 +58,7 @@ private:
   std::string m_Text;
 };
 
-// A house with three rooms in a row. Each sees the next one; the far ends don't see each other.
+// A house with three rooms in a row. Neighbours see each other, but not the first and the last room.
 class ZoneSceneManagerTest : public GameTest
 {
 protected:
@@ -95,7 +95,7 @@ protected:
     GetApp().m_NextScene = name;
     RunFrames();
   }
-  // As its portals do it.
+  // Enters a stage like a portal.
   static void Enter(const char* stage)
   {
     StagePortalCrossedData data(&g_Callbacks.OnStagePortalCrossed, stage, "");
@@ -128,7 +128,7 @@ TEST_F(ZoneSceneManagerTest, AVisitInTheHouse)
   EXPECT_EQ(m_Diary.Take(), "<Hall -Hall ");
   EXPECT_FALSE(Get(10));
 
-  Enter("hall");  // by a secret door: nobody sees a hole
+  Enter("hall");  // the player enters through a secret door, so nobody sees a missing room
   RunFrames();
   EXPECT_EQ(m_Diary.Take(), ">Hall +Hall ");
   EXPECT_TRUE(Get(10));
@@ -146,7 +146,7 @@ TEST_F(ZoneSceneManagerTest, AVisitInTheHouse)
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
 }
 
-// What the player did stays done, until a script asks for the zone as it was.
+// The player's changes must remain, until a script requests the original state of the zone.
 TEST_F(ZoneSceneManagerTest, ZonesComeBackAsTheyWereLeft)
 {
   LoadScene();
@@ -266,7 +266,7 @@ TEST_F(ZoneSceneManagerTest, ScriptsDecideWhatIsLoaded)
   manager->ReloadZones();
   EXPECT_EQ(m_Diary.Take(), ">attic +attic ");
 
-  // A script waits for a zone that the player doesn't need.
+  // A script is waiting for a zone that the player doesn't need.
   GetZone("stairs")->m_StreamingState = ZoneResource::StreamingState::LoadNow;
   GetZone("stairs")->m_LastUseTime = VManagedResource::g_fGlobalTime;
   GetZone("stairs")->Reload();
@@ -307,7 +307,7 @@ TEST_F(ZoneSceneManagerTest, NothingIsLeftOfASceneThatCannotBeLoaded)
   const struct
   {
     const char* content;
-    size_t warningCount;  // the last one says what happens now
+    size_t warningCount;  // the last warning describes the consequence
   } cases[] = {{"", 2}, {"<Scene version=\"1\"><Zone name=\"Hall\"", 2}, {"<Scene version=\"99\"/>", 2}};
   for (const auto& test : cases)
   {
@@ -369,7 +369,7 @@ TEST_F(ZoneSceneManagerTest, ZonesFollowTheFreeCameraAndBeams)
   LevelProgress progress;
   EXPECT_TRUE(VaelApp::AccessLevelProgress("night", progress, false)) << "the level has been reached";
 
-  PlaceFreeCamera({1200, 450, 450}, {});  // through the wall
+  PlaceFreeCamera({1200, 450, 450}, {});  // moves through the wall
   RunFrames();
   ASSERT_EQ(ZoneSceneManager::Get()->GetCurrentZone(), GetZone("attic"));
   EXPECT_EQ(Find<VFogObject>("mist")->m_Scaling, hkvVec3(4, 5, 6));

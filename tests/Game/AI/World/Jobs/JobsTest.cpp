@@ -7,7 +7,7 @@
 
 namespace
 {
-// What has happened to the jobs of a test, in order: "a" ran, "~a" was deleted, "!a" was cancelled.
+// The events of a test's jobs in their order: "a" ran, "~a" was deleted, "!a" was cancelled.
 class JobLog
 {
 public:
@@ -62,7 +62,7 @@ protected:
     GetJobs().Enqueue(job);
     return job;
   }
-  // Returns once the job runs. It goes on running until m_Gate is released.
+  // Returns once the job runs. The job continues until m_Gate is released.
   LoggedJob* StartBlockingJob(const char* name)
   {
     auto* job = new LoggedJob(m_Log, name, true);
@@ -74,7 +74,7 @@ protected:
     m_Started.acquire();
     return job;
   }
-  // A scene with nothing but a navigation mesh. The loading screen still shows.
+  // Loads a scene that consists of a navigation mesh. The loading screen is still visible.
   void LoadScene()
   {
     const std::vector<uint8_t> mesh = WriteNavMeshFile(PhysicsScenery::MakeFlatNavMesh({0, 0, 0}, {1000, 1000, 0}));

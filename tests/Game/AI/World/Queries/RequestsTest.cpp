@@ -10,7 +10,7 @@
 #include "tests/Support/GuardTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
-// Bill and Tom in a yard of 40 m, with the threat's last known position in the north.
+// Two guards, Bill and Tom, in a yard of 40 m. The threat's last known position is in the north.
 class RequestsTest : public GuardTest
 {
 protected:
@@ -149,7 +149,7 @@ TEST_F(RequestsTest, TheFirstSearchWaypointIsTheNearestFreeOne)
   EXPECT_EQ(Ask(request), kAIRequestStatus_Succeeded);
   const AIWaypoint* waypoint = GetKnowledge(GetGuard("bill")).searchWaypointRequestResult.foundWaypoint.Get();
   EXPECT_EQ(waypoint, Find<AIWaypoint>("30"));
-  // The other one is occupied.
+  // The other waypoint is occupied.
   EXPECT_FALSE(waypoint->GetManager()->ChooseNextSearchWaypoint(GetContext("bill"), *waypoint));
 }
 
@@ -174,13 +174,13 @@ TEST_F(RequestsTest, AThreatIsExpectedAtTheLastPointOfItsWayThatTheGuardSees)
     job.Execute();
     return job.m_AppearancePosition;
   };
-  // The navigation mesh knows nothing of the wall, so the way leads straight through it.
+  // The wall is not in the navigation mesh, so the way leads straight through it.
   EXPECT_NEAR(anticipate().y, 700, 110);
   SetThreat({1000, 0, 0});
   EXPECT_NEAR(anticipate().x, 1000, 1);
 }
 
-// The nearer one inspects the spot. Who comes later has nothing to do with it.
+// The nearer guard inspects the spot. A guard who comes later has no part in the tactic.
 TEST_F(RequestsTest, ATacticAppointsTheGuardWithTheShortestWay)
 {
   AITacticList& tactics = GetAIZone("hall").tactics;

@@ -8,7 +8,7 @@
 
 #include <gmock/gmock.h>
 
-// A cover of 200 x 100 in the middle of a yard. No character comes nearer than 40 to it.
+// A cover of 200 x 100 in the middle of a yard. Characters can't come closer than 40 to it.
 class CoversTest : public GameTest
 {
 protected:
@@ -16,7 +16,7 @@ protected:
   static constexpr const char* kAllSides =
       "<P n='SidePlusX' v='1'/><P n='SidePlusY' v='1'/><P n='SideMinusY' v='1'/><P n='SideMinusX' v='1'/>";
 
-  // The ground ends at a wall at x.
+  // Makes the ground, which ends at a wall at the given x.
   void MakeGround(float wall = 400)
   {
     PhysicsScenery::AddFlatNavMesh(
@@ -96,7 +96,7 @@ TEST_F(CoversTest, ASpotTellsWhereItsGuardStandsLooksAndStepsOut)
   }
 }
 
-// A turned cover whose mesh does not begin at its middle has its spots around it all the same.
+// The spots must surround a rotated cover, even if its mesh does not begin at its middle.
 TEST_F(CoversTest, SpotsFollowATurnedCover)
 {
   PhysicsScenery::AddFlatNavMesh({-1000, -1000, 0}, {1000, 1000, 0}, nullptr, 20);
@@ -113,7 +113,7 @@ TEST_F(CoversTest, SpotsFollowATurnedCover)
   }
 }
 
-// Jobs may still be reading.
+// Jobs may still be reading the cover.
 TEST_F(CoversTest, WhoHoldsASpotLosesItWithItsCover)
 {
   MakeGround();

@@ -6,7 +6,7 @@
 
 using testing::HasSubstr;
 
-// Five waypoints in a row, 600 apart. Neighbours see each other, and the last can't be reached.
+// Five waypoints in a row, 600 apart. Neighbours see each other. The last one can't be reached.
 class WaypointsTest : public GameTest
 {
 protected:
@@ -62,7 +62,7 @@ TEST_F(WaypointsTest, TheThreatIsWhereNobodyHasLooked)
   waypoints.DistributeProbability(*waypoints.GetWaypoint(2));
   ExpectProbabilities({1, 0, 0, 0, 0});
 
-  // From here all that can be reached is in sight, but for the first.
+  // From here all reachable waypoints except for the first are visible.
   waypoints.DistributeProbability(*waypoints.GetWaypoint(4));
   ExpectProbabilities({1, 0, 0, 0, 0});
   waypoints.Update();

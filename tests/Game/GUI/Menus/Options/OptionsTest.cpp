@@ -18,7 +18,7 @@ protected:
     if (clicks)
       Click(clicks);
   }
-  // The class knows a row that no page of the game shows, because the campaign has no crowds.
+  // Adds a row for crowds. The class supports it, but no page of the game has it, because the campaign has no crowds.
   void ShowCrowds()
   {
     const std::vector<uint8_t> file = Vision::File.ReadAll("GUI/Dialogs/Graphics_Performance.xml");
@@ -35,7 +35,7 @@ protected:
 };
 }
 
-// Each row, stepped once with the keyboard and left with Escape.
+// Changes each row by a step with the keyboard, and leaves the page with Escape.
 TEST_F(OptionsTest, EveryRowChangesItsSettingAndReachesTheFiles)
 {
   const struct
@@ -74,7 +74,7 @@ TEST_F(OptionsTest, EveryRowChangesItsSettingAndReachesTheFiles)
   ShowCrowds();
   for (const auto& row : rows)
   {
-    // The low preset has set these already.
+    // The low preset has already changed these settings.
     if (row.row == std::string("texture_resolution"))
       GetSettings().Set("Graphics.MipLevel", "high");
     if (row.row == std::string("blurring"))
@@ -113,13 +113,14 @@ TEST_F(OptionsTest, MouseDragsSlidersAndStepsBothWays)
   PointAt("sound_music_value", {0.25f, 0.5f});
   Tap("MOUSE_LEFT_BUTTON");
   EXPECT_NEAR(GetSettings().GetFloat("Sound.MusicVolume"), 0.25f, 0.02f);
-  EXPECT_NEAR(VSoundManager::GlobalManager().GetVolume(kSoundGroup_Music), 0.25f, 0.02f);  // heard in the menu
+  // The new volume is audible in the menu.
+  EXPECT_NEAR(VSoundManager::GlobalManager().GetVolume(kSoundGroup_Music), 0.25f, 0.02f);
 
   Click("gameplay");
   PointAt("difficulty");
   Tap("MOUSE_RIGHT_BUTTON");
   EXPECT_EQ(TextOf("difficulty_value"), "Easy");
-  Hold("KB_RIGHT", 0.5f);  // two steps
+  Hold("KB_RIGHT", 0.5f);  // the time for two steps
   EXPECT_EQ(TextOf("difficulty_value"), "Hard");
 }
 
@@ -159,7 +160,7 @@ TEST_F(OptionsTest, NewVideoModeMustBeConfirmed)
   EXPECT_TRUE(Shows("ui_warn_acceptnewsettings"));
   EXPECT_GT(VVideoDevice::GetWidth(), kWidth);
 
-  Tap("KB_ESC");  // the old mode is back, and the tab has not changed
+  Tap("KB_ESC");  // restores the old mode, and keeps the tab
   EXPECT_EQ(VVideoDevice::GetWidth(), kWidth);
   EXPECT_TRUE(IsSelected("video"));
   EXPECT_TRUE(Shows("ui_option_resolution"));
@@ -171,7 +172,7 @@ TEST_F(OptionsTest, NewVideoModeMustBeConfirmed)
   EXPECT_THAT(ReadSettingsFiles(), HasSubstr("Screen.Width=" + std::to_string(VVideoDevice::GetWidth())));
 }
 
-// The rows show what is in force again, and what else was changed can still be cancelled.
+// The rows must show the real settings again, and other changes can still be cancelled.
 TEST_F(OptionsTest, ARefusedVideoModeIsNotAskedForAgain)
 {
   OpenOptions("difficulty video vsync ok_button no_button");
@@ -249,9 +250,9 @@ TEST_F(OptionsTest, CapturesOneControlForACommand)
     Tap(row.pressed);
     EXPECT_EQ(GetInputMap()->GetFirstControl("cmd_kill"), GetControlCode(row.bound));
     EXPECT_EQ(TextOf("cmd_kill_value"), *row.bound ? GetInputMap()->GetControlDisplayName(row.bound).AsChar() : "");
-    EXPECT_TRUE(IsSelected("cmd_kill"));  // the press has done nothing else
+    EXPECT_TRUE(IsSelected("cmd_kill"));  // the press must have no other effect
     EXPECT_EQ(GetMouseMode(), 1);
-    if (FindControlOnScreen("ok_button"))  // the key has another task, too
+    if (FindControlOnScreen("ok_button"))  // this question appears if the key already belongs to another command
       Tap("KB_ENTER");
   }
   Click("back_button");
