@@ -1,9 +1,9 @@
 cmake_policy(VERSION 3.25)
 
-# Ends a step of the data build: moves the files that the step has made in the folder MADE to their places below BUILD
-# and lists them in STAMP. Then it removes the data that no step lists, so that an old build folder holds the same as a
-# fresh one: the game finds files by looking into folders, and a forgotten one would change it.
-file(LOCK ${BUILD}/Made/lock GUARD PROCESS)  # steps run side by side
+# Ends a step of the data build. Moves the files that the step has made in the folder MADE to their places below BUILD,
+# and lists them in STAMP. Then removes all data that no step lists. So an old build folder has the same content as a
+# fresh one. This is important because the game searches folders, and a forgotten file would change it.
+file(LOCK ${BUILD}/Made/lock GUARD PROCESS)  # steps run in parallel
 file(GLOB_RECURSE made RELATIVE ${MADE} ${MADE}/*)
 foreach(file IN LISTS made)
   cmake_path(GET file PARENT_PATH folder)
@@ -23,7 +23,7 @@ foreach(stamp IN LISTS stamps)
 endforeach()
 foreach(file IN LISTS present)
   set(neighbours "")
-  while(NOT neighbours)  # with the folders that are empty then
+  while(NOT neighbours)  # also removes empty folders
     file(REMOVE_RECURSE ${BUILD}/${file})
     cmake_path(GET file PARENT_PATH file)
     file(GLOB neighbours ${BUILD}/${file}/*)

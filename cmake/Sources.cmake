@@ -1,11 +1,11 @@
-# All .cpp files in a folder and below it.
+# Finds all .cpp files in a folder and below it.
 function(vael_find_sources result folder)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
   set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
-# Compiles a target's files in batches, because most of the time for a single file goes into parsing standard headers.
-# A batch never spans directories, so file-local names only have to be unique within their directory.
+# Compiles a target's files in batches, because most of the time for a single file is spent on standard headers. A batch
+# never contains files of different directories, so file-local names only have to be unique within their directory.
 function(vael_unity target)
   if(NOT VAEL_UNITY)
     return()

@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Checks every #include below src against the dependency rule in docs/architecture.md.
+# Checks every #include below src against the dependency rules in docs/architecture.md.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")/../src"
 
@@ -7,7 +7,7 @@ grep -rnE --include='*.h' --include='*.cpp' '^#include "' Engine Game | awk -F'[
   function under(path, folder) { return index(path, folder "/") == 1 }
   function refuse(reason) { printf "src/%s:%d: must not include %s: %s\n", file, $2, included, reason; failed = 1 }
 
-  # The position of a game file in the order of layers. The longest matching folder counts.
+  # Returns the position of a game file in the order of layers. The longest matching folder counts.
   function layer(path,    folder, best) {
     best = ""
     for (folder in layers)
@@ -56,7 +56,7 @@ grep -rnE --include='*.h' --include='*.cpp' '^#include "' Engine Game | awk -F'[
 
   END { exit failed }'
 
-# A line for each library: the folders that may include it, then its headers.
+# Each line describes a library: the folders that may include it, then its headers.
 grep -rnE --include='*.h' --include='*.cpp' '^#include <' Engine Game | awk -F'[:<>]' '
   BEGIN {
     allow("Engine/Media/Input Engine/Render/Device", "SDL")

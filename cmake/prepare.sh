@@ -1,4 +1,4 @@
-# Sourced by play, check and drive: installs missing packages, then builds a preset.
+# Installs missing packages, then builds a preset. The scripts play, check and drive source this file.
 #   prepare PRESET [TARGET ...]
 
 packages=(
@@ -50,7 +50,7 @@ prepare() {
   local preset=$1
   shift
   install_packages
-  [ "$preset" = release ] || build release MadeData MadeFilms  # the slower builds take their data from this one
+  [ "$preset" = release ] || build release MadeData MadeFilms  # the slower builds copy its data
   build "$preset" "$@"
 }
 
