@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-// The place of one trigger in the entries. It moves along when entries before it come or go.
+// A trigger's position in the list of entries. It is corrected when entries before it are added or removed.
 class VisCallback_cl::Walk
 {
 public:

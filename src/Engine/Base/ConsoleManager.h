@@ -22,7 +22,7 @@ public:
   virtual void PrintToned(VConsoleTone /*tone*/, const VString& text) { Print(text); }
   virtual void Execute(const char* commandLine) = 0;
 
-  virtual void Update() = 0;  // once per frame
+  virtual void Update() = 0;  // call this once a frame
   virtual void Draw() = 0;    // draws over the finished frame
   virtual bool IsOpen() const = 0;
   // Returns true if the console consumed the key. Auto-repeats are passed only while the console is open.

@@ -32,14 +32,14 @@ struct ErrorState
   VCriticalSection fatalLock;
 };
 
-// Never destroyed: errors are reported before main and after it too.
+// The state is never destroyed, because errors are reported before and after main, too.
 ErrorState& GetState()
 {
   static ErrorState& state = *new ErrorState;
   return state;
 }
 
-// What this thread is reporting at the moment, so that an error raised by a report doesn't recurse without end.
+// These name what the thread is reporting at the moment, so that an error raised by a report can't recurse endlessly.
 thread_local std::vector<int> t_RunningCallbacks;
 thread_local bool t_IsPrinting = false;
 thread_local bool t_IsEnding = false;
@@ -49,7 +49,7 @@ struct Manner
   const char* prefix;
   VConsoleTone tone;
 };
-constexpr Manner kManners[] = {  // by VisErrorKind
+constexpr Manner kManners[] = {  // in the order of VisErrorKind
     {"", VConsoleTone::Text},
     {"WARNING: ", VConsoleTone::Warning},
     {"FATAL ERROR: ", VConsoleTone::Error}};
@@ -129,7 +129,7 @@ void VisError_cl::FatalError(const char* format, ...)
   const VString text = FormatStringV(format, arguments);
   va_end(arguments);
 
-  // The first thread to get here ends the process; others wait for that.
+  // The first thread to get here ends the process. The others wait here until then.
   GetState().fatalLock.lock();
   std::fprintf(stderr, "%s\n", text.AsChar());
   if (!t_IsEnding)

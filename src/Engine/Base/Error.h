@@ -27,7 +27,7 @@ public:
 
   // Shows message boxes once a window exists: always for fatal errors, and for warnings while enabled.
   using DialogFunction = void (*)(const VString& text);
-  static void SetReportDialogFunction(DialogFunction show);  // or null
+  static void SetReportDialogFunction(DialogFunction show);  // null shows none
   static void SetReportDialogsEnabled(bool enabled);         // initially on
 
   using Callback = std::function<void(VisErrorKind kind, const VString& text)>;

@@ -12,7 +12,7 @@ struct BlockHeader
   size_t size;
   int flags;
 };
-constexpr size_t kHeaderSize = 16;  // keeps what follows aligned to 16 bytes
+constexpr size_t kHeaderSize = 16;  // keeps the block after the header aligned to 16 bytes
 static_assert(sizeof(BlockHeader) <= kHeaderSize && alignof(max_align_t) >= 16);
 
 class HeapMemoryManager : public IVMemoryManager
@@ -57,6 +57,7 @@ void SetVMemoryManager(IVMemoryManager* manager)
 
 IVMemoryManager* GetDefaultVMemoryManager()
 {
-  static IVMemoryManager* const manager = new HeapMemoryManager;  // never deleted: globals free their blocks late
+  // Never deleted, because global objects free their blocks late.
+  static IVMemoryManager* const manager = new HeapMemoryManager;
   return manager;
 }

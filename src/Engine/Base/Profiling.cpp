@@ -10,10 +10,11 @@
 
 using Nanoseconds = int64_t;
 
-constexpr int kFirstFreeElement = 1024;  // the ids below belong to the engine
-constexpr int kMaxElements = 8192;       // ids beyond measure nothing
+constexpr int kFirstFreeElement = 1024;  // the engine uses the lower ids itself
+constexpr int kMaxElements = 8192;       // higher ids are not measured
 
-static std::array<std::atomic<Nanoseconds>, kMaxElements> g_Running;  // of the frame under way, from all threads
+// Times measured in the current frame, all threads together.
+static std::array<std::atomic<Nanoseconds>, kMaxElements> g_Running;
 static std::atomic<int> g_NextElement{kFirstFreeElement};
 
 struct ProfilingGroup
@@ -22,9 +23,9 @@ struct ProfilingGroup
   std::vector<VisProfiling_cl::Element> elements;
 };
 
-static std::mutex g_Mutex;  // guards what stands below
+static std::mutex g_Mutex;  // guards the variables below
 static std::vector<ProfilingGroup> g_Groups;
-static std::set<VString> g_ElementNames;  // that callers don't keep
+static std::set<VString> g_ElementNames;  // copies of the names passed to FindOrAddElement
 static std::array<VisProfiling_cl::Reading, kMaxElements> g_Readings;
 static Nanoseconds g_FrameStart = 0;
 
@@ -34,7 +35,7 @@ struct OpenElement
   int nestedStarts;
   Nanoseconds start;
 };
-static thread_local std::vector<OpenElement> t_OpenElements;  // the innermost last
+static thread_local std::vector<OpenElement> t_OpenElements;  // the innermost is the last
 
 static Nanoseconds GetNanoseconds()
 {

@@ -29,8 +29,8 @@ public:
 
   struct Reading
   {
-    float milliseconds = 0.0f;  // in the last whole frame
-    float percent = 0.0f;       // of that frame
+    float milliseconds = 0.0f;  // time in the last complete frame
+    float percent = 0.0f;       // share of that frame's duration
     float maxMilliseconds = 0.0f;
   };
   static Reading GetReading(int id);

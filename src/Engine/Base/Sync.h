@@ -25,8 +25,7 @@ private:
 void VSleep(int milliseconds);  // 0 yields; loops that poll a task must call it, or they hang in lockstep
 int VGetFreeMemoryMB();         // available physical memory
 
-// Most classes are for the main thread only. Functions that many calls pass through check it in the debug build and in
-// that of the sanitizers.
+// Most classes are for the main thread only. Frequently called functions check it in debug and sanitizer builds.
 bool VIsMainThread();
 #if defined(VAEL_SANITIZE) || !defined(__OPTIMIZE__)
 #define V_ASSERT_MAIN_THREAD() assert(VIsMainThread())

@@ -13,13 +13,13 @@
 
 #include <pthread.h>
 
-constexpr int kMinWorkerCount = 4;                          // some tasks hold their worker for long
-constexpr auto kAlertTime = std::chrono::microseconds(50);  // waking a sleeping thread takes about as long
+constexpr int kMinWorkerCount = 4;  // needed because some tasks occupy their worker for a long time
+constexpr auto kAlertTime = std::chrono::microseconds(50);  // roughly the time that it takes to wake a sleeping thread
 
 static thread_local bool t_IsLockstep = false;
 
-// Polls the condition for a short time, because most waits end at once. It doesn't yield: on a busy machine that would
-// cost milliseconds.
+// Polls the condition for a short time, because most waits end at once. It doesn't yield, which would cost milliseconds
+// on a busy machine.
 template <typename Condition>
 static void AwaitBriefly(Condition condition)
 {
@@ -36,21 +36,21 @@ static void NameThisThread(const char* name)
 
 struct VThreadManager::Impl
 {
-  using Queue = std::multimap<int, VThreadedTask*>;  // by priority, equal ones in the order of scheduling
+  using Queue = std::multimap<int, VThreadedTask*>;  // sorted by priority, then in the order of scheduling
 
   void Work();
   void StayAlert(std::unique_lock<std::mutex>& lock);
-  VThreadedTask* Take(Queue& from, Queue::iterator entry);  // the lock is held
-  bool RunIfQueued(Queue& from, VThreadedTask* task);       // null: the most urgent one
+  VThreadedTask* Take(Queue& from, Queue::iterator entry);  // the caller must hold the lock
+  bool RunIfQueued(Queue& from, VThreadedTask* task);       // null stands for the most urgent task
   void Execute(VThreadedTask* task);
 
   std::mutex mutex;
   std::condition_variable taskScheduled;
   std::condition_variable taskFinished;
   Queue queue;
-  Queue held;                     // for the thread that is in lockstep
-  std::atomic<int> queueSize{0};  // for a look without the lock
-  int alertCount = 0;             // workers that take the next task without being woken
+  Queue held;                     // tasks for the thread that is in lockstep
+  std::atomic<int> queueSize{0};  // the queue's size, readable without the lock
+  int alertCount = 0;             // workers that are polling for the next task and need not be woken
   int runningCount = 0;
   bool isEnding = false;
   std::vector<std::thread> workers;
@@ -85,7 +85,8 @@ void VThreadManager::Impl::Execute(VThreadedTask* task)
   {
     std::lock_guard lock(mutex);
     --runningCount;
-    task->m_State.store(VTaskState::Finished, std::memory_order_release);  // from here on its owner may delete it
+    // From here on, the task's owner may delete it.
+    task->m_State.store(VTaskState::Finished, std::memory_order_release);
   }
   taskFinished.notify_all();
 }
@@ -216,7 +217,7 @@ VThreadManager* GetThreadManager()
 
 VTimeBudget::VTimeBudget(double seconds) : m_End(VGetClock() + seconds)
 {
-  constexpr double kStepsPerSecond = 50000.0;  // about the rate at which zone objects pass a loading step
+  constexpr double kStepsPerSecond = 50000.0;  // roughly how many loading steps the objects of a zone take per second
   m_StepsLeft = static_cast<int>(std::min(seconds * kStepsPerSecond, 1e9));
 }
 

@@ -21,7 +21,7 @@ class VThreadedTask
 public:
   virtual ~VThreadedTask() = default;
   virtual void Run() = 0;
-  virtual void OnFinished() {}  // on the same worker, before the state becomes finished
+  virtual void OnFinished() {}  // called on the same worker, before the state becomes finished
 
   VTaskState GetState() const { return m_State.load(std::memory_order_acquire); }
   bool IsFinished() const { return GetState() == VTaskState::Finished; }
@@ -36,7 +36,7 @@ class VThreadManager
 {
 public:
   explicit VThreadManager(int workerCount = 0);  // 0 means the processor count minus one, but at least 4
-  ~VThreadManager();                             // finishes what is scheduled
+  ~VThreadManager();                             // finishes all scheduled tasks
 
   void ScheduleTask(VThreadedTask* task, int priority);  // any thread; ignored while the task is queued or running
   // Runs the task itself if no worker has started it; its results are visible afterwards.
@@ -47,7 +47,7 @@ public:
   // Lockstep makes a run repeatable on any machine. Tasks that the calling thread schedules from now on stay away from
   // the workers: that thread runs them itself, in order, when it waits for them, sleeps or calls RunHeldTasks.
   void SetLockstep(bool isLockstep);
-  static bool IsLockstep();  // true on the thread that asked for it
+  static bool IsLockstep();  // true only on the thread that called SetLockstep
   void RunHeldTasks();
 
 private:
@@ -68,7 +68,7 @@ public:
   bool IsSpent();  // call it after each step
 
 private:
-  double m_End;  // on VGetClock
+  double m_End;  // in the time of VGetClock
   int m_StepsLeft;
 };
 

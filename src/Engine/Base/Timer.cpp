@@ -15,7 +15,7 @@ VFrameTimer::VFrameTimer() : m_LastClock(VGetClock()) {}
 
 void VFrameTimer::SetSlowMotionScale(float scale)
 {
-  if (scale >= 0.0f)  // time never goes back
+  if (scale >= 0.0f)  // a negative scale would let time run backwards
     m_Scale = scale;
 }
 

@@ -4,7 +4,8 @@ char32_t VTakeCharacter(std::string_view& text)
 {
   const unsigned char first = static_cast<unsigned char>(text.front());
   const size_t length = first < 0x80 ? 1 : first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
-  constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};  // less would fit into fewer bytes
+  // Smallest code point of each length; lower ones are overlong encodings.
+  constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
 
   char32_t character = length == 1 ? first : first & (0x7F >> length);
   size_t taken = 1;

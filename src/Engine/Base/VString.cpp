@@ -25,7 +25,7 @@ private:
   locale_t m_Previous;
 };
 
-// Replaces "%I64d" by "%lld": the C library would take the former for an int that is padded to 64 columns.
+// Replaces "%I64d" by "%lld", because the C library reads the former as an int padded to 64 columns.
 std::string TranslateInt64(std::string_view format)
 {
   std::string result;
@@ -155,7 +155,7 @@ VString FormatString(const char* format, ...)
 
 int CompareNoCase(std::string_view left, std::string_view right)
 {
-  // The end of a text counts as character 0.
+  // A text that ends first compares as if a character 0 followed.
   const auto lowerAt = [](std::string_view text, size_t index) {
     return index < text.size() ? static_cast<unsigned char>(VLowerAscii(text[index])) : 0;
   };

@@ -48,7 +48,7 @@ public:
   bool ContainsI(std::string_view part) const;
   bool BeginsWith(std::string_view start) const { return m_Text.starts_with(start); }
   bool EndsWith(std::string_view end) const { return m_Text.ends_with(end); }
-  VString Mid(int position, int length = -1) const;  // clamped to the text; -1 is the rest
+  VString Mid(int position, int length = -1) const;  // clamped to the text; a length of -1 means up to the end
 
   VString& Format(const char* format, ...) V_PRINTF(2, 3);  // replaces the text; no length limit
 

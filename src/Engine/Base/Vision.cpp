@@ -9,7 +9,7 @@ namespace Vision
 {
 constinit VisionCallbacks Callbacks;
 
-static std::atomic<IVConsoleManager*> g_ConsoleManager;  // printing threads read it
+static std::atomic<IVConsoleManager*> g_ConsoleManager;  // atomic, because any thread may print
 
 IVTimer* GetTimer()
 {

@@ -52,15 +52,15 @@ public:
   const std::string& GetPath() const { return m_Path; }
 
   virtual bool Contains(std::string_view name) = 0;
-  virtual VInStreamPtr Open(std::string_view name, const char* shownName) = 0;  // or null
+  virtual VInStreamPtr Open(std::string_view name, const char* shownName) = 0;  // null if there is no such file
   virtual std::string GetAbsolutePath(std::string_view name) = 0;  // "" if the file is not a plain file on disk
 
 private:
   std::string m_Path;
 };
 
-std::unique_ptr<FileMount> OpenFolderMount(const std::string& path, bool isWritable);  // null when it can't be read
-std::unique_ptr<FileMount> OpenPackMount(const std::string& path);                     // of a zip archive
+std::unique_ptr<FileMount> OpenFolderMount(const std::string& path, bool isWritable);  // null if it can't be read
+std::unique_ptr<FileMount> OpenPackMount(const std::string& path);  // opens a zip archive; null if it can't be read
 
 // An open file on disk that any number of streams and threads may read concurrently.
 class SharedFile

@@ -5,7 +5,7 @@
 
 namespace
 {
-// Takes the last component away; false when there is none.
+// Removes the path's last component. Returns false if the path is empty.
 bool GoUp(std::string& path)
 {
   if (path.empty())

@@ -246,7 +246,7 @@ bool VReplaceFile(const char* path, std::string_view content)
   static std::mutex oneAtATime;
   std::lock_guard lock(oneAtATime);
 
-  // A symbolic link stays one: the file that it points to is replaced.
+  // A symbolic link is kept: the file that it points to is replaced.
   std::error_code error;
   const std::filesystem::path target = std::filesystem::weakly_canonical(ToNativePath(path), error);
   if (error)
@@ -270,7 +270,7 @@ void VRemoveAbandonedFiles(const char* folder)
   {
     if (file->path().extension() != ".tmp")
       continue;
-    const std::string number = file->path().stem().extension();  // with its dot
+    const std::string number = file->path().stem().extension();  // includes the dot
     const pid_t writer = number.empty() ? 0 : std::atoi(number.c_str() + 1);
     if (writer > 0 && kill(writer, 0) != 0 && errno == ESRCH)
       std::remove(file->path().c_str());

@@ -22,13 +22,14 @@ std::string GetMountPath(const char* path)
 // Returns the part of an absolute name below the mount's path, or "" if the name lies elsewhere.
 std::string_view GetNameBelow(const FileMount& mount, std::string_view name)
 {
-  const std::string_view path = std::string_view(mount.GetPath()).substr(1);  // names have lost that separator
+  const std::string_view path = std::string_view(mount.GetPath()).substr(1);  // names have no leading separator
   const bool isBelow =
       name.size() > path.size() && name[path.size()] == '/' && NameEqual()(name.substr(0, path.size()), path);
   return isBelow ? name.substr(path.size() + 1) : "";
 }
 
-// The path as the folder's existing entries spell it, so that one file doesn't get two names that differ in case.
+// Returns the path of a file to write, spelt like the folder's existing entries. Otherwise one file could get two names
+// that differ only in case.
 std::filesystem::path GetPathForWriting(const std::filesystem::path& folder, std::string_view name)
 {
   const size_t separator = name.find('/');
@@ -87,7 +88,7 @@ struct VisFile_cl::Impl
   VString userDirectory;
 
   std::mutex readLock;
-  std::vector<std::unique_ptr<VFileReadTask>> reads;  // those that have finished go when the next one comes
+  std::vector<std::unique_ptr<VFileReadTask>> reads;  // finished tasks are removed when the next one is added
 
   Location Find(const char* askedName) const
   {
@@ -135,7 +136,7 @@ bool VisFile_cl::RemoveDataDirectory(const char* path)
 {
   const std::string mountPath = GetMountPath(path);
   std::unique_lock guard(m_Impl->lock);
-  // The one added last goes: a folder that was added for a moment may have been there before.
+  // If the folder was added twice, only the later mount is removed.
   for (std::ptrdiff_t i = m_Impl->dataDirectoryCount - 1; i >= 0; --i)
   {
     const auto mount = m_Impl->mounts.begin() + i;

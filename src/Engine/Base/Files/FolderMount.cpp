@@ -14,12 +14,12 @@ namespace
 {
 using Clock = std::chrono::system_clock;
 
-// A folder's time of change moves in steps of some milliseconds. Two changes within one step look like one, so what was
-// read that soon after a change is read again.
+// A folder's modification time has a resolution of some milliseconds, so two changes in quick succession can look like
+// one. Entries that were read less than this time after a change are therefore read again.
 constexpr std::chrono::milliseconds kTimeStep{50};
 
-// Tells whether the entries of a folder have changed since the last look. Keeps the folder open: asking by its path
-// takes twice as long, and this happens at each look-up.
+// Tells whether a folder's entries have changed since the last check. It keeps the folder open, because a check by path
+// takes twice as long and each look-up makes one.
 class FolderWatch
 {
 public:
@@ -61,8 +61,8 @@ private:
   bool m_IsSettled = false;
 };
 
-// The entries of one folder by name. Folders are read when a name first leads into them, so links
-// that go round in circles cost nothing.
+// The entries of one folder by name. A subfolder is read when a name first leads into it, so links that form a circle
+// do no harm.
 class FolderIndex
 {
 public:
@@ -72,7 +72,7 @@ public:
       m_Watch = std::make_unique<FolderWatch>();
   }
 
-  // Stores the path of the file, if one is wanted.
+  // Returns whether the file exists and stores its path, unless path is null.
   bool Find(std::string_view name, std::string* path)
   {
     Refresh();
@@ -117,7 +117,7 @@ private:
     std::vector<std::filesystem::directory_entry> items;
     for (std::filesystem::directory_iterator item(m_Path, error), end; !error && item != end; item.increment(error))
       items.push_back(*item);
-    std::ranges::sort(items);  // the order on the disc differs between machines
+    std::ranges::sort(items);  // because the order on disk differs between machines
     for (const std::filesystem::directory_entry& item : items)
     {
       std::error_code unreadable;
@@ -129,7 +129,7 @@ private:
   }
 
   std::string m_Path;
-  std::unique_ptr<FolderWatch> m_Watch;  // of writable folders only
+  std::unique_ptr<FolderWatch> m_Watch;  // null if the folder is not writable
   bool m_IsRead = false;
   Entries m_Entries;
 };

@@ -12,7 +12,8 @@
 
 namespace
 {
-// Compressed files are unpacked whole into memory when they are opened. Bigger ones belong uncompressed into the pack.
+// The size limit of compressed files, which are unpacked into memory as a whole when they are opened. Larger files must
+// be stored in the pack uncompressed.
 constexpr uint64_t kMaxUnpackedSize = 1u << 30;
 
 constexpr uint32_t kLocalHeaderMark = 0x04034b50;
@@ -58,7 +59,7 @@ struct DirectoryRange
   uint64_t entryCount;
 };
 
-// Archives beyond 4 GB or 65535 files have a second end record before the first.
+// Reads the second end record, which archives beyond 4 GB or 65535 files have before the usual one.
 std::optional<DirectoryRange> ReadLargeEnd(const SharedFile& file, int64_t endPosition)
 {
   std::array<uint8_t, kLargeEndLocatorSize> locator;
@@ -76,7 +77,7 @@ std::optional<DirectoryRange> ReadLargeEnd(const SharedFile& file, int64_t endPo
                         GetNumber<uint64_t>(record.data(), 32)};
 }
 
-// The list of files stands at the end, before a record that says where it begins and a comment.
+// Finds the list of files from the archive's end record, which is followed only by a comment of variable length.
 std::optional<DirectoryRange> FindDirectory(const SharedFile& file)
 {
   std::vector<uint8_t> tail(std::min(static_cast<size_t>(file.GetSize()), kEndSize + kMaxCommentSize));
@@ -101,7 +102,8 @@ std::optional<DirectoryRange> FindDirectory(const SharedFile& file)
   return std::nullopt;
 }
 
-// Sizes and positions that don't fit the entry stand among its extra fields, in this order.
+// Reads the sizes and positions that are too large for the entry itself. They are among its extra fields, in this
+// order.
 void ApplyLargeFields(const std::vector<uint8_t>& extra, PackEntry& entry)
 {
   constexpr uint16_t kLargeFieldsId = 1;
@@ -145,7 +147,7 @@ public:
   }
 
 private:
-  // Entries that can't be used are left out and reported together.
+  // Reads the list of files. Unusable entries are left out and reported together.
   void ReadDirectory(const DirectoryRange& directory)
   {
     const VInStreamPtr stream = OpenPartOfFile(m_File, static_cast<int64_t>(directory.begin),
@@ -210,7 +212,7 @@ private:
 
   void AddEntry(const std::string& name, const PackEntry& entry)
   {
-    // Tools that add to an archive write a newer file of the same name behind.
+    // Tools that add to an archive may append a newer file of the same name.
     const auto [first, last] = m_Entries.equal_range(name);
     const auto older = std::find_if(first, last, [&](const auto& other) { return other.first == name; });
     if (older != last)
@@ -247,7 +249,7 @@ private:
     return data ? VOpenMemoryStream(std::move(*data), shownName) : nullptr;
   }
 
-  // Memory grows with what really comes out: the size that the entry claims may be false.
+  // Unpacks a file. The buffer grows with the actual output, because the size that the entry claims may be wrong.
   static std::optional<std::vector<uint8_t>> Unpack(std::vector<uint8_t>& packed, const PackEntry& entry)
   {
     constexpr size_t kFirstStep = 64 * 1024;
@@ -284,7 +286,7 @@ private:
   }
 
   std::shared_ptr<const SharedFile> m_File;
-  uint64_t m_DataEnd;  // where the list of files begins
+  uint64_t m_DataEnd;  // the position where the list of files begins
   NameMap<PackEntry> m_Entries;
 
   std::mutex m_ReportLock;

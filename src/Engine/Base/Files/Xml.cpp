@@ -9,7 +9,7 @@
 
 namespace
 {
-// The parser recurses once for each level.
+// Limits the nesting of elements, because the parser recurses once per level.
 constexpr int kMaxDepth = 256;
 
 void ConvertLineEnds(std::string& text)
@@ -54,7 +54,7 @@ size_t FindBehind(std::string_view text, std::string_view end, size_t from)
   return position == std::string_view::npos ? text.size() : position + end.size();
 }
 
-// Returns the position behind the ">" of an element's tag. Quoted values may contain that sign, too.
+// Returns the position after the ">" of an element's tag. Quoted values may contain a ">", too.
 size_t FindTagEnd(std::string_view text, size_t position)
 {
   while (position < text.size() && text[position] != '>')
@@ -87,8 +87,8 @@ size_t FindPieceEnd(std::string_view text, size_t position)
   return IsElement(rest) ? FindTagEnd(text, position) : FindBehind(text, ">", position);
 }
 
-// Finds a character reference without its ";", such as "&#x41". The parser would read on to the next ";", over any tags
-// between.
+// Finds a character reference without its ";", such as "&#x41". The parser would read on to the next ";", even across
+// tags.
 size_t FindDamagedReference(std::string_view piece)
 {
   for (size_t start = piece.find("&#"); start != std::string_view::npos; start = piece.find("&#", start + 2))
@@ -101,8 +101,8 @@ size_t FindDamagedReference(std::string_view piece)
   return std::string_view::npos;
 }
 
-// Ends the text where elements are nested too deeply or a reference is damaged. The parser then misses the rest and
-// reports the line.
+// Cuts the text off where elements are nested too deeply or a reference is damaged. The parser then reports an error at
+// that line.
 void CutWhereUnsafe(std::string& text)
 {
   int depth = 0;

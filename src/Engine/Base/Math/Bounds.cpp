@@ -37,7 +37,7 @@ void hkvAlignedBBox::AddBoundary(float size)
 
 bool hkvAlignedBBox::IntersectsRay(const hkvVec3& start, const hkvVec3& end) const
 {
-  // The part of the segment, from 0 to 1, that lies between the planes seen so far.
+  // The part of the segment, as fractions of its length, that lies inside the box along the axes tested so far.
   float enter = 0.0f;
   float leave = 1.0f;
   for (int axis = 0; axis < 3; ++axis)

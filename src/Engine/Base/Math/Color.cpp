@@ -6,7 +6,7 @@
 
 VColorRef VColorFromFloats(float red, float green, float blue, float alpha)
 {
-  // max comes first: it turns NaN into 0.
+  // With 0 as the first argument, std::max turns NaN into 0.
   const auto toByte = [](float component) {
     return static_cast<int>(std::min(std::max(0.0f, component * 255.99f), 255.0f));
   };

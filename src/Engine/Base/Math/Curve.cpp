@@ -6,7 +6,7 @@
 
 namespace
 {
-// Shortens a tangent to the width of its piece and lets it point nowhere but into the piece: so x never runs backward.
+// Limits a tangent to the width of its segment and to the direction into it, so that x never decreases along the curve.
 hkvVec2 FitTangent(hkvVec2 tangent, float width)
 {
   if (tangent.x <= 0.0f)
@@ -34,7 +34,7 @@ float EvaluatePiece(const VCurvePoint& start, const VCurvePoint& end, float x)
   const hkvVec2 endControl = size - FitTangent(end.tangentIn * -1.0f, size.x);
   float low = 0.0f;
   float high = 1.0f;
-  for (int i = 0; i < 24; ++i)  // as many halvings as a float has binary digits
+  for (int i = 0; i < 24; ++i)  // one bisection per binary digit of a float
   {
     const float middle = (low + high) * 0.5f;
     (EvaluateBezier(0.0f, startControl.x, endControl.x, size.x, middle) < offset ? low : high) = middle;

@@ -6,7 +6,8 @@
 
 namespace
 {
-// Gauss-Jordan elimination of N columns of N floats. Doubles, because views far from the origin mix large and small.
+// Gauss-Jordan elimination of N columns of N floats. It calculates in double precision, because the matrices of views
+// far from the origin mix large and small numbers.
 template <int N>
 bool InvertColumns(float* columns)
 {
@@ -51,7 +52,7 @@ bool InvertColumns(float* columns)
   return true;
 }
 
-// The third row of a projection onto the depth range: depth = (z * first + second) / w.
+// The third row of a projection matrix: depth = (z * first + second) / w.
 struct DepthTerms
 {
   float first;
@@ -114,7 +115,7 @@ hkvQuat hkvQuat::Slerp(const hkvQuat& from, const hkvQuat& to, float t)
   const float cosine = from.Dot(to);
   float fromWeight = 1.0f - t;
   float toWeight = t;
-  // Close rotations are mixed straight: the sine below would be next to nothing.
+  // Rotations that are close together are mixed linearly, because the sine below would be nearly 0.
   if (std::abs(cosine) < 0.9995f)
   {
     const float angle = std::acos(std::abs(cosine));
@@ -146,7 +147,7 @@ hkvQuat hkvMat3::GetQuat() const
   const hkvVec3& forward = columns[0];
   const hkvVec3& side = columns[1];
   const hkvVec3& up = columns[2];
-  // Four times each component squared. The largest one is a safe divisor for the others.
+  // Four times the square of each component. The largest component is a safe divisor for the others.
   const float squares[4] = {1 + forward.x - side.y - up.z, 1 - forward.x + side.y - up.z, 1 - forward.x - side.y + up.z,
                             1 + forward.x + side.y + up.z};
   hkvQuat result;
@@ -318,7 +319,8 @@ void hkvEulerUtil::ConvertMat3ToEuler_Rad(const hkvMat3& matrix, float& roll, fl
   const hkvVec3& side = matrix.GetColumn(1);
   const float level = std::hypot(forward.x, forward.y);
   pitch = std::atan2(-forward.z, level);
-  // Straight up or down, yaw and roll turn about the same axis: all of it counts as yaw.
+  // When the object looks straight up or down, yaw and roll turn it about the same axis. The whole angle is then
+  // returned as yaw.
   const bool isVertical = level < 1e-5f;
   yaw = isVertical ? std::atan2(-side.x, side.y) : std::atan2(forward.y, forward.x);
   roll = isVertical ? 0.0f : std::atan2(side.z, matrix.GetColumn(2).z);

@@ -35,7 +35,7 @@ struct hkvVec3
   constexpr hkvVec3() = default;
   constexpr hkvVec3(float x, float y, float z) : x(x), y(y), z(z) {}
 
-  // The value that stands for "no vector given": three quiet NaNs.
+  // Returns the value that stands for "no vector given": three quiet NaNs.
   static hkvVec3 Unset();
   bool IsUnset() const;  // compares the bit pattern with Unset()
   bool IsValid() const;  // no component is infinite or NaN, tested by bits
@@ -75,7 +75,7 @@ constexpr hkvVec3 operator*(float scale, const hkvVec3& vector)
   return vector * scale;
 }
 
-// The vector's part in the ground plane.
+// Returns the vector with z = 0.
 constexpr hkvVec3 Flatten(const hkvVec3& vector)
 {
   return {vector.x, vector.y, 0.0f};

@@ -69,7 +69,8 @@ void VArchive::Write(const void* data, size_t size)
 {
   const uint8_t* bytes = static_cast<const uint8_t*>(data);
   m_Buffer.insert(m_Buffer.end(), bytes, bytes + size);
-  if (m_BlockDepth == 0 && m_Buffer.size() >= m_BufferSize)  // the length of an open block is filled in later
+  // Inside a block, the buffer is kept so that the block's length can be filled in.
+  if (m_BlockDepth == 0 && m_Buffer.size() >= m_BufferSize)
     Flush();
 }
 
@@ -80,7 +81,7 @@ void VArchive::ExchangeRaw(void* data, size_t size)
   if (Consume(data, size))
     return;
   m_Failed = true;
-  std::fill_n(static_cast<uint8_t*>(data), size, uint8_t{0});  // no data and no size is allowed
+  std::fill_n(static_cast<uint8_t*>(data), size, uint8_t{0});  // data may be null if size is 0
 }
 
 void VArchive::Exchange(bool& value)
@@ -149,7 +150,7 @@ bool VArchive::ExchangeBlock(const std::function<void()>& exchange)
 
 void VArchive::WriteBlock(const std::function<void()>& write)
 {
-  ++m_BlockDepth;  // the buffer stays whole until the length is known
+  ++m_BlockDepth;  // keeps the buffer from being flushed until the length is filled in
   int32_t length = 0;
   Exchange(length);
   const size_t start = m_Buffer.size();
@@ -173,7 +174,7 @@ bool VArchive::ReadBlock(const std::function<void()>& read)
   read();
   --m_BlockDepth;
   const bool isGood = !m_Failed;
-  m_Failed = false;  // what follows is still good
+  m_Failed = false;  // a failure inside the block doesn't affect the data after it
   m_Failed = !Consume(nullptr, m_Remaining);
   m_Remaining = remainingBehind;
   return isGood;

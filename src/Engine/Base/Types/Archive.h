@@ -97,7 +97,7 @@ public:
   template <typename T>
   void Exchange(VSmartPtr<T>& object);
   void WriteObject(VTypedObject* object);
-  // Returns the object to read into, new or existing, or null to skip it.
+  // Returns the object to read into, new or existing, or null to skip the stored one.
   using ObjectMaker = std::function<VSmartPtr<VTypedObject>(const VString& className)>;
   VSmartPtr<VTypedObject> ReadObject(const ObjectMaker& make = MakeByName);
   static VSmartPtr<VTypedObject> MakeByName(const VString& className);  // null, with a warning, for unknown classes
@@ -120,7 +120,7 @@ public:
   void WriteProxyObject(const char* fileName);  // stores a resource by its file name
   VString ReadProxyObject();
 
-  // How the scene finds an object by its unique ID; installed by the scene.
+  // Finds an object by its unique ID. The scene installs this function.
   using ObjectFinder = VTypedObject* (*)(int64_t id);
   static ObjectFinder s_FindByUniqueID;
 
@@ -131,7 +131,7 @@ private:
   VSmartPtr<VTypedObject> ReadNewObject(int32_t number, const ObjectMaker& make);
   void WriteBlock(const std::function<void()>& write);
   bool ReadBlock(const std::function<void()>& read);
-  VTypedObject* FindObject(int32_t number) const;              // among the objects read so far
+  VTypedObject* FindObject(int32_t number) const;              // searches the objects read so far
   int32_t GetWrittenNumber(const VTypedObject* object) const;  // 0 if it has not been written yet
 
   VString m_Name;
@@ -140,11 +140,11 @@ private:
   bool m_Failed = false;
   size_t m_BufferSize;
   std::vector<uint8_t> m_Buffer;  // bytes read ahead, or waiting to be written
-  size_t m_BufferPosition = 0;    // of the next byte to read
+  size_t m_BufferPosition = 0;    // position of the next byte to read
   size_t m_Remaining = 0;         // bytes left in the innermost block, or in the stream when outside any block
   int m_BlockDepth = 0;           // how many blocks are open
-  std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // of the objects written, starting at 1
-  std::unordered_map<int32_t, VSmartPtr<VTypedObject>> m_ReadObjects;  // by the same numbers
+  std::unordered_map<const VTypedObject*, int32_t> m_ObjectNumbers;    // the numbers of the objects written, from 1
+  std::unordered_map<int32_t, VSmartPtr<VTypedObject>> m_ReadObjects;  // the objects read, by their numbers
 };
 
 template <VEnumeration Enum>

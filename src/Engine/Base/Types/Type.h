@@ -49,7 +49,7 @@ private:
   VType* m_Base;
   VModule* m_Module;
   VARIABLE_LIST* m_Variables = nullptr;
-  VType* m_Next = nullptr;  // in the module's list
+  VType* m_Next = nullptr;  // next in the module's list
 };
 
 // A list of type records, in the order in which they were linked.
@@ -93,7 +93,7 @@ extern VModule EngineModule;  // the engine's own classes
 VModule* GetEngineModule();
 void RegisterModule(VModule* module);
 void UnregisterModule(VModule* module);
-VType* FindType(std::string_view className);               // in all registered modules and the engine's; or null
+VType* FindType(std::string_view className);  // searches the engine's and all registered modules; null if not found
 VTypedObject* CreateInstance(std::string_view className);  // null when there is no such class or it is abstract
 }
 
@@ -108,7 +108,7 @@ public:
   // Sets a variable from text, then calls OnVariableValueChanged. Returns false if the name is unknown.
   virtual bool SetVariable(const char* name, const char* text);
   virtual void OnVariableValueChanged(VisVariable_cl* variable, const char* text);
-  VisVariable_cl* GetVariable(const char* name) const;  // or null
+  VisVariable_cl* GetVariable(const char* name) const;  // null if there is none
 
   virtual void Serialize(VArchive& archive);           // the object's own fields, after those of its base
   virtual void SerializeWithParts(VArchive& archive);  // Serialize, followed by the objects that it owns

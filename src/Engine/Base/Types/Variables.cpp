@@ -34,7 +34,7 @@ struct VariableKind
   VisVariableType type;
   const char* name;
   Storage storage;
-  int count = 1;  // of numbers
+  int count = 1;  // how many numbers the value consists of
 };
 
 static constexpr VariableKind kKinds[] = {
@@ -106,7 +106,7 @@ static void ReadNumber(const char* text, double& number)
   number = std::strtod(text, nullptr);
 }
 
-// Reads "a/b/c" or "a,b,c". Numbers beyond the text's parts stay as they are.
+// Reads numbers separated by "/" or ",". Numbers that the text lacks are left unchanged.
 template <typename Number>
 static void ReadNumbers(const char* text, Number* numbers, int count)
 {
@@ -127,7 +127,7 @@ static bool AreNumbers(const char* text, int count, bool areWhole)
       std::strtoll(start, &end, 10);
     else if (!std::isfinite(std::strtof(start, &end)))
       return start;
-    return end != start && !areWhole && *end == 'f' ? end + 1 : end;  // as in "0.5f"
+    return end != start && !areWhole && *end == 'f' ? end + 1 : end;  // accepts "0.5f"
   };
   for (int i = 0; *text; ++i)
   {
@@ -230,7 +230,8 @@ static std::string_view Trim(std::string_view text)
   return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
 }
 
-// The exact name, else the name regardless of letter case and blanks around it, else the index in digits; or -1.
+// Returns the index of an enum value, or -1. The text may be the exact name, the name in other letter case or with
+// surrounding blanks, or the index in digits.
 static int FindEnumValue(const char* list, std::string_view text)
 {
   const std::vector<std::string_view> values = SplitValueList(list);

@@ -105,7 +105,7 @@ public:
 
   const char* GetName() const { return m_Name; }
   const char* GetHelpText() const { return m_HelpText; }
-  const char* GetCategory() const { return m_Category; }  // null without one
+  const char* GetCategory() const { return m_Category; }  // null if it has none
   const char* GetDefaultText() const { return m_DefaultText; }
   const char* GetHints() const { return m_Hints; }
   VisVariableType GetType() const { return m_Type; }
