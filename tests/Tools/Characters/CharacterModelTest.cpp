@@ -38,11 +38,11 @@ TEST(SurfaceTest, AHollowBallBecomesOneClosedSkin)
   }
 }
 
-// How many triangles of the submesh cover each of the points of a fine grid over its texture. Those that only touch a
-// point don't count.
+// Counts, for each point of a fine grid over the texture, the triangles of the submesh that cover it. Triangles that
+// only touch a point don't count.
 std::vector<int> CountCover(const VMeshData& mesh, const VSubmeshData& submesh, int size)
 {
-  constexpr float kMargin = 0.6f;  // points
+  constexpr float kMargin = 0.6f;  // in points of the grid
   std::vector<int> cover(static_cast<size_t>(size * size));
   for (uint32_t first = submesh.firstIndex; first < submesh.firstIndex + submesh.indexCount; first += 3)
   {
@@ -54,7 +54,7 @@ std::vector<int> CountCover(const VMeshData& mesh, const VSubmeshData& submesh, 
     for (int y = static_cast<int>(top); y <= static_cast<int>(bottom); ++y)
       for (int x = static_cast<int>(left); x <= static_cast<int>(right); ++x)
       {
-        float inside[2] = {1e6f, 1e6f};  // for both directions of the corners
+        float inside[2] = {1e6f, 1e6f};  // one value for each winding order of the corners
         for (size_t i = 0; i < 3; ++i)
         {
           const hkvVec2 edge = corners[(i + 1) % 3] - corners[i];
@@ -69,7 +69,7 @@ std::vector<int> CountCover(const VMeshData& mesh, const VSubmeshData& submesh, 
   return cover;
 }
 
-// What shares its texels with something else is painted in its colour: ears had spots of hair.
+// If two places share a texel, one is painted in the colour of the other: ears would get spots of hair.
 TEST(CharacterModelTest, NoTwoPlacesShareATexel)
 {
   const std::optional<Person> person =

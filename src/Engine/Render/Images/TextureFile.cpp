@@ -88,7 +88,7 @@ struct BlockPart
   int size;
 };
 constexpr BlockPart kColorParts[] = {{0, 4}, {4, 4}};  // ends, indices
-// The same, then ends and indices of the alpha.
+// End colours and indices, then end values and indices of the alpha.
 constexpr BlockPart kColorAlphaParts[] = {{8, 4}, {12, 4}, {0, 2}, {2, 6}};
 
 std::span<const BlockPart> GetParts(VTextureFormat format)

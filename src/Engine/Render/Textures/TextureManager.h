@@ -12,7 +12,7 @@
 class Image_cl
 {
 public:
-  // Both maps must have the same size. These return false if the size differs or the data is too short.
+  // Both maps must have the same size. These functions return false if the size differs or the data is too short.
   bool AddColorMap(std::span<const uint8_t> colors, int width, int height);                     // red, green, blue
   bool AddOpacityMap(std::span<const uint8_t> opacities, int width, int height);                // one byte a pixel
   bool AddMapFromPixels(std::span<const uint8_t> pixels, int width, int height, bool opacity);  // from RGBA pixels

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-constexpr size_t kMaxZones = 30;  // whose animations are kept apart
+constexpr size_t kMaxZones = 30;  // only the animations of this many zones are kept apart
 
 namespace
 {

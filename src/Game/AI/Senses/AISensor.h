@@ -45,7 +45,7 @@ public:
 
   void SetSensorModification(const AISensorModification& modification) { m_Modification = modification; }
   void ClearSensorModification() { m_Modification = {}; }
-  // Its name is "" when there is none.
+  // The name is "" if there is no modification.
   const AISensorModification& GetSensorModification() const { return m_Modification; }
 
   void ProcessStimulus(const AIStimulusInstance& stimulus);  // perceives the stimulus if the guard is able to

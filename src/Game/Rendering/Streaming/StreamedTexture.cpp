@@ -126,7 +126,7 @@ VString StreamedTexture::GetDescription() const
                       GetHeight());
 }
 
-// What is wanted
+// Selection of the mip level
 
 int StreamedTexture::GetLevelForClass(int textureClass) const
 {
