@@ -13,6 +13,10 @@ inline constexpr VColorRef kRowColor_Dim{185, 91, 113};
 
 // Base of the options pages and graphics dialogs. Handles the focus, the input and the animations of their rows.
 // Derived classes define what each row means.
+//
+// A row R is a control with the template "OptionLabel". It may have these additional controls: "R_dash", the text
+// "R_value", the help line "R_help", or a container "R_slider" with the tick bar "R_value", the arrows "R_left" and
+// "R_right", and the text "R_number".
 class OptionRowsDialog : public OptionsDialogBase
 {
 protected:
