@@ -26,7 +26,7 @@
 namespace
 {
 
-// Returns the seconds that the avatar, its camera, the cover finder and the selection have taken.
+// Runs a frame and returns the time for the avatar, its camera, the cover finder and the selection, in seconds.
 double RunPlayerFrame()
 {
   VaelGame& game = *VaelGame::Get();
@@ -52,8 +52,8 @@ double RunPlayerFrame()
 }
 }
 
-// All that the main thread does for the player in the gallery, while he runs, looks around and prepares a leap: under
-// 1 ms a frame.
+// Measures all work of the main thread for the player in the gallery, while the avatar runs, turns the camera and
+// prepares a leap. At most 1 ms.
 static void PlayInTheGallery(benchmark::State& state)
 {
   Avatar& avatar = *VaelGame::Get()->m_Avatar;
@@ -69,7 +69,7 @@ static void PlayInTheGallery(benchmark::State& state)
 }
 BENCHMARK(PlayInTheGallery)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// Returns the seconds that the main thread works; the picture is the GPU's business.
+// Returns the processor time of the main thread, in seconds. The GPU's work is not included.
 static double MeasureFrame(const std::function<void()>& firstWork = [] {})
 {
   timespec start{}, end{};
@@ -80,7 +80,7 @@ static double MeasureFrame(const std::function<void()>& firstWork = [] {})
   return static_cast<double>(end.tv_sec - start.tv_sec) + static_cast<double>(end.tv_nsec - start.tv_nsec) * 1e-9;
 }
 
-// The longest frame of the first takedown, above a calm one: under 8 ms.
+// Measures how much longer than a normal frame the longest frame of the first takedown is. At most 8 ms.
 static void FirstKill(benchmark::State& state)
 {
   constexpr int kCalmFrames = 60, kKillFrames = 240;
@@ -92,7 +92,7 @@ static void FirstKill(benchmark::State& state)
   guard.SetPatrolPath(nullptr);
   guard.TeleportTo({-1200, -1200, 0}, true, true);
   VaelGame::Get()->m_Avatar->PlaceAt(guard.GetPosition() - guard.GetDirection() * 95.0f);
-  for (int frame = 0; frame < kCalmFrames; ++frame)  // the zone and the guards settle
+  for (int frame = 0; frame < kCalmFrames; ++frame)  // the zone and the guards come to rest
     MeasureFrame();
   double calm = 0.0;
   for (int frame = 0; frame < kCalmFrames; ++frame)
@@ -111,7 +111,7 @@ static void FirstKill(benchmark::State& state)
 }
 BENCHMARK(FirstKill)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 
-// The longest frame of a skill's first use, above a calm one: under 8 ms.
+// Measures how much longer than a normal frame the longest frame of a skill's first use is. At most 8 ms.
 static void FirstUse(benchmark::State& state, const char* id)
 {
   constexpr int kCalmFrames = 60, kSkillFrames = 90;
@@ -126,7 +126,7 @@ static void FirstUse(benchmark::State& state, const char* id)
   avatar.GetSkillManager().UpdateValues();
   avatar.m_Blood.BloodPoints = avatar.m_Blood.BloodPointsMax;
   double calm = 0.0;
-  for (int frame = 0; frame < 2 * kCalmFrames; ++frame)  // in the first half the zone settles
+  for (int frame = 0; frame < 2 * kCalmFrames; ++frame)  // the zone comes to rest during the first half
     calm += frame < kCalmFrames ? 0.0 * MeasureFrame() : MeasureFrame() / kCalmFrames;
   avatar.m_Health.m_fDamageTaken = 20.0f;
   for (auto _ : state)

@@ -17,7 +17,7 @@ void RunFrame()
   VisElementManager_cl::EndFrame();
 }
 
-// Cutscenes in a game without a scene. Their nodes form a chain and run for the given time.
+// Cutscenes in a game without a scene. Their nodes run for the given time, in parallel or one after the other.
 class Stage
 {
 public:
@@ -40,7 +40,7 @@ public:
       }
       m_Cutscenes.push_back(cutscene);
     }
-    RunFrame();  // they sleep through their first frame
+    RunFrame();  // cutscenes do nothing in their first frame
   }
   ~Stage()
   {
@@ -53,7 +53,7 @@ public:
 };
 }
 
-// 200 cutscenes that wait for their trigger: must stay below 0.05 ms a frame.
+// Measures a frame with 200 cutscenes that wait for their trigger. At most 0.05 ms.
 static void Idle(benchmark::State& state)
 {
   const Stage stage(200, 20, 0.0f, true);
@@ -62,7 +62,7 @@ static void Idle(benchmark::State& state)
 }
 BENCHMARK(Idle)->Unit(benchmark::kMicrosecond);
 
-// 100 cutscenes with 20 nodes each, all running: must stay below 1 ms a frame.
+// Measures a frame with 100 running cutscenes of 20 nodes each. At most 1 ms.
 static void Running(benchmark::State& state)
 {
   const Stage stage(100, 20, -1.0f, true);
@@ -74,7 +74,7 @@ static void Running(benchmark::State& state)
 }
 BENCHMARK(Running)->Unit(benchmark::kMicrosecond);
 
-// A copy with 30 nodes, from its making to its end: must stay below 0.5 ms.
+// Creates, starts and cancels a copy with 30 nodes. At most 0.5 ms.
 static void Spawn(benchmark::State& state)
 {
   const Stage stage(1, 30, -1.0f, false);

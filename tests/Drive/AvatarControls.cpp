@@ -35,10 +35,11 @@ static bool HasPlayerControl()
          !game.IsBlocked(BlockKind::Input);
 }
 
-// Cutscenes, leaps and death take the player's control away for a while.
+// Returns whether the player has been without control for too long. Cutscenes, leaps and death take control away only
+// for a while.
 bool Driver::HasControlGoneForGood()
 {
-  constexpr int kPatience = 3600;  // frames
+  constexpr int kPatience = 3600;  // in frames
   const VaelGame& game = *VaelGame::Get();
   const Avatar* avatar = game.m_Avatar;
   if (avatar && game.GetPlayGameMode())
@@ -50,7 +51,7 @@ bool Driver::HasControlGoneForGood()
   return true;
 }
 
-// Leaves menus and answers questions, as a player would who wants to go on, and tries to walk in each direction.
+// Tries to get back into the game: leaves menus, answers questions and tries to walk in each direction.
 void Driver::Resume(const VString& text)
 {
   constexpr const char* kWaysOut[] = {"CT_KB_ESC", "CT_KB_ESC", "CT_MOUSE_LEFT_BUTTON", "CT_KB_ENTER"};
@@ -62,7 +63,7 @@ void Driver::Resume(const VString& text)
   {
     if (!HasPlayerControl())
     {
-      SetControl("CT_KB_W", 1.0f);  // chooses among the answers of a talk
+      SetControl("CT_KB_W", 1.0f);  // selects an answer in a dialogue
       TapControl(kWaysOut[static_cast<size_t>(i) % std::size(kWaysOut)]);
       SetControl("CT_KB_W", 0.0f);
       continue;
@@ -87,14 +88,14 @@ void Driver::Resume(const VString& text)
 
 namespace
 {
-// Fails a walk that no longer gets anywhere.
+// Detects a walk that makes no progress.
 class ProgressWatch
 {
 public:
   explicit ProgressWatch(const hkvVec3& start) : m_Place(start) {}
   bool IsStuck(const hkvVec3& position)
   {
-    constexpr int kPatience = 90;  // frames
+    constexpr int kPatience = 90;  // in frames
     constexpr float kProgress = 20.0f;
     if (position.GetDistanceTo(m_Place) < kProgress)
       return ++m_Frames > kPatience;
@@ -144,7 +145,7 @@ void Driver::WalkTo(const VString& placeAndPush)
     distance = Flatten(walker.GetEnd() - position).GetLength();
   }
   walker.Stop();
-  RunFrames("30");  // he comes to rest
+  RunFrames("30");  // the avatar comes to rest
 }
 
 void Driver::TakeDevice(const VString& name)
@@ -156,13 +157,13 @@ void Driver::TakeDevice(const VString& name)
 
 void Driver::Sneak(const VString& place)
 {
-  constexpr float kPatience = 90.0f;  // seconds
+  constexpr float kPatience = 90.0f;  // in seconds
   hkvVec3 goal;
   const VWeakPtr<Avatar> avatar = VaelGame::Get()->m_Avatar;
   if (!avatar || !ReadPlace(SplitString(place, ' ', true), goal))
     return Fail("\"" + place + "\" is no place");
   Ghost ghost(goal);
-  // The way may lead to another level.
+  // The path may lead to another level.
   while (!m_HasFailed && !m_HasGameEnded && avatar && !ghost.HasArrived())
   {
     ghost.Step();
@@ -176,7 +177,8 @@ void Driver::Sneak(const VString& place)
   }
 }
 
-// Hides for some frames from all guards, and comes back to this place as often as nobody sees it.
+// Hides from all guards for a number of frames. The avatar returns to its current position whenever nobody can see it
+// there.
 void Driver::Hide(const VString& text)
 {
   int count = 0;
@@ -194,10 +196,11 @@ void Driver::Hide(const VString& text)
 
 void Driver::Face(const VString& objectKey)
 {
-  constexpr int kPatience = 300;  // frames
+  constexpr int kPatience = 300;  // in frames
   for (int frame = 0; frame < kPatience && !m_HasGameEnded; ++frame)
   {
-    const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());  // a frame can end its scene
+    // Looked up in each frame, because the scene may end.
+    const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());
     const auto* entity = VCast<VisBaseEntity_cl>(object);
     if (!object)
       return Fail("there is no \"" + objectKey + "\"");
@@ -208,10 +211,10 @@ void Driver::Face(const VString& objectKey)
   Fail("the camera can't be turned to \"" + objectKey + "\"");
 }
 
-// Uses an object once the game offers it, as a player would wait for the prompt.
+// Waits until the game offers to use an object, like a player who waits for the prompt, and uses it.
 void Driver::Use(const VString& objectKey)
 {
-  constexpr int kPatience = 300;  // frames
+  constexpr int kPatience = 300;  // in frames
   const VisObject3D_cl* object = FindObject3DByKey(objectKey.AsChar());
   const auto* entity = VCast<VisBaseEntity_cl>(object);
   if (!entity)
@@ -231,7 +234,7 @@ void Driver::Use(const VString& objectKey)
 
 // Fighting
 
-// Fights until the boss is beaten. Like any player he may need another try, from the last save.
+// Fights until the boss is beaten. After a defeat, the fight starts again from the last saved game.
 void Driver::BeatBoss(const VString& keyAndReaction)
 {
   constexpr int kTries = 15;
@@ -249,10 +252,10 @@ void Driver::BeatBoss(const VString& keyAndReaction)
   Fail(FormatString("\"%s\" has won %i times", words[0].AsChar(), kTries));
 }
 
-// False when Ilan has died.
+// Returns false if the avatar has died.
 bool Driver::FightBoss(const VString& key, float reaction)
 {
-  constexpr float kPatience = 600.0f;  // seconds
+  constexpr float kPatience = 600.0f;  // in seconds
   const std::unique_ptr<ArenaPlayer> player = ArenaPlayer::Create(key, reaction);
   while (player && player->GetSeconds() < kPatience && !m_HasGameEnded)
   {
@@ -271,7 +274,7 @@ bool Driver::FightBoss(const VString& key, float reaction)
   return false;
 }
 
-// No fight is won by standing still.
+// Does nothing until the avatar is dead. Fails if it survives, because no fight may be won by standing still.
 void Driver::Fall(const VString& text)
 {
   float patience = 0.0f;

@@ -421,7 +421,7 @@ void MomentPlayer::Restore(const MomentRecord::Moment& moment)
       controls[control] = value;
   }
   constexpr float kMove = 10.0f;
-  if (m_Record.WasPadUsed(moment.frame))  // the camera moves otherwise than with a mouse
+  if (m_Record.WasPadUsed(moment.frame))  // a gamepad moves the camera differently from a mouse
     VInput::InjectControl(GetControlCode("CT_PAD_RIGHT_STICK_X"), 1.0f);
   else
     VInput::InjectMouseMove(kMove, 0.0f);

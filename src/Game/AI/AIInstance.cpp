@@ -132,7 +132,7 @@ void AIInstance::EnterZone(const ZoneResource* zone)
   m_BehaviorTree.Instantiate();
 }
 
-// Gives back all that the guard holds in its zone.
+// Releases everything that the guard has reserved in its zone.
 void AIInstance::LeaveZone()
 {
   m_LineOfFireJob.reset();
@@ -142,7 +142,7 @@ void AIInstance::LeaveZone()
     m_Context.zone->zone.RemoveAI(m_Context);
 }
 
-// A body that is dragged along has played its last scene already.
+// A dead guard takes no part in cutscenes and does not think, so its behaviour tree is released.
 void AIInstance::ChangeZone(ZoneResource* zone)
 {
   LeaveZone();
@@ -219,12 +219,12 @@ void AIInstance::Think()
   m_NavMeshBlacklist.Update(m_Knowledge.believedThreat.position);
   m_KnownCorpses.PurgeDead();
   if (!isActive)
-    return;  // the dead show nothing, whatever they knew
+    return;  // a dead guard shows neither mood nor mark
   UpdateMood();
   UpdateMark();
 }
 
-// The behaviour tree sets the state and these requests again in every frame.
+// Resets the state and the requests that the behaviour tree sets again in each frame.
 void AIInstance::ForgetLastFrame()
 {
   m_Knowledge.state.previousType = m_Knowledge.state.type;
@@ -234,7 +234,7 @@ void AIInstance::ForgetLastFrame()
   m_Knowledge.isAwaitingInstantKill = false;
 }
 
-// A touch is felt once it has ended: not while the avatar is drinking from the guard.
+// Reports a touch to the behaviour tree after a short delay. While the avatar drinks from the guard, the report waits.
 void AIInstance::UpdateAvatarBump()
 {
   if (!m_AvatarBump.isPending)
@@ -248,7 +248,8 @@ void AIInstance::UpdateAvatarBump()
   m_Knowledge.events[kAIEventType_TouchedByAvatar] = true;
 }
 
-// The behaviour tree selects the configuration of the senses anew in each tick. Without one the guard is blind.
+// Updates the senses. The behaviour tree selects their configuration again in each tick; without one, the guard sees
+// and hears nothing.
 void AIInstance::Perceive()
 {
   m_PreviousAwareness = m_Knowledge.avatarAwareness;
@@ -258,10 +259,11 @@ void AIInstance::Perceive()
   m_HasBeenFullyAware = m_HasBeenFullyAware || IsFullyAware();
 }
 
-// The guard trusts its own eyes when they have seen the threat later than the zone has.
+// Takes the threat's position from the guard's own senses if they are newer than the zone's information, else from the
+// zone.
 void AIInstance::UpdateThreat()
 {
-  constexpr float kCorpseSearchHeight = 120.0f;  // where somebody who stands beside a corpse would be aimed at
+  constexpr float kCorpseSearchHeight = 120.0f;  // the assumed aim height of somebody standing beside the corpse
   auto& threat = m_Knowledge.believedThreat;
   const AIZoneTargetInfo& zoneInfo = m_Context.zone->reportedThreat;
   threat.isKnown =
@@ -314,7 +316,7 @@ void AIInstance::UpdateOwnerView()
         m_Knowledge.lineOfFire.found ? m_Knowledge.lineOfFire.target : m_Knowledge.seen.threatSensedPos;
 }
 
-// Events last for this one tick.
+// Runs the behaviour tree and the actions. Events are cleared after each tick.
 void AIInstance::Decide()
 {
   m_Knowledge.checkedConditions[1] = false;
@@ -376,7 +378,7 @@ void AIInstance::UpdateMark()
     m_Context.enemy->ShowAIStateEffect(AIStateEffect::Suspicious);
 }
 
-// A dead or deactivated guard gives up what it has reserved, so that others can use it.
+// Releases everything that a dead or deactivated guard has reserved, so that others can use it.
 void AIInstance::LetGo()
 {
   m_BehaviorTree.Abort();
@@ -384,7 +386,8 @@ void AIInstance::LetGo()
   m_Context.zone->zone.ReleaseHoldings(m_Context);
 }
 
-// A scene that held the guard asks for it again; otherwise it stands still until the tree has decided.
+// Ends the move that a saved game has restored. A cutscene that controls the guard asks for it again; otherwise the
+// guard stands still until the behaviour tree has decided.
 void AIInstance::LetGoOfSavedMove()
 {
   Enemy& enemy = *m_Context.enemy;
@@ -469,7 +472,7 @@ void AIInstance::EnableSensorModification(const std::string& name)
         m_Context.number, m_Context.name.AsChar(), name.c_str());
 }
 
-// The guard will look past the avatar's side, not at the ground where their capsules met.
+// Stores where the guard will look: past the avatar, not at the ground where the two capsules met.
 void AIInstance::NoticeTouch(const vPhysXContactReport& report)
 {
   constexpr float kFactor = 200.0f;

@@ -15,8 +15,8 @@
 class AIAsyncJob_CheckLineOfFireToThreat;
 struct vPhysXContactReport;
 
-// The mind of one guard. It owns what is private to the guard, and runs it once a frame: perception, then a tick of the
-// behaviour tree, then the actions. Main thread only.
+// The AI of one guard. It owns the guard's private data and updates once a frame: first perception, then the behaviour
+// tree, then the actions. Main thread only.
 class AIInstance final : public IAIInstance, public AIObject
 {
 public:
@@ -42,27 +42,28 @@ public:
   bool WasLureEventChecked() const override { return m_Knowledge.checkedConditions[1]; }
   bool CanBeConfused() const override { return m_BehaviorTree.KnowsConfusion(); }
 
-  // What others make it do
+  // Called by others
   void morvikStomp(const GameConstants::Stomp& stomp) override;
   void AbortForCutscene() override;
-  void SetTestAction(std::unique_ptr<AIAction> action) { m_TestAction = std::move(action); }  // replaces all thinking
+  // Runs instead of the behaviour tree.
+  void SetTestAction(std::unique_ptr<AIAction> action) { m_TestAction = std::move(action); }
 
   // Debugging
   void AddDebugMessage(const char* text, VColorRef color, float seconds) override;
   bool GetViewCone(float& angleX, float& angleY, float& distance, float& distanceNear,
                    float& full360Radius) const override;
-  void PrintDetails() const;  // to the console
+  void PrintDetails() const;  // writes to the console
   static const AIVector<AIInstance*>& GetAll();
-  static AIInstance* Find(const VString& name);  // by its unique debug ID or its object's key; or null
+  static AIInstance* Find(const VString& name);  // finds a guard by its debug ID or its object's key; may be null
 
 private:
-  // A touch by the avatar, which the guard feels a little later.
+  // A touch by the avatar. The guard reacts to it after a short delay.
   struct AIAvatarBump
   {
     hkvVec3 position;
-    float time = 0.0f;  // on the zone's clock
+    float time = 0.0f;  // time of the touch, on the zone's clock
     bool isPending = false;
-    bool isDraining = false;  // the avatar was drinking from the guard, and still is
+    bool isDraining = false;  // true while the avatar is drinking from the guard
   };
 
   // Setting up
@@ -117,15 +118,15 @@ private:
   AIContext m_Context;
   AIEnemyOwnerView m_OwnerView;
   bool m_IsInitialised = false;
-  bool m_WasActive = false;       // in the last update
-  bool m_HasBegunAfresh = false;  // after a load that brought back a move, but not the tree that wanted it
+  bool m_WasActive = false;       // whether the guard was active in the last update
+  bool m_HasBegunAfresh = false;  // set after loading a move without the behaviour tree that had started it
   int m_LastUpdateFrame = 0;
-  float m_PreviousAwareness = 0.0f;                  // before this frame's perception
-  bool m_TouchedStates[kAICount<AIStateType>] = {};  // in which the guard has ever been
+  float m_PreviousAwareness = 0.0f;                  // awareness of the avatar before this frame's perception
+  bool m_TouchedStates[kAICount<AIStateType>] = {};  // states in which the guard has ever been
   bool m_HasBeenFullyAware = false;
   AIAvatarBump m_AvatarBump;
 
-  // The parts, which reach one another through the context
+  // The parts of the AI. They access each other through the context.
   AIKnowledge m_Knowledge;
   AIKnownCorpseList m_KnownCorpses;
   AINavMeshBlacklist m_NavMeshBlacklist;
@@ -135,6 +136,6 @@ private:
   AISensor m_Sensor{m_Context};
   AIJunctionDetector m_JunctionDetector{m_Context};
   AIBehaviorTree m_BehaviorTree{m_Context};
-  std::unique_ptr<AIAction> m_TestAction;  // from the console
+  std::unique_ptr<AIAction> m_TestAction;  // set by a console command
   XaitJobPtr<AIAsyncJob_CheckLineOfFireToThreat> m_LineOfFireJob;
 };

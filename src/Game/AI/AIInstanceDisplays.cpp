@@ -38,7 +38,7 @@ VString DescribeSubID(const AIContext& ai)
   return subID.IsEmpty() ? "subID: (default)" : "subID: '" + subID + "'";
 }
 
-// Lines stack up, so the last one is the heading.
+// The display puts new lines above the older ones, so the heading is the last line.
 VString DescribeCharacterDef(const AIContext& ai)
 {
   const AICharacterDef& definition = *ai.characterDef;
@@ -160,7 +160,7 @@ std::vector<hkvVec3> GetNodePositions(const VisPath_cl* path)
   return positions;
 }
 
-// Its corners lie on the near and the far plane of the cone.
+// Draws the view cone between its near and far plane.
 void DrawViewCone(const AIContext& ai)
 {
   const VColorRef color =

@@ -19,7 +19,7 @@
 
 // A guard's record in saved games. Each function writes or reads, depending on the stream's direction.
 
-// Pointers into a list of the guard's components are saved as an index.
+// Reads or writes a pointer to one of the guard's components as its index in the list.
 template <typename T>
 static void SerializePointerAsIndex(T*& pointer, const AIVector<T*>& candidates)
 {
@@ -34,7 +34,8 @@ static void SerializeEntityRef(VWeakPtr<VisBaseEntity_cl>& entity)
   ExchangeEntityWeakRef(*GetSaveStream(), entity);
 }
 
-// The record is a block of its own, so that the character's state behind it is found in any case.
+// The AI's record is a block with its length, so that the character's record after it is readable even if this one is
+// damaged.
 
 void AIInstance::Save()
 {
@@ -59,7 +60,7 @@ void AIInstance::Load()
   ResetKnowledge();
 }
 
-// False when the end has not been found where it should be.
+// Returns false if the record does not end where it should.
 bool AIInstance::Serialize()
 {
   const bool isSaving = GetSaveStream()->IsWriting();
@@ -78,7 +79,8 @@ bool AIInstance::Serialize()
     BeginAfresh();
   if (m_Context.zone)
   {
-    AIGateSync::RefreshAll(m_Context.zone->gateSyncs);  // the tree has put the guard back into its gates
+    // The behaviour tree has put the guard back into its gates.
+    AIGateSync::RefreshAll(m_Context.zone->gateSyncs);
     m_Context.zone->linesOfFire->Serialize(m_Context);
   }
   constexpr std::string_view kEnd = "AIInstance_End";
@@ -95,7 +97,7 @@ void AIInstance::SerializeAvatarBump()
   SaveGameExchangeBool(m_AvatarBump.isDraining);
 }
 
-// What a shot in the next frame goes by
+// Reads or writes the data that a shot in the next frame needs.
 void AIInstance::SerializeOwnerView()
 {
   SaveGameExchangeBool(m_OwnerView.isLookAtValid);
@@ -104,7 +106,8 @@ void AIInstance::SerializeOwnerView()
   SerializeEntityRef(m_OwnerView.targetEntity);
 }
 
-// Drops what only the actions of the saved tree would have ended. A body has played its last scene already.
+// Resets what the actions of the saved behaviour tree would have ended. A dead guard doesn't think, so its tree is only
+// released.
 void AIInstance::BeginAfresh()
 {
   if (m_Context.enemy->GetState() == kEnemyState_Dead)

@@ -13,7 +13,8 @@
 
 #include <algorithm>
 
-// The pillar boss lands or runs into a wall. It grows stronger with each terminal that the player has hacked.
+// The pillar boss lands from a jump or runs into a wall. The stomp grows stronger with each terminal that the player
+// has hacked.
 
 static float GetStompStrength(const AIZoneContext* zone)
 {

@@ -144,11 +144,11 @@ struct AIKnowledge
   bool fullyAwareOfAvatar = false;  // the awareness has reached 1 since it was last reset
   struct
   {
-    hkvVec3 threatPos;             // its position when the guard was last fully aware of it
+    hkvVec3 threatPos;             // the threat's position when the guard was last fully aware of it
     hkvVec3 threatMotion;          // velocity
-    float threatAimHeight = 0.0f;  // to aim at, above the position
+    float threatAimHeight = 0.0f;  // height above the position to aim at
     float threatHeight = 0.0f;
-    float threatFullySeenTime = 0.0f;         // when that was, on the zone's clock
+    float threatFullySeenTime = 0.0f;         // when the guard was last fully aware of the threat, on the zone's clock
     VWeakPtr<VisBaseEntity_cl> threatEntity;  // null while the guard doesn't perceive the threat
     hkvVec3 threatSensedPos;                  // position of the body part that was perceived
   } seen;

@@ -41,33 +41,35 @@ public:
   void OnVariableValueChanged(VisVariable_cl*, const char*) override {}
   void GetDependencies(VResourceSnapshot& snapshot) override;
   virtual void OnModelLoaded() {}
-  void SetAnimationSet(const VString& name);  // reloads the state machines of a loaded character
-  void SetLayerActive(bool active);           // shows or hides it with its layer, and keeps its collision settings
+  void SetAnimationSet(const VString& name);  // also reloads the state machines of a character that is already loaded
+  // Shows or hides the character when its layer is switched; keeps the collision settings.
+  void SetLayerActive(bool active);
   VampireVisionKind GetVampireVisionHighlight() const;
   const VString& GetVoiceOverride() const { return m_VoiceOverride; }
 
-  // The passes of a frame, in their order (FrameUpdate.cpp)
-  void ParallelRenderThink() override;  // advances, samples, aims
-  void PreThinkFunction() override;     // raises events, places the feet, hands the pose to the renderer
-  void ThinkFunction() override;        // moves, and keeps the books of playbacks
+  // The passes of a frame, in the order of their execution (FrameUpdate.cpp)
+  void ParallelRenderThink() override;  // advances and samples the animations; aims
+  void PreThinkFunction() override;     // raises events, places the feet and updates the skinning matrices
+  void ThinkFunction() override;        // moves the character and updates the playbacks
   bool IsUpdatedThisFrame() const { return m_bUpdateThisFrame; }  // false in zones that are not shown
-  float m_fSpeedFactor = 1.0f;                                    // scales this character's time
+  float m_fSpeedFactor = 1.0f;                                    // scales the time for this character
 
-  // Events of the clips (Events.cpp)
+  // Events of clips (Events.cpp)
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
-  std::optional<CutsceneEvent> ParseCutsceneEvent(const VString& text);  // nothing for other events
+  // Returns nothing if the text is another kind of event.
+  std::optional<CutsceneEvent> ParseCutsceneEvent(const VString& text);
 
   // Keeps one of this character's clips in step with one of its partner's (AnimationSync.cpp)
   void StartAnimationSync(GrannyEntity* partner, float offset, const VString& ownState, const VString& partnerState,
                           float strength);
   void StopAnimationSync();
 
-  hkvVec3 m_InitialPosition;       // where "NeverChangePosition" holds it
-  IntrusiveList m_WeakRefs{this};  // the links of others to this character
+  hkvVec3 m_InitialPosition;       // the character stays here if "NeverChangePosition" is set
+  IntrusiveList m_WeakRefs{this};  // weak references to this character
 
 protected:
-  bool LoadStateMachines();     // returns true while it must be called again
-  bool ReleaseStateMachines();  // finishes at once, so returns false
+  bool LoadStateMachines();     // returns true as long as it must be called again
+  bool ReleaseStateMachines();  // always returns false, because it finishes at once
   void OnDispose() override;
   void DrawBoneNames() const;
 
@@ -139,18 +141,18 @@ private:
 
   // Properties
   VString m_PreviewAnimationPose;
-  float m_PreviewAnimationTime = 0.1f;  // share of that clip's duration
+  float m_PreviewAnimationTime = 0.1f;  // as a fraction of the clip's duration
   bool m_UsePreviewPoseAsStaticPose = false;
   HighlightProperty m_VampireVisionHighlight = HighlightProperty::Automatic;
   VString m_VoiceOverride;
 
   LoadProgress m_LoadState = LoadProgress::NotStarted;
-  std::unique_ptr<GrannyEntityLoadTask> m_LoadTask;  // while the state machines load
+  std::unique_ptr<GrannyEntityLoadTask> m_LoadTask;  // null unless the state machines are loading
   bool m_HasLod = true;
   bool m_bUpdateThisFrame = false;
-  bool m_bUseDetailMesh = false;  // the mesh changes, so sampling waits for the pre-think pass
+  bool m_bUseDetailMesh = false;  // the mesh is about to change, so the pre-think pass samples the animations
   AnimationSync m_Sync;
-  std::vector<VString> m_RestoredStatePaths;  // of the last load, for the debug display
+  std::vector<VString> m_RestoredStatePaths;  // from the last loaded saved game, for the debug display
 };
 
 void RegisterGrannyConsole();

@@ -34,7 +34,8 @@ V_REGISTER_VARIABLES(Avatar, BuildVariableList, "The player's character");
 
 Avatar::Avatar()
 {
-  // His steps are silent in scenes of the "sanctuary". Case matters: in "Sanctuary/Attic" they are heard.
+  // The avatar's steps are silent in scenes of the "sanctuary". The comparison is case-sensitive: in "Sanctuary/Attic",
+  // they are audible.
   if (!VaelGame::Get() || VaelGame::Get()->m_SceneName.Contains("sanctuary"))
     return;
   m_FootstepEventPrefix = "vael/sfx/footsteps/footstep_ava_";
@@ -64,7 +65,7 @@ void Avatar::InitFunction()
   FindOrAddComponent<ProxyMeshComponent>(*this);
   m_pTeleportEffect = std::make_unique<TeleportEffect>(this, this, true);
   if (GetController())
-    GetController()->SetControllerGravityEnabled(false);  // until the first think has put him on the ground
+    GetController()->SetControllerGravityEnabled(false);  // StandUpAtStart enables gravity in the first think pass
   m_bFirstThinkSnap = true;
   if (GetMesh())
     EnterGame();
@@ -85,7 +86,7 @@ void Avatar::EnterGame()
       KeepTextureAtFullSize(texture.GetTexture());
 }
 
-// While the free camera flies, the zone with the avatar's floor may have been unloaded.
+// While the free camera is active, the zone with the avatar's floor may be unloaded. Gravity then stays off.
 void Avatar::RestoreControllerGravity()
 {
   if (!GetFreeCamera())
@@ -98,7 +99,7 @@ void Avatar::DeInitFunction()
   GrannyEntity::DeInitFunction();
 }
 
-// An avatar that is disposed without having been de-initialised must not be found any more, either.
+// The game must not keep a pointer to an avatar that is disposed without DeInitFunction.
 void Avatar::OnDispose()
 {
   LeaveGame();
@@ -117,7 +118,7 @@ void Avatar::LeaveGame()
   m_Dash.CancelSearch();
   if (game->m_Avatar != this)
     return;
-  RemoveAllVisions();  // the nodes of the next scene would take them over
+  RemoveAllVisions();  // otherwise they would stay active in the next scene
   game->m_Avatar = nullptr;
   GetInstantKillManager().Reset();
   TriggerBoxEntity_cl::SetSpecialEntity(nullptr);
@@ -163,7 +164,7 @@ void Avatar::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   GrannyEntity::MessageFunction(id, paramA, paramB);
 }
 
-// Forgets the velocity of a fall once the avatar has landed.
+// Resets the falling velocity when the avatar has landed.
 void Avatar::OnContact()
 {
   constexpr float kHardLanding = 300.0f;  // cm/s
@@ -189,7 +190,7 @@ void Avatar::OnHit(const HitRecord& hit)
   const auto* character = VCast<GrannyEntity>(attacker);
   const bool isVisible = hit.position.IsValid() && hit.direction.IsValid();
   const bool isPoisonous = hit.damageHits > 1;
-  if (hit.kind == HitKind::BullRush && IsStunned())  // he can't get out of the way
+  if (hit.kind == HitKind::BullRush && IsStunned())  // a stunned avatar can't move out of the way
     return;
 
   if (isVisible && hit.damagePoints > 0 && !m_Properties.DamageParticleEffect.IsEmpty())
@@ -232,13 +233,13 @@ void Avatar::ExchangeState()
   m_Voice.ExchangeState();
 }
 
-// Cover is the only move that can go on after a load.
+// Cover is the only move that can continue after loading.
 void Avatar::OnStateLoaded()
 {
   m_bLeaveCoverAfterLoad = m_eMoveState == AvatarMoveState::InCover;
   if (!m_bLeaveCoverAfterLoad)
     m_eMoveState = AvatarMoveState::Normal;
   SetZoom(false);
-  m_bFirstThinkSnap = false;  // he stands where he was
+  m_bFirstThinkSnap = false;  // the saved position is exact
   RestoreControllerGravity();
 }

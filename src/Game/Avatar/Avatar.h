@@ -27,25 +27,25 @@ enum AIStimulusType : int;
 struct HitRecord;
 struct VVariableAttributes;
 
-// How the avatar moves. Saved.
+// How the avatar moves. The numbers are stored in saved games.
 enum class AvatarMoveState : int32_t
 {
   Normal = 0,
   InCover = 1,
-  WalkingToCover = 2,        // never started
-  EnteringCover = 3,         // by a dash or a teleport from normal movement
-  WalkingBetweenCovers = 4,  // never started
-  ChangingCover = 5,         // by a dash or a teleport from another cover
-  TeleportingToCover = 6,    // a dash that goes on as a teleport
-  HoldingCoverAgain = 7,     // never started
+  WalkingToCover = 2,        // never set
+  EnteringCover = 3,         // by a dash or teleport, from normal movement
+  WalkingBetweenCovers = 4,  // never set
+  ChangingCover = 5,         // by a dash or teleport, from another cover
+  TeleportingToCover = 6,    // by a dash that has turned into a teleport
+  HoldingCoverAgain = 7,     // never set
   TeleportingToLedge = 8,
   OnLedge = 9,
   ClimbingRailing = 10,
-  LeavingLedge = 11  // passes into Normal at once
+  LeavingLedge = 11  // changes to Normal at once
 };
 
-// The player's character, a vampire. One stands in every scene that can be played, and VaelGame::m_Avatar points to it
-// while it is initialised. Each heading names the file that implements it.
+// The player's character, a vampire. Every playable scene has one; VaelGame::m_Avatar points to it while it is
+// initialised. Each heading names the file that implements the functions.
 class Avatar : public GrannyEntity
 {
   V_DECLARE_CLASS
@@ -54,7 +54,8 @@ public:
   Avatar();
   ~Avatar() override;
   static void BuildVariableList(VARIABLE_LIST& list);
-  void GetVariableAttributes(const VisVariable_cl& variable, VVariableAttributes& attributes) const;  // for editors
+  // Called by editors.
+  void GetVariableAttributes(const VisVariable_cl& variable, VVariableAttributes& attributes) const;
   static void RegisterConsoleCommands();
 
   // Life (Avatar.cpp, AvatarThink.cpp)
@@ -64,16 +65,16 @@ public:
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
   void PreThinkFunction() override;
   void ThinkFunction() override;
-  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // ends moves (AvatarCover.cpp)
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // handles the ends of moves (AvatarCover.cpp)
   bool IsAvatar() const override { return true; }
   int GetRagdollCollisionGroup() const override { return 31; }
   int GetControllerCollisionGroup() const override { return 30; }
   void RestoreControllerGravity() override;
 
   // The player's controls (AvatarActions.cpp; the movement input: AvatarMovement.cpp)
-  void HandleMoveInput(float right, float forward);  // call every frame; each from -1 to 1
-  void HandleControls();                             // call every frame
-  void ReleaseControls();                            // call it when play goes on after a menu
+  void HandleMoveInput(float right, float forward);  // call this every frame; both values range from -1 to 1
+  void HandleControls();                             // call this every frame
+  void ReleaseControls();                            // call this when play continues after a menu
   void SetControlEnabled(bool isEnabled);            // off: the player can only make him walk
   bool IsControlEnabled() const { return m_bControlEnabled; }
   void EnterCutsceneMode(bool full);  // ends skills; full: he also drops a body, and leaves cover and ledges
@@ -94,47 +95,52 @@ public:
 
   // Movement (AvatarMovement.cpp)
   static hkvVec3 GetCameraRelativeMove(float right, float forward);
-  const hkvVec3& GetDesiredMove() const { return m_vDesiredMove; }  // the last input, in the world
-  void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }   // whether he sneaks outside of special moves
+  // Direction of the last movement input, in world space.
+  const hkvVec3& GetDesiredMove() const { return m_vDesiredMove; }
+  void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }  // whether he sneaks outside of special moves
   bool WantsToSneak() const { return m_bSneaking; }
-  float GetTimeSinceSneaking() const { return m_bSneaking ? 0.0f : m_fTimeSinceSneaking; }  // seconds
-  void SetSpeedMultiplier(float multiplier, float seconds);                                 // for that time
+  float GetTimeSinceSneaking() const { return m_bSneaking ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
+  void SetSpeedMultiplier(float multiplier, float seconds);  // changes the speed for the given time
   float GetSpeedMultiplier() const { return m_fSpeedMultiplierTime > 0.0f ? m_fSpeedMultiplier : 1.0f; }
-  void UpdateSneakSpeeds();               // call it when the values of the skills have changed
-  void PlaceAt(const hkvVec3& position);  // at once, on the ground below; the choice of targets starts anew
-  void MarkAsPlaced();                    // call it when something else has moved him to another place
+  void UpdateSneakSpeeds();  // call this when the values of the skills have changed
+  // Moves the avatar to the ground below the position at once and resets the selection of targets.
+  void PlaceAt(const hkvVec3& position);
+  void MarkAsPlaced();  // call this when anything else has moved the avatar to another place
   bool WasJustPlaced() const { return m_iPlacedCountdown > 0; }
 
   // View (AvatarView.cpp)
-  void AttachCamera();  // the player's camera and the streaming of zones follow him
-  void EndZoom();       // call it when something else than the player moves him or the camera
-  const hkvVec3& GetLookAtPoint() const { return m_CameraLookAtHit; }  // in the middle of the picture
+  void AttachCamera();  // lets the player's camera and the streaming of zones follow the avatar
+  void EndZoom();       // call this when anything other than the player moves the avatar or the camera
+  const hkvVec3& GetLookAtPoint() const { return m_CameraLookAtHit; }  // the point in the middle of the picture
 
   // Special moves (AvatarMoves.cpp, AvatarCover.cpp; doors: AvatarActions.cpp)
   void PlayOpenDoor(VaelDoor& door);
   void StartDragging(GrannyEntity* body);
   void StopDragging();
   void StartTeleport(const hkvVec3& target);
-  TeleportEffect& GetTeleportEffect() const { return *m_pTeleportEffect; }  // for teleports by cutscenes
+  TeleportEffect& GetTeleportEffect() const { return *m_pTeleportEffect; }  // cutscenes use it for their own teleports
   bool StartCoverMove(const CoverCandidate& target, bool dash);
   void LeaveCover(bool stopSteerer);
-  const CoverCandidate& GetCoverTarget() const { return m_CoverTarget; }  // of the running or last move
-  const hkvVec3& GetCoverNormal() const { return m_vStimulusVelocity; }   // of the wall that hides him, else zero
+  const CoverCandidate& GetCoverTarget() const { return m_CoverTarget; }  // target of the current or last cover move
+  // Normal of the wall that hides the avatar, or zero.
+  const hkvVec3& GetCoverNormal() const { return m_vStimulusVelocity; }
   void StartRailingJump(VaelLedge* ledge, const hkvVec3& target);
   void LeaveLedge();
 
-  // Damage and blood (AvatarDamage.cpp). A source that is not valid stands for damage without a direction.
+  // Damage and blood (AvatarDamage.cpp). An invalid source means damage without a direction.
   void ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, bool playHitReaction);
-  void ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight& uvLight);  // in every frame in its light
-  void Stun(float stunTime, float stunImmunity);                                  // seconds
+  // Call this in every frame that the avatar is in the light.
+  void ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight& uvLight);
+  void Stun(float stunTime, float stunImmunity);  // both times are in seconds
   void Die(const hkvVec3& source);
   float GetMaxHitPoints() const;
   void AddBloodPoints(int amount, bool playSound);
   void RemoveBloodPoints(int amount);
 
   // Skills and experience (AvatarSkills.cpp)
-  SkillManager& GetSkillManager() const;  // loads the skills at the first call
-  void ApplyWorldSpeedup();  // call it when a skill that slows the world starts or stops, or the game mode changes
+  SkillManager& GetSkillManager() const;  // the first call loads the skills
+  // Call this when a skill that slows the world starts or ends, and when the game mode changes.
+  void ApplyWorldSpeedup();
   static void ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded);
   bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // of takedowns; false for other types
   void AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus);
@@ -147,7 +153,8 @@ public:
   AvatarHealth m_Health;
   AvatarStimuli m_Stimuli;
   AvatarMoveState m_eMoveState = AvatarMoveState::Normal;
-  std::array<int, 4> m_DpadSkillSlots{0, 7, 0, 0};  // skill slots on the pad's cross: up, right, down, left; 0 for none
+  // Skill slots for the pad's directions: up, right, down, left; 0 for none.
+  std::array<int, 4> m_DpadSkillSlots{0, 7, 0, 0};
 
 protected:
   void OnDispose() override;
@@ -178,7 +185,8 @@ private:
   void OnVampiricVisionHeld();
   void OnVampiricVisionReleased();
   void OnActivateSkillPressed();
-  void OnKillPressed();  // opens, triggers or takes cover; else holding on drains and letting go kills
+  // Opens doors, uses objects and takes cover; otherwise, holding the control drains and releasing it kills.
+  void OnKillPressed();
   void OnKillHeld();
   void OnKillReleased();
   void OnDragPressed();
@@ -193,7 +201,7 @@ private:
   void OnZoomTogglePressed();
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
-  bool IsFree() const;  // nothing keeps him from acting, apart from m_bControlEnabled
+  bool IsFree() const;  // true if nothing but m_bControlEnabled keeps the avatar from acting
   void EndMoves();
 
   // AvatarMovement.cpp
@@ -206,7 +214,7 @@ private:
 
   // AvatarView.cpp
   static CameraManager& GetCamera();
-  void UpdateCameraModeForSpeed(float speed);  // a share of the run speed
+  void UpdateCameraModeForSpeed(float speed);  // the speed is a fraction of the run speed
   void UpdateCameraRay();
   void SetZoom(bool on);
   void UpdateZoomFocus();
@@ -225,7 +233,7 @@ private:
   void FinishDash(bool arrived);
   void UpdateTeleport();
   void FlyToTeleportTarget();
-  void FinishTeleport(bool atTarget);  // false: where he is now
+  void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now
 
   // AvatarDamage.cpp
   void ReleaseFromFreeze();
@@ -244,13 +252,13 @@ private:
   void EnterCover();
   void LeaveLoadedCover();
   bool IsMovingToCover() const;
-  bool FindCoverSwitch(float direction);  // the next place along the wall
+  bool FindCoverSwitch(float direction);  // looks for the next position along the wall
   bool TurnCorner();
   void OnClipFinished(const AnimationFinishedData& playback);
   void OnMoveFinished();
   void UpdateCoverAndLedge();
   void ReleaseCoverHands();
-  VaelLedge* GetLedge() const;  // that he uses, or null
+  VaelLedge* GetLedge() const;  // returns the ledge that the avatar uses, or null
   void EnterLedge();
   void TryClimbOverRailing();
   AnimPlayRequest MakeClimbRequest() const;
@@ -260,24 +268,24 @@ private:
 
   bool m_bAlive = true;
   hkvVec3 m_vStartPosition;
-  bool m_bFirstThinkSnap = false;                         // still to be placed on the ground
-  mutable std::unique_ptr<SkillManager> m_pSkillManager;  // null until somebody asks for it
+  bool m_bFirstThinkSnap = false;                         // the avatar must still be placed on the ground
+  mutable std::unique_ptr<SkillManager> m_pSkillManager;  // null until GetSkillManager is called
   AvatarVoice m_Voice;
 
   // Controls
-  bool m_bControlEnabled = true;  // these two are set together
+  bool m_bControlEnabled = true;  // changed together by SetControlEnabled
   bool m_bMovementEnabled = true;
   bool m_bShadowLeapPressed = false;
-  float m_fKillHoldTime = -FLT_MAX;  // seconds; negative: the press has done something already
+  float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
 
   // Movement
   hkvVec3 m_vDesiredMove;
   bool m_bSneaking = false;
   float m_fTimeSinceSneaking = 0.0f;
   float m_fSpeedMultiplier = 0.0f;
-  float m_fSpeedMultiplierTime = 0.0f;  // seconds
-  uint8_t m_iPlacedCountdown = 0;       // frames
-  hkvVec3 m_vLastGravityVelocity;       // the last one that was not zero
+  float m_fSpeedMultiplierTime = 0.0f;  // in seconds
+  uint8_t m_iPlacedCountdown = 0;       // in frames
+  hkvVec3 m_vLastGravityVelocity;       // the last falling velocity other than zero
 
   // View
   RayCastPtr m_pCameraRay = CreateRayCast();
@@ -291,7 +299,7 @@ private:
   float m_fDragSpeedFactor = 1.0f;
   VSmartPtr<VSoundObject> m_pDragSound;
   VString m_GrabBone;
-  VString m_GrabBone2;  // the other leg, if the avatar holds one
+  VString m_GrabBone2;  // the other leg if the avatar holds a leg, else ""
 
   // Dash and teleport
   bool m_bDashing = false;
@@ -303,19 +311,19 @@ private:
 
   // Cover and ledges
   CoverCandidate m_CoverTarget;
-  hkvVec3 m_vStimulusVelocity;              // see GetCoverNormal
-  int m_iCoverSide = 0;                     // 1: the cover is on his left; not read
-  float m_fCoverSideSign = 0.0f;            // +1 or -1; chooses the states and the camera mode
-  int m_iCoverApproachKind = 0;             // 0 slide, 1 roll, 3 none
-  bool m_bCoverMoveStarted = false;         // not read
-  float m_fCornerTimeLeft = 0.0f;           // seconds for the way around a corner of the cover
-  bool m_bLeaveCoverAfterLoad = false;      // unless its control is held
+  hkvVec3 m_vStimulusVelocity;          // returned by GetCoverNormal
+  int m_iCoverSide = 0;                 // 1: the cover is on his left; not read
+  float m_fCoverSideSign = 0.0f;        // +1 or -1; determines the animation states and the camera mode
+  int m_iCoverApproachKind = 0;         // 0 for a slide, 1 for a roll, 3 for none
+  bool m_bCoverMoveStarted = false;     // not read
+  float m_fCornerTimeLeft = 0.0f;       // remaining seconds to walk around a corner of the cover
+  bool m_bLeaveCoverAfterLoad = false;  // set after loading; the avatar then leaves cover unless its control is held
   VSmartPtr<LedgeOccupancy> m_pLedgeToken;  // held while the avatar uses a ledge
-  hkvVec3 m_vClimbPosition;                 // on the ledge, then beyond the railing
+  hkvVec3 m_vClimbPosition;                 // first on the ledge, then beyond the railing
 
   // Damage
-  bool m_bInUvLight = false;     // in this frame
-  bool m_bWasInUvLight = false;  // in the last frame
+  bool m_bInUvLight = false;     // the avatar is in UV light in this frame
+  bool m_bWasInUvLight = false;  // the avatar was in UV light in the last frame
   VSmartPtr<VSoundObject> m_pUvBurnSound;
   VWeakPtr<Cutscene> m_pStunCutscene;
   float m_fWorldTimeFactor = 1.0f;

@@ -23,8 +23,9 @@
 namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
-constexpr float kDrainHoldTime = 0.5f;        // seconds
-constexpr float kPressIsConsumed = -FLT_MAX;  // the press has done something, so holding and letting go do nothing more
+constexpr float kDrainHoldTime = 0.5f;  // seconds
+// Marks a press that has had an effect, so that holding or releasing the control has none.
+constexpr float kPressIsConsumed = -FLT_MAX;
 
 bool IsPadInUse()
 {
@@ -32,7 +33,7 @@ bool IsPadInUse()
 }
 }
 
-// What he can do now
+// Conditions for acting
 
 bool Avatar::IsCastingRangedSkill() const
 {
@@ -76,7 +77,7 @@ void Avatar::SetControlEnabled(bool isEnabled)
   m_bMovementEnabled = m_bControlEnabled = isEnabled;
 }
 
-// Dispatch
+// Calls of the handlers
 
 void Avatar::HandleControls()
 {
@@ -104,7 +105,7 @@ void Avatar::HandleControls()
       (this->*handler)();
 }
 
-// A menu gets the release of a control that was pressed in the game.
+// Handles controls that were released while a menu was open, because only the menu was told.
 void Avatar::ReleaseControls()
 {
   constexpr std::pair<InputTrigger, void (Avatar::*)()> kHeldControls[] = {
@@ -141,7 +142,7 @@ void Avatar::OnVampiricVisionReleased()
   GetSkillManager().StopSkill("vampiric_vision");
 }
 
-// Skills and kills. One control opens doors, drains and kills.
+// Skills and kills. The same control opens doors, drains and kills.
 
 void Avatar::OnActivateSkillPressed()
 {
@@ -233,7 +234,8 @@ void Avatar::OnCoverReleased()
     LeaveCover(true);
 }
 
-// Shadow leap. With a pad he leaps when its control is let go, with mouse and keyboard when that of kills is pressed.
+// Shadow leap. With a gamepad, the avatar leaps when the control is released; with mouse and keyboard, when the player
+// presses the kill control.
 
 void Avatar::OnShadowLeapPressed()
 {
@@ -258,7 +260,7 @@ void Avatar::OnSneakTogglePressed()
 {
   if (m_Permissions.SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
     return;
-  if (m_bSneaking && CheckCapsuleOverlap() > 0)  // the ceiling is too low
+  if (m_bSneaking && CheckCapsuleOverlap() > 0)  // there is no room to stand up
     return;
   m_bSneaking = !m_bSneaking;
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
@@ -270,7 +272,7 @@ void Avatar::OnZoomTogglePressed()
     SetZoom(GetCamera().m_ZoomFieldOfView == 0.0f);
 }
 
-// What others make him do
+// Called by other classes
 
 void Avatar::PlayOpenDoor(VaelDoor& door)
 {

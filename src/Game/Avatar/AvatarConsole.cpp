@@ -55,9 +55,9 @@ void Speak(Avatar& avatar, const ConsoleArgs& args)
   cutscene->SpawnWithParams({{"Dialog", text}, {"Param1", FormatObjectReference(&avatar)}}, &avatar);
 }
 
-// Place
+// Position
 
-// Returns an unset vector when there is no target.
+// Returns an unset vector if there is no target.
 hkvVec3 FindBeamTarget(const ConsoleArgs& args, const hkvVec3& start)
 {
   if (args.GetCount() == 1)
@@ -68,8 +68,8 @@ hkvVec3 FindBeamTarget(const ConsoleArgs& args, const hkvVec3& start)
   return object ? object->GetPosition() : hkvVec3::Unset();
 }
 
-// beam [<object> | <x> <y> <z> [<zone> [<child layer>]]]. Without a target it leads back to the start, and without a
-// zone it finds that of the target.
+// beam [<object> | <x> <y> <z> [<zone> [<child layer>]]]. Without a target, the command returns to the start position.
+// If no zone is given, it enters the zone at the target.
 void Beam(Avatar& avatar, const ConsoleArgs& args, const hkvVec3& start)
 {
   ZoneSceneManager* zones = ZoneSceneManager::Get();
@@ -85,7 +85,7 @@ void Beam(Avatar& avatar, const ConsoleArgs& args, const hkvVec3& start)
     avatar.PlaceAt(target);
 }
 
-// Prints the position in the form of the command that leads there.
+// Prints the position as a "beam" command that leads there.
 void PrintPosition(Avatar& avatar, const ConsoleArgs& args)
 {
   const VisObject3D_cl* object = args.GetCount() > 1 ? FindObject3DByKey(args.GetString(1)) : &avatar;
@@ -101,7 +101,7 @@ void PrintPosition(Avatar& avatar, const ConsoleArgs& args)
   VInput::SetClipboardText(line.AsChar());
 }
 
-// Deliberate faults, to try the crash report
+// Errors for testing the crash report
 
 void LeakMemory(const ConsoleArgs& args)
 {
@@ -143,7 +143,7 @@ void RegisterSwitches()
     new ConsoleBoolVariable(g_AvatarSwitches.*row.value, row.name, row.helpText);
 }
 
-// Commands that do nothing without an avatar.
+// A command that does nothing if there is no avatar.
 struct AvatarCommand
 {
   const char* name;

@@ -26,7 +26,7 @@ static bool IsCoverControlDown()
          (input->GetTriggerState(kTrigger_Cover) != 0.0f || input->GetTriggerState(kTrigger_CoverHeld) != 0.0f);
 }
 
-// Into cover and out of it
+// Entering and leaving cover
 
 bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
 {
@@ -70,7 +70,7 @@ void Avatar::LeaveCover(bool stopSteerer)
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
 }
 
-// A game that was saved in cover goes on there only while the player holds the control.
+// Called after loading a game that was saved in cover. The avatar leaves cover unless the player holds the control.
 void Avatar::LeaveLoadedCover()
 {
   if (std::exchange(m_bLeaveCoverAfterLoad, false) && !IsCoverControlDown())
@@ -89,8 +89,8 @@ bool Avatar::FindCoverSwitch(float direction)
   return true;
 }
 
-// Returns whether he is walking around a corner. He walks to the end whatever the player pushes, because there is no
-// cover half-way.
+// Returns whether the avatar is walking around a corner. It then ignores the player's input, because there is no cover
+// on the way.
 bool Avatar::TurnCorner()
 {
   constexpr float kPace = 0.2f, kReach = 8.0f;
@@ -137,7 +137,7 @@ void Avatar::OnMoveFinished()
   constexpr float kReach = 50.0f;
   if (m_eMoveState == AvatarMoveState::TeleportingToLedge)
     return EnterLedge();
-  // The end of a dash may be the beginning of a teleport, and UV light ends both on their way.
+  // A dash may turn into a teleport, and both may end early in UV light.
   if (!IsMovingToCover() || GetPosition().GetDistanceTo(m_CoverTarget.target) > kReach)
     return;
   g_Callbacks.OnDashFinished.DeregisterCallback(this);
@@ -182,7 +182,7 @@ void Avatar::ReleaseCoverHands()
   m_iCoverApproachKind = kNoCoverApproach;
 }
 
-// Ledges. The avatar leaps to the railing, holds on to it, and climbs over it.
+// Ledges. The avatar leaps to a railing, holds on to it and climbs over it.
 
 static constexpr VaelLedge::Search kLedgeSearch{.farDistance = 100.0f};
 
@@ -207,7 +207,7 @@ void Avatar::StartRailingJump(VaelLedge* ledge, const hkvVec3& target)
   StartTeleport(target);
 }
 
-// While the avatar is free of the world, as on a ledge, nothing pushes or drops him.
+// Switches gravity and collisions off while the avatar is on a ledge, so that nothing pushes or drops it.
 void Avatar::SetFreeOfWorld(bool isFree)
 {
   if (vPhysXCharacterController* controller = GetController(); controller && isFree)
@@ -237,7 +237,7 @@ void Avatar::TryClimbOverRailing()
   VaelLedge::ClimbPositions positions;
   const VaelLedge* ledge = GetLedge();
   if (!ledge || !ledge->ComputeClimbPositions(GetPosition(), positions, false, kLedgeSearch))
-    return LeaveLedge();  // it may have streamed out
+    return LeaveLedge();  // the ledge may have been unloaded with its zone
   m_vClimbPosition = positions.jumpOver;
   if (VaelGame::Get()->GetCoverFinder().TestCapsule(m_vClimbPosition, false, g_AvatarSwitches.ledgeShowDebugCapsule,
                                                     kRadiusScale) > 0)
@@ -249,7 +249,8 @@ void Avatar::TryClimbOverRailing()
   PlayAnimation(MakeClimbRequest());
 }
 
-// The clip is made for a thin railing. Over a broader one it is carried on, so that it ends at the climb position.
+// Returns the request for the climbing clip, which is made for a thin railing. Aligned to this target, the avatar
+// reaches the climb position over a broader one, too.
 AnimPlayRequest Avatar::MakeClimbRequest() const
 {
   AnimPlayRequest request("pla_climb_over_railing");

@@ -43,7 +43,8 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
       return;
     GetInstantKillManager().AbortDrain();
   }
-  const bool isSafe = g_homoSuperior || GetInstantKillManager().HasVictimFallen();  // a won fight can't be lost
+  // The avatar can't die once its victim has fallen.
+  const bool isSafe = g_homoSuperior || GetInstantKillManager().HasVictimFallen();
   damage = isSafe ? 0.0f : damage * GetDamageFactor();
   m_Health.m_fDamageTaken += damage;
   LimitDamage();
@@ -55,7 +56,7 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
     m_Voice.CryOut(GetPosition());
 }
 
-// A hit ends the freeze that a cutscene node has put on him.
+// Releases the avatar from a cutscene node that holds it still.
 void Avatar::ReleaseFromFreeze()
 {
   if (m_bControlEnabled)
@@ -85,7 +86,7 @@ float Avatar::GetDamageFactor() const
   return skills.IsSkillActive("shadow") ? factor * GetFactor(skills.m_ShadowPlayerDamageBoost) : factor;
 }
 
-// God mode and cutscenes leave him half of his hit points.
+// Keeps the avatar alive in god mode and during cutscenes.
 void Avatar::LimitDamage()
 {
   const VaelGame& game = *VaelGame::Get();
@@ -96,7 +97,7 @@ void Avatar::LimitDamage()
 
 void Avatar::ShowHit(const hkvVec3& source, float damage)
 {
-  constexpr float kFlashTime = 0.25f;  // seconds
+  constexpr float kFlashTime = 0.25f;  // in seconds
   if (source.IsValid())
     GetGUIIngame()->ShowHitDirection(source);
   if (source.IsValid() && damage > 0.0f)
@@ -148,7 +149,8 @@ void Avatar::Die(const hkvVec3& source)
   m_bAlive = false;
 }
 
-// Ends all moves at death. They would go on with the body, and the player would not see it.
+// Ends all moves when the avatar dies. They would otherwise continue with the body, and the avatar would stay
+// invisible.
 void Avatar::LetGoOfEverything()
 {
   if (m_bTeleporting)
@@ -201,7 +203,7 @@ void Avatar::Stun(float stunTime, float stunImmunity)
                     {{"stun_time", FormatString("%f", stunTime)}, {"stun_immunity", FormatString("%f", stunImmunity)}});
 }
 
-// Throws him on his back, away from the source.
+// Throws the avatar on its back, away from the source.
 void Avatar::KnockDown(const hkvVec3& source)
 {
   if (StartStunCutscene("avatar_knocked_down", {}))
@@ -214,21 +216,21 @@ bool Avatar::IsStunned() const
   return cutscene && cutscene->IsRunning();
 }
 
-// Starts the level's cutscene with that key, which plays the whole stun. Returns false when he can't be stunned now.
+// Starts the level's cutscene that stuns the avatar. Returns false if the avatar can't be stunned now.
 bool Avatar::StartStunCutscene(const char* key, const std::map<VString, VString>& parameters)
 {
   if (!m_bAlive || g_AvatarSwitches.noStun || m_bTeleporting || IsStunned())
     return false;
   if (GetInstantKillManager().IsDraining())
     GetInstantKillManager().AbortDrain();
-  if (GetInstantKillManager().IsRunning())  // it would tear the pair apart
+  if (GetInstantKillManager().IsRunning())  // a stun would separate the avatar from its victim
     return false;
   auto* stun = VCast<Cutscene>(ResolveObjectReference(key));
   m_pStunCutscene = stun ? stun->SpawnWithParams(parameters).Get() : nullptr;
   return stun != nullptr;
 }
 
-// What guards notice
+// Stimuli for guards
 
 void Avatar::UpdateStimuli()
 {

@@ -56,14 +56,14 @@ void Avatar::HandleMoveInput(float right, float forward)
   UpdateCameraModeForSpeed(IsSteererBusy() ? 1.0f : m_vDesiredMove.GetLength());
 }
 
-// Returns whether he moves towards the dragged body. He may always do that, even when the body is caught somewhere.
+// Returns whether the avatar moves towards the dragged body. That is always possible, even if the body is stuck.
 bool Avatar::IsNearingDraggedBody() const
 {
   const GrannyEntity* body = m_pDraggedBody.Get();
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
-// A light push walks, a full one runs.
+// Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.
 void Avatar::MoveNormally()
 {
   const float fullPush = IsSneaking() ? 0.2f : 0.8f;
@@ -77,10 +77,10 @@ void Avatar::MoveNormally()
   Move(m_vDesiredMove.x, m_vDesiredMove.y);
 }
 
-// He stands with his back to the wall and slides along it. Input towards the wall or away from it changes nothing.
+// Moves the avatar along the wall. Input towards or away from the wall has no effect.
 void Avatar::MoveInCover()
 {
-  constexpr float kWidestAngle = 80.0f;  // between input and wall
+  constexpr float kWidestAngle = 80.0f;  // between the input and the wall, in degrees
   constexpr float kStep = 10.0f;
   constexpr float kPace = 0.2f;
   if (TurnCorner())
@@ -146,7 +146,7 @@ void Avatar::UpdateSneakSpeeds()
                    buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost"), buff);
 }
 
-// Sets the speed of the sneaking clips, so that the feet cover the ground without sliding.
+// Sets the playback speed of the sneaking clips, so that the feet don't slide.
 void Avatar::ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor)
 {
   const auto getPlaybackSpeed = [this](BodyState clip, float wantedSpeed) {

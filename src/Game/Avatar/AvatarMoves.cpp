@@ -41,7 +41,7 @@ void Avatar::StartDragging(GrannyEntity* body)
   m_IsAlwaysVisible = true;
 }
 
-// He grabs the nearest limb. If that is a leg, he grabs both.
+// Chooses the nearest limb. If it is a leg, the avatar takes both legs.
 void Avatar::ChooseGrabBone(const GrannyEntity& body)
 {
   m_GrabBone = m_GrabBone2 = "";
@@ -85,7 +85,7 @@ void Avatar::UpdateDragging()
   PullBody(*body);
 }
 
-// Hides him once the camera has arrived over his shoulder, from where it looks at the body.
+// Hides the avatar as soon as the camera has reached its position, because it looks over the avatar's shoulder.
 void Avatar::HideBeforeDragCamera()
 {
   constexpr float kArrivedDistance = 10.0f;
@@ -95,12 +95,12 @@ void Avatar::HideBeforeDragCamera()
     VaelBaseEntity::SetVisible(false);
 }
 
-static constexpr float kLift = 0.5f;  // share of the pull
+static constexpr float kLift = 0.5f;  // upward part of the pull
 
-// Lifts the trunk a little over the ground, so that it doesn't catch on steps and thresholds.
+// Lifts the trunk slightly off the ground, so that it doesn't get stuck at steps and thresholds.
 static void LiftTrunk(GrannyEntity& body, float power)
 {
-  constexpr float kHighest = 30.0f;  // above the ground
+  constexpr float kHighest = 30.0f;  // height above the ground
   constexpr float kFastest = 100.0f;
   const float missingSpeed = kFastest - body.GetRagdollSpineVelocity().z;
   hkvVec3 ground;
@@ -111,11 +111,11 @@ static void LiftTrunk(GrannyEntity& body, float power)
     body.AccelerateRagdollActor(bone, {0.0f, 0.0f, std::min(power * kLift, missingSpeed)});
 }
 
-// The further the body is behind, the harder the avatar pulls, and the slower he walks.
+// Pulls the body. With growing distance, the avatar pulls harder and walks more slowly.
 void Avatar::PullBody(GrannyEntity& body)
 {
   constexpr float kCaughtSpeed = 20.0f;
-  constexpr float kFramesPerSecond = 60.0f;  // the powers are changes of velocity in a sixtieth of a second
+  constexpr float kFramesPerSecond = 60.0f;  // the powers are changes of velocity per sixtieth of a second
   const float distance = body.GetPosition().GetDistanceTo(GetPosition());
   const float strain = std::clamp((distance - m_Properties.DraggingDistanceMin) /
                                       (m_Properties.DraggingDistanceMax - m_Properties.DraggingDistanceMin),
@@ -152,7 +152,7 @@ void Avatar::StopDragging()
 
 // Dash
 
-// For a dash or a teleport, during which the player has no control.
+// Switches gravity and collisions off during a dash or teleport.
 void Avatar::LetGoOfGround()
 {
   GetController()->SetCollisionEnabled(false);
@@ -200,7 +200,7 @@ void Avatar::UpdateDash()
   }
 }
 
-// The cover move goes on: it ends with the teleport, not with the dash.
+// Replaces the dash by a teleport. The cover move continues and ends with the teleport.
 void Avatar::TeleportInsteadOfDash()
 {
   g_Callbacks.OnDashFinished.DeregisterCallback(this);
@@ -222,7 +222,7 @@ void Avatar::FinishDash(bool arrived)
   g_Callbacks.OnDashFinished.TriggerCallbacks();
 }
 
-// Teleport: he vanishes, flies as an unseen ragdoll and forms again.
+// Teleport. The avatar vanishes, flies as an invisible ragdoll and appears again.
 
 void Avatar::StartTeleport(const hkvVec3& target)
 {

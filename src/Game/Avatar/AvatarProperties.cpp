@@ -8,7 +8,7 @@ void Avatar::GetVariableAttributes(const VisVariable_cl& variable, VVariableAttr
   attributes.isHidden = std::string_view(variable.GetName()) == "StartStage";
 }
 
-// The list does not copy its texts, so they must be literals.
+// A macro, because the list doesn't copy the texts, so they must be literals.
 #define SKILL_HELP(what) \
   "Activation status of skill " what ". Set to 0 to forbid its usage even if player has learnt it."
 

@@ -2,9 +2,9 @@
 
 #include "Engine/Base/VString.h"
 
-// The properties of the avatar. A level or "Avatar/avatar.xml" sets them by their names.
+// The avatar's properties. Levels and "Avatar/avatar.xml" set them by name.
 
-// Values that the designers tune. The game only reads them. Lengths are in cm, speeds in cm/s.
+// Tuning values, which the game only reads. Lengths are in cm, speeds in cm/s.
 struct AvatarProperties
 {
   VString StartStage;
@@ -12,13 +12,13 @@ struct AvatarProperties
   // Health
   float HitPointsMaxBase = 100.0f;
   float RegenerationSpeed = 10.0f;   // hit points per second
-  float HPRegenerationDelay = 1.0f;  // seconds after a hit
+  float HPRegenerationDelay = 1.0f;  // delay after a hit, in seconds
   VString DamageParticleEffect;
-  int MinStimuliForForEnemyAwareness = 2;  // how many of his stimuli a guard must see in one frame to notice him
+  int MinStimuliForForEnemyAwareness = 2;  // how many stimuli a guard must see in one frame to notice the avatar
 
-  // The camera's shake when he is hurt
+  // Camera shake when the avatar is hurt
   float ShakeOnDamage_DurationInMs = 500.0f;
-  float ShakeOnDamage_RollSpeed = 3.0f;  // speeds in shakes per second
+  float ShakeOnDamage_RollSpeed = 3.0f;  // all speeds of the shake are in cycles per second
   float ShakeOnDamage_RollLimit = 11.25f;
   float ShakeOnDamage_PitchSpeed = 0.0f;
   float ShakeOnDamage_PitchLimit = 0.0f;
@@ -37,8 +37,8 @@ struct AvatarProperties
   float ZoomFovOverwrite = 0.29f;  // factor on the field of view
 
   // Dragging
-  float DraggingDistanceMin = 150.0f;  // nearer bodies are not pulled
-  float DraggingDistanceMax = 300.0f;  // a body further behind holds the avatar back
+  float DraggingDistanceMin = 150.0f;  // a nearer body is not pulled
+  float DraggingDistanceMax = 300.0f;  // a body that is further away stops the avatar
   float DraggingDistanceMaxStart = 200.0f;
   float DraggingAvatarSpeedFactor = 0.5f;
   float DraggingPowerMin = 150.0f;
@@ -46,14 +46,14 @@ struct AvatarProperties
 
   // Cover and ledges
   float CoverDashDistanceMax = 200.0f;
-  float CoverLTdeltaX = 25.0f;  // distance between the rays that look for cover
+  float CoverLTdeltaX = 25.0f;  // distance between the rays that search for cover
   float CoverGuiOffset_Z = 50.0f;
   float LedgeTeleportOffset_Lookdir = -30.0f;
   float LedgeTeleportOffset_Z = -95.0f;
   float LedgeOverlapTestOffset_Lookdir = -25.0f;
   float LedgeOverlapTestOffset_Z = -150.0f;
 
-  // Accepted from levels, but without any effect
+  // Accepted from levels, but not used
   float StepHeight = 60.0f;
   float StunRetaliation = 100.0f;
   float MaxMeleeStartDistance = 90.0f;
@@ -68,10 +68,10 @@ struct AvatarProperties
   float UnLedgeOverlapTestOffset_Z = 55.0f;
 };
 
-// Which skills the level allows. 0 forbids a skill although it has been learned.
+// The skills that the level allows. 0 forbids a skill even if the player has learned it.
 struct SkillPermissions
 {
-  void ExchangeState();  // through the current save stream
+  void ExchangeState();  // reads or writes the current save stream
 
   int SkillVampireVision = 1;
   int SkillVampiricRegeneration = 1;
@@ -95,17 +95,17 @@ struct SkillPermissions
   int SkillSpeedBuff = 1;
 };
 
-// What he has learned. It goes on into the next level.
+// Experience and skill points, which the player keeps in the next level.
 struct ExperienceAccount
 {
   int GetSkillPointPrice() const { return XPNeededForSkillPoint > 0 ? XPNeededForSkillPoint : 5000; }
 
   int XP = 0;
   int UnusedSkillPoints = 0;
-  int XPNeededForSkillPoint = 5000;  // below 1: the default
+  int XPNeededForSkillPoint = 5000;  // values below 1 stand for the default
 };
 
-// The blood that pays for his skills.
+// The blood that the avatar spends on skills.
 struct BloodSupply
 {
   int BloodPoints = 0;

@@ -80,7 +80,7 @@ bool Avatar::GetStimulusRadius(AIStimulusType type, float& radius) const
       return true;
     case kAIStimulus_DrainKillNoise:
       radius = skills.GetValue("drain_noise", 0.0f);
-      if (radius != -1.0f)  // the type's own radius
+      if (radius != -1.0f)  // -1 stands for the type's own radius
         radius *= skills.GetBoostFactor("drain_noise_boost");
       return true;
     default:
@@ -90,8 +90,8 @@ bool Avatar::GetStimulusRadius(AIStimulusType type, float& radius) const
 
 // Experience
 
-// A level's experience may also be taken away again, with the points that it gave. The dead learn nothing: scripts go
-// on behind the death screen.
+// Adds experience and the skill points that it yields. A negative value takes both away. A dead avatar gains nothing,
+// because scripts continue behind the death screen.
 void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus)
 {
   if (VaelGame::Get()->m_ChallengeMode || !m_bAlive)

@@ -3,7 +3,7 @@
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/Animations/Character/BoneIndices.h"
 
-static constexpr float kSneakingHeight = 75.0f;  // guards see only what is below it
+static constexpr float kSneakingHeight = 75.0f;  // guards see a sneaking avatar only up to this height
 
 AvatarStimuli::AvatarStimuli() = default;
 AvatarStimuli::~AvatarStimuli() = default;

@@ -10,25 +10,26 @@ class GrannyEntity;
 class VisBaseEntity_cl;
 struct AIStimulusWrapperParams;
 
-// Asks who would see the avatar if he stood elsewhere. It lasts for one frame.
+// A request that finds out who would see the avatar at another position. It lasts for one frame.
 struct PendingStimulusRecord
 {
   bool pending = false;
   hkvVec3 position;
   bool hasVelocity = false;
-  hkvVec3 velocity;  // the normal of the cover's wall: from its other side the avatar is not seen
+  hkvVec3 velocity;  // normal of the wall; the avatar is invisible from the wall's other side
   bool lowerWhenSneaking = false;
-  std::set<VisBaseEntity_cl*>* observers = nullptr;  // gets the guards that would see him; not owned
+  std::set<VisBaseEntity_cl*>* observers = nullptr;  // receives the guards that would see the avatar; not owned
 };
 
-// What guards can see of the avatar: stimuli on some of his bones. Two further sets of them answer requests.
+// The stimuli by which guards see the avatar, attached to some of its bones. Two more sets of stimuli answer requests.
 class AvatarStimuli
 {
 public:
   AvatarStimuli();
   ~AvatarStimuli();
   void Create(GrannyEntity& avatar);
-  void Update(bool isVisible, const hkvVec3& coverNormal, bool isSneaking);  // every frame; zero: not behind a wall
+  // Call this every frame; the normal is zero outside cover.
+  void Update(bool isVisible, const hkvVec3& coverNormal, bool isSneaking);
 
   PendingStimulusRecord m_PendingStimulus1;
   PendingStimulusRecord m_PendingStimulus2;
@@ -36,7 +37,7 @@ public:
 private:
   static void UpdateExtraStimuli(AIStimulusWrapperSet& stimuli, PendingStimulusRecord& record, bool isSneaking);
 
-  std::unique_ptr<AIStimulusWrapperSet> m_VisibleStimuli;  // these are null until they are created
+  std::unique_ptr<AIStimulusWrapperSet> m_VisibleStimuli;  // all three sets are null before Create
   std::unique_ptr<AIStimulusWrapperSet> m_ExtraStimuli1;
   std::unique_ptr<AIStimulusWrapperSet> m_ExtraStimuli2;
 };

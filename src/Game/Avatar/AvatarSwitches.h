@@ -1,15 +1,15 @@
 #pragma once
 
-// The console's "avatar_" switches.
+// The switches of the console whose names begin with "avatar_".
 struct AvatarSwitches
 {
-  bool godMode = false;                // damage never takes him below half of his hit points
-  bool regenerateBloodPoints = false;  // one in each frame
+  bool godMode = false;                // damage leaves at least half of the hit points
+  bool regenerateBloodPoints = false;  // adds one blood point per frame
   bool showBoneNames = false;
-  bool noForceFeedback = false;  // camera shakes leave the pad still
+  bool noForceFeedback = false;  // no vibration of the gamepad when the camera shakes
   bool noCameraShake = false;
   bool showAxes = false;
   bool noStun = false;
-  bool ledgeShowDebugCapsule = false;  // the overlap tests at ledges draw their capsule
+  bool ledgeShowDebugCapsule = false;  // draws the capsules of the overlap tests at ledges
 };
 extern AvatarSwitches g_AvatarSwitches;

@@ -50,7 +50,8 @@ void Avatar::ThinkFunction()
   DrawDebugInfo();
 }
 
-// A level may begin with a cutscene that fades the picture in.
+// Lets the loading screen disappear. If the level begins with a cutscene that fades the picture in, the screen stays
+// until the cutscene does that.
 void Avatar::ReleaseLoadingScreen()
 {
   bool& isHeld = GetVaelApp()->m_HoldsLoadingScreen;

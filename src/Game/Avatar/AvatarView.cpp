@@ -30,7 +30,7 @@ void Avatar::UpdateCameraModeForSpeed(float speed)
                               kCameraMode_SneakStand};
   constexpr float kFastestWalk = 0.51f;
   CameraManager& camera = GetCamera();
-  if (std::ranges::find(kModes, camera.GetCurrentModeId()) == kModes.end())  // something else is shown
+  if (std::ranges::find(kModes, camera.GetCurrentModeId()) == kModes.end())  // another mode is active
     return;
   if (speed == 0.0f)
     camera.SwitchModeWithTarget(this, m_bSneaking ? kCameraMode_SneakStand : kCameraMode_Stand);
@@ -50,7 +50,7 @@ void Avatar::AttachCamera()
     zones->SetStreamingReference(this);
 }
 
-// Finds out what is in the middle of the picture. The ray's answer comes in a later frame.
+// Finds the point in the middle of the picture. The result of the ray is available in a later frame.
 void Avatar::UpdateCameraRay()
 {
   constexpr uint32_t kAimMask = 0x1EFFFE;
@@ -85,7 +85,7 @@ void Avatar::EndZoom()
     SetZoom(false);
 }
 
-// Brings what is in the middle of the picture into focus.
+// Sets the camera's focus to what is in the middle of the picture.
 void Avatar::UpdateZoomFocus()
 {
   constexpr float kRayLength = 10000000.0f;

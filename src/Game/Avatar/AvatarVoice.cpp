@@ -20,7 +20,7 @@ void AvatarVoice::Say(const VString& textId, const hkvVec3& position)
 
 void AvatarVoice::CryOut(const hkvVec3& position)
 {
-  constexpr float kPause = 2.0f;  // seconds
+  constexpr float kPause = 2.0f;  // in seconds
   if (GetSoundInstance(m_pQuipSound) || m_fQuipCooldown > 0.0f)
     return;
   Say("quip_got_hit_jorenhask", position);

@@ -6,19 +6,19 @@
 class VSoundObject;
 class VString;
 
-// The avatar's voice: cries of pain, and lines that the level asks for. He says one thing at a time.
+// The avatar's voice: cries of pain, and lines that the level requests. A new line interrupts the last one.
 class AvatarVoice
 {
 public:
   AvatarVoice();
   ~AvatarVoice();
-  void Say(const VString& textId, const hkvVec3& position);  // one of the text's variants, instead of the last line
-  void CryOut(const hkvVec3& position);                      // unless he is speaking, or has just cried out
+  void Say(const VString& textId, const hkvVec3& position);  // says a random variant of the text
+  void CryOut(const hkvVec3& position);  // does nothing while the avatar is speaking or shortly after a cry
   void Update(float seconds);
   void Stop();
-  void ExchangeState();  // through the current save stream
+  void ExchangeState();  // reads or writes the current save stream
 
 private:
   VSmartPtr<VSoundObject> m_pQuipSound;
-  float m_fQuipCooldown = 0.0f;  // seconds until he may cry out again; they pass while he is silent
+  float m_fQuipCooldown = 0.0f;  // seconds until the next cry is possible; only counts down while the avatar is silent
 };

@@ -33,7 +33,7 @@ DashFlight::State DashFlight::Update(float longestWay, hkvVec3& point, hkvVec3& 
     return State::Cancelled;
   if (!m_pDashPathJob->IsDone())
     return --m_iDashWaitFrames <= 0 ? State::NoWay : State::Searching;
-  if (m_pDashPathJob->GetPathCost() > longestWay)  // also without a path
+  if (m_pDashPathJob->GetPathCost() > longestWay)  // the costs are also high if there is no path
     return State::NoWay;
 
   constexpr float kFlightSpeed = 1500.0f;  // cm/s

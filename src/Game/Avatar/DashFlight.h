@@ -8,7 +8,8 @@ class VisBaseEntity_cl;
 class VisParticleEffect_cl;
 class VisPath_cl;
 
-// The avatar's way into cover: a job searches it on the navigation mesh, and he flies along it with a particle effect.
+// The avatar's flight into cover. A job searches the path on the navigation mesh, and the avatar follows it with a
+// particle effect.
 class DashFlight
 {
 public:
@@ -17,14 +18,15 @@ public:
     Searching,
     Flying,
     Arrived,
-    NoWay,  // or a longer one than is allowed, or the search takes too long
+    NoWay,  // there is no path, it is too long, or the search takes too long
     Cancelled
   };
 
   DashFlight();
   ~DashFlight();
   void Start(VisBaseEntity_cl& avatar, const hkvVec3& target);
-  State Update(float longestWay, hkvVec3& point, hkvVec3& direction);  // every frame; writes both while he flies
+  // Call this every frame; sets point and direction during the flight.
+  State Update(float longestWay, hkvVec3& point, hkvVec3& direction);
   void CancelSearch();
   void Finish();
   const hkvVec3& GetTarget() const { return m_vDashTarget; }
@@ -32,8 +34,8 @@ public:
 private:
   hkvVec3 m_vDashTarget;
   XaitJobPtr<SearchXaitPathJob> m_pDashPathJob;
-  int m_iDashWaitFrames = 0;  // for the job
+  int m_iDashWaitFrames = 0;  // how long to wait for the job
   VSmartPtr<VisPath_cl> m_pDashPath;
-  float m_fDashProgress = 0.0f;  // share of the path
+  float m_fDashProgress = 0.0f;  // as a fraction of the path
   VSmartPtr<VisParticleEffect_cl> m_pDashEffect;
 };

@@ -45,7 +45,7 @@ Cutscene::Cutscene() : m_InstanceNumber(++g_LastInstanceNumber)
 
 Cutscene::~Cutscene() = default;
 
-// Numbers from a saved game are kept free for it.
+// Sets the instance number from a saved game. Later cutscenes get higher numbers.
 void Cutscene::TakeInstanceNumber(int32_t number)
 {
   if (m_InstanceNumber == g_LastInstanceNumber)
@@ -92,7 +92,7 @@ void Cutscene::Serialize(VArchive& archive)
   for (auto& [key, value] : pairs)
     archive.Exchange(key, value);
   m_ParameterMap = {pairs.begin(), pairs.end()};
-  m_Graph.ForgetLinks();  // its nodes are still to come
+  m_Graph.ForgetLinks();  // the nodes are read later
 }
 
 void Cutscene::OnDispose()
@@ -101,7 +101,8 @@ void Cutscene::OnDispose()
   VisBaseEntity_cl::OnDispose();
 }
 
-// A cutscene whose own node deactivates it, perhaps together with its layer, plays to its end.
+// Deactivates or activates the cutscene. A running cutscene is cancelled, unless one of its own nodes deactivates it,
+// perhaps together with its layer.
 void Cutscene::SetActive(bool isActive)
 {
   m_IsDeactivated = !isActive;
@@ -124,7 +125,7 @@ void Cutscene::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   VisBaseEntity_cl::MessageFunction(id, paramA, paramB);
 }
 
-// Callbacks, while it runs
+// Callbacks, which are registered while the cutscene is running
 
 void Cutscene::RegisterCallbacks()
 {
@@ -161,13 +162,14 @@ static bool IsBenchmarkRunning()
 
 void Cutscene::Start(bool resetFlags)
 {
-  const VSmartPtr<Cutscene> self(this);  // cancelling a copy would delete it
+  const VSmartPtr<Cutscene> self(this);  // because Cancel would delete a copy
   if (m_IsDeactivated || IsDisposed() || IsBenchmarkRunning())
     return;
   if (m_PlayOnlyOnce && m_HasPlayed)
     return;
   m_HasPlayed =
-      m_HasPlayed || (m_PlayOnlyOnce && !m_Graph.HasNodeOfClass("SetPlayedBeforeNode"));  // else the node marks it
+      // A SetPlayedBeforeNode sets m_HasPlayed itself.
+      m_HasPlayed || (m_PlayOnlyOnce && !m_Graph.HasNodeOfClass("SetPlayedBeforeNode"));
   Cancel();
 
   m_SelfReference = this;
@@ -224,7 +226,8 @@ void Cutscene::ThinkFunction()
   if (!Step())
     return;
 
-  const bool wasEndedByNode = !m_IsRunning || !m_Graph.IsFirstStepDone();  // the node may also have started it again
+  const bool wasEndedByNode =
+      !m_IsRunning || !m_Graph.IsFirstStepDone();  // a node may have ended the cutscene or restarted it
   if (wasEndedByNode)
     return;
   m_Graph.ForgetEmittedChannels();
@@ -234,7 +237,7 @@ void Cutscene::ThinkFunction()
     Cancel();
 }
 
-// Returns false while it waits for enemies.
+// Returns false while the cutscene waits for enemies.
 bool Cutscene::Step()
 {
   m_Graph.m_HasNewNodes = false;
@@ -252,7 +255,7 @@ bool Cutscene::Step()
   return !isWaiting;
 }
 
-// True also for those that wait for the sub-cutscene whose nodes act now.
+// True while the cutscene's nodes are running, or those of a cutscene that it has started.
 bool Cutscene::IsStepping() const
 {
   if (!g_SteppingCutscene)
@@ -286,7 +289,7 @@ bool Cutscene::HasStartLoadingScreenFadeNode() const
   return !m_HasPlayed && m_Graph.HasNodeOfClass("StartLoadingScreenFadeNode");
 }
 
-// Its own condition flags
+// Condition flags
 
 bool Cutscene::IsFlagSet(std::string_view name, bool /*normalise*/) const
 {

@@ -12,7 +12,8 @@
 
 class Enemy;
 
-// What an enemy must be doing for a cutscene to take it over. A higher value overrules cutscenes with a lower one.
+// The states of an enemy in which a cutscene may take control of it. A cutscene with a higher value takes precedence
+// over one with a lower value.
 enum class BrainHookType : int32_t
 {
   Idle = 0,
@@ -22,11 +23,11 @@ enum class BrainHookType : int32_t
   SuperCapture = 4
 };
 
-// A script of the level: a graph of nodes, which are its components. A node starts when the links into it are
-// satisfied, and its end lets its successors start. The cutscene ends when no node runs any more. docs/levels.md tells
-// how to write one. Main thread only.
+// A script of the level. It is a graph of nodes, which are the cutscene's components. A node starts when the links into
+// it are satisfied; when it ends, its successors may start. The cutscene ends when no node is running. docs/levels.md
+// describes how to write one. Main thread only.
 //
-// Ending a run may delete a copy: callers that go on using it hold a reference.
+// The end of a run may delete a copy, so callers that continue to use it must hold a reference.
 class Cutscene : public VisBaseEntity_cl, public ConditionFlags, public IVisCallbackHandler_cl
 {
   V_DECLARE_CLASS
@@ -43,8 +44,9 @@ public:
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
   // Running
-  void Start(bool resetFlags = true);  // restarts a running one; refused while deactivated or if it may play only once
-  void Cancel();                       // aborts all running nodes
+  // Restarts a running cutscene; does nothing if the cutscene is deactivated or may not be played again.
+  void Start(bool resetFlags = true);
+  void Cancel();  // aborts all running nodes
   void End(bool isCancelled);
   void RequestCancel() { m_IsCancelRequested = true; }  // cancels it at the end of the current frame's step
   void SetActive(bool isActive);                        // an inactive cutscene can neither start nor be copied
@@ -55,7 +57,7 @@ public:
   bool HasNewNodes() const { return m_IsRunning && m_Graph.m_HasNewNodes; }
   bool HasPlayed() const { return m_HasPlayed; }  // only recorded for cutscenes with PlayOnlyOnce
   void SetPlayed(bool hasPlayed) { m_HasPlayed = hasPlayed; }
-  bool HasStartLoadingScreenFadeNode() const;  // false if it will not play any more
+  bool HasStartLoadingScreenFadeNode() const;  // false if the node will not run any more
 
   // The parts that nodes, guards and tools talk to
   CutsceneGraph& GetGraph() { return m_Graph; }
@@ -67,7 +69,7 @@ public:
   // Parameters (CutsceneParameters.cpp)
   bool SetVariable(const char* name, const char* text) override;  // the name may also be "<node>.<property>"
   void OnVariableValueChanged(VisVariable_cl* variable, const char* text) override;
-  const VString& GetParam(int number) const { return m_Params[number - 1]; }  // 1 to 5
+  const VString& GetParam(int number) const { return m_Params[number - 1]; }  // number ranges from 1 to 5
   void SetParam(int number, const VString& text) { m_Params[number - 1] = text; }
   CutsceneParameterMap& GetParameterMap() { return m_ParameterMap; }
   // Adds the enemies that the nodes refer to. The extra map holds parameters from the cutscene that will start this
@@ -81,13 +83,13 @@ public:
                                       const std::vector<VString>* flagNames = nullptr);
   Cutscene* FindCopy(int32_t instanceNumber) const;
   bool IsCopy() const { return !m_SourceReference.IsEmpty(); }
-  const VString& GetSourceReference() const { return m_SourceReference; }  // "" unless it is a copy
+  const VString& GetSourceReference() const { return m_SourceReference; }  // "" unless this is a copy
   int32_t GetInstanceNumber() const { return m_InstanceNumber; }           // unique among all cutscenes
   Cutscene* GetParentCutscene() const;            // the cutscene that started this one, or null
   Cutscene* GetRootCutscene();                    // the first cutscene of the chain
-  std::vector<const Cutscene*> GetChain() const;  // from this one to the root
+  std::vector<const Cutscene*> GetChain() const;  // returns the cutscenes from this one to the root
 
-  // Its own condition flags
+  // The cutscene's condition flags
   bool IsFlagSet(std::string_view name, bool normalise = true) const override;
   void SetFlag(std::string_view name) override;
   void ClearFlag(std::string_view name) override;
@@ -100,7 +102,7 @@ public:
   bool m_StartWithAvatarEnterZone = false;
   bool m_StartWithZoneLoaded = false;
   BrainHookType m_BrainHookType = BrainHookType::Idle;
-  bool m_CapturesEnemies = true;  // false for the console's temporary cutscenes
+  bool m_CapturesEnemies = true;  // false for the temporary cutscenes of the console
 
 protected:
   void OnDispose() override;
@@ -139,7 +141,7 @@ private:
   bool m_HasPlayed = false;
   bool m_IsDeactivated = false;
   bool m_SkipsFirstThink = true;
-  float m_RestartTimer = 0.0f;  // seconds until it may start by itself again
+  float m_RestartTimer = 0.0f;  // seconds until the cutscene may restart automatically
 
   // Copies
   int32_t m_InstanceNumber;
@@ -147,8 +149,9 @@ private:
   std::vector<VWeakPtr<Cutscene>> m_Copies;
 };
 
-std::vector<Cutscene*> GetAllCutscenes();  // in creation order
-void DisposeUnusedCutsceneCopies();        // after a saved game has been loaded, which has made all that it mentions
+std::vector<Cutscene*> GetAllCutscenes();  // in the order of their creation
+// Call this after loading a saved game, which recreates all copies that it refers to.
+void DisposeUnusedCutsceneCopies();
 
 void RegisterCutsceneProfiling();
 void RegisterCutsceneConsoleCommands();

@@ -65,7 +65,7 @@ void CutsceneActors::ReattachActors()
 
 void CutsceneActors::ReleaseActors()
 {
-  // An enemy may answer by releasing itself from the cutscene, which then no longer holds it.
+  // The lists are emptied first, because an enemy may call ReleaseEntity in response.
   const EntitySet captured = std::exchange(m_Captured, {});
   const EntitySet unavailable = std::exchange(m_Unavailable, {});
   const EntitySet awaited = std::exchange(m_Awaited, {});

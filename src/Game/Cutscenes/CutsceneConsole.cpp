@@ -152,8 +152,8 @@ void ListProperties(const Node& node, const char* nodeName)
   }
 }
 
-// Objects may also be given by their shape name, which becomes an ID. Returns false, after a message, if there is no
-// such object or place.
+// Replaces a shape name by the ID of its object. Prints a message and returns false if the object or position doesn't
+// exist.
 bool CompleteReference(VString& value)
 {
   if (ResolveObjectReference(value.AsChar()))
@@ -171,7 +171,7 @@ bool CompleteReference(VString& value)
   return false;
 }
 
-// Sets a property from "name=value". Returns false after a message.
+// Sets a property from "name=value". Prints a message and returns false if that is impossible.
 bool SetProperty(Node& node, const VString& text, const char* nodeName)
 {
   const int equals = text.Find("=");
@@ -212,7 +212,7 @@ void CutsceneNodeCommand(const ConsoleArgs& args)
   cutscene.m_CapturesEnemies = false;
   cutscene.AddComponent(node);
   cutscene.Start();
-  cutscene.SetDisposable(true);  // it goes after its run
+  cutscene.SetDisposable(true);  // deletes the cutscene when it has ended
   ConsolePrint("cutscene started.");
 }
 }

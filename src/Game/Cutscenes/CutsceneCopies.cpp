@@ -64,7 +64,7 @@ void ForEachPart(const ObjectList& objects, Function function)
   }
 }
 
-// Lets copies begin to live as the objects of a level do.
+// Initialises copies in the same way as the objects of a level.
 void BringToLife(const ObjectList& objects)
 {
   ForEachPart(objects, [](VisTypedEngineObject_cl& part) { part.OnSerialized(); });
@@ -97,7 +97,7 @@ ObjectList CopyTree(VisObject3D_cl& source)
     copy->SetUniqueID(0);
     copy->SetParentZone(source.GetParentZone());
   }
-  for (VisObject3D_cl* original : originals)  // the copies had taken over their IDs
+  for (VisObject3D_cl* original : originals)  // restores the IDs that the copies have taken over
     original->SetUniqueID(original->GetUniqueID());
   return copies;
 }
@@ -107,7 +107,7 @@ ObjectList CopyTree(VisObject3D_cl& source)
 
 VSmartPtr<Cutscene> Cutscene::Clone(int32_t instanceNumber)
 {
-  const bool isNew = instanceNumber == 0;  // else a saved game has had it
+  const bool isNew = instanceNumber == 0;  // otherwise, the number comes from a saved game
   if (isNew && (m_IsDeactivated || (m_PlayOnlyOnce && m_HasPlayed)))
     return nullptr;
   m_HasPlayed = m_HasPlayed || (isNew && m_PlayOnlyOnce);
@@ -131,7 +131,7 @@ VSmartPtr<Cutscene> Cutscene::SpawnWithParams(const CutsceneParameterMap& parame
   const VSmartPtr<Cutscene> copy = IsCopy() ? nullptr : Clone();
   if (!copy)
     return nullptr;
-  copy->SetDisposable(true);  // it goes with its last reference, after its run
+  copy->SetDisposable(true);  // deletes the copy with its last reference, after it has ended
   for (const auto& [key, value] : parameters)
   {
     if (value.IsEmpty())

@@ -68,7 +68,7 @@ std::vector<Node*> CutsceneGraph::CollectLinkedNodes(const VString& linkText) co
   return nodes;
 }
 
-// Adds the nodes that the text names, those that their texts name, and so on.
+// Adds the nodes that the node's text refers to, and recursively those that their texts refer to.
 void CutsceneGraph::CollectGroup(const Node& node, VString Node::*linkText, std::vector<Node*>& group) const
 {
   for (Node* member : CollectLinkedNodes(node.*linkText))
@@ -104,7 +104,7 @@ void CutsceneGraph::RebuildNodeLinks()
     std::erase(node->m_StartGroup, node);
     std::erase(node->m_EndGroup, node);
   }
-  // Levels written by hand name a link only at the node where it ends.
+  // Hand-written levels specify a link only at the node that waits.
   for (Node* node : GetNodes())
   {
     AddSuccessor(node->m_AndLinks, node);
@@ -167,7 +167,7 @@ void CutsceneGraph::ForgetNode(Node& node)
   }
 }
 
-// Whether a node may start. One that can never start any more is aborted
+// Conditions for starting a node. A node that can't start any more is aborted.
 
 static bool HasEmitted(const std::vector<VString>& channels, const VString& channel)
 {
@@ -181,7 +181,8 @@ static bool HasFinishedWith(const NodeLink& link, NodeState state)
 
 bool CutsceneGraph::CheckPredecessors(Node& node, bool withGroup)
 {
-  // An emitted channel opens the way at once, whatever else the node waits for.
+  // If a predecessor has emitted the channel that the node waits for, the node starts at once: neither the remaining
+  // links nor the start group are checked.
   for (const NodeLink& link : node.m_AndLinks)
   {
     if (HasEmitted(link.node->m_EmittedChannels, link.channel))
@@ -286,7 +287,7 @@ void CutsceneGraph::ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>
   }
 }
 
-// Steps of a frame. The callbacks of nodes may change the lists, so the steps walk over copies
+// Steps of a frame. They iterate over copies of the lists, because nodes may change the lists.
 
 void CutsceneGraph::StartPendingNodes()
 {
@@ -313,7 +314,7 @@ void CutsceneGraph::StepFirstFrame()
   StartPendingNodes();
 }
 
-// The running nodes before the first step are those that a saved game has restored.
+// Resumes the nodes that are already running before the first step. They come from a saved game.
 void CutsceneGraph::ResumeNodes()
 {
   if (std::exchange(m_IsFirstStepDone, true))
@@ -366,11 +367,11 @@ bool CutsceneGraph::StepNode(Node& node, float seconds)
 
 void CutsceneGraph::AbortRunningNodes()
 {
-  ResumeNodes();  // so that they have what their end takes back
+  ResumeNodes();  // nodes need the state that OnResume creates in order to end properly
   while (!m_Running.empty())
   {
     Node& node = *m_Running.back();
-    MoveNode(node, NodeState::Finished);  // first: the node may itself cancel the cutscene
+    MoveNode(node, NodeState::Finished);  // changes the state first, because the node may cancel the cutscene itself
     if (node.m_DebugSkip)
       continue;
     node.OnAbort();

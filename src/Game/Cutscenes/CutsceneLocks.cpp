@@ -22,7 +22,7 @@ void CutsceneLocks::UnlockInput(BlockKind kind)
 {
   CutsceneLocks& root = m_Cutscene.GetRootCutscene()->GetLocks();
   VaelGame::Get()->PopBlock(kind);
-  if (kind == BlockKind::Input && root.m_InputLockCount > 0)  // the root may have ended before
+  if (kind == BlockKind::Input && root.m_InputLockCount > 0)  // 0 if the root has ended already
     --root.m_InputLockCount;
 }
 
@@ -53,7 +53,7 @@ void CutsceneLocks::PrepareAvatar(bool full)
   if (std::ranges::any_of(chain, [](const Cutscene* cutscene) { return cutscene->GetLocks().m_IsAvatarPrepared; }))
     return;
   CutsceneLocks& root = m_Cutscene.GetRootCutscene()->GetLocks();
-  root.m_IsAvatarPreparationPending = true;  // a lock may follow in the same frame
+  root.m_IsAvatarPreparationPending = true;  // remembered, because a lock may follow in the same frame
   if (root.m_InputLockCount < 1)
     return;
   root.m_IsAvatarPrepared = true;

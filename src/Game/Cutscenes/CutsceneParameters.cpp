@@ -114,7 +114,7 @@ void Cutscene::CollectNodeReferences(EntitySet& entities, const CutsceneParamete
 {
   if (!m_CapturesEnemies || m_IsCollecting)
     return;
-  m_IsCollecting = true;  // cutscenes may start each other in a ring
+  m_IsCollecting = true;  // prevents an endless recursion if cutscenes start each other in a circle
   CutsceneParameterMap parameters = BuildCutsceneParamMap(m_Params, "");
   parameters.insert(m_ParameterMap.begin(), m_ParameterMap.end());
   parameters.insert(extraParameters.begin(), extraParameters.end());
@@ -123,7 +123,7 @@ void Cutscene::CollectNodeReferences(EntitySet& entities, const CutsceneParamete
   m_IsCollecting = false;
 }
 
-// Dotted names: "<node>.<property>", "<class>.<property>" or "<anything>.<node id>.<property>"
+// Names with dots: "<node>.<property>", "<class>.<property>" or "<anything>.<node id>.<property>"
 
 static VTypedObject* FindPart(const Cutscene& cutscene, const VString& name)
 {

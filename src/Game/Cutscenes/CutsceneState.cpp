@@ -4,7 +4,7 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveStream.h"
 
-// What a saved game keeps of a cutscene. Its graph and properties come from the level.
+// The part of a cutscene that saved games store. Its graph and properties come from the level.
 
 namespace
 {

@@ -90,9 +90,9 @@ bool VaelGame::Initialize()
   m_XPSystem->LoadFromFile();
   m_CameraManager->Init();
   m_CoverFinder->Init();
-  LoadWeaponSystem();  // before the AI, whose characters carry them
+  LoadWeaponSystem();  // comes before the AI, because the guards carry weapons
   AIModule::Init();
-  m_SelectionManager->Init();  // after the AI, whose stimuli it needs
+  m_SelectionManager->Init();  // comes after the AI, because it uses the AI's stimuli
   VideoMode::LoadSubtitles();
   BloodDrop::LoadTrace();
   m_GUIIngame = std::make_unique<GUIIngame>();
@@ -138,7 +138,7 @@ void VaelGame::Update()
   UpdateCoverVisibility();
   VaelPhysicBlocker::DebugDrawAll();
   DrawCollisionDebug();
-  if (modalCount == 0)  // the pause menu does not update the game at all
+  if (modalCount == 0)  // a message box pauses the AI; behind the pause menu, this function isn't called at all
   {
     AIModule::Update();
     m_AsyncManager->Update();
@@ -146,8 +146,8 @@ void VaelGame::Update()
   m_Saves->UpdateAutoSave();
 }
 
-// A short press skips one step, and lasts for a single frame. A held one skips the whole scene, and lasts until the
-// player has control again.
+// Updates the request to skip. A short press skips one step and lasts for a single frame. Holding the control skips the
+// whole cutscene and lasts until the player has control again.
 void VaelGame::UpdateSkipRequest(float seconds)
 {
   constexpr float kHoldTime = 1.0f;
@@ -165,7 +165,7 @@ void VaelGame::UpdateSkipRequest(float seconds)
   if (m_IsSkipBlocked)
   {
     m_SkipRequest = SkipRequest::None;
-    m_SkipHeldTime = kHoldTime;  // the press that chooses an answer must not skip the next line when it comes up
+    m_SkipHeldTime = kHoldTime;  // a press that selects an answer must not skip the line after it
   }
 }
 
@@ -236,7 +236,7 @@ void VaelGame::OnLastBlockPopped(BlockKind kind)
     m_GUIIngame->SetVisible(true);
     m_AwarenessRadar->m_IsEnabled = true;
   }
-  if (kind == BlockKind::Borders)  // in any mode, or the bars would stay forever
+  if (kind == BlockKind::Borders)  // not only in play mode, or the bars might stay forever
     GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();
 }
 
@@ -280,7 +280,7 @@ void VaelGame::ReleaseMouseCapture()
 
 void VaelGame::OpenCheatMenu()
 {
-  m_CheatMenu = nullptr;  // the old one restores what it has changed before the new one saves it
+  m_CheatMenu = nullptr;  // the old menu must restore its changes before the new one saves the current values
   m_CheatMenu = std::make_unique<CheatMenu>();
 }
 
@@ -289,7 +289,7 @@ CheatMenu* VaelGame::GetCheatMenu() const
   return m_CheatMenu && m_CheatMenu->IsOpen() ? m_CheatMenu.get() : nullptr;
 }
 
-// Mission goals. The HUD marks those of the current zone.
+// Mission goals. The HUD marks the goals of the current zone.
 
 static bool IsGoalInCurrentZone(const MissionGoal& goal)
 {

@@ -33,15 +33,15 @@ class VisParticleEffectFile_cl;
 class XaitAsyncManager;
 enum class VisLightType : int32_t;
 
-// Things that can be blocked. Blocks nest: only the first push and the last pop have an effect.
+// What can be blocked. Blocks are counted: only the first push and the last pop have an effect.
 enum class BlockKind : int32_t
 {
   Input = 0,          // the player's control of the avatar
-  Ai = 1,             // only counted here
+  Ai = 1,             // this class only counts it
   Gui = 2,            // interface and radar
   CameraManager = 3,  // the player's camera
   Borders = 4,        // cinematic bars
-  AvatarMood = 5,     // only counted here
+  AvatarMood = 5,     // this class only counts it
   Unused = 6
 };
 inline constexpr int kBlockKindCount = 7;
@@ -60,19 +60,19 @@ struct MissionGoal
   hkvVec3 position;
 };
 
-// The game object: it owns the game's managers, updates them every frame and holds the state of the session. It exists
-// from start-up to shutdown. Main thread only.
+// The game object. It owns the game's managers, updates them in every frame and stores the state of the session. It
+// exists from the start of the program to its end. Main thread only.
 class VaelGame
 {
 public:
   VaelGame();
   ~VaelGame();
-  bool Initialize();            // once, before any scene; reports and returns false on failure
-  void Shutdown();              // with no scene loaded
-  static VaelGame* Get();       // null before start and after shutdown
+  bool Initialize();            // call this once, before any scene; reports errors and returns false on failure
+  void Shutdown();              // call this when no scene is loaded
+  static VaelGame* Get();       // null before the start and after Shutdown
   bool m_IsPreloading = false;  // true while shared resources load; their textures stay at full resolution
 
-  // Parts
+  // Managers
   ComponentRegistry& GetComponents() const { return *m_Components; }
   JobList& GetJobs() const { return *m_Jobs; }
   GameEventDispatcher& GetEvents() const { return *m_Events; }
@@ -84,90 +84,93 @@ public:
   XPSystem& GetXPSystem() const { return *m_XPSystem; }
   SaveGames& GetSaves() const { return *m_Saves; }
   VaelInputMap* GetInputMap() const { return m_InputMap.get(); }                // may be null
-  PlayGameMode* GetPlayGameMode() const;                                        // null while another mode is current
+  PlayGameMode* GetPlayGameMode() const;                                        // null while another mode is active
   GUIIngame* GetGUIIngame() const { return m_GUIIngame.get(); }                 // null before Initialize
-  AwarenessRadar* GetAwarenessRadar() const { return m_AwarenessRadar.get(); }  // likewise
-  Avatar* m_Avatar = nullptr;                                                   // set while one is initialised
+  AwarenessRadar* GetAwarenessRadar() const { return m_AwarenessRadar.get(); }  // null before Initialize
+  Avatar* m_Avatar = nullptr;                                                   // null unless an avatar is initialised
 
-  // Called after the entities and components have thought, while the world is running
+  // Call this in every frame while the world is running, after the entities and components have been updated.
   void Update();
-  int32_t GetFrameCounter() const { return m_FrameCounter; }            // counts updates; never reset
-  float GetPlayTime() const { return static_cast<float>(m_PlayTime); }  // seconds; saved
+  int32_t GetFrameCounter() const { return m_FrameCounter; }            // number of updates, never reset
+  float GetPlayTime() const { return static_cast<float>(m_PlayTime); }  // in seconds; stored in saved games
   void SetPlayTime(float seconds) { m_PlayTime = seconds; }
 
   // Player input
   void ProcessPlayInput();
-  bool OpenMenuOnInput();          // the pause menu or the skill menu, if its control is pressed
+  bool OpenMenuOnInput();          // opens the pause menu or the skill menu if the player presses its control
   bool m_IsInputHeldBack = false;  // ignores input until the controls that closed a message are released
   SkipRequest m_SkipRequest = SkipRequest::None;
-  bool m_IsSkipBlocked = false;                      // forces the request to None
-  TutorialActionFilter* m_TutorialFilter = nullptr;  // the actions that a tutorial allows; not owned
+  bool m_IsSkipBlocked = false;                      // disables skipping
+  TutorialActionFilter* m_TutorialFilter = nullptr;  // limits the actions during a tutorial; not owned
 
   // Cheat menu
-  void OpenCheatMenu();             // replaces an open one
-  CheatMenu* GetCheatMenu() const;  // null unless one is open
+  void OpenCheatMenu();             // replaces an open menu
+  CheatMenu* GetCheatMenu() const;  // null unless the menu is open
 
   // Blocks
   void PushBlock(BlockKind kind);
   void PopBlock(BlockKind kind);
-  void ChangeBlockCount(BlockKind kind, int change);  // changes only the count, which never falls below 0
+  // Changes the count without any other effect; the count never falls below 0.
+  void ChangeBlockCount(BlockKind kind, int change);
   int GetBlockCount(BlockKind kind) const { return m_Blocks[static_cast<size_t>(kind)]; }
   bool IsBlocked(BlockKind kind) const { return GetBlockCount(kind) > 0; }
 
-  // The player's camera follows the avatar while it is attached; no effect without an avatar
+  // While the player's camera is attached, it follows the avatar. These functions do nothing if there is no avatar.
   void AttachPlayerCamera();
   void DetachPlayerCamera();
 
-  // The mouse is captured while the count is above 0; every hold needs a release
+  // Each call of HoldMouseCapture needs a call of ReleaseMouseCapture. In between, the mouse is captured.
   void HoldMouseCapture();
   void ReleaseMouseCapture();
   int m_InputCaptureCount = 0;
 
-  // Maintained by the message boxes that are open
+  // Set by open message boxes
   bool guiModal = false;
   int modalCount = 0;
 
-  // Blends the time scale from start to target over the given real seconds; 0 applies it immediately.
+  // Changes the time scale from start to target over the given time, in real seconds; 0 applies the target at once.
   void BlendTimeScale(float start, float target, float seconds);
 
   // Sound
-  void UpdateSound();        // once a frame, in every mode: volumes, listener, sound manager
-  void ApplySoundVolumes();  // from the settings
-  void SyncSoundListener();  // while this is called again and again, the listener stays where the avatar stood
+  void UpdateSound();        // call this once a frame in every mode; updates volumes, listener and sound manager
+  void ApplySoundVolumes();  // takes the volumes from the settings
+  // Keeps the listener at the avatar's current position for two seconds; repeated calls extend the time.
+  void SyncSoundListener();
 
-  // The cinematic dialogue: the conversation whose lines get subtitles. It belongs to the cutscene's root, and ends two
-  // seconds after it was last held. The position is unset for voices without a place.
-  bool CanUpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene);  // if so, it is upgraded already
+  // The cinematic dialogue is the conversation whose lines get subtitles. It belongs to a root cutscene and ends two
+  // seconds after the last call of HoldCinematicDialog. The position is unset for voices without a position.
+  bool CanUpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene);  // if so, it also does the upgrade
   void UpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene);
   void HoldCinematicDialog(Cutscene& cutscene);
   bool IsCinematicDialog(Cutscene& cutscene) const;
 
-  // Objects. The variables are a text "name=value;name=value".
+  // Objects. Variables are given as "name=value;name=value".
   VSmartPtr<VisBaseEntity_cl> SpawnEntity(const char* className, const char* model, const hkvVec3& position,
                                           const char* variables = nullptr);  // null on failure
-  // Disposed with its last reference.
+  // The light is deleted with its last reference.
   VisLightSource_cl* SpawnLight(const hkvVec3& position, VisLightType type, float radius);
   void SwitchLightOn(VisLightSource_cl* light);
   void SwitchLightOff(VisLightSource_cl* light);
-  void SetLightGeometryState(const VisLightSource_cl* light, bool isOn);  // the glow of the lamp that is paired with it
-  void PreloadParticleEffect(const char* fileName);                       // it stays loaded as long as the game runs
+  // Switches the glow of the lamp that belongs to the light.
+  void SetLightGeometryState(const VisLightSource_cl* light, bool isOn);
+  void PreloadParticleEffect(const char* fileName);  // keeps the effect loaded until the program ends
 
-  // Named positions that the player is to reach; saved
+  // Positions that the player must reach. They have names and are stored in saved games.
   void UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position);
   void RemoveMissionGoal(const VString& name);
-  void RebuildMissionMarkers();  // of the goals of the current zone
+  void RebuildMissionMarkers();  // shows the goals of the current zone
   const std::map<VString, MissionGoal>& GetMissionGoals() const { return m_MissionGoals; }
 
-  static void PdaCommand(const ConsoleArgs& args);  // "pda <text ID>" shows that page
+  static void PdaCommand(const ConsoleArgs& args);  // "pda <text ID>" shows the text
 
-  // Scene notifications from the application
-  void OnSceneStarting(const VString& name);  // before its files are read; "folder/file"
-  void OnSceneUnloaded();                     // resets all per-scene state
-  VString m_SceneName;                        // "folder/file" without extension, as its caller spelled it
+  // Called by the application when the scene changes
+  void OnSceneStarting(const VString& name);  // called before the scene's files are read, with "folder/file"
+  void OnSceneUnloaded();                     // resets everything that belongs to the scene
+  VString m_SceneName;                        // "folder/file" without extension, in the caller's spelling
   VString m_SceneFolder;
-  VString m_SceneBaseName;  // without folder
+  VString m_SceneBaseName;  // without the folder
   VString m_StartStage;
-  bool& m_ChallengeMode;  // that of the globals, so that the difficulty follows it
+  bool& m_ChallengeMode;  // refers to the globals' variable, which also affects the difficulty
 
 private:
   struct TimeScaleBlend
@@ -181,9 +184,9 @@ private:
 
   struct CinematicDialog
   {
-    int32_t cutscene = -1;  // instance number
+    int32_t cutscene = -1;  // instance number of the root cutscene
     hkvVec3 position;
-    float holdTime = 0.0f;  // seconds
+    float holdTime = 0.0f;  // in seconds
   };
 
   void OnFirstBlockPushed(BlockKind kind);
@@ -195,7 +198,7 @@ private:
   void UpdateSkipRequest(float seconds);
   void UpdateTimeScale(float seconds);
 
-  std::unique_ptr<XaitAsyncManager> m_AsyncManager;  // outlives the owners of jobs
+  std::unique_ptr<XaitAsyncManager> m_AsyncManager;  // must outlive the owners of jobs
   std::unique_ptr<ComponentRegistry> m_Components;
   std::unique_ptr<JobList> m_Jobs;
   std::unique_ptr<GameEventDispatcher> m_Events;
@@ -213,7 +216,7 @@ private:
   int32_t m_FrameCounter = 0;
   double m_PlayTime = 0.0;
   std::array<int, kBlockKindCount> m_Blocks{};
-  float m_SkipHeldTime = 0.0f;  // seconds
+  float m_SkipHeldTime = 0.0f;  // in seconds
   TimeScaleBlend m_TimeScaleBlend;
   float m_ListenerHoldTime = 0.0f;  // seconds until the listener returns to the camera
   hkvVec3 m_HeldListenerPosition;
@@ -222,11 +225,12 @@ private:
   std::vector<VSmartPtr<VisParticleEffectFile_cl>> m_PreloadedEffects;
 };
 
-extern float MovementInputBlockTime;  // seconds for which movement input is ignored
+extern float MovementInputBlockTime;  // remaining seconds during which movement input is ignored
 extern bool g_homoSuperior;           // the avatar takes no damage
 extern bool g_drawPhonemDebug;        // shows lip-sync data on the screen
 
-VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity);  // the light paired with a lamp entity, or null
-VString SplitPathAtSeparator(const VString& sceneName);                 // removes the leading folder
+// Returns the light that belongs to a lamp, or null.
+VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity);
+VString SplitPathAtSeparator(const VString& sceneName);  // removes the leading folder
 
-void RegisterGameConsole();  // commands and switches of the game object
+void RegisterGameConsole();  // registers the commands and variables of the game object

@@ -18,7 +18,7 @@
 
 float MovementInputBlockTime = 0.0f;
 
-// The key that closed a message must not act on the game, too.
+// Returns true until the key that closed a message is released, because it must not control the avatar, too.
 bool VaelGame::HoldsInputBack()
 {
   const auto isFiring = [this](int trigger) { return m_InputMap->GetTriggerState(trigger) != 0.0f; };
@@ -64,11 +64,11 @@ void VaelGame::ProcessPlayInput()
   const bool takesMovement = MovementInputBlockTime <= 0.0f;
   if (!takesMovement)
     MovementInputBlockTime -= Vision::GetTimer()->GetTimeDifference();
-  if (m_Avatar && !GetFreeCamera())  // the free camera is moved with the same keys
+  if (m_Avatar && !GetFreeCamera())  // the free camera uses the same keys
     ControlAvatar(*m_Avatar, takesMovement);
 }
 
-// The avatar
+// Avatar
 
 void VaelGame::ControlAvatar(Avatar& avatar, bool takesMovement)
 {
@@ -88,11 +88,12 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
   bool hasChanged = false;
   for (int quickSlot = 1; quickSlot <= kQuickSlotCount; ++quickSlot)
   {
-    if (!IsTriggered(kTrigger_PadUp + quickSlot % kQuickSlotCount))  // slot 1 is the pad's right, trigger 0 its top
+    // Slot 1 is on the right of the pad, but trigger 0 is at the top.
+    if (!IsTriggered(kTrigger_PadUp + quickSlot % kQuickSlotCount))
       continue;
     skills.SelectSkillBySlot(GetQuickSlot(avatar, quickSlot), hasChanged);
     if (m_GUIIngame->IsVisible())
-      m_GUIIngame->ShowSkillSelector(quickSlot);  // it refreshes the icon of the selected skill
+      m_GUIIngame->ShowSkillSelector(quickSlot);  // updates the icon of the selected skill
   }
   for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
     if (IsTriggered(trigger))

@@ -32,7 +32,7 @@ void VaelGame::PreloadParticleEffect(const char* fileName)
     m_PreloadedEffects.push_back(file);
 }
 
-// The lamp that belongs to a light glows with it.
+// Lights. The lamp that belongs to a light is switched with it.
 
 void VaelGame::SwitchLightOn(VisLightSource_cl* light)
 {

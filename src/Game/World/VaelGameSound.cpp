@@ -43,7 +43,7 @@ void VaelGame::SyncSoundListener()
 
 static constexpr float kDialogHoldSeconds = 2.0f;
 
-// A dialogue without a place is where the avatar is.
+// Without a valid position, the dialogue counts as being at the avatar's position.
 bool VaelGame::CanUpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene)
 {
   const auto& limits = GetGameGlobals()->GetConstants().dialog;

@@ -184,7 +184,7 @@ TEST_F(TriggerBoxTest, ATeleportCountsWhenItHasArrived)
 
   Move(m_Avatar, m_Outside);
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(1);
-  TriggerBoxEntity_cl::SetSpecialEntity(nullptr);  // a game is loaded meanwhile
+  TriggerBoxEntity_cl::SetSpecialEntity(nullptr);  // simulates loading another game
   TriggerBoxEntity_cl::SetSpecialEntity(m_Avatar);
   EXPECT_EQ(Move(m_Avatar, {0, 0, 0}), "A");
 }

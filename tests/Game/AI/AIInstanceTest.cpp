@@ -17,7 +17,7 @@ protected:
   static constexpr const char* kWatchfulTree = R"(<SensorConfigDecorator sensorConfig="calm">
     <ForeverDecorator><Assumption name="$ai_isDead" invert="true"/></ForeverDecorator></SensorConfigDecorator>)";
 
-  // Somebody shows up before the guard, who looks along x.
+  // Lets the guard see an intruder for the given time. The guard looks along x.
   void ShowIntruder(float seconds)
   {
     constexpr int kVisibleParts = 4;
@@ -64,7 +64,7 @@ TEST_F(AIInstanceTest, NoticesAnIntruderAndNoticesHimAgainAfterCalmingDown)
 
 TEST_F(AIInstanceTest, ShowsEachEventToOneTickOfItsTree)
 {
-  // The tree ends with the first tick that sees the lure.
+  // The tree ends with the first tick that detects the lure.
   LoadHouse("<Sequence><NeverFailDecorator><Condition name='$ai_hasPerceivedLure'/></NeverFailDecorator></Sequence>");
   const Enemy& bill = GetGuard("bill");
   GetKnowledge(bill).events[kAIEventType_Lure] = true;
@@ -107,7 +107,7 @@ TEST_F(AIInstanceTest, GoesOnAsItWasWhenItsZoneComesBack)
   EXPECT_THAT(m_Errors.GetTexts(), testing::IsEmpty());
 }
 
-// The one inside was the last to tick, and waits for a time that was drawn by lot.
+// The guard inside the regulator was the last to tick, and waits for a random time.
 TEST_F(AIInstanceTest, ItsPlaceAmongTheOthersSurvivesALoad)
 {
   LoadHouse(R"(<Sequence>
@@ -155,7 +155,7 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   EXPECT_EQ(zone.reportedThreat.threatHeight, 180.0f);
 }
 
-// A charge runs through people, and a guard on the move is not stopped by the avatar.
+// A charging guard passes through people, and the avatar doesn't stop a walking guard.
 TEST_F(AIInstanceTest, AMoveKeepsItsCollisionSettingsThroughALoad)
 {
   for (const char* destination : {"kAIDestinationType_ThreatBullrush", "kAIDestinationType_PathToLKPArea"})

@@ -41,7 +41,7 @@ TEST_F(AvatarHealthTest, TheLastPointOfHealthIsDeadly)
   EXPECT_FALSE(GetSaves().CanSave());
 }
 
-// Each case lasts until the next begins.
+// Each case switches one kind of protection on and off again.
 TEST_F(AvatarHealthTest, SomeCannotBeKilled)
 {
   const float health = m_Avatar->GetMaxHitPoints();
@@ -92,7 +92,7 @@ TEST_F(AvatarHealthTest, ExperienceGivesSkillPoints)
   m_Avatar->m_Experience.XPNeededForSkillPoint = 5000;
   m_Avatar->AddExperience("ui_notice_xp_kill_base", 4900, 0, false);
   EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 0);
-  m_Avatar->m_Experience.XPNeededForSkillPoint = 0;  // counts as 5000, too
+  m_Avatar->m_Experience.XPNeededForSkillPoint = 0;  // 0 stands for 5000, too
   m_Avatar->AddExperience(nullptr, 10250, 2, true);
   EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 5);
   GetGame().m_ChallengeMode = true;
@@ -100,7 +100,7 @@ TEST_F(AvatarHealthTest, ExperienceGivesSkillPoints)
   EXPECT_EQ(m_Avatar->m_Experience.XP, 15150);
 }
 
-// Of all moves only cover goes on after loading, and only while its control is held.
+// Cover is the only move that continues after loading, and only while its control is held.
 TEST_F(AvatarHealthTest, ASaveBringsBackWhatHeHasAndHowHeStands)
 {
   for (const AvatarMoveState state :

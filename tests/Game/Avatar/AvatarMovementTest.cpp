@@ -4,7 +4,7 @@ namespace
 {
 using AvatarMovementTest = AvatarTest;
 
-// Ten seconds of running, resting, walking and sneaking into all directions.
+// The avatar runs, rests, walks and sneaks in all directions for ten seconds.
 TEST_F(AvatarMovementTest, GoesTheSameWayAtEveryFrameRate)
 {
   const struct
@@ -75,7 +75,7 @@ TEST_F(AvatarMovementTest, DragsABodyOverAThresholdAndUpStairsWithoutThrowingIt)
   RunSeconds(2.0f);
   m_Avatar->StartDragging(body);
   Press({"CT_KB_W", "CT_KB_LSHIFT"});
-  float highest = 0.0f;  // above the stairs
+  float highest = 0.0f;  // height above the stairs
   for (int i = 0; i < 1800 && body->GetPosition().x < kLanding; ++i)
   {
     RunFrames();
@@ -88,7 +88,7 @@ TEST_F(AvatarMovementTest, DragsABodyOverAThresholdAndUpStairsWithoutThrowingIt)
 
 TEST_F(AvatarMovementTest, ABodyThatIsCaughtHoldsHimBackButDoesNotHoldHimFast)
 {
-  for (const float side : {-200.0f, 180.0f})  // of a pen that the body can't leave
+  for (const float side : {-200.0f, 180.0f})  // the walls of a pen that the body can't leave
     m_Scenery.AddSolidBox({-500, side, 0}, {-260, side + 20, 150});
   for (const float end : {-520.0f, -260.0f})
     m_Scenery.AddSolidBox({end, -200, 0}, {end + 20, 200, 150});
@@ -106,7 +106,7 @@ TEST_F(AvatarMovementTest, ABodyThatIsCaughtHoldsHimBackButDoesNotHoldHimFast)
   EXPECT_LT(m_Avatar->GetPosition().x, farthest - 50.0f);
 }
 
-// The camera over his shoulder and the zoom hide him, but nobody dies unseen.
+// The avatar is invisible while it drags a body or the camera is zoomed, but its death must be visible.
 TEST_F(AvatarMovementTest, DeathEndsWhatHeDoes)
 {
   GrannyEntity* body = SpawnCharacter({150, 0, 0});

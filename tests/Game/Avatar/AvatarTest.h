@@ -3,7 +3,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "tests/Support/CharacterTest.h"
 
-// The avatar stands on a floor and is played with the real controls.
+// Puts an avatar on a floor. The tests control it with keys.
 class AvatarTest : public CharacterTest
 {
 protected:

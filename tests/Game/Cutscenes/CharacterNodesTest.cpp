@@ -197,10 +197,10 @@ TEST_F(CharacterNodesTest, AnAnimationPlaysToItsEndAndTellsOfItsEvents)
   EXPECT_FALSE(GetBill().IsPlayingOneShot());
 }
 
-// Characters go on at once after a load, and cutscenes two frames later.
+// After loading, characters continue at once, but cutscenes only two frames later.
 TEST_F(CharacterNodesTest, AnAnimationTellsOfItsEventsAndItsEndRightAfterALoad)
 {
-  constexpr int kStepFrame = 45, kEndFrame = 60;  // of the clip
+  constexpr int kStepFrame = 45, kEndFrame = 60;  // frames of the clip
   constexpr const char* kNodes =
       "<AnimationNode nodeId='1' engineObjectID='bill' EffectName='pla_walk' BlendOutTime='0'/>"
       "<ConditionNode nodeId='2' ands='1:FootstepStimulusRight' Flag='step'/>"

@@ -13,7 +13,7 @@ constexpr const char* kBusy = "<Action name=\"$wait\"><Param name=\"$duration\" 
 class CutsceneActorsTest : public GuardTest
 {
 protected:
-  // Bill and a cutscene that names him.
+  // Loads Bill and a cutscene that refers to him, and starts the cutscene.
   Cutscene& StartWithBill(const char* tree)
   {
     LoadHouse(tree, VString(kBill) +
@@ -74,7 +74,7 @@ TEST_F(CutsceneActorsTest, NeverWaitsForThoseWhoCannotCome)
     EXPECT_TRUE(cutscene.IsFlagSet("begun")) << test.story;
     RunSeconds(0.7f);
     EXPECT_FALSE(cutscene.IsRunning()) << test.story;
-    GetApp().UnloadScene();  // before the AI, which the next house starts anew
+    GetApp().UnloadScene();  // the next house restarts the AI, which is possible only without a scene
   }
 }
 

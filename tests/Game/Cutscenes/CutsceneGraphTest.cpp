@@ -76,9 +76,9 @@ TEST_F(CutsceneGraphTest, CancelsFromTheLastStartedToTheFirst)
 {
   Cutscene* cutscene = StartCutscene("<ProbeNode nodeId='1' Length='-1'/><ProbeNode nodeId='2' ands='9' Length='-1'/>");
   RunFrames(2);
-  cutscene->Start();  // ends the run before
+  cutscene->Start();  // cancels the first run
   RunFrames(2);
-  cutscene->GetGraph().FindNode(2)->DisposeObject();  // a node may go at any time
+  cutscene->GetGraph().FindNode(2)->DisposeObject();  // nodes may be deleted at any time
   cutscene->Cancel();
   cutscene->Cancel();
   EXPECT_EQ(ProbeNode::s_Log, "+1 +2 x2 -2 x1 -1 cancelled +1 +2 -2 x1 -1 cancelled ");

@@ -16,7 +16,7 @@ protected:
       count += GetGame().GetBlockCount(static_cast<BlockKind>(kind));
     return count;
   }
-  // The texts of the nodes' properties after the cutscene has started
+  // Returns the text of a node's property.
   static VString GetProperty(const Cutscene* cutscene, int nodeId, const char* name)
   {
     Node* node = cutscene->GetGraph().FindNode(nodeId);
@@ -29,7 +29,7 @@ TEST_F(CutsceneLifeTest, StartsWhenItShould)
 {
   Cutscene* cutscene = LoadCutscene("<ProbeNode nodeId='1'/>", "<P n='StartWithZoneLoaded' v='TRUE'/>");
   RunSeconds(2.5f);
-  EXPECT_EQ(ProbeNode::s_Log, "+1 -1 ended +1 -1 ended +1 -1 ended ");  // at once, then once a second
+  EXPECT_EQ(ProbeNode::s_Log, "+1 -1 ended +1 -1 ended +1 -1 ended ");  // starts at once, then once a second
   cutscene->m_PlayOnlyOnce = true;
   RunSeconds(2.5f);
   EXPECT_EQ(ProbeNode::s_Log, "+1 -1 ended +1 -1 ended +1 -1 ended +1 -1 ended ");
@@ -45,7 +45,7 @@ TEST_F(CutsceneLifeTest, StartsWhenItShould)
   EXPECT_EQ(ProbeNode::s_Log, "");
   SetObjectActive(cutscene, true);
   source->TriggerAllTargets();
-  source->TriggerAllTargets();  // it runs already
+  source->TriggerAllTargets();  // does nothing, because the cutscene is running
   RunFrames(2);
   EXPECT_EQ(ProbeNode::s_Log, "+1 -1 ended ");
 }
@@ -93,7 +93,7 @@ TEST_F(CutsceneLifeTest, PassesParametersToItsNodes)
       "<P n='Params' v='who=Param2;a%3Db=x%3By;Param3=lamp;rubbish;who=guard'/>");
   EXPECT_EQ(GetProperty(cutscene, 1, "engineObjectID"), "guard");
   EXPECT_EQ(GetProperty(cutscene, 1, "Outcome"), "x;y");
-  EXPECT_EQ(GetProperty(cutscene, 1, "Emits"), "");  // the cutscene has no such parameter
+  EXPECT_EQ(GetProperty(cutscene, 1, "Emits"), "");  // "", because the cutscene has no such parameter
   EXPECT_EQ(cutscene->GetParam(3), "lamp");
 
   const struct
@@ -129,7 +129,7 @@ TEST_F(CutsceneLifeTest, FindsTheObjectsOfItsNodes)
   EXPECT_EQ(VaelReference<VisBaseEntity_cl>::Get(node), stone);
   EXPECT_EQ(VaelReference<Cutscene>::Get(node), nullptr);
   stone->DisposeObject();
-  EXPECT_EQ(VaelReference<VisBaseEntity_cl>::Get(node), nullptr);  // and no other is meant yet
+  EXPECT_EQ(VaelReference<VisBaseEntity_cl>::Get(node), nullptr);  // the node doesn't refer to another object yet
   VisBaseEntity_cl* newStone = Spawn("VisBaseEntity_cl", {3, 0, 0});
   newStone->SetObjectKey("stone");
   EXPECT_EQ(VaelReference<VisBaseEntity_cl>::Get(node), newStone);
@@ -137,7 +137,7 @@ TEST_F(CutsceneLifeTest, FindsTheObjectsOfItsNodes)
   const struct
   {
     const char* reference;
-    float x;  // 0 for no object
+    float x;  // 0 stands for no object
   } cases[] = {{"Param1", 3},       {"Param1#who", 3},
                {"Param2", 0},       {"Param7", 0},
                {"Child:inside", 2}, {"Child:#0", 2},
@@ -177,7 +177,7 @@ TEST_F(CutsceneLifeTest, PlaysCopiesSideBySide)
   const VWeakPtr<Cutscene> left = source->SpawnWithParams({}).Get();
   RunSeconds(0.2f);
   EXPECT_EQ(ProbeNode::s_Log, "+1 +1 +1 -1 ended -1 ended -1 ended ");
-  EXPECT_FALSE(left);  // it goes after its run
+  EXPECT_FALSE(left);  // deleted after its run
   EXPECT_FALSE(first->IsDisposed());
 }
 
@@ -191,7 +191,7 @@ TEST_F(CutsceneLifeTest, EndsChainsThatFeedThemselves)
   EXPECT_FALSE(cutscene->IsRunning());
   EXPECT_EQ(GetAllCutscenes().size(), 1u);
   EXPECT_EQ(GetBlockCount(), 0);
-  EXPECT_EQ(m_Errors.GetTexts().size(), 1u);  // that it has been cut
+  EXPECT_EQ(m_Errors.GetTexts().size(), 1u);  // the warning about the chain's length
 }
 
 // Console
@@ -202,7 +202,7 @@ TEST_F(CutsceneLifeTest, RunsSingleNodesFromTheConsole)
   EXPECT_EQ(GetAllCutscenes().size(), 1u);
   RunFrames(4);
   EXPECT_TRUE(GetAllCutscenes().empty());
-  ExecuteCommandLine("cutscene_node If Flag=lit ID=nobody");  // refused
+  ExecuteCommandLine("cutscene_node If Flag=lit ID=nobody");  // refused, because there is no such object
   ExecuteCommandLine("cutscene_node If ?");
   ExecuteCommandLine("cutscene_node Nonsense");
   EXPECT_TRUE(GetAllCutscenes().empty());

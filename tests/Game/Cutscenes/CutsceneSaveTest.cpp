@@ -3,7 +3,7 @@
 
 namespace
 {
-// A room whose cutscene can be saved.
+// Tests with a scene whose cutscene can be saved.
 class CutsceneSaveTest : public CutsceneTest
 {
 protected:
@@ -16,16 +16,16 @@ protected:
   void SaveAndLoad()
   {
     EXPECT_TRUE(GetSaves().SaveToSlot(1));
-    RunFrames(20);  // what happens after the save is forgotten
+    RunFrames(20);  // loading undoes what happens in these frames
     ProbeNode::s_Log = "";
     EXPECT_TRUE(GetSaves().LoadGame(1));
     RunFrames(3);
   }
 
-  // How a cutscene goes on that has run for half a second.
+  // What happens in a cutscene after its first half second.
   struct Course
   {
-    int frames = 0;  // to its end
+    int frames = 0;  // number of frames until the end
     hkvVec3 crateOnItsWay;
     hkvVec3 crate;
     hkvVec3 crateDirection;
@@ -68,14 +68,14 @@ TEST_F(CutsceneSaveTest, ALoadChangesNothing)
       "<AimAtNode nodeId='1' engineObjectID='crate' Target='Marker:0,500,0' Length='1'/>",
       "<MovePathNode nodeId='1' engineObjectID='crate' Path='way' Length='1'/>"
       "<LookAlongPathNode nodeId='2' start='1' engineObjectID='crate' Length='1'/>",
-      "<LightNode nodeId='1' engineObjectID='lamp' Length='1'/>",  // switched once
+      "<LightNode nodeId='1' engineObjectID='lamp' Length='1'/>",  // switches the lamp once
       "<ConditionNode nodeId='1' Flag='told' Length='1'/><ConditionNode nodeId='2' Mode='clear flag' Flag='told'/>"
       "<IfNode nodeId='3' ands='1' Flag='told'/><LightNode nodeId='4' ands='3:set' engineObjectID='lamp'/>",
   };
   for (const char* nodes : kNodes)
   {
     SCOPED_TRACE(nodes);
-    constexpr int kFrames = 4;  // that a load may take
+    constexpr int kFrames = 4;  // how long loading may take
     const Course expected = Play(nodes, false);
     const Course course = Play(nodes, true);
     EXPECT_NEAR(course.frames, expected.frames, kFrames);

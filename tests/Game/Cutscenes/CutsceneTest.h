@@ -4,7 +4,7 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "tests/Support/GameTest.h"
 
-// A node that writes down what happens to it.
+// A node that records what happens to it.
 class ProbeNode : public Node
 {
   V_DECLARE_CLASS
@@ -30,7 +30,7 @@ public:
   void OnAbort() override { Log("x"); }
   void OnEnd() override { Log("-"); }
 
-  static inline VString s_Log;  // "+1 " start, "x1 " abort, "-1 " end
+  static inline VString s_Log;  // "+1 " for a start, "x1 " for an abort, "-1 " for an end
   VSmartPtr<Curve2D> m_Curve;
 
 private:
@@ -41,7 +41,7 @@ private:
   int m_StepCount = 0;
 };
 
-// Cutscenes as levels have them.
+// Tests with cutscenes that are loaded from level data.
 class CutsceneTest : public GameTest, public IVisCallbackHandler_cl
 {
 protected:
@@ -51,7 +51,8 @@ protected:
     g_Callbacks.OnCutsceneEnded.RegisterCallback(this);
   }
 
-  // The cutscene "scene" with the given nodes. Properties are attributes: <Probe id='1' ands='2' Length='1'/>
+  // Loads the cutscene "scene" with the given nodes. Properties are attributes: <ProbeNode nodeId='1' ands='2'
+  // Length='1'/>
   Cutscene* LoadCutscene(const VString& nodes, const VString& properties = "")
   {
     LoadObjects("<Object class='Cutscene' id='1' key='scene'>" + properties + nodes + "</Object>");
@@ -60,7 +61,7 @@ protected:
   Cutscene* StartCutscene(const VString& nodes, const VString& properties = "")
   {
     Cutscene* cutscene = LoadCutscene(nodes, properties);
-    RunFrames();  // a new one sleeps through its first frame
+    RunFrames();  // cutscenes do nothing in their first frame
     cutscene->Start();
     return cutscene;
   }

@@ -40,7 +40,7 @@ TEST_F(VaelGameTest, AShortPressSkipsWhatRunsNow)
 TEST_F(VaelGameTest, AHeldPressSkipsUntilThePlayerIsFree)
 {
   GetGame().PushBlock(BlockKind::Input);
-  GetGame().BlendTimeScale(1.0f, 0.1f, 0.0f);  // slow motion doesn't make it longer
+  GetGame().BlendTimeScale(1.0f, 0.1f, 0.0f);  // slow motion doesn't make the necessary time longer
   HoldKey("CT_KB_ENTER", true);
   EXPECT_EQ(GetRequestAfter(1.0f - kFrameTime), SkipRequest::None);
   EXPECT_EQ(GetRequestAfter(kFrameTime), SkipRequest::Whole);
@@ -71,7 +71,7 @@ TEST_F(VaelGameTest, SlowsTheWorldInRealTime)
 
 TEST_F(VaelGameTest, MouseBelongsToTheGameWhileSomebodyHoldsIt)
 {
-  GetGameModeManager()->SwitchMode(kGameMode_None);  // the play mode has a hold of its own
+  GetGameModeManager()->SwitchMode(kGameMode_None);  // because the play mode captures the mouse, too
   EXPECT_EQ(GetMouseMode(), 1);
   GetGame().HoldMouseCapture();
   GetGame().HoldMouseCapture();
@@ -79,7 +79,7 @@ TEST_F(VaelGameTest, MouseBelongsToTheGameWhileSomebodyHoldsIt)
   EXPECT_EQ(GetMouseMode(), 0);
   GetGame().ReleaseMouseCapture();
   EXPECT_EQ(GetMouseMode(), 1);
-  GetGame().ReleaseMouseCapture();  // one too many
+  GetGame().ReleaseMouseCapture();  // one call too many
   GetGame().HoldMouseCapture();
   EXPECT_EQ(GetMouseMode(), 0);
 }
@@ -119,12 +119,12 @@ TEST_F(VaelGameTest, KnowsWhatTheSceneIsCalled)
   }
 }
 
-// A death leaves the player's control blocked; the next scene must not begin like that.
+// Death blocks the player's control. The next scene must start without the block.
 TEST_F(VaelGameTest, EverySceneBeginsAnew)
 {
   VaelGame& game = GetGame();
   game.PushBlock(BlockKind::Input);
-  game.PopBlock(BlockKind::Gui);  // never pushed
+  game.PopBlock(BlockKind::Gui);  // without a push
   EXPECT_EQ(game.GetBlockCount(BlockKind::Gui), 0);
   game.UpdateMissionGoalPosition("exit", "yard", {1, 2, 3});
   game.BlendTimeScale(1.0f, 0.5f, 0.0f);

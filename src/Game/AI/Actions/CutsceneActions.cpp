@@ -11,7 +11,7 @@
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/World/References/ObjectReference.h"
 
-// Hand a guard over to a cutscene for as long as that runs.
+// Actions that hand a guard over to a cutscene until the cutscene ends.
 
 class AIAction_SpawnCutsceneBase : public AIAction
 {
@@ -34,13 +34,15 @@ public:
   void serialize(bool /*writing*/) override { AISerializeCutsceneRef(m_Cutscene); }
 
 protected:
-  // "Param1" names the guard unless the parameters say otherwise. Returns whether anything plays.
+  // Starts a copy of the cutscene. "Param1" names the guard unless the parameters set it. Returns whether the copy
+  // runs.
   bool Spawn(Cutscene& cutscene, CutsceneParameterMap parameters)
   {
     parameters.emplace("Param1", UniqueIDToString(m_Context.enemy));
     m_Cutscene = cutscene.SpawnWithParams(parameters, m_Context.enemy);
     if (m_Cutscene)
-      m_Cutscene->GetActors().AttachEnemy(m_Context.enemy);  // he has chosen it himself
+      // Needs no acceptance, because the guard itself has started the cutscene.
+      m_Cutscene->GetActors().AttachEnemy(m_Context.enemy);
     return m_Cutscene != nullptr;
   }
 
@@ -117,7 +119,7 @@ private:
   bool m_AreParamsOk = true;
 };
 
-// The behaviours and events by the texts of tree files, for the debug views.
+// Describes a behaviour or event for the debug views, with the name from the tree files.
 static VString DescribeChoice(const char* name, const char* const* texts, int index, int count)
 {
   return FormatString("%s = %s", name, index >= 0 && index < count ? texts[index] : "???");
@@ -160,7 +162,7 @@ public:
   AIActionStatus doExecute() override
   {
     EnemyCutsceneLinks& links = m_Context.enemyData->cutsceneLinks;
-    links.AcceptCutscene(m_BehaviorEventType);  // those that have come since
+    links.AcceptCutscene(m_BehaviorEventType);  // accepts cutscenes that have asked since the last frame
     if (links.IsAcceptedEmpty())
       return kAIActionStatus_Succeeded;
     if (m_BehaviorEventType == static_cast<int>(BrainHookType::InstantKill))

@@ -33,7 +33,7 @@
 V_DEFINE_CLASS(Enemy, GrannyEntity, GameModule);
 V_REGISTER_VARIABLES(Enemy, BuildVariableList, "Guy with guns and stuff walking around shooting things");
 
-// A layer switch doesn't revive the dead.
+// Activates or deactivates an enemy when its layer is switched. A dead enemy stays dead.
 static void SetEnemyActive(Enemy& enemy, bool active)
 {
   if (enemy.GetState() == kEnemyState_Dead)
@@ -94,7 +94,8 @@ bool Enemy::PrepareResources()
   return false;
 }
 
-// The steerer isn't marked as made by code, because then its move would not be saved.
+// Adds the components that the level has not given the enemy. The steerer isn't marked as made by code, because its
+// move would then not be saved.
 void Enemy::AddMissingComponents()
 {
   if (!FindComponent<GrenadeCurveCalculator>())
@@ -108,7 +109,8 @@ void Enemy::AddMissingComponents()
     auto* techLevel = new VaelTechLevel;
     techLevel->SetMadeByCode(true);
     AddComponent(techLevel);
-    techLevel->m_File = "Enemy\\enemy.xml";  // after it is attached: its values depend on the character's type
+    // Set after AddComponent, because the values depend on the character's type.
+    techLevel->m_File = "Enemy\\enemy.xml";
   }
   if (!FindComponent<VaelSteerer>())
     AddComponent(new VaelSteerer);
@@ -143,7 +145,7 @@ void Enemy::ApplyCharacterDef()
     SetAnimationSet(setup->animSet);
   m_CharacterType = setup->characterType;
   ApplyTechLevelValues();
-  // Case matters, as in Avatar::Avatar.
+  // The comparison is case-sensitive, like the one in Avatar::Avatar.
   if (!VaelGame::Get()->m_SceneName.Contains("sanctuary"))
   {
     m_FootstepEventPrefix = setup->footStepPrefix;
@@ -157,7 +159,7 @@ void Enemy::ApplyCharacterDef()
     m_CorpseStimuli->AddWrapper(kAIStimulus_Corpse, bone, false);
 }
 
-// Designers can give each type of character its own values of the enemy's properties.
+// Applies the properties that designers have set for the enemy's character type.
 void Enemy::ApplyTechLevelValues()
 {
   constexpr std::string_view kPrefix = "kAICharacterType_";
@@ -169,7 +171,7 @@ void Enemy::ApplyTechLevelValues()
   techLevel->ReadValues();
 }
 
-// Going. An enemy that goes while its zone loads has had no InitFunction, and gets no DeInitFunction.
+// Removal. If an enemy is removed while its zone loads, neither InitFunction nor DeInitFunction is called.
 
 void Enemy::DeInitFunction()
 {
@@ -253,8 +255,9 @@ void Enemy::UpdateRemainingPathLength()
         steerer && steerer->GetPath() ? steerer->GetTargetArcPosition() - steerer->GetArcPosition() : 0.0f;
 }
 
-// Cutscenes take an enemy over without asking it while level scripts block the AI, or when it is dead or deactivated.
-// Otherwise, those that it has not accepted during its update are refused.
+// Updates the AI and answers the cutscenes that want to control the enemy. They get control without asking while level
+// scripts block the AI, and also if the enemy is dead or deactivated. Otherwise, those that the AI has not accepted in
+// its update are cancelled.
 void Enemy::UpdateAI(bool runsAI)
 {
   if (!m_AIData)
@@ -275,7 +278,8 @@ void Enemy::UpdateAI(bool runsAI)
   UpdateCorpseStimuli();
 }
 
-// Where a lesson blocks the AI while the player acts, a walking guard stands, too. In scenes he may finish his way.
+// Stops a walking guard while a tutorial blocks the AI and the player can still act. In cutscenes, the guard may walk
+// on.
 void Enemy::HoldStill(const EnemyCutsceneLinks& cutscenes)
 {
   const VaelGame& game = *VaelGame::Get();
@@ -284,7 +288,7 @@ void Enemy::HoldStill(const EnemyCutsceneLinks& cutscenes)
                        cutscenes.IsAcceptedEmpty());
 }
 
-// The upper body has a layer of its own only while it does something else than the legs.
+// The upper body has a layer of its own only while it moves differently from the legs.
 void Enemy::UpdateUpperBodyLayer()
 {
   const char* action = GetActiveMoveStateName();
@@ -294,9 +298,9 @@ void Enemy::UpdateUpperBodyLayer()
     m_UpperBody.state = LayerState::Raising;
 }
 
-// Its body
+// Body
 
-// A corpse has no capsule, whatever shows it again.
+// A corpse gets no capsule, even when its layer is shown again.
 void Enemy::AttachCharacterController()
 {
   if (m_State == kEnemyState_Dead && m_CharacterType != kAICharacterType_M17Heavy)
@@ -316,7 +320,7 @@ int Enemy::GetControllerCollisionGroup() const
   return kCollisionGroup_Enemy;
 }
 
-// Its steerer
+// Steerer
 
 void Enemy::OnSteeringStopped()
 {
@@ -377,7 +381,7 @@ void Enemy::Deactivate()
   if (IsDeactivatedAndHidden())
     return;
   if (m_AIData)
-    m_AIData->cutsceneLinks.ReleaseEnemy();  // those that hold it go on without it
+    m_AIData->cutsceneLinks.ReleaseEnemy();  // the cutscenes go on without the enemy
   SetActive(false, true);
   ShowEquipment(false);
   FinishAIStateEffects();
@@ -401,7 +405,7 @@ bool Enemy::IsInHomeZone() const
   return !zones || zones->GetZoneIndex(VCast<ZoneResource>(GetParentZone())) == m_HomeZoneIndex;
 }
 
-// Its post
+// Guard post
 
 void Enemy::UpdateBrainGuardPoints()
 {
@@ -413,7 +417,7 @@ void Enemy::UpdateBrainGuardPoints()
   }
 }
 
-// A guard point suspends the patrol.
+// A guard position suspends the patrol.
 void Enemy::SetGuardPosition(const hkvVec3& position, const hkvVec3& direction, bool isDefensePoint)
 {
   if (!m_AIData)

@@ -31,8 +31,8 @@ struct vPhysXContactReport;
 enum EnemyState : int32_t
 {
   kEnemyState_Normal = 0,
-  kEnemyState_Dead = 1,         // for good
-  kEnemyState_Deactivated = 2,  // without brain: hidden, or shown as an extra
+  kEnemyState_Dead = 1,         // can't be revived
+  kEnemyState_Deactivated = 2,  // has no AI; either hidden or a visible extra
   kEnemyState_Confused = 3
 };
 
@@ -44,7 +44,7 @@ enum class AIStateEffect : int32_t
   None = 2
 };
 
-// What an enemy's character definition gives it.
+// The part of a character definition that the enemy itself applies.
 struct EnemyCharacterSetup
 {
   VString weaponDef;
@@ -55,8 +55,8 @@ struct EnemyCharacterSetup
   VString footStepPrefix;
 };
 
-// A guard, or anybody else in the level who is not the player. Its AI instance decides what it does; its character
-// definition says what it carries and how it behaves. Level scripts take it over through cutscenes. Main thread only.
+// A guard or any other character of the level except the avatar. Its AI instance decides what it does, its character
+// definition determines equipment and behaviour, and level scripts control it through cutscenes. Main thread only.
 class Enemy : public GrannyEntity
 {
   V_DECLARE_CLASS
@@ -80,9 +80,9 @@ public:
   void PreThinkFunction() override;
   void ThinkFunction() override;
 
-  // What it is to the character and its steerer
+  // Overrides for the character and its steerer
   bool IsEnemy() const override { return true; }
-  void RestoreControllerGravity() override {}  // guards walk on the navigation mesh
+  void RestoreControllerGravity() override {}  // not needed, because guards walk on the navigation mesh
   void AttachCharacterController() override;
   int GetRagdollCollisionGroup() const override;
   int GetControllerCollisionGroup() const override;
@@ -92,65 +92,66 @@ public:
 
   // State
   EnemyState GetState() const { return m_State; }
-  using GrannyEntity::GetState;  // those of its state machines
+  using GrannyEntity::GetState;  // returns a state of the state machines
   bool IsActive() const { return m_State == kEnemyState_Normal || m_State == kEnemyState_Confused; }
   bool IsDeactivatedAndHidden() const { return m_State == kEnemyState_Deactivated && !IsVisible(); }
-  bool IsCombatantType() const;  // one that fights
-  bool IsUndead() const;         // a ghoul or a vampire
+  bool IsCombatantType() const;  // true for characters that fight
+  bool IsUndead() const;         // true for ghouls and vampires
   AICharacterType GetCharacterType() const { return m_CharacterType; }
-  IAIInstance* GetAI() const { return m_AIInstance.get(); }  // null until its resources are loaded
-  EnemyAIData* GetAIData() const { return m_AIData.get(); }  // likewise
+  IAIInstance* GetAI() const { return m_AIInstance.get(); }  // null until the enemy's resources are loaded
+  EnemyAIData* GetAIData() const { return m_AIData.get(); }  // null until the enemy's resources are loaded
   void SetActive(bool active, bool withSteerer);
-  void Deactivate();  // switches its brain off and hides it
+  void Deactivate();  // disables the AI and hides the enemy
   void ChangeZone(ZoneResource* zone);
-  bool IsInHomeZone() const;  // where it came to life
+  bool IsInHomeZone() const;  // whether the enemy is in the zone where it was created
 
   // Harm (EnemyHarm.cpp)
-  // Pushes the body with the impulse, which may be unset, at the named ragdoll actor.
+  // The impulse acts on the named ragdoll actor. It may be unset.
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
-  bool TakeBlow();  // costs one hit point; false for the last
-  // After a blow it gets up and has time to act, before the next one.
+  bool TakeBlow();  // takes one hit point; returns false if none is left
+  // True for a short time after a blow. The enemy can then not be attacked again.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
-  void FadeOutBody(float seconds);  // once
+  void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }
   // 0 ends the confusion. staysInCutscene: cutscenes that hold him keep him although he is confused.
   void SetConfused(float seconds, bool abortedDrain, bool staysInCutscene = false);
   bool IsBrainConfused() const;  // his behaviour tree has to act on it: no cutscene keeps him
-  bool CanBeConfused() const;    // a boss can't: he would go on as if nothing had happened
+  bool CanBeConfused() const;    // false for bosses, whose behaviour trees have no reaction to it
   void EndConfusion();
-  float GetConfusionTime() const { return m_ConfusionTime; }          // seconds left
-  bool WasDrainAborted() const { return m_IsAbortedDrainConfusion; }  // the last confusion comes from an aborted drain
+  float GetConfusionTime() const { return m_ConfusionTime; }  // in seconds
+  // Whether the last confusion came from an aborted drain.
+  bool WasDrainAborted() const { return m_IsAbortedDrainConfusion; }
 
-  // Its post
-  // With an unset position it guards the place where it stands, and patrols.
+  // Guard post
+  // If the position is unset, the enemy guards its current position and patrols.
   void SetGuardPosition(const hkvVec3& position, const hkvVec3& direction, bool isDefensePoint);
   void UpdateBrainGuardPoints();
-  void SetPatrolPath(VisPath_cl* path);  // or null
+  void SetPatrolPath(VisPath_cl* path);  // null for no patrol
 
-  // Cutscenes that want to take it over, and those that have
+  // Cutscenes that control the enemy or want to
   void AttachCutscene(Cutscene* cutscene);
-  void SetCutsceneFinished(Cutscene* cutscene);  // its AI has accepted the cutscene
+  void SetCutsceneFinished(Cutscene* cutscene);  // called when the enemy's AI has accepted the cutscene
   void DetachCutscene(Cutscene* cutscene);
 
   // Equipment (EnemyEquipment.cpp)
-  void ShowEquipment(bool visible);                     // and the enemy itself
-  Weapon* GetWeapon() const;                            // or null
-  Grenade* ThrowGrenade(const GrenadeDef& definition);  // returns the one in its hand, or null
+  void ShowEquipment(bool visible);                     // shows or hides the enemy, too
+  Weapon* GetWeapon() const;                            // may be null
+  Grenade* ThrowGrenade(const GrenadeDef& definition);  // returns the grenade in the enemy's hand, or null
   Grenade* GetHeldGrenade() const { return m_HeldGrenade.Get(); }
   void StartGrenadeCurve(const hkvVec3& target);
-  void DropHeldGrenade();  // when its throw is aborted
+  void DropHeldGrenade();  // call this when the throw is aborted
   void ForwardStomp(const GameConstants::Stomp& stomp);
 
   // Marks (EnemyEffects.cpp)
-  void ShowAIStateEffect(AIStateEffect effect);  // for half a second
+  void ShowAIStateEffect(AIStateEffect effect);  // shows the mark for half a second
 
   // Properties
-  int32_t m_BloodPoints = 1;  // left to be drunk
+  int32_t m_BloodPoints = 1;  // how many the player can still drink
   int32_t m_MeleeCounterPercentage = 50;
   bool m_IsLastKillAllowed = true;
-  bool m_IsSelectable = true;                // by the player
-  bool m_IsReinforcementFutzi = false;       // wakes up when its zone turns hostile
-  bool m_PreserveWeaponStateInIdle = false;  // a drawn weapon stays in its hand
+  bool m_IsSelectable = true;                // whether the player can select the enemy
+  bool m_IsReinforcementFutzi = false;       // the enemy is activated when its zone becomes hostile
+  bool m_PreserveWeaponStateInIdle = false;  // a drawn weapon stays in the hand when idle
 
   int32_t m_HitPoints = 1;  // as many blows kill it
 
@@ -159,7 +160,7 @@ public:
   bool m_VanishOnDeath = false;
   bool m_IsBeingKilled = false;
 
-  bool m_IsBeaming = false;  // written by its AI; a blow would keep it where it is
+  bool m_IsBeaming = false;  // written by the AI; the enemy can't be selected meanwhile
 
   // Written by the selection manager
   int m_LastOcclusionFrame = 0;
@@ -172,7 +173,7 @@ private:
   struct AIStateMark
   {
     VSmartPtr<VisParticleEffect_cl> effect;
-    float scale = 0.0f;  // 0 to 1
+    float scale = 0.0f;  // from 0 to 1
   };
 
   // Enemy.cpp
@@ -195,7 +196,7 @@ private:
 
   // EnemyHarm.cpp
   void ShutDown();
-  void StartShortCircuitSound();  // of a walking armour; it goes on until the body has gone
+  void StartShortCircuitSound();  // sound of a destroyed armour; it plays until the body has disappeared
   void Collapse(const hkvVec3& impulse, const char* boneName);
   void Vanish();
   void OnBodyFadedOut();
@@ -211,7 +212,7 @@ private:
   void FireSpitShot();
   void TakeGrenade(const GrenadeDef* definition);  // into the hand, for the throw that has begun; null: none
   void ReleaseGrenade();
-  ShotTarget GetShotTarget() const;  // what its AI aims at
+  ShotTarget GetShotTarget() const;  // returns what the AI aims at
   void HandleAnimationEvent(const VString& name);
   void UpdateFlashlight();
   void CreateEnergyWeaponParts();
@@ -226,41 +227,41 @@ private:
   // State
   std::unique_ptr<EnemyAIData> m_AIData;  // outlives the AI
   std::unique_ptr<IAIInstance> m_AIInstance;
-  std::unique_ptr<EnemyCharacterSetup> m_CharacterSetup;  // until InitFunction applies it
+  std::unique_ptr<EnemyCharacterSetup> m_CharacterSetup;  // null once InitFunction has applied it
   std::unique_ptr<AIStimulusWrapperSet> m_CorpseStimuli;
   EnemyState m_State = kEnemyState_Normal;
   AICharacterType m_CharacterType = kAICharacterType_Default;
   VString m_CharacterDefSubID;
   VSmartPtr<VisPath_cl> m_PatrolPath;
-  int m_HomeZoneIndex = -1;  // in the scene's list of zones; -1 for the main layer
+  int m_HomeZoneIndex = -1;  // index in the scene's list of zones; -1 for the main layer
 
   // Death and confusion
   bool m_IsCorpseNoticeable = true;
   VSmartPtr<VisParticleEffect_cl> m_DisappearEffect;
   VSoundObjectPtr m_KillSound;
   VSmartPtr<JobChain> m_FadeOutChain;
-  float m_RecoveryTime = 0.0f;   // seconds left
-  float m_ConfusionTime = 0.0f;  // seconds left
+  float m_RecoveryTime = 0.0f;   // in seconds
+  float m_ConfusionTime = 0.0f;  // in seconds
   bool m_IsAbortedDrainConfusion = false;
-  bool m_StaysInCutscene = false;  // while he is confused
+  bool m_StaysInCutscene = false;  // see SetConfused
   VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;
 
   // Equipment
   std::unique_ptr<ShotRequest> m_SpitShot;  // see GetSpitShot
   VWeakPtr<Grenade> m_HeldGrenade;
-  const GrenadeDef* m_ThrownGrenadeDef = nullptr;  // until the clip lets go of it
+  const GrenadeDef* m_ThrownGrenadeDef = nullptr;  // null once the grenade or spit has left the enemy
   GrenadeThrow m_GrenadeThrow;
   bool m_HasFlashlight = false;  // a property
   EnemyFlashlight m_Flashlight;
   EnergyPacks m_EnergyPacks;
 
-  // Marks above its head
+  // Marks above the head
   AIStateMark m_SuspiciousMark;
   AIStateMark m_AwareMark;
   AIStateEffect m_AIStateEffect = AIStateEffect::None;
-  float m_AIStateEffectTimer = 0.0f;          // seconds
-  std::unique_ptr<EnemyViewCone> m_ViewCone;  // while it is shown
+  float m_AIStateEffectTimer = 0.0f;          // in seconds
+  std::unique_ptr<EnemyViewCone> m_ViewCone;  // null unless it is shown
 };
 
 void RegisterEnemyConsole();
-void RegisterEnemyDisplays();  // part of the above
+void RegisterEnemyDisplays();  // called by RegisterEnemyConsole

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// A link to a cutscene that no longer exists counts as none.
+// The lists may contain weak pointers to deleted cutscenes. These are ignored.
 
 static bool HoldsAny(const std::vector<VWeakPtr<Cutscene>>& cutscenes)
 {
@@ -34,7 +34,7 @@ bool EnemyCutsceneLinks::HasPendingCutscene(int hookType) const
   });
 }
 
-// The operations below call cutscenes, which call back and change the lists: they work on a copy.
+// The functions below call cutscenes, whose callbacks may change the lists. They therefore iterate over copies.
 
 bool EnemyCutsceneLinks::AcceptCutscene(int hookType)
 {

@@ -10,7 +10,7 @@ class Enemy;
 class Weapon;
 class WeaponDef;
 
-// The last event of the enemy's steerer.
+// What the enemy's steerer has last reported.
 enum EnemyMoveState : int32_t
 {
   kEnemyMoveState_None = 0,
@@ -19,27 +19,27 @@ enum EnemyMoveState : int32_t
   kEnemyMoveState_Stopped = 3
 };
 
-// The cutscenes that want to take control of an enemy. Its AI decides which of them it joins.
+// The cutscenes that control an enemy or want to. The enemy's AI decides which of them it accepts.
 class EnemyCutsceneLinks
 {
 public:
   explicit EnemyCutsceneLinks(Enemy& enemy) : m_Enemy(enemy) {}
 
-  // For the AI. A hook type is a value of BrainHookType.
-  bool IsPendingEmpty() const;   // no cutscene waits
-  bool IsAcceptedEmpty() const;  // no cutscene controls the enemy
+  // Used by the AI. A hook type is a value of BrainHookType.
+  bool IsPendingEmpty() const;   // true if no cutscene waits for the enemy
+  bool IsAcceptedEmpty() const;  // true if no cutscene controls the enemy
   bool HasPendingCutscene(int hookType) const;
-  bool AcceptCutscene(int hookType);  // all that wait with that hook; false when there was none
+  bool AcceptCutscene(int hookType);  // accepts all waiting cutscenes of this type; returns false if there are none
   void CancelAcceptedCutscenes();
-  void AskAgain();  // those that control the enemy wait for the AI once more
+  void AskAgain();  // lets the cutscenes that control the enemy wait for acceptance again
 
-  // For the enemy
+  // Used by the enemy
   void AddPending(Cutscene* cutscene);
   void MoveToAccepted(Cutscene* cutscene);
   void Remove(Cutscene* cutscene);
-  void CapturePending();  // without asking the AI
-  void CancelPending();   // the AI has not accepted them
-  void ReleaseEnemy();    // from all cutscenes
+  void CapturePending();  // gives control to the waiting cutscenes without asking the AI
+  void CancelPending();   // cancels the cutscenes that the AI has not accepted
+  void ReleaseEnemy();    // removes the enemy from all cutscenes
 
 private:
   using List = std::vector<VWeakPtr<Cutscene>>;
@@ -49,18 +49,18 @@ private:
   List m_Accepted;
 };
 
-// What an enemy shares with its AI.
+// Data shared by an enemy and its AI.
 struct EnemyAIData
 {
   explicit EnemyAIData(Enemy& enemy) : cutsceneLinks(enemy) {}
 
-  hkvVec3 guardPosition;             // where it stands guard
-  hkvVec3 guardDirection;            // and looks
-  bool isDefensePoint = false;       // it defends the guard position in combat, too
-  VSmartPtr<VisPath_cl> patrolPath;  // null while a guard point is in force
+  hkvVec3 guardPosition;             // position of the guard post
+  hkvVec3 guardDirection;            // viewing direction at the guard post
+  bool isDefensePoint = false;       // the enemy defends the guard post in combat, too
+  VSmartPtr<VisPath_cl> patrolPath;  // null while a guard point suspends the patrol
   VWeakPtr<Weapon> weapon;
   const WeaponDef* spitWeaponDef = nullptr;
   EnemyMoveState moveState = kEnemyMoveState_None;
-  float remainingPathLength = 0.0f;  // of the running move; 0 without one
+  float remainingPathLength = 0.0f;  // length left of the current move; 0 if there is none
   EnemyCutsceneLinks cutsceneLinks;
 };

@@ -20,7 +20,7 @@ void RegisterEnemyDisplays()
   new ConsoleBoolVariable(g_ShowEnemyViewCones, "showEnemyViewCones", "Shows the View Cones of all Enemies");
 }
 
-// The marks above its head
+// Marks above the head
 
 static float GetParticleEffectLifetimeRatio(const VisParticleEffect_cl& effect)
 {
@@ -37,7 +37,7 @@ static float GetParticleEffectLifetimeRatio(const VisParticleEffect_cl& effect)
   return largest;
 }
 
-// Faces the camera.
+// Returns the orientation that turns a mark towards the camera.
 static hkvVec3 GetMarkOrientation(const hkvVec3& position)
 {
   const VisRenderContext_cl* view = VisRenderContext_cl::GetMainContext();
@@ -53,7 +53,7 @@ hkvVec3 Enemy::GetMarkPosition() const
 
 void Enemy::ShowAIStateEffect(AIStateEffect effect)
 {
-  constexpr float kDuration = 0.5f;  // seconds
+  constexpr float kDuration = 0.5f;  // in seconds
   m_AIStateEffect = effect;
   m_AIStateEffectTimer = kDuration;
 
@@ -80,7 +80,7 @@ void Enemy::ShowAIStateEffect(AIStateEffect effect)
 
 void Enemy::UpdateAIStateEffects()
 {
-  constexpr float kGrowthRate = 1.0f;  // per second
+  constexpr float kGrowthRate = 1.0f;  // change of scale per second
   const float change = kGrowthRate * Vision::GetTimer()->GetTimeDifference();
   for (const AIStateEffect kind : {AIStateEffect::Suspicious, AIStateEffect::Aware})
   {

@@ -47,7 +47,7 @@ ShotRequest* Enemy::GetSpitShot()
   return m_SpitShot.get();
 }
 
-// Spits from the mouth. Called at the event of the spitting clip.
+// Fires a bullet from the mouth when the spitting clip raises its event.
 void Enemy::FireSpitShot()
 {
   ShotRequest* shot = GetSpitShot();
@@ -60,7 +60,8 @@ void Enemy::FireSpitShot()
                       *shot);
 }
 
-// Only somebody in the line of fire can be hit: bullets that are aimed at a character meet nothing else on their way.
+// Returns what the AI aims at. The character is only a target if the line of fire is free, because bullets aimed at a
+// character ignore all obstacles.
 ShotTarget Enemy::GetShotTarget() const
 {
   const AIEnemyOwnerView& view = m_AIInstance->GetOwnerView();
@@ -83,7 +84,7 @@ void Enemy::ShowEquipment(bool visible)
   SetVisible(visible);
 }
 
-// Events of its clips
+// Events of the enemy's clips
 
 void Enemy::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
@@ -125,7 +126,7 @@ void Enemy::ForwardStomp(const GameConstants::Stomp& stomp)
 
 // Grenades
 
-// A spit comes out of the mouth later, with the clip's event.
+// Starts a throw. A spit has no grenade in the hand; it is created when the clip raises its event.
 Grenade* Enemy::ThrowGrenade(const GrenadeDef& definition)
 {
   if (IsThrowingGrenade())

@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-// Null when the file is missing. The effect goes by itself when it has finished.
+// Starts an effect that removes itself when it has finished. Returns null if the file is missing.
 static VSmartPtr<VisParticleEffect_cl> StartParticles(const char* fileName, const hkvVec3& position,
                                                       const hkvVec3& orientation)
 {
@@ -66,7 +66,7 @@ void Enemy::UpdateRecovery()
     m_RecoveryTime = std::max(0.0f, m_RecoveryTime - Vision::GetTimer()->GetTimeDifference());
 }
 
-// A walking armour stays on its feet.
+// Kills a heavy armour, which stays on its feet.
 void Enemy::ShutDown()
 {
   const auto sparks = StartParticles("particles/part_charelectricdamage.xml", GetPosition(), GetOrientation());
@@ -186,7 +186,7 @@ void Enemy::UpdateConfusion()
   if (m_ConfusionTime <= 0.0f || m_State != kEnemyState_Confused)
     return EndConfusion();
   if (!m_ConfusionEffect)
-    StartConfusionEffect();  // a saved game was loaded
+    StartConfusionEffect();  // needed after loading a saved game
   if (!m_ConfusionEffect)
     return;
   hkvVec3 position;

@@ -5,9 +5,10 @@ class Enemy;
 class VisBaseEntity_cl;
 enum Hook : int;
 
-Enemy* FindEnemyByReference(const char* text);  // also by its name in the scene; or null
+Enemy* FindEnemyByReference(const char* text);  // accepts object references and names; may be null
 
-// The cutscene that designers want an enemy to play at a hook. The enemy's own wish counts more than one that holds for
-// all. May be null.
+// Returns the cutscene that the level's designers have chosen for a hook, or null. A choice for this enemy takes
+// precedence over one for all enemies.
 Cutscene* FindBrainHookCutscene(const VisBaseEntity_cl& entity, Hook hook);
-void SetBrainSpecializationsEnabled(const char* componentID, bool enabled);  // of those that hold for all
+// Affects the components that apply to all enemies.
+void SetBrainSpecializationsEnabled(const char* componentID, bool enabled);

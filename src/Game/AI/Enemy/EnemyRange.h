@@ -3,7 +3,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/Enemy.h"
 
-// All enemies in the scene, in the order of their creation. Others may come and go during the iteration:
+// All enemies in the scene, in the order of their creation. Enemies may be created or deleted during the iteration:
 //
 //   for (Enemy& enemy : EnemyRange())
 //     enemy.Deactivate();

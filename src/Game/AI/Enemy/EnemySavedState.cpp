@@ -42,7 +42,8 @@ void Enemy::Serialize(VArchive& archive)
   archive.ExchangeBoolAsInt(m_PreserveWeaponStateInIdle);
 }
 
-// Snapshots are made while zones load, so the AI is asked for its definition only.
+// Called while zones load, before the enemy has an AI instance. The files are therefore taken from the character
+// definition.
 void Enemy::GetDependencies(VResourceSnapshot& snapshot)
 {
   GrannyEntity::GetDependencies(snapshot);
@@ -94,7 +95,8 @@ void Enemy::MessageFunction(int id, intptr_t paramA, intptr_t paramB)
   GrannyEntity::MessageFunction(id, paramA, paramB);
 }
 
-// An enemy that walks into a door opens it, away from himself: it would press him into the wall.
+// An enemy that walks into a closed door opens it. The door turns away from the enemy, or it would press him against
+// the wall.
 void Enemy::PushDoor(const vPhysXContactReport& report) const
 {
   const int partner = Vael_GetPhysXCollisionPartnerIndexes(&report, this);
@@ -104,7 +106,7 @@ void Enemy::PushDoor(const vPhysXContactReport& report) const
     door->Open(false, &GetPosition());
 }
 
-// Saved games. The records of the AI and of the character follow.
+// Saved games. The records of the AI and the character follow this one.
 
 void Enemy::ExchangeSavedState()
 {
@@ -135,7 +137,8 @@ void Enemy::ExchangeSavedState()
   m_EnergyPacks.RemoveDropped();
 }
 
-// A dead enemy's weapon fades out and is gone, but a walking armour that stands still keeps its own.
+// Reads or writes the weapon. A dead enemy's weapon fades out and is deleted, but a heavy armour, which remains
+// standing, keeps its weapon.
 void Enemy::ExchangeWeapon()
 {
   bool hasWeapon = GetWeapon() != nullptr;
@@ -171,7 +174,7 @@ void Enemy::ExchangePatrolPath()
 
 void Enemy::ExchangeAIData()
 {
-  bool isPatrolling = m_AIData->patrolPath;  // a guard point may have suspended it
+  bool isPatrolling = m_AIData->patrolPath;  // false while a guard point suspends the patrol
   SaveGameExchangeFloat(m_AIData->remainingPathLength);
   SaveGameExchangeVec3(m_AIData->guardDirection);
   SaveGameExchangeBool(m_AIData->isDefensePoint);

@@ -5,12 +5,12 @@
 
 class Enemy;
 
-// Shows what lies in an enemy's view, with two fans of rays: from the knees and from the chest. One ray is cast at a
-// time.
+// A debug display of an enemy's view. It consists of two fans of rays, from the height of the knees and of the chest.
+// One ray is cast at a time.
 class EnemyViewCone
 {
 public:
-  void Update(const Enemy& enemy);  // once a frame
+  void Update(const Enemy& enemy);  // call this once a frame
 
 private:
   static constexpr int kFanCount = 2;
@@ -21,10 +21,10 @@ private:
   void CastNextRay(const Enemy& enemy);
   void Draw(const hkvVec3& apex) const;
 
-  hkvVec3 m_Forward;  // horizontal
+  hkvVec3 m_Forward;  // horizontal viewing direction
   float m_Angle = 0.0f;
   float m_Distance = 0.0f;
-  float m_Lengths[kRayCount] = {};  // up to what has stopped the ray
-  int m_Ray = 0;                    // being cast
+  float m_Lengths[kRayCount] = {};  // distance to the obstacle that stopped each ray
+  int m_Ray = 0;                    // the ray that is being cast
   RayCastPtr m_Request = CreateRayCast();
 };

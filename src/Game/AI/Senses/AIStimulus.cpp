@@ -188,7 +188,7 @@ void AIStimulusMgr::Clear()
   s_ActiveStimuli.clear();
 }
 
-// The guards notice in the next frame what has happened in that of the save.
+// Reads or writes the one-shot stimuli. The guards would notice them only in the frame after the save.
 void AIStimulusMgr::ExchangeState(VaelSaveGame& stream)
 {
   if (!stream.IsWriting())

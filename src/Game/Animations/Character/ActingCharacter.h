@@ -9,30 +9,32 @@ class ActingCharacter : public MovingCharacter
 public:
   // Upper body and weapon (UpperBody.cpp)
   void RequestUpperBodyState(std::string_view name, bool force);
-  const char* GetActiveMoveStateName() const;  // of the upper-body action; null while that layer rests
+  // Returns the state of the upper-body layer, or null while the layer is off.
+  const char* GetActiveMoveStateName() const;
   void DrawWeapon();
   void HolsterWeapon();
   void Reload();
   void Shoot();
   void ReturnToWeaponPulled();
   bool IsShooting() const;
-  bool IsWeaponAnimationBusy() const;  // the weapon is up: pulled, shooting or reloading
-  bool IsWeaponBusy() const;           // the same, or it is being drawn
+  bool IsWeaponAnimationBusy() const;  // true while the weapon is drawn, shooting or reloading
+  bool IsWeaponBusy() const;           // the same, and also true while the weapon is being drawn
 
   // Aiming and looking (Aiming.cpp)
-  void AimAt(const hkvVec3& target, float speed);  // a speed above 2 turns the whole body at once
+  void AimAt(const hkvVec3& target, float speed);  // with a speed above 2, the whole body turns at once
   void UpdateAimDirection(const hkvVec3& direction);
   void StopAiming(bool immediate);
-  void LookAt(const hkvVec3& target);  // lasts half a second unless it is renewed
+  void LookAt(const hkvVec3& target);  // lasts half a second; call it again to continue
   LookAtState m_Look;
 
   // Move types (MoveTypes.cpp)
-  void SetMoveType(MOVETYPE type);  // a crouching avatar first waits for a ray to find headroom
+  void SetMoveType(MOVETYPE type);  // a sneaking avatar stands up only after a ray has found enough headroom
 
   // The guards' cover and the idle poses of stories (Stances.cpp)
   void EnterCover(const hkvVec3& position, const hkvVec3& direction, const hkvVec2& sideReference, CoverSize size);
   void LeaveCover();
-  bool StartCoverLeanIn();  // both return true when the character is there or on its way
+  // StartCoverLeanIn and StartCoverLeanOut return true if the character has this pose or is changing to it.
+  bool StartCoverLeanIn();
   bool StartCoverLeanOut();
   bool IsCoverLeanInActive() const;
   bool IsCoverLeanOutActive() const;

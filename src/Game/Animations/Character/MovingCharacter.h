@@ -10,26 +10,26 @@ struct GrannyFileInfo;
 class MovingCharacter : public PhysicalCharacter
 {
 public:
-  // Playback (Playback.cpp). The play calls return a request id, or 0 when nothing plays. Every id is answered by
-  // exactly one g_Callbacks.OnAnimationFinished.
-  int PlayAnimation(const AnimPlayRequest& request, bool force = false);  // force: also when hidden or a ragdoll
-  int PlayAnimationByName(const VString& name, bool force = false);       // without a transition
-  int PlayOverlayAnimation(const AnimPlayRequest& request);               // holds its last pose to the very end
+  // Playback (Playback.cpp). The functions that start a clip return a request ID, or 0 if nothing plays. For each ID,
+  // g_Callbacks.OnAnimationFinished is triggered exactly once.
+  int PlayAnimation(const AnimPlayRequest& request, bool force = false);
+  int PlayAnimationByName(const VString& name, bool force = false);  // plays without a transition
+  int PlayOverlayAnimation(const AnimPlayRequest& request);          // holds the last pose until the clip ends
   int PlayOverlayAnimationByName(const VString& name);
-  int CreateCutsceneNode(const AnimPlayRequest& request);  // on the upper body only
+  int CreateCutsceneNode(const AnimPlayRequest& request);  // plays on the upper body only
   void ReturnToPrevious();                                 // ends the upper-body action
-  bool IsPlaying(int requestId) const;                     // until its end, which comes after the finish notice
-  bool UpdateCutsceneAnimation(int requestId);             // skips to the end of that playback
+  bool IsPlaying(int requestId) const;                     // remains true for a short time after OnAnimationFinished
+  bool UpdateCutsceneAnimation(int requestId);             // skips to the end of the clip
   bool IsPlayingOneShot();
   bool IsPlayingOneShotNamed(const VString& name) const;
   const PlaybackState& GetPlayback() const { return m_Playback; }
 
   // Movement input (Locomotion.cpp)
-  void Move(float x, float y);  // call every frame; the length is the share of the run speed
+  void Move(float x, float y);  // call this every frame; the length of the vector is a fraction of the run speed
   void TurnTowards(const hkvVec3& direction, bool precise);
   void StopTurning();
   void LeaveSpecialMoveState();
-  void SetLocomotionSpeeds(float sneakSlow, float sneakFast, float run);  // playback speeds of the three clips
+  void SetLocomotionSpeeds(float sneakSlow, float sneakFast, float run);  // sets the playback speeds of the three clips
   float GetWalkSpeed() const;                                             // in the current move type
   float GetRunSpeed() const;
   MOVETYPE GetMoveType() const { return m_MoveType; }
@@ -47,13 +47,15 @@ public:
 
   // Slides and root motion (RootMotion.cpp)
   void SetDesiredMovement(const hkvVec3& targetPosition, const hkvVec3& targetDirection, float duration);
-  void StopMoving() { SetDesiredMovement(hkvVec3::Unset(), hkvVec3::Unset(), 0.0f); }  // ends a slide, too
-  void StandStill();                                                                   // plays it; a slide goes on
+  void StopMoving() { SetDesiredMovement(hkvVec3::Unset(), hkvVec3::Unset(), 0.0f); }  // also ends a slide
+  void StandStill();  // requests the idle state; a slide continues
   void EndSlide() { m_Slide = {}; }
   float GetSlideTimeLeft() const { return m_Slide.remaining; }
   void TeleportTo(const hkvVec3& position, bool resetToIdle, bool snapToGround);
-  void SetRootMotionEnabled(bool isEnabled) { m_Motion.isEnabled = isEnabled; }  // off while something carries it
-  // The clip's whole root motion: the translation negated, from its end back to its start, and the final facing.
+  // Disabled while something carries the character.
+  void SetRootMotionEnabled(bool isEnabled) { m_Motion.isEnabled = isEnabled; }
+  // Returns the root motion of a whole clip: the translation from its end back to its start, and the direction at its
+  // end.
   void GetAnimationDisplacement(const char* name, hkvVec3& translation, hkvVec3& direction) const;
 
   TurnState m_Turn;
@@ -63,7 +65,7 @@ public:
 protected:
   // Playback
   void OnRagdollEnabled() override { FlushAnimationFinished(m_Playback); }
-  int GetActiveOneShotSlot() const;  // 0, 1, or -1 for none
+  int GetActiveOneShotSlot() const;  // returns 0 or 1, or -1 if no slot is active
   gstate::anim_source* GetSlotSource(int slot) const;
   gstate::anim_source* GetNoBlendSource() const;
   gstate::anim_source* AddCreatedNode(const VString& name, bool loops, bool hasEntry, float blendInTime = 0.0f,
@@ -86,7 +88,7 @@ protected:
   void FollowGroundSlope();
   void ApplyRootMotion();
 
-  bool m_NeverChangePosition = false;  // the designer's choice: clips and physics don't move the character
+  bool m_NeverChangePosition = false;  // set by designers: clips and physics don't move the character
   MOVETYPE m_MoveType = MOVE_NORMAL;
   CoverPlacement m_Cover;
   LocomotionState m_Locomotion;

@@ -10,7 +10,7 @@ struct vPhysXContactReport;
 class PhysicalCharacter : public PosedCharacter
 {
 public:
-  // What derived classes decide
+  // Overrides of derived classes
   virtual void RestoreControllerGravity();
   virtual void AttachCharacterController();
   virtual int GetRagdollCollisionGroup() const;
@@ -18,48 +18,52 @@ public:
   virtual uint32_t GetControllerCollisionMask() const;
 
   // The capsule (Controller.cpp)
-  vPhysXCharacterController* GetController() const { return m_Controller; }  // also while detached; may be null
+  // Also returns a detached controller; may be null.
+  vPhysXCharacterController* GetController() const { return m_Controller; }
   bool HasControllerAttached() const;
   void DetachCharacterController();
   CapsuleRecord GetCapsule() const;
-  int CheckCapsuleOverlap() const;  // 1 when the standing capsule would overlap a shape here, else 0
+  int CheckCapsuleOverlap() const;  // returns 1 if the standing capsule would overlap a shape here, else 0
   bool IsCapsuleFreeAt(const hkvVec3& position, const PhysicalCharacter* other = nullptr) const;
-  // Sweeps a thin capsule and writes the highest point that it touches. Returns true when it touches NOTHING.
+  // Sweeps a thin capsule and stores the highest point that it touches. Returns true if it touches NOTHING.
   bool FindGroundBelow(const hkvVec3& start, hkvVec3& ground, const hkvVec3& motion) const;
   void SetRotation(const hkvMat3& rotation);
   void SetRigidBodyCollision(bool on);
   void SetControllerCollisionFlag(bool on);
-  void SetVisible(bool visible);  // unlike the base's, also switches collision and foot placement
+  void SetVisible(bool visible);  // unlike the base class, also switches collision and foot placement
 
   // The ragdoll (Ragdoll.cpp). Its actors are named after their bones.
   void SetRagdollEnabled(bool enable);
-  void ActivateRagdollOnCollision();  // the clip goes on until a limb hits something
+  void ActivateRagdollOnCollision();  // the clip continues until a limb hits something
   void HitRagdollActor(const hkvVec3& impulse, const char* actorName);
   void EnableRagdollGravity();
   void DisableRagdollGravity();
   void SetRagdollActorsGroup(int group);
   void SetRagdollCollision(bool on);
   void SetRagdollActorCollision(const char* actorName, bool on);
-  void GetRagdollActorPosition(const char* actorName, hkvVec3& position) const;  // writes nothing without the actor
+  // Stores nothing if there is no such actor.
+  void GetRagdollActorPosition(const char* actorName, hkvVec3& position) const;
   hkvVec3 GetRagdollSpineVelocity() const;
-  void MoveRagdollActor(const char* actorName, const hkvVec3& position);  // holds it there until it is released
+  // Holds the actor there until ReleaseRagdollActor is called.
+  void MoveRagdollActor(const char* actorName, const hkvVec3& position);
   void ReleaseRagdollActor(const char* actorName);
   void AddForceToRagdollActor(const char* actorName, const hkvVec3& impulse);
-  void AccelerateRagdollActor(const char* actorName, const hkvVec3& velocityChange);  // whatever its mass
+  // The effect doesn't depend on the actor's mass.
+  void AccelerateRagdollActor(const char* actorName, const hkvVec3& velocityChange);
   void SetRagdollActorVelocity(const char* actorName, const hkvVec3& velocity);
   void PushRagdollHips(const hkvVec3& offset);
-  void RotateRagdollHips(const hkvVec3& radians);  // about the world's axes
+  void RotateRagdollHips(const hkvVec3& radians);  // rotation about the world axes
 
 protected:
   // The capsule
   void CreateCharacterController();
   void CreateRigidBody();
   void ReinitCapsuleController(const CapsuleRecord& capsule);
-  void PlaceBody(const hkvVec3& position);  // the entity and its controller
+  void PlaceBody(const hkvVec3& position);  // moves the entity and its controller
   void StopPhysicsMotion();
 
   // The ragdoll
-  virtual void OnRagdollEnabled() {}  // the state machines stand still from now on
+  virtual void OnRagdollEnabled() {}  // called when the ragdoll takes over; the state machines stop
   void CreateRagdollMapping();
   void PlaceRagdollAtPose();
   void MakeRagdollKinematic();

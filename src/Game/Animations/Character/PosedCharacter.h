@@ -22,27 +22,30 @@ public:
 
   // Bones (Skeleton.cpp)
   int GetGrannyBone(BoneIndices bone) const;
-  int GetEngineBone(BoneIndices bone) const;        // in the mesh's skeleton instead
-  int FindGrannyBone(std::string_view name) const;  // ignores letter case
+  int GetEngineBone(BoneIndices bone) const;        // returns the bone number in the mesh's skeleton
+  int FindGrannyBone(std::string_view name) const;  // not case-sensitive
   bool HasBone(std::string_view name) const;
-  bool GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& rotation) const;  // false writes nothing
+  // Returns false and stores nothing if the bone is missing.
+  bool GetBoneWorldPosition(int bone, hkvVec3& position, hkvMat3& rotation) const;
   bool GetBoneWorldPose(int bone, hkvVec3& position, hkvQuat& rotation) const;
-  hkvVec3 GetBonePosition(BoneIndices bone) const;  // the entity's position for a missing bone
+  hkvVec3 GetBonePosition(BoneIndices bone) const;  // returns the entity's position if the bone is missing
 
   // Mesh and skinning (Skeleton.cpp)
-  void SetMesh(VDynamicMesh* mesh) override;  // ignores null
+  void SetMesh(VDynamicMesh* mesh) override;  // null is ignored
   void ApplyPoseToSkeleton();
-  // From the bind pose to world space, for a bone of the mesh's skeleton. False for an index without a bone.
+  // Stores the transform from the bind pose to world space for a bone of the mesh's skeleton. Returns false if there is
+  // no such bone.
   bool GetPoseBoneMatrix(int engineBone, hkvMat4& matrix) const;
   bool GetSkinningMatrices(std::vector<hkvMat4>& matrices) const override;
   bool HasBonesInWorld() const override;
 
-  // Where the pose comes from (PosedCharacter.cpp)
-  bool WasVisible() const { return m_bWasVisible; }  // unseen characters move, but keep their last pose
+  // Sources of the pose (PosedCharacter.cpp)
+  bool WasVisible() const { return m_bWasVisible; }  // characters out of sight move, but keep their last pose
   bool IsRagdollEnabled() const;
   bool IsRagdollAsleep() const;
 
-  // Inverse kinematics on bones by name (BoneIk.cpp). Weights run from 0, as animated, to 1.
+  // Inverse kinematics (BoneIk.cpp). Bones are given by name. Weights range from 0, which leaves the animated pose, to
+  // 1.
   const ArmReach& GetArmReach() const { return m_ArmReach; }
   void RequestArmIk(const hkvVec3& target, const hkvVec3& normal, float duration, ArmSide side, ArmIkMode mode);
   void SolveIKForBone(const hkvVec3& target, const char* bone, int linkCount, float weight);
@@ -56,8 +59,8 @@ protected:
   // The pose
   float GetLodValue() const;
   void SampleAnimations(float seconds);  // advances the state machines
-  static bool IsCameraCut();             // the last picture says nothing about who is seen now
-  bool NeedsPose() const;                // it was seen, or the camera has jumped
+  static bool IsCameraCut();             // true if the last picture doesn't tell which characters are visible
+  bool NeedsPose() const;                // true if the character was seen or the camera has jumped
   bool IsShownOrAvatar() const { return IsVisible() || IsAvatar(); }
   void ResetFootStepTargets() { m_Feet.stepper.Reset(); }
 
@@ -80,9 +83,9 @@ protected:
 
   const std::unique_ptr<CharacterRig> m_Rig;
   const std::unique_ptr<CharacterRagdoll> m_Ragdoll;
-  VSmartPtr<VDynamicMesh> m_DetailMesh;  // the character changes to this mesh in its next frame
+  VSmartPtr<VDynamicMesh> m_DetailMesh;  // mesh that the character changes to in its next frame
   bool m_bWasVisible = false;
-  bool m_IsVisibilityRestored = false;  // by a load, until the next think
+  bool m_IsVisibilityRestored = false;  // set by loading a saved game, cleared by the next think pass
   ArmReach m_ArmReach;
 
 private:

@@ -36,7 +36,7 @@ void PhysicalCharacter::SetRagdollEnabled(bool enable)
   m_Ragdoll->m_IsArmed = false;
   if (enable)
     return EnableRagdoll();
-  m_Ragdoll->m_RagdollRestoreFrames = -1;  // one from a saved game would still be to come
+  m_Ragdoll->m_RagdollRestoreFrames = -1;  // cancels the restoration of a ragdoll from a saved game
   DisableRagdoll();
 }
 

@@ -18,32 +18,34 @@ class state_machine;
 class StatefulCharacter : public VaelBaseEntity
 {
 public:
-  // What the character is
+  // Type and properties of the character
   virtual bool IsAvatar() const { return false; }
   virtual bool IsEnemy() const { return false; }
-  bool IsSimple() const { return m_IsSimple; }     // only plays one-shots: its model has no "char_" in its name
+  // True if the model has no "char_" in its name; the character then only plays one-shots.
+  bool IsSimple() const { return m_IsSimple; }
   bool IsReady() const { return m_bInitialised; }  // between InitFunction and DeInitFunction
   AnimationSet GetAnimationSet() const { return m_AnimSetId; }
   const VString& GetAnimationSetName() const { return m_AnimSetName; }
 
-  // States (States.cpp). Paths such as "Normal|Move|UpperBody|Reload" ignore letter case. A request never hangs: a
-  // state that no transition reaches is switched to directly.
-  gstate::state_machine* GetRootStateMachine() const;  // of the body; null without one
+  // States (States.cpp). Paths such as "Normal|Move|UpperBody|Reload" are not case-sensitive. If no transition leads to
+  // a requested state, the machine switches to it directly.
+  gstate::state_machine* GetRootStateMachine() const;  // returns the state machine of the body; may be null
   gstate::Node* FindState(std::string_view path) const;
   gstate::Node* GetState(BodyState state) const { return BodyStateTable[state]; }
   gstate::Node* GetState(CoverState state) const { return m_CoverStateTable[state]; }
   gstate::Node* GetState(HeadState state) const { return HeadStateTable[state]; }
-  bool GoToState(gstate::Node* state);  // enters its parents too
+  bool GoToState(gstate::Node* state);  // also enters the states that contain it
   bool GoToStateByPath(std::string_view path);
-  bool RequestChangeTo(gstate::Node* state);  // in its own machine only; false when it is current already
+  // Affects only the machine that contains the state; returns false if the state is current already.
+  bool RequestChangeTo(gstate::Node* state);
   bool RequestChangeToByPath(std::string_view path);
   void RequestChangeToByName(gstate::Node* state);
   bool RequestStateByPath(std::string_view path);
   void ReturnToIdle();
-  void ForceState(gstate::Node* state);                  // without a transition, in its own machine only
-  void ForceStatePathTo(gstate::Node* state);            // forces its parents too
-  bool IsStateCurrent(const gstate::Node* state) const;  // false for both ends of a running transition
-  bool IsStateActive(const gstate::Node* state) const;   // true for both
+  void ForceState(gstate::Node* state);  // switches without a transition, only in the machine that contains the state
+  void ForceStatePathTo(gstate::Node* state);            // also forces the states that contain it
+  bool IsStateCurrent(const gstate::Node* state) const;  // false for both states of a running transition
+  bool IsStateActive(const gstate::Node* state) const;   // true for both states of a running transition
   template <typename... States>
   bool IsAnyActive(States... states) const
   {
@@ -53,21 +55,21 @@ public:
   bool IsInTransition() const { return GetRootTransition() != nullptr; }
   VString GetRootTransitionSourceName() const;
   VString GetRootTransitionTargetName() const;
-  VString GetCurrentStatePath() const;                // ends at the first blend or layer
-  std::vector<VString> GetCurrentStatePaths() const;  // one for each active leaf
+  VString GetCurrentStatePath() const;                // ends at the first blend or layer node
+  std::vector<VString> GetCurrentStatePaths() const;  // one path for each active leaf
 
   // Parameters (States.cpp)
   void SetAvatarParameter(float value);
-  float GetNodeParameter(const gstate::Node* parameters, int index) const;  // -1 without a body state machine
+  float GetNodeParameter(const gstate::Node* parameters, int index) const;  // returns -1 without a body state machine
   bool IsNodeParameterInRange() const;  // whether the character moves sideways or backwards
 
-  // Facts about the clips of states (AnimationQueries.cpp)
+  // Information about the clips of states (AnimationQueries.cpp)
   std::vector<TextTrackEntry> GetStateTextTrackEntries(std::string_view path) const;
-  float GetNodeBaseMotionSpeed(const gstate::Node* source) const;  // at playback speed 1
+  float GetNodeBaseMotionSpeed(const gstate::Node* source) const;  // returns the speed at normal playback speed
   float GetStateBaseMotionSpeed(std::string_view path) const;
 
   // Face (Face.cpp)
-  bool SetMood(Mood mood, bool immediate, bool raised);  // raised: the mood also takes over the lips
+  bool SetMood(Mood mood, bool immediate, bool raised);  // with raised, the mood also controls the lips
   Mood GetMood() const { return m_Face.m_Mood; }
   bool SetFaceVocal(LipShape shape, bool immediate);
   bool AreEyesOpen() const;
@@ -75,7 +77,8 @@ public:
 
 protected:
   // States
-  bool RequestStateRecursive(gstate::Node* state, bool force);  // enters its parents, but changes no start state
+  // RequestStateRecursive also enters the states that contain the state, but changes no start state.
+  bool RequestStateRecursive(gstate::Node* state, bool force);
   void RequestRootState(gstate::Node* state);
   void ForceStateByPath(std::string_view path);
   void ForceStatePathByPath(std::string_view path);
@@ -84,7 +87,7 @@ protected:
   void StampRequest();
   float GetTimeSinceRequest() const { return m_fStateMachineTime - m_RequestStamp.instanceTime; }
   std::vector<VString> GetStatePathsToSave() const;
-  void RaiseAnimationEvents();  // of the last time step
+  void RaiseAnimationEvents();  // raises the events of the last time step
 
   // Tables
   void ResolveBodyStates();
@@ -98,7 +101,7 @@ protected:
 
   AnimationSet m_AnimSetId = AnimationSet::Auto;
   VString m_AnimSetName;
-  bool m_UseSimpleStateMachine = false;  // the designer's choice: the character only plays one-shots
+  bool m_UseSimpleStateMachine = false;  // set by designers: the character only plays one-shots
   bool m_IsSimple = false;
   bool m_bInitialised = false;
 
@@ -106,9 +109,9 @@ protected:
   LoadedStateMachine m_pHeadInstance;
   StateTable<BodyState> BodyStateTable;
   StateTable<HeadState> HeadStateTable;
-  StateTable<CoverState> m_CoverStateTable;  // of the small or the big cover
+  StateTable<CoverState> m_CoverStateTable;  // states for the small or the big cover
   float m_fTimeStep = 0.0f;                  // the frame time, scaled by the character's speed factor
-  float m_fStateMachineTime = 0.0f;          // the clock of the body state machine
+  float m_fStateMachineTime = 0.0f;          // time of the body state machine
   RequestStamp m_RequestStamp;
   FaceState m_Face;
 

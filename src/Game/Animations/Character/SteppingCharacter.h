@@ -2,7 +2,7 @@
 
 #include "Game/Animations/Character/ActingCharacter.h"
 
-// Plants a character's feet on the ground, and makes its steps heard and leave prints.
+// Places a character's feet on the ground, plays its footsteps and creates its footprints.
 class SteppingCharacter : public ActingCharacter
 {
 public:
@@ -11,8 +11,8 @@ public:
   const VString& GetLastFootstepText() const { return m_LastFootstepText; }
   void SetFootprintsVisible(bool visible);
   void RemoveExpiredFootprints();
-  const std::vector<Footprint>& GetFootprints() const { return m_Footprints; }  // oldest first
-  VString m_FootstepEventPrefix;  // sound event without its surface; "" for silent steps
+  const std::vector<Footprint>& GetFootprints() const { return m_Footprints; }  // the oldest is the first
+  VString m_FootstepEventPrefix;  // name of the sound event without the surface; "" for silent steps
 
 protected:
   // Foot placement (FootPlacement.cpp)

@@ -23,7 +23,8 @@ static int GetStoredPoints(const CampaignLevel& level)
   return progress.skillPoints;
 }
 
-// Challenges lie outside of the story, and are played with all that was earned there.
+// Returns the skill points with which a level starts. A challenge is not part of the story: it starts with the most
+// points stored for any story level.
 static int GetStartPoints(const CampaignLevel& level)
 {
   if (!level.isChallenge)
@@ -51,7 +52,7 @@ void ContinueProgress(const std::optional<AvatarProgress>& carried, const Campai
   {
     avatar->m_Experience = carried->experience;
     avatar->m_Blood.BloodPoints =
-        std::max(avatar->m_Blood.BloodPoints, carried->bloodPoints);  // nobody wakes up hungrier
+        std::max(avatar->m_Blood.BloodPoints, carried->bloodPoints);  // the avatar doesn't lose blood between levels
   }
   else if (avatar && chosenLevel)
   {

@@ -6,15 +6,16 @@
 
 struct CampaignLevel;
 
-// What the player has earned. It outlives the avatar, which ends with its scene.
+// What the player keeps from one scene to the next. The avatar itself is deleted with its scene.
 struct AvatarProgress
 {
   ExperienceAccount experience;
   int bloodPoints = 0;
 };
 
-std::optional<AvatarProgress> GetAvatarProgress();  // none without an avatar
+std::optional<AvatarProgress> GetAvatarProgress();  // returns nothing if there is no avatar
 
-// Once a scene has been loaded: gives its avatar what the last one had, or what is stored for the level that the player
-// has chosen; both may be missing. Then stores what he has for the scene's level, which unlocks it as a chapter.
+// Call this when a scene has been loaded. It gives the new avatar the progress carried over from the last scene, or
+// else the points stored for the level that the player has chosen; both may be missing. Then it stores the progress for
+// the scene's level, which makes the level selectable as a chapter.
 void ContinueProgress(const std::optional<AvatarProgress>& carried, const CampaignLevel* chosenLevel);

@@ -62,7 +62,8 @@ static bool IsAngel(const VisBaseEntity_cl& entity)
   return mesh && (mesh->GetFilename().ContainsI("char_lirethfields") || mesh->GetFilename().ContainsI("char_angel"));
 }
 
-// Keeps a highlight that is already shown: a new one is seen through walls only from its second frame on.
+// Highlights angels. An existing highlight is kept, because a new one is visible through walls only from its second
+// frame on.
 void AngelVision::ApplyToObject(VisBaseEntity_cl& entity, float factor)
 {
   if (!IsAngel(entity))

@@ -2,7 +2,7 @@
 
 #include "Game/Effects/Visions/BaseVision.h"
 
-// What cutscenes show through the avatar's eyes.
+// Visions that cutscenes start.
 
 class DrunkVision : public BaseVision
 {
@@ -14,7 +14,7 @@ protected:
   VSmartPtr<ScreenMaskHandle> CreateScreenMask() const override;
 };
 
-// The world in the colours of vampiric vision, with angels as figures of white light.
+// Shows the world in the colours of vampiric vision, and angels as figures of white light.
 class AngelVision : public BaseVision
 {
   V_DECLARE_CLASS

@@ -178,7 +178,7 @@ void VampireVision::ApplyHighlight(VisBaseEntity_cl& entity, float factor)
   const bool isMarked = highlight && highlight->IsPlacedInEditor();
   if (const auto* avatar = VCast<Avatar>(&entity))
   {
-    if (avatar->IsZoomed())  // otherwise he would be visible in front of the camera
+    if (avatar->IsZoomed())  // otherwise the avatar would be visible in front of the camera
       RemoveHighlight(entity);
     else if (!highlight)
       AddHighlight(entity, kAvatar, factor);

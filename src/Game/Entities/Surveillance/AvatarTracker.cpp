@@ -46,7 +46,7 @@ void AvatarTracker::Update(const VisObject3D_cl& observer)
   LaunchRay(observer, point);
 }
 
-// A loaded game has a new avatar, whose points are looked up first.
+// Reads or writes the state. Loading creates a new avatar, whose body points must be found first.
 void AvatarTracker::ExchangeState()
 {
   if (!GetSaveStream()->IsWriting())
@@ -55,9 +55,10 @@ void AvatarTracker::ExchangeState()
   SaveGameExchangeFloat(m_SeenTime);
 }
 
-// The avatar
+// Avatar
 
-// Observers are older than the avatar when their zone loads first, and a new scene has a new one.
+// Returns the avatar, or null if it can't be seen. The body points are found here, because the avatar may be created
+// after the observer and changes with each scene.
 Avatar* AvatarTracker::FindVisibleAvatar()
 {
   Avatar* avatar = VaelGame::Get()->m_Avatar;
@@ -87,7 +88,7 @@ hkvVec3 AvatarTracker::GetPointPosition(int point) const
   return m_Avatar->GetBonePosition(m_BodyPoints[static_cast<size_t>(point)]);
 }
 
-// The search
+// Search
 
 int AvatarTracker::FindNextPointInView(const VisObject3D_cl& observer)
 {
@@ -102,7 +103,7 @@ int AvatarTracker::FindNextPointInView(const VisObject3D_cl& observer)
   return -1;
 }
 
-// The wall of the avatar's cover hides all of it from the other side.
+// Returns whether the point is inside the cone. An avatar in cover is invisible from the other side of the wall.
 bool AvatarTracker::IsInView(const hkvVec3& point, const VisObject3D_cl& observer) const
 {
   const hkvVec3 view = point - observer.GetPosition();

@@ -65,7 +65,7 @@ void MainMenuMode::FadeOutTitlePicture(bool comesFromTitle)
   if (!m_Frame)
     return;
   auto& title = m_Frame->Items().Require<VImageControl>("pretitleback");
-  if (!comesFromTitle)  // after a game, menu and credits fade in from black; their pictures would flash
+  if (!comesFromTitle)  // after a game, the menu fades in from black, and its pictures would flash
     title.Image().SetColor({0, 0, 0});
   title.Animate<AlphaTween>(TweenMode::Queue, 0.0f, 0.5f);
   VDlgControlBase& help = m_Frame->Items().Require("help");

@@ -68,7 +68,8 @@ void SaveGames::ScanSaveSlots()
   }
 }
 
-// The menus list the quick save and the automatic ones even when there are none yet.
+// Returns the number of slots in the menus. They list the slots of the quick save and the automatic saves even if these
+// are empty.
 int SaveGames::GetSaveSlotCount() const
 {
   int count = static_cast<int>(m_SaveSlots.size());
@@ -146,10 +147,10 @@ static int FindFreeManualSlot(const std::map<int, SaveSlotInfo>& slots)
   return slot;
 }
 
-// Later than every other save, even within the same second, so that the order of the slots never depends on timing.
+// Returns a time later than that of any other saved game, even one from the same second. The slots are sorted by it.
 int64_t SaveGames::GetTimeOfNewSave() const
 {
-  constexpr int64_t kLongestLead = 3600;  // seconds; a save further in the future was made with a wrong clock
+  constexpr int64_t kLongestLead = 3600;  // in seconds; a saved game further in the future was made with a wrong clock
   const int64_t now = std::time(nullptr);
   int64_t time = now;
   for (const auto& [slot, info] : m_SaveSlots)
@@ -202,15 +203,15 @@ void SaveGames::QuickSave()
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_SaveLimit >= 0 && count >= m_SaveLimit)
     return report("ui_menu_save_noleft");
-  ++count;  // before the save, which contains it
+  ++count;  // counted first, because the saved game contains the number
   if (SaveToSlot(kSaveSlot_Quick))
     report("ui_loadsave_quicksave");
   else
     --count;
 }
 
-// Waits for cutscenes that go from node to node, so that the saved game does not repeat what a node does at once. Some
-// never rest, so it waits for a second at the most.
+// Returns whether no cutscene has just started a node, because that node might repeat its first action after loading.
+// Some cutscenes start nodes all the time, so the wait is limited to a second.
 bool SaveGames::AreCutscenesSettled()
 {
   constexpr int kLongestWait = 60;  // frames
@@ -241,7 +242,8 @@ static const char* GetExplanationId(SaveSlotState state)
   return texts.at(state);
 }
 
-// Names become part of console commands; one with a quote would bring commands of its own.
+// Returns whether the level exists. The scene's name becomes part of a console command; a quote in it could add other
+// commands.
 static bool IsLevelKnown(const SaveFileHeader& header)
 {
   const bool isOfCampaign = header.info.sceneName != header.scene;
@@ -254,7 +256,7 @@ bool SaveGames::LoadGame(int slot)
   PendingLoad load{slot, {}, {}};
   const SaveSlotState state = ReadSaveFile(GetSaveFileName(slot).AsChar(), load.header, &load.payload);
   if (m_SaveSlots.contains(slot))
-    m_SaveSlots[slot].state = state;  // the menus know only headers
+    m_SaveSlots[slot].state = state;  // the table was created from the headers alone
   if (state != SaveSlotState::Loadable)
   {
     GetGUIIngame()->ShowMessageBox(GetExplanationId(state));
@@ -291,7 +293,7 @@ bool SaveGames::PerformPendingLoad()
     return true;
   }
   m_IsLoading = true;
-  FreezeTextures();  // the end of the scene's load has let them go
+  FreezeTextures();  // loading the scene has released the textures
   world.Restore();
   m_Game.SetPlayTime(load->header.info.playTime);
   if (m_Game.m_Avatar)
@@ -300,7 +302,7 @@ bool SaveGames::PerformPendingLoad()
   m_Game.RebuildMissionMarkers();
   m_IsLoading = false;
   SettleTextures();
-  Vision::GetTimer()->Restart();  // no frame is as long as the loading was
+  Vision::GetTimer()->Restart();  // otherwise the next frame would include the loading time
   GetGameGlobals()->GetGameTimer().Restart();
   GetGameGlobals()->GetSettings().SetInt(kLastUsedSlotKey, load->slot);
   GetGameModeManager()->SwitchMode(kGameMode_Play);

@@ -15,26 +15,26 @@ public:
   explicit SaveGames(VaelGame& game) : m_Game(game) {}
 
   // Slots
-  void ScanSaveSlots();  // reads the files' headers; does nothing once the table has entries
+  void ScanSaveSlots();  // reads the files' headers; does nothing if the table has entries
   std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_SaveSlots; }
   int GetSaveSlotCount() const;
-  int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 if there is none, -2 if it is not loadable
-  int GetAutoSaveSlot() const;                        // a free automatic slot, or else the oldest
+  int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 if there is none, -2 if the newest is not loadable
+  int GetAutoSaveSlot() const;                        // returns a free automatic slot, or else the oldest one
   static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot);
   bool DeleteSaveSlot(int slot);
 
   // Saving
   bool CanSave() const;
-  bool SaveToSlot(int slot, const char* name = nullptr);  // slot -1 creates a new manual slot
+  bool SaveToSlot(int slot, const char* name = nullptr);  // -1 creates a new manual slot
   void QuickSave();
-  int m_SaveLimit = -1;                                         // quick saves allowed in a level; negative for no limit
-  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }  // -1 withdraws the request
+  int m_SaveLimit = -1;                                         // quick saves allowed per level; negative for no limit
+  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }  // -1 cancels the request
   void UpdateAutoSave();                                        // saves as soon as the player is in control
 
   // Loading
-  bool LoadGame(int slot);    // checks the file now; the scene changes at the end of the frame
-  void QuickLoad();           // does nothing without a quick save
-  bool PerformPendingLoad();  // returns true if a load was waiting; it then replaces any other scene change
+  bool LoadGame(int slot);    // checks the file at once; the scene changes at the end of the frame
+  void QuickLoad();           // does nothing if there is no quick save
+  bool PerformPendingLoad();  // returns true if a load was pending; it then replaces any other change of scene
   bool IsLoading() const { return m_IsLoading; }  // true while objects read their saved state
 
 private:
@@ -52,7 +52,7 @@ private:
   VaelGame& m_Game;
   std::map<int, SaveSlotInfo> m_SaveSlots;
   int m_PendingSaveSlot = -1;
-  int m_AutoSaveWait = 0;  // frames
+  int m_AutoSaveWait = 0;  // in frames
   std::optional<PendingLoad> m_PendingLoad;
   bool m_IsLoading = false;
 };

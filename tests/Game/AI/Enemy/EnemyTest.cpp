@@ -73,7 +73,7 @@ TEST_F(EnemyTest, DiesOnceAndLeavesACorpseThatCanBeNoticed)
   EXPECT_FALSE(bill.HasControllerAttached());
   EXPECT_EQ(CountCorpseStimuli(), kCorpseParts);
 
-  // A layer hides and shows the corpse, but doesn't bring the enemy back to life.
+  // A layer switch hides and shows the corpse, but doesn't revive the enemy.
   for (const bool isShown : {false, true})
   {
     SetObjectActive(&bill, isShown);
@@ -113,7 +113,7 @@ TEST_F(EnemyTest, PatrolsUnlessAGuardPointHoldsIt)
     <Object class="Enemy" id="11" key="sentry" model="char_guard.model"><Link id="usepath" to="5"/>
       <Component class="BrainGuardPoint"><P n="GuardPoint" v="Marker:300,400,0"/></Component></Object>)");
   EXPECT_EQ(GetGuard("walker").GetAIData()->patrolPath, Find<VisPath_cl>("5"));
-  RunFrames(2);  // messages come in
+  RunFrames(2);  // messages are delivered
   EXPECT_FALSE(GetGuard("sentry").GetAIData()->patrolPath);
   EXPECT_EQ(GetGuard("sentry").GetAIData()->guardPosition, hkvVec3(300, 400, 0));
 }
@@ -127,7 +127,7 @@ TEST_F(EnemyTest, TakesItsAIAlongIntoAnotherZone)
   EXPECT_TRUE(GetAIZone("hall").zone.GetAIs().empty());
   EXPECT_TRUE(bill.GetAI()->GetContext().behaviorTree->GetRoot());
 
-  GetZone("porch").GetContent().Unload();  // by force: streaming keeps a zone with a guest
+  GetZone("porch").GetContent().Unload();  // streaming wouldn't unload a zone with a guard from another zone
   EXPECT_FALSE(bill.GetAI()->GetContext().zone);
   EXPECT_FALSE(bill.GetAI()->GetContext().behaviorTree->GetRoot());
   RunFrames(2);
@@ -174,13 +174,13 @@ TEST_F(EnemyTest, GivesBackWhatItHoldsWhenItDiesOrGoes)
     ASSERT_EQ(zone.tactics.size(), 1u) << name;
     EXPECT_EQ(zone.tactics.front()->GetNumAIs(), 1) << name;
     EXPECT_TRUE(AIPositionSnapshot(joe).IsSpaceFreeOfOthers({500, 500, 0})) << name;
-    RunSeconds(1.0f);  // his last job comes back, and joe is served
+    RunSeconds(1.0f);  // bill's last job is finished, and joe gets the result of his own
   }
-  GetZone("hall").GetContent().Unload();  // with joe and all that he holds
+  GetZone("hall").GetContent().Unload();  // unloads joe while he holds everything
   RunSeconds(0.5f);
 }
 
-// Scripts that show somebody who is there already switch his steerer off and on.
+// If a script shows an enemy that is visible already, the steerer is switched off and on.
 TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
 {
   constexpr const char* kWalkToLure = R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
@@ -198,7 +198,7 @@ TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
     SetObjectActive(&bill, true);
     RunFrames(2);
     const float goal = bill.GetPosition().x + 100.0f;
-    for (int frame = 0; bill.GetPosition().x < goal && frame < 50000; ++frame)  // paths are searched by a worker
+    for (int frame = 0; bill.GetPosition().x < goal && frame < 50000; ++frame)  // a worker thread searches for the path
       RunFrames();
     EXPECT_GE(bill.GetPosition().x, goal) << tree;
   }
@@ -213,7 +213,7 @@ TEST_F(EnemyTest, StandsWhileALessonBlocksTheAIAndWalksOnInScenes)
     </Object>)");
   PhysicsScenery::AddFlatNavMesh({0, 0, 0}, {2000, 1000, 0});
   const Enemy& bill = GetGuard("bill");
-  for (int frame = 0; bill.GetPosition().x < 300.0f && frame < 50000; ++frame)  // paths are searched by a worker
+  for (int frame = 0; bill.GetPosition().x < 300.0f && frame < 50000; ++frame)  // a worker thread searches for the path
     RunFrames();
   const auto walk = [&] {
     const float start = bill.GetPosition().x;
@@ -221,7 +221,7 @@ TEST_F(EnemyTest, StandsWhileALessonBlocksTheAIAndWalksOnInScenes)
     return bill.GetPosition().x - start;
   };
   VaelGame::Get()->ChangeBlockCount(BlockKind::Ai, 1);
-  RunSeconds(1.0f);  // his last step
+  RunSeconds(1.0f);  // bill completes his last step
   EXPECT_LT(walk(), 1.0f);
   VaelGame::Get()->ChangeBlockCount(BlockKind::Input, 1);
   EXPECT_GT(walk(), 50.0f);

@@ -16,7 +16,7 @@
 #include <numbers>
 #include <utility>
 
-// Nodes that change what the player sees through the avatar's eyes
+// Nodes that change the player's view
 
 class AvatarDrunkNode : public Node
 {
@@ -46,7 +46,7 @@ private:
 };
 V_DEFINE_NODE(AvatarDrunkNode, Node);
 
-// The screen flashes white, and the avatar sees angels until a flag is set; then a second flash ends it.
+// A node that fades to white and then shows angels until a flag is set. A second white flash ends the vision.
 class AvatarAngelVisionNode : public Node
 {
   V_DECLARE_CLASS
@@ -93,7 +93,7 @@ public:
     UpdateMasks(seconds);
   }
   bool IsFinished() override { return m_Phase == kPhase_Finished; }
-  // However the node ends, it runs its remaining phases, which restore everything and emit their channels.
+  // Runs the remaining phases, however the node ends. They restore everything and emit their channels.
   void OnEnd() override
   {
     while (m_Phase != kPhase_Finished)
@@ -125,7 +125,7 @@ private:
     kPhase_Finished
   };
   static constexpr float kEndless = std::numeric_limits<float>::infinity();
-  static constexpr float kWhiteTime = 1.5f;  // seconds until it fades again
+  static constexpr float kWhiteTime = 1.5f;  // delay before the white fades, in seconds
   static constexpr float kStrong = 1.0f, kWeak = 0.5f;
 
   void GoOn() { m_Phase = static_cast<Phase>(m_Phase + 1); }
@@ -175,7 +175,7 @@ private:
     m_Frame->SetTechnique(VisShaders_cl::LoadTechnique("ShaderLibs/Effects2.ShaderLib", "PlayerDamage"));
     m_Frame->SetZVal(0.0f);
   }
-  // A player who skips the node still sees the picture come back.
+  // Ends the white phase. If the player skips the node, the picture still fades in normally.
   void PassWhite(const char* channel)
   {
     if (m_Time <= kWhiteTime)
@@ -220,7 +220,7 @@ private:
     if (Avatar* avatar = VaelGame::Get()->m_Avatar)
       avatar->SetControlEnabled(allow);
   }
-  void SetWhiteness(float position)  // 0 clear, 1 white
+  void SetWhiteness(float position)  // from 0 (clear) to 1 (white)
   {
     const float angle = std::clamp(position, 0.0f, 1.0f) * std::numbers::pi_v<float> * 0.5f;
     const float rise = 1.0f - std::cos(angle);
@@ -230,7 +230,7 @@ private:
   {
     constexpr float kBlendRate = 0.5f, kLongestFrame = 0.5f;
     VCompiledTechnique* technique = m_Frame ? m_Frame->GetTechnique() : nullptr;
-    const hkvVec4 data(2.0f, 2.0f * m_Blend - 2.0f, 1.0f, 0.0f);  // factor, offset, in white
+    const hkvVec4 data(2.0f, 2.0f * m_Blend - 2.0f, 1.0f, 0.0f);  // factor, offset, strength of white
     if (technique)
       technique->GetPass(0)->GetConstantBuffer(VShaderStage::Pixel).SetSingleParameterF("Data", &data.x);
     const float step = kBlendRate * std::min(seconds, kLongestFrame);
@@ -245,10 +245,10 @@ private:
   VString m_Flag;
   FlagScope m_Scope = FlagScope::Cutscene;
   Phase m_Phase = kPhase_Finished;
-  float m_Time = 0.0f;   // since the first white, or since the flag
-  float m_Blend = 0.0f;  // strength of the frame of light
+  float m_Time = 0.0f;   // in seconds, since the start or since the flag was set
+  float m_Blend = 0.0f;  // opacity of the frame of light
   float m_BlendTarget = 0.0f;
-  VSmartPtr<VisScreenMask_cl> m_White;  // null unless it runs
-  VSmartPtr<VisScreenMask_cl> m_Frame;  // while the vision is on
+  VSmartPtr<VisScreenMask_cl> m_White;  // null unless the node runs
+  VSmartPtr<VisScreenMask_cl> m_Frame;  // null unless the vision is on
 };
 V_DEFINE_NODE(AvatarAngelVisionNode, Node);
