@@ -65,7 +65,7 @@ void ArenaPlayer::CountHits(const Avatar& avatar)
   m_LastDamage = avatar.m_Health.m_fDamageTaken;
 }
 
-// What happens behind the camera's back stays unseen, but for what is on the floor around him.
+// Returns whether the player can see a point. Behind the camera, the player only sees the floor around the avatar.
 static bool IsInPicture(const hkvVec3& point)
 {
   constexpr float kHalfAngle = 40.0f;

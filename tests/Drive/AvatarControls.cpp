@@ -292,7 +292,7 @@ void Driver::Fall(const VString& text)
   ContinueAfterDeath();
 }
 
-// Presses on until he plays again, and needs a moment to look around.
+// Presses the button until the game continues, then waits a moment like a player who looks around.
 void Driver::ContinueAfterDeath()
 {
   constexpr float kPatience = 60.0f;  // seconds

@@ -119,8 +119,8 @@ void AIInstance::BeginAfresh()
   m_HasBegunAfresh = true;
 }
 
-// After a record that could not be read: the guard knows what a new one knows, and his behaviour tree begins again. The
-// knowledge stays at its address, to which the context points.
+// Called if a record could not be read. Resets the guard's knowledge and behaviour tree. The knowledge keeps its
+// address, because the context points to it.
 void AIInstance::ResetKnowledge()
 {
   std::destroy_at(&m_Knowledge);

@@ -75,12 +75,12 @@ public:
   void HandleMoveInput(float right, float forward);  // call this every frame; both values range from -1 to 1
   void HandleControls();                             // call this every frame
   void ReleaseControls();                            // call this when play continues after a menu
-  void SetControlEnabled(bool isEnabled);            // off: the player can only make him walk
+  void SetControlEnabled(bool isEnabled);            // if disabled, the avatar can only walk
   bool IsControlEnabled() const { return m_bControlEnabled; }
-  void EnterCutsceneMode(bool full);  // ends skills; full: he also drops a body, and leaves cover and ledges
+  void EnterCutsceneMode(bool full);  // ends skills; with full, also dragging, cover and ledges
   bool CanAct() const;
 
-  // What he is doing (AvatarActions.cpp)
+  // The avatar's state (AvatarActions.cpp)
   bool IsAlive() const { return m_bAlive; }
   bool IsInCover() const { return m_eMoveState == AvatarMoveState::InCover; }
   bool IsUsingLedge() const { return GetLedge() != nullptr; }
@@ -89,8 +89,8 @@ public:
   bool IsZoomed() const { return m_bZoomed; }
   bool IsLeapPrepared() const { return m_bShadowLeapPressed; }
   bool IsAimingLeap() const;  // the leap is prepared, and its control still held
-  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // or the player holds the control to begin it
-  bool IsShadowKillSelected() const;                                   // it is under way, or he teleports
+  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // also true before the drain starts
+  bool IsShadowKillSelected() const;                                   // also true during a teleport
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
 
   // Movement (AvatarMovement.cpp)
@@ -142,10 +142,10 @@ public:
   // Call this when a skill that slows the world starts or ends, and when the game mode changes.
   void ApplyWorldSpeedup();
   static void ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float seconds, const Enemy* excluded);
-  bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // of takedowns; false for other types
+  bool GetStimulusRadius(AIStimulusType type, float& radius) const;  // noise of takedowns; false for other types
   void AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus);
 
-  // Parts and state that others read and set
+  // Parts and state that other classes access directly
   AvatarProperties m_Properties;
   SkillPermissions m_Permissions;
   ExperienceAccount m_Experience;
@@ -244,7 +244,7 @@ private:
   void LetGoOfEverything();
   void UpdateRegeneration(float seconds);
   void KnockDown(const hkvVec3& source);
-  bool IsStunned() const;  // also while he can't be stunned again
+  bool IsStunned() const;  // also true while the avatar can't be stunned again
   bool StartStunCutscene(const char* key, const std::map<VString, VString>& parameters);
   void UpdateStimuli();
 

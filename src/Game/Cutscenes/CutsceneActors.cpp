@@ -47,7 +47,7 @@ void CutsceneActors::AskActors()
   ForEachEnemy(m_Awaited, [this](Enemy& enemy) { enemy.AttachCutscene(&m_Cutscene); });
 }
 
-// Those whose zone was still loading have not heard the first time.
+// Enemies whose zone was still loading have not received the first request.
 bool CutsceneActors::AskAgain()
 {
   if (m_Awaited.IsEmpty())

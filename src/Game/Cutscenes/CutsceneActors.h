@@ -27,8 +27,8 @@ public:
 
   // Called by the cutscene
   void CaptureActors();   // asks all enemies that the nodes refer to
-  bool AskAgain();        // asks those who haven't answered; false if all have
-  void ReattachActors();  // after loading
+  bool AskAgain();        // asks the enemies that haven't answered; false if all have
+  void ReattachActors();  // called after loading
   void ReleaseActors();
   void ExchangeState();
 

@@ -407,7 +407,7 @@ void CutsceneGraph::ExchangeNodeList(const std::vector<Node*>& list, NodeState s
 void CutsceneGraph::ExchangeState()
 {
   for (Node* node : GetNodes())
-    node->SetComponentIDText(FormatString("%i", node->m_NodeId));  // the same before and after loading
+    node->SetComponentIDText(FormatString("%i", node->m_NodeId));  // the IDs must be the same before and after loading
   if (!GetSaveStream()->IsWriting())
     Clear();
   ExchangeNodeList(m_Pending, NodeState::Pending);

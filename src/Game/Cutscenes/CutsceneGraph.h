@@ -33,17 +33,17 @@ public:
   void ResetPath(int32_t firstNodeId, int32_t lastNodeId);  // makes all nodes from the first to the last run again
 
   // Called by a node
-  void RebuildNodeLinks();  // after a change of the node's links
+  void RebuildNodeLinks();  // call this after a change of the node's links
   void OnChannelEmitted() { m_WereChannelsEmitted = true; }
-  void ForgetNode(Node& node);  // when the node is removed from the cutscene
+  void ForgetNode(Node& node);  // called when the node is removed from the cutscene
 
   // Called by the cutscene
-  void ForgetLinks() { m_AreLinksBuilt = false; }  // before the level's nodes are added
+  void ForgetLinks() { m_AreLinksBuilt = false; }  // call this before the level's nodes are added
   void Start();                                    // makes all nodes pending
-  void Resume();                                   // after ExchangeState has loaded the lists
+  void Resume();                                   // call this after ExchangeState has loaded the lists
   void StepFirstFrame();
   void StepNodes();
-  void ForgetEmittedChannels();  // at the end of a frame's step
+  void ForgetEmittedChannels();  // call this at the end of a frame's step
   void AbortRunningNodes();
   void Clear();  // empties the three lists
   bool IsFirstStepDone() const { return m_IsFirstStepDone; }
@@ -69,7 +69,7 @@ private:
   void ResumeNodes();
 
   Cutscene& m_Cutscene;
-  std::vector<Node*> m_Pending;  // a node is in one of these lists at the most
+  std::vector<Node*> m_Pending;  // a node is in at most one of these three lists
   std::vector<Node*> m_Running;
   std::vector<Node*> m_Finished;
   bool m_AreLinksBuilt = false;

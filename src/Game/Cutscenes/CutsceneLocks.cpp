@@ -70,6 +70,6 @@ void CutsceneLocks::Reset()
 
 void CutsceneLocks::ExchangeState()
 {
-  SaveGameExchangeInt(m_InputLockCount);  // 0: nobody can save while input is locked
+  SaveGameExchangeInt(m_InputLockCount);  // always 0, because saving is impossible while input is locked
   SaveGameExchangeBool(m_IsAvatarPrepared);
 }

@@ -18,8 +18,9 @@ public:
   void PrepareAvatar(bool full);  // ends the avatar's actions once input is locked; full also leaves cover
 
   // Called by the cutscene
-  void SetInputLocked(bool isLocked);                                 // the locks of the property LockUserInput
-  void ForgetPreparation() { m_IsAvatarPreparationPending = false; }  // when no lock has followed in the same frame
+  void SetInputLocked(bool isLocked);  // sets or removes the locks of the property LockUserInput
+  // Call this if no lock has followed in the same frame.
+  void ForgetPreparation() { m_IsAvatarPreparationPending = false; }
   void Reset();
   void ExchangeState();
 

@@ -34,8 +34,8 @@ public:
   void InitializeRenderer() override;
   void DeInitializeRenderer() override;
   void SetReferenceContext(VisRenderContext_cl* context) override;
-  // If the size has changed, uses that of the reference context. For owners that keep the node; RenderSetup creates a
-  // new one for each size.
+  // Adapts the node to the size of the reference context. Only useful for owners that keep the node, because
+  // RenderSetup creates a new one for each size.
   void SetResolution(int width, int height);
 
   // Passes. GetViewContext returns the translucency context. Effects that need the camera or the visibility collector

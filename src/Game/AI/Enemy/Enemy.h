@@ -113,9 +113,10 @@ public:
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
   void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }
-  // 0 ends the confusion. staysInCutscene: cutscenes that hold him keep him although he is confused.
+  // Confuses the enemy for the given time; 0 ends the confusion. With staysInCutscene, cutscenes that control the enemy
+  // keep it.
   void SetConfused(float seconds, bool abortedDrain, bool staysInCutscene = false);
-  bool IsBrainConfused() const;  // his behaviour tree has to act on it: no cutscene keeps him
+  bool IsBrainConfused() const;  // true if the behaviour tree must react to the confusion
   bool CanBeConfused() const;    // false for bosses, whose behaviour trees have no reaction to it
   void EndConfusion();
   float GetConfusionTime() const { return m_ConfusionTime; }  // in seconds
@@ -153,10 +154,10 @@ public:
   bool m_IsReinforcementFutzi = false;       // the enemy is activated when its zone becomes hostile
   bool m_PreserveWeaponStateInIdle = false;  // a drawn weapon stays in the hand when idle
 
-  int32_t m_HitPoints = 1;  // as many blows kill it
+  int32_t m_HitPoints = 1;  // number of blows that kill the enemy
 
   // Written by the player's attacks and skills
-  bool m_WasConfusedWhenDrained = false;  // for the statistics
+  bool m_WasConfusedWhenDrained = false;  // counts for an achievement
   bool m_VanishOnDeath = false;
   bool m_IsBeingKilled = false;
 
@@ -208,7 +209,7 @@ private:
   // EnemyEquipment.cpp
   void CreateWeapon(const VString& definitionName);
   void RemoveWeapon();
-  ShotRequest* GetSpitShot();  // null for those who don't spit
+  ShotRequest* GetSpitShot();  // null if the enemy can't spit
   void FireSpitShot();
   void TakeGrenade(const GrenadeDef* definition);  // into the hand, for the throw that has begun; null: none
   void ReleaseGrenade();
@@ -247,11 +248,11 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;
 
   // Equipment
-  std::unique_ptr<ShotRequest> m_SpitShot;  // see GetSpitShot
+  std::unique_ptr<ShotRequest> m_SpitShot;  // created by GetSpitShot
   VWeakPtr<Grenade> m_HeldGrenade;
   const GrenadeDef* m_ThrownGrenadeDef = nullptr;  // null once the grenade or spit has left the enemy
   GrenadeThrow m_GrenadeThrow;
-  bool m_HasFlashlight = false;  // a property
+  bool m_HasFlashlight = false;  // set by designers
   EnemyFlashlight m_Flashlight;
   EnergyPacks m_EnergyPacks;
 

@@ -12,9 +12,9 @@ class EnemyFlashlight
 public:
   EnemyFlashlight();
   ~EnemyFlashlight();
-  void Create(const hkvVec3& position);  // switched off
+  void Create(const hkvVec3& position);  // the light is off at first
   bool Exists() const { return m_Light; }
-  void Shine(const hkvVec3& position, const hkvMat3& rotation);  // call it in every frame in which it is lit
+  void Shine(const hkvVec3& position, const hkvMat3& rotation);  // call this in every frame in which the light is on
   void SwitchOff();
   void Release();
 

@@ -19,7 +19,7 @@ void EnergyPacks::Create(const VaelBaseEntity& carrier)
       continue;
     pack.entity->MakeKinematic();
     if (vPhysXRigidBody* body = pack.entity->GetRigidBody())
-      body->SetGroup(kCollisionGroup_None);  // it would push its carrier away
+      body->SetGroup(kCollisionGroup_None);  // otherwise the pack would push its carrier away
     pack.entity->SetVisible(carrier.IsVisible());
   }
 }

@@ -11,18 +11,18 @@ class EnergyPacks
 public:
   static constexpr const char* kModel = "Assets\\weap\\weap_energy.model";
 
-  void Create(const VaelBaseEntity& carrier);  // those that are missing and have not been pulled off
-  void Follow(const VaelBaseEntity& carrier, const VisSkeleton_cl& skeleton);  // every frame
-  void Drop(const VString& event);  // the pack that this event of a clip names, if it names one
+  void Create(const VaelBaseEntity& carrier);  // creates the missing packs that have not been pulled off
+  void Follow(const VaelBaseEntity& carrier, const VisSkeleton_cl& skeleton);  // call this every frame
+  void Drop(const VString& event);  // drops the pack that belongs to this event of a clip
   void SetVisible(bool isVisible);
   void RemoveDropped();
   void Remove();
-  void ExchangeState();  // through the current save stream
+  void ExchangeState();  // reads or writes the current save stream
 
 private:
   struct Pack
   {
-    const char* bone;  // also the name of its event
+    const char* bone;  // the event of this name drops the pack
     VWeakPtr<VaelPhysXEntity> entity;
     bool wasDropped = false;
   };

@@ -88,7 +88,7 @@ private:
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
 
-  bool m_WasVictimUnaware = false;  // when the kill began
+  bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
 };
 
 InstantKillManager& GetInstantKillManager();

@@ -79,7 +79,8 @@ std::vector<int> ChooseFacings(const Surface& surface, std::span<const ChartWish
   return facings;
 }
 
-// With a margin, whose texels get the colours of the border. In the distance, pixels mix what lies so far apart.
+// Calculates the chart's bounds, with a margin that gets the colours of the border. At a distance, pixels mix texels
+// that are this far apart.
 void MeasureChart(const Surface& surface, Chart& chart)
 {
   constexpr hkvVec2 kMargin(0.5f, 0.5f);  // cm
