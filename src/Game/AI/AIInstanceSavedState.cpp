@@ -245,7 +245,7 @@ void AIInstance::SerializeSniperPointsAndGrenades()
   else if (auto* grenade = VCast<Grenade>(ReadObjectReferenceString()))
     m_Knowledge.grenade = grenade;
   else
-    m_Knowledge.grenade = m_Context.enemy->GetHeldGrenade();  // made anew
+    m_Knowledge.grenade = m_Context.enemy->GetHeldGrenade();  // recreated when the enemy was loaded
   SerializePointerAsIndex(m_Knowledge.sniperPoint, m_Knowledge.sniperPoints);
 }
 

@@ -211,7 +211,7 @@ private:
   void RemoveWeapon();
   ShotRequest* GetSpitShot();  // null if the enemy can't spit
   void FireSpitShot();
-  void TakeGrenade(const GrenadeDef* definition);  // puts the grenade of the current throw into the hand; null puts none
+  void TakeGrenade(const GrenadeDef* definition);  // puts the thrown grenade into the hand; null puts none
   void ReleaseGrenade();
   ShotTarget GetShotTarget() const;  // returns what the AI aims at
   void HandleAnimationEvent(const VString& name);

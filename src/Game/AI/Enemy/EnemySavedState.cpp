@@ -149,7 +149,7 @@ void Enemy::ExchangeWeapon()
     GetWeapon()->ExchangeState();
 }
 
-// The throw's clip goes on after a load, and lets go of the grenade.
+// Reads or writes a throw. After loading, its clip continues and releases the grenade.
 void Enemy::ExchangeGrenadeThrow()
 {
   int32_t type = m_ThrownGrenadeDef ? m_ThrownGrenadeDef->type : -1;

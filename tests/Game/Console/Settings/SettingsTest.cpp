@@ -305,7 +305,7 @@ TEST_F(SettingsDefinitionTest, StartValuesAreWhatTheStartPresetAsksFor)
   EXPECT_TRUE(m_Settings.GetBool("Graphics.Shadow.Enabled"));
 }
 
-// A misspelt name would read as empty.
+// Finds misspelt names in the code, which would silently return an empty value.
 TEST_F(SettingsDefinitionTest, HasEverySettingThatTheCodeNames)
 {
   const std::regex call(R"re(ettings(\(\))?(\.|->)[GS]et(String|Int|Float|Bool)?\("([^"]+)")re");

@@ -257,7 +257,8 @@ private:
     if (m_AnimationName.IsEmpty())
       return;
     g_Callbacks.OnAnimationFinished.RegisterCallback(this);
-    const bool isResumed = m_GestureId != 0 || m_SpokenTime > 0.0f;  // the speaker of a loaded game goes on with it
+    // After loading, the speaker continues the gesture.
+    const bool isResumed = m_GestureId != 0 || m_SpokenTime > 0.0f;
     if (!isResumed)
       m_GestureId = speaker->CreateCutsceneNode(AnimPlayRequest(m_AnimationName));
     else if (!speaker->IsPlaying(m_GestureId))

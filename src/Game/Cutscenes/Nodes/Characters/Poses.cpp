@@ -107,7 +107,7 @@ public:
       SetPlaybackSpeed(*character, m_PreviousPlaybackSpeed);
   }
 
-  // The walk of a loaded character has its changed speed already.
+  // A loaded character already walks at the changed speed.
   void ExchangeState() override
   {
     Node::ExchangeState();
@@ -166,7 +166,7 @@ public:
     LowerArm(enemy->m_UpperBody.leftArm);
     PlayMoodAnimation(*enemy, "foe_walk_headset", kBlendTime);
   }
-  void OnResume() override {}  // the enemy has gone on with the clip
+  void OnResume() override {}  // the loaded enemy continues the clip itself
   void OnEnd() override
   {
     if (auto* enemy = GetObject<Enemy>())
@@ -202,7 +202,7 @@ public:
   void OnResume() override
   {
     if (Avatar* avatar = m_IsActive ? VaelGame::Get()->m_Avatar : nullptr)
-      avatar->SetControlEnabled(false);  // he has gone on with the clip
+      avatar->SetControlEnabled(false);  // the loaded avatar continues the clip itself
     GetCutscene()->GetLocks().LockInput(BlockKind::AvatarMood, true);
   }
   void ExecEachFrame() override
