@@ -234,6 +234,8 @@ void Driver::Use(const VString& objectKey)
 
 // Fighting
 
+static constexpr float kLookAroundTime = 1.5f;  // seconds, at the start of a fight
+
 // Fights until the boss is beaten. After a defeat, the fight starts again from the last saved game.
 void Driver::BeatBoss(const VString& keyAndReaction)
 {
@@ -247,7 +249,7 @@ void Driver::BeatBoss(const VString& keyAndReaction)
   {
     if (FightBoss(words[0], reaction) || m_HasFailed || m_HasGameEnded)
       return;
-    ContinueAfterDeath();
+    ContinueAfterDeath(kLookAroundTime + 0.4f * static_cast<float>(i % 4));  // no two tries are alike
   }
   Fail(FormatString("\"%s\" has won %i times", words[0].AsChar(), kTries));
 }
@@ -289,15 +291,14 @@ void Driver::Fall(const VString& text)
     seconds += Vision::GetTimer()->GetTimeDifference();
   }
   std::printf("Ilan has fallen after %.0f s\n", seconds);
-  ContinueAfterDeath();
+  ContinueAfterDeath(kLookAroundTime);
 }
 
 // Presses the button until the game continues, then waits a moment like a player who looks around.
-void Driver::ContinueAfterDeath()
+void Driver::ContinueAfterDeath(float lookAroundTime)
 {
   constexpr float kPatience = 60.0f;  // seconds
   constexpr float kSecondsBetweenPresses = 1.0f;
-  constexpr float kLookAroundTime = 1.5f;
   float pause = kSecondsBetweenPresses;
   for (float seconds = 0.0f; !HasPlayerControl() && seconds < kPatience && !m_HasGameEnded;)
   {
@@ -308,7 +309,7 @@ void Driver::ContinueAfterDeath()
     pause -= Vision::GetTimer()->GetTimeDifference();
   }
   SetControl("CT_PAD_A", 0.0f);
-  for (float seconds = 0.0f; seconds < kLookAroundTime && !m_HasGameEnded;)
+  for (float seconds = 0.0f; seconds < lookAroundTime && !m_HasGameEnded;)
   {
     RunFrame();
     seconds += Vision::GetTimer()->GetTimeDifference();

@@ -85,7 +85,7 @@ private:
   void BeatBoss(const VString& keyAndReaction);
   bool FightBoss(const VString& key, float reaction);
   void Fall(const VString& seconds);
-  void ContinueAfterDeath();
+  void ContinueAfterDeath(float lookAroundTime);  // seconds
 
   std::filesystem::path m_Folder;
   std::ifstream m_OutputFile;
