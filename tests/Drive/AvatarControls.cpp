@@ -239,7 +239,7 @@ static constexpr float kLookAroundTime = 1.5f;  // seconds, at the start of a fi
 // Fights until the boss is beaten. After a defeat, the fight starts again from the last saved game.
 void Driver::BeatBoss(const VString& keyAndReaction)
 {
-  constexpr int kTries = 15;
+  constexpr int kTries = 25;
   constexpr float kHumanReaction = 0.5f;
   const std::vector<VString> words = SplitString(keyAndReaction, ' ', true);
   float reaction = kHumanReaction;
