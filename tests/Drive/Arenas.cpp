@@ -54,6 +54,7 @@ void ArenaPlayer::Step()
   if (HasWon() || !avatar || !avatar->IsControlEnabled() || VaelGame::Get()->IsBlocked(BlockKind::Input))
     return PlayerHands::Push({}, 0.0f);
   CountHits(*avatar);
+  PlayerHands::StopLooking();  // or the stick would stay where the last look has left it
   Act(*avatar, *m_Boss.Get(), Look(*m_Boss.Get()));
 }
 
