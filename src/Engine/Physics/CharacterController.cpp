@@ -191,8 +191,10 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
   const std::vector<ShapeContact> embedded = FindOverlaps(
       world, *m_Actor->GetShape().Get(), pose,
       [this](const BulletActor& actor) { return (actor.IsDynamic() || SqueezesPast(actor)) && IsStoppedBy(actor); });
-  const ActorFilter filter = [this, &embedded](const BulletActor& actor) {
+  bool passesCharacters = false;
+  const ActorFilter filter = [this, &embedded, &passesCharacters](const BulletActor& actor) {
     return IsStoppedBy(actor) && !SqueezesPast(actor) &&
+           !(passesCharacters && actor.GetRole() == ActorRole::Controller) &&
            std::ranges::none_of(embedded, [&actor](const ShapeContact& contact) {
              constexpr float kRestingDepth = 4.0f;  // cm; a body that leans on the capsule still stops it
              return contact.actor == &actor && contact.depth > kRestingDepth;
@@ -206,6 +208,8 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
   if (!m_IsGravityEnabled && sideways.IsZero() && motion.z == 0.0f)
     return {};
   move.MoveSideways(sideways);
+  // Without gravity, a character that leaps onto somebody's head would stay at that height for good.
+  passesCharacters = !m_IsGravityEnabled;
   move.MoveVertically(motion.z, FollowsGround(motion) ? m_StepHeight : 0.0f);
 
   m_IsOnGround = move.GetGround().has_value();

@@ -12,6 +12,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <utility>
 
 // The pillar boss lands from a jump or runs into a wall. The stomp grows stronger with each terminal that the player
 // has hacked.
@@ -23,10 +24,10 @@ static float GetStompStrength(const AIZoneContext* zone)
   return kStrengths[std::min(terminals, std::size(kStrengths) - 1)];
 }
 
-static void HitAvatar(Enemy& boss, const GameConstants::Stomp& stomp, float radius)
+static void HitAvatar(Enemy& boss, const GameConstants::Stomp& stomp, const hkvVec3& place, float radius)
 {
   Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (!avatar || avatar->GetPosition().GetDistanceTo(boss.GetPosition()) > radius)
+  if (!avatar || avatar->GetPosition().GetDistanceTo(place) > radius)
     return;
   const HitRecord hit{
       .hittingObject = &boss, .sender = &boss, .kind = HitKind::Stomp, .damagePoints = stomp.damageAmount};
@@ -51,16 +52,19 @@ void AIInstance::morvikStomp(const GameConstants::Stomp& stomp)
   Enemy& boss = *m_Context.enemy;
   const float strength = GetStompStrength(m_Context.zone);
   const float radius = stomp.damageRadius * strength;
+  // The clip's event comes two frames before the boss has landed. At a low frame rate he is still high above the floor.
+  const hkvVec3 target = std::exchange(m_Knowledge.leapTarget, hkvVec3::Unset());
+  const hkvVec3 place = target.IsValid() ? target : boss.GetPosition();
   m_Knowledge.events[kAIEventType_MorvikStomp] = true;
   if (g_AIDebug.morvik_showStunRadius)
-    GetDebugPrimitives().AddCircle(boss.GetPosition(), radius, {0, 0, 1}, 64, kDebugWhite, kDisplayDuration);
-  HitAvatar(boss, stomp, radius);
+    GetDebugPrimitives().AddCircle(place, radius, {0, 0, 1}, 64, kDebugWhite, kDisplayDuration);
+  HitAvatar(boss, stomp, place, radius);
 
   if (const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(stomp.particleEffect.AsChar()))
-    file->CreateParticleEffectInstance(boss.GetPosition(), {}, strength)->SetRemoveWhenFinished(true);
+    file->CreateParticleEffectInstance(place, {}, strength)->SetRemoveWhenFinished(true);
   else
     VisError_cl::Warning("Enemy::morvikStomp: could not load particle effect '%s'", stomp.particleEffect.AsChar());
-  if (!PlaySoundEvent(boss.GetPosition(), stomp.soundEffect.View()))
+  if (!PlaySoundEvent(place, stomp.soundEffect.View()))
     VisError_cl::Warning("Enemy::morvikStomp: could not play sound effect '%s'", stomp.soundEffect.AsChar());
   ShakeCamera(stomp.shakeScreenIntensity * strength);
 }

@@ -162,6 +162,22 @@ TEST_F(CharacterControllerTest, FiltersDecideWhetherAnotherControllerStopsIt)
   EXPECT_GT(std::ranges::count(otherEntity.m_Partners, m_Walker->GetOwner()), 0);
 }
 
+TEST_F(CharacterControllerTest, WithoutGravityALeapOntoSomebodysHeadEndsOnTheFloor)
+{
+  vPhysXCharacterController* other = AddController({200, 0, 0});
+  m_Walker->SetControllerGravityEnabled(false);
+  m_Walker->m_SettlesOnGround = false;
+  m_Walker->SetPosition({200, 0, 300});
+  Walk(m_Walker, {0, 0, -600}, 40);
+  EXPECT_NEAR_POINT(GetPosition(m_Walker), hkvVec3(200, 0, 0), 0.5f);
+  for (vPhysXCharacterController* leaver : {other, m_Walker})
+  {
+    Walk(leaver, {300, 0, 0}, 60);
+    EXPECT_GT(GetPosition(leaver).x, 490);
+    leaver->SetPosition({200, 0, 0});
+  }
+}
+
 TEST_F(CharacterControllerTest, PushesACrateAndIsPushedByADoor)
 {
   const vPhysXRigidBody* crate = AddBox({100, 0, 0});
