@@ -152,27 +152,31 @@ protected:
 
   bool Select(OstroSniperPointBase* point) const
   {
-    constexpr float kReached = 50.0f;
     if (!point)
       return false;
     m_Context.knowledge->ostroSniperPoint = point;
     return point->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) > kReached;
   }
+  // Returns the points at other places than the selected one, which may be the initial point of the same place.
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {
     const AIKnowledge& knowledge = *m_Context.knowledge;
+    const OstroSniperPointBase* selected = knowledge.ostroSniperPoint;
     std::vector<OstroSniperPointBase*> points(knowledge.ostroSniperPoints.begin(), knowledge.ostroSniperPoints.end());
     if (points.size() < 2)
       return {};
-    std::erase(points, knowledge.ostroSniperPoint);
+    std::erase_if(points, [selected](const auto* point) {
+      return selected && point->GetPosition().GetDistanceTo(selected->GetPosition()) < kReached;
+    });
     return points;
   }
 
 private:
   // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
-  // saved.
+  // saved. He may have vanished from the ground, after a blow.
   void AppearAt(const hkvVec3& position)
   {
+    m_Context.enemy->GetUp();
     m_Context.enemy->TeleportTo(position, false, false);
     m_Context.enemy->SetVisible(true);
     if (m_TeleportEffect)
@@ -197,6 +201,7 @@ private:
   }
 
   std::unique_ptr<TeleportEffect> m_TeleportEffect;
+  static constexpr float kReached = 50.0f;  // distance at which the boss counts as being at a point
   static constexpr float kBeamTime = 1.0f;  // seconds
   float m_Countdown = kBeamTime;
   hkvVec3 m_StartPosition;

@@ -109,8 +109,9 @@ public:
   // The impulse acts on the named ragdoll actor. It may be unset.
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
   bool TakeBlow();  // takes one hit point; returns false if none is left
-  // True for a short time after a blow. The enemy can then not be attacked again.
+  // True for a short time after a blow, in which the enemy lies on the ground and can't be attacked again.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
+  void GetUp();                     // ends what a takedown has done to its survivor, who also takes his weapon again
   void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }
   // Confuses the enemy for the given time; 0 ends the confusion. With staysInCutscene, cutscenes that control the enemy
@@ -209,6 +210,7 @@ private:
   // EnemyEquipment.cpp
   void CreateWeapon(const VString& definitionName);
   void RemoveWeapon();
+  void PickWeaponUp();         // does nothing if the weapon is in the enemy's hand
   ShotRequest* GetSpitShot();  // null if the enemy can't spit
   void FireSpitShot();
   void TakeGrenade(const GrenadeDef* definition);  // puts the thrown grenade into the hand; null puts none

@@ -97,6 +97,7 @@ void Enemy::UpdateAIStateEffects()
     }
     else if (!isActive)
       mark.effect->SetFinished();
+    mark.effect->SetVisible(IsVisible());
     mark.effect->SetPosition(GetMarkPosition());
     mark.effect->SetOrientation(GetMarkOrientation(mark.effect->GetPosition()));
   }

@@ -1,3 +1,4 @@
+#include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/AI/AIContext.h"
@@ -36,6 +37,16 @@ void Enemy::RemoveWeapon()
 {
   if (Weapon* weapon = GetWeapon())
     VisGame_cl::RemoveEntity(weapon);
+}
+
+void Enemy::PickWeaponUp()
+{
+  Weapon* weapon = GetWeapon();
+  if (!weapon || weapon->GetHolder())
+    return;
+  if (auto* body = weapon->FindComponent<vPhysXRigidBody>())
+    weapon->RemoveComponent(body);
+  weapon->AttachToHolder(this);
 }
 
 ShotRequest* Enemy::GetSpitShot()

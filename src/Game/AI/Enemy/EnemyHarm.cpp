@@ -57,13 +57,34 @@ bool Enemy::TakeBlow()
   if (m_HitPoints <= 0 || --m_HitPoints == 0)
     return false;
   m_RecoveryTime = kTimeToAct;
+  if (m_IsBeingKilled && m_CharacterType != kAICharacterType_M17Heavy)
+    SetRagdollEnabled(true);  // all takedowns except those of armoured guards end on the ground
   return true;
 }
 
 void Enemy::UpdateRecovery()
 {
-  if (!m_IsBeingKilled)
-    m_RecoveryTime = std::max(0.0f, m_RecoveryTime - Vision::GetTimer()->GetTimeDifference());
+  if (m_IsBeingKilled || !IsRecovering())
+    return;
+  m_RecoveryTime -= Vision::GetTimer()->GetTimeDifference();
+  if (!IsRecovering() && !m_IsBeaming && IsActive())
+    GetUp();
+}
+
+// The position of a ragdoll is that of its hips.
+void Enemy::GetUp()
+{
+  constexpr hkvVec3 kAbove(0, 0, 50), kDown(0, 0, -200);
+  if (IsRagdollEnabled())
+  {
+    SetRagdollEnabled(false);
+    const hkvVec3 hips = GetPosition();
+    hkvVec3 ground;
+    if (!FindGroundBelow(hips + kAbove, ground, kDown))
+      TeleportTo({hips.x, hips.y, ground.z}, true, false);
+  }
+  AttachCharacterController();
+  PickWeaponUp();
 }
 
 // Kills a heavy armour, which stays on its feet.

@@ -4,7 +4,6 @@
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
-#include "Engine/Physics/RigidBody.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
@@ -69,27 +68,6 @@ void DropWeapon(const Enemy& victim)
   const bool isHolstered = victim.GetAnimationSet() == AnimationSet::PistolEnemy && !victim.IsWeaponBusy();
   if (Weapon* weapon = victim.GetWeapon(); weapon && !isHolstered)
     weapon->AttachToHolder(nullptr);
-}
-
-// Lets a victim with more hit points get up after the blow. The position of a ragdoll is that of its hips.
-void StandUp(Enemy& survivor)
-{
-  constexpr hkvVec3 kAbove(0, 0, 50), kDown(0, 0, -200);
-  survivor.SetRagdollEnabled(false);
-  const hkvVec3 hips = survivor.GetPosition();
-  hkvVec3 ground;
-  if (!survivor.FindGroundBelow(hips + kAbove, ground, kDown))
-    survivor.TeleportTo({hips.x, hips.y, ground.z}, true, false);
-}
-
-void PickWeaponUp(Enemy& survivor)
-{
-  Weapon* weapon = survivor.GetWeapon();
-  if (!weapon || weapon->GetHolder())
-    return;
-  if (auto* body = weapon->FindComponent<vPhysXRigidBody>())
-    weapon->RemoveComponent(body);
-  weapon->AttachToHolder(&survivor);
 }
 }
 
@@ -363,10 +341,8 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
   victim.m_IsBeingKilled = false;
   if (victim.IsActive())
   {
-    if (victim.IsRagdollEnabled())
-      StandUp(victim);
-    victim.AttachCharacterController();
-    PickWeaponUp(victim);
+    if (!victim.IsRecovering())
+      victim.GetUp();
   }
   else
   {

@@ -301,3 +301,18 @@ TEST_F(EnemyTest, ABossBeamsOnlyToOtherPlaces)
   EXPECT_FALSE(boss.m_IsBeaming) << "he is there already";
   EXPECT_FALSE(boss.m_IsSelectable) << "the level's choice";
 }
+
+TEST_F(EnemyTest, ABossLeavesAPlaceThatHasSeveralPoints)
+{
+  const VString twin = R"(<Component class="OstroSniperPoint"><P n="Position" v="Marker:0,0,0"/></Component>)";
+  LoadHouse(R"(<Sequence><Action name="$ostroBeamToInitialOstroSniperPoint">
+      <Param name="$withTeleportEffect" value="false"/></Action><Action name="$ostroBeamToRandomOstroSniperPoint">
+      <Param name="$withTeleportEffect" value="false"/></Action><Assumption name="$ai_isDead" invert="true"/></Sequence>)",
+            R"(<Object class="Enemy" id="10" key="boss" model="char_guard.model">
+      <Component class="OstroSniperPointInitial"><P n="Position" v="Marker:0,0,0"/></Component>)" +
+                twin + twin + twin + twin + R"(<Component class="OstroSniperPoint">
+      <P n="Position" v="Marker:300,400,0"/></Component></Object>)");
+  GetGuard("boss");
+  RunSeconds(1.5f);
+  EXPECT_TRUE(IsCloseTo(GetGuard("boss").GetPosition(), {300, 400, 0}, 20.0f));
+}
