@@ -121,6 +121,7 @@ void ChallengeExtroMode::OnEnter()
   if (IsAvatarAlive())
     return ShowSuccess(*level);
   m_Dialog->Items().Require("result").SetTextId("ui_challenge_fail");
+  m_Dialog->Items().Require("help").SetTextId("ui_help_retry");
   LevelProgress progress;
   if (VaelApp::AccessLevelProgress(level->id.View(), progress, false))
     SetChallengeTimeText("ui_challenge_time_record", m_Dialog, "time2", progress.bestTime);
