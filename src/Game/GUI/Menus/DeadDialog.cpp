@@ -36,6 +36,7 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
   SetEntryEnabled("load", !VaelGame::Get()->GetSaves().GetSaveSlots().empty());
   SetUpEntryNavigator(m_Entries);
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
+  FocusReturnedEntry(m_Entries);
   MoveAcceptHint(m_Entries);
   return true;
 }

@@ -54,8 +54,7 @@ bool InGameMenuDialog::Build(TiXmlElement* element, const char* path, bool write
 
   SetUpEntryNavigator(m_Entries);
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
-  if (const VString focusName = GetMenuArgument(); !focusName.IsEmpty())
-    m_Entries.SelectByName(focusName);
+  FocusReturnedEntry(m_Entries);
   MoveAcceptHint(m_Entries);
   return true;
 }

@@ -56,8 +56,7 @@ bool MainMenuDialog::Build(TiXmlElement* element, const char* path, bool write)
   SetEntryEnabled("load", hasSaves);
   SetUpEntryNavigator(m_Navigator);
   RefreshItems();
-  if (const VString focusName = GetMenuArgument(); !focusName.IsEmpty())
-    m_Navigator.SelectByName(focusName);
+  FocusReturnedEntry(m_Navigator);
   return true;
 }
 

@@ -55,6 +55,12 @@ VDialog* MenuDialog::ShowChildDialog(const char* fileName, const VType& type)
 
 // Entries
 
+void MenuDialog::FocusReturnedEntry(MenuNavigator& navigator)
+{
+  if (const VString name = GetMenuArgument(); !name.IsEmpty())
+    navigator.SelectByName(name);
+}
+
 void MenuDialog::MoveAcceptHint(const MenuNavigator& navigator)
 {
   constexpr float kMoveTime = 0.1f;  // seconds
@@ -165,6 +171,8 @@ VString GetMenuArgument()
 {
   if (const auto* pause = GetCurrentGameMode<InGameMenuMode>())
     return pause->GetNextPageName();
+  if (const auto* gameOver = GetCurrentGameMode<GameOverMode>())
+    return gameOver->GetFocusName();
   const MainMenuMode* mainMenu = GetCurrentMainMenuMode();
   return mainMenu ? mainMenu->GetFocusName() : VString();
 }
@@ -176,7 +184,7 @@ void ReturnToFirstMenuPage(const char* argument)
   else if (MainMenuMode* mainMenu = GetCurrentMainMenuMode())
     mainMenu->ShowMainPage(argument);
   else if (auto* gameOver = GetCurrentGameMode<GameOverMode>())
-    gameOver->ReplaceDialog(GameOverMode::kDialog_Dead);
+    gameOver->ReplaceDialog(GameOverMode::kDialog_Dead, argument);
 }
 
 void ReturnToOptionsDialog(const char* argument)

@@ -41,6 +41,7 @@ protected:
 
   // Functions for lists of entries
   void SetUpEntryNavigator(MenuNavigator& navigator);           // uses the marker "selection" and animated texts
+  static void FocusReturnedEntry(MenuNavigator& navigator);     // the entry whose submenu the player has just left
   void SetEntryEnabled(std::string_view name, bool isEnabled);  // also changes the text colour; ignores missing entries
   void MoveAcceptHint(const MenuNavigator& navigator);          // moves "accept_button" to the focused entry
 

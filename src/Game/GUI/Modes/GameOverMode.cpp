@@ -49,9 +49,10 @@ void GameOverMode::OnEnter()
   game.GetCameraManager().SwitchModeWithTarget(game.m_Avatar, kCameraMode_Death);
 }
 
-void GameOverMode::ReplaceDialog(const char* fileName)
+void GameOverMode::ReplaceDialog(const char* fileName, const char* focusName)
 {
   m_NextDialogFile = fileName;
+  m_FocusName = focusName;
   if (m_Dialog)
     m_Dialog->FadeOutAndDelete();
 }
@@ -69,6 +70,7 @@ void GameOverMode::Update()
     ShowBackground(*context, fileName != kDialog_Dead);
     m_Dialog = ShowMenuDialog(*context, fileName.AsChar());
   }
+  m_FocusName = "";
   // If a page is damaged, return to the first one, so that the player can continue.
   if (!m_Dialog && fileName != kDialog_Dead)
     m_NextDialogFile = kDialog_Dead;
@@ -95,6 +97,7 @@ void GameOverMode::OnLeave(GameMode* /*next*/)
   CloseAndRelease(m_Dialog);
   CloseAndRelease(m_Background);
   m_NextDialogFile = "";
+  m_FocusName = "";
   if (ZoneSceneManager* zones = ZoneSceneManager::Get())
     zones->SetGradingTexture(nullptr, 0.0f);
 }

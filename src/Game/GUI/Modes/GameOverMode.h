@@ -24,7 +24,10 @@ public:
   void OnLeave(GameMode* next) override;
   bool RunsWorld() const override { return true; }
 
-  void ReplaceDialog(const char* fileName);  // opens the new dialog when the current one has faded out
+  // Opens the new dialog when the current one has faded out.
+  void ReplaceDialog(const char* fileName, const char* focusName = nullptr);
+  // ID of the entry to focus; valid while the next dialog is created.
+  const VString& GetFocusName() const { return m_FocusName; }
 
 private:
   void UpdateChallenge();
@@ -33,5 +36,6 @@ private:
   VSmartPtr<VDialog> m_Dialog;
   VSmartPtr<VDialog> m_Background;  // background of the list of saved games
   VString m_NextDialogFile;
+  VString m_FocusName;
   float m_SecondsToResult = 0.0f;  // time until the result of a challenge is shown
 };
