@@ -140,6 +140,15 @@ void SkillRingMode::ShowDeviceHints()
   SetItemVisible(*m_Help, "helpkeys", !usesPad);
 }
 
+// Names the controls that do something with the current skill: an unavailable one can't be taken.
+void SkillRingMode::ShowControlHints(bool isAvailable)
+{
+  if (!m_Help)
+    return;
+  m_Help->Items().Require("helpbuttons").SetTextId(isAvailable ? "ui_help_ring" : "ui_help_ring_refused");
+  m_Help->Items().Require("helpkeys").SetTextId(isAvailable ? "ui_help_ring_mouse" : "ui_help_ring_mouse_refused");
+}
+
 void SkillRingMode::SetInfoText(const char* textId)
 {
   m_InfoTextName = textId;
@@ -334,6 +343,7 @@ void SkillRingMode::ShowCurrentSkill()
   centre.cooldown.SetVisible(false);
   items.Require("TEXT").SetText("");
   items.Require("hotkey").SetText("");
+  ShowControlHints(FindAvailableSkill());
   if (!skill)
     return;
 

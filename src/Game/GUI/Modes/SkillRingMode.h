@@ -37,6 +37,7 @@ private:
   void OpenDialogs();
   void ShowSkills();
   void ShowDeviceHints();
+  void ShowControlHints(bool isAvailable);
 
   // Input
   bool TakeSkillOnInput();  // returns true if the ring must close
