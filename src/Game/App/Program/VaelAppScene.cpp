@@ -82,6 +82,7 @@ void VaelApp::PerformSceneChange()
     return;
   SceneRequest request = TakeSceneRequest();
   const std::optional<AvatarProgress> progress = request.carriesProgress ? GetAvatarProgress() : std::nullopt;
+  const bool wantsTitle = request.level.IsEmpty() && request.scene == kNoScene;
   UnloadScene();
   if (!request.level.IsEmpty())
     request.scene = BeginLevel(request.level);
@@ -97,6 +98,8 @@ void VaelApp::PerformSceneChange()
     SaveLevelStart(*m_Game);
   }
   EnterRequestedMode(request);
+  if (!m_IsSceneLoaded && !wantsTitle)
+    m_Game->GetGUIIngame()->ShowMessageBox("ui_level_missing");
 }
 
 void VaelApp::EnterRequestedMode(const SceneRequest& request)
@@ -117,8 +120,9 @@ VString VaelApp::BeginLevel(const VString& id)
   const CampaignLevel* level = FindCampaignLevel(id);
   if (!level)
   {
-    VisError_cl::Warning("VaelApp::PerformSceneChange: the campaign has no level \"%s\"; back to the title",
-                         id.AsChar());
+    VisError_cl::Warning(
+        "VaelApp::PerformSceneChange: \"campaign.xml\" is missing or has no level \"%s\"; back to the title",
+        id.AsChar());
     return kNoScene;
   }
   GetGameGlobals()->ClearAllFlags();
