@@ -37,7 +37,8 @@ inline VString DescribeObject(const VisTypedEngineObject_cl& object)
   if (const auto* trigger = VCast<VaelTrigger>(&object))
     text += trigger->IsEnabled() ? " enabled" : " disabled";
   if (const auto* light = VCast<VisLightSource_cl>(&object))
-    text += light->IsOn() ? " on" : " off";
+    text += FormatString(" %s, radius %.9g, colour %i/%i/%i", light->IsOn() ? "on" : "off", light->GetRadius(),
+                         light->GetColor().r, light->GetColor().g, light->GetColor().b);
   if (const auto* fog = VCast<VFogObject>(&object))
     text += fog->IsActive() ? " on" : " off";
   if (const auto* effect = VCast<VisParticleEffect_cl>(&object))

@@ -25,6 +25,13 @@ void ExchangeLight(VaelSaveGame& stream, VisLightSource_cl& light)
   bool isOn = light.IsOn();
   stream.Exchange(isOn);
   SetLightActive(light, isOn);
+  // Cutscenes change colour and radius for good.
+  VColorRef color = light.GetColor();
+  float radius = light.GetRadius();
+  stream.Exchange(&color, sizeof color);
+  stream.Exchange(radius);
+  light.SetColor(color);
+  light.SetRadius(radius);
 }
 
 void ExchangeFog(VaelSaveGame& stream, VFogObject& fog)

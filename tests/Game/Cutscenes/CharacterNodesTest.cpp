@@ -113,7 +113,8 @@ TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
       "<SetMovementTypeNode nodeId='1' engineObjectID='bill' MovementType='Sneak' MovementTypeEnd='Restore' "
       "Length='1'/>"
       "<FootIKNode nodeId='2' engineObjectID='bill' Length='1'/>"
-      "<OverrideWalkingSpeedNode nodeId='3' engineObjectID='bill' Speed='280' Length='1'/>";
+      "<OverrideWalkingSpeedNode nodeId='3' engineObjectID='bill' Speed='280' Length='1'/>"
+      "<SetIdlePoseNode nodeId='4' engineObjectID='bill' loopAnimation='pla_wave' Length='1'/>";
   auto* walk =
       gstate::NodeCast<gstate::anim_source>(GetBill().FindState("Normal|Move|LowerBody|Move|WalkRun|Normal|Walk"));
   const float speed = walk->GetSpeed();
@@ -128,8 +129,10 @@ TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
   cutscene = Play(kNodes);
   VaelSaveGame restored(saved.TakeData());
   Exchange(restored, *cutscene);
+  GetBill().ReturnToIdle();
   RunSeconds(0.5f);
   EXPECT_EQ(GetBill().GetMoveType(), MOVE_SNEAK);
+  EXPECT_FALSE(GetBill().IsPlayingOneShot()) << "a loaded character continues a looping clip itself";
   RunSeconds(1.0f);
   EXPECT_EQ(GetBill().GetMoveType(), MOVE_NORMAL);
   EXPECT_TRUE(GetBill().m_Feet.m_FootIkConfigured);

@@ -142,6 +142,8 @@ TEST_F(SaveGameTest, EverythingIsAsItWasSaved)
   Get(11)->IncPosition({0, 5, 0});  // also moves the attached light
   Get(12)->IncPosition({0, 0, 7});
   Get<VisLightSource_cl>(12)->Trigger();
+  Get<VisLightSource_cl>(12)->SetColor({250, 120, 10});
+  Get<VisLightSource_cl>(12)->SetRadius(210.0f);
   Get<VaelTrigger>(13)->VaelTriggerEnabled = false;
   Get<VaelTrigger>(13)->SetVisible(false);
   VString melody;

@@ -49,12 +49,30 @@ public:
     list.Add<&SetIdlePoseNode::m_Pose>("pose", "Tabrin_Default", "Idle Pose", kIdlePoseNames);
     list.Add<&SetIdlePoseNode::m_LoopAnimation>("loopAnimation", "", "Name of Animation", "Animations");
   }
+  void OnStart() override
+  {
+    m_IsApplied = false;
+    AnimationPreCacheNode::OnStart();
+  }
+  void OnResume() override
+  {
+    if (m_IsApplied)
+      SkipPreCache();  // the saved character keeps the pose and continues the clip itself
+    else
+      OnStart();
+  }
   void ExecEachFrame() override { IsPreCachePending(); }
+  void ExchangeState() override
+  {
+    AnimationPreCacheNode::ExchangeState();
+    SaveGameExchangeBool(m_IsApplied);
+  }
 
 protected:
   std::vector<VString> GetAnimationNames() override { return {m_LoopAnimation}; }
   void Begin() override
   {
+    m_IsApplied = true;
     auto* character = GetObject<GrannyEntity>();
     if (!character)
       return;
@@ -76,6 +94,7 @@ private:
   enum class Pose : int32_t;  // an index into kIdlePoses
   Pose m_Pose{};
   VString m_LoopAnimation;  // replaces the pose if it is not empty
+  bool m_IsApplied = false;
 };
 V_DEFINE_NODE(SetIdlePoseNode, PreCacheNode);
 
