@@ -18,6 +18,7 @@ const char* const kViewBlockText = R"(layout(std140) uniform ViewValues
   vec4 FogColor;
   vec4 FogRange;
   vec4 LightingBufferSize;
+  vec4 SeenPoint;
 };
 )";
 
@@ -35,6 +36,7 @@ struct ViewValues  // has the layout of the uniform block above
   hkvVec4 fogColor;
   hkvVec4 fogRange;
   hkvVec4 lightingBufferSize;
+  hkvVec4 seenPoint;
 };
 
 struct
@@ -138,6 +140,11 @@ void VShaderGlobals::SetFog(const hkvVec3& color, float start, float end, float 
 void VShaderGlobals::SetLightingBufferSize(int width, int height)
 {
   Change(g_View.values.lightingBufferSize, GetSizeValue(width, height));
+}
+
+void VShaderGlobals::SetSeenPoint(const hkvVec3* point)
+{
+  Change(g_View.values.seenPoint, point ? hkvVec4(*point, 1.0f) : hkvVec4());
 }
 
 void VShaderGlobals::SetWorldMatrix(const hkvMat4& matrix)

@@ -22,6 +22,8 @@ public:
   static void SetFog(const hkvVec3& color, float start, float end, float density);  // "FogColor"; "FogRange" (start,
                                                                                     // end, 1/(end - start), density)
   static void SetLightingBufferSize(int width, int height);                         // "LightingBufferSize", as above
+  // "SeenPoint" is the end of the line of sight that "GivesWay" surfaces leave free; its w is 0 without one.
+  static void SetSeenPoint(const hkvVec3* point);
 
   // Per-object values, kept until they are set again
   static void SetWorldMatrix(const hkvMat4& matrix);                     // "World"

@@ -1,4 +1,5 @@
 #include "Engine/Physics/RigidBody.h"
+#include "Engine/Render/Shaders/ShaderGlobals.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Meshes/Mesh.h"
@@ -12,7 +13,7 @@
 
 // Fades objects that would hide the target from the camera: characters and small things. The target itself fades when
 // the camera is so close that the inside of its body would fill the picture. Walls and furniture don't fade; the camera
-// stays in front of them.
+// stays in front of them. Shaders fade the thin parts of rooms, such as ladders, along the line of sight.
 
 static float GetShare(float distance, float gone, float whole)
 {
@@ -22,7 +23,7 @@ static float GetShare(float distance, float gone, float whole)
 void CameraManager::FadeTarget()
 {
   constexpr float kHeight = 180.0f;
-  constexpr float kGoneDistance = 34.0f, kWholeDistance = 58.0f;
+  constexpr float kGoneDistance = 55.0f, kWholeDistance = 90.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
   float opacity = 1.0f;
@@ -102,6 +103,7 @@ void CameraManager::FadeObstacles(float seconds)
   const hkvVec3 eye = target ? GetMainCamera()->GetPosition() : hkvVec3();
   hkvVec3 seen = target ? target->GetPosition() + hkvVec3(0, 0, kChest) : hkvVec3();
   seen += (eye - seen).GetNormalized() * kSpaceAroundTarget;
+  VShaderGlobals::SetSeenPoint(target ? &seen : nullptr);
   m_SecondsUntilObstacleSearch -= seconds;
   if (target && m_SecondsUntilObstacleSearch <= 0.0f)
   {

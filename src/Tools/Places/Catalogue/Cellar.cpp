@@ -158,9 +158,11 @@ void BuildBoiler(Shape& shape, const PartOptions& options)
   shape.Box(Finish::Iron, {-24, -kRadius - 10, 40}, {24, -kRadius + 14, 84}, 2);
   for (const float z : {48.0f, 58.0f, 68.0f})
     shape.Picture(Finish::WarmWindow, {-16, -kRadius - 10.4f, z}, {32, 0, 0}, {0, 0, 5});
-  shape.Rod(Finish::Iron, {half - 40, 0, kAxis + kRadius - 4}, bend, kFlue, 10);
-  shape.Ball(Finish::Iron, bend, kFlue + 1.5f, 12);
-  shape.Rod(Finish::Iron, bend, flueEnd, kFlue, 10);
+  shape.GivingWay([&] {
+    shape.Rod(Finish::Iron, {half - 40, 0, kAxis + kRadius - 4}, bend, kFlue, 10);
+    shape.Ball(Finish::Iron, bend, kFlue + 1.5f, 12);
+    shape.Rod(Finish::Iron, bend, flueEnd, kFlue, 10);
+  });
   shape.Ring(Finish::Brass, flueEnd - hkvVec3(0, 4, 0), {1, 0, 0}, {0, 0, 1}, kFlue + 2, 2.5f, 16);
   shape.Rod(Finish::Brass, {-half + 44, 0, kAxis + kRadius - 2}, {-half + 44, 0, kAxis + kRadius + 12}, 3, 8);
   shape.Ring(Finish::Brass, {-half + 44, 0, kAxis + kRadius + 12}, {1, 0, 0}, {0, 1, 0}, 11, 1.6f, 16);
@@ -172,10 +174,12 @@ void BuildBoiler(Shape& shape, const PartOptions& options)
 // length of the rope.
 void BuildHangingWeight(Shape& shape, const PartOptions& options)
 {
-  shape.Lathe(Finish::Brass, {{0, -96}, {16, -96}, {22, -90}, {22, -14}, {17, -8}, {6, -4}, {4, 4}, {0, 6}}, 20);
-  for (const float z : {-82.0f, -52.0f, -22.0f})
-    shape.Ring(Finish::Gilt, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, 22.4f, 1.2f, 24);
-  shape.Rod(Finish::Iron, {}, {0, 0, options.size.z}, 1.6f, 5);
+  shape.GivingWay([&] {
+    shape.Lathe(Finish::Brass, {{0, -96}, {16, -96}, {22, -90}, {22, -14}, {17, -8}, {6, -4}, {4, 4}, {0, 6}}, 20);
+    for (const float z : {-82.0f, -52.0f, -22.0f})
+      shape.Ring(Finish::Gilt, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, 22.4f, 1.2f, 24);
+    shape.Rod(Finish::Iron, {}, {0, 0, options.size.z}, 1.6f, 5);
+  });
 }
 
 // Builds a lift's cage of iron with a folding gate. Its front is -y. Size: width and height.

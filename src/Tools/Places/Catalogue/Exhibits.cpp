@@ -19,12 +19,14 @@ void BuildArmillarySphere(Shape& shape, float radius)
               12);
   const hkvVec3 center(0, 0, r * 1.8f), x(1, 0, 0), z(0, 0, 1);
   const hkvVec3 axis(0, std::sin(kTilt), std::cos(kTilt)), equator(0, std::cos(kTilt), -std::sin(kTilt));
-  shape.Ring(Finish::Brass, center, x, z, r, r * 0.035f, 32);
-  shape.Ring(Finish::Brass, center, x, equator, r * 0.93f, r * 0.03f, 32);
-  shape.Ring(Finish::Brass, center, axis, equator, r * 0.86f, r * 0.025f, 32);
-  shape.Ring(Finish::Brass, center, (x + axis).GetNormalized(), equator, r * 0.80f, r * 0.025f, 32);
-  shape.Ball(Finish::Walnut, center, r * 0.24f, 12);
-  shape.Rod(Finish::Brass, center - axis * r, center + axis * r, r * 0.018f, 5);
+  shape.GivingWay([&] {
+    shape.Ring(Finish::Brass, center, x, z, r, r * 0.035f, 32);
+    shape.Ring(Finish::Brass, center, x, equator, r * 0.93f, r * 0.03f, 32);
+    shape.Ring(Finish::Brass, center, axis, equator, r * 0.86f, r * 0.025f, 32);
+    shape.Ring(Finish::Brass, center, (x + axis).GetNormalized(), equator, r * 0.80f, r * 0.025f, 32);
+    shape.Ball(Finish::Walnut, center, r * 0.24f, 12);
+    shape.Rod(Finish::Brass, center - axis * r, center + axis * r, r * 0.018f, 5);
+  });
 }
 
 namespace
@@ -364,8 +366,10 @@ void BuildPedestal(Shape& shape, const PartOptions&)
 void BuildExhibit(Shape& shape, const PartOptions& options)
 {
   constexpr float kScale = 2.2f;
-  shape.At(
-      {}, 0, [&] { kExhibits[static_cast<size_t>(options.variant) % std::size(kExhibits)](shape); }, kScale);
+  shape.GivingWay([&] {
+    shape.At(
+        {}, 0, [&] { kExhibits[static_cast<size_t>(options.variant) % std::size(kExhibits)](shape); }, kScale);
+  });
 }
 
 constexpr Part kExhibitsParts[] = {

@@ -313,16 +313,18 @@ void BuildBucket(Shape& shape, const PartOptions&)
 void BuildLadder(Shape& shape, const PartOptions&)  // open, and 230 high
 {
   constexpr float kHeight = 230;
-  shape.Mirrored([&] {
-    for (const float side : {-1.0f, 1.0f})
-      shape.Rod(Finish::CrateWood, {side * 26, -48, 0}, {side * 19, 0, kHeight}, 2.2f, 4);
-    for (float share = 0.12f; share < 0.95f; share += 0.125f)
-    {
-      const float x = Mix(26, 19, share), y = Mix(-48, 0, share), z = kHeight * share;
-      shape.Box(Finish::CrateWood, {-x, y - 4, z - 1}, {x, y + 4, z + 1.2f});
-    }
+  shape.GivingWay([&] {
+    shape.Mirrored([&] {
+      for (const float side : {-1.0f, 1.0f})
+        shape.Rod(Finish::CrateWood, {side * 26, -48, 0}, {side * 19, 0, kHeight}, 2.2f, 4);
+      for (float share = 0.12f; share < 0.95f; share += 0.125f)
+      {
+        const float x = Mix(26, 19, share), y = Mix(-48, 0, share), z = kHeight * share;
+        shape.Box(Finish::CrateWood, {-x, y - 4, z - 1}, {x, y + 4, z + 1.2f});
+      }
+    });
+    shape.Box(Finish::CrateWood, {-22, -9, kHeight}, {22, 9, kHeight + 3}, 0.6f);
   });
-  shape.Box(Finish::CrateWood, {-22, -9, kHeight}, {22, 9, kHeight + 3}, 0.6f);
   shape.SolidBox(Finish::CrateWood, {-26, -48, 0}, {26, 48, 120});
 }
 

@@ -180,7 +180,8 @@ void BuildWheel(Shape& shape, const PartOptions& options)  // rotates about y
 {
   const Wheel& wheel = kWheels[options.variant];
   shape.InFrame({}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0}, [&] {
-    shape.Gear(wheel.finish, wheel.radius, wheel.teeth, wheel.thickness, wheel.radius > 50 ? 6 : 5);
+    shape.GivingWay(
+        [&] { shape.Gear(wheel.finish, wheel.radius, wheel.teeth, wheel.thickness, wheel.radius > 50 ? 6 : 5); });
   });
 }
 

@@ -77,9 +77,11 @@ void BuildSphereMast(Shape& shape, const PartOptions& options)
 {
   const float top = options.size.z;
   shape.Box(Finish::Stone, {-60, -60, 0}, {60, 60, 46}, 3);
-  shape.Rod(Finish::Iron, {0, 0, 46}, {0, 0, top}, 6, 10);
+  shape.GivingWay([&] {
+    shape.Rod(Finish::Iron, {0, 0, 46}, {0, 0, top}, 6, 10);
+    shape.Around(4, [&] { shape.Rod(Finish::Iron, {52, 52, 46}, {3, 3, top * 0.7f}, 1, 4); });
+  });
   shape.At({0, 0, top}, 0, [&] { BuildArmillarySphere(shape, 74); });
-  shape.Around(4, [&] { shape.Rod(Finish::Iron, {52, 52, 46}, {3, 3, top * 0.7f}, 1, 4); });
   AddSoftShadow(shape, 60, 60, 26);
   shape.SolidBox(Finish::Stone, {-60, -60, 0}, {60, 60, 46});
   shape.SolidPost(Finish::Iron, 8, top);
@@ -109,8 +111,10 @@ void BuildWire(Shape& shape, const PartOptions& options)
     const float share = static_cast<float>(i) / kPieces;
     way.push_back(options.size * share - hkvVec3(0, 0, kSag * 4 * share * (1 - share)));
   }
-  for (size_t i = 0; i + 1 < way.size(); ++i)
-    shape.Rod(Finish::Iron, way[i], way[i + 1], 0.8f, 3);
+  shape.GivingWay([&] {
+    for (size_t i = 0; i + 1 < way.size(); ++i)
+      shape.Rod(Finish::Iron, way[i], way[i + 1], 0.8f, 3);
+  });
 }
 
 // Adds a gable on the plane y = 0, with a gap of 230 x 150 for a window in the middle of its foot.

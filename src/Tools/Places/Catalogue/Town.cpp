@@ -83,11 +83,13 @@ void BuildGate(Shape& shape, const PartOptions& options)
 void BuildDownpipe(Shape& shape, const PartOptions& options)  // begins at a gutter; size z: height of the gutter
 {
   const float top = options.size.z;
-  shape.Rod(Finish::Iron, {0, -16, 30}, {0, -16, top}, 5.5f, 8);
-  shape.Rod(Finish::Iron, {0, -16, 33}, {0, -34, 12}, 5.5f, 8);
-  shape.At({0, -16, top}, 0, [&] { shape.Lathe(Finish::Iron, {{5.5f, -24}, {15, -6}, {16, 6}, {0, 6}}, 8); });
-  for (float z = 110; z < top - 40; z += 170)
-    shape.Box(Finish::Iron, {-9, -23, z}, {9, 0, z + 6});
+  shape.GivingWay([&] {
+    shape.Rod(Finish::Iron, {0, -16, 30}, {0, -16, top}, 5.5f, 8);
+    shape.Rod(Finish::Iron, {0, -16, 33}, {0, -34, 12}, 5.5f, 8);
+    shape.At({0, -16, top}, 0, [&] { shape.Lathe(Finish::Iron, {{5.5f, -24}, {15, -6}, {16, 6}, {0, 6}}, 8); });
+    for (float z = 110; z < top - 40; z += 170)
+      shape.Box(Finish::Iron, {-9, -23, z}, {9, 0, z + 6});
+  });
 }
 
 // Builds a loaded handcart. Its handles point towards -x.

@@ -98,6 +98,14 @@ void Shape::UpTo(float distance, const Build& build)
   m_Reach = outer;
 }
 
+void Shape::GivingWay(const Build& build)
+{
+  const bool outer = m_GivesWay;
+  m_GivesWay = true;
+  build();
+  m_GivesWay = outer;
+}
+
 // Grids
 
 std::optional<hkvVec2> Shape::FindPlaceInCourses(Finish finish, const hkvVec3& position, const hkvVec3& normal) const
@@ -218,7 +226,7 @@ void Shape::AddFaces(Finish finish, std::vector<ShapeVertex> corners, const std:
       directions[corner] += direction;
     if (outside.Dot(corners[a].normal + corners[b].normal + corners[c].normal) < 0)
       std::swap(b, c);
-    triangles.push_back({{first + a, first + b, first + c}, finish, m_Reach});
+    triangles.push_back({{first + a, first + b, first + c}, finish, m_Reach, m_GivesWay});
   }
   for (size_t i = 0; i < corners.size(); ++i)
     corners[i].tangent = GetTangent(corners[i].normal, directions[i], isMirrored);

@@ -48,7 +48,8 @@ struct ShapeTriangle
 {
   uint32_t vertices[3];
   Finish finish;
-  uint8_t reach;  // draw distance in units of 5 m; 0 for no limit
+  uint8_t reach;          // draw distance in units of 5 m; 0 for no limit
+  bool givesWay = false;  // see Shape::GivingWay
 };
 
 // The cross-section of a moulding or a lathed piece.
@@ -79,6 +80,8 @@ public:
   void Mirrored(const Build& build);  // builds the content twice, the second time rotated by 180 degrees
   void Around(int count, const Build& build, float start = 0);  // builds count copies evenly around the z axis
   void UpTo(float distance, const Build& build);                // builds details that are culled beyond the distance
+  // Builds thin things that the player's camera passes through. In a room, they fade where they would hide the avatar.
+  void GivingWay(const Build& build);
 
   // Flat
   void Rectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up,
@@ -149,4 +152,5 @@ private:
 
   Frame m_Frame;
   uint8_t m_Reach = 0;
+  bool m_GivesWay = false;
 };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <tuple>
 #include <unordered_map>
 
 namespace
@@ -40,14 +41,21 @@ public:
 
   void Add(const Shape& shape, const std::vector<uint32_t>& triangles)
   {
-    // Makes one submesh for each combination of finish and reach.
-    std::map<std::pair<Finish, uint8_t>, std::vector<uint32_t>> groups;
+    // Makes one submesh for each combination of finish, reach and whether it gives way. Only rooms have baked light;
+    // the game fades other objects as a whole.
+    std::map<std::tuple<Finish, uint8_t, bool>, std::vector<uint32_t>> groups;
     for (const uint32_t number : triangles)
-      groups[{shape.triangles[number].finish, shape.triangles[number].reach}].push_back(number);
+    {
+      const ShapeTriangle& triangle = shape.triangles[number];
+      groups[{triangle.finish, triangle.reach, m_Light && triangle.givesWay}].push_back(number);
+    }
     std::unordered_map<uint32_t, uint32_t> known;
     for (const auto& [group, members] : groups)
     {
-      StartSubmesh(group.first, group.second);
+      const auto& [finish, reach, givesWay] = group;
+      StartSubmesh(finish, reach);
+      if (givesWay)
+        mesh.submeshes.back().userData += ";GivesWay=true";
       for (const uint32_t number : members)
       {
         const uint32_t* corners = shape.triangles[number].vertices;

@@ -1,3 +1,4 @@
+#include "Engine/Render/Shaders/ShaderGlobals.h"
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Game/Rendering/Materials/CharacterShaderPass.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
@@ -90,6 +91,22 @@ TEST_F(SurfaceShadersTest, WhatIsBehindShowsThroughHolesGlassAndWhatFades)
     EXPECT_EQ(CountRedPixels(), count) << opacity;
   }
   box->SetOpacity(0.0f);
+
+  VisStaticMeshInstance_cl* ladder = AddStatic({{100, -20, -20}, {110, 20, 20}}, {"simp", "GivesWay=true"});
+  EXPECT_EQ(CountRedPixels(), 0);
+  struct : IVisCallbackHandler_cl
+  {
+    void OnHandleCallback(IVisCallbackDataObject_cl*) override { VShaderGlobals::SetSeenPoint(&avatar); }
+    hkvVec3 avatar;
+  } gaze;  // the game sets the point in each frame, too
+  Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(&gaze);
+  for (const auto& [avatar, count] : {std::pair(hkvVec3(250, 0, 0), 64), {hkvVec3(0, 0, 250), 0}})
+  {
+    gaze.avatar = avatar;
+    EXPECT_EQ(CountRedPixels(), count) << avatar.x;
+  }
+  Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(&gaze);
+  ladder->SetVisibleBitmask(0);
 
   AddStatic(MakeWall(100), {"glas", "ReflMod=0", "0,0,0,51.col"});
   EXPECT_NEAR(DrawAndGetColor().x, 0.8f * 0.8f, 0.01f);  // the light passes through the front and the back
