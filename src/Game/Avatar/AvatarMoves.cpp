@@ -85,7 +85,7 @@ void Avatar::UpdateDragging()
   PullBody(*body);
 }
 
-// Hides the avatar as soon as the camera has reached its position, because it looks over the avatar's shoulder.
+// Hides the avatar as soon as the camera has reached its head: the player looks through the avatar's eyes.
 void Avatar::HideBeforeDragCamera()
 {
   constexpr float kArrivedDistance = 10.0f;
