@@ -243,8 +243,8 @@ private:
   hkvVec3 m_LastBossPosition;
 };
 
-// A player against the Lamplighter, who shoots when his beam stands still. The player steps out of the beam if he
-// notices this in time. When he has been hit, he hides behind a chimney until he has recovered.
+// A player against the Lamplighter and his helper, who shoot when their beams stand still. The player steps out of a
+// beam if he notices this in time. When he has been hit, he hides behind a chimney until he has recovered.
 
 class LamplighterFight : public ArenaPlayer
 {
@@ -252,30 +252,41 @@ public:
   using ArenaPlayer::ArenaPlayer;
 
 private:
-  // Returns whether the player knows that he is being aimed at. Players need a moment to notice that the beam has
-  // stopped, and don't see it behind their backs.
-  bool IsAimedAt(const Enemy& boss)
+  // Returns the rifleman in whose resting beam the player stands, or null.
+  static const Enemy* FindMarksman(const hkvVec3& position)
   {
-    constexpr float kReactionTime = 0.3f;
-    const Weapon* weapon = boss.GetWeapon();
-    const bool isResting = weapon && weapon->IsLaserOn() && boss.m_Aim.isOnTarget;
-    m_TimeInBeam = isResting ? m_TimeInBeam + Vision::GetTimer()->GetTimeDifference() : 0.0f;
-    return m_TimeInBeam > kReactionTime;
+    constexpr float kSafeDistance = 100.0f;
+    for (const Enemy& enemy : EnemyRange())
+    {
+      const Weapon* weapon = enemy.GetWeapon();
+      if (!enemy.IsActive() || !weapon || !weapon->IsLaserOn() || !enemy.m_Aim.isOnTarget)
+        continue;
+      const hkvVec3 beam = Flatten(enemy.m_Aim.target - enemy.GetPosition()).GetNormalized();
+      if (Flatten(position - enemy.GetPosition()).Cross(beam).GetLength() < kSafeDistance)
+        return &enemy;
+    }
+    return nullptr;
   }
 
   void Act(const Avatar& avatar, const Enemy& boss, const Sight& /*seen*/) override
   {
     constexpr float kMuchDamage = 50.0f;
     constexpr float kHelperRange = 500.0f;
-    const hkvVec3 way = boss.GetPosition() - avatar.GetPosition();
-    const bool isInReach = way.GetLength() < kHelperRange;
-    if (IsAimedAt(boss))
-      return GoTo(avatar.GetPosition() + RotateAroundUpAxis(Flatten(way).GetNormalized(), 90.0f) * 200.0f);
+    constexpr float kReactionTime = 0.3f;  // seconds until a player notices that a beam has come to rest on him
+    const hkvVec3& position = avatar.GetPosition();
+    const bool isInReach = boss.GetPosition().GetDistanceTo(position) < kHelperRange;
+    const Enemy* marksman = FindMarksman(position);
+    m_TimeInBeam = marksman ? m_TimeInBeam + Vision::GetTimer()->GetTimeDifference() : 0.0f;
+    if (m_TimeInBeam > kReactionTime)
+    {
+      const hkvVec3 beam = Flatten(marksman->GetPosition() - position).GetNormalized();
+      return GoTo(position + RotateAroundUpAxis(beam, 90.0f) * 200.0f);
+    }
     m_IsHiding = !isInReach && avatar.m_Health.m_fDamageTaken > (m_IsHiding ? 0.0f : kMuchDamage);
     if (m_IsHiding)
       return HideBehind("cover_chimney", boss.GetPosition());
     for (const Enemy& enemy : EnemyRange())
-      if (enemy.IsActive() && enemy.GetPosition().GetDistanceTo(avatar.GetPosition()) < kHelperRange)
+      if (enemy.IsActive() && enemy.GetPosition().GetDistanceTo(position) < kHelperRange)
         return StrikeDown(enemy);
     StrikeDown(boss);
   }
