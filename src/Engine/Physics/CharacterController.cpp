@@ -135,6 +135,29 @@ hkvVec3 vPhysXCharacterController::GetCrowdPressure(const std::vector<ShapeConta
   return strides.GetNormalized() * (std::min(strides.GetLength(), kMostStrides) * stride);
 }
 
+// Returns the step that leads a character out of others into which a leap, a charge or a script has brought it. Both
+// step aside, so they also part when one of them has a wall behind it.
+static hkvVec3 GetStepAside(const BulletActor& character, const std::vector<ShapeContact>& overlaps, float seconds)
+{
+  constexpr float kSpeed = 120.0f;        // cm/s
+  constexpr float kTouchingDepth = 1.0f;  // cm
+  const auto getGive = [](const BulletActor& actor) {
+    return static_cast<const vPhysXCharacterController*>(actor.GetPhysicsObject())->m_Give;
+  };
+  hkvVec3 way;
+  for (const ShapeContact& contact : overlaps)
+  {
+    const BulletActor& other = *contact.actor;
+    if (other.GetRole() != ActorRole::Controller || contact.depth < kTouchingDepth ||
+        !character.IsInMask(other.GetControllerMask()) || (getGive(character) > 0.0f && getGive(other) > 0.0f))
+      continue;
+    const hkvVec3 apart = character.GetGlobalPosition() - other.GetGlobalPosition();
+    const hkvVec3 direction = hkvVec3(apart.x, apart.y, 0.0f).GetNormalized();
+    way += direction.IsZero() ? hkvVec3(getGive(character) > 0.0f ? 1.0f : -1.0f, 0.0f, 0.0f) : direction;
+  }
+  return way.GetNormalized() * (kSpeed * seconds);
+}
+
 void vPhysXCharacterController::SetGravityVelocity(const hkvVec3& velocity)
 {
   if (velocity.IsValid())
@@ -188,23 +211,30 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
 {
   PhysicsWorld& world = *m_Actor->GetWorld();
   const btTransform pose = ToBullet(GetActorPose());
-  const std::vector<ShapeContact> embedded = FindOverlaps(
-      world, *m_Actor->GetShape().Get(), pose,
-      [this](const BulletActor& actor) { return (actor.IsDynamic() || SqueezesPast(actor)) && IsStoppedBy(actor); });
+  // Walking guards may pass the player, but none stands or turns round inside him.
+  constexpr float kWalkingSpeed = 40.0f;  // cm/s
+  const bool walks = std::hypot(motion.x, motion.y) > kWalkingSpeed * seconds;
+  const std::vector<ShapeContact> embedded =
+      FindOverlaps(world, *m_Actor->GetShape().Get(), pose, [this, walks](const BulletActor& actor) {
+        const bool isCharacter = actor.GetRole() == ActorRole::Controller;
+        return ((isCharacter || actor.IsDynamic()) && IsStoppedBy(actor)) ||
+               (isCharacter && !walks && &actor != m_Actor && actor.GetControllerMask() != 0);
+      });
   bool passesCharacters = false;
   const ActorFilter filter = [this, &embedded, &passesCharacters](const BulletActor& actor) {
     return IsStoppedBy(actor) && !SqueezesPast(actor) &&
            !(passesCharacters && actor.GetRole() == ActorRole::Controller) &&
            std::ranges::none_of(embedded, [&actor](const ShapeContact& contact) {
              constexpr float kRestingDepth = 4.0f;  // cm; a body that leans on the capsule still stops it
-             return contact.actor == &actor && contact.depth > kRestingDepth;
+             return contact.actor == &actor && actor.IsDynamic() && contact.depth > kRestingDepth;
            });
   };
 
   const hkvVec3 center = GetActorPose().GetTranslation();
   CapsuleMove move(world, {m_Radius, m_Height, m_GroundClearance, m_StepHeight}, center, filter);
   const hkvVec3 sideways = hkvVec3(motion.x, motion.y, 0.0f) + move.FindWayOutOfKinematicBodies() +
-                           GetCrowdPressure(embedded, std::hypot(motion.x, motion.y));
+                           GetCrowdPressure(embedded, std::hypot(motion.x, motion.y)) +
+                           GetStepAside(*m_Actor, embedded, seconds);
   if (!m_IsGravityEnabled && sideways.IsZero() && motion.z == 0.0f)
     return {};
   move.MoveSideways(sideways);

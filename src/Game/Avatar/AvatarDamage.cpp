@@ -2,6 +2,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
@@ -144,7 +145,8 @@ void Avatar::Die(const hkvVec3& source)
   if (GetController())
     GetController()->SetControllerGravityEnabled(false);
   SetRagdollEnabled(true);
-  const hkvVec3 direction = (source.IsValid() ? GetPosition() - source : GetDirection()).GetNormalized();
+  const hkvVec3 away = source.IsValid() ? Flatten(GetPosition() - source) : hkvVec3();
+  const hkvVec3 direction = away.IsZero() ? GetDirection() : away.GetNormalized();
   AddForceToRagdollActor("Spine2", hkvVec3(direction.x, direction.y, 0.3f) * kThrow);
   m_bAlive = false;
 }

@@ -162,19 +162,30 @@ TEST_F(CharacterControllerTest, FiltersDecideWhetherAnotherControllerStopsIt)
   EXPECT_GT(std::ranges::count(otherEntity.m_Partners, m_Walker->GetOwner()), 0);
 }
 
-TEST_F(CharacterControllerTest, WithoutGravityALeapOntoSomebodysHeadEndsOnTheFloor)
+TEST_F(CharacterControllerTest, WithoutGravityALeapOntoSomebodysHeadEndsOnTheFloorBesideHim)
 {
   vPhysXCharacterController* other = AddController({200, 0, 0});
   m_Walker->SetControllerGravityEnabled(false);
   m_Walker->m_SettlesOnGround = false;
   m_Walker->SetPosition({200, 0, 300});
   Walk(m_Walker, {0, 0, -600}, 40);
-  EXPECT_NEAR_POINT(GetPosition(m_Walker), hkvVec3(200, 0, 0), 0.5f);
-  for (vPhysXCharacterController* leaver : {other, m_Walker})
+  EXPECT_NEAR(GetPosition(m_Walker).z, 0.0f, 0.5f);
+  RunSteps(60);
+  EXPECT_GT(GetPosition(m_Walker).GetDistanceTo(GetPosition(other)), 58);
+}
+
+TEST_F(CharacterControllerTest, LeavesAnotherCharacterWhoHasAWallBehindHim)
+{
+  m_Scenery.AddSolidBox({230, -500, 0}, {250, 500, 300});
+  for (const float give : {0.0f, 30.0f})
   {
-    Walk(leaver, {300, 0, 0}, 60);
-    EXPECT_GT(GetPosition(leaver).x, 490);
-    leaver->SetPosition({200, 0, 0});
+    vPhysXCharacterController* cornered = AddController({199, 0, 0});
+    m_Walker->m_Give = give;
+    m_Walker->SetPosition({190, 0, 0});
+    RunSteps(60);
+    EXPECT_GT(GetPosition(m_Walker).GetDistanceTo(GetPosition(cornered)), 58);
+    EXPECT_LT(GetPosition(cornered).x, 200.5f);
+    cornered->GetOwner()->RemoveComponent(cornered);
   }
 }
 
