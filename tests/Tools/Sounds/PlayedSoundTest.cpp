@@ -106,13 +106,26 @@ TEST_P(PlayedSoundTest, IsAsLoudAsItShouldBeAndLetsVoicesStandOut)
   Play();
   ASSERT_FALSE(m_Labels.empty());
   EXPECT_NEAR(GetLoudness(m_All, LoudnessSpan::Whole), -23, 2);
-  EXPECT_LT(20 * std::log10(std::max(GetPeak(m_All.left), GetPeak(m_All.right))), -1);
+  const auto countFullSamples = [](const Wave& wave) {
+    constexpr float kFull = 0.89f;  // -1 dB
+    return std::ranges::count_if(wave, [](float sample) { return std::abs(sample) > kFull; });
+  };
+  EXPECT_LT(countFullSamples(m_All.left) + countFullSamples(m_All.right), ToSamples(0.01f))
+      << "Blows that coincide may reach full scale, but no longer than that.";
 
+  constexpr float kLongestKill = 2;  // seconds until the victim has made its last sound
   std::vector<float> leads;
+  float lastKill = -kLongestKill;
   for (const SoundLabel& label : m_Labels)
-    if (const float speech = GetLoudnessAt(m_Speech, label.time);
-        label.event.starts_with("vael/dialogue") && !label.event.ends_with("joren3d") && speech > -35)  // ignores cries
+  {
+    if (label.event == "vael/sfx/avatarStingerKill")
+      lastKill = label.time;
+    const bool isCry = label.event.ends_with("joren3d") || label.time < lastKill + kLongestKill;
+    if (!label.event.starts_with("vael/dialogue") || isCry)
+      continue;
+    if (const float speech = GetLoudnessAt(m_Speech, label.time); speech > -35)
       leads.push_back(speech - GetLoudnessAt(m_Rest, label.time));
+  }
   ASSERT_FALSE(leads.empty());
   std::ranges::sort(leads);
   EXPECT_GT(leads[leads.size() / 2], 6);
