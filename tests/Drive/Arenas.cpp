@@ -51,10 +51,10 @@ void ArenaPlayer::Step()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   m_Seconds += Vision::GetTimer()->GetTimeDifference();
+  PlayerHands::StopLooking();  // or the stick would stay where the last look has left it
   if (HasWon() || !avatar || !avatar->IsControlEnabled() || VaelGame::Get()->IsBlocked(BlockKind::Input))
     return PlayerHands::Push({}, 0.0f);
   CountHits(*avatar);
-  PlayerHands::StopLooking();  // or the stick would stay where the last look has left it
   Act(*avatar, *m_Boss.Get(), Look(*m_Boss.Get()));
 }
 
