@@ -56,7 +56,7 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const auto* guard = VCast<Enemy>(&owner);
   if (guard && guard->m_IsBeingKilled)
     return 1.0f;
-  const hkvAlignedBBox& box = owner.GetBoundingBox();
+  const hkvAlignedBBox& box = owner.GetVisibilityBoundingBox();  // that of a corpse is low
   const hkvVec3 nearest(std::clamp(eye.x, box.m_vMin.x, box.m_vMax.x), std::clamp(eye.y, box.m_vMin.y, box.m_vMax.y),
                         std::clamp(eye.z, box.m_vMin.z, box.m_vMax.z));
   const float opacity = GetShare(eye.GetDistanceTo(nearest), kGoneDistance, kWholeDistance);

@@ -337,12 +337,20 @@ TEST_F(CameraModesFileTest, KeepsDefaultsForWhatIsDamagedAfterOneWarningEach)
 // A guard close to the camera would fill the picture.
 TEST_F(CharacterTest, WhoeverStandsBetweenCameraAndTargetFades)
 {
+  m_Scenery.AddFloor();
   CameraManager& manager = GetGame().GetCameraManager();
   manager.SwitchModeWithTarget(Spawn("VisBaseEntity_cl"), kCameraMode_Walk);
   manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
   manager.TakeOver();
   const hkvVec3 eye = GetMainCamera()->GetPosition();
   GrannyEntity* guard = SpawnCharacter({eye.x + 70.0f, eye.y, 0.0f});
+  RunSeconds(1.0f);
+  EXPECT_LT(guard->GetOpacity(), 0.5f);
+  guard->SetRagdollEnabled(true);
+  RunSeconds(3.0f);
+  EXPECT_EQ(guard->GetOpacity(), 1.0f) << "he lies below the line of sight";
+  guard->SetRagdollEnabled(false);
+  guard->SetPosition({eye.x + 70.0f, eye.y, 0.0f});
   RunSeconds(1.0f);
   EXPECT_LT(guard->GetOpacity(), 0.5f);
   guard->SetPosition({400, 0, 0});
