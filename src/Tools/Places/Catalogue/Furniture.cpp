@@ -304,7 +304,7 @@ void BuildCurtains(Shape& shape, const PartOptions& options)
 void BuildBucket(Shape& shape, const PartOptions&)
 {
   shape.Lathe(Finish::Iron, {{12, 0}, {15, 26}, {16, 28}, {15, 28}, {11.5f, 3}, {0, 3}}, 14);
-  shape.Rod(Finish::CrateWood, {4, 2, 4}, {30, 26, 132}, 1.2f);
+  shape.GivingWay([&] { shape.Rod(Finish::CrateWood, {4, 2, 4}, {30, 26, 132}, 1.2f); });
   shape.At({3, 1, 3}, 0, [&] { shape.Lathe(Finish::Paper, {{0, 0}, {8, 1}, {5, 12}, {1, 16}}, 8); });
   AddSoftShadow(shape, 11, 11, 9);
   shape.SolidPost(Finish::Iron, 15, 28);

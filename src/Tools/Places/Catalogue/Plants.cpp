@@ -167,7 +167,7 @@ void BuildTree(Shape& shape, const hkvVec3& from, const hkvVec3& direction, floa
 
 void BuildBareTree(Shape& shape, const PartOptions& options)
 {
-  BuildTree(shape, {}, hkvVec3(0.08f, 0, 1).GetNormalized(), 190, 17, 5, 3 + options.variant);
+  shape.GivingWay([&] { BuildTree(shape, {}, hkvVec3(0.08f, 0, 1).GetNormalized(), 190, 17, 5, 3 + options.variant); });
   AddSoftShadow(shape, 28, 28, 30);
   shape.SolidPost(Finish::Bark, 18, 250);
 }

@@ -22,10 +22,12 @@ void BuildChimney(Shape& shape, const PartOptions& options)
   {
     const float place = (static_cast<float>(i) - static_cast<float>(pots - 1) / 2) * kPotDistance;
     const float height = 34 + 16 * Random(options.variant, i);
-    shape.At({place, 0, top}, 0, [&] {
-      shape.Lathe(Finish::Terracotta,
-                  {{15, 0}, {13, 4}, {12, height - 8}, {15, height - 6}, {15, height}, {10, height}, {9, height - 20}},
-                  10);
+    shape.GivingWay([&] {
+      shape.At({place, 0, top}, 0, [&] {
+        shape.Lathe(
+            Finish::Terracotta,
+            {{15, 0}, {13, 4}, {12, height - 8}, {15, height - 6}, {15, height}, {10, height}, {9, height - 20}}, 10);
+      });
     });
   }
   AddSoftShadow(shape, x + 4, y + 4, 24);
@@ -161,25 +163,27 @@ void BuildRafters(Shape& shape, const PartOptions& options)
 // Builds a clock that has been taken apart. Its movement stands in a frame on the bench at the origin.
 void BuildMovement(Shape& shape, const PartOptions&)
 {
-  for (const float y : {-11.0f, 11.0f})
-    for (const float x : {-24.0f, 24.0f})
-      shape.Rod(Finish::Brass, {x, y, 0}, {x, y, 58}, 1.4f, 6);
-  for (const float z : {4.0f, 54.0f})
+  shape.GivingWay([&] {
     for (const float y : {-11.0f, 11.0f})
-      shape.Box(Finish::Brass, {-27, y - 1.4f, z - 2}, {27, y + 1.4f, z + 2}, 0.6f);
-  const struct
-  {
-    hkvVec2 at;
-    float radius;
-    int teeth;
-  } kWheels[] = {{{-8, 20}, 13, 40}, {{10, 30}, 9, 30}, {{-4, 42}, 7, 24}, {{12, 44}, 5, 18}};
-  float depth = -7;
-  for (const auto& wheel : kWheels)
-  {
-    shape.InFrame({wheel.at.x, depth, wheel.at.y}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0},
-                  [&] { shape.Gear(Finish::Brass, wheel.radius, wheel.teeth, 1.6f, 5); });
-    depth += 4;
-  }
+      for (const float x : {-24.0f, 24.0f})
+        shape.Rod(Finish::Brass, {x, y, 0}, {x, y, 58}, 1.4f, 6);
+    for (const float z : {4.0f, 54.0f})
+      for (const float y : {-11.0f, 11.0f})
+        shape.Box(Finish::Brass, {-27, y - 1.4f, z - 2}, {27, y + 1.4f, z + 2}, 0.6f);
+    const struct
+    {
+      hkvVec2 at;
+      float radius;
+      int teeth;
+    } kWheels[] = {{{-8, 20}, 13, 40}, {{10, 30}, 9, 30}, {{-4, 42}, 7, 24}, {{12, 44}, 5, 18}};
+    float depth = -7;
+    for (const auto& wheel : kWheels)
+    {
+      shape.InFrame({wheel.at.x, depth, wheel.at.y}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0},
+                    [&] { shape.Gear(Finish::Brass, wheel.radius, wheel.teeth, 1.6f, 5); });
+      depth += 4;
+    }
+  });
 }
 
 constexpr Part kRoofParts[] = {

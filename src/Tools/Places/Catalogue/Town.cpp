@@ -111,7 +111,7 @@ void BuildHandcart(Shape& shape, const PartOptions&)
       shape.Around(10, [&] { shape.Rod(Finish::CrateWood, {}, {kWheel - 4, 0, 0}, 1.8f, 4); });
     });
   }
-  shape.At({35, 0, kBed + 6}, 6, [&] { BuildCube(shape, 70); });
+  shape.GivingWay([&] { shape.At({35, 0, kBed + 6}, 6, [&] { BuildCube(shape, 70); }); });
   shape.At({-40, 8, kBed + 6}, -14, [&] { BuildCube(shape, 46); });
   AddSoftShadow(shape, 85, 52, 30);
   shape.SolidBox(Finish::CrateWood, {-90, -60, 0}, {88, 60, 115});
