@@ -20,7 +20,10 @@ constexpr uint32_t kRoom = ~0u;  // owner of walls, floors and ceilings
 class PlacementChecker
 {
 public:
-  explicit PlacementChecker(const Place& place) : m_Place(place), m_Owners(place.shape.triangles.size(), kRoom)
+  explicit PlacementChecker(const Place& place)
+      : m_Place(place),
+        m_Owners(place.shape.triangles.size(), kRoom),
+        m_SolidTree(MakeSolidTree(place.shape))
   {
     for (uint32_t part = 0; part < place.parts.size(); ++part)
       std::fill_n(m_Owners.begin() + place.parts[part].firstTriangle, place.parts[part].triangleCount, part);
@@ -73,6 +76,7 @@ private:
         triangles.push_back(i);
         box.ExpandToInclude(GetBox(i));
       }
+    CheckSight(part, triangles);
     if (triangles.empty() || m_Place.parts[part].part->isBuilt)
       return;
     constexpr float kMargin = 5;  // cm
@@ -104,6 +108,55 @@ private:
     };
     follow(triangles, otherTree, drawIn);
     follow(others, ownTree, stay);
+  }
+
+  // The player's camera keeps away from solid shapes. Anything else at its height could fill the picture.
+  void CheckSight(uint32_t part, const std::vector<uint32_t>& triangles)
+  {
+    constexpr float kLow = 100, kHigh = 230;  // cm above the ground
+    constexpr float kLargestArea = 1000;      // cm2
+    const hkvAlignedBBox room(hkvVec3(m_Place.low.x, m_Place.low.y, kLow),
+                              hkvVec3(m_Place.high.x, m_Place.high.y, kHigh));
+    float area = 0;
+    for (const uint32_t triangle : triangles)
+    {
+      const hkvVec3 corner = GetCorner(triangle, 0), toSecond = GetCorner(triangle, 1) - corner,
+                    toThird = GetCorner(triangle, 2) - corner, middle = corner + (toSecond + toThird) / 3;
+      if (room.Contains(middle) && !m_Place.shape.triangles[triangle].givesWay && !IsNearSolid(middle))
+        area += toSecond.Cross(toThird).GetLength() / 2;
+    }
+    if (area > kLargestArea)
+      Warn(part, "lets the camera through, so it may fill the picture; make it solid, or build it with GivingWay");
+  }
+
+  bool IsNearSolid(const hkvVec3& point) const  // also true inside
+  {
+    constexpr float kNear = 15, kStepBack = 1;  // without the step, a ray would miss a surface that contains the point
+    for (int i = 0; i < 27; ++i)                // along the axes and diagonals
+    {
+      const hkvVec3 way(static_cast<float>(i % 3 - 1), static_cast<float>(i / 3 % 3 - 1),
+                        static_cast<float>(i / 9 - 1));
+      if (way.IsZero())
+        continue;
+      const hkvVec3 direction = way.GetNormalized();
+      const RayTree::Hit hit = m_SolidTree.FindFirst(point - direction * kStepBack, direction);
+      if (hit.HasMet() && (hit.isBehind || hit.distance < kNear + kStepBack))
+        return true;
+    }
+    return false;
+  }
+
+  static RayTree MakeSolidTree(const Shape& shape)
+  {
+    std::vector<RayTree::Triangle> triangles;
+    for (const ShapeTriangle& triangle : shape.solidTriangles)
+    {
+      const auto [first, second, third] = triangle.vertices;
+      const hkvVec3& corner = shape.solidVertices[first];
+      triangles.push_back(
+          {corner, shape.solidVertices[second] - corner, shape.solidVertices[third] - corner, 0, false});
+    }
+    return RayTree(std::move(triangles));
   }
 
   template <typename Move>
@@ -155,7 +208,8 @@ private:
   }
 
   const Place& m_Place;
-  std::vector<uint32_t> m_Owners;                      // owners of the triangles
+  std::vector<uint32_t> m_Owners;  // owners of the triangles
+  RayTree m_SolidTree;
   std::set<std::pair<uint32_t, uint32_t>> m_Overlaps;  // pairs of overlapping parts
   bool m_IsRight = true;
 };

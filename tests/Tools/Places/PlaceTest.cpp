@@ -67,7 +67,7 @@ TEST(PlaceTest, NamesWhatItDoesNotKnowAndGoesOn)
   EXPECT_FALSE(place->shape.triangles.empty());
 }
 
-TEST(PlaceTest, PartsStandInEachOtherOnlyWhereThatIsMeant)
+TEST(PlaceTest, FindsPartsThatStandInEachOtherOrMayFillThePicture)
 {
   const struct
   {
@@ -79,17 +79,22 @@ TEST(PlaceTest, PartsStandInEachOtherOnlyWhereThatIsMeant)
 <Put part="crate" at="50/10/0" size="60"/>)",
        "odd.xml:1: crate stands in crate of line 2; move it, or say into=\"crate\""},
       {R"(<Put part="crate" at="0/0/0" size="60"/><Put part="crate" at="50/10/0" size="60" into="crate"/>)", ""},
-      {R"(<Put part="pilaster" at="0/0/0" size="0/0/400"/><Put part="star_chart" at="0/0/200" size="125"/>)",
+      {R"(<Put part="pilaster" at="0/0/0" size="0/0/400"/><Put part="star_chart" at="0/0/-60" size="125"/>)",
        "odd.xml:1: pilaster stands in star_chart of line 1; move it, or say into=\"star_chart\""},
       {R"(<Put part="low_wall" at="0/0/0" size="300/35/100"/><Put part="low_wall" at="0/0/0" turn="90" size="300/35/100"/>)",
        ""},  // both parts belong to the building
+      {R"(<Put part="low_wall" at="0/0/0" size="300/300/60"/><Put part="ladder" at="0/0/60" into="low_wall"/>)", ""},
+      {R"(<Put part="low_wall" at="0/0/0" size="300/300/60"/>
+<Put part="star_chart" at="0/0/120" size="60" into="low_wall"/>)",
+       "odd.xml:2: star_chart lets the camera through, so it may fill the picture; make it solid, or build it with "
+       "GivingWay"},
   };
   for (const auto& test : kCases)
   {
     const TempFolder folder;
     HeardErrors errors;
-    const std::string file =
-        folder.Write("odd.xml", (std::string("<Place min=\"0/0/0\" max=\"9/9/9\">") + test.parts + "</Place>").c_str());
+    const std::string file = folder.Write(
+        "odd.xml", (std::string("<Place min=\"-200/-200/0\" max=\"200/200/300\">") + test.parts + "</Place>").c_str());
     EXPECT_EQ(CheckPlacement(*Place::Load(file)), std::string_view(test.warning).empty()) << test.parts;
     EXPECT_EQ(errors.GetTexts().size(), std::string_view(test.warning).empty() ? 0u : 1u) << test.parts;
     EXPECT_TRUE(errors.GetTexts().empty() || errors.GetTexts()[0].EndsWith(test.warning)) << test.parts;

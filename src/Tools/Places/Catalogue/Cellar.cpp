@@ -197,7 +197,8 @@ void BuildLiftCage(Shape& shape, const PartOptions& options)
     shape.Rod(Finish::Brass, {x, -depth, 100}, {x, -4, 100}, 1.8f, 5);
     shape.SolidBox(Finish::Iron, {x - 4, -depth, 0}, {x + 4, 0, top});
   }
-  shape.Rectangle(Finish::Slats, {-half, -14, 0}, {2 * half, 0, 0}, {0, 0, top - 12});  // in front of the wall's plinth
+  // The slats stand in front of the wall's plinth.
+  shape.GivingWay([&] { shape.Rectangle(Finish::Slats, {-half, -14, 0}, {2 * half, 0, 0}, {0, 0, top - 12}); });
 }
 
 constexpr Part kCellarParts[] = {

@@ -244,26 +244,28 @@ void BuildCoffeeTable(Shape& shape, const PartOptions&)  // has a samovar, and a
   constexpr float kTop = 74;
   shape.Lathe(Finish::Oak, {{24, 0}, {24, 3}, {8, 8}, {5, 14}, {4, 40}, {7, 46}, {4, 52}, {6, 68}, {34, 70}}, 20);
   shape.Lathe(Finish::Oak, {{34, 70}, {37, 71}, {37, 73}, {35, kTop}, {0, kTop}}, 24);
-  shape.At({0, 8, kTop}, 0, [&] {
-    shape.Lathe(Finish::Brass,
-                {{8, 0},
-                 {8, 3},
-                 {4, 5},
-                 {5, 8},
-                 {10, 12},
-                 {12, 22},
-                 {11, 32},
-                 {12, 33},
-                 {7, 37},
-                 {3, 39},
-                 {3, 44},
-                 {4, 45},
-                 {0, 47}},
-                20);
-    for (const float side : {-1.0f, 1.0f})
-      shape.Ring(Finish::Brass, {side * 13, 0, 24}, {1, 0, 0}, {0, 0, 1}, 3.4f, 0.7f, 12);
-    shape.Rod(Finish::Brass, {0, -11, 12}, {0, -17, 11}, 1, 6);
-    shape.Rod(Finish::Brass, {0, -16, 11}, {0, -16, 15}, 0.6f, 5);
+  shape.GivingWay([&] {
+    shape.At({0, 8, kTop}, 0, [&] {
+      shape.Lathe(Finish::Brass,
+                  {{8, 0},
+                   {8, 3},
+                   {4, 5},
+                   {5, 8},
+                   {10, 12},
+                   {12, 22},
+                   {11, 32},
+                   {12, 33},
+                   {7, 37},
+                   {3, 39},
+                   {3, 44},
+                   {4, 45},
+                   {0, 47}},
+                  20);
+      for (const float side : {-1.0f, 1.0f})
+        shape.Ring(Finish::Brass, {side * 13, 0, 24}, {1, 0, 0}, {0, 0, 1}, 3.4f, 0.7f, 12);
+      shape.Rod(Finish::Brass, {0, -11, 12}, {0, -17, 11}, 1, 6);
+      shape.Rod(Finish::Brass, {0, -16, 11}, {0, -16, 15}, 0.6f, 5);
+    });
   });
   for (const hkvVec2& at : {hkvVec2(-19, -12), hkvVec2(20, -9), hkvVec2(4, -29)})
     shape.At({at.x, at.y, kTop}, 0, [&] {

@@ -125,6 +125,9 @@ void AddGableWithGap(Shape& shape, float width, float height)
   constexpr float kGapWidth = 230, kGapHeight = 150;
   const float middle = width / 2, left = middle - kGapWidth / 2, right = middle + kGapWidth / 2;
   const float shoulder = height * left / middle;  // height of the roof over the sides of the gap
+  shape.SolidRectangle(Finish::GreyPlaster, {}, {left, 0, 0}, {0, 0, height});
+  shape.SolidRectangle(Finish::GreyPlaster, {right, 0, 0}, {left, 0, 0}, {0, 0, height});
+  shape.SolidRectangle(Finish::GreyPlaster, {left, 0, kGapHeight}, {kGapWidth, 0, 0}, {0, 0, height - kGapHeight});
   shape.Triangle(Finish::GreyPlaster, {}, {left, 0, 0}, {left, 0, shoulder});
   shape.Triangle(Finish::GreyPlaster, {right, 0, 0}, {width, 0, 0}, {right, 0, shoulder});
   shape.Rectangle(Finish::GreyPlaster, {left, 0, kGapHeight}, {kGapWidth, 0, 0}, {0, 0, shoulder - kGapHeight});
@@ -156,6 +159,7 @@ void BuildRafters(Shape& shape, const PartOptions& options)
   for (float x = 45 + kStep; x < size.x - kStep / 2; x += 2 * kStep)
     shape.Box(Finish::Walnut, {x - 8, size.y * 0.24f, size.z * 0.46f}, {x + 8, size.y * 0.76f, size.z * 0.46f + 18}, 1);
   shape.Triangle(Finish::GreyPlaster, {}, {0, size.y, 0}, ridge);
+  shape.SolidRectangle(Finish::GreyPlaster, {}, {0, size.y, 0}, {0, 0, size.z});
   shape.InFrame(hkvVec3(size.x, size.y, 0), {0, -1, 0}, {1, 0, 0}, {0, 0, 1},
                 [&] { AddGableWithGap(shape, size.y, size.z); });
 }
