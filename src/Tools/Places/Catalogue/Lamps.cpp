@@ -101,22 +101,24 @@ void BuildExitSign(Shape& shape)
 void BuildStreetLantern(Shape& shape)  // the light is 300 above the ground
 {
   constexpr float kLight = 300;
-  shape.Lathe(Finish::Iron,
-              {{16, 0},
-               {16, 8},
-               {11, 12},
-               {9, 30},
-               {7, 34},
-               {5, 40},
-               {4, 180},
-               {5.5f, 182},
-               {5.5f, 186},
-               {3.4f, 188},
-               {3, 266},
-               {6, 270},
-               {8, 274},
-               {12, 277}},
-              12);
+  shape.GivingWay([&] {
+    shape.Lathe(Finish::Iron,
+                {{16, 0},
+                 {16, 8},
+                 {11, 12},
+                 {9, 30},
+                 {7, 34},
+                 {5, 40},
+                 {4, 180},
+                 {5.5f, 182},
+                 {5.5f, 186},
+                 {3.4f, 188},
+                 {3, 266},
+                 {6, 270},
+                 {8, 274},
+                 {12, 277}},
+                12);
+  });
   shape.At({0, 0, kLight}, 45, [&] {
     shape.Around(4, [&] { shape.Rod(Finish::Iron, {13, 0, -22}, {20, 0, 20}, 1, 4); });
     shape.Lathe(Finish::Bulb, {{8, -21}, {12.4f, 18}}, 4);

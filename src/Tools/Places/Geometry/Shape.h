@@ -80,7 +80,7 @@ public:
   void Mirrored(const Build& build);  // builds the content twice, the second time rotated by 180 degrees
   void Around(int count, const Build& build, float start = 0);  // builds count copies evenly around the z axis
   void UpTo(float distance, const Build& build);                // builds details that are culled beyond the distance
-  // Builds thin things that the player's camera passes through. In a room, they fade where they would hide the avatar.
+  // Builds thin things that the player's camera passes through. They fade where they would hide the avatar.
   void GivingWay(const Build& build);
 
   // Flat

@@ -34,6 +34,13 @@ VSubmeshData MakeSubmesh(Finish finish, uint8_t reach)
   return submesh;
 }
 
+// Adds the part of the name that selects the material of things that give way to the camera.
+std::string MakeThinName(Finish finish)
+{
+  std::string name = GetFinishData(finish).surfaceName;
+  return name.insert(name.find('_'), "_thin");
+}
+
 class MeshMaker
 {
 public:
@@ -41,13 +48,12 @@ public:
 
   void Add(const Shape& shape, const std::vector<uint32_t>& triangles)
   {
-    // Makes one submesh for each combination of finish, reach and whether it gives way. Only rooms have baked light;
-    // the game fades other objects as a whole.
+    // Makes one submesh for each combination of finish, reach and whether it gives way.
     std::map<std::tuple<Finish, uint8_t, bool>, std::vector<uint32_t>> groups;
     for (const uint32_t number : triangles)
     {
       const ShapeTriangle& triangle = shape.triangles[number];
-      groups[{triangle.finish, triangle.reach, m_Light && triangle.givesWay}].push_back(number);
+      groups[{triangle.finish, triangle.reach, triangle.givesWay}].push_back(number);
     }
     std::unordered_map<uint32_t, uint32_t> known;
     for (const auto& [group, members] : groups)
@@ -55,7 +61,7 @@ public:
       const auto& [finish, reach, givesWay] = group;
       StartSubmesh(finish, reach);
       if (givesWay)
-        mesh.submeshes.back().userData += ";GivesWay=true";
+        mesh.submeshes.back().surfaceName = MakeThinName(finish);
       for (const uint32_t number : members)
       {
         const uint32_t* corners = shape.triangles[number].vertices;

@@ -92,24 +92,31 @@ TEST_F(SurfaceShadersTest, WhatIsBehindShowsThroughHolesGlassAndWhatFades)
   }
   box->SetOpacity(0.0f);
 
-  VisStaticMeshInstance_cl* ladder = AddStatic({{100, -20, -20}, {110, 20, 20}}, {"simp", "GivesWay=true"});
-  EXPECT_EQ(CountRedPixels(), 0);
-  struct : IVisCallbackHandler_cl
-  {
-    void OnHandleCallback(IVisCallbackDataObject_cl*) override { VShaderGlobals::SetSeenPoint(&avatar); }
-    hkvVec3 avatar;
-  } gaze;  // the game sets the point in each frame, too
-  Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(&gaze);
-  for (const auto& [avatar, count] : {std::pair(hkvVec3(250, 0, 0), 64), {hkvVec3(0, 0, 250), 0}})
-  {
-    gaze.avatar = avatar;
-    EXPECT_EQ(CountRedPixels(), count) << avatar.x;
-  }
-  Vision::Callbacks.OnUpdateSceneFinished.DeregisterCallback(&gaze);
-  ladder->SetVisibleBitmask(0);
-
   AddStatic(MakeWall(100), {"glas", "ReflMod=0", "0,0,0,51.col"});
   EXPECT_NEAR(DrawAndGetColor().x, 0.8f * 0.8f, 0.01f);  // the light passes through the front and the back
+}
+
+TEST_F(SurfaceShadersTest, ThinThingsGiveWayBetweenTheCameraAndTheAvatar)
+{
+  struct Gaze : IVisCallbackHandler_cl  // the game sets the point in each frame, too
+  {
+    Gaze() { Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this); }
+    void OnHandleCallback(IVisCallbackDataObject_cl*) override { VShaderGlobals::SetSeenPoint(avatar); }
+    const hkvVec3* avatar = nullptr;
+  } gaze;
+  const hkvVec3 behind(250, 0, 0), elsewhere(0, 0, 250);
+  AddStatic(MakeWall(300), {"emis", "GlowColor=1,0,0"});
+  VisStaticMeshInstance_cl* ladder = AddStatic({{100, -20, -20}, {110, 20, 20}}, {"simp_thin"});
+  for (const char* thing : {"ladder", "lamp"})
+  {
+    for (const auto& [avatar, count] : {std::pair(&behind, 64), {&elsewhere, 0}, {nullptr, 0}})
+    {
+      gaze.avatar = avatar;
+      EXPECT_EQ(CountRedPixels(), count) << thing;
+    }
+    ladder->SetVisibleBitmask(0);
+    AddEntity({150, 0, 0}, 50, {"simp_thin"});
+  }
 }
 
 TEST_F(SurfaceShadersTest, TwoSidedSurfacesAreLitFromTheSideThatIsSeen)
