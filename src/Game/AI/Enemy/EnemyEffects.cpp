@@ -8,6 +8,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/World/References/ShapeInfo.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 
@@ -97,7 +98,7 @@ void Enemy::UpdateAIStateEffects()
     }
     else if (!isActive)
       mark.effect->SetFinished();
-    mark.effect->SetVisible(IsVisible());
+    mark.effect->SetVisible(IsVisible() && !VaelGame::Get()->IsBlocked(BlockKind::Gui));
     mark.effect->SetPosition(GetMarkPosition());
     mark.effect->SetOrientation(GetMarkOrientation(mark.effect->GetPosition()));
   }

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 // Nodes that lock the player's control, or wait for input
 
@@ -50,9 +51,15 @@ public:
       if (lock == Lock::Lock)
         GetCutscene()->GetLocks().LockInput(kind, m_ResetAvatarMovementType);
     }
+    m_MustStandUp = m_ResetAvatarMovementType && m_Input == Lock::Lock && m_Borders == Lock::Lock;
+    m_HasStoodUp = false;
+    LetAvatarStandUp();
   }
+  void ExecEachFrame() override { LetAvatarStandUp(); }
   void OnEnd() override
   {
+    if (std::exchange(m_HasStoodUp, false))
+      SetAvatarSneaking(true);
     for (const auto& [kind, lock] : GetLocks())
     {
       if (lock == Lock::Lock)
@@ -77,6 +84,26 @@ private:
              {BlockKind::CameraManager, m_CameraManager},
              {BlockKind::Borders, m_Borders}}};
   }
+  // Between black borders, a sneaking avatar stands upright until the lock ends. If he was in cover, the other nodes
+  // must end that first.
+  void LetAvatarStandUp()
+  {
+    const auto* avatar = m_MustStandUp ? VCast<Avatar>(VaelGame::Get()->m_Avatar) : nullptr;
+    if (!avatar || avatar->IsInCover())
+      return;
+    m_MustStandUp = false;
+    m_HasStoodUp = avatar->WantsToSneak();
+    if (m_HasStoodUp)
+      SetAvatarSneaking(false);
+  }
+  static void SetAvatarSneaking(bool isSneaking)
+  {
+    auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
+    if (!avatar || !avatar->IsAlive())
+      return;
+    avatar->SetSneaking(isSneaking);
+    avatar->SetMoveType(isSneaking ? MOVE_SNEAK : MOVE_NORMAL);
+  }
   void PlaceCamera(CameraMode& mode)
   {
     if (m_CamlockEndPosition.IsEmpty())
@@ -93,6 +120,8 @@ private:
   Lock m_Borders = Lock::Lock;
   bool m_ResetAvatarMovementType = true;
   VString m_CamlockEndPosition;
+  bool m_MustStandUp = false;
+  bool m_HasStoodUp = false;  // the avatar sneaks again at the end
 };
 V_DEFINE_NODE(CinematicLockNode, Node);
 
