@@ -51,7 +51,7 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
 {
   constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f;
   // Opacity of an object between camera and target; guards must stay noticeable.
-  constexpr float kOpacityBetween = 0.3f;
+  constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f;
   const VisBaseEntity_cl& owner = GetOwner(obstacle);
   const auto* guard = VCast<Enemy>(&owner);
   if (guard && guard->m_IsBeingKilled)
@@ -60,7 +60,10 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const hkvVec3 nearest(std::clamp(eye.x, box.m_vMin.x, box.m_vMax.x), std::clamp(eye.y, box.m_vMin.y, box.m_vMax.y),
                         std::clamp(eye.z, box.m_vMin.z, box.m_vMax.z));
   const float opacity = GetShare(eye.GetDistanceTo(nearest), kGoneDistance, kWholeDistance);
-  return box.IntersectsRay(eye, seen) ? std::min(opacity, kOpacityBetween) : opacity;
+  if (!box.IntersectsRay(eye, seen))
+    return opacity;
+  const bool isHarmless = guard && !guard->IsCombatantType();
+  return std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
 }
 
 // Returns the length of the bounding box's diagonal, which doesn't depend on the object's rotation.
