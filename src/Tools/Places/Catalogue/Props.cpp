@@ -106,12 +106,15 @@ void BuildBell(Shape& shape, const PartOptions&)
   shape.Rod(Finish::Brass, {0, 0, 7.6f}, {0, 0, 9}, 0.9f, 8);
 }
 
-void BuildKey(Shape& shape, const PartOptions&)  // winds a clock; it lies along x with its tip ahead
+// Builds a key that winds a clock. It lies along x with its tip ahead. The origin is its middle, or with variant 1 the
+// handle.
+void BuildKey(Shape& shape, const PartOptions& options)
 {
+  const hkvVec3 handle = options.variant == 1 ? hkvVec3() : hkvVec3(-8, 0, 0.8f);
   for (const float y : {-4.2f, 4.2f})
-    shape.Ring(Finish::Brass, {-8, y, 0.8f}, {1, 0, 0}, {0, 1, 0}, 4, 0.7f);
-  shape.Rod(Finish::Brass, {-8, 0, 0.8f}, {9, 0, 0.8f}, 0.8f, 8);
-  shape.Box(Finish::Brass, {9, -1.4f, -0.6f}, {13, 1.4f, 2.2f}, 0.3f);
+    shape.Ring(Finish::Brass, handle + hkvVec3(0, y, 0), {1, 0, 0}, {0, 1, 0}, 4, 0.7f);
+  shape.Rod(Finish::Brass, handle, handle + hkvVec3(17, 0, 0), 0.8f, 8);
+  shape.Box(Finish::Brass, handle + hkvVec3(17, -1.4f, -1.4f), handle + hkvVec3(21, 1.4f, 1.4f), 0.3f);
 }
 
 void BuildCushion(Shape& shape, const PartOptions&)  // carries a small treasure

@@ -89,13 +89,26 @@ void BuildSphereMast(Shape& shape, const PartOptions& options)
   shape.SolidPost(Finish::Iron, 8, top);
 }
 
-// Builds a small house on the roof, where the stairs end. Its door is at -y. Size: width, depth and height.
+// Builds a small house on the roof, where the stairs end. Its door is at -y; variant 1 leaves the doorway open for a
+// door that moves. Size: width, depth and height.
 void BuildStairHouse(Shape& shape, const PartOptions& options)
 {
+  constexpr float kHalfDoorway = 54, kDoorwayHeight = 212, kDoorwayDepth = 150;
   const float x = options.size.x / 2, y = options.size.y / 2, top = options.size.z;
-  shape.Box(Finish::Ashlar, {-x, -y, 0}, {x, y, top}, 2);
+  if (options.variant == 1)
+  {
+    shape.Box(Finish::Ashlar, {-x, -y, 0}, {-kHalfDoorway, y, kDoorwayHeight});
+    shape.Box(Finish::Ashlar, {kHalfDoorway, -y, 0}, {x, y, kDoorwayHeight});
+    shape.Box(Finish::Ashlar, {-kHalfDoorway, -y + kDoorwayDepth, 0}, {kHalfDoorway, y, kDoorwayHeight});
+    shape.Box(Finish::Ashlar, {-x, -y, kDoorwayHeight}, {x, y, top});
+  }
+  else
+  {
+    shape.Box(Finish::Ashlar, {-x, -y, 0}, {x, y, top}, 2);
+    shape.At({-kHalfDoorway, -y - 3, 0}, 0,
+             [&] { BuildDoorLeaf(shape, Finish::CrateWood, 2 * kHalfDoorway, kDoorwayHeight); });
+  }
   shape.Box(Finish::Slate, {-x - 14, -y - 14, top}, {x + 14, y + 14, top + 12}, 2);
-  shape.At({-54, -y - 3, 0}, 0, [&] { BuildDoorLeaf(shape, Finish::CrateWood, 108, 212); });
   shape.Sweep(Finish::Stone, Moulding::kFrame, {{-56, -y, 0}, {-56, -y, 214}, {56, -y, 214}, {56, -y, 0}}, false,
               {0, -1, 0});
   AddSoftShadow(shape, x, y, 24);
