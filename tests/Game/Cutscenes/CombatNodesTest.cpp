@@ -44,6 +44,7 @@ protected:
 TEST_F(CombatNodesTest, TheAvatarTeleportsToHisHalfOfAPair)
 {
   const Cutscene* cutscene = Play(
+      "<RemoveCharacterControllerNode nodeId='3' engineObjectID='bill'/>"
       "<TeleportIntoPoseNode nodeId='1' engineObjectID='bill' EffectName='pla_choke' EffectNameFoe='foe_choke,x'/>"
       "<ConditionNode nodeId='2' ands='1:kill' Flag='began'/>");
   RunSeconds(0.4f);
