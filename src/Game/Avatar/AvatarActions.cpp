@@ -159,7 +159,13 @@ void Avatar::OnKillPressed()
 {
   if (!m_bControlEnabled)
     return;
-  if (GetInstantKillManager().IsDraining())
+  const bool isDraining = GetInstantKillManager().IsDraining();
+  const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
+  // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a
+  // drain, this is one that follows the release, while the avatar lets go of the victim.
+  if (isDraining ? holdsForDrain : !IsFree())
+    m_fKillHoldTime = 0.0f;
+  if (isDraining)
     return GetInstantKillManager().AbortDrain();
   if (!IsFree())
     return;
