@@ -551,6 +551,14 @@ void VInput::SetMouseMode(MouseMode mode)
     ReturnCursor();
 }
 
+void VInput::CentreCursor()
+{
+  if (g_Input.mouseMode == MouseMode::Captured || !VVideoDevice::HasWindow())
+    return;
+  g_Input.mousePosition = hkvVec2(VVideoDevice::GetWidth() * 0.5f, VVideoDevice::GetHeight() * 0.5f);
+  ReturnCursor();
+}
+
 void VInput::SetHardwareCursorVisible(bool visible)
 {
   SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE);

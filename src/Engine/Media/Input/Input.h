@@ -122,6 +122,7 @@ public:
     Confined
   };  // captured: the mouse gives relative motion, and the cursor is hidden
   static void SetMouseMode(MouseMode mode);
+  static void CentreCursor();  // has no effect while the mouse is captured
   static void SetHardwareCursorVisible(bool visible);
 
   static constexpr int kPadCount = 4;

@@ -77,6 +77,7 @@ bool SkillRingMode::IsUsable() const
 void SkillRingMode::OnEnter()
 {
   GetVaelApp()->SetPlayGuiFlag(true);
+  VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
   m_IsClosing = false;
   m_AssignTarget = 0;
@@ -208,7 +209,8 @@ void SkillRingMode::ProcessInput()
     return Close();
   }
   PointAt(ReadPointer());
-  if (TakeSkillOnInput())
+  const bool isKeyPressed = PointAtKeyOfSkill();
+  if (TakeSkillOnInput(isKeyPressed))
     return Close();
   if (!m_Flyer)
     AssignOnInput();
@@ -216,13 +218,27 @@ void SkillRingMode::ProcessInput()
     FinishFlight();
 }
 
+// The keys that select a skill during play also point at it on the ring. Returns true if one of them was pressed.
+bool SkillRingMode::PointAtKeyOfSkill()
+{
+  for (int slot = 1; slot <= kRingSlotCount; ++slot)
+  {
+    if (!IsTriggered(kTrigger_SelectSkill1 + slot - 1))
+      continue;
+    SelectSlot(slot);
+    TurnSelector(static_cast<float>(slot - 1) * kSlotAngle);
+    return true;
+  }
+  return false;
+}
+
 // Selects the skill at which the player points. The control that has opened the ring can also be used for this; if the
 // player points at nothing, it closes the ring. Skills that are not available are refused with a sound. Returns true if
 // the ring must close.
-bool SkillRingMode::TakeSkillOnInput()
+bool SkillRingMode::TakeSkillOnInput(bool isKeyPressed)
 {
   const bool isRingControl = IsTriggered(kTrigger_PadY) || IsTriggered(kTrigger_SkillRing);
-  if (!isRingControl && !IsTriggered(kTrigger_Confirm))
+  if (!isRingControl && !isKeyPressed && !IsTriggered(kTrigger_Confirm))
     return false;
   PlayConfirmVibration();
   const Skill* skill = FindAvailableSkill();

@@ -40,7 +40,8 @@ private:
   void ShowControlHints(bool isAvailable);
 
   // Input
-  bool TakeSkillOnInput();  // returns true if the ring must close
+  bool PointAtKeyOfSkill();
+  bool TakeSkillOnInput(bool isKeyPressed);  // returns true if the ring must close
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
   void AssignOnInput();

@@ -64,6 +64,14 @@ TEST_F(SkillRingTest, TakesOnlyWhatIsLearned)
   RunSeconds(1.0f);
   EXPECT_EQ(GetMode(), "PlayGameMode");
   EXPECT_EQ(GetSelectedSkill(), "shadow_lure");
+
+  Open();
+  Tap("KB_8");
+  EXPECT_EQ(GetMode(), "SkillRingMode") << "nor is the strike from afar";
+  Tap("KB_1");
+  RunSeconds(1.0f);
+  EXPECT_EQ(GetMode(), "PlayGameMode");
+  EXPECT_EQ(GetSelectedSkill(), "confuse");
 }
 
 TEST_F(SkillRingTest, ASkillLiesOnOneQuickSlotAtMost)
