@@ -81,6 +81,7 @@ void PlayGameMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   CountStereoPlay();
   ShowPlayInterface();
+  ShowInterruptedSubtitle();
   ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
@@ -96,6 +97,8 @@ void PlayGameMode::OnLeave(GameMode* next)
   GetVaelApp()->SetPlayGuiFlag(false);
   const bool keepsBloodPoints = next && next == GetGameModeManager()->GetMode(kGameMode_SkillRing);
   GetGUIIngame()->SetVisible(false, keepsBloodPoints);
+  if (!next || !next->RunsWorld())
+    HideSubtitle();
   GetAwarenessRadar()->m_IsEnabled = false;
   m_TopBar = nullptr;
   m_BottomBar = nullptr;
@@ -117,6 +120,24 @@ void PlayGameMode::OnSceneUnload()
 {
   UpdateFlashEffect(m_FlashDuration);
   SetMouseHoldWanted(true);
+  m_IsSubtitleHidden = false;
+}
+
+// Subtitle. A line that is being spoken waits with the world, and would shine through the menus.
+
+void PlayGameMode::HideSubtitle()
+{
+  VDialog* subtitle = GetGUIIngame()->GetSubtitleDialog();
+  m_IsSubtitleHidden = subtitle && subtitle->IsVisible();
+  if (m_IsSubtitleHidden)
+    subtitle->SetVisible(false);
+}
+
+void PlayGameMode::ShowInterruptedSubtitle()
+{
+  VDialog* subtitle = GetGUIIngame()->GetSubtitleDialog();
+  if (std::exchange(m_IsSubtitleHidden, false) && subtitle)
+    subtitle->SetVisible(true);
 }
 
 // Mouse
