@@ -1,5 +1,6 @@
 #include "Game/GUI/Menus/Options/OptionRowsDialog.h"
 
+#include "Engine/Gui/Context.h"
 #include "Engine/Gui/Tween.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/Buttons.h"
@@ -77,7 +78,8 @@ void OptionRowsDialog::OnMenuTick(float seconds)
 
 bool OptionRowsDialog::HandleLeaving()
 {
-  const bool isCancelled = TakeButtonClick(Items(), "cancel_button");
+  const bool isCancelled =
+      TakeButtonClick(Items(), "cancel_button") || (IsTriggered(kTrigger_Delete) && !GetContext()->GetModalDialog());
   if (!isCancelled && !IsBackRequested() && !TakeButtonClick(Items(), "ok_button"))
     return false;
   if (isCancelled)

@@ -31,7 +31,9 @@ void TabbedDialog::SetPage(VDialog* page)
 
 VString TabbedDialog::NavigateTabs()
 {
-  SetItemVisible(*this, "help_prevnext", !IsMouseActive(*this) && !GetContext()->GetModalDialog());
+  const bool isSuspended = GetContext()->GetModalDialog();
+  SetItemVisible(*this, "help_prevnext", !IsMouseActive(*this) && !isSuspended);
+  SetItemVisible(*this, "help_prevnext_keys", IsMouseActive(*this) && !isSuspended);
   NavigateMenu(m_Tabs, false, false, true);
   const VSmartPtr<VDlgControlBase> tab = m_Tabs.GetCurrentItem();
   return tab && tab != m_CurrentTab ? tab->GetIDName() : VString();
