@@ -5,10 +5,12 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/LoadSaveMenuDialog.h"
 #include "Game/GUI/Menus/SaveDescription.h"
@@ -284,10 +286,13 @@ void LoadSavePage::SaveToSlot(int position)
   if (saves.m_SaveLimit >= 0 && savesUsed >= saves.m_SaveLimit)
     return;
   ++savesUsed;  // changed before saving, because the saved game contains the number
-  if (saves.SaveToSlot(GetSlotAt(position)))
-    CloseMenu();
-  else
+  if (!saves.SaveToSlot(GetSlotAt(position)))
+  {
     --savesUsed;
+    return;
+  }
+  GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_notice_saved"));
+  CloseMenu();
 }
 
 void LoadSavePage::CloseMenu()

@@ -92,7 +92,7 @@ TEST_F(MainMenuTest, ChaptersFlipAndStartALevel)
   EXPECT_EQ(TextOf("sp"), "");
   Hold("KB_RIGHT", 2.0f);  // skips the locked chapter, and stops at the last one
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_rooftop_name"));
-  EXPECT_EQ(TextOf("sp"), "Skill points: 7");
+  EXPECT_EQ(TextOf("sp"), "Gift points: 7");
   EXPECT_EQ(FindControlOnScreen("next")->GetAlpha(), 0.0f);
   Click("prev");
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_sanc_name"));
