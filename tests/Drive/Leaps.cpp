@@ -68,7 +68,8 @@ const char* FindFaultOfLanding(const Avatar& avatar, const hkvVec3& target)
 void Driver::LeapAround(const VString& text)
 {
   constexpr int kFramesToAim = 8;
-  constexpr int kLongestLeap = 400;  // frames
+  constexpr int kFramesToTrustMark = 3;  // the view is still turning
+  constexpr int kLongestLeap = 400;      // frames
   constexpr int kFramesToSettle = 20;
   int count = 0;
   if (!ReadFrameCount(text, count))
@@ -83,8 +84,12 @@ void Driver::LeapAround(const VString& text)
     RunFrame();
     VInput::InjectMouseMove(tour.ChooseBetween(-1500, 1500), tour.ChooseBetween(-150, 150));
     SetControl("CT_MOUSE_RIGHT_BUTTON", 1.0f);
+    int framesWithMark = 0;
     for (int i = 0; i < kFramesToAim; ++i)
+    {
       RunFrame();
+      framesWithMark = GetSelectionManager()->GetTeleportTarget() ? framesWithMark + 1 : 0;
+    }
     const CoverCandidate* aim = GetSelectionManager()->GetTeleportTarget();
     const CoverCandidate target = aim ? *aim : CoverCandidate();
     SetControl("CT_MOUSE_LEFT_BUTTON", 1.0f);
@@ -92,7 +97,12 @@ void Driver::LeapAround(const VString& text)
     SetControl("CT_MOUSE_LEFT_BUTTON", 0.0f);
     SetControl("CT_MOUSE_RIGHT_BUTTON", 0.0f);
     if (!avatar.IsTeleporting() && avatar.m_eMoveState == AvatarMoveState::Normal)
+    {
+      if (framesWithMark >= kFramesToTrustMark && GetSelectionManager()->GetTeleportTarget())
+        Fail(FormatString("no leap from %.0f %.0f %.0f to the mark at %.0f %.0f %.0f", start.x, start.y, start.z,
+                          target.target.x, target.target.y, target.target.z));
       continue;
+    }
     --count;
     const bool isOntoLedge = avatar.IsUsingLedge();
     ++places[isOntoLedge ? 2 : target.kind == CoverKind::Cover ? 1 : 0];

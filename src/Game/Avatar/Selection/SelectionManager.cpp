@@ -251,8 +251,7 @@ void SelectionManager::OfferTeleportTarget()
   const CoverCandidate& target = m_Markers->GetTarget();
   SelectionCandidate place;
   if (!target.isValid || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") ||
-      !ProjectToScreen(target.target, place.screenX, place.screenY, place.depth) ||
-      !IsOnScreen(place.screenX, place.screenY, 0.0f))
+      !ProjectToScreen(target.target, place.screenX, place.screenY, place.depth))
     return;
   ComputeScore(place);
 

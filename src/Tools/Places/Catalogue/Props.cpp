@@ -297,9 +297,9 @@ void BuildCoverArch(Shape& shape, const PartOptions&)  // the cover is behind th
   shape.Sweep(Finish::MoonGlow, MakeCircle(2, 6), arch, false, {0, -1, 0});
 }
 
-void BuildLedgeBar(Shape& shape, const PartOptions&)
+void BuildLedgeBar(Shape& shape, const PartOptions&)  // lies on the edge, above and before the place where Ilan hangs
 {
-  shape.Rod(Finish::MoonGlow, {-45, 0, 0}, {45, 0, 0}, 2, 8);
+  shape.Rod(Finish::MoonGlow, {-45, -36, 70}, {45, -36, 70}, 2, 8);
 }
 
 // The splinters of a broken pane on the floor; size: width and depth.
