@@ -23,7 +23,7 @@ static float GetShare(float distance, float gone, float whole)
 void CameraManager::FadeTarget()
 {
   constexpr float kHeight = 180.0f;
-  constexpr float kGoneDistance = 50.0f, kWholeDistance = 90.0f;
+  constexpr float kGoneDistance = 50.0f, kWholeDistance = 75.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
   float opacity = 1.0f;
