@@ -2,9 +2,11 @@
 
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GuiContexts.h"
 
+#include <algorithm>
 #include <array>
 
 InScenePrompt::InScenePrompt() = default;
@@ -32,6 +34,7 @@ VDialog* InScenePrompt::Open(bool isMultiRow)
   if (m_Context && m_IsMultiRow == isMultiRow)
     return m_Context->GetFirstOpenDialog();
   m_IsMultiRow = isMultiRow;
+  m_EmptyHeight = 0.0f;
   m_Context = isMultiRow ? CreateMenuGUIContext() : CreateHudGUIContext();
   VDialog* dialog =
       m_Context->ShowDialog(isMultiRow ? "GUI\\Dialogs\\InSceneGui.xml" : "GUI\\Dialogs\\InSceneGuiInteraction.xml");
@@ -52,6 +55,9 @@ void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
   for (const PromptRow* row : {&texts.skill, &texts.second, &texts.main})
     if (!row->text.IsEmpty())
       rows[static_cast<size_t>(--first)] = row;
+
+  constexpr float kRowHeight = 56.0f;
+  m_EmptyHeight = static_cast<float>(first) * kRowHeight;
 
   static const PromptRow kEmptyRow;
   for (int i = 0; i < kRowCount; ++i)
@@ -83,7 +89,8 @@ void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
   }
 }
 
-// Places the dialog so that the pin at its left edge points at the object.
+// Places the dialog so that the pin at its left edge points at the object. If the object reaches out of the picture,
+// the prompt stays inside, because its controls work all the same.
 void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha)
 {
   constexpr hkvVec2 kPin(10.0f, 30.0f);
@@ -93,6 +100,10 @@ void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha
     return;
   const hkvVec2 pin = m_IsMultiRow ? kMultiRowPin : kPin;
   const hkvVec2 scale = m_Context->GetScale();
-  m_Context->SetScreenAnchor({screenX - pin.x * scale.x, screenY - pin.y * scale.y, depth});
+  const hkvVec2 size(dialog->GetSize().x * scale.x, dialog->GetSize().y * scale.y);
+  const hkvVec2 picture = GetPictureSize();
+  const float top = -m_EmptyHeight * scale.y;
+  m_Context->SetScreenAnchor({std::clamp(screenX - pin.x * scale.x, 0.0f, std::max(picture.x - size.x, 0.0f)),
+                              std::clamp(screenY - pin.y * scale.y, top, std::max(picture.y - size.y, top)), depth});
   dialog->SetOpacity(alpha);
 }

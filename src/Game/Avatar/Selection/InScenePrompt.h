@@ -43,8 +43,9 @@ public:
 
 private:
   VDialog* Open(bool isMultiRow);
-  static void FillRows(VDialog& dialog, const PromptTexts& texts);
+  void FillRows(VDialog& dialog, const PromptTexts& texts);
 
   VSmartPtr<VGUIMainContext> m_Context;
   bool m_IsMultiRow = false;
+  float m_EmptyHeight = 0.0f;  // height of the unused rows at the top of the dialog
 };

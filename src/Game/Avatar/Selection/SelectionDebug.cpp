@@ -74,7 +74,7 @@ static const VisRenderContext_cl& GetSelectionView()
   return node ? *node->GetViewContext() : *VisRenderContext_cl::GetMainContext();
 }
 
-static hkvVec2 GetViewSize()
+hkvVec2 GetPictureSize()
 {
   int x = 0, y = 0, width = 0, height = 0;
   GetSelectionView().GetViewport(x, y, width, height);
@@ -88,13 +88,13 @@ bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth)
 
 float GetSquaredDistanceToScreenCenter(float x, float y)
 {
-  const hkvVec2 distance = hkvVec2(x, y) - GetViewSize() * 0.5f;
+  const hkvVec2 distance = hkvVec2(x, y) - GetPictureSize() * 0.5f;
   return distance.Dot(distance);
 }
 
 bool IsOnScreen(float x, float y, float border)
 {
-  const hkvVec2 size = GetViewSize();
+  const hkvVec2 size = GetPictureSize();
   return x >= border * size.x && x <= (1.0f - border) * size.x && y >= border * size.y && y <= (1.0f - border) * size.y;
 }
 

@@ -3,6 +3,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -42,6 +43,19 @@ static VSmartPtr<IVGUIContext> CreateMarkerContext()
   return context.Get();
 }
 
+// Returns true if a prompt stands at the goal. The marker would cover the prompt and the object.
+static bool HasPrompt(const hkvVec3& goal)
+{
+  constexpr float kReach = 50.0f;
+  const auto* object = VCast<VisBaseEntity_cl>(GetSelectionManager()->GetHighlightedObject());
+  if (!object)
+    return false;
+  hkvAlignedBBox box =
+      object->GetMesh() ? object->GetBoundingBox() : hkvAlignedBBox(object->GetPosition(), object->GetPosition());
+  box.AddBoundary(kReach);
+  return box.Contains(goal);
+}
+
 void GUIIngame::UpdateMissionMarkers()
 {
   constexpr float kMetresPerUnit = 0.01f;
@@ -56,8 +70,13 @@ void GUIIngame::UpdateMissionMarkers()
       return;
     marker.context->SetRender(isShown);
     marker.context->SetWorldAnchor(marker.position);
+    VDialog& dialog = *marker.context->GetFirstOpenDialog();
+    if (HasPrompt(marker.position))
+      dialog.FadeOut();
+    else if (!dialog.IsVisible() || dialog.IsFadingOut())
+      dialog.FadeIn();
     const int metres = static_cast<int>((avatar.GetDistanceTo(marker.position) + 0.5f) * kMetresPerUnit);
-    marker.context->GetFirstOpenDialog()->Items().Require("TEXT").SetTextRaw(
+    dialog.Items().Require("TEXT").SetTextRaw(
         GetGameGlobals()->GetTexts().GetTextWithArgument("ui_missiongoal_distance", FormatString("%d", metres)).View());
   }
 }

@@ -6,8 +6,11 @@
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "tests/Support/GuiGameTest.h"
 #include "tests/Support/ScreenTexts.h"
+
+#include <gmock/gmock.h>
 
 namespace
 {
@@ -105,6 +108,21 @@ TEST_F(SelectionManagerTest, ShowsNothingWhileAScriptTakesTheScreen)
   EXPECT_EQ(GetChoice(), nullptr);
   GetGame().PopBlock(BlockKind::AvatarMood);
   EXPECT_EQ(GetChoice(), button);
+}
+
+TEST_F(SelectionManagerTest, AGoalsMarkerGivesWayToThePromptOfItsObject)
+{
+  m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
+  GetGUIIngame()->SetVisible(true);
+  GetGUIIngame()->SetMissionMarker("button", {150, 0, 130});
+  RunFrames(4);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("1 m"));
+  auto* button = Spawn<VaelTrigger>({150, 0, 120});
+  EXPECT_EQ(GetChoice(), button);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(testing::HasSubstr("1 m")));
+  button->VaelTriggerEnabled = false;
+  RunSeconds(0.5f);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("1 m"));
 }
 
 TEST(UsableActions, AreListedByName)
