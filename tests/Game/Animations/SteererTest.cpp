@@ -1,5 +1,6 @@
 #include "Engine/Scene/Messages.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "tests/Support/CharacterTest.h"
 
@@ -290,6 +291,26 @@ TEST_F(SteererTest, AnOccupiedGoalCountsAsReachedFromNearby)
   RunUntilIdle(steerer);
   EXPECT_NEAR(PlaceOf(steerer).GetDistanceTo({500, 0, 0}), 60, 10);
   EXPECT_EQ(m_Arrivals, 1);
+}
+
+// Whoever steps aside near the end of his path may pass it.
+TEST_F(SteererTest, SomebodyWhoStandsBesideTheGoalKeepsNobodyFromIt)
+{
+  AddOpenGround();
+  for (const float distance : {45.0f, 63.0f, 75.0f})
+    for (float degrees = 0.0f; degrees < 360.0f; degrees += 30.0f)
+    {
+      GrannyEntity* bystander = SpawnCharacter(hkvVec3(500, 0, 0) + RotateAroundUpAxis({distance, 0, 0}, degrees));
+      GrannyEntity* runner = SpawnCharacter({-200, 0, 0});
+      RunFrames(2);
+      AddSteerer(bystander);
+      AddSteerer(runner).MoveTo({500, 0, 0}, 4.0f, hkvVec3::Unset(), 10.0f, true);
+      EXPECT_LT(RunUntilIdle(*GetSteerer(runner)), 6.0f) << distance << " cm, " << degrees << " degrees";
+      EXPECT_LT(runner->GetPosition().GetDistanceTo({500, 0, 0}), 80.0f)
+          << distance << " cm, " << degrees << " degrees";
+      runner->DisposeObject();
+      bystander->DisposeObject();
+    }
 }
 
 TEST_F(SteererTest, TheSearchForAChasedTargetEndsWithItsMove)

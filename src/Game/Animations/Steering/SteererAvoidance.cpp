@@ -17,6 +17,8 @@ constexpr float kCrowdDistanceSquared = 3600.0f;      // cm², like the next two
 constexpr float kCollisionDistanceSquared = 4500.0f;  // squared distance between predicted positions
 // Squared distance within which another steerer occupies the destination.
 constexpr float kOnGoalDistanceSquared = 1350.0f;
+// Two who are both this close to the destination can't both stand on it.
+constexpr float kBesideGoalDistanceSquared = 6400.0f;
 constexpr float kPassingDistance = 150.0f;  // distance in cm that an evasion lasts
 constexpr float kBodyRadius = 30.0f;
 constexpr float kStoppingTime = 0.6f;  // a steerer that reaches its path's end within these seconds counts as standing
@@ -55,8 +57,12 @@ void VaelSteerer::LeavePath(float seconds)
 
 bool VaelSteerer::MustAvoid(const VaelSteerer& other) const
 {
+  if (&other == this || !other.m_Object)
+    return false;
   const auto* enemy = VCast<Enemy>(other.m_Object);
-  return &other != this && other.m_Object && !(enemy && enemy->IsDeactivatedAndHidden());
+  const bool isBodyAtGoal = enemy && enemy->GetState() == kEnemyState_Dead &&
+                            IsWithin(enemy->GetPosition(), m_Destination, kBesideGoalDistanceSquared);
+  return !isBodyAtGoal && !(enemy && enemy->IsDeactivatedAndHidden());
 }
 
 // Returns the acceleration that avoids the first steerer in the way. The loops must end there, because finishing the
@@ -76,8 +82,8 @@ hkvVec3 VaelSteerer::AvoidSteerers()
   return {};
 }
 
-// Reacts to a steerer that is very close. If it stands on the destination, the move ends. Otherwise this steerer steps
-// aside, or to the other side if there is a wall.
+// Reacts to a steerer that is very close. If it stands on the destination or close beside it, the move ends. Otherwise
+// this steerer steps aside, or to the other side if there is a wall.
 hkvVec3 VaelSteerer::AvoidCrowdAtGoal()
 {
   const auto neighbour = std::ranges::find_if(g_EnabledSteerers, [&](const VaelSteerer* other) {
@@ -86,7 +92,9 @@ hkvVec3 VaelSteerer::AvoidCrowdAtGoal()
   if (neighbour == g_EnabledSteerers.end())
     return {};
   const hkvVec3 position = (*neighbour)->m_Object->GetPosition();
-  if (IsWithin(position, m_Destination, kOnGoalDistanceSquared))
+  const bool isBesideGoal = m_HandsOver && IsWithin(position, m_Destination, kBesideGoalDistanceSquared) &&
+                            IsWithin(m_Position, m_Destination, kBesideGoalDistanceSquared);
+  if (IsWithin(position, m_Destination, kOnGoalDistanceSquared) || (isBesideGoal && !(*neighbour)->IsBusy()))
   {
     FinishPath();
     return {};

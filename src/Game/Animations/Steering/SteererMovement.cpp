@@ -267,7 +267,8 @@ hkvVec3 VaelSteerer::FollowPath()
   const bool isStalling = m_Velocity.GetLength() < kStallingShare * m_DesiredSpeed;
   if (m_OffPathTime <= 0.0f || (squaredDistance < kRejoinDistance * kRejoinDistance && !isStalling))
     m_IsOnPath = true;
-  if (!m_IsOnPath)
+  const bool isPastEnd = m_HandsOver && m_ArcPosition == m_TargetArcPosition;  // only the end leads back from there
+  if (!m_IsOnPath && !isPastEnd)
     return ReturnToPath(squaredDistance);
   const hkvVec3 ahead = GetPointAt(GetArcPositionAhead(kLookAhead));
   return Seek({ahead.x, ahead.y, m_Position.z});
