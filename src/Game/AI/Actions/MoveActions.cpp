@@ -330,15 +330,19 @@ private:
     }
   }
 
-  // True when a charge has come to a standstill. A charging boss doesn't walk around obstacles.
+  // True when something has stopped a charge. A charging boss can't stop or turn, so he doesn't slip past a corner
+  // that he has run into.
   bool HasRunIntoWall()
   {
-    constexpr float kLowestSpeed = 60.0f;        // cm/s
-    constexpr float kPatience = 0.4f;            // seconds
-    constexpr float kPatienceAtTheStart = 2.0f;  // the boss may have to turn round first
+    constexpr float kLowestSpeed = 60.0f;                // cm/s towards the end of the charge
+    constexpr float kLowestSpeedAfterTheRunUp = 250.0f;  // less than half of the boss's speed
+    constexpr float kPatience = 0.2f;                    // seconds
+    constexpr float kPatienceAtTheStart = 2.0f;          // the boss may have to turn round first
     const float seconds = Vision::GetTimer()->GetTimeDifference();
     const hkvVec3& position = m_Context.enemy->GetPosition();
-    const bool isBlocked = position.GetDistanceTo(m_LastPosition) <= kLowestSpeed * seconds;
+    const hkvVec3 direction = Flatten(GetKnowledge().moveDestination - m_StartPosition).GetNormalized();
+    const float progress = (position - m_LastPosition).Dot(direction);
+    const bool isBlocked = progress <= (HasRunUp() ? kLowestSpeedAfterTheRunUp : kLowestSpeed) * seconds;
     m_BlockedTime = isBlocked ? m_BlockedTime + seconds : 0.0f;
     m_LastPosition = position;
     return m_BlockedTime > (HasRunUp() ? kPatience : kPatienceAtTheStart);
