@@ -28,7 +28,11 @@
 
 // Functions for all fights
 
-ArenaPlayer::ArenaPlayer(Enemy& boss, float reaction) : m_Boss(&boss), m_Reaction(reaction) {}
+ArenaPlayer::ArenaPlayer(Enemy& boss, float reaction)
+    : m_Boss(&boss),
+      m_Reaction(reaction),
+      m_Random(static_cast<unsigned int>(Vision::GetTimer()->GetTime() * 1000.0f))  // no two tries are alike
+{}
 
 ArenaPlayer::~ArenaPlayer()
 {
@@ -83,7 +87,10 @@ const ArenaPlayer::Sight& ArenaPlayer::Look(const Enemy& boss)
     sight.position = boss.GetPosition();
   LookAtBoss(boss, sight);
   m_Sights.push_back(sight);
-  while (m_Sights.size() > 1 && m_Sights[1].time <= m_Seconds - m_Reaction)
+  constexpr float kAttentionSpan = 2.0f;  // seconds
+  if (std::fmod(m_Seconds, kAttentionSpan) < Vision::GetTimer()->GetTimeDifference())
+    m_Delay = m_Reaction * std::uniform_real_distribution(0.6f, 1.4f)(m_Random);
+  while (m_Sights.size() > 1 && m_Sights[1].time <= m_Seconds - m_Delay)
     m_Sights.pop_front();
   return m_Sights.front();
 }
@@ -272,12 +279,11 @@ private:
   {
     constexpr float kMuchDamage = 50.0f;
     constexpr float kHelperRange = 500.0f;
-    constexpr float kReactionTime = 0.3f;  // seconds until a player notices that a beam has come to rest on him
     const hkvVec3& position = avatar.GetPosition();
     const bool isInReach = boss.GetPosition().GetDistanceTo(position) < kHelperRange;
     const Enemy* marksman = FindMarksman(position);
     m_TimeInBeam = marksman ? m_TimeInBeam + Vision::GetTimer()->GetTimeDifference() : 0.0f;
-    if (m_TimeInBeam > kReactionTime)
+    if (m_TimeInBeam > GetDelay())
     {
       const hkvVec3 beam = Flatten(marksman->GetPosition() - position).GetNormalized();
       return GoTo(position + RotateAroundUpAxis(beam, 90.0f) * 200.0f);

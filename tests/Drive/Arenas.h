@@ -7,6 +7,7 @@
 
 #include <deque>
 #include <memory>
+#include <random>
 
 class Avatar;
 class Enemy;
@@ -17,8 +18,8 @@ class VisObject3D_cl;
 class ArenaPlayer
 {
 public:
-  // Returns null for a boss without such a player. The reaction is the time in seconds after which the player notices
-  // something.
+  // Returns null for a boss without such a player. The reaction is the average time in seconds after which the player
+  // notices something.
   static std::unique_ptr<ArenaPlayer> Create(const VString& boss, float reaction);
   ArenaPlayer(Enemy& boss, float reaction);
   virtual ~ArenaPlayer();  // releases the controls
@@ -39,6 +40,7 @@ protected:
   };
   virtual void Act(const Avatar& avatar, const Enemy& boss, const Sight& seen) = 0;
   virtual void LookAtBoss(const Enemy& /*boss*/, Sight& /*sight*/) {}
+  float GetDelay() const { return m_Delay; }  // seconds until the player notices something that happens now
 
   void GoTo(const hkvVec3& goal);                           // moves the player a step closer to the goal
   void StrikeDown(const Enemy& enemy);                      // goes to the enemy, and strikes when the prompt appears
@@ -55,6 +57,8 @@ private:
   float m_TapTime = 0.0f;  // time of the last press
 
   const float m_Reaction;
+  float m_Delay = 0.0f;  // the reaction at this moment; nobody is always equally quick
+  std::minstd_rand m_Random;
   std::deque<Sight> m_Sights;  // the player acts on the first one
 
   // Statistics
