@@ -136,7 +136,8 @@ hkvVec3 vPhysXCharacterController::GetCrowdPressure(const std::vector<ShapeConta
 }
 
 // Returns the step that leads a character out of others into which a leap, a charge or a script has brought it. Both
-// step aside, so they also part when one of them has a wall behind it.
+// step aside, so they also part when one of them has a wall behind it. No step is longer than the overlap is deep, or
+// the two would leap apart at a low frame rate.
 static hkvVec3 GetStepAside(const BulletActor& character, const std::vector<ShapeContact>& overlaps, float seconds)
 {
   constexpr float kSpeed = 120.0f;        // cm/s
@@ -145,6 +146,7 @@ static hkvVec3 GetStepAside(const BulletActor& character, const std::vector<Shap
     return static_cast<const vPhysXCharacterController*>(actor.GetPhysicsObject())->m_Give;
   };
   hkvVec3 way;
+  float depth = 0.0f;
   for (const ShapeContact& contact : overlaps)
   {
     const BulletActor& other = *contact.actor;
@@ -154,8 +156,9 @@ static hkvVec3 GetStepAside(const BulletActor& character, const std::vector<Shap
     const hkvVec3 apart = character.GetGlobalPosition() - other.GetGlobalPosition();
     const hkvVec3 direction = hkvVec3(apart.x, apart.y, 0.0f).GetNormalized();
     way += direction.IsZero() ? hkvVec3(getGive(character) > 0.0f ? 1.0f : -1.0f, 0.0f, 0.0f) : direction;
+    depth = std::max(depth, contact.depth);
   }
-  return way.GetNormalized() * (kSpeed * seconds);
+  return way.GetNormalized() * std::min(kSpeed * seconds, depth);
 }
 
 void vPhysXCharacterController::SetGravityVelocity(const hkvVec3& velocity)
@@ -216,9 +219,9 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
   const bool walks = std::hypot(motion.x, motion.y) > kWalkingSpeed * seconds;
   const std::vector<ShapeContact> embedded =
       FindOverlaps(world, *m_Actor->GetShape().Get(), pose, [this, walks](const BulletActor& actor) {
-        const bool isCharacter = actor.GetRole() == ActorRole::Controller;
-        return ((isCharacter || actor.IsDynamic()) && IsStoppedBy(actor)) ||
-               (isCharacter && !walks && &actor != m_Actor && actor.GetControllerMask() != 0);
+        if (actor.GetRole() != ActorRole::Controller)
+          return actor.IsDynamic() && IsStoppedBy(actor);
+        return IsStoppedBy(actor) || (!walks && &actor != m_Actor && actor.GetControllerMask() != 0);
       });
   bool passesCharacters = false;
   const ActorFilter filter = [this, &embedded, &passesCharacters](const BulletActor& actor) {

@@ -178,15 +178,16 @@ TEST_F(CharacterControllerTest, LeavesAnotherCharacterWhoHasAWallBehindHim)
 {
   m_Scenery.AddSolidBox({230, -500, 0}, {250, 500, 300});
   for (const float give : {0.0f, 30.0f})
-  {
-    vPhysXCharacterController* cornered = AddController({199, 0, 0});
-    m_Walker->m_Give = give;
-    m_Walker->SetPosition({190, 0, 0});
-    RunSteps(60);
-    EXPECT_GT(GetPosition(m_Walker).GetDistanceTo(GetPosition(cornered)), 58);
-    EXPECT_LT(GetPosition(cornered).x, 200.5f);
-    cornered->GetOwner()->RemoveComponent(cornered);
-  }
+    for (const float seconds : {kStep, 0.25f})
+    {
+      vPhysXCharacterController* cornered = AddController({199, 0, 0});
+      m_Walker->m_Give = give;
+      m_Walker->SetPosition({190, 0, 0});
+      RunSteps(60, seconds);
+      EXPECT_NEAR(GetPosition(m_Walker).GetDistanceTo(GetPosition(cornered)), 60, 2) << give << ' ' << seconds;
+      EXPECT_LT(GetPosition(cornered).x, 200.5f) << give << ' ' << seconds;
+      cornered->GetOwner()->RemoveComponent(cornered);
+    }
 }
 
 TEST_F(CharacterControllerTest, PushesACrateAndIsPushedByADoor)
