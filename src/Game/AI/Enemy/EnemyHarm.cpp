@@ -6,6 +6,7 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/Weapons/Weapon.h"
+#include "Game/Animations/Character/CharacterRagdoll.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
@@ -71,11 +72,11 @@ void Enemy::UpdateRecovery()
     GetUp();
 }
 
-// The position of a ragdoll is that of its hips.
+// The position of a ragdoll is that of its hips. In the first frames after a load, the ragdoll is not enabled yet.
 void Enemy::GetUp()
 {
   constexpr hkvVec3 kAbove(0, 0, 50), kDown(0, 0, -200);
-  if (IsRagdollEnabled())
+  if (IsRagdollEnabled() || m_Ragdoll->m_RagdollRestoreFrames >= 0)
   {
     SetRagdollEnabled(false);
     const hkvVec3 hips = GetPosition();

@@ -1,12 +1,14 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Messages.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ConditionManager.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "tests/Support/CharacterTest.h"
 
 #include <fstream>
@@ -163,6 +165,35 @@ TEST_F(InstantKillTest, WhoSurvivesABlowThatThrowsHimGetsUp)
   EXPECT_TRUE(m_Bill->HasControllerAttached());
   EXPECT_NEAR(m_Bill->GetPosition().z, 0.0f, 5.0f);
   EXPECT_FALSE(m_Bill->IsRecovering());
+}
+
+TEST_F(InstantKillTest, WhoIsSavedJustBeforeHeGetsUpDoesSoAfterTheLoad)
+{
+  LoadKills("FailSafe,Kill,AROUND\n");
+  m_Bill->m_HitPoints = 2;
+  StartKill(KillType_Kill);
+  RunSeconds(0.75f);
+  std::vector<uint8_t> lying;
+  while (m_Bill->IsRecovering())
+  {
+    {
+      VaelSaveGame stream;
+      const SaveStreamScope scope(stream);
+      VisGame_cl::SendMsg(m_Bill, VAEL_MSG_SAVE_STATE);
+      lying = stream.TakeData();
+    }
+    RunFrames();
+  }
+  {
+    VaelSaveGame stream(lying);
+    const SaveStreamScope scope(stream);
+    VisGame_cl::SendMsg(m_Bill, VAEL_MSG_LOAD_STATE);
+  }
+  EXPECT_TRUE(m_Bill->IsRecovering());
+  RunSeconds(1.0f);
+  EXPECT_FALSE(m_Bill->IsRagdollEnabled());
+  EXPECT_TRUE(m_Bill->HasControllerAttached());
+  EXPECT_NEAR(m_Bill->GetPosition().z, 0.0f, 5.0f);
 }
 
 TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
