@@ -155,6 +155,30 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   EXPECT_EQ(zone.reportedThreat.threatHeight, 180.0f);
 }
 
+TEST_F(AIInstanceTest, OneLongFrameDoesNotEndACharge)
+{
+  LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
+    <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
+      <Param name="$moveSpeedModifier" value="4"/></Action>
+    <Assumption name="$ai_isDead" invert="true"/></Sequence>)",
+            "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='50/500/0'/>");
+  const Enemy& bill = GetGuard("bill");
+  GetKnowledge(bill).bullrushPath = {{50, 500, 0}, {950, 500, 0}};
+  const auto charge = [&](float end) {
+    for (int frame = 0; frame < 300 && bill.GetPosition().x < end; ++frame)
+    {
+      RunFrames();
+      EXPECT_FALSE(GetKnowledge(bill).events[kAIEventType_BullrushedIntoWall]) << bill.GetPosition().x;
+    }
+    EXPECT_GE(bill.GetPosition().x, end);
+  };
+  charge(400.0f);
+  Vision::GetTimer()->SetFixedStep(0.25f);
+  RunFrames();
+  Vision::GetTimer()->SetFixedStep(kFrameTime);
+  charge(800.0f);
+}
+
 // A charging guard passes through people, and the avatar doesn't stop a walking guard.
 TEST_F(AIInstanceTest, AMoveKeepsItsCollisionSettingsThroughALoad)
 {

@@ -4,13 +4,12 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/CollisionGroups.h"
-#include "Engine/Scene/Game.h"
-#include "Engine/Scene/Messages.h"
 #include "Game/AI/AIAction.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIDebug.h"
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/AIUtil.h"
+#include "Game/AI/Actions/Bullrush.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/World/AICampers.h"
@@ -22,16 +21,11 @@
 #include "Game/AI/World/WorldVariables.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
-#include "Game/App/GameConstants.h"
-#include "Game/App/GameGlobals.h"
-#include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/VaelPath.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveStream.h"
-#include "Game/World/VaelGame.h"
 
 // Actions that walk a guard somewhere.
 
@@ -133,10 +127,7 @@ public:
     SaveGameExchangeFloat(m_ArrivalRadius);
     AISerializeLocation(m_Context, m_newLocationInfo);
     SaveGameExchangeEnum(m_Phase);
-    SaveGameExchangeVec3(m_StartPosition);
-    SaveGameExchangeVec3(m_LastPosition);
-    SaveGameExchangeFloat(m_BlockedTime);
-    SaveGameExchangeBool(m_HasRammedAvatar);
+    m_Bullrush.Serialize();
   }
 
   VString getDebugText() override
@@ -261,7 +252,7 @@ private:
     if (VaelSteerer* steerer = m_Context.steerer.Get())
       SteerToDestination(*steerer);
     LetPassOthers();
-    m_StartPosition = m_LastPosition = enemy.GetPosition();
+    m_Bullrush.Start();
   }
 
   void LetPassOthers() const
@@ -269,7 +260,7 @@ private:
     if (!GetKnowledge().isControllerCollisionDisabled)
       SetCollisionMask(m_Context.enemy->GetControllerCollisionMask() & ~kAvatarCollisionGroups);
     if (IsBullrush())
-      SetBullrushing(true);
+      m_Bullrush.ChangeBody(true);
   }
 
   void SteerToDestination(VaelSteerer& steerer)
@@ -311,12 +302,11 @@ private:
       case kEnemyMoveState_Moving:
         if (m_SlowdownDistance > enemyData.remainingPathLength)
           m_Context.steerer->SetSpeedFactor(m_SlowdownSpeedModifier);
-        if (!IsBullrush())
+        if (!IsBullrush() || m_Bullrush.Update())
           return true;
-        RamAvatar();
-        if (!HasRunIntoWall())
-          return true;
-        HitWall();
+        StopSteering(m_Context);
+        FinishMovement();
+        m_Bullrush.HitWall();
         return false;
       case kEnemyMoveState_Arrived:
         Arrive();
@@ -328,65 +318,6 @@ private:
       default:
         return true;
     }
-  }
-
-  // True when something has stopped a charge. A charging boss can't stop or turn, so he doesn't slip past a corner
-  // that he has run into.
-  bool HasRunIntoWall()
-  {
-    constexpr float kLowestSpeed = 60.0f;                // cm/s towards the end of the charge
-    constexpr float kLowestSpeedAfterTheRunUp = 250.0f;  // less than half of the boss's speed
-    constexpr float kPatience = 0.2f;                    // seconds
-    constexpr float kPatienceAtTheStart = 2.0f;          // the boss may have to turn round first
-    const float seconds = Vision::GetTimer()->GetTimeDifference();
-    const hkvVec3& position = m_Context.enemy->GetPosition();
-    const hkvVec3 direction = Flatten(GetKnowledge().moveDestination - m_StartPosition).GetNormalized();
-    const float progress = (position - m_LastPosition).Dot(direction);
-    const bool isBlocked = progress <= (HasRunUp() ? kLowestSpeedAfterTheRunUp : kLowestSpeed) * seconds;
-    m_BlockedTime = isBlocked ? m_BlockedTime + seconds : 0.0f;
-    m_LastPosition = position;
-    return m_BlockedTime > (HasRunUp() ? kPatience : kPatienceAtTheStart);
-  }
-
-  bool HasRunUp() const
-  {
-    constexpr float kRunUp = 200.0f;
-    return m_StartPosition.GetDistanceTo(m_Context.enemy->GetPosition()) >= kRunUp;
-  }
-
-  bool HasReachedAvatar() const
-  {
-    constexpr float kReach = 150.0f;
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    return avatar && avatar->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
-  }
-
-  // Only a charge with a run-up shakes the ground, and only when a wall has stopped it, not the avatar.
-  void HitWall()
-  {
-    StopSteering(m_Context);
-    FinishMovement();
-    if (!HasRunUp() || HasReachedAvatar())
-      return;
-    m_Context.enemy->ForwardStomp(GetGameGlobals()->GetConstants().morvikBullrushStomp);
-    GetKnowledge().events[kAIEventType_BullrushedIntoWall] = true;
-  }
-
-  // Hurts the avatar at most once in a charge, however many frames the two touch.
-  void RamAvatar()
-  {
-    Enemy* enemy = m_Context.enemy;
-    Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (m_HasRammedAvatar || !DoCapsulesOverlap(enemy, avatar))
-      return;
-    m_HasRammedAvatar = true;
-    const HitRecord hit{.hittingObject = enemy,
-                        .sender = enemy,
-                        .kind = HitKind::BullRush,
-                        .damagePoints = GetGameGlobals()->GetConstants().morvikBullrushStomp.damageAmount,
-                        .damageHits = 1,
-                        .position = enemy->GetPosition()};
-    VisGame_cl::SendMsg(avatar, VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit), 0);
   }
 
   void Arrive()
@@ -412,24 +343,13 @@ private:
     if (!knowledge.isControllerCollisionDisabled)
       SetCollisionMask(m_Context.enemy->GetControllerCollisionMask());
     if (IsBullrush())
-      SetBullrushing(false);
+      m_Bullrush.ChangeBody(false);
   }
 
   void SetCollisionMask(uint32_t mask) const
   {
     if (vPhysXCharacterController* controller = m_Context.enemy->GetController())
       controller->SetFilterMask(mask);
-  }
-
-  void SetBullrushing(bool isBullrushing) const
-  {
-    Enemy& enemy = *m_Context.enemy;
-    if (vPhysXCharacterController* controller = enemy.GetController())
-      controller->SetControllerGroup(isBullrushing ? kCollisionGroup_RushingBoss : enemy.GetControllerCollisionGroup());
-    if (VaelSteerer* steerer = m_Context.steerer.Get(); steerer && isBullrushing)
-      steerer->SetAvoidOthers(false);
-    if (enemy.GetAnimationSet() == AnimationSet::KestorMorvik)
-      enemy.RequestChangeTo(enemy.GetState(isBullrushing ? BodyState::WalkRunAttack : BodyState::WalkRunNormal));
   }
 
   AIDestinationType m_DestinationType;
@@ -439,10 +359,7 @@ private:
   VSmartPtr<VisPath_cl> m_path;  // null to search a path on the navigation mesh
   float m_ArrivalRadius = 0.0f;
   AILocationInfo m_newLocationInfo;  // the places that the guard occupies on arrival
-  hkvVec3 m_StartPosition;           // where the guard started; measures the run-up of a charge
-  hkvVec3 m_LastPosition;
-  float m_BlockedTime = 0.0f;  // seconds for which a charge has been at a standstill
-  bool m_HasRammedAvatar = false;
+  Bullrush m_Bullrush{m_Context};    // only used if the destination is a charge
   MoveToPhase m_Phase = kMyPhase_Invalid;
   bool m_IsLoaded = false;  // the action was loaded and has not been executed since
 };
