@@ -55,9 +55,8 @@ void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
   for (const PromptRow* row : {&texts.skill, &texts.second, &texts.main})
     if (!row->text.IsEmpty())
       rows[static_cast<size_t>(--first)] = row;
-
-  constexpr float kRowHeight = 56.0f;
-  m_EmptyHeight = static_cast<float>(first) * kRowHeight;
+  const int highest = std::min(first, kRowCount - 1);
+  m_EmptyHeight = dialog.Items().Require(FormatString("b%d", highest + 1).View()).GetPosition().y;
 
   static const PromptRow kEmptyRow;
   for (int i = 0; i < kRowCount; ++i)

@@ -6,6 +6,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionDebug.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/TargetMarkers.h"

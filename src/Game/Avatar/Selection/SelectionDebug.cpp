@@ -1,14 +1,11 @@
-#include "Engine/Base/Profiling.h"
-#include "Engine/Render/RenderContext.h"
+#include "Game/Avatar/Selection/SelectionDebug.h"
+
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
-#include "Game/Rendering/InferredRenderingSystem.h"
-#include "Game/Rendering/RenderSetup.h"
 
 #include <algorithm>
 
@@ -64,38 +61,6 @@ void RegisterSelectionProfiling()
     group.push_back({name, elements.*element, parent ? elements.*parent : kNoProfilingElement});
   }
   VisProfiling_cl::AddGroup("SelectionManager", group);
-}
-
-// View
-
-static const VisRenderContext_cl& GetSelectionView()
-{
-  const InferredRenderingSystem* node = GetVaelApp() ? GetVaelApp()->GetRenderSetup().GetMainRendererNode() : nullptr;
-  return node ? *node->GetViewContext() : *VisRenderContext_cl::GetMainContext();
-}
-
-hkvVec2 GetPictureSize()
-{
-  int x = 0, y = 0, width = 0, height = 0;
-  GetSelectionView().GetViewport(x, y, width, height);
-  return {static_cast<float>(width), static_cast<float>(height)};
-}
-
-bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth)
-{
-  return GetSelectionView().Project(point, x, y, &depth);
-}
-
-float GetSquaredDistanceToScreenCenter(float x, float y)
-{
-  const hkvVec2 distance = hkvVec2(x, y) - GetPictureSize() * 0.5f;
-  return distance.Dot(distance);
-}
-
-bool IsOnScreen(float x, float y, float border)
-{
-  const hkvVec2 size = GetPictureSize();
-  return x >= border * size.x && x <= (1.0f - border) * size.x && y >= border * size.y && y <= (1.0f - border) * size.y;
 }
 
 // Drawing

@@ -10,6 +10,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/InScenePrompt.h"
 #include "Game/Avatar/Selection/NoticePreview.h"
+#include "Game/Avatar/Selection/SelectionDebug.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/TargetMarkers.h"
 #include "Game/Avatar/Skills/SkillManager.h"

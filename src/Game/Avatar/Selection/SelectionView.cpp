@@ -1,0 +1,36 @@
+#include "Game/Avatar/Selection/SelectionView.h"
+
+#include "Engine/Render/RenderContext.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderSetup.h"
+
+static const VisRenderContext_cl& GetSelectionView()
+{
+  const InferredRenderingSystem* node = GetVaelApp() ? GetVaelApp()->GetRenderSetup().GetMainRendererNode() : nullptr;
+  return node ? *node->GetViewContext() : *VisRenderContext_cl::GetMainContext();
+}
+
+hkvVec2 GetPictureSize()
+{
+  int x = 0, y = 0, width = 0, height = 0;
+  GetSelectionView().GetViewport(x, y, width, height);
+  return {static_cast<float>(width), static_cast<float>(height)};
+}
+
+bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth)
+{
+  return GetSelectionView().Project(point, x, y, &depth);
+}
+
+float GetSquaredDistanceToScreenCenter(float x, float y)
+{
+  const hkvVec2 distance = hkvVec2(x, y) - GetPictureSize() * 0.5f;
+  return distance.Dot(distance);
+}
+
+bool IsOnScreen(float x, float y, float border)
+{
+  const hkvVec2 size = GetPictureSize();
+  return x >= border * size.x && x <= (1.0f - border) * size.x && y >= border * size.y && y <= (1.0f - border) * size.y;
+}
