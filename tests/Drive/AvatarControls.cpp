@@ -240,7 +240,7 @@ static constexpr float kLookAroundTime = 1.5f;  // seconds, at the start of a fi
 void Driver::BeatBoss(const VString& keyAndReaction)
 {
   constexpr int kTries = 25;
-  constexpr float kHumanReaction = 0.5f;
+  constexpr float kHumanReaction = 0.8f;
   const std::vector<VString> words = SplitString(keyAndReaction, ' ', true);
   float reaction = kHumanReaction;
   if (words.empty() || (words.size() > 1 && !ParseFloat(words[1], reaction)))
