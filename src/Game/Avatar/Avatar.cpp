@@ -223,6 +223,7 @@ void Avatar::ExchangeState()
   for (int& slot : m_DpadSkillSlots)
     SaveGameExchangeInt(slot);
   SaveGameExchangeBool(m_bSneaking);
+  SaveGameExchangeFloat(m_fTimeSinceSneaking);
   GetSkillManager().ExchangeState();
   SaveGameExchangeEnum(m_eMoveState);
   SaveGameExchangeVec3(m_vStimulusVelocity);

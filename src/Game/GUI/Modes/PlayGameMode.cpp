@@ -114,11 +114,9 @@ void PlayGameMode::OnHandleCallback(IVisCallbackDataObject_cl* data)
     CreateLetterboxBars();
 }
 
-// Ends a flash when the scene is unloaded. Otherwise it would continue in the next scene and then restore the old
-// scene's exposure.
 void PlayGameMode::OnSceneUnload()
 {
-  UpdateFlashEffect(m_FlashDuration);
+  UpdateFlashEffect(m_FlashDuration);  // ends a flash, which would restore the old scene's exposure in the next one
   SetMouseHoldWanted(true);
   m_IsSubtitleHidden = false;
 }
