@@ -303,7 +303,7 @@ void Enemy::UpdateUpperBodyLayer()
 // A corpse gets no capsule, even when its layer is shown again.
 void Enemy::AttachCharacterController()
 {
-  if (m_State == kEnemyState_Dead && m_CharacterType != kAICharacterType_M17Heavy)
+  if (m_State == kEnemyState_Dead && !StaysOnFeet())
     return;
   GrannyEntity::AttachCharacterController();
   if (GetController())

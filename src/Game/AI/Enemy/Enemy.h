@@ -97,6 +97,8 @@ public:
   bool IsDeactivatedAndHidden() const { return m_State == kEnemyState_Deactivated && !IsVisible(); }
   bool IsCombatantType() const;  // true for characters that fight
   bool IsUndead() const;         // true for ghouls and vampires
+  // True for heavy armours, which don't fall when they are struck or beaten.
+  bool StaysOnFeet() const { return m_CharacterType == kAICharacterType_M17Heavy; }
   AICharacterType GetCharacterType() const { return m_CharacterType; }
   IAIInstance* GetAI() const { return m_AIInstance.get(); }  // null until the enemy's resources are loaded
   EnemyAIData* GetAIData() const { return m_AIData.get(); }  // null until the enemy's resources are loaded

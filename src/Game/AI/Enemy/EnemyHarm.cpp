@@ -44,7 +44,7 @@ void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* bo
   EndConfusion();
   DropHeldGrenade();
   m_State = kEnemyState_Dead;
-  if (m_CharacterType == kAICharacterType_M17Heavy)
+  if (StaysOnFeet())
     ShutDown();
   else
     Collapse(impulse, boneName);
@@ -58,8 +58,8 @@ bool Enemy::TakeBlow()
   if (m_HitPoints <= 0 || --m_HitPoints == 0)
     return false;
   m_RecoveryTime = kTimeToAct;
-  if (m_IsBeingKilled && m_CharacterType != kAICharacterType_M17Heavy)
-    SetRagdollEnabled(true);  // all takedowns except those of armoured guards end on the ground
+  if (m_IsBeingKilled && !StaysOnFeet())
+    SetRagdollEnabled(true);
   return true;
 }
 
@@ -72,23 +72,19 @@ void Enemy::UpdateRecovery()
     GetUp();
 }
 
-// The position of a ragdoll is that of its hips. In the first frames after a load, the ragdoll is not enabled yet.
+// In the first frames after a load, the ragdoll is not enabled yet.
 void Enemy::GetUp()
 {
-  constexpr hkvVec3 kAbove(0, 0, 50), kDown(0, 0, -200);
   if (IsRagdollEnabled() || m_Ragdoll->m_RagdollRestoreFrames >= 0)
   {
     SetRagdollEnabled(false);
-    const hkvVec3 hips = GetPosition();
-    hkvVec3 ground;
-    if (!FindGroundBelow(hips + kAbove, ground, kDown))
-      TeleportTo({hips.x, hips.y, ground.z}, true, false);
+    TeleportTo(GetPosition() - hkvVec3(0, 0, GetHipHeight()), true, false);
   }
   AttachCharacterController();
   PickWeaponUp();
 }
 
-// Kills a heavy armour, which stays on its feet.
+// Kills a heavy armour.
 void Enemy::ShutDown()
 {
   const auto sparks = StartParticles("particles/part_charelectricdamage.xml", GetPosition(), GetOrientation());

@@ -132,7 +132,7 @@ void Enemy::ExchangeSavedState()
     return;
   if (isFadingOut)
     ShowEquipment(false);
-  else if (m_State == kEnemyState_Dead && m_CharacterType == kAICharacterType_M17Heavy)
+  else if (m_State == kEnemyState_Dead && StaysOnFeet())
     StartShortCircuitSound();
   m_EnergyPacks.RemoveDropped();
 }

@@ -87,6 +87,7 @@ protected:
   void ExtractRootMotion();
   void FollowGroundSlope();
   void ApplyRootMotion();
+  float GetHipHeight() const;  // height above the ground; only for ragdolls, whose position is that of their hips
 
   bool m_NeverChangePosition = false;  // set by designers: clips and physics don't move the character
   MOVETYPE m_MoveType = MOVE_NORMAL;
@@ -132,7 +133,6 @@ private:
   void ApplyRootMotionTranslation();
   void ApplyRootMotionRotation();
   bool SlideStep();
-  float GetHipHeight() const;
   void SetupAlignment(int slot, const AnimPlayRequest& request);
   void UpdateAlignment();
   void StepAlignment(OneShotAlignment& alignment);

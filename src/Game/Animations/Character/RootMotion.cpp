@@ -228,7 +228,6 @@ void MovingCharacter::TeleportTo(const hkvVec3& position, bool resetToIdle, bool
   SetMoveSpeedParameters(0.0f);
 }
 
-// Returns the height of a ragdoll's hips above the ground. The position of a ragdoll is that of its hips.
 float MovingCharacter::GetHipHeight() const
 {
   constexpr hkvVec3 kAbove(0.0f, 0.0f, 50.0f), kDown(0.0f, 0.0f, -200.0f);

@@ -346,7 +346,7 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
   }
   else
   {
-    if (victim.GetCharacterType() != kAICharacterType_M17Heavy)
+    if (!victim.StaysOnFeet())
       victim.DetachCharacterController();
     CountTakedown(victim);
   }
