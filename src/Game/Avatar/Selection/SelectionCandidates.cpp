@@ -223,9 +223,8 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
 
 bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 {
-  return enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&
-         enemy.GetCharacterType() != kAICharacterType_M17Heavy && !m_Avatar->IsBurningInUvLight() &&
-         distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
+  return enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead && !enemy.StaysOnFeet() &&
+         !m_Avatar->IsBurningInUvLight() && distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
          m_Avatar->m_eMoveState == AvatarMoveState::Normal && m_Avatar->m_Permissions.SkillDragcorpse == 1;
 }
 

@@ -24,7 +24,7 @@ public:
   void OnLeave(GameMode* next) override;
   bool RunsWorld() const override { return true; }
 
-  // Opens the new dialog when the current one has faded out.
+  // Opens the new dialog in the next update, while the current one fades out.
   void ReplaceDialog(const char* fileName, const char* focusName = nullptr);
   // ID of the entry to focus; valid while the next dialog is created.
   const VString& GetFocusName() const { return m_FocusName; }
