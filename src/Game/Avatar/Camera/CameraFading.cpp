@@ -50,8 +50,10 @@ static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
 static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& obstacle)
 {
   constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f;
-  // Opacity of an object between camera and target; guards must stay noticeable.
-  constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f;
+  // Opacities of objects between camera and target. Enemies must stay visible wherever they stand, because the player
+  // has to see who strikes.
+  constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f, kEnemyOpacityBetween = 0.5f;
+  constexpr float kLeastEnemyOpacity = 0.4f;
   const VisBaseEntity_cl& owner = GetOwner(obstacle);
   const auto* guard = VCast<Enemy>(&owner);
   if (guard && guard->m_IsBeingKilled)
@@ -59,11 +61,13 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const hkvAlignedBBox& box = owner.GetVisibilityBoundingBox();  // that of a corpse is low
   const hkvVec3 nearest(std::clamp(eye.x, box.m_vMin.x, box.m_vMax.x), std::clamp(eye.y, box.m_vMin.y, box.m_vMax.y),
                         std::clamp(eye.z, box.m_vMin.z, box.m_vMax.z));
-  const float opacity = GetShare(eye.GetDistanceTo(nearest), kGoneDistance, kWholeDistance);
+  const bool isEnemy = guard && guard->IsCombatantType() && guard->IsActive();
+  const float opacity = std::max(GetShare(eye.GetDistanceTo(nearest), kGoneDistance, kWholeDistance),
+                                 isEnemy ? kLeastEnemyOpacity : 0.0f);
   if (!box.IntersectsRay(eye, seen))
     return opacity;
   const bool isHarmless = guard && !guard->IsCombatantType();
-  return std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
+  return std::min(opacity, isEnemy ? kEnemyOpacityBetween : isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
 }
 
 // Returns the length of the bounding box's diagonal, which doesn't depend on the object's rotation.
