@@ -110,7 +110,7 @@ void OrbitCameraMode::SnapView()
 {
   constexpr float kForever = std::numeric_limits<float>::max();
   m_FreeShare = 1.0f;
-  m_Rise = 0.0f;
+  m_Rise = m_Lift = 0.0f;
   UpdateWantedPosition({}, kForever);
   SmoothAndCollide(kForever, true);
   ApplyToMainCamera();
@@ -140,6 +140,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
   m_FreeShare = orbit.m_FreeShare;
   m_Rise = orbit.m_Rise;
+  m_Lift = orbit.m_Lift;
   m_Offset = orbit.m_Offset;
   m_Shoulder = orbit.m_Shoulder;
   m_PointToSee = orbit.m_PointToSee;
@@ -158,7 +159,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   hkvVec3 position = m_CameraPosition;
   Angles current = m_Current, wanted = m_Wanted;
   Offset offset = m_Offset;
-  float rise = m_Rise, freeShare = m_FreeShare;
+  float rise = m_Rise, lift = m_Lift, freeShare = m_FreeShare;
   Shoulder shoulder = m_Shoulder;
   shoulder.vainSearch = {};
   bool hasTurnedAway = shoulder.place.IsValid();
@@ -173,7 +174,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   };
   exchange(position.x, position.y, position.z);
   exchange(current.yaw, current.pitch, wanted.yaw, wanted.pitch);
-  exchange(offset.distance, offset.height, offset.side, rise, freeShare);
+  exchange(offset.distance, offset.height, offset.side, rise, lift, freeShare);
   exchange(shoulder.offset.distance, shoulder.offset.height, shoulder.offset.side);
   exchange(shoulder.turn, shoulder.restSeconds, shoulder.leftYaw, place.x, place.y, place.z);
   exchange(pointToSee.x, pointToSee.y, pointToSee.z, secondsToTurn);
@@ -185,6 +186,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_Wanted = wanted;
   m_Offset = offset;
   m_Rise = rise;
+  m_Lift = lift;
   m_FreeShare = freeShare;
   m_Shoulder = shoulder;
   m_Shoulder.place = hasTurnedAway ? place : hkvVec3::Unset();
@@ -352,6 +354,7 @@ void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float secon
   approach(m_Offset.side, wanted.side, blend.side);
   SnapToTarget();
   m_WantedPosition = GetOrbitCenter(m_Offset) + GetMotion(m_Offset, m_Wanted, GetLedgeLift());
+  m_WantedPosition.z += m_Lift;
 }
 
 hkvVec3 OrbitCameraMode::GetOrbitCenter(const Offset& offset) const

@@ -82,6 +82,7 @@ private:
   // OrbitCameraWalls.cpp
   void StayOutOfWalls(bool isSmoothed);  // isSmoothed: the position is smoothed already
   float FindRise(const hkvVec3& center, float radius) const;
+  float FindLift() const;
   float MeasureRoom(const Offset& offset, const Angles& angles) const;
   void TurnToShoulder(bool isTurnedByPlayer, float seconds);
   void ChooseShoulder();
@@ -107,6 +108,7 @@ private:
   float m_SecondsToTurn = 0.0f;
   hkvVec3 m_WantedPosition;
   float m_Rise = 0.0f;                               // height above the orbit's centre, for looking over low obstacles
+  float m_Lift = 0.0f;                               // height above the usual position, away from the floor
   float m_FreeShare = 1.0f;                          // fraction of the way to the wanted position that is free of walls
   float m_Room = std::numeric_limits<float>::max();  // distance between the orbit's centre and the camera
   bool m_IgnoresTargetOrientation = true;

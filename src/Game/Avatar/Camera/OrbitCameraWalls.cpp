@@ -114,6 +114,18 @@ float OrbitCameraMode::FindRise(const hkvVec3& center, float radius) const
   return !hasRoom(center) && IsSphereFree(raised, radius) && hasRoom(raised) ? kRise : 0.0f;
 }
 
+// Returns the height by which a camera that looks up rises from the floor that stops it. Pressed against the floor, it
+// would be so close to the target that his coat hides whatever the player looks up to.
+float OrbitCameraMode::FindLift() const
+{
+  constexpr float kLiftPerDepth = 1.5f;  // above 1, so a camera that looks up steeply leaves the floor
+  const hkvVec3 motion = GetMotion(m_Offset, m_Wanted, 0.0f);
+  if (motion.z >= 0.0f)
+    return 0.0f;
+  const float fraction = CameraSweepFraction(GetOrbitCenter(m_Offset), motion, ComputeNearPlaneRadius());
+  return -motion.z * (1.0f - fraction) * kLiftPerDepth;
+}
+
 void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
 {
   if (!GetPhysicsScene())
@@ -133,6 +145,7 @@ void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
   m_FreeShare = std::min(fraction, glided);
   m_CameraPosition = start + motion * m_FreeShare;
   m_Room = m_FreeShare * motion.GetLength();
+  m_Lift = FindLift();
 }
 
 // Views over the shoulder. When the target has a wall behind him, he can't be seen from behind. The camera then moves

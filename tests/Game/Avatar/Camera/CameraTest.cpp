@@ -4,7 +4,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
 #include "Game/Console/Input/VaelInputMap.h"
-#include "tests/Support/CharacterTest.h"
+#include "tests/Support/GuardTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
 #include <algorithm>
@@ -109,6 +109,23 @@ TEST_F(CameraTest, IsNotShakenIntoTheFloor)
   {
     RunFrames();
     ASSERT_GT(GetCamera().GetPosition().z, 2.0f) << i;
+  }
+}
+
+// The floor must not press the camera against the target, whose coat would hide what the player looks up to.
+TEST_F(CameraTest, KeepsItsDistanceWhenItLooksUpFromTheFloor)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    else
+      VInput::InjectMouseMove(0.0f, -500.0f);
+    RunSeconds(2.0f);
+    const hkvVec3 way = m_Target->GetPosition() - GetCamera().GetPosition();
+    EXPECT_GT(std::hypot(way.x, way.y), 150.0f) << (usesPad ? "pad" : "mouse");
   }
 }
 
@@ -356,4 +373,23 @@ TEST_F(CharacterTest, WhoeverStandsBetweenCameraAndTargetFades)
   guard->SetPosition({400, 0, 0});
   RunSeconds(1.0f);
   EXPECT_EQ(guard->GetOpacity(), 1.0f);
+}
+
+// The player must see who strikes, even if the camera touches him.
+TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
+{
+  LoadHouse("<Assumption name='$ai_isDead'/>");
+  CameraManager& manager = GetGame().GetCameraManager();
+  manager.SwitchModeWithTarget(Spawn("VisBaseEntity_cl", {600, 500, 0}), kCameraMode_Walk);
+  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
+  manager.TakeOver();
+  Enemy& bill = GetGuard("bill");
+  for (const float distance : {10.0f, 70.0f, 170.0f})
+  {
+    const hkvVec3 eye = GetMainCamera()->GetPosition();
+    bill.SetPosition({eye.x + distance, eye.y, 0.0f});
+    RunSeconds(1.0f);
+    EXPECT_GT(bill.GetOpacity(), 0.3f) << distance;
+    EXPECT_LT(bill.GetOpacity(), 0.7f) << distance;
+  }
 }
