@@ -10,11 +10,14 @@
 #include "Game/AI/World/AIZone.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/Entities/Components/ProxyMeshComponent.h"
 #include "Game/World/Saves/SaveStream.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <utility>
 
 // Actions by which snipers choose among their points. The sniper boss also teleports between them.
 
@@ -104,17 +107,13 @@ public:
   {
     if (!selectTargetPoint())
       return kAIActionStatus_Succeeded;
-    if (m_TeleportEffect)
-    {
-      m_TeleportEffect->Reset();
-      m_TeleportEffect->StartVanish();
-    }
-    ShowWeapon(false);
-    m_Context.enemy->m_IsBeaming = true;
+    TryToVanish();
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override
   {
+    if (!m_Context.enemy->m_IsBeaming && !TryToVanish())
+      return kAIActionStatus_Running;
     if (m_TeleportEffect)
       m_TeleportEffect->Update();
     m_Countdown -= Vision::GetTimer()->GetTimeDifference();
@@ -128,7 +127,8 @@ public:
   {
     if (m_Context.enemy->IsDisposed() || m_Context.zone->zone.m_Status == kZoneStatus_Unloading)
       return;  // the sound of his appearance would be heard in the next game that is loaded
-    m_Context.enemy->m_IsBeaming = false;
+    if (!std::exchange(m_Context.enemy->m_IsBeaming, false))
+      return;
     if (m_Context.enemy->IsActive())
       AppearAt(m_StartPosition);
     else
@@ -138,7 +138,10 @@ public:
   {
     SaveGameExchangeFloat(m_Countdown);
     SaveGameExchangeVec3(m_StartPosition);  // the invisible boss returns there when the action is aborted
-    if (writing || !m_TeleportEffect)
+    if (writing)
+      return;
+    m_Context.enemy->m_IsBeaming = m_Countdown < kBeamTime;
+    if (!m_Context.enemy->m_IsBeaming || !m_TeleportEffect)
       return;
     if (m_Context.enemy->IsVisible())
       m_TeleportEffect->StartVanish(kBeamTime - m_Countdown);
@@ -172,6 +175,21 @@ protected:
   }
 
 private:
+  // Returns false while the player holds the control to strike the boss: a blow that has begun must land.
+  bool TryToVanish()
+  {
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (avatar && avatar->IsDrainingTarget(m_Context.enemy))
+      return false;
+    if (m_TeleportEffect)
+    {
+      m_TeleportEffect->Reset();
+      m_TeleportEffect->StartVanish();
+    }
+    ShowWeapon(false);
+    m_Context.enemy->m_IsBeaming = true;
+    return true;
+  }
   // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
   // saved. He may have vanished from the ground, after a blow.
   void AppearAt(const hkvVec3& position)

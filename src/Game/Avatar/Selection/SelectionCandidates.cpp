@@ -200,10 +200,17 @@ static bool IsWayFree(const hkvVec3& start, const hkvVec3& end)
   return AITraceLine(start + kKnee, end + kKnee, nullptr, kCollisionMask_Geometry);
 }
 
+bool SelectionManager::IsUntouchable(const VisTypedEngineObject_cl* object)
+{
+  const auto* enemy = VCast<Enemy>(object);
+  return enemy && (enemy->m_IsBeaming || enemy->m_IsBeingKilled || enemy->IsRecovering() || enemy->IsFadingOut() ||
+                   !enemy->IsVisible());
+}
+
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
   const bool isAscended = enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension");
-  if (!enemy.m_IsSelectable || enemy.m_IsBeaming || enemy.IsRecovering() || isAscended)
+  if (!enemy.m_IsSelectable || IsUntouchable(&enemy) || isAscended)
     return 0;
   uint32_t actions = 0;
   if (CanUseSkill("instant_kill", &enemy, distance))

@@ -47,7 +47,8 @@ void SelectionManager::UpdateHighlight()
       BuildPrompt(skill, texts);
     Highlight(*chosen, texts);
   }
-  else if (m_Prompt->IsOpen() && m_Time >= m_LastChosenTime + fadeOutTime)
+  else if (m_Prompt->IsOpen() &&
+           (m_Time >= m_LastChosenTime + fadeOutTime || IsUntouchable(m_Highlighted.object.Get())))
     ClearHighlight();
   PlacePrompt();
 

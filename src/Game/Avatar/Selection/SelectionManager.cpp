@@ -204,7 +204,7 @@ void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBase
   constexpr int kFramesToShowEnemy = 5;
   const bool fits = FitsEmptySlot(candidate);
   auto* enemy = VCast<Enemy>(&entity);
-  if (!fits && !enemy)
+  if ((!fits && !enemy) || IsUntouchable(&entity))  // he may have begun to vanish since the last frame
     return;
   const bool isVisible = WasVisibleLastFrame(entity);
   if (enemy && !isVisible)

@@ -1,4 +1,5 @@
 #include "Engine/Scene/Trigger.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -98,6 +99,18 @@ TEST_F(SelectionManagerTest, ForgetsAnObjectThatVanishesWhileItIsChosen)
   EXPECT_FALSE(GetSelection().PerformAction(kKillPressActions));
   RunSeconds(0.5f);
   EXPECT_EQ(GetChoice(), nullptr);
+  EXPECT_EQ(GetTextsOnScreen(), "");
+}
+
+TEST_F(SelectionManagerTest, ThePromptOnAnEnemyEndsWhenHeBeginsToVanish)
+{
+  auto* boss = Spawn<Enemy>({200, 0, 0});
+  boss->AddComponent(new InteractionOverwrite);
+  RunFrames(4);
+  EXPECT_EQ(GetChoice(), boss);
+  boss->m_IsBeaming = true;
+  RunFrames();
+  EXPECT_EQ(GetSelection().GetHighlightedObject(), nullptr);
   EXPECT_EQ(GetTextsOnScreen(), "");
 }
 
