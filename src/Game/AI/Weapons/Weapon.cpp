@@ -20,6 +20,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Effects/Components/ThreeDirLighting.h"
 #include "Game/World/JobList.h"
@@ -309,9 +310,9 @@ void Weapon::PullTrigger(const ShotTarget& target, const hkvVec3& origin)
   const hkvVec3 muzzle = GetMuzzlePosition();
   ShowMuzzleLight(muzzle);
   EjectShell();
-  const bool isDodged = target.entity && IsBesideLaser(*target.entity);
-  FireBullets(m_Holder.Get(), muzzle, origin, GetDirection(), *m_Def,
-              isDodged ? ShotTarget{m_Holder->m_Aim.target, nullptr} : target, this, m_Shot);
+  const bool followsLaser = m_Laser.isOn && m_Holder;
+  FireBullets(m_Holder.Get(), muzzle, followsLaser ? muzzle : origin, GetDirection(), *m_Def,
+              followsLaser ? FindLaserTarget(muzzle) : target, this, m_Shot);
   m_Clip = std::max(0, m_Clip - 1);
 }
 
@@ -486,16 +487,38 @@ void Weapon::SwayLaser(float seconds)
   m_Laser.swayOffset += (m_Laser.swayVelocity + pull) * seconds;
 }
 
-// True if the target has stepped out of the laser beam. The beam shows where the shot will go, so the target must not
-// be hit then.
-bool Weapon::IsBesideLaser(const VisBaseEntity_cl& target) const
+// Finds the point where a line touches the character's visible body, which is narrower than the capsule and, when the
+// character sneaks, taller.
+static bool FindTouchedPoint(const GrannyEntity& character, const hkvVec3& start, const hkvVec3& end, hkvVec3& point)
 {
-  constexpr float kReach = 60.0f;
-  const GrannyEntity* holder = m_Holder.Get();
-  if (!m_Laser.isOn || !holder || holder->m_Aim.mode != AimMode::AtPoint)
-    return false;
-  const hkvVec3 beam = Flatten(holder->m_Aim.target - GetPosition()).GetNormalized();
-  return Flatten(target.GetPosition() - GetPosition()).Cross(beam).GetLength() > kReach;
+  constexpr float kBodyRadius = 25.0f;
+  const hkvVec3& feet = character.GetPosition();
+  const hkvVec3 head(feet.x, feet.y, std::max(feet.z, character.GetBonePosition(BONE_HEAD).z));
+  ProjectPointOntoSegment(head, start, end, point);
+  return hkvVec3(feet.x, feet.y, std::clamp(point.z, feet.z, head.z)).GetDistanceTo(point) <= kBodyRadius;
+}
+
+// Returns the point where the beam ends, and the avatar if it ends at him. The beam is drawn up to this point, and
+// shots follow it, so that the player sees where they will hit.
+ShotTarget Weapon::FindLaserTarget(const hkvVec3& start) const
+{
+  constexpr float kDepth = 20.0f;  // how far the beam reaches into an obstacle
+  const GrannyEntity& holder = *m_Holder.Get();
+  const hkvVec3 toAim = holder.m_Aim.target - start;
+  const hkvVec3 direction = holder.m_Aim.HasSettled() ? toAim.GetNormalized() : GetDirection();
+  hkvMat3 view;
+  view.setLookInDirectionMatrix(direction);
+  const hkvVec3 beam = (direction * toAim.GetLength() + view * m_Laser.swayOffset).GetNormalized();
+
+  WeaponLaserRaycast ray;
+  ray.Aim(start, start + beam * m_Laser.range, &holder, this);
+  vPhysXModule::Get()->PerformRaycast(&ray, kCollisionMask_StrayBullet);
+  const hkvVec3 end = start + beam * (ray.m_HasHit ? start.GetDistanceTo(ray.m_Hit.point) + kDepth : m_Laser.range);
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  hkvVec3 touched;
+  if (avatar && FindTouchedPoint(*avatar, start, end, touched))
+    return {touched, avatar};
+  return {end, nullptr};
 }
 
 void Weapon::UpdateLaser()
@@ -503,23 +526,13 @@ void Weapon::UpdateLaser()
   if (!m_Laser.isOn)
     return;
   SwayLaser(Vision::GetTimer()->GetTimeDifference());
-  const GrannyEntity* holder = m_Holder.Get();
-  if (!m_Laser.effect || !holder)
+  if (!m_Laser.effect || !m_Holder)
     return;
-
   const hkvVec3 start = GetMuzzlePosition();
-  const hkvVec3 toTarget = holder->m_Aim.target - start;
-  const hkvVec3 direction = holder->m_Aim.HasSettled() ? toTarget.GetNormalized() : GetDirection();
+  const hkvVec3 beam = FindLaserTarget(start).position - start;
   hkvMat3 view;
-  view.setLookInDirectionMatrix(direction);
-  const hkvVec3 end = start + direction * toTarget.GetLength() + view * m_Laser.swayOffset;
-  const hkvVec3 beam = (end - start).GetNormalized();
-  view.setLookInDirectionMatrix(beam);
+  view.setLookInDirectionMatrix(beam.GetNormalized());
   m_Laser.effect->SetPosition(start);
   m_Laser.effect->SetRotationMatrix(view);
-
-  WeaponLaserRaycast ray;
-  ray.Aim(start, start + beam * m_Laser.range, holder, this);
-  vPhysXModule::Get()->PerformRaycast(&ray, kCollisionMask_Sight);
-  m_Laser.effect->SetRayLength(ray.m_HasHit ? start.GetDistanceTo(ray.m_Hit.point) + 20.0f : m_Laser.range);
+  m_Laser.effect->SetRayLength(beam.GetLength());
 }

@@ -108,7 +108,7 @@ private:
   void ShowMuzzleLight(const hkvVec3& muzzle);
   void EjectShell() const;
   void UpdateMuzzle();
-  bool IsBesideLaser(const VisBaseEntity_cl& target) const;
+  ShotTarget FindLaserTarget(const hkvVec3& start) const;
   void UpdateLaser();
   void SwayLaser(float seconds);
   void DrawDebug() const;

@@ -97,20 +97,22 @@ TEST_F(WeaponTest, ATargetIsHitByItsDistanceAndStance)
   }
 }
 
-TEST_F(WeaponTest, WhoStepsOutOfTheLaserIsNotHit)
+// What the AI believes doesn't matter, because the player sees the beam.
+TEST_F(WeaponTest, ALaserShotHitsWhoeverStandsInTheBeam)
 {
   Weapon* weapon = MakeWeapon("<Property name='hitChanceTargetStanding' value='1'/>");
   GrannyEntity* sniper = SpawnCharacter({0, 0, 0});
   weapon->AttachToHolder(sniper);
   weapon->SetLaserWanted(true);
-  for (const bool isDodging : {false, true})
+  for (const auto& [aside, isHit] : {std::pair(15.0f, true), {0.0f, true}, {-60.0f, false}, {100.0f, false}})
   {
-    Victim& victim = SpawnVictim({600, isDodging ? 100.0f : 0.0f, 0});
+    Victim& victim = SpawnVictim({600, aside, 0});
     sniper->AimAt({600, 0, 100}, 0.0f);
-    RunFrames(2);
-    weapon->PullTrigger({{}, &victim}, {0, 0, 100});
+    RunSeconds(0.6f);
+    ASSERT_TRUE(sniper->m_Aim.HasSettled());
+    weapon->PullTrigger({{}, isHit ? nullptr : &victim}, {0, 0, 100});
     RunFrames(3);
-    EXPECT_EQ(isDodging, victim.m_Hits.empty());
+    EXPECT_EQ(isHit, !victim.m_Hits.empty()) << aside;
     RemoveVictim();
   }
 }
