@@ -72,17 +72,10 @@ bool Bullrush::HasRunUp() const
   return m_StartPosition.GetDistanceTo(m_Context.enemy->GetPosition()) >= kRunUp;
 }
 
-bool Bullrush::HasReachedAvatar() const
-{
-  constexpr float kReach = 150.0f;
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && avatar->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
-}
-
-// Only a charge with a run-up shakes the ground, and only when a wall has stopped it, not the avatar.
+// Only a charge with a run-up shakes the ground, and only when it has met a wall before the avatar.
 void Bullrush::HitWall() const
 {
-  if (!HasRunUp() || HasReachedAvatar())
+  if (!HasRunUp() || m_HasRammedAvatar)
     return;
   m_Context.enemy->ForwardStomp(GetGameGlobals()->GetConstants().morvikBullrushStomp);
   m_Context.knowledge->events[kAIEventType_BullrushedIntoWall] = true;

@@ -21,7 +21,6 @@ private:
   void RamAvatar();
   bool HasRunIntoWall();
   bool HasRunUp() const;
-  bool HasReachedAvatar() const;
 
   AIContext& m_Context;
   hkvVec3 m_StartPosition;  // measures the run-up
