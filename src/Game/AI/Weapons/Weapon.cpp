@@ -513,10 +513,13 @@ ShotTarget Weapon::FindLaserTarget(const hkvVec3& start) const
   WeaponLaserRaycast ray;
   ray.Aim(start, start + beam * m_Laser.range, &holder, this);
   vPhysXModule::Get()->PerformRaycast(&ray, kCollisionMask_StrayBullet);
-  const hkvVec3 end = start + beam * (ray.m_HasHit ? start.GetDistanceTo(ray.m_Hit.point) + kDepth : m_Laser.range);
+  const hkvVec3 surface = ray.m_HasHit ? ray.m_Hit.point : start + beam * m_Laser.range;
+  const hkvVec3 end = ray.m_HasHit ? surface + beam * kDepth : surface;
   Avatar* avatar = VaelGame::Get()->m_Avatar;
+  // A beam that meets his arm reaches his body, but one that meets a thin wall doesn't reach him behind it.
+  const bool meetsAvatar = avatar && ray.m_Hit.object == avatar;
   hkvVec3 touched;
-  if (avatar && FindTouchedPoint(*avatar, start, end, touched))
+  if (avatar && FindTouchedPoint(*avatar, start, meetsAvatar ? end : surface, touched))
     return {touched, avatar};
   return {end, nullptr};
 }

@@ -104,15 +104,23 @@ TEST_F(WeaponTest, ALaserShotHitsWhoeverStandsInTheBeam)
   GrannyEntity* sniper = SpawnCharacter({0, 0, 0});
   weapon->AttachToHolder(sniper);
   weapon->SetLaserWanted(true);
-  for (const auto& [aside, isHit] : {std::pair(15.0f, true), {0.0f, true}, {-60.0f, false}, {100.0f, false}})
+  constexpr struct
   {
+    float aside;
+    bool hasCover;
+    bool isHit;
+  } kCases[] = {{15, false, true}, {0, false, true}, {-60, false, false}, {100, false, false}, {0, true, false}};
+  for (const auto& [aside, hasCover, isHit] : kCases)
+  {
+    if (hasCover)
+      m_Scenery.AddSolidBox({560, -100, 0}, {565, 100, 300});  // a door that he leans on
     Victim& victim = SpawnVictim({600, aside, 0});
     sniper->AimAt({600, 0, 100}, 0.0f);
     RunSeconds(0.6f);
     ASSERT_TRUE(sniper->m_Aim.HasSettled());
     weapon->PullTrigger({{}, isHit ? nullptr : &victim}, {0, 0, 100});
     RunFrames(3);
-    EXPECT_EQ(isHit, !victim.m_Hits.empty()) << aside;
+    EXPECT_EQ(isHit, !victim.m_Hits.empty()) << aside << (hasCover ? " behind a door" : "");
     RemoveVictim();
   }
 }
