@@ -93,7 +93,7 @@ void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
 void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha)
 {
   constexpr hkvVec2 kPin(10.0f, 30.0f);
-  constexpr hkvVec2 kMultiRowPin(10.0f, 138.0f);
+  constexpr hkvVec2 kMultiRowPin(10.0f, 160.0f);
   VDialog* dialog = m_Context ? m_Context->GetFirstOpenDialog() : nullptr;
   if (!dialog)
     return;
