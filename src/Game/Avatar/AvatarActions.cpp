@@ -181,7 +181,7 @@ void Avatar::OnKillPressed()
 
 void Avatar::OnKillHeld()
 {
-  if (!CanAct())
+  if (!CanAct() || GetInstantKillManager().IsRunning())  // a kill may release the avatar before it ends
     return;
   m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
   if (m_fKillHoldTime >= kDrainHoldTime && GetSelectionManager()->PerformAction(UsableActionType::Drain))

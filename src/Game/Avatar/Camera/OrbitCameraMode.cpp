@@ -261,7 +261,7 @@ void OrbitCameraMode::LookAtTakedown(float seconds)
   constexpr float kLeastAngle = 60.0f;
   constexpr float kTurnPerSecond = 2.5f;  // fraction of the missing angle
   const InstantKillManager& kills = GetInstantKillManager();
-  const Enemy* victim = kills.IsRunning() ? kills.m_pVictim.Get() : nullptr;
+  const Enemy* victim = kills.HoldsAvatar() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
     return;
   const hkvVec3 way = victim->GetPosition() - m_TargetPosition;

@@ -211,6 +211,7 @@ bool InstantKillManager::DrawCounter(const Enemy& victim) const
 void InstantKillManager::Execute(Enemy& victim, bool isCountered)
 {
   Cutscene& cutscene = *m_pCurrentKill->m_pCutscene.Get();
+  m_HoldsAvatar = false;
   if (vPhysXCharacterController* controller = m_pAvatar->GetController())
     controller->SetControllerGravityEnabled(false);
   if (cutscene.IsRunning())
@@ -301,7 +302,12 @@ bool InstantKillManager::Abort()
   if (cutscene && cutscene->IsRunning() && !isPairComplete)
     cutscene->Cancel();
   if (IsRunning())
+  {
+    const bool isHeld = VaelGame::Get()->IsBlocked(BlockKind::Input);
+    if (std::exchange(m_HoldsAvatar, isHeld) && !isHeld)
+      ReleaseAvatar();
     return true;
+  }
   if (m_pCurrentKill)  // a listener may have finished the kill already
     Finish();
   return false;
@@ -322,12 +328,17 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
 }
 
+void InstantKillManager::ReleaseAvatar()
+{
+  m_pAvatar->RestoreControllerGravity();
+  HoldFeet(*m_pAvatar, false);
+}
+
 void InstantKillManager::Finish()
 {
   const KillType kind = std::exchange(m_pCurrentKill, nullptr)->m_eKind;
   m_bLastKillWasDrain |= kind == KillType_Drain;
-  m_pAvatar->RestoreControllerGravity();
-  HoldFeet(*m_pAvatar, false);
+  ReleaseAvatar();
   m_pAvatar->m_fSpeedFactor = 1.0f;
   m_pAvatar->ApplyWorldSpeedup();  // the kill's slow motion has replaced the speed that a skill had set
   if (Enemy* victim = m_pVictim.Get())

@@ -52,6 +52,7 @@ public:
   // a kill is running.
   bool Abort();
   bool IsRunning() const;
+  bool HoldsAvatar() const { return IsRunning() && m_HoldsAvatar; }
   bool HasVictimFallen() const;         // the kill is still running
   KillType GetCurrentKillType() const;  // KillType_Kill if there is none
   bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
@@ -84,10 +85,12 @@ private:
   void Execute(Enemy& victim, bool isCountered);
   void DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const;
   void OnCutsceneEnded(const Cutscene& cutscene);
+  void ReleaseAvatar();
   void Finish();
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
 
+  bool m_HoldsAvatar = false;       // the player can't move the avatar; a kill may release him before it ends
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
 };
 

@@ -79,7 +79,7 @@ protected:
 private:
   void WritePair(const std::string& name)
   {
-    WriteClip({"pla_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}}, hkvVec3(-60, 0, 0)});
+    WriteClip({"pla_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}, {0.55f, "Free"}}, hkvVec3(-60, 0, 0)});
     WriteClip({"foe_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}}, hkvVec3()});
   }
   static VString ReadTakedowns()
@@ -138,6 +138,25 @@ TEST_F(InstantKillTest, AThirdPersonCloseByLeavesNoRoomForAPair)
   SpawnCharacter({0, 55, 0});
   RunFrames(2);
   EXPECT_EQ(StartKill(KillType_Kill), "FailSafe");
+}
+
+// In a fight, somebody else may strike at the avatar meanwhile.
+TEST_F(InstantKillTest, ThePlayerCanWalkOnWhileTheVictimFalls)
+{
+  LoadKills("kill_punch_01,Kill,AROUND\n");
+  StartKill(KillType_Kill);
+  RunSeconds(0.3f);
+  EXPECT_TRUE(GetInstantKillManager().HoldsAvatar());
+  EXPECT_FALSE(m_Avatar->GetController()->IsGravityEnabled());
+  while (GetGame().IsBlocked(BlockKind::Input))
+    RunFrames();
+  RunFrames();
+  EXPECT_TRUE(GetInstantKillManager().IsRunning());
+  EXPECT_TRUE(m_Bill->IsActive());
+  EXPECT_TRUE(m_Avatar->GetController()->IsGravityEnabled());
+  RunSeconds(1.0f);
+  EXPECT_FALSE(m_Bill->IsActive());
+  EXPECT_EQ(m_Avatar->m_Experience.XP, kKillXP);
 }
 
 TEST_F(InstantKillTest, BillStrikesBackAndLives)
