@@ -59,7 +59,7 @@ void SelectionManager::UpdateHighlight()
 bool SelectionManager::IsHighlightBlocked() const
 {
   const VaelGame& game = *VaelGame::Get();
-  return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || m_Avatar->IsDragging() ||
+  return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || !m_Avatar->CanAct() ||
          GetInstantKillManager().IsRunning() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
 }
 

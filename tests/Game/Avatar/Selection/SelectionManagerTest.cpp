@@ -114,12 +114,16 @@ TEST_F(SelectionManagerTest, ThePromptOnAnEnemyEndsWhenHeBeginsToVanish)
   EXPECT_EQ(GetTextsOnScreen(), "");
 }
 
-TEST_F(SelectionManagerTest, ShowsNothingWhileAScriptTakesTheScreen)
+TEST_F(SelectionManagerTest, ShowsNothingWhileAScriptTakesTheScreenOrThePlayerCannotAct)
 {
   auto* button = Spawn<VaelTrigger>({150, 0, 120});
   GetGame().PushBlock(BlockKind::AvatarMood);
   EXPECT_EQ(GetChoice(), nullptr);
   GetGame().PopBlock(BlockKind::AvatarMood);
+  EXPECT_EQ(GetChoice(), button);
+  m_Avatar->SetControlEnabled(false);
+  EXPECT_EQ(GetChoice(), nullptr);
+  m_Avatar->SetControlEnabled(true);
   EXPECT_EQ(GetChoice(), button);
 }
 
