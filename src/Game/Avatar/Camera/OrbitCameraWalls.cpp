@@ -119,11 +119,13 @@ float OrbitCameraMode::FindRise(const hkvVec3& center, float radius) const
 float OrbitCameraMode::FindLift() const
 {
   constexpr float kLiftPerDepth = 1.5f;  // above 1, so a camera that looks up steeply leaves the floor
+  constexpr float kHighestShare = 0.5f;  // of the orbit's height; from higher up, the target would be below the picture
   const hkvVec3 motion = GetMotion(m_Offset, m_Wanted, 0.0f);
-  if (motion.z >= 0.0f)
+  const float highestLift = -motion.z - m_Offset.height * (1.0f - kHighestShare);
+  if (highestLift <= 0.0f)
     return 0.0f;
   const float fraction = CameraSweepFraction(GetOrbitCenter(m_Offset), motion, ComputeNearPlaneRadius());
-  return -motion.z * (1.0f - fraction) * kLiftPerDepth;
+  return std::min(-motion.z * (1.0f - fraction) * kLiftPerDepth, highestLift);
 }
 
 void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
