@@ -31,6 +31,7 @@
 ArenaPlayer::ArenaPlayer(Enemy& boss, float reaction)
     : m_Boss(&boss),
       m_Reaction(reaction),
+      m_Delay(reaction),
       m_Random(static_cast<unsigned int>(Vision::GetTimer()->GetTime() * 1000.0f))  // no two tries are alike
 {}
 

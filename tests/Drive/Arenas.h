@@ -57,7 +57,7 @@ private:
   float m_TapTime = 0.0f;  // time of the last press
 
   const float m_Reaction;
-  float m_Delay = 0.0f;  // the reaction at this moment; nobody is always equally quick
+  float m_Delay;  // the reaction at this moment; nobody is always equally quick
   std::minstd_rand m_Random;
   std::deque<Sight> m_Sights;  // the player acts on the first one
 
