@@ -270,7 +270,7 @@ private:
     {
       VisPathNode_cl* end = m_path->GetPathNode(m_path->GetPathNodeCount() - 1);
       // A charging boss is too fast to stop exactly at the point.
-      constexpr float kArrivalRadius = 10.0f, kArrivalRadiusOfCharge = 60.0f;
+      constexpr float kArrivalRadius = 10.0f, kArrivalRadiusOfCharge = 30.0f;
       SetMoveState(m_Context,
                    steerer.RequestMoveTo(m_path->GetPathNode(0), end, SteerDirection::ByNodeOrder, m_MoveSpeedModifier,
                                          IsBullrush() ? kArrivalRadiusOfCharge : kArrivalRadius, false));
