@@ -50,8 +50,12 @@ prepare() {
   local preset=$1
   shift
   install_packages
-  [ "$preset" = release ] || build release MadeData MadeFilms  # the slower builds copy its data
-  build "$preset" "$@"
+  mkdir -p build
+  (
+    flock 9  # two builds at once would delete each other's files
+    [ "$preset" = release ] || build release MadeData MadeFilms  # the slower builds copy its data
+    build "$preset" "$@"
+  ) 9> build/lock
 }
 
 build() {
