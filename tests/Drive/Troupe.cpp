@@ -91,6 +91,8 @@ void Troupe::Watch()
     const auto* figure = VCast<GrannyEntity>(FindObjectsByKey(member.key));
     if (!figure || !isOnItsWay(member))
       continue;
+    if (figure->IsSteererBusy())
+      member.goal = GetSteerer(figure)->GetDestination();  // furniture may stand at the place that was asked for
     const hkvVec3 position = figure->GetPosition(), before = std::exchange(member.lastPosition, position);
     const bool hasJumped = position.GetDistanceTo(before) > kLongestStride;
     if (hasJumped || (!figure->IsSteererBusy() && position.GetDistanceTo(member.goal) > kGoalTolerance))

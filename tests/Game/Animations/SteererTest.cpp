@@ -313,6 +313,32 @@ TEST_F(SteererTest, SomebodyWhoStandsBesideTheGoalKeepsNobodyFromIt)
     }
 }
 
+// An evasion may lead past the end of the path, or turn the walker back.
+TEST_F(SteererTest, ACharacterOfAnySpeedGetsToHisPlaceAmongOthers)
+{
+  AddOpenGround();
+  for (const hkvVec3& place : {hkvVec3(-36, -117, 0), hkvVec3(122, -138, 0), hkvVec3(117, 20, 0), hkvVec3(-192, 44, 0),
+                               hkvVec3(200, 8, 0), hkvVec3(194, -138, 0)})
+    AddSteerer(SpawnCharacter(place));
+  for (const float framesPerSecond : {15.0f, 30.0f, 60.0f})
+    for (const float speedFactor : {1.0f, 2.0f, 4.0f})
+      for (float degrees = 0.0f; degrees < 360.0f; degrees += 30.0f)
+      {
+        SCOPED_TRACE(testing::Message() << framesPerSecond << " frames/s, speed " << speedFactor << ", from "
+                                        << degrees);
+        Vision::GetTimer()->SetFixedStep(1.0f / framesPerSecond);
+        GrannyEntity* walker = SpawnCharacter(RotateAroundUpAxis({400, 0, 0}, degrees));
+        RunFrames(2);
+        VaelSteerer& steerer = AddSteerer(walker);
+        steerer.MoveTo({}, speedFactor);
+        const float seconds = RunUntilIdle(steerer) / (kFrameTime * framesPerSecond);
+        EXPECT_LT(seconds, 400 / (speedFactor * kWalkSpeed) + 7);
+        RunFrames(30);
+        EXPECT_LT(walker->GetPosition().GetLength(), 80.0f);
+        walker->DisposeObject();
+      }
+}
+
 TEST_F(SteererTest, TheSearchForAChasedTargetEndsWithItsMove)
 {
   AddOpenGround();

@@ -15,9 +15,10 @@
 
 namespace
 {
-constexpr float kPredictionTime = 2.0f / 3.0f;  // seconds, like the next three
+constexpr float kPredictionTime = 2.0f / 3.0f;  // seconds, like the next four
 constexpr float kStuckTime = 2.0f;              // seconds between two checks of the progress
 constexpr float kHandOverTime = 0.25f;
+constexpr float kBrakingTime = 0.3f;
 constexpr float kShortestStep = 0.0001f;
 constexpr float kLeastProgress = 20.0f;  // cm, like the next four
 constexpr float kBrakingRadius = 40.0f;
@@ -25,8 +26,9 @@ constexpr float kLookAhead = 20.0f;
 constexpr float kRejoinDistance = 20.0f;
 constexpr float kEvasionRadius = 80.0f;  // an evading steerer may move freely within this distance from the path
 constexpr float kMaxAcceleration = 600.0f;
-constexpr float kStallingShare = 0.6f;  // fraction of the desired speed
-constexpr float kRejoinDegrees = 15.0f;
+constexpr float kStallingShare = 0.6f;      // fraction of the desired speed
+constexpr float kTurnedBackCosine = -0.1f;  // a step straight aside doesn't count as turning back
+constexpr float kRejoinLength = 1.5f;       // length of the way back to the path, in multiples of the distance from it
 
 hkvVec3 LimitLength(const hkvVec3& vector, float limit)
 {
@@ -252,13 +254,17 @@ hkvVec3 VaelSteerer::FollowPath()
   ApplyEndFacing();
   if (TryHandOver())
     return {};
+  // A running character needs a longer way to stop, but one that needn't stop exactly at the end doesn't brake for it.
+  const bool mustStopExactly = m_Character && m_ArrivalRadiusSquared < kBrakingRadius * kBrakingRadius;
+  const float brakingRadius =
+      mustStopExactly ? std::max(kBrakingRadius, m_DesiredSpeed * kBrakingTime) : kBrakingRadius;
   if (!m_HandsOver &&
-      (m_ArcPosition == m_TargetArcPosition || m_SquaredDistanceToDestination < kBrakingRadius * kBrakingRadius))
+      (m_ArcPosition == m_TargetArcPosition || m_SquaredDistanceToDestination < brakingRadius * brakingRadius))
   {
     // A destination in the middle of a path is passed at full speed.
     const hkvVec3 target(m_Destination.x, m_Destination.y, m_Position.z);
     const bool isEndOfPath = m_TargetArcPosition == 0.0f || m_TargetArcPosition == m_Path->CalcLen();
-    return isEndOfPath ? Arrive(target, kBrakingRadius) : Seek(target);
+    return isEndOfPath ? Arrive(target, brakingRadius) : Seek(target);
   }
 
   // The pull of the path and an evasion can cancel each other out. A steerer that has slowed down because of this stays
@@ -266,9 +272,12 @@ hkvVec3 VaelSteerer::FollowPath()
   const float squaredDistance = AdvanceArcPosition();
   const bool isStalling = m_Velocity.GetLength() < kStallingShare * m_DesiredSpeed;
   if (m_OffPathTime <= 0.0f || (squaredDistance < kRejoinDistance * kRejoinDistance && !isStalling))
+  {
+    if (!m_IsOnPath && squaredDistance > kEvasionRadius * kEvasionRadius)
+      StartRepath();  // there may be a wall between the steerer and the path
     m_IsOnPath = true;
-  const bool isPastEnd = m_HandsOver && m_ArcPosition == m_TargetArcPosition;  // only the end leads back from there
-  if (!m_IsOnPath && !isPastEnd)
+  }
+  if (!m_IsOnPath)
     return ReturnToPath(squaredDistance);
   const hkvVec3 ahead = GetPointAt(GetArcPositionAhead(kLookAhead));
   return Seek({ahead.x, ahead.y, m_Position.z});
@@ -288,7 +297,9 @@ void VaelSteerer::ApplyEndFacing()
 // Lets the owner slide the rest of the way, down to the ground at the destination.
 bool VaelSteerer::TryHandOver()
 {
-  if (!m_HandsOver || m_HasHandedOver || !m_IsOnPath || GetRemainingLength() >= m_DesiredSpeed * kHandOverTime / 2)
+  // Somebody beside the destination may keep the owner off the path there.
+  const bool isAtEnd = m_IsOnPath || m_SquaredDistanceToDestination < kBrakingRadius * kBrakingRadius;
+  if (!m_HandsOver || m_HasHandedOver || !isAtEnd || GetRemainingLength() >= m_DesiredSpeed * kHandOverTime / 2)
     return false;
   hkvVec3 target = m_Destination, ground;
   if (!m_Character->FindGroundBelow(target + hkvVec3(0, 0, 100), ground, {0, 0, -200}))
@@ -318,28 +329,30 @@ float VaelSteerer::AdvanceArcPosition()
   return best;
 }
 
-// Returns no acceleration close to the path. Farther away, an evading steerer returns at a flat angle.
+// Leads an evading steerer back to a point ahead on the path, and past the end of the path, back to the end. Returns no
+// acceleration while the steerer is close to the path and doesn't move backwards.
 hkvVec3 VaelSteerer::ReturnToPath(float squaredDistance) const
 {
   const float radius = std::min(m_OffPathTime, 1.0f) * kEvasionRadius;
   if (g_ShowSteering)
     GetDebugPrimitives().AddCircle(m_Position, radius, {0, 0, 1}, 16);
-  if (m_Velocity != hkvVec3() && squaredDistance < radius * radius)
-    return {};
 
-  hkvVec3 tangent;
-  GetPointAt(m_ArcPosition, &tangent);
-  const float degrees = TurnSign(m_Velocity, m_PathPoint - m_Position) < 0 ? -kRejoinDegrees : kRejoinDegrees;
-  return Seek(m_Position + RotateAroundUpAxis(tangent.GetNormalized() * static_cast<float>(m_Direction), degrees));
+  const float lookAhead = std::max(kLookAhead, std::sqrt(squaredDistance) * kRejoinLength);
+  const hkvVec3 ahead = GetPointAt(GetArcPositionAhead(lookAhead));
+  const hkvVec3 way = ahead - m_PathPoint;  // zero at the end and beyond
+  const bool isTurnedBack = m_Velocity.Dot(way) <= kTurnedBackCosine * m_Velocity.GetLength() * way.GetLength();
+  if (!isTurnedBack && squaredDistance < radius * radius)
+    return {};
+  return Seek({ahead.x, ahead.y, m_Position.z});
 }
 
 // Places on the path
 
-hkvVec3 VaelSteerer::GetPointAt(float arcPosition, hkvVec3* tangent) const
+hkvVec3 VaelSteerer::GetPointAt(float arcPosition) const
 {
   const float length = m_Path->CalcLen();
   hkvVec3 point = m_Destination;
-  m_Path->EvalPointSmooth(length > 0.0f ? arcPosition / length : 0.0f, point, tangent);
+  m_Path->EvalPointSmooth(length > 0.0f ? arcPosition / length : 0.0f, point);
   return point;
 }
 

@@ -123,7 +123,7 @@ private:
   void LeavePath(float seconds);
 
   // Places on the path
-  hkvVec3 GetPointAt(float arcPosition, hkvVec3* tangent = nullptr) const;
+  hkvVec3 GetPointAt(float arcPosition) const;
   float GetArcPositionAhead(float distance) const;  // doesn't go beyond the target
   float GetRemainingLength() const;
   hkvVec3 Extrapolate(float seconds) const;
