@@ -19,6 +19,14 @@ void MouseControllerAdaptableDialog::OnTick(float seconds)
   UpdateText();
 }
 
+// The variant appears at once: a picture with the plain text would show names of controls in place of their signs.
+void MouseControllerAdaptableDialog::ShowText(const VString& textId)
+{
+  baseTextId = textId;
+  dirty = true;
+  UpdateText();
+}
+
 void MouseControllerAdaptableDialog::UpdateText()
 {
   const bool padActive = GetInputMap()->m_ActiveDevice == 1;

@@ -10,9 +10,10 @@ class MouseControllerAdaptableDialog : public VDialog
 public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
   void OnTick(float seconds) override;
+  void ShowText(const VString& textId);
   void UpdateText();
 
-  VString baseTextId;  // set it together with the dirty flag when you open the dialog
+  VString baseTextId;
   bool dirty = false;
   bool lastPadActive = false;
 };

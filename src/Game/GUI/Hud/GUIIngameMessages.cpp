@@ -134,10 +134,7 @@ int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
   dialog->Items().Require("TEXT").SetText(text);
   dialog->Items().Require("HINT").SetVisible(false);
   if (auto* adaptable = VCast<MouseControllerAdaptableDialog>(dialog))
-  {
-    adaptable->baseTextId = textId;
-    adaptable->dirty = true;
-  }
+    adaptable->ShowText(textId);
   return ++m_TutorialMessageId;
 }
 

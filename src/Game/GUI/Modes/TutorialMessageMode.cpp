@@ -41,10 +41,7 @@ void TutorialMessageMode::SetMessage(const char* textId)
   m_Dialog->Items().Require("TEXT").SetText(GetGameGlobals()->GetTexts().GetText(textId));
   SetItemVisible(*m_Dialog, "HINT", true);
   if (auto* adaptable = VCast<MouseControllerAdaptableDialog>(m_Dialog.Get()))
-  {
-    adaptable->baseTextId = textId;
-    adaptable->dirty = true;
-  }
+    adaptable->ShowText(textId);
 }
 
 void TutorialMessageMode::ProcessInput()
