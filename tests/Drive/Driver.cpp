@@ -1,10 +1,12 @@
 #include "tests/Drive/Driver.h"
 
 #include "Engine/Base/Tasks.h"
+#include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Scene/Game.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/UserFolder.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
@@ -75,6 +77,12 @@ Driver::Driver(const std::filesystem::path& outputFile, std::filesystem::path fo
       m_Monkey(seed)
 {
   Vision::Callbacks.OnUpdateSceneBegin.RegisterCallback(this);
+}
+
+void Driver::SetFrameTime(float seconds)
+{
+  Vision::GetTimer()->SetFixedStep(seconds);
+  GetGameGlobals()->GetGameTimer().SetFixedStep(seconds);
 }
 
 void Driver::PlayPart(const VString& fileName)
@@ -167,6 +175,8 @@ void Driver::RunFrame()
 void Driver::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
   EndFilmedFrame();
+  if (m_Stumbler)
+    SetFrameTime(m_Stumbler->ChooseFrameTime());
   if (m_Recorder)
     m_Recorder->AddFrame();
   RunDueLines();

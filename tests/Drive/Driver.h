@@ -6,6 +6,7 @@
 #include "tests/Drive/Moments.h"
 #include "tests/Drive/Monkey.h"
 #include "tests/Drive/SoundRecorder.h"
+#include "tests/Drive/Stumbler.h"
 
 #include <filesystem>
 #include <fstream>
@@ -20,8 +21,10 @@ public:
   // outputFile is the file that the game prints into. Relative file names in the script refer to the folder.
   Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed);
 
-  bool Play(const std::filesystem::path& script);  // false if a line failed; each failure is reported
-  void PassOnOutput();                             // prints the game's new output to the screen
+  bool Play(const std::filesystem::path& script);                    // false if a line failed; each failure is reported
+  static void SetFrameTime(float seconds);                           // of the frames that follow
+  void PassOnOutput();                                               // prints the game's new output to the screen
+  void Stumble(const Stumbler& stumbler) { m_Stumbler = stumbler; }  // from now on, frames have uneven times
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 private:
@@ -112,5 +115,6 @@ private:
   std::vector<LaterLine> m_LaterLines;
   std::optional<SoundRecorder> m_Recorder;  // exists while "record" is on
   std::optional<MomentRecorder> m_Moments;  // exists while "moments" is on
+  std::optional<Stumbler> m_Stumbler;       // exists with the option "--stumble on"
   int m_FramesWithoutControl = 0;           // frames of the play screen without control while the monkey plays
 };

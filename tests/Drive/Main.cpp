@@ -1,7 +1,6 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Base/Tasks.h"
-#include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Game/App/GameGlobals.h"
@@ -25,7 +24,7 @@ namespace
 {
 constexpr const char* kUsage =
     "usage: drive [--scene NAME] [--set KEY=VALUE]... [--user FOLDER] [--seed N] [--fps N] [--lockstep off] "
-    "FILE\n";
+    "[--stumble on] FILE\n";
 
 struct Options
 {
@@ -34,6 +33,7 @@ struct Options
   int seed = 1;
   int framesPerSecond = 60;
   bool isLockstep = true;
+  bool stumbles = false;
   std::vector<VString> gameArguments;
   std::vector<std::string> settings = {"Debug=true",        "Screen.Fullscreen=false", "Screen.Width=1280",
                                        "Screen.Height=720", "Screen.VSync=off",        "Video.ShowIntro=false"};
@@ -51,6 +51,8 @@ bool ApplyOptions(const std::vector<std::string>& words, Options& options)
       options.settings.push_back(value);
     else if (words[i] == "--lockstep" && (value == "on" || value == "off"))
       options.isLockstep = value == "on";
+    else if (words[i] == "--stumble" && (value == "on" || value == "off"))
+      options.stumbles = value == "on";
     else if (words[i] == "--user")
       options.userFolder = std::filesystem::absolute(value);
     else if (words[i] != "--seed" && words[i] != "--fps")
@@ -131,14 +133,15 @@ int Drive(const Options& options)
   if (!StartUp(options.gameArguments))
     return kExitFailure;
   const float frameTime = 1.0f / static_cast<float>(options.framesPerSecond);
-  Vision::GetTimer()->SetFixedStep(frameTime);
-  GetGameGlobals()->GetGameTimer().SetFixedStep(frameTime);
+  Driver::SetFrameTime(frameTime);
   Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
   RegisterDriveConsole();
   RegisterFigureCommands();
   RegisterGuardCommands();
 
   Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder, seed);
+  if (options.stumbles)
+    driver.Stumble({frameTime, seed});
   const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);
   ShutDown();
   driver.PassOnOutput();
