@@ -242,3 +242,29 @@ TEST_F(InferredRenderingSystemTest, LightsOfHalfTheSizeGiveAboutTheSameLightUpTo
   for (size_t i = 0; i < whole.size(); ++i)
     EXPECT_NEAR(half[i], whole[i], whole[i] * 0.1f) << i;
 }
+
+// A moulding of one pixel on a dark wall must not break up into dashes. It crosses the rows of pixels slowly.
+TEST_F(InferredRenderingSystemTest, LightsOfHalfTheSizeShowThinLinesWhole)
+{
+  constexpr float kRoll = 3.0f;
+  AddStatic(MakeWall(225));
+  AddStatic({{219, -400, 60}, {225, 400, 61}});
+  AddLight({216, 0, -150}, 1000);
+  GetCamera().Set(hkvEulerUtil::ConvertEulerToMat3_Deg(0, 0, kRoll), {});
+  const auto measure = [&] {
+    DrawFrames(3);
+    std::vector<float> brightest;
+    for (int x = kMiddleX - 60; x < kMiddleX + 60; x += 5)
+    {
+      float& light = brightest.emplace_back(0.0f);
+      for (int y = kMiddleY - 52; y < kMiddleY - 34; ++y)
+        light = std::max(light, GetLight(x, y).x);
+    }
+    return brightest;
+  };
+  const std::vector<float> whole = measure();
+  GetNode().SetHalfSizeLighting(true);
+  const std::vector<float> half = measure();
+  for (size_t i = 0; i < whole.size(); ++i)
+    EXPECT_NEAR(half[i], whole[i], whole[i] * 0.15f) << i;
+}

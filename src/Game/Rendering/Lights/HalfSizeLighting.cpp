@@ -39,7 +39,9 @@ HalfSizeLighting::HalfSizeLighting(const InferredRenderingSystem& node)
                                    {node.GetGBuffer(IVRendererNode::kGBuffer_Normals), node.GetLinearDepth(),
                                     node.GetGBuffer(IVRendererNode::kGBuffer_DepthAndObject)});
   m_SpreadContext->SetRenderTarget(0, node.GetGBuffer(IVRendererNode::kGBuffer_Lighting));
-  m_Spread = LoadLightingTechnique("SpreadLight", {m_Buffers.light, m_Buffers.linearDepth, node.GetLinearDepth()});
+  m_Spread =
+      LoadLightingTechnique("SpreadLight", {m_Buffers.light, m_Buffers.linearDepth, m_Buffers.normals,
+                                            node.GetLinearDepth(), node.GetGBuffer(IVRendererNode::kGBuffer_Normals)});
 }
 
 HalfSizeLighting::~HalfSizeLighting() = default;

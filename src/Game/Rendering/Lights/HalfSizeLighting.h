@@ -10,7 +10,7 @@ class VTextureObject;
 class VisRenderContext_cl;
 
 // Makes the light passes of a node draw only a quarter of the pixels. They read small copies of the buffers, and write
-// into a small lighting buffer. That is enlarged afterwards, without mixing the light of different objects at their
+// into a small lighting buffer. That is enlarged afterwards, without mixing the light of different surfaces at their
 // edges.
 class HalfSizeLighting
 {
