@@ -249,11 +249,14 @@ void AIInstance::UpdateAvatarBump()
 }
 
 // Updates the senses. The behaviour tree selects their configuration again in each tick; without one, the guard sees
-// and hears nothing.
+// and hears nothing. It would not forget anything either, so a dead or deactivated guard is made to: its zone would
+// stay alarmed for ever.
 void AIInstance::Perceive()
 {
   m_PreviousAwareness = m_Knowledge.avatarAwareness;
   m_Sensor.Update();
+  if (!m_Context.enemy->IsActive())
+    AIResetAvatarAwareness(m_Context);
   m_OwnerView.eyePosition = m_Sensor.GetEyePosition();
   m_Sensor.ClearSensorConfig();
   m_HasBeenFullyAware = m_HasBeenFullyAware || IsFullyAware();

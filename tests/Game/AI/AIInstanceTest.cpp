@@ -62,6 +62,25 @@ TEST_F(AIInstanceTest, NoticesAnIntruderAndNoticesHimAgainAfterCalmingDown)
   EXPECT_NEAR(GetSecondsUntilAware(bill), first, 2.0f * kFrameTime);
 }
 
+// Scripts and saved games wait until a zone is calm.
+TEST_F(AIInstanceTest, DoesNotKeepItsZoneAlarmedWhenItIsDeadOrDeactivated)
+{
+  LoadHouse(kWatchfulTree, kGuardAndIntruder);
+  Enemy& bill = GetGuard("bill");
+  AIZone& hall = GetAIZone("hall").zone;
+  for (const bool dies : {false, true})
+  {
+    SCOPED_TRACE(dies);
+    GetSecondsUntilAware(bill);
+    EXPECT_EQ(hall.GetAlertLevel(), kAIAlertLevel_Aware);
+    dies ? bill.Kill(false, hkvVec3::Unset(), nullptr) : bill.SetActive(false, true);
+    ShowIntruder(0.1f);
+    EXPECT_EQ(hall.GetAlertLevel(), kAIAlertLevel_Normal);
+    if (!dies)
+      bill.SetActive(true, true);
+  }
+}
+
 TEST_F(AIInstanceTest, ShowsEachEventToOneTickOfItsTree)
 {
   // The tree ends with the first tick that detects the lure.
