@@ -260,6 +260,12 @@ void Save(const ConsoleArgs& args)
   ConsolePrint(VaelGame::Get()->GetSaves().SaveToSlot(args.GetInt(1)) ? "saved" : "the save has failed");
 }
 
+void ListSaves(const ConsoleArgs& /*args*/)
+{
+  for (const auto& [slot, info] : VaelGame::Get()->GetSaves().GetSaveSlots())
+    ConsolePrint("slot %i: %s after %.0f s", slot, info.stageTextId.AsChar(), info.playTime);
+}
+
 void Load(const ConsoleArgs& args)
 {
   if (VaelGame::Get()->GetSaves().LoadGame(args.GetInt(1)))
@@ -327,6 +333,7 @@ constexpr struct
     {"drive_remember", RememberState, "NAME: describe the whole scene in that file of the user folder"},
     {"drive_compare", CompareState, "NAME: tell whether the scene is as it was remembered"},
     {"drive_save", Save, "SLOT: save the game now"},
+    {"drive_saves", ListSaves, "list the saved games"},
     {"drive_die_saving", DieWhileSaving, "SLOT SHARE: get killed after that share of the time that a save takes"},
 };
 }

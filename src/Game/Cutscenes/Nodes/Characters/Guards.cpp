@@ -120,6 +120,23 @@ private:
 };
 V_DEFINE_NODE(AiAwarenessStateNode, Node);
 
+// Waits until no guard has seen or hunted the avatar for Length seconds.
+class WaitUntilUnnoticedNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  bool IsFinished() override
+  {
+    const AIZoneMgr* zones = AIZoneMgr::Get();
+    const bool isNoticed = zones && zones->IsAvatarNoticed();
+    if (isNoticed)
+      SetRemainingTime(m_Length);
+    return !isNoticed && Node::IsFinished();
+  }
+};
+V_DEFINE_NODE(WaitUntilUnnoticedNode, Node);
+
 // Creates a stimulus at its object, which guards can notice.
 class AiStimulusNode : public Node
 {
