@@ -3,6 +3,7 @@
 #include "Game/App/Campaign.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/World/VaelGame.h"
 
@@ -13,7 +14,8 @@ std::optional<AvatarProgress> GetAvatarProgress()
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar)
     return std::nullopt;
-  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints};
+  const Skill* selected = avatar->GetSkillManager().GetSelectedSkill();
+  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints, selected ? selected->m_iSlot : 0};
 }
 
 static int GetStoredPoints(const CampaignLevel& level)
@@ -23,17 +25,25 @@ static int GetStoredPoints(const CampaignLevel& level)
   return progress.skillPoints;
 }
 
-// Returns the skill points with which a level starts. A challenge is not part of the story: it starts with the most
-// points stored for any story level.
-static int GetStartPoints(const CampaignLevel& level)
+// A challenge is not part of the story: it starts with the most points stored for any story level. The first of them is
+// spent on the gift that its rules speak of, before the player can spend it on another.
+static void BeginChallenge(Avatar& avatar)
 {
-  if (!level.isChallenge)
-    return GetStoredPoints(level);
-  int points = 0;
+  int points = 1;
   for (const CampaignLevel& other : GetVaelApp()->GetCampaignLevels())
     if (!other.isChallenge)
       points = std::max(points, GetStoredPoints(other));
-  return points;
+  avatar.m_Experience.UnusedSkillPoints = points;
+  avatar.GetSkillManager().LearnSkill("vampiric_vision");
+}
+
+static void ContinueWith(const AvatarProgress& carried, Avatar& avatar)
+{
+  avatar.m_Experience = carried.experience;
+  avatar.m_Blood.BloodPoints =
+      std::max(avatar.m_Blood.BloodPoints, carried.bloodPoints);  // the avatar doesn't lose blood between levels
+  bool hasChanged = false;
+  avatar.GetSkillManager().SelectSkillBySlot(carried.selectedSkillSlot, hasChanged);
 }
 
 static void RecordLevelReached(const CampaignLevel& level, const Avatar* avatar)
@@ -48,17 +58,14 @@ static void RecordLevelReached(const CampaignLevel& level, const Avatar* avatar)
 void ContinueProgress(const std::optional<AvatarProgress>& carried, const CampaignLevel* chosenLevel)
 {
   Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (avatar && carried)
-  {
-    avatar->m_Experience = carried->experience;
-    avatar->m_Blood.BloodPoints =
-        std::max(avatar->m_Blood.BloodPoints, carried->bloodPoints);  // the avatar doesn't lose blood between levels
-  }
-  else if (avatar && chosenLevel)
-  {
-    avatar->m_Experience.UnusedSkillPoints = GetStartPoints(*chosenLevel);
-  }
   const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
-  if (level && !level->isChallenge)
+  const bool isChallenge = level && level->isChallenge;
+  if (avatar && isChallenge)
+    BeginChallenge(*avatar);
+  else if (avatar && carried)
+    ContinueWith(*carried, *avatar);
+  else if (avatar && chosenLevel)
+    avatar->m_Experience.UnusedSkillPoints = GetStoredPoints(*chosenLevel);
+  if (level && !isChallenge)
     RecordLevelReached(*level, avatar);
 }

@@ -11,11 +11,12 @@ struct AvatarProgress
 {
   ExperienceAccount experience;
   int bloodPoints = 0;
+  int selectedSkillSlot = 0;  // 0 for none
 };
 
 std::optional<AvatarProgress> GetAvatarProgress();  // returns nothing if there is no avatar
 
 // Call this when a scene has been loaded. It gives the new avatar the progress carried over from the last scene, or
-// else the points stored for the level that the player has chosen; both may be missing. Then it stores the progress for
-// the scene's level, which makes the level selectable as a chapter.
+// else the points stored for the level that the player has chosen; both may be missing. In a challenge, it also gives
+// him his first gift. Then it stores the progress for the scene's level, which makes the level selectable as a chapter.
 void ContinueProgress(const std::optional<AvatarProgress>& carried, const CampaignLevel* chosenLevel);

@@ -9,7 +9,7 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
-#include "Game/Animations/GrannyEntity.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
@@ -187,9 +187,12 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
     ShowRing(m_FrameMaximum);
 }
 
-// In a challenge, each guard or camera that recognises the player causes a time penalty once.
+// In a challenge, each guard or camera that recognises the player causes a time penalty once. Civilians cause none.
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {
+  const auto* enemy = VCast<const Enemy>(&observer);
+  if (enemy && !enemy->IsCombatantType())
+    return;
   if (!VaelGame::Get()->m_ChallengeMode || !m_PenalisedObservers.insert(observer.GetUniqueID()).second)
     return;
   GameGlobals& globals = *GetGameGlobals();

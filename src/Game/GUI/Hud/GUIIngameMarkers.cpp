@@ -12,6 +12,8 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneResource.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 // Mission markers
 
@@ -94,6 +96,17 @@ static int CountLivingEnemies()
   return count;
 }
 
+// False while the guards of the level are still being loaded.
+static bool IsLevelComplete()
+{
+  constexpr float kStartTime = 1.0f;  // seconds; scripts add guards at the start
+  const ZoneSceneManager& manager = *ZoneSceneManager::Get();
+  for (int i = 0; i < manager.GetZoneCount(); ++i)
+    if (!manager.GetZoneAt(i)->IsFullyLoaded())
+      return false;
+  return GetGameGlobals()->m_LevelTime >= kStartTime;
+}
+
 void GUIIngame::UpdateChallengePanel()
 {
   constexpr float kCountInterval = 1.0f;  // seconds
@@ -110,8 +123,12 @@ void GUIIngame::UpdateChallengePanel()
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
-  const bool isGathering = globals.m_LevelTime < kCountInterval;  // the guards of the level are still being loaded
-  if (m_SecondsToCount <= 0.0f || isGathering)
+  if (!IsLevelComplete())
+  {
+    m_SecondsToCount = 0.0f;
+    return m_ChallengeDialog->Items().Require("enemies").SetText("");
+  }
+  if (m_SecondsToCount <= 0.0f)
   {
     m_SecondsToCount = kCountInterval;
     const int count = CountLivingEnemies();
