@@ -27,6 +27,7 @@
 #include "Game/AI/World/WorldVariables.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -397,6 +398,11 @@ static bool PerceivesThreat(const AIContext* ai)
   return ai->knowledge->avatarAwareness == 1.0f;
 }
 
+static bool HuntsThreat(const AIContext* ai)
+{
+  return IsActive(ai) && ai->knowledge->state.type == kAIStateType_Hostile && PerceivesThreat(ai);
+}
+
 AIAlertLevel AIZone::GetAlertLevel() const
 {
   if (GetAlarmOfGuards() == AwarenessRadar::Hostile)
@@ -552,6 +558,8 @@ void AIZone::ReportToRadar(AwarenessRadar& radar) const
     ai->sensor->ReportToAwarenessRadar(radar);
   if (HasHostileAI())
     radar.ReportHostility();
+  if (std::ranges::any_of(m_AIs, HuntsThreat))  // also through a door, from the room that the player has left
+    XPSystem::MarkWasHostile();
   if (!IsCurrentZone())
     return;
   radar.SetAwarenessState(GetAlarmOfGuards());
