@@ -103,7 +103,10 @@ void ChaptersMenuDialog::Start()
 {
   PlayMenuFeedback(kMenuSound_Confirm);
   const CampaignLevel& level = m_Entries[m_Current].level;
-  GetVaelApp()->RequestLevel(level.id, level.intro, level.isChallenge ? kGameMode_ChallengeIntro : kGameMode_Play);
+  if (level.isChallenge)
+    return GetVaelApp()->RequestLevel(level.id, level.intro, kGameMode_ChallengeIntro);
+  GetCurrentMainMenuMode()->BeginStory("ui_menu_chapter_q",
+                                       [level] { GetVaelApp()->RequestLevel(level.id, level.intro, kGameMode_Play); });
 }
 
 // Showing an entry

@@ -1,6 +1,7 @@
 #include "Engine/Scene/Loading/SceneLoader.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/GameModeManager.h"
@@ -44,6 +45,8 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
 void DeadDialog::OnMenuTick(float /*seconds*/)
 {
   ShowDeviceHints();
+  if (IsTriggered(kTrigger_QuickLoad) && VaelGame::Get()->GetSaves().QuickLoad())
+    return;
   const MenuChoice choice = NavigateMenu(m_Entries, true, false, true);
   MoveAcceptHint(m_Entries);
   if (choice.confirmed)

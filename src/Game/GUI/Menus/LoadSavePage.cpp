@@ -145,7 +145,7 @@ void LoadSavePage::FillEntry(int entry)
     return button.SetTextId("ui_loadsave_newsaveslot");
   button.SetEnabled(save && !(IsSaveMode() && position < kNewSavePosition));
   if (!isIntact)
-    return button.SetTextId(save ? "ui_loadsave_corrupt_file" : "ui_loadsave_emptyslothint");
+    return button.SetTextId(save ? GetBrokenSlotText(*save) : "ui_loadsave_emptyslothint");
   button.SetTextId(GetSlotText(*save));
   ShowSaveStage(Items().Require(id + "_stage"), *save);
   Items().Require(id + "_time").SetText(FormatPlayTime(save->playTime, ":"));

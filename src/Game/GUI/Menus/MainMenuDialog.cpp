@@ -41,12 +41,6 @@ class MainMenuItem : public VItemContainer
 V_DEFINE_CLASS(MainMenuDialog, VDialog, GameModule);
 V_DEFINE_CLASS(MainMenuItem, VItemContainer, GameModule);
 
-static void StartNewGameCallback()
-{
-  if (MainMenuMode* mode = GetCurrentMainMenuMode())
-    mode->StartNewGame();
-}
-
 bool MainMenuDialog::Build(TiXmlElement* element, const char* path, bool write)
 {
   if (!VDialog::Build(element, path, write))
@@ -93,16 +87,13 @@ void MainMenuDialog::OnItemChosen(const VString& name, bool isConfirmed)
   MainMenuMode* mode = GetCurrentMainMenuMode();
   if (!isConfirmed || !mode || !mode->IsReadyForInput())
     return;
-  const auto askForNewGame = [this] {
-    MessageBoxDialog::Show(GetContext(), "ui_xbox_warn_autosaves", MessageBoxMode::OkBack, true, StartNewGameCallback);
-  };
   const auto quit = [] {
     VisError_cl::SystemMessage("Shutdown requested: Main Menu quit");
     GetVaelApp()->Quit();
   };
   const std::pair<const char*, std::function<void()>> actions[] = {
       {"continue", [this] { Continue(); }},
-      {"newgame", askForNewGame},
+      {"newgame", [mode] { mode->BeginStory("ui_xbox_warn_autosaves", [mode] { mode->StartNewGame(); }); }},
       {"load", [mode] { mode->ShowLoadPage(); }},
       {"chapters", [mode] { mode->ShowChaptersPage(false); }},
       {"challenges", [mode] { mode->ShowChaptersPage(true); }},
@@ -125,7 +116,7 @@ void MainMenuDialog::Continue()
   SaveGames& saves = VaelGame::Get()->GetSaves();
   const int slot = saves.GetLastUsedSaveSlot(true);
   if (slot == kNotLoadable)
-    MessageBoxDialog::Show(GetContext(), "ui_loadsave_unknown_error", MessageBoxMode::Ok, true);
+    MessageBoxDialog::Show(GetContext(), saves.ExplainNewestSave(), MessageBoxMode::Ok, true);
   else if (slot >= 0 && SaveGames::IsSaveSlotDlcMissing(saves.GetSaveSlots().at(slot)))
     MessageBoxDialog::Show(GetContext(), "ui_xbox_game_load_dlc_removed_text", MessageBoxMode::Ok, true);
   else if (slot >= 0)

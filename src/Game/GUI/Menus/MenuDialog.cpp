@@ -155,11 +155,21 @@ VString FormatChapterText(int chapter)
   return FormatString("%s \uE103 %i", GetGameGlobals()->GetTexts().GetText("ui_menu_chapters").AsChar(), chapter);
 }
 
+static VString GetPreviewPath(const VString& fileName)
+{
+  return "\\Textures\\GUI\\level_preview\\" + fileName;
+}
+
+bool HasLevelPreview(const VString& fileName)
+{
+  return Vision::File.Exists(GetPreviewPath(fileName).AsChar());
+}
+
 VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName)
 {
   VGUIManager& gui = VGUIManager::GlobalManager();
-  const VString path = "\\Textures\\GUI\\level_preview\\" + fileName;
-  const VSmartPtr<VTextureObject> preview = Vision::File.Exists(path.AsChar()) ? gui.LoadTexture(path) : nullptr;
+  const VSmartPtr<VTextureObject> preview =
+      HasLevelPreview(fileName) ? gui.LoadTexture(GetPreviewPath(fileName)) : nullptr;
   if (preview && preview->GetWidth() > 1 && preview->GetHeight() > 1)
     return preview;
   return gui.LoadTexture("\\Textures\\GUI\\menus_fullscreen\\menu_fullscreen_mainmenu.zct");

@@ -64,6 +64,7 @@ private:
 // True if it was unlocked by progress, if it is downloadable content, or in developer mode.
 bool IsLevelUnlocked(const CampaignLevel& level);
 VString FormatChapterText(int chapter);
+bool HasLevelPreview(const VString& fileName);
 // Returns the main menu's image if the file is missing.
 VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName);
 

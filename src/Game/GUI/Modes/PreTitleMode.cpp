@@ -66,9 +66,10 @@ void PreTitleMode::Update()
 
 void PreTitleMode::Proceed()
 {
-  VaelGame::Get()->GetSaves().ScanSaveSlots();
+  SaveGames& saves = VaelGame::Get()->GetSaves();
+  saves.ScanSaveSlots();
   VaelApp& app = *GetVaelApp();
-  if (app.m_StartScene.IsEmpty())
+  if (app.m_StartScene.IsEmpty() || saves.HasAutoSaves())  // the menu asks before a start scene replaces them
     GetGameModeManager()->SwitchMode(kGameMode_MainMenu);
   else
     app.RequestScene(std::exchange(app.m_StartScene, VString()), kGameMode_Play);

@@ -78,21 +78,35 @@ int SaveGames::GetSaveSlotCount() const
   return m_SaveSlots.empty() ? count : std::max(count, m_SaveSlots.rbegin()->first + 1);
 }
 
-int SaveGames::GetLastUsedSaveSlot(bool includeBroken) const
+static bool IsLoadable(const std::pair<const int, SaveSlotInfo>& entry)
 {
-  const auto isLoadable = [](const auto& entry) { return entry.second.state == SaveSlotState::Loadable; };
-  const auto lastUsed = m_SaveSlots.find(GetGameGlobals()->GetSettings().GetInt(kLastUsedSlotKey));
-  if (lastUsed != m_SaveSlots.end() && isLoadable(*lastUsed))
-    return lastUsed->first;
+  return entry.second.state == SaveSlotState::Loadable;
+}
 
+const std::pair<const int, SaveSlotInfo>* SaveGames::FindNewest(bool includeBroken) const
+{
   const std::pair<const int, SaveSlotInfo>* newest = nullptr;
   for (const auto& entry : m_SaveSlots)
   {
-    const bool isCandidate = includeBroken || isLoadable(entry);
+    const bool isCandidate = includeBroken || IsLoadable(entry);
     if (isCandidate && (!newest || entry.second.fileTime > newest->second.fileTime))
       newest = &entry;
   }
-  return !newest ? -1 : isLoadable(*newest) ? newest->first : -2;
+  return newest;
+}
+
+int SaveGames::GetLastUsedSaveSlot(bool includeBroken) const
+{
+  const auto lastUsed = m_SaveSlots.find(GetGameGlobals()->GetSettings().GetInt(kLastUsedSlotKey));
+  if (lastUsed != m_SaveSlots.end() && IsLoadable(*lastUsed))
+    return lastUsed->first;
+  const auto* newest = FindNewest(includeBroken);
+  return !newest ? -1 : IsLoadable(*newest) ? newest->first : -2;
+}
+
+bool SaveGames::HasAutoSaves() const
+{
+  return m_SaveSlots.lower_bound(kSaveSlot_FirstAuto) != m_SaveSlots.lower_bound(kSaveSlot_FirstManual);
 }
 
 int SaveGames::GetAutoSaveSlot() const
@@ -193,19 +207,21 @@ bool SaveGames::SaveToSlot(int slot, const char* name)
   return true;
 }
 
+static void ReportEvent(const char* textId)
+{
+  GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText(textId));
+}
+
 void SaveGames::QuickSave()
 {
-  const auto report = [](const char* textId) {
-    GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText(textId));
-  };
   if (m_Game.m_ChallengeMode || !CanSave())
-    return report("ui_menu_save_notnow");
+    return ReportEvent("ui_menu_save_notnow");
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_SaveLimit >= 0 && count >= m_SaveLimit)
-    return report("ui_menu_save_noleft");
+    return ReportEvent("ui_menu_save_noleft");
   ++count;  // counted first, because the saved game contains the number
   if (SaveToSlot(kSaveSlot_Quick))
-    report("ui_loadsave_quicksave");
+    ReportEvent("ui_loadsave_quicksave");
   else
     --count;
 }
@@ -238,8 +254,16 @@ static const char* GetExplanationId(SaveSlotState state)
       {SaveSlotState::Newer, "ui_loadsave_too_new"},
       {SaveSlotState::Foreign, "ui_xbox_game_load_foreign_text"},
       {SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
+      {SaveSlotState::Older, "ui_loadsave_older_text"},
   };
-  return texts.at(state);
+  const auto text = texts.find(state);
+  return text != texts.end() ? text->second : "ui_loadsave_unknown_error";
+}
+
+const char* SaveGames::ExplainNewestSave() const
+{
+  const auto* newest = FindNewest(true);
+  return GetExplanationId(newest ? newest->second.state : SaveSlotState::Loadable);
 }
 
 // Returns whether the level exists. The scene's name becomes part of a console command; a quote in it could add other
@@ -271,11 +295,13 @@ bool SaveGames::LoadGame(int slot)
   return true;
 }
 
-void SaveGames::QuickLoad()
+bool SaveGames::QuickLoad()
 {
   std::error_code error;
-  if (std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error))
-    LoadGame(kSaveSlot_Quick);
+  if (!m_Game.m_ChallengeMode)
+    return std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error) && LoadGame(kSaveSlot_Quick);
+  ReportEvent("ui_menu_load_notnow");
+  return false;
 }
 
 bool SaveGames::PerformPendingLoad()

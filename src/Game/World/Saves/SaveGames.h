@@ -19,6 +19,8 @@ public:
   std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_SaveSlots; }
   int GetSaveSlotCount() const;
   int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 if there is none, -2 if the newest is not loadable
+  const char* ExplainNewestSave() const;              // returns the ID of a text that tells why it is not loadable
+  bool HasAutoSaves() const;                          // a new game would replace them
   int GetAutoSaveSlot() const;                        // returns a free automatic slot, or else the oldest one
   static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot);
   bool DeleteSaveSlot(int slot);
@@ -33,7 +35,7 @@ public:
 
   // Loading
   bool LoadGame(int slot);    // checks the file at once; the scene changes at the end of the frame
-  void QuickLoad();           // does nothing if there is no quick save
+  bool QuickLoad();           // returns false if there is no quick save, and in a challenge, which saves nothing
   bool PerformPendingLoad();  // returns true if a load was pending; it then replaces any other change of scene
   bool IsLoading() const { return m_IsLoading; }  // true while objects read their saved state
 
@@ -45,6 +47,7 @@ private:
     std::vector<uint8_t> payload;
   };
 
+  const std::pair<const int, SaveSlotInfo>* FindNewest(bool includeBroken) const;  // null if there is none
   int64_t GetTimeOfNewSave() const;
   bool AreCutscenesSettled();
   SaveFileHeader DescribeGame(const char* name) const;

@@ -120,7 +120,7 @@ void ReadStart(SaveFileReader& file)
     file.Fail(SaveSlotState::Corrupt, "it is no saved game");
   const uint32_t version = file.ReadNumber<uint32_t>();
   if (version != kVersion)
-    file.Fail(version > kVersion ? SaveSlotState::Newer : SaveSlotState::Corrupt,
+    file.Fail(version > kVersion ? SaveSlotState::Newer : SaveSlotState::Older,
               FormatString("it has version %u, and this game knows %u", version, kVersion));
 }
 

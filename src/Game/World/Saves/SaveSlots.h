@@ -15,7 +15,8 @@ enum class SaveSlotState : int32_t
   NoDevice = 4,  // the file can't be opened or read
   Newer = 5,     // written by a newer version
   Foreign = 6,   // belongs to another user
-  Corrupt = 7
+  Corrupt = 7,
+  Older = 8  // written by an older version, whose records this one can't read
 };
 
 struct SaveSlotInfo

@@ -78,7 +78,41 @@ TEST_F(MainMenuTest, ContinueLoadsTheLastSaveOrSaysWhyNot)
   GetSaves().GetSaveSlots().at(3).state = SaveSlotState::Corrupt;
   GoToMainMenu();
   Tap("KB_ENTER");
-  EXPECT_TRUE(Shows("ui_loadsave_unknown_error"));
+  EXPECT_TRUE(Shows("ui_loadsave_corrupt_text"));
+}
+
+TEST_F(MainMenuTest, ANewStoryAsksOnlyBeforeItReplacesAutomaticSaves)
+{
+  ReplaceFile("campaign.xml", R"(<campaign><level id="sanc" map="Test/Empty" chapter="1" previewId="sanc"/>
+    <level id="rooftop" map="Test/Empty" chapter="3" previewId="sanc"/></campaign>)");
+  GetSettings().Set("Campaign.Progress", "rooftop,7,0;");
+  const auto begin = [this](const char* way) {
+    GoToMainMenu();
+    GetApp().m_StartScene = way == std::string_view("scene") ? "Test/Empty" : "";
+    if (!GetApp().m_StartScene.IsEmpty())
+      ReopenMainMenu();
+    else
+      Click(way);
+    if (way == std::string_view("chapters"))
+      Tap("KB_ENTER");
+  };
+  for (const auto& [way, question] : std::map<const char*, const char*>{
+           {"newgame", "ui_xbox_warn_autosaves"}, {"chapters", "ui_menu_chapter_q"}, {"scene", "ui_menu_scene_q"}})
+  {
+    SCOPED_TRACE(way);
+    GetSaves().DeleteSaveSlot(kSaveSlot_FirstAuto);
+    GetSaves().DeleteSaveSlot(kSaveSlot_FirstAuto + 1);
+    ASSERT_TRUE(GetSaves().SaveToSlot(kSaveSlot_FirstManual));
+    begin(way);
+    EXPECT_EQ(GetMode(), "PlayGameMode");
+
+    ASSERT_TRUE(GetSaves().SaveToSlot(kSaveSlot_FirstAuto));
+    begin(way);
+    EXPECT_TRUE(Shows(question));
+    EXPECT_EQ(GetMode(), "MainMenuMode");
+    Tap("KB_ENTER");
+    EXPECT_EQ(GetMode(), "PlayGameMode");
+  }
 }
 
 TEST_F(MainMenuTest, ChaptersFlipAndStartALevel)
@@ -92,7 +126,7 @@ TEST_F(MainMenuTest, ChaptersFlipAndStartALevel)
   EXPECT_EQ(TextOf("sp"), "");
   Hold("KB_RIGHT", 2.0f);  // skips the locked chapter, and stops at the last one
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_rooftop_name"));
-  EXPECT_EQ(TextOf("sp"), "Gift points: 7");
+  EXPECT_EQ(TextOf("sp"), "Gift points earned: 7");
   EXPECT_EQ(FindControlOnScreen("next")->GetAlpha(), 0.0f);
   Click("prev");
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_sanc_name"));
@@ -164,7 +198,7 @@ TEST_F(MainMenuTest, DamagedPagesLeadBack)
   ReplaceFile("GUI/Dialogs/MainMenu.xml", "");
   ReplaceFile("GUI/Dialogs/LoadSave.xml", "<root><DIALOG/></root>");
   ReplaceFile("GUI/Dialogs/Options_gameplay.xml", "<root><DIALOG");
-  GetSaves().SaveToSlot(3);
+  GetSaves().SaveToSlot(kSaveSlot_FirstAuto);
   Tap("KB_ESC");
   for (const char* entry : {"load", "options"})
   {

@@ -73,8 +73,8 @@ TEST_F(SaveSlotsTest, ExplainsFilesThatCannotBeLoaded)
       {"A letter to Ilan, longer than a header.", SaveSlotState::Corrupt, SaveSlotState::Corrupt,
        "ui_loadsave_corrupt_text"},
       {change(kVersion), SaveSlotState::Newer, SaveSlotState::Newer, "ui_loadsave_reason_newer"},
-      {good.substr(0, kVersion) + '\1' + good.substr(kVersion + 1), SaveSlotState::Corrupt, SaveSlotState::Corrupt,
-       "ui_loadsave_corrupt_text"},  // a file of an older version
+      {good.substr(0, kVersion) + '\1' + good.substr(kVersion + 1), SaveSlotState::Older, SaveSlotState::Older,
+       "ui_loadsave_older_text"},
       {change(kHeader), SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {good.substr(0, good.size() - 1), SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {good + "more", SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
