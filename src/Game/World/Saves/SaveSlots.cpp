@@ -48,8 +48,11 @@ int GetSlotOfFile(std::string_view fileName)
 namespace
 {
 constexpr std::string_view kMagic = "VAELSAVE";
-// Increment this whenever the saved data of any class changes. Only the current version can be read.
+// Increment the version whenever the saved data of any class changes. Files from the oldest version on are read: what an
+// object's record lacks is 0 or empty, and an object without a record stays as it is in the scene. If that is not good
+// enough for a change, raise the oldest version, too.
 constexpr uint32_t kVersion = 13;
+constexpr uint32_t kOldestVersion = 13;
 
 uint32_t GetChecksum(const std::vector<uint8_t>& data)
 {
@@ -119,9 +122,9 @@ void ReadStart(SaveFileReader& file)
   if (!std::ranges::equal(magic, kMagic))
     file.Fail(SaveSlotState::Corrupt, "it is no saved game");
   const uint32_t version = file.ReadNumber<uint32_t>();
-  if (version != kVersion)
+  if (version < kOldestVersion || version > kVersion)
     file.Fail(version > kVersion ? SaveSlotState::Newer : SaveSlotState::Older,
-              FormatString("it has version %u, and this game knows %u", version, kVersion));
+              FormatString("it has version %u, and this game reads %u to %u", version, kOldestVersion, kVersion));
 }
 
 void ReadHeader(SaveFileReader& file, SaveFileHeader& header)
