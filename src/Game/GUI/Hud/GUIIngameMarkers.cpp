@@ -99,7 +99,7 @@ static int CountLivingEnemies()
 // False while the guards of the level are still being loaded.
 static bool IsLevelComplete()
 {
-  constexpr float kStartTime = 1.0f;  // seconds; scripts add guards at the start
+  constexpr float kStartTime = 2.0f;  // seconds; scripts add guards at the start, which takes them a few frames
   const ZoneSceneManager& manager = *ZoneSceneManager::Get();
   for (int i = 0; i < manager.GetZoneCount(); ++i)
     if (!manager.GetZoneAt(i)->IsFullyLoaded())
