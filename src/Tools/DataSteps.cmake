@@ -102,11 +102,9 @@ foreach(scene IN LISTS scenes)
   list(APPEND zoneSteps Zones${scene})
 endforeach()
 
-set(definitions instant_kills.csv skills.xml Xp.xml campaign.xml materialsvael.xml CameraManager/CameraModes.xml)
-list(TRANSFORM definitions PREPEND ${source}/game/)
 vael_step(Levels "Checking the levels, behaviour trees and definitions"
           COMMAND VaelLevels ${source}/game ${data} MADE/Data
-          SOURCES ${source}/game/AIBT/* DEPENDS VaelLevels ${definitions}
+          SOURCES ${source}/game/*.xml ${source}/game/*.gsf ${source}/game/*.csv DEPENDS VaelLevels
           AFTER ${zoneSteps} SharedModels Motion SoundEffects GameData)
 
 # Pictures for the menus, taken in the finished levels. They need all data, but are only taken again when a place, a

@@ -1,10 +1,9 @@
 #include "Engine/Physics/ShapeFile.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <numbers>
 
 float PrimitiveShape::GetVolume() const
@@ -33,20 +32,13 @@ public:
 
   float GetNumber(const char* name, float otherwise, float minimum, float maximum)
   {
-    float value = otherwise;
-    Require(name, m_Element.QueryFloatAttribute(name, &value) != TIXML_WRONG_TYPE);
-    Require(name, value >= minimum && value <= maximum);
-    return value;
+    return GetNumbers(name, {otherwise}, minimum, maximum)[0];
   }
 
   hkvVec3 GetVector(const char* name, float minimum, float maximum)
   {
-    hkvVec3 value;
-    const char* text = m_Element.Attribute(name);
-    Require(name, !text || std::sscanf(text, "%f %f %f", &value.x, &value.y, &value.z) == 3);
-    for (int i = 0; i < 3; ++i)
-      Require(name, value[i] >= minimum && value[i] <= maximum);
-    return value;
+    const std::vector<float> numbers = GetNumbers(name, {0.0f, 0.0f, 0.0f}, minimum, maximum);
+    return {numbers[0], numbers[1], numbers[2]};
   }
 
   hkvMat3 GetTurn()  // degrees about x, then y, then z
@@ -74,6 +66,19 @@ public:
   const char* GetBadAttribute() const { return m_BadAttribute; }
 
 private:
+  std::vector<float> GetNumbers(const char* name, std::vector<float> numbers, float minimum, float maximum)
+  {
+    if (const char* text = m_Element.Attribute(name))
+    {
+      const std::vector<float> read = ParseNumbers(text, " ");
+      Require(name, read.size() == numbers.size());
+      numbers = read.size() == numbers.size() ? read : numbers;
+    }
+    for (const float number : numbers)
+      Require(name, number >= minimum && number <= maximum);
+    return numbers;
+  }
+
   const TiXmlElement& m_Element;
   const char* m_BadAttribute = nullptr;
 };
@@ -158,10 +163,14 @@ std::optional<ShapeFile> ShapeFile::Load(const char* fileName)
 {
   TiXmlDocument document;
   const TiXmlElement* root = LoadXml(document, fileName) ? document.RootElement() : nullptr;
-  if (!root || !root->FirstChildElement("body"))
+  const bool isKnown = root && (!root->Attribute("version") || VString(root->Attribute("version")) == "1");
+  if (!isKnown || !root->FirstChildElement("body"))
   {
-    VisError_cl::Warning("ShapeFile::Load: %s:%d: %s; the file is not used", fileName, document.ErrorRow(),
-                         document.Error() ? document.ErrorDesc() : "there is no <body>");
+    VisError_cl::Warning("ShapeFile::Load: %s:%d: %s; the file is not used", fileName,
+                         root ? root->Row() : document.ErrorRow(),
+                         !root     ? document.ErrorDesc()
+                         : isKnown ? "there is no <body>"
+                                   : "this is not version 1");
     return std::nullopt;
   }
   ShapeFile file;

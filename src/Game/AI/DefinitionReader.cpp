@@ -1,6 +1,6 @@
 #include "Game/AI/DefinitionReader.h"
 
-#include <cstdlib>
+#include "Engine/Base/Files/XmlNumbers.h"
 
 const TiXmlElement* AIDefinitionReader::Load(const char* fileName, const char* rootName)
 {
@@ -54,7 +54,11 @@ VString AIDefinitionReader::ReadText(const TiXmlElement& element, const char* ch
 
 float AIDefinitionReader::ReadFloat(const TiXmlElement& element, const char* child)
 {
-  return std::strtof(ReadText(element, child).AsChar(), nullptr);
+  float number = 0.0f;
+  const VString text = ReadText(element, child);
+  if (!text.IsEmpty())
+    ReadXmlChild(element, child, number);
+  return number;
 }
 
 const char* FindChildText(const TiXmlElement& element, const char* child)

@@ -17,7 +17,7 @@ public:
   // Required attributes and child elements. Their text may be empty.
   VString ReadAttribute(const TiXmlElement& element, const char* name);
   VString ReadText(const TiXmlElement& element, const char* child);
-  float ReadFloat(const TiXmlElement& element, const char* child);  // returns the number at the start of the text, or 0
+  float ReadFloat(const TiXmlElement& element, const char* child);  // 0 if it is empty
 
 private:
   VString& m_ErrorText;

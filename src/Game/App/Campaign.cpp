@@ -2,7 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
-#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Settings/Settings.h"
@@ -24,10 +24,10 @@ CampaignLevel ReadLevel(TiXmlElement& element)
   XMLHelper::Exchange_String(&element, "unlockedBy", level.unlockedBy, false);
   XMLHelper::Exchange_String(&element, "previewId", level.previewId, false);
   XMLHelper::Exchange_String(&element, "intro", level.intro, false);
-  XMLHelper::Exchange_Int(&element, "chapter", level.chapter, false);
-  XMLHelper::Exchange_Float(&element, "gold", level.goldTime, false);
-  XMLHelper::Exchange_Float(&element, "silver", level.silverTime, false);
-  XMLHelper::Exchange_Float(&element, "bronze", level.bronzeTime, false);
+  ReadXmlAttribute(element, "chapter", level.chapter);
+  ReadXmlAttribute(element, "gold", level.goldTime);
+  ReadXmlAttribute(element, "silver", level.silverTime);
+  ReadXmlAttribute(element, "bronze", level.bronzeTime);
   VString challenge;
   XMLHelper::Exchange_String(&element, "challenge", challenge, false);
   level.isChallenge = challenge == "true";

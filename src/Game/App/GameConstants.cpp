@@ -1,98 +1,62 @@
 #include "Game/App/GameConstants.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 
 #include <algorithm>
-#include <cmath>
-#include <cstdlib>
 #include <vector>
 
 namespace
 {
-// Returns the numbers of a text, which are separated by blanks or commas.
-std::vector<float> ParseNumbers(const char* text)
-{
-  std::vector<float> numbers;
-  while (*text)
-  {
-    char* end = nullptr;
-    const float number = strtof(text, &end);
-    if (end == text)
-    {
-      ++text;
-      continue;
-    }
-    numbers.push_back(number);
-    text = end;
-  }
-  return numbers;
-}
-
-// Reads the attributes of one element. If an attribute is missing or not a finite number, the value stays unchanged.
+// Reads the attributes of one element. If an attribute is missing or malformed, the value stays unchanged.
 class ConstantsElement
 {
 public:
   ConstantsElement(const TiXmlNode* root, const char* name) : m_Element(root ? root->FirstChildElement(name) : nullptr)
   {}
 
-  void Read(const char* name, float& value) const
+  template <typename Number>
+  void Read(const char* name, Number& value) const
   {
-    const char* text = GetText(name);
-    if (const float number = text ? strtof(text, nullptr) : value; CheckNumbers(name, {number}))
-      value = number;
-  }
-
-  void Read(const char* name, int& value) const
-  {
-    if (const char* text = GetText(name))
-      value = static_cast<int>(strtol(text, nullptr, 10));
+    if (m_Element)
+      ReadXmlAttribute(*m_Element, name, value);
   }
 
   void Read(const char* name, VString& value) const
   {
-    if (const char* text = GetText(name))
+    if (const char* text = m_Element ? m_Element->Attribute(name) : nullptr)
       value = text;
   }
 
   void Read(const char* name, std::array<float, 4>& values) const
   {
-    const std::vector<float> numbers = GetNumbers(name);
-    if (numbers.size() >= 3)
-      std::copy_n(numbers.begin(), std::min<size_t>(numbers.size(), 4), values.begin());
+    const std::vector<float> numbers = ReadList(name);
+    std::copy_n(numbers.begin(), std::min<size_t>(numbers.size(), 4), values.begin());
   }
 
   void Read(const char* name, hkvVec3& value) const
   {
-    const std::vector<float> numbers = GetNumbers(name);
-    if (numbers.size() >= 3)
+    if (const std::vector<float> numbers = ReadList(name); !numbers.empty())
       value = hkvVec3(numbers[0], numbers[1], numbers[2]);
   }
 
   void Read(const char* name, VColorRef& color) const
   {
-    std::vector<float> numbers = GetNumbers(name);
-    if (numbers.size() < 3)
+    std::vector<float> numbers = ReadList(name);
+    if (numbers.empty())
       return;
     numbers.resize(4, 255.0f);  // the alpha value may be missing
     color = VColorFromFloats(numbers[0] / 255.0f, numbers[1] / 255.0f, numbers[2] / 255.0f, numbers[3] / 255.0f);
   }
 
 private:
-  const char* GetText(const char* name) const { return m_Element ? m_Element->Attribute(name) : nullptr; }
-  std::vector<float> GetNumbers(const char* name) const
+  // Returns at least three numbers, or none.
+  std::vector<float> ReadList(const char* name) const
   {
-    const char* text = GetText(name);
-    std::vector<float> numbers = text ? ParseNumbers(text) : std::vector<float>();
-    return CheckNumbers(name, numbers) ? numbers : std::vector<float>();
-  }
-  bool CheckNumbers(const char* name, const std::vector<float>& numbers) const
-  {
-    const bool isSound = std::ranges::all_of(numbers, [](float number) { return std::isfinite(number); });
-    if (!isSound)
-      VisError_cl::Warning("GameConstants::Load: constants.xml, line %i: %s=\"%s\" is no number; the default counts",
-                           m_Element->Row(), name, GetText(name));
-    return isSound;
+    std::vector<float> numbers;
+    if (m_Element)
+      numbers = ReadXmlNumbers(*m_Element, name, m_Element->Attribute(name), " ,");
+    return numbers.size() >= 3 ? numbers : std::vector<float>();
   }
 
   const TiXmlElement* m_Element;

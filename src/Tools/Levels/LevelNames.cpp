@@ -6,6 +6,9 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Game/Animations/Files/AsyncPreCacheJob.h"
 
+#include <algorithm>
+#include <regex>
+
 LevelNames::LevelNames()
 {
   m_Texts.Load();
@@ -33,7 +36,22 @@ const char* LevelNames::FindFault(const VisVariable_cl& variable, const VString&
     return m_Awards.contains(value) ? nullptr : "award";
   if (hints == "Textures")
     return Vision::File.Exists(value.AsChar()) ? nullptr : "texture";
-  if (VString(variable.GetName()).EndsWith("EventName"))
-    return VSoundManager::GlobalManager().HasEvent(value) ? nullptr : "sound event";
-  return nullptr;
+  const VString name = variable.GetName();
+  const bool isEvent = !name.EndsWith("EventName") || VSoundManager::GlobalManager().HasEvent(value);
+  return isEvent && AreSoundsThere(name, value) ? nullptr : "sound event";
+}
+
+bool AreSoundsThere(std::string_view property, std::string_view value)
+{
+  static const std::regex kPath("vael/(sfx|music|dialogue)/[\\w/]*", std::regex::icase);
+  const VSoundManager& sounds = VSoundManager::GlobalManager();
+  std::string text(value);
+  std::ranges::replace(text, '\\', '/');
+  if (!VString(text).ContainsI("vael/"))
+    return true;  // saves the slow search
+  return std::all_of(std::sregex_iterator(text.begin(), text.end(), kPath), {}, [&](const std::smatch& path) {
+    const VString start = path.str();
+    const auto isMeant = [&](const VString& event) { return event.Mid(0, start.GetLength()).EqualsI(start); };
+    return property.ends_with("Prefix") ? std::ranges::any_of(sounds.GetEventPaths(), isMeant) : sounds.HasEvent(start);
+  });
 }

@@ -22,3 +22,7 @@ private:
   TextTable m_Texts;
   std::set<VString> m_Awards;  // awards of experience
 };
+
+// Returns whether the sound project has every event whose path the value contains, whatever else it says. A property
+// whose name ends in "Prefix" only needs events that begin like that.
+bool AreSoundsThere(std::string_view property, std::string_view value);

@@ -10,18 +10,22 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
+#include "Game/Console/Settings/Settings.h"
 #include "Tools/Levels/DefinitionCheck.h"
 #include "Tools/Levels/LevelCheck.h"
 #include "Tools/Levels/LevelNames.h"
 #include "Tools/Levels/NodeTable.h"
 #include "Tools/Levels/TreeCheck.h"
+#include "Tools/Levels/ValueCheck.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <sstream>
 
 namespace
@@ -63,21 +67,23 @@ class Report
 public:
   explicit Report(fs::path source) : m_Source(std::move(source)) {}
 
-  void Add(std::string_view text)  // expects text such as "VSceneLoader: Museum/yard.zone:17: what is wrong"
+  // Expects text such as "VSceneLoader: Museum/yard.zone:17: what is wrong". Some readers write "Xp.xml(17)" or
+  // "'Xp.xml' line #17".
+  void Add(const std::string& text)
   {
-    const size_t start = text.find(": "), lineStart = text.find(':', start + 1), end = text.find(": ", lineStart);
-    if (end == text.npos)
-      return Print(std::string(text), true);
-    const std::string fileName(text.substr(start + 2, lineStart - start - 2));
-    int line = 0;
-    std::from_chars(text.data() + lineStart + 1, text.data() + end, line);
+    static const std::regex kPlace("[^ ]+: '?([\\w/.-]+)'?(?:[:(]|,? line #?)(\\d+)\\)?(: .*)");
+    std::smatch parts;
+    if (!std::regex_match(text, parts, kPlace))
+      return Print(text, true);
+    const std::string fileName = parts.str(1), fault = parts.str(3);
+    const int line = std::atoi(parts.str(2).c_str());
     const std::string source = ReadText(m_Source / fileName);
     if (const std::string place = FindInSharedObjects(m_Source / fileName, source, line); !place.empty())
-      return Print(place + std::string(text.substr(end)), true);
+      return Print(place + fault, true);
     if (line <= 1 + std::ranges::count(source, '\n'))
-      Print((m_Source / fileName).string() + std::string(text.substr(lineStart)), true);
+      Print((m_Source / fileName).string() + ':' + parts.str(2) + fault, true);
     else
-      Print(fileName + ", made by tools" + std::string(text.substr(end)), false);
+      Print(fileName + ", made by tools" + fault, false);
   }
   int GetErrorCount() const { return m_ErrorCount; }
 
@@ -138,12 +144,16 @@ int main(int argumentCount, char** arguments)
   }
   if (std::string_view(arguments[1]) == "nodes")
     return VReplaceFile(arguments[2], WriteNodeTable()) ? 0 : 1;
-  const fs::path source(arguments[1]), data(arguments[2]), target(argumentCount == 4 ? arguments[3] : "");
+  const fs::path source(arguments[1]), data(fs::absolute(arguments[2])), target(argumentCount == 4 ? arguments[3] : "");
   Report report(source);
-  VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { report.Add(text); });
+  const std::string program = data.parent_path();
   Vision::RegisterModule(&GameModule);
-  Vision::File.AddDataDirectory(data.c_str());
-  Vision::File.AddDataDirectory((data.parent_path() / "LocaText_en").c_str());
+  Vision::File.SetExecutableDirectory(program.c_str());
+  Vision::File.AddDataDirectory(program.c_str());
+  auto settings = std::make_unique<Settings>();
+  settings->Load(program.c_str(), program.c_str());
+  const GameGlobals globals(std::move(settings));  // also mounts the data
+  VisError_cl::AddCallback([&](VisErrorKind, const VString& text) { report.Add(text.AsChar()); });
   const LevelNames assets;
   std::set<VString, VLessI> objectKeys;
   for (const auto& entry : fs::recursive_directory_iterator(source))
@@ -155,5 +165,7 @@ int main(int argumentCount, char** arguments)
   }
   CheckBehaviorTrees();
   CheckDefinitions(objectKeys);
+  for (const ValueFile& file : GetValueFiles(source))
+    file.Check();
   return report.GetErrorCount() > 0 ? 1 : 0;
 }

@@ -8,13 +8,11 @@
 #include <cstdlib>
 #include <string_view>
 
-// Reports an error of the loader. Its text names all files down to the innermost: "... (AIBT/guard/idle.xml): Line #7:
-// what is wrong".
-static void WarnOfLoadError(const VString& error)
+void WarnAboutLoadError(const char* fileName, const VString& error)
 {
   constexpr std::string_view kFileEnd = "): ", kLineStart = "Line #", kLineEnd = ": ";
   std::string_view text = error.View();
-  std::string file = kAIBTLibFile;
+  std::string file = fileName;
   int line = 1;
   const size_t fileEnd = text.rfind(kFileEnd);
   if (const size_t fileStart = text.rfind('(', fileEnd); fileEnd != text.npos && fileStart != text.npos)
@@ -36,7 +34,7 @@ void CheckBehaviorTrees()
 {
   AIBTLib library;
   if (VString error; !library.LoadFromFile(error))
-    WarnOfLoadError(error);
+    WarnAboutLoadError(kAIBTLibFile, error);
   for (const auto& [alias, tree] : library.GetTrees())
     CheckBehaviorTree(library, *tree);
 }

@@ -4,6 +4,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Engine/Base/Tasks.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
@@ -25,8 +26,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include <tinyxml.h>
-
 namespace
 {
 namespace fs = std::filesystem;
@@ -44,13 +43,18 @@ struct View
 
 bool ReadView(const TiXmlElement& element, View& view)
 {
-  const auto get = [&](const char* name) { return element.Attribute(name) ? element.Attribute(name) : ""; };
-  view.name = get("name");
-  view.scene = get("scene");
-  element.QueryFloatAttribute("fov", &view.fieldOfView);
-  return !view.name.empty() && std::sscanf(get("size"), "%i,%i", &view.width, &view.height) == 2 &&
-         std::sscanf(get("position"), "%f,%f,%f", &view.position.x, &view.position.y, &view.position.z) == 3 &&
-         std::sscanf(get("look"), "%f,%f", &view.orientation.x, &view.orientation.y) == 2;
+  const auto read = [&](const char* name) { return ReadXmlNumbers(element, name, element.Attribute(name), ","); };
+  const std::vector<float> size = read("size"), position = read("position"), look = read("look");
+  const bool hasView = !element.Attribute("fov") || ReadXmlAttribute(element, "fov", view.fieldOfView);
+  if (!element.Attribute("name") || size.size() != 2 || position.size() != 3 || look.size() != 2 || !hasView)
+    return false;
+  view.name = element.Attribute("name");
+  view.scene = element.Attribute("scene");
+  view.width = static_cast<int>(size[0]);
+  view.height = static_cast<int>(size[1]);
+  view.position = {position[0], position[1], position[2]};
+  view.orientation = {look[0], look[1], 0.0f};
+  return true;
 }
 
 std::vector<View> ReadViews(const char* path)  // empty after a message

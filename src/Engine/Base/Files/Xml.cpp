@@ -2,10 +2,10 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Engine/Base/Utf8.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace
 {
@@ -186,7 +186,7 @@ bool XMLHelper::Exchange_Float(TiXmlElement* element, const char* attribute, flo
   VString text = FormatString("%.9g", value);
   if (!Exchange_String(element, attribute, text, write))
     return false;
-  value = static_cast<float>(std::atof(text.AsChar()));
+  ReadXmlNumber(*element, attribute, text.AsChar(), value);
   return true;
 }
 
@@ -195,6 +195,6 @@ bool XMLHelper::Exchange_Int(TiXmlElement* element, const char* attribute, int& 
   VString text = FormatString("%i", value);
   if (!Exchange_String(element, attribute, text, write))
     return false;
-  value = std::atoi(text.AsChar());
+  ReadXmlNumber(*element, attribute, text.AsChar(), value);
   return true;
 }

@@ -2,14 +2,13 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
-#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Game/AI/BehaviorTree/AIBTCheck.h"
 #include "Game/AI/BehaviorTree/AIBTNodeType.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/Console/ConsoleRecord.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 // Functions that read the files. Each stops at the first error, stores its text and returns false:
 // return Fail(error.Format("what is wrong"));
@@ -317,7 +316,7 @@ bool AIBTLib::ReadRegulator(const TiXmlElement& element, VString& error)
   const char* maxEntities = name ? GetAttribute(element, "maxEntities", error) : nullptr;
   if (!maxEntities || !GetNewName(element, m_Regulators, error))
     return false;
-  m_Regulators[name] = std::atoi(maxEntities);
+  ReadXmlNumber(element, "maxEntities", maxEntities, m_Regulators[name]);
   return true;
 }
 

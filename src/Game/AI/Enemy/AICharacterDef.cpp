@@ -1,13 +1,12 @@
 #include "Game/AI/Enemy/AICharacterDef.h"
 
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Game/AI/DefinitionReader.h"
 #include "Game/AI/Senses/SensorConfig.h"
 #include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
-
-#include <cstdlib>
 
 static AIMap<VString, AICharacterDef>& GetCharacterDefs()
 {
@@ -93,7 +92,7 @@ static void ReadElement(AIDefinitionReader& reader, const TiXmlElement& element,
   if (ReadTextElement(reader, element, parent.Row(), definition))
     return;
   if (element.ValueStr() == "HitPoints")
-    definition.HitPoints = std::atoi(text.AsChar());
+    ReadXmlNumber(element, "HitPoints", text.AsChar(), definition.HitPoints);
   else if (element.ValueStr() != "CharacterType")
     reader.Fail(element, "unknown XML element: '%s'", element.Value());
   else if ((definition.CharacterType = ParseAICharacterType(text.AsChar())) == kAICharacterType_Invalid)

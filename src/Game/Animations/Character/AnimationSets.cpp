@@ -3,7 +3,7 @@
 #include "Engine/Animation/StateMachine/Instance.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
-#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Game/Animations/Character/AnimationQueries.h"
 #include "Game/Animations/Character/GrannyFileReader.h"
 #include "Game/Animations/Files/GrannyFileCache.h"
@@ -50,8 +50,7 @@ static void AddAnimationSetEntry(const TiXmlElement& element)
   AnimationSetEntry entry{animset};
   if (const char* hasLod = element.Attribute("hasLod"))
     entry.hasLod = hasLod[0] != '0';
-  if (const char* amount = element.Attribute("headVocalBlendAmount"))
-    ParseFloat(amount, entry.headVocalBlendAmount, entry.headVocalBlendAmount);
+  ReadXmlAttribute(element, "headVocalBlendAmount", entry.headVocalBlendAmount);
   entry.headVocalBlendAmount = std::clamp(entry.headVocalBlendAmount, 0.0f, 100.0f);
   g_AnimationSets.emplace(model, entry);
 }

@@ -68,8 +68,10 @@ bool CameraManager::ReadModesFile(const TiXmlNode& document, bool reload, std::v
 // Reads one element, which may define the same mode for several types.
 void CameraManager::ReadMode(const TiXmlElement& element, bool reload, std::vector<VString>& faults)
 {
+  const VString number = element.Attribute("enum");
   int id = 0;
-  element.QueryIntAttribute("enum", &id);
+  if (!ParseInt(number, id))
+    faults.push_back(FormatString("(%i): enum=\"%s\" is not a number", element.Row(), number.AsChar()));
   const char* types = element.Attribute("type");
   for (const VString& type : SplitString(types ? types : "", ',', true))
   {

@@ -1,14 +1,12 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 
-#include "Engine/Base/Error.h"
-#include "Engine/Base/Files/Xml.h"
 #include "Engine/Base/Profiling.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillFile.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -16,54 +14,9 @@
 
 #include <algorithm>
 
-namespace
-{
-constexpr const char* kSkillFile = "skills.xml";
-
-VString GetLearnedFlag(std::string_view name)
+static VString GetLearnedFlag(std::string_view name)
 {
   return VString("skill_") + name;
-}
-
-// Reading
-
-void WarnAboutValue(const TiXmlElement& element, const TiXmlAttribute& attribute)
-{
-  VisError_cl::Warning("SkillManager::LoadSkills: %s(%i): %s=\"%s\" of %s is no number; its default counts", kSkillFile,
-                       element.Row(), attribute.Name(), attribute.Value(), element.Value());
-}
-
-void ReadAttribute(const TiXmlElement& element, const TiXmlAttribute& attribute, SkillManager::LearnableSkill& record)
-{
-  const std::string_view name = attribute.Name();
-  const VString text = attribute.Value();
-  bool isSound = true;
-  if (name == "depends")
-    record.m_Depends = text;
-  else if (name == "info")
-    record.m_Info = text;
-  else if (name == "icon")
-    record.m_Icon = text;
-  else if (name == "slot")
-    isSound = ParseInt(text, record.m_Slot);
-  else if (name == "points")
-    isSound = ParseInt(text, record.m_Points, 1);
-  else if (name == "learned" && text == "true")
-    GetGameGlobals()->SetFlag(GetLearnedFlag(record.m_Name));
-  else
-    isSound = ParseFloat(text, record.m_RecordValues[VString(name)]) || name == "learned";
-  if (!isSound)
-    WarnAboutValue(element, attribute);
-}
-
-SkillManager::LearnableSkill ReadRecord(const TiXmlElement& element)
-{
-  SkillManager::LearnableSkill record;
-  record.m_Name = element.Value();
-  for (const TiXmlAttribute* attribute = element.FirstAttribute(); attribute; attribute = attribute->Next())
-    ReadAttribute(element, *attribute, record);
-  return record;
-}
 }
 
 const SkillProfiling& GetSkillProfiling()
@@ -93,14 +46,10 @@ void SkillManager::LoadSkills()
 
 void SkillManager::ReadRecords()
 {
-  TiXmlDocument document;
-  const bool isLoaded = LoadXml(document, kSkillFile);
-  const TiXmlElement* root = isLoaded ? document.FirstChildElement("skills") : nullptr;
-  if (!root)
-    return VisError_cl::Warning("SkillManager::LoadSkills: %s(%i): %s; no skill can be learned", kSkillFile,
-                                document.ErrorRow(), isLoaded ? "there is no <skills>" : document.ErrorDesc());
-  for (const TiXmlElement* element = root->FirstChildElement(); element; element = element->NextSiblingElement())
-    m_LearnableSkills.push_back(ReadRecord(*element));
+  std::vector<VString> learned;
+  m_LearnableSkills = ReadSkillFile(learned);
+  for (const VString& name : learned)
+    GetGameGlobals()->SetFlag(GetLearnedFlag(name));
 }
 
 // Called before the scene is unloaded, because the skills may hold objects in it.

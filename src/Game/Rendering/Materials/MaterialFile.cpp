@@ -1,10 +1,10 @@
 #include "Game/Rendering/Materials/MaterialFile.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Game/App/TextHelpers.h"
 
-#include <cstdlib>
+#include <algorithm>
 #include <set>
 
 namespace
@@ -53,18 +53,32 @@ VString ReadText(const TiXmlElement& parent, const char* name)  // returns "" if
 
 float ReadFloat(const TiXmlElement& parent, const char* name, float defaultValue)
 {
-  const VString text = ReadText(parent, name);
-  return text.IsEmpty() ? defaultValue : ReadMaterialNumber(text.AsChar());
+  ReadXmlChild(parent, name, defaultValue);
+  return defaultValue;
 }
 
-long ReadInteger(const TiXmlElement& parent, const char* name)
+int ReadInteger(const TiXmlElement& parent, const char* name)
 {
-  return std::strtol(ReadText(parent, name).AsChar(), nullptr, 10);
+  int number = 0;
+  ReadXmlChild(parent, name, number);
+  return number;
 }
 
-bool IsTrue(const char* attribute)
+// Warns about a text that is neither true nor false.
+void CheckSwitch(const TiXmlElement& element, const char* name, const VString& text)
 {
-  return VString(attribute) == "true";
+  constexpr std::string_view kWords[] = {"true", "false", "yes", "no", "1", "0"};
+  if (std::ranges::find(kWords, ToLowerCopy(text).View()) == std::end(kWords))
+    WarnAboutMaterial(FormatString("%s: %s=\"%s\" is neither \"true\" nor \"false\".", GetPlace(element).AsChar(), name,
+                                   text.AsChar()));
+}
+
+bool IsTrue(const TiXmlElement& element, const char* attribute)
+{
+  const VString text = element.Attribute(attribute);
+  if (!text.IsEmpty())
+    CheckSwitch(element, attribute, text);
+  return text == "true";
 }
 
 // Returns null if the material doesn't define this effect.
@@ -73,7 +87,7 @@ const TiXmlElement* ReadEffect(const TiXmlElement& material, const char* name, M
   const TiXmlElement* element = material.FirstChildElement(name);
   if (element)
   {
-    state.Set(IsTrue(element->Attribute("active")));
+    state.Set(IsTrue(*element, "active"));
     multiplier = ReadFloat(*element, "mul", 1.0f);
   }
   return element;
@@ -87,8 +101,8 @@ void ReadLighting(const TiXmlElement& element, SurfaceMaterial& material)
   for (const TiXmlElement* effect :
        {ReadEffect(element, "reflection", material.m_Reflection, material.m_ReflectionMultiplier),
         ReadEffect(element, "refraction", material.m_Refraction, material.m_RefractionMultiplier)})
-    if (const char* fresnel = effect ? effect->Attribute("fresnel") : nullptr)
-      material.m_Fresnel.Set(IsTrue(fresnel));
+    if (effect && effect->Attribute("fresnel"))
+      material.m_Fresnel.Set(IsTrue(*effect, "fresnel"));
   ReadEffect(element, "emissive", material.m_Emissive, material.m_EmissiveMultiplier);
   if (const TiXmlElement* ambient = element.FirstChildElement("ambient"))
     material.m_Ambient = {ReadFloat(*ambient, "r", 0), ReadFloat(*ambient, "g", 0), ReadFloat(*ambient, "b", 0), 0};
@@ -101,7 +115,7 @@ void ReadPass(const TiXmlElement& element, SurfaceMaterial& material)
       material.m_Passes[isComposition ? SurfaceMaterial::kPass_Composition : SurfaceMaterial::kPass_Initial];
   pass = {ReadText(element, "lib"), ReadText(element, "effect"),
           static_cast<unsigned int>(ReadInteger(element, "userflags")), GetPlace(element)};
-  if (const long customPass = ReadInteger(element, "custompass"); customPass > 0)
+  if (const int customPass = ReadInteger(element, "custompass"); customPass > 0)
   {
     pass.flags |= static_cast<unsigned int>(customPass) << 16;
     material.m_PassType = MaterialPassType::Post;
@@ -117,9 +131,9 @@ int ReadBlendMode(const TiXmlElement& states)
   for (const auto& [name, mode] : kBlendModes)
     if (text == name)
       return mode;
-  const long number = ReadInteger(states, "blend");
-  if (text[0] >= '0' && text[0] <= '9' && number <= kLastBlendMode)
-    return static_cast<int>(number);
+  if (text[0] >= '0' && text[0] <= '9')
+    if (const int number = ReadInteger(states, "blend"); number <= kLastBlendMode)
+      return number;
   WarnAboutMaterial(FormatString("%s: there is no blend mode \"%s\"; the material is opaque.",
                                  GetPlace(*states.FirstChildElement("blend")).AsChar(), text.AsChar()));
   return kBlend_None;
@@ -128,8 +142,10 @@ int ReadBlendMode(const TiXmlElement& states)
 void ReadSwitch(const TiXmlElement& states, const char* name, MaterialSwitch& state)
 {
   const VString text = ReadText(states, name);
-  if (!text.IsEmpty())
-    state.Set(text.View().find_first_of("1TYty") == 0);
+  if (text.IsEmpty())
+    return;
+  CheckSwitch(*states.FirstChildElement(name), name, text);
+  state.Set(text.View().find_first_of("1TYty") == 0);
 }
 
 void ReadRenderStates(const TiXmlElement& states, SurfaceMaterial& material)
@@ -144,6 +160,15 @@ void ReadRenderStates(const TiXmlElement& states, SurfaceMaterial& material)
   ReadSwitch(states, "depthwrite", material.m_DepthWrite);
 }
 
+void ReadParam(const TiXmlElement& element, SurfaceMaterial& material)
+{
+  const VString name = ReadText(element, "name"), value = ReadText(element, "value");
+  if (value.View().find_first_of("+-.0123456789") == 0)
+    ReadXmlNumbers(element, name.AsChar(), value.AsChar(), ",");  // warns unless these are numbers
+  if (!material.FindParam(name))
+    material.SetParam(name, value, false);
+}
+
 VSmartPtr<SurfaceMaterial> ReadDefinition(const TiXmlElement& element)
 {
   const VSmartPtr<SurfaceMaterial> material = new SurfaceMaterial;
@@ -153,8 +178,7 @@ VSmartPtr<SurfaceMaterial> ReadDefinition(const TiXmlElement& element)
   if (const TiXmlElement* states = element.FirstChildElement("renderstates"))
     ReadRenderStates(*states, *material);
   for (const TiXmlElement* param : GetChildren(element.FirstChildElement("customparams"), "param"))
-    if (const VString name = ReadText(*param, "name"); !material->FindParam(name))
-      material->SetParam(name, ReadText(*param, "value"), false);
+    ReadParam(*param, *material);
   return material;
 }
 

@@ -1,5 +1,5 @@
 #include "Engine/Base/Files/Files.h"
-#include "Engine/Base/Files/Xml.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "tests/Support/HeardErrors.h"
 #include "tests/Support/TempFolder.h"
 
@@ -116,4 +116,27 @@ TEST_F(XmlTest, HelperExchangesAttributes)
   x = 0.0f;
   EXPECT_TRUE(XMLHelper::Exchange_Float(button, "x", x, false));
   EXPECT_EQ(x, 0.1f);
+}
+
+TEST_F(XmlTest, AMistypedNumberIsNamedWithItsLineAndItsStartCounts)
+{
+  const struct
+  {
+    const char* text;
+    float number;  // the variable is 7 before
+    bool isSound;
+  } cases[] = {{"12", 12, true},    {" -0.5 ", -0.5f, true}, {"+1.5f", 1.5f, true}, {"1e3", 1000, true},
+               {"12cm", 12, false}, {"1,5", 1, false},       {"l400", 7, false},    {"", 7, false},
+               {"1e99", 7, false},  {"nan", 7, false}};
+  for (const auto& test : cases)
+  {
+    const HeardErrors errors;
+    ASSERT_TRUE(Load(FormatString("<a>\n<b>%s</b></a>", test.text).View()));
+    float number = 7;
+    EXPECT_EQ(ReadXmlChild(*GetRoot(), "b", number), test.isSound) << test.text;
+    EXPECT_EQ(number, test.number) << test.text;
+    const VString heard = errors.GetTexts().empty() ? VString() : errors.GetTexts().front();
+    EXPECT_EQ(heard.Contains(FormatString("test.xml:2: b=\"%s\"", test.text)), !test.isSound) << test.text;
+    EXPECT_EQ(heard.IsEmpty(), test.isSound) << test.text;
+  }
 }
