@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-// A surface finish. It consists of a material name, from which the game derives footsteps and echo, and a texture.
+// A surface finish. It consists of a material name, from which the game derives footsteps, and a texture.
 enum class Finish : uint8_t
 {
   // Floors, walls, ceilings

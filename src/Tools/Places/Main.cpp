@@ -25,14 +25,18 @@ bool MakeScene(const std::string& places, const std::string& data, const std::st
 
 int main(int argumentCount, char** arguments)
 {
-  VisError_cl::AddCallback([](VisErrorKind, const VString& text) { std::fprintf(stderr, "%s\n", text.AsChar()); });
+  bool isFaultless = true;
+  VisError_cl::AddCallback([&](VisErrorKind, const VString& text) {
+    std::fprintf(stderr, "%s\n", text.AsChar());
+    isFaultless = false;
+  });
   const std::string_view command = argumentCount > 1 ? arguments[1] : "";
   if (command == "shared" && argumentCount == 4)
-    return MakeSharedFiles(arguments[2], arguments[3]) ? 0 : 1;
+    return MakeSharedFiles(arguments[2], arguments[3]) && isFaultless ? 0 : 1;
   if (command == "scene" && argumentCount == 5)
-    return MakeScene(arguments[2], arguments[3], arguments[4]) ? 0 : 1;
+    return MakeScene(arguments[2], arguments[3], arguments[4]) && isFaultless ? 0 : 1;
   if (command == "merge" && argumentCount == 5)
-    return MergeZones(arguments[2], arguments[3], arguments[4]) ? 0 : 1;
+    return MergeZones(arguments[2], arguments[3], arguments[4]) && isFaultless ? 0 : 1;
   std::fprintf(stderr,
                "usage: VaelPlaces shared PLACES DATA, scene PLACES DATA OBJECTS, or merge LEVEL OBJECTS TARGET\n");
   return 2;

@@ -1,14 +1,12 @@
 #include "Tools/Places/Place.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Files/XmlNumbers.h"
 #include "Tools/Places/Walls.h"
 #include "Tools/Textures/Noise.h"
 
 #include <cmath>
-#include <cstdio>
 #include <filesystem>
-
-#include <tinyxml.h>
 
 namespace
 {
@@ -27,18 +25,16 @@ public:
   }
   float GetNumber(const char* name, float otherwise = 0) const
   {
-    double number = otherwise;
-    m_Element->QueryDoubleAttribute(name, &number);
-    return static_cast<float>(number);
+    ReadXmlAttribute(*m_Element, name, otherwise);
+    return otherwise;
   }
   hkvVec3 GetVector(const char* name, const hkvVec3& otherwise = {}) const  // reads "x/y/z"; missing parts are 0
   {
-    hkvVec3 vector;
-    const char* text = m_Element->Attribute(name);
-    if (!text)
+    if (!Has(name))
       return otherwise;
-    std::sscanf(text, "%f/%f/%f", &vector.x, &vector.y, &vector.z);
-    return vector;
+    std::vector<float> numbers = ReadXmlNumbers(*m_Element, name, m_Element->Attribute(name), "/");
+    numbers.resize(3);
+    return {numbers[0], numbers[1], numbers[2]};
   }
   hkvVec3 GetColor(const char* name) const  // reads bytes, or numbers from 0 to 1 if all are small
   {
@@ -67,6 +63,16 @@ Finish ReadFinish(const TiXmlElement* element, const char* name, Finish otherwis
     return finish;
   Warn(element, "finish", text);
   return otherwise;
+}
+
+// Reads the kind of room. Without one, the room sounds like a small chamber.
+std::string ReadEcho(const TiXmlElement* element)
+{
+  constexpr std::string_view kKinds[] = {"outs", "room", "hall", "corr", "stai", "bath"};
+  const std::string echo = Attributes(element).GetText("echo", "room");
+  if (std::ranges::find(kKinds, echo) == std::end(kKinds))
+    Warn(element, "echo", echo);
+  return echo;
 }
 
 PartOptions ReadOptions(const Attributes& attributes)
@@ -173,6 +179,8 @@ private:
   void ReadRoom(const TiXmlElement* element)
   {
     const Attributes attributes(element);
+    if (attributes.Has("echo"))
+      m_Place.echoingRooms.push_back({{attributes.GetVector("min"), attributes.GetVector("max")}, ReadEcho(element)});
     const hkvVec3 low = attributes.GetVector("min") + hkvVec3(kHalfWall, kHalfWall, 0),
                   high = attributes.GetVector("max") - hkvVec3(kHalfWall, kHalfWall, 0);
     const hkvVec3 corners[] = {{low.x, low.y, 0}, {low.x, high.y, 0}, {high.x, high.y, 0}, {high.x, low.y, 0}};
@@ -396,12 +404,19 @@ std::unique_ptr<Place> Place::Load(const std::string& path)
   place->firstId = static_cast<int>(attributes.GetNumber("firstId"));
   place->low = attributes.GetVector("min");
   place->high = attributes.GetVector("max");
+  place->echo = ReadEcho(root);
   place->sky = attributes.GetVector("sky");
   place->grading = attributes.GetText("grading");
   place->scenes = attributes.GetText("scenes");
   place->capturedCubeMap = attributes.GetText("capturedCubeMap");
   PlaceReader(*place).Read(root);
   return place;
+}
+
+const std::string& Place::GetEcho(const hkvVec3& point) const
+{
+  const auto room = std::ranges::find_if(echoingRooms, [&](const auto& each) { return each.box.Contains(point); });
+  return room == echoingRooms.end() ? echo : room->echo;
 }
 
 std::vector<LightData> Place::GetLights(bool isNight) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Math/Bounds.h"
 #include "Tools/Places/Catalogue/Lamps.h"
 
 #include <memory>
@@ -41,6 +42,13 @@ struct PlacedShaft
   float density;
 };
 
+// A room that sounds different from the rest of its place.
+struct EchoingRoom
+{
+  hkvAlignedBBox box;
+  std::string echo;
+};
+
 // A catalogue part that stands in a room.
 struct PlacedPart
 {
@@ -68,6 +76,11 @@ public:
   std::vector<PlacedThing> things;
   std::vector<PlacedLight> lights;
   std::vector<PlacedShaft> shafts;
+
+  // Sound
+  std::string echo;  // kind of room, which names the reverb: "outs", "room", "hall", "corr", "stai" or "bath"
+  std::vector<EchoingRoom> echoingRooms;
+  const std::string& GetEcho(const hkvVec3& point) const;
 
   // Mood
   hkvVec3 sky;                  // light of rays that hit nothing

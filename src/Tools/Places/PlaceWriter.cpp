@@ -289,7 +289,8 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
   }
   const std::string solid = "Assets/places/" + place.GetZone() + "_solid.model";
   objects.Add("VisStaticMeshInstance_cl", {})->SetAttribute("model", solid.c_str());
-  return succeeded && WriteMesh(MakeSolidMesh(shape), dataFolder, solid);
+  return succeeded &&
+         WriteMesh(MakeSolidMesh(shape, [&](const hkvVec3& point) { return place.GetEcho(point); }), dataFolder, solid);
 }
 
 // Writes the cube map that metal and glass of the room reflect.

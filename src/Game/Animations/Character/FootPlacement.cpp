@@ -8,6 +8,7 @@
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/Character/SteppingCharacter.h"
+#include "Game/Animations/Sounds/CharacterSounds.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
@@ -202,6 +203,8 @@ void SteppingCharacter::StoreGroundProbe(bool isStanding)
 
   if (GroundSurface* surface = m_Feet.GetSurface(slot); surface && !isStanding && ray.m_HasHit)
     *surface = {GetGroundName(ray.m_Hit), ray.m_Hit.point};
+  if (slot == kProbe_Origin && isStanding && ray.m_HasHit && IsAvatar())
+    SelectAcousticEnvironment(GetGroundName(ray.m_Hit));  // he may have come here without a step
 
   if (!g_CharacterSwitches.showFootIk)
     return;

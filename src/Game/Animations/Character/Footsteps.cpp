@@ -3,6 +3,7 @@
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/Character/SteppingCharacter.h"
+#include "Game/Animations/Sounds/CharacterSounds.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -13,7 +14,7 @@
 
 namespace
 {
-// A surface's name begins with its material or its kind of trap. The kind of room may follow later in the name.
+// A surface's name begins with its material or its kind of trap.
 constexpr const char* kFootstepMaterials[] = {"clot", "conc", "gras", "meta", "wate", "wood"};
 constexpr std::string_view kTrapPrefix = "trap_";
 constexpr struct
@@ -25,14 +26,6 @@ constexpr struct
     {"trap_wate", "vael/sfx/footsteps/trap_water"}, {"trap_pape", "vael/sfx/footsteps/trap_paper"},
     {"trap_", "vael/sfx/footsteps/trap_garbage"},
 };
-constexpr const char* kRoomTypes[] = {"_outs", "_room", "_hall", "_corr", "_stai", "_bath"};
-
-void SelectAcousticEnvironment(const VString& surface)
-{
-  const auto room = std::ranges::find_if(kRoomTypes, [&](const char* type) { return surface.Find(type, 1) >= 0; });
-  if (room != std::end(kRoomTypes))
-    VSoundManager::GlobalManager().SetEnvironment(*room + 1);
-}
 
 void CreateFootprintDecal(Footprint& footprint)
 {

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Math/Random.h"
+#include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/GrannyEntity.h"
@@ -137,6 +138,14 @@ VString BuildQuipEventName(const GrannyEntity* entity, QuipVariants& lastVariant
   if (quip == "guardkilled" && set->voiceSet.BeginsWith("m17"))
     return ChooseQuipLine(entity, lastVariants, "hostile_see_corpse", set->voiceSet);
   return ChooseQuipLine(entity, lastVariants, quip, IsWordless(quip) ? set->bodySet : set->voiceSet);
+}
+
+void SelectAcousticEnvironment(const VString& ground)
+{
+  constexpr const char* kRooms[] = {"_outs", "_room", "_hall", "_corr", "_stai", "_bath"};
+  const auto room = std::ranges::find_if(kRooms, [&](const char* name) { return ground.Find(name, 1) >= 0; });
+  if (room != std::end(kRooms))
+    VSoundManager::GlobalManager().SetEnvironment(*room + 1);
 }
 
 VString ResolveIkEventName(const CharacterSoundSet& victim, const VString& name)

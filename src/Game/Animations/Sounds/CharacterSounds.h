@@ -27,6 +27,9 @@ using QuipVariants = std::map<VString, int>;
 // same variant twice in a row. The entity may be null.
 VString BuildQuipEventName(const GrannyEntity* entity, QuipVariants& lastVariants, const VString& quipName);
 
+// Selects the reverb of the room that the avatar stands in. The name of the ground tells it, as in "wood_hall".
+void SelectAcousticEnvironment(const VString& ground);
+
 // Replaces "$IK_" placeholders in the values of an animation event by the names of sounds and particle files that fit
 // the entity's body.
 void ResolveIkEventNames(const GrannyEntity* entity, std::map<VString, VString>& parameters);

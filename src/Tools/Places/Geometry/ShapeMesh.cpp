@@ -110,20 +110,28 @@ public:
     }
   }
 
-  void AddSolid(const Shape& shape)
+  void AddSolid(const Shape& shape, const std::function<std::string(const hkvVec3& point)>& getEcho)
   {
     constexpr float kNeverDrawn = 0.1f;
-    std::map<Finish, std::vector<const ShapeTriangle*>> groups;
+    std::map<std::pair<Finish, std::string>, std::vector<const ShapeTriangle*>> groups;
     for (const ShapeTriangle& triangle : shape.solidTriangles)
-      groups[triangle.finish].push_back(&triangle);
+    {
+      hkvVec3 center;
+      for (const uint32_t vertex : triangle.vertices)
+        center += shape.solidVertices[vertex] / 3;
+      groups[{triangle.finish, getEcho(center)}].push_back(&triangle);
+    }
     for (const hkvVec3& position : shape.solidVertices)
     {
       mesh.vertices.push_back({position, {0, 0, 1}, {1, 0, 0, 1}, {}});
       mesh.boundingBox.ExpandToInclude(position);
     }
-    for (const auto& [finish, triangles] : groups)
+    for (const auto& [group, triangles] : groups)
     {
+      const auto& [finish, echo] = group;
       StartSubmesh(finish, 0);
+      const std::string name = GetFinishData(finish).surfaceName;
+      mesh.submeshes.back().surfaceName = name.substr(0, name.find('_') + 1) + echo;
       mesh.submeshes.back().farDistance = kNeverDrawn;
       for (const ShapeTriangle* triangle : triangles)
         mesh.indices.insert(mesh.indices.end(), {triangle->vertices[0], triangle->vertices[2], triangle->vertices[1]});
@@ -174,9 +182,9 @@ VMeshData MakeMesh(const Shape& shape, const std::vector<uint32_t>* triangles, c
   return std::move(maker.mesh);
 }
 
-VMeshData MakeSolidMesh(const Shape& shape)
+VMeshData MakeSolidMesh(const Shape& shape, const std::function<std::string(const hkvVec3& point)>& getEcho)
 {
   MeshMaker maker(nullptr);
-  maker.AddSolid(shape);
+  maker.AddSolid(shape, getEcho);
   return std::move(maker.mesh);
 }
