@@ -8,6 +8,7 @@
 #include <fstream>
 #include <numeric>
 #include <regex>
+#include <set>
 
 #include <gtest/gtest.h>
 
@@ -79,21 +80,30 @@ TEST_F(GameSoundsTest, EverySpokenLineHasItsVoice)
     }
 }
 
-// Ignores paths that are only the beginning of an event's name, because the code completes them.
-TEST_F(GameSoundsTest, EveryEventThatCodeOrDataNamesExists)
+// Finds the paths of events in code and data. Some are only the beginning of an event's name, because the code
+// completes them.
+TEST_F(GameSoundsTest, CodeAndDataNameEveryEventAndNoOthers)
 {
   const std::regex pathPattern("vael/(sfx|music|dialogue)/[A-Za-z0-9_/]*");
   const std::vector<VString> events = m_Sound.GetEventPaths();
+  std::set<VString> silent(events.begin(), events.end());
   for (const char* folder : {VAEL_SOURCE "/src", VAEL_SOURCE "/data"})
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
     {
       std::ifstream file(entry.path());
-      std::smatch path;
+      std::smatch match;
       for (std::string line; entry.path().filename() != "sounds.txt" && std::getline(file, line);)
-        for (; line.find("vael/") != line.npos && std::regex_search(line, path, pathPattern); line = path.suffix())
-          EXPECT_TRUE(std::ranges::any_of(events, [&](const VString& event) { return event.ContainsI(path.str()); }))
-              << entry.path() << " names " << path.str();
+        for (; line.find("vael/") != line.npos && std::regex_search(line, match, pathPattern); line = match.suffix())
+        {
+          const VString path = match.str();
+          EXPECT_TRUE(std::ranges::any_of(events, [&](const VString& event) { return event.ContainsI(path); }))
+              << entry.path() << " names " << path.AsChar();
+          if (!path.EndsWith("/"))
+            std::erase_if(silent, [&](const VString& event) { return event.BeginsWith(path); });
+        }
     }
+  for (const VString& event : silent)
+    ADD_FAILURE() << "nothing plays " << event.AsChar();
 }
 
 TEST_F(GameSoundsTest, TheMixKeepsThePlannedLoudness)
@@ -106,6 +116,7 @@ TEST_F(GameSoundsTest, TheMixKeepsThePlannedLoudness)
   } cases[] = {{"vael/sfx/guns/pistol", 0, -18},
                {"vael/sfx/museum/clock_strike", 0, -18},
                {"vael/sfx/footsteps/footstep_guard_wood", 0.4f, -25},
+               {"vael/sfx/footsteps/footstep_heavy_wood", 0.4f, -23.5f},
                {"vael/sfx/footsteps/footstep_ava_wood", 0.6f, -30},
                {"vael/sfx/footsteps/footstep_ava_wood", 0.15f, -38},
                {"vael/sfx/menu/global_confirm", 0, -28},

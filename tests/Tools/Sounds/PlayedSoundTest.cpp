@@ -16,6 +16,7 @@ struct Session
   const char* start;                 // commands before the script
   const char* script;                // a file in tests/Drive
   std::map<std::string, int> heard;  // expected events, with their minimum numbers
+  float loudness = -23;              // of the whole, in LUFS
 };
 
 void PrintTo(const Session& row, std::ostream* out)
@@ -105,7 +106,7 @@ TEST_P(PlayedSoundTest, IsAsLoudAsItShouldBeAndLetsVoicesStandOut)
 {
   Play();
   ASSERT_FALSE(m_Labels.empty());
-  EXPECT_NEAR(GetLoudness(m_All, LoudnessSpan::Whole), -23, 2);
+  EXPECT_NEAR(GetLoudness(m_All, LoudnessSpan::Whole), GetParam().loudness, 2);
   const auto countFullSamples = [](const Wave& wave) {
     constexpr float kFull = 0.89f;  // -1 dB
     return std::ranges::count_if(wave, [](float sample) { return std::abs(sample) > kFull; });
@@ -165,5 +166,6 @@ INSTANTIATE_TEST_SUITE_P(
                             "Museum/Undercroft",
                             "opening on\nframes 120",
                             "campaign/undercroft.part",
-                            {{"vael/sfx/porter/crash", 3}}}),
+                            {{"vael/sfx/porter/crash", 3}, {"vael/sfx/porter/current", 3}},
+                            -22}),
     [](const auto& info) { return std::string(info.param.name); });

@@ -10,6 +10,7 @@
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/LinesOfFire.h"
 #include "Game/App/MathHelpers.h"
+#include "Game/App/SoundEvents.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -107,6 +108,8 @@ public:
   AIActionStatus doStartExecution() override
   {
     m_Context.enemy->Reload();
+    if (const Weapon* weapon = m_Context.enemy->GetWeapon())
+      m_Sound = PlaySoundEvent(weapon->GetPosition(), weapon->GetDef().reloadSoundEventName);
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override
@@ -115,6 +118,14 @@ public:
     const bool isReloading = enemy.IsAnyActive(BodyState::Reload) || enemy.IsAnyActive(CoverState::Reload);
     return isReloading ? kAIActionStatus_Running : kAIActionStatus_Succeeded;
   }
+  void doAbort() override
+  {
+    if (VSoundInstance* sound = GetSoundInstance(m_Sound))
+      sound->Stop();
+  }
+
+private:
+  VSoundObjectPtr m_Sound;
 };
 
 class AIAction_FireWeapon : public AIAction, public IVisCallbackHandler_cl

@@ -16,6 +16,7 @@
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/GameModule.h"
+#include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
@@ -56,6 +57,8 @@ Grenade* Grenade::Spawn(const hkvVec3& position, const GrenadeThrow& flight, con
   grenade->m_Def = &definition;
   grenade->m_Throw = flight;
   grenade->m_Thrower = thrower;
+  grenade->CollisionSoundEventName = definition.landSoundEventName;
+  PlaySoundEvent(position, definition.throwSoundEventName);
   if (const VString& trail = definition.particleTrailFileName; !trail.IsEmpty())
   {
     grenade->m_SpawnTrail = StartGrenadeEffect(trail.AsChar(), position);
@@ -224,6 +227,7 @@ void Grenade::Explode()
   m_FlightTrail = nullptr;
   m_State = State::Exploded;
   m_RemainingLife = 0.0f;
+  PlaySoundEvent(GetPosition(), m_Def->explosionSoundEventName);
   switch (GetType())
   {
     case GRENADE_HP:

@@ -20,6 +20,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
+#include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Effects/Components/ThreeDirLighting.h"
@@ -65,9 +66,9 @@ Weapon* Weapon::Create(const char* definitionName, const hkvVec3& position, Zone
   auto* weapon = static_cast<Weapon*>(entity.Get());
   weapon->m_Def = definition;
   weapon->m_Clip = definition->DrawClipSize();
-  if (!definition->shootSoundEventName.IsEmpty())
-    VSoundManager::GlobalManager().PreloadEvent(
-        definition->shootSoundEventName);  // avoids reading the file when the first shot is fired
+  for (const VString& event : {definition->shootSoundEventName, definition->reloadSoundEventName})
+    if (!event.IsEmpty())
+      VSoundManager::GlobalManager().PreloadEvent(event);  // avoids reading the file when the first shot is fired
   if (zone)
     FindSnapshotTextures(zone, {weapon});
   const VisSkeleton_cl* skeleton = weapon->GetMesh() ? weapon->GetMesh()->GetSkeleton() : nullptr;
@@ -338,6 +339,7 @@ void Weapon::EjectShell() const
   GetBoneCurrentWorldSpaceTransformation(m_ShellEjectBone, position, rotation);
   StartWeaponEffect(m_Def->shellEjectParticleEffectFileName, position, hkvMat3(rotation).GetColumn(0),
                     "Weapon::PullTrigger: shell-eject particle effect");
+  PlaySoundEvent(position, "vael/sfx/guns/shell_brass");
 }
 
 // Returns the direction of a bullet that is aimed at a character: into the character's capsule, or just past it.

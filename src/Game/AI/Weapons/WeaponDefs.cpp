@@ -50,6 +50,7 @@ void WeaponDef::WeaponDef_BuildVarList(VARIABLE_LIST& list)
   list.Add<&WeaponDef::muzzleBoneName>("muzzleBoneName", "", "");
   list.Add<&WeaponDef::muzzleParticleEffectFileName>("muzzleParticleEffectFileName", "", "");
   list.Add<&WeaponDef::shootSoundEventName>("shootSoundEventName", "", "");
+  list.Add<&WeaponDef::reloadSoundEventName>("reloadSoundEventName", "", "");
   list.Add<&WeaponDef::projectileDefName>("projectileDefName", "", "");
   list.Add<&WeaponDef::numBulletsPerShot>("numBulletsPerShot", "1", "");
   list.Add<&WeaponDef::clipSizeMin>("clipSizeMin", "1", "");
@@ -78,6 +79,9 @@ void GrenadeDef::GrenadeDef_BuildVarList(VARIABLE_LIST& list)
   list.Add<&GrenadeDef::explosionForce>("explosionForce", "0.0f", "");
   list.Add<&GrenadeDef::damage>("damage", "0", "");
   list.Add<&GrenadeDef::hits>("hits", "0", "Number of damage hits this grenade causes (damge over time)");
+  list.Add<&GrenadeDef::throwSoundEventName>("throwSoundEventName", "", "");
+  list.Add<&GrenadeDef::landSoundEventName>("landSoundEventName", "", "");
+  list.Add<&GrenadeDef::explosionSoundEventName>("explosionSoundEventName", "", "");
 }
 
 int WeaponDef::DrawClipSize() const

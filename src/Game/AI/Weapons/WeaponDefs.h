@@ -55,6 +55,7 @@ public:
   VString muzzleBoneName;
   VString muzzleParticleEffectFileName;
   VString shootSoundEventName;
+  VString reloadSoundEventName;
   VString projectileDefName;
   int numBulletsPerShot = 0;
   int clipSizeMin = 0;
@@ -91,6 +92,9 @@ public:
   float explosionForce = 0.0f;
   int damage = 0;
   int hits = 0;
+  VString throwSoundEventName;  // when the enemy takes the grenade in his hand, or spits
+  VString landSoundEventName;   // when it hits the floor or a wall
+  VString explosionSoundEventName;
 };
 
 // The definitions of one kind, by name.
