@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
-#include <ranges>
 #include <string>
 #include <vector>
 
@@ -96,7 +95,8 @@ void ReportFlight(std::vector<Frame> frames)
   std::printf("%-28s %7.1f ms   to reach %5.1f\n", "flight, median frame", frames[frames.size() / 2].time,
               kMedianFrame);
   std::printf("%-28s %7.1f ms   to reach %5.1f\n", "flight, longest frame", frames[0].time, kLongestFrame);
-  for (const Frame& frame : frames | std::views::take(kFramesToShow))
+  frames.resize(std::min(frames.size(), kFramesToShow));
+  for (const Frame& frame : frames)
     std::printf("  frame %4i in %-10s %7.1f ms, main thread %6.1f ms\n", frame.number, frame.zone.c_str(), frame.time,
                 frame.mainThread);
 }

@@ -2,7 +2,7 @@
 #   prepare PRESET [TARGET ...]
 
 packages=(
-  g++ cmake ninja-build ccache mold pkg-config
+  g++ clang cmake ninja-build ccache mold pkg-config
   libsdl2-dev libepoxy-dev libgl1-mesa-dri libfreetype-dev fonts-dejavu-core
   fonts-lato fonts-vollkorn
   libtinyxml-dev zlib1g-dev libpng-dev

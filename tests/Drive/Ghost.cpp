@@ -41,8 +41,8 @@ std::vector<Watcher> FindWatchers()
     const AISensor& sensor = *ai->GetContext().sensor;
     if (!enemy.IsActive() || !enemy.IsCombatantType() || !sensor.GetEyePosition().IsValid())
       continue;
-    const Watcher& now = watchers.emplace_back(&enemy, sensor.GetEyePosition(), sensor.GetEyeRotation().GetColumn(0),
-                                               sensor.GetConfig());
+    const Watcher& now = watchers.emplace_back(
+        Watcher{&enemy, sensor.GetEyePosition(), sensor.GetEyeRotation().GetColumn(0), sensor.GetConfig()});
     const hkvVec3 walk = Flatten(enemy.GetRagdollSpineVelocity()) * kLookAhead;
     if (walk.GetLength() > kShortestWalk)
       watchers.push_back(Watcher{&enemy, now.eye + walk, walk.GetNormalized(), now.senses});

@@ -4,8 +4,6 @@
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Media/Input/Input.h"
 
-#include <ranges>
-
 inline VDlgControlBase* FindVisibleControl(const VMenuItemCollection& items, std::string_view name)
 {
   for (VDlgControlBase* item : items)
@@ -23,8 +21,9 @@ inline VDlgControlBase* FindVisibleControl(const VMenuItemCollection& items, std
 // Returns the front-most visible control with that ID name, or null. Ignores dialogs that are fading out.
 inline VDlgControlBase* FindControlOnScreen(std::string_view name)
 {
-  for (IVGUIContext* context : VGUIManager::GlobalManager().GetContexts() | std::views::reverse)
-    for (VDialog* dialog : context->GetDialogs())
+  const std::vector<IVGUIContext*>& contexts = VGUIManager::GlobalManager().GetContexts();
+  for (auto context = contexts.rbegin(); context != contexts.rend(); ++context)
+    for (VDialog* dialog : (*context)->GetDialogs())
       if (VDlgControlBase* control = FindVisibleControl(dialog->Items(), name))
         if (dialog->IsVisible() && !dialog->IsFadingOut())
           return control;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
+#include "Engine/Base/Ref.h"
 #include "Game/AI/World/Jobs/XaitAsyncManager.h"
 
 class SearchXaitPathJob;

@@ -10,6 +10,7 @@
 #include "Engine/Scene/SceneManager.h"
 #include "Engine/Scene/Trigger.h"
 #include "Engine/Scene/ZoneResource.h"
+#include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/SoundEvents.h"

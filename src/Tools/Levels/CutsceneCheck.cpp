@@ -138,7 +138,7 @@ private:
     CutsceneParameterMap replacements;
     TokenizeString(node.node->m_NodeParams.AsChar(), replacements);
     if (ownsSound && has("Block", "FALSE") && node.node->m_Length == 0.0f && !replacements.contains("Length"))
-      Warn(node, "Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts");
+      Warn(node, "%s", "Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts");
   }
 
   // Follows the links from the nodes that wait for nothing, and warns about all nodes that are not reached.

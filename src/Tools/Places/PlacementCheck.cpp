@@ -6,6 +6,7 @@
 #include "Tools/Places/Baking/RayTree.h"
 #include "Tools/Places/Catalogue/Parts.h"
 #include "Tools/Places/Place.h"
+#include "Tools/Textures/Noise.h"
 
 #include <algorithm>
 #include <set>

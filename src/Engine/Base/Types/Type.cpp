@@ -93,7 +93,7 @@ VTypedObject* CreateInstance(std::string_view className)
 }
 }
 
-constinit VType VTypedObject::s_Type("VTypedObject", nullptr, sizeof(VTypedObject), nullptr, &Vision::EngineModule);
+constinit VType VTypedObject::s_Type("VTypedObject", nullptr, nullptr, &Vision::EngineModule);
 V_REGISTER_CLASS(VTypedObject);
 
 bool VTypedObject::SetVariable(const char* name, const char* text)

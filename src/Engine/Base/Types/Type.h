@@ -19,10 +19,9 @@ class VType
 public:
   using CreateFunction = VTypedObject* (*)();
 
-  constexpr VType(const char* className, CreateFunction create, size_t size, VType* base, VModule* module)
+  constexpr VType(const char* className, CreateFunction create, VType* base, VModule* module)
       : m_ClassName(className),
         m_Create(create),
-        m_Size(size),
         m_Base(base),
         m_Module(module)
   {}
@@ -45,7 +44,6 @@ private:
 
   const char* m_ClassName;
   CreateFunction m_Create;
-  size_t m_Size;
   VType* m_Base;
   VModule* m_Module;
   VARIABLE_LIST* m_Variables = nullptr;
@@ -167,11 +165,11 @@ private:
 
 #define V_REGISTER_CLASS(Class) static const VTypeRegistration g_Registration##Class(Class::s_Type)
 
-#define V_DEFINE_CLASS(Class, Base, module)                                                        \
-  constinit VType Class::s_Type(                                                                   \
-      #Class, []() -> VTypedObject* { return new Class; }, sizeof(Class), &Base::s_Type, &module); \
+#define V_DEFINE_CLASS(Class, Base, module)                                         \
+  constinit VType Class::s_Type(                                                    \
+      #Class, []() -> VTypedObject* { return new Class; }, &Base::s_Type, &module); \
   V_REGISTER_CLASS(Class)
 
-#define V_DEFINE_ABSTRACT_CLASS(Class, Base, module)                                     \
-  constinit VType Class::s_Type(#Class, nullptr, sizeof(Class), &Base::s_Type, &module); \
+#define V_DEFINE_ABSTRACT_CLASS(Class, Base, module)                      \
+  constinit VType Class::s_Type(#Class, nullptr, &Base::s_Type, &module); \
   V_REGISTER_CLASS(Class)

@@ -21,6 +21,7 @@
 #include "Game/AI/World/WorldVariables.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/VaelPath.h"

@@ -11,6 +11,7 @@
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/Display.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/Program/ShaderExamples.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/LoadingScreen.h"

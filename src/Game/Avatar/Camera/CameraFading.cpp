@@ -1,4 +1,5 @@
 #include "Engine/Physics/RigidBody.h"
+#include "Engine/Render/RenderContext.h"
 #include "Engine/Render/Shaders/ShaderGlobals.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"

@@ -3,6 +3,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"

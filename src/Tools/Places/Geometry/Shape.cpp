@@ -195,7 +195,7 @@ void Shape::AddChart(size_t columns, std::vector<ShapeVertex>& corners)
       const auto [column, shareX] = across.FindCell(i, chart.columns);
       const auto [row, shareY] = down.FindCell(j, chart.rows);
       const ShapeVertex* cell = &corners[row * columns + column];
-      const auto mix = [&](hkvVec3 ShapeVertex::*member) {
+      const auto mix = [&, shareX = shareX, shareY = shareY](hkvVec3 ShapeVertex::*member) {
         return Mix(Mix(cell[0].*member, cell[1].*member, shareX),
                    Mix(cell[columns].*member, cell[columns + 1].*member, shareX), shareY);
       };

@@ -1,4 +1,5 @@
 #include "Engine/Gui/Context.h"
+#include "Engine/Gui/ImageStates.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelTriggers.h"
