@@ -30,6 +30,13 @@ public:
   bool IsActive() const { return m_IsActive; }
   virtual void SetActive(bool active);  // initialises or de-initialises the effect if its state changes
   float GetPriority() const { return m_Priority; }
+  enum RequiredBuffers  // the node collects them; it has all buffers anyway
+  {
+    kBuffer_SceneColor = 1,
+    kBuffer_Depth = 2,
+    kBuffer_Normals = 4,
+    kBuffer_Lighting = 8
+  };
   int GetRequiredBuffers() const { return m_RequiredBuffers; }
 
   // Notifications of changes to the node's view. The base class ignores them.
@@ -54,7 +61,7 @@ protected:
   bool m_IsInitialized = false;
   bool m_IsFinalStage = false;
   float m_Priority = 0.0f;    // priority of the effect's context; lower values are initialised and drawn first
-  int m_RequiredBuffers = 0;  // bit mask of the buffers that the effect needs from the node
+  int m_RequiredBuffers = 0;  // bit mask of RequiredBuffers
   VSmartPtr<VisRenderContext_cl> m_TargetContext;
   VSmartPtr<VTextureObject> m_SourceTextures[2];
 };

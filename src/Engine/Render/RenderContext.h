@@ -44,7 +44,7 @@ public:
   void SetPriority(float priority) { m_Priority = priority; }
   void* GetUserData() const { return m_UserData; }  // passed to the render loop
   void SetUserData(void* data) { m_UserData = data; }
-  enum RenderFlags  // other flags are stored but have no effect
+  enum RenderFlags
   {
     kRender_NoStaticGeometry = 0x1,
     kRender_ScreenMasks = 0x2,

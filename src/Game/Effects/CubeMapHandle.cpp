@@ -15,6 +15,7 @@
 #include "Game/Rendering/Lights/VaelLightsNonTiled.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/Rendering/Materials/VaelCompiledShaderPass.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -192,14 +193,13 @@ void CubeMapHandle_cl::CreateFace(int index)
   constexpr hkvMat3 kOrientations[kFaceCount] = {
       {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},   {{-1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {{0, 1, 0}, {-1, 0, 0}, {0, 0, -1}},
       {{0, -1, 0}, {-1, 0, 0}, {0, 0, 1}}, {{0, 0, 1}, {-1, 0, 0}, {0, 1, 0}},  {{0, 0, -1}, {1, 0, 0}, {0, 1, 0}}};
-  constexpr float kAfterShadowMaps = 900000.0f;
   float nearPlane = 0.0f, farPlane = 0.0f;
   VisRenderContext_cl::GetMainContext()->GetClipPlanes(nearPlane, farPlane);
 
   Face& face = m_Faces[static_cast<size_t>(index)];
   face.context = new VisRenderContext_cl;
   face.context->SetName("CubeMapHandler");
-  face.context->SetPriority(kAfterShadowMaps);
+  face.context->SetPriority(RenderOrder::kCubeMaps);
   face.context->GetCamera()->Set(kOrientations[index], GetPosition());
   face.context->SetFOV(90.0f, 90.0f);
   face.context->SetClipPlanes(m_fNearClipPlane > 0.0f ? m_fNearClipPlane : nearPlane,

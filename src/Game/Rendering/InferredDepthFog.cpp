@@ -8,6 +8,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Effects/PostProcess/EffectPass.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 
 V_DEFINE_CLASS(InferredDepthFog, VPostProcessingBaseComponent, GameModule);
 V_REGISTER_VARIABLES(InferredDepthFog, InferredDepthFog_BuildVarList, "Depth Fog");
@@ -24,8 +25,8 @@ const char* GetMultisampleTag(int multisampleType)
 
 InferredDepthFog::InferredDepthFog(InferredRenderingSystem* node) : VPostProcessingBaseComponent(node)
 {
-  m_Priority = 10000750.0f;
-  m_RequiredBuffers = 2;
+  m_Priority = RenderOrder::kDepthFog;
+  m_RequiredBuffers = kBuffer_Depth;
 }
 
 InferredDepthFog::~InferredDepthFog() = default;

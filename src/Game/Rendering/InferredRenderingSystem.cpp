@@ -18,6 +18,7 @@
 #include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/Rendering/Materials/ShaderProviderFactory.h"
 #include "Game/Rendering/RenderCallbacks.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,10 +28,6 @@ V_REGISTER_VARIABLES(InferredRenderingSystem, InferredRenderingSystem_BuildVarLi
 
 namespace
 {
-constexpr float kInitialPassPriority = 1000000.0f;
-constexpr float kCompositionPriority = 1000200.0f;
-constexpr float kTranslucencyPriority = 10001000.0f;
-
 constexpr const char* kFinalStageAdvice =
     "This may result in incorrect rendering. A Render Node must have exactly 1 Final Stage Post Processor";
 
@@ -195,12 +192,10 @@ void InferredRenderingSystem::SetUseHDR(bool useHDR)
 
 // Passes
 
-VSmartPtr<VisRenderContext_cl> InferredRenderingSystem::CreatePassContext(const char* name, int renderFlags,
-                                                                          float priority)
+VSmartPtr<VisRenderContext_cl> InferredRenderingSystem::CreatePassContext(const char* name, float priority)
 {
   const VSmartPtr<VisRenderContext_cl> context = new VisRenderContext_cl;
   context->SetName(name);
-  context->SetRenderFlags(renderFlags);
   context->SetPriority(priority);
   context->SetUserData(this);
   context->SetCamera(GetReferenceContext()->GetCamera());
@@ -216,7 +211,7 @@ VSmartPtr<VisRenderContext_cl> InferredRenderingSystem::CreatePassContext(const 
 // collector.
 void InferredRenderingSystem::CreateTranslucencyPass()
 {
-  m_TranslucencyContext = CreatePassContext("InferredRenderingSystem : Translucency", 0x2024, kTranslucencyPriority);
+  m_TranslucencyContext = CreatePassContext("InferredRenderingSystem : Translucency", RenderOrder::kTranslucency);
   m_TranslucencyContext->SetRenderTarget(0, GetSceneColorTarget());
   m_TranslucencyContext->SetVisibilityCollector(new VaelVisibilityCollector);
   m_TranslucencyContext->SetClipPlanes(m_NearPlane, m_FarPlane);
@@ -227,21 +222,21 @@ void InferredRenderingSystem::CreateTranslucencyPass()
 
 void InferredRenderingSystem::CreateInitialPass()
 {
-  m_InitialPassContext = CreatePassContext("InferredRenderingSystem : InitialPass", 0x82024, kInitialPassPriority);
+  m_InitialPassContext = CreatePassContext("InferredRenderingSystem : InitialPass", RenderOrder::kInitialPass);
   m_InitialPassContext->SetRenderTarget(0, GetGBuffer(kGBuffer_Normals));
   m_InitialPassContext->SetRenderTarget(1, GetGBuffer(kGBuffer_DepthAndObject));
   m_InitialPassContext->SetRenderLoop(new InferredInitialRenderLoop(this));
   GetContextContainer().AddContext(m_InitialPassContext);
 
   m_PrepareForLightingContext =
-      CreatePassContext("InferredInitialRenderLoop : InitPrepareForLighting", 0x80624, kInitialPassPriority);
+      CreatePassContext("InferredInitialRenderLoop : InitPrepareForLighting", RenderOrder::kInitialPass);
   m_PrepareForLightingContext->SetRenderTarget(0, GetLinearDepth());
   GetVisibilityCollector()->m_PrepareForLightingContext = m_PrepareForLightingContext;
 }
 
 void InferredRenderingSystem::CreateCompositionPass()
 {
-  m_CompositionContext = CreatePassContext("InferredRenderingSystem : CompositionPass", 0x82624, kCompositionPriority);
+  m_CompositionContext = CreatePassContext("InferredRenderingSystem : CompositionPass", RenderOrder::kComposition);
   m_CompositionContext->SetRenderTarget(0, GetSceneColorTarget());
   m_CompositionContext->SetRenderLoop(new InferredCompositionRenderLoop(this));
   GetContextContainer().AddContext(m_CompositionContext);

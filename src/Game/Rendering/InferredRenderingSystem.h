@@ -120,7 +120,7 @@ private:
   // Life
   void ListenToEngine();
   void CopyViewFromContext();
-  VSmartPtr<VisRenderContext_cl> CreatePassContext(const char* name, int renderFlags, float priority);
+  VSmartPtr<VisRenderContext_cl> CreatePassContext(const char* name, float priority);
   void CreateTranslucencyPass();
   void CreateInitialPass();
   void CreateCompositionPass();

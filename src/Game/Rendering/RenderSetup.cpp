@@ -32,7 +32,7 @@
 namespace
 {
 constexpr int kMonoMode = 0;
-constexpr int kOutputRenderFlags = 0x82E26;  // includes screen masks and profiling
+constexpr int kOutputRenderFlags = VisRenderContext_cl::kRender_ScreenMasks | VisRenderContext_cl::kRender_Profiling;
 
 const Settings& GetSettings()
 {

@@ -7,6 +7,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 
@@ -15,7 +16,7 @@ V_REGISTER_VARIABLES(Bloom, Bloom_BuildVarList, "Bloom postprocessing");
 
 // Life
 
-Bloom::Bloom(InferredRenderingSystem* node) : VaelFinalPostProcessor(node, 3e8f) {}
+Bloom::Bloom(InferredRenderingSystem* node) : VaelFinalPostProcessor(node, RenderOrder::kBloom) {}
 
 void Bloom::Bloom_BuildVarList(VARIABLE_LIST& list)
 {

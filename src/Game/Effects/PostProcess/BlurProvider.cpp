@@ -3,6 +3,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Effects/PostProcess/EffectPass.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 
@@ -14,8 +15,8 @@ class BlurProvider : public BufferProviderPostProcessor
 public:
   BlurProvider()
   {
-    m_Priority = 10001375.0f;
-    m_RequiredBuffers = 1;
+    m_Priority = RenderOrder::kBlurProvider;
+    m_RequiredBuffers = kBuffer_SceneColor;
   }
 
   VTextureObject* GetProvidedBuffer() const override

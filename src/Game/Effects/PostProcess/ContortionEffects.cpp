@@ -16,6 +16,7 @@
 #include "Game/Rendering/Materials/ContortionShaderPasses.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/Rendering/RenderCallbacks.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 
@@ -27,8 +28,8 @@ V_REGISTER_VARIABLES(ContortionEffects, ContortionEffects_BuildVarList,
 
 ContortionEffects::ContortionEffects(InferredRenderingSystem* node) : VPostProcessingBaseComponent(node)
 {
-  m_Priority = 10001500.0f;
-  m_RequiredBuffers = 3;
+  m_Priority = RenderOrder::kDistortion;
+  m_RequiredBuffers = kBuffer_SceneColor | kBuffer_Depth;
 }
 
 ContortionEffects::~ContortionEffects() = default;

@@ -4,11 +4,12 @@
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameModule.h"
+#include "Game/Rendering/RenderOrder.h"
 
 V_DEFINE_CLASS(FXAA, VaelFinalPostProcessor, GameModule);
 V_REGISTER_VARIABLES(FXAA, VaelFinalPostProcessor_BuildVarList, "Fast approXimate Anti Aliasing");
 
-FXAA::FXAA(InferredRenderingSystem* node) : VaelFinalPostProcessor(node, 2e8f) {}
+FXAA::FXAA(InferredRenderingSystem* node) : VaelFinalPostProcessor(node, RenderOrder::kFXAA) {}
 
 void FXAA::Serialize(VArchive& archive)
 {

@@ -10,6 +10,7 @@
 #include "Game/Effects/Components/VaelerLensFlare.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderCallbacks.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,8 +71,8 @@ struct LensFlareEffects::Flare
 
 LensFlareEffects::LensFlareEffects(InferredRenderingSystem* node) : VPostProcessingBaseComponent(node)
 {
-  m_Priority = 10001050.0f;
-  m_RequiredBuffers = node ? 1 : 3;
+  m_Priority = RenderOrder::kLensFlares;
+  m_RequiredBuffers = node ? kBuffer_SceneColor : kBuffer_SceneColor | kBuffer_Depth;
 }
 
 LensFlareEffects::~LensFlareEffects() = default;

@@ -43,7 +43,8 @@ public:
 
 protected:
   // Adds the effect to the node. The node is null if the effect is created by its class name.
-  explicit VaelFinalPostProcessor(InferredRenderingSystem* node, float priority = 1e8f, int requiredBuffers = 1);
+  explicit VaelFinalPostProcessor(InferredRenderingSystem* node, float priority,
+                                  int requiredBuffers = kBuffer_SceneColor);
   InferredRenderingSystem* GetSystem() const;  // node of the effect; null if there is none
   // Call this at the end of Serialize; after loading, the effect is attached to its node.
   void ExchangeNode(VArchive& archive);

@@ -6,6 +6,7 @@
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameModule.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +17,9 @@ V_REGISTER_VARIABLES(VaelOfField, VaelOfField_BuildVarList, "Depth of Field Effe
 
 // Life
 
-VaelOfField::VaelOfField(InferredRenderingSystem* node) : VaelFinalPostProcessor(node, 4e8f, 3) {}
+VaelOfField::VaelOfField(InferredRenderingSystem* node)
+    : VaelFinalPostProcessor(node, RenderOrder::kDepthOfField, kBuffer_SceneColor | kBuffer_Depth)
+{}
 
 void VaelOfField::VaelOfField_BuildVarList(VARIABLE_LIST& list)
 {

@@ -7,6 +7,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/Effects/Components/SelectionComponent.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 
@@ -17,8 +18,8 @@ V_REGISTER_VARIABLES(VaelOutline, VaelOutline_BuildVarList, "Outline postprocess
 
 VaelOutline::VaelOutline(InferredRenderingSystem* node) : VPostProcessingBaseComponent(node)
 {
-  m_Priority = 10000650.0f;
-  m_RequiredBuffers = 7;
+  m_Priority = RenderOrder::kOutline;
+  m_RequiredBuffers = kBuffer_SceneColor | kBuffer_Depth | kBuffer_Normals;
 }
 
 void VaelOutline::VaelOutline_BuildVarList(VARIABLE_LIST& list)

@@ -6,6 +6,7 @@
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Game/App/GameModule.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 #include "Game/Rendering/Shadows/ShadowMapComponent.h"
 
 #include <algorithm>
@@ -20,8 +21,8 @@ static constexpr const char* kOcclusionLibrary = "shaders/DeferredShadingEffects
 
 VaelSSAO::VaelSSAO(InferredRenderingSystem* node) : VPostProcessingBaseComponent(node)
 {
-  m_Priority = 250000000.0f;
-  m_RequiredBuffers = 2;
+  m_Priority = RenderOrder::kAmbientOcclusion;
+  m_RequiredBuffers = kBuffer_Depth;
 }
 
 void VaelSSAO::VaelSSAO_BuildVarList(VARIABLE_LIST& list)

@@ -10,6 +10,7 @@
 #include "Game/Effects/Components/AlternativeRendering.h"
 #include "Game/Effects/PostProcess/ToneMappingProfiling.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,12 +31,13 @@ std::vector<VaelToneMapping*> GetToneMappers()
 
 // Life
 
-VaelToneMapping::VaelToneMapping() : VaelFinalPostProcessor(nullptr)
+VaelToneMapping::VaelToneMapping() : VaelFinalPostProcessor(nullptr, RenderOrder::kToneMapping)
 {
   m_IsFinalStage = true;
 }
 
-VaelToneMapping::VaelToneMapping(InferredRenderingSystem* node) : VaelFinalPostProcessor(node)
+VaelToneMapping::VaelToneMapping(InferredRenderingSystem* node)
+    : VaelFinalPostProcessor(node, RenderOrder::kToneMapping)
 {
   m_IsFinalStage = true;
   ApplyVariableDefaults(*this);

@@ -8,6 +8,7 @@
 #include "Game/Effects/Components/VolumetricSpotComponent.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Lights/LightVolumes.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,8 +20,8 @@ V_REGISTER_VARIABLES(VolumeEffects, VolumeEffects_BuildVarList, "Volumetric effe
 
 VolumeEffects::VolumeEffects(InferredRenderingSystem* node) : VPostProcessingBaseComponent(node)
 {
-  m_Priority = 10001051.0f;
-  m_RequiredBuffers = node ? 1 : 3;
+  m_Priority = RenderOrder::kVolumeLights;
+  m_RequiredBuffers = node ? kBuffer_SceneColor : kBuffer_SceneColor | kBuffer_Depth;
 }
 
 void VolumeEffects::VolumeEffects_BuildVarList(VARIABLE_LIST& list)

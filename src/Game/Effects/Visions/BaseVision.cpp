@@ -12,6 +12,7 @@
 #include "Game/Effects/PostProcess/ContortionEffects.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderOrder.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -30,7 +31,7 @@ static constexpr float kGradingSeconds = 0.25f;
 BaseVision::BaseVision() : m_Radius(std::sqrt(std::numeric_limits<float>::max()) * 0.5f)
 {
   SetMadeByCode(true);
-  m_Priority = 1e9f;
+  m_Priority = RenderOrder::kVisions;
 }
 
 BaseVision::~BaseVision() = default;

@@ -8,17 +8,17 @@
 #include "Game/Effects/Components/VaelLightData.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Lights/VaelLightsNonTiled.h"
+#include "Game/Rendering/RenderOrder.h"
 
 #include <algorithm>
 
 V_DEFINE_CLASS(VaelLights, VPostProcessingBaseComponent, GameModule);
 V_REGISTER_VARIABLES(VaelLights, VaelLights_BuildVarList, "Vael Lights");
 
-constexpr float kPriority = 1000099.0f;
-constexpr int kRequiredBuffers = 6;
 constexpr int kTrianglesPerTile = 2;
 
-VaelLights::VaelLights(InferredRenderingSystem* node) : LightPass(kPriority, kRequiredBuffers)
+VaelLights::VaelLights(InferredRenderingSystem* node)
+    : LightPass(RenderOrder::kTiledLights, kBuffer_Depth | kBuffer_Normals)
 {
   SetMadeByCode(node != nullptr);
   JoinNode(node);

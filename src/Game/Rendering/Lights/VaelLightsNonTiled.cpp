@@ -10,15 +10,14 @@
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/Lights/LightShaders.h"
 #include "Game/Rendering/Lights/VaelLights.h"
+#include "Game/Rendering/RenderOrder.h"
 #include "Game/Rendering/Shadows/ShadowMapComponent.h"
 
 V_DEFINE_CLASS(VaelLightsNonTiled, VPostProcessingBaseComponent, GameModule);
 V_REGISTER_VARIABLES(VaelLightsNonTiled, VaelLightsNonTiled_BuildVarList, "Non tiled lights with shadows");
 
-constexpr float kNonTiledPriority = 1000100.0f;
-constexpr int kNonTiledBuffers = 14;
-
-VaelLightsNonTiled::VaelLightsNonTiled(InferredRenderingSystem* node) : LightPass(kNonTiledPriority, kNonTiledBuffers)
+VaelLightsNonTiled::VaelLightsNonTiled(InferredRenderingSystem* node)
+    : LightPass(RenderOrder::kSingleLights, kBuffer_Depth | kBuffer_Normals | kBuffer_Lighting)
 {
   SetMadeByCode(node != nullptr);
   JoinNode(node);

@@ -5,6 +5,7 @@
 #include "Engine/Render/Shaders/Shader.h"
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Engine/Scene/Light.h"
+#include "Game/Rendering/RenderOrder.h"
 #include "Game/Rendering/Shadows/ShadowFillSet.h"
 #include "Game/Rendering/Shadows/ShadowMapRenderLoop.h"
 
@@ -32,7 +33,6 @@ void VShadowMapGeneratorBase::Initialize()
 
 void VShadowMapGeneratorBase::CreateContext(int index)
 {
-  constexpr float kFirstPriority = 10000.0f;
   const IVShadowMapComponent& component = m_ShadowMap.GetComponent();
   VTextureObject* target = m_ShadowMap.GetShadowMapTexture();
   VShadowMapView& view = m_ShadowMap.GetView(index);
@@ -42,7 +42,7 @@ void VShadowMapGeneratorBase::CreateContext(int index)
 
   VisRenderContext_cl& context = *view.m_RenderContext;
   context.SetName("ShadowmapGenerator");
-  context.SetPriority(kFirstPriority + static_cast<float>(component.GetLight()->GetSortValue()) +
+  context.SetPriority(RenderOrder::kShadowMaps + static_cast<float>(component.GetLight()->GetSortValue()) +
                       static_cast<float>(index) / 6.0f);
   context.SetRenderTarget(0, target);
   context.SetDepthStencilTarget(m_ShadowMap.GetDepthStencilTarget());
