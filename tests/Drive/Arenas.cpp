@@ -17,6 +17,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Console/ConsoleRecord.h"
 #include "Game/Entities/Cover/VaelCover.h"
 #include "Game/Entities/VaelTrigger.h"
 #include "Game/World/References/ObjectReference.h"
@@ -211,6 +212,20 @@ private:
     const AIKnowledge& knowledge = *boss.GetAI()->GetContext().knowledge;
     if (knowledge.threatParticleEffect && !knowledge.threatParticleEffect->IsFinished())
       sight.mark = knowledge.leapTarget;
+    CheckMark(sight.mark);
+  }
+
+  // The ring must not burn inside a pillar: the player would stand beside it, where he seems to be safe.
+  void CheckMark(const hkvVec3& mark)
+  {
+    if (mark.IsValid() && mark != m_LastMark && !IsOnFloor(mark))
+      ConsolePrint("the ring at %.0f %.0f lies where nobody can stand", mark.x, mark.y);
+    m_LastMark = mark;
+  }
+
+  static bool IsOnFloor(const hkvVec3& place)
+  {
+    return GetSceneNavMesh()->intersect({place + hkvVec3(0, 0, 100), place - hkvVec3(0, 0, 100)});
   }
 
   // Leads the player away from the centre of the ring, or along the wall.
@@ -223,7 +238,7 @@ private:
     for (const float degrees : {0.0f, 45.0f, -45.0f, 90.0f, -90.0f, 135.0f, -135.0f})
     {
       const hkvVec3 place = position + RotateAroundUpAxis(away.IsZero() ? hkvVec3(1, 0, 0) : away, degrees) * 300.0f;
-      if (!GetSceneNavMesh()->intersect({place + hkvVec3(0, 0, 100), place - hkvVec3(0, 0, 100)}))
+      if (!IsOnFloor(place))
         continue;
       GoTo(place);
       return true;
@@ -249,6 +264,7 @@ private:
   }
 
   hkvVec3 m_LastBossPosition;
+  hkvVec3 m_LastMark = hkvVec3::Unset();
 };
 
 // A player against the Lamplighter and his helper, who shoot when their beams stand still. The player steps out of a

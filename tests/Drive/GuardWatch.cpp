@@ -13,6 +13,8 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/GUI/GameMode.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
@@ -39,6 +41,7 @@ void GuardWatch::Start()
   m_IsOn = true;
   m_Frames = m_Mishaps = 0;
   m_Rests.clear();
+  m_Waits.clear();
   m_Witnesses.clear();
 }
 
@@ -90,8 +93,9 @@ void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl* data)
   for (const AIInstance* ai : AIInstance::GetAll())
     if (m_IsTelling && IsThinking(ai))
       TellMood(*ai);
-  if (!m_IsOn || !VaelGame::Get() || VaelGame::Get()->IsBlocked(BlockKind::Input))
-    return;  // a cutscene stops everybody
+  const GameMode* mode = GetGameModeManager() ? GetGameModeManager()->GetCurrentMode() : nullptr;
+  if (!m_IsOn || !VaelGame::Get() || !mode || !mode->RunsWorld() || VaelGame::Get()->IsBlocked(BlockKind::Input))
+    return;  // a menu or a cutscene stops everybody
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   ++m_Frames;
   for (const AIInstance* ai : AIInstance::GetAll())
@@ -100,8 +104,25 @@ void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl* data)
     StepHaunting(seconds);
 }
 
+// Returns the innermost running nodes of the guard's tree.
+static std::vector<AIBTNode*> GetBehaviour(const AIInstance& ai)
+{
+  AIBTNode* root = ai.GetContext().behaviorTree->GetRoot();
+  return root ? GetRunningLeaves(*root) : std::vector<AIBTNode*>();
+}
+
+static bool IsAttacking(const AIInstance& ai)
+{
+  constexpr const char* kAttacks[] = {"$fireWeapon", "$throwGrenade", "$playParameterizedAnim"};
+  return std::ranges::any_of(GetBehaviour(ai), [&](AIBTNode* node) {
+    const VString text = node->debugText();
+    return std::ranges::any_of(kAttacks, [&](const char* attack) { return text.BeginsWith(attack); });
+  });
+}
+
 void GuardWatch::Follow(const AIInstance& ai, float seconds)
 {
+  FollowBehaviour(ai, seconds);
   constexpr float kPatience = 10.0f;
   constexpr float kProgress = 20.0f;
   const AIContext& context = ai.GetContext();
@@ -115,7 +136,8 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
   const bool isOnItsWay = steerer && steerer->IsBusy();
   const bool isFighting = ai.IsFullyAware() && !enemy.IsWeaponAnimationBusy();
   Rest& rest = m_Rests[context.number];
-  if (!IsThinking(&ai) || !(isOnItsWay || isFighting) || enemy.GetPosition().GetDistanceTo(rest.place) > kProgress)
+  if (!IsThinking(&ai) || !(isOnItsWay || isFighting) || IsAttacking(ai) ||
+      enemy.GetPosition().GetDistanceTo(rest.place) > kProgress)
   {
     rest = {enemy.GetPosition()};
     return;
@@ -125,6 +147,26 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
     return;
   ++m_Mishaps;
   ConsolePrint("stuck: %s", DescribeGuard(ai).AsChar());
+}
+
+// No branch of a tree waits for so long without a step, whatever the guard is doing.
+void GuardWatch::FollowBehaviour(const AIInstance& ai, float seconds)
+{
+  constexpr float kLongestWait = 40.0f;
+  constexpr float kStep = 5.0f;
+  const hkvVec3& place = ai.GetContext().enemy->GetPosition();
+  std::vector<AIBTNode*> behaviour = GetBehaviour(ai);
+  Wait& wait = m_Waits[ai.GetContext().number];
+  if (!IsThinking(&ai) || behaviour != wait.behaviour || place.GetDistanceTo(wait.place) > kStep)
+  {
+    wait = {std::move(behaviour), place};
+    return;
+  }
+  const float before = std::exchange(wait.seconds, wait.seconds + seconds);
+  if (before >= kLongestWait || wait.seconds < kLongestWait)
+    return;
+  ++m_Mishaps;
+  ConsolePrint("waits for ever: %s", DescribeGuard(ai).AsChar());
 }
 
 static const char* GetMoodText(const AIInstance& ai)

@@ -9,12 +9,14 @@
 #include <string>
 #include <vector>
 
+class AIBTNode;
 class AIInstance;
 class Enemy;
 class NamedEventData;
 
-// Watches all guards in every frame, and records those who stand still although they are on their way or in a fight. It
-// can also provoke them: the avatar appears in front of one after the other, and hides until all have calmed down.
+// Watches all guards in every frame, and records those who stand still although they are on their way or in a fight,
+// and those who wait for something that never comes. It can also provoke them: the avatar appears in front of one after
+// the other, and hides until all have calmed down.
 class GuardWatch : private IVisCallbackHandler_cl
 {
 public:
@@ -34,6 +36,13 @@ private:
     hkvVec3 place;
     float seconds = 0.0f;
   };
+  // The time in which a guard has done the same without a step.
+  struct Wait
+  {
+    std::vector<AIBTNode*> behaviour;
+    hkvVec3 place;
+    float seconds = 0.0f;
+  };
   enum class Phase
   {
     Over,
@@ -44,6 +53,7 @@ private:
   GuardWatch();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void Follow(const AIInstance& ai, float seconds);
+  void FollowBehaviour(const AIInstance& ai, float seconds);
   void TellMood(const AIInstance& ai);
   void TellShot(const NamedEventData& event);
   void StepHaunting(float seconds);
@@ -56,6 +66,7 @@ private:
   int m_Frames = 0;
   int m_Mishaps = 0;
   std::map<int, Rest> m_Rests;         // indexed by the guard's number
+  std::map<int, Wait> m_Waits;         // the same
   std::set<int> m_Witnesses;           // numbers of the guards who have recognised the avatar
   std::map<int, const char*> m_Moods;  // the moods as a player could see them
 

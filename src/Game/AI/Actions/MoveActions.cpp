@@ -75,7 +75,7 @@ public:
   AIActionStatus doStartExecution() override
   {
     ChooseDestination();
-    if (m_DestinationType == kAIDestinationType_GuardPos && IsAtGuardPosition())
+    if (IsAtDestination())
     {
       Arrive();
       FinishMovement();
@@ -228,16 +228,28 @@ private:
       return (pillar.landingPoint - m_Context.enemy->GetPosition()).GetLengthSquared();
     };
     const auto nearest = std::ranges::min_element(pillars, {}, distance);
-    if (nearest == pillars.end())
+    if (nearest == pillars.end() || IsOnPillar())
       return;
     m_newLocationInfo.pillarClimbSpot = static_cast<int>(nearest - pillars.begin());
     GetKnowledge().moveDestination = nearest->landingPoint;
     GetKnowledge().movingToFiringPosition = false;
   }
 
-  bool IsAtGuardPosition() const
+  // The boss may have been stopped up there, from where no way leads down to a climb spot.
+  bool IsOnPillar() const
   {
-    return m_Context.enemy->GetPosition().GetDistanceTo(m_Context.enemyData->guardPosition) < 50.0f;
+    constexpr float kReach = 120.0f;
+    const hkvVec3& position = m_Context.enemy->GetPosition();
+    const VisPathNode_cl* top = FindNearestPathNode(position, m_Context.zone->pillarArena.path);
+    return top && top->GetPosition().GetDistanceTo(position) < kReach;
+  }
+
+  // True if the guard needn't walk at all.
+  bool IsAtDestination() const
+  {
+    if (m_DestinationType == kAIDestinationType_GuardPos)
+      return m_Context.enemy->GetPosition().GetDistanceTo(m_Context.enemyData->guardPosition) < 50.0f;
+    return m_DestinationType == kAIDestinationType_MorvikPillarClimbSpot && IsOnPillar();
   }
 
   void StartMoving()

@@ -162,40 +162,57 @@ public:
   VString getDebugText() override { return FormatString("effect = '%s'", m_EffectFileName.AsChar()); }
 
 private:
-  // Returns the place that the threat runs to, moved away from the boss's own pillar and out from under a roof.
+  // Returns the open place on the floor that is nearest to where the threat runs to. Prefers places on the boss's side
+  // of the threat, so that no pillar comes between the two.
   hkvVec3 FindLandingPlace() const
   {
-    constexpr float kShortestLeap = 260.0f;
     constexpr float kStepLength = 50.0f;
     constexpr int kMostSteps = 10;
-    hkvVec3 threat = Anticipate();
+    const hkvVec3 threat = Anticipate();
     const hkvVec3 way = Flatten(m_Context.enemy->GetPosition() - threat);
-    const hkvVec3 back = way.IsZero() ? -m_Context.enemy->GetDirection() : way.GetNormalized();
-    threat -= back * std::max(kShortestLeap - way.GetLength(), 0.0f);
-    const hkvVec3 step = back * kStepLength;
+    const hkvVec3 towardsBoss = way.IsZero() ? -m_Context.enemy->GetDirection() : way.GetNormalized();
     for (int i = 0; i <= kMostSteps; ++i)
-    {
-      const hkvVec3 place = threat + step * static_cast<float>(i);
-      if (HasHeadroom(place - step) && HasHeadroom(place + step))
-        return place;
-    }
+      for (const float angle : {0.0f, 45.0f, -45.0f, 90.0f, -90.0f, 135.0f, -135.0f, 180.0f})
+      {
+        const hkvVec3 offset = RotateAroundUpAxis(towardsBoss, angle) * (kStepLength * static_cast<float>(i));
+        if (CanLandAt(threat + offset))
+          return threat + offset;
+      }
     return threat;
   }
 
+  // Returns the place that the threat will have reached soon, or its present one if something stands in its way.
   hkvVec3 Anticipate() const
   {
     constexpr float kSeconds = 0.5f;
-    constexpr hkvVec3 kReach(0, 0, 100);
     const auto& threat = m_Context.knowledge->believedThreat;
     const hkvVec3 place = threat.position + Flatten(threat.motion) * kSeconds;
+    const bool isWayFree = AITraceLine(threat.position + kChest, place + kChest, nullptr, kCollisionMask_Geometry);
+    return isWayFree && IsOnFloor(place) ? place : threat.position;
+  }
+
+  // True if the boss fits there, and can leap there from the top of his own pillar.
+  bool CanLandAt(const hkvVec3& place) const
+  {
+    constexpr float kShortestLeap = 260.0f;
+    constexpr float kBodyRadius = 50.0f;
+    if (Flatten(m_Context.enemy->GetPosition() - place).GetLength() < kShortestLeap || !IsOnFloor(place))
+      return false;
+    const hkvVec3 sides[] = {{kBodyRadius, 0, 0}, {-kBodyRadius, 0, 0}, {0, kBodyRadius, 0}, {0, -kBodyRadius, 0}};
+    return std::ranges::all_of(sides, [&](const hkvVec3& side) { return HasHeadroom(place + side); });
+  }
+
+  static bool IsOnFloor(const hkvVec3& place)
+  {
+    constexpr hkvVec3 kReach(0, 0, 100);
     const NavMeshContainer* mesh = GetSceneNavMesh();
-    return mesh && mesh->intersect({place + kReach, place - kReach}) ? place : threat.position;
+    return !mesh || mesh->intersect({place + kReach, place - kReach});
   }
 
   static bool HasHeadroom(const hkvVec3& place)
   {
-    constexpr hkvVec3 kChest(0, 0, 130), kLeapingHeight(0, 0, 380);
-    return !AITraceLine(place + kChest, place + kLeapingHeight, nullptr, kCollisionMask_Geometry);
+    constexpr hkvVec3 kLeapingHeight(0, 0, 380);
+    return AITraceLine(place + kChest, place + kLeapingHeight, nullptr, kCollisionMask_Geometry);
   }
 
   void RemoveOldEffect() const
@@ -215,6 +232,8 @@ private:
     const size_t terminals = m_Context.zone->pillarArena.hackedTerminals.size();
     return kScales[std::min(terminals, std::size(kScales) - 1)];
   }
+
+  static constexpr hkvVec3 kChest{0, 0, 130};
 
   VString m_EffectFileName;
   bool m_RatherPlaceAtBullrushPathEnd;
