@@ -412,8 +412,12 @@ void AISensor::ReportToAwarenessRadar(AwarenessRadar& radar) const
   const bool seesAvatar = std::ranges::any_of(m_Records, [&](const AISenseRecord& record) {
     return record.stimulusDef->type == kAIStimulus_AvatarVisible && record.numSensesInSequence >= minStimuli;
   });
+  Enemy& enemy = *m_Context.enemy;
   if (seesAvatar)
-    radar.ReportAwareness(m_Context.knowledge->avatarAwareness, m_Context.enemy);
+    radar.ReportAwareness(m_Context.knowledge->avatarAwareness, &enemy);
+  // The player has lost sight of a boss who beams himself from point to point.
+  else if (m_Context.knowledge->ostroSniperPoint && enemy.IsActive() && !enemy.m_IsBeaming)
+    radar.PointAt(enemy);
 }
 
 // Saved games

@@ -10,6 +10,7 @@
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Effects/Visions/VampireVision.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 
 #include <algorithm>
 
@@ -172,6 +173,7 @@ bool ShadowLureSkill::TryActivate(VisBaseEntity_cl* target)
   if (!selection || selection->WouldEnemyReactToLure())
     return Skill::TryActivate(target);
   selection->BlinkLureMarker();
+  GetGUIIngame()->QueueNotice("ui_notice_lure_ignored");
   PlaySoundEvent("vael/sfx/character/cooldown_deny");
   return false;
 }

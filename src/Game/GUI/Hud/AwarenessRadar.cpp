@@ -187,6 +187,12 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
     ShowRing(m_FrameMaximum);
 }
 
+void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
+{
+  if (m_IsEnabled)
+    ShowArrow(0.0f, enemy);
+}
+
 // In a challenge, each guard or camera that recognises the player causes a time penalty once. Civilians cause none.
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {

@@ -30,6 +30,7 @@ public:
 
   // Reports, which must be repeated in every frame
   void ReportAwareness(float awareness, VisObject3D_cl* observer);  // 0 to 1
+  void PointAt(VisObject3D_cl& enemy);  // shows an arrow to somebody who hasn't noticed the avatar
   void SetAwarenessState(int state);
   void ReportHostility() { m_IsSomebodyHostile = true; }  // called for hostile guards in any zone
   void SetHostileTime(float remaining, float full);       // seconds until the guards calm down
