@@ -42,6 +42,7 @@ const Driver::Command Driver::kCommands[] = {
     {"tap", &Driver::TapControl},              // CONTROL [COUNT]
     {"click", &Driver::ClickControl},          // ID of a control that is on the screen
     {"hasty", &Driver::PressHastily},          // LINE; LINE... that open a menu
+    {"hold", &Driver::HoldGameControls},       // LINE; LINE... that open a screen
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
     {"read", &Driver::AwaitOnScreen},          // N TEXT
     {"take", &Driver::TakeDevice},             // pad or keys, for "walk" and "face"

@@ -79,7 +79,11 @@ private:
   void Sneak(const VString& place);
   void Hide(const VString& count);
 
-  void PressHastily(const VString& lines);  // in HastyPresses.cpp
+  // Functions in HastyPresses.cpp
+  void PressHastily(const VString& lines);
+  void HoldGameControls(const VString& lines);
+  void RunLines(const VString& lines);  // separated by semicolons
+  void LeaveScreen();
   void MoveMouseToPlace(hkvVec2 fractions);
 
   void LeapAround(const VString& count);  // in Leaps.cpp

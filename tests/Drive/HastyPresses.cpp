@@ -1,15 +1,18 @@
-#include "Engine/Media/Input/Input.h"
+#include "Engine/Gui/Controls/Controls.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/Driver.h"
 #include "tests/Support/ScreenTexts.h"
 
 #include <algorithm>
+#include <set>
 
 namespace
 {
@@ -30,23 +33,146 @@ struct Possessions
     return isAlive && (now.scene != scene || now.levelTime < levelTime) ? "what was played since the last save" : "";
   }
 };
+
+// Half of the controls that the player uses during play: those of one device, with one of two opposite directions each.
+// Controls that open a screen are left out.
+struct GameControls
+{
+  bool isPad = false;
+  bool isBackwards = false;
+
+  void ForEach(const std::function<void(int)>& function) const
+  {
+    constexpr InputTrigger kOpposites[][2] = {{kTrigger_MoveForwards, kTrigger_MoveBackwards},
+                                              {kTrigger_MoveRight, kTrigger_MoveLeft},
+                                              {kTrigger_PadUp, kTrigger_PadDown},
+                                              {kTrigger_PadRight, kTrigger_PadLeft}};
+    std::set<int> controls, excluded;
+    for (const VaelTriggerRow& row : GetTriggerRows())
+    {
+      // The scripts press the key that skips cutscenes.
+      constexpr InputTrigger kIgnored[] = {kTrigger_MouseX, kTrigger_MouseY, kTrigger_FastForwardHeld,
+                                           kTrigger_FastForwardReleased};
+      if (row.trigger >= kTrigger_AltF4 || std::ranges::find(kIgnored, row.trigger) != std::end(kIgnored))
+        continue;
+      const auto isExcluded = [&](const auto& pair) { return row.trigger == pair[isBackwards ? 0 : 1]; };
+      const bool isLeftOut = row.trigger == kTrigger_SkillRing || std::ranges::any_of(kOpposites, isExcluded);
+      std::set<int>& set = isLeftOut ? excluded : controls;
+      for (const VString& name : SplitString(row.controls, ' ', true))
+        set.insert(GetControlCode(name));
+      if (const int command = FindCommandIndex(row.command); command < kCommandCount)
+        for (const ControlBinding& binding : GetInputMap()->m_CommandBindings[static_cast<size_t>(command)])
+          set.insert(binding.control);
+    }
+    for (const int control : controls)
+      if (!excluded.contains(control) && (GetControlDevice(control) == VInputDevice::Pad) == isPad)
+        function(control);
+  }
+  void Hold() const
+  {
+    ForEach([this](int control) {
+      const bool isStick = VString(GetControlName(control)).Contains("STICK");
+      VInput::InjectControl(control, isStick && isBackwards ? -1.0f : 1.0f);
+    });
+  }
+  void Release() const
+  {
+    ForEach([](int control) { VInput::InjectControl(control, 0.0f); });
+  }
+};
+
+void AppendFocus(const VMenuItemCollection& items, VString& focus)
+{
+  for (VDlgControlBase* item : items)
+  {
+    if (item->IsSelected())
+      focus += ", " + item->GetIDName();
+    if (item->GetIDName().EqualsI("selection"))
+      focus += FormatString(", marker at %.0f %.0f", item->GetPosition().x, item->GetPosition().y);
+    if (item->GetItems())
+      AppendFocus(*item->GetItems(), focus);
+  }
+}
+
+// Describes the open screen, and what it focuses.
+VString DescribeFocus()
+{
+  const GameMode* mode = GetCurrentGameMode();
+  VString focus = mode ? mode->GetTypeId()->GetClassName() : "none";
+  if (const auto* ring = GetCurrentGameMode<SkillRingMode>())
+    focus += FormatString(", slot %i", ring->GetCurrentSlot());
+  for (IVGUIContext* context : VGUIManager::GlobalManager().GetContexts())
+    for (VDialog* dialog : context->GetDialogs())
+      if (dialog->IsVisible() && !dialog->IsFadingOut())
+        AppendFocus(dialog->Items(), focus);
+  return focus;
+}
+}
+
+// Runs the lines, which open a screen, while the player holds the controls of the game. The screen must look as if he
+// held none, also after he has released them.
+void Driver::HoldGameControls(const VString& lines)
+{
+  // In play, they select a skill, which the ring then shows.
+  GameControls{}.Hold();
+  RunFrames("1");
+  GameControls{}.Release();
+  RunFrames("60");
+
+  RunLines(lines);
+  RunFrames("40");
+  const VString expected = DescribeFocus();
+  LeaveScreen();
+  for (const GameControls controls : {GameControls{false, false}, {false, true}, {true, false}, {true, true}})
+  {
+    controls.Hold();
+    RunFrames("1");
+    RunLines(lines);
+    RunFrames("40");
+    const VString held = DescribeFocus();
+    controls.Release();
+    RunFrames("40");
+    for (const VString& seen : {held, DescribeFocus()})
+      if (seen != expected)
+        return Fail(
+            FormatString("the player's %s %s controls were held when the screen opened, and have changed \"%s\" "
+                         "to \"%s\"",
+                         controls.isPad ? "pad" : "keyboard", controls.isBackwards ? "backward" : "forward",
+                         expected.AsChar(), seen.AsChar()));
+    LeaveScreen();
+  }
+}
+
+void Driver::RunLines(const VString& lines)
+{
+  for (VString& line : SplitString(lines, ';', true))
+  {
+    TrimLeft(line);
+    RunLine(line.View());
+  }
+}
+
+// Returns to play without the controls. A dead avatar continues from the last save.
+void Driver::LeaveScreen()
+{
+  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && !avatar->IsAlive())
+    TapControl("CT_KB_ENTER 2");
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  RunFrames("40");
 }
 
 // Places the mouse at several points of the window. For each, executes the lines, which open a menu, and presses Enter
 // at once.
 void Driver::PressHastily(const VString& lines)
 {
+  HoldGameControls(lines);
   constexpr hkvVec2 kPlaces[] = {{0.16f, 0.43f}, {0.16f, 0.58f}, {0.16f, 0.63f}, {0.42f, 0.59f}, {0.58f, 0.59f}};
   for (const hkvVec2 place : kPlaces)
   {
     TapControl("CT_KB_ESC");
     MoveMouseToPlace(place);
     TapControl("CT_KB_ESC");
-    for (VString& line : SplitString(lines, ';', true))
-    {
-      TrimLeft(line);
-      RunLine(line.View());
-    }
+    RunLines(lines);
     const Possessions before;
     TapControl("CT_KB_ENTER 2");
     for (int i = 0; i < 6 && !m_HasGameEnded && !VaelGame::Get()->GetPlayGameMode(); ++i)

@@ -10,6 +10,10 @@ class GameMode : public VisTypedEngineObject_cl
   V_DECLARE_CLASS
 
 public:
+  // Times for GetSecondsToNotice
+  static constexpr float kSecondsToNoticeText = 0.4f;
+  static constexpr float kSecondsToNoticeResult = 1.0f;  // the player may still be fighting
+
   // Called in each frame, in this order. If the mode changes, the new mode gets the remaining calls of the frame.
   virtual void ProcessInput() = 0;  // not called while a message box is open
   virtual void PreThink() {}
@@ -19,6 +23,9 @@ public:
   // Switching
   virtual void OnEnter() {}                    // the mode is the current one already
   virtual void OnLeave(GameMode* /*next*/) {}  // the mode is still the current one; next may be null
+
+  // Screens that open by themselves ignore all presses for this time, because these are still meant for the game.
+  virtual float GetSecondsToNotice() const { return 0.0f; }
 
   // True if the mode calls VaelGame::Update. In all other modes, entities, physics and particles stand still.
   virtual bool RunsWorld() const { return false; }

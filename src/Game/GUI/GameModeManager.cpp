@@ -4,6 +4,7 @@
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Game/App/Platform/CrashReport.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Modes/BenchmarkMode.h"
 #include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/GameOverMode.h"
@@ -72,6 +73,8 @@ void GameModeManager::SwitchMode(GameMode* mode)
   SetCrashDumpComment(mode ? mode->GetTypeId()->GetClassName() : nullptr, game ? game->m_SceneName.AsChar() : "");
   if (Avatar* avatar = game ? game->m_Avatar : nullptr; avatar && wasPlaying)
     avatar->ApplyWorldSpeedup();  // ends slow motion, because menus must run at normal speed
+  if (VaelInputMap* input = mode ? GetInputMap() : nullptr)
+    mode == m_Modes[kGameMode_Play] ? input->ReturnToPlay() : input->BeginScreen(mode->GetSecondsToNotice());
   if (mode)
     mode->OnEnter();
 }

@@ -98,8 +98,7 @@ public:
 
   // Player input
   void ProcessPlayInput();
-  bool OpenMenuOnInput();          // opens the pause menu or the skill menu if the player presses its control
-  bool m_IsInputHeldBack = false;  // ignores input until the controls that closed a message are released
+  bool OpenMenuOnInput();  // opens the pause menu or the skill menu if the player presses its control
   SkipRequest m_SkipRequest = SkipRequest::None;
   bool m_IsSkipBlocked = false;                      // disables skipping
   TutorialActionFilter* m_TutorialFilter = nullptr;  // limits the actions during a tutorial; not owned
@@ -192,7 +191,6 @@ private:
 
   void OnFirstBlockPushed(BlockKind kind);
   void OnLastBlockPopped(BlockKind kind);
-  bool HoldsInputBack();
   bool OpenSkillRingOnInput();
   void ControlAvatar(Avatar& avatar, bool takesMovement);
   void SelectSkillOnInput(Avatar& avatar);

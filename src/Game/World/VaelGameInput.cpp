@@ -14,18 +14,7 @@
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 
-#include <algorithm>
-
 float MovementInputBlockTime = 0.0f;
-
-// Returns true until the key that closed a message is released, because it must not control the avatar, too.
-bool VaelGame::HoldsInputBack()
-{
-  const auto isFiring = [this](int trigger) { return m_InputMap->GetTriggerState(trigger) != 0.0f; };
-  m_IsInputHeldBack =
-      m_IsInputHeldBack && std::ranges::any_of(std::array{kTrigger_Pause, kTrigger_Confirm, kTrigger_Back}, isFiring);
-  return m_IsInputHeldBack;
-}
 
 bool VaelGame::OpenMenuOnInput()
 {
@@ -49,7 +38,7 @@ bool VaelGame::OpenSkillRingOnInput()
 
 void VaelGame::ProcessPlayInput()
 {
-  if (HoldsInputBack() || GetCheatMenu())
+  if (GetCheatMenu())
     return;
   if (OpenMenuOnInput() || OpenSkillRingOnInput())
     return;

@@ -84,18 +84,6 @@ TEST_F(VaelGameTest, MouseBelongsToTheGameWhileSomebodyHoldsIt)
   EXPECT_EQ(GetMouseMode(), 0);
 }
 
-TEST_F(VaelGameTest, TheKeyThatClosedAMessageDoesNothingElse)
-{
-  MovementInputBlockTime = 1.0f;
-  GetGame().m_IsInputHeldBack = true;
-  HoldKey("CT_KB_ESC", true);
-  RunFrames();
-  EXPECT_EQ(MovementInputBlockTime, 1.0f);
-  RunFrames();
-  EXPECT_FALSE(GetGame().m_IsInputHeldBack);
-  EXPECT_EQ(MovementInputBlockTime, 1.0f - kFrameTime);
-}
-
 TEST_F(VaelGameTest, KnowsWhatTheSceneIsCalled)
 {
   const struct

@@ -2,7 +2,9 @@
 
 #include "Engine/Base/ConsoleManager.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 void VInputMap::MapTrigger(int trigger, VInputDevice device, int controlCode, VTriggerKind kind, float scale,
                            float deadZone)
@@ -60,6 +62,9 @@ void VInputMap::Mapping::Update()
 {
   const float read = ReadControl();
   const bool isDown = read != 0.0f;
+  isHeldBack = isHeldBack && isDown && !VInput::WentDown(control);
+  if (isHeldBack)
+    return;
   bool fires = false;
   switch (kind)
   {
@@ -112,6 +117,44 @@ void VInputMap::ConsumeTrigger(int trigger)
 {
   if (FindTrigger(trigger))
     m_Triggers[trigger].isConsumed = true;
+}
+
+void VInputMap::Mapping::HoldBack()
+{
+  if (IsMouseMovement() || ReadControl() == 0.0f)
+    return;
+  isHeldBack = true;
+  wasDown = false;  // so that the control causes no release event later
+  value = 0.0f;
+}
+
+void VInputMap::HoldBackControls()
+{
+  for (Trigger& trigger : m_Triggers)
+    for (Mapping& mapping : trigger.mappings)
+      mapping.HoldBack();
+}
+
+void VInputMap::ReturnControls(std::span<const int> screenTriggers)
+{
+  std::vector<int> screenControls;
+  for (const int trigger : screenTriggers)
+    for (const Mapping& mapping : m_Triggers.at(static_cast<size_t>(trigger)).mappings)
+      if (!mapping.isHeldBack)
+        screenControls.push_back(mapping.control);
+  for (Trigger& trigger : m_Triggers)
+  {
+    for (Mapping& mapping : trigger.mappings)
+    {
+      if (std::exchange(mapping.isHeldBack, false))
+      {
+        mapping.wasDown = true;  // it counts as held, not as a new press
+        mapping.Update();
+      }
+      else if (std::ranges::find(screenControls, mapping.control) != screenControls.end())
+        mapping.HoldBack();
+    }
+  }
 }
 
 void VInputMap::ConsumeAll(bool held)

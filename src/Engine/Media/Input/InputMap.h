@@ -2,6 +2,7 @@
 
 #include "Engine/Media/Input/Input.h"
 
+#include <span>
 #include <vector>
 
 enum class VTriggerKind
@@ -37,6 +38,13 @@ public:
   void ConsumeAll(bool held = false);  // if held is true, held controls read 0, too; both until the next update
   void SetKeyboardBlocked(bool blocked) { m_KeyboardBlocked = blocked; }  // takes effect with the next update
 
+  // A press only counts on the screen on which the player has made it. Held controls that belong to another screen read
+  // 0 until the player has released them. Mouse movement always counts.
+  void HoldBackControls();  // call this when a screen opens: all held controls belong to the game before it
+  // Call this when the game goes on: controls that were held back count again. Those that fire one of these triggers,
+  // and were pressed on the screen, belong to the screen.
+  void ReturnControls(std::span<const int> screenTriggers);
+
 private:
   struct Mapping
   {
@@ -47,10 +55,13 @@ private:
     float scale;
     float deadZone;
     bool wasDown = false;
+    bool isHeldBack = false;  // the player pressed the control on another screen, and still holds it
     float value = 0.0f;
 
     bool IsMomentary() const { return kind == VTriggerKind::Press || kind == VTriggerKind::Release; }
+    bool IsMouseMovement() const { return device == VInputDevice::Mouse && kind == VTriggerKind::Axis; }
     float ReadControl() const;
+    void HoldBack();
     void Update();
   };
   struct Trigger

@@ -61,6 +61,11 @@ void VaelInputMap::Update()
   VInputMap::Update();
   m_ActiveDevice = VInput::IsPadActiveDevice() ? 1 : 0;
   const float seconds = GetGameGlobals()->GetGameTimer().GetTimeDifference();
+  if (m_SecondsToNotice > 0.0f)
+  {
+    HoldBackControls();
+    m_SecondsToNotice -= seconds;
+  }
   MeasureHeldTimes(seconds);
   ShakePad(seconds);
 }
@@ -123,6 +128,21 @@ bool VaelInputMap::AnyInputPressed()
   const bool isHeld = DetectActivePad() || VInput::IsAnyKeyDown() || VInput::IsAnyMouseButtonDown();
   const bool wasHeld = std::exchange(m_WasAnyInputHeld, isHeld);
   return isHeld && !wasHeld;
+}
+
+// Screens
+
+void VaelInputMap::BeginScreen(float secondsToNotice)
+{
+  HoldBackControls();
+  m_SecondsToNotice = secondsToNotice;
+}
+
+void VaelInputMap::ReturnToPlay()
+{
+  constexpr int kScreenTriggers[] = {kTrigger_Confirm, kTrigger_Back, kTrigger_Pause};
+  ReturnControls(kScreenTriggers);
+  m_SecondsToNotice = 0.0f;
 }
 
 // Commands

@@ -27,6 +27,13 @@ public:
   bool m_WasAnyInputHeld = false;  // state of AnyInputPressed
   int m_ActiveDevice = 0;          // device with the last input: 0 keyboard and mouse, 1 pad
 
+  // Screens. Controls that the player has pressed for the game have no effect on a screen that opens, and the other way
+  // round, until he releases them.
+  // Call this when a screen opens. If it opens by itself, give the player some seconds to notice it; presses within
+  // this time are still meant for the game.
+  void BeginScreen(float secondsToNotice = 0.0f);
+  void ReturnToPlay();  // call this when the game goes on
+
   // Commands
   CommandBindings m_CommandBindings;
   // Control 0 removes the binding. The bindings are saved immediately.
@@ -68,6 +75,7 @@ private:
   void ShakePad(float seconds);
 
   CommandBindings m_DefaultBindings;
+  float m_SecondsToNotice = 0.0f;  // remaining time in which presses don't count on the new screen
   std::array<HeldTime, kTriggerCount> m_HeldTimes;
   ForceFeedback m_ForceFeedback;
 };

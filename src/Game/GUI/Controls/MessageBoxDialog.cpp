@@ -7,6 +7,8 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/World/VaelGame.h"
 
 #include <optional>
@@ -72,10 +74,8 @@ void MessageBoxDialog::Show(IVGUIContext* context, std::string_view textId, Mess
   context->SetModalDialog(box);
   box->TakeModal();
 
-  // The press that has opened the box must not answer it.
   if (VaelInputMap* input = GetInputMap())
-    for (const int trigger : {kTrigger_Confirm, kTrigger_Enter, kTrigger_Back})
-      input->ConsumeTrigger(trigger);
+    input->BeginScreen(GetCurrentGameMode<PlayGameMode>() ? GameMode::kSecondsToNoticeText : 0.0f);
 }
 
 void MessageBoxDialog::AskBeforeLoss(IVGUIContext* context, std::string_view textId, Callback onYes)
@@ -128,6 +128,8 @@ void MessageBoxDialog::ReleaseModal()
   g_CameraPause.reset();
   game->GetCameraManager().UpdateInvertY();
   game->GetCameraManager().UpdateSensitivity();
+  if (GetCurrentGameMode<PlayGameMode>())
+    GetInputMap()->ReturnToPlay();
 }
 
 // Buttons

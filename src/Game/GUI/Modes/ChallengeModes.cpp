@@ -79,7 +79,6 @@ void ChallengeIntroMode::ProcessInput()
   if (IsTriggered(kTrigger_Confirm) || IsTriggered(kTrigger_Pause))
   {
     PlayConfirmVibration();
-    VaelGame::Get()->m_IsInputHeldBack = true;
     GetGameModeManager()->SwitchMode(kGameMode_Play);
   }
   else if (IsTriggered(kTrigger_SkillMenu))

@@ -43,6 +43,7 @@ class ChallengeExtroMode : public ChallengeMode
 public:
   void ProcessInput() override;
   void OnEnter() override;
+  float GetSecondsToNotice() const override { return kSecondsToNoticeResult; }
 
 private:
   void ShowSuccess(const CampaignLevel& level);

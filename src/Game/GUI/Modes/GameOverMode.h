@@ -22,6 +22,7 @@ public:
   void Update() override;
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
+  float GetSecondsToNotice() const override { return kSecondsToNoticeResult; }
   bool RunsWorld() const override { return true; }
 
   // Opens the new dialog in the next update, while the current one fades out.

@@ -4,7 +4,6 @@
 #include "Engine/Gui/Tween.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
@@ -47,7 +46,6 @@ void InGameMenuMode::OnEnter()
 
   if (!m_Context)
     m_Context = CreateMenuGUIContext();
-  ConsumeTriggers({kTrigger_Pause, kTrigger_Back});  // the press that has opened the menu must not close it again
   m_Background = m_Context->ShowDialog(kDialog_Background);
   m_Menu = ShowMenuDialog(*m_Context, kDialog_InGameMenu);
   PlayMenuSound(kMenuSound_Confirm);

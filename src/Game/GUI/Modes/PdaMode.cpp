@@ -3,7 +3,7 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
 #include "Game/App/GameModule.h"
-#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
@@ -47,5 +47,4 @@ void PdaMode::Update()
 void PdaMode::OnLeave(GameMode* /*next*/)
 {
   CloseAndRelease(m_Dialog);
-  GetInputMap()->ConsumeAll();
 }

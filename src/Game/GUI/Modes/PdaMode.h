@@ -17,6 +17,7 @@ public:
   void Update() override;
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
+  float GetSecondsToNotice() const override { return kSecondsToNoticeText; }
 
   VString m_PageName;  // text ID of the page; set it before switching to this mode
 

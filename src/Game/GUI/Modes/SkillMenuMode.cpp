@@ -26,7 +26,6 @@ void SkillMenuMode::OnEnter()
 {
   if (!m_Context)
     m_Context = CreateMenuGUIContext();
-  ConsumeTriggers({kTrigger_CloseSkillMenu, kTrigger_Back});
   if (!m_ReturnsToChallengeIntro)
     m_Background = WithOrder(m_Context->ShowDialog(kDialog_Background), 2);
   m_Skills = WithOrder(ShowMenuDialog(*m_Context, "GUI\\Dialogs\\SkillMenu.xml"), 0);

@@ -65,6 +65,4 @@ void TutorialMessageMode::OnLeave(GameMode* /*next*/)
 {
   if (const VSmartPtr<VDialog> dialog = std::exchange(m_Dialog, nullptr))
     dialog->FadeOutAndDelete();
-  ConsumeTriggers({kTrigger_Pause});
-  VaelGame::Get()->m_IsInputHeldBack = true;
 }

@@ -18,6 +18,7 @@ public:
   void Update() override;
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
+  float GetSecondsToNotice() const override { return kSecondsToNoticeText; }
   bool RunsWorld() const override { return true; }
 
   // Call this after switching to the mode; for keyboard and mouse, "_mouse" is added to the ID.

@@ -113,6 +113,31 @@ TEST_F(InputMapTest, PressesCanBeTakenFromThoseBehind)
   m_Map.SetReadOnce(false);
 }
 
+TEST_F(InputMapTest, PressCountsOnlyOnItsScreen)
+{
+  constexpr int kScreenTriggers[] = {kPress};
+  Step(m_Key, 1.0f);
+  m_Map.HoldBackControls();
+  ExpectStates(0, 0, 0, 0);
+  Step();
+  ExpectStates(0, 0, 0, 0);
+  m_Map.ReturnControls(kScreenTriggers);
+  ExpectStates(0, 1, 0, 1);  // still held for the game
+
+  m_Map.HoldBackControls();
+  Step(m_Key, 0.0f);
+  ExpectStates(0, 0, 0, 0);
+  Step(m_Key, 1.0f);
+  ExpectStates(1, 1, 0, 1);
+  m_Map.ReturnControls(kScreenTriggers);
+  ExpectStates(0, 0, 0, 0);
+  Step();
+  ExpectStates(0, 0, 0, 0);
+  VInput::InjectControl(m_Key, 0.0f);  // released and pressed again in a slow frame
+  Step(m_Key, 1.0f);
+  ExpectStates(1, 1, 0, 1);
+}
+
 TEST_F(InputMapTest, ModifierMustBeDown)
 {
   VInputMap map(1);

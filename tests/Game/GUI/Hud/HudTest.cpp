@@ -260,6 +260,9 @@ TEST_F(HudTest, TheCheatMenuWaitsBehindAMessageBox)
   GetHud().ShowMessageBox("ui_title");
   Tap("CT_KB_1");
   Tap("CT_KB_ENTER");
+  EXPECT_EQ(GetGame().modalCount, 1) << "the player hasn't noticed it yet";
+  RunSeconds(0.5f);
+  Tap("CT_KB_ENTER");
   EXPECT_TRUE(GetGame().modalCount == 0 && GetGame().GetCheatMenu() && GetHud().IsVisible());
   Tap("CT_KB_ENTER");
   EXPECT_FALSE(GetHud().IsVisible());

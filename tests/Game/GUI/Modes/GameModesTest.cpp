@@ -202,6 +202,7 @@ TEST_F(GameModesTest, LetterScrollsAndClosesOrGivesWayToThePauseMenu)
   VDlgControlBase& text = *FindControlOnScreen("text");
   text.SetText(std::string(19, '\n') + "the twentieth line");
   const float overflow = 20 * 35.0f * 1.1f - FindControlOnScreen("frame")->GetSize().y;
+  Settle();
   Hold("KB_DOWN", 0.5f);
   EXPECT_FLOAT_EQ(text.GetPosition().y, -100.0f);
   Hold("KB_DOWN", 3.0f);

@@ -1,5 +1,3 @@
-#include "Engine/Base/Timer.h"
-#include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
 #include "Game/App/ConditionFlags.h"
 #include "Game/App/TextHelpers.h"
@@ -76,7 +74,6 @@ public:
     VaelInputMap* input = VaelGame::Get()->GetInputMap();
     if (!GetOutcomeChannel().IsEmpty() || !input)
       return;
-    m_SecondsShown += Vision::GetTimer()->GetTimeDifference();
     if (SelectWithStick(*input))
       ShowSelection(m_StickAngle, m_Selected);
     else if (SelectWithKeys(*input) || SelectWithMouse())
@@ -89,6 +86,8 @@ public:
   {
     if (GUIIngame* hud = GetGUIIngame())
       hud->ClosePlayerChoice();
+    if (VaelInputMap* input = GetInputMap())
+      input->ReturnToPlay();
     VaelGame::Get()->m_SkipRequest = SkipRequest::None;
     VaelGame::Get()->m_IsSkipBlocked = false;
     HoldMouse(true);
@@ -152,7 +151,8 @@ private:
     std::array<VString, GUIIngame::kChoiceCount> texts;
     for (size_t i = 0; i < texts.size(); ++i)
       texts[i] = this->*kAnswers[i].text;
-    m_SecondsShown = 0.0f;
+    if (VaelInputMap* input = GetInputMap())  // the player may still be skipping the lines before
+      input->BeginScreen(GameMode::kSecondsToNoticeText);
     if (GUIIngame* hud = GetGUIIngame())
       m_Selected = hud->ShowPlayerChoice(texts, m_Available);
     if (m_Selected != kNone)
@@ -177,17 +177,12 @@ private:
     if (this->*answer.isSingleUse)
       GetFlags().SetFlag(GetFlagName(answer).View());
   }
-  // True if the player confirms the selected answer. The first moments are ignored, because the player may still be
-  // skipping the lines before. A click only counts on an answer.
+  // True if the player confirms the selected answer. A click only counts on an answer.
   bool IsConfirmed(VaelInputMap& input) const
   {
-    constexpr float kSecondsToRead = 0.4f;
     const auto isFiring = [&input](int trigger) { return input.GetTriggerState(trigger) != 0.0f; };
-    if (m_Selected == kNone || m_SecondsShown < kSecondsToRead)
-      return false;
-    if (IsMouseClicked())
-      return FindAnswerUnderMouse() == m_Selected;
-    return isFiring(kTrigger_Confirm) || isFiring(kTrigger_ActivateSkill) || isFiring(kTrigger_Kill);
+    const bool isPressed = isFiring(kTrigger_Confirm) || isFiring(kTrigger_ActivateSkill) || isFiring(kTrigger_Kill);
+    return isPressed && m_Selected != kNone && (!IsMouseClicked() || FindAnswerUnderMouse() == m_Selected);
   }
   // Selects the answer in the direction of the stick.
   bool SelectWithStick(VaelInputMap& input)
@@ -282,8 +277,7 @@ private:
 
   uint8_t m_Available = 0;  // bit i is set if answer i is available
   int m_Selected = kNone;
-  float m_StickAngle = 0.0f;    // radians, clockwise from the top
-  float m_SecondsShown = 0.0f;  // seconds for which the question has been shown
+  float m_StickAngle = 0.0f;  // radians, clockwise from the top
 };
 
 constexpr std::array<DialogChoice::Answer, GUIIngame::kChoiceCount> DialogChoice::kAnswers{
