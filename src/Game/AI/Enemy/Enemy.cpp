@@ -21,6 +21,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 #include "Game/World/JobList.h"
@@ -264,7 +265,13 @@ void Enemy::UpdateAI(bool runsAI)
     return;
   EnemyCutsceneLinks& cutscenes = m_AIData->cutsceneLinks;
   if (VaelGame::Get()->IsBlocked(BlockKind::Ai))
+  {
+    // The blocked AI can't end its actions, which would walk the victim of a takedown away from the avatar.
+    constexpr int kTakedown = static_cast<int>(BrainHookType::InstantKill);
+    if (cutscenes.HasPendingCutscene(kTakedown) && !cutscenes.HasAcceptedCutscene(kTakedown))
+      m_AIInstance->AbortForCutscene();
     cutscenes.CapturePending();
+  }
   else
   {
     if (runsAI)

@@ -12,6 +12,13 @@ static bool HoldsAny(const std::vector<VWeakPtr<Cutscene>>& cutscenes)
   return std::ranges::any_of(cutscenes, [](const VWeakPtr<Cutscene>& cutscene) { return bool(cutscene); });
 }
 
+static bool HoldsAnyOfType(const std::vector<VWeakPtr<Cutscene>>& cutscenes, int hookType)
+{
+  return std::ranges::any_of(cutscenes, [hookType](const VWeakPtr<Cutscene>& cutscene) {
+    return cutscene && static_cast<int>(cutscene->m_BrainHookType) == hookType;
+  });
+}
+
 static void Erase(std::vector<VWeakPtr<Cutscene>>& cutscenes, const Cutscene* cutscene)
 {
   std::erase_if(cutscenes, [cutscene](const VWeakPtr<Cutscene>& entry) { return !entry || entry.Get() == cutscene; });
@@ -29,9 +36,12 @@ bool EnemyCutsceneLinks::IsAcceptedEmpty() const
 
 bool EnemyCutsceneLinks::HasPendingCutscene(int hookType) const
 {
-  return std::ranges::any_of(m_Pending, [hookType](const VWeakPtr<Cutscene>& cutscene) {
-    return cutscene && static_cast<int>(cutscene->m_BrainHookType) == hookType;
-  });
+  return HoldsAnyOfType(m_Pending, hookType);
+}
+
+bool EnemyCutsceneLinks::HasAcceptedCutscene(int hookType) const
+{
+  return HoldsAnyOfType(m_Accepted, hookType);
 }
 
 // The functions below call cutscenes, whose callbacks may change the lists. They therefore iterate over copies.

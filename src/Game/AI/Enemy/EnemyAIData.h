@@ -29,6 +29,7 @@ public:
   bool IsPendingEmpty() const;   // true if no cutscene waits for the enemy
   bool IsAcceptedEmpty() const;  // true if no cutscene controls the enemy
   bool HasPendingCutscene(int hookType) const;
+  bool HasAcceptedCutscene(int hookType) const;
   bool AcceptCutscene(int hookType);  // accepts all waiting cutscenes of this type; returns false if there are none
   void CancelAcceptedCutscenes();
   void AskAgain();  // lets the cutscenes that control the enemy wait for acceptance again
