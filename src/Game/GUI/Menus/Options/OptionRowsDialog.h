@@ -9,7 +9,7 @@
 class ProgressTickBar;
 
 inline constexpr VColorRef kRowColor_Focused{255, 255, 255};
-inline constexpr VColorRef kRowColor_Dim{185, 91, 113};
+inline constexpr VColorRef kRowColor_Dim{226, 212, 184};
 
 // Base of the options pages and graphics dialogs. Handles the focus, the input and the animations of their rows.
 // Derived classes define what each row means.
