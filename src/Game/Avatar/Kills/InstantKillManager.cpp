@@ -8,6 +8,7 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/SoundEvents.h"
@@ -15,7 +16,10 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Settings/Settings.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
@@ -315,6 +319,14 @@ bool InstantKillManager::Abort()
 
 // End
 
+// Players who let go too early don't know that they must hold the control. After a hit, they still hold it.
+static void ExplainBrokenDrain()
+{
+  const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f;
+  if (!isHeld && GetGUIIngame() && GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain"))
+    GetGUIIngame()->QueueNotice("notice_drain_broken");
+}
+
 void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
 {
   if (!m_pCurrentKill || m_pCurrentKill->m_pCutscene.Get() != &cutscene)
@@ -325,6 +337,8 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
   Enemy* victim = m_pVictim.Get();
   if (isAborted && victim && victim->IsActive() && !m_pForcedDrainTarget && victim->m_BloodPoints == 0)
     victim->Kill(true, hkvVec3::Unset(), nullptr);
+  else if (isAborted && victim && victim->IsActive())
+    ExplainBrokenDrain();
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
 }
 
