@@ -100,6 +100,7 @@ void PlayGameMode::OnLeave(GameMode* next)
   if (!next || !next->RunsWorld())
     HideSubtitle();
   GetAwarenessRadar()->m_IsEnabled = false;
+  VaelGame::Get()->GetSelectionManager().ClearHighlight();  // its prompt would shine through the menus
   m_TopBar = nullptr;
   m_BottomBar = nullptr;
   GetInputMap()->StopForceFeedback();
