@@ -3,6 +3,7 @@
 #include "Engine/Physics/CollisionGroups.h"
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
@@ -101,12 +102,38 @@ void SelectionManager::ComputeScore(SelectionCandidate& candidate)
   candidate.score = distance * distance * candidate.depth;
 }
 
+// The player looks at somebody if he looks at any part of the body, from the feet to the head.
+static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate)
+{
+  const hkvVec3 toHead(0.0f, 0.0f, body.GetExtent().z * 0.5f);
+  hkvVec2 feet, head;
+  float depth = 0.0f;
+  if (!ProjectToScreen(body.GetCenter() - toHead, feet.x, feet.y, depth) ||
+      !ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) || feet == head)
+    return;
+  const hkvVec2 length = head - feet;
+  const float fraction = (GetPictureSize() * 0.5f - feet).Dot(length) / length.Dot(length);
+  const hkvVec2 nearest = feet + length * std::clamp(fraction, 0.0f, 1.0f);
+  candidate.screenX = nearest.x;
+  candidate.screenY = nearest.y;
+}
+
 bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
 {
   const VProfilingScope profiling(g_SelectionProfiling.project);
   if (!GetObjectPosition(candidate) ||
       !ProjectToScreen(candidate.position, candidate.screenX, candidate.screenY, candidate.depth))
     return false;
+  // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it.
+  constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
+  if (candidate.actions & kThings && !IsOnScreen(candidate.screenX, candidate.screenY, 0.0f))
+    return false;
+  const auto* enemy = VCast<Enemy>(candidate.object.Get());
+  if (enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain))
+  {
+    candidate.isOpponent = enemy->GetAI() && enemy->GetAI()->IsHostile();
+    MoveToMostCentralPart(enemy->GetBoundingBox(), candidate);
+  }
   ComputeScore(candidate);
   return true;
 }

@@ -70,7 +70,7 @@ const SelectionCandidate* SelectionManager::ChooseCandidateToShow() const
   for (const Slot slot : {kSlot_Interaction, kSlot_Skill, kSlot_Drag})
   {
     const SelectionCandidate& candidate = m_Slots[slot];
-    if (candidate.actions != 0 && (!best || candidate.score < best->score))
+    if (candidate.actions != 0 && (!best || candidate < *best))
       best = &candidate;
   }
   return best;

@@ -241,10 +241,10 @@ void SelectionManager::ResolveKeyConflict()
   if (interaction.actions == 0 || drag.actions == 0 || !input ||
       input->GetFirstControl("cmd_drag_corpse") != input->GetFirstControl("cmd_kill"))
     return;
-  if (interaction.score <= drag.score)
-    drag = {};
-  else
+  if (drag < interaction)
     interaction = {};
+  else
+    drag = {};
 }
 
 void SelectionManager::OfferTeleportTarget()
@@ -270,7 +270,7 @@ void SelectionManager::OfferTeleportTarget()
   for (const auto& [flag, slotIndex, action, position] : kOffers)
   {
     SelectionCandidate& slot = m_Slots[slotIndex];
-    if (!(m_Markers->GetFlags() & flag) || place.score >= slot.score)
+    if (!(m_Markers->GetFlags() & flag) || !(place < slot))
       continue;
     slot.actions = action;
     slot.object = {};

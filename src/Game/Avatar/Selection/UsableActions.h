@@ -43,7 +43,7 @@ inline constexpr uint32_t kTeleportActions =
 const char* GetUsableActionName(uint32_t action);   // takes a single action
 VString FormatUsableActionTypes(uint32_t actions);  // returns a text such as "Kill Drain "; "None" for 0
 
-// An object or place that the player can use at the moment.
+// An object or place that the player can use at the moment. The best one comes first.
 struct SelectionCandidate
 {
   uint32_t actions = 0;                      // UsableActionType bits; 0 if there is none
@@ -52,7 +52,11 @@ struct SelectionCandidate
   float screenX = 0.0f;  // pixels
   float screenY = 0.0f;
   float depth = 0.0f;
-  float score = FLT_MAX;  // lower is better
+  bool isOpponent = false;  // a hostile guard within reach of a blow; he comes before everything else
+  float score = FLT_MAX;    // lower is better
 
-  bool operator<(const SelectionCandidate& other) const { return score < other.score; }
+  bool operator<(const SelectionCandidate& other) const
+  {
+    return isOpponent != other.isOpponent ? isOpponent : score < other.score;
+  }
 };

@@ -55,6 +55,9 @@ TEST_F(SelectionManagerTest, OffersWhatIsNearAndInTheMiddleOfTheView)
   aside->VaelTriggerEnabled = false;
   RunSeconds(0.3f);
   EXPECT_EQ(GetChoice(), nullptr) << "it has faded out";
+
+  Spawn<VaelTrigger>({-150, 0, 0});
+  EXPECT_EQ(GetChoice(), nullptr) << "it is below the picture";
 }
 
 TEST_F(SelectionManagerTest, OneKeyOpensDoorsAndThrowsSwitches)
