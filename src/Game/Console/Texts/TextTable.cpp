@@ -281,5 +281,5 @@ VString TextTable::GetRandomVariantId(std::string_view id) const
 LipSync TextTable::GetLipSync(std::string_view id) const
 {
   const auto keys = m_LipSync.find(id);
-  return {GetText(id), keys != m_LipSync.end() ? keys->second : std::vector<LipSyncKey>()};
+  return {ResolveText(id), keys != m_LipSync.end() ? keys->second : std::vector<LipSyncKey>()};
 }
