@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 namespace
 {
@@ -43,17 +44,15 @@ bool IsFinite(const VMeshVertex& vertex)
          hkvVec3(vertex.texCoord.x, vertex.texCoord.y, vertex.tangent.w).IsValid();
 }
 
-// Returns whether all bone weights refer to existing bones and have the right sum. Without a skeleton they don't
-// matter.
+// Returns whether all vertices refer to existing bones, also where the weight is 0, and whether their weights have the
+// right sum. Without a skeleton they don't matter.
 bool HasSoundBones(const VMeshData& mesh)
 {
   constexpr int kWholeWeight = 255;
   const size_t boneCount = mesh.skeleton.bones.size();
   const auto hasBones = [&](const VBoneWeights& weights) {
-    int sum = 0;
-    for (int i = 0; i < 4; ++i)
-      sum += weights.bones[i] < boneCount ? weights.weights[i] : 0;
-    return sum == kWholeWeight;
+    return std::ranges::all_of(weights.bones, [&](uint8_t bone) { return bone < boneCount; }) &&
+           std::accumulate(std::begin(weights.weights), std::end(weights.weights), 0) == kWholeWeight;
   };
   return boneCount == 0 || std::ranges::all_of(mesh.boneWeights, hasBones);
 }

@@ -135,6 +135,10 @@ TEST_F(BoneTest, RefusesSkeletonsThatPointOutsideThemselves)
       {"no rotation", [](VMeshData& mesh) { mesh.skeleton.bones[1].orientation.w = 0; }},
       {"place nowhere", [](VMeshData& mesh) { mesh.skeleton.bones[1].position = hkvVec3::Unset(); }},
       {"vertex on a missing bone", [](VMeshData& mesh) { mesh.boneWeights[5].bones[0] = 2; }},
+      {"vertex with too much weight, a part of it on a missing bone",
+       [](VMeshData& mesh) {
+         mesh.boneWeights[5] = {{1, 77, 0, 0}, {255, 255, 0, 0}};
+       }},
       {"vertex on no bone",
        [](VMeshData& mesh) {
          mesh.boneWeights[5] = {{2, 0, 0, 0}, {0, 0, 0, 0}};
