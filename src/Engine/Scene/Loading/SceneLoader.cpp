@@ -8,6 +8,7 @@
 #include "Engine/Scene/Loading/LevelElement.h"
 #include "Engine/Scene/Loading/ObjectCooker.h"
 #include "Engine/Scene/Meshes/MeshFile.h"
+#include "Engine/Scene/Meshes/StaticMesh.h"
 #include "Engine/Scene/Resource.h"
 #include "Engine/Scene/Trigger.h"
 
@@ -25,9 +26,10 @@ class ReadTask : public VThreadedTask
 {
 public:
   explicit ReadTask(const char* fileName) : m_FileName(fileName) {}
-  void Run() override { m_Objects.ReadZoneFile(m_FileName.AsChar()); }
+  void Run() override { m_HasFailed = !m_Objects.ReadZoneFile(m_FileName.AsChar()); }
 
   VLevelObjects m_Objects;
+  bool m_HasFailed = false;
 
 private:
   VString m_FileName;
@@ -52,6 +54,13 @@ T* GetTriggerPart(VisTypedEngineObject_cl& object, const VString& id)
   const VSmartPtr<T> part(new T(id.AsChar()));
   part->SetFromSceneFile();
   return object.AddComponent(part) ? part.Get() : nullptr;
+}
+
+// True if the object is a floor or a wall whose mesh couldn't be loaded.
+bool IsHole(const VObjectRecord& record, VisTypedEngineObject_cl* object)
+{
+  const auto* mesh = VCast<VisStaticMeshInstance_cl>(object);
+  return mesh && !mesh->GetMesh() && !record.placement.model.IsEmpty() && mesh->GetCollisionBitmask() != 0;
 }
 
 template <typename Function>
@@ -110,6 +119,7 @@ struct VObjectLoader::Impl
   size_t m_Step = 0;
   size_t m_Next = 0;  // index of the step's next entry
   bool m_IsStepRepeated = false;
+  bool m_HasHoles = false;
 
   VClipboard m_Storage{"Level"};
   VOutStreamPtr m_Out;
@@ -168,6 +178,11 @@ VZoneProgress VObjectLoader::GetProgress() const
   return m_Impl->m_Step < std::size(Impl::kSteps) ? VZoneProgress::CreatingObjects : VZoneProgress::Loaded;
 }
 
+bool VObjectLoader::HasHoles() const
+{
+  return m_Impl->m_HasHoles;
+}
+
 std::vector<VObjectLoader::LoadedObject> VObjectLoader::GetObjects() const
 {
   std::vector<LoadedObject> objects;
@@ -183,6 +198,7 @@ bool VObjectLoader::Impl::HasFiles()
 {
   if (m_ObjectReading && m_ObjectReading->IsFinished())
   {
+    m_HasHoles = m_ObjectReading->m_HasFailed;
     TakeObjects(std::move(m_ObjectReading->m_Objects));
     m_ObjectReading.reset();
   }
@@ -327,6 +343,7 @@ void VObjectLoader::Impl::ReadOwnData(Entry& entry)
   if (!isGood)
     WarnAboutLevel(m_File.m_FileName, entry.record->line, "a %s can't read its own data back",
                    entry.record->type->GetClassName());
+  m_HasHoles |= entry.IsThere() && IsHole(*entry.record, entry.object);
 }
 
 void VObjectLoader::Impl::ReadComponents(Entry& entry)

@@ -78,11 +78,15 @@ void VaelApp::PerformSceneChange()
     TakeSceneRequest();    // a scene change that was requested before loading a game is dropped
     CloseLoadingScreen();  // no cutscene will release it, because that cutscene ended before the game was saved
   }
-  if (m_NextScene.IsEmpty() && m_NextLevel.IsEmpty())
+  const bool hasHoles = m_IsSceneLoaded && m_SceneManager->m_HasHoles;
+  const bool isRequested = !m_NextScene.IsEmpty() || !m_NextLevel.IsEmpty();
+  if (!isRequested && !hasHoles)
     return;
+  if (!isRequested)
+    RequestScene(kNoScene, kGameMode_MainMenu);
   SceneRequest request = TakeSceneRequest();
   const std::optional<AvatarProgress> progress = request.carriesProgress ? GetAvatarProgress() : std::nullopt;
-  const bool wantsTitle = request.level.IsEmpty() && request.scene == kNoScene;
+  const bool wantsTitle = request.level.IsEmpty() && request.scene == kNoScene && !hasHoles;
   UnloadScene();
   if (!request.level.IsEmpty())
     request.scene = BeginLevel(request.level);
@@ -143,7 +147,8 @@ bool VaelApp::LoadScene(const VString& name, int modeIndex)
   m_RenderSetup->CreateRendererNodesInferred();  // new nodes are necessary to apply all settings
   m_Game->OnSceneStarting(name);
   const VString fileName = m_Game->m_SceneName + ".xml";
-  const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName);
+  const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName) &&
+                        !m_SceneManager->m_HasHoles;
   OnLoadSceneStatus(kLoadSceneStatus_End, 1.0f, name.AsChar());
   if (isLoaded)
   {

@@ -315,7 +315,8 @@ bool SaveGames::PerformPendingLoad()
   world.PrepareScene();
   if (!GetVaelApp()->LoadScene(load->header.scene, kGameMode_None))
   {
-    GetGUIIngame()->ShowMessageBox("ui_loadsave_unknown_error");
+    const bool isDamaged = Vision::File.Exists((load->header.scene + ".xml").AsChar());
+    GetGUIIngame()->ShowMessageBox(isDamaged ? "ui_level_missing" : "ui_loadsave_unknown_error");
     return true;
   }
   m_IsLoading = true;

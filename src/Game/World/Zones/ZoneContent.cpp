@@ -114,6 +114,7 @@ static void PreCacheAnimationFiles(const ZoneContent::ObjectList& objects, int z
 
 void ZoneContent::FinishLoading()
 {
+  ZoneSceneManager::Get()->m_HasHoles |= m_Loader->HasHoles();
   for (VObjectLoader::LoadedObject& loaded : m_Loader->GetObjects())
     m_FileObjects.push_back({loaded.object->GetUniqueID(), std::move(loaded.childLayer), loaded.object.Get()});
   m_Loader.reset();

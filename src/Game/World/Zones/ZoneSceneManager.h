@@ -70,6 +70,7 @@ public:
   void UnloadInactiveZones();  // keeps the current zone and zones with a running cutscene
   void ReloadZones();          // loads all neighbours completely before it returns
   void StopCutscenes();
+  bool m_HasHoles = false;  // a zone, a floor or a wall couldn't be loaded, so the level can't be played
   ZoneContent& GetMainLayer() { return m_MainLayer; }  // objects that don't belong to any zone
   // Returns objects from other files that are in the zone at the moment.
   ZoneContent::ObjectList GetGuests(const ZoneResource* zone) const;

@@ -16,6 +16,7 @@
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -290,16 +291,48 @@ TEST_F(ZoneSceneManagerTest, APlayerMayLeaveWhileAZoneLoads)
   EXPECT_FALSE(Get(30));
 }
 
-TEST_F(ZoneSceneManagerTest, DamagedFilesAreEmptyZones)
+TEST_F(ZoneSceneManagerTest, ALevelWithAHoleInTheFloorEnds)
 {
-  m_Data.Write("House/attic.zone", "<ZoneObjects version=\"1\"><Layer><Object class=\"VisBaseEn");
-  std::filesystem::remove(m_Data.GetPath("House/hall.zone"));
+  const struct
+  {
+    const char* what;
+    const char* zone;
+    const char* objects;  // null for a missing file
+  } cases[] = {
+      {"a missing file", "hall", nullptr},
+      {"a damaged file", "hall", "<Layer"},
+      {"a damaged floor", "hall", R"(<Object class="VisStaticMeshInstance_cl" id="50" model="floor.model"/>)"},
+      {"no floor below the avatar", "stairs",
+       R"(<Object class="VisStaticMeshInstance_cl" id="50" model="none.model"/>)"},
+  };
+  m_Data.Write("floor.model", "VGR1");
+  for (const auto& row : cases)
+  {
+    SCOPED_TRACE(row.what);
+    WriteZone("hall", "");
+    if (row.objects)
+      WriteZone(row.zone, row.objects);
+    else
+      std::filesystem::remove(m_Data.GetPath("House/hall.zone"));
+    LoadScene();
+    while (GetApp().IsSceneLoaded())
+      RunFrames();
+    const std::string story = m_Diary.Take();
+    EXPECT_THAT(story, HasSubstr(std::string("+") + (row.zone == std::string("hall") ? "Hall" : "stairs")))
+        << "the zone counts as loaded";
+    EXPECT_THAT(story, EndsWith("<main -main end "));
+  }
+}
+
+TEST_F(ZoneSceneManagerTest, ALevelWithoutAnOrnamentGoesOn)
+{
+  WriteZone("hall",
+            R"(<Object class="VisStaticMeshInstance_cl" id="50" model="none.model"><P n="CollisionMask" v="0"/></Object>
+                       <Object class="VisBaseEntity_cl" id="51" model="none.model"/>)");
   LoadScene();
-  m_Diary.Take();
-  WaitFor("attic");
-  EXPECT_EQ(m_Diary.Take(), ">Hall +Hall >attic +attic ");
-  EXPECT_EQ(m_Errors.GetTexts().size(), 2u);
-  EXPECT_THAT(GetZone("attic")->GetObjects(), IsEmpty());
+  WaitFor("hall");
+  RunFrames();
+  EXPECT_TRUE(GetApp().IsSceneLoaded());
 }
 
 TEST_F(ZoneSceneManagerTest, NothingIsLeftOfASceneThatCannotBeLoaded)
