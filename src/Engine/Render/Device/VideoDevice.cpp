@@ -1,7 +1,6 @@
 #include "Engine/Render/Device/VideoDevice.h"
 
 #include "Engine/Base/Error.h"
-#include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/Images/ImageFile.h"
@@ -29,8 +28,7 @@ struct Size
 constexpr Size kWindowSizes[] = {{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}};
 
 constexpr int kUsualRefreshRate = 60;
-constexpr int kMinimizedFrameTime = 200;  // milliseconds; vertical sync does not slow a hidden window down
-constexpr int kLargestWindow = 16384;     // pixels; limit of SDL
+constexpr int kLargestWindow = 16384;  // pixels; limit of SDL
 
 struct
 {
@@ -43,6 +41,29 @@ struct
   bool hasFinishedPicture = false;
   bool isDrawing = true;
 } g_Device;
+
+// Starts a new line after a space or slash where a line would be too long. Some systems show each line of a message box
+// as it is, however wide it becomes.
+std::string BreakLongLines(std::string_view text)
+{
+  constexpr size_t kLineLength = 80;
+  std::string result;
+  size_t lineStart = 0;
+  size_t lastBreak = 0;  // position in the line where a new one may start
+  for (const char character : text)
+  {
+    result += character;
+    if (character == '\n')
+      lineStart = lastBreak = result.size();
+    else if (character == ' ' || character == '/' || character == '\\')
+      lastBreak = result.size();
+    if (result.size() - lineStart <= kLineLength || lastBreak == lineStart)
+      continue;
+    result.insert(lastBreak, 1, '\n');
+    lineStart = ++lastBreak;
+  }
+  return result;
+}
 
 bool Fail(const char* what, const char* why)
 {
@@ -398,12 +419,15 @@ bool VVideoDevice::IsDrawing()
   return g_Device.isDrawing;
 }
 
+bool VVideoDevice::IsMinimized()
+{
+  return HasWindow() && (SDL_GetWindowFlags(g_Device.window) & SDL_WINDOW_MINIMIZED);
+}
+
 void VVideoDevice::Present()
 {
   if (!HasWindow() || !IsDrawing())
     return;
-  if (SDL_GetWindowFlags(g_Device.window) & SDL_WINDOW_MINIMIZED)
-    VSleep(kMinimizedFrameTime);
   const VTextureObject& picture = *g_Device.screen->GetRenderTarget(0);
   const Size window = GetWindowSize();
   const bool isSameSize = window == Size{picture.GetWidth(), picture.GetHeight()};
@@ -438,7 +462,7 @@ bool VVideoDevice::IsUnattended()
 void VVideoDevice::ShowErrorBox(const char* title, const char* text)
 {
   if (!IsUnattended())
-    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text, g_Device.window);
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, BreakLongLines(text).c_str(), g_Device.window);
 }
 
 int VVideoDevice::GetDebugMessageCount()

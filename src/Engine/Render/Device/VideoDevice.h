@@ -40,6 +40,7 @@ public:
   static bool Initialize(const char* title, const VVideoConfig& config);  // falls back to the desktop's mode
   static void DeInitialize();
   static bool HasWindow();
+  static bool IsMinimized();
   static bool IsSoftwareDriver();  // OpenGL runs on the CPU; needs a window
   static bool IsUnattended();      // the program was told to run without a display
 

@@ -1,5 +1,6 @@
 #include "Engine/Base/ConsoleManager.h"
 #include "Engine/Base/Profiling.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
@@ -36,6 +37,14 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
+// Vertical sync doesn't slow a minimised window down.
+static void SaveWorkWhileMinimized()
+{
+  constexpr int kFrameTime = 200;  // milliseconds
+  if (VVideoDevice::IsMinimized() && VVideoDevice::IsDrawing())
+    VSleep(kFrameTime);
+}
+
 // Runs one frame. A frame may be nested in another one, for instance while the game waits for a video. Nested frames
 // must not delete anything that the outer frame uses, so only the outermost frame ends the game of a dead avatar,
 // streams zones and changes the scene.
@@ -66,6 +75,7 @@ bool VaelApp::Run()
   m_Game->UpdateSound();
   UpdateGui();
   VVideoDevice::Present();
+  SaveWorkWhileMinimized();
   UpdateTimers();
   UpdateLoadingScreen();
   m_IsCameraCut = m_IsCameraCut && !wasCameraCut;

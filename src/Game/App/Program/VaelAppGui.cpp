@@ -92,7 +92,8 @@ void VaelApp::UpdateLoadingScreen()
 
 void VaelApp::RenderLoadingScreen()
 {
-  const bool mayRender = VVideoDevice::HasWindow() && (!m_IsSceneLoaded || m_ShaderExamples);
+  const bool mayRender =
+      VVideoDevice::HasWindow() && !VVideoDevice::IsMinimized() && (!m_IsSceneLoaded || m_ShaderExamples);
   if (!mayRender || !m_LoadingScreen->IsOpen() || !m_LoadingScreen->FollowRealTime())
     return;
   m_RenderSetup->UpdateProjection();
