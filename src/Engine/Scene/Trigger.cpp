@@ -175,14 +175,19 @@ bool TriggerBoxEntity_cl::ContainsPoint(const hkvVec3& point) const
 void TriggerBoxEntity_cl::SetWatching(bool isWatching)
 {
   SetThinkFunctionStatus(isWatching);
-  if (!isWatching)
-    m_Inside.clear();
+  if (isWatching)
+    return;
+  m_Inside.clear();
+  m_LastPlaces.clear();
 }
 
 void TriggerBoxEntity_cl::ThinkFunction()
 {
   EraseEntity(m_Inside, nullptr);
   VisBaseEntity_cl* special = g_SpecialEntity.Get();
+  std::erase_if(m_LastPlaces, [&](const Place& last) {
+    return !last.entity || (last.entity.Get() == special && g_IsSpecialEntityTeleporting);
+  });
   if (special && !g_IsSpecialEntityTeleporting)
     Watch(*special, kAvatarEnter, kAvatarLeave);
   for (size_t i = 0; i < g_ObservedEntities.size() && IsWatching(); ++i)
@@ -196,7 +201,9 @@ void TriggerBoxEntity_cl::ThinkFunction()
 void TriggerBoxEntity_cl::Watch(VisBaseEntity_cl& entity, Event enter, Event leave)
 {
   // Uses the middle of the body, because the feet stand on the very edge of a box on the floor.
-  const bool isInside = ContainsPoint(entity.GetBoundingBox().GetCenter());
+  const hkvVec3 center = entity.GetBoundingBox().GetCenter();
+  const bool hasPassed = HasPassedThrough(entity, center);  // must be called in each frame
+  const bool isInside = ContainsPoint(center) || hasPassed;
   const auto place = std::ranges::find(m_Inside, &entity, &VWeakPtr<VisBaseEntity_cl>::Get);
   if (isInside == (place != m_Inside.end()))
     return;
@@ -205,6 +212,26 @@ void TriggerBoxEntity_cl::Watch(VisBaseEntity_cl& entity, Event enter, Event lea
   else
     m_Inside.erase(place);
   Fire(isInside ? enter : leave);
+}
+
+// True if the entity has crossed the box since the previous frame, which may have been long. It then counts as inside
+// for one frame.
+bool TriggerBoxEntity_cl::HasPassedThrough(VisBaseEntity_cl& entity, const hkvVec3& center)
+{
+  constexpr float kLongestWay = 200.0f;  // an entity that has moved farther was put there
+  constexpr float kStep = 10.0f;
+  const auto place = std::ranges::find(m_LastPlaces, &entity, [](const Place& last) { return last.entity.Get(); });
+  if (place == m_LastPlaces.end())
+  {
+    m_LastPlaces.push_back({&entity, center});
+    return false;
+  }
+  const hkvVec3 way = center - std::exchange(place->center, center);
+  const int steps = way.GetLength() < kLongestWay ? static_cast<int>(way.GetLength() / kStep) : 0;
+  for (int i = 1; i < steps; ++i)
+    if (ContainsPoint(center - way * (static_cast<float>(i) / static_cast<float>(steps))))
+      return true;
+  return false;
 }
 
 void TriggerBoxEntity_cl::Fire(Event event)

@@ -105,8 +105,15 @@ private:
   };
   static void ForgetInAllBoxes(const VisBaseEntity_cl* entity);
   void Watch(VisBaseEntity_cl& entity, Event enter, Event leave);
+  bool HasPassedThrough(VisBaseEntity_cl& entity, const hkvVec3& center);
   void Fire(Event event);
 
   VSmartPtr<VisTriggerSourceComponent_cl> m_Sources[kEventCount];
   std::vector<VWeakPtr<VisBaseEntity_cl>> m_Inside;  // in the order in which they entered
+  struct Place
+  {
+    VWeakPtr<VisBaseEntity_cl> entity;
+    hkvVec3 center;  // of its body
+  };
+  std::vector<Place> m_LastPlaces;  // where the watched entities were in the previous frame
 };

@@ -157,6 +157,14 @@ TEST_F(TriggerBoxTest, NoticesWhoComesAndGoes)
   EXPECT_EQ(Move(m_Box, m_Outside), "AO") << "the box may move as well";
 }
 
+TEST_F(TriggerBoxTest, NoticesWhoRunsThroughItInOneLongFrame)
+{
+  Move(m_Avatar, {-60, 0, 0});
+  EXPECT_EQ(Move(m_Avatar, {60, 0, 0}), "Aa");
+  EXPECT_EQ(Move(m_Avatar, {60, 90, 0}), "") << "past it";
+  EXPECT_EQ(Move(m_Avatar, {-500, -500, 0}), "") << "put elsewhere";
+}
+
 TEST_F(TriggerBoxTest, WhoIsGoneLeavesSilently)
 {
   Move(m_Guard, {0, 0, 0});
