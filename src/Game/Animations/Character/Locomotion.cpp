@@ -27,6 +27,13 @@ float GetTurnAngle(const hkvVec3& from, const hkvVec3& to)
   const float angle = -GetYawBetween(from, to);
   return std::abs(angle) > kAngleTolerance ? angle : 0.0f;
 }
+
+// Returns the speed of the next frame. However long that frame takes, a character reaches a speed after the same time.
+float ApproachSpeed(float speed, float wanted)
+{
+  constexpr float kDifferenceLeft = 0.9f;  // fraction of the difference that is left after 1/60 s
+  return std::lerp(wanted, speed, std::pow(kDifferenceLeft, 60.0f * Vision::GetTimer()->GetTimeDifference()));
+}
 }
 
 // Speeds
@@ -209,10 +216,8 @@ void MovingCharacter::RotateFacing()
 // Moves the avatar, who always walks forwards and turns towards the input.
 void MovingCharacter::DriveByInput(float x, float y)
 {
-  constexpr float kAcceleration = 6.0f;  // fraction of the speed difference, per second
   const hkvVec3 input(x, y, 0.0f);
-  const float speed =
-      std::lerp(GetMoveSpeedParameter(), input.GetLength(), kAcceleration * Vision::GetTimer()->GetTimeDifference());
+  const float speed = ApproachSpeed(GetMoveSpeedParameter(), input.GetLength());
   SetMoveSpeedParameters(speed);
   const hkvVec3 direction = m_AnimSetId == AnimationSet::Avatar ? SteerAvatar(input, speed) : input;
   SetNodeParameter(GetState(BodyState::LocomotionParameters), kParameter_MoveAngle, 0.0f);
@@ -249,10 +254,8 @@ hkvVec3 MovingCharacter::SteerAvatar(const hkvVec3& input, float speed)
 // Moves characters other than the avatar: they face a point and strafe along the input.
 void MovingCharacter::DriveTowards(const hkvVec3& lookPoint, float x, float y)
 {
-  constexpr float kDifferenceLeft = 0.9f;  // fraction of the speed difference that is left after 1/60 s
   const hkvVec3 input(x, y, 0.0f);
-  const float left = std::pow(kDifferenceLeft, 60.0f * Vision::GetTimer()->GetTimeDifference());
-  SetMoveSpeedParameters(std::lerp(input.GetLength(), GetMoveSpeedParameter(), left));
+  SetMoveSpeedParameters(ApproachSpeed(GetMoveSpeedParameter(), input.GetLength()));
   SetDirection(Flatten(lookPoint - GetPosition()));
 
   const bool onlyWalksAhead = m_AnimSetId == AnimationSet::Ghoul || m_AnimSetId == AnimationSet::M17Heavy ||
