@@ -168,7 +168,7 @@ public:
 
   // Written by the selection manager
   int m_LastOcclusionFrame = 0;
-  int m_VisibleFrameCount = 0;
+  float m_VisibleTime = 0.0f;  // seconds
 
 protected:
   void OnDispose() override;

@@ -143,7 +143,7 @@ void SelectionManager::RequestOcclusionQueries() const
     if (auto* enemy = VCast<Enemy>(entity))
     {
       if (enemy->m_LastOcclusionFrame + 1 != frame)
-        enemy->m_VisibleFrameCount = 0;
+        enemy->m_VisibleTime = 0.0f;
       enemy->m_LastOcclusionFrame = frame;
     }
     node->GetViewContext()->GetVisibilityCollector()->RequestOcclusionQuery(entity);
@@ -198,21 +198,23 @@ bool SelectionManager::FitsEmptySlot(const SelectionCandidate& candidate) const
   return false;
 }
 
-// Puts an entity into the slots. An enemy must have been visible for some frames; otherwise the choice would flicker.
+// Puts an entity into the slots. An enemy must have been visible for a moment; otherwise the choice would flicker.
 void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity)
 {
-  constexpr int kFramesToShowEnemy = 5;
+  constexpr float kTimeToShowEnemy = 0.08f;  // seconds
   const bool fits = FitsEmptySlot(candidate);
   auto* enemy = VCast<Enemy>(&entity);
   if ((!fits && !enemy) || IsUntouchable(&entity))  // he may have begun to vanish since the last frame
     return;
   const bool isVisible = WasVisibleLastFrame(entity);
   if (enemy && !isVisible)
-    enemy->m_VisibleFrameCount = 0;
+    enemy->m_VisibleTime = 0.0f;
   if (!fits)
     return;
   ++m_TestedCount;
-  if (!isVisible || (enemy && ++enemy->m_VisibleFrameCount < kFramesToShowEnemy))
+  if (!isVisible)
+    return;
+  if (enemy && (enemy->m_VisibleTime += Vision::GetTimer()->GetUnslowedTimeDifference()) < kTimeToShowEnemy)
     return;
   for (size_t i = 0; i < kSlotCount; ++i)
     if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i])
