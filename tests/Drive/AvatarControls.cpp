@@ -185,7 +185,7 @@ void Driver::Hide(const VString& text)
   if (!ReadFrameCount(text, count) || !VaelGame::Get()->m_Avatar)
     return;
   Ghost ghost(VaelGame::Get()->m_Avatar->GetPosition());
-  for (int frame = 0; frame < count && !m_HasGameEnded; ++frame)
+  for (FrameCount left(count); !left.IsOver() && !m_HasGameEnded; left.CountFrame())
   {
     ghost.Step();
     RunFrame();

@@ -72,16 +72,24 @@ static std::pair<VString, VString> SplitFirstWord(std::string_view text)
   return {word, rest};
 }
 
-Driver::Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed)
+Driver::Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed,
+               const Stumbler& stumbler)
     : m_Folder(std::move(folder)),
       m_OutputFile(outputFile, std::ios::binary),
-      m_Monkey(seed)
+      m_Monkey(seed),
+      m_Stumbler(stumbler)
 {
+  ChooseFrameTime();
   Vision::Callbacks.OnUpdateSceneBegin.RegisterCallback(this);
 }
 
-void Driver::SetFrameTime(float seconds)
+// A level begins with steady frames, because its rooms load a little in each frame, and scripts rely on what is there.
+void Driver::ChooseFrameTime()
 {
+  constexpr float kSteadyTime = 1.0f;
+  constexpr float kSteadyFrame = 1.0f / 60.0f;
+  const bool isSteady = GetVaelApp()->IsSceneLoaded() && GetGameGlobals()->m_LevelTime < kSteadyTime;
+  const float seconds = isSteady ? kSteadyFrame : m_Stumbler.ChooseFrameTime();
   Vision::GetTimer()->SetFixedStep(seconds);
   GetGameGlobals()->GetGameTimer().SetFixedStep(seconds);
 }
@@ -176,8 +184,7 @@ void Driver::RunFrame()
 void Driver::OnHandleCallback(IVisCallbackDataObject_cl*)
 {
   EndFilmedFrame();
-  if (m_Stumbler)
-    SetFrameTime(m_Stumbler->ChooseFrameTime());
+  ChooseFrameTime();
   if (m_Recorder)
     m_Recorder->AddFrame();
   RunDueLines();
@@ -200,7 +207,7 @@ void Driver::RunFrames(const VString& text)
   int count = 0;
   if (!ReadFrameCount(text, count))
     return;
-  for (int frame = 0; frame < count && !m_HasGameEnded; ++frame)
+  for (FrameCount left(count); !left.IsOver() && !m_HasGameEnded; left.CountFrame())
     RunFrame();
 }
 
@@ -212,10 +219,10 @@ void Driver::AwaitOutput(const VString& countAndText)
     return;
   if (text.IsEmpty())
     return Fail("\"await\" needs a text");
-  for (int frame = 0; !TakeOutputThrough(text); ++frame)
+  for (FrameCount left(count); !TakeOutputThrough(text); left.CountFrame())
   {
-    if (frame >= count || m_HasGameEnded)
-      return Fail(FormatString("awaited \"%s\" for %i frames, but the output was:\n", text.AsChar(), frame) + m_Output);
+    if (left.IsOver() || m_HasGameEnded)
+      return Fail(FormatString("awaited \"%s\" for %i frames, but the output was:\n", text.AsChar(), count) + m_Output);
     RunFrame();
   }
 }
@@ -367,14 +374,15 @@ void Driver::RunLater(const VString& countAndLine)
   const auto [number, line] = SplitFirstWord(countAndLine.View());
   int count = 0;
   if (ReadFrameCount(number, count))
-    m_LaterLines.push_back({count, line});
+    m_LaterLines.push_back({FrameCount(count), line});
 }
 
 void Driver::RunDueLines()
 {
   std::vector<VString> due;
   std::erase_if(m_LaterLines, [&due](LaterLine& later) {
-    if (--later.frames > 0)
+    later.left.CountFrame();
+    if (!later.left.IsOver())
       return false;
     due.push_back(later.line);
     return true;
@@ -438,7 +446,8 @@ void Driver::AwaitOnScreen(const VString& countAndText)
   int count = 0;
   if (!ReadFrameCount(number, count))
     return;
-  for (int frame = 0; frame < count && !m_HasGameEnded && !GetTextsOnScreen().Contains(text); ++frame)
+  for (FrameCount left(count); !left.IsOver() && !m_HasGameEnded && !GetTextsOnScreen().Contains(text);
+       left.CountFrame())
     RunFrame();
   ExpectOnScreen(text);
 }

@@ -3,6 +3,7 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/VString.h"
+#include "tests/Drive/FrameCount.h"
 #include "tests/Drive/Moments.h"
 #include "tests/Drive/Monkey.h"
 #include "tests/Drive/SoundRecorder.h"
@@ -19,12 +20,11 @@ class Driver : public IVisCallbackHandler_cl
 {
 public:
   // outputFile is the file that the game prints into. Relative file names in the script refer to the folder.
-  Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed);
+  Driver(const std::filesystem::path& outputFile, std::filesystem::path folder, unsigned int seed,
+         const Stumbler& stumbler);
 
-  bool Play(const std::filesystem::path& script);                    // false if a line failed; each failure is reported
-  static void SetFrameTime(float seconds);                           // of the frames that follow
-  void PassOnOutput();                                               // prints the game's new output to the screen
-  void Stumble(const Stumbler& stumbler) { m_Stumbler = stumbler; }  // from now on, frames have uneven times
+  bool Play(const std::filesystem::path& script);  // false if a line failed; each failure is reported
+  void PassOnOutput();                             // prints the game's new output to the screen
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
 
 private:
@@ -36,6 +36,7 @@ private:
 
   void PlayPart(const VString& fileName);
   bool ReadFrameCount(const VString& text, int& count);
+  void ChooseFrameTime();
   void RunFrame();
   bool TakeOutputThrough(const VString& text);
 
@@ -99,6 +100,7 @@ private:
   std::string m_Output;  // output since the last fulfilled expectation
 
   Monkey m_Monkey;
+  Stumbler m_Stumbler;
 
   std::filesystem::path m_Script;  // script, or the part of it that is being played
   VString m_Location;              // file and line of the current command
@@ -113,12 +115,11 @@ private:
 
   struct LaterLine
   {
-    int frames;  // remaining frames
+    FrameCount left;
     VString line;
   };
   std::vector<LaterLine> m_LaterLines;
   std::optional<SoundRecorder> m_Recorder;  // exists while "record" is on
   std::optional<MomentRecorder> m_Moments;  // exists while "moments" is on
-  std::optional<Stumbler> m_Stumbler;       // exists with the option "--stumble on"
   int m_FramesWithoutControl = 0;           // frames of the play screen without control while the monkey plays
 };

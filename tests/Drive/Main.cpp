@@ -132,16 +132,13 @@ int Drive(const Options& options)
   Vision::GetThreadManager()->SetLockstep(options.isLockstep);
   if (!StartUp(options.gameArguments))
     return kExitFailure;
-  const float frameTime = 1.0f / static_cast<float>(options.framesPerSecond);
-  Driver::SetFrameTime(frameTime);
   Vision::File.AddDataDirectory(script.parent_path().c_str());  // for files that belong to the script
   RegisterDriveConsole();
   RegisterFigureCommands();
   RegisterGuardCommands();
 
-  Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder, seed);
-  if (options.stumbles)
-    driver.Stumble({frameTime, seed});
+  const Stumbler stumbler(1.0f / static_cast<float>(options.framesPerSecond), options.stumbles, seed);
+  Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder, seed, stumbler);
   const bool hasSucceeded = AreKnown(options.settings) && driver.Play(script);
   ShutDown();
   driver.PassOnOutput();
