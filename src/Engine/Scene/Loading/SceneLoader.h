@@ -29,7 +29,8 @@ public:
 
   // The loading state to report for the zone.
   VZoneProgress GetProgress() const;
-  // True if the zone's file or the mesh of a floor or wall is missing or damaged: characters would fall out of the level.
+  // True if the zone's file or the mesh of a floor or wall is missing or damaged: characters would fall out of the
+  // level.
   bool HasHoles() const;
 
   struct LoadedObject

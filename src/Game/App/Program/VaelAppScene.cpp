@@ -147,8 +147,8 @@ bool VaelApp::LoadScene(const VString& name, int modeIndex)
   m_RenderSetup->CreateRendererNodesInferred();  // new nodes are necessary to apply all settings
   m_Game->OnSceneStarting(name);
   const VString fileName = m_Game->m_SceneName + ".xml";
-  const bool isLoaded = Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName) &&
-                        !m_SceneManager->m_HasHoles;
+  const bool isLoaded =
+      Vision::File.Exists(fileName.AsChar()) && m_SceneManager->LoadScene(fileName) && !m_SceneManager->m_HasHoles;
   OnLoadSceneStatus(kLoadSceneStatus_End, 1.0f, name.AsChar());
   if (isLoaded)
   {
