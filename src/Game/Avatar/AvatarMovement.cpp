@@ -16,8 +16,7 @@
 
 hkvVec3 Avatar::GetCameraRelativeMove(float right, float forward)
 {
-  const VisObject3D_cl* camera = GetMainCamera();
-  const hkvVec3 ahead = camera ? Flatten(camera->GetDirection()).GetNormalized() : hkvVec3(1, 0, 0);
+  const hkvVec3 ahead = VaelGame::Get()->GetCameraManager().GetSteeringDirection();
   return ahead * forward + hkvVec3(ahead.y, -ahead.x, 0) * right;
 }
 

@@ -11,6 +11,7 @@
 #include "Game/Avatar/Camera/CameraMode.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Fades objects that would hide the target from the camera: characters and small things. The target itself fades when
 // the camera is so close that the inside of its body would fill the picture. Walls and furniture don't fade; the camera
@@ -25,6 +26,7 @@ void CameraManager::FadeTarget()
 {
   constexpr float kHeight = 180.0f;
   constexpr float kGoneDistance = 50.0f, kWholeDistance = 75.0f;
+  constexpr float kSideFactor = 1.5f;  // a target at the edge of the picture may be nearer than one in the middle
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
   float opacity = 1.0f;
@@ -32,7 +34,10 @@ void CameraManager::FadeTarget()
   {
     hkvVec3 nearest = target->GetPosition();
     nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, kHeight);
-    opacity = GetShare(camera->GetPosition().GetDistanceTo(nearest), kGoneDistance, kWholeDistance);
+    const hkvVec3 way = nearest - camera->GetPosition();
+    const float ahead = way.Dot(camera->GetDirection());
+    const float aside = (way - camera->GetDirection() * ahead).GetLength();
+    opacity = GetShare(std::hypot(ahead, aside * kSideFactor), kGoneDistance, kWholeDistance);
   }
   if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
     m_FadedTarget->SetOpacity(1.0f);

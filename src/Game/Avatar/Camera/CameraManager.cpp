@@ -130,6 +130,15 @@ hkvVec3 CameraManager::GetActiveModePosition() const
   return m_IsPlayerCameraActive && m_CurrentMode ? m_CurrentMode->GetCameraPosition() : hkvVec3();
 }
 
+hkvVec3 CameraManager::GetSteeringDirection() const
+{
+  const VisObject3D_cl* camera = GetMainCamera();
+  const hkvVec3 seen = camera ? camera->GetDirection() : hkvVec3(1, 0, 0);
+  const float glance = MovesMainCamera() ? m_CurrentMode->GetGlance() / kDegreesPerRadian : 0.0f;
+  const float yaw = std::atan2(seen.y, seen.x) - glance;
+  return {std::cos(yaw), std::sin(yaw), 0.0f};
+}
+
 // Player settings
 
 void CameraManager::UpdateInvertY()

@@ -56,6 +56,8 @@ public:
   void ApplyToMainCamera() const;
   virtual float GetDistanceError() const = 0;  // sum of the differences to the wanted distance, height and side
   float GetFieldOfView() const;                // horizontal, calculated from the player's settings
+  // Degrees by which the camera looks further to the left than the player has turned it
+  virtual float GetGlance() const { return 0.0f; }
 
   VisObject3D_cl* GetTarget() const { return m_Target.Get(); }  // null if there is none or it no longer exists
   void SetTarget(VisObject3D_cl* target) { m_Target = target; }

@@ -141,6 +141,8 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_FreeShare = orbit.m_FreeShare;
   m_Rise = orbit.m_Rise;
   m_Lift = orbit.m_Lift;
+  m_Slide = orbit.m_Slide;
+  m_Glance = orbit.m_Glance;
   m_Offset = orbit.m_Offset;
   m_Shoulder = orbit.m_Shoulder;
   m_PointToSee = orbit.m_PointToSee;
@@ -159,7 +161,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   hkvVec3 position = m_CameraPosition;
   Angles current = m_Current, wanted = m_Wanted;
   Offset offset = m_Offset;
-  float rise = m_Rise, lift = m_Lift, freeShare = m_FreeShare;
+  float rise = m_Rise, lift = m_Lift, slide = m_Slide, glance = m_Glance, freeShare = m_FreeShare;
   Shoulder shoulder = m_Shoulder;
   shoulder.vainSearch = {};
   bool hasTurnedAway = shoulder.place.IsValid();
@@ -179,6 +181,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   exchange(shoulder.turn, shoulder.restSeconds, shoulder.leftYaw, place.x, place.y, place.z);
   exchange(pointToSee.x, pointToSee.y, pointToSee.z, secondsToTurn);
   stream.Exchange(hasTurnedAway);
+  exchange(slide, glance, shoulder.freeSeconds);  // since version 14
   if (stream.IsWriting() || !isSound || !GetTarget())
     return;
   m_CameraPosition = position;
@@ -187,12 +190,14 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_Offset = offset;
   m_Rise = rise;
   m_Lift = lift;
+  m_Slide = slide;
+  m_Glance = glance;
   m_FreeShare = freeShare;
   m_Shoulder = shoulder;
   m_Shoulder.place = hasTurnedAway ? place : hkvVec3::Unset();
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
-  m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
+  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch).GetQuat();
   ApplyToMainCamera();
 }
 
@@ -376,7 +381,7 @@ void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
   if (collides)
     StayOutOfWalls(usesPad);
   SmoothAngles(usesPad ? padShare : std::clamp(seconds / m_MouseSmoothingTime, 0.0f, 1.0f));
-  m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
+  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch).GetQuat();
 }
 
 void OrbitCameraMode::SmoothAngles(float share)

@@ -20,6 +20,7 @@ public:
   void CopyFrom(const CameraMode& previous) override;
   void ExchangeView(VaelSaveGame& stream) override;
   float GetDistanceError() const override;
+  float GetGlance() const override { return m_Glance; }
 
 protected:
   void Step(const CameraBlend& blend, float seconds, bool isLast) override;
@@ -51,6 +52,7 @@ private:
     Offset offset{.side = 0.0f};  // a side of 0 stands for the usual view
     float turn = 0.0f;            // degrees that the camera still has to turn
     float restSeconds = 0.0f;     // seconds since the player has turned the camera
+    float freeSeconds = 0.0f;     // seconds for which the usual view has been free of walls
     // The target's position when the camera turned there; unset once the target has moved on.
     hkvVec3 place = hkvVec3::Unset();
     float leftYaw = 0.0f;  // yaw from which the camera turned away at that place
@@ -81,8 +83,13 @@ private:
 
   // OrbitCameraWalls.cpp
   void StayOutOfWalls(bool isSmoothed);  // isSmoothed: the position is smoothed already
+  void MoveBeforeWalls(bool isSmoothed);
+  void SlideAside(float radius);
+  void ChooseSlide(float behind, float aside);
+  void CutToShoulder();
   float FindRise(const hkvVec3& center, float radius) const;
   float FindLift() const;
+  bool HasLittleRoom() const;
   float MeasureRoom(const Offset& offset, const Angles& angles) const;
   void TurnToShoulder(bool isTurnedByPlayer, float seconds);
   void ChooseShoulder();
@@ -93,10 +100,12 @@ private:
     float side;
     float leastRoom;  // smallest distance between the orbit's centre and the camera
   };
+  static constexpr float kFullGlance = 32.0f;  // degrees
   static constexpr float kLittleRoom = 75.0f;  // if the camera is closer, it can't show the target well
-  // Both places show the target at the edge of the picture. A shorter distance leaves room in more directions.
+  // All places show the target at the edge of the picture. A shorter distance leaves room in more directions.
   static constexpr ShoulderPlace kWhollySeen{110.0f, 77.0f, 100.0f};
   static constexpr ShoulderPlace kHalfSeen{66.0f, 66.0f, 85.0f};
+  static constexpr ShoulderPlace kHardlySeen{50.0f, 55.0f, 45.0f};
   bool TakeShoulder(const ShoulderPlace& place, float side, float turn);
 
   Offset m_WantedOffset;
@@ -109,6 +118,8 @@ private:
   hkvVec3 m_WantedPosition;
   float m_Rise = 0.0f;                               // height above the orbit's centre, for looking over low obstacles
   float m_Lift = 0.0f;                               // height above the usual position, away from the floor
+  float m_Slide = 0.0f;                              // distance to the left of the usual position, beside the target
+  float m_Glance = 0.0f;                             // degrees by which the camera turns to the target beside it
   float m_FreeShare = 1.0f;                          // fraction of the way to the wanted position that is free of walls
   float m_Room = std::numeric_limits<float>::max();  // distance between the orbit's centre and the camera
   bool m_IgnoresTargetOrientation = true;

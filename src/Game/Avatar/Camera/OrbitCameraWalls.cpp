@@ -128,11 +128,28 @@ float OrbitCameraMode::FindLift() const
   return std::min(-motion.z * (1.0f - fraction) * kLiftPerDepth, highestLift);
 }
 
+static bool IsPlayerAiming(const CameraManager& manager)
+{
+  VaelInputMap* input = GetInputMap();
+  return manager.m_ZoomFieldOfView != 0.0f || (input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f);
+}
+
 void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
 {
   if (!GetPhysicsScene())
     return;
+  constexpr float kJump = 60.0f;
   SnapToTarget();
+  const float roomBefore = m_Room;
+  MoveBeforeWalls(isSmoothed);
+  const bool hasJumped = m_Room < roomBefore - kJump;
+  if (hasJumped && HasLittleRoom() && m_Shoulder.offset.side == 0.0f && !IsPlayerAiming(m_Manager))
+    CutToShoulder();
+  m_Lift = FindLift();
+}
+
+void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
+{
   constexpr float kReturnRate = 4.0f;  // per second
   const float returnShare = std::min(kReturnRate * m_FrameSeconds, 1.0f);
   float radius = ComputeNearPlaneRadius();
@@ -147,24 +164,74 @@ void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
   m_FreeShare = std::min(fraction, glided);
   m_CameraPosition = start + motion * m_FreeShare;
   m_Room = m_FreeShare * motion.GetLength();
-  m_Lift = FindLift();
+  SlideAside(radius);
+}
+
+// Moves the camera sideways until the target is near the edge of the picture. From right behind him, it would see
+// nothing but his back, and a camera that lags behind a running target would lose him. If his back touches the wall,
+// the camera also turns a little towards him.
+void OrbitCameraMode::SlideAside(float radius)
+{
+  const float yaw = m_Current.yaw / kDegreesPerRadian;
+  const hkvVec3 ahead(std::cos(yaw), std::sin(yaw), 0.0f), left(-ahead.y, ahead.x, 0.0f);
+  const hkvVec3 way = m_CameraPosition - GetOrbitCenter(m_Offset);
+  ChooseSlide(-way.Dot(ahead), way.Dot(left));
+  if (std::abs(m_Slide) > 0.01f)
+    m_CameraPosition += left * (m_Slide * CameraSweepFraction(m_CameraPosition, left * m_Slide, radius - 0.25f));
+}
+
+// The camera is so far behind the target, and so far to the left.
+void OrbitCameraMode::ChooseSlide(float behind, float aside)
+{
+  constexpr float kSlideRate = 12.0f, kGlanceRate = 5.0f;     // per second
+  constexpr float kNear = 95.0f;                              // from here on, the target hides too much
+  constexpr float kClose = 55.0f, kTouching = 25.0f;          // his back is near the wall, and touches it
+  constexpr float kCloseSide = 40.0f, kTouchingSide = 60.0f;  // distance aside that shows a part of him
+  constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;      // the edge of the picture
+  constexpr float kOtherSide = 30.0f;                         // the camera passes behind him only to get so far
+  const float slideShare = std::min(kSlideRate * m_FrameSeconds, 1.0f);
+  const float glanceShare = IsPlayerAiming(m_Manager) ? 0.0f : std::min(kGlanceRate * m_FrameSeconds, 1.0f);
+  if (m_WantedOffset.distance < kNear)  // looks through the target's eyes
+  {
+    m_Slide = std::lerp(m_Slide, 0.0f, slideShare);
+    m_Glance = std::lerp(m_Glance, 0.0f, glanceShare);
+    return;
+  }
+  const float side = std::copysign(1.0f, std::abs(aside) > kOtherSide ? aside : aside + m_Slide);
+  const float closeness = std::clamp((kClose - behind) / (kClose - kTouching), 0.0f, 1.0f);
+  const float least = std::clamp(kNear - behind, 0.0f, std::lerp(kCloseSide, kTouchingSide, closeness));
+  const float most = std::max(behind * kEdgeSlope + kHalfBody, least);
+  m_Slide = std::lerp(m_Slide, side * std::clamp(aside * side, least, most) - aside, slideShare);
+  m_Glance = std::lerp(m_Glance, -side * kFullGlance * closeness, glanceShare);
+}
+
+// The target has stepped behind a corner, and the camera had to jump to him. It jumps to his shoulder, because he
+// couldn't be seen from where it is now.
+void OrbitCameraMode::CutToShoulder()
+{
+  FindShoulder(false);
+  if (m_Shoulder.offset.side == 0.0f)
+    return;
+  m_Offset = m_Shoulder.offset;
+  m_CameraPosition = GetOrbitCenter(m_Offset) + GetMotion(m_Offset, m_Wanted, 0.0f);
+  MoveBeforeWalls(true);
 }
 
 // Views over the shoulder. When the target has a wall behind him, he can't be seen from behind. The camera then moves
 // to one of his sides, even while the player turns it. If it also has to turn towards him, it waits until he stands and
 // the player doesn't touch the camera. The player may turn it away again.
 
+bool OrbitCameraMode::HasLittleRoom() const
+{
+  constexpr float kShare = 0.33f;  // a mode with a short distance needs less room
+  return m_Room < std::min(kLittleRoom, GetMotion(m_WantedOffset, m_Wanted, 0.0f).GetLength() * kShare);
+}
+
 // Returns how far the camera can move from the orbit's centre towards its place.
 float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) const
 {
   const hkvVec3 motion = GetMotion(offset, angles, 0.0f);
   return CameraSweepFraction(GetOrbitCenter(offset), motion, ComputeNearPlaneRadius()) * motion.GetLength();
-}
-
-static bool IsPlayerAiming(const CameraManager& manager)
-{
-  VaelInputMap* input = GetInputMap();
-  return manager.m_ZoomFieldOfView != 0.0f || (input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f);
 }
 
 void OrbitCameraMode::TurnToShoulder(bool isTurnedByPlayer, float seconds)
@@ -193,31 +260,34 @@ void OrbitCameraMode::ChooseShoulder()
 {
   constexpr float kEnoughRoom = 130.0f;
   constexpr float kPatience = 0.6f;  // seconds
+  // The usual view must be free for so long, or the camera would swing while the target dodges behind a corner.
+  constexpr float kSecondsToReturn = 0.6f;
   // Within this distance, the camera doesn't turn away from the same view twice.
   constexpr float kSamePlaceRadius = 50.0f;
   constexpr float kSameViewAngle = 40.0f;
   if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
     m_Shoulder.place = hkvVec3::Unset();
   const bool isUsual = m_Shoulder.offset.side == 0.0f;
-  // A mode with a short distance needs less room.
-  const float wantedRoom = GetMotion(m_WantedOffset, m_Wanted, 0.0f).GetLength();
-  if (!GetPhysicsScene() || (isUsual && m_Room >= std::min(kLittleRoom, wantedRoom * 0.33f)))
+  if (!GetPhysicsScene() || (isUsual && !HasLittleRoom()))
     return;
-  if (!isUsual && MeasureRoom(m_WantedOffset, m_Wanted) > std::min(kEnoughRoom, wantedRoom * 0.57f))
+  const float wantedRoom = GetMotion(m_WantedOffset, m_Wanted, 0.0f).GetLength();
+  const bool isUsualFree = MeasureRoom(m_WantedOffset, m_Wanted) > std::min(kEnoughRoom, wantedRoom * 0.57f);
+  m_Shoulder.freeSeconds = isUsualFree && !isUsual ? m_Shoulder.freeSeconds + m_FrameSeconds : 0.0f;
+  if (m_Shoulder.freeSeconds > kSecondsToReturn)
   {
-    m_Shoulder.offset.side = m_Shoulder.turn = 0.0f;
+    m_Shoulder.offset.side = m_Shoulder.turn = m_Shoulder.freeSeconds = 0.0f;
     return;
   }
   if (IsPlayerAiming(m_Manager) || m_Shoulder.turn != 0.0f)
     return;
   const bool isRefused = m_Shoulder.place.IsValid() && IsNearAngle(m_Wanted.yaw, m_Shoulder.leftYaw, kSameViewAngle);
   const bool mayTurn = !isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId());
-  const bool isHalfSeen = m_Shoulder.offset.distance == kHalfSeen.distance;
-  if (isUsual || (mayTurn && isHalfSeen) || MeasureRoom(m_Shoulder.offset, m_Wanted) < kLittleRoom)
+  const bool isWhollySeen = m_Shoulder.offset.distance == kWhollySeen.distance;
+  if (isUsual || !isWhollySeen || MeasureRoom(m_Shoulder.offset, m_Wanted) < kLittleRoom)
     FindShoulder(mayTurn);
 }
 
-// Chooses the smallest turn with enough room, preferably on the side of the current mode.
+// Chooses the smallest turn with enough room, preferably on the side where the camera is.
 void OrbitCameraMode::FindShoulder(bool mayTurn)
 {
   constexpr float kTurns[] = {0.0f, 22.0f, 44.0f, 66.0f};
@@ -226,13 +296,15 @@ void OrbitCameraMode::FindShoulder(bool mayTurn)
   if (last.mayTurn >= mayTurn && IsNearAngle(last.yaw, m_Wanted.yaw, kSameAngle) &&
       m_TargetPosition.GetDistanceTo(last.place) < kSamePlaceRadius)
     return;
-  const float usualSide = m_WantedOffset.side > 0.0f ? 1.0f : -1.0f;
+  const float presentSide = m_Offset.side > 0.0f ? 1.0f : -1.0f;
   for (const float turn : std::span(kTurns, mayTurn ? std::size(kTurns) : 1))
-    for (const float side : {usualSide, -usualSide})
+    for (const float side : {presentSide, -presentSide})
       if (TakeShoulder(kWhollySeen, side, turn))
         return;
-  if (!mayTurn && (TakeShoulder(kHalfSeen, usualSide, 0.0f) || TakeShoulder(kHalfSeen, -usualSide, 0.0f)))
-    return;
+  for (const ShoulderPlace& place : {kHalfSeen, kHardlySeen})
+    for (const float side : {presentSide, -presentSide})
+      if (TakeShoulder(place, side, 0.0f))
+        return;
   last = {m_TargetPosition, m_Wanted.yaw, mayTurn};
 }
 

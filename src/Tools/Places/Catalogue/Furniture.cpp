@@ -292,7 +292,7 @@ void BuildCurtains(Shape& shape, const PartOptions& options)
   {
     shape.Ball(Finish::Brass, {side * (outer + 10), -10, top + 4}, 4, 10);
     shape.Rod(Finish::Brass, {side * (outer + 4), 0, top + 4}, {side * (outer + 4), -10, top + 4}, 1.2f);
-    AddDrape(shape, side, half - 22, outer, top);
+    shape.GivingWay([&] { AddDrape(shape, side, half - 22, outer, top); });  // Ilan may stand with his back to them
     shape.UpTo(2500, [&] {
       for (float x = half - 18; x < outer; x += 20)
         shape.Ring(Finish::Brass, {side * x, -10, top + 3}, {0, 1, 0}, {0, 0, 1}, 3, 0.5f, 8);

@@ -197,6 +197,41 @@ TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
   }
 }
 
+// In a fight, nobody waits until the camera has turned to a better view. The target runs to and fro along the wall, and
+// stays in the picture.
+TEST_F(CameraTest, SeesItsTargetWhileHeRunsWithHisSideToAWall)
+{
+  constexpr float kSpeed = 450.0f;
+  constexpr int kFramesOneWay = 45;
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-100, -2000, 0}, {0, 2000, 400});
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    for (const float distance : {30.0f, 45.0f, 60.0f, 90.0f})
+    {
+      m_Target->SetPosition({distance, 0, 0});
+      GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Run);
+      GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+      int unseen = 0;
+      float largestTurn = 0.0f;
+      for (int i = 0; i < 6 * kFramesOneWay; ++i)
+      {
+        const hkvVec3 before = GetCamera().GetDirection();
+        m_Target->IncPosition({0.0f, (i / kFramesOneWay % 2 ? kSpeed : -kSpeed) / 60.0f, 0.0f});
+        RunFrames();
+        const hkvVec3 way = m_Target->GetPosition() + hkvVec3(0, 0, 150) - GetCamera().GetPosition();
+        unseen += way.GetLength() < 45.0f || way.GetAngleBetween(GetCamera().GetDirection()) > 55.0f;
+        largestTurn = std::max(largestTurn, before.GetAngleBetween(GetCamera().GetDirection()));
+      }
+      EXPECT_LT(unseen, 20) << (usesPad ? "pad, " : "mouse, ") << distance;
+      EXPECT_LT(largestTurn, 6.0f) << (usesPad ? "pad, " : "mouse, ") << distance;
+    }
+  }
+}
+
 TEST_F(CameraTest, TurnsAsThePlayerHasSetIt)
 {
   const auto turn = [this](float x, float y) {
