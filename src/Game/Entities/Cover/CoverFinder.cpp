@@ -161,6 +161,7 @@ void CoverFinder::SearchBeforeCamera(const Avatar& avatar, float rayLength)
   m_GroundHits.clear();
   const VisContextCamera_cl* camera = GetMainCamera();
   ScatterRays(camera->GetPosition(), camera->GetDirection(), rayLength);
+  AimAlongView(avatar, camera->GetPosition(), camera->GetDirection());
   FilterByGround();
   if (IsStillVisible(m_CoverTarget))
     m_Candidates.push_back(m_CoverTarget);
@@ -201,6 +202,32 @@ void CoverFinder::ScatterRays(const hkvVec3& camera, const hkvVec3& direction, f
   }
 }
 
+// Finds the point at which the player looks. It is on a wall, before an enemy or, if nothing is in range, as far ahead
+// as the range allows. The ground below it becomes a candidate: otherwise, a player who looks across an open place
+// would be offered only the nearest wall.
+void CoverFinder::AimAlongView(const Avatar& avatar, const hkvVec3& camera, const hkvVec3& direction)
+{
+  constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f);
+  constexpr float kRangeShare = 0.95f;  // the point on the ground is farther away than the one above it
+  constexpr float kBeforeEnemy = 100.0f;
+  const hkvVec3 chest = avatar.GetPosition() + kChest;
+  const float range = m_Range * kRangeShare;
+  const float ahead = (chest - camera).Dot(direction);
+  const float aside = (camera + direction * ahead - chest).GetLength();
+  if (aside >= range)
+    return;
+  const hkvVec3 end = camera + direction * (ahead + std::sqrt(range * range - aside * aside));
+  const std::optional<VisPhysicsHit_t> enemy = CastEnemyRay(camera, end);
+  if (!enemy && CastCoverRay(camera, end))
+    return;  // the ray through the middle of the picture has already found this place
+  m_MiddleHit = enemy ? enemy->point - direction * kBeforeEnemy : end;
+  m_MiddleHit.z = std::min(m_MiddleHit.z, chest.z);
+  const std::optional<VisPhysicsHit_t> ground =
+      CastCoverRay(m_MiddleHit, m_MiddleHit - hkvVec3(0.0f, 0.0f, MaxGroundRayDistance));
+  if (ground && !CastCoverRay(camera, ground->point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetStair)))
+    m_GroundHits.push_back(m_MiddleHit = ground->point);
+}
+
 // True if the last choice is still on the screen and not hidden.
 bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
 {
@@ -220,7 +247,6 @@ bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
 // Chooses the candidate nearest to the middle of the picture.
 void CoverFinder::ChooseCoverTarget()
 {
-  const hkvVec3 last = m_CoverTarget.target;
   float nearest = std::numeric_limits<float>::max();
   m_CoverTarget.isValid = false;
   for (const CoverCandidate& candidate : m_Candidates)
@@ -231,12 +257,10 @@ void CoverFinder::ChooseCoverTarget()
     nearest = distance;
     m_CoverTarget = candidate;
   }
-  m_IsCoverChanged = m_CoverTarget.isValid && m_CoverTarget.target != last;
 }
 
 void CoverFinder::ChoosePositionTarget()
 {
-  const hkvVec3 last = m_PositionTarget.target;
   std::ranges::stable_sort(m_GroundHits, {}, [this](const hkvVec3& point) { return point.GetDistanceTo(m_MiddleHit); });
   const auto place = std::ranges::find_if(m_GroundHits, [this](const hkvVec3& point) {
     return TestCapsule(point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal)) == 0 && IsInsideAllowedArea(point);
@@ -247,19 +271,19 @@ void CoverFinder::ChoosePositionTarget()
     return;
   m_PositionTarget.isValid = true;
   m_PositionTarget.target = *place;
-  m_IsPositionChanged = *place != last;
 }
 
-// If only one of the two targets has changed, returns that one, because the player has just turned towards it.
+// Returns the target that is nearer to the middle of the picture. The last choice is kept while both are about equally
+// near, so that it doesn't flicker.
 const CoverCandidate& CoverFinder::ChooseResult(bool prefersCover) const
 {
+  constexpr float kLoyalty = 20.0f;
   if (!m_PositionTarget.isValid || !m_CoverTarget.isValid)
     return m_CoverTarget.isValid ? m_CoverTarget : m_PositionTarget;
-  if (prefersCover || m_IsCoverChanged)
-    return m_CoverTarget;
-  const bool isCoverNearer =
-      m_CoverTarget.target.GetDistanceTo(m_MiddleHit) < m_PositionTarget.target.GetDistanceTo(m_MiddleHit);
-  return isCoverNearer && !m_IsPositionChanged ? m_CoverTarget : m_PositionTarget;
+  const float difference =
+      m_CoverTarget.target.GetDistanceTo(m_MiddleHit) - m_PositionTarget.target.GetDistanceTo(m_MiddleHit);
+  const bool wasCover = m_MainTarget.kind == CoverKind::Cover;
+  return prefersCover || difference < (wasCover ? kLoyalty : -kLoyalty) ? m_CoverTarget : m_PositionTarget;
 }
 
 // The search for a cover near the avatar

@@ -79,6 +79,7 @@ private:
   // Searches
   void SearchBeforeCamera(const Avatar& avatar, float rayLength);
   void ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength);
+  void AimAlongView(const Avatar& avatar, const hkvVec3& camera, const hkvVec3& direction);
   void SearchCoverDash(const Avatar& avatar);
   void CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle = false);
   bool IsWall(const hkvVec3& normal) const;
@@ -136,7 +137,7 @@ private:
   // The running search
   Candidates m_Candidates;
   std::vector<hkvVec3> m_GroundHits;
-  hkvVec3 m_MiddleHit;             // point where the ray through the middle of the picture has ended
+  hkvVec3 m_MiddleHit;             // the point at which the player looks
   bool m_IsAiming = false;         // the player is aiming a leap or another skill
   bool m_IsChangingCover = false;  // the avatar is changing from one cover to another without a skill
   float m_Range = 0.0f;            // range of the skill
@@ -144,8 +145,6 @@ private:
   // The last choices. They are kept as long as they are still valid.
   CoverCandidate m_CoverTarget;
   CoverCandidate m_PositionTarget;
-  bool m_IsCoverChanged = false;
-  bool m_IsPositionChanged = false;
 
   CoverCandidate m_MainTarget;
   CoverCandidate m_CoverDashTarget;

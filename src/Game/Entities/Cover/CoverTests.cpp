@@ -22,6 +22,13 @@ std::optional<VisPhysicsHit_t> CastCoverRay(const hkvVec3& start, const hkvVec3&
   return GetScene() ? GetScene()->raycastClosestShape(start, end, {.mask = kCollisionMask_CoverWall}) : std::nullopt;
 }
 
+std::optional<VisPhysicsHit_t> CastEnemyRay(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr uint32_t kMask = kCollisionMask_CoverWall | 1u << kCollisionGroup_Enemy;
+  const auto hit = GetScene() ? GetScene()->raycastClosestShape(start, end, {.mask = kMask}) : std::nullopt;
+  return hit && hit->group == kCollisionGroup_Enemy ? hit : std::nullopt;
+}
+
 bool IsCoverSphereFree(const hkvVec3& center, float radius)
 {
   return !GetScene() || GetScene()->overlapSphereShapes({center, radius}, {.mask = kCollisionMask_CoverWall}) == 0;
