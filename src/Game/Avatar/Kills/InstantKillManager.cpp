@@ -215,7 +215,7 @@ bool InstantKillManager::DrawCounter(const Enemy& victim) const
 void InstantKillManager::Execute(Enemy& victim, bool isCountered)
 {
   Cutscene& cutscene = *m_pCurrentKill->m_pCutscene.Get();
-  m_HoldsAvatar = false;
+  m_HoldsAvatar = m_HasReleasedAvatar = false;
   if (vPhysXCharacterController* controller = m_pAvatar->GetController())
     controller->SetControllerGravityEnabled(false);
   if (cutscene.IsRunning())
@@ -344,6 +344,8 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
 
 void InstantKillManager::ReleaseAvatar()
 {
+  if (std::exchange(m_HasReleasedAvatar, true))  // he may be on a ledge or in a leap by now
+    return;
   m_pAvatar->RestoreControllerGravity();
   HoldFeet(*m_pAvatar, false);
 }

@@ -53,6 +53,8 @@ public:
   bool Abort();
   bool IsRunning() const;
   bool HoldsAvatar() const { return IsRunning() && m_HoldsAvatar; }
+  // False from the moment when the player can move the avatar again, while the victim may still be falling.
+  bool NeedsAvatar() const { return IsRunning() && !m_HasReleasedAvatar; }
   bool HasVictimFallen() const;         // the kill is still running
   KillType GetCurrentKillType() const;  // KillType_Kill if there is none
   bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
@@ -90,7 +92,8 @@ private:
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
 
-  bool m_HoldsAvatar = false;       // the player can't move the avatar; a kill may release him before it ends
+  bool m_HoldsAvatar = false;  // the player can't move the avatar; a kill may release him before it ends
+  bool m_HasReleasedAvatar = false;
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
 };
 

@@ -7,6 +7,7 @@
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionDebug.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
@@ -239,6 +240,8 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   const bool isAscended = enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension");
   if (!enemy.m_IsSelectable || IsUntouchable(&enemy) || isAscended)
     return 0;
+  if (GetInstantKillManager().IsRunning())  // the last victim is still falling
+    return CanDrag(enemy, distance) ? UsableActionType::Drag : 0;
   uint32_t actions = 0;
   if (CanUseSkill("instant_kill", &enemy, distance))
     actions |= UsableActionType::Kill;

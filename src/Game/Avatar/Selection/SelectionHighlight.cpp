@@ -60,7 +60,8 @@ bool SelectionManager::IsHighlightBlocked() const
 {
   const VaelGame& game = *VaelGame::Get();
   return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || !m_Avatar->CanAct() ||
-         GetInstantKillManager().IsRunning() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
+         GetInstantKillManager().NeedsAvatar() || game.IsBlocked(BlockKind::Gui) ||
+         game.IsBlocked(BlockKind::AvatarMood);
 }
 
 // Returns the best candidate for the prompt. The teleport slot has its own marker.
