@@ -87,7 +87,11 @@ private:
   void LeaveScreen();
   void MoveMouseToPlace(hkvVec2 fractions);
 
-  void LeapAround(const VString& count);  // in Leaps.cpp
+  // Functions in Leaps.cpp
+  void RunSeconds(float seconds);
+  bool CanWalkAway();
+  void LeapAround(const VString& count);
+
   void Hunt(const VString& guardAndWay);  // in Hunter.cpp
   void HuntOne(const VString& guard, bool drains);
   void BeatBoss(const VString& keyAndReaction);

@@ -98,8 +98,8 @@ public:
   // Direction of the last movement input, in world space.
   const hkvVec3& GetDesiredMove() const { return m_vDesiredMove; }
   void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }  // whether he sneaks outside of special moves
-  bool WantsToSneak() const { return m_bSneaking; }
-  float GetTimeSinceSneaking() const { return m_bSneaking ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
+  bool WantsToSneak() const;  // also true while he is still crouching at a cover that he has left
+  float GetTimeSinceSneaking() const { return WantsToSneak() ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
   void SetSpeedMultiplier(float multiplier, float seconds);  // changes the speed for the given time
   float GetSpeedMultiplier() const { return m_fSpeedMultiplierTime > 0.0f ? m_fSpeedMultiplier : 1.0f; }
   void UpdateSneakSpeeds();  // call this when the values of the skills have changed
@@ -202,6 +202,7 @@ private:
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
   bool IsFree() const;  // true if nothing but m_bControlEnabled keeps the avatar from acting
+  void LetGoOfReleasedControls();
   void EndMoves();
 
   // AvatarMovement.cpp
@@ -233,7 +234,8 @@ private:
   void FinishDash(bool arrived);
   void UpdateTeleport();
   void FlyToTeleportTarget();
-  void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now
+  hkvVec3 FindPlaceOnWayBack() const;
+  void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
 
   // AvatarDamage.cpp
   void ReleaseFromFreeze();
@@ -251,6 +253,7 @@ private:
   // AvatarCover.cpp
   void EnterCover();
   void LeaveLoadedCover();
+  void StandUpAwayFromCover();
   bool IsMovingToCover() const;
   bool FindCoverSwitch(float direction);  // looks for the next position along the wall
   bool TurnCorner();
@@ -275,12 +278,13 @@ private:
   // Controls
   bool m_bControlEnabled = true;  // changed together by SetControlEnabled
   bool m_bMovementEnabled = true;
+  bool m_WasFree = false;  // the result of IsFree in the last frame
   bool m_bShadowLeapPressed = false;
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
 
   // Movement
   hkvVec3 m_vDesiredMove;
-  bool m_bSneaking = false;
+  bool m_bSneaking = false;  // chosen by the player, or by a cutscene
   float m_fTimeSinceSneaking = 0.0f;
   float m_fSpeedMultiplier = 0.0f;
   float m_fSpeedMultiplierTime = 0.0f;  // in seconds
@@ -306,6 +310,7 @@ private:
   DashFlight m_Dash;
   bool m_bTeleporting = false;
   bool m_bTeleportFirstFrame = false;
+  hkvVec3 m_vTeleportStart;
   hkvVec3 m_vTeleportTarget;
   std::unique_ptr<TeleportEffect> m_pTeleportEffect;
 

@@ -103,19 +103,30 @@ void Avatar::HandleControls()
   for (const auto& [trigger, handler] : kHandlers)
     if (GetInputMap()->GetTriggerState(trigger) != 0.0f)
       (this->*handler)();
+  if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
+    LetGoOfReleasedControls();
 }
 
-// Handles controls that were released while a menu was open, because only the menu was told.
+// Handles controls that were released while a menu was open or the avatar couldn't act. Their handlers have not been
+// called, or had no effect.
+void Avatar::LetGoOfReleasedControls()
+{
+  const auto isReleased = [](InputTrigger held) { return GetInputMap()->GetTriggerState(held) == 0.0f; };
+  if (isReleased(kTrigger_DragCorpseHeld))
+    OnDragReleased();
+  if (isReleased(kTrigger_CoverHeld))
+    OnCoverReleased();
+  if (isReleased(kTrigger_VampireVisionHeld))
+    OnVampiricVisionReleased();
+  if (isReleased(kTrigger_ShadowLeapHeld))
+    m_bShadowLeapPressed = false;
+  if (isReleased(kTrigger_KillHeld))
+    m_fKillHoldTime = kPressIsConsumed;
+}
+
 void Avatar::ReleaseControls()
 {
-  constexpr std::pair<InputTrigger, void (Avatar::*)()> kHeldControls[] = {
-      {kTrigger_DragCorpseHeld, &Avatar::OnDragReleased},
-      {kTrigger_CoverHeld, &Avatar::OnCoverReleased},
-      {kTrigger_VampireVisionHeld, &Avatar::OnVampiricVisionReleased},
-  };
-  for (const auto& [held, release] : kHeldControls)
-    if (GetInputMap()->GetTriggerState(held) == 0.0f)
-      (this->*release)();
+  LetGoOfReleasedControls();
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
 }
@@ -225,7 +236,7 @@ void Avatar::OnCoverHeld()
   {
     const CoverCandidate& cover = VaelGame::Get()->GetCoverFinder().GetCoverDashTarget();
     TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
-    if (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover))
+    if (cover.isValid && (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover)))
       StartCoverMove(cover, true);
   }
   else if (m_eMoveState == AvatarMoveState::HoldingCoverAgain)
@@ -266,9 +277,9 @@ void Avatar::OnSneakTogglePressed()
 {
   if (m_Permissions.SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
     return;
-  if (m_bSneaking && CheckCapsuleOverlap() > 0)  // there is no room to stand up
+  if (WantsToSneak() && CheckCapsuleOverlap() > 0)  // there is no room to stand up
     return;
-  m_bSneaking = !m_bSneaking;
+  m_bSneaking = !WantsToSneak();
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
 }
 

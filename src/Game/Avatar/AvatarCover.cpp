@@ -64,10 +64,19 @@ void Avatar::LeaveCover(bool stopSteerer)
   g_Callbacks.OnMovementStopped.DeregisterCallback(this);
   if (stopSteerer)
     StopSteerer();
-  m_bSneaking = GetMoveType() == MOVE_SNEAK || GetMoveType() == MOVE_COVER;
-  SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
+  SetMoveType(WantsToSneak() ? MOVE_SNEAK : MOVE_NORMAL);
   m_eMoveState = AvatarMoveState::Normal;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
+}
+
+// The avatar goes on crouching behind the wall, but only there, unless the player has chosen to sneak.
+void Avatar::StandUpAwayFromCover()
+{
+  constexpr float kBesideCover = 100.0f;
+  const bool isCrouching = m_eMoveState == AvatarMoveState::Normal && GetMoveType() == MOVE_SNEAK && !m_bTeleporting;
+  if (isCrouching && !m_bSneaking && Flatten(GetPosition() - m_CoverTarget.target).GetLength() > kBesideCover &&
+      CheckCapsuleOverlap() == 0)
+    SetMoveType(MOVE_NORMAL);
 }
 
 // Called after loading a game that was saved in cover. The avatar leaves cover unless the player holds the control.
@@ -171,6 +180,7 @@ void Avatar::UpdateCoverAndLedge()
     ReleaseCoverHands();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     TryClimbOverRailing();
+  StandUpAwayFromCover();
 }
 
 void Avatar::ReleaseCoverHands()

@@ -73,7 +73,8 @@ void Avatar::PlayHitReaction(const hkvVec3& source)
   const hkvVec3 way = source - GetPosition();
   const hkvVec3& facing = GetDirection();
   const bool isFromLeft = way.y * facing.x - facing.y * way.x > 0.0f;
-  CreateCutsceneNode(AnimPlayRequest(isFromLeft ? "pla_hit_left" : "pla_hit_right"));
+  if (CreateCutsceneNode(AnimPlayRequest(isFromLeft ? "pla_hit_left" : "pla_hit_right")) == 0)
+    return;  // he is invisible; without a clip, nothing would raise his arms again
   for (ArmMask* arm : {&m_UpperBody.leftArm, &m_UpperBody.rightArm})
     if (arm->state != ArmMask::State::Off)
       arm->state = ArmMask::State::Falling;

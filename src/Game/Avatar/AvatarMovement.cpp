@@ -103,6 +103,11 @@ void Avatar::MoveInCover()
   Move(way.x, way.y);
 }
 
+bool Avatar::WantsToSneak() const
+{
+  return m_bSneaking || GetMoveType() == MOVE_SNEAK || GetMoveType() == MOVE_COVER;
+}
+
 void Avatar::HangOnLedge()
 {
   const VaelLedge* ledge = GetLedge();

@@ -229,6 +229,7 @@ void Avatar::StartTeleport(const hkvVec3& target)
   VaelGame::Get()->PushBlock(BlockKind::Input);
   SetDirection(Flatten(target - GetPosition()));
   PlayAnimation(AnimPlayRequest("pla_teleport_in"));
+  m_vTeleportStart = GetPosition();
   m_vTeleportTarget = target;
   m_pTeleportEffect->StartVanish();
   m_bTeleporting = m_bTeleportFirstFrame = true;
@@ -251,25 +252,46 @@ void Avatar::UpdateTeleport()
     FinishTeleport(true);
 }
 
+// The simulation has moved the hips since the avatar followed them, so the step begins there.
 void Avatar::FlyToTeleportTarget()
 {
-  const hkvVec3 way = m_vTeleportTarget - GetPosition();
+  hkvVec3 position = GetPosition();
+  if (IsRagdollEnabled())
+    GetRagdollActorPosition("Hips", position);
+  const hkvVec3 way = m_vTeleportTarget - position;
   const hkvVec3 step =
       way.GetNormalized() * std::min(kFlightSpeed * Vision::GetTimer()->GetTimeDifference(), way.GetLength());
+  SetRagdollActorsGroup(kCollisionGroup_None);  // invisible limbs must not knock things over
   PushRagdollHips(step);
-  PlaceBody(GetPosition() + step);
+  PlaceBody(position + step);
+}
+
+// Returns the place where an interrupted flight ends: the nearest one on the way back where the avatar has room. The
+// flight leads through walls and furniture.
+hkvVec3 Avatar::FindPlaceOnWayBack() const
+{
+  constexpr float kStep = 25.0f;
+  constexpr hkvVec3 kClearance(0, 0, 25);
+  const hkvVec3 wayBack = m_vTeleportStart - GetPosition();
+  for (float distance = 0.0f; distance < wayBack.GetLength(); distance += kStep)
+  {
+    const hkvVec3 place = GetPosition() + wayBack.GetNormalized() * distance + kClearance;
+    if (IsCapsuleFreeAt(place))
+      return place;
+  }
+  return m_vTeleportStart;
 }
 
 void Avatar::FinishTeleport(bool atTarget)
 {
-  constexpr hkvVec3 kClearance(0, 0, 25);
   const bool wasDash = m_eMoveState == AvatarMoveState::TeleportingToCover;
+  const hkvVec3 place = atTarget ? m_vTeleportTarget : FindPlaceOnWayBack();
   VaelGame::Get()->PopBlock(BlockKind::Input);
+  m_pTeleportEffect->StartAppear();  // ends the ragdoll, so that the avatar can be placed by his feet
   ReturnToGround();
-  TeleportTo(atTarget ? m_vTeleportTarget : GetPosition() + kClearance, false, true);
+  TeleportTo(place, false, true);
   ResetMotionDeltaUser();
   m_bTeleporting = false;
-  m_pTeleportEffect->StartAppear();
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   g_Callbacks.OnTeleportFinished.TriggerCallbacks();
   if (m_eMoveState == AvatarMoveState::Normal)

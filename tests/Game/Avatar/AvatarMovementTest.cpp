@@ -121,17 +121,46 @@ TEST_F(AvatarMovementTest, DeathEndsWhatHeDoes)
   EXPECT_TRUE(m_Avatar->IsVisible());
 }
 
-TEST_F(AvatarMovementTest, LeapsOfEveryLengthEndOnTheFloor)
+TEST_F(AvatarMovementTest, LeapsOfEveryLengthEndAtTheirMarkAtEveryFrameRate)
 {
-  for (const float length : {20.0f, 52.0f, 60.0f, 80.0f, 100.0f, 900.0f})
+  for (const int rate : {60, 4})
   {
-    const hkvVec3 target = m_Avatar->GetPosition() + hkvVec3(0, length, 0);
-    m_Avatar->StartTeleport(target);
-    for (int i = 0; i < 130 && m_Avatar->IsTeleporting(); ++i)
-      RunFrames();
-    RunSeconds(0.5f);
-    EXPECT_TRUE(IsCloseTo(m_Avatar->GetPosition(), target, 5.0f)) << length << " cm";
+    m_Avatar->PlaceAt({});
+    for (const float length : {20.0f, 52.0f, 60.0f, 80.0f, 100.0f, 900.0f})
+    {
+      const hkvVec3 target = m_Avatar->GetPosition() + hkvVec3(0, length, 0);
+      Vision::GetTimer()->SetFixedStep(1.0f / static_cast<float>(rate));
+      m_Avatar->StartTeleport(target);
+      for (int i = 0; i < 130 && m_Avatar->IsTeleporting(); ++i)
+        RunFrames();
+      Vision::GetTimer()->SetFixedStep(kFrameTime);
+      RunSeconds(0.5f);
+      EXPECT_TRUE(IsCloseTo(m_Avatar->GetPosition(), target, 5.0f))
+          << length << " cm at " << rate << " frames a second";
+    }
   }
+}
+
+// As when somebody runs the avatar down while he drags a body.
+TEST_F(AvatarMovementTest, LetsGoOfABodyWhoseControlWasReleasedWhileHeCouldNotAct)
+{
+  GrannyEntity* body = SpawnCharacter({150, 0, 0});
+  body->SetRagdollEnabled(true);
+  for (const bool isReleased : {false, true})
+  {
+    Press({"CT_KB_E"});
+    RunFrames();
+    m_Avatar->StartDragging(body);
+    GetGame().PushBlock(BlockKind::Input);
+    RunFrames(2);
+    if (isReleased)
+      Release({"CT_KB_E"});
+    RunFrames(2);
+    GetGame().PopBlock(BlockKind::Input);
+    RunFrames(2);
+    EXPECT_EQ(m_Avatar->IsDragging(), !isReleased);
+  }
+  Release({"CT_KB_E"});
 }
 
 TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)

@@ -67,7 +67,7 @@ protected:
   void CreateRagdollMapping();
   void PlaceRagdollAtPose();
   void MakeRagdollKinematic();
-  void MoveRagdoll(const hkvVec3& offset);
+  void MoveRagdollTo(const hkvVec3& hips);
   void OnRagdollContact(const vPhysXContactReport& report);
   void UpdateRagdoll();
   void RestoreSavedRagdoll();

@@ -191,11 +191,12 @@ void PhysicalCharacter::FollowRagdoll()
   UpdateSkinning();
 }
 
-void PhysicalCharacter::MoveRagdoll(const hkvVec3& offset)
+// Uses the distance from the hips, because the simulation may have moved them since the entity followed them.
+void PhysicalCharacter::MoveRagdollTo(const hkvVec3& hips)
 {
   if (m_Ragdoll->GetActors().empty())  // the ragdoll file is damaged
-    return PlaceBody(GetPosition() + offset);
-  m_Ragdoll->Move(offset);
+    return PlaceBody(hips);
+  m_Ragdoll->Move(hips - m_Ragdoll->GetActors().front()->GetGlobalPosition());
   for (NxActor* actor : m_Ragdoll->GetActors())
   {
     actor->SetLinearVelocity({});

@@ -211,12 +211,14 @@ void MovingCharacter::TeleportTo(const hkvVec3& position, bool resetToIdle, bool
   const bool hasGround = snapToGround && !FindGroundBelow(start, ground, lowest - start);
   const hkvVec3 place = hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position;
   if (IsRagdollEnabled())
-    return MoveRagdoll(place + hkvVec3(0.0f, 0.0f, hasGround ? GetHipHeight() : 0.0f) - GetPosition());
+    return MoveRagdollTo(place + hkvVec3(0.0f, 0.0f, hasGround ? GetHipHeight() : 0.0f));
 
   // After a long step, the old ground heights would fold the legs or stretch them. A new capsule at the same place
   // keeps the stance.
   const bool isFar = place.GetDistanceTo(GetPosition()) > kLongestStep;
   PlaceBody(place);
+  if (m_Capsules.m_fHeldHeight > ControllerState::kNoHeldHeight)
+    m_Capsules.m_fHeldHeight = place.z;
   if (isFar)
     ResetAfterTeleport();
   else
