@@ -4,7 +4,7 @@
 #include "Game/AI/local/AIMemory/AIMemAlloc.h"
 
 // Base of the kinds of nodes, actions and conditions that behaviour trees ask for by name. The kinds are global objects
-// that register themselves before main. When two kinds have the same name, the first one keeps it.
+// that register themselves before main. When two kinds have the same name, the last one gets it.
 template <typename Kind>
 class AINamedKind
 {
@@ -28,13 +28,13 @@ public:
   static void WarnOfTakenNames(const char* sort)
   {
     for (const AIString& name : GetRegistry().takenNames)
-      VisError_cl::Warning("There are two %ss named %s; only the first is used", sort, name.c_str());
+      VisError_cl::Warning("There are two %ss named %s; only the last is used", sort, name.c_str());
   }
 
 protected:
   explicit AINamedKind(const char* name)
   {
-    if (!GetRegistry().kinds.emplace(name, this).second)
+    if (!GetRegistry().kinds.insert_or_assign(name, this).second)
       GetRegistry().takenNames.push_back(name);
   }
   ~AINamedKind() = default;

@@ -27,10 +27,10 @@ struct TestKind : AINamedKind<TestKind>
   explicit TestKind(const char* name) : AINamedKind(name) {}
 };
 
-TEST(AINamedKindTest, TheFirstKeepsANameThatTwoWant)
+TEST(AINamedKindTest, TheLastGetsANameThatTwoWant)
 {
   const TestKind first("$wait"), second("$wait"), other("$walk");
-  EXPECT_EQ(TestKind::Find("$wait"), &first);
+  EXPECT_EQ(TestKind::Find("$wait"), &second);
   EXPECT_EQ(TestKind::Find("$walk"), &other);
   EXPECT_EQ(TestKind::Find("$run"), nullptr);
   HeardErrors errors;
