@@ -116,6 +116,7 @@ bool AIAsyncJob_NavMeshPositionQuery::IsBlacklisted(const hkvVec3& position) con
 
 void AIAsyncJob_NavMeshPositionQuery::Execute()
 {
+  const VProfilingScope profiling(g_AIProfiling.navMeshNodeQuery);
   const NavMeshContainer* mesh = GetSceneNavMesh();
   if (!mesh || !m_StartNode.IsValid())
     return;
