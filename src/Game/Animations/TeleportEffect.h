@@ -22,6 +22,8 @@ enum class TeleportPhase
   Done = 3
 };
 
+inline constexpr float kTeleportSpeed = 1500.0f;  // cm/s; also the speed of a dash into cover
+
 // Shows a teleport: the character dissolves into particles that are pulled along by its limbs, moves invisibly, and
 // appears again. The caller moves the character between StartVanish and StartAppear.
 class TeleportEffect : public IVisCallbackHandler_cl

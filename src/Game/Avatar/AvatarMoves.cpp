@@ -21,7 +21,6 @@
 namespace
 {
 constexpr CameraBlend kDragBlend{0.9f, 0.9f, 0.9f, 0.5f};
-constexpr float kFlightSpeed = 1500.0f;  // cm/s
 }
 
 // Dragging
@@ -260,7 +259,7 @@ void Avatar::FlyToTeleportTarget()
     GetRagdollActorPosition("Hips", position);
   const hkvVec3 way = m_vTeleportTarget - position;
   const hkvVec3 step =
-      way.GetNormalized() * std::min(kFlightSpeed * Vision::GetTimer()->GetTimeDifference(), way.GetLength());
+      way.GetNormalized() * std::min(kTeleportSpeed * Vision::GetTimer()->GetTimeDifference(), way.GetLength());
   SetRagdollActorsGroup(kCollisionGroup_None);  // invisible limbs must not knock things over
   PushRagdollHips(step);
   PlaceBody(position + step);

@@ -1,7 +1,6 @@
 #include "Game/Avatar/AvatarStimuli.h"
 
 #include "Game/AI/Senses/AIStimulus.h"
-#include "Game/Animations/Character/BoneIndices.h"
 
 static constexpr float kSneakingHeight = 75.0f;  // guards see a sneaking avatar only up to this height
 
@@ -13,7 +12,7 @@ void AvatarStimuli::Create(GrannyEntity& avatar)
   for (std::unique_ptr<AIStimulusWrapperSet>* set : {&m_VisibleStimuli, &m_ExtraStimuli1, &m_ExtraStimuli2})
   {
     *set = std::make_unique<AIStimulusWrapperSet>(&avatar);
-    for (const BoneIndices bone : {BONE_SPINE1, BONE_RIGHT_LEG, BONE_LEFT_LEG, BONE_NECK})
+    for (const BoneIndices bone : kAvatarStimulusBones)
       (*set)->AddWrapper(kAIStimulus_AvatarVisible, bone, set != &m_VisibleStimuli);
   }
 }

@@ -6,6 +6,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Path.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/TeleportEffect.h"
 
 DashFlight::DashFlight() = default;
 DashFlight::~DashFlight() = default;
@@ -36,12 +37,11 @@ DashFlight::State DashFlight::Update(float longestWay, hkvVec3& point, hkvVec3& 
   if (m_pDashPathJob->GetPathCost() > longestWay)  // the costs are also high if there is no path
     return State::NoWay;
 
-  constexpr float kFlightSpeed = 1500.0f;  // cm/s
   if (!m_pDashPath)
     m_pDashPath = m_pDashPathJob->CreateVisPath();
   const bool hasPoint = m_pDashPath && m_pDashPath->EvalPointSmooth(m_fDashProgress, point, &direction);
   const float length = hasPoint ? m_pDashPath->CalcLen() : 0.0f;
-  const float step = Vision::GetTimer()->GetTimeDifference() * kFlightSpeed;
+  const float step = Vision::GetTimer()->GetTimeDifference() * kTeleportSpeed;
   m_fDashProgress = length > 0.0f ? m_fDashProgress + step / length : 1.0f;
   return m_fDashProgress < 1.0f ? State::Flying : State::Arrived;
 }

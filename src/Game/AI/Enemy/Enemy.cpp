@@ -155,8 +155,7 @@ void Enemy::ApplyCharacterDef()
   m_HitPoints = setup->hitPoints;
 
   m_CorpseStimuli = std::make_unique<AIStimulusWrapperSet>(this);
-  for (const BoneIndices bone :
-       {BONE_RIGHT_LEG, BONE_LEFT_LEG, BONE_SPINE1, BONE_HEAD, BONE_RIGHT_FOREARM, BONE_LEFT_FOREARM})
+  for (const BoneIndices bone : kCorpseStimulusBones)
     m_CorpseStimuli->AddWrapper(kAIStimulus_Corpse, bone, false);
 }
 

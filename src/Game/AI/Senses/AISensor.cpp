@@ -79,8 +79,8 @@ void AISensor::Update()
   for (AISenseRecord& record : m_Records)
     record.numSensesInSequence = 0;
   AIStimulusMgr::ForEachStimulus(*this);
-  UpdateAwareness(kAIStimulus_AvatarVisible, AvatarConcealment().minStimuli, 4);
-  UpdateAwareness(kAIStimulus_Corpse, 2, 6);
+  UpdateAwareness(kAIStimulus_AvatarVisible, AvatarConcealment().minStimuli, std::ssize(kAvatarStimulusBones));
+  UpdateAwareness(kAIStimulus_Corpse, 2, std::ssize(kCorpseStimulusBones));
   UpdateThreatKnowledge();
   UpdateCorpseKnowledge();
 }
@@ -278,7 +278,7 @@ void AISensor::UpdateRecord(const AIStimulusInstance& stimulus)
     record->motion = character->GetRagdollSpineVelocity();
 }
 
-void AISensor::UpdateAwareness(AIStimulusType type, int minStimuli, int allStimuli)
+void AISensor::UpdateAwareness(AIStimulusType type, int minStimuli, ptrdiff_t allStimuli)
 {
   const int counted = std::max(minStimuli - 1, 0);
   for (AISenseRecord& record : m_Records)
@@ -287,7 +287,8 @@ void AISensor::UpdateAwareness(AIStimulusType type, int minStimuli, int allStimu
       continue;
     if (record.numSensesInSequence >= minStimuli)
     {
-      const float share = static_cast<float>(record.numSensesInSequence - counted) / (allStimuli - counted);
+      const float share =
+          static_cast<float>(record.numSensesInSequence - counted) / static_cast<float>(allStimuli - counted);
       record.awareness = std::min(record.awareness + share * record.awarenessGain, 1.0f);
       record.cooldownDelay = m_Config.AwarenessCooldownDelay;
       continue;

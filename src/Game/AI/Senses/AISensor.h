@@ -86,7 +86,7 @@ private:
   float GetAcquireTime(const hkvVec3& position) const;
   void UpdateRecord(const AIStimulusInstance& stimulus);
   // Counts refer to the stimuli of one source in a frame.
-  void UpdateAwareness(AIStimulusType type, int minStimuli, int allStimuli);
+  void UpdateAwareness(AIStimulusType type, int minStimuli, ptrdiff_t allStimuli);
   bool MayForget(const AISenseRecord& record) const;
   bool MayAwarenessCoolDown() const;
   bool IsExposedForCooldown() const;

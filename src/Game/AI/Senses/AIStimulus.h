@@ -2,6 +2,7 @@
 
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/AITypes.h"
+#include "Game/Animations/Character/BoneIndices.h"
 
 #include <memory>
 #include <optional>
@@ -11,7 +12,6 @@
 class AISensor;
 class GrannyEntity;
 class VaelSaveGame;
-enum BoneIndices : int;
 
 // How guards notice a type of stimulus. Read from "AIDB/AIStimuli.xml".
 struct AIStimulusDef
@@ -102,6 +102,11 @@ struct AIStimulusWrapperParams
   float directionDistance = 0.0f;
   AIStimulusInstance::ObserverSet* observerSet = nullptr;
 };
+
+// The bones by which guards see the avatar and a corpse. The more of them a guard sees, the sooner he is aware.
+inline constexpr BoneIndices kAvatarStimulusBones[] = {BONE_SPINE1, BONE_RIGHT_LEG, BONE_LEFT_LEG, BONE_NECK};
+inline constexpr BoneIndices kCorpseStimulusBones[] = {BONE_RIGHT_LEG, BONE_LEFT_LEG,      BONE_SPINE1,
+                                                       BONE_HEAD,      BONE_RIGHT_FOREARM, BONE_LEFT_FOREARM};
 
 // Stimuli on the bones of a character.
 class AIStimulusWrapperSet

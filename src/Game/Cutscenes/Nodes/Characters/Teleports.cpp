@@ -28,13 +28,12 @@
 // Moves the character towards the target for one frame. Returns true if it has arrived, or if the target is invalid.
 static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
 {
-  constexpr float kSpeed = 1500.0f;  // cm/s
   constexpr float kArrivalDistance = 10.0f;
   if (!target.IsValid())
     return true;
   const hkvVec3 offset = target - character.GetPosition();
   const float distance = offset.GetLength();
-  const float step = Vision::GetTimer()->GetTimeDifference() * kSpeed;
+  const float step = Vision::GetTimer()->GetTimeDifference() * kTeleportSpeed;
   const bool arrives = distance <= std::max(step, kArrivalDistance);
   const hkvVec3 way = arrives ? offset : offset * (step / distance);
   character.PushRagdollHips(way);
