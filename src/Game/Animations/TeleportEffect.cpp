@@ -220,7 +220,7 @@ void TeleportEffect::SetOwnerVisible(bool visible)
 {
   m_IsOwnerHidden = !visible;
   if (VaelBaseEntity* owner = VCast<VaelBaseEntity>(m_Owner.Get()))
-    owner->SetVisible(visible);
+    owner->VaelBaseEntity::SetVisible(visible);
   else if (m_Owner)
     m_Owner->SetVisibleBitmask(visible ? ~0u : 0);
 }

@@ -248,7 +248,7 @@ void Avatar::OnCoverReleased()
   const bool isInCover = m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::WalkingToCover ||
                          m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
   if (m_Permissions.SkillCover != 0 && isInCover && m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input))
-    LeaveCover(true);
+    LeaveCover();
 }
 
 // Shadow leap. With a gamepad, the avatar leaps when the control is released; with mouse and keyboard, when the player
@@ -318,7 +318,7 @@ void Avatar::EndMoves()
   if (m_bDragging)
     StopDragging();
   if (m_eMoveState == AvatarMoveState::InCover)
-    LeaveCover(true);
+    LeaveCover();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     LeaveLedge();
 }

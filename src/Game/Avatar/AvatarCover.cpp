@@ -42,7 +42,7 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
 
   const bool wasInCover = m_eMoveState == AvatarMoveState::InCover;
   if (wasInCover)
-    LeaveCover(true);
+    LeaveCover();
   m_eMoveState = wasInCover ? AvatarMoveState::ChangingCover : AvatarMoveState::EnteringCover;
   SetMoveType(MOVE_COVER);
   if (dash)
@@ -59,11 +59,10 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
   return true;
 }
 
-void Avatar::LeaveCover(bool stopSteerer)
+void Avatar::LeaveCover()
 {
   g_Callbacks.OnMovementStopped.DeregisterCallback(this);
-  if (stopSteerer)
-    StopSteerer();
+  StopSteerer();
   SetMoveType(WantsToSneak() ? MOVE_SNEAK : MOVE_NORMAL);
   m_eMoveState = AvatarMoveState::Normal;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
@@ -83,7 +82,7 @@ void Avatar::StandUpAwayFromCover()
 void Avatar::LeaveLoadedCover()
 {
   if (std::exchange(m_bLeaveCoverAfterLoad, false) && !IsCoverControlDown())
-    LeaveCover(true);
+    LeaveCover();
 }
 
 bool Avatar::FindCoverSwitch(float direction)
@@ -156,7 +155,7 @@ void Avatar::OnMoveFinished()
   if (IsCoverControlDown())
     EnterCover();
   else
-    LeaveCover(true);
+    LeaveCover();
 }
 
 void Avatar::EnterCover()
@@ -173,7 +172,7 @@ constexpr int kNoCoverApproach = 3;
 void Avatar::UpdateCoverAndLedge()
 {
   if (IsMovingToCover() && !m_bDashing && !m_bTeleporting)
-    LeaveCover(true);
+    LeaveCover();
   const bool isApproaching =
       m_eMoveState == AvatarMoveState::WalkingToCover || m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
   if (!isApproaching && m_iCoverApproachKind != kNoCoverApproach)

@@ -102,9 +102,7 @@ static void LiftTrunk(GrannyEntity& body, float power)
   constexpr float kHighest = 30.0f;  // height above the ground
   constexpr float kFastest = 100.0f;
   const float missingSpeed = kFastest - body.GetRagdollSpineVelocity().z;
-  hkvVec3 ground;
-  const bool isLifted = body.FindGroundBelow(body.GetPosition(), ground, {0.0f, 0.0f, -kHighest});
-  if (isLifted || missingSpeed <= 0.0f)
+  if (missingSpeed <= 0.0f || !body.FindGroundBelow(body.GetPosition(), {0.0f, 0.0f, -kHighest}))
     return;
   for (const char* bone : {"Hips", "Spine2"})
     body.AccelerateRagdollActor(bone, {0.0f, 0.0f, std::min(power * kLift, missingSpeed)});

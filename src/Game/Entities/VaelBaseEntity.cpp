@@ -31,7 +31,7 @@ static void ExchangeBaseEntity(VaelSaveGame& stream, VaelBaseEntity& entity)
 {
   bool isVisible = entity.IsVisible();
   stream.Exchange(isVisible);
-  entity.SetVisible(isVisible);
+  entity.VaelBaseEntity::SetVisible(isVisible);  // characters restore their collision by themselves
   ExchangeRigidBodyState(stream, entity);
 }
 

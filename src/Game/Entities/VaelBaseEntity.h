@@ -31,7 +31,9 @@ public:
   static void RunParallelRenderThink();  // updates all entities whose zone is loaded
 
   // Appearance
-  void SetVisible(bool visible);
+  // Characters override this function, because they also lose their collision. Call VaelBaseEntity::SetVisible to hide
+  // a character's picture only.
+  virtual void SetVisible(bool visible);
   bool IsVisible() const { return m_IsVisible; }
   bool m_IsAlwaysVisible = false;  // always counts as visible to the camera
 

@@ -139,7 +139,7 @@ public:
 
   // The cinematic dialogue is the conversation whose lines get subtitles. It belongs to a root cutscene and ends two
   // seconds after the last call of HoldCinematicDialog. The position is unset for voices without a position.
-  bool CanUpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene);  // if so, it also does the upgrade
+  bool CanUpgradeToCinematicDialog(const hkvVec3& position) const;  // true near the present cinematic dialogue
   void UpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene);
   void HoldCinematicDialog(Cutscene& cutscene);
   bool IsCinematicDialog(Cutscene& cutscene) const;

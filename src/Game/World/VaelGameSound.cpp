@@ -44,19 +44,16 @@ void VaelGame::SyncSoundListener()
 static constexpr float kDialogHoldSeconds = 2.0f;
 
 // Without a valid position, the dialogue counts as being at the avatar's position.
-bool VaelGame::CanUpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene)
+bool VaelGame::CanUpgradeToCinematicDialog(const hkvVec3& position) const
 {
   const auto& limits = GetGameGlobals()->GetConstants().dialog;
   hkvVec3 place = m_CinematicDialog.position;
   if (!place.IsValid() && m_Avatar)
     place = m_Avatar->GetPosition();
   const hkvVec3 offset = position - place;
-  if (m_CinematicDialog.holdTime <= 0.0f || !offset.IsValid() || std::abs(offset.z) > limits.upgradeHeight ||
-      Flatten(offset).GetLength() > limits.upgradeDistance ||
-      !GetGameGlobals()->GetSettings().GetBool("Dialog.CanUpgradeCinematicDialog"))
-    return false;
-  UpgradeToCinematicDialog(position, cutscene);
-  return true;
+  return m_CinematicDialog.holdTime > 0.0f && offset.IsValid() && std::abs(offset.z) <= limits.upgradeHeight &&
+         Flatten(offset).GetLength() <= limits.upgradeDistance &&
+         GetGameGlobals()->GetSettings().GetBool("Dialog.CanUpgradeCinematicDialog");
 }
 
 void VaelGame::UpgradeToCinematicDialog(const hkvVec3& position, Cutscene& cutscene)

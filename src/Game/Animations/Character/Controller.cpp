@@ -184,19 +184,17 @@ void PhysicalCharacter::StopPhysicsMotion()
 // Queries
 
 // The sweep goes a little beyond its end, so that it also touches ground that lies exactly there.
-bool PhysicalCharacter::FindGroundBelow(const hkvVec3& start, hkvVec3& ground, const hkvVec3& motion) const
+std::optional<hkvVec3> PhysicalCharacter::FindGroundBelow(const hkvVec3& start, const hkvVec3& motion) const
 {
   constexpr float kTouchDistance = 0.5f;
-  ground = start + motion;
   const NxScene* scene = GetPhysicsScene();
   if (!scene || !m_Controller)
-    return true;
+    return std::nullopt;
   const CapsuleRecord capsule = GetCapsule();
   const std::optional<hkvVec3> hit = scene->FindGround(MakeUprightCapsule(start, capsule.radius * 0.5f, capsule.height),
                                                        motion + motion.GetNormalized() * kTouchDistance);
-  if (hit && hit->z > ground.z)
-    ground = *hit;
-  return !hit;
+  const hkvVec3 end = start + motion;
+  return hit && hit->z <= end.z ? end : hit;
 }
 
 bool PhysicalCharacter::IsCapsuleFreeAt(const hkvVec3& position, const PhysicalCharacter* other) const

@@ -2,6 +2,8 @@
 
 #include "Game/Animations/Character/PosedCharacter.h"
 
+#include <optional>
+
 class vPhysXCharacterController;
 struct vPhysXContactReport;
 
@@ -25,12 +27,12 @@ public:
   CapsuleRecord GetCapsule() const;
   int CheckCapsuleOverlap() const;  // returns 1 if the standing capsule would overlap a shape here, else 0
   bool IsCapsuleFreeAt(const hkvVec3& position, const PhysicalCharacter* other = nullptr) const;
-  // Sweeps a thin capsule and stores the highest point that it touches. Returns true if it touches NOTHING.
-  bool FindGroundBelow(const hkvVec3& start, hkvVec3& ground, const hkvVec3& motion) const;
+  // Sweeps a thin capsule and returns the highest point that it touches.
+  std::optional<hkvVec3> FindGroundBelow(const hkvVec3& start, const hkvVec3& motion) const;
   void SetRotation(const hkvMat3& rotation);
   void SetRigidBodyCollision(bool on);
   void SetControllerCollisionFlag(bool on);
-  void SetVisible(bool visible);  // unlike the base class, also switches collision and foot placement
+  void SetVisible(bool visible) override;  // also switches collision and foot placement
 
   // The ragdoll (Ragdoll.cpp). Its actors are named after their bones.
   void SetRagdollEnabled(bool enable);

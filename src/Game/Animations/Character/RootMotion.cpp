@@ -204,14 +204,13 @@ void MovingCharacter::TeleportTo(const hkvVec3& position, bool resetToIdle, bool
   if (!m_Controller)
     return SetPosition(position);
   StopPhysicsMotion();
-  hkvVec3 ground;
   const NavMeshContainer* mesh = GetSceneNavMesh();
   const hkvVec3 lowest = mesh ? mesh->GetFloorBelow(position) : position;
   const hkvVec3 start = position + kSearchHeight;
-  const bool hasGround = snapToGround && !FindGroundBelow(start, ground, lowest - start);
-  const hkvVec3 place = hasGround ? hkvVec3(position.x, position.y, ground.z + 1.0f) : position;
+  const std::optional<hkvVec3> ground = snapToGround ? FindGroundBelow(start, lowest - start) : std::nullopt;
+  const hkvVec3 place = ground ? hkvVec3(position.x, position.y, ground->z + 1.0f) : position;
   if (IsRagdollEnabled())
-    return MoveRagdollTo(place + hkvVec3(0.0f, 0.0f, hasGround ? GetHipHeight() : 0.0f));
+    return MoveRagdollTo(place + hkvVec3(0.0f, 0.0f, ground ? GetHipHeight() : 0.0f));
 
   // After a long step, the old ground heights would fold the legs or stretch them. A new capsule at the same place
   // keeps the stance.
@@ -233,8 +232,8 @@ void MovingCharacter::TeleportTo(const hkvVec3& position, bool resetToIdle, bool
 float MovingCharacter::GetHipHeight() const
 {
   constexpr hkvVec3 kAbove(0.0f, 0.0f, 50.0f), kDown(0.0f, 0.0f, -200.0f);
-  hkvVec3 ground;
-  return FindGroundBelow(GetPosition() + kAbove, ground, kDown) ? 0.0f : std::max(GetPosition().z - ground.z, 0.0f);
+  const std::optional<hkvVec3> ground = FindGroundBelow(GetPosition() + kAbove, kDown);
+  return ground ? std::max(GetPosition().z - ground->z, 0.0f) : 0.0f;
 }
 
 // Alignment of one-shots

@@ -27,23 +27,28 @@ public:
   AnimationSet GetAnimationSet() const { return m_AnimSetId; }
   const VString& GetAnimationSetName() const { return m_AnimSetName; }
 
-  // States (States.cpp). Paths such as "Normal|Move|UpperBody|Reload" are not case-sensitive. If no transition leads to
-  // a requested state, the machine switches to it directly.
+  // States (States.cpp). Paths such as "Normal|Move|UpperBody|Reload" are not case-sensitive.
   gstate::state_machine* GetRootStateMachine() const;  // returns the state machine of the body; may be null
   gstate::Node* FindState(std::string_view path) const;
   gstate::Node* GetState(BodyState state) const { return BodyStateTable[state]; }
   gstate::Node* GetState(CoverState state) const { return m_CoverStateTable[state]; }
   gstate::Node* GetState(HeadState state) const { return HeadStateTable[state]; }
-  bool GoToState(gstate::Node* state);  // also enters the states that contain it
+
+  // Changing the state. GoToState is right wherever nothing below says otherwise: it blends to the state from any other
+  // one, and also enters the states that contain it. If no transition leads there, the machine switches directly.
+  bool GoToState(gstate::Node* state);
   bool GoToStateByPath(std::string_view path);
-  // Affects only the machine that contains the state; returns false if the state is current already.
+  // Changes a detail of the state that plays, such as a shot from cover: the states that contain the new one stay as
+  // they are. Returns false if it is current already.
   bool RequestChangeTo(gstate::Node* state);
   bool RequestChangeToByPath(std::string_view path);
-  void RequestChangeToByName(gstate::Node* state);
-  bool RequestStateByPath(std::string_view path);
-  void ReturnToIdle();
-  void ForceState(gstate::Node* state);  // switches without a transition, only in the machine that contains the state
-  void ForceStatePathTo(gstate::Node* state);            // also forces the states that contain it
+  void RequestChangeToByName(gstate::Node* state);  // the same, but cuts a running transition short
+  bool RequestStateByPath(std::string_view path);   // like GoToState, but cuts a running transition short
+  void ReturnToIdle();                              // ends whatever the body does
+  // Switch without a blend, for a pose that nobody has seen the beginning of: after loading, or behind a cut.
+  void ForceState(gstate::Node* state);        // the states that contain it stay as they are
+  void ForceStatePathTo(gstate::Node* state);  // also forces the states that contain it
+
   bool IsStateCurrent(const gstate::Node* state) const;  // false for both states of a running transition
   bool IsStateActive(const gstate::Node* state) const;   // true for both states of a running transition
   template <typename... States>

@@ -301,9 +301,9 @@ bool VaelSteerer::TryHandOver()
   const bool isAtEnd = m_IsOnPath || m_SquaredDistanceToDestination < kBrakingRadius * kBrakingRadius;
   if (!m_HandsOver || m_HasHandedOver || !isAtEnd || GetRemainingLength() >= m_DesiredSpeed * kHandOverTime / 2)
     return false;
-  hkvVec3 target = m_Destination, ground;
-  if (!m_Character->FindGroundBelow(target + hkvVec3(0, 0, 100), ground, {0, 0, -200}))
-    target.z = ground.z + 0.5f;
+  hkvVec3 target = m_Destination;
+  if (const std::optional<hkvVec3> ground = m_Character->FindGroundBelow(target + hkvVec3(0, 0, 100), {0, 0, -200}))
+    target.z = ground->z + 0.5f;
   m_Character->SetDesiredMovement(target, m_EndFacing, kHandOverTime);
   m_HasHandedOver = true;
   return true;

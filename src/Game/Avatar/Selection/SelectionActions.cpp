@@ -179,7 +179,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
   }
   if (actions & UsableActionType::CoverSwitch)
   {
-    m_Avatar->LeaveCover(true);
+    m_Avatar->LeaveCover();
     return m_Avatar->StartCoverMove(target, true);
   }
   auto* ledge = VCast<VaelLedge>(chosen.object.Get());
@@ -190,7 +190,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
     m_Avatar->StartRailingJump(ledge, chosen.position);
     return true;
   }
-  m_Avatar->LeaveCover(true);
+  m_Avatar->LeaveCover();
   if (actions & UsableActionType::CoverTeleport)
     return m_Avatar->StartCoverMove(target, false);
   m_Avatar->StartTeleport(target.target);

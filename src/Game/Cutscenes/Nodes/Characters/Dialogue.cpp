@@ -244,8 +244,12 @@ private:
   {
     if (m_TextId.View().starts_with("ambient_"))
       return "vael/dialogue/advertisement3d";
-    if (m_ForceNonCinematic != ForceNonCinematic::True)
-      m_IsCinematic = m_IsUpgraded = VaelGame::Get()->CanUpgradeToCinematicDialog(position, *GetCutscene());
+    VaelGame& game = *VaelGame::Get();
+    if (m_ForceNonCinematic != ForceNonCinematic::True && game.CanUpgradeToCinematicDialog(position))
+    {
+      game.UpgradeToCinematicDialog(position, *GetCutscene());
+      m_IsCinematic = m_IsUpgraded = true;
+    }
     return "vael/dialogue/yvra3d";
   }
   void StartGesture()

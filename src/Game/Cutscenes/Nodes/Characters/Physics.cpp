@@ -37,9 +37,8 @@ public:
     character->SetRagdollEnabled(false);
     // Place the character on the ground, because it may still have been falling, and guards have no gravity.
     constexpr hkvVec3 kDeepestFall(0.0f, 0.0f, -500.0f);
-    hkvVec3 ground;
-    if (!character->FindGroundBelow(character->GetPosition(), ground, kDeepestFall))
-      character->TeleportTo(ground, false, false);
+    if (const std::optional<hkvVec3> ground = character->FindGroundBelow(character->GetPosition(), kDeepestFall))
+      character->TeleportTo(*ground, false, false);
   }
 
 private:

@@ -302,7 +302,7 @@ private:
   static void ShowAvatar(bool isVisible)
   {
     if (Avatar* avatar = VaelGame::Get()->m_Avatar)
-      avatar->SetVisible(isVisible);
+      avatar->VaelBaseEntity::SetVisible(isVisible);
   }
 
   VString m_ScreenshotSubfolder;
