@@ -1,7 +1,8 @@
 #pragma once
 
+#include "Engine/Base/Assert.h"
+
 #include <atomic>
-#include <cassert>
 #include <condition_variable>
 #include <mutex>
 
@@ -25,10 +26,5 @@ private:
 void VSleep(int milliseconds);  // 0 yields; loops that poll a task must call it, or they hang in lockstep
 int VGetFreeMemoryMB();         // available physical memory
 
-// Most classes are for the main thread only. Frequently called functions check it in debug and sanitizer builds.
 bool VIsMainThread();
-#if defined(VAEL_SANITIZE) || !defined(__OPTIMIZE__)
-#define V_ASSERT_MAIN_THREAD() assert(VIsMainThread())
-#else
-#define V_ASSERT_MAIN_THREAD() static_cast<void>(0)
-#endif
+#define V_ASSERT_MAIN_THREAD() V_ASSERT(VIsMainThread())  // most classes are for the main thread only

@@ -1,5 +1,6 @@
 #include "Engine/Base/Tasks.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Timer.h"
 
@@ -32,6 +33,11 @@ static void NameThisThread(const char* name)
 {
   constexpr size_t kMaxLength = 15;
   pthread_setname_np(pthread_self(), std::string(name).substr(0, kMaxLength).c_str());
+}
+
+VThreadedTask::~VThreadedTask()
+{
+  V_ASSERT(GetState() == VTaskState::NeverScheduled || IsFinished());
 }
 
 struct VThreadManager::Impl
@@ -228,6 +234,7 @@ bool VTimeBudget::IsSpent()
 
 VBackgroundThread::~VBackgroundThread()
 {
+  V_ASSERT(!m_Thread.joinable());  // it would run on in a derived class that is gone
   AskToEnd();
   Join();
 }

@@ -15,11 +15,11 @@ enum class VTaskState
   Finished = 3
 };
 
-// A job for a worker thread. Its owner must wait for it to finish before deleting it.
+// A job for a worker thread. Its owner must wait for it before deleting it, with WaitForTask.
 class VThreadedTask
 {
 public:
-  virtual ~VThreadedTask() = default;
+  virtual ~VThreadedTask();
   virtual void Run() = 0;
   virtual void OnFinished() {}  // called on the same worker, before the state becomes finished
 

@@ -1,3 +1,4 @@
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Profiling.h"
 #include "Engine/Render/MeshDrawer.h"
 #include "Engine/Render/Overlay/Draw2D.h"
@@ -7,8 +8,6 @@
 #include "Engine/Render/Shaders/Shader.h"
 #include "Engine/Render/Shaders/ShaderGlobals.h"
 #include "Engine/Render/Textures/SurfaceTextures.h"
-
-#include <cassert>
 
 VString VisRenderLoopHelper_cl::s_ProfilingGroup;
 
@@ -31,7 +30,7 @@ struct
 
 void OpenBracket()
 {
-  assert(!g_Mesh.isOpen);
+  V_ASSERT(!g_Mesh.isOpen);
   g_Mesh.isOpen = true;
   VShaderGlobals::SetView(*VisRenderContext_cl::GetCurrentContext());
 }

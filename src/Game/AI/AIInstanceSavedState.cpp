@@ -112,7 +112,6 @@ void AIInstance::BeginAfresh()
 {
   if (m_Context.enemy->GetState() == kEnemyState_Dead)
     return m_BehaviorTree.Release();
-  m_Knowledge.aimRequestCount = m_Knowledge.lookRequestCount = 0;
   m_Knowledge.moving = m_Knowledge.hasRequestDestination = false;
   m_Knowledge.location.transitioningToLeanedIn = m_Knowledge.location.transitioningToSneak = false;
   m_Knowledge.inspectSuspiciousNoiseRole = m_Knowledge.lkpInspectorRole = kAITacticRole_None;
@@ -123,6 +122,7 @@ void AIInstance::BeginAfresh()
 // address, because the context points to it.
 void AIInstance::ResetKnowledge()
 {
+  m_BehaviorTree.Release();  // ends the actions, which refer to the knowledge
   std::destroy_at(&m_Knowledge);
   std::construct_at(&m_Knowledge);
   m_Knowledge.grenadeSet = AIGrenadeSets::Find(m_Context.characterDef->GrenadeSet.AsChar());
@@ -160,11 +160,13 @@ void AIInstance::SerializeKnowledge()
 
 void AIInstance::SerializeAiming()
 {
+  // The loaded actions request anew what they want, so the counts are only written.
+  int32_t aimRequestCount = m_Knowledge.aimRequestCount, lookRequestCount = m_Knowledge.lookRequestCount;
   SaveGameExchangeVec3(m_Knowledge.aimTarget);
-  SaveGameExchangeInt(m_Knowledge.aimRequestCount);
+  SaveGameExchangeInt(aimRequestCount);
   SaveGameExchangeBool(m_Knowledge.stopAimRequest);
   SaveGameExchangeFloat(m_Knowledge.aimTime);
-  SaveGameExchangeInt(m_Knowledge.lookRequestCount);
+  SaveGameExchangeInt(lookRequestCount);
 }
 
 void AIInstance::SerializeMovement()

@@ -52,6 +52,19 @@ struct AINoticedStimulus
   int StimulusDebugID = 0;
 };
 
+// An action's part in one of the counts of AIKnowledge. It lasts as long as this object.
+class AIRequest
+{
+public:
+  explicit AIRequest(int& count) : m_Count(count) { ++m_Count; }
+  ~AIRequest() { --m_Count; }
+  AIRequest(const AIRequest&) = delete;
+  AIRequest& operator=(const AIRequest&) = delete;
+
+private:
+  int& m_Count;
+};
+
 // What one guard knows, wants and does: the record that its senses, behaviour tree, actions and requests share. A new
 // record knows nothing. All of it is saved unless a member says otherwise. Times are seconds on the clock of the
 // guard's zone.
@@ -76,7 +89,7 @@ struct AIKnowledge
     float lastStateTimes[kAICount<AIStateType>] = {};
   } state;
 
-  // Aiming and looking. Whoever raises a request count must lower it again.
+  // Aiming and looking. Each action that wants it holds an AIRequest.
   hkvVec3 aimTarget;
   int aimRequestCount = 0;      // the guard aims while it is above 0
   bool stopAimRequest = false;  // interrupts the aiming; set for one frame

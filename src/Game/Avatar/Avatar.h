@@ -8,10 +8,12 @@
 #include "Game/Avatar/DashFlight.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
+#include "Game/World/GameHolds.h"
 
 #include <array>
 #include <cfloat>
 #include <map>
+#include <optional>
 
 class CameraManager;
 class Cutscene;
@@ -306,6 +308,9 @@ private:
   VString m_GrabBone2;  // the other leg if the avatar holds a leg, else ""
 
   // Dash and teleport
+  std::optional<GameBlock> m_DashBlock;  // the player can't control the avatar meanwhile
+  std::optional<GameBlock> m_TeleportBlock;
+  std::optional<GameBlock> m_DeathBlock;
   bool m_bDashing = false;
   DashFlight m_Dash;
   bool m_bTeleporting = false;

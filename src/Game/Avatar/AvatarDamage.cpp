@@ -141,7 +141,7 @@ void Avatar::Die(const hkvVec3& source)
     GetAchievementTracker().IncrementStat(kStatistic_TutorialDeath);
   GetSkillManager().EndSkills();
   LetGoOfEverything();
-  VaelGame::Get()->PushBlock(BlockKind::Input);
+  m_DeathBlock.emplace(BlockKind::Input);
   SetFootIkEnabled(false);
   if (GetController())
     GetController()->SetControllerGravityEnabled(false);

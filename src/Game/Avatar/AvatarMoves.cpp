@@ -169,7 +169,7 @@ void Avatar::StartDash(const hkvVec3& target)
   pose.m_NoBlend = true;
   pose.m_Loop = true;
   PlayAnimation(pose, true);
-  VaelGame::Get()->PushBlock(BlockKind::Input);
+  m_DashBlock.emplace(BlockKind::Input);
   LetGoOfGround();
   m_Dash.Start(*this, target);
 }
@@ -210,7 +210,7 @@ void Avatar::TeleportInsteadOfDash()
 void Avatar::FinishDash(bool arrived)
 {
   m_bDashing = false;
-  VaelGame::Get()->PopBlock(BlockKind::Input);
+  m_DashBlock.reset();
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   ReturnToGround();
   if (arrived)
@@ -223,7 +223,7 @@ void Avatar::FinishDash(bool arrived)
 
 void Avatar::StartTeleport(const hkvVec3& target)
 {
-  VaelGame::Get()->PushBlock(BlockKind::Input);
+  m_TeleportBlock.emplace(BlockKind::Input);
   SetDirection(Flatten(target - GetPosition()));
   PlayAnimation(AnimPlayRequest("pla_teleport_in"));
   m_vTeleportStart = GetPosition();
@@ -283,7 +283,7 @@ void Avatar::FinishTeleport(bool atTarget)
 {
   const bool wasDash = m_eMoveState == AvatarMoveState::TeleportingToCover;
   const hkvVec3 place = atTarget ? m_vTeleportTarget : FindPlaceOnWayBack();
-  VaelGame::Get()->PopBlock(BlockKind::Input);
+  m_TeleportBlock.reset();
   m_pTeleportEffect->StartAppear();  // ends the ragdoll, so that the avatar can be placed by his feet
   ReturnToGround();
   TeleportTo(place, false, true);

@@ -1,5 +1,6 @@
 #include "Game/Cutscenes/CutsceneLocks.h"
 
+#include "Engine/Base/Assert.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -11,7 +12,7 @@
 void CutsceneLocks::LockInput(BlockKind kind, bool full)
 {
   CutsceneLocks& root = m_Cutscene.GetRootCutscene()->GetLocks();
-  VaelGame::Get()->PushBlock(kind);
+  m_Blocks.emplace_back(kind);
   if (kind == BlockKind::Input)
     ++root.m_InputLockCount;
   if (root.m_IsAvatarPreparationPending)
@@ -20,8 +21,12 @@ void CutsceneLocks::LockInput(BlockKind kind, bool full)
 
 void CutsceneLocks::UnlockInput(BlockKind kind)
 {
+  const auto block = std::ranges::find(m_Blocks, kind, &GameBlock::GetKind);
+  V_ASSERT(block != m_Blocks.end());
+  if (block == m_Blocks.end())
+    return;
+  m_Blocks.erase(block);
   CutsceneLocks& root = m_Cutscene.GetRootCutscene()->GetLocks();
-  VaelGame::Get()->PopBlock(kind);
   if (kind == BlockKind::Input && root.m_InputLockCount > 0)  // 0 if the root has ended already
     --root.m_InputLockCount;
 }

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <cstdint>
+#include "Game/World/GameHolds.h"
+
+#include <vector>
 
 class Cutscene;
-enum class BlockKind : int32_t;
 
 // Locks the player's input for a cutscene. Cutscenes that start each other form a chain, whose first cutscene counts
 // the locks.
@@ -26,6 +27,7 @@ public:
 
 private:
   Cutscene& m_Cutscene;
+  std::vector<GameBlock> m_Blocks;  // one for each call of LockInput
   bool m_IsInputLocked = false;
   int32_t m_InputLockCount = 0;  // locks of the whole chain; used in its first cutscene only
   bool m_IsAvatarPrepared = false;

@@ -16,8 +16,7 @@
 // Streaming is also frozen while a saved game loads, which must not affect these images.
 void LoadingScreen::Open(IVGUIContext& context, const CampaignLevel* level)
 {
-  if (!std::exchange(m_HoldsMouse, true))
-    VaelGame::Get()->HoldMouseCapture();
+  m_MouseHold.Set(true);
   TextureStreamingManager* textures = TextureStreamingManager::Get();
   const bool wasFrozen = textures && std::exchange(textures->m_IsFrozen, false);
   ShowDialog(context, level);
@@ -55,8 +54,7 @@ void LoadingScreen::FadeOut()
 {
   if (m_Dialog)
     m_Dialog->FadeOutAndDelete();
-  if (std::exchange(m_HoldsMouse, false))
-    VaelGame::Get()->ReleaseMouseCapture();
+  m_MouseHold.Set(false);
 }
 
 // Clock

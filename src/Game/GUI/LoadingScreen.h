@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Gui/Dialog.h"
+#include "Game/World/GameHolds.h"
 
 struct CampaignLevel;
 
@@ -26,7 +27,7 @@ private:
   bool SetClock(double seconds);
 
   VWindowWeakPtr<VDialog> m_Dialog;
-  bool m_HoldsMouse = false;
+  MouseHold m_MouseHold;
   double m_OpenedAt = 0.0;  // time of VGetClock
   double m_Seconds = 0.0;
   int m_HandStep = -1;

@@ -1,5 +1,6 @@
 #include "Game/World/VaelGame.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
@@ -197,16 +198,14 @@ void VaelGame::UpdateTimeScale(float seconds)
 
 void VaelGame::PushBlock(BlockKind kind)
 {
-  ChangeBlockCount(kind, 1);
-  if (GetBlockCount(kind) == 1)
+  if (++m_Blocks[static_cast<size_t>(kind)] == 1)
     OnFirstBlockPushed(kind);
 }
 
 void VaelGame::PopBlock(BlockKind kind)
 {
-  const bool isLast = GetBlockCount(kind) == 1;
-  ChangeBlockCount(kind, -1);
-  if (isLast)
+  V_ASSERT(IsBlocked(kind));
+  if (IsBlocked(kind) && --m_Blocks[static_cast<size_t>(kind)] == 0)
     OnLastBlockPopped(kind);
 }
 
@@ -240,12 +239,6 @@ void VaelGame::OnLastBlockPopped(BlockKind kind)
     GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();
 }
 
-void VaelGame::ChangeBlockCount(BlockKind kind, int change)
-{
-  int& count = m_Blocks[static_cast<size_t>(kind)];
-  count = std::max(0, count + change);
-}
-
 // Camera
 
 void VaelGame::AttachPlayerCamera()
@@ -260,20 +253,6 @@ void VaelGame::DetachPlayerCamera()
 {
   m_CameraManager->StopHandheldManipulation();
   m_CameraManager->SwitchMode(kCameraMode_None, nullptr, {});
-}
-
-// Mouse
-
-void VaelGame::HoldMouseCapture()
-{
-  if (++m_InputCaptureCount == 1)
-    ApplyMouseMode(0);
-}
-
-void VaelGame::ReleaseMouseCapture()
-{
-  if (m_InputCaptureCount > 0 && --m_InputCaptureCount == 0)
-    ApplyMouseMode(1);
 }
 
 // Cheat menu
@@ -352,6 +331,7 @@ void VaelGame::OnSceneUnloaded()
   if (IsBlocked(BlockKind::Borders))
     OnLastBlockPopped(BlockKind::Borders);
   m_Blocks = {};
+  ++m_SceneNumber;  // the owners of blocks that have just been removed won't remove others
   m_SkipRequest = SkipRequest::None;
   m_IsSkipBlocked = false;
   m_TutorialFilter = nullptr;

@@ -3,6 +3,7 @@
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
+#include "Game/World/GameHolds.h"
 
 #include <array>
 #include <map>
@@ -33,19 +34,6 @@ class VisLightSource_cl;
 class VisParticleEffectFile_cl;
 class XaitAsyncManager;
 enum class VisLightType : int32_t;
-
-// What can be blocked. Blocks are counted: only the first push and the last pop have an effect.
-enum class BlockKind : int32_t
-{
-  Input = 0,          // the player's control of the avatar
-  Ai = 1,             // this class only counts it
-  Gui = 2,            // interface and radar
-  CameraManager = 3,  // the player's camera
-  Borders = 4,        // cinematic bars
-  AvatarMood = 5,     // this class only counts it
-  Unused = 6
-};
-inline constexpr int kBlockKindCount = 7;
 
 // How much of a running cutscene the player wants to skip.
 enum class SkipRequest : int32_t
@@ -107,11 +95,9 @@ public:
   void OpenCheatMenu();             // replaces an open menu
   CheatMenu* GetCheatMenu() const;  // null unless the menu is open
 
-  // Blocks
+  // Blocks. GameBlock calls the first two functions, so that each block is removed once.
   void PushBlock(BlockKind kind);
   void PopBlock(BlockKind kind);
-  // Changes the count without any other effect; the count never falls below 0.
-  void ChangeBlockCount(BlockKind kind, int change);
   int GetBlockCount(BlockKind kind) const { return m_Blocks[static_cast<size_t>(kind)]; }
   bool IsBlocked(BlockKind kind) const { return GetBlockCount(kind) > 0; }
 
@@ -119,10 +105,7 @@ public:
   void AttachPlayerCamera();
   void DetachPlayerCamera();
 
-  // Each call of HoldMouseCapture needs a call of ReleaseMouseCapture. In between, the mouse is captured.
-  void HoldMouseCapture();
-  void ReleaseMouseCapture();
-  int m_InputCaptureCount = 0;
+  int m_InputCaptureCount = 0;  // how many MouseHolds capture the mouse
 
   // Set by open message boxes
   bool guiModal = false;
@@ -164,9 +147,10 @@ public:
   static void PdaCommand(const ConsoleArgs& args);  // "pda <text ID>" shows the text
 
   // Called by the application when the scene changes
-  void OnSceneStarting(const VString& name);  // called before the scene's files are read, with "folder/file"
-  void OnSceneUnloaded();                     // resets everything that belongs to the scene
-  VString m_SceneName;                        // "folder/file" without extension, in the caller's spelling
+  void OnSceneStarting(const VString& name);            // called before the scene's files are read, with "folder/file"
+  void OnSceneUnloaded();                               // resets everything that belongs to the scene
+  int GetSceneNumber() const { return m_SceneNumber; }  // changes when a scene is unloaded
+  VString m_SceneName;                                  // "folder/file" without extension, in the caller's spelling
   VString m_SceneFolder;
   VString m_SceneBaseName;  // without the folder
   VString m_StartStage;
@@ -214,6 +198,7 @@ private:
 
   int32_t m_FrameCounter = 0;
   double m_PlayTime = 0.0;
+  int m_SceneNumber = 0;
   std::array<int, kBlockKindCount> m_Blocks{};
   float m_SkipHeldTime = 0.0f;  // in seconds
   TimeScaleBlend m_TimeScaleBlend;

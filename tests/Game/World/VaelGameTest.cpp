@@ -73,15 +73,15 @@ TEST_F(VaelGameTest, MouseBelongsToTheGameWhileSomebodyHoldsIt)
 {
   GetGameModeManager()->SwitchMode(kGameMode_None);  // because the play mode captures the mouse, too
   EXPECT_EQ(GetMouseMode(), 1);
-  GetGame().HoldMouseCapture();
-  GetGame().HoldMouseCapture();
-  GetGame().ReleaseMouseCapture();
-  EXPECT_EQ(GetMouseMode(), 0);
-  GetGame().ReleaseMouseCapture();
+  {
+    MouseHold video, menu;
+    video.Set(true);
+    menu.Set(true);
+    menu.Set(false);
+    menu.Set(false);
+    EXPECT_EQ(GetMouseMode(), 0);
+  }
   EXPECT_EQ(GetMouseMode(), 1);
-  GetGame().ReleaseMouseCapture();  // one call too many
-  GetGame().HoldMouseCapture();
-  EXPECT_EQ(GetMouseMode(), 0);
 }
 
 TEST_F(VaelGameTest, KnowsWhatTheSceneIsCalled)
@@ -111,9 +111,11 @@ TEST_F(VaelGameTest, KnowsWhatTheSceneIsCalled)
 TEST_F(VaelGameTest, EverySceneBeginsAnew)
 {
   VaelGame& game = GetGame();
-  game.PushBlock(BlockKind::Input);
+  std::optional<GameBlock> death(BlockKind::Input);
+#ifndef VAEL_ASSERTIONS
   game.PopBlock(BlockKind::Gui);  // without a push
   EXPECT_EQ(game.GetBlockCount(BlockKind::Gui), 0);
+#endif
   game.UpdateMissionGoalPosition("exit", "yard", {1, 2, 3});
   game.BlendTimeScale(1.0f, 0.5f, 0.0f);
   game.m_StartStage = "yard";
@@ -124,6 +126,9 @@ TEST_F(VaelGameTest, EverySceneBeginsAnew)
 
   game.OnSceneUnloaded();
   EXPECT_FALSE(game.IsBlocked(BlockKind::Input));
+  const GameBlock ofNextScene(BlockKind::Input);
+  death.reset();
+  EXPECT_TRUE(game.IsBlocked(BlockKind::Input));
   EXPECT_TRUE(game.GetMissionGoals().empty());
   EXPECT_FALSE(Vision::GetTimer()->GetSlowMotion());
   EXPECT_EQ(game.m_StartStage, "");

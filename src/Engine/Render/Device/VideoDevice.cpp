@@ -1,5 +1,6 @@
 #include "Engine/Render/Device/VideoDevice.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/Device/Graphics.h"
@@ -10,7 +11,6 @@
 #include "Engine/Scene/Game.h"
 
 #include <algorithm>
-#include <cassert>
 #include <clocale>
 
 #include <SDL.h>
@@ -472,13 +472,13 @@ int VVideoDevice::GetDebugMessageCount()
 
 int GetXResAssert()
 {
-  assert(VVideoDevice::HasWindow());
+  V_ASSERT(VVideoDevice::HasWindow());
   return VVideoDevice::GetWidth();
 }
 
 int GetYResAssert()
 {
-  assert(VVideoDevice::HasWindow());
+  V_ASSERT(VVideoDevice::HasWindow());
   return VVideoDevice::GetHeight();
 }
 

@@ -7,6 +7,7 @@
 #include "Game/World/Saves/SaveStream.h"
 
 #include <cmath>
+#include <optional>
 
 // Actions that point a guard's weapon or head at something until the behaviour tree ends them.
 
@@ -33,10 +34,27 @@ public:
       m_RandomFocusPoint = ChooseRandomFocusPoint(*context.enemy, maxYaw, maxPitch);
   }
 
-  void serialize(bool /*writing*/) override { SaveGameExchangeVec3(m_RandomFocusPoint); }
+  AIActionStatus doStartExecution() override
+  {
+    m_Request.emplace(GetRequestCount());
+    return kAIActionStatus_Running;
+  }
+  void serialize(bool writing) override
+  {
+    SaveGameExchangeVec3(m_RandomFocusPoint);
+    if (!writing && m_Status == kAIActionStatus_Running)
+      m_Request.emplace(GetRequestCount());
+  }
   VString getDebugText() override { return GetAIName(m_FocusType); }
 
 protected:
+  virtual int& GetRequestCount() const = 0;
+  // Returns true if no other action wants the same.
+  bool EndRequest()
+  {
+    m_Request.reset();
+    return GetRequestCount() == 0;
+  }
   // Returns the focus point, moved to a distance of at least two metres so that the guard doesn't twist itself.
   hkvVec3 GetFocusPoint() const
   {
@@ -87,6 +105,7 @@ private:
 
   AIFocusType m_FocusType;
   hkvVec3 m_RandomFocusPoint;
+  std::optional<AIRequest> m_Request;  // exists while the action runs
 };
 
 class AIAction_AimForever : public AIAction_FocusBase
@@ -94,11 +113,6 @@ class AIAction_AimForever : public AIAction_FocusBase
 public:
   using AIAction_FocusBase::AIAction_FocusBase;
 
-  AIActionStatus doStartExecution() override
-  {
-    ++m_Context.knowledge->aimRequestCount;
-    return kAIActionStatus_Running;
-  }
   AIActionStatus doExecute() override
   {
     m_Context.knowledge->aimTarget = GetFocusPoint();
@@ -106,10 +120,13 @@ public:
   }
   void doAbort() override
   {
-    if (--m_Context.knowledge->aimRequestCount == 0)
+    if (EndRequest())
       m_Context.enemy->StopAiming(false);
     m_Context.knowledge->aimTime = 0.0f;
   }
+
+protected:
+  int& GetRequestCount() const override { return m_Context.knowledge->aimRequestCount; }
 };
 
 class AIAction_LookForever : public AIAction_FocusBase
@@ -117,11 +134,6 @@ class AIAction_LookForever : public AIAction_FocusBase
 public:
   using AIAction_FocusBase::AIAction_FocusBase;
 
-  AIActionStatus doStartExecution() override
-  {
-    ++m_Context.knowledge->lookRequestCount;
-    return kAIActionStatus_Running;
-  }
   AIActionStatus doExecute() override
   {
     m_Context.enemy->LookAt(GetFocusPoint());
@@ -129,9 +141,12 @@ public:
   }
   void doAbort() override
   {
-    if (--m_Context.knowledge->lookRequestCount == 0)
+    if (EndRequest())
       m_Context.enemy->m_Look.m_fLookReleaseDelay = 0.3f;
   }
+
+protected:
+  int& GetRequestCount() const override { return m_Context.knowledge->lookRequestCount; }
 };
 
 template <typename Action>

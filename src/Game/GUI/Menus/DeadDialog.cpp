@@ -76,7 +76,6 @@ void DeadDialog::Continue()
   VaelGame& game = *VaelGame::Get();
   SaveGames& saves = game.GetSaves();
   const int slot = saves.GetLastUsedSaveSlot(false);
-  game.ChangeBlockCount(BlockKind::Input, -1);  // removes the block that the avatar's death has added
   if (slot < 0)
     GetVaelApp()->RequestScene(VSceneLoader::s_sLastLoadedScene, kGameMode_Play);
   else

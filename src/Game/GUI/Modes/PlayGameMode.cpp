@@ -89,7 +89,7 @@ void PlayGameMode::OnEnter()
     avatar->ApplyWorldSpeedup();
     avatar->ReleaseControls();
   }
-  SetMouseHoldTaken(m_IsMouseHoldWanted);
+  m_MouseHold.Set(m_IsMouseHoldWanted);
 }
 
 void PlayGameMode::OnLeave(GameMode* next)
@@ -104,7 +104,7 @@ void PlayGameMode::OnLeave(GameMode* next)
   m_TopBar = nullptr;
   m_BottomBar = nullptr;
   GetInputMap()->StopForceFeedback();
-  SetMouseHoldTaken(false);
+  m_MouseHold.Set(false);
 }
 
 void PlayGameMode::OnHandleCallback(IVisCallbackDataObject_cl* data)
@@ -144,17 +144,7 @@ void PlayGameMode::ShowInterruptedSubtitle()
 void PlayGameMode::SetMouseHoldWanted(bool isWanted)
 {
   m_IsMouseHoldWanted = isWanted;
-  SetMouseHoldTaken(isWanted && GetCurrentGameMode() == this);
-}
-
-void PlayGameMode::SetMouseHoldTaken(bool isTaken)
-{
-  if (std::exchange(m_IsMouseHoldTaken, isTaken) == isTaken)
-    return;
-  if (isTaken)
-    VaelGame::Get()->HoldMouseCapture();
-  else
-    VaelGame::Get()->ReleaseMouseCapture();
+  m_MouseHold.Set(isWanted && GetCurrentGameMode() == this);
 }
 
 // Letterbox

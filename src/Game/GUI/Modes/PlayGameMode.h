@@ -3,6 +3,7 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Game/GUI/GameMode.h"
+#include "Game/World/GameHolds.h"
 
 class VisScreenMask_cl;
 
@@ -64,7 +65,6 @@ private:
   void WidenView();
   void PlaceLetterboxBars();
   void UpdateFlashEffect(float seconds);
-  void SetMouseHoldTaken(bool isTaken);
   void HideSubtitle();
   void ShowInterruptedSubtitle();
 
@@ -83,5 +83,5 @@ private:
   bool m_IsSubtitleHidden = false;  // a menu has interrupted the line that is being spoken
 
   bool m_IsMouseHoldWanted = true;
-  bool m_IsMouseHoldTaken = false;
+  MouseHold m_MouseHold;
 };

@@ -78,7 +78,7 @@ VideoMode::~VideoMode() = default;
 
 void VideoMode::OnEnter()
 {
-  VaelGame::Get()->HoldMouseCapture();
+  m_MouseHold.Set(true);
   if (ZoneSceneManager* zones = ZoneSceneManager::Get())
     zones->UnloadInactiveZones();
   ScratchTexturePool_cl::PurgeUnusedTextures();
@@ -102,8 +102,8 @@ void VideoMode::OnLeave(GameMode*)
     zones->ReloadZones();
   VSoundManager::GlobalManager().SetGamePaused(false);
   m_Picture = m_Backdrop = nullptr;
-  if (!std::exchange(m_IsPromptShown, false))  // the prompt has already released the mouse when it was shown
-    VaelGame::Get()->ReleaseMouseCapture();
+  m_IsPromptShown = false;
+  m_MouseHold.Set(false);
 }
 
 void VideoMode::Update()
@@ -263,10 +263,6 @@ void VideoMode::ShowSkipPrompt(bool show)
       m_Dialog->Items().Require(name).Animate<AlphaTween>(TweenMode::Replace, show ? 1.0f : 0.0f,
                                                           kSkipPromptFadeSeconds);
   m_PromptTime = show ? kSkipPromptSeconds : -1.0f;
-  if (std::exchange(m_IsPromptShown, show) == show)
-    return;
-  if (show)
-    VaelGame::Get()->ReleaseMouseCapture();  // lets the player click the button
-  else
-    VaelGame::Get()->HoldMouseCapture();
+  m_IsPromptShown = show;
+  m_MouseHold.Set(!show);
 }

@@ -2,6 +2,7 @@
 
 #include "Engine/Media/Video/VideoEngineRenderer.h"
 #include "Game/GUI/GameMode.h"
+#include "Game/World/GameHolds.h"
 
 #include <deque>
 
@@ -63,6 +64,7 @@ private:
   bool m_IsSkipArmed = false;
   bool m_IsInputHeld = false;  // an input is held since the previous frame
   bool m_IsPromptShown = false;
+  MouseHold m_MouseHold;       // not while the prompt is shown, so that the player can click it
   float m_PromptTime = -1.0f;  // seconds until the prompt disappears
 };
 

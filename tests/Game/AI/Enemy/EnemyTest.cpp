@@ -220,13 +220,13 @@ TEST_F(EnemyTest, StandsWhileALessonBlocksTheAIAndWalksOnInScenes)
     RunSeconds(1.0f);
     return bill.GetPosition().x - start;
   };
-  VaelGame::Get()->ChangeBlockCount(BlockKind::Ai, 1);
-  RunSeconds(1.0f);  // bill completes his last step
-  EXPECT_LT(walk(), 1.0f);
-  VaelGame::Get()->ChangeBlockCount(BlockKind::Input, 1);
-  EXPECT_GT(walk(), 50.0f);
-  VaelGame::Get()->ChangeBlockCount(BlockKind::Input, -1);
-  VaelGame::Get()->ChangeBlockCount(BlockKind::Ai, -1);
+  {
+    const GameBlock ai(BlockKind::Ai);
+    RunSeconds(1.0f);  // bill completes his last step
+    EXPECT_LT(walk(), 1.0f);
+    const GameBlock input(BlockKind::Input);
+    EXPECT_GT(walk(), 50.0f);
+  }
   EXPECT_GT(walk(), 50.0f);
 }
 

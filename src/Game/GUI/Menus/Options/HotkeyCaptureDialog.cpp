@@ -64,10 +64,7 @@ void HotkeyCaptureDialog::SetCapturing(bool isCapturing)
   if (std::exchange(m_IsCapturing, isCapturing) == isCapturing)
     return;
   KeyBindings::s_Hold += isCapturing ? 1 : -1;
-  if (isCapturing)
-    VaelGame::Get()->HoldMouseCapture();
-  else
-    VaelGame::Get()->ReleaseMouseCapture();
+  m_MouseHold.Set(isCapturing);
 }
 
 // Input. If there are several events in a frame, the last one is used.

@@ -3,6 +3,7 @@
 #include "Engine/Base/Math/Color.h"
 #include "Engine/Media/Input/Input.h"
 #include "Game/GUI/Menus/MenuDialog.h"
+#include "Game/World/GameHolds.h"
 
 // Waits for a key, a mouse button or the wheel, and binds it to a command. Escape cancels, and Backspace removes the
 // binding.
@@ -31,6 +32,7 @@ private:
   VInputDevice m_Device = VInputDevice::Keyboard;
   int m_Wheel = 0;  // wheel position when the dialog has begun to wait
   bool m_IsCapturing = false;
+  MouseHold m_MouseHold;
 
   VString m_Command;
   VSmartPtr<VDlgControlBase> m_ValueControl;

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <cassert>
+
+// Checks what the caller of a function promises. Only debug and sanitizer builds do so. In the players' build a broken
+// promise must do no harm, so functions with such a check also cope with the wrong call.
+#ifdef VAEL_ASSERTIONS
+#define V_ASSERT(condition) assert(condition)
+#else
+#define V_ASSERT(condition) static_cast<void>(sizeof(!(condition)))
+#endif
