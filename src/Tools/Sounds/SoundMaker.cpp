@@ -43,6 +43,7 @@ Wave SpeakLine(const RecipeBook& book, const std::string& textId, const std::str
   Wave wave = Speak(book.GetSpeaker(textId), Mutter(text), shouts ? 0.85f : 0.35f, shouts ? 1.25f : 1, dice);
   TrimSilence({&wave});
   SetLoudness({&wave}, shouts ? -13 : -16, LoudnessSpan::LoudestMoment);
+  wave.resize(wave.size() + ToSamples(book.GetRest(textId)));
   return wave;
 }
 }

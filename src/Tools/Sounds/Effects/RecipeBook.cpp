@@ -96,8 +96,12 @@ bool RecipeBook::ExpandWords(const Block& block)
 
 void RecipeBook::AddSpeaker(const SourceLine& line)
 {
-  if (line.words.size() != 2 || !(m_Speakers[line.words[0]] = FindSpeaker(line.words[1])))
+  const Speaker* speaker = line.words.size() == 2 ? FindSpeaker(line.words[1]) : nullptr;
+  if (!speaker)
     line.Fail("\"speaker\" needs the beginning of a text id and a known voice");
+  LineValues values(line);
+  m_SpokenLines[line.words[0]] = {speaker, values.GetNumber("rest", 0)};
+  values.FailOnUnread();
 }
 
 void RecipeBook::AddRecipe(const Block& block)
@@ -120,13 +124,26 @@ const SoundRecipe* RecipeBook::FindRecipe(std::string_view name) const
   return found == m_Recipes.end() ? nullptr : &*found;
 }
 
+// Returns the entry with the longest beginning, or null.
+const RecipeBook::SpokenLines* RecipeBook::FindSpokenLines(std::string_view textId) const
+{
+  const auto found = std::find_if(m_SpokenLines.rbegin(), m_SpokenLines.rend(),
+                                  [&](const auto& entry) { return textId.starts_with(entry.first); });
+  return found == m_SpokenLines.rend() ? nullptr : &found->second;
+}
+
 const Speaker& RecipeBook::GetSpeaker(std::string_view textId) const
 {
-  const Speaker* speaker = FindSpeakerInId(textId);
-  for (const auto& [beginning, named] : m_Speakers)
-    if (!speaker && textId.starts_with(beginning))
-      speaker = named;
-  return *(speaker ? speaker : FindSpeaker("male"));
+  if (const Speaker* speaker = FindSpeakerInId(textId))
+    return *speaker;
+  const SpokenLines* lines = FindSpokenLines(textId);
+  return lines ? *lines->speaker : *FindSpeaker("male");
+}
+
+float RecipeBook::GetRest(std::string_view textId) const
+{
+  const SpokenLines* lines = FindSpokenLines(textId);
+  return lines ? lines->rest : 0;
 }
 
 // Rendering

@@ -29,6 +29,7 @@ public:
   const SoundRecipe* FindRecipe(std::string_view name) const;
   const std::vector<SourceLine>& GetEventLines() const { return m_EventLines; }  // lines of events and environments
   const Speaker& GetSpeaker(std::string_view textId) const;
+  float GetRest(std::string_view textId) const;  // seconds for which the line's subtitle stays after its last word
 
   Wave Render(const SoundRecipe& recipe, int variant) const;  // the finished sound with its loudness
 
@@ -38,6 +39,12 @@ private:
   void AddBlock(const Block& block);
   bool ExpandWords(const Block& block);
   void AddSpeaker(const SourceLine& line);
+  struct SpokenLines
+  {
+    const Speaker* speaker = nullptr;
+    float rest = 0;
+  };
+  const SpokenLines* FindSpokenLines(std::string_view textId) const;
   void AddRecipe(const Block& block);
   void ApplyLines(const SoundRecipe& recipe, Wave& wave, SoundDice& dice, int depth) const;
   const SoundRecipe& GetUsedRecipe(const SourceLine& line, int depth) const;
@@ -45,5 +52,5 @@ private:
   std::vector<SoundRecipe> m_Recipes;
   std::vector<SourceLine> m_EventLines;
   std::map<std::string, std::vector<std::string>> m_Words;  // indexed by placeholder
-  std::map<std::string, const Speaker*> m_Speakers;         // indexed by the beginning of a text id
+  std::map<std::string, SpokenLines> m_SpokenLines;         // indexed by the beginning of a text id
 };

@@ -81,10 +81,7 @@ public:
     EmitMark(GetTimeLeft());
     MoveLips();
   }
-  bool IsFinished() override
-  {
-    return !IsWaitingForFiles() && !GetVoice() && m_ReadingTimeLeft <= 0.0f && Node::IsFinished();
-  }
+  bool IsFinished() override { return !IsWaitingForFiles() && !GetVoice() && m_ReadingTimeLeft <= 0.0f; }
   void OnAbort() override
   {
     m_VoiceFile = nullptr;
