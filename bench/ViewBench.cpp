@@ -43,12 +43,10 @@ public:
     surface.SetTechnique(VisShaders_cl::CreateTechnique("Plain", surface.m_UserData.AsChar(), nullptr, 0,
                                                         VisShaders_cl::LoadShaderLibrary("Plain.ShaderLib")));
   }
-  VCompiledTechnique* GetDynamicLightShader(VisLightSource_cl&) override { return nullptr; }
   void ResetAllModels(int) override {}
   void ResetModel(VDynamicMesh&) override {}
   void ResetStaticMeshes(int) override {}
   VString GetDefaultParamStringForSurface(const VisSurface_cl&) override { return ""; }
-  const char* GetShaderLibraryFolder() const override { return ""; }
 };
 
 hkvVec3 GetPlace(int number)

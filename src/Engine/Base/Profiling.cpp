@@ -119,13 +119,6 @@ VisProfiling_cl::Reading VisProfiling_cl::GetReading(int id)
   return IsElement(id) ? g_Readings[static_cast<size_t>(id)] : Reading();
 }
 
-void VisProfiling_cl::ResetMaxima()
-{
-  std::lock_guard lock(g_Mutex);
-  for (Reading& reading : g_Readings)
-    reading.maxMilliseconds = 0.0f;
-}
-
 std::vector<VisProfiling_cl::Element> VisProfiling_cl::GetGroup(const char* name)
 {
   std::lock_guard lock(g_Mutex);

@@ -34,7 +34,6 @@ public:
     float maxMilliseconds = 0.0f;
   };
   static Reading GetReading(int id);
-  static void ResetMaxima();
   static std::vector<Element> GetGroup(const char* name);
 };
 

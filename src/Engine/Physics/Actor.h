@@ -64,8 +64,6 @@ public:
   virtual void SetLinearVelocity(const hkvVec3& velocity) = 0;
   virtual hkvVec3 GetAngularVelocity() const = 0;  // radians per second about the world's axes
   virtual void SetAngularVelocity(const hkvVec3& velocity) = 0;
-  virtual hkvVec3 GetAngularMomentum() const = 0;  // kg cm^2/s
-  virtual void SetAngularMomentum(const hkvVec3& momentum) = 0;
   virtual void AddForce(const hkvVec3& force, NxForceMode mode) = 0;  // acts at the centre of mass; wakes the actor
 
 protected:

@@ -128,17 +128,6 @@ std::optional<hkvVec3> NxScene::FindGround(const NxCapsule& capsule, const hkvVe
   return highest;
 }
 
-std::vector<NxActor*> NxScene::FindActorsNear(const NxSphere& sphere) const
-{
-  std::vector<NxActor*> actors;
-  for (BulletActor* actor : m_World.GetMovableActors())
-  {
-    if (actor->GetGlobalPosition().GetDistanceTo(sphere.center) <= sphere.radius)
-      actors.push_back(actor);
-  }
-  return actors;
-}
-
 // Debugging
 
 std::vector<NxDebugRenderable::Primitive<2>> NxDebugRenderable::GetWireframe() const

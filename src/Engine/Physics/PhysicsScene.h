@@ -91,9 +91,6 @@ public:
   // Returns the highest point with an upward normal that the capsule meets on its way, among static shapes.
   std::optional<hkvVec3> FindGround(const NxCapsule& capsule, const hkvVec3& motion) const;
 
-  // Tests the actors' positions; ignores static actors.
-  std::vector<NxActor*> FindActorsNear(const NxSphere& sphere) const;
-
   // Debugging
   void SetVisualizationScale(float scale) { m_VisualizationScale = scale; }  // 0 off, 1 on
   float GetVisualizationScale() const { return m_VisualizationScale; }

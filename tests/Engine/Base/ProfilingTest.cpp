@@ -31,8 +31,6 @@ TEST(ProfilingTest, NestedStartsCountOnceAndThreadsAddUp)
   VisProfiling_cl::EndFrame();
   EXPECT_EQ(VisProfiling_cl::GetReading(id).milliseconds, 0.0f);
   EXPECT_EQ(VisProfiling_cl::GetReading(id).maxMilliseconds, reading.milliseconds);
-  VisProfiling_cl::ResetMaxima();
-  EXPECT_EQ(VisProfiling_cl::GetReading(id).maxMilliseconds, 0.0f);
 }
 
 TEST(ProfilingTest, AnElementIsKnownByItsNameAndItsParent)

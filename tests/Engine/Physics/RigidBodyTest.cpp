@@ -73,9 +73,6 @@ TEST_F(RigidBodyTest, EachForceModeChangesTheVelocityInItsOwnWay)
     actor->AddForce({720, 0, 0}, mode);
     RunSteps(2);
     EXPECT_NEAR_POINT(actor->GetLinearVelocity(), hkvVec3(speed, 0, 0), 0.01f * speed);
-    actor->SetAngularMomentum({0, 0, 7200});
-    EXPECT_NEAR_POINT(actor->GetAngularVelocity(), hkvVec3(0, 0, 1), 0.01f);
-    EXPECT_NEAR_POINT(actor->GetAngularMomentum(), hkvVec3(0, 0, 7200), 10.0f);
   }
 }
 
@@ -140,7 +137,6 @@ TEST_F(RigidBodyTest, ABodyBelowTheWorldSleepsUnseenUntilItIsPlacedAgain)
   crate->GetActor()->SetLinearVelocity(hkvVec3::Unset());
   RunSteps();
   EXPECT_EQ(GetScene().overlapSphereShapes({{}, 100}, {}), 1);
-  EXPECT_EQ(GetScene().FindActorsNear({{}, 10}), std::vector<NxActor*>{crate->GetActor()});
 }
 
 TEST_F(RigidBodyTest, AContactReceiverMayRemoveItsPartner)

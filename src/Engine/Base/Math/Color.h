@@ -21,11 +21,6 @@ struct VColorRef
         a(static_cast<uint8_t>(alpha))
   {}
 
-  static constexpr VColorRef FromArgb(uint32_t argb)
-  {
-    return VColorRef(static_cast<int>(argb >> 16 & 255), static_cast<int>(argb >> 8 & 255),
-                     static_cast<int>(argb & 255), static_cast<int>(argb >> 24));
-  }
   constexpr uint32_t GetArgb() const { return uint32_t(a) << 24 | uint32_t(r) << 16 | uint32_t(g) << 8 | b; }
 
   bool operator==(const VColorRef&) const = default;

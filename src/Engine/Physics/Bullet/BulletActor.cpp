@@ -359,17 +359,6 @@ void BulletActor::SetAngularVelocity(const hkvVec3& velocity)
     WakeUp();
 }
 
-hkvVec3 BulletActor::GetAngularMomentum() const
-{
-  const btMatrix3x3& axes = m_Body.getWorldTransform().getBasis();
-  return FromBullet(axes * (m_Inertia * (m_Body.getAngularVelocity() * axes))) * kUnitsPerMetre;
-}
-
-void BulletActor::SetAngularMomentum(const hkvVec3& momentum)
-{
-  SetAngularVelocity(FromBulletDirection(m_Body.getInvInertiaTensorWorld() * ToBullet(momentum * kMetresPerUnit)));
-}
-
 void BulletActor::AddForce(const hkvVec3& force, NxForceMode mode)
 {
   if (!IsDynamic() || !force.IsValid())

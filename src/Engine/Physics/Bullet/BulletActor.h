@@ -62,8 +62,6 @@ public:
   void SetLinearVelocity(const hkvVec3& velocity) override;
   hkvVec3 GetAngularVelocity() const override { return FromBulletDirection(m_Body.getAngularVelocity()); }
   void SetAngularVelocity(const hkvVec3& velocity) override;
-  hkvVec3 GetAngularMomentum() const override;
-  void SetAngularMomentum(const hkvVec3& momentum) override;
   void AddForce(const hkvVec3& force, NxForceMode mode) override;
 
   // Description

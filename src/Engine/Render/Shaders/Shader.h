@@ -106,10 +106,8 @@ public:
 
   // Called for every surface of a loaded model or static mesh. If the effect is null, the provider chooses one.
   virtual void SetEffect(VisSurface_cl& surface, VCompiledEffect* effect, const VTechniqueConfig* config) = 0;
-  virtual VCompiledTechnique* GetDynamicLightShader(VisLightSource_cl& light) = 0;  // null if there is none
   virtual void ResetAllModels(int flags) = 0;  // recreates the effects of all models
   virtual void ResetModel(VDynamicMesh& mesh) = 0;
   virtual void ResetStaticMeshes(int flags) = 0;
   virtual VString GetDefaultParamStringForSurface(const VisSurface_cl& surface) = 0;
-  virtual const char* GetShaderLibraryFolder() const = 0;
 };

@@ -257,8 +257,3 @@ void VisParticleEffect_cl::AddConstraint(VisParticleGravityPoint_cl* constraint)
   if (std::ranges::find(m_Constraints, constraint, &VSmartPtr<VisParticleGravityPoint_cl>::Get) == m_Constraints.end())
     m_Constraints.emplace_back(constraint);
 }
-
-void VisParticleEffect_cl::RemoveConstraint(VisParticleGravityPoint_cl* constraint)
-{
-  std::erase_if(m_Constraints, [&](const auto& entry) { return entry.Get() == constraint; });
-}

@@ -175,7 +175,6 @@ public:
   void SetMeshEmitter(VisBaseEntity_cl* entity);  // groups of shape "mesh" emit from the entity's surface; may be null
   VisBaseEntity_cl* GetMeshEmitter() const;
   void AddConstraint(VisParticleGravityPoint_cl* constraint);  // ignored if already added
-  void RemoveConstraint(VisParticleGravityPoint_cl* constraint);
   const std::vector<VSmartPtr<VisParticleGravityPoint_cl>>& GetConstraints() const { return m_Constraints; }
 
 protected:

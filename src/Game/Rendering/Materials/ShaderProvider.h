@@ -50,12 +50,10 @@ public:
   bool m_HasLowDetail = false;
 
   void SetEffect(VisSurface_cl& surface, VCompiledEffect* effect, const VTechniqueConfig* config) override;
-  VCompiledTechnique* GetDynamicLightShader(VisLightSource_cl& /*light*/) override { return nullptr; }
   void ResetAllModels(int flags) override;
   void ResetModel(VDynamicMesh& mesh) override;
   void ResetStaticMeshes(int flags) override;
   VString GetDefaultParamStringForSurface(const VisSurface_cl& /*surface*/) override { return {}; }
-  const char* GetShaderLibraryFolder() const override { return "ShaderLibsInferred"; }
 
   void CreateSurfaceEffects(VisSurface_cl& surface, const SurfaceMaterial& material, int flags) override;
   void CreateMaterialEffects(VisSurface_cl& surface, int flags) override;

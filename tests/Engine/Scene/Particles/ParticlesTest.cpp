@@ -240,10 +240,6 @@ TEST_F(ParticlesTest, GravityPointsPull)
   effect->AddConstraint(point);
   Run(0.5f);
   EXPECT_NEAR(effect->GetGroup(0)->GetPositions()[0].x, 6.25f, 0.2f);
-  effect->RemoveConstraint(point);
-  effect->Restart();
-  Run(0.5f);
-  EXPECT_EQ(effect->GetGroup(0)->GetPositions()[0].x, 0);
 }
 
 TEST_F(ParticlesTest, CanBePausedFinishedAndRestarted)
