@@ -130,7 +130,7 @@ TEST_F(VideoModeTest, TheMouseSkipsWithTheButtonOfThePrompt)
 TEST_F(VideoModeTest, AnUnskippableQueueGoesPastMissingVideosAndPausesTheGamesSound)
 {
   GetGameModeManager()->SwitchMode(kGameMode_Video);
-  const VSoundObjectPtr bell = VSoundManager::GlobalManager().PlayEvent("vael/sfx/museum/switch");
+  const VSoundObjectPtr bell = VSoundManager::GlobalManager().PlayEvent("vael/sfx/museum/lever");
   for (const char* name : {"lost_reel", "Video\\intro.WMV", "Video/intro"})
     GetVideoMode().QueueVideo(name);
   EXPECT_THAT(GetVideoMode().GetQueue()[0].AsChar(),
