@@ -1,3 +1,4 @@
+#include "Engine/Physics/CharacterController.h"
 #include "Game/Animations/Character/ActingCharacter.h"
 #include "Game/Animations/Character/StateMachines.h"
 
