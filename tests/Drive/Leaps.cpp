@@ -72,11 +72,9 @@ private:
   static bool FindFloor(hkvVec3& place)
   {
     constexpr hkvVec3 kAbove(0, 0, 30), kDown(0, 0, -60);
-    hkvVec3 floor;
-    if (GetPlayer().FindGroundBelow(place + kAbove, floor, kDown))
-      return false;
-    place.z = floor.z;
-    return true;
+    const std::optional<hkvVec3> floor = GetPlayer().FindGroundBelow(place + kAbove, kDown);
+    place.z = floor ? floor->z : place.z;
+    return floor.has_value();
   }
 
   std::mt19937 m_Random;

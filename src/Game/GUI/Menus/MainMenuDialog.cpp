@@ -54,6 +54,12 @@ bool MainMenuDialog::Build(TiXmlElement* element, const char* path, bool write)
   return true;
 }
 
+static void StartNewGameCallback()
+{
+  if (MainMenuMode* mode = GetCurrentMainMenuMode())
+    mode->StartNewGame();
+}
+
 void MainMenuDialog::RefreshItems()
 {
   if (!m_Navigator.items.empty())
@@ -93,7 +99,7 @@ void MainMenuDialog::OnItemChosen(const VString& name, bool isConfirmed)
   };
   const std::pair<const char*, std::function<void()>> actions[] = {
       {"continue", [this] { Continue(); }},
-      {"newgame", [mode] { mode->BeginStory("ui_xbox_warn_autosaves", [mode] { mode->StartNewGame(); }); }},
+      {"newgame", [mode] { mode->BeginStory("ui_xbox_warn_autosaves", StartNewGameCallback); }},
       {"load", [mode] { mode->ShowLoadPage(); }},
       {"chapters", [mode] { mode->ShowChaptersPage(false); }},
       {"challenges", [mode] { mode->ShowChaptersPage(true); }},
