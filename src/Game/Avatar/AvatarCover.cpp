@@ -73,8 +73,8 @@ void Avatar::StandUpAwayFromCover()
 {
   constexpr float kBesideCover = 100.0f;
   const bool isCrouching = m_eMoveState == AvatarMoveState::Normal && GetMoveType() == MOVE_SNEAK && !m_bTeleporting;
-  if (isCrouching && !m_bSneaking && Flatten(GetPosition() - m_CoverTarget.target).GetLength() > kBesideCover &&
-      CheckCapsuleOverlap() == 0)
+  if (isCrouching && !m_bSneaking && m_CoverTarget.isValid &&
+      Flatten(GetPosition() - m_CoverTarget.target).GetLength() > kBesideCover && CheckCapsuleOverlap() == 0)
     SetMoveType(MOVE_NORMAL);
 }
 
